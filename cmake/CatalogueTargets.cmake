@@ -1,0 +1,88 @@
+# The rules that hold for every library, program and test of the project. Each folder makes one call.
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_AUTOMOC ON)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+# The host and the library each contain a copy of the lower folders. Hidden symbols keep the two apart.
+set(CMAKE_CXX_VISIBILITY_PRESET hidden)
+set(CMAKE_C_VISIBILITY_PRESET hidden)
+set(CMAKE_VISIBILITY_INLINES_HIDDEN ON)
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/bin")
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/bin")
+
+if(NOT CMAKE_BUILD_TYPE)
+  set(CMAKE_BUILD_TYPE RelWithDebInfo)
+endif()
+set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O2 -g1")
+set(CMAKE_C_FLAGS_RELWITHDEBINFO "-O2 -g1")
+
+find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets PrintSupport Network Sql Pdf PdfWidgets Test)
+find_package(ZLIB REQUIRED)
+find_package(Threads REQUIRED)
+find_package(GTest REQUIRED)
+find_package(benchmark REQUIRED)
+if(NOT JAVA_HOME)
+  file(GLOB JAVA_HOME /usr/lib/jvm/java-17-openjdk-*)
+endif()
+find_package(JNI REQUIRED COMPONENTS JVM)
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(LIBZIP REQUIRED IMPORTED_TARGET libzip)
+pkg_check_modules(LIBXSLT REQUIRED IMPORTED_TARGET libxslt libxml-2.0)
+pkg_check_modules(LIBCURL REQUIRED IMPORTED_TARGET libcurl)
+find_library(LIBGCRYPT gcrypt REQUIRED)
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(launcher env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+  set(CMAKE_C_COMPILER_LAUNCHER ${launcher})
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${launcher})
+endif()
+
+add_compile_options(-Wall -Wextra -Wno-unused-parameter -Winvalid-pch)
+add_compile_definitions(QT_NO_CAST_TO_ASCII QT_NO_KEYWORDS QT_NO_FOREACH)
+add_link_options(-Wl,--no-undefined -Wl,--as-needed)
+
+# Two empty libraries that precompile the headers nearly every file uses; all targets share them.
+function(catalogue_precompiled name qt_module header)
+  add_library(${name} STATIC "${CMAKE_SOURCE_DIR}/cmake/empty.cpp")
+  target_link_libraries(${name} PRIVATE ${qt_module})
+  target_precompile_headers(${name} PRIVATE "${CMAKE_SOURCE_DIR}/cmake/${header}")
+  set_target_properties(${name} PROPERTIES AUTOMOC OFF)
+endfunction()
+catalogue_precompiled(core_headers Qt6::Gui core_headers.h)
+catalogue_precompiled(gui_headers Qt6::Widgets gui_headers.h)
+
+# catalogue_library(<folder> [WIDGETS] [PUBLIC <targets>...] [PRIVATE <targets>...])
+# Makes a static library of all sources directly in the current folder. Only with WIDGETS may it use forms.
+function(catalogue_library name)
+  cmake_parse_arguments(arg "WIDGETS" "" "PUBLIC;PRIVATE" ${ARGN})
+  file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h *.qrc)
+  add_library(${name} STATIC ${sources})
+  set_target_properties(${name} PROPERTIES AUTORCC ON)
+  target_include_directories(${name} PUBLIC "${CMAKE_SOURCE_DIR}/src")
+  target_link_libraries(${name} PUBLIC ${arg_PUBLIC} PRIVATE ${arg_PRIVATE})
+  if(arg_WIDGETS)
+    target_link_libraries(${name} PUBLIC Qt6::Widgets)
+    target_precompile_headers(${name} REUSE_FROM gui_headers)
+  else()
+    target_link_libraries(${name} PUBLIC Qt6::Gui)
+    target_precompile_headers(${name} REUSE_FROM core_headers)
+  endif()
+endfunction()
+
+# catalogue_test(<folder> <targets>...)
+# Makes the test program test_<folder> of all sources in the current folder. It runs as one test, with a time limit.
+function(catalogue_test name)
+  file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
+  add_executable(test_${name} ${sources})
+  target_include_directories(test_${name} PRIVATE "${CMAKE_SOURCE_DIR}/tests")
+  target_compile_definitions(test_${name} PRIVATE
+    SOURCE_DIR="${CMAKE_SOURCE_DIR}" BUILD_DIR="${CMAKE_BINARY_DIR}")
+  target_link_libraries(test_${name} PRIVATE ${ARGN} test_support)
+  add_test(NAME ${name} COMMAND test_${name})
+  set_tests_properties(${name} PROPERTIES TIMEOUT 300
+    ENVIRONMENT "QT_QPA_PLATFORM=offscreen;LC_ALL=C.UTF-8;TZ=UTC")
+endfunction()

@@ -1,0 +1,1 @@
+// Gives the libraries that only hold precompiled headers something to compile.

@@ -1,0 +1,5 @@
+#pragma once
+
+#include "core_headers.h"
+
+#include <QtWidgets/QtWidgets>

@@ -1,0 +1,5 @@
+int main(int argc, char **argv)
+{
+    QApplication application(argc, argv);
+    return 0;
+}

@@ -1,0 +1,136 @@
+#include "base/exceptions_streams.h"
+
+#include "base/path_map.h"
+#include "base/shared_file.h"
+#include "base/wide_text.h"
+
+#include <cstring>
+#include <cxxabi.h>
+#include <dlfcn.h>
+#include <execinfo.h>
+
+CVException::CVException(const QString &message)
+    : m_message(message), m_utf8(message.toUtf8()), m_frameCount(backtrace(m_frames.data(), int(m_frames.size())))
+{
+}
+
+QStringList CVException::StackTrace() const
+{
+    QStringList lines;
+    for (int i = 1; i < m_frameCount; ++i) {
+        const auto address = quintptr(m_frames[i]);
+        Dl_info info = {};
+        dladdr(m_frames[i], &info);
+        QString symbol;
+        if (info.dli_sname) {
+            int status = 0;
+            std::unique_ptr<char, decltype(&free)> name(abi::__cxa_demangle(info.dli_sname, nullptr, nullptr, &status),
+                                                        &free);
+            symbol = QString::fromLatin1(status == 0 ? name.get() : info.dli_sname) +
+                     QString::asprintf(" + 0x%lx", ulong(address - quintptr(info.dli_saddr)));
+        }
+        const QString module = QString::fromUtf8(info.dli_fname ? info.dli_fname : "?").section(QLatin1Char('/'), -1);
+        lines << QString::asprintf("[%016lX] ", ulong(address)) + module +
+                     QString::asprintf(" + 0x%lx ", ulong(address - quintptr(info.dli_fbase))) + symbol;
+    }
+    return lines;
+}
+
+QString GetExceptionTextW(const std::exception &e)
+{
+    const auto *own = dynamic_cast<const CVException *>(&e);
+    return own ? own->Message() : QString::fromUtf8(e.what());
+}
+
+TFastMemoryStream::TFastMemoryStream(bool largeSteps) : m_growthStep(largeSteps ? 32768 : 8192)
+{
+    open(QIODevice::ReadWrite | QIODevice::Unbuffered);
+}
+
+TFastMemoryStream::~TFastMemoryStream()
+{
+    free(m_block);
+}
+
+void TFastMemoryStream::SetCapacity(qint64 capacity)
+{
+    if (capacity > 0 && capacity != m_size)
+        capacity = (capacity + m_growthStep - 1) & ~qint64(m_growthStep - 1);
+    if (capacity == m_capacity)
+        return;
+    if (capacity == 0) {
+        free(m_block);
+        m_block = nullptr;
+    } else {
+        void *block = realloc(m_block, size_t(capacity));
+        if (!block)
+            throw EStreamError(
+                QStringLiteral("Expandieren des Speicher-Stream wegen Speichermangel nicht möglich"));
+        m_block = static_cast<char *>(block);
+    }
+    m_capacity = capacity;
+    m_size = std::min(m_size, m_capacity);
+}
+
+void TFastMemoryStream::SetSize(qint64 size)
+{
+    SetCapacity(size);
+    if (size > m_size)
+        memset(m_block + m_size, 0, size_t(size - m_size));
+    m_size = size;
+    if (pos() > m_size)
+        seek(m_size);
+}
+
+qint64 TFastMemoryStream::readData(char *data, qint64 maxSize)
+{
+    const qint64 count = std::clamp<qint64>(m_size - pos(), 0, maxSize);
+    if (count > 0)
+        memcpy(data, m_block + pos(), size_t(count));
+    return count;
+}
+
+qint64 TFastMemoryStream::writeData(const char *data, qint64 size)
+{
+    const qint64 end = pos() + size;
+    if (end > m_capacity)
+        SetCapacity(end);
+    if (pos() > m_size)
+        memset(m_block + m_size, 0, size_t(pos() - m_size));
+    memcpy(m_block + pos(), data, size_t(size));
+    m_size = std::max(m_size, end);
+    return size;
+}
+
+void TFastMemoryStream::LoadFromFile(const QString &fileName)
+{
+    QFile file(PathMap::ToNative(fileName));
+    if (!file.open(QIODevice::ReadOnly))
+        throw EFOpenError(QStringLiteral("Datei %1 kann nicht geöffnet werden").arg(fileName));
+    SetSize(file.size());
+    if (file.read(m_block, m_size) != m_size)
+        throw EStreamError(QStringLiteral("Stream-Lesefehler"));
+    seek(0);
+}
+
+void TFastMemoryStream::SaveToFile(const QString &fileName) const
+{
+    ReplaceAtomically(fileName, QByteArray::fromRawData(m_block, m_size));
+}
+
+qint64 RoundCommercial(long double x)
+{
+    return qint64(x >= 0 ? x + 0.5L : x - 0.5L);
+}
+
+void SaveWideStringsToFile(const QStringList &list, const QString &fileName, bool unicode)
+{
+    const QString text = list.join(QStringLiteral("\r\n"));
+    if (!unicode) {
+        ReplaceAtomically(fileName, TextToAnsi(text));
+        return;
+    }
+    QByteArray content("\xFF\xFE");
+    content.append(reinterpret_cast<const char *>(text.utf16()), text.size() * 2);
+    ReplaceAtomically(fileName, content);
+}

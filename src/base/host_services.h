@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+#include <memory>
+#include <optional>
+
+struct JNIEnv_;
+
+// What code below the host bridge asks of the program that it runs in. Each copy of this library gets its own at start;
+// until then a default one answers that nothing is there. Used on the user-interface thread only.
+class HostServices
+{
+public:
+    virtual ~HostServices() = default;
+
+    static HostServices &Current();
+    // Returns the one installed before. Null installs the default one.
+    static std::unique_ptr<HostServices> Install(std::unique_ptr<HostServices> services);
+
+    // The environment of the program's Java machine for the user-interface thread; null when it has none.
+    virtual JNIEnv_ *GetJniEnv() { return nullptr; }
+    // The first entry of the program's global named-value list of that name; empty when there is none.
+    virtual QString GetHostGlobalValue(const QString &name) { return {}; }
+    // The program's answer for a named value; nothing when it does not know the name.
+    virtual std::optional<QString> GetHostValue(const QString &name) { return std::nullopt; }
+    virtual QStringList GetHostTextList(const QString &name) { return {}; }
+    // The text without its "!!" marker in the given language; nothing when the program does not know it either.
+    virtual std::optional<QString> Translate(const QString &text, const QString &language) { return std::nullopt; }
+    // A tab-joined command to the program's main window; true when it was handled.
+    virtual bool SendCommand(const QString &command) { return false; }
+};

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "base/wide_text.h"
+
+#include <QDate>
+#include <QDateTime>
+
+// Numbers, Booleans and dates as text. Forms that are stored do not depend on the user's locale; forms that are shown do.
+
+TDateTime ToDateTime(const QDateTime &local);
+TDateTime ToDateTime(const QDate &date);
+QDateTime FromDateTime(TDateTime value); // local time
+TDateTime Now();
+
+QString BoolToDigitText(bool value);
+bool TextToBool(QStringView text);
+inline bool IntToBool(qint32 value) { return value != 0; }
+inline qint32 BoolToInt(bool value) { return value ? 1 : 0; }
+bool IsDigitChars(QStringView text);
+bool IsIntegerText(QStringView text);
+bool IsInt64Text(QStringView text);
+bool IsNumberChars(QStringView text);
+QString IntToTextGrouped(qint64 n);
+QString IntToHexText(qint64 value, int digits);
+QString IntToRomanText(int n, bool lower = false);
+QString ColumnLetter(int n);
+QString IntToColumnName(int n, bool lower = false);
+QString PercentText(qint64 part, qint64 total);
+int IndexOfInt(int key, std::span<const int> values);
+bool IntInArray(int key, std::span<const int> values);
+
+QString FloatToTextDot(double x);
+// "," counts as ".". False, and value 0, when the text is no number.
+bool TryTextToFloatDot(const QString &text, double &value);
+double TextToFloatDot(const QString &text);
+QString FormatFloatText(char formatChar, int width, int precision, double x);
+bool HasDecimalMark(const QString &text);
+QString ToLocaleDecimalText(const QString &text);
+
+QByteArray DateTimeToStamp(TDateTime d);  // yyyymmddThhnnss
+QString DateToCompactText(TDateTime d);   // yyyymmdd
+QString DateTimeToIsoText(TDateTime d);   // yyyy-mm-dd hh:nn:ss
+QString NowStamp(bool withTime);          // yyyymmddhhnn or yyyymmdd
+// These raise EConvertError for digits that are no number or form no date, unless they say otherwise.
+TDateTime StampToDateTime(const QByteArray &text);
+TDateTime StampToDateDef(const QString &text, TDateTime fallback);
+TDateTime CompactDateToDateTime(const QString &text);
+bool IsCompactDate(const QString &text);
+TDateTime ParseDateByFormat(const QString &dateText, const QString &format, const QString &separator);
+QString AppendTimeStamp(const QString &text);
+QString VariantToText(const QVariant &value);
+
+// Compact dates and hexadecimal time stamps of catalogue rows.
+QString DateToYYYYMMDD(TDateTime date);
+bool TryDecodeYYYYMMDD(const QString &text, int &year, int &month, int &day);
+bool IsValidYYYYMMDD(const QString &text);
+TDateTime YYYYMMDDToDate(const QString &text);
+QString DateTimeToHexStamp(TDateTime value);
+QString NowToHexStamp();
+TDateTime HexStampToDateTime(const QString &text);
+QString IntToStr5(int value);

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "base/exceptions_streams.h"
+
+#include <QVariant>
+#include <optional>
+
+// The user's and the machine's settings outside the configuration, in the shape that the stored keys have: root keys with
+// backslash-separated key paths, and typed values in each key. Kept in one file per root, shared by all programs of the
+// user: every write is on the disk when it returns and keeps what other programs wrote. Names ignore case.
+class RegistryStore
+{
+public:
+    enum Root : quint32 {
+        ClassesRoot = 0x80000000,
+        CurrentUser = 0x80000001,
+        LocalMachine = 0x80000002,
+        Users = 0x80000003,
+        PerformanceData = 0x80000004,
+        CurrentConfig = 0x80000005,
+        DynData = 0x80000006
+    };
+    // QString for texts, quint32 for double words, QStringList for lists of texts, QByteArray for bytes.
+    using Value = QVariant;
+
+    static RegistryStore &Instance();
+    // Where the files lie; tests and portable installations set it before the first use. Native path.
+    static void SetFolder(const QString &nativeFolder);
+
+    bool KeyExists(Root root, const QString &key);
+    std::optional<Value> Read(Root root, const QString &key, const QString &name);
+    QStringList ValueNames(Root root, const QString &key);
+    QStringList SubKeys(Root root, const QString &key);
+    // These create missing keys and raise CVException when the file cannot be written.
+    void CreateKey(Root root, const QString &key);
+    void Write(Root root, const QString &key, const QString &name, const Value &value);
+    bool DeleteValue(Root root, const QString &key, const QString &name);
+    bool DeleteKey(Root root, const QString &key);
+
+private:
+    RegistryStore();
+    ~RegistryStore();
+    struct Private;
+    std::unique_ptr<Private> d;
+};

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "base/exceptions_streams.h"
+
+#include <QFile>
+#include <memory>
+
+class TVakLog;
+
+// Writes a file so that at any moment, also after a kill or a full disk, the old or the new content is there, whole:
+// a temporary file in the same folder, flushed to the disk, then renamed. Raises EFCreateError or EStreamError; the old
+// content then still stands. Keeps the permissions of an existing file. Links are followed.
+void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write);
+void ReplaceAtomically(const QString &fileName, const QByteArray &content);
+
+// A lock between programs on a file, held while it lives. The lock lies on a companion file that is never replaced, so it
+// also holds while the file itself is exchanged. Where no companion can be made (a read-only medium) nothing can write
+// the file either, and every lock succeeds.
+class FileLock
+{
+public:
+    enum Kind { Shared, Exclusive };
+
+    // Null when another program holds the lock.
+    static std::unique_ptr<FileLock> TryLock(const QString &fileName, Kind kind);
+    ~FileLock();
+    FileLock(const FileLock &) = delete;
+    FileLock &operator=(const FileLock &) = delete;
+
+private:
+    explicit FileLock(int handle) : m_handle(handle) {}
+    int m_handle;
+};
+
+// A file that several programs share, open for reading (others may read it too) or for writing (nobody else has it).
+// What is written replaces the file at Commit, in one step; without Commit the file stays as it was.
+class SharedFile
+{
+public:
+    // Null when another program holds the file. A missing file raises EFOpenError at once.
+    static std::unique_ptr<SharedFile> TryOpen(const QString &fileName, bool forWrite);
+    ~SharedFile();
+
+    QIODevice &Device();
+    void Commit();
+
+private:
+    SharedFile();
+    struct Private;
+    std::unique_ptr<Private> d;
+};
+
+// Opens a shared file and waits while another program holds it: 20 seconds in silence; then it raises or, with
+// waitWithDialog, lets the user go on waiting or close the program. Closing raises too, so nothing goes on half-done.
+std::unique_ptr<SharedFile> FileOpenWithTimeOut(const QString &fileName, bool forWrite, bool waitWithDialog,
+                                                TVakLog *log = nullptr);
+// The same wait for the lock alone, for a change that reads, alters and replaces a file.
+std::unique_ptr<FileLock> LockWithTimeOut(const QString &fileName, FileLock::Kind kind, bool waitWithDialog,
+                                          TVakLog *log = nullptr);

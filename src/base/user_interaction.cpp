@@ -1,0 +1,170 @@
+#include "base/user_interaction.h"
+
+#include "base/string_lists.h"
+
+#include <cstdio>
+
+namespace
+{
+void Log(const QString &text)
+{
+    fprintf(stderr, "%s\n", qUtf8Printable(text));
+}
+
+// Answers for a run without people: logs everything and changes nothing that was not decided before.
+class UnattendedInteraction : public UserInteraction
+{
+    class Progress : public ProgressDisplay
+    {
+        void SetText(const QString &) override {}
+        void SetMax(int) override {}
+        void SetPosition(int) override {}
+        void SetBarVisible(bool) override {}
+        bool GetAborted() override { return false; }
+    };
+
+    class LockWait : public LockWaitDisplay
+    {
+    public:
+        explicit LockWait(int timeoutMs) : m_end(timeoutMs > 0 ? timeoutMs : QDeadlineTimer::Forever) {}
+        bool ContinuePressed() const override { return false; }
+        bool ProcessAndCheckExit() override { return m_end.hasExpired(); }
+
+    private:
+        QDeadlineTimer m_end;
+    };
+
+    TMsgDlgBtn Ask(const MessageRequest &request) override
+    {
+        Log(request.message);
+        if (request.safeAnswer != mbNone)
+            return request.safeAnswer;
+        for (TMsgDlgBtn button : {mbNo, mbCancel, mbAbort, mbOK}) {
+            if (request.buttons.Contains(button))
+                return button;
+        }
+        return mbNone;
+    }
+
+    void ShowWithDetails(const QString &message, TMsgDlgType, const DetailsRequest &details) override
+    {
+        Log(message);
+        for (const QString &line : details.lines)
+            Log(line);
+    }
+
+    int ChooseCommandLink(const QString &instruction, const QStringList &, const QList<bool> &, const QString &,
+                          bool *) override
+    {
+        Log(instruction);
+        return -1;
+    }
+
+    int ChooseFromList(const QString &, const QString &text, const QStringList &, const QString &) override
+    {
+        Log(text);
+        return -1;
+    }
+
+    bool InputText(const QString &, const QString &prompt, QString &) override
+    {
+        Log(prompt);
+        return false;
+    }
+
+    bool EditMultiLineText(const QString &, QString &, bool, bool) override { return false; }
+    bool ChooseFile(const FileRequest &, QString &) override { return false; }
+    bool ChooseFolder(const QString &, QString &) override { return false; }
+
+    std::unique_ptr<ProgressDisplay> StartProgress(const QString &, bool, bool, bool) override
+    {
+        return std::make_unique<Progress>();
+    }
+
+    std::unique_ptr<LockWaitDisplay> StartLockWait(const QString &title, const QString &message,
+                                                   int timeoutMs) override
+    {
+        Log(title + QLatin1String(": ") + message);
+        return std::make_unique<LockWait>(timeoutMs);
+    }
+
+    void PushWaitCursor() override {}
+    void PopWaitCursor() override {}
+    void UpdateMainFormNow() override {}
+
+    void RequestClose(const QString &reason) override
+    {
+        Log(reason);
+        QMetaObject::invokeMethod(QCoreApplication::instance(), [] { QCoreApplication::exit(3); }, Qt::QueuedConnection);
+    }
+};
+
+std::unique_ptr<UserInteraction> &Installed()
+{
+    static std::unique_ptr<UserInteraction> interaction = std::make_unique<UnattendedInteraction>();
+    return interaction;
+}
+} // namespace
+
+UserInteraction &UserInteraction::Current()
+{
+    return *Installed();
+}
+
+std::unique_ptr<UserInteraction> UserInteraction::Install(std::unique_ptr<UserInteraction> interaction)
+{
+    if (!interaction)
+        interaction = std::make_unique<UnattendedInteraction>();
+    return std::exchange(Installed(), std::move(interaction));
+}
+
+TMsgDlgBtn MessageDialog(const QString &msg, TMsgDlgType type, TMsgDlgButtons buttons)
+{
+    return MessageDialogOwned(msg, type, buttons, mbOK);
+}
+
+TMsgDlgBtn MessageDialogOwned(const QString &msg, TMsgDlgType type, TMsgDlgButtons buttons, TMsgDlgBtn defaultButton,
+                              QObject *owner)
+{
+    return UserInteraction::Current().Ask(
+        {.message = msg, .type = type, .buttons = buttons, .defaultButton = defaultButton, .owner = owner});
+}
+
+TMsgDlgBtn MessageDialogByStyle(const QString &msg, TMsgDlgType type, int style)
+{
+    static constexpr TMsgDlgButtons styles[] = {{mbOK},           {mbOK, mbCancel}, {mbAbort, mbRetry, mbIgnore},
+                                                {mbYes, mbNo, mbCancel}, {mbYes, mbNo},    {mbRetry, mbCancel}};
+    Q_ASSERT(style >= 0 && style < int(std::size(styles)));
+    return MessageDialog(msg, type, styles[style]);
+}
+
+TMsgDlgBtn MessageDialogWithLines(const QString &msg, const QStringList &lines, TMsgDlgType type,
+                                  TMsgDlgButtons buttons, TMsgDlgBtn defaultButton)
+{
+    return MessageDialogOwned(msg + QLatin1String("\r\n\r\n") + JoinLines(lines), type, buttons, defaultButton);
+}
+
+void ShowInfoMessage(const QString &msg)
+{
+    MessageDialog(msg, mtInformation, {mbOK});
+}
+
+void ShowErrorMessage(const QString &msg)
+{
+    MessageDialog(msg, mtError, {mbOK});
+}
+
+void ShowMessageWithList(const QString &msg, const QStringList &list)
+{
+    MessageDialogWithLines(msg, list, mtError, {mbOK}, mbOK);
+}
+
+void ShowExceptionMessage(const std::exception &e)
+{
+    ShowErrorMessage(GetExceptionTextW(e));
+}
+
+TMsgDlgBtn AskYesNo(const QString &msg)
+{
+    return MessageDialog(msg, mtConfirmation, {mbYes, mbNo});
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "base/exceptions_streams.h"
+
+#include <memory>
+
+// One ZIP archive, open for reading or being made. Names inside an archive use "/". Failures raise CVException with the
+// archive's name. Nothing is ever written outside the destination folder: an entry whose name leads out of it raises
+// before the first file is unpacked.
+class ZipArchive
+{
+public:
+    struct Entry {
+        QString name;
+        qint64 size = 0;
+        bool isFolder = false;
+    };
+    // Percentage done; returning false stops the run, which then raises.
+    using Progress = std::function<bool(int percent)>;
+
+    static std::unique_ptr<ZipArchive> Open(const QString &fileName);
+    // The archive appears under its name only when Finish succeeds.
+    static std::unique_ptr<ZipArchive> Create(const QString &fileName);
+    ~ZipArchive();
+
+    const QList<Entry> &Entries() const;
+    QByteArray Read(const QString &entryName, qint64 maxSize) const;
+    // Unpacks all entries, or only the named ones, over existing files. Raises before writing when the sizes add up to
+    // more than maxTotalSize, and during the run when an entry is larger than it says. Returns the number of files.
+    int ExtractTo(const QString &folder, const QStringList &entryNames = {}, const Progress &progress = {},
+                  qint64 maxTotalSize = defaultMaxTotalSize) const;
+
+    void AddFile(const QString &entryName, const QString &fileName);
+    void AddData(const QString &entryName, const QByteArray &data);
+    void Finish(const Progress &progress = {});
+
+    static constexpr qint64 defaultMaxTotalSize = qint64(64) << 30;
+
+private:
+    ZipArchive();
+    struct Private;
+    std::unique_ptr<Private> d;
+};
