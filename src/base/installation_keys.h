@@ -1,0 +1,41 @@
+#pragma once
+
+#include "base/exceptions_streams.h"
+
+#include <QMap>
+
+// The keys and IVs with which an installation enciphers its files and values, in a file that only its owner can read.
+// Each is made at random when it is first needed. Files can be exchanged only between installations that share them, so
+// whoever publishes a catalogue writes the keys that its viewer needs into the viewer's folder:
+//     InstallationKeys(viewerFolder).Set(InstallationKeys::FileKey, InstallationKeys::Instance().Get(...));
+class InstallationKeys
+{
+public:
+    enum Key {
+        DefaultKey,   // 16 bytes: TCrypt
+        DefaultIV,    // 8 bytes
+        FileKey,      // 16 bytes: files and streams
+        ValueKey,     // 16 bytes: secret values of the configuration
+        ValueIV,      // 8 bytes
+        ValueKeyText, // 83 bytes: the same in their older form
+    };
+    static int Length(Key key);
+
+    // Of this installation.
+    static InstallationKeys &Instance();
+    // Where the file of this installation lies; set before the first use. Native path.
+    static void SetFolder(const QString &nativeFolder);
+
+    explicit InstallationKeys(const QString &nativeFolder);
+    // Raises CVException when the file is damaged, or when a missing key cannot be stored.
+    QByteArray Get(Key key);
+    // Raises CVException when the length is wrong. What the old key enciphered can no longer be read.
+    void Set(Key key, const QByteArray &value);
+
+private:
+    void Load();
+    void Change(Key key, const QByteArray &value, bool replace);
+
+    QString m_fileName;
+    QMap<QByteArray, QByteArray> m_values;
+};
