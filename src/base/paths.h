@@ -1,0 +1,51 @@
+#pragma once
+
+#include <QString>
+
+// Path texts in the stored form (see path_map.h), with "\" between the parts. Nothing here looks at the disk.
+
+QString AddTrailingBackslash(const QString &path);
+// "\" appended, but for a path that is empty or ends with ":" or "\"; a single drive letter becomes its root.
+QString NormalDir(const QString &dir);
+QString StripTrailingDelimiters(const QString &path, bool expandEnv = false);
+// Replaces %NAME%, in any letter case, by the variable's value.
+QString ExpandEnvironmentVariables(const QString &text);
+// Up to and including the last delimiter or ":"; empty when there is none.
+QString ExtractPathUpToDelimiter(const QString &text, const QString &delimiters);
+
+// C:\Temp\a.txt gives C:\Temp, C:\a.txt gives C:\.
+QString UniExtractFileDir(const QString &name);
+QString UniExtractFileName(const QString &name);
+// With its "."; empty when there is none.
+QString UniExtractFileExt(const QString &name);
+QString GetFileExtWithoutDot(const QString &fileName, const QString &fallback = {});
+QString StripFileExtension(const QString &fileName, bool nameOnly = false);
+// The new extension includes its ".".
+QString ReplaceFileExtension(const QString &fileName, const QString &ext);
+
+// "\\server" or a drive letter in front.
+bool IsFullPathName(const QString &path);
+// A relative path below the folder, with its ".." kept; a full one, or an empty folder, leaves the path as it is.
+QString ExpandRelativePath(const QString &path, const QString &baseDir);
+// The same with every leading "..\" taken off the folder; empty when the folder has no parent left.
+QString ResolveRelativePath(const QString &baseDir, const QString &relPath);
+QString CollapseDotDotSegments(const QString &path);
+// When the path lies in the folder, the folder is removed from it and the result is true; else only its drive is
+// removed.
+bool StripBaseDirectory(const QString &base, QString &path);
+
+bool IsHttpUrl(const QString &text);
+QString NormalizePathOrUrl(const QString &text);
+
+QString ReplaceInvalidFileNameChars(const QString &name);
+bool HasOnlyAllowedFileNameChars(const QString &name);
+// The text between quote characters, those inside it doubled.
+QString UniQuotedStr(const QString &text, QChar quote);
+
+// Below 0, 0 or above 0. Parts that are numbers compare as numbers. "1.2" equals "1.2.3"; "," counts as ".".
+int CompareVersionPart(const QString &a, const QString &b);
+int CompareVersionStrings(const QString &a, const QString &b);
+bool VersionPrefixEqual(const QString &a, const QString &b, int parts);
+
+// "1024 Byte", "1.03 kB".
+QString FormatFileSize(qint64 size);
