@@ -5,7 +5,7 @@
 #include <QDate>
 #include <QDateTime>
 
-// Numbers, Booleans and dates as text. Forms that are stored do not depend on the user's locale; forms that are shown do.
+// Numbers, Booleans and dates as text. Forms that are stored ignore the locale of the user; forms that are shown use it.
 
 TDateTime ToDateTime(const QDateTime &local);
 TDateTime ToDateTime(const QDate &date);
@@ -14,8 +14,14 @@ TDateTime Now();
 
 QString BoolToDigitText(bool value);
 bool TextToBool(QStringView text);
-inline bool IntToBool(qint32 value) { return value != 0; }
-inline qint32 BoolToInt(bool value) { return value ? 1 : 0; }
+inline bool IntToBool(qint32 value)
+{
+    return value != 0;
+}
+inline qint32 BoolToInt(bool value)
+{
+    return value ? 1 : 0;
+}
 bool IsDigitChars(QStringView text);
 bool IsIntegerText(QStringView text);
 bool IsInt64Text(QStringView text);
@@ -37,10 +43,10 @@ QString FormatFloatText(char formatChar, int width, int precision, double x);
 bool HasDecimalMark(const QString &text);
 QString ToLocaleDecimalText(const QString &text);
 
-QByteArray DateTimeToStamp(TDateTime d);  // yyyymmddThhnnss
-QString DateToCompactText(TDateTime d);   // yyyymmdd
-QString DateTimeToIsoText(TDateTime d);   // yyyy-mm-dd hh:nn:ss
-QString NowStamp(bool withTime);          // yyyymmddhhnn or yyyymmdd
+QByteArray DateTimeToStamp(TDateTime d); // yyyymmddThhnnss
+QString DateToCompactText(TDateTime d);  // yyyymmdd
+QString DateTimeToIsoText(TDateTime d);  // yyyy-mm-dd hh:nn:ss
+QString NowStamp(bool withTime);         // yyyymmddhhnn or yyyymmdd
 // These raise EConvertError for digits that are no number or form no date, unless they say otherwise.
 TDateTime StampToDateTime(const QByteArray &text);
 TDateTime StampToDateDef(const QString &text, TDateTime fallback);

@@ -2,8 +2,8 @@
 
 #include <QString>
 
-// Inside the program every path has the stored form: drive letter or "\\server", "\" between the parts, any letter case.
-// Files, databases and other programs rely on it. A path becomes native only where a file is opened.
+// Inside the program every path has the stored form: drive letter or "\\server", "\" between the parts, any letter
+// case. Files, databases and other programs rely on it. A path becomes native only where a file is opened.
 //
 // Drive Z: is the root of the file system. Other drives are folders, set with SetDrive; a drive that is not set lies in
 // the user's data folder.
@@ -18,7 +18,7 @@ QString FromNative(const QString &nativePath);
 
 void SetDrive(QChar letter, const QString &nativeFolder);
 
-// Whether a path, after "..", links and letter case are resolved, lies in the folder or is the folder itself. Whatever is
-// unpacked, downloaded or imported is written only after this test. A relative path is taken from the folder.
+// Whether a path, after "..", links and letter case are resolved, lies in the folder or is the folder itself. Whatever
+// is unpacked, downloaded or imported is written only after this test. A relative path is taken from the folder.
 bool IsInside(const QString &folder, const QString &path);
 } // namespace PathMap

@@ -4,8 +4,8 @@
 
 #include <QByteArrayList>
 
-// Lists of texts cross the host's boundary as one block: per item the letter "s", the item and a zero; then a final zero.
-// An empty list is two zeros. An item is cut at its first zero. A damaged block raises CVException.
+// Lists of texts cross the host's boundary as one block: per item the letter "s", the item and a zero; then a final
+// zero. An empty list is two zeros. An item is cut at its first zero. A damaged block raises CVException.
 
 // The size of a caller's buffer, in bytes, that holds the list as AnsiStringsToNullBasedString writes it.
 qsizetype NullBasedStringSize(const QByteArrayList &list);

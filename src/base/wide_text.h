@@ -16,8 +16,8 @@ class FormatArg
 {
 public:
     template <typename T>
-        requires std::is_integral_v<T> || std::is_enum_v<T>
-    FormatArg(T value) : m_value(qint64(value))
+    requires std::is_integral_v<T> || std::is_enum_v<T> FormatArg(T value)
+        : m_value(qint64(value)), m_is32Bit(sizeof(T) <= 4)
     {
     }
     FormatArg(double value) : m_value(value) {}
@@ -26,9 +26,12 @@ public:
     FormatArg(const void *pointer) : m_value(qint64(pointer)) {}
 
     const std::variant<qint64, double, QString> &Value() const { return m_value; }
+    // What u and x print of a negative number depends on its width.
+    bool Is32Bit() const { return m_is32Bit; }
 
 private:
     std::variant<qint64, double, QString> m_value;
+    bool m_is32Bit = false;
 };
 
 // %[index:][-][width][.precision]type with the types d u x e f g n m p s; width and precision may be "*". One pass:
@@ -39,6 +42,9 @@ inline QString WideFormatText(const QString &format, std::initializer_list<Forma
     return WideFormatText(format, std::span(args.begin(), args.size()));
 }
 
+// The shortest general form with up to precision digits and "." in every locale: 1.5, 1E20.
+QString GeneralFloatText(double value, int precision, int minExponentDigits);
+
 // Case mapping per code unit, so that lengths stay and stored keys keep matching: "ß" stays "ß".
 QChar UpperCaseChar(QChar ch);
 QChar LowerCaseChar(QChar ch);
@@ -48,18 +54,22 @@ QString LowerCaseText(const QString &text);
 // -1, 0 or 1 by code unit, up to the first zero character.
 int CompareTextOrdinal(QStringView a, QStringView b);
 int CompareTextNoCase(QStringView a, QStringView b);
-inline bool SameTextNoCase(QStringView a, QStringView b) { return CompareTextNoCase(a, b) == 0; }
+inline bool SameTextNoCase(QStringView a, QStringView b)
+{
+    return CompareTextNoCase(a, b) == 0;
+}
 bool HasNoCasedLetters(const QString &text);
 bool HasLowerCaseLetter(const QString &text);
 
-// The code pages of 8-bit texts: ANSI is windows-1252 unless set, OEM is IBM850. Never the system's locale.
+// The code pages of 8-bit texts: ANSI is windows-1252 unless set, OEM is IBM850. Never the system's locale. To be set
+// at start, before other threads run; an unknown name raises CVException.
 void SetAnsiCodePage(const QByteArray &decoderName);
 QByteArray TextToAnsi(const QString &text); // unmappable characters become "?"
 QString AnsiToText(const QByteArray &text);
 QByteArray AnsiToOemText(const QByteArray &text);
 QByteArray OemToAnsiText(const QByteArray &text);
-// Real UTF-8. Reading also takes surrogate pairs stored as two three-byte sequences, as older files have them; any other
-// malformed input makes the whole result empty.
+// Real UTF-8. Reading also takes surrogate pairs stored as two three-byte sequences, as older files have them; any
+// other malformed input makes the whole result empty.
 QByteArray TextToUtf8(const QString &text);
 QString Utf8ToText(const QByteArray &text);
 // The fixed Windows-1252 table, whatever the ANSI code page is.
@@ -136,20 +146,8 @@ QString KeepFileNameChars(const QString &text, QStringList *removed = nullptr);
 QString UnescapeLineBreaks(const QString &text);
 
 // "*" stands for any characters, "?" for one. caseMode 1 ignores case. Without wholeText the mask need only match the
-// beginning. The time grows with the product of both lengths at worst, never faster.
-bool MatchesWildcard(const QString &text, const QString &mask, int caseMode, bool wholeText);
-
-// A mask prepared once for many texts.
-class WildcardMatcher
-{
-public:
-    WildcardMatcher(const QString &mask, int caseMode, bool wholeText);
-    bool Matches(const QString &text) const;
-
-private:
-    QString m_mask;
-    bool m_ignoreCase;
-};
+// beginning. Allocates nothing; the time grows with the product of both lengths at worst, never faster.
+bool MatchesWildcard(QStringView text, QStringView mask, int caseMode, bool wholeText);
 
 void SplitSearchWords(const QString &text, QStringList &list);
 QByteArray UrlEncodeChar(QChar ch);

@@ -1,0 +1,371 @@
+#include "base/number_date_text.h"
+
+#include <QLocale>
+
+#include <cmath>
+
+namespace
+{
+constexpr qint64 MsPerDay = 24 * 60 * 60 * 1000;
+const QDate DayZero(1899, 12, 30);
+
+int RequireInt(QStringView text)
+{
+    bool ok;
+    const int value = text.toInt(&ok);
+    if (!ok)
+        throw EConvertError(WideFormatText(u"'%s' is not a valid integer value"_s, {text.toString()}));
+    return value;
+}
+
+TDateTime RequireDate(int year, int month, int day)
+{
+    const QDate date(year, month, day);
+    if (year < 1 || year > 9999 || !date.isValid())
+        throw EConvertError(WideFormatText(u"%d-%d-%d is not a valid date"_s, {year, month, day}));
+    return ToDateTime(date);
+}
+
+struct DateParts {
+    int year;
+    int month;
+    int day;
+};
+
+// "yyyymmdd" or, with any characters between the parts, "yyyy-mm-dd".
+DateParts ReadDateParts(QStringView text)
+{
+    const int gap = text.size() == 10 ? 1 : 0;
+    return {RequireInt(text.mid(0, 4)), RequireInt(text.mid(4 + gap, 2)), RequireInt(text.mid(6 + 2 * gap, 2))};
+}
+} // namespace
+
+TDateTime ToDateTime(const QDateTime &local)
+{
+    return ToDateTime(local.date()) + double(local.time().msecsSinceStartOfDay()) / MsPerDay;
+}
+
+TDateTime ToDateTime(const QDate &date)
+{
+    return double(DayZero.daysTo(date));
+}
+
+QDateTime FromDateTime(TDateTime value)
+{
+    // The fraction counts forwards from midnight, also before day zero.
+    const double days = std::floor(value);
+    const qint64 ms = std::llround((value - days) * MsPerDay);
+    return QDateTime(DayZero.addDays(qint64(days) + ms / MsPerDay),
+                     QTime::fromMSecsSinceStartOfDay(int(ms % MsPerDay)));
+}
+
+TDateTime Now()
+{
+    return ToDateTime(QDateTime::currentDateTime());
+}
+
+QString BoolToDigitText(bool value)
+{
+    return value ? u"1"_s : u"0"_s;
+}
+
+bool TextToBool(QStringView text)
+{
+    return !text.isEmpty() && "1JjTtWwXxYy"_L1.contains(text[0]);
+}
+
+bool IsDigitChars(QStringView text)
+{
+    const QStringView digits = text.startsWith(u'-') ? text.mid(1) : text;
+    return !text.isEmpty() &&
+           std::all_of(digits.begin(), digits.end(), [](QChar ch) { return CharInRange(ch, u'0', u'9'); });
+}
+
+bool IsIntegerText(QStringView text)
+{
+    bool ok = false;
+    if (IsDigitChars(text))
+        std::ignore = text.toInt(&ok);
+    return ok;
+}
+
+bool IsInt64Text(QStringView text)
+{
+    bool ok = false;
+    if (IsDigitChars(text))
+        std::ignore = text.toLongLong(&ok);
+    return ok;
+}
+
+bool IsNumberChars(QStringView text)
+{
+    return !text.isEmpty() && std::all_of(text.begin(), text.end(), [](QChar ch) {
+        return CharInRange(ch, u'0', u'9') || "+,-."_L1.contains(ch);
+    });
+}
+
+QString IntToTextGrouped(qint64 n)
+{
+    QString text = QString::number(n);
+    const qsizetype first = n < 0 ? 1 : 0;
+    for (qsizetype pos = text.size() - 3; pos > first; pos -= 3)
+        text.insert(pos, u'.');
+    return text;
+}
+
+QString IntToHexText(qint64 value, int digits)
+{
+    return QString::number(quint64(value), 16).toUpper().rightJustified(digits, u'0');
+}
+
+QString IntToRomanText(int n, bool lower)
+{
+    static constexpr std::pair<int, const char *> numerals[] = {
+        {1000, "M"}, {900, "CM"}, {500, "D"}, {400, "CD"}, {100, "C"}, {90, "XC"}, {50, "L"},
+        {40, "XL"},  {10, "X"},   {9, "IX"},  {5, "V"},    {4, "IV"},  {1, "I"}};
+    QString text;
+    for (const auto &[value, numeral] : numerals) {
+        for (; n >= value; n -= value)
+            text += QLatin1StringView(numeral);
+    }
+    return lower ? text.toLower() : text;
+}
+
+QString ColumnLetter(int n)
+{
+    return n <= 26 ? IntToColumnName(n) : QString();
+}
+
+QString IntToColumnName(int n, bool lower)
+{
+    if (n == 0)
+        return u" "_s;
+    QString name;
+    for (; n > 0; n = (n - 1) / 26)
+        name.prepend(QChar((lower ? u'a' : u'A') + (n - 1) % 26));
+    return name;
+}
+
+QString PercentText(qint64 part, qint64 total)
+{
+    return QString::number(qint64(double(part) * 100 / double(std::max<qint64>(total, 1)))) + u'%';
+}
+
+int IndexOfInt(int key, std::span<const int> values)
+{
+    const auto found = std::find(values.begin(), values.end(), key);
+    return found == values.end() ? -1 : int(found - values.begin());
+}
+
+bool IntInArray(int key, std::span<const int> values)
+{
+    return IndexOfInt(key, values) >= 0;
+}
+
+QString FloatToTextDot(double x)
+{
+    return GeneralFloatText(x, 15, 0);
+}
+
+bool TryTextToFloatDot(const QString &text, double &value)
+{
+    bool ok;
+    value = text.contains(u',') ? QString(text).replace(u',', u'.').toDouble(&ok) : text.toDouble(&ok);
+    ok = ok && std::isfinite(value);
+    if (!ok)
+        value = 0;
+    return ok;
+}
+
+double TextToFloatDot(const QString &text)
+{
+    double value;
+    TryTextToFloatDot(text, value);
+    return value;
+}
+
+QString FormatFloatText(char formatChar, int width, int precision, double x)
+{
+    const QString format = formatChar == 'g' ? u"%*.*g"_s : formatChar == 'n' ? u"%*.*n"_s : u"%*.*f"_s;
+    return WideFormatText(format, {width, precision, x});
+}
+
+bool HasDecimalMark(const QString &text)
+{
+    return text.contains(u',') || text.contains(u'.');
+}
+
+QString ToLocaleDecimalText(const QString &text)
+{
+    if (!HasDecimalMark(text))
+        return text;
+    const QLocale locale;
+    // The locale tells its currency's decimals only by writing an amount.
+    const int decimals = int(locale.toCurrencyString(0.0, u" "_s).count(locale.zeroDigit())) - 1;
+    const QChar mark = text.contains(u',') ? u',' : u'.';
+    return TextBeforeChar(text, mark) + locale.decimalPoint() +
+           PadRightTextW(TextAfterChar(text, mark), decimals, u'0');
+}
+
+QByteArray DateTimeToStamp(TDateTime d)
+{
+    return FromDateTime(d).toString(u"yyyyMMdd'T'HHmmss"_s).toLatin1();
+}
+
+QString DateToCompactText(TDateTime d)
+{
+    return FromDateTime(d).toString(u"yyyyMMdd"_s);
+}
+
+QString DateTimeToIsoText(TDateTime d)
+{
+    return FromDateTime(d).toString(u"yyyy-MM-dd HH:mm:ss"_s);
+}
+
+QString NowStamp(bool withTime)
+{
+    return QDateTime::currentDateTime().toString(withTime ? u"yyyyMMddHHmm"_s : u"yyyyMMdd"_s);
+}
+
+TDateTime StampToDateTime(const QByteArray &text)
+{
+    const QString stamp = QString::fromLatin1(text);
+    const bool withTime = stamp.size() == 15 && stamp[8] == u'T';
+    if (!withTime && stamp.size() != 8 && stamp.size() != 10)
+        return 0;
+    const DateParts parts = ReadDateParts(stamp);
+    const TDateTime date = RequireDate(parts.year, parts.month, parts.day);
+    if (!withTime)
+        return date;
+    const QStringView view(stamp);
+    const QTime time(RequireInt(view.mid(9, 2)), RequireInt(view.mid(11, 2)), RequireInt(view.mid(13, 2)));
+    if (!time.isValid())
+        throw EConvertError(u"'"_s + stamp + u"' is not a valid date and time"_s);
+    return date + double(time.msecsSinceStartOfDay()) / MsPerDay;
+}
+
+TDateTime StampToDateDef(const QString &text, TDateTime fallback)
+{
+    if (text.size() != 8 && text.size() != 10)
+        return ToDateTime(QDate(1, 1, 1));
+    const DateParts parts = ReadDateParts(text);
+    const QDate date(parts.year, parts.month, parts.day);
+    return parts.year > 0 && date.isValid() ? ToDateTime(date) : fallback;
+}
+
+TDateTime CompactDateToDateTime(const QString &text)
+{
+    const DateParts parts = ReadDateParts(QStringView(text).left(8));
+    return RequireDate(parts.year, parts.month, parts.day);
+}
+
+bool IsCompactDate(const QString &text)
+{
+    return text.size() == 8 && IsIntegerText(text) && !text.endsWith("00"_L1);
+}
+
+TDateTime ParseDateByFormat(const QString &dateText, const QString &format, const QString &separator)
+{
+    const auto field = [&](const QString &letter) {
+        const qsizetype separatorsBefore = format.left(format.indexOf(letter)).count(separator);
+        return dateText.section(separator, separatorsBefore, separatorsBefore);
+    };
+    const QString day = field(u"d"_s);
+    const QString month = field(format.contains(u'M') ? u"M"_s : u"m"_s);
+    QString year = field(u"yy"_s);
+    if (year.size() == 1)
+        throw CVException(u"Wrong year format"_s);
+    if (year.size() == 2)
+        year.prepend(QString::number(QDate::currentDate().year() / 100));
+    return RequireDate(RequireInt(year), RequireInt(month), RequireInt(day));
+}
+
+QString AppendTimeStamp(const QString &text)
+{
+    // Read once, so that all stamps of a run look alike.
+    static const QString dateFormat = QLocale().dateFormat(QLocale::ShortFormat);
+    static const QString timeFormat = QLocale().timeFormat(QLocale::LongFormat).remove(u't').trimmed();
+    const QDateTime now = QDateTime::currentDateTime();
+    const QLocale locale;
+    return WideFormatText(u"%s (%s %s)"_s,
+                          {text, locale.toString(now.date(), dateFormat), locale.toString(now.time(), timeFormat)});
+}
+
+QString VariantToText(const QVariant &value)
+{
+    const QLocale locale;
+    switch (value.typeId()) {
+    case QMetaType::Double:
+    case QMetaType::Float:
+        return GeneralFloatText(value.toDouble(), 15, 0).replace(u'.', locale.decimalPoint());
+    case QMetaType::QDate:
+        return locale.toString(value.toDate(), QLocale::ShortFormat);
+    case QMetaType::QDateTime:
+        return locale.toString(value.toDateTime(), QLocale::ShortFormat);
+    default:
+        return value.toString();
+    }
+}
+
+QString DateToYYYYMMDD(TDateTime date)
+{
+    return DateToCompactText(date);
+}
+
+bool TryDecodeYYYYMMDD(const QString &text, int &year, int &month, int &day)
+{
+    const QStringView view(text);
+    if (view.size() < 8 || !IsIntegerText(view.mid(0, 4)) || !IsIntegerText(view.mid(4, 2)) ||
+        !IsIntegerText(view.mid(6, 2)))
+        return false;
+    year = view.mid(0, 4).toInt();
+    month = view.mid(4, 2).toInt();
+    day = view.mid(6, 2).toInt();
+    if (year < 0 || month < 0 || month > 12 || day < 0)
+        return false;
+    // A year or a month alone, with zeros for the rest, counts as valid.
+    const int daysInMonth = month == 0   ? 31
+                            : month == 2 ? (QDate::isLeapYear(year) ? 29 : 28)
+                                         : QDate(2000, month, 1).daysInMonth();
+    return day <= daysInMonth;
+}
+
+bool IsValidYYYYMMDD(const QString &text)
+{
+    int year, month, day;
+    return TryDecodeYYYYMMDD(text, year, month, day);
+}
+
+TDateTime YYYYMMDDToDate(const QString &text)
+{
+    int year, month, day;
+    if (!TryDecodeYYYYMMDD(text, year, month, day))
+        return ToDateTime(QDate::currentDate());
+    const QDate date(year, month, day);
+    return date.isValid() ? ToDateTime(date) : Now();
+}
+
+// Days since 16 December 1959 and 65535ths of a day, four hexadecimal digits each.
+static constexpr int HexStampDayZero = 21900;
+
+QString DateTimeToHexStamp(TDateTime value)
+{
+    const double days = std::floor(value);
+    return IntToHexText(qint64(days) - HexStampDayZero, 4) + IntToHexText(RoundCommercial((value - days) * 65535), 4);
+}
+
+QString NowToHexStamp()
+{
+    return DateTimeToHexStamp(Now());
+}
+
+TDateTime HexStampToDateTime(const QString &text)
+{
+    const QByteArray digits = text.toLatin1();
+    return HexToInt(digits.left(4)) + HexStampDayZero + HexToInt(digits.mid(4)) / 65535.0;
+}
+
+QString IntToStr5(int value)
+{
+    return WideFormatText(u"%5.5d"_s, {value});
+}

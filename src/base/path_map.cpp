@@ -1,0 +1,207 @@
+#include "base/path_map.h"
+
+#include "base/wide_text.h"
+
+#include <QDir>
+#include <QFile>
+#include <QStandardPaths>
+
+#include <filesystem>
+#include <sys/stat.h>
+
+namespace
+{
+// The folders of the drives A to Z, without a final "/".
+std::array<QString, 26> &Drives()
+{
+    static std::array<QString, 26> drives = [] {
+        std::array<QString, 26> folders;
+        const QString base = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+        for (size_t i = 0; i + 1 < folders.size(); ++i)
+            folders[i] = base + u"/cataloghost/drive_"_s + QChar(u'a' + char16_t(i));
+        return folders;
+    }();
+    return drives;
+}
+
+int DriveIndex(QChar letter)
+{
+    const char16_t upper = UpperCaseChar(letter).unicode();
+    return upper >= u'A' && upper <= u'Z' ? upper - u'A' : -1;
+}
+
+bool EntryExists(const QString &path)
+{
+    struct stat info;
+    return lstat(QFile::encodeName(path).constData(), &info) == 0;
+}
+
+// The names in a folder by their upper-case form, as they were when the folder was last changed.
+struct Listing {
+    qint64 changedNs;
+    QHash<QString, QString> names;
+};
+
+// The entry of a folder that has this name but for letter case; empty when there is none. Listings are kept, because
+// catalogues ask for thousands of pictures of one folder in another spelling than the files have.
+QString FindEntry(const QString &folder, const QString &name)
+{
+    static QMutex mutex;
+    static QHash<std::pair<dev_t, ino_t>, Listing> listings;
+
+    struct stat info;
+    const QString path = folder.isEmpty() ? u"."_s : folder + u'/';
+    if (stat(QFile::encodeName(path).constData(), &info) != 0)
+        return {};
+    const qint64 changedNs = info.st_mtim.tv_sec * 1'000'000'000 + info.st_mtim.tv_nsec;
+    const QString key = UpperCaseText(name);
+    const std::pair id(info.st_dev, info.st_ino);
+    const QMutexLocker lock(&mutex);
+    const auto known = listings.constFind(id);
+    if (known != listings.constEnd() && known->changedNs == changedNs)
+        return known->names.value(key);
+
+    Listing listing{changedNs, {}};
+    const QDir::Filters all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+    for (const QString &entry : QDir(path).entryList(all, QDir::Unsorted)) {
+        QString &spelling = listing.names[UpperCaseText(entry)];
+        if (spelling.isEmpty() || entry < spelling)
+            spelling = entry;
+    }
+    const QString result = listing.names.value(key);
+    // A change in the same tick of the file system's clock would not show, so a fresh listing is not kept.
+    constexpr qint64 settledNs = 2'000'000'000;
+    if (QDateTime::currentMSecsSinceEpoch() * 1'000'000 - changedNs > settledNs) {
+        if (listings.size() >= 100)
+            listings.clear();
+        listings.insert(id, std::move(listing));
+    }
+    return result;
+}
+
+// The path with the spelling that the existing parts have on the disk.
+QString CorrectSpelling(const QString &path)
+{
+    qsizetype end = path.size();
+    do
+        end = path.lastIndexOf(u'/', end - 1);
+    while (end > 0 && !EntryExists(path.left(end)));
+    end = std::max<qsizetype>(end, 0);
+    QString result = path.left(end);
+    while (end < path.size()) {
+        const qsizetype start = path[end] == u'/' ? end + 1 : end;
+        const qsizetype next = path.indexOf(u'/', start);
+        const QString part = path.mid(start, next < 0 ? -1 : next - start);
+        const QString separator = path.mid(end, start - end);
+        if (!part.isEmpty() && !EntryExists(result + separator + part)) {
+            const QString entry = FindEntry(result + separator, part);
+            if (entry.isEmpty())
+                return result + path.mid(end);
+            result += separator + entry;
+        } else {
+            result += separator + part;
+        }
+        end = next < 0 ? path.size() : next;
+    }
+    return result;
+}
+
+// The native path with the spelling as given, ".." resolved by the text alone.
+QString MapDrive(const QString &path)
+{
+    QString native = path;
+    native.replace(u'\\', u'/');
+    const int drive = native.size() >= 2 && native[1] == u':' ? DriveIndex(native[0]) : -1;
+    if (drive >= 0) {
+        const bool rooted = native.size() > 2 && native[2] == u'/';
+        native.replace(0, 2, rooted ? Drives()[size_t(drive)] : Drives()[size_t(drive)] + u'/');
+    }
+    if (!native.contains(".."_L1))
+        return native;
+    const bool onServer = native.startsWith("//"_L1);
+    native = QDir::cleanPath(native);
+    return onServer && !native.startsWith("//"_L1) ? u'/' + native : native;
+}
+
+// The absolute path with letter case, ".." and links resolved; what does not exist stays as it is. Empty when links
+// lead in a circle. Unlike the C library's realpath it also follows a link whose target is missing: writing would make
+// it.
+QString ResolveLinks(const QString &absolutePath)
+{
+    QString result;
+    QStringList parts = absolutePath.split(u'/', Qt::SkipEmptyParts);
+    int linksLeft = 40;
+    while (!parts.isEmpty()) {
+        const QString part = parts.takeFirst();
+        if (part == "."_L1)
+            continue;
+        if (part == ".."_L1) {
+            result.truncate(std::max<qsizetype>(result.lastIndexOf(u'/'), 0));
+            continue;
+        }
+        QString next = result + u'/' + part;
+        if (!EntryExists(next)) {
+            const QString entry = FindEntry(result + u'/', part);
+            if (!entry.isEmpty())
+                next = result + u'/' + entry;
+        }
+        std::error_code notALink;
+        const auto target = std::filesystem::read_symlink(QFile::encodeName(next).toStdString(), notALink);
+        if (notALink) {
+            result = next;
+            continue;
+        }
+        if (--linksLeft == 0)
+            return {};
+        if (target.is_absolute())
+            result.clear();
+        parts = QFile::decodeName(target.c_str()).split(u'/', Qt::SkipEmptyParts) + parts;
+    }
+    return result;
+}
+} // namespace
+
+QString PathMap::ToNative(const QString &path)
+{
+    const QString native = MapDrive(path);
+    return native.isEmpty() || EntryExists(native) ? native : CorrectSpelling(native);
+}
+
+QString PathMap::FromNative(const QString &nativePath)
+{
+    QString path = nativePath;
+    if (path.startsWith(u'/') && !path.startsWith("//"_L1)) {
+        const std::array<QString, 26> &drives = Drives();
+        int best = -1;
+        for (int i = 0; i < int(drives.size()); ++i) {
+            const QString &folder = drives[size_t(i)];
+            const bool fits = path.startsWith(folder) && (path.size() == folder.size() || path[folder.size()] == u'/');
+            if (fits && (best < 0 || folder.size() > drives[size_t(best)].size()))
+                best = i;
+        }
+        if (best >= 0) {
+            const QString rest = path.mid(drives[size_t(best)].size());
+            path = QChar(u'A' + char16_t(best)) + (rest.isEmpty() ? u":/"_s : u':' + rest);
+        }
+    }
+    return path.replace(u'/', u'\\');
+}
+
+void PathMap::SetDrive(QChar letter, const QString &nativeFolder)
+{
+    const int drive = DriveIndex(letter);
+    if (drive < 0)
+        throw CVException(u"No drive letter: "_s + letter);
+    const QString folder = QDir::cleanPath(QDir(nativeFolder).absolutePath());
+    Drives()[size_t(drive)] = folder == "/"_L1 ? QString() : folder;
+}
+
+bool PathMap::IsInside(const QString &folder, const QString &path)
+{
+    const QString nativeFolder = QDir().absoluteFilePath(MapDrive(folder));
+    const QString nativePath = MapDrive(path);
+    const QString inner = nativePath.startsWith(u'/') ? nativePath : nativeFolder + u'/' + nativePath;
+    const QString resolvedFolder = ResolveLinks(nativeFolder);
+    const QString resolvedPath = ResolveLinks(QDir::cleanPath(inner));
+    return resolvedPath == resolvedFolder || resolvedPath.startsWith(resolvedFolder + u'/');
+}

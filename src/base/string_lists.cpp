@@ -1,0 +1,294 @@
+#include "base/string_lists.h"
+
+namespace
+{
+// Both forms of the block have the same layout; only the size of a unit differs.
+template <typename Unit, typename Add>
+void ReadNullBasedString(const Unit *block, Add add)
+{
+    if (!block)
+        return;
+    while (*block) {
+        if (*block != 's')
+            throw CVException(u"Wrong Format NullBasedString"_s);
+        const Unit *item = block + 1;
+        const size_t length = std::char_traits<Unit>::length(item);
+        add(item, qsizetype(length));
+        block = item + length + 1;
+    }
+}
+
+template <typename Text>
+qsizetype LengthToNull(const Text &text)
+{
+    const auto end = text.indexOf(typename Text::value_type(0));
+    return end < 0 ? text.size() : end;
+}
+} // namespace
+
+qsizetype NullBasedStringSize(const QByteArrayList &list)
+{
+    qsizetype size = list.isEmpty() ? 2 : 1;
+    for (const QByteArray &item : list)
+        size += LengthToNull(item) + 2;
+    return size;
+}
+
+void AnsiStringsToNullBasedString(char *buffer, qsizetype bufferSize, const QByteArrayList &list)
+{
+    const qsizetype size = NullBasedStringSize(list);
+    if (size > bufferSize)
+        throw CVException(WideFormatText(u"The list needs %d bytes, the buffer has %d"_s, {size, bufferSize}));
+    for (const QByteArray &item : list) {
+        const qsizetype length = LengthToNull(item);
+        *buffer++ = 's';
+        memcpy(buffer, item.constData(), size_t(length));
+        buffer += length;
+        *buffer++ = 0;
+    }
+    *buffer = 0;
+    if (list.isEmpty())
+        buffer[1] = 0;
+}
+
+void WideStringsToNullBasedString(char *buffer, qsizetype bufferSize, const QStringList &list, int mode)
+{
+    AnsiStringsToNullBasedString(buffer, bufferSize, WideStringsToAnsiStrings(list, mode));
+}
+
+QByteArrayList NullBasedStringToAnsiStrings(const char *block)
+{
+    QByteArrayList list;
+    ReadNullBasedString(block, [&list](const char *item, qsizetype length) { list.append(QByteArray(item, length)); });
+    return list;
+}
+
+QStringList NullBasedStringToWideStrings(const char *block, bool utf8)
+{
+    return AnsiStringsToWideStrings(NullBasedStringToAnsiStrings(block), utf8);
+}
+
+char16_t *WideStringsToNullBasedStringW(const QStringList &list)
+{
+    qsizetype size = 2;
+    for (const QString &item : list)
+        size += LengthToNull(item) + 2;
+    char16_t *const block = AllocWideChars(size); // zero-filled
+    char16_t *next = block;
+    for (const QString &item : list) {
+        const qsizetype length = LengthToNull(item);
+        *next++ = u's';
+        MoveWideChars(QStringView(item).utf16(), next, length);
+        next += length + 1;
+    }
+    return block;
+}
+
+char16_t *AnsiStringsToNullBasedStringW(const QByteArrayList &list)
+{
+    return WideStringsToNullBasedStringW(AnsiStringsToWideStrings(list, false));
+}
+
+QStringList NullBasedStringWToWideStrings(const char16_t *block)
+{
+    QStringList list;
+    ReadNullBasedString(
+        block, [&list](const char16_t *item, qsizetype length) { list.append(QStringView(item, length).toString()); });
+    return list;
+}
+
+QByteArrayList WideStringsToAnsiStrings(const QStringList &list, int mode)
+{
+    QByteArrayList result;
+    result.reserve(list.size());
+    for (const QString &item : list)
+        result.append(mode == 1 ? TextToUtf8(item) : TextToAnsi(item));
+    return result;
+}
+
+QStringList AnsiStringsToWideStrings(const QByteArrayList &list, bool utf8)
+{
+    QStringList result;
+    result.reserve(list.size());
+    for (const QByteArray &item : list)
+        result.append(utf8 ? Utf8ToText(item) : AnsiToText(item));
+    return result;
+}
+
+void RemoveTextsFromList(QStringList &list, const QStringList &texts)
+{
+    list.removeIf([&texts](const QString &item) { return texts.contains(item); });
+}
+
+void RemoveDuplicateAnsiStrings(QByteArrayList &list, bool sortFirst)
+{
+    if (sortFirst) {
+        std::stable_sort(list.begin(), list.end(), [](const QByteArray &a, const QByteArray &b) {
+            return CompareTextNoCase(AnsiToText(a), AnsiToText(b)) < 0;
+        });
+    }
+    QSet<QByteArray> seen;
+    list.removeIf([&seen](const QByteArray &item) {
+        const qsizetype before = seen.size();
+        seen.insert(item);
+        return seen.size() == before;
+    });
+}
+
+QString JoinWideStrings(const QStringList &list, const QString &sep, bool trailingSep)
+{
+    const QString joined = list.join(sep);
+    return trailingSep && !list.isEmpty() ? joined + sep : joined;
+}
+
+QString JoinTextArray(const QStringList &texts, const QString &sep)
+{
+    return texts.join(sep);
+}
+
+QByteArray JoinAnsiStrings(const QByteArrayList &list, const QByteArray &sep, bool trailingSep)
+{
+    const QByteArray joined = list.join(sep);
+    return trailingSep && !list.isEmpty() ? joined + sep : joined;
+}
+
+QString JoinLines(const QStringList &list)
+{
+    return list.join("\r\n"_L1);
+}
+
+QString JoinWithTab(const QStringList &texts)
+{
+    return texts.join(u'\t');
+}
+
+QString JoinWithTab2(const QString &a, const QString &b)
+{
+    return a + u'\t' + b;
+}
+
+QString JoinWithTab3(const QString &a, const QString &b, const QString &c)
+{
+    return a + u'\t' + b + u'\t' + c;
+}
+
+QStringList SplitText(const QString &text, const QString &sep, bool addEmptyLast, QChar quoteChar)
+{
+    bool allQuotesClosed;
+    return SplitTextCore(text, sep, allQuotesClosed, addEmptyLast, quoteChar);
+}
+
+static QStringList SplitUnquoted(QStringView text, const QString &sep, bool addEmptyLast)
+{
+    QStringList list;
+    qsizetype start = 0;
+    if (!sep.isEmpty()) {
+        for (qsizetype end; (end = text.indexOf(sep, start)) >= 0; start = end + sep.size())
+            list.append(text.mid(start, end - start).toString());
+    }
+    if (start < text.size() || (addEmptyLast && sep.size() == 1))
+        list.append(text.mid(start).toString());
+    return list;
+}
+
+// What stands between the quotes of a field that begins and ends with one, blanks around them aside.
+static QString UnquoteField(const QString &field, QChar quoteChar)
+{
+    qsizetype start = 0;
+    qsizetype end = field.size();
+    while (start < end && field[start] == u' ')
+        ++start;
+    while (end > start && field[end - 1] == u' ')
+        --end;
+    if (end - start < 2 || field[start] != quoteChar || field[end - 1] != quoteChar)
+        return field;
+    return field.mid(start + 1, end - start - 2);
+}
+
+QStringList SplitTextCore(const QString &text, const QString &sep, bool &allQuotesClosed, bool addEmptyLast,
+                          QChar quoteChar)
+{
+    allQuotesClosed = true;
+    if (quoteChar.isNull()) {
+        const QStringView view(text);
+        return SplitUnquoted(sep.size() == 1 ? view.left(text.indexOf(QChar(u'\0'))) : view, sep, addEmptyLast);
+    }
+    if (!text.contains(quoteChar))
+        return SplitUnquoted(text, sep, addEmptyLast);
+
+    QStringList list;
+    QString field;
+    bool inQuotes = false;
+    bool atFieldStart = true;
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        const QChar ch = text[i];
+        if (inQuotes) {
+            field += ch;
+            if (ch == quoteChar) {
+                if (i + 1 < text.size() && text[i + 1] == quoteChar)
+                    ++i;
+                else
+                    inQuotes = false;
+            }
+        } else if (!sep.isEmpty() && ch == sep[0] && QStringView(text).mid(i).startsWith(sep)) {
+            list.append(UnquoteField(field, quoteChar));
+            field.clear();
+            atFieldStart = true;
+            i += sep.size() - 1;
+        } else {
+            inQuotes = atFieldStart && ch == quoteChar;
+            atFieldStart = atFieldStart && ch == u' ';
+            field += ch;
+        }
+    }
+    allQuotesClosed = !inQuotes;
+    const QString last = UnquoteField(field, quoteChar);
+    const bool endsWithField = field.isEmpty() || field.endsWith(quoteChar);
+    if (!last.isEmpty() || (addEmptyLast && sep.size() == 1 && endsWithField))
+        list.append(last);
+    return list;
+}
+
+QStringList SplitLines(const QString &text)
+{
+    return SplitText(text, u"\r\n"_s);
+}
+
+QStringList SplitTextMultiSep(const QString &text, const QStringList &separators)
+{
+    if (separators.size() < 2)
+        return {};
+    QString unified = text;
+    for (const QString &separator : separators.mid(1))
+        unified = ReplaceAllText(unified, separator, separators[0]);
+    return SplitText(unified, separators[0]);
+}
+
+QByteArrayList SplitAnsiText(const QByteArray &text, const QByteArray &sep)
+{
+    QByteArrayList list;
+    qsizetype start = 0;
+    if (!sep.isEmpty()) {
+        for (qsizetype end; (end = text.indexOf(sep, start)) >= 0; start = end + sep.size())
+            list.append(text.mid(start, end - start));
+    }
+    if (start < text.size())
+        list.append(text.mid(start));
+    return list;
+}
+
+bool SplitAtTab(const QString &text, QString &left, QString &right)
+{
+    const QString whole = text; // may be one of the results
+    const qsizetype tab = whole.indexOf(u'\t');
+    left = tab < 0 ? whole : whole.left(tab);
+    right = tab < 0 ? u"Invalid String"_s : whole.mid(tab + 1);
+    return tab >= 0;
+}
+
+void SplitAtTab4(const QString &text, QString &p1, QString &p2, QString &p3, QString &p4)
+{
+    SplitAtTab(text, p1, p4);
+    SplitAtTab(p4, p2, p4);
+    SplitAtTab(p4, p3, p4);
+}
