@@ -101,6 +101,9 @@ inline int DeleteDirectory(const QString &dir, bool removeDirs, bool keepFiles =
 bool DeleteFilesInDirectory(const QString &dir, const QString &mask, bool removeDirs, bool recursive);
 
 // Contents.
+// Open with the usual messages: EFOpenError and EFCreateError.
+void OpenToRead(QFile &file, const QString &fileName, QIODevice::OpenMode extra = {});
+void OpenToWrite(QFile &file, const QString &fileName, QIODevice::OpenMode mode);
 int CreateFileRaw(const QString &fileName); // -1 on failure
 qint64 WriteFileRaw(int handle, const void *buffer, qint64 count);
 void CloseFileRaw(int handle);

@@ -97,6 +97,17 @@ bool IsInt64Text(QStringView text)
     return ok;
 }
 
+bool TryTextToInteger(const QString &text, qint32 &value)
+{
+    const bool dollar = text.startsWith(u'$');
+    const bool isHex = dollar || text.startsWith("0x"_L1, Qt::CaseInsensitive);
+    bool ok = false;
+    const qint32 number = isHex ? qint32(text.mid(dollar ? 1 : 2).toUInt(&ok, 16)) : text.toInt(&ok);
+    if (ok)
+        value = number;
+    return ok;
+}
+
 bool IsNumberChars(QStringView text)
 {
     return !text.isEmpty() && std::all_of(text.begin(), text.end(), [](QChar ch) {

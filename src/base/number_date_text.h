@@ -26,6 +26,8 @@ bool IsDigitChars(QStringView text);
 bool IsIntegerText(QStringView text);
 bool IsInt64Text(QStringView text);
 bool IsNumberChars(QStringView text);
+// Decimal, or hexadecimal behind "$" or "0x". False, and the value as it was, when the text is no such number.
+bool TryTextToInteger(const QString &text, qint32 &value);
 QString IntToTextGrouped(qint64 n);
 QString IntToHexText(qint64 value, int digits);
 QString IntToRomanText(int n, bool lower = false);

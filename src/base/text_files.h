@@ -44,17 +44,18 @@ public:
     void SetPosition(qint64 position);
     // The open file, positioned at the next line; null while none is open.
     QIODevice *GetStream();
-    // Whether both streams have the same size and, from where they stand, the same next 100 bytes.
-    bool SameStartAs(QIODevice &other);
 
 private:
     bool Fill();
     QByteArrayView NextLine();
+    QString DecodeUtf16(QByteArrayView line) const;
+    QString Decode8Bit(QByteArrayView line);
 
     QFile m_file;
     QByteArray m_buffer;
     qsizetype m_begin = 0;
     qsizetype m_end = 0;
+    qsizetype m_blockSize = 0;
     QStringList m_errors;
     int m_lineCount = 0;
     EncodingKind m_encoding = ekAnsi;
@@ -92,7 +93,7 @@ void SaveTextToFile(const QString &fileName, const QString &text, EncodingKind k
 // The same as bytes, with the mark that belongs to the kind.
 QByteArray EncodeTextFile(const QString &text, EncodingKind kind);
 
-// By the mark alone, so never ekUtf8. The stream is left behind the mark, or at its start when there is none.
+// By the mark at the current position alone, so never ekUtf8. The stream is left behind the mark.
 EncodingKind DetectStreamEncoding(QIODevice &stream);
 inline EncodingKind DetectStreamEncodingAndSkipBom(QIODevice &stream)
 {
@@ -111,5 +112,7 @@ bool IsXmlFile(const QString &fileName); // raises EFOpenError
 // Whether "<?xml" stands in the first 40 bytes.
 bool StreamContainsXmlDeclaration(QIODevice &stream);
 
+// Whether both streams have the same size and, from where they stand, the same next 100 bytes.
+bool SameStartAs(QIODevice &a, QIODevice &b);
 // Copies unless the target has the source's date, size and first 100 bytes. True when an existing target was replaced.
 bool CopyFileIfChanged(const QString &source, const QString &target);

@@ -129,6 +129,8 @@ public:
                                                            int timeoutMs) = 0;
     virtual void PushWaitCursor() = 0;
     virtual void PopWaitCursor() = 0;
+    // What the task bar shows during a long run, but only while the program is minimised; empty: its own title again.
+    virtual void ShowMinimizedTitle(const QString &title) {}
     // Repaints the main window at once, for loops that wait.
     virtual void UpdateMainFormNow() = 0;
     // Asks the program to close in an orderly way, with an exit code other than 0. Returns at once.
