@@ -45,16 +45,17 @@ add_compile_options(-Wall -Wextra -Wno-unused-parameter -Winvalid-pch)
 add_compile_definitions(QT_NO_CAST_TO_ASCII QT_NO_KEYWORDS QT_NO_FOREACH)
 add_link_options(-Wl,--no-undefined -Wl,--as-needed)
 
-# Two empty libraries that precompile the headers nearly every file uses; all targets share them.
-function(catalogue_precompiled name qt_module header)
+# Empty libraries that precompile the headers nearly every file uses; all targets share them.
+function(catalogue_precompiled name header)
   add_library(${name} STATIC "${CMAKE_SOURCE_DIR}/cmake/empty.cpp")
-  target_link_libraries(${name} PRIVATE ${qt_module})
+  target_link_libraries(${name} PRIVATE ${ARGN})
   target_include_directories(${name} PRIVATE "${CMAKE_SOURCE_DIR}/cmake")
   target_precompile_headers(${name} PRIVATE "<${header}>")
   set_target_properties(${name} PROPERTIES AUTOMOC OFF)
 endfunction()
-catalogue_precompiled(core_headers Qt6::Gui core_headers.h)
-catalogue_precompiled(gui_headers Qt6::Widgets gui_headers.h)
+catalogue_precompiled(core_headers core_headers.h Qt6::Gui)
+catalogue_precompiled(gui_headers gui_headers.h Qt6::Widgets)
+catalogue_precompiled(test_headers test_headers.h Qt6::Widgets GTest::gtest)
 
 # catalogue_library(<folder> [WIDGETS] [PUBLIC <targets>...] [PRIVATE <targets>...])
 # Makes a static library of all sources directly in the current folder. Only with WIDGETS may it use forms.
@@ -83,7 +84,7 @@ function(catalogue_test name)
   target_compile_definitions(test_${name} PRIVATE
     SOURCE_DIR="${CMAKE_SOURCE_DIR}" BUILD_DIR="${CMAKE_BINARY_DIR}")
   target_link_libraries(test_${name} PRIVATE ${ARGN} test_support)
-  target_precompile_headers(test_${name} REUSE_FROM gui_headers)
+  target_precompile_headers(test_${name} REUSE_FROM test_headers)
   add_test(NAME ${name} COMMAND test_${name})
   set_tests_properties(${name} PROPERTIES TIMEOUT 300
     ENVIRONMENT "QT_QPA_PLATFORM=offscreen;LC_ALL=C.UTF-8;TZ=UTC")

@@ -1,5 +1,7 @@
 #include "base/number_date_text.h"
 
+#include "base/translation.h"
+
 #include <QLocale>
 
 #include <cmath>
@@ -7,36 +9,43 @@
 namespace
 {
 constexpr qint64 MsPerDay = 24 * 60 * 60 * 1000;
-const QDate DayZero(1899, 12, 30);
+constexpr QDate DayZero = QDate::fromJulianDay(2415019); // 30 December 1899
+
+// As UTC, because local time leaves hours out: a stamp in such an hour must come back as it was.
+QDateTime DecodeDateTime(TDateTime value)
+{
+    // The fraction counts forwards from midnight, also before day zero.
+    const double days = std::floor(value);
+    return QDateTime(DayZero.addDays(qint64(days)), QTime(0, 0), Qt::UTC)
+        .addMSecs(std::llround((value - days) * MsPerDay));
+}
 
 int RequireInt(QStringView text)
 {
     bool ok;
     const int value = text.toInt(&ok);
     if (!ok)
-        throw EConvertError(WideFormatText(u"'%s' is not a valid integer value"_s, {text.toString()}));
+        throw EConvertError(WideFormatText(TranslateWideText(u"!!\"%s\" ist keine ganze Zahl"_s), {text.toString()}));
     return value;
 }
 
-TDateTime RequireDate(int year, int month, int day)
+[[noreturn]] void RaiseNoDate(const QString &text)
 {
-    const QDate date(year, month, day);
-    if (year < 1 || year > 9999 || !date.isValid())
-        throw EConvertError(WideFormatText(u"%d-%d-%d is not a valid date"_s, {year, month, day}));
-    return ToDateTime(date);
+    throw EConvertError(WideFormatText(TranslateWideText(u"!!\"%s\" ist kein gültiges Datum"_s), {text}));
 }
 
-struct DateParts {
-    int year;
-    int month;
-    int day;
-};
+// QDate also knows years before the first; dates of this system do not.
+bool IsValidDate(const QDate &date)
+{
+    return date.isValid() && date.year() >= 1 && date.year() <= 9999;
+}
 
-// "yyyymmdd" or, with any characters between the parts, "yyyy-mm-dd".
-DateParts ReadDateParts(QStringView text)
+// "yyyymmdd" or, with any characters between the parts, "yyyy-mm-dd". Raises for anything but digits; the date can be
+// invalid.
+QDate ReadStampDate(QStringView text)
 {
     const int gap = text.size() == 10 ? 1 : 0;
-    return {RequireInt(text.mid(0, 4)), RequireInt(text.mid(4 + gap, 2)), RequireInt(text.mid(6 + 2 * gap, 2))};
+    return QDate(RequireInt(text.mid(0, 4)), RequireInt(text.mid(4 + gap, 2)), RequireInt(text.mid(6 + 2 * gap, 2)));
 }
 } // namespace
 
@@ -52,11 +61,8 @@ TDateTime ToDateTime(const QDate &date)
 
 QDateTime FromDateTime(TDateTime value)
 {
-    // The fraction counts forwards from midnight, also before day zero.
-    const double days = std::floor(value);
-    const qint64 ms = std::llround((value - days) * MsPerDay);
-    return QDateTime(DayZero.addDays(qint64(days) + ms / MsPerDay),
-                     QTime::fromMSecsSinceStartOfDay(int(ms % MsPerDay)));
+    const QDateTime decoded = DecodeDateTime(value);
+    return QDateTime(decoded.date(), decoded.time());
 }
 
 TDateTime Now()
@@ -220,17 +226,17 @@ QString ToLocaleDecimalText(const QString &text)
 
 QByteArray DateTimeToStamp(TDateTime d)
 {
-    return FromDateTime(d).toString(u"yyyyMMdd'T'HHmmss"_s).toLatin1();
+    return DecodeDateTime(d).toString(u"yyyyMMdd'T'HHmmss"_s).toLatin1();
 }
 
 QString DateToCompactText(TDateTime d)
 {
-    return FromDateTime(d).toString(u"yyyyMMdd"_s);
+    return DecodeDateTime(d).toString(u"yyyyMMdd"_s);
 }
 
 QString DateTimeToIsoText(TDateTime d)
 {
-    return FromDateTime(d).toString(u"yyyy-MM-dd HH:mm:ss"_s);
+    return DecodeDateTime(d).toString(u"yyyy-MM-dd HH:mm:ss"_s);
 }
 
 QString NowStamp(bool withTime)
@@ -244,30 +250,31 @@ TDateTime StampToDateTime(const QByteArray &text)
     const bool withTime = stamp.size() == 15 && stamp[8] == u'T';
     if (!withTime && stamp.size() != 8 && stamp.size() != 10)
         return 0;
-    const DateParts parts = ReadDateParts(stamp);
-    const TDateTime date = RequireDate(parts.year, parts.month, parts.day);
-    if (!withTime)
-        return date;
-    const QStringView view(stamp);
-    const QTime time(RequireInt(view.mid(9, 2)), RequireInt(view.mid(11, 2)), RequireInt(view.mid(13, 2)));
-    if (!time.isValid())
-        throw EConvertError(u"'"_s + stamp + u"' is not a valid date and time"_s);
-    return date + double(time.msecsSinceStartOfDay()) / MsPerDay;
+    const QDate date = ReadStampDate(stamp);
+    QTime time(0, 0);
+    if (withTime) {
+        const QStringView digits = QStringView(stamp).mid(9);
+        time = QTime(RequireInt(digits.mid(0, 2)), RequireInt(digits.mid(2, 2)), RequireInt(digits.mid(4, 2)));
+    }
+    if (!IsValidDate(date) || !time.isValid())
+        RaiseNoDate(stamp);
+    return ToDateTime(QDateTime(date, time, Qt::UTC));
 }
 
 TDateTime StampToDateDef(const QString &text, TDateTime fallback)
 {
     if (text.size() != 8 && text.size() != 10)
         return ToDateTime(QDate(1, 1, 1));
-    const DateParts parts = ReadDateParts(text);
-    const QDate date(parts.year, parts.month, parts.day);
-    return parts.year > 0 && date.isValid() ? ToDateTime(date) : fallback;
+    const QDate date = ReadStampDate(text);
+    return IsValidDate(date) ? ToDateTime(date) : fallback;
 }
 
 TDateTime CompactDateToDateTime(const QString &text)
 {
-    const DateParts parts = ReadDateParts(QStringView(text).left(8));
-    return RequireDate(parts.year, parts.month, parts.day);
+    const QDate date = ReadStampDate(QStringView(text).left(8));
+    if (!IsValidDate(date))
+        RaiseNoDate(text);
+    return ToDateTime(date);
 }
 
 bool IsCompactDate(const QString &text)
@@ -288,7 +295,10 @@ TDateTime ParseDateByFormat(const QString &dateText, const QString &format, cons
         throw CVException(u"Wrong year format"_s);
     if (year.size() == 2)
         year.prepend(QString::number(QDate::currentDate().year() / 100));
-    return RequireDate(RequireInt(year), RequireInt(month), RequireInt(day));
+    const QDate date(RequireInt(year), RequireInt(month), RequireInt(day));
+    if (!IsValidDate(date))
+        RaiseNoDate(dateText);
+    return ToDateTime(date);
 }
 
 QString AppendTimeStamp(const QString &text)

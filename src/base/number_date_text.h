@@ -5,7 +5,8 @@
 #include <QDate>
 #include <QDateTime>
 
-// Numbers, Booleans and dates as text. Forms that are stored ignore the locale of the user; forms that are shown use it.
+// Numbers, Booleans and dates as text. Forms that are stored ignore the locale of the user; forms that are shown use
+// it.
 
 TDateTime ToDateTime(const QDateTime &local);
 TDateTime ToDateTime(const QDate &date);

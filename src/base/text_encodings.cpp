@@ -1,3 +1,4 @@
+#include "base/translation.h"
 #include "base/wide_text.h"
 
 #include <QStringDecoder>
@@ -95,7 +96,8 @@ char RequireHexByte(QStringView pair)
 {
     const int byte = HexByte(pair[0].unicode(), pair[1].unicode());
     if (byte < 0)
-        throw EConvertError(WideFormatText(u"'%s' is not a valid hexadecimal value"_s, {pair.left(2).toString()}));
+        throw EConvertError(
+            WideFormatText(TranslateWideText(u"!!\"%s\" ist keine Hexadezimalzahl"_s), {pair.left(2).toString()}));
     return char(byte);
 }
 } // namespace
@@ -103,7 +105,8 @@ char RequireHexByte(QStringView pair)
 void SetAnsiCodePage(const QByteArray &decoderName)
 {
     if (!QStringDecoder(decoderName.constData()).isValid())
-        throw CVException(u"Unknown code page: "_s + QString::fromLatin1(decoderName));
+        throw CVException(WideFormatText(TranslateWideText(u"!!Die Codepage \"%s\" ist unbekannt"_s),
+                                         {QString::fromLatin1(decoderName)}));
     ansiTables.reset();
     ansiMultiByteName.clear();
     if (decoderName.compare("windows-1252", Qt::CaseInsensitive) == 0)
