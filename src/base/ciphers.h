@@ -47,19 +47,21 @@ public:
     // Back to the installation's default key and IV.
     void ResetKey();
 
-    // Both read the whole source and write from the beginning of the destination; empty data stay empty. Deciphering
-    // raises CVException for data that were not made with these settings, as far as their end shows it.
+    // Both read the whole source and make the result the content of the destination; empty data stay empty. Deciphering
+    // gives false, and no result, when the fill bytes show that the data are damaged or were made with another key.
     void EncryptStream(QIODevice &source, QIODevice &dest) const;
-    void DecryptStream(QIODevice &source, QIODevice &dest) const;
+    [[nodiscard]] bool DecryptStream(QIODevice &source, QIODevice &dest) const;
 
-    // Two upper-case hexadecimal digits per byte; wide text as UTF-16 little endian.
+    // Two upper-case hexadecimal digits per byte; wide text as UTF-16 little endian. Deciphering raises CVException
+    // where DecryptStream gives false.
     QByteArray EncryptStringToHex(const QByteArray &text) const;
     QByteArray DecryptHexString(const QByteArray &hex) const;
     QString EncryptWideToHex(const QString &text) const;
     QString DecryptHexToWide(const QString &hex) const;
 
 private:
-    void RunStream(QIODevice &source, QIODevice &dest, bool encrypt) const;
+    bool RunStream(QIODevice &source, QIODevice &dest, bool encrypt) const;
+    QByteArray RunBytes(const QByteArray &data, bool encrypt) const;
 
     QByteArray m_key16;
     QByteArray m_key20;
@@ -78,7 +80,7 @@ bool HexTextToBytes(const QByteArray &hex, std::span<char> buffer);
 
 // Whole files and streams under the installation's file key. The key text only gives the IV: it changes the first 8
 // bytes, the secret is the file key. The result is up to 8 bytes longer than the data. False: the file is missing, or
-// the data were not enciphered with this key; the destination then holds nothing useful.
+// the data were not enciphered with this key; the destination is then empty.
 void EncryptStreamWithText(QIODevice &source, QIODevice &dest, const QString &keyText);
 [[nodiscard]] bool DecryptStreamWithText(QIODevice &source, QIODevice &dest, const QString &keyText);
 // Replaces the target and gives it the file time of the source; without a source the target is gone and nothing

@@ -64,8 +64,7 @@ void TFastMemoryStream::SetCapacity(qint64 capacity)
     } else {
         void *block = realloc(m_block, size_t(capacity));
         if (!block)
-            throw EStreamError(
-                QStringLiteral("Expandieren des Speicher-Stream wegen Speichermangel nicht möglich"));
+            throw EStreamError(QStringLiteral("Expandieren des Speicher-Stream wegen Speichermangel nicht möglich"));
         m_block = static_cast<char *>(block);
     }
     m_capacity = capacity;
@@ -104,11 +103,9 @@ qint64 TFastMemoryStream::writeData(const char *data, qint64 size)
 
 void TFastMemoryStream::LoadFromFile(const QString &fileName)
 {
-    QFile file(PathMap::ToNative(fileName));
-    if (!file.open(QIODevice::ReadOnly))
-        throw EFOpenError(QStringLiteral("Datei %1 kann nicht geöffnet werden").arg(fileName));
-    SetSize(file.size());
-    if (file.read(m_block, m_size) != m_size)
+    const std::unique_ptr<QFile> file = OpenFileForReading(fileName);
+    SetSize(file->size());
+    if (file->read(m_block, m_size) != m_size)
         throw EStreamError(QStringLiteral("Stream-Lesefehler"));
     seek(0);
 }
@@ -116,6 +113,44 @@ void TFastMemoryStream::LoadFromFile(const QString &fileName)
 void TFastMemoryStream::SaveToFile(const QString &fileName) const
 {
     ReplaceAtomically(fileName, QByteArray::fromRawData(m_block, m_size));
+}
+
+std::unique_ptr<QFile> OpenFileForReading(const QString &fileName)
+{
+    auto file = std::make_unique<QFile>(PathMap::ToNative(fileName));
+    if (!file->open(QIODevice::ReadOnly))
+        throw EFOpenError(QStringLiteral("Datei %1 kann nicht geöffnet werden").arg(fileName));
+    return file;
+}
+
+qint64 ReadFromStream(QIODevice &stream, char *buffer, qint64 size)
+{
+    qint64 done = 0;
+    while (done < size) {
+        const qint64 count = stream.read(buffer + done, size - done);
+        if (count < 0)
+            throw EStreamError(QStringLiteral("Stream-Lesefehler"));
+        if (count == 0)
+            break;
+        done += count;
+    }
+    return done;
+}
+
+void WriteToStream(QIODevice &stream, const char *data, qint64 size)
+{
+    if (stream.write(data, size) != size)
+        throw EStreamError(QStringLiteral("Stream-Schreibfehler"));
+}
+
+void SetStreamSize(QIODevice &stream, qint64 size)
+{
+    if (auto *memory = dynamic_cast<TFastMemoryStream *>(&stream))
+        memory->SetSize(size);
+    else if (auto *file = qobject_cast<QFileDevice *>(&stream))
+        file->resize(size);
+    else if (auto *buffer = qobject_cast<QBuffer *>(&stream))
+        buffer->buffer().resize(size);
 }
 
 qint64 RoundCommercial(long double x)

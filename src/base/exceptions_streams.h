@@ -1,12 +1,13 @@
 #pragma once
 
-#include <QIODevice>
+#include <QFile>
 #include <QString>
 #include <QStringList>
 
 #include <array>
 #include <exception>
 #include <functional>
+#include <memory>
 
 // The exception of the whole library. Its text is for people and is shown through GetExceptionTextW.
 class CVException : public std::exception
@@ -115,14 +116,28 @@ private:
     qint64 m_capacity = 0;
 };
 
+// By its stored or native path. Raises EFOpenError.
+std::unique_ptr<QFile> OpenFileForReading(const QString &fileName);
+// These raise EStreamError where the device only returns less. Reading fills the buffer unless the stream ends before.
+qint64 ReadFromStream(QIODevice &stream, char *buffer, qint64 size);
+void WriteToStream(QIODevice &stream, const char *data, qint64 size);
+// Cuts or extends a file or memory stream; other devices stay as they are.
+void SetStreamSize(QIODevice &stream, qint64 size);
+
 // Trace hook at start, end and error points; it has no effect.
 inline void DebugOutput(const QString &) {}
 
 // Rounds half away from zero.
 qint64 RoundCommercial(long double x);
 
-inline bool LongBoolToBool(qint32 value) { return value != 0; }
-inline qint32 BoolToLongBool(bool value) { return value ? 1 : 0; }
+inline bool LongBoolToBool(qint32 value)
+{
+    return value != 0;
+}
+inline qint32 BoolToLongBool(bool value)
+{
+    return value ? 1 : 0;
+}
 
 // Lines joined with CR LF, none after the last; UTF-16 little endian with mark, or the ANSI code page.
 void SaveWideStringsToFile(const QStringList &list, const QString &fileName, bool unicode);

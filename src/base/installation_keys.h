@@ -34,7 +34,7 @@ public:
 
 private:
     void Load();
-    void Change(Key key, const QByteArray &value, bool replace);
+    void Store(Key key, const QByteArray &value, bool replace);
 
     QString m_fileName;
     QMap<QByteArray, QByteArray> m_values;

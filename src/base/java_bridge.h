@@ -122,8 +122,6 @@ public:
     void SetString(int index, const QString &text);
 
 private:
-    void SetOwned(int index, jobject object);
-
     std::vector<jvalue> m_values;
     std::vector<JniLocal<>> m_owned; // beside each value; null where the list owns nothing
 };

@@ -11,7 +11,8 @@ namespace JavaVm
 // Our own jar and the system's jars that the program uses, as native paths; raises CVException when one is missing.
 QStringList AllJars();
 
-// Starts the machine, headless, with these jars on its class path; does nothing when it runs already. Raises CVException.
+// Starts the machine, headless, with these jars on its class path; does nothing when it runs already. Raises
+// CVException.
 void Start(const QStringList &jars, const QStringList &options = {});
 // The environment of the calling thread; null while no machine runs.
 JNIEnv *Env();

@@ -2,7 +2,8 @@
 
 #include "base/exceptions_streams.h"
 
-#include <memory>
+#include <QDateTime>
+#include <QList>
 
 // One ZIP archive, open for reading or being made. Names inside an archive use "/". Failures raise CVException with the
 // archive's name. Nothing is ever written outside the destination folder: an entry whose name leads out of it raises
@@ -13,7 +14,11 @@ public:
     struct Entry {
         QString name;
         qint64 size = 0;
-        bool isFolder = false;
+        QDateTime modified;
+
+        bool IsFolder() const { return name.endsWith(QLatin1Char('/')); }
+        // With a final "/"; empty for what lies at the top.
+        QString Folder() const { return name.left(name.lastIndexOf(QLatin1Char('/')) + 1); }
     };
     // Percentage done; returning false stops the run, which then raises.
     using Progress = std::function<bool(int percent)>;
@@ -24,20 +29,24 @@ public:
     ~ZipArchive();
 
     const QList<Entry> &Entries() const;
+    // Names of entries that a caller asks for ignore letter case and may have "\" between the folders.
     QByteArray Read(const QString &entryName, qint64 maxSize) const;
-    // Unpacks all entries, or only the named ones, over existing files. Raises before writing when the sizes add up to
-    // more than maxTotalSize, and during the run when an entry is larger than it says. Returns the number of files.
+    // Unpacks all entries, or those of the given names that exist, over existing files. Raises before writing when the
+    // sizes add up to more than maxTotalSize or the archive holds a link, and during the run when an entry is damaged
+    // or has another size than it says; a file that exists stays as it was until the new one is whole. Returns the
+    // number of files.
     int ExtractTo(const QString &folder, const QStringList &entryNames = {}, const Progress &progress = {},
                   qint64 maxTotalSize = defaultMaxTotalSize) const;
 
     void AddFile(const QString &entryName, const QString &fileName);
     void AddData(const QString &entryName, const QByteArray &data);
+    // Raises when nothing was added.
     void Finish(const Progress &progress = {});
 
     static constexpr qint64 defaultMaxTotalSize = qint64(64) << 30;
 
 private:
-    ZipArchive();
+    explicit ZipArchive(const QString &fileName);
     struct Private;
     std::unique_ptr<Private> d;
 };
