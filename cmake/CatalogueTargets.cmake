@@ -75,6 +75,12 @@ function(catalogue_library name)
   endif()
 endfunction()
 
+# catalogue_version(<target>)
+# Writes the text beside a program or library that tells its version and product.
+function(catalogue_version name)
+  file(GENERATE OUTPUT "$<TARGET_FILE:${name}>.version" CONTENT "${PROJECT_VERSION}\nMachine Catalogue\n")
+endfunction()
+
 # catalogue_test(<folder> <targets>...)
 # Makes the test program test_<folder> of all sources in the current folder. It runs as one test, with a time limit.
 function(catalogue_test name)

@@ -26,6 +26,11 @@ static QFileInfo Info(const QString &path)
     return QFileInfo(PathMap::ToNative(path));
 }
 
+EFCreateError CannotCreate(const QString &fileName)
+{
+    return EFCreateError(u"Datei %1 kann nicht erstellt werden"_s.arg(fileName));
+}
+
 void OpenToRead(QFile &file, const QString &fileName, QIODevice::OpenMode extra)
 {
     file.setFileName(PathMap::ToNative(fileName));
@@ -37,7 +42,7 @@ void OpenToWrite(QFile &file, const QString &fileName, QIODevice::OpenMode mode)
 {
     file.setFileName(PathMap::ToNative(fileName));
     if (!file.open(mode))
-        throw EFCreateError(u"Datei %1 kann nicht erstellt werden"_s.arg(fileName));
+        throw CannotCreate(fileName);
 }
 
 QString GetApplicationExeName()
@@ -246,7 +251,7 @@ TTempFileStream::TTempFileStream(const QString &fileName, bool shared)
     const QFile::Permissions others = shared ? QFile::ReadGroup | QFile::ReadOther : QFile::Permissions();
     remove();
     if (!open(ReadWrite | NewOnly, QFile::ReadOwner | QFile::WriteOwner | others))
-        throw EFCreateError(u"Datei %1 kann nicht erstellt werden"_s.arg(fileName));
+        throw CannotCreate(fileName);
 }
 
 TTempFileStream::~TTempFileStream()

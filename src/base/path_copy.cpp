@@ -11,7 +11,7 @@ void CopyFileWithOptions(const QString &source, const QString &dest, bool clearR
 {
     const QString target = UniDirectoryExists(dest) ? NormalDir(dest) + UniExtractFileName(source) : dest;
     QFile from;
-    OpenToRead(from, source);
+    OpenToRead(from, source, QIODevice::Unbuffered);
     const int max = int(from.size() / 1000);
     if (progress)
         progress(0, max);
@@ -19,13 +19,11 @@ void CopyFileWithOptions(const QString &source, const QString &dest, bool clearR
     if (const QString folder = UniExtractFileDir(target); !folder.isEmpty())
         UniForceDirectories(folder);
     const QString nativeTarget = PathMap::ToNative(target);
-    if (HasFileAttr(target, faReadOnly)) {
-        if (!clearReadOnly ||
-            !QFile::setPermissions(nativeTarget, QFile::permissions(nativeTarget) | QFile::WriteOwner))
-            throw EFCreateError(u"Datei %1 kann nicht erstellt werden"_s.arg(target));
-    }
+    if (HasFileAttr(target, faReadOnly) &&
+        (!clearReadOnly || !QFile::setPermissions(nativeTarget, QFile::permissions(nativeTarget) | QFile::WriteOwner)))
+        throw CannotCreate(target);
 
-    ReplaceAtomically(target, [&](QIODevice &to) {
+    const auto copyBlocks = [&](QIODevice &to) {
         QByteArray block(from.size() < 1'000'000 ? 64000 : 256000, Qt::Uninitialized);
         qint64 copied = 0;
         for (qint64 size = block.size(); size == block.size();) {
@@ -38,10 +36,25 @@ void CopyFileWithOptions(const QString &source, const QString &dest, bool clearR
             if (progress)
                 progress(int(copied / 1000), max);
         }
-    });
-    QFile copy(nativeTarget);
-    if (copy.open(QIODevice::ReadWrite))
-        copy.setFileTime(from.fileTime(QFile::FileModificationTime), QFile::FileModificationTime);
+    };
+    const QDateTime modified = from.fileTime(QFile::FileModificationTime);
+    if (PathExists(target)) {
+        ReplaceAtomically(target, copyBlocks);
+        QFile copy;
+        OpenToWrite(copy, target, QIODevice::ReadWrite);
+        copy.setFileTime(modified, QFile::FileModificationTime);
+        return;
+    }
+    // Nothing can be lost, so thousands of new files need not wait for the disk. Still only a whole one gets the name.
+    QFile copy(nativeTarget + ".part"_L1);
+    if (!copy.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
+        throw CannotCreate(target);
+    auto removePart = qScopeGuard([&] { copy.remove(); });
+    copyBlocks(copy);
+    copy.setFileTime(modified, QFile::FileModificationTime);
+    if (!copy.rename(nativeTarget))
+        throw CannotCreate(target);
+    removePart.dismiss();
 }
 
 void MoveFileByCopy(const QString &source, const QString &dest)
