@@ -1,6 +1,9 @@
+#include "base/path_map.h"
 #include "base/wide_text.h"
 
 #include <benchmark/benchmark.h>
+
+#include <sys/stat.h>
 
 // Wildcard matching with many stars, in the worst order: every star fits at once and the last character never. The time
 // per character must not grow with the text; the complexity line shows it.
@@ -103,5 +106,16 @@ static void FormatAgainstQString(benchmark::State &state)
         });
 }
 BENCHMARK(FormatAgainstQString);
+
+static void NativePathAgainstStat(benchmark::State &state)
+{
+    CompareWith(
+        state, [] { benchmark::DoNotOptimize(PathMap::ToNative(u"Z:\\usr\\bin\\env"_s)); },
+        [] {
+            struct stat info;
+            benchmark::DoNotOptimize(lstat("/usr/bin/env", &info));
+        });
+}
+BENCHMARK(NativePathAgainstStat);
 
 BENCHMARK_MAIN();

@@ -237,11 +237,7 @@ private:
             Fail();
         const char16_t type = LowerCaseChar(m_format[m_pos++]).unicode();
         const QString text = ArgText(type, precision);
-        if (!leftJustified)
-            result.resize(result.size() + std::max<qsizetype>(width - text.size(), 0), u' ');
-        result += text;
-        if (leftJustified)
-            result.resize(result.size() + std::max<qsizetype>(width - text.size(), 0), u' ');
+        result += leftJustified ? text.leftJustified(width) : text.rightJustified(width);
     }
 
     QString ArgText(char16_t type, int precision)
@@ -301,10 +297,10 @@ private:
 
     [[noreturn]] void Fail() const
     {
-        throw EConvertError(u"Format '"_s + m_format + u"' invalid or incompatible with argument"_s);
+        throw EConvertError(u"Format '"_s + m_format.toString() + u"' invalid or incompatible with argument"_s);
     }
 
-    const QString &m_format;
+    const QStringView m_format;
     const std::span<const FormatArg> m_args;
     qsizetype m_pos = 0;
     size_t m_nextArg = 0;
