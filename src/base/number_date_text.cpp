@@ -165,7 +165,7 @@ QString IntToColumnName(int n, bool lower)
 
 QString PercentText(qint64 part, qint64 total)
 {
-    return QString::number(qint64(double(part) * 100 / double(std::max<qint64>(total, 1)))) + u'%';
+    return QString::number(part * 100 / std::max<qint64>(total, 1)) + u'%';
 }
 
 int IndexOfInt(int key, std::span<const int> values)
@@ -285,12 +285,13 @@ bool IsCompactDate(const QString &text)
 TDateTime ParseDateByFormat(const QString &dateText, const QString &format, const QString &separator)
 {
     const auto field = [&](const QString &letter) {
-        const qsizetype separatorsBefore = format.left(format.indexOf(letter)).count(separator);
+        const qsizetype letterAt = std::max<qsizetype>(format.indexOf(letter), 0);
+        const qsizetype separatorsBefore = format.left(letterAt).count(separator);
         return dateText.section(separator, separatorsBefore, separatorsBefore);
     };
     const QString day = field(u"d"_s);
     const QString month = field(format.contains(u'M') ? u"M"_s : u"m"_s);
-    QString year = field(u"yy"_s);
+    QString year = field(u"y"_s);
     if (year.size() == 1)
         throw CVException(u"Wrong year format"_s);
     if (year.size() == 2)
@@ -301,28 +302,37 @@ TDateTime ParseDateByFormat(const QString &dateText, const QString &format, cons
     return ToDateTime(date);
 }
 
+QString ShortDateFormat()
+{
+    QString format = QLocale().dateFormat(QLocale::ShortFormat);
+    return format.contains("yyyy"_L1) ? format : format.replace("yy"_L1, "yyyy"_L1);
+}
+
+static QString LongTimeFormat()
+{
+    return QLocale().timeFormat(QLocale::LongFormat).remove(u't').trimmed(); // without the time zone
+}
+
 QString AppendTimeStamp(const QString &text)
 {
     // Read once, so that all stamps of a run look alike.
-    static const QString dateFormat = QLocale().dateFormat(QLocale::ShortFormat);
-    static const QString timeFormat = QLocale().timeFormat(QLocale::LongFormat).remove(u't').trimmed();
-    const QDateTime now = QDateTime::currentDateTime();
-    const QLocale locale;
-    return WideFormatText(u"%s (%s %s)"_s,
-                          {text, locale.toString(now.date(), dateFormat), locale.toString(now.time(), timeFormat)});
+    static const QString format = ShortDateFormat() + u' ' + LongTimeFormat();
+    return WideFormatText(u"%s (%s)"_s, {text, QLocale().toString(QDateTime::currentDateTime(), format)});
 }
 
 QString VariantToText(const QVariant &value)
 {
     const QLocale locale;
     switch (value.typeId()) {
+    case QMetaType::Bool:
+        return value.toBool() ? u"True"_s : u"False"_s;
     case QMetaType::Double:
     case QMetaType::Float:
         return GeneralFloatText(value.toDouble(), 15, 0).replace(u'.', locale.decimalPoint());
     case QMetaType::QDate:
-        return locale.toString(value.toDate(), QLocale::ShortFormat);
+        return locale.toString(value.toDate(), ShortDateFormat());
     case QMetaType::QDateTime:
-        return locale.toString(value.toDateTime(), QLocale::ShortFormat);
+        return locale.toString(value.toDateTime(), ShortDateFormat() + u' ' + LongTimeFormat());
     default:
         return value.toString();
     }
@@ -345,9 +355,8 @@ bool TryDecodeYYYYMMDD(const QString &text, int &year, int &month, int &day)
     if (year < 0 || month < 0 || month > 12 || day < 0)
         return false;
     // A year or a month alone, with zeros for the rest, counts as valid.
-    const int daysInMonth = month == 0   ? 31
-                            : month == 2 ? (QDate::isLeapYear(year) ? 29 : 28)
-                                         : QDate(2000, month, 1).daysInMonth();
+    const QDate firstDay(QDate::isLeapYear(year) ? 2000 : 2001, month, 1);
+    const int daysInMonth = month == 0 ? 31 : firstDay.daysInMonth();
     return day <= daysInMonth;
 }
 

@@ -16,6 +16,7 @@ QString ToNative(const QString &path);
 // The stored form of a native path: that of the longest folder set as a drive, else "Z:\...".
 QString FromNative(const QString &nativePath);
 
+// To be called at start, before other threads run.
 void SetDrive(QChar letter, const QString &nativeFolder);
 
 // Whether a path, after "..", links and letter case are resolved, lies in the folder or is the folder itself. Whatever

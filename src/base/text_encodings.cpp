@@ -53,7 +53,7 @@ const CodePage &Cp1252()
     return page;
 }
 
-// All 256 characters of a code page; fewer when it has characters of several bytes.
+// What the 256 bytes stand for in a code page.
 QString CharactersOf(const QByteArray &decoderName)
 {
     QByteArray bytes(256, Qt::Uninitialized);
@@ -112,7 +112,8 @@ void SetAnsiCodePage(const QByteArray &decoderName)
     if (decoderName.compare("windows-1252", Qt::CaseInsensitive) == 0)
         return;
     const QString characters = CharactersOf(decoderName);
-    if (characters.size() == 256)
+    const bool oneByteEach = characters.size() == 256 && characters.count(QChar::ReplacementCharacter) < 128;
+    if (oneByteEach)
         ansiTables = std::make_unique<CodePage>(characters);
     else
         ansiMultiByteName = decoderName;

@@ -76,6 +76,22 @@ TEST(NumberDateText, StoredFloatsIgnoreTheLocale)
     EXPECT_EQ(ToLocaleDecimalText(u"12"_s), u"12"_s);
 }
 
+TEST(NumberDateText, ShowsVariantsInTheLocalesForm)
+{
+    const DefaultLocale german(QLocale(QLocale::German, QLocale::Germany));
+    const std::pair<QVariant, QString> cases[] = {
+        {QVariant(), u""_s},
+        {1.5, u"1,5"_s},
+        {42, u"42"_s},
+        {true, u"True"_s},
+        {QDate(1985, 3, 5), u"05.03.1985"_s},
+        {QDateTime(QDate(1985, 3, 5), QTime(7, 8, 9)), u"05.03.1985 07:08:09"_s},
+        {QVariant::fromValue<QObject *>(nullptr), u""_s},
+    };
+    for (const auto &[value, text] : cases)
+        EXPECT_EQ(VariantToText(value), text);
+}
+
 TEST(NumberDateText, ReadsStamps)
 {
     const TDateTime third = At(2023, 11, 3);

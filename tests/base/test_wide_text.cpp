@@ -82,6 +82,8 @@ TEST(WideText, ConvertsCodePages)
     EXPECT_EQ(TextToAnsi(u"aä漢b"_s), QByteArray("a?\x8A\xBF"
                                                  "b"));
     EXPECT_EQ(AnsiToText("\x8A\xBF"), u"漢"_s);
+    SetAnsiCodePage("UTF-8");
+    EXPECT_EQ(AnsiToText(TextToAnsi(u"aä漢"_s)), u"aä漢"_s);
     EXPECT_THROW(SetAnsiCodePage("no-such-page"), CVException);
     SetAnsiCodePage("windows-1252");
     EXPECT_EQ(TextToAnsi(u"ä€"_s), QByteArray("\xE4\x80"));
