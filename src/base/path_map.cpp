@@ -123,10 +123,10 @@ QString MapDrive(const QString &path)
     return onServer && !native.startsWith("//"_L1) ? u'/' + native : native;
 }
 
-// The absolute path with letter case, ".." and links resolved; what does not exist stays as it is. Empty when links
-// lead in a circle. Unlike the C library's realpath it also follows a link whose target is missing: writing would make
-// it.
-QString ResolveLinks(const QString &absolutePath)
+// The absolute path with letter case, ".." and links resolved, "" for the root; nothing when links lead in a circle.
+// What does not exist stays as it is, but a link to a missing target is followed too, because writing would make the
+// target.
+std::optional<QString> ResolveLinks(const QString &absolutePath)
 {
     QString result;
     QStringList parts = absolutePath.split(u'/', Qt::SkipEmptyParts);
@@ -152,7 +152,7 @@ QString ResolveLinks(const QString &absolutePath)
             continue;
         }
         if (--linksLeft == 0)
-            return {};
+            return std::nullopt;
         if (target.is_absolute())
             result.clear();
         parts = QFile::decodeName(target.c_str()).split(u'/', Qt::SkipEmptyParts) + parts;
@@ -201,7 +201,8 @@ bool PathMap::IsInside(const QString &folder, const QString &path)
     const QString nativeFolder = QDir().absoluteFilePath(MapDrive(folder));
     const QString nativePath = MapDrive(path);
     const QString inner = nativePath.startsWith(u'/') ? nativePath : nativeFolder + u'/' + nativePath;
-    const QString resolvedFolder = ResolveLinks(nativeFolder);
-    const QString resolvedPath = ResolveLinks(QDir::cleanPath(inner));
-    return resolvedPath == resolvedFolder || resolvedPath.startsWith(resolvedFolder + u'/');
+    const std::optional<QString> resolvedFolder = ResolveLinks(nativeFolder);
+    const std::optional<QString> resolvedPath = ResolveLinks(QDir::cleanPath(inner));
+    return resolvedFolder && resolvedPath &&
+           (*resolvedPath == *resolvedFolder || resolvedPath->startsWith(*resolvedFolder + u'/'));
 }

@@ -105,4 +105,6 @@ TEST_F(PathMapTest, TellsWhatLeavesAFolder)
     };
     for (const auto &[path, inside] : cases)
         EXPECT_EQ(PathMap::IsInside(folder, path), inside) << path.toStdString();
+    EXPECT_FALSE(PathMap::IsInside(u"K:\\bilder\\loop"_s, u"/etc/passwd"_s));
+    EXPECT_TRUE(PathMap::IsInside(u"Z:\\"_s, u"etc/passwd"_s));
 }

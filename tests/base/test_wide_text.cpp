@@ -105,9 +105,9 @@ TEST(WideText, ConvertsHexadecimalDigits)
     EXPECT_EQ(StreamToHex(stream), "48616C6C6F");
     EXPECT_THROW(HexToStream(u"4x"_s, stream), EConvertError);
 
-    // The value that the common "MPEG-2" CRC gives, which is the same sum without its final bytes of zero.
+    // Search indexes on the disk hold these numbers.
     EXPECT_EQ(TextChecksum({}), 0u);
-    EXPECT_NE(TextChecksum(u"ab"_s), TextChecksum(u"ba"_s));
+    EXPECT_EQ(TextChecksum(u"Motor"_s), 0xe2f148b6u);
 }
 
 TEST(WideText, FindsReplacesAndCuts)
