@@ -6,9 +6,6 @@
 #include <QRect>
 
 #include <functional>
-#include <optional>
-
-class TVakLog;
 
 // Tells one state of a file from the next, also when two writes follow within one tick of the clock.
 struct FileStamp {
@@ -64,8 +61,8 @@ public:
     void WriteVersion(double value);
     void WriteProgVersion(const QString &version);
 
-    // Nothing when no valid count is stored.
-    std::optional<QList<QRect>> ReadRects(const QString &key);
+    // The right and bottom edges are left + width and top + height.
+    QList<QRect> ReadRects(const QString &key);
     void WriteRects(const QString &key, const QList<QRect> &rects);
     // The index of the last rectangle; -1 for none.
     int ReadRectCount(const QString &key);
@@ -89,19 +86,20 @@ private:
     // Changes the tree and returns whether it did. It may run again on a newer state of the file.
     using Change = std::function<bool(TCVKConnector &tree)>;
 
+    void Parse(QIODevice &device, const FileStamp &stamp);
     void CheckReload();
-    void Load();
-    void Apply(const Change &change);
-    void ChangeFile(const std::vector<Change> &changes);
+    void Apply(Change change);
+    void ChangeFile(const std::vector<Change> &changes, bool applied);
     void Save();
+    QString RawValue(const QString &key);
 
     TCVKConnector m_tree;
     QString m_fileName;
-    FileStamp m_stamp; // of the state that m_tree holds
+    FileStamp m_stamp;       // of the state that m_tree holds
+    FileStamp m_shownDamage; // of the damaged state whose errors were shown
     QElapsedTimer m_lastLoad;
     QElapsedTimer m_lastCheck;
     int m_failedChecks = 0;
     int m_cacheDepth = 0;
     std::vector<Change> m_pending; // of the open bracket
-    std::unique_ptr<TVakLog> m_accessLog;
 };

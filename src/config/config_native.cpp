@@ -3,6 +3,9 @@
 #include "base/number_date_text.h"
 #include "base/paths.h"
 
+QString GetPersonalFolder();
+QString ReadPersonalDirSetting(const QString &folder, bool useOverride);
+
 namespace
 {
 double TextToFloat(const QString &text, double defaultValue)
@@ -153,25 +156,24 @@ QString ConfigStoreBase::MakeRelativeFileName(const QString &key, const QString 
     return UpperCaseText(fileName).startsWith(UpperCaseText(base)) ? fileName.mid(base.size()) : fileName;
 }
 
+QString ConfigStoreBase::GetUserDirectory()
+{
+    QString folder = ReadString(u"INSTALL\\INSTDIR"_s, u"Corvane"_s);
+    if (folder.size() >= 2 && folder[1] == u':')
+        folder.remove(0, 2);
+    if (!folder.isEmpty() && !folder.startsWith(u'\\'))
+        folder.prepend(u'\\');
+    return StripTrailingDelimiters(GetPersonalDirectory() + folder);
+}
+
+QString ConfigStoreBase::GetPersonalDirectory()
+{
+    return StripTrailingDelimiters(ReadPersonalDirSetting(GetPersonalFolder(), GetUseLocalPath()));
+}
+
 bool ConfigStoreBase::GetUseLocalPath()
 {
     return ReadBool(u"INSTALL\\USELOCALPATH"_s, false);
-}
-
-ConfigCache::~ConfigCache()
-{
-    if (!m_config)
-        return;
-    try {
-        m_config->EndCache();
-    } catch (const std::exception &e) {
-        qWarning("The settings could not be saved: %s", qUtf8Printable(GetExceptionTextW(e)));
-    }
-}
-
-void ConfigCache::Finish()
-{
-    std::exchange(m_config, nullptr)->EndCache();
 }
 
 void CopyConfigSubtree(IVakConfigNat &source, const QString &sourceKey, IVakConfigNat &target, const QString &targetKey)
@@ -184,6 +186,9 @@ void CopyConfigSubtree(IVakConfigNat &source, const QString &sourceKey, IVakConf
         const qsizetype separator = line.indexOf(u'|');
         target.WriteAttribute(targetKey, line.left(separator), line.mid(separator + 1));
     }
-    for (const QString &child : source.ReadSubKeys(sourceKey))
+    const QStringList children = source.ReadSubKeys(sourceKey);
+    if (!children.isEmpty())
+        target.WriteSubKeys(targetKey, children); // also those that hold nothing
+    for (const QString &child : children)
         CopyConfigSubtree(source, ChildKey(sourceKey, child), target, ChildKey(targetKey, child));
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/exceptions_streams.h"
 #include "base/font_data.h"
 
 #include <QRect>
@@ -137,7 +138,7 @@ public:
 class ConfigStoreBase : public IVakConfigNat
 {
 public:
-    QString ReadFileName(const QString &key, const QString &defaultValue) override;
+    QString ReadFileName(const QString &key, const QString &defaultValue = {}) override;
     QStringList ReadFileNameList(const QString &key) override;
     void WriteFileName(const QString &key, const QString &fileName) override;
     void WriteFileNameList(const QString &key, const QStringList &list) override;
@@ -146,7 +147,7 @@ public:
     double ReadFloat(const QString &key, double defaultValue) override;
     void WriteFloat(const QString &key, double value) override;
     void WriteFont(const QString &key, const TFontData &font) override;
-    TFontData ReadFont(const QString &key, const TFontData &defaultFont) override;
+    TFontData ReadFont(const QString &key, const TFontData &defaultFont = {}) override;
     int ReadIntegerAttribute(const QString &key, const QString &name, int defaultValue) override;
     void WriteIntegerAttribute(const QString &key, const QString &name, int value) override;
     bool ReadBoolAttribute(const QString &key, const QString &name, bool defaultValue) override;
@@ -161,19 +162,29 @@ public:
     bool GetUseLocalPath() override;
 };
 
-// A cache bracket that ends with its scope. Call Finish at the end of the work: it raises when the files cannot be
-// written. When an exception leaves the scope before, what was written so far is still saved.
+// A cache bracket of a store or a file that ends with its scope. Call Finish at the end of the work: it raises when the
+// files cannot be written. When an exception leaves the scope before, what was written so far is still saved.
+template <typename Config>
 class ConfigCache
 {
 public:
-    explicit ConfigCache(IVakConfigNat &config) : m_config(&config) { config.BeginCache(); }
-    ~ConfigCache();
-    void Finish();
+    explicit ConfigCache(Config &config) : m_config(&config) { config.BeginCache(); }
+    ~ConfigCache()
+    {
+        if (!m_config)
+            return;
+        try {
+            m_config->EndCache();
+        } catch (const std::exception &e) {
+            qWarning("The settings could not be saved: %s", qUtf8Printable(GetExceptionTextW(e)));
+        }
+    }
+    void Finish() { std::exchange(m_config, nullptr)->EndCache(); }
     ConfigCache(const ConfigCache &) = delete;
     ConfigCache &operator=(const ConfigCache &) = delete;
 
 private:
-    IVakConfigNat *m_config;
+    Config *m_config;
 };
 
 // Copies the subtree at sourceKey, values with their types, attributes and children, over targetKey.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/xml_node.h"
+#include "config/config_file.h"
 
 // An XML file held as a document, for callers that walk and build it themselves, with writing by key paths as in the
 // configuration files. It may be compressed and enciphered as a whole.
@@ -41,12 +42,15 @@ public:
 
 private:
     XmlNode &NodeOfKey(const QString &key);
+    void CheckReload();
     void CreateEmptyFile();
-    void ReadFile();
+    void WriteFile(const QByteArray &document);
 
     QString m_rootName;
     QString m_fileName;
     std::unique_ptr<XmlNode> m_document;
+    FileStamp m_stamp; // of the state that was read or written last
+    QElapsedTimer m_lastLoad;
     int m_cacheDepth = 0;
 };
 

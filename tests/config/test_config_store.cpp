@@ -1,0 +1,111 @@
+#include "config/config_store.h"
+
+#include "base/wide_text.h"
+#include "config/config_folder.h"
+
+using ConfigStore = ConfigFolder;
+
+TEST_F(ConfigStore, RoutesKeysByTheLongestPrefix)
+{
+    TVakConfigNat config;
+    EXPECT_THROW(config.ReadString(u"A"_s), CVException);
+    ASSERT_TRUE(config.SetMainConfigFile(Path(u"main.cvk"_s), true));
+    ASSERT_TRUE(config.SetFileForKey(u"USER"_s, Path(u"user.cfg"_s), true));
+    ASSERT_TRUE(config.SetFileForKey(u"USER\\Plugin"_s, Path(u"plugin.cfg"_s), true));
+    ASSERT_TRUE(config.SetFileForKey(u"USER"_s, Path(u"later.cfg"_s), true));
+    const auto fileOf = [&](const QString &key) { return config.GetFileNameForKey(key).section(u'\\', -1); };
+    EXPECT_EQ(fileOf(u"USER\\Plugin\\X"_s), u"plugin.cfg"_s);
+    EXPECT_EQ(fileOf(u"USERDATA"_s), u"user.cfg"_s);
+    EXPECT_EQ(fileOf(u"VIEWER"_s), u"main.cvk"_s);
+    EXPECT_TRUE(config.SetFileDisabled(u"USER"_s, true));
+    EXPECT_EQ(fileOf(u"USER\\A"_s), u"main.cvk"_s);
+    EXPECT_FALSE(config.SetFileDisabled(u"VIEWER"_s, true));
+    config.SetFileDisabled({}, true);
+    EXPECT_THROW(config.WriteBool(u"VIEWER\\A"_s, true), CVException);
+
+    EXPECT_THROW(config.SetMainConfigFile(u"a?.cvk"_s, false), CVException);
+    EXPECT_TRUE(config.HasFiles());
+    WriteFile(u"damaged.cvk"_s, "<CORVANE>");
+    EXPECT_FALSE(config.SetMainConfigFile(Path(u"damaged.cvk"_s), false));
+    EXPECT_EQ(config.GetMainConfigFile(), QString());
+    EXPECT_FALSE(config.HasFiles());
+}
+
+TEST_F(ConfigStore, StoresFileNamesRelativeToTheFile)
+{
+    TVakConfigNat config;
+    config.SetMainConfigFile(Path(u"main.cvk"_s), true);
+    const QString picture = Path(u"Logo\\a.png"_s);
+    config.WriteFileName(u"A"_s, UpperCaseText(picture));
+    EXPECT_EQ(config.ReadString(u"A"_s), u"LOGO\\A.PNG"_s);
+    config.WriteFileNameList(u"L"_s, {picture, u"D:\\b.png"_s, u"\\\\server\\c"_s, {}});
+    EXPECT_EQ(config.ReadStringList(u"L"_s), QStringList({u"Logo\\a.png"_s, u"D:\\b.png"_s, u"\\\\server\\c"_s, {}}));
+    EXPECT_EQ(config.ReadFileNameList(u"L"_s), QStringList({picture, u"D:\\b.png"_s, u"\\\\server\\c"_s, {}}));
+    config.SetRootDirectoryForWriteFileName(u"D:\\root\\"_s);
+    EXPECT_EQ(config.ReadFileName(u"L0"_s, u"x.png"_s), u"D:\\root\\x.png"_s);
+    EXPECT_EQ(config.ReadFileName(u"Missing"_s), QString());
+}
+
+TEST_F(ConfigStore, KeepsTypedValuesAndComparesSubtrees)
+{
+    TVakConfigNat config;
+    config.SetMainConfigFile(Path(u"main.cvk"_s), true);
+    TFontData font;
+    font.name = u"Courier New"_s;
+    font.color = 0x123456;
+    font.underline = true;
+    config.WriteFont(u"A\\F"_s, font);
+    EXPECT_EQ(config.ReadFont(u"A\\F"_s), font);
+    EXPECT_EQ(config.ReadFont(u"A\\Missing"_s, font), font);
+    QRect rect(1, 2, 3, 4);
+    config.ReadRect(u"A\\R"_s, rect);
+    EXPECT_EQ(rect, QRect(1, 2, 3, 4));
+    config.WriteRect(u"A\\R"_s, QRect(5, 6, 7, 8));
+    config.ReadRect(u"A\\R"_s, rect);
+    EXPECT_EQ(rect, QRect(5, 6, 7, 8));
+    config.WriteFloat(u"A\\X"_s, 0.1);
+    EXPECT_EQ(config.ReadString(u"A\\X"_s), u"0.1"_s);
+    EXPECT_EQ(config.ReadFloat(u"A\\X"_s, 1), 0.1);
+    config.WriteString(u"A\\X"_s, u"0,1"_s);
+    EXPECT_EQ(config.ReadFloat(u"A\\X"_s, 1), 1);
+    config.WriteFloatAttribute(u"A"_s, u"f"_s, 2.5);
+    EXPECT_EQ(config.ReadFloatAttribute(u"A"_s, u"f"_s, 0), 2.5);
+    config.WriteBoolAttribute(u"A"_s, u"b"_s, true);
+    EXPECT_TRUE(config.ReadBoolAttribute(u"A"_s, u"b"_s, false));
+
+    TVakConfigNat copy;
+    copy.SetMainConfigFile(Path(u"copy.cvk"_s), true);
+    copy.WriteString(u"A\\Old"_s, {});
+    copy.CopyFrom(config, {});
+    EXPECT_TRUE(copy.IsEqual(config, u"A"_s));
+    copy.WriteInteger(u"A\\F\\TFont\\Size"_s, 9);
+    EXPECT_FALSE(copy.IsEqual(config, u"A"_s));
+}
+
+TEST_F(ConfigStore, KeepsWhatTheUserHasAndTheProjectLacks)
+{
+    TVakConfigNat config;
+    config.SetMainConfigFile(Path(u"main.cvk"_s), true);
+    config.WriteString(u"INSTALL\\INSTDIR"_s, u"C:Programme\\Corvane"_s);
+    config.WriteString(u"USER\\Preis\\aktwkz"_s, u"EUR"_s);
+    config.WriteString(u"USER\\UserSettings\\X"_s, u"x"_s);
+    config.WriteString(u"USER\\New\\Sub"_s, u"1"_s);
+    EXPECT_TRUE(config.GetUserDirectory().endsWith(u"\\Programme\\Corvane"_s));
+
+    const QString userFile = config.MakeUserCfg(config.GetMainConfigFile());
+    EXPECT_TRUE(config.IsNewUserCfg());
+    ASSERT_TRUE(config.SetFileForKey(u"USER"_s, userFile, true));
+    EXPECT_EQ(config.ReadSubKeys(u"USER"_s), QStringList({u"Preis"_s, u"New"_s}));
+    EXPECT_EQ(config.MakeUserCfg(config.GetMainConfigFile()), userFile);
+    EXPECT_FALSE(config.IsNewUserCfg());
+
+    config.WriteString(u"USER\\BestellAdressen\\Absender"_s, u"me"_s);
+    config.WriteString(u"USER\\Preis\\aktwkz"_s, u"USD"_s);
+    config.DeleteKey(u"USER\\New"_s);
+    config.UpdateUserCfg();
+    EXPECT_EQ(config.ReadString(u"USER\\Preis\\aktwkz"_s), u"EUR"_s);
+    EXPECT_EQ(config.ReadString(u"USER\\BestellAdressen\\Absender"_s), u"me"_s);
+    EXPECT_TRUE(config.CompareAndUpdateUserCfg(config.GetMainConfigFile()));
+    EXPECT_EQ(config.ReadString(u"USER\\New\\Sub"_s), u"1"_s);
+    EXPECT_FALSE(config.CompareAndUpdateUserCfg(config.GetMainConfigFile()));
+}
