@@ -1,0 +1,32 @@
+#pragma once
+
+#include "base/user_interaction.h"
+#include "config/config_native.h"
+
+// Settings that travel with a catalogue: what its medium gets of them, and small answers that several programs need.
+
+// By the versions beside the two programs.
+bool IsOlderFileVersion(const QString &fileA, const QString &fileB);
+// Warns when a medium would get a viewer older than the authoring program; mbCancel when the user stops there.
+TMsgDlgBtn CheckViewerVersion(const QString &viewerFile, const QString &atelionFile);
+bool IsJavaViewerFile(const QString &fileName);
+bool IsTabletCatalogueFile(const QString &fileName);
+
+// Keeps the delivered state of a subtree below "USER\CDORG", in place of the one kept before. Always true.
+bool CopyToCDOrigin(IVakConfigNat &config, const QString &key);
+
+// Gets the files that could not be copied to a medium.
+using MediaReport = std::function<void(const QString &message, TMessageLogType type)>;
+
+// Copies the file named at key into the folder "Logo" of the medium and names the copy in its configuration. False when
+// there is a file name but no copy.
+bool CopyLogoToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, const QString &key, const MediaReport &report,
+                     const QString &targetDir);
+// The same for all help files, into the folder "Help".
+void CopyHelpFilesToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, const MediaReport &report,
+                          const QString &targetDir);
+// Copies the viewer's logos that exist. targetConfig may be null.
+void CopyLogosToMedia(IVakConfigNat &config, IVakConfigNat *targetConfig, const QString &targetDir);
+
+// What the host says, else the catalogue's setting.
+bool IsPriceEnabled(IVakConfigNat &config);
