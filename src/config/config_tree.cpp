@@ -150,10 +150,7 @@ QString WithoutHalfCharacters(QString text)
 class ConfigParser
 {
 public:
-    explicit ConfigParser(const QByteArray &data)
-        : m_begin(data.constData()), m_end(m_begin + data.size()), m_pos(m_begin)
-    {
-    }
+    explicit ConfigParser(const QByteArray &data) : m_pos(data.constData()), m_end(m_pos + data.size()) {}
 
     struct Error {
         const char *pos;
@@ -387,7 +384,7 @@ private:
             } else {
                 QString piece = ToText({pos, stop});
                 piece.replace("\r\n"_L1, "\n"_L1).replace(u'\r', u'\n');
-                if (!text.isEmpty() || !piece.trimmed().isEmpty())
+                if (!text.isEmpty() || !TrimText(piece).isEmpty())
                     text += piece;
             }
             if (stop == end)
@@ -409,7 +406,8 @@ private:
             const bool hex = name.startsWith("#x");
             bool valid = false;
             const uint code = name.sliced(hex ? 2 : 1).toUInt(&valid, hex ? 16 : 10);
-            if (!valid || code == 0 || code > QChar::LastValidCodePoint)
+            if (!valid || code > QChar::LastValidCodePoint || QChar::isSurrogate(code) ||
+                (code < ' ' && IsControl(QChar(code))))
                 Fail(ampersand, "The reference names no character");
             text += QChar::fromUcs4(code);
             return;
@@ -426,9 +424,8 @@ private:
             text += ToText({ampersand, semicolon + 1});
     }
 
-    const char *m_begin;
-    const char *m_end;
     const char *m_pos;
+    const char *const m_end;
     std::vector<OpenElement> m_open;
     QHash<QByteArrayView, QString> m_names;
 };

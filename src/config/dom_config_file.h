@@ -15,6 +15,9 @@ public:
     bool ShowErrors = true;  // a damaged file is also shown to the user
     bool Compressed = false; // written as a zlib stream; reading finds out by itself
     QString KeyText;         // when set the file is enciphered with it
+    // For the caller's own use.
+    QString TagText;
+    int TagValue = 0;
 
     // Binds the name and reads the file; a missing one is created. Raises for a damaged file; see Loaded for others.
     void LoadFromFile(const QString &fileName);

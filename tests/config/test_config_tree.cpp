@@ -81,6 +81,7 @@ TEST(ConfigTree, RefusesDamagedFilesAndKeepsTheOldState)
         {"<R>\n<A>s1</B></R>", u"line 2, column 8:"_s},
         {"<R><A>a & b;</A></R>", u"line 1, column 9:"_s},
         {QByteArray("<R><A>a\0b</A></R>", 17), u"line 1, column 8:"_s},
+        {"<R><A>&#1;</A></R>", u"line 1, column 7:"_s}, // it could not be written again
         {"<R><A>\xE4</A></R>", u"line 1, column 7:"_s},
         {"<R><A 1=\"2\"/></R>", u"line 1, column 7:"_s},
         {"<R></R><R/>", u"line 1, column 8:"_s},
