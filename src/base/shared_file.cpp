@@ -1,0 +1,249 @@
+#include "base/shared_file.h"
+
+#include "base/app_loop.h"
+#include "base/path_map.h"
+#include "base/translation.h"
+#include "base/user_interaction.h"
+#include "base/wide_text.h"
+
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace
+{
+EFCreateError CreateError(const QString &fileName)
+{
+    return EFCreateError(u"Datei %1 kann nicht erstellt werden"_s.arg(fileName) + u" ("_s +
+                         QString::fromLocal8Bit(strerror(errno)) + u')');
+}
+
+// The file that a link leads to, also when that does not exist yet.
+QString FollowLinks(QString path)
+{
+    for (int depth = 0; depth < 40; ++depth) {
+        const QFileInfo info(path);
+        if (!info.isSymbolicLink())
+            return path;
+        path = info.symLinkTarget();
+    }
+    errno = ELOOP;
+    throw CreateError(path);
+}
+
+void SyncFolder(const QByteArray &folder)
+{
+    const int handle = open(folder.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (handle < 0)
+        return; // Not every file system lets a folder be opened; the rename itself has succeeded.
+    fsync(handle);
+    close(handle);
+}
+} // namespace
+
+void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write)
+{
+    const QString path = FollowLinks(PathMap::ToNative(fileName));
+    const QByteArray target = QFile::encodeName(path);
+    const QByteArray folder = QFile::encodeName(QFileInfo(path).path());
+    QByteArray temporary = folder + "/.new-XXXXXX";
+
+    // Replacing by renaming needs no right to write the old file, so that is asked for here.
+    struct stat old;
+    const bool exists = stat(target.constData(), &old) == 0;
+    if (exists && access(target.constData(), W_OK) != 0)
+        throw CreateError(fileName);
+
+    const int handle = mkostemp(temporary.data(), O_CLOEXEC);
+    if (handle < 0)
+        throw CreateError(fileName);
+    auto discard = qScopeGuard([&] { unlink(temporary.constData()); });
+    {
+        QFile file;
+        if (!file.open(handle, QIODevice::ReadWrite, QFileDevice::AutoCloseHandle)) {
+            close(handle);
+            throw CreateError(fileName);
+        }
+        write(file);
+        if (!file.flush() || file.error() != QFileDevice::NoError)
+            throw EStreamError(u"Stream-Schreibfehler"_s + u": "_s + fileName + u" ("_s + file.errorString() + u')');
+
+        mode_t mode = old.st_mode & 07777;
+        if (!exists) {
+            const mode_t mask = umask(0);
+            umask(mask);
+            mode = 0666 & ~mask;
+        } else if ((old.st_uid != geteuid() || old.st_gid != getegid()) &&
+                   fchown(handle, old.st_uid, old.st_gid) != 0) {
+            // Somebody else's file keeps its group where the system allows that; the content matters more.
+        }
+        fchmod(handle, mode);
+        if (fsync(handle) != 0)
+            throw EStreamError(u"Stream-Schreibfehler"_s + u": "_s + fileName);
+    }
+    if (rename(temporary.constData(), target.constData()) != 0)
+        throw CreateError(fileName);
+    discard.dismiss();
+    SyncFolder(folder);
+}
+
+void ReplaceAtomically(const QString &fileName, const QByteArray &content)
+{
+    ReplaceAtomically(fileName, [&](QIODevice &device) {
+        if (device.write(content) != content.size())
+            throw EStreamError(u"Stream-Schreibfehler"_s + u": "_s + fileName + u" ("_s + device.errorString() + u')');
+    });
+}
+
+std::unique_ptr<FileLock> FileLock::TryLock(const QString &fileName, Kind kind)
+{
+    const QFileInfo file(FollowLinks(PathMap::ToNative(fileName)));
+    const QByteArray companion = QFile::encodeName(file.path() + u"/."_s + file.fileName() + u".lock"_s);
+    int handle = open(companion.constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+    if (handle < 0 && (errno == EACCES || errno == EROFS))
+        handle = open(companion.constData(), O_RDONLY | O_CLOEXEC);
+    if (handle < 0)
+        return std::unique_ptr<FileLock>(new FileLock(-1));
+    while (flock(handle, (kind == Shared ? LOCK_SH : LOCK_EX) | LOCK_NB) != 0) {
+        if (errno == EINTR)
+            continue;
+        const int error = errno;
+        close(handle);
+        if (error == EWOULDBLOCK)
+            return nullptr;
+        return std::unique_ptr<FileLock>(new FileLock(-1)); // a file system without locks
+    }
+    return std::unique_ptr<FileLock>(new FileLock(handle));
+}
+
+FileLock::~FileLock()
+{
+    if (m_handle >= 0)
+        close(m_handle);
+}
+
+struct SharedFile::Private {
+    QString fileName;
+    std::unique_ptr<FileLock> lock;
+    std::unique_ptr<QIODevice> device;
+    bool forWrite = false;
+};
+
+SharedFile::SharedFile() : d(std::make_unique<Private>()) {}
+
+SharedFile::~SharedFile() = default;
+
+std::unique_ptr<SharedFile> SharedFile::TryOpen(const QString &fileName, bool forWrite)
+{
+    auto lock = FileLock::TryLock(fileName, forWrite ? FileLock::Exclusive : FileLock::Shared);
+    if (!lock)
+        return nullptr;
+    std::unique_ptr<SharedFile> result(new SharedFile);
+    result->d->fileName = fileName;
+    result->d->forWrite = forWrite;
+    result->d->lock = std::move(lock);
+    if (forWrite) {
+        auto content = std::make_unique<TFastMemoryStream>(true);
+        result->d->device = std::move(content);
+        return result;
+    }
+    auto file = std::make_unique<QFile>(PathMap::ToNative(fileName));
+    if (!file->open(QIODevice::ReadOnly))
+        throw EFOpenError(u"Datei %1 kann nicht geöffnet werden"_s.arg(fileName) + u" ("_s + file->errorString() +
+                          u')');
+    result->d->device = std::move(file);
+    return result;
+}
+
+QIODevice &SharedFile::Device()
+{
+    return *d->device;
+}
+
+void SharedFile::Commit()
+{
+    if (!d->forWrite)
+        return;
+    const auto &content = static_cast<const TFastMemoryStream &>(*d->device);
+    ReplaceAtomically(d->fileName, QByteArray::fromRawData(content.Memory(), content.size()));
+}
+
+namespace
+{
+template <typename Try>
+auto RetryWhileLocked(const Try &attempt, const QString &fileName, bool forWrite, bool waitWithDialog, TVakLog *log)
+{
+    constexpr int silentMs = 20000;
+    constexpr int dialogMs = 120000;
+    const auto text = [&](const QString &marked, const QString &name) {
+        return WideFormatText(TranslateWideText(marked), {name});
+    };
+    const auto logError = [](const QString &) {};
+
+    QDeadlineTimer silence(silentMs);
+    QDeadlineTimer dialogEnd;
+    std::unique_ptr<LockWaitDisplay> dialog;
+    bool logged = false;
+    for (;;) {
+        if (auto result = attempt())
+            return result;
+        if (forWrite && !logged) {
+            logged = true; // once a wait, not ten lines a second
+            logError(WideFormatText(u"Error on creating file %s. Invalid handle."_s, {fileName}));
+        }
+        if (!dialog && silence.hasExpired()) {
+            const QString locked =
+                text(forWrite ? u"!!Datei %s wird von anderer Anwendung gesperrt und kann nicht geschrieben werden"_s
+                              : u"!!Datei %s wird von anderer Anwendung gesperrt und kann nicht gelesen werden"_s,
+                     fileName);
+            if (!waitWithDialog) {
+                logError(locked);
+                throw CVException(locked);
+            }
+            dialogEnd.setRemainingTime(dialogMs);
+            dialog = UserInteraction::Current().StartLockWait(
+                TranslateWideText(u"!!Die Datei ist von einem anderen Benutzer gesperrt"_s),
+                text(forWrite ? u"!!Die Datei %s kann nicht zum schreiben geöffnet weden!"_s
+                              : u"!!Die Datei %s kann nicht zum lesen geöffnet weden!"_s,
+                     ShortenMiddle50(fileName)) +
+                    u"\r\n"_s + TranslateWideText(u"!!Es wird gewartet, bis die Sperre wieder aufgehoben wird."_s),
+                dialogMs);
+        }
+        if (dialog) {
+            if (dialog->ContinuePressed()) {
+                dialog.reset();
+                silence.setRemainingTime(silentMs);
+            } else if (dialog->ProcessAndCheckExit()) {
+                dialog.reset();
+                const QString locked = text(
+                    forWrite ? u"!!Datei %s wird von anderer Anwendung gesperrt und kann nicht geschrieben werden"_s
+                             : u"!!Datei %s wird von anderer Anwendung gesperrt und kann nicht gelesen werden"_s,
+                    fileName);
+                logError(locked);
+                // After the time-out only the operation ends; the program goes on.
+                if (!dialogEnd.hasExpired())
+                    UserInteraction::Current().RequestClose(locked);
+                throw CVException(locked);
+            }
+        }
+        QThread::msleep(100);
+        UserInteraction::Current().UpdateMainFormNow();
+    }
+}
+} // namespace
+
+std::unique_ptr<SharedFile> FileOpenWithTimeOut(const QString &fileName, bool forWrite, bool waitWithDialog,
+                                                TVakLog *log)
+{
+    return RetryWhileLocked([&] { return SharedFile::TryOpen(fileName, forWrite); }, fileName, forWrite, waitWithDialog,
+                            log);
+}
+
+std::unique_ptr<FileLock> LockWithTimeOut(const QString &fileName, FileLock::Kind kind, bool waitWithDialog,
+                                          TVakLog *log)
+{
+    return RetryWhileLocked([&] { return FileLock::TryLock(fileName, kind); }, fileName, kind == FileLock::Exclusive,
+                            waitWithDialog, log);
+}
