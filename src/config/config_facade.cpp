@@ -1,0 +1,345 @@
+#include "config/config_facade.h"
+
+#include "config/config_store.h"
+
+namespace
+{
+const QString validAttribute = u"Valid"_s;
+
+QString VariantKey(const QString &variant, const QString &key)
+{
+    return u"Variants\\"_s + variant + u'\\' + key;
+}
+} // namespace
+
+TVakConfig::TVakConfig(std::unique_ptr<IVakConfigNat> store, QObject *owner) : QObject(owner), m_store(std::move(store))
+{
+    // Every start of the program switches time stamps in log files on.
+    SetTimeStampLogFile(true);
+}
+
+TVakConfigExe::TVakConfigExe(QObject *owner) : TVakConfig(std::make_unique<TVakConfigNat>(), owner)
+{
+    SetPelmarIstRunning(false);
+}
+
+QString TVakConfig::ReadFileName(const QString &key, const QString &defaultValue)
+{
+    return Store().ReadFileName(MapReadKey(key), defaultValue);
+}
+
+QStringList TVakConfig::ReadFileNameList(const QString &key)
+{
+    return Store().ReadFileNameList(MapReadKey(key));
+}
+
+void TVakConfig::WriteFileName(const QString &key, const QString &fileName)
+{
+    Store().WriteFileName(MapWriteKey(key), fileName);
+}
+
+void TVakConfig::WriteFileNameList(const QString &key, const QStringList &list)
+{
+    Store().WriteFileNameList(MapWriteKey(key), list);
+}
+
+bool TVakConfig::ReadRawData(const QString &key, int &type, QString &value)
+{
+    return Store().ReadRawData(MapReadKey(key), type, value);
+}
+
+QString TVakConfig::ReadString(const QString &key, const QString &defaultValue)
+{
+    return Store().ReadString(MapReadKey(key), defaultValue);
+}
+
+QStringList TVakConfig::ReadStringList(const QString &key)
+{
+    return Store().ReadStringList(MapReadKey(key));
+}
+
+void TVakConfig::WriteString(const QString &key, const QString &value)
+{
+    Store().WriteString(MapWriteKey(key), value);
+}
+
+void TVakConfig::WriteBool(const QString &key, bool value)
+{
+    Store().WriteBool(MapWriteKey(key), value);
+}
+
+bool TVakConfig::ReadBool(const QString &key, bool defaultValue)
+{
+    return Store().ReadBool(MapReadKey(key), defaultValue);
+}
+
+void TVakConfig::WriteStringList(const QString &key, const QStringList &list)
+{
+    Store().WriteStringList(MapWriteKey(key), list);
+}
+
+void TVakConfig::WriteSubKeys(const QString &key, const QStringList &names)
+{
+    Store().WriteSubKeys(MapWriteKey(key), names);
+}
+
+void TVakConfig::DeleteSubKeys(const QString &key)
+{
+    Store().DeleteSubKeys(MapWriteKey(key));
+}
+
+void TVakConfig::DeleteKey(const QString &key)
+{
+    Store().DeleteKey(MapWriteKey(key));
+}
+
+void TVakConfig::DeleteAttribute(const QString &key, const QString &name)
+{
+    Store().DeleteAttribute(MapWriteKey(key), name);
+}
+
+void TVakConfig::DeleteValue(const QString &key)
+{
+    Store().DeleteValue(MapWriteKey(key));
+}
+
+QStringList TVakConfig::ReadSubKeys(const QString &key)
+{
+    return Store().ReadSubKeys(MapReadKey(key));
+}
+
+QStringList TVakConfig::ReadSubKeysRecursive(const QString &key)
+{
+    return Store().ReadSubKeysRecursive(MapReadKey(key));
+}
+
+int TVakConfig::ReadInteger(const QString &key, int defaultValue)
+{
+    return Store().ReadInteger(MapReadKey(key), defaultValue);
+}
+
+void TVakConfig::WriteInteger(const QString &key, int value)
+{
+    Store().WriteInteger(MapWriteKey(key), value);
+}
+
+double TVakConfig::ReadFloat(const QString &key, double defaultValue)
+{
+    return Store().ReadFloat(MapReadKey(key), defaultValue);
+}
+
+void TVakConfig::WriteFloat(const QString &key, double value)
+{
+    Store().WriteFloat(MapWriteKey(key), value);
+}
+
+void TVakConfig::WriteFont(const QString &key, const TFontData &font)
+{
+    Store().WriteFont(MapWriteKey(key), font);
+}
+
+TFontData TVakConfig::ReadFont(const QString &key, const TFontData &defaultFont)
+{
+    return Store().ReadFont(MapReadKey(key), defaultFont);
+}
+
+void TVakConfig::WriteRect(const QString &key, const QRect &rect)
+{
+    Store().WriteRect(MapWriteKey(key), rect);
+}
+
+void TVakConfig::ReadRect(const QString &key, QRect &rect)
+{
+    Store().ReadRect(MapReadKey(key), rect);
+}
+
+QStringList TVakConfig::ReadAttributeList(const QString &key)
+{
+    return Store().ReadAttributeList(MapReadKey(key));
+}
+
+QString TVakConfig::ReadAttribute(const QString &key, const QString &name)
+{
+    return Store().ReadAttribute(MapReadKey(key), name);
+}
+
+void TVakConfig::WriteAttribute(const QString &key, const QString &name, const QString &value)
+{
+    Store().WriteAttribute(MapWriteKey(key), name, value);
+}
+
+int TVakConfig::ReadIntegerAttribute(const QString &key, const QString &name, int defaultValue)
+{
+    return Store().ReadIntegerAttribute(MapReadKey(key), name, defaultValue);
+}
+
+void TVakConfig::WriteIntegerAttribute(const QString &key, const QString &name, int value)
+{
+    Store().WriteIntegerAttribute(MapWriteKey(key), name, value);
+}
+
+bool TVakConfig::ReadBoolAttribute(const QString &key, const QString &name, bool defaultValue)
+{
+    return Store().ReadBoolAttribute(MapReadKey(key), name, defaultValue);
+}
+
+void TVakConfig::WriteBoolAttribute(const QString &key, const QString &name, bool value)
+{
+    Store().WriteBoolAttribute(MapWriteKey(key), name, value);
+}
+
+double TVakConfig::ReadFloatAttribute(const QString &key, const QString &name, double defaultValue)
+{
+    return Store().ReadFloatAttribute(MapReadKey(key), name, defaultValue);
+}
+
+void TVakConfig::WriteFloatAttribute(const QString &key, const QString &name, double value)
+{
+    Store().WriteFloatAttribute(MapWriteKey(key), name, value);
+}
+
+void TVakConfig::CopyFrom(IVakConfigNat &source, const QString &key)
+{
+    ConfigCache bracket(*this);
+    Store().CopyFrom(source, key);
+    bracket.Finish();
+}
+
+bool TVakConfig::KeyExists(const QString &key)
+{
+    return Store().KeyExists(MapReadKey(key));
+}
+
+bool TVakConfig::SetMainConfigFile(const QString &fileName, bool raiseOnError)
+{
+    // Also after a failure: the old file is no longer bound.
+    m_localDataBaseFolder.clear();
+    m_databaseVersion = 0;
+    const bool opened = Store().SetMainConfigFile(fileName, raiseOnError);
+    NotifyChanged();
+    return opened;
+}
+
+void TVakConfig::WriteRawData(const QString &key, int type, const QString &value)
+{
+    Store().WriteRawData(MapWriteKey(key), type, value);
+}
+
+QStringList TVakConfig::GetVariants()
+{
+    return ReadSubKeys(u"Variants"_s);
+}
+
+void TVakConfig::AddVariant(const QString &name)
+{
+    QStringList variants = GetVariants();
+    if (variants.contains(name))
+        return;
+    variants << name;
+    WriteSubKeys(u"Variants"_s, variants);
+}
+
+void TVakConfig::DeleteVariant(const QString &name)
+{
+    DeleteKey(u"Variants\\"_s + name);
+}
+
+QString TVakConfig::MapReadKey(const QString &key)
+{
+    return IsVariantKeyValid(key, ReadVariant) ? VariantKey(ReadVariant, key) : key;
+}
+
+QString TVakConfig::MapWriteKey(const QString &key)
+{
+    if (WriteVariant.isEmpty())
+        return key;
+    if (!IsVariantKeyValid(key, WriteVariant))
+        MarkVariantKeyValid(key, WriteVariant);
+    return VariantKey(WriteVariant, key);
+}
+
+void TVakConfig::MarkVariantKeyValid(const QString &key, const QString &variant)
+{
+    Store().WriteAttribute(VariantKey(variant, key), validAttribute, u"true"_s);
+}
+
+bool TVakConfig::IsVariantKeyValid(const QString &key, const QString &variant)
+{
+    return !variant.isEmpty() && Store().HasAttributeOnPath(VariantKey(variant, key), validAttribute, u"true"_s);
+}
+
+void TVakConfig::PruneVariantKeys(const QString &key)
+{
+    const QScopedValueRollback noRead(ReadVariant, QString());
+    const QScopedValueRollback noWrite(WriteVariant, QString());
+    const auto prune = [this](const auto &self, const QString &branch) -> void {
+        if (Store().ReadAttribute(branch, validAttribute) == "true"_L1)
+            return;
+        for (const QString &child : Store().ReadSubKeys(branch))
+            self(self, branch + u'\\' + child);
+        if (Store().ReadSubKeys(branch).isEmpty())
+            Store().DeleteKey(branch);
+    };
+    prune(prune, key);
+}
+
+QStringList TVakConfig::ReadStringListAllVariants(const QString &key)
+{
+    QStringList result = ReadStringList(key);
+    const QStringList variants = GetVariants();
+    const QScopedValueRollback restore(ReadVariant);
+    for (const QString &variant : variants) {
+        ReadVariant = variant;
+        for (const QString &entry : ReadStringList(key)) {
+            if (!result.contains(entry))
+                result << entry;
+        }
+    }
+    return result;
+}
+
+void TVakConfig::DeleteKeyInAllVariants(const QString &key)
+{
+    const QStringList variants = GetVariants();
+    const QScopedValueRollback noWrite(WriteVariant, QString());
+    for (const QString &variant : variants)
+        DeleteKey(VariantKey(variant, key));
+}
+
+void TVakConfig::ResetCaches(bool notify)
+{
+    m_description.reset();
+    m_partsLists = {};
+    if (notify)
+        Store().NotifyChanged();
+    Store().SetChangeId(Store().GetCurrentChangeId());
+}
+
+void TVakConfig::CheckChangeId()
+{
+    if (Store().GetChangeId() != Store().GetCurrentChangeId())
+        ResetCaches(false);
+}
+
+bool TVakConfig::IsSubtreeEqual(const QString &keyA, const QString &keyB)
+{
+    int typeA = -1;
+    int typeB = -1;
+    QString valueA;
+    QString valueB;
+    ReadRawData(keyA, typeA, valueA);
+    ReadRawData(keyB, typeB, valueB);
+    if (typeA != typeB || valueA != valueB)
+        return false;
+
+    const auto sorted = [](QStringList list) {
+        list.sort();
+        return list;
+    };
+    if (sorted(ReadAttributeList(keyA)) != sorted(ReadAttributeList(keyB)))
+        return false;
+    const QStringList children = sorted(ReadSubKeys(keyA));
+    return children == sorted(ReadSubKeys(keyB)) && std::ranges::all_of(children, [&](const QString &child) {
+               return IsSubtreeEqual(keyA + u'\\' + child, keyB + u'\\' + child);
+           });
+}
