@@ -10,6 +10,8 @@
 class TDokuKapitelPosition
 {
 public:
+    TDokuKapitelPosition() = default;
+
     void SetEntry(const QString &language, const QString &node, const QString &version, const QString &runningNumber);
     void SetNode(const QString &language, const QString &node, const QString &version);
     void SetRootNode(const QString &language);
@@ -31,6 +33,9 @@ public:
     bool operator==(const TDokuKapitelPosition &) const = default;
 
 private:
+    TDokuKapitelPosition(bool isEntry, const QString &language, const QString &node, const QString &version,
+                         const QString &runningNumber);
+
     bool m_isEntry = false;
     QString m_language;
     QString m_node;

@@ -50,8 +50,7 @@ enum DbFieldFlag : quint8 {
     dffBuiltIn = 0x01,
     dffFixedSize = 0x02, // size and length type cannot be configured
     dffFixedType = 0x04,
-    dffSystem = 0x08, // not offered where people choose fields
-    dffNew = 0x10
+    dffSystem = 0x08 // not offered where people choose fields
 };
 
 enum DbTableFlag : quint8 { dtfBuiltIn = 0x01, dtfUseInFilter = 0x08 };
@@ -92,7 +91,7 @@ public:
 
     QString captionKey; // marked; empty when Bezeichnung holds the caption
     TVakMultiSprache Bezeichnung;
-    quint8 flags = dffNew;
+    quint8 flags = 0x10; // DbFieldFlag; the bit of new fields says nothing
     quint8 LaengenTyp = ltUserDefined;
     bool MehrSprachig = false; // the value is a text number into the table SPRACHE
 
@@ -224,6 +223,8 @@ public:
     int GetBenennungLength() const;
 
 private:
+    TVakDataBaseTable &RequireTable(const QString &name);
+
     std::vector<TVakDataBaseTable> m_tables;
     std::array<int, LengthTypeCount> m_lengths; // -1: not configured
 };

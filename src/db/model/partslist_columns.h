@@ -137,6 +137,9 @@ public:
     QString KeyFeld3D;
 
 private:
+    template <typename Condition>
+    int Find(int start, Condition condition) const;
+
     std::vector<std::unique_ptr<TStuecklistenFeld>> m_felder;
 };
 

@@ -14,15 +14,23 @@ public:
     virtual void Assign(const TTypeConfig &) {}
 };
 
-struct TBooleanTypeConfig : TTypeConfig {
-    void Assign(const TTypeConfig &other) override;
+// What the classes below share: they copy all their settings from another of their class.
+template <typename Config>
+class TypeConfigOf : public TTypeConfig
+{
+public:
+    void Assign(const TTypeConfig &other) override
+    {
+        if (const auto *same = dynamic_cast<const Config *>(&other))
+            static_cast<Config &>(*this) = *same;
+    }
+};
 
+struct TBooleanTypeConfig : TypeConfigOf<TBooleanTypeConfig> {
     int visualVariant = 0; // 0 tick or nothing, 1 check box, 2 full or empty point, 3 the reverse
 };
 
-struct TPriceTypeConfig : TTypeConfig {
-    void Assign(const TTypeConfig &other) override;
-
+struct TPriceTypeConfig : TypeConfigOf<TPriceTypeConfig> {
     bool useDefaultCurrency = true;
     QString landCode; // whose currency prices are shown in
     bool useSystemSettings = true;
@@ -63,25 +71,21 @@ private:
     std::vector<TPicConfig> m_items;
 };
 
-struct TPictureTypeConfig : TTypeConfig {
-    void Assign(const TTypeConfig &other) override;
+struct TPictureTypeConfig : TypeConfigOf<TPictureTypeConfig> {
     void AddPicture(const QString &name, int position) { pictures.AddItem(name, position); }
 
     bool useConfiguredOrder = false;
     TPicConfigs pictures;
 };
 
-struct TEnumTypeConfig : TTypeConfig {
-    void Assign(const TTypeConfig &other) override;
-
+struct TEnumTypeConfig : TypeConfigOf<TEnumTypeConfig> {
     bool listBox = false; // in place of a drop-down box
 };
 
 // Values that are sets of enumeration values.
-class TSoEnumTypeConfig : public TTypeConfig
+class TSoEnumTypeConfig : public TypeConfigOf<TSoEnumTypeConfig>
 {
 public:
-    void Assign(const TTypeConfig &other) override;
     // What stands between two values; a line break has the form that the place of display needs.
     QString GetSeparator(bool singleLine, bool html) const;
     // Ignored while line breaks separate the values.
@@ -97,11 +101,9 @@ private:
 };
 
 // One for the whole catalogue. A format is made of d, M, y and text in double quotes, such as dd"."MM"."yyyy.
-class TDateTypeConfig : public TTypeConfig
+class TDateTypeConfig : public TypeConfigOf<TDateTypeConfig>
 {
 public:
-    void Assign(const TTypeConfig &other) override;
-
     QString GetDateFormat(const QString &language) const;
     QString GetDateFormatText(const QString &language, bool removeQuotes) const;
     bool HasDay(const QString &language) const;
@@ -132,10 +134,9 @@ public:
 };
 
 // Texts whose stored form is checked and shown through regular expressions.
-class TFormatStringTypeConfig : public TTypeConfig
+class TFormatStringTypeConfig : public TypeConfigOf<TFormatStringTypeConfig>
 {
 public:
-    void Assign(const TTypeConfig &other) override;
     void AddFormat(const QString &expression, const TVakMultiSprache &visual);
     void Clear();
     int FormatCount() const { return int(m_formats.size()); }
