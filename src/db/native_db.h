@@ -23,8 +23,8 @@ enum DbNotificationKind {
 
 // Bits of GetDBFeatures that callers test.
 enum DbFeature : quint8 {
-    dfUppercaseIndexes = 0x02,      // indexes with the upper-case flag take part in the index check
-    dfTransactionalTables = 0x10    // tables are created inside one transaction
+    dfUppercaseIndexes = 0x02,   // indexes with the upper-case flag take part in the index check
+    dfTransactionalTables = 0x10 // tables are created inside one transaction
 };
 
 enum DbLimitKind { dlIndexLength = 0, dlStatementParameters = 1 };
@@ -38,8 +38,9 @@ class IVakDbsNat
 {
 public:
     // Inserts pass the record, updates record and keys, deletes the keys only; deleting all rows passes neither.
-    using OnDbsNotification = std::function<void(DbNotificationKind kind, const QString &table, const TVakRecord *record,
-                                                 const QStringList *keyFields, const QStringList *keyValues)>;
+    using OnDbsNotification =
+        std::function<void(DbNotificationKind kind, const QString &table, const TVakRecord *record,
+                           const QStringList *keyFields, const QStringList *keyValues)>;
     // Setting skip drops the current row of the query. It comes in true for rows that are marked as deleted.
     using OnDbsFilter = std::function<void(IVakDbsNat &sender, const QString &table, DbQuery query, bool &skip)>;
     using OnChangeDataBase = std::function<void(IVakDbsNat &sender)>;
@@ -181,4 +182,33 @@ public:
     virtual QString EncodeLikeValue(const QString &value) = 0;
     virtual QString EncodeStringValue(const QString &value) = 0;
     virtual QString GetLikeEscapeClause(const QString &value) = 0;
+};
+
+// A transaction level that undoes itself unless it is committed.
+class DbTransaction
+{
+public:
+    explicit DbTransaction(IVakDbsNat &db) : m_db(&db) { db.StartTransaction(); }
+    ~DbTransaction();
+    void Commit() { std::exchange(m_db, nullptr)->CommitTransaction(); }
+    DbTransaction(const DbTransaction &) = delete;
+    DbTransaction &operator=(const DbTransaction &) = delete;
+
+private:
+    IVakDbsNat *m_db;
+};
+
+// A query that is closed with its scope.
+class OpenQuery
+{
+public:
+    OpenQuery(IVakDbsNat &db, DbQuery query) : m_db(db), m_query(query) {}
+    ~OpenQuery();
+    operator DbQuery() const { return m_query; }
+    OpenQuery(const OpenQuery &) = delete;
+    OpenQuery &operator=(const OpenQuery &) = delete;
+
+private:
+    IVakDbsNat &m_db;
+    const DbQuery m_query;
 };

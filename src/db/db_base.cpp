@@ -1,0 +1,153 @@
+#include "db/db_base.h"
+
+#include "base/translation.h"
+#include "db/record_filter.h"
+
+namespace
+{
+const QString driverProblem =
+    u"ERROR!: The database can not be opened, because of an problem with the database driver:\r\n\r\n"_s;
+}
+
+DbTransaction::~DbTransaction()
+{
+    if (!m_db)
+        return;
+    try {
+        m_db->RollbackTransaction();
+    } catch (const std::exception &e) {
+        qWarning("A transaction could not be rolled back: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
+}
+
+OpenQuery::~OpenQuery()
+{
+    try {
+        m_db.CloseAbfrage(m_query);
+    } catch (const std::exception &e) {
+        qWarning("A query could not be closed: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
+}
+
+TVakDbsBase::TVakDbsBase(std::unique_ptr<IVakDbsNat> inner, QObject *owner)
+    : QObject(owner), m_filter(std::make_unique<TVakFilter>()), m_inner(std::move(inner))
+{
+    m_filter->OnChange = [this](TVakFilter &) { NotifyFilterChanged(); };
+}
+
+TVakDbsBase::~TVakDbsBase() = default;
+
+void TVakDbsBase::NotifyFilterChanged()
+{
+    if (OnFilterChanged)
+        OnFilterChanged(*this);
+}
+
+bool TVakDbsBase::CloseConnection(bool flag)
+{
+    if (!GetConnected())
+        return true;
+    bool allow = true;
+    if (OnBeforeDisconnect)
+        OnBeforeDisconnect(flag, allow);
+    if (allow)
+        Inner().SetConnected(false);
+    return allow;
+}
+
+void TVakDbsBase::SetConnected(bool connect)
+{
+    if (!connect) {
+        CloseConnection(false);
+        return;
+    }
+    if (!IsCurrentDBDriverAvailable())
+        throw CVException(driverProblem + GetCurrentDBDriverErrorText());
+    Inner().SetConnected(true);
+}
+
+std::unique_ptr<TVakSqlStatement> TVakDbsBase::CreateSqlStatement()
+{
+    const QString type = GetConfig().GetDataBaseType();
+    const TVakSqlStatementClass create = GetSqlStatementClass(type);
+    if (!create)
+        throw CVException(TranslateWideText(u"!!Keine SQL-Datenbank: "_s) + type);
+    auto statement = create();
+    statement->OnMapFieldName = [this](const QString &name) { return GetSqlFieldName(name); };
+    statement->OnMapTableName = [this](const QString &name) { return GetSqlTableName(name); };
+    statement->OnMapAliasName = [this](const QString &name) { return GetSqlAliasName(name); };
+    statement->OnEncodeValue = [this](const QString &value) { return EncodeStringValue(value); };
+    statement->OnEncodeLikeValue = [this](const QString &value) { return EncodeLikeValue(value); };
+    statement->OnGetLikeSuffix = [this](const QString &value) { return GetLikeEscapeClause(value); };
+    return statement;
+}
+
+DbQuery TVakDbsBase::OpenSqlSelect(const TSqlSelect &select)
+{
+    const auto statement = CreateSqlStatement();
+    const QString sql = statement->BuildSelectSql(*this, GetDatabaseTyp(), select, false, true);
+    QStringList names;
+    QStringList values;
+    statement->GetParameters(names, values);
+    return CreateAbfrageSqlString(sql, names, values);
+}
+
+bool TVakDbsBase::DbFieldExists(const QString &table, const QString &field)
+{
+    quint8 type = 0;
+    int length = 0;
+    bool caseInsensitive = false;
+    return GetFieldInfo(table, field, type, length, caseInsensitive, false);
+}
+
+void TVakDbsBase::GetDatabaseTypeConfigKey(const QString &typeName, QString &key)
+{
+    if (typeName == "H2Database"_L1)
+        key = u"DATABASE\\H2Database"_s;
+}
+
+void TVakDbsBase::InsertRecord(const QString &table, const TVakRecord &record, QStringList *warnings)
+{
+    TVakRecord normalized = record;
+    if (GetConfig().GetDataBaseVersion() >= 4)
+        NormalizeRecordValues(table, normalized, false, warnings);
+    Inner().InsertRecord(table, normalized, warnings);
+}
+
+int TVakDbsBase::InsertRecords(const QString &table, const TVakRecords &records, QStringList *warnings)
+{
+    if (records.Count() == 0)
+        return 0;
+    TVakRecords normalized = records;
+    if (GetConfig().GetDataBaseVersion() >= 4) {
+        for (TVakRecord &record : normalized)
+            NormalizeRecordValues(table, record, false, warnings);
+    }
+    return Inner().InsertRecords(table, normalized, warnings);
+}
+
+void TVakDbsBase::UpdateRecord(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
+                               const TVakRecord &record, QStringList *warnings)
+{
+    TVakRecord normalized = record;
+    if (GetConfig().GetDataBaseVersion() >= 4)
+        NormalizeRecordValues(table, normalized, false, warnings);
+    Inner().UpdateRecord(table, keyFields, keyValues, normalized, warnings);
+}
+
+void TVakDbsBase::UpdateRecordLike(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
+                                   const TVakRecord &record, QStringList *warnings)
+{
+    TVakRecord normalized = record;
+    if (GetConfig().GetDataBaseVersion() >= 4)
+        NormalizeRecordValues(table, normalized, false, warnings);
+    Inner().UpdateRecordLike(table, keyFields, keyValues, normalized, warnings);
+}
+
+bool TVakDbsBase::ReadBlob(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
+                           const QString &blobField, QIODevice &stream)
+{
+    const bool read = Inner().ReadBlob(table, keyFields, keyValues, blobField, stream);
+    stream.seek(0);
+    return read;
+}
