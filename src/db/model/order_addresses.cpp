@@ -122,7 +122,7 @@ int IndexOfAdressField(const QString &name)
 
 int AdressFieldOfColumn(int number)
 {
-    return number == 12 ? afKndID : number;
+    return number == AdressColumnCount ? afKndID : number;
 }
 
 QString TVakBestAdress::GetField(int index) const
@@ -154,7 +154,7 @@ bool TVakBestAdress::IsEmpty() const
 void TVakBestAdress::LoadFromRecord(AdressKind adressKind, const TVakRecord &record)
 {
     kind = adressKind;
-    for (int number = 1; number <= 12; ++number)
+    for (int number = 1; number <= AdressColumnCount; ++number)
         m_fields[AdressFieldOfColumn(number)] = record.Value(Kinds.at(kind).columnPrefix + QString::number(number));
 }
 

@@ -55,7 +55,8 @@ QString GetAdressFieldName(int index);
 QString GetAdressFieldCaption(int index, const QString &language);
 // 0 when no field has exactly that name.
 int IndexOfAdressField(const QString &name);
-// Orders keep an address in 12 columns, a prefix and a number from 1 on. The field that belongs to the number.
+// Orders keep an address in columns that are named by a prefix and a number from 1 on. The field behind the number.
+constexpr int AdressColumnCount = 12;
 int AdressFieldOfColumn(int number);
 
 class TVakBestAdress
