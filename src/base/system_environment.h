@@ -1,0 +1,96 @@
+#pragma once
+
+#include "base/exceptions_streams.h"
+
+#include <QFont>
+
+#include <initializer_list>
+
+// What the library asks of the system that it runs on.
+
+// Rules that depend on the age of the system get the answers of a new one.
+constexpr bool IsWindowsNT()
+{
+    return true;
+}
+constexpr bool IsWindows2000OrLater()
+{
+    return true;
+}
+constexpr bool IsWindowsXPOrLater()
+{
+    return true;
+}
+constexpr bool IsWindowsVistaOrLater()
+{
+    return true;
+}
+constexpr bool Is64BitWindows()
+{
+    return sizeof(void *) == 8;
+}
+
+// Whether the program runs with the rights of the administrator.
+bool IsUserAdmin();
+// Whether the user can be asked to confirm such rights for one program (see ShellExecuteVerb).
+bool IsUacEnabled();
+// The account's name; with the domain in front, "DOMAIN\name", when the account has one or, with useComputerName, the
+// computer's name takes its place. Never empty.
+QString GetLoginUserName(bool withDomain, bool useComputerName = false);
+QString GetLocalComputerName();
+quint64 TotalPhysicalMemory(); // bytes
+// UTC minus local time at present, in days.
+double TimeZoneBiasDays();
+// The full name of this library, in the stored form.
+QString ModuleFileNameAnsi();
+
+// What is registered in the place of the system's own browser and office programs. GetIEVersion gives the first 4
+// characters unless full.
+QString GetIEVersion(bool full);
+bool IsIEVersionAtLeast(const QString &version);
+// 12 for "Word.Application.12"; 0 when no version is registered.
+int GetComServerVersion(const QString &progId);
+
+// File extensions, with or without ".", in any letter case.
+bool IsExtInList(QStringView ext, std::initializer_list<QLatin1StringView> table);
+bool IsVideoFileExt(QStringView ext);
+bool IsAudioFileExt(QStringView ext);
+bool IsMediaFileExt(QStringView ext);
+bool IsExecutableFileExt(QStringView ext);
+bool IsImageFileExt(QStringView ext);
+bool IsSvgFileExt(QStringView ext);
+bool IsXvlFileExt(QStringView ext);
+bool IsJtFileExt(QStringView ext);
+bool IsIsoViewFileExt(QStringView ext);
+bool Is3DViaFileExt(QStringView ext);
+bool IsGearFileExt(QStringView ext); // any of the five before
+bool IsBrowserFileExt(QStringView ext);
+bool IsHtmlFileExt(QStringView ext);
+bool IsExcelFileExt(QStringView ext);
+bool IsWordFileExt(QStringView ext);
+
+// The installed font families.
+QStringList FillFontNameList();
+// 0 caption, 1 small caption, 2 menu, 3 status bar, 4 message box; any other kind leaves the font alone.
+void GetSystemFont(int kind, QFont &font);
+QString GetSystemFontName(int kind);
+
+// By the name of the program's file or its full path, stored or native, in any letter case.
+QList<int> FindProcessIdsByExeName(const QString &exeName);
+// Ends the process at once; false when that is not possible.
+bool TerminateProcessById(int id);
+
+// For errno as it stands: empty for 0, else a line break, the system's text and the code.
+QString LastErrorText();
+// The system's text with the code in brackets; empty for an unknown code.
+QString SysErrorText(int code);
+// Kind: 0 error, 1 warning, 2 information, 4 failed audit, any other successful audit.
+void ReportEventLog(const QString &source, const QString &text, int kind, quint32 eventId);
+// The servers of a type (4: SQL) that the network's browser service reports. Returns its status; 6118 when there is no
+// such service, as on this system, whose users type the server's name.
+int LoadAvailableServerList(quint32 serverType, QStringList &list);
+
+// The program's parameters in one line, those with a blank in double quotes.
+QString CommandLineText();
+// Whether a parameter is "-" or "/" and a word that begins with the switch, in any letter case.
+bool HasCommandLineSwitch(const QString &name);
