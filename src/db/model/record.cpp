@@ -68,6 +68,17 @@ void TVakRecord::Assign(const TVakRecord &record)
     m_updated = updated;
 }
 
+int TVakRecord::IndexOfField(const QString &name) const
+{
+    // Quicker than QStringList::indexOf, which counts where every row is asked for several fields.
+    const qsizetype size = name.size();
+    for (const QString &candidate : m_names)
+        if (candidate.size() == size &&
+            std::equal(candidate.constData(), candidate.constData() + size, name.constData()))
+            return int(&candidate - m_names.constData());
+    return -1;
+}
+
 int TVakRecord::Find(const QString &name) const
 {
     // Nearly every caller writes the name as it is stored.

@@ -55,7 +55,7 @@ public:
     const QStringList &Names() const { return m_names; }
     const QStringList &Values() const { return m_values; }
     // By the name as it is, without turning it into upper case; -1 when there is none.
-    int IndexOfField(const QString &name) const { return int(m_names.indexOf(name)); }
+    int IndexOfField(const QString &name) const;
 
     // An empty handle when the field is missing; with raise CVException.
     TVakField FieldByName(const QString &name, bool raise = false) const;
