@@ -5,7 +5,6 @@
 #include <QStringList>
 
 #include <array>
-#include <vector>
 
 // A module of the catalogue with its version, and the number of the entry in its parent, which may be empty.
 struct TModuleId {
