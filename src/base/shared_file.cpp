@@ -186,6 +186,7 @@ auto RetryWhileLocked(const Try &attempt, const QString &fileName, bool forWrite
     QDeadlineTimer dialogEnd;
     std::unique_ptr<LockWaitDisplay> dialog;
     bool logged = false;
+    unsigned long pauseMs = 1; // most programs hold a file only while they save it
     for (;;) {
         if (auto result = attempt())
             return result;
@@ -228,7 +229,8 @@ auto RetryWhileLocked(const Try &attempt, const QString &fileName, bool forWrite
                 throw CVException(locked);
             }
         }
-        QThread::msleep(100);
+        QThread::msleep(pauseMs);
+        pauseMs = std::min(2 * pauseMs, 100ul);
         UserInteraction::Current().UpdateMainFormNow();
     }
 }

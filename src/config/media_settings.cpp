@@ -4,6 +4,7 @@
 #include "base/number_date_text.h"
 #include "base/path_copy.h"
 #include "base/translation.h"
+#include "config/order_settings.h"
 
 namespace
 {
@@ -108,4 +109,50 @@ bool IsPriceEnabled(IVakConfigNat &config)
 {
     const QString hostValue = HostServices::Current().GetHostGlobalValue(u"PriceEnabled"_s);
     return hostValue.isEmpty() ? config.ReadBool(u"VIEWER\\Preis\\aktiv"_s, false) : TextToBool(hostValue);
+}
+
+bool IsDataBaseVersionAtLeast46(TVakConfig &config)
+{
+    return config.GetDataBaseVersion() >= 4.6;
+}
+
+QString ReadMultiSpracheText(TVakConfig &config, const QString &key, const QString &sourceText)
+{
+    TVakMultiSprache texts;
+    config.ReadMultiSprache(key, texts, sourceText);
+    return texts.GetText(config.GetViewerLanguage());
+}
+
+QStringList GetViewerAndDataBaseLanguages(TVakConfig &config)
+{
+    QStringList codes = config.GetViewerLanguages();
+    for (const QString &code : config.GetDataBaseLanguages()) {
+        if (!codes.contains(code))
+            codes.append(code);
+    }
+    return codes;
+}
+
+QString GetEbeneIconFile(TVakConfig &config, const QString &levelName)
+{
+    const auto description = config.GetStuecklistenDescription();
+    const TEbenenDaten *level = description->GetEbene(levelName);
+    return level && IsExistingFile(level->Icon) ? level->Icon : QString();
+}
+
+bool IsEbeneIconTransparent(TVakConfig &config, const QString &levelName)
+{
+    const auto description = config.GetStuecklistenDescription();
+    const TEbenenDaten *level = description->GetEbene(levelName);
+    return !level || level->Transparent;
+}
+
+void EnsureOrderAddressRequiredFields(TVakConfig &config)
+{
+    for (const QString &kind : {u"Absender"_s, u"Empfänger"_s}) {
+        if (config.KeyExists(u"DATABASE\\Bestellung\\Pflichtfelder\\"_s + kind))
+            continue;
+        TBestAdressRecords addresses;
+        MoveRequiredFieldsToDatabase(addresses, config, kind);
+    }
 }

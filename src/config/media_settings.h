@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/user_interaction.h"
-#include "config/config_native.h"
+#include "config/config_facade.h"
 
 // Settings that travel with a catalogue: what its medium gets of them, and small answers that several programs need.
 
@@ -30,3 +30,15 @@ void CopyLogosToMedia(IVakConfigNat &config, IVakConfigNat *targetConfig, const 
 
 // What the host says, else the catalogue's setting.
 bool IsPriceEnabled(IVakConfigNat &config);
+bool IsDataBaseVersionAtLeast46(TVakConfig &config);
+// In the viewer's language; sourceText, marked, where nothing is configured.
+QString ReadMultiSpracheText(TVakConfig &config, const QString &key, const QString &sourceText = {});
+// The viewer's languages, then those that only the database has.
+QStringList GetViewerAndDataBaseLanguages(TVakConfig &config);
+
+// Of a parts-list level, or the default one for an unknown name. Empty unless the file exists.
+QString GetEbeneIconFile(TVakConfig &config, const QString &levelName);
+bool IsEbeneIconTransparent(TVakConfig &config, const QString &levelName);
+
+// Older projects keep the required fields of the order addresses with the user's settings.
+void EnsureOrderAddressRequiredFields(TVakConfig &config);
