@@ -2,9 +2,7 @@
 
 #include "base/number_date_text.h"
 #include "base/paths.h"
-
-QString GetPersonalFolder();
-QString ReadPersonalDirSetting(const QString &folder, bool useOverride);
+#include "base/registry.h"
 
 namespace
 {
