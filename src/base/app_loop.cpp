@@ -13,7 +13,8 @@ public:
     explicit IdleWork(QObject *parent) : QObject(parent)
     {
         setObjectName(u"IdleWork"_s);
-        // Only a loop that is about to wait has run out of events. ProcessMessages never waits, so idle work rests in it.
+        // Only a loop that is about to wait has run out of events. ProcessMessages never waits, so idle work rests in
+        // it.
         const QAbstractEventDispatcher *dispatcher = QAbstractEventDispatcher::instance();
         connect(dispatcher, &QAbstractEventDispatcher::awake, this, [this] { m_waiting = false; });
         connect(dispatcher, &QAbstractEventDispatcher::aboutToBlock, this, [this] {

@@ -1,5 +1,6 @@
 #include "base/installation_keys.h"
 
+#include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
 
@@ -21,8 +22,7 @@ InstallationKeys::InstallationKeys(const QString &nativeFolder) : m_fileName(nat
 
 InstallationKeys &InstallationKeys::Instance()
 {
-    static InstallationKeys instance(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) +
-                                     "/cataloghost"_L1);
+    static InstallationKeys instance(PathMap::DataFolder());
     return instance;
 }
 

@@ -16,9 +16,9 @@ std::array<QString, 26> &Drives()
 {
     static std::array<QString, 26> drives = [] {
         std::array<QString, 26> folders;
-        const QString base = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+        const QString base = PathMap::DataFolder();
         for (size_t i = 0; i + 1 < folders.size(); ++i)
-            folders[i] = base + u"/cataloghost/drive_"_s + QChar(u'a' + char16_t(i));
+            folders[i] = base + u"/drive_"_s + QChar(u'a' + char16_t(i));
         return folders;
     }();
     return drives;
@@ -185,6 +185,11 @@ QString PathMap::FromNative(const QString &nativePath)
         }
     }
     return path.replace(u'/', u'\\');
+}
+
+QString PathMap::DataFolder()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + u"/cataloghost"_s;
 }
 
 void PathMap::SetDrive(QChar letter, const QString &nativeFolder)

@@ -16,6 +16,9 @@ QString ToNative(const QString &path);
 // The stored form of a native path: that of the longest folder set as a drive, else "Z:\...".
 QString FromNative(const QString &nativePath);
 
+// Where this program keeps what belongs to its user but to no catalogue. Native.
+QString DataFolder();
+
 // To be called at start, before other threads run.
 void SetDrive(QChar letter, const QString &nativeFolder);
 

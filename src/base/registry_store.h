@@ -5,9 +5,12 @@
 #include <QVariant>
 #include <optional>
 
-// The user's and the machine's settings outside the configuration, in the shape that the stored keys have: root keys with
-// backslash-separated key paths, and typed values in each key. Kept in one file per root, shared by all programs of the
-// user: every write is on the disk when it returns and keeps what other programs wrote. Names ignore case.
+struct RegistryKeys;
+
+// The user's and the machine's settings outside the configuration, in the shape that the stored keys have: root keys
+// with backslash-separated key paths, and typed values in each key. Kept in one file per root, shared by all programs
+// of the user: every write is on the disk when it returns and keeps what other programs wrote. Names ignore case, and
+// the name of a key's default value is empty. A damaged file reads as an empty one and is never written over.
 class RegistryStore
 {
 public:
@@ -27,19 +30,21 @@ public:
     // Where the files lie; tests and portable installations set it before the first use. Native path.
     static void SetFolder(const QString &nativeFolder);
 
-    bool KeyExists(Root root, const QString &key);
-    std::optional<Value> Read(Root root, const QString &key, const QString &name);
-    QStringList ValueNames(Root root, const QString &key);
-    QStringList SubKeys(Root root, const QString &key);
+    bool KeyExists(Root root, const QString &key) const;
+    std::optional<Value> Read(Root root, const QString &key, const QString &name) const;
+    QStringList ValueNames(Root root, const QString &key) const;
+    QStringList SubKeys(Root root, const QString &key) const;
     // These create missing keys and raise CVException when the file cannot be written.
     void CreateKey(Root root, const QString &key);
     void Write(Root root, const QString &key, const QString &name, const Value &value);
+    // False when there is nothing to delete. A key goes with all keys below it.
     bool DeleteValue(Root root, const QString &key, const QString &name);
     bool DeleteKey(Root root, const QString &key);
 
 private:
     RegistryStore();
-    ~RegistryStore();
-    struct Private;
-    std::unique_ptr<Private> d;
+    QString FileName(Root root) const;
+    void Change(Root root, const std::function<bool(RegistryKeys &)> &change);
+
+    QString m_folder;
 };
