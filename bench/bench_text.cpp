@@ -1,7 +1,6 @@
 #include "base/path_map.h"
 #include "base/wide_text.h"
-
-#include <benchmark/benchmark.h>
+#include "compare_with.h"
 
 #include <sys/stat.h>
 
@@ -16,23 +15,6 @@ static void ManyStars(benchmark::State &state)
     state.SetComplexityN(state.range(0));
 }
 BENCHMARK(ManyStars)->RangeMultiplier(8)->Range(1 << 10, 1 << 22)->Complexity();
-
-// The counter "ratio" is our time divided by that of the plain call on the same texts.
-template <typename Own, typename Plain>
-static void CompareWith(benchmark::State &state, Own own, Plain plain)
-{
-    using Clock = std::chrono::steady_clock;
-    Clock::duration ownTime{}, plainTime{};
-    for (auto _ : state) {
-        const auto start = Clock::now();
-        own();
-        const auto middle = Clock::now();
-        plain();
-        plainTime += Clock::now() - middle;
-        ownTime += middle - start;
-    }
-    state.counters["ratio"] = double(ownTime.count()) / double(plainTime.count());
-}
 
 static QStringList PartNames()
 {

@@ -6,7 +6,8 @@
 
 #include <zlib.h>
 
-static constexpr int chunkSize = 65536;
+// Between two calls zlib copies its window, so short pieces cost time.
+static constexpr int chunkSize = 262144;
 static constexpr int gzipKind = 3;
 // Added to the window size, it makes zlib write and read the gzip format.
 static constexpr int gzipFormat = 16;
@@ -25,16 +26,16 @@ void CompressStream(QIODevice &source, QIODevice &dest, int kind)
     if (deflateInit2(&z, Z_DEFAULT_COMPRESSION, Z_DEFLATED, windowBits, 8, Z_DEFAULT_STRATEGY) != Z_OK)
         throw std::bad_alloc();
     const auto cleanUp = qScopeGuard([&z] { deflateEnd(&z); });
-    std::array<char, chunkSize> input;
-    std::array<char, chunkSize> output;
+    const auto input = std::make_unique_for_overwrite<char[]>(chunkSize);
+    const auto output = std::make_unique_for_overwrite<char[]>(chunkSize);
     source.seek(0);
     int flush = Z_NO_FLUSH;
     while (flush != Z_FINISH) {
-        z.next_in = reinterpret_cast<Bytef *>(input.data());
-        z.avail_in = uInt(ReadFromStream(source, input.data(), chunkSize));
+        z.next_in = reinterpret_cast<Bytef *>(input.get());
+        z.avail_in = uInt(ReadFromStream(source, input.get(), chunkSize));
         flush = z.avail_in < chunkSize ? Z_FINISH : Z_NO_FLUSH;
         do {
-            z.next_out = reinterpret_cast<Bytef *>(output.data());
+            z.next_out = reinterpret_cast<Bytef *>(output.get());
             z.avail_out = chunkSize;
             deflate(&z, flush);
             const uInt count = chunkSize - z.avail_out;
@@ -42,7 +43,7 @@ void CompressStream(QIODevice &source, QIODevice &dest, int kind)
             static constexpr char levelBytes[] = {'\x9C', '\xDA', '\x01'};
             if (kind != gzipKind && z.total_out == count)
                 output[1] = levelBytes[kind];
-            WriteToStream(dest, output.data(), count);
+            WriteToStream(dest, output.get(), count);
         } while (z.avail_out == 0);
     }
 }
@@ -98,22 +99,22 @@ static bool InflateTo(QIODevice &source, QIODevice &dest, int format)
     if (inflateInit2(&z, MAX_WBITS + format) != Z_OK)
         throw std::bad_alloc();
     const auto cleanUp = qScopeGuard([&z] { inflateEnd(&z); });
-    std::array<char, chunkSize> input;
-    std::array<char, chunkSize> output;
+    const auto input = std::make_unique_for_overwrite<char[]>(chunkSize);
+    const auto output = std::make_unique_for_overwrite<char[]>(chunkSize);
     const auto moreInput = [&] {
         if (z.avail_in == 0) {
-            z.next_in = reinterpret_cast<Bytef *>(input.data());
-            z.avail_in = uInt(ReadFromStream(source, input.data(), chunkSize));
+            z.next_in = reinterpret_cast<Bytef *>(input.get());
+            z.avail_in = uInt(ReadFromStream(source, input.get(), chunkSize));
         }
         return z.avail_in > 0;
     };
     while (moreInput()) {
-        z.next_out = reinterpret_cast<Bytef *>(output.data());
+        z.next_out = reinterpret_cast<Bytef *>(output.get());
         z.avail_out = chunkSize;
         const int result = inflate(&z, Z_NO_FLUSH);
         if (result != Z_OK && result != Z_STREAM_END)
             return false;
-        WriteToStream(dest, output.data(), chunkSize - z.avail_out);
+        WriteToStream(dest, output.get(), chunkSize - z.avail_out);
         if (result != Z_STREAM_END)
             continue;
         // A gzip file may hold several parts, one after the other.

@@ -164,7 +164,7 @@ namespace
 class TargetFolder
 {
 public:
-    explicit TargetFolder(const QString &path) : m_path(PathMap::ToNative(path))
+    explicit TargetFolder(const QString &path) : m_path(QDir::cleanPath(PathMap::ToNative(path)))
     {
         if (!QDir().mkpath(m_path))
             throw EFCreateError(TranslateWideText(u"!!Ordner %s kann nicht erstellt werden"_s).replace("%s"_L1, path));
@@ -173,11 +173,12 @@ public:
             m_names[UpperCaseText(name)] = name;
     }
 
-    // A new file, or the existing one as it is spelled.
-    QString FilePath(const QString &name)
+    // The path of the existing file as it is spelled, or of a new one.
+    QString FilePath(const QString &name, bool &exists)
     {
         QString &spelling = m_names[UpperCaseText(name)];
-        if (spelling.isEmpty())
+        exists = !spelling.isEmpty();
+        if (!exists)
             spelling = name;
         return m_path + u'/' + spelling;
     }
@@ -217,9 +218,10 @@ int ZipArchive::ExtractTo(const QString &folder, const QStringList &entryNames, 
             folders.try_emplace(UpperCaseText(entryFolder), folder + u'/' + entryFolder).first->second;
         if (entry.IsFolder())
             continue;
-        // The old file stands until the new one is whole. A link of that name is replaced, not followed.
-        const QString path = target.FilePath(entry.name.mid(entryFolder.size()));
-        QFile part(target.PartPath());
+        // An old file stands until the new one is whole. A link of that name is replaced, not followed.
+        bool replace = false;
+        const QString path = target.FilePath(entry.name.mid(entryFolder.size()), replace);
+        QFile part(replace ? target.PartPath() : path);
         const auto checkFile = [&](bool good) {
             if (!good)
                 d->Fail(path + ": "_L1 + part.errorString(), entry.name);
@@ -232,11 +234,13 @@ int ZipArchive::ExtractTo(const QString &folder, const QStringList &entryNames, 
         });
         part.setFileTime(entry.modified, QFileDevice::FileModificationTime);
         part.close();
-        if (::rename(QFile::encodeName(part.fileName()).constData(), QFile::encodeName(path).constData()) != 0)
+        if (replace &&
+            ::rename(QFile::encodeName(part.fileName()).constData(), QFile::encodeName(path).constData()) != 0)
             d->Fail(path + ": "_L1 + qt_error_string(errno), entry.name);
         removePart.dismiss();
         ++files;
     }
+    advance(0); // nothing but empty files
     return files;
 }
 

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+
+// The counter "ratio" is our time divided by that of the plain call on the same data.
+template <typename Own, typename Plain>
+void CompareWith(benchmark::State &state, Own own, Plain plain)
+{
+    using Clock = std::chrono::steady_clock;
+    Clock::duration ownTime{}, plainTime{};
+    for (auto _ : state) {
+        const auto start = Clock::now();
+        own();
+        const auto middle = Clock::now();
+        plain();
+        plainTime += Clock::now() - middle;
+        ownTime += middle - start;
+    }
+    state.counters["ratio"] = double(ownTime.count()) / double(plainTime.count());
+}
