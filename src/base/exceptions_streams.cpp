@@ -91,6 +91,8 @@ qint64 TFastMemoryStream::readData(char *data, qint64 maxSize)
 
 qint64 TFastMemoryStream::writeData(const char *data, qint64 size)
 {
+    if (size <= 0)
+        return 0;
     const qint64 end = pos() + size;
     if (end > m_capacity)
         SetCapacity(end);
