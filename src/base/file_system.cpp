@@ -282,7 +282,12 @@ bool UniRenameFile(const QString &oldName, const QString &newName)
     QString to = PathMap::ToNative(newName);
     if (to == from) // only the letter case changes
         to = QFileInfo(from).path() + '/' + UniExtractFileName(newName);
-    return from == to || QFile::rename(from, to);
+    const QDateTime modified = QFileInfo(from).lastModified();
+    if (!modified.isValid() || (from != to && !QFile::rename(from, to)))
+        return false;
+    if (QFileInfo(to).lastModified() != modified) // it was copied to another disk
+        SetFileAgeByName(newName, DosDateTime(modified));
+    return true;
 }
 
 bool DeleteFileAndClearName(QString &fileName)
@@ -301,18 +306,14 @@ class MessagePump
 public:
     void Serve()
     {
-        if (m_sinceLast.elapsed() < 20)
+        if (!m_next.hasExpired())
             return;
         AppLoop::ProcessMessages();
-        m_sinceLast.start();
+        m_next.setRemainingTime(20);
     }
 
 private:
-    QElapsedTimer m_sinceLast = [] {
-        QElapsedTimer timer;
-        timer.start();
-        return timer;
-    }();
+    QDeadlineTimer m_next{20};
 };
 
 class TreeRemoval
@@ -412,6 +413,15 @@ QPixmap ExtractIconFromFile(const QString &fileName, bool large, int index)
     return QIcon::fromTheme(type.iconName(), QIcon::fromTheme(type.genericIconName())).pixmap(size);
 }
 
+// Empty at the end of the file.
+static QByteArray ReadBlock(QFile &file)
+{
+    QByteArray block = file.read(1 << 16);
+    if (file.error() != QFile::NoError)
+        throw EStreamError(u"Stream-Lesefehler"_s);
+    return block;
+}
+
 bool CompareFiles(const QString &fileA, const QString &fileB)
 {
     const QString nameA = IsExistingFile(fileA) ? fileA : QString();
@@ -429,8 +439,8 @@ bool CompareFiles(const QString &fileA, const QString &fileB)
     if (a.size() != b.size())
         return false;
     while (true) {
-        const QByteArray block = a.read(1 << 16);
-        if (block != b.read(1 << 16))
+        const QByteArray block = ReadBlock(a);
+        if (block != ReadBlock(b))
             return false;
         if (block.isEmpty())
             return true;
@@ -444,7 +454,7 @@ quint32 FileCrc32(const QString &fileName)
     QFile file;
     OpenToRead(file, fileName);
     uLong crc = crc32(0, nullptr, 0);
-    for (QByteArray block; !(block = file.read(1 << 16)).isEmpty();)
+    for (QByteArray block; !(block = ReadBlock(file)).isEmpty();)
         crc = crc32(crc, reinterpret_cast<const Bytef *>(block.constData()), uInt(block.size()));
     return quint32(crc);
 }
