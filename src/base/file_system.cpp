@@ -182,7 +182,7 @@ bool IsFileWriteProtected(const QString &fileName, bool ignoreSharing)
     // Saving replaces the file, which takes a writable folder.
     if (info.isDir() || !QFileInfo(info.absolutePath()).isWritable() || (info.exists() && IsReadOnly(info)))
         return true;
-    return !ignoreSharing && info.exists() && !FileLock::TryLock(fileName, FileLock::Exclusive);
+    return !ignoreSharing && FileLock::IsLocked(fileName);
 }
 
 bool CanWriteFile(const QString &fileName)
@@ -528,6 +528,7 @@ public:
     bool recursive = false;
     bool followLinks = true;
     bool processMessages = false;
+    bool withCompanions = false; // also the files of locks
     std::function<void(const QString &name, const QFileInfo &info)> onFile;
     // Returns whether to look into the folder.
     std::function<bool(const QString &name)> onFolder;
@@ -581,7 +582,7 @@ private:
         for (const QFileInfo &entry : entries) {
             if (entry.isDir())
                 break;
-            if (Matches(entry.fileName()))
+            if (Matches(entry.fileName()) && (withCompanions || !FileLock::IsCompanion(entry.fileName())))
                 onFile(prefix + entry.fileName(), entry);
             if (processMessages)
                 m_messages.Serve();
@@ -706,6 +707,7 @@ bool DeleteFilesInDirectory(const QString &dir, const QString &mask, bool remove
     FolderWalk walk(mask);
     walk.recursive = recursive;
     walk.followLinks = false;
+    walk.withCompanions = true;
     walk.processMessages = true;
     walk.onFile = [&](const QString &, const QFileInfo &info) { files << info.filePath(); };
     walk.Run(dir);

@@ -97,10 +97,30 @@ void ReplaceAtomically(const QString &fileName, const QByteArray &content)
     });
 }
 
-std::unique_ptr<FileLock> FileLock::TryLock(const QString &fileName, Kind kind)
+static QByteArray Companion(const QString &fileName)
 {
     const QFileInfo file(FollowLinks(PathMap::ToNative(fileName)));
-    const QByteArray companion = QFile::encodeName(file.path() + u"/."_s + file.fileName() + u".lock"_s);
+    return QFile::encodeName(file.path() + u"/."_s + file.fileName() + u".lock"_s);
+}
+
+bool FileLock::IsLocked(const QString &fileName)
+{
+    const int handle = open(Companion(fileName).constData(), O_RDONLY | O_CLOEXEC);
+    if (handle < 0)
+        return false;
+    const bool locked = flock(handle, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    close(handle);
+    return locked;
+}
+
+bool FileLock::IsCompanion(const QString &name)
+{
+    return name.startsWith(u'.') && (name.endsWith(".lock"_L1) || name.startsWith(".new-"_L1));
+}
+
+std::unique_ptr<FileLock> FileLock::TryLock(const QString &fileName, Kind kind)
+{
+    const QByteArray companion = Companion(fileName);
     int handle = open(companion.constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
     if (handle < 0 && (errno == EACCES || errno == EROFS))
         handle = open(companion.constData(), O_RDONLY | O_CLOEXEC);

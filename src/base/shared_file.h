@@ -23,6 +23,10 @@ public:
 
     // Null when another program holds the lock.
     static std::unique_ptr<FileLock> TryLock(const QString &fileName, Kind kind);
+    // Whether anybody holds a lock on the file. Asking leaves no companion behind.
+    static bool IsLocked(const QString &fileName);
+    // Whether a name in a folder is that of a companion, or of a file that is still being written.
+    static bool IsCompanion(const QString &name);
     ~FileLock();
     FileLock(const FileLock &) = delete;
     FileLock &operator=(const FileLock &) = delete;
