@@ -4,6 +4,7 @@
 #include "base/host_services.h"
 #include "base/path_map.h"
 #include "base/paths.h"
+#include "base/registry.h"
 #include "base/translation.h"
 #include "base/wide_text.h"
 
@@ -75,11 +76,6 @@ void LookupJavaClassesAndMethods(std::vector<jclass> &classRefs, std::span<const
     }
     classRefs = std::move(foundClasses);
     methodIds = std::move(foundMethods);
-}
-
-static QString GetPersonalFolder()
-{
-    return PathMap::FromNative(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
 }
 
 static std::vector<TJavaExceptionHandler> &ExceptionHandlers()

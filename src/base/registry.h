@@ -37,7 +37,8 @@ void RegWriteNumberAsText(RegRoot root, const QString &key, const QString &name,
 class TCVInstRegistry
 {
 public:
-    RegRoot RootKey = RegistryStore::CurrentUser;
+    RegRoot RootKey() const { return m_rootKey; }
+    void SetRootKey(RegRoot value);
 
     // The key's path below the root; nothing when it is missing. A key with a leading "\" counts from the root, any
     // other from the current key.
@@ -45,10 +46,12 @@ public:
     bool KeyExistsForRead(const QString &key) const { return OpenKeyForRead(key).has_value(); }
     // Makes the key the current one. False when it is missing and not to be created, or cannot be created.
     bool OpenKey(const QString &key, bool canCreate);
-    const QString &CurrentPath() const { return m_currentPath; }
+    QString CurrentPath() const { return m_currentPath; }
 
 private:
     QString FullPath(const QString &key) const;
+
+    RegRoot m_rootKey = RegistryStore::CurrentUser;
     QString m_currentPath;
 };
 
