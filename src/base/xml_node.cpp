@@ -69,6 +69,12 @@ void AppendEscaped(QString &out, const QString &text, bool attribute)
     }
 }
 
+// Blanks between elements say nothing.
+bool IsLayout(const XmlNode &node)
+{
+    return TrimText(node.text).isEmpty();
+}
+
 void AppendNode(QString &out, const XmlNode &node, const XmlNode::WriteOptions &options, int depth)
 {
     CheckName(node.name);
@@ -84,8 +90,10 @@ void AppendNode(QString &out, const XmlNode &node, const XmlNode::WriteOptions &
         return;
     }
     out += u'>';
-    AppendEscaped(out, node.text, false);
-    const bool breakUp = options.lineBreaks && node.text.isEmpty();
+    const bool ownText = node.children.empty() || !IsLayout(node);
+    if (ownText)
+        AppendEscaped(out, node.text, false);
+    const bool breakUp = options.lineBreaks && !ownText;
     XmlNode::WriteOptions childOptions = options;
     childOptions.lineBreaks = breakUp;
     const auto startLine = [&](int level) {
@@ -118,8 +126,7 @@ void ReadElement(QXmlStreamReader &reader, XmlNode &node, int depth)
             node.text += reader.text();
             break;
         case QXmlStreamReader::EndElement:
-            // Blanks between elements are layout.
-            if (!node.children.empty() && node.text.trimmed().isEmpty())
+            if (!node.children.empty() && IsLayout(node))
                 node.text.clear();
             return;
         default:

@@ -164,7 +164,7 @@ void TVakConfigXMLFast::Apply(Change change)
 // again on the new one.
 void TVakConfigXMLFast::ChangeFile(const std::vector<Change> &changes, bool applied)
 {
-    if (FileStamp::Of(m_fileName).Exists() && IsReadOnly()) {
+    if (HasFileAttr(m_fileName, faReadOnly)) {
         if (applied)
             CheckAndLoad();
         return;
@@ -194,20 +194,24 @@ void TVakConfigXMLFast::ChangeFile(const std::vector<Change> &changes, bool appl
     }
 }
 
+// The file is about to be replaced as a whole, so the backup can take over its content instead of copying it. No backup
+// is no reason not to save.
+void TVakConfigXMLFast::KeepBackup() const
+{
+    const std::filesystem::path file = QFileInfo(PathMap::ToNative(m_fileName)).canonicalFilePath().toStdString();
+    const std::filesystem::path backup = PathMap::ToNative(ReplaceFileExtension(m_fileName, u".~cvk"_s)).toStdString();
+    std::error_code error;
+    std::filesystem::remove(backup, error);
+    std::filesystem::create_hard_link(file, backup, error);
+    if (error)
+        std::filesystem::copy_file(file, backup, error);
+}
+
 void TVakConfigXMLFast::Save()
 {
-    if (UpperCaseText(UniExtractFileExt(m_fileName)) == ".CVK"_L1 && m_stamp.size > SmallestBackedUpFile) {
-        // The file is about to be replaced as a whole, so the backup can take over its content instead of copying it.
-        std::error_code ignored;
-        const std::filesystem::path file =
-            std::filesystem::canonical(PathMap::ToNative(m_fileName).toStdString(), ignored);
-        const std::filesystem::path backup =
-            PathMap::ToNative(ReplaceFileExtension(m_fileName, u".~cvk"_s)).toStdString();
-        std::filesystem::remove(backup, ignored);
-        std::filesystem::create_hard_link(file, backup, ignored);
-        if (ignored)
-            std::filesystem::copy_file(file, backup, ignored);
-    }
+    if (UpperCaseText(UniExtractFileExt(m_fileName)) == ".CVK"_L1 &&
+        FileStamp::Of(m_fileName).size > SmallestBackedUpFile)
+        KeepBackup();
     ReplaceAtomically(m_fileName, m_tree.ToByteArray());
     m_stamp = FileStamp::Of(m_fileName);
     m_lastLoad.start();
@@ -216,7 +220,7 @@ void TVakConfigXMLFast::Save()
 
 void TVakConfigXMLFast::BeginCache()
 {
-    if (m_cacheDepth == 0)
+    if (m_cacheDepth == 0 && (!m_lastLoad.isValid() || FileStamp::Of(m_fileName) != m_stamp))
         CheckAndLoad();
     ++m_cacheDepth;
 }

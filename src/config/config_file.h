@@ -91,6 +91,7 @@ private:
     void Apply(Change change);
     void ChangeFile(const std::vector<Change> &changes, bool applied);
     void Save();
+    void KeepBackup() const;
     QString RawValue(const QString &key);
 
     TCVKConnector m_tree;

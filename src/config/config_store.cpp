@@ -303,7 +303,7 @@ QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
     // Made under another name, so that it is complete as soon as it exists.
     const QString directory = GetUserDirectory();
     UniForceDirectories(directory);
-    const QString newFile = MakeRandomFileName(directory, u".cfg"_s);
+    const QString newFile = MakeRandomFileName(directory, u"cfg"_s);
     TVakConfigXMLFast source;
     source.AssignFile(sourceFile);
     TVakConfigXMLFast user;

@@ -99,6 +99,26 @@ TEST_F(ConfigFile, NeverSavesOverAFileThatItCannotRead)
     ShowXmlErrors = before;
 }
 
+TEST_F(ConfigFile, ShowsOnlyWhatIsInTheFile)
+{
+    TVakConfigXMLFast config;
+    config.AssignFile(Path(u"a.cvk"_s));
+    config.WriteString(u"A"_s, u"old"_s);
+    QFile::setPermissions(m_folder.filePath(u"a.cvk"_s), QFile::ReadOwner);
+    EXPECT_TRUE(config.IsReadOnly());
+    config.WriteString(u"A"_s, u"new"_s);
+    EXPECT_EQ(config.ReadString(u"A"_s), u"old"_s);
+    config.BeginCache();
+    config.WriteString(u"A"_s, u"new"_s);
+    config.EndCache();
+    EXPECT_EQ(config.ReadString(u"A"_s), u"old"_s);
+
+    TVakConfigXMLFast homeless;
+    homeless.AssignFile(Path(u"missing\\a.cvk"_s));
+    EXPECT_THROW(homeless.WriteString(u"A"_s, u"new"_s), CVException);
+    EXPECT_THROW(homeless.ReadString(u"A"_s), CVException);
+}
+
 TEST_F(ConfigFile, KeepsABackupOfProjects)
 {
     TVakConfigXMLFast config;

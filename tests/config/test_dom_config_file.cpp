@@ -12,7 +12,7 @@ TEST_F(DomConfigFile, WritesByKeysAndKeepsTheDocument)
     file.WriteInteger(u"A\\C"_s, -3);
     file.WriteBool(u"A\\D"_s, false);
     file.WriteAttributeValue(u"A"_s, u"Name"_s, u"\"x\"\r\n\t\x01"_s);
-    EXPECT_EQ(FileContent(u"New/a.xml"_s).count('\n'), 6) << FileContent(u"New/a.xml"_s).constData();
+    EXPECT_TRUE(FileContent(u"New/a.xml"_s).contains("\n<C>i-3</C>\n")) << FileContent(u"New/a.xml"_s).constData();
 
     TVakConfigXML copy;
     copy.LoadFromFile(Path(u"New\\a.xml"_s));
