@@ -1,9 +1,7 @@
 // A million parts-list rows as records, against plain lists of texts.
 
+#include "compare_with.h"
 #include "db/model/record.h"
-#include "timing.h"
-
-#include <benchmark/benchmark.h>
 
 namespace
 {
@@ -23,22 +21,18 @@ QStringList MakeRow(int row)
 
 void Fill(benchmark::State &state)
 {
-    double own = 0;
-    double plain = 0;
-    for (auto _ : state) {
-        TVakRecords records;
-        own += Seconds([&] {
+    CompareWith(
+        state,
+        [] {
+            TVakRecords records;
             for (int row = 0; row < RowCount; ++row)
                 records.Add({Names, MakeRow(row)});
-        });
-        std::vector<QStringList> lists;
-        plain += Seconds([&] {
+        },
+        [] {
+            std::vector<QStringList> lists;
             for (int row = 0; row < RowCount; ++row)
                 lists.push_back(MakeRow(row));
         });
-    }
-    state.counters["s"] = own / double(state.iterations());
-    state.counters["ratio"] = own / plain;
 }
 BENCHMARK(Fill)->Iterations(2);
 
@@ -48,22 +42,18 @@ void Read(benchmark::State &state)
     TVakRecords records;
     for (int row = 0; row < RowCount; ++row)
         records.Add({Names, MakeRow(row)});
-    double own = 0;
-    double plain = 0;
-    for (auto _ : state) {
-        own += Seconds([&] {
+    CompareWith(
+        state,
+        [&] {
             for (const TVakRecord &record : records)
                 for (const QString &name : {u"K_SACH"_s, u"K_MATNR"_s, u"K_SEQNR"_s})
                     benchmark::DoNotOptimize(record.FieldByName(name).GetAsInt64());
-        });
-        plain += Seconds([&] {
+        },
+        [&] {
             for (const TVakRecord &record : records)
                 for (int place : {3, 8, 14})
                     benchmark::DoNotOptimize(record.Values().at(place).toLongLong());
         });
-    }
-    state.counters["s"] = own / double(state.iterations());
-    state.counters["ratio"] = own / plain;
 }
 BENCHMARK(Read)->Iterations(3);
 } // namespace

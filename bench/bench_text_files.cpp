@@ -2,9 +2,7 @@
 
 #include "base/path_map.h"
 #include "base/text_files.h"
-#include "timing.h"
-
-#include <benchmark/benchmark.h>
+#include "compare_with.h"
 
 #include <QTemporaryFile>
 #include <QTextStream>
@@ -34,24 +32,20 @@ void ReadLines(benchmark::State &state, EncodingKind kind, QStringConverter::Enc
     WriteSample(file, kind);
     const QString name = PathMap::FromNative(file.fileName());
 
-    double own = 0;
-    double plain = 0;
-    for (auto _ : state) {
-        own += Seconds([&] {
+    CompareWith(
+        state,
+        [&] {
             TUnicodeFileReader reader(name);
             while (!reader.Eof())
                 benchmark::DoNotOptimize(reader.ReadLine());
-        });
-        plain += Seconds([&] {
+        },
+        [&] {
             file.seek(0);
             QTextStream stream(&file);
             stream.setEncoding(encoding);
             while (!stream.atEnd())
                 benchmark::DoNotOptimize(stream.readLine());
         });
-    }
-    state.counters["s"] = own / double(state.iterations());
-    state.counters["ratio"] = own / plain;
 }
 BENCHMARK_CAPTURE(ReadLines, Ansi, ekAnsi, QStringConverter::Latin1)->Iterations(3);
 BENCHMARK_CAPTURE(ReadLines, Utf8, ekUtf8Bom, QStringConverter::Utf8)->Iterations(3);
