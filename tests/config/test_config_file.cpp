@@ -1,12 +1,13 @@
 #include "config/config_file.h"
 
-#include "config/config_folder.h"
 #include "config/config_native.h"
+#include "support/stored_temp_dir.h"
 
 #include <sys/wait.h>
 #include <unistd.h>
 
-using ConfigFile = ConfigFolder;
+struct ConfigFile : testing::Test, StoredTempDir {
+};
 
 TEST_F(ConfigFile, ReadsBackWhatItWrote)
 {
@@ -44,7 +45,7 @@ TEST_F(ConfigFile, ReadsBackWhatItWrote)
         EXPECT_EQ(value, u"True"_s);
     }
     EXPECT_THROW(writer.WriteRawData(u"S"_s, 4, {}), CVException);
-    EXPECT_TRUE(FileContent(u"a.cvk"_s).contains("<L>lsa#007Cb|s#00231|s#0023007C|s|s\xC3\xBC#0023</L>"));
+    EXPECT_TRUE(Read(u"a.cvk"_s).contains("<L>lsa#007Cb|s#00231|s#0023007C|s|s\xC3\xBC#0023</L>"));
 }
 
 // Each of the programs has read the file before the other one changes it.
@@ -87,13 +88,13 @@ TEST_F(ConfigFile, NeverSavesOverAFileThatItCannotRead)
     TVakConfigXMLFast config;
     config.AssignFile(Path(u"a.cvk"_s));
     config.WriteString(u"A"_s, u"1"_s);
-    const QByteArray damaged = FileContent(u"a.cvk"_s).chopped(10);
-    WriteFile(u"a.cvk"_s, damaged);
+    const QByteArray damaged = Read(u"a.cvk"_s).chopped(10);
+    Write(u"a.cvk"_s, damaged);
     EXPECT_THROW(config.WriteString(u"B"_s, u"2"_s), CVException);
     EXPECT_THROW(config.DeleteKey(u"A"_s), CVException);
     EXPECT_THROW(config.BeginCache(), CVException);
     EXPECT_THROW(TVakConfigXMLFast().AssignFile(Path(u"a.cvk"_s)), CVException);
-    EXPECT_EQ(FileContent(u"a.cvk"_s), damaged);
+    EXPECT_EQ(Read(u"a.cvk"_s), damaged);
     EXPECT_EQ(shown.size(), 2); // once for each object
     EXPECT_TRUE(shown.value(0).contains(u"line 4"_s)) << shown.value(0).toStdString();
     ShowXmlErrors = before;
@@ -104,7 +105,7 @@ TEST_F(ConfigFile, ShowsOnlyWhatIsInTheFile)
     TVakConfigXMLFast config;
     config.AssignFile(Path(u"a.cvk"_s));
     config.WriteString(u"A"_s, u"old"_s);
-    QFile::setPermissions(m_folder.filePath(u"a.cvk"_s), QFile::ReadOwner);
+    QFile::setPermissions(Native(u"a.cvk"_s), QFile::ReadOwner);
     EXPECT_TRUE(config.IsReadOnly());
     config.WriteString(u"A"_s, u"new"_s);
     EXPECT_EQ(config.ReadString(u"A"_s), u"old"_s);
@@ -124,17 +125,17 @@ TEST_F(ConfigFile, KeepsABackupOfProjects)
     TVakConfigXMLFast config;
     config.AssignFile(Path(u"a.CVK"_s));
     config.WriteString(u"A"_s, u"small"_s);
-    EXPECT_FALSE(QFile::exists(m_folder.filePath(u"a.~cvk"_s)));
+    EXPECT_FALSE(QFile::exists(Native(u"a.~cvk"_s)));
     config.WriteString(u"A"_s, QString(600, u'x'));
-    const QByteArray content = FileContent(u"a.CVK"_s);
+    const QByteArray content = Read(u"a.CVK"_s);
     config.WriteString(u"A"_s, u"new"_s);
-    EXPECT_EQ(FileContent(u"a.~cvk"_s), content);
+    EXPECT_EQ(Read(u"a.~cvk"_s), content);
     EXPECT_EQ(config.ReadString(u"A"_s), u"new"_s);
 
     // A file that has gone is written again.
-    QFile::remove(m_folder.filePath(u"a.CVK"_s));
+    QFile::remove(Native(u"a.CVK"_s));
     config.WriteString(u"B"_s, u"2"_s);
-    EXPECT_TRUE(FileContent(u"a.CVK"_s).contains("snew"));
+    EXPECT_TRUE(Read(u"a.CVK"_s).contains("snew"));
 }
 
 TEST_F(ConfigFile, CopiesSubtreesAndExtractsTexts)

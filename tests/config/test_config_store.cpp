@@ -1,9 +1,10 @@
 #include "config/config_store.h"
 
 #include "base/wide_text.h"
-#include "config/config_folder.h"
+#include "support/stored_temp_dir.h"
 
-using ConfigStore = ConfigFolder;
+struct ConfigStore : testing::Test, StoredTempDir {
+};
 
 TEST_F(ConfigStore, RoutesKeysByTheLongestPrefix)
 {
@@ -25,7 +26,7 @@ TEST_F(ConfigStore, RoutesKeysByTheLongestPrefix)
 
     EXPECT_THROW(config.SetMainConfigFile(u"a?.cvk"_s, false), CVException);
     EXPECT_TRUE(config.HasFiles());
-    WriteFile(u"damaged.cvk"_s, "<CORVANE>");
+    Write(u"damaged.cvk"_s, "<CORVANE>");
     EXPECT_FALSE(config.SetMainConfigFile(Path(u"damaged.cvk"_s), false));
     EXPECT_EQ(config.GetMainConfigFile(), QString());
     EXPECT_FALSE(config.HasFiles());

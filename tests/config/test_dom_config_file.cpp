@@ -1,8 +1,9 @@
 #include "config/dom_config_file.h"
 
-#include "config/config_folder.h"
+#include "support/stored_temp_dir.h"
 
-using DomConfigFile = ConfigFolder;
+struct DomConfigFile : testing::Test, StoredTempDir {
+};
 
 TEST_F(DomConfigFile, WritesByKeysAndKeepsTheDocument)
 {
@@ -12,7 +13,7 @@ TEST_F(DomConfigFile, WritesByKeysAndKeepsTheDocument)
     file.WriteInteger(u"A\\C"_s, -3);
     file.WriteBool(u"A\\D"_s, false);
     file.WriteAttributeValue(u"A"_s, u"Name"_s, u"\"x\"\r\n\t\x01"_s);
-    EXPECT_TRUE(FileContent(u"New/a.xml"_s).contains("\n<C>i-3</C>\n")) << FileContent(u"New/a.xml"_s).constData();
+    EXPECT_TRUE(Read(u"New/a.xml"_s).contains("\n<C>i-3</C>\n")) << Read(u"New/a.xml"_s).constData();
 
     TVakConfigXML copy;
     copy.LoadFromFile(Path(u"New\\a.xml"_s));
@@ -23,10 +24,10 @@ TEST_F(DomConfigFile, WritesByKeysAndKeepsTheDocument)
     EXPECT_EQ(TVakConfigXML::GetNodeText(*node->Child(u"B"_s)), u"sü<&"_s);
     EXPECT_EQ(node->ChildText(u"C"_s) + node->ChildText(u"D"_s), u"i-3bFalse"_s);
 
-    const QByteArray before = FileContent(u"New/a.xml"_s);
+    const QByteArray before = Read(u"New/a.xml"_s);
     for (const QString &key : {u"a b"_s, u"A\\b>"_s, u"<"_s, u"A\\1"_s, u"é"_s, u"a&b"_s})
         EXPECT_THROW(file.WriteString(key, {}), CVException) << key.toStdString();
-    EXPECT_EQ(FileContent(u"New/a.xml"_s), before);
+    EXPECT_EQ(Read(u"New/a.xml"_s), before);
 }
 
 TEST_F(DomConfigFile, WrapsTheWholeFile)
@@ -37,10 +38,10 @@ TEST_F(DomConfigFile, WrapsTheWholeFile)
     file.LoadFromFile(Path(u"a.xml"_s));
     file.BeginCache();
     file.WriteString(u"A"_s, u"1"_s);
-    const QByteArray before = FileContent(u"a.xml"_s);
+    const QByteArray before = Read(u"a.xml"_s);
     EXPECT_FALSE(before.contains("<?xml"));
     file.EndCache();
-    EXPECT_NE(FileContent(u"a.xml"_s), before);
+    EXPECT_NE(Read(u"a.xml"_s), before);
 
     TVakConfigXML copy;
     copy.KeyText = u"secret"_s;
@@ -48,15 +49,15 @@ TEST_F(DomConfigFile, WrapsTheWholeFile)
     EXPECT_EQ(copy.Document().ChildText(u"A"_s), u"s1"_s);
 
     // Without the key nothing is read, and nothing may be written over the file.
-    const QByteArray content = FileContent(u"a.xml"_s);
+    const QByteArray content = Read(u"a.xml"_s);
     TVakConfigXML other;
     other.LoadFromFile(Path(u"a.xml"_s));
     EXPECT_FALSE(other.Loaded());
     EXPECT_THROW(other.SaveToFile(), CVException);
     EXPECT_THROW(other.WriteString(u"A"_s, {}), CVException);
-    EXPECT_EQ(FileContent(u"a.xml"_s), content);
+    EXPECT_EQ(Read(u"a.xml"_s), content);
 
-    WriteFile(u"damaged.xml"_s, "<?xml version=\"1.0\"?><CORVANE><A></CORVANE>");
+    Write(u"damaged.xml"_s, "<?xml version=\"1.0\"?><CORVANE><A></CORVANE>");
     other.ShowErrors = false;
     EXPECT_THROW(other.LoadFromFile(Path(u"damaged.xml"_s)), CVException);
     EXPECT_FALSE(other.Loaded());
