@@ -62,6 +62,37 @@ qint64 ProgramLauncher::StartDetached(const QString &program, const QStringList 
     return processId;
 }
 
+void ProgramLauncher::Start(QProcess &process, const QString &program, const QStringList &arguments,
+                            const QString &workDir)
+{
+    Prepare(process, program, arguments, workDir);
+    // A group of its own, because many programs are scripts that start the real one.
+    process.setChildProcessModifier([] { setpgid(0, 0); });
+    process.start(QIODevice::ReadOnly);
+    if (!process.waitForStarted(-1))
+        throw EProgramStartError(program, ENOEXEC);
+}
+
+void ProgramLauncher::Close(QProcess &process, int waitMs)
+{
+    const auto group = pid_t(process.processId());
+    if (group == 0)
+        return; // it has ended
+    kill(-group, SIGTERM);
+    process.waitForFinished(waitMs);
+    kill(-group, SIGKILL);
+    process.waitForFinished(-1);
+}
+
+void ProgramLauncher::Release(std::unique_ptr<QProcess> process)
+{
+    if (process->state() == QProcess::NotRunning)
+        return;
+    // Its end would kill the program, so it owns itself until that has ended.
+    QObject::connect(process.get(), &QProcess::finished, process.get(), &QObject::deleteLater);
+    process.release();
+}
+
 ProgramLauncher::Result ProgramLauncher::Run(const QString &program, const QStringList &arguments,
                                              const QString &workDir, const std::function<bool()> &abort, int limitMs)
 {
@@ -69,20 +100,9 @@ ProgramLauncher::Result ProgramLauncher::Run(const QString &program, const QStri
     constexpr int askMs = 20;
 
     QProcess process;
-    Prepare(process, program, arguments, workDir);
     process.setProcessChannelMode(QProcess::MergedChannels);
-    // A group of its own, because many programs are scripts that start the real one.
-    process.setChildProcessModifier([] { setpgid(0, 0); });
-    process.start(QIODevice::ReadOnly);
-    if (!process.waitForStarted(-1))
-        throw EProgramStartError(program, ENOEXEC);
-    const pid_t group = pid_t(process.processId());
-    const auto endAll = qScopeGuard([&] {
-        if (process.state() == QProcess::NotRunning)
-            return;
-        kill(-group, SIGKILL);
-        process.waitForFinished(-1);
-    });
+    Start(process, program, arguments, workDir);
+    const auto endAll = qScopeGuard([&] { Close(process, 0); });
 
     Result result;
     QElapsedTimer lastAsked;

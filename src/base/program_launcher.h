@@ -2,6 +2,8 @@
 
 #include "base/exceptions_streams.h"
 
+class QProcess;
+
 // A program that cannot be started.
 class EProgramStartError : public CVException
 {
@@ -31,6 +33,13 @@ qint64 StartDetached(const QString &program, const QStringList &arguments, const
 // Runs the program to its end while windows stay alive. abort is asked about every 20 ms; limitMs -1: no limit.
 Result Run(const QString &program, const QStringList &arguments, const QString &workDir = {},
            const std::function<bool()> &abort = {}, int limitMs = -1);
+
+// The same for callers that watch the program themselves. They set its channels before.
+void Start(QProcess &process, const QString &program, const QStringList &arguments, const QString &workDir = {});
+// Asks a program from Start, and all that it has started, to close and kills them after the time given.
+void Close(QProcess &process, int waitMs);
+// Leaves such a program running, also beyond the end of this one.
+void Release(std::unique_ptr<QProcess> process);
 
 // Splits one text of parameters as programs expect it: blanks separate, double quotes hold together, \" is a quote and
 // \\" a "\" before the end of the quotes; any other "\" stands for itself.

@@ -34,18 +34,17 @@ constexpr bool Is64BitWindows()
 bool IsUserAdmin();
 // Whether the user can be asked to confirm such rights for one program (see ShellExecuteVerb).
 bool IsUacEnabled();
-// The account's name; with the domain in front, "DOMAIN\name", when the account has one or, with useComputerName, the
-// computer's name takes its place. Never empty.
+// The account's name. With the domain "DOMAIN\name", where an account of this computer alone has none or, with
+// useComputerName, that of the computer. Never empty.
 QString GetLoginUserName(bool withDomain, bool useComputerName = false);
-QString GetLocalComputerName();
-quint64 TotalPhysicalMemory(); // bytes
+QString GetLocalComputerName(); // at most 15 characters
+quint64 TotalPhysicalMemory();  // bytes
 // UTC minus local time at present, in days.
 double TimeZoneBiasDays();
 // The full name of this library, in the stored form.
 QString ModuleFileNameAnsi();
 
-// What is registered in the place of the system's own browser and office programs. GetIEVersion gives the first 4
-// characters unless full.
+// The browser is a new one unless the registry says otherwise. Only the first 4 characters unless full.
 QString GetIEVersion(bool full);
 bool IsIEVersionAtLeast(const QString &version);
 // 12 for "Word.Application.12"; 0 when no version is registered.
@@ -67,7 +66,7 @@ bool IsGearFileExt(QStringView ext); // any of the five before
 bool IsBrowserFileExt(QStringView ext);
 bool IsHtmlFileExt(QStringView ext);
 bool IsExcelFileExt(QStringView ext);
-bool IsWordFileExt(QStringView ext);
+bool IsWordFileExt(QStringView ext); // only DOC when an old Word is registered
 
 // The installed font families.
 QStringList FillFontNameList();
@@ -86,8 +85,8 @@ QString LastErrorText();
 QString SysErrorText(int code);
 // Kind: 0 error, 1 warning, 2 information, 4 failed audit, any other successful audit.
 void ReportEventLog(const QString &source, const QString &text, int kind, quint32 eventId);
-// The servers of a type (4: SQL) that the network's browser service reports. Returns its status; 6118 when there is no
-// such service, as on this system, whose users type the server's name.
+// The servers of a type (4: SQL) that the network's browser service reports, and its status. This system has no such
+// service, which gives 6118 and no servers.
 int LoadAvailableServerList(quint32 serverType, QStringList &list);
 
 // The program's parameters in one line, those with a blank in double quotes.

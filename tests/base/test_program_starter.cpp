@@ -1,0 +1,131 @@
+#include "base/app_loop.h"
+#include "base/path_map.h"
+#include "base/program_starter.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+class ProgramStarter : public testing::Test
+{
+protected:
+    ProgramStarter()
+    {
+        QObject::connect(&starter, &TCVStartExtPrg::OnAppStarted, [this] { signalled << u"started"_s; });
+        QObject::connect(&starter, &TCVStartExtPrg::OnProgress, [this] { progressed = true; });
+        QObject::connect(&starter, &TCVStartExtPrg::OnError, [this](quint32 code, const QString &text) {
+            signalled << u"error %1"_s.arg(code);
+            errorText = text;
+        });
+        QObject::connect(&starter, &TCVStartExtPrg::OnAppFinished,
+                         [this](quint32 code) { signalled << u"finished %1"_s.arg(code); });
+    }
+
+    // Starts a shell command and returns the signals of its run.
+    QStringList Run(const QString &command, TProcessOptions options)
+    {
+        starter.SetAppPathAndName(PathMap::FromNative(u"/bin/sh"_s));
+        starter.SetCmdLine({u"-c"_s, command});
+        starter.SetWaitOptions(options);
+        return Run();
+    }
+    QStringList Run()
+    {
+        signalled.clear();
+        starter.Start();
+        EXPECT_TRUE(signalled.isEmpty());
+        AppLoop::WaitUntil([&] { return !signalled.isEmpty() && signalled.last().startsWith(u"finished"_s); }, 5000);
+        return signalled;
+    }
+
+    QTemporaryDir folder;
+    TCVStartExtPrg starter;
+    QStringList signalled;
+    QString errorText;
+    bool progressed = false;
+};
+} // namespace
+
+TEST_F(ProgramStarter, ReportsHowAProgramEnds)
+{
+    EXPECT_EQ(Run(u"exit 3"_s, {}), QStringList({u"started"_s, u"error 259"_s, u"finished 0"_s}));
+    EXPECT_FALSE(progressed);
+    EXPECT_EQ(Run(u"sleep 0.05; exit 2"_s, poNoteExit), QStringList({u"started"_s, u"error 2"_s, u"finished 2"_s}));
+    EXPECT_TRUE(progressed);
+    EXPECT_EQ(errorText, u""_s) << "only a missing file is reported as one";
+    EXPECT_EQ(Run(u"exit 0"_s, poNoteExit | poForceExit),
+              QStringList({u"started"_s, u"error 0"_s, u"finished 50001"_s}));
+    EXPECT_EQ(Run(u"kill -9 $$"_s, poNoteExit), QStringList({u"started"_s, u"error 50002"_s, u"finished 50002"_s}));
+    EXPECT_EQ(errorText, u"Fehler oder Abbruch durch Benutzer"_s);
+}
+
+TEST_F(ProgramStarter, ReportsWhatCannotStart)
+{
+    const QString path = PathMap::FromNative(folder.path());
+    starter.SetAppPath(path + u"\\\\"_s);
+    starter.SetAppFilename(u"tool"_s);
+    EXPECT_EQ(starter.GetAppPathAndName(), path + u"\\tool"_s);
+    EXPECT_EQ(Run(), QStringList({u"error 2"_s, u"finished 0"_s}));
+    EXPECT_EQ(errorText, u"Datei nicht gefunden:"_s + path + u"\\tool"_s);
+
+    QFile file(folder.filePath(u"tool"_s));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    EXPECT_EQ(Run(), QStringList({u"error 50003"_s, u"finished 0"_s}));
+    EXPECT_FALSE(errorText.isEmpty());
+}
+
+TEST_F(ProgramStarter, StopsWithoutSignals)
+{
+    const QString command = u"cd '%1' && touch started && sleep 0.2 && touch ended"_s.arg(folder.path());
+    for (const auto option : {poForceExit, poNoteExit}) {
+        QFile::remove(folder.filePath(u"started"_s));
+        starter.SetAppPathAndName(PathMap::FromNative(u"/bin/sh"_s));
+        starter.SetCmdLine({u"-c"_s, command});
+        starter.SetWaitOptions(option);
+        starter.Start();
+        starter.SetCmdLine({});
+        EXPECT_TRUE(starter.IsActive() && !starter.GetCmdLine().isEmpty());
+        EXPECT_TRUE(AppLoop::WaitUntil([&] { return QFile::exists(folder.filePath(u"started"_s)); }, 5000));
+        signalled.clear();
+        starter.Stop();
+        EXPECT_FALSE(starter.IsActive());
+        const bool ended = AppLoop::WaitUntil([&] { return QFile::exists(folder.filePath(u"ended"_s)); }, 400);
+        EXPECT_EQ(ended, option == poNoteExit);
+        EXPECT_EQ(signalled, QStringList());
+    }
+}
+
+TEST_F(ProgramStarter, StartsWithAdministratorRightsOnceTheyAreConfirmed)
+{
+    // Stands for the system's question, which also turns into the program.
+    QFile question(folder.filePath(u"pkexec"_s));
+    ASSERT_TRUE(question.open(QIODevice::WriteOnly));
+    question.write("#!/bin/sh\nsleep 0.05\n[ -e refuse ] && exit 126\nexec \"$@\"\n");
+    question.close();
+    question.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", QFile::encodeName(folder.path()) + ':' + path);
+
+    const QStringList arguments = {u"-c"_s, u"sleep 0.1; touch done"_s};
+    EXPECT_TRUE(ShellExecuteVerb(u"/bin/sh"_s, u"runas"_s, arguments, folder.path()));
+    EXPECT_TRUE(AppLoop::WaitUntil([&] { return QFile::exists(folder.filePath(u"done"_s)); }, 5000));
+    ASSERT_TRUE(QFile(folder.filePath(u"refuse"_s)).open(QIODevice::WriteOnly));
+    EXPECT_FALSE(ShellExecuteVerb(u"/bin/sh"_s, u"runas"_s, arguments, folder.path()));
+    qputenv("PATH", path);
+}
+
+TEST_F(ProgramStarter, OpensProgramsAndWaitsForThem)
+{
+    EXPECT_TRUE(ShellOpenFile(u"/bin/sh"_s, {u"-c"_s, u"touch opened"_s}, folder.path()));
+    EXPECT_TRUE(AppLoop::WaitUntil([&] { return QFile::exists(folder.filePath(u"opened"_s)); }, 5000));
+    EXPECT_FALSE(ShellOpenFile(folder.filePath(u"missing.pdf"_s)));
+
+    EXPECT_EQ(StartProcessAndWait(u"sh"_s, {u"-c"_s, u"exit 4"_s}), 4);
+    EXPECT_EQ(StartProcessAndWait(u"sleep"_s, {u"60"_s}, [] { return true; }), 259);
+    try {
+        StartProcess(u"no-such-program"_s, {}, {}, u"%s: %d"_s);
+        ADD_FAILURE();
+    } catch (const CVException &e) {
+        EXPECT_EQ(e.Message(), u"no-such-program: 2"_s);
+    }
+}
