@@ -26,7 +26,8 @@ public:
     explicit RasterImage(const QImage &image) { SetImage(image); }
 
     // False for a missing, damaged or too large file. Then there is no picture, and GetLastErrorText tells why.
-    bool LoadFromFile(const QString &fileName);
+    // Upright: turned as the camera was held, for files that are written anew and lose that mark (EXIF).
+    bool LoadFromFile(const QString &fileName, bool upright = false);
     bool LoadImageFromStream(QIODevice &stream);
     // Translated; empty after a success.
     QString GetLastErrorText() const;
@@ -55,8 +56,6 @@ public:
     void Crop(const QRect &rect);
     // Clockwise. Corners that open become white.
     void Rotate(double degrees);
-    // As the camera was held, for files that tell it (EXIF); to be called before such a file is written anew.
-    void TurnUpright();
     void ConvertColorDepth(int bits);
 
     // The type and its option, as the file had them or as SetExportFormat has set them.
@@ -67,14 +66,14 @@ public:
     // Raises CVException when the picture cannot be written; a file that was there is then still whole.
     void ExportImage(const QString &fileName) const;
     // For printing: as TIFF, halved until both sides are below maxSize.
-    void SaveImageToFile(const QString &fileName, int maxSize);
+    void SaveImageToFile(const QString &fileName, int maxSize) const;
 
 private:
-    bool Load(const QByteArray &data);
+    bool Load(QIODevice &stream, bool upright);
+    void Replace(const QImage &image);
 
     QImage m_image; // Mono, Grayscale8, Indexed8 or RGB32
     int m_fileType = ptTiff;
     int m_exportOptions = 0;
     int m_lastImportResult = 0;
-    int m_transformation = 0;
 };

@@ -1,0 +1,80 @@
+#include "imaging/codecs.h"
+
+#include "base/translation.h"
+
+#include <QBuffer>
+#include <QImageReader>
+#include <QImageWriter>
+
+// A drawing of 1.1 x 0.8 m in colour, scanned at 300 dpi, needs half of it.
+constexpr int MaxMegaBytes = 1024;
+
+PictureTooLargeError::PictureTooLargeError() : CVException(TranslateText(u"!!Nicht genügend Speicher verfügbar"_s)) {}
+
+static void CheckSize(qint64 width, qint64 height, int bitsPerPixel)
+{
+    if (width > 0 && height > (qint64(MaxMegaBytes) << 23) / bitsPerPixel / width)
+        throw PictureTooLargeError();
+}
+
+QImage NewImage(qint64 width, qint64 height, QImage::Format format)
+{
+    if (width < 1 || height < 1 || width > INT_MAX || height > INT_MAX)
+        throw CVException(TranslateText(u"!!Fehler beim Laden des Bildes"_s));
+    CheckSize(width, height, QImage::toPixelFormat(format).bitsPerPixel());
+    QImage image(int(width), int(height), format);
+    if (image.isNull())
+        throw PictureTooLargeError();
+    return image;
+}
+
+QByteArray ReadPictureData(QIODevice &stream)
+{
+    if (stream.size() > qint64(MaxMegaBytes) << 20)
+        throw PictureTooLargeError();
+    return stream.readAll();
+}
+
+static QByteArray FormatName(int type)
+{
+    switch (type) {
+    case ptJpeg:
+        return "jpeg";
+    case ptIcon:
+        return "ico";
+    default:
+        return FileTypeName(type).toLower().toLatin1();
+    }
+}
+
+QImage DecodeWithQt(const QByteArray &data, int type, bool upright)
+{
+    QImageReader::setAllocationLimit(MaxMegaBytes);
+    QBuffer buffer;
+    buffer.setData(data);
+    QImageReader reader(&buffer, FormatName(type));
+    reader.setAutoTransform(upright);
+    CheckSize(reader.size().width(), reader.size().height(), 32);
+    QImage image = reader.read();
+    // Icons hold one drawing in several sizes.
+    while (type == ptIcon && reader.jumpToNextImage()) {
+        const QImage other = reader.read();
+        if (other.width() > image.width())
+            image = other;
+    }
+    if (image.isNull())
+        throw CVException(TranslateText(u"!!Fehler beim Laden des Bildes"_s));
+    return image;
+}
+
+QByteArray EncodeWithQt(const QImage &image, int type)
+{
+    QBuffer buffer;
+    QImageWriter writer(&buffer, FormatName(type));
+    // The usual 75 blurs the thin lines of drawings.
+    if (type == ptJpeg)
+        writer.setQuality(90);
+    if (!writer.write(image))
+        throw CVException(writer.errorString());
+    return buffer.data();
+}
