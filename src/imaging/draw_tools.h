@@ -10,7 +10,10 @@ class QTextDocument;
 // Measures of texts in pixels. Italic texts are a little wider than their characters advance, for the last one leans
 // over.
 QSize GetTextExtentItalic(const QFont &font, const QString &text);
-int GetDCTextWidth(const QFont &font, const QString &text);
+inline int GetDCTextWidth(const QFont &font, const QString &text)
+{
+    return GetTextExtentItalic(font, text).width();
+}
 // 0 x 0 for an empty text.
 QSize GetCanvasTextExtent(const QPainter &canvas, const QString &text);
 inline QSize GetFontTextExtent(const QFont &font, const QString &text)

@@ -39,8 +39,8 @@ void ResizePng(PngPicture &png, int width, int height, bool shrinkOnly);
 void ResizeImageFile(const QString &source, const QString &target, int width, bool shrinkOnly, int height);
 // By 90 or 270 degrees clockwise, into a PNG. Raises CVException for other angles and when a file fails.
 void RotateImageFile(int angle, const QString &source, const QString &target);
-// Saves a PNG without its transparency when no pixel uses it.
-void MakePngOpaqueIfAllOpaque(const QString &fileName);
+// Saves a PNG without its transparency when no pixel uses it. False when the file cannot be read or written.
+bool MakePngOpaqueIfAllOpaque(const QString &fileName);
 
 // These write a file into the folder that a web browser can show, under the name and the extension of its new type, and
 // return its path, empty on failure.

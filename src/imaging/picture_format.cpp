@@ -8,7 +8,7 @@ namespace
 {
 QByteArray BytesAt(QIODevice &stream, qint64 position, qint64 count)
 {
-    return stream.seek(position) ? stream.read(count) : QByteArray();
+    return position < stream.size() && stream.seek(position) ? stream.read(count) : QByteArray();
 }
 
 template <typename T>
