@@ -1,6 +1,7 @@
 #include "base/shared_file.h"
 
 #include "base/app_loop.h"
+#include "base/logs.h"
 #include "base/path_map.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
@@ -200,7 +201,10 @@ auto RetryWhileLocked(const Try &attempt, const QString &fileName, bool forWrite
     const auto text = [&](const QString &marked, const QString &name) {
         return WideFormatText(TranslateWideText(marked), {name});
     };
-    const auto logError = [](const QString &) {};
+    const auto logError = [&](const QString &message) {
+        if (log)
+            log->Write(message, mlError);
+    };
 
     QDeadlineTimer silence(silentMs);
     QDeadlineTimer dialogEnd;
@@ -210,8 +214,8 @@ auto RetryWhileLocked(const Try &attempt, const QString &fileName, bool forWrite
     for (;;) {
         if (auto result = attempt())
             return result;
-        if (forWrite && !logged) {
-            logged = true; // once a wait, not ten lines a second
+        if (forWrite && !logged && pauseMs == 100) {
+            logged = true; // once in a wait that is worth mentioning
             logError(WideFormatText(u"Error on creating file %s. Invalid handle."_s, {fileName}));
         }
         if (!dialog && silence.hasExpired()) {

@@ -13,9 +13,9 @@ class TVakLog;
 void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write);
 void ReplaceAtomically(const QString &fileName, const QByteArray &content);
 
-// A lock between programs on a file, held while it lives. The lock lies on a companion file that is never replaced, so it
-// also holds while the file itself is exchanged. Where no companion can be made (a read-only medium) nothing can write
-// the file either, and every lock succeeds.
+// A lock between programs on a file, held while it lives. The lock lies on a companion file that is never replaced, so
+// it also holds while the file itself is exchanged. Where no companion can be made (a read-only medium) nothing can
+// write the file either, and every lock succeeds.
 class FileLock
 {
 public:

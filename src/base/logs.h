@@ -1,0 +1,43 @@
+#pragma once
+
+#include "base/exceptions_streams.h"
+
+// Appends lines to a rolling set of time-stamped files in one folder: a file that has reached its limit is followed by
+// a new one, and only the newest files stay. No file is open between two lines, so several programs can share the
+// folder.
+class TVakLog
+{
+public:
+    TVakLog();
+
+    QString Prefix = u"Log"_s; // the file names begin with it
+    QString Directory;         // "Log" beside the program
+    int MaxSizeKB = 500;       // -1: no limit
+    int MaxFiles = 10;         // -1: all stay
+    QString LinePrefix;        // in front of every formatted line
+
+    // Raises CVException when the line could not be written. In a folder that cannot be written nothing happens; that
+    // is reported once.
+    void WriteLine(const QString &line);
+    // The text with its time and kind; an empty text and "----------" stay as they are.
+    QString FormatLine(const QString &text, TMessageLogType kind, bool withTime) const;
+    // The usual case: a formatted line with its time.
+    void Write(const QString &text, TMessageLogType kind = mlNormal) { WriteLine(FormatLine(text, kind, true)); }
+
+    bool CheckLogDirectory();
+    bool DeleteOldFiles(); // true when every deletion worked
+    QStringList ListLogFiles() const;
+    QString GetNewestLogFile() const; // empty when there is none
+    bool IsLogFileFull(const QString &fileName) const;
+    QString GetFileMask() const { return Prefix + u"_*.log"_s; }
+    const QString &CurrentFile() const { return m_currentFile; }
+
+private:
+    QString m_currentFile;
+    bool m_warned = false;
+};
+
+// Writes a failure that no code has handled, with the place where it arose, to "QVDFail.log" in the user's documents
+// folder, and shows it. Called where calls of the host enter the library. Active only when a file named like the
+// library with the extension ".map" lies beside it; then it returns true. Never raises.
+bool LogAndShowException(const std::exception &e);

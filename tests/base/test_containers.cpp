@@ -1,0 +1,60 @@
+#include "base/containers.h"
+
+#include <gtest/gtest.h>
+
+TEST(Containers, SortedMapsFollowTheCodeUnits)
+{
+    TMapStrToStr map;
+    for (const auto &key : {u"b"_s, u"A"_s, u"a"_s, u"A"_s})
+        map.SetValue(key, key + u'1');
+    EXPECT_EQ(map.Keys(), (QStringList{u"A"_s, u"a"_s, u"b"_s}));
+    EXPECT_EQ(map.IndexOf(u"B"_s), -1);
+    EXPECT_EQ(map.GetValueAt(1), u"a1"_s);
+    map.Delete(0);
+    map.SetSorted(false);
+    map.SetValue(u"A"_s, u"again"_s);
+    EXPECT_EQ(map.Keys(), (QStringList{u"a"_s, u"b"_s, u"A"_s}));
+    EXPECT_EQ(map.IndexOf(u"A"_s), 2);
+    EXPECT_THROW(map.GetKeyAt(3), EListError);
+
+    TMapIntToInt numbers;
+    for (int key : {7, std::numeric_limits<int>::max(), -5, std::numeric_limits<int>::min(), 3})
+        numbers.SetValue(key, key / 2);
+    EXPECT_EQ(numbers.GetKeyAt(1), -5);
+    EXPECT_EQ(numbers.GetValueDef(std::numeric_limits<int>::min()), std::numeric_limits<int>::min() / 2);
+}
+
+TEST(Containers, DelimitedTextSurvivesTheSeparator)
+{
+    TMapStrToStr map;
+    map.SetValue(u"x;1"_s, u"a"_s);
+    EXPECT_EQ(map.GetDelimitedText(u";"_s), u"x_1;a;"_s);
+    map.SetDelimitedText(u";"_s, u"k;v;odd"_s);
+    EXPECT_EQ(map.Keys(), QStringList{u"k"_s});
+}
+
+TEST(Containers, EventHandlersAreAskedInOrderUntilOneHandles)
+{
+    QObject owner;
+    QString asked;
+    TObjectMethodeHandler first(&owner);
+    auto second = std::make_unique<TObjectMethodeHandler>(&owner);
+    TObjectMethodeHandler third(&owner);
+    const auto note = [&](QChar name, bool handles) {
+        return [&asked, name, handles](QObject *, QEvent *event, bool &handled) {
+            if (event->type() != QEvent::User)
+                return;
+            asked += name;
+            handled = handles;
+        };
+    };
+    first.OnMessage = note(u'1', false);
+    second->OnMessage = note(u'2', true);
+    third.OnMessage = note(u'3', false);
+    QEvent event(QEvent::User);
+    QCoreApplication::sendEvent(&owner, &event);
+    EXPECT_EQ(asked, u"12"_s);
+    second.reset();
+    QCoreApplication::sendEvent(&owner, &event);
+    EXPECT_EQ(asked, u"1213"_s);
+}

@@ -1,0 +1,34 @@
+#include "base/file_system.h"
+#include "base/logs.h"
+#include "base/path_map.h"
+#include "base/text_files.h"
+
+#include <gtest/gtest.h>
+
+TEST(Logs, RollOverAndKeepOnlyTheNewest)
+{
+    QTemporaryDir folder;
+    TVakLog log;
+    log.Directory = PathMap::FromNative(folder.path()) + u"\\Log"_s;
+    log.Prefix = u"Access"_s;
+    log.MaxSizeKB = 1;
+    log.MaxFiles = 3;
+    const QDir native(folder.filePath(u"Log"_s));
+    ASSERT_TRUE(native.mkpath(u"."_s));
+    for (int i = 0; i < 5; ++i) { // full ones, older by the hour
+        QFile old(native.filePath(u"Access_2020010%1_000000.log"_s.arg(i + 1)));
+        ASSERT_TRUE(old.open(QIODevice::ReadWrite));
+        old.write(QByteArray(2048, 'x'));
+        old.setFileTime(QDateTime::currentDateTime().addSecs(-3600 * (6 - i)), QFileDevice::FileModificationTime);
+    }
+    QFile other(native.filePath(u"Other_20200101_000000.log"_s));
+    ASSERT_TRUE(other.open(QIODevice::WriteOnly));
+
+    log.Write(u"gesperrt: größer"_s, mlError);
+    log.Write(u"----------"_s);
+    EXPECT_EQ(log.ListLogFiles().size(), 3);
+    EXPECT_TRUE(other.exists());
+    TUnicodeFileReader reader(log.GetNewestLogFile());
+    EXPECT_TRUE(reader.ReadLine().endsWith(u"] [E] gesperrt: größer"_s));
+    EXPECT_EQ(reader.ReadLine(), u"----------"_s);
+}
