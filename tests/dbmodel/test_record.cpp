@@ -139,3 +139,22 @@ TEST(Records, MoveRows)
     EXPECT_THROW(records.GetRecord(0), EListError);
     EXPECT_THROW(target.Delete(-1), EListError);
 }
+
+TEST(Records, SortByFields)
+{
+    TVakRecords records;
+    for (const auto &[pos, name] : {std::pair(u"10"_s, u"b"_s), {u"9"_s, u"B"_s}, {u"9"_s, u"a"_s}})
+        records.Add({{u"A"_s, pos + name}, {u"POS"_s, pos}, {u"NAME"_s, name}});
+    records.SortByFields({u"POS"_s, u"NAME"_s});
+    EXPECT_EQ(Joined(records), u"10b9a9B"_s);
+    records.SortByFields({u"pos"_s, u"NAME"_s}, true);
+    EXPECT_EQ(Joined(records), u"9a9B10b"_s);
+    records.SortByFieldKinds({u"NAME"_s, u""_s, u"POS"_s}, {feNormal, feNormal, feZahl});
+    EXPECT_EQ(Joined(records), u"9a9B10b"_s);
+    records.SortByFieldKinds({u"NAME"_s}, {feBinary});
+    EXPECT_EQ(Joined(records), u"9B9a10b"_s);
+
+    records.Add({{u"A"_s, u"x"_s}, {u"POS"_s, u"1"_s}});
+    EXPECT_THROW(records.SortByFields({u"POS"_s, u"NAME"_s}), CVException);
+    EXPECT_EQ(Joined(records), u"9B9a10bx"_s);
+}

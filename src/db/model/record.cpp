@@ -271,6 +271,22 @@ void TVakRecords::Move(int currentIndex, int newIndex)
         std::rotate(current, current + 1, target + 1);
 }
 
+void TVakRecords::SortByFieldKinds(const QStringList &names, const QList<enFeldTyp> &kinds, bool descending)
+{
+    std::vector<SortColumn> columns;
+    for (int i = 0; i < names.size(); ++i)
+        if (!names[i].isEmpty())
+            columns.push_back({i, descending && i == 0, kinds.value(i, feNormal)});
+    const std::vector<int> order =
+        SortedOrder(Count(), columns, [&](int row, int column) { return m_records[row].Value(names[column]); });
+
+    std::vector<TVakRecord> sorted;
+    sorted.reserve(order.size());
+    for (int row : order)
+        sorted.push_back(std::move(m_records[row]));
+    m_records = std::move(sorted);
+}
+
 int TVakRecords::IndexOfValues(const QStringList &names, const QStringList &values, int start) const
 {
     for (int i = std::max(start, 0); i < Count(); ++i)

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "base/exceptions_streams.h"
-
-#include <vector>
+#include "base/text_table.h"
 
 class TVakRecord;
 
@@ -123,6 +121,12 @@ public:
     // These ignore an index outside the list; a new index behind the end is the last place.
     void Exchange(int i, int j);
     void Move(int currentIndex, int newIndex);
+
+    // Ascending, but for the first field with descending. Rows that compare equal keep their order. A row without one
+    // of the fields raises CVException; then nothing has moved.
+    void SortByFields(const QStringList &names, bool descending = false) { SortByFieldKinds(names, {}, descending); }
+    // Missing kinds mean feNormal.
+    void SortByFieldKinds(const QStringList &names, const QList<enFeldTyp> &kinds, bool descending = false);
 
     // The first row from start on with these values, -1 when there is none.
     int IndexOfValues(const QStringList &names, const QStringList &values, int start = 0) const;
