@@ -108,7 +108,7 @@ ProgramLauncher::Result ProgramLauncher::Run(const QString &program, const QStri
     QElapsedTimer lastAsked;
     lastAsked.start();
     const auto hasEnded = [&] {
-        const bool ended = process.waitForFinished(0);
+        const bool ended = process.waitForFinished(0) || process.state() == QProcess::NotRunning;
         result.output += process.readAll();
         if (result.output.size() > maxOutput)
             result.output.remove(0, result.output.size() - maxOutput);

@@ -34,8 +34,8 @@ constexpr bool Is64BitWindows()
 bool IsUserAdmin();
 // Whether the user can be asked to confirm such rights for one program (see ShellExecuteVerb).
 bool IsUacEnabled();
-// The account's name. With the domain "DOMAIN\name", where an account of this computer alone has none or, with
-// useComputerName, that of the computer. Never empty.
+// The account's name, never empty; withDomain puts its domain in front, "DOMAIN\name". An account without one gets the
+// computer's name there, but only with useComputerName.
 QString GetLoginUserName(bool withDomain, bool useComputerName = false);
 QString GetLocalComputerName(); // at most 15 characters
 quint64 TotalPhysicalMemory();  // bytes

@@ -129,6 +129,13 @@ TEST(ProgramLauncher, RunsProgramsWithTheirArgumentsAsTheyAre)
     EXPECT_EQ(ProgramLauncher::Run(u"sh"_s, {u"-c"_s, u"kill -9 $$"_s}).exitCode, 137);
 }
 
+TEST(ProgramLauncher, NoticesAnEndWhileEventsAreServed)
+{
+    AppLoop::Post(qApp, [] { QThread::msleep(50); });
+    const auto result = ProgramLauncher::Run(u"sh"_s, {u"-c"_s, u"sleep 0.02; exit 3"_s}, {}, {}, 5000);
+    EXPECT_EQ(result.exitCode, 3);
+}
+
 TEST(ProgramLauncher, StopsAProgramWithAllThatItStarted)
 {
     QTemporaryDir folder;
