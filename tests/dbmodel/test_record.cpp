@@ -59,6 +59,7 @@ TEST(Record, KeepsTheMarkOfUpdatedRows)
     copy.SetValue(u"T_STAMP"_s, u"DEL"_s);
     EXPECT_TRUE(copy.IsUpdated());
     EXPECT_TRUE(copy.IsDeleted());
+    EXPECT_EQ(copy.FieldByName(u"T_STAMP"_s).GetAsDateTime(), 0);
     EXPECT_TRUE(updated.IsUpdated());
     EXPECT_FALSE(updated.IsDeleted());
 }

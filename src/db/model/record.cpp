@@ -41,7 +41,10 @@ double TVakField::GetAsFloat() const
 
 TDateTime TVakField::GetAsDateTime() const
 {
-    return *m_name == StampField ? HexStampToDateTime(*m_value) : StampToDateTime(m_value->toLatin1());
+    if (*m_name != StampField)
+        return StampToDateTime(m_value->toLatin1());
+    // Rows that are marked as updated or deleted have no time.
+    return m_value->size() == 8 ? HexStampToDateTime(*m_value) : 0;
 }
 
 TVakRecord::TVakRecord(std::initializer_list<std::pair<QString, QString>> fields)
