@@ -189,8 +189,10 @@ public:
     QStringList GetAllLanguages();
     QStringList GetLanguagesFallback();
     bool HasLanguagesFallback() { return !GetLanguagesFallback().isEmpty(); }
-    // Kind: 0 available, 1 viewer, 2 database, 3 documents. Replaces a code that is not among them.
-    void ValidateLanguage(int kind, QString &code);
+    // The lists that a language can be checked against; the first and the last hold all languages while authoring.
+    enum LanguageKind { lkViewerOrAll = 0, lkViewer = 1, lkDataBase = 2, lkDoku = 3, lkAvailableOrAll = 4 };
+    // The code when the list has it, else EN or the first of the list.
+    QString ValidateLanguage(LanguageKind kind, const QString &code);
     virtual QString GetViewerLanguage();
     void SetViewerLanguage(const QString &code);
     QString GetDataBaseLanguage();

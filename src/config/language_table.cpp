@@ -1,5 +1,9 @@
 #include "config/language_table.h"
 
+#include "base/translation.h"
+#include "base/wide_text.h"
+#include "imaging/draw_tools.h"
+
 std::span<const LanguageTableRow> BuiltInLanguageTable()
 {
     static const LanguageTableRow rows[] = {
@@ -50,4 +54,28 @@ QStringList BuiltInLanguageCodes()
     for (const LanguageTableRow &row : BuiltInLanguageTable())
         codes.append(row.code);
     return codes;
+}
+
+int IndexOfLanguage(const QString &code)
+{
+    const auto rows = BuiltInLanguageTable();
+    const auto found = std::ranges::find(rows, UpperCaseText(code), &LanguageTableRow::code);
+    return found == rows.end() ? -1 : int(found - rows.begin());
+}
+
+QString GetLanguageCaption(const QString &code, bool aligned)
+{
+    const int index = IndexOfLanguage(code);
+    if (index < 0)
+        return {};
+    const auto rows = BuiltInLanguageTable();
+    if (!aligned)
+        return rows[index].nativeName;
+    int widest = 0;
+    for (const LanguageTableRow &row : rows)
+        widest = std::max(widest, GetScreenTextWidth(TranslateWideText(row.caption)));
+    const QString caption = TranslateWideText(rows[index].caption);
+    constexpr int gap = 22; // pixels
+    const int blanks = (widest + gap - GetScreenTextWidth(caption)) / std::max(1, GetScreenTextWidth(u" "_s)) + 1;
+    return caption + QString(blanks, u' ') + u'(' + rows[index].nativeName + u')';
 }

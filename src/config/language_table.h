@@ -13,3 +13,9 @@ struct LanguageTableRow {
 // All languages that the program knows, in the order in which they are offered.
 std::span<const LanguageTableRow> BuiltInLanguageTable();
 QStringList BuiltInLanguageCodes();
+
+// The row of a code in any letter case; -1 when there is none.
+int IndexOfLanguage(const QString &code);
+// What a selection list shows for a language: its own name, or, aligned, its translated name with its own behind it in
+// brackets, all of which begin at the same place. Empty for an unknown code.
+QString GetLanguageCaption(const QString &code, bool aligned);

@@ -1,0 +1,151 @@
+#include "config/config_facade.h"
+
+#include "base/file_system.h"
+#include "base/ini_files.h"
+#include "base/registry.h"
+
+namespace
+{
+const QString programKey = u"SOFTWARE\\Corvane\\Pelmar"_s;
+const QString localFolderKeys[][2] = {
+    {u"ADSTABLE"_s, u"DATABASE\\AdsTable\\Verzeichnis\\Local"_s},
+    {u"H2Database"_s, u"DATABASE\\H2Database\\Verzeichnis\\Local"_s},
+};
+
+bool ReadProgramFlag(const QString &name)
+{
+    try {
+        return RegReadNumberDef(RegistryStore::CurrentUser, programKey, name, 0) != 0;
+    } catch (const CVException &) {
+        return false; // a flag that cannot be read is off
+    }
+}
+} // namespace
+
+double TVakConfig::GetDataBaseVersion()
+{
+    m_databaseVersion = ReadFloat(u"DATABASE\\Version"_s, 5.9);
+    return m_databaseVersion;
+}
+
+void TVakConfig::SetDataBaseVersion(double version)
+{
+    m_databaseVersion = version;
+    WriteFloat(u"DATABASE\\Version"_s, version);
+}
+
+QString TVakConfig::GetDataBaseType()
+{
+    return ReadString(u"DATABASE\\TYP"_s, u"H2Database"_s);
+}
+
+QString TVakConfig::GetLocalDataBaseFolder(const QString &defaultFolder)
+{
+    if (GetPelmarIstRunning() || m_localDataBaseFolder.isEmpty()) {
+        const QString type = GetDataBaseType();
+        for (const auto &[name, key] : localFolderKeys) {
+            if (type == name)
+                m_localDataBaseFolder = ReadFileName(key, defaultFolder);
+        }
+    }
+    return m_localDataBaseFolder;
+}
+
+QString TVakConfig::GetPdfPath()
+{
+    return ReadFileName(u"DATABASE\\Doku\\PDFPath"_s);
+}
+
+void TVakConfig::SetPdfPath(const QString &folder)
+{
+    WriteFileName(u"DATABASE\\Doku\\PDFPath"_s, folder);
+}
+
+QString TVakConfig::GetCurrency()
+{
+    return ReadString(u"USER\\Preis\\aktwkz"_s, u"EUR"_s);
+}
+
+void TVakConfig::SetCurrency(const QString &code)
+{
+    WriteString(u"USER\\Preis\\aktwkz"_s, code);
+}
+
+void TVakConfig::SetAllCurrencies(const QStringList &list)
+{
+    WriteStringList(u"USER\\Preis\\allwkz"_s, list);
+}
+
+QString TVakConfig::GetKennung(bool withAux)
+{
+    QString text = ReplaceInvalidFileNameChars(ReadString(u"VIEWER\\Kennung"_s, u"QVD"_s));
+    if (withAux) {
+        for (const QString &identifier : ReadStringList(u"VIEWER\\AuxCdIdentifier"_s))
+            text += u"\r\n"_s + identifier;
+    }
+    return text;
+}
+
+QString TVakConfig::GetCatalogUserDirectory()
+{
+    return StripTrailingDelimiters(GetUserDirectory() + u'\\' + GetKennung(false));
+}
+
+QString TVakConfig::ExpandRelativePath(const QString &path)
+{
+    if (IsFullPathName(path))
+        return path;
+    const QString root = GetRootDirectoryForWriteFileName();
+    const QString base = ExtractPathUpToDelimiter(root.isEmpty() ? GetMainConfigFile() : root, u"\\"_s);
+    return StripTrailingDelimiters(base) + u'\\' + path;
+}
+
+QString TVakConfig::ReadFilePath(const QString &key)
+{
+    return ReadFileName(key);
+}
+
+QString TVakConfig::ReadRelativeFileName(const QString &key)
+{
+    const QString fileName = ReadString(key);
+    return fileName.isEmpty() ? fileName : MakeRelativeFileName(key, fileName);
+}
+
+int TVakConfig::GetPictureHeight(int kind)
+{
+    return kind == 1 ? ReadInteger(u"VIEWER\\Optic\\PicturesHeight\\Small"_s, 32)
+                     : ReadInteger(u"VIEWER\\Optic\\PicturesHeight\\Big"_s, 64);
+}
+
+void TVakConfig::ReadDateConfiguration(TDateTypeConfig &dateConfig)
+{
+    dateConfig.useSystemFormat = ReadBool(u"VIEWER\\DateUseOsSettings"_s, true);
+    ReadMultiSprache(u"VIEWER\\DateMultiSprachMask"_s, dateConfig.formats, u"dd\".\"MM\".\"yyyy"_s);
+}
+
+bool TVakConfig::IsUnicodeLogFile()
+{
+    return ReadProgramFlag(u"UnicodeLogFile"_s);
+}
+
+bool TVakConfig::GetTimeStampLogFile()
+{
+    return ReadProgramFlag(u"TimeStampLogFile"_s);
+}
+
+void TVakConfig::SetTimeStampLogFile(bool value)
+{
+    if (ReadProgramFlag(u"TimeStampLogFile"_s) != value)
+        RegistryStore::Instance().Write(RegistryStore::CurrentUser, programKey, u"TimeStampLogFile"_s, quint32(value));
+}
+
+void TVakConfig::WriteSplashIni()
+{
+    const QString fileName = UniExtractFileDir(GetMainConfigFile()) + u"\\Splash.ini"_s;
+    DeleteFileQuiet(fileName);
+    TBigIniFile splash(fileName);
+    splash.WriteString(u"MAIN"_s, u"USER\\ViewerSprache"_s, GetViewerLanguage());
+    splash.WriteString(u"MAIN"_s, u"PictureFile"_s, ReadRelativeFileName(u"VIEWER\\Logos\\Start"_s));
+    splash.WriteBool(u"MAIN"_s, u"ShowSplash"_s, ReadBool(u"VIEWER\\Optic\\ShowSplash"_s, false));
+    splash.Finish();
+}
