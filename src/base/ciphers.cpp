@@ -15,13 +15,12 @@ class CipherEngine
 public:
     CipherEngine(BlockCipher cipher, CipherMode mode, const QByteArray &key, const QByteArray &iv)
     {
-        static const bool ready = [] {
+        // Once in the process, whoever is first.
+        if (!gcry_control(GCRYCTL_INITIALIZATION_FINISHED_P)) {
             gcry_check_version(nullptr);
             gcry_control(GCRYCTL_DISABLE_SECMEM, 0);
             gcry_control(GCRYCTL_INITIALIZATION_FINISHED, 0);
-            return true;
-        }();
-        Q_UNUSED(ready)
+        }
         static constexpr int modes[] = {GCRY_CIPHER_MODE_ECB, GCRY_CIPHER_MODE_CBC, GCRY_CIPHER_MODE_CFB,
                                         GCRY_CIPHER_MODE_OFB, GCRY_CIPHER_MODE_CFB8};
         const bool blowfish = cipher == BlockCipher::Blowfish;
@@ -29,23 +28,22 @@ public:
             throw CVException(u"Blowfish: Key must be between 1 and 56 bytes"_s);
         if (mode != CipherMode::Ecb && iv.size() != blockSize)
             throw CVException(u"Blowfish: IV not set"_s);
-        Check(gcry_cipher_open(&m_handle, blowfish ? GCRY_CIPHER_BLOWFISH : GCRY_CIPHER_IDEA, modes[int(mode)], 0));
+        gcry_cipher_hd_t handle = nullptr;
+        Check(gcry_cipher_open(&handle, blowfish ? GCRY_CIPHER_BLOWFISH : GCRY_CIPHER_IDEA, modes[int(mode)], 0));
+        m_handle.reset(handle);
         // A weak key is in use like any other: what it has enciphered must stay readable.
-        gcry_cipher_ctl(m_handle, GCRYCTL_SET_ALLOW_WEAK_KEY, nullptr, 1);
-        const gcry_error_t error = gcry_cipher_setkey(m_handle, key.constData(), size_t(key.size()));
+        gcry_cipher_ctl(handle, GCRYCTL_SET_ALLOW_WEAK_KEY, nullptr, 1);
+        const gcry_error_t error = gcry_cipher_setkey(handle, key.constData(), size_t(key.size()));
         if (gcry_err_code(error) != GPG_ERR_WEAK_KEY)
             Check(error);
         if (mode != CipherMode::Ecb)
-            Check(gcry_cipher_setiv(m_handle, iv.constData(), blockSize));
+            Check(gcry_cipher_setiv(handle, iv.constData(), blockSize));
     }
-    ~CipherEngine() { gcry_cipher_close(m_handle); }
-    CipherEngine(const CipherEngine &) = delete;
-    CipherEngine &operator=(const CipherEngine &) = delete;
 
     void Run(char *data, qsizetype size, bool encrypt)
     {
-        Check(encrypt ? gcry_cipher_encrypt(m_handle, data, size_t(size), nullptr, 0)
-                      : gcry_cipher_decrypt(m_handle, data, size_t(size), nullptr, 0));
+        Check(encrypt ? gcry_cipher_encrypt(m_handle.get(), data, size_t(size), nullptr, 0)
+                      : gcry_cipher_decrypt(m_handle.get(), data, size_t(size), nullptr, 0));
     }
 
 private:
@@ -55,7 +53,7 @@ private:
             throw CVException(QString::fromUtf8(gcry_strerror(error)));
     }
 
-    gcry_cipher_hd_t m_handle = nullptr;
+    std::unique_ptr<gcry_cipher_handle, decltype(&gcry_cipher_close)> m_handle{nullptr, &gcry_cipher_close};
 };
 
 QByteArray EncipherBytes(BlockCipher cipher, CipherMode mode, const QByteArray &key, const QByteArray &iv,
