@@ -5,10 +5,9 @@
 #include "base/path_map.h"
 #include "base/paths.h"
 #include "base/registry.h"
+#include "base/system_environment.h"
 #include "base/translation.h"
 #include "base/wide_text.h"
-
-#include <unistd.h>
 
 JNIEnv *JniEnv = nullptr;
 
@@ -288,7 +287,7 @@ QString GetJavaExePath()
 
 int GetJavaInitialHeapMB()
 {
-    return int(std::min<qint64>(qint64(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGE_SIZE) / 4194304, 128));
+    return int(std::min<qint64>(TotalPhysicalMemory() / 4194304, 128));
 }
 
 int GetJavaMaxHeapMB()

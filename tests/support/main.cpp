@@ -1,3 +1,5 @@
+#include "base/java_vm.h"
+
 #include <gtest/gtest.h>
 
 int main(int argc, char **argv)
@@ -9,5 +11,7 @@ int main(int argc, char **argv)
     for (const char *name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"})
         qunsetenv(name);
     QApplication application(argc, argv);
-    return RUN_ALL_TESTS();
+    const int result = RUN_ALL_TESTS();
+    JavaVm::Destroy();
+    return result;
 }

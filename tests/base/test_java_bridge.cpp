@@ -1,0 +1,182 @@
+#include "base/java_bridge.h"
+#include "base/path_map.h"
+#include "base/registry.h"
+#include "support/java_test.h"
+
+#include <clocale>
+
+namespace
+{
+class JavaBridge : public JavaTest
+{
+protected:
+    static void SetUpTestSuite()
+    {
+        const QByteArray locale = setlocale(LC_ALL, nullptr);
+        setlocale(LC_ALL, "C");
+        JavaTest::SetUpTestSuite();
+        EXPECT_STREQ(setlocale(LC_ALL, nullptr), "C") << "Java changed how this program reads and writes numbers";
+        setlocale(LC_ALL, locale.constData());
+    }
+
+    JavaBridge() { LookupJavaClassesAndMethods(classes, classNames, methods, methodRows); }
+
+    enum { Probe, Integer, String, DriverManager, SqlException };
+    static constexpr const char *classNames[] = {"catalogue/Probe", "java/lang/Integer", "java/lang/String",
+                                                 "java/sql/DriverManager", "java/sql/SQLException"};
+    enum { HasClass, ParseInt, Join, GetBytes, GetConnection, GetErrorCode };
+    static constexpr TJavaMethodRow methodRows[] = {
+        {"catalogue/Probe", "Static", "hasClass", "(Ljava/lang/String;)Z"},
+        {"java/lang/Integer", "Static", "parseInt", "(Ljava/lang/String;)I"},
+        {"java/lang/String", "Static", "join", "(Ljava/lang/CharSequence;[Ljava/lang/CharSequence;)Ljava/lang/String;"},
+        {"java/lang/String", "Dynamic", "getBytes", "(Ljava/lang/String;)[B"},
+        {"java/sql/DriverManager", "Static", "getConnection", "(Ljava/lang/String;)Ljava/sql/Connection;"},
+        {"java/sql/SQLException", "Dynamic", "getErrorCode", "()I"},
+    };
+    static inline std::vector<jclass> classes;
+    static inline std::vector<jmethodID> methods;
+};
+
+TEST_F(JavaBridge, FindsEveryJar)
+{
+    // One class of each jar.
+    for (const char *name :
+         {"org.h2.Driver", "org.apache.lucene.index.IndexWriter", "org.apache.batik.transcoder.image.PNGTranscoder",
+          "org.apache.xmlgraphics.java2d.color.ColorUtil", "org.w3c.dom.svg.SVGDocument",
+          "org.apache.commons.io.IOUtils", "org.apache.pdfbox.pdmodel.PDDocument", "org.apache.fontbox.ttf.TTFParser",
+          "org.apache.pdfbox.tools.ExtractText", "org.apache.commons.logging.LogFactory"}) {
+        TJniParameterList arguments;
+        arguments.AddString(QString::fromLatin1(name));
+        EXPECT_TRUE(CallJavaStatic<bool>(classes[Probe], methods[HasClass], arguments.GetValues())) << name;
+    }
+}
+
+TEST_F(JavaBridge, RaisesJavaExceptions)
+{
+    const QString folder = PathMap::ToNative(GetPersonalFolder());
+    QDir().mkpath(folder);
+    TJniParameterList arguments;
+    arguments.AddString(u"a\nb\rc\r\nd"_s);
+    try {
+        CallJavaStatic<jint>(classes[Integer], methods[ParseInt], arguments.GetValues());
+        FAIL();
+    } catch (const ECVJNIException &e) {
+        EXPECT_EQ(e.Message(), u"JNI-Exception: java.lang.NumberFormatException: For input string: "
+                               u"\"a\r\nb\r\nc\r\nd\""_s);
+        EXPECT_EQ(e.ErrorCode, 0);
+    }
+    EXPECT_FALSE(JniEnv->ExceptionCheck());
+    QFile file(folder + "/CVJNIFail.log"_L1);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(QString(QStringDecoder(QStringDecoder::Utf16)(file.readAll())).contains(u"NumberFormatException"_s));
+}
+
+// Handlers call the exception object, which Java forbids while the exception is pending.
+TEST_F(JavaBridge, LetsHandlersReadTheException)
+{
+    static int asked = 0; // handlers stay for the life of the program
+    AddJavaExceptionHandler([](jthrowable javaException, ECVJNIException &e, bool &handled) {
+        if (!JniEnv->IsInstanceOf(javaException, classes[SqlException]))
+            return;
+        e.JavaClassName = u"java/sql/SQLException"_s;
+        e.ErrorCode = CallJava<jint>(javaException, methods[GetErrorCode]);
+        handled = true;
+    });
+    AddJavaExceptionHandler([](jthrowable, ECVJNIException &, bool &) { ++asked; });
+    TJniParameterList arguments;
+    arguments.AddString(u"jdbc:h2:mem:;NO_SUCH_SETTING=1"_s);
+    try {
+        CallJavaStatic<jobject>(classes[DriverManager], methods[GetConnection], arguments.GetValues());
+        FAIL();
+    } catch (const ECVJNIException &e) {
+        EXPECT_EQ(e.JavaClassName, u"java/sql/SQLException"_s);
+        EXPECT_EQ(e.ErrorCode, 90113);
+    }
+    EXPECT_EQ(asked, 0);
+}
+
+TEST_F(JavaBridge, NamesWhatIsMissing)
+{
+    const struct {
+        const char *className;
+        TJavaMethodRow row;
+        QString message;
+    } cases[] = {
+        {"no/such/Name", methodRows[ParseInt], u"Class \"no/such/Name\" missing"_s},
+        {"java/lang/Object", methodRows[ParseInt], u"Class \"java/lang/Integer\" unknown"_s},
+        {"java/lang/Integer",
+         {"java/lang/Integer", "Dynamic", "parseInt", "(Ljava/lang/String;)I"},
+         u"Method \"parseInt\" missing in Class \"java/lang/Integer\""_s},
+    };
+    for (const auto &[className, row, message] : cases) {
+        std::vector<jclass> foundClasses;
+        std::vector<jmethodID> foundMethods;
+        try {
+            LookupJavaClassesAndMethods(foundClasses, std::span(&className, 1), foundMethods, std::span(&row, 1));
+            ADD_FAILURE() << row.name;
+        } catch (const CVException &e) {
+            EXPECT_EQ(e.Message(), message);
+        }
+        EXPECT_FALSE(JniEnv->ExceptionCheck());
+        EXPECT_TRUE(foundClasses.empty());
+    }
+}
+
+TEST_F(JavaBridge, PassesTextsAndBytes)
+{
+    const QStringList texts = {u"größer"_s, u""_s, u"a\0b"_s, u"\U0001F600"_s, u"\xD800"_s};
+    TJniParameterList arguments;
+    EXPECT_EQ(arguments.GetValues(), nullptr);
+    arguments.AddString(u"?"_s);
+    arguments.AddStringList(texts);
+    const auto join = [&] { return CallJavaStatic<QString>(classes[String], methods[Join], arguments.GetValues()); };
+    EXPECT_EQ(join(), texts.join(u'?'));
+    arguments.SetString(0, u"|"_s);
+    EXPECT_EQ(join(), texts.join(u'|'));
+
+    const JniLocal text = WideStringToJString(u"größer"_s);
+    const JniLocal charset = WideStringToJString(u"UTF-8"_s);
+    const jvalue charsetArgument{.l = charset.Get()};
+    const auto bytes = CallJava<jbyteArray>(text.Get(), methods[GetBytes], &charsetArgument);
+    TFastMemoryStream stream;
+    stream.write(QByteArray(100, 'x'));
+    JByteArrayToStream(bytes.Get(), stream);
+    EXPECT_EQ(stream.Data(), "größer");
+    const JniLocal copy = StreamToJByteArray(stream);
+    EXPECT_EQ(JniEnv->GetArrayLength(copy.Get()), stream.size());
+}
+} // namespace
+
+TEST(JavaRuntime, IsFoundBesideOrAboveTheProgram)
+{
+    const struct {
+        const char *files; // "|" between them
+        const char *javaExe;
+    } cases[] = {
+        {"app/CVJava/Java6u14/bin/java|app/CVJava/Java6u14/lib/server/libjvm.so|app/CVJava/Java/bin/java",
+         "app/CVJava/Java6u14/bin/java"},
+        {"app/CVJava/Java/bin/java|app/CVJava/Java/lib/server/libjvm.so", "app/CVJava/Java/bin/java"},
+        {"CVJava/Java/bin/java|CVJava/Java/lib/server/libjvm.so", "CVJava/Java/bin/java"},
+        {"app/CVJava/Java/bin/java", nullptr},
+    };
+    for (const auto &[files, javaExe] : cases) {
+        const QTemporaryDir dir;
+        for (const QString &name : QString::fromLatin1(files).split(u'|')) {
+            QDir(dir.path()).mkpath(QFileInfo(name).path());
+            QFile(dir.filePath(name)).open(QIODevice::WriteOnly);
+        }
+        TJavaEnvProps props;
+        FindLocalJavaRuntime(PathMap::FromNative(dir.filePath(u"app"_s)) + u'\\', props);
+        EXPECT_EQ(props.JavaExe, javaExe ? PathMap::FromNative(dir.filePath(QString::fromLatin1(javaExe))) : QString());
+        EXPECT_EQ(props.JreDir.isEmpty(), !javaExe);
+    }
+}
+
+TEST(JavaRuntime, ClassPathIsHandedToTheHost)
+{
+    AddJavaClassPath("\\CVJava\\h2.jar");
+    AddJavaClassPath("CVJava\\b.jar");
+    char16_t buffer[100];
+    GetJavaClassPath(buffer, 100);
+    EXPECT_EQ(QString::fromUtf16(buffer), u"CVJava\\h2.jar|CVJava\\b.jar"_s);
+}
