@@ -4,7 +4,9 @@
 
 #include <QLocale>
 
-#include <numeric>
+#include <bit>
+#include <cmath>
+#include <cstring>
 
 QString MakeNaturalSortKey(const QString &text)
 {
@@ -30,7 +32,10 @@ QString MakeNaturalSortKey(const QString &text)
         int number = digits.toInt();
         if (number > 0 && key.endsWith(u'-') && startsWord(key))
             number = 100000000 - number;
-        key += QString::number(number).rightJustified(8, u'0');
+        QChar widened[8];
+        for (int place = 7; place >= 0; --place, number /= 10)
+            widened[place] = QChar(u'0' + number % 10);
+        key.append(widened, 8);
     }
     return key;
 }
@@ -48,7 +53,7 @@ static bool ReadNumber(const QString &text, double &number)
         return true;
     bool ok = false;
     number = QLocale().toDouble(trimmed, &ok);
-    return ok;
+    return ok && !std::isnan(number);
 }
 
 int CompareValues(const QString &a, const QString &b, enFeldTyp type)
@@ -70,56 +75,80 @@ int CompareValues(const QString &a, const QString &b, enFeldTyp type)
     }
 }
 
-CellSortKey::CellSortKey(const QString &cell, enFeldTyp type)
+// Appends bytes that order as the cell does, so that sorting only compares memory: rows compare by their columns' bytes
+// one after the other, because no cell's bytes are the beginning of another's.
+static void AppendSortKey(std::vector<uchar> &key, const QString &cell, const SortColumn &column)
 {
-    switch (type) {
+    const size_t start = key.size();
+    const auto appendText = [&key](const QString &text, auto map) {
+        for (const QChar ch : text) {
+            const char16_t unit = map(ch).unicode();
+            if (unit == 0)
+                break; // as in all comparisons of texts
+            if (unit < 0x80) {
+                key.push_back(uchar(unit));
+            } else if (unit < 0x800) {
+                key.insert(key.end(), {uchar(0xC0 | unit >> 6), uchar(0x80 | (unit & 0x3F))});
+            } else {
+                key.insert(key.end(),
+                           {uchar(0xE0 | unit >> 12), uchar(0x80 | (unit >> 6 & 0x3F)), uchar(0x80 | (unit & 0x3F))});
+            }
+        }
+        key.push_back(0);
+    };
+    double number = 0;
+    switch (column.type) {
     case feZahl:
-        m_isText = !ReadNumber(cell, m_number);
-        if (m_isText)
-            m_text = UpperCaseText(cell);
-        break;
+        if (ReadNumber(cell, number)) {
+            auto bits = std::bit_cast<quint64>(number + 0.0); // no negative zero
+            bits = bits >> 63 ? ~bits : bits | 1ull << 63;
+            key.push_back(0);
+            for (int shift = 56; shift >= 0; shift -= 8)
+                key.push_back(uchar(bits >> shift));
+            break;
+        }
+        key.push_back(1);
+        [[fallthrough]];
     case feNormal:
-        m_text = UpperCaseText(cell);
+        appendText(cell, UpperCaseChar);
         break;
     case feBinary:
-        m_text = cell;
+        appendText(cell, [](QChar ch) { return ch; });
         break;
     default:
-        m_text = UpperCaseText(MakeNaturalSortKey(cell));
+        appendText(MakeNaturalSortKey(cell), UpperCaseChar);
     }
-}
-
-int CellSortKey::Compare(const CellSortKey &other) const
-{
-    if (m_isText != other.m_isText)
-        return m_isText ? 1 : -1;
-    if (m_isText)
-        return CompareTextOrdinal(m_text, other.m_text);
-    return m_number < other.m_number ? -1 : m_number > other.m_number;
+    if (column.descending)
+        std::transform(key.begin() + start, key.end(), key.begin() + start, std::bit_not<uchar>());
 }
 
 std::vector<int> SortedOrder(int rowCount, std::span<const SortColumn> columns,
                              const std::function<QString(int row, int column)> &cell)
 {
-    std::vector<int> order(rowCount);
-    std::iota(order.begin(), order.end(), 0);
-    std::vector<std::vector<CellSortKey>> keys(columns.size());
-    for (size_t c = 0; c < columns.size(); ++c) {
-        keys[c].reserve(rowCount);
-        for (int row = 0; row < rowCount; ++row)
-            keys[c].emplace_back(cell(row, columns[c].column), columns[c].type);
+    struct Row {
+        size_t start;
+        size_t size;
+        int position;
+    };
+    std::vector<uchar> keys;
+    std::vector<Row> rows;
+    rows.reserve(rowCount);
+    for (int row = 0; row < rowCount; ++row) {
+        const size_t start = keys.size();
+        for (const SortColumn &column : columns)
+            AppendSortKey(keys, cell(row, column.column), column);
+        rows.push_back({start, keys.size() - start, row});
     }
-    const auto less = [&](int a, int b) {
-        for (size_t c = 0; c < columns.size(); ++c) {
-            const int result = keys[c][a].Compare(keys[c][b]);
-            if (result != 0)
-                return columns[c].descending ? result > 0 : result < 0;
-        }
-        return false;
+    const auto less = [&keys](const Row &a, const Row &b) {
+        const int result = std::memcmp(keys.data() + a.start, keys.data() + b.start, std::min(a.size, b.size));
+        return result != 0 ? result < 0 : a.position < b.position;
     };
     // Lists are often sorted again after a small change.
-    if (!std::is_sorted(order.begin(), order.end(), less))
-        std::stable_sort(order.begin(), order.end(), less);
+    if (!std::is_sorted(rows.begin(), rows.end(), less))
+        std::sort(rows.begin(), rows.end(), less);
+
+    std::vector<int> order(rowCount);
+    std::transform(rows.begin(), rows.end(), order.begin(), [](const Row &row) { return row.position; });
     return order;
 }
 

@@ -22,27 +22,13 @@ int CompareNaturalNoCase(const QString &a, const QString &b);
 // -1, 0 or 1. For feZahl, texts that are no numbers compare as feNormal.
 int CompareValues(const QString &a, const QString &b, enFeldTyp type);
 
-// What a cell compares by, worked out once for each cell before a sort. Unlike CompareValues it gives every column one
-// order: in a column of numbers, what is no number comes last.
-class CellSortKey
-{
-public:
-    CellSortKey(const QString &cell, enFeldTyp type);
-    // Negative, 0 or positive; both keys must be of the same type.
-    int Compare(const CellSortKey &other) const;
-
-private:
-    QString m_text; // empty for a number
-    double m_number = 0;
-    bool m_isText = true;
-};
-
-// The positions of the rows in sorted order. Rows that compare equal keep their order.
 struct SortColumn {
     int column = 0;
     bool descending = false;
     enFeldTyp type = feNormal;
 };
+// The positions of the rows in sorted order; rows that compare equal keep theirs. Each cell is asked for once. Unlike
+// CompareValues this gives every column one order: among numbers, what is no number comes last.
 std::vector<int> SortedOrder(int rowCount, std::span<const SortColumn> columns,
                              const std::function<QString(int row, int column)> &cell);
 
