@@ -6,11 +6,14 @@
 #include <QObject>
 #include <QPointer>
 
+#include <map>
+#include <memory>
 #include <unordered_map>
 
 // Maps that are looked up by key and walked by position. Keys are texts, compared by code unit, or integers. Positions
 // follow the keys' order while the map is sorted, else the order in which the keys came; deletions close the gap.
-// Looking up and setting cost the same however large the map is; the order is worked out when a position is asked for.
+// Looking up and setting cost the same however large the map is; the order is worked out when a position is asked for,
+// so a map belongs to one thread at a time even where it is only read.
 //
 // A map of std::unique_ptr owns its objects, a map of plain pointers does not.
 template <typename Key, typename Value>
@@ -32,10 +35,8 @@ public:
     {
         if (!Contains(key))
             return -1;
-        const QList<Key> &order = Order();
-        const auto found =
-            m_sorted ? std::lower_bound(order.begin(), order.end(), key) : std::find(order.begin(), order.end(), key);
-        return int(found - order.begin());
+        Order();
+        return int(Place(key));
     }
 
     // Adds the key or replaces its value.
@@ -68,18 +69,33 @@ public:
         return found ? *found : fallback;
     }
 
+    // Of a map of objects: null when the key is missing.
+    auto GetObject(const Key &key) const
+    {
+        const Value *found = Find(key);
+        return found ? std::to_address(*found) : nullptr;
+    }
+
     // By position; one outside the map raises EListError.
     const Key &GetKeyAt(int index) const { return Order()[Checked(index)]; }
     const Value &GetValueAt(int index) const { return m_values.find(GetKeyAt(index))->second; }
+    void GetEntry(int index, Key &key, Value &value) const
+    {
+        key = GetKeyAt(index);
+        value = *Find(key);
+    }
     // Ignores a position outside the map.
     void Delete(int index)
     {
-        if (index < 0 || index >= Count())
-            return;
-        m_values.erase(Order()[index]);
-        m_order.removeAt(index);
+        if (index >= 0 && index < Count())
+            Remove(Order()[index]);
     }
-    void Remove(const Key &key) { Delete(IndexOf(key)); }
+    void Remove(const Key &key)
+    {
+        const qsizetype place = Place(key);
+        if (m_values.erase(key)) // the key may be the one in the order, which goes last
+            m_order.removeAt(place);
+    }
     // In the current order.
     const QList<Key> &Keys() const { return Order(); }
 
@@ -99,6 +115,12 @@ private:
             std::sort(m_order.begin(), m_order.end());
         m_ordered = true;
         return m_order;
+    }
+    qsizetype Place(const Key &key) const
+    {
+        const auto found = m_sorted && m_ordered ? std::lower_bound(m_order.cbegin(), m_order.cend(), key)
+                                                 : std::find(m_order.cbegin(), m_order.cend(), key);
+        return found - m_order.cbegin();
     }
     int Checked(int index) const
     {

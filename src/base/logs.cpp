@@ -7,6 +7,7 @@
 #include "base/user_interaction.h"
 
 #include <dlfcn.h>
+#include <link.h>
 
 TVakLog::TVakLog() : Directory(GetApplicationDir() + u"\\Log"_s) {}
 
@@ -86,15 +87,18 @@ bool TVakLog::IsLogFileFull(const QString &fileName) const
     return MaxSizeKB != -1 && QueryFileSize(fileName) / 1024 >= MaxSizeKB;
 }
 
-// Whether the map file beside the library switches the log on. Looked up once.
+// A program always logs; the library only when the map file beside it switches that on. Looked up once.
 static bool IsCrashLogEnabled()
 {
     static const bool enabled = [] {
         Dl_info module = {};
-        if (!dladdr(reinterpret_cast<void *>(&IsCrashLogEnabled), &module) || !module.dli_fname)
+        link_map *loaded = nullptr;
+        if (!dladdr1(reinterpret_cast<void *>(&IsCrashLogEnabled), &module, reinterpret_cast<void **>(&loaded),
+                     RTLD_DL_LINKMAP))
             return false;
-        const QFileInfo library(QString::fromLocal8Bit(module.dli_fname));
-        return QFileInfo::exists(library.path() + u'/' + library.completeBaseName() + u".map"_s);
+        const QString library = QFile::decodeName(loaded->l_name); // empty for the program itself
+        const QFileInfo file(library);
+        return library.isEmpty() || QFileInfo::exists(file.path() + u'/' + file.completeBaseName() + u".map"_s);
     }();
     return enabled;
 }

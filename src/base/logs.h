@@ -38,6 +38,7 @@ private:
 };
 
 // Writes a failure that no code has handled, with the place where it arose, to "QVDFail.log" in the user's documents
-// folder, and shows it. Called where calls of the host enter the library. Active only when a file named like the
-// library with the extension ".map" lies beside it; then it returns true. Never raises.
+// folder, and shows it. Called where calls of the host enter the library, and where a program catches what is left. In
+// the library it is active only when a file named like the library with the extension ".map" lies beside it. Returns
+// whether the failure was shown. Never raises.
 bool LogAndShowException(const std::exception &e);

@@ -52,7 +52,7 @@ void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevi
     QByteArray temporary = folder + "/.new-XXXXXX";
 
     // Replacing by renaming needs no right to write the old file, so that is asked for here.
-    struct stat old;
+    struct stat old = {};
     const bool exists = stat(target.constData(), &old) == 0;
     if (exists && access(target.constData(), W_OK) != 0)
         throw CreateError(fileName);
@@ -198,12 +198,22 @@ auto RetryWhileLocked(const Try &attempt, const QString &fileName, bool forWrite
 {
     constexpr int silentMs = 20000;
     constexpr int dialogMs = 120000;
-    const auto text = [&](const QString &marked, const QString &name) {
+    const auto text = [](const QString &marked, const QString &name) {
         return WideFormatText(TranslateWideText(marked), {name});
     };
-    const auto logError = [&](const QString &message) {
+    const auto logError = [log](const QString &message) {
         if (log)
             log->Write(message, mlError);
+    };
+    const auto giveUp = [&](bool closeProgram) {
+        const QString locked =
+            text(forWrite ? u"!!Datei %s wird von anderer Anwendung gesperrt und kann nicht geschrieben werden"_s
+                          : u"!!Datei %s wird von anderer Anwendung gesperrt und kann nicht gelesen werden"_s,
+                 fileName);
+        logError(locked);
+        if (closeProgram)
+            UserInteraction::Current().RequestClose(locked);
+        throw CVException(locked);
     };
 
     QDeadlineTimer silence(silentMs);
@@ -219,14 +229,8 @@ auto RetryWhileLocked(const Try &attempt, const QString &fileName, bool forWrite
             logError(WideFormatText(u"Error on creating file %s. Invalid handle."_s, {fileName}));
         }
         if (!dialog && silence.hasExpired()) {
-            const QString locked =
-                text(forWrite ? u"!!Datei %s wird von anderer Anwendung gesperrt und kann nicht geschrieben werden"_s
-                              : u"!!Datei %s wird von anderer Anwendung gesperrt und kann nicht gelesen werden"_s,
-                     fileName);
-            if (!waitWithDialog) {
-                logError(locked);
-                throw CVException(locked);
-            }
+            if (!waitWithDialog)
+                giveUp(false);
             dialogEnd.setRemainingTime(dialogMs);
             dialog = UserInteraction::Current().StartLockWait(
                 TranslateWideText(u"!!Die Datei ist von einem anderen Benutzer gesperrt"_s),
@@ -242,15 +246,7 @@ auto RetryWhileLocked(const Try &attempt, const QString &fileName, bool forWrite
                 silence.setRemainingTime(silentMs);
             } else if (dialog->ProcessAndCheckExit()) {
                 dialog.reset();
-                const QString locked = text(
-                    forWrite ? u"!!Datei %s wird von anderer Anwendung gesperrt und kann nicht geschrieben werden"_s
-                             : u"!!Datei %s wird von anderer Anwendung gesperrt und kann nicht gelesen werden"_s,
-                    fileName);
-                logError(locked);
-                // After the time-out only the operation ends; the program goes on.
-                if (!dialogEnd.hasExpired())
-                    UserInteraction::Current().RequestClose(locked);
-                throw CVException(locked);
+                giveUp(!dialogEnd.hasExpired()); // after the time-out only the operation ends
             }
         }
         QThread::msleep(pauseMs);

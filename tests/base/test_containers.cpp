@@ -24,6 +24,25 @@ TEST(Containers, SortedMapsFollowTheCodeUnits)
     EXPECT_EQ(numbers.GetValueDef(std::numeric_limits<int>::min()), std::numeric_limits<int>::min() / 2);
 }
 
+TEST(Containers, RemovingKeepsKeysAndPositionsTogether)
+{
+    for (const bool sorted : {true, false}) {
+        KeyedMap<int, std::unique_ptr<QObject>> map(sorted);
+        for (int key = 0; key < 100; ++key)
+            map.SetValue(key * 37 % 100, std::make_unique<QObject>());
+        const QPointer<QObject> owned = map.GetObject(37);
+        map.Remove(37); // before the order was ever asked for
+        EXPECT_FALSE(owned);
+        EXPECT_FALSE(map.GetObject(37));
+        map.Remove(map.GetKeyAt(0));
+        map.Remove(1000);
+        ASSERT_EQ(map.Count(), 98);
+        for (int i = 0; i < map.Count(); ++i)
+            EXPECT_EQ(map.IndexOf(map.GetKeyAt(i)), i);
+        EXPECT_EQ(map.GetKeyAt(0), sorted ? 1 : 74);
+    }
+}
+
 TEST(Containers, DelimitedTextSurvivesTheSeparator)
 {
     TMapStrToStr map;

@@ -1,6 +1,7 @@
 #include "base/file_system.h"
 #include "base/logs.h"
 #include "base/path_map.h"
+#include "base/registry.h"
 #include "base/text_files.h"
 
 #include <gtest/gtest.h>
@@ -31,4 +32,19 @@ TEST(Logs, RollOverAndKeepOnlyTheNewest)
     TUnicodeFileReader reader(log.GetNewestLogFile());
     EXPECT_TRUE(reader.ReadLine().endsWith(u"] [E] gesperrt: größer"_s));
     EXPECT_EQ(reader.ReadLine(), u"----------"_s);
+}
+
+TEST(Logs, UnhandledFailuresAreKeptWithTheirOrigin)
+{
+    EXPECT_FALSE(LogAndShowException(CVException(QString())));
+    EXPECT_TRUE(LogAndShowException(CVException(u"größer"_s)));
+    EXPECT_TRUE(LogAndShowException(std::runtime_error("foreign")));
+    TUnicodeFileReader reader(GetPersonalFolder() + u"\\QVDFail.log"_s);
+    QStringList lines;
+    while (!reader.Eof())
+        lines += reader.ReadLine();
+    const qsizetype message = lines.indexOf(u"größer"_s);
+    ASSERT_GT(message, 0);
+    EXPECT_GT(lines.indexOf(u"---"_s), message + 4); // the stack trace between them
+    EXPECT_GT(lines.indexOf(u"foreign"_s), message);
 }

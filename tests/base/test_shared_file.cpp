@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <sys/mount.h>
 #include <sys/wait.h>
 
 namespace
@@ -37,6 +38,23 @@ TEST(SharedFile, KillWhileSavingLeavesOneWholeVersion)
         ASSERT_GT(content.size(), 300000);
         ASSERT_EQ(content, version(content.mid(300000).toInt()));
     }
+}
+
+TEST(SharedFile, FullDiskLeavesTheOldFile)
+{
+    const QTemporaryDir folder;
+    const QByteArray mountPoint = QFile::encodeName(folder.path());
+    if (mount("tmpfs", mountPoint.constData(), "tmpfs", 0, "size=256k") != 0)
+        GTEST_SKIP() << "mounting is not allowed here";
+    const auto leave = qScopeGuard([&] { umount2(mountPoint.constData(), MNT_DETACH); });
+
+    const QString name = folder.filePath(u"settings.cvk"_s);
+    const QByteArray old(100000, 'a');
+    ReplaceAtomically(PathMap::FromNative(name), old);
+    EXPECT_THROW(ReplaceAtomically(PathMap::FromNative(name), QByteArray(200000, 'b')), EStreamError);
+    EXPECT_EQ(ReadAll(name), old);
+    ReplaceAtomically(PathMap::FromNative(name), old + 'c'); // what was half written is gone
+    EXPECT_EQ(ReadAll(name), old + 'c');
 }
 
 TEST(SharedFile, FailedWriteKeepsTheOldFile)
@@ -74,4 +92,19 @@ TEST(SharedFile, WritersExcludeEverybodyAndReadersOnlyWriters)
     EXPECT_EQ(reader->Device().readAll(), "text");
     EXPECT_TRUE(SharedFile::TryOpen(stored, false));
     EXPECT_FALSE(SharedFile::TryOpen(stored, true));
+}
+
+TEST(SharedFile, WaitsInSilenceForABriefLock)
+{
+    QTemporaryDir folder;
+    const QString stored = PathMap::FromNative(folder.filePath(u"shared.cvk"_s));
+    ReplaceAtomically(stored, "text");
+    auto writer = SharedFile::TryOpen(stored, true);
+    std::thread other([&] {
+        QThread::msleep(30);
+        writer.reset();
+    });
+    EXPECT_EQ(FileOpenWithTimeOut(stored, false, false)->Device().readAll(), "text");
+    other.join();
+    EXPECT_THROW(FileOpenWithTimeOut(stored + u'x', false, false), EFOpenError);
 }

@@ -10,10 +10,12 @@ TEST(TextTable, SortsByTypedColumns)
         QStringList sorted;
     } cases[] = {
         {feZahl, {u"10"_s, u"9"_s, u""_s, u"-1"_s}, {u"-1"_s, u""_s, u"9"_s, u"10"_s}},
-        {feZahl, {u"5x"_s, u"10"_s, u"9"_s, u"a"_s}, {u"9"_s, u"10"_s, u"5x"_s, u"a"_s}},
+        {feZahl, {u"nan"_s, u"5x"_s, u"10"_s, u"-9"_s, u"-1.5"_s}, {u"-9"_s, u"-1.5"_s, u"10"_s, u"5x"_s, u"nan"_s}},
         {feNormal, {u"10"_s, u"9"_s, u""_s, u"-1"_s}, {u""_s, u"-1"_s, u"10"_s, u"9"_s}},
-        {feNormal, {u"b"_s, u"A"_s, u"C"_s}, {u"A"_s, u"b"_s, u"C"_s}},
-        {feBinary, {u"b"_s, u"a"_s, u"C"_s}, {u"C"_s, u"a"_s, u"b"_s}},
+        {feNormal, {u"b"_s, u"Ab"_s, u"C"_s, u"a"_s}, {u"a"_s, u"Ab"_s, u"b"_s, u"C"_s}},
+        {feBinary,
+         {u"名"_s, u"\uFF21"_s, u"😀"_s, u"ä"_s, u"a"_s, u"C"_s},
+         {u"C"_s, u"a"_s, u"ä"_s, u"名"_s, u"😀"_s, u"\uFF21"_s}},
         {feAutomatic, {u"Teil 10"_s, u"teil 9"_s, u"Teil 100"_s}, {u"teil 9"_s, u"Teil 10"_s, u"Teil 100"_s}},
         {feAutomatic, {u"2"_s, u"-3"_s, u"10-5"_s, u"-5"_s}, {u"-5"_s, u"-3"_s, u"2"_s, u"10-5"_s}},
     };
@@ -22,6 +24,8 @@ TEST(TextTable, SortsByTypedColumns)
         table.SetColumn(1, c.cells);
         table.SortTyped({7, 1}, {}, {feNormal, c.type});
         EXPECT_EQ(table.GetColumn(1), c.sorted);
+        table.SortTyped({1}, {true}, {c.type});
+        EXPECT_EQ(table.GetColumn(1), QStringList(c.sorted.rbegin(), c.sorted.rend()));
     }
 }
 
