@@ -17,8 +17,12 @@ namespace
 {
 EFCreateError CreateError(const QString &fileName)
 {
-    return EFCreateError(u"Datei %1 kann nicht erstellt werden"_s.arg(fileName) + u" ("_s +
-                         QString::fromLocal8Bit(strerror(errno)) + u')');
+    return EFCreateError(u"Datei %1 kann nicht erstellt werden (%2)"_s.arg(fileName, qt_error_string()));
+}
+
+EStreamError WriteError(const QString &fileName, const QString &reason)
+{
+    return EStreamError(u"Stream-Schreibfehler: %1 (%2)"_s.arg(fileName, reason));
 }
 
 // The file that a link leads to, also when that does not exist yet.
@@ -49,7 +53,7 @@ void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevi
     const QString path = FollowLinks(PathMap::ToNative(fileName));
     const QByteArray target = QFile::encodeName(path);
     const QByteArray folder = QFile::encodeName(QFileInfo(path).path());
-    QByteArray temporary = folder + "/.new-XXXXXX";
+    const QByteArray temporary = folder + "/.new-" + QUuid::createUuid().toByteArray(QUuid::Id128);
 
     // Replacing by renaming needs no right to write the old file, so that is asked for here.
     struct stat old = {};
@@ -57,7 +61,8 @@ void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevi
     if (exists && access(target.constData(), W_OK) != 0)
         throw CreateError(fileName);
 
-    const int handle = mkostemp(temporary.data(), O_CLOEXEC);
+    // Nobody else reads the new content before it has the rights of the old.
+    const int handle = open(temporary.constData(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
     if (handle < 0)
         throw CreateError(fileName);
     auto discard = qScopeGuard([&] { unlink(temporary.constData()); });
@@ -69,20 +74,16 @@ void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevi
         }
         write(file);
         if (!file.flush() || file.error() != QFileDevice::NoError)
-            throw EStreamError(u"Stream-Schreibfehler"_s + u": "_s + fileName + u" ("_s + file.errorString() + u')');
+            throw WriteError(fileName, file.errorString());
 
-        mode_t mode = old.st_mode & 07777;
-        if (!exists) {
-            const mode_t mask = umask(0);
-            umask(mask);
-            mode = 0666 & ~mask;
-        } else if ((old.st_uid != geteuid() || old.st_gid != getegid()) &&
-                   fchown(handle, old.st_uid, old.st_gid) != 0) {
-            // Somebody else's file keeps its group where the system allows that; the content matters more.
+        if (exists) {
+            if ((old.st_uid != geteuid() || old.st_gid != getegid()) && fchown(handle, old.st_uid, old.st_gid) != 0) {
+                // Somebody else's file keeps its group where the system allows that; the content matters more.
+            }
+            fchmod(handle, old.st_mode & 07777);
         }
-        fchmod(handle, mode);
         if (fsync(handle) != 0)
-            throw EStreamError(u"Stream-Schreibfehler"_s + u": "_s + fileName);
+            throw WriteError(fileName, qt_error_string());
     }
     if (rename(temporary.constData(), target.constData()) != 0)
         throw CreateError(fileName);
@@ -94,7 +95,7 @@ void ReplaceAtomically(const QString &fileName, const QByteArray &content)
 {
     ReplaceAtomically(fileName, [&](QIODevice &device) {
         if (device.write(content) != content.size())
-            throw EStreamError(u"Stream-Schreibfehler"_s + u": "_s + fileName + u" ("_s + device.errorString() + u')');
+            throw WriteError(fileName, device.errorString());
     });
 }
 
