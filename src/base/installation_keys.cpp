@@ -3,6 +3,7 @@
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
+#include "base/wide_text.h"
 
 #include <QRandomGenerator>
 
@@ -66,7 +67,7 @@ void InstallationKeys::Load()
     // A damaged key must not be replaced by a new one: what it has enciphered would be lost for good.
     for (const auto &[name, length] : keys) {
         if (m_values.contains(name) && m_values[name].size() != length)
-            throw CVException(TranslateWideText(u"!!Datei %s ist beschädigt"_s).replace("%s"_L1, m_fileName));
+            throw CVException(WideFormatText(TranslateWideText(u"!!Datei %s ist beschädigt"_s), {m_fileName}));
     }
 }
 

@@ -2,24 +2,20 @@
 
 #include "base/java_bridge.h"
 #include "base/translation.h"
+#include "base/wide_text.h"
 
 #include <clocale>
+#include <langinfo.h>
 
 static JavaVM *machine = nullptr;
 
-// What the jars above need themselves stands behind them.
 static const char *const systemJars[] = {
-    "h2",           // databases
-    "lucene3-core", // full-text index
-    "batik-all",
-    "xmlgraphics-commons",
-    "xml-apis-ext",
-    "commons-io", // drawings
-    "pdfbox2",
-    "fontbox2",
-    "pdfbox2-tools",
-    "commons-logging", // PDF documents
-};
+    // Databases and full-text index.
+    "h2", "lucene3-core",
+    // Drawings, and what their jar needs.
+    "batik-all", "xmlgraphics-commons", "xml-apis-ext", "commons-io",
+    // PDF documents, and what their jars need.
+    "pdfbox2", "pdfbox2-tools", "fontbox2", "commons-logging"};
 
 QStringList JavaVm::AllJars()
 {
@@ -28,7 +24,7 @@ QStringList JavaVm::AllJars()
         jars << "/usr/share/java/"_L1 + QLatin1String(name) + ".jar"_L1;
     for (const QString &jar : jars) {
         if (!QFile::exists(jar))
-            throw CVException(TranslateWideText(u"!!Datei %s wurde nicht gefunden"_s).replace("%s"_L1, jar));
+            throw CVException(WideFormatText(TranslateWideText(u"!!Datei %s wurde nicht gefunden"_s), {jar}));
     }
     return jars;
 }
@@ -47,10 +43,16 @@ void JavaVm::Start(const QStringList &jars, const QStringList &options)
         vmOptions.push_back({text.data(), nullptr});
     JavaVMInitArgs arguments{JNI_VERSION_10, jint(vmOptions.size()), vmOptions.data(), JNI_FALSE};
 
-    // Java switches the whole process to the user's locale; numbers in texts would get a decimal comma.
+    // Java takes the locale of the environment, and the whole process with it: numbers in texts would get a decimal
+    // comma. It also names files in that locale's encoding, while this program always does so in UTF-8.
     const QByteArray locale = setlocale(LC_ALL, nullptr);
+    const QByteArray variable = qgetenv("LC_ALL");
+    setlocale(LC_ALL, "");
+    if (qstrcmp(nl_langinfo(CODESET), "UTF-8") != 0)
+        qputenv("LC_ALL", "C.UTF-8");
     void *environment = nullptr;
     const jint error = JNI_CreateJavaVM(&machine, &environment, &arguments);
+    variable.isNull() ? qunsetenv("LC_ALL") : qputenv("LC_ALL", variable);
     setlocale(LC_ALL, locale.constData());
     if (error != JNI_OK) {
         machine = nullptr;

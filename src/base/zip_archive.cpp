@@ -20,7 +20,7 @@ struct ZipArchive::Private {
     [[noreturn]] void Fail(const QString &reason, const QString &entryName = {}) const
     {
         const QString place = entryName.isEmpty() ? fileName : fileName + u", "_s + entryName;
-        throw CVException(TranslateWideText(u"!!ZIP-Archiv %s"_s).replace("%s"_L1, place) + ": "_L1 + reason);
+        throw CVException(WideFormatText(TranslateWideText(u"!!ZIP-Archiv %s"_s), {place}) + ": "_L1 + reason);
     }
     [[noreturn]] void Fail(zip_error_t *error, const QString &entryName = {}) const
     {
@@ -167,7 +167,7 @@ public:
     explicit TargetFolder(const QString &path) : m_path(QDir::cleanPath(PathMap::ToNative(path)))
     {
         if (!QDir().mkpath(m_path))
-            throw EFCreateError(TranslateWideText(u"!!Ordner %s kann nicht erstellt werden"_s).replace("%s"_L1, path));
+            throw EFCreateError(WideFormatText(TranslateWideText(u"!!Ordner %s kann nicht erstellt werden"_s), {path}));
         const QDir::Filters all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
         for (const QString &name : QDir(m_path).entryList(all, QDir::Unsorted))
             m_names[UpperCaseText(name)] = name;
@@ -255,7 +255,7 @@ void ZipArchive::AddFile(const QString &entryName, const QString &fileName)
 {
     const QString path = PathMap::ToNative(fileName);
     if (!QFileInfo(path).isFile())
-        throw EFOpenError(TranslateWideText(u"!!Datei %s wurde nicht gefunden"_s).replace("%s"_L1, fileName));
+        throw EFOpenError(WideFormatText(TranslateWideText(u"!!Datei %s wurde nicht gefunden"_s), {fileName}));
     d->Add(entryName, zip_source_file(d->archive, QFile::encodeName(path).constData(), 0, -1));
 }
 

@@ -1,6 +1,6 @@
 #include "base/ciphers.h"
 #include "base/installation_keys.h"
-#include "base/path_map.h"
+#include "support/stored_temp_dir.h"
 
 #include <gtest/gtest.h>
 
@@ -10,18 +10,10 @@ namespace
 class Ciphers : public testing::Test
 {
 protected:
-    Ciphers() { InstallationKeys::SetFolder(dir.filePath(u"keys"_s)); }
+    Ciphers() { InstallationKeys::SetFolder(dir.Native(u"keys"_s)); }
+    ~Ciphers() override { InstallationKeys::SetFolder(PathMap::DataFolder()); }
 
-    QString NewFile(const QString &name, const QByteArray &content)
-    {
-        QFile file(dir.filePath(name));
-        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(content);
-        return PathMap::FromNative(file.fileName());
-    }
-    static QByteArray Content(const QString &fileName) { return OpenFileForReading(fileName)->readAll(); }
-
-    const QTemporaryDir dir;
+    const StoredTempDir dir;
 };
 
 QByteArray Hex(const char *digits)
@@ -75,33 +67,33 @@ TEST_F(Ciphers, FilesComeBackWhole)
     for (const auto &[size, encryptedSize] : cases) {
         QByteArray content(size, '\0');
         std::iota(content.begin(), content.end(), '\0');
-        const QString plain = NewFile(u"plain"_s, content);
-        const QString secret = PathMap::FromNative(dir.filePath(u"secret"_s));
+        const QString plain = dir.Write(u"plain"_s, content);
+        const QString secret = dir.Path(u"secret"_s);
         EncryptFileToFile(plain, secret, u"Schlüsseltext"_s);
-        EXPECT_EQ(Content(secret).size(), encryptedSize);
-        EXPECT_TRUE(size == 0 || !Content(secret).contains(content.left(8)));
+        EXPECT_EQ(dir.Read(u"secret"_s).size(), encryptedSize);
+        EXPECT_TRUE(size == 0 || !dir.Read(u"secret"_s).contains(content.left(8)));
 
         TFastMemoryStream stream;
         stream.write("left from before");
         EXPECT_TRUE(DecryptFileToStream(secret, stream, u"Schlüsse"_s)) << "only 8 bytes count";
         EXPECT_EQ(stream.Data(), content);
         EncryptFileInPlace(plain, u"Schlüsseltext"_s);
-        EXPECT_EQ(Content(plain), Content(secret));
+        EXPECT_EQ(dir.Read(u"plain"_s), dir.Read(u"secret"_s));
     }
 }
 
 TEST_F(Ciphers, WrongKeyAndDamageAreNoticed)
 {
-    const QString plain = NewFile(u"plain"_s, QByteArray(100, 'x'));
-    const QString secret = PathMap::FromNative(dir.filePath(u"secret"_s));
-    const QString target = NewFile(u"target"_s, "old");
+    const QString plain = dir.Write(u"plain"_s, QByteArray(100, 'x'));
+    const QString secret = dir.Path(u"secret"_s);
+    const QString target = dir.Write(u"target"_s, "old");
     InstallationKeys::Instance().Set(InstallationKeys::FileKey, QByteArray(16, 'j'));
     EncryptFileToFile(plain, secret, u"a"_s);
-    const QByteArray content = Content(secret);
-    NewFile(u"cut"_s, content.chopped(3));
+    const QByteArray content = dir.Read(u"secret"_s);
+    dir.Write(u"cut"_s, content.chopped(3));
 
-    EXPECT_FALSE(DecryptFileToFile(PathMap::FromNative(dir.filePath(u"cut"_s)), target, u"a"_s));
-    EXPECT_FALSE(QFile::exists(dir.filePath(u"target"_s)));
+    EXPECT_FALSE(DecryptFileToFile(dir.Path(u"cut"_s), target, u"a"_s));
+    EXPECT_FALSE(QFile::exists(dir.Native(u"target"_s)));
     InstallationKeys::Instance().Set(InstallationKeys::FileKey, QByteArray(16, 'k'));
     TFastMemoryStream stream;
     EXPECT_FALSE(DecryptFileToStream(secret, stream, u"a"_s));
@@ -137,22 +129,22 @@ TEST_F(Ciphers, KeysBelongToTheInstallation)
 {
     const QByteArray key = InstallationKeys::Instance().Get(InstallationKeys::FileKey);
     EXPECT_EQ(key.size(), 16);
-    const QString file = dir.filePath(u"keys/installation.keys"_s);
+    const QString file = dir.Native(u"keys/installation.keys"_s);
     EXPECT_FALSE(QFile::permissions(file) &
                  (QFile::ReadGroup | QFile::WriteGroup | QFile::ReadOther | QFile::WriteOther));
 
     // Another program, or the next start.
-    InstallationKeys again(dir.filePath(u"keys"_s));
+    InstallationKeys again(dir.Native(u"keys"_s));
     EXPECT_EQ(again.Get(InstallationKeys::FileKey), key);
-    InstallationKeys other(dir.filePath(u"medium"_s));
+    InstallationKeys other(dir.Native(u"medium"_s));
     EXPECT_NE(other.Get(InstallationKeys::FileKey), key);
     other.Set(InstallationKeys::FileKey, key);
-    EXPECT_EQ(InstallationKeys(dir.filePath(u"medium"_s)).Get(InstallationKeys::FileKey), key);
+    EXPECT_EQ(InstallationKeys(dir.Native(u"medium"_s)).Get(InstallationKeys::FileKey), key);
     EXPECT_THROW(other.Set(InstallationKeys::FileKey, "short"), CVException);
 
     // A damaged key is not replaced by a new one.
-    NewFile(u"keys/installation.keys"_s, "FileKey=0102\n");
-    EXPECT_THROW(InstallationKeys(dir.filePath(u"keys"_s)).Get(InstallationKeys::FileKey), CVException);
-    EXPECT_EQ(Content(PathMap::FromNative(file)), "FileKey=0102\n");
+    dir.Write(u"keys/installation.keys"_s, "FileKey=0102\n");
+    EXPECT_THROW(InstallationKeys(dir.Native(u"keys"_s)).Get(InstallationKeys::FileKey), CVException);
+    EXPECT_EQ(dir.Read(u"keys/installation.keys"_s), "FileKey=0102\n");
 }
 } // namespace

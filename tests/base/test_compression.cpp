@@ -1,5 +1,5 @@
 #include "base/compression.h"
-#include "base/path_map.h"
+#include "support/stored_temp_dir.h"
 
 #include <gtest/gtest.h>
 
@@ -87,31 +87,24 @@ TEST(Compression, FindsGzipWithoutBeingTold)
 
 TEST(Compression, Files)
 {
-    const QTemporaryDir dir;
-    const QString plain = PathMap::FromNative(dir.filePath(u"plain"_s));
-    const QString packed = PathMap::FromNative(dir.filePath(u"packed"_s));
-    const QString missing = PathMap::FromNative(dir.filePath(u"missing"_s));
-    const auto content = [](const QString &name) { return OpenFileForReading(name)->readAll(); };
-    QFile(PathMap::ToNative(packed)).open(QIODevice::WriteOnly);
-    QFile file(PathMap::ToNative(plain));
-    file.open(QIODevice::WriteOnly);
-    file.write("text");
-    file.close();
+    const StoredTempDir dir;
+    const QString plain = dir.Write(u"plain"_s, "text");
+    const QString packed = dir.Write(u"packed"_s, "old");
+    const QString missing = dir.Path(u"missing"_s);
 
     EXPECT_THROW(CompressFile(plain, packed, 4), ECVInvalidCompressionException);
-    EXPECT_EQ(content(packed), "");
     CompressFile(missing, packed, 3);
+    EXPECT_EQ(dir.Read(u"packed"_s), "old");
     CompressFileInPlace(missing, 3);
-    EXPECT_FALSE(QFile::exists(PathMap::ToNative(missing)));
-    EXPECT_EQ(content(packed), "");
+    EXPECT_FALSE(QFile::exists(dir.Native(u"missing"_s)));
 
     CompressFile(plain, packed, 3);
     CompressFileInPlace(plain, 3);
-    EXPECT_EQ(content(plain), content(packed));
+    EXPECT_EQ(dir.Read(u"plain"_s), dir.Read(u"packed"_s));
     EXPECT_TRUE(DecompressFile(packed, plain, true));
-    EXPECT_EQ(content(plain), "text");
+    EXPECT_EQ(dir.Read(u"plain"_s), "text");
     EXPECT_FALSE(DecompressFile(plain, packed, true));
-    EXPECT_EQ(content(packed), "");
+    EXPECT_EQ(dir.Read(u"packed"_s), "");
     EXPECT_FALSE(DecompressFile(missing, packed, true));
 }
 } // namespace

@@ -2,6 +2,7 @@
 #include "base/path_map.h"
 #include "base/registry.h"
 #include "support/java_test.h"
+#include "support/stored_temp_dir.h"
 
 #include <clocale>
 
@@ -12,19 +13,24 @@ class JavaBridge : public JavaTest
 protected:
     static void SetUpTestSuite()
     {
+        // The poorest surroundings that a program may be started in.
         const QByteArray locale = setlocale(LC_ALL, nullptr);
+        const QByteArray variable = qgetenv("LC_ALL");
         setlocale(LC_ALL, "C");
+        qputenv("LC_ALL", "C");
         JavaTest::SetUpTestSuite();
         EXPECT_STREQ(setlocale(LC_ALL, nullptr), "C") << "Java changed how this program reads and writes numbers";
+        EXPECT_EQ(qgetenv("LC_ALL"), "C");
+        qputenv("LC_ALL", variable);
         setlocale(LC_ALL, locale.constData());
     }
 
     JavaBridge() { LookupJavaClassesAndMethods(classes, classNames, methods, methodRows); }
 
-    enum { Probe, Integer, String, DriverManager, SqlException };
-    static constexpr const char *classNames[] = {"catalogue/Probe", "java/lang/Integer", "java/lang/String",
-                                                 "java/sql/DriverManager", "java/sql/SQLException"};
-    enum { HasClass, ParseInt, Join, GetBytes, GetConnection, GetErrorCode };
+    enum { Probe, Integer, String, DriverManager, SqlException, File };
+    static constexpr const char *classNames[] = {"catalogue/Probe",        "java/lang/Integer",     "java/lang/String",
+                                                 "java/sql/DriverManager", "java/sql/SQLException", "java/io/File"};
+    enum { HasClass, ParseInt, Join, GetBytes, GetConnection, GetErrorCode, NewFile, Exists };
     static constexpr TJavaMethodRow methodRows[] = {
         {"catalogue/Probe", "Static", "hasClass", "(Ljava/lang/String;)Z"},
         {"java/lang/Integer", "Static", "parseInt", "(Ljava/lang/String;)I"},
@@ -32,6 +38,8 @@ protected:
         {"java/lang/String", "Dynamic", "getBytes", "(Ljava/lang/String;)[B"},
         {"java/sql/DriverManager", "Static", "getConnection", "(Ljava/lang/String;)Ljava/sql/Connection;"},
         {"java/sql/SQLException", "Dynamic", "getErrorCode", "()I"},
+        {"java/io/File", "Dynamic", "<init>", "(Ljava/lang/String;)V"},
+        {"java/io/File", "Dynamic", "exists", "()Z"},
     };
     static inline std::vector<jclass> classes;
     static inline std::vector<jmethodID> methods;
@@ -49,6 +57,16 @@ TEST_F(JavaBridge, FindsEveryJar)
         arguments.AddString(QString::fromLatin1(name));
         EXPECT_TRUE(CallJavaStatic<bool>(classes[Probe], methods[HasClass], arguments.GetValues())) << name;
     }
+}
+
+TEST_F(JavaBridge, NamesFilesAsThisProgramDoes)
+{
+    const StoredTempDir dir;
+    dir.Write(u"Größe"_s);
+    TJniParameterList arguments;
+    arguments.AddString(dir.Native(u"Größe"_s));
+    const JniLocal file(JniEnv->NewObjectA(classes[File], methods[NewFile], arguments.GetValues()));
+    EXPECT_TRUE(CallJava<bool>(file.Get(), methods[Exists]));
 }
 
 TEST_F(JavaBridge, RaisesJavaExceptions)
@@ -160,14 +178,12 @@ TEST(JavaRuntime, IsFoundBesideOrAboveTheProgram)
         {"app/CVJava/Java/bin/java", nullptr},
     };
     for (const auto &[files, javaExe] : cases) {
-        const QTemporaryDir dir;
-        for (const QString &name : QString::fromLatin1(files).split(u'|')) {
-            QDir(dir.path()).mkpath(QFileInfo(name).path());
-            QFile(dir.filePath(name)).open(QIODevice::WriteOnly);
-        }
+        const StoredTempDir dir;
+        for (const QString &name : QString::fromLatin1(files).split(u'|'))
+            dir.Write(name);
         TJavaEnvProps props;
-        FindLocalJavaRuntime(PathMap::FromNative(dir.filePath(u"app"_s)) + u'\\', props);
-        EXPECT_EQ(props.JavaExe, javaExe ? PathMap::FromNative(dir.filePath(QString::fromLatin1(javaExe))) : QString());
+        FindLocalJavaRuntime(dir.Path(u"app\\"_s), props);
+        EXPECT_EQ(props.JavaExe, javaExe ? PathMap::FromNative(dir.Native(QString::fromLatin1(javaExe))) : QString());
         EXPECT_EQ(props.JreDir.isEmpty(), !javaExe);
     }
 }

@@ -1,7 +1,6 @@
-#include "base/path_map.h"
-#include "base/user_interaction.h"
 #include "base/zip_archive.h"
 #include "base/zip_files.h"
+#include "support/stored_temp_dir.h"
 
 #include <gtest/gtest.h>
 
@@ -12,24 +11,14 @@ namespace
 class Zip : public testing::Test
 {
 protected:
-    Zip() { QDir(dir.path()).mkdir(u"out"_s); }
+    Zip() { QDir(dir.Native()).mkdir(u"out"_s); }
 
-    void Write(const QString &name, const QByteArray &content)
-    {
-        QDir(dir.path()).mkpath(QFileInfo(name).path());
-        QFile file(dir.filePath(name));
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly)) << name.toStdString();
-        file.write(content);
-    }
-    QByteArray Read(const QString &name) { return OpenFileForReading(dir.filePath(name))->readAll(); }
-    QString Path(const QString &name) { return PathMap::FromNative(dir.filePath(name)); }
     QStringList Unpacked()
     {
         QStringList names;
-        QDirIterator it(dir.filePath(u"out"_s), QDir::Files | QDir::Hidden | QDir::System,
-                        QDirIterator::Subdirectories);
+        QDirIterator it(dir.Native(u"out"_s), QDir::Files | QDir::Hidden | QDir::System, QDirIterator::Subdirectories);
         while (it.hasNext())
-            names << it.next().mid(dir.path().size() + 5);
+            names << it.next().mid(dir.Native().size() + 5);
         names.sort();
         return names;
     }
@@ -37,34 +26,34 @@ protected:
     template <typename T>
     void Patch(qsizetype offset, T value)
     {
-        QByteArray archive = Read(u"a.zip"_s);
+        QByteArray archive = dir.Read(u"a.zip"_s);
         qToLittleEndian(value, archive.data() + archive.lastIndexOf("PK\x01\x02") + offset);
-        Write(u"a.zip"_s, archive);
+        dir.Write(u"a.zip"_s, archive);
     }
     void MakeArchive(const QString &entryName, const QByteArray &content = "content")
     {
-        const auto archive = ZipArchive::Create(Path(u"a.zip"_s));
+        const auto archive = ZipArchive::Create(dir.Path(u"a.zip"_s));
         archive->AddData(u"first.txt"_s, "first");
         archive->AddData(entryName, content);
         archive->Finish();
     }
 
-    const QTemporaryDir dir;
+    const StoredTempDir dir;
 };
 
 TEST_F(Zip, PacksAndUnpacksFolders)
 {
-    Write(u"in/Größe.txt"_s, "text");
-    Write(u"in/sub/b.bin"_s, QByteArray(300000, 'b'));
-    Write(u"in/sub/empty"_s, {});
-    Write(u"in/sub/other.doc"_s, "not asked for");
-    QFile old(dir.filePath(u"in/Größe.txt"_s));
+    dir.Write(u"in/Größe.txt"_s, "text");
+    dir.Write(u"in/sub/b.bin"_s, QByteArray(300000, 'b'));
+    dir.Write(u"in/sub/empty"_s, {});
+    dir.Write(u"in/sub/other.doc"_s, "not asked for");
+    QFile old(dir.Native(u"in/Größe.txt"_s));
     old.open(QIODevice::ReadWrite);
     const QDateTime time(QDate(2001, 2, 3), QTime(4, 5, 6));
     old.setFileTime(time, QFileDevice::FileModificationTime);
     old.close();
-    Write(u"a.zip"_s, "an older archive");
-    QFile::setPermissions(dir.filePath(u"a.zip"_s), QFile::ReadOwner);
+    dir.Write(u"a.zip"_s, "an older archive");
+    QFile::setPermissions(dir.Native(u"a.zip"_s), QFile::ReadOwner);
 
     QStringList status;
     int position = -1;
@@ -74,59 +63,60 @@ TEST_F(Zip, PacksAndUnpacksFolders)
         position = now;
     };
     const auto onStatus = [&](int, int, const QString &text, int) { status << text; };
-    EXPECT_TRUE(ZipFilesWithProgress({Path(u"in/*.txt"_s), u"sub\\b.bin"_s, u"sub\\E*"_s}, Path(u"in"_s),
-                                     Path(u"a.zip"_s), nullptr, onProgress, onStatus));
+    EXPECT_TRUE(ZipFilesWithProgress({dir.Path(u"in\\*.txt"_s), u"sub\\b.bin"_s, u"sub\\E*"_s}, dir.Path(u"in"_s),
+                                     dir.Path(u"a.zip"_s), nullptr, onProgress, onStatus));
     EXPECT_EQ(position, 100);
     EXPECT_EQ(status, QStringList({u"Dateien werden gepackt"_s, u"Packen beendet"_s}));
 
-    Write(u"out/SUB/B.BIN"_s, "old");
-    QFile::setPermissions(dir.filePath(u"out/SUB/B.BIN"_s), QFile::ReadOwner);
+    dir.Write(u"out/SUB/B.BIN"_s, "old");
+    QFile::setPermissions(dir.Native(u"out/SUB/B.BIN"_s), QFile::ReadOwner);
     position = -1;
-    EXPECT_TRUE(UnzipAllWithProgress(Path(u"a.zip"_s), Path(u"out"_s), nullptr, onProgress));
+    EXPECT_TRUE(UnzipAllWithProgress(dir.Path(u"a.zip"_s), dir.Path(u"out"_s), nullptr, onProgress));
     EXPECT_EQ(position, 100);
     EXPECT_EQ(Unpacked(), QStringList({u"Größe.txt"_s, u"SUB/B.BIN"_s, u"SUB/empty"_s}));
-    EXPECT_EQ(Read(u"out/SUB/B.BIN"_s), QByteArray(300000, 'b'));
-    EXPECT_EQ(QFileInfo(dir.filePath(u"out/Größe.txt"_s)).lastModified(), time);
+    EXPECT_EQ(dir.Read(u"out/SUB/B.BIN"_s), QByteArray(300000, 'b'));
+    EXPECT_EQ(QFileInfo(dir.Native(u"out/Größe.txt"_s)).lastModified(), time);
 
-    EXPECT_TRUE(UnzipFile(Path(u"a.zip"_s), Path(u"out/one"_s), u"sub\\B.bin"_s));
-    EXPECT_TRUE(QFile::exists(dir.filePath(u"out/one/sub/b.bin"_s)));
-    EXPECT_FALSE(UnzipFile(Path(u"a.zip"_s), Path(u"out"_s), u"c"_s));
+    EXPECT_TRUE(UnzipFile(dir.Path(u"a.zip"_s), dir.Path(u"out\\one"_s), u"sub\\B.bin"_s));
+    EXPECT_TRUE(QFile::exists(dir.Native(u"out/one/sub/b.bin"_s)));
+    EXPECT_FALSE(UnzipFile(dir.Path(u"a.zip"_s), dir.Path(u"out"_s), u"c"_s));
 }
 
 TEST_F(Zip, FailedPackingIsReported)
 {
-    Write(u"in/a.txt"_s, "a");
-    Write(u"in/sub/a.txt"_s, "another a");
-    const QStringList cases[] = {{Path(u"in/a.txt"_s), Path(u"in/missing.txt"_s)},
-                                 {Path(u"in/a.txt"_s), Path(u"in/sub/a.txt"_s)}, // the same name without folders
-                                 {}};
+    dir.Write(u"in/a.txt"_s, "a");
+    dir.Write(u"in/sub/a.txt"_s, "another a");
+    const QStringList cases[] = {
+        {dir.Path(u"in\\a.txt"_s), dir.Path(u"in\\missing.txt"_s)},
+        {dir.Path(u"in\\a.txt"_s), dir.Path(u"in\\sub\\a.txt"_s)}, // the same name without folders
+        {}};
     for (const QStringList &files : cases) {
         QStringList status;
-        EXPECT_FALSE(ZipFilesWithProgress(files, {}, Path(u"a.zip"_s), nullptr, {},
+        EXPECT_FALSE(ZipFilesWithProgress(files, {}, dir.Path(u"a.zip"_s), nullptr, {},
                                           [&](int, int, const QString &text, int) { status << text; }));
         EXPECT_TRUE(status.value(1).startsWith(u"Fehler beim packen: "_s)) << status.join(u'|').toStdString();
-        EXPECT_FALSE(QFile::exists(dir.filePath(u"a.zip"_s)));
+        EXPECT_FALSE(QFile::exists(dir.Native(u"a.zip"_s)));
     }
 }
 
 TEST_F(Zip, NothingIsWrittenOutsideTheFolder)
 {
-    QFile::link(dir.path(), dir.filePath(u"out/link"_s));
+    QFile::link(dir.Native(), dir.Native(u"out/link"_s));
     for (const QString &name :
          {u"../evil.txt"_s, u"a/../../evil.txt"_s, u"..\\evil.txt"_s, u"/evil.txt"_s, u"C:\\evil.txt"_s,
           u"\\\\server\\share\\evil.txt"_s, u"link/evil.txt"_s, u"LINK/sub/evil.txt"_s}) {
         MakeArchive(name);
-        EXPECT_THROW(UnzipAllWithProgress(Path(u"a.zip"_s), Path(u"out"_s)), CVException) << name.toStdString();
+        EXPECT_THROW(UnzipAllWithProgress(dir.Path(u"a.zip"_s), dir.Path(u"out"_s)), CVException) << name.toStdString();
         EXPECT_EQ(Unpacked(), QStringList()) << name.toStdString();
-        EXPECT_FALSE(QFile::exists(dir.filePath(u"evil.txt"_s))) << name.toStdString();
+        EXPECT_FALSE(QFile::exists(dir.Native(u"evil.txt"_s))) << name.toStdString();
     }
     // A link of the file's own name is replaced.
-    Write(u"precious.txt"_s, "old");
-    QFile::link(dir.filePath(u"precious.txt"_s), dir.filePath(u"out/first.txt"_s));
+    dir.Write(u"precious.txt"_s, "old");
+    QFile::link(dir.Native(u"precious.txt"_s), dir.Native(u"out/first.txt"_s));
     MakeArchive(u"b.txt"_s);
-    EXPECT_TRUE(UnzipAllWithProgress(Path(u"a.zip"_s), Path(u"out"_s)));
-    EXPECT_EQ(Read(u"precious.txt"_s), "old");
-    EXPECT_EQ(Read(u"out/first.txt"_s), "first");
+    EXPECT_TRUE(UnzipAllWithProgress(dir.Path(u"a.zip"_s), dir.Path(u"out"_s)));
+    EXPECT_EQ(dir.Read(u"precious.txt"_s), "old");
+    EXPECT_EQ(dir.Read(u"out/first.txt"_s), "first");
 }
 
 TEST_F(Zip, LinksAndHugeContentsAreRefused)
@@ -134,14 +124,14 @@ TEST_F(Zip, LinksAndHugeContentsAreRefused)
     MakeArchive(u"b.txt"_s, "/etc");
     Patch<quint16>(4, 0x031E);                  // made on Unix
     Patch<quint32>(38, quint32(0120777) << 16); // a symbolic link
-    EXPECT_THROW(UnzipAllWithProgress(Path(u"a.zip"_s), Path(u"out"_s)), CVException);
+    EXPECT_THROW(UnzipAllWithProgress(dir.Path(u"a.zip"_s), dir.Path(u"out"_s)), CVException);
     EXPECT_EQ(Unpacked(), QStringList());
 
     MakeArchive(u"b.txt"_s, QByteArray(1000, 'b'));
-    const auto archive = ZipArchive::Open(Path(u"a.zip"_s));
-    EXPECT_THROW(archive->ExtractTo(Path(u"out"_s), {}, {}, 1004), CVException);
+    const auto archive = ZipArchive::Open(dir.Path(u"a.zip"_s));
+    EXPECT_THROW(archive->ExtractTo(dir.Path(u"out"_s), {}, {}, 1004), CVException);
     EXPECT_EQ(Unpacked(), QStringList());
-    EXPECT_EQ(archive->ExtractTo(Path(u"out"_s), {}, {}, 1005), 2);
+    EXPECT_EQ(archive->ExtractTo(dir.Path(u"out"_s), {}, {}, 1005), 2);
     EXPECT_THROW(archive->Read(u"b.txt"_s, 999), CVException);
     EXPECT_EQ(archive->Read(u"b.txt"_s, 1000).size(), 1000);
 }
@@ -154,24 +144,24 @@ TEST_F(Zip, DamageLeavesTheOldFile)
         [&] { lieAboutSize(200001); },
         [&] { Patch<quint32>(16, 12345); }, // the checksum
         [&] {
-            QByteArray archive = Read(u"a.zip"_s);
+            QByteArray archive = dir.Read(u"a.zip"_s);
             const qsizetype middle = archive.size() / 2;
             archive[middle] = char(archive[middle] ^ 0x55);
-            Write(u"a.zip"_s, archive);
+            dir.Write(u"a.zip"_s, archive);
         },
-        [&] { Write(u"a.zip"_s, Read(u"a.zip"_s).chopped(30)); },
-        [&] { Write(u"a.zip"_s, "no archive"); },
+        [&] { dir.Write(u"a.zip"_s, dir.Read(u"a.zip"_s).chopped(30)); },
+        [&] { dir.Write(u"a.zip"_s, "no archive"); },
     };
     QByteArray content(200000, '\0');
     QRandomGenerator random(1);
     for (char &byte : content)
         byte = char(random.generate());
-    Write(u"out/b.txt"_s, "old");
+    dir.Write(u"out/b.txt"_s, "old");
     for (const auto &damage : damages) {
         MakeArchive(u"b.txt"_s, content);
         damage();
-        EXPECT_THROW(UnzipAllWithProgress(Path(u"a.zip"_s), Path(u"out"_s)), CVException);
-        EXPECT_EQ(Read(u"out/b.txt"_s), "old");
+        EXPECT_THROW(UnzipAllWithProgress(dir.Path(u"a.zip"_s), dir.Path(u"out"_s)), CVException);
+        EXPECT_EQ(dir.Read(u"out/b.txt"_s), "old");
         EXPECT_FALSE(Unpacked().join(u'|').contains(u"unpack"_s));
     }
 }
