@@ -1,9 +1,28 @@
 #include "base/language_plugins.h"
 
+#include "base/file_system.h"
+#include "base/path_map.h"
+#include "base/text_files.h"
 #include "base/user_interaction.h"
 #include "base/wide_text.h"
 
 #include <dlfcn.h>
+
+void TCVCustomTrans::Load(const QString &fileName)
+{
+    Clear();
+    if (!QFile::exists(PathMap::ToNative(fileName)))
+        return;
+    TUnicodeFileReader reader(fileName);
+    while (!reader.Eof()) {
+        const QString line = reader.ReadLine();
+        const qsizetype tab = line.indexOf(u'\t');
+        if (line.startsWith("#Version "_L1))
+            Version = line.mid(9);
+        else if (!line.startsWith(u'#') && tab >= 0)
+            m_texts.insert(line.left(tab), line.mid(tab + 1) == "<empty>"_L1 ? u" "_s : line.mid(tab + 1));
+    }
+}
 
 void TCVCustomTrans::Clear()
 {
@@ -32,7 +51,7 @@ void TCVLPlugin::Load(const QString &fileName)
     if (QDir::isRelativePath(fileName))
         throw ELoadPluginError(u"Error loading Plug-In \"%1\", the path is not complete"_s.arg(fileName));
     errno = 0;
-    m_handle = dlopen(QFile::encodeName(fileName).constData(), RTLD_NOW | RTLD_LOCAL);
+    m_handle = UniLoadLibrary(fileName);
     if (!m_handle) {
         const int code = errno;
         const char *reason = dlerror();
@@ -57,7 +76,7 @@ void TCVLPlugin::Load(const QString &fileName)
     };
     Author = text("GetAuthor");
     Description = text("GetDescription");
-    Code = text("GetSPK").toUpper();
+    Code = UpperCaseText(text("GetSPK"));
     FullName = text(dlsym(m_handle, "GetFullNameUTF8") ? "GetFullNameUTF8" : "GetFullName");
     LanguageId = number("GetSpkId");
     MaxEntry = number("GetMaxEntry");
@@ -67,6 +86,11 @@ void TCVLPlugin::Load(const QString &fileName)
         Unload();
         throw ELoadPluginError(u"Error loading Plugin-Data \"%1\""_s.arg(fileName));
     }
+
+    const QFileInfo file(fileName);
+    CustomTrans.Load(file.path() + u"/TRANSLATIONS_CUSTOM/"_s + file.completeBaseName() + u".cut"_s);
+    if (!CustomTrans.Version.isEmpty() && CustomTrans.Version != m_fileVersion)
+        CustomTrans.Clear();
 }
 
 void TCVLPlugin::Unload()
@@ -106,7 +130,7 @@ void TCVLPluginManager::LoadPlugins()
     QStringList names = folder.entryList({FileName + u"lang_*."_s + m_extension}, QDir::Files, QDir::Name);
     // The German one decides which version the others must have.
     std::stable_partition(names.begin(), names.end(), [this](const QString &name) {
-        return name.compare(FileName + u"lang_de."_s + m_extension, Qt::CaseInsensitive) == 0;
+        return SameTextNoCase(name, FileName + u"lang_de."_s + m_extension);
     });
     for (const QString &name : names) {
         try {
@@ -156,7 +180,7 @@ void TCVLPluginManager::DeletePlugin(int index)
 TCVLPlugin *TCVLPluginManager::FindPlugin(const QString &code) const
 {
     for (const auto &plugin : m_plugins) {
-        if (plugin->Code.compare(code, Qt::CaseInsensitive) == 0)
+        if (SameTextNoCase(plugin->Code, code))
             return plugin.get();
     }
     return nullptr;
@@ -182,7 +206,7 @@ QString TCVLPluginManager::GetText(const QString &code, int index) const
 {
     const TCVLPlugin *plugin = FindPlugin(code);
     const QString text = plugin ? plugin->GetText(index) : code + "??"_L1;
-    if (text != code + "??"_L1 && text.compare(code + u'?', Qt::CaseInsensitive) != 0)
+    if (text != code + "??"_L1 && !SameTextNoCase(text, code + u'?'))
         return text;
     const TCVLPlugin *english = FindPlugin(u"EN"_s);
     const QString englishText = english ? english->GetText(index) : QString();
@@ -214,7 +238,7 @@ QStringList TCVLPluginManager::GetLanguageList() const
     QStringList lines;
     for (const auto &plugin : m_plugins) {
         lines << QStringList{plugin->Code, plugin->FullName, QString::number(plugin->LanguageId),
-                             plugin->Name.toLower()}
+                             LowerCaseText(plugin->Name)}
                      .join(u'|');
     }
     return lines;

@@ -26,8 +26,8 @@ TCVLPluginManager *languagePluginManager = nullptr;
 // The plug-ins' answer for a text that they lack.
 bool IsMissingText(const QString &text)
 {
-    return text.endsWith(u'?') && (text.compare(currentLanguage + u'?', Qt::CaseInsensitive) == 0 ||
-                                   text.compare(currentLanguage + "??"_L1, Qt::CaseInsensitive) == 0);
+    return text.endsWith(u'?') &&
+           (SameTextNoCase(text, currentLanguage + u'?') || SameTextNoCase(text, currentLanguage + "??"_L1));
 }
 
 // What of a class can be translated, found once.
