@@ -1,5 +1,92 @@
+#include "host/host_application.h"
+#include "host/main_window.h"
+#include "host/plugin_library.h"
+#include "host/program_commands.h"
+#include "host/script_runner.h"
+#include "host/window_commands.h"
+
+#include "base/host_services.h"
+#include "base/java_vm.h"
+#include "base/language_plugins.h"
+#include "base/translation.h"
+
+#include <cstdio>
+
+namespace
+{
+class OwnServices : public HostServices
+{
+    JNIEnv *GetJniEnv() override { return JavaVm::Env(); }
+};
+
+// Without a usable display Qt ends the program with several lines about its plug-ins; one is enough.
+void ReportMissingDisplay(QtMsgType type, const QMessageLogContext &context, const QString &message)
+{
+    if (type != QtFatalMsg && "qt.qpa.xcb"_L1 == QLatin1StringView(context.category))
+        return;
+    const bool isDisplay = type == QtFatalMsg && message.contains("platform plugin"_L1);
+    fprintf(stderr, "cataloghost: %s\n",
+            isDisplay ? "there is no display to open a window on" : qUtf8Printable(message));
+    if (type == QtFatalMsg)
+        _exit(1);
+}
+
+// Runs that nobody watches need no display.
+void ChoosePlatform(std::span<char *> arguments)
+{
+    const bool watched = std::none_of(arguments.begin(), arguments.end(), [](const char *argument) {
+        return QByteArrayView(argument) == "--help" || QByteArrayView(argument).startsWith("--script");
+    });
+    if (!watched && qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") &&
+        qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+}
+} // namespace
+
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    return 0;
+    ChoosePlatform(std::span(argv, size_t(argc)));
+    qInstallMessageHandler(ReportMissingDisplay);
+    HostApplication application(argc, argv);
+    qInstallMessageHandler(nullptr);
+    QApplication::setStyle(u"Fusion"_s);
+
+    QCommandLineParser parser;
+    parser.setApplicationDescription(u"Opens machine-parts catalogues."_s);
+    const QCommandLineOption help(u"help"_s, u"Show this text."_s);
+    const QCommandLineOption authoring(u"authoring"_s, u"Start the authoring program in place of the viewer."_s);
+    const QCommandLineOption scriptFile(u"script"_s, u"Run the commands of a file; - is standard input."_s, u"file"_s);
+    parser.addOptions({authoring, scriptFile, help});
+    parser.process(application);
+
+    // The last to go: what uses Java stands below.
+    const auto endJava = qScopeGuard([] { JavaVm::Destroy(); });
+    TCVLPluginManager languages;
+    InstallLanguagePluginManager(&languages);
+    MainWindow window(parser.isSet(authoring) ? Role::Authoring : Role::Viewer);
+    ScriptRunner script;
+    script.AddCommands(WindowCommands(script));
+    script.AddCommands(ProgramCommands(window));
+    if (parser.isSet(help)) {
+        printf("%s\nCommands of a script, one a line; double quotes hold words together:\n%s",
+               qUtf8Printable(parser.helpText()), qUtf8Printable(script.Help()));
+        return 0;
+    }
+
+    try {
+        window.SetLanguage(GetTranslationLanguage());
+        JavaVm::Start(JavaVm::AllJars());
+        HostServices::Install(std::make_unique<OwnServices>());
+        window.show();
+        LoadPluginLibrary(window);
+        if (parser.isSet(scriptFile))
+            script.Start(parser.value(scriptFile));
+    } catch (const std::exception &e) {
+        if (parser.isSet(scriptFile))
+            fprintf(stderr, "cataloghost: %s\n", qUtf8Printable(GetExceptionTextW(e)));
+        else
+            ShowError(GetExceptionTextW(e));
+        return 1;
+    }
+    return QApplication::exec();
 }
