@@ -20,13 +20,13 @@ class OwnServices : public HostServices
 };
 
 // Without a usable display Qt ends the program with several lines about its plug-ins; one is enough.
-void ReportMissingDisplay(QtMsgType type, const QMessageLogContext &context, const QString &message)
+void ReportMissingDisplay(QtMsgType type, const QMessageLogContext &, const QString &message)
 {
-    if (type != QtFatalMsg && "qt.qpa.xcb"_L1 == QLatin1StringView(context.category))
-        return;
-    const bool isDisplay = type == QtFatalMsg && message.contains("platform plugin"_L1);
-    fprintf(stderr, "cataloghost: %s\n",
-            isDisplay ? "there is no display to open a window on" : qUtf8Printable(message));
+    const bool aboutDisplay = message.contains("platform plugin"_L1) || message.contains("connect to display"_L1);
+    if (type == QtFatalMsg && aboutDisplay)
+        fputs("cataloghost: there is no display to open a window on\n", stderr);
+    else if (!aboutDisplay)
+        fprintf(stderr, "%s\n", qUtf8Printable(message));
     if (type == QtFatalMsg)
         _exit(1);
 }
@@ -77,8 +77,8 @@ int main(int argc, char **argv)
         window.SetLanguage(GetTranslationLanguage());
         JavaVm::Start(JavaVm::AllJars());
         HostServices::Install(std::make_unique<OwnServices>());
-        window.show();
         LoadPluginLibrary(window);
+        window.show();
         if (parser.isSet(scriptFile))
             script.Start(parser.value(scriptFile));
     } catch (const std::exception &e) {

@@ -84,6 +84,15 @@ TEST(Script, ActsOnTheWindowThatACommandOpens)
     EXPECT_EQ(form.tree.currentItem()->parent(), form.tree.topLevelItem(1));
 }
 
+TEST(Script, SeesTheErrorsThatPeopleSee)
+{
+    Form form;
+    QObject::connect(&form.accept, &QPushButton::clicked, [] { throw CVException(u"Die Datei fehlt"_s); });
+    form.show();
+    const Outcome run = RunScript("click ButtonOK\nget qt_msgbox_label\nclick OK\nwindows\n", {});
+    EXPECT_EQ(run.output, "ok\nDie Datei fehlt\nok\nok\nok\n");
+}
+
 TEST(Script, HoldsTheNextLineWhileTheProgramIsBusy)
 {
     QWidget window;
