@@ -38,14 +38,15 @@ void MainWindow::AddLanguages(QMenu *menu)
 
 void MainWindow::SetLanguage(const QString &code)
 {
+    const QString language = UpperCaseText(code);
     // Without any plug-in the program speaks German.
-    if (!GetLanguagePluginManager()->HasLanguage(code) && code != u"DE")
+    if (!GetLanguagePluginManager()->HasLanguage(language) && language != "DE"_L1)
         throw CVException(TranslateText(u"!!Die Sprache \"%1\" ist nicht installiert."_s).arg(code));
-    SetTranslationLanguage(code);
+    SetTranslationLanguage(language);
     TranslateComponentTree(this);
-    for (QAction *language : m_languages.actions())
-        language->setChecked(language->data() == code);
-    if (m_qtTexts.load(u"qtbase_"_s + code.toLower(), QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+    for (QAction *action : m_languages.actions())
+        action->setChecked(action->data() == language);
+    if (m_qtTexts.load(u"qtbase_"_s + LowerCaseText(code), QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         QCoreApplication::installTranslator(&m_qtTexts);
     else
         QCoreApplication::removeTranslator(&m_qtTexts);

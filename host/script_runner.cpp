@@ -1,7 +1,8 @@
 #include "host/script_runner.h"
 
+#include "base/program_launcher.h"
+
 #include <QAbstractEventDispatcher>
-#include <QProcess>
 #include <QSocketNotifier>
 #include <QThread>
 
@@ -104,7 +105,7 @@ void ScriptRunner::Step()
 
 QStringList ScriptRunner::Run(const QString &line)
 {
-    QStringList arguments = QProcess::splitCommand(line);
+    QStringList arguments = ProgramLauncher::SplitArguments(line);
     const QString name = arguments.takeFirst();
     const auto command = std::find_if(m_commands.cbegin(), m_commands.cend(),
                                       [&](const ScriptCommand &known) { return known.name == name; });
@@ -151,6 +152,8 @@ void ScriptRunner::Answer(const QStringList &lines)
 
 void ScriptRunner::Fail(const QString &message)
 {
+    if (m_ended)
+        return;
     printf("error: %s\n", qUtf8Printable(message));
     fflush(stdout);
     m_ended = true;

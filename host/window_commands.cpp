@@ -13,11 +13,12 @@ QString VisibleText(const QString &text)
     return QString(text).replace(keyMark, u"\\1"_s);
 }
 
-// Texts of components that a script names or sees as one word.
+// As a script writes it.
 QString Quoted(const QString &text)
 {
-    const bool plain = !text.isEmpty() && !text.contains(u' ') && !text.contains(u'"');
-    return plain ? text : u'"' + QString(text).replace(u'"', u"\"\"\""_s).replace(u'\n', u' ') + u'"';
+    if (!text.isEmpty() && !text.contains(u' ') && !text.contains(u'"'))
+        return text;
+    return u'"' + QString(text).replace(u'"', u"\\\""_s).replace(u'\n', u' ') + u'"';
 }
 
 // The open windows, the one that has the user's attention first.
@@ -184,17 +185,20 @@ QModelIndex FindItem(QAbstractItemModel *model, const QModelIndex &parent, const
 
 void SelectInView(QAbstractItemView *view, const QStringList &path)
 {
-    QModelIndex index = view->rootIndex();
+    QModelIndex item = view->rootIndex();
     for (const QString &text : path) {
-        if (auto *tree = qobject_cast<QTreeView *>(view); tree && index != view->rootIndex())
-            tree->expand(index);
-        index = FindItem(view->model(), index, text, index == view->rootIndex());
-        if (!index.isValid())
+        const QModelIndex parent = item.siblingAtColumn(0);
+        if (auto *tree = qobject_cast<QTreeView *>(view); tree && parent.isValid())
+            tree->expand(parent);
+        item = FindItem(view->model(), parent, text, item == view->rootIndex());
+        if (!item.isValid())
             throw CVException(u"there is no item \"%1\""_s.arg(text));
-        index = index.siblingAtColumn(0);
     }
-    view->scrollTo(index);
-    QTest::mouseClick(view->viewport(), Qt::LeftButton, {}, view->visualRect(index).center());
+    view->scrollTo(item);
+    const QRect place = view->visualRect(item);
+    if (place.isEmpty())
+        throw CVException(u"the item \"%1\" is hidden"_s.arg(path.last()));
+    QTest::mouseClick(view->viewport(), Qt::LeftButton, {}, place.center());
 }
 
 void SelectInList(QComboBox *list, const QString &text)
