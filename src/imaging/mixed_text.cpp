@@ -38,7 +38,7 @@ QString EscapeMixedStringText(const QString &text)
 
 QString MixedStringToPlainText(const QString &text)
 {
-    QStringList lines = SplitLines(text);
+    QStringList lines = text.split(u"\r\n"_s);
     for (QString &line : lines) {
         QString plain;
         ReadMixedLine(

@@ -214,8 +214,11 @@ void RasterImage::Replace(const QImage &image)
 bool RasterImage::LoadFromFile(const QString &fileName, bool upright)
 {
     QFile file(PathMap::ToNative(fileName));
-    file.open(QIODevice::ReadOnly);
-    return Load(file, upright);
+    if (file.open(QIODevice::ReadOnly))
+        return Load(file, upright);
+    *this = {};
+    m_lastImportResult = irDamaged;
+    return false;
 }
 
 bool RasterImage::LoadImageFromStream(QIODevice &stream)

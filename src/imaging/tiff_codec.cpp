@@ -194,8 +194,8 @@ QImage DecodeTiff(const QByteArray &data)
 
     const int unit = tiff.Tag<uint16_t>(TIFFTAG_RESOLUTIONUNIT);
     const double unitsPerMeter = unit == RESUNIT_INCH ? 1000 / 25.4 : unit == RESUNIT_CENTIMETER ? 100 : 0;
-    image.setDotsPerMeterX(int(std::clamp(tiff.Tag<float>(TIFFTAG_XRESOLUTION) * unitsPerMeter, 0.0, 1e7)));
-    image.setDotsPerMeterY(int(std::clamp(tiff.Tag<float>(TIFFTAG_YRESOLUTION) * unitsPerMeter, 0.0, 1e7)));
+    image.setDotsPerMeterX(qRound(std::clamp(tiff.Tag<float>(TIFFTAG_XRESOLUTION) * unitsPerMeter, 0.0, 1e7)));
+    image.setDotsPerMeterY(qRound(std::clamp(tiff.Tag<float>(TIFFTAG_YRESOLUTION) * unitsPerMeter, 0.0, 1e7)));
     return image;
 }
 
