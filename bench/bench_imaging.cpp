@@ -62,6 +62,7 @@ BENCHMARK(TurnBilevelDrawing)->Unit(benchmark::kMillisecond);
 static void LoadFiles(benchmark::State &state, const char *format)
 {
     QBuffer buffer;
+    buffer.open(QIODevice::ReadWrite);
     Drawing(QImage::Format_RGB32, {3000, 2000}).save(&buffer, format);
     CompareWith(
         state,
@@ -93,16 +94,4 @@ static void LoadIcon(benchmark::State &state)
 }
 BENCHMARK(LoadIcon);
 
-static void StretchPngPicture(benchmark::State &state)
-{
-    const QImage image = Drawing(QImage::Format_RGB32, {2600, 2000});
-    CompareWith(
-        state,
-        [&] {
-            PngPicture png(image);
-            StretchPng(png, 1300, 1000);
-            benchmark::DoNotOptimize(png);
-        },
-        [&] { benchmark::DoNotOptimize(image.scaled(1300, 1000, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)); });
-}
-BENCHMARK(StretchPngPicture)->Unit(benchmark::kMillisecond);
+BENCHMARK_MAIN();

@@ -35,15 +35,19 @@ QByteArray ReadPictureData(QIODevice &stream)
     return stream.readAll();
 }
 
-static QByteArray FormatName(int type)
+static const char *FormatName(int type)
 {
     switch (type) {
+    case ptBmp:
+        return "bmp";
+    case ptGif:
+        return "gif";
     case ptJpeg:
         return "jpeg";
     case ptIcon:
         return "ico";
     default:
-        return FileTypeName(type).toLower().toLatin1();
+        return "png";
     }
 }
 

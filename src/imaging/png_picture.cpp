@@ -397,21 +397,18 @@ void StretchPng(PngPicture &png, int width, int height)
     const QImage &source = png.Pixels();
     QImage target = NewImage(width, height, source.format());
     for (int y = 0; y < height; y++) {
-        const auto *upper = reinterpret_cast<const QRgb *>(source.constScanLine(rows[y].index));
-        const auto *lower = reinterpret_cast<const QRgb *>(source.constScanLine(rows[y].index + 1));
-        auto *line = reinterpret_cast<QRgb *>(target.scanLine(y));
-        const float down = rows[y].share;
+        const auto [row, down] = rows[y];
+        const uchar *upper = source.constScanLine(row);
+        const uchar *lower = source.constScanLine(row + 1);
+        uchar *line = target.scanLine(y);
         for (int x = 0; x < width; x++) {
-            const auto [index, right] = columns[x];
+            const auto [column, right] = columns[x];
             const float shares[] = {(1 - right) * (1 - down), right * (1 - down), (1 - right) * down, right * down};
-            const QRgb pixels[] = {upper[index], upper[index + 1], lower[index], lower[index + 1]};
-            const auto mixed = [&](int shift) {
-                float sum = 0;
-                for (int i = 0; i < 4; i++)
-                    sum += float(pixels[i] >> shift & 255) * shares[i];
-                return QRgb(std::lrint(sum)) << shift;
-            };
-            line[x] = mixed(0) | mixed(8) | mixed(16) | mixed(24);
+            for (int at = 4 * column; at < 4 * column + 4; at++) {
+                const float sum = float(upper[at]) * shares[0] + float(upper[at + 4]) * shares[1] +
+                                  float(lower[at]) * shares[2] + float(lower[at + 4]) * shares[3];
+                *line++ = uchar(std::lrint(sum));
+            }
         }
     }
     png.SetPixels(target);

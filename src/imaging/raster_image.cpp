@@ -193,9 +193,9 @@ QImage TurnedBits(const QImage &image, bool clockwise)
 }
 } // namespace
 
-void RasterImage::SetImage(const QImage &image)
+void RasterImage::SetImage(QImage image)
 {
-    m_image = Normalized(image);
+    m_image = Normalized(std::move(image));
     // Qt gives pictures without a resolution that of the screen.
     static const int unknown = QImage(1, 1, QImage::Format_Mono).dotsPerMeterX();
     if (m_image.dotsPerMeterX() == unknown) {
@@ -204,11 +204,11 @@ void RasterImage::SetImage(const QImage &image)
     }
 }
 
-void RasterImage::Replace(const QImage &image)
+void RasterImage::Replace(QImage image)
 {
     if (image.isNull())
         throw PictureTooLargeError();
-    m_image = Normalized(image);
+    m_image = Normalized(std::move(image));
 }
 
 bool RasterImage::LoadFromFile(const QString &fileName, bool upright)

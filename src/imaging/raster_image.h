@@ -23,7 +23,7 @@ class RasterImage
 {
 public:
     RasterImage() = default;
-    explicit RasterImage(const QImage &image) { SetImage(image); }
+    explicit RasterImage(QImage image) { SetImage(std::move(image)); }
 
     // False for a missing, damaged or too large file. Then there is no picture, and GetLastErrorText tells why.
     // Upright: turned as the camera was held, for files that are written anew and lose that mark (EXIF).
@@ -34,7 +34,7 @@ public:
 
     bool HasImage() const { return !m_image.isNull(); }
     const QImage &Image() const { return m_image; }
-    void SetImage(const QImage &image);
+    void SetImage(QImage image);
     int GetImageWidth() const { return m_image.width(); }
     int GetImageHeight() const { return m_image.height(); }
     int GetColorDepth() const; // 1, 8 or 24; 1 without a picture
@@ -70,7 +70,7 @@ public:
 
 private:
     bool Load(QIODevice &stream, bool upright);
-    void Replace(const QImage &image);
+    void Replace(QImage image);
 
     QImage m_image; // Mono, Grayscale8, Indexed8 or RGB32
     int m_fileType = ptTiff;
