@@ -45,3 +45,30 @@ QString BuildMirroredFileName(const QString &sourcePath, const QString &baseDir,
         path.prepend(u'\\');
     return StripTrailingDelimiters(baseDir) + path + ending;
 }
+
+QString FillTemplate(const QString &text, const QStringList &values)
+{
+    QString result;
+    for (qsizetype i = 0; i < text.size();) {
+        // The longest number that has a value: with three values "%12" is the first one and a 2.
+        qsizetype end = i + 1;
+        qsizetype used = 0;
+        qsizetype position = 0;
+        if (text.at(i) == u'%') {
+            for (qsizetype number = 0; end < text.size() && text.at(end) >= u'0' && text.at(end) <= u'9'; ++end) {
+                number = 10 * number + (text.at(end).unicode() - '0');
+                if (number < 1 || number > values.size())
+                    break;
+                position = number;
+                used = end + 1 - i;
+            }
+        }
+        if (used > 0) {
+            result += values.at(position - 1);
+            i += used;
+        } else {
+            result += text.at(i++);
+        }
+    }
+    return result;
+}

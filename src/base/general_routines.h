@@ -32,3 +32,7 @@ bool IsRootKey(const QString &key, const QString &version);
 // The name, in the stored form, under which data about a file is kept below baseDir: C:\Docs\a.pdf with .XML gives
 // C:\Cache\C\Docs\a.pdf.xml. A file that lies there already only gets the suffix. Empty for a web address or no path.
 QString BuildMirroredFileName(const QString &sourcePath, const QString &baseDir, const QString &suffix);
+
+// Puts the values into the template, "%1" standing for the first. What is inserted is not read again; a number without
+// a value stays as it is.
+QString FillTemplate(const QString &text, const QStringList &values);

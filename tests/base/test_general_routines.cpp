@@ -31,3 +31,11 @@ TEST(GeneralRoutines, MirrorsFileNamesBelowAFolder)
     for (const auto &[source, mirrored] : cases)
         EXPECT_EQ(BuildMirroredFileName(source, u"C:\\cache\\"_s, u".XML"_s), mirrored) << source.toStdString();
 }
+
+TEST(GeneralRoutines, TemplatesAreFilledInOnePass)
+{
+    const QStringList values = {u"%2"_s, u"b"_s, u"c"_s};
+    for (const auto &[text, filled] :
+         {std::pair{u"%1 (%2)"_s, u"%2 (b)"_s}, {u"%12"_s, u"%22"_s}, {u"%4 %0 %"_s, u"%4 %0 %"_s}})
+        EXPECT_EQ(FillTemplate(text, values), filled);
+}
