@@ -60,10 +60,11 @@ bool IsTabletCatalogueFile(const QString &fileName)
 
 bool CopyToCDOrigin(IVakConfigNat &config, const QString &key)
 {
-    const QString target = u"USER\\CDORG\\"_s + (key.startsWith(u'\\') ? key.mid(1) : key);
+    const QString source = key.startsWith(u'\\') ? key.mid(1) : key;
+    const QString target = u"USER\\CDORG\\"_s + source;
     ConfigCache cache(config);
     config.DeleteKey(target);
-    CopyConfigSubtree(config, key, config, target);
+    CopyConfigSubtree(config, source, config, target);
     cache.Finish();
     return true;
 }
