@@ -1,30 +1,23 @@
-// Opening a 50 MB configuration file against a plain walk with QXmlStreamReader, and reading one of 500,000 keys
-// against one QHash look-up per level.
-
-#include "base/file_system.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
+#include "compare_with.h"
 #include "config/config_file.h"
 
-#include <benchmark/benchmark.h>
+static constexpr int Sections = 1000;
+static constexpr int KeysPerSection = 500;
 
-namespace
-{
-constexpr int Sections = 1000;
-constexpr int KeysPerSection = 500;
-
-QString SectionName(int section)
+static QString SectionName(int section)
 {
     return u"Abschnitt%1"_s.arg(section);
 }
 
-QString KeyName(int key)
+static QString KeyName(int key)
 {
     return u"Einstellung%1"_s.arg(key);
 }
 
-// Returns the name in the stored form.
-QString WriteProject(const QTemporaryDir &folder)
+// A project file of 50 MB with 500,000 keys; the name in the stored form.
+static QString WriteProject(const QTemporaryDir &folder)
 {
     TCVKConnector tree;
     bool created = false;
@@ -40,76 +33,55 @@ QString WriteProject(const QTemporaryDir &folder)
     return fileName;
 }
 
-template <typename Work>
-double Seconds(Work work)
-{
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    return timer.nsecsElapsed() / 1e9;
-}
-
-void OpenFile(benchmark::State &state)
+static void OpenFileAgainstWalkingXml(benchmark::State &state)
 {
     const QTemporaryDir folder;
     const QString fileName = WriteProject(folder);
-    double own = 0;
-    double walk = 0;
-    for (auto _ : state) {
-        own += Seconds([&] {
+    CompareWith(
+        state,
+        [&fileName] {
             TVakConfigXMLFast config;
             config.AssignFile(fileName);
-        });
-        walk += Seconds([&] {
+        },
+        [&fileName] {
             QFile file(PathMap::ToNative(fileName));
             file.open(QIODevice::ReadOnly);
             QXmlStreamReader reader(&file);
             while (!reader.atEnd())
                 reader.readNext();
         });
-    }
-    state.counters["MB"] = QueryFileSize(fileName) / 1e6;
-    state.counters["ratio"] = own / walk;
 }
-BENCHMARK(OpenFile)->Unit(benchmark::kMillisecond)->Iterations(5);
+BENCHMARK(OpenFileAgainstWalkingXml)->Unit(benchmark::kMillisecond);
 
-void ReadKey(benchmark::State &state)
+static void ReadKeysAgainstOneHashPerLevel(benchmark::State &state)
 {
     const QTemporaryDir folder;
-    const QString fileName = WriteProject(folder);
     TVakConfigXMLFast config;
-    config.AssignFile(fileName);
-    QHash<QString, QHash<QString, QString>> levels;
-    QStringList keys;
-    std::vector<std::pair<QString, QString>> parts;
-    QRandomGenerator random(1);
+    config.AssignFile(WriteProject(folder));
+    QHash<QString, QHash<QString, QHash<QString, QString>>> plain;
     for (int section = 0; section < Sections; ++section) {
         for (int key = 0; key < KeysPerSection; ++key)
-            levels[SectionName(section)][KeyName(key)] = u"value"_s;
+            plain[u"DATABASE"_s][SectionName(section)][KeyName(key)] = u"value"_s;
     }
-    const QHash<QString, QHash<QString, QHash<QString, QString>>> plain = {{u"DATABASE"_s, levels}};
+    QStringList keys;
+    std::vector<std::array<QString, 3>> parts;
+    QRandomGenerator random(1);
     for (int i = 0; i < 100000; ++i) {
-        parts.emplace_back(SectionName(random.bounded(Sections)), KeyName(random.bounded(KeysPerSection)));
-        keys.append(u"DATABASE\\"_s + parts.back().first + u'\\' + parts.back().second);
+        parts.push_back(
+            {u"DATABASE"_s, SectionName(random.bounded(Sections)), KeyName(random.bounded(KeysPerSection))});
+        keys.append(parts.back()[0] + u'\\' + parts.back()[1] + u'\\' + parts.back()[2]);
     }
-
-    const QString database = u"DATABASE"_s;
-    double own = 0;
-    double lookUps = 0;
-    for (auto _ : state) {
-        own += Seconds([&] {
+    CompareWith(
+        state,
+        [&keys, &config] {
             for (const QString &key : keys)
                 benchmark::DoNotOptimize(config.ReadString(key));
+        },
+        [&parts, &plain] {
+            for (const auto &[root, section, key] : parts)
+                benchmark::DoNotOptimize(*plain.constFind(root)->constFind(section)->constFind(key));
         });
-        lookUps += Seconds([&] {
-            for (const auto &[section, key] : parts)
-                benchmark::DoNotOptimize(*plain.constFind(database)->constFind(section)->constFind(key));
-        });
-    }
-    state.counters["ns"] = own / state.iterations() / keys.size() * 1e9;
-    state.counters["ratio"] = own / lookUps;
 }
-BENCHMARK(ReadKey)->Unit(benchmark::kMillisecond)->Iterations(5);
-} // namespace
+BENCHMARK(ReadKeysAgainstOneHashPerLevel)->Unit(benchmark::kMillisecond);
 
 BENCHMARK_MAIN();
