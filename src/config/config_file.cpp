@@ -68,7 +68,10 @@ FileStamp FileStamp::Of(const QString &fileName)
     return {info.st_mtim.tv_sec * 1'000'000'000LL + info.st_mtim.tv_nsec, info.st_size, info.st_ino};
 }
 
-TVakConfigXMLFast::TVakConfigXMLFast() = default;
+TVakConfigXMLFast::TVakConfigXMLFast()
+{
+    m_accessLog.Prefix = u"AccessCVK"_s;
+}
 
 TVakConfigXMLFast::~TVakConfigXMLFast()
 {
@@ -169,7 +172,7 @@ void TVakConfigXMLFast::ChangeFile(const std::vector<Change> &changes, bool appl
             CheckAndLoad();
         return;
     }
-    const auto lock = LockWithTimeOut(m_fileName, FileLock::Exclusive, true);
+    const auto lock = LockWithTimeOut(m_fileName, FileLock::Exclusive, true, &m_accessLog);
     try {
         const FileStamp stamp = FileStamp::Of(m_fileName);
         if (stamp.Exists() && stamp != m_stamp) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/logs.h"
 #include "config/config_tree.h"
 
 #include <QElapsedTimer>
@@ -103,4 +104,5 @@ private:
     int m_failedChecks = 0;
     int m_cacheDepth = 0;
     std::vector<Change> m_pending; // of the open bracket
+    TVakLog m_accessLog;           // of waits for other programs
 };
