@@ -171,14 +171,13 @@ bool WrapMixedLine(const QFont &font, const TMixedStringGraphic &line, TMixedStr
         const auto reaches = [&](size_t i) {
             return WidthOf(font, line, start, line[start + i].IsSpace() ? i : i + 1, charWidth) < maxWidth;
         };
-        // The width grows with i: double the step until the border is passed, then halve it.
+        // The width grows with i: look ahead ever further until the border is passed, then halve the step.
         size_t low = 0;
-        size_t high = 1;
+        size_t high = std::min<size_t>(rest, 64);
         while (high <= rest && reaches(high - 1)) {
             low = high;
-            high *= 2;
+            high = high == rest ? rest + 1 : std::min(rest, 2 * high);
         }
-        high = std::min(high, rest + 1);
         while (high - low > 1) {
             const size_t middle = (low + high) / 2;
             (reaches(middle - 1) ? low : high) = middle;

@@ -175,6 +175,8 @@ QImage TurnedBits(const QImage &image, bool clockwise)
     result.setColorTable(image.colorTable());
     const bool background = qGray(image.color(1)) > qGray(image.color(0));
     result.fill(background);
+    uchar *bits = result.bits();
+    const qsizetype rowSize = result.bytesPerLine();
     const uchar empty = background ? 0xff : 0;
     for (int y = 0; y < image.height(); y++) {
         const uchar *line = image.constScanLine(y);
@@ -185,8 +187,7 @@ QImage TurnedBits(const QImage &image, bool clockwise)
                 continue;
             for (int x = byte * 8; x < std::min(byte * 8 + 8, image.width()); x++)
                 if ((line[byte] ^ empty) & 0x80 >> (x & 7))
-                    result.bits()[qsizetype(clockwise ? x : image.width() - 1 - x) * result.bytesPerLine() +
-                                  column / 8] ^= bit;
+                    bits[(clockwise ? x : image.width() - 1 - x) * rowSize + column / 8] ^= bit;
         }
     }
     return result;
@@ -208,6 +209,8 @@ void RasterImage::Replace(QImage image)
 {
     if (image.isNull())
         throw PictureTooLargeError();
+    image.setDotsPerMeterX(m_image.dotsPerMeterX());
+    image.setDotsPerMeterY(m_image.dotsPerMeterY());
     m_image = Normalized(std::move(image));
 }
 

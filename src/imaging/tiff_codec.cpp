@@ -8,6 +8,8 @@
 
 namespace
 {
+constexpr tmsize_t MaxBlock = 1 << 30;
+
 struct Memory {
     QByteArray data;
     toff_t position = 0;
@@ -77,15 +79,15 @@ int IgnoreWarning(TIFF *, void *, const char *, const char *, va_list)
 class TiffFile
 {
 public:
-    explicit TiffFile(const QByteArray &data = {}) : m_memory{data}
+    // Mode "r" reads the data, "w" starts a new file.
+    explicit TiffFile(const char *mode, const QByteArray &data = {}) : m_memory{data}
     {
         const std::unique_ptr<TIFFOpenOptions, void (*)(TIFFOpenOptions *)> options(TIFFOpenOptionsAlloc(),
                                                                                     TIFFOpenOptionsFree);
         TIFFOpenOptionsSetErrorHandlerExtR(options.get(), KeepError, &m_error);
         TIFFOpenOptionsSetWarningHandlerExtR(options.get(), IgnoreWarning, nullptr);
-        TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), 1 << 30);
-        m_file.reset(TIFFClientOpenExt("", data.isNull() ? "w" : "r", &m_memory, Read, Write, Seek, Close, Size, Map,
-                                       Unmap, options.get()));
+        TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), MaxBlock);
+        m_file.reset(TIFFClientOpenExt("", mode, &m_memory, Read, Write, Seek, Close, Size, Map, Unmap, options.get()));
         Check(m_file != nullptr);
     }
 
@@ -126,8 +128,11 @@ QList<QRgb> ColorTable(const TiffFile &tiff, int bits)
     uint16_t *red, *green, *blue;
     if (photometric == PHOTOMETRIC_PALETTE) {
         tiff.Check(TIFFGetField(tiff, TIFFTAG_COLORMAP, &red, &green, &blue));
+        // Some programs write values of 8 bits where 16 belong.
+        const auto isShort = [&](const uint16_t *values) { return *std::max_element(values, values + count) < 256; };
+        const int shift = isShort(red) && isShort(green) && isShort(blue) ? 0 : 8;
         for (int i = 0; i < count; i++)
-            table[i] = qRgb(red[i] >> 8, green[i] >> 8, blue[i] >> 8);
+            table[i] = qRgb(red[i] >> shift, green[i] >> shift, blue[i] >> shift);
     } else {
         for (int i = 0; i < count; i++) {
             const int grey = (photometric == PHOTOMETRIC_MINISWHITE ? count - 1 - i : i) * 255 / (count - 1);
@@ -150,8 +155,8 @@ void ReadPixels(const TiffFile &tiff, QImage &image)
     const int height = tiff.Tag<uint32_t>(TIFFTAG_TILELENGTH);
     const tsize_t rowSize = TIFFTileRowSize(tiff);
     const tsize_t tileSize = TIFFTileSize(tiff);
-    tiff.Check(width > 0 && height > 0 && rowSize > 0 && tileSize / rowSize >= height);
-    const auto tile = std::make_unique<uchar[]>(tileSize);
+    tiff.Check(width > 0 && height > 0 && rowSize > 0 && tileSize / rowSize >= height && tileSize <= MaxBlock);
+    const auto tile = std::make_unique_for_overwrite<uchar[]>(tileSize);
     for (int y = 0; y < image.height(); y += height)
         for (int x = 0; x < image.width(); x += width) {
             tiff.Check(TIFFReadTile(tiff, tile.get(), x, y, 0, 0) > 0);
@@ -165,7 +170,7 @@ void ReadPixels(const TiffFile &tiff, QImage &image)
 
 QImage DecodeTiff(const QByteArray &data)
 {
-    const TiffFile tiff(data);
+    const TiffFile tiff("r", data);
     const auto width = tiff.Tag<uint32_t>(TIFFTAG_IMAGEWIDTH);
     const auto height = tiff.Tag<uint32_t>(TIFFTAG_IMAGELENGTH);
     const int bits = tiff.Tag<uint16_t>(TIFFTAG_BITSPERSAMPLE);
@@ -220,7 +225,7 @@ QByteArray EncodeTiff(const QImage &image, int compression)
         break;
     }
 
-    TiffFile tiff;
+    TiffFile tiff("w");
     TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, image.width());
     TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, image.height());
     TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, bilevel ? 1 : 8);

@@ -159,7 +159,9 @@ TEST(RasterImage, Turns)
     for (const QImage::Format pixels : {QImage::Format_Mono, QImage::Format_RGB32}) {
         const RasterImage original(Drawing({101, 67}, pixels));
         RasterImage raster = original;
+        raster.SetDpiX(200);
         raster.Rotate(90);
+        EXPECT_EQ(raster.GetDpiX(), 200);
         EXPECT_EQ(Rgb(raster), Rgb(original).transformed(QTransform().rotate(90)));
         raster.Rotate(-90);
         EXPECT_EQ(Rgb(raster), Rgb(original));
