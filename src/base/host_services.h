@@ -21,8 +21,10 @@ public:
 
     // The environment of the program's Java machine for the user-interface thread; null when it has none.
     virtual JNIEnv_ *GetJniEnv() { return nullptr; }
-    // The first entry of the program's global named-value list of that name; empty when there is none.
-    virtual QString GetHostGlobalValue(const QString &name) { return {}; }
+    // The program's global named-value list of that name; empty when there is none.
+    virtual QStringList GetHostValueList(const QString &name) { return {}; }
+    // Its first entry.
+    QString GetHostGlobalValue(const QString &name) { return GetHostValueList(name).value(0); }
     // The program's answer for a named value; nothing when it does not know the name.
     virtual std::optional<QString> GetHostValue(const QString &name) { return std::nullopt; }
     virtual QStringList GetHostTextList(const QString &name) { return {}; }
