@@ -1,0 +1,1 @@
+#include "db/data_types.h"

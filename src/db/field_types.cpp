@@ -1,0 +1,1 @@
+#include "db/field_types.h"

@@ -1,0 +1,1 @@
+#include "db/text_patterns.h"
