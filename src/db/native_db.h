@@ -23,7 +23,7 @@ enum DbNotificationKind {
 
 // Bits of GetDBFeatures that callers test.
 enum DbFeature : quint8 {
-    dfUppercaseIndexes = 0x02,   // indexes with the upper-case flag take part in the index check
+    dfOptionalIndexes = 0x02,    // optional indexes take part in the index check
     dfTransactionalTables = 0x10 // tables are created inside one transaction
 };
 
