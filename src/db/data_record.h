@@ -1,0 +1,169 @@
+#pragma once
+
+#include "base/error_cascade.h"
+#include "db/db_base.h"
+#include "db/model/multi_language_text.h"
+
+class TStuecklistenFelder;
+
+// The texts behind the multi-language fields of a record, by the position of the field. They are read from the database
+// when they are first needed; until then lists are compared by their text numbers.
+class TEditMultiSprachListe
+{
+public:
+    void Clear() { *this = {}; }
+    // The database must outlive the list, or the list be cleared before.
+    void SetRecord(TVakDbsBase &database, const QString &table, const TVakRecord &record);
+    bool IsLoaded() const { return m_loaded; }
+    // Every text has all languages of the database, some of them perhaps empty.
+    void Load() const;
+
+    bool IsMultiLanguageField(int index) const;
+    // Null for any other field and outside the record. Holds until the list is cleared or assigned.
+    TVakMultiSprache *GetTexts(int index);
+    const TVakMultiSprache *GetTexts(int index) const;
+    // Ignored for a field without texts.
+    void SetTexts(int index, const TVakMultiSprache &texts);
+
+    // Lists that are both not loaded differ when their text numbers do; with compareTexts only when the texts do.
+    bool IsDifferent(const TEditMultiSprachListe &other, bool compareTexts) const;
+    bool Equals(const TEditMultiSprachListe &other, bool compareTexts) const
+    {
+        return !IsDifferent(other, compareTexts);
+    }
+    // Also the text ids and the languages.
+    bool SameTextObjects(const TEditMultiSprachListe &other) const;
+
+private:
+    TVakDbsBase *m_database = nullptr;
+    QString m_table;
+    TVakRecord m_record; // with the text numbers
+    mutable std::vector<std::optional<TVakMultiSprache>> m_texts;
+    mutable bool m_loaded = true;
+};
+
+// A row of a table that is edited: as it was loaded or saved last, and as it is now, both with their texts in several
+// languages. What belongs to the catalogue (materials, documents, parts-list entries ...) derives from it, keeps its
+// own data by value, and fills in what hangs on a row in other tables.
+//
+// Fields are named with their table because descendants may span several. A table that is not the record's own raises
+// CVException, as does a field that it lacks. Rows of other tables that are written along belong into the same
+// transaction; an override that wants to write the plain row alone calls the base: node.TVakDatenSatz::Insert(...).
+class TVakDatenSatz
+{
+public:
+    explicit TVakDatenSatz(const QString &table) : m_table(table) {}
+    virtual ~TVakDatenSatz() = default;
+
+    // Fired when SetFieldValue changes a field of the key.
+    std::function<void(TVakDatenSatz &sender, const QString &table, const QString &field, const QString &oldValue,
+                       const QString &newValue)>
+        OnKeyChanged;
+    TCVErrorCascade Errors; // errors and warnings of loading and writing
+
+    // Everything but what descendants add.
+    void CopyFrom(const TVakDatenSatz &source) { *this = source; }
+    // The table stays.
+    virtual void Clear();
+    // A new row: zeros in numbers, prices and Boolean fields, nothing in others, blobs left out.
+    virtual void InitEmpty(TVakDbsBase &database);
+    // Otherwise the record counts as new until it is saved or taken over.
+    virtual void LoadFromRecord(TVakDbsBase &database, const TVakRecord &record, bool takeOverAsOriginal);
+    // False, an empty row and an entry in Errors when there is none.
+    virtual bool LoadByKey(TVakDbsBase &database, const QStringList &keyValues);
+    void TakeOverAsOriginal();
+    virtual void RevertChanges();
+
+    const QString &GetTableName() const { return m_table; }
+    TVakRecord &GetRecord() { return m_current; }
+    const TVakRecord &GetRecord() const { return m_current; }
+    const TVakRecord &GetOriginalRecord() const { return m_original; }
+    virtual bool HasField(const QString &table, const QString &field) const;
+    virtual bool IsFilled() const;
+
+    // Of a field with texts in several languages the one in this language, else the plain value.
+    virtual QString GetValue(const QString &table, const QString &field, const QString &language = {}) const;
+    // Empty for another table and a missing field.
+    virtual QString GetOriginalValue(const QString &table, const QString &field, const QString &language = {}) const;
+    // Null when the field has no texts.
+    virtual const TVakMultiSprache *GetMultiSprache(const QString &table, const QString &field) const;
+    virtual const TVakMultiSprache *GetOriginalMultiSprache(const QString &table, const QString &field) const;
+    // One value for each column, in the column's language or the viewer's. Columns of other fields stay empty.
+    virtual QStringList GetColumnValues(TVakDbsBase &database, const TStuecklistenFelder &columns) const;
+
+    virtual void SetFieldValue(const QString &table, const QString &field, const QString &value);
+    // These two neither check the table nor fire the event.
+    void SetIntegerValue(const QString &field, int value) { m_current.SetInt64Value(field, value); }
+    void SetDateTimeValue(const QString &field, TDateTime value) { m_current.SetDateTimeValue(field, value); }
+    // A field with texts needs a language; for others it is SetFieldValue.
+    virtual void SetTextValue(const QString &language, const QString &table, const QString &field,
+                              const QString &value);
+    // Ignored for a field without texts.
+    virtual void SetMultiSprache(const QString &table, const QString &field, const TVakMultiSprache &texts);
+
+    virtual bool IsModified() const;
+    // Without a language all texts of the field are compared.
+    virtual bool IsFieldModified(const QString &table, const QString &field, const QString &language = {}) const;
+    // Equal values; texts that are not loaded count as equal when their numbers are.
+    virtual bool EqualsMultTables(const TVakDatenSatz &other) const;
+    // Equal values and texts.
+    bool EqualsDatenSatz(const TVakDatenSatz &other) const;
+
+    // The primary key. Its fields are known after the first load.
+    const QStringList &GetKeyFields() const { return m_keyFields; }
+    bool IsKeyField(const QString &field) const { return m_keyFields.contains(field); }
+    bool KeyFieldsKnown() const { return m_table.isEmpty() || !m_keyFields.isEmpty(); }
+    QStringList GetKeyValues() const { return m_current.GetValues(m_keyFields, false); }
+    bool HasKeyValues(const QStringList &values) const { return GetKeyValues() == values; }
+    // Since the row was loaded or saved.
+    bool KeyChanged() const { return GetKeyValues() != m_keyValues; }
+    virtual bool IsValidKeyValue(const QString &field, const QString &value) const = 0;
+
+    bool ExistsInDatabase(TVakDbsBase &database) const;
+    // Whether other rows point to this one.
+    virtual bool IsReferenced(TVakDbsBase &database) const = 0;
+    // Each in a transaction of its own; a failure changes nothing and raises. Warnings are added when a list is given.
+    virtual void Insert(TVakDbsBase &database, QStringList *warnings);
+    virtual void Update(TVakDbsBase &database, QStringList *warnings) { UpdateRow(database, warnings, false); }
+    // Also updates the references when the key is the same.
+    virtual void UpdateForced(TVakDbsBase &database, QStringList *warnings) { UpdateRow(database, warnings, true); }
+    virtual void Delete(TVakDbsBase &database);
+    // Shows errors and warnings instead of raising. False when nothing was saved.
+    virtual bool Save(TVakDbsBase &database, bool isNew);
+
+    QString ReadBlobText(TVakDbsBase &database, const QString &blobField) const;
+    void WriteBlobText(TVakDbsBase &database, const QString &blobField, const QString &text);
+
+    // Marks of the owner, which are not stored.
+    void AddFlag(const QString &flag);
+    bool HasFlag(const QString &flag) const { return m_flags.contains(flag); }
+
+protected:
+    TVakDatenSatz(const TVakDatenSatz &) = default;
+    TVakDatenSatz(TVakDatenSatz &&) = default;
+    TVakDatenSatz &operator=(const TVakDatenSatz &) = default;
+    TVakDatenSatz &operator=(TVakDatenSatz &&) = default;
+
+    virtual void LoadPrimaryKeyFields(TVakDbsBase &database);
+    // Keep the rows of other tables in step, in the transaction of the write: after the key of this row has changed,
+    // and before it is deleted. The original values are still the old ones.
+    virtual void UpdateReferences(TVakDbsBase &database) = 0;
+    virtual void DeleteReferences(TVakDbsBase &database) = 0;
+
+    void CheckTable(const QString &table) const;
+    int FieldIndex(const QString &field) const;
+    void CheckPrimaryKeyFields() const;
+
+    TVakRecord m_original;
+    TVakRecord m_current; // a field with texts holds its text number
+    QStringList m_keyFields;
+    QStringList m_keyValues; // as loaded or saved
+
+private:
+    void UpdateRow(TVakDbsBase &database, QStringList *warnings, bool forced);
+
+    QString m_table;
+    QStringList m_flags;
+    TEditMultiSprachListe m_texts;
+    TEditMultiSprachListe m_originalTexts;
+};

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "db/db_base.h"
+
+// Whole tables as XML, for moving them between databases and for rebuilding a table whose structure has changed. Table
+// T in a folder is T.XML, which lists the part files T1.XML, T2.XML ... of up to 10,000 rows, and one file for each
+// blob. With a key text the XML files are enciphered.
+
+// maxPosition -1: unknown. Setting cancel stops the run.
+using TableProgress = std::function<void(bool &cancel, int position, int maxPosition, const QString &text)>;
+
+class TExportTableToXMLClass
+{
+public:
+    TExportTableToXMLClass(TVakDbsBase &database, const QString &folder) : m_database(database), m_folder(folder) {}
+
+    TableProgress OnProgress;
+    // Clearing accept leaves the row out.
+    std::function<void(const QString &table, const TVakRecord &record, bool &accept)> OnFilterRecord;
+    bool BlobSubFolders = false; // blobs of large tables spread over folders of their own
+    bool AskOnMismatch = false;  // let the user stop when fewer rows were read than the table has
+    bool WarningPrefix = false;  // "[W] " before warnings
+    bool ShowCounts = true;      // the progress tells the number of rows
+
+    // False when the run was cancelled or the database has no such table; then no T.XML lists the part files. Raises
+    // CVException when something could not be read or written.
+    bool ExportTable(const QString &table, const QString &keyText, QStringList *warnings);
+    // Of the last export, blobs too.
+    const QStringList &WrittenFiles() const { return m_writtenFiles; }
+
+private:
+    struct Run;
+
+    TVakDbsBase &m_database;
+    QString m_folder;
+    QStringList m_writtenFiles;
+};
+
+// Adapts a row of an older catalogue before it is inserted.
+using ConvertImportedRecord = std::function<void(const QString &table, TVakRecord &record, double sourceVersion)>;
+
+struct TableImportOptions {
+    QString keyText = {};
+    // Rows from an older catalogue are adapted; 0: they have this one's version.
+    double sourceVersion = 0;
+    TableProgress onProgress = {};
+    // In place of the adaption that is built in.
+    ConvertImportedRecord onConvertRecord = {};
+    std::function<void(const QString &warning)> onWarning = {};
+    // Gets every file that belongs to the import.
+    QStringList *usedFiles = nullptr;
+};
+
+// Replaces the content of the table, which is created anew when its structure is not the configured one. All files are
+// read and checked first: what is missing, damaged or enciphered with another key raises CVException and changes
+// nothing, nor does a failure while the rows are written. False when the run was cancelled.
+bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QString &folder,
+                        const TableImportOptions &options);
+
+// Rebuilds a table whose structure differs from the configured one and keeps its rows. Raises CVException when that is
+// not possible; the table is then as it was, or the message names the folder with its content.
+void ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
+                  const ConvertImportedRecord &onConvertRecord = {});
+
+// Inserts rows in batches.
+class TInsertCache
+{
+public:
+    TInsertCache(TVakDbsBase &database, const QString &table) : m_database(database), m_table(table) {}
+    virtual ~TInsertCache() = default;
+    TInsertCache(const TInsertCache &) = delete;
+    TInsertCache &operator=(const TInsertCache &) = delete;
+
+    std::function<void(const QString &warning)> OnWarning;
+
+    void Add(const TVakRecord &record);
+    // Must be called at the end: rows that are still held then are lost with the cache.
+    virtual void Flush();
+
+protected:
+    TVakDbsBase &m_database;
+    const QString m_table;
+    TVakRecords m_records;
+};
