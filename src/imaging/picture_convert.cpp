@@ -5,6 +5,7 @@
 #include "base/translation.h"
 #include "imaging/codecs.h"
 
+#include <QBuffer>
 #include <QImageReader>
 #include <QPainter>
 
@@ -27,6 +28,14 @@ auto OrNothing(Routine routine) -> decltype(routine())
 QByteArray ReadFile(const QString &fileName)
 {
     return ReadPictureData(*OpenFileForReading(fileName));
+}
+
+int RasterTypeOfData(const QByteArray &data)
+{
+    QBuffer stream;
+    stream.setData(data);
+    stream.open(QIODevice::ReadOnly);
+    return RasterTypeOfStream(stream);
 }
 
 CVException CannotLoad(const QString &fileName)
@@ -56,28 +65,40 @@ BitmapPicture LoadGif(const QByteArray &data)
     return {image.convertToFormat(QImage::Format_RGB32), key};
 }
 
-BitmapPicture LoadBitmap(const QString &fileName)
+// name: for the message alone.
+BitmapPicture DecodeBitmap(const QByteArray &data, const QString &name = {})
 {
     BitmapPicture bitmap;
-    switch (RasterTypeOfFile(fileName)) {
+    const int type = RasterTypeOfData(data);
+    switch (type) {
     case ptGif:
-        return LoadGif(ReadFile(fileName));
+        return LoadGif(data);
     case ptPng: {
         PngPicture png;
-        png.LoadFromFile(fileName);
+        png.LoadFromData(data);
         PngToBitmap(png, bitmap);
         return bitmap;
     }
     case ptIcon:
-        PngToBitmap(PngPicture(DecodeWithQt(ReadFile(fileName), ptIcon)), bitmap);
+        PngToBitmap(PngPicture(DecodeWithQt(data, ptIcon)), bitmap);
         return bitmap;
-    case ptJpeg:
-        return {LoadRaster(fileName).Image().convertToFormat(QImage::Format_RGB32), {}};
     default:
-        bitmap.Image = LoadRaster(fileName).Image().convertToFormat(QImage::Format_RGB32);
-        bitmap.MakeTransparent();
+        QBuffer stream;
+        stream.setData(data);
+        stream.open(QIODevice::ReadOnly);
+        RasterImage raster;
+        if (!raster.LoadImageFromStream(stream))
+            throw CVException(raster.GetLastErrorText() + u' ' + name);
+        bitmap.Image = raster.Image().convertToFormat(QImage::Format_RGB32);
+        if (type != ptJpeg)
+            bitmap.MakeTransparent();
         return bitmap;
     }
+}
+
+BitmapPicture LoadBitmap(const QString &fileName)
+{
+    return DecodeBitmap(ReadFile(fileName), fileName);
 }
 
 QSize TargetSize(const QSize &size, int width, int height, bool shrinkOnly)
@@ -199,18 +220,23 @@ bool LoadFileIntoBitmap(const QString &fileName, BitmapPicture &bitmap)
     });
 }
 
-bool LoadPictureFileAsPng(const QString &fileName, PngPicture &png)
+bool LoadPictureAsPng(const QByteArray &data, PngPicture &png)
 {
     return OrNothing([&] {
-        const int type = RasterTypeOfFile(fileName);
+        const int type = RasterTypeOfData(data);
         if (type == ptPng)
-            png.LoadFromFile(fileName);
+            png.LoadFromData(data);
         else if (type == ptIcon)
-            png = PngPicture(DecodeWithQt(ReadFile(fileName), ptIcon));
+            png = PngPicture(DecodeWithQt(data, ptIcon));
         else
-            png = PngPicture(LoadBitmap(fileName));
+            png = PngPicture(DecodeBitmap(data));
         return true;
     });
+}
+
+bool LoadPictureFileAsPng(const QString &fileName, PngPicture &png)
+{
+    return OrNothing([&] { return LoadPictureAsPng(ReadFile(fileName), png); });
 }
 
 bool LoadPictureFile(const QString &fileName, TPicture &picture)

@@ -23,6 +23,7 @@ std::optional<QRgb> GetTransparentColor(const QString &fileName);
 // False when the file is missing or damaged; the picture then stays as it was.
 bool LoadFileIntoBitmap(const QString &fileName, BitmapPicture &bitmap);
 bool LoadPictureFileAsPng(const QString &fileName, PngPicture &png);
+bool LoadPictureAsPng(const QByteArray &data, PngPicture &png); // the content of such a file
 // The name of a missing file is taken as that of a built-in picture.
 bool LoadPictureFile(const QString &fileName, TPicture &picture);
 bool GifFileToPng(const QString &fileName, PngPicture &png);

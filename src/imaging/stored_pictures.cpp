@@ -44,19 +44,10 @@ bool TCVPNGData::Store(const TCVPng &png)
 
 int TCVPngs::Add(const TCVPng &png)
 {
-    TCVPNGData data;
-    data.Store(png);
     MaxWidth = std::max(MaxWidth, png.Width());
     MaxHeight = std::max(MaxHeight, png.Height());
     TotalWidth += png.Width();
     TotalHeight += png.Height();
-    Items.push_back(std::move(data));
+    Items.push_back(png);
     return Count() - 1;
-}
-
-bool TCVPngs::LoadInto(int index, TCVPng &png) const
-{
-    if (index < 0 || index >= Count())
-        throw EListError(u"Listenindex überschreitet das Maximum (%1)"_s.arg(index));
-    return Items[index].LoadInto(png);
 }

@@ -39,16 +39,14 @@ struct TCVPNGData {
 class TCVPngs
 {
 public:
-    // Returns the index. An empty picture gets an entry without data.
+    // Returns the index. An empty picture gets an entry too.
     int Add(const TCVPng &png);
     void Clear() { *this = TCVPngs(); }
     int Count() const { return int(Items.size()); }
-    // An index outside the list raises EListError.
-    bool LoadInto(int index, TCVPng &png) const;
 
     int MaxWidth = 0;
     int TotalHeight = 0;
     int TotalWidth = 0;
     int MaxHeight = 0;
-    std::vector<TCVPNGData> Items;
+    std::vector<TCVPng> Items;
 };

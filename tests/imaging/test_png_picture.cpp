@@ -163,13 +163,13 @@ TEST(StoredPictures, KeepTextsAndMeasures)
     EXPECT_EQ(pngs.TotalWidth, 60);
     EXPECT_EQ(pngs.MaxHeight, 20);
 
+    TCVPNGData stored;
+    EXPECT_FALSE(stored.Store(TCVPng()));
+    ASSERT_TRUE(stored.Store(pngs.Items[1]));
     TCVPng png;
-    EXPECT_TRUE(pngs.LoadInto(1, png));
+    EXPECT_TRUE(stored.LoadInto(png));
     EXPECT_EQ(png.Pixels().size(), QSize(30, 5));
     EXPECT_EQ(png.Texts.GetText(u"DE"_s), u"Breite 30"_s);
-    EXPECT_THROW(pngs.LoadInto(3, png), EListError);
-
-    EXPECT_EQ(pngs.Add(TCVPng()), 3);
-    pngs.Items[0].Data.truncate(50);
-    EXPECT_FALSE(pngs.LoadInto(0, png));
+    stored.Data.truncate(50);
+    EXPECT_FALSE(stored.LoadInto(png));
 }
