@@ -308,6 +308,7 @@ void TVakConfig::DeleteKeyInAllVariants(const QString &key)
 
 void TVakConfig::ResetCaches(bool notify)
 {
+    ++m_cacheGeneration;
     m_description.reset();
     m_partsLists = {};
     if (notify)

@@ -139,6 +139,8 @@ public:
     // The caches are built on first use and dropped when the settings changed, here or in another program.
     void ResetCaches(bool notify);
     void CheckChangeId();
+    // Grows with every reset, for those who keep something that was made of the settings.
+    int CacheGeneration() const { return m_cacheGeneration; }
     bool IsSubtreeEqual(const QString &keyA, const QString &keyB);
     // Set on the configuration that an update import makes for itself.
     bool UpdateImportConfig = false;
@@ -244,6 +246,7 @@ private:
     double m_descriptionVersion = 0;
     PartsListCache m_partsLists;
     double m_databaseVersion = 0; // 0: not read yet
+    int m_cacheGeneration = 0;
     QString m_localDataBaseFolder;
 };
 

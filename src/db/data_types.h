@@ -67,7 +67,14 @@ public:
 
     // A picture's name as it stands in a mixed text.
     static QString MakeCodedValue(const QString &name);
+
+protected:
+    static QString ImageTag(const QString &source) { return "<img src=\""_L1 + source + "\">"_L1; }
+    static QString EncodedHtml(const QString &text, bool enclose);
 };
+
+// The name again, of the text between the two "#".
+QString HexToWideText(const QString &hex);
 
 class TDataTypePrice : public TDataType
 {
@@ -132,5 +139,5 @@ public:
 private:
     bool Apply(const QString &expression, const QString &replacement, QString &value);
 
-    QHash<QString, TCVRegExpr> m_expressions; // compiled
+    std::unordered_map<QString, TCVRegExpr> m_expressions; // compiled
 };

@@ -2,7 +2,7 @@
 
 #include "db/picture_types.h"
 
-class TVakDbsBase;
+class TVakDbs;
 class TVakRecords;
 
 // Enumerations: named lists of tokens, each with a text per language and perhaps an icon. A field holds one token or a
@@ -13,36 +13,32 @@ class TVakRecords;
 struct TEnumEntry {
     QString token;
     TVakMultiSprache texts;
-    TPictureElement icon;
-    QString showIcon = u"0"_s; // "1" icon alone, "2" icon and text, else text alone
+    TPictureElement icon; // only of tokens that are shown with it
+    QString showIcon = u"0"_s;
 
-    bool HasPicture() const { return icon.HasPicture(); }
+    bool IsIconOnly() const { return showIcon == "1"_L1; }
+    bool HasIconAndText() const { return showIcon == "2"_L1 && icon.HasPicture(); }
 };
 
 class TEnumValue
 {
 public:
-    explicit TEnumValue(const QString &name) : m_name(name) {}
+    explicit TEnumValue(const QString &name = {}) : m_name(name) {}
 
     const QString &GetName() const { return m_name; }
     int EntryCount() const { return int(m_entries.size()); }
-    // In the order of the tokens. An index outside the list raises.
+    // In the order of the tokens. The index must be one of the list.
     const TEnumEntry &GetEntry(int index) const { return m_entries.at(index); }
     int IndexOfToken(const QString &token) const { return m_indexes.value(token, -1); }
     bool HasToken(const QString &token) const { return m_indexes.contains(token); }
     // Null when there is no such token.
     const TEnumEntry *FindEntry(const QString &token) const;
-    qint64 PictureSize() const;
+    qint64 PictureSize() const; // in bytes
 
     // Empty without an icon. Where the icon stands for the text, the picture carries the texts as its hint.
-    void GetTokenPng(TCVPng &png, int index, bool icon, int height);
-    void GetTokenPngByToken(TCVPng &png, const QString &token, bool icon, int height)
-    {
-        GetTokenPng(png, IndexOfToken(token), icon, height);
-    }
+    void GetTokenPng(TCVPng &png, int index, const PictureRequest &request);
 
-    // The entry holds its place until the next one is added.
-    TEnumEntry &AddEntry(const QString &token);
+    void AddEntry(TEnumEntry entry);
 
 private:
     QString m_name;
@@ -53,53 +49,54 @@ private:
 // Stays usable for those who hold it when the enumerations are read anew.
 using TRefEnumValue = std::shared_ptr<TEnumValue>;
 
-// What was read of the enumerations of a database. Both data types share one.
+// What was read of the enumerations of a database. Both data types share it.
 class TEnums
 {
 public:
     void Clear();
-    // For a name that is about to be read: drops everything when the icons have become too many.
-    void TrimFor(const QString &name);
+    // Before an enumeration is read: drops everything when the icons have become too many.
+    void Trim();
 
-    // Null when it was not read yet; a field without enumeration has an empty name.
-    const QString *FindField(const QString &table, const QString &field) const;
-    void AddField(const QString &table, const QString &field, const QString &name);
+    // Empty when the field was not looked up yet.
+    QString GetEnumNameOfField(const QString &table, const QString &field) const;
+    void AddField(const QString &table, const QString &field, const QString &name) { m_fields[table][field] = name; }
     TRefEnumValue GetValue(const QString &name) const { return m_values.value(name); }
     void AddValue(const TRefEnumValue &value) { m_values.insert(value->GetName(), value); }
     void DeleteValue(const QString &name) { m_values.remove(name); }
 
+    RecentMisses missing; // fields without enumeration, and enumerations that could not be read
+
 private:
-    QHash<QString, QHash<QString, QString>> m_fields; // names by table and field
+    QHash<QString, QHash<QString, QString>> m_fields;
     QHash<QString, TRefEnumValue> m_values;
 };
 
-// A field that holds one token. Without a token of its enumeration a value is shown as it is.
+// A field that holds one token, shown by its text, its icon or both. Other values are shown as they are.
 class TDataTypeEnum : public TDataType
 {
 public:
     TDataTypeEnum(TVakConfig &config, std::shared_ptr<TEnums> enums) : m_config(config), m_enums(std::move(enums)) {}
-    void SetDbs(TVakDbs *dbs) { m_dbs = dbs; }
-    void Reload() override;
+    void SetDbs(TVakDbsBase *dbs);
+    void Reload() override { m_enums->Clear(); }
 
-    // Null for a field without enumeration; an unknown name gives an enumeration without entries.
-    TRefEnumValue GetEnumValueOfField(const QString &table, const QString &field);
+    // Null when it cannot be read. An enumeration that does not exist has no entries.
     TRefEnumValue GetEnumValueByName(const QString &name);
-    // Has it read again, after a change.
+    TRefEnumValue GetEnumValueOfField(const QString &table, const QString &field);
+    // After a change: has it read again.
     void RemoveEnumValue(const QString &name) { m_enums->DeleteValue(name); }
     bool ReadIconData(const QString &name, const QString &token, QIODevice &stream);
     bool ExportIconData(const QString &name, const QString &token, const QString &fileName);
 
     void GetTokenPng(TCVPng &png, const FieldValue &v, const PictureRequest &request);
-    // Appends to the list.
     virtual void AddTokenPngs(TCVPngs &pngs, const FieldValue &v, const PictureRequest &request);
-    // Refers to the picture as "ENUM,name,token". Without always only for tokens that are shown with their icon.
+    // Names the picture "ENUM,name,token". Without always only for tokens that are shown with their icon.
     QString TokenIconHtml(const QString &name, const QString &token, bool always);
     QString GetTokenText(const QString &name, const QString &token, const QString &language,
                          const QString &defaultText);
-    // Both append to the lists.
+    // These append to the lists.
     void ListTokens(const QStringList &names, QStringList &tokens, QStringList &texts, const QString &language,
                     bool useFallback);
-    // Texts that begin with the mask, which can have wildcards.
+    // Whose text begins with the mask, which can have wildcards.
     void FindTokensByText(QStringList &tokens, const QString &name, const QString &mask, const QString &language);
 
     QString FieldValueToText(const FieldValue &v) override;
@@ -109,14 +106,19 @@ public:
     QString FieldValueToPrintText(const FieldValue &v) override;
 
 private:
+    // Null when there is none; holds until the next enumeration is read.
+    const TEnumEntry *FindEntry(const QString &name, const QString &token);
+    const TEnumEntry *FindEntryOfField(const FieldValue &v);
     bool IsConnected() const;
     void LoadEnumValue(TEnumValue &value);
-    void LoadTokenIcon(TCVPng &png, const QString &name, const TEnumEntry &entry);
+    void LoadTokenIcon(const QString &name, TEnumEntry &entry);
+    QString TextWithFallback(const TEnumEntry &entry, const QString &language, bool always);
+    static QString ComposeHtml(const TEnumEntry &entry, const QString &source, const QString &text,
+                               const QString &token);
 
     TVakConfig &m_config;
     TVakDbs *m_dbs = nullptr;
     std::shared_ptr<TEnums> m_enums;
-    RecentMisses m_missingFields;
 };
 
 // A field that holds a set of tokens: each is shown as above, with the configured separator between them.
@@ -134,9 +136,9 @@ public:
     QString FieldValueToPrintText(const FieldValue &v) override;
 };
 
-// The tokens of an enumeration with their texts, one row for each token and language (E_TOKEN, S_BENENN, S_SPRACH,
-// E_SHOWICON); with a language one for each token, without the last two fields.
+// The tokens of an enumeration with their texts: E_TOKEN and S_BENENN in the language; without a language a row for
+// each, with S_SPRACH and E_SHOWICON.
 void SelectEnumRecords(TVakRecords &records, TVakDbsBase &database, const QString &name, const QString &language);
-// For lists that people choose from: sorted by text.
+// For lists that people choose from: by text.
 void SelectEnumRecordsSorted(TVakRecords &records, TVakDbsBase &database, const QString &name, bool sorted,
                              const QString &language);

@@ -4,9 +4,10 @@
 #include "db/model/database_description.h"
 #include "db/model/record.h"
 
-// The type of a field with its settings, which hold as long as the description that they come from.
+// The type of a field with its settings.
 struct FieldType {
     quint8 type = dtString; // DbFieldType
+    // Null where values are shown as they are stored. Holds until the settings change.
     const TTypeConfig *config = nullptr;
 };
 
@@ -14,7 +15,7 @@ struct FieldType {
 // text of a print. The one object that grids, forms, searches and prints ask; plain texts, numbers and tokens that were
 // read before cost no more than a look-up. Fields that are not described count as plain texts.
 //
-// Operations give empty results until configuration and database are there. Neither is owned. User-interface thread.
+// Results are empty until configuration and database are there. Neither is owned. User-interface thread.
 class TVisObject
 {
 public:
@@ -28,39 +29,39 @@ public:
     void Reload();
     bool IsReady() const { return m_types && m_dbs; }
 
-    // DbFieldType
-    quint8 GetFieldType(const QString &table, const QString &field);
-    // Of the given description or, without one, the current settings.
+    quint8 GetFieldType(const QString &table, const QString &field) { return PrepareField(table, field).type; }
+    // As a description has it; without one as the catalogue has it.
     FieldType PrepareField(const QString &table, const QString &field,
                            const TVakDataBaseDescription *description = nullptr);
 
-    // Boolean values, dates and picture lists stay as stored; their other forms are HTML, pictures and prints.
+    // Boolean values, dates and picture lists stay as they are stored; they have other forms in HTML and prints.
     QString GetValueDisplayText(const QString &table, const QString &field, const QString &value,
                                 const QString &language);
     QString GetFieldDisplayText(const QString &table, const TVakField &field, const QString &language)
     {
         return GetValueDisplayText(table, field.GetName(), field.GetAsString(), language);
     }
-    // Pictures in it are named by references for GetCodedValuePicture.
+    // Pictures in it are named for GetCodedValuePicture.
     QString GetHtml(const QString &table, const QString &field, const QString &value, const QString &language,
                     bool enclose = true, const TVakDataBaseDescription *description = nullptr);
-    // A mixed text (imaging/mixed_text.h) with pictures for GetCodedValueImage. The value itself until all is there.
+    // A mixed text (imaging/mixed_text.h) with pictures for GetCodedValueImage; the value itself until all is there.
     QString GetPrintText(const QString &table, const QString &field, const QString &value, const QString &language);
     // The stored form of what was typed, also into a search.
     QString EditTextToFieldValue(const QString &table, const QString &field, const QString &text,
                                  const QString &language);
 
-    // Enumerations by name. Null when there are none in this catalogue.
+    // Null when the catalogue has no enumerations; one that does not exist has no entries.
     TRefEnumValue GetEnumValue(const QString &name);
     QString GetEnumTokenText(const QString &name, const QString &token, const QString &language,
                              const QString &defaultText);
-    // Both append to the lists.
+    // Appends to the lists.
     void ListEnumTokens(const QStringList &names, QStringList &tokens, QStringList &texts, const QString &language,
                         bool useFallback);
-    // False when the token has no icon; else the rectangle is moved past it.
+    // Moves the rectangle past the icon. False when the token has none.
     bool DrawEnumIcon(const QString &name, const QString &token, bool backwards, QRect &rect, QPainter &canvas);
 
-    // The picture that a value stands for. Pictures that are shown again and again are kept ready.
+    // The picture that a value stands for, for the screen. Pictures that are shown again and again are kept ready.
+    // Heights count pixels; pictures are only made smaller.
     TPicture GetValuePicture(const QString &table, const QString &field, const QString &value, int height = -1,
                              bool icon = false);
     TPicture GetNamedPicture(const QString &name, int height = -1, bool icon = false)
@@ -69,24 +70,26 @@ public:
     }
     // By the source of an image in an HTML text.
     TPicture GetCodedValuePicture(const QString &reference, int height = -1, bool icon = false);
-    // size is that on the screen, also of a finer picture for printing. False when there is none.
+    // False when there is none. size is that on the screen, also of a finer picture for printing.
     bool GetValuePng(TCVPng &png, QSize &size, const QString &table, const QString &field, const QString &value,
                      const PictureRequest &request = {});
-    // By a name between two "#" in a print text.
+    // By the name between two "#" of a print text, for printing.
     bool GetCodedValueImage(const QString &codedText, TCVPng &png, QSize &size, bool existsOnly = false);
-    // All pictures of a value; replaces the list.
+    // All pictures of a value.
     void GetValuePngs(TCVPngs &pngs, const QString &table, const QString &field, const QString &value, int height = -1,
                       bool icon = false);
-    // The field as "TABLE.FIELD"; without one the value names pictures.
+    // The field as "TABLE.FIELD"; without one the value is a list of picture names.
     void GetQualifiedValuePngs(TCVPngs &pngs, const QString &fullFieldName, const QString &value, int height = -1,
                                bool icon = false);
 
 private:
     struct Types;
 
+    void CheckSettings();
+
     TVakConfig *m_config = nullptr;
     TVakDbsBase *m_dbs = nullptr;
-    std::unique_ptr<Types> m_types;
+    std::unique_ptr<Types> m_types; // while there is a configuration
 };
 
 // -1 when the table or field is not described.

@@ -3,7 +3,7 @@
 #include "db/data_types.h"
 #include "imaging/stored_pictures.h"
 
-class TVakDbs;
+class TVakDbsBase;
 
 // In which form a picture is wanted. Pictures are only ever made smaller.
 struct PictureRequest {
@@ -13,24 +13,28 @@ struct PictureRequest {
     bool existsOnly = false; // only the answer is wanted, no picture
 };
 
+constexpr qint64 MaxCachedPictureBytes = 20 * 1024 * 1024;
+
 // A picture of the catalogue as it is stored, with the smaller versions that were made of it.
 class TPictureElement
 {
 public:
     // Drops all versions.
     void SetPicture(const TCVPng &png);
-    void SetPrintPicture(const TCVPng &png) { AddVariant(png, PrintVariant); }
+    void SetPrintPicture(const TCVPng &png);
     bool HasPicture() const { return !m_size.isEmpty(); }
     QSize PictureSize() const { return m_size; } // as stored
     qint64 Size() const;                         // in bytes, of all versions
 
     void GetPicture(TCVPng &png, const PictureRequest &request);
 
-    bool printLoaded = false; // the print version was looked for, found or not
+    bool limitIconWidth = false; // also of icons that are not higher than 16 pixels
+    bool printLoaded = false;    // the print version was looked for, found or not
+    QString fileExtension;       // of the type that the stored file has by its content
     qint64 lastAccess = 0;
 
 private:
-    static const QString PrintVariant;
+    // By the height in pixels, "ICON" or "PRINT"; without a name as stored.
     struct TPictureElementPngData : TCVPNGData {
         QString name;
     };
@@ -38,19 +42,19 @@ private:
     const TCVPNGData *FindVariant(const QString &name) const;
     void AddVariant(const TCVPng &png, const QString &name);
 
-    std::vector<TPictureElementPngData> m_variants; // the stored picture first, without a name
+    std::vector<TPictureElementPngData> m_variants;
     QSize m_size;
 };
 
-// By exact names. Pictures that were not used for long go when there are many.
+// By exact names.
 class TPictureElementCache
 {
 public:
-    // Null when the picture is not there; holds until the next one is added.
+    // Null when the picture is not there. It holds until pictures are dropped.
     TPictureElement *Find(const QString &name);
-    TPictureElement &Add(const QString &name, const TCVPng &png);
+    TPictureElement &Add(const QString &name, TPictureElement element);
     int Count() const { return int(m_elements.size()); }
-    qint64 TotalSize() const;
+    // Drops those that were not used for long when there are many large ones.
     void Trim();
     void Clear() { m_elements.clear(); }
 
@@ -59,15 +63,12 @@ private:
     qint64 m_accesses = 0;
 };
 
-// Names that were looked for in vain. They count for a second only, so that what is added to the database shows up, and
-// a list of many rows still asks but once.
+// Names that were looked for in vain. They count for a second only: what is added to the database shows up soon, and a
+// list of many rows asks but once.
 class RecentMisses
 {
 public:
-    bool Contains(const QString &name) const
-    {
-        return m_age.isValid() && !m_age.hasExpired(1000) && m_names.contains(name);
-    }
+    bool Contains(const QString &name) const;
     void Add(const QString &name);
     void Clear() { m_names.clear(); }
 
@@ -80,26 +81,31 @@ private:
 class TDataTypePicture : public TDataType
 {
 public:
-    TDataTypePicture(TVakConfig &config) : m_config(config) {}
-    void SetDbs(TVakDbs *dbs) { m_dbs = dbs; }
+    explicit TDataTypePicture(TVakConfig &config) : m_config(config) {}
+    void SetDbs(TVakDbsBase *dbs) { m_dbs = dbs; }
     void Reload() override;
 
     // In the order in which they are shown.
     static QStringList GetPictureNames(const FieldValue &v);
-    // False, and an empty picture, when there is none. size is that on the screen, also for a print version.
+    // False, and an empty picture, when there is none. size is that on the screen, also of a version for printing.
     bool GetPicturePng(TCVPng &png, QSize &size, const QString &name, const PictureRequest &request);
+    // Replaces the list.
     void GetPicturePngs(TCVPngs &pngs, const FieldValue &v, const PictureRequest &request);
 
+    // Pictures are named by their name; as files by that and the extension of their type.
     QString ValueToHtml(const FieldValue &v, bool enclose) override;
     QString ValueToPrintHtml(const FieldValue &v, bool) override { return ValueToHtml(v, true); }
     QString ValueToImageHtml(const FieldValue &v, bool enclose, HtmlPictures &pictures) override;
     QString FieldValueToPrintText(const FieldValue &v) override;
 
 private:
-    bool LoadIconFromDb(TCVPng &png, const QString &name, bool print);
+    TPictureElement *FindPicture(const QString &name, bool print);
+    QByteArray ReadIcon(const QString &name, const QString &field);
+    bool LoadIconFromDb(TPictureElement &element, const QString &name);
+    void LoadPrintIconFromDb(TPictureElement &element, const QString &name);
 
     TVakConfig &m_config;
-    TVakDbs *m_dbs = nullptr;
+    TVakDbsBase *m_dbs = nullptr;
     TPictureElementCache m_cache;
     RecentMisses m_missing;
 };

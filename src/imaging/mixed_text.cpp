@@ -33,7 +33,7 @@ static void ReadMixedLine(const QString &line, Char onChar, Name onName)
 
 QString EscapeMixedStringText(const QString &text)
 {
-    return QString(text).replace(u"#"_s, u"##"_s);
+    return text.contains(u'#') ? QString(text).replace(u"#"_s, u"##"_s) : text;
 }
 
 QString MixedStringToPlainText(const QString &text)

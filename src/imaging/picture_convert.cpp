@@ -30,13 +30,16 @@ QByteArray ReadFile(const QString &fileName)
     return ReadPictureData(*OpenFileForReading(fileName));
 }
 
-int RasterTypeOfData(const QByteArray &data)
+// Without copying it.
+class DataStream : public QBuffer
 {
-    QBuffer stream;
-    stream.setData(data);
-    stream.open(QIODevice::ReadOnly);
-    return RasterTypeOfStream(stream);
-}
+public:
+    explicit DataStream(const QByteArray &data)
+    {
+        setData(data);
+        open(ReadOnly);
+    }
+};
 
 CVException CannotLoad(const QString &fileName)
 {
@@ -69,7 +72,8 @@ BitmapPicture LoadGif(const QByteArray &data)
 BitmapPicture DecodeBitmap(const QByteArray &data, const QString &name = {})
 {
     BitmapPicture bitmap;
-    const int type = RasterTypeOfData(data);
+    DataStream stream(data);
+    const int type = RasterTypeOfStream(stream);
     switch (type) {
     case ptGif:
         return LoadGif(data);
@@ -83,9 +87,6 @@ BitmapPicture DecodeBitmap(const QByteArray &data, const QString &name = {})
         PngToBitmap(PngPicture(DecodeWithQt(data, ptIcon)), bitmap);
         return bitmap;
     default:
-        QBuffer stream;
-        stream.setData(data);
-        stream.open(QIODevice::ReadOnly);
         RasterImage raster;
         if (!raster.LoadImageFromStream(stream))
             throw CVException(raster.GetLastErrorText() + u' ' + name);
@@ -184,6 +185,12 @@ QString RasterExtensionOfStream(QIODevice &stream)
     return type < 0 ? QString() : type == ptIcon ? u"ico"_s : FileTypeExtension(type).sliced(1);
 }
 
+QString RasterExtensionOfData(const QByteArray &data)
+{
+    DataStream stream(data);
+    return RasterExtensionOfStream(stream);
+}
+
 bool IsTransparentImage(const QString &fileName)
 {
     return OrNothing([&] {
@@ -223,7 +230,8 @@ bool LoadFileIntoBitmap(const QString &fileName, BitmapPicture &bitmap)
 bool LoadPictureAsPng(const QByteArray &data, PngPicture &png)
 {
     return OrNothing([&] {
-        const int type = RasterTypeOfData(data);
+        DataStream stream(data);
+        const int type = RasterTypeOfStream(stream);
         if (type == ptPng)
             png.LoadFromData(data);
         else if (type == ptIcon)

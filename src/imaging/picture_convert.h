@@ -15,6 +15,7 @@ bool IsJpegFile(const QString &fileName);
 // "bmp", "tif", "gif", "pcx", "jpg", "png" or "ico"; empty for a missing file and for less than 4 bytes.
 QString RasterExtensionOfFile(const QString &fileName);
 QString RasterExtensionOfStream(QIODevice &stream);
+QString RasterExtensionOfData(const QByteArray &data);
 // Only GIF and PNG files can be.
 bool IsTransparentImage(const QString &fileName);
 // The colour that stands for "transparent" in a bitmap made of this GIF or PNG file.
