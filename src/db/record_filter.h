@@ -10,10 +10,16 @@ class TVakConfig;
 // against the values that the user selected, most often the serial number of the machine against the range that a part
 // is valid for. The criteria belong to the catalogue ("DATABASE\SNRFilter"), the selected values to the user
 // ("USER\SNRFilter").
+//
+// The filter is asked for every row that is read. What it tests in a table is worked out at the first row and kept
+// until a criterion may have changed: reach for a criterion again, by index or name, whenever you change it.
 class TVakFilter
 {
 public:
     static const QString UserStateKey; // "USER\SNRFilter"
+
+    TVakFilter();
+    ~TVakFilter();
 
     // Fired by LoadFromConfig when other criteria are active than before.
     std::function<void(TVakFilter &sender)> OnChange;
@@ -22,7 +28,7 @@ public:
     bool Modified = false;       // set by the filter panel, cleared by each load
     bool PluginFiltering = true; // whether the plug-in filter is asked
 
-    // Rebuilds everything. The wrapper may be null; it is not owned.
+    // Rebuilds everything. The wrapper may be null; it must live as long as the filter or until the next load.
     void LoadFromConfig(TVakConfig &config, TPluginApiWrapper *wrapper, const QString &stateKey = UserStateKey);
     // These replace the whole subtree.
     void SaveDefinitions(TVakConfig &config);
@@ -30,7 +36,7 @@ public:
     void StoreUserState(TVakConfig *config, bool resetAll, bool ignoreLocks);
     // Resets what is not locked to the state that the catalogue presets.
     void ApplyPresetState(TVakConfig *config, bool resetAll, bool ignoreLocks);
-    void Add(const TVakFilterTyp &typ) { m_filters.push_back(typ); }
+    void Add(const TVakFilterTyp &typ);
     void Clear();
 
     bool PassesFilter(const QString &table, const TVakRecord &record) const;
@@ -41,12 +47,12 @@ public:
     bool PluginFilterActive() const;
     bool ShowFilterPanel() const { return Defined && (m_authoringMode || !AllHidden()); }
     bool AllHidden() const;
-    // "TABLE.FIELD" of every described field that active criteria test in the given tables.
+    // "TABLE.FIELD" of every described field that is tested in the given tables.
     QStringList GetFilteredFields(TVakConfig &config, const QStringList &tables) const;
     bool FiltersTable(TVakConfig &config, const QString &table) const;
 
     int Count() const { return int(m_filters.size()); }
-    TVakFilterTyp &GetFilterTyp(int index) { return m_filters.at(index); }
+    TVakFilterTyp &GetFilterTyp(int index);
     const TVakFilterTyp &GetFilterTyp(int index) const { return m_filters.at(index); }
     // The first of that exact name; null, or -1, when there is none.
     TVakFilterTyp *FindByName(const QString &name);
@@ -57,7 +63,12 @@ public:
     QStringList GetFilterCaptions(const QString &language) const;
 
 private:
+    class TableTests;
+    TableTests &GetTests(const QString &table) const;
+
     std::vector<TVakFilterTyp> m_filters;
+    QList<int> m_activeWhenLoaded;
     TPluginApiWrapper *m_wrapper = nullptr;
     bool m_authoringMode = false;
+    mutable std::map<QString, std::unique_ptr<TableTests>> m_tests; // by table; empty after a change
 };
