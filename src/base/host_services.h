@@ -33,3 +33,10 @@ public:
     // A tab-joined command to the program's main window; true when it was handled.
     virtual bool SendCommand(const QString &command) { return false; }
 };
+
+// The assembly that the program shows; empty where it does not say.
+inline void GetActiveCatalogueKeys(QString &vari, QString &ver)
+{
+    vari = HostServices::Current().GetHostValue(QStringLiteral("ActiveKatalogKVari")).value_or(QString());
+    ver = HostServices::Current().GetHostValue(QStringLiteral("ActiveKatalogKVer")).value_or(QString());
+}

@@ -45,8 +45,8 @@ std::span<const TVakIndexDef> GetCustomerIndexDefs();
 bool CheckConfiguredFields(TVakConfig &config, std::span<const TVakFieldDef> fieldDefs, QStringList &messages,
                            QStringList &tablesToAdd);
 
-// Enters all definitions into the configuration. With convert the given table of the database follows them.
-void AddTableFieldsToConfig(TVakConfig &config, TVakDbsBase &database, const QString &table, bool convert,
+// Enters all definitions into the configuration; then the given tables of the database are made to follow them.
+void AddTableFieldsToConfig(TVakConfig &config, TVakDbsBase &database, const QStringList &tablesToConvert,
                             std::span<const TVakFieldDef> fieldDefs, std::span<const TVakIndexDef> indexDefs,
                             std::span<const TVakTableDef> tableDefs);
 

@@ -20,7 +20,7 @@ public:
     virtual void Changed() {}
     // Adds the fields of the table that the filter tests, as "TABLE.FIELD".
     virtual bool GetTableFilterFields(const QString &table, QStringList &fields) = 0;
-    virtual bool PassesRecord(const QString &table, const TVakRecord &record, TVakDbsBase &database) = 0;
+    virtual bool PassesRecord(const QString &table, const TVakRecord &record, TVakDbsBase *database) = 0;
 
     bool IsEnabled() const { return m_enabled; }
     int TableCount() const { return int(Tables.size()); }
@@ -37,8 +37,8 @@ private:
 class TGlobalFilterObject
 {
 public:
-    // database is asked for when a record is tested.
-    explicit TGlobalFilterObject(std::function<TVakDbsBase &()> database) : m_database(std::move(database)) {}
+    // database gives the one that records are tested with, or null; it is asked when a record is tested.
+    explicit TGlobalFilterObject(std::function<TVakDbsBase *()> database) : m_database(std::move(database)) {}
 
     // False when there is no filter, or when it has no answer for one of its tables.
     bool GetFilterFields(QStringList &fields);
@@ -52,7 +52,7 @@ public:
 private:
     TBasePluginFilterImplementation *EnsureImplementation();
 
-    const std::function<TVakDbsBase &()> m_database;
+    const std::function<TVakDbsBase *()> m_database;
     std::unique_ptr<TBasePluginFilterImplementation> m_implementation;
 };
 
@@ -70,7 +70,7 @@ public:
 void RegisterPluginFilterClass(std::function<std::unique_ptr<TBasePluginFilterImplementation>()> create);
 void RegisterFilterWrapperClass(std::function<std::unique_ptr<TBaseFilterWrapper>()> create);
 // From here until RemovePluginFilter there are a filter object and a wrapper.
-void InstallPluginFilter(std::function<TVakDbsBase &()> database);
+void InstallPluginFilter(std::function<TVakDbsBase *()> database);
 void RemovePluginFilter();
 
 // Null while there is none.

@@ -1,0 +1,77 @@
+#include "db/api_records.h"
+
+#include "base/string_lists.h"
+
+namespace
+{
+std::vector<std::unique_ptr<TFastMemoryStream>> hostStreams;
+}
+
+void ApiTextToRecord(const char16_t *text, TVakRecord &record)
+{
+    const QStringList items = NullBasedStringWToWideStrings(text);
+    QStringList names;
+    QStringList values;
+    for (qsizetype i = 0; i + 1 < items.size(); i += 2) {
+        names << UpperCaseFieldName(items[i]);
+        values << items[i + 1];
+    }
+    // Rows of one table go on sharing the names.
+    record.SetFields(names == record.Names() ? record.Names() : names, values);
+}
+
+void ApiTextsToRecords(const char16_t *const *texts, TVakRecords &records)
+{
+    records.Clear();
+    TVakRecord record;
+    for (; *texts; ++texts) {
+        ApiTextToRecord(*texts, record);
+        records.Add(record);
+    }
+}
+
+char16_t *RecordToApiText(const TVakRecord &record)
+{
+    QStringList items;
+    items.reserve(2 * record.FieldCount());
+    for (int i = 0; i < record.FieldCount(); ++i)
+        items << record.Names()[i] << record.Values()[i];
+    return WideStringsToNullBasedStringW(items);
+}
+
+char16_t **RecordsToApiArray(const TVakRecords &records)
+{
+    auto **texts = static_cast<char16_t **>(calloc(size_t(records.Count()) + 5, sizeof(char16_t *)));
+    Q_CHECK_PTR(texts);
+    for (int i = 0; i < records.Count(); ++i)
+        texts[i] = RecordToApiText(records.GetRecord(i));
+    return texts;
+}
+
+void FreeApiRecordSet(char16_t **texts)
+{
+    if (!texts)
+        return;
+    for (char16_t **text = texts; *text; ++text)
+        FreeWideChars(*text);
+    free(texts);
+}
+
+char16_t *AllocApiWideBuffer(int characters)
+{
+    return AllocWideChars(characters + 25);
+}
+
+const char *LendToHost(std::unique_ptr<TFastMemoryStream> stream)
+{
+    hostStreams.push_back(std::move(stream));
+    return hostStreams.back()->Memory();
+}
+
+void ReleaseHostStream(const void *memory)
+{
+    const auto isStream = [=](const std::unique_ptr<TFastMemoryStream> &stream) { return stream->Memory() == memory; };
+    const auto found = std::find_if(hostStreams.rbegin(), hostStreams.rend(), isStream);
+    if (found != hostStreams.rend())
+        hostStreams.erase(std::prev(found.base()));
+}
