@@ -9,7 +9,7 @@
 
 namespace
 {
-// Other programs read the bits of these in the configuration.
+// What the configuration gives the tables and fields that it alone knows.
 constexpr quint8 TableFlags = 0x06;
 constexpr quint8 MultiLanguageFieldFlags = 0x10;
 

@@ -62,6 +62,7 @@ public:
     {
         return {};
     }
+    // How many lines it takes.
     virtual int GetFootNoteRow(int plugin, const QString &vari, const QString &ver, int footNote) { return 0; }
 
     // The course of a print run. row is the drawing sheet that follows.

@@ -49,7 +49,7 @@ std::optional<qint64> ReadNumber(const QString &text, quint8 kind)
     return ok ? std::optional(number) : std::nullopt;
 }
 
-// A limit of 0 or below is open.
+// A limit of 0 is open; one below 0 opens the whole range.
 bool InRange(qint64 lower, qint64 value, qint64 upper)
 {
     if (lower == 0 && upper == 0)
@@ -201,7 +201,7 @@ public:
         }
         if (m_isKatalog) {
             for (size_t i = 0; i < HeaderFields.size(); ++i) {
-                record.FieldByName(HeaderFields[i], true);
+                record.FieldByName(HeaderFields[i], true); // raises when it is missing
                 m_headerPlaces[i] = record.IndexOfField(HeaderFields[i]);
             }
         }
