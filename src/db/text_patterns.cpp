@@ -40,6 +40,8 @@ static QString FillReplacement(const QString &replacement, const QRegularExpress
 
 QString TCVRegExpr::ReplaceMatches(const QString &replacement, bool useSubstitution) const
 {
+    if (!m_expression.isValid())
+        return m_text;
     QString result;
     qsizetype done = 0;
     QRegularExpressionMatchIterator matches = m_expression.globalMatch(m_text);
