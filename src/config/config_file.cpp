@@ -55,9 +55,8 @@ QString DecodeListItem(QStringView item)
 } // namespace
 
 std::function<void(const QStringList &)> ShowXmlErrors = [](const QStringList &errors) {
-    QString text = errors.join(u'\n');
-    UserInteraction::Current().EditMultiLineText(TranslateWideText(u"!!Fehlerinformation aus Konfigurationsdatei"_s),
-                                                 text, true, true);
+    UserInteraction::Current().ShowWithDetails(TranslateWideText(u"!!Fehlerinformation aus Konfigurationsdatei"_s),
+                                               mtError, {.lines = errors});
 };
 
 FileStamp FileStamp::Of(const QString &fileName)
