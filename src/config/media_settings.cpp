@@ -134,20 +134,6 @@ QStringList GetViewerAndDataBaseLanguages(TVakConfig &config)
     return codes;
 }
 
-QString GetEbeneIconFile(TVakConfig &config, const QString &levelName)
-{
-    const auto description = config.GetStuecklistenDescription();
-    const TEbenenDaten *level = description->GetEbene(levelName);
-    return level && IsExistingFile(level->Icon) ? level->Icon : QString();
-}
-
-bool IsEbeneIconTransparent(TVakConfig &config, const QString &levelName)
-{
-    const auto description = config.GetStuecklistenDescription();
-    const TEbenenDaten *level = description->GetEbene(levelName);
-    return !level || level->Transparent;
-}
-
 void EnsureOrderAddressRequiredFields(TVakConfig &config)
 {
     for (const QString &kind : {u"Absender"_s, u"Empfänger"_s}) {

@@ -36,9 +36,5 @@ QString ReadMultiSpracheText(TVakConfig &config, const QString &key, const QStri
 // The viewer's languages, then those that only the database has.
 QStringList GetViewerAndDataBaseLanguages(TVakConfig &config);
 
-// Of a parts-list level, or the default one for an unknown name. Empty unless the file exists.
-QString GetEbeneIconFile(TVakConfig &config, const QString &levelName);
-bool IsEbeneIconTransparent(TVakConfig &config, const QString &levelName);
-
 // Older projects keep the required fields of the order addresses with the user's settings.
 void EnsureOrderAddressRequiredFields(TVakConfig &config);

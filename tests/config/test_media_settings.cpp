@@ -1,0 +1,65 @@
+#include "config/media_settings.h"
+
+#include "base/host_services.h"
+#include "config/config_store.h"
+#include "support/stored_temp_dir.h"
+
+namespace
+{
+struct Host : HostServices {
+    QStringList GetHostValueList(const QString &name) override
+    {
+        return name == "PriceEnabled"_L1 ? QStringList(price) : QStringList();
+    }
+    QString price;
+};
+} // namespace
+
+TEST(MediaSettings, PutFilesOntoTheMedium)
+{
+    const StoredTempDir dir;
+    TVakConfigNat config;
+    config.SetMainConfigFile(dir.Path(u"main.cvk"_s), true);
+    TVakConfigNat medium;
+    medium.SetMainConfigFile(dir.Write(u"medium/medium.cvk"_s, "<CORVANE/>"), true);
+    const QString target = dir.Path(u"medium\\"_s);
+    QStringList reports;
+    const MediaReport report = [&](const QString &message, TMessageLogType) { reports += message; };
+
+    config.WriteFileName(u"VIEWER\\Logo"_s, dir.Write(u"pictures/logo.png"_s));
+    config.WriteString(u"VIEWER\\Other"_s, u"missing.png"_s);
+    EXPECT_TRUE(CopyLogoToMedia(config, medium, u"VIEWER\\Logo"_s, report, target));
+    EXPECT_EQ(medium.ReadString(u"VIEWER\\Logo"_s), u"Logo\\logo.png"_s);
+    EXPECT_EQ(dir.Read(u"medium/Logo/logo.png"_s), "x");
+    EXPECT_TRUE(CopyLogoToMedia(config, medium, u"VIEWER\\None"_s, report, target));
+    EXPECT_FALSE(CopyLogoToMedia(config, medium, u"VIEWER\\Other"_s, report, target));
+    EXPECT_EQ(reports.size(), 1);
+
+    config.WriteFileName(u"HELPFILES\\DE\\Main"_s, dir.Write(u"help.pdf"_s));
+    config.WriteFileName(u"HELPFILES\\EN"_s, u"gone.pdf"_s);
+    CopyHelpFilesToMedia(config, medium, report, target);
+    EXPECT_EQ(medium.ReadString(u"HELPFILES\\DE\\Main"_s), u"Help\\help.pdf"_s);
+    EXPECT_EQ(reports.size(), 2);
+    config.WriteFileName(u"VIEWER\\Logos\\A"_s, dir.Path(u"help.pdf"_s));
+    CopyLogosToMedia(config, &medium, target);
+    EXPECT_EQ(medium.ReadString(u"VIEWER\\Logos\\A"_s), u"LOGO\\help.pdf"_s);
+
+    config.WriteString(u"USER\\CDORG\\VIEWER\\Old"_s, {});
+    CopyToCDOrigin(config, u"\\VIEWER"_s);
+    EXPECT_EQ(config.ReadSubKeys(u"USER\\CDORG\\VIEWER"_s), config.ReadSubKeys(u"VIEWER"_s));
+}
+
+TEST(MediaSettings, AskTheHostForPrices)
+{
+    const StoredTempDir dir;
+    TVakConfigNat config;
+    config.SetMainConfigFile(dir.Path(u"main.cvk"_s), true);
+    config.WriteBool(u"VIEWER\\Preis\\aktiv"_s, true);
+    auto host = std::make_unique<Host>();
+    QString &price = host->price;
+    auto before = HostServices::Install(std::move(host));
+    EXPECT_TRUE(IsPriceEnabled(config));
+    price = u"0"_s;
+    EXPECT_FALSE(IsPriceEnabled(config));
+    HostServices::Install(std::move(before));
+}
