@@ -4,6 +4,7 @@
 #include "base/compression.h"
 #include "base/number_date_text.h"
 #include "base/path_copy.h"
+#include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
 
@@ -68,7 +69,6 @@ void TVakConfigXML::Reload()
     m_lastLoad.start();
 
     TFastMemoryStream data;
-    data.open(QIODevice::ReadWrite);
     const auto file = FileOpenWithTimeOut(m_fileName, false, false);
     if (!KeyText.isEmpty()) {
         if (!DecryptStreamWithText(file->Device(), data, KeyText))
@@ -88,7 +88,7 @@ void TVakConfigXML::Reload()
         m_document = XmlNode::Read(document);
     } catch (const std::exception &e) {
         if (ShowErrors)
-            ShowXmlErrors({GetExceptionTextW(e), m_fileName});
+            ShowXmlErrors({GetExceptionTextW(e), PathMap::ToNative(m_fileName)});
         throw CVException(TranslateWideText(u"!!Fehler in Datei:"_s) + u' ' + UniExtractFileName(m_fileName));
     }
 }
@@ -118,7 +118,6 @@ void TVakConfigXML::SaveToFile(bool noWrite)
 void TVakConfigXML::WriteFile(const QByteArray &document)
 {
     TFastMemoryStream data;
-    data.open(QIODevice::ReadWrite);
     data.write(document);
     if (Compressed)
         CompressMemoryStream(data, 1);
