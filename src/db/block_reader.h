@@ -26,8 +26,9 @@ private:
     TVakDbsBase *m_database = nullptr;
     QString m_table;
     QStringList m_keyFields;
-    QStringList m_lastKey; // of the row read last
-    bool m_wholeTable = false;
+    QStringList m_startKey; // of the block; but for the first one that of the row read last
+    bool m_atStart = true;
+    bool m_wholeTable = false; // read with one query
     int m_rowsInBlock = 0;
     std::optional<OpenQuery> m_query;
 };

@@ -69,7 +69,7 @@ public:
     virtual void InitEmpty(TVakDbsBase &database);
     // Otherwise the record counts as new until it is saved or taken over.
     virtual void LoadFromRecord(TVakDbsBase &database, const TVakRecord &record, bool takeOverAsOriginal);
-    // False, an empty row and an entry in Errors when there is none.
+    // False, an empty row and an entry in Errors when there is none. Calls LoadFromRecord or InitEmpty.
     virtual bool LoadByKey(TVakDbsBase &database, const QStringList &keyValues);
     void TakeOverAsOriginal();
     virtual void RevertChanges();
@@ -153,6 +153,10 @@ protected:
     void CheckTable(const QString &table) const;
     int FieldIndex(const QString &field) const;
     void CheckPrimaryKeyFields() const;
+    static bool IsValidLanguageCode(TVakDbsBase &database, const QString &code);
+    // One for each column, from the first of the records that has its field; empty when none has.
+    static QStringList ColumnValues(TVakDbsBase &database, const TStuecklistenFelder &columns,
+                                    std::initializer_list<const TVakRecord *> records);
 
     TVakRecord m_original;
     TVakRecord m_current; // a field with texts holds its text number
@@ -161,6 +165,11 @@ protected:
 
 private:
     void UpdateRow(TVakDbsBase &database, QStringList *warnings, bool forced);
+    // Returns the fields with their text numbers.
+    TVakRecord StoreTexts(TVakDbsBase &database, bool asNew, QStringList *warnings) const;
+    // Blobs have operations of their own; of the fields with texts only those with a number here are written.
+    TVakRecord RowToWrite(TVakDbsBase &database, const TVakRecord &textNumbers) const;
+    void TakeOverAsSaved(const TVakRecord &textNumbers);
 
     QString m_table;
     QStringList m_flags;

@@ -1,0 +1,508 @@
+#include "db/data_record.h"
+
+#include "base/translation.h"
+#include "db/edit_bracket.h"
+#include "db/model/partslist_columns.h"
+
+namespace
+{
+const QString katalog = u"KATALOG"_s;
+const QString mat = u"MAT"_s;
+
+// Fields of the key of documents and chapters that hold a language code.
+const QStringList languageKeyFields = {u"K_SPRACH"_s,  u"K_DSPRACH"_s, u"K_VSPRACH"_s, u"D_SPRACH"_s,
+                                       u"D_DSPRACH"_s, u"D_VSPRACH"_s, u"P_SPRACH"_s};
+
+// The hierarchy of assemblies, which the search index holds.
+const QStringList hierarchyFields = {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s};
+} // namespace
+
+void TEditMultiSprachListe::SetRecord(TVakDbsBase &database, const QString &table, const TVakRecord &record)
+{
+    m_database = &database;
+    m_table = table;
+    m_record = record;
+    m_texts.clear();
+    m_loaded = false;
+}
+
+void TEditMultiSprachListe::Load() const
+{
+    if (m_loaded)
+        return;
+    QStringList languages = m_database->GetConfig().GetDataBaseLanguages();
+    if (languages.isEmpty())
+        languages << u"DE"_s;
+    std::vector<std::optional<TVakMultiSprache>> texts(m_record.FieldCount());
+    for (int i = 0; i < m_record.FieldCount(); ++i) {
+        if (!IsMultiLanguageField(i))
+            continue;
+        TVakMultiSprache &text = texts[i].emplace();
+        const TVakField field = m_record.GetField(i);
+        if (!field.GetAsString().isEmpty())
+            m_database->ReadMultiSprache(text, m_table + u'.' + field.GetName(), field.GetAsString());
+        text.AddMissingLanguages(languages);
+    }
+    m_texts = std::move(texts);
+    m_loaded = true;
+}
+
+bool TEditMultiSprachListe::IsMultiLanguageField(int index) const
+{
+    return index < m_record.FieldCount() &&
+           m_database->GetConfig().GetDataBaseDescription()->IsMultiLanguageField(m_table, m_record.Names().at(index));
+}
+
+TVakMultiSprache *TEditMultiSprachListe::GetTexts(int index)
+{
+    Load();
+    return index >= 0 && index < int(m_texts.size()) && m_texts[index] ? &*m_texts[index] : nullptr;
+}
+
+const TVakMultiSprache *TEditMultiSprachListe::GetTexts(int index) const
+{
+    return const_cast<TEditMultiSprachListe *>(this)->GetTexts(index);
+}
+
+void TEditMultiSprachListe::SetTexts(int index, const TVakMultiSprache &texts)
+{
+    if (TVakMultiSprache *current = GetTexts(index))
+        *current = texts;
+}
+
+bool TEditMultiSprachListe::IsDifferent(const TEditMultiSprachListe &other, bool compareTexts) const
+{
+    const auto differentAt = [&](int index) {
+        const TVakMultiSprache *mine = GetTexts(index);
+        const TVakMultiSprache *others = other.GetTexts(index);
+        return mine && others ? !mine->SameTexts(*others) : mine != others;
+    };
+    if (m_loaded || other.m_loaded) {
+        Load();
+        other.Load();
+        if (m_texts.size() != other.m_texts.size())
+            return true;
+        for (int i = 0; i < int(m_texts.size()); ++i) {
+            if (differentAt(i))
+                return true;
+        }
+        return false;
+    }
+    if (m_record.FieldCount() != other.m_record.FieldCount())
+        return true;
+    for (int i = 0; i < m_record.FieldCount(); ++i) {
+        const bool sameName = m_record.Names().at(i) == other.m_record.Names().at(i);
+        if (sameName && m_record.Values().at(i) == other.m_record.Values().at(i))
+            continue;
+        if (IsMultiLanguageField(i) && (!sameName || !compareTexts || differentAt(i)))
+            return true;
+    }
+    return false;
+}
+
+bool TEditMultiSprachListe::SameTextObjects(const TEditMultiSprachListe &other) const
+{
+    for (int i = 0; i < m_record.FieldCount(); ++i) {
+        const TVakMultiSprache *mine = GetTexts(i);
+        const TVakMultiSprache *others = other.GetTexts(i);
+        if (mine && others ? !mine->Equals(*others) : mine != others)
+            return false;
+    }
+    return true;
+}
+
+void TVakDatenSatz::Clear()
+{
+    m_current.Clear();
+    m_original.Clear();
+    m_keyValues.clear();
+    m_texts.Clear();
+    m_originalTexts.Clear();
+    Errors.Clear();
+    m_flags.clear();
+}
+
+void TVakDatenSatz::LoadPrimaryKeyFields(TVakDbsBase &database)
+{
+    if (m_table.isEmpty())
+        throw CVException(u"Tablename Missing"_s);
+    m_keyFields = database.GetConfig().GetDataBaseDescription()->GetPrimaryKeyFields(m_table);
+}
+
+void TVakDatenSatz::InitEmpty(TVakDbsBase &database)
+{
+    Clear();
+    LoadPrimaryKeyFields(database);
+    const auto description = database.GetConfig().GetDataBaseDescription();
+    if (const TVakDataBaseTable *table = description->FindTable(m_table)) {
+        for (const TVakDataBaseField &field : table->fields) {
+            if (field.GetFieldType() == dtBlob || !database.DbFieldExists(m_table, field.GetName()))
+                continue;
+            QString value;
+            if (field.IsInteger() || field.IsBoolean())
+                value = u"0"_s;
+            else if (field.GetFieldType() == dtPrice)
+                value = u"0.00"_s;
+            m_current.SetValue(field.GetName(), value);
+        }
+    }
+    m_texts.SetRecord(database, m_table, m_current);
+    TakeOverAsOriginal();
+}
+
+void TVakDatenSatz::LoadFromRecord(TVakDbsBase &database, const TVakRecord &record, bool takeOverAsOriginal)
+{
+    Clear();
+    LoadPrimaryKeyFields(database);
+    m_current = record;
+    m_texts.SetRecord(database, m_table, m_current);
+    if (takeOverAsOriginal)
+        TakeOverAsOriginal();
+}
+
+bool TVakDatenSatz::LoadByKey(TVakDbsBase &database, const QStringList &keyValues)
+{
+    LoadPrimaryKeyFields(database);
+    TVakRecord record;
+    if (database.GetRecord(record, m_table, m_keyFields, keyValues)) {
+        LoadFromRecord(database, record, true);
+        return true;
+    }
+    InitEmpty(database);
+    QString message = TranslateWideText(u"!!Datensatz nicht gefunden!"_s) + u' ' + TranslateWideText(u"!!Tabelle:"_s) +
+                      u' ' + m_table + u' ';
+    for (qsizetype i = 0; i < keyValues.size(); ++i)
+        message += u" Schluessel"_s + QString::number(i) + u" : "_s + keyValues.at(i) + u' ';
+    Errors.AddErrorText(message);
+    return false;
+}
+
+void TVakDatenSatz::TakeOverAsOriginal()
+{
+    m_original = m_current;
+    m_originalTexts = m_texts;
+    m_keyValues = GetKeyValues();
+}
+
+void TVakDatenSatz::RevertChanges()
+{
+    m_current = m_original;
+    m_texts = m_originalTexts;
+}
+
+void TVakDatenSatz::CheckTable(const QString &table) const
+{
+    if (table != m_table)
+        throw CVException(TranslateWideText(u"!!Ungültige Tabelle"_s));
+}
+
+int TVakDatenSatz::FieldIndex(const QString &field) const
+{
+    const int index = m_current.IndexOfField(UpperCaseFieldName(field));
+    if (index < 0)
+        throw CVException(TranslateWideText(u"!!Feld nicht vorhanden: "_s) + field);
+    return index;
+}
+
+void TVakDatenSatz::CheckPrimaryKeyFields() const
+{
+    if (m_keyFields.isEmpty())
+        throw CVException(TranslateWideText(u"!!Keine Primärschlüssel vorhanden"_s));
+}
+
+bool TVakDatenSatz::IsValidLanguageCode(TVakDbsBase &database, const QString &code)
+{
+    return database.GetConfig().GetAllLanguages().contains(code);
+}
+
+bool TVakDatenSatz::HasField(const QString &table, const QString &field) const
+{
+    CheckTable(table);
+    return m_current.HasField(field);
+}
+
+bool TVakDatenSatz::IsFilled() const
+{
+    return m_current.FieldCount() > 0 && m_current.FieldCount() >= m_keyFields.size();
+}
+
+QString TVakDatenSatz::GetValue(const QString &table, const QString &field, const QString &language) const
+{
+    CheckTable(table);
+    const int index = FieldIndex(field);
+    const TVakMultiSprache *texts = m_texts.GetTexts(index);
+    return texts ? texts->GetText(language) : m_current.Values().at(index);
+}
+
+QString TVakDatenSatz::GetOriginalValue(const QString &table, const QString &field, const QString &language) const
+{
+    const int index = table == m_table ? m_original.IndexOfField(UpperCaseFieldName(field)) : -1;
+    if (index < 0)
+        return {};
+    const TVakMultiSprache *texts = m_originalTexts.GetTexts(index);
+    return texts ? texts->GetText(language) : m_original.Values().at(index);
+}
+
+const TVakMultiSprache *TVakDatenSatz::GetMultiSprache(const QString &table, const QString &field) const
+{
+    CheckTable(table);
+    return m_texts.GetTexts(m_current.IndexOfField(UpperCaseFieldName(field)));
+}
+
+const TVakMultiSprache *TVakDatenSatz::GetOriginalMultiSprache(const QString &table, const QString &field) const
+{
+    CheckTable(table);
+    return m_originalTexts.GetTexts(m_original.IndexOfField(UpperCaseFieldName(field)));
+}
+
+QStringList TVakDatenSatz::GetColumnValues(TVakDbsBase &database, const TStuecklistenFelder &columns) const
+{
+    return ColumnValues(database, columns, {&m_current});
+}
+
+QStringList TVakDatenSatz::ColumnValues(TVakDbsBase &database, const TStuecklistenFelder &columns,
+                                        std::initializer_list<const TVakRecord *> records)
+{
+    QStringList values;
+    for (int i = 0; i < columns.Count(); ++i) {
+        const TStuecklistenFeld &column = columns.GetFeld(i);
+        TVakField field;
+        for (const TVakRecord *record : records) {
+            if (!field)
+                field = record->FieldByName(column.GetFieldName());
+        }
+        if (!field) {
+            values << QString();
+        } else if (column.multiLanguage) {
+            const QString language =
+                column.Sprache.isEmpty() ? database.GetConfig().GetViewerLanguage() : column.Sprache;
+            values << database.GetLanguageText(column.GetName(), language, field.GetAsString(), false);
+        } else {
+            values << field.GetAsString();
+        }
+    }
+    return values;
+}
+
+void TVakDatenSatz::SetFieldValue(const QString &table, const QString &field, const QString &value)
+{
+    CheckTable(table);
+    const int index = FieldIndex(field);
+    const QString oldValue = m_current.Values().at(index);
+    m_current.SetValueAt(index, value);
+    if (OnKeyChanged && IsKeyField(m_current.Names().at(index)))
+        OnKeyChanged(*this, table, field, oldValue, value);
+}
+
+void TVakDatenSatz::SetTextValue(const QString &language, const QString &table, const QString &field,
+                                 const QString &value)
+{
+    CheckTable(table);
+    TVakMultiSprache *texts = m_texts.GetTexts(FieldIndex(field));
+    if (!texts) {
+        SetFieldValue(table, field, value);
+        return;
+    }
+    if (language.isEmpty())
+        throw CVException(TranslateWideText(u"!!keine Sprache für mehrsprachiges Feld"_s));
+    texts->SetText(language, value);
+}
+
+void TVakDatenSatz::SetMultiSprache(const QString &table, const QString &field, const TVakMultiSprache &texts)
+{
+    CheckTable(table);
+    m_texts.SetTexts(FieldIndex(field), texts);
+}
+
+bool TVakDatenSatz::IsModified() const
+{
+    return !m_current.SameValues(m_original) || m_texts.IsDifferent(m_originalTexts, false);
+}
+
+bool TVakDatenSatz::IsFieldModified(const QString &table, const QString &field, const QString &language) const
+{
+    const TVakMultiSprache *texts = GetMultiSprache(table, field);
+    if (!texts || !language.isEmpty())
+        return GetValue(table, field, language) != GetOriginalValue(table, field, language);
+    const TVakMultiSprache *original = GetOriginalMultiSprache(table, field);
+    return !original || !texts->Equals(*original);
+}
+
+bool TVakDatenSatz::EqualsMultTables(const TVakDatenSatz &other) const
+{
+    return m_current.SameValues(other.m_current) && m_texts.Equals(other.m_texts, false);
+}
+
+bool TVakDatenSatz::EqualsDatenSatz(const TVakDatenSatz &other) const
+{
+    return m_current.SameValues(other.m_current) && m_texts.SameTextObjects(other.m_texts);
+}
+
+bool TVakDatenSatz::ExistsInDatabase(TVakDbsBase &database) const
+{
+    return database.RecordExists(m_table, m_keyFields, GetKeyValues());
+}
+
+TVakRecord TVakDatenSatz::StoreTexts(TVakDbsBase &database, bool asNew, QStringList *warnings) const
+{
+    TVakRecord numbers;
+    if (!asNew && !m_texts.IsLoaded())
+        return numbers; // nobody has seen them, so they are as they were
+    for (int i = 0; i < m_current.FieldCount(); ++i) {
+        const TVakMultiSprache *texts = m_texts.GetTexts(i);
+        if (!texts)
+            continue;
+        const QString &name = m_current.Names().at(i);
+        // A new row may be a copy: the number that it holds then belongs to the row it was copied from.
+        const QString oldNumber = asNew ? QString() : m_current.Values().at(i);
+        TVakMultiSprache filled;
+        if (asNew)
+            filled.MergeNonEmptyTexts(*texts);
+        numbers.SetValue(name, database.StoreMultiSprache(m_table + u'.' + name, m_current.Value(m_keyFields.first()),
+                                                          oldNumber, asNew ? filled : *texts, warnings));
+    }
+    return numbers;
+}
+
+TVakRecord TVakDatenSatz::RowToWrite(TVakDbsBase &database, const TVakRecord &textNumbers) const
+{
+    const auto description = database.GetConfig().GetDataBaseDescription();
+    TVakRecord row = m_current;
+    for (const QString &name : m_current.Names()) {
+        const TVakDataBaseField *field = description->FindField(m_table, name);
+        if (textNumbers.HasField(name))
+            row.SetValue(name, textNumbers.Value(name));
+        else if (field && (field->MehrSprachig || field->GetFieldType() == dtBlob))
+            row.DeleteField(name);
+    }
+    return row;
+}
+
+void TVakDatenSatz::TakeOverAsSaved(const TVakRecord &textNumbers)
+{
+    for (int i = 0; i < textNumbers.FieldCount(); ++i)
+        m_current.SetValue(textNumbers.Names().at(i), textNumbers.Values().at(i));
+    TakeOverAsOriginal();
+}
+
+void TVakDatenSatz::Insert(TVakDbsBase &database, QStringList *warnings)
+{
+    CheckPrimaryKeyFields();
+    for (const QString &field : m_keyFields) {
+        const QString &value = m_current.Value(field);
+        if (languageKeyFields.contains(field) && !IsValidLanguageCode(database, value)) {
+            const QString message = u"!!Ungültiges Sprachkürzel"_s;
+            Errors.AddFieldErrorText(message, {field}, {value});
+            throw CVException(TranslateWideText(message));
+        }
+    }
+
+    QStringList added;
+    DbTransaction transaction(database);
+    const TVakRecord textNumbers = StoreTexts(database, true, &added);
+    const TVakRecord row = RowToWrite(database, textNumbers);
+    if (m_table == katalog)
+        InsertKatalogRecord(database, row, &added);
+    else if (m_table == mat)
+        InsertMatRecord(database, row, &added);
+    else
+        database.InsertRecord(m_table, row, &added);
+    transaction.Commit();
+
+    TakeOverAsSaved(textNumbers);
+    Errors.AddLines(added, esWarning);
+    if (warnings)
+        *warnings += added;
+}
+
+void TVakDatenSatz::UpdateRow(TVakDbsBase &database, QStringList *warnings, bool forced)
+{
+    CheckPrimaryKeyFields();
+    const bool keyChanged = KeyChanged();
+    if (keyChanged) {
+        // Where the database ignores the case of letters, the row itself may have the new key.
+        TVakRecord existing;
+        if (database.GetRecord(existing, m_table, m_keyFields, m_current.GetValueList(m_keyFields)) &&
+            existing.GetValueList(m_keyFields) != m_keyValues)
+            throw CVException(TranslateWideText(u"!!Schlüssel ist in Datenbank bereits vorhanden"_s));
+    }
+
+    QStringList added;
+    DbTransaction transaction(database);
+    const TVakRecord textNumbers = StoreTexts(database, false, &added);
+    const TVakRecord row = RowToWrite(database, textNumbers);
+    const auto inHierarchy = [&](const QString &field) {
+        return m_current.ValueOrEmpty(field) != m_original.ValueOrEmpty(field);
+    };
+    if (m_table == mat)
+        UpdateMatRecord(database, m_keyFields, m_keyValues, row, &added);
+    else if (m_table == katalog && std::ranges::any_of(hierarchyFields, inHierarchy))
+        UpdateKatalogRecord(database, m_keyFields, m_keyValues, row, &added);
+    else
+        database.UpdateRecord(m_table, m_keyFields, m_keyValues, row, &added);
+    if (forced || keyChanged)
+        UpdateReferences(database);
+    transaction.Commit();
+
+    TakeOverAsSaved(textNumbers);
+    added.removeDuplicates();
+    if (warnings)
+        *warnings += added;
+}
+
+void TVakDatenSatz::Delete(TVakDbsBase &database)
+{
+    CheckPrimaryKeyFields();
+    const QStringList keyValues = m_current.GetValueList(m_keyFields);
+    DbTransaction transaction(database);
+    DeleteReferences(database);
+    if (m_table == katalog)
+        DeleteKatalogRecord(database, m_keyFields, keyValues);
+    else if (m_table == mat)
+        DeleteMatRecord(database, m_keyFields, keyValues);
+    else
+        database.DeleteRecordWithTexts(m_table, m_keyFields, keyValues);
+    transaction.Commit();
+}
+
+bool TVakDatenSatz::Save(TVakDbsBase &database, bool isNew)
+{
+    const auto original = std::tuple(m_original, m_originalTexts, m_keyValues);
+    TCVErrorCascade errors;
+    QStringList warnings;
+    try {
+        DbTransaction transaction(database);
+        if (isNew)
+            Insert(database, &warnings);
+        else
+            Update(database, &warnings);
+        transaction.Commit();
+    } catch (const std::exception &e) {
+        // What an override wrote before it failed is undone, so the row is not saved either.
+        std::tie(m_original, m_originalTexts, m_keyValues) = original;
+        errors.AddErrorText(TranslateWideText(u"!!Exception:"_s) + GetExceptionTextW(e));
+    }
+    const bool saved = !errors.HasErrors();
+    errors.AddLines(warnings, esWarning);
+    if (errors.Count() > 0) {
+        const QString title = saved ? u"!!Warnungen beim Speichern."_s : u"!!Fehler beim Speichern."_s;
+        errors.ShowCascade(TranslateWideText(title), nullptr, saved ? mtWarning : mtError);
+    }
+    return saved;
+}
+
+QString TVakDatenSatz::ReadBlobText(TVakDbsBase &database, const QString &blobField) const
+{
+    return database.ReadBlobText(m_table, m_keyFields, GetKeyValues(), blobField);
+}
+
+void TVakDatenSatz::WriteBlobText(TVakDbsBase &database, const QString &blobField, const QString &text)
+{
+    database.WriteBlobText(m_table, m_keyFields, GetKeyValues(), blobField, text, nullptr);
+}
+
+void TVakDatenSatz::AddFlag(const QString &flag)
+{
+    if (!HasFlag(flag))
+        m_flags << flag;
+}
