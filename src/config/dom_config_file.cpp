@@ -68,29 +68,30 @@ void TVakConfigXML::Reload()
     m_stamp = FileStamp::Of(m_fileName);
     m_lastLoad.start();
 
-    TFastMemoryStream data;
     const auto file = FileOpenWithTimeOut(m_fileName, false, false);
-    if (!KeyText.isEmpty()) {
-        if (!DecryptStreamWithText(file->Device(), data, KeyText))
-            return;
-    } else {
-        data.write(file->Device().readAll());
-    }
-    data.seek(0);
-    if (IsCompressedStream(data) && !DecompressMemoryStream(data, true))
-        return;
-    QByteArray document = data.Data();
-    if (document.startsWith("\xEF\xBB\xBF"))
-        document.remove(0, 3);
-    if (!document.left(40).contains("<?xml"))
-        return;
     try {
-        m_document = XmlNode::Read(document);
+        m_document = ReadDocument(file->Device(), KeyText);
     } catch (const std::exception &e) {
         if (ShowErrors)
             ShowXmlErrors({GetExceptionTextW(e), PathMap::ToNative(m_fileName)});
         throw CVException(TranslateWideText(u"!!Fehler in Datei:"_s) + u' ' + UniExtractFileName(m_fileName));
     }
+}
+
+std::unique_ptr<XmlNode> TVakConfigXML::ReadDocument(QIODevice &content, const QString &keyText)
+{
+    TFastMemoryStream data;
+    if (keyText.isEmpty())
+        data.write(content.readAll());
+    else if (!DecryptStreamWithText(content, data, keyText))
+        return nullptr;
+    data.seek(0);
+    if (IsCompressedStream(data) && !DecompressMemoryStream(data, true))
+        return nullptr;
+    QByteArray document = data.Data();
+    if (document.startsWith("\xEF\xBB\xBF"))
+        document.remove(0, 3);
+    return document.left(40).contains("<?xml") ? XmlNode::Read(document) : nullptr;
 }
 
 XmlNode &TVakConfigXML::Document()

@@ -42,6 +42,9 @@ public:
     void EndCache();
 
     static QString GetNodeText(const XmlNode &node);
+    // The document in the content of such a file, whatever its wrapping. Null when the key text is another one or it is
+    // no XML; raises CVException when it is damaged.
+    static std::unique_ptr<XmlNode> ReadDocument(QIODevice &content, const QString &keyText);
 
 private:
     XmlNode &NodeOfKey(const QString &key);

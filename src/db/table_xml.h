@@ -29,10 +29,8 @@ public:
     const QStringList &WrittenFiles() const { return m_writtenFiles; }
 
 private:
-    struct Run;
-
     TVakDbsBase &m_database;
-    QString m_folder;
+    const QString m_folder;
     QStringList m_writtenFiles;
 };
 
