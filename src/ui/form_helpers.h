@@ -1,0 +1,49 @@
+#pragma once
+
+#include <QWidget>
+
+class QGroupBox;
+
+// The window that people know as the program, and its title.
+QWidget *GetMainWindow();
+void SetMainWindow(QWidget *window);
+QString GetApplicationTitle();
+void SetApplicationTitle(const QString &title);
+void SetApplicationTitleWhenMinimized(const QString &title); // empty: the own title again
+void UpdateMainFormNow();
+
+// Tab goes through the controls row by row, from left to right. Controls in the same place keep their order.
+void SortTabOrderByPosition(QWidget *control);
+// It and everything around it are visible.
+inline bool IsControlShowing(const QWidget *control)
+{
+    return control && control->isVisible();
+}
+// Only when it is showing.
+void FocusControlSafe(QWidget *control);
+bool HasFocusWithin(const QWidget *control);
+template <typename Widget>
+Widget *FindParentOfClass(const QWidget *control)
+{
+    QWidget *parent = control ? control->parentWidget() : nullptr;
+    while (parent && !qobject_cast<Widget *>(parent))
+        parent = parent->parentWidget();
+    return qobject_cast<Widget *>(parent);
+}
+
+// Without the name of a file that follows " - ".
+QString GetFormTitle(const QWidget *form);
+void MoveWindowToMonitor(QWidget *window, int monitor);
+// Or in the middle of the screen.
+void CenterOverActiveForm(QWidget *window);
+// Lets the visible boxes of one parent follow each other as given.
+void ArrangeGroupBoxesInOrder(const QList<QGroupBox *> &boxes);
+
+// The width of so many average characters in the font of the control.
+int TextWidth(const QWidget &control, int characters);
+// The names of the program's font and of that for texts in documents.
+QString GetUIFontName();
+inline QString GetAltFontName()
+{
+    return GetUIFontName();
+}

@@ -1,0 +1,110 @@
+#pragma once
+
+#include "ui/cv_form.h"
+
+#include <QProgressBar>
+
+class QLabel;
+class TCVButtonPanel;
+class TCVTitle;
+
+// Shows how much of a known amount of work is done. It repaints at once, because long runs serve no events.
+class TCVProgressBar : public QProgressBar
+{
+    Q_OBJECT
+
+public:
+    explicit TCVProgressBar(QWidget *parent = nullptr);
+
+    // A position beyond the range counts as its end.
+    void SetPosition(int position);
+    int GetPosition() const { return m_position; }
+    void SetMin(int min);
+    int GetMin() const { return m_min; }
+    void SetMax(int max);
+    int GetMax() const { return m_max; }
+    void SetShowCaption(bool show) { setTextVisible(show); }
+    int Step = 10;
+    void StepIt() { SetPosition(m_position + Step); }
+
+private:
+    void Update();
+
+    int m_min = 0;
+    int m_max = 100;
+    int m_position = 0;
+};
+
+// Moves while something of unknown length goes on; hidden at first. See TVakForm::ShowBusyAnimation.
+class TCVBiAutoProgress : public QProgressBar
+{
+    Q_OBJECT
+
+public:
+    explicit TCVBiAutoProgress(QWidget *parent = nullptr);
+
+    void SetEnableAnimation(bool enable);
+};
+
+// The window of a long run on the user-interface thread: it takes all input until it goes away. Code without forms gets
+// one from UserInteraction::StartProgress.
+//
+//     TCVFortDLG progress;
+//     progress.Start(TranslateText(u"!!Katalog wird geprüft"_s), true, true, true);
+//     progress.SetMax(count);
+//     for (int i = 0; i < count && !progress.ProcessAndCheckAborted(); ++i) {
+//         progress.SetPosition(i);
+//         ...
+class TCVFortDLG : public TCVForm, public ProgressDisplay
+{
+    Q_OBJECT
+
+public:
+    explicit TCVFortDLG(QObject *owner = nullptr);
+
+    // With delayed the window appears only when the run takes longer than a second.
+    void Start(const QString &title, bool showCancel, bool showProgressBar, bool delayed);
+    // Serves the window; true once the user pressed Abbruch.
+    bool ProcessAndCheckAborted();
+    bool GetAborted() override { return ProcessAndCheckAborted(); }
+    void SetText(const QString &text) override;
+    void SetMax(int max) override;
+    int GetMax() const;
+    void SetPosition(int position) override;
+    void SetBarVisible(bool visible) override;
+    void SetProgressBarVisible(bool visible) { SetBarVisible(visible); }
+    void SetCancelCaption(const QString &caption);
+    void SetPicture(const QString &name);
+
+private:
+    TCVTitle *const m_title;
+    QLabel *const m_picture;
+    QLabel *const m_text;
+    TCVProgressBar *const m_bar;
+    TCVButtonPanel *const m_buttons;
+    bool m_aborted = false;
+    bool m_showPending = false;
+    QElapsedTimer m_started;
+};
+
+// Shown while another program holds a file or the database: the user goes on waiting or gives up.
+class TCVTimeoutDLG : public TCVForm, public LockWaitDisplay
+{
+    Q_OBJECT
+
+public:
+    explicit TCVTimeoutDLG(QObject *owner = nullptr);
+
+    // Milliseconds, 0 for no limit.
+    void Start(const QString &title, int timeoutMs);
+    void SetMessage(const QString &text);
+    bool ContinuePressed() const override { return m_continue; }
+    bool ProcessAndCheckExit() override;
+
+private:
+    TCVTitle *const m_title;
+    QLabel *const m_message;
+    QDeadlineTimer m_limit;
+    bool m_continue = false;
+    bool m_exit = false;
+};
