@@ -6,7 +6,6 @@
 #include "db/catalogue_db.h"
 #include "db/model/enum_set.h"
 #include "imaging/mixed_text.h"
-#include "imaging/picture_convert.h"
 
 #include <QBuffer>
 
@@ -185,12 +184,9 @@ void TDataTypeEnum::LoadTokenIcon(const QString &name, TEnumEntry &entry)
 {
     QBuffer data;
     data.open(QIODevice::ReadWrite);
-    PngPicture png;
-    if (!ReadIconData(name, entry.token, data) || !LoadPictureAsPng(data.data(), png))
-        return;
     entry.icon.limitIconWidth = true;
-    entry.icon.SetPicture(TCVPng(png));
-    entry.icon.fileExtension = RasterExtensionOfData(data.data());
+    if (ReadIconData(name, entry.token, data))
+        entry.icon.SetPicture(data.data());
 }
 
 bool TDataTypeEnum::ReadIconData(const QString &name, const QString &token, QIODevice &stream)
@@ -298,7 +294,7 @@ QString TDataTypeEnum::FieldValueToImageHtml(const FieldValue &v, bool enclose, 
         return EncodedHtml(v.value, enclose);
     FieldValue encoded = v;
     encoded.value = QString::fromLatin1(EncodeFileNameForHtml(v.value));
-    const QString file = encoded.PictureReference() + u'.' + entry->icon.fileExtension;
+    const QString file = encoded.PictureReference() + u'.' + entry->icon.FileExtension();
     pictures.names = {v.PictureReference()};
     pictures.files = {file};
     const QString source = pictures.folder.isEmpty() ? file : StripTrailingDelimiters(pictures.folder) + u'/' + file;

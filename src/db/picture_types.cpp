@@ -14,68 +14,73 @@ constexpr int IconSize = 16;
 constexpr int KeptPictures = 20;
 
 const QString icons = u"ICONS"_s;
-const QString printVariant = u"PRINT"_s;
-const QString iconVariant = u"ICON"_s;
+const QString printVersion = u"PRINT"_s;
 } // namespace
 
-const TCVPNGData *TPictureElement::FindVariant(const QString &name) const
+// A PNG file stays as it is, for to make one takes long when the picture is large.
+static bool ReadPicture(const QByteArray &file, PngPicture &png, QByteArray &pngFile)
 {
-    const auto found = std::ranges::find(m_variants, name, &TPictureElementPngData::name);
-    return found == m_variants.end() ? nullptr : &*found;
+    if (!LoadPictureAsPng(file, png))
+        return false;
+    pngFile = RasterExtensionOfData(file) == "png"_L1 ? file : png.SaveToData();
+    return true;
 }
 
-void TPictureElement::AddVariant(const TCVPng &png, const QString &name)
+bool TPictureElement::SetPicture(const QByteArray &file)
 {
-    TPictureElementPngData data;
-    data.name = name;
-    if (data.Store(png))
-        m_variants.push_back(std::move(data));
-}
-
-void TPictureElement::SetPicture(const TCVPng &png)
-{
-    m_variants.clear();
+    PngPicture png;
+    QByteArray pngFile;
+    if (!ReadPicture(file, png, pngFile))
+        return false;
+    m_versions = {{QString(), pngFile}};
     m_size = {png.Width(), png.Height()};
+    m_fileExtension = RasterExtensionOfData(file);
     printLoaded = false;
-    AddVariant(png, {});
+    return true;
 }
 
-void TPictureElement::SetPrintPicture(const TCVPng &png)
+bool TPictureElement::SetPrintPicture(const QByteArray &file)
 {
-    AddVariant(png, printVariant);
+    PngPicture png;
+    QByteArray pngFile;
+    if (!ReadPicture(file, png, pngFile))
+        return false;
+    m_versions[printVersion] = pngFile;
+    return true;
 }
 
 qint64 TPictureElement::Size() const
 {
-    return std::accumulate(m_variants.begin(), m_variants.end(), qint64(0),
-                           [](qint64 sum, const TCVPNGData &variant) { return sum + variant.Data.size(); });
+    return std::accumulate(m_versions.begin(), m_versions.end(), qint64(0),
+                           [](qint64 sum, const auto &version) { return sum + version.second.size(); });
 }
 
 void TPictureElement::GetPicture(TCVPng &png, const PictureRequest &request)
 {
     png.Clear();
-    const TCVPNGData *stored = FindVariant({});
-    if (!stored)
+    if (!HasPicture())
         return;
     QString name;
     QSize size;
     if (request.print) {
-        name = FindVariant(printVariant) ? printVariant : QString();
+        name = m_versions.contains(printVersion) ? printVersion : QString();
     } else if (request.icon) {
         if (limitIconWidth || m_size.height() > IconSize) {
-            name = iconVariant;
+            name = u"ICON"_s;
             size = {IconSize, IconSize};
         }
     } else if (request.height > 0 && request.height < m_size.height()) {
         name = QString::number(request.height);
         size = {std::max(1, qRound(double(m_size.width()) * request.height / m_size.height())), request.height};
     }
-    if (const TCVPNGData *variant = FindVariant(name)) {
-        variant->LoadInto(png);
-    } else if (stored->LoadInto(png)) {
+    if (const auto version = m_versions.find(name); version != m_versions.end()) {
+        png.LoadFromData(version->second);
+    } else {
+        png.LoadFromData(m_versions.at({}));
         ResizePng(png, size.width(), size.height(), request.icon && limitIconWidth);
-        AddVariant(png, name);
+        m_versions[name] = png.SaveToData();
     }
+    png.Texts = texts;
 }
 
 TPictureElement *TPictureElementCache::Find(const QString &name)
@@ -142,32 +147,22 @@ QByteArray TDataTypePicture::ReadIcon(const QString &name, const QString &field)
 {
     QBuffer data;
     data.open(QIODevice::ReadWrite);
-    return m_dbs->ReadBlob(icons, {u"I_ICON"_s}, {name}, field, data) ? data.data() : QByteArray();
+    m_dbs->ReadBlob(icons, {u"I_ICON"_s}, {name}, field, data);
+    return data.data();
 }
 
 bool TDataTypePicture::LoadIconFromDb(TPictureElement &element, const QString &name)
 {
-    const QByteArray data = ReadIcon(name, u"I_DATA"_s);
-    TCVPng png;
-    if (data.isEmpty() || !LoadPictureAsPng(data, png))
+    if (!element.SetPicture(ReadIcon(name, u"I_DATA"_s)))
         return false;
-    if (m_config.GetDataBaseVersion() > 3.8) {
-        TVakRecord row;
+    TVakRecord row;
+    if (m_config.GetDataBaseVersion() > 3.8)
         m_dbs->GetRecord(row, icons, {u"I_ICON"_s}, {name});
-        const QString textNr = row.ValueOrEmpty(u"I_HINT"_s);
-        for (const QString &language : textNr.isEmpty() ? QStringList() : m_config.GetViewerLanguages())
-            png.Texts.SetText(language, m_dbs->GetFieldLanguageText(icons, u"I_HINT"_s, language, textNr, true));
+    if (const QString textNr = row.ValueOrEmpty(u"I_HINT"_s); !textNr.isEmpty()) {
+        for (const QString &language : m_config.GetViewerLanguages())
+            element.texts.SetText(language, m_dbs->GetFieldLanguageText(icons, u"I_HINT"_s, language, textNr, true));
     }
-    element.SetPicture(png);
-    element.fileExtension = RasterExtensionOfData(data);
     return true;
-}
-
-void TDataTypePicture::LoadPrintIconFromDb(TPictureElement &element, const QString &name)
-{
-    const QByteArray data = m_config.GetDataBaseVersion() < 4.4 ? QByteArray() : ReadIcon(name, u"I_DATAPRT"_s);
-    if (TCVPng png; !data.isEmpty() && LoadPictureAsPng(data, png))
-        element.SetPrintPicture(png);
 }
 
 TPictureElement *TDataTypePicture::FindPicture(const QString &name, bool print)
@@ -188,7 +183,8 @@ TPictureElement *TDataTypePicture::FindPicture(const QString &name, bool print)
         }
         if (print) {
             element->printLoaded = true;
-            LoadPrintIconFromDb(*element, name);
+            if (m_config.GetDataBaseVersion() >= 4.4)
+                element->SetPrintPicture(ReadIcon(name, u"I_DATAPRT"_s));
         }
     } catch (const std::exception &e) {
         qWarning("Picture %s: %s", qUtf8Printable(name), qUtf8Printable(GetExceptionTextW(e)));
@@ -236,7 +232,7 @@ QString TDataTypePicture::ValueToImageHtml(const FieldValue &v, bool enclose, Ht
     for (const QString &name : pictures.names) {
         pictures.files << QString::fromLatin1(EncodeFileNameForHtml(name));
         const TPictureElement *element = FindPicture(name, false);
-        QString source = element ? name + u'.' + element->fileExtension : name;
+        QString source = element ? name + u'.' + element->FileExtension() : name;
         if (!pictures.folder.isEmpty())
             source =
                 StripTrailingDelimiters(pictures.folder) + u'/' + QString::fromLatin1(EncodeFileNameForHtml(source));

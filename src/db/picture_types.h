@@ -19,31 +19,28 @@ constexpr qint64 MaxCachedPictureBytes = 20 * 1024 * 1024;
 class TPictureElement
 {
 public:
-    // Drops all versions.
-    void SetPicture(const TCVPng &png);
-    void SetPrintPicture(const TCVPng &png);
+    // These take the content of a raster file of any type. False, and nothing changed, when it is none.
+    bool SetPicture(const QByteArray &file); // drops all versions
+    bool SetPrintPicture(const QByteArray &file);
+
     bool HasPicture() const { return !m_size.isEmpty(); }
     QSize PictureSize() const { return m_size; } // as stored
-    qint64 Size() const;                         // in bytes, of all versions
+    // Of the stored file's type by its content, such as "png".
+    const QString &FileExtension() const { return m_fileExtension; }
+    qint64 Size() const; // in bytes, of all versions
 
     void GetPicture(TCVPng &png, const PictureRequest &request);
 
+    TVakMultiSprache texts;      // shown as the picture's hint
     bool limitIconWidth = false; // also of icons that are not higher than 16 pixels
     bool printLoaded = false;    // the print version was looked for, found or not
-    QString fileExtension;       // of the type that the stored file has by its content
     qint64 lastAccess = 0;
 
 private:
-    // By the height in pixels, "ICON" or "PRINT"; without a name as stored.
-    struct TPictureElementPngData : TCVPNGData {
-        QString name;
-    };
-
-    const TCVPNGData *FindVariant(const QString &name) const;
-    void AddVariant(const TCVPng &png, const QString &name);
-
-    std::vector<TPictureElementPngData> m_variants;
+    // PNG files by "ICON", "PRINT" or the height in pixels; without a name as stored.
+    std::map<QString, QByteArray> m_versions;
     QSize m_size;
+    QString m_fileExtension;
 };
 
 // By exact names.
@@ -102,7 +99,6 @@ private:
     TPictureElement *FindPicture(const QString &name, bool print);
     QByteArray ReadIcon(const QString &name, const QString &field);
     bool LoadIconFromDb(TPictureElement &element, const QString &name);
-    void LoadPrintIconFromDb(TPictureElement &element, const QString &name);
 
     TVakConfig &m_config;
     TVakDbsBase *m_dbs = nullptr;

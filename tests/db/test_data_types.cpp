@@ -19,11 +19,11 @@ struct DataTypes : testing::Test {
     TVakConfigExe config;
 };
 
-TCVPng Picture(int width, int height)
+QByteArray PictureFile(int width, int height)
 {
     QImage image(width, height, QImage::Format_RGB32);
     image.fill(Qt::red);
-    return TCVPng(PngPicture(image));
+    return PngPicture(image).SaveToData();
 }
 } // namespace
 
@@ -127,7 +127,7 @@ TEST(PictureElement, MakesSmallerVersionsOnly)
     };
     for (const auto &c : cases) {
         TPictureElement element;
-        element.SetPicture(Picture(c.stored.width(), c.stored.height()));
+        element.SetPicture(PictureFile(c.stored.width(), c.stored.height()));
         for (int time = 0; time < 2; ++time) {
             TCVPng png;
             element.GetPicture(png, c.request);
@@ -136,11 +136,11 @@ TEST(PictureElement, MakesSmallerVersionsOnly)
     }
 
     TPictureElement element;
-    element.SetPicture(Picture(20, 10));
+    element.SetPicture(PictureFile(20, 10));
     TCVPng png;
     element.GetPicture(png, {.print = true});
     EXPECT_EQ(png.Width(), 20);
-    element.SetPrintPicture(Picture(200, 100));
+    element.SetPrintPicture(PictureFile(200, 100));
     element.GetPicture(png, {.print = true});
     EXPECT_EQ(png.Width(), 200);
 }
@@ -152,7 +152,7 @@ TEST(PictureElement, TheCacheDropsWhatWasNotUsedForLong)
     quint32 *pixels = reinterpret_cast<quint32 *>(noise.bits());
     QRandomGenerator(1).generate(pixels, pixels + 600 * 600);
     TPictureElement large;
-    large.SetPicture(TCVPng(PngPicture(noise)));
+    large.SetPicture(PngPicture(noise).SaveToData());
     ASSERT_GT(large.Size(), 1'000'000);
 
     TPictureElementCache cache;
@@ -187,9 +187,8 @@ struct Enumerations : DataTypes {
         TEnumEntry entry{.token = token, .showIcon = showIcon};
         entry.texts.SetText(u"DE"_s, text);
         entry.icon.limitIconWidth = true;
-        entry.icon.fileExtension = u"png"_s;
         if (icon)
-            entry.icon.SetPicture(Picture(40, 20));
+            entry.icon.SetPicture(PictureFile(40, 20));
         return entry;
     }
 
