@@ -214,7 +214,6 @@ bool TVakConfig::SetMainConfigFile(const QString &fileName, bool raiseOnError)
 {
     // Also after a failure: the old file is no longer bound.
     m_localDataBaseFolder.clear();
-    m_databaseVersion = 0;
     const bool opened = Store().SetMainConfigFile(fileName, raiseOnError);
     NotifyChanged();
     return opened;

@@ -147,7 +147,7 @@ public:
 
     // The database description: built-in tables with the configured ones over them. A shared description stays as it is
     // for those who hold it, also when the settings change.
-    std::shared_ptr<const TVakDataBaseDescription> GetDataBaseDescription();
+    TRefVakDataBaseDescription GetDataBaseDescription();
     void AssignDataBaseDescription(TVakDataBaseDescription &target);
     // Version 0: the configured one.
     void FillDataBaseDescription(TVakDataBaseDescription &description, double version);
@@ -171,7 +171,7 @@ public:
     bool GetShowAltPriceText();
 
     // Parts-list columns, for the current read variant.
-    std::shared_ptr<const TStuecklistenDescription> GetStuecklistenDescription();
+    TRefStuecklistenDescription GetStuecklistenDescription();
     void AssignStuecklistenDescription(TStuecklistenDescription &target);
     void ReadStuecklistenDescription(TStuecklistenDescription &description);
     void ReadStuecklistenFelder(const QString &key, TStuecklistenFelder &felder);
@@ -234,18 +234,26 @@ protected:
     IVakConfigNat &Store() const { return *m_store; }
 
 private:
-    struct PartsListCache {
-        std::map<QString, std::shared_ptr<const TStuecklistenDescription>> byVariant;
-        QDateTime filled;
-        double version = 0;
-    };
+    void ReadTableDescription(TVakDataBaseTable &table);
+    void ReadFieldSettings(const QString &key, TVakDataBaseField &field, quint8 flags);
+    void WriteTableDescription(const TVakDataBaseTable &table);
+    bool HasGlobalPriceSettings();
+    std::optional<TPriceTypeConfig> ReadPriceConfiguration();
+    void ReadEbene(TEbenenDaten &ebene);
+
+    // Descriptions are built anew after this time, in case a change went unnoticed.
+    static constexpr qint64 MaxCacheAgeMs = 599'000;
+    static constexpr double DefaultDataBaseVersion = 5.9;
 
     const std::unique_ptr<IVakConfigNat> m_store;
-    std::shared_ptr<const TVakDataBaseDescription> m_description;
+    TRefVakDataBaseDescription m_description;
     QElapsedTimer m_descriptionAge;
     double m_descriptionVersion = 0;
-    PartsListCache m_partsLists;
-    double m_databaseVersion = 0; // 0: not read yet
+    TStuecklistenDescriptionCache m_partsLists;
+    QElapsedTimer m_partsListsAge;
+    double m_partsListsVersion = 0;
+    QString m_databaseVersionText; // as stored; empty for the default
+    double m_databaseVersion = DefaultDataBaseVersion;
     int m_cacheGeneration = 0;
     QString m_localDataBaseFolder;
 };

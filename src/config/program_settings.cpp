@@ -6,6 +6,7 @@
 
 namespace
 {
+const QString versionKey = u"DATABASE\\Version"_s;
 const QString programKey = u"SOFTWARE\\Corvane\\Pelmar"_s;
 const QString localFolderKeys[][2] = {
     {u"ADSTABLE"_s, u"DATABASE\\AdsTable\\Verzeichnis\\Local"_s},
@@ -22,16 +23,20 @@ bool ReadProgramFlag(const QString &name)
 }
 } // namespace
 
+// Asked for every row that is written, so the text becomes a number only when it has changed.
 double TVakConfig::GetDataBaseVersion()
 {
-    m_databaseVersion = ReadFloat(u"DATABASE\\Version"_s, 5.9);
+    const QString text = ReadString(versionKey);
+    if (text != m_databaseVersionText) {
+        m_databaseVersion = ReadFloat(versionKey, DefaultDataBaseVersion);
+        m_databaseVersionText = text;
+    }
     return m_databaseVersion;
 }
 
 void TVakConfig::SetDataBaseVersion(double version)
 {
-    m_databaseVersion = version;
-    WriteFloat(u"DATABASE\\Version"_s, version);
+    WriteFloat(versionKey, version);
 }
 
 QString TVakConfig::GetDataBaseType()
