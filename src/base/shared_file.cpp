@@ -120,6 +120,19 @@ bool FileLock::IsCompanion(const QString &name)
     return name.startsWith(u'.') && (name.endsWith(".lock"_L1) || name.startsWith(".new-"_L1));
 }
 
+QStringList FileLock::LockedNames(const QString &folder, const QString &mask)
+{
+    QStringList names;
+    const QStringList companions =
+        QDir(PathMap::ToNative(folder)).entryList({u'.' + mask + u".lock"_s}, QDir::Files | QDir::Hidden);
+    for (const QString &companion : companions) {
+        const QString name = companion.mid(1, companion.size() - 6);
+        if (IsLocked(folder + u'\\' + name))
+            names << name;
+    }
+    return names;
+}
+
 std::unique_ptr<FileLock> FileLock::TryLock(const QString &fileName, Kind kind)
 {
     const QByteArray companion = Companion(fileName);
@@ -192,54 +205,21 @@ void SharedFile::Commit()
     ReplaceAtomically(d->fileName, QByteArray::fromRawData(content.Memory(), content.size()));
 }
 
-namespace
-{
-template <typename Try>
-auto RetryWhileLocked(const Try &attempt, const QString &fileName, bool forWrite, bool waitWithDialog, TVakLog *log)
+bool RetryWhileLocked(const std::function<bool()> &attempt, const QString &title,
+                      const std::function<QString()> &message)
 {
     constexpr int silentMs = 20000;
     constexpr int dialogMs = 120000;
-    const auto text = [](const QString &marked, const QString &name) {
-        return WideFormatText(TranslateWideText(marked), {name});
-    };
-    const auto logError = [log](const QString &message) {
-        if (log)
-            log->Write(message, mlError);
-    };
-    const auto giveUp = [&](bool closeProgram) {
-        const QString locked =
-            text(forWrite ? u"!!Datei %s wird von anderer Anwendung gesperrt und kann nicht geschrieben werden"_s
-                          : u"!!Datei %s wird von anderer Anwendung gesperrt und kann nicht gelesen werden"_s,
-                 fileName);
-        logError(locked);
-        if (closeProgram)
-            UserInteraction::Current().RequestClose(locked);
-        throw CVException(locked);
-    };
-
     QDeadlineTimer silence(silentMs);
     QDeadlineTimer dialogEnd;
     std::unique_ptr<LockWaitDisplay> dialog;
-    bool logged = false;
     unsigned long pauseMs = 1; // most programs hold a file only while they save it
-    for (;;) {
-        if (auto result = attempt())
-            return result;
-        if (forWrite && !logged && pauseMs == 100) {
-            logged = true; // once in a wait that is worth mentioning
-            logError(WideFormatText(u"Error on creating file %s. Invalid handle."_s, {fileName}));
-        }
+    while (!attempt()) {
         if (!dialog && silence.hasExpired()) {
-            if (!waitWithDialog)
-                giveUp(false);
+            if (title.isEmpty())
+                return false;
             dialogEnd.setRemainingTime(dialogMs);
-            dialog = UserInteraction::Current().StartLockWait(
-                TranslateWideText(u"!!Die Datei ist von einem anderen Benutzer gesperrt"_s),
-                text(forWrite ? u"!!Die Datei %s kann nicht zum schreiben geöffnet weden!"_s
-                              : u"!!Die Datei %s kann nicht zum lesen geöffnet weden!"_s,
-                     ShortenMiddle50(fileName)) +
-                    u"\r\n"_s + TranslateWideText(u"!!Es wird gewartet, bis die Sperre wieder aufgehoben wird."_s),
-                dialogMs);
+            dialog = UserInteraction::Current().StartLockWait(title, message(), dialogMs);
         }
         if (dialog) {
             if (dialog->ContinuePressed()) {
@@ -247,26 +227,72 @@ auto RetryWhileLocked(const Try &attempt, const QString &fileName, bool forWrite
                 silence.setRemainingTime(silentMs);
             } else if (dialog->ProcessAndCheckExit()) {
                 dialog.reset();
-                giveUp(!dialogEnd.hasExpired()); // after the time-out only the operation ends
+                if (!dialogEnd.hasExpired()) // after the time-out only the operation ends
+                    UserInteraction::Current().RequestClose(message());
+                return false;
             }
         }
         QThread::msleep(pauseMs);
         pauseMs = std::min(2 * pauseMs, 100ul);
         UserInteraction::Current().UpdateMainFormNow();
     }
+    return true;
+}
+
+namespace
+{
+template <typename Try>
+auto OpenWhileLocked(const Try &open, const QString &fileName, bool forWrite, bool waitWithDialog, TVakLog *log)
+{
+    const auto text = [](const QString &marked, const QString &name) {
+        return WideFormatText(TranslateWideText(marked), {name});
+    };
+    const auto logError = [log](const QString &message) {
+        if (log)
+            log->Write(message, mlError);
+    };
+    decltype(open()) result;
+    QElapsedTimer waiting;
+    waiting.start();
+    bool logged = false;
+    const auto attempt = [&] {
+        result = open();
+        if (!result && forWrite && !logged && waiting.hasExpired(100)) {
+            logged = true; // once in a wait that is worth mentioning
+            logError(WideFormatText(u"Error on creating file %s. Invalid handle."_s, {fileName}));
+        }
+        return result != nullptr;
+    };
+    const auto message = [&] {
+        return text(forWrite ? u"!!Die Datei %s kann nicht zum schreiben geöffnet weden!"_s
+                             : u"!!Die Datei %s kann nicht zum lesen geöffnet weden!"_s,
+                    ShortenMiddle50(fileName)) +
+               u"\r\n"_s + TranslateWideText(u"!!Es wird gewartet, bis die Sperre wieder aufgehoben wird."_s);
+    };
+    const QString title =
+        waitWithDialog ? TranslateWideText(u"!!Die Datei ist von einem anderen Benutzer gesperrt"_s) : QString();
+    if (!RetryWhileLocked(attempt, title, message)) {
+        const QString locked =
+            text(forWrite ? u"!!Datei %s wird von anderer Anwendung gesperrt und kann nicht geschrieben werden"_s
+                          : u"!!Datei %s wird von anderer Anwendung gesperrt und kann nicht gelesen werden"_s,
+                 fileName);
+        logError(locked);
+        throw CVException(locked);
+    }
+    return result;
 }
 } // namespace
 
 std::unique_ptr<SharedFile> FileOpenWithTimeOut(const QString &fileName, bool forWrite, bool waitWithDialog,
                                                 TVakLog *log)
 {
-    return RetryWhileLocked([&] { return SharedFile::TryOpen(fileName, forWrite); }, fileName, forWrite, waitWithDialog,
-                            log);
+    return OpenWhileLocked([&] { return SharedFile::TryOpen(fileName, forWrite); }, fileName, forWrite, waitWithDialog,
+                           log);
 }
 
 std::unique_ptr<FileLock> LockWithTimeOut(const QString &fileName, FileLock::Kind kind, bool waitWithDialog,
                                           TVakLog *log)
 {
-    return RetryWhileLocked([&] { return FileLock::TryLock(fileName, kind); }, fileName, kind == FileLock::Exclusive,
-                            waitWithDialog, log);
+    return OpenWhileLocked([&] { return FileLock::TryLock(fileName, kind); }, fileName, kind == FileLock::Exclusive,
+                           waitWithDialog, log);
 }

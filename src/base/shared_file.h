@@ -25,6 +25,8 @@ public:
     static std::unique_ptr<FileLock> TryLock(const QString &fileName, Kind kind);
     // Whether anybody holds a lock on the file. Asking leaves no companion behind.
     static bool IsLocked(const QString &fileName);
+    // The names in a folder on which somebody holds a lock; the files need not exist.
+    static QStringList LockedNames(const QString &folder, const QString &mask);
     // Whether a name in a folder is that of a companion, or of a file that is still being written.
     static bool IsCompanion(const QString &name);
     ~FileLock();
@@ -53,6 +55,11 @@ private:
     struct Private;
     std::unique_ptr<Private> d;
 };
+
+// Tries until it works: 20 seconds in silence, then with a window of this title and message that lets the user go on
+// waiting or close the program; without a title it ends then. False when it was given up.
+bool RetryWhileLocked(const std::function<bool()> &attempt, const QString &title,
+                      const std::function<QString()> &message);
 
 // Opens a shared file and waits while another program holds it: 20 seconds in silence; then it raises or, with
 // waitWithDialog, lets the user go on waiting or close the program. Closing raises too, so nothing goes on half-done.

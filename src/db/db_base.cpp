@@ -66,25 +66,25 @@ void TVakDbsBase::SetConnected(bool connect)
     Inner().SetConnected(true);
 }
 
-std::unique_ptr<TVakSqlStatement> TVakDbsBase::CreateSqlStatement()
+std::unique_ptr<TVakSqlStatement> CreateSqlStatement(IVakDbsNat &db)
 {
-    const QString type = GetConfig().GetDataBaseType();
+    const QString type = db.GetConfig().GetDataBaseType();
     const TVakSqlStatementClass create = GetSqlStatementClass(type);
     if (!create)
         throw CVException(TranslateWideText(u"!!Keine SQL-Datenbank: "_s) + type);
     auto statement = create();
-    statement->OnMapFieldName = [this](const QString &name) { return GetSqlFieldName(name); };
-    statement->OnMapTableName = [this](const QString &name) { return GetSqlTableName(name); };
-    statement->OnMapAliasName = [this](const QString &name) { return GetSqlAliasName(name); };
-    statement->OnEncodeValue = [this](const QString &value) { return EncodeStringValue(value); };
-    statement->OnEncodeLikeValue = [this](const QString &value) { return EncodeLikeValue(value); };
-    statement->OnGetLikeSuffix = [this](const QString &value) { return GetLikeEscapeClause(value); };
+    statement->OnMapFieldName = [&db](const QString &name) { return db.GetSqlFieldName(name); };
+    statement->OnMapTableName = [&db](const QString &name) { return db.GetSqlTableName(name); };
+    statement->OnMapAliasName = [&db](const QString &name) { return db.GetSqlAliasName(name); };
+    statement->OnEncodeValue = [&db](const QString &value) { return db.EncodeStringValue(value); };
+    statement->OnEncodeLikeValue = [&db](const QString &value) { return db.EncodeLikeValue(value); };
+    statement->OnGetLikeSuffix = [&db](const QString &value) { return db.GetLikeEscapeClause(value); };
     return statement;
 }
 
 DbQuery TVakDbsBase::OpenSqlSelect(const TSqlSelect &select)
 {
-    const auto statement = CreateSqlStatement();
+    const auto statement = ::CreateSqlStatement(*this);
     const QString sql = statement->BuildSelectSql(*this, GetDatabaseTyp(), select, false, true);
     QStringList names;
     QStringList values;

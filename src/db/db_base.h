@@ -25,7 +25,7 @@ public:
     // False when a handler forbids it. True when it is closed, also when it was before.
     bool CloseConnection(bool flag);
 
-    std::unique_ptr<TVakSqlStatement> CreateSqlStatement();
+    std::unique_ptr<TVakSqlStatement> CreateSqlStatement() { return ::CreateSqlStatement(*this); }
     DbQuery OpenSqlSelect(const TSqlSelect &select);
     bool DbFieldExists(const QString &table, const QString &field);
     // The configuration key of the type's settings; key is left alone for a type that has none here.

@@ -8,6 +8,7 @@ class TVakDataBaseTable;
 class TVakDbsDataBase;
 class TVakRecord;
 class TVakRecords;
+class TVakSqlStatement;
 
 // A query that a database object has open. 0 is none; released by CloseAbfrage.
 using DbQuery = qintptr;
@@ -183,6 +184,9 @@ public:
     virtual QString EncodeStringValue(const QString &value) = 0;
     virtual QString GetLikeEscapeClause(const QString &value) = 0;
 };
+
+// A statement in the dialect of the configured database, which writes names and values as its back end does.
+std::unique_ptr<TVakSqlStatement> CreateSqlStatement(IVakDbsNat &db);
 
 // A transaction level that undoes itself unless it is committed.
 class DbTransaction

@@ -12,7 +12,7 @@ class JavaHost : public HostServices
 };
 } // namespace
 
-void JavaTest::SetUpTestSuite()
+void StartJava()
 {
     JavaVm::Start(JavaVm::AllJars());
     // The bridge asks only once.

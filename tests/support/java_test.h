@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
-// For tests that use Java. The first one starts the machine, with every jar; it runs until the test program ends.
+// Starts the machine, with every jar; it runs until the test program ends. Does nothing when it runs already.
+void StartJava();
+
+// For tests that use Java.
 class JavaTest : public testing::Test
 {
 protected:
-    static void SetUpTestSuite();
+    static void SetUpTestSuite() { StartJava(); }
 };

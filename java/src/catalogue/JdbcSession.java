@@ -1,0 +1,102 @@
+package catalogue;
+
+import java.sql.Connection;
+import java.sql.DriverManager;
+import java.sql.PreparedStatement;
+import java.sql.SQLException;
+import java.sql.Statement;
+import java.util.LinkedHashMap;
+import java.util.Map;
+
+/**
+ * A connection for a program outside of Java. A call from there costs as much as reading several columns, so values
+ * travel in blocks: each as its length in two characters, then its text.
+ */
+public final class JdbcSession {
+    private static final int MAX_IDLE_STATEMENTS = 15;
+
+    private final Connection connection;
+    /** Prepared statements that can be used again, by their text; the oldest goes first. */
+    private final Map<String, PreparedStatement> idle = new LinkedHashMap<>();
+
+    public JdbcSession(String url, String user, String password) throws SQLException {
+        connection = DriverManager.getConnection(url, user, password);
+    }
+
+    public void execute(String sql) throws SQLException {
+        try (Statement statement = connection.createStatement()) {
+            statement.execute(sql);
+        }
+    }
+
+    /** Runs once for each row of so many values; without values once. A blob is the first parameter. */
+    public void update(String sql, byte[] blob, int columns, char[] values) throws SQLException {
+        PreparedStatement statement = take(sql);
+        int first = 1;
+        if (blob != null) {
+            statement.setBytes(first++, blob);
+        }
+        int position = 0;
+        do {
+            position = bind(statement, first, columns, values, position);
+            statement.executeUpdate();
+        } while (position < values.length);
+        giveBack(sql, statement);
+    }
+
+    public JdbcRows select(String sql, int columns, char[] values) throws SQLException {
+        PreparedStatement statement = take(sql);
+        bind(statement, 1, columns, values, 0);
+        return new JdbcRows(this, sql, statement);
+    }
+
+    public void begin() throws SQLException {
+        connection.setAutoCommit(false);
+    }
+
+    public void end(boolean commit) throws SQLException {
+        if (commit) {
+            connection.commit();
+        } else {
+            connection.rollback();
+        }
+        connection.setAutoCommit(true);
+    }
+
+    public String[] idleStatements() {
+        return idle.keySet().toArray(new String[0]);
+    }
+
+    public void close() throws SQLException {
+        connection.close();
+    }
+
+    private static int bind(PreparedStatement statement, int first, int columns, char[] values, int position)
+            throws SQLException {
+        for (int i = 0; i < columns; i++) {
+            int length = values[position] << 16 | values[position + 1];
+            statement.setString(first + i, new String(values, position + 2, length));
+            position += 2 + length;
+        }
+        return position;
+    }
+
+    /** A statement that fails is not given back. */
+    private PreparedStatement take(String sql) throws SQLException {
+        PreparedStatement statement = idle.remove(sql);
+        return statement != null
+                ? statement
+                : connection.prepareStatement(
+                        sql, java.sql.ResultSet.TYPE_SCROLL_INSENSITIVE, java.sql.ResultSet.CONCUR_READ_ONLY);
+    }
+
+    void giveBack(String sql, PreparedStatement statement) throws SQLException {
+        PreparedStatement same = idle.put(sql, statement);
+        if (same != null) {
+            same.close();
+        }
+        if (idle.size() > MAX_IDLE_STATEMENTS) {
+            idle.remove(idle.keySet().iterator().next()).close();
+        }
+    }
+}

@@ -1,0 +1,391 @@
+#include "dbbackends/h2_backend.h"
+
+#include "base/file_system.h"
+#include "base/path_map.h"
+#include "base/system_environment.h"
+#include "base/translation.h"
+#include "config/config_facade.h"
+#include "dbbackends/jdbc.h"
+
+#include <QRegularExpression>
+
+namespace
+{
+const QString userName = u"cv"_s;
+constexpr int lookIntervalMs = 300;
+constexpr int idleMs = 10000;
+
+// Committed rows are on the disk at once, whatever becomes of the program. Words that are key words of H2 today are
+// names in older catalogues.
+const QString commonOptions = u";WRITE_DELAY=0;MAX_LENGTH_INPLACE_LOB=131072;TRACE_LEVEL_FILE=0;NON_KEYWORDS=KEY,VALUE,"
+                              "YEAR,MONTH,DAY,HOUR,MINUTE,SECOND,INTERVAL,USER,GROUPS"_s;
+
+QString Quoted(const QString &text)
+{
+    return u'\'' + QString(text).replace(u'\'', u"''"_s) + u'\'';
+}
+
+// Everything behind a semicolon would be read as an option.
+const QString &CheckedPath(const QString &path)
+{
+    if (path.contains(u';'))
+        throw CVException(TranslateWideText(u"!!Ungültiger Verzeichnisname:"_s) + u' ' + path);
+    return path;
+}
+
+bool IsWritable(const QString &folder, const QString &name)
+{
+    return IsDirectoryWritable(folder) && !IsFileWriteProtected(folder + u'\\' + name + u".mv.db"_s, true);
+}
+} // namespace
+
+TVakDbsDataBaseH2::TVakDbsDataBaseH2() : TVakDbsDataBaseSQL(u"H2Database"_s)
+{
+    m_persistStringType = pstWideString;
+    m_timer.setInterval(lookIntervalMs);
+    m_timer.callOnTimeout([this] { GiveWay(); });
+}
+
+TVakDbsDataBaseH2::~TVakDbsDataBaseH2()
+{
+    Disconnect();
+}
+
+bool TVakDbsDataBaseH2::IsDriverInstalled()
+{
+    return IsJdbcDriverInstalled(u"org.h2.Driver"_s);
+}
+
+int TVakDbsDataBaseH2::GetDBLimit(int kind)
+{
+    return kind == dlIndexLength ? 600 : kind == dlStatementParameters ? 2000 : -1;
+}
+
+bool TVakDbsDataBaseH2::GetLoginPassword(QString &password)
+{
+    password = GetConfig().ReadEncryptedString(GetConfigSection() + u"\\Password"_s);
+    return !password.isEmpty();
+}
+
+QStringList TVakDbsDataBaseH2::GetDatabaseInfo()
+{
+    return {u"VERSION="_s + Open(m_data, false).Select(u"select h2version()"_s)->Row().constFirst(),
+            u"Max Java-Memory= %1 MB"_s.arg(GetJavaMaxHeapMB())};
+}
+
+bool TVakDbsDataBaseH2::IsTheSameDatabase(TVakDbsDataBase &other)
+{
+    if (!dynamic_cast<TVakDbsDataBaseH2 *>(&other))
+        return false;
+    struct Place {
+        bool onServer;
+        QString server;
+        QString folder;
+    };
+    const auto placeOf = [section = GetConfigSection()](TVakConfig &config) {
+        const bool onServer = config.ReadBool(section + u"\\ServerMode"_s, false);
+        const QString key = section + (onServer ? u"\\ServerPath"_s : u"\\Verzeichnis\\Data"_s);
+        return Place{onServer,
+                     UpperCaseText(onServer ? config.ReadString(section + u"\\Server"_s) : GetLocalComputerName()),
+                     UpperCaseText(config.ReadFileName(key, u"Data"_s))};
+    };
+    const Place mine = placeOf(GetConfig());
+    const Place its = placeOf(other.GetConfig());
+    return mine.server == its.server && mine.folder == its.folder;
+}
+
+// Connection
+
+void TVakDbsDataBaseH2::ReadSettings()
+{
+    TVakConfig &config = GetConfig();
+    const QString section = GetConfigSection();
+    m_serverMode = config.ReadBool(section + u"\\ServerMode"_s, false);
+    m_server = config.ReadString(section + u"\\Server"_s);
+    m_port = config.ReadInteger(section + u"\\Port"_s, 9299);
+    m_serverPath = config.ReadString(section + u"\\ServerPath"_s);
+    m_userPassword = config.ReadEncryptedString(section + u"\\UserPassword"_s, u"qz"_s);
+    maxTransactionRows = config.ReadInteger(section + u"\\MaxTransactionRows"_s, 0);
+    GetLoginPassword(m_data.password);
+    m_data.folder = config.ReadFileName(section + u"\\Verzeichnis\\Data"_s, u"Data"_s);
+    m_local.folder = config.GetLocalDataBaseFolder();
+
+    m_localTables.clear();
+    for (const TVakDataBaseTable &table : *config.GetDataBaseDescription()) {
+        if (config.IsUserDataTable(table.name))
+            m_localTables.insert(table.name);
+    }
+}
+
+void TVakDbsDataBaseH2::Connect(DbLogin &)
+{
+    ReadSettings();
+    ForgetFieldInfos();
+    for (Database *database : {&m_data, &m_local}) {
+        database->readOnly = false;
+        if (m_serverMode)
+            continue;
+        UniForceDirectories(database->folder);
+        database->readOnly = !IsWritable(database->folder, database->name);
+        database->lock = std::make_unique<TH2LockObject>(database->folder, database->name, database->readOnly);
+    }
+    m_connected = true;
+    try {
+        for (Database *database : {&m_data, &m_local})
+            Open(*database, false);
+    } catch (const std::exception &) {
+        Disconnect();
+        throw;
+    }
+    if (!m_serverMode)
+        m_timer.start();
+}
+
+void TVakDbsDataBaseH2::Disconnect()
+{
+    m_timer.stop();
+    m_connected = false;
+    for (Database *database : {&m_data, &m_local}) {
+        Close(*database);
+        database->lock.reset();
+    }
+}
+
+QString TVakDbsDataBaseH2::GetUrl(const Database &database, bool write) const
+{
+    QString url;
+    if (m_serverMode)
+        url = u"jdbc:h2:ssl://%1:%2/split:"_s.arg(CheckedPath(m_server)).arg(m_port) + CheckedPath(m_serverPath);
+    else
+        url = u"jdbc:h2:split:"_s + CheckedPath(PathMap::ToNative(database.folder));
+    url += u'/' + database.name;
+    if (!database.password.isEmpty())
+        url += u";CIPHER=AES"_s;
+    if (!write)
+        url += u";ACCESS_MODE_DATA=r"_s;
+    return url + commonOptions;
+}
+
+std::unique_ptr<SqlSession> TVakDbsDataBaseH2::OpenSession(const Database &database, bool write)
+{
+    constexpr int databaseInUse = 90020;
+    QString detail;
+    try {
+        const QString password =
+            database.password.isEmpty() ? m_userPassword : database.password + u' ' + m_userPassword;
+        return std::make_unique<TJDBCConnection>(GetUrl(database, write), userName, password);
+    } catch (const ECVJNIException &e) {
+        if (e.ErrorCode == databaseInUse) {
+            detail = TranslateWideText(
+                &database == &m_local
+                    ? u"!!Lokaltabellen werden schon exclusiv von einer anderer Instanz des Lumenos verwendet."_s
+                    : u"!!Datenbank wird wahrscheinlich bereits exklusiv benutzt."_s);
+            if (GetConfig().GetPelmarIstRunning())
+                detail += u"\r\n"_s + TranslateWideText(u"!!Bitte beenden Sie alle Lumeno und starten Sie diese über "
+                                                        "den Menüpunkt \"Vorschau\" aus der Atelion"_s);
+        } else {
+            detail = u'(' + e.Message() + u')';
+        }
+    } catch (const CVException &e) {
+        detail = u'(' + e.Message() + u')';
+    }
+    throw CVException(TranslateWideText(u"!!Datenbankanmeldung fehlgeschlagen"_s) + u"\r\n\r\n"_s + detail);
+}
+
+SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
+{
+    if (!m_connected)
+        throw CVException(u"H2-Database is not connected"_s);
+    if (!m_lastLook.isValid() || m_lastLook.hasExpired(lookIntervalMs))
+        GiveWay();
+    database.lastUse.start();
+    if (database.session && (database.openForWrite || !write))
+        return *database.session;
+
+    Close(database);
+    if (database.lock) {
+        const QString file = database.folder + u'\\' + database.name;
+        if (!IsExistingFile(file + u".mv.db"_s)) {
+            if (IsExistingFile(file + u".h2.db"_s) || IsExistingFile(file + u".data.db"_s))
+                throw CVException(TranslateWideText(u"!!Die Datenbank hat das Format einer älteren Version:"_s) + u' ' +
+                                  file);
+            write = true; // it is created
+        }
+        write ? database.lock->LockForWrite() : database.lock->LockForRead();
+    }
+    database.openForWrite = write || m_serverMode;
+    database.session = OpenSession(database, database.openForWrite);
+    database.lastUse.start();
+    return *database.session;
+}
+
+void TVakDbsDataBaseH2::Close(Database &database)
+{
+    if (m_joins) {
+        DetachQueries(*m_joins);
+        m_joins.reset();
+        m_linkedTables.clear();
+    }
+    if (database.session) {
+        DetachQueries(*database.session);
+        database.session.reset();
+    }
+    if (database.lock)
+        database.lock->Release();
+}
+
+void TVakDbsDataBaseH2::GiveWay()
+{
+    m_lastLook.start();
+    if (GetLevel() > 0)
+        return;
+    for (Database *database : {&m_data, &m_local}) {
+        if (!database->session || !database->lock)
+            continue;
+        const bool idle = database->lastUse.hasExpired(database->openForWrite ? lookIntervalMs : idleMs) &&
+                          !HasOpenQueries(*database->session);
+        if (idle || database->lock->IsOtherWaiting())
+            Close(*database);
+    }
+}
+
+SqlSession &TVakDbsDataBaseH2::GetSession(const QString &table, bool write)
+{
+    return Open(m_localTables.contains(table) ? m_local : m_data, write);
+}
+
+SqlSession &TVakDbsDataBaseH2::GetSessionForSql(const QString &sql)
+{
+    static const QRegularExpression textOrName(u"'[^']*'|\\w+"_s, QRegularExpression::UseUnicodePropertiesOption);
+    const auto description = GetConfig().GetDataBaseDescription();
+    QStringList localTables;
+    bool hasOthers = false;
+    for (auto it = textOrName.globalMatch(sql); it.hasNext();) {
+        const QString name = UpperCaseText(it.next().captured());
+        if (m_localTables.contains(name))
+            localTables << name;
+        else if (!hasOthers)
+            hasOthers = description->HasTable(name);
+    }
+    if (localTables.isEmpty())
+        return Open(m_data, false);
+    return hasOthers ? OpenJoins(localTables) : Open(m_local, false);
+}
+
+SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
+{
+    // What this program has written counts even before it is committed; nobody else writes meanwhile.
+    static const QString readUncommitted = u"SET SESSION CHARACTERISTICS AS TRANSACTION ISOLATION LEVEL "
+                                           "READ UNCOMMITTED"_s;
+    do {
+        Open(m_data, false);
+        Open(m_local, false);
+    } while (!m_data.session); // it gave way meanwhile
+    if (!m_joins) {
+        m_joins = OpenSession(m_data, m_data.openForWrite);
+        m_joins->Execute(readUncommitted);
+    }
+    for (const QString &table : localTables) {
+        if (m_linkedTables.contains(table))
+            continue;
+        m_joins->Execute(u"CREATE LOCAL TEMPORARY LINKED TABLE %1('org.h2.Driver', %2, %3, %4, %5) --hide--"_s.arg(
+            GetDbTableName(table), Quoted(GetUrl(m_local, m_local.openForWrite) + u";INIT="_s + readUncommitted),
+            Quoted(userName), Quoted(m_userPassword), Quoted(table)));
+        m_linkedTables.insert(table);
+    }
+    return *m_joins;
+}
+
+void TVakDbsDataBaseH2::LeaveLevel(int level, bool commit)
+{
+    std::exception_ptr failure;
+    for (Database *database : {&m_data, &m_local}) {
+        if (!database->session)
+            continue;
+        try {
+            database->session->LeaveLevel(level, commit && !failure);
+        } catch (const std::exception &) {
+            failure = std::current_exception();
+        }
+    }
+    if (failure)
+        std::rethrow_exception(failure);
+}
+
+QStringList TVakDbsDataBaseH2::GetCacheQueries()
+{
+    return m_data.session ? m_data.session->GetCachedStatements() : QStringList();
+}
+
+// Structure
+
+void TVakDbsDataBaseH2::DeleteDatabase()
+{
+    ReadSettings();
+    if (m_serverMode)
+        return;
+    for (Database *database : {&m_data, &m_local}) {
+        TH2LockObject lock(database->folder, database->name, false);
+        if (!UniDirectoryExists(database->folder))
+            continue;
+        lock.LockForWrite();
+        DeleteFilesInDirectory(database->folder, database->name + u".*"_s, false, false);
+    }
+}
+
+bool TVakDbsDataBaseH2::TableExists(const QString &table)
+{
+    return !GetSession(table, false)
+                .Select(u"select 1 from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = 'PUBLIC' and TABLE_NAME = ?"_s,
+                        {UpperCaseText(table)})
+                ->IsEof();
+}
+
+bool TVakDbsDataBaseH2::GetTableIndexes(const QString &table, QStringList &indexes)
+{
+    const auto columns = GetSession(table, false)
+                             .Select(u"select INDEX_NAME, COLUMN_NAME from INFORMATION_SCHEMA.INDEX_COLUMNS where "
+                                     "TABLE_SCHEMA = 'PUBLIC' and TABLE_NAME = ? order by INDEX_NAME, "
+                                     "ORDINAL_POSITION"_s,
+                                     {UpperCaseText(table)});
+    QString index;
+    for (; !columns->IsEof(); columns->Next()) {
+        const QStringList &row = columns->Row();
+        if (row[0] == index)
+            indexes.last() += u',' + row[1];
+        else
+            indexes << row[1];
+        index = row[0];
+    }
+    return true;
+}
+
+QString TVakDbsDataBaseH2::GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const
+{
+    switch (field.GetFieldType()) {
+    case dtMemo:
+    case dtPicture:
+    case dtEnumSet:
+        return u"ntext"_s;
+    case dtBlob:
+        return u"image"_s;
+    case dtBoolean:
+        return u"nvarchar(1) not null DEFAULT ('0')"_s;
+    case dtInteger:
+        return u"int not null DEFAULT 0"_s;
+    default:
+        break;
+    }
+    int indexes = 0;
+    int upperCaseIndexes = 0;
+    for (int i = 0; i < table.IndexCount(); ++i) {
+        const TVakDataBaseIndex &index = table.GetIndex(i);
+        if (index.Fields.contains(field.GetName())) {
+            ++indexes;
+            upperCaseIndexes += index.Uppercase;
+        }
+    }
+    const bool ignoresCase = indexes > 0 && indexes == upperCaseIndexes;
+    return (ignoresCase ? u"varchar_ignorecase(%1) not null DEFAULT ('')"_s : u"nvarchar(%1) not null DEFAULT ('')"_s)
+        .arg(field.GetSize());
+}

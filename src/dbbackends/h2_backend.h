@@ -1,0 +1,79 @@
+#pragma once
+
+#include "dbbackends/h2_locks.h"
+#include "dbbackends/sql_backend.h"
+
+#include <QElapsedTimer>
+#include <QTimer>
+
+// The catalogue in two H2 databases: "TSData" holds the catalogue's tables, "TSLocal" those of the user. Both are
+// either files in folders that several programs share, or lie on an H2 server.
+//
+// Files can be open for writing in one program, or for reading in many. So a connection is opened when a statement
+// needs it, and given up when others wait for the database or nothing has happened for a while.
+class TVakDbsDataBaseH2 : public TVakDbsDataBaseSQL
+{
+public:
+    TVakDbsDataBaseH2();
+    ~TVakDbsDataBaseH2() override;
+
+    static bool IsDriverInstalled();
+
+    quint8 GetDBFeatures() override { return TVakDbsDataBaseSQL::GetDBFeatures() | 0x34; }
+    int GetDBLimit(int kind) override;
+    qint64 GetMaxBlobSize() override { return 32 << 20; }
+    bool HasCreateTablePermission() override { return !m_data.readOnly; }
+    bool GetLoginPassword(QString &password) override;
+    QStringList GetDatabaseInfo() override;
+    bool IsTheSameDatabase(TVakDbsDataBase &other) override;
+    void DeleteDatabase() override;
+
+    bool IsConnected() override { return m_connected; }
+    void Connect(DbLogin &login) override;
+    void Disconnect() override;
+    QStringList GetCacheQueries() override;
+    bool TableExists(const QString &table) override;
+    bool GetTableIndexes(const QString &table, QStringList &indexes) override;
+
+protected:
+    SqlSession &GetSession(const QString &table, bool write) override;
+    SqlSession &GetSessionForSql(const QString &sql) override;
+    void LeaveLevel(int level, bool commit) override;
+    QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;
+
+private:
+    struct Database {
+        const QString name;
+        QString folder;   // stored form
+        QString password; // of the files
+        bool readOnly = false;
+        std::unique_ptr<TH2LockObject> lock; // none on a server
+        std::unique_ptr<SqlSession> session; // open as the lock is held
+        bool openForWrite = false;
+        QElapsedTimer lastUse;
+    };
+
+    void ReadSettings();
+    bool IsLocal(const QString &table) const { return m_localTables.contains(table); }
+    SqlSession &Open(Database &database, bool write);
+    void Close(Database &database);
+    QString GetUrl(const Database &database, bool write) const;
+    std::unique_ptr<SqlSession> OpenSession(const Database &database, bool write);
+    SqlSession &OpenJoins(const QStringList &localTables);
+    void GiveWay();
+
+    Database m_data{u"TSData"_s};
+    Database m_local{u"TSLocal"_s};
+    // Sees both: a connection to the data with the tables of the user linked into it. Only for reading.
+    std::unique_ptr<SqlSession> m_joins;
+    QSet<QString> m_linkedTables;
+    QSet<QString> m_localTables; // by their names in the description
+    QString m_userPassword;
+    bool m_serverMode = false;
+    QString m_server;
+    int m_port = 0;
+    QString m_serverPath;
+    bool m_connected = false;
+    QTimer m_timer;
+    QElapsedTimer m_lastLook; // at who else waits for the databases
+};

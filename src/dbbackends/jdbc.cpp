@@ -1,0 +1,329 @@
+#include "dbbackends/jdbc.h"
+
+#include <list>
+
+namespace
+{
+const char *const classNames[] = {"catalogue/JdbcSession", "catalogue/JdbcRows", "catalogue/Probe",
+                                  "java/sql/SQLException"};
+enum { JdbcSessionClass, JdbcRowsClass, ProbeClass, SqlExceptionClass };
+
+const TJavaMethodRow methodRows[] = {
+    {classNames[JdbcSessionClass], "", "<init>", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"},
+    {classNames[JdbcSessionClass], "", "execute", "(Ljava/lang/String;)V"},
+    {classNames[JdbcSessionClass], "", "update", "(Ljava/lang/String;[BI[C)V"},
+    {classNames[JdbcSessionClass], "", "select", "(Ljava/lang/String;I[C)Lcatalogue/JdbcRows;"},
+    {classNames[JdbcSessionClass], "", "begin", "()V"},
+    {classNames[JdbcSessionClass], "", "end", "(Z)V"},
+    {classNames[JdbcSessionClass], "", "idleStatements", "()[Ljava/lang/String;"},
+    {classNames[JdbcSessionClass], "", "close", "()V"},
+    {classNames[JdbcRowsClass], "", "columns", "()[C"},
+    {classNames[JdbcRowsClass], "", "next", "()[C"},
+    {classNames[JdbcRowsClass], "", "count", "()I"},
+    {classNames[JdbcRowsClass], "", "blob", "(II)[B"},
+    {classNames[JdbcRowsClass], "", "close", "()V"},
+    {classNames[ProbeClass], "Static", "hasClass", "(Ljava/lang/String;)Z"},
+    {classNames[SqlExceptionClass], "", "getErrorCode", "()I"},
+};
+enum Method {
+    SessionNew,
+    SessionExecute,
+    SessionUpdate,
+    SessionSelect,
+    SessionBegin,
+    SessionEnd,
+    SessionIdleStatements,
+    SessionClose,
+    RowsColumns,
+    RowsNext,
+    RowsCount,
+    RowsBlob,
+    RowsClose,
+    ProbeHasClass,
+    SqlExceptionErrorCode
+};
+
+std::vector<jclass> classes;
+std::vector<jmethodID> methods;
+
+void InitJdbcBindings()
+{
+    InitJniGlobals();
+    if (!classes.empty())
+        return;
+    LookupJavaClassesAndMethods(classes, classNames, methods, methodRows);
+    // An H2 engine in this program answers nobody else.
+    SetJavaSystemProperty(u"h2.bindAddress"_s, u"localhost"_s);
+    AddJavaExceptionHandler([](jthrowable javaException, ECVJNIException &e, bool &handled) {
+        if (!JniEnv->IsInstanceOf(javaException, classes[SqlExceptionClass]))
+            return;
+        e.JavaClassName = QLatin1String(classNames[SqlExceptionClass]);
+        e.ErrorCode = CallJava<jint>(javaException, methods[SqlExceptionErrorCode]);
+        handled = true;
+    });
+}
+
+// Values travel as the length in two characters, then the text.
+class ValueWriter
+{
+public:
+    void Add(const QString &text)
+    {
+        m_chars.push_back(char16_t(text.size() >> 16));
+        m_chars.push_back(char16_t(text.size()));
+        m_chars.insert(m_chars.end(), text.utf16(), text.utf16() + text.size());
+    }
+    size_t Size() const { return m_chars.size(); }
+    JniLocal<jcharArray> Take()
+    {
+        JniLocal array(JniEnv->NewCharArray(jsize(m_chars.size())));
+        CheckJavaException();
+        JniEnv->SetCharArrayRegion(array.Get(), 0, jsize(m_chars.size()),
+                                   reinterpret_cast<const jchar *>(m_chars.data()));
+        m_chars.clear();
+        return array;
+    }
+
+private:
+    std::vector<char16_t> m_chars;
+};
+
+class ValueReader
+{
+public:
+    ValueReader() = default;
+    explicit ValueReader(const JniLocal<jcharArray> &array) : m_chars(JniEnv->GetArrayLength(array.Get()))
+    {
+        JniEnv->GetCharArrayRegion(array.Get(), 0, jsize(m_chars.size()), reinterpret_cast<jchar *>(m_chars.data()));
+    }
+    bool AtEnd() const { return m_position == m_chars.size(); }
+    QStringView Next()
+    {
+        const qsizetype length = m_chars[m_position] << 16 | m_chars[m_position + 1];
+        const QStringView text(m_chars.data() + m_position + 2, length);
+        m_position += 2 + length;
+        return text;
+    }
+
+private:
+    std::vector<char16_t> m_chars;
+    size_t m_position = 0;
+};
+
+TFieldInfo GetFieldInfo(int sqlType, QStringView typeName, int size)
+{
+    enum { BigInt = -5, Numeric = 2, Integer = 4, SmallInt = 5, Blob = 2004, Clob = 2005 }; // of java.sql.Types
+    constexpr int longText = 1'000'000'000; // what H2 reports for a text without limit
+    switch (sqlType) {
+    case BigInt:
+    case Numeric:
+    case Integer:
+    case SmallInt:
+        return {.fieldType = dtInteger, .length = 0};
+    case Blob:
+        return {.fieldType = dtBlob, .length = 0};
+    default:
+        return {.fieldType = quint8(sqlType == Clob || size >= longText ? dtMemo : dtString),
+                .length = size,
+                .caseInsensitive = typeName == "VARCHAR_IGNORECASE"_L1};
+    }
+}
+
+class TJDBCResultSet : public ResultSet
+{
+public:
+    explicit TJDBCResultSet(JniLocal<> rows) : m_rows(std::move(rows))
+    {
+        ValueReader reader(CallJava<jcharArray>(m_rows.Get(), methods[RowsColumns]));
+        std::vector<Column> columns;
+        while (!reader.AtEnd()) {
+            const QString name = reader.Next().toString();
+            const int sqlType = reader.Next().toInt();
+            const QStringView typeName = reader.Next();
+            columns.push_back({name, GetFieldInfo(sqlType, typeName, reader.Next().toInt())});
+        }
+        SetColumns(std::move(columns));
+        Next();
+    }
+    ~TJDBCResultSet() override { Close(); }
+
+    void Next() override
+    {
+        if (m_block.AtEnd())
+            m_block = NextBlock();
+        m_eof = m_block.AtEnd();
+        if (m_eof) {
+            m_row.clear();
+            return;
+        }
+        ++m_rowNumber;
+        // Neighbouring rows share many values.
+        QStringList row;
+        row.reserve(qsizetype(Columns().size()));
+        for (size_t i = 0; i < Columns().size(); ++i) {
+            const QStringView text = m_block.Next();
+            if (!m_row.isEmpty() && m_row[i] == text)
+                row << m_row[i];
+            else
+                row << text.toString();
+        }
+        m_row = std::move(row);
+    }
+
+    int GetRecordCount() override { return m_rows ? CallJava<jint>(m_rows.Get(), methods[RowsCount]) : m_recordCount; }
+
+    QByteArray ReadBlob(int column) override
+    {
+        if (!m_rows)
+            throw CVException(u"H2 GetBlob is not allowed on a offline resultset"_s);
+        const jvalue arguments[] = {{.i = m_rowNumber}, {.i = column + 1}};
+        const auto bytes = CallJava<jbyteArray>(m_rows.Get(), methods[RowsBlob], arguments);
+        QByteArray blob(bytes ? JniEnv->GetArrayLength(bytes.Get()) : 0, Qt::Uninitialized);
+        if (!blob.isEmpty())
+            JniEnv->GetByteArrayRegion(bytes.Get(), 0, jsize(blob.size()), reinterpret_cast<jbyte *>(blob.data()));
+        return blob;
+    }
+
+    void Detach() override
+    {
+        if (!m_rows)
+            return;
+        m_recordCount = GetRecordCount();
+        do
+            m_detached.push_back(ValueReader(CallJava<jcharArray>(m_rows.Get(), methods[RowsNext])));
+        while (!m_detached.back().AtEnd());
+        Close();
+    }
+
+private:
+    ValueReader NextBlock()
+    {
+        if (m_rows)
+            return ValueReader(CallJava<jcharArray>(m_rows.Get(), methods[RowsNext]));
+        if (m_detached.empty())
+            return {};
+        ValueReader block = std::move(m_detached.front());
+        m_detached.pop_front();
+        return block;
+    }
+
+    void Close()
+    {
+        if (!m_rows)
+            return;
+        try {
+            CallJava(m_rows.Get(), methods[RowsClose]);
+        } catch (const CVException &) {
+            // It has ended with its connection.
+        }
+        m_rows.Reset();
+    }
+
+    JniLocal<> m_rows; // none once detached
+    ValueReader m_block;
+    std::list<ValueReader> m_detached;
+    int m_rowNumber = 0;
+    int m_recordCount = 0;
+};
+} // namespace
+
+bool IsJdbcDriverInstalled(const QString &className)
+{
+    try {
+        InitJdbcBindings();
+        TJniParameterList arguments;
+        arguments.AddString(className);
+        return CallJavaStatic<bool>(classes[ProbeClass], methods[ProbeHasClass], arguments.GetValues());
+    } catch (const CVException &) {
+        return false;
+    }
+}
+
+TJDBCConnection::TJDBCConnection(const QString &url, const QString &user, const QString &password)
+{
+    InitJdbcBindings();
+    TJniParameterList arguments;
+    arguments.AddString(url);
+    arguments.AddString(user);
+    arguments.AddString(password);
+    m_session = JniLocal<>(JniEnv->NewObjectA(classes[JdbcSessionClass], methods[SessionNew], arguments.GetValues()));
+    CheckJavaException();
+}
+
+TJDBCConnection::~TJDBCConnection()
+{
+    try {
+        CallJava(m_session.Get(), methods[SessionClose]);
+    } catch (const CVException &e) {
+        qWarning("A database connection could not be closed: %s", e.what());
+    }
+}
+
+void TJDBCConnection::Execute(const QString &sql)
+{
+    TJniParameterList arguments;
+    arguments.AddString(sql);
+    CallJava(m_session.Get(), methods[SessionExecute], arguments.GetValues());
+}
+
+void TJDBCConnection::Update(const QString &sql, std::span<const QStringList> rows, const QByteArray *blob)
+{
+    constexpr size_t blockChars = 1 << 19;
+    TJniParameterList arguments;
+    arguments.AddString(sql);
+    if (blob) {
+        JniLocal bytes(JniEnv->NewByteArray(jsize(blob->size())));
+        CheckJavaException();
+        JniEnv->SetByteArrayRegion(bytes.Get(), 0, jsize(blob->size()), reinterpret_cast<const jbyte *>(blob->data()));
+        arguments.AddObject(bytes.Release(), true);
+    } else {
+        arguments.AddNull();
+    }
+    arguments.AddInt(jint(rows.empty() ? 0 : rows.front().size()));
+    arguments.AddNull();
+    ValueWriter writer;
+    for (size_t i = 0; i < rows.size(); ++i) {
+        for (const QString &value : rows[i])
+            writer.Add(value);
+        if (writer.Size() < blockChars && i + 1 < rows.size())
+            continue;
+        const auto values = writer.Take();
+        arguments.SetObject(3, values.Get());
+        CallJava(m_session.Get(), methods[SessionUpdate], arguments.GetValues());
+    }
+}
+
+std::unique_ptr<ResultSet> TJDBCConnection::Select(const QString &sql, const QStringList &values)
+{
+    ValueWriter writer;
+    for (const QString &value : values)
+        writer.Add(value);
+    const auto packed = writer.Take();
+    TJniParameterList arguments;
+    arguments.AddString(sql);
+    arguments.AddInt(jint(values.size()));
+    arguments.AddObject(packed.Get());
+    return std::make_unique<TJDBCResultSet>(
+        CallJava<jobject>(m_session.Get(), methods[SessionSelect], arguments.GetValues()));
+}
+
+QStringList TJDBCConnection::GetCachedStatements()
+{
+    const auto texts = CallJava<jobjectArray>(m_session.Get(), methods[SessionIdleStatements]);
+    QStringList statements;
+    for (jsize i = 0; i < JniEnv->GetArrayLength(texts.Get()); ++i)
+        statements << JStringToWideString(
+            JniLocal(static_cast<jstring>(JniEnv->GetObjectArrayElement(texts.Get(), i))).Get());
+    return statements;
+}
+
+void TJDBCConnection::Begin()
+{
+    CallJava(m_session.Get(), methods[SessionBegin]);
+}
+
+void TJDBCConnection::End(bool commit)
+{
+    const jvalue argument{.z = jboolean(commit)};
+    CallJava(m_session.Get(), methods[SessionEnd], &argument);
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "base/java_bridge.h"
+#include "dbbackends/sql_session.h"
+
+// Whether the Java machine runs and has this driver's class.
+bool IsJdbcDriverInstalled(const QString &className);
+
+// A database that is reached through Java. Errors are ECVJNIException; those of SQL carry their error code.
+class TJDBCConnection : public SqlSession
+{
+public:
+    TJDBCConnection(const QString &url, const QString &user, const QString &password);
+    ~TJDBCConnection() override;
+
+    void Execute(const QString &sql) override;
+    void Update(const QString &sql, std::span<const QStringList> rows, const QByteArray *blob = nullptr) override;
+    std::unique_ptr<ResultSet> Select(const QString &sql, const QStringList &values = {}) override;
+    QStringList GetCachedStatements() override;
+
+protected:
+    void Begin() override;
+    void Commit() override { End(true); }
+    void Rollback() override { End(false); }
+
+private:
+    void End(bool commit);
+
+    JniLocal<> m_session;
+};

@@ -1,0 +1,398 @@
+#include "dbbackends/sql_backend.h"
+
+#include "base/number_date_text.h"
+#include "base/translation.h"
+#include "config/config_facade.h"
+#include "dbbackends/db_message_log.h"
+
+namespace
+{
+// Names go into the text of statements, and records can come from outside.
+const QString &CheckedName(const QString &name)
+{
+    const auto isNameChar = [](QChar ch) { return ch.isLetterOrNumber() || ch == u'_'; };
+    if (name.isEmpty() || !std::all_of(name.begin(), name.end(), isNameChar))
+        throw CVException(TranslateWideText(u"!!Ungültiger Name:"_s) + u' ' + name);
+    return name;
+}
+
+QString JoinFieldNames(const TVakDbsDataBase &backEnd, const QStringList &fields)
+{
+    QStringList names;
+    for (const QString &field : fields)
+        names << backEnd.GetDbFieldName(CheckedName(field));
+    return names.join(u',');
+}
+
+QString Placeholders(qsizetype count)
+{
+    return QStringList(count, u"?"_s).join(u',');
+}
+
+// Integer columns take nothing but numbers.
+QString EncodeNumber(const QString &value)
+{
+    qint32 number = 0;
+    TryTextToInteger(value.trimmed(), number);
+    return QString::number(number);
+}
+} // namespace
+
+QString BuildWhereClause(const TVakDbsDataBase &backEnd, const QStringList &fields, const QString &sqlOperator)
+{
+    QStringList conditions;
+    for (const QString &field : fields)
+        conditions << u'(' + backEnd.GetDbFieldName(CheckedName(field)) + u' ' + sqlOperator + u" ?"_s +
+                          backEnd.GetLikeEscapeClause(sqlOperator) + u')';
+    return conditions.isEmpty() ? u" "_s : u" where "_s + conditions.join(u" and "_s);
+}
+
+QString GetOrderByClause(const TVakDbsDataBase &backEnd, const QStringList &fields)
+{
+    return fields.isEmpty() ? u" "_s : u" order by "_s + JoinFieldNames(backEnd, fields);
+}
+
+TVakDbsDataBaseSQL::~TVakDbsDataBaseSQL() = default;
+
+TMapStrToFieldInfo TVakDbsDataBaseSQL::ReadTableFieldInfos(const QString &table)
+{
+    TMapStrToFieldInfo infos;
+    if (!TableExists(table))
+        return infos;
+    const auto rows =
+        GetSession(table, false).Select(u"select * from "_s + GetDbTableName(CheckedName(table)) + u" WHERE 1=2"_s);
+    for (const ResultSet::Column &column : rows->Columns())
+        infos.insert(column.name, column.info);
+    return infos;
+}
+
+bool TVakDbsDataBaseSQL::TableExists(const QString &table)
+{
+    try {
+        GetSession(table, false).Select(u"select * from "_s + GetDbTableName(CheckedName(table)) + u" WHERE 1=2"_s);
+        return true;
+    } catch (const std::exception &) {
+        return false;
+    }
+}
+
+void TVakDbsDataBaseSQL::CreateTable(const TVakDataBaseTable &table, QStringList *messages)
+{
+    CheckTable(table, messages);
+    const QString name = GetDbTableName(CheckedName(table.name));
+    const TVakDataBaseIndex *primary = table.GetPrimaryIndex();
+    QStringList columns;
+    for (const TVakDataBaseField &field : table.fields)
+        columns << GetDbFieldName(CheckedName(field.GetName())) + u' ' + GetColumnType(table, field);
+    if (primary)
+        columns << u" primary key("_s + JoinFieldNames(*this, primary->Fields) + u')';
+
+    ForgetFieldInfos();
+    SqlSession &session = GetSession(table.name, true);
+    session.Execute(u"drop table if exists "_s + name);
+    session.Execute(u"create table "_s + name + u" ("_s + columns.join(u',') + u')');
+    for (int i = 0; i < table.IndexCount(); ++i) {
+        const TVakDataBaseIndex &index = table.GetIndex(i);
+        if (&index != primary)
+            session.Execute((index.Unique ? u"create unique index "_s : u"create index "_s) + name +
+                            QString::number(i) + u" on "_s + name + u" ("_s + JoinFieldNames(*this, index.Fields) +
+                            u')');
+    }
+}
+
+void TVakDbsDataBaseSQL::StartTransaction()
+{
+    if (m_level == 0)
+        m_transactionRows = 0;
+    ++m_level;
+}
+
+void TVakDbsDataBaseSQL::EndLevel(bool commit)
+{
+    if (m_level > 0)
+        LeaveLevel(m_level--, commit);
+}
+
+void TVakDbsDataBaseSQL::Write(const QString &table, int rowCount,
+                               const std::function<void(SqlSession &session)> &write)
+{
+    // Savepoints would not survive a commit in between.
+    if (m_level == 1 && maxTransactionRows > 0 && m_transactionRows + rowCount > maxTransactionRows) {
+        LeaveLevel(1, true);
+        m_transactionRows = 0;
+    }
+    m_transactionRows += rowCount;
+
+    SqlSession &session = GetSession(table, true);
+    if (rowCount == 1) {
+        session.EnterLevel(m_level);
+        write(session);
+        return;
+    }
+    const int level = m_level + 1;
+    session.EnterLevel(level);
+    try {
+        write(session);
+    } catch (...) {
+        try {
+            session.LeaveLevel(level, false);
+        } catch (const std::exception &e) {
+            qWarning("Rows could not be taken back: %s", qUtf8Printable(GetExceptionTextW(e)));
+        }
+        throw;
+    }
+    session.LeaveLevel(level, true);
+}
+
+void TVakDbsDataBaseSQL::InsertRecords(const QString &table, std::span<const TVakRecord> records)
+{
+    if (records.empty())
+        return;
+    const auto description = GetConfig().GetDataBaseDescription();
+    const TVakDataBaseTable *described = description->FindTable(table);
+    Write(table, int(records.size()), [&](SqlSession &session) {
+        for (size_t first = 0; first < records.size();) {
+            const QStringList &names = records[first].Names();
+            // A row that was read has no blobs, only a text in their place.
+            QStringList written;
+            std::vector<std::pair<qsizetype, bool>> columns; // the place of the value, and whether it is a number
+            for (qsizetype i = 0; i < names.size(); ++i) {
+                const TVakDataBaseField *field = described ? described->FindField(names[i]) : nullptr;
+                if (field && field->GetFieldType() == dtBlob)
+                    continue;
+                written << names[i];
+                columns.emplace_back(i, field && field->IsInteger());
+            }
+
+            std::vector<QStringList> rows;
+            rows.reserve(records.size() - first);
+            for (; first < records.size() && records[first].Names() == names; ++first) {
+                const QStringList &values = records[first].Values();
+                QStringList &row = rows.emplace_back();
+                row.reserve(written.size());
+                for (const auto &[index, isNumber] : columns)
+                    row << (isNumber ? EncodeNumber(values[index]) : EncodeStringValue(values[index]));
+            }
+            session.Update(u"insert into "_s + GetDbTableName(CheckedName(table)) + u" ("_s +
+                               JoinFieldNames(*this, written) + u") values ("_s + Placeholders(written.size()) + u')',
+                           rows);
+        }
+    });
+}
+
+QStringList TVakDbsDataBaseSQL::EncodeValues(const QString &table, const QStringList &fields, const QStringList &values,
+                                             bool like)
+{
+    const auto description = GetConfig().GetDataBaseDescription();
+    QStringList encoded;
+    for (qsizetype i = 0; i < fields.size(); ++i) {
+        const TVakDataBaseField *field = description->FindField(table, fields[i]);
+        if (!field)
+            throw CVException(u"Feld für AddFeldWerteToDataSet nicht definiert. Feld: "_s + table + u'.' + fields[i]);
+        if (field->GetFieldType() == dtMemo)
+            throw CVException(u"Memo für AddFeldWerteToDataSet nicht erlaubt"_s);
+        encoded << (like ? EncodeLikeValue(values.value(i)) : EncodeStringValue(values.value(i)));
+    }
+    return encoded;
+}
+
+void TVakDbsDataBaseSQL::UpdateRecord(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
+                                      const TVakRecord &record, bool like)
+{
+    if (record.FieldCount() == 0)
+        return;
+    const auto description = GetConfig().GetDataBaseDescription();
+    QStringList assignments;
+    QStringList values;
+    for (int i = 0; i < record.FieldCount(); ++i) {
+        const TVakField field = record.GetField(i);
+        assignments << GetDbFieldName(CheckedName(field.GetName())) + u" = ?"_s;
+        values << (description->IsIntegerField(table, field.GetName()) ? EncodeNumber(field.GetAsString())
+                                                                       : EncodeStringValue(field.GetAsString()));
+    }
+    values += EncodeValues(table, keyFields, keyValues, like);
+    const QString sql = u"update "_s + GetDbTableName(CheckedName(table)) + u" set "_s + assignments.join(u',') +
+                        BuildWhereClause(*this, keyFields, like ? u"like"_s : u"="_s);
+    Write(table, 1, [&](SqlSession &session) { session.Update(sql, {&values, 1}); });
+}
+
+void TVakDbsDataBaseSQL::DeleteRecords(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
+                                       bool like)
+{
+    const QStringList values = EncodeValues(table, keyFields, keyValues, like);
+    const QString sql = u"delete from "_s + GetDbTableName(CheckedName(table)) +
+                        BuildWhereClause(*this, keyFields, like ? u"like"_s : u"="_s);
+    Write(table, 1, [&](SqlSession &session) { session.Update(sql, {&values, 1}); });
+}
+
+void TVakDbsDataBaseSQL::WriteBlob(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
+                                   const QString &blobField, const QByteArray &blob)
+{
+    const QStringList values = EncodeValues(table, keyFields, keyValues, false);
+    const QString sql = u"update "_s + GetDbTableName(CheckedName(table)) + u" set "_s +
+                        GetDbFieldName(CheckedName(blobField)) + (blob.isEmpty() ? u" = Null"_s : u" = ?"_s) +
+                        BuildWhereClause(*this, keyFields, u"="_s);
+    Write(table, 1, [&](SqlSession &session) { session.Update(sql, {&values, 1}, blob.isEmpty() ? nullptr : &blob); });
+}
+
+QString TVakDbsDataBaseSQL::GetSelectSql(const QString &columns, const QString &rest, int maxRows) const
+{
+    return (maxRows > 0 ? u"select top %1 "_s.arg(maxRows) : u"select "_s) + columns + u" from "_s + rest;
+}
+
+bool TVakDbsDataBaseSQL::RecordExists(const QString &table, const QStringList &keyFields, const QStringList &keyValues)
+{
+    const QString sql =
+        GetSelectSql(u"1"_s, GetDbTableName(CheckedName(table)) + BuildWhereClause(*this, keyFields, u"="_s), 1);
+    return !GetSession(table, false).Select(sql, EncodeValues(table, keyFields, keyValues, false))->IsEof();
+}
+
+int TVakDbsDataBaseSQL::CountRecords(const QString &table, const QStringList &keyFields, const QStringList &keyValues)
+{
+    const QString sql =
+        u"select count(*) from "_s + GetDbTableName(CheckedName(table)) + BuildWhereClause(*this, keyFields, u"="_s);
+    return GetSession(table, false)
+        .Select(sql, EncodeValues(table, keyFields, keyValues, false))
+        ->Row()
+        .constFirst()
+        .toInt();
+}
+
+DbQuery TVakDbsDataBaseSQL::OpenQuery(const QString &table, SqlSession &session, const QString &sql,
+                                      const QStringList &values)
+{
+    m_queries.push_back({++m_lastHandle, table, &session, session.Select(sql, values)});
+    return m_lastHandle;
+}
+
+DbQuery TVakDbsDataBaseSQL::OpenSelect(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
+                                       const QStringList &orderFields, int maxRows, bool like)
+{
+    const QStringList values = EncodeValues(table, keyFields, keyValues, like);
+    const QString rest = GetDbTableName(CheckedName(table)) +
+                         BuildWhereClause(*this, keyFields, like ? u"like"_s : u"="_s) +
+                         GetOrderByClause(*this, orderFields);
+    return OpenQuery(table, GetSession(table, false), GetSelectSql(u"*"_s, rest, maxRows), values);
+}
+
+DbQuery TVakDbsDataBaseSQL::OpenFromTo(const QString &table, const QStringList &keyFields,
+                                       const QStringList &fromValues, const QStringList &toValues,
+                                       const QStringList &orderFields, int maxRows)
+{
+    const auto description = GetConfig().GetDataBaseDescription();
+    const qsizetype count = keyFields.size();
+    QStringList names;
+    QList<bool> isNumber;
+    for (const QString &field : keyFields) {
+        names << GetDbFieldName(CheckedName(field));
+        isNumber << description->IsIntegerField(table, field);
+    }
+    if ((!fromValues.isEmpty() && fromValues.size() != count) || (!toValues.isEmpty() && toValues.size() != count))
+        throw CVException(TranslateWideText(u"!!Anzahl der Feldwerte entspricht nicht der Anzahl Feldnamen"_s));
+
+    QStringList values;
+    const auto compare = [&](qsizetype field, const QString &sqlOperator, const QStringList &bounds) {
+        values << (isNumber[field] ? EncodeNumber(bounds[field]) : EncodeStringValue(bounds[field]));
+        return names[field] + u' ' + sqlOperator + u" ?"_s;
+    };
+    // Fields that both bounds fix are compared for equality, which an index serves best. Then, for (b, c) from (5, 0):
+    // b >= 5 and not (b = 5 and c < 0).
+    QStringList conditions;
+    qsizetype first = 0;
+    if (!fromValues.isEmpty() && !toValues.isEmpty()) {
+        for (; first < count && fromValues[first] == toValues[first]; ++first)
+            conditions << compare(first, u"="_s, fromValues);
+    }
+    const auto addBound = [&](const QStringList &bounds, const QString &inside, const QString &outside) {
+        if (bounds.isEmpty() || first == count)
+            return;
+        conditions << compare(first, inside, bounds);
+        for (qsizetype last = first + 1; last < count; ++last) {
+            QStringList terms;
+            for (qsizetype i = first; i < last; ++i)
+                terms << compare(i, u"="_s, bounds);
+            terms << compare(last, outside, bounds);
+            conditions << u"not ("_s + terms.join(u" and "_s) + u')';
+        }
+    };
+    addBound(fromValues, u">="_s, u"<"_s);
+    addBound(toValues, u"<="_s, u">"_s);
+
+    const QString rest = GetDbTableName(CheckedName(table)) +
+                         (conditions.isEmpty() ? QString() : u" where "_s + conditions.join(u" and "_s)) +
+                         GetOrderByClause(*this, orderFields);
+    return OpenQuery(table, GetSession(table, false), GetSelectSql(u"*"_s, rest, maxRows), values);
+}
+
+DbQuery TVakDbsDataBaseSQL::OpenSql(const QString &sql, const QStringList &values, const QString &logText)
+{
+    const QString &shown = logText.isEmpty() ? sql : logText;
+    QElapsedTimer timer;
+    timer.start();
+    try {
+        const DbQuery query = OpenQuery({}, GetSessionForSql(sql), sql, values);
+        LogDbQuery(shown, timer.elapsed(), !GetResult(query).IsEof());
+        return query;
+    } catch (const std::exception &) {
+        LogDbMessage(shown, timer.elapsed(), {});
+        throw;
+    }
+}
+
+TVakDbsDataBaseSQL::Query &TVakDbsDataBaseSQL::FindQuery(DbQuery query)
+{
+    for (Query &candidate : m_queries) {
+        if (candidate.handle == query)
+            return candidate;
+    }
+    throw CVException(u"Unknown query %1"_s.arg(query));
+}
+
+void TVakDbsDataBaseSQL::CloseQuery(DbQuery query)
+{
+    std::erase_if(m_queries, [query](const Query &candidate) { return candidate.handle == query; });
+}
+
+ResultSet &TVakDbsDataBaseSQL::GetResult(DbQuery query)
+{
+    return *FindQuery(query).rows;
+}
+
+const QString &TVakDbsDataBaseSQL::GetQueryTable(DbQuery query)
+{
+    return FindQuery(query).table;
+}
+
+QString TVakDbsDataBaseSQL::GetFieldText(DbQuery query, int column)
+{
+    return DecodeStringValue(GetResult(query).Row().value(column));
+}
+
+void TVakDbsDataBaseSQL::ReadRecord(DbQuery query, TVakRecord &record)
+{
+    const ResultSet &rows = GetResult(query);
+    if (m_persistStringType != pstUTF8String && !m_blanksForEmpty) {
+        record.SetFields(rows.Names(), rows.Row());
+        return;
+    }
+    QStringList values = rows.Row();
+    for (QString &value : values)
+        value = DecodeStringValue(value);
+    record.SetFields(rows.Names(), values);
+}
+
+void TVakDbsDataBaseSQL::DetachQueries(const SqlSession &session)
+{
+    for (Query &query : m_queries) {
+        if (query.session == &session) {
+            query.rows->Detach();
+            query.session = nullptr;
+        }
+    }
+}
+
+bool TVakDbsDataBaseSQL::HasOpenQueries(const SqlSession &session) const
+{
+    return std::any_of(m_queries.begin(), m_queries.end(),
+                       [&](const Query &query) { return query.session == &session; });
+}

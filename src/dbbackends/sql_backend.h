@@ -1,0 +1,105 @@
+#pragma once
+
+#include "db/model/record.h"
+#include "db/native_db.h"
+#include "dbbackends/sql_session.h"
+
+struct DbLogin {
+    QString user;
+    QString password;
+    bool ask = false;       // show the login dialog first
+    bool silent = false;    // no dialogs and no messages
+    bool useStored = false; // take the login that the configuration keeps
+};
+
+// What all back ends share: the statements behind the operations of the database object. A back end adds how it
+// connects, what its dialect has of its own, and how it makes tables.
+class TVakDbsDataBaseSQL : public TVakDbsDataBase
+{
+public:
+    using TVakDbsDataBase::TVakDbsDataBase;
+    ~TVakDbsDataBaseSQL() override;
+
+    virtual bool IsConnected() = 0;
+    // The login may be replaced by what the user entered. After a cancelled login it is not connected.
+    virtual void Connect(DbLogin &login) = 0;
+    // What is not committed is lost. Open queries keep their rows.
+    virtual void Disconnect() = 0;
+    virtual QStringList GetCacheQueries() = 0;
+
+    virtual bool TableExists(const QString &table);
+    virtual bool GetTableIndexes(const QString &table, QStringList &indexes) = 0;
+    // Drops the table if there is one. Uncommitted changes are committed where the database does so.
+    void CreateTable(const TVakDataBaseTable &table, QStringList *messages);
+
+    void StartTransaction();
+    void CommitTransaction() { EndLevel(true); }
+    void RollbackTransaction() { EndLevel(false); }
+    int GetLevel() const { return m_level; }
+
+    // Outside a transaction all rows are written or none.
+    void InsertRecords(const QString &table, std::span<const TVakRecord> records);
+    void UpdateRecord(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
+                      const TVakRecord &record, bool like);
+    void DeleteRecords(const QString &table, const QStringList &keyFields, const QStringList &keyValues, bool like);
+    // An empty blob is stored as null.
+    void WriteBlob(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
+                   const QString &blobField, const QByteArray &blob);
+    bool RecordExists(const QString &table, const QStringList &keyFields, const QStringList &keyValues);
+    int CountRecords(const QString &table, const QStringList &keyFields = {}, const QStringList &keyValues = {});
+
+    // Queries. maxRows 0: no limit.
+    DbQuery OpenSelect(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
+                       const QStringList &orderFields, int maxRows, bool like);
+    // The rows whose key lies between two, both included; an empty list leaves that side open.
+    DbQuery OpenFromTo(const QString &table, const QStringList &keyFields, const QStringList &fromValues,
+                       const QStringList &toValues, const QStringList &orderFields, int maxRows);
+    // Any select with parameters "?". logText is what the message log shows in its place.
+    DbQuery OpenSql(const QString &sql, const QStringList &values, const QString &logText = {});
+    void CloseQuery(DbQuery query);
+    ResultSet &GetResult(DbQuery query);
+    const QString &GetQueryTable(DbQuery query); // empty for any select
+    QString GetFieldText(DbQuery query, int column);
+    void ReadRecord(DbQuery query, TVakRecord &record);
+
+protected:
+    // The connection for statements on one table.
+    virtual SqlSession &GetSession(const QString &table, bool write) = 0;
+    // For a select that may join tables.
+    virtual SqlSession &GetSessionForSql(const QString &sql) = 0;
+    // Ends a transaction level of all connections.
+    virtual void LeaveLevel(int level, bool commit) = 0;
+
+    // The dialect. "select top 10 * from table where ..." for a limit.
+    virtual QString GetSelectSql(const QString &columns, const QString &rest, int maxRows) const;
+    virtual QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const = 0;
+    virtual void CheckTable(const TVakDataBaseTable &table, QStringList *messages) {}
+
+    TMapStrToFieldInfo ReadTableFieldInfos(const QString &table) override;
+    // Queries that read from this connection fetch what is left.
+    void DetachQueries(const SqlSession &session);
+    bool HasOpenQueries(const SqlSession &session) const;
+
+private:
+    struct Query {
+        DbQuery handle;
+        QString table;
+        const SqlSession *session;
+        std::unique_ptr<ResultSet> rows;
+    };
+
+    Query &FindQuery(DbQuery query);
+    DbQuery OpenQuery(const QString &table, SqlSession &session, const QString &sql, const QStringList &values);
+    QStringList EncodeValues(const QString &table, const QStringList &fields, const QStringList &values, bool like);
+    void Write(const QString &table, int rowCount, const std::function<void(SqlSession &session)> &write);
+    void EndLevel(bool commit);
+
+    std::vector<Query> m_queries;
+    DbQuery m_lastHandle = 0;
+    int m_level = 0;
+    int m_transactionRows = 0;
+};
+
+// The parts of statements that all back ends write alike.
+QString BuildWhereClause(const TVakDbsDataBase &backEnd, const QStringList &fields, const QString &sqlOperator);
+QString GetOrderByClause(const TVakDbsDataBase &backEnd, const QStringList &fields);

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "db/backend_base.h"
+
+#include <span>
+
+// The rows of a select, from the first on. Values are texts, empty for null; "(BLOB)" stands for a blob.
+class ResultSet
+{
+public:
+    struct Column {
+        QString name; // upper case; names that occur again get a number
+        TFieldInfo info;
+    };
+
+    virtual ~ResultSet() = default;
+
+    const std::vector<Column> &Columns() const { return m_columns; }
+    const QStringList &Names() const { return m_names; }
+    bool IsEof() const { return m_eof; }
+    const QStringList &Row() const { return m_row; } // as stored
+    virtual void Next() = 0;
+    virtual int GetRecordCount() = 0; // of all rows
+    virtual QByteArray ReadBlob(int column) = 0;
+    // Fetches what is left, but for blobs, so that the connection can be closed.
+    virtual void Detach() {}
+
+protected:
+    void SetColumns(std::vector<Column> columns);
+
+    QStringList m_row;
+    bool m_eof = true;
+
+private:
+    std::vector<Column> m_columns;
+    QStringList m_names;
+};
+
+// One connection to a database, open while it lives, whatever driver serves it. Parameters are written "?" and bound as
+// texts in their stored form. Prepared statements are kept and used again. Everything raises what the database reports.
+class SqlSession
+{
+public:
+    virtual ~SqlSession() = default;
+
+    // Without parameters; changes of the structure too.
+    virtual void Execute(const QString &sql) = 0;
+    // Once for each row of values; a blob is bound before them.
+    virtual void Update(const QString &sql, std::span<const QStringList> rows, const QByteArray *blob = nullptr) = 0;
+    virtual std::unique_ptr<ResultSet> Select(const QString &sql, const QStringList &values = {}) = 0;
+    virtual QStringList GetCachedStatements() = 0;
+
+    // Transactions nest: the first level is one of the database, each further level a savepoint. Levels are entered
+    // when something is written, so whoever only reads leaves the database alone.
+    void EnterLevel(int level);
+    // Ends this level and those within; nothing when it was not entered.
+    void LeaveLevel(int level, bool commit);
+    int GetLevel() const { return m_level; }
+
+protected:
+    virtual void Begin() = 0;
+    virtual void Commit() = 0;
+    virtual void Rollback() = 0;
+
+private:
+    int m_level = 0;
+};

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "dbbackends/native_database.h"
+#include "support/stored_temp_dir.h"
+
+// A catalogue for one test: a connected database with all built-in tables, empty, and its configuration, in a temporary
+// folder. Starts Java where that is not done yet.
+class TestCatalogue
+{
+public:
+    TestCatalogue();
+
+    StoredTempDir folder;
+    TVakConfigExe config;
+    TVakDbsExe database;
+};
