@@ -1,0 +1,136 @@
+#pragma once
+
+#include "base/text_table.h"
+#include "imaging/named_pictures.h"
+
+#include <QAbstractItemView>
+#include <QCache>
+#include <QStyledItemDelegate>
+
+class QTextDocument;
+class TStuecklistenFelder;
+
+// What grids and trees have in common: columns, rich cells, editors in cells, keys, and the texts copied from them.
+//
+// The text of a cell may be an HTML snippet (base/html_snippets.h) with pictures by name and links.
+
+struct TListViewColDesc {
+    QString caption; // marked texts are translated
+    int width = 10;  // in widths of an "A"
+    Qt::Alignment alignment = Qt::AlignLeft;
+    bool visible = true;
+};
+// With the headings in that language.
+QList<TListViewColDesc> GetColumnDescriptions(const TStuecklistenFelder &columns, const QString &language);
+
+// An editor in a cell can be any widget whose user property is a text, such as QLineEdit and QComboBox. One that edits
+// more than the text of its cell derives from this class as well.
+class TCVTreeInplaceEditor
+{
+public:
+    virtual ~TCVTreeInplaceEditor() = default;
+    virtual void StartEdit(const QString &cellText) = 0;
+    virtual QString EndEdit() = 0; // the new text of the cell
+    virtual void EditorShown() {}
+};
+
+// The usual editors, for the factories of DataGrid and DataTree.
+QWidget *NewTextCellEditor(QWidget *parent, int maxLength = 32767);
+// One of the items, or with freeText anything.
+QWidget *NewListCellEditor(QWidget *parent, const QStringList &items, bool freeText = false);
+// A text with the button "...", which F4 presses. choose changes the text; false when the user cancelled.
+QWidget *NewButtonCellEditor(QWidget *parent, std::function<bool(QString &text)> choose, bool freeText = true);
+
+// Draws the cells of a grid or tree and passes on what people do with them. Plain texts are drawn by the style alone. A
+// text that does not fit its cell is shown whole while the mouse rests on it.
+class CellDelegate : public QStyledItemDelegate
+{
+    Q_OBJECT
+
+public:
+    // The view has its model already.
+    explicit CellDelegate(QAbstractItemView *view);
+    ~CellDelegate() override;
+
+    // The view fills these. What they raise is shown.
+    std::function<void()> OnSelect;
+    std::function<bool(const QModelIndex &index)> OnActivate; // false: Enter goes on to the form
+    std::function<void(const QModelIndex &index)> OnCheck;
+    std::function<void(const QModelIndex &index, const QString &link)> OnLink;
+    std::function<void(const QModelIndex &index, const QString &text)> OnEdit;
+    std::function<QString(const QModelIndex &index, const QString &link)> OnHint;
+    std::function<QWidget *(QWidget *parent, const QModelIndex &index)> OnCreateEditor;
+    // Finds the pictures of HTML snippets. Without it they are the named ones and those of the catalogue's values.
+    std::function<TPicture(const QString &source)> OnPicture;
+
+    // The current cell when its row is selected, else that of the only selected row.
+    QModelIndex SelectedIndex() const;
+    // Takes over what is being entered.
+    void EndEditing();
+
+    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
+    QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override;
+    QString displayText(const QVariant &value, const QLocale &locale) const override;
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
+    void setEditorData(QWidget *editor, const QModelIndex &index) const override;
+    void setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const override;
+    bool helpEvent(QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option,
+                   const QModelIndex &index) override;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override;
+    bool editorEvent(QEvent *event, QAbstractItemModel *model, const QStyleOptionViewItem &option,
+                     const QModelIndex &index) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    QTextDocument &Document(const QStyleOptionViewItem &option) const;
+    TPicture Picture(const QString &source) const;
+    QStyleOptionViewItem OptionOf(const QModelIndex &index) const;
+    QString LinkAt(const QPoint &point) const;
+    void ReportSelection(bool always);
+    bool PressKey(const QKeyEvent &event);
+
+    QAbstractItemView *const m_view;
+    mutable QCache<QString, QTextDocument> m_documents; // laid out, by their snippets
+    mutable QPointer<QWidget> m_editor;
+    int m_reportedRow = -1;
+};
+
+// The texts of a grid, or of all items of a tree. Columns follow each other as they are shown.
+struct CellTextOptions {
+    bool withHeader = false;
+    bool onlySelected = false;
+    bool plainText = true; // otherwise HTML snippets stay
+};
+// Lines end with CR LF. A text of several lines stands in double quotes.
+QString GetGridText(const QAbstractItemView &view, const CellTextOptions &options, QChar separator = u'\t');
+QString GetGridColumnText(const QAbstractItemView &view, int column, const CellTextOptions &options);
+
+struct CellTableOptions : CellTextOptions {
+    bool hiddenColumns = false; // as well; then every column has its number in the view
+    bool hiddenRows = false;    // as well
+    QString indent = {};        // before the first text, once for each level of a tree
+};
+T2DStringArray GridToStringArray(const QAbstractItemView &view, const CellTableOptions &options);
+
+// Nothing is painted while it lives. For changes of many rows.
+class ViewUpdate
+{
+public:
+    explicit ViewUpdate(QWidget *view) : m_view(view), m_enabled(view->updatesEnabled())
+    {
+        view->setUpdatesEnabled(false);
+    }
+    ~ViewUpdate()
+    {
+        if (m_view)
+            m_view->setUpdatesEnabled(m_enabled);
+    }
+    ViewUpdate(const ViewUpdate &) = delete;
+    ViewUpdate &operator=(const ViewUpdate &) = delete;
+
+private:
+    const QPointer<QWidget> m_view;
+    const bool m_enabled;
+};

@@ -1,0 +1,121 @@
+#pragma once
+
+#include "ui/cell_delegate.h"
+#include "ui/flyer.h"
+
+#include <QTableView>
+
+// How a cell looks; what is left alone follows the grid.
+struct CellStyle {
+    TPicture picture;                    // in front of the text
+    std::optional<Qt::CheckState> check; // shows a box
+    bool enabled = true;                 // otherwise grey, and neither box nor text can be changed
+    bool bold = false;
+    QColor background;
+    QColor textColor;
+};
+
+// The grid that shows all tables. It keeps no data but asks its functions for the cells in view, so that a million rows
+// cost no more than ten. Rows and columns count from 0; columns keep their number when people move them.
+//
+// Whole rows are selected, several by the usual rules unless SetMultiSelect says otherwise. F2 or a click into the
+// selected row edits a cell, Space changes its box or follows its link, Ctrl+C copies the selected rows, Tab leaves the
+// grid.
+class DataGrid : public QTableView
+{
+    Q_OBJECT
+
+public:
+    explicit DataGrid(QWidget *parent = nullptr);
+
+    void SetColumns(const QList<TListViewColDesc> &columns);
+    int ColumnCount() const { return int(m_columns.size()); }
+    // As wide as the texts in view.
+    void FitColumns() { resizeColumnsToContents(); }
+    // Selected rows stay selected as long as they exist.
+    void SetRowCount(int count);
+    int RowCount() const { return m_rowCount; }
+    // After texts have changed.
+    void Refresh() { viewport()->update(); }
+    // Rows are one line high unless this is called, once the texts are there. For small grids only.
+    void FitRows() { resizeRowsToContents(); }
+
+    // Asked for the cells that are shown or copied. Keep them quick; what they raise is shown in the cell.
+    std::function<QString(int row, int column)> OnCellText;
+    std::function<void(int row, int column, CellStyle &style)> OnCellStyle;
+    // Fills the hint for a cell; link is that under the mouse.
+    std::function<void(TFlyer &hint, int row, int column, const QString &link)> OnCellHintNeeded;
+
+    // What the user did. What these raise is shown.
+    std::function<void()> OnSelect;                   // the selection, which may have become empty, is another one
+    std::function<void(int row)> OnActivate;          // double click or Enter
+    std::function<void(int row, int column)> OnCheck; // pressed a box; the grid shows what OnCellStyle says then
+    std::function<void(int row, int column, const QString &link)> OnLink;
+    std::function<void(int row, int column, const QString &text)> OnEdit;
+
+    // Makes the editor for a cell of the column, see cell_delegate.h. Null leaves the cell as it is.
+    using EditorFactory = std::function<QWidget *(QWidget *parent, int row, int column)>;
+    void SetEditor(int column, EditorFactory factory) { m_editors[column] = std::move(factory); }
+    // Takes over what is being entered. Call it before using what was edited.
+    void EndEditing() { m_delegate->EndEditing(); }
+
+    void SetMultiSelect(bool multiSelect);
+    // The current row, -1 when there is none.
+    int GetSelectedRow() const { return m_delegate->SelectedIndex().row(); }
+    // Selects this row alone and scrolls to it. Raises CVException for a row that does not exist.
+    void SelectRow(int row);
+    int GetSelectedCount() const;
+    QList<int> GetSelectedRows() const; // in ascending order
+
+    QString GetCellText(int row, int column) const { return OnCellText ? OnCellText(row, column) : QString(); }
+    // To the clipboard, with tabs between the columns.
+    void CopySelectedRowsToClipboard(bool withHeader, bool plainText = true) const;
+    void CopyAllToClipboard(bool withHeader, bool plainText = true) const;
+    void CopyColumnToClipboard(int column, bool onlySelected, bool plainText = true) const;
+    void CopyFocusedCellToClipboard(int column, bool plainText = true) const;
+    // Adds "Kopieren" for cell, row, column and everything, as far as there is something to copy. The column is that
+    // under the mouse when the menu opened.
+    QMenu *AddCopyMenu(QMenu &menu);
+
+    CellDelegate &Delegate() const { return *m_delegate; }
+
+protected:
+    void changeEvent(QEvent *event) override;
+    void keyboardSearch(const QString &text) override;
+
+private:
+    class Model;
+    friend class Model;
+
+    void ScaleToFont();
+
+    QList<TListViewColDesc> m_columns;
+    int m_rowCount = 0;
+    Model *const m_model;
+    CellDelegate *const m_delegate;
+    std::map<int, EditorFactory> m_editors;
+};
+
+// A grid that keeps its texts, each with the value that it stands for.
+class TCVStringGrid : public DataGrid
+{
+    Q_OBJECT
+
+public:
+    explicit TCVStringGrid(QWidget *parent = nullptr);
+
+    void Clear();
+    // Without values the texts are the values.
+    void AddRow(const QStringList &texts, const QStringList &values = {});
+    void SetRow(int row, const QStringList &texts, const QStringList &values = {});
+    void DeleteRow(int row);
+    // The value; empty outside the grid.
+    QString GetCellValue(int column, int row) const;
+
+private:
+    struct Row {
+        QStringList texts;
+        QStringList values;
+    };
+    std::vector<Row> m_rows;
+};
