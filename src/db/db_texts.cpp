@@ -228,12 +228,14 @@ QString TVakDbsBase::StoreMultiSprache(const QString &fieldName, const QString &
                                        const TVakMultiSprache &texts, QStringList *warnings)
 {
     const bool textIds = HasTextIds(*this);
+    const QString newId = textIds ? texts.GetTextId() : QString();
+    if (oldTextNr.isEmpty() && newId.isEmpty() && texts.AllTextsEmpty())
+        return {};
     TVakMultiSprache stored;
     TVakRecords rows;
     if (!oldTextNr.isEmpty())
         ReadMultiSprache(stored, fieldName, oldTextNr, &rows);
     const QString oldId = textIds ? stored.GetTextId() : QString();
-    const QString newId = textIds ? texts.GetTextId() : QString();
     if (!newId.isEmpty() && newId != oldId)
         ReadMultiSpracheByTextId(stored, newId);
     stored.MergeTexts(texts);

@@ -8,6 +8,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "config/dom_config_file.h"
+#include "db/backend_base.h"
 #include "db/block_reader.h"
 #include "db/database_routines.h"
 
@@ -226,7 +227,8 @@ TableFiles CheckTableFiles(const QString &table, const QString &folder, const Ta
     const QString text = TranslateWideText(u"!!Importdaten werden geprüft"_s);
     progress.Report(0, -1, text);
     for (int i = 0; i < files.parts.size() && !progress.Cancelled(); ++i) {
-        for (const auto &node : ReadTableFile(files.parts.at(i), options.keyText)->children) {
+        const auto part = ReadTableFile(files.parts.at(i), options.keyText);
+        for (const auto &node : part->children) {
             if (!IsRecord(*node))
                 continue;
             ++files.rowCount;
@@ -303,8 +305,9 @@ void ImportBlob(TVakDbsBase &database, const QString &table, const QString &fiel
         throw CVException(messages.join(u"\r\n"_s));
 }
 
-void InsertRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QString &folder, const TableFiles &files,
-                const TableImportOptions &options, ProgressReport &progress)
+// Makes the rows of the files the content of the table, in one transaction. False when the run was cancelled.
+bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QString &folder, const TableFiles &files,
+                 const TableImportOptions &options, ProgressReport &progress, bool requireAllRows)
 {
     QStringList names;
     QStringList emptyValues;
@@ -320,21 +323,29 @@ void InsertRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QSt
         emptyValues << (field.IsInteger() ? u"0"_s : field.GetName() == "T_STAMP"_L1 ? NowToHexStamp() : QString());
     }
 
-    // The rows stay as old as they are, and nobody needs to hear of each.
-    const auto restore =
-        qScopeGuard([&database, notification = database.GetDbsNotification(), keepStamp = database.GetKeepTimeStamp()] {
-            database.SetDbsNotification(notification);
-            database.SetKeepTimeStamp(keepStamp);
-        });
+    // The rows stay as old as they are, nobody needs to hear of each, and all are written or none.
+    TVakDbsDataBase *backEnd = database.GetVakDbsDataBase();
+    const int maxTransactionRows = backEnd ? std::exchange(backEnd->maxTransactionRows, 0) : 0;
+    const bool notification = database.GetDbsNotification();
+    const bool keepTimeStamp = database.GetKeepTimeStamp();
+    const auto restore = qScopeGuard([&] {
+        database.SetDbsNotification(notification);
+        database.SetKeepTimeStamp(keepTimeStamp);
+        if (backEnd)
+            backEnd->maxTransactionRows = maxTransactionRows;
+    });
     database.SetDbsNotification(false);
     database.SetKeepTimeStamp(true);
 
+    DbTransaction transaction(database);
+    database.DeleteAllRecords(table.name);
     const double version = database.GetConfig().GetDataBaseVersion();
     ImportCache cache(database, table.name);
     cache.OnWarning = options.onWarning;
     int rowCount = 0;
-    for (const QString &part : files.parts) {
-        for (const auto &node : ReadTableFile(part, options.keyText)->children) {
+    for (const QString &fileName : files.parts) {
+        const auto part = ReadTableFile(fileName, options.keyText);
+        for (const auto &node : part->children) {
             if (!IsRecord(*node))
                 continue;
             QStringList values = emptyValues;
@@ -361,10 +372,17 @@ void InsertRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QSt
                        TranslateWideText(u"!!Datensätze wurden verarbeitet"_s);
             });
             if (progress.Cancelled())
-                return;
+                return false;
         }
     }
     cache.Flush();
+    if (const int stored = database.GetTableRecordCount(table.name); requireAllRows && stored != rowCount) {
+        throw CVException(WideFormatText(
+            TranslateWideText(u"!!Von %d Datensätzen der Tabelle %s passen nur %d in ihre neue Struktur"_s),
+            {rowCount, table.name, stored}));
+    }
+    transaction.Commit();
+    return true;
 }
 
 // Of the described table what the database has, as it has it.
@@ -401,15 +419,7 @@ void RebuildTable(TVakDbsBase &database, const TVakDataBaseTable &table, const Q
     description.AddTable(table.name, {}, 0) = table;
     if (!database.CreateTables(description, {table.name}, false, nullptr))
         throw CVException(TranslateWideText(u"!!Die Datenbank kann nicht geöffnet werden"_s));
-    DbTransaction transaction(database);
-    InsertRows(database, table, folder, files, options, progress);
-    const int rowCount = database.GetTableRecordCount(table.name);
-    if (rowCount != files.rowCount) {
-        throw CVException(WideFormatText(
-            TranslateWideText(u"!!Von %d Datensätzen der Tabelle %s passen nur %d in ihre neue Struktur"_s),
-            {files.rowCount, table.name, rowCount}));
-    }
-    transaction.Commit();
+    ReplaceRows(database, table, folder, files, options, progress, true);
 }
 } // namespace
 
@@ -505,13 +515,7 @@ bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QStri
     const WaitCursor cursor;
     // A change of the structure cannot be rolled back, so it comes first and keeps the rows.
     ConvertTable(database, table, false);
-    DbTransaction transaction(database);
-    database.DeleteAllRecords(table);
-    InsertRows(database, *described, folder, files, options, progress);
-    if (progress.Cancelled())
-        return false;
-    transaction.Commit();
-    return true;
+    return ReplaceRows(database, *described, folder, files, options, progress, false);
 }
 
 void ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,

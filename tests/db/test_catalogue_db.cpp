@@ -1,0 +1,142 @@
+#include "db/catalogue_selects.h"
+#include "db/model/partslist_columns.h"
+#include "support/catalogue/test_catalogue.h"
+
+namespace
+{
+const QString katalog = u"KATALOG"_s;
+
+struct Catalogue : testing::Test, TestCatalogue {
+    TVakDbs &db = database;
+
+    void AddRow(const QString &vari, const QString &lfdNr, const QString &sach, const QString &material = {})
+    {
+        db.InsertRecord(katalog,
+                        {{u"K_VARI"_s, vari},
+                         {u"K_VER"_s, {}},
+                         {u"K_LFDNR"_s, lfdNr},
+                         {u"K_SACH"_s, sach},
+                         {u"K_SVER"_s, {}},
+                         {u"K_MATNR"_s, material},
+                         {u"K_MVER"_s, {}},
+                         {u"K_EBENE"_s, u"L"_s + vari}},
+                        nullptr);
+    }
+    void AddMaterial(const QString &number, const QString &german, const QString &english)
+    {
+        TVakMultiSprache texts;
+        texts.SetText(u"DE"_s, german);
+        texts.SetText(u"EN"_s, english);
+        const QString textNr = db.StoreMultiSprache(u"MAT.M_TEXTNR"_s, number, {}, texts, nullptr);
+        db.InsertRecord(u"MAT"_s, {{u"M_MATNR"_s, number}, {u"M_VER"_s, {}}, {u"M_TEXTNR"_s, textNr}}, nullptr);
+    }
+    QStringList Open(const TSqlSelect &select)
+    {
+        const OpenQuery query(db, db.OpenSqlSelect(select));
+        TVakRecords records;
+        db.FetchAllRecords(query, records);
+        QStringList rows;
+        for (const TVakRecord &record : records)
+            rows << record.Values().join(u'|');
+        return rows;
+    }
+};
+
+TStuecklistenFeld Column(const QString &name, const QString &language = {})
+{
+    TStuecklistenFeld column(name);
+    column.Sprache = language;
+    column.multiLanguage = !language.isEmpty();
+    return column;
+}
+} // namespace
+
+TEST_F(Catalogue, RunningNumbersFillUp)
+{
+    EXPECT_EQ(db.GetNextKatalogLfdNr(u"A"_s, {}), u"00001"_s);
+    for (int i = 1; i <= 7; ++i)
+        AddRow(u"A"_s, u"0000"_s + QString::number(i), {});
+    EXPECT_EQ(db.GetNextKatalogLfdNr(u"A"_s, {}), u"00008"_s);
+    db.DeleteAllRecords(katalog);
+    EXPECT_EQ(db.GetNextKatalogLfdNr(u"A"_s, {}), u"00001"_s);
+}
+
+TEST_F(Catalogue, PartsListsKnowTheirHeader)
+{
+    AddRow(u"A"_s, u"00000"_s, u"A"_s, u"1"_s);
+    AddRow(u"A"_s, u"00001"_s, u"B"_s, u"1"_s);
+    AddMaterial(u"1"_s, u"Pumpe"_s, u"Pump"_s);
+    EXPECT_TRUE(db.BaugruppeExists(u"A"_s, {}));
+    EXPECT_TRUE(db.BaugruppeExists(u"0"_s, {}));
+    EXPECT_FALSE(db.BaugruppeExists(u"B"_s, {}));
+    EXPECT_FALSE(db.BaugruppeExists({}, {}));
+
+    QString level;
+    TVakRecords rows;
+    EXPECT_EQ(db.ReadStuecklisteRecords(level, rows, false, false, u"A"_s, {}), 1);
+    EXPECT_EQ(level, u"LA"_s);
+    db.ReadVerwendungen(u"1"_s, {}, rows);
+    EXPECT_EQ(rows.Count(), 1);
+
+    TStuecklistenFelder columns;
+    for (const TStuecklistenFeld &column :
+         {Column(u"KATALOG.K_SACH"_s), Column(u"MAT.M_TEXTNR"_s, u"EN"_s), Column(u"PREISE.P_PREIS"_s)})
+        columns.AddFeld(std::make_unique<TStuecklistenFeld>(column));
+    EXPECT_EQ(db.FillStuecklistenZeileTexts(columns, {.vari = u"A"_s, .lfdNr = u"00001"_s}, u"-"_s, u"DE"_s, false),
+              (QStringList{u"B"_s, u"Pump"_s, u"-"_s}));
+}
+
+TEST_F(Catalogue, SearchesFindTextsOfTheLanguage)
+{
+    config.WriteStringList(u"DATABASE\\LANGUAGESFALLBACK"_s, {u"EN"_s, u"DE"_s});
+    AddMaterial(u"a1"_s, u"Pumpe"_s, u"Pump"_s);
+    AddMaterial(u"A2"_s, u"Rad"_s, {});
+    AddMaterial(u"50%"_s, {}, {});
+    const auto search = [&](const QString &value, bool disjunctive = false) {
+        TPartsListSqlSelect select;
+        select.SetMainTable(u"MAT"_s);
+        TStuecklistenFeld number = Column(u"MAT.M_MATNR"_s);
+        number.SearchDisjunctive = disjunctive;
+        select.AddColumn(u"MAT"_s, number, db, false);
+        select.AddColumn(u"MAT"_s, Column(u"MAT.M_TEXTNR"_s, u"FR"_s), db, false);
+        for (const QString &one : value.split(u' '))
+            select.AddFieldCondition(db, u"MAT"_s, one, number);
+        select.orderBy.AddOrderField(u"MAT"_s, u"M_MATNR"_s, omAscending);
+        return Open(select);
+    };
+    EXPECT_EQ(search(u"a*"_s).size(), 2); // whatever the case
+    EXPECT_EQ(search(u"A1"_s), QStringList{u"a1|Pump"_s});
+    EXPECT_EQ(search(u"a2"_s), QStringList{u"A2|Rad"_s}); // the next language that has a text
+    EXPECT_EQ(search(u"a1 50%"_s, true), (QStringList{u"50%|"_s, u"a1|Pump"_s}));
+    EXPECT_EQ(search(u"%"_s), QStringList()); // no wildcard of ours
+}
+
+TEST_F(Catalogue, UnreferencedChaptersAreFound)
+{
+    const auto addEntry = [&](const QString &chapter, const QString &opens) {
+        db.InsertRecord(u"KAPITEL"_s,
+                        {{u"K_SPRACH"_s, u"DE"_s},
+                         {u"K_KNOTEN"_s, chapter},
+                         {u"K_KNVER"_s, {}},
+                         {u"K_LFDNR"_s, u"1"_s},
+                         {u"K_VSPRACH"_s, u"DE"_s},
+                         {u"K_VKNOTEN"_s, opens},
+                         {u"K_VKNVER"_s, {}}},
+                        nullptr);
+    };
+    addEntry(u"1"_s, u"2"_s);
+    addEntry(u"2"_s, {});
+    TStuecklistenFelder columns;
+    columns.AddFeld(std::make_unique<TStuecklistenFeld>(u"KAPITEL.K_KNOTEN"_s));
+    TAtelionSqlSelect select;
+    QStringList fields;
+    select.BuildUnreferencedKapitelSelect(columns, fields, db);
+    EXPECT_EQ(Open(select), QStringList{u"1|"_s});
+    EXPECT_EQ(fields, (QStringList{u"K_KNOTEN"_s, u"K_VKNOTEN"_s}));
+
+    TVakDokuSqlSelect documents;
+    documents.BuildKapitelDokuSelect(db, columns, {u"DE"_s, u"1"_s, {}});
+    EXPECT_EQ(Open(documents).size(), 1);
+    documents.BuildDokulinkDokuSelect(db, columns, QStringList(7));
+    EXPECT_EQ(Open(documents).size(), 0);
+}

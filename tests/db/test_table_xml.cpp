@@ -1,0 +1,213 @@
+#include "db/table_xml.h"
+
+#include "base/file_system.h"
+#include "db/block_reader.h"
+#include "db/database_routines.h"
+#include "support/catalogue/test_catalogue.h"
+
+namespace
+{
+const QString katalog = u"KATALOG"_s;
+const QString pool = u"POOL"_s;
+
+struct Tables : testing::Test, TestCatalogue {
+    TVakDbs &db = database;
+
+    void InsertParts(int count)
+    {
+        TVakRecords rows;
+        for (int i = 0; i < count; ++i) {
+            rows.Add({{u"K_VARI"_s, QString(i / 10, u'x')},
+                      {u"K_VER"_s, i % 2 ? u"1"_s : QString()},
+                      {u"K_LFDNR"_s, QString::number(i % 10)},
+                      {u"K_POS"_s, u"a\"b<c>&'\r\n\t\U0001F529 ß"_s + QString::number(i)},
+                      {u"K_SEQNR"_s, QString::number(i)}});
+        }
+        db.InsertRecords(katalog, rows, nullptr);
+    }
+    void InsertDrawing(const QString &image, const QByteArray &content)
+    {
+        const QStringList key = {u"P_IMAGES"_s, u"P_VER"_s, u"P_SPRACH"_s, u"P_USAGE"_s};
+        db.InsertRecord(pool, {{key[0], image}, {key[1], {}}, {key[2], u"DE"_s}, {key[3], {}}}, nullptr);
+        if (content.isEmpty())
+            return;
+        QBuffer stream;
+        stream.setData(content);
+        stream.open(QIODevice::ReadOnly);
+        db.WriteBlobFromStream(pool, key, {image, {}, u"DE"_s, {}}, u"P_DATA"_s, stream, nullptr);
+    }
+    QByteArray Drawing(const QString &image)
+    {
+        QBuffer stream;
+        stream.open(QIODevice::ReadWrite);
+        db.ReadBlob(pool, {u"P_IMAGES"_s}, {image}, u"P_DATA"_s, stream);
+        return stream.data();
+    }
+    // Every row as text, in a fixed order.
+    QStringList Rows(const QString &table)
+    {
+        TVakRecords records;
+        db.GetAllRecords(records, table);
+        QStringList rows;
+        for (const TVakRecord &record : records)
+            rows << record.Values().join(u'|');
+        rows.sort();
+        return rows;
+    }
+    int Export(const QString &table, const QString &keyText = {})
+    {
+        TExportTableToXMLClass exporter(db, exports.Path());
+        exporter.BlobSubFolders = true;
+        EXPECT_TRUE(exporter.ExportTable(table, keyText, nullptr));
+        return int(exporter.WrittenFiles().size());
+    }
+
+    StoredTempDir exports;
+};
+} // namespace
+
+TEST_F(Tables, AreReadInBlocksWhileOthersChangeThem)
+{
+    InsertParts(25);
+    const QStringList all = Rows(katalog);
+    for (const int blockSize : {1, 5, 24, 25, 100}) {
+        TVakDbsBlockReader reader(blockSize);
+        ASSERT_TRUE(reader.Open(db, katalog));
+        QStringList rows;
+        for (TVakRecord record; reader.Next(record);)
+            rows << record.Values().join(u'|');
+        rows.sort();
+        EXPECT_EQ(rows, all) << blockSize;
+    }
+
+    // The row at the end of a block goes or changes before the next one is read.
+    const QStringList key = {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s};
+    TVakDbsBlockReader reader(5);
+    reader.Open(db, katalog);
+    TVakRecord record;
+    int count = 0;
+    while (reader.Next(record)) {
+        if (++count == 5)
+            db.DeleteRecords(katalog, key, record.GetValueList(key));
+        else if (count == 10)
+            db.UpdateRecord(katalog, key, record.GetValueList(key), {{u"K_POS"_s, u"new"_s}}, nullptr);
+    }
+    EXPECT_EQ(count, 25);
+
+    EXPECT_FALSE(reader.Open(db, u"NO_TABLE"_s));
+    EXPECT_FALSE(reader.Next(record));
+}
+
+TEST_F(Tables, ComeBackEqual)
+{
+    InsertParts(30);
+    const QByteArray picture = "II*\0\xFF\xFE"_ba;
+    InsertDrawing(u"1"_s, picture);
+    InsertDrawing(u"2"_s, {});
+    for (const QString &key : {QString(), u"secret"_s}) {
+        const QStringList parts = Rows(katalog);
+        const QStringList drawings = Rows(pool);
+        EXPECT_EQ(Export(katalog, key), 2);
+        Export(pool, key);
+        db.UpdateRecord(katalog, {u"K_LFDNR"_s}, {u"3"_s}, {{u"K_POS"_s, u"changed"_s}}, nullptr);
+        db.DeleteRecords(katalog, {u"K_LFDNR"_s}, {u"1"_s});
+        db.DeleteAllRecords(pool);
+
+        QStringList usedFiles;
+        EXPECT_TRUE(ImportTableFromXml(db, katalog, exports.Path(), {.keyText = key, .usedFiles = &usedFiles}));
+        EXPECT_TRUE(ImportTableFromXml(db, pool, exports.Path(), {.keyText = key}));
+        EXPECT_EQ(usedFiles.size(), 2);
+        EXPECT_EQ(Rows(katalog), parts);
+        EXPECT_EQ(Rows(pool), drawings);
+        EXPECT_EQ(Drawing(u"1"_s), picture);
+    }
+}
+
+TEST_F(Tables, OldTextBlobsAreRecognised)
+{
+    InsertDrawing(u"1"_s, "x"_ba);
+    Export(pool);
+    QDirIterator files(exports.Native(), {u"*.blob"_s}, QDir::Files, QDirIterator::Subdirectories);
+    QFile blob(files.next());
+    ASSERT_TRUE(blob.open(QIODevice::WriteOnly));
+    blob.write("\xFE\xFF\0\xE4\0\r\0\n"_ba);
+    blob.close();
+    ImportTableFromXml(db, pool, exports.Path(), {});
+    EXPECT_EQ(Drawing(u"1"_s), "\xE4\0"_ba);
+}
+
+TEST_F(Tables, DamagedExportsChangeNothing)
+{
+    InsertDrawing(u"1"_s, "picture"_ba);
+    const auto rewrite = [&](const QString &name, const auto &change) {
+        QByteArray content = exports.Read(name);
+        change(content);
+        exports.Write(name, content);
+    };
+    const std::pair<const char *, std::function<void()>> damages[] = {
+        {"no index", [&] { QFile::remove(exports.Native(u"POOL.XML"_s)); }},
+        {"no part", [&] { QFile::remove(exports.Native(u"POOL1.XML"_s)); }},
+        {"cut off", [&] { rewrite(u"POOL1.XML"_s, [](QByteArray &xml) { xml.chop(20); }); }},
+        {"empty", [&] { rewrite(u"POOL1.XML"_s, [](QByteArray &xml) { xml.clear(); }); }},
+        {"enciphered", [&] { Export(pool, u"key"_s); }},
+        {"outside",
+         [&] {
+             exports.Write(u"x/POOL.XML"_s, exports.Read(u"POOL.XML"_s).replace("POOL1", "..\\POOL1"));
+             exports.Write(u"x/POOL1.XML"_s, exports.Read(u"POOL1.XML"_s));
+         }},
+        {"no blob", [&] { QDir(exports.Native(u"Blobs"_s)).removeRecursively(); }},
+    };
+    for (const auto &[name, damage] : damages) {
+        Export(pool);
+        damage();
+        const QString from = name == "outside"_ba ? exports.Path(u"x"_s) : exports.Path();
+        EXPECT_THROW(ImportTableFromXml(db, pool, from, {}), CVException) << name;
+        EXPECT_EQ(Drawing(u"1"_s), "picture"_ba) << name;
+    }
+}
+
+TEST_F(Tables, FailedAndStoppedRunsChangeNothing)
+{
+    InsertParts(12);
+    const QStringList rows = Rows(katalog);
+    Export(katalog);
+    const auto fail = [](const QString &, TVakRecord &record, double) {
+        if (record.Value(u"K_SEQNR"_s) == "11"_L1)
+            throw CVException(u"no"_s);
+    };
+    EXPECT_THROW(ImportTableFromXml(db, katalog, exports.Path(), {.onConvertRecord = fail}), CVException);
+    EXPECT_EQ(Rows(katalog), rows);
+    const TableProgress stop = [](bool &cancel, int, int, const QString &) { cancel = true; };
+    EXPECT_FALSE(ImportTableFromXml(db, katalog, exports.Path(), {.onProgress = stop}));
+    EXPECT_EQ(Rows(katalog), rows);
+
+    // A stopped export leaves no index, so nobody takes its files for the whole table.
+    TExportTableToXMLClass exporter(db, exports.Path());
+    exporter.OnProgress = stop;
+    exporter.OnFilterRecord = [](const QString &, const TVakRecord &, bool &) { QThread::msleep(120); };
+    EXPECT_FALSE(exporter.ExportTable(katalog, {}, nullptr));
+    EXPECT_FALSE(IsExistingFile(exports.Path(u"KATALOG.XML"_s)));
+}
+
+TEST_F(Tables, AreRebuiltWhenTheirStructureChanges)
+{
+    InsertParts(12);
+    const QStringList rows = Rows(katalog);
+    TVakDataBaseDescription description;
+    config.AssignDataBaseDescription(description);
+    TVakDataBaseField &position = *description.FindTable(katalog)->FindField(u"K_POS"_s);
+    position.LaengenTyp = ltUserDefined;
+    position.SetSize(60);
+    config.WriteDataBaseDescription(description);
+    ASSERT_FALSE(IsTableUpToDate(db, katalog));
+
+    const auto fail = [](const QString &, TVakRecord &, double) { throw CVException(u"no"_s); };
+    EXPECT_THROW(ConvertTable(db, katalog, false, fail), CVException);
+    EXPECT_EQ(Rows(katalog), rows);
+    EXPECT_FALSE(IsTableUpToDate(db, katalog));
+
+    ConvertTable(db, katalog, false);
+    EXPECT_EQ(Rows(katalog), rows);
+    EXPECT_TRUE(IsTableUpToDate(db, katalog));
+    EXPECT_TRUE(IndexesMatchDescription(db, katalog, true));
+}
