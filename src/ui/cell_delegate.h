@@ -20,6 +20,8 @@ struct TListViewColDesc {
     Qt::Alignment alignment = Qt::AlignLeft;
     bool visible = true;
 };
+// The height of a row in that font.
+int CalcGridRowHeight(const QFont &font);
 // With the headings in that language.
 QList<TListViewColDesc> GetColumnDescriptions(const TStuecklistenFelder &columns, const QString &language);
 
@@ -63,8 +65,12 @@ public:
     // Finds the pictures of HTML snippets. Without it they are the named ones and those of the catalogue's values.
     std::function<TPicture(const QString &source)> OnPicture;
 
+    // Widths, visibility and translated captions; the model has the columns already.
+    void ShowColumns(const QList<TListViewColDesc> &columns);
     // The current cell when its row is selected, else that of the only selected row.
     QModelIndex SelectedIndex() const;
+    // Selects the row of the cell alone and scrolls to it.
+    void SelectRowOf(const QModelIndex &index);
     // Takes over what is being entered.
     void EndEditing();
 
@@ -84,17 +90,20 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
-    QTextDocument &Document(const QStyleOptionViewItem &option) const;
-    TPicture Picture(const QString &source) const;
     QStyleOptionViewItem OptionOf(const QModelIndex &index) const;
+    TPicture Picture(const QString &source) const;
+    QTextDocument &Document(const QStyleOptionViewItem &option) const;
+    QPointF PlaceDocument(QTextDocument &document, QStyleOptionViewItem option) const;
     QString LinkAt(const QPoint &point) const;
     void ReportSelection(bool always);
-    bool PressKey(const QKeyEvent &event);
+    bool PressKey(QKeyEvent &event);
 
     QAbstractItemView *const m_view;
-    mutable QCache<QString, QTextDocument> m_documents; // laid out, by their snippets
+    const bool m_isTree;
+    mutable QCache<QString, QTextDocument> m_documents; // by their snippets
     mutable QPointer<QWidget> m_editor;
-    int m_reportedRow = -1;
+    QPersistentModelIndex m_reported;
+    QPoint m_clicked; // of the last double click
 };
 
 // The texts of a grid, or of all items of a tree. Columns follow each other as they are shown.

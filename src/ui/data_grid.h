@@ -87,6 +87,7 @@ private:
     class Model;
     friend class Model;
 
+    CellDelegate *UseModel();
     void ScaleToFont();
 
     QList<TListViewColDesc> m_columns;

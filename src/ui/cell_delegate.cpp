@@ -1,0 +1,641 @@
+#include "ui/cell_delegate.h"
+
+#include "ui/guarded.h"
+#include "ui/vak_form.h"
+
+#include "base/html_snippets.h"
+#include "base/translation.h"
+#include "db/field_types.h"
+#include "db/model/partslist_columns.h"
+#include "imaging/draw_tools.h"
+
+#include <QTextDocument>
+
+namespace
+{
+QHeaderView &HeaderOf(const QAbstractItemView &view)
+{
+    if (const auto *tree = qobject_cast<const QTreeView *>(&view))
+        return *tree->header();
+    return *static_cast<const QTableView &>(view).horizontalHeader();
+}
+
+QList<int> ShownColumns(const QAbstractItemView &view)
+{
+    const QHeaderView &header = HeaderOf(view);
+    QList<int> columns;
+    for (int position = 0; position < header.count(); ++position) {
+        if (!header.isSectionHidden(header.logicalIndex(position)))
+            columns << header.logicalIndex(position);
+    }
+    return columns;
+}
+
+void VisitCaptions(QObject *component, const TextVisitor &visit)
+{
+    const auto *header = qobject_cast<QHeaderView *>(component);
+    QAbstractItemModel *model = header->model();
+    const int count = model && header->orientation() == Qt::Horizontal ? header->count() : 0;
+    for (int section = 0; section < count; ++section) {
+        const QString caption = model->headerData(section, Qt::Horizontal).toString();
+        if (const auto changed = visit(u"section%1"_s.arg(section), caption))
+            model->setHeaderData(section, Qt::Horizontal, *changed, Qt::DisplayRole);
+    }
+}
+
+// Whether the text is more than encoded characters and line breaks.
+bool IsRich(const QString &text)
+{
+    if (!IsHtmlSnippet(text))
+        return false;
+    for (qsizetype tag = text.indexOf(u'<'); tag >= 0; tag = text.indexOf(u'<', tag + 1)) {
+        const QStringView rest = QStringView(text).mid(tag);
+        if (!rest.startsWith("<html>"_L1) && !rest.startsWith("</html>"_L1) && !rest.startsWith("<br>"_L1))
+            return true;
+    }
+    return false;
+}
+
+// Snippets can stand side by side, one inside another and next to plain text. Returns them as one document, with
+// numbers for the sources of its pictures.
+QString ToDocument(const QString &snippet, QStringList &sources)
+{
+    static const QRegularExpression tags(u"<html>|</html>|<img src=\"([^\"]*)\""_s);
+    QString html;
+    int depth = 0;
+    qsizetype done = 0;
+    const auto append = [&](qsizetype end) {
+        const QString part = snippet.mid(done, end - done);
+        html += depth > 0 ? part : HtmlEncodeText(part, true, true);
+    };
+    for (auto found = tags.globalMatch(snippet); found.hasNext();) {
+        const QRegularExpressionMatch tag = found.next();
+        append(tag.capturedStart());
+        done = tag.capturedEnd();
+        if (tag.capturedView() == "<html>"_L1) {
+            ++depth;
+        } else if (tag.capturedView() == "</html>"_L1) {
+            --depth;
+        } else {
+            html += u"<img src=\"%1\""_s.arg(sources.size());
+            sources << tag.captured(1);
+        }
+    }
+    append(snippet.size());
+    return html;
+}
+
+class ButtonCellEditor : public QWidget
+{
+    Q_OBJECT
+    Q_PROPERTY(QString text READ Text WRITE SetText USER true)
+
+public:
+    ButtonCellEditor(QWidget *parent, std::function<bool(QString &)> choose, bool freeText)
+        : QWidget(parent), m_edit(new QLineEdit(this)), m_choose(std::move(choose))
+    {
+        auto *layout = new QHBoxLayout(this);
+        layout->setContentsMargins({});
+        layout->setSpacing(0);
+        layout->addWidget(m_edit);
+        auto *button = new QToolButton(this);
+        button->setText(u"..."_s);
+        button->setFocusPolicy(Qt::NoFocus);
+        button->setShortcut(Qt::Key_F4);
+        layout->addWidget(button);
+        m_edit->setReadOnly(!freeText);
+        setFocusProxy(m_edit);
+        connect(button, &QToolButton::clicked, this, Guarded([this] {
+                    QString text = Text();
+                    const QPointer<ButtonCellEditor> guard(this);
+                    if (m_choose(text) && guard)
+                        SetText(text);
+                }));
+    }
+
+    QString Text() const { return m_edit->text(); }
+    void SetText(const QString &text) { m_edit->setText(text); }
+
+private:
+    QLineEdit *const m_edit;
+    const std::function<bool(QString &)> m_choose;
+};
+} // namespace
+
+int CalcGridRowHeight(const QFont &font)
+{
+    return qRound(QFontMetrics(font).height() * 1.5);
+}
+
+QList<TListViewColDesc> GetColumnDescriptions(const TStuecklistenFelder &columns, const QString &language)
+{
+    QList<TListViewColDesc> descriptions;
+    for (int i = 0; i < columns.Count(); ++i) {
+        const TStuecklistenFeld &column = columns.GetFeld(i);
+        descriptions << TListViewColDesc{column.Text.GetText(language), column.Breite, Qt::AlignLeft, column.Visible};
+    }
+    return descriptions;
+}
+
+QWidget *NewTextCellEditor(QWidget *parent, int maxLength)
+{
+    auto *edit = new QLineEdit(parent);
+    edit->setMaxLength(maxLength);
+    return edit;
+}
+
+QWidget *NewListCellEditor(QWidget *parent, const QStringList &items, bool freeText)
+{
+    auto *list = new QComboBox(parent);
+    list->setEditable(freeText);
+    list->addItems(items);
+    return list;
+}
+
+QWidget *NewButtonCellEditor(QWidget *parent, std::function<bool(QString &text)> choose, bool freeText)
+{
+    return new ButtonCellEditor(parent, std::move(choose), freeText);
+}
+
+CellDelegate::CellDelegate(QAbstractItemView *view)
+    : QStyledItemDelegate(view), m_view(view), m_isTree(qobject_cast<QTreeView *>(view)), m_documents(500)
+{
+    [[maybe_unused]] static const bool translated = [] {
+        AddComponentTexts(QHeaderView::staticMetaObject, VisitCaptions);
+        return true;
+    }();
+    view->setItemDelegate(this);
+    view->installEventFilter(this);
+    view->viewport()->installEventFilter(this);
+    view->viewport()->setMouseTracking(true);
+    const auto selectionMoved = [this] { ReportSelection(false); };
+    connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this, [this] { ReportSelection(true); });
+    connect(view->selectionModel(), &QItemSelectionModel::currentChanged, this, selectionMoved);
+    connect(view->model(), &QAbstractItemModel::modelReset, this, selectionMoved);
+    connect(view, &QAbstractItemView::doubleClicked, this, [this](const QModelIndex &index) {
+        const QStyleOptionViewItem option = OptionOf(index);
+        const bool onBox =
+            option.features & QStyleOptionViewItem::HasCheckIndicator &&
+            m_view->style()->subElementRect(QStyle::SE_ItemViewItemCheckIndicator, &option, m_view).contains(m_clicked);
+        if (OnActivate && !onBox)
+            Guarded([&] { OnActivate(index); })();
+    });
+}
+
+CellDelegate::~CellDelegate() = default;
+
+QModelIndex CellDelegate::SelectedIndex() const
+{
+    const QItemSelectionModel *selection = m_view->selectionModel();
+    const QModelIndex current = m_view->currentIndex();
+    if (selection->isSelected(current))
+        return current;
+    // While the selection moves, the current cell follows it.
+    const QItemSelection ranges = selection->selection();
+    if (ranges.size() != 1 || ranges.first().height() != 1)
+        return {};
+    return ranges.first().topLeft();
+}
+
+void CellDelegate::SelectRowOf(const QModelIndex &index)
+{
+    const QList<int> columns = ShownColumns(*m_view);
+    if (!index.isValid() || columns.isEmpty())
+        return;
+    const QModelIndex cell = columns.contains(index.column()) ? index : index.siblingAtColumn(columns.first());
+    m_view->selectionModel()->setCurrentIndex(cell, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    m_view->scrollTo(cell);
+}
+
+void CellDelegate::ShowColumns(const QList<TListViewColDesc> &columns)
+{
+    QHeaderView &header = HeaderOf(*m_view);
+    const int letter = GetFontCharWidth(m_view->font());
+    for (int i = 0; i < columns.size(); ++i) {
+        header.resizeSection(i, columns[i].width * letter);
+        header.setSectionHidden(i, !columns[i].visible);
+    }
+    TranslateComponentProperties(&header);
+}
+
+void CellDelegate::ReportSelection(bool always)
+{
+    const QModelIndex selected = SelectedIndex();
+    const QPersistentModelIndex reported = std::exchange(m_reported, selected);
+    if (OnSelect && (always || reported.row() != selected.row() || reported.parent() != selected.parent()))
+        Guarded([&] { OnSelect(); })();
+}
+
+void CellDelegate::EndEditing()
+{
+    if (!m_editor)
+        return;
+    Q_EMIT commitData(m_editor);
+    Q_EMIT closeEditor(m_editor);
+}
+
+// Also for cells that are not being painted.
+QStyleOptionViewItem CellDelegate::OptionOf(const QModelIndex &index) const
+{
+    QStyleOptionViewItem option;
+    option.initFrom(m_view);
+    option.widget = m_view;
+    option.font = m_view->font();
+    option.rect = m_view->visualRect(index);
+    option.showDecorationSelected = true;
+    const int iconSize = m_view->style()->pixelMetric(QStyle::PM_SmallIconSize, nullptr, m_view);
+    option.decorationSize = m_view->iconSize().isValid() ? m_view->iconSize() : QSize(iconSize, iconSize);
+    initStyleOption(&option, index);
+    return option;
+}
+
+void CellDelegate::initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const
+{
+    QStyledItemDelegate::initStyleOption(option, index);
+    if (option->features & QStyleOptionViewItem::HasCheckIndicator && !(index.flags() & Qt::ItemIsUserCheckable))
+        option->state &= ~QStyle::State_Enabled;
+    if (m_isTree && option->state & QStyle::State_MouseOver && index.column() == 0)
+        option->font.setUnderline(true);
+}
+
+QString CellDelegate::displayText(const QVariant &value, const QLocale &locale) const
+{
+    QString text = value.toString();
+    if (IsRich(text))
+        return text;
+    text = HtmlSnippetToText(text, false);
+    return text.contains(u'\n') ? text.remove(u'\r').replace(u'\n', QChar::LineSeparator) : text;
+}
+
+TPicture CellDelegate::Picture(const QString &source) const
+{
+    if (OnPicture)
+        return OnPicture(source);
+    if (!NamedPictureExists(source)) {
+        if (const TVakForm *form = TVakForm::FindForm(m_view))
+            return form->GetVisObject().GetCodedValuePicture(source);
+    }
+    return GetNamedPicture(source);
+}
+
+QTextDocument &CellDelegate::Document(const QStyleOptionViewItem &option) const
+{
+    QTextDocument *document = m_documents.object(option.text);
+    if (document && document->defaultFont() == option.font)
+        return *document;
+    document = new QTextDocument;
+    document->setDocumentMargin(0);
+    document->setDefaultFont(option.font);
+    QTextOption lines;
+    lines.setWrapMode(QTextOption::NoWrap);
+    document->setDefaultTextOption(lines);
+    QStringList sources;
+    const QString html = ToDocument(option.text, sources);
+    const int maxHeight = option.fontMetrics.height() * 5 / 4;
+    for (qsizetype i = 0; i < sources.size(); ++i) {
+        TPicture picture;
+        try {
+            picture = Picture(sources[i]);
+        } catch (const CVException &) {
+            picture = GetNamedPicture(u"ImgError"_s);
+        }
+        if (picture.Height() > maxHeight)
+            picture = TPicture(picture.Icon(), picture.Size().scaled(QWIDGETSIZE_MAX, maxHeight, Qt::KeepAspectRatio));
+        document->addResource(QTextDocument::ImageResource, QUrl(QString::number(i)),
+                              picture.Pixmap(m_view->devicePixelRatioF()));
+    }
+    document->setHtml(html);
+    m_documents.insert(option.text, document);
+    return *document;
+}
+
+// Lays the text out in its cell. Returns where it begins.
+QPointF CellDelegate::PlaceDocument(QTextDocument &document, QStyleOptionViewItem option) const
+{
+    option.text.clear();
+    const int margin = m_view->style()->pixelMetric(QStyle::PM_FocusFrameHMargin, &option, m_view) + 1;
+    const QRect rect =
+        m_view->style()->subElementRect(QStyle::SE_ItemViewItemText, &option, m_view).adjusted(margin, 0, -margin, 0);
+    if (document.textWidth() != rect.width())
+        document.setTextWidth(rect.width());
+    return {qreal(rect.x()), rect.y() + std::max(0.0, (rect.height() - document.size().height()) / 2)};
+}
+
+void CellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
+{
+    QStyleOptionViewItem cell = option;
+    initStyleOption(&cell, index);
+    if (!IsRich(cell.text)) {
+        if (cell.rect.height() < 2 * cell.fontMetrics.height())
+            cell.text.replace(QChar::LineSeparator, u' ');
+        m_view->style()->drawControl(QStyle::CE_ItemViewItem, &cell, painter, m_view);
+        return;
+    }
+    QTextDocument &document = Document(cell);
+    const QPointF start = PlaceDocument(document, cell);
+    cell.text.clear();
+    m_view->style()->drawControl(QStyle::CE_ItemViewItem, &cell, painter, m_view);
+
+    const auto group = !(cell.state & QStyle::State_Enabled)  ? QPalette::Disabled
+                       : !(cell.state & QStyle::State_Active) ? QPalette::Inactive
+                                                              : QPalette::Normal;
+    QAbstractTextDocumentLayout::PaintContext context;
+    context.palette.setColor(QPalette::Text, cell.palette.color(group, QPalette::Text));
+    if (cell.state & QStyle::State_Selected) {
+        // Links and coloured texts could not be read on the colour of the selection.
+        QAbstractTextDocumentLayout::Selection all;
+        all.cursor = QTextCursor(&document);
+        all.cursor.select(QTextCursor::Document);
+        all.format.setForeground(cell.palette.brush(group, QPalette::HighlightedText));
+        context.selections << all;
+    }
+    painter->save();
+    painter->setClipRect(cell.rect, Qt::IntersectClip);
+    painter->translate(start);
+    document.documentLayout()->draw(painter, context);
+    painter->restore();
+}
+
+QSize CellDelegate::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const
+{
+    QStyleOptionViewItem cell = option;
+    initStyleOption(&cell, index);
+    if (!IsRich(cell.text))
+        return QStyledItemDelegate::sizeHint(option, index);
+    QTextDocument &document = Document(cell);
+    document.setTextWidth(-1);
+    const QSize text = document.size().toSize();
+    cell.text = u"A"_s;
+    const QSize letter = m_view->style()->sizeFromContents(QStyle::CT_ItemViewItem, &cell, {}, m_view);
+    return {letter.width() + text.width(), std::max(letter.height(), text.height())};
+}
+
+QString CellDelegate::LinkAt(const QPoint &point) const
+{
+    const QModelIndex index = m_view->indexAt(point);
+    if (!index.isValid() || !IsRich(index.data().toString()))
+        return {};
+    const QStyleOptionViewItem option = OptionOf(index);
+    QTextDocument &document = Document(option);
+    const QPointF start = PlaceDocument(document, option);
+    return document.documentLayout()->anchorAt(point - start);
+}
+
+bool CellDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option,
+                             const QModelIndex &index)
+{
+    if (event->type() != QEvent::ToolTip || !index.isValid())
+        return QStyledItemDelegate::helpEvent(event, view, option, index);
+    QString hint;
+    if (OnHint)
+        Guarded([&] { hint = OnHint(index, LinkAt(event->pos())); })();
+    if (hint.isEmpty())
+        hint = index.data(Qt::ToolTipRole).toString();
+    const QRect cell = m_view->visualRect(index);
+    if (hint.isEmpty()) {
+        const QSize needed = sizeHint(option, index);
+        const QRect visible = cell.intersected(m_view->viewport()->rect());
+        if (needed.width() > visible.width() || needed.height() > visible.height())
+            hint = HtmlSnippetToText(index.data().toString(), false);
+        if (!hint.isEmpty())
+            hint = "<p>"_L1 + HtmlEncodeText(hint, false, true) + "</p>"_L1; // long lines are wrapped
+    }
+    QToolTip::showText(event->globalPos(), hint, m_view->viewport(), cell);
+    return true;
+}
+
+QWidget *CellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const
+{
+    QWidget *editor = nullptr;
+    if (OnCreateEditor)
+        Guarded([&] { editor = OnCreateEditor(parent, index); })();
+    if (!editor)
+        return nullptr;
+    editor->setAutoFillBackground(true);
+    // Editors of several parts hand the focus on; leaving the part leaves the editor.
+    if (QWidget *part = editor->focusProxy())
+        part->installEventFilter(const_cast<CellDelegate *>(this));
+    m_editor = editor;
+    if (auto *special = dynamic_cast<TCVTreeInplaceEditor *>(editor))
+        QMetaObject::invokeMethod(editor, Guarded([special] { special->EditorShown(); }), Qt::QueuedConnection);
+    return editor;
+}
+
+void CellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) const
+{
+    const QString text = HtmlSnippetToText(index.data().toString(), false);
+    if (auto *special = dynamic_cast<TCVTreeInplaceEditor *>(editor))
+        Guarded([&] { special->StartEdit(text); })();
+    else
+        editor->metaObject()->userProperty().write(editor, text);
+}
+
+void CellDelegate::setModelData(QWidget *editor, QAbstractItemModel *, const QModelIndex &index) const
+{
+    Guarded([&] {
+        auto *special = dynamic_cast<TCVTreeInplaceEditor *>(editor);
+        const QString text =
+            special ? special->EndEdit() : editor->metaObject()->userProperty().read(editor).toString();
+        if (OnEdit && (special || text != HtmlSnippetToText(index.data().toString(), false)))
+            OnEdit(index, text);
+    })();
+}
+
+bool CellDelegate::editorEvent(QEvent *event, QAbstractItemModel *model, const QStyleOptionViewItem &option,
+                               const QModelIndex &index)
+{
+    const bool isKey = event->type() == QEvent::KeyPress;
+    const bool isClick = event->type() == QEvent::MouseButtonRelease;
+    const QPersistentModelIndex cell = index;
+    if (QStyledItemDelegate::editorEvent(event, model, option, index)) {
+        if (OnCheck && (isKey || isClick))
+            Guarded([&] { OnCheck(cell); })();
+        m_view->viewport()->update();
+        return true;
+    }
+    if (!isClick || !OnLink || static_cast<QMouseEvent *>(event)->button() != Qt::LeftButton)
+        return false;
+    const QString link = LinkAt(static_cast<QMouseEvent *>(event)->pos());
+    if (link.isEmpty())
+        return false;
+    Guarded([&] { OnLink(cell, link); })();
+    return true;
+}
+
+// The first cell of the row, beginning with the current one, for which the condition holds.
+template <typename Condition>
+static QModelIndex FindCell(const QModelIndex &current, Condition condition)
+{
+    const int count = current.isValid() ? current.model()->columnCount(current.parent()) : 0;
+    for (int i = 0; i < count; ++i) {
+        const QModelIndex cell = current.siblingAtColumn((current.column() + i) % count);
+        if (condition(cell))
+            return cell;
+    }
+    return {};
+}
+
+bool CellDelegate::PressKey(QKeyEvent &event)
+{
+    if (event.matches(QKeySequence::Copy)) {
+        QString text = GetGridText(*m_view, {.onlySelected = true});
+        CopyTextToClipboard(text.endsWith("\r\n"_L1) ? text.chopped(2) : text);
+        return true;
+    }
+    const QModelIndex current = SelectedIndex();
+    const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+    if (!current.isValid() || event.modifiers() & ~Qt::KeypadModifier || (!isEnter && event.key() != Qt::Key_Space))
+        return false;
+
+    if (isEnter && OnActivate) {
+        bool done = false;
+        Guarded([&] { done = OnActivate(current); })();
+        if (done)
+            return true;
+    }
+    if (!isEnter) {
+        const QModelIndex box = FindCell(current, [](const QModelIndex &cell) {
+            return cell.data(Qt::CheckStateRole).isValid() && cell.flags() & Qt::ItemIsUserCheckable;
+        });
+        if (box.isValid())
+            return editorEvent(&event, m_view->model(), OptionOf(box), box);
+    }
+    static const QRegularExpression target(u"<a href=\"([^\"]*)\""_s);
+    const auto linkOf = [](const QModelIndex &cell) { return target.match(cell.data().toString()).captured(1); };
+    const QModelIndex cell = FindCell(current, [&](const QModelIndex &cell) { return !linkOf(cell).isEmpty(); });
+    if (!OnLink || !cell.isValid())
+        return false;
+    Guarded([&] { OnLink(cell, linkOf(cell)); })();
+    return true;
+}
+
+bool CellDelegate::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == m_view->viewport()) {
+        if (event->type() == QEvent::MouseButtonDblClick)
+            m_clicked = static_cast<QMouseEvent *>(event)->pos();
+        if (event->type() == QEvent::MouseMove && OnLink) {
+            const bool onLink = !LinkAt(static_cast<QMouseEvent *>(event)->pos()).isEmpty();
+            m_view->viewport()->setCursor(onLink ? Qt::PointingHandCursor : Qt::ArrowCursor);
+        }
+        return false;
+    }
+    if (watched == m_view) {
+        if (event->type() == QEvent::KeyPress)
+            return PressKey(*static_cast<QKeyEvent *>(event));
+        if (event->type() == QEvent::FocusIn) {
+            // Whoever comes with the keyboard sees at once where they are.
+            const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
+            const bool byKey =
+                reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason || reason == Qt::ShortcutFocusReason;
+            const QModelIndex current = m_view->currentIndex();
+            if (byKey && !SelectedIndex().isValid())
+                SelectRowOf(current.isValid() ? current : m_view->model()->index(0, 0));
+        }
+        return false;
+    }
+    if (!m_editor)
+        return false;
+    if (event->type() == QEvent::FocusOut) {
+        // A dialog that the editor opened gives the focus back.
+        const QWidget *modal = QApplication::activeModalWidget();
+        if (modal && modal != m_editor->window())
+            return false;
+        return QStyledItemDelegate::eventFilter(m_editor, event);
+    }
+    const bool isTab = event->type() == QEvent::KeyPress && (static_cast<QKeyEvent *>(event)->key() == Qt::Key_Tab ||
+                                                             static_cast<QKeyEvent *>(event)->key() == Qt::Key_Backtab);
+    return (watched == m_editor || isTab) && QStyledItemDelegate::eventFilter(m_editor, event);
+}
+
+namespace
+{
+// Calls visit for the first cell of each row, with its level.
+template <typename Visit>
+void ForEachRow(const QAbstractItemView &view, const CellTableOptions &options, const QModelIndex &parent, int level,
+                const Visit &visit)
+{
+    const auto *tree = qobject_cast<const QTreeView *>(&view);
+    const auto *table = qobject_cast<const QTableView *>(&view);
+    const QAbstractItemModel &model = *view.model();
+    const int count = model.rowCount(parent);
+    for (int row = 0; row < count; ++row) {
+        const bool hidden = tree ? tree->isRowHidden(row, parent) : table->isRowHidden(row);
+        if (hidden && !options.hiddenRows)
+            continue;
+        const QModelIndex first = model.index(row, 0, parent);
+        if (!options.onlySelected || view.selectionModel()->isSelected(first))
+            visit(first, level);
+        if (tree)
+            ForEachRow(view, options, first, level + 1, visit);
+    }
+}
+
+QString CellText(const QModelIndex &cell, bool plainText)
+{
+    const QString text = cell.data().toString();
+    return plainText ? HtmlSnippetToText(text, false) : text;
+}
+
+QString Quoted(const QString &text)
+{
+    return text.contains(u'\n') ? u'"' + QString(text).replace(u'"', "\"\""_L1) + u'"' : text;
+}
+} // namespace
+
+QString GetGridText(const QAbstractItemView &view, const CellTextOptions &options, QChar separator)
+{
+    const QList<int> columns = ShownColumns(view);
+    QString text;
+    const auto addLine = [&](auto cellText) {
+        for (int column : columns) {
+            if (column != columns.first())
+                text += separator;
+            text += Quoted(cellText(column));
+        }
+        text += "\r\n"_L1;
+    };
+    if (options.withHeader)
+        addLine([&](int column) { return view.model()->headerData(column, Qt::Horizontal).toString(); });
+    ForEachRow(view, {options}, {}, 0, [&](const QModelIndex &first, int) {
+        addLine([&](int column) { return CellText(first.siblingAtColumn(column), options.plainText); });
+    });
+    return text;
+}
+
+QString GetGridColumnText(const QAbstractItemView &view, int column, const CellTextOptions &options)
+{
+    QString text;
+    ForEachRow(view, {options}, {}, 0, [&](const QModelIndex &first, int) {
+        text += Quoted(CellText(first.siblingAtColumn(column), options.plainText)) + "\r\n"_L1;
+    });
+    return text;
+}
+
+T2DStringArray GridToStringArray(const QAbstractItemView &view, const CellTableOptions &options)
+{
+    QList<int> columns = ShownColumns(view);
+    if (options.hiddenColumns) {
+        columns.resize(view.model()->columnCount());
+        std::iota(columns.begin(), columns.end(), 0);
+    }
+    T2DStringArray table;
+    table.SetColCount(int(columns.size()));
+    const auto addRow = [&](auto cellText) {
+        QStringList texts;
+        for (int column : columns)
+            texts << cellText(column);
+        table.AddRow(texts);
+    };
+    if (options.withHeader)
+        addRow([&](int column) { return view.model()->headerData(column, Qt::Horizontal).toString(); });
+    ForEachRow(view, options, {}, 0, [&](const QModelIndex &first, int level) {
+        addRow([&](int column) {
+            const QString text = CellText(first.siblingAtColumn(column), options.plainText);
+            return column == columns.first() ? options.indent.repeated(level) + text : text;
+        });
+    });
+    return table;
+}
+
+#include "cell_delegate.moc"

@@ -1,0 +1,343 @@
+#include "ui/data_grid.h"
+
+#include "ui/guarded.h"
+
+#include "base/html_snippets.h"
+
+class DataGrid::Model : public QAbstractTableModel
+{
+public:
+    explicit Model(DataGrid &grid) : QAbstractTableModel(&grid), m_grid(grid) {}
+
+    int rowCount(const QModelIndex &parent) const override { return parent.isValid() ? 0 : m_grid.m_rowCount; }
+    int columnCount(const QModelIndex &parent) const override { return parent.isValid() ? 0 : m_grid.ColumnCount(); }
+
+    void SetColumns(const QList<TListViewColDesc> &columns)
+    {
+        beginResetModel();
+        m_grid.m_columns = columns;
+        endResetModel();
+    }
+
+    void SetRowCount(int count)
+    {
+        const int former = m_grid.m_rowCount;
+        if (former == 0 && count > 0) { // far quicker than inserting them
+            beginResetModel();
+            m_grid.m_rowCount = count;
+            endResetModel();
+        } else if (count > former) {
+            beginInsertRows({}, former, count - 1);
+            m_grid.m_rowCount = count;
+            endInsertRows();
+        } else if (count < former) {
+            beginRemoveRows({}, count, former - 1);
+            m_grid.m_rowCount = count;
+            endRemoveRows();
+        }
+    }
+
+    QVariant data(const QModelIndex &index, int role) const override
+    {
+        QModelRoleData data(role);
+        multiData(index, data);
+        return data.data();
+    }
+
+    // The delegate asks for all that it needs at once.
+    void multiData(const QModelIndex &index, QModelRoleDataSpan roles) const override
+    {
+        const int row = index.row();
+        const int column = index.column();
+        CellStyle style;
+        try {
+            if (m_grid.OnCellStyle)
+                m_grid.OnCellStyle(row, column, style);
+            for (QModelRoleData &role : roles)
+                SetRole(role, row, column, style);
+        } catch (const std::exception &e) {
+            for (QModelRoleData &role : roles) {
+                role.clearData();
+                if (role.role() == Qt::DisplayRole)
+                    role.setData(GetExceptionTextW(e));
+            }
+        }
+    }
+
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override
+    {
+        if (orientation != Qt::Horizontal || section >= m_grid.m_columns.size())
+            return {};
+        const TListViewColDesc &column = m_grid.m_columns[section];
+        return role == Qt::DisplayRole         ? QVariant(column.caption)
+               : role == Qt::TextAlignmentRole ? QVariant(int(column.alignment | Qt::AlignVCenter))
+                                               : QVariant();
+    }
+
+    bool setHeaderData(int section, Qt::Orientation orientation, const QVariant &value, int) override
+    {
+        m_grid.m_columns[section].caption = value.toString();
+        Q_EMIT headerDataChanged(orientation, section, section);
+        return true;
+    }
+
+    Qt::ItemFlags flags(const QModelIndex &index) const override
+    {
+        Qt::ItemFlags flags = Qt::ItemIsSelectable | Qt::ItemIsEnabled | Qt::ItemNeverHasChildren;
+        CellStyle style;
+        if (m_grid.OnCellStyle)
+            Guarded([&] { m_grid.OnCellStyle(index.row(), index.column(), style); })();
+        if (style.enabled && style.check)
+            flags |= Qt::ItemIsUserCheckable;
+        if (style.enabled && m_grid.m_editors.contains(index.column()))
+            flags |= Qt::ItemIsEditable;
+        return flags;
+    }
+
+    // The owner of the grid changes its data when the delegate reports what the user did.
+    bool setData(const QModelIndex &, const QVariant &, int) override { return true; }
+
+private:
+    void SetRole(QModelRoleData &role, int row, int column, const CellStyle &style) const
+    {
+        role.clearData();
+        switch (role.role()) {
+        case Qt::DisplayRole:
+            role.setData(m_grid.GetCellText(row, column));
+            break;
+        case Qt::AccessibleTextRole:
+            role.setData(HtmlSnippetToText(m_grid.GetCellText(row, column), false));
+            break;
+        case Qt::TextAlignmentRole:
+            role.setData(int(m_grid.m_columns[column].alignment | Qt::AlignVCenter));
+            break;
+        case Qt::CheckStateRole:
+            if (style.check)
+                role.setData(int(*style.check));
+            break;
+        case Qt::DecorationRole:
+            if (!style.picture.IsEmpty())
+                role.setData(style.picture.Icon());
+            break;
+        case Qt::FontRole:
+            if (style.bold) {
+                QFont font = m_grid.font();
+                font.setBold(true);
+                role.setData(font);
+            }
+            break;
+        case Qt::BackgroundRole:
+            if (style.background.isValid())
+                role.setData(QBrush(style.background));
+            break;
+        case Qt::ForegroundRole:
+            if (!style.enabled)
+                role.setData(m_grid.palette().brush(QPalette::Disabled, QPalette::Text));
+            else if (style.textColor.isValid())
+                role.setData(QBrush(style.textColor));
+            break;
+        }
+    }
+
+    DataGrid &m_grid;
+};
+
+DataGrid::DataGrid(QWidget *parent) : QTableView(parent), m_model(new Model(*this)), m_delegate(UseModel())
+{
+    setSelectionBehavior(SelectRows);
+    setEditTriggers(EditKeyPressed | SelectedClicked | DoubleClicked);
+    setTabKeyNavigation(false);
+    setWordWrap(false);
+    setCornerButtonEnabled(false);
+    setVerticalScrollMode(ScrollPerItem);
+    setHorizontalScrollMode(ScrollPerPixel);
+    verticalHeader()->hide();
+    horizontalHeader()->setHighlightSections(false);
+    horizontalHeader()->setStretchLastSection(true);
+    ScaleToFont();
+
+    m_delegate->OnSelect = [this] {
+        if (OnSelect)
+            OnSelect();
+    };
+    m_delegate->OnActivate = [this](const QModelIndex &index) {
+        if (OnActivate)
+            OnActivate(index.row());
+        return bool(OnActivate);
+    };
+    m_delegate->OnCheck = [this](const QModelIndex &index) {
+        if (OnCheck)
+            OnCheck(index.row(), index.column());
+    };
+    m_delegate->OnLink = [this](const QModelIndex &index, const QString &link) {
+        if (OnLink)
+            OnLink(index.row(), index.column(), link);
+    };
+    m_delegate->OnEdit = [this](const QModelIndex &index, const QString &text) {
+        if (OnEdit)
+            OnEdit(index.row(), index.column(), text);
+    };
+    m_delegate->OnHint = [this](const QModelIndex &index, const QString &link) {
+        TFlyer hint;
+        if (OnCellHintNeeded)
+            OnCellHintNeeded(hint, index.row(), index.column(), link);
+        return hint.ToHtml();
+    };
+    m_delegate->OnCreateEditor = [this](QWidget *parent, const QModelIndex &index) -> QWidget * {
+        const auto factory = m_editors.find(index.column());
+        return factory == m_editors.end() ? nullptr : factory->second(parent, index.row(), index.column());
+    };
+}
+
+CellDelegate *DataGrid::UseModel()
+{
+    setModel(m_model);
+    return new CellDelegate(this);
+}
+
+void DataGrid::SetColumns(const QList<TListViewColDesc> &columns)
+{
+    m_model->SetColumns(columns);
+    m_delegate->ShowColumns(columns);
+}
+
+void DataGrid::SetRowCount(int count)
+{
+    m_model->SetRowCount(count);
+    Refresh();
+}
+
+void DataGrid::ScaleToFont()
+{
+    const int height = CalcGridRowHeight(font());
+    verticalHeader()->setMinimumSectionSize(height / 2);
+    verticalHeader()->setDefaultSectionSize(height);
+    horizontalHeader()->setFixedHeight(height);
+    m_delegate->ShowColumns(m_columns);
+}
+
+void DataGrid::changeEvent(QEvent *event)
+{
+    QTableView::changeEvent(event);
+    if (event->type() == QEvent::FontChange || event->type() == QEvent::StyleChange)
+        ScaleToFont();
+}
+
+void DataGrid::keyboardSearch(const QString &text)
+{
+    // It looks at every row.
+    if (m_rowCount <= 10000)
+        QTableView::keyboardSearch(text);
+}
+
+void DataGrid::SetMultiSelect(bool multiSelect)
+{
+    setSelectionMode(multiSelect ? ExtendedSelection : SingleSelection);
+}
+
+void DataGrid::SelectRow(int row)
+{
+    if (row < 0 || row >= m_rowCount)
+        throw CVException(u"Row index out of bounds"_s);
+    m_delegate->SelectRowOf(m_model->index(row, std::max(0, currentIndex().column())));
+}
+
+int DataGrid::GetSelectedCount() const
+{
+    int count = 0;
+    for (const QItemSelectionRange &range : selectionModel()->selection())
+        count += range.height();
+    return count;
+}
+
+QList<int> DataGrid::GetSelectedRows() const
+{
+    QList<int> rows;
+    for (const QItemSelectionRange &range : selectionModel()->selection()) {
+        for (int row = range.top(); row <= range.bottom(); ++row)
+            rows << row;
+    }
+    std::sort(rows.begin(), rows.end());
+    return rows;
+}
+
+void DataGrid::CopySelectedRowsToClipboard(bool withHeader, bool plainText) const
+{
+    CopyTextToClipboard(GetGridText(*this, {withHeader, true, plainText}));
+}
+
+void DataGrid::CopyAllToClipboard(bool withHeader, bool plainText) const
+{
+    CopyTextToClipboard(GetGridText(*this, {withHeader, false, plainText}));
+}
+
+void DataGrid::CopyColumnToClipboard(int column, bool onlySelected, bool plainText) const
+{
+    CopyTextToClipboard(GetGridColumnText(*this, column, {false, onlySelected, plainText}));
+}
+
+void DataGrid::CopyFocusedCellToClipboard(int column, bool plainText) const
+{
+    const int row = GetSelectedRow();
+    const QString text = row < 0 ? QString() : GetCellText(row, column);
+    CopyTextToClipboard(plainText ? HtmlSnippetToText(text, true) : text);
+}
+
+QMenu *DataGrid::AddCopyMenu(QMenu &menu)
+{
+    QMenu *copy = menu.addMenu(GetNamedPicture(u"ImgToClipboard"_s).Icon(), u"!!Kopieren"_s);
+    copy->setObjectName(u"miCopy"_s);
+    const auto column = std::make_shared<int>(-1);
+    const auto add = [&](const QString &text, auto call) {
+        return copy->addAction(text, this, Guarded([this, column, call] { call(*this, *column); }));
+    };
+    QAction *cell = add(u"!!Zelle"_s, [](DataGrid &grid, int column) { grid.CopyFocusedCellToClipboard(column); });
+    QAction *row = add(u"!!Zeile"_s, [](DataGrid &grid, int) { grid.CopySelectedRowsToClipboard(false); });
+    QAction *whole = add(u"!!Spalte"_s, [](DataGrid &grid, int column) { grid.CopyColumnToClipboard(column, false); });
+    QAction *all = add(u"!!Alles"_s, [](DataGrid &grid, int) { grid.CopyAllToClipboard(false); });
+    connect(&menu, &QMenu::aboutToShow, this, [=, this] {
+        const int clicked = columnAt(viewport()->mapFromGlobal(QCursor::pos()).x());
+        *column = viewport()->underMouse() ? clicked : currentIndex().column();
+        const bool hasRow = GetSelectedRow() >= 0;
+        copy->setEnabled(m_rowCount > 0);
+        cell->setEnabled(hasRow && *column >= 0);
+        row->setEnabled(hasRow);
+        whole->setEnabled(*column >= 0);
+        all->setEnabled(m_rowCount > 0);
+    });
+    return copy;
+}
+
+TCVStringGrid::TCVStringGrid(QWidget *parent) : DataGrid(parent)
+{
+    OnCellText = [this](int row, int column) { return m_rows[row].texts.value(column); };
+}
+
+void TCVStringGrid::Clear()
+{
+    SetRowCount(0);
+    m_rows.clear();
+}
+
+void TCVStringGrid::AddRow(const QStringList &texts, const QStringList &values)
+{
+    m_rows.push_back({texts, values.isEmpty() ? texts : values});
+    SetRowCount(int(m_rows.size()));
+}
+
+void TCVStringGrid::SetRow(int row, const QStringList &texts, const QStringList &values)
+{
+    m_rows.at(row) = {texts, values.isEmpty() ? texts : values};
+    Refresh();
+}
+
+void TCVStringGrid::DeleteRow(int row)
+{
+    m_rows.erase(m_rows.begin() + row);
+    SetRowCount(int(m_rows.size()));
+}
+
+QString TCVStringGrid::GetCellValue(int column, int row) const
+{
+    return row >= 0 && row < RowCount() ? m_rows[row].values.value(column) : QString();
+}
