@@ -1,0 +1,182 @@
+#include "config/config_facade.h"
+#include "db/customer_tables.h"
+#include "db/sample_reader.h"
+
+#include "support/stored_temp_dir.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+const QString sampleFolder = QStringLiteral(SOURCE_DIR "/sample");
+
+// The sample's project file in a folder of its own, for it may be written.
+class Sample : public testing::Test
+{
+protected:
+    Sample()
+    {
+        QFile::copy(sampleFolder + "/catalogue.cvk"_L1, folder.Native(u"catalogue.cvk"_s));
+        config.SetMainConfigFile(folder.Path(u"catalogue.cvk"_s), true);
+    }
+
+    SampleTables Read(const QByteArray &text)
+    {
+        folder.Write("rows/rows.txt"_L1, text);
+        return ReadSampleTables(folder.Path(u"rows"_s), *config.GetDataBaseDescription());
+    }
+
+    StoredTempDir folder;
+    TVakConfigExe config;
+};
+
+QSet<QStringList> Values(const SampleTables &tables, const QString &table, const QStringList &fields)
+{
+    QSet<QStringList> values;
+    for (const TVakRecord &record : tables.at(table))
+        values.insert(record.GetValueList(fields));
+    return values;
+}
+} // namespace
+
+TEST_F(Sample, IsComplete)
+{
+    QStringList messages, tablesToAdd;
+    EXPECT_TRUE(CheckConfiguredFields(config, GetCustomerFieldDefs(), messages, tablesToAdd))
+        << messages.join(u'\n').toStdString();
+    const SampleTables tables = ReadSampleTables(PathMap::FromNative(sampleFolder), *config.GetDataBaseDescription());
+
+    // Whatever a row names is there.
+    const struct {
+        QString table;
+        QStringList fields;
+        QString target;
+        QStringList targetFields;
+    } references[] = {
+        {u"KATALOG"_s, {u"K_MATNR"_s}, u"MAT"_s, {u"M_MATNR"_s}},
+        {u"KATALOG"_s, {u"K_SACH"_s}, u"KATALOG"_s, {u"K_VARI"_s}},
+        {u"PREISE"_s, {u"P_MATNR"_s}, u"MAT"_s, {u"M_MATNR"_s}},
+        {u"S_ITEMS"_s, {u"SI_MATNR"_s}, u"MAT"_s, {u"M_MATNR"_s}},
+        {u"S_ITEMS"_s, {u"SI_ST_NR"_s}, u"S_SET"_s, {u"ST_ST_NR"_s}},
+        {u"S_CHAIN"_s, {u"SC_MATNR"_s}, u"MAT"_s, {u"M_MATNR"_s}},
+        {u"S_CHAIN"_s, {u"SC_ST_SOURCE"_s}, u"S_SET"_s, {u"ST_ST_NR"_s}},
+        {u"S_CHAIN"_s, {u"SC_ST_DEST"_s}, u"S_SET"_s, {u"ST_ST_NR"_s}},
+        {u"IMAGES"_s, {u"I_TIFFNAME"_s}, u"KATALOG"_s, {u"K_VARI"_s}},
+        {u"IMAGES"_s, {u"I_IMAGES"_s}, u"POOLENTRY"_s, {u"PE_IMAGES"_s}},
+        {u"POOLENTRY"_s, {u"PE_IMAGES"_s}, u"POOL"_s, {u"P_IMAGES"_s}},
+        {u"LINKS"_s, {u"L_IMAGES"_s}, u"IMAGES"_s, {u"I_IMAGES"_s}},
+        {u"KAPITEL"_s, {u"K_VSPRACH"_s, u"K_VKNOTEN"_s}, u"KAPITEL"_s, {u"K_SPRACH"_s, u"K_KNOTEN"_s}},
+        {u"KAPITEL"_s, {u"K_DSPRACH"_s, u"K_NR"_s}, u"DOKU"_s, {u"D_SPRACH"_s, u"D_NR"_s}},
+        {u"DOKULINK"_s, {u"D_DSPRACH"_s, u"D_NR"_s}, u"DOKU"_s, {u"D_SPRACH"_s, u"D_NR"_s}},
+        {u"STRUKT"_s, {u"S_VKNOTEN"_s}, u"STRUKT"_s, {u"S_KNOTEN"_s}},
+        {u"STRUKT"_s, {u"S_KVARI"_s}, u"KATALOG"_s, {u"K_VARI"_s}},
+        {u"STRUKT"_s, {u"S_ICON"_s}, u"ICONS"_s, {u"I_ICON"_s}},
+        {u"U_PRODUCTS"_s, {u"P_KEY"_s}, u"U_PRODTEXT"_s, {u"P_KEY"_s}},
+        {u"U_PRODUCTS"_s, {u"P_MODNO"_s}, u"STRUKT"_s, {u"S_KVARI"_s}},
+        {u"U_SERNO"_s, {u"U_MODNO"_s}, u"U_PRODUCTS"_s, {u"P_MODNO"_s}},
+        {u"U_PRODTEXT"_s, {u"P_PICTO"_s}, u"ICONS"_s, {u"I_ICON"_s}},
+        {u"MAT"_s, {u"M_BILD"_s}, u"ICONS"_s, {u"I_ICON"_s}},
+    };
+    for (const auto &reference : references) {
+        const QSet<QStringList> targets = Values(tables, reference.target, reference.targetFields);
+        for (const QStringList &value : Values(tables, reference.table, reference.fields)) {
+            EXPECT_TRUE(value.last().isEmpty() || targets.contains(value))
+                << reference.table.toStdString() << ": " << value.join(u'/').toStdString();
+        }
+    }
+    for (const TVakRecord &link : tables.at(u"ENUMLINK"_s)) {
+        const QStringList name = link.Value(u"E_FELD"_s).split(u'.');
+        ASSERT_TRUE(config.GetDataBaseDescription()->IsEnumField(name[0], name[1]));
+        for (const QStringList &value : Values(tables, name[0], {name[1]})) {
+            for (const QString &token : QString(value[0]).remove(u"<SOE>"_s).split(u"</SOE>"_s, Qt::SkipEmptyParts)) {
+                EXPECT_TRUE(
+                    Values(tables, u"ENUM"_s, {u"E_NAME"_s, u"E_TOKEN"_s}).contains({link.Value(u"E_VALUE"_s), token}))
+                    << token.toStdString();
+            }
+        }
+    }
+    for (const TVakRecord &document : tables.at(u"DOKU"_s))
+        EXPECT_TRUE(QFile::exists(sampleFolder + "/documents/"_L1 + document.Value(u"D_FILE"_s)));
+
+    // Every position has its hotspot on the sheet that shows it, and every hotspot its position.
+    for (const TVakRecord &image : tables.at(u"IMAGES"_s)) {
+        QSet<QString> positions, hotspots;
+        for (const TVakRecord &entry : tables.at(u"KATALOG"_s)) {
+            if (entry.Value(u"K_VARI"_s) == image.Value(u"I_TIFFNAME"_s) &&
+                entry.Value(u"K_BLATT"_s) == image.Value(u"I_BLATT"_s))
+                positions.insert(entry.Value(u"K_POS"_s));
+        }
+        for (const TVakRecord &link : tables.at(u"LINKS"_s)) {
+            if (link.Value(u"L_IMAGES"_s) == image.Value(u"I_IMAGES"_s))
+                hotspots.insert(link.Value(u"L_TEXT"_s));
+        }
+        EXPECT_EQ(positions, hotspots) << image.Value(u"I_TIFFNAME"_s).toStdString();
+    }
+}
+
+TEST_F(Sample, RowsFollowTheRulesOfTheFormat)
+{
+    folder.Write("rows/a.svg"_L1);
+    const SampleTables tables = Read(R"(
+        # comment
+        [KATALOG]
+        K_SACH = {K_MATNR}
+        K_MENGE = 1
+        K_MATNR | K_MENGE
+        K_VARI = A
+        x | 2
+        y
+        K_VARI = B
+        z
+
+        [MAT]
+        M_MATNR | M_TEXTNR:DE | M_TEXTNR:EN
+        x       | Schraube    | Screw
+        y       |             | Nut
+        z
+
+        [POOL]
+        P_DATA = {P_IMAGES}.svg
+        P_IMAGES
+        a)");
+    const TVakRecords &rows = tables.at(u"KATALOG"_s);
+    ASSERT_EQ(rows.Count(), 3);
+    const QStringList fields = {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s, u"K_SEQNR"_s, u"K_SACH"_s, u"K_MENGE"_s};
+    EXPECT_EQ(rows.GetRecord(0).GetValueList(fields).join(u'|'), u"A||00001|1|x|2"_s);
+    EXPECT_EQ(rows.GetRecord(1).GetValueList(fields).join(u'|'), u"A||00002|2|y|1"_s);
+    EXPECT_EQ(rows.GetRecord(2).GetValueList(fields).join(u'|'), u"B||00001|1|z|1"_s);
+
+    const TVakRecords &parts = tables.at(u"MAT"_s);
+    const TVakRecords &texts = tables.at(u"SPRACHE"_s);
+    ASSERT_EQ(texts.Count(), 3);
+    EXPECT_EQ(texts.GetRecord(2).Value(u"S_BENENN"_s), u"Nut"_s);
+    EXPECT_EQ(texts.GetRecord(2).Value(u"S_FELD"_s), u"MAT.M_TEXTNR"_s);
+    EXPECT_EQ(texts.GetRecord(2).Value(u"S_TEXTNR"_s), parts.GetRecord(1).Value(u"M_TEXTNR"_s));
+    EXPECT_EQ(parts.GetRecord(2).Value(u"M_TEXTNR"_s), QString());
+    EXPECT_EQ(tables.at(u"POOL"_s).GetRecord(0).Value(u"P_DATA"_s), folder.Path(u"rows\\a.svg"_s));
+}
+
+TEST_F(Sample, MistakesAreReportedWithTheirLine)
+{
+    const std::pair<QByteArray, int> cases[] = {
+        {"M_MATNR\nx", 1},
+        {"[MATERIAL]", 1},
+        {"[MAT]\nM_MATNR | M_COLOUR", 2},
+        {"[MAT]\nM_COLOUR = 1", 2},
+        {"[MAT]\nM_MATNR:DE", 2},
+        {"[MAT]\nM_MATNR\nx | y", 3},
+        {"[MAT]\nM_MATNR\nx\n\nx", 5},
+        {"[MAT]\nM_MATNR\na number with more than thirty characters", 3},
+        {"[KATALOG]\nK_VARI | K_SEQNR\nx | first", 3},
+        {"[POOL]\nP_IMAGES | P_DATA\nx | missing.svg", 3},
+    };
+    for (const auto &[text, line] : cases) {
+        try {
+            Read(text);
+            ADD_FAILURE() << text.toStdString();
+        } catch (const CVException &e) {
+            EXPECT_TRUE(GetExceptionTextW(e).startsWith(u"rows.txt, %1: "_s.arg(line)))
+                << GetExceptionTextW(e).toStdString();
+        }
+    }
+}
