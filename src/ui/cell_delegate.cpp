@@ -511,6 +511,14 @@ bool CellDelegate::PressKey(QKeyEvent &event)
 
 bool CellDelegate::eventFilter(QObject *watched, QEvent *event)
 {
+    if (event->type() == QEvent::ContextMenu && PopupMenu && (watched == m_view || watched == m_view->viewport())) {
+        const auto &request = *static_cast<QContextMenuEvent *>(event);
+        const bool byKey = request.reason() == QContextMenuEvent::Keyboard;
+        const QPoint row = m_view->visualRect(m_view->currentIndex()).bottomLeft();
+        if (byKey || watched == m_view->viewport())
+            PopupMenu->popup(byKey ? m_view->viewport()->mapToGlobal(row) : request.globalPos());
+        return byKey || watched == m_view->viewport();
+    }
     if (watched == m_view->viewport()) {
         if (event->type() == QEvent::MouseButtonDblClick)
             m_clicked = static_cast<QMouseEvent *>(event)->pos();

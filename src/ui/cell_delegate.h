@@ -62,6 +62,8 @@ public:
     std::function<void(const QModelIndex &index, const QString &text)> OnEdit;
     std::function<QString(const QModelIndex &index, const QString &link)> OnHint;
     std::function<QWidget *(QWidget *parent, const QModelIndex &index)> OnCreateEditor;
+    // Opens with a right click or the menu key, after the row under the mouse was selected.
+    QPointer<QMenu> PopupMenu;
     // Finds the pictures of HTML snippets. Without it they are the named ones and those of the catalogue's values.
     std::function<TPicture(const QString &source)> OnPicture;
 

@@ -98,6 +98,29 @@ public:
 
     std::function<void()> OnChange; // after every change of the list
 
+    void LanguageChanged() override;
+
 private:
+    using Command = bool (TBaseFormListEdit::*)(int row); // true when the list was changed
+    bool New(int);
+    bool Edit(int row);
+    bool Delete(int row);
+    bool MoveUp(int row);
+    bool MoveDown(int row);
+    void Run(Command command);
+    void ShowItems();
+    void UpdateButtons();
+
     std::unique_ptr<TConfigList> m_list;
+    QString m_language;
+    QGroupBox *const m_group;
+    DataGrid *const m_grid;
+    TCVEditToolBar *const m_toolBar;
+    QWidget *const m_buttons; // in place of the tool bar
+    QMenu *const m_menu;
+    QAction *m_edit = nullptr;
+    QAction *m_delete = nullptr;
+    QAction *m_up = nullptr;
+    QAction *m_down = nullptr;
+    QList<QAction *> m_extraActions;
 };

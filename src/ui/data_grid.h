@@ -59,6 +59,9 @@ public:
     // Takes over what is being entered. Call it before using what was edited.
     void EndEditing() { m_delegate->EndEditing(); }
 
+    // Opens with a right click, which also selects, or with the menu key.
+    void SetPopupMenu(QMenu *menu) { m_delegate->PopupMenu = menu; }
+
     void SetMultiSelect(bool multiSelect);
     // The current row, -1 when there is none.
     int GetSelectedRow() const { return m_delegate->SelectedIndex().row(); }

@@ -5,9 +5,9 @@
 #include "db/model/partslist_columns.h"
 #include "db/model/sql_select.h"
 
-#include <QElapsedTimer>
 #include <QTimer>
 
+class QLabel;
 class QLineEdit;
 class QPushButton;
 class TCVBiAutoProgress;
@@ -16,7 +16,7 @@ class TCVStringGrid;
 class TCVTitle;
 
 // Finds the rows of a table whose search field begins with what is typed, and lets the user pick one. The search starts
-// when the user pauses; its rows come in idle time and typing ends it. A form of its own or a part of another one
+// when the user pauses; its rows come in idle time and typing on ends it. A form of its own or a part of another one
 // (EmbedInto).
 class TFormSimpleSelectSearchGrid : public TVakForm
 {
@@ -31,7 +31,7 @@ public:
     int MinSearchLength = 1;
     int MaxRows = std::numeric_limits<int>::max();
 
-    // "TABLE.FIELD"; the first one holds the value that is picked. Columns with texts in several languages must say so.
+    // "TABLE.FIELD"; the first one holds the value that is picked. multiLanguage must be set where it applies.
     void SetColumns(const TStuecklistenFelder &columns);
     // Only rows with this value.
     void SetFixedFilter(const QString &field, const QString &value);
@@ -43,33 +43,58 @@ public:
     std::function<void()> OnSelect; // double click or Enter while the form is part of another one
     std::function<void(const TVakRecord &record, bool &accept)> OnFilterRecord;
     std::function<void(QString &text)> OnPrepareSearchText;
-    // Adds "Ausgewählte Datensätze" to the copy menu.
-    std::function<void()> OnCopyRecords;
+    std::function<void()> OnCopyRecords; // adds "Ausgewählte Datensätze" to the copy menu
 
-    // Stored values of the current row; empty when there is none.
+    // Stored values, not what is shown. Those of the current row are empty when there is none.
     QString GetSelectedValue() const;
     bool IsSelectionValid() const { return !GetSelectedValue().isEmpty(); }
     QString GetCellValue(int column, int row) const;
     void UpdateCurrentRow(const TVakRecord &record);
 
-    void EmbedInto(QWidget *parent) override;
+    void DatabaseChanged() override;
 
 protected:
     virtual void StartSearch();
     virtual void StopSearch();
     virtual void AddRow(const TVakRecord &record);
     virtual void AcceptRecord(const TVakRecord &record, bool &accept);
+    // The condition selects by the search text already.
     virtual void AddSearchConditions(TSqlCondition &condition) {}
     virtual void UpdateControls();
-    // As an HTML snippet.
+    // May return an HTML snippet.
     virtual QString FormatCellText(const QString &fieldName, const QString &value);
 
-    TCVStringGrid &Grid() const { return *m_grid; }
-    QLineEdit &SearchEdit() const { return *m_edit; }
+    // As it is searched for.
     QString GetSearchText() const;
 
+    TCVStringGrid *const Grid;
+    QLineEdit *const EditSearch;
+    QPushButton *const ButtonCancelSearch;
+    QMenu *const MenuGrid;
+
 private:
+    struct Cells {
+        QStringList texts;
+        QStringList values;
+    };
+    Cells GetCells(const TVakRecord &record);
+    void ClearResults();
+    void ShowSearching(bool searching);
+    void SearchAfterPause();
+    bool FetchRows();
+    void Confirm();
+    void ShowNote(const QString &text);
+
+    TCVTitle *const m_title;
+    QLabel *const m_searchLabel;
+    QLabel *const m_note; // over the empty grid
+    TCVBiAutoProgress *const m_progress;
+    TCVButtonPanel *const m_buttons;
+    QAction *m_copyRecords = nullptr;
+    QTimer m_pause;
     TStuecklistenFelder m_columns;
-    TCVStringGrid *m_grid = nullptr;
-    QLineEdit *m_edit = nullptr;
+    QString m_filterField;
+    QString m_filterValue;
+    std::function<bool(const QString &, QString &)> m_newEntry;
+    std::optional<OpenQuery> m_query;
 };

@@ -1,0 +1,226 @@
+#include "ui/config_list_editor.h"
+
+#include "ui/data_grid.h"
+#include "ui/guarded.h"
+#include "ui/tool_bars.h"
+
+#include "base/translation.h"
+
+void TConfigList::LoadFromConfig(TVakConfig &config, const QString &key)
+{
+    Config = &config;
+    Clear();
+    for (const QString &name : config.ReadSubKeys(key))
+        AddItem().LoadFromConfig(config, key + u'\\' + name);
+}
+
+void TConfigList::SaveToConfig(TVakConfig &config, const QString &key) const
+{
+    ConfigCache cache(config);
+    config.DeleteSubKeys(key);
+    for (int i = 0; i < GetCount(); ++i)
+        GetItem(i).SaveToConfig(config, key + u"\\Elem"_s + QString::number(i));
+    cache.Finish();
+}
+
+void TConfigList::Assign(const TConfigList &)
+{
+    throw CVException(u"Need to overload Assign-Methode for calling"_s);
+}
+
+TConfigItem &TConfigList::AddItem()
+{
+    TConfigItem &item = *m_items.emplace_back(NewItem());
+    item.Owner = this;
+    return item;
+}
+
+int TConfigList::IndexOf(const TConfigItem &item) const
+{
+    const auto found =
+        std::find_if(m_items.begin(), m_items.end(), [&](const auto &own) { return own.get() == &item; });
+    return found == m_items.end() ? -1 : int(found - m_items.begin());
+}
+
+void TConfigList::Delete(int index)
+{
+    m_items.erase(m_items.begin() + index);
+}
+
+void TConfigList::Exchange(int i, int j)
+{
+    std::swap(m_items.at(i), m_items.at(j));
+}
+
+TBaseFormListEdit::TBaseFormListEdit(QObject *owner)
+    : TVakForm(owner), m_group(new QGroupBox), m_grid(new DataGrid), m_toolBar(new TCVEditToolBar),
+      m_buttons(new QWidget), m_menu(new QMenu(this))
+{
+    setObjectName(u"BaseFormListEdit"_s);
+    m_group->setObjectName(u"gbxMain"_s);
+    m_grid->setObjectName(u"grid"_s);
+    m_grid->SetMultiSelect(false);
+    m_grid->SetColumns({TListViewColDesc()});
+    m_grid->horizontalHeader()->hide();
+    m_grid->SetPopupMenu(m_menu);
+    m_menu->setObjectName(u"menuGrid"_s);
+
+    auto *buttons = new QVBoxLayout(m_buttons);
+    buttons->setContentsMargins({});
+    const auto add = [&](const QString &name, const QString &caption, const QString &picture, Command command) {
+        QAction *action = m_menu->addAction(GetNamedPicture(picture).Icon(), caption);
+        action->setObjectName(u"mi"_s + name);
+        connect(action, &QAction::triggered, this, Guarded([this, command] { Run(command); }));
+        auto *button = new QToolButton;
+        button->setObjectName(u"btn"_s + name);
+        button->setDefaultAction(action);
+        button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+        button->setFocusPolicy(Qt::StrongFocus);
+        button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        buttons->addWidget(button);
+        return action;
+    };
+    add(u"New"_s, u"!!Neu"_s, u"ImgNew"_s, &TBaseFormListEdit::New);
+    m_edit = add(u"Edit"_s, u"!!Bearbeiten"_s, u"ImgEdit"_s, &TBaseFormListEdit::Edit);
+    m_delete = add(u"Delete"_s, u"!!Löschen"_s, u"ImgDelete"_s, &TBaseFormListEdit::Delete);
+    m_menu->addSeparator();
+    m_up = add(u"Up"_s, u"!!Nach oben"_s, u"ImgButtonUp"_s, &TBaseFormListEdit::MoveUp);
+    m_down = add(u"Down"_s, u"!!Nach unten"_s, u"ImgButtonDown"_s, &TBaseFormListEdit::MoveDown);
+    buttons->addStretch();
+    m_toolBar->BuildFromMenu(m_menu);
+    m_toolBar->hide();
+
+    auto *list = new QVBoxLayout;
+    list->addWidget(m_toolBar);
+    list->addWidget(m_grid);
+    auto *content = new QHBoxLayout(m_group);
+    content->addLayout(list, 1);
+    content->addWidget(m_buttons);
+    SetMainPanel(m_group);
+
+    m_grid->OnCellText = [this](int row, int column) { return m_list->GetItem(row).GetCellText(column, m_language); };
+    m_grid->OnSelect = [this] { UpdateButtons(); };
+    m_grid->OnActivate = [this](int) { m_edit->trigger(); };
+    UpdateButtons();
+    PrepareLayout();
+}
+
+void TBaseFormListEdit::SetList(std::unique_ptr<TConfigList> list, const QStringList &options)
+{
+    m_grid->SetRowCount(0);
+    m_list = std::move(list);
+    m_list->Options = options;
+    m_language = GetViewerLanguage();
+
+    const QList<TListViewColDesc> columns = m_list->GetColumns();
+    if (!columns.isEmpty())
+        m_grid->SetColumns(columns);
+    m_grid->horizontalHeader()->setHidden(columns.isEmpty());
+    m_toolBar->setHidden(columns.isEmpty());
+    m_buttons->setVisible(columns.isEmpty());
+
+    qDeleteAll(std::exchange(m_extraActions, {}));
+    if (!m_list->ExtraActions.empty())
+        m_extraActions << m_menu->addSeparator();
+    for (const TExtMenuItem &extra : m_list->ExtraActions) {
+        QAction *action = m_menu->addAction(GetNamedPicture(extra.ImageName, false).Icon(), extra.Caption);
+        connect(action, &QAction::triggered, this, Guarded([this, &extra] {
+                    extra.Handler(*this, extra.NeedsRow ? m_grid->GetSelectedRow() : -1);
+                    UpdateButtons();
+                    m_grid->Refresh();
+                }));
+        action->setData(extra.NeedsRow);
+        m_extraActions << action;
+    }
+    TranslateComponentTree(m_menu);
+    ShowItems();
+}
+
+void TBaseFormListEdit::SetTitle(const QString &text)
+{
+    m_group->setTitle(text);
+    TranslateComponentProperties(m_group);
+}
+
+void TBaseFormListEdit::LoadFromConfig(TVakConfig &config, const QString &key)
+{
+    m_grid->SetRowCount(0);
+    m_list->LoadFromConfig(config, key);
+    ShowItems();
+}
+
+void TBaseFormListEdit::LanguageChanged()
+{
+    TVakForm::LanguageChanged();
+    m_language = GetViewerLanguage();
+    m_grid->Refresh();
+}
+
+void TBaseFormListEdit::ShowItems()
+{
+    m_grid->SetRowCount(m_list->GetCount());
+    UpdateButtons();
+}
+
+void TBaseFormListEdit::UpdateButtons()
+{
+    const int row = m_grid->GetSelectedRow();
+    m_edit->setEnabled(row >= 0);
+    m_delete->setEnabled(row >= 0);
+    m_up->setEnabled(row > 0);
+    m_down->setEnabled(row >= 0 && row < m_grid->RowCount() - 1);
+    for (QAction *action : m_extraActions)
+        action->setEnabled(row >= 0 || !action->data().toBool());
+}
+
+void TBaseFormListEdit::Run(Command command)
+{
+    const bool changed = (this->*command)(m_grid->GetSelectedRow());
+    ShowItems();
+    if (changed && OnChange)
+        OnChange();
+}
+
+// The row exists in those below: their actions are enabled only then.
+
+bool TBaseFormListEdit::New(int)
+{
+    TConfigItem &item = m_list->AddItem();
+    bool kept = false;
+    const auto remove = qScopeGuard([&] {
+        if (!kept)
+            m_list->Remove(item);
+    });
+    kept = m_list->EditItem(item, *this);
+    if (kept) {
+        ShowItems();
+        m_grid->SelectRow(m_list->GetCount() - 1);
+    }
+    return kept;
+}
+
+bool TBaseFormListEdit::Edit(int row)
+{
+    m_list->EditItem(m_list->GetItem(row), *this);
+    return true;
+}
+
+bool TBaseFormListEdit::Delete(int row)
+{
+    m_list->Delete(row);
+    return true;
+}
+
+bool TBaseFormListEdit::MoveUp(int row)
+{
+    m_list->Exchange(row, row - 1);
+    m_grid->SelectRow(row - 1);
+    return true;
+}
+
+bool TBaseFormListEdit::MoveDown(int row)
+{
+    m_list->Exchange(row, row + 1);
+    m_grid->SelectRow(row + 1);
+    return true;
+}

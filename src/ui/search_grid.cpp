@@ -1,0 +1,303 @@
+#include "ui/search_grid.h"
+
+#include "ui/data_grid.h"
+#include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
+#include "ui/guarded.h"
+#include "ui/progress_dialogs.h"
+
+#include "base/app_loop.h"
+#include "base/html_snippets.h"
+#include "base/translation.h"
+
+// A text that happens to look like an HTML snippet is still shown as it is.
+static QString ShownAsText(const QString &text)
+{
+    return IsHtmlSnippet(text) ? TextToHtml(text) : text;
+}
+
+TFormSimpleSelectSearchGrid::TFormSimpleSelectSearchGrid(QObject *owner)
+    : TVakForm(owner), Grid(new TCVStringGrid), EditSearch(new QLineEdit),
+      ButtonCancelSearch(new QPushButton(u"!!Suche abbrechen"_s)), MenuGrid(new QMenu(this)), m_title(new TCVTitle),
+      m_searchLabel(new QLabel(u"!!Nummer"_s)), m_note(new QLabel), m_progress(new TCVBiAutoProgress),
+      m_buttons(new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}))
+{
+    setObjectName(u"FormSimpleSelectSearchGrid"_s);
+    Grid->setObjectName(u"Grid"_s);
+    Grid->SetMultiSelect(false);
+    Grid->SetPopupMenu(MenuGrid);
+    Grid->OnSelect = [this] { UpdateControls(); };
+    Grid->OnActivate = [this](int) { Confirm(); };
+    EditSearch->setObjectName(u"EditSearch"_s);
+    ButtonCancelSearch->setObjectName(u"btnCancel"_s);
+    ButtonCancelSearch->setAutoDefault(false);
+    MenuGrid->setObjectName(u"menuGrid"_s);
+    m_searchLabel->setObjectName(u"LabelPosHelper"_s);
+    m_searchLabel->setBuddy(EditSearch);
+    m_note->setObjectName(u"LabelNote"_s);
+    m_note->setWordWrap(true);
+    m_note->setAlignment(Qt::AlignCenter);
+    m_note->setAttribute(Qt::WA_TransparentForMouseEvents);
+    m_progress->setObjectName(u"KitLight"_s);
+    m_buttons->OnClickOk = [this] { Confirm(); };
+    m_buttons->AddCustomButton(u"btnNew"_s, u"!!Neu"_s, [this] {
+        QString text = EditSearch->text();
+        if (m_newEntry && m_newEntry(text, text))
+            EditSearch->setText(text);
+    });
+    m_buttons->GetCustomButton(u"btnNew"_s)->hide();
+    QMenu *copy = Grid->AddCopyMenu(*MenuGrid);
+    m_copyRecords = new QAction(u"!!Ausgewählte Datensätze"_s, this);
+    copy->insertAction(copy->actions().value(0), m_copyRecords);
+    connect(m_copyRecords, &QAction::triggered, this, Guarded([this] { OnCopyRecords(); }));
+
+    auto *panel = new QWidget;
+    panel->setObjectName(u"PanelMain"_s);
+    auto *content = new QGridLayout(panel);
+    content->addWidget(m_searchLabel, 0, 0);
+    content->addWidget(EditSearch, 0, 1);
+    content->addWidget(ButtonCancelSearch, 0, 2);
+    content->addWidget(new QLabel(u"!!Suchergebnis"_s), 1, 0, 1, 2);
+    content->addWidget(m_progress, 1, 2);
+    content->addWidget(Grid, 2, 0, 1, 3);
+    content->addWidget(m_note, 2, 0, 1, 3);
+    auto *layout = new QVBoxLayout(this);
+    layout->addWidget(m_title);
+    SetMainPanel(panel);
+    layout->addWidget(m_buttons);
+    PrepareLayout();
+    ResizeToText(70, 30);
+
+    m_pause.setSingleShot(true);
+    m_pause.setInterval(600);
+    connect(&m_pause, &QTimer::timeout, this, Guarded([this] { SearchAfterPause(); }));
+    connect(EditSearch, &QLineEdit::textChanged, this, Guarded([this] {
+                StopSearch();
+                ClearResults();
+                m_pause.start();
+            }));
+    connect(EditSearch, &QLineEdit::returnPressed, this, Guarded([this] {
+                if (m_pause.isActive())
+                    SearchAfterPause();
+            }));
+    connect(ButtonCancelSearch, &QPushButton::clicked, this, Guarded([this] { StopSearch(); }));
+    AppLoop::AddIdleHandler(this, [this] { return FetchRows(); });
+    ShowSearching(false);
+    ClearResults();
+}
+
+TFormSimpleSelectSearchGrid::~TFormSimpleSelectSearchGrid() = default;
+
+void TFormSimpleSelectSearchGrid::SetColumns(const TStuecklistenFelder &columns)
+{
+    m_columns = columns;
+    ClearResults();
+    Grid->SetColumns(GetColumnDescriptions(columns, GetViewerLanguage()));
+}
+
+void TFormSimpleSelectSearchGrid::SetFixedFilter(const QString &field, const QString &value)
+{
+    m_filterField = field;
+    m_filterValue = value;
+}
+
+void TFormSimpleSelectSearchGrid::SetTitle(const QString &text)
+{
+    m_title->SetCaption(text);
+    setWindowTitle(text);
+    TranslateComponentProperties(m_title);
+    TranslateComponentProperties(this);
+}
+
+void TFormSimpleSelectSearchGrid::SetSearchLabel(const QString &text)
+{
+    m_searchLabel->setText(text);
+    TranslateComponentProperties(m_searchLabel);
+}
+
+void TFormSimpleSelectSearchGrid::SetNewEntryHandler(std::function<bool(const QString &, QString &)> handler)
+{
+    m_newEntry = std::move(handler);
+    m_buttons->GetCustomButton(u"btnNew"_s)->setVisible(bool(m_newEntry));
+}
+
+QString TFormSimpleSelectSearchGrid::GetSelectedValue() const
+{
+    return GetCellValue(0, Grid->GetSelectedRow());
+}
+
+QString TFormSimpleSelectSearchGrid::GetCellValue(int column, int row) const
+{
+    return Grid->GetCellValue(column, row);
+}
+
+void TFormSimpleSelectSearchGrid::UpdateCurrentRow(const TVakRecord &record)
+{
+    if (!IsSelectionValid())
+        return;
+    const Cells cells = GetCells(record);
+    Grid->SetRow(Grid->GetSelectedRow(), cells.texts, cells.values);
+}
+
+void TFormSimpleSelectSearchGrid::DatabaseChanged()
+{
+    StopSearch();
+    ClearResults();
+}
+
+QString TFormSimpleSelectSearchGrid::GetSearchText() const
+{
+    QString text = EditSearch->text().trimmed();
+    if (OnPrepareSearchText)
+        OnPrepareSearchText(text);
+    return text;
+}
+
+void TFormSimpleSelectSearchGrid::ClearResults()
+{
+    Grid->Clear();
+    ShowNote({});
+    UpdateControls();
+}
+
+void TFormSimpleSelectSearchGrid::ShowNote(const QString &text)
+{
+    m_note->setText(text);
+    m_note->setVisible(!text.isEmpty());
+    TranslateComponentProperties(m_note);
+}
+
+void TFormSimpleSelectSearchGrid::ShowSearching(bool searching)
+{
+    ButtonCancelSearch->setVisible(searching);
+    m_progress->SetEnableAnimation(searching);
+    m_progress->setVisible(searching);
+}
+
+void TFormSimpleSelectSearchGrid::SearchAfterPause()
+{
+    m_pause.stop();
+    StopSearch();
+    ClearResults();
+    const qsizetype length = GetSearchText().size();
+    if (length > 0 && length >= MinSearchLength)
+        StartSearch();
+    else if (length > 0)
+        ShowNote(u"!!Minimale Anzahl von Zeichen für Suche nicht erreicht"_s);
+}
+
+void TFormSimpleSelectSearchGrid::StartSearch()
+{
+    StopSearch();
+    ClearResults();
+    const WaitCursor wait;
+    ShowSearching(true);
+    const auto failed = qScopeGuard([this] { ShowSearching(m_query.has_value()); });
+    UpdateMainFormNow();
+
+    TSqlSelect select;
+    select.SetMainTable(TableName);
+    const QString text = GetSearchText();
+    const bool hasLetters = UpperCaseText(text) != LowerCaseText(text);
+    const QString function = hasLetters ? u"upper"_s : QString();
+    if (!text.isEmpty())
+        select.where.AddFunctionCompare({}, function, TableName, SearchField, u"like"_s, function, text + u'*');
+    if (!m_filterField.isEmpty())
+        select.where.AddValueCompare(u"and"_s, TableName, m_filterField, u"="_s, m_filterValue);
+    AddSearchConditions(select.where);
+    select.orderBy.AddOrderField(TableName, SearchField, omAscending);
+    m_query.emplace(GetDbs(), GetDbs().OpenSqlSelect(select));
+}
+
+void TFormSimpleSelectSearchGrid::StopSearch()
+{
+    ShowSearching(false);
+    if (!m_query)
+        return;
+    m_query.reset();
+    if (Grid->RowCount() == 0)
+        ShowNote(u"!!Die Suche ist abgeschlossen. Es liegen keine Ergebnisse vor."_s);
+}
+
+// One slice, short enough that nobody notices it while typing. True while there are more rows.
+bool TFormSimpleSelectSearchGrid::FetchRows()
+{
+    if (!m_query)
+        return false;
+    QElapsedTimer time;
+    time.start();
+    try {
+        TVakRecord record;
+        while (m_query && time.elapsed() < 50) {
+            if (GetDbs().IsEof(*m_query)) {
+                StopSearch();
+                break;
+            }
+            GetDbs().GetAbfrageRecord(*m_query, record);
+            bool accept = true;
+            AcceptRecord(record, accept);
+            if (accept)
+                AddRow(record);
+            if (accept && Grid->RowCount() >= MaxRows)
+                StopSearch();
+            else
+                GetDbs().NextRecord(*m_query);
+        }
+    } catch (const std::exception &e) {
+        StopSearch();
+        ShowNote({});
+        ShowExceptionMessage(e);
+    }
+    UpdateControls();
+    return m_query.has_value();
+}
+
+TFormSimpleSelectSearchGrid::Cells TFormSimpleSelectSearchGrid::GetCells(const TVakRecord &record)
+{
+    Cells cells;
+    for (int i = 0; i < m_columns.Count(); ++i) {
+        const TStuecklistenFeld &column = m_columns.GetFeld(i);
+        const QString value = record.ValueOrEmpty(column.GetFieldName());
+        cells.values << value;
+        if (column.multiLanguage)
+            cells.texts << ShownAsText(GetDbs().GetFieldLanguageText(column.GetTableName(), column.GetFieldName(),
+                                                                     GetDataBaseLanguage(), value, true));
+        else
+            cells.texts << FormatCellText(column.GetFieldName(), value);
+    }
+    return cells;
+}
+
+void TFormSimpleSelectSearchGrid::AddRow(const TVakRecord &record)
+{
+    const Cells cells = GetCells(record);
+    Grid->AddRow(cells.texts, cells.values);
+}
+
+void TFormSimpleSelectSearchGrid::AcceptRecord(const TVakRecord &record, bool &accept)
+{
+    if (OnFilterRecord)
+        OnFilterRecord(record, accept);
+}
+
+QString TFormSimpleSelectSearchGrid::FormatCellText(const QString &, const QString &value)
+{
+    return ShownAsText(value);
+}
+
+void TFormSimpleSelectSearchGrid::UpdateControls()
+{
+    m_buttons->GetButton(btOK)->setEnabled(IsSelectionValid());
+    m_copyRecords->setVisible(bool(OnCopyRecords));
+    m_copyRecords->setEnabled(Grid->GetSelectedRow() >= 0);
+}
+
+void TFormSimpleSelectSearchGrid::Confirm()
+{
+    if (!IsSelectionValid())
+        return;
+    if (isAncestorOf(GetMainPanel()))
+        accept();
+    else if (OnSelect)
+        OnSelect();
+}
