@@ -2,8 +2,10 @@
 
 #include "base/file_system.h"
 #include "base/number_date_text.h"
+#include "base/string_lists.h"
 #include "base/translation.h"
-#include "db/model/database_description.h"
+#include "config/config_facade.h"
+#include "db/db_base.h"
 
 namespace
 {
@@ -240,4 +242,35 @@ SampleTables ReadSampleTables(const QString &folder, const TVakDataBaseDescripti
     for (const QString &file : std::as_const(files))
         reader.ReadFile(file);
     return reader.Take();
+}
+
+void WriteSampleTables(TVakDbsBase &database, const SampleTables &tables)
+{
+    const auto description = database.GetConfig().GetDataBaseDescription();
+    QStringList warnings;
+    DbTransaction transaction(database);
+    for (const auto &[name, records] : tables) {
+        QStringList blobFields;
+        for (const TVakDataBaseField &field : description->FindTable(name)->fields) {
+            if (field.GetFieldType() == dtBlob)
+                blobFields << field.GetName();
+        }
+        TVakRecords rows = records;
+        for (TVakRecord &row : rows) {
+            for (const QString &field : std::as_const(blobFields))
+                row.DeleteField(field);
+        }
+        database.InsertRecords(name, rows, &warnings);
+
+        const QStringList keyFields = description->GetPrimaryKeyFields(name);
+        for (const TVakRecord &record : records) {
+            for (const QString &field : std::as_const(blobFields)) {
+                if (const QString file = record.Value(field); !file.isEmpty())
+                    database.WriteBlobFromFile(name, keyFields, record.GetValueList(keyFields), field, file, &warnings);
+            }
+        }
+    }
+    if (!warnings.isEmpty())
+        throw CVException(JoinLines(warnings));
+    transaction.Commit();
 }

@@ -1,10 +1,11 @@
 #include "config/config_facade.h"
 #include "db/customer_tables.h"
+#include "db/record_filter.h"
 #include "db/sample_reader.h"
 
+#include "dbbackends/native_database.h"
+#include "support/java_test.h"
 #include "support/stored_temp_dir.h"
-
-#include <gtest/gtest.h>
 
 namespace
 {
@@ -112,6 +113,39 @@ TEST_F(Sample, IsComplete)
         }
         EXPECT_EQ(positions, hotspots) << image.Value(u"I_TIFFNAME"_s).toStdString();
     }
+}
+
+TEST_F(Sample, WorksInADatabase)
+{
+    StartJava();
+    TVakDbsExe database;
+    database.SetConfig(&config);
+    ASSERT_TRUE(database.CreateDatabase(true));
+    database.SetConnected(true);
+    const SampleTables tables = ReadSampleTables(PathMap::FromNative(sampleFolder), *config.GetDataBaseDescription());
+    WriteSampleTables(database, tables);
+    for (const auto &[name, records] : tables)
+        EXPECT_EQ(database.GetTableRecordCount(name), records.Count()) << name.toStdString();
+
+    QBuffer drawing;
+    drawing.open(QIODevice::ReadWrite);
+    ASSERT_TRUE(database.ReadBlob(u"POOL"_s, {u"P_IMAGES"_s}, {u"HY-110"_s}, u"P_DATA"_s, drawing));
+    QFile file(sampleFolder + "/drawings/HY-110.svg"_L1);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(drawing.data(), file.readAll());
+
+    // The engine of machine 345, with its price and, for want of a French text, an English one.
+    config.WriteBool(u"USER\\SNRFilter\\Filter0\\FilterAktiv"_s, true);
+    config.WriteStringList(u"USER\\SNRFilter\\Filter0\\FilterValue"_s, {u"345"_s});
+    database.GetFilter().LoadFromConfig(config, nullptr);
+    TVakRecords entries;
+    database.GetRecords(entries, u"KATALOG"_s, {u"K_VARI"_s, u"K_POS"_s}, {u"HL.25"_s, u"1"_s});
+    database.GetFilter().FilterRecords(u"KATALOG"_s, entries);
+    ASSERT_EQ(entries.Count(), 1);
+    const TVakRecord &engine = entries.GetRecord(0);
+    EXPECT_EQ(engine.Value(u"K_SACH"_s), u"MO-200"_s);
+    EXPECT_EQ(database.GetKatalogPrice(u"HL.25"_s, {}, engine.Value(u"K_LFDNR"_s)), u"4980.00"_s);
+    EXPECT_EQ(database.GetMaterialText(u"5020400"_s, {}, u"FR"_s, true), u"Spray nozzle"_s);
 }
 
 TEST_F(Sample, RowsFollowTheRulesOfTheFormat)
