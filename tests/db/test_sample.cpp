@@ -70,8 +70,13 @@ TEST_F(Sample, IsComplete)
         {u"KAPITEL"_s, {u"K_DSPRACH"_s, u"K_NR"_s}, u"DOKU"_s, {u"D_SPRACH"_s, u"D_NR"_s}},
         {u"DOKULINK"_s, {u"D_DSPRACH"_s, u"D_NR"_s}, u"DOKU"_s, {u"D_SPRACH"_s, u"D_NR"_s}},
         {u"STRUKT"_s, {u"S_VKNOTEN"_s}, u"STRUKT"_s, {u"S_KNOTEN"_s}},
-        {u"STRUKT"_s, {u"S_KVARI"_s}, u"KATALOG"_s, {u"K_VARI"_s}},
         {u"STRUKT"_s, {u"S_ICON"_s}, u"ICONS"_s, {u"I_ICON"_s}},
+        {u"ESTRUCT"_s, {u"ES_KEYDEST"_s}, u"ESTRUCT"_s, {u"ES_KEY"_s}},
+        {u"ESTRUCT"_s, {u"ES_DESTSCHEMAENTRY"_s}, u"ESCHEMAENTRY"_s, {u"EH_SCHEMAENTRY"_s}},
+        {u"EHOTSPOT"_s, {u"EH_ITEMID"_s}, u"EITEMS"_s, {u"EI_ITEMID"_s}},
+        {u"EPARTLINK"_s, {u"EP_PARTNO"_s}, u"EPARTS"_s, {u"EP_PARTNO"_s}},
+        {u"EPARTS"_s, {u"EP_LINKPARTNO"_s}, u"MAT"_s, {u"M_MATNR"_s}},
+        {u"EMECHLINK"_s, {u"EM_KVARI"_s}, u"KATALOG"_s, {u"K_VARI"_s}},
         {u"U_PRODUCTS"_s, {u"P_KEY"_s}, u"U_PRODTEXT"_s, {u"P_KEY"_s}},
         {u"U_PRODUCTS"_s, {u"P_MODNO"_s}, u"STRUKT"_s, {u"S_KVARI"_s}},
         {u"U_SERNO"_s, {u"U_MODNO"_s}, u"U_PRODUCTS"_s, {u"P_MODNO"_s}},
@@ -83,6 +88,16 @@ TEST_F(Sample, IsComplete)
         for (const QStringList &value : Values(tables, reference.table, reference.fields)) {
             EXPECT_TRUE(value.last().isEmpty() || targets.contains(value))
                 << reference.table.toStdString() << ": " << value.join(u'/').toStdString();
+        }
+    }
+    const QMap<QString, std::pair<QString, QString>> startTypes = {{u"K"_s, {u"KATALOG"_s, u"K_VARI"_s}},
+                                                                   {u"E"_s, {u"ESTRUCT"_s, u"ES_KEY"_s}},
+                                                                   {u"D"_s, {u"KAPITEL"_s, u"K_KNOTEN"_s}}};
+    for (const TVakRecord &entry : tables.at(u"STRUKT"_s)) {
+        const auto target = startTypes.find(entry.Value(u"S_TYP"_s));
+        if (target != startTypes.end()) {
+            EXPECT_TRUE(Values(tables, target->first, {target->second}).contains({entry.Value(u"S_KVARI"_s)}))
+                << entry.GetAsText().toStdString();
         }
     }
     for (const TVakRecord &link : tables.at(u"ENUMLINK"_s)) {
