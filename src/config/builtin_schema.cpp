@@ -83,7 +83,7 @@ struct Index {
 struct Table {
     const char *name;
     const char *caption;
-    quint8 flags;
+    quint8 flags; // DbTableFlag; the other bits say nothing
     Versions versions;
     std::initializer_list<Field> fields;
     std::initializer_list<Index> indexes;

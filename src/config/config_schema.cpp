@@ -12,7 +12,11 @@ const QString showCurrencyKey = u"VIEWER\\Preis\\PreisMitWKZ"_s;
 const QString showAltTextKey = u"VIEWER\\Preis\\FillPreis"_s;
 
 // Tables of former versions that live on as the user's; their primary keys stand nowhere else.
-const QString oldSystemTables[][2] = {
+struct TOldSystemTables {
+    QString table;
+    QString keyFields; // separated by ","
+};
+const TOldSystemTables oldSystemTables[] = {
     {u"SUCHIND"_s, u"K_VARI,K_VER,K_LFDNR"_s},
     {u"INFO"_s, u"I_VARI,I_VER,I_LFDNR"_s},
     {u"ZUSATZ"_s, u"Z_VARI,Z_VER"_s},
