@@ -1,20 +1,18 @@
 #pragma once
 
 #include "db/db_base.h"
+#include "db/progress_report.h"
 
 // Whole tables as XML, for moving them between databases and for rebuilding a table whose structure has changed. Table
 // T in a folder is T.XML, which lists the part files T1.XML, T2.XML ... of up to 10,000 rows, and one file for each
 // blob. With a key text the XML files are enciphered.
-
-// maxPosition -1: unknown. Setting cancel stops the run.
-using TableProgress = std::function<void(bool &cancel, int position, int maxPosition, const QString &text)>;
 
 class TExportTableToXMLClass
 {
 public:
     TExportTableToXMLClass(TVakDbsBase &database, const QString &folder) : m_database(database), m_folder(folder) {}
 
-    TableProgress OnProgress;
+    RunProgress OnProgress;
     // Clearing accept leaves the row out.
     std::function<void(const QString &table, const TVakRecord &record, bool &accept)> OnFilterRecord;
     bool BlobSubFolders = false; // blobs of large tables spread over folders of their own
@@ -41,7 +39,7 @@ struct TableImportOptions {
     QString keyText = {};
     // Rows from an older catalogue are adapted; 0: they have this one's version.
     double sourceVersion = 0;
-    TableProgress onProgress = {};
+    RunProgress onProgress = {};
     // In place of the adaption that is built in.
     ConvertImportedRecord onConvertRecord = {};
     std::function<void(const QString &warning)> onWarning = {};

@@ -177,7 +177,7 @@ TEST_F(Tables, FailedAndStoppedRunsChangeNothing)
     };
     EXPECT_THROW(ImportTableFromXml(db, katalog, exports.Path(), {.onConvertRecord = fail}), CVException);
     EXPECT_EQ(Rows(katalog), rows);
-    const TableProgress stop = [](bool &cancel, int, int, const QString &) { cancel = true; };
+    const RunProgress stop = [](bool &cancel, int, int, const QString &) { cancel = true; };
     EXPECT_FALSE(ImportTableFromXml(db, katalog, exports.Path(), {.onProgress = stop}));
     EXPECT_EQ(Rows(katalog), rows);
 
@@ -189,25 +189,57 @@ TEST_F(Tables, FailedAndStoppedRunsChangeNothing)
     EXPECT_FALSE(IsExistingFile(exports.Path(u"KATALOG.XML"_s)));
 }
 
+// Notes belong to the user and lie in a database of their own.
 TEST_F(Tables, AreRebuiltWhenTheirStructureChanges)
+{
+    InsertParts(12);
+    db.InsertRecord(u"NOTIZ"_s, {{u"N_SPRACH"_s, u"DE"_s}, {u"N_LFDNR"_s, u"1"_s}, {u"N_TITEL"_s, u"a"_s}}, nullptr);
+    const std::pair<QString, QString> fields[] = {{katalog, u"K_POS"_s}, {u"NOTIZ"_s, u"N_TITEL"_s}};
+    TVakDataBaseDescription description;
+    config.AssignDataBaseDescription(description);
+    for (const auto &[table, name] : fields) {
+        TVakDataBaseField &field = *description.FindTable(table)->FindField(name);
+        field.LaengenTyp = ltUserDefined;
+        field.SetSize(60);
+    }
+    config.WriteDataBaseDescription(description);
+
+    for (const auto &[table, name] : fields) {
+        const QStringList rows = Rows(table);
+        EXPECT_FALSE(IsTableUpToDate(db, table));
+        const auto fail = [](const QString &, TVakRecord &, double) { throw CVException(u"no"_s); };
+        EXPECT_THROW(ConvertTable(db, table, false, fail), CVException);
+        EXPECT_EQ(Rows(table), rows);
+        EXPECT_FALSE(IsTableUpToDate(db, table));
+
+        ConvertTable(db, table, false);
+        EXPECT_EQ(Rows(table), rows);
+        EXPECT_TRUE(IsTableUpToDate(db, table));
+        EXPECT_TRUE(IndexesMatchDescription(db, table, true));
+    }
+}
+
+TEST_F(Tables, AreRebuiltByTheNextRunWhenOneWasEnded)
 {
     InsertParts(12);
     const QStringList rows = Rows(katalog);
     TVakDataBaseDescription description;
     config.AssignDataBaseDescription(description);
-    TVakDataBaseField &position = *description.FindTable(katalog)->FindField(u"K_POS"_s);
-    position.LaengenTyp = ltUserDefined;
-    position.SetSize(60);
+    description.FindTable(katalog)->FindField(u"K_POS"_s)->SetSize(60);
     config.WriteDataBaseDescription(description);
-    ASSERT_FALSE(IsTableUpToDate(db, katalog));
 
-    const auto fail = [](const QString &, TVakRecord &, double) { throw CVException(u"no"_s); };
+    // Without its file the run can neither finish nor go back.
+    QString file;
+    const auto fail = [&](const QString &, TVakRecord &, double) {
+        QDirIterator files(folder.Native(), {u"KATALOG1.XML"_s}, QDir::Files, QDirIterator::Subdirectories);
+        file = files.next();
+        QFile::rename(file, file + u'_');
+        throw CVException(u"no"_s);
+    };
     EXPECT_THROW(ConvertTable(db, katalog, false, fail), CVException);
-    EXPECT_EQ(Rows(katalog), rows);
-    EXPECT_FALSE(IsTableUpToDate(db, katalog));
-
+    EXPECT_EQ(Rows(katalog), QStringList());
+    QFile::rename(file + u'_', file);
     ConvertTable(db, katalog, false);
     EXPECT_EQ(Rows(katalog), rows);
-    EXPECT_TRUE(IsTableUpToDate(db, katalog));
-    EXPECT_TRUE(IndexesMatchDescription(db, katalog, true));
+    EXPECT_FALSE(QFile::exists(file));
 }

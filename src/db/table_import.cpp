@@ -1,6 +1,5 @@
 #include "db/table_xml.h"
 
-#include "base/ciphers.h"
 #include "base/file_system.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
@@ -9,181 +8,12 @@
 #include "base/user_interaction.h"
 #include "config/dom_config_file.h"
 #include "db/backend_base.h"
-#include "db/block_reader.h"
 #include "db/database_routines.h"
-
-#include <QBuffer>
 
 namespace
 {
-constexpr int rowsPerPart = 10'000;
-constexpr int blobsPerFolder = 1'000;
 constexpr int rowsPerBatch = 50;
-
-const QByteArray documentStart = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<CORVANE Version=\"1.1\">\n";
-const QByteArray documentEnd = "</CORVANE>\n";
 const QString blobSuffix = u".blob"_s;
-
-// Calls the progress only as often as a person can follow.
-class ProgressReport
-{
-public:
-    ProgressReport(const TableProgress &progress, int intervalMs) : m_progress(progress), m_intervalMs(intervalMs)
-    {
-        m_timer.start();
-    }
-
-    template <typename MakeText>
-    void Step(int position, int maxPosition, MakeText makeText)
-    {
-        if (m_progress && m_timer.hasExpired(m_intervalMs))
-            Report(position, maxPosition, makeText());
-    }
-    void Report(int position, int maxPosition, const QString &text)
-    {
-        if (m_progress)
-            m_progress(m_cancelled, position, maxPosition, text);
-        m_timer.restart();
-    }
-    bool Cancelled() const { return m_cancelled; }
-
-private:
-    const TableProgress &m_progress;
-    const int m_intervalMs;
-    QElapsedTimer m_timer;
-    bool m_cancelled = false;
-};
-
-void AppendAttribute(QByteArray &xml, const QByteArray &name, const QString &value)
-{
-    const bool plain = std::ranges::none_of(value, [](QChar ch) {
-        return ch < u' ' || ch == u'"' || ch == u'&' || ch == u'\'' || ch == u'<' || ch == u'>' || ch.isSurrogate() ||
-               ch >= u'\xFFFE';
-    });
-    xml += ' ';
-    xml += name;
-    xml += "=\"";
-    xml += plain ? value.toUtf8() : EscapeXmlText(value).toUtf8();
-    xml += '"';
-}
-
-void WriteTableFile(const QString &fileName, QByteArray &xml, const QString &keyText)
-{
-    xml += documentEnd;
-    if (keyText.isEmpty()) {
-        ReplaceAtomically(fileName, xml);
-        return;
-    }
-    ReplaceAtomically(fileName, [&](QIODevice &device) {
-        QBuffer plain(&xml);
-        plain.open(QIODevice::ReadOnly);
-        EncryptStreamWithText(plain, device, keyText);
-    });
-}
-
-// Blobs\T, and from the thousandth on a folder level for each two hexadecimal digits of the thousands.
-QString BlobFolder(const QString &table, int blobNumber)
-{
-    QString folder = u"Blobs\\"_s + table;
-    const int thousands = blobNumber / blobsPerFolder;
-    if (thousands == 0)
-        return folder;
-    QString digits = QString::number(thousands, 16).toUpper();
-    if (digits.size() % 2)
-        digits.prepend(u'0');
-    for (qsizetype i = 0; i < digits.size(); i += 2)
-        folder += u'\\' + digits.mid(i, 2);
-    return folder;
-}
-// Turns the rows of one table into elements, and their blobs into files.
-class RowWriter
-{
-public:
-    RowWriter(TVakDbsBase &database, const QString &table, const QString &folder, bool blobSubFolders,
-              QStringList &writtenFiles)
-        : m_database(database), m_table(table), m_folder(folder), m_blobSubFolders(blobSubFolders),
-          m_writtenFiles(writtenFiles),
-          m_keyFields(database.GetConfig().GetDataBaseDescription()->GetPrimaryKeyFields(table))
-    {
-        RemoveMissingFields(database, table, m_keyFields);
-    }
-
-    void AppendRecord(QByteArray &xml, const TVakRecord &record)
-    {
-        if (record.Names() != m_names)
-            FindColumns(record.Names());
-        xml += "<Record";
-        for (const Column &column : m_columns) {
-            if (!column.blob) {
-                AppendAttribute(xml, column.attribute, record.Values().at(column.index));
-            } else if (const QString file = WriteBlob(column, record); !file.isEmpty()) {
-                AppendAttribute(xml, column.attribute, file.mid(m_folder.size() + 1));
-                m_writtenFiles << file;
-            }
-        }
-        xml += ">\n</Record>\n";
-    }
-
-private:
-    struct Column {
-        int index;
-        QByteArray attribute;
-        bool blob;
-        bool heldAsText; // a blob in a memo column
-    };
-
-    void FindColumns(const QStringList &names)
-    {
-        const auto description = m_database.GetConfig().GetDataBaseDescription();
-        m_names = names;
-        m_columns.clear();
-        for (int i = 0; i < names.size(); ++i) {
-            const QString &name = names.at(i);
-            const TVakDataBaseField *field = description->FindField(m_table, name);
-            if (!field)
-                continue;
-            if (!IsXmlName(name))
-                throw CVException(WideFormatText(TranslateWideText(u"!!\"%s\" kann kein Name in XML sein"_s), {name}));
-            const bool blob = field->GetFieldType() == dtBlob;
-            quint8 type = dtBlob;
-            int length = 0;
-            bool caseInsensitive = false;
-            if (blob)
-                m_database.GetFieldInfo(m_table, name, type, length, caseInsensitive, false);
-            m_columns.push_back({i, (blob ? name + blobSuffix : name).toUtf8(), blob, type == dtMemo});
-        }
-    }
-
-    // Returns the file; empty when there is no blob.
-    QString WriteBlob(const Column &column, const TVakRecord &record)
-    {
-        ++m_blobNumber;
-        QString folder = m_folder;
-        if (m_blobSubFolders) {
-            folder += u'\\' + BlobFolder(m_table, m_blobNumber);
-            UniForceDirectories(folder);
-        }
-        const QString file = MakeRandomFileName(folder, u"blob"_s);
-        if (column.heldAsText) {
-            const QString &text = record.Values().at(column.index);
-            WriteStringToFile(file, QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2));
-            return file;
-        }
-        const bool written = m_database.ExportBlobToFile(m_table, m_keyFields, record.GetValueList(m_keyFields),
-                                                         m_names.at(column.index), file);
-        return written && IsExistingFile(file) ? file : QString();
-    }
-
-    TVakDbsBase &m_database;
-    const QString m_table;
-    const QString m_folder;
-    const bool m_blobSubFolders;
-    QStringList &m_writtenFiles;
-    QStringList m_keyFields;
-    QStringList m_names; // that the columns belong to
-    std::vector<Column> m_columns;
-    int m_blobNumber = 0;
-};
 
 // The files of a table in an export folder, all of them there and readable.
 struct TableFiles {
@@ -423,79 +253,6 @@ void RebuildTable(TVakDbsBase &database, const TVakDataBaseTable &table, const Q
 }
 } // namespace
 
-bool TExportTableToXMLClass::ExportTable(const QString &table, const QString &keyText, QStringList *warnings)
-{
-    m_writtenFiles.clear();
-    if (!m_database.TableExists(table))
-        return false;
-    UniForceDirectories(m_folder);
-    const QString base = m_folder + u'\\' + table;
-    // Should this run be stopped, an older index must not list its files.
-    UniDeleteFile(base + u".XML"_s);
-
-    ProgressReport progress(OnProgress, 100);
-    const int rowCount = m_database.GetTableRecordCount(table);
-    QByteArray index = documentStart;
-    QByteArray part = documentStart;
-    int partCount = 0;
-    const auto write = [&](const QString &fileName, QByteArray &xml) {
-        progress.Report(
-            0, -1,
-            WideFormatText(TranslateWideText(u"!!Datei \"%s\" wird gespeichert"_s), {UniExtractFileName(fileName)}));
-        WriteTableFile(fileName, xml, keyText);
-        m_writtenFiles << fileName;
-    };
-    const auto finishPart = [&] {
-        const QString name = table + QString::number(++partCount) + u".XML"_s;
-        write(m_folder + u'\\' + name, part);
-        index += "<File";
-        AppendAttribute(index, "Name", name);
-        index += "/>\n";
-        part = documentStart;
-    };
-
-    RowWriter writer(m_database, table, m_folder, BlobSubFolders, m_writtenFiles);
-    TVakDbsBlockReader reader;
-    reader.Open(m_database, table);
-    TVakRecord record;
-    int rowsRead = 0;
-    int rowsInPart = 0;
-    while (!progress.Cancelled() && reader.Next(record)) {
-        ++rowsRead;
-        bool accept = true;
-        if (OnFilterRecord)
-            OnFilterRecord(table, record, accept);
-        if (accept) {
-            writer.AppendRecord(part, record);
-            if (++rowsInPart == rowsPerPart) {
-                finishPart();
-                rowsInPart = 0;
-            }
-        }
-        progress.Step(rowsRead, rowCount, [&] {
-            return ShowCounts
-                       ? IntToTextGrouped(rowsRead) + u' ' + TranslateWideText(u"!!Datensätze wurden verarbeitet"_s)
-                       : QString();
-        });
-    }
-    reader.Close();
-    if (progress.Cancelled())
-        return false;
-    finishPart();
-
-    if (rowsRead != rowCount) {
-        const QString message = WideFormatText(
-            TranslateWideText(u"!!Die Tabelle %s enthält %s Datensätze. Es wurden aber %s Datensätze exportiert."_s),
-            {table, QString::number(rowCount), QString::number(rowsRead)});
-        if (warnings)
-            *warnings << (WarningPrefix ? u"[W] "_s : QString()) + message;
-        if (AskOnMismatch && MessageDialogOwned(message, mtWarning, {mbCancel, mbIgnore}, mbCancel) == mbCancel)
-            return false;
-    }
-    write(base + u".XML"_s, index);
-    return true;
-}
-
 bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QString &folder,
                         const TableImportOptions &options)
 {
@@ -521,11 +278,32 @@ bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QStri
 void ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
                   const ConvertImportedRecord &onConvertRecord)
 {
-    const auto description = database.GetConfig().GetDataBaseDescription();
+    TVakConfig &config = database.GetConfig();
+    const auto description = config.GetDataBaseDescription();
     const TVakDataBaseTable *described = description->FindTable(table);
-    if (!described || (IsTableUpToDate(database, table) && IndexesMatchDescription(database, table, true)))
+    if (!described)
         return;
-    if (!database.TableExists(table)) {
+
+    // While the table is rebuilt, the only copy of its rows lies here, beside the database. Whoever finds the table
+    // empty and the files complete goes on where another run was ended.
+    const QString userFolder = config.GetLocalDataBaseFolder();
+    const QString folder =
+        (userFolder.isEmpty() ? config.GetCatalogUserDirectory() : userFolder) + u"\\Conversion\\"_s + table;
+    const auto wasInterrupted = [&] {
+        return IsExistingFile(folder + u'\\' + table + u".XML"_s) &&
+               (!database.TableExists(table) || database.GetTableRecordCount(table) == 0);
+    };
+    const auto nothingToDo = [&] {
+        return IsTableUpToDate(database, table) && IndexesMatchDescription(database, table, true) && !wasInterrupted();
+    };
+    if (nothingToDo())
+        return;
+    UniForceDirectories(folder);
+    const auto lock = LockWithTimeOut(folder, FileLock::Exclusive, showDialog);
+    if (nothingToDo())
+        return; // another program has done it
+    const bool resume = wasInterrupted();
+    if (!resume && !database.TableExists(table)) {
         database.CreateTables(*description, {table}, false, nullptr);
         return;
     }
@@ -535,7 +313,8 @@ void ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
         const QString title = TranslateWideText(u"!!Datenbanktabelle wird konvertiert:"_s) + u' ' + table;
         display = UserInteraction::Current().StartProgress(title, false, true, false);
     }
-    const TableProgress onProgress = [&](bool &, int position, int maxPosition, const QString &text) {
+    TableImportOptions options;
+    options.onProgress = [&](bool &, int position, int maxPosition, const QString &text) {
         if (!display)
             return;
         display->SetText(text);
@@ -544,33 +323,39 @@ void ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
         display->SetPosition(position);
         display->GetAborted(); // serves its window
     };
-
-    // Until the rows are back in the table, these files are the only copy.
-    const QString folder = GetTempDirectory() + u'\\' + table + u'_' + NewGuidText();
-    auto deleteFolder = qScopeGuard([&] { DeleteDirectoryTree(folder, true); });
-    TExportTableToXMLClass exporter(database, folder);
-    exporter.OnProgress = onProgress;
-    QStringList warnings;
-    exporter.ExportTable(table, {}, &warnings);
-    if (!warnings.isEmpty())
-        throw CVException(warnings.join(u"\r\n"_s));
-
-    TableImportOptions options;
-    options.onProgress = onProgress;
     options.onConvertRecord = onConvertRecord;
     options.onWarning = [](const QString &warning) { qWarning("%s", qUtf8Printable(warning)); };
+
+    bool isOnlyCopy = resume;
+    const auto deleteFiles = qScopeGuard([&] {
+        if (!isOnlyCopy)
+            DeleteDirectoryTree(folder, true);
+    });
+    if (!resume) {
+        DeleteDirectoryTree(folder, false);
+        TExportTableToXMLClass exporter(database, folder);
+        exporter.OnProgress = options.onProgress;
+        QStringList warnings;
+        exporter.ExportTable(table, {}, &warnings);
+        if (!warnings.isEmpty())
+            throw CVException(warnings.join(u"\r\n"_s));
+    }
     ProgressReport progress(options.onProgress, 100);
     const TableFiles files = CheckTableFiles(table, folder, options, progress);
     const TVakDataBaseTable stored = DescribeStoredTable(database, *described);
+    isOnlyCopy = true;
     try {
         RebuildTable(database, *described, folder, files, options, progress);
+        isOnlyCopy = false;
     } catch (const std::exception &e) {
         const QString reason = GetExceptionTextW(e);
         try {
+            if (resume)
+                throw; // nobody knows the former structure any more
             options.onConvertRecord = [](const QString &, TVakRecord &, double) {}; // as they were
             RebuildTable(database, stored, folder, files, options, progress);
+            isOnlyCopy = false;
         } catch (const std::exception &) {
-            deleteFolder.dismiss();
             throw CVException(
                 WideFormatText(
                     TranslateWideText(
