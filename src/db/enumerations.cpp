@@ -295,8 +295,8 @@ QString TDataTypeEnum::FieldValueToImageHtml(const FieldValue &v, bool enclose, 
     FieldValue encoded = v;
     encoded.value = QString::fromLatin1(EncodeFileNameForHtml(v.value));
     const QString file = encoded.PictureReference() + u'.' + entry->icon.FileExtension();
-    pictures.names = {v.PictureReference()};
-    pictures.files = {file};
+    pictures.names = entry->ShowsIcon() ? QStringList(v.PictureReference()) : QStringList();
+    pictures.files = entry->ShowsIcon() ? QStringList(file) : QStringList();
     const QString source = pictures.folder.isEmpty() ? file : StripTrailingDelimiters(pictures.folder) + u'/' + file;
     return EncloseInHtml(ComposeHtml(*entry, source, entry->texts.GetText(v.language), v.value), enclose);
 }

@@ -18,6 +18,7 @@ struct TEnumEntry {
 
     bool IsIconOnly() const { return showIcon == "1"_L1; }
     bool HasIconAndText() const { return showIcon == "2"_L1 && icon.HasPicture(); }
+    bool ShowsIcon() const { return IsIconOnly() || HasIconAndText(); }
 };
 
 class TEnumValue

@@ -238,7 +238,7 @@ TEST_F(Enumerations, SetsJoinTheirTokens)
     HtmlPictures pictures{.folder = u"img"_s};
     EXPECT_EQ(set.FieldValueToImageHtml(Value(u"<SOE>I</SOE><SOE>E</SOE>"_s), false, pictures),
               u"<img src=\"img/MAT,M_X,I.png\">, E"_s);
-    EXPECT_EQ(pictures.names.value(0), u"MAT,M_X,I"_s);
+    EXPECT_EQ(pictures.names, QStringList(u"MAT,M_X,I"_s));
 
     TCVPngs pngs;
     set.AddTokenPngs(pngs, Value(u"<SOE>I</SOE><SOE>N</SOE><SOE>B</SOE>"_s), {.icon = true});
