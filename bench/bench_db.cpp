@@ -1,52 +1,67 @@
-#include "compare_with.h"
+// The texts of a grid's cells, each against a look-up of its field by table and name.
 
-#include "db/record_filter.h"
+#include "base/java_vm.h"
+#include "compare_with.h"
+#include "db/field_types.h"
+#include "support/catalogue/test_catalogue.h"
+
+#include <QApplication>
 
 namespace
 {
-constexpr int FieldCount = 48; // as many as parts-list rows have
-constexpr int RowCount = 100'000;
+constexpr int CellCount = 300'000;
+const QString Table = u"MAT"_s;
 
-// A filtered read against an unfiltered one. Reading is only the making of the records here, without a database, so
-// that the ratio is the worst that can be.
-void FilterPartsListRows(benchmark::State &state)
+void ShowCells(benchmark::State &state, const QString &field, const QString &value)
 {
-    QStringList names = {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s, u"K_SERIEVON"_s, u"K_SERIEBIS"_s};
-    while (names.size() < FieldCount)
-        names << u"K_FIELD"_s + QString::number(names.size());
-    const auto readRow = [&](TVakRecord &record, int row) {
-        const char16_t text[] = u"0123456789";
-        QStringList values;
-        values.reserve(FieldCount);
-        for (int i = 0; i < FieldCount; ++i)
-            values << QString(reinterpret_cast<const QChar *>(text) + (row + i) % 4, 5);
-        record.SetFields(names, values);
-    };
+    TestCatalogue catalogue;
+    TVakDataBaseDescription description;
+    catalogue.config.AssignDataBaseDescription(description);
+    description.AddField(Table, u"M_REIHE"_s, {}, 50, dtEnum, 0, ltUserDefined, false);
+    catalogue.config.WriteDataBaseDescription(description);
+    catalogue.database.InsertRecord(u"ENUMLINK"_s, {{u"E_FELD"_s, u"MAT.M_REIHE"_s}, {u"E_VALUE"_s, u"Reihe"_s}},
+                                    nullptr);
+    for (int i = 0; i < 100; ++i) {
+        catalogue.database.InsertRecord(
+            u"ENUM"_s, {{u"E_NAME"_s, u"Reihe"_s}, {u"E_TOKEN"_s, u"T"_s + QString::number(i)}}, nullptr);
+    }
+    QHash<QString, QHash<QString, int>> types;
+    for (const TVakDataBaseTable &table : description)
+        for (const TVakDataBaseField &known : table.fields)
+            types[table.name][known.GetName()] = known.GetFieldType();
 
-    TVakFilter filter;
-    filter.Defined = true;
-    TVakFilterTyp criterion;
-    criterion.Filtername = u"SNR"_s;
-    criterion.FilterAktiv = true;
-    criterion.FilterValue = {u"12345"_s};
-    criterion.Filteritems.Add(
-        {.Tabelle = u"KATALOG"_s, .Von = u"K_SERIEVON"_s, .Bis = u"K_SERIEBIS"_s, .Typ = fitRange});
-    filter.Add(criterion);
-
-    const auto readAll = [&](const auto &passes) {
-        TVakRecord record;
-        int kept = 0;
-        for (int row = 0; row < RowCount; ++row) {
-            readRow(record, row);
-            kept += passes(record);
-        }
-        benchmark::DoNotOptimize(kept);
-    };
+    TVisObject vis;
+    vis.Init(&catalogue.config, &catalogue.database);
+    const QString language = u"DE"_s;
     CompareWith(
-        state, [&] { readAll([&](const TVakRecord &record) { return filter.PassesFilter(u"KATALOG"_s, record); }); },
-        [&] { readAll([](const TVakRecord &) { return true; }); });
+        state,
+        [&] {
+            for (int i = 0; i < CellCount; ++i)
+                benchmark::DoNotOptimize(vis.GetValueDisplayText(Table, field, value, language));
+        },
+        [&] {
+            for (int i = 0; i < CellCount; ++i)
+                benchmark::DoNotOptimize(types.constFind(Table)->value(field));
+        });
 }
-BENCHMARK(FilterPartsListRows)->Unit(benchmark::kMillisecond);
+
+void PlainText(benchmark::State &state)
+{
+    ShowCells(state, u"M_MATNR"_s, u"4711"_s);
+}
+BENCHMARK(PlainText)->Iterations(5);
+
+void Token(benchmark::State &state)
+{
+    ShowCells(state, u"M_REIHE"_s, u"T42"_s);
+}
+BENCHMARK(Token)->Iterations(5);
 } // namespace
 
-BENCHMARK_MAIN();
+int main(int argc, char **argv)
+{
+    QApplication application(argc, argv);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+    JavaVm::Destroy();
+}

@@ -16,13 +16,14 @@ const QString sprache = u"SPRACHE"_s;
 const QString textField = u"ENUM.E_TEXT"_s;
 
 // How an entry is shown, made of its picture and its text in the form that is wanted.
-QString ComposeIconText(const TEnumEntry &entry, const QString &icon, const QString &text, bool html)
+template <typename Icon>
+QString ComposeIconText(const TEnumEntry &entry, Icon icon, const QString &text, bool html)
 {
     if (entry.IsIconOnly())
-        return icon;
+        return icon();
     if (!entry.HasIconAndText())
         return text;
-    return html ? icon + "<ind width=\"2\">"_L1 + text + "</ind>"_L1 : icon + u' ' + text;
+    return html ? icon() + "<ind width=\"2\">"_L1 + text + "</ind>"_L1 : icon() + u' ' + text;
 }
 
 // What the function makes of each token of a set. Empty results are left out when asked for.
@@ -93,10 +94,16 @@ void TEnums::Trim()
         Clear();
 }
 
-QString TEnums::GetEnumNameOfField(const QString &table, const QString &field) const
+TRefEnumValue TEnums::GetValueOfField(const QString &table, const QString &field) const
 {
     const auto fields = m_fields.constFind(table);
-    return fields == m_fields.cend() ? QString() : fields->value(field);
+    return fields == m_fields.cend() ? nullptr : fields->value(field);
+}
+
+void TEnums::DeleteValue(const QString &name)
+{
+    m_values.remove(name);
+    m_fields.clear(); // they are looked up again
 }
 
 void TDataTypeEnum::SetDbs(TVakDbsBase *dbs)
@@ -130,23 +137,21 @@ TRefEnumValue TDataTypeEnum::GetEnumValueByName(const QString &name)
 
 TRefEnumValue TDataTypeEnum::GetEnumValueOfField(const QString &table, const QString &field)
 {
-    QString name = m_enums->GetEnumNameOfField(table, field);
-    if (!name.isEmpty())
-        return GetEnumValueByName(name);
+    if (TRefEnumValue known = m_enums->GetValueOfField(table, field))
+        return known;
     const QString fullName = JoinTableField(table, field);
     if (m_enums->missing.Contains(fullName) || !IsConnected())
         return nullptr;
+    TRefEnumValue value;
     try {
-        name = m_dbs->GetFieldEnumName(fullName);
+        value = GetEnumValueByName(m_dbs->GetFieldEnumName(fullName));
     } catch (const std::exception &e) {
         qWarning("Enumeration of %s: %s", qUtf8Printable(fullName), qUtf8Printable(GetExceptionTextW(e)));
     }
-    if (name.isEmpty()) {
+    if (value)
+        m_enums->AddField(table, field, value);
+    else
         m_enums->missing.Add(fullName);
-        return nullptr;
-    }
-    const TRefEnumValue value = GetEnumValueByName(name); // may drop the fields
-    m_enums->AddField(table, field, name);
     return value;
 }
 
@@ -272,33 +277,35 @@ QString TDataTypeEnum::FieldValueToText(const FieldValue &v)
     return entry->IsIconOnly() ? QString() : TrimText(entry->texts.GetText(v.language));
 }
 
-QString TDataTypeEnum::ComposeHtml(const TEnumEntry &entry, const QString &source, const QString &text,
-                                   const QString &token)
-{
-    return ComposeIconText(entry, ImageTag(source), EncodedHtml(text.isEmpty() ? token : text, false), true);
-}
-
 QString TDataTypeEnum::FieldValueToHtml(const FieldValue &v, bool enclose)
 {
     const TEnumEntry *entry = FindEntryOfField(v);
     if (!entry)
         return EncodedHtml(v.value, enclose);
     const QString text = TextWithFallback(*entry, v.language, false);
-    return EncloseInHtml(ComposeHtml(*entry, v.PictureReference(), text, v.value), enclose);
+    const QString html = ComposeIconText(
+        *entry, [&] { return ImageTag(v.PictureReference()); }, EncodedHtml(text.isEmpty() ? v.value : text, false),
+        true);
+    return EncloseInHtml(html, enclose);
 }
 
 QString TDataTypeEnum::FieldValueToImageHtml(const FieldValue &v, bool enclose, HtmlPictures &pictures)
 {
+    pictures.names.clear();
+    pictures.files.clear();
     const TEnumEntry *entry = FindEntryOfField(v);
     if (!entry)
         return EncodedHtml(v.value, enclose);
-    FieldValue encoded = v;
-    encoded.value = QString::fromLatin1(EncodeFileNameForHtml(v.value));
-    const QString file = encoded.PictureReference() + u'.' + entry->icon.FileExtension();
-    pictures.names = entry->ShowsIcon() ? QStringList(v.PictureReference()) : QStringList();
-    pictures.files = entry->ShowsIcon() ? QStringList(file) : QStringList();
-    const QString source = pictures.folder.isEmpty() ? file : StripTrailingDelimiters(pictures.folder) + u'/' + file;
-    return EncloseInHtml(ComposeHtml(*entry, source, entry->texts.GetText(v.language), v.value), enclose);
+    const auto icon = [&] {
+        const QString token = QString::fromLatin1(EncodeFileNameForHtml(v.value));
+        const QString file = v.table + u',' + v.field + u',' + token + u'.' + entry->icon.FileExtension();
+        pictures.names << v.PictureReference();
+        pictures.files << file;
+        return ImageTag(pictures.folder.isEmpty() ? file : StripTrailingDelimiters(pictures.folder) + u'/' + file);
+    };
+    const QString text = entry->texts.GetText(v.language);
+    return EncloseInHtml(ComposeIconText(*entry, icon, EncodedHtml(text.isEmpty() ? v.value : text, false), true),
+                         enclose);
 }
 
 QString TDataTypeEnum::FieldValueToPrintText(const FieldValue &v)
@@ -306,8 +313,9 @@ QString TDataTypeEnum::FieldValueToPrintText(const FieldValue &v)
     const TEnumEntry *entry = FindEntryOfField(v);
     if (!entry)
         return TDataType::FieldValueToPrintText(v);
-    return ComposeIconText(*entry, MakeCodedValue(v.PictureReference()),
-                           EscapeMixedStringText(TextWithFallback(*entry, v.language, true)), false);
+    return ComposeIconText(
+        *entry, [&] { return MakeCodedValue(v.PictureReference()); },
+        EscapeMixedStringText(TextWithFallback(*entry, v.language, true)), false);
 }
 
 void TDataTypeSetOfEnum::AddTokenPngs(TCVPngs &pngs, const FieldValue &v, const PictureRequest &request)
@@ -335,15 +343,14 @@ QString TDataTypeSetOfEnum::FieldValueToHtml(const FieldValue &v, bool enclose)
 
 QString TDataTypeSetOfEnum::FieldValueToImageHtml(const FieldValue &v, bool enclose, HtmlPictures &pictures)
 {
-    pictures.names.clear();
-    pictures.files.clear();
+    HtmlPictures all{.folder = pictures.folder};
     const QString html = JoinTokens(v, true, true, [&](const FieldValue &token) {
-        HtmlPictures own{.folder = pictures.folder};
-        const QString text = TDataTypeEnum::FieldValueToImageHtml(token, false, own);
-        pictures.names += own.names;
-        pictures.files += own.files;
+        const QString text = TDataTypeEnum::FieldValueToImageHtml(token, false, pictures);
+        all.names += pictures.names;
+        all.files += pictures.files;
         return text;
     });
+    pictures = all;
     return EncloseInHtml(html, enclose);
 }
 

@@ -18,7 +18,6 @@ struct TEnumEntry {
 
     bool IsIconOnly() const { return showIcon == "1"_L1; }
     bool HasIconAndText() const { return showIcon == "2"_L1 && icon.HasPicture(); }
-    bool ShowsIcon() const { return IsIconOnly() || HasIconAndText(); }
 };
 
 class TEnumValue
@@ -58,18 +57,21 @@ public:
     // Before an enumeration is read: drops everything when the icons have become too many.
     void Trim();
 
-    // Empty when the field was not looked up yet.
-    QString GetEnumNameOfField(const QString &table, const QString &field) const;
-    void AddField(const QString &table, const QString &field, const QString &name) { m_fields[table][field] = name; }
+    // Null when it was not read yet.
     TRefEnumValue GetValue(const QString &name) const { return m_values.value(name); }
+    TRefEnumValue GetValueOfField(const QString &table, const QString &field) const;
     void AddValue(const TRefEnumValue &value) { m_values.insert(value->GetName(), value); }
-    void DeleteValue(const QString &name) { m_values.remove(name); }
+    void AddField(const QString &table, const QString &field, const TRefEnumValue &value)
+    {
+        m_fields[table][field] = value;
+    }
+    void DeleteValue(const QString &name);
 
     RecentMisses missing; // fields without enumeration, and enumerations that could not be read
 
 private:
-    QHash<QString, QHash<QString, QString>> m_fields;
     QHash<QString, TRefEnumValue> m_values;
+    QHash<QString, QHash<QString, TRefEnumValue>> m_fields;
 };
 
 // A field that holds one token, shown by its text, its icon or both. Other values are shown as they are.
@@ -114,8 +116,6 @@ private:
     void LoadEnumValue(TEnumValue &value);
     void LoadTokenIcon(const QString &name, TEnumEntry &entry);
     QString TextWithFallback(const TEnumEntry &entry, const QString &language, bool always);
-    static QString ComposeHtml(const TEnumEntry &entry, const QString &source, const QString &text,
-                               const QString &token);
 
     TVakConfig &m_config;
     TVakDbs *m_dbs = nullptr;

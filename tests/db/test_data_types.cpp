@@ -179,7 +179,7 @@ struct Enumerations : DataTypes {
         english.texts.SetText(u"EN"_s, u"English"_s);
         value->AddEntry(english);
         enums->AddValue(value);
-        enums->AddField(u"MAT"_s, u"M_X"_s, u"Reihe"_s);
+        enums->AddField(u"MAT"_s, u"M_X"_s, value);
     }
 
     static TEnumEntry Entry(const QString &token, const QString &showIcon, const QString &text, bool icon = true)
