@@ -25,7 +25,8 @@ public:
     void Init(TVakConfig *config, TVakDbsBase *dbs);
     void SetConfig(TVakConfig *config);
     void SetDbs(TVakDbsBase *dbs);
-    // Call it when the database was changed or replaced. Changed settings are noticed without it.
+    // Call it when the database was changed or replaced, or another program changed the settings. What this program
+    // changes in them is noticed without it.
     void Reload();
     bool IsReady() const { return m_types && m_dbs; }
 
