@@ -49,5 +49,5 @@ bool CheckDocumentPool(TVakDbsBase &database, QString *error = nullptr);
 QString FitSuffixIntoLength(const QString &text, const QString &suffix, int length);
 
 // Makes a temporary PNG file of an image file; the caller deletes it. pngFile stays as it is when there is no source.
-// False when it cannot be converted; then there is no file, and error says why.
+// False when the source is no picture; then error says so. Raises CVException when the file cannot be written.
 bool ConvertImageToInternalPng(const QString &sourceFile, QString &pngFile, QString *error = nullptr);

@@ -99,6 +99,9 @@ public:
     const std::vector<TVakGroup> &GetGroups() const { return m_groups; }
 
 private:
+    std::vector<TVakUser> ReadUsers() const;
+    std::vector<TVakGroup> ReadGroups(const std::vector<TVakUser> &users) const;
+
     TVakDbs *m_dbs = nullptr;
     std::vector<TVakUser> m_users;
     std::vector<TVakGroup> m_groups;
