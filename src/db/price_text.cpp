@@ -132,6 +132,12 @@ QChar GetPriceSeparatorChar(const QString &text)
     return text.contains(u',') ? u',' : u'.';
 }
 
+QChar GetPriceSeparator(const TPriceTypeConfig &priceConfig)
+{
+    const QString separator = priceConfig.useSystemSettings ? QLocale().decimalPoint() : priceConfig.decimalSeparator;
+    return separator.isEmpty() ? QChar() : separator.front();
+}
+
 QString NormalizePriceText(const QString &text, QChar separator)
 {
     if (text.isEmpty())
@@ -193,11 +199,9 @@ QString FormatPriceText(const QString &value, TVakConfig *config, const TPriceTy
     if (!ownCurrency)
         amount = RoundCommercial(amount * GetExchangeRate(active, priceConfig->landCode, config));
 
-    const QLocale locale;
     const int decimals = priceConfig->useSystemSettings ? 2 : priceConfig->decimals;
-    const QString separator = priceConfig->useSystemSettings ? locale.decimalPoint() : priceConfig->decimalSeparator;
     QString shown = FormatCurrencyValue(priceConfig->integerWidth, decimals, amount).remove(u' ');
-    shown = NormalizePriceText(shown, separator.isEmpty() ? QChar() : separator.front());
+    shown = NormalizePriceText(shown, GetPriceSeparator(*priceConfig));
     if (global ? config->ReadBool(u"VIEWER\\Preis\\PreisMitWKZ"_s, false) : priceConfig->showCurrency)
         shown = AddCurrencyCode(shown, config, ownCurrency ? QString() : priceConfig->landCode);
     return shown;

@@ -55,6 +55,8 @@ bool IsValidPriceText(const QString &text);
 bool HasPriceSeparator(const QString &text);
 // The separator of a valid price; null when it has none.
 QChar GetPriceSeparatorChar(const QString &text);
+// The decimal separator that prices are shown with.
+QChar GetPriceSeparator(const TPriceTypeConfig &priceConfig);
 // The text with the given separator; unchanged when it is no price, "0.00" when it is empty.
 QString NormalizePriceText(const QString &text, QChar separator);
 TCurrency PriceTextToCurrency(const QString &text); // 0 when the text is no price

@@ -55,26 +55,28 @@ void FieldEdit::Changed()
 
 void FieldEdit::MarkInvalid(const QString &message)
 {
+    if (message.isEmpty() && !m_marked)
+        return;
+    m_marked = !message.isEmpty();
     QPalette colors;
-    if (!message.isEmpty())
+    if (m_marked)
         colors.setColor(QPalette::Text, GetProgramColor(COLOR_ERRORINDICATION));
     m_control->setPalette(colors);
     m_control->setToolTip(message);
 }
 
-// Without a focus the program is not the active one; the user will come back to this edit.
-void FieldEdit::FocusMoved(const QObject *now)
+// Only what happens in the edit's own window counts: from others the user comes back to where the focus was.
+void FieldEdit::FocusMoved(const QWidget *now)
 {
-    if (!now)
+    const QObject *inside = now;
+    while (inside && inside != this)
+        inside = inside->parent(); // beyond the window of an open list
+    if (!now || bool(inside) == m_focused || (!inside && now->window() != window()))
         return;
-    while (now && now != this)
-        now = now->parent(); // beyond the window of a list or dialog that the edit has opened
-    const bool focused = now;
-    if (std::exchange(m_focused, focused) == focused)
-        return;
-    if (!focused)
+    m_focused = inside;
+    if (!m_focused)
         FocusLeft();
-    const std::function<void()> &event = focused ? OnEnter : OnExit;
+    const std::function<void()> &event = m_focused ? OnEnter : OnExit;
     if (event)
         Guarded([&] { event(); })();
 }

@@ -48,6 +48,7 @@ protected:
     void Changed();
     // An empty message takes the mark away.
     void MarkInvalid(const QString &message);
+    bool IsMarked() const { return m_marked; }
     static QString FormatValue(const QString &value, const QString &format);
     virtual void UpdateReadOnly();
     // Keys that the controls do not get; true when this one has been used.
@@ -57,11 +58,12 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
-    void FocusMoved(const QObject *now);
+    void FocusMoved(const QWidget *now);
 
     QBoxLayout *const m_layout;
     QWidget *m_control = nullptr; // the first one
     bool m_readOnly = false;
     bool m_focused = false;
+    bool m_marked = false;
     EditCharCase m_charCase = ecNormal;
 };

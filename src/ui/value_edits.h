@@ -1,0 +1,153 @@
+#pragma once
+
+#include "ui/field_edit.h"
+
+#include "db/model/type_config.h"
+#include "imaging/named_pictures.h"
+
+class QLabel;
+class QLineEdit;
+class QToolButton;
+class TVakConfig;
+
+// A text in one line, as it is stored; the base of all edits in which something is typed. They differ in how they show
+// a value and read it back. What nobody has changed comes out exactly as it was put in.
+class TextFieldEdit : public FieldEdit
+{
+    Q_OBJECT
+
+public:
+    explicit TextFieldEdit(QWidget *parent = nullptr);
+
+    QString GetValue() const override;
+    void SetValue(const QString &value) override;
+    bool IsValid() const override;
+    // A longer value that is there already stays whole.
+    void SetMaxLength(int length) override;
+    void SetForbiddenChars(const QString &chars) { m_forbiddenChars = chars; }
+
+    // As people see it. Setting it counts as typed.
+    QString GetText() const;
+    void SetText(const QString &text);
+    // Behind the text. F4 presses the first one.
+    QToolButton *AddButton(const TPicture &picture, const QString &hint, std::function<void()> onClick);
+
+    // For what a value needs that this class does not know.
+    QLineEdit &GetLine() const { return *m_line; }
+
+protected:
+    virtual QString TextOfValue(const QString &value) const { return value; }
+    // These two get texts that were typed. The error says why the text is no value; without one ValueOfText reads it.
+    virtual QString GetError(const QString &text) const;
+    virtual QString ValueOfText(const QString &text) const { return text; }
+    // What may be typed of a text.
+    virtual QString CleanText(const QString &text) const;
+
+    void UpdateReadOnly() override;
+    bool HandleKey(QKeyEvent &event) override;
+    void FocusLeft() override;
+
+private:
+    QString FindError() const;
+    void TextEdited(const QString &text);
+    void ApplyMaxLength(const QString &text);
+
+    QLineEdit *const m_line;
+    QToolButton *m_button = nullptr; // the first one
+    QString m_value;                 // as it was set last
+    QString m_shown;                 // the text for it
+    QString m_forbiddenChars;
+    int m_maxLength = 0;
+};
+
+// A whole number of 32 bits. Nothing else can be typed.
+class TCVIntegerEdit : public TextFieldEdit
+{
+    Q_OBJECT
+
+public:
+    explicit TCVIntegerEdit(QWidget *parent = nullptr);
+
+    // Otherwise no number is 0. Sets that value.
+    void SetAllowEmpty(bool allowEmpty);
+    void SetValue(const QString &value) override;
+
+protected:
+    QString GetError(const QString &text) const override;
+    QString ValueOfText(const QString &text) const override;
+
+private:
+    QString EmptyValue() const { return m_allowEmpty ? QString() : u"0"_s; }
+
+    bool m_allowEmpty = false;
+};
+
+// Names of pictures; the button lets the user choose one.
+class TCVPictureEdit : public TextFieldEdit
+{
+    Q_OBJECT
+
+public:
+    explicit TCVPictureEdit(QWidget *parent = nullptr);
+
+    // Changes the names; false when the user cancels. Without it the button does nothing.
+    static std::function<bool(QWidget *owner, const QString &table, const QString &field, QString &names)>
+        SelectPicture;
+    void SetField(const QString &table, const QString &field);
+
+private:
+    QString m_table;
+    QString m_field;
+};
+
+// A price as its field is configured, with the currency beside it.
+class TCVPriceEdit : public TextFieldEdit
+{
+    Q_OBJECT
+
+public:
+    explicit TCVPriceEdit(QWidget *parent = nullptr);
+
+    // The configuration must outlive the edit.
+    void Init(const QString &table, const QString &field, TVakConfig &config);
+
+protected:
+    QString TextOfValue(const QString &value) const override;
+    QString GetError(const QString &text) const override;
+    QString ValueOfText(const QString &text) const override;
+    void FocusLeft() override;
+
+private:
+    QString WithoutCurrency(const QString &text) const;
+    QString ValidateAndFormat(const QString &text, QChar separator) const;
+
+    QLabel *const m_currency;
+    TVakConfig *m_config = nullptr;
+    TPriceTypeConfig m_price;
+};
+
+// The name of a file or folder. People see and type native paths; the value has the stored form. Web addresses stay as
+// they are.
+class PathEdit : public TextFieldEdit
+{
+    Q_OBJECT
+
+public:
+    enum Kind { File, Folder };
+    explicit PathEdit(Kind kind, QWidget *parent = nullptr);
+
+    // Of the dialog behind the button.
+    QString Title;
+    QString Filter; // descriptions and patterns in turn, separated by "|"
+    int FilterIndex = 0;
+    QString InitialDir; // while the edit is empty
+
+protected:
+    QString TextOfValue(const QString &value) const override;
+    QString ValueOfText(const QString &text) const override;
+
+private:
+    void Choose();
+
+    const Kind m_kind;
+};
