@@ -1,0 +1,367 @@
+#include "search/part_index.h"
+
+#include "base/ciphers.h"
+#include "base/compression.h"
+#include "base/file_system.h"
+#include "base/text_files.h"
+#include "base/wide_text.h"
+#include "db/catalogue_selects.h"
+#include "db/database_routines.h"
+
+namespace
+{
+const QString partTable = u"MAT"_s;
+const QString keysName = u"IDS"_s;
+const QString numberField = u"M_MATNR"_s;
+const QString versionField = u"M_VER"_s;
+
+QString GetMatIndexFolder(TVakConfig &config)
+{
+    return config.ExpandRelativePath(u"MatIndex"_s);
+}
+
+// Depends on whether the files are enciphered.
+QString GetMatIndexExtension(const QString &password)
+{
+    return password.isEmpty() ? u".idx.gzip"_s : u".idx.gzip.crypt"_s;
+}
+
+QString GetFileName(const TStuecklistenFeld &column, const QString &language)
+{
+    return column.multiLanguage ? column.GetFieldName() + u'_' + language : column.GetFieldName();
+}
+
+QString GetHeader(const QString &identifier, const QString &name)
+{
+    return identifier + u',' + UpperCaseText(name);
+}
+
+// One file of the index while it is written. Its plain text does not outlive the object.
+class TVakMatSearchIndexFile
+{
+public:
+    TVakMatSearchIndexFile(const QString &folder, const QString &name, const QString &identifier)
+        : m_fileName(folder + u'\\' + name + u".idx"_s)
+    {
+        m_writer.SetEncodingKind(ekUtf8Bom);
+        m_writer.OpenFile(m_fileName);
+        m_writer.WriteLine(GetHeader(identifier, name));
+    }
+    ~TVakMatSearchIndexFile() { UniDeleteFile(m_fileName); }
+    TVakMatSearchIndexFile(const TVakMatSearchIndexFile &) = delete;
+    TVakMatSearchIndexFile &operator=(const TVakMatSearchIndexFile &) = delete;
+
+    void WriteLine(const QString &line) { m_writer.WriteLine(line); }
+    // Stays on one line, whatever it holds.
+    void WriteValue(QString value)
+    {
+        value.replace(u"\r\n"_s, u" "_s);
+        for (QChar &ch : value) {
+            if (ch == u'\r' || ch == u'\n' || ch == u'\t')
+                ch = u' ';
+        }
+        WriteLine(UpperCaseText(value) + u'\t' + value);
+    }
+    void Finish(const QString &password)
+    {
+        m_writer.CloseFile();
+        const QString compressed = m_fileName + u".gzip"_s;
+        CompressFile(m_fileName, compressed, 3);
+        if (password.isEmpty())
+            return;
+        EncryptFileToFile(compressed, compressed + u".crypt"_s, password);
+        UniDeleteFile(compressed);
+    }
+
+private:
+    const QString m_fileName;
+    TUnicodeFileWriter m_writer;
+};
+
+// Reads all parts and writes them, with their texts, in the order of their numbers.
+class PartIndexWriter
+{
+public:
+    PartIndexWriter(TVakDbsBase &database, IndexBuild &build)
+        : m_database(database), m_build(build), m_password(ReadDatabasePassword(database)),
+          m_languages(database.GetConfig().GetDataBaseLanguages())
+    {
+    }
+    void Run();
+
+private:
+    using PartKey = std::pair<QString, QString>; // number and version
+    struct Column {
+        QString field;
+        int place;                                                  // in the row; -1 for texts in several languages
+        std::vector<std::unique_ptr<TVakMatSearchIndexFile>> files; // one, or one for each language
+        QHash<PartKey, QStringList> texts;                          // of the parts in the batch
+    };
+
+    void OpenFiles();
+    void LoadLanguageTexts(Column &column);
+    void WriteBatch();
+    void CountRow() { m_build.Count(++m_rows / 2); } // about every part is read twice
+
+    TVakDbsBase &m_database;
+    IndexBuild &m_build;
+    const QString m_password;
+    const QStringList m_languages;
+    TSqlSelect m_select;
+    std::unique_ptr<TVakMatSearchIndexFile> m_keys;
+    std::vector<Column> m_columns;
+    std::vector<QStringList> m_batch; // rows with number and version in front
+    qint64 m_rows = 0;
+};
+
+void PartIndexWriter::OpenFiles()
+{
+    TVakConfig &config = m_database.GetConfig();
+    const QString folder = GetMatIndexFolder(config);
+    for (const QString &mask : {u"*.idx.gzip.crypt"_s, u"*.idx.gzip"_s, u"*.idx"_s})
+        DeleteFilesInDirectory(folder, mask, false, true);
+    UniForceDirectories(folder);
+
+    const auto open = [&](const QString &name) {
+        return std::make_unique<TVakMatSearchIndexFile>(folder, name, m_build.GetIdentifier());
+    };
+    m_keys = open(keysName);
+    m_select.SetMainTable(partTable);
+    m_select.fields.AddFields(partTable, {numberField, versionField});
+    for (const QString &field : config.ReadStringList(u"DATABASE\\Creator\\SearchIndexMatIndexFields"_s)) {
+        TStuecklistenFeld feld(partTable + u'.' + field);
+        config.ApplyDataBaseDescriptionToFeld(feld);
+        Column &column = m_columns.emplace_back(Column{field, -1, {}, {}});
+        if (feld.multiLanguage) {
+            for (const QString &language : m_languages)
+                column.files.push_back(open(GetFileName(feld, language)));
+            continue;
+        }
+        column.files.push_back(open(field));
+        column.place = field == numberField ? 0 : field == versionField ? 1 : m_select.fields.Count();
+        if (column.place > 1)
+            m_select.fields.AddField(partTable, field);
+    }
+}
+
+void PartIndexWriter::Run()
+{
+    constexpr size_t batchSize = 10'000;
+    OpenFiles();
+    m_select.orderBy.AddOrderField(partTable, numberField, omAscending);
+    m_select.orderBy.AddOrderField(partTable, versionField, omAscending);
+    const OpenQuery query(m_database, m_database.OpenSqlSelect(m_select));
+    for (; !m_database.IsEof(query) && !m_build.Cancelled(); m_database.NextRecord(query)) {
+        QStringList &row = m_batch.emplace_back();
+        for (int i = 0; i < m_select.fields.Count(); ++i)
+            row << m_database.GetFieldValueByIndex(query, i);
+        CountRow();
+        if (m_batch.size() > batchSize)
+            WriteBatch();
+    }
+    WriteBatch();
+    if (m_build.Cancelled())
+        return;
+
+    m_keys->Finish(m_password);
+    for (const Column &column : m_columns) {
+        for (const auto &file : column.files)
+            file->Finish(m_password);
+    }
+}
+
+void PartIndexWriter::LoadLanguageTexts(Column &column)
+{
+    column.texts.clear();
+    TSqlDbsSelect select;
+    select.SetMainTable(partTable);
+    select.fields.AddFields(partTable, {numberField, versionField});
+    for (int i = 0; i < m_languages.size(); ++i) {
+        const QString alias = u't' + QString::number(i);
+        select.AddSpracheJoin(partTable, partTable, alias, column.field, m_languages[i],
+                              m_database.GetDatabaseTyp() == "ADSTABLE"_L1, m_database, false);
+        select.fields.AddField(alias, u"S_BENENN"_s);
+    }
+    select.where.AddValueCompare({}, partTable, numberField, u">="_s, m_batch.front()[0]);
+    select.where.AddValueCompare(u"and"_s, partTable, numberField, u"<="_s, m_batch.back()[0]);
+    const OpenQuery query(m_database, m_database.OpenSqlSelect(select));
+    for (; !m_database.IsEof(query) && !m_build.Cancelled(); m_database.NextRecord(query)) {
+        QStringList &texts =
+            column.texts[{m_database.GetFieldValueByIndex(query, 0), m_database.GetFieldValueByIndex(query, 1)}];
+        texts.clear();
+        for (int i = 0; i < m_languages.size(); ++i)
+            texts << m_database.GetFieldValueByIndex(query, 2 + i);
+        CountRow();
+    }
+}
+
+void PartIndexWriter::WriteBatch()
+{
+    if (m_batch.empty())
+        return;
+    for (Column &column : m_columns) {
+        if (column.place < 0)
+            LoadLanguageTexts(column);
+    }
+    for (const QStringList &row : m_batch) {
+        m_keys->WriteLine(row[0] + u'\t' + row[1]);
+        for (const Column &column : m_columns) {
+            const QStringList texts = column.place < 0 ? column.texts.value({row[0], row[1]}) : QStringList();
+            for (size_t i = 0; i < column.files.size(); ++i)
+                column.files[i]->WriteValue(column.place < 0 ? texts.value(qsizetype(i)) : row[column.place]);
+        }
+    }
+    m_batch.clear();
+}
+
+// The lines of one file of the index, which is read as a whole.
+class IndexReader
+{
+public:
+    // Raises CVException for a file that is damaged or belongs to another build.
+    IndexReader(const QString &folder, const QString &name, const QString &password, const QString &identifier)
+    {
+        const QString fileName = folder + u'\\' + name + GetMatIndexExtension(password);
+        TFastMemoryStream data;
+        if (password.isEmpty())
+            data.LoadFromFile(fileName);
+        else if (!DecryptFileToStream(fileName, data, password))
+            throw CVException(u"Cannot Decrypt File: "_s + fileName);
+        if (!DecompressMemoryStream(data, true))
+            throw CVException(u"Cannot Decompress File: "_s + fileName);
+        m_data = data.Data();
+        constexpr int markSize = 3;
+        m_position = markSize;
+        if (QString::fromUtf8(ReadRawLine()) != GetHeader(identifier, name))
+            throw CVException(u"Another index: "_s + fileName);
+    }
+
+    bool Eof() const { return m_position >= m_data.size(); }
+    // Raises CVException at the end.
+    QByteArrayView ReadRawLine()
+    {
+        const qsizetype end = m_data.indexOf('\r', m_position);
+        if (end < 0)
+            throw CVException(u"The index is incomplete"_s);
+        const QByteArrayView line = QByteArrayView(m_data).sliced(m_position, end - m_position);
+        m_position = end + 2; // behind CR LF
+        return line;
+    }
+
+private:
+    QByteArray m_data;
+    qsizetype m_position = 0;
+};
+
+bool IsOnlyWildcards(const QString &criterion)
+{
+    return criterion.contains(u'*') &&
+           std::all_of(criterion.begin(), criterion.end(), [](QChar ch) { return ch == u'*' || ch == u'?'; });
+}
+
+// What the upper-case value must contain in any case, the longest piece first.
+QByteArrayList BuildSearchParts(const QString &criterion)
+{
+    QByteArrayList parts;
+    for (const QString &part : UpperCaseText(criterion).replace(u'?', u'*').split(u'*', Qt::SkipEmptyParts))
+        parts << part.toUtf8();
+    std::stable_sort(parts.begin(), parts.end(),
+                     [](const QByteArray &a, const QByteArray &b) { return a.size() > b.size(); });
+    return parts;
+}
+
+// One column of a search with its criterion.
+struct SearchColumn {
+    // The second and further files hold the texts of the fallback languages, which stand in for missing ones.
+    std::vector<IndexReader> files;
+    QString criterion;
+    QByteArrayList parts;
+
+    // Takes the next part.
+    bool Matches()
+    {
+        QByteArrayView value;
+        for (IndexReader &file : files) {
+            const QByteArrayView line = file.ReadRawLine(); // always, to stay with the others
+            if (value.size() <= 1)
+                value = line;
+        }
+        for (const QByteArray &part : parts) {
+            if (!value.contains(part))
+                return false;
+        }
+        const QString text = QString::fromUtf8(value.sliced(value.indexOf('\t') + 1));
+        return !criterion.isEmpty() && MatchesWildcard(text, criterion, 1, true);
+    }
+};
+} // namespace
+
+bool TVakMatSearchIndexCreator::Execute(TVakDbsBase &database, IndexBuildMode mode,
+                                        const TIndexProgressEvent &onProgress, const TIndexMessageEvent &onMessage)
+{
+    IndexBuild build(database, u"SearchMatIndex"_s, onProgress, onMessage);
+    return build.Run(mode, [&] {
+        build.StartStep(u"!!Teilesuchindex wird erstellt"_s);
+        PartIndexWriter(database, build).Run();
+        if (!build.Cancelled())
+            build.Save({{u"SearchMatIndexGUID"_s, build.GetIdentifier()}}, [] {});
+    });
+}
+
+bool TMatKeys::Search(TVakDbsBase &database, const TStuecklistenFelder &columns, const QString &language,
+                      const QStringList &criteria)
+{
+    m_keys.clear();
+    TVakConfig &config = database.GetConfig();
+    if (config.GetDataBaseVersion() < 4.3 || database.ReadKeyValue(u"SearchMatIndexKey"_s) != "Valid"_L1)
+        return false;
+    const QString folder = GetMatIndexFolder(config);
+    const QString password = ReadDatabasePassword(database);
+    const QString identifier = database.ReadKeyValue(u"SearchMatIndexGUID"_s);
+    const auto exists = [&](const QString &name) {
+        return IsExistingFile(folder + u'\\' + name + GetMatIndexExtension(password));
+    };
+    if (!exists(keysName))
+        return false;
+    for (int i = 0; i < columns.Count(); ++i) {
+        const TStuecklistenFeld &column = columns.GetFeld(i);
+        if (column.GetTableName() != partTable || !exists(GetFileName(column, language)) ||
+            IsOnlyWildcards(criteria[i]))
+            return false;
+    }
+
+    try {
+        IndexReader keys(folder, keysName, password, identifier);
+        std::vector<SearchColumn> searches;
+        for (int i = 0; i < columns.Count(); ++i) {
+            const TStuecklistenFeld &column = columns.GetFeld(i);
+            SearchColumn &search = searches.emplace_back();
+            search.criterion = criteria[i];
+            search.parts = BuildSearchParts(criteria[i]);
+            QStringList names = {GetFileName(column, language)};
+            for (const QString &fallback : column.multiLanguage ? config.GetLanguagesFallback() : QStringList()) {
+                const QString name = GetFileName(column, fallback);
+                if (!names.contains(name) && exists(name))
+                    names << name;
+            }
+            for (const QString &name : names)
+                search.files.emplace_back(folder, name, password, identifier);
+        }
+        while (!keys.Eof()) {
+            const QByteArrayView line = keys.ReadRawLine();
+            bool matches = true;
+            for (SearchColumn &search : searches)
+                matches = search.Matches() && matches;
+            if (matches) {
+                const qsizetype tab = line.indexOf('\t');
+                m_keys.append({QString::fromUtf8(line.first(tab)), QString::fromUtf8(line.sliced(tab + 1))});
+            }
+        }
+        return true;
+    } catch (const std::exception &e) {
+        // The database answers instead.
+        qWarning("The part index cannot be used: %s", qUtf8Printable(GetExceptionTextW(e)));
+        m_keys.clear();
+        return false;
+    }
+}

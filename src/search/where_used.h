@@ -1,0 +1,56 @@
+#pragma once
+
+#include "db/catalogue_db.h"
+
+#include <map>
+#include <set>
+
+// Where a part or an assembly is built in: from the top modules of the catalogue down to the assemblies that contain
+// it. The way up can touch thousands of rows, so the work is done in slices and goes on where the last one stopped.
+//
+// A module is named by its number, a tab and its version.
+class TSearchPartVerwendungCalcObject
+{
+public:
+    enum Kind : quint8 {
+        wuPart = 0,       // all places of the part
+        wuSubstitute = 1, // the places where it can stand in for another part
+        wuAssembly = 2
+    };
+
+    // Number and version are those of the part or assembly.
+    TSearchPartVerwendungCalcObject(TVakDbs &database, Kind kind, const QString &number, const QString &version,
+                                    const QStringList &topModules);
+
+    // Asked between modules; true ends the slice.
+    std::function<bool()> OnCancelQuery;
+    // False leaves a row of KATALOG out.
+    std::function<bool(const TVakRecord &record)> OnRecordFilter;
+
+    // One slice of so many milliseconds, 0: all of the work. True when everything is found.
+    bool Execute(int budgetMs);
+    int GetFoundCount() const { return int(m_done.size() + m_queue.size()); }
+
+    // The result. GetChildren lists the assemblies that lead from the last module of a path to the part; modules of the
+    // path do not come again, so that cycles end. An assembly that lies in another one twice is there twice.
+    QStringList GetTopModules() const;
+    QStringList GetChildren(const QStringList &path) const;
+
+private:
+    void CollectStart();
+    void ProcessModule(const QString &key);
+    // The rows of KATALOG where both fields have these values.
+    template <typename UseModule>
+    void ReadModules(const QString &numberField, const QString &versionField, const QString &number,
+                     const QString &version, UseModule useModule);
+
+    TVakDbs &m_database;
+    const Kind m_kind;
+    const QString m_number;
+    const QString m_version;
+    const std::set<QString> m_topModules;
+    std::set<QString> m_queue;
+    std::set<QString> m_done;
+    std::multimap<QString, QString> m_hierarchy; // modules with those below them that lead to the part
+    bool m_collected = false;
+};
