@@ -1,0 +1,111 @@
+#include "catalog/viewer_start.h"
+
+#include "config/documentation_start.h"
+
+namespace
+{
+const QString startKey = u"DATABASE\\Rootknoten\\"_s;
+const QString structureKey = startKey + u"Struktur\\"_s;
+} // namespace
+
+TVakViewerStartPoint::TVakViewerStartPoint()
+{
+    DokuPosition.SetRootNode(u"EN"_s);
+}
+
+void TVakViewerStartPoint::LoadFromConfig(TVakConfig &config, const QString &language)
+{
+    const auto text = [&](QLatin1StringView name, const QString &defaultValue = {}) {
+        return config.ReadString(startKey + name, defaultValue);
+    };
+    PartsEnabled = config.ReadBool(startKey + "PARTSENABLED"_L1, true);
+    KVari = text("KVARI"_L1, u"0"_s);
+    KVer = text("KVER"_L1);
+    DokuEnabled = config.ReadBool(startKey + "DOKUENABLED"_L1, true);
+    DokuPosition.SetPosition(language, text("KDOKU"_L1, u"0"_s), text("KDOKUVER"_L1), text("KDOKULFDNR"_L1));
+    LanguageDependentDoku = !config.ReadBool(startKey + "SameDokuStartKnoten"_L1, true);
+    LoadDokuRootKnotenData(config, DokuRootData);
+    EDocuEnabled = config.ReadBool(startKey + "EDOCUENABLED"_L1, true);
+    EDocuPosition.SetPosition(text("KEDOCU"_L1, u"0"_s), text("KEDOCUVER"_L1), text("KEDOCULFDNR"_L1));
+}
+
+void TVakViewerStartPoint::SaveToConfig(TVakConfig &config) const
+{
+    ConfigCache cache(config);
+    config.WriteBool(startKey + "PARTSENABLED"_L1, PartsEnabled);
+    config.WriteString(startKey + "KVARI"_L1, KVari);
+    config.WriteString(startKey + "KVER"_L1, KVer);
+    config.WriteBool(startKey + "DOKUENABLED"_L1, DokuEnabled);
+    config.WriteString(startKey + "KDOKU"_L1, DokuPosition.GetPositionKnoten());
+    config.WriteString(startKey + "KDOKUVER"_L1, DokuPosition.GetPositionKnVer());
+    config.WriteString(startKey + "KDOKULFDNR"_L1, DokuPosition.GetEntryLfdNr());
+    config.WriteBool(startKey + "SameDokuStartKnoten"_L1, !LanguageDependentDoku);
+    if (LanguageDependentDoku)
+        SaveDokuRootKnotenData(config, DokuRootData);
+    config.WriteBool(startKey + "EDOCUENABLED"_L1, EDocuEnabled);
+    config.WriteString(startKey + "KEDOCU"_L1, EDocuPosition.GetKey());
+    config.WriteString(startKey + "KEDOCUVER"_L1, EDocuPosition.GetVersion());
+    config.WriteString(startKey + "KEDOCULFDNR"_L1, EDocuPosition.GetEntryLfdNr());
+    cache.Finish();
+}
+
+void TVakViewerStartPoint::SetParts(bool enabled, const QString &module, const QString &version)
+{
+    PartsEnabled = enabled;
+    KVari = module;
+    KVer = version;
+}
+
+void TVakViewerStartPoint::SetDoku(bool enabled, const TDokuKapitelPosition *position)
+{
+    DokuEnabled = enabled;
+    if (position)
+        DokuPosition = *position;
+}
+
+void TVakViewerStartPoint::SetEDocu(bool enabled, const TEDocuPosition *position)
+{
+    EDocuEnabled = enabled;
+    if (position)
+        EDocuPosition = *position;
+}
+
+QList<StructureNode> ReadStrukturRootNodes(TVakConfig &config)
+{
+    // A single node is kept apart from lists.
+    if (config.KeyExists(structureKey + "Knoten"_L1)) {
+        const StructureNode node{config.ReadString(structureKey + "Knoten"_L1),
+                                 config.ReadString(structureKey + "Ver"_L1)};
+        return node == StructureNode() ? QList<StructureNode>() : QList{node};
+    }
+    const QStringList versions = config.ReadStringList(structureKey + "VerList"_L1);
+    QList<StructureNode> nodes;
+    for (const QString &node : config.ReadStringList(structureKey + "KnotenList"_L1))
+        nodes << StructureNode{node, versions.value(nodes.size())};
+    return nodes;
+}
+
+void WriteStrukturRootNodes(TVakConfig &config, const QList<StructureNode> &nodes)
+{
+    ConfigCache cache(config);
+    for (const auto name : {"Knoten"_L1, "Ver"_L1, "KnotenList"_L1, "VerList"_L1})
+        config.DeleteKey(structureKey + name);
+    if (nodes.size() == 1) {
+        config.WriteString(structureKey + "Knoten"_L1, nodes.first().node);
+        config.WriteString(structureKey + "Ver"_L1, nodes.first().version);
+    } else if (!nodes.isEmpty()) {
+        QStringList keys, versions;
+        for (const StructureNode &node : nodes) {
+            keys << node.node;
+            versions << node.version;
+        }
+        config.WriteStringList(structureKey + "KnotenList"_L1, keys);
+        config.WriteStringList(structureKey + "VerList"_L1, versions);
+    }
+    cache.Finish();
+}
+
+bool IsStructureStartType(const QString &type)
+{
+    return type == "K"_L1 || type == "D"_L1 || type == "E"_L1;
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "catalog/schematics.h"
+#include "db/model/chapter_position.h"
+
+// Where the viewer opens the parts catalogue, the documentation and the circuit diagrams, each of which can be switched
+// off. Kept below "DATABASE\Rootknoten".
+class TVakViewerStartPoint
+{
+public:
+    TVakViewerStartPoint();
+
+    bool PartsEnabled = true;
+    QString KVari = u"0"_s; // the assembly
+    QString KVer;
+    bool DokuEnabled = true;
+    TDokuKapitelPosition DokuPosition;
+    bool LanguageDependentDoku = false; // then DokuRootData holds a position for each language
+    TDokuRootKnotenData DokuRootData;
+    bool EDocuEnabled = true;
+    TEDocuPosition EDocuPosition;
+
+    // The documentation position gets that language.
+    void LoadFromConfig(TVakConfig &config, const QString &language);
+    void SaveToConfig(TVakConfig &config) const;
+
+    // Null leaves the position as it is.
+    void SetParts(bool enabled, const QString &module, const QString &version);
+    void SetDoku(bool enabled, const TDokuKapitelPosition *position);
+    void SetEDocu(bool enabled, const TEDocuPosition *position);
+};
+
+// A node of the navigation structure (table STRUKT).
+struct StructureNode {
+    QString node;
+    QString version;
+
+    bool operator==(const StructureNode &) const = default;
+};
+inline size_t qHash(const StructureNode &node, size_t seed = 0)
+{
+    return qHashMulti(seed, node.node, node.version);
+}
+
+// The nodes at which the navigation structure begins.
+QList<StructureNode> ReadStrukturRootNodes(TVakConfig &config);
+// Replaces them all.
+void WriteStrukturRootNodes(TVakConfig &config, const QList<StructureNode> &nodes);
+inline bool HasStrukturRootNodes(TVakConfig &config)
+{
+    return !ReadStrukturRootNodes(config).isEmpty();
+}
+
+// Whether entries of that type (S_TYP) open a parts catalogue, a documentation or a circuit diagram.
+bool IsStructureStartType(const QString &type);
