@@ -92,7 +92,7 @@ void ChoiceEdit::SetValue(const QString &value)
     const bool unlisted = index < 0 && KeepUnlisted && !value.isEmpty();
     if (unlisted)
         index = AddUnlisted(value);
-    else if (index < 0 && GetItemCount() > 0)
+    else if (index < 0 && !KeepUnlisted && GetItemCount() > 0)
         index = 0;
     SetIndex(index);
     MarkInvalid(unlisted ? TranslateText(u"!!Nicht in der Liste"_s) : QString());
@@ -226,6 +226,22 @@ void TCVBooleanSelect::SetLanguage(const QString &language, bool withBlank)
 void TCVBooleanSelect::SetValue(const QString &value)
 {
     SetIndex(IndexOfToken(value.isEmpty() ? value : BoolToDigitText(TextToBool(value))));
+}
+
+CheckBoxEdit::CheckBoxEdit(QWidget *parent) : FieldEdit(parent), m_box(new QCheckBox)
+{
+    AddControl(m_box);
+    connect(m_box, &QCheckBox::toggled, this, [this] { Changed(); });
+}
+
+QString CheckBoxEdit::GetValue() const
+{
+    return BoolToDigitText(m_box->isChecked());
+}
+
+void CheckBoxEdit::SetValue(const QString &value)
+{
+    m_box->setChecked(TextToBool(value));
 }
 
 #include "moc_choice_edits.cpp"

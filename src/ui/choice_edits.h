@@ -6,6 +6,7 @@
 
 #include <QComboBox>
 
+class QCheckBox;
 class QStandardItemModel;
 class TVakConfig;
 struct TBestellTypen;
@@ -39,8 +40,8 @@ public:
     int IndexOfToken(const QString &token) const; // -1 when there is none
 
     QString GetValue() const override { return GetToken(GetIndex()); }
-    // A token that the list lacks selects the first entry; with KeepUnlisted it becomes an entry, marked, until the
-    // next value is set.
+    // A token that the list lacks selects the first entry. With KeepUnlisted it becomes an entry, marked, until the
+    // next value is set, and no value selects nothing.
     void SetValue(const QString &value) override;
     bool KeepUnlisted = false;
 
@@ -143,4 +144,19 @@ public:
     // An empty language is that of the program.
     void SetLanguage(const QString &language, bool withBlank);
     void SetValue(const QString &value) override;
+};
+
+// "1" while it is ticked, else "0".
+class CheckBoxEdit : public FieldEdit
+{
+    Q_OBJECT
+
+public:
+    explicit CheckBoxEdit(QWidget *parent = nullptr);
+
+    QString GetValue() const override;
+    void SetValue(const QString &value) override;
+
+private:
+    QCheckBox *const m_box;
 };

@@ -22,6 +22,7 @@ public:
     explicit TCVDateEdit(QWidget *parent = nullptr);
 
     void Init(TVakConfig &config, const QString &language);
+    void SetMaxLength(int) override {} // the stored form is shorter
 
 protected:
     QString TextOfValue(const QString &value) const override;

@@ -135,6 +135,10 @@ void EnumCheckEdit::Fill(TVakDbs &dbs, const QString &language, const QString &n
 
 void EnumCheckEdit::FillByField(TVakDbs &dbs, const QString &language, const QString &table, const QString &field)
 {
+    const auto description = dbs.GetConfig().GetDataBaseDescription();
+    const TVakDataBaseField *described = description->FindField(table, field);
+    if (const auto *config = described ? dynamic_cast<const TSoEnumTypeConfig *>(&described->GetTypeConfig()) : nullptr)
+        m_separator = config->GetSeparator(true, false);
     Fill(dbs, language, EnumOfField(dbs, table, field));
 }
 
@@ -173,7 +177,7 @@ QString EnumCheckEdit::GetTickedText() const
     QStringList texts;
     for (const QString &token : m_ticked)
         texts << m_items->item(IndexOfToken(token))->text();
-    return texts.join(Separator);
+    return texts.join(m_separator);
 }
 
 void EnumCheckEdit::ItemChanged(const QStandardItem *item)
@@ -288,15 +292,12 @@ private:
     QString m_text;
 };
 
-TCVEnumCheckComboBox::TCVEnumCheckComboBox(QWidget *parent)
-    : EnumCheckEdit(parent), m_list(new List), m_sort(new QToolButton)
+TCVEnumCheckComboBox::TCVEnumCheckComboBox(QWidget *parent) : EnumCheckEdit(parent), m_list(new List)
 {
     KeepWrapped = true;
     m_list->setModel(m_items);
     AddControl(m_list);
-    m_sort->setIcon(GetNamedPicture(u"ImgSort"_s).Icon());
-    m_sort->setToolTip(u"!!Sortieren"_s);
-    TranslateComponentProperties(m_sort);
+    m_sort = AddButton(u"ImgSort"_s, u"!!Sortieren"_s);
     m_sort->setPopupMode(QToolButton::InstantPopup);
     auto *menu = new QMenu(m_sort);
     connect(menu, &QMenu::aboutToShow, this, [this, menu] {
@@ -304,19 +305,8 @@ TCVEnumCheckComboBox::TCVEnumCheckComboBox(QWidget *parent)
         AddSortActions(*menu);
     });
     m_sort->setMenu(menu);
-    AddControl(m_sort);
     m_sort->hide();
     setEnabled(false);
-}
-
-void TCVEnumCheckComboBox::FillByField(TVakDbs &dbs, const QString &language, const QString &table,
-                                       const QString &field)
-{
-    const auto description = dbs.GetConfig().GetDataBaseDescription();
-    const TVakDataBaseField *described = description->FindField(table, field);
-    if (const auto *config = described ? dynamic_cast<const TSoEnumTypeConfig *>(&described->GetTypeConfig()) : nullptr)
-        Separator = config->GetSeparator(true, false);
-    EnumCheckEdit::FillByField(dbs, language, table, field);
 }
 
 void TCVEnumCheckComboBox::SetSortButtonVisible(bool visible)

@@ -56,6 +56,7 @@ public:
 
     // By text. Without tokens the edit is disabled.
     void Fill(TVakDbs &dbs, const QString &language, const QString &name);
+    // The texts are separated as the field's settings say.
     void FillByField(TVakDbs &dbs, const QString &language, const QString &table, const QString &field);
     void Clear() override;
 
@@ -74,7 +75,6 @@ protected:
     virtual void ShowTicks() {}
 
     int TickCount() const { return int(m_ticked.size()); }
-    QString Separator = u", "_s;
 
 private:
     void AddEntry(const QString &token, const QString &text);
@@ -82,6 +82,7 @@ private:
     void Sort(bool descending);
 
     QStringList m_ticked;
+    QString m_separator = u", "_s;
     bool m_updating = false;
 };
 
@@ -92,8 +93,6 @@ class TCVEnumCheckComboBox : public EnumCheckEdit
 public:
     explicit TCVEnumCheckComboBox(QWidget *parent = nullptr);
 
-    // With the separator of the field's settings.
-    void FillByField(TVakDbs &dbs, const QString &language, const QString &table, const QString &field);
     void SetSortButtonVisible(bool visible);
 
 protected:
@@ -103,7 +102,7 @@ private:
     class List;
 
     List *const m_list;
-    QToolButton *const m_sort;
+    QToolButton *m_sort;
 };
 
 class TCVEnumCheckListBox : public EnumCheckEdit

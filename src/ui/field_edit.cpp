@@ -4,6 +4,8 @@
 #include "ui/program_colors.h"
 
 #include "base/property_access.h"
+#include "base/translation.h"
+#include "imaging/named_pictures.h"
 
 FieldEdit::FieldEdit(QWidget *parent) : QWidget(parent), m_layout(new QHBoxLayout(this))
 {
@@ -34,17 +36,79 @@ void FieldEdit::UpdateReadOnly()
         SetBoolPropByName(m_control, "readOnly", m_readOnly);
     else
         m_control->setEnabled(!m_readOnly);
+    for (QToolButton *button : m_buttons)
+        button->setEnabled(!m_readOnly);
 }
 
 void FieldEdit::AddControl(QWidget *control)
 {
     m_layout->addWidget(control, m_control ? 0 : 1);
-    control->installEventFilter(this);
+    if (!qobject_cast<FieldEdit *>(control)) // it has its own way with keys
+        control->installEventFilter(this);
     if (m_control)
         return;
     m_control = control;
     setFocusProxy(control);
     setSizePolicy(control->sizePolicy());
+}
+
+void FieldEdit::AddControlInFront(QWidget *control)
+{
+    m_layout->insertWidget(0, control);
+    control->installEventFilter(this);
+}
+
+QToolButton *FieldEdit::AddButton(const QString &picture, const QString &hint, std::function<void()> onClick)
+{
+    auto *button = new QToolButton;
+    button->setFocusPolicy(Qt::NoFocus);
+    button->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
+    button->setToolTip(hint);
+    TranslateComponentProperties(button);
+    if (picture.isEmpty())
+        button->setText(u"..."_s);
+    else
+        button->setIcon(GetNamedPicture(picture).Icon());
+    if (onClick)
+        connect(button, &QToolButton::clicked, this, Guarded([call = std::move(onClick)] { call(); }));
+    AddControl(button);
+    m_buttons << button;
+    return button;
+}
+
+QString FieldEdit::GetLengthError(const QString &text) const
+{
+    if (m_maxLength <= 0 || text.size() <= m_maxLength)
+        return {};
+    return WideFormatText(TranslateText(u"!!Höchstens %d Zeichen"_s), {m_maxLength});
+}
+
+QString FieldEdit::CleanText(QString text) const
+{
+    if (m_charCase == ecUpperCase)
+        text = UpperCaseText(text);
+    else if (m_charCase == ecLowerCase)
+        text = LowerCaseText(text);
+    return m_isAllowed ? text.removeIf([this](QChar ch) { return !m_isAllowed(ch); }) : text;
+}
+
+bool FieldEdit::PressButton(int index)
+{
+    QToolButton *button = m_buttons.value(index);
+    if (!button || !button->isVisible())
+        return false;
+    if (button->menu() && button->isEnabled())
+        button->showMenu();
+    else
+        button->click();
+    return true;
+}
+
+bool FieldEdit::HandleKey(QKeyEvent &event)
+{
+    if (event.key() != Qt::Key_F2)
+        return false;
+    return PressButton(event.modifiers() == Qt::ShiftModifier ? 1 : 0);
 }
 
 void FieldEdit::Changed()

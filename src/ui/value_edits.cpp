@@ -57,74 +57,42 @@ bool TextFieldEdit::IsValid() const
     return FindError().isEmpty();
 }
 
-QString TextFieldEdit::GetError(const QString &text) const
-{
-    for (const QChar ch : text) {
-        if (m_forbiddenChars.contains(ch))
-            return WideFormatText(TranslateText(u"!!Das Zeichen \"%s\" ist hier nicht erlaubt"_s), {QString(ch)});
-    }
-    return {};
-}
-
 QString TextFieldEdit::FindError() const
 {
     const QString text = GetText();
-    if (m_maxLength > 0 && text.size() > m_maxLength && text != m_shown)
-        return WideFormatText(TranslateText(u"!!Höchstens %d Zeichen"_s), {m_maxLength});
-    return GetError(text);
+    const QString error = text == m_shown ? QString() : GetLengthError(text);
+    return error.isEmpty() ? GetError(text) : error;
 }
 
 void TextFieldEdit::SetMaxLength(int length)
 {
-    m_maxLength = length;
+    FieldEdit::SetMaxLength(length);
     ApplyMaxLength(GetText());
 }
 
 void TextFieldEdit::ApplyMaxLength(const QString &text)
 {
-    const int limit = m_maxLength > 0 ? m_maxLength : std::numeric_limits<int>::max();
+    const int limit = GetMaxLength() > 0 ? GetMaxLength() : std::numeric_limits<int>::max();
     m_line->setMaxLength(std::max(limit, int(text.size())));
 }
 
-QToolButton *TextFieldEdit::AddButton(const TPicture &picture, const QString &hint, std::function<void()> onClick)
+void TextFieldEdit::SetChoices(const QStringList &texts)
 {
-    auto *button = new QToolButton;
-    button->setFocusPolicy(Qt::NoFocus);
-    button->setToolTip(hint);
-    TranslateComponentProperties(button);
-    if (picture.IsEmpty())
-        button->setText(u"..."_s);
-    else
-        button->setIcon(picture.Icon());
-    button->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Expanding);
-    AddControl(button);
-    connect(button, &QToolButton::clicked, this, Guarded([call = std::move(onClick)] { call(); }));
-    if (!m_button)
-        m_button = button;
-    return button;
-}
-
-void TextFieldEdit::UpdateReadOnly()
-{
-    FieldEdit::UpdateReadOnly();
-    for (QToolButton *button : findChildren<QToolButton *>(Qt::FindDirectChildrenOnly))
-        button->setEnabled(!IsReadOnly());
-}
-
-QString TextFieldEdit::CleanText(const QString &text) const
-{
-    QString clean = GetCharCase() == ecUpperCase   ? UpperCaseText(text)
-                    : GetCharCase() == ecLowerCase ? LowerCaseText(text)
-                                                   : text;
-    return clean.removeIf([this](QChar ch) { return m_forbiddenChars.contains(ch); });
+    QToolButton *button = AddButton({}, u"!!Werte anzeigen"_s);
+    button->setArrowType(Qt::DownArrow);
+    button->setPopupMode(QToolButton::InstantPopup);
+    auto *menu = new QMenu(button);
+    for (const QString &text : texts)
+        connect(menu->addAction(QString(text).replace(u'&', "&&"_L1)), &QAction::triggered, this,
+                [=, this] { SetText(text); });
+    button->setMenu(menu);
 }
 
 bool TextFieldEdit::HandleKey(QKeyEvent &event)
 {
-    if (event.key() == Qt::Key_F4 && event.modifiers() == Qt::NoModifier && m_button) {
-        m_button->click();
+    const bool isF4 = event.key() == Qt::Key_F4 && event.modifiers() == Qt::NoModifier;
+    if (isF4 ? PressButton(0) : FieldEdit::HandleKey(event))
         return true;
-    }
     const QString typed = event.text();
     const bool isCommand = event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
     if (typed.isEmpty() || !typed.front().isPrint() || isCommand || IsReadOnly())
@@ -150,6 +118,51 @@ void TextFieldEdit::TextEdited(const QString &text)
 void TextFieldEdit::FocusLeft()
 {
     MarkInvalid(FindError());
+}
+
+TCVStringEditAutoComplete::TCVStringEditAutoComplete(QWidget *parent)
+    : TextFieldEdit(parent), m_texts(new QStringListModel(this))
+{
+    auto *completer = new QCompleter(m_texts, this);
+    completer->setCompletionMode(QCompleter::UnfilteredPopupCompletion);
+    completer->setMaxVisibleItems(15);
+    // Comes before the line looks into the list.
+    connect(&GetLine(), &QLineEdit::textEdited, this, [this] { FillList(); });
+    GetLine().setCompleter(completer);
+}
+
+bool TCVStringEditAutoComplete::FillList()
+{
+    QStringList texts;
+    bool shown = false;
+    if (OnGetList)
+        Guarded([&] { shown = OnGetList(texts, GetText()); })();
+    m_texts->setStringList(shown ? texts : QStringList());
+    return m_texts->rowCount() > 0;
+}
+
+void TCVStringEditAutoComplete::ShowList()
+{
+    if (!FillList())
+        return;
+    GetLine().completer()->setCompletionPrefix(GetText());
+    GetLine().completer()->complete();
+}
+
+bool TCVStringEditAutoComplete::HandleKey(QKeyEvent &event)
+{
+    if (event.key() != Qt::Key_Down || event.modifiers() != Qt::NoModifier ||
+        GetLine().completer()->popup()->isVisible())
+        return TextFieldEdit::HandleKey(event);
+    ShowList();
+    return true;
+}
+
+bool TCVStringEditAutoComplete::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == &GetLine() && event->type() == QEvent::MouseButtonRelease && GetText().isEmpty())
+        ShowList();
+    return TextFieldEdit::eventFilter(watched, event);
 }
 
 namespace
@@ -296,7 +309,7 @@ void TCVPriceEdit::FocusLeft()
 
 PathEdit::PathEdit(Kind kind, QWidget *parent) : TextFieldEdit(parent), m_kind(kind)
 {
-    AddButton(GetNamedPicture(u"ImgFolderOpen"_s), kind == File ? u"!!Datei auswählen"_s : u"!!Ordner auswählen"_s,
+    AddButton(u"ImgFolderOpen"_s, kind == File ? u"!!Datei auswählen"_s : u"!!Ordner auswählen"_s,
               [this] { Choose(); });
 }
 

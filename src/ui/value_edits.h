@@ -3,11 +3,10 @@
 #include "ui/field_edit.h"
 
 #include "db/model/type_config.h"
-#include "imaging/named_pictures.h"
 
 class QLabel;
 class QLineEdit;
-class QToolButton;
+class QStringListModel;
 class TVakConfig;
 
 // A text in one line, as it is stored; the base of all edits in which something is typed. They differ in how they show
@@ -24,13 +23,13 @@ public:
     bool IsValid() const override;
     // A longer value that is there already stays whole.
     void SetMaxLength(int length) override;
-    void SetForbiddenChars(const QString &chars) { m_forbiddenChars = chars; }
 
     // As people see it. Setting it counts as typed.
     QString GetText() const;
     void SetText(const QString &text);
-    // Behind the text. F4 presses the first one.
-    QToolButton *AddButton(const TPicture &picture, const QString &hint, std::function<void()> onClick);
+    using FieldEdit::AddButton;
+    // Texts to pick from, in a list that F4 opens.
+    void SetChoices(const QStringList &texts);
 
     // For what a value needs that this class does not know.
     QLineEdit &GetLine() const { return *m_line; }
@@ -38,12 +37,8 @@ public:
 protected:
     virtual QString TextOfValue(const QString &value) const { return value; }
     // These two get texts that were typed. The error says why the text is no value; without one ValueOfText reads it.
-    virtual QString GetError(const QString &text) const;
+    virtual QString GetError(const QString &text) const { return {}; }
     virtual QString ValueOfText(const QString &text) const { return text; }
-    // What may be typed of a text.
-    virtual QString CleanText(const QString &text) const;
-
-    void UpdateReadOnly() override;
     bool HandleKey(QKeyEvent &event) override;
     void FocusLeft() override;
 
@@ -53,11 +48,31 @@ private:
     void ApplyMaxLength(const QString &text);
 
     QLineEdit *const m_line;
-    QToolButton *m_button = nullptr; // the first one
-    QString m_value;                 // as it was set last
-    QString m_shown;                 // the text for it
-    QString m_forbiddenChars;
-    int m_maxLength = 0;
+    QString m_value; // as it was set last
+    QString m_shown; // the text for it
+};
+
+// Offers texts below the edit while the user types, and all that there are for an empty edit when it is clicked or Down
+// is pressed.
+class TCVStringEditAutoComplete : public TextFieldEdit
+{
+    Q_OBJECT
+
+public:
+    explicit TCVStringEditAutoComplete(QWidget *parent = nullptr);
+
+    // Gives the texts that fit; false when nothing is to be shown. Called with every key, so it must be quick.
+    std::function<bool(QStringList &list, const QString &text)> OnGetList;
+
+protected:
+    bool HandleKey(QKeyEvent &event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    bool FillList();
+    void ShowList();
+
+    QStringListModel *const m_texts;
 };
 
 // A whole number of 32 bits. Nothing else can be typed.
@@ -110,6 +125,7 @@ public:
 
     // The configuration must outlive the edit.
     void Init(const QString &table, const QString &field, TVakConfig &config);
+    void SetMaxLength(int) override {} // the settings of the field say how many digits there can be
 
 protected:
     QString TextOfValue(const QString &value) const override;
