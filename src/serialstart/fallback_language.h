@@ -1,0 +1,55 @@
+#pragma once
+
+#include "ui/start_page.h"
+
+class QGroupBox;
+class QRadioButton;
+
+// Where a document is missing in the user's language, that of the fallback language is shown, "DE" or "EN". The choice
+// is a setting of the user; a criterion of the record filter, named by the catalogue, carries it so that these
+// documents pass the filter.
+
+// While authoring the filter decides, in the viewer the user's setting.
+QString GetBrannokFallbackLanguage(TVakConfig &config);
+// Into the given filter, which the caller saves, or into that of the configuration.
+void SetBrannokFallbackLanguage(TVakConfig &config, const QString &language, TVakFilter *filter);
+// Documents that were not delivered before may now be missing: tells the user to update.
+void ShowUpdateHint();
+
+class TFormFallBackLanguage : public TVakForm
+{
+    Q_OBJECT
+
+public:
+    explicit TFormFallBackLanguage(QObject *owner = nullptr);
+
+    void LoadChoice();
+    void ApplyChoice(TVakFilter *filter);
+
+protected:
+    void showEvent(QShowEvent *event) override;
+
+private:
+    void ApplyNow();
+
+    QRadioButton *const m_german;
+    QRadioButton *const m_english;
+};
+
+// The command of the menus.
+void ShowFallbackLanguageDialog(QObject *mainWindow);
+
+// The page of the start dialog with the same choice, which takes effect at once.
+class TFormStartConfigurationDialog : public TFormDetailStartFormBase
+{
+    Q_OBJECT
+
+public:
+    explicit TFormStartConfigurationDialog(QObject *owner = nullptr);
+
+    void SetStartParameters(const QString &, const QString &) override { m_language->LoadChoice(); }
+    void FillFilterExtra(TVakFilter &filter) override { m_language->ApplyChoice(&filter); }
+
+private:
+    TFormFallBackLanguage *const m_language;
+};
