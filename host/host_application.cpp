@@ -1,6 +1,6 @@
 #include "host/host_application.h"
 
-#include "base/translation.h"
+#include "base/user_interaction.h"
 
 bool HostApplication::notify(QObject *receiver, QEvent *event)
 {
@@ -14,14 +14,6 @@ void ShowingErrors(const std::function<void()> &call)
     try {
         call();
     } catch (const std::exception &e) {
-        ShowError(GetExceptionTextW(e));
+        ShowExceptionMessage(e);
     }
-}
-
-void ShowError(const QString &message)
-{
-    QMessageBox box(QMessageBox::Critical, TranslateText(u"!!Fehler"_s), message, QMessageBox::Ok,
-                    QApplication::activeWindow());
-    box.setTextFormat(Qt::PlainText);
-    box.exec();
 }

@@ -11,6 +11,5 @@ public:
     bool notify(QObject *receiver, QEvent *event) override;
 };
 
-// Calls and shows an exception in a message box; for calls that do not come from an event.
+// Calls and shows an exception; for calls that do not come from an event.
 void ShowingErrors(const std::function<void()> &call);
-void ShowError(const QString &message);

@@ -1,9 +1,13 @@
+#include "host/form_commands.h"
 #include "host/host_application.h"
 #include "host/main_window.h"
 #include "host/plugin_library.h"
 #include "host/program_commands.h"
 #include "host/script_runner.h"
 #include "host/window_commands.h"
+
+#include "ui/message_dialogs.h"
+#include "ui/program_colors.h"
 
 #include "base/host_services.h"
 #include "base/java_vm.h"
@@ -50,6 +54,7 @@ int main(int argc, char **argv)
     HostApplication application(argc, argv);
     qInstallMessageHandler(nullptr);
     QApplication::setStyle(u"Fusion"_s);
+    ApplyTheme();
 
     QCommandLineParser parser;
     parser.setApplicationDescription(u"Opens machine-parts catalogues."_s);
@@ -64,9 +69,11 @@ int main(int argc, char **argv)
     TCVLPluginManager languages;
     InstallLanguagePluginManager(&languages);
     MainWindow window(parser.isSet(authoring) ? Role::Authoring : Role::Viewer);
+    InstallUserWindows(&window);
     ScriptRunner script;
     script.AddCommands(WindowCommands(script));
     script.AddCommands(ProgramCommands(window));
+    script.AddCommands(FormCommands());
     if (parser.isSet(help)) {
         printf("%s\nCommands of a script, one a line; double quotes hold words together:\n%s",
                qUtf8Printable(parser.helpText()), qUtf8Printable(script.Help()));
@@ -85,7 +92,7 @@ int main(int argc, char **argv)
         if (parser.isSet(scriptFile))
             fprintf(stderr, "cataloghost: %s\n", qUtf8Printable(GetExceptionTextW(e)));
         else
-            ShowError(GetExceptionTextW(e));
+            ShowExceptionMessage(e);
         return 1;
     }
     return QApplication::exec();

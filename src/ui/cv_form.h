@@ -4,6 +4,8 @@
 
 #include <QDialog>
 
+class QPushButton;
+
 // Base of every form and dialog. A form makes its components in its constructor, in layouts and in the order in which
 // Tab reaches them, gives each its name as objectName and texts with the marker, and calls PrepareLayout last:
 //
@@ -11,9 +13,8 @@
 //     {
 //         setObjectName(u"FormName"_s);
 //         setWindowTitle(u"!!Name ändern"_s);
-//         auto *layout = new QVBoxLayout(this);
+//         QVBoxLayout *layout = LayOutDialog(this, nullptr, new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}));
 //         ...
-//         layout->addWidget(new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}));
 //         PrepareLayout();
 //     }
 //
@@ -45,19 +46,18 @@ public:
     // A length designed for 96 dots per inch, for what really has to be counted in pixels.
     static int ScaleToDpi(int value);
 
-    void setVisible(bool visible) override;
-
 protected:
-    // Escape and the close button of the window press the cancel button when there is one; without one they call
-    // reject(). A disabled cancel button keeps the form open.
+    // Escape presses the cancel button, and closing the window calls reject(), as that button does unless it was given
+    // something else to do: what has to be checked before the form goes belongs there. While the button is disabled the
+    // form stays open.
     void keyPressEvent(QKeyEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
+    void showEvent(QShowEvent *event) override;
 
 private:
-    bool PressCancelButton();
+    QPushButton *FindCancelButton() const;
 
     const QPointer<QObject> m_owner;
-    bool m_cancelling = false;
 };
 
 // The innermost modal form, or null.

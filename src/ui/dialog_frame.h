@@ -7,6 +7,7 @@
 class QBoxLayout;
 class QLabel;
 class QPushButton;
+class QVBoxLayout;
 
 // The strip at the top of a dialog: what it is about in bold, perhaps a line below it and a picture at the right.
 class TCVTitle : public QFrame
@@ -72,6 +73,9 @@ public:
     // The one that Escape presses; null when none is shown.
     QPushButton *GetCancelButton() const;
 
+protected:
+    void showEvent(QShowEvent *event) override;
+
 private:
     struct Entry {
         TCVButtonType type;
@@ -85,3 +89,7 @@ private:
     std::vector<Entry> m_buttons; // in the order of their making
     bool m_customLeft = false;
 };
+
+// Lays out a dialog with its title at the top and its buttons at the bottom, each of which may be null. Returns the
+// layout for what stands between them.
+QVBoxLayout *LayOutDialog(QWidget *form, TCVTitle *title, TCVButtonPanel *buttons);

@@ -33,6 +33,8 @@ Widget *FindParentOfClass(const QWidget *control)
 
 // Without the name of a file that follows " - ".
 QString GetFormTitle(const QWidget *form);
+// In the middle of the area, but whole on its screen.
+void CenterWindow(QWidget &window, const QRect &area);
 void MoveWindowToMonitor(QWidget *window, int monitor);
 // Or in the middle of the screen.
 void CenterOverActiveForm(QWidget *window);

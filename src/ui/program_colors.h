@@ -1,5 +1,8 @@
 #pragma once
 
+#include "base/file_system.h"
+#include "base/font_data.h"
+
 #include <QColor>
 
 // The colours that windows are painted with, by the numbers that settings and themes know them by. Those up to 30 come
@@ -27,7 +30,9 @@ enum ProgramColor {
 };
 
 QColor GetProgramColor(int color);
+// A colour as it is stored, which may be a system colour.
+QColor ResolveColor(TColor color);
 
-// Reads the theme's colours, gives the application its palette and the look that all windows share. Host and library
-// call it once at start.
-void ApplyTheme();
+// Reads the colours of the theme, in the stored form a file CVTheme.ini beside the program, and gives the application
+// its palette. Host and library call it once at start.
+void ApplyTheme(const QString &fileName = GetApplicationDir() + QStringLiteral("\\CVTheme.ini"));

@@ -27,6 +27,8 @@ public:
     int Step = 10;
     void StepIt() { SetPosition(m_position + Step); }
 
+    QString text() const override;
+
 private:
     void Update();
 
@@ -46,8 +48,28 @@ public:
     void SetEnableAnimation(bool enable);
 };
 
-// The window of a long run on the user-interface thread: it takes all input until it goes away. Code without forms gets
-// one from UserInteraction::StartProgress.
+// A window that is open while the program is busy. It takes all input, but only while the work serves it.
+class TCVRunWindow : public TCVForm
+{
+    Q_OBJECT
+
+public:
+    explicit TCVRunWindow(QObject *owner);
+    ~TCVRunWindow() override;
+
+    // The work decides when it goes.
+    void reject() override {}
+
+protected:
+    void ShowNow();
+    void ServeEvents();
+
+private:
+    bool m_changedCursor = false;
+    QElapsedTimer m_served;
+};
+
+// The progress of a long run. Code without forms gets one from UserInteraction::StartProgress.
 //
 //     TCVFortDLG progress;
 //     progress.Start(TranslateText(u"!!Katalog wird geprüft"_s), true, true, true);
@@ -55,7 +77,7 @@ public:
 //     for (int i = 0; i < count && !progress.ProcessAndCheckAborted(); ++i) {
 //         progress.SetPosition(i);
 //         ...
-class TCVFortDLG : public TCVForm, public ProgressDisplay
+class TCVFortDLG : public TCVRunWindow, public ProgressDisplay
 {
     Q_OBJECT
 
@@ -64,7 +86,7 @@ public:
 
     // With delayed the window appears only when the run takes longer than a second.
     void Start(const QString &title, bool showCancel, bool showProgressBar, bool delayed);
-    // Serves the window; true once the user pressed Abbruch.
+    // Cheap enough for every step of the work. True once the user pressed Abbruch.
     bool ProcessAndCheckAborted();
     bool GetAborted() override { return ProcessAndCheckAborted(); }
     void SetText(const QString &text) override;
@@ -88,7 +110,7 @@ private:
 };
 
 // Shown while another program holds a file or the database: the user goes on waiting or gives up.
-class TCVTimeoutDLG : public TCVForm, public LockWaitDisplay
+class TCVTimeoutDLG : public TCVRunWindow, public LockWaitDisplay
 {
     Q_OBJECT
 
@@ -99,6 +121,9 @@ public:
     void Start(const QString &title, int timeoutMs);
     void SetMessage(const QString &text);
     bool ContinuePressed() const override { return m_continue; }
+    // Escape: goes on waiting.
+    void reject() override;
+    // True once the user gave up or the time is over.
     bool ProcessAndCheckExit() override;
 
 private:

@@ -37,6 +37,7 @@ public:
     // From the owners, whatever the form has itself.
     TVakConfig &GetOwnerConfig() const;
     TVakDbs &GetOwnerDbs() const;
+    bool HasConfig() const;
     bool HasOwnerDbs() const;
     bool HasSecondDbs() const;
     // Program-wide. The wrapper is null while there is none.

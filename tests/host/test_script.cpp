@@ -1,6 +1,8 @@
 #include "host/script_runner.h"
 #include "host/window_commands.h"
 
+#include "ui/message_dialogs.h"
+
 namespace
 {
 struct Outcome {
@@ -89,7 +91,9 @@ TEST(Script, SeesTheErrorsThatPeopleSee)
     Form form;
     QObject::connect(&form.accept, &QPushButton::clicked, [] { throw CVException(u"Die Datei fehlt"_s); });
     form.show();
-    const Outcome run = RunScript("click ButtonOK\nget qt_msgbox_label\nclick OK\nwindows\n", {});
+    InstallUserWindows(nullptr);
+    const Outcome run = RunScript("click ButtonOK\nget LabelInstruction\nclick OK\nwindows\n", {});
+    UserInteraction::Install(nullptr);
     EXPECT_EQ(run.output, "ok\nDie Datei fehlt\nok\nok\nok\n");
 }
 

@@ -1,0 +1,141 @@
+#include "host/form_commands.h"
+
+#include "ui/form_helpers.h"
+#include "ui/message_dialogs.h"
+#include "ui/progress_dialogs.h"
+#include "ui/small_dialogs.h"
+
+#include "base/error_cascade.h"
+#include "base/translation.h"
+
+namespace
+{
+struct Sample {
+    QString name;
+    std::function<void()> open;
+};
+
+// Stays open until the next sample, for forms that nobody waits for.
+QPointer<QWidget> shown;
+
+void ShowProgress(bool busy)
+{
+    auto *progress = new TCVFortDLG(GetMainWindow());
+    shown = progress;
+    progress->Start(TranslateText(u"!!Dateien werden gepackt"_s), true, !busy, false);
+    progress->SetText(u"Zeichnung_4711.tif"_s);
+    progress->SetMax(200);
+    progress->SetPosition(90);
+}
+
+void ShowLockWait()
+{
+    auto *dialog = new TCVTimeoutDLG(GetMainWindow());
+    shown = dialog;
+    dialog->SetMessage(TranslateText(u"!!Es wird gewartet, bis die Sperre wieder aufgehoben wird."_s));
+    dialog->Start(TranslateText(u"!!Die Datei ist von einem anderen Benutzer gesperrt"_s), 0);
+}
+
+void ShowCascade()
+{
+    TCVErrorCascade errors;
+    errors.AddErrorText(u"!!Datei nicht gefunden:"_s, {u"C:\\Katalog\\Zeichnung_4711.tif"_s});
+    errors.AddFieldError(u"!!Nicht vorhanden"_s, {u"K_VARI"_s, u"K_VER"_s}, esWarning, {u"4711"_s, u"01"_s});
+    errors.ShowCascade(TranslateText(u"!!Fehler oder Abbruch durch Benutzer"_s), nullptr, mtError);
+}
+
+const std::vector<Sample> &Samples()
+{
+    static const QStringList names = {u"Motor"_s, u"Getriebe"_s, u"Kabine"_s};
+    static const std::vector<Sample> samples = {
+        {u"info"_s, [] { ShowInfoMessage(TranslateText(u"!!Packen beendet"_s)); }},
+        {u"error"_s,
+         [] {
+             ShowErrorMessage(WideFormatText(TranslateText(u"!!Datei %s wurde nicht gefunden"_s),
+                                             {u"C:\\Katalog\\Zeichnungen\\Baugruppe_4711\\Blatt_01.tif"_s}));
+         }},
+        {u"question"_s, [] { AskYesNo(TranslateText(u"!!Datei %s ist beschädigt"_s)); }},
+        {u"all-buttons"_s,
+         [] {
+             MessageDialogOwned(TranslateText(u"!!Nicht vorhanden"_s), mtWarning,
+                                {mbYes, mbNo, mbCancel, mbIgnore, mbAll, mbNoToAll, mbYesToAll}, mbCancel);
+         }},
+        {u"long-list"_s,
+         [] {
+             QStringList files;
+             for (int i = 1; i <= 100; ++i)
+                 files << u"C:\\Katalog\\Zeichnungen\\Blatt_%1.tif"_s.arg(i);
+             ShowMessageWithList(TranslateText(u"!!Datei nicht gefunden:"_s), files);
+         }},
+        {u"cascade"_s, ShowCascade},
+        {u"links"_s,
+         [] {
+             ChooseCommandLink(TranslateText(u"!!Nicht vorhanden"_s),
+                               {u"Motor\nDieselmotor mit vier Zylindern"_s, u"Getriebe"_s, u"Kabine"_s},
+                               {true, true, false});
+         }},
+        {u"list"_s, [] { ChooseFromList(u"Katalog"_s, u"Motor, Getriebe, Kabine"_s, names, u"Getriebe"_s); }},
+        {u"input"_s,
+         [] {
+             QString value = u"Motor"_s;
+             ExecuteInputQuery(u"Katalog"_s, u"Name:"_s, value);
+         }},
+        {u"text"_s,
+         [] {
+             QString text = u"Motor\r\nGetriebe\r\nKabine"_s;
+             EditMultiLineText({}, text);
+         }},
+        {u"text-read-only"_s,
+         [] {
+             QString text = u"Motor"_s;
+             EditMultiLineText({}, text, true, true);
+         }},
+        {u"open-file"_s,
+         [] {
+             QString fileName;
+             ExecuteOpenFileDialog({},
+                                   JoinTranslatedTexts({u"!!Log Datei (*.log)|*.log"_s, u"!!Alle Dateien(*.*)|*.*"_s}),
+                                   {}, {}, fileName);
+         }},
+        {u"login"_s,
+         [] {
+             QString user = u"katalog"_s;
+             QString password = u"geheim"_s;
+             bool useNTSecurity = false;
+             AskLoginInfos(true, user, password, useNTSecurity);
+         }},
+        {u"progress"_s, [] { ShowProgress(false); }},
+        {u"progress-without-bar"_s, [] { ShowProgress(true); }},
+        {u"lock-wait"_s, ShowLockWait},
+    };
+    return samples;
+}
+
+QStringList ListSamples()
+{
+    QStringList names;
+    for (const Sample &sample : Samples())
+        names << sample.name;
+    return names;
+}
+
+QStringList OpenSample(const QStringList &arguments)
+{
+    delete shown;
+    if (arguments.isEmpty())
+        return ListSamples();
+    for (const Sample &sample : Samples()) {
+        if (sample.name == arguments.first()) {
+            sample.open();
+            return {};
+        }
+    }
+    throw CVException(u"there is no form \"%1\""_s.arg(arguments.first()));
+}
+} // namespace
+
+QList<ScriptCommand> FormCommands()
+{
+    return {{u"form"_s, u"[NAME]"_s, u"open one of the program's common forms with sample data, or list their names"_s,
+             OpenSample}};
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "host/script_runner.h"
+
+// Commands that open the dialogs every other window is made of, with sample data, so that they can be looked at and
+// tried without the feature that needs them.
+QList<ScriptCommand> FormCommands();

@@ -1,0 +1,137 @@
+#include "ui/cv_form.h"
+
+#include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
+#include "ui/vak_form.h"
+
+#include "base/translation.h"
+
+static QObject *OwnerOf(QObject *component)
+{
+    const auto *form = qobject_cast<TCVForm *>(component);
+    return form ? form->Owner() : component->parent();
+}
+
+static QWidget *NearestWidget(QObject *component)
+{
+    while (component && !component->isWidgetType())
+        component = OwnerOf(component);
+    return static_cast<QWidget *>(component);
+}
+
+// The window in which people see the owner. Its form may be hidden while its panel is shown inside another one.
+static QWidget *WindowOf(QObject *owner)
+{
+    for (; owner; owner = OwnerOf(owner)) {
+        const auto *form = qobject_cast<TVakForm *>(owner);
+        QWidget *widget = form && form->GetMainPanel() ? form->GetMainPanel() : qobject_cast<QWidget *>(owner);
+        if (IsControlShowing(widget))
+            return widget->window();
+    }
+    QWidget *active = QApplication::activeWindow();
+    return active ? active : GetMainWindow();
+}
+
+TCVForm::TCVForm(QObject *owner) : QDialog(NearestWidget(owner)), m_owner(owner)
+{
+    if (owner && !owner->isWidgetType())
+        connect(owner, &QObject::destroyed, this, [this] { delete this; });
+}
+
+bool TCVForm::ShowModal()
+{
+    // The wait cursor of the operation that asks does not concern the answer.
+    QList<QCursor> cursors;
+    for (; QApplication::overrideCursor(); QApplication::restoreOverrideCursor())
+        cursors.prepend(*QApplication::overrideCursor());
+    const auto restore = qScopeGuard([&] {
+        for (const QCursor &cursor : cursors)
+            QApplication::setOverrideCursor(cursor);
+    });
+    return exec() == Accepted;
+}
+
+void TCVForm::ShowStayOnTop()
+{
+    setWindowFlag(Qt::WindowStaysOnTopHint);
+    show();
+}
+
+void TCVForm::ResizeToText(int columns, int lines)
+{
+    const QSize screen = this->screen()->availableSize();
+    const QSize size(TextWidth(*this, columns), fontMetrics().lineSpacing() * lines);
+    resize(size.boundedTo(screen * 0.9));
+}
+
+void TCVForm::CenterOnMonitor()
+{
+    CenterWindow(*this, screen()->availableGeometry());
+}
+
+void TCVForm::PlaceAtCursor()
+{
+    const QPoint cursor = QCursor::pos();
+    CenterWindow(*this, QRect(cursor, cursor));
+}
+
+void TCVForm::PrepareLayout()
+{
+    SortTabOrderByPosition(this);
+    TranslateComponentTree(this);
+}
+
+QString TCVForm::GetCaption() const
+{
+    constexpr auto debugMark = "DEBUG - "_L1;
+    const QString caption = windowTitle();
+    return caption.startsWith(debugMark) ? caption.mid(debugMark.size()) : caption;
+}
+
+int TCVForm::ScaleToDpi(int value)
+{
+    return qRound(value * QGuiApplication::primaryScreen()->logicalDotsPerInchX() / 96);
+}
+
+void TCVForm::showEvent(QShowEvent *event)
+{
+    if (isWindow() && !event->spontaneous()) {
+        const QWidget *window = WindowOf(m_owner);
+        if (window && window != this && window->windowHandle())
+            windowHandle()->setTransientParent(window->windowHandle());
+        if (!testAttribute(Qt::WA_Moved))
+            CenterWindow(*this, window && window != this ? window->frameGeometry() : screen()->availableGeometry());
+    }
+    QDialog::showEvent(event);
+}
+
+QPushButton *TCVForm::FindCancelButton() const
+{
+    const auto *panel = findChild<TCVButtonPanel *>();
+    return panel ? panel->GetCancelButton() : nullptr;
+}
+
+void TCVForm::keyPressEvent(QKeyEvent *event)
+{
+    QPushButton *button = event->matches(QKeySequence::Cancel) ? FindCancelButton() : nullptr;
+    if (button)
+        button->click();
+    else
+        QDialog::keyPressEvent(event);
+}
+
+void TCVForm::closeEvent(QCloseEvent *event)
+{
+    const QPushButton *button = FindCancelButton();
+    if (button && !button->isEnabled())
+        event->ignore();
+    else
+        QDialog::closeEvent(event);
+}
+
+TCVForm *TopModalForm()
+{
+    return qobject_cast<TCVForm *>(QApplication::activeModalWidget());
+}
+
+#include "moc_cv_form.cpp"

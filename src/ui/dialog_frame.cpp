@@ -1,0 +1,267 @@
+#include "ui/dialog_frame.h"
+
+#include "ui/guarded.h"
+
+#include "base/translation.h"
+
+static QFrame *MakeRule()
+{
+    auto *rule = new QFrame;
+    rule->setFrameStyle(QFrame::HLine | QFrame::Sunken);
+    return rule;
+}
+
+// A layout inside the frame, which itself has neither margins nor distances.
+template <typename Layout>
+static Layout *MakeInnerLayout()
+{
+    QStyleOption option;
+    option.state = QStyle::State_Window;
+    const auto metric = [&](QStyle::PixelMetric metric) { return QApplication::style()->pixelMetric(metric, &option); };
+    auto *layout = new Layout;
+    layout->setContentsMargins(metric(QStyle::PM_LayoutLeftMargin), metric(QStyle::PM_LayoutTopMargin),
+                               metric(QStyle::PM_LayoutRightMargin), metric(QStyle::PM_LayoutBottomMargin));
+    layout->setSpacing(metric(QStyle::PM_LayoutVerticalSpacing));
+    return layout;
+}
+
+TCVTitle::TCVTitle(const QString &caption, QWidget *parent)
+    : QFrame(parent), m_caption(new QLabel), m_subCaption(new QLabel), m_glyph(new QLabel)
+{
+    setObjectName(u"CVTitle"_s);
+    setBackgroundRole(QPalette::Base);
+    setAutoFillBackground(true);
+    QFont bold = font();
+    bold.setBold(true);
+    m_caption->setFont(bold);
+    for (QLabel *label : {m_caption, m_subCaption}) {
+        label->setTextFormat(Qt::PlainText);
+        label->setWordWrap(true);
+        label->setForegroundRole(QPalette::Text);
+    }
+    m_subCaption->hide();
+    m_glyph->hide();
+
+    auto *texts = new QVBoxLayout;
+    texts->addStretch();
+    texts->addWidget(m_caption);
+    texts->addWidget(m_subCaption);
+    texts->addStretch();
+    auto *content = MakeInnerLayout<QHBoxLayout>();
+    content->addLayout(texts, 1);
+    content->addWidget(m_glyph);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addLayout(content);
+    layout->addWidget(MakeRule());
+    SetCaption(caption);
+}
+
+QString TCVTitle::GetCaption() const
+{
+    return m_caption->text();
+}
+
+void TCVTitle::SetCaption(const QString &caption)
+{
+    m_caption->setText(caption);
+}
+
+QString TCVTitle::GetSubCaption() const
+{
+    return m_subCaption->text();
+}
+
+void TCVTitle::SetSubCaption(const QString &caption)
+{
+    m_subCaption->setText(caption);
+    m_subCaption->setVisible(!caption.isEmpty());
+}
+
+void TCVTitle::SetGlyph(const TPicture &picture)
+{
+    m_glyph->setPixmap(picture.Pixmap(devicePixelRatio()));
+    m_glyph->setVisible(!picture.IsEmpty());
+}
+
+void TCVTitle::mouseDoubleClickEvent(QMouseEvent *)
+{
+    if (OnDblClick)
+        Guarded(OnDblClick)();
+}
+
+namespace
+{
+struct ButtonKind {
+    QString name;
+    QString caption;
+    std::function<void()> TCVButtonPanel::*onClick;
+    enum { Plain, Accepts, Goes, Rejects } role;
+};
+
+// By type.
+const std::array<ButtonKind, btCustom> &Kinds()
+{
+    static const std::array<ButtonKind, btCustom> kinds = {{
+        {u"btnOk"_s, u"!!Ok"_s, &TCVButtonPanel::OnClickOk, ButtonKind::Accepts},
+        {u"btnAbbrechen"_s, u"!!Abbruch"_s, &TCVButtonPanel::OnClickAbbrechen, ButtonKind::Rejects},
+        {u"btnUebernehmen"_s, u"!!Übernehmen"_s, &TCVButtonPanel::OnClickUebernehmen, ButtonKind::Plain},
+        {u"btnEnde"_s, u"!!Abbruch"_s, &TCVButtonPanel::OnClickEnde, ButtonKind::Rejects},
+        {u"btnSchliessen"_s, u"!!Schließen"_s, &TCVButtonPanel::OnClickSchliessen, ButtonKind::Rejects},
+        {u"btnZurueck"_s, u"!!< Zurück"_s, &TCVButtonPanel::OnClickZurueck, ButtonKind::Plain},
+        {u"btnWeiter"_s, u"!!Weiter >"_s, &TCVButtonPanel::OnClickWeiter, ButtonKind::Goes},
+        {u"btnStarten"_s, u"!!Starten"_s, &TCVButtonPanel::OnClickStarten, ButtonKind::Plain},
+    }};
+    return kinds;
+}
+
+std::vector<TCVButtonType> TypesOf(TCVDialogStyle style)
+{
+    switch (style) {
+    case dsDialog:
+        return {btOK, btAbbrechen, btUebernehmen};
+    case dsWizard:
+        return {btUebernehmen, btEnde, btSchliessen, btZurueck, btWeiter, btStarten};
+    case dsInfo:
+        return {btOK};
+    default:
+        return {btOK, btAbbrechen, btUebernehmen, btEnde, btSchliessen, btZurueck, btWeiter, btStarten};
+    }
+}
+} // namespace
+
+TCVButtonPanel::TCVButtonPanel(TCVDialogStyle style, std::initializer_list<TCVButtonType> visible, QWidget *parent)
+    : QFrame(parent), m_layout(MakeInnerLayout<QHBoxLayout>())
+{
+    setObjectName(u"ButtonPanel"_s);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(MakeRule());
+    layout->addLayout(m_layout);
+    for (const TCVButtonType type : TypesOf(style)) {
+        const ButtonKind &kind = Kinds()[type];
+        auto *button = new QPushButton(kind.caption, this);
+        button->setObjectName(kind.name);
+        button->setDefault(kind.role == ButtonKind::Accepts || kind.role == ButtonKind::Goes);
+        connect(button, &QPushButton::clicked, this, [this, type] { Click(type); });
+        m_buttons.push_back({type, button});
+    }
+    SetButtonsVisible(visible);
+    Arrange();
+}
+
+QPushButton *TCVButtonPanel::GetButton(TCVButtonType type) const
+{
+    const auto found = std::find_if(m_buttons.begin(), m_buttons.end(), [=](const Entry &e) { return e.type == type; });
+    return found == m_buttons.end() ? nullptr : found->button;
+}
+
+void TCVButtonPanel::SetButtonVisible(TCVButtonType type, bool visible)
+{
+    if (QPushButton *button = GetButton(type))
+        button->setVisible(visible);
+}
+
+void TCVButtonPanel::SetButtonsVisible(std::initializer_list<TCVButtonType> types)
+{
+    for (const Entry &entry : m_buttons) {
+        if (entry.type != btCustom)
+            entry.button->setVisible(std::find(types.begin(), types.end(), entry.type) != types.end());
+    }
+}
+
+QPushButton *TCVButtonPanel::AddCustomButton(const QString &name, const QString &caption, std::function<void()> onClick)
+{
+    if (GetCustomButton(name))
+        return nullptr;
+    auto *button = new QPushButton(caption, this);
+    button->setObjectName(name);
+    if (onClick)
+        connect(button, &QPushButton::clicked, this, Guarded(std::move(onClick)));
+    m_buttons.push_back({btCustom, button});
+    Arrange();
+    return button;
+}
+
+QPushButton *TCVButtonPanel::GetCustomButton(const QString &name) const
+{
+    for (const Entry &entry : m_buttons) {
+        if (entry.type == btCustom && entry.button->objectName() == name)
+            return entry.button;
+    }
+    return nullptr;
+}
+
+void TCVButtonPanel::SetCustomButtonsLeft(bool left)
+{
+    m_customLeft = left;
+    Arrange();
+}
+
+QPushButton *TCVButtonPanel::GetCancelButton() const
+{
+    for (const Entry &entry : m_buttons) {
+        if (entry.type != btCustom && Kinds()[entry.type].role == ButtonKind::Rejects && !entry.button->isHidden())
+            return entry.button;
+    }
+    return nullptr;
+}
+
+void TCVButtonPanel::showEvent(QShowEvent *event)
+{
+    // A dialog knows only the default button that was set when it was in the dialog.
+    for (const Entry &entry : m_buttons) {
+        if (entry.button->isDefault() && !entry.button->isHidden()) {
+            entry.button->setDefault(false);
+            entry.button->setDefault(true);
+        }
+    }
+    QFrame::showEvent(event);
+}
+
+// Custom buttons follow each other from the left edge, or else leftwards from the others.
+void TCVButtonPanel::Arrange()
+{
+    while (m_layout->count() > 0)
+        delete m_layout->takeAt(0);
+    m_layout->addStretch();
+    int customPlace = 0;
+    for (const Entry &entry : m_buttons) {
+        if (entry.type != btCustom)
+            m_layout->addWidget(entry.button);
+        else if (m_customLeft)
+            m_layout->insertWidget(customPlace++, entry.button);
+        else
+            m_layout->insertWidget(1, entry.button);
+    }
+}
+
+void TCVButtonPanel::Click(TCVButtonType type)
+{
+    const ButtonKind &kind = Kinds()[type];
+    auto *dialog = qobject_cast<QDialog *>(window());
+    if (const std::function<void()> onClick = this->*kind.onClick) // copied, for the click may free the panel
+        Guarded(onClick)();
+    else if (dialog && kind.role == ButtonKind::Accepts)
+        dialog->accept();
+    else if (dialog && kind.role == ButtonKind::Rejects)
+        dialog->reject();
+}
+
+QVBoxLayout *LayOutDialog(QWidget *form, TCVTitle *title, TCVButtonPanel *buttons)
+{
+    auto *frame = new QVBoxLayout(form);
+    frame->setContentsMargins({});
+    frame->setSpacing(0);
+    if (title)
+        frame->addWidget(title);
+    auto *content = MakeInnerLayout<QVBoxLayout>();
+    frame->addLayout(content, 1);
+    if (buttons)
+        frame->addWidget(buttons);
+    return content;
+}
+
+#include "moc_dialog_frame.cpp"

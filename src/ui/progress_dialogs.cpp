@@ -1,0 +1,231 @@
+#include "ui/progress_dialogs.h"
+
+#include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
+
+#include "base/app_loop.h"
+
+TCVProgressBar::TCVProgressBar(QWidget *parent) : QProgressBar(parent)
+{
+    setObjectName(u"ProgressBar"_s);
+    Update();
+}
+
+void TCVProgressBar::SetPosition(int position)
+{
+    m_position = std::max(std::min(position, m_max), m_min);
+    Update();
+}
+
+void TCVProgressBar::SetMin(int min)
+{
+    m_min = min;
+    SetPosition(m_position);
+}
+
+void TCVProgressBar::SetMax(int max)
+{
+    m_max = max;
+    SetPosition(m_position);
+}
+
+QString TCVProgressBar::text() const
+{
+    const double range = double(m_max) - m_min;
+    return u"%1 %"_s.arg(range > 0 ? qRound((double(m_position) - m_min) / range * 100) : 0);
+}
+
+void TCVProgressBar::Update()
+{
+    // Qt takes an empty range for work of unknown length.
+    const bool empty = m_max <= m_min;
+    setRange(empty ? 0 : m_min, empty ? 1 : m_max);
+    setValue(empty ? 0 : m_position);
+}
+
+TCVBiAutoProgress::TCVBiAutoProgress(QWidget *parent) : QProgressBar(parent)
+{
+    setTextVisible(false);
+    SetEnableAnimation(false);
+    hide();
+}
+
+void TCVBiAutoProgress::SetEnableAnimation(bool enable)
+{
+    setRange(0, enable ? 0 : 1);
+}
+
+TCVRunWindow::TCVRunWindow(QObject *owner) : TCVForm(owner)
+{
+    setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
+    setWindowModality(Qt::ApplicationModal);
+}
+
+TCVRunWindow::~TCVRunWindow()
+{
+    if (m_changedCursor)
+        QApplication::restoreOverrideCursor();
+}
+
+void TCVRunWindow::ShowNow()
+{
+    if (QApplication::overrideCursor() && !m_changedCursor) {
+        QApplication::setOverrideCursor(Qt::ArrowCursor); // the window can be used
+        m_changedCursor = true;
+    }
+    show();
+    // The work may not come back for long, and until the window system is ready there is nothing to see.
+    constexpr int exposeLimitMs = 200;
+    AppLoop::WaitUntil([this] { return windowHandle()->isExposed(); }, exposeLimitMs, this);
+    ServeEvents();
+}
+
+void TCVRunWindow::ServeEvents()
+{
+    constexpr int intervalMs = 20;
+    if (m_served.isValid() && !m_served.hasExpired(intervalMs))
+        return;
+    AppLoop::ProcessMessages(this);
+    m_served.start();
+}
+
+TCVFortDLG::TCVFortDLG(QObject *owner)
+    : TCVRunWindow(owner), m_title(new TCVTitle), m_picture(new QLabel), m_text(new QLabel), m_bar(new TCVProgressBar),
+      m_buttons(new TCVButtonPanel(dsDialog, {btAbbrechen}))
+{
+    setObjectName(u"CVFortDLG"_s);
+    m_picture->setObjectName(u"Image1"_s);
+    m_text->setObjectName(u"LabelText"_s);
+    m_text->setTextFormat(Qt::PlainText);
+    m_text->setWordWrap(true);
+    m_text->setMinimumWidth(TextWidth(*this, 50));
+    m_text->setMinimumHeight(fontMetrics().lineSpacing() * 3);
+    SetPicture(u"ImgInfo_64"_s);
+
+    QVBoxLayout *layout = LayOutDialog(this, m_title, m_buttons);
+    auto *message = new QHBoxLayout;
+    message->addWidget(m_picture);
+    message->addWidget(m_text, 1);
+    layout->addLayout(message, 1);
+    layout->addWidget(m_bar);
+    m_buttons->OnClickAbbrechen = [this] { m_aborted = true; };
+    PrepareLayout();
+}
+
+void TCVFortDLG::Start(const QString &title, bool showCancel, bool showProgressBar, bool delayed)
+{
+    m_started.start();
+    m_aborted = false;
+    m_showPending = delayed;
+    setWindowTitle(GetApplicationTitle());
+    m_title->SetCaption(title);
+    m_buttons->setVisible(showCancel);
+    m_bar->setVisible(showProgressBar);
+    m_bar->SetMax(0);
+    if (!delayed)
+        ShowNow();
+}
+
+bool TCVFortDLG::ProcessAndCheckAborted()
+{
+    constexpr int delayMs = 1000;
+    if (isVisible()) {
+        ServeEvents();
+    } else if (m_showPending && m_started.hasExpired(delayMs)) {
+        m_showPending = false;
+        ShowNow();
+    }
+    return m_aborted;
+}
+
+void TCVFortDLG::SetText(const QString &text)
+{
+    m_text->setText(text);
+    m_text->repaint();
+}
+
+void TCVFortDLG::SetMax(int max)
+{
+    m_bar->SetMax(max);
+}
+
+int TCVFortDLG::GetMax() const
+{
+    return m_bar->GetMax();
+}
+
+void TCVFortDLG::SetPosition(int position)
+{
+    m_bar->SetPosition(position);
+}
+
+void TCVFortDLG::SetBarVisible(bool visible)
+{
+    m_bar->setVisible(visible);
+}
+
+void TCVFortDLG::SetCancelCaption(const QString &caption)
+{
+    m_buttons->GetButton(btAbbrechen)->setText(caption);
+    m_buttons->show();
+}
+
+void TCVFortDLG::SetPicture(const QString &name)
+{
+    m_picture->setPixmap(GetNamedPicture(name).Pixmap(devicePixelRatio()));
+}
+
+TCVTimeoutDLG::TCVTimeoutDLG(QObject *owner) : TCVRunWindow(owner), m_title(new TCVTitle), m_message(new QLabel)
+{
+    setObjectName(u"CVTimeoutDLG"_s);
+    auto *picture = new QLabel;
+    picture->setPixmap(GetNamedPicture(u"ImgInfo_64"_s).Pixmap(devicePixelRatio()));
+    m_message->setObjectName(u"LabelMeldung"_s);
+    m_message->setTextFormat(Qt::PlainText);
+    m_message->setWordWrap(true);
+    m_message->setMinimumWidth(TextWidth(*this, 50));
+    auto *buttons = new TCVButtonPanel(dsCustom, {});
+    buttons->AddCustomButton(u"ButtonExit"_s, u"!!Programm beenden"_s, [this] { m_exit = true; });
+    buttons->AddCustomButton(u"ButtonContinue"_s, u"!!Programm fortsetzen"_s, [this] { m_continue = true; })
+        ->setDefault(true);
+
+    auto *message = new QHBoxLayout;
+    message->addWidget(picture);
+    message->addWidget(m_message, 1);
+    LayOutDialog(this, m_title, buttons)->addLayout(message);
+    PrepareLayout();
+}
+
+void TCVTimeoutDLG::reject()
+{
+    m_continue = true;
+}
+
+void TCVTimeoutDLG::Start(const QString &title, int timeoutMs)
+{
+    m_limit = timeoutMs > 0 ? QDeadlineTimer(timeoutMs) : QDeadlineTimer(QDeadlineTimer::Forever);
+    m_exit = false;
+    setWindowTitle(GetApplicationTitle());
+    m_title->SetCaption(title);
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const bool othersOnTop = std::any_of(windows.cbegin(), windows.cend(), [](const QWidget *window) {
+        return window->isVisible() && window->windowFlags() & Qt::WindowStaysOnTopHint;
+    });
+    setWindowFlag(Qt::WindowStaysOnTopHint, othersOnTop);
+    ShowNow();
+}
+
+void TCVTimeoutDLG::SetMessage(const QString &text)
+{
+    m_message->setText(text);
+    m_message->repaint();
+}
+
+bool TCVTimeoutDLG::ProcessAndCheckExit()
+{
+    if (isVisible())
+        ServeEvents();
+    return m_exit || m_limit.hasExpired();
+}
+
+#include "moc_progress_dialogs.cpp"

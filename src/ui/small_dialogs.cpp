@@ -1,0 +1,188 @@
+#include "ui/small_dialogs.h"
+
+#include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
+
+#include "base/translation.h"
+#include "config/login_infos.h"
+
+TInputDialog::TInputDialog(QObject *owner, const QString &caption, const QString &prompt, const QString &value)
+    : TCVForm(owner), m_edit(new QLineEdit(value))
+{
+    setObjectName(u"InputDialog"_s);
+    setWindowTitle(caption);
+    m_edit->setObjectName(u"edtValue"_s);
+    m_edit->setMinimumWidth(TextWidth(*this, 50));
+    m_edit->selectAll();
+    auto *title = new TCVTitle(prompt);
+    title->setHidden(prompt.isEmpty());
+    LayOutDialog(this, title, new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}))->addWidget(m_edit);
+    PrepareLayout();
+}
+
+QString TInputDialog::GetValue() const
+{
+    return m_edit->text();
+}
+
+TFormListDialog::TFormListDialog(QObject *owner, const QString &caption, const QString &text, const QStringList &items,
+                                 const QString &selected)
+    : TVakForm(owner), m_items(new QListWidget)
+{
+    setObjectName(u"FormListDialog"_s);
+    setWindowTitle(caption);
+    m_items->setObjectName(u"lbxItems"_s);
+    m_items->addItems(items);
+    m_items->setCurrentRow(std::max(0, int(items.indexOf(selected))));
+    connect(m_items, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
+    LayOutDialog(this, new TCVTitle(text), new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}))->addWidget(m_items);
+    ResizeToText(50, 20);
+    PrepareLayout();
+}
+
+int TFormListDialog::GetSelected() const
+{
+    return m_items->currentRow();
+}
+
+TDlgMultilineEditForm::TDlgMultilineEditForm(QObject *owner, const QString &caption, const QString &text, bool wordWrap,
+                                             bool readOnly)
+    : TCVForm(owner), m_edit(new QPlainTextEdit(text)), m_status(new QLabel)
+{
+    setObjectName(u"DlgMultilineEditForm"_s);
+    setWindowTitle(caption.isEmpty() ? u"!!Mehrzeiligen Text bearbeiten"_s : caption);
+    m_edit->setObjectName(u"edit"_s);
+    m_edit->setLineWrapMode(wordWrap ? QPlainTextEdit::WidgetWidth : QPlainTextEdit::NoWrap);
+    m_edit->setReadOnly(readOnly);
+    m_edit->setTabChangesFocus(true);
+    m_status->setObjectName(u"stbMain"_s);
+    auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
+    if (readOnly) {
+        buttons->GetButton(btAbbrechen)->setText(buttons->GetButton(btOK)->text());
+        buttons->SetButtonVisible(btOK, false);
+    }
+    QVBoxLayout *layout = LayOutDialog(this, nullptr, buttons);
+    layout->addWidget(m_edit);
+    layout->addWidget(m_status);
+    ResizeToText(70, 16);
+    PrepareLayout();
+    connect(m_edit, &QPlainTextEdit::textChanged, this, &TDlgMultilineEditForm::ShowLineCount);
+    ShowLineCount();
+}
+
+QString TDlgMultilineEditForm::GetText() const
+{
+    return m_edit->toPlainText().replace(u'\n', "\r\n"_L1);
+}
+
+void TDlgMultilineEditForm::ShowLineCount()
+{
+    const int lines = m_edit->document()->blockCount();
+    m_status->setVisible(lines > 1);
+    m_status->setText(WideFormatText(TranslateText(u"!!%d Zeilen"_s), {lines}));
+}
+
+TDialogLoginInfos::TDialogLoginInfos(QObject *owner, bool showNTSecurity, bool stored)
+    : TVakForm(owner), m_auto(new QGroupBox), m_user(new QLineEdit), m_password(new QLineEdit),
+      m_useNTSecurity(new QCheckBox(u"!!Windows-Authentifizierung verwenden"_s)), m_showNTSecurity(showNTSecurity)
+{
+    setObjectName(u"DialogLoginInfos"_s);
+    setWindowTitle(u"!!Anmeldeinformationen für den Viewer"_s);
+    m_auto->setObjectName(u"gbxAuto"_s);
+    if (stored) {
+        m_auto->setTitle(u"!!Beim Start des Viewers automatisch an der Datenbank anmelden"_s);
+        m_auto->setCheckable(true);
+    }
+    m_user->setObjectName(u"EditUser"_s);
+    m_password->setObjectName(u"EditPassword"_s);
+    m_password->setEchoMode(QLineEdit::Password);
+    m_useNTSecurity->setObjectName(u"cbxUseNTSecurity"_s);
+    m_useNTSecurity->setVisible(showNTSecurity);
+
+    auto *login = new QFormLayout(m_auto);
+    login->addRow(u"!!Benutzer:"_s, m_user);
+    login->addRow(u"!!Passwort:"_s, m_password);
+    login->addRow(m_useNTSecurity);
+    LayOutDialog(this, nullptr, new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}))->addWidget(m_auto);
+    connect(m_useNTSecurity, &QCheckBox::toggled, this, &TDialogLoginInfos::UpdateEnabled);
+    connect(m_auto, &QGroupBox::toggled, this, &TDialogLoginInfos::UpdateEnabled);
+    PrepareLayout();
+}
+
+static QString LoginKey(const QString &databaseType)
+{
+    return "DATABASE\\"_L1 + databaseType + "\\LoginInfo\\"_L1;
+}
+
+void TDialogLoginInfos::Load(TVakConfig &config, const QString &databaseType)
+{
+    QString user;
+    QString password;
+    bool useNTSecurity = false;
+    m_auto->setChecked(ReadLoginInfos(config, databaseType, user, password, useNTSecurity));
+    SetLogin(user, password, useNTSecurity);
+}
+
+void TDialogLoginInfos::Save(TVakConfig &config, const QString &databaseType)
+{
+    const QString key = LoginKey(databaseType);
+    ConfigCache settings(config);
+    config.WriteBool(key + "Auto"_L1, m_auto->isChecked());
+    if (m_auto->isChecked()) {
+        QString user;
+        QString password;
+        bool useNTSecurity = false;
+        GetLogin(user, password, useNTSecurity);
+        config.WriteString(key + "User"_L1, user);
+        config.WriteEncryptedString(key + "Password"_L1, password, 1);
+        config.WriteBool(key + "UseNTSecurity"_L1, useNTSecurity);
+    } else {
+        for (const auto name : {"User"_L1, "Password"_L1, "UseNTSecurity"_L1})
+            config.DeleteKey(key + name);
+    }
+    settings.Finish();
+}
+
+void TDialogLoginInfos::SetLogin(const QString &user, const QString &password, bool useNTSecurity)
+{
+    m_user->setText(user);
+    m_password->setText(password);
+    m_useNTSecurity->setChecked(useNTSecurity);
+    UpdateEnabled();
+}
+
+void TDialogLoginInfos::GetLogin(QString &user, QString &password, bool &useNTSecurity) const
+{
+    user = m_user->text();
+    password = m_password->text();
+    useNTSecurity = m_showNTSecurity && m_useNTSecurity->isChecked();
+}
+
+void TDialogLoginInfos::UpdateEnabled()
+{
+    if (m_auto->isCheckable() && !m_auto->isChecked())
+        return; // the box has disabled all of them
+    const bool ownLogin = !m_showNTSecurity || !m_useNTSecurity->isChecked();
+    m_user->setEnabled(ownLogin);
+    m_password->setEnabled(ownLogin);
+}
+
+void EditLoginInfos(const QString &databaseType, bool showNTSecurity, TVakConfig &config, QObject *owner)
+{
+    TDialogLoginInfos dialog(owner, showNTSecurity, true);
+    dialog.Load(config, databaseType);
+    if (dialog.ShowModal())
+        dialog.Save(config, databaseType);
+}
+
+bool AskLoginInfos(bool showNTSecurity, QString &user, QString &password, bool &useNTSecurity, QObject *owner)
+{
+    TDialogLoginInfos dialog(owner, showNTSecurity, false);
+    dialog.SetLogin(user, password, useNTSecurity);
+    if (!dialog.ShowModal())
+        return false;
+    dialog.GetLogin(user, password, useNTSecurity);
+    return true;
+}
+
+#include "moc_small_dialogs.cpp"

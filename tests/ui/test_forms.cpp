@@ -1,0 +1,259 @@
+#include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
+#include "ui/small_dialogs.h"
+
+#include "support/modal_window.h"
+#include "support/scripted_user.h"
+#include "support/stored_temp_dir.h"
+
+#include <QtTest/QTest>
+#include <gtest/gtest.h>
+
+namespace
+{
+class Page : public TVakForm
+{
+public:
+    explicit Page(QObject *owner = nullptr) : TVakForm(owner)
+    {
+        auto *panel = new QWidget;
+        edit = new QLineEdit(panel);
+        SetMainPanel(panel);
+    }
+
+    QLineEdit *edit;
+};
+
+// A form that says what it hears.
+class Listener : public TVakForm
+{
+public:
+    Listener(QObject *owner, QStringList &heard, const QString &name) : TVakForm(owner), m_heard(heard)
+    {
+        setObjectName(name);
+    }
+    void DatabaseChanged() override
+    {
+        m_heard << objectName();
+        if (OnDatabaseChanged)
+            OnDatabaseChanged();
+    }
+
+    std::function<void()> OnDatabaseChanged;
+
+private:
+    QStringList &m_heard;
+};
+
+class ButtonForm : public TCVForm
+{
+public:
+    explicit ButtonForm(TCVDialogStyle style = dsDialog,
+                        std::initializer_list<TCVButtonType> visible = {btOK, btAbbrechen})
+        : panel(new TCVButtonPanel(style, visible))
+    {
+        LayOutDialog(this, nullptr, panel)->addWidget(new QLineEdit);
+        PrepareLayout();
+    }
+
+    TCVButtonPanel *panel;
+};
+} // namespace
+
+TEST(Forms, FindTheSharedObjectsThroughTheirOwners)
+{
+    TVakConfigExe shared;
+    TVakConfigExe own;
+    TVakForm main;
+    main.SetConfig(&shared);
+    QObject component(&main);
+    TCVForm plainForm(&component);
+    TVakForm form(&plainForm);
+    EXPECT_EQ(&form.GetConfig(), &shared);
+    form.SetConfig(&own);
+    EXPECT_EQ(&form.GetConfig(), &own);
+    EXPECT_EQ(&form.GetOwnerConfig(), &shared);
+    EXPECT_THROW(form.GetDbs(), CVException);
+    EXPECT_FALSE(form.HasSecondDbs());
+}
+
+TEST(Forms, GoWithTheirOwner)
+{
+    auto owner = std::make_unique<QObject>();
+    const QPointer<TVakForm> form = new TVakForm(owner.get());
+    owner.reset();
+    EXPECT_FALSE(form);
+}
+
+TEST(Forms, ShowTheirPanelInOtherWindows)
+{
+    TVakConfigExe config;
+    TVakForm main;
+    main.SetConfig(&config);
+    auto page = std::make_unique<Page>(&main);
+    auto host = std::make_unique<QWidget>();
+    host->resize(300, 200);
+    page->EmbedInto(host.get());
+    host->show();
+    EXPECT_TRUE(page->edit->isVisible());
+    EXPECT_EQ(page->GetMainPanel()->size(), host->size());
+    // What is in the panel still belongs to the form.
+    EXPECT_EQ(&TVakForm(page->edit).GetConfig(), &config);
+
+    host.reset();
+    EXPECT_EQ(page->edit->window(), page.get());
+
+    QWidget other;
+    page->EmbedInto(&other);
+    page.reset();
+    EXPECT_TRUE(other.findChildren<QLineEdit *>().isEmpty());
+}
+
+TEST(Forms, HearOfChangesWhileOthersClose)
+{
+    QStringList heard;
+    TVakForm main;
+    Listener first(&main, heard, u"first"_s);
+    auto *closed = new Listener(&main, heard, u"closed"_s);
+    Listener nested(&first, heard, u"nested"_s);
+    Listener foreign(nullptr, heard, u"foreign"_s);
+    first.OnDatabaseChanged = [&] {
+        delete closed;
+        throw CVException(u"Die Verbindung ist unterbrochen"_s);
+    };
+    const auto tell = [](TVakForm &form) {
+        form.DatabaseChanged();
+        return true;
+    };
+    ScriptedUser user;
+    user.Expect(u"unterbrochen"_s);
+    main.ForEachOwnedForm(tell);
+    EXPECT_EQ(heard, (QStringList{u"first"_s, u"nested"_s}));
+
+    heard.clear();
+    const auto stopAtNested = [&](TVakForm &form) {
+        heard << form.objectName();
+        return form.objectName() != "nested"_L1;
+    };
+    main.ForEachOwnedForm(stopAtNested, TVakForm::NewestFirst);
+    EXPECT_EQ(heard, QStringList(u"nested"_s));
+}
+
+TEST(Forms, CloseWithTheKeysThatPeopleExpect)
+{
+    ButtonForm form;
+    PressWhenModal(Qt::Key_Return);
+    EXPECT_TRUE(form.ShowModal());
+    PressWhenModal(Qt::Key_Escape);
+    EXPECT_FALSE(form.ShowModal());
+
+    WhenModal([](QDialog &window) { window.close(); });
+    EXPECT_FALSE(form.ShowModal());
+
+    int cancelled = 0;
+    form.panel->OnClickAbbrechen = [&] { ++cancelled; };
+    form.show();
+    QTest::keyClick(&form, Qt::Key_Escape);
+    EXPECT_EQ(cancelled, 1);
+    form.panel->GetButton(btAbbrechen)->setEnabled(false);
+    QTest::keyClick(&form, Qt::Key_Escape);
+    form.close();
+    EXPECT_TRUE(form.isVisible());
+    EXPECT_EQ(cancelled, 1);
+}
+
+TEST(Forms, ShowWhatTheirButtonsRaise)
+{
+    ButtonForm form;
+    form.panel->OnClickOk = [] { throw CVException(u"Der Name fehlt"_s); };
+    ScriptedUser user;
+    user.Expect(u"Der Name fehlt"_s);
+    form.panel->GetButton(btOK)->click();
+}
+
+TEST(ButtonPanel, KeepsTheOrderOfItsButtons)
+{
+    ButtonForm form(dsWizard, {btEnde, btWeiter, btZurueck});
+    EXPECT_EQ(form.panel->GetButton(btOK), nullptr);
+    ASSERT_TRUE(form.panel->GetButton(btStarten));
+    EXPECT_TRUE(form.panel->AddCustomButton(u"btnSave"_s, u"Speichern"_s));
+    EXPECT_TRUE(form.panel->AddCustomButton(u"btnHelp"_s, u"Hilfe"_s));
+    EXPECT_EQ(form.panel->AddCustomButton(u"btnSave"_s, u"Speichern"_s), nullptr);
+
+    const auto shownFromLeft = [&] {
+        form.show();
+        QCoreApplication::processEvents();
+        std::map<int, QString> names;
+        for (const auto *button : form.panel->findChildren<QPushButton *>()) {
+            if (button->isVisible())
+                names[button->x()] = button->objectName();
+        }
+        QStringList order;
+        for (const auto &[x, name] : names)
+            order << name;
+        return order;
+    };
+    EXPECT_EQ(shownFromLeft(),
+              (QStringList{u"btnHelp"_s, u"btnSave"_s, u"btnEnde"_s, u"btnZurueck"_s, u"btnWeiter"_s}));
+    form.panel->SetCustomButtonsLeft(true);
+    form.panel->SetButtonsVisible({btSchliessen});
+    EXPECT_EQ(shownFromLeft(), (QStringList{u"btnSave"_s, u"btnHelp"_s, u"btnSchliessen"_s}));
+}
+
+TEST(FormHelpers, SortTabStopsByRows)
+{
+    // In the order of their making: lower right, lower left, a box above with two fields, upper left.
+    QWidget form;
+    const auto add = [](QWidget *parent, const QString &name, const QRect &place) {
+        auto *edit = new QLineEdit(parent);
+        edit->setObjectName(name);
+        edit->setGeometry(place);
+    };
+    form.resize(400, 200);
+    add(&form, u"5"_s, {200, 100, 100, 20});
+    add(&form, u"4"_s, {0, 105, 100, 20});
+    auto *box = new QGroupBox(&form);
+    box->setGeometry(200, 0, 200, 60);
+    add(box, u"3"_s, {100, 10, 50, 20});
+    add(box, u"2"_s, {0, 10, 50, 20});
+    add(&form, u"1"_s, {0, 20, 100, 20});
+    SortTabOrderByPosition(&form);
+
+    form.show();
+    QWidget *first = form.findChild<QWidget *>(u"1"_s);
+    QString order;
+    for (QWidget *stop = first; order.size() < 5; stop = stop->nextInFocusChain()) {
+        if (stop->focusPolicy() & Qt::TabFocus)
+            order += stop->objectName();
+    }
+    EXPECT_EQ(order, u"12345"_s);
+}
+
+TEST(OptionForms, SaveInOneGo)
+{
+    class Options : public TPelmarOptForm
+    {
+    public:
+        using TPelmarOptForm::TPelmarOptForm;
+        bool CanSave() override { return canSave; }
+        bool canSave = true;
+
+    protected:
+        void DoSave() override { GetConfig().WriteString(u"USER\\Name"_s, u"Motor"_s); }
+    };
+
+    const StoredTempDir folder;
+    TVakConfigExe config;
+    config.SetMainConfigFile(folder.Path(u"catalogue.cvk"_s), true);
+    Options outer;
+    outer.SetConfig(&config);
+    Options page(&outer);
+    page.SetChanged(true);
+    EXPECT_TRUE(outer.GetChanged());
+    page.canSave = false;
+    EXPECT_FALSE(page.Save());
+    EXPECT_FALSE(config.KeyExists(u"USER\\Name"_s));
+    page.canSave = true;
+    EXPECT_TRUE(page.Save());
+    EXPECT_EQ(config.ReadString(u"USER\\Name"_s), u"Motor"_s);
+}
