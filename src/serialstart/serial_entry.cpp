@@ -1,0 +1,3 @@
+#include "serialstart/serial_entry.h"
+
+#include "moc_serial_entry.cpp"

@@ -1,0 +1,3 @@
+#include "serialstart/start_dialog.h"
+
+#include "moc_start_dialog.cpp"
