@@ -21,17 +21,27 @@ const QByteArray documentStart = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<C
 const QByteArray documentEnd = "</CORVANE>\n";
 const QString blobSuffix = u".blob"_s;
 
-void AppendAttribute(QByteArray &xml, const QByteArray &name, const QString &value)
+// start is " NAME=\"".
+void AppendAttribute(QByteArray &xml, const QByteArray &start, const QString &value)
 {
-    const bool plain = std::ranges::none_of(value, [](QChar ch) {
-        return ch < u' ' || ch == u'"' || ch == u'&' || ch == u'\'' || ch == u'<' || ch == u'>' || ch.isSurrogate() ||
-               ch >= u'\xFFFE';
-    });
-    xml += ' ';
-    xml += name;
-    xml += "=\"";
-    xml += plain ? value.toUtf8() : EscapeXmlText(value).toUtf8();
+    xml += start;
+    const qsizetype begin = xml.size();
+    xml.resize(begin + value.size());
+    char *out = xml.data() + begin;
+    for (const QChar ch : value) {
+        if (ch < u' ' || ch > u'~' || ch == u'"' || ch == u'&' || ch == u'\'' || ch == u'<' || ch == u'>') {
+            xml.resize(begin);
+            xml += EscapeXmlText(value).toUtf8();
+            break;
+        }
+        *out++ = ch.toLatin1();
+    }
     xml += '"';
+}
+
+QByteArray AttributeStart(const QString &name)
+{
+    return ' ' + name.toUtf8() + "=\"";
 }
 
 void WriteTableFile(const QString &fileName, QByteArray &xml, const QString &keyText)
@@ -83,9 +93,9 @@ public:
         xml += "<Record";
         for (const Column &column : m_columns) {
             if (!column.blob) {
-                AppendAttribute(xml, column.attribute, record.Values().at(column.index));
+                AppendAttribute(xml, column.attributeStart, record.Values().at(column.index));
             } else if (const QString file = WriteBlob(column, record); !file.isEmpty()) {
-                AppendAttribute(xml, column.attribute, file.mid(m_folder.size() + 1));
+                AppendAttribute(xml, column.attributeStart, file.mid(m_folder.size() + 1));
                 m_writtenFiles << file;
             }
         }
@@ -95,7 +105,7 @@ public:
 private:
     struct Column {
         int index;
-        QByteArray attribute;
+        QByteArray attributeStart;
         bool blob;
         bool heldAsText; // a blob in a memo column
     };
@@ -118,7 +128,7 @@ private:
             bool caseInsensitive = false;
             if (blob)
                 m_database.GetFieldInfo(m_table, name, type, length, caseInsensitive, false);
-            m_columns.push_back({i, (blob ? name + blobSuffix : name).toUtf8(), blob, type == dtMemo});
+            m_columns.push_back({i, AttributeStart(blob ? name + blobSuffix : name), blob, type == dtMemo});
         }
     }
 
@@ -180,9 +190,9 @@ bool TExportTableToXMLClass::ExportTable(const QString &table, const QString &ke
         const QString name = table + QString::number(++partCount) + u".XML"_s;
         write(m_folder + u'\\' + name, part);
         index += "<File";
-        AppendAttribute(index, "Name", name);
+        AppendAttribute(index, AttributeStart(u"Name"_s), name);
         index += "/>\n";
-        part = documentStart;
+        part.resize(documentStart.size()); // keeps its memory
     };
 
     RowWriter writer(m_database, table, m_folder, BlobSubFolders, m_writtenFiles);

@@ -86,6 +86,66 @@ TEST_F(Catalogue, PartsListsKnowTheirHeader)
               (QStringList{u"B"_s, u"Pump"_s, u"-"_s}));
 }
 
+TEST_F(Catalogue, TitlesFollowTheirTemplate)
+{
+    AddRow(u"A"_s, u"00000"_s, u"A"_s, u"1"_s);
+    AddMaterial(u"1"_s, u"Pumpe"_s, u"Pump"_s);
+    AddRow(u"B"_s, u"00000"_s, u"B"_s, u"1"_s);
+    const QString level = u"DATABASE\\Stueckliste\\Ebenen\\KLA\\"_s;
+    TVakMultiSprache text;
+    text.SetText(u"DE"_s, u"%2 in %1"_s);
+    config.WriteMultiSprache(level + u"UeberschriftText"_s, text);
+    config.WriteStringList(level + u"UeberschriftFelder"_s, {u"KATALOG.K_VARI"_s, u"MAT.M_TEXTNR"_s});
+    EXPECT_EQ(db.GetAssemblyTitles(u"A"_s, {}, {u"DE"_s, u"EN"_s}), (QStringList{u"Pumpe in A"_s, u"1 (Pump)"_s}));
+    EXPECT_EQ(db.GetAssemblyTitles(u"B"_s, {}, {u"DE"_s}), QStringList()); // its level is not described
+    EXPECT_EQ(db.GetAssemblyTitles(u"C"_s, {}, {u"DE"_s}), QStringList());
+}
+
+TEST_F(Catalogue, PricesDependOnCurrencyAndCountry)
+{
+    AddRow(u"A"_s, u"00001"_s, {}, u"1"_s);
+    const auto addPrice = [&](const QString &currency, const QString &country, const QString &price) {
+        db.InsertRecord(u"PREISE"_s,
+                        {{u"P_MATNR"_s, u"1"_s},
+                         {u"P_MVER"_s, {}},
+                         {u"P_WKZ"_s, currency},
+                         {u"P_IDKEY"_s, country},
+                         {u"P_PREIS"_s, price}},
+                        nullptr);
+    };
+    addPrice(u"EUR"_s, u"DE"_s, u"12,5"_s);
+    addPrice(u"EUR"_s, u"FR"_s, u"13"_s);
+    EXPECT_EQ(db.GetKatalogPrice(u"A"_s, {}, u"00001"_s), u"12.5"_s);
+    config.WriteString(u"USER\\Preis\\aktlkz"_s, u"FR"_s);
+    EXPECT_EQ(db.GetKatalogPrice(u"A"_s, {}, u"00001"_s), u"13"_s);
+    config.WriteString(u"USER\\Preis\\aktwkz"_s, u"CHF"_s);
+    EXPECT_EQ(db.GetKatalogPrice(u"A"_s, {}, u"00001"_s), QString());
+}
+
+TEST_F(Catalogue, DrawingsAreKeptByLanguageAndUsage)
+{
+    db.InsertRecord(u"POOL"_s,
+                    {{u"P_IMAGES"_s, u"1"_s}, {u"P_VER"_s, {}}, {u"P_SPRACH"_s, u"DE"_s}, {u"P_USAGE"_s, u"3D"_s}},
+                    nullptr);
+    const QString source = folder.Write(u"a.jt"_s, "model");
+    const QString target = folder.Path(u"b.jt"_s);
+    QStringList warnings;
+    db.WritePoolImageFromFile(u"1"_s, {}, &warnings, source, u"3D"_s, u"DE"_s);
+    EXPECT_TRUE(db.ReadPoolImageToFile(u"1"_s, {}, target, u"DE"_s, u"3D"_s));
+    EXPECT_EQ(folder.Read(u"b.jt"_s), "model"_ba);
+    EXPECT_FALSE(db.ReadPoolImageToFile(u"1"_s, {}, target, u"EN"_s, u"3D"_s));
+    TVakRecord record;
+    db.GetRecord(record, u"POOL"_s, {u"P_IMAGES"_s}, {u"1"_s});
+    EXPECT_EQ(record.Value(u"P_IMGTYPE"_s).toLower(), u"jt"_s);
+
+    // What cannot be read leaves the drawing alone.
+    EXPECT_EQ(warnings, QStringList());
+    db.WritePoolImageFromFile(u"1"_s, {}, &warnings, folder.Path(u"missing.jt"_s), u"3D"_s, u"DE"_s);
+    EXPECT_EQ(warnings.size(), 1);
+    EXPECT_TRUE(db.ReadPoolImageToFile(u"1"_s, {}, target, u"DE"_s, u"3D"_s));
+    EXPECT_EQ(folder.Read(u"b.jt"_s), "model"_ba);
+}
+
 TEST_F(Catalogue, SearchesFindTextsOfTheLanguage)
 {
     config.WriteStringList(u"DATABASE\\LANGUAGESFALLBACK"_s, {u"EN"_s, u"DE"_s});
