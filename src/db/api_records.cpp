@@ -57,6 +57,17 @@ void FreeApiRecordSet(char16_t **texts)
     free(texts);
 }
 
+void CopyListToWideBuffer(const QStringList &list, char16_t *buffer, int capacity)
+{
+    qsizetype size = 2;
+    for (const QString &item : list)
+        size += item.size() + 2;
+    if (size > capacity)
+        throw CVException(WideFormatText(u"The list needs %d characters, the buffer has %d"_s, {size, capacity}));
+    const ApiChars block(WideStringsToNullBasedStringW(list));
+    MoveWideChars(block.get(), buffer, size);
+}
+
 char16_t *AllocApiWideBuffer(int characters)
 {
     return AllocWideChars(characters + 25);

@@ -16,8 +16,23 @@ char16_t **RecordsToApiArray(const TVakRecords &records);
 // Null is ignored.
 void FreeApiRecordSet(char16_t **texts);
 
+// Writes a list into a buffer of the other side. Raises CVException, and writes nothing, when it does not fit.
+void CopyListToWideBuffer(const QStringList &list, char16_t *buffer, int capacity);
+
 // Filled with zeros, a little larger than asked for.
 char16_t *AllocApiWideBuffer(int characters);
+
+// Owns a text, a list, a record or a buffer.
+struct ApiCharsDeleter {
+    void operator()(char16_t *chars) const { FreeWideChars(chars); }
+};
+using ApiChars = std::unique_ptr<char16_t, ApiCharsDeleter>;
+
+// The characters of a text with a zero at the end, for as long as the text lives.
+inline const char16_t *ApiText(const QString &text)
+{
+    return reinterpret_cast<const char16_t *>(text.utf16());
+}
 
 // The content of a stream stays in memory until the host calls ReleaseHostStream with its address.
 const char *LendToHost(std::unique_ptr<TFastMemoryStream> stream);

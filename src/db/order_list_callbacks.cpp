@@ -7,20 +7,9 @@ namespace
 {
 constexpr int CallbackBufferSize = 40000;
 
-// A buffer that a provider writes a text into.
-class CallbackBuffer
+ApiChars NewBuffer()
 {
-public:
-    char16_t *Data() { return m_characters.data(); }
-    QString Text() const { return QString::fromUtf16(m_characters.data()); }
-
-private:
-    std::vector<char16_t> m_characters = std::vector<char16_t>(CallbackBufferSize + 1);
-};
-
-const char16_t *WideChars(const QString &text)
-{
-    return reinterpret_cast<const char16_t *>(text.utf16());
+    return ApiChars(AllocApiWideBuffer(CallbackBufferSize));
 }
 } // namespace
 
@@ -46,13 +35,13 @@ void CallOrderListTextCallback(const OrderListProviders &providers, int index, i
     const OrderListCallbacks *provider = GetOrderListCallbackEntry(providers, index);
     if (!provider || !provider->fieldTexts)
         return;
-    std::array<CallbackBuffer, 4> buffers;
-    provider->fieldTexts(fieldIndex, buffers[0].Data(), buffers[1].Data(), buffers[2].Data(), buffers[3].Data(),
-                         WideChars(language), CallbackBufferSize);
-    group = buffers[0].Text();
-    fieldName = buffers[1].Text();
-    caption = buffers[2].Text();
-    extra = buffers[3].Text();
+    const std::array buffers = {NewBuffer(), NewBuffer(), NewBuffer(), NewBuffer()};
+    provider->fieldTexts(fieldIndex, buffers[0].get(), buffers[1].get(), buffers[2].get(), buffers[3].get(),
+                         ApiText(language), CallbackBufferSize);
+    group = QString::fromUtf16(buffers[0].get());
+    fieldName = QString::fromUtf16(buffers[1].get());
+    caption = QString::fromUtf16(buffers[2].get());
+    extra = QString::fromUtf16(buffers[3].get());
 }
 
 void CallOrderListValueCallback(const OrderListProviders &providers, int index, const QString &group,
@@ -62,11 +51,10 @@ void CallOrderListValueCallback(const OrderListProviders &providers, int index, 
     const OrderListCallbacks *provider = GetOrderListCallbackEntry(providers, index);
     if (!provider || !provider->fieldValue)
         return;
-    CallbackBuffer buffer;
-    using ApiText = std::unique_ptr<char16_t, decltype(&FreeWideChars)>;
-    const ApiText order(RecordToApiText(orderRecord), FreeWideChars);
-    const ApiText row(RecordToApiText(rowRecord), FreeWideChars);
-    provider->fieldValue(WideChars(group), WideChars(fieldName), order.get(), row.get(), buffer.Data(),
-                         CallbackBufferSize, flag ? -1 : 0);
-    value = buffer.Text();
+    const ApiChars buffer = NewBuffer();
+    const ApiChars order(RecordToApiText(orderRecord));
+    const ApiChars row(RecordToApiText(rowRecord));
+    provider->fieldValue(ApiText(group), ApiText(fieldName), order.get(), row.get(), buffer.get(), CallbackBufferSize,
+                         flag ? -1 : 0);
+    value = QString::fromUtf16(buffer.get());
 }

@@ -243,8 +243,7 @@ inline constexpr Entry<void(HostText table, HostText names, HostText values, Hos
 inline constexpr Entry<void(HostText table, HostText names, HostText values)> DeleteRecords{116};
 inline constexpr Entry<void(HostText table, HostText names, HostText values)> DeleteRecordsLike{152};
 inline constexpr Entry<void(HostText table)> DeleteAllRecords{120};
-// The list of what the last write or blob operation reported; true when there is something. Asking again gives the
-// same.
+// What the last write or blob operation reported; false when there is nothing.
 inline constexpr Entry<HostBool(char16_t **messages)> GetMessages{316};
 
 // Blobs

@@ -30,6 +30,10 @@ Result CallHost(Result (*procedure)(Parameters...), Arguments &&...arguments)
     }
 }
 
+// For operations that only a program with files and a database of its own can carry out.
+[[noreturn]] void RefuseInPlugin(const char *operation);
+[[noreturn]] void RaiseNotImplemented(const char *operation);
+
 // Puts a procedure of the library into the record, if there is room for it. What it raises is shown to the user and
 // never reaches the host, which gets 0.
 //
