@@ -9,13 +9,14 @@ const QString partIndexKey = u"SearchMatIndexKey"_s;
 
 // Of the brackets that are open, for all databases: only the user-interface thread edits.
 int depth = 0;
-bool wasValid = false;
+bool hadIndex = false;
 bool dataChanged = false;
 
-bool IsAnyIndexValid(TVakDbsBase &database)
+// One that is being built counts as well: it may have been too early for the change.
+bool HasAnyIndex(TVakDbsBase &database)
 {
-    return IsSearchIndexValid(database) ||
-           (database.GetConnected() && database.ReadKeyValue(partIndexKey) == "Valid"_L1);
+    return database.GetConnected() &&
+           !(database.ReadKeyValue(indexKey).isEmpty() && database.ReadKeyValue(partIndexKey).isEmpty());
 }
 
 void ClearKeyValue(TVakDbsBase &database, const QString &key)
@@ -39,7 +40,7 @@ SearchIndexEdit::SearchIndexEdit(TVakDbsBase &database) : m_database(&database)
     if (depth == 0) {
         dataChanged = false;
         // Read now: another program may start to build the index while this one edits.
-        wasValid = IsSearchIndexAutoInvalidate(database.GetConfig()) && IsAnyIndexValid(database);
+        hadIndex = IsSearchIndexAutoInvalidate(database.GetConfig()) && HasAnyIndex(database);
     }
     ++depth;
 }
@@ -59,7 +60,7 @@ void SearchIndexEdit::End()
     if (!database || --depth > 0 || !dataChanged)
         return;
     dataChanged = false;
-    if (IsSearchIndexAutoInvalidate(database->GetConfig()) && (wasValid || IsAnyIndexValid(*database)))
+    if (IsSearchIndexAutoInvalidate(database->GetConfig()) && (hadIndex || HasAnyIndex(*database)))
         InvalidateSearchIndexes(*database);
 }
 

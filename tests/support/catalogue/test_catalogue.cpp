@@ -1,5 +1,6 @@
 #include "support/catalogue/test_catalogue.h"
 
+#include "db/sample_reader.h"
 #include "support/java_test.h"
 
 #include <filesystem>
@@ -15,6 +16,7 @@ const StoredTempDir &EmptyDatabase()
     static const StoredTempDir folder;
     if (QFile::exists(folder.Native(dataFolder)))
         return folder;
+    StartJava();
     TVakConfigExe config;
     config.SetMainConfigFile(folder.Path(projectFile), true);
     TVakDbsExe database;
@@ -27,12 +29,39 @@ const StoredTempDir &EmptyDatabase()
     database.SetConnected(false);
     return folder;
 }
+
+const QString sampleFile = u"catalogue.cvk"_s;
+
+// Likewise.
+const StoredTempDir &SampleDatabase()
+{
+    static const StoredTempDir folder;
+    if (QFile::exists(folder.Native(dataFolder)))
+        return folder;
+    StartJava();
+    const QString sample = QStringLiteral(SOURCE_DIR "/sample");
+    std::filesystem::copy(sample.toStdString(), folder.Native().toStdString(),
+                          std::filesystem::copy_options::recursive);
+    TVakConfigExe config;
+    config.SetMainConfigFile(folder.Path(sampleFile), true);
+    TVakDbsExe database;
+    database.SetConfig(&config);
+    database.CreateDatabase(true);
+    database.SetConnected(true);
+    WriteSampleTables(database, ReadSampleTables(PathMap::FromNative(sample), *config.GetDataBaseDescription()));
+    database.SetConnected(false);
+    return folder;
+}
 } // namespace
 
-TestCatalogue::TestCatalogue()
+TestCatalogue::TestCatalogue() : TestCatalogue(EmptyDatabase(), projectFile) {}
+
+SampleCatalogue::SampleCatalogue() : TestCatalogue(SampleDatabase(), sampleFile) {}
+
+TestCatalogue::TestCatalogue(const StoredTempDir &source, const QString &projectFile)
 {
-    StartJava();
-    std::filesystem::copy(EmptyDatabase().Native(dataFolder).toStdString(), folder.Native(dataFolder).toStdString());
+    std::filesystem::copy(source.Native().toStdString(), folder.Native().toStdString(),
+                          std::filesystem::copy_options::recursive);
     config.SetMainConfigFile(folder.Path(projectFile), true);
     database.SetConfig(&config);
     database.SetConnected(true);

@@ -13,4 +13,15 @@ public:
     StoredTempDir folder;
     TVakConfigExe config;
     TVakDbsExe database;
+
+protected:
+    // With a copy of a whole catalogue.
+    TestCatalogue(const StoredTempDir &source, const QString &projectFile);
+};
+
+// The same with the sample catalogue in it.
+class SampleCatalogue : public TestCatalogue
+{
+public:
+    SampleCatalogue();
 };
