@@ -4,8 +4,11 @@
 #include "ui/message_dialogs.h"
 #include "ui/progress_dialogs.h"
 #include "ui/small_dialogs.h"
+#include "ui/wizard_form.h"
 
+#include "base/app_loop.h"
 #include "base/error_cascade.h"
+#include "base/path_map.h"
 #include "base/translation.h"
 
 namespace
@@ -43,6 +46,32 @@ void ShowCascade()
     errors.AddFieldError(u"!!Nicht vorhanden"_s, {u"K_VARI"_s, u"K_VER"_s}, esWarning, {u"4711"_s, u"01"_s});
     errors.ShowCascade(TranslateText(u"!!Fehler oder Abbruch durch Benutzer"_s), nullptr, mtError);
 }
+
+class SampleWizard : public WizardForm
+{
+public:
+    SampleWizard() : WizardForm(GetMainWindow())
+    {
+        setWindowTitle(u"Katalog"_s);
+        for (const QString &caption : {u"!!Datei auswählen"_s, u"!!Anmeldeinformationen für den Viewer"_s}) {
+            auto *page = new QWidget;
+            auto *fields = new QFormLayout(page);
+            fields->addRow(u"!!Benutzer:"_s, new QLineEdit);
+            fields->addRow(u"!!Passwort:"_s, new QLineEdit);
+            AddPage({}, caption, page);
+        }
+        AddPage({}, u"!!Dateien werden gepackt"_s, new QListWidget);
+        ResizeToText(90, 25);
+        PrepareLayout();
+        ShowPage(0);
+    }
+
+protected:
+    void Run() override
+    {
+        AppLoop::WaitUntil([this] { return IsCancelled(); }, 2000, this);
+    }
+};
 
 const std::vector<Sample> &Samples()
 {
@@ -104,6 +133,14 @@ const std::vector<Sample> &Samples()
              bool useNTSecurity = false;
              AskLoginInfos(true, user, password, useNTSecurity);
          }},
+        {u"login-stored"_s,
+         [] {
+             const QTemporaryDir folder;
+             TVakConfigExe config;
+             config.SetMainConfigFile(PathMap::FromNative(folder.filePath(u"Katalog.cvk"_s)), true);
+             EditLoginInfos(u"MSSQL"_s, true, config);
+         }},
+        {u"wizard"_s, [] { SampleWizard().ShowModal(); }},
         {u"progress"_s, [] { ShowProgress(false); }},
         {u"progress-without-bar"_s, [] { ShowProgress(true); }},
         {u"lock-wait"_s, ShowLockWait},

@@ -119,6 +119,16 @@ void UpdateMainFormNow()
         mainWindow->repaint();
 }
 
+static bool FocusFirst(const QWidgetList &stops)
+{
+    const auto first = std::find_if(stops.cbegin(), stops.cend(),
+                                    [](const QWidget *stop) { return !stop->isHidden() && stop->isEnabled(); });
+    if (first == stops.cend())
+        return false;
+    (*first)->setFocus();
+    return true;
+}
+
 void SortTabOrderByPosition(QWidget *control)
 {
     if (control->isWindow() && !control->isVisible() && !control->testAttribute(Qt::WA_Resized))
@@ -128,10 +138,15 @@ void SortTabOrderByPosition(QWidget *control)
     for (qsizetype i = 1; i < stops.size(); ++i)
         QWidget::setTabOrder(stops.at(i - 1), stops.at(i));
     // The order is a ring; a window would begin with the control that was made first.
-    const auto first = std::find_if(stops.cbegin(), stops.cend(),
-                                    [](const QWidget *stop) { return !stop->isHidden() && stop->isEnabled(); });
-    if (control->isWindow() && !control->focusWidget() && first != stops.cend())
-        (*first)->setFocus();
+    if (control->isWindow() && !control->focusWidget())
+        FocusFirst(stops);
+}
+
+bool FocusFirstControl(QWidget *parent)
+{
+    QWidgetList stops;
+    CollectTabStops(parent, stops);
+    return FocusFirst(stops);
 }
 
 void FocusControlSafe(QWidget *control)

@@ -14,6 +14,8 @@ void UpdateMainFormNow();
 
 // Tab goes through the controls row by row, from left to right. Controls in the same place keep their order.
 void SortTabOrderByPosition(QWidget *control);
+// In the order of Tab; false when there is none that takes the focus.
+bool FocusFirstControl(QWidget *parent);
 // It and everything around it are visible.
 inline bool IsControlShowing(const QWidget *control)
 {

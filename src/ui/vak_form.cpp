@@ -34,6 +34,37 @@ Object &Existing(Object *object, const char16_t *message)
     return *object;
 }
 
+// Lets Enter press the default button of a panel that is shown outside its form; within the form the dialog does it.
+class PanelEnterKey : public QObject
+{
+public:
+    PanelEnterKey(QWidget *panel, const QWidget *form) : QObject(panel), m_panel(panel), m_form(form)
+    {
+        panel->installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() != QEvent::KeyPress || m_panel->window() == m_form)
+            return false;
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        if (key != Qt::Key_Return && key != Qt::Key_Enter)
+            return false;
+        for (QPushButton *button : m_panel->findChildren<QPushButton *>()) {
+            if (button->isDefault() && button->isVisible()) {
+                button->click();
+                return true;
+            }
+        }
+        return false;
+    }
+
+private:
+    QWidget *const m_panel;
+    const QWidget *const m_form;
+};
+
 void SetSchedulingPolicy(int policy)
 {
     // For this thread, which does the long runs. Unlike a lower priority it can be taken back by everybody.
@@ -198,6 +229,7 @@ void TVakForm::SetMainPanel(QWidget *panel)
 {
     m_mainPanel = panel;
     panel->setProperty(FormProperty, QVariant::fromValue(this));
+    new PanelEnterKey(panel, this);
     EmbedInto(nullptr);
 }
 

@@ -1,6 +1,7 @@
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
-#include "ui/small_dialogs.h"
+#include "ui/program_colors.h"
+#include "ui/wizard_form.h"
 
 #include "support/modal_window.h"
 #include "support/scripted_user.h"
@@ -18,10 +19,13 @@ public:
     {
         auto *panel = new QWidget;
         edit = new QLineEdit(panel);
+        start = new QPushButton(panel);
+        start->setDefault(true);
         SetMainPanel(panel);
     }
 
     QLineEdit *edit;
+    QPushButton *start;
 };
 
 // A form that says what it hears.
@@ -99,6 +103,10 @@ TEST(Forms, ShowTheirPanelInOtherWindows)
     EXPECT_EQ(page->GetMainPanel()->size(), host->size());
     // What is in the panel still belongs to the form.
     EXPECT_EQ(&TVakForm(page->edit).GetConfig(), &config);
+    int started = 0;
+    QObject::connect(page->start, &QPushButton::clicked, [&] { ++started; });
+    QTest::keyClick(page->edit, Qt::Key_Return);
+    EXPECT_EQ(started, 1);
 
     host.reset();
     EXPECT_EQ(page->edit->window(), page.get());
@@ -198,6 +206,90 @@ TEST(ButtonPanel, KeepsTheOrderOfItsButtons)
     form.panel->SetCustomButtonsLeft(true);
     form.panel->SetButtonsVisible({btSchliessen});
     EXPECT_EQ(shownFromLeft(), (QStringList{u"btnSave"_s, u"btnHelp"_s, u"btnSchliessen"_s}));
+}
+
+TEST(Wizard, LeadsThroughItsPagesToTheRun)
+{
+    class Wizard : public WizardForm
+    {
+    public:
+        Wizard()
+        {
+            for (const QString &name : {u"eins"_s, u"zwei"_s, u"drei"_s, u"Ausführung"_s})
+                AddPage(name, name, new QWidget);
+            PrepareLayout();
+            ShowPage(0);
+        }
+        bool CheckPage() override { return valid; }
+        int GetNextPage(int step) const override { return GetPage() + 2 * step; } // without the second page
+        QPushButton *Button(TCVButtonType type) const { return Buttons().GetButton(type); }
+        QString Caption() const { return Title().GetCaption(); }
+
+        bool valid = false;
+        std::function<void()> run;
+
+    protected:
+        void Run() override { run(); }
+    };
+
+    Wizard wizard;
+    wizard.show();
+    EXPECT_FALSE(wizard.Button(btZurueck)->isEnabled());
+    wizard.Button(btWeiter)->click();
+    EXPECT_EQ(wizard.Caption(), u"eins"_s);
+    wizard.valid = true;
+    QTest::keyClick(&wizard, Qt::Key_Return);
+    EXPECT_EQ(wizard.Caption(), u"drei"_s);
+    EXPECT_FALSE(wizard.Button(btWeiter)->isEnabled());
+
+    bool cancelled = false;
+    wizard.run = [&] {
+        EXPECT_EQ(wizard.Caption(), u"Ausführung"_s);
+        EXPECT_FALSE(wizard.Button(btSchliessen)->isVisible());
+        QTest::keyClick(&wizard, Qt::Key_Escape);
+        cancelled = wizard.IsCancelled();
+        throw CVException(u"Der Datenträger ist voll"_s);
+    };
+    ScriptedUser user;
+    user.Expect(u"voll"_s);
+    QTest::keyClick(&wizard, Qt::Key_Return);
+    EXPECT_TRUE(cancelled);
+    EXPECT_TRUE(wizard.isVisible());
+    QTest::keyClick(&wizard, Qt::Key_Escape);
+    EXPECT_FALSE(wizard.isVisible());
+}
+
+TEST(FormHelpers, GiveTheMinimisedProgramAnotherTitle)
+{
+    QWidget window;
+    window.setWindowTitle(u"Katalog"_s);
+    SetMainWindow(&window);
+    window.show();
+    SetApplicationTitleWhenMinimized(u"50 %"_s);
+    EXPECT_EQ(window.windowTitle(), u"Katalog"_s);
+    window.showMinimized();
+    SetApplicationTitleWhenMinimized(u"50 %"_s);
+    SetApplicationTitleWhenMinimized(u"60 %"_s);
+    EXPECT_EQ(window.windowTitle(), u"60 %"_s);
+    window.showNormal();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_EQ(window.windowTitle(), u"Katalog"_s);
+    SetMainWindow(nullptr);
+}
+
+TEST(Theme, ChangesTheColoursItNames)
+{
+    const QPalette palette = QApplication::palette();
+    const StoredTempDir folder;
+    ApplyTheme(folder.Write(u"CVTheme.ini"_s, "[Colormap]\r\nCOLOR_BTNFACE=3368601\r\nCOLOR_THEMEMAIN=255\r\n"));
+    EXPECT_EQ(GetProgramColor(COLOR_BTNFACE), QColor(0x99, 0x66, 0x33));
+    EXPECT_EQ(ResolveColor(TColor(0xFF00000F)), QColor(0x99, 0x66, 0x33));
+    EXPECT_EQ(QApplication::palette().color(QPalette::Window), QColor(0x99, 0x66, 0x33));
+    EXPECT_EQ(GetProgramColor(COLOR_WINDOW), palette.color(QPalette::Base));
+    EXPECT_EQ(GetProgramColor(COLOR_THEMEMAIN), QColor(Qt::red));
+    QApplication::setPalette(palette);
+    ApplyTheme(folder.Path(u"missing.ini"_s));
+    EXPECT_EQ(GetProgramColor(COLOR_THEMEMAIN), QColor(0x00, 0x38, 0x71));
 }
 
 TEST(FormHelpers, SortTabStopsByRows)

@@ -1,0 +1,98 @@
+#include "ui/wizard_form.h"
+
+#include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
+
+#include "base/translation.h"
+
+WizardForm::WizardForm(QObject *owner)
+    : TVakForm(owner), m_title(new TCVTitle), m_pages(new QStackedWidget),
+      m_buttons(new TCVButtonPanel(dsWizard, {btUebernehmen, btSchliessen, btZurueck, btWeiter, btStarten}))
+{
+    m_pages->setObjectName(u"Notebook"_s);
+    m_buttons->OnClickZurueck = [this] { ShowPage(GetNextPage(-1)); };
+    m_buttons->OnClickWeiter = [this] {
+        if (CheckPage())
+            ShowPage(GetNextPage(1));
+    };
+    m_buttons->OnClickStarten = [this] {
+        if (CheckPage())
+            StartRun();
+    };
+    m_buttons->OnClickUebernehmen = [this] {
+        if (CheckPage())
+            SaveSettings();
+    };
+    LayOutDialog(this, m_title, m_buttons)->addWidget(m_pages);
+}
+
+void WizardForm::AddPage(const QString &name, const QString &caption, QWidget *content)
+{
+    content->setObjectName(name);
+    if (content->layout())
+        content->layout()->setContentsMargins({}); // the form has them
+    m_pages->addWidget(content);
+    m_captions << caption;
+}
+
+int WizardForm::GetPageCount() const
+{
+    return m_pages->count();
+}
+
+int WizardForm::GetPage() const
+{
+    return m_pages->currentIndex();
+}
+
+void WizardForm::ShowPage(int page)
+{
+    m_pages->setCurrentIndex(page);
+    m_title->SetCaption(m_captions.at(page));
+    TranslateComponentProperties(m_title);
+    UpdateButtons();
+    if (!FocusFirstControl(m_pages->currentWidget()))
+        m_buttons->GetButton(CanStart() ? btStarten : btWeiter)->setFocus();
+}
+
+void WizardForm::UpdateButtons()
+{
+    const int runPage = GetPageCount() - 1;
+    const bool atRun = GetPage() == runPage;
+    for (const TCVButtonType type : {btUebernehmen, btZurueck, btWeiter, btStarten})
+        m_buttons->SetButtonVisible(type, !atRun);
+    m_buttons->SetButtonVisible(btSchliessen, !m_running);
+    m_buttons->SetButtonVisible(btEnde, m_running);
+    m_buttons->GetButton(btZurueck)->setEnabled(GetPage() > 0);
+    m_buttons->GetButton(btWeiter)->setEnabled(GetPage() < runPage - 1);
+    m_buttons->GetButton(btStarten)->setEnabled(CanStart());
+    m_buttons->GetButton(CanStart() ? btStarten : btWeiter)->setDefault(true);
+}
+
+void WizardForm::StartRun()
+{
+    m_cancelled = false;
+    m_running = true;
+    const auto finish = [this] {
+        m_running = false;
+        UpdateButtons();
+    };
+    try {
+        ShowPage(GetPageCount() - 1);
+        Run();
+    } catch (...) {
+        finish();
+        throw;
+    }
+    finish();
+}
+
+void WizardForm::reject()
+{
+    if (!m_running)
+        TVakForm::reject();
+    else if (ConfirmCancel())
+        m_cancelled = true;
+}
+
+#include "moc_wizard_form.cpp"

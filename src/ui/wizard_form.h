@@ -1,0 +1,67 @@
+#pragma once
+
+#include "ui/vak_form.h"
+
+class QStackedWidget;
+class TCVButtonPanel;
+class TCVTitle;
+
+// Base of the wizards: pages that follow each other below a title with the caption of the page. The last page shows the
+// run; until then "Schließen" leaves the wizard, during the run only "Abbruch" (btEnde) is there.
+//
+//     TFormMakeCD::TFormMakeCD(QObject *owner) : WizardForm(owner)
+//     {
+//         AddPage(u"tshHeader"_s, u"!!Medium auswählen"_s, new HeaderPage);
+//         AddPage(u"tshExport"_s, u"!!Export läuft..."_s, new RunPage);
+//         PrepareLayout();
+//         ShowPage(0);
+//     }
+class WizardForm : public TVakForm
+{
+    Q_OBJECT
+
+public:
+    explicit WizardForm(QObject *owner = nullptr);
+
+    int GetPage() const;
+    // Override to prepare a page; the base shows it and updates the buttons.
+    virtual void ShowPage(int page);
+    // "Weiter" and "Starten" go on only when this is true. It tells the user what is wrong.
+    virtual bool CheckPage() { return true; }
+
+    bool IsRunning() const { return m_running; }
+    // Set by "Abbruch"; the run asks for it, having served the events with AppLoop::ProcessMessages(this).
+    bool IsCancelled() const { return m_cancelled; }
+
+protected:
+    void AddPage(const QString &name, const QString &caption, QWidget *content);
+    int GetPageCount() const;
+    TCVButtonPanel &Buttons() const { return *m_buttons; }
+    TCVTitle &Title() const { return *m_title; }
+
+    // Where "Weiter" (step 1) and "Zurück" (step -1) lead; override to leave pages out.
+    virtual int GetNextPage(int step) const { return GetPage() + step; }
+    // Whether all is said, so that the run can start from this page: the one before the last.
+    virtual bool CanStart() const { return GetPage() == GetPageCount() - 2; }
+    // Override to do more than enable and show the buttons by page.
+    virtual void UpdateButtons();
+
+    // Does the run. The last page is shown and "Schließen" comes back when it is over, also after an exception.
+    virtual void Run() = 0;
+    // Whether the run may be cancelled now; override to ask the user.
+    virtual bool ConfirmCancel() { return true; }
+    // "Übernehmen"; without settings to keep, hide the button.
+    virtual void SaveSettings() {}
+
+    void reject() override;
+
+private:
+    void StartRun();
+
+    TCVTitle *const m_title;
+    QStackedWidget *const m_pages;
+    TCVButtonPanel *const m_buttons;
+    QStringList m_captions; // marked
+    bool m_running = false;
+    bool m_cancelled = false;
+};
