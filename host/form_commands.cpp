@@ -53,7 +53,7 @@ public:
     SampleWizard() : WizardForm(GetMainWindow())
     {
         setWindowTitle(u"Katalog"_s);
-        for (const QString &caption : {u"!!Datei auswählen"_s, u"!!Anmeldeinformationen für den Viewer"_s}) {
+        for (const QString &caption : {u"!!Gesamter Katalog"_s, u"!!Anmeldeinformationen für den Viewer"_s}) {
             auto *page = new QWidget;
             auto *fields = new QFormLayout(page);
             fields->addRow(u"!!Benutzer:"_s, new QLineEdit);
