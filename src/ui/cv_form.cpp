@@ -40,14 +40,7 @@ TCVForm::TCVForm(QObject *owner) : QDialog(NearestWidget(owner)), m_owner(owner)
 
 bool TCVForm::ShowModal()
 {
-    // The wait cursor of the operation that asks does not concern the answer.
-    QList<QCursor> cursors;
-    for (; QApplication::overrideCursor(); QApplication::restoreOverrideCursor())
-        cursors.prepend(*QApplication::overrideCursor());
-    const auto restore = qScopeGuard([&] {
-        for (const QCursor &cursor : cursors)
-            QApplication::setOverrideCursor(cursor);
-    });
+    const UsualCursor cursor;
     return exec() == Accepted;
 }
 

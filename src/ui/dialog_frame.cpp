@@ -202,6 +202,8 @@ void TCVButtonPanel::SetCustomButtonsLeft(bool left)
 
 QPushButton *TCVButtonPanel::GetCancelButton() const
 {
+    if (isHidden())
+        return nullptr;
     for (const Entry &entry : m_buttons) {
         if (entry.type != btCustom && Kinds()[entry.type].role == ButtonKind::Rejects && !entry.button->isHidden())
             return entry.button;

@@ -82,6 +82,18 @@ void CollectTabStops(QWidget *parent, QWidgetList &stops)
 }
 } // namespace
 
+UsualCursor::UsualCursor()
+{
+    for (; QApplication::overrideCursor(); QApplication::restoreOverrideCursor())
+        m_replaced.prepend(*QApplication::overrideCursor());
+}
+
+UsualCursor::~UsualCursor()
+{
+    for (const QCursor &cursor : m_replaced)
+        QApplication::setOverrideCursor(cursor);
+}
+
 QWidget *GetMainWindow()
 {
     return mainWindow;

@@ -4,6 +4,19 @@
 
 class QGroupBox;
 
+// Takes the wait cursor away while it lives: a window that asks something during a long operation can be used.
+class UsualCursor
+{
+public:
+    UsualCursor();
+    ~UsualCursor();
+    UsualCursor(const UsualCursor &) = delete;
+    UsualCursor &operator=(const UsualCursor &) = delete;
+
+private:
+    QList<QCursor> m_replaced;
+};
+
 // The window that people know as the program, and its title.
 QWidget *GetMainWindow();
 void SetMainWindow(QWidget *window);

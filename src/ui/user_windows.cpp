@@ -154,6 +154,7 @@ class UserWindows : public UserInteraction
             for (const int column : {2, 3})
                 files->setColumnWidth(column, TextWidth(dialog, 24));
         }
+        const UsualCursor cursor;
         if (!dialog.exec() || dialog.selectedFiles().isEmpty())
             return false;
         path = PathMap::FromNative(dialog.selectedFiles().constFirst());

@@ -35,6 +35,17 @@ TEST(Program, SpeaksTheLanguageThatIsChosen)
     EXPECT_EQ(RunProgram({u"--authoring"_s}, u"windows"_s).output, u"MainWindow: Katalogbearbeitung\nok\n"_s);
 }
 
+TEST(Program, OpensItsCommonForms)
+{
+    const QStringList names = RunProgram({}, u"form"_s).output.split(u'\n', Qt::SkipEmptyParts);
+    ASSERT_GT(names.size(), 10);
+    QString script;
+    for (const QString &name : names.mid(0, names.size() - 1)) // without the "ok"
+        script += u"form %1\ncomponents\n"_s.arg(name);
+    const Outcome run = RunProgram({}, script);
+    EXPECT_EQ(run.exitCode, 0) << qPrintable(run.output.right(500));
+}
+
 TEST(Program, RunsAJavaMachine)
 {
     const Outcome run = RunProgram({}, u"java-property java.specification.version\nquit\nnever run\n"_s);

@@ -212,6 +212,10 @@ TEST_F(Dialogs, ShowProgressAndStopTheWork)
     QTest::keyClick(&window, Qt::Key_Escape);
     EXPECT_TRUE(display->GetAborted());
     EXPECT_TRUE(window.isVisible());
+
+    window.Start(u"Speichern"_s, false, true, false); // this must not be stopped
+    QTest::keyClick(&window, Qt::Key_Escape);
+    EXPECT_FALSE(display->GetAborted());
 }
 
 TEST_F(Dialogs, DoNotShowShortWork)
