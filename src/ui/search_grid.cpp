@@ -195,18 +195,32 @@ void TFormSimpleSelectSearchGrid::StartSearch()
     const auto failed = qScopeGuard([this] { ShowSearching(m_query.has_value()); });
     UpdateMainFormNow();
 
-    TSqlSelect select;
-    select.SetMainTable(TableName);
     const QString text = GetSearchText();
     const bool hasLetters = UpperCaseText(text) != LowerCaseText(text);
     const QString function = hasLetters ? u"upper"_s : QString();
+    m_select = {};
+    m_select.SetMainTable(TableName);
     if (!text.isEmpty())
-        select.where.AddFunctionCompare({}, function, TableName, SearchField, u"like"_s, function, text + u'*');
+        m_select.where.AddFunctionCompare({}, function, TableName, SearchField, u"like"_s, function, text + u'*');
     if (!m_filterField.isEmpty())
-        select.where.AddValueCompare(u"and"_s, TableName, m_filterField, u"="_s, m_filterValue);
-    AddSearchConditions(select.where);
-    select.orderBy.AddOrderField(TableName, SearchField, omAscending);
-    m_query.emplace(GetDbs(), GetDbs().OpenSqlSelect(select));
+        m_select.where.AddValueCompare(u"and"_s, TableName, m_filterField, u"="_s, m_filterValue);
+    AddSearchConditions(m_select.where);
+    m_select.orderBy.AddOrderField(TableName, SearchField, omAscending);
+    m_lastText.clear();
+    m_rowsRead.clear();
+    m_pageSize = text.isEmpty() ? std::numeric_limits<int>::max() : 500; // rows without text have no place in pages
+    OpenPage();
+}
+
+void TFormSimpleSelectSearchGrid::OpenPage()
+{
+    TSqlSelect page = m_select;
+    page.Limit = m_pageSize;
+    if (!m_lastText.isEmpty())
+        page.where.AddValueCompare(u"and"_s, TableName, SearchField, u">="_s, m_lastText);
+    m_pageRows = 0;
+    m_newRows = 0;
+    m_query.emplace(GetDbs(), GetDbs().OpenSqlSelect(page));
 }
 
 void TFormSimpleSelectSearchGrid::StopSearch()
@@ -229,19 +243,17 @@ bool TFormSimpleSelectSearchGrid::FetchRows()
     try {
         TVakRecord record;
         while (m_query && time.elapsed() < 50) {
-            if (GetDbs().IsEof(*m_query)) {
-                StopSearch();
-                break;
-            }
-            GetDbs().GetAbfrageRecord(*m_query, record);
-            bool accept = true;
-            AcceptRecord(record, accept);
-            if (accept)
-                AddRow(record);
-            if (accept && Grid->RowCount() >= MaxRows)
-                StopSearch();
-            else
+            if (!GetDbs().IsEof(*m_query)) {
+                GetDbs().GetAbfrageRecord(*m_query, record);
                 GetDbs().NextRecord(*m_query);
+                TakeRow(record);
+            } else if (m_pageRows < m_pageSize) {
+                StopSearch();
+            } else {
+                if (m_newRows == 0) // more rows than a page have the same text
+                    m_pageSize *= 2;
+                OpenPage();
+            }
         }
     } catch (const std::exception &e) {
         StopSearch();
@@ -250,6 +262,23 @@ bool TFormSimpleSelectSearchGrid::FetchRows()
     }
     UpdateControls();
     return m_query.has_value();
+}
+
+void TFormSimpleSelectSearchGrid::TakeRow(const TVakRecord &record)
+{
+    ++m_pageRows;
+    m_lastText = record.ValueOrEmpty(SearchField);
+    const size_t row = qHash(record.Values());
+    if (m_rowsRead.contains(row)) // at the end of the page before
+        return;
+    m_rowsRead.insert(row);
+    ++m_newRows;
+    bool accept = true;
+    AcceptRecord(record, accept);
+    if (accept)
+        AddRow(record);
+    if (Grid->RowCount() >= MaxRows)
+        StopSearch();
 }
 
 TFormSimpleSelectSearchGrid::Cells TFormSimpleSelectSearchGrid::GetCells(const TVakRecord &record)

@@ -81,6 +81,8 @@ private:
     void ClearResults();
     void ShowSearching(bool searching);
     void SearchAfterPause();
+    void OpenPage();
+    void TakeRow(const TVakRecord &record);
     bool FetchRows();
     void Confirm();
     void ShowNote(const QString &text);
@@ -96,5 +98,13 @@ private:
     QString m_filterField;
     QString m_filterValue;
     std::function<bool(const QString &, QString &)> m_newEntry;
+
+    // The running search. It reads page by page, for the database would make people wait for all rows at once.
     std::optional<OpenQuery> m_query;
+    TSqlSelect m_select;
+    int m_pageSize = 0;
+    int m_pageRows = 0;
+    int m_newRows = 0;       // of the page
+    QString m_lastText;      // of the search field; the next page begins with it
+    QSet<size_t> m_rowsRead; // hashes of their values
 };
