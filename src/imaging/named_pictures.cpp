@@ -148,7 +148,7 @@ void FillImageListFromStrip(TPngImageList &imageList, const QString &name)
         for (const int pixelRatio : {1, 2, 3}) {
             QPixmap pixmap(QSize(width, strip.Height()) * pixelRatio);
             pixmap.setDevicePixelRatio(pixelRatio);
-            pixmap.fill(Qt::white);
+            pixmap.fill(Qt::transparent);
             QPainter(&pixmap).drawPixmap(-left, 0, strip.Pixmap(pixelRatio));
             icon.addPixmap(pixmap);
         }

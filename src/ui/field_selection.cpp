@@ -36,15 +36,13 @@ public:
         m_name->setTextFormat(Qt::PlainText);
         FillImageListFromStrip(m_icons, u"ImgTableFieldIcon"_s);
 
-        auto *content = new QVBoxLayout;
+        QVBoxLayout *content = LayOutDialog(this, nullptr, m_buttons);
         content->addWidget(m_tree);
         content->addWidget(m_system);
         content->addWidget(m_name);
-        auto *layout = new QVBoxLayout(this);
-        layout->addLayout(content);
-        layout->addWidget(m_buttons);
         PrepareLayout();
         ResizeToText(60, 30);
+        m_tree->setFocus();
 
         m_tree->OnSelect = [this] {
             m_name->setText(SelectedName());

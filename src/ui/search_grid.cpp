@@ -54,6 +54,7 @@ TFormSimpleSelectSearchGrid::TFormSimpleSelectSearchGrid(QObject *owner)
     auto *panel = new QWidget;
     panel->setObjectName(u"PanelMain"_s);
     auto *content = new QGridLayout(panel);
+    content->setContentsMargins({});
     content->addWidget(m_searchLabel, 0, 0);
     content->addWidget(EditSearch, 0, 1);
     content->addWidget(ButtonCancelSearch, 0, 2);
@@ -61,12 +62,11 @@ TFormSimpleSelectSearchGrid::TFormSimpleSelectSearchGrid(QObject *owner)
     content->addWidget(m_progress, 1, 2);
     content->addWidget(Grid, 2, 0, 1, 3);
     content->addWidget(m_note, 2, 0, 1, 3);
-    auto *layout = new QVBoxLayout(this);
-    layout->addWidget(m_title);
+    m_content = LayOutDialog(this, m_title, m_buttons);
     SetMainPanel(panel);
-    layout->addWidget(m_buttons);
     PrepareLayout();
     ResizeToText(70, 30);
+    EditSearch->setFocus();
 
     m_pause.setSingleShot(true);
     m_pause.setInterval(600);
@@ -76,10 +76,7 @@ TFormSimpleSelectSearchGrid::TFormSimpleSelectSearchGrid(QObject *owner)
                 ClearResults();
                 m_pause.start();
             }));
-    connect(EditSearch, &QLineEdit::returnPressed, this, Guarded([this] {
-                if (m_pause.isActive())
-                    SearchAfterPause();
-            }));
+    EditSearch->installEventFilter(this);
     connect(ButtonCancelSearch, &QPushButton::clicked, this, Guarded([this] { StopSearch(); }));
     AppLoop::AddIdleHandler(this, [this] { return FetchRows(); });
     ShowSearching(false);
@@ -87,6 +84,13 @@ TFormSimpleSelectSearchGrid::TFormSimpleSelectSearchGrid(QObject *owner)
 }
 
 TFormSimpleSelectSearchGrid::~TFormSimpleSelectSearchGrid() = default;
+
+void TFormSimpleSelectSearchGrid::EmbedInto(QWidget *parent)
+{
+    TVakForm::EmbedInto(parent);
+    if (!parent)
+        m_content->addWidget(GetMainPanel());
+}
 
 void TFormSimpleSelectSearchGrid::SetColumns(const TStuecklistenFelder &columns)
 {
@@ -139,6 +143,20 @@ void TFormSimpleSelectSearchGrid::UpdateCurrentRow(const TVakRecord &record)
     Grid->SetRow(Grid->GetSelectedRow(), cells.texts, cells.values);
 }
 
+bool TFormSimpleSelectSearchGrid::eventFilter(QObject *watched, QEvent *event)
+{
+    const auto isEnter = [event] {
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        return key == Qt::Key_Return || key == Qt::Key_Enter;
+    };
+    if (watched != EditSearch || event->type() != QEvent::KeyPress || !isEnter())
+        return TVakForm::eventFilter(watched, event);
+    // Whoever presses Enter while typing wants to see results, not to close the form.
+    if (m_pause.isActive())
+        Guarded([this] { SearchAfterPause(); })();
+    return true;
+}
+
 void TFormSimpleSelectSearchGrid::DatabaseChanged()
 {
     StopSearch();
@@ -172,6 +190,13 @@ void TFormSimpleSelectSearchGrid::ShowSearching(bool searching)
     ButtonCancelSearch->setVisible(searching);
     m_progress->SetEnableAnimation(searching);
     m_progress->setVisible(searching);
+    UpdateControls();
+}
+
+void TFormSimpleSelectSearchGrid::AddSearchButton(QPushButton *button)
+{
+    button->setAutoDefault(false);
+    static_cast<QGridLayout *>(GetMainPanel()->layout())->addWidget(button, 0, 2);
 }
 
 void TFormSimpleSelectSearchGrid::SearchAfterPause()

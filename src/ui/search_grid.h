@@ -52,6 +52,7 @@ public:
     void UpdateCurrentRow(const TVakRecord &record);
 
     void DatabaseChanged() override;
+    void EmbedInto(QWidget *parent) override;
 
 protected:
     virtual void StartSearch();
@@ -64,8 +65,12 @@ protected:
     // May return an HTML snippet.
     virtual QString FormatCellText(const QString &fieldName, const QString &value);
 
+    // Where the button is that ends a search; to be shown while there is none.
+    void AddSearchButton(QPushButton *button);
     // As it is searched for.
     QString GetSearchText() const;
+
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
     TCVStringGrid *const Grid;
     QLineEdit *const EditSearch;
@@ -92,6 +97,7 @@ private:
     QLabel *const m_note; // over the empty grid
     TCVBiAutoProgress *const m_progress;
     TCVButtonPanel *const m_buttons;
+    QLayout *m_content = nullptr; // between title and buttons
     QAction *m_copyRecords = nullptr;
     QTimer m_pause;
     TStuecklistenFelder m_columns;

@@ -1,0 +1,225 @@
+#include "ui/data_grid.h"
+
+#include "base/html_snippets.h"
+#include "support/scripted_user.h"
+
+#include <QtTest/QTest>
+
+namespace
+{
+const QString link = u"<html>Blatt 7<a href=\"Index7\">"_s + ImageHtmlSnippet(u"ImgLink_11"_s) + u"</a></html>"_s;
+
+// Five parts with number, name and drawing.
+struct Parts : testing::Test {
+    Parts()
+    {
+        grid.SetColumns({{u"Nummer"_s, 10}, {u"Bezeichnung"_s, 20}, {u"Zeichnung"_s, 20}});
+        grid.OnCellText = [this](int row, int column) { return cells[row][column]; };
+        grid.SetRowCount(5);
+        grid.resize(600, 300);
+        grid.show();
+    }
+
+    QPoint Place(int row, int column) const { return grid.visualRect(grid.model()->index(row, column)).center(); }
+    void Click(int row, int column, Qt::KeyboardModifiers keys = {})
+    {
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, keys, Place(row, column));
+    }
+    void Press(Qt::Key key, Qt::KeyboardModifiers keys = {}) { QTest::keyClick(&grid, key, keys); }
+
+    std::vector<QStringList> cells = {{u"4711"_s, u"Schraube"_s, {}},
+                                      {u"4712"_s, u"Scheibe\r\n\"groß\""_s, {}},
+                                      {u"4713"_s, TextToHtml(u"Mutter & Ring"_s), link},
+                                      {u"4714"_s, u"Bolzen \"A\""_s, {}},
+                                      {u"4715"_s, u"Feder"_s, {}}};
+    DataGrid grid;
+};
+} // namespace
+
+TEST(DataGrid, AsksOnlyForWhatIsInView)
+{
+    DataGrid grid;
+    QSet<int> rows;
+    grid.OnCellText = [&](int row, int) {
+        rows.insert(row);
+        return QString::number(row);
+    };
+    grid.SetColumns({{u"Nummer"_s}});
+    grid.SetRowCount(1'000'000);
+    grid.resize(300, 400);
+    grid.show();
+    grid.grab();
+    grid.SelectRow(999'999);
+    grid.grab();
+    EXPECT_TRUE(rows.contains(0) && rows.contains(999'999));
+    EXPECT_LT(rows.size(), 100);
+}
+
+TEST_F(Parts, AreCopiedAsText)
+{
+    const QString second = u"4712\t\"Scheibe\r\n\"\"groß\"\"\"\t\r\n"_s;
+    const QString third = u"4713\tMutter & Ring\tBlatt 7\r\n"_s;
+    grid.SelectRow(1);
+    Press(Qt::Key_Down, Qt::ShiftModifier);
+    grid.CopySelectedRowsToClipboard(true);
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), u"Nummer\tBezeichnung\tZeichnung\r\n"_s + second + third);
+    Press(Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), (second + third).chopped(2));
+
+    // As the columns are shown.
+    grid.horizontalHeader()->moveSection(1, 0);
+    grid.setColumnHidden(2, true);
+    grid.CopyAllToClipboard(false);
+    EXPECT_TRUE(QGuiApplication::clipboard()->text().startsWith(u"Schraube\t4711\r\n"_s));
+    grid.CopyColumnToClipboard(1, true, false);
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), u"\"Scheibe\r\n\"\"groß\"\"\"\r\n"_s + cells[2][1] + u"\r\n"_s);
+    EXPECT_EQ(GridToStringArray(grid, {{.withHeader = true}}).GetRow(4), (QStringList{u"Bolzen \"A\""_s, u"4714"_s}));
+    EXPECT_EQ(GridToStringArray(grid, {{}, true}).GetRow(2),
+              (QStringList{u"4713"_s, u"Mutter & Ring"_s, u"Blatt 7"_s}));
+}
+
+TEST_F(Parts, TellOfEverySelection)
+{
+    QList<QList<int>> told;
+    grid.OnSelect = [&] { told << grid.GetSelectedRows() + QList<int>{-grid.GetSelectedRow()}; };
+    EXPECT_EQ(grid.GetSelectedRow(), -1);
+    Click(1, 0);
+    Click(3, 1, Qt::ShiftModifier);
+    Click(2, 1, Qt::ControlModifier);
+    Press(Qt::Key_Down);
+    grid.SetRowCount(2);
+    grid.SetRowCount(0);
+    EXPECT_EQ(told.first(), (QList<int>{1, -1}));
+    EXPECT_EQ(told.last(), QList<int>{1});
+    EXPECT_TRUE(told.contains(QList<int>{1, 2, 3, -3}) && told.contains(QList<int>{1, 3, 1}) &&
+                told.contains(QList<int>{3, -3}));
+    EXPECT_LE(told.size(), 8);
+    EXPECT_THROW(grid.SelectRow(0), CVException);
+}
+
+TEST_F(Parts, AreSelectedWithoutMouse)
+{
+    QLineEdit before;
+    QWidget form;
+    auto *layout = new QVBoxLayout(&form);
+    layout->addWidget(&before);
+    layout->addWidget(&grid);
+    form.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    before.setFocus();
+    QTest::keyClick(&before, Qt::Key_Tab);
+    EXPECT_TRUE(grid.hasFocus());
+    EXPECT_EQ(grid.GetSelectedRow(), 0);
+    Press(Qt::Key_Tab);
+    EXPECT_FALSE(grid.hasFocus());
+    layout->removeWidget(&grid);
+    grid.setParent(nullptr);
+    before.setParent(nullptr);
+}
+
+TEST_F(Parts, FollowLinks)
+{
+    QStringList links;
+    grid.OnLink = [&](int row, int column, const QString &target) {
+        links << target + QString::number(row) + QString::number(column);
+    };
+    QPoint picture = Place(2, 2);
+    const int end = grid.columnViewportPosition(2);
+    for (picture.setX(end); picture.x() < end + 200 && links.isEmpty(); picture.rx() += 4)
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, picture);
+    EXPECT_GT(picture.x(), end + 30); // behind the text
+    grid.SelectRow(2);
+    Press(Qt::Key_Space);
+    grid.SelectRow(1);
+    Press(Qt::Key_Space);
+    EXPECT_EQ(links, (QStringList{u"Index722"_s, u"Index722"_s}));
+}
+
+TEST_F(Parts, HaveBoxes)
+{
+    QSet<int> checked = {2};
+    grid.OnCellStyle = [&](int row, int column, CellStyle &style) {
+        if (column == 1)
+            style.check = checked.contains(row) ? Qt::Checked : Qt::Unchecked;
+        style.enabled = row != 3;
+    };
+    grid.OnCheck = [&](int row, int) {
+        if (!checked.remove(row))
+            checked.insert(row);
+    };
+    for (int row : {1, 2, 3}) {
+        grid.SelectRow(row);
+        Press(Qt::Key_Space);
+    }
+    EXPECT_EQ(checked, QSet<int>{1});
+    QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, {grid.columnViewportPosition(1) + 10, Place(4, 1).y()});
+    EXPECT_EQ(checked, (QSet<int>{1, 4}));
+}
+
+TEST_F(Parts, AreEditedInPlace)
+{
+    grid.SetEditor(1, [&](QWidget *parent, int row, int) {
+        return row == 0 ? nullptr : NewListCellEditor(parent, {u"Feder"_s, u"Bolzen"_s}, true);
+    });
+    QStringList edited;
+    grid.OnEdit = [&](int row, int column, const QString &text) {
+        edited << text + QString::number(row * 10 + column);
+    };
+    const auto enter = [&](int row, const QString &text, Qt::Key key) {
+        grid.setCurrentIndex(grid.model()->index(row, 1));
+        Press(Qt::Key_F2);
+        auto *list = grid.findChild<QComboBox *>();
+        if (!list)
+            return false;
+        EXPECT_EQ(list->currentText(), HtmlSnippetToText(cells[row][1], false));
+        list->setEditText(text);
+        if (key)
+            QTest::keyClick(list, key);
+        else
+            grid.EndEditing();
+        QCoreApplication::processEvents();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        return true;
+    };
+    EXPECT_FALSE(enter(0, u"x"_s, Qt::Key_Return));
+    EXPECT_TRUE(enter(2, u"Nagel"_s, Qt::Key_Return));
+    EXPECT_TRUE(enter(3, u"Niet"_s, Qt::Key_Escape));
+    EXPECT_TRUE(enter(4, u"Feder"_s, Qt::Key_Return)); // as before
+    EXPECT_TRUE(enter(4, u"Stift"_s, Qt::Key(0)));
+    EXPECT_EQ(edited, (QStringList{u"Nagel21"_s, u"Stift41"_s}));
+}
+
+TEST_F(Parts, LeaveEnterToTheFormUntilTheyNeedIt)
+{
+    QDialog form;
+    QPushButton button(&form);
+    button.setDefault(true);
+    int pressed = 0;
+    QObject::connect(&button, &QPushButton::clicked, [&] { ++pressed; });
+    grid.setParent(&form);
+    form.show();
+    grid.show();
+    grid.setFocus();
+    grid.SelectRow(1);
+    Press(Qt::Key_Return);
+    EXPECT_EQ(pressed, 1);
+    QList<int> activated;
+    grid.OnActivate = [&](int row) { activated << row; };
+    Press(Qt::Key_Return);
+    Click(2, 1);
+    QTest::mouseDClick(grid.viewport(), Qt::LeftButton, {}, Place(2, 1));
+    EXPECT_EQ(activated, (QList<int>{1, 2}));
+    EXPECT_EQ(pressed, 1);
+    grid.setParent(nullptr);
+}
+
+TEST_F(Parts, ShowWhatGoesWrong)
+{
+    ScriptedUser user;
+    grid.OnCellText = [](int, int) -> QString { throw CVException(u"Keine Verbindung"_s); };
+    grid.grab();
+    EXPECT_EQ(grid.model()->index(0, 0).data().toString(), u"Keine Verbindung"_s);
+    grid.OnSelect = [] { throw CVException(u"Zeile gesperrt"_s); };
+    user.Expect(u"Zeile gesperrt"_s);
+    Click(1, 0);
+}
