@@ -1,6 +1,7 @@
 #include "db/database_routines.h"
 
 #include "base/file_system.h"
+#include "base/general_routines.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "db/model/partslist_columns.h"
@@ -250,7 +251,7 @@ QString GetModuleHeadingLineIfHead(TVakDbs &database, TVisObject &vis, TPluginAp
 
 bool IsRootModuleKey(const QString &vari, const QString &ver)
 {
-    return vari == u'0' && ver.isEmpty();
+    return IsRootKey(vari, ver);
 }
 
 bool IsPlaceholderModuleKey(const QString &vari, const QString &ver)

@@ -20,6 +20,24 @@ DbTransaction::~DbTransaction()
     }
 }
 
+BulkWriting::BulkWriting(IVakDbsNat &db, bool keepTimeStamps)
+    : m_db(db), m_notification(db.GetDbsNotification()), m_keepTimeStamp(db.GetKeepTimeStamp())
+{
+    db.SetDbsNotification(false);
+    if (keepTimeStamps)
+        db.SetKeepTimeStamp(true);
+}
+
+BulkWriting::~BulkWriting()
+{
+    try {
+        m_db.SetDbsNotification(m_notification);
+        m_db.SetKeepTimeStamp(m_keepTimeStamp);
+    } catch (const std::exception &e) {
+        qWarning("Notifications could not be switched on again: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
+}
+
 OpenQuery::~OpenQuery()
 {
     try {

@@ -202,6 +202,22 @@ private:
     IVakDbsNat *m_db;
 };
 
+// For a run that writes many rows: while it lives nobody is told of each and, with keepTimeStamps, they stay as old as
+// they are.
+class BulkWriting
+{
+public:
+    explicit BulkWriting(IVakDbsNat &db, bool keepTimeStamps = false);
+    ~BulkWriting();
+    BulkWriting(const BulkWriting &) = delete;
+    BulkWriting &operator=(const BulkWriting &) = delete;
+
+private:
+    IVakDbsNat &m_db;
+    const bool m_notification;
+    const bool m_keepTimeStamp;
+};
+
 // A query that is closed with its scope.
 class OpenQuery
 {

@@ -135,7 +135,8 @@ void ImportBlob(TVakDbsBase &database, const QString &table, const QString &fiel
         throw CVException(messages.join(u"\r\n"_s));
 }
 
-// Makes the rows of the files the content of the table, in one transaction. False when the run was cancelled.
+// Makes the rows of the files the content of the table, all or none, however many they are. False when the run was
+// cancelled.
 bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QString &folder, const TableFiles &files,
                  const TableImportOptions &options, ProgressReport &progress, bool requireAllRows)
 {
@@ -153,19 +154,13 @@ bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QS
         emptyValues << (field.IsInteger() ? u"0"_s : field.GetName() == "T_STAMP"_L1 ? NowToHexStamp() : QString());
     }
 
-    // The rows stay as old as they are, nobody needs to hear of each, and all are written or none.
+    const BulkWriting bulk(database, true);
     TVakDbsDataBase *backEnd = database.GetVakDbsDataBase();
     const int maxTransactionRows = backEnd ? std::exchange(backEnd->maxTransactionRows, 0) : 0;
-    const bool notification = database.GetDbsNotification();
-    const bool keepTimeStamp = database.GetKeepTimeStamp();
     const auto restore = qScopeGuard([&] {
-        database.SetDbsNotification(notification);
-        database.SetKeepTimeStamp(keepTimeStamp);
         if (backEnd)
             backEnd->maxTransactionRows = maxTransactionRows;
     });
-    database.SetDbsNotification(false);
-    database.SetKeepTimeStamp(true);
 
     DbTransaction transaction(database);
     database.DeleteAllRecords(table.name);
@@ -251,6 +246,27 @@ void RebuildTable(TVakDbsBase &database, const TVakDataBaseTable &table, const Q
         throw CVException(TranslateWideText(u"!!Die Datenbank kann nicht geöffnet werden"_s));
     ReplaceRows(database, table, folder, files, options, progress, true);
 }
+
+TableImportOptions ConversionOptions(const QString &table, bool showDialog,
+                                     const ConvertImportedRecord &onConvertRecord)
+{
+    TableImportOptions options;
+    options.onConvertRecord = onConvertRecord;
+    options.onWarning = [](const QString &warning) { qWarning("%s", qUtf8Printable(warning)); };
+    if (!showDialog)
+        return options;
+    const QString title = TranslateWideText(u"!!Datenbanktabelle wird konvertiert:"_s) + u' ' + table;
+    const std::shared_ptr<ProgressDisplay> display =
+        UserInteraction::Current().StartProgress(title, false, true, false);
+    options.onProgress = [display](bool &, int position, int maxPosition, const QString &text) {
+        display->SetText(text);
+        display->SetBarVisible(maxPosition > 0);
+        display->SetMax(std::max(0, maxPosition));
+        display->SetPosition(position);
+        display->GetAborted(); // serves its window
+    };
+    return options;
+}
 } // namespace
 
 bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QString &folder,
@@ -308,24 +324,7 @@ void ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
         return;
     }
 
-    std::unique_ptr<ProgressDisplay> display;
-    if (showDialog) {
-        const QString title = TranslateWideText(u"!!Datenbanktabelle wird konvertiert:"_s) + u' ' + table;
-        display = UserInteraction::Current().StartProgress(title, false, true, false);
-    }
-    TableImportOptions options;
-    options.onProgress = [&](bool &, int position, int maxPosition, const QString &text) {
-        if (!display)
-            return;
-        display->SetText(text);
-        display->SetBarVisible(maxPosition > 0);
-        display->SetMax(std::max(0, maxPosition));
-        display->SetPosition(position);
-        display->GetAborted(); // serves its window
-    };
-    options.onConvertRecord = onConvertRecord;
-    options.onWarning = [](const QString &warning) { qWarning("%s", qUtf8Printable(warning)); };
-
+    TableImportOptions options = ConversionOptions(table, showDialog, onConvertRecord);
     bool isOnlyCopy = resume;
     const auto deleteFiles = qScopeGuard([&] {
         if (!isOnlyCopy)
@@ -343,25 +342,24 @@ void ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
     ProgressReport progress(options.onProgress, 100);
     const TableFiles files = CheckTableFiles(table, folder, options, progress);
     const TVakDataBaseTable stored = DescribeStoredTable(database, *described);
-    isOnlyCopy = true;
-    try {
-        RebuildTable(database, *described, folder, files, options, progress);
+    const auto rebuild = [&](const TVakDataBaseTable &structure) {
+        isOnlyCopy = true;
+        RebuildTable(database, structure, folder, files, options, progress);
         isOnlyCopy = false;
+    };
+    try {
+        rebuild(*described);
     } catch (const std::exception &e) {
         const QString reason = GetExceptionTextW(e);
         try {
             if (resume)
                 throw; // nobody knows the former structure any more
             options.onConvertRecord = [](const QString &, TVakRecord &, double) {}; // as they were
-            RebuildTable(database, stored, folder, files, options, progress);
-            isOnlyCopy = false;
+            rebuild(stored);
         } catch (const std::exception &) {
-            throw CVException(
-                WideFormatText(
-                    TranslateWideText(
-                        u"!!Die Tabelle %s konnte nicht konvertiert werden. Ihr Inhalt liegt im Ordner %s"_s),
-                    {table, PathMap::ToNative(folder)}) +
-                u"\r\n"_s + reason);
+            const QString message =
+                TranslateWideText(u"!!Die Tabelle %s konnte nicht konvertiert werden. Ihr Inhalt liegt im Ordner %s"_s);
+            throw CVException(WideFormatText(message, {table, PathMap::ToNative(folder)}) + u"\r\n"_s + reason);
         }
         throw;
     }

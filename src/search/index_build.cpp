@@ -89,10 +89,7 @@ bool IndexBuild::Run(IndexBuildMode mode, const std::function<void()> &build)
 
 void IndexBuild::Save(const KeyValues &settings, const std::function<void()> &write)
 {
-    const bool notify = m_database.GetDbsNotification();
-    m_database.SetDbsNotification(false);
-    const auto restore = qScopeGuard([&] { m_database.SetDbsNotification(notify); });
-
+    const BulkWriting bulk(m_database);
     DbTransaction transaction(m_database);
     write();
     // Writing the mark again makes a program that wants to take over wait for the end of the transaction.
