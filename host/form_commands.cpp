@@ -1,5 +1,7 @@
 #include "host/form_commands.h"
 
+#include "host/grid_samples.h"
+
 #include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
 #include "ui/progress_dialogs.h"
@@ -13,11 +15,6 @@
 
 namespace
 {
-struct Sample {
-    QString name;
-    std::function<void()> open;
-};
-
 // Stays open until the next sample, for forms that nobody waits for.
 QPointer<QWidget> shown;
 
@@ -73,10 +70,10 @@ protected:
     }
 };
 
-const std::vector<Sample> &Samples()
+std::vector<FormSample> DialogSamples()
 {
     static const QStringList names = {u"Motor"_s, u"Getriebe"_s, u"Kabine"_s};
-    static const std::vector<Sample> samples = {
+    return {
         {u"info"_s, [] { ShowInfoMessage(TranslateText(u"!!Packen beendet"_s)); }},
         {u"error"_s,
          [] {
@@ -145,13 +142,23 @@ const std::vector<Sample> &Samples()
         {u"progress-without-bar"_s, [] { ShowProgress(true); }},
         {u"lock-wait"_s, ShowLockWait},
     };
+}
+
+const std::vector<FormSample> &Samples()
+{
+    static const std::vector<FormSample> samples = [] {
+        std::vector<FormSample> all = DialogSamples();
+        const std::vector<FormSample> grids = GridSamples();
+        all.insert(all.end(), grids.begin(), grids.end());
+        return all;
+    }();
     return samples;
 }
 
 QStringList ListSamples()
 {
     QStringList names;
-    for (const Sample &sample : Samples())
+    for (const FormSample &sample : Samples())
         names << sample.name;
     return names;
 }
@@ -161,7 +168,7 @@ QStringList OpenSample(const QStringList &arguments)
     delete shown;
     if (arguments.isEmpty())
         return ListSamples();
-    for (const Sample &sample : Samples()) {
+    for (const FormSample &sample : Samples()) {
         if (sample.name == arguments.first()) {
             sample.open();
             return {};
