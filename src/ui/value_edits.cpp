@@ -329,13 +329,13 @@ void PathEdit::Choose()
     bool chosen = false;
     if (m_kind == Folder) {
         if (path.isEmpty())
-            path = InitialDir;
-        chosen = UserInteraction::Current().ChooseFolder(TranslateText(Title), path);
+            path = m_dialog.initialDir;
+        chosen = UserInteraction::Current().ChooseFolder(TranslateText(m_dialog.title), path);
     } else {
-        const FileRequest request{.title = TranslateText(Title),
-                                  .filter = Filter,
-                                  .filterIndex = FilterIndex,
-                                  .initialDir = path.isEmpty() ? InitialDir : UniExtractFileDir(path)};
+        const FileRequest request{.title = TranslateText(m_dialog.title),
+                                  .filter = TranslateText(m_dialog.filter),
+                                  .filterIndex = m_dialog.filterIndex,
+                                  .initialDir = path.isEmpty() ? m_dialog.initialDir : UniExtractFileDir(path)};
         chosen = UserInteraction::Current().ChooseFile(request, path);
     }
     if (chosen)

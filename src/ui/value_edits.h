@@ -152,11 +152,14 @@ public:
     enum Kind { File, Folder };
     explicit PathEdit(Kind kind, QWidget *parent = nullptr);
 
-    // Of the dialog behind the button.
-    QString Title;
-    QString Filter; // descriptions and patterns in turn, separated by "|"
-    int FilterIndex = 0;
-    QString InitialDir; // while the edit is empty
+    // How the dialog behind the button opens.
+    struct Dialog {
+        QString title;
+        QString filter; // descriptions and patterns in turn, separated by "|"
+        int filterIndex = 0;
+        QString initialDir; // while the edit is empty
+    };
+    void SetDialog(const Dialog &dialog) { m_dialog = dialog; }
 
 protected:
     QString TextOfValue(const QString &value) const override;
@@ -166,4 +169,5 @@ private:
     void Choose();
 
     const Kind m_kind;
+    Dialog m_dialog;
 };

@@ -1,0 +1,94 @@
+#include "ui/panels.h"
+
+#include "ui/guarded.h"
+
+TCVAdvancedPanel::TCVAdvancedPanel(QWidget *parent)
+    : QFrame(parent), m_minimize(new QToolButton), m_caption(new QLabel), m_extText(new QLabel), m_content(new QWidget)
+{
+    setFrameStyle(QFrame::StyledPanel);
+    m_minimize->setAutoRaise(true);
+    m_minimize->setArrowType(Qt::DownArrow);
+    m_minimize->setFocusPolicy(Qt::StrongFocus);
+    m_caption->setTextFormat(Qt::PlainText);
+    m_extText->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
+    m_extText->hide();
+
+    auto *bar = new QFrame;
+    bar->setAutoFillBackground(true);
+    bar->setBackgroundRole(QPalette::Button);
+    auto *captions = new QHBoxLayout(bar);
+    captions->addWidget(m_caption, 1);
+    captions->addWidget(m_extText);
+    captions->addWidget(m_minimize);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(bar);
+    layout->addWidget(m_content);
+
+    connect(m_minimize, &QToolButton::clicked, this, [this] { SetMinimized(!IsMinimized()); });
+    connect(m_extText, &QLabel::linkActivated, this,
+            Guarded([this](const QString &link) { DoExtTextLinkClick(link); }));
+}
+
+QString TCVAdvancedPanel::GetCaption() const
+{
+    return m_caption->text();
+}
+
+void TCVAdvancedPanel::SetCaption(const QString &caption, bool bold)
+{
+    m_caption->setText(caption);
+    QFont font;
+    font.setBold(bold);
+    m_caption->setFont(font);
+}
+
+void TCVAdvancedPanel::SetExtText(const QString &text, const QColor &linkColor)
+{
+    QPalette colors;
+    if (linkColor.isValid())
+        colors.setColor(QPalette::Link, linkColor);
+    m_extText->setPalette(colors);
+    m_extText->setText(text);
+    m_extText->setHidden(text.isEmpty());
+}
+
+void TCVAdvancedPanel::DoExtTextLinkClick(const QString &link)
+{
+    if (OnExtTextLinkClick)
+        OnExtTextLinkClick(link);
+}
+
+bool TCVAdvancedPanel::IsMinimized() const
+{
+    return m_content->isHidden();
+}
+
+void TCVAdvancedPanel::SetMinimized(bool minimized)
+{
+    m_content->setHidden(minimized);
+    m_minimize->setArrowType(minimized ? Qt::RightArrow : Qt::DownArrow);
+}
+
+void TCVAdvancedPanel::SetMinimizeButtonVisible(bool visible)
+{
+    m_minimize->setVisible(visible);
+}
+
+TCVVirtualScrollBox::TCVVirtualScrollBox(QWidget *parent) : QAbstractScrollArea(parent)
+{
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+}
+
+void TCVVirtualScrollBox::SetScrollBarVisible(Qt::Orientation bar, bool visible)
+{
+    const Qt::ScrollBarPolicy policy = visible ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff;
+    if (bar == Qt::Horizontal)
+        setHorizontalScrollBarPolicy(policy);
+    else
+        setVerticalScrollBarPolicy(policy);
+}
+
+#include "moc_panels.cpp"
