@@ -275,16 +275,19 @@ QStringList SetValue(const QStringList &arguments)
 QStringList Click(const QStringList &arguments)
 {
     QWidget *component = ReachableComponent(arguments.first());
-    if (auto *button = qobject_cast<QAbstractButton *>(component))
+    if (auto *button = qobject_cast<QAbstractButton *>(component)) {
         ShowingErrors([&] { button->click(); });
-    else
-        QTest::mouseClick(component, Qt::LeftButton);
+        return {};
+    }
+    QWidget *part = component->childAt(component->rect().center()); // that a click in the middle reaches
+    QTest::mouseClick(part ? part : component, Qt::LeftButton);
     return {};
 }
 
 QWidget *KeyReceiver()
 {
-    QWidget *component = QApplication::focusWidget();
+    QWidget *popup = QApplication::activePopupWidget(); // a menu takes keys without the focus
+    QWidget *component = popup ? popup->focusWidget() : QApplication::focusWidget();
     if (!component)
         component = FrontWindow();
     CheckReachable(component);

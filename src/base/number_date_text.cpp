@@ -305,6 +305,8 @@ TDateTime ParseDateByFormat(const QString &dateText, const QString &format, cons
 QString ShortDateFormat()
 {
     QString format = QLocale().dateFormat(QLocale::ShortFormat);
+    if (format.contains("MMM"_L1)) // the name of the month, which nobody could type
+        return u"yyyy-MM-dd"_s;
     return format.contains("yyyy"_L1) ? format : format.replace("yy"_L1, "yyyy"_L1);
 }
 

@@ -56,7 +56,7 @@ TDateTime StampToDateDef(const QString &text, TDateTime fallback);
 TDateTime CompactDateToDateTime(const QString &text);
 bool IsCompactDate(const QString &text);
 TDateTime ParseDateByFormat(const QString &dateText, const QString &format, const QString &separator);
-// The locale's, for QLocale::toString, always with a year of four digits.
+// The locale's, for QLocale::toString, always in numbers and with a year of four digits.
 QString ShortDateFormat();
 QString AppendTimeStamp(const QString &text);
 QString VariantToText(const QVariant &value);

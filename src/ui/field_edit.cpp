@@ -123,8 +123,17 @@ void FieldEdit::MarkInvalid(const QString &message)
         return;
     m_marked = !message.isEmpty();
     QPalette colors;
-    if (m_marked)
-        colors.setColor(QPalette::Text, GetProgramColor(COLOR_ERRORINDICATION));
+    if (m_marked) {
+        const QColor mark = GetProgramColor(COLOR_ERRORINDICATION);
+        const QColor paper = colors.color(QPalette::Base);
+        const auto mix = [](int a, int b) { return (a + 6 * b) / 7; };
+        const QColor tinted(mix(mark.red(), paper.red()), mix(mark.green(), paper.green()),
+                            mix(mark.blue(), paper.blue()));
+        for (const auto text : {QPalette::Text, QPalette::ButtonText})
+            colors.setColor(text, mark);
+        for (const auto background : {QPalette::Base, QPalette::Button})
+            colors.setColor(background, tinted);
+    }
     m_control->setPalette(colors);
     m_control->setToolTip(message);
 }

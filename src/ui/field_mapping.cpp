@@ -3,6 +3,7 @@
 #include "ui/choice_edits.h"
 #include "ui/dialog_frame.h"
 #include "ui/field_selection.h"
+#include "ui/form_helpers.h"
 #include "ui/value_edits.h"
 
 #include "base/translation.h"
@@ -73,6 +74,8 @@ private:
     {
         auto *edit = new TextFieldEdit;
         edit->setObjectName(name);
+        edit->setMinimumWidth(TextWidth(*this, 40));
+        edit->SetCharCase(ecUpperCase);
         edit->AddButton(u"ImgDb_12"_s, u"!!Feld auswählen"_s, [this, edit, table] {
             FieldSelection selection{.tables = {table}, .addTextTypes = true, .includeMultiLanguage = true};
             for (const int type :

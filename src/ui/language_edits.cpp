@@ -45,11 +45,10 @@ void TCVMemoEdit::EditLines()
 class LinesEdit::Lines : public QPlainTextEdit
 {
 public:
-    explicit Lines(const LinesEdit &edit) : m_edit(edit)
-    {
-        setTabChangesFocus(true);
-        setMinimumHeight(fontMetrics().lineSpacing() * 3);
-    }
+    explicit Lines(const LinesEdit &edit) : m_edit(edit) { setTabChangesFocus(true); }
+
+    QSize sizeHint() const override { return {QPlainTextEdit::sizeHint().width(), fontMetrics().lineSpacing() * 6}; }
+    QSize minimumSizeHint() const override { return {0, fontMetrics().lineSpacing() * 3}; }
 
 protected:
     void insertFromMimeData(const QMimeData *source) override { insertPlainText(m_edit.CleanText(source->text())); }
@@ -101,7 +100,8 @@ public:
     {
         setFocusPolicy(Qt::ClickFocus); // the text is what Tab goes to
         setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
-        setMinimumContentsLength(3);
+        setSizeAdjustPolicy(AdjustToContents);
+        setMinimumContentsLength(0);
         setModel(new QStandardItemModel(0, 2, this));
         auto *list = new QTreeView;
         list->setHeaderHidden(true);
@@ -154,6 +154,7 @@ TCVSprachEdit::TCVSprachEdit(TCVSprachEditorType editorType, bool multiLine, QWi
     m_texts.SetFileMode(editorType == FileEditCtrl || editorType == DirEditCtrl);
     AddControl(m_editor);
     AddControlInFront(m_languages);
+    layout()->setAlignment(m_languages, Qt::AlignTop);
     m_editor->OnChange = [this] {
         if (m_updating || !m_texts.HasLanguage(GetLanguage()))
             return;

@@ -73,19 +73,23 @@ void TextFieldEdit::SetMaxLength(int length)
 void TextFieldEdit::ApplyMaxLength(const QString &text)
 {
     const int limit = GetMaxLength() > 0 ? GetMaxLength() : std::numeric_limits<int>::max();
+    const int cursor = m_line->cursorPosition(); // it would go to the end
     m_line->setMaxLength(std::max(limit, int(text.size())));
+    m_line->setCursorPosition(cursor);
 }
 
 void TextFieldEdit::SetChoices(const QStringList &texts)
 {
-    QToolButton *button = AddButton({}, u"!!Werte anzeigen"_s);
+    auto *menu = new QMenu(this);
+    for (const QString &text : texts) {
+        const QAction *action = menu->addAction(QString(text).replace(u'&', "&&"_L1));
+        connect(action, &QAction::triggered, this, [=, this] { SetText(text); });
+    }
+    QToolButton *button = AddButton({}, u"!!Werte anzeigen"_s, [=, this] {
+        menu->setMinimumWidth(width());
+        menu->popup(mapToGlobal(rect().bottomLeft()));
+    });
     button->setArrowType(Qt::DownArrow);
-    button->setPopupMode(QToolButton::InstantPopup);
-    auto *menu = new QMenu(button);
-    for (const QString &text : texts)
-        connect(menu->addAction(QString(text).replace(u'&', "&&"_L1)), &QAction::triggered, this,
-                [=, this] { SetText(text); });
-    button->setMenu(menu);
 }
 
 bool TextFieldEdit::HandleKey(QKeyEvent &event)
@@ -118,6 +122,7 @@ void TextFieldEdit::TextEdited(const QString &text)
 void TextFieldEdit::FocusLeft()
 {
     MarkInvalid(FindError());
+    m_line->setCursorPosition(0); // so that a long text shows its beginning
 }
 
 TCVStringEditAutoComplete::TCVStringEditAutoComplete(QWidget *parent)
@@ -295,7 +300,12 @@ QString TCVPriceEdit::TextOfValue(const QString &value) const
 
 QString TCVPriceEdit::ValueOfText(const QString &text) const
 {
-    return NormalizePriceForStorage(ValidateAndFormat(text, u'.'), m_config);
+    return ValidateAndFormat(text, u'.');
+}
+
+void TCVPriceEdit::SetValue(const QString &value)
+{
+    TextFieldEdit::SetValue(GetError(value).isEmpty() ? ValueOfText(value) : value);
 }
 
 void TCVPriceEdit::FocusLeft()

@@ -125,6 +125,7 @@ public:
 
     // The configuration must outlive the edit.
     void Init(const QString &table, const QString &field, TVakConfig &config);
+    void SetValue(const QString &value) override;
     void SetMaxLength(int) override {} // the settings of the field say how many digits there can be
 
 protected:

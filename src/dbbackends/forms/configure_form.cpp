@@ -1,0 +1,96 @@
+#include "dbbackends/forms/configure_form.h"
+
+#include "base/translation.h"
+#include "dbbackends/forms/h2_config_dialog.h"
+#include "dbbackends/forms/login_dialog.h"
+#include "dbbackends/h2_backend.h"
+#include "dbbackends/native_database.h"
+#include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
+
+static void ShowSettings(TVakDbsDataBaseSQL &backEnd)
+{
+    if (auto *h2 = dynamic_cast<TVakDbsDataBaseH2 *>(&backEnd)) {
+        TDialogH2Config dialog(*h2, GetMainWindow());
+        dialog.LoadSettings();
+        dialog.ShowModal();
+    }
+}
+
+void InstallDatabaseDialogs()
+{
+    GetDatabaseDialogs().configure = ShowSettings;
+    GetDatabaseDialogs().login = [](const QString &typeName, const QString &server, const QString &database,
+                                    QString &user, QString &password) {
+        return TVakLoginDialog(typeName, server, database, user, password).Execute(user, password);
+    };
+}
+
+TConfigureForm::TConfigureForm(TVakDbsDataBaseSQL &backEnd, QObject *owner)
+    : TVakForm(owner), m_backEnd(backEnd), m_maxTransactionRows(new QSpinBox)
+{
+    m_maxTransactionRows->setObjectName(u"EditMaxTransaktion"_s);
+    m_maxTransactionRows->setRange(0, 10'000'000);
+    m_maxTransactionRows->setSpecialValueText(TranslateText(u"!!Unbegrenzt"_s));
+}
+
+void TConfigureForm::Arrange(QLayout *controls, QFormLayout *fields)
+{
+    fields->addRow(u"!!Anzahl der maximalen Datensätze pro Transaktion"_s, m_maxTransactionRows);
+    auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
+    buttons->OnClickOk = [this] { TakeOver(); };
+    QVBoxLayout *layout = LayOutDialog(this, nullptr, buttons);
+    layout->addLayout(controls);
+    layout->addLayout(fields);
+    PrepareLayout();
+}
+
+TVakConfig &TConfigureForm::Config() const
+{
+    return m_backEnd.GetConfig();
+}
+
+QString TConfigureForm::Key(const QString &name) const
+{
+    return m_backEnd.GetConfigSection() + u'\\' + name;
+}
+
+void TConfigureForm::LoadSettings()
+{
+    m_maxTransactionRows->setValue(Config().ReadInteger(Key(u"MaxTransactionRows"_s), m_backEnd.maxTransactionRows));
+}
+
+void TConfigureForm::StoreSettings()
+{
+    ConfigCache settings(Config());
+    WriteSettings();
+    Config().WriteInteger(Key(u"MaxTransactionRows"_s), m_maxTransactionRows->value());
+    settings.Finish();
+    if (m_backEnd.IsConnected()) {
+        m_backEnd.Disconnect();
+        DbLogin login;
+        m_backEnd.Connect(login);
+    }
+}
+
+QString TConfigureForm::GetConfigureValue(TDBConfigureValue value) const
+{
+    return value == maxTransactionRows ? QString::number(m_maxTransactionRows->value()) : QString();
+}
+
+void TConfigureForm::SetConfigureValue(TDBConfigureValue value, const QString &text)
+{
+    if (value == maxTransactionRows)
+        m_maxTransactionRows->setValue(text.toInt());
+}
+
+void TConfigureForm::TakeOver()
+{
+    if (!CheckSettings())
+        return;
+    if (StoresSettings)
+        StoreSettings();
+    accept();
+}
+
+#include "moc_configure_form.cpp"

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "ui/vak_form.h"
+
+class QFormLayout;
+class QSpinBox;
+class TVakDbsDataBaseSQL;
+
+// Lets the back ends show their login and their settings. Host and library call it once at start.
+void InstallDatabaseDialogs();
+
+// The settings of databases, for those who keep them apart from the live configuration.
+enum TDBConfigureValue {
+    serverMode,
+    dataPath,
+    localPath,
+    serverName,
+    server_Port,
+    serverDatabase,
+    serverTableSpace,
+    serverAlias,
+    supportTransactions,
+    maxTransactionRows,
+    netWorkLibrary,
+    useWindowsAuthentification,
+    useSnapShotIsolation,
+    useCLOBS,
+    useDeleteInsteadOfUpdate,
+    useNativeClient,
+    useNVarcharMax
+};
+constexpr int DBConfigureValueCount = 17;
+
+// Base of the dialogs with the settings of one type of database. A descendant makes its controls, puts those that all
+// have behind them and calls Arrange.
+class TConfigureForm : public TVakForm
+{
+    Q_OBJECT
+
+public:
+    // Of the live configuration.
+    virtual void LoadSettings();
+    // The database is connected again with them, if it was connected.
+    void StoreSettings();
+    // With false OK only closes the dialog: its values are then set and read one by one. Each dialog knows only some.
+    bool StoresSettings = true;
+    virtual QString GetConfigureValue(TDBConfigureValue value) const;
+    virtual void SetConfigureValue(TDBConfigureValue value, const QString &text);
+
+protected:
+    TConfigureForm(TVakDbsDataBaseSQL &backEnd, QObject *owner);
+    // The fields get the limit for the rows of a transaction as their last one.
+    void Arrange(QLayout *controls, QFormLayout *fields);
+    // False, after a message, keeps the dialog open.
+    virtual bool CheckSettings() { return true; }
+    // Called within a bracket of the configuration.
+    virtual void WriteSettings() = 0;
+
+    TVakConfig &Config() const;
+    QString Key(const QString &name) const; // in the back end's section
+    TVakDbsDataBaseSQL &BackEnd() const { return m_backEnd; }
+
+private:
+    void TakeOver();
+
+    TVakDbsDataBaseSQL &m_backEnd;
+    QSpinBox *const m_maxTransactionRows;
+};

@@ -1,0 +1,119 @@
+#include "dbbackends/forms/h2_config_dialog.h"
+
+#include "base/registry.h"
+#include "base/translation.h"
+#include "dbbackends/h2_backend.h"
+#include "ui/form_helpers.h"
+#include "ui/value_edits.h"
+
+namespace
+{
+const QString defaultFolder = u"Data"_s;
+constexpr int defaultPort = 9299;
+
+// The mode with its settings, which can be changed only while it is chosen.
+QLayout *Below(QRadioButton *mode, const QString &name, QFormLayout *settings)
+{
+    auto *box = new QGroupBox;
+    box->setObjectName(name);
+    box->setLayout(settings);
+    box->setEnabled(mode->isChecked());
+    QObject::connect(mode, &QRadioButton::toggled, box, &QWidget::setEnabled);
+    auto *layout = new QVBoxLayout;
+    layout->addWidget(mode);
+    layout->addWidget(box);
+    return layout;
+}
+
+template <typename Widget>
+Widget *Named(const QString &name, Widget *widget)
+{
+    widget->setObjectName(name);
+    return widget;
+}
+} // namespace
+
+TDialogH2Config::TDialogH2Config(TVakDbsDataBaseH2 &backEnd, QObject *owner)
+    : TConfigureForm(backEnd, owner), m_localMode(Named(u"cbxLocalMode"_s, new QRadioButton(u"!!Lokaler Modus"_s))),
+      m_serverMode(Named(u"cbxServerMode"_s, new QRadioButton(u"!!Server-Modus"_s))),
+      m_dataFolder(Named(u"DirectoryEditData"_s, new PathEdit(PathEdit::Folder))),
+      m_localFolder(Named(u"DirectoryEditLocal"_s, new PathEdit(PathEdit::Folder))),
+      m_server(Named(u"edtServer"_s, new QLineEdit)), m_port(Named(u"edtPort"_s, new QSpinBox)),
+      m_database(Named(u"edtServerPath"_s, new QLineEdit)), m_password(Named(u"edtPassword"_s, new QLineEdit))
+{
+    setObjectName(u"DialogH2Config"_s);
+    setWindowTitle(u"!!H2-Datenbank konfigurieren"_s);
+    for (PathEdit *edit : {m_dataFolder, m_localFolder}) {
+        edit->SetDialog({.title = u"!!Datenbankverzeichnis auswählen"_s, .initialDir = GetSpecialFolderPath(0)});
+        edit->setMinimumWidth(TextWidth(*this, 50));
+    }
+    m_localMode->setChecked(true);
+    m_port->setRange(0, 65535);
+    m_port->setToolTip(WideFormatText(TranslateText(u"!!Standard: %d"_s), {defaultPort}));
+    m_password->setEchoMode(QLineEdit::Password);
+    m_password->setEnabled(false);
+    m_password->setToolTip(u"!!Das Passwort kann nicht geändert werden!"_s);
+
+    auto *local = new QFormLayout;
+    local->addRow(u"!!Allgemein:"_s, m_dataFolder);
+    local->addRow(u"!!Lokal:"_s, m_localFolder);
+    auto *server = new QFormLayout;
+    server->addRow(u"!!Server:"_s, m_server);
+    server->addRow(u"!!Port:"_s, m_port);
+    server->addRow(u"!!Datenbank:"_s, m_database);
+    auto *fields = new QFormLayout;
+    fields->addRow(u"!!Passwort:"_s, m_password);
+    auto *controls = new QVBoxLayout;
+    controls->addLayout(Below(m_localMode, u"gbxLocalMode"_s, local));
+    controls->addLayout(Below(m_serverMode, u"gbxServerMode"_s, server));
+    Arrange(controls, fields);
+}
+
+void TDialogH2Config::LoadSettings()
+{
+    TConfigureForm::LoadSettings();
+    TVakConfig &config = Config();
+    (config.ReadBool(Key(u"ServerMode"_s), false) ? m_serverMode : m_localMode)->setChecked(true);
+    const QString dataKey = Key(u"Verzeichnis\\Data"_s);
+    const QString dataFolder = config.ExpandFileName(dataKey, config.ReadString(dataKey, defaultFolder));
+    m_dataFolder->SetValue(dataFolder);
+    m_localFolder->SetValue(config.ReadFileName(Key(u"Verzeichnis\\Local"_s), dataFolder));
+    m_server->setText(config.ReadString(Key(u"Server"_s)));
+    m_port->setValue(config.ReadInteger(Key(u"Port"_s), defaultPort));
+    m_database->setText(config.ReadString(Key(u"ServerPath"_s)));
+    QString password;
+    if (BackEnd().GetLoginPassword(password))
+        m_password->setText(u"********"_s); // says only that there is one
+}
+
+bool TDialogH2Config::CheckSettings()
+{
+    // The name becomes part of an address and of file names.
+    constexpr auto forbidden = "!#$%&()+,-./:;=@[\\]^`{}~"_L1;
+    QStringList found;
+    for (const QChar ch : m_database->text()) {
+        if (m_serverMode->isChecked() && forbidden.contains(ch) && !found.contains(QString(ch)))
+            found.prepend(ch);
+    }
+    if (found.isEmpty())
+        return true;
+    ShowErrorMessage(TranslateText(u"!!Es sind folgende Zeichen für den Datenbanknamen nicht erlaubt"_s) + u"\r\n"_s +
+                     found.join(u' '));
+    FocusControlSafe(m_database);
+    return false;
+}
+
+void TDialogH2Config::WriteSettings()
+{
+    TVakConfig &config = Config();
+    config.WriteBool(Key(u"ServerMode"_s), m_serverMode->isChecked());
+    config.WriteString(Key(u"Server"_s), m_server->text());
+    config.WriteInteger(Key(u"Port"_s), m_port->value());
+    config.WriteString(Key(u"ServerPath"_s), m_database->text());
+    if (m_localFolder->GetValue().isEmpty())
+        m_localFolder->SetValue(m_dataFolder->GetValue());
+    config.WriteFileName(Key(u"Verzeichnis\\Data"_s), m_dataFolder->GetValue());
+    config.WriteFileName(Key(u"Verzeichnis\\Local"_s), m_localFolder->GetValue());
+}
+
+#include "moc_h2_config_dialog.cpp"
