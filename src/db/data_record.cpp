@@ -49,12 +49,14 @@ void TEditMultiSprachListe::Load() const
 
 bool TEditMultiSprachListe::IsMultiLanguageField(int index) const
 {
-    return index < m_record.FieldCount() &&
+    return index >= 0 && index < m_record.FieldCount() &&
            m_database->GetConfig().GetDataBaseDescription()->IsMultiLanguageField(m_table, m_record.Names().at(index));
 }
 
 TVakMultiSprache *TEditMultiSprachListe::GetTexts(int index)
 {
+    if (!m_loaded && !IsMultiLanguageField(index))
+        return nullptr; // plain values are asked for most often, and need no texts
     Load();
     return index >= 0 && index < int(m_texts.size()) && m_texts[index] ? &*m_texts[index] : nullptr;
 }
@@ -431,12 +433,12 @@ void TVakDatenSatz::UpdateRow(TVakDbsBase &database, QStringList *warnings, bool
     DbTransaction transaction(database);
     const TVakRecord textNumbers = StoreTexts(database, false, &added);
     const TVakRecord row = RowToWrite(database, textNumbers);
-    const auto inHierarchy = [&](const QString &field) {
+    const auto hasChanged = [&](const QString &field) {
         return m_current.ValueOrEmpty(field) != m_original.ValueOrEmpty(field);
     };
     if (m_table == mat)
         UpdateMatRecord(database, m_keyFields, m_keyValues, row, &added);
-    else if (m_table == katalog && std::ranges::any_of(hierarchyFields, inHierarchy))
+    else if (m_table == katalog && std::ranges::any_of(hierarchyFields, hasChanged))
         UpdateKatalogRecord(database, m_keyFields, m_keyValues, row, &added);
     else
         database.UpdateRecord(m_table, m_keyFields, m_keyValues, row, &added);

@@ -46,9 +46,10 @@ private:
 // languages. What belongs to the catalogue (materials, documents, parts-list entries ...) derives from it, keeps its
 // own data by value, and fills in what hangs on a row in other tables.
 //
-// Fields are named with their table because descendants may span several. A table that is not the record's own raises
-// CVException, as does a field that it lacks. Rows of other tables that are written along belong into the same
-// transaction; an override that wants to write the plain row alone calls the base: node.TVakDatenSatz::Insert(...).
+// Fields are named with their table because descendants may span several, as an assembly with its material does; they
+// override these operations for the other tables. A table that is not the record's own raises CVException, as does a
+// field that it lacks. Rows of other tables that are written along belong into the same transaction; an override that
+// wants to write the plain row alone calls the base: node.TVakDatenSatz::Insert(...).
 class TVakDatenSatz
 {
 public:

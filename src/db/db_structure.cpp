@@ -16,11 +16,24 @@ const struct {
     {3.5, 3.6, u"POOL"_s, u"P_IMAGES"_s, u"POOLENTRY"_s, u"PE_IMAGES"_s},
     {3.5, 3.6, u"POOL"_s, u"P_VER"_s, u"POOLENTRY"_s, u"PE_VER"_s},
 };
+
+// After a failure: what went wrong first is what people need to know.
+template <typename Reopen>
+void TryToReopen(const Reopen &reopen)
+{
+    try {
+        reopen();
+    } catch (const std::exception &e) {
+        qWarning("The database could not be opened again: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
+}
 } // namespace
 
 bool TVakDbsBase::CreateDatabase(bool setVersion, QStringList *messages, double version, const QStringList &keepTables)
 {
-    SetConnected(false);
+    const bool connected = GetConnected();
+    if (!CloseConnection(false))
+        return false;
     TVakConfig &config = GetConfig();
     const double oldVersion = config.GetDataBaseVersion();
     try {
@@ -41,9 +54,13 @@ bool TVakDbsBase::CreateDatabase(bool setVersion, QStringList *messages, double 
             if (TVakDbsDataBase *backend = GetVakDbsDataBase())
                 backend->DeleteDatabase();
         }
-        return CreateTables(description, {}, true, messages);
+        const bool created = CreateTables(description, {}, true, messages);
+        if (connected)
+            SetConnected(true);
+        return created;
     } catch (...) {
         config.SetDataBaseVersion(oldVersion);
+        TryToReopen([&] { SetConnected(connected); });
         throw;
     }
 }
@@ -107,12 +124,7 @@ bool TVakDbsBase::CreateTables(const TVakDataBaseDescription &description, const
             created = true;
         }
     } catch (...) {
-        try {
-            restore();
-        } catch (const std::exception &e) {
-            // What went wrong first is what people need to know.
-            qWarning("The database could not be opened again: %s", qUtf8Printable(GetExceptionTextW(e)));
-        }
+        TryToReopen(restore);
         throw;
     }
     restore();

@@ -147,9 +147,12 @@ private:
             WriteStringToFile(file, QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2));
             return file;
         }
-        const bool written = m_database.ExportBlobToFile(m_table, m_keyFields, record.GetValueList(m_keyFields),
-                                                         m_names.at(column.index), file);
-        return written && IsExistingFile(file) ? file : QString();
+        m_database.ExportBlobToFile(m_table, m_keyFields, record.GetValueList(m_keyFields), m_names.at(column.index),
+                                    file);
+        if (QueryFileSize(file) > 0)
+            return file;
+        UniDeleteFile(file);
+        return {};
     }
 
     TVakDbsBase &m_database;

@@ -146,6 +146,57 @@ TEST_F(Catalogue, DrawingsAreKeptByLanguageAndUsage)
     EXPECT_EQ(folder.Read(u"b.jt"_s), "model"_ba);
 }
 
+TEST_F(Catalogue, ChaptersLeadToDocuments)
+{
+    config.SetPdfPath(folder.Path(u"docs"_s));
+    db.InsertRecord(u"KAPITEL"_s,
+                    {{u"K_SPRACH"_s, u"DE"_s},
+                     {u"K_KNOTEN"_s, u"0"_s},
+                     {u"K_KNVER"_s, {}},
+                     {u"K_LFDNR"_s, u"00001"_s},
+                     {u"K_VSPRACH"_s, u"DE"_s},
+                     {u"K_VKNOTEN"_s, u"7"_s},
+                     {u"K_VKNVER"_s, {}},
+                     {u"K_TEXT"_s, u"Wartung"_s},
+                     {u"K_DSPRACH"_s, u"DE"_s},
+                     {u"K_NR"_s, u"D1"_s},
+                     {u"K_NRVER"_s, {}}},
+                    nullptr);
+    db.InsertRecord(u"DOKU"_s,
+                    {{u"D_SPRACH"_s, u"DE"_s}, {u"D_NR"_s, u"D1"_s}, {u"D_VER"_s, {}}, {u"D_FILE"_s, u"a.pdf"_s}},
+                    nullptr);
+    EXPECT_EQ(db.GetKapitelText(u"DE"_s, u"0"_s, {}, u"00001"_s), u"Wartung"_s);
+    EXPECT_EQ(db.GetKapitelTextByReference(u"DE"_s, u"7"_s, {}), u"Wartung"_s);
+    EXPECT_EQ(db.GetKapitelTextByReference(u"EN"_s, u"7"_s, {}), QString());
+    TVakRecords rows;
+    db.ReadKapitelRowsOfNode(rows, u"DE"_s, u"0"_s, {});
+    EXPECT_EQ(rows.Count(), 1);
+    db.ReadKapitelRowsByReference(rows, u"DE"_s, u"7"_s, {});
+    EXPECT_EQ(rows.Count(), 1);
+    db.ReadKapitelRowsOfDocument(rows, u"DE"_s, u"D1"_s, {});
+    EXPECT_EQ(rows.Count(), 1);
+    EXPECT_EQ(db.GetNextKapitelLfdNr(u"DE"_s, u"0"_s, {}), u"00002"_s);
+    QString path, stored;
+    db.GetDokuFile(u"DE"_s, u"D1"_s, {}, path, stored);
+    EXPECT_EQ(path, folder.Path(u"docs\\a.pdf"_s));
+    EXPECT_EQ(db.ExpandDokuFileName(u"https://x.org/a.pdf"_s), u"https://x.org/a.pdf"_s);
+}
+
+TEST_F(Catalogue, OrdersBelongToTheirUser)
+{
+    for (const QString &table : {u"BEST_H"_s, u"BESTELL"_s}) {
+        for (const QString &user : {u"a"_s, u"b"_s})
+            db.InsertRecord(table, {{u"B_USER"_s, user}, {u"B_SATZID"_s, u"1"_s}}, nullptr);
+    }
+    TVakRecords rows;
+    db.ReadOrders(rows, false, {}, u"a"_s);
+    EXPECT_EQ(rows.Count(), 1);
+    db.ReadOrders(rows, true, u"2"_s, u"a"_s);
+    EXPECT_EQ(rows.Count(), 0);
+    TVakRecord header;
+    EXPECT_TRUE(db.ReadOrderHeader(header, u"b"_s, u"1"_s));
+}
+
 TEST_F(Catalogue, SearchesFindTextsOfTheLanguage)
 {
     config.WriteStringList(u"DATABASE\\LANGUAGESFALLBACK"_s, {u"EN"_s, u"DE"_s});

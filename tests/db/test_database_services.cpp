@@ -44,6 +44,25 @@ TEST_F(DatabaseServices, NewDatabasesMatchTheirDescription)
     EXPECT_EQ(messages, QStringList());
 }
 
+TEST_F(DatabaseServices, DatabasesAreCreatedWholeOrInPart)
+{
+    db.InsertRecord(u"MAT"_s, {{u"M_MATNR"_s, u"1"_s}, {u"M_VER"_s, {}}}, nullptr);
+    db.InsertRecord(u"ICONS"_s, {{u"I_ICON"_s, u"1"_s}}, nullptr);
+    EXPECT_TRUE(db.CreateDatabase(false, nullptr, 0, {u"MAT"_s}));
+    EXPECT_TRUE(db.GetConnected());
+    EXPECT_EQ(db.GetTableRecordCount(u"MAT"_s), 0);
+    EXPECT_EQ(db.GetTableRecordCount(u"ICONS"_s), 1);
+
+    EXPECT_TRUE(CreateDatabaseWithRetry(db, true, nullptr, 4.5));
+    EXPECT_EQ(config.GetDataBaseVersion(), 4.5);
+    EXPECT_EQ(db.GetTableRecordCount(u"ICONS"_s), 0);
+    EXPECT_FALSE(db.TableExists(u"USERSETTINGS"_s)); // is younger
+    EXPECT_TRUE(db.CheckDatabaseStructure(nullptr, false, {}));
+    EXPECT_TRUE(db.CreateNewDatabase(true));
+    EXPECT_EQ(config.GetDataBaseVersion(), 5.9);
+    EXPECT_TRUE(db.TableExists(u"USERSETTINGS"_s));
+}
+
 TEST_F(DatabaseServices, DifferencesOfTheStructureAreNamed)
 {
     TVakDataBaseDescription description;
