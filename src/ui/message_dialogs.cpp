@@ -1,5 +1,6 @@
 #include "ui/message_dialogs.h"
 
+#include "base/file_system.h"
 #include "base/translation.h"
 
 bool ExecuteInputQuery(const QString &caption, const QString &prompt, QString &value)
@@ -31,6 +32,14 @@ bool ExecuteSaveFileDialog(const QString &defaultExt, const QString &filter, con
                                                   .defaultExt = defaultExt,
                                                   .initialDir = initialDir},
                                                  fileName);
+}
+
+FileRequest PrepareSaveDialog(const QString &fileName)
+{
+    const QString folder = UniExtractFileDir(fileName);
+    if (!folder.isEmpty())
+        UniForceDirectories(folder); // otherwise the dialog begins elsewhere
+    return {.open = false, .title = TranslateText(u"!!Speichern unter"_s), .initialDir = folder};
 }
 
 int ChooseCommandLink(const QString &instruction, const QStringList &items, const QList<bool> &enabled)

@@ -20,6 +20,8 @@ bool ExecuteOpenFileDialog(const QString &defaultExt, const QString &filter, con
                            const QString &title, QString &fileName);
 bool ExecuteSaveFileDialog(const QString &defaultExt, const QString &filter, const QString &initialDir,
                            const QString &title, QString &fileName, int filterIndex = 0);
+// For saving under another name, beginning in the folder of the file, which is made when it is missing.
+FileRequest PrepareSaveDialog(const QString &fileName);
 
 // One large button for each item: its first line in bold, the others below it. Returns the index, -1 when cancelled.
 int ChooseCommandLink(const QString &instruction, const QStringList &items, const QList<bool> &enabled = {});
