@@ -1,4 +1,5 @@
 #include "ui/dialog_frame.h"
+#include "ui/edit_helpers.h"
 #include "ui/form_helpers.h"
 #include "ui/program_colors.h"
 #include "ui/wizard_form.h"
@@ -275,6 +276,22 @@ TEST(FormHelpers, GiveTheMinimisedProgramAnotherTitle)
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_EQ(window.windowTitle(), u"Katalog"_s);
     SetMainWindow(nullptr);
+}
+
+TEST(EditHelpers, NameTheFilesThatAreMissing)
+{
+    const StoredTempDir folder;
+    TCVMultiFileEdit edit;
+    ScriptedUser user;
+    user.Expect(u"mindestens eine Datei"_s);
+    EXPECT_FALSE(CheckFileSelection(edit, true));
+    EXPECT_TRUE(CheckFileSelection(edit, false));
+    const QString missing = folder.Path(u"missing.txt"_s);
+    edit.SetFiles({folder.Write(u"there.txt"_s), missing});
+    user.Expect(u"gefunden:\r\n\r\n"_s + missing);
+    EXPECT_FALSE(CheckFileSelection(edit, true));
+    edit.SetFiles({folder.Path(u"there.txt"_s)});
+    EXPECT_TRUE(CheckFileSelection(edit, true));
 }
 
 TEST(Theme, ChangesTheColoursItNames)
