@@ -14,16 +14,15 @@ public:
     explicit TVakKapitelTreeView(QObject *owner = nullptr);
 
     std::function<void()> OnSelectionChange; // while the database is connected
-    std::function<void()> OnItemStart;       // an entry without others below it
+    std::function<void()> OnItemStart;       // for an entry without others below it
 
-    // The tree is built anew now, or when updates are enabled. The caption of the root is in the given language, or in
-    // that of the user.
+    // Shows only what passes the record filter; before the tree is built.
+    void SetApplyFilter(bool apply) { m_applyFilter = apply; }
+    // The tree is built anew, now or as soon as updates are enabled. The root has its caption in the given language, or
+    // in that of the user.
     void SetStartPosition(const TDokuKapitelPosition &position, const QString &language = {});
     void RebuildIfPending(const QString &language);
     void SetUpdateEnabled(bool enabled) override;
-    // Shows only what passes the record filter.
-    void SetApplyFilter(bool apply) { m_applyFilter = apply; }
-    bool IsEmpty() const;
 
     // The selection stays when the position is not found.
     void SelectPosition(const TDokuKapitelPosition &position);
@@ -34,8 +33,18 @@ public:
     void GetSelectedEntry(QString &language, QString &chapter, QString &version, QString &runningNumber) const;
 
 private:
+    void ReadTreeIconSettings();
+    void BuildChapterTree(const QString &language);
+    void AddEntry(DataTreeItem &parent, const TVakRecord &row);
+    void FillItem(DataTreeItem &item, const TVakRecord &row);
+    void EnsureFilled(DataTreeItem &item);
+    void UpdateIcon(DataTreeItem &item);
+    DataTreeItem *Find(DataTreeItem &item, const TDokuKapitelPosition &position, const TKapitelVerwendung &usage);
+    void Refresh();
+
     DataTree *const m_tree;
     TDokuKapitelPosition m_start;
+    QString m_iconField; // of KAPITEL, whose values have pictures; empty: all items are books
     bool m_rebuildPending = false;
     bool m_applyFilter = false;
 };
@@ -48,17 +57,18 @@ class TFormSerialStartShowKapitelTree : public TFormDetailStartFormBase
 public:
     explicit TFormSerialStartShowKapitelTree(QObject *owner = nullptr);
 
-    void SetApplyFilter(bool apply) { m_chapters->SetApplyFilter(apply); }
+    void SetApplyFilter(bool apply);
 
-    void SetStartParameters(const QString &, const QString &) override;
+    void SetStartParameters(const QString &parameter1, const QString &parameter2) override;
     void SetPageActive(bool active) override;
-    bool IsEmpty() override { return m_chapters->IsEmpty(); }
+    bool IsEmpty() override;
     bool StartSelected() override;
-    Target GetSelectedTarget() override;
+    Target GetSelectedTarget() override { return {.kind = u"D"_s, .node = u"DOKU"_s}; }
 
 private:
     void Refresh();
 
     TVakKapitelTreeView *const m_chapters;
-    bool m_refreshPending = false;
+    bool m_applyFilter = false;
+    bool m_refreshPending = false; // until the page is active
 };

@@ -9,18 +9,13 @@ class TFormBrannokStartDlgEinstiegMain : public TFormMultiPageStart
 
 public:
     explicit TFormBrannokStartDlgEinstiegMain(QObject *owner = nullptr);
+    static TFormMultiPageStart *New(QObject *owner) { return new TFormBrannokStartDlgEinstiegMain(owner); }
 
     void LanguageChanged() override;
 
 protected:
     void PagesChanged() override {}
-    void hideEvent(QHideEvent *event) override;
 };
-
-inline TFormMultiPageStart *NewBrannokStartForm(QObject *owner)
-{
-    return new TFormBrannokStartDlgEinstiegMain(owner);
-}
 
 // The authoring program shows what the viewer will show.
 void PreviewStartDialog(QObject *mainWindow);

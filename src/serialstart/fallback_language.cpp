@@ -1,3 +1,143 @@
 #include "serialstart/fallback_language.h"
 
+#include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
+
+#include "base/translation.h"
+#include "db/record_filter.h"
+
+namespace
+{
+const QString choiceKey = u"USER\\Plugin\\BrannokStart\\SetFallbackLanguage"_s;
+
+// Null when the catalogue names none.
+TVakFilterTyp *FindCriterion(TVakConfig &config, TVakFilter &filter)
+{
+    const QString name = config.ReadString(u"Plugin\\BrannokStart\\General\\FallbackLanguage"_s);
+    return name.isEmpty() ? nullptr : filter.FindByName(name);
+}
+} // namespace
+
+QString GetBrannokFallbackLanguage(TVakConfig &config)
+{
+    if (!config.GetPelmarIstRunning())
+        return config.ReadString(choiceKey, u"EN"_s);
+    TVakFilter filter;
+    filter.LoadFromConfig(config, nullptr);
+    const TVakFilterTyp *criterion = FindCriterion(config, filter);
+    return criterion ? criterion->FilterValue.value(0, u"EN"_s) : u"EN"_s;
+}
+
+void SetBrannokFallbackLanguage(TVakConfig &config, const QString &language, TVakFilter *filter)
+{
+    const QString former = GetBrannokFallbackLanguage(config);
+    TVakFilter own;
+    if (!filter)
+        own.LoadFromConfig(config, nullptr);
+    if (TVakFilterTyp *criterion = FindCriterion(config, filter ? *filter : own)) {
+        criterion->FilterValue.clear();
+        criterion->AddValue(language);
+        criterion->FilterAktiv = true;
+    }
+    if (!filter)
+        own.SaveStateToConfig(config);
+    if (language == former)
+        return;
+    config.WriteString(choiceKey, language);
+    if (!config.GetPelmarIstRunning())
+        ShowUpdateHint();
+}
+
+void ShowUpdateHint()
+{
+    ShowInfoMessage(TranslateText(u"!!Durch die Änderung der Rückfallsprache/Rücksetzen der Benutzereinstellungen ist "
+                                  "es nötig nach Aktualisierungen zu suchen."_s) +
+                    "\r\n"_L1 + TranslateText(u"!!Bitte führen Sie den Menüpunkt \"Optionen/Aktualisierung\" aus"_s));
+}
+
+// Puts the choice into force.
+static void ApplyChoice(const TVakForm &form, const FallbackLanguageChoice &choice)
+{
+    SetBrannokFallbackLanguage(form.GetConfig(), choice.GetLanguage(), nullptr);
+    form.GetDbs().NotifyFilterChanged();
+}
+
+FallbackLanguageChoice::FallbackLanguageChoice(QWidget *parent)
+    : QWidget(parent), m_german(new QRadioButton(u"!!Deutsch"_s)), m_english(new QRadioButton(u"!!Englisch"_s))
+{
+    setObjectName(u"pnlLanguage"_s);
+    m_german->setObjectName(u"rgrGerman"_s);
+    m_english->setObjectName(u"rgrEnglish"_s);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    for (QRadioButton *button : {m_german, m_english}) {
+        layout->addWidget(button);
+        connect(button, &QRadioButton::clicked, this, Guarded([this] {
+                    if (OnChoose)
+                        OnChoose();
+                }));
+    }
+}
+
+void FallbackLanguageChoice::SetLanguage(const QString &language)
+{
+    (language == "DE"_L1 ? m_german : m_english)->setChecked(true);
+}
+
+QString FallbackLanguageChoice::GetLanguage() const
+{
+    return m_german->isChecked() ? u"DE"_s : u"EN"_s;
+}
+
+TFormFallBackLanguage::TFormFallBackLanguage(QObject *owner) : TVakForm(owner)
+{
+    setObjectName(u"FormFallBackLanguage"_s);
+    setWindowTitle(u"!!Rückfallsprache für Dokumentation einstellen"_s);
+    auto *choice = new FallbackLanguageChoice;
+    auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
+    QVBoxLayout *layout =
+        LayOutDialog(this, new TCVTitle(u"!!Bitte wählen Sie Ihre Rückfallsprache für die Dokumentation"_s), buttons);
+    layout->addWidget(choice);
+    layout->addStretch();
+    PrepareLayout();
+
+    choice->SetLanguage(GetBrannokFallbackLanguage(GetConfig()));
+    buttons->OnClickOk = [this, choice] {
+        ApplyChoice(*this, *choice);
+        accept();
+    };
+}
+
+void ShowFallbackLanguageDialog(QObject *mainWindow)
+{
+    TFormFallBackLanguage(mainWindow).ShowModal();
+}
+
+TFormStartConfigurationDialog::TFormStartConfigurationDialog(QObject *owner)
+    : TFormDetailStartFormBase(owner), m_choice(new FallbackLanguageChoice)
+{
+    setObjectName(u"FormStartConfigurationDialog"_s);
+    auto *panel = new QWidget;
+    panel->setObjectName(u"pnlMain"_s);
+    auto *group = new QGroupBox(u"!!Rückfallsprache"_s);
+    group->setObjectName(u"gbxLanguage"_s);
+    (new QVBoxLayout(group))->addWidget(m_choice);
+    auto *layout = new QVBoxLayout(panel);
+    layout->addWidget(group);
+    layout->addStretch();
+    SetMainPanel(panel);
+    PrepareLayout();
+    m_choice->OnChoose = [this] { ApplyChoice(*this, *m_choice); };
+}
+
+void TFormStartConfigurationDialog::SetStartParameters(const QString &, const QString &)
+{
+    m_choice->SetLanguage(GetBrannokFallbackLanguage(GetConfig()));
+}
+
+void TFormStartConfigurationDialog::FillFilterExtra(TVakFilter &filter)
+{
+    SetBrannokFallbackLanguage(GetConfig(), m_choice->GetLanguage(), &filter);
+}
+
 #include "moc_fallback_language.cpp"

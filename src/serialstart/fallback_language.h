@@ -2,7 +2,6 @@
 
 #include "ui/start_page.h"
 
-class QGroupBox;
 class QRadioButton;
 
 // Where a document is missing in the user's language, that of the fallback language is shown, "DE" or "EN". The choice
@@ -16,24 +15,27 @@ void SetBrannokFallbackLanguage(TVakConfig &config, const QString &language, TVa
 // Documents that were not delivered before may now be missing: tells the user to update.
 void ShowUpdateHint();
 
+class FallbackLanguageChoice : public QWidget
+{
+public:
+    explicit FallbackLanguageChoice(QWidget *parent = nullptr);
+
+    void SetLanguage(const QString &language);
+    QString GetLanguage() const;
+
+    std::function<void()> OnChoose; // the user has
+
+private:
+    QRadioButton *const m_german;
+    QRadioButton *const m_english;
+};
+
 class TFormFallBackLanguage : public TVakForm
 {
     Q_OBJECT
 
 public:
     explicit TFormFallBackLanguage(QObject *owner = nullptr);
-
-    void LoadChoice();
-    void ApplyChoice(TVakFilter *filter);
-
-protected:
-    void showEvent(QShowEvent *event) override;
-
-private:
-    void ApplyNow();
-
-    QRadioButton *const m_german;
-    QRadioButton *const m_english;
 };
 
 // The command of the menus.
@@ -47,9 +49,9 @@ class TFormStartConfigurationDialog : public TFormDetailStartFormBase
 public:
     explicit TFormStartConfigurationDialog(QObject *owner = nullptr);
 
-    void SetStartParameters(const QString &, const QString &) override { m_language->LoadChoice(); }
-    void FillFilterExtra(TVakFilter &filter) override { m_language->ApplyChoice(&filter); }
+    void SetStartParameters(const QString &parameter1, const QString &parameter2) override;
+    void FillFilterExtra(TVakFilter &filter) override;
 
 private:
-    TFormFallBackLanguage *const m_language;
+    FallbackLanguageChoice *const m_choice;
 };

@@ -4,69 +4,34 @@
 #include "ui/vak_form.h"
 
 class QLabel;
-class QLineEdit;
 class QPushButton;
+class TextFieldEdit;
 
-// Base of panels in which the number of a machine is entered. The number is checked when somebody asks for the result.
-class TBaseSearchEngineNumber : public TVakForm
-{
-    Q_OBJECT
-
-public:
-    using TVakForm::TVakForm;
-
-    std::function<void()> OnActivity; // the user is working here
-    std::function<void()> OnValidated;
-    std::function<void()> OnStart;
-
-    virtual QString GetNumber() const = 0;
-    virtual MachineTarget FindTarget(const QString &number) = 0;
-    virtual void ApplyToFilter(TVakFilter &filter) = 0;
-    // For Enter; false when it does not start from here.
-    virtual bool MakeStartDefault() = 0;
-    virtual void FocusFirst() = 0;
-    virtual void Reset();
-
-    // Where the number entered leads.
-    const MachineTarget &GetTarget();
-    bool IsValid() { return GetTarget().IsFound(); }
-    // The number has changed.
-    void MarkPending();
-
-protected:
-    virtual void UpdateState() = 0;
-    void DoActivity();
-    void DoStart();
-
-private:
-    void Validate();
-
-    bool m_pending = false;
-    MachineTarget m_target;
-};
-
-// Series and serial number.
-class TFormBrannokSearchMaschineNr : public TBaseSearchEngineNumber
+// Opens a machine by its series and serial number. Every change is looked up at once, and the answer says what is
+// wrong. Enter in either field starts.
+class TFormBrannokSearchMaschineNr : public TVakForm
 {
     Q_OBJECT
 
 public:
     explicit TFormBrannokSearchMaschineNr(QObject *owner = nullptr);
 
-    QString GetNumber() const override;
-    MachineTarget FindTarget(const QString &number) override { return FindMachine(GetDbs(), number); }
-    void ApplyToFilter(TVakFilter &filter) override;
-    bool MakeStartDefault() override;
-    void FocusFirst() override;
-    // Unless the user is working here.
-    void Reset() override;
+    std::function<void()> OnValidated; // what was entered has changed
+    std::function<void()> OnStart;
 
-protected:
-    void UpdateState() override;
+    const MachineTarget &GetTarget() const { return m_target; }
+    bool IsValid() const { return m_target.isFound; }
+    // Looks it up again: catalogue, filter or language may be others.
+    void Validate();
+    void ApplyToFilter(TVakFilter &filter) const;
+    void FocusFirst();
+    // Empties the fields unless the user works in them.
+    void Reset();
 
 private:
-    QLineEdit *const m_model;
-    QLineEdit *const m_serialNumber;
+    TextFieldEdit *const m_model;
+    TextFieldEdit *const m_serialNumber;
     QLabel *const m_answer;
     QPushButton *const m_start;
+    MachineTarget m_target;
 };

@@ -47,6 +47,7 @@ private:
     std::vector<TFormDetailStartFormBase *> m_pages;
     QString m_parameter1;
     QString m_parameter2;
+    QStringList m_missingFields; // that the user was told of
 };
 
 using StartFormClass = TFormMultiPageStart *(*)(QObject *owner);

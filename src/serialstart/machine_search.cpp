@@ -1,0 +1,157 @@
+#include "serialstart/machine_search.h"
+
+#include "base/translation.h"
+#include "db/database_routines.h"
+#include "db/record_filter.h"
+
+namespace
+{
+enum class WayToStart { Open, Hidden, Circular };
+
+// Goes up from node to node; rows of STRUKT lie in S_KNOTEN and open S_VKNOTEN.
+WayToStart FindWayToStart(TVakDbs &database, const StructureNode &from)
+{
+    const QList<StructureNode> startNodes = ReadStrukturRootNodes(database.GetConfig());
+    QSet<StructureNode> visited = {from};
+    QList<StructureNode> waiting = {from};
+    bool hidden = false;
+    while (!waiting.isEmpty()) {
+        const StructureNode node = waiting.takeFirst();
+        TVakRecords rows;
+        database.GetRecords(rows, u"STRUKT"_s, {u"S_VKNOTEN"_s, u"S_VVER"_s}, {node.node, node.version});
+        if (rows.Count() == 0)
+            return WayToStart::Open;
+        ApplyDisplayFilter(database, u"STRUKT"_s, rows);
+        if (rows.Count() == 0) {
+            hidden = true;
+            continue;
+        }
+        if (startNodes.contains(node))
+            return WayToStart::Open;
+        for (const TVakRecord &row : rows) {
+            const StructureNode above{row.Value(u"S_KNOTEN"_s), row.Value(u"S_VER"_s)};
+            if (!visited.contains(above)) {
+                visited.insert(above);
+                waiting << above;
+            }
+        }
+    }
+    return hidden ? WayToStart::Hidden : WayToStart::Circular;
+}
+
+QString HiddenText(const QString &module)
+{
+    return WideFormatText(TranslateWideText(u"!!%s ist durch den eingestellten Filter ausgeblendet."_s), {module});
+}
+
+// With the series that people can have meant, those that begin alike.
+QString UnknownSeriesText(TVakDbs &database, const QString &series)
+{
+    QString text = WideFormatText(TranslateWideText(u"!!Die Baureihe %s gibt es in diesem Katalog nicht."_s), {series});
+    TVakRecords products;
+    database.GetAllRecords(products, u"U_PRODUCTS"_s);
+    ApplyDisplayFilter(database, u"U_PRODUCTS"_s, products);
+    QStringList similar;
+    for (const TVakRecord &product : products) {
+        const QString module = product.Value(u"P_MODNO"_s);
+        if (module.size() == 5 && module.startsWith(series.first(2)))
+            similar << QString(module).remove(u'.');
+    }
+    if (similar.isEmpty())
+        return text;
+    similar.removeDuplicates();
+    similar.sort();
+    return text + u' ' +
+           WideFormatText(TranslateWideText(u"!!Ähnliche Baureihen: %s"_s), {similar.mid(0, 8).join(u", "_s)});
+}
+} // namespace
+
+MachineTarget FindStructureNode(TVakDbs &database, const QString &module, const QString &version)
+{
+    MachineTarget target{.module = module, .version = version};
+    if (module.isEmpty() && version.isEmpty())
+        return target;
+    TVakRecords rows;
+    database.GetRecords(rows, u"STRUKT"_s, {u"S_KVARI"_s, u"S_KVER"_s}, {module, version});
+    if (rows.Count() == 0) {
+        target.problem = WideFormatText(
+            TranslateWideText(u"!!%s hat keinen Startknoten in der Navigationsstruktur des Katalogs."_s), {module});
+        return target;
+    }
+    const bool isFiltering = database.GetFilter().IsFiltering();
+    ApplyDisplayFilter(database, u"STRUKT"_s, rows);
+    target.problem = HiddenText(module);
+    for (const TVakRecord &row : rows) {
+        const StructureNode node{row.Value(u"S_KNOTEN"_s), row.Value(u"S_VER"_s)};
+        const WayToStart way = isFiltering ? FindWayToStart(database, node) : WayToStart::Open;
+        if (way == WayToStart::Open)
+            return {.isFound = true, .node = node, .module = module, .version = version};
+        if (way == WayToStart::Circular) {
+            target.problem = WideFormatText(
+                TranslateWideText(u"!!Die Navigationsstruktur des Katalogs ist fehlerhaft: Der Weg von %s zum "
+                                  "Startknoten führt im Kreis."_s),
+                {module});
+        }
+    }
+    return target;
+}
+
+QString MakeMachineNumber(const QString &series, const QString &serialNumber)
+{
+    return series + serialNumber.rightJustified(4, u'0');
+}
+
+MachineTarget FindMachine(TVakDbs &database, const QString &machineNumber)
+{
+    if (machineNumber.size() != 8) {
+        return {.problem = TranslateWideText(u"!!Die Baureihe hat vier Zeichen, die Seriennummer höchstens vier "
+                                             "Ziffern, zum Beispiel XY12 und 345."_s)};
+    }
+    const QString typed = machineNumber.first(2) + u'.' + machineNumber.sliced(2, 2);
+    for (const QString &module : {typed, UpperCaseText(typed)}) {
+        TVakRecord product;
+        const bool isProduct =
+            database.GetRecord(product, u"U_PRODUCTS"_s, {u"P_MODNO"_s, u"P_MODVER"_s}, {module, {}});
+        if (isProduct && !PassesDisplayFilter(database, u"U_PRODUCTS"_s, product))
+            return {.problem = HiddenText(module)};
+        if (isProduct || database.RecordExists(u"STRUKT"_s, {u"S_KVARI"_s, u"S_KVER"_s}, {module, {}}))
+            return FindStructureNode(database, module, {});
+    }
+    return {.problem = UnknownSeriesText(database, machineNumber.first(4))};
+}
+
+void ApplySerialNumber(TVakFilter &filter, const QString &serialNumber)
+{
+    if (serialNumber.isEmpty())
+        return;
+    const auto isRange = [](const TVakFilterItem &item) {
+        const auto isLimit = [](const QString &field) { return field == "K_SERIEVON"_L1 || field == "K_SERIEBIS"_L1; };
+        return isLimit(item.Von) || isLimit(item.Bis);
+    };
+    for (int i = 0; i < filter.Count(); ++i) {
+        TVakFilterTyp &criterion = filter.GetFilterTyp(i);
+        if (std::any_of(criterion.Filteritems.begin(), criterion.Filteritems.end(), isRange)) {
+            criterion.FilterValue = {serialNumber};
+            criterion.FilterAktiv = true;
+        }
+    }
+}
+
+QStringList FindMissingFilterFields(TVakConfig &config, const TVakFilter &filter)
+{
+    const auto description = config.GetDataBaseDescription();
+    QStringList missing;
+    for (int i = 0; i < filter.Count(); ++i) {
+        const TVakFilterTyp &criterion = filter.GetFilterTyp(i);
+        if (!criterion.FilterAktiv)
+            continue;
+        for (const TVakFilterItem &item : criterion.Filteritems) {
+            for (const QString &field : {item.Von, item.Bis}) {
+                if (!field.isEmpty() && !description->FindField(item.Tabelle, field))
+                    missing << item.Tabelle + u'.' + field;
+            }
+        }
+    }
+    missing.removeDuplicates();
+    return missing;
+}

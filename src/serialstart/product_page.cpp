@@ -1,0 +1,249 @@
+#include "serialstart/product_page.h"
+
+#include "serialstart/serial_entry.h"
+
+#include "ui/form_helpers.h"
+
+#include "base/app_loop.h"
+#include "base/translation.h"
+#include "db/field_types.h"
+#include "db/record_filter.h"
+
+// Shows a picture as large as there is room, but not larger than it is.
+class PictureView : public QWidget
+{
+public:
+    void SetPicture(const TPicture &picture)
+    {
+        m_picture = picture;
+        update();
+    }
+    const TPicture &GetPicture() const { return m_picture; }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        m_picture.Icon().paint(&painter, rect());
+    }
+
+private:
+    TPicture m_picture;
+};
+
+TFormBrannokStartSearchProducts::TFormBrannokStartSearchProducts(QObject *owner)
+    : TFormDetailStartFormBase(owner), m_number(new TFormBrannokSearchMaschineNr(this)), m_pictureBox(new QGroupBox),
+      m_picture(new PictureView), m_productBox(new QGroupBox), m_answer(new QLabel),
+      m_start(new QPushButton(u"!!Katalog"_s))
+{
+    setObjectName(u"FormBrannokStartSearchProducts"_s);
+    auto *panel = new QWidget;
+    panel->setObjectName(u"pnlMain"_s);
+    auto *numberPanel = new QWidget;
+    numberPanel->setObjectName(u"pnlSearchElement"_s);
+    m_pictureBox->setObjectName(u"gb_Picture"_s);
+    m_picture->setObjectName(u"ImgPic"_s);
+    m_productBox->setObjectName(u"gb_manual"_s);
+    m_answer->setObjectName(u"lblAnswer"_s);
+    m_answer->setWordWrap(true);
+    m_start->setObjectName(u"btn_start_man"_s);
+    m_start->setAutoDefault(false);
+
+    (new QVBoxLayout(m_pictureBox))->addWidget(m_picture);
+    auto *levels = new QHBoxLayout;
+    AddLevel(u"lbxCompany"_s, u"!!Unternehmen"_s, *levels);
+    AddLevel(u"lbxType"_s, u"!!Produktart"_s, *levels);
+    AddLevel(u"lbxGroup"_s, u"!!Produktgruppe"_s, *levels);
+    AddLevel(u"lbxSeries"_s, u"!!Baureihe"_s, *levels);
+    auto *bottom = new QHBoxLayout;
+    bottom->addWidget(m_answer, 1);
+    bottom->addWidget(m_start);
+    auto *products = new QVBoxLayout(m_productBox);
+    products->addLayout(levels, 1);
+    products->addLayout(bottom);
+
+    auto *layout = new QGridLayout(panel);
+    layout->addWidget(numberPanel, 0, 0);
+    layout->addWidget(m_pictureBox, 0, 1);
+    layout->addWidget(m_productBox, 1, 0, 1, 2);
+    layout->setRowStretch(0, 35);
+    layout->setRowStretch(1, 65);
+    layout->setColumnStretch(0, 1);
+    layout->setColumnStretch(1, 1);
+    m_number->EmbedInto(numberPanel);
+    SetMainPanel(panel);
+    PrepareLayout();
+
+    m_number->OnValidated = [this] { ShowPicture({}); };
+    m_number->OnStart = [this] { DoStart(); };
+    connect(m_start, &QPushButton::clicked, this, Guarded([this] { StartByHierarchy(); }));
+    m_start->setEnabled(false);
+    // Once the page is to be seen.
+    AppLoop::Post(this, [this] { m_number->FocusFirst(); });
+}
+
+void TFormBrannokStartSearchProducts::AddLevel(const QString &name, const QString &caption, QLayout &layout)
+{
+    auto *label = new QLabel(caption);
+    auto *list = new QListWidget;
+    list->setObjectName(name);
+    label->setBuddy(list);
+    label->setAlignment(Qt::AlignCenter);
+    auto *column = new QVBoxLayout;
+    column->addWidget(label);
+    column->addWidget(list);
+    layout.addItem(column);
+
+    const size_t level = m_levels.size();
+    m_levels.push_back({list, {}});
+    connect(list, &QListWidget::itemSelectionChanged, this, Guarded([this, level] {
+                const TProductNode *node = SelectedNode(m_levels[level]);
+                LoadLevels(level + 1, node ? std::optional(node->P_KEYID) : std::nullopt);
+            }));
+    connect(list, &QListWidget::itemActivated, this, Guarded([this, level] {
+                const TProductNode *node = SelectedNode(m_levels[level]);
+                if (node && node->HasModule())
+                    StartByHierarchy();
+            }));
+    list->installEventFilter(this);
+}
+
+void TFormBrannokStartSearchProducts::SetStartParameters(const QString &, const QString &)
+{
+    const auto caption = [this](const QString &name, const QString &defaultText) {
+        TVakMultiSprache texts;
+        GetConfig().ReadMultiSprache(GetConfigKey() + u'\\' + name, texts, defaultText);
+        return texts.GetTextWithFallback(GetViewerLanguage());
+    };
+    m_pictureBox->setTitle(caption(u"DescriptionPicture"_s, u"!!Grafik"_s));
+    m_productBox->setTitle(caption(u"ProductHierarchyText"_s, u"!!Produkthierarchie"_s));
+    LoadLevels(0, u"0"_s);
+    m_number->Validate();
+}
+
+void TFormBrannokStartSearchProducts::ResetPage()
+{
+    m_levels[0].list->clearSelection();
+    m_number->Reset();
+}
+
+void TFormBrannokStartSearchProducts::LoadLevels(size_t level, std::optional<QString> parentId)
+{
+    for (; level < m_levels.size(); ++level) {
+        auto &[list, nodes] = m_levels[level];
+        const QSignalBlocker blocker(list);
+        list->clear();
+        nodes.clear();
+        if (!parentId)
+            continue;
+        nodes = ReadProducts(GetDbs(), *parentId, GetDataBaseLanguage());
+        for (const TProductNode &node : nodes)
+            list->addItem(node.text);
+        parentId.reset();
+        if (nodes.size() == 1) {
+            list->setCurrentRow(0);
+            parentId = nodes.front().P_KEYID;
+        }
+    }
+    const TProductNode *node = SelectedNode();
+    m_target = node ? FindStructureNode(GetDbs(), node->P_MODNO, node->P_MODVER) : MachineTarget();
+    m_start->setEnabled(m_target.isFound);
+    m_answer->setText(m_target.problem);
+    UpdatePicture();
+    DoSelectionChange();
+}
+
+const TProductNode *TFormBrannokStartSearchProducts::SelectedNode(const TProductHierarchieControl &level)
+{
+    const QList<QListWidgetItem *> selected = level.list->selectedItems();
+    return selected.isEmpty() ? nullptr : &level.nodes.at(size_t(level.list->row(selected.first())));
+}
+
+const TProductNode *TFormBrannokStartSearchProducts::SelectedNode() const
+{
+    const TProductNode *node = nullptr;
+    for (const TProductHierarchieControl &level : m_levels) {
+        if (const TProductNode *selected = SelectedNode(level))
+            node = selected;
+    }
+    return node;
+}
+
+void TFormBrannokStartSearchProducts::StartByHierarchy()
+{
+    m_number->Reset();
+    if (m_target.isFound)
+        DoStart();
+}
+
+const MachineTarget &TFormBrannokStartSearchProducts::GetTarget() const
+{
+    return m_number->IsValid() ? m_number->GetTarget() : m_target;
+}
+
+TFormDetailStartFormBase::Target TFormBrannokStartSearchProducts::GetSelectedTarget()
+{
+    const StructureNode &node = GetTarget().node;
+    return {.node = node.node, .version = node.version};
+}
+
+void TFormBrannokStartSearchProducts::GetSelectedModule(QString &module, QString &version)
+{
+    module = GetTarget().module;
+    version = GetTarget().version;
+}
+
+void TFormBrannokStartSearchProducts::FillFilter(TVakFilter &filter)
+{
+    TFormDetailStartFormBase::FillFilter(filter);
+    if (m_number->IsValid())
+        m_number->ApplyToFilter(filter);
+    else if (const TProductNode *node = SelectedNode())
+        ApplyProductFilters(GetDbs(), GetConfigKey() + "\\Filter"_L1, *node, filter);
+}
+
+TPicture TFormBrannokStartSearchProducts::GetPicture()
+{
+    return m_picture->GetPicture();
+}
+
+void TFormBrannokStartSearchProducts::UpdatePicture()
+{
+    QString name;
+    for (const TProductHierarchieControl &level : m_levels) {
+        const TProductNode *node = SelectedNode(level);
+        if (node && !node->picture.isEmpty())
+            name = node->picture;
+    }
+    ShowPicture(name);
+}
+
+void TFormBrannokStartSearchProducts::ShowPicture(const QString &name)
+{
+    if (name == m_pictureName)
+        return;
+    m_pictureName = name;
+    const WaitCursor waiting;
+    m_picture->SetPicture(name.isEmpty() ? TPicture() : GetVisObject().GetNamedPicture(name));
+    DoShowPicture(m_picture->GetPicture());
+}
+
+bool TFormBrannokStartSearchProducts::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::FocusIn) {
+        m_number->Reset();
+        UpdatePicture();
+    }
+    // The arrow keys begin with the first entry, not with the second.
+    auto *list = qobject_cast<QListWidget *>(watched);
+    if (event->type() == QEvent::KeyPress && list && list->currentItem() && list->selectedItems().isEmpty()) {
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        if (key == Qt::Key_Down || key == Qt::Key_Up) {
+            list->setCurrentItem(list->currentItem());
+            return true;
+        }
+    }
+    return TFormDetailStartFormBase::eventFilter(watched, event);
+}
+
+#include "moc_product_page.cpp"
