@@ -4,6 +4,7 @@
 #include "host/plugin_library.h"
 #include "host/program_commands.h"
 #include "host/script_runner.h"
+#include "host/start_commands.h"
 #include "host/window_commands.h"
 
 #include "ui/message_dialogs.h"
@@ -74,6 +75,7 @@ int main(int argc, char **argv)
     script.AddCommands(WindowCommands(script));
     script.AddCommands(ProgramCommands(window));
     script.AddCommands(FormCommands());
+    script.AddCommands(StartCommands(window));
     if (parser.isSet(help)) {
         printf("%s\nCommands of a script, one a line; double quotes hold words together:\n%s",
                qUtf8Printable(parser.helpText()), qUtf8Printable(script.Help()));

@@ -54,7 +54,7 @@ QString UnknownSeriesText(TVakDbs &database, const QString &series)
     QStringList similar;
     for (const TVakRecord &product : products) {
         const QString module = product.Value(u"P_MODNO"_s);
-        if (module.size() == 5 && module.startsWith(series.first(2)))
+        if (module.size() == 5 && module.startsWith(series.first(2), Qt::CaseInsensitive))
             similar << QString(module).remove(u'.');
     }
     if (similar.isEmpty())

@@ -87,6 +87,8 @@ void TFormBrannokStartSearchProducts::AddLevel(const QString &name, const QStrin
     auto *label = new QLabel(caption);
     auto *list = new QListWidget;
     list->setObjectName(name);
+    list->setWordWrap(true);
+    list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     label->setBuddy(list);
     label->setAlignment(Qt::AlignCenter);
     auto *column = new QVBoxLayout;

@@ -32,8 +32,21 @@ static QWidget *WindowOf(QObject *owner)
     return active ? active : GetMainWindow();
 }
 
+static void VisitTabTexts(QObject *component, const TextVisitor &visit)
+{
+    auto *tabs = static_cast<QTabWidget *>(component);
+    for (int i = 0; i < tabs->count(); ++i) {
+        if (const std::optional<QString> text = visit(QString::number(i), tabs->tabText(i)))
+            tabs->setTabText(i, *text);
+    }
+}
+
 TCVForm::TCVForm(QObject *owner) : QDialog(NearestWidget(owner)), m_owner(owner)
 {
+    [[maybe_unused]] static const bool translated = [] {
+        AddComponentTexts(QTabWidget::staticMetaObject, VisitTabTexts);
+        return true;
+    }();
     if (owner && !owner->isWidgetType())
         connect(owner, &QObject::destroyed, this, [this] { delete this; });
 }

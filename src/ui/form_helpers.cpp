@@ -55,9 +55,9 @@ bool IsSingleControl(const QWidget *control)
 
 void CollectTabStops(QWidget *parent, QWidgetList &stops)
 {
-    // Places are known only once the window is shown; the layout tells them now.
-    if (parent->layout() && !parent->isVisible())
-        parent->layout()->setGeometry(parent->rect());
+    // Places are known only once the window is shown; the layout tells them now. Pages of tabs have no size yet.
+    if (QLayout *layout = parent->layout(); layout && !parent->isVisible())
+        layout->setGeometry({{}, parent->size().expandedTo(layout->sizeHint())});
     QWidgetList controls;
     for (QObject *child : parent->children()) {
         auto *control = qobject_cast<QWidget *>(child);
