@@ -1,5 +1,6 @@
 #include "host/form_commands.h"
 
+#include "host/edit_samples.h"
 #include "host/grid_samples.h"
 
 #include "ui/form_helpers.h"
@@ -148,8 +149,8 @@ const std::vector<FormSample> &Samples()
 {
     static const std::vector<FormSample> samples = [] {
         std::vector<FormSample> all = DialogSamples();
-        const std::vector<FormSample> grids = GridSamples();
-        all.insert(all.end(), grids.begin(), grids.end());
+        for (const std::vector<FormSample> &more : {GridSamples(), EditSamples()})
+            all.insert(all.end(), more.begin(), more.end());
         return all;
     }();
     return samples;

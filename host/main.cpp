@@ -7,6 +7,7 @@
 #include "host/start_commands.h"
 #include "host/window_commands.h"
 
+#include "dbbackends/forms/configure_form.h"
 #include "ui/message_dialogs.h"
 #include "ui/program_colors.h"
 
@@ -71,6 +72,7 @@ int main(int argc, char **argv)
     InstallLanguagePluginManager(&languages);
     MainWindow window(parser.isSet(authoring) ? Role::Authoring : Role::Viewer);
     InstallUserWindows(&window);
+    InstallDatabaseDialogs();
     ScriptRunner script;
     script.AddCommands(WindowCommands(script));
     script.AddCommands(ProgramCommands(window));

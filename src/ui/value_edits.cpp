@@ -111,6 +111,8 @@ bool TextFieldEdit::HandleKey(QKeyEvent &event)
 // Also what was pasted or dropped.
 void TextFieldEdit::TextEdited(const QString &text)
 {
+    if (GetMaxLength() > 0 && m_line->maxLength() > GetMaxLength())
+        ApplyMaxLength(text); // the longer value has become shorter
     const QString clean = CleanText(text);
     if (clean == text)
         return;
@@ -286,7 +288,7 @@ QString TCVPriceEdit::GetError(const QString &text) const
     const QString price = WithoutCurrency(text);
     if (!price.isEmpty() && !IsPrice(price))
         return TranslateText(u"!!Kein Preis"_s);
-    if (!CheckPriceLength(price, &m_price)) {
+    if (!price.isEmpty() && !CheckPriceLength(PadPriceDecimals(price, m_price.decimals), &m_price)) {
         return WideFormatText(TranslateText(u"!!Preis größer als Feldgröße (%s)"_s),
                               {QString::number(m_price.integerWidth + m_price.decimals + 1)});
     }

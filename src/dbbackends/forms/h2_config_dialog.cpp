@@ -90,11 +90,11 @@ bool TDialogH2Config::CheckSettings()
 {
     // The name becomes part of an address and of file names.
     constexpr auto forbidden = "!#$%&()+,-./:;=@[\\]^`{}~"_L1;
+    const QString name = m_serverMode->isChecked() ? m_database->text() : QString();
     QStringList found;
-    for (const QChar ch : m_database->text()) {
-        if (m_serverMode->isChecked() && forbidden.contains(ch) && !found.contains(QString(ch)))
-            found.prepend(ch);
-    }
+    std::copy_if(name.crbegin(), name.crend(), std::back_inserter(found),
+                 [&](QChar ch) { return forbidden.contains(ch); });
+    found.removeDuplicates();
     if (found.isEmpty())
         return true;
     ShowErrorMessage(TranslateText(u"!!Es sind folgende Zeichen für den Datenbanknamen nicht erlaubt"_s) + u"\r\n"_s +

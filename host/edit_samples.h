@@ -1,0 +1,6 @@
+#pragma once
+
+#include "host/form_commands.h"
+
+// Forms with edits for all kinds of fields, and the dialogs of databases, on the sample catalogue.
+std::vector<FormSample> EditSamples();
