@@ -1,0 +1,53 @@
+#pragma once
+
+#include "db/field_types.h"
+#include "db/record_filter.h"
+#include "ui/vak_form.h"
+
+#include "support/catalogue/test_catalogue.h"
+
+// The sample catalogue with a form that owns those of the test, as the program's main window does.
+class SampleForms : public testing::Test
+{
+protected:
+    SampleForms()
+    {
+        for (const auto key : {"ViewerSprache"_L1, "DataBaseSprache"_L1, "DokuSprache"_L1})
+            config.WriteString("USER\\"_L1 + key, u"DE"_s);
+        vis.Init(&config, &database);
+        owner.SetConfig(&config);
+        owner.SetDbs(&database);
+        owner.SetVisObject(&vis);
+        // As the host does it.
+        database.OnFilterChanged = [this](TVakDbsBase &) { database.GetFilter().LoadFromConfig(config, nullptr); };
+        database.NotifyFilterChanged();
+    }
+
+    void Insert(const QString &table, const TVakRecord &record) { database.InsertRecord(table, record, nullptr); }
+    // The first column of all rows.
+    QStringList Select(const QString &sql)
+    {
+        QStringList values;
+        for (const OpenQuery query(database, database.CreateAbfrageSqlString(sql, {}, {})); !database.IsEof(query);
+             database.NextRecord(query))
+            values << database.GetFieldValueByIndex(query, 0);
+        return values;
+    }
+    // Shows only rows whose field has the value or none.
+    void AddFilter(const QString &table, const QString &field, const QString &value)
+    {
+        TVakFilterTyp criterion;
+        criterion.Filtername = table;
+        criterion.Art = fkText;
+        criterion.FilterAktiv = true;
+        criterion.FilterValue = {value};
+        criterion.Filteritems.Add({.Tabelle = table, .Von = field, .Bis = field, .Art = fkText});
+        database.GetFilter().Add(criterion);
+    }
+
+    SampleCatalogue catalogue;
+    TVakConfig &config = catalogue.config;
+    TVakDbs &database = catalogue.database;
+    TVisObject vis;
+    TVakForm owner;
+};
