@@ -319,19 +319,18 @@ bool IsOrderDateField(const QString &table, const QString &field)
     return table == "BEST_H"_L1 && (field == "B_DATUM"_L1 || field == "B_BDATUM"_L1);
 }
 
-QStringList GetFixedValueList(TVakConfig &config, const QString &table, const QString &field)
+void FillFixedValueList(TVakConfig &config, const QString &table, const QString &field, QStringList &list)
 {
-    QStringList values;
+    list.clear();
     if (IsLevelField(table, field))
-        values = config.GetStuecklistenEbenenNames(true);
+        list = config.GetStuecklistenEbenenNames(true);
     else if (table == "POOL"_L1 && field == "P_USAGE"_L1)
-        values = {u""_s, u"3D"_s, u"PR"_s};
+        list = {u""_s, u"3D"_s, u"PR"_s};
     else if (table == "POOL"_L1 && field == "P_SPRACH"_L1)
-        values = QStringList(u"--"_s) + config.GetDataBaseLanguages();
+        list = QStringList(u"--"_s) + config.GetDataBaseLanguages();
     else if (table == "ENUM"_L1 && field == "E_SHOWICON"_L1)
-        values = {u"0"_s, u"1"_s, u"2"_s};
-    values.removeDuplicates();
-    return values;
+        list = {u"0"_s, u"1"_s, u"2"_s};
+    list.removeDuplicates();
 }
 
 QString GetFieldDisplayValue(const QString &value, const QString &table, const QString &field)

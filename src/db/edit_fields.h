@@ -34,8 +34,8 @@ void ReadQueryRowIntoRecord(TVakDbsBase &database, const TStuecklistenFelder &co
 bool HasFixedValueList(const QString &table, const QString &field);
 bool IsLevelField(const QString &table, const QString &field);
 bool IsOrderDateField(const QString &table, const QString &field);
-// Each once; none for other fields.
-QStringList GetFixedValueList(TVakConfig &config, const QString &table, const QString &field);
+// Replaces the list by these values, each once; by none for other fields.
+void FillFixedValueList(TVakConfig &config, const QString &table, const QString &field, QStringList &list);
 // "--" stands for no language.
 QString GetFieldDisplayValue(const QString &value, const QString &table, const QString &field);
 

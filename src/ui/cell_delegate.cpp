@@ -164,6 +164,9 @@ CellDelegate::CellDelegate(QAbstractItemView *view)
         AddComponentTexts(QHeaderView::staticMetaObject, VisitCaptions);
         return true;
     }();
+    // Before the view learns of it: the editor loses the focus when the view closes it, which must not count as
+    // leaving.
+    connect(this, &QAbstractItemDelegate::closeEditor, this, [this] { m_editor = nullptr; });
     view->setItemDelegate(this);
     view->installEventFilter(this);
     view->viewport()->installEventFilter(this);

@@ -115,7 +115,8 @@ TCVEditControl::NewEdit TCVEditControl::NewSpecialEdit(const EditControlOptions 
         return edit;
     }
     if (IsLevelField(m_table, m_field) || name == "POOL.P_USAGE"_L1) {
-        QStringList values = GetFixedValueList(config, m_table, m_field);
+        QStringList values;
+        FillFixedValueList(config, m_table, m_field, values);
         if (IsLevelField(m_table, m_field))
             values.sort(Qt::CaseInsensitive);
         auto edit = std::make_unique<TextFieldEdit>();

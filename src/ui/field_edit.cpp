@@ -48,7 +48,7 @@ void FieldEdit::AddControl(QWidget *control)
     if (m_control)
         return;
     m_control = control;
-    setFocusProxy(control);
+    setFocusProxy(control->focusProxy() ? control->focusProxy() : control);
     setSizePolicy(control->sizePolicy());
 }
 

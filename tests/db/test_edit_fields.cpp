@@ -87,8 +87,11 @@ TEST_F(EditFields, TellKeysAndFixedValues)
     EXPECT_FALSE(IsNonKeyField(u"MAT"_s, u"T_STAMP"_s));
 
     config.WriteStringList(u"DATABASE\\LANGUAGES"_s, {u"DE"_s, u"EN"_s});
-    EXPECT_EQ(GetFixedValueList(config, u"POOL"_s, u"P_SPRACH"_s), (QStringList{u"--"_s, u"DE"_s, u"EN"_s}));
-    EXPECT_EQ(GetFixedValueList(config, u"POOL"_s, u"P_USAGE"_s), (QStringList{u""_s, u"3D"_s, u"PR"_s}));
+    QStringList values;
+    FillFixedValueList(config, u"POOL"_s, u"P_SPRACH"_s, values);
+    EXPECT_EQ(values, (QStringList{u"--"_s, u"DE"_s, u"EN"_s}));
+    FillFixedValueList(config, u"POOL"_s, u"P_USAGE"_s, values);
+    EXPECT_EQ(values, (QStringList{u""_s, u"3D"_s, u"PR"_s}));
     EXPECT_EQ(GetFieldDisplayValue({}, u"POOL"_s, u"P_SPRACH"_s), u"--"_s);
 }
 

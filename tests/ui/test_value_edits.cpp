@@ -1,4 +1,5 @@
 #include "ui/choice_edits.h"
+#include "ui/data_grid.h"
 #include "ui/date_edits.h"
 #include "ui/language_edits.h"
 #include "ui/multi_file_edit.h"
@@ -319,4 +320,39 @@ TEST(MultiFileEdit, GrowsAndShrinksWithItsFiles)
     EXPECT_EQ(edit.FilledFileCount(), 2);
     edit.FocusFirstMissingFile();
     EXPECT_TRUE(lines().constFirst()->hasFocus());
+}
+
+TEST_F(ValueEdits, ServeInTheCellsOfGrids)
+{
+    DataGrid grid;
+    grid.SetColumns({{u"Datum"_s}, {u"Text"_s}});
+    QStringList cells = {u"20240229"_s, u"alt"_s};
+    grid.OnCellText = [&](int, int column) { return cells.at(column); };
+    grid.OnEdit = [&](int, int column, const QString &text) { cells[column] = text; };
+    grid.SetEditor(0, [&](QWidget *parent, int, int) {
+        auto *edit = new TCVDateEdit(parent);
+        edit->Init(config, u"DE"_s);
+        return edit;
+    });
+    grid.SetEditor(1, [](QWidget *parent, int, int) {
+        auto *edit = new TCVSprachEdit(MemoCtrl, false, parent);
+        edit->SetLanguageText(u"DE"_s, {});
+        return edit;
+    });
+    grid.SetRowCount(1);
+    grid.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&grid));
+    grid.setFocus();
+    const auto focus = [] { return QApplication::focusWidget(); };
+    for (int column = 0; column < 2; ++column) {
+        grid.setCurrentIndex(grid.model()->index(0, column));
+        QTest::keyClick(&grid, Qt::Key_F2);
+        if (column == 0)
+            QTest::keyClick(focus(), Qt::Key_Up);
+        else
+            QTest::keyClicks(focus(), u"neu"_s);
+        QTest::keyClick(focus(), Qt::Key_Return);
+        EXPECT_TRUE(WaitUntil([&] { return focus() == &grid; }));
+    }
+    EXPECT_EQ(cells, (QStringList{u"20240301"_s, u"neu"_s}));
 }
