@@ -40,6 +40,13 @@ bool IsChapterKeyInPath(const DataTreeItem *item, const TDokuKapitelPosition &ch
     return false;
 }
 
+// Whether nothing lies below it, also when its chapter was not read yet.
+bool IsLeaf(const DataTreeItem &item)
+{
+    const auto *data = item.Get<ChapterItem>();
+    return item.childCount() == 0 && (data->isFilled || !data->HasChapter());
+}
+
 // Empty without a selection.
 TDokuKnotenObject SelectedRow(const DataTree &tree)
 {
@@ -81,7 +88,7 @@ TVakKapitelTreeView::TVakKapitelTreeView(QObject *owner) : TVakForm(owner), m_tr
     };
     m_tree->OnActivate = [this](DataTreeItem &item) {
         EnsureFilled(item);
-        if (item.childCount() == 0 && item.Get<ChapterItem>() && OnItemStart)
+        if (item.Get<ChapterItem>() && IsLeaf(item) && OnItemStart)
             OnItemStart();
     };
     m_start.SetRootNode(u"DE"_s);
@@ -203,9 +210,8 @@ void TVakKapitelTreeView::UpdateIcon(DataTreeItem &item)
     if (!data->row.furtherFieldValue.isEmpty())
         picture = GetVisObject().GetValuePicture(u"KAPITEL"_s, m_iconField, data->row.furtherFieldValue, -1, true);
     if (picture.IsEmpty()) {
-        const bool isLeaf = item.childCount() == 0 && (data->isFilled || !data->HasChapter());
         const QString leaf = data->row.IsDocument() ? u"WithLeaf"_s : QString();
-        picture = GetNamedPicture(isLeaf              ? u"ImgBookLeaf"_s
+        picture = GetNamedPicture(IsLeaf(item)              ? u"ImgBookLeaf"_s
                                   : item.isExpanded() ? "ImgBookOpen"_L1 + leaf
                                                       : "ImgBookClose"_L1 + leaf);
     }
@@ -250,7 +256,7 @@ TDokuKapitelPosition TVakKapitelTreeView::GetSelectedPosition() const
     const auto *data = item ? item->Get<ChapterItem>() : nullptr;
     if (!data)
         return {};
-    return item->childCount() == 0 && !data->row.K_KNOTEN.isEmpty() ? data->Entry() : data->Chapter();
+    return IsLeaf(*item) && !data->row.K_KNOTEN.isEmpty() ? data->Entry() : data->Chapter();
 }
 
 void TVakKapitelTreeView::GetSelectedNode(QString &language, QString &chapter, QString &version) const

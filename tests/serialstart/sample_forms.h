@@ -1,10 +1,41 @@
 #pragma once
 
+#include "base/host_services.h"
 #include "db/field_types.h"
 #include "db/record_filter.h"
 #include "ui/vak_form.h"
 
 #include "support/catalogue/test_catalogue.h"
+
+// Takes the commands to the host's window while it lives.
+class HostLog
+{
+public:
+    explicit HostLog(QStringList &commands)
+    {
+        auto services = std::make_unique<Services>(commands);
+        m_services = services.get();
+        m_services->former = HostServices::Install(std::move(services));
+    }
+    ~HostLog() { HostServices::Install(std::move(m_services->former)); }
+    HostLog(const HostLog &) = delete;
+    HostLog &operator=(const HostLog &) = delete;
+
+private:
+    struct Services : HostServices {
+        explicit Services(QStringList &commands) : commands(commands) {}
+        JNIEnv_ *GetJniEnv() override { return former->GetJniEnv(); }
+        bool SendCommand(const QString &command) override
+        {
+            commands << command;
+            return true;
+        }
+
+        QStringList &commands;
+        std::unique_ptr<HostServices> former;
+    };
+    Services *m_services;
+};
 
 // The sample catalogue with a form that owns those of the test, as the program's main window does.
 class SampleForms : public testing::Test

@@ -2,7 +2,6 @@
 #include "hostlink/host_link.h"
 #include "serialstart/customer_start_form.h"
 
-#include "base/host_services.h"
 #include "support/scripted_user.h"
 
 #include "serialstart/sample_forms.h"
@@ -13,28 +12,11 @@ namespace
 {
 QStringList events; // in their order
 
-class LoggingServices : public HostServices
-{
-    JNIEnv_ *GetJniEnv() override { return m_former->GetJniEnv(); }
-    bool SendCommand(const QString &command) override
-    {
-        events << command;
-        return true;
-    }
-
-public:
-    std::unique_ptr<HostServices> m_former;
-};
-
 class StartDialog : public SampleForms
 {
 protected:
     StartDialog()
     {
-        auto services = std::make_unique<LoggingServices>();
-        LoggingServices *installed = services.get();
-        installed->m_former = HostServices::Install(std::move(services));
-        m_services = installed;
         events.clear();
         GetHostLink().procedures.Set(HostCallback::StartCatalogue, [](const THostStartRecord *start) {
             EXPECT_EQ(start->size, 24);
@@ -44,12 +26,7 @@ protected:
         window.resize(900, 600);
         window.show();
     }
-    ~StartDialog() override
-    {
-        GetHostLink().procedures = {};
-        std::unique_ptr<HostServices> former = std::move(m_services->m_former);
-        HostServices::Install(std::move(former));
-    }
+    ~StartDialog() override { GetHostLink().procedures = {}; }
 
     void Show(StartFormClass formClass = TFormBrannokStartDlgEinstiegMain::New)
     {
@@ -69,10 +46,8 @@ protected:
         return criterion->FilterAktiv ? criterion->FilterValue : QStringList(u"inactive"_s);
     }
 
+    HostLog log{events};
     QWidget window;
-
-private:
-    LoggingServices *m_services;
 };
 } // namespace
 
