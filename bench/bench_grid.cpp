@@ -2,6 +2,7 @@
 #include "ui/data_grid.h"
 
 #include <QApplication>
+#include <QHeaderView>
 #include <QScrollBar>
 
 namespace

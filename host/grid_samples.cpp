@@ -11,6 +11,7 @@
 #include "ui/reusable_texts.h"
 #include "ui/tool_bars.h"
 #include "ui/vak_form.h"
+#include "ui/value_edits.h"
 
 #include "base/html_snippets.h"
 #include "base/path_map.h"
@@ -99,7 +100,9 @@ void ShowGrid()
         hint.SetCell(1, 1, u"Stahl, verzinkt"_s);
     };
     grid->SetEditor(1, [](QWidget *parent, int, int) {
-        return NewListCellEditor(parent, {u"Schraube"_s, u"Mutter"_s});
+        auto *edit = new TextFieldEdit(parent);
+        edit->SetChoices({u"Schraube"_s, u"Mutter"_s});
+        return edit;
     });
     auto *menu = new QMenu(grid);
     menu->setObjectName(u"menuGrid"_s);

@@ -109,6 +109,13 @@ QWidget *ReachableComponent(const QString &name)
     return component;
 }
 
+// Where the cell shows HTML this is its text.
+QString CellText(const QModelIndex &cell)
+{
+    const QVariant text = cell.data(Qt::AccessibleTextRole);
+    return (text.isValid() ? text : cell.data()).toString();
+}
+
 // The rows that a list, table or tree shows, columns separated by tabs, lower levels indented.
 void AppendRows(QStringList &lines, QAbstractItemView *view, const QModelIndex &parent, const QString &indent)
 {
@@ -117,7 +124,7 @@ void AppendRows(QStringList &lines, QAbstractItemView *view, const QModelIndex &
     for (int row = 0; model && row < model->rowCount(parent); ++row) {
         QStringList cells;
         for (int column = 0; column < model->columnCount(parent); ++column)
-            cells << model->index(row, column, parent).data().toString().replace(u'\n', u' ');
+            cells << CellText(model->index(row, column, parent)).replace(u'\n', u' ');
         lines << indent + cells.join(u'\t');
         const QModelIndex index = model->index(row, 0, parent);
         if (tree && tree->isExpanded(index))
@@ -171,7 +178,7 @@ QModelIndex FindItem(QAbstractItemModel *model, const QModelIndex &parent, const
     for (int row = 0; row < model->rowCount(parent); ++row) {
         for (int column = 0; column < model->columnCount(parent); ++column) {
             const QModelIndex index = model->index(row, column, parent);
-            if (index.data().toString() == text)
+            if (CellText(index) == text)
                 return index;
         }
     }

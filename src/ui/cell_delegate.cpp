@@ -84,42 +84,6 @@ QString ToDocument(const QString &snippet, QStringList &sources)
     append(snippet.size());
     return html;
 }
-
-class ButtonCellEditor : public QWidget
-{
-    Q_OBJECT
-    Q_PROPERTY(QString text READ Text WRITE SetText USER true)
-
-public:
-    ButtonCellEditor(QWidget *parent, std::function<bool(QString &)> choose, bool freeText)
-        : QWidget(parent), m_edit(new QLineEdit(this)), m_choose(std::move(choose))
-    {
-        auto *layout = new QHBoxLayout(this);
-        layout->setContentsMargins({});
-        layout->setSpacing(0);
-        layout->addWidget(m_edit);
-        auto *button = new QToolButton(this);
-        button->setText(u"..."_s);
-        button->setFocusPolicy(Qt::NoFocus);
-        button->setShortcut(Qt::Key_F4);
-        layout->addWidget(button);
-        m_edit->setReadOnly(!freeText);
-        setFocusProxy(m_edit);
-        connect(button, &QToolButton::clicked, this, Guarded([this] {
-                    QString text = Text();
-                    const QPointer<ButtonCellEditor> guard(this);
-                    if (m_choose(text) && guard)
-                        SetText(text);
-                }));
-    }
-
-    QString Text() const { return m_edit->text(); }
-    void SetText(const QString &text) { m_edit->setText(text); }
-
-private:
-    QLineEdit *const m_edit;
-    const std::function<bool(QString &)> m_choose;
-};
 } // namespace
 
 int CalcGridRowHeight(const QFont &font)
@@ -135,26 +99,6 @@ QList<TListViewColDesc> GetColumnDescriptions(const TStuecklistenFelder &columns
         descriptions << TListViewColDesc{column.Text.GetText(language), column.Breite, Qt::AlignLeft, column.Visible};
     }
     return descriptions;
-}
-
-QWidget *NewTextCellEditor(QWidget *parent, int maxLength)
-{
-    auto *edit = new QLineEdit(parent);
-    edit->setMaxLength(maxLength);
-    return edit;
-}
-
-QWidget *NewListCellEditor(QWidget *parent, const QStringList &items, bool freeText)
-{
-    auto *list = new QComboBox(parent);
-    list->setEditable(freeText);
-    list->addItems(items);
-    return list;
-}
-
-QWidget *NewButtonCellEditor(QWidget *parent, std::function<bool(QString &text)> choose, bool freeText)
-{
-    return new ButtonCellEditor(parent, std::move(choose), freeText);
 }
 
 CellDelegate::CellDelegate(QAbstractItemView *view)
@@ -225,7 +169,10 @@ void CellDelegate::ReportSelection(bool always)
 {
     const QModelIndex selected = SelectedIndex();
     const QPersistentModelIndex reported = std::exchange(m_reported, selected);
-    if (OnSelect && (always || reported.row() != selected.row() || reported.parent() != selected.parent()))
+    const bool hadSelection = std::exchange(m_hadSelection, selected.isValid());
+    const bool sameRow = hadSelection == selected.isValid() && reported.row() == selected.row() &&
+                         reported.parent() == selected.parent();
+    if (OnSelect && (always || !sameRow))
         Guarded([&] { OnSelect(); })();
 }
 
@@ -299,7 +246,7 @@ QTextDocument &CellDelegate::Document(const QStyleOptionViewItem &option) const
         TPicture picture;
         try {
             picture = Picture(sources[i]);
-        } catch (const CVException &) {
+        } catch (const std::exception &) {
             picture = GetNamedPicture(u"ImgError"_s);
         }
         if (picture.Height() > maxHeight)
@@ -465,11 +412,12 @@ bool CellDelegate::editorEvent(QEvent *event, QAbstractItemModel *model, const Q
     return true;
 }
 
-// The first cell of the row, beginning with the current one, for which the condition holds.
+// The first cell that is selected with the current one, and for which the condition holds.
 template <typename Condition>
-static QModelIndex FindCell(const QModelIndex &current, Condition condition)
+QModelIndex CellDelegate::FindCell(const QModelIndex &current, Condition condition) const
 {
-    const int count = current.isValid() ? current.model()->columnCount(current.parent()) : 0;
+    const bool wholeRow = m_view->selectionBehavior() == QAbstractItemView::SelectRows;
+    const int count = wholeRow ? current.model()->columnCount(current.parent()) : 1;
     for (int i = 0; i < count; ++i) {
         const QModelIndex cell = current.siblingAtColumn((current.column() + i) % count);
         if (condition(cell))
@@ -648,5 +596,3 @@ T2DStringArray GridToStringArray(const QAbstractItemView &view, const CellTableO
     });
     return table;
 }
-
-#include "cell_delegate.moc"

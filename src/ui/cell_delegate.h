@@ -5,6 +5,7 @@
 
 #include <QAbstractItemView>
 #include <QCache>
+#include <QMenu>
 #include <QStyledItemDelegate>
 
 class QTextDocument;
@@ -25,8 +26,8 @@ int CalcGridRowHeight(const QFont &font);
 // With the headings in that language.
 QList<TListViewColDesc> GetColumnDescriptions(const TStuecklistenFelder &columns, const QString &language);
 
-// An editor in a cell can be any widget whose user property is a text, such as QLineEdit and QComboBox. One that edits
-// more than the text of its cell derives from this class as well.
+// An editor in a cell can be any widget whose user property is a text, such as every FieldEdit and QComboBox. One that
+// edits more than the text of its cell derives from this class as well.
 class TCVTreeInplaceEditor
 {
 public:
@@ -35,13 +36,6 @@ public:
     virtual QString EndEdit() = 0; // the new text of the cell
     virtual void EditorShown() {}
 };
-
-// The usual editors, for the factories of DataGrid and DataTree.
-QWidget *NewTextCellEditor(QWidget *parent, int maxLength = 32767);
-// One of the items, or with freeText anything.
-QWidget *NewListCellEditor(QWidget *parent, const QStringList &items, bool freeText = false);
-// A text with the button "...", which F4 presses. choose changes the text; false when the user cancelled.
-QWidget *NewButtonCellEditor(QWidget *parent, std::function<bool(QString &text)> choose, bool freeText = true);
 
 // Draws the cells of a grid or tree and passes on what people do with them. Plain texts are drawn by the style alone. A
 // text that does not fit its cell is shown whole while the mouse rests on it.
@@ -97,6 +91,8 @@ private:
     QTextDocument &Document(const QStyleOptionViewItem &option) const;
     QPointF PlaceDocument(QTextDocument &document, QStyleOptionViewItem option) const;
     QString LinkAt(const QPoint &point) const;
+    template <typename Condition>
+    QModelIndex FindCell(const QModelIndex &current, Condition condition) const;
     void ReportSelection(bool always);
     bool PressKey(QKeyEvent &event);
 
@@ -104,7 +100,8 @@ private:
     const bool m_isTree;
     mutable QCache<QString, QTextDocument> m_documents; // by their snippets
     mutable QPointer<QWidget> m_editor;
-    QPersistentModelIndex m_reported;
+    QPersistentModelIndex m_reported; // the row that the last OnSelect told of
+    bool m_hadSelection = false;
     QPoint m_clicked; // of the last double click
 };
 

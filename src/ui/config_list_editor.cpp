@@ -67,12 +67,13 @@ TBaseFormListEdit::TBaseFormListEdit(QObject *owner)
 
     auto *buttons = new QVBoxLayout(m_buttons);
     buttons->setContentsMargins({});
-    const auto add = [&](const QString &name, const QString &caption, const QString &picture, Command command) {
+    const auto add = [&](const QString &actionName, const QString &buttonName, const QString &caption,
+                         const QString &picture, Command command) {
         QAction *action = m_menu->addAction(GetNamedPicture(picture).Icon(), caption);
-        action->setObjectName(u"mi"_s + name);
+        action->setObjectName(actionName);
         connect(action, &QAction::triggered, this, Guarded([this, command] { Run(command); }));
         auto *button = new QToolButton;
-        button->setObjectName(u"btn"_s + name);
+        button->setObjectName(buttonName);
         button->setDefaultAction(action);
         button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
         button->setFocusPolicy(Qt::StrongFocus);
@@ -80,12 +81,12 @@ TBaseFormListEdit::TBaseFormListEdit(QObject *owner)
         buttons->addWidget(button);
         return action;
     };
-    add(u"New"_s, u"!!Neu"_s, u"ImgNew"_s, &TBaseFormListEdit::New);
-    m_edit = add(u"Edit"_s, u"!!Bearbeiten"_s, u"ImgEdit"_s, &TBaseFormListEdit::Edit);
-    m_delete = add(u"Delete"_s, u"!!Löschen"_s, u"ImgDelete"_s, &TBaseFormListEdit::Delete);
+    add(u"miNew"_s, u"btnNew"_s, u"!!Neu"_s, u"ImgNew"_s, &TBaseFormListEdit::New);
+    m_edit = add(u"miEdit"_s, u"btnEdit"_s, u"!!Bearbeiten"_s, u"ImgEdit"_s, &TBaseFormListEdit::Edit);
+    m_delete = add(u"miDelete"_s, u"btnDelete"_s, u"!!Löschen"_s, u"ImgDelete"_s, &TBaseFormListEdit::Delete);
     m_menu->addSeparator();
-    m_up = add(u"Up"_s, u"!!Nach oben"_s, u"ImgButtonUp"_s, &TBaseFormListEdit::MoveUp);
-    m_down = add(u"Down"_s, u"!!Nach unten"_s, u"ImgButtonDown"_s, &TBaseFormListEdit::MoveDown);
+    m_up = add(u"miMoveUp"_s, u"btnUp"_s, u"!!Nach oben"_s, u"ImgButtonUp"_s, &TBaseFormListEdit::MoveUp);
+    m_down = add(u"miMoveDown"_s, u"btnDown"_s, u"!!Nach unten"_s, u"ImgButtonDown"_s, &TBaseFormListEdit::MoveDown);
     buttons->addStretch();
     m_toolBar->BuildFromMenu(m_menu);
     m_toolBar->hide();

@@ -94,6 +94,14 @@ public:
         return flags;
     }
 
+    // People type what they read.
+    QModelIndexList match(const QModelIndex &start, int role, const QVariant &value, int hits,
+                          Qt::MatchFlags flags) const override
+    {
+        return QAbstractTableModel::match(start, role == Qt::DisplayRole ? Qt::AccessibleTextRole : role, value, hits,
+                                          flags);
+    }
+
     // The owner of the grid changes its data when the delegate reports what the user did.
     bool setData(const QModelIndex &, const QVariant &, int) override { return true; }
 

@@ -3,6 +3,7 @@
 #include "ui/guarded.h"
 
 #include "base/app_loop.h"
+#include "base/html_snippets.h"
 
 void DataTreeItem::SetLazy(bool lazy)
 {
@@ -27,17 +28,31 @@ QVariant DataTreeItem::data(int column, int role) const
 {
     const QVariant value = QTreeWidgetItem::data(column, role);
     const auto *tree = static_cast<DataTree *>(treeWidget());
-    if (role != Qt::DisplayRole || value.isValid() || !tree)
+    if (value.isValid() || !tree)
         return value;
+    switch (role) {
+    case Qt::DisplayRole:
+        return tree->TextOf(*this, column);
+    case Qt::AccessibleTextRole:
+        return HtmlSnippetToText(text(column), false);
+    case Qt::TextAlignmentRole:
+        return tree->headerItem()->data(column, role);
+    default:
+        return {};
+    }
+}
+
+QString DataTree::TextOf(const DataTreeItem &item, int column) const
+{
     QString text;
-    if (tree->OnItemText) {
+    if (OnItemText) {
         try {
-            text = tree->OnItemText(*this, column);
+            text = OnItemText(item, column);
         } catch (const std::exception &e) {
             text = GetExceptionTextW(e);
         }
     }
-    return text.isEmpty() && column == 0 && tree->OnLoad && !m_loaded ? u"..."_s : text;
+    return text.isEmpty() && column == 0 && OnLoad && !item.m_loaded ? u"..."_s : text;
 }
 
 DataTree::DataTree(QWidget *parent) : QTreeWidget(parent), m_delegate(new CellDelegate(this))
@@ -88,6 +103,11 @@ DataTree::DataTree(QWidget *parent) : QTreeWidget(parent), m_delegate(new CellDe
     AppLoop::AddIdleHandler(this, [this] { return LoadItemsInView(); });
 }
 
+DataTree::~DataTree()
+{
+    delete m_delegate; // it would tell of the selection that goes with the items
+}
+
 void DataTree::SetColumns(const QList<TListViewColDesc> &columns)
 {
     m_columns = columns;
@@ -110,10 +130,6 @@ DataTreeItem *DataTree::Add(DataTreeItem *parent, const QString &text, const TPi
         item->setText(0, text);
     if (!icon.IsEmpty())
         item->setIcon(0, icon.Icon());
-    for (int i = 0; i < m_columns.size(); ++i) {
-        if (m_columns[i].alignment != Qt::AlignLeft)
-            item->setTextAlignment(i, m_columns[i].alignment | Qt::AlignVCenter);
-    }
     QTreeWidgetItem *const above = parent ? parent : invisibleRootItem();
     above->insertChild(after ? above->indexOfChild(after) + 1 : above->childCount(), item.get());
     return item.release();

@@ -57,6 +57,7 @@ class DataTree : public QTreeWidget
 
 public:
     explicit DataTree(QWidget *parent = nullptr);
+    ~DataTree() override;
 
     // Without this the tree has one column and no header.
     void SetColumns(const QList<TListViewColDesc> &columns);
@@ -104,6 +105,9 @@ protected:
     void changeEvent(QEvent *event) override;
 
 private:
+    friend class DataTreeItem;
+
+    QString TextOf(const DataTreeItem &item, int column) const;
     DataTreeItem *ItemOf(const QModelIndex &index) const { return static_cast<DataTreeItem *>(itemFromIndex(index)); }
     bool LoadItemsInView();
     void ScaleToFont();

@@ -2,6 +2,7 @@
 
 #include "base/html_snippets.h"
 #include "support/scripted_user.h"
+#include "ui/value_edits.h"
 
 #include <QtTest/QTest>
 
@@ -135,6 +136,31 @@ TEST_F(Parts, FollowLinks)
     EXPECT_EQ(links, (QStringList{u"Index722"_s, u"Index722"_s}));
 }
 
+TEST_F(Parts, AreExplained)
+{
+    const auto hint = [this](int row, int column) {
+        QHelpEvent event(QEvent::ToolTip, Place(row, column), grid.viewport()->mapToGlobal(Place(row, column)));
+        QCoreApplication::sendEvent(grid.viewport(), &event);
+        return QTextDocumentFragment::fromHtml(QToolTip::text()).toPlainText();
+    };
+    EXPECT_EQ(hint(0, 1), QString());
+    grid.setColumnWidth(1, 20);
+    EXPECT_EQ(hint(2, 1), u"Mutter & Ring"_s);
+    grid.OnCellHintNeeded = [](TFlyer &flyer, int row, int, const QString &) {
+        flyer.SetCell(1, 0, QString::number(row));
+        flyer.SetCell(0, 1, u"a < b"_s);
+    };
+    const QString text = hint(3, 0);
+    EXPECT_TRUE(text.contains(u'3') && text.contains(u"a < b"_s));
+}
+
+TEST_F(Parts, AreFoundByTyping)
+{
+    grid.setCurrentIndex(grid.model()->index(0, 1));
+    QTest::keyClicks(&grid, u"mut"_s);
+    EXPECT_EQ(grid.GetSelectedRow(), 2);
+}
+
 TEST_F(Parts, HaveBoxes)
 {
     QSet<int> checked = {2};
@@ -158,35 +184,41 @@ TEST_F(Parts, HaveBoxes)
 
 TEST_F(Parts, AreEditedInPlace)
 {
-    grid.SetEditor(1, [&](QWidget *parent, int row, int) {
-        return row == 0 ? nullptr : NewListCellEditor(parent, {u"Feder"_s, u"Bolzen"_s}, true);
-    });
+    // The second one edits more than the text.
+    struct Special : QLineEdit, TCVTreeInplaceEditor {
+        using QLineEdit::QLineEdit;
+        void StartEdit(const QString &cellText) override { setText(cellText + u'|'); }
+        QString EndEdit() override { return u'|' + text(); }
+    };
+    grid.SetEditor(1, [](QWidget *parent, int row, int) { return row == 0 ? nullptr : new TextFieldEdit(parent); });
+    grid.SetEditor(2, [](QWidget *parent, int, int) { return new Special(parent); });
     QStringList edited;
     grid.OnEdit = [&](int row, int column, const QString &text) {
         edited << text + QString::number(row * 10 + column);
     };
-    const auto enter = [&](int row, const QString &text, Qt::Key key) {
-        grid.setCurrentIndex(grid.model()->index(row, 1));
+    const auto edit = [&](int row, int column, const QString &text, Qt::Key key) {
+        grid.setCurrentIndex(grid.model()->index(row, column));
         Press(Qt::Key_F2);
-        auto *list = grid.findChild<QComboBox *>();
-        if (!list)
+        auto *line = grid.findChild<QLineEdit *>();
+        if (!line)
             return false;
-        EXPECT_EQ(list->currentText(), HtmlSnippetToText(cells[row][1], false));
-        list->setEditText(text);
+        line->selectAll();
+        QTest::keyClicks(line, text);
         if (key)
-            QTest::keyClick(list, key);
+            QTest::keyClick(line, key);
         else
             grid.EndEditing();
         QCoreApplication::processEvents();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        return true;
+        return !grid.findChild<QLineEdit *>();
     };
-    EXPECT_FALSE(enter(0, u"x"_s, Qt::Key_Return));
-    EXPECT_TRUE(enter(2, u"Nagel"_s, Qt::Key_Return));
-    EXPECT_TRUE(enter(3, u"Niet"_s, Qt::Key_Escape));
-    EXPECT_TRUE(enter(4, u"Feder"_s, Qt::Key_Return)); // as before
-    EXPECT_TRUE(enter(4, u"Stift"_s, Qt::Key(0)));
-    EXPECT_EQ(edited, (QStringList{u"Nagel21"_s, u"Stift41"_s}));
+    EXPECT_FALSE(edit(0, 1, u"x"_s, Qt::Key_Return));
+    EXPECT_TRUE(edit(2, 1, u"Nagel"_s, Qt::Key_Return));
+    EXPECT_TRUE(edit(3, 1, u"Niet"_s, Qt::Key_Escape));
+    EXPECT_TRUE(edit(4, 1, u"Feder"_s, Qt::Key_Return)); // as before
+    EXPECT_TRUE(edit(4, 1, u"Stift"_s, Qt::Key(0)));
+    EXPECT_TRUE(edit(2, 2, {}, Qt::Key_Return));
+    EXPECT_EQ(edited, (QStringList{u"Nagel21"_s, u"Stift41"_s, u"|Blatt 7|22"_s}));
 }
 
 TEST_F(Parts, LeaveEnterToTheFormUntilTheyNeedIt)
