@@ -197,6 +197,13 @@ DataGrid::DataGrid(QWidget *parent) : QTableView(parent), m_model(new Model(*thi
     };
 }
 
+DataGrid::~DataGrid()
+{
+    // Both would ask for what is gone while the view ends.
+    delete m_delegate;
+    delete m_model;
+}
+
 CellDelegate *DataGrid::UseModel()
 {
     setModel(m_model);

@@ -27,6 +27,7 @@ class DataGrid : public QTableView
 
 public:
     explicit DataGrid(QWidget *parent = nullptr);
+    ~DataGrid() override;
 
     void SetColumns(const QList<TListViewColDesc> &columns);
     int ColumnCount() const { return int(m_columns.size()); }
