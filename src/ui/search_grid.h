@@ -105,7 +105,8 @@ private:
     QString m_filterValue;
     std::function<bool(const QString &, QString &)> m_newEntry;
 
-    // The running search. It reads page by page, for the database would make people wait for all rows at once.
+    // The running search. It reads page by page, for the database would make people wait for all rows at once. A page
+    // begins with the last text of the one before: databases sort as they compare.
     std::optional<OpenQuery> m_query;
     TSqlSelect m_select;
     int m_pageSize = 0;
