@@ -60,8 +60,6 @@ TBaseFormListEdit::TBaseFormListEdit(QObject *owner)
     m_group->setObjectName(u"gbxMain"_s);
     m_grid->setObjectName(u"grid"_s);
     m_grid->SetMultiSelect(false);
-    m_grid->SetColumns({TListViewColDesc()});
-    m_grid->horizontalHeader()->hide();
     m_grid->SetPopupMenu(m_menu);
     m_menu->setObjectName(u"menuGrid"_s);
 
@@ -114,8 +112,7 @@ void TBaseFormListEdit::SetList(std::unique_ptr<TConfigList> list, const QString
     m_language = GetViewerLanguage();
 
     const QList<TListViewColDesc> columns = m_list->GetColumns();
-    if (!columns.isEmpty())
-        m_grid->SetColumns(columns);
+    m_grid->SetColumns(columns.isEmpty() ? QList{TListViewColDesc()} : columns);
     m_grid->horizontalHeader()->setHidden(columns.isEmpty());
     m_toolBar->setHidden(columns.isEmpty());
     m_buttons->setVisible(columns.isEmpty());
@@ -127,8 +124,7 @@ void TBaseFormListEdit::SetList(std::unique_ptr<TConfigList> list, const QString
         QAction *action = m_menu->addAction(GetNamedPicture(extra.ImageName, false).Icon(), extra.Caption);
         connect(action, &QAction::triggered, this, Guarded([this, &extra] {
                     extra.Handler(*this, extra.NeedsRow ? m_grid->GetSelectedRow() : -1);
-                    UpdateButtons();
-                    m_grid->Refresh();
+                    ShowItems();
                 }));
         action->setData(extra.NeedsRow);
         m_extraActions << action;
