@@ -70,7 +70,7 @@ bool TCVDateEdit::HandleKey(QKeyEvent &event)
         return TextFieldEdit::HandleKey(event);
     if (event.modifiers() == Qt::AltModifier)
         OpenCalendar();
-    else
+    else if (IsValid())
         SetDate(GetText().isEmpty() ? GetDate() : GetDate().addDays(days));
     return true;
 }

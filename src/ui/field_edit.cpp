@@ -92,6 +92,16 @@ QString FieldEdit::CleanText(QString text) const
     return m_isAllowed ? text.removeIf([this](QChar ch) { return !m_isAllowed(ch); }) : text;
 }
 
+std::optional<QString> FieldEdit::CleanKey(const QKeyEvent &event) const
+{
+    const QString typed = event.text();
+    const bool isCommand = event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    if (typed.isEmpty() || !typed.front().isPrint() || isCommand || m_readOnly)
+        return std::nullopt;
+    const QString clean = CleanText(typed);
+    return clean == typed ? std::nullopt : std::optional(clean);
+}
+
 bool FieldEdit::PressButton(int index)
 {
     QToolButton *button = m_buttons.value(index);

@@ -42,7 +42,7 @@ public:
 
     // What these raise is shown. The focus counts for the whole edit, with its buttons and its open list.
     std::function<void()> OnEnter, OnExit;
-    std::function<void()> OnChange;                  // also after SetValue
+    std::function<void()> OnChange;                  // also when SetValue has changed something
     std::function<bool(QKeyEvent &event)> OnKeyDown; // true: the edit does not get the key
 
 protected:
@@ -61,6 +61,8 @@ protected:
     QString GetLengthError(const QString &text) const;
     // What may be typed of a text.
     QString CleanText(QString text) const;
+    // What the key types in place of its own character; nothing when that may be typed as it is.
+    std::optional<QString> CleanKey(const QKeyEvent &event) const;
     virtual void UpdateReadOnly();
     // Keys that the controls do not get; true when this one has been used.
     virtual bool HandleKey(QKeyEvent &event);

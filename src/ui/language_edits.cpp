@@ -83,12 +83,10 @@ QString LinesEdit::FindError() const
 
 bool LinesEdit::HandleKey(QKeyEvent &event)
 {
-    const QString typed = event.text();
-    const bool isCommand = event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
-    const QString clean = CleanText(typed);
-    if (typed.isEmpty() || !typed.front().isPrint() || isCommand || IsReadOnly() || clean == typed)
+    const std::optional<QString> clean = CleanKey(event);
+    if (!clean)
         return FieldEdit::HandleKey(event);
-    m_lines->insertPlainText(clean);
+    m_lines->insertPlainText(*clean);
     return true;
 }
 

@@ -97,15 +97,10 @@ bool TextFieldEdit::HandleKey(QKeyEvent &event)
     const bool isF4 = event.key() == Qt::Key_F4 && event.modifiers() == Qt::NoModifier;
     if (isF4 ? PressButton(0) : FieldEdit::HandleKey(event))
         return true;
-    const QString typed = event.text();
-    const bool isCommand = event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
-    if (typed.isEmpty() || !typed.front().isPrint() || isCommand || IsReadOnly())
-        return false;
-    const QString clean = CleanText(typed);
-    if (clean == typed)
-        return false;
-    m_line->insert(clean);
-    return true;
+    const std::optional<QString> clean = CleanKey(event);
+    if (clean)
+        m_line->insert(*clean); // unlike a later correction it can be undone
+    return clean.has_value();
 }
 
 // Also what was pasted or dropped.
@@ -123,6 +118,10 @@ void TextFieldEdit::TextEdited(const QString &text)
 
 void TextFieldEdit::FocusLeft()
 {
+    if (IsValid()) {
+        if (const QString shown = TextOfValue(GetValue()); shown != GetText())
+            SetText(shown);
+    }
     MarkInvalid(FindError());
     m_line->setCursorPosition(0); // so that a long text shows its beginning
 }
@@ -308,15 +307,6 @@ QString TCVPriceEdit::ValueOfText(const QString &text) const
 void TCVPriceEdit::SetValue(const QString &value)
 {
     TextFieldEdit::SetValue(GetError(value).isEmpty() ? ValueOfText(value) : value);
-}
-
-void TCVPriceEdit::FocusLeft()
-{
-    TextFieldEdit::FocusLeft();
-    const QString text = GetText();
-    const QString shown = TextOfValue(text);
-    if (shown != text)
-        SetText(shown);
 }
 
 PathEdit::PathEdit(Kind kind, QWidget *parent) : TextFieldEdit(parent), m_kind(kind)

@@ -132,7 +132,6 @@ protected:
     QString TextOfValue(const QString &value) const override;
     QString GetError(const QString &text) const override;
     QString ValueOfText(const QString &text) const override;
-    void FocusLeft() override;
 
 private:
     QString WithoutCurrency(const QString &text) const;

@@ -112,6 +112,29 @@ TEST_F(ValueEdits, SearchDatesWithOpenDigits)
     EXPECT_EQ(edit.GetValue(), u"2024??1?"_s);
 }
 
+TEST_F(ValueEdits, ShowValuesInTheirFormOnceTheyAreLeft)
+{
+    QWidget form;
+    auto *layout = new QVBoxLayout(&form);
+    auto *date = new TCVDateEdit;
+    date->Init(config, u"DE"_s);
+    auto *number = new TCVIntegerEdit;
+    layout->addWidget(date);
+    layout->addWidget(number);
+    form.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    date->setFocus();
+    Type(*date, u"1.3.2024"_s);
+    number->setFocus();
+    EXPECT_EQ(date->GetText(), u"01.03.2024"_s);
+    date->setFocus();
+    Type(*date, u"1.3."_s);
+    EXPECT_EQ(date->GetLine().toolTip(), QString()) << "there is still time to go on";
+    number->setFocus();
+    EXPECT_EQ(date->GetText(), u"1.3."_s);
+    EXPECT_NE(date->GetLine().toolTip(), QString());
+}
+
 TEST_F(ValueEdits, ChangeDatesByKeys)
 {
     TCVDateEdit edit;
