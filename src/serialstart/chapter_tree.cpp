@@ -211,7 +211,7 @@ void TVakKapitelTreeView::UpdateIcon(DataTreeItem &item)
         picture = GetVisObject().GetValuePicture(u"KAPITEL"_s, m_iconField, data->row.furtherFieldValue, -1, true);
     if (picture.IsEmpty()) {
         const QString leaf = data->row.IsDocument() ? u"WithLeaf"_s : QString();
-        picture = GetNamedPicture(IsLeaf(item)              ? u"ImgBookLeaf"_s
+        picture = GetNamedPicture(IsLeaf(item)        ? u"ImgBookLeaf"_s
                                   : item.isExpanded() ? "ImgBookOpen"_L1 + leaf
                                                       : "ImgBookClose"_L1 + leaf);
     }

@@ -4,14 +4,19 @@
 #include "serialstart/fallback_language.h"
 #include "serialstart/product_page.h"
 
+#include "ui/dialog_frame.h"
+
 TFormBrannokStartDlgEinstiegMain::TFormBrannokStartDlgEinstiegMain(QObject *owner) : TFormMultiPageStart(owner)
 {
     setObjectName(u"FormBrannokStartDlgEinstiegMain"_s);
     setWindowTitle(u"!!Einstieg in Katalog"_s);
     auto *panel = new QWidget;
     panel->setObjectName(u"pnlMain"_s);
-    new QVBoxLayout(panel);
-    CreatePageControl(panel);
+    auto *logo = new TCVTitle(windowTitle());
+    logo->setObjectName(u"pnlLogo"_s);
+    if (const QIcon icon = QApplication::windowIcon(); !icon.isNull())
+        logo->SetGlyph(TPicture(icon, QSize(2, 2) * fontMetrics().lineSpacing()));
+    CreatePageControl(*LayOutDialog(panel, logo, nullptr));
     AddPage(new TFormBrannokStartSearchProducts(this), u"!!Hauptauswahl"_s,
             u"Plugin\\BrannokStart\\ProductHierarchy"_s);
     auto *chapters = new TFormSerialStartShowKapitelTree(this);

@@ -88,6 +88,7 @@ void TFormBrannokStartSearchProducts::AddLevel(const QString &name, const QStrin
     auto *list = new QListWidget;
     list->setObjectName(name);
     list->setWordWrap(true);
+    list->setAlternatingRowColors(true);
     list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     label->setBuddy(list);
     label->setAlignment(Qt::AlignCenter);

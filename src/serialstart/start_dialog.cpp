@@ -8,11 +8,11 @@
 #include "base/translation.h"
 #include "db/record_filter.h"
 
-void TFormMultiPageStart::CreatePageControl(QWidget *panel)
+void TFormMultiPageStart::CreatePageControl(QLayout &layout)
 {
     m_pageControl = new QTabWidget;
     m_pageControl->setObjectName(u"PageControl"_s);
-    panel->layout()->addWidget(m_pageControl);
+    layout.addWidget(m_pageControl);
     connect(m_pageControl, &QTabWidget::currentChanged, this, Guarded([this] { ActivatePages(true); }));
 }
 

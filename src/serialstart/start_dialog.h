@@ -34,7 +34,7 @@ public:
     void LanguageChanged() override;
 
 protected:
-    void CreatePageControl(QWidget *panel);
+    void CreatePageControl(QLayout &layout);
     // The form owns the page. The caption is marked.
     void AddPage(TFormDetailStartFormBase *page, const QString &caption, const QString &configKey = {});
     virtual void PagesChanged() = 0; // what is selected, or which page is shown

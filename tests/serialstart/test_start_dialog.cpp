@@ -194,8 +194,7 @@ public:
     explicit LogForm(QObject *owner) : TFormMultiPageStart(owner)
     {
         auto *panel = new QWidget;
-        new QVBoxLayout(panel);
-        CreatePageControl(panel);
+        CreatePageControl(*new QVBoxLayout(panel));
         AddPage(new LogPage(this, u"A"_s), u"A"_s);
         AddPage(new LogPage(this, u"B"_s), u"B"_s);
         SetMainPanel(panel);
