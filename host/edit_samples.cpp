@@ -1,6 +1,6 @@
 #include "host/edit_samples.h"
 
-#include "host/sample_catalogue.h"
+#include "host/catalogue.h"
 
 #include "dbbackends/forms/configure_form.h"
 #include "ui/dialog_frame.h"
@@ -16,7 +16,8 @@ namespace
 class SampleForm : public TVakForm
 {
 public:
-    SampleForm() : TVakForm(&SampleCatalogue::Get().owner), m_fields(new QFormLayout)
+    explicit SampleForm(Catalogue &catalogue)
+        : TVakForm(&catalogue.FormOwner()), m_catalogue(catalogue), m_fields(new QFormLayout)
     {
         setObjectName(u"SampleForm"_s);
         setWindowTitle(u"Machine Catalogue"_s);
@@ -29,11 +30,11 @@ public:
         const QString field = name.section(u'.', 1);
         EditControlOptions options{.mode = mode, .value = value};
         options.multiSelect = mode == emSearch;
-        m_controls.push_back(
-            std::make_unique<TCVEditControl>(m_catalogue.database, m_catalogue.vis, table, field, options, this));
+        m_controls.push_back(std::make_unique<TCVEditControl>(m_catalogue.Database(), m_catalogue.Values(), table,
+                                                              field, options, this));
         FieldEdit *edit = m_controls.back()->GetEdit();
         edit->setObjectName(field);
-        AddRow(m_catalogue.config.GetFieldDisplayName(table, field), edit);
+        AddRow(m_catalogue.Config().GetFieldDisplayName(table, field), edit);
     }
     void AddRow(const QString &caption, QWidget *edit) { m_fields->addRow(caption, edit); }
     void Run()
@@ -43,21 +44,22 @@ public:
     }
 
 private:
-    SampleCatalogue &m_catalogue = SampleCatalogue::Get();
+    Catalogue &m_catalogue;
     QFormLayout *const m_fields;
     std::vector<std::unique_ptr<TCVEditControl>> m_controls;
 };
 
-QString FirstValue(const QString &table, const QString &keyField, const QString &key, const QString &field)
+QString FirstValue(Catalogue &catalogue, const QString &table, const QString &keyField, const QString &key,
+                   const QString &field)
 {
     TVakRecord record;
-    SampleCatalogue::Get().database.GetRecord(record, table, {keyField}, {key});
+    catalogue.Database().GetRecord(record, table, {keyField}, {key});
     return record.ValueOrEmpty(field);
 }
 
-void ShowFields(EditControlMode mode)
+void ShowFields(Catalogue &catalogue, EditControlMode mode)
 {
-    SampleForm form;
+    SampleForm form(catalogue);
     const bool isRecord = mode == emRecord;
     const QString part = u"2010300"_s;
     const struct {
@@ -65,7 +67,7 @@ void ShowFields(EditControlMode mode)
         QString value;
     } fields[] = {
         {u"MAT.M_MATNR"_s, part},
-        {u"MAT.M_TEXTNR"_s, FirstValue(u"MAT"_s, u"M_MATNR"_s, part, u"M_TEXTNR"_s)},
+        {u"MAT.M_TEXTNR"_s, FirstValue(catalogue, u"MAT"_s, u"M_MATNR"_s, part, u"M_TEXTNR"_s)},
         {u"MAT.M_BESTFLAG"_s, u"1"_s},
         {u"MAT.M_HINWEIS"_s, u"<SOE>VS</SOE><SOE>DR</SOE>"_s},
         {u"MAT.M_BILD"_s, u"FILTER"_s},
@@ -84,9 +86,9 @@ void ShowFields(EditControlMode mode)
     form.Run();
 }
 
-void ShowOtherEdits()
+void ShowOtherEdits(Catalogue &catalogue)
 {
-    SampleForm form;
+    SampleForm form(catalogue);
     auto *files = new TCVMultiFileEdit;
     files->setObjectName(u"Files"_s);
     files->SetFiles({u"C:\\Import\\Teile.xlsx"_s, u"C:\\Import\\*.txt"_s});
@@ -107,9 +109,9 @@ void ShowOtherEdits()
     form.Run();
 }
 
-void ShowFieldMapping()
+void ShowFieldMapping(Catalogue &catalogue)
 {
-    SampleForm owner;
+    SampleForm owner(catalogue);
     TDBMappingConfigurationList list;
     TConfigItem &item = list.AddItem();
     list.EditItem(item, owner);
@@ -123,12 +125,12 @@ void ShowLogin()
 }
 } // namespace
 
-std::vector<FormSample> EditSamples()
+std::vector<FormSample> EditSamples(Catalogue &catalogue)
 {
-    return {{u"record"_s, [] { ShowFields(emRecord); }},
-            {u"search-mask"_s, [] { ShowFields(emSearch); }},
-            {u"edits"_s, ShowOtherEdits},
-            {u"field-mapping"_s, ShowFieldMapping},
+    return {{u"record"_s, [&] { ShowFields(catalogue, emRecord); }},
+            {u"search-mask"_s, [&] { ShowFields(catalogue, emSearch); }},
+            {u"edits"_s, [&] { ShowOtherEdits(catalogue); }},
+            {u"field-mapping"_s, [&] { ShowFieldMapping(catalogue); }},
             {u"database-login"_s, ShowLogin},
-            {u"database-settings"_s, [] { SampleCatalogue::Get().database.Configure(); }}};
+            {u"database-settings"_s, [&] { catalogue.Database().Configure(); }}};
 }

@@ -2,5 +2,5 @@
 
 #include "host/form_commands.h"
 
-// Forms with edits for all kinds of fields, and the dialogs of databases, on the sample catalogue.
-std::vector<FormSample> EditSamples();
+// Forms with edits for all kinds of fields, and the dialogs of databases, on the open catalogue.
+std::vector<FormSample> EditSamples(Catalogue &catalogue);

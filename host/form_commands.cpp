@@ -145,42 +145,36 @@ std::vector<FormSample> DialogSamples()
     };
 }
 
-const std::vector<FormSample> &Samples()
-{
-    static const std::vector<FormSample> samples = [] {
-        std::vector<FormSample> all = DialogSamples();
-        for (const std::vector<FormSample> &more : {GridSamples(), EditSamples()})
-            all.insert(all.end(), more.begin(), more.end());
-        return all;
-    }();
-    return samples;
-}
-
-QStringList ListSamples()
+QStringList ListSamples(const std::vector<FormSample> &samples)
 {
     QStringList names;
-    for (const FormSample &sample : Samples())
+    for (const FormSample &sample : samples)
         names << sample.name;
     return names;
 }
 
-QStringList OpenSample(const QStringList &arguments)
+void OpenSample(const std::vector<FormSample> &samples, const QString &name)
 {
     delete shown;
-    if (arguments.isEmpty())
-        return ListSamples();
-    for (const FormSample &sample : Samples()) {
-        if (sample.name == arguments.first()) {
-            sample.open();
-            return {};
-        }
-    }
-    throw CVException(u"there is no form \"%1\""_s.arg(arguments.first()));
+    const auto sample =
+        std::find_if(samples.begin(), samples.end(), [&](const FormSample &known) { return known.name == name; });
+    if (sample == samples.end())
+        throw CVException(u"there is no form \"%1\""_s.arg(name));
+    sample->open();
 }
 } // namespace
 
-QList<ScriptCommand> FormCommands()
+QList<ScriptCommand> FormCommands(Catalogue &catalogue)
 {
+    std::vector<FormSample> samples = DialogSamples();
+    for (const std::vector<FormSample> &more : {GridSamples(), EditSamples(catalogue)})
+        samples.insert(samples.end(), more.begin(), more.end());
+    const auto form = [samples](const QStringList &arguments) {
+        if (arguments.isEmpty())
+            return ListSamples(samples);
+        OpenSample(samples, arguments.first());
+        return QStringList();
+    };
     return {{u"form"_s, u"[NAME]"_s, u"open one of the program's common forms with sample data, or list their names"_s,
-             OpenSample}};
+             form}};
 }

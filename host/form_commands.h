@@ -2,6 +2,8 @@
 
 #include "host/script_runner.h"
 
+class Catalogue;
+
 struct FormSample {
     QString name;
     std::function<void()> open;
@@ -9,4 +11,4 @@ struct FormSample {
 
 // Commands that open the dialogs every other window is made of, with sample data, so that they can be looked at and
 // tried without the feature that needs them.
-QList<ScriptCommand> FormCommands();
+QList<ScriptCommand> FormCommands(Catalogue &catalogue);

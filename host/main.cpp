@@ -1,19 +1,22 @@
+#include "host/catalogue.h"
+#include "host/catalogue_commands.h"
 #include "host/form_commands.h"
 #include "host/host_application.h"
 #include "host/main_window.h"
-#include "host/plugin_library.h"
 #include "host/program_commands.h"
+#include "host/sample_catalogue.h"
 #include "host/script_runner.h"
-#include "host/start_commands.h"
 #include "host/window_commands.h"
 
 #include "dbbackends/forms/configure_form.h"
 #include "ui/message_dialogs.h"
 #include "ui/program_colors.h"
 
+#include "base/app_loop.h"
 #include "base/host_services.h"
 #include "base/java_vm.h"
 #include "base/language_plugins.h"
+#include "base/path_map.h"
 #include "base/translation.h"
 
 #include <cstdio>
@@ -22,7 +25,14 @@ namespace
 {
 class OwnServices : public HostServices
 {
+public:
+    explicit OwnServices(MainWindow &window) : m_window(window) {}
+
     JNIEnv *GetJniEnv() override { return JavaVm::Env(); }
+    bool SendCommand(const QString &command) override { return m_window.RunCommand(command, false); }
+
+private:
+    MainWindow &m_window;
 };
 
 // Without a usable display Qt ends the program with several lines about its plug-ins; one is enough.
@@ -64,20 +74,23 @@ int main(int argc, char **argv)
     const QCommandLineOption authoring(u"authoring"_s, u"Start the authoring program in place of the viewer."_s);
     const QCommandLineOption scriptFile(u"script"_s, u"Run the commands of a file; - is standard input."_s, u"file"_s);
     parser.addOptions({authoring, scriptFile, help});
+    parser.addPositionalArgument(u"catalogue"_s, u"Project file to open in place of the sample catalogue."_s,
+                                 u"[FILE.cvk]"_s);
     parser.process(application);
 
     // The last to go: what uses Java stands below.
     const auto endJava = qScopeGuard([] { JavaVm::Destroy(); });
     TCVLPluginManager languages;
     InstallLanguagePluginManager(&languages);
-    MainWindow window(parser.isSet(authoring) ? Role::Authoring : Role::Viewer);
+    Catalogue catalogue(parser.isSet(authoring));
+    MainWindow window(parser.isSet(authoring) ? Role::Authoring : Role::Viewer, catalogue);
     InstallUserWindows(&window);
     InstallDatabaseDialogs();
     ScriptRunner script;
     script.AddCommands(WindowCommands(script));
     script.AddCommands(ProgramCommands(window));
-    script.AddCommands(FormCommands());
-    script.AddCommands(StartCommands(window));
+    script.AddCommands(CatalogueCommands(catalogue));
+    script.AddCommands(FormCommands(catalogue));
     if (parser.isSet(help)) {
         printf("%s\nCommands of a script, one a line; double quotes hold words together:\n%s",
                qUtf8Printable(parser.helpText()), qUtf8Printable(script.Help()));
@@ -85,10 +98,9 @@ int main(int argc, char **argv)
     }
 
     try {
-        window.SetLanguage(GetTranslationLanguage());
+        window.SetLanguage(QLocale().language() == QLocale::German ? u"DE"_s : u"EN"_s);
         JavaVm::Start(JavaVm::AllJars());
-        HostServices::Install(std::make_unique<OwnServices>());
-        LoadPluginLibrary(window);
+        HostServices::Install(std::make_unique<OwnServices>(window));
         window.show();
         if (parser.isSet(scriptFile))
             script.Start(parser.value(scriptFile));
@@ -99,5 +111,12 @@ int main(int argc, char **argv)
             ShowExceptionMessage(e);
         return 1;
     }
+    // From the event loop, so that people and scripts can answer what is asked meanwhile.
+    AppLoop::Post(&window, [&] {
+        if (const QStringList files = parser.positionalArguments(); !files.isEmpty())
+            catalogue.Open(PathMap::FromNative(QFileInfo(files.first()).absoluteFilePath()));
+        else
+            OpenSampleCatalogue(catalogue);
+    });
     return QApplication::exec();
 }

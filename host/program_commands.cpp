@@ -35,7 +35,9 @@ QList<ScriptCommand> ProgramCommands(MainWindow &window)
         QCoreApplication::exit(0);
         return QStringList();
     };
+    const auto commands = [&window](const QStringList &) { return window.ReceivedCommands(); };
     return {
+        {u"commands"_s, u""_s, u"list what the library has asked the program to show"_s, commands},
         {u"language"_s, u"CODE"_s, u"show all texts in this language, such as EN"_s, setLanguage},
         {u"java-property"_s, u"NAME"_s, u"print a system property of the Java machine"_s, javaProperty},
         {u"quit"_s, u""_s, u"close the program; lines that follow are not run"_s, quit},

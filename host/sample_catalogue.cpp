@@ -1,41 +1,120 @@
 #include "host/sample_catalogue.h"
 
-#include "ui/form_helpers.h"
+#include "host/catalogue.h"
 
+#include "base/file_system.h"
 #include "base/path_map.h"
 #include "base/translation.h"
-#include "db/record_filter.h"
+#include "base/user_interaction.h"
 #include "db/sample_reader.h"
+
+#include <QDirIterator>
+#include <QLockFile>
 
 #include <filesystem>
 
-SampleCatalogue &SampleCatalogue::Get()
+namespace
 {
-    static QPointer<SampleCatalogue> catalogue;
-    if (!catalogue)
-        catalogue = new SampleCatalogue(GetMainWindow());
-    const QString language = GetTranslationLanguage();
-    catalogue->config.SetViewerLanguage(language);
-    for (const auto key : {"DataBaseSprache"_L1, "DokuSprache"_L1})
-        catalogue->config.WriteString("USER\\"_L1 + key, language);
-    return *catalogue;
+const QString versionKey = u"INSTALL\\SampleVersion"_s; // of the folder that the catalogue was made from
+
+QString SourceFolder()
+{
+    return QDir::cleanPath(QCoreApplication::applicationDirPath() + "/../../sample"_L1);
 }
 
-SampleCatalogue::SampleCatalogue(QObject *parent) : QObject(parent), owner(this)
+QString TargetFolder()
 {
-    const WaitCursor wait;
-    const QString source = QCoreApplication::applicationDirPath() + "/../../sample"_L1;
-    std::filesystem::copy(source.toStdString(), m_folder.path().toStdString(),
-                          std::filesystem::copy_options::recursive);
-    const QString folder = PathMap::FromNative(m_folder.path());
-    config.SetMainConfigFile(folder + "\\catalogue.cvk"_L1, true);
+    return PathMap::DataFolder() + "/sample"_L1;
+}
+
+QString ProjectFile(const QString &nativeFolder)
+{
+    return PathMap::FromNative(nativeFolder + "/catalogue.cvk"_L1);
+}
+
+QString SourceVersion()
+{
+    QStringList files;
+    for (QDirIterator it(SourceFolder(), QDir::Files, QDirIterator::Subdirectories); it.hasNext();) {
+        const QString file = it.next();
+        files << file.mid(SourceFolder().size()) + QString::number(FileCrc32(file), 16);
+    }
+    files.sort();
+    return QString::number(TextChecksum(files.join(u' ')), 16);
+}
+
+void FillFolder(const QString &folder, ProgressDisplay &progress)
+{
+    std::filesystem::copy(SourceFolder().toStdString(), folder.toStdString(), std::filesystem::copy_options::recursive);
+    TVakConfigExe config;
+    config.SetMainConfigFile(ProjectFile(folder), true);
+    config.WriteString(versionKey, SourceVersion());
+    for (const auto key : {"ViewerSprache"_L1, "DataBaseSprache"_L1, "DokuSprache"_L1})
+        config.WriteString("USER\\"_L1 + key, GetTranslationLanguage());
+
+    TVakDbsExe database;
     database.SetConfig(&config);
     database.CreateDatabase(true);
     database.SetConnected(true);
-    WriteSampleTables(database, ReadSampleTables(folder, *config.GetDataBaseDescription()));
-    database.OnFilterChanged = [this](TVakDbsBase &changed) { changed.GetFilter().LoadFromConfig(config, nullptr); };
-    vis.Init(&config, &database);
-    owner.SetConfig(&config);
-    owner.SetDbs(&database);
-    owner.SetVisObject(&vis);
+    const SampleTables tables = ReadSampleTables(PathMap::FromNative(folder), *config.GetDataBaseDescription());
+    progress.SetMax(int(tables.size()));
+    int written = 0;
+    for (const auto &table : tables) {
+        progress.SetText(config.GetTableDisplayName(table.first));
+        WriteSampleTables(database, {table});
+        progress.SetPosition(++written);
+    }
+    database.SetConnected(false);
+}
+
+// Under another name until it is complete.
+void MakeSampleFolder(bool replace)
+{
+    const QString target = TargetFolder();
+    const QString unfinished = target + ".new"_L1;
+    QDir().mkpath(PathMap::DataFolder());
+    QLockFile lock(unfinished + ".lock"_L1);
+    lock.lock(); // another program may be making it
+    if (!replace && QFile::exists(target))
+        return;
+    const auto progress = UserInteraction::Current().StartProgress(
+        TranslateText(u"!!Der Beispielkatalog wird angelegt"_s), false, true, false);
+    try {
+        QDir(unfinished).removeRecursively();
+        FillFolder(unfinished, *progress);
+        QDir(target).removeRecursively();
+        std::filesystem::rename(unfinished.toStdString(), target.toStdString());
+    } catch (const std::exception &e) {
+        throw CVException(TranslateText(u"!!Der Beispielkatalog lässt sich nicht anlegen:"_s) + u"\r\n\r\n"_s +
+                          GetExceptionTextW(e));
+    }
+}
+} // namespace
+
+void OpenSampleCatalogue(Catalogue &catalogue)
+{
+    MakeSampleFolder(false);
+    const QString again = u"\r\n\r\n"_s + TranslateText(u"!!Soll er neu angelegt werden? Was in ihm geändert wurde, "
+                                                        "geht verloren."_s);
+    try {
+        catalogue.Open(ProjectFile(TargetFolder()));
+    } catch (const std::exception &e) {
+        if (AskYesNo(GetExceptionTextW(e) + again) == mbYes)
+            RemakeSampleCatalogue(catalogue);
+        return;
+    }
+    const QString version = SourceVersion();
+    if (catalogue.Config().ReadString(versionKey) == version)
+        return;
+    if (AskYesNo(TranslateText(u"!!Das Programm hat einen neueren Beispielkatalog."_s) + again) == mbYes)
+        RemakeSampleCatalogue(catalogue);
+    else
+        catalogue.Config().WriteString(versionKey, version);
+}
+
+void RemakeSampleCatalogue(Catalogue &catalogue)
+{
+    catalogue.Close();
+    MakeSampleFolder(true);
+    catalogue.Open(ProjectFile(TargetFolder()));
 }

@@ -1,27 +1,10 @@
 #pragma once
 
-#include "db/field_types.h"
-#include "dbbackends/native_database.h"
-#include "ui/vak_form.h"
+class Catalogue;
 
-#include <QTemporaryDir>
-
-// The sample catalogue in a folder of its own, for samples of forms. Made when it is first needed; it ends with the
-// main window.
-class SampleCatalogue : public QObject
-{
-public:
-    // In the language of the program.
-    static SampleCatalogue &Get();
-
-private:
-    explicit SampleCatalogue(QObject *parent);
-
-    QTemporaryDir m_folder;
-
-public:
-    TVakConfigExe config;
-    TVakDbsExe database;
-    TVisObject vis;
-    TVakForm owner; // knows these three
-};
+// Opens the sample catalogue, which every user has in the own data folder: there it can be changed and tried. It is
+// made from the folder "sample" of the program at the first start, and again when people want it because it is damaged
+// or the program has a newer one.
+void OpenSampleCatalogue(Catalogue &catalogue);
+// Makes it anew. What was changed in it is lost.
+void RemakeSampleCatalogue(Catalogue &catalogue);

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "db/field_types.h"
+#include "dbbackends/native_database.h"
+#include "ui/vak_form.h"
+
+// The catalogue that the program has open: its settings and its database. The objects stay the same from one catalogue
+// to the next, so that the library can keep them.
+class Catalogue : public QObject
+{
+    Q_OBJECT
+
+public:
+    explicit Catalogue(bool authoring);
+    ~Catalogue() override;
+
+    TVakConfig &Config() { return m_config; }
+    TVakDbs &Database() { return m_database; }
+    TVisObject &Values() { return m_values; }
+    // Owner for forms that are to work on the catalogue.
+    TVakForm &FormOwner() { return m_formOwner; }
+
+    bool IsOpen() { return m_database.GetConnected(); }
+    // Raises CVException when the file is no catalogue or its database is empty; then the former one is open again.
+    void Open(const QString &projectFile);
+    void Close();
+
+    // For the program, the texts of the database and the documents, as far as the catalogue has the language.
+    void SetLanguage(const QString &code);
+    // Reads the user's record filter again after its settings have changed.
+    void ReloadFilter();
+
+Q_SIGNALS:
+    void Changed(); // another one is open, or none
+    void FilterChanged();
+    void LanguageChanged();
+
+private:
+    void OpenFiles(const QString &projectFile);
+
+    TVakConfigExe m_config;
+    TVakDbsExe m_database;
+    TVisObject m_values;
+    TVakForm m_formOwner;
+};

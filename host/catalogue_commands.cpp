@@ -1,0 +1,68 @@
+#include "host/catalogue_commands.h"
+
+#include "host/catalogue.h"
+#include "host/sample_catalogue.h"
+
+#include "base/path_map.h"
+
+namespace
+{
+QStringList ReadOrWriteKey(TVakConfig &config, const QStringList &arguments)
+{
+    const QString &key = arguments.first();
+    int type = cvString;
+    QString value;
+    config.ReadRawData(key, type, value);
+    if (arguments.size() == 1)
+        return type == cvStringList ? config.ReadStringList(key) : QStringList(value);
+    // A key keeps its type.
+    if (type == cvStringList)
+        config.WriteStringList(key, arguments.mid(1));
+    else
+        config.WriteRawData(key, type, arguments.mid(1).join(u' '));
+    return {};
+}
+
+QStringList ReadRows(TVakDbs &database, const QString &sql)
+{
+    QStringList lines;
+    const OpenQuery query(database, database.CreateAbfrageSqlString(sql, {}, {}));
+    for (TVakRecord row; !database.IsEof(query); database.NextRecord(query)) {
+        database.GetAbfrageRecord(query, row);
+        if (lines.isEmpty())
+            lines << row.Names().join(u'\t');
+        lines << row.Values().join(u'\t');
+    }
+    return lines;
+}
+} // namespace
+
+QList<ScriptCommand> CatalogueCommands(Catalogue &catalogue)
+{
+    const auto open = [&catalogue](const QStringList &arguments) {
+        catalogue.Open(PathMap::FromNative(QFileInfo(arguments.first()).absoluteFilePath()));
+        return QStringList();
+    };
+    const auto sample = [&catalogue](const QStringList &arguments) {
+        if (arguments.isEmpty())
+            OpenSampleCatalogue(catalogue);
+        else if (arguments.first() == "new"_L1)
+            RemakeSampleCatalogue(catalogue);
+        else
+            throw CVException(u"use: sample [new]"_s);
+        return QStringList();
+    };
+    const auto config = [&catalogue](const QStringList &arguments) {
+        return ReadOrWriteKey(catalogue.Config(), arguments);
+    };
+    const auto sql = [&catalogue](const QStringList &arguments) {
+        return ReadRows(catalogue.Database(), arguments.join(u' '));
+    };
+    return {
+        {u"open"_s, u"FILE"_s, u"open the catalogue of this project file"_s, open},
+        {u"sample"_s, u"[new]"_s, u"open the sample catalogue, made anew if asked"_s, sample},
+        {u"config"_s, u"KEY [VALUE...]"_s, u"print or change a setting of the catalogue"_s, config},
+        {u"sql"_s, u"SELECT..."_s, u"print rows of the catalogue, their names first, with tabs between the columns"_s,
+         sql},
+    };
+}

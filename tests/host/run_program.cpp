@@ -1,0 +1,19 @@
+#include "host/run_program.h"
+
+#include <QProcess>
+#include <QTemporaryDir>
+
+ProgramRun RunProgram(const QStringList &arguments, const QString &script, const QString &dataFolder)
+{
+    static const QTemporaryDir sharedFolder;
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(u"XDG_DATA_HOME"_s, dataFolder.isEmpty() ? sharedFolder.path() : dataFolder);
+    QProcess program;
+    program.setProcessEnvironment(environment);
+    program.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    program.start(QStringLiteral(BUILD_DIR "/bin/cataloghost"), arguments + QStringList{u"--script"_s, u"-"_s});
+    program.write(script.toUtf8());
+    program.closeWriteChannel();
+    const bool ended = program.waitForFinished(60000) && program.exitStatus() == QProcess::NormalExit;
+    return {ended ? program.exitCode() : -1, QString::fromUtf8(program.readAllStandardOutput())};
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "base/exceptions_streams.h"
+
+struct ProgramRun {
+    int exitCode = -1; // when it did not end by itself
+    QString output;
+};
+
+// Starts the real program and gives it the script on standard input. The user's data lie in a folder that all runs
+// share, unless another is given, so that the sample catalogue is made but once.
+ProgramRun RunProgram(const QStringList &arguments, const QString &script, const QString &dataFolder = {});
