@@ -2,6 +2,7 @@
 
 #include "catalog/document_links.h"
 
+#include "base/app_loop.h"
 #include "base/host_services.h"
 #include "base/translation.h"
 #include "db/field_types.h"
@@ -324,6 +325,13 @@ void TFormSerialStartShowKapitelTree::SetPageActive(bool active)
     Refresh();
 }
 
+void TFormSerialStartShowKapitelTree::FilterChanged(QObject *)
+{
+    m_refreshPending = true;
+    // Not while a start from this page changes the filter: it still needs the selection.
+    AppLoop::Post(this, [this] { Refresh(); });
+}
+
 void TFormSerialStartShowKapitelTree::Refresh()
 {
     if (!m_refreshPending || !GetPageActive())
@@ -331,7 +339,9 @@ void TFormSerialStartShowKapitelTree::Refresh()
     m_refreshPending = false;
     TDokuKapitelPosition root;
     root.SetRootNode(GetDokuLanguage());
+    const TDokuKapitelPosition former = m_chapters->GetSelectedPosition();
     m_chapters->SetStartPosition(root);
+    m_chapters->SelectPosition(former);
     DoSelectionChange();
 }
 

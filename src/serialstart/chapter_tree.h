@@ -61,6 +61,7 @@ public:
 
     void SetStartParameters(const QString &parameter1, const QString &parameter2) override;
     void SetPageActive(bool active) override;
+    void FilterChanged(QObject *sender) override;
     bool IsEmpty() override;
     bool StartSelected() override;
     Target GetSelectedTarget() override { return {.kind = u"D"_s, .node = u"DOKU"_s}; }

@@ -144,33 +144,35 @@ void StartModuleRequested()
 }
 } // namespace
 
-void ShowStartDialog(QObject *mainWindow, StartFormClass formClass, const THostStartDialogRecord &request)
+void ShowStartDialog(TVakForm &mainWindow, StartFormClass formClass, const THostStartDialogRecord &request)
 {
     // A host may know fewer fields.
     const auto has = [&request](int field) { return field * 4 < request.size; };
     const auto text = [](HostText chars) { return chars ? QString::fromUtf16(chars) : QString(); };
+    QWidget *const parent = has(1) ? request.parent : nullptr;
 
     const WaitCursor waiting;
+    SetTranslationLanguage(mainWindow.GetViewerLanguage());
+    const Languages languages(mainWindow);
     if (startForm) {
-        if (Languages(*startForm) != shownLanguages) {
+        if (languages != shownLanguages) {
             startForm->LanguageChanged();
             startForm->ForEachOwnedForm([](TVakForm &form) {
                 form.LanguageChanged();
                 return true;
             });
         }
-        startForm->ActivatePages(true);
+        startForm->ActivatePages(parent);
     } else {
-        std::unique_ptr<TFormMultiPageStart> form(formClass(mainWindow));
+        std::unique_ptr<TFormMultiPageStart> form(formClass(&mainWindow));
         form->OnStart = StartRequested;
         form->OnStartModule = StartModuleRequested;
         form->SetStartParameters(has(2) ? text(request.parameter1) : QString(),
                                  has(3) ? text(request.parameter2) : QString());
         startForm = form.release();
     }
-    shownLanguages.emplace(*startForm);
+    shownLanguages = languages;
 
-    QWidget *const parent = has(1) ? request.parent : nullptr;
     startForm->EmbedInto(parent);
     if (!parent)
         startForm->ReleasePages();

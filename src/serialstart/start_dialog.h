@@ -54,4 +54,4 @@ using StartFormClass = TFormMultiPageStart *(*)(QObject *owner);
 
 // Shows the start dialog in the window that the host gives, or hides it. It is made at the first call, belongs to the
 // main window and keeps the parameters that it got then. Its starts go to the host's StartCatalogue.
-void ShowStartDialog(QObject *mainWindow, StartFormClass formClass, const THostStartDialogRecord &request);
+void ShowStartDialog(TVakForm &mainWindow, StartFormClass formClass, const THostStartDialogRecord &request);

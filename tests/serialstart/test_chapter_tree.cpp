@@ -128,3 +128,24 @@ TEST_F(ChapterTree, StartPageOpensEntriesOfTheUsersLanguage)
     EXPECT_TRUE(page.StartSelected());
     EXPECT_EQ(commands, QStringList(u"K3\tEN\tHOF-ANL\t\t00001"_s));
 }
+
+TEST_F(ChapterTree, StartPageFollowsTheFilter)
+{
+    TFormSerialStartShowKapitelTree page(&owner);
+    page.SetApplyFilter(true);
+    page.SetStartParameters({}, {});
+    page.SetPageActive(true);
+    auto &chapters = *page.GetMainPanel()->findChild<DataTree *>();
+    const auto find = [&](const QString &text) {
+        Texts(*chapters.TopItem(0));
+        return chapters.findItems(text, Qt::MatchExactly | Qt::MatchRecursive);
+    };
+    ASSERT_EQ(find(u"Druckbegrenzungsventil 210 bar"_s).size(), 3);
+    chapters.Reveal(*static_cast<DataTreeItem *>(find(u"Wartungsplan"_s).last()));
+
+    AddFilter(u"KAPITEL"_s, u"K_SERIEBIS"_s, u"500"_s);
+    page.FilterChanged(&owner);
+    QApplication::processEvents();
+    EXPECT_EQ(chapters.GetSelectedItem()->text(0), u"Wartungsplan"_s);
+    EXPECT_EQ(find(u"Druckbegrenzungsventil 210 bar"_s).size(), 0);
+}

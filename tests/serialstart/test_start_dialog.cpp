@@ -30,7 +30,7 @@ protected:
 
     void Show(StartFormClass formClass = TFormBrannokStartDlgEinstiegMain::New)
     {
-        ShowStartDialog(&owner, formClass, {.parent = &window});
+        ShowStartDialog(owner, formClass, {.parent = &window});
         QApplication::processEvents();
     }
     template <typename Widget = QWidget>
@@ -209,18 +209,18 @@ TEST_F(StartDialog, DrivesItsPages)
 {
     const auto expect = [](const QStringList &expected) { EXPECT_EQ(std::exchange(events, {}), expected); };
     THostStartDialogRecord request{.parent = &window, .parameter1 = u"1", .parameter2 = u"2"};
-    ShowStartDialog(&owner, LogForm::New, request);
+    ShowStartDialog(owner, LogForm::New, request);
     expect({u"A gets 12"_s, u"B gets 12"_s});
     EXPECT_TRUE(Find(u"panelA"_s)->isVisible());
 
     request.parent = nullptr;
-    ShowStartDialog(&owner, LogForm::New, request);
-    expect({u"A active"_s, u"B inactive"_s, u"A released"_s, u"B released"_s});
+    ShowStartDialog(owner, LogForm::New, request);
+    expect({u"A inactive"_s, u"B inactive"_s, u"A released"_s, u"B released"_s});
     EXPECT_EQ(Find(u"panelA"_s), nullptr);
 
     request = {.size = 8, .parent = &window, .parameter1 = u"3"}; // of an old host
     config.WriteString(u"USER\\DokuSprache"_s, u"EN"_s);
-    ShowStartDialog(&owner, LogForm::New, request);
+    ShowStartDialog(owner, LogForm::New, request);
     expect({u"A gets 12"_s, u"B gets 12"_s, u"A active"_s, u"B inactive"_s});
     EXPECT_TRUE(Find(u"panelA"_s)->isVisible());
 
