@@ -114,7 +114,7 @@ void MainWindow::ShowStartDialog()
         window->StartCatalogue(QString::fromUtf16(start->node), QString::fromUtf16(start->nodeVersion));
     });
     m_pages->setCurrentWidget(m_startPanel);
-    ::ShowStartDialog(&m_catalogue.FormOwner(), TFormBrannokStartDlgEinstiegMain::New, {.parent = m_startPanel});
+    ::ShowStartDialog(m_catalogue.FormOwner(), TFormBrannokStartDlgEinstiegMain::New, {.parent = m_startPanel});
 }
 
 bool MainWindow::event(QEvent *event)
