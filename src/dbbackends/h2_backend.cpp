@@ -43,7 +43,7 @@ TVakDbsDataBaseH2::TVakDbsDataBaseH2() : TVakDbsDataBaseSQL(u"H2Database"_s)
 {
     m_persistStringType = pstWideString;
     m_timer.setInterval(lookIntervalMs);
-    m_timer.callOnTimeout([this] { GiveWay(); });
+    m_timer.callOnTimeout([this] { GiveWay(true); });
 }
 
 TVakDbsDataBaseH2::~TVakDbsDataBaseH2()
@@ -127,7 +127,15 @@ void TVakDbsDataBaseH2::Connect(DbLogin &)
             continue;
         UniForceDirectories(database->folder);
         database->readOnly = !IsWritable(database->folder, database->name);
-        database->lock = std::make_unique<TH2LockObject>(database->folder, database->name, database->readOnly);
+        database->lock =
+            std::make_unique<TH2LockObject>(database->folder, database->name, database->readOnly, database == &m_local);
+        database->lock->OnWait = [this] {
+            // Two programs that wait for each other would wait for ever.
+            if (!HasUncommitted()) {
+                Close(m_data);
+                Close(m_local);
+            }
+        };
     }
     m_connected = true;
     try {
@@ -145,10 +153,12 @@ void TVakDbsDataBaseH2::Disconnect()
 {
     m_timer.stop();
     m_connected = false;
-    for (Database *database : {&m_data, &m_local}) {
-        Close(*database);
-        database->lock.reset();
-    }
+    Close(m_data);
+    Close(m_local);
+    if (m_local.lock)
+        m_local.lock->Cleanup();
+    m_data.lock.reset();
+    m_local.lock.reset();
 }
 
 QString TVakDbsDataBaseH2::GetUrl(const Database &database, bool write) const
@@ -157,7 +167,7 @@ QString TVakDbsDataBaseH2::GetUrl(const Database &database, bool write) const
     if (m_serverMode)
         url = u"jdbc:h2:ssl://%1:%2/split:"_s.arg(CheckedPath(m_server)).arg(m_port) + CheckedPath(m_serverPath);
     else
-        url = u"jdbc:h2:split:"_s + CheckedPath(PathMap::ToNative(database.folder));
+        url = u"jdbc:h2:split:"_s + CheckedPath(PathMap::ToNative(database.lock->GetActiveDir()));
     url += u'/' + database.name;
     if (!database.password.isEmpty())
         url += u";CIPHER=AES"_s;
@@ -197,7 +207,7 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
     if (!m_connected)
         throw CVException(u"H2-Database is not connected"_s);
     if (!m_lastLook.isValid() || m_lastLook.hasExpired(lookIntervalMs))
-        GiveWay();
+        GiveWay(false);
     database.lastUse.start();
     if (database.session && (database.openForWrite || !write))
         return *database.session;
@@ -234,7 +244,7 @@ void TVakDbsDataBaseH2::Close(Database &database)
         database.lock->Release();
 }
 
-void TVakDbsDataBaseH2::GiveWay()
+void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
 {
     m_lastLook.start();
     if (GetLevel() > 0)
@@ -242,16 +252,34 @@ void TVakDbsDataBaseH2::GiveWay()
     for (Database *database : {&m_data, &m_local}) {
         if (!database->session || !database->lock)
             continue;
-        const bool idle = database->lastUse.hasExpired(database->openForWrite ? lookIntervalMs : idleMs) &&
+        const bool idle = alsoWhenIdle &&
+                          database->lastUse.hasExpired(database->openForWrite ? lookIntervalMs : idleMs) &&
                           !HasOpenQueries(*database->session);
-        if (idle || database->lock->IsOtherWaiting())
-            Close(*database);
+        if (!idle && !database->lock->MustRelease())
+            continue;
+        Close(*database);
+        if (idle)
+            database->lock->Cleanup();
     }
+}
+
+bool TVakDbsDataBaseH2::HasUncommitted() const
+{
+    return (m_data.session && m_data.session->GetLevel() > 0) || (m_local.session && m_local.session->GetLevel() > 0);
 }
 
 SqlSession &TVakDbsDataBaseH2::GetSession(const QString &table, bool write)
 {
-    return Open(m_localTables.contains(table) ? m_local : m_data, write);
+    if (write && GetLevel() > 0 && !m_serverMode) {
+        // Once something is written, nothing can be let go until the end. So the transaction takes at once, and always
+        // in this order, what it may need.
+        const bool writeData = !IsLocal(table);
+        do {
+            Open(m_data, writeData);
+            Open(m_local, !m_local.readOnly);
+        } while (!m_data.session);
+    }
+    return Open(IsLocal(table) ? m_local : m_data, write);
 }
 
 SqlSession &TVakDbsDataBaseH2::GetSessionForSql(const QString &sql)
@@ -325,11 +353,15 @@ void TVakDbsDataBaseH2::DeleteDatabase()
     if (m_serverMode)
         return;
     for (Database *database : {&m_data, &m_local}) {
-        TH2LockObject lock(database->folder, database->name, false);
         if (!UniDirectoryExists(database->folder))
             continue;
+        TH2LockObject lock(database->folder, database->name, false, false);
         lock.LockForWrite();
-        DeleteFilesInDirectory(database->folder, database->name + u".*"_s, false, false);
+        if (!DeleteFilesInDirectory(database->folder, database->name + u".*"_s, false, false))
+            throw CVException(TranslateWideText(u"!!Die Datenbank kann nicht gelöscht werden:"_s) + u' ' +
+                              database->folder);
+        lock.Release();
+        lock.Cleanup();
     }
 }
 

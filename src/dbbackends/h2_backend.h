@@ -59,8 +59,10 @@ private:
     void Close(Database &database);
     QString GetUrl(const Database &database, bool write) const;
     std::unique_ptr<SqlSession> OpenSession(const Database &database, bool write);
+    bool HasUncommitted() const;
     SqlSession &OpenJoins(const QStringList &localTables);
-    void GiveWay();
+    // Closes what others wait for, unless a transaction is open.
+    void GiveWay(bool alsoWhenIdle);
 
     Database m_data{u"TSData"_s};
     Database m_local{u"TSLocal"_s};

@@ -1,9 +1,12 @@
 #include "dbbackends/h2_locks.h"
 
 #include "base/app_loop.h"
-#include "base/paths.h"
+#include "base/ini_files.h"
+#include "base/path_copy.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
+
+#include <QRegularExpression>
 
 namespace
 {
@@ -11,19 +14,34 @@ const QString announcementKind = u".waitforwrite"_s;
 const QString waitingKind = u".waiting"_s;
 const QString readerKind = u".read"_s;
 const QString writerKind = u".write"_s;
+const QString copyKind = u".tmp"_s;
+
+// Which copy is in use.
+const QString bookkeepingKind = u".tempdbs"_s;
+const QString bookkeepingSection = u"Database"_s;
+const QString activeCopyKey = u"ActTemp"_s;
 } // namespace
 
-TH2LockObject::TH2LockObject(const QString &folder, const QString &name, bool readOnly)
-    : m_folder(folder), m_name(name), m_readOnly(readOnly)
+TH2LockObject::TH2LockObject(const QString &folder, const QString &name, bool readOnly, bool allowTempCopy)
+    : m_folder(folder), m_name(name), m_readOnly(readOnly), m_allowTempCopy(allowTempCopy)
 {
+}
+
+std::unique_ptr<FileLock> TH2LockObject::TryLockCopy(const QString &copy, FileLock::Kind kind) const
+{
+    return FileLock::TryLock(m_folder + u'\\' + (copy.isEmpty() ? m_name : copy), kind);
 }
 
 void TH2LockObject::LockForRead()
 {
     Release();
-    Wait([&] {
-        if (!FileLock::IsLocked(LockName(announcementKind)))
-            m_lock = FileLock::TryLock(LockName(), FileLock::Shared);
+    Wait([this] {
+        if (FileLock::IsLocked(LockName(announcementKind)))
+            return false;
+        m_copy = ReadActiveCopy();
+        m_lock = TryLockCopy(m_copy, FileLock::Shared);
+        if (m_lock && ReadActiveCopy() != m_copy) // somebody else was quicker
+            m_lock.reset();
         return m_lock != nullptr;
     });
     Mark(readerKind);
@@ -36,19 +54,25 @@ void TH2LockObject::LockForWrite()
                                             "werden. Verzeichnis:"_s) +
                           u' ' + m_folder);
     Release();
-    const auto giveUp = qScopeGuard([&] {
+    const auto giveUp = qScopeGuard([this] {
         if (!m_lock)
             Release();
     });
     // Who has waited longer goes first, but nobody waits for ever.
     for (QDeadlineTimer limit(300); !limit.hasExpired() && FileLock::IsLocked(LockName(waitingKind));)
         QThread::msleep(5);
-    Wait([&] {
+    Wait([this] {
         m_announcement = FileLock::TryLock(LockName(announcementKind), FileLock::Exclusive);
         return m_announcement != nullptr;
     });
-    Wait([&] {
-        m_lock = FileLock::TryLock(LockName(), FileLock::Exclusive);
+    m_copy = ReadActiveCopy();
+    QDeadlineTimer patience(CopyAfterMs);
+    Wait([this, &patience] {
+        m_lock = TryLockCopy(m_copy, FileLock::Exclusive);
+        if (!m_lock && m_allowTempCopy && patience.hasExpired()) {
+            SwitchToWorkingCopy();
+            m_lock = TryLockCopy(m_copy, FileLock::Exclusive);
+        }
         return m_lock != nullptr;
     });
     Mark(writerKind);
@@ -61,10 +85,10 @@ void TH2LockObject::Release()
     m_announcement.reset();
 }
 
-bool TH2LockObject::IsOtherWaiting() const
+bool TH2LockObject::MustRelease() const
 {
     // A reader disturbs only writers.
-    return FileLock::IsLocked(LockName(m_announcement ? waitingKind : announcementKind));
+    return FileLock::IsLocked(LockName(m_announcement ? waitingKind : announcementKind)) || ReadActiveCopy() != m_copy;
 }
 
 void TH2LockObject::Mark(const QString &kind)
@@ -77,13 +101,15 @@ void TH2LockObject::Wait(const std::function<bool()> &attempt)
 {
     if (attempt())
         return;
+    if (OnWait)
+        OnWait();
     const auto waiting = FileLock::TryLock(LockName(waitingKind), FileLock::Shared);
     const auto attemptAgain = [&] {
         AppLoop::ProcessMessages(); // another database object of this program may have to give way
         return attempt();
     };
     const QString title = TranslateWideText(u"!!Datenbank ist belegt"_s);
-    if (!RetryWhileLocked(attemptAgain, title, [&] { return GetLockMessage(); }))
+    if (!RetryWhileLocked(attemptAgain, title, [this] { return GetLockMessage(); }))
         throw CVException(GetLockMessage());
 }
 
@@ -100,4 +126,80 @@ QString TH2LockObject::GetLockMessage() const
         message += u"\r\n\r\n"_s + TranslateWideText(u"!!Von folgenden Benutzern wird die Datenbank gesperrt:"_s) +
                    u"\r\n"_s + users.join(u"\r\n"_s);
     return message;
+}
+
+// Working copies
+
+void TH2LockObject::SwitchToWorkingCopy()
+{
+    // Those who are in the way must only read; then the files do not change while they are copied.
+    const auto source = TryLockCopy(m_copy, FileLock::Shared);
+    if (!source)
+        return;
+    QString target;
+    if (m_copy.isEmpty() || !TryLockCopy({}, FileLock::Exclusive)) {
+        int number = 0;
+        do
+            target = m_name + u'.' + QString::number(++number) + copyKind;
+        while (PathExists(GetDir(target)));
+    }
+    CopyDatabase(target);
+}
+
+void TH2LockObject::CopyDatabase(const QString &target)
+{
+    WriteActiveCopy(m_copy); // until the copy is complete
+    const QString source = GetActiveDir();
+    DeleteFilesInDirectory(GetDir(target), m_name + u".mv.db*"_s, false, false);
+    UniForceDirectories(GetDir(target));
+    for (const QString &file : ListFilesInDirectory(source, m_name + u".mv.db*"_s))
+        CopyFileWithOptions(file, GetDir(target) + u'\\' + UniExtractFileName(file), false);
+    WriteActiveCopy(target);
+    m_copy = target;
+}
+
+void TH2LockObject::Cleanup()
+{
+    const QStringList copies = FindFoldersByMode(m_folder, RelativeTopOnly)
+                                   .filter(QRegularExpression(u'^' + m_name + u"\\.\\d+\\"_s + copyKind + u'$'));
+    if (m_readOnly || copies.isEmpty())
+        return;
+    m_announcement = FileLock::TryLock(LockName(announcementKind), FileLock::Exclusive);
+    if (!m_announcement)
+        return; // a writer is at work
+    const auto release = qScopeGuard([this] { Release(); });
+    m_copy = ReadActiveCopy();
+    if (!m_copy.isEmpty()) {
+        const auto home = TryLockCopy({}, FileLock::Exclusive);
+        const auto copy = TryLockCopy(m_copy, FileLock::Exclusive);
+        if (home && copy)
+            CopyDatabase({});
+    }
+    for (const QString &copy : copies) {
+        if (copy != m_copy && TryLockCopy(copy, FileLock::Exclusive))
+            DeleteDirectoryTree(GetDir(copy), true);
+    }
+}
+
+QString TH2LockObject::ReadActiveCopy() const
+{
+    const QString fileName = LockName(bookkeepingKind);
+    if (!IsExistingFile(fileName))
+        return {};
+    const QString copy = TBigIniFile(fileName).ReadString(bookkeepingSection, activeCopyKey);
+    // Only a folder beside the database can be one.
+    return !copy.contains(u'\\') && !copy.contains(u'/') && IsExistingFile(GetDir(copy) + u'\\' + m_name + u".mv.db"_s)
+               ? copy
+               : QString();
+}
+
+void TH2LockObject::WriteActiveCopy(const QString &copy)
+{
+    if (copy.isEmpty()) {
+        UniDeleteFile(LockName(bookkeepingKind));
+        return;
+    }
+    TBigIniFile file(LockName(bookkeepingKind), true);
+    file.WriteString(bookkeepingSection, activeCopyKey, copy);
+    file.Finish();
 }

@@ -1,18 +1,263 @@
 #include "support/catalogue/test_catalogue.h"
 
-TEST(NativeDatabase, StoresAndReadsRows)
+namespace
 {
+const QString material = u"MAT"_s;
+const QString number = u"M_MATNR"_s;
+const QString version = u"M_VER"_s;
+const QString orderNumber = u"M_BESTNR"_s;
+const QStringList materialKey = {number, version};
+
+TVakRecord Material(const QString &value, const QString &order = {})
+{
+    return {{number, value}, {version, u"A"_s}, {orderNumber, order}};
+}
+
+struct NativeDatabase : testing::Test {
+    QStringList Numbers(const TVakRecords &records) const // sorted
+    {
+        QStringList numbers;
+        for (const TVakRecord &record : records)
+            numbers << record.Value(number);
+        numbers.sort();
+        return numbers;
+    }
+    QStringList Numbers()
+    {
+        TVakRecords records;
+        database.GetAllRecords(records, material);
+        return Numbers(records);
+    }
+    QByteArray ReadImage(const QString &name)
+    {
+        TFastMemoryStream stream;
+        database.ReadBlob(u"POOL"_s, {u"P_IMAGES"_s}, {name}, u"P_DATA"_s, stream);
+        return stream.Data();
+    }
+
     TestCatalogue catalogue;
     TVakDbsExe &database = catalogue.database;
+};
+} // namespace
+
+TEST_F(NativeDatabase, StoresAndReadsRows)
+{
     TVakRecords records;
     for (int i = 0; i < 1000; ++i)
-        records.Add({{u"M_MATNR"_s, QString::number(i)}, {u"M_VER"_s, u"A"_s}, {u"M_BESTNR"_s, u"Größe 😀"_s}});
+        records.Add(Material(QString::number(i), u"Größe 😀"_s));
     QStringList warnings;
-    database.InsertRecords(u"MAT"_s, records, &warnings);
+    EXPECT_EQ(database.InsertRecords(material, records, &warnings), 1000);
     EXPECT_EQ(warnings, QStringList());
-    EXPECT_EQ(database.GetTableRecordCount(u"MAT"_s), 1000);
+    EXPECT_EQ(database.GetTableRecordCount(material), 1000);
+
     TVakRecord record;
-    ASSERT_TRUE(database.GetRecord(record, u"MAT"_s, {u"M_MATNR"_s, u"M_VER"_s}, {u"77"_s, u"A"_s}));
-    EXPECT_EQ(record.Value(u"M_BESTNR"_s), u"Größe 😀"_s);
-    EXPECT_EQ(database.GetAllRecords(records, u"MAT"_s), 1000);
+    ASSERT_TRUE(database.GetRecord(record, material, materialKey, {u"77"_s, u"A"_s}));
+    EXPECT_EQ(record.Value(orderNumber), u"Größe 😀"_s);
+    EXPECT_EQ(record.Value(u"T_STAMP"_s).size(), 8);
+    EXPECT_EQ(record.Value(u"M_STATUS"_s), QString());
+    EXPECT_FALSE(database.GetRecord(record, material, materialKey, {u"77"_s, u"B"_s}));
+    EXPECT_TRUE(database.RecordExists(material, {number}, {u"999"_s}));
+    EXPECT_FALSE(database.RecordExists(material, {number}, {u"1000"_s}));
+
+    database.UpdateRecord(material, materialKey, {u"77"_s, u"A"_s}, {{orderNumber, u"new"_s}}, nullptr);
+    database.DeleteRecords(material, materialKey, {u"78"_s, u"A"_s});
+    EXPECT_EQ(database.GetRecords(records, material, {orderNumber}, {u"new"_s}), 1);
+    EXPECT_EQ(database.GetAllRecords(records, material), 999);
+    EXPECT_THROW(database.InsertRecord(material, Material(u"77"_s), nullptr), CVException);
+    EXPECT_THROW(database.InsertRecord(material, {{u"M_MATNR) values ('x'); drop table mat; --"_s, u"1"_s}}, nullptr),
+                 CVException);
+    EXPECT_THROW(database.CreateAbfrage(material, materialKey, {u"1"_s}), CVException);
+    EXPECT_EQ(database.GetTableRecordCount(material), 999);
+}
+
+TEST_F(NativeDatabase, RollsBackEachLevelAlone)
+{
+    database.StartTransaction();
+    database.InsertRecord(material, Material(u"outer"_s), nullptr);
+    database.StartTransaction();
+    database.InsertRecord(material, Material(u"inner"_s), nullptr);
+    database.InsertRecord(u"NOTIZ"_s, {{u"N_LFDNR"_s, u"1"_s}}, nullptr); // lies in the user's database
+    EXPECT_EQ(database.GetTableRecordCount(u"NOTIZ"_s), 1);
+    database.RollbackTransaction();
+    EXPECT_EQ(Numbers(), QStringList{u"outer"_s});
+    EXPECT_EQ(database.GetTableRecordCount(u"NOTIZ"_s), 0);
+    database.StartTransaction();
+    database.InsertRecord(material, Material(u"second"_s), nullptr);
+    database.CommitTransaction();
+    EXPECT_EQ(database.GetTransactionLevel(), 1);
+    database.CommitTransaction();
+    database.CommitTransaction();
+    EXPECT_EQ(database.GetTransactionLevel(), 0);
+    EXPECT_EQ(Numbers(), QStringList({u"outer"_s, u"second"_s}));
+
+    database.StartTransaction();
+    database.DeleteAllRecords(material);
+    TVakRecords records;
+    records.Add(Material(u"a"_s));
+    records.Add(Material(u"a"_s));
+    EXPECT_THROW(database.InsertRecords(material, records, nullptr), CVException);
+    EXPECT_EQ(Numbers(), QStringList());
+    database.RollbackTransaction();
+    EXPECT_THROW(database.InsertRecords(material, records, nullptr), CVException);
+    EXPECT_EQ(Numbers(), QStringList({u"outer"_s, u"second"_s}));
+
+    // Disconnecting stores what is open.
+    database.StartTransaction();
+    database.InsertRecord(material, Material(u"third"_s), nullptr);
+    database.SetConnected(false);
+    EXPECT_EQ(database.GetTransactionLevel(), 0);
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(material), 3);
+}
+
+TEST_F(NativeDatabase, CutsValuesButNotPatterns)
+{
+    const QString full(24, u'x');
+    QStringList warnings;
+    database.InsertRecord(material, Material(full + u"yz"_s), &warnings);
+    ASSERT_EQ(warnings.size(), 1);
+    EXPECT_TRUE(warnings[0].contains(full + u"yz"_s)) << qPrintable(warnings[0]);
+    EXPECT_EQ(Numbers(), QStringList{full});
+    EXPECT_TRUE(database.RecordExists(material, {number}, {full + u"other"_s}));
+    EXPECT_FALSE(database.ValueFitsField(full + u'y', material, number));
+    QString cut;
+    EXPECT_FALSE(database.TruncateValueToField(u"ab"_s + full, material, number, false, cut));
+    EXPECT_EQ(cut, full);
+
+    TVakRecords records;
+    for (const QString &value : {u"50%_A"_s, u"50x_A"_s, u"50\\A"_s, u"0123456789"_s})
+        records.Add(Material(value));
+    database.InsertRecords(material, records, nullptr);
+    const auto find = [&](const QString &pattern) {
+        TVakRecords found;
+        database.GetRecordsMax(found, material, {number}, {pattern}, 10);
+        const QStringList numbers = Numbers(found);
+        database.GetRecordsLikeByAnyFields(found, material, {number}, {pattern}, true);
+        EXPECT_EQ(Numbers(found), numbers) << qPrintable(pattern);
+        return numbers;
+    };
+    EXPECT_EQ(find(u"50%*"_s), QStringList{u"50%_A"_s});
+    EXPECT_EQ(find(u"50?_A"_s), QStringList({u"50%_A"_s, u"50x_A"_s}));
+    EXPECT_EQ(find(u"50\\*"_s), QStringList{u"50\\A"_s});
+    EXPECT_EQ(find(u"*5678901234567890123456789012345*"_s), QStringList()); // longer than the column
+    database.DeleteRecordsLike(material, {number}, {u"0123456789012345678901234*"_s});
+    database.DeleteRecordsLike(material, {number}, {u"50%*"_s});
+    database.UpdateRecordLike(material, {number}, {u"50_A"_s}, {{orderNumber, u"hit"_s}}, nullptr);
+    EXPECT_EQ(Numbers(), QStringList({u"0123456789"_s, u"50\\A"_s, u"50x_A"_s, full}));
+    EXPECT_EQ(database.GetRecords(records, material, {orderNumber}, {u"hit"_s}), 0);
+}
+
+TEST_F(NativeDatabase, SelectsKeyRanges)
+{
+    TVakRecords records;
+    for (const char *key : {"1 5 0", "1 5 1", "1 6 9", "1 6 a", "2 0 0"}) {
+        const QStringList parts = QString::fromLatin1(key).split(u' ');
+        records.Add({{u"K_VARI"_s, parts[0]}, {u"K_VER"_s, parts[1]}, {u"K_LFDNR"_s, parts[2]}});
+    }
+    database.InsertRecords(u"KATALOG"_s, records, nullptr);
+    const QStringList fields = {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s};
+    struct Case {
+        QStringList from;
+        QStringList to;
+        int maxRows;
+        QString expected;
+    };
+    for (const Case &range : {Case{{u"1"_s, u"5"_s, u"1"_s}, {u"1"_s, u"6"_s, u"9"_s}, 0, u"151 169"_s},
+                              {{u"1"_s, u"5"_s, u"1"_s}, {}, 0, u"151 169 16a 200"_s},
+                              {{}, {u"1"_s, u"6"_s, u"9"_s}, 2, u"150 151"_s},
+                              {{u"2"_s, u"0"_s, u"0"_s}, {u"2"_s, u"0"_s, u"0"_s}, 0, u"200"_s},
+                              {{}, {}, 0, u"150 151 169 16a 200"_s}}) {
+        QStringList found;
+        const OpenQuery query(
+            database, database.CreateAbfrageFromTo(u"KATALOG"_s, fields, range.from, range.to, fields, range.maxRows));
+        for (; !database.IsEof(query); database.NextRecord(query))
+            found << database.GetFieldValueByIndex(query, 0) + database.GetFieldValueByName(query, u"k_ver"_s) +
+                         database.GetFieldValueByIndex(query, 2);
+        EXPECT_EQ(found.join(u' '), range.expected);
+    }
+}
+
+TEST_F(NativeDatabase, KeepsBlobsThatCannotBeReplaced)
+{
+    const QStringList key = {u"P_IMAGES"_s};
+    const QStringList value = {u"a"_s};
+    database.InsertRecord(u"POOL"_s, {{key[0], value[0]}}, nullptr);
+    const QByteArray picture = QByteArray(300'000, 'p') + '\0' + "end";
+    QStringList messages;
+    catalogue.folder.Write(u"a.png"_s, picture);
+    database.WriteBlobFromFile(u"POOL"_s, key, value, u"P_DATA"_s, catalogue.folder.Path(u"a.png"_s), &messages);
+    EXPECT_EQ(messages, QStringList());
+    EXPECT_EQ(ReadImage(u"a"_s), picture);
+
+    // Rows that were read carry a text in place of their blob.
+    TVakRecord record;
+    ASSERT_TRUE(database.GetRecord(record, u"POOL"_s, key, value));
+    EXPECT_EQ(record.Value(u"P_DATA"_s), u"(BLOB)"_s);
+    database.UpdateRecord(u"POOL"_s, key, value, record, nullptr);
+    record.SetValue(key[0], u"b"_s);
+    database.InsertRecord(u"POOL"_s, record, nullptr);
+    EXPECT_EQ(ReadImage(u"b"_s), QByteArray());
+
+    database.WriteBlobFromFile(u"POOL"_s, key, value, u"P_DATA"_s, catalogue.folder.Path(u"none.png"_s), &messages);
+    TFastMemoryStream tooLong;
+    tooLong.SetSize((32 << 20) + 1);
+    database.WriteBlobFromStream(u"POOL"_s, key, value, u"P_DATA"_s, tooLong, &messages);
+    EXPECT_EQ(messages.size(), 2);
+    EXPECT_EQ(ReadImage(u"a"_s), picture);
+    EXPECT_TRUE(database.ReadBlobToFile(u"POOL"_s, key, value, u"P_DATA"_s, catalogue.folder.Path(u"copy.png"_s)));
+    EXPECT_EQ(catalogue.folder.Read(u"copy.png"_s), picture);
+    database.WriteBlobFromFile(u"POOL"_s, key, value, u"P_DATA"_s, {}, nullptr);
+    EXPECT_EQ(ReadImage(u"a"_s), QByteArray());
+}
+
+TEST_F(NativeDatabase, FiltersEveryRowAndTellsOfChanges)
+{
+    QStringList events;
+    database.SetOnDbsNotification([&](DbNotificationKind kind, const QString &, const TVakRecord *record,
+                                      const QStringList *fields, const QStringList *) {
+        events << QString::number(kind) + (record ? u"r"_s : QString()) + (fields ? u"k"_s : QString());
+    });
+    TVakRecords records;
+    for (const QString &value : {u"1"_s, u"2"_s, u"3"_s, u"4"_s})
+        records.Add(Material(value));
+    database.InsertRecords(material, records, nullptr);
+    database.UpdateRecord(material, {number}, {u"1"_s}, {{version, u"B"_s}}, nullptr);
+    database.DeleteAllRecords(u"KATALOG"_s);
+    EXPECT_EQ(events.join(u' '), u"0r 0r 0r 0r 1r 1r 1r 1r 2rk 3rk 4 5"_s);
+
+    database.SetOnDbsFilter([](IVakDbsNat &sender, const QString &table, DbQuery query, bool &skip) {
+        EXPECT_EQ(table, material);
+        skip = skip || sender.GetFieldValueByName(query, number) < u"4"_s;
+    });
+    EXPECT_EQ(Numbers(), QStringList{u"4"_s});
+    {
+        const OpenQuery query(database, database.CreateAbfrageTable(material, {number}, 0));
+        ASSERT_FALSE(database.IsEof(query));
+        EXPECT_EQ(database.GetFieldValueByName(query, number), u"4"_s);
+        EXPECT_EQ(database.GetAbfrageRecordCount(query), 4);
+        database.NextRecord(query);
+        EXPECT_TRUE(database.IsEof(query));
+    }
+    database.SetOnDbsFilter({});
+    database.SetKeepTimeStamp(true);
+    database.UpdateRecord(material, {number}, {u"2"_s}, {{u"T_STAMP"_s, u"DEL"_s}}, nullptr);
+    EXPECT_EQ(database.GetRecords(records, material, {number}, {u"2"_s}), 0);
+}
+
+TEST_F(NativeDatabase, SaysWhichDriversAreMissing)
+{
+    QStringList ids;
+    QStringList names;
+    database.GetDatabaseTypes(ids, names, false);
+    EXPECT_EQ(ids, QStringList({u"H2Database"_s, u"ADOMSSQL"_s, u"OracleNative"_s, u"MySQLNative"_s}));
+    database.GetDatabaseTypes(ids, names, true);
+    EXPECT_EQ(ids, QStringList());
+    EXPECT_TRUE(database.IsCurrentDBDriverAvailable());
+    EXPECT_FALSE(database.IsDBDriverAvailable(u"ADOMSSQL"_s));
+    EXPECT_TRUE(database.GetDBDriverErrorText(u"ADOMSSQL"_s).contains(u"2.7"_s));
+
+    database.SetConnected(false);
+    catalogue.config.WriteString(u"DATABASE\\TYP"_s, u"OracleNative"_s);
+    EXPECT_THROW(database.SetConnected(true), CVException);
+    EXPECT_FALSE(database.GetConnected());
 }

@@ -1,0 +1,172 @@
+#include "support/catalogue/test_catalogue.h"
+
+#include "dbbackends/h2_backend.h"
+#include "support/scripted_user.h"
+
+#include <sys/mount.h>
+
+namespace
+{
+const QString material = u"MAT"_s;
+const QString number = u"M_MATNR"_s;
+const QString notes = u"NOTIZ"_s;
+const QString settings = u"DATABASE\\H2Database\\"_s;
+
+QString ErrorText(const std::function<void()> &call)
+{
+    try {
+        call();
+    } catch (const std::exception &e) {
+        return GetExceptionTextW(e);
+    }
+    return {};
+}
+} // namespace
+
+TEST(H2Backend, JoinsTheTablesOfTheUserWithTheCatalogue)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    const QString join = u"select m_matnr, n_titel from mat inner join notiz on m_matnr = n_kvari"_s;
+    const auto count = [&](const QString &sql, const QStringList &values = {}) {
+        const OpenQuery query(database, database.CreateAbfrageSqlString(sql, values, values));
+        return database.GetAbfrageRecordCount(query);
+    };
+    EXPECT_EQ(count(join), 0);
+
+    // Both sides are seen before they are stored, and neither after they were taken back.
+    database.StartTransaction();
+    database.InsertRecord(material, {{number, u"1"_s}}, nullptr);
+    database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}, {u"N_TITEL"_s, u"note"_s}}, nullptr);
+    EXPECT_EQ(count(join), 1);
+    EXPECT_EQ(count(u"select * from notiz where n_titel = ?"_s, {u"note"_s}), 1);
+    database.RollbackTransaction();
+    EXPECT_EQ(count(join), 0);
+
+    database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr);
+    database.InsertRecord(material, {{number, u"1"_s}}, nullptr);
+    EXPECT_EQ(count(join), 1);
+    database.CreateTable(*catalogue.config.GetDataBaseDescription()->FindTable(notes), nullptr);
+    EXPECT_EQ(count(join), 0);
+}
+
+TEST(H2Backend, OpenQueriesOutliveTheirConnection)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    TVakRecords records;
+    for (int i = 0; i < 1000; ++i)
+        records.Add({{number, QString::number(10000 + i)}});
+    database.InsertRecords(material, records, nullptr);
+    database.SetConnected(false);
+    database.SetConnected(true);
+
+    const OpenQuery query(database, database.CreateAbfrageTable(material, {number}, 0));
+    for (int i = 0; i < 300; ++i)
+        database.NextRecord(query);
+    database.DeleteAllRecords(material); // needs a connection for writing
+    EXPECT_EQ(database.GetAbfrageRecordCount(query), 1000);
+    for (int i = 300; i < 1000; ++i) {
+        ASSERT_FALSE(database.IsEof(query));
+        ASSERT_EQ(database.GetFieldValueByName(query, number), QString::number(10000 + i));
+        database.NextRecord(query);
+    }
+    EXPECT_TRUE(database.IsEof(query));
+}
+
+TEST(H2Backend, MakesTablesAsTheyAreDescribed)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    for (const TVakDataBaseTable &table : *catalogue.config.GetDataBaseDescription()) {
+        QStringList messages;
+        EXPECT_TRUE(database.CheckTableStructure(table.name, &messages, false)) << qPrintable(messages.join(u'\n'));
+        EXPECT_TRUE(database.CheckTableIndexes(table.name, &messages, {}, true)) << qPrintable(messages.join(u'\n'));
+    }
+    quint8 type = 0;
+    int length = 0;
+    bool caseInsensitive = false;
+    ASSERT_TRUE(database.GetFieldInfo(u"SPRACHE"_s, u"S_BENENN"_s, type, length, caseInsensitive, true));
+    EXPECT_TRUE(caseInsensitive);
+    ASSERT_TRUE(database.GetFieldInfo(material, u"M_BESTFLAG"_s, type, length, caseInsensitive, true));
+    EXPECT_EQ(type, dtBoolean);
+    EXPECT_FALSE(database.FieldExists(material, u"NONE"_s));
+    EXPECT_FALSE(database.TableExists(u"NONE"_s));
+
+    database.InsertRecord(material, {{number, u"1"_s}}, nullptr);
+    ASSERT_TRUE(database.CreateDatabase(true));
+    EXPECT_EQ(database.GetTableRecordCount(material), 0);
+    EXPECT_TRUE(database.TableExists(notes));
+}
+
+TEST(H2Backend, RefusesWhatItCannotOpenAndHarmsNothing)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    database.SetConnected(false);
+    const QString file = u"Data/TSData.mv.db"_s;
+    const QByteArray original = catalogue.folder.Read(file);
+    const auto connect = [&] { database.SetConnected(true); };
+
+    // A wrong password, then the right one.
+    catalogue.config.WriteEncryptedString(settings + u"Password"_s, u"secret"_s);
+    EXPECT_TRUE(ErrorText(connect).startsWith(u"Datenbankanmeldung fehlgeschlagen"_s));
+    EXPECT_FALSE(database.GetConnected());
+    EXPECT_EQ(catalogue.folder.Read(file), original);
+    ASSERT_TRUE(database.CreateDatabase(false));
+    database.InsertRecord(material, {{number, u"hidden text"_s}}, nullptr);
+    database.SetConnected(false);
+    EXPECT_FALSE(catalogue.folder.Read(file).contains("hidden text"));
+    catalogue.config.WriteEncryptedString(settings + u"Password"_s, u"other"_s);
+    EXPECT_TRUE(ErrorText(connect).startsWith(u"Datenbankanmeldung fehlgeschlagen"_s));
+    catalogue.config.WriteEncryptedString(settings + u"Password"_s, u"secret"_s);
+    connect();
+    EXPECT_EQ(database.GetTableRecordCount(material), 1);
+    database.SetConnected(false);
+    catalogue.config.WriteEncryptedString(settings + u"Password"_s, {});
+
+    // Made by a newer version, damaged, or made by an old one.
+    QByteArray newer = original;
+    newer.replace("format:2", "format:9");
+    for (const QByteArray &content : {newer, original.left(5000), "no database"_ba}) {
+        catalogue.folder.Write(file, content);
+        EXPECT_TRUE(ErrorText(connect).startsWith(u"Datenbankanmeldung fehlgeschlagen"_s));
+        EXPECT_EQ(catalogue.folder.Read(file), content);
+    }
+    QFile::rename(catalogue.folder.Native(file), catalogue.folder.Native(u"Data/TSData.h2.db"_s));
+    EXPECT_TRUE(ErrorText(connect).contains(u"älteren Version"_s));
+    EXPECT_FALSE(QFile::exists(catalogue.folder.Native(file)));
+
+    catalogue.config.WriteString(settings + u"Verzeichnis\\Data"_s, u"Data;INIT=drop all objects"_s);
+    EXPECT_TRUE(ErrorText(connect).contains(u"Ungültiger Verzeichnisname"_s));
+}
+
+TEST(H2Backend, ReadsFromFoldersThatCannotBeWritten)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    database.InsertRecord(material, {{number, u"1"_s}}, nullptr);
+    database.SetConnected(false);
+    const QString local = catalogue.folder.Native(u"Local"_s);
+    QDir().mkdir(local);
+    QFile::rename(catalogue.folder.Native(u"Data/TSLocal.mv.db"_s), local + u"/TSLocal.mv.db"_s);
+    catalogue.config.WriteString(settings + u"Verzeichnis\\Local"_s, u"Local"_s);
+
+    const QByteArray data = QFile::encodeName(catalogue.folder.Native(u"Data"_s));
+    if (mount(data.constData(), data.constData(), nullptr, MS_BIND, nullptr) != 0 ||
+        mount(nullptr, data.constData(), nullptr, MS_REMOUNT | MS_BIND | MS_RDONLY, nullptr) != 0)
+        GTEST_SKIP() << "mounting is not allowed here";
+    const auto leave = qScopeGuard([&] { umount2(data.constData(), MNT_DETACH); });
+
+    database.SetConnected(true);
+    EXPECT_FALSE(database.HasCreateTablePermission());
+    EXPECT_EQ(database.GetTableRecordCount(material), 1);
+    EXPECT_TRUE(ErrorText([&] { database.DeleteAllRecords(material); }).contains(u"schreibgeschützt"_s));
+    DbTransaction transaction(database);
+    database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr);
+    transaction.Commit();
+    const OpenQuery query(database, database.CreateAbfrageSqlString(
+                                        u"select m_matnr from mat inner join notiz on m_matnr = n_kvari"_s, {}, {}));
+    EXPECT_FALSE(database.IsEof(query));
+    database.SetConnected(false);
+}
