@@ -5,7 +5,6 @@
 #include "base/system_environment.h"
 #include "base/translation.h"
 #include "config/config_facade.h"
-#include "dbbackends/jdbc.h"
 
 #include <QRegularExpression>
 
@@ -17,8 +16,9 @@ constexpr int idleMs = 10000;
 
 // Committed rows are on the disk at once, whatever becomes of the program. Words that are key words of H2 today are
 // names in older catalogues.
-const QString commonOptions = u";WRITE_DELAY=0;MAX_LENGTH_INPLACE_LOB=131072;TRACE_LEVEL_FILE=0;NON_KEYWORDS=KEY,VALUE,"
-                              "YEAR,MONTH,DAY,HOUR,MINUTE,SECOND,INTERVAL,USER,GROUPS"_s;
+const QString commonOptions =
+    u";WRITE_DELAY=0;MAX_LENGTH_INPLACE_LOB=131072;TRACE_LEVEL_FILE=0;NON_KEYWORDS=KEY,VALUE,"
+    "YEAR,MONTH,DAY,HOUR,MINUTE,SECOND,INTERVAL,USER,GROUPS"_s;
 
 QString Quoted(const QString &text)
 {
@@ -42,7 +42,7 @@ bool IsWritable(const QString &folder, const QString &name)
 TVakDbsDataBaseH2::TVakDbsDataBaseH2() : TVakDbsDataBaseSQL(u"H2Database"_s)
 {
     m_persistStringType = pstWideString;
-    m_timer.setInterval(lookIntervalMs);
+    m_timer.setInterval(lookIntervalMs + 1);
     m_timer.callOnTimeout([this] { GiveWay(true); });
 }
 
@@ -131,9 +131,9 @@ void TVakDbsDataBaseH2::Connect(DbLogin &)
             std::make_unique<TH2LockObject>(database->folder, database->name, database->readOnly, database == &m_local);
         database->lock->OnWait = [this] {
             // Two programs that wait for each other would wait for ever.
-            if (!HasUncommitted()) {
-                Close(m_data);
-                Close(m_local);
+            for (Database *held : {&m_data, &m_local}) {
+                if (held->session && !HasUncommitted())
+                    Close(*held);
             }
         };
     }
@@ -155,17 +155,21 @@ void TVakDbsDataBaseH2::Disconnect()
     m_connected = false;
     Close(m_data);
     Close(m_local);
-    if (m_local.lock)
-        m_local.lock->Cleanup();
-    m_data.lock.reset();
-    m_local.lock.reset();
+    for (Database *database : {&m_data, &m_local}) {
+        if (database->lock) {
+            database->lock->Cleanup();
+            Compact(*database);
+        }
+        database->lock.reset();
+    }
 }
 
 QString TVakDbsDataBaseH2::GetUrl(const Database &database, bool write) const
 {
     QString url;
     if (m_serverMode)
-        url = u"jdbc:h2:ssl://%1:%2/split:"_s.arg(CheckedPath(m_server)).arg(m_port) + CheckedPath(m_serverPath);
+        url = u"jdbc:h2:ssl://%1:%2/split:%3"_s.arg(CheckedPath(m_server), QString::number(m_port),
+                                                    QString(CheckedPath(m_serverPath)).replace(u'\\', u'/'));
     else
         url = u"jdbc:h2:split:"_s + CheckedPath(PathMap::ToNative(database.lock->GetActiveDir()));
     url += u'/' + database.name;
@@ -176,7 +180,7 @@ QString TVakDbsDataBaseH2::GetUrl(const Database &database, bool write) const
     return url + commonOptions;
 }
 
-std::unique_ptr<SqlSession> TVakDbsDataBaseH2::OpenSession(const Database &database, bool write)
+std::unique_ptr<TJDBCConnection> TVakDbsDataBaseH2::OpenSession(const Database &database, bool write)
 {
     constexpr int databaseInUse = 90020;
     QString detail;
@@ -206,8 +210,7 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
 {
     if (!m_connected)
         throw CVException(u"H2-Database is not connected"_s);
-    if (!m_lastLook.isValid() || m_lastLook.hasExpired(lookIntervalMs))
-        GiveWay(false);
+    GiveWay(false);
     database.lastUse.start();
     if (database.session && (database.openForWrite || !write))
         return *database.session;
@@ -224,8 +227,10 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
         write ? database.lock->LockForWrite() : database.lock->LockForRead();
     }
     database.openForWrite = write || m_serverMode;
+    database.wasWritten = database.wasWritten || database.openForWrite;
     database.session = OpenSession(database, database.openForWrite);
     database.lastUse.start();
+    m_lastLook.start(); // who has waited gets something done
     return *database.session;
 }
 
@@ -238,24 +243,45 @@ void TVakDbsDataBaseH2::Close(Database &database)
     }
     if (database.session) {
         DetachQueries(*database.session);
+        if (database.openForWrite && database.lock)
+            database.session->CloseH2File();
         database.session.reset();
     }
     if (database.lock)
         database.lock->Release();
 }
 
+void TVakDbsDataBaseH2::Compact(Database &database)
+{
+    constexpr qint64 worthwhileSize = 16 << 20;
+    if (!std::exchange(database.wasWritten, false) || !database.lock->TryLockForWrite())
+        return;
+    const QString file = database.lock->GetActiveDir() + u'\\' + database.name + u".mv.db"_s;
+    if (QueryFileSize(file) < worthwhileSize ||
+        IsExistingFile(file + u".1.part"_s)) // several files are not exchanged in one step
+        return;
+    try {
+        CompactH2File(u"split:"_s + PathMap::ToNative(file), database.password);
+    } catch (const std::exception &e) {
+        qWarning("A database keeps its size: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
+}
+
 void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
 {
-    m_lastLook.start();
-    if (GetLevel() > 0)
+    if (GetLevel() > 0 || (m_lastLook.isValid() && !m_lastLook.hasExpired(lookIntervalMs)))
         return;
+    m_lastLook.start();
+    // Who waits for the data needs the other database next.
+    bool mustRelease = false;
     for (Database *database : {&m_data, &m_local}) {
         if (!database->session || !database->lock)
             continue;
         const bool idle = alsoWhenIdle &&
                           database->lastUse.hasExpired(database->openForWrite ? lookIntervalMs : idleMs) &&
                           !HasOpenQueries(*database->session);
-        if (!idle && !database->lock->MustRelease())
+        mustRelease = mustRelease || database->lock->MustRelease();
+        if (!idle && !mustRelease)
             continue;
         Close(*database);
         if (idle)
@@ -338,6 +364,7 @@ void TVakDbsDataBaseH2::LeaveLevel(int level, bool commit)
     }
     if (failure)
         std::rethrow_exception(failure);
+    GiveWay(false);
 }
 
 QStringList TVakDbsDataBaseH2::GetCacheQueries()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dbbackends/h2_locks.h"
+#include "dbbackends/jdbc.h"
 #include "dbbackends/sql_backend.h"
 
 #include <QElapsedTimer>
@@ -48,8 +49,9 @@ private:
         QString password; // of the files
         bool readOnly = false;
         std::unique_ptr<TH2LockObject> lock; // none on a server
-        std::unique_ptr<SqlSession> session; // open as the lock is held
+        std::unique_ptr<TJDBCConnection> session; // open as the lock is held
         bool openForWrite = false;
+        bool wasWritten = false;
         QElapsedTimer lastUse;
     };
 
@@ -57,8 +59,9 @@ private:
     bool IsLocal(const QString &table) const { return m_localTables.contains(table); }
     SqlSession &Open(Database &database, bool write);
     void Close(Database &database);
+    void Compact(Database &database);
     QString GetUrl(const Database &database, bool write) const;
-    std::unique_ptr<SqlSession> OpenSession(const Database &database, bool write);
+    std::unique_ptr<TJDBCConnection> OpenSession(const Database &database, bool write);
     bool HasUncommitted() const;
     SqlSession &OpenJoins(const QStringList &localTables);
     // Closes what others wait for, unless a transaction is open.
@@ -67,7 +70,7 @@ private:
     Database m_data{u"TSData"_s};
     Database m_local{u"TSLocal"_s};
     // Sees both: a connection to the data with the tables of the user linked into it. Only for reading.
-    std::unique_ptr<SqlSession> m_joins;
+    std::unique_ptr<TJDBCConnection> m_joins;
     QSet<QString> m_linkedTables;
     QSet<QString> m_localTables; // by their names in the description
     QString m_userPassword;

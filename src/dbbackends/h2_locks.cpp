@@ -78,6 +78,21 @@ void TH2LockObject::LockForWrite()
     Mark(writerKind);
 }
 
+bool TH2LockObject::TryLockForWrite()
+{
+    Release();
+    if (m_readOnly)
+        return false;
+    m_announcement = FileLock::TryLock(LockName(announcementKind), FileLock::Exclusive);
+    if (m_announcement) {
+        m_copy = ReadActiveCopy();
+        m_lock = TryLockCopy(m_copy, FileLock::Exclusive);
+    }
+    if (!m_lock)
+        Release();
+    return m_lock != nullptr;
+}
+
 void TH2LockObject::Release()
 {
     m_marker.reset();
@@ -162,19 +177,14 @@ void TH2LockObject::Cleanup()
 {
     const QStringList copies = FindFoldersByMode(m_folder, RelativeTopOnly)
                                    .filter(QRegularExpression(u'^' + m_name + u"\\.\\d+\\"_s + copyKind + u'$'));
-    if (m_readOnly || copies.isEmpty())
+    if (copies.isEmpty() || !TryLockForWrite())
         return;
-    m_announcement = FileLock::TryLock(LockName(announcementKind), FileLock::Exclusive);
-    if (!m_announcement)
-        return; // a writer is at work
     const auto release = qScopeGuard([this] { Release(); });
-    m_copy = ReadActiveCopy();
     if (!m_copy.isEmpty()) {
-        const auto home = TryLockCopy({}, FileLock::Exclusive);
-        const auto copy = TryLockCopy(m_copy, FileLock::Exclusive);
-        if (home && copy)
+        if (const auto home = TryLockCopy({}, FileLock::Exclusive))
             CopyDatabase({});
     }
+    m_lock.reset();
     for (const QString &copy : copies) {
         if (copy != m_copy && TryLockCopy(copy, FileLock::Exclusive))
             DeleteDirectoryTree(GetDir(copy), true);

@@ -22,6 +22,8 @@ public:
     // they raise. A lock that is held already is exchanged.
     void LockForRead();
     void LockForWrite(); // raises at once for a read-only folder
+    // The same without a wait; false when it is not to be had.
+    bool TryLockForWrite();
     void Release();
 
     // Where the database is; known once it is locked.

@@ -4,9 +4,9 @@
 
 namespace
 {
-const char *const classNames[] = {"catalogue/JdbcSession", "catalogue/JdbcRows", "catalogue/Probe",
+const char *const classNames[] = {"catalogue/JdbcSession", "catalogue/JdbcRows", "catalogue/Probe", "catalogue/H2File",
                                   "java/sql/SQLException"};
-enum { JdbcSessionClass, JdbcRowsClass, ProbeClass, SqlExceptionClass };
+enum { JdbcSessionClass, JdbcRowsClass, ProbeClass, H2FileClass, SqlExceptionClass };
 
 const TJavaMethodRow methodRows[] = {
     {classNames[JdbcSessionClass], "", "<init>", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"},
@@ -17,12 +17,14 @@ const TJavaMethodRow methodRows[] = {
     {classNames[JdbcSessionClass], "", "end", "(Z)V"},
     {classNames[JdbcSessionClass], "", "idleStatements", "()[Ljava/lang/String;"},
     {classNames[JdbcSessionClass], "", "close", "()V"},
+    {classNames[JdbcSessionClass], "", "closeH2File", "()V"},
     {classNames[JdbcRowsClass], "", "columns", "()[C"},
     {classNames[JdbcRowsClass], "", "next", "()[C"},
     {classNames[JdbcRowsClass], "", "count", "()I"},
     {classNames[JdbcRowsClass], "", "blob", "(II)[B"},
     {classNames[JdbcRowsClass], "", "close", "()V"},
     {classNames[ProbeClass], "Static", "hasClass", "(Ljava/lang/String;)Z"},
+    {classNames[H2FileClass], "Static", "compact", "(Ljava/lang/String;Ljava/lang/String;)V"},
     {classNames[SqlExceptionClass], "", "getErrorCode", "()I"},
 };
 enum Method {
@@ -34,12 +36,14 @@ enum Method {
     SessionEnd,
     SessionIdleStatements,
     SessionClose,
+    SessionCloseH2File,
     RowsColumns,
     RowsNext,
     RowsCount,
     RowsBlob,
     RowsClose,
     ProbeHasClass,
+    H2FileCompact,
     SqlExceptionErrorCode
 };
 
@@ -239,6 +243,15 @@ bool IsJdbcDriverInstalled(const QString &className)
     }
 }
 
+void CompactH2File(const QString &file, const QString &password)
+{
+    InitJdbcBindings();
+    TJniParameterList arguments;
+    arguments.AddString(file);
+    arguments.AddString(password);
+    CallJavaStatic(classes[H2FileClass], methods[H2FileCompact], arguments.GetValues());
+}
+
 TJDBCConnection::TJDBCConnection(const QString &url, const QString &user, const QString &password)
 {
     InitJdbcBindings();
@@ -257,6 +270,11 @@ TJDBCConnection::~TJDBCConnection()
     } catch (const CVException &e) {
         qWarning("A database connection could not be closed: %s", e.what());
     }
+}
+
+void TJDBCConnection::CloseH2File()
+{
+    CallJava(m_session.Get(), methods[SessionCloseH2File]);
 }
 
 void TJDBCConnection::Execute(const QString &sql)

@@ -6,6 +6,9 @@
 // Whether the Java machine runs and has this driver's class.
 bool IsJdbcDriverInstalled(const QString &className);
 
+// Gives back the space that the file of an H2 database no longer needs. Nobody may have the database open.
+void CompactH2File(const QString &file, const QString &password);
+
 // A database that is reached through Java. Errors are ECVJNIException; those of SQL carry their error code.
 class TJDBCConnection : public SqlSession
 {
@@ -17,6 +20,8 @@ public:
     void Update(const QString &sql, std::span<const QStringList> rows, const QByteArray *blob = nullptr) override;
     std::unique_ptr<ResultSet> Select(const QString &sql, const QStringList &values = {}) override;
     QStringList GetCachedStatements() override;
+    // Ends all connections to an H2 database that was written, so that the file is sound whatever happens meanwhile.
+    void CloseH2File();
 
 protected:
     void Begin() override;

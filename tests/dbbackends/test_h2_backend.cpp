@@ -74,6 +74,33 @@ TEST(H2Backend, OpenQueriesOutliveTheirConnection)
     EXPECT_TRUE(database.IsEof(query));
 }
 
+TEST(H2Backend, GivesBackSpaceWhenItIsClosed)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    database.SetConnected(false);
+    catalogue.config.WriteEncryptedString(settings + u"Password"_s, u"geheim €"_s);
+    ASSERT_TRUE(database.CreateDatabase(false));
+    database.SetConnected(true);
+    TFastMemoryStream picture;
+    picture.SetSize(5 << 20);
+    const QStringList key = {u"P_IMAGES"_s};
+    for (int i = 0; i < 6; ++i) {
+        database.InsertRecord(u"POOL"_s, {{key[0], QString::number(i)}}, nullptr);
+        database.WriteBlobFromStream(u"POOL"_s, key, {QString::number(i)}, u"P_DATA"_s, picture, nullptr);
+    }
+    for (int i = 1; i < 6; ++i)
+        database.DeleteRecords(u"POOL"_s, key, {QString::number(i)});
+    const QFileInfo file(catalogue.folder.Native(u"Data/TSData.mv.db"_s));
+    const qint64 openSize = file.size();
+    database.SetConnected(false);
+    EXPECT_LT(QFileInfo(file.filePath()).size(), openSize / 3);
+    database.SetConnected(true);
+    TFastMemoryStream stored;
+    EXPECT_TRUE(database.ReadBlob(u"POOL"_s, key, {u"0"_s}, u"P_DATA"_s, stored));
+    EXPECT_EQ(stored.size(), picture.size());
+}
+
 TEST(H2Backend, MakesTablesAsTheyAreDescribed)
 {
     TestCatalogue catalogue;
@@ -95,6 +122,7 @@ TEST(H2Backend, MakesTablesAsTheyAreDescribed)
 
     database.InsertRecord(material, {{number, u"1"_s}}, nullptr);
     ASSERT_TRUE(database.CreateDatabase(true));
+    database.SetConnected(true);
     EXPECT_EQ(database.GetTableRecordCount(material), 0);
     EXPECT_TRUE(database.TableExists(notes));
 }
@@ -114,6 +142,7 @@ TEST(H2Backend, RefusesWhatItCannotOpenAndHarmsNothing)
     EXPECT_FALSE(database.GetConnected());
     EXPECT_EQ(catalogue.folder.Read(file), original);
     ASSERT_TRUE(database.CreateDatabase(false));
+    connect();
     database.InsertRecord(material, {{number, u"hidden text"_s}}, nullptr);
     database.SetConnected(false);
     EXPECT_FALSE(catalogue.folder.Read(file).contains("hidden text"));
@@ -151,6 +180,7 @@ TEST(H2Backend, ReadsFromFoldersThatCannotBeWritten)
     QDir().mkdir(local);
     QFile::rename(catalogue.folder.Native(u"Data/TSLocal.mv.db"_s), local + u"/TSLocal.mv.db"_s);
     catalogue.config.WriteString(settings + u"Verzeichnis\\Local"_s, u"Local"_s);
+    catalogue.config.SetPelmarIstRunning(true); // only then is a new folder noticed
 
     const QByteArray data = QFile::encodeName(catalogue.folder.Native(u"Data"_s));
     if (mount(data.constData(), data.constData(), nullptr, MS_BIND, nullptr) != 0 ||

@@ -71,6 +71,10 @@ public final class JdbcSession {
         connection.close();
     }
 
+    public void closeH2File() {
+        H2File.close(connection);
+    }
+
     private static int bind(PreparedStatement statement, int first, int columns, char[] values, int position)
             throws SQLException {
         for (int i = 0; i < columns; i++) {

@@ -1,0 +1,59 @@
+package catalogue;
+
+import java.sql.Connection;
+import org.h2.engine.Database;
+import org.h2.engine.SessionLocal;
+import org.h2.jdbc.JdbcConnection;
+import org.h2.mvstore.MVStore;
+import org.h2.mvstore.MVStoreTool;
+import org.h2.store.fs.FileUtils;
+
+/** What H2 leaves to do for the file of a database. */
+public final class H2File {
+    private static final int ENOUGH_PERCENT = 50;
+
+    private H2File() {}
+
+    /**
+     * Closes a database that was written, with all its connections. In its own way of closing H2 moves the content
+     * about, and a program that dies meanwhile leaves a file that cannot be opened again. Here everything is on the disk
+     * already, but for the removal of blobs.
+     */
+    static void close(Connection connection) {
+        Database database = ((SessionLocal) ((JdbcConnection) connection).getSession()).getDatabase();
+        database.getLobStorage().close();
+        database.getStore().getMvStore().commit();
+        database.shutdownImmediately();
+    }
+
+    /**
+     * Writes the content of a closed database into a new file that takes the place of the old one, when most of that is no longer in use.
+     * H2 itself removes what an interrupted run leaves.
+     */
+    public static void compact(String file, String password) {
+        String copy = file + ".tempFile";
+        FileUtils.delete(copy);
+        try (MVStore source = builder(file, password).readOnly().open()) {
+            if (source.getChunksFillRate() > ENOUGH_PERCENT) {
+                return;
+            }
+            try (MVStore target = builder(copy, password).open()) {
+                MVStoreTool.compact(source, target);
+            }
+        }
+        FileUtils.moveAtomicReplace(copy, file);
+    }
+
+    private static MVStore.Builder builder(String file, String password) {
+        MVStore.Builder builder = new MVStore.Builder().fileName(file).autoCommitDisabled();
+        if (!password.isEmpty()) {
+            // The database takes it up to the first blank, and only the lower byte of each character.
+            char[] key = password.split(" ", 2)[0].toCharArray();
+            for (int i = 0; i < key.length; i++) {
+                key[i] &= 0xff;
+            }
+            builder.encryptionKey(key);
+        }
+        return builder;
+    }
+}
