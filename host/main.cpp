@@ -4,6 +4,7 @@
 #include "host/host_application.h"
 #include "host/main_window.h"
 #include "host/program_commands.h"
+#include "host/program_style.h"
 #include "host/sample_catalogue.h"
 #include "host/script_runner.h"
 #include "host/window_commands.h"
@@ -65,7 +66,7 @@ int main(int argc, char **argv)
     qInstallMessageHandler(ReportMissingDisplay);
     HostApplication application(argc, argv);
     qInstallMessageHandler(nullptr);
-    QApplication::setStyle(u"Fusion"_s);
+    QApplication::setStyle(new ProgramStyle);
     ApplyTheme();
 
     QCommandLineParser parser;
