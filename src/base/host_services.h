@@ -25,13 +25,13 @@ public:
     virtual QStringList GetHostValueList(const QString &name) { return {}; }
     // Its first entry.
     QString GetHostGlobalValue(const QString &name) { return GetHostValueList(name).value(0); }
+    virtual void SetHostValueList(const QString &name, const QStringList &list) {}
+    void SetHostGlobalValue(const QString &name, const QString &value) { SetHostValueList(name, {value}); }
     // The program's answer for a named value; nothing when it does not know the name.
     virtual std::optional<QString> GetHostValue(const QString &name) { return std::nullopt; }
     virtual QStringList GetHostTextList(const QString &name) { return {}; }
-    // The text without its "!!" marker in the given language; nothing when the program does not know it either.
-    virtual std::optional<QString> Translate(const QString &text, const QString &language) { return std::nullopt; }
-    // A tab-joined command to the program's main window; true when it was handled.
-    virtual bool SendCommand(const QString &command) { return false; }
+    // A command with its texts to the program's main window. Returns whether it was carried out, or could be.
+    virtual bool SendCommand(const QStringList &command, bool onlyAsk = false) { return false; }
 };
 
 // The assembly that the program shows; empty where it does not say.

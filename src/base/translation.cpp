@@ -23,13 +23,6 @@ constexpr auto marker = "!!"_L1;
 QString currentLanguage = u"DE"_s;
 TCVLPluginManager *languagePluginManager = nullptr;
 
-// The plug-ins' answer for a text that they lack.
-bool IsMissingText(const QString &text)
-{
-    return text.endsWith(u'?') &&
-           (SameTextNoCase(text, currentLanguage + u'?') || SameTextNoCase(text, currentLanguage + "??"_L1));
-}
-
 // What of a class can be translated, found once.
 struct ClassTexts {
     std::vector<QMetaProperty> properties;
@@ -135,29 +128,42 @@ QString TranslateMarkedText(const QString &text)
     if (index < 1)
         return source;
     const QString result = languagePluginManager->GetText(currentLanguage, index);
-    return IsMissingText(result) ? source : result;
+    return IsUntranslatedMark(result, currentLanguage) ? source : result;
+}
+
+bool IsUntranslatedMark(const QString &text, const QString &language)
+{
+    return text.endsWith(u'?') && (SameTextNoCase(text, language + u'?') || SameTextNoCase(text, language + "??"_L1));
 }
 
 QString TranslateComponentProperty(QObject *component, const QString &text, const QString &propertyName)
 {
     if (!languagePluginManager)
         return QString(text).remove(marker);
+    return TranslateComponentProperty(
+        component, text, propertyName, [](const QString &german) { return languagePluginManager->IndexOfText(german); },
+        [](const QString &language, int id) { return languagePluginManager->GetText(language, id); });
+}
+
+QString TranslateComponentProperty(QObject *component, const QString &text, const QString &propertyName,
+                                   int (*findId)(const QString &), QString (*getText)(const QString &, int))
+{
     QString result = text;
     bool translated = false;
     for (const TUebersetzungsobject *object : Remembered(component, propertyName)) {
-        result = languagePluginManager->GetText(currentLanguage, object->EntryIndex);
-        translated = !IsMissingText(result);
+        result = getText(currentLanguage, object->EntryIndex);
+        translated = !IsUntranslatedMark(result, currentLanguage);
         if (!translated)
-            result = languagePluginManager->GetText(u"DE"_s, object->EntryIndex).remove(marker);
+            result = getText(u"DE"_s, object->EntryIndex).remove(marker);
     }
     if (translated || !text.startsWith(marker))
         return result;
-    const int index = languagePluginManager->IndexOfText(StripMarker(text));
+    const int index = findId(StripMarker(text));
     if (index < 1)
         return StripMarker(text);
     new TUebersetzungsobject(component, propertyName, index, text);
-    result = languagePluginManager->GetText(currentLanguage, index);
-    return IsMissingText(result) ? StripMarker(text) : result;
+    result = getText(currentLanguage, index);
+    return IsUntranslatedMark(result, currentLanguage) ? StripMarker(text) : result;
 }
 
 void AddComponentTexts(const QMetaObject &componentClass, ComponentTexts texts)

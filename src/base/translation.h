@@ -61,6 +61,12 @@ extern QString (*TranslateTextProc)(const QString &text);
 extern QString (*TranslatePropertyProc)(QObject *component, const QString &text, const QString &propertyName);
 QString TranslateMarkedText(const QString &text);
 QString TranslateComponentProperty(QObject *component, const QString &text, const QString &propertyName);
+// The same with texts from elsewhere. findId gets a German text and returns a number below 1 when there is none.
+QString TranslateComponentProperty(QObject *component, const QString &text, const QString &propertyName,
+                                   int (*findId)(const QString &text),
+                                   QString (*getText)(const QString &language, int id));
+// What the language plug-ins answer for a text that they lack: the code with "?" or "??".
+bool IsUntranslatedMark(const QString &text, const QString &language);
 
 // Remembers a translated text of the component that owns it.
 class TUebersetzungsobject : public QObject

@@ -1,13 +1,20 @@
 #pragma once
 
+#include "base/host_services.h"
 #include "base/user_interaction.h"
 #include "hostlink/host_api.h"
+
+#include <QPointer>
+#include <QWidget>
 
 // The host that the library runs in.
 struct HostLink {
     THostFunctionRecord *functions = nullptr;
     // What was taken out of the callback records: each procedure comes from the last record that offered it.
     THostCallbackRecord procedures;
+    QString version;
+    bool isTooOld = false;
+    QHash<QString, QPointer<QWidget>> windows; // by the names that the host gave them
 
     template <typename Signature>
     void Take(const THostCallbackRecord &record, CallbackEntry<Signature> entry)
@@ -17,6 +24,13 @@ struct HostLink {
     }
 };
 HostLink &GetHostLink();
+
+// The library's HostServices: it asks the host.
+std::unique_ptr<HostServices> MakeHostServices();
+
+// Sends a command, its code first, to the host's window "MAINWINDOW". Returns whether the host carried it out, or could
+// do so.
+bool SendHostCommand(const QStringList &command, HostCommandEvent::Kind kind = HostCommandEvent::Execute);
 
 // Calls a procedure of the host. What it throws comes out as CVException.
 template <typename Result, typename... Parameters, typename... Arguments>
@@ -34,16 +48,19 @@ Result CallHost(Result (*procedure)(Parameters...), Arguments &&...arguments)
 [[noreturn]] void RefuseInPlugin(const char *operation);
 [[noreturn]] void RaiseNotImplemented(const char *operation);
 
-// Puts a procedure of the library into the record, if there is room for it. What it raises is shown to the user and
-// never reaches the host, which gets 0.
+// Puts a procedure of the library, a lambda without captures, into the record if there is room for it. What it raises
+// is shown to the user and never reaches the host, which gets 0.
 //
-//     OfferToHost<FilterChanged>(record, HostCallback::FilterChanged);
-template <auto procedure, typename Result, typename... Parameters>
-void OfferToHost(THostCallbackRecord &record, CallbackEntry<Result(Parameters...)> entry)
+//     OfferToHost(record, HostCallback::FilterExists, [] { return true; });
+template <typename Procedure, typename Result, typename... Parameters>
+void OfferToHost(THostCallbackRecord &record, CallbackEntry<Result(Parameters...)> entry, Procedure)
 {
     record.Set(entry, [](Parameters... arguments) -> Result {
         try {
-            return procedure(arguments...);
+            if constexpr (std::is_same_v<std::invoke_result_t<Procedure, Parameters...>, bool>)
+                return ToHostBool(Procedure()(arguments...));
+            else
+                return Procedure()(arguments...);
         } catch (const std::exception &e) {
             ShowExceptionMessage(e);
             return Result();

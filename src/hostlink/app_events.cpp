@@ -1,0 +1,3 @@
+#include "hostlink/app_events.h"
+
+TVakAppEvents gAppEvents;

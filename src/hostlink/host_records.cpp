@@ -1,0 +1,101 @@
+#include "hostlink/host_records.h"
+
+#include "base/wide_text.h"
+
+#include <cstddef>
+
+namespace
+{
+const std::array<QString, 6> kindNames = {u"Unknown"_s, u"Catalog"_s, u"Subst"_s, u"Edoku"_s, u"Manual"_s, u"Plugin"_s};
+
+// Each text of the record with its place in data.
+template <typename Record, typename Data, typename Visit>
+void VisitTexts(Record &record, Data &data, Visit visit)
+{
+    visit(record.dataKey, data.dataKey);
+    visit(record.text, data.text);
+    const std::array partsList = {&data.assembly,       &data.assemblyVersion,    &data.runningNumber,
+                                  &data.subAssembly,    &data.subAssemblyVersion, &data.material,
+                                  &data.materialVersion};
+    for (size_t i = 0; i < partsList.size(); ++i)
+        visit(record.partsListTexts[i], *partsList[i]);
+    for (size_t i = 0; i < data.imageTexts.size(); ++i)
+        visit(record.imageTexts[i], data.imageTexts[i]);
+    for (size_t i = 0; i < data.documentTexts.size(); ++i)
+        visit(record.documentTexts[i], data.documentTexts[i]);
+    visit(record.furtherText, data.furtherText);
+    visit(record.documentText8, data.documentText8);
+    visit(record.rootModule, data.rootModule);
+    visit(record.rootVersion, data.rootVersion);
+}
+
+void Release(char16_t *&text)
+{
+    FreeWideChars(std::exchange(text, nullptr));
+}
+} // namespace
+
+void FillRelInfoRecord(TRelInfoRecord &record, const TRelInfoData &data)
+{
+    record = {};
+    VisitTexts(record, data, [](char16_t *&field, const QString &text) { field = NewWideChars(text); });
+    if (data.path.Count() > 1)
+        data.path.GetNullStringLists(record.modules, record.versions, record.runningNumbers);
+}
+
+void FreeRelInfoRecord(TRelInfoRecord &record)
+{
+    TRelInfoData data;
+    VisitTexts(record, data, [](char16_t *&field, const QString &) { Release(field); });
+    Release(record.modules);
+    Release(record.versions);
+    Release(record.runningNumbers);
+}
+
+void ReadRelInfoRecord(const TRelInfoRecord &record, TRelInfoData &data)
+{
+    const auto isInside = [&record](const auto &field) {
+        const auto place = reinterpret_cast<const char *>(&field) - reinterpret_cast<const char *>(&record);
+        return place / 2 < record.size;
+    };
+    const TRelInfoData former = data;
+    VisitTexts(record, data, [&](char16_t *const &field, QString &text) {
+        if (isInside(field))
+            text = QString::fromUtf16(field);
+    });
+    data.text = former.text;
+    data.furtherText = former.furtherText;
+    if (isInside(record.versions)) {
+        data.path.SetFromNullStringLists(record.modules, record.versions,
+                                         isInside(record.runningNumbers) ? record.runningNumbers : nullptr);
+    }
+}
+
+void FillHostStartRecord(THostStartRecord &record, int kind, const QString &text1, const QString &text2,
+                         const QString &node, const QString &nodeVersion)
+{
+    record = {.kind = kind,
+              .text1 = NewWideChars(text1),
+              .text2 = NewWideChars(text2),
+              .node = NewWideChars(node),
+              .nodeVersion = NewWideChars(nodeVersion)};
+}
+
+void FreeHostStartRecord(THostStartRecord &record)
+{
+    Release(record.text1);
+    Release(record.text2);
+    Release(record.node);
+    Release(record.nodeVersion);
+}
+
+QString ApiObjectKindName(int kind)
+{
+    return kindNames.at(size_t(kind));
+}
+
+int ApiObjectKindFromName(const QString &name)
+{
+    const auto found = std::find(kindNames.begin(), kindNames.end(), name);
+    return found == kindNames.end() ? 0 : int(found - kindNames.begin());
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "db/model/navigation_path.h"
+#include "hostlink/host_api.h"
+
+// The small records of data that cross the boundary. Filling takes memory that the matching Free gives back.
+
+void FillRelInfoRecord(TRelInfoRecord &record, const TRelInfoData &data);
+void FreeRelInfoRecord(TRelInfoRecord &record);
+// What lies outside the size of the record, as in those of older hosts, stays as it was in data; so does its text.
+void ReadRelInfoRecord(const TRelInfoRecord &record, TRelInfoData &data);
+
+void FillHostStartRecord(THostStartRecord &record, int kind, const QString &text1, const QString &text2,
+                         const QString &node, const QString &nodeVersion);
+void FreeHostStartRecord(THostStartRecord &record);
+
+// The kinds of objects that the host knows: 0 "Unknown", 1 "Catalog", 2 "Subst", 3 "Edoku", 4 "Manual", 5 "Plugin".
+QString ApiObjectKindName(int kind);
+int ApiObjectKindFromName(const QString &name);

@@ -1,0 +1,220 @@
+#include "hostlink/main_window.h"
+
+#include "base/app_loop.h"
+#include "base/translation.h"
+#include "db/api_records.h"
+#include "hostlink/app_events.h"
+#include "hostlink/host_panels.h"
+#include "ui/form_helpers.h"
+
+namespace
+{
+TFormDllMainWindow *mainWindow = nullptr;
+
+constexpr int lastEventKind = 5;
+
+QString AskLanguage(FunctionEntry<void(char16_t *, qint32)> entry)
+{
+    const THostFunctionRecord *functions = GetHostLink().functions;
+    auto *procedure = functions ? functions->Get(entry) : nullptr;
+    if (!procedure)
+        return {};
+    constexpr int capacity = 5;
+    const ApiChars buffer(AllocApiWideBuffer(capacity));
+    CallHost(procedure, buffer.get(), capacity);
+    return QString::fromUtf16(buffer.get());
+}
+
+QStringList WithPath(QStringList command, const TNavigationPath &path)
+{
+    for (const TModuleId &module : path)
+        command << module.module << module.version;
+    return command;
+}
+
+void ShowCatalogEntry(TVakDbs &database, const QString &vari, const QString &ver, const QString &lfdNr)
+{
+    TVakRecord row;
+    if (database.GetRecord(row, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s}, {vari, ver, lfdNr}))
+        SendHostCommand({u"E"_s, vari, ver, row.Value(u"K_MATNR"_s), row.Value(u"K_MVER"_s)});
+}
+
+bool ShowParts(const TVakRecords &parts, bool flag1, bool flag2, const TNavigationPath *path)
+{
+    const HostLink &host = GetHostLink();
+    auto *withPath = host.procedures.Get(HostCallback::ShowPartsWithPath);
+    auto *withoutPath = host.procedures.Get(HostCallback::ShowParts);
+    if (!withPath && !withoutPath)
+        return false;
+    const std::unique_ptr<char16_t *, decltype(&FreeApiRecordSet)> records(RecordsToApiArray(parts), FreeApiRecordSet);
+    if (!withPath)
+        return CallHost(withoutPath, records.get(), ToHostBool(flag1), ToHostBool(flag2));
+    char16_t *lists[3] = {};
+    if (path)
+        path->GetNullStringLists(lists[0], lists[1], lists[2]);
+    const ApiChars owners[] = {ApiChars(lists[0]), ApiChars(lists[1]), ApiChars(lists[2])};
+    return CallHost(withPath, records.get(), ToHostBool(flag1), ToHostBool(flag2), lists[0], lists[1], lists[2]);
+}
+} // namespace
+
+TFormDllMainWindow *GetDllMainWindow()
+{
+    return mainWindow;
+}
+
+TFormDllMainWindow::TFormDllMainWindow(QObject *owner) : TVakForm(owner)
+{
+    setObjectName(u"FormDllMainWindow"_s);
+    mainWindow = this;
+    AppLoop::AddIdleHandler(this, [this] {
+        bool more = ApplicationIdle();
+        ForEachOwnedForm([&more](TVakForm &form) {
+            more |= form.ApplicationIdle();
+            return true;
+        });
+        return more;
+    });
+}
+
+TFormDllMainWindow::~TFormDllMainWindow()
+{
+    mainWindow = nullptr;
+    gAppEvents = {};
+}
+
+QString TFormDllMainWindow::GetDataBaseLanguage() const
+{
+    const QString language = AskLanguage(HostFunction::GetDataBaseLanguage);
+    return language.isEmpty() ? GetConfig().GetDataBaseLanguage() : language;
+}
+
+QString TFormDllMainWindow::GetDokuLanguage() const
+{
+    const THostFunctionRecord *functions = GetHostLink().functions;
+    if (functions && functions->Get(HostFunction::GetDokuLanguage))
+        return AskLanguage(HostFunction::GetDokuLanguage);
+    return GetConfig().GetDokuLanguage();
+}
+
+void TFormDllMainWindow::InstallAppEvents(bool authoring)
+{
+    gAppEvents = {};
+    gAppEvents.OnShowDocument = [](TVakForm *, const QString &language, const QString &document, const QString &version,
+                                   const QString &page) {
+        SendHostCommand({u"D2"_s, document, version, page, language});
+    };
+    gAppEvents.OnIsValidDokument = [](auto &&...) -> bool { RefuseInPlugin("IsValidDokument"); };
+    gAppEvents.OnIsValidBaugruppe = [](auto &&...) -> bool { RefuseInPlugin("IsValidBaugruppe"); };
+    gAppEvents.OnShowCatalogEntry = [this](TVakForm *, const QString &vari, const QString &ver, const QString &lfdNr) {
+        ShowCatalogEntry(GetDbs(), vari, ver, lfdNr);
+    };
+    gAppEvents.OnNavigatePath = [this](TVakForm *, const TNavigationPath &path, const QString &lfdNr) {
+        if (path.Count() == 0)
+            return;
+        SendHostCommand(WithPath({u"BP"_s}, path));
+        const TModuleId &last = path.GetModuleId(path.Count() - 1);
+        if (!lfdNr.isEmpty())
+            ShowCatalogEntry(GetDbs(), last.module, last.version, lfdNr);
+    };
+    gAppEvents.OnShowPathParts = [](TVakForm *, const QString &text1, const QString &text2, const QString &text3,
+                                    const TNavigationPath &path) {
+        SendHostCommand(WithPath({u"BPP"_s, text1, text2, text3}, path));
+    };
+    gAppEvents.OnShowMarkedItem = [](TVakForm *, const QString &text1, const QString &text2, const QString &text3,
+                                     const QString &text4) {
+        SendHostCommand({u"MI"_s, text1, text2, text3, text4});
+    };
+    if (authoring)
+        return;
+    gAppEvents.OnDoBestellung = [](TVakForm *) { RefuseInPlugin("DoBestellung"); };
+    gAppEvents.OnShowParts = [](TVakForm *, const TVakRecords &parts, bool flag1, bool flag2,
+                                const TNavigationPath *path) { return ShowParts(parts, flag1, flag2, path); };
+    gAppEvents.OnOpenText = [](TVakForm *, const QString &text) { SendHostCommand({u"O"_s, text}); };
+}
+
+void TFormDllMainWindow::HostDatabaseChanged()
+{
+    ForEachOwnedForm([](TVakForm &form) {
+        form.DatabaseChanged();
+        return true;
+    });
+    Q_EMIT DatabaseWasChanged();
+}
+
+void TFormDllMainWindow::HostFilterChanged()
+{
+    ForEachOwnedForm([](TVakForm &form) {
+        form.FilterChanged(&form);
+        return true;
+    });
+    RefreshAllRelInfoPanels();
+    Q_EMIT FilterWasChanged();
+}
+
+void TFormDllMainWindow::HostLanguageChanged()
+{
+    SetTranslationLanguage(GetConfig().GetViewerLanguage());
+    LanguageChanged();
+    ForEachOwnedForm([](TVakForm &form) {
+        form.LanguageChanged();
+        return true;
+    });
+}
+
+bool TFormDllMainWindow::QueryHostCanClose(bool force)
+{
+    bool canClose = true;
+    ForEachOwnedForm(
+        [&](TVakForm &form) {
+            canClose = form.QueryCanClose(force);
+            return canClose;
+        },
+        NewestFirst);
+    return canClose;
+}
+
+void TFormDllMainWindow::HostEvent(int kind, const QString &name, const TVakRecord &record,
+                                   const QList<QByteArray> &ansiLines, const QStringList &lines)
+{
+    if (kind < 0 || kind > lastEventKind)
+        return;
+    ForEachOwnedForm(
+        [&](TVakForm &form) {
+            form.HandleHostEvent(kind, TextToAnsi(name), &record, ansiLines, lines);
+            return true;
+        },
+        NewestFirst);
+}
+
+void TFormDllMainWindow::RegisterHostWindow(const QString &name, QWidget *window)
+{
+    if (!window)
+        return;
+    GetHostLink().windows.insert(name, window);
+    if (name == "TREEIMAGEVIEWWINDOW"_L1)
+        FitRelatedInfoToWindow(GetConfig(), window->isWindow() ? window->normalGeometry().size() : window->size());
+    Q_EMIT HostWindowRegistered(name, window);
+}
+
+void TFormDllMainWindow::MoveToMonitor(int index)
+{
+    if (std::exchange(m_monitor, index) == index)
+        return;
+    MoveWindowToMonitor(this, index);
+    ForEachOwnedForm([index](TVakForm &form) {
+        MoveWindowToMonitor(&form, index);
+        return true;
+    });
+}
+
+bool TFormDllMainWindow::event(QEvent *event)
+{
+    const THostFunctionRecord *functions = GetHostLink().functions;
+    if (event->type() != HostWakeUpEvent)
+        return TVakForm::event(event);
+    if (auto *procedure = functions ? functions->Get(HostFunction::WakeUp) : nullptr)
+        Guarded([=] { CallHost(procedure); })();
+    return true;
+}
+
+#include "moc_main_window.cpp"
