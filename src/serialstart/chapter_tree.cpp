@@ -354,8 +354,7 @@ bool TFormSerialStartShowKapitelTree::StartSelected()
 {
     QString language, chapter, version, runningNumber;
     m_chapters->GetSelectedEntry(language, chapter, version, runningNumber);
-    return HostServices::Current().SendCommand(
-        QStringList{u"K3"_s, language, chapter, version, runningNumber}.join(u'\t'));
+    return HostServices::Current().SendCommand({u"K3"_s, language, chapter, version, runningNumber});
 }
 
 #include "moc_chapter_tree.cpp"

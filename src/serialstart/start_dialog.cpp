@@ -140,7 +140,7 @@ void StartModuleRequested()
 {
     QString module, version;
     startForm->GetStartModule(module, version);
-    HostServices::Current().SendCommand(QStringList{u"E"_s, module, version, {}, {}}.join(u'\t'));
+    HostServices::Current().SendCommand({u"E"_s, module, version, {}, {}});
 }
 } // namespace
 
