@@ -71,24 +71,6 @@ void ReadRelInfoRecord(const TRelInfoRecord &record, TRelInfoData &data)
     }
 }
 
-void FillHostStartRecord(THostStartRecord &record, int kind, const QString &text1, const QString &text2,
-                         const QString &node, const QString &nodeVersion)
-{
-    record = {.kind = kind,
-              .text1 = NewWideChars(text1),
-              .text2 = NewWideChars(text2),
-              .node = NewWideChars(node),
-              .nodeVersion = NewWideChars(nodeVersion)};
-}
-
-void FreeHostStartRecord(THostStartRecord &record)
-{
-    Release(record.text1);
-    Release(record.text2);
-    Release(record.node);
-    Release(record.nodeVersion);
-}
-
 QString ApiObjectKindName(int kind)
 {
     return kindNames.at(size_t(kind));

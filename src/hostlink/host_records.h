@@ -10,10 +10,6 @@ void FreeRelInfoRecord(TRelInfoRecord &record);
 // What lies outside the size of the record, as in those of older hosts, stays as it was in data; so does its text.
 void ReadRelInfoRecord(const TRelInfoRecord &record, TRelInfoData &data);
 
-void FillHostStartRecord(THostStartRecord &record, int kind, const QString &text1, const QString &text2,
-                         const QString &node, const QString &nodeVersion);
-void FreeHostStartRecord(THostStartRecord &record);
-
 // The kinds of objects that the host knows: 0 "Unknown", 1 "Catalog", 2 "Subst", 3 "Edoku", 4 "Manual", 5 "Plugin".
 QString ApiObjectKindName(int kind);
 int ApiObjectKindFromName(const QString &name);
