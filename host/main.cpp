@@ -30,7 +30,10 @@ public:
     explicit OwnServices(MainWindow &window) : m_window(window) {}
 
     JNIEnv *GetJniEnv() override { return JavaVm::Env(); }
-    bool SendCommand(const QString &command) override { return m_window.RunCommand(command, false); }
+    bool SendCommand(const QStringList &command, bool onlyAsk) override
+    {
+        return m_window.RunCommand(command.join(u'\t'), onlyAsk);
+    }
 
 private:
     MainWindow &m_window;

@@ -25,9 +25,9 @@ private:
     struct Services : HostServices {
         explicit Services(QStringList &commands) : commands(commands) {}
         JNIEnv_ *GetJniEnv() override { return former->GetJniEnv(); }
-        bool SendCommand(const QString &command) override
+        bool SendCommand(const QStringList &command, bool) override
         {
-            commands << command;
+            commands << command.join(u'\t');
             return true;
         }
 
