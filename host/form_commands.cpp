@@ -81,7 +81,7 @@ std::vector<FormSample> DialogSamples()
              ShowErrorMessage(WideFormatText(TranslateText(u"!!Datei %s wurde nicht gefunden"_s),
                                              {u"C:\\Katalog\\Zeichnungen\\Baugruppe_4711\\Blatt_01.tif"_s}));
          }},
-        {u"question"_s, [] { AskYesNo(TranslateText(u"!!Datei %s ist beschädigt"_s)); }},
+        {u"question"_s, [] { AskYesNo(TranslateText(u"!!Programm beenden"_s) + u'?'); }},
         {u"all-buttons"_s,
          [] {
              MessageDialogOwned(TranslateText(u"!!Nicht vorhanden"_s), mtWarning,

@@ -129,9 +129,10 @@ private:
         case QEvent::TabletPress:
         case QEvent::DragEnter:
         case QEvent::Drop:
-        case QEvent::Close:
             // Windows pass their events on to the widgets in them; those tell whom they belong to.
             return event.spontaneous() && watched->isWidgetType();
+        case QEvent::Close: // a widget cannot tell who closes its window
+            return watched->isWidgetType();
         default:
             return false;
         }

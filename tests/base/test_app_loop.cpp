@@ -94,6 +94,9 @@ TEST(AppLoop, LetsOnlyTheDialogOfARunTakeInput)
     AppLoop::ProcessMessages(&dialog);
     EXPECT_EQ(started, 0);
     EXPECT_EQ(cancelled, 1);
+    AppLoop::Post(&dialog, [&] { mainWindow.windowHandle()->close(); }); // as the window's own button does
+    AppLoop::ProcessMessages(&dialog);
+    EXPECT_TRUE(mainWindow.isVisible());
 
     // A question that comes up during the run has to be answered, wherever it belongs.
     AppLoop::Post(&dialog, [&] {
