@@ -41,7 +41,7 @@ public:
     // Sorts the tab order by position and translates the texts.
     void PrepareLayout();
 
-    QString GetCaption() const;
+    QString GetCaption() const; // without the "DEBUG - " of test versions
     void SetCaption(const QString &caption) { setWindowTitle(caption); }
     // A length designed for 96 dots per inch, for what really has to be counted in pixels.
     static int ScaleToDpi(int value);

@@ -34,7 +34,8 @@ Object &Existing(Object *object, const char16_t *message)
     return *object;
 }
 
-// Lets Enter press the default button of a panel that is shown outside its form; within the form the dialog does it.
+// Lets Enter press the button that has the focus, or else the default button, of a panel that is shown outside its
+// form. Within the form the dialog does it.
 class PanelEnterKey : public QObject
 {
 public:
@@ -51,13 +52,14 @@ protected:
         const int key = static_cast<QKeyEvent *>(event)->key();
         if (key != Qt::Key_Return && key != Qt::Key_Enter)
             return false;
+        auto *pressed = qobject_cast<QPushButton *>(QApplication::focusWidget());
         for (QPushButton *button : m_panel->findChildren<QPushButton *>()) {
-            if (button->isDefault() && button->isVisible()) {
-                button->click();
-                return true;
-            }
+            if (!pressed && button->isDefault() && button->isVisible())
+                pressed = button;
         }
-        return false;
+        if (pressed)
+            pressed->click();
+        return pressed;
     }
 
 private:
@@ -95,6 +97,11 @@ TVakForm *TVakForm::FindForm(const QObject *component)
         component = owned ? owned->Owner() : component->parent();
     }
     return nullptr;
+}
+
+TVakForm *TVakForm::GetMainForm()
+{
+    return AllForms().empty() ? nullptr : AllForms().front();
 }
 
 template <typename Object>

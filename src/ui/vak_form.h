@@ -26,6 +26,8 @@ public:
     // The form that a component is in, or else belongs to through its owners; null when there is none. A panel counts
     // as part of its form wherever it is shown.
     static TVakForm *FindForm(const QObject *component);
+    // The oldest one, which owns the others; null while there is none.
+    static TVakForm *GetMainForm();
 
     // The form's own object or else that of its owners. Raise CVException when there is none.
     TVakConfig &GetConfig() const;

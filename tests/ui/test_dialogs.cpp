@@ -156,6 +156,10 @@ TEST_F(Dialogs, OpenAndSaveTheDetailsOfErrors)
             QTest::keyClick(&details, Qt::Key_Escape);
         });
     });
+    TVakConfigExe config;
+    config.SetMainConfigFile(folder.Path(u"catalogue.cvk"_s), true);
+    TVakForm main;
+    main.SetConfig(&config);
     errors.ShowCascade(u"Es gab Fehler"_s, nullptr, mtError, folder.Path(), u"errors.log"_s);
     const QByteArray log = folder.Read(u"errors.log"_s);
     EXPECT_TRUE(log.startsWith("\xEF\xBB\xBF[Fehler] ")) << log.constData();
