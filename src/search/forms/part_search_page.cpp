@@ -1,0 +1,583 @@
+#include "search/forms/part_search_page.h"
+
+#include "base/host_services.h"
+#include "base/html_snippets.h"
+#include "base/string_lists.h"
+#include "base/translation.h"
+#include "db/field_types.h"
+#include "db/text_patterns.h"
+#include "hostlink/app_events.h"
+#include "search/substitution.h"
+#include "ui/data_tree.h"
+#include "ui/form_helpers.h"
+#include "ui/guarded.h"
+#include "ui/progress_dialogs.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QPushButton>
+
+namespace
+{
+constexpr int sliceMs = 100;
+const QString partTable = u"MAT"_s;
+const QString rowTable = u"KATALOG"_s;
+const QStringList partKey = {u"M_MATNR"_s, u"M_VER"_s};
+
+using Calculation = TSearchPartVerwendungCalcObject;
+
+QString GetIconName(Calculation::Kind kind)
+{
+    return kind == Calculation::wuSubstitute ? u"ImgSubst"_s : u"ImgBauteil"_s;
+}
+
+QPushButton *NewButton(const QString &name, const QString &caption)
+{
+    auto *button = new QPushButton(caption);
+    button->setObjectName(name);
+    button->setAutoDefault(false);
+    return button;
+}
+} // namespace
+
+// What an item of the result stands for: a part that was found or, below it, a module on the way to one of its places.
+struct TFormSearchPart::Node : TreeItemData {
+    Calculation::Kind kind = Calculation::wuPart; // of a part
+    bool isModule = false;
+    QString number;
+    QString version;
+    bool canOrder = false;
+    std::shared_ptr<const Calculation> calculation; // of a part whose places are known
+    QStringList children;                           // of a module
+    std::optional<std::pair<QString, QString>> structureNode;
+
+    QString GetKey() const { return JoinWithTab2(number, version); }
+};
+
+TFormSearchPart::TFormSearchPart(QObject *owner)
+    : TFormDetailStartFormBase(owner), m_fields(new QGridLayout),
+      ButtonStart(NewButton(u"ButtonStart"_s, u"!!Suche starten"_s)),
+      BtnCancel(NewButton(u"BtnCancel"_s, u"!!Suche abbrechen"_s)),
+      btnOrder(NewButton(u"btnOrder"_s, u"!!Bestellen"_s)), ButtonGoTo(NewButton(u"ButtonGoTo"_s, u"!!Gehe zu"_s)),
+      TreeView(new DataTree), PanelNotFound(new QLabel)
+{
+    setObjectName(u"FormSearchPart"_s);
+    TreeView->setObjectName(u"TreeView"_s);
+    TreeView->OnSelect = [this] { UpdateButtons(); };
+    TreeView->OnExpand = [this](DataTreeItem &item) { ExpandItem(item); };
+    TreeView->OnCollapse = [this](DataTreeItem &item) { CollapseItem(item); };
+    TreeView->OnLoad = [this](DataTreeItem &item) { LoadModuleTexts(item); };
+    connect(TreeView, &QTreeWidget::itemDoubleClicked, this,
+            Guarded([this](QTreeWidgetItem *item) { ActivateItem(static_cast<const DataTreeItem &>(*item)); }));
+    auto *notFound = static_cast<QLabel *>(PanelNotFound);
+    notFound->setObjectName(u"PanelNotFound"_s);
+    notFound->setText(u"!!Die Suche ist abgeschlossen. Es liegen keine Ergebnisse vor."_s);
+    notFound->setAlignment(Qt::AlignCenter);
+    notFound->setWordWrap(true);
+    notFound->setAttribute(Qt::WA_TransparentForMouseEvents);
+    notFound->hide();
+
+    ButtonStart->setDefault(true);
+    connect(ButtonStart, &QPushButton::clicked, this, Guarded(this, &TFormSearchPart::StartSearch));
+    connect(BtnCancel, &QPushButton::clicked, this, Guarded(this, &TFormSearchPart::CancelSearch));
+    connect(btnOrder, &QPushButton::clicked, this, Guarded(this, &TFormSearchPart::OrderSelected));
+    connect(ButtonGoTo, &QPushButton::clicked, this, Guarded([this] { DoStart(); }));
+    // Only some programs take orders; there a double click orders the part.
+    btnOrder->setVisible(bool(gAppEvents.OnShowParts));
+    TreeView->setExpandsOnDoubleClick(!gAppEvents.OnShowParts);
+
+    auto *progress = new TCVBiAutoProgress;
+    progress->setObjectName(u"KitLight"_s);
+    auto *searchButtons = new QHBoxLayout;
+    searchButtons->addWidget(ButtonStart);
+    searchButtons->addWidget(BtnCancel);
+    searchButtons->addWidget(progress);
+    searchButtons->addStretch();
+    auto *result = new QGridLayout;
+    result->addWidget(TreeView, 0, 0);
+    result->addWidget(PanelNotFound, 0, 0);
+    auto *placeButtons = new QHBoxLayout;
+    placeButtons->addStretch();
+    placeButtons->addWidget(btnOrder);
+    placeButtons->addWidget(ButtonGoTo);
+
+    auto *panel = new QWidget;
+    panel->setObjectName(u"PanelMain"_s);
+    auto *content = new QVBoxLayout(panel);
+    content->addLayout(m_fields);
+    content->addLayout(searchButtons);
+    content->addLayout(result, 1);
+    content->addLayout(placeButtons);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    SetMainPanel(panel);
+    PrepareLayout();
+    ResizeToText(100, 35);
+}
+
+TFormSearchPart::~TFormSearchPart() = default;
+
+void TFormSearchPart::SetWhereUsedMode(bool whereUsed)
+{
+    m_whereUsed = whereUsed;
+    ClearResults();
+}
+
+void TFormSearchPart::SetApplySerialFilter(bool apply)
+{
+    m_topModules.ApplyFilter = apply;
+    ForgetPlaces();
+}
+
+// Configuration and mask
+
+void TFormSearchPart::SetConfigKey(const QString &key)
+{
+    TFormDetailStartFormBase::SetConfigKey(key);
+    LoadConfiguration();
+}
+
+void TFormSearchPart::LanguageChanged()
+{
+    LoadConfiguration();
+    TFormDetailStartFormBase::LanguageChanged();
+}
+
+void TFormSearchPart::DatabaseChanged()
+{
+    StopQuery();
+    ClearResults();
+    m_topModules.Reset();
+}
+
+void TFormSearchPart::FilterChanged(QObject *)
+{
+    ForgetPlaces();
+}
+
+void TFormSearchPart::LoadConfiguration()
+{
+    StopQuery();
+    ClearResults();
+    if (GetConfigKey().isEmpty())
+        return;
+    TVakConfig &config = GetConfig();
+    m_searchInSubstitutes =
+        config.GetDataBaseVersion() >= 5.1 && config.ReadBool(GetConfigKey() + u"\\SearchInSubst"_s, false);
+    config.ReadStuecklistenFelder(GetConfigKey() + u"\\Fields"_s, m_searchColumns);
+    config.ReadStuecklistenFelder(GetConfigKey() + u"\\DisplayFields"_s, m_displayColumns);
+    const QStringList excluded = HostServices::Current().GetHostValueList(u"PARTS_LIST"_s);
+    m_searchColumns.DeleteFelderNamed(excluded);
+    m_displayColumns.DeleteFelderNamed(excluded);
+    if (m_displayColumns.Count() == 0)
+        m_displayColumns.AddFeld(std::make_unique<TStuecklistenFeld>(u"MAT.M_TEXTNR"_s));
+    if (m_searchColumns.Count() == 0) {
+        auto column = std::make_unique<TStuecklistenFeld>(u"MAT.M_MATNR"_s);
+        column->StdText = false;
+        config.TranslateToMultiSprache(column->Text, u"!!Teilenummer:"_s);
+        column->StdBreite = false;
+        column->Breite = 50;
+        m_searchColumns.AddFeld(std::move(column));
+    }
+    config.ApplyDataBaseDescription(m_searchColumns);
+    config.ApplyDataBaseDescription(m_displayColumns);
+
+    m_history = std::make_unique<TAutoCompletionHistory>(u"USER\\"_s + GetConfigKey());
+    m_history->LoadHistory(config);
+    BuildMask();
+    TreeView->SetColumns(GetColumnDescriptions(m_displayColumns, GetViewerLanguage()));
+    UpdateButtons();
+}
+
+void TFormSearchPart::BuildMask()
+{
+    m_edits.ClearAll();
+    for (int i = 0; i < m_searchColumns.Count(); ++i) {
+        const TStuecklistenFeld &column = m_searchColumns.GetFeld(i);
+        auto control = std::make_unique<TCVEditControl>(
+            GetDbs(), GetVisObject(), column.GetTableName(), column.GetFieldName(),
+            EditControlOptions{
+                .mode = emSearch, .language = GetDataBaseLanguage(), .multiSelect = column.SearchDisjunctive},
+            GetMainPanel());
+        control->SetAutoCompleteHandler(
+            [this](QStringList &list, const QString &table, const QString &text, const QString &field) {
+                list = m_history->GetHistorySuggestions(skParts, table, field, text);
+                return !list.isEmpty();
+            });
+        FieldEdit *edit = control->GetEdit();
+        edit->setObjectName(u"Edit_"_s + column.GetFieldName());
+        edit->SetCharCase(column.CharCase);
+        edit->OnChange = [this] { UpdateButtons(); };
+        edit->setMinimumWidth(TextWidth(*edit, std::clamp(column.Breite + 1, 5, 60)));
+
+        const QString text = column.Text.GetText(GetViewerLanguage());
+        auto *label = new QLabel(text.isEmpty() ? column.GetFieldName() : text);
+        label->setTextFormat(Qt::PlainText);
+        m_fields->addWidget(label, i, 0, Qt::AlignRight);
+        m_fields->addWidget(edit, i, 1);
+        m_edits.Add({i, column.GetName(), label, std::move(control)});
+    }
+    m_fields->setColumnStretch(2, 1);
+    SortTabOrderByPosition(GetMainPanel());
+}
+
+void TFormSearchPart::UpdateButtons()
+{
+    const auto &entries = m_edits.GetEntries();
+    const bool hasCriterion = std::any_of(entries.begin(), entries.end(), [](const TEditControl &entry) {
+        return !entry.Control->GetValue().trimmed().isEmpty();
+    });
+    BtnCancel->setVisible(IsSearching() || m_whereUsed);
+    BtnCancel->setEnabled(IsBusy());
+    ButtonStart->setEnabled(!IsBusy() && hasCriterion);
+    ButtonGoTo->setEnabled(CanStart());
+    const DataTreeItem *selected = TreeView->GetSelectedItem();
+    btnOrder->setEnabled(selected && selected->Get<Node>() && selected->Get<Node>()->canOrder);
+    DoSelectionChange();
+}
+
+// Search
+
+void TFormSearchPart::StartSearch()
+{
+    const WaitCursor wait;
+    StopQuery();
+    ClearResults();
+    UpdateMainFormNow();
+    const auto update = qScopeGuard([this] { UpdateButtons(); });
+
+    SearchConditionOptions options;
+    options.wildcardFlags = GetSearchWildcardFlags(GetConfig());
+    options.adjustValue = OnAdjustCriterion;
+    TStuecklistenFelder columns;
+    QStringList criteria;
+    for (const TEditControl &entry : m_edits.GetEntries()) {
+        const TStuecklistenFeld &column = m_searchColumns.GetFeld(entry.Key);
+        if (AddSearchConditions(columns, criteria, column, *entry.Control,
+                                GetVisObject().GetFieldType(column.GetTableName(), column.GetFieldName()), options)) {
+            m_history->AddHistoryValue(skParts, column.GetTableName(), column.GetFieldName(),
+                                       entry.Control->GetValue().trimmed());
+        }
+    }
+    m_search.Start(GetDbs(), columns, criteria, GetDataBaseLanguage());
+    m_history->SaveHistory(GetConfig());
+}
+
+void TFormSearchPart::CancelSearch()
+{
+    StopQuery();
+    DropPending();
+    UpdateButtons();
+}
+
+void TFormSearchPart::StopQuery()
+{
+    m_search.Stop();
+    UpdateButtons();
+}
+
+void TFormSearchPart::ClearResults()
+{
+    m_pending.clear();
+    TreeView->clear();
+    PanelNotFound->hide();
+}
+
+void TFormSearchPart::FetchResults()
+{
+    if (m_fetching || !IsSearching())
+        return;
+    m_fetching = true;
+    const auto done = qScopeGuard([this] { m_fetching = false; });
+    try {
+        const ViewUpdate viewUpdate(TreeView);
+        QElapsedTimer timer;
+        timer.start();
+        TVakRecord part;
+        while (IsSearching() && !timer.hasExpired(sliceMs)) {
+            if (!m_search.Next(part) || (OnResultFilter && !OnResultFilter(part)))
+                continue;
+            const QStringList key = part.GetValueList(partKey);
+            if (!m_whereUsed || IsPartUsed(GetDbs(), key[0], key[1]))
+                AddResultItem(part, Calculation::wuPart);
+            TVakRecords places;
+            if (m_whereUsed && m_searchInSubstitutes)
+                FindSubstituteUsages(GetDbs(), places, key[0], key[1], true);
+            if (places.Count() > 0)
+                AddResultItem(part, Calculation::wuSubstitute);
+        }
+        PanelNotFound->setVisible(!IsSearching() && TreeView->topLevelItemCount() == 0);
+    } catch (const std::exception &e) {
+        StopQuery();
+        ShowExceptionMessage(e);
+    }
+    UpdateButtons();
+}
+
+void TFormSearchPart::AddResultItem(const TVakRecord &part, Calculation::Kind kind)
+{
+    auto node = std::make_unique<Node>();
+    node->kind = kind;
+    node->number = part.Value(partKey[0]);
+    node->version = part.Value(partKey[1]);
+    node->canOrder = part.ValueOrEmpty(u"M_BESTFLAG"_s).toInt() != 0;
+    DataTreeItem *item = TreeView->Add(nullptr, {}, GetNamedPicture(GetIconName(kind)), std::move(node));
+    ShowPartTexts(*item, part.Value(partKey[0]), part.Value(partKey[1]));
+    item->SetLazy(m_whereUsed);
+    if (!TreeView->currentItem())
+        TreeView->Reveal(*item);
+}
+
+void TFormSearchPart::ShowPartTexts(DataTreeItem &item, const QString &matNr, const QString &mVer)
+{
+    TVakRecord part;
+    if (!GetDbs().GetRecord(part, partTable, partKey, {matNr, mVer}))
+        return;
+    const QString language = GetDataBaseLanguage();
+    for (int i = 0; i < m_displayColumns.Count(); ++i) {
+        const TStuecklistenFeld &column = m_displayColumns.GetFeld(i);
+        const QString &field = column.GetFieldName();
+        QString value = part.ValueOrEmpty(field);
+        if (column.multiLanguage)
+            value = GetDbs().GetFieldLanguageText(column.GetTableName(), field, language, value, true);
+        const QString html = GetVisObject().GetHtml(column.GetTableName(), field, value, language);
+        item.setText(i, HasImgTag(html) ? html : HtmlToText(html));
+    }
+}
+
+void TFormSearchPart::LoadModuleTexts(DataTreeItem &item)
+{
+    const Node *node = item.Get<Node>();
+    if (!node || !node->isModule)
+        return;
+    TVakRecord header;
+    if (GetDbs().ReadBaugruppenKopf(header, node->number, node->version))
+        ShowPartTexts(item, header.ValueOrEmpty(u"K_MATNR"_s), header.ValueOrEmpty(u"K_MVER"_s));
+    if (item.text(0).isEmpty())
+        item.setText(0, node->number == u'0' ? GetRootNodeCaption(GetViewerLanguage()) : node->number);
+}
+
+// Places
+
+bool TFormSearchPart::ApplicationIdle()
+{
+    // Enter starts the search and, in the result, goes to the place.
+    const bool isInResult = HasFocusWithin(TreeView);
+    ButtonStart->setDefault(!isInResult);
+    ButtonGoTo->setDefault(isInResult && ButtonGoTo->isEnabled());
+    if (!GetPageActive())
+        return false;
+    ShowBusyAnimation(IsBusy());
+    // Whoever opens a part is waiting for its places.
+    if (m_pending.empty())
+        FetchResults();
+    else
+        FindPlaces();
+    return IsBusy();
+}
+
+void TFormSearchPart::ExpandItem(DataTreeItem &item)
+{
+    const Node *node = item.Get<Node>();
+    if (!node || item.childCount() > 0)
+        return;
+    if (node->isModule) {
+        AddModules(item, node->children);
+    } else if (m_whereUsed) {
+        TreeView->Add(&item, u"..."_s);
+        m_pending.push_back({&item, nullptr, {}});
+        UpdateButtons();
+    }
+}
+
+void TFormSearchPart::CollapseItem(DataTreeItem &item)
+{
+    const auto pending = std::find_if(m_pending.begin(), m_pending.end(),
+                                      [&](const Pending &candidate) { return candidate.item == &item; });
+    if (pending == m_pending.end())
+        return;
+    m_pending.erase(pending);
+    ForgetPlacesOf(item);
+    UpdateButtons();
+}
+
+// One slice; items in view come first.
+void TFormSearchPart::FindPlaces()
+{
+    try {
+        if (!m_topModules.Load(GetDbs(), sliceMs))
+            return;
+        auto next = std::find_if(m_pending.begin(), m_pending.end(),
+                                 [this](const Pending &pending) { return TreeView->IsInView(*pending.item); });
+        if (next == m_pending.end())
+            next = m_pending.begin();
+        Node &node = *next->item->Get<Node>();
+        if (!next->calculation) {
+            next->calculation = std::make_shared<Calculation>(GetDbs(), node.kind, node.number, node.version,
+                                                              m_topModules.GetModules());
+            next->calculation->OnRecordFilter = OnWhereUsedRecordFilter;
+        }
+        if (!next->calculation->Execute(sliceMs)) {
+            ShowProgress(*next);
+            return;
+        }
+        DataTreeItem &item = *next->item;
+        node.calculation = std::move(next->calculation);
+        m_pending.erase(next);
+        const ViewUpdate viewUpdate(TreeView);
+        item.DeleteChildren();
+        AddModules(item, node.calculation->GetTopModules());
+    } catch (const std::exception &e) {
+        DropPending();
+        ShowExceptionMessage(e);
+    }
+    UpdateButtons();
+}
+
+void TFormSearchPart::ShowProgress(Pending &pending)
+{
+    constexpr int intervalMs = 500;
+    if (pending.sinceShown.isValid() && !pending.sinceShown.hasExpired(intervalMs))
+        return;
+    pending.sinceShown.start();
+    DataTreeItem &placeholder = *pending.item->Child(0);
+    placeholder.setText(0, TranslateWideText(u"!!Laden..."_s));
+    placeholder.setText(1, QString::number(pending.calculation->GetFoundCount()) + u' ' +
+                               TranslateWideText(u"!!Einbauorte wurden gefunden"_s));
+}
+
+void TFormSearchPart::AddModules(DataTreeItem &parent, const QStringList &modules)
+{
+    QStringList path;
+    const DataTreeItem *top = &parent;
+    for (; top->Parent(); top = top->Parent())
+        path.prepend(top->Get<Node>()->GetKey());
+    const Node &part = *top->Get<Node>();
+    for (const QString &key : modules) {
+        auto node = std::make_unique<Node>();
+        node->isModule = true;
+        SplitAtTab(key, node->number, node->version);
+        if (OnAcceptModule && !OnAcceptModule(node->number, node->version))
+            continue;
+        node->children = part.calculation->GetChildren(path + QStringList(key));
+        const bool hasChildren = !node->children.isEmpty();
+        TreeView->Add(&parent, {}, GetNamedPicture(GetIconName(part.kind)), std::move(node))->SetLazy(hasChildren);
+    }
+}
+
+// They are looked for again when the items are opened.
+void TFormSearchPart::DropPending()
+{
+    for (const Pending &pending : std::exchange(m_pending, {}))
+        ForgetPlacesOf(*pending.item);
+}
+
+void TFormSearchPart::ForgetPlaces()
+{
+    DropPending();
+    m_topModules.Reset();
+    for (int i = 0; i < TreeView->topLevelItemCount(); ++i)
+        ForgetPlacesOf(*TreeView->TopItem(i));
+}
+
+void TFormSearchPart::ForgetPlacesOf(DataTreeItem &part)
+{
+    part.setExpanded(false);
+    part.DeleteChildren();
+    part.SetLazy(m_whereUsed);
+}
+
+void TFormSearchPart::ReleasePage()
+{
+    DropPending();
+    m_topModules.Reset();
+    StopQuery();
+}
+
+// Where to go
+
+// That of the machine in which the item lies; empty for a part.
+std::pair<QString, QString> TFormSearchPart::GetStructureNode(DataTreeItem *item)
+{
+    while (item && item->Parent() && item->Parent()->Parent())
+        item = item->Parent();
+    Node *node = item ? item->Get<Node>() : nullptr;
+    if (!node || !node->isModule)
+        return {};
+    if (!node->structureNode) {
+        TVakRecord entry;
+        GetDbs().GetRecord(entry, u"STRUKT"_s, {u"S_TYP"_s, u"S_KVARI"_s, u"S_KVER"_s},
+                           {u"K"_s, node->number, node->version});
+        node->structureNode = {entry.ValueOrEmpty(u"S_KNOTEN"_s), entry.ValueOrEmpty(u"S_VER"_s)};
+    }
+    return *node->structureNode;
+}
+
+TFormDetailStartFormBase::Target TFormSearchPart::GetSelectedTarget()
+{
+    const auto [node, version] = GetStructureNode(TreeView->GetSelectedItem());
+    return {.node = node, .version = version};
+}
+
+bool TFormSearchPart::CanStart()
+{
+    return GetStructureNode(TreeView->GetSelectedItem()) != std::pair<QString, QString>();
+}
+
+bool TFormSearchPart::StartSelected()
+{
+    if (!CanStart())
+        return false;
+    const DataTreeItem *item = TreeView->GetSelectedItem();
+    const QString row = GetRunningNumber(*item);
+    TNavigationPath path;
+    for (; item->Parent(); item = item->Parent()) {
+        const Node &module = *item->Get<Node>();
+        path.InsertModuleId(0, module.number, module.version);
+    }
+    if (gAppEvents.OnNavigatePath)
+        gAppEvents.OnNavigatePath(this, path, row);
+    close();
+    return true;
+}
+
+// Of the part in the parts list that the item stands for; empty when the item leads to others.
+QString TFormSearchPart::GetRunningNumber(const DataTreeItem &place)
+{
+    const Node &module = *place.Get<Node>();
+    if (!module.children.isEmpty())
+        return {};
+    const DataTreeItem *top = &place;
+    while (top->Parent())
+        top = top->Parent();
+    const Node &part = *top->Get<Node>();
+    TVakRecords rows;
+    if (part.kind == Calculation::wuSubstitute)
+        FindSubstituteUsages(GetDbs(), rows, part.number, part.version, true);
+    else
+        GetDbs().ReadKatalogRowsOfMaterial(module.number, module.version, rows, part.number, part.version);
+    QString number;
+    for (const TVakRecord &row : rows) {
+        if (row.MatchesValues({u"K_VARI"_s, u"K_VER"_s}, {module.number, module.version}))
+            number = row.Value(u"K_LFDNR"_s);
+    }
+    return number;
+}
+
+void TFormSearchPart::ActivateItem(const DataTreeItem &item)
+{
+    const Node *node = item.Get<Node>();
+    if (node && node->isModule && node->children.isEmpty())
+        ButtonGoTo->click();
+    else if (gAppEvents.OnShowParts)
+        btnOrder->click();
+}
+
+void TFormSearchPart::OrderSelected()
+{
+    const Node &part = *TreeView->GetSelectedItem()->Get<Node>();
+    TVakRecords rows;
+    rows.Add(
+        {{partKey[0], part.number}, {partKey[1], part.version}, {u"M_BESTFLAG"_s, u"1"_s}, {u"K_MENGE"_s, u"1"_s}});
+    gAppEvents.OnShowParts(this, rows, true, false, nullptr);
+}

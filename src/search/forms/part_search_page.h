@@ -1,0 +1,104 @@
+#pragma once
+
+#include "search/part_search.h"
+#include "search/search_history.h"
+#include "search/where_used.h"
+#include "ui/edit_control.h"
+#include "ui/start_page.h"
+
+class DataTree;
+class DataTreeItem;
+class QGridLayout;
+class QPushButton;
+
+// The page of the start dialog on which people find a part and then the places where it is built in. Which fields are
+// searched and shown is configured below the page's key.
+class TFormSearchPart : public TFormDetailStartFormBase
+{
+    Q_OBJECT
+
+public:
+    explicit TFormSearchPart(QObject *owner = nullptr);
+    ~TFormSearchPart() override;
+
+    // On at first: only parts that are built in somewhere are found, and each opens to its places.
+    void SetWhereUsedMode(bool whereUsed);
+    // Shows only places in machines that pass the filter.
+    void SetApplySerialFilter(bool apply);
+
+    void StartSearch();
+    bool IsSearching() const { return m_search.IsSearching(); }
+    // Also stops the look for places.
+    void CancelSearch();
+    void StopQuery();
+    void ClearResults();
+
+    // May replace what was entered, see SearchConditionOptions.
+    decltype(SearchConditionOptions::adjustValue) OnAdjustCriterion;
+    // Each of these drops what it returns false for.
+    std::function<bool(const TVakRecord &part)> OnResultFilter;
+    std::function<bool(const QString &vari, const QString &ver)> OnAcceptModule;
+    std::function<bool(const TVakRecord &katalogRow)> OnWhereUsedRecordFilter;
+
+    void SetConfigKey(const QString &key) override;
+    void LanguageChanged() override;
+    void DatabaseChanged() override;
+    void FilterChanged(QObject *sender) override;
+    bool ApplicationIdle() override;
+    void ReleasePage() override;
+    bool CanStart() override;
+    bool StartSelected() override;
+    Target GetSelectedTarget() override;
+
+private:
+    struct Node;
+    // A part whose places are looked for since its item was opened.
+    struct Pending {
+        DataTreeItem *item;
+        std::shared_ptr<TSearchPartVerwendungCalcObject> calculation;
+        QElapsedTimer sinceShown;
+    };
+
+    void LoadConfiguration();
+    void BuildMask();
+    void UpdateButtons();
+    bool IsBusy() const { return IsSearching() || !m_pending.empty(); }
+
+    void FetchResults();
+    void AddResultItem(const TVakRecord &part, TSearchPartVerwendungCalcObject::Kind kind);
+    void ShowPartTexts(DataTreeItem &item, const QString &matNr, const QString &mVer);
+    void LoadModuleTexts(DataTreeItem &item);
+
+    void ExpandItem(DataTreeItem &item);
+    void CollapseItem(DataTreeItem &item);
+    void FindPlaces();
+    void ShowProgress(Pending &pending);
+    void AddModules(DataTreeItem &parent, const QStringList &modules);
+    void DropPending();
+    void ForgetPlaces();
+    void ForgetPlacesOf(DataTreeItem &part);
+
+    std::pair<QString, QString> GetStructureNode(DataTreeItem *item);
+    QString GetRunningNumber(const DataTreeItem &place);
+    void ActivateItem(const DataTreeItem &item);
+    void OrderSelected();
+
+    QGridLayout *const m_fields;
+    QPushButton *const ButtonStart;
+    QPushButton *const BtnCancel;
+    QPushButton *const btnOrder;
+    QPushButton *const ButtonGoTo;
+    DataTree *const TreeView;
+    QWidget *const PanelNotFound;
+
+    TStuecklistenFelder m_searchColumns;
+    TStuecklistenFelder m_displayColumns;
+    TEditControls m_edits; // by the index of the search column
+    std::unique_ptr<TAutoCompletionHistory> m_history;
+    TPartSearch m_search;
+    TTopModules m_topModules;
+    std::vector<Pending> m_pending;
+    bool m_whereUsed = true;
+    bool m_searchInSubstitutes = false;
+    bool m_fetching = false;
+};

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "db/catalogue_db.h"
+
+#include <set>
+
+// A search for parts. Its results come one by one, so that they can be shown while it goes on.
+class TPartSearch
+{
+public:
+    TPartSearch();
+    ~TPartSearch();
+
+    // The parts that match all criteria, one for each column of MAT, with "*" and "?" and without regard to case; none:
+    // all parts. A column with SearchDisjunctive can come several times and then has to match once. Where a text is
+    // missing in the language, the fallback languages count, as they do on the screen.
+    void Start(TVakDbs &database, const TStuecklistenFelder &columns, const QStringList &criteria,
+               const QString &language);
+    void Stop();
+    bool IsSearching() const { return bool(m_query); }
+
+    // Looks at the next candidate and tells whether it belongs to the result; the record then holds at least its key
+    // and whether it can be ordered. At its end, and when something is raised, the search stops.
+    bool Next(TVakRecord &record);
+
+private:
+    class Query;
+    class DbsSearchQuery;
+    class SearchIndexQuery;
+
+    std::unique_ptr<Query> OpenQuery();
+    void AddTextCondition(TSqlSelect &select, const TStuecklistenFeld &column, const QString &text) const;
+    bool MatchesCriteria(const TVakRecord &record) const;
+
+    TVakDbs *m_database = nullptr;
+    std::unique_ptr<Query> m_query;
+    TStuecklistenFelder m_columns;
+    QStringList m_criteria;
+    QString m_language;
+    QSet<QStringList> m_found;
+};
+
+// Whether a parts list has the part.
+bool IsPartUsed(TVakDbs &database, const QString &matNr, const QString &mVer);
+
+// The modules that the navigation structure leads to, as far as the filter of the database shows them. They are read in
+// slices.
+class TTopModules
+{
+public:
+    bool ApplyFilter = false;
+    // False leaves a module out.
+    std::function<bool(const QString &vari, const QString &ver, const TVakRecord &record)> OnAccept;
+
+    // One slice; true when all are there.
+    bool Load(TVakDbs &database, int budgetMs);
+    // After the filter or the catalogue has changed.
+    void Reset();
+    // Number, tab and version of each.
+    QStringList GetModules() const { return {m_modules.begin(), m_modules.end()}; }
+
+private:
+    std::optional<OpenQuery> m_query;
+    std::set<QString> m_modules;
+    bool m_loaded = false;
+};

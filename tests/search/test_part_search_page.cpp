@@ -1,0 +1,152 @@
+#include "search/forms/part_search_page.h"
+
+#include "base/app_loop.h"
+#include "db/field_types.h"
+#include "db/record_filter.h"
+#include "hostlink/app_events.h"
+#include "support/catalogue/test_catalogue.h"
+#include "support/event_loop.h"
+#include "support/scripted_user.h"
+#include "ui/data_tree.h"
+#include "ui/form_helpers.h"
+
+#include <QPushButton>
+#include <QTest>
+
+namespace
+{
+class PartSearchPage : public testing::Test
+{
+protected:
+    PartSearchPage()
+    {
+        vis.Init(&catalogue.config, &catalogue.database);
+        catalogue.config.SetViewerLanguage(u"DE"_s);
+        catalogue.config.WriteString(u"USER\\DataBaseSprache"_s, u"DE"_s);
+        main.SetConfig(&catalogue.config);
+        main.SetDbs(&catalogue.database);
+        main.SetVisObject(&vis);
+        gAppEvents.OnNavigatePath = [this](TVakForm *, const TNavigationPath &path, const QString &lfdNr) {
+            asked << path.GetAsText().simplified() + u" row "_s + lfdNr;
+        };
+        gAppEvents.OnShowParts = [this](TVakForm *, const TVakRecords &parts, bool, bool, const TNavigationPath *) {
+            asked << u"order "_s + parts.GetRecord(0).Value(u"M_MATNR"_s);
+            return true;
+        };
+        page = std::make_unique<TFormSearchPart>(&main);
+        page->SetApplySerialFilter(true);
+        page->SetConfigKey(u"Plugin\\BrannokStart\\PartsSearch"_s);
+        page->SetPageActive(true);
+        page->OnStart = [](TFormDetailStartFormBase &started) { EXPECT_TRUE(started.StartSelected()); };
+        AppLoop::AddIdleHandler(page.get(), [this] { return page->ApplicationIdle(); });
+        page->show();
+        page->activateWindow();
+    }
+    ~PartSearchPage() override { gAppEvents = {}; }
+
+    // The first column, in brackets what an open item shows below it.
+    static QString Text(const QTreeWidgetItem &parent)
+    {
+        QStringList texts;
+        for (int i = 0; i < parent.childCount(); ++i) {
+            const QTreeWidgetItem &item = *parent.child(i);
+            texts << item.text(0) + (item.isExpanded() ? u'(' + Text(item) + u')' : QString());
+        }
+        return texts.join(u' ');
+    }
+    QString Result() const { return Text(*Tree().invisibleRootItem()); }
+
+    DataTree &Tree() const { return *page->findChild<DataTree *>(u"TreeView"_s); }
+    QPushButton &Button(const QString &name) const { return *page->findChild<QPushButton *>(name); }
+    void Finish()
+    {
+        ASSERT_TRUE(WaitUntil([this] { return !Button(u"BtnCancel"_s).isEnabled(); }));
+        ASSERT_TRUE(WaitUntil([this] { return !Result().contains(u"..."_s); }));
+    }
+    void Search(const QString &number, const QString &text)
+    {
+        for (const auto &[field, value] : {std::pair{u"M_MATNR"_s, number}, {u"M_TEXTNR"_s, text}})
+            page->findChild<FieldEdit *>(u"Edit_"_s + field)->SetValue(value);
+        auto *edit = page->findChild<FieldEdit *>(u"Edit_M_TEXTNR"_s);
+        edit->setFocus();
+        ASSERT_TRUE(WaitUntil([&] { return HasFocusWithin(edit) && Button(u"ButtonStart"_s).isDefault(); }));
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        Finish();
+    }
+    DataTreeItem &Open(DataTreeItem &item)
+    {
+        item.setExpanded(true);
+        Finish();
+        return *item.Child(0);
+    }
+
+    SampleCatalogue catalogue;
+    TVisObject vis;
+    TVakForm main;
+    std::unique_ptr<TFormSearchPart> page;
+    QStringList asked;
+};
+} // namespace
+
+TEST_F(PartSearchPage, FindsPartsAndTheirPlaces)
+{
+    EXPECT_FALSE(Button(u"ButtonStart"_s).isEnabled());
+    Search(u"10101"_s, u"ölfilter"_s);
+    EXPECT_EQ(Result(), u"1010100 1010100 1010110 1010110"_s); // both can also stand in for others
+    Search({}, u"spray"_s);
+    EXPECT_EQ(Result(), QString());
+    EXPECT_TRUE(page->findChild<QWidget *>(u"PanelNotFound"_s)->isVisible());
+    Search(u"1010090"_s, {});
+    DataTreeItem &part = *Tree().TopItem(0);
+    DataTreeItem &machine = Open(part);
+    DataTreeItem &engine = Open(machine);
+    EXPECT_EQ(Result(), u"1010090(HL.20(MO-100) HL.25 KM.10)"_s);
+
+    EXPECT_FALSE(Button(u"ButtonGoTo"_s).isEnabled());
+    Tree().Reveal(engine);
+    EXPECT_EQ(page->GetSelectedTarget().node, u"HL.20"_s);
+    Button(u"ButtonGoTo"_s).click();
+    Tree().Reveal(machine);
+    Button(u"ButtonGoTo"_s).click();
+    EXPECT_EQ(asked, (QStringList{u"HL.20 MO-100 row 00003"_s, u"HL.20 row "_s}));
+}
+
+TEST_F(PartSearchPage, OrdersWhatCanBeOrdered)
+{
+    Search(u"10100*"_s, {});
+    Search(u"1010100"_s, {});
+    Tree().Reveal(*Tree().TopItem(0));
+    Button(u"btnOrder"_s).click();
+    EXPECT_EQ(asked, QStringList(u"order 1010100"_s));
+    Search(u"1010090"_s, {});
+    Tree().Reveal(*Tree().TopItem(0));
+    EXPECT_FALSE(Button(u"btnOrder"_s).isEnabled());
+}
+
+TEST_F(PartSearchPage, ForgetsThePlacesOfOtherMachines)
+{
+    Search(u"1010090"_s, {});
+    Open(*Tree().TopItem(0));
+    catalogue.database.DeleteRecords(u"STRUKT"_s, {u"S_KVARI"_s}, {u"HL.20"_s});
+    page->FilterChanged(nullptr);
+    EXPECT_EQ(Result(), u"1010090"_s);
+    Open(*Tree().TopItem(0));
+    EXPECT_EQ(Result(), u"1010090(Gesamter Katalog HL.25 KM.10)"_s);
+}
+
+TEST_F(PartSearchPage, CanBeStopped)
+{
+    page->StartSearch(); // all parts
+    EXPECT_TRUE(page->IsSearching());
+    Button(u"BtnCancel"_s).click();
+    EXPECT_FALSE(page->IsSearching());
+    Finish();
+
+    // An error is shown once.
+    page->StartSearch();
+    ScriptedUser user;
+    user.Expect({});
+    page->OnResultFilter = [](const TVakRecord &) -> bool { throw CVException(u"no"_s); };
+    Finish();
+    EXPECT_EQ(user.shown, QStringList(u"no"_s));
+}
