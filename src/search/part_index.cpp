@@ -8,6 +8,8 @@
 #include "db/catalogue_selects.h"
 #include "db/database_routines.h"
 
+#include <QBuffer>
+
 namespace
 {
 const QString partTable = u"MAT"_s;
@@ -214,43 +216,72 @@ void PartIndexWriter::WriteBatch()
     m_batch.clear();
 }
 
-// The lines of one file of the index, which is read as a whole.
+// The files of the last build.
+struct IndexFiles {
+    QString folder;
+    QString password;
+    QString identifier;
+
+    QString GetPath(const QString &name) const { return folder + u'\\' + name + GetMatIndexExtension(password); }
+    bool Has(const QString &name) const { return IsExistingFile(GetPath(name)); }
+};
+
+// The lines of one file, which is read as a whole when the first one is asked for. Raises CVException when the file is
+// damaged or belongs to another build.
 class IndexReader
 {
 public:
-    // Raises CVException for a file that is damaged or belongs to another build.
-    IndexReader(const QString &folder, const QString &name, const QString &password, const QString &identifier)
+    IndexReader(const IndexFiles &files, const QString &name) : m_files(files), m_name(name) {}
+
+    // Line 0 is the header. Lines can only be asked for in their order.
+    QByteArrayView GetLine(int number)
     {
-        const QString fileName = folder + u'\\' + name + GetMatIndexExtension(password);
-        TFastMemoryStream data;
-        if (password.isEmpty())
-            data.LoadFromFile(fileName);
-        else if (!DecryptFileToStream(fileName, data, password))
-            throw CVException(u"Cannot Decrypt File: "_s + fileName);
-        if (!DecompressMemoryStream(data, true))
-            throw CVException(u"Cannot Decompress File: "_s + fileName);
-        m_data = data.Data();
+        if (m_next == 0)
+            Open();
+        while (m_next <= number)
+            ReadLine();
+        return m_line;
+    }
+    bool HasMore() const { return m_position < m_data.size(); }
+
+private:
+    void Open()
+    {
+        const QString path = m_files.GetPath(m_name);
+        std::unique_ptr<QIODevice> file = OpenFileForReading(path);
+        if (!m_files.password.isEmpty()) {
+            auto plain = std::make_unique<TFastMemoryStream>(true);
+            if (!DecryptStreamWithText(*file, *plain, m_files.password))
+                throw CVException(u"Cannot Decrypt File: "_s + path);
+            plain->seek(0);
+            file = std::move(plain);
+        }
+        QBuffer data(&m_data);
+        data.open(QIODevice::ReadWrite);
+        if (!DecompressStream(*file, data, true))
+            throw CVException(u"Cannot Decompress File: "_s + path);
         constexpr int markSize = 3;
         m_position = markSize;
-        if (QString::fromUtf8(ReadRawLine()) != GetHeader(identifier, name))
-            throw CVException(u"Another index: "_s + fileName);
+        ReadLine();
+        if (QString::fromUtf8(m_line) != GetHeader(m_files.identifier, m_name))
+            throw CVException(u"Another index: "_s + path);
     }
-
-    bool Eof() const { return m_position >= m_data.size(); }
-    // Raises CVException at the end.
-    QByteArrayView ReadRawLine()
+    void ReadLine()
     {
         const qsizetype end = m_data.indexOf('\r', m_position);
         if (end < 0)
-            throw CVException(u"The index is incomplete"_s);
-        const QByteArrayView line = QByteArrayView(m_data).sliced(m_position, end - m_position);
+            throw CVException(u"The index is incomplete: "_s + m_name);
+        m_line = QByteArrayView(m_data).sliced(m_position, end - m_position);
         m_position = end + 2; // behind CR LF
-        return line;
+        ++m_next;
     }
 
-private:
+    const IndexFiles &m_files;
+    const QString m_name;
     QByteArray m_data;
     qsizetype m_position = 0;
+    QByteArrayView m_line;
+    int m_next = 0;
 };
 
 bool IsOnlyWildcards(const QString &criterion)
@@ -277,14 +308,13 @@ struct SearchColumn {
     QString criterion;
     QByteArrayList parts;
 
-    // Takes the next part.
-    bool Matches()
+    bool Matches(int line)
     {
         QByteArrayView value;
         for (IndexReader &file : files) {
-            const QByteArrayView line = file.ReadRawLine(); // always, to stay with the others
-            if (value.size() <= 1)
-                value = line;
+            value = file.GetLine(line);
+            if (value.size() > 1) // more than the tab
+                break;
         }
         for (const QByteArray &part : parts) {
             if (!value.contains(part))
@@ -315,47 +345,34 @@ bool TMatKeys::Search(TVakDbsBase &database, const TStuecklistenFelder &columns,
     TVakConfig &config = database.GetConfig();
     if (config.GetDataBaseVersion() < 4.3 || database.ReadKeyValue(u"SearchMatIndexKey"_s) != "Valid"_L1)
         return false;
-    const QString folder = GetMatIndexFolder(config);
-    const QString password = ReadDatabasePassword(database);
-    const QString identifier = database.ReadKeyValue(u"SearchMatIndexGUID"_s);
-    const auto exists = [&](const QString &name) {
-        return IsExistingFile(folder + u'\\' + name + GetMatIndexExtension(password));
-    };
-    if (!exists(keysName))
+    const IndexFiles files = {GetMatIndexFolder(config), ReadDatabasePassword(database),
+                              database.ReadKeyValue(u"SearchMatIndexGUID"_s)};
+    if (!files.Has(keysName))
         return false;
+    std::vector<SearchColumn> searches;
     for (int i = 0; i < columns.Count(); ++i) {
         const TStuecklistenFeld &column = columns.GetFeld(i);
-        if (column.GetTableName() != partTable || !exists(GetFileName(column, language)) ||
-            IsOnlyWildcards(criteria[i]))
+        const QString name = GetFileName(column, language);
+        if (column.GetTableName() != partTable || !files.Has(name) || IsOnlyWildcards(criteria[i]))
             return false;
+        SearchColumn &search = searches.emplace_back(SearchColumn{{}, criteria[i], BuildSearchParts(criteria[i])});
+        search.files.emplace_back(files, name);
+        for (const QString &fallback : column.multiLanguage ? config.GetLanguagesFallback() : QStringList()) {
+            if (fallback != language && files.Has(GetFileName(column, fallback)))
+                search.files.emplace_back(files, GetFileName(column, fallback));
+        }
     }
 
     try {
-        IndexReader keys(folder, keysName, password, identifier);
-        std::vector<SearchColumn> searches;
-        for (int i = 0; i < columns.Count(); ++i) {
-            const TStuecklistenFeld &column = columns.GetFeld(i);
-            SearchColumn &search = searches.emplace_back();
-            search.criterion = criteria[i];
-            search.parts = BuildSearchParts(criteria[i]);
-            QStringList names = {GetFileName(column, language)};
-            for (const QString &fallback : column.multiLanguage ? config.GetLanguagesFallback() : QStringList()) {
-                const QString name = GetFileName(column, fallback);
-                if (!names.contains(name) && exists(name))
-                    names << name;
-            }
-            for (const QString &name : names)
-                search.files.emplace_back(folder, name, password, identifier);
-        }
-        while (!keys.Eof()) {
-            const QByteArrayView line = keys.ReadRawLine();
-            bool matches = true;
-            for (SearchColumn &search : searches)
-                matches = search.Matches() && matches;
-            if (matches) {
-                const qsizetype tab = line.indexOf('\t');
-                m_keys.append({QString::fromUtf8(line.first(tab)), QString::fromUtf8(line.sliced(tab + 1))});
-            }
+        IndexReader keys(files, keysName);
+        keys.GetLine(0);
+        for (int line = 1; keys.HasMore(); ++line) {
+            const QByteArrayView key = keys.GetLine(line);
+            if (!std::all_of(searches.begin(), searches.end(),
+                             [line](SearchColumn &search) { return search.Matches(line); }))
+                continue;
+            const qsizetype tab = key.indexOf('\t');
+            m_keys.append({QString::fromUtf8(key.first(tab)), QString::fromUtf8(key.sliced(tab + 1))});
         }
         return true;
     } catch (const std::exception &e) {

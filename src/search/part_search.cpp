@@ -25,23 +25,57 @@ public:
     virtual bool Next(TVakRecord &record) = 0;
 };
 
+// Reads page by page, each a bit longer than the one before, for the database would make people wait for all rows at
+// once.
 class TPartSearch::DbsSearchQuery : public TPartSearch::Query
 {
 public:
-    DbsSearchQuery(TVakDbs &database, DbQuery query) : m_database(database), m_query(database, query) {}
+    // The select gives its rows in the order of the field, which has the values of selectedField.
+    DbsSearchQuery(TVakDbs &database, const TSqlSelect &select, const TSqlField &orderField,
+                   const QString &selectedField)
+        : m_database(database), m_condition(select.where), m_select(select), m_orderField(orderField),
+          m_selectedField(selectedField)
+    {
+        m_select.Limit = 1;
+        OpenPage();
+    }
 
     bool Next(TVakRecord &record) override
     {
-        if (m_database.IsEof(m_query))
-            return false;
-        m_database.GetAbfrageRecord(m_query, record);
-        m_database.NextRecord(m_query);
+        if (m_database.IsEof(*m_query)) {
+            if (m_rows < m_select.Limit)
+                return false;
+            constexpr int maxPage = 2000;
+            if (m_select.Limit < maxPage || m_last == m_start) // unless more rows than a page have the same value
+                m_select.Limit *= 2;
+            m_start = m_last;
+            m_select.where = m_condition;
+            m_select.where.AddValueCompare(u"and"_s, m_orderField.table, m_orderField.field, u">="_s, m_start);
+            OpenPage();
+        }
+        m_database.GetAbfrageRecord(*m_query, record);
+        m_database.NextRecord(*m_query);
+        m_last = record.Value(m_selectedField);
+        ++m_rows;
         return true;
     }
 
 private:
+    void OpenPage()
+    {
+        m_rows = 0;
+        m_query.emplace(m_database, m_database.OpenSqlSelect(m_select));
+    }
+
     TVakDbs &m_database;
-    const ::OpenQuery m_query;
+    const TSqlCondition m_condition;
+    TSqlSelect m_select;
+    const TSqlField m_orderField;
+    const QString m_selectedField;
+    std::optional<::OpenQuery> m_query;
+    QString m_start;
+    QString m_last;
+    int m_rows = 0; // of the page
 };
 
 class TPartSearch::SearchIndexQuery : public TPartSearch::Query
@@ -83,56 +117,57 @@ void TPartSearch::Start(TVakDbs &database, const TStuecklistenFelder &columns, c
 
 std::unique_ptr<TPartSearch::Query> TPartSearch::OpenQuery()
 {
-    if (m_criteria.isEmpty())
-        return std::make_unique<DbsSearchQuery>(*m_database, m_database->CreateAbfrageTable(partTable, {}, 0));
     bool hasAlternatives = false;
     for (int i = 0; i < m_columns.Count(); ++i)
         hasAlternatives = hasAlternatives || m_columns.IndexOfFeld(m_columns.GetFeld(i).GetName()) < i;
     TMatKeys keys;
-    if (!hasAlternatives && keys.Search(*m_database, m_columns, m_language, m_criteria))
+    if (!m_criteria.isEmpty() && !hasAlternatives && keys.Search(*m_database, m_columns, m_language, m_criteria))
         return std::make_unique<SearchIndexQuery>(*m_database, keys);
 
-    // The database looks at one column; the longest text leaves the fewest candidates.
-    const auto longest = std::max_element(m_criteria.begin(), m_criteria.end(),
-                                          [](const QString &a, const QString &b) { return a.size() < b.size(); });
-    const TStuecklistenFeld &column = m_columns.GetFeld(int(longest - m_criteria.begin()));
     TSqlDbsSelect select;
+    select.SetMainTable(partTable);
     select.fields.AddFields(partTable, partKey + QStringList(u"M_BESTFLAG"_s));
     for (int i = 0; i < m_columns.Count(); ++i) {
         const QString &field = m_columns.GetFeld(i).GetFieldName();
         if (!select.fields.Contains(partTable, field))
             select.fields.AddField(partTable, field);
     }
-    if (column.multiLanguage) {
-        AddTextCondition(select, column, *longest);
-    } else {
-        select.SetMainTable(partTable);
+    if (!m_criteria.isEmpty()) {
+        // The database looks at one column; the longest text leaves the fewest candidates.
+        const auto longest = std::max_element(m_criteria.begin(), m_criteria.end(),
+                                              [](const QString &a, const QString &b) { return a.size() < b.size(); });
+        const TStuecklistenFeld &column = m_columns.GetFeld(int(longest - m_criteria.begin()));
+        if (column.multiLanguage)
+            return OpenTextQuery(select, column, *longest);
         for (int i = 0; i < m_columns.Count(); ++i) {
             if (m_columns.GetFeld(i).GetName() == column.GetName())
                 select.AddFieldCondition(*m_database, partTable, m_criteria[i], column);
         }
     }
-    return std::make_unique<DbsSearchQuery>(*m_database, m_database->OpenSqlSelect(select));
+    select.orderBy.AddOrderField(partTable, partKey[0], omAscending);
+    return std::make_unique<DbsSearchQuery>(*m_database, select, TSqlField(partTable, partKey[0]), partKey[0]);
 }
 
-// The texts come first, for only they can be searched; a part comes once for each language that matches.
-void TPartSearch::AddTextCondition(TSqlSelect &select, const TStuecklistenFeld &column, const QString &text) const
+// Only texts can be searched, so they come first; a part then comes once for each language that matches. Which one
+// counts is seen later: a condition on the language would keep H2 from reading the texts in the order of their index.
+std::unique_ptr<TPartSearch::Query> TPartSearch::OpenTextQuery(TSqlSelect &select, const TStuecklistenFeld &column,
+                                                               const QString &text) const
 {
     const QString conjunction = u"and"_s;
     const QString upper = u"upper"_s;
+    const TSqlField textNumber(textTable, u"S_TEXTNR"_s);
     select.SetMainTable(textTable);
     TSqlCondition on;
-    on.AddFieldCompare({}, partTable, column.GetFieldName(), u"="_s, textTable, u"S_TEXTNR"_s);
+    on.AddFieldCompare({}, partTable, column.GetFieldName(), u"="_s, textTable, textNumber.field);
     TSqlJoin join;
     join.SetJoin(TSqlJoin::Inner, textTable, partTable, partTable, on);
     select.joins.Add(join);
 
     select.where.AddValueCompare({}, textTable, u"S_FELD"_s, u"="_s, column.GetName());
-    TSqlCondition languages;
-    for (const QString &language : QStringList(m_language) + m_database->GetConfig().GetLanguagesFallback())
-        languages.AddValueCompare(u"or"_s, textTable, u"S_SPRACH"_s, u"="_s, language);
-    select.where.AddCondition(conjunction, languages);
     select.where.AddFunctionCompare(conjunction, upper, textTable, u"S_BENENN"_s, u"like"_s, upper, text);
+    select.orderBy.AddOrderField(textTable, u"S_FELD"_s, omAscending); // as the index has it
+    select.orderBy.AddOrderField(textTable, textNumber.field, omAscending);
+    return std::make_unique<DbsSearchQuery>(*m_database, select, textNumber, column.GetFieldName());
 }
 
 void TPartSearch::Stop()

@@ -29,7 +29,8 @@ private:
     class SearchIndexQuery;
 
     std::unique_ptr<Query> OpenQuery();
-    void AddTextCondition(TSqlSelect &select, const TStuecklistenFeld &column, const QString &text) const;
+    std::unique_ptr<Query> OpenTextQuery(TSqlSelect &select, const TStuecklistenFeld &column,
+                                         const QString &text) const;
     bool MatchesCriteria(const TVakRecord &record) const;
 
     TVakDbs *m_database = nullptr;

@@ -54,13 +54,14 @@ const StoredTempDir &SampleDatabase()
 }
 } // namespace
 
-TestCatalogue::TestCatalogue() : TestCatalogue(EmptyDatabase(), projectFile) {}
+TestCatalogue::TestCatalogue() : TestCatalogue(EmptyDatabase().Native(), projectFile) {}
 
-SampleCatalogue::SampleCatalogue() : TestCatalogue(SampleDatabase(), sampleFile) {}
+SampleCatalogue::SampleCatalogue() : TestCatalogue(SampleDatabase().Native(), sampleFile) {}
 
-TestCatalogue::TestCatalogue(const StoredTempDir &source, const QString &projectFile)
+TestCatalogue::TestCatalogue(const QString &source, const QString &projectFile)
 {
-    std::filesystem::copy(source.Native().toStdString(), folder.Native().toStdString(),
+    StartJava();
+    std::filesystem::copy(source.toStdString(), folder.Native().toStdString(),
                           std::filesystem::copy_options::recursive);
     config.SetMainConfigFile(folder.Path(projectFile), true);
     database.SetConfig(&config);

@@ -15,8 +15,8 @@ public:
     TVakDbsExe database;
 
 protected:
-    // With a copy of a whole catalogue.
-    TestCatalogue(const StoredTempDir &source, const QString &projectFile);
+    // With a copy of the catalogue in a native folder.
+    TestCatalogue(const QString &source, const QString &projectFile);
 };
 
 // The same with the sample catalogue in it.
