@@ -7,6 +7,7 @@
 #include "host/program_style.h"
 #include "host/sample_catalogue.h"
 #include "host/script_runner.h"
+#include "host/search_commands.h"
 #include "host/window_commands.h"
 
 #include "dbbackends/forms/configure_form.h"
@@ -94,6 +95,7 @@ int main(int argc, char **argv)
     script.AddCommands(WindowCommands(script));
     script.AddCommands(ProgramCommands(window));
     script.AddCommands(CatalogueCommands(catalogue));
+    script.AddCommands(SearchCommands(catalogue));
     script.AddCommands(FormCommands(catalogue));
     if (parser.isSet(help)) {
         printf("%s\nCommands of a script, one a line; double quotes hold words together:\n%s",
