@@ -59,7 +59,8 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
       ButtonStart(NewButton(u"ButtonStart"_s, u"!!Suche starten"_s)),
       BtnCancel(NewButton(u"BtnCancel"_s, u"!!Suche abbrechen"_s)),
       btnOrder(NewButton(u"btnOrder"_s, u"!!Bestellen"_s)), ButtonGoTo(NewButton(u"ButtonGoTo"_s, u"!!Gehe zu"_s)),
-      TreeView(new DataTree), PanelNotFound(new QLabel)
+      TreeView(new DataTree),
+      PanelNotFound(new QLabel(u"!!Die Suche ist abgeschlossen. Es liegen keine Ergebnisse vor."_s))
 {
     setObjectName(u"FormSearchPart"_s);
     TreeView->setObjectName(u"TreeView"_s);
@@ -69,19 +70,21 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
     TreeView->OnLoad = [this](DataTreeItem &item) { LoadModuleTexts(item); };
     connect(TreeView, &QTreeWidget::itemDoubleClicked, this,
             Guarded([this](QTreeWidgetItem *item) { ActivateItem(static_cast<const DataTreeItem &>(*item)); }));
-    auto *notFound = static_cast<QLabel *>(PanelNotFound);
-    notFound->setObjectName(u"PanelNotFound"_s);
-    notFound->setText(u"!!Die Suche ist abgeschlossen. Es liegen keine Ergebnisse vor."_s);
-    notFound->setAlignment(Qt::AlignCenter);
-    notFound->setWordWrap(true);
-    notFound->setAttribute(Qt::WA_TransparentForMouseEvents);
-    notFound->hide();
+    PanelNotFound->setObjectName(u"PanelNotFound"_s);
+    PanelNotFound->setAlignment(Qt::AlignCenter);
+    PanelNotFound->setWordWrap(true);
+    PanelNotFound->setAttribute(Qt::WA_TransparentForMouseEvents);
+    PanelNotFound->hide();
 
     ButtonStart->setDefault(true);
     connect(ButtonStart, &QPushButton::clicked, this, Guarded(this, &TFormSearchPart::StartSearch));
     connect(BtnCancel, &QPushButton::clicked, this, Guarded(this, &TFormSearchPart::CancelSearch));
     connect(btnOrder, &QPushButton::clicked, this, Guarded(this, &TFormSearchPart::OrderSelected));
-    connect(ButtonGoTo, &QPushButton::clicked, this, Guarded([this] { DoStart(); }));
+    connect(ButtonGoTo, &QPushButton::clicked, this, Guarded([this] {
+                if (OnGoTo)
+                    OnGoTo(*TreeView->GetSelectedItem(), GetSelectedTarget().node);
+                DoStart();
+            }));
     // Only some programs take orders; there a double click orders the part.
     btnOrder->setVisible(bool(gAppEvents.OnShowParts));
     TreeView->setExpandsOnDoubleClick(!gAppEvents.OnShowParts);
@@ -145,9 +148,11 @@ void TFormSearchPart::LanguageChanged()
 
 void TFormSearchPart::DatabaseChanged()
 {
-    StopQuery();
-    ClearResults();
     m_topModules.Reset();
+    if (GetDbs().GetConnected())
+        LoadConfiguration();
+    else
+        ClearResults();
 }
 
 void TFormSearchPart::FilterChanged(QObject *)
@@ -157,7 +162,6 @@ void TFormSearchPart::FilterChanged(QObject *)
 
 void TFormSearchPart::LoadConfiguration()
 {
-    StopQuery();
     ClearResults();
     if (GetConfigKey().isEmpty())
         return;
@@ -241,7 +245,6 @@ void TFormSearchPart::UpdateButtons()
 void TFormSearchPart::StartSearch()
 {
     const WaitCursor wait;
-    StopQuery();
     ClearResults();
     UpdateMainFormNow();
     const auto update = qScopeGuard([this] { UpdateButtons(); });
@@ -278,17 +281,17 @@ void TFormSearchPart::StopQuery()
 
 void TFormSearchPart::ClearResults()
 {
+    m_search.Stop();
     m_pending.clear();
     TreeView->clear();
     PanelNotFound->hide();
+    UpdateButtons();
 }
 
 void TFormSearchPart::FetchResults()
 {
-    if (m_fetching || !IsSearching())
+    if (!IsSearching())
         return;
-    m_fetching = true;
-    const auto done = qScopeGuard([this] { m_fetching = false; });
     try {
         const ViewUpdate viewUpdate(TreeView);
         QElapsedTimer timer;
@@ -343,6 +346,8 @@ void TFormSearchPart::ShowPartTexts(DataTreeItem &item, const QString &matNr, co
         const QString html = GetVisObject().GetHtml(column.GetTableName(), field, value, language);
         item.setText(i, HasImgTag(html) ? html : HtmlToText(html));
     }
+    if (OnItemTextsLoaded)
+        OnItemTextsLoaded(item);
 }
 
 void TFormSearchPart::LoadModuleTexts(DataTreeItem &item)
@@ -367,6 +372,8 @@ bool TFormSearchPart::ApplicationIdle()
     ButtonGoTo->setDefault(isInResult && ButtonGoTo->isEnabled());
     if (!GetPageActive())
         return false;
+    if (OnIdleCheck && !OnIdleCheck(sliceMs))
+        return true;
     ShowBusyAnimation(IsBusy());
     // Whoever opens a part is waiting for its places.
     if (m_pending.empty())
@@ -405,6 +412,7 @@ void TFormSearchPart::CollapseItem(DataTreeItem &item)
 void TFormSearchPart::FindPlaces()
 {
     try {
+        m_topModules.OnAccept = OnAcceptTopModule;
         if (!m_topModules.Load(GetDbs(), sliceMs))
             return;
         auto next = std::find_if(m_pending.begin(), m_pending.end(),
@@ -413,8 +421,11 @@ void TFormSearchPart::FindPlaces()
             next = m_pending.begin();
         Node &node = *next->item->Get<Node>();
         if (!next->calculation) {
-            next->calculation = std::make_shared<Calculation>(GetDbs(), node.kind, node.number, node.version,
-                                                              m_topModules.GetModules());
+            QStringList topModules = m_topModules.GetModules();
+            if (OnGetTopModules)
+                OnGetTopModules(topModules);
+            next->calculation =
+                std::make_shared<Calculation>(GetDbs(), node.kind, node.number, node.version, topModules);
             next->calculation->OnRecordFilter = OnWhereUsedRecordFilter;
         }
         if (!next->calculation->Execute(sliceMs)) {
@@ -426,7 +437,7 @@ void TFormSearchPart::FindPlaces()
         m_pending.erase(next);
         const ViewUpdate viewUpdate(TreeView);
         item.DeleteChildren();
-        AddModules(item, node.calculation->GetTopModules());
+        AddModules(item, AcceptedModules(node.calculation->GetTopModules()));
     } catch (const std::exception &e) {
         DropPending();
         ShowExceptionMessage(e);
@@ -446,6 +457,19 @@ void TFormSearchPart::ShowProgress(Pending &pending)
                                TranslateWideText(u"!!Einbauorte wurden gefunden"_s));
 }
 
+QStringList TFormSearchPart::AcceptedModules(QStringList modules) const
+{
+    if (OnAcceptModule) {
+        modules.removeIf([this](const QString &key) {
+            QString number;
+            QString version;
+            SplitAtTab(key, number, version);
+            return !OnAcceptModule(number, version);
+        });
+    }
+    return modules;
+}
+
 void TFormSearchPart::AddModules(DataTreeItem &parent, const QStringList &modules)
 {
     QStringList path;
@@ -457,9 +481,7 @@ void TFormSearchPart::AddModules(DataTreeItem &parent, const QStringList &module
         auto node = std::make_unique<Node>();
         node->isModule = true;
         SplitAtTab(key, node->number, node->version);
-        if (OnAcceptModule && !OnAcceptModule(node->number, node->version))
-            continue;
-        node->children = part.calculation->GetChildren(path + QStringList(key));
+        node->children = AcceptedModules(part.calculation->GetChildren(path + QStringList(key)));
         const bool hasChildren = !node->children.isEmpty();
         TreeView->Add(&parent, {}, GetNamedPicture(GetIconName(part.kind)), std::move(node))->SetLazy(hasChildren);
     }

@@ -9,6 +9,7 @@
 class DataTree;
 class DataTreeItem;
 class QGridLayout;
+class QLabel;
 class QPushButton;
 
 // The page of the start dialog on which people find a part and then the places where it is built in. Which fields are
@@ -33,10 +34,15 @@ public:
     void StopQuery();
     void ClearResults();
 
-    // May replace what was entered, see SearchConditionOptions.
+    // For dialogs that want more than the start dialog, which fills none of these.
     decltype(SearchConditionOptions::adjustValue) OnAdjustCriterion;
-    // Each of these drops what it returns false for.
+    std::function<void(QStringList &modules)> OnGetTopModules; // by number, tab and version
+    std::function<void(DataTreeItem &item)> OnItemTextsLoaded;
+    std::function<void(DataTreeItem &item, const QString &node)> OnGoTo;
+    std::function<bool(int sliceMs)> OnIdleCheck; // false: not now
+    // What these return false for is left out.
     std::function<bool(const TVakRecord &part)> OnResultFilter;
+    std::function<bool(const QString &vari, const QString &ver, const TVakRecord &structureRow)> OnAcceptTopModule;
     std::function<bool(const QString &vari, const QString &ver)> OnAcceptModule;
     std::function<bool(const TVakRecord &katalogRow)> OnWhereUsedRecordFilter;
 
@@ -73,6 +79,7 @@ private:
     void CollapseItem(DataTreeItem &item);
     void FindPlaces();
     void ShowProgress(Pending &pending);
+    QStringList AcceptedModules(QStringList modules) const;
     void AddModules(DataTreeItem &parent, const QStringList &modules);
     void DropPending();
     void ForgetPlaces();
@@ -89,7 +96,7 @@ private:
     QPushButton *const btnOrder;
     QPushButton *const ButtonGoTo;
     DataTree *const TreeView;
-    QWidget *const PanelNotFound;
+    QLabel *const PanelNotFound;
 
     TStuecklistenFelder m_searchColumns;
     TStuecklistenFelder m_displayColumns;
@@ -100,5 +107,4 @@ private:
     std::vector<Pending> m_pending;
     bool m_whereUsed = true;
     bool m_searchInSubstitutes = false;
-    bool m_fetching = false;
 };
