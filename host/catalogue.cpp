@@ -7,6 +7,19 @@
 
 Catalogue::Catalogue(bool authoring)
 {
+    // Every form on the catalogue learns what happened; others follow the signals.
+    const auto tellForms = [this](auto call) {
+        return [this, call] {
+            m_formOwner.ForEachOwnedForm([&](TVakForm &form) {
+                call(form);
+                return true;
+            });
+        };
+    };
+    connect(this, &Catalogue::Changed, this, tellForms([](TVakForm &form) { form.DatabaseChanged(); }));
+    connect(this, &Catalogue::FilterChanged, this, tellForms([](TVakForm &form) { form.FilterChanged(&form); }));
+    connect(this, &Catalogue::LanguageChanged, this, tellForms([](TVakForm &form) { form.LanguageChanged(); }));
+
     m_config.SetPelmarIstRunning(authoring);
     m_database.SetConfig(&m_config);
     m_database.OnFilterChanged = [this](TVakDbsBase &) { ReloadFilter(); };
@@ -46,9 +59,11 @@ void Catalogue::OpenFiles(const QString &projectFile)
     if (!IsExistingFile(projectFile))
         throw CVException(TranslateText(u"!!Es gibt keine solche Datei."_s));
     m_config.SetMainConfigFile(projectFile, true);
-    // Who reads a catalogue from a medium has settings all the same.
-    if (IsFileWriteProtected(projectFile, true))
+    // What users of the viewer choose is not the catalogue's.
+    if (!m_config.GetPelmarIstRunning()) {
         m_config.SetFileForKey(u"USER"_s, m_config.MakeUserCfg(projectFile), true);
+        m_config.CompareAndUpdateUserCfg(projectFile);
+    }
     m_database.SetConnected(true);
     if (!m_database.TableExists(u"KATALOG"_s))
         throw CVException(TranslateText(u"!!Die Datenbank des Katalogs ist leer."_s));
@@ -74,8 +89,30 @@ void Catalogue::SetLanguage(const QString &code)
 
 void Catalogue::ReloadFilter()
 {
+    if (std::exchange(m_reloadingFilter, true)) // loading tells of changes, too
+        return;
+    const auto done = qScopeGuard([this] { m_reloadingFilter = false; });
     m_database.GetFilter().LoadFromConfig(m_config, nullptr);
     Q_EMIT FilterChanged();
+}
+
+QString Catalogue::DescribeFilter()
+{
+    const TVakFilter &filter = m_database.GetFilter();
+    QStringList criteria;
+    for (int i = 0; i < filter.Count(); ++i) {
+        const TVakFilterTyp &criterion = filter.GetFilterTyp(i);
+        if (!criterion.FilterAktiv || criterion.FilterHidden || criterion.FilterValue.isEmpty())
+            continue;
+        QStringList values = criterion.FilterValue;
+        if (criterion.Filteritems.Count() > 0) {
+            const TVakFilterItem &item = criterion.Filteritems.GetItem(0);
+            for (QString &value : values)
+                value = m_values.GetValueDisplayText(item.Tabelle, item.Von, value, m_config.GetDataBaseLanguage());
+        }
+        criteria << criterion.GetCaption(m_config.GetViewerLanguage()) + ": "_L1 + values.join(", "_L1);
+    }
+    return criteria.join(u"   "_s);
 }
 
 #include "moc_catalogue.cpp"

@@ -29,6 +29,8 @@ public:
     void SetLanguage(const QString &code);
     // Reads the user's record filter again after its settings have changed.
     void ReloadFilter();
+    // What the user has restricted the catalogue to, such as "Serial number: 345"; empty for nothing.
+    QString DescribeFilter();
 
 Q_SIGNALS:
     void Changed(); // another one is open, or none
@@ -42,4 +44,5 @@ private:
     TVakDbsExe m_database;
     TVisObject m_values;
     TVakForm m_formOwner;
+    bool m_reloadingFilter = false;
 };

@@ -33,7 +33,7 @@ public:
     JNIEnv *GetJniEnv() override { return JavaVm::Env(); }
     bool SendCommand(const QStringList &command, bool onlyAsk) override
     {
-        return m_window.RunCommand(command.join(u'\t'), onlyAsk);
+        return m_window.RunCommand(command, onlyAsk);
     }
 
 private:

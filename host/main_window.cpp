@@ -1,6 +1,7 @@
 #include "host/main_window.h"
 
 #include "host/catalogue.h"
+#include "host/catalogue_form.h"
 #include "host/plugin_library.h"
 #include "host/sample_catalogue.h"
 
@@ -11,6 +12,7 @@
 #include "base/translation.h"
 #include "ui/guarded.h"
 #include "ui/message_dialogs.h"
+#include "ui/tool_bars.h"
 
 namespace
 {
@@ -23,7 +25,9 @@ bool IsInstalled(const QString &language)
 
 MainWindow::MainWindow(Role role, Catalogue &catalogue)
     : m_catalogue(catalogue), m_pages(new QStackedWidget), m_message(new QLabel(u"!!Es ist kein Katalog geöffnet."_s)),
-      m_startPanel(new QWidget), m_languages(this)
+      m_startPanel(new QWidget), m_cataloguePanel(new QWidget), m_view(new CatalogueForm(&catalogue.FormOwner())),
+      m_filter(new QLabel), m_showStart(new QAction(u"!!&Maschine wählen"_s, this)),
+      m_showCatalogue(new QAction(u"!!&Katalog"_s, this)), m_languages(this)
 {
     setObjectName(u"MainWindow"_s);
     setWindowTitle(role == Role::Authoring ? u"!!Katalogbearbeitung"_s : u"!!Teilekatalog"_s);
@@ -37,15 +41,36 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue)
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
 
+    auto *pages = new TCVToolBar;
+    pages->setObjectName(u"Pages"_s);
+    pages->setMovable(false);
+    for (QAction *action : {m_showStart, m_showCatalogue}) {
+        action->setCheckable(true);
+        pages->addAction(action);
+    }
+    m_showStart->setIcon(GetNamedPicture(u"imgSearch_32"_s).Icon());
+    m_showCatalogue->setIcon(GetNamedPicture(u"imgPardoDavidavEdit_32"_s).Icon());
+    connect(m_showStart, &QAction::triggered, this, Guarded([this] { ShowStartDialog(); }));
+    connect(m_showCatalogue, &QAction::triggered, this, [this] { ShowPage(m_cataloguePanel); });
+    addToolBar(pages);
+    pages->setVisible(role == Role::Viewer);
+
     m_message->setObjectName(u"Message"_s);
     m_message->setAlignment(Qt::AlignCenter);
     m_pages->addWidget(m_message);
     m_pages->addWidget(m_startPanel);
+    m_pages->addWidget(m_cataloguePanel);
+    m_view->EmbedInto(m_cataloguePanel);
     setCentralWidget(m_pages);
+    m_filter->setObjectName(u"Filter"_s);
+    statusBar()->addWidget(m_filter);
+    connect(&m_catalogue, &Catalogue::FilterChanged, this, Guarded(this, &MainWindow::ShowFilter));
+    connect(&m_catalogue, &Catalogue::LanguageChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowCatalogue));
 
     const QFontMetrics metrics = fontMetrics();
-    resize(metrics.averageCharWidth() * 130, metrics.lineSpacing() * 40);
+    resize(
+        QSize(metrics.averageCharWidth() * 170, metrics.lineSpacing() * 48).boundedTo(screen()->availableSize() * 0.9));
 }
 
 void MainWindow::AddLanguages(QMenu *menu)
@@ -94,16 +119,35 @@ void MainWindow::ChooseCatalogue()
 
 void MainWindow::ShowCatalogue()
 {
-    m_pages->setCurrentWidget(m_message);
+    activateWindow(); // opening may have shown others
+    m_showCatalogue->setEnabled(false);
+    ShowPage(m_message);
     if (!m_catalogue.IsOpen())
         return;
+    ShowFilter();
     const QString language = m_catalogue.Config().GetViewerLanguage();
     ShowLanguage(IsInstalled(language) ? language : u"EN"_s);
     // The library reads its settings as soon as it is there.
     if (!std::exchange(m_libraryLoaded, true))
         LoadPluginLibrary(*this);
-    if (!m_catalogue.Config().GetPelmarIstRunning())
+    if (m_catalogue.Config().GetPelmarIstRunning())
+        ShowPage(m_cataloguePanel);
+    else
         ShowStartDialog();
+}
+
+void MainWindow::ShowFilter()
+{
+    const QString filter = m_catalogue.DescribeFilter();
+    m_filter->setText(filter.isEmpty() ? QString()
+                                       : TranslateText(u"!!Gezeigt wird, was dazu passt:"_s) + u' ' + filter);
+}
+
+void MainWindow::ShowPage(QWidget *page)
+{
+    m_pages->setCurrentWidget(page);
+    m_showStart->setChecked(page == m_startPanel);
+    m_showCatalogue->setChecked(page == m_cataloguePanel);
 }
 
 void MainWindow::ShowStartDialog()
@@ -113,7 +157,7 @@ void MainWindow::ShowStartDialog()
     GetHostLink().procedures.Set(HostCallback::StartCatalogue, [](const THostStartRecord *start) {
         window->StartCatalogue(QString::fromUtf16(start->node), QString::fromUtf16(start->nodeVersion));
     });
-    m_pages->setCurrentWidget(m_startPanel);
+    ShowPage(m_startPanel);
     ::ShowStartDialog(m_catalogue.FormOwner(), TFormBrannokStartDlgEinstiegMain::New, {.parent = m_startPanel});
 }
 
@@ -122,16 +166,34 @@ bool MainWindow::event(QEvent *event)
     if (event->type() != HostCommandEvent::Number)
         return QMainWindow::event(event);
     const auto *command = static_cast<HostCommandEvent *>(event);
-    return RunCommand(QString::fromUtf16(command->command), command->kind == HostCommandEvent::Query);
+    return RunCommand(QString::fromUtf16(command->command).split(u'\t'), command->kind == HostCommandEvent::Query);
 }
 
-bool MainWindow::RunCommand(const QString &command, bool onlyAsk)
+bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
 {
-    m_receivedCommands << (onlyAsk ? u"?\t"_s : QString()) + command;
-    return true;
+    m_receivedCommands << (onlyAsk ? u"?\t"_s : QString()) + command.join(u'\t');
+    const auto text = [&](int index) { return command.value(index); };
+    const QString code = text(0);
+    if (onlyAsk)
+        return QStringList{u"E"_s, u"BP"_s, u"D2"_s, u"K3"_s}.contains(code);
+    if (code == "E"_L1)
+        return m_view->ShowAssembly({text(1), text(2), {}}, text(3), text(4));
+    if (code == "D2"_L1)
+        return m_view->ShowDocument(text(4), text(1), text(2));
+    if (code == "K3"_L1)
+        return m_view->ShowChapterEntry(text(1), text(2), text(3), text(4));
+    if (code != "BP"_L1)
+        return false;
+    TNavigationPath path;
+    for (int i = 1; i < command.size(); i += 2)
+        path.AddModuleId(text(i), text(i + 1));
+    return m_view->ShowPath(path);
 }
 
 void MainWindow::StartCatalogue(const QString &node, const QString &version)
 {
     m_receivedCommands << u"start\t"_s + node + u'\t' + version;
+    m_view->ShowStructure({node, version});
+    m_showCatalogue->setEnabled(true);
+    ShowPage(m_cataloguePanel);
 }

@@ -3,6 +3,7 @@
 #include <QMainWindow>
 
 class Catalogue;
+class CatalogueForm;
 class QLabel;
 class QStackedWidget;
 
@@ -17,9 +18,8 @@ public:
     // Raises CVException when the language is not installed.
     void SetLanguage(const QString &code);
 
-    // What the library asks for. A command is tab-joined, its code first; the answer is whether it was, or could be,
-    // carried out.
-    bool RunCommand(const QString &command, bool onlyAsk);
+    // What the library asks for. Returns whether the command, its code first, was or could be carried out.
+    bool RunCommand(const QStringList &command, bool onlyAsk);
     void StartCatalogue(const QString &node, const QString &version);
     const QStringList &ReceivedCommands() const { return m_receivedCommands; }
 
@@ -31,12 +31,19 @@ private:
     void AddLanguages(QMenu *menu);
     void ChooseCatalogue();
     void ShowCatalogue();
+    void ShowFilter();
+    void ShowPage(QWidget *page);
     void ShowStartDialog();
 
     Catalogue &m_catalogue;
     QStackedWidget *const m_pages;
     QLabel *const m_message;
     QWidget *const m_startPanel;
+    QWidget *const m_cataloguePanel;
+    CatalogueForm *const m_view;
+    QLabel *const m_filter;
+    QAction *const m_showStart;
+    QAction *const m_showCatalogue;
     QStringList m_receivedCommands;
     bool m_libraryLoaded = false;
     QActionGroup m_languages;

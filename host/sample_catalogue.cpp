@@ -4,6 +4,7 @@
 
 #include "base/file_system.h"
 #include "base/path_map.h"
+#include "base/registry.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "db/sample_reader.h"
@@ -49,6 +50,11 @@ void FillFolder(const QString &folder, ProgressDisplay &progress)
     TVakConfigExe config;
     config.SetMainConfigFile(ProjectFile(folder), true);
     config.WriteString(versionKey, SourceVersion());
+    // The user's settings lie beside it.
+    config.WriteBool(u"INSTALL\\USELOCALPATH"_s, true);
+    RegWriteText(RegistryStore::CurrentUser, u"SOFTWARE\\Corvane\\Viewer\\CVPersonalDir"_s, u"PersonalDir"_s,
+                 PathMap::FromNative(PathMap::DataFolder()));
+    UniDeleteFile(config.GetUserDirectory() + "\\KymUser.cfg"_L1);
     for (const auto key : {"ViewerSprache"_L1, "DataBaseSprache"_L1, "DokuSprache"_L1})
         config.WriteString("USER\\"_L1 + key, GetTranslationLanguage());
 
@@ -106,9 +112,10 @@ void OpenSampleCatalogue(Catalogue &catalogue)
     const QString version = SourceVersion();
     if (catalogue.Config().ReadString(versionKey) == version)
         return;
-    if (AskYesNo(TranslateText(u"!!Das Programm hat einen neueren Beispielkatalog."_s) + again) == mbYes)
+    const TMsgDlgBtn answer = AskYesNo(TranslateText(u"!!Das Programm hat einen neueren Beispielkatalog."_s) + again);
+    if (answer == mbYes)
         RemakeSampleCatalogue(catalogue);
-    else
+    else if (answer == mbNo)
         catalogue.Config().WriteString(versionKey, version);
 }
 

@@ -42,3 +42,36 @@ TEST(Catalogue, StaysOpenWhenAnotherFileIsNone)
         EXPECT_EQ(catalogue.Database().GetTableRecordCount(u"U_SERNO"_s), 6);
     }
 }
+
+TEST(Viewer, FindsAMachineByItsSerialNumberAndShowsOnlyWhatFitsIt)
+{
+    const QString start = u"set edtModel HL25\nset edtSerNo %1\nclick Btn_start_Ser\nget Heading\nget Filter\n"
+                          "select Structure \"Yard loader HL 25\" \"Parts catalogue\" \"%2\"\nget PartsList\n"_s;
+    const struct {
+        QString serialNumber;
+        QString engine;
+        QString alternator;
+        QString otherAlternator;
+    } cases[] = {{u"120"_s, u"MO-100 (Diesel engine 18 kW)"_s, u"1010400"_s, u"1010410"_s},
+                 {u"318"_s, u"MO-200 (Diesel engine 36 kW)"_s, u"1010410"_s, u"1010400"_s}};
+    for (const auto &machine : cases) {
+        const ProgramRun run = RunProgram({}, start.arg(machine.serialNumber, machine.engine));
+        EXPECT_EQ(run.exitCode, 0);
+        EXPECT_TRUE(run.output.contains(u"HL.25 (Yard loader HL 25)\nok\n"_s)) << qPrintable(run.output);
+        EXPECT_TRUE(run.output.contains(u"Serial number: "_s + machine.serialNumber));
+        EXPECT_TRUE(run.output.contains(machine.alternator));
+        EXPECT_FALSE(run.output.contains(machine.otherAlternator));
+    }
+}
+
+TEST(Viewer, LeadsFromDrawingAndListToTheAssembliesInside)
+{
+    const ProgramRun run = RunProgram({}, u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\n"
+                                          "select PartsList \"Lift arm\"\nkey Return\nget Heading\n"
+                                          "select PartsList HY-130\nkey Return\nget Heading\n"
+                                          "get Structure\n"_s);
+    EXPECT_TRUE(run.output.contains(u"HU-100 (Lift arm)\nok\nok\nok\nHY-130 (Lift cylinder)\nok\n"
+                                    "Yard loader HL 20\n  Parts catalogue\n"_s))
+        << qPrintable(run.output);
+    EXPECT_TRUE(run.output.contains(u"    HU-100 (Lift arm)\n      HY-130 (Lift cylinder)\n"_s));
+}

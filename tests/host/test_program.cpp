@@ -2,15 +2,15 @@
 
 TEST(Program, SpeaksTheLanguageThatIsChosen)
 {
-    const ProgramRun run = RunProgram({}, u"trigger File Language Deutsch\nwindows\nconfig USER\\DataBaseSprache\n"
-                                          "language EN\nwindows\n"_s);
+    const ProgramRun run = RunProgram({u"--authoring"_s}, u"trigger File Language Deutsch\nwindows\n"
+                                                          "config USER\\DataBaseSprache\nlanguage EN\nwindows\n"_s);
     EXPECT_EQ(run.exitCode, 0);
     EXPECT_EQ(run.output, u"ok\n"
-                          "MainWindow: Teilekatalog\nok\n"
+                          "MainWindow: Katalogbearbeitung\nok\n"
                           "DE\nok\n"
                           "ok\n"
-                          "MainWindow: \"Parts Catalogue\"\nok\n"_s);
-    EXPECT_EQ(RunProgram({u"--authoring"_s}, u"windows"_s).output, u"MainWindow: \"Catalogue Authoring\"\nok\n"_s);
+                          "MainWindow: \"Catalogue Authoring\"\nok\n"_s);
+    EXPECT_EQ(RunProgram({}, u"windows"_s).output, u"MainWindow: \"Parts Catalogue\"\nok\n"_s);
 }
 
 TEST(Program, OpensItsCommonForms)

@@ -1,0 +1,218 @@
+#include "host/assembly_view.h"
+
+#include "host/drawing_view.h"
+
+#include "ui/data_grid.h"
+#include "ui/vak_form.h"
+
+#include "base/file_system.h"
+#include "base/translation.h"
+#include "db/database_routines.h"
+#include "db/field_types.h"
+#include "db/module_heading.h"
+
+TVakRecords ReadPartsList(TVakDbs &database, const TModuleId &assembly, TEbenenDaten &level)
+{
+    QString levelKey;
+    TVakRecords records;
+    database.ReadStuecklisteRecords(levelKey, records, true, false, assembly.module, assembly.version);
+    const auto levels = database.GetConfig().GetStuecklistenDescription();
+    if (const TEbenenDaten *found = levels->GetEbene(levelKey))
+        level = *found;
+    const QString sortField = level.SortFeld.section(u'.', 1);
+    if (records.Count() > 0 && records.GetRecord(0).HasField(sortField))
+        records.SortByFieldKinds({sortField}, {feAutomatic});
+    return records;
+}
+
+AssemblyView::AssemblyView(TVakForm &form)
+    : m_form(form), m_heading(new QLabel), m_sheetTabs(new QTabBar), m_drawing(new DrawingView), m_list(new DataGrid)
+{
+    m_heading->setObjectName(u"Heading"_s);
+    m_heading->setTextFormat(Qt::PlainText);
+    m_heading->setWordWrap(true);
+    QFont bold = m_heading->font();
+    bold.setBold(true);
+    m_heading->setFont(bold);
+    m_sheetTabs->setObjectName(u"Sheets"_s);
+    m_sheetTabs->setDrawBase(false);
+    m_sheetTabs->setExpanding(false);
+    m_drawing->setObjectName(u"Drawing"_s);
+    m_list->setObjectName(u"PartsList"_s);
+    m_list->SetMultiSelect(false);
+
+    auto *drawings = new QWidget;
+    auto *drawingLayout = new QVBoxLayout(drawings);
+    drawingLayout->setContentsMargins({});
+    drawingLayout->addWidget(m_sheetTabs);
+    drawingLayout->addWidget(m_drawing, 1);
+    auto *parts = new QSplitter(Qt::Vertical);
+    parts->addWidget(drawings);
+    parts->addWidget(m_list);
+    parts->setSizes({3000, 2000}); // a ratio
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, layout->spacing(), 0, 0);
+    layout->addWidget(m_heading);
+    layout->addWidget(parts, 1);
+
+    m_list->OnCellText = [this](int row, int column) { return CellText(row, column); };
+    m_list->OnCellStyle = [this](int row, int column, CellStyle &style) {
+        const bool isPart = GetInnerAssembly(m_rows[size_t(row)].katalog).module.isEmpty();
+        if (column == 0)
+            style.picture = GetNamedPicture(isPart ? u"imgBauteil"_s : u"imgBaugruppe"_s);
+    };
+    m_list->OnSelect = [this] { RowSelected(); };
+    m_list->OnActivate = [this](int row) {
+        const TModuleId inner = GetInnerAssembly(m_rows[size_t(row)].katalog);
+        if (!inner.module.isEmpty() && OnOpen)
+            OnOpen(inner);
+    };
+    m_drawing->OnHotspot = Guarded([this](const QString &text) { SelectPosition(text); });
+    m_drawing->OnHint = [this](const QString &text) { return PositionHint(text); };
+    connect(m_sheetTabs, &QTabBar::currentChanged, this, Guarded(this, &AssemblyView::ShowSheet));
+}
+
+void AssemblyView::ShowAssembly(const TModuleId &assembly)
+{
+    TVakDbs &database = m_form.GetDbs();
+    m_assembly = assembly;
+    m_heading->setText(GetModuleHeadingLineIfHead(database, m_form.GetVisObject(), nullptr, assembly.module,
+                                                  assembly.version, m_form.GetRootNodeCaption({}),
+                                                  m_form.GetDataBaseLanguage(), m_form.GetViewerLanguage(), true));
+    m_list->SetRowCount(0);
+    m_rows.clear();
+    for (const TVakRecord &record : ReadPartsList(database, assembly, m_level))
+        m_rows.push_back({record, {}});
+    m_list->SetColumns(GetColumnDescriptions(m_level, m_form.GetViewerLanguage()));
+    m_list->SetRowCount(int(m_rows.size()));
+    m_list->FitColumns();
+    ReadSheets();
+}
+
+QString AssemblyView::CellText(int row, int column)
+{
+    const QString language = m_form.GetDataBaseLanguage();
+    Row &shown = m_rows[size_t(row)];
+    if (shown.texts.isEmpty()) {
+        shown.texts = m_form.GetDbs().FillStuecklistenZeileTexts(m_level,
+                                                                 {.vari = m_assembly.module,
+                                                                  .ver = m_assembly.version,
+                                                                  .lfdNr = shown.katalog.Value(u"K_LFDNR"_s),
+                                                                  .sheet = GetValue(row, m_level.BlattIndexFeld),
+                                                                  .katalog = &shown.katalog},
+                                                                 {}, language, true);
+        for (int i = 0; i < m_level.Count(); ++i) {
+            const TStuecklistenFeld &field = m_level.GetFeld(i);
+            shown.texts[i] =
+                m_form.GetVisObject().GetHtml(field.GetTableName(), field.GetFieldName(), shown.texts.at(i), language);
+        }
+    }
+    return shown.texts.at(column);
+}
+
+QString AssemblyView::GetValue(int row, const QString &field) const
+{
+    return m_rows[size_t(row)].katalog.ValueOrEmpty(field.section(u'.', 1));
+}
+
+bool AssemblyView::SelectMaterial(const QString &number, const QString &version)
+{
+    for (size_t row = 0; row < m_rows.size(); ++row) {
+        const TVakRecord &entry = m_rows[row].katalog;
+        if (entry.Value(u"K_MATNR"_s) != number || entry.Value(u"K_MVER"_s) != version)
+            continue;
+        m_list->SelectRow(int(row));
+        return true;
+    }
+    return false;
+}
+
+void AssemblyView::RowSelected()
+{
+    const int row = m_list->GetSelectedRow();
+    m_drawing->MarkHotspots(row < 0 ? QString() : GetValue(row, m_level.KeyFeld));
+    if (row < 0)
+        return;
+    const QString number = GetValue(row, m_level.BlattIndexFeld);
+    for (size_t i = 0; i < m_sheets.size(); ++i) {
+        if (m_sheets[i].number == number)
+            m_sheetTabs->setCurrentIndex(int(i));
+    }
+}
+
+void AssemblyView::SelectPosition(const QString &position)
+{
+    for (size_t row = 0; row < m_rows.size(); ++row) {
+        if (GetValue(int(row), m_level.KeyFeld) == position) {
+            m_list->SelectRow(int(row));
+            m_list->setFocus();
+            return;
+        }
+    }
+}
+
+QString AssemblyView::PositionHint(const QString &position) const
+{
+    QStringList names;
+    for (size_t row = 0; row < m_rows.size(); ++row) {
+        const TVakRecord &entry = m_rows[row].katalog;
+        if (GetValue(int(row), m_level.KeyFeld) == position)
+            names << m_form.GetDbs().GetMaterialText(entry.Value(u"K_MATNR"_s), entry.Value(u"K_MVER"_s),
+                                                     m_form.GetDataBaseLanguage(), true);
+    }
+    return names.join(u'\n');
+}
+
+// Drawings
+
+void AssemblyView::ReadSheets()
+{
+    TVakRecords records;
+    m_form.GetDbs().GetRecords(records, u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s},
+                               {m_assembly.module, m_assembly.version});
+    records.SortByFieldKinds({u"I_BLATT"_s}, {feAutomatic});
+    m_sheets.clear();
+    for (const TVakRecord &record : records)
+        m_sheets.push_back({record.Value(u"I_BLATT"_s), record.Value(u"I_IMAGES"_s), record.Value(u"I_PVER"_s)});
+    {
+        const QSignalBlocker blocker(m_sheetTabs);
+        while (m_sheetTabs->count() > 0)
+            m_sheetTabs->removeTab(0);
+        for (const Sheet &sheet : m_sheets)
+            m_sheetTabs->addTab(TranslateText(u"!!Blatt %1"_s).arg(sheet.number));
+        m_sheetTabs->setVisible(m_sheets.size() > 1);
+    }
+    ShowSheet(m_sheets.empty() ? -1 : 0);
+}
+
+void AssemblyView::ShowSheet(int index)
+{
+    if (index < 0) {
+        m_drawing->SetDrawing({}, {});
+        return;
+    }
+    TVakDbs &database = m_form.GetDbs();
+    const Sheet &sheet = m_sheets[size_t(index)];
+    const ImageVariant variant =
+        FindImageVariant(database, sheet.image, sheet.imageVersion, {}, m_form.GetDataBaseLanguage());
+    const QString file = MakeTempFileName(u"img"_s);
+    const auto cleanUp = qScopeGuard([&] { UniDeleteFile(file); });
+    QByteArray drawing;
+    if (database.ReadPoolImageToFile(sheet.image, sheet.imageVersion, file, variant.language, variant.usage))
+        ReadFileToString(file, drawing);
+
+    TVakRecords links;
+    database.GetRecords(links, u"LINKS"_s, {u"L_IMAGES"_s, u"L_VER"_s}, {sheet.image, sheet.imageVersion});
+    QList<Hotspot> hotspots;
+    for (const TVakRecord &link : links) {
+        if (link.ValueOrEmpty(u"L_SPRACH"_s) != variant.language || link.ValueOrEmpty(u"L_USAGE"_s) != variant.usage)
+            continue;
+        const auto coordinate = [&](const QString &field) { return link.Value(field).toInt(); };
+        hotspots << Hotspot{link.Value(u"L_TEXT"_s),
+                            {QPoint(coordinate(u"L_KOORD_L"_s), coordinate(u"L_KOORD_O"_s)),
+                             QPoint(coordinate(u"L_KOORD_R"_s), coordinate(u"L_KOORD_U"_s))}};
+    }
+    m_drawing->SetDrawing(drawing, hotspots);
+}
+
+#include "moc_assembly_view.cpp"

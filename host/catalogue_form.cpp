@@ -1,0 +1,285 @@
+#include "host/catalogue_form.h"
+
+#include "host/assembly_view.h"
+
+#include "serialstart/chapter_tree.h"
+
+#include "base/path_map.h"
+#include "base/program_launcher.h"
+#include "base/translation.h"
+#include "db/database_routines.h"
+#include "db/field_types.h"
+
+namespace
+{
+struct Place : TreeItemData {
+    enum Kind { Structure, Assembly, Documents };
+
+    Place(Kind kind, const TModuleId &id) : kind(kind), id(id) {}
+
+    const Kind kind;
+    const TModuleId id; // node, assembly or chapter
+    bool isFilled = false;
+};
+
+bool Shows(const DataTreeItem &item, const TModuleId &assembly)
+{
+    const Place *place = item.Get<Place>();
+    return place && place->kind == Place::Assembly && place->id.module == assembly.module &&
+           place->id.version == assembly.version;
+}
+
+DataTreeItem *FindChild(const DataTreeItem &item, const TModuleId &assembly)
+{
+    for (int i = 0; i < item.childCount(); ++i) {
+        if (Shows(*item.Child(i), assembly))
+            return item.Child(i);
+    }
+    return nullptr;
+}
+
+DataTreeItem *FindItem(DataTree &tree, const TModuleId &assembly)
+{
+    for (QTreeWidgetItemIterator it(&tree); *it; ++it) {
+        auto *item = static_cast<DataTreeItem *>(*it);
+        if (Shows(*item, assembly))
+            return item;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+CatalogueForm::CatalogueForm(QObject *owner)
+    : TVakForm(owner), m_tree(new DataTree), m_pages(new QStackedWidget), m_assembly(new AssemblyView(*this)),
+      m_documents(new TVakKapitelTreeView(this))
+{
+    setObjectName(u"CatalogueForm"_s);
+    m_tree->setObjectName(u"Structure"_s);
+    auto *documents = new QWidget;
+    new QVBoxLayout(documents);
+    m_documents->EmbedInto(documents);
+    m_pages->addWidget(new QWidget); // nothing to show
+    m_pages->addWidget(m_assembly);
+    m_pages->addWidget(documents);
+    auto *panel = new QSplitter;
+    panel->addWidget(m_tree);
+    panel->addWidget(m_pages);
+    panel->setSizes({1000, 3000}); // a ratio
+    SetMainPanel(panel);
+    PrepareLayout();
+
+    m_tree->OnLoad = [this](DataTreeItem &item) { Fill(item); };
+    m_tree->OnExpand = [this](DataTreeItem &item) { Fill(item); };
+    m_tree->OnSelect = [this] { ShowSelected(); };
+    m_assembly->OnOpen = [this](const TModuleId &assembly) {
+        DataTreeItem *item = m_tree->GetSelectedItem();
+        DataTreeItem *inner = item ? FindChild(*item, assembly) : nullptr;
+        inner ? m_tree->Reveal(*inner) : void(ShowAssembly(assembly));
+    };
+    m_documents->SetApplyFilter(true);
+    m_documents->OnItemStart = [this] {
+        QString language, chapter, version, entry;
+        m_documents->GetSelectedEntry(language, chapter, version, entry);
+        ShowChapterEntry(language, chapter, version, entry);
+    };
+}
+
+void CatalogueForm::LanguageChanged()
+{
+    TVakForm::LanguageChanged();
+    FilterChanged(this);
+}
+
+const TModuleId *CatalogueForm::GetAssembly() const
+{
+    return m_pages->currentWidget() == m_assembly ? &m_assembly->GetAssembly() : nullptr;
+}
+
+// The tree
+
+void CatalogueForm::ShowStructure(const StructureNode &node)
+{
+    m_start = node;
+    m_pages->setCurrentIndex(0);
+    m_tree->clear();
+    if (!GetDbs().GetConnected())
+        return;
+    const bool whole = node == StructureNode();
+    const QList<StructureNode> roots = whole ? ReadStrukturRootNodes(GetConfig()) : QList<StructureNode>{node};
+    for (const StructureNode &root : roots) {
+        TVakRecords rows;
+        GetDbs().GetRecords(rows, u"STRUKT"_s, {u"S_VKNOTEN"_s, u"S_VVER"_s}, {root.node, root.version});
+        if (rows.Count() > 0)
+            AddStructureEntry(nullptr, rows.GetRecord(0));
+    }
+    if (roots.isEmpty())
+        m_tree->Add(nullptr, GetRootNodeCaption({}), GetNamedPicture(u"imgBaugruppe"_s),
+                    std::make_unique<Place>(Place::Assembly, TModuleId{u"0"_s, {}, {}}));
+    for (int i = 0; i < m_tree->topLevelItemCount(); ++i)
+        m_tree->TopItem(i)->setExpanded(true);
+    DataTreeItem *first = m_tree->TopItem(0);
+    if (first && first->childCount() > 0 && !whole) {
+        first = first->Child(0);
+        first->setExpanded(true);
+    }
+    if (first)
+        m_tree->Reveal(*first);
+}
+
+void CatalogueForm::AddStructureEntry(DataTreeItem *parent, const TVakRecord &row)
+{
+    const QString type = row.Value(u"S_TYP"_s);
+    // Circuit diagrams need a viewer of their own.
+    if (type == "E"_L1)
+        return;
+    const auto kind = type == "K"_L1 ? Place::Assembly : type == "D"_L1 ? Place::Documents : Place::Structure;
+    const TModuleId id = kind == Place::Structure ? TModuleId{row.Value(u"S_VKNOTEN"_s), row.Value(u"S_VVER"_s), {}}
+                                                  : TModuleId{row.Value(u"S_KVARI"_s), row.Value(u"S_KVER"_s), {}};
+    const QString text =
+        GetDbs().GetLanguageText(u"STRUKT.S_TEXT"_s, GetDataBaseLanguage(), row.Value(u"S_TEXT"_s), true);
+    TPicture icon = GetVisObject().GetNamedPicture(row.Value(u"S_ICON"_s), -1, true);
+    if (icon.IsEmpty())
+        icon = GetNamedPicture(u"imgFolderClose"_s);
+    m_tree->Add(parent, QString(text).remove(u'&'), icon, std::make_unique<Place>(kind, id));
+}
+
+void CatalogueForm::AddAssembly(DataTreeItem &parent, const TModuleId &assembly)
+{
+    const QString heading =
+        GetModuleHeadingLineIfHead(GetDbs(), GetVisObject(), nullptr, assembly.module, assembly.version,
+                                   assembly.module, GetDataBaseLanguage(), GetViewerLanguage(), true);
+    m_tree->Add(&parent, heading, GetNamedPicture(u"imgBaugruppe"_s),
+                std::make_unique<Place>(Place::Assembly, assembly));
+}
+
+void CatalogueForm::Fill(DataTreeItem &item)
+{
+    Place *place = item.Get<Place>();
+    if (!place || std::exchange(place->isFilled, true))
+        return;
+    TVakRecords rows;
+    if (place->kind == Place::Structure) {
+        GetDbs().GetRecords(rows, u"STRUKT"_s, {u"S_KNOTEN"_s, u"S_VER"_s}, {place->id.module, place->id.version});
+        ApplyDisplayFilter(GetDbs(), u"STRUKT"_s, rows);
+        for (const TVakRecord &row : rows)
+            AddStructureEntry(&item, row);
+    } else if (place->kind == Place::Assembly) {
+        TEbenenDaten level;
+        for (const TVakRecord &row : ReadPartsList(GetDbs(), place->id, level)) {
+            const TModuleId assembly = GetInnerAssembly(row);
+            if (!assembly.module.isEmpty() && !FindChild(item, assembly))
+                AddAssembly(item, assembly);
+        }
+    }
+}
+
+void CatalogueForm::ShowSelected()
+{
+    DataTreeItem *item = m_tree->GetSelectedItem();
+    const Place *place = item ? item->Get<Place>() : nullptr;
+    if (!place)
+        return;
+    if (place->kind == Place::Assembly) {
+        m_assembly->ShowAssembly(place->id);
+        m_pages->setCurrentWidget(m_assembly);
+    } else if (place->kind == Place::Documents) {
+        TDokuKapitelPosition start;
+        start.SetNode(GetDokuLanguage(), place->id.module, place->id.version);
+        m_documents->SetStartPosition(start);
+        m_pages->setCurrentIndex(2);
+    } else {
+        m_pages->setCurrentIndex(0);
+    }
+}
+
+// Goes up from the assembly to the nearest one that the tree has already, and the same way down again. Null when the
+// tree does not lead to it.
+DataTreeItem *CatalogueForm::FindAssembly(const TModuleId &assembly)
+{
+    using Key = StructureNode; // assemblies, too, are named by a key and a version
+    const Key target{assembly.module, assembly.version};
+    QHash<Key, Key> next = {{target, target}}; // on the way down
+    for (QList<Key> waiting = {target}; !waiting.isEmpty();) {
+        Key step = waiting.takeFirst();
+        if (DataTreeItem *item = FindItem(*m_tree, {step.node, step.version, {}})) {
+            while (item && step != target) {
+                step = next[step];
+                Fill(*item);
+                item = FindChild(*item, {step.node, step.version, {}});
+            }
+            return item;
+        }
+        TVakRecords uses;
+        GetDbs().GetRecords(uses, u"KATALOG"_s, {u"K_SACH"_s, u"K_SVER"_s}, {step.node, step.version});
+        for (const TVakRecord &use : uses) {
+            const Key above{use.Value(u"K_VARI"_s), use.Value(u"K_VER"_s)};
+            if (!next.contains(above)) {
+                next[above] = step;
+                waiting << above;
+            }
+        }
+    }
+    return nullptr;
+}
+
+void CatalogueForm::FilterChanged(QObject *)
+{
+    const std::optional<TModuleId> shown = GetAssembly() ? std::optional(*GetAssembly()) : std::nullopt;
+    ShowStructure(m_start);
+    if (shown)
+        ShowAssembly(*shown);
+}
+
+// What the library asks for
+
+bool CatalogueForm::ShowAssembly(const TModuleId &assembly, const QString &part, const QString &partVersion)
+{
+    if (!IsRootModuleKey(assembly.module, assembly.version) &&
+        !GetDbs().BaugruppeExists(assembly.module, assembly.version))
+        return false;
+    if (DataTreeItem *item = FindAssembly(assembly)) {
+        m_tree->Reveal(*item);
+    } else {
+        m_tree->clearSelection();
+        m_assembly->ShowAssembly(assembly);
+        m_pages->setCurrentWidget(m_assembly);
+    }
+    return part.isEmpty() || m_assembly->SelectMaterial(part, partVersion);
+}
+
+bool CatalogueForm::ShowPath(const TNavigationPath &path)
+{
+    if (path.Count() == 0)
+        return false;
+    DataTreeItem *item = FindAssembly(path.GetModuleId(0));
+    for (int i = 1; item && i < path.Count(); ++i) {
+        Fill(*item);
+        item = FindChild(*item, path.GetModuleId(i));
+    }
+    if (!item)
+        return ShowAssembly(path.GetModuleId(path.Count() - 1));
+    m_tree->Reveal(*item);
+    return true;
+}
+
+bool CatalogueForm::ShowDocument(const QString &language, const QString &number, const QString &version)
+{
+    QString file, storedName;
+    GetDbs().GetDokuFile(language, number, version, file, storedName);
+    if (file.isEmpty())
+        return false;
+    if (!ProgramLauncher::OpenDocument(file))
+        throw CVException(TranslateText(u"!!Das Dokument lässt sich nicht öffnen:"_s) + u' ' + PathMap::ToNative(file));
+    return true;
+}
+
+bool CatalogueForm::ShowChapterEntry(const QString &language, const QString &chapter, const QString &version,
+                                     const QString &runningNumber)
+{
+    TVakRecord entry;
+    return GetDbs().ReadKapitelRecord(entry, language, chapter, version, runningNumber) &&
+           ShowDocument(entry.Value(u"K_DSPRACH"_s), entry.Value(u"K_NR"_s), entry.ValueOrEmpty(u"K_NRVER"_s));
+}
+
+#include "moc_catalogue_form.cpp"

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "catalog/viewer_start.h"
+#include "ui/data_tree.h"
+#include "ui/vak_form.h"
+
+class AssemblyView;
+class QStackedWidget;
+class TVakKapitelTreeView;
+
+// What the program shows of a catalogue: its structure with all assemblies as a tree, and beside it the assembly or the
+// documents that are selected there. Only what passes the record filter appears.
+class CatalogueForm : public TVakForm
+{
+    Q_OBJECT
+
+public:
+    explicit CatalogueForm(QObject *owner);
+
+    // The tree begins there; without a node where the catalogue does.
+    void ShowStructure(const StructureNode &node = {});
+    // Opens the assembly, and in it the entry of the part when one is given. False when there is no such assembly.
+    bool ShowAssembly(const TModuleId &assembly, const QString &part = {}, const QString &partVersion = {});
+    // The last assembly of the path, in its place.
+    bool ShowPath(const TNavigationPath &path);
+    // These open the file with the program that the user has for it. False when there is no such document.
+    bool ShowDocument(const QString &language, const QString &number, const QString &version);
+    bool ShowChapterEntry(const QString &language, const QString &chapter, const QString &version,
+                          const QString &runningNumber);
+    // Null when none is shown.
+    const TModuleId *GetAssembly() const;
+
+    void DatabaseChanged() override { ShowStructure(); }
+    void FilterChanged(QObject *sender) override;
+    void LanguageChanged() override;
+
+private:
+    void Fill(DataTreeItem &item);
+    void AddStructureEntry(DataTreeItem *parent, const TVakRecord &row);
+    void AddAssembly(DataTreeItem &parent, const TModuleId &assembly);
+    void ShowSelected();
+    DataTreeItem *FindAssembly(const TModuleId &assembly);
+
+    StructureNode m_start;
+    DataTree *const m_tree;
+    QStackedWidget *const m_pages;
+    AssemblyView *const m_assembly;
+    TVakKapitelTreeView *const m_documents;
+};
