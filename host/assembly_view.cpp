@@ -62,12 +62,9 @@ AssemblyView::AssemblyView(TVakForm &form)
             style.picture = GetNamedPicture(isPart ? u"imgBauteil"_s : u"imgBaugruppe"_s);
     };
     m_list->OnSelect = [this] { RowSelected(); };
-    m_list->OnActivate = [this](int row) {
-        const TModuleId inner = GetInnerAssembly(m_rows[size_t(row)].katalog);
-        if (!inner.module.isEmpty() && OnOpen)
-            OnOpen(inner);
-    };
+    m_list->OnActivate = [this](int row) { OpenAssembly(row); };
     m_drawing->OnHotspot = Guarded([this](const QString &text) { SelectPosition(text); });
+    m_drawing->OnActivate = Guarded([this] { OpenAssembly(m_list->GetSelectedRow()); });
     m_drawing->OnHint = [this](const QString &text) { return PositionHint(text); };
     connect(m_sheetTabs, &QTabBar::currentChanged, this, Guarded(this, &AssemblyView::ShowSheet));
 }
@@ -87,6 +84,13 @@ void AssemblyView::ShowAssembly(const TModuleId &assembly)
     m_list->SetRowCount(int(m_rows.size()));
     m_list->FitColumns();
     ReadSheets();
+}
+
+void AssemblyView::OpenAssembly(int row)
+{
+    const TModuleId inner = row < 0 ? TModuleId() : GetInnerAssembly(m_rows[size_t(row)].katalog);
+    if (!inner.module.isEmpty() && OnOpen)
+        OnOpen(inner);
 }
 
 QString AssemblyView::CellText(int row, int column)

@@ -47,6 +47,7 @@ private:
         QString imageVersion;
     };
 
+    void OpenAssembly(int row); // nothing happens for a part
     QString CellText(int row, int column);
     QString GetValue(int row, const QString &field) const; // of the parts list, as "TABLE.FIELD"
     QString PositionHint(const QString &position) const;

@@ -93,6 +93,12 @@ void DrawingView::mousePressEvent(QMouseEvent *event)
         OnHotspot(text);
 }
 
+void DrawingView::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    if (event->button() == Qt::LeftButton && !HotspotAt(event->position()).isEmpty() && OnActivate)
+        OnActivate();
+}
+
 void DrawingView::mouseMoveEvent(QMouseEvent *event)
 {
     SetHovered(HotspotAt(event->position()));

@@ -21,12 +21,14 @@ public:
     void SetDrawing(const QByteArray &file, const QList<Hotspot> &hotspots);
     void MarkHotspots(const QString &text);
 
-    std::function<void(const QString &text)> OnHotspot;
+    std::function<void(const QString &text)> OnHotspot; // clicked
+    std::function<void()> OnActivate;                   // double-clicked
     std::function<QString(const QString &text)> OnHint;
 
 protected:
     void paintEvent(QPaintEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void leaveEvent(QEvent *event) override;
 

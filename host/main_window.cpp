@@ -10,6 +10,7 @@
 
 #include "base/language_plugins.h"
 #include "base/translation.h"
+#include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/message_dialogs.h"
 #include "ui/tool_bars.h"
@@ -148,6 +149,7 @@ void MainWindow::ShowPage(QWidget *page)
     m_pages->setCurrentWidget(page);
     m_showStart->setChecked(page == m_startPanel);
     m_showCatalogue->setChecked(page == m_cataloguePanel);
+    m_filter->setVisible(page == m_cataloguePanel);
 }
 
 void MainWindow::ShowStartDialog()
@@ -196,4 +198,5 @@ void MainWindow::StartCatalogue(const QString &node, const QString &version)
     m_view->ShowStructure({node, version});
     m_showCatalogue->setEnabled(true);
     ShowPage(m_cataloguePanel);
+    FocusFirstControl(m_cataloguePanel);
 }

@@ -95,24 +95,28 @@ void MakeSampleFolder(bool replace)
                           GetExceptionTextW(e));
     }
 }
+
+TMsgDlgBtn AskToMakeAnew(const QString &reason)
+{
+    return AskYesNo(reason + u"\r\n\r\n"_s +
+                    TranslateText(u"!!Soll er neu angelegt werden? Was in ihm geändert wurde, geht verloren."_s));
+}
 } // namespace
 
 void OpenSampleCatalogue(Catalogue &catalogue)
 {
     MakeSampleFolder(false);
-    const QString again = u"\r\n\r\n"_s + TranslateText(u"!!Soll er neu angelegt werden? Was in ihm geändert wurde, "
-                                                        "geht verloren."_s);
     try {
         catalogue.Open(ProjectFile(TargetFolder()));
     } catch (const std::exception &e) {
-        if (AskYesNo(GetExceptionTextW(e) + again) == mbYes)
+        if (AskToMakeAnew(GetExceptionTextW(e)) == mbYes)
             RemakeSampleCatalogue(catalogue);
         return;
     }
     const QString version = SourceVersion();
     if (catalogue.Config().ReadString(versionKey) == version)
         return;
-    const TMsgDlgBtn answer = AskYesNo(TranslateText(u"!!Das Programm hat einen neueren Beispielkatalog."_s) + again);
+    const TMsgDlgBtn answer = AskToMakeAnew(TranslateText(u"!!Das Programm hat einen neueren Beispielkatalog."_s));
     if (answer == mbYes)
         RemakeSampleCatalogue(catalogue);
     else if (answer == mbNo)
