@@ -1,5 +1,6 @@
 #include "host/catalogue.h"
 
+#include "base/app_loop.h"
 #include "base/file_system.h"
 #include "base/path_map.h"
 #include "base/translation.h"
@@ -26,6 +27,14 @@ Catalogue::Catalogue(bool authoring)
     m_formOwner.SetConfig(&m_config);
     m_formOwner.SetDbs(&m_database);
     m_formOwner.SetVisObject(&m_values);
+    AppLoop::AddIdleHandler(&m_formOwner, [this] {
+        bool more = false;
+        m_formOwner.ForEachOwnedForm([&more](TVakForm &form) {
+            more |= form.ApplicationIdle();
+            return true;
+        });
+        return more;
+    });
 }
 
 Catalogue::~Catalogue()

@@ -1,5 +1,6 @@
 #include "serialstart/customer_start_form.h"
 
+#include "search/forms/part_search_page.h"
 #include "serialstart/chapter_tree.h"
 #include "serialstart/fallback_language.h"
 #include "serialstart/product_page.h"
@@ -19,6 +20,10 @@ TFormBrannokStartDlgEinstiegMain::TFormBrannokStartDlgEinstiegMain(QObject *owne
     CreatePageControl(*LayOutDialog(panel, logo, nullptr));
     AddPage(new TFormBrannokStartSearchProducts(this), u"!!Hauptauswahl"_s,
             u"Plugin\\BrannokStart\\ProductHierarchy"_s);
+    auto *parts = new TFormSearchPart(this);
+    parts->SetWhereUsedMode(true);
+    parts->SetApplySerialFilter(true);
+    AddPage(parts, u"!!Suche"_s, u"Plugin\\BrannokStart\\PartsSearch"_s);
     auto *chapters = new TFormSerialStartShowKapitelTree(this);
     chapters->SetApplyFilter(true);
     AddPage(chapters, u"!!Dokumentation"_s);
