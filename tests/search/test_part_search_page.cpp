@@ -1,6 +1,5 @@
 #include "search/forms/part_search_page.h"
 
-#include "base/app_loop.h"
 #include "db/field_types.h"
 #include "db/record_filter.h"
 #include "hostlink/app_events.h"
@@ -37,8 +36,10 @@ protected:
         page->SetApplySerialFilter(true);
         page->SetConfigKey(u"Plugin\\BrannokStart\\PartsSearch"_s);
         page->SetPageActive(true);
-        page->OnStart = [](TFormDetailStartFormBase &started) { EXPECT_TRUE(started.StartSelected()); };
-        AppLoop::AddIdleHandler(page.get(), [this] { return page->ApplicationIdle(); });
+        page->OnStart = [](TFormDetailStartFormBase &started) {
+            started.FilterChanged(nullptr); // the start sets the filter first
+            EXPECT_TRUE(started.StartSelected());
+        };
         page->show();
         page->activateWindow();
     }
@@ -129,7 +130,7 @@ TEST_F(PartSearchPage, ForgetsThePlacesOfOtherMachines)
     Open(*Tree().TopItem(0));
     catalogue.database.DeleteRecords(u"STRUKT"_s, {u"S_KVARI"_s}, {u"HL.20"_s});
     page->FilterChanged(nullptr);
-    EXPECT_EQ(Result(), u"1010090"_s);
+    ASSERT_TRUE(WaitUntil([this] { return Result() == "1010090"_L1; }));
     Open(*Tree().TopItem(0));
     EXPECT_EQ(Result(), u"1010090(Gesamter Katalog HL.25 KM.10)"_s);
 }

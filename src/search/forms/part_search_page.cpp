@@ -1,5 +1,6 @@
 #include "search/forms/part_search_page.h"
 
+#include "base/app_loop.h"
 #include "base/host_services.h"
 #include "base/html_snippets.h"
 #include "base/string_lists.h"
@@ -116,6 +117,7 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
     SetMainPanel(panel);
     PrepareLayout();
     ResizeToText(100, 35);
+    AppLoop::AddIdleHandler(this, [this] { return DoIdleWork(); });
 }
 
 TFormSearchPart::~TFormSearchPart() = default;
@@ -129,7 +131,7 @@ void TFormSearchPart::SetWhereUsedMode(bool whereUsed)
 void TFormSearchPart::SetApplySerialFilter(bool apply)
 {
     m_topModules.ApplyFilter = apply;
-    ForgetPlaces();
+    m_placesOutdated = true;
 }
 
 // Configuration and mask
@@ -157,7 +159,8 @@ void TFormSearchPart::DatabaseChanged()
 
 void TFormSearchPart::FilterChanged(QObject *)
 {
-    ForgetPlaces();
+    // Later, for a start from this page changes the filter before it asks what is selected.
+    m_placesOutdated = true;
 }
 
 void TFormSearchPart::LoadConfiguration()
@@ -235,6 +238,7 @@ void TFormSearchPart::UpdateButtons()
     BtnCancel->setEnabled(IsBusy());
     ButtonStart->setEnabled(!IsBusy() && hasCriterion);
     ButtonGoTo->setEnabled(CanStart());
+    ShowBusyAnimation(IsBusy());
     const DataTreeItem *selected = TreeView->GetSelectedItem();
     btnOrder->setEnabled(selected && selected->Get<Node>() && selected->Get<Node>()->canOrder);
     DoSelectionChange();
@@ -288,33 +292,57 @@ void TFormSearchPart::ClearResults()
     UpdateButtons();
 }
 
+// One slice of the work that is left; true while there is more.
+bool TFormSearchPart::DoIdleWork()
+{
+    // Enter starts the search and, in the result, goes to the place.
+    const bool isInResult = HasFocusWithin(TreeView);
+    ButtonStart->setDefault(!isInResult);
+    ButtonGoTo->setDefault(isInResult && ButtonGoTo->isEnabled());
+    if (!GetPageActive())
+        return false;
+    if (std::exchange(m_placesOutdated, false))
+        ForgetPlaces();
+    if (!IsBusy())
+        return false;
+    if (OnIdleCheck && !OnIdleCheck(sliceMs))
+        return true;
+    try {
+        // Whoever opens a part is waiting for its places.
+        if (m_pending.empty())
+            FetchResults();
+        else
+            FindPlaces();
+        UpdateButtons();
+    } catch (const std::exception &e) {
+        // It would be raised again and again.
+        m_search.Stop();
+        DropPending();
+        ShowExceptionMessage(e);
+        Guarded([this] { UpdateButtons(); })();
+    }
+    return IsBusy();
+}
+
 void TFormSearchPart::FetchResults()
 {
-    if (!IsSearching())
-        return;
-    try {
-        const ViewUpdate viewUpdate(TreeView);
-        QElapsedTimer timer;
-        timer.start();
-        TVakRecord part;
-        while (IsSearching() && !timer.hasExpired(sliceMs)) {
-            if (!m_search.Next(part) || (OnResultFilter && !OnResultFilter(part)))
-                continue;
-            const QStringList key = part.GetValueList(partKey);
-            if (!m_whereUsed || IsPartUsed(GetDbs(), key[0], key[1]))
-                AddResultItem(part, Calculation::wuPart);
-            TVakRecords places;
-            if (m_whereUsed && m_searchInSubstitutes)
-                FindSubstituteUsages(GetDbs(), places, key[0], key[1], true);
-            if (places.Count() > 0)
-                AddResultItem(part, Calculation::wuSubstitute);
-        }
-        PanelNotFound->setVisible(!IsSearching() && TreeView->topLevelItemCount() == 0);
-    } catch (const std::exception &e) {
-        StopQuery();
-        ShowExceptionMessage(e);
+    const ViewUpdate viewUpdate(TreeView);
+    QElapsedTimer timer;
+    timer.start();
+    TVakRecord part;
+    while (IsSearching() && !timer.hasExpired(sliceMs)) {
+        if (!m_search.Next(part) || (OnResultFilter && !OnResultFilter(part)))
+            continue;
+        const QStringList key = part.GetValueList(partKey);
+        if (!m_whereUsed || IsPartUsed(GetDbs(), key[0], key[1]))
+            AddResultItem(part, Calculation::wuPart);
+        TVakRecords places;
+        if (m_whereUsed && m_searchInSubstitutes)
+            FindSubstituteUsages(GetDbs(), places, key[0], key[1], true);
+        if (places.Count() > 0)
+            AddResultItem(part, Calculation::wuSubstitute);
     }
-    UpdateButtons();
+    PanelNotFound->setVisible(!IsSearching() && TreeView->topLevelItemCount() == 0);
 }
 
 void TFormSearchPart::AddResultItem(const TVakRecord &part, Calculation::Kind kind)
@@ -364,25 +392,6 @@ void TFormSearchPart::LoadModuleTexts(DataTreeItem &item)
 
 // Places
 
-bool TFormSearchPart::ApplicationIdle()
-{
-    // Enter starts the search and, in the result, goes to the place.
-    const bool isInResult = HasFocusWithin(TreeView);
-    ButtonStart->setDefault(!isInResult);
-    ButtonGoTo->setDefault(isInResult && ButtonGoTo->isEnabled());
-    if (!GetPageActive())
-        return false;
-    if (OnIdleCheck && !OnIdleCheck(sliceMs))
-        return true;
-    ShowBusyAnimation(IsBusy());
-    // Whoever opens a part is waiting for its places.
-    if (m_pending.empty())
-        FetchResults();
-    else
-        FindPlaces();
-    return IsBusy();
-}
-
 void TFormSearchPart::ExpandItem(DataTreeItem &item)
 {
     const Node *node = item.Get<Node>();
@@ -408,41 +417,34 @@ void TFormSearchPart::CollapseItem(DataTreeItem &item)
     UpdateButtons();
 }
 
-// One slice; items in view come first.
 void TFormSearchPart::FindPlaces()
 {
-    try {
-        m_topModules.OnAccept = OnAcceptTopModule;
-        if (!m_topModules.Load(GetDbs(), sliceMs))
-            return;
-        auto next = std::find_if(m_pending.begin(), m_pending.end(),
-                                 [this](const Pending &pending) { return TreeView->IsInView(*pending.item); });
-        if (next == m_pending.end())
-            next = m_pending.begin();
-        Node &node = *next->item->Get<Node>();
-        if (!next->calculation) {
-            QStringList topModules = m_topModules.GetModules();
-            if (OnGetTopModules)
-                OnGetTopModules(topModules);
-            next->calculation =
-                std::make_shared<Calculation>(GetDbs(), node.kind, node.number, node.version, topModules);
-            next->calculation->OnRecordFilter = OnWhereUsedRecordFilter;
-        }
-        if (!next->calculation->Execute(sliceMs)) {
-            ShowProgress(*next);
-            return;
-        }
-        DataTreeItem &item = *next->item;
-        node.calculation = std::move(next->calculation);
-        m_pending.erase(next);
-        const ViewUpdate viewUpdate(TreeView);
-        item.DeleteChildren();
-        AddModules(item, AcceptedModules(node.calculation->GetTopModules()));
-    } catch (const std::exception &e) {
-        DropPending();
-        ShowExceptionMessage(e);
+    m_topModules.OnAccept = OnAcceptTopModule;
+    if (!m_topModules.Load(GetDbs(), sliceMs))
+        return;
+    // Items in view come first.
+    auto next = std::find_if(m_pending.begin(), m_pending.end(),
+                             [this](const Pending &pending) { return TreeView->IsInView(*pending.item); });
+    if (next == m_pending.end())
+        next = m_pending.begin();
+    Node &node = *next->item->Get<Node>();
+    if (!next->calculation) {
+        QStringList topModules = m_topModules.GetModules();
+        if (OnGetTopModules)
+            OnGetTopModules(topModules);
+        next->calculation = std::make_shared<Calculation>(GetDbs(), node.kind, node.number, node.version, topModules);
+        next->calculation->OnRecordFilter = OnWhereUsedRecordFilter;
     }
-    UpdateButtons();
+    if (!next->calculation->Execute(sliceMs)) {
+        ShowProgress(*next);
+        return;
+    }
+    DataTreeItem &item = *next->item;
+    node.calculation = std::move(next->calculation);
+    m_pending.erase(next);
+    const ViewUpdate viewUpdate(TreeView);
+    item.DeleteChildren();
+    AddModules(item, AcceptedModules(node.calculation->GetTopModules()));
 }
 
 void TFormSearchPart::ShowProgress(Pending &pending)

@@ -50,7 +50,6 @@ public:
     void LanguageChanged() override;
     void DatabaseChanged() override;
     void FilterChanged(QObject *sender) override;
-    bool ApplicationIdle() override;
     void ReleasePage() override;
     bool CanStart() override;
     bool StartSelected() override;
@@ -70,6 +69,7 @@ private:
     void UpdateButtons();
     bool IsBusy() const { return IsSearching() || !m_pending.empty(); }
 
+    bool DoIdleWork();
     void FetchResults();
     void AddResultItem(const TVakRecord &part, TSearchPartVerwendungCalcObject::Kind kind);
     void ShowPartTexts(DataTreeItem &item, const QString &matNr, const QString &mVer);
@@ -106,5 +106,6 @@ private:
     TTopModules m_topModules;
     std::vector<Pending> m_pending;
     bool m_whereUsed = true;
+    bool m_placesOutdated = false;
     bool m_searchInSubstitutes = false;
 };
