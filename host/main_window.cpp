@@ -49,6 +49,8 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue)
         action->setCheckable(true);
         pages->addAction(action);
     }
+    m_showStart->setEnabled(false);
+    m_showCatalogue->setEnabled(false);
     m_showStart->setIcon(GetNamedPicture(u"imgSearch_32"_s).Icon());
     m_showCatalogue->setIcon(GetNamedPicture(u"imgPardoDavidavEdit_32"_s).Icon());
     connect(m_showStart, &QAction::triggered, this, Guarded([this] { ShowStartDialog(); }));
@@ -121,16 +123,17 @@ void MainWindow::ChooseCatalogue()
 void MainWindow::ShowCatalogue()
 {
     activateWindow(); // opening may have shown others
+    m_showStart->setEnabled(m_catalogue.IsOpen());
     m_showCatalogue->setEnabled(false);
     ShowPage(m_message);
     if (!m_catalogue.IsOpen())
         return;
-    ShowFilter();
-    const QString language = m_catalogue.Config().GetViewerLanguage();
-    ShowLanguage(IsInstalled(language) ? language : u"EN"_s);
     // The library reads its settings as soon as it is there.
     if (!std::exchange(m_libraryLoaded, true))
         LoadPluginLibrary(*this);
+    const QString language = m_catalogue.Config().GetViewerLanguage();
+    ShowLanguage(IsInstalled(language) ? language : u"EN"_s);
+    ShowFilter();
     if (m_catalogue.Config().GetPelmarIstRunning())
         ShowPage(m_cataloguePanel);
     else
@@ -173,7 +176,7 @@ bool MainWindow::event(QEvent *event)
 
 bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
 {
-    m_receivedCommands << (onlyAsk ? u"?\t"_s : QString()) + command.join(u'\t');
+    LogCommand(onlyAsk ? QStringList(u"?"_s) + command : command);
     const auto text = [&](int index) { return command.value(index); };
     const QString code = text(0);
     if (onlyAsk)
@@ -192,9 +195,22 @@ bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
     return m_view->ShowPath(path);
 }
 
+void MainWindow::AddLibraryCommand(const QString &menu, const QString &caption, const QString &hint, void (*run)())
+{
+    auto *target = menuBar()->findChild<QMenu *>(menu);
+    if (!target) {
+        target = menuBar()->addMenu(menu);
+        target->setObjectName(menu);
+    }
+    if (caption == "-"_L1)
+        target->addSeparator();
+    else
+        target->addAction(caption, this, Guarded(run))->setStatusTip(hint);
+}
+
 void MainWindow::StartCatalogue(const QString &node, const QString &version)
 {
-    m_receivedCommands << u"start\t"_s + node + u'\t' + version;
+    LogCommand({u"start"_s, node, version});
     m_view->ShowStructure({node, version});
     m_showCatalogue->setEnabled(true);
     ShowPage(m_cataloguePanel);

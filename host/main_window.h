@@ -21,6 +21,10 @@ public:
     // What the library asks for. Returns whether the command, its code first, was or could be carried out.
     bool RunCommand(const QStringList &command, bool onlyAsk);
     void StartCatalogue(const QString &node, const QString &version);
+    // The menu, made when there is none of that name yet, and the texts are marked. The caption "-" is a separator.
+    void AddLibraryCommand(const QString &menu, const QString &caption, const QString &hint, void (*run)());
+    // For scripts.
+    void LogCommand(const QStringList &command) { m_receivedCommands << command.join(u'\t'); }
     const QStringList &ReceivedCommands() const { return m_receivedCommands; }
 
 protected:

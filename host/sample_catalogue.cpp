@@ -66,7 +66,6 @@ void FillFolder(const QString &folder, ProgressDisplay &progress)
     progress.SetMax(int(tables.size()));
     int written = 0;
     for (const auto &table : tables) {
-        progress.SetText(config.GetTableDisplayName(table.first));
         WriteSampleTables(database, {table});
         progress.SetPosition(++written);
     }
@@ -85,6 +84,7 @@ void MakeSampleFolder(bool replace)
         return;
     const auto progress = UserInteraction::Current().StartProgress(
         TranslateText(u"!!Der Beispielkatalog wird angelegt"_s), false, true, false);
+    progress->SetText(TranslateText(u"!!Ein kleiner Katalog, in dem alles ausprobiert werden kann."_s));
     try {
         QDir(unfinished).removeRecursively();
         FillFolder(unfinished, *progress);
