@@ -103,11 +103,8 @@ void TFormBrannokStartSearchProducts::AddLevel(const QString &name, const QStrin
                 const TProductNode *node = SelectedNode(m_levels[level]);
                 LoadLevels(level + 1, node ? std::optional(node->P_KEYID) : std::nullopt);
             }));
-    connect(list, &QListWidget::itemActivated, this, Guarded([this, level] {
-                const TProductNode *node = SelectedNode(m_levels[level]);
-                if (node && node->HasModule())
-                    StartByHierarchy();
-            }));
+    // Not itemActivated: some desktops activate with a single click.
+    connect(list, &QListWidget::itemDoubleClicked, this, Guarded([this, level] { StartFrom(m_levels[level]); }));
     list->installEventFilter(this);
 }
 
@@ -172,6 +169,13 @@ const TProductNode *TFormBrannokStartSearchProducts::SelectedNode() const
     return node;
 }
 
+void TFormBrannokStartSearchProducts::StartFrom(const TProductHierarchieControl &level)
+{
+    const TProductNode *node = SelectedNode(level);
+    if (node && node->HasModule())
+        StartByHierarchy();
+}
+
 void TFormBrannokStartSearchProducts::StartByHierarchy()
 {
     m_number->Reset();
@@ -231,19 +235,28 @@ void TFormBrannokStartSearchProducts::ShowPicture(const QString &name)
     DoShowPicture(m_picture->GetPicture());
 }
 
+// For the lists.
 bool TFormBrannokStartSearchProducts::eventFilter(QObject *watched, QEvent *event)
 {
     if (event->type() == QEvent::FocusIn) {
         m_number->Reset();
         UpdatePicture();
-    }
-    // The arrow keys begin with the first entry, not with the second.
-    auto *list = qobject_cast<QListWidget *>(watched);
-    if (event->type() == QEvent::KeyPress && list && list->currentItem() && list->selectedItems().isEmpty()) {
-        const int key = static_cast<QKeyEvent *>(event)->key();
-        if (key == Qt::Key_Down || key == Qt::Key_Up) {
-            list->setCurrentItem(list->currentItem());
+    } else if (event->type() == QEvent::KeyPress) {
+        const auto level = std::find_if(m_levels.begin(), m_levels.end(),
+                                        [watched](const auto &level) { return level.list == watched; });
+        QListWidgetItem *current = level->list->currentItem();
+        switch (static_cast<QKeyEvent *>(event)->key()) {
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+            Guarded([&] { StartFrom(*level); })();
             return true;
+        case Qt::Key_Down:
+        case Qt::Key_Up:
+            // They begin with the first entry, not with the second.
+            if (current && !current->isSelected()) {
+                level->list->setCurrentItem(current);
+                return true;
+            }
         }
     }
     return TFormDetailStartFormBase::eventFilter(watched, event);

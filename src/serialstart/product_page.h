@@ -41,6 +41,7 @@ private:
     void AddLevel(const QString &name, const QString &caption, QLayout &layout);
     // Shows what lies below the parent, and on as long as there is only one to choose. Deeper lists become empty.
     void LoadLevels(size_t level, std::optional<QString> parentId);
+    void StartFrom(const TProductHierarchieControl &level);
     void StartByHierarchy();
     // In that list; null when nothing is selected.
     static const TProductNode *SelectedNode(const TProductHierarchieControl &level);

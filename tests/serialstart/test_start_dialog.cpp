@@ -100,7 +100,7 @@ TEST_F(StartDialog, OpensAMachineByItsNumberAndShowsOnlyWhatFitsIt)
     EXPECT_LT(expected.size(), Select(u"select K_KNOTEN from KAPITEL where K_SPRACH = 'FR'"_s).size());
 }
 
-TEST_F(StartDialog, OpensAMachineOfTheHierarchyByKeyboard)
+TEST_F(StartDialog, OpensAMachineOfTheHierarchy)
 {
     Show();
     QTest::keyClicks(window.focusWidget(), u"HL20"_s);
@@ -125,6 +125,13 @@ TEST_F(StartDialog, OpensAMachineOfTheHierarchyByKeyboard)
     EXPECT_EQ(events, QStringList({u"start RL.40"_s, u"E\tRL.40\t\t\t"_s}));
     EXPECT_EQ(FilterValues(u"Anwendung"_s), QStringList(u"BA"_s));
     EXPECT_EQ(FilterValues(u"Seriennummer"_s), QStringList(u"inactive"_s));
+
+    const auto *series = Find<QListWidget>(u"lbxSeries"_s);
+    const QPoint first = series->visualItemRect(series->item(0)).center();
+    QTest::mouseClick(series->viewport(), Qt::LeftButton, {}, first);
+    EXPECT_EQ(events.size(), 2);
+    QTest::mouseDClick(series->viewport(), Qt::LeftButton, {}, first);
+    EXPECT_EQ(events.size(), 4);
 }
 
 TEST_F(StartDialog, TellsOnceOfFilterFieldsThatAreMissing)
