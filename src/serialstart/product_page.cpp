@@ -10,7 +10,7 @@
 #include "db/record_filter.h"
 
 // Shows a picture as large as there is room, but not larger than it is.
-class PictureView : public QWidget
+class TFormBrannokStartSearchProducts::PictureView : public QWidget
 {
 public:
     void SetPicture(const TPicture &picture)
@@ -239,8 +239,10 @@ void TFormBrannokStartSearchProducts::ShowPicture(const QString &name)
 bool TFormBrannokStartSearchProducts::eventFilter(QObject *watched, QEvent *event)
 {
     if (event->type() == QEvent::FocusIn) {
-        m_number->Reset();
-        UpdatePicture();
+        Guarded([this] {
+            m_number->Reset();
+            UpdatePicture();
+        })();
     } else if (event->type() == QEvent::KeyPress) {
         const auto level = std::find_if(m_levels.begin(), m_levels.end(),
                                         [watched](const auto &level) { return level.list == watched; });

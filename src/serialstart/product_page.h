@@ -8,7 +8,6 @@ class QGroupBox;
 class QLabel;
 class QListWidget;
 class QPushButton;
-class PictureView;
 class TFormBrannokSearchMaschineNr;
 
 // The main page of the start dialog: the user types a serial number, or walks from company to series in lists that
@@ -37,6 +36,8 @@ private:
         QListWidget *list;
         std::vector<TProductNode> nodes; // what it shows
     };
+
+    class PictureView;
 
     void AddLevel(const QString &name, const QString &caption, QLayout &layout);
     // Shows what lies below the parent, and on as long as there is only one to choose. Deeper lists become empty.
