@@ -16,9 +16,8 @@ constexpr int idleMs = 10000;
 
 // Committed rows are on the disk at once, whatever becomes of the program. Words that are key words of H2 today are
 // names in older catalogues.
-const QString commonOptions =
-    u";WRITE_DELAY=0;MAX_LENGTH_INPLACE_LOB=131072;TRACE_LEVEL_FILE=0;NON_KEYWORDS=KEY,VALUE,"
-    "YEAR,MONTH,DAY,HOUR,MINUTE,SECOND,INTERVAL,USER,GROUPS"_s;
+const QString commonOptions = u";WRITE_DELAY=0;MAX_LENGTH_INPLACE_LOB=131072;TRACE_LEVEL_FILE=0;NON_KEYWORDS=KEY,VALUE,"
+                              "YEAR,MONTH,DAY,HOUR,MINUTE,SECOND,INTERVAL,USER,GROUPS"_s;
 
 QString Quoted(const QString &text)
 {
@@ -42,13 +41,23 @@ bool IsWritable(const QString &folder, const QString &name)
 TVakDbsDataBaseH2::TVakDbsDataBaseH2() : TVakDbsDataBaseSQL(u"H2Database"_s)
 {
     m_persistStringType = pstWideString;
-    m_timer.setInterval(lookIntervalMs + 1);
-    m_timer.callOnTimeout([this] { GiveWay(true); });
+    m_timer.setInterval(lookIntervalMs);
+    m_timer.callOnTimeout([this] {
+        try {
+            GiveWay(true);
+        } catch (const std::exception &e) {
+            qWarning("A database could not be closed: %s", qUtf8Printable(GetExceptionTextW(e)));
+        }
+    });
 }
 
 TVakDbsDataBaseH2::~TVakDbsDataBaseH2()
 {
-    Disconnect();
+    try {
+        Disconnect();
+    } catch (const std::exception &e) {
+        qWarning("A database could not be closed: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
 }
 
 bool TVakDbsDataBaseH2::IsDriverInstalled()
@@ -77,21 +86,13 @@ bool TVakDbsDataBaseH2::IsTheSameDatabase(TVakDbsDataBase &other)
 {
     if (!dynamic_cast<TVakDbsDataBaseH2 *>(&other))
         return false;
-    struct Place {
-        bool onServer;
-        QString server;
-        QString folder;
-    };
     const auto placeOf = [section = GetConfigSection()](TVakConfig &config) {
         const bool onServer = config.ReadBool(section + u"\\ServerMode"_s, false);
         const QString key = section + (onServer ? u"\\ServerPath"_s : u"\\Verzeichnis\\Data"_s);
-        return Place{onServer,
-                     UpperCaseText(onServer ? config.ReadString(section + u"\\Server"_s) : GetLocalComputerName()),
-                     UpperCaseText(config.ReadFileName(key, u"Data"_s))};
+        const QString server = onServer ? config.ReadString(section + u"\\Server"_s) : GetLocalComputerName();
+        return UpperCaseText(server + u':' + config.ReadFileName(key, u"Data"_s));
     };
-    const Place mine = placeOf(GetConfig());
-    const Place its = placeOf(other.GetConfig());
-    return mine.server == its.server && mine.folder == its.folder;
+    return placeOf(GetConfig()) == placeOf(other.GetConfig());
 }
 
 // Connection
@@ -234,13 +235,17 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
     return *database.session;
 }
 
+void TVakDbsDataBaseH2::CloseJoins()
+{
+    if (m_joins)
+        DetachQueries(*m_joins);
+    m_joins.reset();
+    m_linkedTables.clear();
+}
+
 void TVakDbsDataBaseH2::Close(Database &database)
 {
-    if (m_joins) {
-        DetachQueries(*m_joins);
-        m_joins.reset();
-        m_linkedTables.clear();
-    }
+    CloseJoins();
     if (database.session) {
         DetachQueries(*database.session);
         if (database.openForWrite && database.lock)
@@ -269,7 +274,8 @@ void TVakDbsDataBaseH2::Compact(Database &database)
 
 void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
 {
-    if (GetLevel() > 0 || (m_lastLook.isValid() && !m_lastLook.hasExpired(lookIntervalMs)))
+    const bool lookedJustNow = m_lastLook.isValid() && !m_lastLook.hasExpired(lookIntervalMs);
+    if (GetLevel() > 0 || (lookedJustNow && !alsoWhenIdle))
         return;
     m_lastLook.start();
     // Who waits for the data needs the other database next.
@@ -390,6 +396,12 @@ void TVakDbsDataBaseH2::DeleteDatabase()
         lock.Release();
         lock.Cleanup();
     }
+}
+
+void TVakDbsDataBaseH2::CreateTable(const TVakDataBaseTable &table, QStringList *messages)
+{
+    CloseJoins(); // they know the table as it was
+    TVakDbsDataBaseSQL::CreateTable(table, messages);
 }
 
 bool TVakDbsDataBaseH2::TableExists(const QString &table)

@@ -33,6 +33,7 @@ public:
     void Connect(DbLogin &login) override;
     void Disconnect() override;
     QStringList GetCacheQueries() override;
+    void CreateTable(const TVakDataBaseTable &table, QStringList *messages) override;
     bool TableExists(const QString &table) override;
     bool GetTableIndexes(const QString &table, QStringList &indexes) override;
 
@@ -48,7 +49,7 @@ private:
         QString folder;   // stored form
         QString password; // of the files
         bool readOnly = false;
-        std::unique_ptr<TH2LockObject> lock; // none on a server
+        std::unique_ptr<TH2LockObject> lock;      // none on a server
         std::unique_ptr<TJDBCConnection> session; // open as the lock is held
         bool openForWrite = false;
         bool wasWritten = false;
@@ -59,6 +60,7 @@ private:
     bool IsLocal(const QString &table) const { return m_localTables.contains(table); }
     SqlSession &Open(Database &database, bool write);
     void Close(Database &database);
+    void CloseJoins();
     void Compact(Database &database);
     QString GetUrl(const Database &database, bool write) const;
     std::unique_ptr<TJDBCConnection> OpenSession(const Database &database, bool write);

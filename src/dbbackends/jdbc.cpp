@@ -18,7 +18,6 @@ const TJavaMethodRow methodRows[] = {
     {classNames[JdbcSessionClass], "", "idleStatements", "()[Ljava/lang/String;"},
     {classNames[JdbcSessionClass], "", "close", "()V"},
     {classNames[JdbcSessionClass], "", "closeH2File", "()V"},
-    {classNames[JdbcRowsClass], "", "columns", "()[C"},
     {classNames[JdbcRowsClass], "", "next", "()[C"},
     {classNames[JdbcRowsClass], "", "count", "()I"},
     {classNames[JdbcRowsClass], "", "blob", "(II)[B"},
@@ -37,7 +36,6 @@ enum Method {
     SessionIdleStatements,
     SessionClose,
     SessionCloseH2File,
-    RowsColumns,
     RowsNext,
     RowsCount,
     RowsBlob,
@@ -133,20 +131,33 @@ TFieldInfo GetFieldInfo(int sqlType, QStringView typeName, int size)
     }
 }
 
+std::shared_ptr<const ResultSet::Columns> ReadColumns(QStringView description)
+{
+    auto columns = std::make_shared<ResultSet::Columns>();
+    for (const QStringView line : description.chopped(1).split(u'\n')) {
+        const QList<QStringView> parts = line.split(u'\t');
+        columns->Add(parts[0].toString(), GetFieldInfo(parts[1].toInt(), parts[2], parts[3].toInt()));
+    }
+    return columns;
+}
+
 class TJDBCResultSet : public ResultSet
 {
 public:
-    explicit TJDBCResultSet(JniLocal<> rows) : m_rows(std::move(rows))
+    TJDBCResultSet(JniLocal<> rows, TJDBCConnection::KnownColumns &known) : m_rows(std::move(rows))
     {
-        ValueReader reader(CallJava<jcharArray>(m_rows.Get(), methods[RowsColumns]));
-        std::vector<Column> columns;
-        while (!reader.AtEnd()) {
-            const QString name = reader.Next().toString();
-            const int sqlType = reader.Next().toInt();
-            const QStringView typeName = reader.Next();
-            columns.push_back({name, GetFieldInfo(sqlType, typeName, reader.Next().toInt())});
+        m_block = NextBlock();
+        const QStringView description = m_block.Next();
+        const auto found =
+            std::find_if(known.begin(), known.end(), [&](const auto &entry) { return entry.first == description; });
+        if (found != known.end()) {
+            m_columns = found->second;
+        } else {
+            if (known.size() == 64)
+                known.clear();
+            m_columns = ReadColumns(description);
+            known.emplace_back(description.toString(), m_columns);
         }
-        SetColumns(std::move(columns));
         Next();
     }
     ~TJDBCResultSet() override { Close(); }
@@ -163,8 +174,8 @@ public:
         ++m_rowNumber;
         // Neighbouring rows share many values.
         QStringList row;
-        row.reserve(qsizetype(Columns().size()));
-        for (size_t i = 0; i < Columns().size(); ++i) {
+        row.reserve(Names().size());
+        for (qsizetype i = 0; i < Names().size(); ++i) {
             const QStringView text = m_block.Next();
             if (!m_row.isEmpty() && m_row[i] == text)
                 row << m_row[i];
@@ -274,7 +285,11 @@ TJDBCConnection::~TJDBCConnection()
 
 void TJDBCConnection::CloseH2File()
 {
-    CallJava(m_session.Get(), methods[SessionCloseH2File]);
+    try {
+        CallJava(m_session.Get(), methods[SessionCloseH2File]);
+    } catch (const CVException &e) {
+        qWarning("Space in a database could not be given back: %s", e.what()); // all else is stored
+    }
 }
 
 void TJDBCConnection::Execute(const QString &sql)
@@ -322,7 +337,7 @@ std::unique_ptr<ResultSet> TJDBCConnection::Select(const QString &sql, const QSt
     arguments.AddInt(jint(values.size()));
     arguments.AddObject(packed.Get());
     return std::make_unique<TJDBCResultSet>(
-        CallJava<jobject>(m_session.Get(), methods[SessionSelect], arguments.GetValues()));
+        CallJava<jobject>(m_session.Get(), methods[SessionSelect], arguments.GetValues()), m_knownColumns);
 }
 
 QStringList TJDBCConnection::GetCachedStatements()

@@ -23,6 +23,9 @@ public:
     // Ends all connections to an H2 database that was written, so that the file is sound whatever happens meanwhile.
     void CloseH2File();
 
+    // By their descriptions from Java.
+    using KnownColumns = std::vector<std::pair<QString, std::shared_ptr<const ResultSet::Columns>>>;
+
 protected:
     void Begin() override;
     void Commit() override { End(true); }
@@ -32,4 +35,5 @@ private:
     void End(bool commit);
 
     JniLocal<> m_session;
+    KnownColumns m_knownColumns;
 };

@@ -12,7 +12,7 @@ struct BackEndType {
     QString id;
     QString name;
     QString driverError;
-    // Both empty where nothing is built in that could serve the type.
+    // Both missing where nothing is built in that could serve the type.
     std::unique_ptr<TVakDbsDataBaseSQL> (*create)();
     bool (*isDriverInstalled)();
 };
@@ -632,7 +632,7 @@ void TVakDbsNat::WriteBlobFromStream(const QString &table, const QStringList &ke
 DbQuery TVakDbsNat::SkipFilteredRows(DbQuery query)
 {
     if (m_onFilter) {
-        const QString table = BackEnd().GetQueryTable(query);
+        const QString table = BackEnd().GetAbfrageTableName(query);
         for (ResultSet &rows = BackEnd().GetResult(query); !rows.IsEof(); rows.Next()) {
             bool skip = false;
             m_onFilter(*this, table, query, skip);

@@ -10,7 +10,7 @@ struct DatabaseDialogs {
     std::function<bool(const QString &typeName, const QString &server, const QString &database, QString &user,
                        QString &password)>
         login;
-    // The settings of a back end.
+    // Shows the settings of a back end.
     std::function<void(TVakDbsDataBaseSQL &backEnd)> configure;
 };
 DatabaseDialogs &GetDatabaseDialogs();

@@ -61,8 +61,8 @@ TMapStrToFieldInfo TVakDbsDataBaseSQL::ReadTableFieldInfos(const QString &table)
         return infos;
     const auto rows =
         GetSession(table, false).Select(u"select * from "_s + GetDbTableName(CheckedName(table)) + u" WHERE 1=2"_s);
-    for (const ResultSet::Column &column : rows->Columns())
-        infos.insert(column.name, column.info);
+    for (qsizetype i = 0; i < rows->Names().size(); ++i)
+        infos.insert(rows->Names()[i], rows->GetColumns().infos[i]);
     return infos;
 }
 
@@ -261,8 +261,10 @@ int TVakDbsDataBaseSQL::CountRecords(const QString &table, const QStringList &ke
 DbQuery TVakDbsDataBaseSQL::OpenQuery(const QString &table, SqlSession &session, const QString &sql,
                                       const QStringList &values)
 {
-    m_queries.push_back({++m_lastHandle, table, &session, session.Select(sql, values)});
-    return m_lastHandle;
+    // A handle of a back end that is gone must not fit a query of the next.
+    static DbQuery lastHandle = 0;
+    m_queries.push_back({++lastHandle, table, &session, session.Select(sql, values)});
+    return lastHandle;
 }
 
 DbQuery TVakDbsDataBaseSQL::OpenSelect(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
@@ -358,7 +360,7 @@ ResultSet &TVakDbsDataBaseSQL::GetResult(DbQuery query)
     return *FindQuery(query).rows;
 }
 
-const QString &TVakDbsDataBaseSQL::GetQueryTable(DbQuery query)
+const QString &TVakDbsDataBaseSQL::GetAbfrageTableName(DbQuery query)
 {
     return FindQuery(query).table;
 }

@@ -30,7 +30,7 @@ public:
     virtual bool TableExists(const QString &table);
     virtual bool GetTableIndexes(const QString &table, QStringList &indexes) = 0;
     // Drops the table if there is one. Uncommitted changes are committed where the database does so.
-    void CreateTable(const TVakDataBaseTable &table, QStringList *messages);
+    virtual void CreateTable(const TVakDataBaseTable &table, QStringList *messages);
 
     void StartTransaction();
     void CommitTransaction() { EndLevel(true); }
@@ -58,7 +58,7 @@ public:
     DbQuery OpenSql(const QString &sql, const QStringList &values, const QString &logText = {});
     void CloseQuery(DbQuery query);
     ResultSet &GetResult(DbQuery query);
-    const QString &GetQueryTable(DbQuery query); // empty for any select
+    const QString &GetAbfrageTableName(DbQuery query); // empty for any select
     QString GetFieldText(DbQuery query, int column);
     void ReadRecord(DbQuery query, TVakRecord &record);
 
@@ -95,7 +95,6 @@ private:
     void EndLevel(bool commit);
 
     std::vector<Query> m_queries;
-    DbQuery m_lastHandle = 0;
     int m_level = 0;
     int m_transactionRows = 0;
 };

@@ -1,12 +1,9 @@
 #include "dbbackends/sql_session.h"
 
-void ResultSet::SetColumns(std::vector<Column> columns)
+void ResultSet::Columns::Add(const QString &name, const TFieldInfo &info)
 {
-    m_columns = std::move(columns);
-    for (Column &column : m_columns) {
-        column.name = MakeUniqueFieldName(m_names, column.name);
-        m_names << column.name;
-    }
+    names << MakeUniqueFieldName(names, name);
+    infos.push_back(info);
 }
 
 void SqlSession::EnterLevel(int level)

@@ -8,15 +8,18 @@
 class ResultSet
 {
 public:
-    struct Column {
-        QString name; // upper case; names that occur again get a number
-        TFieldInfo info;
+    // Shared by all results of one form.
+    struct Columns {
+        void Add(const QString &name, const TFieldInfo &info);
+
+        QStringList names; // upper case; those that occur again get a number
+        std::vector<TFieldInfo> infos;
     };
 
     virtual ~ResultSet() = default;
 
-    const std::vector<Column> &Columns() const { return m_columns; }
-    const QStringList &Names() const { return m_names; }
+    const Columns &GetColumns() const { return *m_columns; }
+    const QStringList &Names() const { return m_columns->names; }
     bool IsEof() const { return m_eof; }
     const QStringList &Row() const { return m_row; } // as stored
     virtual void Next() = 0;
@@ -26,14 +29,9 @@ public:
     virtual void Detach() {}
 
 protected:
-    void SetColumns(std::vector<Column> columns);
-
+    std::shared_ptr<const Columns> m_columns;
     QStringList m_row;
     bool m_eof = true;
-
-private:
-    std::vector<Column> m_columns;
-    QStringList m_names;
 };
 
 // One connection to a database, open while it lives, whatever driver serves it. Parameters are written "?" and bound as

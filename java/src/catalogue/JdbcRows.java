@@ -17,7 +17,9 @@ public final class JdbcRows {
     private final PreparedStatement statement;
     private final ResultSet rows;
     private final boolean[] isBlob;
-    private char[] block = new char[4096];
+    /** For each column its name, the number of its type, the name of its type and its size; none once handed out. */
+    private String columns;
+    private char[] block = new char[1024];
     private int used;
 
     JdbcRows(JdbcSession session, String sql, PreparedStatement statement) throws SQLException {
@@ -25,29 +27,27 @@ public final class JdbcRows {
         this.sql = sql;
         this.statement = statement;
         rows = statement.executeQuery();
-        ResultSetMetaData columns = rows.getMetaData();
-        isBlob = new boolean[columns.getColumnCount()];
+        ResultSetMetaData described = rows.getMetaData();
+        isBlob = new boolean[described.getColumnCount()];
+        StringBuilder text = new StringBuilder();
         for (int i = 0; i < isBlob.length; i++) {
-            isBlob[i] = columns.getColumnType(i + 1) == Types.BLOB;
+            int type = described.getColumnType(i + 1);
+            isBlob[i] = type == Types.BLOB;
+            text.append(described.getColumnLabel(i + 1).replace('\t', ' ').replace('\n', ' ')).append('\t');
+            text.append(type).append('\t');
+            text.append(described.getColumnTypeName(i + 1)).append('\t');
+            text.append(described.getColumnDisplaySize(i + 1)).append('\n');
         }
+        columns = text.toString();
     }
 
-    /** For each column its name, the number of its type, the name of its type and its size. */
-    public char[] columns() throws SQLException {
-        ResultSetMetaData columns = rows.getMetaData();
-        used = 0;
-        for (int i = 1; i <= isBlob.length; i++) {
-            add(columns.getColumnLabel(i));
-            add(Integer.toString(columns.getColumnType(i)));
-            add(columns.getColumnTypeName(i));
-            add(Integer.toString(columns.getColumnDisplaySize(i)));
-        }
-        return Arrays.copyOf(block, used);
-    }
-
-    /** The next rows; empty at the end. */
+    /** The next rows; empty at the end. The description of the columns goes before the first. */
     public char[] next() throws SQLException {
         used = 0;
+        if (columns != null) {
+            add(columns);
+            columns = null;
+        }
         for (int row = 0; row < BLOCK_ROWS && used < BLOCK_CHARS && rows.next(); row++) {
             for (int i = 0; i < isBlob.length; i++) {
                 add(isBlob[i] ? "(BLOB)" : rows.getString(i + 1));
