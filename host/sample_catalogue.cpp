@@ -70,6 +70,9 @@ void FillFolder(const QString &folder, ProgressDisplay &progress)
         progress.SetPosition(++written);
     }
     database.SetConnected(false);
+    // From here on the database holds what they said.
+    for (const QFileInfo &text : QDir(folder).entryInfoList({u"*.txt"_s, u"*.md"_s}, QDir::Files))
+        QFile::remove(text.filePath());
 }
 
 // Under another name until it is complete.
