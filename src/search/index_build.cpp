@@ -44,7 +44,7 @@ IndexBuild::IndexBuild(TVakDbsBase &database, const QString &name, const TIndexP
 {
     m_sinceReport.start();
     m_sinceOwnerCheck.start();
-    Report(-1, -1, {});
+    ReportProgress(-1, -1, {});
 }
 
 bool IndexBuild::Run(IndexBuildMode mode, const std::function<void()> &build)
@@ -77,13 +77,13 @@ bool IndexBuild::Run(IndexBuildMode mode, const std::function<void()> &build)
         }
     } catch (const std::exception &e) {
         m_saved = false;
-        Report(-1, -1, {});
+        ReportProgress(-1, -1, {});
         Message(GetExceptionTextW(e), imError);
     }
     // Another program's marks are not touched.
     if (!m_saved && m_database.ReadKeyValue(m_identifierKey) == m_identifier)
         WriteMarks({}, {});
-    Report(-1, -1, {});
+    ReportProgress(-1, -1, {});
     return m_saved;
 }
 
@@ -114,28 +114,28 @@ void IndexBuild::Message(const QString &text, IndexMessageKind kind) const
 
 void IndexBuild::StartStep(const QString &text)
 {
-    Report(-1, -1, {});
+    ReportProgress(-1, -1, {});
     Message(text);
 }
 
 void IndexBuild::Count(qint64 rows)
 {
-    if (IsDue())
-        Report(-1, -1, IntToTextGrouped(rows) + u' ' + TranslateWideText(u"!!Datensätze wurden verarbeitet"_s));
+    if (IsProgressDue())
+        ReportProgress(-1, -1, IntToTextGrouped(rows) + u' ' + TranslateWideText(u"!!Datensätze wurden verarbeitet"_s));
 }
 
 void IndexBuild::Step(qsizetype position, qsizetype count)
 {
-    if (IsDue())
-        Report(int(position), int(count), {});
+    if (IsProgressDue())
+        ReportProgress(int(position), int(count), {});
 }
 
-bool IndexBuild::IsDue() const
+bool IndexBuild::IsProgressDue() const
 {
     return m_sinceReport.hasExpired(reportIntervalMs);
 }
 
-void IndexBuild::Report(int position, int count, const QString &text)
+void IndexBuild::ReportProgress(int position, int count, const QString &text)
 {
     m_sinceReport.start();
     bool cancel = m_cancelled;

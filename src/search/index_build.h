@@ -53,8 +53,8 @@ public:
     void Step(qsizetype position, qsizetype count);
 
 private:
-    bool IsDue() const;
-    void Report(int position, int count, const QString &text);
+    bool IsProgressDue() const;
+    void ReportProgress(int position, int count, const QString &text);
     bool IsStillCreator();
     void WriteMarks(const QString &state, const QString &identifier);
 

@@ -92,7 +92,7 @@ public:
     void LoadOldIndex();
     // What the index is to hold.
     void FindPairs();
-    void Save(bool clearOld);
+    void SaveIndex(bool clearOld);
 
 private:
     struct Module {
@@ -105,7 +105,7 @@ private:
     int GetModule(const ModuleKey &key);
     template <typename ReadRow>
     void ReadInPages(TSqlSelect select, ReadRow readRow);
-    void SaveIds();
+    void SaveIDs();
 
     TVakDbsBase &m_database;
     IndexBuild &m_build;
@@ -263,7 +263,7 @@ void NavigationIndex::FindPairs()
     SortOnce(m_pairs);
 }
 
-void NavigationIndex::SaveIds()
+void NavigationIndex::SaveIDs()
 {
     for (int i = 0; i < m_duplicateIds.size() && !m_build.Cancelled(); ++i) {
         m_database.DeleteRecords(idTable, {idField}, {m_duplicateIds[i]});
@@ -289,7 +289,7 @@ void NavigationIndex::SaveIds()
     rows.Flush();
 }
 
-void NavigationIndex::Save(bool clearOld)
+void NavigationIndex::SaveIndex(bool clearOld)
 {
     if (clearOld) {
         m_build.Message(u"!!Alter Index wird gelöscht"_s);
@@ -297,7 +297,7 @@ void NavigationIndex::Save(bool clearOld)
             m_database.DeleteAllRecords(table);
     }
     m_build.Message(u"!!Baugruppen-IDs werden gespeichert"_s);
-    SaveIds();
+    SaveIDs();
 
     const QStringList fields = {parentField, childField};
     const auto write = [&](const QString &message, const std::vector<Pair> &pairs, auto writePair) {
@@ -370,6 +370,6 @@ bool TVakSearchIndexCreator::Execute(TVakDbsBase &database, bool clearOld, Index
         if (!build.Cancelled())
             index.FindPairs();
         if (!build.Cancelled())
-            build.Save({{u"SearchIndexValidDate"_s, DateToYYYYMMDD(Now())}}, [&] { index.Save(clearOld); });
+            build.Save({{u"SearchIndexValidDate"_s, DateToYYYYMMDD(Now())}}, [&] { index.SaveIndex(clearOld); });
     });
 }

@@ -228,10 +228,10 @@ struct IndexFiles {
 
 // The lines of one file, which is read as a whole when the first one is asked for. Raises CVException when the file is
 // damaged or belongs to another build.
-class IndexReader
+class TIndexReaderMaxMemory
 {
 public:
-    IndexReader(const IndexFiles &files, const QString &name) : m_files(files), m_name(name) {}
+    TIndexReaderMaxMemory(const IndexFiles &files, const QString &name) : m_files(files), m_name(name) {}
 
     // Line 0 is the header. Lines can only be asked for in their order.
     QByteArrayView GetLine(int number)
@@ -304,14 +304,14 @@ QByteArrayList BuildSearchParts(const QString &criterion)
 // One column of a search with its criterion.
 struct SearchColumn {
     // The second and further files hold the texts of the fallback languages, which stand in for missing ones.
-    std::vector<IndexReader> files;
+    std::vector<TIndexReaderMaxMemory> files;
     QString criterion;
     QByteArrayList parts;
 
     bool Matches(int line)
     {
         QByteArrayView value;
-        for (IndexReader &file : files) {
+        for (TIndexReaderMaxMemory &file : files) {
             value = file.GetLine(line);
             if (value.size() > 1) // more than the tab
                 break;
@@ -364,7 +364,7 @@ bool TMatKeys::Search(TVakDbsBase &database, const TStuecklistenFelder &columns,
     }
 
     try {
-        IndexReader keys(files, keysName);
+        TIndexReaderMaxMemory keys(files, keysName);
         keys.GetLine(0);
         for (int line = 1; keys.HasMore(); ++line) {
             const QByteArrayView key = keys.GetLine(line);

@@ -17,22 +17,22 @@ const QString structureTable = u"STRUKT"_s;
 const QStringList partKey = {u"M_MATNR"_s, u"M_VER"_s};
 } // namespace
 
-class TPartSearch::Query
+class TPartSearch::TAbstractSearchQuery
 {
 public:
-    virtual ~Query() = default;
+    virtual ~TAbstractSearchQuery() = default;
     // False at the end.
     virtual bool Next(TVakRecord &record) = 0;
 };
 
 // Reads page by page, each a bit longer than the one before, for the database would make people wait for all rows at
 // once.
-class TPartSearch::DbsSearchQuery : public TPartSearch::Query
+class TPartSearch::TVakDbsSearchQuery : public TPartSearch::TAbstractSearchQuery
 {
 public:
     // The select gives its rows in the order of the field, which has the values of selectedField.
-    DbsSearchQuery(TVakDbs &database, const TSqlSelect &select, const TSqlField &orderField,
-                   const QString &selectedField)
+    TVakDbsSearchQuery(TVakDbs &database, const TSqlSelect &select, const TSqlField &orderField,
+                       const QString &selectedField)
         : m_database(database), m_condition(select.where), m_select(select), m_orderField(orderField),
           m_selectedField(selectedField)
     {
@@ -78,10 +78,10 @@ private:
     int m_rows = 0; // of the page
 };
 
-class TPartSearch::SearchIndexQuery : public TPartSearch::Query
+class TPartSearch::TSearchIndexQuery : public TPartSearch::TAbstractSearchQuery
 {
 public:
-    SearchIndexQuery(TVakDbs &database, const TMatKeys &keys) : m_database(database), m_keys(keys) {}
+    TSearchIndexQuery(TVakDbs &database, const TMatKeys &keys) : m_database(database), m_keys(keys) {}
 
     bool Next(TVakRecord &record) override
     {
@@ -115,14 +115,14 @@ void TPartSearch::Start(TVakDbs &database, const TStuecklistenFelder &columns, c
     m_query = OpenQuery();
 }
 
-std::unique_ptr<TPartSearch::Query> TPartSearch::OpenQuery()
+std::unique_ptr<TPartSearch::TAbstractSearchQuery> TPartSearch::OpenQuery()
 {
     bool hasAlternatives = false;
     for (int i = 0; i < m_columns.Count(); ++i)
         hasAlternatives = hasAlternatives || m_columns.IndexOfFeld(m_columns.GetFeld(i).GetName()) < i;
     TMatKeys keys;
     if (!m_criteria.isEmpty() && !hasAlternatives && keys.Search(*m_database, m_columns, m_language, m_criteria))
-        return std::make_unique<SearchIndexQuery>(*m_database, keys);
+        return std::make_unique<TSearchIndexQuery>(*m_database, keys);
 
     TSqlDbsSelect select;
     select.SetMainTable(partTable);
@@ -145,13 +145,13 @@ std::unique_ptr<TPartSearch::Query> TPartSearch::OpenQuery()
         }
     }
     select.orderBy.AddOrderField(partTable, partKey[0], omAscending);
-    return std::make_unique<DbsSearchQuery>(*m_database, select, TSqlField(partTable, partKey[0]), partKey[0]);
+    return std::make_unique<TVakDbsSearchQuery>(*m_database, select, TSqlField(partTable, partKey[0]), partKey[0]);
 }
 
 // Only texts can be searched, so they come first; a part then comes once for each language that matches. Which one
 // counts is seen later: a condition on the language would keep H2 from reading the texts in the order of their index.
-std::unique_ptr<TPartSearch::Query> TPartSearch::OpenTextQuery(TSqlSelect &select, const TStuecklistenFeld &column,
-                                                               const QString &text) const
+std::unique_ptr<TPartSearch::TAbstractSearchQuery>
+TPartSearch::OpenTextQuery(TSqlSelect &select, const TStuecklistenFeld &column, const QString &text) const
 {
     const QString conjunction = u"and"_s;
     const QString upper = u"upper"_s;
@@ -167,7 +167,7 @@ std::unique_ptr<TPartSearch::Query> TPartSearch::OpenTextQuery(TSqlSelect &selec
     select.where.AddFunctionCompare(conjunction, upper, textTable, u"S_BENENN"_s, u"like"_s, upper, text);
     select.orderBy.AddOrderField(textTable, u"S_FELD"_s, omAscending); // as the index has it
     select.orderBy.AddOrderField(textTable, textNumber.field, omAscending);
-    return std::make_unique<DbsSearchQuery>(*m_database, select, textNumber, column.GetFieldName());
+    return std::make_unique<TVakDbsSearchQuery>(*m_database, select, textNumber, column.GetFieldName());
 }
 
 void TPartSearch::Stop()
@@ -184,7 +184,7 @@ bool TPartSearch::Next(TVakRecord &record)
             Stop();
             return false;
         }
-        if (!MatchesCriteria(record))
+        if (!RecordMatchesCriteria(record))
             return false;
         const qsizetype known = m_found.size();
         m_found.insert(record.GetValueList(partKey));
@@ -195,7 +195,7 @@ bool TPartSearch::Next(TVakRecord &record)
     }
 }
 
-bool TPartSearch::MatchesCriteria(const TVakRecord &record) const
+bool TPartSearch::RecordMatchesCriteria(const TVakRecord &record) const
 {
     const auto matches = [&](int index) {
         const TStuecklistenFeld &column = m_columns.GetFeld(index);

@@ -24,17 +24,17 @@ public:
     bool Next(TVakRecord &record);
 
 private:
-    class Query;
-    class DbsSearchQuery;
-    class SearchIndexQuery;
+    class TAbstractSearchQuery;
+    class TVakDbsSearchQuery;
+    class TSearchIndexQuery;
 
-    std::unique_ptr<Query> OpenQuery();
-    std::unique_ptr<Query> OpenTextQuery(TSqlSelect &select, const TStuecklistenFeld &column,
-                                         const QString &text) const;
-    bool MatchesCriteria(const TVakRecord &record) const;
+    std::unique_ptr<TAbstractSearchQuery> OpenQuery();
+    std::unique_ptr<TAbstractSearchQuery> OpenTextQuery(TSqlSelect &select, const TStuecklistenFeld &column,
+                                                        const QString &text) const;
+    bool RecordMatchesCriteria(const TVakRecord &record) const;
 
     TVakDbs *m_database = nullptr;
-    std::unique_ptr<Query> m_query;
+    std::unique_ptr<TAbstractSearchQuery> m_query;
     TStuecklistenFelder m_columns;
     QStringList m_criteria;
     QString m_language;

@@ -62,6 +62,26 @@ void ReadChainTargets(TVakDbs &database, TVakRecords &records, const TSubstSearc
         database.ReadVerwendungen(chain.matNr, chain.mVer, records);
 }
 
+// Adds each row that a chain to the set is about once.
+void FindChainUsages(TVakDbs &database, TVakRecords &records, const QString &setNr, const QString &setVer,
+                     bool skipSelf)
+{
+    QSet<QStringList> known;
+    for (const TSubstSearchChain &chain : CollectSetChains(database, setNr, setVer)) {
+        if (skipSelf && chain.IsSelfLink() && chain.source == setNr && chain.sourceVer == setVer)
+            continue;
+        TVakRecords targets;
+        ReadChainTargets(database, targets, chain);
+        for (const TVakRecord &target : targets) {
+            const QStringList key = target.GetValueList({u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s});
+            if (!known.contains(key)) {
+                known.insert(key);
+                records.Add(target);
+            }
+        }
+    }
+}
+
 void ReadChains(TVakDbsBase &database, TVakRecords &records, QStringList fields, QStringList values,
                 const QStringList &emptyFields)
 {
@@ -80,24 +100,8 @@ void FindSubstituteUsages(TVakDbs &database, TVakRecords &records, const QString
     records.Clear();
     TVakRecords sets;
     database.GetRecords(sets, u"S_ITEMS"_s, {u"SI_MATNR"_s, u"SI_MVER"_s}, {matNr, mVer});
-    for (const TVakRecord &set : sets) {
-        const QString number = set.ValueOrEmpty(u"SI_ST_NR"_s);
-        const QString version = set.ValueOrEmpty(u"SI_ST_VER"_s);
-        QSet<QStringList> ofSet;
-        for (const TSubstSearchChain &chain : CollectSetChains(database, number, version)) {
-            if (skipSelf && chain.IsSelfLink() && chain.source == number && chain.sourceVer == version)
-                continue;
-            TVakRecords targets;
-            ReadChainTargets(database, targets, chain);
-            for (const TVakRecord &target : targets) {
-                const QStringList key = target.GetValueList({u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s});
-                if (!ofSet.contains(key)) {
-                    ofSet.insert(key);
-                    records.Add(target);
-                }
-            }
-        }
-    }
+    for (const TVakRecord &set : sets)
+        FindChainUsages(database, records, set.ValueOrEmpty(u"SI_ST_NR"_s), set.ValueOrEmpty(u"SI_ST_VER"_s), skipSelf);
     records.SortByFields({u"K_VARI"_s, u"K_VER"_s});
 }
 

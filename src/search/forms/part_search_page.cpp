@@ -42,7 +42,7 @@ QPushButton *NewButton(const QString &name, const QString &caption)
 } // namespace
 
 // What an item of the result stands for: a part that was found or, below it, a module on the way to one of its places.
-struct TFormSearchPart::Node : TreeItemData {
+struct TFormSearchPart::TSearchPartNodeObject : TreeItemData {
     Calculation::Kind kind = Calculation::wuPart; // of a part
     bool isModule = false;
     QString number;
@@ -68,7 +68,7 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
     TreeView->OnSelect = [this] { UpdateButtons(); };
     TreeView->OnExpand = [this](DataTreeItem &item) { ExpandItem(item); };
     TreeView->OnCollapse = [this](DataTreeItem &item) { CollapseItem(item); };
-    TreeView->OnLoad = [this](DataTreeItem &item) { LoadModuleTexts(item); };
+    TreeView->OnLoad = [this](DataTreeItem &item) { LoadItemTexts(item); };
     connect(TreeView, &QTreeWidget::itemDoubleClicked, this,
             Guarded([this](QTreeWidgetItem *item) { ActivateItem(static_cast<const DataTreeItem &>(*item)); }));
     PanelNotFound->setObjectName(u"PanelNotFound"_s);
@@ -240,7 +240,8 @@ void TFormSearchPart::UpdateButtons()
     ButtonGoTo->setEnabled(CanStart());
     ShowBusyAnimation(IsBusy());
     const DataTreeItem *selected = TreeView->GetSelectedItem();
-    btnOrder->setEnabled(selected && selected->Get<Node>() && selected->Get<Node>()->canOrder);
+    const auto *node = selected ? selected->Get<TSearchPartNodeObject>() : nullptr;
+    btnOrder->setEnabled(node && node->canOrder);
     DoSelectionChange();
 }
 
@@ -347,7 +348,7 @@ void TFormSearchPart::FetchResults()
 
 void TFormSearchPart::AddResultItem(const TVakRecord &part, Calculation::Kind kind)
 {
-    auto node = std::make_unique<Node>();
+    auto node = std::make_unique<TSearchPartNodeObject>();
     node->kind = kind;
     node->number = part.Value(partKey[0]);
     node->version = part.Value(partKey[1]);
@@ -378,9 +379,9 @@ void TFormSearchPart::ShowPartTexts(DataTreeItem &item, const QString &matNr, co
         OnItemTextsLoaded(item);
 }
 
-void TFormSearchPart::LoadModuleTexts(DataTreeItem &item)
+void TFormSearchPart::LoadItemTexts(DataTreeItem &item)
 {
-    const Node *node = item.Get<Node>();
+    const TSearchPartNodeObject *node = item.Get<TSearchPartNodeObject>();
     if (!node || !node->isModule)
         return;
     TVakRecord header;
@@ -394,7 +395,7 @@ void TFormSearchPart::LoadModuleTexts(DataTreeItem &item)
 
 void TFormSearchPart::ExpandItem(DataTreeItem &item)
 {
-    const Node *node = item.Get<Node>();
+    const TSearchPartNodeObject *node = item.Get<TSearchPartNodeObject>();
     if (!node || item.childCount() > 0)
         return;
     if (node->isModule) {
@@ -427,7 +428,7 @@ void TFormSearchPart::FindPlaces()
                              [this](const Pending &pending) { return TreeView->IsInView(*pending.item); });
     if (next == m_pending.end())
         next = m_pending.begin();
-    Node &node = *next->item->Get<Node>();
+    TSearchPartNodeObject &node = *next->item->Get<TSearchPartNodeObject>();
     if (!next->calculation) {
         QStringList topModules = m_topModules.GetModules();
         if (OnGetTopModules)
@@ -477,10 +478,10 @@ void TFormSearchPart::AddModules(DataTreeItem &parent, const QStringList &module
     QStringList path;
     const DataTreeItem *top = &parent;
     for (; top->Parent(); top = top->Parent())
-        path.prepend(top->Get<Node>()->GetKey());
-    const Node &part = *top->Get<Node>();
+        path.prepend(top->Get<TSearchPartNodeObject>()->GetKey());
+    const TSearchPartNodeObject &part = *top->Get<TSearchPartNodeObject>();
     for (const QString &key : modules) {
-        auto node = std::make_unique<Node>();
+        auto node = std::make_unique<TSearchPartNodeObject>();
         node->isModule = true;
         SplitAtTab(key, node->number, node->version);
         node->children = AcceptedModules(part.calculation->GetChildren(path + QStringList(key)));
@@ -521,11 +522,11 @@ void TFormSearchPart::ReleasePage()
 // Where to go
 
 // That of the machine in which the item lies; empty for a part.
-std::pair<QString, QString> TFormSearchPart::GetStructureNode(DataTreeItem *item)
+std::pair<QString, QString> TFormSearchPart::GetItemStructureNode(DataTreeItem *item)
 {
     while (item && item->Parent() && item->Parent()->Parent())
         item = item->Parent();
-    Node *node = item ? item->Get<Node>() : nullptr;
+    TSearchPartNodeObject *node = item ? item->Get<TSearchPartNodeObject>() : nullptr;
     if (!node || !node->isModule)
         return {};
     if (!node->structureNode) {
@@ -539,13 +540,13 @@ std::pair<QString, QString> TFormSearchPart::GetStructureNode(DataTreeItem *item
 
 TFormDetailStartFormBase::Target TFormSearchPart::GetSelectedTarget()
 {
-    const auto [node, version] = GetStructureNode(TreeView->GetSelectedItem());
+    const auto [node, version] = GetItemStructureNode(TreeView->GetSelectedItem());
     return {.node = node, .version = version};
 }
 
 bool TFormSearchPart::CanStart()
 {
-    return GetStructureNode(TreeView->GetSelectedItem()) != std::pair<QString, QString>();
+    return GetItemStructureNode(TreeView->GetSelectedItem()) != std::pair<QString, QString>();
 }
 
 bool TFormSearchPart::StartSelected()
@@ -556,7 +557,7 @@ bool TFormSearchPart::StartSelected()
     const QString row = GetRunningNumber(*item);
     TNavigationPath path;
     for (; item->Parent(); item = item->Parent()) {
-        const Node &module = *item->Get<Node>();
+        const TSearchPartNodeObject &module = *item->Get<TSearchPartNodeObject>();
         path.InsertModuleId(0, module.number, module.version);
     }
     if (gAppEvents.OnNavigatePath)
@@ -568,13 +569,13 @@ bool TFormSearchPart::StartSelected()
 // Of the part in the parts list that the item stands for; empty when the item leads to others.
 QString TFormSearchPart::GetRunningNumber(const DataTreeItem &place)
 {
-    const Node &module = *place.Get<Node>();
+    const TSearchPartNodeObject &module = *place.Get<TSearchPartNodeObject>();
     if (!module.children.isEmpty())
         return {};
     const DataTreeItem *top = &place;
     while (top->Parent())
         top = top->Parent();
-    const Node &part = *top->Get<Node>();
+    const TSearchPartNodeObject &part = *top->Get<TSearchPartNodeObject>();
     TVakRecords rows;
     if (part.kind == Calculation::wuSubstitute)
         FindSubstituteUsages(GetDbs(), rows, part.number, part.version, true);
@@ -590,7 +591,7 @@ QString TFormSearchPart::GetRunningNumber(const DataTreeItem &place)
 
 void TFormSearchPart::ActivateItem(const DataTreeItem &item)
 {
-    const Node *node = item.Get<Node>();
+    const TSearchPartNodeObject *node = item.Get<TSearchPartNodeObject>();
     if (node && node->isModule && node->children.isEmpty())
         ButtonGoTo->click();
     else if (gAppEvents.OnShowParts)
@@ -599,7 +600,7 @@ void TFormSearchPart::ActivateItem(const DataTreeItem &item)
 
 void TFormSearchPart::OrderSelected()
 {
-    const Node &part = *TreeView->GetSelectedItem()->Get<Node>();
+    const TSearchPartNodeObject &part = *TreeView->GetSelectedItem()->Get<TSearchPartNodeObject>();
     TVakRecords rows;
     rows.Add(
         {{partKey[0], part.number}, {partKey[1], part.version}, {u"M_BESTFLAG"_s, u"1"_s}, {u"K_MENGE"_s, u"1"_s}});

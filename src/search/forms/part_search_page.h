@@ -56,7 +56,7 @@ public:
     Target GetSelectedTarget() override;
 
 private:
-    struct Node;
+    struct TSearchPartNodeObject;
     // A part whose places are looked for since its item was opened.
     struct Pending {
         DataTreeItem *item;
@@ -73,7 +73,7 @@ private:
     void FetchResults();
     void AddResultItem(const TVakRecord &part, TSearchPartVerwendungCalcObject::Kind kind);
     void ShowPartTexts(DataTreeItem &item, const QString &matNr, const QString &mVer);
-    void LoadModuleTexts(DataTreeItem &item);
+    void LoadItemTexts(DataTreeItem &item);
 
     void ExpandItem(DataTreeItem &item);
     void CollapseItem(DataTreeItem &item);
@@ -85,7 +85,7 @@ private:
     void ForgetPlaces();
     void ForgetPlacesOf(DataTreeItem &part);
 
-    std::pair<QString, QString> GetStructureNode(DataTreeItem *item);
+    std::pair<QString, QString> GetItemStructureNode(DataTreeItem *item);
     QString GetRunningNumber(const DataTreeItem &place);
     void ActivateItem(const DataTreeItem &item);
     void OrderSelected();
