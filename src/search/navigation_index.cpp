@@ -192,15 +192,15 @@ void NavigationIndex::LoadHierarchy()
 {
     TSqlSelect select;
     select.SetMainTable(rowTable);
-    select.fields.AddFields(rowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s});
+    select.fields.AddFields(rowTable, {u"K_SACH"_s, u"K_SVER"_s, u"K_VARI"_s, u"K_VER"_s});
     TSqlCondition isPart;
     isPart.AddValueCompare({}, rowTable, u"K_SACH"_s, u"="_s, {});
     isPart.AddValueCompare(u"and"_s, rowTable, u"K_SVER"_s, u"="_s, {});
     isPart.ToggleNot();
     select.where.AddCondition({}, isPart);
-    ReadInPages(select, [this](DbQuery query, const QString &vari) {
-        const int parent = GetModule({vari, m_database.GetFieldValueByIndex(query, 1)});
-        const int child =
+    ReadInPages(select, [this](DbQuery query, const QString &sach) {
+        const int child = GetModule({sach, m_database.GetFieldValueByIndex(query, 1)});
+        const int parent =
             GetModule({m_database.GetFieldValueByIndex(query, 2), m_database.GetFieldValueByIndex(query, 3)});
         m_below.resize(m_modules.size());
         if (parent != child) // the header names the assembly itself

@@ -120,9 +120,8 @@ void PartIndexWriter::OpenFiles()
 {
     TVakConfig &config = m_database.GetConfig();
     const QString folder = GetMatIndexFolder(config);
-    for (const QString &mask : {u"*.idx.gzip.crypt"_s, u"*.idx.gzip"_s, u"*.idx"_s})
-        DeleteFilesInDirectory(folder, mask, false, true);
     UniForceDirectories(folder);
+    DeleteFilesInDirectory(folder, u"*.idx"_s, false, true); // of a program that was ended
 
     const auto open = [&](const QString &name) {
         return std::make_unique<TVakMatSearchIndexFile>(folder, name, m_build.GetIdentifier());
@@ -165,6 +164,8 @@ void PartIndexWriter::Run()
     if (m_build.Cancelled())
         return;
 
+    for (const QString &mask : {u"*.idx.gzip.crypt"_s, u"*.idx.gzip"_s})
+        DeleteFilesInDirectory(GetMatIndexFolder(m_database.GetConfig()), mask, false, true);
     m_keys->Finish(m_password);
     for (const Column &column : m_columns) {
         for (const auto &file : column.files)

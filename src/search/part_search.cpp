@@ -52,6 +52,8 @@ public:
             m_select.where = m_condition;
             m_select.where.AddValueCompare(u"and"_s, m_orderField.table, m_orderField.field, u">="_s, m_start);
             OpenPage();
+            if (m_database.IsEof(*m_query)) // rows were deleted meanwhile
+                return false;
         }
         m_database.GetAbfrageRecord(*m_query, record);
         m_database.NextRecord(*m_query);
