@@ -47,7 +47,6 @@ DataTreeItem *FindItem(DataTree &tree, const TModuleId &assembly)
     }
     return nullptr;
 }
-
 } // namespace
 
 CatalogueForm::CatalogueForm(QObject *owner)

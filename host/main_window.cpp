@@ -182,7 +182,7 @@ bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
     if (onlyAsk)
         return QStringList{u"E"_s, u"BP"_s, u"D2"_s, u"K3"_s}.contains(code);
     if (code == "E"_L1)
-        return m_view->ShowAssembly({text(1), text(2), {}}, text(3), text(4));
+        return ShowView(m_view->ShowAssembly({text(1), text(2), {}}, text(3), text(4)));
     if (code == "D2"_L1)
         return m_view->ShowDocument(text(4), text(1), text(2));
     if (code == "K3"_L1)
@@ -192,7 +192,7 @@ bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
     TNavigationPath path;
     for (int i = 1; i < command.size(); i += 2)
         path.AddModuleId(text(i), text(i + 1));
-    return m_view->ShowPath(path);
+    return ShowView(m_view->ShowPath(path));
 }
 
 void MainWindow::AddLibraryCommand(const QString &menu, const QString &caption, const QString &hint, void (*run)())
@@ -212,7 +212,15 @@ void MainWindow::StartCatalogue(const QString &node, const QString &version)
 {
     LogCommand({u"start"_s, node, version});
     m_view->ShowStructure({node, version});
-    m_showCatalogue->setEnabled(true);
-    ShowPage(m_cataloguePanel);
-    FocusFirstControl(m_cataloguePanel);
+    ShowView(true);
+}
+
+bool MainWindow::ShowView(bool found)
+{
+    if (found && m_pages->currentWidget() != m_cataloguePanel) {
+        m_showCatalogue->setEnabled(true);
+        ShowPage(m_cataloguePanel);
+        FocusFirstControl(m_cataloguePanel);
+    }
+    return found;
 }

@@ -37,6 +37,8 @@ private:
     void ShowCatalogue();
     void ShowFilter();
     void ShowPage(QWidget *page);
+    // Unless nothing was found to show in it. Returns its argument.
+    bool ShowView(bool found);
     void ShowStartDialog();
 
     Catalogue &m_catalogue;

@@ -50,11 +50,11 @@ void FillFolder(const QString &folder, ProgressDisplay &progress)
     TVakConfigExe config;
     config.SetMainConfigFile(ProjectFile(folder), true);
     config.WriteString(versionKey, SourceVersion());
-    // The user's settings lie beside it.
+    // The settings of users lie in the same folder.
+    config.WriteString(u"INSTALL\\INSTDIR"_s, QFileInfo(TargetFolder()).fileName());
     config.WriteBool(u"INSTALL\\USELOCALPATH"_s, true);
     RegWriteText(RegistryStore::CurrentUser, u"SOFTWARE\\Corvane\\Viewer\\CVPersonalDir"_s, u"PersonalDir"_s,
                  PathMap::FromNative(PathMap::DataFolder()));
-    UniDeleteFile(config.GetUserDirectory() + "\\KymUser.cfg"_L1);
     for (const auto key : {"ViewerSprache"_L1, "DataBaseSprache"_L1, "DokuSprache"_L1})
         config.WriteString("USER\\"_L1 + key, GetTranslationLanguage());
 
