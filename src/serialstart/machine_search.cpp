@@ -44,25 +44,39 @@ QString HiddenText(const QString &module)
     return WideFormatText(TranslateWideText(u"!!%s ist durch den eingestellten Filter ausgeblendet."_s), {module});
 }
 
-// With the series that people can have meant, those that begin alike.
-QString UnknownSeriesText(TVakDbs &database, const QString &series)
+// The series that can be opened, as people type them.
+QStringList ReadSeries(TVakDbs &database)
 {
-    QString text = WideFormatText(TranslateWideText(u"!!Die Baureihe %s gibt es in diesem Katalog nicht."_s), {series});
     TVakRecords products;
     database.GetAllRecords(products, u"U_PRODUCTS"_s);
     ApplyDisplayFilter(database, u"U_PRODUCTS"_s, products);
-    QStringList similar;
+    QStringList series;
     for (const TVakRecord &product : products) {
         const QString module = product.Value(u"P_MODNO"_s);
-        if (module.size() == 5 && module.startsWith(series.first(2), Qt::CaseInsensitive))
-            similar << QString(module).remove(u'.');
+        if (module.size() == 5 && module.at(2) == u'.')
+            series << QString(module).remove(u'.');
     }
-    if (similar.isEmpty())
+    series.removeDuplicates();
+    series.sort();
+    return series;
+}
+
+// With the series that people can have meant: those that begin alike, or else any.
+QString UnknownSeriesText(TVakDbs &database, const QString &series)
+{
+    const QString text =
+        WideFormatText(TranslateWideText(u"!!Die Baureihe %s gibt es in diesem Katalog nicht."_s), {series});
+    const QStringList known = ReadSeries(database);
+    QStringList similar;
+    for (const QString &candidate : known) {
+        if (candidate.startsWith(series.first(2), Qt::CaseInsensitive))
+            similar << candidate;
+    }
+    if (known.isEmpty())
         return text;
-    similar.removeDuplicates();
-    similar.sort();
-    return text + u' ' +
-           WideFormatText(TranslateWideText(u"!!Ähnliche Baureihen: %s"_s), {similar.mid(0, 8).join(u", "_s)});
+    const QString offer = similar.isEmpty() ? TranslateWideText(u"!!Vorhandene Baureihen: %s"_s)
+                                            : TranslateWideText(u"!!Ähnliche Baureihen: %s"_s);
+    return text + u' ' + WideFormatText(offer, {(similar.isEmpty() ? known : similar).mid(0, 8).join(u", "_s)});
 }
 } // namespace
 
@@ -104,8 +118,10 @@ QString MakeMachineNumber(const QString &series, const QString &serialNumber)
 MachineTarget FindMachine(TVakDbs &database, const QString &machineNumber)
 {
     if (machineNumber.size() != 8) {
-        return {.problem = TranslateWideText(u"!!Die Baureihe hat vier Zeichen, die Seriennummer höchstens vier "
-                                             "Ziffern, zum Beispiel XY12 und 345."_s)};
+        const QStringList known = ReadSeries(database);
+        return {.problem = WideFormatText(TranslateWideText(u"!!Die Baureihe hat vier Zeichen, die Seriennummer "
+                                                            "höchstens vier Ziffern, zum Beispiel %s und 345."_s),
+                                          {known.isEmpty() ? u"XY12"_s : known.first()})};
     }
     const QString typed = machineNumber.first(2) + u'.' + machineNumber.sliced(2, 2);
     for (const QString &module : {typed, UpperCaseText(typed)}) {

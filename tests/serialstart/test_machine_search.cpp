@@ -16,11 +16,11 @@ TEST_F(MachineSearch, AnswersWhatIsTyped)
         {u"HL20"_s, {}, u"HL.20"_s, {}},
         {u"HL2"_s, u"00345"_s, u"HL.20"_s, {}},
         {u"hl20"_s, u"1"_s, u"HL.20"_s, {}},
-        {{}, {}, {}, u"zum Beispiel XY12 und 345"_s},
+        {{}, {}, {}, u"zum Beispiel HL20 und 345"_s},
         {u"HL2"_s, u"345"_s, {}, u"vier Zeichen"_s},
         {u"HL20"_s, u"12345"_s, {}, u"höchstens vier Ziffern"_s},
         {u"hl30"_s, u"345"_s, {}, u"Ähnliche Baureihen: HL20, HL25, HL99"_s},
-        {u"XX12"_s, u"345"_s, {}, u"Die Baureihe XX12 gibt es in diesem Katalog nicht."_s},
+        {u"XX12"_s, u"345"_s, {}, u"Vorhandene Baureihen: HL20"_s},
         {u"HL99"_s, u"345"_s, {}, u"HL.99 hat keinen Startknoten"_s},
     };
     for (const auto &c : cases) {
