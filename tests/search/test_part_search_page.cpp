@@ -1,10 +1,8 @@
 #include "search/forms/part_search_page.h"
 
-#include "db/field_types.h"
-#include "db/record_filter.h"
 #include "hostlink/app_events.h"
-#include "support/catalogue/test_catalogue.h"
 #include "support/event_loop.h"
+#include "support/sample_forms.h"
 #include "support/scripted_user.h"
 #include "ui/data_tree.h"
 #include "ui/form_helpers.h"
@@ -14,25 +12,16 @@
 
 namespace
 {
-class PartSearchPage : public testing::Test
+class PartSearchPage : public SampleForms
 {
 protected:
     PartSearchPage()
     {
-        vis.Init(&catalogue.config, &catalogue.database);
-        catalogue.config.SetViewerLanguage(u"DE"_s);
-        catalogue.config.WriteString(u"USER\\DataBaseSprache"_s, u"DE"_s);
-        main.SetConfig(&catalogue.config);
-        main.SetDbs(&catalogue.database);
-        main.SetVisObject(&vis);
-        gAppEvents.OnNavigatePath = [this](TVakForm *, const TNavigationPath &path, const QString &lfdNr) {
-            asked << path.GetAsText().simplified() + u" row "_s + lfdNr;
-        };
         gAppEvents.OnShowParts = [this](TVakForm *, const TVakRecords &parts, bool, bool, const TNavigationPath *) {
             asked << u"order "_s + parts.GetRecord(0).Value(u"M_MATNR"_s);
             return true;
         };
-        page = std::make_unique<TFormSearchPart>(&main);
+        page = std::make_unique<TFormSearchPart>(&owner);
         page->SetApplySerialFilter(true);
         page->SetConfigKey(u"Plugin\\BrannokStart\\PartsSearch"_s);
         page->SetPageActive(true);
@@ -81,11 +70,9 @@ protected:
         return *item.Child(0);
     }
 
-    SampleCatalogue catalogue;
-    TVisObject vis;
-    TVakForm main;
     std::unique_ptr<TFormSearchPart> page;
     QStringList asked;
+    const HostLog hostLog{asked};
 };
 } // namespace
 
@@ -109,7 +96,7 @@ TEST_F(PartSearchPage, FindsPartsAndTheirPlaces)
     Button(u"ButtonGoTo"_s).click();
     Tree().Reveal(machine);
     Button(u"ButtonGoTo"_s).click();
-    EXPECT_EQ(asked, (QStringList{u"HL.20 MO-100 row 00003"_s, u"HL.20 row "_s}));
+    EXPECT_EQ(asked, (QStringList{u"BP\tHL.20\t\tMO-100\t"_s, u"E\tMO-100\t\t1010090\t"_s, u"BP\tHL.20\t"_s}));
 }
 
 TEST_F(PartSearchPage, OrdersWhatCanBeOrdered)
@@ -128,7 +115,7 @@ TEST_F(PartSearchPage, ForgetsThePlacesOfOtherMachines)
 {
     Search(u"1010090"_s, {});
     Open(*Tree().TopItem(0));
-    catalogue.database.DeleteRecords(u"STRUKT"_s, {u"S_KVARI"_s}, {u"HL.20"_s});
+    database.DeleteRecords(u"STRUKT"_s, {u"S_KVARI"_s}, {u"HL.20"_s});
     page->FilterChanged(nullptr);
     ASSERT_TRUE(WaitUntil([this] { return Result() == "1010090"_L1; }));
     Open(*Tree().TopItem(0));

@@ -1,6 +1,6 @@
 #include "serialstart/chapter_tree.h"
 
-#include "serialstart/sample_forms.h"
+#include "support/sample_forms.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #include "serialstart/machine_search.h"
 
-#include "serialstart/sample_forms.h"
+#include "support/sample_forms.h"
 
 using MachineSearch = SampleForms;
 

@@ -4,7 +4,7 @@
 
 #include "support/scripted_user.h"
 
-#include "serialstart/sample_forms.h"
+#include "support/sample_forms.h"
 
 #include <QTest>
 

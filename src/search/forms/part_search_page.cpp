@@ -554,20 +554,22 @@ bool TFormSearchPart::StartSelected()
     if (!CanStart())
         return false;
     const DataTreeItem *item = TreeView->GetSelectedItem();
-    const QString row = GetRunningNumber(*item);
-    TNavigationPath path;
-    for (; item->Parent(); item = item->Parent()) {
-        const TSearchPartNodeObject &module = *item->Get<TSearchPartNodeObject>();
-        path.InsertModuleId(0, module.number, module.version);
+    QStringList path;
+    for (const DataTreeItem *step = item; step->Parent(); step = step->Parent()) {
+        const TSearchPartNodeObject &module = *step->Get<TSearchPartNodeObject>();
+        path = QStringList{module.number, module.version} + path;
     }
-    if (gAppEvents.OnNavigatePath)
-        gAppEvents.OnNavigatePath(this, path, row);
+    const TVakRecord row = GetNavigationTarget(*item);
+    HostServices::Current().SendCommand(QStringList(u"BP"_s) + path);
+    if (row.FieldCount() > 0)
+        HostServices::Current().SendCommand(QStringList(u"E"_s) +
+                                            row.GetValueList({u"K_VARI"_s, u"K_VER"_s, u"K_MATNR"_s, u"K_MVER"_s}));
     close();
     return true;
 }
 
-// Of the part in the parts list that the item stands for; empty when the item leads to others.
-QString TFormSearchPart::GetRunningNumber(const DataTreeItem &place)
+// The row in the parts list that the item stands for; empty when the item leads to others.
+TVakRecord TFormSearchPart::GetNavigationTarget(const DataTreeItem &place)
 {
     const TSearchPartNodeObject &module = *place.Get<TSearchPartNodeObject>();
     if (!module.children.isEmpty())
@@ -581,12 +583,12 @@ QString TFormSearchPart::GetRunningNumber(const DataTreeItem &place)
         FindSubstituteUsages(GetDbs(), rows, part.number, part.version, true);
     else
         GetDbs().ReadKatalogRowsOfMaterial(module.number, module.version, rows, part.number, part.version);
-    QString number;
+    TVakRecord target;
     for (const TVakRecord &row : rows) {
         if (row.MatchesValues({u"K_VARI"_s, u"K_VER"_s}, {module.number, module.version}))
-            number = row.Value(u"K_LFDNR"_s);
+            target = row;
     }
-    return number;
+    return target;
 }
 
 void TFormSearchPart::ActivateItem(const DataTreeItem &item)

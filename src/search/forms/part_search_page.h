@@ -86,7 +86,7 @@ private:
     void ForgetPlacesOf(DataTreeItem &part);
 
     std::pair<QString, QString> GetItemStructureNode(DataTreeItem *item);
-    QString GetRunningNumber(const DataTreeItem &place);
+    TVakRecord GetNavigationTarget(const DataTreeItem &place);
     void ActivateItem(const DataTreeItem &item);
     void OrderSelected();
 
