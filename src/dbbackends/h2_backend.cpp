@@ -41,6 +41,7 @@ bool IsWritable(const QString &folder, const QString &name)
 TVakDbsDataBaseH2::TVakDbsDataBaseH2() : TVakDbsDataBaseSQL(u"H2Database"_s)
 {
     m_persistStringType = pstWideString;
+    m_all << this;
     m_timer.setInterval(lookIntervalMs);
     m_timer.callOnTimeout([this] {
         try {
@@ -53,6 +54,7 @@ TVakDbsDataBaseH2::TVakDbsDataBaseH2() : TVakDbsDataBaseSQL(u"H2Database"_s)
 
 TVakDbsDataBaseH2::~TVakDbsDataBaseH2()
 {
+    m_all.removeOne(this);
     try {
         Disconnect();
     } catch (const std::exception &e) {
@@ -130,13 +132,7 @@ void TVakDbsDataBaseH2::Connect(DbLogin &)
         database->readOnly = !IsWritable(database->folder, database->name);
         database->lock =
             std::make_unique<TH2LockObject>(database->folder, database->name, database->readOnly, database == &m_local);
-        database->lock->OnWait = [this] {
-            // Two programs that wait for each other would wait for ever.
-            for (Database *held : {&m_data, &m_local}) {
-                if (held->session && !HasUncommitted())
-                    Close(*held);
-            }
-        };
+        database->lock->OnWait = [this] { ReleaseUnwritten(); };
     }
     m_connected = true;
     try {
@@ -216,6 +212,9 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
     if (database.session && (database.openForWrite || !write))
         return *database.session;
 
+    if (m_opening) // a window is painted while the program waits
+        throw CVException(TranslateWideText(u"!!Datenbank ist belegt"_s));
+    const QScopedValueRollback opening(m_opening, true);
     Close(database);
     if (database.lock) {
         const QString file = database.folder + u'\\' + database.name;
@@ -295,9 +294,20 @@ void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
     }
 }
 
-bool TVakDbsDataBaseH2::HasUncommitted() const
+void TVakDbsDataBaseH2::ReleaseUnwritten()
 {
-    return (m_data.session && m_data.session->GetLevel() > 0) || (m_local.session && m_local.session->GetLevel() > 0);
+    const auto hasUncommitted = [](const Database &database) {
+        return database.session && database.session->GetLevel() > 0;
+    };
+    // Two programs that wait for each other would wait for ever.
+    for (Database *database : {&m_data, &m_local}) {
+        if (database->session && !hasUncommitted(m_data) && !hasUncommitted(m_local))
+            Close(*database);
+    }
+    for (TVakDbsDataBaseH2 *other : m_all) {
+        if (other != this)
+            other->GiveWay(true);
+    }
 }
 
 SqlSession &TVakDbsDataBaseH2::GetSession(const QString &table, bool write)

@@ -56,6 +56,9 @@ private:
         QElapsedTimer lastUse;
     };
 
+    // All of this program: one can hold what another waits for.
+    inline static QList<TVakDbsDataBaseH2 *> m_all;
+
     void ReadSettings();
     bool IsLocal(const QString &table) const { return m_localTables.contains(table); }
     SqlSession &Open(Database &database, bool write);
@@ -64,8 +67,9 @@ private:
     void Compact(Database &database);
     QString GetUrl(const Database &database, bool write) const;
     std::unique_ptr<TJDBCConnection> OpenSession(const Database &database, bool write);
-    bool HasUncommitted() const;
     SqlSession &OpenJoins(const QStringList &localTables);
+    // Before others are waited for.
+    void ReleaseUnwritten();
     // Closes what others wait for, unless a transaction is open.
     void GiveWay(bool alsoWhenIdle);
 
@@ -81,6 +85,7 @@ private:
     int m_port = 0;
     QString m_serverPath;
     bool m_connected = false;
+    bool m_opening = false;
     QTimer m_timer;
     QElapsedTimer m_lastLook; // at who else waits for the databases
 };

@@ -116,11 +116,13 @@ void TH2LockObject::Wait(const std::function<bool()> &attempt)
 {
     if (attempt())
         return;
-    if (OnWait)
-        OnWait();
     const auto waiting = FileLock::TryLock(LockName(waitingKind), FileLock::Shared);
+    const QDeadlineTimer responsive(1000);
     const auto attemptAgain = [&] {
-        AppLoop::ProcessMessages(); // another database object of this program may have to give way
+        if (OnWait)
+            OnWait();
+        if (responsive.hasExpired())
+            AppLoop::ProcessMessages();
         return attempt();
     };
     const QString title = TranslateWideText(u"!!Datenbank ist belegt"_s);

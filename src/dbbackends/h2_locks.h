@@ -13,7 +13,7 @@ public:
     // The folder has the stored form. readOnly: nothing can be written there.
     TH2LockObject(const QString &folder, const QString &name, bool readOnly, bool allowTempCopy);
 
-    // Called before a wait, to let go what others may be waiting for.
+    // Called again and again during a wait, to let go what others may be waiting for.
     std::function<void()> OnWait;
     // After this time a writer makes a copy.
     int CopyAfterMs = 5000;

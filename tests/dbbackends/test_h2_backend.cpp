@@ -1,7 +1,6 @@
 #include "support/catalogue/test_catalogue.h"
 
 #include "dbbackends/h2_backend.h"
-#include "support/scripted_user.h"
 
 #include <sys/mount.h>
 
