@@ -1,21 +1,153 @@
-#include "base/user_interaction.h"
+#include "plugin/plugin.h"
+
+#include "base/file_system.h"
+#include "base/path_map.h"
+#include "base/system_environment.h"
+#include "base/translation.h"
+#include "db/plugin_filter.h"
+#include "db/record_filter.h"
+#include "dbbackends/forms/configure_form.h"
+#include "hostlink/host_translation.h"
+#include "ui/form_helpers.h"
+#include "ui/message_dialogs.h"
 
 #define PLUGIN_EXPORT extern "C" __attribute__((visibility("default")))
 
 namespace
 {
 bool utf8Mode = true;
+std::unique_ptr<Plugin> plugin;
+
+// The viewer is called as its catalogue says.
+QString GetTitle(Plugin &shared)
+{
+    if (shared.IsAuthoring())
+        return TranslateText(u"!!TESSARO Atelion"_s);
+    TVakMultiSprache name;
+    shared.config.ReadMultiSprache(u"VIEWER\\ProgName"_s, name);
+    const QString title = name.GetText(shared.config.GetViewerLanguage());
+    return title.isEmpty() ? u"TESSARO"_s : title;
+}
+} // namespace
+
+Plugin &GetPlugin()
+{
+    if (!plugin)
+        throw CVException(u"The library is not set up"_s);
+    return *plugin;
 }
 
-PLUGIN_EXPORT void InitW(void *hostWindow, void *callbackRecord)
+bool GetUTF8ModeFlag()
 {
-    Q_UNUSED(hostWindow);
-    Q_UNUSED(callbackRecord);
+    return utf8Mode;
+}
+
+Plugin::Services::Services(QWidget *hostWindow)
+{
+    GetHostLink().functions = GetExportFunktionRecordW ? GetExportFunktionRecordW() : nullptr;
+    HostServices::Install(MakeHostServices());
+    languages.FileName = QFileInfo(ModuleFileNameAnsi()).completeBaseName();
+    InstallLanguagePluginManager(&languages);
+    InstallTranslationHooks();
+    InstallUserWindows(hostWindow);
+    InstallDatabaseDialogs();
+}
+
+Plugin::Services::~Services()
+{
+    RemovePluginFilter();
+    RemoveTranslationHooks();
+    InstallLanguagePluginManager(nullptr);
+    HostServices::Install(nullptr);
+    GetHostLink() = {};
+}
+
+Plugin::Plugin(QWidget *hostWindow) : m_services(hostWindow)
+{
+    config.SetDllCallBackFunction(CallConfig);
+    config.SetDllUTF8Mode(utf8Mode);
+    database.SetHostRecord(GetHostLink().functions);
+    database.SetConfig(&config);
+    m_isAuthoring = config.GetPelmarIstRunning();
+    config.GetViewerLanguage(); // makes it the language of all texts
+
+    userAdmin.SetDbs(&database);
+    userAdmin.SetCurrentUser(GetLoginUserName(true, true));
+    userAdmin.Reload();
+    values.Init(&config, &database);
+
+    mainWindow.SetConfig(&config);
+    mainWindow.SetDbs(&database);
+    mainWindow.SetUserAdmin(&userAdmin);
+    mainWindow.SetVisObject(&values);
+    mainWindow.CenterOnMonitor();
+    mainWindow.InstallAppEvents(m_isAuthoring);
+
+    // The host shows the catalogue with the same filter.
+    database.OnFilterChanged = [this](TVakDbsBase &) {
+        auto *notify = GetHostLink().procedures.Get(HostCallback::DatabaseNotification);
+        if (notify && !m_loadingFilter)
+            CallHost(notify, &mainWindow, 0, 0);
+    };
+    const auto notifyPluginFilter = [] {
+        if (TGlobalFilterObject *filter = GetGlobalFilterObject()) {
+            filter->Notify();
+            GetFilterWrapper()->FilterChanged();
+        }
+    };
+    QObject::connect(&mainWindow, &TFormDllMainWindow::DatabaseWasChanged, &mainWindow, notifyPluginFilter);
+    QObject::connect(&mainWindow, &TFormDllMainWindow::FilterWasChanged, &mainWindow, notifyPluginFilter);
+    SetIcon();
+}
+
+Plugin::~Plugin() = default;
+
+void Plugin::SetIcon()
+{
+    QIcon icon;
+    if (!m_isAuthoring) {
+        const QString folder = PathMap::FromNative(QCoreApplication::applicationDirPath());
+        icon = QIcon(PathMap::ToNative(config.ReadFileName(u"VIEWER\\Icon"_s, folder + u"\\Corvane.ico"_s)));
+    }
+    // A file that is no picture gives an icon without any size.
+    if (icon.availableSizes().isEmpty())
+        icon = GetNamedPicture(u"ImgPardoDavidavEdit_32"_s).Icon();
+    QApplication::setWindowIcon(icon);
+}
+
+void Plugin::ReloadFilter()
+{
+    if (!database.GetConnected())
+        return;
+    m_loadingFilter = true;
+    const auto loaded = qScopeGuard([this] { m_loadingFilter = false; });
+    database.GetFilter().LoadFromConfig(config, GetFilterWrapper());
+}
+
+PLUGIN_EXPORT void InitW(QWidget *hostWindow, THostCallbackRecord *callbacks)
+{
+    try {
+        if (!plugin) {
+            plugin = std::make_unique<Plugin>(hostWindow);
+            QObject::connect(qApp, &QCoreApplication::aboutToQuit, qApp, [] { plugin.reset(); });
+        }
+        BuildMenus(plugin->IsAuthoring());
+        const QString title = GetTitle(*plugin);
+        plugin->mainWindow.SetCaption(title);
+        SetApplicationTitle(title);
+        if (callbacks)
+            ExchangeCallbacks(*callbacks);
+        plugin->ReloadFilter();
+    } catch (const std::exception &e) {
+        ShowExceptionMessage(e);
+    }
 }
 
 PLUGIN_EXPORT void SetUTF8Mode(qint32 value)
 {
     utf8Mode = (value & 0xFF) != 0;
+    if (plugin)
+        plugin->config.SetDllUTF8Mode(utf8Mode);
 }
 
 PLUGIN_EXPORT bool GetUTF8Mode()

@@ -1,0 +1,227 @@
+#include "plugin/plugin.h"
+
+#include "base/path_copy.h"
+#include "base/string_lists.h"
+#include "base/translation.h"
+#include "catalog/document_links.h"
+#include "catalog/viewer_start.h"
+#include "db/api_records.h"
+#include "db/plugin_filter.h"
+#include "hostlink/host_panels.h"
+#include "serialstart/customer_start_form.h"
+#include "serialstart/fallback_language.h"
+
+namespace
+{
+QString Text(HostText text)
+{
+    return QString::fromUtf16(text);
+}
+
+// Looks for documents in the language and, when there are none, in the fallback language.
+template <typename Find>
+auto WithFallbackLanguage(QString &language, Find find)
+{
+    auto found = find();
+    if (!found) {
+        language = GetBrannokFallbackLanguage(GetPlugin().config);
+        found = find();
+    }
+    return found;
+}
+
+void OfferDocuments(THostCallbackRecord &record)
+{
+    using namespace HostCallback;
+    OfferToHost(record, HasDocuments,
+                [](HostText module, HostText version, HostText part, HostText partVersion, HostText second,
+                   HostText secondVersion, HostText language, qintptr, qintptr, HostBool *flag) {
+                    *flag = 0;
+                    DocumentLinkKey key = {Text(language), Text(module), Text(version), Text(part), Text(partVersion)};
+                    return WithFallbackLanguage(key.language, [&] {
+                        QString title;
+                        return FindDocumentsForItem(GetPlugin().database, key, Text(second), Text(secondVersion), true,
+                                                    title);
+                    });
+                });
+    OfferToHost(record, GetDocumentLinks,
+                [](HostText module, HostText version, HostText part, HostText partVersion, HostText language,
+                   HostText node, HostText nodeVersion, qintptr, HostBool *flag) {
+                    *flag = 0;
+                    DocumentLinkKey key = {Text(language),    Text(module), Text(version),    Text(part),
+                                           Text(partVersion), Text(node),   Text(nodeVersion)};
+                    TVakRecords links;
+                    WithFallbackLanguage(key.language, [&] {
+                        links = ReadDocumentLinks(GetPlugin().database, key, true);
+                        return links.Count() > 0;
+                    });
+                    return RecordsToApiArray(links);
+                });
+}
+
+void OfferAuthoringCallbacks(THostCallbackRecord &record)
+{
+    using namespace HostCallback;
+    OfferToHost(record, CopyDocument,
+                [](HostText, HostText, HostText, HostText source, HostText target, HostText, qintptr,
+                   char16_t **messages, HostBool *handled) {
+                    *handled = ToHostBool(true);
+                    try {
+                        CopyFileWithProgress(Text(source), Text(target));
+                        return true;
+                    } catch (const std::exception &e) {
+                        *messages = WideStringsToNullBasedStringW({GetExceptionTextW(e)});
+                        return false;
+                    }
+                });
+    OfferToHost(record, IsEmptyText, [](qintptr, HostText text) { return Text(text).isEmpty(); });
+}
+
+// Whether the viewer is to begin with the start dialog. Not for training catalogues with a single entry that leads
+// nowhere else.
+bool IsStartDialogNeeded()
+{
+    constexpr int trainingCatalogue = 1;
+    Plugin &plugin = GetPlugin();
+    if (plugin.config.ReadInteger(u"Plugin\\VakPlug_Orven\\ApplicationType"_s, 2) != trainingCatalogue)
+        return true;
+    const QList<StructureNode> roots = ReadStrukturRootNodes(plugin.config);
+    if (roots.size() != 1)
+        return true;
+    const StructureNode &root = roots.first();
+    TVakRecords rows;
+    plugin.database.GetRecords(rows, u"STRUKT"_s, {u"S_KNOTEN"_s, u"S_VER"_s}, {root.node, root.version});
+    return std::any_of(rows.begin(), rows.end(), [&](const TVakRecord &row) {
+        return row.Value(u"S_KNOTEN"_s) != root.node || row.Value(u"S_VER"_s) != root.version;
+    });
+}
+
+void OfferViewerCallbacks(THostCallbackRecord &record)
+{
+    using namespace HostCallback;
+    OfferToHost(record, CheckStart, [] { return IsStartDialogNeeded(); });
+    OfferToHost(record, AdjustStart,
+                [](HostText text1, HostText text2, HostBool *changed, char16_t *result1, qint32 capacity1,
+                   char16_t *result2, qint32 capacity2) {
+                    GetPlugin().config.GetViewerLanguage();
+                    CopyTextToWideBuffer(Text(text1), result1, capacity1);
+                    CopyTextToWideBuffer(Text(text2), result2, capacity2);
+                    *changed = 0;
+                    return true;
+                });
+    OfferToHost(record, HostCallback::ShowStartDialog, [](const THostStartDialogRecord *request) {
+        Plugin &plugin = GetPlugin();
+        plugin.config.GetViewerLanguage();
+        ::ShowStartDialog(plugin.mainWindow, TFormBrannokStartDlgEinstiegMain::New, *request);
+        return true;
+    });
+    GetHostLink().Take(record, StartCatalogue);
+}
+
+// What the customer shows above a parts list: the function of an assembly, and the serial numbers that it is made for.
+constexpr const char16_t *headings[] = {u"HeaderText", u"HeaderText2"};
+constexpr const char16_t *headingCaptions[] = {u"!!Überschrift Funktion ", u"!!Überschrift Seriennummer"};
+
+QString GetHeadingText(const QString &name, const TNavigationPath &path, const QString &assembly,
+                       const QString &assemblyVersion)
+{
+    if (name != headings[0] && name != headings[1])
+        return {};
+    TVakDbs &database = GetPlugin().database;
+    TVakRecord row;
+    if (path.Count() < 2) {
+        database.GetRecord(row, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s}, {assembly, assemblyVersion});
+        return row.ValueOrEmpty(u"K_FUNKTION"_s);
+    }
+    // The row that links the last assembly into the one above it.
+    const TModuleId &parent = path.GetModuleId(path.Count() - 2);
+    if (!database.GetRecord(row, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s},
+                            {parent.module, parent.version, parent.runningNumber}))
+        return {};
+    if (name == headings[0])
+        return row.ValueOrEmpty(u"K_FUNKTION"_s);
+    return row.ValueOrEmpty(u"K_SERIEVON"_s) + u'-' + row.ValueOrEmpty(u"K_SERIEBIS"_s);
+}
+
+void OfferHeadings(THostCallbackRecord &record)
+{
+    using namespace HostCallback;
+    OfferToHost(record, GetEmptyText, [](qintptr, qintptr, qintptr, qintptr, char16_t *result) {
+        *result = 0;
+        return true;
+    });
+    OfferToHost(record, GetHeadingCount, [] { return qint32(std::size(headings)); });
+    OfferToHost(record, GetHeadingInfo,
+                [](qint32 index, char16_t *group, char16_t *name, char16_t *groupCaption, char16_t *caption,
+                   HostText language, qint32 capacity) {
+                    if (index < 0 || index >= int(std::size(headings)))
+                        return;
+                    CopyTextToWideBuffer(u"BrannokExtension"_s, group, capacity);
+                    CopyTextToWideBuffer(Text(headings[index]), name, capacity);
+                    CopyTextToWideBuffer(TranslateText(u"!!BRANNOK Online"_s, Text(language)), groupCaption, capacity);
+                    CopyTextToWideBuffer(TranslateText(Text(headingCaptions[index]), Text(language)), caption,
+                                         capacity);
+                });
+    OfferToHost(record, HostCallback::GetHeadingText,
+                [](qintptr, HostText name, HostText modules, HostText versions, HostText runningNumbers,
+                   HostText assembly, HostText assemblyVersion, qintptr, qintptr, qintptr, char16_t *text,
+                   qint32 capacity) {
+                    TNavigationPath path;
+                    path.SetFromNullStringLists(modules, versions, runningNumbers);
+                    CopyTextToWideBuffer(::GetHeadingText(Text(name), path, Text(assembly), Text(assemblyVersion)),
+                                         text, capacity);
+                });
+}
+
+// Names joined by carriage returns; one that does not fit is left out with all that follow.
+void CopyNames(const QStringList &names, char16_t *buffer, int capacity)
+{
+    QString text;
+    for (const QString &name : names) {
+        if (text.size() + name.size() + 2 > capacity)
+            break;
+        text += (text.isEmpty() ? u""_s : u"\r"_s) + name;
+    }
+    CopyTextToWideBuffer(text, buffer, capacity);
+}
+
+void OfferRecordFilter(THostCallbackRecord &record)
+{
+    using namespace HostCallback;
+    if (!PluginFilterExists())
+        InstallPluginFilter([]() -> TVakDbsBase * { return &GetPlugin().database; });
+    OfferToHost(record, FilterExists, [] { return PluginFilterExists(); });
+    OfferToHost(record, GetFilterFields, [](char16_t *fields, qint32 capacity) {
+        QStringList names;
+        const bool known = GetPluginFilterFields(names);
+        if (known)
+            CopyNames(names, fields, capacity);
+        return known;
+    });
+    OfferToHost(record, FilterPasses, [](HostText table, HostText rowText) {
+        try {
+            if (!GetGlobalFilterObject()->HandlesTable(Text(table)))
+                return true;
+            TVakRecord row;
+            ApiTextToRecord(rowText, row);
+            return PluginFilterPasses(Text(table), row);
+        } catch (const std::exception &e) {
+            ShowExceptionMessage(e);
+            return true; // rather too much than nothing
+        }
+    });
+    OfferToHost(record, SetFilterEnabled, [](HostBool on) { GetGlobalFilterObject()->SetEnabled(on); });
+}
+} // namespace
+
+void OfferCustomerCallbacks(THostCallbackRecord &record, bool authoring)
+{
+    OfferDocuments(record);
+    if (authoring)
+        OfferAuthoringCallbacks(record);
+    else
+        OfferViewerCallbacks(record);
+    OfferHeadings(record);
+    InstallRelInfoCallbacks(record);
+    OfferRecordFilter(record);
+}
