@@ -2,20 +2,10 @@
 
 namespace
 {
-// Both forms of the block have the same layout; only the size of a unit differs.
-template <typename Unit, typename Add>
-void ReadNullBasedString(const Unit *block, Add add)
+void CheckItem(char16_t firstUnit)
 {
-    if (!block)
-        return;
-    while (*block) {
-        if (*block != 's')
-            throw CVException(u"Wrong Format NullBasedString"_s);
-        const Unit *item = block + 1;
-        const size_t length = std::char_traits<Unit>::length(item);
-        add(item, qsizetype(length));
-        block = item + length + 1;
-    }
+    if (firstUnit != u's')
+        throw CVException(u"Wrong Format NullBasedString"_s);
 }
 
 template <typename Text>
@@ -59,7 +49,11 @@ void WideStringsToNullBasedString(char *buffer, qsizetype bufferSize, const QStr
 QByteArrayList NullBasedStringToAnsiStrings(const char *block)
 {
     QByteArrayList list;
-    ReadNullBasedString(block, [&list](const char *item, qsizetype length) { list.append(QByteArray(item, length)); });
+    while (block && *block) {
+        CheckItem(uchar(*block));
+        list.append(QByteArray(block + 1));
+        block += list.last().size() + 2;
+    }
     return list;
 }
 
@@ -68,20 +62,25 @@ QStringList NullBasedStringToWideStrings(const char *block, bool utf8)
     return AnsiStringsToWideStrings(NullBasedStringToAnsiStrings(block), utf8);
 }
 
-char16_t *WideStringsToNullBasedStringW(const QStringList &list)
+char16_t *TextsToNullBasedStringW(std::span<const QStringView> items)
 {
     qsizetype size = 2;
-    for (const QString &item : list)
+    for (const QStringView item : items)
         size += LengthToNull(item) + 2;
     char16_t *const block = AllocWideChars(size); // zero-filled
     char16_t *next = block;
-    for (const QString &item : list) {
+    for (const QStringView item : items) {
         const qsizetype length = LengthToNull(item);
         *next++ = u's';
-        MoveWideChars(QStringView(item).utf16(), next, length);
+        MoveWideChars(item.utf16(), next, length);
         next += length + 1;
     }
     return block;
+}
+
+char16_t *WideStringsToNullBasedStringW(const QStringList &list)
+{
+    return TextsToNullBasedStringW(QVarLengthArray<QStringView>(list.begin(), list.end()));
 }
 
 char16_t *AnsiStringsToNullBasedStringW(const QByteArrayList &list)
@@ -92,9 +91,19 @@ char16_t *AnsiStringsToNullBasedStringW(const QByteArrayList &list)
 QStringList NullBasedStringWToWideStrings(const char16_t *block)
 {
     QStringList list;
-    ReadNullBasedString(
-        block, [&list](const char16_t *item, qsizetype length) { list.append(QStringView(item, length).toString()); });
+    for (QStringView item = NextNullBasedItem(block); !item.isNull(); item = NextNullBasedItem(block))
+        list.append(item.toString());
     return list;
+}
+
+QStringView NextNullBasedItem(const char16_t *&block)
+{
+    if (!block || !*block)
+        return {};
+    CheckItem(*block);
+    const QStringView item(block + 1);
+    block += item.size() + 2;
+    return item;
 }
 
 QByteArrayList WideStringsToAnsiStrings(const QStringList &list, int mode)

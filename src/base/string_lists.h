@@ -17,9 +17,12 @@ QByteArrayList NullBasedStringToAnsiStrings(const char *block);
 QStringList NullBasedStringToWideStrings(const char *block, bool utf8);
 
 // The caller releases the block with FreeWideChars.
+char16_t *TextsToNullBasedStringW(std::span<const QStringView> items);
 char16_t *WideStringsToNullBasedStringW(const QStringList &list);
 char16_t *AnsiStringsToNullBasedStringW(const QByteArrayList &list);
 QStringList NullBasedStringWToWideStrings(const char16_t *block);
+// For reading an item at a time: moves block behind it. Null at the end of the list.
+QStringView NextNullBasedItem(const char16_t *&block);
 
 QByteArrayList WideStringsToAnsiStrings(const QStringList &list, int mode);
 QStringList AnsiStringsToWideStrings(const QByteArrayList &list, bool utf8);

@@ -159,7 +159,7 @@ QByteArray TextToUtf8(const QString &text)
 }
 
 // Reads valid UTF-8 and surrogates stored as three-byte sequences; empty for anything else.
-static QString DecodeWithStoredSurrogates(const QByteArray &text)
+static QString DecodeWithStoredSurrogates(QByteArrayView text)
 {
     QString result;
     for (qsizetype i = 0; i < text.size();) {
@@ -186,12 +186,15 @@ static QString DecodeWithStoredSurrogates(const QByteArray &text)
     return result;
 }
 
-QString Utf8ToText(const QByteArray &text)
+QString Utf8ToText(QByteArrayView text)
 {
-    QStringDecoder decoder(QStringDecoder::Utf8,
-                           QStringConverter::Flag::Stateless | QStringConverter::Flag::ConvertInitialBom);
-    const QString result = decoder(text);
-    return decoder.hasError() ? DecodeWithStoredSurrogates(text) : result;
+    if (!text.isValidUtf8())
+        return DecodeWithStoredSurrogates(text);
+    // QString drops a mark at the beginning, which is a character of the text here.
+    constexpr QByteArrayView mark = "\xEF\xBB\xBF";
+    const bool hasMark = text.startsWith(mark);
+    return hasMark ? QChar(QChar::ByteOrderMark) + QString::fromUtf8(text.sliced(mark.size()))
+                   : QString::fromUtf8(text);
 }
 
 char UnicodeToCp1252Char(QChar ch)

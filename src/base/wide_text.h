@@ -71,7 +71,7 @@ QByteArray OemToAnsiText(const QByteArray &text);
 // Real UTF-8. Reading also takes surrogate pairs stored as two three-byte sequences, as older files have them; any
 // other malformed input makes the whole result empty.
 QByteArray TextToUtf8(const QString &text);
-QString Utf8ToText(const QByteArray &text);
+QString Utf8ToText(QByteArrayView text);
 // The fixed Windows-1252 table, whatever the ANSI code page is.
 char UnicodeToCp1252Char(QChar ch);
 QChar Cp1252ToUnicodeChar(char ch);

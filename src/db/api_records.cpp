@@ -9,15 +9,26 @@ std::vector<std::unique_ptr<TFastMemoryStream>> hostStreams;
 
 void ApiTextToRecord(const char16_t *text, TVakRecord &record)
 {
-    const QStringList items = NullBasedStringWToWideStrings(text);
-    QStringList names;
-    QStringList values;
-    for (qsizetype i = 0; i + 1 < items.size(); i += 2) {
-        names << UpperCaseFieldName(items[i]);
-        values << items[i + 1];
-    }
     // Rows of one table go on sharing the names.
-    record.SetFields(names == record.Names() ? record.Names() : names, values);
+    QStringList names = record.Names();
+    QStringList values;
+    values.reserve(names.size());
+    for (;;) {
+        const QStringView name = NextNullBasedItem(text);
+        const QStringView value = NextNullBasedItem(text);
+        if (value.isNull())
+            break;
+        if (values.size() == names.size()) {
+            names << UpperCaseFieldName(name.toString());
+        } else if (names.at(values.size()) != name) {
+            names.resize(values.size());
+            names << UpperCaseFieldName(name.toString());
+        }
+        values << value.toString();
+    }
+    if (names.size() > values.size())
+        names.resize(values.size());
+    record.SetFields(names, values);
 }
 
 void ApiTextsToRecords(const char16_t *const *texts, TVakRecords &records)
@@ -32,11 +43,12 @@ void ApiTextsToRecords(const char16_t *const *texts, TVakRecords &records)
 
 char16_t *RecordToApiText(const TVakRecord &record)
 {
-    QStringList items;
-    items.reserve(2 * record.FieldCount());
-    for (int i = 0; i < record.FieldCount(); ++i)
-        items << record.Names()[i] << record.Values()[i];
-    return WideStringsToNullBasedStringW(items);
+    QVarLengthArray<QStringView> items;
+    for (int i = 0; i < record.FieldCount(); ++i) {
+        items.append(record.Names()[i]);
+        items.append(record.Values()[i]);
+    }
+    return TextsToNullBasedStringW(items);
 }
 
 char16_t **RecordsToApiArray(const TVakRecords &records)

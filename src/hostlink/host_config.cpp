@@ -10,10 +10,11 @@ class HostBytes
 {
 public:
     explicit HostBytes(const QString &text) : m_bytes(TextToUtf8(text)) {}
-    operator char *() { return m_bytes.data(); }
+    operator char *() { return m_bytes.isEmpty() ? &m_end : m_bytes.data(); }
 
 private:
     QByteArray m_bytes;
+    char m_end = 0; // an empty QByteArray would take memory for it
 };
 
 HostBytes BoolBytes(bool value)
@@ -29,7 +30,7 @@ int TVakConfigNatDll::Call(HostConfigOperation operation, const char *key, char 
     return CallHost(m_hostCall, operation, key, value, reply);
 }
 
-QByteArray TVakConfigNatDll::Ask(HostConfigOperation operation, const char *key, char *value)
+const char *TVakConfigNatDll::Ask(HostConfigOperation operation, const char *key, char *value)
 {
     m_reply.front() = 0;
     Call(operation, key, value, m_reply.data());
@@ -125,7 +126,7 @@ void TVakConfigNatDll::WriteInteger(const QString &key, int value)
 
 double TVakConfigNatDll::ReadVersion()
 {
-    return Ask(hcReadVersion).toDouble(); // 0 when it is no number
+    return QByteArrayView(Ask(hcReadVersion)).toDouble(); // 0 when it is no number
 }
 
 QString TVakConfigNatDll::ReadAttribute(const QString &key, const QString &name)

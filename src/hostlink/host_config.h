@@ -74,8 +74,8 @@ public:
 
 private:
     int Call(HostConfigOperation operation, const char *key = nullptr, char *value = nullptr, char *reply = nullptr);
-    // The text of the reply.
-    QByteArray Ask(HostConfigOperation operation, const char *key = nullptr, char *value = nullptr);
+    // The text of the reply, until the next call.
+    const char *Ask(HostConfigOperation operation, const char *key = nullptr, char *value = nullptr);
     QStringList ReadList(HostConfigOperation operation, const QString &key);
     void WriteList(HostConfigOperation operation, const QString &key, const QStringList &list);
 
