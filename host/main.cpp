@@ -1,3 +1,4 @@
+#include "host/callback_commands.h"
 #include "host/catalogue.h"
 #include "host/catalogue_commands.h"
 #include "host/form_commands.h"
@@ -78,7 +79,8 @@ int main(int argc, char **argv)
     const QCommandLineOption help(u"help"_s, u"Show this text."_s);
     const QCommandLineOption authoring(u"authoring"_s, u"Start the authoring program in place of the viewer."_s);
     const QCommandLineOption scriptFile(u"script"_s, u"Run the commands of a file; - is standard input."_s, u"file"_s);
-    parser.addOptions({authoring, scriptFile, help});
+    const QCommandLineOption older(u"older-program"_s, u"Offer the library only what programs of years ago did."_s);
+    parser.addOptions({authoring, older, scriptFile, help});
     parser.addPositionalArgument(u"catalogue"_s, u"Project file to open in place of the sample catalogue."_s,
                                  u"[FILE.cvk]"_s);
     parser.process(application);
@@ -88,13 +90,14 @@ int main(int argc, char **argv)
     TCVLPluginManager languages;
     InstallLanguagePluginManager(&languages);
     Catalogue catalogue(parser.isSet(authoring));
-    MainWindow window(parser.isSet(authoring) ? Role::Authoring : Role::Viewer, catalogue);
+    MainWindow window(parser.isSet(authoring) ? Role::Authoring : Role::Viewer, catalogue, parser.isSet(older));
     InstallUserWindows(&window);
     InstallDatabaseDialogs();
     ScriptRunner script;
     script.AddCommands(WindowCommands(script));
     script.AddCommands(ProgramCommands(window));
     script.AddCommands(CatalogueCommands(catalogue));
+    script.AddCommands(CallbackCommands(window.Library()));
     script.AddCommands(SearchCommands(catalogue));
     script.AddCommands(FormCommands(catalogue));
     if (parser.isSet(help)) {

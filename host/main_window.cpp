@@ -2,11 +2,7 @@
 
 #include "host/catalogue.h"
 #include "host/catalogue_form.h"
-#include "host/plugin_library.h"
 #include "host/sample_catalogue.h"
-
-#include "hostlink/host_link.h"
-#include "serialstart/customer_start_form.h"
 
 #include "base/language_plugins.h"
 #include "base/translation.h"
@@ -24,11 +20,12 @@ bool IsInstalled(const QString &language)
 }
 } // namespace
 
-MainWindow::MainWindow(Role role, Catalogue &catalogue)
-    : m_catalogue(catalogue), m_pages(new QStackedWidget), m_message(new QLabel(u"!!Es ist kein Katalog geöffnet."_s)),
-      m_startPanel(new QWidget), m_cataloguePanel(new QWidget), m_view(new CatalogueForm(&catalogue.FormOwner())),
-      m_filter(new QLabel), m_showStart(new QAction(u"!!&Maschine wählen"_s, this)),
-      m_showCatalogue(new QAction(u"!!&Katalog"_s, this)), m_languages(this)
+MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
+    : m_catalogue(catalogue), m_library(*this, catalogue, olderProgram), m_pages(new QStackedWidget),
+      m_message(new QLabel(u"!!Es ist kein Katalog geöffnet."_s)), m_startPanel(new QWidget),
+      m_cataloguePanel(new QWidget), m_view(new CatalogueForm(&catalogue.FormOwner())), m_filter(new QLabel),
+      m_showStart(new QAction(u"!!&Maschine wählen"_s, this)), m_showCatalogue(new QAction(u"!!&Katalog"_s, this)),
+      m_languages(this)
 {
     setObjectName(u"MainWindow"_s);
     setWindowTitle(role == Role::Authoring ? u"!!Katalogbearbeitung"_s : u"!!Teilekatalog"_s);
@@ -129,8 +126,10 @@ void MainWindow::ShowCatalogue()
     if (!m_catalogue.IsOpen())
         return;
     // The library reads its settings as soon as it is there.
-    if (!std::exchange(m_libraryLoaded, true))
-        LoadPluginLibrary(*this);
+    if (!m_library.IsLoaded()) {
+        m_library.Load();
+        m_library.RegisterWindow(u"TREEIMAGEVIEWWINDOW"_s, m_cataloguePanel);
+    }
     const QString language = m_catalogue.Config().GetViewerLanguage();
     ShowLanguage(IsInstalled(language) ? language : u"EN"_s);
     ShowFilter();
@@ -157,13 +156,21 @@ void MainWindow::ShowPage(QWidget *page)
 
 void MainWindow::ShowStartDialog()
 {
-    static MainWindow *window;
-    window = this;
-    GetHostLink().procedures.Set(HostCallback::StartCatalogue, [](const THostStartRecord *start) {
-        window->StartCatalogue(QString::fromUtf16(start->node), QString::fromUtf16(start->nodeVersion));
-    });
     ShowPage(m_startPanel);
-    ::ShowStartDialog(m_catalogue.FormOwner(), TFormBrannokStartDlgEinstiegMain::New, {.parent = m_startPanel});
+    const THostStartDialogRecord request{.parent = m_startPanel};
+    m_library.Call(HostCallback::ShowStartDialog, &request);
+}
+
+const TModuleId *MainWindow::GetAssembly() const
+{
+    return m_view->GetAssembly();
+}
+
+void MainWindow::closeEvent(QCloseEvent *event)
+{
+    HostBool canClose = ToHostBool(true);
+    m_library.Call(HostCallback::QueryClose, ToHostBool(false), &canClose);
+    event->setAccepted(canClose);
 }
 
 bool MainWindow::event(QEvent *event)
@@ -202,10 +209,18 @@ void MainWindow::AddLibraryCommand(const QString &menu, const QString &caption, 
         target = menuBar()->addMenu(menu);
         target->setObjectName(menu);
     }
-    if (caption == "-"_L1)
+    if (caption == "-"_L1) {
         target->addSeparator();
-    else
-        target->addAction(caption, this, Guarded(run))->setStatusTip(hint);
+        return;
+    }
+    QAction *action = target->addAction(caption, this, Guarded(run));
+    action->setStatusTip(hint);
+    connect(target, &QMenu::aboutToShow, action, [this, action, run] {
+        HostBool enabled = ToHostBool(true);
+        HostBool ignored = ToHostBool(true);
+        m_library.Call(HostCallback::GetMenuState, run, &enabled, &ignored, 0);
+        action->setEnabled(enabled);
+    });
 }
 
 void MainWindow::StartCatalogue(const QString &node, const QString &version)

@@ -1,11 +1,14 @@
 #pragma once
 
+#include "host/plugin_library.h"
+
 #include <QMainWindow>
 
 class Catalogue;
 class CatalogueForm;
 class QLabel;
 class QStackedWidget;
+struct TModuleId;
 
 enum class Role { Viewer, Authoring };
 
@@ -13,7 +16,10 @@ enum class Role { Viewer, Authoring };
 class MainWindow : public QMainWindow
 {
 public:
-    MainWindow(Role role, Catalogue &catalogue);
+    // olderProgram: the library gets only what programs of years ago offered.
+    MainWindow(Role role, Catalogue &catalogue, bool olderProgram = false);
+
+    PluginLibrary &Library() { return m_library; }
 
     // Raises CVException when the language is not installed.
     void SetLanguage(const QString &code);
@@ -26,9 +32,12 @@ public:
     // For scripts.
     void LogCommand(const QStringList &command) { m_receivedCommands << command.join(u'\t'); }
     const QStringList &ReceivedCommands() const { return m_receivedCommands; }
+    // Null when none is shown.
+    const TModuleId *GetAssembly() const;
 
 protected:
     bool event(QEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
 
 private:
     void ShowLanguage(const QString &language);
@@ -42,6 +51,7 @@ private:
     void ShowStartDialog();
 
     Catalogue &m_catalogue;
+    PluginLibrary m_library;
     QStackedWidget *const m_pages;
     QLabel *const m_message;
     QWidget *const m_startPanel;
@@ -51,7 +61,6 @@ private:
     QAction *const m_showStart;
     QAction *const m_showCatalogue;
     QStringList m_receivedCommands;
-    bool m_libraryLoaded = false;
     QActionGroup m_languages;
     QTranslator m_qtTexts; // for Qt's own dialogs
 };

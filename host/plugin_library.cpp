@@ -1,18 +1,176 @@
 #include "host/plugin_library.h"
 
-#include "base/exceptions_streams.h"
+#include "host/catalogue.h"
+#include "host/config_functions.h"
+#include "host/database_functions.h"
+#include "host/main_window.h"
+
+#include "base/host_services.h"
+#include "base/language_plugins.h"
+#include "base/string_lists.h"
+#include "base/translation.h"
+#include "db/api_records.h"
+#include "db/model/navigation_path.h"
 
 #include <dlfcn.h>
 
-void LoadPluginLibrary(QWidget &hostWindow)
+namespace
+{
+constexpr auto hostVersion = u"6.0.27.0";
+
+// The procedures carry no objects, so they find them here.
+PluginLibrary *library = nullptr;
+MainWindow *mainWindow = nullptr;
+Catalogue *catalogue = nullptr;
+
+QString Text(HostText text)
+{
+    return QString::fromUtf16(text);
+}
+
+// What scripts have set, else the state of the program.
+std::optional<QString> GetValue(const QString &name)
+{
+    if (library->values.contains(name))
+        return library->values.value(name);
+    const TModuleId *assembly = mainWindow->GetAssembly();
+    if (name == "ActiveKatalogKVari"_L1 && assembly)
+        return assembly->module;
+    if (name == "ActiveKatalogKVer"_L1 && assembly)
+        return assembly->version;
+    return std::nullopt;
+}
+
+HostBool LogParts(HostRecordSet records)
+{
+    TVakRecords parts;
+    ApiTextsToRecords(records, parts);
+    for (const TVakRecord &part : parts)
+        mainWindow->LogCommand({u"part"_s, part.GetAsText()});
+    return ToHostBool(true);
+}
+} // namespace
+
+THostFunctionRecord *GetExportFunktionRecordW()
+{
+    return library ? &library->functions : nullptr;
+}
+
+void AddMenuItem(const char *menu, const char *caption, const char *hint, void (*callback)())
+{
+    mainWindow->AddLibraryCommand(Utf8ToText(menu), Utf8ToText(caption), Utf8ToText(hint), callback);
+}
+
+qint32 ExecTranslateW(HostText text, char16_t *result)
+{
+    const QString translated = TranslateText(Text(text));
+    CopyTextToWideBuffer(translated, result, HostTextCapacity);
+    return qint32(std::min<qsizetype>(translated.size(), HostTextCapacity - 1));
+}
+
+PluginLibrary::PluginLibrary(MainWindow &window, Catalogue &shown, bool older)
+{
+    library = this;
+    mainWindow = &window;
+    catalogue = &shown;
+    OfferConfig(shown.Config());
+    OfferFunctions(older);
+    OfferCallbacks();
+    if (older)
+        callbacks.size = HostCallback::LanguageChanged.number;
+
+    connect(&shown, &Catalogue::Changed, this, [this] { Call(HostCallback::DatabaseChanged); });
+    connect(&shown, &Catalogue::FilterChanged, this, [this] { Call(HostCallback::FilterChanged); });
+    connect(&shown, &Catalogue::LanguageChanged, this, [this] { Call(HostCallback::LanguageChanged); });
+}
+
+PluginLibrary::~PluginLibrary()
+{
+    library = nullptr;
+}
+
+void PluginLibrary::OfferFunctions(bool older)
+{
+    using namespace HostFunction;
+    OfferDatabase(functions, catalogue->Database());
+    functions.Set(GetJavaEnvironment, [] { return HostServices::Current().GetJniEnv(); });
+    functions.Set(GetDataBaseLanguage, [](char16_t *language, qint32 capacity) {
+        CopyTextToWideBuffer(catalogue->Config().GetDataBaseLanguage(), language, capacity);
+    });
+    functions.Set(GetDokuLanguage, [](char16_t *language, qint32 capacity) {
+        CopyTextToWideBuffer(catalogue->Config().GetDokuLanguage(), language, capacity);
+    });
+    functions.Set(Translate, [](HostText text, HostText language, char16_t *result, qint32 capacity) {
+        CopyTextToWideBuffer(TranslateText(Text(text), Text(language)), result, capacity);
+    });
+    functions.Set(SetValueList, [](HostText name, HostText list) {
+        library->valueLists.insert(Text(name), NullBasedStringWToWideStrings(list));
+    });
+    functions.Set(GetValueList, [](HostText name, char16_t *list, qint32 capacity) {
+        const auto found = library->valueLists.constFind(Text(name));
+        if (found != library->valueLists.constEnd())
+            CopyListToWideBuffer(*found, list, capacity);
+        return ToHostBool(found != library->valueLists.constEnd());
+    });
+    functions.Set(GetTextList, [](HostText name, char16_t **list) {
+        *list = WideStringsToNullBasedStringW(library->textLists.value(Text(name)));
+    });
+    if (older) {
+        RemoveNewerDatabaseFunctions(functions);
+        functions.Set(GetTextList, nullptr);
+        functions.Set(Translate, nullptr);
+    }
+}
+
+// What the library takes out of the record.
+void PluginLibrary::OfferCallbacks()
+{
+    using namespace HostCallback;
+    callbacks.Set(GetNamedValue, [](HostText name, char16_t *value, qint32 capacity) {
+        const auto found = GetValue(Text(name));
+        if (found)
+            CopyTextToWideBuffer(*found, value, capacity);
+        return ToHostBool(found.has_value());
+    });
+    callbacks.Set(DatabaseNotification, [](QWidget *, qint32, qint32) { catalogue->ReloadFilter(); });
+    callbacks.Set(FindTextId,
+                  [](HostText, HostText text) { return GetLanguagePluginManager()->IndexOfText(Text(text)); });
+    callbacks.Set(GetTextById, [](HostText language, qint32 id, char16_t *text) {
+        CopyTextToWideBuffer(GetLanguagePluginManager()->GetText(Text(language), id), text, HostTextCapacity);
+        return ToHostBool(true);
+    });
+    callbacks.Set(HostCallback::StartCatalogue, [](const THostStartRecord *start) {
+        mainWindow->StartCatalogue(Text(start->node), Text(start->nodeVersion));
+    });
+    callbacks.Set(StartDialogState, [](HostBool state) {
+        mainWindow->LogCommand({u"start dialog"_s, state ? u"1"_s : u"0"_s});
+    });
+    callbacks.Set(ShowPartsWithPath, [](HostRecordSet records, HostBool, HostBool, HostText, HostText, HostText) {
+        return LogParts(records);
+    });
+    callbacks.Set(ShowParts, [](HostRecordSet records, HostBool, HostBool) { return LogParts(records); });
+    callbacks.Set(ShowRelatedInfo, [](const TRelInfoRecord *record) {
+        mainWindow->LogCommand({u"related information"_s, Text(record->dataKey), Text(record->text)});
+    });
+}
+
+void PluginLibrary::Load()
 {
     const QString fileName = QCoreApplication::applicationDirPath() + u"/libcatalogplugin.so"_s;
     // Local, so that the library never uses the host's copies of the folders that both contain, nor the other way
     // round.
-    void *library = dlopen(QFile::encodeName(fileName).constData(), RTLD_NOW | RTLD_LOCAL);
-    using InitW = void(void *hostWindow, void *callbackRecord);
-    auto *init = library ? reinterpret_cast<InitW *>(dlsym(library, "InitW")) : nullptr;
+    void *handle = dlopen(QFile::encodeName(fileName).constData(), RTLD_NOW | RTLD_LOCAL);
+    using InitProcedure = void(QWidget * hostWindow, THostCallbackRecord * callbacks);
+    auto *init = handle ? reinterpret_cast<InitProcedure *>(dlsym(handle, "InitW")) : nullptr;
     if (!init)
         throw CVException(QString::fromLocal8Bit(dlerror()));
-    init(&hostWindow, nullptr);
+    init(mainWindow, &callbacks);
+    m_loaded = true;
+    Call(HostCallback::CheckHostVersion, hostVersion);
+    RegisterWindow(u"MAINWINDOW"_s, mainWindow);
+}
+
+void PluginLibrary::RegisterWindow(const QString &name, QWidget *window)
+{
+    Call(HostCallback::RegisterWindow, ApiText(name), window);
 }

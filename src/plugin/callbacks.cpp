@@ -110,6 +110,9 @@ void ExchangeCallbacks(THostCallbackRecord &record)
 
     OfferCustomerCallbacks(record, authoring);
 
-    OfferToHost(record, LanguageChanged, [] { GetPlugin().mainWindow.HostLanguageChanged(); });
+    OfferToHost(record, LanguageChanged, [] {
+        GetPlugin().mainWindow.HostLanguageChanged();
+        GetPlugin().ShowTitle();
+    });
     OfferToHost(record, MoveToMonitor, [](qint32 index) { GetPlugin().mainWindow.MoveToMonitor(index); });
 }

@@ -19,6 +19,8 @@ public:
     bool IsAuthoring() { return m_isAuthoring; }
     // Reads the record filter of the user again.
     void ReloadFilter();
+    // In the user's language.
+    void ShowTitle();
 
 private:
     // What the whole library finds without being given it, from here until the end.

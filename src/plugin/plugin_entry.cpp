@@ -17,17 +17,6 @@ namespace
 {
 bool utf8Mode = true;
 std::unique_ptr<Plugin> plugin;
-
-// The viewer is called as its catalogue says.
-QString GetTitle(Plugin &shared)
-{
-    if (shared.IsAuthoring())
-        return TranslateText(u"!!TESSARO Atelion"_s);
-    TVakMultiSprache name;
-    shared.config.ReadMultiSprache(u"VIEWER\\ProgName"_s, name);
-    const QString title = name.GetText(shared.config.GetViewerLanguage());
-    return title.isEmpty() ? u"TESSARO"_s : title;
-}
 } // namespace
 
 Plugin &GetPlugin()
@@ -115,6 +104,21 @@ void Plugin::SetIcon()
     QApplication::setWindowIcon(icon);
 }
 
+void Plugin::ShowTitle()
+{
+    QString title = TranslateText(u"!!TESSARO Atelion"_s);
+    if (!m_isAuthoring) {
+        // The viewer is called as its catalogue says.
+        TVakMultiSprache name;
+        config.ReadMultiSprache(u"VIEWER\\ProgName"_s, name);
+        title = name.GetText(config.GetViewerLanguage());
+        if (title.isEmpty())
+            title = u"TESSARO"_s;
+    }
+    mainWindow.SetCaption(title);
+    SetApplicationTitle(title);
+}
+
 void Plugin::ReloadFilter()
 {
     if (!database.GetConnected())
@@ -132,9 +136,7 @@ PLUGIN_EXPORT void InitW(QWidget *hostWindow, THostCallbackRecord *callbacks)
             QObject::connect(qApp, &QCoreApplication::aboutToQuit, qApp, [] { plugin.reset(); });
         }
         BuildMenus(plugin->IsAuthoring());
-        const QString title = GetTitle(*plugin);
-        plugin->mainWindow.SetCaption(title);
-        SetApplicationTitle(title);
+        plugin->ShowTitle();
         if (callbacks)
             ExchangeCallbacks(*callbacks);
         plugin->ReloadFilter();

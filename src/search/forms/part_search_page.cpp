@@ -87,7 +87,8 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
                 DoStart();
             }));
     // Only some programs take orders; there a double click orders the part.
-    btnOrder->setVisible(bool(gAppEvents.OnShowParts));
+    if (!gAppEvents.OnShowParts)
+        btnOrder->hide();
     TreeView->setExpandsOnDoubleClick(!gAppEvents.OnShowParts);
 
     auto *progress = new TCVBiAutoProgress;
