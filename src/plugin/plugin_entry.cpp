@@ -117,6 +117,8 @@ void Plugin::ShowTitle()
     }
     mainWindow.SetCaption(title);
     SetApplicationTitle(title);
+    if (QWidget *window = GetMainWindow())
+        window->setWindowTitle(title);
 }
 
 void Plugin::ReloadFilter()

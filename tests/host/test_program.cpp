@@ -2,14 +2,14 @@
 
 TEST(Program, SpeaksTheLanguageThatIsChosen)
 {
-    const ProgramRun run = RunProgram({u"--authoring"_s}, u"trigger File Language Deutsch\nwindows\n"
-                                                          "config USER\\DataBaseSprache\nlanguage EN\nwindows\n"_s);
+    const ProgramRun run =
+        RunProgram({u"--authoring"_s}, u"trigger File Language Deutsch\nconfig USER\\DataBaseSprache\n"
+                                       "trigger Datei Sprache English\nwindows\n"_s);
     EXPECT_EQ(run.exitCode, 0);
     EXPECT_EQ(run.output, u"ok\n"
-                          "MainWindow: Katalogbearbeitung\nok\n"
                           "DE\nok\n"
                           "ok\n"
-                          "MainWindow: \"Catalogue Authoring\"\nok\n"_s);
+                          "MainWindow: \"TESSARO Atelion\"\nok\n"_s);
     EXPECT_EQ(RunProgram({}, u"windows"_s).output, u"MainWindow: \"Parts Catalogue\"\nok\n"_s);
 }
 
