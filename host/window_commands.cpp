@@ -293,8 +293,10 @@ QStringList Click(const QStringList &arguments)
 
 QWidget *KeyReceiver()
 {
-    QWidget *popup = QApplication::activePopupWidget(); // a menu takes keys without the focus
-    QWidget *component = popup ? popup->focusWidget() : QApplication::focusWidget();
+    // A menu takes keys without the focus, and a window that has just opened may still be waiting for it.
+    const QWidget *popup = QApplication::activePopupWidget();
+    const QWidget *window = popup ? popup : QApplication::activeModalWidget();
+    QWidget *component = window ? window->focusWidget() : QApplication::focusWidget();
     if (!component)
         component = FrontWindow();
     CheckReachable(component);

@@ -11,6 +11,7 @@ FieldEdit::FieldEdit(QWidget *parent) : QWidget(parent), m_layout(new QHBoxLayou
 {
     m_layout->setContentsMargins({});
     m_layout->setSpacing(0);
+    setFocusPolicy(Qt::StrongFocus);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { FocusMoved(now); });
 }
 

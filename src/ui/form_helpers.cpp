@@ -53,6 +53,13 @@ bool IsSingleControl(const QWidget *control)
            (qobject_cast<const QAbstractScrollArea *>(control) && !qobject_cast<const QScrollArea *>(control));
 }
 
+// To a part of its own, such as the line of an edit with buttons. Qt takes both for a place where Tab stops, so that
+// the order has to hold both, one after the other.
+bool HandsFocusOn(const QWidget *control)
+{
+    return control->focusProxy() && control->isAncestorOf(control->focusProxy());
+}
+
 void CollectTabStops(QWidget *parent, QWidgetList &stops)
 {
     // Places are known only once the window is shown; the layout tells them now. Pages of tabs have no size yet.
@@ -74,7 +81,7 @@ void CollectTabStops(QWidget *parent, QWidgetList &stops)
     std::stable_sort(controls.begin(), controls.end(),
                      [&](const QWidget *a, const QWidget *b) { return places.at(a) < places.at(b); });
     for (QWidget *control : controls) {
-        if (control->focusPolicy() & Qt::TabFocus && !control->focusProxy())
+        if (control->focusPolicy() & Qt::TabFocus && (!control->focusProxy() || HandsFocusOn(control)))
             stops << control;
         if (!IsSingleControl(control))
             CollectTabStops(control, stops);
@@ -147,8 +154,10 @@ void SortTabOrderByPosition(QWidget *control)
         control->adjustSize();
     QWidgetList stops;
     CollectTabStops(control, stops);
-    for (qsizetype i = 1; i < stops.size(); ++i)
-        QWidget::setTabOrder(stops.at(i - 1), stops.at(i));
+    for (qsizetype i = 1; i < stops.size(); ++i) {
+        if (!HandsFocusOn(stops.at(i - 1))) // its parts follow it already, and Qt would put the next one behind them
+            QWidget::setTabOrder(stops.at(i - 1), stops.at(i));
+    }
     // The order is a ring; a window would begin with the control that was made first.
     if (control->isWindow() && !control->focusWidget())
         FocusFirst(stops);

@@ -19,7 +19,6 @@ TCVMultiFileEdit::TCVMultiFileEdit(QWidget *parent) : QScrollArea(parent)
     m_layout->addStretch();
     setWidget(content);
     setWidgetResizable(true);
-    setFocusPolicy(Qt::NoFocus);
     SetFiles({});
 }
 

@@ -314,8 +314,8 @@ TEST(FormHelpers, SortTabStopsByRows)
     // In the order of their making: lower right, lower left, a box above with two fields, upper left.
     QWidget form;
     const auto add = [](QWidget *parent, const QString &name, const QRect &place) {
-        auto *edit = new QLineEdit(parent);
-        edit->setObjectName(name);
+        auto *edit = new PathEdit(PathEdit::File, parent);
+        edit->GetLine().setObjectName(name);
         edit->setGeometry(place);
     };
     form.resize(400, 200);
@@ -329,13 +329,14 @@ TEST(FormHelpers, SortTabStopsByRows)
     SortTabOrderByPosition(&form);
 
     form.show();
-    QWidget *first = form.findChild<QWidget *>(u"1"_s);
     QString order;
-    for (QWidget *stop = first; order.size() < 5; stop = stop->nextInFocusChain()) {
-        if (stop->focusPolicy() & Qt::TabFocus)
-            order += stop->objectName();
+    for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Backtab}) {
+        for (int i = 0; i < 6; ++i) {
+            order += form.focusWidget()->objectName();
+            QTest::keyClick(form.focusWidget(), key);
+        }
     }
-    EXPECT_EQ(order, u"12345"_s);
+    EXPECT_EQ(order, u"123451215432"_s);
 }
 
 TEST(OptionForms, SaveInOneGo)
