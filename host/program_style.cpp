@@ -1,8 +1,19 @@
 #include "host/program_style.h"
 
+constexpr int cellMargin = 3; // more than Fusion has
+
 static bool IsFractional(qreal pixelRatio)
 {
     return pixelRatio != qRound(pixelRatio);
+}
+
+// Filled lines reach at least one pixel each.
+static void DrawFrame(QPainter &painter, const QRect &frame, const QColor &color)
+{
+    painter.fillRect(QRect(frame.left(), frame.top(), frame.width(), 1), color);
+    painter.fillRect(QRect(frame.left(), frame.bottom(), frame.width(), 1), color);
+    painter.fillRect(QRect(frame.left(), frame.top(), 1, frame.height()), color);
+    painter.fillRect(QRect(frame.right(), frame.top(), 1, frame.height()), color);
 }
 
 ProgramStyle::ProgramStyle() : QProxyStyle(u"Fusion"_s) {}
@@ -10,22 +21,73 @@ ProgramStyle::ProgramStyle() : QProxyStyle(u"Fusion"_s) {}
 int ProgramStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const
 {
     const int size = QProxyStyle::pixelMetric(metric, option, widget);
+    if (metric == PM_FocusFrameHMargin) // beside the texts of cells
+        return size + cellMargin;
     const bool isFrame = metric == PM_DefaultFrameWidth && qobject_cast<const QAbstractScrollArea *>(widget);
     return isFrame && IsFractional(widget->devicePixelRatioF()) ? size + 1 : size;
+}
+
+int ProgramStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
+                            QStyleHintReturn *returnData) const
+{
+    if (hint == SH_DialogButtonBox_ButtonsHaveIcons) // those of our own dialogs have none
+        return false;
+    return QProxyStyle::styleHint(hint, option, widget, returnData);
+}
+
+// Controls that stand side by side are equally high.
+QSize ProgramStyle::sizeFromContents(ContentsType type, const QStyleOption *option, const QSize &contents,
+                                     const QWidget *widget) const
+{
+    QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+    const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option);
+    if (type == CT_PushButton && button && !button->text.isEmpty())
+        size = size.expandedTo({contents.width() + 4 * option->fontMetrics.averageCharWidth(), 0});
+    if (type == CT_HeaderSection)
+        size.rwidth() += 2 * cellMargin;
+    if (type == CT_PushButton || type == CT_LineEdit || type == CT_ComboBox || type == CT_SpinBox)
+        size = size.expandedTo({0, pixelMetric(PM_SmallIconSize, option, widget) + 8});
+    return size;
 }
 
 void ProgramStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
                                  const QWidget *widget) const
 {
-    if (element != PE_Frame || !IsFractional(painter->device()->devicePixelRatioF())) {
+    if (element == PE_Frame && IsFractional(painter->device()->devicePixelRatioF())) {
+        DrawFrame(*painter, option->rect, option->palette.window().color().darker(140));
+    } else if (element == PE_FrameFocusRect) { // Fusion lays a veil over the text
+        if (option->state & State_KeyboardFocusChange)
+            DrawFrame(*painter, option->rect, option->palette.highlight().color().darker(140));
+    } else {
         QProxyStyle::drawPrimitive(element, option, painter, widget);
+    }
+}
+
+void ProgramStyle::drawControl(ControlElement element, const QStyleOption *option, QPainter *painter,
+                               const QWidget *widget) const
+{
+    const auto *header = qstyleoption_cast<const QStyleOptionHeader *>(option);
+    if (element != CE_HeaderLabel || !header) {
+        QProxyStyle::drawControl(element, option, painter, widget);
         return;
     }
-    // Filled lines reach at least one pixel each.
-    const QRect &frame = option->rect;
-    const QColor color = option->palette.window().color().darker(140);
-    painter->fillRect(QRect(frame.left(), frame.top(), frame.width(), 1), color);
-    painter->fillRect(QRect(frame.left(), frame.bottom(), frame.width(), 1), color);
-    painter->fillRect(QRect(frame.left(), frame.top(), 1, frame.height()), color);
-    painter->fillRect(QRect(frame.right(), frame.top(), 1, frame.height()), color);
+    // Headings stand above the texts of their cells.
+    QStyleOptionHeader label = *header;
+    label.rect.adjust(cellMargin, 0, -cellMargin, 0);
+    label.text = label.fontMetrics.elidedText(label.text, Qt::ElideRight, label.rect.width());
+    QProxyStyle::drawControl(element, &label, painter, widget);
+}
+
+// Selected icons keep their colours; the others fade as texts do.
+QPixmap ProgramStyle::generatedIconPixmap(QIcon::Mode mode, const QPixmap &pixmap, const QStyleOption *) const
+{
+    if (mode != QIcon::Disabled)
+        return pixmap;
+    QPixmap faded(pixmap.size());
+    faded.setDevicePixelRatio(pixmap.devicePixelRatio());
+    faded.fill(Qt::transparent);
+    QPainter painter(&faded);
+    painter.setOpacity(0.3);
+    painter.drawPixmap(0, 0, pixmap);
+    return faded;
 }
