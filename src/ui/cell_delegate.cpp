@@ -9,6 +9,7 @@
 #include "db/model/partslist_columns.h"
 #include "imaging/draw_tools.h"
 
+#include <QAbstractTextDocumentLayout>
 #include <QTextDocument>
 
 namespace
@@ -84,6 +85,40 @@ QString ToDocument(const QString &snippet, QStringList &sources)
     append(snippet.size());
     return html;
 }
+
+// Draws the pictures of a document, by their numbers, in the middle of the letters: Qt would put them on the line,
+// which moves the text down. What follows stands apart.
+class LinePictures : public QObject, public QTextObjectInterface
+{
+    Q_OBJECT
+    Q_INTERFACES(QTextObjectInterface)
+
+public:
+    explicit LinePictures(QTextDocument *document) : QObject(document)
+    {
+        document->documentLayout()->registerHandler(QTextFormat::ImageObject, this);
+    }
+
+    QSizeF intrinsicSize(QTextDocument *document, int, const QTextFormat &format) override
+    {
+        const QFontMetricsF letters(document->defaultFont());
+        return {Picture(format).deviceIndependentSize().width() + letters.averageCharWidth() / 2, letters.ascent()};
+    }
+
+    void drawObject(QPainter *painter, const QRectF &place, QTextDocument *document, int,
+                    const QTextFormat &format) override
+    {
+        const QPixmap picture = Picture(format);
+        const qreal above =
+            (QFontMetricsF(document->defaultFont()).height() - picture.deviceIndependentSize().height()) / 2;
+        painter->drawPixmap(place.topLeft() + QPointF(0, above), picture);
+    }
+
+    QList<QPixmap> Pictures;
+
+private:
+    QPixmap Picture(const QTextFormat &format) const { return Pictures.value(format.toImageFormat().name().toInt()); }
+};
 } // namespace
 
 int CalcGridRowHeight(const QFont &font)
@@ -241,18 +276,18 @@ QTextDocument &CellDelegate::Document(const QStyleOptionViewItem &option) const
     document->setDefaultTextOption(lines);
     QStringList sources;
     const QString html = ToDocument(option.text, sources);
-    const int maxHeight = option.fontMetrics.height() * 5 / 4;
-    for (qsizetype i = 0; i < sources.size(); ++i) {
+    const int maxHeight = std::max(option.fontMetrics.height(), option.decorationSize.height());
+    auto *pictures = new LinePictures(document);
+    for (const QString &source : sources) {
         TPicture picture;
         try {
-            picture = Picture(sources[i]);
+            picture = Picture(source);
         } catch (const std::exception &) {
             picture = GetNamedPicture(u"ImgError"_s);
         }
         if (picture.Height() > maxHeight)
             picture = TPicture(picture.Icon(), picture.Size().scaled(QWIDGETSIZE_MAX, maxHeight, Qt::KeepAspectRatio));
-        document->addResource(QTextDocument::ImageResource, QUrl(QString::number(i)),
-                              picture.Pixmap(m_view->devicePixelRatioF()));
+        pictures->Pictures << picture.Pixmap(m_view->devicePixelRatioF());
     }
     document->setHtml(html);
     m_documents.insert(option.text, document);
@@ -596,3 +631,5 @@ T2DStringArray GridToStringArray(const QAbstractItemView &view, const CellTableO
     });
     return table;
 }
+
+#include "cell_delegate.moc"
