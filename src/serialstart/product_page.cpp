@@ -82,7 +82,7 @@ TFormBrannokStartSearchProducts::TFormBrannokStartSearchProducts(QObject *owner)
     AppLoop::Post(this, [this] { m_number->FocusFirst(); });
 }
 
-void TFormBrannokStartSearchProducts::AddLevel(const QString &name, const QString &caption, QLayout &layout)
+void TFormBrannokStartSearchProducts::AddLevel(const QString &name, const QString &caption, QBoxLayout &layout)
 {
     auto *label = new QLabel(caption);
     auto *list = new QListWidget;
@@ -95,7 +95,7 @@ void TFormBrannokStartSearchProducts::AddLevel(const QString &name, const QStrin
     auto *column = new QVBoxLayout;
     column->addWidget(label);
     column->addWidget(list);
-    layout.addItem(column);
+    layout.addLayout(column);
 
     const size_t level = m_levels.size();
     m_levels.push_back({list, {}});

@@ -39,7 +39,7 @@ private:
 
     class PictureView;
 
-    void AddLevel(const QString &name, const QString &caption, QLayout &layout);
+    void AddLevel(const QString &name, const QString &caption, QBoxLayout &layout);
     // Shows what lies below the parent, and on as long as there is only one to choose. Deeper lists become empty.
     void LoadLevels(size_t level, std::optional<QString> parentId);
     void StartFrom(const TProductHierarchieControl &level);

@@ -81,7 +81,7 @@ void TCVTitle::SetSubCaption(const QString &caption)
 
 void TCVTitle::SetGlyph(const TPicture &picture)
 {
-    m_glyph->setPixmap(picture.Pixmap(devicePixelRatio()));
+    m_glyph->setPixmap(picture.Pixmap(devicePixelRatioF()));
     m_glyph->setVisible(!picture.IsEmpty());
 }
 
@@ -250,6 +250,20 @@ void TCVButtonPanel::Click(TCVButtonType type)
         dialog->accept();
     else if (dialog && kind.role == ButtonKind::Rejects)
         dialog->reject();
+}
+
+QHBoxLayout *NewMessageLayout(QLabel *picture)
+{
+    auto *layout = new QHBoxLayout;
+    layout->setSpacing(picture->fontMetrics().lineSpacing());
+    layout->addWidget(picture, 0, Qt::AlignTop);
+    return layout;
+}
+
+void ShowMessagePicture(QLabel &label, const QString &name)
+{
+    const int size = label.fontMetrics().lineSpacing() * 5 / 2;
+    label.setPixmap(GetNamedPicture(name).Icon().pixmap({size, size}, label.devicePixelRatioF()));
 }
 
 QVBoxLayout *LayOutDialog(QWidget *form, TCVTitle *title, TCVButtonPanel *buttons)

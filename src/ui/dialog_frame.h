@@ -5,6 +5,7 @@
 #include <QFrame>
 
 class QBoxLayout;
+class QHBoxLayout;
 class QLabel;
 class QPushButton;
 class QVBoxLayout;
@@ -89,6 +90,11 @@ private:
     std::vector<Entry> m_buttons; // in the order of their making
     bool m_customLeft = false;
 };
+
+// A layout for the message of a dialog, which follows the picture at its left.
+QHBoxLayout *NewMessageLayout(QLabel *picture);
+// In that place, where all pictures are equally large.
+void ShowMessagePicture(QLabel &label, const QString &name);
 
 // Lays out a dialog with its title at the top and its buttons at the bottom, each of which may be null. Returns the
 // layout for what stands between them.

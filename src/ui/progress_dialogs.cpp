@@ -103,11 +103,11 @@ TCVFortDLG::TCVFortDLG(QObject *owner)
     SetPicture(u"ImgInfo_64"_s);
 
     QVBoxLayout *layout = LayOutDialog(this, m_title, m_buttons);
-    auto *message = new QHBoxLayout;
-    message->addWidget(m_picture);
+    QHBoxLayout *message = NewMessageLayout(m_picture);
     message->addWidget(m_text, 1);
-    layout->addLayout(message, 1);
+    layout->addLayout(message);
     layout->addWidget(m_bar);
+    layout->addStretch();
     m_buttons->OnClickAbbrechen = [this] { m_aborted = true; };
     PrepareLayout();
 }
@@ -122,6 +122,8 @@ void TCVFortDLG::Start(const QString &title, bool showCancel, bool showProgressB
     m_buttons->setVisible(showCancel);
     m_bar->setVisible(showProgressBar);
     m_bar->SetMax(0);
+    layout()->activate(); // without what is hidden now
+    adjustSize();
     if (!delayed)
         ShowNow();
 }
@@ -172,14 +174,14 @@ void TCVFortDLG::SetCancelCaption(const QString &caption)
 
 void TCVFortDLG::SetPicture(const QString &name)
 {
-    m_picture->setPixmap(GetNamedPicture(name).Pixmap(devicePixelRatio()));
+    ShowMessagePicture(*m_picture, name);
 }
 
 TCVTimeoutDLG::TCVTimeoutDLG(QObject *owner) : TCVRunWindow(owner), m_title(new TCVTitle), m_message(new QLabel)
 {
     setObjectName(u"CVTimeoutDLG"_s);
     auto *picture = new QLabel;
-    picture->setPixmap(GetNamedPicture(u"ImgInfo_64"_s).Pixmap(devicePixelRatio()));
+    ShowMessagePicture(*picture, u"ImgInfo_64"_s);
     m_message->setObjectName(u"LabelMeldung"_s);
     m_message->setTextFormat(Qt::PlainText);
     m_message->setWordWrap(true);
@@ -189,8 +191,7 @@ TCVTimeoutDLG::TCVTimeoutDLG(QObject *owner) : TCVRunWindow(owner), m_title(new 
     buttons->AddCustomButton(u"ButtonContinue"_s, u"!!Programm fortsetzen"_s, [this] { m_continue = true; })
         ->setDefault(true);
 
-    auto *message = new QHBoxLayout;
-    message->addWidget(picture);
+    QHBoxLayout *message = NewMessageLayout(picture);
     message->addWidget(m_message, 1);
     LayOutDialog(this, m_title, buttons)->addLayout(message);
     PrepareLayout();

@@ -60,8 +60,10 @@ TFormSimpleSelectSearchGrid::TFormSimpleSelectSearchGrid(QObject *owner)
     content->addWidget(ButtonCancelSearch, 0, 2);
     content->addWidget(new QLabel(u"!!Suchergebnis"_s), 1, 0, 1, 2);
     content->addWidget(m_progress, 1, 2);
-    content->addWidget(Grid, 2, 0, 1, 3);
-    content->addWidget(m_note, 2, 0, 1, 3);
+    auto *result = new QGridLayout;
+    result->addWidget(Grid, 0, 0);
+    result->addWidget(m_note, 0, 0);
+    content->addLayout(result, 2, 0, 1, 3);
     m_content = LayOutDialog(this, m_title, m_buttons);
     SetMainPanel(panel);
     PrepareLayout();

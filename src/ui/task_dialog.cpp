@@ -82,8 +82,7 @@ TCVTaskDialog::TCVTaskDialog(QObject *owner, TMsgDlgType icon, const QString &in
     setWindowTitle(GetApplicationTitle());
 
     auto *picture = new QLabel;
-    const int pictureSize = fontMetrics().lineSpacing() * 5 / 2;
-    picture->setPixmap(GetNamedPicture(PictureOf(icon)).Icon().pixmap({pictureSize, pictureSize}, devicePixelRatio()));
+    ShowMessagePicture(*picture, PictureOf(icon));
     picture->setHidden(icon == mtCustom);
     m_verification->setObjectName(u"Verification"_s);
     m_verification->hide();
@@ -94,10 +93,8 @@ TCVTaskDialog::TCVTaskDialog(QObject *owner, TMsgDlgType icon, const QString &in
     texts->addLayout(m_links);
     texts->addWidget(m_verification);
     texts->addStretch();
-    auto *content = new QHBoxLayout;
-    content->setContentsMargins(0, 0, pictureSize / 2, 0);
-    content->setSpacing(pictureSize / 3);
-    content->addWidget(picture, 0, Qt::AlignTop);
+    QHBoxLayout *content = NewMessageLayout(picture);
+    content->setContentsMargins(0, 0, fontMetrics().lineSpacing(), 0);
     content->addLayout(texts, 1);
     LayOutDialog(this, nullptr, m_buttons)->addLayout(content);
 }
