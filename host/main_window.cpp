@@ -120,7 +120,7 @@ void MainWindow::ChooseCatalogue()
 void MainWindow::ShowCatalogue()
 {
     activateWindow(); // opening may have shown others
-    m_showStart->setEnabled(m_catalogue.IsOpen());
+    m_showStart->setEnabled(false);
     m_showCatalogue->setEnabled(false);
     ShowPage(m_message);
     if (!m_catalogue.IsOpen())
@@ -133,10 +133,14 @@ void MainWindow::ShowCatalogue()
     const QString language = m_catalogue.Config().GetViewerLanguage();
     ShowLanguage(IsInstalled(language) ? language : u"EN"_s);
     ShowFilter();
-    if (m_catalogue.Config().GetPelmarIstRunning())
-        ShowPage(m_cataloguePanel);
-    else
+    // Some catalogues need no choice of a machine, and the authoring program shows everything.
+    const bool startsWithDialog =
+        m_library.Find(HostCallback::ShowStartDialog) && m_library.Call(HostCallback::CheckStart);
+    m_showStart->setEnabled(startsWithDialog);
+    if (startsWithDialog)
         ShowStartDialog();
+    else
+        ShowView(true);
 }
 
 void MainWindow::ShowFilter()
