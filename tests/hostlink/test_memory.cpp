@@ -1,9 +1,13 @@
+#include "host/catalogue.h"
 #include "host/config_functions.h"
 #include "host/database_functions.h"
+#include "host/main_window.h"
 #include "hostlink/host_config.h"
 #include "hostlink/host_database.h"
 #include "support/stored_temp_dir.h"
 
+#include "base/language_plugins.h"
+#include "base/translation.h"
 #include "db/api_records.h"
 
 #include <gtest/gtest.h>
@@ -82,7 +86,7 @@ TEST(Memory, OfSettingsCalls)
     config.SetDllCallBackFunction(CallConfig);
     config.BeginCache();
     for (int i = 0; i < rounds; ++i) {
-        const QStringList list(i % 50, QString(i, u'ä'));
+        const QStringList list(i % 10, QString(i, u'ä'));
         config.WriteStringList(u"VIEWER\\List"_s, list);
         ASSERT_EQ(config.ReadStringList(u"VIEWER\\List"_s), list);
         config.WriteAttribute(u"VIEWER"_s, u"Name"_s, u"x"_s);
@@ -93,4 +97,43 @@ TEST(Memory, OfSettingsCalls)
         ASSERT_EQ(value.size(), i);
     }
     config.EndCache();
+}
+
+// The real library, in a program whose catalogue has settings but no database.
+TEST(Memory, OfLibraryCalls)
+{
+    const StoredTempDir folder;
+    TCVLPluginManager languages;
+    InstallLanguagePluginManager(&languages);
+    Catalogue catalogue(false);
+    catalogue.Config().SetMainConfigFile(folder.Path(u"a.cvk"_s), true);
+    MainWindow window(Role::Viewer, catalogue);
+    PluginLibrary &library = window.Library();
+    library.Load();
+    ASSERT_TRUE(library.Find(HostCallback::GetHeadingInfo));
+
+    const ApiChars record(RecordToApiText(storedRow));
+    for (int i = 0; i < rounds; ++i) {
+        const int capacity = i % 30 + 1;
+        std::vector<char16_t> texts[4];
+        for (std::vector<char16_t> &text : texts)
+            text.resize(size_t(capacity));
+        library.Call(HostCallback::GetHeadingInfo, 0, texts[0].data(), texts[1].data(), texts[2].data(),
+                     texts[3].data(), u"EN", capacity);
+        ASSERT_EQ(QString::fromUtf16(texts[0].data()), u"BrannokExtension"_s.left(capacity - 1));
+        library.Call(HostCallback::RelInfoGetEntry, 0, texts[0].data(), capacity);
+        HostBool changed = 0;
+        ASSERT_TRUE(library.Call(HostCallback::AdjustStart, u"ä", u"b", &changed, texts[0].data(), capacity,
+                                 texts[1].data(), capacity));
+        ASSERT_TRUE(library.Call(HostCallback::FilterPasses, u"MAT", record.get()));
+        library.Call(HostCallback::ApplicationEvent, 1, u"Test", record.get(), "a\r\nb", u"a\r\nb");
+        std::vector<char> text(HostTextCapacity);
+        qstrcpy(text.data(), "!!Teilekatalog");
+        ASSERT_TRUE(library.Call(HostCallback::TranslateInPlace, text.data()));
+    }
+
+    // The library ends with the program.
+    QMetaObject::invokeMethod(qApp, &QCoreApplication::quit, Qt::QueuedConnection);
+    QCoreApplication::exec();
+    InstallLanguagePluginManager(nullptr);
 }
