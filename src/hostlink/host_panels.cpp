@@ -11,11 +11,11 @@ namespace
 constexpr int linkFollowed = 16;
 
 // Those that the host has made; the main window owns them.
-std::vector<QPointer<TRelatedInfoBase>> panels;
+std::vector<QPointer<TRelatedInfoBase>> RelInfoHandles;
 
 auto FindPanel(qintptr handle)
 {
-    return std::find_if(panels.begin(), panels.end(), [handle](const TRelatedInfoBase *panel) {
+    return std::find_if(RelInfoHandles.begin(), RelInfoHandles.end(), [handle](const TRelatedInfoBase *panel) {
         return panel && reinterpret_cast<qintptr>(panel) == handle;
     });
 }
@@ -23,7 +23,7 @@ auto FindPanel(qintptr handle)
 TRelatedInfoBase &GetRelInfoByHandle(qintptr handle)
 {
     const auto found = FindPanel(handle);
-    if (found == panels.end())
+    if (found == RelInfoHandles.end())
         throw EListError(u"Indexfehler bei Handles (GetRelInfoByHandle)"_s);
     return **found;
 }
@@ -74,17 +74,17 @@ qintptr CreatePanel(int index)
     const TRelatedInfoEntry &entry = GetRelatedInfoEntry(index);
     TRelatedInfoBase *panel = entry.PanelClass(GetDllMainWindow());
     panel->PanelFormClass = entry.PanelFormClass;
-    panels.emplace_back(panel);
+    RelInfoHandles.emplace_back(panel);
     return reinterpret_cast<qintptr>(panel);
 }
 
 void FreePanel(qintptr handle)
 {
     const auto found = FindPanel(handle);
-    if (found == panels.end())
+    if (found == RelInfoHandles.end())
         throw EListError(u"Indexfehler bei Handles (DoRelInfoFree)"_s);
     const std::unique_ptr<TRelatedInfoBase> panel(*found);
-    panels.erase(found);
+    RelInfoHandles.erase(found);
 }
 } // namespace
 
@@ -145,7 +145,7 @@ void SendRelatedInfoToHost(const TRelInfoData &data)
 
 void RefreshAllRelInfoPanels()
 {
-    for (const QPointer<TRelatedInfoBase> &panel : std::vector(panels)) {
+    for (const QPointer<TRelatedInfoBase> &panel : std::vector(RelInfoHandles)) {
         if (panel)
             Guarded([&] { panel->FilterChanged(); })();
     }

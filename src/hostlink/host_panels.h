@@ -17,8 +17,8 @@ public:
     void LoadSettings(const QString &key) override { SetSettingsKey(key); }
 
     // Show the form in a window of the host, or take it back for null. False when there is no such form.
-    bool EmbedPanelForm(QWidget *parent) { return Embed(parent, &TRelatedInfoBase::EnsurePanelForm, PanelForm); }
-    bool EmbedDetailForm(QWidget *parent) { return Embed(parent, &TRelatedInfoBase::EnsureDetailForm, DetailForm); }
+    bool EmbedPanelForm(QWidget *parent) { return Embed(parent, &TRelatedInfoBase::CreatePanelForm, PanelForm); }
+    bool EmbedDetailForm(QWidget *parent) { return Embed(parent, &TRelatedInfoBase::CreateDetailForm, DetailForm); }
 
 private:
     bool Embed(QWidget *parent, TRelatedInfoBaseForm *(TRelatedInfoBase::*ensure)(),

@@ -4,7 +4,7 @@
 
 namespace
 {
-std::vector<TRelatedInfoEntry> &Entries()
+std::vector<TRelatedInfoEntry> &RelatedInfoEntries()
 {
     static std::vector<TRelatedInfoEntry> entries;
     return entries;
@@ -122,21 +122,21 @@ bool TRelatedInfoBase::CanOrder() const
 
 int TRelatedInfoBase::ShowModal()
 {
-    if (!EnsureDetailForm())
+    if (!CreateDetailForm())
         return 0;
     DetailForm->LoadFromPanel(*this);
     DetailForm->ShowModal();
     return DetailForm->result();
 }
 
-TRelatedInfoBaseForm *TRelatedInfoBase::EnsurePanelForm()
+TRelatedInfoBaseForm *TRelatedInfoBase::CreatePanelForm()
 {
     if (!PanelForm && PanelFormClass)
         PanelForm = PanelFormClass(this);
     return PanelForm;
 }
 
-TRelatedInfoBaseForm *TRelatedInfoBase::EnsureDetailForm()
+TRelatedInfoBaseForm *TRelatedInfoBase::CreateDetailForm()
 {
     if (!DetailForm && DetailFormClass)
         DetailForm = DetailFormClass(this);
@@ -158,9 +158,9 @@ void RegisterRelatedInfoEntry(const TRelatedInfoEntry &entry)
         return known.SectionKey == entry.SectionKey && known.PanelClass == entry.PanelClass &&
                known.Discriminator1 == entry.Discriminator1 && known.Discriminator2 == entry.Discriminator2;
     };
-    auto place = std::find_if(Entries().begin(), Entries().end(), isSame);
-    if (place == Entries().end())
-        place = Entries().insert(place, entry);
+    auto place = std::find_if(RelatedInfoEntries().begin(), RelatedInfoEntries().end(), isSame);
+    if (place == RelatedInfoEntries().end())
+        place = RelatedInfoEntries().insert(place, entry);
     else
         *place = entry;
     if (place->ActWidth == -1)
@@ -171,14 +171,14 @@ void RegisterRelatedInfoEntry(const TRelatedInfoEntry &entry)
 
 int RelatedInfoEntryCount()
 {
-    return int(Entries().size());
+    return int(RelatedInfoEntries().size());
 }
 
 const TRelatedInfoEntry &GetRelatedInfoEntry(int index)
 {
     if (index < 0 || index >= RelatedInfoEntryCount())
         throw EListError(u"List index out of bounds (%1)"_s.arg(index));
-    return Entries()[size_t(index)];
+    return RelatedInfoEntries()[size_t(index)];
 }
 
 bool IsRelatedInfoEntryVisible(TVakConfig &config, const TRelatedInfoEntry &entry, TRelatedInfoEntryOptions place)
@@ -203,7 +203,7 @@ bool IsRelatedInfoEntryVisible(TVakConfig &config, const TRelatedInfoEntry &entr
 const TRelatedInfoEntry *FindVisibleRelatedInfoEntry(TVakConfig &config, const QString &sectionKey,
                                                      TRelatedInfoEntryOptions options)
 {
-    for (const TRelatedInfoEntry &entry : Entries()) {
+    for (const TRelatedInfoEntry &entry : RelatedInfoEntries()) {
         if (entry.SectionKey == sectionKey && (entry.Options & options) == options &&
             IsRelatedInfoEntryVisible(config, entry, options))
             return &entry;
@@ -217,7 +217,7 @@ void FitRelatedInfoToWindow(TVakConfig &config, const QSize &window)
         FindVisibleRelatedInfoEntry(config, u"DATABASE\\RelatedInfo\\Stueckliste"_s, reoTreeVisible);
     if (!found)
         return;
-    TRelatedInfoEntry &entry = Entries()[size_t(found - Entries().data())];
+    TRelatedInfoEntry &entry = RelatedInfoEntries()[size_t(found - RelatedInfoEntries().data())];
     FitLength(entry.ActHeight, entry.DefPercentHeight, window.height());
     FitLength(entry.ActWidth, entry.DefPercentWidth, window.width());
 }

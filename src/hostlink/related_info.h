@@ -65,8 +65,8 @@ public:
 
     // The forms are made when they are needed first, by these classes; null where there is none.
     virtual int ShowModal();
-    TRelatedInfoBaseForm *EnsurePanelForm();
-    TRelatedInfoBaseForm *EnsureDetailForm();
+    TRelatedInfoBaseForm *CreatePanelForm();
+    TRelatedInfoBaseForm *CreateDetailForm();
     FormClass PanelFormClass = nullptr;
     FormClass DetailFormClass = nullptr;
 

@@ -9,25 +9,25 @@
 namespace
 {
 // Hosts must be at least as new as the one with their first two numbers, or as the first.
-const QStringList minHostVersions = {u"6.0.27.0"_s};
+const QStringList MinHostVersions = {u"6.0.27.0"_s};
 
 bool IsVersionAccepted(const QString &version)
 {
     bool matched = false;
     bool accepted = true;
-    for (const QString &minimum : minHostVersions) {
+    for (const QString &minimum : MinHostVersions) {
         if (!VersionPrefixEqual(version, minimum, 2))
             continue;
         matched = true;
         accepted = accepted && CompareVersionStrings(version, minimum) >= 0;
     }
-    return matched ? accepted : CompareVersionStrings(version, minHostVersions.first()) >= 0;
+    return matched ? accepted : CompareVersionStrings(version, MinHostVersions.first()) >= 0;
 }
 
 void TranslateHostText(char *text)
 {
     GetPlugin().config.GetViewerLanguage(); // may have changed
-    if (GetUTF8ModeFlag())
+    if (UTF8Mode())
         CopyTextToAnsiBuffer(text, HostTextCapacity, TextToUtf8(TranslateWideText(Utf8ToText(text))));
 }
 
@@ -35,12 +35,9 @@ void TellDatabaseChanged()
 {
     Plugin &plugin = GetPlugin();
     plugin.mainWindow.HostDatabaseChanged();
-    plugin.values.Reload();
-    if (!plugin.database.GetConnected())
-        return;
-    plugin.userAdmin.Reload();
-    plugin.ReloadFilter();
-    plugin.mainWindow.HostFilterChanged();
+    plugin.ReadDatabase();
+    if (plugin.database.GetConnected())
+        plugin.mainWindow.HostFilterChanged();
 }
 
 void TellApplicationEvent(int kind, HostText name, HostText recordText, const char *ansiLines, HostText lines)
@@ -59,7 +56,7 @@ void ExchangeCallbacks(THostCallbackRecord &record)
 {
     using namespace HostCallback;
     HostLink &host = GetHostLink();
-    const bool authoring = GetPlugin().IsAuthoring();
+    const bool authoring = GetPlugin().IsAtelion();
 
     OfferToHost(record, TranslateInPlace, [](char *text) {
         TranslateHostText(text);
@@ -73,7 +70,7 @@ void ExchangeCallbacks(THostCallbackRecord &record)
     OfferToHost(record, CheckHostVersion, [](HostText version) {
         GetHostLink().version = QString::fromUtf16(version);
         const bool accepted = IsVersionAccepted(GetHostLink().version);
-        GetHostLink().isTooOld |= !accepted && !GetPlugin().IsAuthoring();
+        GetHostLink().isTooOld |= !accepted && !GetPlugin().IsAtelion();
         return accepted;
     });
     if (!authoring)
@@ -108,11 +105,11 @@ void ExchangeCallbacks(THostCallbackRecord &record)
     host.Take(record, ShowParts);
     host.Take(record, ShowPartsWithPath);
 
-    OfferCustomerCallbacks(record, authoring);
+    OnFillHostRecord(record, authoring);
 
     OfferToHost(record, LanguageChanged, [] {
         GetPlugin().mainWindow.HostLanguageChanged();
-        GetPlugin().ShowTitle();
+        GetPlugin().SetPluginWindowTitle();
     });
     OfferToHost(record, MoveToMonitor, [](qint32 index) { GetPlugin().mainWindow.MoveToMonitor(index); });
 }

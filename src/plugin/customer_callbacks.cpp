@@ -214,7 +214,7 @@ void OfferRecordFilter(THostCallbackRecord &record)
 }
 } // namespace
 
-void OfferCustomerCallbacks(THostCallbackRecord &record, bool authoring)
+void OnFillHostRecord(THostCallbackRecord &record, bool authoring)
 {
     OfferDocuments(record);
     if (authoring)

@@ -44,7 +44,7 @@ constexpr Command viewerCommands[] = {
 
 QByteArray ToHost(const QString &text)
 {
-    return GetUTF8ModeFlag() ? TextToUtf8(text) : TextToAnsi(text);
+    return UTF8Mode() ? TextToUtf8(text) : TextToAnsi(text);
 }
 
 void AddHostMenuItem(const Command &command)
@@ -58,7 +58,7 @@ void AddHostMenuItem(const Command &command)
 }
 } // namespace
 
-void BuildMenus(bool authoring)
+void OnBuildMenus(bool authoring)
 {
     if (!AddMenuItem)
         return;

@@ -16,11 +16,13 @@ public:
     explicit Plugin(QWidget *hostWindow);
     ~Plugin();
 
-    bool IsAuthoring() { return m_isAuthoring; }
-    // Reads the record filter of the user again.
-    void ReloadFilter();
+    // Whether the host is the authoring program.
+    bool IsAtelion() const { return m_isAtelion; }
     // In the user's language.
-    void ShowTitle();
+    void SetPluginWindowTitle();
+    // Read again what the library keeps of the database, or the user's record filter alone.
+    void ReadDatabase();
+    void ReloadFilter();
 
 private:
     // What the whole library finds without being given it, from here until the end.
@@ -39,17 +41,16 @@ public:
     TFormDllMainWindow mainWindow; // the first to go, with all forms
 
 private:
-    void SetIcon();
-
-    bool m_isAuthoring = false;
+    bool m_isAtelion = false;
     bool m_loadingFilter = false;
 };
 
 // Raises CVException before the first InitW and after the program's end.
 Plugin &GetPlugin();
-bool GetUTF8ModeFlag();
+// Whether 8-bit texts for the host are UTF-8 or in the ANSI code page.
+bool UTF8Mode();
 
 // What InitW does with each record that the host brings.
-void BuildMenus(bool authoring);
+void OnBuildMenus(bool isAtelion);
 void ExchangeCallbacks(THostCallbackRecord &record);
-void OfferCustomerCallbacks(THostCallbackRecord &record, bool authoring);
+void OnFillHostRecord(THostCallbackRecord &record, bool isAtelion);

@@ -17,6 +17,18 @@ namespace
 {
 bool utf8Mode = true;
 std::unique_ptr<Plugin> plugin;
+
+// The icon that the catalogue gives the viewer; false when there is none.
+bool LoadViewerIcon(TVakConfig &config)
+{
+    const QString folder = PathMap::FromNative(QCoreApplication::applicationDirPath());
+    const QIcon icon(PathMap::ToNative(config.ReadFileName(u"VIEWER\\Icon"_s, folder + u"\\Corvane.ico"_s)));
+    // A file that is no picture gives an icon without any size.
+    if (icon.availableSizes().isEmpty())
+        return false;
+    QApplication::setWindowIcon(icon);
+    return true;
+}
 } // namespace
 
 Plugin &GetPlugin()
@@ -26,7 +38,7 @@ Plugin &GetPlugin()
     return *plugin;
 }
 
-bool GetUTF8ModeFlag()
+bool UTF8Mode()
 {
     return utf8Mode;
 }
@@ -35,7 +47,7 @@ Plugin::Services::Services(QWidget *hostWindow)
 {
     GetHostLink().functions = GetExportFunktionRecordW ? GetExportFunktionRecordW() : nullptr;
     HostServices::Install(MakeHostServices());
-    languages.FileName = QFileInfo(ModuleFileNameAnsi()).completeBaseName();
+    languages.FileName = QFileInfo(PathMap::ToNative(ModuleFileNameAnsi())).completeBaseName();
     InstallLanguagePluginManager(&languages);
     InstallTranslationHooks();
     InstallUserWindows(hostWindow);
@@ -57,12 +69,11 @@ Plugin::Plugin(QWidget *hostWindow) : m_services(hostWindow)
     config.SetDllUTF8Mode(utf8Mode);
     database.SetHostRecord(GetHostLink().functions);
     database.SetConfig(&config);
-    m_isAuthoring = config.GetPelmarIstRunning();
+    m_isAtelion = config.GetPelmarIstRunning();
     config.GetViewerLanguage(); // makes it the language of all texts
 
     userAdmin.SetDbs(&database);
     userAdmin.SetCurrentUser(GetLoginUserName(true, true));
-    userAdmin.Reload();
     values.Init(&config, &database);
 
     mainWindow.SetConfig(&config);
@@ -70,7 +81,7 @@ Plugin::Plugin(QWidget *hostWindow) : m_services(hostWindow)
     mainWindow.SetUserAdmin(&userAdmin);
     mainWindow.SetVisObject(&values);
     mainWindow.CenterOnMonitor();
-    mainWindow.InstallAppEvents(m_isAuthoring);
+    mainWindow.InstallAppEvents(m_isAtelion);
 
     // The host shows the catalogue with the same filter.
     database.OnFilterChanged = [this](TVakDbsBase &) {
@@ -86,28 +97,17 @@ Plugin::Plugin(QWidget *hostWindow) : m_services(hostWindow)
     };
     QObject::connect(&mainWindow, &TFormDllMainWindow::DatabaseWasChanged, &mainWindow, notifyPluginFilter);
     QObject::connect(&mainWindow, &TFormDllMainWindow::FilterWasChanged, &mainWindow, notifyPluginFilter);
-    SetIcon();
+
+    if (m_isAtelion || !LoadViewerIcon(config))
+        QApplication::setWindowIcon(GetNamedPicture(u"ImgPardoDavidavEdit_32"_s).Icon());
 }
 
 Plugin::~Plugin() = default;
 
-void Plugin::SetIcon()
-{
-    QIcon icon;
-    if (!m_isAuthoring) {
-        const QString folder = PathMap::FromNative(QCoreApplication::applicationDirPath());
-        icon = QIcon(PathMap::ToNative(config.ReadFileName(u"VIEWER\\Icon"_s, folder + u"\\Corvane.ico"_s)));
-    }
-    // A file that is no picture gives an icon without any size.
-    if (icon.availableSizes().isEmpty())
-        icon = GetNamedPicture(u"ImgPardoDavidavEdit_32"_s).Icon();
-    QApplication::setWindowIcon(icon);
-}
-
-void Plugin::ShowTitle()
+void Plugin::SetPluginWindowTitle()
 {
     QString title = TranslateText(u"!!TESSARO Atelion"_s);
-    if (!m_isAuthoring) {
+    if (!m_isAtelion) {
         // The viewer is called as its catalogue says.
         TVakMultiSprache name;
         config.ReadMultiSprache(u"VIEWER\\ProgName"_s, name);
@@ -119,6 +119,15 @@ void Plugin::ShowTitle()
     SetApplicationTitle(title);
     if (QWidget *window = GetMainWindow())
         window->setWindowTitle(title);
+}
+
+void Plugin::ReadDatabase()
+{
+    values.Reload();
+    if (!database.GetConnected())
+        return;
+    userAdmin.Reload();
+    ReloadFilter();
 }
 
 void Plugin::ReloadFilter()
@@ -137,11 +146,11 @@ PLUGIN_EXPORT void InitW(QWidget *hostWindow, THostCallbackRecord *callbacks)
             plugin = std::make_unique<Plugin>(hostWindow);
             QObject::connect(qApp, &QCoreApplication::aboutToQuit, qApp, [] { plugin.reset(); });
         }
-        BuildMenus(plugin->IsAuthoring());
-        plugin->ShowTitle();
+        OnBuildMenus(plugin->IsAtelion());
+        plugin->SetPluginWindowTitle();
         if (callbacks)
             ExchangeCallbacks(*callbacks);
-        plugin->ReloadFilter();
+        plugin->ReadDatabase();
     } catch (const std::exception &e) {
         ShowExceptionMessage(e);
     }
