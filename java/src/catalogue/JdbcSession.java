@@ -54,9 +54,15 @@ public final class JdbcSession {
         connection.setAutoCommit(false);
     }
 
+    /** What cannot be committed is rolled back: later changes must not wait in the same transaction. */
     public void end(boolean commit) throws SQLException {
         if (commit) {
-            connection.commit();
+            try {
+                connection.commit();
+            } catch (SQLException e) {
+                end(false);
+                throw e;
+            }
         } else {
             connection.rollback();
         }
