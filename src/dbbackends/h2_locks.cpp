@@ -167,10 +167,18 @@ void TH2LockObject::CopyDatabase(const QString &target)
 {
     WriteActiveCopy(m_copy); // until the copy is complete
     const QString source = GetActiveDir();
-    DeleteFilesInDirectory(GetDir(target), m_name + u".mv.db*"_s, false, false);
-    UniForceDirectories(GetDir(target));
-    for (const QString &file : ListFilesInDirectory(source, m_name + u".mv.db*"_s))
-        CopyFileWithOptions(file, GetDir(target) + u'\\' + UniExtractFileName(file), false);
+    const QString folder = GetDir(target);
+    const QString files = m_name + u".mv.db*"_s;
+    UniForceDirectories(folder);
+    // Files that are there are replaced, not deleted first: then the new ones are on the disk when the copy goes.
+    QStringList former = ListFilesInDirectory(folder, files);
+    for (const QString &file : ListFilesInDirectory(source, files)) {
+        const QString copy = folder + u'\\' + UniExtractFileName(file);
+        CopyFileWithOptions(file, copy, false);
+        former.removeOne(copy);
+    }
+    for (const QString &file : former)
+        UniDeleteFile(file);
     WriteActiveCopy(target);
     m_copy = target;
 }

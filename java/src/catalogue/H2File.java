@@ -1,5 +1,7 @@
 package catalogue;
 
+import java.io.IOException;
+import java.nio.channels.FileChannel;
 import java.sql.Connection;
 import org.h2.engine.Database;
 import org.h2.engine.SessionLocal;
@@ -27,10 +29,10 @@ public final class H2File {
     }
 
     /**
-     * Writes the content of a closed database into a new file that takes the place of the old one, when most of that is no longer in use.
-     * H2 itself removes what an interrupted run leaves.
+     * Writes the content of a closed database into a new file that takes the place of the old one, when most of that is
+     * no longer in use. H2 itself removes what an interrupted run leaves.
      */
-    public static void compact(String file, String password) {
+    public static void compact(String file, String password) throws IOException {
         String copy = file + ".tempFile";
         FileUtils.delete(copy);
         try (MVStore source = builder(file, password).readOnly().open()) {
@@ -40,6 +42,9 @@ public final class H2File {
             try (MVStore target = builder(copy, password).open()) {
                 MVStoreTool.compact(source, target);
             }
+        }
+        try (FileChannel written = FileUtils.open(copy, "rw")) {
+            written.force(true); // it is about to be the only one
         }
         FileUtils.moveAtomicReplace(copy, file);
     }
