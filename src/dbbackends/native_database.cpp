@@ -37,11 +37,6 @@ const BackEndType *FindBackEndType(const QString &id)
                                     [&](const BackEndType &type) { return type.id == id; });
     return found == std::end(backEndTypes) ? nullptr : found;
 }
-
-CVException WrongValueCount(const QString &place)
-{
-    return CVException(place + TranslateWideText(u"!!Anzahl der Feldwerte entspricht nicht der Anzahl Feldnamen"_s));
-}
 } // namespace
 
 DatabaseDialogs &GetDatabaseDialogs()
@@ -472,7 +467,7 @@ void TVakDbsNat::UpdateRows(const QString &table, const QStringList &keyFields, 
             copy.DeleteField(name); // a record only says that there is one
     }
     RecordFitter(BackEnd(), table, m_keepTimeStamp, warnings).Fit(copy);
-    BackEnd().UpdateRecord(table, keyFields, keyValues, copy, like);
+    BackEnd().UpdateRecord(table, keyFields, CutKeyValues(BackEnd(), table, keyFields, keyValues, like), copy, like);
     FireDbsNotification(dnAfterUpdate, table, &record, &keyFields, &keyValues);
 }
 
@@ -548,8 +543,7 @@ int TVakDbsNat::GetRecordsMax(TVakRecords &records, const QString &table, const 
 int TVakDbsNat::FetchByFields(TVakRecords &records, const QString &table, const QStringList &fields,
                               const QStringList &values, const QString &sqlOperator, bool upperCase)
 {
-    if (fields.size() != values.size())
-        throw WrongValueCount({});
+    CheckValueCount(fields, values);
     const QStringList cutValues = CutKeyValues(BackEnd(), table, fields, values, sqlOperator == "like"_L1);
     const QString function = upperCase ? u"upper"_s : QString();
     TSqlSelect select;
@@ -646,8 +640,7 @@ DbQuery TVakDbsNat::SkipFilteredRows(DbQuery query)
 DbQuery TVakDbsNat::CreateAbfrage(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
                                   const QStringList &orderFields)
 {
-    if (keyFields.size() != keyValues.size())
-        throw WrongValueCount(u"TVakDbsNat.CreateAbfrage: "_s);
+    CheckValueCount(keyFields, keyValues, u"TVakDbsNat.CreateAbfrage: "_s);
     return SkipFilteredRows(BackEnd().OpenSelect(table, keyFields, CutKeyValues(BackEnd(), table, keyFields, keyValues),
                                                  orderFields, 0, false));
 }
@@ -655,8 +648,6 @@ DbQuery TVakDbsNat::CreateAbfrage(const QString &table, const QStringList &keyFi
 DbQuery TVakDbsNat::CreateAbfrageMax(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
                                      int maxRows)
 {
-    if (keyFields.size() != keyValues.size())
-        throw WrongValueCount({});
     return SkipFilteredRows(BackEnd().OpenSelect(
         table, keyFields, CutKeyValues(BackEnd(), table, keyFields, keyValues, true), {}, maxRows, true));
 }

@@ -38,6 +38,12 @@ QString EncodeNumber(const QString &value)
 }
 } // namespace
 
+void CheckValueCount(const QStringList &fields, const QStringList &values, const QString &place)
+{
+    if (fields.size() != values.size())
+        throw CVException(place + TranslateWideText(u"!!Anzahl der Feldwerte entspricht nicht der Anzahl Feldnamen"_s));
+}
+
 QString BuildWhereClause(const TVakDbsDataBase &backEnd, const QStringList &fields, const QString &sqlOperator)
 {
     QStringList conditions;
@@ -183,6 +189,7 @@ void TVakDbsDataBaseSQL::InsertRecords(const QString &table, std::span<const TVa
 QStringList TVakDbsDataBaseSQL::EncodeValues(const QString &table, const QStringList &fields, const QStringList &values,
                                              bool like)
 {
+    CheckValueCount(fields, values); // fewer conditions would reach more rows
     const auto description = GetConfig().GetDataBaseDescription();
     QStringList encoded;
     for (qsizetype i = 0; i < fields.size(); ++i) {
@@ -191,7 +198,7 @@ QStringList TVakDbsDataBaseSQL::EncodeValues(const QString &table, const QString
             throw CVException(u"Feld für AddFeldWerteToDataSet nicht definiert. Feld: "_s + table + u'.' + fields[i]);
         if (field->GetFieldType() == dtMemo)
             throw CVException(u"Memo für AddFeldWerteToDataSet nicht erlaubt"_s);
-        encoded << (like ? EncodeLikeValue(values.value(i)) : EncodeStringValue(values.value(i)));
+        encoded << (like ? EncodeLikeValue(values[i]) : EncodeStringValue(values[i]));
     }
     return encoded;
 }
@@ -289,8 +296,10 @@ DbQuery TVakDbsDataBaseSQL::OpenFromTo(const QString &table, const QStringList &
         names << GetDbFieldName(CheckedName(field));
         isNumber << description->IsIntegerField(table, field);
     }
-    if ((!fromValues.isEmpty() && fromValues.size() != count) || (!toValues.isEmpty() && toValues.size() != count))
-        throw CVException(TranslateWideText(u"!!Anzahl der Feldwerte entspricht nicht der Anzahl Feldnamen"_s));
+    for (const QStringList &bounds : {fromValues, toValues}) {
+        if (!bounds.isEmpty())
+            CheckValueCount(keyFields, bounds);
+    }
 
     QStringList values;
     const auto compare = [&](qsizetype field, const QString &sqlOperator, const QStringList &bounds) {

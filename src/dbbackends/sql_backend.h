@@ -99,6 +99,9 @@ private:
     int m_transactionRows = 0;
 };
 
+// Raises CVException, with the place in front of its text, unless every field has its value.
+void CheckValueCount(const QStringList &fields, const QStringList &values, const QString &place = {});
+
 // The parts of statements that all back ends write alike.
 QString BuildWhereClause(const TVakDbsDataBase &backEnd, const QStringList &fields, const QString &sqlOperator);
 QString GetOrderByClause(const TVakDbsDataBase &backEnd, const QStringList &fields);

@@ -67,6 +67,7 @@ TEST_F(NativeDatabase, StoresAndReadsRows)
     EXPECT_THROW(database.InsertRecord(material, {{u"M_MATNR) values ('x'); drop table mat; --"_s, u"1"_s}}, nullptr),
                  CVException);
     EXPECT_THROW(database.CreateAbfrage(material, materialKey, {u"1"_s}), CVException);
+    EXPECT_THROW(database.DeleteRecords(material, {}, {u"1"_s}), CVException);
     EXPECT_EQ(database.GetTableRecordCount(material), 999);
 }
 
@@ -119,6 +120,8 @@ TEST_F(NativeDatabase, CutsValuesButNotPatterns)
     EXPECT_TRUE(warnings[0].contains(full + u"yz"_s)) << qPrintable(warnings[0]);
     EXPECT_EQ(Numbers(), QStringList{full});
     EXPECT_TRUE(database.RecordExists(material, {number}, {full + u"other"_s}));
+    database.UpdateRecord(material, {number}, {full + u"yz"_s}, {{orderNumber, u"found"_s}}, nullptr);
+    EXPECT_TRUE(database.RecordExists(material, {orderNumber}, {u"found"_s}));
     EXPECT_FALSE(database.ValueFitsField(full + u'y', material, number));
     QString cut;
     EXPECT_FALSE(database.TruncateValueToField(u"ab"_s + full, material, number, false, cut));
