@@ -95,8 +95,8 @@ TVisObject::~TVisObject() = default;
 
 void TVisObject::Init(TVakConfig *config, TVakDbsBase *dbs)
 {
+    m_dbs = dbs; // the former one may be gone
     SetConfig(config);
-    SetDbs(dbs);
     if (dbs && dbs->GetConnected())
         Reload();
 }

@@ -192,7 +192,7 @@ public:
     // To be called before the others. The rows of one result share their names, so that fields are looked up once.
     void FindFields(const TVakRecord &record)
     {
-        if (m_names.isSharedWith(record.Names()))
+        if (!m_names.isEmpty() && m_names.isSharedWith(record.Names()))
             return;
         m_names.clear();
         for (Item &item : m_items) {

@@ -158,6 +158,7 @@ TEST_F(RecordFilter, AlwaysKeepsTheRowOfTheAssemblyItself)
     TVakFilterTyp criterion = TextCriterion(fkText, 0, {u"X"_s});
     criterion.Filteritems.Add({.Tabelle = u"KATALOG"_s, .Von = u"K_WERK"_s, .Art = fkText});
     filter.Add(criterion);
+    EXPECT_THROW(filter.PassesFilter(u"KATALOG"_s, {}), CVException);
     TVakRecord row = {{u"K_WERK"_s, u"Y"_s}, {u"K_VARI"_s, u"1"_s}, {u"K_SACH"_s, u"1"_s}, {u"K_VER"_s, u"A"_s}};
     EXPECT_THROW(filter.PassesFilter(u"KATALOG"_s, row), CVException);
     row.SetValue(u"K_SVER"_s, u"A"_s);
