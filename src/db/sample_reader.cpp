@@ -11,11 +11,6 @@ namespace
 {
 const QString textTable = u"SPRACHE"_s;
 
-QString RunningNumber(int number)
-{
-    return QString::number(number).rightJustified(5, u'0');
-}
-
 class SampleReader
 {
 public:
@@ -174,7 +169,7 @@ QString SampleReader::StoreTexts(const TVakDataBaseField &field)
         if (text.isEmpty())
             continue;
         if (number.isEmpty())
-            number = RunningNumber(++m_textCounts[owner]);
+            number = IntToStr5(++m_textCounts[owner]);
         AddRecord(*table, {{u"S_FELD"_s, owner},
                            {u"S_SPRACH"_s, column.section(u':', 1)},
                            {u"S_TEXTNR"_s, number},
@@ -192,7 +187,7 @@ void SampleReader::CountRow(TVakRecord &record)
         return;
     const QString field = key.takeLast();
     if (record.Value(field).isEmpty()) {
-        record.SetValue(field, RunningNumber(++m_counts[QStringList(m_table->name) + record.GetValueList(key)]));
+        record.SetValue(field, IntToStr5(++m_counts[QStringList(m_table->name) + record.GetValueList(key)]));
     }
     for (const QString &name : record.Names()) {
         if (name.endsWith("_SEQNR"_L1) && record.Value(name).isEmpty())

@@ -35,7 +35,6 @@ public:
 private:
     void ReadTreeIconSettings();
     void BuildChapterTree(const QString &language);
-    void AddEntry(DataTreeItem &parent, const TVakRecord &row);
     void FillItem(DataTreeItem &item, const TVakRecord &row);
     void EnsureFilled(DataTreeItem &item);
     void UpdateIcon(DataTreeItem &item);
