@@ -39,7 +39,7 @@ TEST(Library, AddsItsCommandsInTheLanguageOfTheUser)
                       "trigger Brannok \"Rückfallsprache für Dokumentation einstellen...\"\nwindows\n"
                       "click btnAbbrechen\nlanguage EN\n"_s),
               (QStringList{u"FormFallBackLanguage: \"Fallback language for the documentation\" (modal)"_s,
-                           u"MainWindow: \"Parts Catalogue\""_s,
+                           u"MainWindow: \"Parts catalogue\""_s,
                            u"FormFallBackLanguage: \"Rückfallsprache für Dokumentation einstellen\" (modal)"_s,
                            u"MainWindow: Teilekatalog"_s}));
     EXPECT_EQ(Answers({u"--authoring"_s}, u"trigger Plug-ins \"Brannok - Preview start dialog...\"\nwindows\n"_s),
@@ -64,7 +64,7 @@ TEST(Library, AnswersTheProgram)
         {"1024 0 HeaderText2 list:HL.25|MO-100 list:| list:00001| MO-100 \"\" 0 0 0 100", {u"1-299"_s}},
         {"1024 0 HeaderText2 list:HL.25 list: list: MO-100 \"\" 0 0 0 100", {u"01.00.00"_s}},
         // Texts of the program
-        {"88 !!Teilekatalog", {u"Parts Catalogue"_s, u"-1"_s}},
+        {"88 !!Teilekatalog", {u"Parts catalogue"_s, u"-1"_s}},
         {"288 MAT list:M_MATNR|1", {u"-1"_s}},
     };
     QString script;

@@ -10,7 +10,7 @@ TEST(Program, SpeaksTheLanguageThatIsChosen)
                           "DE\nok\n"
                           "ok\n"
                           "MainWindow: \"TESSARO Atelion\"\nok\n"_s);
-    EXPECT_EQ(RunProgram({}, u"windows"_s).output, u"MainWindow: \"Parts Catalogue\"\nok\n"_s);
+    EXPECT_EQ(RunProgram({}, u"windows"_s).output, u"MainWindow: \"Parts catalogue\"\nok\n"_s);
 }
 
 TEST(Program, OpensItsCommonForms)
