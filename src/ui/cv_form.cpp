@@ -41,6 +41,31 @@ static void VisitTabTexts(QObject *component, const TextVisitor &visit)
     }
 }
 
+namespace
+{
+// Greys a label with the control that it names.
+class LabelState : public QObject
+{
+public:
+    explicit LabelState(QLabel *label) : QObject(label), m_label(*label)
+    {
+        label->buddy()->installEventFilter(this);
+        label->setEnabled(label->buddy()->isEnabled());
+    }
+
+protected:
+    bool eventFilter(QObject *control, QEvent *event) override
+    {
+        if (event->type() == QEvent::EnabledChange)
+            m_label.setEnabled(static_cast<QWidget *>(control)->isEnabled());
+        return false;
+    }
+
+private:
+    QLabel &m_label;
+};
+} // namespace
+
 TCVForm::TCVForm(QObject *owner) : QDialog(NearestWidget(owner)), m_owner(owner)
 {
     [[maybe_unused]] static const bool translated = [] {
@@ -85,6 +110,10 @@ void TCVForm::PrepareLayout()
 {
     SortTabOrderByPosition(this);
     TranslateComponentTree(this);
+    for (QLabel *label : findChildren<QLabel *>()) {
+        if (label->buddy())
+            new LabelState(label);
+    }
 }
 
 QString TCVForm::GetCaption() const

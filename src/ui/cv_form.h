@@ -38,7 +38,7 @@ public:
     void ResizeToText(int columns, int lines);
     void CenterOnMonitor();
     void PlaceAtCursor();
-    // Sorts the tab order by position and translates the texts.
+    // Sorts the tab order by position, translates the texts and lets labels be greyed with what they name.
     void PrepareLayout();
 
     QString GetCaption() const; // without the "DEBUG - " of test versions

@@ -213,12 +213,12 @@ QPushButton *TCVButtonPanel::GetCancelButton() const
 
 void TCVButtonPanel::showEvent(QShowEvent *event)
 {
-    // A dialog knows only the default button that was set when it was in the dialog.
-    for (const Entry &entry : m_buttons) {
-        if (entry.button->isDefault() && !entry.button->isHidden()) {
-            entry.button->setDefault(false);
-            entry.button->setDefault(true);
-        }
+    const auto found = std::find_if(m_buttons.begin(), m_buttons.end(), [](const Entry &entry) {
+        return entry.button->isDefault() && !entry.button->isHidden();
+    });
+    if (QPushButton *button = found == m_buttons.end() ? GetCancelButton() : found->button) {
+        button->setDefault(false); // a dialog knows only the one that was set when it was in the dialog
+        button->setDefault(true);
     }
     QFrame::showEvent(event);
 }

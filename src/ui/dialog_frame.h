@@ -48,7 +48,7 @@ enum TCVDialogStyle {
 };
 
 // The strip at the bottom of a dialog with its buttons, in the order of their types from left to right. Enter presses
-// OK or Weiter, Escape presses Abbruch or Schließen.
+// OK or Weiter, Escape presses Abbruch or Schließen, and so does Enter where nothing else can be done.
 class TCVButtonPanel : public QFrame
 {
     Q_OBJECT
