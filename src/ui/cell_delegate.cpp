@@ -515,8 +515,8 @@ bool CellDelegate::eventFilter(QObject *watched, QEvent *event)
         return false;
     }
     if (watched == m_view) {
-        if (event->type() == QEvent::KeyPress)
-            return PressKey(*static_cast<QKeyEvent *>(event));
+        if (event->type() == QEvent::KeyPress) // the editor hands on what it leaves, such as Enter
+            return !m_editor && PressKey(*static_cast<QKeyEvent *>(event));
         if (event->type() == QEvent::FocusIn) {
             // Whoever comes with the keyboard sees at once where they are.
             const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();

@@ -196,6 +196,7 @@ TEST_F(Parts, AreEditedInPlace)
     grid.OnEdit = [&](int row, int column, const QString &text) {
         edited << text + QString::number(row * 10 + column);
     };
+    grid.OnActivate = [&](int) { edited << u"activated"_s; }; // Enter only ends the editing
     const auto edit = [&](int row, int column, const QString &text, Qt::Key key) {
         grid.setCurrentIndex(grid.model()->index(row, column));
         Press(Qt::Key_F2);
