@@ -16,6 +16,11 @@ static void DrawFrame(QPainter &painter, const QRect &frame, const QColor &color
     painter.fillRect(QRect(frame.right(), frame.top(), 1, frame.height()), color);
 }
 
+static void DrawFocus(QPainter &painter, const QStyleOption &option)
+{
+    DrawFrame(painter, option.rect, option.palette.highlight().color().darker(140));
+}
+
 ProgramStyle::ProgramStyle() : QProxyStyle(u"Fusion"_s) {}
 
 int ProgramStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const
@@ -57,7 +62,7 @@ void ProgramStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *o
         DrawFrame(*painter, option->rect, option->palette.window().color().darker(140));
     } else if (element == PE_FrameFocusRect) { // Fusion lays a veil over the text
         if (option->state & State_KeyboardFocusChange)
-            DrawFrame(*painter, option->rect, option->palette.highlight().color().darker(140));
+            DrawFocus(*painter, *option);
     } else {
         QProxyStyle::drawPrimitive(element, option, painter, widget);
     }
@@ -66,16 +71,20 @@ void ProgramStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *o
 void ProgramStyle::drawControl(ControlElement element, const QStyleOption *option, QPainter *painter,
                                const QWidget *widget) const
 {
-    const auto *header = qstyleoption_cast<const QStyleOptionHeader *>(option);
-    if (element != CE_HeaderLabel || !header) {
-        QProxyStyle::drawControl(element, option, painter, widget);
+    if (const auto *header = qstyleoption_cast<const QStyleOptionHeader *>(option);
+        header && element == CE_HeaderLabel) {
+        // Headings stand above the texts of their cells.
+        QStyleOptionHeader label = *header;
+        label.rect.adjust(cellMargin, 0, -cellMargin, 0);
+        label.text = label.fontMetrics.elidedText(label.text, Qt::ElideRight, label.rect.width());
+        QProxyStyle::drawControl(element, &label, painter, widget);
         return;
     }
-    // Headings stand above the texts of their cells.
-    QStyleOptionHeader label = *header;
-    label.rect.adjust(cellMargin, 0, -cellMargin, 0);
-    label.text = label.fontMetrics.elidedText(label.text, Qt::ElideRight, label.rect.width());
-    QProxyStyle::drawControl(element, &label, painter, widget);
+    QProxyStyle::drawControl(element, option, painter, widget);
+    const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option);
+    const bool isLink = button && button->features & QStyleOptionButton::CommandLinkButton;
+    if (element == CE_PushButton && isLink && option->state & State_HasFocus)
+        DrawFocus(*painter, *option);
 }
 
 // Selected icons keep their colours; the others fade as texts do.

@@ -12,6 +12,7 @@ TCVDateTimePicker::TCVDateTimePicker(QWidget *parent) : QCalendarWidget(parent)
     setLocale(QLocale(LowerCaseText(GetTranslationLanguage())));
     setFirstDayOfWeek(Qt::Monday);
     setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+    setMinimumWidth(sizeHint().width() + 7 * 2); // else the widest name of a day does not quite fit
 }
 
 TCVDateEdit::TCVDateEdit(QWidget *parent) : TextFieldEdit(parent)

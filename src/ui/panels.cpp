@@ -2,8 +2,24 @@
 
 #include "ui/guarded.h"
 
+namespace
+{
+// Tab goes to the first link at once, not to the label before it.
+class LinkLabel : public QLabel
+{
+protected:
+    void focusInEvent(QFocusEvent *event) override
+    {
+        QLabel::focusInEvent(event);
+        if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
+            focusNextPrevChild(event->reason() == Qt::TabFocusReason);
+    }
+};
+} // namespace
+
 TCVAdvancedPanel::TCVAdvancedPanel(QWidget *parent)
-    : QFrame(parent), m_minimize(new QToolButton), m_caption(new QLabel), m_extText(new QLabel), m_content(new QWidget)
+    : QFrame(parent), m_minimize(new QToolButton), m_caption(new QLabel), m_extText(new LinkLabel),
+      m_content(new QWidget)
 {
     setFrameStyle(QFrame::StyledPanel);
     m_minimize->setAutoRaise(true);
@@ -25,6 +41,9 @@ TCVAdvancedPanel::TCVAdvancedPanel(QWidget *parent)
     layout->setSpacing(0);
     layout->addWidget(bar);
     layout->addWidget(m_content);
+    // Less high than other panels.
+    const QMargins margins = captions->contentsMargins();
+    captions->setContentsMargins(margins.left(), margins.top() / 2, margins.right(), margins.bottom() / 2);
 
     connect(m_minimize, &QToolButton::clicked, this, [this] { SetMinimized(!IsMinimized()); });
     connect(m_extText, &QLabel::linkActivated, this,
