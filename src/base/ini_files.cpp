@@ -46,6 +46,7 @@ void TBigIniFile::LoadFromFile(const QString &fileName)
         }
         const QString name = line.mid(1, line.size() - 2);
         if (const int known = FindSection(name); known >= 0) {
+            m_sections[size_t(known)].keys.clear();
             lines = &m_sections[size_t(known)].lines;
             m_changed = true; // the file is written back with one section
         } else {
@@ -189,24 +190,17 @@ double TBigIniFile::ReadFloat(const QString &section, const QString &key, double
     return TryTextToFloatDot(ReadString(section, key), value) ? value : fallback;
 }
 
-// The locale's short form, but with the whole year: two digits would come back as another century.
-static QString DateFormat()
-{
-    QString format = QLocale().dateFormat(QLocale::ShortFormat);
-    return format.contains("yyyy"_L1) ? format : format.replace("yy"_L1, "yyyy"_L1);
-}
-
 static const QString timeFormat = u"hh:mm:ss"_s;
 
 TDateTime TBigIniFile::ReadDate(const QString &section, const QString &key, TDateTime fallback) const
 {
-    const QDate date = QLocale().toDate(ReadString(section, key), DateFormat());
+    const QDate date = QLocale().toDate(ReadString(section, key), ShortDateFormat());
     return date.isValid() ? ToDateTime(date) : fallback;
 }
 
 TDateTime TBigIniFile::ReadDateTime(const QString &section, const QString &key, TDateTime fallback) const
 {
-    const QDateTime time = QLocale().toDateTime(ReadString(section, key), DateFormat() + ' ' + timeFormat);
+    const QDateTime time = QLocale().toDateTime(ReadString(section, key), ShortDateFormat() + ' ' + timeFormat);
     return time.isValid() ? ToDateTime(time) : fallback;
 }
 
@@ -253,12 +247,12 @@ void TBigIniFile::WriteFloat(const QString &section, const QString &key, double 
 
 void TBigIniFile::WriteDate(const QString &section, const QString &key, TDateTime value)
 {
-    WriteString(section, key, QLocale().toString(FromDateTime(value).date(), DateFormat()));
+    WriteString(section, key, QLocale().toString(FromDateTime(value).date(), ShortDateFormat()));
 }
 
 void TBigIniFile::WriteDateTime(const QString &section, const QString &key, TDateTime value)
 {
-    WriteString(section, key, QLocale().toString(FromDateTime(value), DateFormat() + ' ' + timeFormat));
+    WriteString(section, key, QLocale().toString(FromDateTime(value), ShortDateFormat() + ' ' + timeFormat));
 }
 
 void TBigIniFile::WriteTime(const QString &section, const QString &key, TDateTime value)

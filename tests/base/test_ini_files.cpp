@@ -21,6 +21,16 @@ TEST(IniFiles, KeepsEverythingOfADamagedFile)
     EXPECT_EQ(dir.Read("a.ini"), "; by hand\r\n\r\n[Main]\r\nA=1\r\na=9\r\nB=2\r\n\r\n[Other]\r\nX=0x1F\r\n\r\n");
 }
 
+TEST(IniFiles, AddsASecondFile)
+{
+    const StoredTempDir dir;
+    TBigIniFile ini(dir.Write("a.ini", "[Main]\r\nA=1\r\n"));
+    EXPECT_EQ(ini.ReadInteger("Main", "B", 0), 0);
+    ini.LoadFromFile(dir.Write("b.ini", "[main]\r\nA=9\r\nB=2\r\n"));
+    EXPECT_EQ(ini.ReadInteger("Main", "A", 0), 1);
+    EXPECT_EQ(ini.ReadInteger("Main", "B", 0), 2);
+}
+
 TEST(IniFiles, WritesOnlyChanges)
 {
     const StoredTempDir dir;
