@@ -149,10 +149,10 @@ void SetStreamSize(QIODevice &stream, qint64 size)
 {
     if (auto *memory = dynamic_cast<TFastMemoryStream *>(&stream))
         memory->SetSize(size);
-    else if (auto *file = qobject_cast<QFileDevice *>(&stream))
-        file->resize(size);
     else if (auto *buffer = qobject_cast<QBuffer *>(&stream))
         buffer->buffer().resize(size);
+    else if (auto *file = qobject_cast<QFileDevice *>(&stream); file && !file->resize(size))
+        throw EStreamError(QStringLiteral("Stream-Schreibfehler"));
 }
 
 qint64 RoundCommercial(long double x)

@@ -121,7 +121,7 @@ std::unique_ptr<QFile> OpenFileForReading(const QString &fileName);
 // These raise EStreamError where the device only returns less. Reading fills the buffer unless the stream ends before.
 qint64 ReadFromStream(QIODevice &stream, char *buffer, qint64 size);
 void WriteToStream(QIODevice &stream, const char *data, qint64 size);
-// Cuts or extends a file or memory stream; other devices stay as they are.
+// Cuts or extends a file or memory stream, or raises EStreamError; other devices stay as they are.
 void SetStreamSize(QIODevice &stream, qint64 size);
 
 // Trace hook at start, end and error points; it has no effect.

@@ -30,6 +30,15 @@ TEST(ExceptionsStreams, MemoryStreamGrowsInSteps)
     EXPECT_EQ(sized.Capacity(), 0);
 }
 
+TEST(ExceptionsStreams, TellsWhenAStreamCannotBeCut)
+{
+    QTemporaryFile file;
+    ASSERT_TRUE(file.open());
+    SetStreamSize(file, 10);
+    EXPECT_EQ(file.size(), 10);
+    EXPECT_THROW(SetStreamSize(*OpenFileForReading(file.fileName()), 0), EStreamError);
+}
+
 TEST(ExceptionsStreams, RoundsHalfAwayFromZero)
 {
     EXPECT_EQ(RoundCommercial(0.5L), 1);
