@@ -46,7 +46,7 @@ void CopyFileWithOptions(const QString &source, const QString &dest, bool clearR
         return;
     }
     // Nothing can be lost, so thousands of new files need not wait for the disk. Still only a whole one gets the name.
-    QFile copy(nativeTarget + ".part"_L1);
+    QFile copy(PathOfNewVersion(nativeTarget));
     if (!copy.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
         throw CannotCreate(target);
     auto removePart = qScopeGuard([&] { copy.remove(); });

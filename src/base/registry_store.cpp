@@ -85,14 +85,28 @@ RegistryKeys Load(const QString &fileName)
     return result;
 }
 
+// Settings are asked for row by row and hardly ever change, so what was read last is kept.
 RegistryKeys LoadToRead(const QString &fileName)
 {
+    static QMutex mutex;
+    static QHash<QString, std::pair<FileStamp, RegistryKeys>> known;
+
+    const FileStamp stamp = FileStamp::Of(fileName);
+    const QMutexLocker lock(&mutex);
+    const auto last = known.constFind(fileName);
+    if (last != known.cend() && last->first == stamp)
+        return last->second;
+    RegistryKeys keys;
     try {
-        return Load(fileName);
+        keys = Load(fileName);
     } catch (const CVException &e) {
         qWarning("%s", e.what());
-        return {};
     }
+    // The stamp of a file that was written just now may come again.
+    constexpr qint64 settledNs = 1'000'000'000;
+    if (QDateTime::currentMSecsSinceEpoch() * 1'000'000 - stamp.modified > settledNs)
+        known[fileName] = {stamp, keys};
+    return keys;
 }
 
 void Save(const RegistryKeys &keys, const QString &fileName)

@@ -48,12 +48,17 @@ void SyncFolder(const QByteArray &folder)
 }
 } // namespace
 
+QString PathOfNewVersion(const QString &path)
+{
+    return QFileInfo(path).path() + "/.new-"_L1 + QUuid::createUuid().toString(QUuid::Id128);
+}
+
 void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write)
 {
     const QString path = FollowLinks(PathMap::ToNative(fileName));
     const QByteArray target = QFile::encodeName(path);
     const QByteArray folder = QFile::encodeName(QFileInfo(path).path());
-    const QByteArray temporary = folder + "/.new-" + QUuid::createUuid().toByteArray(QUuid::Id128);
+    const QByteArray temporary = QFile::encodeName(PathOfNewVersion(path));
 
     // Replacing by renaming needs no right to write the old file, so that is asked for here.
     struct stat old = {};
@@ -97,6 +102,14 @@ void ReplaceAtomically(const QString &fileName, const QByteArray &content)
         if (device.write(content) != content.size())
             throw WriteError(fileName, device.errorString());
     });
+}
+
+FileStamp FileStamp::Of(const QString &fileName)
+{
+    struct stat info;
+    if (stat(QFile::encodeName(PathMap::ToNative(fileName)).constData(), &info) != 0)
+        return {};
+    return {info.st_mtim.tv_sec * 1'000'000'000LL + info.st_mtim.tv_nsec, info.st_size, info.st_ino};
 }
 
 static QByteArray Companion(const QString &fileName)

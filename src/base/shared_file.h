@@ -12,6 +12,21 @@ class TVakLog;
 // content then still stands. Keeps the permissions of an existing file. Links are followed.
 void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write);
 void ReplaceAtomically(const QString &fileName, const QByteArray &content);
+// Where a new version of a file is written before it is renamed: beside it, under a name that nobody else uses and that
+// listings leave out. Both paths are native.
+QString PathOfNewVersion(const QString &path);
+
+// Tells one state of a file from the next, also when two writes follow within one tick of the clock.
+struct FileStamp {
+    qint64 modified = 0; // nanoseconds
+    qint64 size = -1;
+    quint64 identity = 0;
+
+    bool Exists() const { return size >= 0; }
+    bool operator==(const FileStamp &) const = default;
+
+    static FileStamp Of(const QString &fileName);
+};
 
 // A lock between programs on a file, held while it lives. The lock lies on a companion file that is never replaced, so
 // it also holds while the file itself is exchanged. Where no companion can be made (a read-only medium) nothing can
@@ -23,7 +38,8 @@ public:
 
     // Null when another program holds the lock.
     static std::unique_ptr<FileLock> TryLock(const QString &fileName, Kind kind);
-    // Whether anybody holds a lock on the file. Asking leaves no companion behind.
+    // Whether anybody holds a lock on the file. Asking leaves no companion behind, but takes the lock for a moment: a
+    // TryLock of another program then fails, and has to be repeated where it matters.
     static bool IsLocked(const QString &fileName);
     // The names in a folder on which somebody holds a lock; the files need not exist.
     static QStringList LockedNames(const QString &folder, const QString &mask);

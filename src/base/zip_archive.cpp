@@ -1,11 +1,11 @@
 #include "base/zip_archive.h"
 
 #include "base/path_map.h"
+#include "base/shared_file.h"
 #include "base/translation.h"
 #include "base/wide_text.h"
 
 #include <sys/stat.h>
-#include <unistd.h>
 #include <zip.h>
 
 static QString NormalName(const QString &entryName)
@@ -182,7 +182,6 @@ public:
             spelling = name;
         return m_path + u'/' + spelling;
     }
-    QString PartPath() const { return m_path + "/.unpack"_L1 + QString::number(getpid()); }
 
 private:
     QString m_path;
@@ -221,7 +220,7 @@ int ZipArchive::ExtractTo(const QString &folder, const QStringList &entryNames, 
         // An old file stands until the new one is whole. A link of that name is replaced, not followed.
         bool replace = false;
         const QString path = target.FilePath(entry.name.mid(entryFolder.size()), replace);
-        QFile part(replace ? target.PartPath() : path);
+        QFile part(replace ? PathOfNewVersion(path) : path);
         const auto checkFile = [&](bool good) {
             if (!good)
                 d->Fail(path + ": "_L1 + part.errorString(), entry.name);

@@ -3,14 +3,12 @@
 #include "base/file_system.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
-#include "base/shared_file.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "config/config_native.h"
 #include "config/language_table.h"
 
 #include <filesystem>
-#include <sys/stat.h>
 
 namespace
 {
@@ -58,14 +56,6 @@ std::function<void(const QStringList &)> ShowXmlErrors = [](const QStringList &e
     UserInteraction::Current().ShowWithDetails(TranslateWideText(u"!!Fehlerinformation aus Konfigurationsdatei"_s),
                                                mtError, {.lines = errors});
 };
-
-FileStamp FileStamp::Of(const QString &fileName)
-{
-    struct stat info;
-    if (stat(QFile::encodeName(PathMap::ToNative(fileName)).constData(), &info) != 0)
-        return {};
-    return {info.st_mtim.tv_sec * 1'000'000'000LL + info.st_mtim.tv_nsec, info.st_size, info.st_ino};
-}
 
 TVakConfigXMLFast::TVakConfigXMLFast()
 {

@@ -1,24 +1,13 @@
 #pragma once
 
 #include "base/logs.h"
+#include "base/shared_file.h"
 #include "config/config_tree.h"
 
 #include <QElapsedTimer>
 #include <QRect>
 
 #include <functional>
-
-// Tells one state of a file from the next, also when two writes follow within one tick of the clock.
-struct FileStamp {
-    qint64 modified = 0; // nanoseconds
-    qint64 size = -1;
-    quint64 identity = 0;
-
-    bool Exists() const { return size >= 0; }
-    bool operator==(const FileStamp &) const = default;
-
-    static FileStamp Of(const QString &fileName);
-};
 
 // Shows the errors of a damaged configuration file. The forms put their window here; without it the lines go through
 // UserInteraction.

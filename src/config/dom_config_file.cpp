@@ -5,7 +5,6 @@
 #include "base/number_date_text.h"
 #include "base/path_copy.h"
 #include "base/path_map.h"
-#include "base/shared_file.h"
 #include "base/translation.h"
 
 namespace

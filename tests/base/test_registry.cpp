@@ -37,6 +37,21 @@ TEST_F(Registry, KeepsTypedValuesWhateverTheCase)
     EXPECT_FALSE(store.DeleteValue(user, u"Software\\Größe\\Sub"_s, u"Name"_s));
 }
 
+TEST_F(Registry, SeesWhatOtherProgramsWrite)
+{
+    const QString fileName = folder.filePath(u"CurrentUser.json"_s);
+    for (const QString &value : {u"1"_s, u"2"_s}) {
+        ReplaceAtomically(fileName, "{\"Key\": {\"Name\": \""_ba + value.toLatin1() + "\"}}");
+        QFile file(fileName);
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        file.setFileTime(QDateTime(QDate(2024, 1, 1), QTime(value.toInt(), 0)), QFile::FileModificationTime);
+        for (int again = 0; again < 2; ++again)
+            EXPECT_EQ(store.Read(user, u"Key"_s, u"Name"_s), QVariant(value));
+    }
+    store.Write(user, u"Key"_s, u"Name"_s, u"3"_s);
+    EXPECT_EQ(store.Read(user, u"Key"_s, u"Name"_s), QVariant(u"3"_s));
+}
+
 TEST_F(Registry, NeverWritesOverADamagedFile)
 {
     store.Write(user, u"Key"_s, u"Name"_s, u"Value"_s);

@@ -162,7 +162,7 @@ TEST_F(Zip, DamageLeavesTheOldFile)
         damage();
         EXPECT_THROW(UnzipAllWithProgress(dir.Path(u"a.zip"_s), dir.Path(u"out"_s)), CVException);
         EXPECT_EQ(dir.Read(u"out/b.txt"_s), "old");
-        EXPECT_FALSE(Unpacked().join(u'|').contains(u"unpack"_s));
+        EXPECT_FALSE(Unpacked().join(u'|').contains(u".new-"_s));
     }
 }
 } // namespace
