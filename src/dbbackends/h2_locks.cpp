@@ -116,9 +116,11 @@ void TH2LockObject::Wait(const std::function<bool()> &attempt)
 {
     if (attempt())
         return;
-    const auto waiting = FileLock::TryLock(LockName(waitingKind), FileLock::Shared);
+    std::unique_ptr<FileLock> waiting;
     const QDeadlineTimer responsive(1000);
     const auto attemptAgain = [&] {
+        if (!waiting) // fails while somebody asks whether anybody waits
+            waiting = FileLock::TryLock(LockName(waitingKind), FileLock::Shared);
         if (OnWait)
             OnWait();
         if (responsive.hasExpired())
