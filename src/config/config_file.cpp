@@ -20,11 +20,6 @@ constexpr qint64 SmallestBackedUpFile = 500;
 
 constexpr char16_t TypeLetters[] = u"sibl";
 
-QString ChildKey(const QString &key, const QString &child)
-{
-    return key.isEmpty() ? child : key + u'\\' + child;
-}
-
 QString EncodeListItem(QString item)
 {
     return item.replace(u'#', u"#0023"_s).replace(u'|', u"#007C"_s);
@@ -79,6 +74,7 @@ void TVakConfigXMLFast::AssignFile(const QString &fileName)
     m_fileName = fileName;
     m_tree.Reset();
     m_pending.clear();
+    m_pendingChanged = false;
     m_stamp = {};
     m_cacheDepth = 0;
     m_lastLoad.invalidate();
@@ -143,8 +139,9 @@ void TVakConfigXMLFast::CheckReload()
 void TVakConfigXMLFast::Apply(Change change)
 {
     if (m_cacheDepth > 0) {
-        if (change(m_tree))
-            m_pending.push_back(std::move(change));
+        // Also what changes nothing here: it may on a newer state, where all that belongs together must arrive.
+        m_pendingChanged |= change(m_tree);
+        m_pending.push_back(std::move(change));
         return;
     }
     if (!m_lastLoad.isValid())
@@ -222,7 +219,7 @@ void TVakConfigXMLFast::EndCache()
     if (m_cacheDepth == 0 || --m_cacheDepth > 0)
         return;
     const std::vector<Change> changes = std::exchange(m_pending, {});
-    if (!changes.empty())
+    if (std::exchange(m_pendingChanged, false))
         ChangeFile(changes, true);
 }
 

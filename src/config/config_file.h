@@ -93,5 +93,6 @@ private:
     int m_failedChecks = 0;
     int m_cacheDepth = 0;
     std::vector<Change> m_pending; // of the open bracket
-    TVakLog m_accessLog;           // of waits for other programs
+    bool m_pendingChanged = false;
+    TVakLog m_accessLog; // of waits for other programs
 };

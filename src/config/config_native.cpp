@@ -19,12 +19,12 @@ QString BaseFolder(IVakConfigNat &config, const QString &key)
     const QString root = config.GetRootDirectoryForWriteFileName();
     return StripTrailingDelimiters(root.isEmpty() ? UniExtractFileDir(config.GetFileNameForKey(key)) : root);
 }
+} // namespace
 
 QString ChildKey(const QString &key, const QString &child)
 {
     return key.isEmpty() ? child : key + u'\\' + child;
 }
-} // namespace
 
 QString ConfigStoreBase::ReadFileName(const QString &key, const QString &defaultValue)
 {

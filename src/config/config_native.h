@@ -187,6 +187,9 @@ private:
     Config *m_config;
 };
 
+// The path of a key below another one, or below the root.
+QString ChildKey(const QString &key, const QString &child);
+
 // Copies the subtree at sourceKey, values with their types, attributes and children, over targetKey.
 void CopyConfigSubtree(IVakConfigNat &source, const QString &sourceKey, IVakConfigNat &target,
                        const QString &targetKey);

@@ -283,9 +283,8 @@ bool TVakConfigNat::IsEqual(IVakConfigNat &other, const QString &key)
     if (RawText(*this, key) != RawText(other, key) || ReadAttributeList(key) != other.ReadAttributeList(key) ||
         children != other.ReadSubKeys(key))
         return false;
-    return std::all_of(children.begin(), children.end(), [&](const QString &child) {
-        return IsEqual(other, key.isEmpty() ? child : key + u'\\' + child);
-    });
+    return std::all_of(children.begin(), children.end(),
+                       [&](const QString &child) { return IsEqual(other, ChildKey(key, child)); });
 }
 
 QString TVakConfigNat::UserCfgFile()

@@ -81,6 +81,23 @@ TEST_F(ConfigFile, KeepsTheChangesOfOtherPrograms)
     EXPECT_EQ(last.ReadSubKeys(u"List"_s), QStringList({u"Y"_s, u"Z"_s}));
 }
 
+TEST_F(ConfigFile, BracketsArriveWhole)
+{
+    TVakConfigXMLFast first;
+    first.AssignFile(Path(u"a.cvk"_s));
+    first.WriteInteger(u"Method"_s, 1);
+    TVakConfigXMLFast second;
+    second.AssignFile(Path(u"a.cvk"_s));
+    {
+        ConfigCache cache(first);
+        first.WriteString(u"Text"_s, u"first"_s);
+        first.WriteInteger(u"Method"_s, 1); // as it is
+        second.WriteInteger(u"Method"_s, 2);
+        cache.Finish();
+    }
+    EXPECT_EQ(first.ReadInteger(u"Method"_s, 0), 1);
+}
+
 TEST_F(ConfigFile, NeverSavesOverAFileThatItCannotRead)
 {
     QStringList shown;
