@@ -4,6 +4,7 @@
 
 #include "base/string_lists.h"
 #include "db/api_records.h"
+#include "hostlink/host_records.h"
 
 // A script calls a procedure of the library by its number in the record:
 //
@@ -115,6 +116,44 @@ private:
     char16_t *m_list = nullptr;
 };
 
+// A window of that name, which is opened; without a name null.
+template <>
+struct Argument<QWidget *> {
+    explicit Argument(Call &call)
+    {
+        const QString name = call.Next();
+        if (name.isEmpty())
+            return;
+        m_window = new QWidget(QApplication::activeWindow(), Qt::Window);
+        m_window->setAttribute(Qt::WA_DeleteOnClose);
+        m_window->setObjectName(name);
+        m_window->show();
+    }
+    operator QWidget *() const { return m_window; }
+    void Finish(Call &) {}
+
+private:
+    QWidget *m_window = nullptr;
+};
+
+// An entry of a parts list: "ASSEMBLY|VERSION|RUNNING NUMBER".
+template <>
+struct Argument<const TRelInfoRecord *> {
+    explicit Argument(Call &call)
+    {
+        const QStringList texts = call.Next().split(u'|');
+        FillRelInfoRecord(m_record, {.dataKey = u"DATABASE\\RelatedInfo\\Stueckliste"_s,
+                                     .assembly = texts.value(0),
+                                     .assemblyVersion = texts.value(1),
+                                     .runningNumber = texts.value(2)});
+    }
+    operator const TRelInfoRecord *() const { return &m_record; }
+    void Finish(Call &) { FreeRelInfoRecord(m_record); }
+
+private:
+    TRelInfoRecord m_record;
+};
+
 template <typename Number>
 requires std::is_integral_v<Number>
 void AddResult(Call &call, Number result)
@@ -212,6 +251,9 @@ const std::map<int, Procedure> &Procedures()
         Entry(RelInfoGetEntry),
         Entry(RelInfoCreate),
         Entry(RelInfoFree),
+        Entry(RelInfoEmbedPanelForm),
+        Entry(RelInfoEmbedDetailForm),
+        Entry(RelInfoSetData),
         Entry(RelInfoSaveSettings),
         Entry(RelInfoLoadSettings),
         Entry(RelInfoHasContent),
