@@ -160,8 +160,7 @@ void PluginLibrary::Load()
     // Local, so that the library never uses the host's copies of the folders that both contain, nor the other way
     // round.
     void *handle = dlopen(QFile::encodeName(fileName).constData(), RTLD_NOW | RTLD_LOCAL);
-    using InitProcedure = void(QWidget * hostWindow, THostCallbackRecord * callbacks);
-    auto *init = handle ? reinterpret_cast<InitProcedure *>(dlsym(handle, "InitW")) : nullptr;
+    auto *init = handle ? reinterpret_cast<InitWProcedure *>(dlsym(handle, "InitW")) : nullptr;
     if (!init)
         throw CVException(QString::fromLocal8Bit(dlerror()));
     init(mainWindow, &callbacks);

@@ -76,6 +76,12 @@ struct CallbackEntry {
 };
 using THostCallbackRecord = HostRecord<CallbackEntry, 1128>;
 
+// The library exports these under the names InitW, SetUTF8Mode and GetUTF8Mode. InitW comes first and can come again,
+// with another record.
+using InitWProcedure = void(QWidget *hostWindow, THostCallbackRecord *callbacks);
+using SetUTF8ModeProcedure = void(qint32 on);
+using GetUTF8ModeProcedure = bool();
+
 // Offered by the host program under these names. The library does without those that are missing.
 #define HOST_PROGRAM_FUNCTION extern "C" __attribute__((weak, visibility("default")))
 HOST_PROGRAM_FUNCTION THostFunctionRecord *GetExportFunktionRecordW();

@@ -166,10 +166,15 @@ void OfferHeadings(THostCallbackRecord &record)
                 [](qintptr, HostText name, HostText modules, HostText versions, HostText runningNumbers,
                    HostText assembly, HostText assemblyVersion, qintptr, qintptr, qintptr, char16_t *text,
                    qint32 capacity) {
-                    TNavigationPath path;
-                    path.SetFromNullStringLists(modules, versions, runningNumbers);
-                    CopyTextToWideBuffer(::GetHeadingText(Text(name), path, Text(assembly), Text(assemblyVersion)),
-                                         text, capacity);
+                    try {
+                        TNavigationPath path;
+                        path.SetFromNullStringLists(modules, versions, runningNumbers);
+                        CopyTextToWideBuffer(::GetHeadingText(Text(name), path, Text(assembly), Text(assemblyVersion)),
+                                             text, capacity);
+                    } catch (const std::exception &e) {
+                        // The host asks while it draws: no time for a message.
+                        qWarning("A heading could not be read: %s", qUtf8Printable(GetExceptionTextW(e)));
+                    }
                 });
 }
 
