@@ -71,6 +71,8 @@ void CollectTabStops(QWidget *parent, QWidgetList &stops)
         if (control && !control->isWindow())
             controls << control;
     }
+    if (const auto *pages = qobject_cast<QTabWidget *>(parent)) // places its tabs only once it is shown
+        controls.move(controls.indexOf(pages->tabBar()), 0);
     // "Comes after" is no order that could be sorted by, the number of controls before each is.
     std::map<const QWidget *, int> places;
     for (const QWidget *control : controls) {

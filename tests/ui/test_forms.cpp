@@ -339,6 +339,40 @@ TEST(FormHelpers, SortTabStopsByRows)
     EXPECT_EQ(order, u"123451215432"_s);
 }
 
+TEST(FormHelpers, LetTabGoFromTheTabsToTheirPage)
+{
+    QWidget form;
+    auto *layout = new QVBoxLayout(&form);
+    auto *pages = new QTabWidget;
+    for (const QString &name : {u"1"_s, u"2"_s}) {
+        auto *page = new QWidget;
+        auto *edit = new PathEdit(PathEdit::File);
+        edit->GetLine().setObjectName(name);
+        (new QVBoxLayout(page))->addWidget(edit);
+        pages->addTab(page, name);
+    }
+    pages->tabBar()->setObjectName(u"t"_s);
+    auto *last = new QLineEdit;
+    last->setObjectName(u"e"_s);
+    layout->addWidget(pages);
+    layout->addWidget(last);
+    SortTabOrderByPosition(&form);
+
+    QMainWindow window;
+    window.setCentralWidget(&form);
+    window.show();
+    QString order;
+    pages->tabBar()->setFocus();
+    for (int i = 0; i < 7; ++i) {
+        order += window.focusWidget()->objectName();
+        QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
+        if (i == 3)
+            pages->setCurrentIndex(1);
+    }
+    EXPECT_EQ(order, u"t1et2et"_s);
+    window.takeCentralWidget();
+}
+
 TEST(OptionForms, SaveInOneGo)
 {
     class Options : public TPelmarOptForm
