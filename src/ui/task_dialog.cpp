@@ -97,6 +97,7 @@ TCVTaskDialog::TCVTaskDialog(QObject *owner, TMsgDlgType icon, const QString &in
     content->setContentsMargins(0, 0, fontMetrics().lineSpacing(), 0);
     content->addLayout(texts, 1);
     LayOutDialog(this, nullptr, m_buttons)->addLayout(content);
+    layout()->setSizeConstraint(QLayout::SetFixedSize);
 }
 
 QString TCVTaskDialog::GetInstruction() const
