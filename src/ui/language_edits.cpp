@@ -116,6 +116,9 @@ public:
         addItems(codes);
     }
 
+    // Qt would keep the one from before there were languages.
+    QSize minimumSizeHint() const override { return sizeHint(); }
+
     void showPopup() override
     {
         for (int i = 0; i < count(); ++i)

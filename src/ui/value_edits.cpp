@@ -224,7 +224,7 @@ std::function<bool(QWidget *owner, const QString &table, const QString &field, Q
 
 TCVPictureEdit::TCVPictureEdit(QWidget *parent) : TextFieldEdit(parent)
 {
-    AddButton({}, {}, [this] {
+    AddButton({}, u"!!Bild auswählen"_s, [this] {
         QString names = GetText();
         if (SelectPicture && SelectPicture(this, m_table, m_field, names))
             SetText(names);
