@@ -157,8 +157,9 @@ void SortTabOrderByPosition(QWidget *control)
     QWidgetList stops;
     CollectTabStops(control, stops);
     for (qsizetype i = 1; i < stops.size(); ++i) {
-        if (!HandsFocusOn(stops.at(i - 1))) // its parts follow it already, and Qt would put the next one behind them
-            QWidget::setTabOrder(stops.at(i - 1), stops.at(i));
+        QWidget *const former = stops.at(i - 1);
+        if (!former->isAncestorOf(stops.at(i))) // its parts follow it already, and Qt would put this one behind them
+            QWidget::setTabOrder(former, stops.at(i));
     }
     // The order is a ring; a window would begin with the control that was made first.
     if (control->isWindow() && !control->focusWidget())
