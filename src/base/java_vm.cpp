@@ -34,7 +34,9 @@ void JavaVm::Start(const QStringList &jars, const QStringList &options)
     if (machine)
         return;
     // -Xrs: signals that end the program stay the program's.
-    QByteArrayList texts = {"-Xrs", "-Djava.awt.headless=true", "-Xmx" + QByteArray::number(GetJavaMaxHeapMB()) + "m",
+    // -Xss: the calling thread keeps only this much of its stack, and all windows run on it. The default is 1 MB.
+    QByteArrayList texts = {"-Xrs", "-Xss8m", "-Djava.awt.headless=true",
+                            "-Xmx" + QByteArray::number(GetJavaMaxHeapMB()) + "m",
                             "-Djava.class.path=" + QFile::encodeName(jars.join(u':'))};
     for (const QString &option : options)
         texts << QFile::encodeName(option);

@@ -45,6 +45,15 @@ protected:
     static inline std::vector<jmethodID> methods;
 };
 
+// The program would end here.
+TEST_F(JavaBridge, LeavesTheProgramItsStack)
+{
+    volatile char block[4 << 20];
+    for (size_t i = sizeof block; i > 0; i -= 4096)
+        block[i - 1] = 1;
+    EXPECT_EQ(block[4095], 1);
+}
+
 TEST_F(JavaBridge, FindsEveryJar)
 {
     // One class of each jar.
