@@ -313,7 +313,7 @@ void ScaleBitmap(BitmapPicture &bitmap, int width, int height, bool shrinkOnly)
 void ScaleBitmapKeepTransparency(BitmapPicture &bitmap, int width, int height, bool shrinkOnly)
 {
     const QSize size = TargetSize(bitmap.Image.size(), width, height, shrinkOnly);
-    if (!bitmap.TransparentColor || size == bitmap.Image.size()) {
+    if (!bitmap.TransparentColor || size == bitmap.Image.size() || size.isEmpty()) {
         ScaleBitmap(bitmap, width, height, shrinkOnly);
         return;
     }

@@ -139,12 +139,9 @@ TEST_F(PictureConvert, ScalingKeepsTheTransparentColor)
     ResizePng(png, 20, 5, true);
     EXPECT_EQ(png.Pixels().size(), QSize(13, 5)) << "each side is limited by itself";
     EXPECT_EQ(png.TransparentColor(), key);
-    EXPECT_THROW(
-        {
-            BitmapPicture empty;
-            ScaleBitmap(empty, 5, 5, false);
-        },
-        CVException);
+    EXPECT_THROW(ScaleBitmapKeepTransparency(bitmap, 0, 5, false), CVException);
+    BitmapPicture empty;
+    EXPECT_THROW(ScaleBitmap(empty, 5, 5, false), CVException);
 }
 
 TEST_F(PictureConvert, ResizesFilesOfEveryType)
