@@ -1,6 +1,6 @@
 #include "base/exceptions_streams.h"
 
-#include "base/path_map.h"
+#include "base/file_system.h"
 #include "base/shared_file.h"
 #include "base/wide_text.h"
 
@@ -119,9 +119,8 @@ void TFastMemoryStream::SaveToFile(const QString &fileName) const
 
 std::unique_ptr<QFile> OpenFileForReading(const QString &fileName)
 {
-    auto file = std::make_unique<QFile>(PathMap::ToNative(fileName));
-    if (!file->open(QIODevice::ReadOnly))
-        throw EFOpenError(QStringLiteral("Datei %1 kann nicht geöffnet werden").arg(fileName));
+    auto file = std::make_unique<QFile>();
+    OpenToRead(*file, fileName);
     return file;
 }
 
