@@ -260,7 +260,9 @@ private:
 
     static QString ToText(QByteArrayView bytes)
     {
-        const QString text = QString::fromUtf8(bytes);
+        QString text = QString::fromUtf8(bytes);
+        if (bytes.startsWith("\xEF\xBB\xBF")) // taken for a mark of the encoding and dropped
+            text.prepend(QChar::ByteOrderMark);
         if (!text.contains(QChar::ReplacementCharacter))
             return text;
         // Older files hold characters beyond 16 bits as two halves.

@@ -40,9 +40,9 @@ TEST(ConfigTree, KeepsTextAsItReadsBack)
         QString written;
         QString read;
     } cases[] = {
-        {u"sa\nb"_s, u"sa\r\nb"_s},        {u"sa\r\nb"_s, u"sa\r\nb"_s}, {u"sa\rb"_s, u"sa\rb"_s},
-        {u"sa\tb"_s, u"sa\tb"_s},          {u"sa\tb\x01"_s, u"sa b "_s}, {u"s 😀\xFFFF"_s, u"s 😀¿"_s},
-        {u"s"_s + QChar(0xD83D), u"s¿"_s},
+        {u"sa\nb"_s, u"sa\r\nb"_s},        {u"sa\r\nb"_s, u"sa\r\nb"_s},     {u"sa\rb"_s, u"sa\rb"_s},
+        {u"sa\tb"_s, u"sa\tb"_s},          {u"sa\tb\x01"_s, u"sa b "_s},     {u"s 😀\xFFFF"_s, u"s 😀¿"_s},
+        {u"s"_s + QChar(0xD83D), u"s¿"_s}, {u"s&\uFEFFa"_s, u"s&\uFEFFa"_s},
     };
     for (const auto &test : cases) {
         TCVKConnector tree;
