@@ -46,6 +46,8 @@ public:
 
     const QString &GetIdentifier() const { return m_identifier; }
     bool Cancelled() const { return m_cancelled; }
+    // Reads the marks, which Cancelled follows only from time to time.
+    bool IsStillCreator();
     void Message(const QString &text, IndexMessageKind kind = imInformation) const;
     void StartStep(const QString &text);
     // These report from time to time: rows read of an unknown number, or a position.
@@ -55,7 +57,6 @@ public:
 private:
     bool IsProgressDue() const;
     void ReportProgress(int position, int count, const QString &text);
-    bool IsStillCreator();
     void WriteMarks(const QString &state, const QString &identifier);
 
     TVakDbsBase &m_database;

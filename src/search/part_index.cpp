@@ -38,18 +38,20 @@ QString GetHeader(const QString &identifier, const QString &name)
     return identifier + u',' + UpperCaseText(name);
 }
 
-// One file of the index while it is written. Its plain text does not outlive the object.
+// One file of the index while it is written. Its plain text does not outlive the object, and has a name of its own:
+// another program may have taken over and write the same index.
 class TVakMatSearchIndexFile
 {
 public:
     TVakMatSearchIndexFile(const QString &folder, const QString &name, const QString &identifier)
-        : m_fileName(folder + u'\\' + name + u".idx"_s)
+        : m_plainFile(folder + u'\\' + name + u'.' + identifier + u".idx"_s),
+          m_compressedFile(folder + u'\\' + name + u".idx.gzip"_s)
     {
         m_writer.SetEncodingKind(ekUtf8Bom);
-        m_writer.OpenFile(m_fileName);
+        m_writer.OpenFile(m_plainFile);
         m_writer.WriteLine(GetHeader(identifier, name));
     }
-    ~TVakMatSearchIndexFile() { UniDeleteFile(m_fileName); }
+    ~TVakMatSearchIndexFile() { UniDeleteFile(m_plainFile); }
     TVakMatSearchIndexFile(const TVakMatSearchIndexFile &) = delete;
     TVakMatSearchIndexFile &operator=(const TVakMatSearchIndexFile &) = delete;
 
@@ -67,16 +69,16 @@ public:
     void Finish(const QString &password)
     {
         m_writer.CloseFile();
-        const QString compressed = m_fileName + u".gzip"_s;
-        CompressFile(m_fileName, compressed, 3);
+        CompressFile(m_plainFile, m_compressedFile, 3);
         if (password.isEmpty())
             return;
-        EncryptFileToFile(compressed, compressed + u".crypt"_s, password);
-        UniDeleteFile(compressed);
+        EncryptFileToFile(m_compressedFile, m_compressedFile + u".crypt"_s, password);
+        UniDeleteFile(m_compressedFile);
     }
 
 private:
-    const QString m_fileName;
+    const QString m_plainFile;
+    const QString m_compressedFile;
     TUnicodeFileWriter m_writer;
 };
 
@@ -161,7 +163,7 @@ void PartIndexWriter::Run()
             WriteBatch();
     }
     WriteBatch();
-    if (m_build.Cancelled())
+    if (m_build.Cancelled() || !m_build.IsStillCreator())
         return;
 
     for (const QString &mask : {u"*.idx.gzip.crypt"_s, u"*.idx.gzip"_s})

@@ -91,6 +91,21 @@ TEST_F(PartIndex, IsNotTrustedWhenItIsDamaged)
     EXPECT_EQ(Search(criteria), std::nullopt);
 }
 
+TEST_F(PartIndex, StaysWithTheProgramThatTookOver)
+{
+    int reports = 0;
+    const auto takeOver = [&](bool &, int, int, const QString &) {
+        ++reports;
+        if (reports == 2)
+            QThread::msleep(310); // the next report comes while the files are written
+        if (reports == 3) {
+            EXPECT_TRUE(Build());
+        }
+    };
+    EXPECT_FALSE(CreateSearchIndexes(catalogue.database, false, ibAlways, takeOver));
+    EXPECT_EQ(Search({{u"M_TEXTNR"_s, u"*ölfilter"_s}}), u"1010100"_s);
+}
+
 TEST_F(PartIndex, IsEncipheredWithTheDatabase)
 {
     const auto files = [&] { return QDir(catalogue.folder.Native(u"MatIndex"_s)).entryList(QDir::Files); };
