@@ -6,6 +6,7 @@
 #include "base/string_lists.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
+#include "db/price_text.h"
 #include "db/record_filter.h"
 
 namespace
@@ -48,11 +49,6 @@ QStringList WithVersion(bool versioned, const QStringList &before, const QString
                         const QStringList &after = {})
 {
     return (versioned ? before + QStringList{version} : before) + after;
-}
-
-QString ActiveCountry(TVakConfig &config)
-{
-    return config.ReadString(u"USER\\Preis\\aktlkz"_s, u"DE"_s);
 }
 } // namespace
 
@@ -259,7 +255,7 @@ QStringList TVakDbs::FillStuecklistenZeile(const TStuecklistenFelder &columns, c
                 const TVakRecord &part = materialRecord();
                 TVakRecords prices;
                 ReadPriceRecords(prices, part.ValueOrEmpty(u"M_MATNR"_s), part.ValueOrEmpty(u"M_VER"_s),
-                                 ActiveCountry(GetConfig()), GetConfig().GetCurrency());
+                                 GetActiveCountry(GetConfig()), GetConfig().GetCurrency());
                 if (GetFilter().IsFiltering())
                     GetFilter().FilterRecords(u"PREISE"_s, prices);
                 if (prices.Count() > 0)
@@ -355,7 +351,7 @@ QString TVakDbs::GetKatalogPrice(const QString &vari, const QString &ver, const 
     TVakRecord price;
     if (!GetRecord(row, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s}, {vari, ver, lfdNr}) ||
         !ReadPriceRecord(price, row.ValueOrEmpty(u"K_MATNR"_s), row.ValueOrEmpty(u"K_MVER"_s),
-                         ActiveCountry(GetConfig()), GetConfig().GetCurrency()))
+                         GetActiveCountry(GetConfig()), GetConfig().GetCurrency()))
         return {};
     return price.ValueOrEmpty(u"P_PREIS"_s);
 }
@@ -383,7 +379,7 @@ QString TVakDbs::GetEPartsPrice(const QString &schema, const QString &schemaVers
     TVakRecord price;
     if (!GetRecord(part, u"EPARTS"_s, {u"EP_SCHEMA"_s, u"EP_SCHEMAVER"_s, u"EP_PARTNO"_s, u"EP_PARTVER"_s},
                    {schema, schemaVersion, partNumber, partVersion}) ||
-        !ReadEOrderPriceRecord(price, part.ValueOrEmpty(u"EP_ORDERNO"_s), ActiveCountry(GetConfig()),
+        !ReadEOrderPriceRecord(price, part.ValueOrEmpty(u"EP_ORDERNO"_s), GetActiveCountry(GetConfig()),
                                GetConfig().GetCurrency()))
         return {};
     return price.ValueOrEmpty(u"P_PREIS"_s);

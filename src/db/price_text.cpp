@@ -8,9 +8,35 @@ const QString TLandCodeRecs::ConfigKey = u"USER\\Preis\\LandCodes"_s;
 
 namespace
 {
-QString ActiveCountry(TVakConfig &config)
+QString ItemKey(const QString &key, int index)
 {
-    return config.ReadString(u"USER\\Preis\\aktlkz"_s, u"DE"_s);
+    return key + u"\\Item"_s + QString::number(index);
+}
+
+TCurrencyRec ReadEntry(TVakConfig &config, const QString &item)
+{
+    TCurrencyRec entry;
+    entry.Land = config.ReadAttribute(item, u"Land"_s);
+    entry.Wkz = config.ReadAttribute(item, u"Wkz"_s);
+    entry.Text = config.ReadAttribute(item, u"Text"_s);
+    entry.Spk = config.ReadAttribute(item, u"Spk"_s);
+    entry.Visible = TextToBool(config.ReadAttribute(item, u"Visible"_s));
+    entry.SetRate(config.ReadFloatAttribute(item, u"Rate"_s, 1.0));
+    entry.TaxRate = config.ReadFloatAttribute(item, u"TaxRate"_s, 0);
+    config.ReadMultiSprache(item + u"\\CountryTxt"_s, entry.CountryTxt);
+    return entry;
+}
+
+// One country of the configured list, for every price that is shown asks for it.
+std::optional<TCurrencyRec> ReadCountry(TVakConfig &config, const QString &land)
+{
+    const int count = config.ReadAttribute(TLandCodeRecs::ConfigKey, u"Count"_s).toInt();
+    for (int i = 0; i < count; ++i) {
+        const QString item = ItemKey(TLandCodeRecs::ConfigKey, i);
+        if (config.ReadAttribute(item, u"Land"_s) == land)
+            return ReadEntry(config, item);
+    }
+    return {};
 }
 
 [[noreturn]] void RaiseInvalidPrice(const QString &text)
@@ -79,19 +105,8 @@ void TLandCodeRecs::LoadFromConfig(TVakConfig &config, const QString &key)
 {
     Clear();
     const int count = config.ReadAttribute(key, u"Count"_s).toInt();
-    for (int i = 0; i < count; ++i) {
-        const QString item = key + u"\\Item"_s + QString::number(i);
-        TCurrencyRec entry;
-        entry.Land = config.ReadAttribute(item, u"Land"_s);
-        entry.Wkz = config.ReadAttribute(item, u"Wkz"_s);
-        entry.Text = config.ReadAttribute(item, u"Text"_s);
-        entry.Spk = config.ReadAttribute(item, u"Spk"_s);
-        entry.Visible = TextToBool(config.ReadAttribute(item, u"Visible"_s));
-        entry.SetRate(config.ReadFloatAttribute(item, u"Rate"_s, 1.0));
-        entry.TaxRate = config.ReadFloatAttribute(item, u"TaxRate"_s, 0);
-        config.ReadMultiSprache(item + u"\\CountryTxt"_s, entry.CountryTxt);
-        Add(entry);
-    }
+    for (int i = 0; i < count; ++i)
+        Add(ReadEntry(config, ItemKey(key, i)));
 }
 
 void TLandCodeRecs::SaveToConfig(TVakConfig &config, const QString &key) const
@@ -100,7 +115,7 @@ void TLandCodeRecs::SaveToConfig(TVakConfig &config, const QString &key) const
     config.DeleteKey(key);
     config.WriteAttribute(key, u"Count"_s, QString::number(Count()));
     for (int i = 0; i < Count(); ++i) {
-        const QString item = key + u"\\Item"_s + QString::number(i);
+        const QString item = ItemKey(key, i);
         const TCurrencyRec &entry = m_items[i];
         config.WriteAttribute(item, u"Land"_s, entry.Land);
         config.WriteAttribute(item, u"Wkz"_s, entry.Wkz);
@@ -194,7 +209,7 @@ QString FormatPriceText(const QString &value, TVakConfig *config, const TPriceTy
         (global ? config->ReadBool(u"VIEWER\\Preis\\FillPreis"_s, false) : priceConfig->showAlternativeText))
         return GetActiveCountryText(config);
 
-    const QString active = ActiveCountry(*config);
+    const QString active = GetActiveCountry(*config);
     const bool ownCurrency = priceConfig->useDefaultCurrency || priceConfig->landCode == active;
     if (!ownCurrency)
         amount = RoundCommercial(amount * GetExchangeRate(active, priceConfig->landCode, config));
@@ -231,13 +246,16 @@ QString PadPriceDecimals(const QString &text, int decimals)
     return number.leftJustified(number.indexOf(separator) + 1 + decimals, u'0');
 }
 
+QString GetActiveCountry(TVakConfig &config)
+{
+    return config.ReadString(u"USER\\Preis\\aktlkz"_s, u"DE"_s);
+}
+
 QString GetActiveCountryText(TVakConfig *config)
 {
     if (!config)
         return {};
-    TLandCodeRecs countries;
-    countries.LoadFromConfig(*config);
-    const TCurrencyRec *active = countries.FindLand(ActiveCountry(*config));
+    const auto active = ReadCountry(*config, GetActiveCountry(*config));
     return active ? active->Text : QString();
 }
 
@@ -245,10 +263,8 @@ double GetExchangeRate(const QString &countryA, const QString &countryB, TVakCon
 {
     if (!config)
         return 1;
-    TLandCodeRecs countries;
-    countries.LoadFromConfig(*config);
-    const TCurrencyRec *a = countries.FindLand(countryA);
-    const TCurrencyRec *b = countries.FindLand(countryB);
+    const auto a = ReadCountry(*config, countryA);
+    const auto b = ReadCountry(*config, countryB);
     return a && b ? a->Rate / b->Rate : 1;
 }
 
@@ -256,9 +272,8 @@ QString GetCurrencyCode(const QString &country, TVakConfig *config)
 {
     if (!config)
         return {};
-    TLandCodeRecs countries;
-    countries.LoadFromConfig(*config);
-    return countries.GetCurrencyCode(country);
+    const auto entry = ReadCountry(*config, country);
+    return entry ? entry->Wkz : QString();
 }
 
 QString FormatDateText(const QString &language, const TDateTypeConfig *dateConfig, TDateTime date)

@@ -71,6 +71,8 @@ QString FormatPriceText(const QString &value, TVakConfig *config, const TPriceTy
 QString NormalizePriceForStorage(const QString &text, TVakConfig *config);
 bool CheckPriceLength(const QString &text, const TPriceTypeConfig *priceConfig);
 QString PadPriceDecimals(const QString &text, int decimals);
+// The code of the country whose prices the user sees.
+QString GetActiveCountry(TVakConfig &config);
 QString GetActiveCountryText(TVakConfig *config);
 // 1 where a country or its rate is not known.
 double GetExchangeRate(const QString &countryA, const QString &countryB, TVakConfig *config);
