@@ -17,6 +17,16 @@ public final class H2File {
     private H2File() {}
 
     /**
+     * To be called for every connection. Deleted blobs are removed when the database is closed: H2 would do it in a
+     * thread of its own meanwhile, and a database that is closed after that can now and then not be opened again.
+     */
+    static void prepare(Connection connection) {
+        if (connection instanceof JdbcConnection h2 && h2.getSession() instanceof SessionLocal session) {
+            session.getDatabase().getStore().getMvStore().setOldestVersionTracker(null);
+        }
+    }
+
+    /**
      * Closes a database that was written, with all its connections. In its own way of closing H2 moves the content
      * about, and a program that dies meanwhile leaves a file that cannot be opened again. Here everything is on the disk
      * already, but for the removal of blobs.

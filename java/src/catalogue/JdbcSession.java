@@ -21,6 +21,7 @@ public final class JdbcSession {
 
     public JdbcSession(String url, String user, String password) throws SQLException {
         connection = DriverManager.getConnection(url, user, password);
+        H2File.prepare(connection);
     }
 
     public void execute(String sql) throws SQLException {
