@@ -44,21 +44,19 @@ QString HiddenText(const QString &module)
     return WideFormatText(TranslateWideText(u"!!%s ist durch den eingestellten Filter ausgeblendet."_s), {module});
 }
 
-// The series that can be opened, as people type them.
-QStringList ReadSeries(TVakDbs &database)
+// Some of the series that can be opened and whose module fits the mask, as people type them.
+QStringList ReadSeries(TVakDbs &database, const QString &moduleMask)
 {
+    constexpr int enough = 50; // the filter may hide some; people read eight
     TVakRecords products;
-    database.GetAllRecords(products, u"U_PRODUCTS"_s);
+    database.GetRecordsMax(products, u"U_PRODUCTS"_s, {u"P_MODNO"_s}, {moduleMask}, enough);
     ApplyDisplayFilter(database, u"U_PRODUCTS"_s, products);
     QStringList series;
-    for (const TVakRecord &product : products) {
-        const QString module = product.Value(u"P_MODNO"_s);
-        if (module.size() == 5 && module.at(2) == u'.')
-            series << QString(module).remove(u'.');
-    }
+    for (const TVakRecord &product : products)
+        series << QString(product.Value(u"P_MODNO"_s)).remove(u'.');
     series.removeDuplicates();
     series.sort();
-    return series;
+    return series.mid(0, 8);
 }
 
 // With the series that people can have meant: those that begin alike, or else any.
@@ -66,17 +64,13 @@ QString UnknownSeriesText(TVakDbs &database, const QString &series)
 {
     const QString text =
         WideFormatText(TranslateWideText(u"!!Die Baureihe %s gibt es in diesem Katalog nicht."_s), {series});
-    const QStringList known = ReadSeries(database);
-    QStringList similar;
-    for (const QString &candidate : known) {
-        if (candidate.startsWith(series.first(2), Qt::CaseInsensitive))
-            similar << candidate;
-    }
+    const QStringList similar = ReadSeries(database, UpperCaseText(series.first(2)) + u".??"_s);
+    if (!similar.isEmpty())
+        return text + u' ' + WideFormatText(TranslateWideText(u"!!Ähnliche Baureihen: %s"_s), {similar.join(u", "_s)});
+    const QStringList known = ReadSeries(database, u"??.??"_s);
     if (known.isEmpty())
         return text;
-    const QString offer = similar.isEmpty() ? TranslateWideText(u"!!Vorhandene Baureihen: %s"_s)
-                                            : TranslateWideText(u"!!Ähnliche Baureihen: %s"_s);
-    return text + u' ' + WideFormatText(offer, {(similar.isEmpty() ? known : similar).mid(0, 8).join(u", "_s)});
+    return text + u' ' + WideFormatText(TranslateWideText(u"!!Vorhandene Baureihen: %s"_s), {known.join(u", "_s)});
 }
 } // namespace
 
@@ -118,7 +112,7 @@ QString MakeMachineNumber(const QString &series, const QString &serialNumber)
 MachineTarget FindMachine(TVakDbs &database, const QString &machineNumber)
 {
     if (machineNumber.size() != 8) {
-        const QStringList known = ReadSeries(database);
+        const QStringList known = ReadSeries(database, u"??.??"_s);
         return {.problem = WideFormatText(TranslateWideText(u"!!Die Baureihe hat vier Zeichen, die Seriennummer "
                                                             "höchstens vier Ziffern, zum Beispiel %s und 345."_s),
                                           {known.isEmpty() ? u"XY12"_s : known.first()})};
