@@ -1,6 +1,7 @@
 #include "support/catalogue/test_catalogue.h"
 
 #include "dbbackends/h2_backend.h"
+#include "support/java_test.h"
 
 #include <sys/mount.h>
 
@@ -13,6 +14,7 @@ const QString settings = u"DATABASE\\H2Database\\"_s;
 
 QString ErrorText(const std::function<void()> &call)
 {
+    const ExpectedJavaErrors expected;
     try {
         call();
     } catch (const std::exception &e) {
@@ -79,25 +81,30 @@ TEST(H2Backend, GivesBackSpaceWhenItIsClosed)
     TVakDbsExe &database = catalogue.database;
     database.SetConnected(false);
     catalogue.config.WriteEncryptedString(settings + u"Password"_s, u"geheim €"_s);
-    ASSERT_TRUE(database.CreateDatabase(false));
-    database.SetConnected(true);
     TFastMemoryStream picture;
-    picture.SetSize(5 << 20);
+    picture.SetSize(700'000);
     const QStringList key = {u"P_IMAGES"_s};
-    for (int i = 0; i < 6; ++i) {
-        database.InsertRecord(u"POOL"_s, {{key[0], QString::number(i)}}, nullptr);
-        database.WriteBlobFromStream(u"POOL"_s, key, {QString::number(i)}, u"P_DATA"_s, picture, nullptr);
+    constexpr int pictureCount = 30;
+    // Several times: a thread that still removed blobs at the end would damage only some of the files.
+    for (int round = 0; round < 3; ++round) {
+        ASSERT_TRUE(database.CreateDatabase(round > 0));
+        database.SetConnected(true);
+        for (int i = 0; i < pictureCount; ++i) {
+            database.InsertRecord(u"POOL"_s, {{key[0], QString::number(i)}}, nullptr);
+            database.WriteBlobFromStream(u"POOL"_s, key, {QString::number(i)}, u"P_DATA"_s, picture, nullptr);
+        }
+        for (int i = 1; i < pictureCount; ++i)
+            database.DeleteRecords(u"POOL"_s, key, {QString::number(i)});
+        const QFileInfo file(catalogue.folder.Native(u"Data/TSData.mv.db"_s));
+        const qint64 openSize = file.size();
+        database.SetConnected(false);
+        EXPECT_LT(QFileInfo(file.filePath()).size(), openSize / 3);
+        database.SetConnected(true);
+        TFastMemoryStream stored;
+        EXPECT_TRUE(database.ReadBlob(u"POOL"_s, key, {u"0"_s}, u"P_DATA"_s, stored));
+        EXPECT_EQ(stored.size(), picture.size());
+        database.SetConnected(false);
     }
-    for (int i = 1; i < 6; ++i)
-        database.DeleteRecords(u"POOL"_s, key, {QString::number(i)});
-    const QFileInfo file(catalogue.folder.Native(u"Data/TSData.mv.db"_s));
-    const qint64 openSize = file.size();
-    database.SetConnected(false);
-    EXPECT_LT(QFileInfo(file.filePath()).size(), openSize / 3);
-    database.SetConnected(true);
-    TFastMemoryStream stored;
-    EXPECT_TRUE(database.ReadBlob(u"POOL"_s, key, {u"0"_s}, u"P_DATA"_s, stored));
-    EXPECT_EQ(stored.size(), picture.size());
 }
 
 TEST(H2Backend, MakesTablesAsTheyAreDescribed)

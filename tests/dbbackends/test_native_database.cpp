@@ -1,5 +1,7 @@
 #include "support/catalogue/test_catalogue.h"
 
+#include "support/java_test.h"
+
 namespace
 {
 const QString material = u"MAT"_s;
@@ -63,6 +65,7 @@ TEST_F(NativeDatabase, StoresAndReadsRows)
     database.DeleteRecords(material, materialKey, {u"78"_s, u"A"_s});
     EXPECT_EQ(database.GetRecords(records, material, {orderNumber}, {u"new"_s}), 1);
     EXPECT_EQ(database.GetAllRecords(records, material), 999);
+    const ExpectedJavaErrors expected;
     EXPECT_THROW(database.InsertRecord(material, Material(u"77"_s), nullptr), CVException);
     EXPECT_THROW(database.InsertRecord(material, {{u"M_MATNR) values ('x'); drop table mat; --"_s, u"1"_s}}, nullptr),
                  CVException);
@@ -96,6 +99,7 @@ TEST_F(NativeDatabase, RollsBackEachLevelAlone)
     TVakRecords records;
     records.Add(Material(u"a"_s));
     records.Add(Material(u"a"_s));
+    const ExpectedJavaErrors expected;
     EXPECT_THROW(database.InsertRecords(material, records, nullptr), CVException);
     EXPECT_EQ(Numbers(), QStringList());
     database.RollbackTransaction();

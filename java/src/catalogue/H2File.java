@@ -17,8 +17,9 @@ public final class H2File {
     private H2File() {}
 
     /**
-     * To be called for every connection. Deleted blobs are removed when the database is closed: H2 would do it in a
-     * thread of its own meanwhile, and a database that is closed after that can now and then not be opened again.
+     * To be called for every connection. Deleted blobs are removed when the database is closed. H2 would do it in a
+     * thread of its own, and what is stored while that changes a map can count pages as free that the stored map still
+     * needs: when the file ends there, it cannot be opened again.
      */
     static void prepare(Connection connection) {
         if (connection instanceof JdbcConnection h2 && h2.getSession() instanceof SessionLocal session) {
@@ -33,9 +34,12 @@ public final class H2File {
      */
     static void close(Connection connection) {
         Database database = ((SessionLocal) ((JdbcConnection) connection).getSession()).getDatabase();
-        database.getLobStorage().close();
-        database.getStore().getMvStore().commit();
-        database.shutdownImmediately();
+        try {
+            database.getLobStorage().close();
+            database.getStore().getMvStore().commit();
+        } finally {
+            database.shutdownImmediately();
+        }
     }
 
     /**
