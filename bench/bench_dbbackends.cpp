@@ -13,8 +13,8 @@ constexpr int ReadRows = 1'000'000;
 
 void Insert(TVakDbsExe &database, int first, int last)
 {
-    const QStringList names = {u"K_VARI"_s,  u"K_VER"_s,   u"K_LFDNR"_s,    u"K_SACH"_s,     u"K_SVER"_s,
-                               u"K_ART"_s,   u"K_POS"_s,   u"K_EBENE"_s,    u"K_MATNR"_s,    u"K_MVER"_s,
+    const QStringList names = {u"K_VARI"_s,  u"K_VER"_s,      u"K_LFDNR"_s,    u"K_SACH"_s,  u"K_SVER"_s,
+                               u"K_ART"_s,   u"K_POS"_s,      u"K_EBENE"_s,    u"K_MATNR"_s, u"K_MVER"_s,
                                u"K_MENGE"_s, u"K_MENGEART"_s, u"K_BESTFLAG"_s, u"T_STAMP"_s, u"K_SEQNR"_s};
     DbTransaction transaction(database);
     TVakRecords records;

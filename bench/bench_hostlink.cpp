@@ -31,7 +31,8 @@ void ReadRows(benchmark::State &state)
         if (source.GetAllRecords(rows, u"MAT"_s) != RowCount)
             state.SkipWithError("rows are missing");
     };
-    CompareWith(state, [&] { read(database); }, [&] { read(catalogue.database); });
+    CompareWith(
+        state, [&] { read(database); }, [&] { read(catalogue.database); });
 }
 BENCHMARK(ReadRows)->Unit(benchmark::kMillisecond);
 
@@ -48,7 +49,8 @@ void ReadSettings(benchmark::State &state)
         for (int i = 0; i < 10'000; ++i)
             benchmark::DoNotOptimize(source.ReadString(key));
     };
-    CompareWith(state, [&] { read(config); }, [&] { read(catalogue.config); });
+    CompareWith(
+        state, [&] { read(config); }, [&] { read(catalogue.config); });
 }
 BENCHMARK(ReadSettings)->Unit(benchmark::kMillisecond);
 } // namespace

@@ -44,6 +44,7 @@ if(CCACHE)
 endif()
 
 add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers -Winvalid-pch)
+set(CMAKE_COMPILE_WARNING_AS_ERROR ON)
 add_compile_definitions(QT_NO_CAST_TO_ASCII QT_NO_KEYWORDS QT_NO_FOREACH)
 add_link_options(-Wl,--no-undefined -Wl,--as-needed)
 
@@ -67,6 +68,23 @@ function(catalogue_wake_moc name sources)
   endif()
 endfunction()
 
+# Several sources at a time go to the compiler as one file: a full build takes a third of the time. Names in unnamed
+# namespaces are therefore seen by the neighbours too.
+set(CMAKE_UNITY_BUILD ON)
+set(CMAKE_UNITY_BUILD_BATCH_SIZE 10)
+add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-subobject-linkage>)
+
+# Makes the headers of the current folder, and only these, visible to whoever links the target. A wrong include does not
+# build.
+function(catalogue_headers name)
+  cmake_path(RELATIVE_PATH CMAKE_CURRENT_SOURCE_DIR BASE_DIRECTORY "${CMAKE_SOURCE_DIR}/src" OUTPUT_VARIABLE folder)
+  set(link "${CMAKE_BINARY_DIR}/include/${name}/${folder}")
+  cmake_path(GET link PARENT_PATH parent)
+  file(MAKE_DIRECTORY "${parent}")
+  file(CREATE_LINK "${CMAKE_CURRENT_SOURCE_DIR}" "${link}" SYMBOLIC)
+  target_include_directories(${name} PUBLIC "${CMAKE_BINARY_DIR}/include/${name}")
+endfunction()
+
 # catalogue_library(<folder> [WIDGETS] [PUBLIC <targets>...] [PRIVATE <targets>...])
 # Makes a static library of all sources directly in the current folder. Only with WIDGETS may it use forms.
 function(catalogue_library name)
@@ -75,7 +93,7 @@ function(catalogue_library name)
   add_library(${name} STATIC ${sources})
   catalogue_wake_moc(${name} "${sources}")
   set_target_properties(${name} PROPERTIES AUTORCC ON)
-  target_include_directories(${name} PUBLIC "${CMAKE_SOURCE_DIR}/src")
+  catalogue_headers(${name})
   target_link_libraries(${name} PUBLIC ${arg_PUBLIC} PRIVATE ${arg_PRIVATE})
   if(arg_WIDGETS)
     target_link_libraries(${name} PUBLIC Qt6::Widgets)

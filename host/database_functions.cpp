@@ -10,11 +10,6 @@ namespace
 TVakDbs *database = nullptr;
 QStringList messages; // of the last write
 
-QString Text(HostText text)
-{
-    return QString::fromUtf16(text);
-}
-
 QStringList List(HostText list)
 {
     return NullBasedStringWToWideStrings(list);
@@ -59,8 +54,9 @@ void OfferState(THostFunctionRecord &record)
     record.Set(GetNotifyChangeDataBase, [] { return ToHostBool(database->GetNotifyChangeDataBase()); });
     record.Set(SetKeepTimeStamp, [](qint32 keep) { database->SetKeepTimeStamp(keep != 0); });
     record.Set(GetKeepTimeStamp, [] { return ToHostBool(database->GetKeepTimeStamp()); });
-    record.Set(SilentLogin,
-               [](HostText user, HostText password) { database->DBSSilentLogin(Text(user), Text(password)); });
+    record.Set(SilentLogin, [](HostText user, HostText password) {
+        database->DBSSilentLogin(ToQString(user), ToQString(password));
+    });
     record.Set(GetPassWord, [](char16_t *password, qint32 capacity) {
         CopyTextToWideBuffer(database->DBSGetPassWord(), password, capacity);
     });
@@ -82,51 +78,53 @@ void OfferRows(THostFunctionRecord &record)
     using namespace HostFunction;
     record.Set(GetRecords, [](HostText table, HostText names, HostText values) {
         return ReadRecords(
-            [&](TVakRecords &records) { database->GetRecords(records, Text(table), List(names), List(values)); });
+            [&](TVakRecords &records) { database->GetRecords(records, ToQString(table), List(names), List(values)); });
     });
     record.Set(GetRecordsUnlimited, record.Get(GetRecords));
     record.Set(GetRecordsMax, [](HostText table, HostText names, HostText values, qint32 maxRows) {
         return ReadRecords([&](TVakRecords &records) {
-            database->GetRecordsMax(records, Text(table), List(names), List(values), maxRows);
+            database->GetRecordsMax(records, ToQString(table), List(names), List(values), maxRows);
         });
     });
     record.Set(GetAllRecords, [](HostText table) {
-        return ReadRecords([&](TVakRecords &records) { database->GetAllRecords(records, Text(table)); });
+        return ReadRecords([&](TVakRecords &records) { database->GetAllRecords(records, ToQString(table)); });
     });
     record.Set(GetRecordsByAnyFields, [](HostText table, HostText names, HostText values, qint32 upperCase) {
         return ReadRecords([&](TVakRecords &records) {
-            database->GetRecordsByAnyFields(records, Text(table), List(names), List(values), (upperCase & 0xFF) != 0);
+            database->GetRecordsByAnyFields(records, ToQString(table), List(names), List(values),
+                                            (upperCase & 0xFF) != 0);
         });
     });
     record.Set(GetRecord, [](HostText table, HostText names, HostText values) -> char16_t * {
         TVakRecord row;
-        return database->GetRecord(row, Text(table), List(names), List(values)) ? RecordToApiText(row) : nullptr;
+        return database->GetRecord(row, ToQString(table), List(names), List(values)) ? RecordToApiText(row) : nullptr;
     });
     record.Set(RecordExists, [](HostText table, HostText names, HostText values) {
-        return ToHostBool(database->RecordExists(Text(table), List(names), List(values)));
+        return ToHostBool(database->RecordExists(ToQString(table), List(names), List(values)));
     });
-    record.Set(GetTableRecordCount, [](HostText table) { return database->GetTableRecordCount(Text(table)); });
+    record.Set(GetTableRecordCount, [](HostText table) { return database->GetTableRecordCount(ToQString(table)); });
 
-    record.Set(InsertRecord,
-               [](HostText table, HostText row) { database->InsertRecord(Text(table), Record(row), NewMessages()); });
+    record.Set(InsertRecord, [](HostText table, HostText row) {
+        database->InsertRecord(ToQString(table), Record(row), NewMessages());
+    });
     record.Set(InsertRecords, [](HostText table, const char16_t *const *rows) {
         TVakRecords records;
         ApiTextsToRecords(rows, records);
-        database->InsertRecords(Text(table), records, NewMessages());
+        database->InsertRecords(ToQString(table), records, NewMessages());
     });
     record.Set(UpdateRecord, [](HostText table, HostText names, HostText values, HostText row) {
-        database->UpdateRecord(Text(table), List(names), List(values), Record(row), NewMessages());
+        database->UpdateRecord(ToQString(table), List(names), List(values), Record(row), NewMessages());
     });
     record.Set(UpdateRecordLike, [](HostText table, HostText names, HostText values, HostText row) {
-        database->UpdateRecordLike(Text(table), List(names), List(values), Record(row), NewMessages());
+        database->UpdateRecordLike(ToQString(table), List(names), List(values), Record(row), NewMessages());
     });
     record.Set(DeleteRecords, [](HostText table, HostText names, HostText values) {
-        database->DeleteRecords(Text(table), List(names), List(values));
+        database->DeleteRecords(ToQString(table), List(names), List(values));
     });
     record.Set(DeleteRecordsLike, [](HostText table, HostText names, HostText values) {
-        database->DeleteRecordsLike(Text(table), List(names), List(values));
+        database->DeleteRecordsLike(ToQString(table), List(names), List(values));
     });
-    record.Set(DeleteAllRecords, [](HostText table) { database->DeleteAllRecords(Text(table)); });
+    record.Set(DeleteAllRecords, [](HostText table) { database->DeleteAllRecords(ToQString(table)); });
     record.Set(GetMessages, [](char16_t **text) {
         *text = messages.isEmpty() ? nullptr : WideStringsToNullBasedStringW(messages);
         return ToHostBool(*text);
@@ -134,13 +132,13 @@ void OfferRows(THostFunctionRecord &record)
 
     record.Set(ReadBlobToFile,
                [](HostText table, HostText names, HostText values, HostText blobField, HostText fileName, qintptr) {
-                   return ToHostBool(database->ReadBlobToFile(Text(table), List(names), List(values), Text(blobField),
-                                                              Text(fileName)));
+                   return ToHostBool(database->ReadBlobToFile(ToQString(table), List(names), List(values),
+                                                              ToQString(blobField), ToQString(fileName)));
                });
     record.Set(WriteBlobFromFile,
                [](HostText table, HostText names, HostText values, HostText blobField, HostText fileName) {
-                   database->WriteBlobFromFile(Text(table), List(names), List(values), Text(blobField), Text(fileName),
-                                               NewMessages());
+                   database->WriteBlobFromFile(ToQString(table), List(names), List(values), ToQString(blobField),
+                                               ToQString(fileName), NewMessages());
                });
 
     record.Set(ReleaseRecord, FreeWideChars);
@@ -153,32 +151,32 @@ void OfferQueries(THostFunctionRecord &record)
 {
     using namespace HostFunction;
     record.Set(CreateAbfrage, [](HostText table, HostText names, HostText values, HostText orderFields) {
-        return database->CreateAbfrage(Text(table), List(names), List(values), List(orderFields));
+        return database->CreateAbfrage(ToQString(table), List(names), List(values), List(orderFields));
     });
     record.Set(CreateAbfrageMax, [](HostText table, HostText names, HostText values, qint32 maxRows) {
-        return database->CreateAbfrageMax(Text(table), List(names), List(values), maxRows);
+        return database->CreateAbfrageMax(ToQString(table), List(names), List(values), maxRows);
     });
     record.Set(CreateAbfrageUnlimited, [](HostText table, HostText names, HostText values) {
-        return database->CreateAbfrageMax(Text(table), List(names), List(values), 0);
+        return database->CreateAbfrageMax(ToQString(table), List(names), List(values), 0);
     });
     record.Set(CreateAbfrageTable, [](HostText table, HostText orderFields, qint32 maxRows) {
-        return database->CreateAbfrageTable(Text(table), List(orderFields), maxRows);
+        return database->CreateAbfrageTable(ToQString(table), List(orderFields), maxRows);
     });
     record.Set(CreateAbfrageTableUnlimited, [](HostText table, HostText orderFields) {
-        return database->CreateAbfrageTable(Text(table), List(orderFields), 0);
+        return database->CreateAbfrageTable(ToQString(table), List(orderFields), 0);
     });
     record.Set(CreateAbfrageFromTo, [](HostText table, HostText names, HostText fromValues, HostText toValues,
                                        HostText orderFields, qint32 maxRows) {
-        return database->CreateAbfrageFromTo(Text(table), List(names), List(fromValues), List(toValues),
+        return database->CreateAbfrageFromTo(ToQString(table), List(names), List(fromValues), List(toValues),
                                              List(orderFields), maxRows);
     });
     record.Set(CreateAbfrageFromToUnlimited,
                [](HostText table, HostText names, HostText fromValues, HostText toValues, HostText orderFields) {
-                   return database->CreateAbfrageFromTo(Text(table), List(names), List(fromValues), List(toValues),
+                   return database->CreateAbfrageFromTo(ToQString(table), List(names), List(fromValues), List(toValues),
                                                         List(orderFields), 0);
                });
     record.Set(CreateAbfrageSqlString, [](HostText sql, HostText names, HostText values) {
-        return database->CreateAbfrageSqlString(Text(sql), List(names), List(values));
+        return database->CreateAbfrageSqlString(ToQString(sql), List(names), List(values));
     });
     record.Set(NextRecord, [](HostQuery query) { database->NextRecord(query); });
     record.Set(IsEof, [](HostQuery query) { return ToHostBool(database->IsEof(query)); });
@@ -190,7 +188,7 @@ void OfferQueries(THostFunctionRecord &record)
         return RecordToApiText(row);
     });
     record.Set(GetFieldValueByName, [](HostQuery query, HostText field) {
-        return NewWideChars(database->GetFieldValueByName(query, Text(field)));
+        return NewWideChars(database->GetFieldValueByName(query, ToQString(field)));
     });
     record.Set(GetFieldValueByIndex, [](HostQuery query, qint32 index) {
         return NewWideChars(database->GetFieldValueByIndex(query, index));
@@ -202,7 +200,8 @@ bool ReadFieldInfo(HostText table, HostText field, qint32 *type, qint32 *length,
 {
     quint8 fieldType = 0;
     bool noCase = false;
-    const bool found = database->GetFieldInfo(Text(table), Text(field), fieldType, *length, noCase, lengthInChars != 0);
+    const bool found =
+        database->GetFieldInfo(ToQString(table), ToQString(field), fieldType, *length, noCase, lengthInChars != 0);
     *type = fieldType;
     *caseInsensitive = ToHostBool(noCase);
     return found;
@@ -213,12 +212,12 @@ void OfferStructure(THostFunctionRecord &record)
     using namespace HostFunction;
     record.Set(CreateTable, [](HostText name) {
         const TRefVakDataBaseDescription description = database->GetConfig().GetDataBaseDescription();
-        const TVakDataBaseTable *table = description->FindTable(Text(name));
+        const TVakDataBaseTable *table = description->FindTable(ToQString(name));
         if (!table)
-            throw CVException(u"there is no description of the table "_s + Text(name));
+            throw CVException(u"there is no description of the table "_s + ToQString(name));
         database->CreateTable(*table, NewMessages());
     });
-    record.Set(TableExists, [](HostText table) { return ToHostBool(database->TableExists(Text(table))); });
+    record.Set(TableExists, [](HostText table) { return ToHostBool(database->TableExists(ToQString(table))); });
     record.Set(GetFieldInfo, [](HostText table, HostText field, qint32 *type, qint32 *length, HostBool *caseInsensitive,
                                 qint32 lengthInChars) {
         return ToHostBool(ReadFieldInfo(table, field, type, length, caseInsensitive, lengthInChars));
@@ -234,7 +233,7 @@ void OfferStructure(THostFunctionRecord &record)
     });
     record.Set(GetTableIndexes, [](HostText table, char16_t *list, qint32 capacity) {
         QStringList indexes;
-        const bool known = database->GetTableIndexes(Text(table), indexes);
+        const bool known = database->GetTableIndexes(ToQString(table), indexes);
         if (known)
             CopyListToWideBuffer(indexes, list, capacity);
         return ToHostBool(known);
@@ -245,31 +244,31 @@ void OfferEncoding(THostFunctionRecord &record)
 {
     using namespace HostFunction;
     record.Set(ValueFitsField, [](HostText value, HostText table, HostText field) {
-        return ToHostBool(database->ValueFitsField(Text(value), Text(table), Text(field)));
+        return ToHostBool(database->ValueFitsField(ToQString(value), ToQString(table), ToQString(field)));
     });
     record.Set(TruncateValueToField, [](char16_t *value, HostText table, HostText field, qint32 keepStart) {
-        const QString whole = Text(value);
+        const QString whole = ToQString(value);
         QString result;
-        database->TruncateValueToField(whole, Text(table), Text(field), keepStart != 0, result);
+        database->TruncateValueToField(whole, ToQString(table), ToQString(field), keepStart != 0, result);
         CopyTextToWideBuffer(result, value, whole.size() + 1);
     });
     record.Set(GetSqlAliasName, [](HostText name, char16_t *result, qint32 capacity) {
-        CopyTextToWideBuffer(database->GetSqlAliasName(Text(name)), result, capacity);
+        CopyTextToWideBuffer(database->GetSqlAliasName(ToQString(name)), result, capacity);
     });
     record.Set(GetSqlTableName, [](HostText name, char16_t *result, qint32 capacity) {
-        CopyTextToWideBuffer(database->GetSqlTableName(Text(name)), result, capacity);
+        CopyTextToWideBuffer(database->GetSqlTableName(ToQString(name)), result, capacity);
     });
     record.Set(GetSqlFieldName, [](HostText name, char16_t *result, qint32 capacity) {
-        CopyTextToWideBuffer(database->GetSqlFieldName(Text(name)), result, capacity);
+        CopyTextToWideBuffer(database->GetSqlFieldName(ToQString(name)), result, capacity);
     });
     record.Set(EncodeLikeValue, [](HostText value, char16_t *result, qint32 capacity) {
-        CopyTextToWideBuffer(database->EncodeLikeValue(Text(value)), result, capacity);
+        CopyTextToWideBuffer(database->EncodeLikeValue(ToQString(value)), result, capacity);
     });
     record.Set(EncodeStringValue, [](HostText value, char16_t *result, qint32 capacity) {
-        CopyTextToWideBuffer(database->EncodeStringValue(Text(value)), result, capacity);
+        CopyTextToWideBuffer(database->EncodeStringValue(ToQString(value)), result, capacity);
     });
     record.Set(GetLikeEscapeClause, [](HostText value, char16_t *result, qint32 capacity) {
-        CopyTextToWideBuffer(database->GetLikeEscapeClause(Text(value)), result, capacity);
+        CopyTextToWideBuffer(database->GetLikeEscapeClause(ToQString(value)), result, capacity);
     });
 }
 } // namespace

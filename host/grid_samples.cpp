@@ -20,10 +20,10 @@
 namespace
 {
 // Settings and a database with some reusable texts, for as long as the form is open.
-class Catalogue
+class TextCatalogue
 {
 public:
-    Catalogue() : owner(GetMainWindow())
+    TextCatalogue() : owner(GetMainWindow())
     {
         config.SetMainConfigFile(PathMap::FromNative(m_folder.filePath(u"Katalog.cvk"_s)), true);
         config.WriteStringList(u"VIEWER\\LANGUAGES"_s, {u"DE"_s, u"EN"_s});
@@ -201,7 +201,7 @@ struct Plants : TConfigList {
 
 void ShowSettings(bool withColumns)
 {
-    Catalogue catalogue;
+    TextCatalogue catalogue;
     TBaseFormListEdit editor(&catalogue.owner);
     editor.SetList(std::make_unique<Plants>(withColumns));
     editor.SetTitle(u"Werke"_s);
@@ -212,7 +212,7 @@ void ShowSettings(bool withColumns)
 
 void ShowFields()
 {
-    Catalogue catalogue;
+    TextCatalogue catalogue;
     QString field;
     ShowSelectFieldDialog(catalogue.config, {.tables = {u"MAT"_s, u"KATALOG"_s}, .typeMask = 0xFFF}, u"MAT.M_MATNR"_s,
                           field);
@@ -220,7 +220,7 @@ void ShowFields()
 
 void ShowTexts()
 {
-    Catalogue catalogue;
+    TextCatalogue catalogue;
     catalogue.AddTexts();
     ShowReusableTextSearch(catalogue.owner, ecNormal, true);
 }

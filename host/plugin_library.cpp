@@ -23,11 +23,6 @@ PluginLibrary *library = nullptr;
 MainWindow *mainWindow = nullptr;
 Catalogue *catalogue = nullptr;
 
-QString Text(HostText text)
-{
-    return QString::fromUtf16(text);
-}
-
 // What scripts have set, else the state of the program.
 std::optional<QString> GetValue(const QString &name)
 {
@@ -63,7 +58,7 @@ void AddMenuItem(const char *menu, const char *caption, const char *hint, void (
 
 qint32 ExecTranslateW(HostText text, char16_t *result)
 {
-    const QString translated = TranslateText(Text(text));
+    const QString translated = TranslateText(ToQString(text));
     CopyTextToWideBuffer(translated, result, HostTextCapacity);
     return qint32(std::min<qsizetype>(translated.size(), HostTextCapacity - 1));
 }
@@ -101,19 +96,19 @@ void PluginLibrary::OfferFunctions(bool older)
         CopyTextToWideBuffer(catalogue->Config().GetDokuLanguage(), language, capacity);
     });
     functions.Set(Translate, [](HostText text, HostText language, char16_t *result, qint32 capacity) {
-        CopyTextToWideBuffer(TranslateText(Text(text), Text(language)), result, capacity);
+        CopyTextToWideBuffer(TranslateText(ToQString(text), ToQString(language)), result, capacity);
     });
     functions.Set(SetValueList, [](HostText name, HostText list) {
-        library->valueLists.insert(Text(name), NullBasedStringWToWideStrings(list));
+        library->valueLists.insert(ToQString(name), NullBasedStringWToWideStrings(list));
     });
     functions.Set(GetValueList, [](HostText name, char16_t *list, qint32 capacity) {
-        const auto found = library->valueLists.constFind(Text(name));
+        const auto found = library->valueLists.constFind(ToQString(name));
         if (found != library->valueLists.constEnd())
             CopyListToWideBuffer(*found, list, capacity);
         return ToHostBool(found != library->valueLists.constEnd());
     });
     functions.Set(GetTextList, [](HostText name, char16_t **list) {
-        *list = WideStringsToNullBasedStringW(library->textLists.value(Text(name)));
+        *list = WideStringsToNullBasedStringW(library->textLists.value(ToQString(name)));
     });
     if (older) {
         RemoveNewerDatabaseFunctions(functions);
@@ -127,20 +122,20 @@ void PluginLibrary::OfferCallbacks()
 {
     using namespace HostCallback;
     callbacks.Set(GetNamedValue, [](HostText name, char16_t *value, qint32 capacity) {
-        const auto found = GetValue(Text(name));
+        const auto found = GetValue(ToQString(name));
         if (found)
             CopyTextToWideBuffer(*found, value, capacity);
         return ToHostBool(found.has_value());
     });
     callbacks.Set(DatabaseNotification, [](QWidget *, qint32, qint32) { catalogue->ReloadFilter(); });
     callbacks.Set(FindTextId,
-                  [](HostText, HostText text) { return GetLanguagePluginManager()->IndexOfText(Text(text)); });
+                  [](HostText, HostText text) { return GetLanguagePluginManager()->IndexOfText(ToQString(text)); });
     callbacks.Set(GetTextById, [](HostText language, qint32 id, char16_t *text) {
-        CopyTextToWideBuffer(GetLanguagePluginManager()->GetText(Text(language), id), text, HostTextCapacity);
+        CopyTextToWideBuffer(GetLanguagePluginManager()->GetText(ToQString(language), id), text, HostTextCapacity);
         return ToHostBool(true);
     });
     callbacks.Set(HostCallback::StartCatalogue, [](const THostStartRecord *start) {
-        mainWindow->StartCatalogue(Text(start->node), Text(start->nodeVersion));
+        mainWindow->StartCatalogue(ToQString(start->node), ToQString(start->nodeVersion));
     });
     callbacks.Set(StartDialogState, [](HostBool state) {
         mainWindow->LogCommand({u"start dialog"_s, state ? u"1"_s : u"0"_s});
@@ -150,7 +145,7 @@ void PluginLibrary::OfferCallbacks()
     });
     callbacks.Set(ShowParts, [](HostRecordSet records, HostBool, HostBool) { return LogParts(records); });
     callbacks.Set(ShowRelatedInfo, [](const TRelInfoRecord *record) {
-        mainWindow->LogCommand({u"related information"_s, Text(record->dataKey), Text(record->text)});
+        mainWindow->LogCommand({u"related information"_s, ToQString(record->dataKey), ToQString(record->text)});
     });
 }
 

@@ -81,8 +81,7 @@ class UnattendedInteraction : public UserInteraction
         return std::make_unique<Progress>();
     }
 
-    std::unique_ptr<LockWaitDisplay> StartLockWait(const QString &title, const QString &message,
-                                                   int timeoutMs) override
+    std::unique_ptr<LockWaitDisplay> StartLockWait(const QString &title, const QString &message, int timeoutMs) override
     {
         Log(title + QLatin1String(": ") + message);
         return std::make_unique<LockWait>(timeoutMs);
@@ -95,7 +94,8 @@ class UnattendedInteraction : public UserInteraction
     void RequestClose(const QString &reason) override
     {
         Log(reason);
-        QMetaObject::invokeMethod(QCoreApplication::instance(), [] { QCoreApplication::exit(3); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            QCoreApplication::instance(), [] { QCoreApplication::exit(3); }, Qt::QueuedConnection);
     }
 };
 
@@ -132,8 +132,9 @@ TMsgDlgBtn MessageDialogOwned(const QString &msg, TMsgDlgType type, TMsgDlgButto
 
 TMsgDlgBtn MessageDialogByStyle(const QString &msg, TMsgDlgType type, int style)
 {
-    static constexpr TMsgDlgButtons styles[] = {{mbOK},           {mbOK, mbCancel}, {mbAbort, mbRetry, mbIgnore},
-                                                {mbYes, mbNo, mbCancel}, {mbYes, mbNo},    {mbRetry, mbCancel}};
+    static constexpr TMsgDlgButtons styles[] = {
+        {mbOK},        {mbOK, mbCancel},   {mbAbort, mbRetry, mbIgnore}, {mbYes, mbNo, mbCancel},
+        {mbYes, mbNo}, {mbRetry, mbCancel}};
     Q_ASSERT(style >= 0 && style < int(std::size(styles)));
     return MessageDialog(msg, type, styles[style]);
 }

@@ -158,7 +158,10 @@ TMsgDlgBtn MessageDialogWithLines(const QString &msg, const QStringList &lines, 
                                   TMsgDlgButtons buttons, TMsgDlgBtn defaultButton);
 void ShowInfoMessage(const QString &msg);
 void ShowErrorMessage(const QString &msg);
-inline void ShowErrorBox(const QString &msg) { ShowErrorMessage(msg); }
+inline void ShowErrorBox(const QString &msg)
+{
+    ShowErrorMessage(msg);
+}
 void ShowMessageWithList(const QString &msg, const QStringList &list);
 void ShowExceptionMessage(const std::exception &e);
 TMsgDlgBtn AskYesNo(const QString &msg);

@@ -14,7 +14,6 @@ namespace
 {
 constexpr int CheckIntervalMs = 1000;
 // Also reread without a sign of change: times of files on network drives cannot be relied on.
-constexpr int MaxAgeMs = 600 * 1000;
 constexpr int MaxFailedChecks = 5;
 constexpr qint64 SmallestBackedUpFile = 500;
 
@@ -131,7 +130,7 @@ void TVakConfigXMLFast::CheckReload()
     if (m_cacheDepth > 0 || (m_lastCheck.isValid() && !m_lastCheck.hasExpired(CheckIntervalMs)))
         return;
     const FileStamp stamp = FileStamp::Of(m_fileName);
-    if ((stamp.Exists() && stamp != m_stamp) || !m_lastLoad.isValid() || m_lastLoad.hasExpired(MaxAgeMs))
+    if ((stamp.Exists() && stamp != m_stamp) || !m_lastLoad.isValid() || m_lastLoad.hasExpired(MaxConfigAgeMs))
         CheckAndLoad();
     m_lastCheck.start();
 }

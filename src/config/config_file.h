@@ -13,6 +13,9 @@
 // UserInteraction.
 extern std::function<void(const QStringList &errors)> ShowXmlErrors;
 
+// After this time a file is read again also without a sign of change.
+inline constexpr int MaxConfigAgeMs = 600 * 1000;
+
 // One configuration file that several programs read and write at the same time. Every change is made under the file's
 // lock on what is on the disk at that moment, so no program undoes another's changes; inside a cache bracket the
 // changes are collected and made all together at its end. Used from the user-interface thread.

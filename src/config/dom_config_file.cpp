@@ -9,8 +9,6 @@
 
 namespace
 {
-constexpr int MaxAgeMs = 600 * 1000;
-
 void CheckKeyPart(const QString &part, const QString &key)
 {
     const QString text = u"TVakConfigXML: Key darf kein%1 enthalten: %2"_s;
@@ -135,7 +133,7 @@ void TVakConfigXML::WriteFile(const QByteArray &document)
 // would be lost for nothing.
 void TVakConfigXML::CheckReload()
 {
-    if (m_cacheDepth == 0 && m_lastLoad.hasExpired(MaxAgeMs) && FileStamp::Of(m_fileName) != m_stamp)
+    if (m_cacheDepth == 0 && m_lastLoad.hasExpired(MaxConfigAgeMs) && FileStamp::Of(m_fileName) != m_stamp)
         Reload();
 }
 

@@ -7,7 +7,6 @@ const QString disjunction = u"or"_s;
 const QString equal = u"="_s;
 const QString unequal = u"<>"_s;
 const QString like = u"like"_s;
-const QString sprache = u"SPRACHE"_s;
 } // namespace
 
 void TSqlDbsSelect::AddKeyJoin(TSqlJoin::Type type, const QString &leftTable, const QString &table,
@@ -79,15 +78,15 @@ void TSqlDbsSelect::AddSpracheJoin(const QString &table, const QString &tableAli
         if (code == language)
             continue;
         TSqlSelect earlier;
-        earlier.SetMainTable(sprache);
-        earlier.fields.AddField(sprache, u"S_FELD"_s);
-        earlier.where.AddFieldCompare(conjunction, sprache, u"S_TEXTNR"_s, equal, tableAlias, textField);
-        earlier.where.AddValueCompare(conjunction, sprache, u"S_FELD"_s, equal, owner);
+        earlier.SetMainTable(TextTable);
+        earlier.fields.AddField(TextTable, u"S_FELD"_s);
+        earlier.where.AddFieldCompare(conjunction, TextTable, u"S_TEXTNR"_s, equal, tableAlias, textField);
+        earlier.where.AddValueCompare(conjunction, TextTable, u"S_FELD"_s, equal, owner);
         TSqlCondition languages;
         for (const QString &earlierCode : before)
-            languages.AddValueCompare(disjunction, sprache, u"S_SPRACH"_s, equal, earlierCode);
+            languages.AddValueCompare(disjunction, TextTable, u"S_SPRACH"_s, equal, earlierCode);
         earlier.where.AddCondition(conjunction, languages);
-        earlier.where.AddValueCompare(conjunction, sprache, u"S_BENENN"_s, unequal, {});
+        earlier.where.AddValueCompare(conjunction, TextTable, u"S_BENENN"_s, unequal, {});
 
         TSqlCondition one;
         one.AddValueCompare(conjunction, spracheAlias, u"S_FELD"_s, equal, owner);
@@ -104,7 +103,7 @@ void TSqlDbsSelect::AddSpracheJoin(const QString &table, const QString &tableAli
     on.AddFieldCompare(conjunction, tableAlias, textField, equal, spracheAlias, u"S_TEXTNR"_s);
     on.AddCondition(conjunction, texts);
     TSqlJoin join;
-    join.SetJoin(TSqlJoin::LeftOuter, table, sprache, spracheAlias, on);
+    join.SetJoin(TSqlJoin::LeftOuter, table, TextTable, spracheAlias, on);
     joins.Add(join);
 }
 

@@ -3,6 +3,7 @@
 #include "config/config_facade.h"
 #include "db/model/record.h"
 #include "db/model/sql_dialects.h"
+#include "db/model/table_names.h"
 #include "db/native_db.h"
 
 class TVakFilter;

@@ -10,7 +10,6 @@
 
 namespace
 {
-const QString sprache = u"SPRACHE"_s;
 const QString feld = u"S_FELD"_s;
 const QString textNrField = u"S_TEXTNR"_s;
 const QString sprach = u"S_SPRACH"_s;
@@ -96,8 +95,8 @@ QString TVakDbsBase::GetLanguageText(const QString &fieldName, const QString &la
         return {};
     const auto read = [&](const QString &code) {
         TVakRecord record;
-        return GetRecord(record, sprache, rowKey, {fieldName, textNr, code}) ? record.ValueOrEmpty(benenn).trimmed()
-                                                                             : QString();
+        return GetRecord(record, TextTable, rowKey, {fieldName, textNr, code}) ? record.ValueOrEmpty(benenn).trimmed()
+                                                                               : QString();
     };
     QString text = read(language);
     if (!text.isEmpty() || !useFallback)
@@ -144,11 +143,11 @@ QString TVakDbsBase::NewTextNr(const QString &fieldName, const QString &seed)
         }
         QString fitting;
         TruncateValueToField(candidate, table, field, true, fitting);
-        if (!RecordExists(sprache, {feld, textNrField}, {fieldName, fitting}))
+        if (!RecordExists(TextTable, {feld, textNrField}, {fieldName, fitting}))
             return fitting;
     }
     const auto description = GetConfig().GetDataBaseDescription();
-    const TVakDataBaseTable *texts = description->FindTable(sprache);
+    const TVakDataBaseTable *texts = description->FindTable(TextTable);
     const TVakDataBaseField *number = texts ? texts->FindField(textNrField) : nullptr;
     const int length = number ? number->GetSize() : 0;
     const int needed = 4 + int(encoded.size());
@@ -165,7 +164,7 @@ void TVakDbsBase::ReadMultiSprache(TVakMultiSprache &texts, const QString &field
 {
     TVakRecords own;
     TVakRecords &rows = records ? *records : own;
-    GetRecords(rows, sprache, {feld, textNrField}, {fieldName, textNr});
+    GetRecords(rows, TextTable, {feld, textNrField}, {fieldName, textNr});
     texts.Clear();
     const bool textIds = HasTextIds(*this);
     for (const TVakRecord &row : rows) {
@@ -181,7 +180,7 @@ bool TVakDbsBase::ReadMultiSpracheByTextId(TVakMultiSprache &texts, const QStrin
         return false;
     texts.Clear();
     TVakRecords rows;
-    GetRecords(rows, sprache, {textIdField}, {textId});
+    GetRecords(rows, TextTable, {textIdField}, {textId});
     SortByLanguage(rows);
     for (const TVakRecord &row : rows)
         texts.SetText(row.Value(sprach), row.Value(benenn));
@@ -194,14 +193,14 @@ QString TVakDbsBase::GetTextNrForTextId(const QString &fieldName, const QString 
                                         QStringList *warnings, TVakRecords &rows)
 {
     TVakRecords sharing;
-    GetRecords(sharing, sprache, {textIdField}, {textId});
+    GetRecords(sharing, TextTable, {textIdField}, {textId});
     if (sharing.Count() > 0) {
         rows = RowsOfField(sharing, fieldName);
         if (rows.Count() == 0) {
             rows = RowsOfField(sharing, sharing.GetRecord(0).Value(feld));
             for (TVakRecord &row : rows)
                 row.SetValue(feld, fieldName);
-            InsertRecords(sprache, rows, warnings);
+            InsertRecords(TextTable, rows, warnings);
         }
         return rows.GetRecord(0).Value(textNrField);
     }
@@ -209,8 +208,8 @@ QString TVakDbsBase::GetTextNrForTextId(const QString &fieldName, const QString 
     QString textNr;
     for (const QString &wanted : {textId, seed}) {
         QString candidate;
-        TruncateValueToField(wanted, sprache, textNrField, true, candidate);
-        if (!candidate.isEmpty() && !RecordExists(sprache, {feld, textNrField}, {fieldName, candidate})) {
+        TruncateValueToField(wanted, TextTable, textNrField, true, candidate);
+        if (!candidate.isEmpty() && !RecordExists(TextTable, {feld, textNrField}, {fieldName, candidate})) {
             textNr = candidate;
             break;
         }
@@ -219,7 +218,7 @@ QString TVakDbsBase::GetTextNrForTextId(const QString &fieldName, const QString 
         textNr = NewTextNr(fieldName, seed);
     const TVakRecord row = {
         {feld, fieldName}, {sprach, u"DE"_s}, {textNrField, textNr}, {benenn, QString()}, {textIdField, textId}};
-    InsertRecord(sprache, row, warnings);
+    InsertRecord(TextTable, row, warnings);
     rows.Add(row);
     return textNr;
 }
@@ -251,7 +250,7 @@ QString TVakDbsBase::StoreMultiSprache(const QString &fieldName, const QString &
     }
     // The rows of a shared text stay for the other fields.
     if (!oldTextNr.isEmpty() && textNr != oldTextNr && oldId.isEmpty())
-        DeleteRecords(sprache, {feld, textNrField}, {fieldName, oldTextNr});
+        DeleteRecords(TextTable, {feld, textNrField}, {fieldName, oldTextNr});
     if (!textNr.isEmpty()) {
         if (newId.isEmpty() || stored.LanguageCount() > 0)
             WriteSpracheRows(fieldName, textNr, stored, warnings, &rows);
@@ -290,10 +289,10 @@ void TVakDbsBase::DeleteFieldTexts(const QString &table, const QString &field, c
     const QStringList keyValues = {table + u'.' + field, textNr};
     if (HasTextIds(*this)) {
         TVakRecord row;
-        if (!GetRecord(row, sprache, keyFields, keyValues) || !row.ValueOrEmpty(textIdField).isEmpty())
+        if (!GetRecord(row, TextTable, keyFields, keyValues) || !row.ValueOrEmpty(textIdField).isEmpty())
             return;
     }
-    DeleteRecords(sprache, keyFields, keyValues);
+    DeleteRecords(TextTable, keyFields, keyValues);
 }
 
 void TVakDbsBase::DeleteTableTexts(const QStringList &tables)
@@ -305,9 +304,9 @@ void TVakDbsBase::DeleteTableTexts(const QStringList &tables)
             continue;
         // With the point: the name of another table may begin with this one.
         if (HasTextIds(*this))
-            DeleteRecordsLike(sprache, {feld, textIdField}, {table + u".*"_s, QString()});
+            DeleteRecordsLike(TextTable, {feld, textIdField}, {table + u".*"_s, QString()});
         else
-            DeleteRecordsLike(sprache, {feld}, {table + u".*"_s});
+            DeleteRecordsLike(TextTable, {feld}, {table + u".*"_s});
     }
 }
 
@@ -316,7 +315,7 @@ void TVakDbsBase::WriteSpracheRows(const QString &fieldName, const QString &text
 {
     TVakRecords own;
     if (!records) {
-        GetRecords(own, sprache, {feld, textNrField}, {fieldName, textNr});
+        GetRecords(own, TextTable, {feld, textNrField}, {fieldName, textNr});
         records = &own;
     }
     const bool inconsistent = std::ranges::any_of(*records, [&](const TVakRecord &row) {
@@ -332,11 +331,11 @@ void TVakDbsBase::WriteSpracheRows(const QString &fieldName, const QString &text
             row.SetValue(textIdField, texts.GetTextId());
         const QStringList key = {fieldName, textNr, language};
         if (inconsistent) {
-            DeleteRecords(sprache, rowKey, key);
+            DeleteRecords(TextTable, rowKey, key);
             added.Add(row);
         } else if (const TVakRecord *old = FindSpracheRow(*records, fieldName, textNr, language)) {
             if (!old->CompareValues(row, {}, true, true))
-                UpdateRecord(sprache, rowKey, key, row, warnings);
+                UpdateRecord(TextTable, rowKey, key, row, warnings);
         } else {
             added.Add(row);
         }
@@ -345,20 +344,20 @@ void TVakDbsBase::WriteSpracheRows(const QString &fieldName, const QString &text
         return;
     try {
         DbTransaction transaction(*this);
-        InsertRecords(sprache, added, warnings);
+        InsertRecords(TextTable, added, warnings);
         transaction.Commit();
     } catch (const CVException &) {
         // Rows that the caller did not know of, perhaps from another program, give way to the new ones.
         for (const TVakRecord &row : added)
-            DeleteRecords(sprache, rowKey, row.GetValueList(rowKey));
-        InsertRecords(sprache, added, warnings);
+            DeleteRecords(TextTable, rowKey, row.GetValueList(rowKey));
+        InsertRecords(TextTable, added, warnings);
     }
 }
 
 void TVakDbsBase::SyncTextIdTexts(const QString &fieldName, const QString &textId, QStringList *warnings)
 {
     TVakRecords rows;
-    GetRecords(rows, sprache, {textIdField}, {textId});
+    GetRecords(rows, TextTable, {textIdField}, {textId});
     std::map<QString, QString> master;
     for (const TVakRecord &row : rows) {
         if (row.Value(feld) == fieldName)
@@ -371,7 +370,7 @@ void TVakDbsBase::SyncTextIdTexts(const QString &fieldName, const QString &textI
             continue;
         TVakRecord changed = row;
         changed.SetValue(benenn, text->second);
-        UpdateRecord(sprache, rowKey, row.GetValueList(rowKey), changed, warnings);
+        UpdateRecord(TextTable, rowKey, row.GetValueList(rowKey), changed, warnings);
     }
 }
 
@@ -381,7 +380,7 @@ void StoreTextIdTexts(TVakDbsBase &database, const QString &textId, const TVakMu
     if (textId.trimmed().isEmpty())
         return;
     TVakRecords rows;
-    database.GetRecords(rows, sprache, {textIdField}, {textId});
+    database.GetRecords(rows, TextTable, {textIdField}, {textId});
     if (rows.Count() == 0) {
         const QString field = u"MAT.M_TEXTNR"_s;
         database.StoreMultiSprache(field, database.NewTextNr(field, {}), {}, texts, warnings);

@@ -11,8 +11,6 @@
 
 namespace
 {
-const QString enumTable = u"ENUM"_s;
-const QString sprache = u"SPRACHE"_s;
 const QString textField = u"ENUM.E_TEXT"_s;
 
 // How an entry is shown, made of its picture and its text in the form that is wanted.
@@ -197,13 +195,13 @@ void TDataTypeEnum::LoadTokenIcon(const QString &name, TEnumEntry &entry)
 bool TDataTypeEnum::ReadIconData(const QString &name, const QString &token, QIODevice &stream)
 {
     return IsConnected() &&
-           m_dbs->ReadBlob(enumTable, {u"E_NAME"_s, u"E_TOKEN"_s}, {name, token}, u"E_ICONDATA"_s, stream);
+           m_dbs->ReadBlob(EnumTable, {u"E_NAME"_s, u"E_TOKEN"_s}, {name, token}, u"E_ICONDATA"_s, stream);
 }
 
 bool TDataTypeEnum::ExportIconData(const QString &name, const QString &token, const QString &fileName)
 {
     return IsConnected() &&
-           m_dbs->ExportBlobToFile(enumTable, {u"E_NAME"_s, u"E_TOKEN"_s}, {name, token}, u"E_ICONDATA"_s, fileName);
+           m_dbs->ExportBlobToFile(EnumTable, {u"E_NAME"_s, u"E_TOKEN"_s}, {name, token}, u"E_ICONDATA"_s, fileName);
 }
 
 void TDataTypeEnum::GetTokenPng(TCVPng &png, const FieldValue &v, const PictureRequest &request)
@@ -226,7 +224,7 @@ QString TDataTypeEnum::TokenIconHtml(const QString &name, const QString &token, 
     const TEnumEntry *entry = FindEntry(name, token);
     if (!entry || !(always || entry->showIcon == "1"_L1 || entry->showIcon == "2"_L1))
         return EncloseInHtml({});
-    return EncloseInHtml(ImageTag(enumTable + u',' + name + u',' + token));
+    return EncloseInHtml(ImageTag(EnumTable + u',' + name + u',' + token));
 }
 
 QString TDataTypeEnum::GetTokenText(const QString &name, const QString &token, const QString &language,
@@ -363,22 +361,22 @@ QString TDataTypeSetOfEnum::FieldValueToPrintText(const FieldValue &v)
 void SelectEnumRecords(TVakRecords &records, TVakDbsBase &database, const QString &name, const QString &language)
 {
     TSqlSelect select;
-    select.SetMainTable(enumTable);
-    select.fields.AddField(enumTable, u"E_TOKEN"_s);
-    select.fields.AddField(sprache, u"S_BENENN"_s);
+    select.SetMainTable(EnumTable);
+    select.fields.AddField(EnumTable, u"E_TOKEN"_s);
+    select.fields.AddField(TextTable, u"S_BENENN"_s);
     TSqlCondition on;
-    on.AddFieldCompare({}, sprache, u"S_TEXTNR"_s, u"="_s, enumTable, u"E_TEXT"_s);
-    on.AddValueCompare(u"and"_s, sprache, u"S_FELD"_s, u"="_s, textField);
+    on.AddFieldCompare({}, TextTable, u"S_TEXTNR"_s, u"="_s, EnumTable, u"E_TEXT"_s);
+    on.AddValueCompare(u"and"_s, TextTable, u"S_FELD"_s, u"="_s, textField);
     if (language.isEmpty()) {
-        select.fields.AddField(sprache, u"S_SPRACH"_s);
-        select.fields.AddField(enumTable, u"E_SHOWICON"_s);
+        select.fields.AddField(TextTable, u"S_SPRACH"_s);
+        select.fields.AddField(EnumTable, u"E_SHOWICON"_s);
     } else {
-        on.AddValueCompare(u"and"_s, sprache, u"S_SPRACH"_s, u"="_s, language);
+        on.AddValueCompare(u"and"_s, TextTable, u"S_SPRACH"_s, u"="_s, language);
     }
     TSqlJoin join;
-    join.SetJoin(TSqlJoin::LeftOuter, enumTable, sprache, sprache, on);
+    join.SetJoin(TSqlJoin::LeftOuter, EnumTable, TextTable, TextTable, on);
     select.joins.Add(join);
-    select.where.AddValueCompare({}, enumTable, u"E_NAME"_s, u"="_s, name);
+    select.where.AddValueCompare({}, EnumTable, u"E_NAME"_s, u"="_s, name);
     const OpenQuery query(database, database.CreateAbfrageSql(select));
     database.FetchAllRecords(query, records);
 }

@@ -12,8 +12,6 @@
 namespace
 {
 constexpr int KeptPictureKilobytes = 16 * 1024;
-// As a table in references it stands for the enumeration that is named as the field.
-const QString enumTable = u"ENUM"_s;
 
 struct PictureKey {
     QString table;
@@ -231,7 +229,7 @@ void TVisObject::ListEnumTokens(const QStringList &names, QStringList &tokens, Q
 
 bool TVisObject::DrawEnumIcon(const QString &name, const QString &token, bool backwards, QRect &rect, QPainter &canvas)
 {
-    const TPicture picture = GetValuePicture(enumTable, name, token, 16);
+    const TPicture picture = GetValuePicture(EnumTable, name, token, 16);
     if (picture.IsEmpty())
         return false;
     DrawPictureAndAdvance(canvas, rect, picture, backwards);
@@ -281,7 +279,7 @@ bool TVisObject::GetValuePng(TCVPng &png, QSize &size, const QString &table, con
     } else if (type.type == dtEnum || type.type == dtEnumSet) {
         if (m_types->hasEnums)
             m_types->enumeration.GetTokenPng(png, v, request);
-    } else if (const TRefEnumValue enumeration = table == enumTable ? GetEnumValue(field) : nullptr) {
+    } else if (const TRefEnumValue enumeration = table == EnumTable ? GetEnumValue(field) : nullptr) {
         enumeration->GetTokenPng(png, enumeration->IndexOfToken(value), request);
     } else {
         return m_types->picture.GetPicturePng(png, size, value, request);

@@ -8,7 +8,7 @@ const QString TLandCodeRecs::ConfigKey = u"USER\\Preis\\LandCodes"_s;
 
 namespace
 {
-QString ItemKey(const QString &key, int index)
+QString PriceKey(const QString &key, int index)
 {
     return key + u"\\Item"_s + QString::number(index);
 }
@@ -32,7 +32,7 @@ std::optional<TCurrencyRec> ReadCountry(TVakConfig &config, const QString &land)
 {
     const int count = config.ReadAttribute(TLandCodeRecs::ConfigKey, u"Count"_s).toInt();
     for (int i = 0; i < count; ++i) {
-        const QString item = ItemKey(TLandCodeRecs::ConfigKey, i);
+        const QString item = PriceKey(TLandCodeRecs::ConfigKey, i);
         if (config.ReadAttribute(item, u"Land"_s) == land)
             return ReadEntry(config, item);
     }
@@ -106,7 +106,7 @@ void TLandCodeRecs::LoadFromConfig(TVakConfig &config, const QString &key)
     Clear();
     const int count = config.ReadAttribute(key, u"Count"_s).toInt();
     for (int i = 0; i < count; ++i)
-        Add(ReadEntry(config, ItemKey(key, i)));
+        Add(ReadEntry(config, PriceKey(key, i)));
 }
 
 void TLandCodeRecs::SaveToConfig(TVakConfig &config, const QString &key) const
@@ -115,7 +115,7 @@ void TLandCodeRecs::SaveToConfig(TVakConfig &config, const QString &key) const
     config.DeleteKey(key);
     config.WriteAttribute(key, u"Count"_s, QString::number(Count()));
     for (int i = 0; i < Count(); ++i) {
-        const QString item = ItemKey(key, i);
+        const QString item = PriceKey(key, i);
         const TCurrencyRec &entry = m_items[i];
         config.WriteAttribute(item, u"Land"_s, entry.Land);
         config.WriteAttribute(item, u"Wkz"_s, entry.Wkz);

@@ -19,7 +19,6 @@ constexpr int blobsPerFolder = 1'000;
 
 const QByteArray documentStart = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<CORVANE Version=\"1.1\">\n";
 const QByteArray documentEnd = "</CORVANE>\n";
-const QString blobSuffix = u".blob"_s;
 
 // start is " NAME=\"".
 void AppendAttribute(QByteArray &xml, const QByteArray &start, const QString &value)
@@ -128,7 +127,7 @@ private:
             bool caseInsensitive = false;
             if (blob)
                 m_database.GetFieldInfo(m_table, name, type, length, caseInsensitive, false);
-            m_columns.push_back({i, AttributeStart(blob ? name + blobSuffix : name), blob, type == dtMemo});
+            m_columns.push_back({i, AttributeStart(blob ? name + BlobSuffix : name), blob, type == dtMemo});
         }
     }
 

@@ -13,7 +13,6 @@
 namespace
 {
 constexpr int rowsPerBatch = 50;
-const QString blobSuffix = u".blob"_s;
 
 // The files of a table in an export folder, all of them there and readable.
 struct TableFiles {
@@ -63,7 +62,7 @@ TableFiles CheckTableFiles(const QString &table, const QString &folder, const Ta
                 continue;
             ++files.rowCount;
             for (const auto &[name, value] : node->attributes) {
-                if (name.endsWith(blobSuffix))
+                if (name.endsWith(BlobSuffix))
                     RequireFile(folder, value, options.usedFiles);
             }
         }
@@ -146,7 +145,7 @@ bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QS
     QHash<QString, QString> blobFields; // by the attribute that names the file
     for (const TVakDataBaseField &field : table.fields) {
         if (field.GetFieldType() == dtBlob) {
-            blobFields.insert(field.GetName() + blobSuffix, field.GetName());
+            blobFields.insert(field.GetName() + BlobSuffix, field.GetName());
             continue;
         }
         positions.insert(field.GetName(), int(names.size()));

@@ -28,6 +28,10 @@ constexpr HostBool ToHostBool(bool value)
 }
 
 using HostText = const char16_t *;
+inline QString ToQString(HostText text)
+{
+    return QString::fromUtf16(text);
+}
 using HostRecordSet = char16_t **;
 
 // The smallest buffers that a caller supplies where an entry does not take a capacity. Capacities count characters; a

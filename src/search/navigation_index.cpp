@@ -12,7 +12,6 @@ const QString pairTable = u"TREEMOD"_s;
 const QString idField = u"T_ID"_s;
 const QString parentField = u"T_PARENT"_s;
 const QString childField = u"T_CHILD"_s;
-const QString rowTable = u"KATALOG"_s;
 const QStringList moduleFields = {u"T_VARI"_s, u"T_VER"_s};
 
 using ModuleKey = std::pair<QString, QString>; // number and version
@@ -191,11 +190,11 @@ int NavigationIndex::GetModule(const ModuleKey &key)
 void NavigationIndex::LoadHierarchy()
 {
     TSqlSelect select;
-    select.SetMainTable(rowTable);
-    select.fields.AddFields(rowTable, {u"K_SACH"_s, u"K_SVER"_s, u"K_VARI"_s, u"K_VER"_s});
+    select.SetMainTable(RowTable);
+    select.fields.AddFields(RowTable, {u"K_SACH"_s, u"K_SVER"_s, u"K_VARI"_s, u"K_VER"_s});
     TSqlCondition isPart;
-    isPart.AddValueCompare({}, rowTable, u"K_SACH"_s, u"="_s, {});
-    isPart.AddValueCompare(u"and"_s, rowTable, u"K_SVER"_s, u"="_s, {});
+    isPart.AddValueCompare({}, RowTable, u"K_SACH"_s, u"="_s, {});
+    isPart.AddValueCompare(u"and"_s, RowTable, u"K_SVER"_s, u"="_s, {});
     isPart.ToggleNot();
     select.where.AddCondition({}, isPart);
     ReadInPages(select, [this](DbQuery query, const QString &sach) {
@@ -330,7 +329,7 @@ bool CheckDescription(TVakConfig &config, const IndexBuild &build)
     bool sound = true;
     for (const auto &[name, source] : {std::pair{moduleFields[0], u"K_VARI"_s}, {moduleFields[1], u"K_VER"_s}}) {
         const TVakDataBaseField *field = description->FindField(idTable, name);
-        const TVakDataBaseField *sourceField = description->FindField(rowTable, source);
+        const TVakDataBaseField *sourceField = description->FindField(RowTable, source);
         if (!field || !sourceField) {
             build.Message(u"!!Fehler in Datenbankkonfiguration: Felder der Tabelle TREEID sind nicht vorhanden"_s,
                           imError);

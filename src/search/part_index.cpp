@@ -12,7 +12,6 @@
 
 namespace
 {
-const QString partTable = u"MAT"_s;
 const QString keysName = u"IDS"_s;
 const QString numberField = u"M_MATNR"_s;
 const QString versionField = u"M_VER"_s;
@@ -129,10 +128,10 @@ void PartIndexWriter::OpenFiles()
         return std::make_unique<TVakMatSearchIndexFile>(folder, name, m_build.GetIdentifier());
     };
     m_keys = open(keysName);
-    m_select.SetMainTable(partTable);
-    m_select.fields.AddFields(partTable, {numberField, versionField});
+    m_select.SetMainTable(PartTable);
+    m_select.fields.AddFields(PartTable, {numberField, versionField});
     for (const QString &field : config.ReadStringList(u"DATABASE\\Creator\\SearchIndexMatIndexFields"_s)) {
-        TStuecklistenFeld feld(partTable + u'.' + field);
+        TStuecklistenFeld feld(PartTable + u'.' + field);
         config.ApplyDataBaseDescriptionToFeld(feld);
         Column &column = m_columns.emplace_back(Column{field, -1, {}, {}});
         if (feld.multiLanguage) {
@@ -143,7 +142,7 @@ void PartIndexWriter::OpenFiles()
         column.files.push_back(open(field));
         column.place = field == numberField ? 0 : field == versionField ? 1 : m_select.fields.Count();
         if (column.place > 1)
-            m_select.fields.AddField(partTable, field);
+            m_select.fields.AddField(PartTable, field);
     }
 }
 
@@ -151,8 +150,8 @@ void PartIndexWriter::Run()
 {
     constexpr size_t batchSize = 10'000;
     OpenFiles();
-    m_select.orderBy.AddOrderField(partTable, numberField, omAscending);
-    m_select.orderBy.AddOrderField(partTable, versionField, omAscending);
+    m_select.orderBy.AddOrderField(PartTable, numberField, omAscending);
+    m_select.orderBy.AddOrderField(PartTable, versionField, omAscending);
     const OpenQuery query(m_database, m_database.OpenSqlSelect(m_select));
     for (; !m_database.IsEof(query) && !m_build.Cancelled(); m_database.NextRecord(query)) {
         QStringList &row = m_batch.emplace_back();
@@ -179,16 +178,16 @@ void PartIndexWriter::LoadLanguageTexts(Column &column)
 {
     column.texts.clear();
     TSqlDbsSelect select;
-    select.SetMainTable(partTable);
-    select.fields.AddFields(partTable, {numberField, versionField});
+    select.SetMainTable(PartTable);
+    select.fields.AddFields(PartTable, {numberField, versionField});
     for (int i = 0; i < m_languages.size(); ++i) {
         const QString alias = u't' + QString::number(i);
-        select.AddSpracheJoin(partTable, partTable, alias, column.field, m_languages[i],
+        select.AddSpracheJoin(PartTable, PartTable, alias, column.field, m_languages[i],
                               m_database.GetDatabaseTyp() == "ADSTABLE"_L1, m_database, false);
         select.fields.AddField(alias, u"S_BENENN"_s);
     }
-    select.where.AddValueCompare({}, partTable, numberField, u">="_s, m_batch.front()[0]);
-    select.where.AddValueCompare(u"and"_s, partTable, numberField, u"<="_s, m_batch.back()[0]);
+    select.where.AddValueCompare({}, PartTable, numberField, u">="_s, m_batch.front()[0]);
+    select.where.AddValueCompare(u"and"_s, PartTable, numberField, u"<="_s, m_batch.back()[0]);
     const OpenQuery query(m_database, m_database.OpenSqlSelect(select));
     for (; !m_database.IsEof(query) && !m_build.Cancelled(); m_database.NextRecord(query)) {
         QStringList &texts =
@@ -356,7 +355,7 @@ bool TMatKeys::Search(TVakDbsBase &database, const TStuecklistenFelder &columns,
     for (int i = 0; i < columns.Count(); ++i) {
         const TStuecklistenFeld &column = columns.GetFeld(i);
         const QString name = GetFileName(column, language);
-        if (column.GetTableName() != partTable || !files.Has(name) || IsOnlyWildcards(criteria[i]))
+        if (column.GetTableName() != PartTable || !files.Has(name) || IsOnlyWildcards(criteria[i]))
             return false;
         SearchColumn &search = searches.emplace_back(SearchColumn{{}, criteria[i], BuildSearchParts(criteria[i])});
         search.files.emplace_back(files, name);

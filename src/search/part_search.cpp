@@ -11,9 +11,6 @@
 
 namespace
 {
-const QString partTable = u"MAT"_s;
-const QString textTable = u"SPRACHE"_s;
-const QString structureTable = u"STRUKT"_s;
 const QStringList partKey = {u"M_MATNR"_s, u"M_VER"_s};
 } // namespace
 
@@ -89,7 +86,7 @@ public:
     {
         while (m_position < m_keys.Count()) {
             const TMatKey &key = m_keys.GetKey(m_position++);
-            if (m_database.GetRecord(record, partTable, partKey, {key.matNr, key.ver}))
+            if (m_database.GetRecord(record, PartTable, partKey, {key.matNr, key.ver}))
                 return true;
         }
         return false;
@@ -127,12 +124,12 @@ std::unique_ptr<TPartSearch::TAbstractSearchQuery> TPartSearch::OpenQuery()
         return std::make_unique<TSearchIndexQuery>(*m_database, keys);
 
     TSqlDbsSelect select;
-    select.SetMainTable(partTable);
-    select.fields.AddFields(partTable, partKey + QStringList(u"M_BESTFLAG"_s));
+    select.SetMainTable(PartTable);
+    select.fields.AddFields(PartTable, partKey + QStringList(u"M_BESTFLAG"_s));
     for (int i = 0; i < m_columns.Count(); ++i) {
         const QString &field = m_columns.GetFeld(i).GetFieldName();
-        if (!select.fields.Contains(partTable, field))
-            select.fields.AddField(partTable, field);
+        if (!select.fields.Contains(PartTable, field))
+            select.fields.AddField(PartTable, field);
     }
     if (!m_criteria.isEmpty()) {
         // The database looks at one column; the longest text leaves the fewest candidates.
@@ -143,11 +140,11 @@ std::unique_ptr<TPartSearch::TAbstractSearchQuery> TPartSearch::OpenQuery()
             return OpenTextQuery(select, column, *longest);
         for (int i = 0; i < m_columns.Count(); ++i) {
             if (m_columns.GetFeld(i).GetName() == column.GetName())
-                select.AddFieldCondition(*m_database, partTable, m_criteria[i], column);
+                select.AddFieldCondition(*m_database, PartTable, m_criteria[i], column);
         }
     }
-    select.orderBy.AddOrderField(partTable, partKey[0], omAscending);
-    return std::make_unique<TVakDbsSearchQuery>(*m_database, select, TSqlField(partTable, partKey[0]), partKey[0]);
+    select.orderBy.AddOrderField(PartTable, partKey[0], omAscending);
+    return std::make_unique<TVakDbsSearchQuery>(*m_database, select, TSqlField(PartTable, partKey[0]), partKey[0]);
 }
 
 // Only texts can be searched, so they come first; a part then comes once for each language that matches. Which one
@@ -157,18 +154,18 @@ TPartSearch::OpenTextQuery(TSqlSelect &select, const TStuecklistenFeld &column, 
 {
     const QString conjunction = u"and"_s;
     const QString upper = u"upper"_s;
-    const TSqlField textNumber(textTable, u"S_TEXTNR"_s);
-    select.SetMainTable(textTable);
+    const TSqlField textNumber(TextTable, u"S_TEXTNR"_s);
+    select.SetMainTable(TextTable);
     TSqlCondition on;
-    on.AddFieldCompare({}, partTable, column.GetFieldName(), u"="_s, textTable, textNumber.field);
+    on.AddFieldCompare({}, PartTable, column.GetFieldName(), u"="_s, TextTable, textNumber.field);
     TSqlJoin join;
-    join.SetJoin(TSqlJoin::Inner, textTable, partTable, partTable, on);
+    join.SetJoin(TSqlJoin::Inner, TextTable, PartTable, PartTable, on);
     select.joins.Add(join);
 
-    select.where.AddValueCompare({}, textTable, u"S_FELD"_s, u"="_s, column.GetName());
-    select.where.AddFunctionCompare(conjunction, upper, textTable, u"S_BENENN"_s, u"like"_s, upper, text);
-    select.orderBy.AddOrderField(textTable, u"S_FELD"_s, omAscending); // as the index has it
-    select.orderBy.AddOrderField(textTable, textNumber.field, omAscending);
+    select.where.AddValueCompare({}, TextTable, u"S_FELD"_s, u"="_s, column.GetName());
+    select.where.AddFunctionCompare(conjunction, upper, TextTable, u"S_BENENN"_s, u"like"_s, upper, text);
+    select.orderBy.AddOrderField(TextTable, u"S_FELD"_s, omAscending); // as the index has it
+    select.orderBy.AddOrderField(TextTable, textNumber.field, omAscending);
     return std::make_unique<TVakDbsSearchQuery>(*m_database, select, textNumber, column.GetFieldName());
 }
 
@@ -203,7 +200,7 @@ bool TPartSearch::RecordMatchesCriteria(const TVakRecord &record) const
         const TStuecklistenFeld &column = m_columns.GetFeld(index);
         QString value = record.ValueOrEmpty(column.GetFieldName());
         if (column.multiLanguage)
-            value = m_database->GetFieldLanguageText(partTable, column.GetFieldName(), m_language, value, true);
+            value = m_database->GetFieldLanguageText(PartTable, column.GetFieldName(), m_language, value, true);
         return MatchesWildcard(value, m_criteria[index], 1, true);
     };
     const auto hasMatchingAlternative = [&](int index) {
@@ -239,16 +236,16 @@ bool TTopModules::Load(TVakDbs &database, int budgetMs)
     if (!m_query) {
         const WaitCursor waitCursor;
         TSqlSelect select;
-        select.SetMainTable(structureTable);
-        select.fields.AddFields(structureTable, {vari, ver});
+        select.SetMainTable(StructureTable);
+        select.fields.AddFields(StructureTable, {vari, ver});
         if (ApplyFilter) {
-            for (const QString &name : database.GetFilter().GetFilteredFields(database.GetConfig(), {structureTable})) {
+            for (const QString &name : database.GetFilter().GetFilteredFields(database.GetConfig(), {StructureTable})) {
                 const QString field = name.section(u'.', 1);
-                if (!select.fields.Contains(structureTable, field))
-                    select.fields.AddField(structureTable, field);
+                if (!select.fields.Contains(StructureTable, field))
+                    select.fields.AddField(StructureTable, field);
             }
         }
-        select.where.AddValueCompare({}, structureTable, u"S_TYP"_s, u"="_s, u"K"_s);
+        select.where.AddValueCompare({}, StructureTable, u"S_TYP"_s, u"="_s, u"K"_s);
         m_query.emplace(database, database.OpenSqlSelect(select));
     }
     TVakRecord row;
@@ -256,7 +253,7 @@ bool TTopModules::Load(TVakDbs &database, int budgetMs)
         if (timer.hasExpired(budgetMs))
             return false;
         database.GetAbfrageRecord(*m_query, row);
-        if ((!ApplyFilter || database.GetFilter().PassesFilter(structureTable, row)) &&
+        if ((!ApplyFilter || database.GetFilter().PassesFilter(StructureTable, row)) &&
             (!OnAccept || OnAccept(row.Value(vari), row.Value(ver), row)))
             m_modules.insert(JoinWithTab2(row.Value(vari), row.Value(ver)));
     }

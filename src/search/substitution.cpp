@@ -5,7 +5,6 @@
 namespace
 {
 const QString chainTable = u"S_CHAIN"_s;
-const QString rowTable = u"KATALOG"_s;
 
 // The first link of a chain, and where it holds.
 struct TSubstSearchChain {
@@ -56,7 +55,7 @@ void ReadChainTargets(TVakDbs &database, TVakRecords &records, const TSubstSearc
     if (!chain.matNr.isEmpty() && !chain.vari.isEmpty())
         database.ReadKatalogRowsOfMaterial(chain.vari, chain.ver, records, chain.matNr, chain.mVer);
     else if (!chain.lfdNr.isEmpty() && !chain.vari.isEmpty())
-        database.GetRecords(records, rowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s},
+        database.GetRecords(records, RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s},
                             {chain.vari, chain.ver, chain.lfdNr});
     else if (!chain.matNr.isEmpty())
         database.ReadVerwendungen(chain.matNr, chain.mVer, records);

@@ -10,8 +10,6 @@
 
 namespace
 {
-const QString rowTable = u"KATALOG"_s;
-
 QString GetModuleKey(const TVakRecord &row)
 {
     return JoinWithTab2(row.ValueOrEmpty(u"K_VARI"_s), row.ValueOrEmpty(u"K_VER"_s));
@@ -80,10 +78,10 @@ void TSearchPartVerwendungCalcObject::ReadModules(const QString &numberField, co
                                                   const QString &number, const QString &version, UseModule useModule)
 {
     TSqlSelect select;
-    select.SetMainTable(rowTable);
-    select.fields.AddFields(rowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s});
-    select.where.AddValueCompare({}, rowTable, numberField, u"="_s, number);
-    select.where.AddValueCompare(u"and"_s, rowTable, versionField, u"="_s, version);
+    select.SetMainTable(RowTable);
+    select.fields.AddFields(RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s});
+    select.where.AddValueCompare({}, RowTable, numberField, u"="_s, number);
+    select.where.AddValueCompare(u"and"_s, RowTable, versionField, u"="_s, version);
     const OpenQuery query(m_database, m_database.OpenSqlSelect(select));
     TVakRecord row;
     for (; !m_database.IsEof(query); m_database.NextRecord(query)) {

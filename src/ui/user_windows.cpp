@@ -75,7 +75,7 @@ class UserWindows : public UserInteraction
         TCVTaskDialog dialog(nullptr, type, message);
         dialog.AddButton(mbOK, u"btnOk"_s, TranslateText(u"!!OK"_s), true);
         dialog.AddButton(mbNo, u"btnDetails"_s, TranslateText(u"!!Details..."_s)); // what Escape presses
-        dialog.setWindowFlag(Qt::WindowCloseButtonHint, false); // it would open them too
+        dialog.setWindowFlag(Qt::WindowCloseButtonHint, false);                    // it would open them too
         if (dialog.Execute() != mbOK)
             TFormCVErrorDetails(TVakForm::GetMainForm(), details).ShowModal();
     }

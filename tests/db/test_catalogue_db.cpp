@@ -4,14 +4,13 @@
 
 namespace
 {
-const QString katalog = u"KATALOG"_s;
 
 struct Catalogue : testing::Test, TestCatalogue {
     TVakDbs &db = database;
 
     void AddRow(const QString &vari, const QString &lfdNr, const QString &sach, const QString &material = {})
     {
-        db.InsertRecord(katalog,
+        db.InsertRecord(RowTable,
                         {{u"K_VARI"_s, vari},
                          {u"K_VER"_s, {}},
                          {u"K_LFDNR"_s, lfdNr},
@@ -57,7 +56,7 @@ TEST_F(Catalogue, RunningNumbersFillUp)
     for (int i = 1; i <= 7; ++i)
         AddRow(u"A"_s, u"0000"_s + QString::number(i), {});
     EXPECT_EQ(db.GetNextKatalogLfdNr(u"A"_s, {}), u"00008"_s);
-    db.DeleteAllRecords(katalog);
+    db.DeleteAllRecords(RowTable);
     EXPECT_EQ(db.GetNextKatalogLfdNr(u"A"_s, {}), u"00001"_s);
 }
 

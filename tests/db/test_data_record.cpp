@@ -7,14 +7,13 @@
 
 namespace
 {
-const QString mat = u"MAT"_s;
 const QString number = u"M_MATNR"_s;
 const QString name = u"M_TEXTNR"_s;
 
 class Part : public TVakDatenSatz
 {
 public:
-    Part() : TVakDatenSatz(mat) {}
+    Part() : TVakDatenSatz(PartTable) {}
 
     bool IsValidKeyValue(const QString &, const QString &) const override { return true; }
     bool IsReferenced(TVakDbsBase &) const override { return false; }
@@ -25,7 +24,7 @@ public:
 protected:
     void UpdateReferences(TVakDbsBase &) override
     {
-        updatedFrom << GetOriginalValue(mat, number);
+        updatedFrom << GetOriginalValue(PartTable, number);
         if (!failure.isEmpty())
             throw CVException(failure);
     }
@@ -39,8 +38,8 @@ struct EditableRecords : testing::Test, TestCatalogue {
     {
         Part part;
         part.InitEmpty(db);
-        part.SetFieldValue(mat, number, partNumber);
-        part.SetTextValue(u"DE"_s, mat, name, german);
+        part.SetFieldValue(PartTable, number, partNumber);
+        part.SetTextValue(u"DE"_s, PartTable, name, german);
         part.Insert(db, nullptr);
         return part;
     }
@@ -52,29 +51,29 @@ TEST_F(EditableRecords, AreSavedWithTheirTexts)
 {
     Part part;
     part.InitEmpty(db);
-    EXPECT_EQ(part.GetValue(mat, u"M_BESTFLAG"_s), u"0"_s);
+    EXPECT_EQ(part.GetValue(PartTable, u"M_BESTFLAG"_s), u"0"_s);
     EXPECT_FALSE(part.IsModified());
-    part.SetFieldValue(mat, number, u"4711"_s);
-    part.SetTextValue(u"DE"_s, mat, name, u"Schraube"_s);
-    part.SetTextValue(u"EN"_s, mat, name, u"Screw"_s);
+    part.SetFieldValue(PartTable, number, u"4711"_s);
+    part.SetTextValue(u"DE"_s, PartTable, name, u"Schraube"_s);
+    part.SetTextValue(u"EN"_s, PartTable, name, u"Screw"_s);
     EXPECT_TRUE(part.IsModified());
     part.Insert(db, nullptr);
     EXPECT_FALSE(part.IsModified());
 
     Part loaded;
     ASSERT_TRUE(loaded.LoadByKey(db, {u"4711"_s, {}}));
-    EXPECT_EQ(loaded.GetValue(mat, name, u"EN"_s), u"Screw"_s);
+    EXPECT_EQ(loaded.GetValue(PartTable, name, u"EN"_s), u"Screw"_s);
     EXPECT_FALSE(loaded.IsModified());
-    loaded.SetTextValue(u"EN"_s, mat, name, u"Bolt"_s);
-    EXPECT_TRUE(loaded.IsFieldModified(mat, name, u"EN"_s));
-    EXPECT_FALSE(loaded.IsFieldModified(mat, name, u"DE"_s));
+    loaded.SetTextValue(u"EN"_s, PartTable, name, u"Bolt"_s);
+    EXPECT_TRUE(loaded.IsFieldModified(PartTable, name, u"EN"_s));
+    EXPECT_FALSE(loaded.IsFieldModified(PartTable, name, u"DE"_s));
     loaded.Update(db, nullptr);
     EXPECT_EQ(db.GetMaterialText(u"4711"_s, {}, u"EN"_s, false), u"Bolt"_s);
     EXPECT_EQ(German(u"4711"_s), u"Schraube"_s);
 
-    loaded.SetTextValue(u"EN"_s, mat, name, u"Nut"_s);
+    loaded.SetTextValue(u"EN"_s, PartTable, name, u"Nut"_s);
     loaded.RevertChanges();
-    EXPECT_EQ(loaded.GetValue(mat, name, u"EN"_s), u"Bolt"_s);
+    EXPECT_EQ(loaded.GetValue(PartTable, name, u"EN"_s), u"Bolt"_s);
 
     loaded.Delete(db);
     EXPECT_FALSE(part.ExistsInDatabase(db));
@@ -84,9 +83,9 @@ TEST_F(EditableRecords, AreSavedWithTheirTexts)
 TEST_F(EditableRecords, CopiesHaveTextsOfTheirOwn)
 {
     Part copy = NewPart(u"1"_s, u"Schraube"_s);
-    copy.SetFieldValue(mat, number, u"2"_s);
+    copy.SetFieldValue(PartTable, number, u"2"_s);
     copy.Insert(db, nullptr);
-    copy.SetTextValue(u"DE"_s, mat, name, u"Mutter"_s);
+    copy.SetTextValue(u"DE"_s, PartTable, name, u"Mutter"_s);
     copy.Update(db, nullptr);
     EXPECT_EQ(German(u"1"_s), u"Schraube"_s);
     EXPECT_EQ(German(u"2"_s), u"Mutter"_s);
@@ -100,10 +99,10 @@ TEST_F(EditableRecords, TakeTheirReferencesToANewKey)
     part.OnKeyChanged = [&](TVakDatenSatz &, const QString &, const QString &field, const QString &from,
                             const QString &to) { events << field + u' ' + from + u'>' + to; };
 
-    part.SetFieldValue(mat, number, u"1"_s);
+    part.SetFieldValue(PartTable, number, u"1"_s);
     EXPECT_THROW(part.Update(db, nullptr), CVException); // there already
-    part.SetFieldValue(mat, number, u"3"_s);
-    part.SetTextValue(u"DE"_s, mat, name, u"Bolzen"_s);
+    part.SetFieldValue(PartTable, number, u"3"_s);
+    part.SetTextValue(u"DE"_s, PartTable, name, u"Bolzen"_s);
     part.failure = u"no"_s;
     EXPECT_THROW(part.Update(db, nullptr), CVException);
     EXPECT_EQ(German(u"1"_s), u"Schraube"_s);
@@ -130,10 +129,10 @@ TEST_F(EditableRecords, RefuseWhatIsNotTheirs)
     EXPECT_THROW(part.Insert(db, nullptr), CVException); // no key yet
     EXPECT_FALSE(part.LoadByKey(db, {u"missing"_s, {}}));
     EXPECT_EQ(part.Errors.Count(), 1);
-    EXPECT_EQ(part.GetValue(mat, u"M_BESTFLAG"_s), u"0"_s);
+    EXPECT_EQ(part.GetValue(PartTable, u"M_BESTFLAG"_s), u"0"_s);
     EXPECT_THROW(part.GetValue(u"KATALOG"_s, number), CVException);
-    EXPECT_THROW(part.SetFieldValue(mat, u"M_NONE"_s, {}), CVException);
-    EXPECT_THROW(part.SetTextValue({}, mat, name, u"x"_s), CVException);
+    EXPECT_THROW(part.SetFieldValue(PartTable, u"M_NONE"_s, {}), CVException);
+    EXPECT_THROW(part.SetTextValue({}, PartTable, name, u"x"_s), CVException);
     EXPECT_EQ(part.GetOriginalValue(u"KATALOG"_s, number), QString());
 }
 
@@ -142,12 +141,12 @@ TEST_F(EditableRecords, ShowWhatWentWrongWhenTheyAreSaved)
     NewPart(u"1"_s, {});
     Part part = NewPart(u"2"_s, {});
     ScriptedUser user;
-    part.SetFieldValue(mat, number, u"1"_s);
+    part.SetFieldValue(PartTable, number, u"1"_s);
     user.Expect(u"Fehler beim Speichern."_s);
     EXPECT_FALSE(part.Save(db, false));
-    part.SetFieldValue(mat, number, u"3"_s);
+    part.SetFieldValue(PartTable, number, u"3"_s);
     EXPECT_TRUE(part.Save(db, false));
-    EXPECT_TRUE(db.RecordExists(mat, {number}, {u"3"_s}));
+    EXPECT_TRUE(db.RecordExists(PartTable, {number}, {u"3"_s}));
 }
 
 TEST_F(EditableRecords, FillColumns)

@@ -1,6 +1,7 @@
 #include "db/enumerations.h"
 
 #include "config/config_facade.h"
+#include "support/picture_file.h"
 #include "support/stored_temp_dir.h"
 
 #include <gtest/gtest.h>
@@ -18,13 +19,6 @@ struct DataTypes : testing::Test {
     StoredTempDir folder;
     TVakConfigExe config;
 };
-
-QByteArray PictureFile(int width, int height)
-{
-    QImage image(width, height, QImage::Format_RGB32);
-    image.fill(Qt::red);
-    return PngPicture(image).SaveToData();
-}
 } // namespace
 
 TEST_F(DataTypes, PlainValuesAreEncoded)

@@ -3,7 +3,6 @@
 
 namespace
 {
-const QString sprache = u"SPRACHE"_s;
 const QString partName = u"MAT.M_TEXTNR"_s;
 const QString nodeName = u"STRUKT.S_TEXT"_s;
 
@@ -25,7 +24,7 @@ struct DatabaseServices : testing::Test, TestCatalogue {
     int RowCount(const QString &field)
     {
         TVakRecords rows;
-        return db.GetRecords(rows, sprache, {u"S_FELD"_s}, {field});
+        return db.GetRecords(rows, TextTable, {u"S_FELD"_s}, {field});
     }
 };
 } // namespace

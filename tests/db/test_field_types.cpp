@@ -2,24 +2,13 @@
 
 #include "imaging/mixed_text.h"
 #include "support/catalogue/test_catalogue.h"
+#include "support/picture_file.h"
 
-#include <QBuffer>
 #include <QPainter>
 
 namespace
 {
-const QString mat = u"MAT"_s;
 const QString de = u"DE"_s;
-
-QByteArray PictureFile(int width, int height, const char *format = "png")
-{
-    QImage image(width, height, QImage::Format_RGB32);
-    image.fill(Qt::darkGreen);
-    QBuffer file;
-    file.open(QIODevice::WriteOnly);
-    image.save(&file, format);
-    return file.data();
-}
 
 struct FieldTypes : testing::Test, TestCatalogue {
     FieldTypes()
@@ -39,7 +28,7 @@ struct FieldTypes : testing::Test, TestCatalogue {
         TVakDataBaseDescription description;
         config.AssignDataBaseDescription(description);
         for (const auto &[name, type] : fields)
-            description.AddField(mat, name, {}, 50, type, 0, ltUserDefined, false);
+            description.AddField(PartTable, name, {}, 50, type, 0, ltUserDefined, false);
         config.WriteDataBaseDescription(description);
     }
     void WriteBlob(const QString &table, const QStringList &keys, const QStringList &values, const QString &field,
@@ -75,7 +64,10 @@ struct FieldTypes : testing::Test, TestCatalogue {
         if (!print.isEmpty())
             WriteBlob(u"ICONS"_s, {u"I_ICON"_s}, {name}, u"I_DATAPRT"_s, print);
     }
-    QString Text(const QString &field, const QString &value) { return vis.GetValueDisplayText(mat, field, value, de); }
+    QString Text(const QString &field, const QString &value)
+    {
+        return vis.GetValueDisplayText(PartTable, field, value, de);
+    }
 
     TVisObject vis;
 };
@@ -86,7 +78,7 @@ TEST_F(FieldTypes, TokensAreReadWithTextsAndIcons)
     EXPECT_EQ(Text(u"M_REIHE"_s, u"VS"_s), u"Verschleißteil"_s);
     EXPECT_EQ(Text(u"M_REIHE"_s, u"DM"_s), QString());
     EXPECT_EQ(Text(u"M_HINWEISE"_s, u"<SOE>VS</SOE><SOE>TX</SOE>"_s), u"Verschleißteil, Text"_s);
-    EXPECT_EQ(vis.GetHtml(mat, u"M_REIHE"_s, u"VS"_s, u"EN"_s),
+    EXPECT_EQ(vis.GetHtml(PartTable, u"M_REIHE"_s, u"VS"_s, u"EN"_s),
               u"<html><img src=\"MAT,M_REIHE,VS\"><ind width=\"2\">Verschlei&#223;teil&#160;EN</ind></html>"_s);
     EXPECT_EQ(vis.GetEnumTokenText(u"Hinweis"_s, u"XX"_s, de, u"XX"_s), u"XX"_s);
     const TRefEnumValue value = vis.GetEnumValue(u"Hinweis"_s);
@@ -95,7 +87,8 @@ TEST_F(FieldTypes, TokensAreReadWithTextsAndIcons)
     EXPECT_EQ(vis.GetEnumValue(u"Fehlt"_s)->EntryCount(), 0);
 
     QStringList pictures;
-    ListMixedStringImageNames(vis.GetPrintText(mat, u"M_HINWEISE"_s, u"<SOE>TX</SOE><SOE>DM</SOE>"_s, de), pictures);
+    ListMixedStringImageNames(vis.GetPrintText(PartTable, u"M_HINWEISE"_s, u"<SOE>TX</SOE><SOE>DM</SOE>"_s, de),
+                              pictures);
     ASSERT_EQ(pictures.size(), 1);
     TCVPng png;
     QSize size;
@@ -124,7 +117,7 @@ TEST_F(FieldTypes, OldCataloguesHaveNoEnumerations)
     config.SetDataBaseVersion(3.9);
     vis.Reload();
     EXPECT_EQ(Text(u"M_REIHE"_s, u"VS"_s), QString());
-    EXPECT_EQ(vis.GetHtml(mat, u"M_REIHE"_s, u"a b"_s, de), u"<html>a&#160;b</html>"_s);
+    EXPECT_EQ(vis.GetHtml(PartTable, u"M_REIHE"_s, u"a b"_s, de), u"<html>a&#160;b</html>"_s);
     EXPECT_FALSE(vis.GetEnumValue(u"Hinweis"_s));
 }
 
@@ -133,7 +126,7 @@ TEST_F(FieldTypes, PictureListsAreReadFromTheCatalogue)
     AddIcon(u"Öl"_s, PictureFile(40, 20, "jpg"), PictureFile(400, 200));
     AddIcon(u"B"_s, PictureFile(10, 10), {});
     TCVPngs pngs;
-    vis.GetValuePngs(pngs, mat, u"M_BILD"_s, u"B;Fehlt,Öl"_s, 16);
+    vis.GetValuePngs(pngs, PartTable, u"M_BILD"_s, u"B;Fehlt,Öl"_s, 16);
     ASSERT_EQ(pngs.Count(), 2);
     EXPECT_EQ(pngs.Items[1].Pixels().size(), QSize(32, 16));
     EXPECT_EQ(pngs.Items[1].Texts.GetText(de), u"Hinweis zu Öl"_s);
@@ -141,7 +134,7 @@ TEST_F(FieldTypes, PictureListsAreReadFromTheCatalogue)
     TCVPng png;
     QSize size;
     QStringList names;
-    ListMixedStringImageNames(vis.GetPrintText(mat, u"M_BILD"_s, u"Öl,B"_s, de), names);
+    ListMixedStringImageNames(vis.GetPrintText(PartTable, u"M_BILD"_s, u"Öl,B"_s, de), names);
     ASSERT_EQ(names.size(), 2);
     EXPECT_TRUE(vis.GetCodedValueImage(names[0], png, size));
     EXPECT_EQ(png.Width(), 400);
@@ -162,7 +155,7 @@ TEST_F(FieldTypes, ChangedSettingsShowAtOnce)
     EXPECT_EQ(Text(u"M_NEU"_s, u"123"_s), u"123"_s);
     TVakDataBaseDescription description;
     config.AssignDataBaseDescription(description);
-    TVakDataBaseField &field = description.AddField(mat, u"M_NEU"_s, {}, 50, dtString, 0, ltUserDefined, false);
+    TVakDataBaseField &field = description.AddField(PartTable, u"M_NEU"_s, {}, 50, dtString, 0, ltUserDefined, false);
     auto &format = dynamic_cast<TFormatStringTypeConfig &>(field.GetTypeConfig());
     format.storedValueExpression = u"(\\d)(.*)"_s;
     format.visualFormat.SetText(de, u"$1.$2"_s);
@@ -170,8 +163,8 @@ TEST_F(FieldTypes, ChangedSettingsShowAtOnce)
     EXPECT_EQ(Text(u"M_NEU"_s, u"123"_s), u"1.23"_s);
     EXPECT_EQ(Text(u"m_neu"_s, u"123"_s), u"1.23"_s);
     EXPECT_EQ(Text(u"M_ANDERS"_s, u"123"_s), u"123"_s) << "not by the settings of the field before";
-    EXPECT_EQ(vis.GetFieldType(mat, u"M_JA"_s), dtBoolean);
-    EXPECT_EQ(GetDescribedFieldType(description, mat, u"M_ANDERS"_s), -1);
+    EXPECT_EQ(vis.GetFieldType(PartTable, u"M_JA"_s), dtBoolean);
+    EXPECT_EQ(GetDescribedFieldType(description, PartTable, u"M_ANDERS"_s), -1);
 }
 
 TEST(FieldType, SplitsPictureReferences)

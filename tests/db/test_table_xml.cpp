@@ -7,7 +7,6 @@
 
 namespace
 {
-const QString katalog = u"KATALOG"_s;
 const QString pool = u"POOL"_s;
 
 struct Tables : testing::Test, TestCatalogue {
@@ -23,7 +22,7 @@ struct Tables : testing::Test, TestCatalogue {
                       {u"K_POS"_s, u"a\"b<c>&'\r\n\t\U0001F529 ß"_s + QString::number(i)},
                       {u"K_SEQNR"_s, QString::number(i)}});
         }
-        db.InsertRecords(katalog, rows, nullptr);
+        db.InsertRecords(RowTable, rows, nullptr);
     }
     void InsertDrawing(const QString &image, const QByteArray &content)
     {
@@ -69,10 +68,10 @@ struct Tables : testing::Test, TestCatalogue {
 TEST_F(Tables, AreReadInBlocksWhileOthersChangeThem)
 {
     InsertParts(25);
-    const QStringList all = Rows(katalog);
+    const QStringList all = Rows(RowTable);
     for (const int blockSize : {1, 5, 24, 25, 100}) {
         TVakDbsBlockReader reader(blockSize);
-        ASSERT_TRUE(reader.Open(db, katalog));
+        ASSERT_TRUE(reader.Open(db, RowTable));
         QStringList rows;
         for (TVakRecord record; reader.Next(record);)
             rows << record.Values().join(u'|');
@@ -83,14 +82,14 @@ TEST_F(Tables, AreReadInBlocksWhileOthersChangeThem)
     // The row at the end of a block goes or changes before the next one is read.
     const QStringList key = {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s};
     TVakDbsBlockReader reader(5);
-    reader.Open(db, katalog);
+    reader.Open(db, RowTable);
     TVakRecord record;
     int count = 0;
     while (reader.Next(record)) {
         if (++count == 5)
-            db.DeleteRecords(katalog, key, record.GetValueList(key));
+            db.DeleteRecords(RowTable, key, record.GetValueList(key));
         else if (count == 10)
-            db.UpdateRecord(katalog, key, record.GetValueList(key), {{u"K_POS"_s, u"new"_s}}, nullptr);
+            db.UpdateRecord(RowTable, key, record.GetValueList(key), {{u"K_POS"_s, u"new"_s}}, nullptr);
     }
     EXPECT_EQ(count, 25);
 
@@ -105,19 +104,19 @@ TEST_F(Tables, ComeBackEqual)
     InsertDrawing(u"1"_s, picture);
     InsertDrawing(u"2"_s, {});
     for (const QString &key : {QString(), u"secret"_s}) {
-        const QStringList parts = Rows(katalog);
+        const QStringList parts = Rows(RowTable);
         const QStringList drawings = Rows(pool);
-        EXPECT_EQ(Export(katalog, key), 2);
+        EXPECT_EQ(Export(RowTable, key), 2);
         Export(pool, key);
-        db.UpdateRecord(katalog, {u"K_LFDNR"_s}, {u"3"_s}, {{u"K_POS"_s, u"changed"_s}}, nullptr);
-        db.DeleteRecords(katalog, {u"K_LFDNR"_s}, {u"1"_s});
+        db.UpdateRecord(RowTable, {u"K_LFDNR"_s}, {u"3"_s}, {{u"K_POS"_s, u"changed"_s}}, nullptr);
+        db.DeleteRecords(RowTable, {u"K_LFDNR"_s}, {u"1"_s});
         db.DeleteAllRecords(pool);
 
         QStringList usedFiles;
-        EXPECT_TRUE(ImportTableFromXml(db, katalog, exports.Path(), {.keyText = key, .usedFiles = &usedFiles}));
+        EXPECT_TRUE(ImportTableFromXml(db, RowTable, exports.Path(), {.keyText = key, .usedFiles = &usedFiles}));
         EXPECT_TRUE(ImportTableFromXml(db, pool, exports.Path(), {.keyText = key}));
         EXPECT_EQ(usedFiles.size(), 2);
-        EXPECT_EQ(Rows(katalog), parts);
+        EXPECT_EQ(Rows(RowTable), parts);
         EXPECT_EQ(Rows(pool), drawings);
         EXPECT_EQ(Drawing(u"1"_s), picture);
     }
@@ -169,23 +168,23 @@ TEST_F(Tables, DamagedExportsChangeNothing)
 TEST_F(Tables, FailedAndStoppedRunsChangeNothing)
 {
     InsertParts(12);
-    const QStringList rows = Rows(katalog);
-    Export(katalog);
+    const QStringList rows = Rows(RowTable);
+    Export(RowTable);
     const auto fail = [](const QString &, TVakRecord &record, double) {
         if (record.Value(u"K_SEQNR"_s) == "11"_L1)
             throw CVException(u"no"_s);
     };
-    EXPECT_THROW(ImportTableFromXml(db, katalog, exports.Path(), {.onConvertRecord = fail}), CVException);
-    EXPECT_EQ(Rows(katalog), rows);
+    EXPECT_THROW(ImportTableFromXml(db, RowTable, exports.Path(), {.onConvertRecord = fail}), CVException);
+    EXPECT_EQ(Rows(RowTable), rows);
     const RunProgress stop = [](bool &cancel, int, int, const QString &) { cancel = true; };
-    EXPECT_FALSE(ImportTableFromXml(db, katalog, exports.Path(), {.onProgress = stop}));
-    EXPECT_EQ(Rows(katalog), rows);
+    EXPECT_FALSE(ImportTableFromXml(db, RowTable, exports.Path(), {.onProgress = stop}));
+    EXPECT_EQ(Rows(RowTable), rows);
 
     // A stopped export leaves no index, so nobody takes its files for the whole table.
     TExportTableToXMLClass exporter(db, exports.Path());
     exporter.OnProgress = stop;
     exporter.OnFilterRecord = [](const QString &, const TVakRecord &, bool &) { QThread::msleep(120); };
-    EXPECT_FALSE(exporter.ExportTable(katalog, {}, nullptr));
+    EXPECT_FALSE(exporter.ExportTable(RowTable, {}, nullptr));
     EXPECT_FALSE(IsExistingFile(exports.Path(u"KATALOG.XML"_s)));
 }
 
@@ -194,7 +193,7 @@ TEST_F(Tables, AreRebuiltWhenTheirStructureChanges)
 {
     InsertParts(12);
     db.InsertRecord(u"NOTIZ"_s, {{u"N_SPRACH"_s, u"DE"_s}, {u"N_LFDNR"_s, u"1"_s}, {u"N_TITEL"_s, u"a"_s}}, nullptr);
-    const std::pair<QString, QString> fields[] = {{katalog, u"K_POS"_s}, {u"NOTIZ"_s, u"N_TITEL"_s}};
+    const std::pair<QString, QString> fields[] = {{RowTable, u"K_POS"_s}, {u"NOTIZ"_s, u"N_TITEL"_s}};
     TVakDataBaseDescription description;
     config.AssignDataBaseDescription(description);
     for (const auto &[table, name] : fields) {
@@ -222,10 +221,10 @@ TEST_F(Tables, AreRebuiltWhenTheirStructureChanges)
 TEST_F(Tables, AreRebuiltByTheNextRunWhenOneWasEnded)
 {
     InsertParts(12);
-    const QStringList rows = Rows(katalog);
+    const QStringList rows = Rows(RowTable);
     TVakDataBaseDescription description;
     config.AssignDataBaseDescription(description);
-    description.FindTable(katalog)->FindField(u"K_POS"_s)->SetSize(60);
+    description.FindTable(RowTable)->FindField(u"K_POS"_s)->SetSize(60);
     config.WriteDataBaseDescription(description);
 
     // Without its file the run can neither finish nor go back.
@@ -236,10 +235,10 @@ TEST_F(Tables, AreRebuiltByTheNextRunWhenOneWasEnded)
         QFile::rename(file, file + u'_');
         throw CVException(u"no"_s);
     };
-    EXPECT_THROW(ConvertTable(db, katalog, false, fail), CVException);
-    EXPECT_EQ(Rows(katalog), QStringList());
+    EXPECT_THROW(ConvertTable(db, RowTable, false, fail), CVException);
+    EXPECT_EQ(Rows(RowTable), QStringList());
     QFile::rename(file + u'_', file);
-    ConvertTable(db, katalog, false);
-    EXPECT_EQ(Rows(katalog), rows);
+    ConvertTable(db, RowTable, false);
+    EXPECT_EQ(Rows(RowTable), rows);
     EXPECT_FALSE(QFile::exists(file));
 }

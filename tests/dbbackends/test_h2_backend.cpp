@@ -7,8 +7,6 @@
 
 namespace
 {
-const QString material = u"MAT"_s;
-const QString number = u"M_MATNR"_s;
 const QString notes = u"NOTIZ"_s;
 const QString settings = u"DATABASE\\H2Database\\"_s;
 
@@ -37,7 +35,7 @@ TEST(H2Backend, JoinsTheTablesOfTheUserWithTheCatalogue)
 
     // Both sides are seen before they are stored, and neither after they were taken back.
     database.StartTransaction();
-    database.InsertRecord(material, {{number, u"1"_s}}, nullptr);
+    database.InsertRecord(PartTable, {{PartNumber, u"1"_s}}, nullptr);
     database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}, {u"N_TITEL"_s, u"note"_s}}, nullptr);
     EXPECT_EQ(count(join), 1);
     EXPECT_EQ(count(u"select * from notiz where n_titel = ?"_s, {u"note"_s}), 1);
@@ -45,7 +43,7 @@ TEST(H2Backend, JoinsTheTablesOfTheUserWithTheCatalogue)
     EXPECT_EQ(count(join), 0);
 
     database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr);
-    database.InsertRecord(material, {{number, u"1"_s}}, nullptr);
+    database.InsertRecord(PartTable, {{PartNumber, u"1"_s}}, nullptr);
     EXPECT_EQ(count(join), 1);
     database.CreateTable(*catalogue.config.GetDataBaseDescription()->FindTable(notes), nullptr);
     EXPECT_EQ(count(join), 0);
@@ -57,19 +55,19 @@ TEST(H2Backend, OpenQueriesOutliveTheirConnection)
     TVakDbsExe &database = catalogue.database;
     TVakRecords records;
     for (int i = 0; i < 1000; ++i)
-        records.Add({{number, QString::number(10000 + i)}});
-    database.InsertRecords(material, records, nullptr);
+        records.Add({{PartNumber, QString::number(10000 + i)}});
+    database.InsertRecords(PartTable, records, nullptr);
     database.SetConnected(false);
     database.SetConnected(true);
 
-    const OpenQuery query(database, database.CreateAbfrageTable(material, {number}, 0));
+    const OpenQuery query(database, database.CreateAbfrageTable(PartTable, {PartNumber}, 0));
     for (int i = 0; i < 300; ++i)
         database.NextRecord(query);
-    database.DeleteAllRecords(material); // needs a connection for writing
+    database.DeleteAllRecords(PartTable); // needs a connection for writing
     EXPECT_EQ(database.GetAbfrageRecordCount(query), 1000);
     for (int i = 300; i < 1000; ++i) {
         ASSERT_FALSE(database.IsEof(query));
-        ASSERT_EQ(database.GetFieldValueByName(query, number), QString::number(10000 + i));
+        ASSERT_EQ(database.GetFieldValueByName(query, PartNumber), QString::number(10000 + i));
         database.NextRecord(query);
     }
     EXPECT_TRUE(database.IsEof(query));
@@ -121,15 +119,15 @@ TEST(H2Backend, MakesTablesAsTheyAreDescribed)
     bool caseInsensitive = false;
     ASSERT_TRUE(database.GetFieldInfo(u"SPRACHE"_s, u"S_BENENN"_s, type, length, caseInsensitive, true));
     EXPECT_TRUE(caseInsensitive);
-    ASSERT_TRUE(database.GetFieldInfo(material, u"M_BESTFLAG"_s, type, length, caseInsensitive, true));
+    ASSERT_TRUE(database.GetFieldInfo(PartTable, u"M_BESTFLAG"_s, type, length, caseInsensitive, true));
     EXPECT_EQ(type, dtBoolean);
-    EXPECT_FALSE(database.FieldExists(material, u"NONE"_s));
+    EXPECT_FALSE(database.FieldExists(PartTable, u"NONE"_s));
     EXPECT_FALSE(database.TableExists(u"NONE"_s));
 
-    database.InsertRecord(material, {{number, u"1"_s}}, nullptr);
+    database.InsertRecord(PartTable, {{PartNumber, u"1"_s}}, nullptr);
     ASSERT_TRUE(database.CreateDatabase(true));
     database.SetConnected(true);
-    EXPECT_EQ(database.GetTableRecordCount(material), 0);
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 0);
     EXPECT_TRUE(database.TableExists(notes));
 }
 
@@ -149,14 +147,14 @@ TEST(H2Backend, RefusesWhatItCannotOpenAndHarmsNothing)
     EXPECT_EQ(catalogue.folder.Read(file), original);
     ASSERT_TRUE(database.CreateDatabase(false));
     connect();
-    database.InsertRecord(material, {{number, u"hidden text"_s}}, nullptr);
+    database.InsertRecord(PartTable, {{PartNumber, u"hidden text"_s}}, nullptr);
     database.SetConnected(false);
     EXPECT_FALSE(catalogue.folder.Read(file).contains("hidden text"));
     catalogue.config.WriteEncryptedString(settings + u"Password"_s, u"other"_s);
     EXPECT_TRUE(ErrorText(connect).startsWith(u"Datenbankanmeldung fehlgeschlagen"_s));
     catalogue.config.WriteEncryptedString(settings + u"Password"_s, u"secret"_s);
     connect();
-    EXPECT_EQ(database.GetTableRecordCount(material), 1);
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 1);
     database.SetConnected(false);
     catalogue.config.WriteEncryptedString(settings + u"Password"_s, {});
 
@@ -180,7 +178,7 @@ TEST(H2Backend, ReadsFromFoldersThatCannotBeWritten)
 {
     TestCatalogue catalogue;
     TVakDbsExe &database = catalogue.database;
-    database.InsertRecord(material, {{number, u"1"_s}}, nullptr);
+    database.InsertRecord(PartTable, {{PartNumber, u"1"_s}}, nullptr);
     database.SetConnected(false);
     const QString local = catalogue.folder.Native(u"Local"_s);
     QDir().mkdir(local);
@@ -196,8 +194,8 @@ TEST(H2Backend, ReadsFromFoldersThatCannotBeWritten)
 
     database.SetConnected(true);
     EXPECT_FALSE(database.HasCreateTablePermission());
-    EXPECT_EQ(database.GetTableRecordCount(material), 1);
-    EXPECT_TRUE(ErrorText([&] { database.DeleteAllRecords(material); }).contains(u"schreibgeschützt"_s));
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 1);
+    EXPECT_TRUE(ErrorText([&] { database.DeleteAllRecords(PartTable); }).contains(u"schreibgeschützt"_s));
     DbTransaction transaction(database);
     database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr);
     transaction.Commit();

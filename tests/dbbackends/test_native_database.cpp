@@ -4,15 +4,13 @@
 
 namespace
 {
-const QString material = u"MAT"_s;
-const QString number = u"M_MATNR"_s;
 const QString version = u"M_VER"_s;
 const QString orderNumber = u"M_BESTNR"_s;
-const QStringList materialKey = {number, version};
+const QStringList materialKey = {PartNumber, version};
 
 TVakRecord Material(const QString &value, const QString &order = {})
 {
-    return {{number, value}, {version, u"A"_s}, {orderNumber, order}};
+    return {{PartNumber, value}, {version, u"A"_s}, {orderNumber, order}};
 }
 
 struct NativeDatabase : testing::Test {
@@ -20,14 +18,14 @@ struct NativeDatabase : testing::Test {
     {
         QStringList numbers;
         for (const TVakRecord &record : records)
-            numbers << record.Value(number);
+            numbers << record.Value(PartNumber);
         numbers.sort();
         return numbers;
     }
     QStringList Numbers()
     {
         TVakRecords records;
-        database.GetAllRecords(records, material);
+        database.GetAllRecords(records, PartTable);
         return Numbers(records);
     }
     QByteArray ReadImage(const QString &name)
@@ -48,45 +46,45 @@ TEST_F(NativeDatabase, StoresAndReadsRows)
     for (int i = 0; i < 1000; ++i)
         records.Add(Material(QString::number(i), u"Größe 😀"_s));
     QStringList warnings;
-    EXPECT_EQ(database.InsertRecords(material, records, &warnings), 1000);
+    EXPECT_EQ(database.InsertRecords(PartTable, records, &warnings), 1000);
     EXPECT_EQ(warnings, QStringList());
-    EXPECT_EQ(database.GetTableRecordCount(material), 1000);
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 1000);
 
     TVakRecord record;
-    ASSERT_TRUE(database.GetRecord(record, material, materialKey, {u"77"_s, u"A"_s}));
+    ASSERT_TRUE(database.GetRecord(record, PartTable, materialKey, {u"77"_s, u"A"_s}));
     EXPECT_EQ(record.Value(orderNumber), u"Größe 😀"_s);
     EXPECT_EQ(record.Value(u"T_STAMP"_s).size(), 8);
     EXPECT_EQ(record.Value(u"M_STATUS"_s), QString());
-    EXPECT_FALSE(database.GetRecord(record, material, materialKey, {u"77"_s, u"B"_s}));
-    EXPECT_TRUE(database.RecordExists(material, {number}, {u"999"_s}));
-    EXPECT_FALSE(database.RecordExists(material, {number}, {u"1000"_s}));
+    EXPECT_FALSE(database.GetRecord(record, PartTable, materialKey, {u"77"_s, u"B"_s}));
+    EXPECT_TRUE(database.RecordExists(PartTable, {PartNumber}, {u"999"_s}));
+    EXPECT_FALSE(database.RecordExists(PartTable, {PartNumber}, {u"1000"_s}));
 
-    database.UpdateRecord(material, materialKey, {u"77"_s, u"A"_s}, {{orderNumber, u"new"_s}}, nullptr);
-    database.DeleteRecords(material, materialKey, {u"78"_s, u"A"_s});
-    EXPECT_EQ(database.GetRecords(records, material, {orderNumber}, {u"new"_s}), 1);
-    EXPECT_EQ(database.GetAllRecords(records, material), 999);
+    database.UpdateRecord(PartTable, materialKey, {u"77"_s, u"A"_s}, {{orderNumber, u"new"_s}}, nullptr);
+    database.DeleteRecords(PartTable, materialKey, {u"78"_s, u"A"_s});
+    EXPECT_EQ(database.GetRecords(records, PartTable, {orderNumber}, {u"new"_s}), 1);
+    EXPECT_EQ(database.GetAllRecords(records, PartTable), 999);
     const ExpectedJavaErrors expected;
-    EXPECT_THROW(database.InsertRecord(material, Material(u"77"_s), nullptr), CVException);
-    EXPECT_THROW(database.InsertRecord(material, {{u"M_MATNR) values ('x'); drop table mat; --"_s, u"1"_s}}, nullptr),
+    EXPECT_THROW(database.InsertRecord(PartTable, Material(u"77"_s), nullptr), CVException);
+    EXPECT_THROW(database.InsertRecord(PartTable, {{u"M_MATNR) values ('x'); drop table mat; --"_s, u"1"_s}}, nullptr),
                  CVException);
-    EXPECT_THROW(database.CreateAbfrage(material, materialKey, {u"1"_s}), CVException);
-    EXPECT_THROW(database.DeleteRecords(material, {}, {u"1"_s}), CVException);
-    EXPECT_EQ(database.GetTableRecordCount(material), 999);
+    EXPECT_THROW(database.CreateAbfrage(PartTable, materialKey, {u"1"_s}), CVException);
+    EXPECT_THROW(database.DeleteRecords(PartTable, {}, {u"1"_s}), CVException);
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 999);
 }
 
 TEST_F(NativeDatabase, RollsBackEachLevelAlone)
 {
     database.StartTransaction();
-    database.InsertRecord(material, Material(u"outer"_s), nullptr);
+    database.InsertRecord(PartTable, Material(u"outer"_s), nullptr);
     database.StartTransaction();
-    database.InsertRecord(material, Material(u"inner"_s), nullptr);
+    database.InsertRecord(PartTable, Material(u"inner"_s), nullptr);
     database.InsertRecord(u"NOTIZ"_s, {{u"N_LFDNR"_s, u"1"_s}}, nullptr); // lies in the user's database
     EXPECT_EQ(database.GetTableRecordCount(u"NOTIZ"_s), 1);
     database.RollbackTransaction();
     EXPECT_EQ(Numbers(), QStringList{u"outer"_s});
     EXPECT_EQ(database.GetTableRecordCount(u"NOTIZ"_s), 0);
     database.StartTransaction();
-    database.InsertRecord(material, Material(u"second"_s), nullptr);
+    database.InsertRecord(PartTable, Material(u"second"_s), nullptr);
     database.CommitTransaction();
     EXPECT_EQ(database.GetTransactionLevel(), 1);
     database.CommitTransaction();
@@ -95,51 +93,51 @@ TEST_F(NativeDatabase, RollsBackEachLevelAlone)
     EXPECT_EQ(Numbers(), QStringList({u"outer"_s, u"second"_s}));
 
     database.StartTransaction();
-    database.DeleteAllRecords(material);
+    database.DeleteAllRecords(PartTable);
     TVakRecords records;
     records.Add(Material(u"a"_s));
     records.Add(Material(u"a"_s));
     const ExpectedJavaErrors expected;
-    EXPECT_THROW(database.InsertRecords(material, records, nullptr), CVException);
+    EXPECT_THROW(database.InsertRecords(PartTable, records, nullptr), CVException);
     EXPECT_EQ(Numbers(), QStringList());
     database.RollbackTransaction();
-    EXPECT_THROW(database.InsertRecords(material, records, nullptr), CVException);
+    EXPECT_THROW(database.InsertRecords(PartTable, records, nullptr), CVException);
     EXPECT_EQ(Numbers(), QStringList({u"outer"_s, u"second"_s}));
 
     // Disconnecting stores what is open.
     database.StartTransaction();
-    database.InsertRecord(material, Material(u"third"_s), nullptr);
+    database.InsertRecord(PartTable, Material(u"third"_s), nullptr);
     database.SetConnected(false);
     EXPECT_EQ(database.GetTransactionLevel(), 0);
     database.SetConnected(true);
-    EXPECT_EQ(database.GetTableRecordCount(material), 3);
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 3);
 }
 
 TEST_F(NativeDatabase, CutsValuesButNotPatterns)
 {
     const QString full(24, u'x');
     QStringList warnings;
-    database.InsertRecord(material, Material(full + u"yz"_s), &warnings);
+    database.InsertRecord(PartTable, Material(full + u"yz"_s), &warnings);
     ASSERT_EQ(warnings.size(), 1);
     EXPECT_TRUE(warnings[0].contains(full + u"yz"_s)) << qPrintable(warnings[0]);
     EXPECT_EQ(Numbers(), QStringList{full});
-    EXPECT_TRUE(database.RecordExists(material, {number}, {full + u"other"_s}));
-    database.UpdateRecord(material, {number}, {full + u"yz"_s}, {{orderNumber, u"found"_s}}, nullptr);
-    EXPECT_TRUE(database.RecordExists(material, {orderNumber}, {u"found"_s}));
-    EXPECT_FALSE(database.ValueFitsField(full + u'y', material, number));
+    EXPECT_TRUE(database.RecordExists(PartTable, {PartNumber}, {full + u"other"_s}));
+    database.UpdateRecord(PartTable, {PartNumber}, {full + u"yz"_s}, {{orderNumber, u"found"_s}}, nullptr);
+    EXPECT_TRUE(database.RecordExists(PartTable, {orderNumber}, {u"found"_s}));
+    EXPECT_FALSE(database.ValueFitsField(full + u'y', PartTable, PartNumber));
     QString cut;
-    EXPECT_FALSE(database.TruncateValueToField(u"ab"_s + full, material, number, false, cut));
+    EXPECT_FALSE(database.TruncateValueToField(u"ab"_s + full, PartTable, PartNumber, false, cut));
     EXPECT_EQ(cut, full);
 
     TVakRecords records;
     for (const QString &value : {u"50%_A"_s, u"50x_A"_s, u"50\\A"_s, u"0123456789"_s})
         records.Add(Material(value));
-    database.InsertRecords(material, records, nullptr);
+    database.InsertRecords(PartTable, records, nullptr);
     const auto find = [&](const QString &pattern) {
         TVakRecords found;
-        database.GetRecordsMax(found, material, {number}, {pattern}, 10);
+        database.GetRecordsMax(found, PartTable, {PartNumber}, {pattern}, 10);
         const QStringList numbers = Numbers(found);
-        database.GetRecordsLikeByAnyFields(found, material, {number}, {pattern}, true);
+        database.GetRecordsLikeByAnyFields(found, PartTable, {PartNumber}, {pattern}, true);
         EXPECT_EQ(Numbers(found), numbers) << qPrintable(pattern);
         return numbers;
     };
@@ -147,11 +145,11 @@ TEST_F(NativeDatabase, CutsValuesButNotPatterns)
     EXPECT_EQ(find(u"50?_A"_s), QStringList({u"50%_A"_s, u"50x_A"_s}));
     EXPECT_EQ(find(u"50\\*"_s), QStringList{u"50\\A"_s});
     EXPECT_EQ(find(u"*5678901234567890123456789012345*"_s), QStringList()); // longer than the column
-    database.DeleteRecordsLike(material, {number}, {u"0123456789012345678901234*"_s});
-    database.DeleteRecordsLike(material, {number}, {u"50%*"_s});
-    database.UpdateRecordLike(material, {number}, {u"50_A"_s}, {{orderNumber, u"hit"_s}}, nullptr);
+    database.DeleteRecordsLike(PartTable, {PartNumber}, {u"0123456789012345678901234*"_s});
+    database.DeleteRecordsLike(PartTable, {PartNumber}, {u"50%*"_s});
+    database.UpdateRecordLike(PartTable, {PartNumber}, {u"50_A"_s}, {{orderNumber, u"hit"_s}}, nullptr);
     EXPECT_EQ(Numbers(), QStringList({u"0123456789"_s, u"50\\A"_s, u"50x_A"_s, full}));
-    EXPECT_EQ(database.GetRecords(records, material, {orderNumber}, {u"hit"_s}), 0);
+    EXPECT_EQ(database.GetRecords(records, PartTable, {orderNumber}, {u"hit"_s}), 0);
 }
 
 TEST_F(NativeDatabase, SelectsKeyRanges)
@@ -227,28 +225,28 @@ TEST_F(NativeDatabase, FiltersEveryRowAndTellsOfChanges)
     TVakRecords records;
     for (const QString &value : {u"1"_s, u"2"_s, u"3"_s, u"4"_s})
         records.Add(Material(value));
-    database.InsertRecords(material, records, nullptr);
-    database.UpdateRecord(material, {number}, {u"1"_s}, {{version, u"B"_s}}, nullptr);
+    database.InsertRecords(PartTable, records, nullptr);
+    database.UpdateRecord(PartTable, {PartNumber}, {u"1"_s}, {{version, u"B"_s}}, nullptr);
     database.DeleteAllRecords(u"KATALOG"_s);
     EXPECT_EQ(events.join(u' '), u"0r 0r 0r 0r 1r 1r 1r 1r 2rk 3rk 4 5"_s);
 
     database.SetOnDbsFilter([](IVakDbsNat &sender, const QString &table, DbQuery query, bool &skip) {
-        EXPECT_EQ(table, material);
-        skip = skip || sender.GetFieldValueByName(query, number) < u"4"_s;
+        EXPECT_EQ(table, PartTable);
+        skip = skip || sender.GetFieldValueByName(query, PartNumber) < u"4"_s;
     });
     EXPECT_EQ(Numbers(), QStringList{u"4"_s});
     {
-        const OpenQuery query(database, database.CreateAbfrageTable(material, {number}, 0));
+        const OpenQuery query(database, database.CreateAbfrageTable(PartTable, {PartNumber}, 0));
         ASSERT_FALSE(database.IsEof(query));
-        EXPECT_EQ(database.GetFieldValueByName(query, number), u"4"_s);
+        EXPECT_EQ(database.GetFieldValueByName(query, PartNumber), u"4"_s);
         EXPECT_EQ(database.GetAbfrageRecordCount(query), 4);
         database.NextRecord(query);
         EXPECT_TRUE(database.IsEof(query));
     }
     database.SetOnDbsFilter({});
     database.SetKeepTimeStamp(true);
-    database.UpdateRecord(material, {number}, {u"2"_s}, {{u"T_STAMP"_s, u"DEL"_s}}, nullptr);
-    EXPECT_EQ(database.GetRecords(records, material, {number}, {u"2"_s}), 0);
+    database.UpdateRecord(PartTable, {PartNumber}, {u"2"_s}, {{u"T_STAMP"_s, u"DEL"_s}}, nullptr);
+    EXPECT_EQ(database.GetRecords(records, PartTable, {PartNumber}, {u"2"_s}), 0);
 }
 
 TEST_F(NativeDatabase, SaysWhichDriversAreMissing)

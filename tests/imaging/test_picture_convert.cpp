@@ -1,13 +1,12 @@
 #include "base/exceptions_streams.h"
 #include "imaging/picture_convert.h"
+#include "support/colors.h"
 #include "support/stored_temp_dir.h"
 
 #include <gtest/gtest.h>
 
 namespace
 {
-constexpr QRgb Red = qRgb(255, 0, 0), White = qRgb(255, 255, 255), Blue = qRgb(0, 0, 255);
-
 // White, with a red square in the middle.
 QImage Square(const QSize &size, QRgb background = White)
 {

@@ -1,5 +1,6 @@
 #include "base/exceptions_streams.h"
 #include "imaging/stored_pictures.h"
+#include "support/colors.h"
 
 #include <gtest/gtest.h>
 
@@ -22,8 +23,6 @@ PngPicture Saved(const PngPicture &png)
     result.LoadFromData(png.SaveToData());
     return result;
 }
-
-constexpr QRgb Red = qRgb(255, 0, 0), White = qRgb(255, 255, 255), Blue = qRgb(0, 0, 255);
 } // namespace
 
 TEST(PngPicture, KeepsColorTypeAndTransparentColor)

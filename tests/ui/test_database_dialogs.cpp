@@ -14,15 +14,6 @@ struct DatabaseDialogWindows : testing::Test {
     DatabaseDialogWindows() { InstallDatabaseDialogs(); }
     ~DatabaseDialogWindows() override { GetDatabaseDialogs() = {}; }
 };
-
-template <typename Widget>
-Widget &Find(const QWidget &window, const QString &name)
-{
-    auto *widget = window.findChild<Widget *>(name);
-    if (!widget)
-        throw std::runtime_error(qPrintable(u"There is no "_s + name));
-    return *widget;
-}
 } // namespace
 
 TEST_F(DatabaseDialogWindows, RememberWhoLoggedIn)

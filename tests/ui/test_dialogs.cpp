@@ -21,18 +21,9 @@ protected:
     ~Dialogs() override { UserInteraction::Install(nullptr); }
 };
 
-template <typename Component>
-Component *Find(const QWidget &window, const QString &name)
-{
-    auto *component = window.findChild<Component *>(name);
-    if (!component)
-        throw std::runtime_error(qPrintable(u"There is no "_s + name));
-    return component;
-}
-
 void Click(const QWidget &window, const QString &name)
 {
-    Find<QAbstractButton>(window, name)->click();
+    Find<QAbstractButton>(window, name).click();
 }
 } // namespace
 
@@ -60,7 +51,7 @@ TEST_F(Dialogs, ShowAndCopyMessagesAsTheyAre)
 {
     SetApplicationTitle(u"Katalog"_s);
     WhenModal([](QDialog &window) {
-        EXPECT_EQ(Find<QLabel>(window, u"LabelInstruction"_s)->text(), u"<b>A & B</b>!!\nzwei"_s);
+        EXPECT_EQ(Find<QLabel>(window, u"LabelInstruction"_s).text(), u"<b>A & B</b>!!\nzwei"_s);
         QTest::keyClick(&window, Qt::Key_C, Qt::ControlModifier);
         Click(window, u"btnYes"_s);
     });
@@ -83,7 +74,7 @@ TEST_F(Dialogs, ChooseOneOfSeveral)
 {
     const QStringList items = {u"Motor\nDiesel"_s, u"Getriebe"_s, u"Kabine"_s};
     WhenModal([](QDialog &window) {
-        EXPECT_FALSE(Find<QCommandLinkButton>(window, u"CommandLink0"_s)->isEnabled());
+        EXPECT_FALSE(Find<QCommandLinkButton>(window, u"CommandLink0"_s).isEnabled());
         Click(window, u"CommandLink2"_s);
     });
     EXPECT_EQ(ChooseCommandLink(u"Was?"_s, items, {false}), 2);
@@ -116,8 +107,8 @@ TEST_F(Dialogs, EnterTexts)
 
     QString lines = u"eins\r\nzwei"_s;
     WhenModal([](QDialog &window) {
-        EXPECT_EQ(Find<QLabel>(window, u"stbMain"_s)->text(), u"2 Zeilen"_s);
-        Find<QPlainTextEdit>(window, u"edit"_s)->appendPlainText(u"drei"_s);
+        EXPECT_EQ(Find<QLabel>(window, u"stbMain"_s).text(), u"2 Zeilen"_s);
+        Find<QPlainTextEdit>(window, u"edit"_s).appendPlainText(u"drei"_s);
         Click(window, u"btnOk"_s);
     });
     EXPECT_TRUE(EditMultiLineText({}, lines));
@@ -135,7 +126,7 @@ TEST_F(Dialogs, ChooseFilesByTheirStoredNames)
         auto &dialog = dynamic_cast<QFileDialog &>(window);
         EXPECT_EQ(dialog.nameFilters(), (QStringList{u"Kataloge (*.cvk *.cvx)"_s, u"Alle Dateien (*)"_s}));
         EXPECT_EQ(dialog.selectedFiles(), QStringList(folder.Native(u"Katalog.CVK"_s)));
-        Find<QLineEdit>(window, u"fileNameEdit"_s)->setText(u"neu"_s);
+        Find<QLineEdit>(window, u"fileNameEdit"_s).setText(u"neu"_s);
         window.accept();
     });
     EXPECT_TRUE(ExecuteSaveFileDialog(u".cvk"_s, filter, {}, {}, fileName));
@@ -172,11 +163,11 @@ TEST_F(Dialogs, KeepTheStoredLogin)
     TVakConfigExe config;
     config.SetMainConfigFile(folder.Path(u"catalogue.cvk"_s), true);
     WhenModal([](QDialog &window) {
-        auto *automatic = Find<QGroupBox>(window, u"gbxAuto"_s);
+        auto *automatic = &Find<QGroupBox>(window, u"gbxAuto"_s);
         EXPECT_FALSE(automatic->isChecked());
         automatic->setChecked(true);
-        Find<QLineEdit>(window, u"EditUser"_s)->setText(u"sa"_s);
-        Find<QLineEdit>(window, u"EditPassword"_s)->setText(u"geheim"_s);
+        Find<QLineEdit>(window, u"EditUser"_s).setText(u"sa"_s);
+        Find<QLineEdit>(window, u"EditPassword"_s).setText(u"geheim"_s);
         Click(window, u"btnOk"_s);
     });
     EditLoginInfos(u"MSSQL"_s, true, config);
@@ -189,9 +180,9 @@ TEST_F(Dialogs, KeepTheStoredLogin)
     EXPECT_FALSE(folder.Read(u"catalogue.cvk"_s).contains("geheim"));
 
     WhenModal([](QDialog &window) {
-        Find<QCheckBox>(window, u"cbxUseNTSecurity"_s)->setChecked(true);
-        EXPECT_FALSE(Find<QLineEdit>(window, u"EditUser"_s)->isEnabled());
-        Find<QGroupBox>(window, u"gbxAuto"_s)->setChecked(false);
+        Find<QCheckBox>(window, u"cbxUseNTSecurity"_s).setChecked(true);
+        EXPECT_FALSE(Find<QLineEdit>(window, u"EditUser"_s).isEnabled());
+        Find<QGroupBox>(window, u"gbxAuto"_s).setChecked(false);
         Click(window, u"btnOk"_s);
     });
     EditLoginInfos(u"MSSQL"_s, true, config);
@@ -205,7 +196,7 @@ TEST_F(Dialogs, ShowProgressAndStopTheWork)
         UserInteraction::Current().StartProgress(u"Kopieren"_s, true, true, false);
     auto &window = dynamic_cast<TCVFortDLG &>(*display);
     EXPECT_TRUE(window.isVisible());
-    auto *bar = Find<TCVProgressBar>(window, u"ProgressBar"_s);
+    auto *bar = &Find<TCVProgressBar>(window, u"ProgressBar"_s);
     EXPECT_EQ(bar->text(), u"0 %"_s);
     display->SetMax(200);
     display->SetPosition(91);

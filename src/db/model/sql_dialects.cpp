@@ -6,7 +6,6 @@ namespace
 {
 // Stands for a value in a sub-select until the statement around it numbers the parameters. Nobody writes it by chance.
 const QString Placeholder = u"<<param_#+_insert_§|_here>>"_s;
-const QString InvalidCondition = u"( Invalid Condition )"_s;
 
 QString LowerCaseAscii(QString text)
 {

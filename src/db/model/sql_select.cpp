@@ -8,8 +8,6 @@ SqlTruth Not(SqlTruth truth)
 {
     return truth == SqlTruth::Unknown ? truth : truth == SqlTruth::True ? SqlTruth::False : SqlTruth::True;
 }
-
-const QString InvalidCondition = u"( Invalid Condition )"_s;
 } // namespace
 
 void TSqlField::SetField(const QString &newTable, const QString &newField)

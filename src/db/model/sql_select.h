@@ -9,6 +9,9 @@
 // A query as an object tree, without knowing any database; sql_dialects.h renders it. Copying copies the whole tree.
 // Tables and fields are written as the caller gives them and compared exactly.
 
+// Stands for a condition that cannot be written.
+inline const QString InvalidCondition = u"( Invalid Condition )"_s;
+
 class TSqlField
 {
 public:
