@@ -1,0 +1,333 @@
+#pragma once
+
+#include "print/print_data.h"
+#include "print/print_layout.h"
+
+class TPrintPropertyAlign;
+class TPrintPropertyAutoA3Old;
+class TPrintPropertyAutoPageSize;
+class TPrintPropertyBandDataControl;
+class TPrintPropertyBool;
+class TPrintPropertyBoolWithParent;
+class TPrintPropertyBroschuerendruck;
+class TPrintPropertyFont;
+class TPrintPropertyGrouping;
+class TPrintPropertyMainIndexData;
+class TPrintPropertyMassSystem;
+class TPrintPropertyOffset;
+class TPrintPropertyPageAtEnd;
+class TPrintPropertyPageCounter;
+class TPrintPropertyPageDataFlow;
+class TPrintPropertyPageIndexData;
+class TPrintPropertyPageNotPrintAsEndPage;
+class TPrintPropertyPageSize;
+class TPrintPropertyPlugin;
+class TPrintPropertyPosition;
+class TPrintPropertyRowFilter;
+class TPrintPropertySatz;
+class TPrintPropertySort;
+class TPrintPropertySpecialPrinter;
+class TPrintPropertyStkPageType;
+class TPrintPropertyString;
+
+// A print configuration is a tree: sections, in each its page templates, on each its texts, pictures, tables and bands.
+// Printing walks through it, see print_run.cpp.
+
+class TPrintPropertyObject : public TPrintConfigBaseObject
+{
+public:
+    // The printers that pages may ask for by name, and the settings file of one; empty when there is none.
+    virtual void GetDeviceNames(QStringList &names) const;
+    virtual QString WriteDeviceSetupFile(const QString &deviceName) const;
+
+    TPrintPropertyString *Name = nullptr;
+
+protected:
+    void CreateProperties() override;
+};
+
+// One configuration. Settings, data and engine are given to it before it is used; it owns none of them.
+class TPrintConfigBase : public TPrintPropertyObject
+{
+public:
+    ~TPrintConfigBase() override;
+
+    void SetConfig(TVakConfig &config) { m_config = &config; }
+    void SetDataObject(TPrintDataObjectBase *data);
+    void SetEngine(TCVVPEngine *engine) { m_engine = engine; }
+    TPrintPropertySort &GetSort() const { return *m_sort; }
+    TPrintPropertyGrouping &GetGrouping() const { return *m_grouping; }
+    void SetSort(const TPrintPropertySort &sort);
+    void SetGrouping(const TPrintPropertyGrouping &grouping);
+    void PluginsBeforePrint();
+    void PluginsAfterPrint();
+
+    TPrintDataObjectBase *GetDataObject() const override { return m_data; }
+    TCVVPEngine *GetEngine() const override { return m_engine; }
+    TVakConfig &GetConfig() const override;
+    quint8 GetMassSystem() const override;
+    bool ActPageIsRight() const override;
+    QString GetTypeCaption() const override;
+    void GetDeviceNames(QStringList &names) const override;
+    QString WriteDeviceSetupFile(const QString &deviceName) const override;
+    bool AcceptsChildClass(const QString &registeredName) const override;
+    bool PrintObject() override; // the whole run
+
+    // What the kind of configuration offers.
+    virtual bool SupportsLanguages() const { return false; }
+    virtual int GetMaxPrintLanguages() const { return 0; }
+    virtual bool AllowsControlFileFields() const { return false; }
+    virtual bool AllowsPartPropertyFields() const { return false; }
+    virtual bool GetDataTextOption() const { return false; }
+    virtual quint8 GetDataKind() const = 0;
+
+    TPrintPropertyMassSystem *MassSystem = nullptr;
+    TPrintPropertyFont *Font = nullptr;
+    TPrintPropertyOffset *POffset = nullptr;
+    TPrintPropertyBoolWithParent *QuerDruck = nullptr;
+    TPrintPropertyPageSize *PageSize = nullptr;
+    TPrintPropertyBool *Duplex = nullptr;
+
+protected:
+    TPrintConfigBase();
+    void CreateProperties() override;
+
+private:
+    void FinishSheets();
+    void MovePagesToEnd();
+
+    TVakConfig *m_config = nullptr;
+    TPrintDataObjectBase *m_data = nullptr;
+    TCVVPEngine *m_engine = nullptr;
+    std::unique_ptr<TPrintPropertySort> m_sort;
+    std::unique_ptr<TPrintPropertyGrouping> m_grouping;
+    std::vector<TPrintPropertyPlugin *> m_pluginProperties;
+};
+
+class TPrintPage;
+
+class TPrintSection : public TPrintPropertyObject
+{
+public:
+    QString GetClassName() const override { return u"TPrintSection"_s; }
+    QString GetTypeCaption() const override;
+    bool AcceptsChildClass(const QString &registeredName) const override;
+    void PageMoved(int fromPage, int toPage) override;
+    bool PrintObject() override;
+
+    TPrintPropertyFont *Font = nullptr;
+    TPrintPropertyOffset *POffset = nullptr;
+    TPrintPropertyPageCounter *PageCounter = nullptr;
+    TPrintPropertyMainIndexData *MainIndexData = nullptr;
+    TPrintPropertyRowFilter *Filter = nullptr;
+
+    // Of the last run; -1 when nothing was printed.
+    int FirstPage = 0;
+    int LastPage = 0;
+
+protected:
+    void CreateProperties() override;
+    // Prints one page template, then lets all templates up to it go on while they have something left. Ends with a
+    // message when a page is repeated without anything getting further. False after an abort.
+    bool PrintTemplate(int index);
+};
+
+// A page template.
+class TPrintPage : public TPrintPropertyObject
+{
+public:
+    QString GetClassName() const override { return u"TPrintPage"_s; }
+    int GetPrintWidth() const; // as it is fed: exchanged for landscape
+    int GetPrintHeight() const;
+    QPoint GetPageOffset(bool back) const; // of the nearest object that has one
+    TPrintPageInfo FillPageInfo() const;
+
+    QString GetTypeCaption() const override;
+    bool AcceptsChildClass(const QString &registeredName) const override;
+    void PageMoved(int fromPage, int toPage) override;
+    void BeginPrintRun() override;
+    bool HasPendingItems() const override;
+    bool HasPendingRows() const override;
+    void ObjectRemoved(const TPrintConfigBaseObject &object) override;
+    void LoadFromConfig(TVakConfig &config, const QString &path) override;
+    void LayoutChildren() override;
+    bool PrintObject() override;
+    void FinishPages() override;
+
+    TPrintPropertyFont *Font = nullptr;
+    TPrintPropertyAutoA3Old *AutoA3 = nullptr;
+    TPrintPropertyAutoPageSize *AutoPageSize = nullptr;
+    TPrintPropertySpecialPrinter *SpecialPrinter = nullptr;
+    TPrintPropertyRowFilter *Filter = nullptr;
+    TPrintPropertyBool *UseDataState = nullptr;
+    TPrintPropertyPageDataFlow *PageDataFlow = nullptr;
+    TPrintPropertyBool *OnlyDrawingExists = nullptr;
+    TPrintPropertyBool *NotInContentList = nullptr;
+    TPrintPropertyBool *NotInPageNumbers = nullptr;
+    TPrintPropertyBroschuerendruck *BroschuerenFuellseite = nullptr;
+    TPrintPropertyPageAtEnd *PageAtEnd = nullptr;
+    TPrintPropertySatz *PrintOnPages = nullptr;
+    TPrintPropertyBoolWithParent *QuerDruck = nullptr;
+    TPrintPropertyPageSize *PageSize = nullptr;
+    TPrintPropertyStkPageType *StkPageType = nullptr;
+    TPrintPropertyPageIndexData *PageIndexData = nullptr;
+    TPrintPropertyPageNotPrintAsEndPage *NotPrintAsEndPage = nullptr;
+
+    TPrintLayoutManager LayoutManager;
+    // The longer side of the largest drawing for the current record; the drawings raise it.
+    int MaxDrawingSize = 0;
+
+protected:
+    void CreateProperties() override;
+
+private:
+    bool NeedsFillerPage() const;
+    bool PrintPageOnce();
+    bool IsSkipped();
+    void StartPage();
+    void SetupEnginePage(int pageIndex);
+
+    std::vector<int> m_fillerPages;
+    PrintDataState m_dataState;
+    bool m_suppressed = false; // its filter failed at the last attempt
+};
+
+// Anything that stands on a page or in a band.
+class TPrintPageObject : public TPrintPropertyObject
+{
+public:
+    // Whether filter and side of the sheet let it print; a band decides for what is in it.
+    bool ShouldPrint();
+    // One pass: docking to the free area, then telling how much of it was used.
+    virtual void BeginPlacement();
+    virtual void EndPlacement();
+
+    // In tenths of a millimetre from the corner of the page, and from that of the container.
+    virtual QRectF GetPrintRect(bool useMaxHeight) const;
+    virtual QRectF GetPrintRectRelative() const;
+    QRectF GetDesignRect() const;
+    QRectF GetDesignRectRelative() const;
+    // With the margins of the page's side; here objects are drawn.
+    QRectF GetPageClippedPosition() const;
+    TPrintLayoutManager *GetParentLayoutManager() const; // null in no page or band
+    void ApplyLayout(TPrintLayoutManager &manager) override;
+
+    virtual void PaintLayout(TPrintPainter &painter) const;
+    virtual std::optional<Qt::CursorShape> GetResizeCursor(const TPrintPainter &painter, QPoint point) const;
+    // Which corner of the selected object is at the point: 0 none, 1 top left, 2 top right, 3 bottom left, 4 bottom
+    // right.
+    int HitCorner(const TPrintPainter &painter, QPoint point) const;
+
+    TPrintPropertyPosition *Pos = nullptr;
+    TPrintPropertyAlign *Align = nullptr;
+    TPrintPropertyRowFilter *Filter = nullptr;
+    TPrintPropertySatz *PrintOnPages = nullptr;
+
+    TPrintPosition WorkPosition; // of the current pass
+
+protected:
+    void CreateProperties() override;
+    void DrawLayoutFrame(TPrintPainter &painter) const;
+    void DrawLayoutCaption(const QString &text, TPrintPainter &painter) const;
+    QRect GetLayoutPixelRect(const TPrintPainter &painter) const;
+
+    bool m_placed = false;
+};
+
+// Page objects that are printed as one block.
+class TPrintBand : public TPrintPageObject
+{
+public:
+    QString GetClassName() const override { return u"TPrintBand"_s; }
+    QString GetTypeCaption() const override;
+    bool AcceptsChildClass(const QString &registeredName) const override;
+    bool HasPendingOutput() const override;
+    bool HasPendingItems() const override;
+    bool HasPendingRows() const override;
+    void ResetPrintState() override;
+    void RenderObject() override;
+    bool PrintObject() override;
+    void CalculatePosition() override;
+    void LayoutChildren() override;
+    QPointF GetContainerRect() const override;
+    QPointF GetContainerInnerRect() const override;
+    QRectF GetUsedRect() const override;
+    QRectF GetUsedRectInner() const override;
+    void PaintLayout(TPrintPainter &painter) const override;
+    std::optional<Qt::CursorShape> GetResizeCursor(const TPrintPainter &painter, QPoint point) const override;
+
+    TPrintPropertyFont *Font = nullptr;
+    TPrintPropertyBandDataControl *BandDataControl = nullptr;
+
+    TPrintLayoutManager LayoutManager;
+
+protected:
+    void CreateProperties() override;
+
+private:
+    bool m_pendingAtListEnd = false;
+    bool m_printed = false; // on the current page
+};
+
+// Printers that pages ask for by name: at most one list in a configuration, at most one device of each kind in it.
+class TPrintDeviceObject : public TPrintPropertyObject
+{
+};
+
+class TPrintDeviceList : public TPrintPropertyObject
+{
+public:
+    QString GetClassName() const override { return u"TPrintDeviceList"_s; }
+    QString GetTypeCaption() const override { return u"!!Ausgabegeräte"_s; }
+    bool AcceptsChildClass(const QString &registeredName) const override;
+    bool CanAddTo(const TPrintConfigBaseObject &target) const override;
+    void GetDeviceNames(QStringList &names) const override;
+    QString WriteDeviceSetupFile(const QString &deviceName) const override;
+
+protected:
+    void CreateProperties() override;
+};
+
+class TPrintPaperDevice : public TPrintPropertyObject
+{
+public:
+    QString GetClassName() const override { return u"TPrintPaperDevice"_s; }
+    QString GetTypeCaption() const override { return u"!!Papier-Drucker"_s; }
+    bool AcceptsChildClass(const QString &registeredName) const override;
+    bool CanAddTo(const TPrintConfigBaseObject &target) const override;
+    void GetDeviceNames(QStringList &names) const override;
+    QString WriteDeviceSetupFile(const QString &deviceName) const override;
+
+protected:
+    void CreateProperties() override;
+};
+
+class TPrintPDFDevice : public TPrintPaperDevice
+{
+public:
+    QString GetClassName() const override { return u"TPrintPDFDevice"_s; }
+    QString GetTypeCaption() const override { return u"!!PDF-Drucker"_s; }
+};
+
+// All configurations of a catalogue, below "PRINT", by their upper-case names.
+class TPrintConfigList : public TPrintConfigBaseObject
+{
+public:
+    QString GetClassName() const override { return u"TPrintConfigList"_s; }
+    int GetConfigCount() const;
+    TPrintConfigBase &GetConfigItem(int index) const;
+    TPrintConfigBase *FindConfig(const QString &name) const; // the exact name; null when there is none
+    void SortByName();
+    void LoadList(TVakConfig &config);
+    // The stored configurations are the old ones or the new ones, also after a failure in the middle.
+    void SaveList(TVakConfig &config);
+};
+
+// Configuration itself, or the one above it; null when there is none.
+TPrintConfigBase *GetPrintConfigBase(TPrintConfigBaseObject &object);
+// Gives the fields of a filter their current values.
+void ResolveFilterFields(TPrintDataObjectBase &data, TPrintPropertyRowFilter &filter);
+// Saves a tree in place of what stands at the path, in one step.
+void SavePrintTree(const TPrintConfigBaseObject &root, TVakConfig &config, const QString &path);
+
+void RegisterPrintTreeClasses();
