@@ -1,6 +1,6 @@
 #include "print/page_engine.h"
 #include "print/print_data.h"
-#include "print/print_property.h"
+#include "print/row_filter.h"
 #include "support/stored_temp_dir.h"
 
 #include <gtest/gtest.h>
@@ -132,4 +132,45 @@ TEST(PrintPages, AreCountedInRanges)
     pages.DeletePages(2, 4, false, engine);
     pages.SetActPage(2);
     EXPECT_EQ(pages.Numbers(), u"I/II II/II 5/5"_s);
+}
+
+TEST(PrintFilters, DecideAsTheyRead)
+{
+    struct Case {
+        QStringList words; // texts are in quotes
+        bool result;
+        bool isWrong = false;
+    };
+    const Case cases[] = {
+        {{u"'A12"_s, u">"_s, u"'A9"_s}, true},
+        {{u"'abc"_s, u"="_s, u"'ABC"_s}, false},
+        {{u"'abc"_s, u"like"_s, u"'A*"_s}, true},
+        {{u"'a"_s, u"="_s, u"'a"_s, u"or"_s, u"'a"_s, u"="_s, u"'b"_s, u"and"_s, u"'a"_s, u"="_s, u"'b"_s}, true},
+        {{u"not"_s, u"("_s, u"'a"_s, u"="_s, u"'b"_s, u"or"_s, u"'a"_s, u"="_s, u"'a"_s, u")"_s}, false},
+        {{u"'a"_s, u"="_s, u"'b"_s, u"and"_s}, false, true},
+        {{u"'a"_s}, true, true},
+        {{u"("_s, u"'a"_s, u"="_s, u"'b"_s}, true, true},
+        {{}, true, true},
+    };
+    for (const Case &c : cases) {
+        TBooleanFunction function;
+        for (const QString &word : c.words) {
+            if (word.startsWith(u'\''))
+                function.AddStringField(word.sliced(1));
+            else
+                function.AddOperator(TBooleanFunction::OperatorFromText(word));
+        }
+        QString error;
+        EXPECT_EQ(function.Evaluate(error), c.result) << c.words.join(u' ').toStdString();
+        EXPECT_EQ(!error.isEmpty(), c.isWrong) << c.words.join(u' ').toStdString();
+    }
+}
+
+TEST(PrintTexts, FillTheirPlaces)
+{
+    TPrintPropertyTextData text;
+    text.FormatString = u"%2 # %1 %12"_s;
+    EXPECT_EQ(text.FormatText({u"%2"_s, u"b"_s}, {}, {}), u"b ## %2 %22"_s);
+    text.FormatString.clear();
+    EXPECT_EQ(text.FormatText({u"a"_s, u"b"_s}, {}, {}), u"a b"_s);
 }
