@@ -4,6 +4,7 @@
 #include "base/file_system.h"
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "config/program_settings.h"
 #include "db/record_filter.h"
 
 Catalogue::Catalogue(bool authoring)
@@ -91,8 +92,8 @@ void Catalogue::Close()
 void Catalogue::SetLanguage(const QString &code)
 {
     m_config.SetViewerLanguage(code);
-    m_config.WriteString(u"USER\\DataBaseSprache"_s, code);
-    m_config.WriteString(u"USER\\DokuSprache"_s, code);
+    m_config.Write(Settings::databaseLanguage, code);
+    m_config.Write(Settings::documentLanguage, code);
     Q_EMIT LanguageChanged();
 }
 

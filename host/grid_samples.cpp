@@ -16,6 +16,7 @@
 #include "base/html_snippets.h"
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "config/program_settings.h"
 
 namespace
 {
@@ -26,7 +27,7 @@ public:
     TextCatalogue() : owner(GetMainWindow())
     {
         config.SetMainConfigFile(PathMap::FromNative(m_folder.filePath(u"Katalog.cvk"_s)), true);
-        config.WriteStringList(u"VIEWER\\LANGUAGES"_s, {u"DE"_s, u"EN"_s});
+        config.Write(Settings::viewerLanguages, {u"DE"_s, u"EN"_s});
         config.SetViewerLanguage(GetTranslationLanguage());
         owner.SetConfig(&config);
         owner.SetDbs(&m_database);

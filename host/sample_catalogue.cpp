@@ -7,6 +7,7 @@
 #include "base/registry.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
+#include "config/program_settings.h"
 #include "db/sample_reader.h"
 
 #include <QDirIterator>
@@ -51,12 +52,12 @@ void FillFolder(const QString &folder, ProgressDisplay &progress)
     config.SetMainConfigFile(ProjectFile(folder), true);
     config.WriteString(versionKey, SourceVersion());
     // The settings of users lie in the same folder.
-    config.WriteString(u"INSTALL\\INSTDIR"_s, QFileInfo(TargetFolder()).fileName());
-    config.WriteBool(u"INSTALL\\USELOCALPATH"_s, true);
+    config.Write(Settings::programFolder, QFileInfo(TargetFolder()).fileName());
+    config.Write(Settings::useLocalFolder, true);
     RegWriteText(RegistryStore::CurrentUser, u"SOFTWARE\\Corvane\\Viewer\\CVPersonalDir"_s, u"PersonalDir"_s,
                  PathMap::FromNative(PathMap::DataFolder()));
-    for (const auto key : {"ViewerSprache"_L1, "DataBaseSprache"_L1, "DokuSprache"_L1})
-        config.WriteString("USER\\"_L1 + key, GetTranslationLanguage());
+    for (const auto &language : {Settings::viewerLanguage, Settings::databaseLanguage, Settings::documentLanguage})
+        config.Write(language, GetTranslationLanguage());
 
     TVakDbsExe database;
     database.SetConfig(&config);

@@ -3,40 +3,40 @@
 #include "base/registry.h"
 #include "base/translation.h"
 #include "config/language_table.h"
+#include "config/program_settings.h"
 
 namespace
 {
 const QString languageKey = u"SOFTWARE\\Corvane\\Pelmar\\Sprache"_s;
 const QString languageValue = u"Akt.Sprache"_s;
 
-QStringList OrGerman(const QStringList &languages)
-{
-    return languages.isEmpty() ? QStringList{u"DE"_s} : languages;
-}
+const Setting<QStringList> availableLanguages{u"INSTALL\\AVAILLANG"_s, {u"DE"_s}};
+const Setting<QStringList> databaseLanguages{u"DATABASE\\LANGUAGES"_s, {u"DE"_s}};
+const Setting<QStringList> documentLanguages{u"DATABASE\\Doku\\LANGUAGES"_s, {u"DE"_s}};
 } // namespace
 
 QStringList TVakConfig::GetViewerLanguages(bool allWhileAuthoring)
 {
     if (allWhileAuthoring && GetPelmarIstRunning())
         return GetAllLanguages();
-    return OrGerman(ReadStringList(u"VIEWER\\LANGUAGES"_s));
+    return Read(Settings::viewerLanguages);
 }
 
 QStringList TVakConfig::GetAvailableLanguages(bool allWhileAuthoring)
 {
     if (allWhileAuthoring && GetPelmarIstRunning())
         return GetAllLanguages();
-    return OrGerman(ReadStringList(u"INSTALL\\AVAILLANG"_s));
+    return Read(availableLanguages);
 }
 
 QStringList TVakConfig::GetDataBaseLanguages()
 {
-    return OrGerman(ReadStringList(u"DATABASE\\LANGUAGES"_s));
+    return Read(databaseLanguages);
 }
 
 QStringList TVakConfig::GetDokuLanguages()
 {
-    return OrGerman(ReadStringList(u"DATABASE\\Doku\\LANGUAGES"_s));
+    return Read(documentLanguages);
 }
 
 QStringList TVakConfig::GetAllLanguages()
@@ -75,7 +75,7 @@ QString TVakConfig::GetViewerLanguage()
 {
     const QString code = GetPelmarIstRunning()
                              ? ValidateLanguage(lkViewerOrAll, RegReadStringByRoot(2, languageKey, languageValue, {}))
-                             : ValidateLanguage(lkViewer, ReadString(u"USER\\ViewerSprache"_s, u"DE"_s));
+                             : ValidateLanguage(lkViewer, Read(Settings::viewerLanguage));
     SetTranslationLanguage(code);
     return code;
 }
@@ -92,19 +92,19 @@ void TVakConfig::SetViewerLanguage(const QString &code)
             qWarning("The language could not be saved: %s", e.what());
         }
     } else {
-        WriteString(u"USER\\ViewerSprache"_s, valid);
+        Write(Settings::viewerLanguage, valid);
     }
     SetTranslationLanguage(valid);
 }
 
 QString TVakConfig::GetDataBaseLanguage()
 {
-    return ValidateLanguage(lkDataBase, ReadString(u"USER\\DataBaseSprache"_s, u"DE"_s));
+    return ValidateLanguage(lkDataBase, Read(Settings::databaseLanguage));
 }
 
 QString TVakConfig::GetDokuLanguage()
 {
-    return ValidateLanguage(lkDoku, ReadString(u"USER\\DokuSprache"_s, u"DE"_s));
+    return ValidateLanguage(lkDoku, Read(Settings::documentLanguage));
 }
 
 void TVakConfig::ReadMultiSprache(const QString &key, TVakMultiSprache &target, const QString &defaultMarkedText)

@@ -3,6 +3,7 @@
 #include "base/number_date_text.h"
 #include "base/paths.h"
 #include "base/registry.h"
+#include "config/program_settings.h"
 
 namespace
 {
@@ -156,7 +157,7 @@ QString ConfigStoreBase::MakeRelativeFileName(const QString &key, const QString 
 
 QString ConfigStoreBase::GetUserDirectory()
 {
-    QString folder = ReadString(u"INSTALL\\INSTDIR"_s, u"Corvane"_s);
+    QString folder = Read(Settings::programFolder);
     if (folder.size() >= 2 && folder[1] == u':')
         folder.remove(0, 2);
     if (!folder.isEmpty() && !folder.startsWith(u'\\'))
@@ -171,7 +172,7 @@ QString ConfigStoreBase::GetPersonalDirectory()
 
 bool ConfigStoreBase::GetUseLocalPath()
 {
-    return ReadBool(u"INSTALL\\USELOCALPATH"_s, false);
+    return Read(Settings::useLocalFolder);
 }
 
 void CopyConfigSubtree(IVakConfigNat &source, const QString &sourceKey, IVakConfigNat &target, const QString &targetKey)

@@ -1,10 +1,9 @@
 #pragma once
 
 #include "base/exceptions_streams.h"
-#include "base/font_data.h"
+#include "config/setting.h"
 
 #include <QRect>
-#include <QStringList>
 
 // The types of stored values, as ReadRawData and WriteRawData number them.
 enum ConfigValueType { cvString = 0, cvInteger = 1, cvBoolean = 2, cvStringList = 3 };
@@ -22,6 +21,12 @@ class IVakConfigNat
 {
 public:
     virtual ~IVakConfigNat() = default;
+
+    // Settings that are declared; the operations below take keys that are only known at run time.
+    template <typename T>
+    typename Setting<T>::Value Read(const Setting<T> &setting);
+    template <typename T>
+    void Write(const Setting<T> &setting, const typename Setting<T>::Value &value);
 
     virtual void Clear() = 0;
     // Reads the main file again.
@@ -133,6 +138,48 @@ public:
     virtual void WriteRawData(const QString &key, int type, const QString &value) = 0;
     virtual bool GetUseLocalPath() = 0;
 };
+
+template <typename T>
+typename Setting<T>::Value IVakConfigNat::Read(const Setting<T> &setting)
+{
+    const auto &[key, defaultValue] = setting;
+    if constexpr (std::is_same_v<T, bool>) {
+        return ReadBool(key, defaultValue);
+    } else if constexpr (std::is_same_v<T, int> || std::is_enum_v<T>) {
+        return T(ReadInteger(key, int(defaultValue)));
+    } else if constexpr (std::is_same_v<T, double>) {
+        return ReadFloat(key, defaultValue);
+    } else if constexpr (std::is_same_v<T, QString>) {
+        return ReadString(key, defaultValue);
+    } else if constexpr (std::is_same_v<T, FilePath>) {
+        return ReadFileName(key, defaultValue);
+    } else if constexpr (std::is_same_v<T, TFontData>) {
+        return ReadFont(key, defaultValue);
+    } else {
+        static_assert(std::is_same_v<T, QStringList>, "settings of this type have no stored form");
+        const QStringList list = ReadStringList(key);
+        return list.isEmpty() ? defaultValue : list;
+    }
+}
+
+template <typename T>
+void IVakConfigNat::Write(const Setting<T> &setting, const typename Setting<T>::Value &value)
+{
+    if constexpr (std::is_same_v<T, bool>)
+        WriteBool(setting.key, value);
+    else if constexpr (std::is_same_v<T, int> || std::is_enum_v<T>)
+        WriteInteger(setting.key, int(value));
+    else if constexpr (std::is_same_v<T, double>)
+        WriteFloat(setting.key, value);
+    else if constexpr (std::is_same_v<T, QString>)
+        WriteString(setting.key, value);
+    else if constexpr (std::is_same_v<T, FilePath>)
+        WriteFileName(setting.key, value);
+    else if constexpr (std::is_same_v<T, TFontData>)
+        WriteFont(setting.key, value);
+    else
+        WriteStringList(setting.key, value);
+}
 
 // What every store makes of its own basic operations, so that the local and the host's store agree.
 class ConfigStoreBase : public IVakConfigNat

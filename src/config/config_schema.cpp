@@ -2,14 +2,11 @@
 
 #include "base/translation.h"
 #include "config/config_tree.h"
+#include "config/program_settings.h"
 
 namespace
 {
 const QString tablesKey = u"DATABASE\\TABLES"_s;
-// How all prices are shown, from before each price field had settings of its own.
-const QString globalPriceKey = u"VIEWER\\Preis\\PreisGlobalVisConfig"_s;
-const QString showCurrencyKey = u"VIEWER\\Preis\\PreisMitWKZ"_s;
-const QString showAltTextKey = u"VIEWER\\Preis\\FillPreis"_s;
 
 // Tables of former versions that live on as the user's; their primary keys stand nowhere else.
 struct TOldSystemTables {
@@ -198,7 +195,7 @@ void TVakConfig::ReadTypeConfiguration(const QString &fieldKey, TVakDataBaseFiel
         boolean->visualVariant = ReadInteger(key + "BoolVisVariant"_L1, 0);
     } else if (auto *price = dynamic_cast<TPriceTypeConfig *>(config)) {
         price->useDefaultCurrency = ReadBool(key + "PriceUseDefCurr"_L1, true);
-        price->landCode = ReadString(key + "PriceLandCode"_L1, ReadString(u"USER\\Preis\\aktlkz"_s, u"DE"_s));
+        price->landCode = ReadString(key + "PriceLandCode"_L1, Read(Settings::priceCountry));
         price->useSystemSettings = ReadBool(key + "PriceUseOsSettings"_L1, true);
         price->integerWidth = ReadInteger(key + "PricePreDecCount"_L1, 8);
         price->decimals = ReadInteger(key + "PriceDecCount"_L1, 2);
@@ -349,18 +346,18 @@ bool TVakConfig::IsUserDataTable(const QString &table)
 
 bool TVakConfig::HasGlobalPriceSettings()
 {
-    return GetDataBaseVersion() >= 3.8 && ReadBool(u"VIEWER\\Preis\\aktiv"_s, false);
+    return GetDataBaseVersion() >= 3.8 && Read(Settings::pricesEnabled);
 }
 
 bool TVakConfig::ChangeGlobalPriceConfig(bool removeGlobalKeys, bool writeBack)
 {
-    if (!KeyExists(globalPriceKey) || !HasGlobalPriceSettings())
+    if (!KeyExists(Settings::samePriceFormat.key) || !HasGlobalPriceSettings())
         return false;
     try {
         auto description = std::make_shared<TVakDataBaseDescription>(*GetDataBaseDescription());
-        if (ReadBool(globalPriceKey, false)) {
-            const bool showCurrency = ReadBool(showCurrencyKey, false);
-            const bool showAlternativeText = ReadBool(showAltTextKey, false);
+        if (Read(Settings::samePriceFormat)) {
+            const bool showCurrency = Read(Settings::showCurrency);
+            const bool showAlternativeText = Read(Settings::showTextForNoPrice);
             for (int i = 0; i < description->TableCount(); ++i) {
                 for (TVakDataBaseField &field : description->GetTable(i).fields) {
                     if (auto *price = dynamic_cast<TPriceTypeConfig *>(&field.GetTypeConfig())) {
@@ -385,22 +382,22 @@ bool TVakConfig::ChangeGlobalPriceConfig(bool removeGlobalKeys, bool writeBack)
 
 void TVakConfig::RemoveGlobalPriceConfig()
 {
-    if ((KeyExists(globalPriceKey) || KeyExists(showCurrencyKey)) && HasGlobalPriceSettings())
-        DeleteKey(globalPriceKey);
+    if ((KeyExists(Settings::samePriceFormat.key) || KeyExists(Settings::showCurrency.key)) && HasGlobalPriceSettings())
+        DeleteKey(Settings::samePriceFormat.key);
 }
 
 bool TVakConfig::GetShowCurrencySymbol()
 {
-    if (KeyExists(showCurrencyKey))
-        return ReadBool(showCurrencyKey, false);
+    if (KeyExists(Settings::showCurrency.key))
+        return Read(Settings::showCurrency);
     const auto price = ReadPriceConfiguration();
     return price && price->showCurrency;
 }
 
 bool TVakConfig::GetShowAltPriceText()
 {
-    if (KeyExists(showAltTextKey))
-        return ReadBool(showAltTextKey, false);
+    if (KeyExists(Settings::showTextForNoPrice.key))
+        return Read(Settings::showTextForNoPrice);
     const auto price = ReadPriceConfiguration();
     return price && price->showAlternativeText;
 }

@@ -5,6 +5,7 @@
 #include "base/path_copy.h"
 #include "base/translation.h"
 #include "config/order_settings.h"
+#include "config/program_settings.h"
 
 namespace
 {
@@ -109,7 +110,7 @@ void CopyLogosToMedia(IVakConfigNat &config, IVakConfigNat *targetConfig, const 
 bool IsPriceEnabled(IVakConfigNat &config)
 {
     const QString hostValue = HostServices::Current().GetHostGlobalValue(u"PriceEnabled"_s);
-    return hostValue.isEmpty() ? config.ReadBool(u"VIEWER\\Preis\\aktiv"_s, false) : TextToBool(hostValue);
+    return hostValue.isEmpty() ? config.Read(Settings::pricesEnabled) : TextToBool(hostValue);
 }
 
 bool IsDataBaseVersionAtLeast46(TVakConfig &config)

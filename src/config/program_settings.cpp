@@ -3,6 +3,7 @@
 #include "base/file_system.h"
 #include "base/ini_files.h"
 #include "base/registry.h"
+#include "config/program_settings.h"
 
 namespace
 {
@@ -41,7 +42,7 @@ void TVakConfig::SetDataBaseVersion(double version)
 
 QString TVakConfig::GetDataBaseType()
 {
-    return ReadString(u"DATABASE\\TYP"_s, u"H2Database"_s);
+    return Read(Settings::databaseType);
 }
 
 QString TVakConfig::GetLocalDataBaseFolder(const QString &defaultFolder)
@@ -58,22 +59,22 @@ QString TVakConfig::GetLocalDataBaseFolder(const QString &defaultFolder)
 
 QString TVakConfig::GetPdfPath()
 {
-    return ReadFileName(u"DATABASE\\Doku\\PDFPath"_s);
+    return Read(Settings::pdfFolder);
 }
 
 void TVakConfig::SetPdfPath(const QString &folder)
 {
-    WriteFileName(u"DATABASE\\Doku\\PDFPath"_s, folder);
+    Write(Settings::pdfFolder, folder);
 }
 
 QString TVakConfig::GetCurrency()
 {
-    return ReadString(u"USER\\Preis\\aktwkz"_s, u"EUR"_s);
+    return Read(Settings::currency);
 }
 
 void TVakConfig::SetCurrency(const QString &code)
 {
-    WriteString(u"USER\\Preis\\aktwkz"_s, code);
+    Write(Settings::currency, code);
 }
 
 void TVakConfig::SetAllCurrencies(const QStringList &list)
@@ -149,7 +150,7 @@ void TVakConfig::WriteSplashIni()
     const QString fileName = UniExtractFileDir(GetMainConfigFile()) + u"\\Splash.ini"_s;
     DeleteFileQuiet(fileName);
     TBigIniFile splash(fileName);
-    splash.WriteString(u"MAIN"_s, u"USER\\ViewerSprache"_s, GetViewerLanguage());
+    splash.WriteString(u"MAIN"_s, Settings::viewerLanguage.key, GetViewerLanguage());
     splash.WriteString(u"MAIN"_s, u"PictureFile"_s, ReadRelativeFileName(u"VIEWER\\Logos\\Start"_s));
     splash.WriteBool(u"MAIN"_s, u"ShowSplash"_s, ReadBool(u"VIEWER\\Optic\\ShowSplash"_s, false));
     splash.Finish();

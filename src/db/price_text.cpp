@@ -3,6 +3,7 @@
 #include "base/number_date_text.h"
 #include "base/translation.h"
 #include "config/config_facade.h"
+#include "config/program_settings.h"
 
 const QString TLandCodeRecs::ConfigKey = u"USER\\Preis\\LandCodes"_s;
 
@@ -203,10 +204,9 @@ QString FormatPriceText(const QString &value, TVakConfig *config, const TPriceTy
     const QString text = StripCurrencyCode(value, *config);
     if (!IsValidPriceText(text))
         return value;
-    const bool global = config->ReadBool(u"VIEWER\\Preis\\PreisGlobalVisConfig"_s, false);
+    const bool global = config->Read(Settings::samePriceFormat);
     TCurrency amount = PriceTextToCurrency(text);
-    if (amount == 0 &&
-        (global ? config->ReadBool(u"VIEWER\\Preis\\FillPreis"_s, false) : priceConfig->showAlternativeText))
+    if (amount == 0 && (global ? config->Read(Settings::showTextForNoPrice) : priceConfig->showAlternativeText))
         return GetActiveCountryText(config);
 
     const QString active = GetActiveCountry(*config);
@@ -217,7 +217,7 @@ QString FormatPriceText(const QString &value, TVakConfig *config, const TPriceTy
     const int decimals = priceConfig->useSystemSettings ? 2 : priceConfig->decimals;
     QString shown = FormatCurrencyValue(priceConfig->integerWidth, decimals, amount).remove(u' ');
     shown = NormalizePriceText(shown, GetPriceSeparator(*priceConfig));
-    if (global ? config->ReadBool(u"VIEWER\\Preis\\PreisMitWKZ"_s, false) : priceConfig->showCurrency)
+    if (global ? config->Read(Settings::showCurrency) : priceConfig->showCurrency)
         shown = AddCurrencyCode(shown, config, ownCurrency ? QString() : priceConfig->landCode);
     return shown;
 }
@@ -248,7 +248,7 @@ QString PadPriceDecimals(const QString &text, int decimals)
 
 QString GetActiveCountry(TVakConfig &config)
 {
-    return config.ReadString(u"USER\\Preis\\aktlkz"_s, u"DE"_s);
+    return config.Read(Settings::priceCountry);
 }
 
 QString GetActiveCountryText(TVakConfig *config)

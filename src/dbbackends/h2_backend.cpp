@@ -5,6 +5,7 @@
 #include "base/system_environment.h"
 #include "base/translation.h"
 #include "config/config_facade.h"
+#include "dbbackends/database_settings.h"
 
 #include <QRegularExpression>
 
@@ -88,11 +89,11 @@ bool TVakDbsDataBaseH2::IsTheSameDatabase(TVakDbsDataBase &other)
 {
     if (!dynamic_cast<TVakDbsDataBaseH2 *>(&other))
         return false;
-    const auto placeOf = [section = GetConfigSection()](TVakConfig &config) {
-        const bool onServer = config.ReadBool(section + u"\\ServerMode"_s, false);
-        const QString key = section + (onServer ? u"\\ServerPath"_s : u"\\Verzeichnis\\Data"_s);
-        const QString server = onServer ? config.ReadString(section + u"\\Server"_s) : GetLocalComputerName();
-        return UpperCaseText(server + u':' + config.ReadFileName(key, u"Data"_s));
+    const auto placeOf = [](TVakConfig &config) {
+        const bool onServer = config.Read(Settings::h2OnServer);
+        const QString server = onServer ? config.Read(Settings::h2Server) : GetLocalComputerName();
+        const QString &key = onServer ? Settings::h2ServerDatabase.key : Settings::h2DataFolder.key;
+        return UpperCaseText(server + u':' + config.ReadFileName(key, Settings::h2DataFolder.defaultValue));
     };
     return placeOf(GetConfig()) == placeOf(other.GetConfig());
 }
@@ -103,14 +104,14 @@ void TVakDbsDataBaseH2::ReadSettings()
 {
     TVakConfig &config = GetConfig();
     const QString section = GetConfigSection();
-    m_serverMode = config.ReadBool(section + u"\\ServerMode"_s, false);
-    m_server = config.ReadString(section + u"\\Server"_s);
-    m_port = config.ReadInteger(section + u"\\Port"_s, 9299);
-    m_serverPath = config.ReadString(section + u"\\ServerPath"_s);
+    m_serverMode = config.Read(Settings::h2OnServer);
+    m_server = config.Read(Settings::h2Server);
+    m_port = config.Read(Settings::h2Port);
+    m_serverPath = config.Read(Settings::h2ServerDatabase);
     m_userPassword = config.ReadEncryptedString(section + u"\\UserPassword"_s, u"qz"_s);
-    maxTransactionRows = config.ReadInteger(section + u"\\MaxTransactionRows"_s, 0);
+    maxTransactionRows = config.Read(Settings::maxTransactionRows.Of(section));
     GetLoginPassword(m_data.password);
-    m_data.folder = config.ReadFileName(section + u"\\Verzeichnis\\Data"_s, u"Data"_s);
+    m_data.folder = config.Read(Settings::h2DataFolder);
     m_local.folder = config.GetLocalDataBaseFolder();
 
     m_localTables.clear();

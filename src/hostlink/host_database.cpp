@@ -117,7 +117,7 @@ void TVakDbsNatDll::FetchMessages(QStringList *messages) const
 
 QString TVakDbsNatDll::GetDatabaseTyp()
 {
-    return GetConfig().ReadString(u"DATABASE\\TYP"_s);
+    return GetConfig().GetDataBaseType();
 }
 
 TVakConfig &TVakDbsNatDll::GetConfig()

@@ -4,6 +4,7 @@
 #include "base/path_map.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
+#include "db/icon_container.h"
 #include "db/plugin_filter.h"
 #include "db/record_filter.h"
 #include "dbbackends/forms/configure_form.h"
@@ -17,18 +18,6 @@ namespace
 {
 bool utf8Mode = true;
 std::unique_ptr<Plugin> plugin;
-
-// The icon that the catalogue gives the viewer; false when there is none.
-bool LoadViewerIcon(TVakConfig &config)
-{
-    const QString folder = PathMap::FromNative(QCoreApplication::applicationDirPath());
-    const QIcon icon(PathMap::ToNative(config.ReadFileName(u"VIEWER\\Icon"_s, folder + u"\\Corvane.ico"_s)));
-    // A file that is no picture gives an icon without any size.
-    if (icon.availableSizes().isEmpty())
-        return false;
-    QApplication::setWindowIcon(icon);
-    return true;
-}
 } // namespace
 
 Plugin &GetPlugin()
@@ -98,7 +87,7 @@ Plugin::Plugin(QWidget *hostWindow) : m_services(hostWindow)
     QObject::connect(&mainWindow, &TFormDllMainWindow::DatabaseWasChanged, &mainWindow, notifyPluginFilter);
     QObject::connect(&mainWindow, &TFormDllMainWindow::FilterWasChanged, &mainWindow, notifyPluginFilter);
 
-    if (m_isAtelion || !LoadViewerIcon(config))
+    if (m_isAtelion || !SetApplicationIconFromConfig(config))
         QApplication::setWindowIcon(GetNamedPicture(u"ImgPardoDavidavEdit_32"_s).Icon());
 }
 

@@ -1,6 +1,7 @@
 #include "search/search_history.h"
 
 #include "base/wide_text.h"
+#include "config/program_settings.h"
 
 #include <array>
 
@@ -37,7 +38,7 @@ QStringList THistoryField::GetSuggestions(const QString &typed) const
 
 bool TAutoCompletionHistory::IsEnabled(TVakConfig &config)
 {
-    return config.ReadBool(u"DATABASE\\Suche\\AutoCompletion"_s, false);
+    return config.Read(Settings::autoCompletion);
 }
 
 const THistoryField *TAutoCompletionHistory::FindField(SearchKind kind, const QString &table,

@@ -8,6 +8,7 @@
 #include "base/number_date_text.h"
 #include "base/translation.h"
 #include "config/order_settings.h"
+#include "config/program_settings.h"
 #include "db/catalogue_db.h"
 #include "db/edit_fields.h"
 #include "db/field_types.h"
@@ -202,7 +203,7 @@ TCVEditControl::NewEdit TCVEditControl::NewEditOfType(const EditControlOptions &
 
 TCVEditControl::NewEdit TCVEditControl::NewTextEdit(EditControlMode mode)
 {
-    if (mode == emSearch && m_dbs.GetConfig().ReadBool(u"DATABASE\\Suche\\AutoCompletion"_s, false))
+    if (mode == emSearch && m_dbs.GetConfig().Read(Settings::autoCompletion))
         return std::make_unique<TCVStringEditAutoComplete>();
     return std::make_unique<TextFieldEdit>();
 }
@@ -300,7 +301,7 @@ TVakMultiSprache TCVEditControl::ReadMultiLanguageValue(const QString &textNumbe
     TVakConfig &config = m_dbs.GetConfig();
     TVakMultiSprache texts;
     m_dbs.ReadMultiSprache(texts, name, textNumber);
-    texts.AddMissingLanguages(name == "ENUM.E_TEXT"_L1 ? config.ReadStringListAllVariants(u"VIEWER\\LANGUAGES"_s)
+    texts.AddMissingLanguages(name == "ENUM.E_TEXT"_L1 ? config.ReadStringListAllVariants(Settings::viewerLanguages.key)
                                                        : config.GetDataBaseLanguages());
     return texts;
 }

@@ -110,3 +110,26 @@ TEST_F(ConfigFacade, ProgramSettingsHaveTheirDefaults)
     EXPECT_EQ(config.ExpandRelativePath(u"C:\\x"_s), u"C:\\x"_s);
     EXPECT_EQ(config.ExpandRelativePath(u"docs\\a.pdf"_s), folder.Path(u"docs"_s) + u"\\a.pdf"_s);
 }
+
+TEST_F(ConfigFacade, DeclaredSettingsKnowTheirKeyTypeAndDefault)
+{
+    enum class Paper { A4, A3 };
+    const auto expectComesBack = [&](const auto &setting, const auto &value) {
+        EXPECT_EQ(config.Read(setting), setting.defaultValue) << setting.key.toStdString();
+        config.Write(setting, value);
+        EXPECT_EQ(config.Read(setting), value) << setting.key.toStdString();
+    };
+    expectComesBack(Setting<bool>{u"P\\Bool"_s, true}, false);
+    expectComesBack(Setting<int>{u"P\\Integer"_s, 5}, -7);
+    expectComesBack(Setting<Paper>{u"P\\Enum"_s, Paper::A3}, Paper::A4);
+    expectComesBack(Setting<double>{u"P\\Float"_s, 2.5}, 0.125);
+    expectComesBack(Setting<QString>{u"P\\Text"_s, u"Auftrag"_s}, u"ä"_s);
+    expectComesBack(Setting<QStringList>{u"P\\List"_s, {u"DE"_s}}, QStringList{u"EN"_s, u"FR"_s});
+    expectComesBack(Setting<FilePath>{u"P\\File"_s}, folder.Path(u"logo.png"_s));
+    EXPECT_EQ(config.ReadString(u"P\\File"_s), u"logo.png"_s);
+
+    const Setting<int> width{u"Width"_s, 30}; // of each column
+    config.Write(width.Of(u"P\\Column2"_s), 50);
+    EXPECT_EQ(config.Read(width.Of(u"P\\Column1"_s)), 30);
+    EXPECT_EQ(config.Read(width.Of(u"P\\Column2"_s)), 50);
+}

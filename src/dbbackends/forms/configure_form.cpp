@@ -1,6 +1,7 @@
 #include "dbbackends/forms/configure_form.h"
 
 #include "base/translation.h"
+#include "dbbackends/database_settings.h"
 #include "dbbackends/forms/h2_config_dialog.h"
 #include "dbbackends/forms/login_dialog.h"
 #include "dbbackends/h2_backend.h"
@@ -36,6 +37,7 @@ TConfigureForm::TConfigureForm(TVakDbsDataBaseSQL &backEnd, QObject *owner)
 
 void TConfigureForm::Arrange(QLayout *controls, QFormLayout *fields)
 {
+    m_settings.Add(Settings::maxTransactionRows.Of(m_backEnd.GetConfigSection()), m_maxTransactionRows);
     fields->addRow(u"!!Anzahl der maximalen Datensätze pro Transaktion"_s, m_maxTransactionRows);
     auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
     buttons->OnClickOk = [this] { TakeOver(); };
@@ -50,22 +52,14 @@ TVakConfig &TConfigureForm::Config() const
     return m_backEnd.GetConfig();
 }
 
-QString TConfigureForm::Key(const QString &name) const
-{
-    return m_backEnd.GetConfigSection() + u'\\' + name;
-}
-
 void TConfigureForm::LoadSettings()
 {
-    m_maxTransactionRows->setValue(Config().ReadInteger(Key(u"MaxTransactionRows"_s), m_backEnd.maxTransactionRows));
+    m_settings.Load(Config());
 }
 
 void TConfigureForm::StoreSettings()
 {
-    ConfigCache settings(Config());
-    WriteSettings();
-    Config().WriteInteger(Key(u"MaxTransactionRows"_s), m_maxTransactionRows->value());
-    settings.Finish();
+    m_settings.Store(Config());
     if (m_backEnd.IsConnected()) {
         m_backEnd.Disconnect();
         DbLogin login;

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "ui/setting_edits.h"
 #include "ui/vak_form.h"
 
 class QFormLayout;
-class QSpinBox;
 class TVakDbsDataBaseSQL;
 
 // Lets the back ends show their login and their settings. Host and library call it once at start.
@@ -53,12 +53,11 @@ protected:
     void Arrange(QLayout *controls, QFormLayout *fields);
     // False, after a message, keeps the dialog open.
     virtual bool CheckSettings() { return true; }
-    // Called within a bracket of the configuration.
-    virtual void WriteSettings() = 0;
 
     TVakConfig &Config() const;
-    QString Key(const QString &name) const; // in the back end's section
     TVakDbsDataBaseSQL &BackEnd() const { return m_backEnd; }
+
+    SettingEdits m_settings; // what the descendant adds is loaded and stored with the rest
 
 private:
     void TakeOver();

@@ -2,15 +2,13 @@
 
 #include "base/registry.h"
 #include "base/translation.h"
+#include "dbbackends/database_settings.h"
 #include "dbbackends/h2_backend.h"
 #include "ui/form_helpers.h"
 #include "ui/value_edits.h"
 
 namespace
 {
-const QString defaultFolder = u"Data"_s;
-constexpr int defaultPort = 9299;
-
 // The mode with its settings, which can be changed only while it is chosen.
 QLayout *Below(QRadioButton *mode, const QString &name, QFormLayout *settings)
 {
@@ -49,10 +47,17 @@ TDialogH2Config::TDialogH2Config(TVakDbsDataBaseH2 &backEnd, QObject *owner)
     }
     m_localMode->setChecked(true);
     m_port->setRange(0, 65535);
-    m_port->setToolTip(WideFormatText(TranslateText(u"!!Standard: %d"_s), {defaultPort}));
+    m_port->setToolTip(WideFormatText(TranslateText(u"!!Standard: %d"_s), {Settings::h2Port.defaultValue}));
     m_password->setEchoMode(QLineEdit::Password);
     m_password->setEnabled(false);
     m_password->setToolTip(u"!!Das Passwort kann nicht geändert werden!"_s);
+
+    m_settings.Add(Settings::h2OnServer, m_serverMode);
+    m_settings.Add(Settings::h2DataFolder, m_dataFolder);
+    m_settings.Add(Settings::h2LocalFolder, m_localFolder);
+    m_settings.Add(Settings::h2Server, m_server);
+    m_settings.Add(Settings::h2Port, m_port);
+    m_settings.Add(Settings::h2ServerDatabase, m_database);
 
     auto *local = new QFormLayout;
     local->addRow(u"!!Allgemein:"_s, m_dataFolder);
@@ -72,15 +77,8 @@ TDialogH2Config::TDialogH2Config(TVakDbsDataBaseH2 &backEnd, QObject *owner)
 void TDialogH2Config::LoadSettings()
 {
     TConfigureForm::LoadSettings();
-    TVakConfig &config = Config();
-    (config.ReadBool(Key(u"ServerMode"_s), false) ? m_serverMode : m_localMode)->setChecked(true);
-    const QString dataKey = Key(u"Verzeichnis\\Data"_s);
-    const QString dataFolder = config.ExpandFileName(dataKey, config.ReadString(dataKey, defaultFolder));
-    m_dataFolder->SetValue(dataFolder);
-    m_localFolder->SetValue(config.ReadFileName(Key(u"Verzeichnis\\Local"_s), dataFolder));
-    m_server->setText(config.ReadString(Key(u"Server"_s)));
-    m_port->setValue(config.ReadInteger(Key(u"Port"_s), defaultPort));
-    m_database->setText(config.ReadString(Key(u"ServerPath"_s)));
+    if (m_localFolder->GetValue().isEmpty())
+        m_localFolder->SetValue(m_dataFolder->GetValue());
     QString password;
     if (BackEnd().GetLoginPassword(password))
         m_password->setText(u"********"_s); // says only that there is one
@@ -88,6 +86,8 @@ void TDialogH2Config::LoadSettings()
 
 bool TDialogH2Config::CheckSettings()
 {
+    if (m_localFolder->GetValue().isEmpty())
+        m_localFolder->SetValue(m_dataFolder->GetValue());
     // The name becomes part of an address and of file names.
     constexpr auto forbidden = "!#$%&()+,-./:;=@[\\]^`{}~"_L1;
     const QString name = m_serverMode->isChecked() ? m_database->text() : QString();
@@ -101,19 +101,6 @@ bool TDialogH2Config::CheckSettings()
                      found.join(u' '));
     FocusControlSafe(m_database);
     return false;
-}
-
-void TDialogH2Config::WriteSettings()
-{
-    TVakConfig &config = Config();
-    config.WriteBool(Key(u"ServerMode"_s), m_serverMode->isChecked());
-    config.WriteString(Key(u"Server"_s), m_server->text());
-    config.WriteInteger(Key(u"Port"_s), m_port->value());
-    config.WriteString(Key(u"ServerPath"_s), m_database->text());
-    if (m_localFolder->GetValue().isEmpty())
-        m_localFolder->SetValue(m_dataFolder->GetValue());
-    config.WriteFileName(Key(u"Verzeichnis\\Data"_s), m_dataFolder->GetValue());
-    config.WriteFileName(Key(u"Verzeichnis\\Local"_s), m_localFolder->GetValue());
 }
 
 #include "moc_h2_config_dialog.cpp"

@@ -19,7 +19,6 @@ public:
 
 protected:
     bool CheckSettings() override;
-    void WriteSettings() override;
 
 private:
     QRadioButton *const m_localMode;

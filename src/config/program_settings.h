@@ -1,0 +1,28 @@
+#pragma once
+
+#include "config/setting.h"
+
+// The settings that several folders read.
+namespace Settings
+{
+inline const Setting<QString> databaseType{u"DATABASE\\TYP"_s, u"H2Database"_s};
+inline const Setting<FilePath> pdfFolder{u"DATABASE\\Doku\\PDFPath"_s};
+inline const Setting<bool> autoCompletion{u"DATABASE\\Suche\\AutoCompletion"_s, false};
+
+inline const Setting<QStringList> viewerLanguages{u"VIEWER\\LANGUAGES"_s, {u"DE"_s}};
+inline const Setting<QString> viewerLanguage{u"USER\\ViewerSprache"_s, u"DE"_s};
+inline const Setting<QString> databaseLanguage{u"USER\\DataBaseSprache"_s, u"DE"_s};
+inline const Setting<QString> documentLanguage{u"USER\\DokuSprache"_s, u"DE"_s};
+
+inline const Setting<bool> pricesEnabled{u"VIEWER\\Preis\\aktiv"_s, false};
+inline const Setting<QString> currency{u"USER\\Preis\\aktwkz"_s, u"EUR"_s};
+inline const Setting<QString> priceCountry{u"USER\\Preis\\aktlkz"_s, u"DE"_s};
+// How all prices are shown, from before each price field had settings of its own.
+inline const Setting<bool> samePriceFormat{u"VIEWER\\Preis\\PreisGlobalVisConfig"_s, false};
+inline const Setting<bool> showCurrency{u"VIEWER\\Preis\\PreisMitWKZ"_s, false};
+inline const Setting<bool> showTextForNoPrice{u"VIEWER\\Preis\\FillPreis"_s, false};
+
+// The folder of the program below that of the user.
+inline const Setting<QString> programFolder{u"INSTALL\\INSTDIR"_s, u"Corvane"_s};
+inline const Setting<bool> useLocalFolder{u"INSTALL\\USELOCALPATH"_s, false};
+} // namespace Settings

@@ -1,0 +1,41 @@
+#include "ui/setting_edits.h"
+
+#include "ui/value_edits.h"
+
+void SettingEdits::Add(const Setting<bool> &setting, QAbstractButton *edit)
+{
+    Join(
+        setting, [edit] { return edit->isChecked(); }, [edit](bool value) { edit->setChecked(value); });
+}
+
+void SettingEdits::Add(const Setting<int> &setting, QSpinBox *edit)
+{
+    Join(
+        setting, [edit] { return edit->value(); }, [edit](int value) { edit->setValue(value); });
+}
+
+void SettingEdits::Add(const Setting<QString> &setting, QLineEdit *edit)
+{
+    Join(
+        setting, [edit] { return edit->text(); }, [edit](const QString &value) { edit->setText(value); });
+}
+
+void SettingEdits::Add(const Setting<FilePath> &setting, PathEdit *edit)
+{
+    Join(
+        setting, [edit] { return edit->GetValue(); }, [edit](const QString &value) { edit->SetValue(value); });
+}
+
+void SettingEdits::Load(IVakConfigNat &config) const
+{
+    for (const Edit &edit : m_edits)
+        edit.load(config);
+}
+
+void SettingEdits::Store(IVakConfigNat &config) const
+{
+    ConfigCache bracket(config);
+    for (const Edit &edit : m_edits)
+        edit.store(config);
+    bracket.Finish();
+}

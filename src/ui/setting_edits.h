@@ -1,0 +1,55 @@
+#pragma once
+
+#include "config/config_native.h"
+
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QSpinBox>
+
+#include <functional>
+
+class PathEdit;
+
+// Joins the controls of a form with the settings that they show, so that each is named once:
+//
+//     m_settings.Add(Settings::autoCompletion, box); // in the form's constructor
+//     m_settings.Load(config);                       // before it opens
+//     m_settings.Store(config);                      // on OK
+//
+// Load and Store need the controls to be there.
+class SettingEdits
+{
+public:
+    void Add(const Setting<bool> &setting, QAbstractButton *edit);
+    void Add(const Setting<int> &setting, QSpinBox *edit);
+    void Add(const Setting<QString> &setting, QLineEdit *edit);
+    void Add(const Setting<FilePath> &setting, PathEdit *edit);
+    // The entries stand in the order of the enumeration.
+    template <typename Enum>
+    requires std::is_enum_v<Enum>
+    void Add(const Setting<Enum> &setting, QComboBox *edit)
+    {
+        Join(
+            setting, [edit] { return Enum(edit->currentIndex()); },
+            [edit](Enum value) { edit->setCurrentIndex(int(value)); });
+    }
+
+    void Load(IVakConfigNat &config) const;
+    // All or, when that fails, none.
+    void Store(IVakConfigNat &config) const;
+
+private:
+    template <typename T, typename Get, typename Set>
+    void Join(const Setting<T> &setting, Get get, Set set)
+    {
+        m_edits.push_back({[=](IVakConfigNat &config) { set(config.Read(setting)); },
+                           [=](IVakConfigNat &config) { config.Write(setting, get()); }});
+    }
+
+    struct Edit {
+        std::function<void(IVakConfigNat &)> load;
+        std::function<void(IVakConfigNat &)> store;
+    };
+    std::vector<Edit> m_edits;
+};
