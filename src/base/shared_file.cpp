@@ -38,6 +38,21 @@ QString FollowLinks(QString path)
     throw CreateError(path);
 }
 
+// Gives a new version the owner, group and rights of the old one, as far as the system lets this user. Special rights,
+// such as to run as the owner, end with a change, as they do when a file is written in place.
+void TakeRights(int handle, const struct stat &old)
+{
+    // Only root gives files away, but everybody may choose among his groups, and the users of a shared folder need the
+    // group that they have in common. So one failure must not prevent the other change.
+    const bool sameGroup = fchown(handle, uid_t(-1), old.st_gid) == 0;
+    const bool isRoot = geteuid() == 0;
+    if (isRoot && fchown(handle, old.st_uid, gid_t(-1)) != 0)
+        qWarning("A saved file now belongs to root: %s", qPrintable(qt_error_string()));
+    // Another group gets no more than everybody has.
+    const mode_t groupRights = sameGroup ? old.st_mode & 070 : (old.st_mode & 07) << 3;
+    fchmod(handle, (old.st_mode & 0707) | groupRights);
+}
+
 void SyncFolder(const QByteArray &folder)
 {
     const int handle = open(folder.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
@@ -81,12 +96,8 @@ void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevi
         if (!file.flush() || file.error() != QFileDevice::NoError)
             throw WriteError(fileName, file.errorString());
 
-        if (exists) {
-            if ((old.st_uid != geteuid() || old.st_gid != getegid()) && fchown(handle, old.st_uid, old.st_gid) != 0) {
-                // Somebody else's file keeps its group where the system allows that; the content matters more.
-            }
-            fchmod(handle, old.st_mode & 07777);
-        }
+        if (exists)
+            TakeRights(handle, old);
         if (fsync(handle) != 0)
             throw WriteError(fileName, qt_error_string());
     }
@@ -149,7 +160,13 @@ QStringList FileLock::LockedNames(const QString &folder, const QString &mask)
 std::unique_ptr<FileLock> FileLock::TryLock(const QString &fileName, Kind kind)
 {
     const QByteArray companion = Companion(fileName);
-    int handle = open(companion.constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+    int handle = open(companion.constData(), O_RDWR | O_CLOEXEC);
+    if (handle < 0 && errno == ENOENT) {
+        handle = open(companion.constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+        // It is empty, and whoever cannot open it would write without a lock.
+        if (handle >= 0)
+            fchmod(handle, 0666);
+    }
     if (handle < 0 && (errno == EACCES || errno == EROFS))
         handle = open(companion.constData(), O_RDONLY | O_CLOEXEC);
     if (handle < 0)

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <grp.h>
 #include <sys/mount.h>
 #include <sys/wait.h>
 
@@ -14,6 +15,31 @@ QByteArray ReadAll(const QString &nativePath)
     QFile file(nativePath);
     EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << qPrintable(nativePath);
     return file.readAll();
+}
+
+// Saves as another user, whose own group is not that of the file.
+bool SaveAs(uid_t user, gid_t sharedGroup, const QString &stored, const QByteArray &content)
+{
+    const pid_t child = fork();
+    if (child == 0) {
+        umask(077);
+        if (setgroups(1, &sharedGroup) != 0 || setgid(user) != 0 || setuid(user) != 0)
+            _exit(2);
+        try {
+            const auto file = SharedFile::TryOpen(stored, true);
+            if (!file || SharedFile::TryOpen(stored, true)) // both users must see the same lock
+                _exit(3);
+            file->Device().write(content);
+            file->Commit();
+            _exit(0);
+        } catch (const CVException &e) {
+            fprintf(stderr, "%s\n", e.what());
+            _exit(1);
+        }
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    return status == 0;
 }
 } // namespace
 
@@ -38,6 +64,46 @@ TEST(SharedFile, KillWhileSavingLeavesOneWholeVersion)
         ASSERT_GT(content.size(), 300000);
         ASSERT_EQ(content, version(content.mid(300000).toInt()));
     }
+}
+
+TEST(SharedFile, UsersOfAGroupSaveInTurn)
+{
+    const QTemporaryDir folder;
+    const QString name = folder.filePath(u"settings.cvk"_s);
+    const QString stored = PathMap::FromNative(name);
+    ReplaceAtomically(stored, "old");
+    const QByteArray path = QFile::encodeName(name);
+    struct stat info;
+
+    if (geteuid() != 0) { // nobody else's name to use, so only the group can be tried
+        std::array<gid_t, 64> groups;
+        const int count = getgroups(int(groups.size()), groups.data());
+        const auto end = groups.begin() + std::max(count, 0);
+        const auto other = std::find_if(groups.begin(), end, [](gid_t group) { return group != getegid(); });
+        if (other == end)
+            GTEST_SKIP() << "this user has only one group";
+        ASSERT_EQ(chown(path.constData(), uid_t(-1), *other), 0);
+        ReplaceAtomically(stored, "new");
+        ASSERT_EQ(stat(path.constData(), &info), 0);
+        EXPECT_EQ(info.st_gid, *other);
+        return;
+    }
+
+    constexpr gid_t team = 54000;
+    constexpr uid_t anna = 54001, bernd = 54002;
+    const QByteArray folderPath = QFile::encodeName(folder.path());
+    ASSERT_EQ(chown(folderPath.constData(), anna, team), 0);
+    ASSERT_EQ(chmod(folderPath.constData(), 0770), 0);
+    ASSERT_EQ(chown(path.constData(), anna, team), 0);
+    ASSERT_EQ(chmod(path.constData(), 04664), 0);
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_TRUE(SaveAs(bernd, team, stored, "from Bernd"));
+        EXPECT_TRUE(SaveAs(anna, team, stored, "from Anna"));
+    }
+    EXPECT_EQ(ReadAll(name), "from Anna");
+    ASSERT_EQ(stat(path.constData(), &info), 0);
+    EXPECT_EQ(info.st_gid, team);
+    EXPECT_EQ(info.st_mode & 07777, 0664u);
 }
 
 TEST(SharedFile, FullDiskLeavesTheOldFile)
