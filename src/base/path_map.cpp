@@ -7,7 +7,11 @@
 #include <QStandardPaths>
 
 #include <filesystem>
+#include <linux/magic.h>
+#include <sys/inotify.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
+#include <unistd.h>
 
 namespace
 {
@@ -36,47 +40,143 @@ bool EntryExists(const QString &path)
     return lstat(QFile::encodeName(path).constData(), &info) == 0;
 }
 
-// The names in a folder by their upper-case form, as they were when the folder was last changed.
-struct Listing {
-    qint64 changedNs;
-    QHash<QString, QString> names;
+// Finds names in folders without regard to letter case. Listings are kept, because catalogues ask for thousands of
+// pictures in another spelling than the files have, and copies for thousands of files that do not exist yet.
+class FolderNames
+{
+public:
+    // The entry of a folder that has this name but for letter case; empty when there is none.
+    QString Find(const QString &folder, const QString &name)
+    {
+        const QString path = folder.isEmpty() ? u"."_s : folder + u'/';
+        struct stat info;
+        if (stat(QFile::encodeName(path).constData(), &info) != 0)
+            return {};
+        const QMutexLocker lock(&m_mutex);
+        const Names &names = IsLocal(path, info.st_dev) ? WatchedNames(path, info) : SettledNames(path, info);
+        QString spelling;
+        const auto [begin, end] = names.equal_range(UpperCaseText(name));
+        for (auto entry = begin; entry != end; ++entry) {
+            if (spelling.isEmpty() || *entry < spelling)
+                spelling = *entry;
+        }
+        return spelling;
+    }
+
+private:
+    using Names = QMultiHash<QString, QString>; // by their upper-case form
+    struct Listing {
+        qint64 changedNs;
+        Names names;
+    };
+    static constexpr int maxListings = 100;
+
+    static Names Read(const QString &path)
+    {
+        Names names;
+        const QDir::Filters all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+        for (const QString &entry : QDir(path).entryList(all, QDir::Unsorted))
+            names.insert(UpperCaseText(entry), entry);
+        return names;
+    }
+
+    // Whether the system hears of every change, which it does where no other machine writes.
+    bool IsLocal(const QString &path, dev_t device)
+    {
+        const auto known = m_localDevices.constFind(device);
+        if (known != m_localDevices.constEnd())
+            return *known;
+        static constexpr quint32 localSystems[] = {EXT4_SUPER_MAGIC,  XFS_SUPER_MAGIC,       BTRFS_SUPER_MAGIC,
+                                                   F2FS_SUPER_MAGIC,  OVERLAYFS_SUPER_MAGIC, TMPFS_MAGIC,
+                                                   MSDOS_SUPER_MAGIC, EXFAT_SUPER_MAGIC,     ISOFS_SUPER_MAGIC};
+        struct statfs system;
+        const bool local = statfs(QFile::encodeName(path).constData(), &system) == 0 &&
+                           std::ranges::count(localSystems, quint32(system.f_type)) > 0;
+        return *m_localDevices.insert(device, local);
+    }
+
+    // The system notes a change before the program that made it goes on, so a kept listing hides nothing.
+    const Names &WatchedNames(const QString &path, const struct stat &info)
+    {
+        if (m_process != getpid() || m_watched.size() >= maxListings)
+            StartWatching();
+        const int watch = inotify_add_watch(m_notices, QFile::encodeName(path).constData(),
+                                            IN_CREATE | IN_MOVED_TO | IN_DELETE | IN_MOVED_FROM | IN_ONLYDIR);
+        if (watch < 0)
+            return SettledNames(path, info);
+        TakeInChanges();
+        const auto known = m_watched.constFind(watch);
+        return known != m_watched.constEnd() ? *known : *m_watched.insert(watch, Read(path));
+    }
+
+    // A child process would take the notices away from its parent, so each has its own.
+    void StartWatching()
+    {
+        if (m_notices >= 0)
+            close(m_notices);
+        m_notices = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
+        m_process = getpid();
+        m_watched.clear();
+    }
+
+    void TakeInChanges()
+    {
+        alignas(inotify_event) char buffer[16384];
+        for (ssize_t size; (size = read(m_notices, buffer, sizeof(buffer))) > 0;) {
+            for (const char *next = buffer; next < buffer + size;) {
+                const auto &event = *reinterpret_cast<const inotify_event *>(next);
+                TakeInChange(event);
+                next += sizeof(inotify_event) + event.len;
+            }
+        }
+    }
+
+    void TakeInChange(const inotify_event &event)
+    {
+        if (event.mask & IN_Q_OVERFLOW)
+            m_watched.clear();
+        if (event.mask & IN_IGNORED) // the folder is gone
+            m_watched.remove(event.wd);
+        const auto names = m_watched.find(event.wd);
+        if (names == m_watched.end() || event.len == 0)
+            return;
+        const QString entry = QFile::decodeName(event.name);
+        const QString key = UpperCaseText(entry);
+        names->remove(key, entry);
+        if (event.mask & (IN_CREATE | IN_MOVED_TO))
+            names->insert(key, entry);
+    }
+
+    // A change in the same tick of the file system's clock would not show, so a fresh listing is not kept.
+    const Names &SettledNames(const QString &path, const struct stat &info)
+    {
+        constexpr qint64 settledNs = 2'000'000'000;
+        const qint64 changedNs = info.st_mtim.tv_sec * 1'000'000'000 + info.st_mtim.tv_nsec;
+        const std::pair id(info.st_dev, info.st_ino);
+        const auto known = m_settled.constFind(id);
+        if (known != m_settled.constEnd() && known->changedNs == changedNs)
+            return known->names;
+        m_fresh = Read(path);
+        if (QDateTime::currentMSecsSinceEpoch() * 1'000'000 - changedNs <= settledNs)
+            return m_fresh;
+        if (m_settled.size() >= maxListings)
+            m_settled.clear();
+        return m_settled.insert(id, {changedNs, m_fresh})->names;
+    }
+
+    QMutex m_mutex;
+    QHash<dev_t, bool> m_localDevices;
+    int m_notices = -1;
+    pid_t m_process = 0;
+    QHash<int, Names> m_watched;
+    QHash<std::pair<dev_t, ino_t>, Listing> m_settled;
+    Names m_fresh;
 };
 
-// The entry of a folder that has this name but for letter case; empty when there is none. Listings are kept, because
-// catalogues ask for thousands of pictures of one folder in another spelling than the files have.
 QString FindEntry(const QString &folder, const QString &name)
 {
-    static QMutex mutex;
-    static QHash<std::pair<dev_t, ino_t>, Listing> listings;
-
-    struct stat info;
-    const QString path = folder.isEmpty() ? u"."_s : folder + u'/';
-    if (stat(QFile::encodeName(path).constData(), &info) != 0)
-        return {};
-    const qint64 changedNs = info.st_mtim.tv_sec * 1'000'000'000 + info.st_mtim.tv_nsec;
-    const QString key = UpperCaseText(name);
-    const std::pair id(info.st_dev, info.st_ino);
-    const QMutexLocker lock(&mutex);
-    const auto known = listings.constFind(id);
-    if (known != listings.constEnd() && known->changedNs == changedNs)
-        return known->names.value(key);
-
-    Listing listing{changedNs, {}};
-    const QDir::Filters all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
-    for (const QString &entry : QDir(path).entryList(all, QDir::Unsorted)) {
-        QString &spelling = listing.names[UpperCaseText(entry)];
-        if (spelling.isEmpty() || entry < spelling)
-            spelling = entry;
-    }
-    const QString result = listing.names.value(key);
-    // A change in the same tick of the file system's clock would not show, so a fresh listing is not kept.
-    constexpr qint64 settledNs = 2'000'000'000;
-    if (QDateTime::currentMSecsSinceEpoch() * 1'000'000 - changedNs > settledNs) {
-        if (listings.size() >= 100)
-            listings.clear();
-        listings.insert(id, std::move(listing));
-    }
-    return result;
+    static FolderNames folders;
+    return folders.Find(folder, name);
 }
 
 // The path with the spelling that the existing parts have on the disk.

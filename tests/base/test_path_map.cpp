@@ -49,11 +49,40 @@ TEST_F(PathMapTest, FindsNativePaths)
         EXPECT_EQ(PathMap::ToNative(stored), native) << stored.toStdString();
 }
 
-TEST_F(PathMapTest, SeesNewFilesInAnotherSpelling)
+// Each question leaves a listing behind, and each change comes in the same moment.
+TEST_F(PathMapTest, SeesAtOnceWhatOtherProgramsChange)
 {
-    EXPECT_EQ(PathMap::ToNative(u"K:\\BILDER\\neu.png"_s), Native(u"Bilder/neu.png"_s));
+    const auto run = [&](const QString &command) {
+        EXPECT_EQ(std::system(qPrintable(u"cd '%1/Bilder' && "_s.arg(m_folder.path()) + command)), 0);
+    };
+    const QString asked = u"K:\\BILDER\\neu.png"_s;
+    const QString missing = Native(u"Bilder/neu.png"_s);
+    EXPECT_EQ(PathMap::ToNative(asked), missing);
+    const std::pair<QString, QString> changes[] = {
+        {u"touch Neu.png"_s, u"Neu.png"_s},
+        {u"mv Neu.png NEU.png"_s, u"NEU.png"_s},
+        {u"touch Neu.png"_s, u"NEU.png"_s}, // the first of both
+        {u"rm NEU.png"_s, u"Neu.png"_s},
+        {u"rm Neu.png"_s, u"neu.png"_s},
+        {u"mv Motor NEU.png"_s, u"NEU.png"_s},
+        {u"mv ../Bilder ../Alt; mkdir ../Bilder; touch ../Bilder/nEu.png"_s, u"nEu.png"_s},
+    };
+    for (const auto &[command, name] : changes) {
+        run(command);
+        EXPECT_EQ(PathMap::ToNative(asked), Native(u"Bilder/"_s + name)) << qPrintable(command);
+    }
+}
+
+// More changes than the system keeps notices of.
+TEST_F(PathMapTest, SeesNewFilesAfterVeryManyChanges)
+{
+    PathMap::ToNative(u"K:\\bilder\\neu.png"_s);
+    for (int i = 0; i < 20000; ++i) {
+        Write(u"Bilder/a"_s);
+        QFile::remove(Native(u"Bilder/a"_s));
+    }
     Write(u"Bilder/Neu.png"_s);
-    EXPECT_EQ(PathMap::ToNative(u"K:\\BILDER\\neu.png"_s), Native(u"Bilder/Neu.png"_s));
+    EXPECT_EQ(PathMap::ToNative(u"K:\\bilder\\neu.png"_s), Native(u"Bilder/Neu.png"_s));
 }
 
 TEST_F(PathMapTest, GivesStoredPaths)
