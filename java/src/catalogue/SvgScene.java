@@ -1,0 +1,365 @@
+package catalogue;
+
+import java.awt.Color;
+import java.awt.Graphics2D;
+import java.awt.geom.AffineTransform;
+import java.awt.geom.NoninvertibleTransformException;
+import java.awt.geom.Point2D;
+import java.awt.geom.Rectangle2D;
+import java.awt.image.BufferedImage;
+import java.awt.image.DataBufferInt;
+import java.io.ByteArrayInputStream;
+import java.io.IOException;
+import java.io.StringReader;
+import java.nio.FloatBuffer;
+import java.text.CharacterIterator;
+import java.util.ArrayList;
+import java.util.IdentityHashMap;
+import java.util.List;
+import java.util.Map;
+import org.apache.batik.anim.dom.SAXSVGDocumentFactory;
+import org.apache.batik.anim.dom.SVGOMTextElement;
+import org.apache.batik.bridge.Bridge;
+import org.apache.batik.bridge.BridgeContext;
+import org.apache.batik.bridge.BridgeException;
+import org.apache.batik.bridge.ExternalResourceSecurity;
+import org.apache.batik.bridge.GVTBuilder;
+import org.apache.batik.bridge.NoLoadExternalResourceSecurity;
+import org.apache.batik.bridge.SVGTextElementBridge;
+import org.apache.batik.bridge.UserAgentAdapter;
+import org.apache.batik.ext.awt.image.GraphicsUtil;
+import org.apache.batik.gvt.GraphicsNode;
+import org.apache.batik.gvt.text.TextPaintInfo;
+import org.apache.batik.util.ParsedURL;
+import org.apache.batik.util.SVGConstants;
+import org.w3c.dom.Element;
+import org.w3c.dom.NamedNodeMap;
+import org.w3c.dom.Node;
+import org.w3c.dom.svg.SVGDocument;
+import org.xml.sax.Attributes;
+import org.xml.sax.InputSource;
+import org.xml.sax.SAXException;
+import org.xml.sax.helpers.AttributesImpl;
+
+/**
+ * An SVG drawing that can be asked about its elements, changed and painted. Elements are known by their numbers: those of
+ * the document in their order from 0, the root, on; then those that were inserted. Coordinates are the units of the
+ * root's view box. Scripts never run, and nothing is loaded from outside the document.
+ */
+public final class SvgScene {
+    /** As many elements as cannot be drawn may be left out of a drawing. */
+    private static final int MAX_BROKEN = 200;
+
+    private final SVGDocument document;
+    private final List<Element> elements = new ArrayList<>();
+    private final Map<Node, Integer> numbers = new IdentityHashMap<>();
+    private BridgeContext context;
+    private GraphicsNode picture;
+    private double[] viewBox;
+
+    public SvgScene(byte[] file) throws IOException {
+        document = (SVGDocument) new Reader().createDocument("file:/drawing.svg", new ByteArrayInputStream(file));
+        Element root = document.getDocumentElement();
+        viewBox = numbersOf(root.getAttribute("viewBox"));
+        if (!isUsable(viewBox)) {
+            viewBox = new double[] {0, 0, lengthOf(root, "width"), lengthOf(root, "height")};
+        }
+        if (!isUsable(viewBox)) {
+            setRootSize(0, 0, 1000, 1000);
+            build();
+            Rectangle2D content = picture.getBounds();
+            viewBox = content == null || content.isEmpty()
+                    ? new double[] {0, 0, 1, 1}
+                    : new double[] {content.getX(), content.getY(), content.getWidth(), content.getHeight()};
+        }
+        // One unit is one pixel of the picture, whatever size the drawing asks for.
+        setRootSize(viewBox[0], viewBox[1], viewBox[2], viewBox[3]);
+        build();
+        number(root);
+    }
+
+    /** Left, top, width and height. */
+    public double[] viewBox() {
+        return viewBox;
+    }
+
+    /**
+     * For each element its parent's number, its name and its attributes, ended by the character 1; the fields and
+     * each name and value are separated by the character 2.
+     */
+    public String elements() {
+        StringBuilder text = new StringBuilder();
+        for (Element element : elements) {
+            text.append(numbers.getOrDefault(element.getParentNode(), -1)).append('\2').append(element.getNodeName());
+            NamedNodeMap attributes = element.getAttributes();
+            for (int i = 0; i < attributes.getLength(); i++) {
+                Node attribute = attributes.item(i);
+                text.append('\2').append(attribute.getNodeName()).append('\2').append(attribute.getNodeValue());
+            }
+            text.append('\1');
+        }
+        return text.toString();
+    }
+
+    /** The texts of elements as they are drawn, with all that stands inside, each ended by the character 1. */
+    public String texts(int[] wanted) {
+        StringBuilder texts = new StringBuilder();
+        for (int number : wanted) {
+            TextBridge bridge = textBridge(number);
+            texts.append(bridge == null ? "" : bridge.textOf(elements.get(number))).append('\1');
+        }
+        return texts.toString();
+    }
+
+    /** For each character of those texts left, top, width and height in the element's own coordinates. */
+    public float[] charExtents(int[] wanted) {
+        float[][] extents = new float[wanted.length][];
+        int length = 0;
+        for (int i = 0; i < wanted.length; i++) {
+            TextBridge bridge = textBridge(wanted[i]);
+            extents[i] = bridge == null ? new float[0] : bridge.extentsOf(elements.get(wanted[i]));
+            length += extents[i].length;
+        }
+        FloatBuffer all = FloatBuffer.allocate(length);
+        for (float[] piece : extents) {
+            all.put(piece);
+        }
+        return all.array();
+    }
+
+    /** From the coordinates of an element's children to those of the drawing: a, b, c, d, e, f. */
+    public double[] ctm(int number) {
+        AffineTransform transform = new AffineTransform();
+        GraphicsNode node = context.getGraphicsNode(elements.get(number));
+        if (node != null) {
+            transform.concatenate(toDrawing());
+            transform.concatenate(node.getGlobalTransform());
+        }
+        double[] matrix = new double[6];
+        transform.getMatrix(matrix);
+        return matrix;
+    }
+
+    /** The topmost element drawn there; -1 when there is none. */
+    public int elementAt(double x, double y) {
+        Point2D point = new Point2D.Double(x - viewBox[0], y - viewBox[1]);
+        GraphicsNode node = picture.nodeHitAt(point);
+        Element element = node == null ? null : context.getElement(node);
+        return element == null ? -1 : numbers.getOrDefault(element, -1);
+    }
+
+    /** Puts a new element before another one, which makes it lie below, and returns its number. */
+    public int insertBefore(int next, String name, String[] namesAndValues) {
+        Element element = document.createElementNS(SVGConstants.SVG_NAMESPACE_URI, name);
+        setAttributes(element, namesAndValues);
+        Element reference = elements.get(next);
+        reference.getParentNode().insertBefore(element, reference);
+        numbers.put(element, elements.size());
+        elements.add(element);
+        return elements.size() - 1;
+    }
+
+    /** Names and values in turn. */
+    public void setAttributes(int number, String[] namesAndValues) {
+        setAttributes(elements.get(number), namesAndValues);
+    }
+
+    /** Paints a part of the drawing onto white, one number a pixel, row by row. */
+    public int[] render(double left, double top, double partWidth, double partHeight, int width, int height) {
+        BufferedImage image = new BufferedImage(width, height, BufferedImage.TYPE_INT_ARGB_PRE);
+        Graphics2D graphics = GraphicsUtil.createGraphics(image);
+        graphics.setColor(Color.WHITE);
+        graphics.fillRect(0, 0, width, height);
+        graphics.clipRect(0, 0, width, height);
+        graphics.scale(width / partWidth, height / partHeight);
+        graphics.translate(viewBox[0] - left, viewBox[1] - top);
+        picture.paint(graphics);
+        graphics.dispose();
+        return ((DataBufferInt) image.getRaster().getDataBuffer()).getData();
+    }
+
+    public void close() {
+        context.dispose();
+    }
+
+    private static void setAttributes(Element element, String[] namesAndValues) {
+        for (int i = 0; i < namesAndValues.length; i += 2) {
+            element.setAttributeNS(null, namesAndValues[i], namesAndValues[i + 1]);
+        }
+    }
+
+    private void setRootSize(double left, double top, double width, double height) {
+        Element root = document.getDocumentElement();
+        root.setAttribute("viewBox", left + " " + top + " " + width + " " + height);
+        root.setAttribute("width", String.valueOf(width));
+        root.setAttribute("height", String.valueOf(height));
+        root.removeAttribute("preserveAspectRatio");
+    }
+
+    /** Leaves out what cannot be drawn, as browsers do. */
+    private void build() {
+        for (int broken = 0;; broken++) {
+            if (context != null) {
+                context.dispose();
+            }
+            context = new Bridges();
+            try {
+                picture = new GVTBuilder().build(context, document);
+                return;
+            } catch (BridgeException e) {
+                Element element = e.getElement();
+                if (broken == MAX_BROKEN || element == null || element.getParentNode() == null
+                        || element == document.getDocumentElement()) {
+                    throw e;
+                }
+                element.getParentNode().removeChild(element);
+            }
+        }
+    }
+
+    private void number(Element element) {
+        numbers.put(element, elements.size());
+        elements.add(element);
+        for (Node child = element.getFirstChild(); child != null; child = child.getNextSibling()) {
+            if (child instanceof Element inner) {
+                number(inner);
+            }
+        }
+    }
+
+    private AffineTransform toDrawing() {
+        return AffineTransform.getTranslateInstance(viewBox[0], viewBox[1]);
+    }
+
+    private TextBridge textBridge(int number) {
+        for (Node node = elements.get(number); node instanceof Element element; node = node.getParentNode()) {
+            if (element instanceof SVGOMTextElement text
+                    && text.getSVGContext() instanceof TextBridge bridge) {
+                return bridge;
+            }
+        }
+        return null;
+    }
+
+    private static boolean isUsable(double[] box) {
+        return box.length == 4 && box[2] > 0 && box[3] > 0;
+    }
+
+    private static double[] numbersOf(String text) {
+        try {
+            String trimmed = text.trim();
+            String[] pieces = trimmed.isEmpty() ? new String[0] : trimmed.split("[\\s,]+");
+            double[] result = new double[pieces.length];
+            for (int i = 0; i < pieces.length; i++) {
+                result[i] = Double.parseDouble(pieces[i]);
+            }
+            return result;
+        } catch (NumberFormatException e) {
+            return new double[0];
+        }
+    }
+
+    /** In pixels; 0 for per cent and what cannot be read. */
+    private static double lengthOf(Element element, String attribute) {
+        String text = element.getAttribute(attribute).trim();
+        String[][] units = {{"px", "1"}, {"pt", "1.3333333333"}, {"pc", "16"}, {"mm", "3.7795275591"},
+            {"cm", "37.795275591"}, {"in", "96"}, {"", "1"}};
+        for (String[] unit : units) {
+            if (text.endsWith(unit[0])) {
+                double[] value = numbersOf(text.substring(0, text.length() - unit[0].length()));
+                return value.length == 1 ? value[0] * Double.parseDouble(unit[1]) : 0;
+            }
+        }
+        return 0;
+    }
+
+    /** Makes documents acceptable that browsers show and Batik refuses, and cuts off what lies outside. */
+    private static final class Reader extends SAXSVGDocumentFactory {
+        Reader() {
+            super(null);
+        }
+
+        @Override
+        public InputSource resolveEntity(String publicId, String systemId) throws SAXException {
+            InputSource known = super.resolveEntity(publicId, systemId);
+            return known != null ? known : new InputSource(new StringReader(""));
+        }
+
+        @Override
+        public void startElement(String uri, String localName, String rawName, Attributes attributes)
+                throws SAXException {
+            AttributesImpl changed = new AttributesImpl(attributes);
+            boolean outside = isOutside(attributes.getValue(SVGConstants.XLINK_NAMESPACE_URI, "href"));
+            boolean group = localName.startsWith("flow") || (outside && !localName.equals("a"));
+            if (localName.equals("svg")) {
+                int version = changed.getIndex("version");
+                if (version >= 0) {
+                    changed.removeAttribute(version);
+                }
+                changed.addAttribute("", "version", "version", "CDATA", "1.1");
+            } else if (localName.equals("stop") && changed.getIndex("offset") < 0) {
+                changed.addAttribute("", "offset", "offset", "CDATA", "0");
+            }
+            super.startElement(uri, group ? "g" : localName, group ? "g" : rawName, changed);
+        }
+
+        private static boolean isOutside(String address) {
+            return address != null && !address.isBlank() && !address.startsWith("#") && !address.startsWith("data:");
+        }
+    }
+
+    private static final class Bridges extends BridgeContext {
+        Bridges() {
+            super(new Offline());
+            // What changes in the document changes in the picture, and characters have places.
+            setDynamicState(DYNAMIC);
+        }
+
+        @Override
+        public void registerSVGBridges() {
+            super.registerSVGBridges();
+            putBridge(new TextBridge());
+        }
+    }
+
+    private static final class Offline extends UserAgentAdapter {
+        @Override
+        public ExternalResourceSecurity getExternalResourceSecurity(ParsedURL resource, ParsedURL owner) {
+            return "data".equals(resource.getProtocol()) ? () -> { } : new NoLoadExternalResourceSecurity();
+        }
+    }
+
+    private static final class TextBridge extends SVGTextElementBridge {
+        @Override
+        public Bridge getInstance() {
+            return new TextBridge();
+        }
+
+        String textOf(Element element) {
+            TextPaintInfo info = (TextPaintInfo) elemTPI.get(element);
+            if (info == null || laidoutText == null || info.startChar < 0) {
+                return "";
+            }
+            StringBuilder text = new StringBuilder();
+            var characters = laidoutText.getIterator(null, info.startChar, info.endChar + 1);
+            for (char c = characters.first(); c != CharacterIterator.DONE; c = characters.next()) {
+                text.append(c);
+            }
+            return text.toString();
+        }
+
+        float[] extentsOf(Element element) {
+            float[] extents = new float[textOf(element).length() * 4];
+            for (int i = 0; i * 4 < extents.length; i++) {
+                Rectangle2D extent = getExtentOfChar(element, i);
+                if (extent != null) {
+                    extents[i * 4] = (float) extent.getX();
+                    extents[i * 4 + 1] = (float) extent.getY();
+                    extents[i * 4 + 2] = (float) extent.getWidth();
+                    extents[i * 4 + 3] = (float) extent.getHeight();
+                }
+            }
+            return extents;
+        }
+    }
+}

@@ -1,0 +1,113 @@
+#include "viewers/svg_scene.h"
+
+#include "base/compression.h"
+#include "support/java_test.h"
+
+namespace
+{
+class SvgSceneTest : public JavaTest
+{
+};
+
+QByteArray Drawing(const QByteArray &content, const QByteArray &root = "viewBox=\"0 0 100 50\"")
+{
+    return "<svg xmlns=\"http://www.w3.org/2000/svg\" xmlns:xlink=\"http://www.w3.org/1999/xlink\" " + root + ">" +
+           content + "</svg>";
+}
+
+QRgb PixelAt(const SvgScene &scene, const QPointF &point)
+{
+    return scene.Render(QRectF(point, QSizeF(1, 1)), {1, 1}).pixel(0, 0);
+}
+} // namespace
+
+TEST_F(SvgSceneTest, TextsAndPlacesAreThoseThatAPersonSees)
+{
+    const SvgScene scene(Drawing("<g transform=\"translate(10 5)\" style=\"fill: red; font-size:10\">"
+                                 "<text id=\"t\" x=\"20\" y=\"20\">  1<tspan><tspan>2\n 3</tspan></tspan></text></g>"));
+    const int text = scene.GetElementsByTagName(u"text"_s).at(0);
+    EXPECT_EQ(scene.GetAttribute(text, u"id"_s), u"t"_s);
+    EXPECT_EQ(scene.GetInheritedStyle(text, u"font-size"_s), u"10"_s);
+
+    const auto texts = scene.ReadTexts({text, text + 2, 0});
+    ASSERT_EQ(texts.size(), 3U);
+    EXPECT_EQ(texts[0].text, u"12 3"_s);
+    EXPECT_EQ(texts[1].text, u"2 3"_s);
+    EXPECT_EQ(texts[2].text, QString());
+    ASSERT_EQ(texts[0].characters.size(), 4);
+    EXPECT_EQ(texts[0].characters[1], texts[1].characters[0]);
+    const QRectF first = texts[0].characters[0];
+    EXPECT_NEAR(first.left(), 20, 1);
+    EXPECT_TRUE(first.contains(22, 18)) << first.top() << ' ' << first.bottom();
+
+    const QPointF seen = scene.GetCtm(text).map(first.center());
+    EXPECT_NEAR(seen.x(), first.center().x() + 10, 0.01);
+    EXPECT_NEAR(seen.y(), first.center().y() + 5, 0.01);
+    EXPECT_EQ(scene.ElementAt(seen), text);
+    EXPECT_EQ(scene.ElementAt({1, 1}), -1);
+}
+
+TEST_F(SvgSceneTest, ShapesCanBeInsertedBelowTextsAndRecoloured)
+{
+    SvgScene scene(Drawing("<rect x=\"10\" y=\"10\" width=\"5\" height=\"5\"/>"));
+    const int rect = scene.GetElementsByTagName(u"rect"_s).at(0);
+    const int mark = scene.InsertBefore(
+        rect, u"rect"_s,
+        {{u"x"_s, u"0"_s}, {u"y"_s, u"0"_s}, {u"width"_s, u"30"_s}, {u"height"_s, u"30"_s}, {u"fill"_s, u"#FF0000"_s}});
+    EXPECT_EQ(PixelAt(scene, {20, 20}), 0xFFFF0000);
+    EXPECT_EQ(PixelAt(scene, {12, 12}), 0xFF000000);
+    EXPECT_EQ(PixelAt(scene, {60, 20}), 0xFFFFFFFF);
+    scene.SetAttributes(mark, {{u"fill"_s, u"#00FF00"_s}});
+    EXPECT_EQ(PixelAt(scene, {20, 20}), 0xFF00FF00);
+}
+
+TEST_F(SvgSceneTest, TheViewBoxComesFromWhatTheDrawingHas)
+{
+    const struct {
+        QByteArray root;
+        QRectF box;
+    } cases[] = {
+        {"viewBox=\" -10,5  200 , 100\" width=\"4cm\"", {-10, 5, 200, 100}},
+        {"width=\"800px\" height=\"600\"", {0, 0, 800, 600}},
+        {"width=\"100%\" height=\"100%\"", {40, 20, 30, 10}}, // its content's
+        {"viewBox=\"0 0 0 0\"", {40, 20, 30, 10}},
+    };
+    for (const auto &[root, box] : cases) {
+        const SvgScene scene(Drawing("<rect x=\"40\" y=\"20\" width=\"30\" height=\"10\" fill=\"blue\"/>", root));
+        EXPECT_EQ(scene.GetViewBox(), box) << root.constData();
+        EXPECT_EQ(PixelAt(scene, {45, 25}), 0xFF0000FF) << root.constData();
+    }
+}
+
+TEST_F(SvgSceneTest, WhatBrowsersShowIsShown)
+{
+    const ExpectedJavaErrors quiet;
+    const SvgScene scene(Drawing("<defs><linearGradient id=\"g\"><stop stop-color=\"#00FF00\"/></linearGradient></defs>"
+                                 "<flowRoot><flowPara>x</flowPara></flowRoot>"
+                                 "<path d=\"M 0 0 L nonsense\"/>"
+                                 "<rect width=\"oops\" height=\"5\"/>"
+                                 "<image xlink:href=\"http://127.0.0.1:1/a.png\" width=\"10\" height=\"10\"/>"
+                                 "<rect x=\"50\" width=\"50\" height=\"50\" fill=\"url(#g)\"/>"));
+    EXPECT_EQ(PixelAt(scene, {60, 10}), 0xFF00FF00);
+}
+
+TEST_F(SvgSceneTest, FilesArePlainOrPackedWhateverTheirName)
+{
+    const QByteArray plain = "\xEF\xBB\xBF\n" + Drawing("<rect width=\"100\" height=\"50\" fill=\"red\"/>");
+    for (int kind : {0, 3}) {
+        QBuffer source, packed;
+        source.setData(plain);
+        source.open(QIODevice::ReadOnly);
+        packed.open(QIODevice::WriteOnly);
+        CompressStream(source, packed, kind);
+        EXPECT_EQ(UnpackSvg(packed.data()), plain);
+    }
+    const ExpectedJavaErrors quiet;
+    QByteArray nested = "<!DOCTYPE svg [<!ENTITY a0 \"aaaaaaaaaa\">";
+    for (int i = 1; i < 12; ++i)
+        nested += "<!ENTITY a" + QByteArray::number(i) + " \"" +
+                  QByteArray("&a" + QByteArray::number(i - 1) + ";").repeated(10) + "\">";
+    nested += "]>" + Drawing("<text>&a11;</text>");
+    for (const QByteArray &damaged : {"GIF89a"_ba, ""_ba, "<svg"_ba, "<html/>"_ba, nested})
+        EXPECT_THROW(SvgScene{damaged}, CVException) << damaged.left(20).constData();
+}
