@@ -1,8 +1,10 @@
 #include "host/assembly_view.h"
 
-#include "host/drawing_view.h"
+#include "host/drawing_panel.h"
 
 #include "ui/data_grid.h"
+#include "ui/program_colors.h"
+#include "ui/tool_bars.h"
 #include "ui/vak_form.h"
 
 #include "base/file_system.h"
@@ -26,7 +28,7 @@ TVakRecords ReadPartsList(TVakDbs &database, const TModuleId &assembly, TEbenenD
 }
 
 AssemblyView::AssemblyView(TVakForm &form)
-    : m_form(form), m_heading(new QLabel), m_sheetTabs(new QTabBar), m_drawing(new DrawingView), m_list(new DataGrid)
+    : m_form(form), m_heading(new QLabel), m_sheetTabs(new QTabBar), m_drawing(new DrawingPanel), m_list(new DataGrid)
 {
     m_heading->setObjectName(u"Heading"_s);
     m_heading->setTextFormat(Qt::PlainText);
@@ -37,14 +39,17 @@ AssemblyView::AssemblyView(TVakForm &form)
     m_sheetTabs->setObjectName(u"Sheets"_s);
     m_sheetTabs->setDrawBase(false);
     m_sheetTabs->setExpanding(false);
-    m_drawing->setObjectName(u"Drawing"_s);
     m_list->setObjectName(u"PartsList"_s);
     m_list->SetMultiSelect(false);
 
     auto *drawings = new QWidget;
     auto *drawingLayout = new QVBoxLayout(drawings);
     drawingLayout->setContentsMargins({});
-    drawingLayout->addWidget(m_sheetTabs);
+    auto *sheets = new QHBoxLayout;
+    sheets->addWidget(m_sheetTabs);
+    sheets->addStretch();
+    sheets->addWidget(m_drawing->GetToolBar());
+    drawingLayout->addLayout(sheets);
     drawingLayout->addWidget(m_drawing, 1);
     auto *parts = new QSplitter(Qt::Vertical);
     parts->addWidget(drawings);
@@ -63,8 +68,9 @@ AssemblyView::AssemblyView(TVakForm &form)
     };
     m_list->OnSelect = [this] { RowSelected(); };
     m_list->OnActivate = [this](int row) { OpenAssembly(row); };
-    m_drawing->OnHotspot = Guarded([this](const QString &text) { SelectPosition(text); });
-    m_drawing->OnActivate = Guarded([this] { OpenAssembly(m_list->GetSelectedRow()); });
+    m_drawing->OnLinkClick = [this](const QString &text) { SelectPosition(text); };
+    m_drawing->OnLinkDblClick = [this] { OpenAssembly(m_list->GetSelectedRow()); };
+    m_drawing->OnScrollPage = [this](int offset) { ScrollSheets(offset); };
     m_drawing->OnHint = [this](const QString &text) { return PositionHint(text); };
     connect(m_sheetTabs, &QTabBar::currentChanged, this, Guarded(this, &AssemblyView::ShowSheet));
 }
@@ -134,7 +140,7 @@ bool AssemblyView::SelectMaterial(const QString &number, const QString &version)
 void AssemblyView::RowSelected()
 {
     const int row = m_list->GetSelectedRow();
-    m_drawing->MarkHotspots(row < 0 ? QString() : GetValue(row, m_level.KeyFeld));
+    m_drawing->MarkLinks(row < 0 ? QString() : GetValue(row, m_level.KeyFeld));
     if (row < 0)
         return;
     const QString number = GetValue(row, m_level.BlattIndexFeld);
@@ -189,10 +195,16 @@ void AssemblyView::ReadSheets()
     ShowSheet(m_sheets.empty() ? -1 : 0);
 }
 
+void AssemblyView::ScrollSheets(int offset)
+{
+    const qint64 wanted = m_sheetTabs->currentIndex() + qint64(offset);
+    m_sheetTabs->setCurrentIndex(int(qBound(qint64(0), wanted, qint64(m_sheetTabs->count() - 1))));
+}
+
 void AssemblyView::ShowSheet(int index)
 {
     if (index < 0) {
-        m_drawing->SetDrawing({}, {});
+        m_drawing->ShowDrawing({}, {}, {});
         return;
     }
     TVakDbs &database = m_form.GetDbs();
@@ -205,18 +217,33 @@ void AssemblyView::ShowSheet(int index)
     if (database.ReadPoolImageToFile(sheet.image, sheet.imageVersion, file, variant.language, variant.usage))
         ReadFileToString(file, drawing);
 
-    TVakRecords links;
-    database.GetRecords(links, u"LINKS"_s, {u"L_IMAGES"_s, u"L_VER"_s}, {sheet.image, sheet.imageVersion});
-    QList<Hotspot> hotspots;
-    for (const TVakRecord &link : links) {
-        if (link.ValueOrEmpty(u"L_SPRACH"_s) != variant.language || link.ValueOrEmpty(u"L_USAGE"_s) != variant.usage)
-            continue;
-        const auto coordinate = [&](const QString &field) { return link.Value(field).toInt(); };
-        hotspots << Hotspot{link.Value(u"L_TEXT"_s),
-                            {QPoint(coordinate(u"L_KOORD_L"_s), coordinate(u"L_KOORD_O"_s)),
-                             QPoint(coordinate(u"L_KOORD_R"_s), coordinate(u"L_KOORD_U"_s))}};
+    TVakRecords records;
+    database.GetRecords(records, u"LINKS"_s, {u"L_IMAGES"_s, u"L_VER"_s}, {sheet.image, sheet.imageVersion});
+    std::vector<TGearLink> links;
+    for (const TVakRecord &record : records) {
+        if (record.ValueOrEmpty(u"L_SPRACH"_s) == variant.language &&
+            record.ValueOrEmpty(u"L_USAGE"_s) == variant.usage)
+            links.push_back(MakeLink(record));
     }
-    m_drawing->SetDrawing(drawing, hotspots);
+    m_drawing->ShowDrawing(drawing, variant.imageType, links);
+}
+
+TGearLink AssemblyView::MakeLink(const TVakRecord &record) const
+{
+    const auto coordinate = [&](const QString &field) { return record.Value(field).toInt(); };
+    TGearLink link;
+    link.Text = record.Value(u"L_TEXT"_s);
+    link.Kind = record.ValueOrEmpty(u"L_ART"_s);
+    link.ExtInfo = record.ValueOrEmpty(u"L_EXTINFO"_s);
+    link.Place = {QPoint(coordinate(u"L_KOORD_L"_s), coordinate(u"L_KOORD_O"_s)),
+                  QPoint(coordinate(u"L_KOORD_R"_s), coordinate(u"L_KOORD_U"_s))};
+    // The level's colours and forms are those of parts, then those of assemblies, each first unmarked.
+    const size_t first = link.Kind == "G"_L1 ? 2 : 0;
+    link.Color = ResolveColor(m_level.LinkColor[first]);
+    link.LinkStyle = m_level.LinkForm[first];
+    link.ColorMarked = ResolveColor(m_level.LinkColor[first + 1]);
+    link.LinkStyleMarked = m_level.LinkForm[first + 1];
+    return link;
 }
 
 #include "moc_assembly_view.cpp"

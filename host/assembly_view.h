@@ -6,7 +6,8 @@
 #include <QWidget>
 
 class DataGrid;
-class DrawingView;
+class DrawingPanel;
+struct TGearLink;
 class QLabel;
 class QTabBar;
 class TVakForm;
@@ -53,6 +54,8 @@ private:
     QString PositionHint(const QString &position) const;
     void ReadSheets();
     void ShowSheet(int index);
+    void ScrollSheets(int offset);
+    TGearLink MakeLink(const TVakRecord &record) const; // of the table LINKS
     void RowSelected();
     void SelectPosition(const QString &position);
 
@@ -63,6 +66,6 @@ private:
     std::vector<Sheet> m_sheets;
     QLabel *const m_heading;
     QTabBar *const m_sheetTabs;
-    DrawingView *const m_drawing;
+    DrawingPanel *const m_drawing;
     DataGrid *const m_list;
 };

@@ -25,6 +25,7 @@ void TCVToolBar::actionEvent(QActionEvent *event)
     auto *button = qobject_cast<QToolButton *>(widgetForAction(event->action()));
     if (event->type() != QEvent::ActionAdded || !button)
         return;
+    button->setObjectName(event->action()->objectName());
     button->setFocusPolicy(Qt::TabFocus);
     if (event->action()->menu())
         button->setPopupMode(QToolButton::InstantPopup);

@@ -15,11 +15,6 @@ TCVImageViewMouseWheel::TCVImageViewMouseWheel(QWidget *parent)
     };
 }
 
-void TCVImageViewMouseWheel::SetViewOptions(quint8 options)
-{
-    m_viewOptions = options;
-}
-
 void TCVImageViewMouseWheel::SetDrawingSize(const QSize &size)
 {
     m_box->SetDrawingSize(size);
@@ -29,7 +24,9 @@ void TCVImageViewMouseWheel::SetDrawingSize(const QSize &size)
 
 double TCVImageViewMouseWheel::ZoomToRect(const QRect &rect)
 {
-    return m_box->ZoomTo({m_box->ToDrawing(rect.topLeft()), m_box->ToDrawing(rect.bottomRight())}, GetMaxZoom());
+    const QPoint topLeft = m_box->ToDrawing(rect.topLeft());
+    const QPoint size = m_box->ToDrawing(rect.topLeft() + QPoint(rect.width(), rect.height())) - topLeft;
+    return m_box->ZoomTo({topLeft, QSize(size.x(), size.y())}, GetMaxZoom());
 }
 
 QRect TCVImageViewMouseWheel::GetVisibleImageRect() const
@@ -56,7 +53,7 @@ TGearLink *TCVImageViewMouseWheel::GetLinkAtCursor() const
         return nullptr;
     const QPoint point = m_box->ToDrawing(GetMousePos());
     for (int i = 0; i < GetLinkCount(); ++i) {
-        if (GetLink(i).Place.contains(point))
+        if (GetLinkPlace(GetLink(i)).contains(point))
             return &GetLink(i);
     }
     return nullptr;
@@ -69,7 +66,7 @@ void TCVImageViewMouseWheel::PaintLinks(QPainter &painter) const
     for (int i = 0; i < GetLinkCount(); ++i) {
         const TGearLink &link = GetLink(i);
         const LinkLook look = GetLinkLook(link);
-        QRect place = m_box->ToBox(link.Place);
+        QRect place = m_box->ToBox(GetLinkPlace(link));
         if (look.style == lsEllipse || look.style == lsEllipseFull) {
             const QPoint margin(place.width() / 5, place.height() / 5);
             place = {place.topLeft() - margin, place.bottomRight() + margin};

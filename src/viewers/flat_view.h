@@ -14,14 +14,13 @@ class TCVImageViewMouseWheel : public TCVImageView
 public:
     explicit TCVImageViewMouseWheel(QWidget *parent = nullptr);
 
-    void SetViewOptions(quint8 options) override;
     int GetZoom() const override { return m_box->GetZoom(); }
     void SetZoom(int percent) override { m_box->SetZoom(percent); }
     double ZoomToRect(const QRect &rect) override;
     QPoint ClientToImage(const QPoint &point) const override { return m_box->ToDrawing(point); }
     void ScrollToImagePos(const QPoint &topLeft) override { m_box->ScrollToPoint(topLeft); }
     void ScrollBy(int dx, int dy) override { m_box->MoveBy(dx, dy); }
-    void CenterOnLink(const TGearLink &link) override { m_box->CenterOn(link.Place.center()); }
+    void CenterOnLink(const TGearLink &link) override { m_box->CenterOn(GetLinkPlace(link).center()); }
     QRect GetVisibleImageRect() const override;
     void ShowPanWindow(QWidget *parent) override;
     void ClosePanWindow() override;
@@ -33,6 +32,8 @@ protected:
     ZoomBox &GetBox() const { return *m_box; }
     // After loading; an empty size when that failed. Sizes are in the units of the links.
     void SetDrawingSize(const QSize &size);
+    // Where the link is seen in the drawing.
+    virtual QRect GetLinkPlace(const TGearLink &link) const { return link.Place; }
     // Over the drawing, whose lines stay visible below.
     virtual void PaintLinks(QPainter &painter) const;
 

@@ -92,7 +92,7 @@ void ZoomBox::SetZoom(int percent)
 {
     if (percent == m_zoom)
         return;
-    const QPoint middle = ToDrawing(viewport()->rect().center());
+    const QPoint middle = ToDrawing({viewport()->width() / 2, viewport()->height() / 2});
     m_zoom = percent;
     CenterOn(middle);
 }
@@ -102,7 +102,7 @@ double ZoomBox::ZoomTo(const QRect &part, int maxZoom)
     const double zoom =
         100 * qMin(double(m_size.width()) / qMax(1, part.width()), double(m_size.height()) / qMax(1, part.height()));
     m_zoom = int(qBound(100.0, zoom, double(maxZoom)));
-    CenterOn(part.center());
+    CenterOn(part.topLeft() + QPoint(part.width() / 2, part.height() / 2));
     return m_zoom;
 }
 

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "viewers/drawing_view.h"
+
+class TCVToolBar;
+
+// A drawing in the view that its format needs, with buttons for what every view can do.
+class DrawingPanel : public QWidget
+{
+    Q_OBJECT
+
+public:
+    explicit DrawingPanel(QWidget *parent = nullptr);
+
+    // For the caller to place.
+    TCVToolBar *GetToolBar() const { return m_toolBar; }
+
+    // The type is the extension that the drawing's file had; empty for a picture. An empty file shows nothing.
+    void ShowDrawing(const QByteArray &file, const QString &type, const std::vector<TGearLink> &links);
+    // The links with this text; the first of them comes into view.
+    void MarkLinks(const QString &text);
+
+    std::function<void(const QString &text)> OnLinkClick;
+    std::function<void()> OnLinkDblClick;
+    std::function<QString(const QString &text)> OnHint;
+    std::function<void(int offset)> OnScrollPage;
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+
+private:
+    void MakeView(const QString &type);
+    void Zoom(double factor);
+    void UpdateButtons();
+    void ShowOverview(bool show);
+
+    TCVImageView *m_view = nullptr;
+    QString m_type;
+    TCVToolBar *const m_toolBar;
+    QAction *const m_zoomIn;
+    QAction *const m_zoomOut;
+    QAction *const m_showAll;
+    QAction *const m_showOverview;
+    QFrame *const m_overview;
+};

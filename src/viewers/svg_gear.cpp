@@ -1,0 +1,151 @@
+#include "viewers/svg_gear.h"
+
+#include "viewers/svg_render.h"
+
+#include "base/file_system.h"
+#include "base/translation.h"
+
+namespace
+{
+constexpr int UnitsOfLinks = 1000; // in one of the drawing
+
+bool IsVisibleText(const SvgScene &scene, int element)
+{
+    for (; element >= 0; element = scene.GetElement(element).parent) {
+        if (scene.GetAttribute(element, u"display"_s) == "none"_L1 ||
+            scene.GetStyle(element, u"display"_s).trimmed() == "none"_L1)
+            return false;
+    }
+    return true;
+}
+
+QList<int> FindTexts(const SvgScene &scene)
+{
+    QList<int> texts = scene.GetElementsByTagName(u"text"_s) + scene.GetElementsByTagName(u"textPath"_s);
+    texts.removeIf([&](int element) { return !IsVisibleText(scene, element); });
+    return texts;
+}
+} // namespace
+
+TCVSvgGear::TCVSvgGear(QWidget *parent) : TCVImageViewMouseWheel(parent)
+{
+    m_viewFlags = vfZoom;
+    GetBox().OnRender = [this](const QRect &part, const QSize &size) {
+        const QRectF units(QPointF(part.topLeft()) / UnitsOfLinks, QSizeF(part.size()) / UnitsOfLinks);
+        return m_scene->Render(units.translated(m_scene->GetViewBox().topLeft()), size);
+    };
+}
+
+void TCVSvgGear::LoadFromFile(const QString &fileName)
+{
+    QByteArray file;
+    if (IsExistingFile(fileName))
+        ReadFileToString(fileName, file);
+    Load(file);
+    m_fileName = m_scene ? fileName : QString();
+}
+
+bool TCVSvgGear::LoadImageFromStream(QIODevice &stream, const QString &)
+{
+    Load(stream.readAll());
+    m_fileName = m_scene ? u"FileStream.svg"_s : QString();
+    return m_scene != nullptr;
+}
+
+void TCVSvgGear::Load(const QByteArray &file)
+{
+    ClearLinks();
+    m_scene.reset();
+    HideMessagePanel();
+    try {
+        if (!file.isEmpty())
+            m_scene = std::make_unique<SvgScene>(file);
+    } catch (const std::exception &e) {
+        ShowMessagePanel(TranslateText(u"!!Fehler beim Laden:"_s).toHtmlEscaped() + u' ' +
+                         GetExceptionTextW(e).toHtmlEscaped());
+    }
+    SetDrawingSize(m_scene ? ToBoxUnits(m_scene->GetViewBox()).size() : QSize());
+}
+
+int TCVSvgGear::GetImageWidth() const
+{
+    return m_scene ? qRound(m_scene->GetViewBox().width()) : 0;
+}
+
+int TCVSvgGear::GetImageHeight() const
+{
+    return m_scene ? qRound(m_scene->GetViewBox().height()) : 0;
+}
+
+QPoint TCVSvgGear::ClientToImage(const QPoint &point) const
+{
+    const QPointF origin = m_scene ? m_scene->GetViewBox().topLeft() : QPointF();
+    return GetBox().ToDrawing(point) + (origin * UnitsOfLinks).toPoint();
+}
+
+QImage TCVSvgGear::RenderToGraphic(const QSize &size)
+{
+    return m_scene ? RenderWholeDrawing(*m_scene, size) : QImage();
+}
+
+// Links
+
+QRect TCVSvgGear::ToBoxUnits(const QRectF &rect) const
+{
+    const QRectF shown = rect.translated(-m_scene->GetViewBox().topLeft());
+    return QRectF(shown.topLeft() * UnitsOfLinks, shown.size() * UnitsOfLinks).toRect();
+}
+
+void TCVSvgGear::ClearLinks()
+{
+    m_places.clear();
+    m_unlinkedTexts.clear();
+    m_textsRead = false;
+    TCVImageViewMouseWheel::ClearLinks();
+}
+
+void TCVSvgGear::ReadTexts()
+{
+    const QList<int> elements = FindTexts(*m_scene);
+    const std::vector<SvgScene::Text> texts = m_scene->ReadTexts(elements);
+    for (size_t i = 0; i < texts.size(); ++i)
+        m_unlinkedTexts.push_back({TrimText(texts[i].text), elements[qsizetype(i)]});
+    m_textsRead = true;
+}
+
+int TCVSvgGear::AddLink(TGearLink link)
+{
+    if (!m_scene)
+        return 0;
+    if (!m_textsRead)
+        ReadTexts();
+    const int index = TCVImageViewMouseWheel::AddLink(std::move(link));
+    const TGearLink &added = GetLink(index);
+    QRectF place(QPointF(added.Place.topLeft()) / UnitsOfLinks, QPointF(added.Place.bottomRight()) / UnitsOfLinks);
+    const auto text = std::find_if(m_unlinkedTexts.begin(), m_unlinkedTexts.end(),
+                                   [&](const LinkedText &candidate) { return candidate.text == added.Text; });
+    if (text != m_unlinkedTexts.end()) {
+        place = m_scene->GetCtm(text->element).mapRect(place);
+        m_unlinkedTexts.erase(text);
+    }
+    m_places[&added] = ToBoxUnits(place);
+    return index;
+}
+
+void TCVSvgGear::LoadHotspots(THotSpotLinksArray &links)
+{
+    links.Clear();
+    if (!m_scene)
+        return;
+    for (const SvgScene::Text &text : m_scene->ReadTexts(FindTexts(*m_scene))) {
+        QRectF place;
+        for (const QRectF &character : text.characters)
+            place |= character;
+        const auto coordinate = [](double value) { return QString::number(qRound64(value * UnitsOfLinks)); };
+        if (const QString trimmed = TrimText(text.text); !trimmed.isEmpty())
+            AddSenHotspotRow(links, trimmed, u"N"_s, coordinate(place.left()), coordinate(place.top()),
+                             coordinate(place.right()), coordinate(place.bottom()));
+    }
+}
+
+#include "moc_svg_gear.cpp"
