@@ -3,6 +3,7 @@
 #include "base/number_date_text.h"
 #include "base/string_lists.h"
 #include "hostlink/host_api.h"
+#include "hostlink/host_records.h"
 
 namespace
 {
@@ -16,7 +17,7 @@ void Put(char *reply, const QByteArray &text)
 
 void PutText(char *reply, const QString &text)
 {
-    Put(reply, TextToUtf8(text));
+    Put(reply, ConfigText(text));
 }
 
 void PutBool(char *reply, bool value)
@@ -90,8 +91,9 @@ qint32 CallConfig(qint32 operation, const char *keyBytes, char *value, char *rep
     case hcNotifyChanged:
         config.NotifyChanged();
         return 0;
-    // Grows whenever one of the two sides has said that the settings changed.
+    // Grows whenever the settings were changed by another program, or one of the two sides has said so.
     case hcGetCurrentChangeId:
+        config.CheckChangeId(); // another program may have changed the files
         PutText(reply, QString::number(config.CacheGeneration()));
         return 0;
     case hcReadString:

@@ -1,10 +1,21 @@
 #include "db/api_records.h"
 
 #include "base/string_lists.h"
+#include "base/translation.h"
 
 namespace
 {
 std::vector<std::unique_ptr<TFastMemoryStream>> hostStreams;
+}
+
+void CheckApiText(QStringView text)
+{
+    const qsizetype zero = text.indexOf(QChar());
+    if (zero >= 0) {
+        throw CVException(
+            WideFormatText(TranslateWideText(u"!!Ein Text mit einem Nullzeichen kann nicht übergeben werden: \"%s\""_s),
+                           {text.left(zero).toString()}));
+    }
 }
 
 void ApiTextToRecord(const char16_t *text, TVakRecord &record)
@@ -47,6 +58,7 @@ char16_t *RecordToApiText(const TVakRecord &record)
     for (int i = 0; i < record.FieldCount(); ++i) {
         items.append(record.Names()[i]);
         items.append(record.Values()[i]);
+        CheckApiText(items.back());
     }
     return TextsToNullBasedStringW(items);
 }

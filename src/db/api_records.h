@@ -28,9 +28,12 @@ struct ApiCharsDeleter {
 };
 using ApiChars = std::unique_ptr<char16_t, ApiCharsDeleter>;
 
+// A zero character would end a text on its way: such a text raises CVException, here and in records. Lists cut it.
+void CheckApiText(QStringView text);
 // The characters of a text with a zero at the end, for as long as the text lives.
 inline const char16_t *ApiText(const QString &text)
 {
+    CheckApiText(text);
     return reinterpret_cast<const char16_t *>(text.utf16());
 }
 

@@ -97,7 +97,7 @@ HOST_PROGRAM_FUNCTION qint32 CallConfig(qint32 operation, const char *key, char 
 HOST_PROGRAM_FUNCTION qint32 ExecTranslateW(HostText text, char16_t *result);
 
 // Keys, values and lists are UTF-8, file names and change ids in the ANSI code page. Values and replies have
-// HostConfigCapacity bytes; an input that needs more comes in a buffer of its own size. Booleans are "1" and "0".
+// HostConfigCapacity bytes; what does not fit is refused, never cut. Booleans are "1" and "0".
 // Where a value is a default, the host replies with it when there is none stored.
 enum HostConfigOperation {
     hcReadBool = 5,      // value: default

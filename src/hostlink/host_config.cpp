@@ -2,6 +2,8 @@
 
 #include "base/number_date_text.h"
 #include "base/string_lists.h"
+#include "db/api_records.h"
+#include "hostlink/host_records.h"
 
 namespace
 {
@@ -9,7 +11,7 @@ namespace
 class HostBytes
 {
 public:
-    explicit HostBytes(const QString &text) : m_bytes(TextToUtf8(text)) {}
+    explicit HostBytes(const QString &text) : m_bytes(ConfigText(text)) {}
     operator char *() { return m_bytes.isEmpty() ? &m_end : m_bytes.data(); }
 
 private:
@@ -45,9 +47,10 @@ QStringList TVakConfigNatDll::ReadList(HostConfigOperation operation, const QStr
 
 void TVakConfigNatDll::WriteList(HostConfigOperation operation, const QString &key, const QStringList &list)
 {
+    std::for_each(list.begin(), list.end(), CheckApiText);
     const QByteArrayList items = WideStringsToAnsiStrings(list, 1);
     QByteArray block(NullBasedStringSize(items), Qt::Uninitialized);
-    AnsiStringsToNullBasedString(block.data(), block.size(), items);
+    AnsiStringsToNullBasedString(block.data(), HostConfigCapacity, items); // raises for a longer one
     Call(operation, HostBytes(key), block.data());
 }
 

@@ -13,7 +13,10 @@ constexpr int NameCapacity = 3000;
 class HostList
 {
 public:
-    explicit HostList(const QStringList &list) : m_block(WideStringsToNullBasedStringW(list)) {}
+    explicit HostList(const QStringList &list) : m_block(WideStringsToNullBasedStringW(list))
+    {
+        std::for_each(list.begin(), list.end(), CheckApiText);
+    }
     operator HostText() const { return m_block.get(); }
 
 private:

@@ -1,6 +1,7 @@
 #include "hostlink/host_records.h"
 
-#include "base/wide_text.h"
+#include "base/translation.h"
+#include "db/api_records.h"
 
 #include <cstddef>
 
@@ -69,6 +70,18 @@ void ReadRelInfoRecord(const TRelInfoRecord &record, TRelInfoData &data)
         data.path.SetFromNullStringLists(record.modules, record.versions,
                                          isInside(record.runningNumbers) ? record.runningNumbers : nullptr);
     }
+}
+
+QByteArray ConfigText(const QString &text)
+{
+    CheckApiText(text);
+    const QByteArray bytes = TextToUtf8(text);
+    if (bytes.size() >= HostConfigCapacity) {
+        throw CVException(
+            WideFormatText(TranslateWideText(u"!!Die Einstellung ist zu lang: %d Bytes, möglich sind %d: \"%s...\""_s),
+                           {bytes.size(), HostConfigCapacity - 1, text.left(50)}));
+    }
+    return bytes;
 }
 
 QString ApiObjectKindName(int kind)

@@ -119,3 +119,31 @@ TEST(HostConfig, PassesTheHostsFailuresOn)
     }
     EXPECT_THROW(config.SetMainConfigFile(u"C:\\a.cvk"_s, true), CVException);
 }
+
+TEST(HostConfig, RefusesWhatItCouldHandOverOnlyInPart)
+{
+    StoredTempDir folder;
+    TVakConfigExe hostConfig;
+    hostConfig.SetMainConfigFile(folder.Path(u"a.cvk"_s), true);
+    OfferConfig(hostConfig);
+    TVakConfigDll config;
+    config.SetDllCallBackFunction(CallConfig);
+
+    const QString key = u"VIEWER\\A"_s;
+    const QString longest(HostConfigCapacity - 1, u'x');
+    config.WriteString(key, longest);
+    EXPECT_EQ(config.ReadString(key), longest);
+    EXPECT_THROW(config.WriteString(key, longest + u'x'), CVException);
+    EXPECT_THROW(config.WriteStringList(key, {longest}), CVException);
+    const QString withZero = u"a"_s + QChar() + u'b';
+    EXPECT_THROW(config.WriteString(key, withZero), CVException);
+    EXPECT_THROW(config.WriteStringList(key, {withZero}), CVException);
+    EXPECT_THROW(config.WriteAttribute(key, u"n"_s, withZero), CVException);
+    EXPECT_EQ(config.ReadString(key), longest);
+
+    hostConfig.WriteString(key, QString(200'000, u'ä')); // 400,000 bytes
+    EXPECT_THROW(config.ReadString(key), CVException);
+    int type = 0;
+    QString value;
+    EXPECT_THROW(config.ReadRawData(key, type, value), CVException);
+}
