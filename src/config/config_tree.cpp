@@ -132,6 +132,15 @@ void CheckConfigName(const QString &name)
         throw CVException(WideFormatText(TranslateWideText(u"!!\"%s\" kann kein Schlüsselname sein"_s), {name}));
 }
 
+QStringView TrimConfigText(QStringView text)
+{
+    while (!text.isEmpty() && text.front() <= u' ')
+        text = text.sliced(1);
+    while (!text.isEmpty() && text.back() <= u' ')
+        text.chop(1);
+    return text;
+}
+
 QString WithoutHalfCharacters(QString text)
 {
     if (text.isValidUtf16() && !text.contains(u'\xFFFE') && !text.contains(u'\xFFFF'))
@@ -146,7 +155,7 @@ QString WithoutHalfCharacters(QString text)
 }
 
 // Reads the narrow XML of configuration files: elements, attributes, text, references, comments. It is several times
-// faster than a general reader and refuses everything else.
+// faster than a general reader. A document type is skipped, with the entities that it declares.
 class ConfigParser
 {
 public:
@@ -160,6 +169,10 @@ public:
     std::unique_ptr<TCVKNodeElement> Parse()
     {
         SkipProlog();
+        if (StartsWith("<!DOCTYPE")) {
+            SkipDocumentType();
+            SkipProlog();
+        }
         auto root = std::make_unique<TCVKNodeElement>();
         ReadStartTag(*root);
         while (!m_open.empty())
@@ -233,6 +246,25 @@ private:
         do
             SkipBlanks();
         while (SkipRemark());
+    }
+
+    // It ends at the ">" that stands neither in quotes nor in a remark nor between brackets.
+    void SkipDocumentType()
+    {
+        const char *start = m_pos;
+        bool inBrackets = false;
+        while (m_pos < m_end) {
+            if (SkipRemark())
+                continue;
+            const char ch = *m_pos++;
+            if (ch == '"' || ch == '\'')
+                SkipPast({&ch, 1}, "The quoted text has no end");
+            else if (ch == '[' || ch == ']')
+                inBrackets = ch == '[';
+            else if (ch == '>' && !inBrackets)
+                return;
+        }
+        Fail(start, "The document type has no end");
     }
 
     QByteArrayView ReadName()
@@ -353,8 +385,17 @@ private:
 
         if (StartsWith("</"))
             ReadEndTag(node);
+        else if (StartsWith("<![CDATA["))
+            ReadLiteralText(node);
         else if (!SkipRemark())
             ReadStartTag(*node.m_children.emplace_back(std::make_unique<TCVKNodeElement>(&node)));
+    }
+
+    void ReadLiteralText(TCVKNodeElement &node)
+    {
+        const char *start = m_pos + strlen("<![CDATA[");
+        SkipPast("]]>", "The literal text has no end");
+        AppendText(node.m_text, start, m_pos - strlen("]]>"));
     }
 
     void ReadEndTag(TCVKNodeElement &node)
@@ -372,22 +413,33 @@ private:
         m_open.pop_back();
     }
 
+    static void CheckCharacters(const char *pos, const char *end)
+    {
+        for (; pos < end; ++pos) {
+            if (Kinds()[uchar(*pos)] & Invalid)
+                Fail(pos, "The text holds a control character");
+        }
+    }
+
+    static void AppendText(QString &text, const char *pos, const char *end)
+    {
+        CheckCharacters(pos, end);
+        QString piece = ToText({pos, end});
+        piece.replace("\r\n"_L1, "\n"_L1).replace(u'\r', u'\n');
+        if (!text.isEmpty() || !TrimConfigText(piece).isEmpty())
+            text += piece;
+    }
+
     // Appends text with its references resolved. In attributes blanks and unknown references stay as they are.
     void AppendDecoded(QString &text, const char *pos, const char *end, bool attribute)
     {
         while (pos < end) {
             const char *stop = std::find(pos, end, '&');
-            for (const char *ch = pos; ch < stop; ++ch) {
-                if (Kinds()[uchar(*ch)] & Invalid)
-                    Fail(ch, "The text holds a control character");
-            }
             if (attribute) {
+                CheckCharacters(pos, stop);
                 text += ToText({pos, stop});
             } else {
-                QString piece = ToText({pos, stop});
-                piece.replace("\r\n"_L1, "\n"_L1).replace(u'\r', u'\n');
-                if (!text.isEmpty() || !TrimText(piece).isEmpty())
-                    text += piece;
+                AppendText(text, pos, stop);
             }
             if (stop == end)
                 return;
@@ -420,7 +472,10 @@ private:
                 return;
             }
         }
-        if (name.isEmpty() || !std::all_of(name.begin(), name.end(), [](uchar ch) { return isalnum(ch); }))
+        const auto isNameCharacter = [](uchar ch) {
+            return isalnum(ch) || ch >= 0x80 || QByteArrayView("-._:").contains(char(ch));
+        };
+        if (name.isEmpty() || !std::all_of(name.begin(), name.end(), isNameCharacter))
             Fail(ampersand, "\"&\" starts no reference");
         if (attribute)
             text += ToText({ampersand, semicolon + 1});

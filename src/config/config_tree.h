@@ -9,6 +9,9 @@
 // Raises when a text cannot be an element or attribute name.
 void CheckConfigName(const QString &name);
 
+// Without the characters up to the blank at both ends. Other spaces, such as the no-break space, belong to a value.
+QStringView TrimConfigText(QStringView text);
+
 // "¿" in place of what no XML document can hold: halves of characters, U+FFFE and U+FFFF.
 QString WithoutHalfCharacters(QString text);
 

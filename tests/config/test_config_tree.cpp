@@ -63,6 +63,8 @@ TEST(ConfigTree, ReadsFilesOfOtherOrigin)
         {"<R>\n<!-- <A>s0</A> -->\n<A x='1'\n y=\"&#50;\" >s1</A ><A>s2</A>\n</R>\n", u"s1"_s},
         {"<R><A>\n  s1\n  <B/>\n</A></R>", u"  s1\r\n  "_s},
         {"<R><A>s&#x41;&#66;&foo;&gt;</A></R>", u"sAB>"_s},
+        {"<!DOCTYPE R SYSTEM \"a>b.dtd\" [<!-- ' ]> --><!ENTITY own \"]>\">]>\n<R><A>s1&own;2</A></R>", u"s12"_s},
+        {"<R><A>s<![CDATA[<b>&amp;]]]]>&lt;</A></R>", u"s<b>&amp;]]<"_s},
         {"<R><A>s\xED\xA0\xBD\xED\xB8\x80</A></R>", u"s😀"_s}, // as older files hold it
         {"<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?><R><A>s\xE4</A></R>", u"sä"_s},
     };
@@ -85,7 +87,8 @@ TEST(ConfigTree, RefusesDamagedFilesAndKeepsTheOldState)
         {"<R><A>\xE4</A></R>", u"line 1, column 7:"_s},
         {"<R><A 1=\"2\"/></R>", u"line 1, column 7:"_s},
         {"<R></R><R/>", u"line 1, column 8:"_s},
-        {"<!DOCTYPE R><R/>", u"line 1, column 2:"_s},
+        {"<!DOCTYPE R [<!ENTITY a '>'>\n<R/>", u"line 1, column 1:"_s},
+        {"<R><A><![CDATA[s1</A></R>", u"line 1, column 7:"_s},
         {QByteArray("<A>").repeated(100000), u"nested too deeply"_s},
     };
     for (const auto &test : cases) {
