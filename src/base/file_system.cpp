@@ -18,6 +18,7 @@
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <filesystem>
+#include <sys/stat.h>
 #include <unistd.h>
 #include <zlib.h>
 
@@ -176,11 +177,23 @@ bool IsOnFixedDrive(const QString &path)
     return true;
 }
 
+// Saving replaces a file, which takes a writable folder. In one with the sticky bit, as shared folders have it, only
+// the owners may do that.
+static bool CanReplace(const QFileInfo &file)
+{
+    const QString path = file.absolutePath();
+    struct stat folder;
+    if (!QFileInfo(path).isWritable() || stat(QFile::encodeName(path).constData(), &folder) != 0)
+        return false;
+    const uid_t user = geteuid();
+    return !(folder.st_mode & S_ISVTX) || !file.exists() || user == 0 || user == folder.st_uid ||
+           user == file.ownerId();
+}
+
 bool IsFileWriteProtected(const QString &fileName, bool ignoreSharing)
 {
     const QFileInfo info = Info(fileName);
-    // Saving replaces the file, which takes a writable folder.
-    if (info.isDir() || !QFileInfo(info.absolutePath()).isWritable() || (info.exists() && IsReadOnly(info)))
+    if (info.isDir() || !CanReplace(info) || (info.exists() && IsReadOnly(info)))
         return true;
     return !ignoreSharing && FileLock::IsLocked(fileName);
 }

@@ -1,6 +1,7 @@
 #include "config/config_facade.h"
 
 #include "config/config_store.h"
+#include "config/config_tree.h"
 
 namespace
 {
@@ -14,8 +15,12 @@ QString VariantKey(const QString &variant, const QString &key)
 
 TVakConfig::TVakConfig(std::unique_ptr<IVakConfigNat> store, QObject *owner) : QObject(owner), m_store(std::move(store))
 {
-    // Every start of the program switches time stamps in log files on.
-    SetTimeStampLogFile(true);
+    // Every start of the program switches time stamps in log files on. Logs without them are no reason not to start.
+    try {
+        SetTimeStampLogFile(true);
+    } catch (const std::exception &e) {
+        qWarning("Time stamps in log files could not be switched on: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
 }
 
 TVakConfigExe::TVakConfigExe(QObject *owner) : TVakConfig(std::make_unique<TVakConfigNat>(), owner)
@@ -231,11 +236,15 @@ QStringList TVakConfig::GetVariants()
 
 void TVakConfig::AddVariant(const QString &name)
 {
-    QStringList variants = GetVariants();
-    if (variants.contains(name))
+    CheckConfigName(name);
+    const QString key = u"Variants\\"_s + name;
+    if (KeyExists(key))
         return;
-    variants << name;
-    WriteSubKeys(u"Variants"_s, variants);
+    // Writing the list of variants would delete those that another program adds at this moment.
+    ConfigCache bracket(*this);
+    WriteAttribute(key, u"New"_s, u"1"_s);
+    DeleteAttribute(key, u"New"_s);
+    bracket.Finish();
 }
 
 void TVakConfig::DeleteVariant(const QString &name)

@@ -87,6 +87,12 @@ bool TVakConfigXMLFast::IsReadOnly() const
     return IsFileWriteProtected(m_fileName, true);
 }
 
+int TVakConfigXMLFast::ForeignStates()
+{
+    CheckReload();
+    return m_foreignStates;
+}
+
 void TVakConfigXMLFast::CheckAndLoad()
 {
     const FileStamp stamp = FileStamp::Of(m_fileName);
@@ -122,7 +128,8 @@ void TVakConfigXMLFast::Parse(QIODevice &device, const FileStamp &stamp)
             ShowXmlErrors(errors);
         throw CVException(TranslateWideText(u"!!Fehler in Datei:"_s) + u' ' + UniExtractFileName(m_fileName));
     }
-    m_stamp = stamp;
+    if (std::exchange(m_stamp, stamp) != stamp)
+        ++m_foreignStates;
 }
 
 void TVakConfigXMLFast::CheckReload()
@@ -152,7 +159,7 @@ void TVakConfigXMLFast::Apply(Change change)
 // again on the new one.
 void TVakConfigXMLFast::ChangeFile(const std::vector<Change> &changes, bool applied)
 {
-    if (HasFileAttr(m_fileName, faReadOnly)) {
+    if (FileStamp::Of(m_fileName).Exists() && IsReadOnly()) {
         if (applied)
             CheckAndLoad();
         return;
@@ -226,7 +233,7 @@ void TVakConfigXMLFast::EndCache()
 QString TVakConfigXMLFast::RawValue(const QString &key)
 {
     CheckReload();
-    return TrimText(m_tree.ReadText(key));
+    return TrimConfigText(m_tree.ReadText(key)).toString();
 }
 
 QString TVakConfigXMLFast::ReadString(const QString &key, const QString &defaultValue)

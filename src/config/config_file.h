@@ -30,7 +30,10 @@ public:
     const QString &FileName() const { return m_fileName; }
     void CheckAndLoad();
     void RefreshDom() { CheckAndLoad(); }
+    // Also when only its folder is: saving replaces the file.
     bool IsReadOnly() const;
+    // Grows whenever the file was read in a state that this object did not write.
+    int ForeignStates();
     void BeginCache();
     // Writes the file when the bracket was the outermost one and something changed. Without an open bracket: nothing.
     void EndCache();
@@ -89,7 +92,8 @@ private:
 
     TCVKConnector m_tree;
     QString m_fileName;
-    FileStamp m_stamp;       // of the state that m_tree holds
+    FileStamp m_stamp; // of the state that m_tree holds
+    int m_foreignStates = 0;
     FileStamp m_shownDamage; // of the damaged state whose errors were shown
     QElapsedTimer m_lastLoad;
     QElapsedTimer m_lastCheck;

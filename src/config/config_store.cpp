@@ -33,6 +33,12 @@ void CopySerialNumberFilters(TVakConfigXMLFast &project, TVakConfigXMLFast &user
     }
 }
 
+// A disk that was full can leave an empty file behind: it counts as missing.
+bool HasContent(const QString &fileName)
+{
+    return FileStamp::Of(fileName).size > 0;
+}
+
 QString RawText(IVakConfigNat &config, const QString &key)
 {
     int type = 0;
@@ -102,6 +108,14 @@ void TVakConfigNat::EndCache()
     }
     if (failure)
         std::rethrow_exception(failure);
+}
+
+QString TVakConfigNat::GetCurrentChangeId()
+{
+    int states = 0;
+    for (const BoundFile &bound : m_files)
+        states += bound.file->ForeignStates();
+    return QString::number(states);
 }
 
 void TVakConfigNat::SetDllCallBackFunction(ConfigHostCall)
@@ -296,7 +310,7 @@ QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
 {
     const QString userFile = UserCfgFile();
     m_newUserCfg = false;
-    if (IsExistingFile(userFile))
+    if (HasContent(userFile))
         return userFile;
 
     // Made under another name, so that it is complete as soon as it exists.
@@ -309,19 +323,23 @@ QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
     user.AssignFile(newFile);
     user.CopyFrom(source, u"USER"_s);
     user.DeleteKey(u"USER\\UserSettings"_s);
-    m_newUserCfg = UniRenameFile(newFile, userFile);
-    if (!m_newUserCfg) {
-        UniDeleteFile(newFile);
-        if (!IsExistingFile(userFile))
+    // Another program may have been quicker.
+    const auto lock = LockWithTimeOut(userFile, FileLock::Exclusive, true);
+    if (!HasContent(userFile)) {
+        UniDeleteFile(userFile);
+        m_newUserCfg = UniRenameFile(newFile, userFile);
+        if (!m_newUserCfg)
             throw EFCreateError(userFile);
     }
+    if (!m_newUserCfg)
+        UniDeleteFile(newFile);
     return userFile;
 }
 
 QString TVakConfigNat::UpdateUserCfg()
 {
     const QString userFile = UserCfgFile();
-    if (IsExistingFile(userFile)) {
+    if (HasContent(userFile)) {
         TVakConfigXMLFast &project = FindFile({});
         TVakConfigXMLFast user;
         user.AssignFile(userFile);
@@ -343,7 +361,7 @@ bool TVakConfigNat::CompareAndUpdateUserCfg(const QString &projectFile)
 {
     bool copied = false;
     const QString userFile = UserCfgFile();
-    if (IsExistingFile(userFile)) {
+    if (HasContent(userFile)) {
         TVakConfigXMLFast project;
         project.AssignFile(projectFile);
         TVakConfigXMLFast user;

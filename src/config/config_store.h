@@ -21,7 +21,8 @@ public:
     void NotifyChanged() override {}
     QString GetChangeId() override { return m_changeId; }
     void SetChangeId(const QString &id) override { m_changeId = id; }
-    QString GetCurrentChangeId() override { return m_changeId; }
+    // Another one after a file was changed by somebody else.
+    QString GetCurrentChangeId() override;
     void SetDllCallBackFunction(ConfigHostCall callback) override;
     void SetDllUTF8Mode(bool value) override;
     void SetRootDirectoryForWriteFileName(const QString &dir) override { m_rootDirectory = dir; }

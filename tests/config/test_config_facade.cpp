@@ -42,6 +42,28 @@ TEST_F(ConfigFacade, VariantsCoverOnlyWhatIsValidInThem)
     EXPECT_TRUE(config.KeyExists(u"Variants\\A\\VIEWER\\X"_s));
 }
 
+TEST_F(ConfigFacade, NoticesWhatOtherProgramsChange)
+{
+    TVakConfigExe other;
+    other.SetMainConfigFile(config.GetMainConfigFile(), true);
+    const auto known = config.GetDataBaseDescription();
+    EXPECT_EQ(config.GetDataBaseDescription(), known);
+
+    other.AddVariant(u"A"_s);
+    other.WriteString(u"Variants\\A\\X"_s, u"1"_s);
+    config.AddVariant(u"B"_s);
+    EXPECT_EQ(config.GetVariants(), QStringList({u"A"_s, u"B"_s}));
+    EXPECT_EQ(config.ReadString(u"Variants\\A\\X"_s), u"1"_s);
+
+    const QString lengthKey = u"DATABASE\\TABLES\\MAT\\Felder\\M_MATNR\\Size"_s;
+    other.WriteInteger(lengthKey, 77);
+    config.RefreshDom(); // else it looks once a second
+    EXPECT_EQ(config.GetDataBaseDescription()->FindField(u"MAT"_s, u"M_MATNR"_s)->GetSize(), 77);
+    const auto renewed = config.GetDataBaseDescription();
+    config.WriteString(u"VIEWER\\Own"_s, u"1"_s);
+    EXPECT_EQ(config.GetDataBaseDescription(), renewed) << "its own changes cost nothing";
+}
+
 TEST_F(ConfigFacade, LanguagesFallBackToWhatIsConfigured)
 {
     const struct {

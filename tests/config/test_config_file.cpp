@@ -3,6 +3,7 @@
 #include "config/config_native.h"
 #include "support/stored_temp_dir.h"
 
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -15,7 +16,7 @@ TEST_F(ConfigFile, ReadsBackWhatItWrote)
     const QList<QRect> rects = {QRect(1, 2, 30, 40), QRect(-5, 0, 0, 7)};
     TVakConfigXMLFast writer;
     writer.AssignFile(Path(u"a.cvk"_s));
-    writer.WriteString(u"S"_s, u" two  \r\n"_s);
+    writer.WriteString(u"S"_s, u" two\u00A0 \r\n"_s);
     writer.WriteInteger(u"I"_s, -12);
     writer.WriteBool(u"B"_s, true);
     writer.WriteStringList(u"L"_s, items);
@@ -27,7 +28,7 @@ TEST_F(ConfigFile, ReadsBackWhatItWrote)
     TVakConfigXMLFast reader;
     reader.AssignFile(Path(u"a.cvk"_s));
     for (TVakConfigXMLFast *config : {&writer, &reader}) {
-        EXPECT_EQ(config->ReadString(u"S"_s), u" two"_s); // blanks at the end are lost
+        EXPECT_EQ(config->ReadString(u"S"_s), u" two\u00A0"_s); // blanks at the end are lost
         EXPECT_EQ(config->ReadInteger(u"I"_s, 0), -12);
         EXPECT_EQ(config->ReadInteger(u"S"_s, 3), 3);
         EXPECT_EQ(config->ReadString(u"I"_s, u"other type"_s), u"other type"_s);
@@ -179,6 +180,33 @@ TEST_F(ConfigFile, CopiesSubtreesAndExtractsTexts)
     EXPECT_EQ(lines[0], u"T\\Title:"_s + id + u"\tDE\tWelle"_s);
     EXPECT_EQ(target.ExtractTexte({u"DE"_s, u"EN"_s}), lines);
     EXPECT_EQ(target.ExtractTexte({}).size(), 36);
+}
+
+// A file that may be written but not replaced, in a folder of somebody else. Root may do everything, so another user
+// tries.
+TEST_F(ConfigFile, IsReadOnlyWhenOnlyItsFolderIs)
+{
+    TVakConfigXMLFast config;
+    config.AssignFile(Path(u"a.cvk"_s));
+    config.WriteString(u"A"_s, u"old"_s);
+    chmod(qPrintable(Native(u"a.cvk"_s)), 0666);
+    for (const mode_t mode : {0555, 01777}) {
+        chmod(qPrintable(Native()), mode);
+        const pid_t program = fork();
+        if (program == 0) {
+            const bool isOther = geteuid() == 0 && setresuid(65534, 65534, 65534) == 0;
+            if (!isOther && mode == 01777)
+                _exit(0); // the owner may replace it there
+            TVakConfigXMLFast other;
+            other.AssignFile(Path(u"a.cvk"_s));
+            other.WriteString(u"A"_s, u"new"_s);
+            _exit(other.IsReadOnly() && other.ReadString(u"A"_s) == "old"_L1 ? 0 : 1);
+        }
+        int status = -1;
+        waitpid(program, &status, 0);
+        EXPECT_EQ(status, 0) << std::oct << mode;
+    }
+    chmod(qPrintable(Native()), 0700);
 }
 
 // Two programs write into one file and are killed at random moments. What they had reported as saved must be there.

@@ -99,6 +99,9 @@ TEST_F(ConfigStore, KeepsWhatTheUserHasAndTheProjectLacks)
     EXPECT_EQ(config.ReadSubKeys(u"USER"_s), QStringList({u"Preis"_s, u"New"_s}));
     EXPECT_EQ(config.MakeUserCfg(config.GetMainConfigFile()), userFile);
     EXPECT_FALSE(config.IsNewUserCfg());
+    QFile::resize(PathMap::ToNative(userFile), 0); // as a full disk leaves it
+    EXPECT_EQ(config.MakeUserCfg(config.GetMainConfigFile()), userFile);
+    EXPECT_TRUE(config.IsNewUserCfg());
 
     config.WriteString(u"USER\\BestellAdressen\\Absender"_s, u"me"_s);
     config.WriteString(u"USER\\Preis\\aktwkz"_s, u"USD"_s);
