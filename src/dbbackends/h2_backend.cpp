@@ -4,6 +4,7 @@
 #include "base/path_map.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
+#include "base/user_interaction.h"
 #include "config/config_facade.h"
 #include "dbbackends/database_settings.h"
 
@@ -37,6 +38,48 @@ bool IsWritable(const QString &folder, const QString &name)
 {
     return IsDirectoryWritable(folder) && !IsFileWriteProtected(folder + u'\\' + name + u".mv.db"_s, true);
 }
+
+// Why H2 cannot open a database, for people; its own words are for programmers. Nothing for other reasons.
+QString ExplainH2Error(int errorCode)
+{
+    switch (errorCode) {
+    case 90030: // file corrupted
+    case 90097: // read-only: its beginning is missing and cannot be made
+    case 50000: // any other failure within H2
+        return TranslateWideText(u"!!Die Datei der Datenbank ist beschädigt. Bitte eine Sicherung zurückspielen:"_s);
+    case 90028: // input or output
+    case 90031:
+        return TranslateWideText(u"!!Die Datei der Datenbank lässt sich nicht lesen oder schreiben:"_s);
+    case 90048:
+        return TranslateWideText(u"!!Die Datenbank hat das Format einer neueren Version:"_s);
+    case 90049:
+    case 28000:
+        return TranslateWideText(u"!!Das Passwort passt nicht zur Datenbank, oder ihre Datei ist beschädigt:"_s);
+    default:
+        return {};
+    }
+}
+
+// Beside the file of a database, and copied with it: the number of the last state that was stored there. A damaged file
+// can open in the state before.
+QString StateFile(const QString &file)
+{
+    return PathMap::ToNative(file + u".state"_s);
+}
+
+qint64 ReadState(const QString &file)
+{
+    QFile stateFile(StateFile(file));
+    return stateFile.open(QIODevice::ReadOnly) ? stateFile.readAll().toLongLong() : 0;
+}
+
+void WriteState(const QString &file, qint64 state)
+{
+    QFile stateFile(StateFile(file));
+    stateFile.remove(); // it may belong to another user
+    if (!stateFile.open(QIODevice::WriteOnly) || stateFile.write(QByteArray::number(state)) < 0)
+        qWarning("%s: %s", qUtf8Printable(stateFile.fileName()), qUtf8Printable(stateFile.errorString()));
+}
 } // namespace
 
 TVakDbsDataBaseH2::TVakDbsDataBaseH2() : TVakDbsDataBaseSQL(u"H2Database"_s)
@@ -46,7 +89,8 @@ TVakDbsDataBaseH2::TVakDbsDataBaseH2() : TVakDbsDataBaseSQL(u"H2Database"_s)
     m_timer.setInterval(lookIntervalMs);
     m_timer.callOnTimeout([this] {
         try {
-            GiveWay(true);
+            if (!m_opening)
+                GiveWay(true);
         } catch (const std::exception &e) {
             qWarning("A database could not be closed: %s", qUtf8Printable(GetExceptionTextW(e)));
         }
@@ -133,11 +177,11 @@ void TVakDbsDataBaseH2::Connect(DbLogin &)
         database->readOnly = !IsWritable(database->folder, database->name);
         database->lock =
             std::make_unique<TH2LockObject>(database->folder, database->name, database->readOnly, database == &m_local);
-        database->lock->OnWait = [this] { ReleaseUnwritten(); };
+        database->lock->OnWait = [this, database] { GiveWayWhileWaiting(*database); };
     }
     m_connected = true;
     try {
-        for (Database *database : {&m_data, &m_local})
+        for (Database *database : {&m_local, &m_data})
             Open(*database, false);
     } catch (const std::exception &) {
         Disconnect();
@@ -156,6 +200,7 @@ void TVakDbsDataBaseH2::Disconnect()
     for (Database *database : {&m_data, &m_local}) {
         if (database->lock) {
             database->lock->Cleanup();
+            DeleteIfEmpty(*database);
             Compact(*database);
         }
         database->lock.reset();
@@ -195,6 +240,8 @@ std::unique_ptr<TJDBCConnection> TVakDbsDataBaseH2::OpenSession(const Database &
             if (GetConfig().GetPelmarIstRunning())
                 detail += u"\r\n"_s + TranslateWideText(u"!!Bitte beenden Sie alle Lumeno und starten Sie diese über "
                                                         "den Menüpunkt \"Vorschau\" aus der Atelion"_s);
+        } else if (detail = ExplainH2Error(e.ErrorCode); !detail.isEmpty()) {
+            detail += u' ' + (m_serverMode ? m_server + u'/' + m_serverPath : PathMap::ToNative(GetFile(database)));
         } else {
             detail = u'(' + e.Message() + u')';
         }
@@ -217,22 +264,58 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
         throw CVException(TranslateWideText(u"!!Datenbank ist belegt"_s));
     const QScopedValueRollback opening(m_opening, true);
     Close(database);
-    if (database.lock) {
-        const QString file = database.folder + u'\\' + database.name;
-        if (!IsExistingFile(file + u".mv.db"_s)) {
-            if (IsExistingFile(file + u".h2.db"_s) || IsExistingFile(file + u".data.db"_s))
-                throw CVException(TranslateWideText(u"!!Die Datenbank hat das Format einer älteren Version:"_s) + u' ' +
-                                  file);
-            write = true; // it is created
-        }
-        write ? database.lock->LockForWrite() : database.lock->LockForRead();
-    }
-    database.openForWrite = write || m_serverMode;
+    database.openForWrite = m_serverMode || LockFiles(database, write);
     database.wasWritten = database.wasWritten || database.openForWrite;
     database.session = OpenSession(database, database.openForWrite);
     database.lastUse.start();
     m_lastLook.start(); // who has waited gets something done
     return *database.session;
+}
+
+bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
+{
+    const QString file = database.folder + u'\\' + database.name;
+    if (!IsExistingFile(file + u".mv.db"_s)) {
+        if (IsExistingFile(file + u".h2.db"_s) || IsExistingFile(file + u".data.db"_s))
+            throw CVException(TranslateWideText(u"!!Die Datenbank hat das Format einer älteren Version:"_s) + u' ' +
+                              file);
+        write = true; // it is created
+        database.isNew = true;
+    }
+    if (!write) {
+        database.lock->LockForRead();
+        if (GetH2State(GetFile(database), database.password) >= 0)
+            return false;
+        if (database.readOnly)
+            throw CVException(TranslateWideText(u"!!Ein Programm wurde beendet, während es speicherte. Wer in diesem "
+                                                "Verzeichnis schreiben darf, muss den Katalog einmal öffnen:"_s) +
+                              u' ' + PathMap::ToNative(database.folder));
+    }
+    database.lock->LockForWrite();
+    AskBeforeLoss(database);
+    return true;
+}
+
+void TVakDbsDataBaseH2::AskBeforeLoss(const Database &database)
+{
+    const QString file = GetFile(database);
+    const qint64 expected = ReadState(file);
+    const qint64 state = expected > 0 ? std::abs(GetH2State(file, database.password)) : 0;
+    if (state == 0 || state >= expected)
+        return;
+    const QString question = TranslateWideText(
+        u"!!Die Datenbank hat einen älteren Stand als den, der zuletzt gespeichert wurde. Entweder ist ihre Datei "
+        "beschädigt, oder eine Sicherung wurde zurückgespielt. Soll mit diesem Stand weitergearbeitet werden? Was "
+        "später gespeichert wurde, ist dann endgültig verloren."_s);
+    if (AskYesNo(question + u"\r\n\r\n"_s + PathMap::ToNative(file)) != mbYes)
+        throw CVException(
+            TranslateWideText(u"!!Die Datenbank bleibt unverändert, weil sie einen älteren Stand hat."_s));
+    WriteState(file, state);
+}
+
+QString TVakDbsDataBaseH2::GetFile(const Database &database)
+{
+    return database.lock->GetActiveDir() + u'\\' + database.name + u".mv.db"_s;
 }
 
 void TVakDbsDataBaseH2::CloseJoins()
@@ -249,11 +332,27 @@ void TVakDbsDataBaseH2::Close(Database &database)
     if (database.session) {
         DetachQueries(*database.session);
         if (database.openForWrite && database.lock)
-            database.session->CloseH2File();
+            WriteState(GetFile(database), database.session->CloseH2File());
         database.session.reset();
     }
     if (database.lock)
         database.lock->Release();
+}
+
+void TVakDbsDataBaseH2::DeleteIfEmpty(Database &database)
+{
+    if (!std::exchange(database.isNew, false) || !database.lock->TryLockForWrite() ||
+        !IsExistingFile(GetFile(database)))
+        return;
+    try {
+        const bool isEmpty = OpenSession(database, false)
+                                 ->Select(u"select 1 from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = 'PUBLIC'"_s)
+                                 ->IsEof();
+        if (isEmpty)
+            DeleteFilesInDirectory(database.lock->GetActiveDir(), database.name + u".mv.db*"_s, false, false);
+    } catch (const std::exception &e) {
+        qWarning("A new database stays: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
 }
 
 void TVakDbsDataBaseH2::Compact(Database &database)
@@ -261,15 +360,17 @@ void TVakDbsDataBaseH2::Compact(Database &database)
     constexpr qint64 worthwhileSize = 16 << 20;
     if (!std::exchange(database.wasWritten, false) || !database.lock->TryLockForWrite())
         return;
-    const QString file = database.lock->GetActiveDir() + u'\\' + database.name + u".mv.db"_s;
+    const QString file = GetFile(database);
     if (QueryFileSize(file) < worthwhileSize ||
         IsExistingFile(file + u".1.part"_s)) // several files are not exchanged in one step
         return;
+    WriteState(file, 0); // the new file counts from the beginning
     try {
-        CompactH2File(u"split:"_s + PathMap::ToNative(file), database.password);
+        CompactH2File(file, database.password);
     } catch (const std::exception &e) {
         qWarning("A database keeps its size: %s", qUtf8Printable(GetExceptionTextW(e)));
     }
+    WriteState(file, std::abs(GetH2State(file, database.password)));
 }
 
 void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
@@ -278,14 +379,14 @@ void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
     if (GetLevel() > 0 || (lookedJustNow && !alsoWhenIdle))
         return;
     m_lastLook.start();
-    // Who waits for the data needs the other database next.
     bool mustRelease = false;
-    for (Database *database : {&m_data, &m_local}) {
+    for (Database *database : {&m_local, &m_data}) {
         if (!database->session || !database->lock)
             continue;
         const bool idle = alsoWhenIdle &&
                           database->lastUse.hasExpired(database->openForWrite ? lookIntervalMs : idleMs) &&
                           !HasOpenQueries(*database->session);
+        // Who waits for the user's database needs the other one next.
         mustRelease = mustRelease || database->lock->MustRelease();
         if (!idle && !mustRelease)
             continue;
@@ -295,33 +396,29 @@ void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
     }
 }
 
-void TVakDbsDataBaseH2::ReleaseUnwritten()
+void TVakDbsDataBaseH2::GiveWayWhileWaiting(const Database &wanted)
 {
-    const auto hasUncommitted = [](const Database &database) {
-        return database.session && database.session->GetLevel() > 0;
-    };
-    // Two programs that wait for each other would wait for ever.
-    for (Database *database : {&m_data, &m_local}) {
-        if (database->session && !hasUncommitted(m_data) && !hasUncommitted(m_local))
-            Close(*database);
-    }
+    if (&wanted == &m_local && m_data.session && m_data.session->GetLevel() == 0)
+        Close(m_data);
     for (TVakDbsDataBaseH2 *other : m_all) {
         if (other != this)
             other->GiveWay(true);
     }
 }
 
+void TVakDbsDataBaseH2::OpenBoth(bool writeData, bool writeLocal)
+{
+    do {
+        Open(m_local, writeLocal);
+        Open(m_data, writeData);
+    } while (!m_local.session); // it gave way meanwhile
+}
+
 SqlSession &TVakDbsDataBaseH2::GetSession(const QString &table, bool write)
 {
-    if (write && GetLevel() > 0 && !m_serverMode) {
-        // Once something is written, nothing can be let go until the end. So the transaction takes at once, and always
-        // in this order, what it may need.
-        const bool writeData = !IsLocal(table);
-        do {
-            Open(m_data, writeData);
-            Open(m_local, !m_local.readOnly);
-        } while (!m_data.session);
-    }
+    // Once something is written, nothing can be let go until the end. So a transaction takes at once all it may need.
+    if (write && GetLevel() > 0 && !m_serverMode)
+        OpenBoth(!IsLocal(table), !m_local.readOnly);
     return Open(IsLocal(table) ? m_local : m_data, write);
 }
 
@@ -348,10 +445,7 @@ SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
     // What this program has written counts even before it is committed; nobody else writes meanwhile.
     static const QString readUncommitted = u"SET SESSION CHARACTERISTICS AS TRANSACTION ISOLATION LEVEL "
                                            "READ UNCOMMITTED"_s;
-    do {
-        Open(m_data, false);
-        Open(m_local, false);
-    } while (!m_data.session); // it gave way meanwhile
+    OpenBoth(false, false);
     if (!m_joins) {
         m_joins = OpenSession(m_data, m_data.openForWrite);
         m_joins->Execute(readUncommitted);

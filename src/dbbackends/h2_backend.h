@@ -53,6 +53,7 @@ private:
         std::unique_ptr<TJDBCConnection> session; // open as the lock is held
         bool openForWrite = false;
         bool wasWritten = false;
+        bool isNew = false; // made by this connection
         QElapsedTimer lastUse;
     };
 
@@ -62,14 +63,23 @@ private:
     void ReadSettings();
     bool IsLocal(const QString &table) const { return m_localTables.contains(table); }
     SqlSession &Open(Database &database, bool write);
+    // The same for the files: true when the database must be opened for writing, even if it shall only be read.
+    bool LockFiles(Database &database, bool write);
+    // Before a file is written that has lost its last state.
+    static void AskBeforeLoss(const Database &database);
+    static QString GetFile(const Database &database);
+    // All programs take the user's database first, then the catalogue's: whoever waits for the first holds nothing, and
+    // whoever waits for the second will get it. Otherwise several that save at once would wait for each other for ever.
+    void OpenBoth(bool writeData, bool writeLocal);
     void Close(Database &database);
     void CloseJoins();
+    // Whoever opens a catalogue whose database is missing shall not find an empty one in its place.
+    void DeleteIfEmpty(Database &database);
     void Compact(Database &database);
     QString GetUrl(const Database &database, bool write) const;
     std::unique_ptr<TJDBCConnection> OpenSession(const Database &database, bool write);
     SqlSession &OpenJoins(const QStringList &localTables);
-    // Before others are waited for.
-    void ReleaseUnwritten();
+    void GiveWayWhileWaiting(const Database &wanted);
     // Closes what others wait for, unless a transaction is open.
     void GiveWay(bool alsoWhenIdle);
 

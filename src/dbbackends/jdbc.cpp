@@ -1,5 +1,8 @@
 #include "dbbackends/jdbc.h"
 
+#include "base/path_map.h"
+#include "base/translation.h"
+
 #include <list>
 
 namespace
@@ -17,13 +20,14 @@ const TJavaMethodRow methodRows[] = {
     {classNames[JdbcSessionClass], "", "end", "(Z)V"},
     {classNames[JdbcSessionClass], "", "idleStatements", "()[Ljava/lang/String;"},
     {classNames[JdbcSessionClass], "", "close", "()V"},
-    {classNames[JdbcSessionClass], "", "closeH2File", "()V"},
+    {classNames[JdbcSessionClass], "", "closeH2File", "()J"},
     {classNames[JdbcRowsClass], "", "next", "()[C"},
     {classNames[JdbcRowsClass], "", "count", "()I"},
     {classNames[JdbcRowsClass], "", "blob", "(II)[B"},
     {classNames[JdbcRowsClass], "", "close", "()V"},
     {classNames[ProbeClass], "Static", "hasClass", "(Ljava/lang/String;)Z"},
     {classNames[H2FileClass], "Static", "compact", "(Ljava/lang/String;Ljava/lang/String;)V"},
+    {classNames[H2FileClass], "Static", "lastState", "(Ljava/lang/String;Ljava/lang/String;)J"},
     {classNames[SqlExceptionClass], "", "getErrorCode", "()I"},
 };
 enum Method {
@@ -42,6 +46,7 @@ enum Method {
     RowsClose,
     ProbeHasClass,
     H2FileCompact,
+    H2FileLastState,
     SqlExceptionErrorCode
 };
 
@@ -59,8 +64,15 @@ void InitJdbcBindings()
     AddJavaExceptionHandler([](jthrowable javaException, ECVJNIException &e, bool &handled) {
         if (!JniEnv->IsInstanceOf(javaException, classes[SqlExceptionClass]))
             return;
+        const int errorCode = CallJava<jint>(javaException, methods[SqlExceptionErrorCode]);
+        // H2 has found a part of a file that it cannot read; the log has its words.
+        if (errorCode == 90030 ||
+            (errorCode == 50000 && e.Message().contains("MVStoreException: "_L1) && e.Message().contains("/6]"_L1)))
+            e = ECVJNIException(TranslateWideText(
+                u"!!Die Daten sind nicht lesbar, weil die Datei der Datenbank beschädigt ist. Bitte eine Sicherung "
+                "zurückspielen."_s));
         e.JavaClassName = QLatin1String(classNames[SqlExceptionClass]);
-        e.ErrorCode = CallJava<jint>(javaException, methods[SqlExceptionErrorCode]);
+        e.ErrorCode = errorCode;
         handled = true;
     });
 }
@@ -254,13 +266,24 @@ bool IsJdbcDriverInstalled(const QString &className)
     }
 }
 
-void CompactH2File(const QString &file, const QString &password)
+template <typename Result = void>
+static Result CallForH2File(Method method, const QString &file, const QString &password)
 {
     InitJdbcBindings();
     TJniParameterList arguments;
-    arguments.AddString(file);
+    arguments.AddString(u"split:"_s + PathMap::ToNative(file));
     arguments.AddString(password);
-    CallJavaStatic(classes[H2FileClass], methods[H2FileCompact], arguments.GetValues());
+    return CallJavaStatic<Result>(classes[H2FileClass], methods[method], arguments.GetValues());
+}
+
+void CompactH2File(const QString &file, const QString &password)
+{
+    CallForH2File(H2FileCompact, file, password);
+}
+
+qint64 GetH2State(const QString &file, const QString &password)
+{
+    return CallForH2File<jlong>(H2FileLastState, file, password);
 }
 
 TJDBCConnection::TJDBCConnection(const QString &url, const QString &user, const QString &password)
@@ -283,12 +306,13 @@ TJDBCConnection::~TJDBCConnection()
     }
 }
 
-void TJDBCConnection::CloseH2File()
+qint64 TJDBCConnection::CloseH2File()
 {
     try {
-        CallJava(m_session.Get(), methods[SessionCloseH2File]);
+        return CallJava<jlong>(m_session.Get(), methods[SessionCloseH2File]);
     } catch (const CVException &e) {
         qWarning("Space in a database could not be given back: %s", e.what()); // all else is stored
+        return 0;
     }
 }
 

@@ -8,6 +8,9 @@ bool IsJdbcDriverInstalled(const QString &className);
 
 // Gives back the space that the file of an H2 database no longer needs. Nobody may have the database open.
 void CompactH2File(const QString &file, const QString &password);
+// The number of the last state in the file; each that is stored has a higher one. Negative when a program ended in a
+// transaction, which must be undone by opening the database for writing. 0 when the number cannot be told.
+qint64 GetH2State(const QString &file, const QString &password);
 
 // A database that is reached through Java. Errors are ECVJNIException; those of SQL carry their error code.
 class TJDBCConnection : public SqlSession
@@ -21,7 +24,8 @@ public:
     std::unique_ptr<ResultSet> Select(const QString &sql, const QStringList &values = {}) override;
     QStringList GetCachedStatements() override;
     // Ends all connections to an H2 database that was written, so that the file is sound whatever happens meanwhile.
-    void CloseH2File();
+    // Returns what GetH2State says from now on.
+    qint64 CloseH2File();
 
     // By their descriptions from Java.
     using KnownColumns = std::vector<std::pair<QString, std::shared_ptr<const ResultSet::Columns>>>;

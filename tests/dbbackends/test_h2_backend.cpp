@@ -2,8 +2,8 @@
 
 #include "dbbackends/h2_backend.h"
 #include "support/java_test.h"
-
-#include <sys/mount.h>
+#include "support/read_only_folder.h"
+#include "support/scripted_user.h"
 
 namespace
 {
@@ -101,6 +101,7 @@ TEST(H2Backend, GivesBackSpaceWhenItIsClosed)
         TFastMemoryStream stored;
         EXPECT_TRUE(database.ReadBlob(u"POOL"_s, key, {u"0"_s}, u"P_DATA"_s, stored));
         EXPECT_EQ(stored.size(), picture.size());
+        database.DeleteRecords(u"POOL"_s, key, {u"0"_s}); // without a question
         database.SetConnected(false);
     }
 }
@@ -161,17 +162,62 @@ TEST(H2Backend, RefusesWhatItCannotOpenAndHarmsNothing)
     // Made by a newer version, damaged, or made by an old one.
     QByteArray newer = original;
     newer.replace("format:2", "format:9");
-    for (const QByteArray &content : {newer, original.left(5000), "no database"_ba}) {
+    const std::pair<QByteArray, QString> refused[] = {
+        {newer, u"beschädigt"_s}, {original.left(5000), u"nicht lesen"_s}, {"no database"_ba, u"nicht lesen"_s}};
+    for (const auto &[content, reason] : refused) {
         catalogue.folder.Write(file, content);
-        EXPECT_TRUE(ErrorText(connect).startsWith(u"Datenbankanmeldung fehlgeschlagen"_s));
+        const QString text = ErrorText(connect);
+        EXPECT_TRUE(text.startsWith(u"Datenbankanmeldung fehlgeschlagen"_s) && text.contains(reason))
+            << qPrintable(text);
         EXPECT_EQ(catalogue.folder.Read(file), content);
     }
+    catalogue.folder.Write(file, original); // a backup
+    connect();
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 0);
+    database.SetConnected(false);
+    QFile::remove(catalogue.folder.Native(file));
+    connect();
+    EXPECT_FALSE(database.TableExists(PartTable));
+    database.SetConnected(false);
+    EXPECT_FALSE(QFile::exists(catalogue.folder.Native(file))); // no empty one in its place
+
+    catalogue.folder.Write(file, original);
     QFile::rename(catalogue.folder.Native(file), catalogue.folder.Native(u"Data/TSData.h2.db"_s));
     EXPECT_TRUE(ErrorText(connect).contains(u"älteren Version"_s));
     EXPECT_FALSE(QFile::exists(catalogue.folder.Native(file)));
 
     catalogue.config.WriteString(settings + u"Verzeichnis\\Data"_s, u"Data;INIT=drop all objects"_s);
     EXPECT_TRUE(ErrorText(connect).contains(u"Ungültiger Verzeichnisname"_s));
+}
+
+TEST(H2Backend, AsksBeforeItWritesToAnOlderState)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    const QString file = u"Data/TSData.mv.db"_s;
+    const auto insert = [&](const QString &number) {
+        database.InsertRecord(PartTable, {{PartNumber, number}}, nullptr);
+    };
+    insert(u"1"_s);
+    database.SetConnected(false);
+    const QByteArray older = catalogue.folder.Read(file);
+    database.SetConnected(true);
+    insert(u"2"_s);
+    database.SetConnected(false);
+    catalogue.folder.Write(file, older); // so does H2 open a file whose end is damaged
+
+    ScriptedUser user;
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 1);
+    user.Expect(u"älteren Stand"_s, mbNo);
+    EXPECT_TRUE(ErrorText([&] { insert(u"3"_s); }).contains(u"bleibt unverändert"_s));
+    EXPECT_EQ(catalogue.folder.Read(file), older);
+    user.Expect(u"älteren Stand"_s, mbYes);
+    insert(u"3"_s);
+    database.SetConnected(false);
+    database.SetConnected(true);
+    insert(u"4"_s);
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 3);
 }
 
 TEST(H2Backend, ReadsFromFoldersThatCannotBeWritten)
@@ -186,11 +232,9 @@ TEST(H2Backend, ReadsFromFoldersThatCannotBeWritten)
     catalogue.config.WriteString(settings + u"Verzeichnis\\Local"_s, u"Local"_s);
     catalogue.config.SetPelmarIstRunning(true); // only then is a new folder noticed
 
-    const QByteArray data = QFile::encodeName(catalogue.folder.Native(u"Data"_s));
-    if (mount(data.constData(), data.constData(), nullptr, MS_BIND, nullptr) != 0 ||
-        mount(nullptr, data.constData(), nullptr, MS_REMOUNT | MS_BIND | MS_RDONLY, nullptr) != 0)
+    const ReadOnlyFolder data(catalogue.folder.Native(u"Data"_s));
+    if (!data)
         GTEST_SKIP() << "mounting is not allowed here";
-    const auto leave = qScopeGuard([&] { umount2(data.constData(), MNT_DETACH); });
 
     database.SetConnected(true);
     EXPECT_FALSE(database.HasCreateTablePermission());

@@ -1,8 +1,11 @@
 #include "support/catalogue/test_catalogue.h"
 
+#include "base/installation_keys.h"
 #include "base/java_bridge.h"
 #include "dbbackends/h2_locks.h"
+#include "dbbackends/jdbc.h"
 #include "support/java_test.h"
+#include "support/read_only_folder.h"
 
 #include <QProcess>
 #include <QRandomGenerator>
@@ -86,12 +89,15 @@ TEST(OtherProgram, DISABLED_SavesAgainAndAgain)
     OpenCatalogue catalogue(qEnvironmentVariable(folderVariable));
     TVakDbsExe &database = catalogue.database;
     const QString name = qEnvironmentVariable(nameVariable);
+    std::vector<SavedTable> tables(std::begin(savedTables), std::end(savedTables));
+    if (name == u"B"_s) // the user's tables first
+        std::swap(tables[0], tables[1]);
     TFastMemoryStream stream;
     stream.write(picture);
     for (int i = CountSaved(database, savedTables[0], name);; ++i) {
         const QString number = QString::number(i);
         DbTransaction transaction(database);
-        for (const SavedTable &table : savedTables)
+        for (const SavedTable &table : tables)
             database.InsertRecord(table.table, {{table.name, name}, {table.number, number}}, nullptr);
         database.WriteBlobFromStream(u"POOL"_s, {u"P_VER"_s, u"P_IMAGES"_s}, {name, number}, u"P_DATA"_s, stream,
                                      nullptr);
@@ -106,22 +112,23 @@ TEST(SharedDatabase, NothingSavedIsLostWhenProgramsAreKilled)
     TestCatalogue catalogue;
     TVakDbsExe &database = catalogue.database;
     std::map<QString, QList<int>> saved;
-    const int rounds = std::max(2, qEnvironmentVariableIntValue("TEST_KILL_ROUNDS"));
+    const int rounds = std::max(1, qEnvironmentVariableIntValue("TEST_KILL_ROUNDS"));
     for (int round = 0; round < rounds; ++round) {
         database.SetConnected(false);
-        {
-            const QString test = u"SavesAgainAndAgain"_s;
-            OtherProgram first(catalogue, test, u"A"_s);
-            OtherProgram second(catalogue, test, u"B"_s);
-            ASSERT_TRUE(QTest::qWaitFor([&] { return !first.Saved().isEmpty() && !second.Saved().isEmpty(); }, 60000));
-            QTest::qWait(QRandomGenerator::global()->bounded(500));
-            first.kill();
-            QTest::qWait(QRandomGenerator::global()->bounded(100));
-            second.kill();
-            first.waitForFinished();
-            second.waitForFinished();
-            saved[u"A"_s] += first.Saved();
-            saved[u"B"_s] += second.Saved();
+        std::map<QString, OtherProgram> programs;
+        for (const QString &name : {u"A"_s, u"B"_s, u"C"_s})
+            programs.try_emplace(name, catalogue, u"SavesAgainAndAgain"_s, name);
+        // None keeps the others from saving.
+        ASSERT_TRUE(QTest::qWaitFor(
+            [&] { return std::ranges::all_of(programs, [](auto &item) { return item.second.Saved().size() >= 3; }); },
+            60000));
+        for (auto &[name, program] : programs) {
+            QTest::qWait(QRandomGenerator::global()->bounded(200));
+            program.kill();
+        }
+        for (auto &[name, program] : programs) {
+            program.waitForFinished();
+            saved[name] += program.Saved();
         }
         database.SetConnected(true);
         for (const auto &[name, numbers] : saved) {
@@ -137,6 +144,65 @@ TEST(SharedDatabase, NothingSavedIsLostWhenProgramsAreKilled)
             EXPECT_EQ(stream.Data(), picture);
         }
     }
+}
+
+TEST(OtherProgram, DISABLED_WritesWithoutEnd)
+{
+    InstallationKeys::SetFolder(qEnvironmentVariable(folderVariable));
+    OpenCatalogue catalogue(qEnvironmentVariable(folderVariable));
+    TVakRecords records;
+    catalogue.database.StartTransaction();
+    for (int i = 0;; i += 1000) {
+        records.Clear();
+        for (int row = i; row < i + 1000; ++row)
+            records.Add({{u"M_MATNR"_s, QString::number(row)}, {u"M_BESTNR"_s, u"unfinished"_s}});
+        catalogue.database.InsertRecords(u"MAT"_s, records, nullptr);
+        for (TVakRecord &record : records)
+            record = {{u"N_KVARI"_s, record.Value(u"M_MATNR"_s)}};
+        catalogue.database.InsertRecords(u"NOTIZ"_s, records, nullptr);
+    }
+}
+
+TEST(SharedDatabase, UndoesWhatAKilledProgramLeftUnfinished)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    const QString password = u"secret"_s;
+    database.SetConnected(false);
+    InstallationKeys::SetFolder(catalogue.folder.Native()); // the other program needs them
+    const auto restore = qScopeGuard([] { InstallationKeys::SetFolder(PathMap::DataFolder()); });
+    catalogue.config.WriteEncryptedString(u"DATABASE\\H2Database\\Password"_s, password);
+    ASSERT_TRUE(database.CreateDatabase(true));
+    database.SetConnected(true);
+    database.InsertRecord(u"MAT"_s, {{u"M_MATNR"_s, u"finished"_s}}, nullptr);
+    database.InsertRecord(u"NOTIZ"_s, {{u"N_KVARI"_s, u"finished"_s}}, nullptr);
+    database.SetConnected(false);
+    const std::pair<QString, QString> files[] = {{u"Data/TSData.mv.db"_s, password}, {u"Data/TSLocal.mv.db"_s, {}}};
+    {
+        OtherProgram writer(catalogue, u"WritesWithoutEnd"_s, {});
+        // H2 keeps what is not committed in memory until it is too much.
+        constexpr qint64 tooMuch = 1 << 20;
+        ASSERT_TRUE(QTest::qWaitFor(
+            [&] {
+                return std::ranges::all_of(files, [&](const auto &file) {
+                    return QFileInfo(catalogue.folder.Native(file.first)).size() > tooMuch;
+                });
+            },
+            60000));
+    }
+    for (const auto &[file, filePassword] : files)
+        EXPECT_LT(GetH2State(catalogue.folder.Path(file), filePassword), 0) << qPrintable(file);
+    if (const ReadOnlyFolder data(catalogue.folder.Native(u"Data"_s)); data) {
+        try {
+            database.SetConnected(true);
+            ADD_FAILURE() << "It was undone where nothing can be written";
+        } catch (const CVException &e) {
+            EXPECT_TRUE(e.Message().contains(u"muss den Katalog einmal öffnen"_s)) << e.what();
+        }
+    }
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(u"MAT"_s), 1);
+    EXPECT_EQ(database.GetTableRecordCount(u"NOTIZ"_s), 1);
 }
 
 TEST(SharedDatabase, ObjectsOfOneProgramGiveWay)

@@ -7,7 +7,9 @@ import org.h2.engine.Database;
 import org.h2.engine.SessionLocal;
 import org.h2.jdbc.JdbcConnection;
 import org.h2.mvstore.MVStore;
+import org.h2.mvstore.MVStoreException;
 import org.h2.mvstore.MVStoreTool;
+import org.h2.mvstore.tx.TransactionStore;
 import org.h2.store.fs.FileUtils;
 
 /** What H2 leaves to do for the file of a database. */
@@ -30,15 +32,36 @@ public final class H2File {
     /**
      * Closes a database that was written, with all its connections. In its own way of closing H2 moves the content
      * about, and a program that dies meanwhile leaves a file that cannot be opened again. Here everything is on the disk
-     * already, but for the removal of blobs.
+     * already, but for the removal of blobs. Returns the number of the last state, as lastState does.
      */
-    static void close(Connection connection) {
+    static long close(Connection connection) {
         Database database = ((SessionLocal) ((JdbcConnection) connection).getSession()).getDatabase();
         try {
+            MVStore store = database.getStore().getMvStore();
             database.getLobStorage().close();
-            database.getStore().getMvStore().commit();
+            store.commit();
+            return store.getCurrentVersion();
         } finally {
             database.shutdownImmediately();
+        }
+    }
+
+    /**
+     * The number of the last state that was stored in the file of a database; each later state has a higher one. It is
+     * negative when a program ended in a transaction: H2 undoes that when the database is opened, but only for writing.
+     * 0 when this program has the file open already, or when it cannot be read: then opening it tells why.
+     */
+    public static long lastState(String file, String password) {
+        try (MVStore store = builder(file, password).readOnly().open()) {
+            long state = store.getCurrentVersion();
+            for (String map : store.getMapNames()) {
+                if (map.startsWith(TransactionStore.UNDO_LOG_NAME_PREFIX) && store.hasData(map)) {
+                    return -state;
+                }
+            }
+            return state;
+        } catch (MVStoreException e) {
+            return 0;
         }
     }
 

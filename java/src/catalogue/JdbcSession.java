@@ -7,6 +7,8 @@ import java.sql.SQLException;
 import java.sql.Statement;
 import java.util.LinkedHashMap;
 import java.util.Map;
+import java.util.concurrent.locks.LockSupport;
+import org.h2.api.ErrorCode;
 
 /**
  * A connection for a program outside of Java. A call from there costs as much as reading several columns, so values
@@ -14,14 +16,34 @@ import java.util.Map;
  */
 public final class JdbcSession {
     private static final int MAX_IDLE_STATEMENTS = 15;
+    private static final int MAX_ATTEMPTS = 5;
+    private static final long GARBAGE_NANOS = 20_000_000;
 
     private final Connection connection;
     /** Prepared statements that can be used again, by their text; the oldest goes first. */
     private final Map<String, PreparedStatement> idle = new LinkedHashMap<>();
 
     public JdbcSession(String url, String user, String password) throws SQLException {
-        connection = DriverManager.getConnection(url, user, password);
+        connection = connect(url, user, password);
         H2File.prepare(connection);
+    }
+
+    /**
+     * When H2 cannot open a damaged file, it keeps it locked until Java has collected that garbage. Then not even the
+     * sound file that takes its place could be opened.
+     */
+    private static Connection connect(String url, String user, String password) throws SQLException {
+        for (int attempt = 1; ; attempt++) {
+            try {
+                return DriverManager.getConnection(url, user, password);
+            } catch (SQLException e) {
+                if (e.getErrorCode() != ErrorCode.DATABASE_ALREADY_OPEN_1 || attempt > MAX_ATTEMPTS) {
+                    throw e;
+                }
+            }
+            System.gc();
+            LockSupport.parkNanos(GARBAGE_NANOS);
+        }
     }
 
     public void execute(String sql) throws SQLException {
@@ -78,8 +100,8 @@ public final class JdbcSession {
         connection.close();
     }
 
-    public void closeH2File() {
-        H2File.close(connection);
+    public long closeH2File() {
+        return H2File.close(connection);
     }
 
     private static int bind(PreparedStatement statement, int first, int columns, char[] values, int position)
