@@ -12,11 +12,6 @@
 
 namespace
 {
-const TIndexMessageEvent showErrors = [](const QString &text, IndexMessageKind kind) {
-    if (kind != imInformation)
-        puts(qPrintable(text));
-};
-
 void ReadAll(TVakDbsBase &database, const QString &sql)
 {
     const OpenQuery query(database, database.CreateAbfrageSqlString(sql, {}, {}));
@@ -31,7 +26,7 @@ void FindFirstPart(benchmark::State &state)
     if (state.range(0)) {
         catalogue.config.WriteBool(u"DATABASE\\Creator\\SearchIndexMatIndexActive"_s, true);
         catalogue.config.WriteStringList(u"DATABASE\\Creator\\SearchIndexMatIndexFields"_s, {u"M_TEXTNR"_s});
-        TVakMatSearchIndexCreator().Execute(catalogue.database, ibAlways, {}, showErrors);
+        TVakMatSearchIndexCreator().Execute(catalogue.database, ibAlways, RunReport::None());
     }
     TStuecklistenFelder columns;
     columns.AddFeld(std::make_unique<TStuecklistenFeld>(u"MAT.M_TEXTNR"_s));
@@ -64,7 +59,7 @@ BENCHMARK(FindFirstPart)->ArgName("index")->Arg(0)->Arg(1)->Iterations(20)->Unit
 void BuildNavigationIndex(benchmark::State &state)
 {
     LargeCatalogue catalogue;
-    const auto build = [&] { TVakSearchIndexCreator().Execute(catalogue.database, false, ibAlways, {}, showErrors); };
+    const auto build = [&] { TVakSearchIndexCreator().Execute(catalogue.database, false, ibAlways, RunReport::None()); };
     build();
     CompareWith(state, build, [&] {
         ReadAll(catalogue.database, u"select K_VARI, K_VER, K_SACH, K_SVER from KATALOG where K_SACH <> ''"_s);

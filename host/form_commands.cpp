@@ -41,7 +41,7 @@ void ShowCascade()
 {
     TCVErrorCascade errors;
     errors.AddErrorText(u"!!Datei nicht gefunden:"_s, {u"C:\\Katalog\\Zeichnung_4711.tif"_s});
-    errors.AddFieldError(u"!!Nicht vorhanden"_s, {u"K_VARI"_s, u"K_VER"_s}, esWarning, {u"4711"_s, u"01"_s});
+    errors.AddFieldError(u"!!Nicht vorhanden"_s, {u"K_VARI"_s, u"K_VER"_s}, mlWarning, {u"4711"_s, u"01"_s});
     errors.ShowCascade(TranslateText(u"!!Fehler oder Abbruch durch Benutzer"_s), nullptr, mtError);
 }
 
@@ -67,7 +67,7 @@ public:
 protected:
     void Run() override
     {
-        AppLoop::WaitUntil([this] { return IsCancelled(); }, 2000, this);
+        AppLoop::WaitUntil([this] { return Cancelled(); }, 2000, this);
     }
 };
 

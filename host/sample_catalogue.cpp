@@ -45,7 +45,7 @@ QString SourceVersion()
     return QString::number(TextChecksum(files.join(u' ')), 16);
 }
 
-void FillFolder(const QString &folder, ProgressDisplay &progress)
+void FillFolder(const QString &folder, RunReport &report)
 {
     std::filesystem::copy(SourceFolder().toStdString(), folder.toStdString(), std::filesystem::copy_options::recursive);
     TVakConfigExe config;
@@ -64,11 +64,11 @@ void FillFolder(const QString &folder, ProgressDisplay &progress)
     database.CreateDatabase(true);
     database.SetConnected(true);
     const SampleTables tables = ReadSampleTables(PathMap::FromNative(folder), *config.GetDataBaseDescription());
-    progress.SetMax(int(tables.size()));
+    report.Step({}, qint64(tables.size()));
     int written = 0;
     for (const auto &table : tables) {
         WriteSampleTables(database, {table});
-        progress.SetPosition(++written);
+        report.Position(++written);
     }
     database.SetConnected(false);
     // From here on the database holds what they said.
@@ -86,12 +86,12 @@ void MakeSampleFolder(bool replace)
     lock.lock(); // another program may be making it
     if (!replace && QFile::exists(target))
         return;
-    const auto progress = UserInteraction::Current().StartProgress(
-        TranslateText(u"!!Der Beispielkatalog wird angelegt"_s), false, true, false);
-    progress->SetText(TranslateText(u"!!Ein kleiner Katalog, in dem alles ausprobiert werden kann."_s));
+    const auto report =
+        UserInteraction::Current().StartProgress(TranslateText(u"!!Der Beispielkatalog wird angelegt"_s), false, false);
+    report->Step(TranslateText(u"!!Ein kleiner Katalog, in dem alles ausprobiert werden kann."_s));
     try {
         QDir(unfinished).removeRecursively();
-        FillFolder(unfinished, *progress);
+        FillFolder(unfinished, *report);
         QDir(target).removeRecursively();
         std::filesystem::rename(unfinished.toStdString(), target.toStdString());
     } catch (const std::exception &e) {

@@ -4,14 +4,25 @@
 
 #include "search/index_build.h"
 
+namespace
+{
+class ScriptReport : public RunReport
+{
+public:
+    QStringList messages;
+
+protected:
+    void ShowMessage(const QString &text, TMessageLogType, bool) override { messages << text; }
+};
+} // namespace
+
 QList<ScriptCommand> SearchCommands(Catalogue &catalogue)
 {
     const auto buildIndexes = [&catalogue](const QStringList &) {
-        QStringList messages;
-        const auto addMessage = [&](const QString &text, IndexMessageKind) { messages << text; };
-        if (!CreateSearchIndexes(catalogue.Database(), false, ibAlways, {}, addMessage))
-            throw CVException(messages.join(u'\n'));
-        return messages;
+        ScriptReport report;
+        if (!CreateSearchIndexes(catalogue.Database(), false, ibAlways, report))
+            throw CVException(report.messages.join(u'\n'));
+        return report.messages;
     };
     return {{u"search-index"_s, {}, u"build the indexes that searches use"_s, buildIndexes}};
 }

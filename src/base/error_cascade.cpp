@@ -5,14 +5,14 @@
 
 namespace
 {
-QString GetSeverityName(ErrorSeverity severity, const QString &language)
+QString GetSeverityName(TMessageLogType severity, const QString &language)
 {
     switch (severity) {
-    case esWarning:
+    case mlWarning:
         return TranslateWideText(u"!!Warnung"_s, language);
-    case esError:
+    case mlError:
         return TranslateWideText(u"!!Fehler"_s, language);
-    case esInfo:
+    case mlInfo:
         return TranslateWideText(u"!!Info"_s, language);
     default:
         return {};
@@ -26,16 +26,16 @@ QString TCVError::GetText(const QString &language) const
                    TranslateWideText(Message, language.isEmpty() ? u"EN"_s : language) + u' ';
     for (const QString &line : Details)
         text += line + u' ';
-    return Severity == esNone ? text : u'[' + GetSeverityName(Severity, language) + "] "_L1 + text;
+    return Severity == mlNormal ? text : u'[' + GetSeverityName(Severity, language) + "] "_L1 + text;
 }
 
-int TCVErrorCascade::AddError(const QString &text, const QStringList &details, ErrorSeverity severity)
+int TCVErrorCascade::AddError(const QString &text, const QStringList &details, TMessageLogType severity)
 {
     m_errors.push_back({text, Now(), details, severity});
     return Count() - 1;
 }
 
-int TCVErrorCascade::AddFieldError(const QString &text, const QStringList &names, ErrorSeverity severity,
+int TCVErrorCascade::AddFieldError(const QString &text, const QStringList &names, TMessageLogType severity,
                                    const QStringList &values)
 {
     QStringList details;
@@ -44,7 +44,7 @@ int TCVErrorCascade::AddFieldError(const QString &text, const QStringList &names
     return AddError(text, details, severity);
 }
 
-void TCVErrorCascade::AddLines(const QStringList &lines, ErrorSeverity severity)
+void TCVErrorCascade::AddLines(const QStringList &lines, TMessageLogType severity)
 {
     for (const QString &line : lines)
         AddError(line, {}, severity);
@@ -56,7 +56,7 @@ void TCVErrorCascade::AddCascade(const TCVErrorCascade &other)
     m_errors.insert(m_errors.end(), added.begin(), added.end());
 }
 
-bool TCVErrorCascade::HasSeverity(ErrorSeverity severity) const
+bool TCVErrorCascade::HasSeverity(TMessageLogType severity) const
 {
     return std::any_of(m_errors.begin(), m_errors.end(),
                        [=](const TCVError &error) { return error.Severity == severity; });

@@ -2,13 +2,11 @@
 
 #include "base/user_interaction.h"
 
-enum ErrorSeverity : quint8 { esNone = 0, esWarning = 1, esError = 2, esInfo = 3 };
-
 struct TCVError {
     QString Message; // may be marked; translated when it is shown
     TDateTime TimeStamp = 0;
     QStringList Details;
-    ErrorSeverity Severity = esNone;
+    TMessageLogType Severity = mlNormal;
 
     // One line: severity, time, message and details. The message is in English when no language is given.
     QString GetText(const QString &language) const;
@@ -19,16 +17,17 @@ class TCVErrorCascade
 {
 public:
     // These return the index of the new entry.
-    int AddError(const QString &text, const QStringList &details, ErrorSeverity severity);
+    int AddError(const QString &text, const QStringList &details, TMessageLogType severity);
     // One detail line for each pair of a name and a value.
-    int AddFieldError(const QString &text, const QStringList &names, ErrorSeverity severity, const QStringList &values);
-    int AddErrorText(const QString &text, const QStringList &details = {}) { return AddError(text, details, esError); }
+    int AddFieldError(const QString &text, const QStringList &names, TMessageLogType severity,
+                      const QStringList &values);
+    int AddErrorText(const QString &text, const QStringList &details = {}) { return AddError(text, details, mlError); }
     int AddFieldErrorText(const QString &text, const QStringList &names, const QStringList &values)
     {
-        return AddFieldError(text, names, esError, values);
+        return AddFieldError(text, names, mlError, values);
     }
 
-    void AddLines(const QStringList &lines, ErrorSeverity severity);
+    void AddLines(const QStringList &lines, TMessageLogType severity);
     void AddCascade(const TCVErrorCascade &other);
     void MergeCascade(const TCVErrorCascade &other) { AddCascade(other); }
     void AssignCascade(const TCVErrorCascade &other) { *this = other; }
@@ -36,8 +35,8 @@ public:
 
     int Count() const { return int(m_errors.size()); }
     const TCVError &GetError(int index) const { return m_errors.at(index); }
-    bool HasSeverity(ErrorSeverity severity) const;
-    bool HasErrors() const { return HasSeverity(esError); }
+    bool HasSeverity(TMessageLogType severity) const;
+    bool HasErrors() const { return HasSeverity(mlError); }
     QStringList GetTexts(const QString &language) const;
 
     // Shows the text, and that of the exception, with a button that opens the entries in the current language. Folder

@@ -81,12 +81,6 @@ using TDateTime = double;
 
 enum TConnectionConfigType { umNoDef = 0, umDownload = 1, umUpload = 2 };
 
-enum TMessageLogType : quint8 { mlNormal = 0, mlWarning = 1, mlError = 2 };
-
-// Reports progress of a long run; the callee sets abbruch to ask the caller to stop.
-using TAbbruchCallBackFunc2 =
-    std::function<void(bool &abbruch, int position, int maxPosition, const QString &meldung, TMessageLogType typ)>;
-
 // A memory stream that grows in coarse steps.
 class TFastMemoryStream : public QIODevice
 {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/exceptions_streams.h"
+#include "base/run_report.h"
 
 // Appends lines to a rolling set of time-stamped files in one folder: a file that has reached its limit is followed by
 // a new one, and only the newest files stay. No file is open between two lines, so several programs can share the
@@ -35,6 +36,19 @@ public:
 private:
     QString m_currentFile;
     bool m_warned = false;
+};
+
+// For a run whose messages go to a log.
+class LogReport : public RunReport
+{
+public:
+    explicit LogReport(TVakLog &log) : m_log(log) {}
+
+protected:
+    void ShowMessage(const QString &text, TMessageLogType type, bool) override { m_log.Write(text, type); }
+
+private:
+    TVakLog &m_log;
 };
 
 // Writes a failure that no code has handled, with the place where it arose, to "QVDFail.log" in the user's documents

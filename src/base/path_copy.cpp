@@ -1,20 +1,18 @@
 #include "base/path_copy.h"
 
-#include "base/app_loop.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
+#include "base/translation.h"
 #include "base/user_interaction.h"
 #include "base/wide_text.h"
 
-void CopyFileWithOptions(const QString &source, const QString &dest, bool clearReadOnly, const FileProgress &progress)
+void CopyFileWithOptions(const QString &source, const QString &dest, bool clearReadOnly, RunReport &report)
 {
     const QString target = UniDirectoryExists(dest) ? NormalDir(dest) + UniExtractFileName(source) : dest;
     QFile from;
     OpenToRead(from, source, QIODevice::Unbuffered);
-    const int max = int(from.size() / 1000);
-    if (progress)
-        progress(0, max);
+    report.Step({}, from.size());
 
     if (const QString folder = UniExtractFileDir(target); !folder.isEmpty())
         UniForceDirectories(folder);
@@ -33,8 +31,9 @@ void CopyFileWithOptions(const QString &source, const QString &dest, bool clearR
             if (to.write(block.constData(), size) != size)
                 throw EStreamError(u"Stream-Schreibfehler"_s);
             copied += size;
-            if (progress)
-                progress(int(copied / 1000), max);
+            report.Position(copied);
+            if (report.Cancelled())
+                throw CVException(TranslateWideText(u"!!Abgebrochen"_s));
         }
     };
     const QDateTime modified = from.fileTime(QFile::FileModificationTime);
@@ -80,7 +79,7 @@ bool UniCopyFile(const QString &source, const QString &dest, bool failIfExists)
     }
 }
 
-bool TCVPathCopy::Execute(const QString &source, const QString &target)
+bool TCVPathCopy::Execute(const QString &source, const QString &target, RunReport &report)
 {
     if (source.isEmpty() || target.isEmpty())
         return false;
@@ -106,30 +105,13 @@ bool TCVPathCopy::Execute(const QString &source, const QString &target)
         total += files.back().size;
     }
 
-    const qint64 divisor = total / std::numeric_limits<int>::max() + 1;
-    const int max = int(total / divisor);
-    const auto report = [&](int position) {
-        if (ProgressBar)
-            ProgressBar->SetPosition(position);
-        else if (OnCopyProgress)
-            OnCopyProgress(position, max);
-    };
-    const auto restore = qScopeGuard([&] {
-        UserInteraction::Current().ShowMinimizedTitle({});
-        if (ProgressBar)
-            ProgressBar->SetBarVisible(false);
-    });
-    if (ProgressBar) {
-        ProgressBar->SetMax(max);
-        ProgressBar->SetBarVisible(true);
-    }
-    report(0);
-
+    report.Step({}, total);
+    const auto restore = qScopeGuard([] { UserInteraction::Current().ShowMinimizedTitle({}); });
     bool allCopied = true;
     qint64 done = 0;
     for (const File &file : files) {
         done += file.size;
-        report(int(done / divisor));
+        report.Position(done);
         UserInteraction::Current().ShowMinimizedTitle(Caption + ' ' + PercentText(done, total));
         try {
             const QString sourceFile = from + '\\' + file.name;
@@ -138,27 +120,23 @@ bool TCVPathCopy::Execute(const QString &source, const QString &target)
                 CopyFileWithProgress(sourceFile, targetFile);
         } catch (const std::exception &e) {
             allCopied = false;
-            if (OnFileError)
-                OnFileError(GetExceptionTextW(e));
+            report.Message(GetExceptionTextW(e), mlError);
         }
-        if (ProgressBar ? ProgressBar->GetAborted() : (AppLoop::ProcessMessages(), false))
-            Cancel = true;
-        if (Cancel)
+        if (report.Cancelled())
             return false;
     }
     return allCopied;
 }
 
-bool TCVPathCopy::CopyTree(const QString &source, const QString &target, ProgressDisplay *progressBar)
+bool TCVPathCopy::CopyTree(const QString &source, const QString &target, RunReport &report)
 {
-    return CopyTreeExcluding(source, target, {}, progressBar);
+    return CopyTreeExcluding(source, target, {}, report);
 }
 
 bool TCVPathCopy::CopyTreeExcluding(const QString &source, const QString &target, const QStringList &excludedFolders,
-                                    ProgressDisplay *progressBar)
+                                    RunReport &report)
 {
     TCVPathCopy copy;
     copy.ExcludedFolders = excludedFolders;
-    copy.ProgressBar = progressBar;
-    return copy.Execute(source, target);
+    return copy.Execute(source, target, report);
 }

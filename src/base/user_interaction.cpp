@@ -14,15 +14,6 @@ void Log(const QString &text)
 // Answers for a run without people: logs everything and changes nothing that was not decided before.
 class UnattendedInteraction : public UserInteraction
 {
-    class Progress : public ProgressDisplay
-    {
-        void SetText(const QString &) override {}
-        void SetMax(int) override {}
-        void SetPosition(int) override {}
-        void SetBarVisible(bool) override {}
-        bool GetAborted() override { return false; }
-    };
-
     class LockWait : public LockWaitDisplay
     {
     public:
@@ -76,9 +67,9 @@ class UnattendedInteraction : public UserInteraction
     bool ChooseFile(const FileRequest &, QString &) override { return false; }
     bool ChooseFolder(const QString &, QString &) override { return false; }
 
-    std::unique_ptr<ProgressDisplay> StartProgress(const QString &, bool, bool, bool) override
+    std::unique_ptr<RunReport> StartProgress(const QString &, bool, bool) override
     {
-        return std::make_unique<Progress>();
+        return std::make_unique<RunReport>();
     }
 
     std::unique_ptr<LockWaitDisplay> StartLockWait(const QString &title, const QString &message, int timeoutMs) override

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/exceptions_streams.h"
+#include "base/run_report.h"
 
 #include <QPointer>
 #include <memory>
@@ -72,19 +73,6 @@ struct DetailsRequest {
     QString caption = {};
 };
 
-// Shown during a long run on the user-interface thread. It goes away when it is destroyed.
-class ProgressDisplay
-{
-public:
-    virtual ~ProgressDisplay() = default;
-    virtual void SetText(const QString &text) = 0;
-    virtual void SetMax(int max) = 0;
-    virtual void SetPosition(int position) = 0;
-    virtual void SetBarVisible(bool visible) = 0;
-    // Serves the display's own window; true once the user asked to stop.
-    virtual bool GetAborted() = 0;
-};
-
 // Shown while another program holds something. It goes away when it is destroyed.
 class LockWaitDisplay
 {
@@ -122,9 +110,8 @@ public:
     virtual bool ChooseFile(const FileRequest &request, QString &fileName) = 0;
     virtual bool ChooseFolder(const QString &title, QString &folder) = 0;
 
-    // With delayed the display appears only after a second.
-    virtual std::unique_ptr<ProgressDisplay> StartProgress(const QString &title, bool showCancel, bool showBar,
-                                                           bool delayed) = 0;
+    // A window that shows a long run and goes away with its report. With delayed it appears only after a second.
+    virtual std::unique_ptr<RunReport> StartProgress(const QString &title, bool showCancel, bool delayed) = 0;
     virtual std::unique_ptr<LockWaitDisplay> StartLockWait(const QString &title, const QString &message,
                                                            int timeoutMs) = 0;
     virtual void PushWaitCursor() = 0;

@@ -189,7 +189,7 @@ private:
 };
 } // namespace
 
-int ZipArchive::ExtractTo(const QString &folder, const QStringList &entryNames, const Progress &progress,
+int ZipArchive::ExtractTo(const QString &folder, const QStringList &entryNames, RunReport &report,
                           qint64 maxTotalSize) const
 {
     const QList<qsizetype> selected = d->Select(folder, entryNames, maxTotalSize);
@@ -197,15 +197,11 @@ int ZipArchive::ExtractTo(const QString &folder, const QStringList &entryNames, 
     for (qsizetype index : selected)
         totalSize += d->entries[index].size;
 
-    int percent = -1;
+    report.Step({}, totalSize);
     qint64 done = 0;
     const auto advance = [&](qint64 size) {
-        done += size;
-        const int now = totalSize > 0 ? int(done * 100. / double(totalSize)) : 100;
-        if (!progress || now == percent)
-            return;
-        percent = now;
-        if (!progress(percent))
+        report.Position(done += size);
+        if (report.Cancelled())
             d->Fail(TranslateWideText(u"!!Abgebrochen"_s));
     };
     int files = 0;
@@ -264,33 +260,33 @@ void ZipArchive::AddData(const QString &entryName, const QByteArray &data)
     d->Add(entryName, zip_source_buffer(d->archive, d->addedData.back().constData(), zip_uint64_t(data.size()), 0));
 }
 
-void ZipArchive::Finish(const Progress &progress)
+void ZipArchive::Finish(RunReport &report)
 {
     // An archive without files would not be written at all.
     if (zip_get_num_entries(d->archive, 0) == 0)
         d->Fail(TranslateWideText(u"!!Es gibt keine Dateien zum Packen"_s));
     struct Run {
-        const Progress &progress;
+        RunReport &report;
         bool stopped = false;
         std::exception_ptr exception = nullptr;
-    } run{progress};
-    if (progress) {
-        zip_register_progress_callback_with_state(
-            d->archive, 0.01,
-            [](zip_t *, double part, void *state) {
-                auto &run = *static_cast<Run *>(state);
-                // No exception may pass through the library.
-                try {
-                    run.stopped = run.stopped || !run.progress(int(part * 100));
-                } catch (...) {
-                    run.stopped = true;
-                    run.exception = std::current_exception();
-                }
-            },
-            nullptr, &run);
-        zip_register_cancel_callback_with_state(
-            d->archive, [](zip_t *, void *state) { return int(static_cast<Run *>(state)->stopped); }, nullptr, &run);
-    }
+    } run{report};
+    report.Step({}, 100);
+    zip_register_progress_callback_with_state(
+        d->archive, 0.01,
+        [](zip_t *, double part, void *state) {
+            auto &run = *static_cast<Run *>(state);
+            // No exception may pass through the library.
+            try {
+                run.report.Position(qint64(part * 100));
+                run.stopped = run.stopped || run.report.Cancelled();
+            } catch (...) {
+                run.stopped = true;
+                run.exception = std::current_exception();
+            }
+        },
+        nullptr, &run);
+    zip_register_cancel_callback_with_state(
+        d->archive, [](zip_t *, void *state) { return int(static_cast<Run *>(state)->stopped); }, nullptr, &run);
     if (zip_close(d->archive) == 0) {
         d->archive = nullptr;
         return;

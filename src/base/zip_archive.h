@@ -1,13 +1,14 @@
 #pragma once
 
 #include "base/exceptions_streams.h"
+#include "base/run_report.h"
 
 #include <QDateTime>
 #include <QList>
 
 // One ZIP archive, open for reading or being made. Names inside an archive use "/". Failures raise CVException with the
-// archive's name. Nothing is ever written outside the destination folder: an entry whose name leads out of it raises
-// before the first file is unpacked.
+// archive's name, and so does cancelling a run. Nothing is ever written outside the destination folder: an entry whose
+// name leads out of it raises before the first file is unpacked.
 class ZipArchive
 {
 public:
@@ -20,8 +21,6 @@ public:
         // With a final "/"; empty for what lies at the top.
         QString Folder() const { return name.left(name.lastIndexOf(QLatin1Char('/')) + 1); }
     };
-    // Percentage done; returning false stops the run, which then raises.
-    using Progress = std::function<bool(int percent)>;
 
     static std::unique_ptr<ZipArchive> Open(const QString &fileName);
     // The archive appears under its name only when Finish succeeds.
@@ -35,13 +34,13 @@ public:
     // sizes add up to more than maxTotalSize or the archive holds a link, and during the run when an entry is damaged
     // or has another size than it says; a file that exists stays as it was until the new one is whole. Returns the
     // number of files.
-    int ExtractTo(const QString &folder, const QStringList &entryNames = {}, const Progress &progress = {},
+    int ExtractTo(const QString &folder, const QStringList &entryNames = {}, RunReport &report = RunReport::None(),
                   qint64 maxTotalSize = defaultMaxTotalSize) const;
 
     void AddFile(const QString &entryName, const QString &fileName);
     void AddData(const QString &entryName, const QByteArray &data);
     // Raises when nothing was added.
-    void Finish(const Progress &progress = {});
+    void Finish(RunReport &report = RunReport::None());
 
     static constexpr qint64 defaultMaxTotalSize = qint64(64) << 30;
 

@@ -7,30 +7,6 @@
 #include "base/wide_text.h"
 #include "base/zip_archive.h"
 
-// Shows the progress of one run to whom it concerns.
-struct TZipHelper {
-    ProgressDisplay *progressBar;
-    const TZipProgressCallback &progressCallback;
-    const TZipStatusCallback &statusCallback;
-
-    bool operator()(int percent) const
-    {
-        if (progressBar) {
-            progressBar->SetMax(100);
-            progressBar->SetPosition(percent);
-            progressBar->SetBarVisible(percent > 0);
-        } else if (progressCallback) {
-            progressCallback(percent, 100, {});
-        }
-        return true;
-    }
-    void ShowStatus(const QString &text) const
-    {
-        if (statusCallback)
-            statusCallback(0, 0, text, 0);
-    }
-};
-
 static QString EntryName(const QString &file, const QString &baseDir)
 {
     if (baseDir.isEmpty())
@@ -41,15 +17,12 @@ static QString EntryName(const QString &file, const QString &baseDir)
     return name.replace(u'\\', u'/');
 }
 
-bool ZipFilesWithProgress(const QStringList &files, const QString &baseDir, const QString &zipName,
-                          ProgressDisplay *progressBar, const TZipProgressCallback &progressCallback,
-                          const TZipStatusCallback &statusCallback)
+bool ZipFilesWithProgress(const QStringList &files, const QString &baseDir, const QString &zipName, RunReport &report)
 {
     if (IsExistingFile(zipName) && !ForceDeleteFile(zipName, true))
         return false;
     const WaitCursor waitCursor;
-    const TZipHelper helper{progressBar, progressCallback, statusCallback};
-    helper.ShowStatus(TranslateWideText(u"!!Dateien werden gepackt"_s));
+    report.Message(TranslateWideText(u"!!Dateien werden gepackt"_s));
     try {
         if (const QString folder = UniExtractFileDir(zipName); !folder.isEmpty())
             UniForceDirectories(folder);
@@ -62,21 +35,20 @@ bool ZipFilesWithProgress(const QStringList &files, const QString &baseDir, cons
             for (const QString &name : found)
                 archive->AddFile(EntryName(name, baseDir), name);
         }
-        archive->Finish(helper);
+        archive->Finish(report);
     } catch (const std::exception &e) {
-        helper.ShowStatus(WideFormatText(TranslateWideText(u"!!Fehler beim packen: %s"_s), {GetExceptionTextW(e)}));
+        report.Message(WideFormatText(TranslateWideText(u"!!Fehler beim packen: %s"_s), {GetExceptionTextW(e)}),
+                       mlError);
         return false;
     }
-    helper.ShowStatus(TranslateWideText(u"!!Packen beendet"_s));
+    report.Message(TranslateWideText(u"!!Packen beendet"_s));
     return true;
 }
 
-bool UnzipAllWithProgress(const QString &zipName, const QString &destDir, ProgressDisplay *progressBar,
-                          const TZipProgressCallback &progressCallback, const TZipStatusCallback &statusCallback)
+bool UnzipAllWithProgress(const QString &zipName, const QString &destDir, RunReport &report)
 {
     UniForceDirectories(destDir);
-    return ZipArchive::Open(zipName)->ExtractTo(destDir, {},
-                                                TZipHelper{progressBar, progressCallback, statusCallback}) > 0;
+    return ZipArchive::Open(zipName)->ExtractTo(destDir, {}, report) > 0;
 }
 
 bool UnzipFile(const QString &zipName, const QString &destDir, const QString &fileName)

@@ -9,10 +9,9 @@
 
 namespace
 {
-void ReportNotCopied(const MediaReport &report, const QString &fileName)
+void ReportNotCopied(RunReport &report, const QString &fileName)
 {
-    if (report)
-        report(WideFormatText(TranslateWideText(u"!!Datei %s kann nicht kopiert werden"_s), {fileName}), mlWarning);
+    report.Message(WideFormatText(TranslateWideText(u"!!Datei %s kann nicht kopiert werden"_s), {fileName}), mlWarning);
 }
 
 // Copies a file into a folder of the medium and stores its name at key. False when it is missing or cannot be copied.
@@ -70,7 +69,7 @@ bool CopyToCDOrigin(IVakConfigNat &config, const QString &key)
     return true;
 }
 
-bool CopyLogoToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, const QString &key, const MediaReport &report,
+bool CopyLogoToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, const QString &key, RunReport &report,
                      const QString &targetDir)
 {
     const QString fileName = config.ReadFileName(key);
@@ -81,7 +80,7 @@ bool CopyLogoToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, const Q
     return false;
 }
 
-void CopyHelpFilesToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, const MediaReport &report,
+void CopyHelpFilesToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, RunReport &report,
                           const QString &targetDir)
 {
     const QString helpDir = StripTrailingDelimiters(targetDir) + u"\\Help"_s;

@@ -15,15 +15,12 @@ bool IsTabletCatalogueFile(const QString &fileName);
 // Keeps the delivered state of a subtree below "USER\CDORG", in place of the one kept before. Always true.
 bool CopyToCDOrigin(IVakConfigNat &config, const QString &key);
 
-// Gets the files that could not be copied to a medium.
-using MediaReport = std::function<void(const QString &message, TMessageLogType type)>;
-
 // Copies the file named at key into the folder "Logo" of the medium and names the copy in its configuration. False when
-// there is a file name but no copy.
-bool CopyLogoToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, const QString &key, const MediaReport &report,
+// there is a file name but no copy, with a message.
+bool CopyLogoToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, const QString &key, RunReport &report,
                      const QString &targetDir);
 // The same for all help files, into the folder "Help".
-void CopyHelpFilesToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, const MediaReport &report,
+void CopyHelpFilesToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, RunReport &report,
                           const QString &targetDir);
 // Copies the viewer's logos that exist. targetConfig may be null.
 void CopyLogosToMedia(IVakConfigNat &config, IVakConfigNat *targetConfig, const QString &targetDir);

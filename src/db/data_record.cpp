@@ -412,7 +412,7 @@ void TVakDatenSatz::Insert(TVakDbsBase &database, QStringList *warnings)
     transaction.Commit();
 
     TakeOverAsSaved(textNumbers);
-    Errors.AddLines(added, esWarning);
+    Errors.AddLines(added, mlWarning);
     if (warnings)
         *warnings += added;
 }
@@ -485,7 +485,7 @@ bool TVakDatenSatz::Save(TVakDbsBase &database, bool isNew)
         errors.AddErrorText(TranslateWideText(u"!!Exception:"_s) + GetExceptionTextW(e));
     }
     const bool saved = !errors.HasErrors();
-    errors.AddLines(warnings, esWarning);
+    errors.AddLines(warnings, mlWarning);
     if (errors.Count() > 0) {
         const QString title = saved ? u"!!Warnungen beim Speichern."_s : u"!!Fehler beim Speichern."_s;
         errors.ShowCascade(TranslateWideText(title), nullptr, saved ? mtWarning : mtError);

@@ -29,7 +29,7 @@ bool IsTableUpToDate(TVakDbsBase &database, const QString &table)
 
 bool IndexesMatchDescription(TVakDbsBase &database, const QString &table, bool allIndexes)
 {
-    return database.CheckTableIndexes(table, nullptr, {}, allIndexes);
+    return database.CheckTableIndexes(table, nullptr, allIndexes);
 }
 
 bool CreateDatabaseWithRetry(TVakDbsBase &database, bool setVersion, QStringList *messages, double version,
@@ -55,20 +55,15 @@ bool CreateDatabaseWithRetry(TVakDbsBase &database, bool setVersion, QStringList
     }
 }
 
-bool DeleteTables(TVakDbsBase &database, const QStringList &tables,
-                  const std::function<void(const QString &text, TMessageLogType kind)> &onMessage)
+bool DeleteTables(TVakDbsBase &database, const QStringList &tables, RunReport &report)
 {
-    const auto report = [&](const QString &text, TMessageLogType kind) {
-        if (onMessage)
-            onMessage(text, kind);
-    };
     try {
         for (const QString &table : tables) {
-            report(WideFormatText(TranslateWideText(u"!!Tabelle %s wird gelöscht"_s), {table}), mlNormal);
+            report.Message(WideFormatText(TranslateWideText(u"!!Tabelle %s wird gelöscht"_s), {table}));
             database.ClearTables({table});
         }
     } catch (const std::exception &e) {
-        report(TranslateWideText(u"!!Datenbank erzeugen"_s) + u": "_s + GetExceptionTextW(e), mlError);
+        report.Message(TranslateWideText(u"!!Datenbank erzeugen"_s) + u": "_s + GetExceptionTextW(e), mlError);
         return false;
     }
     return true;

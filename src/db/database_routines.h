@@ -17,8 +17,7 @@ bool IndexesMatchDescription(TVakDbsBase &database, const QString &table, bool a
 bool CreateDatabaseWithRetry(TVakDbsBase &database, bool setVersion, QStringList *messages = nullptr,
                              double version = 0, const QStringList &keepTables = {});
 // Empties the tables. False, with an error message, at the first that fails.
-bool DeleteTables(TVakDbsBase &database, const QStringList &tables,
-                  const std::function<void(const QString &text, TMessageLogType kind)> &onMessage);
+bool DeleteTables(TVakDbsBase &database, const QStringList &tables, RunReport &report = RunReport::None());
 // Adds a message for each index whose fields are longer together than maxLength. withOptional: also the indexes that
 // not every back end has.
 bool CheckIndexLengths(int maxLength, const TVakDataBaseDescription &description, const QString &language,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/run_report.h"
 #include "config/config_facade.h"
 #include "db/model/record.h"
 #include "db/model/sql_dialects.h"
@@ -88,7 +89,6 @@ public:
     void SyncTextIdTexts(const QString &fieldName, const QString &textId, QStringList *warnings);
 
     // Creation and checks. Differences between the configured and the real structure go into messages.
-    using Progress = std::function<void(int steps)>;
     // Version 0 is the current one. An empty keepTables creates all tables anew.
     bool CreateDatabase(bool setVersion, QStringList *messages = nullptr, double version = 0,
                         const QStringList &keepTables = {});
@@ -98,8 +98,8 @@ public:
                       QStringList *messages);
     void ClearTables(const QStringList &tables);
     bool CheckTableStructure(const QString &table, QStringList *messages, bool onlyLongerInConfig);
-    bool CheckDatabaseStructure(QStringList *messages, bool onlyLongerInConfig, const Progress &progress);
-    bool CheckTableIndexes(const QString &table, QStringList *messages, const Progress &progress, bool allIndexes);
+    bool CheckDatabaseStructure(QStringList *messages, bool onlyLongerInConfig, RunReport &report = RunReport::None());
+    bool CheckTableIndexes(const QString &table, QStringList *messages, bool allIndexes);
     // Single settings of the catalogue, in the table KEYVALUE.
     QString ReadKeyValue(const QString &key);
     void WriteKeyValue(const QString &key, const QString &value);

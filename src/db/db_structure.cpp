@@ -203,20 +203,20 @@ bool TVakDbsBase::CheckTableStructure(const QString &table, QStringList *message
     return same;
 }
 
-bool TVakDbsBase::CheckDatabaseStructure(QStringList *messages, bool onlyLongerInConfig, const Progress &progress)
+bool TVakDbsBase::CheckDatabaseStructure(QStringList *messages, bool onlyLongerInConfig, RunReport &report)
 {
     const auto description = GetConfig().GetDataBaseDescription();
     bool same = true;
+    int done = 0;
+    report.Step({}, description->TableCount());
     for (const TVakDataBaseTable &table : *description) {
         same = same && CheckTableStructure(table.name, messages, onlyLongerInConfig);
-        if (progress)
-            progress(1);
+        report.Position(++done);
     }
     return same;
 }
 
-bool TVakDbsBase::CheckTableIndexes(const QString &table, QStringList *messages, const Progress &progress,
-                                    bool allIndexes)
+bool TVakDbsBase::CheckTableIndexes(const QString &table, QStringList *messages, bool allIndexes)
 {
     TVakConfig &config = GetConfig();
     const auto description = config.GetDataBaseDescription();
@@ -244,8 +244,6 @@ bool TVakDbsBase::CheckTableIndexes(const QString &table, QStringList *messages,
             complete = false;
         }
     }
-    if (progress)
-        progress(1);
     return complete;
 }
 

@@ -166,7 +166,8 @@ private:
 };
 } // namespace
 
-bool TExportTableToXMLClass::ExportTable(const QString &table, const QString &keyText, QStringList *warnings)
+bool TExportTableToXMLClass::ExportTable(const QString &table, const QString &keyText, QStringList *warnings,
+                                         RunReport &report)
 {
     m_writtenFiles.clear();
     if (!m_database.TableExists(table))
@@ -176,15 +177,17 @@ bool TExportTableToXMLClass::ExportTable(const QString &table, const QString &ke
     // Should this run be stopped, an older index must not list its files.
     UniDeleteFile(base + u".XML"_s);
 
-    ProgressReport progress(OnProgress, 100);
     const int rowCount = m_database.GetTableRecordCount(table);
     QByteArray index = documentStart;
     QByteArray part = documentStart;
     int partCount = 0;
+    int rowsRead = 0;
+    report.Step({}, rowCount);
     const auto write = [&](const QString &fileName, QByteArray &xml) {
-        progress.Report(
-            0, -1,
-            WideFormatText(TranslateWideText(u"!!Datei \"%s\" wird gespeichert"_s), {UniExtractFileName(fileName)}));
+        report.Position(rowsRead, [&] {
+            return WideFormatText(TranslateWideText(u"!!Datei \"%s\" wird gespeichert"_s),
+                                  {UniExtractFileName(fileName)});
+        });
         WriteTableFile(fileName, xml, keyText);
         m_writtenFiles << fileName;
     };
@@ -201,9 +204,8 @@ bool TExportTableToXMLClass::ExportTable(const QString &table, const QString &ke
     TVakDbsBlockReader reader;
     reader.Open(m_database, table);
     TVakRecord record;
-    int rowsRead = 0;
     int rowsInPart = 0;
-    while (!progress.Cancelled() && reader.Next(record)) {
+    while (!report.Cancelled() && reader.Next(record)) {
         ++rowsRead;
         bool accept = true;
         if (OnFilterRecord)
@@ -215,14 +217,10 @@ bool TExportTableToXMLClass::ExportTable(const QString &table, const QString &ke
                 rowsInPart = 0;
             }
         }
-        progress.Step(rowsRead, rowCount, [&] {
-            return ShowCounts
-                       ? IntToTextGrouped(rowsRead) + u' ' + TranslateWideText(u"!!Datensätze wurden verarbeitet"_s)
-                       : QString();
-        });
+        report.Position(rowsRead, [&] { return ShowCounts ? RowsDoneText(rowsRead) : QString(); });
     }
     reader.Close();
-    if (progress.Cancelled())
+    if (report.Cancelled())
         return false;
     finishPart();
 

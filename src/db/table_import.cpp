@@ -45,7 +45,7 @@ bool IsRecord(const XmlNode &node)
 }
 
 TableFiles CheckTableFiles(const QString &table, const QString &folder, const TableImportOptions &options,
-                           ProgressReport &progress)
+                           RunReport &report)
 {
     TableFiles files;
     const auto index = ReadTableFile(RequireFile(folder, table + u".XML"_s, options.usedFiles), options.keyText);
@@ -54,8 +54,8 @@ TableFiles CheckTableFiles(const QString &table, const QString &folder, const Ta
             files.parts << RequireFile(folder, node->Attribute(u"Name"_s), options.usedFiles);
     }
     const QString text = TranslateWideText(u"!!Importdaten werden geprüft"_s);
-    progress.Report(0, -1, text);
-    for (int i = 0; i < files.parts.size() && !progress.Cancelled(); ++i) {
+    report.Step(text, files.parts.size());
+    for (int i = 0; i < files.parts.size() && !report.Cancelled(); ++i) {
         const auto part = ReadTableFile(files.parts.at(i), options.keyText);
         for (const auto &node : part->children) {
             if (!IsRecord(*node))
@@ -66,7 +66,7 @@ TableFiles CheckTableFiles(const QString &table, const QString &folder, const Ta
                     RequireFile(folder, value, options.usedFiles);
             }
         }
-        progress.Step(0, -1, [&] { return text + WideFormatText(u" (%d/%d)"_s, {i + 1, files.parts.size()}); });
+        report.Position(i + 1, [&] { return text + WideFormatText(u" (%d/%d)"_s, {i + 1, files.parts.size()}); });
     }
     return files;
 }
@@ -137,7 +137,7 @@ void ImportBlob(TVakDbsBase &database, const QString &table, const QString &fiel
 // Makes the rows of the files the content of the table, all or none, however many they are. False when the run was
 // cancelled.
 bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QString &folder, const TableFiles &files,
-                 const TableImportOptions &options, ProgressReport &progress, bool requireAllRows)
+                 const TableImportOptions &options, RunReport &report, bool requireAllRows)
 {
     QStringList names;
     QStringList emptyValues;
@@ -164,8 +164,8 @@ bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QS
     DbTransaction transaction(database);
     database.DeleteAllRecords(table.name);
     const double version = database.GetConfig().GetDataBaseVersion();
-    ImportCache cache(database, table.name);
-    cache.OnWarning = options.onWarning;
+    ImportCache cache(database, table.name, report);
+    report.Step({}, files.rowCount);
     int rowCount = 0;
     for (const QString &fileName : files.parts) {
         const auto part = ReadTableFile(fileName, options.keyText);
@@ -190,12 +190,11 @@ bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QS
                 cache.Flush(); // a blob needs its row
             for (const auto &[field, file] : blobs)
                 ImportBlob(database, table.name, field, record, RequireFile(folder, file, nullptr));
-            progress.Step(++rowCount, files.rowCount, [&] {
+            report.Position(++rowCount, [&] {
                 return IntToTextGrouped(rowCount) + u' ' + TranslateWideText(u"!!von"_s) + u' ' +
-                       IntToTextGrouped(files.rowCount) + u' ' +
-                       TranslateWideText(u"!!Datensätze wurden verarbeitet"_s);
+                       RowsDoneText(files.rowCount);
             });
-            if (progress.Cancelled())
+            if (report.Cancelled())
                 return false;
         }
     }
@@ -237,57 +236,43 @@ TVakDataBaseTable DescribeStoredTable(TVakDbsBase &database, const TVakDataBaseT
 
 // Creates the table anew and fills it with the rows that were exported from it.
 void RebuildTable(TVakDbsBase &database, const TVakDataBaseTable &table, const QString &folder, const TableFiles &files,
-                  const TableImportOptions &options, ProgressReport &progress)
+                  const TableImportOptions &options, RunReport &report)
 {
     TVakDataBaseDescription description;
     description.AddTable(table.name, {}, 0) = table;
     if (!database.CreateTables(description, {table.name}, false, nullptr))
         throw CVException(TranslateWideText(u"!!Die Datenbank kann nicht geöffnet werden"_s));
-    ReplaceRows(database, table, folder, files, options, progress, true);
+    ReplaceRows(database, table, folder, files, options, report, true);
 }
 
-TableImportOptions ConversionOptions(const QString &table, bool showDialog,
-                                     const ConvertImportedRecord &onConvertRecord)
+std::unique_ptr<RunReport> ReportConversion(const QString &table, bool showDialog)
 {
-    TableImportOptions options;
-    options.onConvertRecord = onConvertRecord;
-    options.onWarning = [](const QString &warning) { qWarning("%s", qUtf8Printable(warning)); };
     if (!showDialog)
-        return options;
+        return std::make_unique<RunReport>();
     const QString title = TranslateWideText(u"!!Datenbanktabelle wird konvertiert:"_s) + u' ' + table;
-    const std::shared_ptr<ProgressDisplay> display =
-        UserInteraction::Current().StartProgress(title, false, true, false);
-    options.onProgress = [display](bool &, int position, int maxPosition, const QString &text) {
-        display->SetText(text);
-        display->SetBarVisible(maxPosition > 0);
-        display->SetMax(std::max(0, maxPosition));
-        display->SetPosition(position);
-        display->GetAborted(); // serves its window
-    };
-    return options;
+    return UserInteraction::Current().StartProgress(title, false, false);
 }
 } // namespace
 
 bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QString &folder,
-                        const TableImportOptions &options)
+                        const TableImportOptions &options, RunReport &report)
 {
     const auto description = database.GetConfig().GetDataBaseDescription();
     const TVakDataBaseTable *described = description->FindTable(table);
     if (!described)
         return true; // this catalogue has no such table any more
-    ProgressReport progress(options.onProgress, 300);
     TableFiles files;
     // A table that the other database lacked has left no files. That is no reason to lose rows.
     if (IsExistingFile(folder + u'\\' + table + u".XML"_s) ||
         (database.TableExists(table) && database.GetTableRecordCount(table) > 0))
-        files = CheckTableFiles(table, folder, options, progress);
-    if (progress.Cancelled())
+        files = CheckTableFiles(table, folder, options, report);
+    if (report.Cancelled())
         return false;
 
     const WaitCursor cursor;
     // A change of the structure cannot be rolled back, so it comes first and keeps the rows.
     ConvertTable(database, table, false);
-    return ReplaceRows(database, *described, folder, files, options, progress, false);
+    return ReplaceRows(database, *described, folder, files, options, report, false);
 }
 
 void ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
@@ -323,7 +308,8 @@ void ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
         return;
     }
 
-    TableImportOptions options = ConversionOptions(table, showDialog, onConvertRecord);
+    const auto report = ReportConversion(table, showDialog);
+    TableImportOptions options = {.onConvertRecord = onConvertRecord};
     bool isOnlyCopy = resume;
     const auto deleteFiles = qScopeGuard([&] {
         if (!isOnlyCopy)
@@ -332,18 +318,16 @@ void ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
     if (!resume) {
         DeleteDirectoryTree(folder, false);
         TExportTableToXMLClass exporter(database, folder);
-        exporter.OnProgress = options.onProgress;
         QStringList warnings;
-        exporter.ExportTable(table, {}, &warnings);
+        exporter.ExportTable(table, {}, &warnings, *report);
         if (!warnings.isEmpty())
             throw CVException(warnings.join(u"\r\n"_s));
     }
-    ProgressReport progress(options.onProgress, 100);
-    const TableFiles files = CheckTableFiles(table, folder, options, progress);
+    const TableFiles files = CheckTableFiles(table, folder, options, *report);
     const TVakDataBaseTable stored = DescribeStoredTable(database, *described);
     const auto rebuild = [&](const TVakDataBaseTable &structure) {
         isOnlyCopy = true;
-        RebuildTable(database, structure, folder, files, options, progress);
+        RebuildTable(database, structure, folder, files, options, *report);
         isOnlyCopy = false;
     };
     try {
@@ -376,18 +360,10 @@ void TInsertCache::Flush()
     if (m_records.Count() == 0)
         return;
     QStringList warnings;
-    const auto report = [&] {
-        for (const QString &warning : warnings) {
-            if (OnWarning)
-                OnWarning(warning);
-        }
-    };
-    try {
-        m_database.InsertRecords(m_table, m_records, &warnings);
-    } catch (...) {
-        report();
-        throw;
-    }
+    const auto report = qScopeGuard([&] {
+        for (const QString &warning : warnings)
+            m_report.Message(warning, mlWarning);
+    });
+    m_database.InsertRecords(m_table, m_records, &warnings);
     m_records.Clear();
-    report();
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "db/db_base.h"
-#include "db/progress_report.h"
 
 // Whole tables as XML, for moving them between databases and for rebuilding a table whose structure has changed. Table
 // T in a folder is T.XML, which lists the part files T1.XML, T2.XML ... of up to 10,000 rows, and one file for each
@@ -14,7 +13,6 @@ class TExportTableToXMLClass
 public:
     TExportTableToXMLClass(TVakDbsBase &database, const QString &folder) : m_database(database), m_folder(folder) {}
 
-    RunProgress OnProgress;
     // Clearing accept leaves the row out.
     std::function<void(const QString &table, const TVakRecord &record, bool &accept)> OnFilterRecord;
     bool BlobSubFolders = false; // blobs of large tables spread over folders of their own
@@ -24,7 +22,8 @@ public:
 
     // False when the run was cancelled or the database has no such table; then no T.XML lists the part files. Raises
     // CVException when something could not be read or written.
-    bool ExportTable(const QString &table, const QString &keyText, QStringList *warnings);
+    bool ExportTable(const QString &table, const QString &keyText, QStringList *warnings,
+                     RunReport &report = RunReport::None());
     // Of the last export, blobs too.
     const QStringList &WrittenFiles() const { return m_writtenFiles; }
 
@@ -41,10 +40,8 @@ struct TableImportOptions {
     QString keyText = {};
     // Rows from an older catalogue are adapted; 0: they have this one's version.
     double sourceVersion = 0;
-    RunProgress onProgress = {};
     // In place of the adaption that is built in.
     ConvertImportedRecord onConvertRecord = {};
-    std::function<void(const QString &warning)> onWarning = {};
     // Gets every file that belongs to the import.
     QStringList *usedFiles = nullptr;
 };
@@ -53,23 +50,24 @@ struct TableImportOptions {
 // read and checked first: what is missing, damaged or enciphered with another key raises CVException and changes
 // nothing, nor does a failure while the rows are written. False when the run was cancelled.
 bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QString &folder,
-                        const TableImportOptions &options);
+                        const TableImportOptions &options, RunReport &report = RunReport::None());
 
 // Rebuilds a table whose structure differs from the configured one and keeps its rows. Raises CVException when that is
 // not possible; the table is then as it was, or the message names the folder with its content.
 void ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
                   const ConvertImportedRecord &onConvertRecord = {});
 
-// Inserts rows in batches.
+// Inserts rows in batches. Warnings go to the report.
 class TInsertCache
 {
 public:
-    TInsertCache(TVakDbsBase &database, const QString &table) : m_database(database), m_table(table) {}
+    TInsertCache(TVakDbsBase &database, const QString &table, RunReport &report = RunReport::None())
+        : m_database(database), m_table(table), m_report(report)
+    {
+    }
     virtual ~TInsertCache() = default;
     TInsertCache(const TInsertCache &) = delete;
     TInsertCache &operator=(const TInsertCache &) = delete;
-
-    std::function<void(const QString &warning)> OnWarning;
 
     void Add(const TVakRecord &record);
     // Must be called at the end: rows that are still held then are lost with the cache.
@@ -78,5 +76,6 @@ public:
 protected:
     TVakDbsBase &m_database;
     const QString m_table;
+    RunReport &m_report;
     TVakRecords m_records;
 };

@@ -11,7 +11,6 @@
 
 namespace
 {
-constexpr int reportIntervalMs = 300;
 constexpr int ownerCheckIntervalMs = 10'000;
 
 const QString valid = u"Valid"_s;
@@ -21,30 +20,24 @@ const QString keyField = u"KV_KEY"_s;
 const QString valueField = u"KV_VALUE"_s;
 } // namespace
 
-bool CreateSearchIndexes(TVakDbsBase &database, bool clearOld, IndexBuildMode mode,
-                         const TIndexProgressEvent &onProgress, const TIndexMessageEvent &onMessage)
+bool CreateSearchIndexes(TVakDbsBase &database, bool clearOld, IndexBuildMode mode, RunReport &report)
 {
     const auto fail = [&](const QString &text) {
-        if (onMessage)
-            onMessage(TranslateWideText(text), imError);
+        report.Message(TranslateWideText(text), mlError);
         return false;
     };
     if (database.GetConfig().ReadBool(u"DATABASE\\Creator\\SearchIndexMatIndexActive"_s, false) &&
-        !TVakMatSearchIndexCreator().Execute(database, mode, onProgress, onMessage))
+        !TVakMatSearchIndexCreator().Execute(database, mode, report))
         return fail(u"!!Teilesuchindex wurde nicht erzeugt"_s);
-    if (!TVakSearchIndexCreator().Execute(database, clearOld, mode, onProgress, onMessage))
+    if (!TVakSearchIndexCreator().Execute(database, clearOld, mode, report))
         return fail(u"!!Suchindex wurde nicht erzeugt"_s);
     return true;
 }
 
-IndexBuild::IndexBuild(TVakDbsBase &database, const QString &name, const TIndexProgressEvent &onProgress,
-                       const TIndexMessageEvent &onMessage)
-    : m_database(database), m_stateKey(name + u"Key"_s), m_identifierKey(name + u"CreateIdentifier"_s),
-      m_onProgress(onProgress), m_onMessage(onMessage)
+IndexBuild::IndexBuild(TVakDbsBase &database, const QString &name, RunReport &report)
+    : m_database(database), m_stateKey(name + u"Key"_s), m_identifierKey(name + u"CreateIdentifier"_s), m_report(report)
 {
-    m_sinceReport.start();
     m_sinceOwnerCheck.start();
-    ReportProgress(-1, -1, {});
 }
 
 bool IndexBuild::Run(IndexBuildMode mode, const std::function<void()> &build)
@@ -55,7 +48,7 @@ bool IndexBuild::Run(IndexBuildMode mode, const std::function<void()> &build)
         return true;
     }
     if (mode == ibKeepValid && state == inCreation) {
-        Message(u"!!Eine andere Programminstanz erzeugt gerade den Suchindex"_s, imError);
+        Message(u"!!Eine andere Programminstanz erzeugt gerade den Suchindex"_s, mlError);
         return false;
     }
     if (mode == ibAsk && state == inCreation &&
@@ -73,17 +66,15 @@ bool IndexBuild::Run(IndexBuildMode mode, const std::function<void()> &build)
                         ? u"!!Eine andere Programminstanz erzeugt gerade den Index"_s
                         : u"!!Eine andere Programminstanz hat Daten geändert, die Indexerzeugung muss neu gestartet "
                           "werden"_s,
-                    imError);
+                    mlError);
         }
     } catch (const std::exception &e) {
         m_saved = false;
-        ReportProgress(-1, -1, {});
-        Message(GetExceptionTextW(e), imError);
+        Message(GetExceptionTextW(e), mlError);
     }
     // Another program's marks are not touched.
     if (!m_saved && m_database.ReadKeyValue(m_identifierKey) == m_identifier)
         WriteMarks({}, {});
-    ReportProgress(-1, -1, {});
     return m_saved;
 }
 
@@ -106,49 +97,34 @@ void IndexBuild::Save(const KeyValues &settings, const std::function<void()> &wr
     m_saved = !m_cancelled;
 }
 
-void IndexBuild::Message(const QString &text, IndexMessageKind kind) const
+void IndexBuild::Message(const QString &text, TMessageLogType kind) const
 {
-    if (m_onMessage)
-        m_onMessage(TranslateWideText(u"!!Suchindex:"_s) + u' ' + TranslateWideText(text), kind);
+    m_report.Message(TranslateWideText(u"!!Suchindex:"_s) + u' ' + TranslateWideText(text), kind, true);
 }
 
-void IndexBuild::StartStep(const QString &text)
+void IndexBuild::StartStep(const QString &text, qsizetype count)
 {
-    ReportProgress(-1, -1, {});
+    m_report.Step(TranslateWideText(text), count);
     Message(text);
 }
 
 void IndexBuild::Count(qint64 rows)
 {
-    if (IsProgressDue())
-        ReportProgress(-1, -1, IntToTextGrouped(rows) + u' ' + TranslateWideText(u"!!Datensätze wurden verarbeitet"_s));
+    m_report.Position(rows, [rows] { return RowsDoneText(rows); });
 }
 
-void IndexBuild::Step(qsizetype position, qsizetype count)
+bool IndexBuild::Cancelled()
 {
-    if (IsProgressDue())
-        ReportProgress(int(position), int(count), {});
-}
-
-bool IndexBuild::IsProgressDue() const
-{
-    return m_sinceReport.hasExpired(reportIntervalMs);
-}
-
-void IndexBuild::ReportProgress(int position, int count, const QString &text)
-{
-    m_sinceReport.start();
-    bool cancel = m_cancelled;
-    if (m_onProgress)
-        m_onProgress(cancel, position, count, text);
-    if (cancel && !m_cancelled) {
-        Message(u"!!Erstellung wurde vom Benutzer abgebrochen"_s, imWarning);
+    if (m_cancelled)
+        return true;
+    if (m_report.Cancelled()) {
+        Message(u"!!Erstellung wurde vom Benutzer abgebrochen"_s, mlWarning);
         m_cancelled = true;
+    } else if (!m_identifier.isEmpty() && m_sinceOwnerCheck.hasExpired(ownerCheckIntervalMs)) {
+        m_sinceOwnerCheck.start();
+        m_cancelled = !IsStillCreator();
     }
-    if (m_cancelled || m_identifier.isEmpty() || !m_sinceOwnerCheck.hasExpired(ownerCheckIntervalMs))
-        return;
-    m_sinceOwnerCheck.start();
-    m_cancelled = !IsStillCreator();
+    return m_cancelled;
 }
 
 bool IndexBuild::IsStillCreator()

@@ -1,18 +1,11 @@
 #pragma once
 
 #include "db/db_base.h"
-#include "db/progress_report.h"
 
 #include <QElapsedTimer>
 
 // The indexes that speed up searches. They are built while people work, by any of the programs that share the
 // catalogue; until a new index is complete searches do without.
-
-using TIndexProgressEvent = RunProgress;
-
-enum IndexMessageKind : quint8 { imInformation = 0, imWarning = 1, imError = 2 };
-// The text is translated.
-using TIndexMessageEvent = std::function<void(const QString &text, IndexMessageKind kind)>;
 
 enum IndexBuildMode : quint8 {
     ibKeepValid = 0, // leaves a valid index alone, and one that another program builds
@@ -24,7 +17,7 @@ enum IndexBuildMode : quint8 {
 // the latter anew instead of changing what is different. False, with a message, unless the indexes are valid
 // afterwards.
 bool CreateSearchIndexes(TVakDbsBase &database, bool clearOld, IndexBuildMode mode,
-                         const TIndexProgressEvent &onProgress = {}, const TIndexMessageEvent &onMessage = {});
+                         RunReport &report = RunReport::None());
 
 // One build of one index, with its progress and messages. Marks in the table KEYVALUE tell all programs who builds; who
 // loses them to another program stops and leaves the index as it was.
@@ -33,9 +26,8 @@ class IndexBuild
 public:
     using KeyValues = std::vector<std::pair<QString, QString>>;
 
-    // The marks are named name + "Key" and name + "CreateIdentifier". The events must live as long as the build.
-    IndexBuild(TVakDbsBase &database, const QString &name, const TIndexProgressEvent &onProgress,
-               const TIndexMessageEvent &onMessage);
+    // The marks are named name + "Key" and name + "CreateIdentifier". The report must live as long as the build.
+    IndexBuild(TVakDbsBase &database, const QString &name, RunReport &report);
 
     // Runs the build, which ends with Save, between its marks. What it raises becomes a message. True when the index is
     // valid afterwards.
@@ -45,27 +37,24 @@ public:
     void Save(const KeyValues &settings, const std::function<void()> &write);
 
     const QString &GetIdentifier() const { return m_identifier; }
-    bool Cancelled() const { return m_cancelled; }
+    // By the user or by another program.
+    bool Cancelled();
     // Reads the marks, which Cancelled follows only from time to time.
     bool IsStillCreator();
-    void Message(const QString &text, IndexMessageKind kind = imInformation) const;
-    void StartStep(const QString &text);
-    // These report from time to time: rows read of an unknown number, or a position.
+    void Message(const QString &text, TMessageLogType kind = mlNormal) const;
+    // A message, too. The positions that follow are rows read, or go to count.
+    void StartStep(const QString &text, qsizetype count = 0);
     void Count(qint64 rows);
-    void Step(qsizetype position, qsizetype count);
+    void Position(qsizetype position) { m_report.Position(position); }
 
 private:
-    bool IsProgressDue() const;
-    void ReportProgress(int position, int count, const QString &text);
     void WriteMarks(const QString &state, const QString &identifier);
 
     TVakDbsBase &m_database;
     const QString m_stateKey;
     const QString m_identifierKey;
-    const TIndexProgressEvent &m_onProgress;
-    const TIndexMessageEvent &m_onMessage;
+    RunReport &m_report;
     QString m_identifier;
-    QElapsedTimer m_sinceReport;
     QElapsedTimer m_sinceOwnerCheck;
     bool m_cancelled = false;
     bool m_saved = false;

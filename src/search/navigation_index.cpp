@@ -264,15 +264,18 @@ void NavigationIndex::FindPairs()
 
 void NavigationIndex::SaveIDs()
 {
+    qsizetype done = 0;
+    m_build.StartStep(u"!!Baugruppen-IDs werden gespeichert"_s,
+                      m_duplicateIds.size() + 2 * qsizetype(m_modules.size()));
     for (int i = 0; i < m_duplicateIds.size() && !m_build.Cancelled(); ++i) {
         m_database.DeleteRecords(idTable, {idField}, {m_duplicateIds[i]});
-        m_build.Step(i, m_duplicateIds.size());
+        m_build.Position(++done);
     }
-    const auto forEach = [this](auto condition, auto call) {
+    const auto forEach = [&](auto condition, auto call) {
         for (size_t i = 0; i < m_modules.size() && !m_build.Cancelled(); ++i) {
             if (condition(m_modules[i]))
                 call(m_modules[i]);
-            m_build.Step(qsizetype(i), qsizetype(m_modules.size()));
+            m_build.Position(++done);
         }
     };
     forEach([](const Module &module) { return !module.isUsed; },
@@ -295,17 +298,16 @@ void NavigationIndex::SaveIndex(bool clearOld)
         for (const QString &table : {idTable, pairTable})
             m_database.DeleteAllRecords(table);
     }
-    m_build.Message(u"!!Baugruppen-IDs werden gespeichert"_s);
     SaveIDs();
 
     const QStringList fields = {parentField, childField};
     const auto write = [&](const QString &message, const std::vector<Pair> &pairs, auto writePair) {
         if (m_build.Cancelled())
             return;
-        m_build.Message(message);
+        m_build.StartStep(message, qsizetype(pairs.size()));
         for (size_t i = 0; i < pairs.size() && !m_build.Cancelled(); ++i) {
             writePair(QStringList{QString::number(int(pairs[i] >> 32)), QString::number(int(quint32(pairs[i])))});
-            m_build.Step(qsizetype(i), qsizetype(pairs.size()));
+            m_build.Position(qsizetype(i) + 1);
         }
     };
     const auto difference = [](const std::vector<Pair> &pairs, const std::vector<Pair> &without) {
@@ -332,7 +334,7 @@ bool CheckDescription(TVakConfig &config, const IndexBuild &build)
         const TVakDataBaseField *sourceField = description->FindField(RowTable, source);
         if (!field || !sourceField) {
             build.Message(u"!!Fehler in Datenbankkonfiguration: Felder der Tabelle TREEID sind nicht vorhanden"_s,
-                          imError);
+                          mlError);
             return false;
         }
         if (field->GetSize() >= sourceField->GetSize())
@@ -340,16 +342,15 @@ bool CheckDescription(TVakConfig &config, const IndexBuild &build)
         sound = false;
         build.Message(name == moduleFields[0] ? u"!!Fehler in Datenbankkonfiguration: Feld TREEID.T_VARI ist zu klein"_s
                                               : u"!!Fehler in Datenbankkonfiguration: Feld TREEID.T_VER ist zu klein"_s,
-                      imError);
+                      mlError);
     }
     return sound;
 }
 } // namespace
 
-bool TVakSearchIndexCreator::Execute(TVakDbsBase &database, bool clearOld, IndexBuildMode mode,
-                                     const TIndexProgressEvent &onProgress, const TIndexMessageEvent &onMessage)
+bool TVakSearchIndexCreator::Execute(TVakDbsBase &database, bool clearOld, IndexBuildMode mode, RunReport &report)
 {
-    IndexBuild build(database, u"SearchIndex"_s, onProgress, onMessage);
+    IndexBuild build(database, u"SearchIndex"_s, report);
     if (!CheckDescription(database.GetConfig(), build))
         return false;
     return build.Run(mode, [&] {

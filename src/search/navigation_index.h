@@ -9,6 +9,5 @@ class TVakSearchIndexCreator
 {
 public:
     // False, with a message, unless the index is valid afterwards.
-    bool Execute(TVakDbsBase &database, bool clearOld, IndexBuildMode mode, const TIndexProgressEvent &onProgress,
-                 const TIndexMessageEvent &onMessage);
+    bool Execute(TVakDbsBase &database, bool clearOld, IndexBuildMode mode, RunReport &report);
 };

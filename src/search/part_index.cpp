@@ -328,10 +328,9 @@ struct SearchColumn {
 };
 } // namespace
 
-bool TVakMatSearchIndexCreator::Execute(TVakDbsBase &database, IndexBuildMode mode,
-                                        const TIndexProgressEvent &onProgress, const TIndexMessageEvent &onMessage)
+bool TVakMatSearchIndexCreator::Execute(TVakDbsBase &database, IndexBuildMode mode, RunReport &report)
 {
-    IndexBuild build(database, u"SearchMatIndex"_s, onProgress, onMessage);
+    IndexBuild build(database, u"SearchMatIndex"_s, report);
     return build.Run(mode, [&] {
         build.StartStep(u"!!Teilesuchindex wird erstellt"_s);
         PartIndexWriter(database, build).Run();

@@ -12,8 +12,7 @@ class TVakMatSearchIndexCreator
 {
 public:
     // False, with a message, unless the index is valid afterwards.
-    bool Execute(TVakDbsBase &database, IndexBuildMode mode, const TIndexProgressEvent &onProgress,
-                 const TIndexMessageEvent &onMessage);
+    bool Execute(TVakDbsBase &database, IndexBuildMode mode, RunReport &report);
 };
 
 struct TMatKey {

@@ -9,7 +9,7 @@ void EnableEditWithText(FieldEdit &edit, bool enabled, const QString &text)
     edit.SetValue(enabled ? text : QString());
 }
 
-bool CheckFileSelection(TCVMultiFileEdit &edit, bool requireOne, const LogLine &log)
+bool CheckFileSelection(TCVMultiFileEdit &edit, bool requireOne, RunReport *report)
 {
     const QStringList missing = edit.GetMissingFiles();
     const bool isEmpty = requireOne && edit.FilledFileCount() == 0;
@@ -21,10 +21,10 @@ bool CheckFileSelection(TCVMultiFileEdit &edit, bool requireOne, const LogLine &
         edit.FocusFirstMissingFile();
     const QString message =
         TranslateText(isEmpty ? u"!!Bitte wählen Sie mindestens eine Datei aus!"_s : u"!!Datei nicht gefunden:"_s);
-    if (log) {
-        log(message, 2, true);
+    if (report) {
+        report->Message(message, mlError, true);
         for (const QString &file : missing)
-            log(file, 0, false);
+            report->Message(file);
     } else if (isEmpty) {
         ShowErrorMessage(message);
     } else {

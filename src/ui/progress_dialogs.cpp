@@ -29,6 +29,14 @@ void TCVProgressBar::SetMax(int max)
     SetPosition(m_position);
 }
 
+void TCVProgressBar::ShowPosition(qint64 position, qint64 max)
+{
+    const qint64 unit = max / std::numeric_limits<int>::max() + 1;
+    SetMax(int(max / unit));
+    SetPosition(int(position / unit));
+    setVisible(max > 0);
+}
+
 QString TCVProgressBar::text() const
 {
     const double range = double(m_max) - m_min;
@@ -108,14 +116,14 @@ TCVFortDLG::TCVFortDLG(QObject *owner)
     layout->addLayout(message);
     layout->addWidget(m_bar);
     layout->addStretch();
-    m_buttons->OnClickAbbrechen = [this] { m_aborted = true; };
+    m_buttons->OnClickAbbrechen = [this] { Cancel(); };
     PrepareLayout();
 }
 
 void TCVFortDLG::Start(const QString &title, bool showCancel, bool showProgressBar, bool delayed)
 {
+    Restart();
     m_started.start();
-    m_aborted = false;
     m_showPending = delayed;
     setWindowTitle(GetApplicationTitle());
     m_title->SetCaption(title);
@@ -137,7 +145,15 @@ bool TCVFortDLG::ProcessAndCheckAborted()
         m_showPending = false;
         ShowNow();
     }
-    return m_aborted;
+    return WasCancelled();
+}
+
+void TCVFortDLG::ShowPosition(const QString &text, qint64 position, qint64 max)
+{
+    if (text != m_text->text())
+        SetText(text);
+    m_bar->ShowPosition(position, max);
+    ProcessAndCheckAborted();
 }
 
 void TCVFortDLG::SetText(const QString &text)

@@ -23,6 +23,8 @@ public:
     int GetMin() const { return m_min; }
     void SetMax(int max);
     int GetMax() const { return m_max; }
+    // Of a run, which may count bytes. Without a maximum the bar is hidden.
+    void ShowPosition(qint64 position, qint64 max);
     void SetShowCaption(bool show) { setTextVisible(show); }
     int Step = 10;
     void StepIt() { SetPosition(m_position + Step); }
@@ -69,15 +71,9 @@ private:
     QElapsedTimer m_served;
 };
 
-// The progress of a long run. Code without forms gets one from UserInteraction::StartProgress.
-//
-//     TCVFortDLG progress;
-//     progress.Start(TranslateText(u"!!Katalog wird geprüft"_s), true, true, true);
-//     progress.SetMax(count);
-//     for (int i = 0; i < count && !progress.ProcessAndCheckAborted(); ++i) {
-//         progress.SetPosition(i);
-//         ...
-class TCVFortDLG : public TCVRunWindow, public ProgressDisplay
+// The window of a long run, which gets it as its report. Code without forms gets one from
+// UserInteraction::StartProgress.
+class TCVFortDLG : public TCVRunWindow, public RunReport
 {
     Q_OBJECT
 
@@ -88,15 +84,18 @@ public:
     void Start(const QString &title, bool showCancel, bool showProgressBar, bool delayed);
     // Cheap enough for every step of the work. True once the user pressed Abbruch.
     bool ProcessAndCheckAborted();
-    bool GetAborted() override { return ProcessAndCheckAborted(); }
-    void SetText(const QString &text) override;
-    void SetMax(int max) override;
+    bool GetAborted() { return ProcessAndCheckAborted(); }
+    void SetText(const QString &text);
+    void SetMax(int max);
     int GetMax() const;
-    void SetPosition(int position) override;
-    void SetBarVisible(bool visible) override;
+    void SetPosition(int position);
+    void SetBarVisible(bool visible);
     void SetProgressBarVisible(bool visible) { SetBarVisible(visible); }
     void SetCancelCaption(const QString &caption);
     void SetPicture(const QString &name);
+
+protected:
+    void ShowPosition(const QString &text, qint64 position, qint64 max) override;
 
 private:
     TCVTitle *const m_title;
@@ -104,7 +103,6 @@ private:
     QLabel *const m_text;
     TCVProgressBar *const m_bar;
     TCVButtonPanel *const m_buttons;
-    bool m_aborted = false;
     bool m_showPending = false;
     QElapsedTimer m_started;
 };

@@ -162,11 +162,10 @@ class UserWindows : public UserInteraction
         return true;
     }
 
-    std::unique_ptr<ProgressDisplay> StartProgress(const QString &title, bool showCancel, bool showBar,
-                                                   bool delayed) override
+    std::unique_ptr<RunReport> StartProgress(const QString &title, bool showCancel, bool delayed) override
     {
         auto dialog = std::make_unique<TCVFortDLG>();
-        dialog->Start(title, showCancel, showBar, delayed);
+        dialog->Start(title, showCancel, true, delayed);
         return dialog;
     }
 

@@ -3,6 +3,7 @@
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
 
+#include "base/app_loop.h"
 #include "base/translation.h"
 
 WizardForm::WizardForm(QObject *owner)
@@ -71,7 +72,7 @@ void WizardForm::UpdateButtons()
 
 void WizardForm::StartRun()
 {
-    m_cancelled = false;
+    Restart();
     m_running = true;
     const auto finish = [this] {
         m_running = false;
@@ -92,7 +93,12 @@ void WizardForm::reject()
     if (!m_running)
         TVakForm::reject();
     else if (ConfirmCancel())
-        m_cancelled = true;
+        Cancel();
+}
+
+void WizardForm::ShowPosition(const QString &, qint64, qint64)
+{
+    AppLoop::ProcessMessages(this);
 }
 
 #include "moc_wizard_form.cpp"

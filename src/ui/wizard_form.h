@@ -7,7 +7,8 @@ class TCVButtonPanel;
 class TCVTitle;
 
 // Base of the wizards: pages that follow each other below a title with the caption of the page. The last page shows the
-// run; until then "Schließen" leaves the wizard, during the run only "Abbruch" (btEnde) is there.
+// run; until then "Schließen" leaves the wizard, during the run only "Abbruch" (btEnde) is there. The wizard is the
+// report of its run: override ShowPosition and ShowMessage to show it on the last page.
 //
 //     TFormMakeCD::TFormMakeCD(QObject *owner) : WizardForm(owner)
 //     {
@@ -16,7 +17,7 @@ class TCVTitle;
 //         PrepareLayout();
 //         ShowPage(0);
 //     }
-class WizardForm : public TVakForm
+class WizardForm : public TVakForm, public RunReport
 {
     Q_OBJECT
 
@@ -30,8 +31,6 @@ public:
     virtual bool CheckPage() { return true; }
 
     bool IsRunning() const { return m_running; }
-    // Set by "Abbruch"; the run asks for it, having served the events with AppLoop::ProcessMessages(this).
-    bool IsCancelled() const { return m_cancelled; }
 
 protected:
     void AddPage(const QString &name, const QString &caption, QWidget *content);
@@ -46,7 +45,8 @@ protected:
     // Override to do more than enable and show the buttons by page.
     virtual void UpdateButtons();
 
-    // Does the run. The last page is shown and "Schließen" comes back when it is over, also after an exception.
+    // Does the run, which gets *this as its report. The last page is shown and "Schließen" comes back when it is over,
+    // also after an exception.
     virtual void Run() = 0;
     // Whether the run may be cancelled now; override to ask the user.
     virtual bool ConfirmCancel() { return true; }
@@ -54,6 +54,8 @@ protected:
     virtual void SaveSettings() {}
 
     void reject() override;
+    // Serves the wizard, so that "Abbruch" works.
+    void ShowPosition(const QString &text, qint64 position, qint64 max) override;
 
 private:
     void StartRun();
@@ -63,5 +65,4 @@ private:
     TCVButtonPanel *const m_buttons;
     QStringList m_captions; // marked
     bool m_running = false;
-    bool m_cancelled = false;
 };

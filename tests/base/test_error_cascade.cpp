@@ -8,8 +8,8 @@
 TEST(ErrorCascade, FormatsItsEntries)
 {
     TCVErrorCascade errors;
-    errors.AddFieldError(u"!!Fehler"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s}, esWarning, {u"1"_s, u"A"_s});
-    errors.AddLines({u"a"_s, u"b"_s}, esNone);
+    errors.AddFieldError(u"!!Fehler"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s}, mlWarning, {u"1"_s, u"A"_s});
+    errors.AddLines({u"a"_s, u"b"_s}, mlNormal);
     EXPECT_FALSE(errors.HasErrors());
     EXPECT_EQ(errors.GetError(0).Details, (QStringList{u" K_VARI : 1"_s, u" K_VER : A"_s}));
 
@@ -20,10 +20,10 @@ TEST(ErrorCascade, FormatsItsEntries)
     EXPECT_TRUE(all.HasErrors());
     ASSERT_EQ(all.Count(), 8);
 
-    const TCVError entry = {u"!!Fehler"_s, ToDateTime(QDate(2024, 2, 29)) + 0.5, {u"x"_s, u"y"_s}, esError};
+    const TCVError entry = {u"!!Fehler"_s, ToDateTime(QDate(2024, 2, 29)) + 0.5, {u"x"_s, u"y"_s}, mlError};
     EXPECT_EQ(entry.GetText(u"DE"_s), u"[Fehler] 2024-02-29 12:00:00 | Fehler x y "_s);
     TCVError plain = entry;
-    plain.Severity = esNone;
+    plain.Severity = mlNormal;
     EXPECT_EQ(plain.GetText(u"DE"_s), u"2024-02-29 12:00:00 | Fehler x y "_s);
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/shared_file.h"
 #include "support/stored_temp_dir.h"
+#include "support/test_report.h"
 
 #include <gtest/gtest.h>
 
@@ -67,12 +68,11 @@ TEST(FileSystem, CopiesIntoFoldersWithDateAndProgress)
     SetFileAgeByName(source, DosDateTime(QDateTime(QDate(2012, 3, 4), QTime(5, 6, 8))));
     UniForceDirectories(dir.Path("out\\deep"));
 
-    QList<int> positions;
-    CopyFileWithProgress(source, dir.Path("out\\deep"), [&](int position, int max) {
-        EXPECT_EQ(max, 2);
-        positions << position;
-    });
-    EXPECT_EQ(positions, QList<int>({0, 2}));
+    TestReport report;
+    QList<qint64> positions;
+    report.onShow = [&] { positions << report.position << report.max; };
+    CopyFileWithProgress(source, dir.Path("out\\deep"), report);
+    EXPECT_EQ(positions, QList<qint64>({0, 2500, 2500, 2500}));
     EXPECT_EQ(dir.Read("out/deep/a.txt"), dir.Read("a.txt"));
     EXPECT_EQ(FromDosDateTime(QueryFileAge(dir.Path("out\\deep\\a.txt"))).toString(Qt::ISODate), "2012-03-04T05:06:08");
 }
@@ -83,11 +83,9 @@ TEST(FileSystem, AFailedCopyLeavesTheTarget)
     const QString target = dir.Write("target.txt", "old");
     EXPECT_THROW(CopyFileWithProgress(dir.Path("missing.txt"), target), EFOpenError);
     const QString source = dir.Write("source.txt", QByteArray(200'000, 'n'));
-    const auto stop = [](int position, int) {
-        if (position > 0)
-            throw CVException("stopped");
-    };
-    EXPECT_THROW(CopyFileWithProgress(source, target, stop), CVException);
+    TestReport report;
+    report.Cancel();
+    EXPECT_THROW(CopyFileWithProgress(source, target, report), CVException);
     QFile::setPermissions(dir.Native("target.txt"), QFile::ReadOwner);
     EXPECT_THROW(CopyFileWithProgress(source, target), EFCreateError);
     EXPECT_EQ(dir.Read("target.txt"), "old");
@@ -120,18 +118,17 @@ TEST(FileSystem, CopiesTreesAndReportsWhatFailed)
     QFile::setPermissions(dir.Native("to/a.txt"), QFile::ReadOwner);
 
     TCVPathCopy copy;
-    QStringList errors;
+    TestReport report;
     copy.ExcludedFolders = QStringList{"bin"};
-    copy.OnFileError = [&](const QString &message) { errors << message; };
-    EXPECT_FALSE(copy.Execute(dir.Path("from"), dir.Path("to")));
-    EXPECT_EQ(errors.size(), 1);
+    EXPECT_FALSE(copy.Execute(dir.Path("from"), dir.Path("to"), report));
+    EXPECT_EQ(report.messages.size(), 1);
     QStringList copied;
     FindFilesByMode(copied, dir.Path("to"), "*.*", RelativeRecursive);
     EXPECT_EQ(copied, QStringList({"a.txt", "z.txt", "binary\\c.txt"}));
 
     EXPECT_TRUE(CopyDirectoryTree(dir.Path("from"), dir.Path("second")));
-    copy.Cancel = true;
-    EXPECT_FALSE(copy.Execute(dir.Path("from"), dir.Path("third")));
+    report.Cancel();
+    EXPECT_FALSE(copy.Execute(dir.Path("from"), dir.Path("third"), report));
 }
 
 TEST(FileSystem, TemporaryFilesGoWithTheirStream)

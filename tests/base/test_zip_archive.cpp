@@ -1,6 +1,7 @@
 #include "base/zip_archive.h"
 #include "base/zip_files.h"
 #include "support/stored_temp_dir.h"
+#include "support/test_report.h"
 
 #include <gtest/gtest.h>
 
@@ -55,24 +56,16 @@ TEST_F(Zip, PacksAndUnpacksFolders)
     dir.Write(u"a.zip"_s, "an older archive");
     QFile::setPermissions(dir.Native(u"a.zip"_s), QFile::ReadOwner);
 
-    QStringList status;
-    int position = -1;
-    const auto onProgress = [&](int now, int max, const QString &) {
-        EXPECT_EQ(max, 100);
-        EXPECT_GE(now, position);
-        position = now;
-    };
-    const auto onStatus = [&](int, int, const QString &text, int) { status << text; };
+    TestReport report;
     EXPECT_TRUE(ZipFilesWithProgress({dir.Path(u"in\\*.txt"_s), u"sub\\b.bin"_s, u"sub\\E*"_s}, dir.Path(u"in"_s),
-                                     dir.Path(u"a.zip"_s), nullptr, onProgress, onStatus));
-    EXPECT_EQ(position, 100);
-    EXPECT_EQ(status, QStringList({u"Dateien werden gepackt"_s, u"Packen beendet"_s}));
+                                     dir.Path(u"a.zip"_s), report));
+    EXPECT_EQ(report.position, 100);
+    EXPECT_EQ(report.messages, QStringList({u"Dateien werden gepackt"_s, u"Packen beendet"_s}));
 
     dir.Write(u"out/SUB/B.BIN"_s, "old");
     QFile::setPermissions(dir.Native(u"out/SUB/B.BIN"_s), QFile::ReadOwner);
-    position = -1;
-    EXPECT_TRUE(UnzipAllWithProgress(dir.Path(u"a.zip"_s), dir.Path(u"out"_s), nullptr, onProgress));
-    EXPECT_EQ(position, 100);
+    EXPECT_TRUE(UnzipAllWithProgress(dir.Path(u"a.zip"_s), dir.Path(u"out"_s), report));
+    EXPECT_EQ(report.position, 300004);
     EXPECT_EQ(Unpacked(), QStringList({u"Größe.txt"_s, u"SUB/B.BIN"_s, u"SUB/empty"_s}));
     EXPECT_EQ(dir.Read(u"out/SUB/B.BIN"_s), QByteArray(300000, 'b'));
     EXPECT_EQ(QFileInfo(dir.Native(u"out/Größe.txt"_s)).lastModified(), time);
@@ -91,10 +84,10 @@ TEST_F(Zip, FailedPackingIsReported)
         {dir.Path(u"in\\a.txt"_s), dir.Path(u"in\\sub\\a.txt"_s)}, // the same name without folders
         {}};
     for (const QStringList &files : cases) {
-        QStringList status;
-        EXPECT_FALSE(ZipFilesWithProgress(files, {}, dir.Path(u"a.zip"_s), nullptr, {},
-                                          [&](int, int, const QString &text, int) { status << text; }));
-        EXPECT_TRUE(status.value(1).startsWith(u"Fehler beim packen: "_s)) << status.join(u'|').toStdString();
+        TestReport report;
+        EXPECT_FALSE(ZipFilesWithProgress(files, {}, dir.Path(u"a.zip"_s), report));
+        EXPECT_TRUE(report.messages.value(1).startsWith(u"[E] Fehler beim packen: "_s))
+            << report.messages.join(u'|').toStdString();
         EXPECT_FALSE(QFile::exists(dir.Native(u"a.zip"_s)));
     }
 }
@@ -129,9 +122,9 @@ TEST_F(Zip, LinksAndHugeContentsAreRefused)
 
     MakeArchive(u"b.txt"_s, QByteArray(1000, 'b'));
     const auto archive = ZipArchive::Open(dir.Path(u"a.zip"_s));
-    EXPECT_THROW(archive->ExtractTo(dir.Path(u"out"_s), {}, {}, 1004), CVException);
+    EXPECT_THROW(archive->ExtractTo(dir.Path(u"out"_s), {}, RunReport::None(), 1004), CVException);
     EXPECT_EQ(Unpacked(), QStringList());
-    EXPECT_EQ(archive->ExtractTo(dir.Path(u"out"_s), {}, {}, 1005), 2);
+    EXPECT_EQ(archive->ExtractTo(dir.Path(u"out"_s), {}, RunReport::None(), 1005), 2);
     EXPECT_THROW(archive->Read(u"b.txt"_s, 999), CVException);
     EXPECT_EQ(archive->Read(u"b.txt"_s, 1000).size(), 1000);
 }

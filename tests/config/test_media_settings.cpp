@@ -3,6 +3,7 @@
 #include "base/host_services.h"
 #include "config/config_store.h"
 #include "support/stored_temp_dir.h"
+#include "support/test_report.h"
 
 namespace
 {
@@ -23,8 +24,7 @@ TEST(MediaSettings, PutFilesOntoTheMedium)
     TVakConfigNat medium;
     medium.SetMainConfigFile(dir.Write(u"medium/medium.cvk"_s, "<CORVANE/>"), true);
     const QString target = dir.Path(u"medium\\"_s);
-    QStringList reports;
-    const MediaReport report = [&](const QString &message, TMessageLogType) { reports += message; };
+    TestReport report;
 
     config.WriteFileName(u"VIEWER\\Logo"_s, dir.Write(u"pictures/logo.png"_s));
     config.WriteString(u"VIEWER\\Other"_s, u"missing.png"_s);
@@ -33,13 +33,13 @@ TEST(MediaSettings, PutFilesOntoTheMedium)
     EXPECT_EQ(dir.Read(u"medium/Logo/logo.png"_s), "x");
     EXPECT_TRUE(CopyLogoToMedia(config, medium, u"VIEWER\\None"_s, report, target));
     EXPECT_FALSE(CopyLogoToMedia(config, medium, u"VIEWER\\Other"_s, report, target));
-    EXPECT_EQ(reports.size(), 1);
+    EXPECT_EQ(report.messages.size(), 1);
 
     config.WriteFileName(u"HELPFILES\\DE\\Main"_s, dir.Write(u"help.pdf"_s));
     config.WriteFileName(u"HELPFILES\\EN"_s, u"gone.pdf"_s);
     CopyHelpFilesToMedia(config, medium, report, target);
     EXPECT_EQ(medium.ReadString(u"HELPFILES\\DE\\Main"_s), u"Help\\help.pdf"_s);
-    EXPECT_EQ(reports.size(), 2);
+    EXPECT_EQ(report.messages.size(), 2);
     config.WriteFileName(u"VIEWER\\Logos\\A"_s, dir.Path(u"help.pdf"_s));
     CopyLogosToMedia(config, &medium, target);
     EXPECT_EQ(medium.ReadString(u"VIEWER\\Logos\\A"_s), u"LOGO\\help.pdf"_s);

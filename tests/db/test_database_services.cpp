@@ -1,5 +1,6 @@
 #include "db/database_routines.h"
 #include "support/catalogue/test_catalogue.h"
+#include "support/test_report.h"
 
 namespace
 {
@@ -32,12 +33,12 @@ struct DatabaseServices : testing::Test, TestCatalogue {
 TEST_F(DatabaseServices, NewDatabasesMatchTheirDescription)
 {
     QStringList messages;
-    int steps = 0;
-    EXPECT_TRUE(db.CheckDatabaseStructure(&messages, false, [&](int n) { steps += n; }));
+    TestReport report;
+    EXPECT_TRUE(db.CheckDatabaseStructure(&messages, false, report));
     const auto description = config.GetDataBaseDescription();
-    EXPECT_EQ(steps, description->TableCount());
+    EXPECT_EQ(report.position, description->TableCount());
     for (const TVakDataBaseTable &table : *description) {
-        EXPECT_TRUE(db.CheckTableIndexes(table.name, &messages, {}, true)) << qPrintable(table.name);
+        EXPECT_TRUE(db.CheckTableIndexes(table.name, &messages, true)) << qPrintable(table.name);
         EXPECT_TRUE(IsTableUpToDate(db, table.name)) << qPrintable(table.name);
     }
     EXPECT_EQ(messages, QStringList());
@@ -56,7 +57,7 @@ TEST_F(DatabaseServices, DatabasesAreCreatedWholeOrInPart)
     EXPECT_EQ(config.GetDataBaseVersion(), 4.5);
     EXPECT_EQ(db.GetTableRecordCount(u"ICONS"_s), 0);
     EXPECT_FALSE(db.TableExists(u"USERSETTINGS"_s)); // is younger
-    EXPECT_TRUE(db.CheckDatabaseStructure(nullptr, false, {}));
+    EXPECT_TRUE(db.CheckDatabaseStructure(nullptr, false));
     EXPECT_TRUE(db.CreateNewDatabase(true));
     EXPECT_EQ(config.GetDataBaseVersion(), 5.9);
     EXPECT_TRUE(db.TableExists(u"USERSETTINGS"_s));
@@ -155,7 +156,7 @@ TEST_F(DatabaseServices, EmptyingATableLeavesOthersAlone)
     db.StoreMultiSprache(u"MATERIAL.M_TEXT"_s, u"1"_s, {}, Texts(u"a"_s, u"b"_s), nullptr);
     db.InsertRecord(u"MAT"_s, {{u"M_MATNR"_s, u"1"_s}, {u"M_VER"_s, {}}}, nullptr);
     db.InsertRecord(u"ICONS"_s, {{u"I_ICON"_s, u"1"_s}}, nullptr);
-    EXPECT_TRUE(DeleteTables(db, {u"MAT"_s}, {}));
+    EXPECT_TRUE(DeleteTables(db, {u"MAT"_s}));
     EXPECT_EQ(db.GetTableRecordCount(u"MAT"_s), 0);
     EXPECT_EQ(db.GetTableRecordCount(u"ICONS"_s), 1);
     EXPECT_EQ(RowCount(partName), 0);

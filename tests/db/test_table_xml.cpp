@@ -4,6 +4,7 @@
 #include "db/block_reader.h"
 #include "db/database_routines.h"
 #include "support/catalogue/test_catalogue.h"
+#include "support/test_report.h"
 
 namespace
 {
@@ -176,15 +177,14 @@ TEST_F(Tables, FailedAndStoppedRunsChangeNothing)
     };
     EXPECT_THROW(ImportTableFromXml(db, RowTable, exports.Path(), {.onConvertRecord = fail}), CVException);
     EXPECT_EQ(Rows(RowTable), rows);
-    const RunProgress stop = [](bool &cancel, int, int, const QString &) { cancel = true; };
-    EXPECT_FALSE(ImportTableFromXml(db, RowTable, exports.Path(), {.onProgress = stop}));
+    TestReport report;
+    report.Cancel();
+    EXPECT_FALSE(ImportTableFromXml(db, RowTable, exports.Path(), {}, report));
     EXPECT_EQ(Rows(RowTable), rows);
 
     // A stopped export leaves no index, so nobody takes its files for the whole table.
     TExportTableToXMLClass exporter(db, exports.Path());
-    exporter.OnProgress = stop;
-    exporter.OnFilterRecord = [](const QString &, const TVakRecord &, bool &) { QThread::msleep(120); };
-    EXPECT_FALSE(exporter.ExportTable(RowTable, {}, nullptr));
+    EXPECT_FALSE(exporter.ExportTable(RowTable, {}, nullptr, report));
     EXPECT_FALSE(IsExistingFile(exports.Path(u"KATALOG.XML"_s)));
 }
 

@@ -113,7 +113,7 @@ TEST(H2Backend, MakesTablesAsTheyAreDescribed)
     for (const TVakDataBaseTable &table : *catalogue.config.GetDataBaseDescription()) {
         QStringList messages;
         EXPECT_TRUE(database.CheckTableStructure(table.name, &messages, false)) << qPrintable(messages.join(u'\n'));
-        EXPECT_TRUE(database.CheckTableIndexes(table.name, &messages, {}, true)) << qPrintable(messages.join(u'\n'));
+        EXPECT_TRUE(database.CheckTableIndexes(table.name, &messages, true)) << qPrintable(messages.join(u'\n'));
     }
     quint8 type = 0;
     int length = 0;

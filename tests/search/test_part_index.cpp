@@ -1,6 +1,7 @@
 #include "search/part_index.h"
 
 #include "support/catalogue/test_catalogue.h"
+#include "support/test_report.h"
 
 namespace
 {
@@ -93,16 +94,15 @@ TEST_F(PartIndex, IsNotTrustedWhenItIsDamaged)
 
 TEST_F(PartIndex, StaysWithTheProgramThatTookOver)
 {
-    int reports = 0;
-    const auto takeOver = [&](bool &, int, int, const QString &) {
-        ++reports;
-        if (reports == 2)
-            QThread::msleep(310); // the next report comes while the files are written
-        if (reports == 3) {
+    TestReport report;
+    int shown = 0;
+    report.onShow = [&] {
+        ++shown;
+        if (shown == 2) { // while the files are written
             EXPECT_TRUE(Build());
         }
     };
-    EXPECT_FALSE(CreateSearchIndexes(catalogue.database, false, ibAlways, takeOver));
+    EXPECT_FALSE(CreateSearchIndexes(catalogue.database, false, ibAlways, report));
     EXPECT_EQ(Search({{u"M_TEXTNR"_s, u"*ölfilter"_s}}), u"1010100"_s);
 }
 

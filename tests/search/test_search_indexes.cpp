@@ -6,6 +6,7 @@
 #include "support/catalogue/test_catalogue.h"
 #include "support/java_test.h"
 #include "support/scripted_user.h"
+#include "support/test_report.h"
 
 #include <QProcess>
 #include <csignal>
@@ -34,11 +35,15 @@ protected:
         catalogue.database.InsertRecords(u"KATALOG"_s, records, nullptr);
     }
 
-    bool Build(IndexBuildMode mode = ibKeepValid, bool clearOld = false, const TIndexProgressEvent &progress = {})
+    bool Build(IndexBuildMode mode = ibKeepValid, bool clearOld = false,
+               const std::function<void(TestReport &report)> &onShow = {})
     {
-        messages.clear();
-        return CreateSearchIndexes(catalogue.database, clearOld, mode, progress,
-                                   [this](const QString &text, IndexMessageKind) { messages << text; });
+        TestReport report;
+        if (onShow)
+            report.onShow = [&] { onShow(report); };
+        const bool valid = CreateSearchIndexes(catalogue.database, clearOld, mode, report);
+        messages = report.messages;
+        return valid;
     }
 
     // "A/B" for every assembly A with B below it, as plain SQL reads it.
@@ -152,8 +157,8 @@ TEST_F(SearchIndexes, AreBuiltByOneProgramAtATime)
     // What happens in between is seen before anything is committed.
     Contain({{u"A"_s, u"B"_s}});
     const auto whileBuilding = [&](const std::function<void()> &call) {
-        return [&, call](bool &, int, int, const QString &) {
-            if (messages.size() == 2)
+        return [&, call](TestReport &report) {
+            if (report.messages.size() == 2)
                 call();
         };
     };
@@ -165,7 +170,7 @@ TEST_F(SearchIndexes, AreBuiltByOneProgramAtATime)
     expectState({}, {});
     EXPECT_EQ(Index().join(u' '), u"0/0 0/A A/A"_s);
 
-    EXPECT_FALSE(Build(ibAlways, false, [](bool &cancel, int, int, const QString &) { cancel = true; }));
+    EXPECT_FALSE(Build(ibAlways, false, [](TestReport &report) { report.Cancel(); }));
     expectMessage(u"Erstellung wurde vom Benutzer abgebrochen"_s);
     expectState({}, {});
 
@@ -180,8 +185,8 @@ TEST_F(SearchIndexes, AreOutdatedByEditsDuringTheBuild)
     Contain({{u"0"_s, u"A"_s}});
     const TVakRecord row = {
         {u"K_VARI"_s, u"A"_s}, {u"K_VER"_s, {}}, {u"K_LFDNR"_s, u"1"_s}, {u"K_SACH"_s, u"B"_s}, {u"K_SVER"_s, {}}};
-    const auto edit = [&](bool &, int, int, const QString &) {
-        if (messages.size() == 2 && !catalogue.database.BaugruppeExists(u"A"_s, {}))
+    const auto edit = [&](TestReport &report) {
+        if (report.messages.size() == 2 && !catalogue.database.BaugruppeExists(u"A"_s, {}))
             InsertKatalogRecord(catalogue.database, row, nullptr);
     };
     EXPECT_FALSE(Build(ibKeepValid, false, edit));
@@ -210,13 +215,15 @@ TEST(OtherProgram, DISABLED_StopsInTheMiddleOfABuild)
     TVakDbsExe database;
     database.SetConfig(&config);
     database.SetConnected(true);
-    CreateSearchIndexes(database, true, ibKeepValid, {}, [](const QString &text, IndexMessageKind) {
-        if (!text.contains("Alte Index"_L1)) // the new ones are written
+    TestReport report;
+    report.onShow = [&] {
+        if (!report.text.contains("Alte Index"_L1)) // the new ones are written
             return;
         puts("written");
         fflush(stdout);
         pause();
-    });
+    };
+    CreateSearchIndexes(database, true, ibKeepValid, report);
 }
 
 TEST_F(SearchIndexes, SurviveTheEndOfTheProgramThatBuilds)

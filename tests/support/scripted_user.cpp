@@ -8,14 +8,6 @@ public:
     explicit Interaction(ScriptedUser &user) : m_user(user) {}
 
 private:
-    struct Progress : ProgressDisplay {
-        void SetText(const QString &) override {}
-        void SetMax(int) override {}
-        void SetPosition(int) override {}
-        void SetBarVisible(bool) override {}
-        bool GetAborted() override { return false; }
-    };
-
     struct LockWait : LockWaitDisplay {
         bool ContinuePressed() const override { return false; }
         bool ProcessAndCheckExit() override { return true; }
@@ -85,9 +77,9 @@ private:
     }
     bool ChooseFolder(const QString &title, QString &folder) override { return TakeEntry(title, folder); }
 
-    std::unique_ptr<ProgressDisplay> StartProgress(const QString &, bool, bool, bool) override
+    std::unique_ptr<RunReport> StartProgress(const QString &, bool, bool) override
     {
-        return std::make_unique<Progress>();
+        return std::make_unique<RunReport>();
     }
     std::unique_ptr<LockWaitDisplay> StartLockWait(const QString &, const QString &message, int) override
     {

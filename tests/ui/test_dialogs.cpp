@@ -192,25 +192,27 @@ TEST_F(Dialogs, KeepTheStoredLogin)
 
 TEST_F(Dialogs, ShowProgressAndStopTheWork)
 {
-    const std::unique_ptr<ProgressDisplay> display =
-        UserInteraction::Current().StartProgress(u"Kopieren"_s, true, true, false);
-    auto &window = dynamic_cast<TCVFortDLG &>(*display);
+    const std::unique_ptr<RunReport> report = UserInteraction::Current().StartProgress(u"Kopieren"_s, true, false);
+    auto &window = dynamic_cast<TCVFortDLG &>(*report);
     EXPECT_TRUE(window.isVisible());
     auto *bar = &Find<TCVProgressBar>(window, u"ProgressBar"_s);
     EXPECT_EQ(bar->text(), u"0 %"_s);
-    display->SetMax(200);
-    display->SetPosition(91);
+    constexpr qint64 size = 20'000'000'000;
+    report->Step(u"Datei 1"_s, size);
+    EXPECT_EQ(Find<QLabel>(window, u"LabelText"_s).text(), u"Datei 1"_s);
+    QThread::msleep(110);
+    report->Position(size * 91 / 200);
     EXPECT_EQ(bar->text(), u"46 %"_s);
-    display->SetPosition(900);
+    report->Position(size);
     EXPECT_EQ(bar->text(), u"100 %"_s);
-    EXPECT_FALSE(display->GetAborted());
+    EXPECT_FALSE(report->Cancelled());
     QTest::keyClick(&window, Qt::Key_Escape);
-    EXPECT_TRUE(display->GetAborted());
+    EXPECT_TRUE(report->Cancelled());
     EXPECT_TRUE(window.isVisible());
 
     window.Start(u"Speichern"_s, false, true, false); // this must not be stopped
     QTest::keyClick(&window, Qt::Key_Escape);
-    EXPECT_FALSE(display->GetAborted());
+    EXPECT_FALSE(report->Cancelled());
 }
 
 TEST_F(Dialogs, DoNotShowShortWork)

@@ -248,7 +248,7 @@ TEST(Wizard, LeadsThroughItsPagesToTheRun)
         EXPECT_EQ(wizard.Caption(), u"Ausführung"_s);
         EXPECT_FALSE(wizard.Button(btSchliessen)->isVisible());
         QTest::keyClick(&wizard, Qt::Key_Escape);
-        cancelled = wizard.IsCancelled();
+        cancelled = wizard.Cancelled();
         throw CVException(u"Der Datenträger ist voll"_s);
     };
     ScriptedUser user;

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <QElapsedTimer>
+#include <QString>
+
+#include <concepts>
+
+// The numbers stand in stored settings and are known to callers outside.
+enum TMessageLogType : quint8 { mlNormal = 0, mlWarning = 1, mlError = 2, mlInfo = 3 };
+
+// What a long run tells while it works, and whether it shall go on. A run takes one by reference and need not know who
+// is behind it: a window (UserInteraction::StartProgress, WizardForm), a log file (LogReport) or a test. This class
+// itself is for runs that nobody watches: warnings and errors go to standard error.
+//
+//     report.Step(TranslateWideText(u"!!Dokumente werden kopiert"_s), count);
+//     for (int i = 0; i < count && !report.Cancelled(); ++i) {
+//         ...
+//         report.Position(i + 1);
+//     }
+//
+// All texts are translated. Position and Cancelled are cheap enough for every row: people see them, and are asked, only
+// as often as they can follow. A run belongs to one thread, and a window's to that of the user interface.
+class RunReport
+{
+public:
+    RunReport() = default;
+    virtual ~RunReport() = default;
+    Q_DISABLE_COPY(RunReport)
+
+    // For callers that have no report. Each thread has its own.
+    static RunReport &None();
+
+    // Begins a part of the run, which is shown at once. The positions that follow go from 0 to max; 0: nobody knows how
+    // many. An empty text leaves the one that is there.
+    void Step(const QString &text, qint64 max = 0);
+    void Position(qint64 position)
+    {
+        if (IsDue(position))
+            Show();
+    }
+    // Shows another text with the position. It is made only when it is needed.
+    void Position(qint64 position, std::invocable auto makeText)
+    {
+        if (!IsDue(position))
+            return;
+        m_text = makeText();
+        Show();
+    }
+    // A line for the log of the run, never left out. A highlighted one stands out there, with its time.
+    void Message(const QString &text, TMessageLogType type = mlNormal, bool highlight = false)
+    {
+        ShowMessage(text, type, highlight);
+    }
+    // Once true it stays so: the run ends as soon as what it has written is sound.
+    bool Cancelled()
+    {
+        if (IsDue(m_position))
+            Show();
+        return m_cancelled;
+    }
+
+protected:
+    // Shows how far the run is and serves the window it is shown in, so that the user can call Cancel.
+    virtual void ShowPosition(const QString &text, qint64 position, qint64 max) {}
+    virtual void ShowMessage(const QString &text, TMessageLogType type, bool highlight);
+    void Cancel() { m_cancelled = true; }
+    bool WasCancelled() const { return m_cancelled; }
+    // For a window that is used for another run.
+    void Restart();
+
+private:
+    bool IsDue(qint64 position)
+    {
+        constexpr int intervalMs = 100;
+        const bool isEnd = position == m_max && m_position != m_max;
+        m_position = position;
+        return isEnd || !m_shown.isValid() || m_shown.hasExpired(intervalMs);
+    }
+    void Show();
+
+    QString m_text;
+    qint64 m_position = 0;
+    qint64 m_max = 0;
+    QElapsedTimer m_shown;
+    bool m_cancelled = false;
+};
+
+// "1.234 Datensätze wurden verarbeitet", for the position of runs over rows.
+QString RowsDoneText(qint64 rows);
