@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QString>
+
+// Documents for browsers: a web server on this computer alone, with a thread of its own. It starts with the first
+// address that is asked for and ends with the program. It gives out only what lies in the folders named here, also to
+// pages that guess addresses, and deciphers documents on their way.
+
+// The address under which a browser gets a document, with all that lies in and below its folder, so that its pictures
+// and links work. The key is that of EncryptFileToFile, empty for a plain file; files without one of their own get the
+// first key that was given. An address of the web comes back as it is. Raises CVException when no port is free.
+QString BuildDocServerUrl(const QString &fileName, const QString &key = {});
+
+// To be called when a catalogue is opened, for the folder of its documents.
+void ServeDocumentFolder(const QString &folder);
+
+// Removes the deciphered copies, when the documents that were opened are no longer needed.
+void PurgeServedDocuments();
