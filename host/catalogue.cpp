@@ -1,5 +1,7 @@
 #include "host/catalogue.h"
 
+#include "viewers/viewer_kinds.h"
+
 #include "base/app_loop.h"
 #include "base/file_system.h"
 #include "base/path_map.h"
@@ -77,6 +79,7 @@ void Catalogue::OpenFiles(const QString &projectFile)
     m_database.SetConnected(true);
     if (!m_database.TableExists(u"KATALOG"_s))
         throw CVException(TranslateText(u"!!Die Datenbank des Katalogs ist leer."_s));
+    LoadViewerVersions(m_config);
     m_values.Init(&m_config, &m_database);
     m_database.GetFilter().LoadFromConfig(m_config, nullptr);
 }

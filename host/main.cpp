@@ -1,6 +1,7 @@
 #include "host/callback_commands.h"
 #include "host/catalogue.h"
 #include "host/catalogue_commands.h"
+#include "host/drawing_commands.h"
 #include "host/form_commands.h"
 #include "host/host_application.h"
 #include "host/main_window.h"
@@ -97,6 +98,7 @@ int main(int argc, char **argv)
     script.AddCommands(WindowCommands(script));
     script.AddCommands(ProgramCommands(window));
     script.AddCommands(CatalogueCommands(catalogue));
+    script.AddCommands(DrawingCommands());
     script.AddCommands(CallbackCommands(window.Library()));
     script.AddCommands(SearchCommands(catalogue));
     script.AddCommands(FormCommands(catalogue));

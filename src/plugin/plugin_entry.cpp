@@ -11,6 +11,7 @@
 #include "hostlink/host_translation.h"
 #include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
+#include "viewers/viewer_kinds.h"
 
 #define PLUGIN_EXPORT extern "C" __attribute__((visibility("default")))
 
@@ -60,6 +61,8 @@ Plugin::Plugin(QWidget *hostWindow) : m_services(hostWindow)
     database.SetConfig(&config);
     m_isAtelion = config.GetPelmarIstRunning();
     config.GetViewerLanguage(); // makes it the language of all texts
+
+    LoadViewerVersions(config);
 
     userAdmin.SetDbs(&database);
     userAdmin.SetCurrentUser(GetLoginUserName(true, true));

@@ -4,29 +4,46 @@
 
 namespace
 {
-constexpr std::array ViewerKindNames = {""_L1, "XVL"_L1, "JT"_L1, "CGM"_L1, "3DVIA"_L1};
-std::array<int, ViewerKindNames.size()> viewerVersions = {};
-
-bool IsViewerKind(int kind)
+struct Viewer {
+    QLatin1StringView name;
+    int version = 0;
+    QString installed = Settings::installedViewer.defaultValue;
+};
+std::array<Viewer, 5> &GetViewers()
 {
-    return kind > 0 && kind < int(ViewerKindNames.size());
+    static std::array<Viewer, 5> viewers = {{{""_L1}, {"XVL"_L1}, {"JT"_L1}, {"CGM"_L1}, {"3DVIA"_L1}}};
+    return viewers;
+}
+
+const Viewer &GetViewer(int kind)
+{
+    return GetViewers()[kind > 0 && kind < int(GetViewers().size()) ? size_t(kind) : 0];
 }
 } // namespace
 
 void LoadViewerVersions(TVakConfig &config)
 {
-    for (int kind : {vkXvl, vkJt})
-        viewerVersions[size_t(kind)] = config.ReadInteger("VIEWER\\ViewerVersion\\"_L1 + GetViewerKindName(kind), 1);
+    GetViewers()[vkXvl].version = config.Read(Settings::xvlViewerVersion);
+    GetViewers()[vkJt].version = config.Read(Settings::jtViewerVersion);
+    const auto &[key, newest] = Settings::installedViewer;
+    for (Viewer &viewer : GetViewers())
+        viewer.installed = config.ReadString(key + u'\\' + viewer.name, newest);
 }
 
 int GetViewerVersion(int kind)
 {
-    return IsViewerKind(kind) ? viewerVersions[size_t(kind)] : 0;
+    return GetViewer(kind).version;
+}
+
+QString GetInstalledViewer(int kind)
+{
+    const QString version = GetViewer(kind).installed;
+    return version == "-"_L1 ? QString() : version;
 }
 
 QString GetViewerKindName(int kind)
 {
-    return IsViewerKind(kind) ? QString(ViewerKindNames[size_t(kind)]) : QString();
+    return GetViewer(kind).name;
 }
 
 QString BuildViewerVersionsText()

@@ -1,16 +1,26 @@
 #pragma once
 
-#include <QString>
+#include "config/setting.h"
 
 class TVakConfig;
 
-// The formats that need a viewer of their own, and which version of it the catalogue is set to.
+// The formats that need a viewer of their own, which version of it the catalogue is made for, and which is installed.
 enum ViewerKind { vkXvl = 1, vkJt = 2, vkCgm = 3, vk3DVia = 4 };
 
-// Reads "VIEWER\ViewerVersion"; called once at start.
+namespace Settings
+{
+inline const Setting<int> xvlViewerVersion{u"VIEWER\\ViewerVersion\\XVL"_s, 1};
+inline const Setting<int> jtViewerVersion{u"VIEWER\\ViewerVersion\\JT"_s, 1};
+// Of each kind, by its name. "-" means that it is missing.
+inline const Setting<QString> installedViewer{u"VIEWER\\InstalledViewer"_s, u"13.0"_s};
+} // namespace Settings
+
+// Reads these settings; called at start and when another catalogue is opened.
 void LoadViewerVersions(TVakConfig &config);
-// 0 for formats with a single version, and before the versions are loaded.
+// 0 for formats with a single version, and before the settings are read.
 int GetViewerVersion(int kind);
+// Empty when it is missing. Views then say so in place of the drawing, see ShowViewerMissingPanel.
+QString GetInstalledViewer(int kind);
 QString GetViewerKindName(int kind); // empty for unknown kinds
 // "XVL=1;JT=1;CGM=0;3DVIA=0", as the worker for drawings gets it.
 QString BuildViewerVersionsText();

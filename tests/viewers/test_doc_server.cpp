@@ -95,10 +95,10 @@ TEST_F(DocServer, DeciphersEachDocumentWithItsKeyAndSeesNewVersions)
     const QString second = write(u"b.txt"_s, "second", u"two"_s);
     EXPECT_TRUE(Ask(first, "GET").endsWith("first" + large));
     EXPECT_TRUE(Ask(second, "GET").endsWith("second"));
-    write(u"b.txt"_s, "another", u"two"_s);
-    EXPECT_TRUE(Ask(second, "GET").endsWith("another"));
+    write(u"b.txt"_s, "a longer version", u"two"_s);
+    EXPECT_TRUE(Ask(second, "GET").endsWith("a longer version"));
     PurgeServedDocuments();
-    EXPECT_TRUE(Ask(second, "GET").endsWith("another"));
+    EXPECT_TRUE(Ask(second, "GET").endsWith("a longer version"));
 }
 
 TEST_F(DocServer, DownloadsAreWholeOrNotThere)
