@@ -20,7 +20,8 @@ QStringList Answers(const QStringList &options, const QString &script)
 TEST(Library, ExportsNothingOfItsOwnButThreeFunctions)
 {
     QProcess list;
-    list.start(u"nm"_s, {u"-D"_s, u"--defined-only"_s, QStringLiteral(BUILD_DIR "/bin/libcatalogplugin.so")});
+    list.start(u"nm"_s, {u"-D"_s, u"--extern-only"_s, u"--defined-only"_s,
+                         QStringLiteral(BUILD_DIR "/bin/libcatalogplugin.so")});
     ASSERT_TRUE(list.waitForFinished());
     QStringList names;
     for (const QByteArray &line : list.readAllStandardOutput().split('\n')) {
