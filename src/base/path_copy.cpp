@@ -7,6 +7,8 @@
 #include "base/user_interaction.h"
 #include "base/wide_text.h"
 
+#include <sys/stat.h>
+
 void CopyFileWithOptions(const QString &source, const QString &dest, bool clearReadOnly, RunReport &report)
 {
     const QString target = UniDirectoryExists(dest) ? NormalDir(dest) + UniExtractFileName(source) : dest;
@@ -36,11 +38,14 @@ void CopyFileWithOptions(const QString &source, const QString &dest, bool clearR
                 throw CVException(TranslateWideText(u"!!Abgebrochen"_s));
         }
     };
+    struct stat info = {};
+    fstat(from.handle(), &info);
     const QDateTime modified = from.fileTime(QFile::FileModificationTime);
     if (PathExists(target)) {
         ReplaceAtomically(target, copyBlocks);
         QFile copy;
         OpenToWrite(copy, target, QIODevice::ReadWrite);
+        AllowToRun(copy, info.st_mode);
         copy.setFileTime(modified, QFile::FileModificationTime);
         return;
     }
@@ -50,6 +55,7 @@ void CopyFileWithOptions(const QString &source, const QString &dest, bool clearR
         throw CannotCreate(target);
     auto removePart = qScopeGuard([&] { copy.remove(); });
     copyBlocks(copy);
+    AllowToRun(copy, info.st_mode);
     copy.setFileTime(modified, QFile::FileModificationTime);
     if (!copy.rename(nativeTarget))
         throw CannotCreate(target);

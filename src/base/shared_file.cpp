@@ -68,6 +68,16 @@ QString PathOfNewVersion(const QString &path)
     return QFileInfo(path).path() + "/.new-"_L1 + QUuid::createUuid().toString(QUuid::Id128);
 }
 
+void AllowToRun(const QFile &file, mode_t mode)
+{
+    struct stat info;
+    if ((mode & 0111) == 0 || fstat(file.handle(), &info) != 0)
+        return;
+    const mode_t readers = (info.st_mode & 0444) >> 2;
+    if (fchmod(file.handle(), (info.st_mode & 07777) | (mode & readers)) != 0)
+        qWarning("%s cannot be run: %s", qPrintable(file.fileName()), qPrintable(qt_error_string()));
+}
+
 void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write)
 {
     const QString path = FollowLinks(PathMap::ToNative(fileName));

@@ -15,6 +15,9 @@ void ReplaceAtomically(const QString &fileName, const QByteArray &content);
 // Where a new version of a file is written before it is renamed: beside it, under a name that nobody else uses and that
 // listings leave out. Both paths are native.
 QString PathOfNewVersion(const QString &path);
+// Lets everybody who may read the open file run it too, where the mode, that of a copied file, allows it. No other
+// right is taken over.
+void AllowToRun(const QFile &file, mode_t mode);
 
 // Tells one state of a file from the next, also when two writes follow within one tick of the clock.
 struct FileStamp {

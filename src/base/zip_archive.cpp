@@ -30,7 +30,8 @@ struct ZipArchive::Private {
     void Open(int flags);
     QList<qsizetype> Select(const QString &folder, const QStringList &entryNames, qint64 maxTotalSize) const;
     void ReadEntry(qsizetype index, const std::function<void(const char *data, qint64 size)> &write) const;
-    void Add(const QString &entryName, zip_source_t *source);
+    void Add(const QString &entryName, zip_source_t *source, mode_t mode = 0666);
+    mode_t GetMode(qsizetype index) const;
 
     const QString fileName;
     zip_t *archive = nullptr;
@@ -71,10 +72,7 @@ QList<qsizetype> ZipArchive::Private::Select(const QString &folder, const QStrin
                 Fail(TranslateWideText(u"!!Der Name führt aus dem Zielordner hinaus"_s), entry.name);
             checkedFolders << entryFolder;
         }
-        zip_uint8_t system = 0;
-        zip_uint32_t attributes = 0;
-        zip_file_get_external_attributes(archive, zip_uint64_t(i), 0, &system, &attributes);
-        if (system == ZIP_OPSYS_UNIX && S_ISLNK(attributes >> 16))
+        if (S_ISLNK(GetMode(i)))
             Fail(TranslateWideText(u"!!Verknüpfungen werden nicht entpackt"_s), entry.name);
         if (entry.size < 0 || entry.size > sizeLeft)
             Fail(TranslateWideText(u"!!Der Inhalt ist zu groß"_s));
@@ -107,14 +105,26 @@ void ZipArchive::Private::ReadEntry(qsizetype index,
         Fail(TranslateWideText(u"!!Der Inhalt hat eine andere Größe als angegeben"_s), entry.name);
 }
 
-void ZipArchive::Private::Add(const QString &entryName, zip_source_t *source)
+// The rights that the archive names for an entry; none when it comes from a system that has other ones.
+mode_t ZipArchive::Private::GetMode(qsizetype index) const
+{
+    zip_uint8_t system = 0;
+    zip_uint32_t attributes = 0;
+    zip_file_get_external_attributes(archive, zip_uint64_t(index), 0, &system, &attributes);
+    return system == ZIP_OPSYS_UNIX ? attributes >> 16 : 0;
+}
+
+void ZipArchive::Private::Add(const QString &entryName, zip_source_t *source, mode_t mode)
 {
     if (!source)
         Fail(zip_get_error(archive), entryName);
-    if (zip_file_add(archive, entryName.toUtf8().constData(), source, ZIP_FL_ENC_UTF_8) < 0) {
+    const zip_int64_t index = zip_file_add(archive, entryName.toUtf8().constData(), source, ZIP_FL_ENC_UTF_8);
+    if (index < 0) {
         zip_source_free(source);
         Fail(zip_get_error(archive), entryName);
     }
+    zip_file_set_external_attributes(archive, zip_uint64_t(index), 0, ZIP_OPSYS_UNIX,
+                                     zip_uint32_t(S_IFREG | mode) << 16);
 }
 
 ZipArchive::ZipArchive(const QString &fileName) : d(std::make_unique<Private>(fileName)) {}
@@ -227,6 +237,7 @@ int ZipArchive::ExtractTo(const QString &folder, const QStringList &entryNames, 
             checkFile(part.write(data, size) == size);
             advance(size);
         });
+        AllowToRun(part, d->GetMode(index));
         part.setFileTime(entry.modified, QFileDevice::FileModificationTime);
         part.close();
         if (replace &&
@@ -251,7 +262,10 @@ void ZipArchive::AddFile(const QString &entryName, const QString &fileName)
     const QString path = PathMap::ToNative(fileName);
     if (!QFileInfo(path).isFile())
         throw EFOpenError(WideFormatText(TranslateWideText(u"!!Datei %s wurde nicht gefunden"_s), {fileName}));
-    d->Add(entryName, zip_source_file(d->archive, QFile::encodeName(path).constData(), 0, -1));
+    struct stat info = {};
+    stat(QFile::encodeName(path).constData(), &info);
+    d->Add(entryName, zip_source_file(d->archive, QFile::encodeName(path).constData(), 0, -1),
+           0666 | (info.st_mode & 0111));
 }
 
 void ZipArchive::AddData(const QString &entryName, const QByteArray &data)

@@ -77,6 +77,21 @@ TEST(FileSystem, CopiesIntoFoldersWithDateAndProgress)
     EXPECT_EQ(FromDosDateTime(QueryFileAge(dir.Path("out\\deep\\a.txt"))).toString(Qt::ISODate), "2012-03-04T05:06:08");
 }
 
+TEST(FileSystem, CopiedProgramsCanBeRunButGetNoOtherRight)
+{
+    const StoredTempDir dir;
+    const QString tool = dir.Write("tool", "#!/bin/sh\n");
+    ASSERT_EQ(chmod(QFile::encodeName(dir.Native("tool")), 06755), 0);
+    dir.Write("old");
+    ASSERT_EQ(chmod(QFile::encodeName(dir.Native("old")), 0640), 0);
+    CopyFileWithProgress(tool, dir.Path("new"));
+    CopyFileWithProgress(tool, dir.Path("old"));
+    CopyFileWithProgress(dir.Write("text"), dir.Path("copy"));
+    EXPECT_EQ(dir.Mode("new") & 07111, 0111u);
+    EXPECT_EQ(dir.Mode("old"), 0750u); // for those who may read it
+    EXPECT_EQ(dir.Mode("copy") & 07111, 0u);
+}
+
 TEST(FileSystem, AFailedCopyLeavesTheTarget)
 {
     const StoredTempDir dir;

@@ -5,6 +5,8 @@
 #include <QFile>
 #include <QTemporaryDir>
 
+#include <sys/stat.h>
+
 // A temporary folder whose paths have the stored form.
 class StoredTempDir
 {
@@ -29,6 +31,13 @@ public:
     {
         QFile file(Native(name));
         return file.open(QIODevice::ReadOnly) ? file.readAll() : "<missing>"_ba;
+    }
+
+    // The rights of a file; 0 when it is missing.
+    mode_t Mode(const QString &name) const
+    {
+        struct stat info = {};
+        return stat(QFile::encodeName(Native(name)).constData(), &info) == 0 ? info.st_mode & 07777 : 0;
     }
 
 private:
