@@ -1,6 +1,7 @@
 #include "base/zip_files.h"
 
 #include "base/file_system.h"
+#include "base/path_map.h"
 #include "base/paths.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
@@ -27,13 +28,19 @@ bool ZipFilesWithProgress(const QStringList &files, const QString &baseDir, cons
         if (const QString folder = UniExtractFileDir(zipName); !folder.isEmpty())
             UniForceDirectories(folder);
         const auto archive = ZipArchive::Create(zipName);
+        QSet<QString> packed; // a mask may also match what is named by itself
         for (const QString &item : files) {
             const QString file = ExpandRelativePath(item, baseDir);
             QStringList found = {file};
             if (HasWildcards(UniExtractFileName(file)))
                 found = ListFilesInDirectory(UniExtractFileDir(file), UniExtractFileName(file));
-            for (const QString &name : found)
+            for (const QString &name : found) {
+                const QString path = PathMap::ToNative(name);
+                if (packed.contains(path))
+                    continue;
+                packed << path;
                 archive->AddFile(EntryName(name, baseDir), name);
+            }
         }
         archive->Finish(report);
     } catch (const std::exception &e) {

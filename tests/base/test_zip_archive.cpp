@@ -75,6 +75,19 @@ TEST_F(Zip, PacksAndUnpacksFolders)
     EXPECT_FALSE(UnzipFile(dir.Path(u"a.zip"_s), dir.Path(u"out"_s), u"c"_s));
 }
 
+TEST_F(Zip, ProgramsNamedTwiceArePackedOnceAndCanBeRun)
+{
+    dir.Write(u"in/tool"_s, "#!/bin/sh\n");
+    dir.Write(u"in/text"_s);
+    ASSERT_EQ(chmod(QFile::encodeName(dir.Native(u"in/tool"_s)), 04755), 0);
+    EXPECT_TRUE(ZipFilesWithProgress({dir.Path(u"in\\tool"_s), dir.Path(u"in\\*"_s), dir.Path(u"IN\\TOOL"_s)}, {},
+                                     dir.Path(u"a.zip"_s)));
+    EXPECT_TRUE(UnzipAllWithProgress(dir.Path(u"a.zip"_s), dir.Path(u"out"_s)));
+    EXPECT_EQ(Unpacked(), QStringList({u"text"_s, u"tool"_s}));
+    EXPECT_EQ(dir.Mode(u"out/tool"_s) & 07111, 0111u);
+    EXPECT_EQ(dir.Mode(u"out/text"_s) & 07111, 0u);
+}
+
 TEST_F(Zip, FailedPackingIsReported)
 {
     dir.Write(u"in/a.txt"_s, "a");
