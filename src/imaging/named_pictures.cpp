@@ -1,11 +1,13 @@
 #include "imaging/named_pictures.h"
 
 #include "base/file_system.h"
+#include "base/path_map.h"
 #include "base/wide_text.h"
 
 #include <QDir>
 #include <QImageReader>
 #include <QPainter>
+#include <QResource>
 
 static void InitResources()
 {
@@ -37,9 +39,10 @@ void LoadNamedPicturesOnce()
         return;
     InitResources();
     AddFiles(u":/pictures"_s);
-    // A theme is a library with pictures as resources below "/theme". It stays loaded, for pictures are read late.
+    // A theme holds pictures below "/theme", in the binary form of Qt's resource compiler: only data, nothing that
+    // runs.
     const QString theme = StripFileExtension(GetApplicationExeName()) + u"theme.dll"_s;
-    if (IsExistingFile(theme) && UniLoadLibrary(theme))
+    if (IsExistingFile(theme) && QResource::registerResource(PathMap::ToNative(theme)))
         AddFiles(u":/theme"_s);
     // Pixmaps must not outlive the application.
     qAddPostRoutine([] { GetRegistry() = {}; });

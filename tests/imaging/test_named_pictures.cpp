@@ -30,7 +30,7 @@ TEST(NamedPictures, UnknownNamesGiveTheErrorPicture)
     EXPECT_EQ(png.Pixels().size(), QSize(64, 64));
 }
 
-TEST(NamedPictures, AThemeLibraryReplacesThem)
+TEST(NamedPictures, AThemeReplacesThem)
 {
     EXPECT_EQ(GetNamedPicture(u"ImgWait"_s).Size(), QSize(24, 20));
 }
