@@ -126,6 +126,14 @@ void TSqlDbsSelect::AddFieldCondition(TVakDbsBase &database, const QString &tabl
             function = u"upper"_s;
         comparison = known && type == dtInteger ? equal : like;
     }
+    // As a number "0*" would be an error; as texts the two can be compared.
+    bool isNumber = true;
+    if (known && type == dtInteger)
+        value.trimmed().toInt(&isNumber);
+    if (!isNumber) {
+        function = u"upper"_s;
+        comparison = column.ExactSearch ? equal : like;
+    }
     if (!column.SearchDisjunctive) {
         where.AddFunctionCompare(conjunction, function, tableAlias, column.GetFieldName(), comparison, function, value);
         return;

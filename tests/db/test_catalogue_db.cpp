@@ -221,6 +221,33 @@ TEST_F(Catalogue, SearchesFindTextsOfTheLanguage)
     EXPECT_EQ(search(u"%"_s), QStringList()); // no wildcard of ours
 }
 
+TEST_F(Catalogue, SearchesInNumbersTakeAnyText)
+{
+    for (const QString &number : {u"5"_s, u"50"_s, u"7"_s})
+        db.InsertRecord(u"KATALOG"_s, {{u"K_VARI"_s, number}, {u"K_SEQNR"_s, number}}, nullptr);
+    const std::pair<QString, QStringList> cases[] = {
+        {u"5"_s, {u"5"_s}},
+        {u"5*"_s, {u"5"_s, u"50"_s}},
+        {u"*"_s, {u"5"_s, u"50"_s, u"7"_s}},
+        {u"abc"_s, {}},
+        {u"'abc'"_s, {}},
+        {u"0x5"_s, {}},
+        {u"99999999999"_s, {}},
+    };
+    for (const bool exact : {false, true}) {
+        for (const auto &[value, found] : cases) {
+            TSqlDbsSelect select;
+            select.SetMainTable(u"KATALOG"_s);
+            select.fields.AddField(u"KATALOG"_s, u"K_VARI"_s);
+            TStuecklistenFeld column = Column(u"KATALOG.K_SEQNR"_s);
+            column.ExactSearch = exact;
+            select.AddFieldCondition(db, u"KATALOG"_s, value, column);
+            select.orderBy.AddOrderField(u"KATALOG"_s, u"K_VARI"_s, omAscending);
+            EXPECT_EQ(Open(select), exact && value.contains(u'*') ? QStringList() : found) << qPrintable(value);
+        }
+    }
+}
+
 TEST_F(Catalogue, UnreferencedChaptersAreFound)
 {
     const auto addEntry = [&](const QString &chapter, const QString &opens) {
