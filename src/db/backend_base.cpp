@@ -32,6 +32,14 @@ TCVPersistStringType StringToCVPersistStringType(const QString &name)
     return TCVPersistStringType(found - persistStringTypeNames);
 }
 
+const TFieldInfo *FindFieldInfo(const TMapStrToFieldInfo *infos, const QString &field)
+{
+    if (!infos)
+        return nullptr;
+    const auto info = infos->constFind(UpperCaseFieldName(field));
+    return info == infos->cend() ? nullptr : &*info;
+}
+
 TVakConfig &TVakDbsDataBase::GetConfig() const
 {
     if (!m_config)
@@ -86,11 +94,8 @@ QString TVakDbsDataBase::GetLikeEscapeClause(const QString &sqlOperator) const
 bool TVakDbsDataBase::GetFieldInfo(const QString &table, const QString &field, quint8 &fieldType, int &length,
                                    bool &caseInsensitive, bool)
 {
-    const TMapStrToFieldInfo *infos = GetFieldInfos(table);
-    if (!infos)
-        return false;
-    const auto info = infos->find(field);
-    if (info == infos->end())
+    const TFieldInfo *info = FindFieldInfo(GetFieldInfos(table), field);
+    if (!info)
         return false;
     fieldType = info->fieldType;
     length = info->length;

@@ -20,6 +20,8 @@ struct TFieldInfo {
     bool caseInsensitive = false;
 };
 using TMapStrToFieldInfo = QHash<QString, TFieldInfo>; // by the upper-case field name
+// By the name in any case. Null when there is no such column, or when the table is not there.
+const TFieldInfo *FindFieldInfo(const TMapStrToFieldInfo *infos, const QString &field);
 
 // What every database back end has: its settings, its way of writing names and texts, and what it knows of its columns.
 class TVakDbsDataBase : public IVakDbsFieldInfo
@@ -53,8 +55,6 @@ public:
 
     // On while tables are created.
     bool structureChangeMode = false;
-    // 0: a transaction can be as long as it likes. Else it is committed in between when it exceeds this.
-    int maxTransactionRows = 0;
 
     TCVPersistStringType GetPersistStringType() const { return m_persistStringType; }
     QString GetDbTableName(const QString &name) const;

@@ -288,8 +288,7 @@ bool TVakDbsNat::TableExists(const QString &table)
 
 bool TVakDbsNat::FieldExists(const QString &table, const QString &field)
 {
-    const TMapStrToFieldInfo *fields = BackEnd().GetFieldInfos(table);
-    return fields && fields->contains(field);
+    return FindFieldInfo(BackEnd().GetFieldInfos(table), field);
 }
 
 bool TVakDbsNat::GetFieldInfo(const QString &table, const QString &field, quint8 &fieldType, int &length,
@@ -332,18 +331,16 @@ namespace
 // How many characters a column takes; -1 for those that take any.
 int GetColumnLimit(const TMapStrToFieldInfo *fields, const QString &field)
 {
-    if (!fields)
-        return -1;
-    const auto info = fields->find(field);
-    const bool hasLimit = info != fields->end() && info->length > 0 &&
+    const TFieldInfo *info = FindFieldInfo(fields, field);
+    const bool hasLimit = info && info->length > 0 &&
                           (info->fieldType == dtString || info->fieldType == dtMemo || info->fieldType == dtBoolean);
     return hasLimit ? info->length : -1;
 }
 
-// Also cuts what is too long in UTF-8, where the column holds that.
+// Also cuts what is too long in UTF-8, where the column holds that. Characters of two units go as a whole.
 QString CutToLimit(const QString &value, int limit, bool inUtf8, bool keepStart)
 {
-    if (limit < 0)
+    if (limit < 0 || (value.size() <= limit && !inUtf8))
         return value;
     QString text = keepStart ? value.left(limit) : value.right(limit);
     if (inUtf8) {
@@ -352,7 +349,11 @@ QString CutToLimit(const QString &value, int limit, bool inUtf8, bool keepStart)
             text = keepStart ? text.left(rest) : text.right(rest);
         }
     }
-    return text;
+    if (text.isEmpty() || text.size() == value.size())
+        return text;
+    if (keepStart)
+        return text.back().isHighSurrogate() ? text.chopped(1) : text;
+    return text.front().isLowSurrogate() ? text.sliced(1) : text;
 }
 
 bool HoldsUtf8(TVakDbsDataBase &backEnd, const QString &table)

@@ -128,6 +128,18 @@ TEST_F(NativeDatabase, CutsValuesButNotPatterns)
     QString cut;
     EXPECT_FALSE(database.TruncateValueToField(u"ab"_s + full, PartTable, PartNumber, false, cut));
     EXPECT_EQ(cut, full);
+    // A character of two units stays whole or goes.
+    const QString screw = u"\U0001F529"_s;
+    for (const bool keepStart : {true, false}) {
+        const QString rest = full.chopped(1);
+        database.TruncateValueToField(keepStart ? rest + screw : screw + rest, PartTable, PartNumber, keepStart, cut);
+        EXPECT_EQ(cut, rest);
+    }
+    for (const QString &field : {PartNumber, PartNumber.toLower()}) {
+        EXPECT_TRUE(database.FieldExists(PartTable, field));
+        EXPECT_TRUE(database.DbFieldExists(PartTable, field));
+        EXPECT_FALSE(database.ValueFitsField(full + u'y', PartTable, field));
+    }
 
     TVakRecords records;
     for (const QString &value : {u"50%_A"_s, u"50x_A"_s, u"50\\A"_s, u"0123456789"_s})
