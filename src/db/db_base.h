@@ -96,6 +96,7 @@ public:
     static bool FixFirstCreateLengths(TVakDataBaseDescription &description, double newVersion, double oldVersion);
     bool CreateTables(const TVakDataBaseDescription &description, const QStringList &tableNames, bool allTables,
                       QStringList *messages);
+    // With the texts of their rows. Inside a transaction this can be undone.
     void ClearTables(const QStringList &tables);
     bool CheckTableStructure(const QString &table, QStringList *messages, bool onlyLongerInConfig);
     bool CheckDatabaseStructure(QStringList *messages, bool onlyLongerInConfig, RunReport &report = RunReport::None());

@@ -134,7 +134,8 @@ bool TVakDbsBase::CreateTables(const TVakDataBaseDescription &description, const
 void TVakDbsBase::ClearTables(const QStringList &tables)
 {
     bool created = false;
-    if (GetConfig().ReadBool(u"DATABASE\\CreateOnDelete"_s, true)) {
+    // Creating a table commits what was written before, and could itself not be undone.
+    if (GetTransactionLevel() == 0 && GetConfig().ReadBool(u"DATABASE\\CreateOnDelete"_s, true)) {
         try {
             created = CreateTables(*GetConfig().GetDataBaseDescription(), tables, false, nullptr);
         } catch (const CVException &e) {
@@ -187,10 +188,9 @@ bool TVakDbsBase::CheckTableStructure(const QString &table, QStringList *message
             report(field.GetName(), u"!!Feld nicht gefunden"_s);
         } else if (wanted != type) {
             // Most types are kept as text.
-            const bool shortText = wanted == dtBoolean && type == dtString && length == 1;
-            const bool other = type != dtString;
-            const bool kept = wanted == dtPrice || wanted == dtDate || wanted == dtEnum;
-            if (!shortText && !other && !kept)
+            static const QSet<int> keptAsText = {dtFloat, dtPrice, dtDate, dtEnum, dtPath};
+            const bool shortText = wanted == dtBoolean && length == 1;
+            if (type == dtString && !shortText && !keptAsText.contains(wanted))
                 report(field.GetName(), u"!!Feldtyp unterschiedlich"_s, GetFieldTypeName(wanted),
                        GetFieldTypeName(type));
         } else if (length != field.GetSize()) {
@@ -210,7 +210,7 @@ bool TVakDbsBase::CheckDatabaseStructure(QStringList *messages, bool onlyLongerI
     int done = 0;
     report.Step({}, description->TableCount());
     for (const TVakDataBaseTable &table : *description) {
-        same = same && CheckTableStructure(table.name, messages, onlyLongerInConfig);
+        same = CheckTableStructure(table.name, messages, onlyLongerInConfig) && same;
         report.Position(++done);
     }
     return same;

@@ -154,13 +154,6 @@ bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QS
     }
 
     const BulkWriting bulk(database, true);
-    TVakDbsDataBase *backEnd = database.GetVakDbsDataBase();
-    const int maxTransactionRows = backEnd ? std::exchange(backEnd->maxTransactionRows, 0) : 0;
-    const auto restore = qScopeGuard([&] {
-        if (backEnd)
-            backEnd->maxTransactionRows = maxTransactionRows;
-    });
-
     DbTransaction transaction(database);
     database.DeleteAllRecords(table.name);
     const double version = database.GetConfig().GetDataBaseVersion();

@@ -153,7 +153,6 @@ void TVakDbsDataBaseH2::ReadSettings()
     m_port = config.Read(Settings::h2Port);
     m_serverPath = config.Read(Settings::h2ServerDatabase);
     m_userPassword = config.ReadEncryptedString(section + u"\\UserPassword"_s, u"qz"_s);
-    maxTransactionRows = config.Read(Settings::maxTransactionRows.Of(section));
     GetLoginPassword(m_data.password);
     m_data.folder = config.Read(Settings::h2DataFolder);
     m_local.folder = config.GetLocalDataBaseFolder();

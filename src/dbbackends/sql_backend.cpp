@@ -106,13 +106,6 @@ void TVakDbsDataBaseSQL::CreateTable(const TVakDataBaseTable &table, QStringList
     }
 }
 
-void TVakDbsDataBaseSQL::StartTransaction()
-{
-    if (m_level == 0)
-        m_transactionRows = 0;
-    ++m_level;
-}
-
 void TVakDbsDataBaseSQL::EndLevel(bool commit)
 {
     if (m_level > 0)
@@ -122,13 +115,6 @@ void TVakDbsDataBaseSQL::EndLevel(bool commit)
 void TVakDbsDataBaseSQL::Write(const QString &table, int rowCount,
                                const std::function<void(SqlSession &session)> &write)
 {
-    // Savepoints would not survive a commit in between.
-    if (m_level == 1 && maxTransactionRows > 0 && m_transactionRows + rowCount > maxTransactionRows) {
-        LeaveLevel(1, true);
-        m_transactionRows = 0;
-    }
-    m_transactionRows += rowCount;
-
     SqlSession &session = GetSession(table, true);
     if (rowCount == 1) {
         session.EnterLevel(m_level);

@@ -32,7 +32,8 @@ public:
     // Drops the table if there is one. Uncommitted changes are committed where the database does so.
     virtual void CreateTable(const TVakDataBaseTable &table, QStringList *messages);
 
-    void StartTransaction();
+    // However many rows it writes, a transaction is stored or undone as a whole.
+    void StartTransaction() { ++m_level; }
     void CommitTransaction() { EndLevel(true); }
     void RollbackTransaction() { EndLevel(false); }
     int GetLevel() const { return m_level; }
@@ -96,7 +97,6 @@ private:
 
     std::vector<Query> m_queries;
     int m_level = 0;
-    int m_transactionRows = 0;
 };
 
 // Raises CVException, with the place in front of its text, unless every field has its value.

@@ -83,6 +83,24 @@ TEST_F(DatabaseServices, DifferencesOfTheStructureAreNamed)
     EXPECT_EQ(check(10, true), 1);
 }
 
+TEST_F(DatabaseServices, StructuresAreComparedToTheEnd)
+{
+    TVakDataBaseDescription description;
+    config.AssignDataBaseDescription(description);
+    for (const auto &[name, type] : {std::pair(u"M_WEIGHT"_s, dtFloat), {u"M_FILE"_s, dtPath}})
+        description.AddField(u"MAT"_s, name, {}, 30, type, 0, ltUserDefined, false);
+    config.WriteDataBaseDescription(description);
+    ASSERT_TRUE(db.CreateTables(description, {u"MAT"_s}, false, nullptr));
+    QStringList messages;
+    EXPECT_TRUE(db.CheckDatabaseStructure(&messages, false)) << qPrintable(messages.join(u'\n'));
+
+    for (const QString &table : {u"MAT"_s, u"STRUKT"_s})
+        description.FindTable(table)->fields.emplace_back(u"NEW"_s);
+    config.WriteDataBaseDescription(description);
+    EXPECT_FALSE(db.CheckDatabaseStructure(&messages, false));
+    EXPECT_EQ(messages.size(), 2);
+}
+
 TEST_F(DatabaseServices, ValuesAreStoredInTheFormOfTheirField)
 {
     struct Case {
@@ -156,6 +174,14 @@ TEST_F(DatabaseServices, EmptyingATableLeavesOthersAlone)
     db.StoreMultiSprache(u"MATERIAL.M_TEXT"_s, u"1"_s, {}, Texts(u"a"_s, u"b"_s), nullptr);
     db.InsertRecord(u"MAT"_s, {{u"M_MATNR"_s, u"1"_s}, {u"M_VER"_s, {}}}, nullptr);
     db.InsertRecord(u"ICONS"_s, {{u"I_ICON"_s, u"1"_s}}, nullptr);
+    {
+        const DbTransaction undone(db);
+        db.InsertRecord(u"ICONS"_s, {{u"I_ICON"_s, u"2"_s}}, nullptr);
+        db.ClearTables({u"MAT"_s});
+        EXPECT_EQ(db.GetTableRecordCount(u"MAT"_s), 0);
+    }
+    EXPECT_EQ(db.GetTableRecordCount(u"MAT"_s), 1);
+    EXPECT_EQ(RowCount(partName), 2);
     EXPECT_TRUE(DeleteTables(db, {u"MAT"_s}));
     EXPECT_EQ(db.GetTableRecordCount(u"MAT"_s), 0);
     EXPECT_EQ(db.GetTableRecordCount(u"ICONS"_s), 1);
