@@ -99,6 +99,14 @@ TEST_F(PartSearchPage, FindsPartsAndTheirPlaces)
     EXPECT_EQ(asked, (QStringList{u"BP\tHL.20\t\tMO-100\t"_s, u"E\tMO-100\t\t1010090\t"_s, u"BP\tHL.20\t"_s}));
 }
 
+TEST_F(PartSearchPage, LeavesOutWhatTheHostHides)
+{
+    hostLog.SetTextList(u"PARTS_LIST"_s, {u"MAT.M_TEXTNR"_s});
+    page->SetConfigKey(u"Plugin\\BrannokStart\\PartsSearch"_s);
+    EXPECT_TRUE(page->findChild<FieldEdit *>(u"Edit_M_MATNR"_s));
+    EXPECT_FALSE(page->findChild<FieldEdit *>(u"Edit_M_TEXTNR"_s));
+}
+
 TEST_F(PartSearchPage, OrdersWhatCanBeOrdered)
 {
     Search(u"10100*"_s, {});

@@ -21,6 +21,8 @@ public:
     HostLog(const HostLog &) = delete;
     HostLog &operator=(const HostLog &) = delete;
 
+    void SetTextList(const QString &name, const QStringList &list) const { m_services->textLists.insert(name, list); }
+
 private:
     struct Services : HostServices {
         explicit Services(QStringList &commands) : commands(commands) {}
@@ -30,8 +32,10 @@ private:
             commands << command.join(u'\t');
             return true;
         }
+        QStringList GetHostTextList(const QString &name) override { return textLists.value(name); }
 
         QStringList &commands;
+        QHash<QString, QStringList> textLists;
         std::unique_ptr<HostServices> former;
     };
     Services *m_services;

@@ -174,7 +174,7 @@ void TFormSearchPart::LoadConfiguration()
         config.GetDataBaseVersion() >= 5.1 && config.ReadBool(GetConfigKey() + u"\\SearchInSubst"_s, false);
     config.ReadStuecklistenFelder(GetConfigKey() + u"\\Fields"_s, m_searchColumns);
     config.ReadStuecklistenFelder(GetConfigKey() + u"\\DisplayFields"_s, m_displayColumns);
-    const QStringList excluded = HostServices::Current().GetHostValueList(u"PARTS_LIST"_s);
+    const QStringList excluded = HostServices::Current().GetHostTextList(u"PARTS_LIST"_s);
     m_searchColumns.DeleteFelderNamed(excluded);
     m_displayColumns.DeleteFelderNamed(excluded);
     if (m_displayColumns.Count() == 0)
