@@ -116,10 +116,9 @@ bool TEditMultiSprachListe::SameTextObjects(const TEditMultiSprachListe &other) 
 void TVakDatenSatz::Clear()
 {
     m_current.Clear();
-    m_original.Clear();
-    m_keyValues.clear();
     m_texts.Clear();
-    m_originalTexts.Clear();
+    m_original = {};
+    m_replaced.reset();
     Errors.Clear();
     m_flags.clear();
 }
@@ -181,21 +180,58 @@ bool TVakDatenSatz::LoadByKey(TVakDbsBase &database, const QStringList &keyValue
 
 void TVakDatenSatz::TakeOverAsOriginal()
 {
-    m_original = m_current;
-    m_originalTexts = m_texts;
-    m_keyValues = GetKeyValues();
+    m_original = {m_current, m_texts, GetKeyValues()};
+    m_replaced.reset();
 }
 
 void TVakDatenSatz::RevertChanges()
 {
-    m_current = m_original;
-    m_texts = m_originalTexts;
+    m_current = Original().record;
+    m_texts = m_original.texts;
 }
 
-void TVakDatenSatz::CheckTable(const QString &table) const
+void TVakDatenSatz::NoticeUndoneSaves()
 {
-    if (table != m_table)
+    const ReplacedRow *undone = nullptr;
+    for (const ReplacedRow *replaced = m_replaced.get(); replaced; replaced = replaced->earlier.get()) {
+        if (*replaced->fate == tfUndone)
+            undone = replaced;
+    }
+    if (!undone)
+        return;
+    m_original = undone->row;
+    m_replaced = std::shared_ptr(undone->earlier);
+    // The texts that were stored along are gone too.
+    for (int i = 0; i < m_current.FieldCount(); ++i) {
+        if (m_texts.IsMultiLanguageField(i))
+            m_current.SetValueAt(i, m_original.record.ValueOrEmpty(m_current.Names().at(i)));
+    }
+}
+
+const TVakDatenSatz::SavedRow &TVakDatenSatz::Original() const
+{
+    if (m_replaced)
+        const_cast<TVakDatenSatz *>(this)->NoticeUndoneSaves();
+    return m_original;
+}
+
+TVakRecord &TVakDatenSatz::GetRecord()
+{
+    Original();
+    return m_current;
+}
+
+const TVakDatenSatz *TVakDatenSatz::RequireTable(const QString &table) const
+{
+    const TVakDatenSatz *record = RecordOfTable(table);
+    if (!record && !m_ignoresOtherTables)
         throw CVException(TranslateWideText(u"!!Ungültige Tabelle"_s));
+    return record;
+}
+
+TVakDatenSatz *TVakDatenSatz::RequireTable(const QString &table)
+{
+    return const_cast<TVakDatenSatz *>(std::as_const(*this).RequireTable(table));
 }
 
 int TVakDatenSatz::FieldIndex(const QString &field) const
@@ -212,15 +248,15 @@ void TVakDatenSatz::CheckPrimaryKeyFields() const
         throw CVException(TranslateWideText(u"!!Keine Primärschlüssel vorhanden"_s));
 }
 
-bool TVakDatenSatz::IsValidLanguageCode(TVakDbsBase &database, const QString &code)
+bool TVakDatenSatz::IsValidLanguageCode(TVakDbsBase &database, const QString &code) const
 {
     return database.GetConfig().GetAllLanguages().contains(code);
 }
 
 bool TVakDatenSatz::HasField(const QString &table, const QString &field) const
 {
-    CheckTable(table);
-    return m_current.HasField(field);
+    const TVakDatenSatz *record = RequireTable(table);
+    return record && record->m_current.HasField(field);
 }
 
 bool TVakDatenSatz::IsFilled() const
@@ -230,31 +266,40 @@ bool TVakDatenSatz::IsFilled() const
 
 QString TVakDatenSatz::GetValue(const QString &table, const QString &field, const QString &language) const
 {
-    CheckTable(table);
-    const int index = FieldIndex(field);
-    const TVakMultiSprache *texts = m_texts.GetTexts(index);
-    return texts ? texts->GetText(language) : m_current.Values().at(index);
+    const TVakDatenSatz *record = RequireTable(table);
+    if (!record)
+        return {};
+    const int index = record->FieldIndex(field);
+    const TVakMultiSprache *texts = record->m_texts.GetTexts(index);
+    return texts ? texts->GetText(language) : record->m_current.Values().at(index);
 }
 
 QString TVakDatenSatz::GetOriginalValue(const QString &table, const QString &field, const QString &language) const
 {
-    const int index = table == m_table ? m_original.IndexOfField(UpperCaseFieldName(field)) : -1;
+    const TVakDatenSatz *record = RecordOfTable(table);
+    if (!record)
+        return {};
+    const SavedRow &original = record->Original();
+    const int index = original.record.IndexOfField(UpperCaseFieldName(field));
     if (index < 0)
         return {};
-    const TVakMultiSprache *texts = m_originalTexts.GetTexts(index);
-    return texts ? texts->GetText(language) : m_original.Values().at(index);
+    const TVakMultiSprache *texts = original.texts.GetTexts(index);
+    return texts ? texts->GetText(language) : original.record.Values().at(index);
 }
 
 const TVakMultiSprache *TVakDatenSatz::GetMultiSprache(const QString &table, const QString &field) const
 {
-    CheckTable(table);
-    return m_texts.GetTexts(m_current.IndexOfField(UpperCaseFieldName(field)));
+    const TVakDatenSatz *record = RequireTable(table);
+    return record ? record->m_texts.GetTexts(record->m_current.IndexOfField(UpperCaseFieldName(field))) : nullptr;
 }
 
 const TVakMultiSprache *TVakDatenSatz::GetOriginalMultiSprache(const QString &table, const QString &field) const
 {
-    CheckTable(table);
-    return m_originalTexts.GetTexts(m_original.IndexOfField(UpperCaseFieldName(field)));
+    const TVakDatenSatz *record = RequireTable(table);
+    if (!record)
+        return nullptr;
+    const SavedRow &original = record->Original();
+    return original.texts.GetTexts(original.record.IndexOfField(UpperCaseFieldName(field)));
 }
 
 QStringList TVakDatenSatz::GetColumnValues(TVakDbsBase &database, const TStuecklistenFelder &columns) const
@@ -288,19 +333,23 @@ QStringList TVakDatenSatz::ColumnValues(TVakDbsBase &database, const TStuecklist
 
 void TVakDatenSatz::SetFieldValue(const QString &table, const QString &field, const QString &value)
 {
-    CheckTable(table);
-    const int index = FieldIndex(field);
-    const QString oldValue = m_current.Values().at(index);
-    m_current.SetValueAt(index, value);
-    if (OnKeyChanged && IsKeyField(m_current.Names().at(index)))
-        OnKeyChanged(*this, table, field, oldValue, value);
+    TVakDatenSatz *record = RequireTable(table);
+    if (!record)
+        return;
+    const int index = record->FieldIndex(field);
+    const QString oldValue = record->m_current.Values().at(index);
+    record->m_current.SetValueAt(index, value);
+    if (record->OnKeyChanged && record->IsKeyField(record->m_current.Names().at(index)))
+        record->OnKeyChanged(*record, table, field, oldValue, value);
 }
 
 void TVakDatenSatz::SetTextValue(const QString &language, const QString &table, const QString &field,
                                  const QString &value)
 {
-    CheckTable(table);
-    TVakMultiSprache *texts = m_texts.GetTexts(FieldIndex(field));
+    TVakDatenSatz *record = RequireTable(table);
+    if (!record)
+        return;
+    TVakMultiSprache *texts = record->m_texts.GetTexts(record->FieldIndex(field));
     if (!texts) {
         SetFieldValue(table, field, value);
         return;
@@ -312,13 +361,14 @@ void TVakDatenSatz::SetTextValue(const QString &language, const QString &table, 
 
 void TVakDatenSatz::SetMultiSprache(const QString &table, const QString &field, const TVakMultiSprache &texts)
 {
-    CheckTable(table);
-    m_texts.SetTexts(FieldIndex(field), texts);
+    if (TVakDatenSatz *record = RequireTable(table))
+        record->m_texts.SetTexts(record->FieldIndex(field), texts);
 }
 
 bool TVakDatenSatz::IsModified() const
 {
-    return !m_current.SameValues(m_original) || m_texts.IsDifferent(m_originalTexts, false);
+    const SavedRow &original = Original();
+    return !m_current.SameValues(original.record) || m_texts.IsDifferent(original.texts, false);
 }
 
 bool TVakDatenSatz::IsFieldModified(const QString &table, const QString &field, const QString &language) const
@@ -380,16 +430,23 @@ TVakRecord TVakDatenSatz::RowToWrite(TVakDbsBase &database, const TVakRecord &te
     return row;
 }
 
-void TVakDatenSatz::TakeOverAsSaved(const TVakRecord &textNumbers)
+void TVakDatenSatz::TakeOverAsSaved(TVakDbsBase &database, const TVakRecord &textNumbers)
 {
+    std::shared_ptr<const ReplacedRow> replaced;
+    if (const auto fate = database.GetTransactionFate()) {
+        const bool isOpen = m_replaced && *m_replaced->fate == tfOpen;
+        replaced = std::make_shared<ReplacedRow>(m_original, fate, isOpen ? m_replaced : nullptr);
+    }
     for (int i = 0; i < textNumbers.FieldCount(); ++i)
         m_current.SetValue(textNumbers.Names().at(i), textNumbers.Values().at(i));
     TakeOverAsOriginal();
+    m_replaced = replaced;
 }
 
 void TVakDatenSatz::Insert(TVakDbsBase &database, QStringList *warnings)
 {
     CheckPrimaryKeyFields();
+    Original();
     for (const QString &field : m_keyFields) {
         const QString &value = m_current.Value(field);
         if (languageKeyFields.contains(field) && !IsValidLanguageCode(database, value)) {
@@ -411,7 +468,7 @@ void TVakDatenSatz::Insert(TVakDbsBase &database, QStringList *warnings)
         database.InsertRecord(m_table, row, &added);
     transaction.Commit();
 
-    TakeOverAsSaved(textNumbers);
+    TakeOverAsSaved(database, textNumbers);
     Errors.AddLines(added, mlWarning);
     if (warnings)
         *warnings += added;
@@ -420,12 +477,14 @@ void TVakDatenSatz::Insert(TVakDbsBase &database, QStringList *warnings)
 void TVakDatenSatz::UpdateRow(TVakDbsBase &database, QStringList *warnings, bool forced)
 {
     CheckPrimaryKeyFields();
+    const SavedRow &original = Original();
+    const QStringList newKey = m_current.GetValueList(m_keyFields);
     const bool keyChanged = KeyChanged();
     if (keyChanged) {
         // Where the database ignores the case of letters, the row itself may have the new key.
         TVakRecord existing;
-        if (database.GetRecord(existing, m_table, m_keyFields, m_current.GetValueList(m_keyFields)) &&
-            existing.GetValueList(m_keyFields) != m_keyValues)
+        if (database.GetRecord(existing, m_table, m_keyFields, newKey) &&
+            existing.GetValueList(m_keyFields) != original.keyValues)
             throw CVException(TranslateWideText(u"!!Schlüssel ist in Datenbank bereits vorhanden"_s));
     }
 
@@ -434,19 +493,22 @@ void TVakDatenSatz::UpdateRow(TVakDbsBase &database, QStringList *warnings, bool
     const TVakRecord textNumbers = StoreTexts(database, false, &added);
     const TVakRecord row = RowToWrite(database, textNumbers);
     const auto hasChanged = [&](const QString &field) {
-        return m_current.ValueOrEmpty(field) != m_original.ValueOrEmpty(field);
+        return m_current.ValueOrEmpty(field) != original.record.ValueOrEmpty(field);
     };
     if (m_table == mat)
-        UpdateMatRecord(database, m_keyFields, m_keyValues, row, &added);
+        UpdateMatRecord(database, m_keyFields, original.keyValues, row, &added);
     else if (m_table == katalog && std::ranges::any_of(hierarchyFields, hasChanged))
-        UpdateKatalogRecord(database, m_keyFields, m_keyValues, row, &added);
+        UpdateKatalogRecord(database, m_keyFields, original.keyValues, row, &added);
     else
-        database.UpdateRecord(m_table, m_keyFields, m_keyValues, row, &added);
+        database.UpdateRecord(m_table, m_keyFields, original.keyValues, row, &added);
+    // Looked for after the write, which keeps others from deleting it until the end.
+    if (!database.RecordExists(m_table, m_keyFields, newKey))
+        throw CVException(TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s));
     if (forced || keyChanged)
         UpdateReferences(database);
     transaction.Commit();
 
-    TakeOverAsSaved(textNumbers);
+    TakeOverAsSaved(database, textNumbers);
     added.removeDuplicates();
     if (warnings)
         *warnings += added;
@@ -469,7 +531,6 @@ void TVakDatenSatz::Delete(TVakDbsBase &database)
 
 bool TVakDatenSatz::Save(TVakDbsBase &database, bool isNew)
 {
-    const auto original = std::tuple(m_original, m_originalTexts, m_keyValues);
     TCVErrorCascade errors;
     QStringList warnings;
     try {
@@ -480,8 +541,6 @@ bool TVakDatenSatz::Save(TVakDbsBase &database, bool isNew)
             Update(database, &warnings);
         transaction.Commit();
     } catch (const std::exception &e) {
-        // What an override wrote before it failed is undone, so the row is not saved either.
-        std::tie(m_original, m_originalTexts, m_keyValues) = original;
         errors.AddErrorText(TranslateWideText(u"!!Exception:"_s) + GetExceptionTextW(e));
     }
     const bool saved = !errors.HasErrors();

@@ -46,10 +46,12 @@ private:
 // languages. What belongs to the catalogue (materials, documents, parts-list entries ...) derives from it, keeps its
 // own data by value, and fills in what hangs on a row in other tables.
 //
-// Fields are named with their table because descendants may span several, as an assembly with its material does; they
-// override these operations for the other tables. A table that is not the record's own raises CVException, as does a
-// field that it lacks. Rows of other tables that are written along belong into the same transaction; an override that
-// wants to write the plain row alone calls the base: node.TVakDatenSatz::Insert(...).
+// Fields are named with their table because descendants may span several, as an assembly with its material does: they
+// hold a record for each and say in RecordOfTable which. A field that the record lacks raises CVException, as does
+// another table. Rows of other tables that are written along belong into the same transaction; an override that wants
+// to write the plain row alone calls the base: node.TVakDatenSatz::Insert(...).
+//
+// A record that was saved inside a transaction counts as changed again when that is undone after all.
 class TVakDatenSatz
 {
 public:
@@ -76,35 +78,34 @@ public:
     virtual void RevertChanges();
 
     const QString &GetTableName() const { return m_table; }
-    TVakRecord &GetRecord() { return m_current; }
-    const TVakRecord &GetRecord() const { return m_current; }
-    const TVakRecord &GetOriginalRecord() const { return m_original; }
-    virtual bool HasField(const QString &table, const QString &field) const;
+    TVakRecord &GetRecord();
+    const TVakRecord &GetRecord() const { return const_cast<TVakDatenSatz *>(this)->GetRecord(); }
+    const TVakRecord &GetOriginalRecord() const { return Original().record; }
+    bool HasField(const QString &table, const QString &field) const;
     virtual bool IsFilled() const;
 
     // Of a field with texts in several languages the one in this language, else the plain value.
-    virtual QString GetValue(const QString &table, const QString &field, const QString &language = {}) const;
+    QString GetValue(const QString &table, const QString &field, const QString &language = {}) const;
     // Empty for another table and a missing field.
-    virtual QString GetOriginalValue(const QString &table, const QString &field, const QString &language = {}) const;
+    QString GetOriginalValue(const QString &table, const QString &field, const QString &language = {}) const;
     // Null when the field has no texts.
-    virtual const TVakMultiSprache *GetMultiSprache(const QString &table, const QString &field) const;
-    virtual const TVakMultiSprache *GetOriginalMultiSprache(const QString &table, const QString &field) const;
+    const TVakMultiSprache *GetMultiSprache(const QString &table, const QString &field) const;
+    const TVakMultiSprache *GetOriginalMultiSprache(const QString &table, const QString &field) const;
     // One value for each column, in the column's language or the viewer's. Columns of other fields stay empty.
     virtual QStringList GetColumnValues(TVakDbsBase &database, const TStuecklistenFelder &columns) const;
 
-    virtual void SetFieldValue(const QString &table, const QString &field, const QString &value);
+    void SetFieldValue(const QString &table, const QString &field, const QString &value);
     // These two neither check the table nor fire the event.
     void SetIntegerValue(const QString &field, int value) { m_current.SetInt64Value(field, value); }
     void SetDateTimeValue(const QString &field, TDateTime value) { m_current.SetDateTimeValue(field, value); }
     // A field with texts needs a language; for others it is SetFieldValue.
-    virtual void SetTextValue(const QString &language, const QString &table, const QString &field,
-                              const QString &value);
+    void SetTextValue(const QString &language, const QString &table, const QString &field, const QString &value);
     // Ignored for a field without texts.
-    virtual void SetMultiSprache(const QString &table, const QString &field, const TVakMultiSprache &texts);
+    void SetMultiSprache(const QString &table, const QString &field, const TVakMultiSprache &texts);
 
     virtual bool IsModified() const;
     // Without a language all texts of the field are compared.
-    virtual bool IsFieldModified(const QString &table, const QString &field, const QString &language = {}) const;
+    bool IsFieldModified(const QString &table, const QString &field, const QString &language = {}) const;
     // Equal values; texts that are not loaded count as equal when their numbers are.
     virtual bool EqualsMultTables(const TVakDatenSatz &other) const;
     // Equal values and texts.
@@ -117,13 +118,14 @@ public:
     QStringList GetKeyValues() const { return m_current.GetValues(m_keyFields, false); }
     bool HasKeyValues(const QStringList &values) const { return GetKeyValues() == values; }
     // Since the row was loaded or saved.
-    bool KeyChanged() const { return GetKeyValues() != m_keyValues; }
+    bool KeyChanged() const { return GetKeyValues() != Original().keyValues; }
     virtual bool IsValidKeyValue(const QString &field, const QString &value) const = 0;
 
     bool ExistsInDatabase(TVakDbsBase &database) const;
     // Whether other rows point to this one.
     virtual bool IsReferenced(TVakDbsBase &database) const = 0;
-    // Each in a transaction of its own; a failure changes nothing and raises. Warnings are added when a list is given.
+    // Each in a transaction of its own; a failure changes nothing and raises, as does a row that somebody else has
+    // deleted. Warnings are added when a list is given.
     virtual void Insert(TVakDbsBase &database, QStringList *warnings);
     virtual void Update(TVakDbsBase &database, QStringList *warnings) { UpdateRow(database, warnings, false); }
     // Also updates the references when the key is the same.
@@ -151,29 +153,53 @@ protected:
     virtual void UpdateReferences(TVakDbsBase &database) = 0;
     virtual void DeleteReferences(TVakDbsBase &database) = 0;
 
-    void CheckTable(const QString &table) const;
+    // The record that holds the table: this one for its own, null for others.
+    virtual const TVakDatenSatz *RecordOfTable(const QString &table) const { return table == m_table ? this : nullptr; }
+    // Of the fields of the key that hold one.
+    virtual bool IsValidLanguageCode(TVakDbsBase &database, const QString &code) const;
+
     int FieldIndex(const QString &field) const;
     void CheckPrimaryKeyFields() const;
-    static bool IsValidLanguageCode(TVakDbsBase &database, const QString &code);
     // One for each column, from the first of the records that has its field; empty when none has.
     static QStringList ColumnValues(TVakDbsBase &database, const TStuecklistenFelder &columns,
                                     std::initializer_list<const TVakRecord *> records);
 
-    TVakRecord m_original;
-    TVakRecord m_current; // a field with texts holds its text number
     QStringList m_keyFields;
-    QStringList m_keyValues; // as loaded or saved
+    // For records over several tables: other tables than theirs read as empty and are not written, instead of raising.
+    bool m_ignoresOtherTables = false;
 
 private:
+    // The row as it was loaded or saved last.
+    struct SavedRow {
+        TVakRecord record;
+        TEditMultiSprachListe texts;
+        QStringList keyValues;
+    };
+    // What a save has replaced whose transaction has not ended yet.
+    struct ReplacedRow {
+        SavedRow row;
+        std::shared_ptr<const TransactionFate> fate;
+        std::shared_ptr<const ReplacedRow> earlier;
+    };
+
+    // Null for tables that are ignored.
+    const TVakDatenSatz *RequireTable(const QString &table) const;
+    TVakDatenSatz *RequireTable(const QString &table);
+    // Goes back to what the database has again when a transaction was undone.
+    void NoticeUndoneSaves();
+    const SavedRow &Original() const;
+
     void UpdateRow(TVakDbsBase &database, QStringList *warnings, bool forced);
     // Returns the fields with their text numbers.
     TVakRecord StoreTexts(TVakDbsBase &database, bool asNew, QStringList *warnings) const;
     // Blobs have operations of their own; of the fields with texts only those with a number here are written.
     TVakRecord RowToWrite(TVakDbsBase &database, const TVakRecord &textNumbers) const;
-    void TakeOverAsSaved(const TVakRecord &textNumbers);
+    void TakeOverAsSaved(TVakDbsBase &database, const TVakRecord &textNumbers);
 
     QString m_table;
     QStringList m_flags;
+    TVakRecord m_current; // a field with texts holds its text number
     TEditMultiSprachListe m_texts;
-    TEditMultiSprachListe m_originalTexts;
+    SavedRow m_original;
+    std::shared_ptr<const ReplacedRow> m_replaced;
 };

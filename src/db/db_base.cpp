@@ -68,8 +68,10 @@ bool TVakDbsBase::CloseConnection(bool flag)
     bool allow = true;
     if (OnBeforeDisconnect)
         OnBeforeDisconnect(flag, allow);
-    if (allow)
+    if (allow) {
+        SettleFates(1, tfStored);
         Inner().SetConnected(false);
+    }
     return allow;
 }
 
@@ -82,6 +84,47 @@ void TVakDbsBase::SetConnected(bool connect)
     if (!IsCurrentDBDriverAvailable())
         throw CVException(driverProblem + GetCurrentDBDriverErrorText());
     Inner().SetConnected(true);
+}
+
+void TVakDbsBase::SetConnectedEx(bool connect, bool silent, bool useStoredLogin)
+{
+    if (!connect)
+        SettleFates(1, tfStored);
+    Inner().SetConnectedEx(connect, silent, useStoredLogin);
+}
+
+std::shared_ptr<const TransactionFate> TVakDbsBase::GetTransactionFate()
+{
+    const int level = GetTransactionLevel();
+    if (level == 0)
+        return nullptr;
+    if (m_fates.empty() || m_fates.back().first != level)
+        m_fates.emplace_back(level, std::make_shared<TransactionFate>(tfOpen));
+    return m_fates.back().second;
+}
+
+void TVakDbsBase::SettleFates(int level, TransactionFate fate)
+{
+    while (!m_fates.empty() && m_fates.back().first >= level) {
+        *m_fates.back().second = fate;
+        m_fates.pop_back();
+    }
+}
+
+void TVakDbsBase::EndTransaction(bool commit)
+{
+    const int level = m_fates.empty() ? 0 : GetTransactionLevel();
+    try {
+        commit ? Inner().CommitTransaction() : Inner().RollbackTransaction();
+    } catch (...) {
+        SettleFates(level, tfUndone);
+        throw;
+    }
+    if (!commit || level <= 1)
+        return SettleFates(level, commit || level == 0 ? tfStored : tfUndone);
+    // What an inner transaction has written can still be undone with the one around it.
+    for (auto &[fateLevel, fate] : m_fates)
+        fateLevel = std::min(fateLevel, level - 1);
 }
 
 std::unique_ptr<TVakSqlStatement> CreateSqlStatement(IVakDbsNat &db)

@@ -9,6 +9,9 @@
 
 class TVakFilter;
 
+// What becomes of a transaction, together with those around it.
+enum TransactionFate { tfOpen, tfStored, tfUndone };
+
 // The database object that all code works with: it forwards every operation to its inner implementation, normalises
 // what is written, and adds the services that every database offers. Key fields and values are lists in the same order.
 class TVakDbsBase : public QObject, public IVakDbsNat, public IVakDbsFieldInfo
@@ -26,6 +29,10 @@ public:
     void NotifyFilterChanged();
     // False when a handler forbids it. True when it is closed, also when it was before.
     bool CloseConnection(bool flag);
+
+    // For objects that remember what they have written: the answer changes when the innermost open transaction, or one
+    // around it, is undone, or when all are stored. Null when none is open; then everything is stored.
+    std::shared_ptr<const TransactionFate> GetTransactionFate();
 
     std::unique_ptr<TVakSqlStatement> CreateSqlStatement() { return ::CreateSqlStatement(*this); }
     DbQuery OpenSqlSelect(const TSqlSelect &select);
@@ -108,10 +115,7 @@ public:
     // IVakDbsNat
     bool GetConnected() override { return Inner().GetConnected(); }
     void SetConnected(bool connect) override;
-    void SetConnectedEx(bool connect, bool silent, bool useStoredLogin) override
-    {
-        Inner().SetConnectedEx(connect, silent, useStoredLogin);
-    }
+    void SetConnectedEx(bool connect, bool silent, bool useStoredLogin) override;
     QString GetDatabaseAlias() override { return Inner().GetDatabaseAlias(); }
     void SetDatabaseAlias(const QString &alias) override { Inner().SetDatabaseAlias(alias); }
     void SetDatabaseTyp(const QString &typeName) override { Inner().SetDatabaseTyp(typeName); }
@@ -178,8 +182,8 @@ public:
         return Inner().GetTableIndexes(table, indexes);
     }
     void StartTransaction() override { Inner().StartTransaction(); }
-    void CommitTransaction() override { Inner().CommitTransaction(); }
-    void RollbackTransaction() override { Inner().RollbackTransaction(); }
+    void CommitTransaction() override { EndTransaction(true); }
+    void RollbackTransaction() override { EndTransaction(false); }
     int GetTransactionLevel() override { return Inner().GetTransactionLevel(); }
     void SetKeepTimeStamp(bool keep) override { Inner().SetKeepTimeStamp(keep); }
     bool GetKeepTimeStamp() override { return Inner().GetKeepTimeStamp(); }
@@ -309,11 +313,16 @@ protected:
     IVakDbsNat &Inner() const { return *m_inner; }
 
 private:
+    void EndTransaction(bool commit);
+    // Ends the transactions of this level and of those inside.
+    void SettleFates(int level, TransactionFate fate);
+
     QString GetTextNrForTextId(const QString &fieldName, const QString &textId, const QString &seed,
                                QStringList *warnings, TVakRecords &rows);
 
     std::unique_ptr<TVakFilter> m_filter;
     std::unique_ptr<IVakDbsNat> m_inner;
+    std::vector<std::pair<int, std::shared_ptr<TransactionFate>>> m_fates; // by the transaction's level, ascending
 };
 
 // Stores a reusable text under its text id, wherever it is used.

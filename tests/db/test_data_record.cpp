@@ -31,6 +31,26 @@ protected:
     void DeleteReferences(TVakDbsBase &) override {}
 };
 
+// A row of a parts list with its part.
+class Entry : public TVakDatenSatz
+{
+public:
+    Entry() : TVakDatenSatz(RowTable) { m_ignoresOtherTables = true; }
+
+    bool IsValidKeyValue(const QString &, const QString &) const override { return true; }
+    bool IsReferenced(TVakDbsBase &) const override { return false; }
+
+    Part part;
+
+protected:
+    const TVakDatenSatz *RecordOfTable(const QString &table) const override
+    {
+        return table == PartTable ? &part : TVakDatenSatz::RecordOfTable(table);
+    }
+    void UpdateReferences(TVakDbsBase &) override {}
+    void DeleteReferences(TVakDbsBase &) override {}
+};
+
 struct EditableRecords : testing::Test, TestCatalogue {
     TVakDbs &db = database;
 
@@ -121,6 +141,75 @@ TEST_F(EditableRecords, TakeTheirReferencesToANewKey)
     EXPECT_EQ(part.updatedFrom.size(), 1);
     part.UpdateForced(db, nullptr);
     EXPECT_EQ(part.updatedFrom.size(), 2);
+}
+
+TEST_F(EditableRecords, CountAsChangedWhenTheirTransactionIsUndone)
+{
+    Part part = NewPart(u"1"_s, u"Schraube"_s);
+    Part added;
+    {
+        const DbTransaction undone(db);
+        part.SetFieldValue(PartTable, number, u"2"_s);
+        part.SetTextValue(u"DE"_s, PartTable, name, u"Mutter"_s);
+        part.Update(db, nullptr);
+        part.SetFieldValue(PartTable, number, u"3"_s);
+        part.Update(db, nullptr);
+        added = NewPart(u"4"_s, u"Bolzen"_s);
+        EXPECT_FALSE(part.IsModified() || added.IsModified());
+    }
+    const Part copy = part;
+    for (const Part *record : {&std::as_const(part), &copy, &std::as_const(added)})
+        EXPECT_TRUE(record->IsModified());
+    EXPECT_EQ(part.GetOriginalValue(PartTable, number), u"1"_s);
+    part.Update(db, nullptr);
+    added.Insert(db, nullptr);
+    EXPECT_EQ(German(u"1"_s), QString());
+    EXPECT_EQ(German(u"3"_s), u"Mutter"_s);
+    EXPECT_EQ(German(u"4"_s), u"Bolzen"_s);
+
+    // An inner transaction alone, in one that is stored.
+    {
+        DbTransaction stored(db);
+        part.SetFieldValue(PartTable, number, u"5"_s);
+        part.Update(db, nullptr);
+        {
+            const DbTransaction undone(db);
+            part.SetFieldValue(PartTable, number, u"6"_s);
+            part.Update(db, nullptr);
+        }
+        stored.Commit();
+    }
+    EXPECT_EQ(part.GetOriginalValue(PartTable, number), u"5"_s);
+    part.RevertChanges();
+    EXPECT_TRUE(part.ExistsInDatabase(db));
+}
+
+TEST_F(EditableRecords, NoticeThatTheyWereDeleted)
+{
+    Part part = NewPart(u"1"_s, u"Schraube"_s);
+    db.DeleteRecords(PartTable, {number}, {u"1"_s});
+    part.SetTextValue(u"DE"_s, PartTable, name, u"Mutter"_s);
+    EXPECT_THROW(part.Update(db, nullptr), CVException);
+    EXPECT_TRUE(part.IsModified());
+}
+
+TEST_F(EditableRecords, SpanSeveralTables)
+{
+    Entry entry;
+    entry.InitEmpty(db);
+    entry.part = NewPart(u"1"_s, u"Schraube"_s);
+    entry.SetFieldValue(RowTable, u"K_POS"_s, u"10"_s);
+    entry.SetFieldValue(PartTable, number, u"2"_s);
+    entry.SetTextValue(u"DE"_s, PartTable, name, u"Mutter"_s);
+    EXPECT_EQ(entry.GetValue(RowTable, u"K_POS"_s), u"10"_s);
+    EXPECT_EQ(entry.part.GetValue(PartTable, number), u"2"_s);
+    EXPECT_EQ(entry.GetValue(PartTable, name, u"DE"_s), u"Mutter"_s);
+    EXPECT_EQ(entry.GetOriginalValue(PartTable, name, u"DE"_s), u"Schraube"_s);
+    EXPECT_TRUE(entry.IsFieldModified(PartTable, name));
+    EXPECT_TRUE(entry.HasField(PartTable, number));
+    EXPECT_FALSE(entry.HasField(u"POOL"_s, number));
+    EXPECT_EQ(entry.GetValue(u"POOL"_s, number), QString());
+    entry.SetFieldValue(u"POOL"_s, number, u"x"_s);
 }
 
 TEST_F(EditableRecords, RefuseWhatIsNotTheirs)
