@@ -35,6 +35,9 @@ QByteArray ReadPictureData(QIODevice &stream)
     return stream.readAll();
 }
 
+// No format puts more pixels into a byte than PNG: 1032 bytes of 8 pixels.
+constexpr qint64 MaxPixelsPerByte = 8256;
+
 static const char *FormatName(int type)
 {
     switch (type) {
@@ -58,8 +61,11 @@ QImage DecodeWithQt(const QByteArray &data, int type, bool upright)
     buffer.setData(data);
     QImageReader reader(&buffer, FormatName(type));
     reader.setAutoTransform(upright);
-    CheckSize(reader.size().width(), reader.size().height(), 32);
-    QImage image = reader.read();
+    const QSize size = reader.size();
+    CheckSize(size.width(), size.height(), 32);
+    // Memory is taken for what a file claims to hold, before anybody sees that the rest is missing.
+    const bool isPossible = qint64(size.width()) * size.height() <= data.size() * MaxPixelsPerByte;
+    QImage image = isPossible ? reader.read() : QImage();
     // Icons hold one drawing in several sizes.
     while (type == ptIcon && reader.jumpToNextImage()) {
         const QImage other = reader.read();

@@ -154,6 +154,19 @@ TEST(RasterImage, DamagedFilesAreRefused)
         }
 }
 
+// A few bytes must not cost gigabytes of memory.
+TEST(RasterImage, SizesThatTheDataCannotFillAreRefused)
+{
+    const QByteArray side = "\x80\x3e"_ba; // 16,000
+    const QByteArray files[] = {
+        "GIF89a"_ba + side + side + "\x80\0\0\0\0\0\xff\xff\xff,\0\0\0\0"_ba + side + side + "\0\x02\x02\x4c\x01\0;"_ba,
+        "BM\x46\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0"_ba + side + "\0\0"_ba + side + "\0\0\x01\0\x20\0"_ba +
+            QByteArray(40, '\0'),
+    };
+    for (const QByteArray &file : files)
+        EXPECT_FALSE(FromBytes(file).HasImage()) << file.left(3).constData();
+}
+
 TEST(RasterImage, Turns)
 {
     for (const QImage::Format pixels : {QImage::Format_Mono, QImage::Format_RGB32}) {
