@@ -4,12 +4,15 @@
 
 #include <chrono>
 
-// The counter "ratio" is our time divided by that of the plain call on the same data.
+// The counter "ratio" is our time divided by that of the plain call on the same data. Both run once before the clock
+// starts, so that neither pays for the first use of memory, files and caches.
 template <typename Own, typename Plain>
 void CompareWith(benchmark::State &state, Own own, Plain plain)
 {
     using Clock = std::chrono::steady_clock;
     Clock::duration ownTime{}, plainTime{};
+    own();
+    plain();
     for (auto _ : state) {
         const auto start = Clock::now();
         own();
