@@ -1,4 +1,5 @@
 #include "db/catalogue_selects.h"
+#include "db/model/chapter_position.h"
 #include "db/model/partslist_columns.h"
 #include "support/catalogue/test_catalogue.h"
 
@@ -175,6 +176,21 @@ TEST_F(Catalogue, ChaptersLeadToDocuments)
     db.ReadKapitelRowsOfDocument(rows, u"DE"_s, u"D1"_s, {});
     EXPECT_EQ(rows.Count(), 1);
     EXPECT_EQ(db.GetNextKapitelLfdNr(u"DE"_s, u"0"_s, {}), u"00002"_s);
+
+    TDokuKapitelPosition place;
+    const auto expect = [&](const QString &caption, bool exists) {
+        EXPECT_EQ(place.GetCaption(db), caption);
+        EXPECT_EQ(place.ExistsInDatabase(db), exists) << qPrintable(caption);
+    };
+    place.SetRootNode(u"FR"_s);
+    expect(u"gesamte Dokumentation"_s, true);
+    for (const auto &[language, caption] : {std::pair(u"DE"_s, u"Wartung"_s), {u"EN"_s, {}}}) {
+        place.SetNode(language, u"7"_s, {});
+        expect(caption, !caption.isEmpty());
+        place.SetEntry(language, u"0"_s, {}, u"00001"_s);
+        expect(caption, !caption.isEmpty());
+    }
+
     QString path, stored;
     db.GetDokuFile(u"DE"_s, u"D1"_s, {}, path, stored);
     EXPECT_EQ(path, folder.Path(u"docs\\a.pdf"_s));

@@ -5,6 +5,8 @@
 
 #include <vector>
 
+class TVakDbs;
+
 // A place in the documentation: an entry of a chapter, named by the chapter and its running number there, or a chapter
 // itself ("node"). The root node of a language is "0" without a version.
 class TDokuKapitelPosition
@@ -31,6 +33,10 @@ public:
     const QString &GetPositionKnVer() const { return m_version; }
     const QString &GetEntryLfdNr() const { return m_runningNumber; } // empty for a node
     bool operator==(const TDokuKapitelPosition &) const = default;
+
+    // From the catalogue's rows, which the folder db reads. Empty when there is no such place.
+    QString GetCaption(TVakDbs &database) const;
+    bool ExistsInDatabase(TVakDbs &database) const;
 
 private:
     TDokuKapitelPosition(bool isEntry, const QString &language, const QString &node, const QString &version,
