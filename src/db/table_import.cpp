@@ -93,17 +93,19 @@ public:
 };
 
 // Catalogues before version 3 had no mark for parts that can be ordered, those before 3.2 one language for a chapter,
-// its sub-chapter and its document.
-void ConvertOldRecord(const QString &table, TVakRecord &record, double sourceVersion, double currentVersion)
+// its sub-chapter and its document: they lack the other two fields.
+void ConvertOldRecord(const QString &table, TVakRecord &record, const XmlNode &source, double sourceVersion,
+                      double currentVersion)
 {
     if (table == "KATALOG"_L1 && sourceVersion > 0 && sourceVersion < 3 && currentVersion >= 3)
         record.SetValue(u"K_BESTFLAG"_s, u"1"_s);
     if (currentVersion < 3.2 || (table != "KAPITEL"_L1 && table != "DOKULINK"_L1))
         return;
     const QString prefix = table.left(1) + u'_';
-    for (const QString &field : {u"VSPRACH"_s, u"DSPRACH"_s}) {
-        if (record.ValueOrEmpty(prefix + field).isEmpty())
-            record.SetValue(prefix + field, record.ValueOrEmpty(prefix + u"SPRACH"_s));
+    const bool isOld = sourceVersion > 0 && sourceVersion < 3.2;
+    for (const QString &field : {prefix + u"VSPRACH"_s, prefix + u"DSPRACH"_s}) {
+        if (isOld ? record.ValueOrEmpty(field).isEmpty() : !source.HasAttribute(field))
+            record.SetValue(field, record.ValueOrEmpty(prefix + u"SPRACH"_s));
     }
 }
 
@@ -177,7 +179,7 @@ bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QS
             if (options.onConvertRecord)
                 options.onConvertRecord(table.name, record, options.sourceVersion);
             else
-                ConvertOldRecord(table.name, record, options.sourceVersion, version);
+                ConvertOldRecord(table.name, record, *node, options.sourceVersion, version);
             cache.Add(record);
             if (!blobs.empty())
                 cache.Flush(); // a blob needs its row
@@ -227,17 +229,6 @@ TVakDataBaseTable DescribeStoredTable(TVakDbsBase &database, const TVakDataBaseT
     return stored;
 }
 
-// Creates the table anew and fills it with the rows that were exported from it.
-void RebuildTable(TVakDbsBase &database, const TVakDataBaseTable &table, const QString &folder, const TableFiles &files,
-                  const TableImportOptions &options, RunReport &report)
-{
-    TVakDataBaseDescription description;
-    description.AddTable(table.name, {}, 0) = table;
-    if (!database.CreateTables(description, {table.name}, false, nullptr))
-        throw CVException(TranslateWideText(u"!!Die Datenbank kann nicht geöffnet werden"_s));
-    ReplaceRows(database, table, folder, files, options, report, true);
-}
-
 std::unique_ptr<RunReport> ReportConversion(const QString &table, bool showDialog)
 {
     if (!showDialog)
@@ -245,6 +236,159 @@ std::unique_ptr<RunReport> ReportConversion(const QString &table, bool showDialo
     const QString title = TranslateWideText(u"!!Datenbanktabelle wird konvertiert:"_s) + u' ' + table;
     return UserInteraction::Current().StartProgress(title, false, false);
 }
+
+// Rebuilds a table in its described structure. Until its rows are safe again the only copy of them lies in files beside
+// the database: whoever finds the table empty and the files complete goes on where another run was ended.
+class TableConversion
+{
+public:
+    // Puts the new rows into the rebuilt table; false when it was cancelled.
+    using Import = std::function<bool()>;
+
+    TableConversion(TVakDbsBase &database, const TVakDataBaseTable &table) : m_database(database), m_table(table)
+    {
+        TVakConfig &config = database.GetConfig();
+        const QString userFolder = config.GetLocalDataBaseFolder();
+        m_folder =
+            (userFolder.isEmpty() ? config.GetCatalogUserDirectory() : userFolder) + u"\\Conversion\\"_s + table.name;
+    }
+
+    bool IsNeeded() const
+    {
+        return !IsTableUpToDate(m_database, m_table.name) || !IndexesMatchDescription(m_database, m_table.name, true) ||
+               WasInterrupted();
+    }
+
+    // Without an import the table keeps its rows. False when it is left as it was: the import was cancelled, or the
+    // user does not want values to be cut.
+    bool Run(bool showDialog, const ConvertImportedRecord &onConvertRecord, const Import &import)
+    {
+        // Creating a table commits what was written before.
+        if (m_database.GetTransactionLevel() > 0) {
+            throw CVException(WideFormatText(
+                TranslateWideText(u"!!Die Struktur der Tabelle %s kann nicht in einer Transaktion geändert werden"_s),
+                {m_table.name}));
+        }
+        UniForceDirectories(m_folder);
+        const auto lock = LockWithTimeOut(m_folder, FileLock::Exclusive, showDialog);
+        if (!IsNeeded())
+            return !import || import(); // another program has done it
+        m_isOnlyCopy = WasInterrupted();
+        if (!m_isOnlyCopy && !m_database.TableExists(m_table.name)) {
+            Create(m_table);
+            return !import || import();
+        }
+        const auto deleteFiles = qScopeGuard([&] {
+            if (!m_isOnlyCopy)
+                DeleteDirectoryTree(m_folder, true);
+        });
+        const auto report = ReportConversion(m_table.name, showDialog);
+        return (m_isOnlyCopy || Export(showDialog, !import, *report)) && Rebuild(onConvertRecord, import, *report);
+    }
+
+private:
+    bool WasInterrupted() const
+    {
+        return IsExistingFile(m_folder + u'\\' + m_table.name + u".XML"_s) &&
+               (!m_database.TableExists(m_table.name) || m_database.GetTableRecordCount(m_table.name) == 0);
+    }
+
+    void Create(const TVakDataBaseTable &structure) const
+    {
+        TVakDataBaseDescription description;
+        description.AddTable(structure.name, {}, 0) = structure;
+        if (!m_database.CreateTables(description, {structure.name}, false, nullptr))
+            throw CVException(TranslateWideText(u"!!Die Datenbank kann nicht geöffnet werden"_s));
+    }
+
+    // From the files.
+    bool Rebuild(const ConvertImportedRecord &onConvertRecord, const Import &import, RunReport &report)
+    {
+        TableImportOptions options = {.onConvertRecord = onConvertRecord};
+        const TableFiles files = CheckTableFiles(m_table.name, m_folder, options, report);
+        const auto keepRows = [&](const TVakDataBaseTable &structure) {
+            return ReplaceRows(m_database, structure, m_folder, files, options, report, true);
+        };
+        // After a run that was ended nobody knows the former structure any more.
+        const bool resumed = m_isOnlyCopy;
+        const TVakDataBaseTable former = resumed ? m_table : DescribeStoredTable(m_database, m_table);
+
+        std::exception_ptr failure;
+        QString reason;
+        m_isOnlyCopy = true;
+        try {
+            Create(m_table);
+            m_isOnlyCopy = !(import ? import() : keepRows(m_table));
+        } catch (const std::exception &e) {
+            failure = std::current_exception();
+            reason = GetExceptionTextW(e);
+        }
+        if (!m_isOnlyCopy)
+            return true;
+        try {
+            if (failure && resumed && !import)
+                std::rethrow_exception(failure);
+            options.onConvertRecord = [](const QString &, TVakRecord &, double) {}; // as they were
+            Create(former);
+            keepRows(former);
+            m_isOnlyCopy = false;
+        } catch (const std::exception &e) {
+            const QString message =
+                TranslateWideText(u"!!Die Tabelle %s konnte nicht konvertiert werden. Ihr Inhalt liegt im Ordner %s"_s);
+            throw CVException(WideFormatText(message, {m_table.name, PathMap::ToNative(m_folder)}) + u"\r\n"_s +
+                              (reason.isEmpty() ? GetExceptionTextW(e) : reason));
+        }
+        if (failure)
+            std::rethrow_exception(failure);
+        return false;
+    }
+
+    // The fields whose new length is shorter than that of their column.
+    std::vector<std::pair<QString, int>> FindShorterFields() const
+    {
+        std::vector<std::pair<QString, int>> fields;
+        for (const TVakDataBaseField &field : m_table.fields) {
+            quint8 type = 0;
+            int length = 0;
+            bool caseInsensitive = false;
+            if (m_database.GetFieldInfo(m_table.name, field.GetName(), type, length, caseInsensitive, true) &&
+                type == dtString && length > field.GetSize())
+                fields.emplace_back(field.GetName(), field.GetSize());
+        }
+        return fields;
+    }
+
+    // Writes the rows into the files. False when values do not fit any more and the user wants to keep them.
+    bool Export(bool showDialog, bool keepsRows, RunReport &report) const
+    {
+        DeleteDirectoryTree(m_folder, false);
+        TExportTableToXMLClass exporter(m_database, m_folder);
+        int cutValues = 0;
+        if (const auto shorter = FindShorterFields(); keepsRows && !shorter.empty()) {
+            exporter.OnFilterRecord = [&cutValues, shorter](const QString &, const TVakRecord &record, bool &) {
+                for (const auto &[field, size] : shorter)
+                    cutValues += record.ValueOrEmpty(field).size() > size;
+            };
+        }
+        QStringList warnings;
+        exporter.ExportTable(m_table.name, {}, &warnings, report);
+        if (!warnings.isEmpty())
+            throw CVException(warnings.join(u"\r\n"_s));
+        if (cutValues == 0)
+            return true;
+        const QString message = WideFormatText(
+            TranslateWideText(u"!!%d Werte der Tabelle %s sind länger als ihre neuen Felder und werden gekürzt."_s),
+            {cutValues, m_table.name});
+        if (!showDialog)
+            throw CVException(message);
+        return MessageDialogOwned(message, mtWarning, {mbCancel, mbIgnore}, mbCancel) == mbIgnore;
+    }
+
+    TVakDbsBase &m_database;
+    const TVakDataBaseTable &m_table;
+    QString m_folder;
+    bool m_isOnlyCopy = false; // the files are
+};
 } // namespace
 
 bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QString &folder,
@@ -263,82 +407,20 @@ bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QStri
         return false;
 
     const WaitCursor cursor;
-    // A change of the structure cannot be rolled back, so it comes first and keeps the rows.
-    ConvertTable(database, table, false);
-    return ReplaceRows(database, *described, folder, files, options, report, false);
+    const auto import = [&] { return ReplaceRows(database, *described, folder, files, options, report, false); };
+    TableConversion conversion(database, *described);
+    return conversion.IsNeeded() ? conversion.Run(false, {}, import) : import();
 }
 
-void ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
+bool ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
                   const ConvertImportedRecord &onConvertRecord)
 {
-    TVakConfig &config = database.GetConfig();
-    const auto description = config.GetDataBaseDescription();
+    const auto description = database.GetConfig().GetDataBaseDescription();
     const TVakDataBaseTable *described = description->FindTable(table);
     if (!described)
-        return;
-
-    // While the table is rebuilt, the only copy of its rows lies here, beside the database. Whoever finds the table
-    // empty and the files complete goes on where another run was ended.
-    const QString userFolder = config.GetLocalDataBaseFolder();
-    const QString folder =
-        (userFolder.isEmpty() ? config.GetCatalogUserDirectory() : userFolder) + u"\\Conversion\\"_s + table;
-    const auto wasInterrupted = [&] {
-        return IsExistingFile(folder + u'\\' + table + u".XML"_s) &&
-               (!database.TableExists(table) || database.GetTableRecordCount(table) == 0);
-    };
-    const auto nothingToDo = [&] {
-        return IsTableUpToDate(database, table) && IndexesMatchDescription(database, table, true) && !wasInterrupted();
-    };
-    if (nothingToDo())
-        return;
-    UniForceDirectories(folder);
-    const auto lock = LockWithTimeOut(folder, FileLock::Exclusive, showDialog);
-    if (nothingToDo())
-        return; // another program has done it
-    const bool resume = wasInterrupted();
-    if (!resume && !database.TableExists(table)) {
-        database.CreateTables(*description, {table}, false, nullptr);
-        return;
-    }
-
-    const auto report = ReportConversion(table, showDialog);
-    TableImportOptions options = {.onConvertRecord = onConvertRecord};
-    bool isOnlyCopy = resume;
-    const auto deleteFiles = qScopeGuard([&] {
-        if (!isOnlyCopy)
-            DeleteDirectoryTree(folder, true);
-    });
-    if (!resume) {
-        DeleteDirectoryTree(folder, false);
-        TExportTableToXMLClass exporter(database, folder);
-        QStringList warnings;
-        exporter.ExportTable(table, {}, &warnings, *report);
-        if (!warnings.isEmpty())
-            throw CVException(warnings.join(u"\r\n"_s));
-    }
-    const TableFiles files = CheckTableFiles(table, folder, options, *report);
-    const TVakDataBaseTable stored = DescribeStoredTable(database, *described);
-    const auto rebuild = [&](const TVakDataBaseTable &structure) {
-        isOnlyCopy = true;
-        RebuildTable(database, structure, folder, files, options, *report);
-        isOnlyCopy = false;
-    };
-    try {
-        rebuild(*described);
-    } catch (const std::exception &e) {
-        const QString reason = GetExceptionTextW(e);
-        try {
-            if (resume)
-                throw; // nobody knows the former structure any more
-            options.onConvertRecord = [](const QString &, TVakRecord &, double) {}; // as they were
-            rebuild(stored);
-        } catch (const std::exception &) {
-            const QString message =
-                TranslateWideText(u"!!Die Tabelle %s konnte nicht konvertiert werden. Ihr Inhalt liegt im Ordner %s"_s);
-            throw CVException(WideFormatText(message, {table, PathMap::ToNative(folder)}) + u"\r\n"_s + reason);
-        }
-        throw;
-    }
+        return true;
+    TableConversion conversion(database, *described);
+    return !conversion.IsNeeded() || conversion.Run(showDialog, onConvertRecord, {});
 }
 
 void TInsertCache::Add(const TVakRecord &record)

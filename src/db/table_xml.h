@@ -46,15 +46,18 @@ struct TableImportOptions {
     QStringList *usedFiles = nullptr;
 };
 
-// Replaces the content of the table, which is created anew when its structure is not the configured one. All files are
-// read and checked first: what is missing, damaged or enciphered with another key raises CVException and changes
-// nothing, nor does a failure while the rows are written. False when the run was cancelled.
+// Replaces the content of the table, which is created anew when its structure is not the configured one; inside a
+// transaction that raises. All files are read and checked first: what is missing, damaged or enciphered with another
+// key raises CVException and changes nothing, nor does a failure while the rows are written. False when the run was
+// cancelled.
 bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QString &folder,
                         const TableImportOptions &options, RunReport &report = RunReport::None());
 
-// Rebuilds a table whose structure differs from the configured one and keeps its rows. Raises CVException when that is
-// not possible; the table is then as it was, or the message names the folder with its content.
-void ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
+// Rebuilds a table whose structure differs from the configured one and keeps its rows. When values are longer than
+// their new fields the user is asked first; without a dialog that raises. False: the table was left as it is. Raises
+// CVException when the table cannot be rebuilt, as inside a transaction; it is then as it was, or the message names the
+// folder with its content.
+bool ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
                   const ConvertImportedRecord &onConvertRecord = {});
 
 // Inserts rows in batches. Warnings go to the report.

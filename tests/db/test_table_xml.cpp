@@ -4,6 +4,7 @@
 #include "db/block_reader.h"
 #include "db/database_routines.h"
 #include "support/catalogue/test_catalogue.h"
+#include "support/scripted_user.h"
 #include "support/test_report.h"
 
 namespace
@@ -60,6 +61,16 @@ struct Tables : testing::Test, TestCatalogue {
         exporter.BlobSubFolders = true;
         EXPECT_TRUE(exporter.ExportTable(table, keyText, nullptr));
         return int(exporter.WrittenFiles().size());
+    }
+
+    void SetFieldSize(const QString &name, int size)
+    {
+        TVakDataBaseDescription description;
+        config.AssignDataBaseDescription(description);
+        TVakDataBaseField &field = *description.FindTable(RowTable)->FindField(name);
+        field.LaengenTyp = ltUserDefined;
+        field.SetSize(size);
+        config.WriteDataBaseDescription(description);
     }
 
     StoredTempDir exports;
@@ -121,6 +132,57 @@ TEST_F(Tables, ComeBackEqual)
         EXPECT_EQ(Rows(pool), drawings);
         EXPECT_EQ(Drawing(u"1"_s), picture);
     }
+}
+
+TEST_F(Tables, EmptyLanguagesAreFilledOnlyForOldCatalogues)
+{
+    const QString chapters = u"KAPITEL"_s;
+    db.InsertRecord(chapters, {{u"K_SPRACH"_s, u"DE"_s}, {u"K_KNOTEN"_s, u"0"_s}}, nullptr);
+    const QStringList rows = Rows(chapters);
+    Export(chapters);
+    EXPECT_TRUE(ImportTableFromXml(db, chapters, exports.Path(), {.sourceVersion = 5.9}));
+    EXPECT_TRUE(ImportTableFromXml(db, chapters, exports.Path(), {}));
+    EXPECT_EQ(Rows(chapters), rows);
+    EXPECT_TRUE(ImportTableFromXml(db, chapters, exports.Path(), {.sourceVersion = 3.1}));
+    EXPECT_TRUE(db.RecordExists(chapters, {u"K_VSPRACH"_s, u"K_DSPRACH"_s}, {u"DE"_s, u"DE"_s}));
+}
+
+TEST_F(Tables, ImportsReplaceRowsThatDoNotFitAnyMore)
+{
+    InsertParts(12);
+    const QStringList wanted = Rows(RowTable);
+    Export(RowTable);
+    db.DeleteAllRecords(RowTable);
+    InsertParts(30);
+    const QStringList rows = Rows(RowTable);
+    SetFieldSize(u"K_VARI"_s, 1); // two assemblies would get one number
+    EXPECT_THROW(ConvertTable(db, RowTable, false), CVException);
+
+    const auto fail = [](const QString &, TVakRecord &, double) { throw CVException(u"no"_s); };
+    EXPECT_THROW(ImportTableFromXml(db, RowTable, exports.Path(), {.onConvertRecord = fail}), CVException);
+    {
+        const DbTransaction transaction(db);
+        EXPECT_THROW(ImportTableFromXml(db, RowTable, exports.Path(), {}), CVException);
+    }
+    EXPECT_EQ(Rows(RowTable), rows);
+    EXPECT_TRUE(ImportTableFromXml(db, RowTable, exports.Path(), {}));
+    EXPECT_EQ(Rows(RowTable), wanted);
+    EXPECT_TRUE(IsTableUpToDate(db, RowTable));
+}
+
+TEST_F(Tables, ValuesAreNotCutUnasked)
+{
+    InsertParts(12);
+    const QStringList rows = Rows(RowTable);
+    SetFieldSize(u"K_POS"_s, 3);
+    EXPECT_THROW(ConvertTable(db, RowTable, false), CVException);
+    ScriptedUser user;
+    user.Expect(u"12 Werte"_s, mbCancel);
+    EXPECT_FALSE(ConvertTable(db, RowTable, true));
+    EXPECT_EQ(Rows(RowTable), rows);
+    user.Expect(u"12 Werte"_s, mbIgnore);
+    EXPECT_TRUE(ConvertTable(db, RowTable, true));
+    EXPECT_TRUE(db.RecordExists(RowTable, {u"K_POS"_s}, {u"a\"b"_s}));
 }
 
 TEST_F(Tables, OldTextBlobsAreRecognised)
