@@ -59,7 +59,9 @@ BENCHMARK(FindFirstPart)->ArgName("index")->Arg(0)->Arg(1)->Iterations(20)->Unit
 void BuildNavigationIndex(benchmark::State &state)
 {
     LargeCatalogue catalogue;
-    const auto build = [&] { TVakSearchIndexCreator().Execute(catalogue.database, false, ibAlways, RunReport::None()); };
+    const auto build = [&] {
+        TVakSearchIndexCreator().Execute(catalogue.database, false, ibAlways, RunReport::None());
+    };
     build();
     CompareWith(state, build, [&] {
         ReadAll(catalogue.database, u"select K_VARI, K_VER, K_SACH, K_SVER from KATALOG where K_SACH <> ''"_s);
