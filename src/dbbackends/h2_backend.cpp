@@ -50,6 +50,8 @@ QString ExplainH2Error(int errorCode)
     case 90028: // input or output
     case 90031:
         return TranslateWideText(u"!!Die Datei der Datenbank lässt sich nicht lesen oder schreiben:"_s);
+    case 90067:
+        return TranslateWideText(u"!!Der Server der Datenbank antwortet nicht:"_s);
     case 90048:
         return TranslateWideText(u"!!Die Datenbank hat das Format einer neueren Version:"_s);
     case 90049:
@@ -110,6 +112,17 @@ TVakDbsDataBaseH2::~TVakDbsDataBaseH2()
 bool TVakDbsDataBaseH2::IsDriverInstalled()
 {
     return IsJdbcDriverInstalled(u"org.h2.Driver"_s);
+}
+
+QStringList TVakDbsDataBaseH2::FoldersWithoutDatabase(const QString &dataFolder, const QString &localFolder)
+{
+    QStringList folders;
+    for (const auto &[folder, name] : {std::pair(dataFolder, dataName), std::pair(localFolder, localName)}) {
+        if (!IsExistingFile(folder + u'\\' + name + u".mv.db"_s))
+            folders << folder;
+    }
+    folders.removeDuplicates();
+    return folders;
 }
 
 int TVakDbsDataBaseH2::GetDBLimit(int kind)

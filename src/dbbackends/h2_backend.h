@@ -19,6 +19,8 @@ public:
     ~TVakDbsDataBaseH2() override;
 
     static bool IsDriverInstalled();
+    // Those of the two that lack the database which belongs there; in the stored form.
+    static QStringList FoldersWithoutDatabase(const QString &dataFolder, const QString &localFolder);
 
     quint8 GetDBFeatures() override { return TVakDbsDataBaseSQL::GetDBFeatures() | 0x34; }
     int GetDBLimit(int kind) override;
@@ -57,6 +59,9 @@ private:
         QElapsedTimer lastUse;
     };
 
+    inline static const QString dataName = u"TSData"_s;
+    inline static const QString localName = u"TSLocal"_s;
+
     // All of this program: one can hold what another waits for.
     inline static QList<TVakDbsDataBaseH2 *> m_all;
 
@@ -83,8 +88,8 @@ private:
     // Closes what others wait for, unless a transaction is open.
     void GiveWay(bool alsoWhenIdle);
 
-    Database m_data{u"TSData"_s};
-    Database m_local{u"TSLocal"_s};
+    Database m_data{dataName};
+    Database m_local{localName};
     // Sees both: a connection to the data with the tables of the user linked into it. Only for reading.
     std::unique_ptr<TJDBCConnection> m_joins;
     QSet<QString> m_linkedTables;

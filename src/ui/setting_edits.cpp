@@ -39,3 +39,17 @@ void SettingEdits::Store(IVakConfigNat &config) const
         edit.store(config);
     bracket.Finish();
 }
+
+std::function<void()> SettingEdits::Remember(IVakConfigNat &config) const
+{
+    std::vector<std::pair<QString, std::optional<QString>>> former;
+    for (const Edit &edit : m_edits)
+        former.emplace_back(edit.key,
+                            config.KeyExists(edit.key) ? std::optional(config.ReadString(edit.key)) : std::nullopt);
+    return [&config, former] {
+        ConfigCache cache(config);
+        for (const auto &[key, value] : former)
+            value ? config.WriteString(key, *value) : config.DeleteKey(key);
+        cache.Finish();
+    };
+}

@@ -38,16 +38,19 @@ public:
     void Load(IVakConfigNat &config) const;
     // All or, when that fails, none.
     void Store(IVakConfigNat &config) const;
+    // Puts back what is stored now: settings that turn out not to work must not stay.
+    std::function<void()> Remember(IVakConfigNat &config) const;
 
 private:
     template <typename T, typename Get, typename Set>
     void Join(const Setting<T> &setting, Get get, Set set)
     {
-        m_edits.push_back({[=](IVakConfigNat &config) { set(config.Read(setting)); },
+        m_edits.push_back({setting.key, [=](IVakConfigNat &config) { set(config.Read(setting)); },
                            [=](IVakConfigNat &config) { config.Write(setting, get()); }});
     }
 
     struct Edit {
+        QString key;
         std::function<void(IVakConfigNat &)> load;
         std::function<void(IVakConfigNat &)> store;
     };

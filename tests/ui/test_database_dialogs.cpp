@@ -1,9 +1,12 @@
-#include "dbbackends/forms/configure_form.h"
+#include "dbbackends/forms/h2_config_dialog.h"
 
 #include "dbbackends/db_message_log.h"
+#include "dbbackends/h2_backend.h"
 #include "support/catalogue/test_catalogue.h"
+#include "support/java_test.h"
 #include "support/modal_window.h"
 #include "support/scripted_user.h"
+#include "ui/dialog_frame.h"
 #include "ui/value_edits.h"
 
 #include <QtTest/QTest>
@@ -60,6 +63,12 @@ TEST_F(DatabaseDialogWindows, StoreTheSettingsOfH2)
         data.SetValue(otherFolder);
         Find<PathEdit>(window, u"DirectoryEditLocal"_s).SetValue({});
         Find<QSpinBox>(window, u"EditMaxTransaktion"_s).setValue(500);
+        ScriptedUser user;
+        user.Expect(u"keine Datenbank des Katalogs"_s, mbNo);
+        QTest::keyClick(&window, Qt::Key_Return);
+        EXPECT_TRUE(window.isVisible());
+        EXPECT_TRUE(catalogue.database.TableExists(u"MAT"_s));
+        user.Expect(u"keine Datenbank des Katalogs"_s, mbYes);
         QTest::keyClick(&window, Qt::Key_Return);
     });
     catalogue.database.Configure();
@@ -82,4 +91,48 @@ TEST_F(DatabaseDialogWindows, StoreTheSettingsOfH2)
     });
     catalogue.database.Configure();
     EXPECT_FALSE(config.ReadBool(section + u"ServerMode"_s, false));
+}
+
+TEST_F(DatabaseDialogWindows, KeepTheSettingsThatWorkWhenNewOnesDoNot)
+{
+    TestCatalogue catalogue;
+    TVakConfig &config = catalogue.config;
+    const QString section = u"DATABASE\\H2Database\\"_s;
+    config.WriteString(section + u"Server"_s, u"former"_s);
+    WhenModal([](QDialog &window) {
+        Find<QRadioButton>(window, u"cbxServerMode"_s).click();
+        Find<QLineEdit>(window, u"edtServer"_s).setText(u"localhost"_s);
+        Find<QSpinBox>(window, u"edtPort"_s).setValue(1); // nobody answers there
+        Find<QLineEdit>(window, u"edtServerPath"_s).setText(u"machines"_s);
+        ScriptedUser user;
+        user.Expect(u"Der Server der Datenbank antwortet nicht: localhost/machines"_s);
+        const ExpectedJavaErrors expected;
+        QTest::keyClick(&window, Qt::Key_Return);
+        EXPECT_TRUE(window.isVisible());
+        QTest::keyClick(&window, Qt::Key_Escape);
+    });
+    catalogue.database.Configure();
+    EXPECT_FALSE(config.ReadBool(section + u"ServerMode"_s, false));
+    EXPECT_EQ(config.ReadString(section + u"Server"_s), u"former"_s);
+    EXPECT_FALSE(config.KeyExists(section + u"Port"_s));
+    EXPECT_TRUE(catalogue.database.TableExists(u"MAT"_s));
+}
+
+TEST_F(DatabaseDialogWindows, LendTheirControlsToOtherForms)
+{
+    TestCatalogue catalogue;
+    auto *backEnd = dynamic_cast<TVakDbsDataBaseH2 *>(catalogue.database.GetVakDbsDataBase());
+    ASSERT_TRUE(backEnd);
+    TDialogH2Config dialog(*backEnd, nullptr);
+    const QWidget *folder = dialog.findChild<PathEdit *>(u"DirectoryEditData"_s);
+    const QWidget *buttons = dialog.findChild<TCVButtonPanel *>();
+    QWidget page;
+    dialog.EmbedInto(&page);
+    EXPECT_TRUE(page.isAncestorOf(folder));
+    EXPECT_FALSE(page.isAncestorOf(buttons));
+    dialog.EmbedInto(nullptr);
+    dialog.show();
+    const auto top = [&](const QWidget *widget) { return widget->mapTo(&dialog, QPoint()).y(); };
+    EXPECT_TRUE(dialog.isAncestorOf(folder));
+    EXPECT_LT(top(folder), top(buttons));
 }

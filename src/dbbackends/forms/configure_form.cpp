@@ -41,10 +41,22 @@ void TConfigureForm::Arrange(QLayout *controls, QFormLayout *fields)
     fields->addRow(u"!!Anzahl der maximalen Datensätze pro Transaktion"_s, m_maxTransactionRows);
     auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
     buttons->OnClickOk = [this] { TakeOver(); };
-    QVBoxLayout *layout = LayOutDialog(this, nullptr, buttons);
+    m_place = LayOutDialog(this, nullptr, buttons);
+    auto *panel = new QWidget;
+    panel->setObjectName(u"PanelControls"_s);
+    auto *layout = new QVBoxLayout(panel);
+    layout->setContentsMargins({});
     layout->addLayout(controls);
     layout->addLayout(fields);
+    SetMainPanel(panel);
     PrepareLayout();
+}
+
+void TConfigureForm::EmbedInto(QWidget *parent)
+{
+    TVakForm::EmbedInto(parent);
+    if (!parent)
+        m_place->addWidget(GetMainPanel()); // above the buttons
 }
 
 TVakConfig &TConfigureForm::Config() const
@@ -59,12 +71,28 @@ void TConfigureForm::LoadSettings()
 
 void TConfigureForm::StoreSettings()
 {
+    const auto restore = m_settings.Remember(Config());
     m_settings.Store(Config());
-    if (m_backEnd.IsConnected()) {
-        m_backEnd.Disconnect();
-        DbLogin login;
-        m_backEnd.Connect(login);
+    if (!m_backEnd.IsConnected())
+        return;
+    try {
+        Reconnect();
+    } catch (const std::exception &) {
+        restore();
+        try {
+            Reconnect();
+        } catch (const std::exception &e) { // what went wrong first is what people need to know
+            qWarning("The database could not be opened again: %s", qUtf8Printable(GetExceptionTextW(e)));
+        }
+        throw;
     }
+}
+
+void TConfigureForm::Reconnect()
+{
+    m_backEnd.Disconnect();
+    DbLogin login;
+    m_backEnd.Connect(login);
 }
 
 QString TConfigureForm::GetConfigureValue(TDBConfigureValue value) const

@@ -4,6 +4,7 @@
 #include "ui/vak_form.h"
 
 class QFormLayout;
+class QVBoxLayout;
 class TVakDbsDataBaseSQL;
 
 // Lets the back ends show their login and their settings. Host and library call it once at start.
@@ -40,8 +41,11 @@ class TConfigureForm : public TVakForm
 public:
     // Of the live configuration.
     virtual void LoadSettings();
-    // The database is connected again with them, if it was connected.
+    // The database is connected again with them, if it was connected. When that fails it raises, and the former
+    // settings are in force again.
     void StoreSettings();
+    // Moves everything but the buttons.
+    void EmbedInto(QWidget *parent) override;
     // With false OK only closes the dialog: its values are then set and read one by one. Each dialog knows only some.
     bool StoresSettings = true;
     virtual QString GetConfigureValue(TDBConfigureValue value) const;
@@ -61,7 +65,9 @@ protected:
 
 private:
     void TakeOver();
+    void Reconnect();
 
     TVakDbsDataBaseSQL &m_backEnd;
     QSpinBox *const m_maxTransactionRows;
+    QVBoxLayout *m_place = nullptr; // of the panel with everything but the buttons
 };

@@ -1,5 +1,6 @@
 #include "dbbackends/forms/h2_config_dialog.h"
 
+#include "base/path_map.h"
 #include "base/registry.h"
 #include "base/translation.h"
 #include "dbbackends/database_settings.h"
@@ -88,9 +89,29 @@ bool TDialogH2Config::CheckSettings()
 {
     if (m_localFolder->GetValue().isEmpty())
         m_localFolder->SetValue(m_dataFolder->GetValue());
+    return m_serverMode->isChecked() ? CheckDatabaseName() : CheckFolders();
+}
+
+bool TDialogH2Config::CheckFolders()
+{
+    QStringList missing;
+    for (const QString &folder : TVakDbsDataBaseH2::FoldersWithoutDatabase(
+             Config().ExpandFileName(Settings::h2DataFolder.key, m_dataFolder->GetValue()),
+             Config().ExpandFileName(Settings::h2LocalFolder.key, m_localFolder->GetValue())))
+        missing << PathMap::ToNative(folder);
+    if (missing.isEmpty() ||
+        AskYesNo(TranslateText(u"!!Hier gibt es keine Datenbank des Katalogs. Soll eine leere angelegt werden?"_s) +
+                 u"\r\n\r\n"_s + missing.join(u"\r\n"_s)) == mbYes)
+        return true;
+    FocusControlSafe(m_dataFolder);
+    return false;
+}
+
+bool TDialogH2Config::CheckDatabaseName()
+{
     // The name becomes part of an address and of file names.
     constexpr auto forbidden = "!#$%&()+,-./:;=@[\\]^`{}~"_L1;
-    const QString name = m_serverMode->isChecked() ? m_database->text() : QString();
+    const QString name = m_database->text();
     QStringList found;
     std::copy_if(name.crbegin(), name.crend(), std::back_inserter(found),
                  [&](QChar ch) { return forbidden.contains(ch); });

@@ -21,6 +21,10 @@ protected:
     bool CheckSettings() override;
 
 private:
+    bool CheckDatabaseName();
+    // A mistyped folder would look like a catalogue that has lost everything.
+    bool CheckFolders();
+
     QRadioButton *const m_localMode;
     QRadioButton *const m_serverMode;
     PathEdit *const m_dataFolder;
