@@ -1,5 +1,6 @@
 #include "gears3d/gear_factory.h"
 
+#include "gears3d/gear3d.h"
 #include "viewers/raster_view.h"
 #include "viewers/svg_gear.h"
 #include "viewers/svg_render.h"
@@ -16,6 +17,15 @@ TCVImageView *MakeView(QWidget *parent)
     return new View(parent);
 }
 
+// Through a view that nobody sees.
+template <typename View>
+QImage RenderThroughView(const QString &fileName, const QSize &size)
+{
+    View view;
+    view.LoadFromFile(fileName);
+    return view.RenderToGraphic(size);
+}
+
 struct Gear {
     bool (*isFor)(QStringView ext);
     TGearClass make;
@@ -24,6 +34,7 @@ struct Gear {
 };
 const Gear gears[] = {
     {IsSvgFileExt, MakeView<TCVSvgGear>, RenderSvgFile},
+    {IsXvlFileExt, MakeView<TCVXvlGearNew>, RenderThroughView<TCVXvlGearNew>},
 };
 
 const Gear *FindGear(const QString &ext)
