@@ -26,7 +26,7 @@ void ScriptRunner::Start(const QString &fileName)
     const bool open = fileName == "-"_L1 ? m_file.open(stdin, QIODevice::ReadOnly | QIODevice::Unbuffered)
                                          : m_file.open(QIODevice::ReadOnly | QIODevice::Unbuffered);
     if (!open)
-        throw EFOpenError(u"%1: %2"_s.arg(fileName, m_file.errorString()));
+        throw EFOpenError(fileName);
     m_input = std::make_unique<QSocketNotifier>(m_file.handle(), QSocketNotifier::Read);
     connect(m_input.get(), &QSocketNotifier::activated, this, &ScriptRunner::ReadInput);
 

@@ -1,7 +1,9 @@
 #include "base/exceptions_streams.h"
 
 #include "base/file_system.h"
+#include "base/path_map.h"
 #include "base/shared_file.h"
+#include "base/translation.h"
 #include "base/wide_text.h"
 
 #include <cstring>
@@ -42,6 +44,91 @@ QString GetExceptionTextW(const std::exception &e)
     return own ? own->Message() : QString::fromUtf8(e.what());
 }
 
+// Texts belong to the user-interface thread; others get them in German.
+static QString TextForThisThread(const QString &marked)
+{
+    const QCoreApplication *application = QCoreApplication::instance();
+    const bool canTranslate = !application || QThread::currentThread() == application->thread();
+    return canTranslate ? TranslateWideText(marked) : StripMarker(marked);
+}
+
+QString SystemErrorText(int error)
+{
+    switch (error) {
+    case ENOSPC:
+        return TextForThisThread(u"!!Der Datenträger ist voll"_s);
+    case EDQUOT:
+        return TextForThisThread(u"!!Ihr Speicherplatz ist aufgebraucht"_s);
+    case EACCES:
+    case EPERM:
+        return TextForThisThread(u"!!Das Recht dazu fehlt"_s);
+    case EROFS:
+        return TextForThisThread(u"!!Der Datenträger ist schreibgeschützt"_s);
+    case ENOENT:
+        return TextForThisThread(u"!!Datei oder Ordner nicht vorhanden"_s);
+    case EEXIST:
+        return TextForThisThread(u"!!Es gibt schon eine Datei dieses Namens"_s);
+    case EISDIR:
+        return TextForThisThread(u"!!Es ist ein Ordner"_s);
+    case EIO:
+        return TextForThisThread(u"!!Der Datenträger ist gestört"_s);
+    default:
+        return qt_error_string(error);
+    }
+}
+
+static QString Reason(int error)
+{
+    return error == 0 ? QString() : ": "_L1 + SystemErrorText(error);
+}
+
+static QString FileFailure(const QString &marked, const QString &fileName, int error)
+{
+    return WideFormatText(TextForThisThread(marked), {PathMap::ToNative(fileName)}) + Reason(error);
+}
+
+EFCreateError::EFCreateError(const QString &fileName, int error)
+    : EStreamError(FileFailure(u"!!Datei %s kann nicht erstellt werden"_s, fileName, error))
+{
+}
+
+EFolderCreateError::EFolderCreateError(const QString &folder, int error)
+    : EStreamError(FileFailure(u"!!Ordner %s kann nicht erstellt werden"_s, folder, error))
+{
+}
+
+EFOpenError::EFOpenError(const QString &fileName, int error)
+    : EStreamError(FileFailure(u"!!Datei %s kann nicht geöffnet werden"_s, fileName, error))
+{
+}
+
+// Streams in memory have no name, and nothing that the system could tell about them.
+static QString StreamFailure(const QString &marked, const QString &fileName, int error)
+{
+    const QString text = TextForThisThread(marked);
+    return fileName.isEmpty() ? text : text + ": "_L1 + PathMap::ToNative(fileName) + Reason(error);
+}
+
+static QString NameOf(const QIODevice &stream)
+{
+    const auto *file = qobject_cast<const QFileDevice *>(&stream);
+    return file ? file->fileName() : QString();
+}
+
+EReadError::EReadError(const QString &fileName, int error)
+    : EStreamError(StreamFailure(u"!!Stream-Lesefehler"_s, fileName, error))
+{
+}
+
+EReadError::EReadError(const QIODevice &stream) : EReadError(NameOf(stream)) {}
+
+EWriteError::EWriteError(const QString &fileName, int error)
+    : EStreamError(StreamFailure(u"!!Stream-Schreibfehler"_s, fileName, error))
+{
+}
+
+EWriteError::EWriteError(const QIODevice &stream) : EWriteError(NameOf(stream)) {}
+
 TFastMemoryStream::TFastMemoryStream(bool largeSteps) : m_growthStep(largeSteps ? 32768 : 8192)
 {
     open(QIODevice::ReadWrite | QIODevice::Unbuffered);
@@ -64,7 +151,8 @@ void TFastMemoryStream::SetCapacity(qint64 capacity)
     } else {
         void *block = realloc(m_block, size_t(capacity));
         if (!block)
-            throw EStreamError(QStringLiteral("Expandieren des Speicher-Stream wegen Speichermangel nicht möglich"));
+            throw EStreamError(
+                TextForThisThread(u"!!Expandieren des Speicher-Stream wegen Speichermangel nicht möglich"_s));
         m_block = static_cast<char *>(block);
     }
     m_capacity = capacity;
@@ -108,7 +196,7 @@ void TFastMemoryStream::LoadFromFile(const QString &fileName)
     const std::unique_ptr<QFile> file = OpenFileForReading(fileName);
     SetSize(file->size());
     if (file->read(m_block, m_size) != m_size)
-        throw EStreamError(QStringLiteral("Stream-Lesefehler"));
+        throw EReadError(*file);
     seek(0);
 }
 
@@ -130,7 +218,7 @@ qint64 ReadFromStream(QIODevice &stream, char *buffer, qint64 size)
     while (done < size) {
         const qint64 count = stream.read(buffer + done, size - done);
         if (count < 0)
-            throw EStreamError(QStringLiteral("Stream-Lesefehler"));
+            throw EReadError(stream);
         if (count == 0)
             break;
         done += count;
@@ -141,7 +229,7 @@ qint64 ReadFromStream(QIODevice &stream, char *buffer, qint64 size)
 void WriteToStream(QIODevice &stream, const char *data, qint64 size)
 {
     if (stream.write(data, size) != size)
-        throw EStreamError(QStringLiteral("Stream-Schreibfehler"));
+        throw EWriteError(stream);
 }
 
 void SetStreamSize(QIODevice &stream, qint64 size)
@@ -151,7 +239,7 @@ void SetStreamSize(QIODevice &stream, qint64 size)
     else if (auto *buffer = qobject_cast<QBuffer *>(&stream))
         buffer->buffer().resize(size);
     else if (auto *file = qobject_cast<QFileDevice *>(&stream); file && !file->resize(size))
-        throw EStreamError(QStringLiteral("Stream-Schreibfehler"));
+        throw EWriteError(stream);
 }
 
 qint64 RoundCommercial(long double x)

@@ -5,6 +5,7 @@
 #include <QStringList>
 
 #include <array>
+#include <cerrno>
 #include <exception>
 #include <functional>
 #include <memory>
@@ -52,7 +53,8 @@ public:
     using CVException::CVException;
 };
 
-// A stream that could not be read or written.
+// What went wrong with a file or stream. The classes below make the whole text: translated, with the path as people
+// know it and the reason that the system gave. Make them right after the failure, while the system's error stands.
 class EStreamError : public CVException
 {
 public:
@@ -63,15 +65,39 @@ public:
 class EFCreateError : public EStreamError
 {
 public:
-    using EStreamError::EStreamError;
+    explicit EFCreateError(const QString &fileName, int error = errno);
+};
+
+class EFolderCreateError : public EStreamError
+{
+public:
+    explicit EFolderCreateError(const QString &folder, int error = errno);
 };
 
 // A file that could not be opened for reading.
 class EFOpenError : public EStreamError
 {
 public:
-    using EStreamError::EStreamError;
+    explicit EFOpenError(const QString &fileName, int error = errno);
 };
+
+// An open file or another stream that could not be read.
+class EReadError : public EStreamError
+{
+public:
+    explicit EReadError(const QString &fileName, int error = errno);
+    explicit EReadError(const QIODevice &stream);
+};
+
+class EWriteError : public EStreamError
+{
+public:
+    explicit EWriteError(const QString &fileName, int error = errno);
+    explicit EWriteError(const QIODevice &stream);
+};
+
+// The reason for a failed call of the system, in the user's language.
+QString SystemErrorText(int error = errno);
 
 // The text to show for any exception: the whole message of a CVException, else what() read as UTF-8.
 QString GetExceptionTextW(const std::exception &e);

@@ -4,6 +4,7 @@
 #include "base/number_date_text.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
+#include "base/translation.h"
 #include "base/wide_text.h"
 
 #include <QCoreApplication>
@@ -27,23 +28,18 @@ static QFileInfo Info(const QString &path)
     return QFileInfo(PathMap::ToNative(path));
 }
 
-EFCreateError CannotCreate(const QString &fileName)
-{
-    return EFCreateError(u"Datei %1 kann nicht erstellt werden"_s.arg(fileName));
-}
-
 void OpenToRead(QFile &file, const QString &fileName, QIODevice::OpenMode extra)
 {
     file.setFileName(PathMap::ToNative(fileName));
     if (!file.open(QIODevice::ReadOnly | extra))
-        throw EFOpenError(u"Datei %1 kann nicht geöffnet werden"_s.arg(fileName));
+        throw EFOpenError(fileName);
 }
 
 void OpenToWrite(QFile &file, const QString &fileName, QIODevice::OpenMode mode)
 {
     file.setFileName(PathMap::ToNative(fileName));
     if (!file.open(mode))
-        throw CannotCreate(fileName);
+        throw EFCreateError(fileName);
 }
 
 QString GetApplicationExeName()
@@ -264,7 +260,7 @@ TTempFileStream::TTempFileStream(const QString &fileName, bool shared)
     const QFile::Permissions others = shared ? QFile::ReadGroup | QFile::ReadOther : QFile::Permissions();
     remove();
     if (!open(ReadWrite | NewOnly, QFile::ReadOwner | QFile::WriteOwner | others))
-        throw CannotCreate(fileName);
+        throw EFCreateError(fileName);
 }
 
 TTempFileStream::~TTempFileStream()
@@ -275,7 +271,7 @@ TTempFileStream::~TTempFileStream()
 bool UniForceDirectories(const QString &path)
 {
     if (path.isEmpty())
-        throw CVException(u"Verzeichnis kann nicht erstellt werden"_s);
+        throw CVException(TranslateWideText(u"!!Verzeichnis kann nicht erstellt werden"_s));
     return path.size() < 3 || QDir().mkpath(PathMap::ToNative(path));
 }
 
@@ -398,7 +394,7 @@ void ReadFileToString(const QString &fileName, QByteArray &data)
     OpenToRead(file, fileName);
     data = file.readAll();
     if (file.error() != QFile::NoError)
-        throw EStreamError(u"Stream-Lesefehler"_s);
+        throw EReadError(file);
 }
 
 void WriteStringToFile(const QString &fileName, const QByteArray &data)
@@ -410,7 +406,7 @@ bool SaveResourceToFile(const QString &resName, const QString &resType, const QS
 {
     QFile resource(":/"_L1 + resType + '/' + resName);
     if (!resource.open(QIODevice::ReadOnly))
-        throw CVException(u"Ressource %1 wurde nicht gefunden"_s.arg(resName));
+        throw CVException(WideFormatText(TranslateWideText(u"!!Ressource %s wurde nicht gefunden"_s), {resName}));
     WriteStringToFile(fileName, resource.readAll());
     return IsExistingFile(fileName);
 }
@@ -431,7 +427,7 @@ static QByteArray ReadBlock(QFile &file)
 {
     QByteArray block = file.read(1 << 16);
     if (file.error() != QFile::NoError)
-        throw EStreamError(u"Stream-Lesefehler"_s);
+        throw EReadError(file);
     return block;
 }
 
@@ -498,7 +494,7 @@ void WriteTextToFileCapped(const QString &fileName, const QString &text, bool wi
     // In one write, so that entries of several programs do not mix.
     const qint64 size = entry.size() * 2;
     if (file.write(reinterpret_cast<const char *>(entry.utf16()), size) != size || !file.flush())
-        throw EStreamError(u"Stream-Schreibfehler"_s);
+        throw EWriteError(file);
 }
 
 // Line 0 is the version, line 1 the product's name.

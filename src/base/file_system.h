@@ -101,7 +101,6 @@ inline int DeleteDirectory(const QString &dir, bool removeDirs, bool keepFiles =
 bool DeleteFilesInDirectory(const QString &dir, const QString &mask, bool removeDirs, bool recursive);
 
 // Contents.
-EFCreateError CannotCreate(const QString &fileName);
 // These raise EFOpenError and EFCreateError.
 void OpenToRead(QFile &file, const QString &fileName, QIODevice::OpenMode extra = {});
 void OpenToWrite(QFile &file, const QString &fileName, QIODevice::OpenMode mode);

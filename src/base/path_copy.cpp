@@ -16,12 +16,12 @@ void CopyFileWithOptions(const QString &source, const QString &dest, bool clearR
     OpenToRead(from, source, QIODevice::Unbuffered);
     report.Step({}, from.size());
 
-    if (const QString folder = UniExtractFileDir(target); !folder.isEmpty())
-        UniForceDirectories(folder);
+    if (const QString folder = UniExtractFileDir(target); !folder.isEmpty() && !UniForceDirectories(folder))
+        throw EFCreateError(target);
     const QString nativeTarget = PathMap::ToNative(target);
     if (HasFileAttr(target, faReadOnly) &&
         (!clearReadOnly || !QFile::setPermissions(nativeTarget, QFile::permissions(nativeTarget) | QFile::WriteOwner)))
-        throw CannotCreate(target);
+        throw EFCreateError(target, EACCES);
 
     const auto copyBlocks = [&](QIODevice &to) {
         QByteArray block(from.size() < 1'000'000 ? 64000 : 256000, Qt::Uninitialized);
@@ -29,9 +29,9 @@ void CopyFileWithOptions(const QString &source, const QString &dest, bool clearR
         for (qint64 size = block.size(); size == block.size();) {
             size = from.read(block.data(), block.size());
             if (size < 0)
-                throw EStreamError(u"Stream-Lesefehler"_s);
+                throw EReadError(source);
             if (to.write(block.constData(), size) != size)
-                throw EStreamError(u"Stream-Schreibfehler"_s);
+                throw EWriteError(target);
             copied += size;
             report.Position(copied);
             if (report.Cancelled())
@@ -52,13 +52,13 @@ void CopyFileWithOptions(const QString &source, const QString &dest, bool clearR
     // Nothing can be lost, so thousands of new files need not wait for the disk. Still only a whole one gets the name.
     QFile copy(PathOfNewVersion(nativeTarget));
     if (!copy.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
-        throw CannotCreate(target);
+        throw EFCreateError(target);
     auto removePart = qScopeGuard([&] { copy.remove(); });
     copyBlocks(copy);
     AllowToRun(copy, info.st_mode);
     copy.setFileTime(modified, QFile::FileModificationTime);
     if (!copy.rename(nativeTarget))
-        throw CannotCreate(target);
+        throw EFCreateError(target);
     removePart.dismiss();
 }
 

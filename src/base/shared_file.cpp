@@ -15,16 +15,6 @@
 
 namespace
 {
-EFCreateError CreateError(const QString &fileName)
-{
-    return EFCreateError(u"Datei %1 kann nicht erstellt werden (%2)"_s.arg(fileName, qt_error_string()));
-}
-
-EStreamError WriteError(const QString &fileName, const QString &reason)
-{
-    return EStreamError(u"Stream-Schreibfehler: %1 (%2)"_s.arg(fileName, reason));
-}
-
 // The file that a link leads to, also when that does not exist yet.
 QString FollowLinks(QString path)
 {
@@ -34,8 +24,7 @@ QString FollowLinks(QString path)
             return path;
         path = info.symLinkTarget();
     }
-    errno = ELOOP;
-    throw CreateError(path);
+    throw EFCreateError(path, ELOOP);
 }
 
 // Gives a new version the owner, group and rights of the old one, as far as the system lets this user. Special rights,
@@ -89,30 +78,30 @@ void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevi
     struct stat old = {};
     const bool exists = stat(target.constData(), &old) == 0;
     if (exists && access(target.constData(), W_OK) != 0)
-        throw CreateError(fileName);
+        throw EFCreateError(fileName);
 
     // Nobody else reads the new content before it has the rights of the old.
     const int handle = open(temporary.constData(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
     if (handle < 0)
-        throw CreateError(fileName);
+        throw EFCreateError(fileName);
     auto discard = qScopeGuard([&] { unlink(temporary.constData()); });
     {
-        QFile file;
+        QFile file(path); // for the name in messages
         if (!file.open(handle, QIODevice::ReadWrite, QFileDevice::AutoCloseHandle)) {
             close(handle);
-            throw CreateError(fileName);
+            throw EFCreateError(fileName);
         }
         write(file);
         if (!file.flush() || file.error() != QFileDevice::NoError)
-            throw WriteError(fileName, file.errorString());
+            throw EWriteError(fileName);
 
         if (exists)
             TakeRights(handle, old);
         if (fsync(handle) != 0)
-            throw WriteError(fileName, qt_error_string());
+            throw EWriteError(fileName);
     }
     if (rename(temporary.constData(), target.constData()) != 0)
-        throw CreateError(fileName);
+        throw EFCreateError(fileName);
     discard.dismiss();
     SyncFolder(folder);
 }
@@ -121,7 +110,7 @@ void ReplaceAtomically(const QString &fileName, const QByteArray &content)
 {
     ReplaceAtomically(fileName, [&](QIODevice &device) {
         if (device.write(content) != content.size())
-            throw WriteError(fileName, device.errorString());
+            throw EWriteError(fileName);
     });
 }
 
@@ -224,11 +213,7 @@ std::unique_ptr<SharedFile> SharedFile::TryOpen(const QString &fileName, bool fo
         result->d->device = std::move(content);
         return result;
     }
-    auto file = std::make_unique<QFile>(PathMap::ToNative(fileName));
-    if (!file->open(QIODevice::ReadOnly))
-        throw EFOpenError(u"Datei %1 kann nicht geöffnet werden"_s.arg(fileName) + u" ("_s + file->errorString() +
-                          u')');
-    result->d->device = std::move(file);
+    result->d->device = OpenFileForReading(fileName);
     return result;
 }
 

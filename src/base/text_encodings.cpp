@@ -268,7 +268,7 @@ void HexToStream(const QString &hex, TFastMemoryStream &stream)
 QByteArray StreamToHex(QIODevice &stream)
 {
     if (!stream.seek(0))
-        throw EStreamError(stream.errorString());
+        throw EReadError(stream);
     return BytesToHex(stream.readAll());
 }
 

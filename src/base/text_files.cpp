@@ -42,7 +42,7 @@ bool TUnicodeFileReader::Fill()
         m_buffer.resize(2 * m_end + m_blockSize);
     const qint64 size = m_file.read(m_buffer.data() + m_end, m_blockSize);
     if (size < 0)
-        throw EStreamError(u"Stream-Lesefehler"_s);
+        throw EReadError(m_file);
     m_end += size;
     m_blockSize = std::min(2 * m_blockSize, largestBlock);
     return size > 0;
@@ -236,17 +236,16 @@ void TUnicodeFileWriter::WriteLine(const QString &text)
     if (m_encoding == ekAnsi && m_oemCodePage)
         bytes = AnsiToOemText(bytes);
     if (m_file.write(bytes) != bytes.size())
-        throw EStreamError(u"Stream-Schreibfehler"_s);
+        throw EWriteError(m_file);
 }
 
 void TUnicodeFileWriter::CloseFile()
 {
     if (!m_file.isOpen())
         return;
-    const bool written = m_file.flush();
-    m_file.close();
-    if (!written)
-        throw EStreamError(u"Stream-Schreibfehler"_s);
+    const auto close = qScopeGuard([this] { m_file.close(); });
+    if (!m_file.flush())
+        throw EWriteError(m_file);
 }
 
 void TUnicodeFileWriter::SetFileDate(qint32 dosDateTime)

@@ -236,13 +236,11 @@ std::unique_ptr<XmlNode> XmlNode::Read(const QByteArray &document)
 
 std::unique_ptr<XmlNode> XmlNode::ReadFile(const QString &fileName)
 {
-    QFile file(PathMap::ToNative(fileName));
-    if (!file.open(QIODevice::ReadOnly))
-        throw EFOpenError(file.fileName() + u": "_s + file.errorString());
+    const std::unique_ptr<QFile> file = OpenFileForReading(fileName);
     try {
-        return Read(file);
+        return Read(*file);
     } catch (const CVException &e) {
-        throw CVException(file.fileName() + u": "_s + e.Message());
+        throw CVException(file->fileName() + u": "_s + e.Message());
     }
 }
 
@@ -267,7 +265,7 @@ void XmlNode::Write(QIODevice &device, const WriteOptions &options) const
 {
     const QByteArray document = ToByteArray(options);
     if (device.write(document) != document.size())
-        throw EStreamError(device.errorString());
+        throw EWriteError(device);
 }
 
 void XmlNode::WriteFile(const QString &fileName, const WriteOptions &options) const

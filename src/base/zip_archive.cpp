@@ -19,7 +19,7 @@ struct ZipArchive::Private {
 
     [[noreturn]] void Fail(const QString &reason, const QString &entryName = {}) const
     {
-        const QString place = entryName.isEmpty() ? fileName : fileName + u", "_s + entryName;
+        const QString place = PathMap::ToNative(fileName) + (entryName.isEmpty() ? QString() : u", "_s + entryName);
         throw CVException(WideFormatText(TranslateWideText(u"!!ZIP-Archiv %s"_s), {place}) + ": "_L1 + reason);
     }
     [[noreturn]] void Fail(zip_error_t *error, const QString &entryName = {}) const
@@ -177,7 +177,7 @@ public:
     explicit TargetFolder(const QString &path) : m_path(QDir::cleanPath(PathMap::ToNative(path)))
     {
         if (!QDir().mkpath(m_path))
-            throw EFCreateError(WideFormatText(TranslateWideText(u"!!Ordner %s kann nicht erstellt werden"_s), {path}));
+            throw EFolderCreateError(path);
         const QDir::Filters all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
         for (const QString &name : QDir(m_path).entryList(all, QDir::Unsorted))
             m_names[UpperCaseText(name)] = name;
@@ -227,14 +227,12 @@ int ZipArchive::ExtractTo(const QString &folder, const QStringList &entryNames, 
         bool replace = false;
         const QString path = target.FilePath(entry.name.mid(entryFolder.size()), replace);
         QFile part(replace ? PathOfNewVersion(path) : path);
-        const auto checkFile = [&](bool good) {
-            if (!good)
-                d->Fail(path + ": "_L1 + part.errorString(), entry.name);
-        };
-        checkFile(part.open(QIODevice::WriteOnly | QIODevice::Unbuffered));
+        if (!part.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
+            throw EFCreateError(path);
         auto removePart = qScopeGuard([&part] { part.remove(); });
         d->ReadEntry(index, [&](const char *data, qint64 size) {
-            checkFile(part.write(data, size) == size);
+            if (part.write(data, size) != size)
+                throw EWriteError(path);
             advance(size);
         });
         AllowToRun(part, d->GetMode(index));
@@ -242,7 +240,7 @@ int ZipArchive::ExtractTo(const QString &folder, const QStringList &entryNames, 
         part.close();
         if (replace &&
             ::rename(QFile::encodeName(part.fileName()).constData(), QFile::encodeName(path).constData()) != 0)
-            d->Fail(path + ": "_L1 + qt_error_string(errno), entry.name);
+            throw EFCreateError(path);
         removePart.dismiss();
         ++files;
     }
@@ -260,10 +258,11 @@ std::unique_ptr<ZipArchive> ZipArchive::Create(const QString &fileName)
 void ZipArchive::AddFile(const QString &entryName, const QString &fileName)
 {
     const QString path = PathMap::ToNative(fileName);
-    if (!QFileInfo(path).isFile())
-        throw EFOpenError(WideFormatText(TranslateWideText(u"!!Datei %s wurde nicht gefunden"_s), {fileName}));
     struct stat info = {};
-    stat(QFile::encodeName(path).constData(), &info);
+    if (stat(QFile::encodeName(path).constData(), &info) != 0)
+        throw EFOpenError(fileName);
+    if (!S_ISREG(info.st_mode))
+        throw EFOpenError(fileName, S_ISDIR(info.st_mode) ? EISDIR : EACCES);
     d->Add(entryName, zip_source_file(d->archive, QFile::encodeName(path).constData(), 0, -1),
            0666 | (info.st_mode & 0111));
 }

@@ -168,10 +168,7 @@ void TVakConfigXMLFast::ChangeFile(const std::vector<Change> &changes, bool appl
     try {
         const FileStamp stamp = FileStamp::Of(m_fileName);
         if (stamp.Exists() && stamp != m_stamp) {
-            QFile file(PathMap::ToNative(m_fileName));
-            if (!file.open(QIODevice::ReadOnly))
-                throw EFOpenError(file.errorString());
-            Parse(file, stamp);
+            Parse(*OpenFileForReading(m_fileName), stamp);
             applied = false;
         }
         bool changed = applied;

@@ -642,7 +642,7 @@ void TCVKConnector::SaveToStream(QIODevice &stream) const
 {
     const QByteArray data = ToByteArray();
     if (stream.write(data) != data.size())
-        throw EStreamError(stream.errorString());
+        throw EWriteError(stream);
 }
 
 QByteArray TCVKConnector::ToByteArray() const

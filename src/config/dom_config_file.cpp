@@ -124,7 +124,7 @@ void TVakConfigXML::WriteFile(const QByteArray &document)
     if (!KeyText.isEmpty())
         EncryptStreamWithText(data, file->Device(), KeyText);
     else if (file->Device().write(data.Memory(), data.size()) != data.size())
-        throw EStreamError(file->Device().errorString());
+        throw EWriteError(m_fileName);
     file->Commit();
     m_stamp = FileStamp::Of(m_fileName);
 }

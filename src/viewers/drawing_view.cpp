@@ -313,7 +313,7 @@ void SavePicture(const QImage &picture, const QString &fileName)
     const QImage written = qstrcmp(format, "png") ? picture.convertToFormat(QImage::Format_RGB888) : picture;
     ReplaceAtomically(fileName, [&](QIODevice &device) {
         if (!written.save(&device, format))
-            throw CannotCreate(fileName);
+            throw EWriteError(fileName);
     });
 }
 

@@ -117,7 +117,12 @@ TEST(SharedFile, FullDiskLeavesTheOldFile)
     const QString name = folder.filePath(u"settings.cvk"_s);
     const QByteArray old(100000, 'a');
     ReplaceAtomically(PathMap::FromNative(name), old);
-    EXPECT_THROW(ReplaceAtomically(PathMap::FromNative(name), QByteArray(200000, 'b')), EStreamError);
+    try {
+        ReplaceAtomically(PathMap::FromNative(name), QByteArray(200000, 'b'));
+        ADD_FAILURE() << "more was saved than fits";
+    } catch (const EWriteError &e) {
+        EXPECT_EQ(e.Message(), u"Stream-Schreibfehler: %1: Der Datenträger ist voll"_s.arg(name));
+    }
     EXPECT_EQ(ReadAll(name), old);
     ReplaceAtomically(PathMap::FromNative(name), old + 'c'); // what was half written is gone
     EXPECT_EQ(ReadAll(name), old + 'c');
