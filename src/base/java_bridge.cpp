@@ -15,11 +15,13 @@ static std::vector<jclass> classes;
 static std::vector<jmethodID> methods;
 
 enum ClassIndex { SystemClass = 1, StringClass = 2 };
-static const char *const classNames[] = {"java/lang/Object", "java/lang/System", "java/lang/String"};
-enum MethodIndex { ToString, SetProperty };
+static const char *const classNames[] = {"java/lang/Object", "java/lang/System", "java/lang/String",
+                                         "java/lang/Throwable"};
+enum MethodIndex { ToString, SetProperty, GetCause };
 static const TJavaMethodRow methodRows[] = {
     {"java/lang/Object", "Dynamic", "toString", "()Ljava/lang/String;"},
     {"java/lang/System", "Static", "setProperty", "(Ljava/lang/String;Ljava/lang/String;)Ljava/lang/String;"},
+    {"java/lang/Throwable", "Dynamic", "getCause", "()Ljava/lang/Throwable;"},
 };
 
 void InitJniGlobals()
@@ -98,6 +100,24 @@ static QString ThrowableText(jthrowable throwable)
     return {};
 }
 
+// One line for each exception that led to this one. Only the last of them tells of a full disk.
+static QString CausesText(jthrowable throwable)
+{
+    QString text;
+    JniLocal<jthrowable> cause;
+    constexpr int maxCauses = 10;
+    for (int i = 0; i < maxCauses; ++i) {
+        const jthrowable next = i == 0 ? throwable : cause.Get();
+        cause = JniLocal(static_cast<jthrowable>(JniEnv->CallObjectMethodA(next, methods[GetCause], nullptr)));
+        if (JniEnv->ExceptionCheck())
+            JniEnv->ExceptionClear();
+        if (!cause)
+            break;
+        text += u'\n' + ThrowableText(cause.Get());
+    }
+    return text;
+}
+
 void RaiseJavaException()
 {
     // While an exception is pending Java allows no call but these.
@@ -105,7 +125,7 @@ void RaiseJavaException()
     JniEnv->ExceptionDescribe();
     JniEnv->ExceptionClear();
 
-    QString text = ThrowableText(javaException.Get());
+    QString text = ThrowableText(javaException.Get()) + CausesText(javaException.Get());
     text.replace("\r\n"_L1, "\n"_L1).replace(u'\r', u'\n').replace("\n"_L1, "\r\n"_L1);
     try {
         WriteTextToFileCapped(GetPersonalFolder() + u"\\CVJNIFail.log"_s, text, true, 1048576, true);
@@ -113,7 +133,7 @@ void RaiseJavaException()
         // The caller needs to know of the Java exception, not of this one.
         qWarning("%s", e.what());
     }
-    ECVJNIException e(u"JNI-Exception: "_s + text);
+    ECVJNIException e(JavaFailureMark + text);
     bool handled = false;
     for (const TJavaExceptionHandler &handler : ExceptionHandlers()) {
         handler(javaException.Get(), e, handled);

@@ -10,6 +10,9 @@
 // The host's environment; null until InitJniGlobals has found one.
 extern JNIEnv *JniEnv;
 
+// Before the text of a Java exception, also where that has become part of another message.
+constexpr auto JavaFailureMark = "JNI-Exception: "_L1;
+
 // Raised for a Java exception. A handler fills the fields for the classes it knows.
 class ECVJNIException : public CVException
 {

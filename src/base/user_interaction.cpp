@@ -1,6 +1,8 @@
 #include "base/user_interaction.h"
 
+#include "base/java_bridge.h"
 #include "base/string_lists.h"
+#include "base/translation.h"
 
 #include <cstdio>
 
@@ -141,9 +143,25 @@ void ShowInfoMessage(const QString &msg)
     MessageDialog(msg, mtInformation, {mbOK});
 }
 
+// What Java says is for those who look after the program, so it waits behind a button.
+static void ShowJavaFailure(const QString &before, const QString &javaText)
+{
+    static const QRegularExpression opening(u"[\\s(]+$"_s);
+    QString message = QString(before).remove(opening);
+    if (message.isEmpty())
+        message = TranslateWideText(u"!!Es ist ein innerer Fehler aufgetreten."_s);
+    if (javaText.contains(qt_error_string(ENOSPC)) || javaText.contains("No space left on device"_L1))
+        message += "\r\n\r\n"_L1 + SystemErrorText(ENOSPC);
+    UserInteraction::Current().ShowWithDetails(message, mtError, {.lines = javaText.split("\r\n"_L1)});
+}
+
 void ShowErrorMessage(const QString &msg)
 {
-    MessageDialog(msg, mtError, {mbOK});
+    const qsizetype java = msg.indexOf(JavaFailureMark);
+    if (java >= 0)
+        ShowJavaFailure(msg.left(java), msg.mid(java));
+    else
+        MessageDialog(msg, mtError, {mbOK});
 }
 
 void ShowMessageWithList(const QString &msg, const QStringList &list)

@@ -2,6 +2,7 @@
 #include "base/path_map.h"
 #include "base/registry.h"
 #include "support/java_test.h"
+#include "support/scripted_user.h"
 #include "support/stored_temp_dir.h"
 
 #include <clocale>
@@ -204,4 +205,21 @@ TEST(JavaRuntime, ClassPathIsHandedToTheHost)
     char16_t buffer[100];
     GetJavaClassPath(buffer, 100);
     EXPECT_EQ(QString::fromUtf16(buffer), u"CVJava\\h2.jar|CVJava\\b.jar"_s);
+}
+
+TEST(JavaFailures, AreShownAsDetailsOnly)
+{
+    const std::tuple<QString, QString, QString> cases[] = {
+        {u"JNI-Exception: java.io.IOException"_s, u"Es ist ein innerer Fehler aufgetreten."_s,
+         u"JNI-Exception: java.io.IOException"_s},
+        {u"Nicht gespeichert\r\n\r\n(JNI-Exception: a\r\njava.io.IOException: No space left on device)"_s,
+         u"Nicht gespeichert\r\n\r\nDer Datenträger ist voll"_s,
+         u"JNI-Exception: a|java.io.IOException: No space left on device)"_s},
+    };
+    for (const auto &[text, message, details] : cases) {
+        ScriptedUser user;
+        user.Expect(message);
+        ShowExceptionMessage(CVException(text));
+        EXPECT_EQ(user.shown.join(u'|'), message + u'|' + details);
+    }
 }
