@@ -1,6 +1,5 @@
 #include "base/app_loop.h"
-
-#include "base/user_interaction.h"
+#include "base/logs.h"
 
 #include <QAbstractEventDispatcher>
 
@@ -74,7 +73,7 @@ private:
             return handler.slice();
         } catch (const std::exception &e) {
             handler.context.clear();
-            ShowExceptionMessage(e);
+            ReportUnhandled(e);
             return false;
         }
     }
@@ -170,7 +169,7 @@ void AppLoop::Post(QObject *context, std::function<void()> call)
         try {
             call();
         } catch (const std::exception &e) {
-            ShowExceptionMessage(e);
+            ReportUnhandled(e);
         }
     };
     QMetaObject::invokeMethod(context, guarded, Qt::QueuedConnection);

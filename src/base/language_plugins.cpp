@@ -1,9 +1,9 @@
 #include "base/language_plugins.h"
+#include "base/logs.h"
 
 #include "base/file_system.h"
 #include "base/path_map.h"
 #include "base/text_files.h"
-#include "base/user_interaction.h"
 #include "base/wide_text.h"
 
 #include <dlfcn.h>
@@ -141,7 +141,7 @@ void TCVLPluginManager::LoadPlugins()
             LoadPlugin(folder.absoluteFilePath(name));
             Q_EMIT OnAfterLoad(name);
         } catch (const std::exception &e) {
-            ShowExceptionMessage(e);
+            ReportUnhandled(e);
         }
     }
     Q_EMIT OnAfterLoading();

@@ -120,3 +120,9 @@ bool LogAndShowException(const std::exception &e)
     ShowExceptionMessage(e);
     return true;
 }
+
+void ReportUnhandled(const std::exception &e)
+{
+    if (!LogAndShowException(e))
+        ShowExceptionMessage(e);
+}

@@ -56,3 +56,5 @@ private:
 // the library it is active only when a file named like the library with the extension ".map" lies beside it. Returns
 // whether the failure was shown. Never raises.
 bool LogAndShowException(const std::exception &e);
+// For the last catch, above which nobody handles an exception: logs it where that is switched on and shows it always.
+void ReportUnhandled(const std::exception &e);
