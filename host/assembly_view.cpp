@@ -13,11 +13,11 @@
 #include "db/field_types.h"
 #include "db/module_heading.h"
 
-TVakRecords ReadPartsList(TVakDbs &database, const TModuleId &assembly, TEbenenDaten &level)
+TVakRecords ReadPartsList(TVakDbs &database, const VersionedKey &assembly, TEbenenDaten &level)
 {
     QString levelKey;
     TVakRecords records;
-    database.ReadStuecklisteRecords(levelKey, records, true, false, assembly.module, assembly.version);
+    database.ReadStuecklisteRecords(levelKey, records, true, false, assembly);
     const auto levels = database.GetConfig().GetStuecklistenDescription();
     if (const TEbenenDaten *found = levels->GetEbene(levelKey))
         level = *found;
@@ -62,7 +62,7 @@ AssemblyView::AssemblyView(TVakForm &form)
 
     m_list->OnCellText = [this](int row, int column) { return CellText(row, column); };
     m_list->OnCellStyle = [this](int row, int column, CellStyle &style) {
-        const bool isPart = GetInnerAssembly(m_rows[size_t(row)].katalog).module.isEmpty();
+        const bool isPart = GetInnerAssembly(m_rows[size_t(row)].katalog).IsEmpty();
         if (column == 0)
             style.picture = GetNamedPicture(isPart ? u"imgBauteil"_s : u"imgBaugruppe"_s);
     };
@@ -75,13 +75,13 @@ AssemblyView::AssemblyView(TVakForm &form)
     connect(m_sheetTabs, &QTabBar::currentChanged, this, Guarded(this, &AssemblyView::ShowSheet));
 }
 
-void AssemblyView::ShowAssembly(const TModuleId &assembly)
+void AssemblyView::ShowAssembly(const VersionedKey &assembly)
 {
     TVakDbs &database = m_form.GetDbs();
     m_assembly = assembly;
-    m_heading->setText(GetModuleHeadingLineIfHead(database, m_form.GetVisObject(), nullptr, assembly.module,
-                                                  assembly.version, m_form.GetRootNodeCaption({}),
-                                                  m_form.GetDataBaseLanguage(), m_form.GetViewerLanguage(), true));
+    m_heading->setText(GetModuleHeadingLineIfHead(database, m_form.GetVisObject(), nullptr, assembly,
+                                                  m_form.GetRootNodeCaption({}), m_form.GetDataBaseLanguage(),
+                                                  m_form.GetViewerLanguage(), true));
     m_list->SetRowCount(0);
     m_rows.clear();
     for (const TVakRecord &record : ReadPartsList(database, assembly, m_level))
@@ -94,8 +94,8 @@ void AssemblyView::ShowAssembly(const TModuleId &assembly)
 
 void AssemblyView::OpenAssembly(int row)
 {
-    const TModuleId inner = row < 0 ? TModuleId() : GetInnerAssembly(m_rows[size_t(row)].katalog);
-    if (!inner.module.isEmpty() && OnOpen)
+    const VersionedKey inner = row < 0 ? VersionedKey() : GetInnerAssembly(m_rows[size_t(row)].katalog);
+    if (!inner.IsEmpty() && OnOpen)
         OnOpen(inner);
 }
 
@@ -105,8 +105,7 @@ QString AssemblyView::CellText(int row, int column)
     Row &shown = m_rows[size_t(row)];
     if (shown.texts.isEmpty()) {
         shown.texts = m_form.GetDbs().FillStuecklistenZeileTexts(m_level,
-                                                                 {.vari = m_assembly.module,
-                                                                  .ver = m_assembly.version,
+                                                                 {.assembly = m_assembly,
                                                                   .lfdNr = shown.katalog.Value(u"K_LFDNR"_s),
                                                                   .sheet = GetValue(row, m_level.BlattIndexFeld),
                                                                   .katalog = &shown.katalog},
@@ -125,11 +124,10 @@ QString AssemblyView::GetValue(int row, const QString &field) const
     return m_rows[size_t(row)].katalog.ValueOrEmpty(field.section(u'.', 1));
 }
 
-bool AssemblyView::SelectMaterial(const QString &number, const QString &version)
+bool AssemblyView::SelectMaterial(const VersionedKey &material)
 {
     for (size_t row = 0; row < m_rows.size(); ++row) {
-        const TVakRecord &entry = m_rows[row].katalog;
-        if (entry.Value(u"K_MATNR"_s) != number || entry.Value(u"K_MVER"_s) != version)
+        if (m_rows[row].katalog.GetKey(u"K_MATNR"_s, u"K_MVER"_s) != material)
             continue;
         m_list->SelectRow(int(row));
         return true;
@@ -167,7 +165,7 @@ QString AssemblyView::PositionHint(const QString &position) const
     for (size_t row = 0; row < m_rows.size(); ++row) {
         const TVakRecord &entry = m_rows[row].katalog;
         if (GetValue(int(row), m_level.KeyFeld) == position)
-            names << m_form.GetDbs().GetMaterialText(entry.Value(u"K_MATNR"_s), entry.Value(u"K_MVER"_s),
+            names << m_form.GetDbs().GetMaterialText(entry.GetKey(u"K_MATNR"_s, u"K_MVER"_s),
                                                      m_form.GetDataBaseLanguage(), true);
     }
     return names.join(u'\n');
@@ -178,12 +176,11 @@ QString AssemblyView::PositionHint(const QString &position) const
 void AssemblyView::ReadSheets()
 {
     TVakRecords records;
-    m_form.GetDbs().GetRecords(records, u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s},
-                               {m_assembly.module, m_assembly.version});
+    m_form.GetDbs().GetRecords(records, u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s}, m_assembly.Values());
     records.SortByFieldKinds({u"I_BLATT"_s}, {feAutomatic});
     m_sheets.clear();
     for (const TVakRecord &record : records)
-        m_sheets.push_back({record.Value(u"I_BLATT"_s), record.Value(u"I_IMAGES"_s), record.Value(u"I_PVER"_s)});
+        m_sheets.push_back({record.Value(u"I_BLATT"_s), record.GetKey(u"I_IMAGES"_s, u"I_PVER"_s)});
     {
         const QSignalBlocker blocker(m_sheetTabs);
         while (m_sheetTabs->count() > 0)
@@ -209,16 +206,15 @@ void AssemblyView::ShowSheet(int index)
     }
     TVakDbs &database = m_form.GetDbs();
     const Sheet &sheet = m_sheets[size_t(index)];
-    const ImageVariant variant =
-        FindImageVariant(database, sheet.image, sheet.imageVersion, {}, m_form.GetDataBaseLanguage());
+    const ImageVariant variant = FindImageVariant(database, sheet.image, {}, m_form.GetDataBaseLanguage());
     const QString file = MakeTempFileName(u"img"_s);
     const auto cleanUp = qScopeGuard([&] { UniDeleteFile(file); });
     QByteArray drawing;
-    if (database.ReadPoolImageToFile(sheet.image, sheet.imageVersion, file, variant.language, variant.usage))
+    if (database.ReadPoolImageToFile(sheet.image, file, variant.language, variant.usage))
         ReadFileToString(file, drawing);
 
     TVakRecords records;
-    database.GetRecords(records, u"LINKS"_s, {u"L_IMAGES"_s, u"L_VER"_s}, {sheet.image, sheet.imageVersion});
+    database.GetRecords(records, u"LINKS"_s, {u"L_IMAGES"_s, u"L_VER"_s}, sheet.image.Values());
     std::vector<TGearLink> links;
     for (const TVakRecord &record : records) {
         if (record.ValueOrEmpty(u"L_SPRACH"_s) == variant.language &&

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "db/catalogue_db.h"
-#include "db/model/navigation_path.h"
 
 #include <QWidget>
 
@@ -13,11 +12,11 @@ class QTabBar;
 class TVakForm;
 
 // The entries that pass the record filter, in their order, and the type of the list.
-TVakRecords ReadPartsList(TVakDbs &database, const TModuleId &assembly, TEbenenDaten &level);
-// The assembly that an entry stands for; without a name for parts.
-inline TModuleId GetInnerAssembly(const TVakRecord &entry)
+TVakRecords ReadPartsList(TVakDbs &database, const VersionedKey &assembly, TEbenenDaten &level);
+// The assembly that an entry stands for; empty for parts.
+inline VersionedKey GetInnerAssembly(const TVakRecord &entry)
 {
-    return {entry.Value(QStringLiteral("K_SACH")), entry.Value(QStringLiteral("K_SVER")), {}};
+    return entry.GetKey(QStringLiteral("K_SACH"), QStringLiteral("K_SVER"));
 }
 
 // The open assembly: its parts list, as the catalogue configures it for this type of list, and its drawings. A row
@@ -30,12 +29,12 @@ public:
     // The form gives the catalogue. It owns the view.
     explicit AssemblyView(TVakForm &form);
 
-    std::function<void(const TModuleId &assembly)> OnOpen; // of an assembly in the list
+    std::function<void(const VersionedKey &assembly)> OnOpen; // of an assembly in the list
 
-    void ShowAssembly(const TModuleId &assembly);
-    const TModuleId &GetAssembly() const { return m_assembly; }
+    void ShowAssembly(const VersionedKey &assembly);
+    const VersionedKey &GetAssembly() const { return m_assembly; }
     // The first entry of that part or assembly; false when there is none.
-    bool SelectMaterial(const QString &number, const QString &version);
+    bool SelectMaterial(const VersionedKey &material);
 
 private:
     struct Row {
@@ -44,8 +43,7 @@ private:
     };
     struct Sheet {
         QString number;
-        QString image;
-        QString imageVersion;
+        VersionedKey image;
     };
 
     void OpenAssembly(int row); // nothing happens for a part
@@ -60,7 +58,7 @@ private:
     void SelectPosition(const QString &position);
 
     TVakForm &m_form;
-    TModuleId m_assembly;
+    VersionedKey m_assembly;
     TEbenenDaten m_level;
     std::vector<Row> m_rows;
     std::vector<Sheet> m_sheets;

@@ -143,8 +143,7 @@ struct Argument<const TRelInfoRecord *> {
     {
         const QStringList texts = call.Next().split(u'|');
         FillRelInfoRecord(m_record, {.dataKey = u"DATABASE\\RelatedInfo\\Stueckliste"_s,
-                                     .assembly = texts.value(0),
-                                     .assemblyVersion = texts.value(1),
+                                     .assembly = {texts.value(0), texts.value(1)},
                                      .runningNumber = texts.value(2)});
     }
     operator const TRelInfoRecord *() const { return &m_record; }

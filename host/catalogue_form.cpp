@@ -15,21 +15,20 @@ namespace
 struct Place : TreeItemData {
     enum Kind { Structure, Assembly, Documents };
 
-    Place(Kind kind, const TModuleId &id) : kind(kind), id(id) {}
+    Place(Kind kind, const VersionedKey &id) : kind(kind), id(id) {}
 
     const Kind kind;
-    const TModuleId id; // node, assembly or chapter
+    const VersionedKey id; // node, assembly or chapter
     bool isFilled = false;
 };
 
-bool Shows(const DataTreeItem &item, const TModuleId &assembly)
+bool Shows(const DataTreeItem &item, const VersionedKey &assembly)
 {
     const Place *place = item.Get<Place>();
-    return place && place->kind == Place::Assembly && place->id.module == assembly.module &&
-           place->id.version == assembly.version;
+    return place && place->kind == Place::Assembly && place->id == assembly;
 }
 
-DataTreeItem *FindChild(const DataTreeItem &item, const TModuleId &assembly)
+DataTreeItem *FindChild(const DataTreeItem &item, const VersionedKey &assembly)
 {
     for (int i = 0; i < item.childCount(); ++i) {
         if (Shows(*item.Child(i), assembly))
@@ -38,7 +37,7 @@ DataTreeItem *FindChild(const DataTreeItem &item, const TModuleId &assembly)
     return nullptr;
 }
 
-DataTreeItem *FindItem(DataTree &tree, const TModuleId &assembly)
+DataTreeItem *FindItem(DataTree &tree, const VersionedKey &assembly)
 {
     for (QTreeWidgetItemIterator it(&tree); *it; ++it) {
         auto *item = static_cast<DataTreeItem *>(*it);
@@ -71,17 +70,13 @@ CatalogueForm::CatalogueForm(QObject *owner)
     m_tree->OnLoad = [this](DataTreeItem &item) { Fill(item); };
     m_tree->OnExpand = [this](DataTreeItem &item) { Fill(item); };
     m_tree->OnSelect = [this] { ShowSelected(); };
-    m_assembly->OnOpen = [this](const TModuleId &assembly) {
+    m_assembly->OnOpen = [this](const VersionedKey &assembly) {
         DataTreeItem *item = m_tree->GetSelectedItem();
         DataTreeItem *inner = item ? FindChild(*item, assembly) : nullptr;
         inner ? m_tree->Reveal(*inner) : void(ShowAssembly(assembly));
     };
     m_documents->SetApplyFilter(true);
-    m_documents->OnItemStart = [this] {
-        QString language, chapter, version, entry;
-        m_documents->GetSelectedEntry(language, chapter, version, entry);
-        ShowChapterEntry(language, chapter, version, entry);
-    };
+    m_documents->OnItemStart = [this] { ShowChapterEntry(m_documents->GetSelectedEntry()); };
 }
 
 void CatalogueForm::LanguageChanged()
@@ -90,31 +85,31 @@ void CatalogueForm::LanguageChanged()
     FilterChanged(this);
 }
 
-const TModuleId *CatalogueForm::GetAssembly() const
+const VersionedKey *CatalogueForm::GetAssembly() const
 {
     return m_pages->currentWidget() == m_assembly ? &m_assembly->GetAssembly() : nullptr;
 }
 
 // The tree
 
-void CatalogueForm::ShowStructure(const StructureNode &node)
+void CatalogueForm::ShowStructure(const VersionedKey &node)
 {
     m_start = node;
     m_pages->setCurrentIndex(0);
     m_tree->clear();
     if (!GetDbs().GetConnected())
         return;
-    const bool whole = node == StructureNode();
-    const QList<StructureNode> roots = whole ? ReadStrukturRootNodes(GetConfig()) : QList<StructureNode>{node};
-    for (const StructureNode &root : roots) {
+    const bool whole = node.IsEmpty();
+    const QList<VersionedKey> roots = whole ? ReadStrukturRootNodes(GetConfig()) : QList<VersionedKey>{node};
+    for (const VersionedKey &root : roots) {
         TVakRecords rows;
-        GetDbs().GetRecords(rows, u"STRUKT"_s, {u"S_VKNOTEN"_s, u"S_VVER"_s}, {root.node, root.version});
+        GetDbs().GetRecords(rows, u"STRUKT"_s, {u"S_VKNOTEN"_s, u"S_VVER"_s}, root.Values());
         if (rows.Count() > 0)
             AddStructureEntry(nullptr, rows.GetRecord(0));
     }
     if (roots.isEmpty())
         m_tree->Add(nullptr, GetRootNodeCaption({}), GetNamedPicture(u"imgBaugruppe"_s),
-                    std::make_unique<Place>(Place::Assembly, TModuleId{u"0"_s, {}, {}}));
+                    std::make_unique<Place>(Place::Assembly, VersionedKey{u"0"_s}));
     for (int i = 0; i < m_tree->topLevelItemCount(); ++i)
         m_tree->TopItem(i)->setExpanded(true);
     DataTreeItem *first = m_tree->TopItem(0);
@@ -133,8 +128,8 @@ void CatalogueForm::AddStructureEntry(DataTreeItem *parent, const TVakRecord &ro
     if (type == "E"_L1)
         return;
     const auto kind = type == "K"_L1 ? Place::Assembly : type == "D"_L1 ? Place::Documents : Place::Structure;
-    const TModuleId id = kind == Place::Structure ? TModuleId{row.Value(u"S_VKNOTEN"_s), row.Value(u"S_VVER"_s), {}}
-                                                  : TModuleId{row.Value(u"S_KVARI"_s), row.Value(u"S_KVER"_s), {}};
+    const VersionedKey id =
+        kind == Place::Structure ? row.GetKey(u"S_VKNOTEN"_s, u"S_VVER"_s) : row.GetKey(u"S_KVARI"_s, u"S_KVER"_s);
     const QString text =
         GetDbs().GetLanguageText(u"STRUKT.S_TEXT"_s, GetDataBaseLanguage(), row.Value(u"S_TEXT"_s), true);
     TPicture icon = GetVisObject().GetNamedPicture(row.Value(u"S_ICON"_s), -1, true);
@@ -143,11 +138,10 @@ void CatalogueForm::AddStructureEntry(DataTreeItem *parent, const TVakRecord &ro
     m_tree->Add(parent, QString(text).remove(u'&'), icon, std::make_unique<Place>(kind, id));
 }
 
-void CatalogueForm::AddAssembly(DataTreeItem &parent, const TModuleId &assembly)
+void CatalogueForm::AddAssembly(DataTreeItem &parent, const VersionedKey &assembly)
 {
-    const QString heading =
-        GetModuleHeadingLineIfHead(GetDbs(), GetVisObject(), nullptr, assembly.module, assembly.version,
-                                   assembly.module, GetDataBaseLanguage(), GetViewerLanguage(), true);
+    const QString heading = GetModuleHeadingLineIfHead(GetDbs(), GetVisObject(), nullptr, assembly, assembly.number,
+                                                       GetDataBaseLanguage(), GetViewerLanguage(), true);
     m_tree->Add(&parent, heading, GetNamedPicture(u"imgBaugruppe"_s),
                 std::make_unique<Place>(Place::Assembly, assembly));
 }
@@ -159,15 +153,15 @@ void CatalogueForm::Fill(DataTreeItem &item)
         return;
     TVakRecords rows;
     if (place->kind == Place::Structure) {
-        GetDbs().GetRecords(rows, u"STRUKT"_s, {u"S_KNOTEN"_s, u"S_VER"_s}, {place->id.module, place->id.version});
+        GetDbs().GetRecords(rows, u"STRUKT"_s, {u"S_KNOTEN"_s, u"S_VER"_s}, place->id.Values());
         ApplyDisplayFilter(GetDbs(), u"STRUKT"_s, rows);
         for (const TVakRecord &row : rows)
             AddStructureEntry(&item, row);
     } else if (place->kind == Place::Assembly) {
         TEbenenDaten level;
         for (const TVakRecord &row : ReadPartsList(GetDbs(), place->id, level)) {
-            const TModuleId assembly = GetInnerAssembly(row);
-            if (!assembly.module.isEmpty() && !FindChild(item, assembly))
+            const VersionedKey assembly = GetInnerAssembly(row);
+            if (!assembly.IsEmpty() && !FindChild(item, assembly))
                 AddAssembly(item, assembly);
         }
     }
@@ -184,7 +178,7 @@ void CatalogueForm::ShowSelected()
         m_pages->setCurrentWidget(m_assembly);
     } else if (place->kind == Place::Documents) {
         TDokuKapitelPosition start;
-        start.SetNode(GetDokuLanguage(), place->id.module, place->id.version);
+        start.SetNode(GetDokuLanguage(), place->id);
         m_documents->SetStartPosition(start);
         m_pages->setCurrentIndex(2);
     } else {
@@ -194,25 +188,23 @@ void CatalogueForm::ShowSelected()
 
 // Goes up from the assembly to the nearest one that the tree has already, and the same way down again. Null when the
 // tree does not lead to it.
-DataTreeItem *CatalogueForm::FindAssembly(const TModuleId &assembly)
+DataTreeItem *CatalogueForm::FindAssembly(const VersionedKey &assembly)
 {
-    using Key = StructureNode; // assemblies, too, are named by a key and a version
-    const Key target{assembly.module, assembly.version};
-    QHash<Key, Key> next = {{target, target}}; // on the way down
-    for (QList<Key> waiting = {target}; !waiting.isEmpty();) {
-        Key step = waiting.takeFirst();
-        if (DataTreeItem *item = FindItem(*m_tree, {step.node, step.version, {}})) {
-            while (item && step != target) {
+    QHash<VersionedKey, VersionedKey> next = {{assembly, assembly}}; // on the way down
+    for (QList<VersionedKey> waiting = {assembly}; !waiting.isEmpty();) {
+        VersionedKey step = waiting.takeFirst();
+        if (DataTreeItem *item = FindItem(*m_tree, step)) {
+            while (item && step != assembly) {
                 step = next[step];
                 Fill(*item);
-                item = FindChild(*item, {step.node, step.version, {}});
+                item = FindChild(*item, step);
             }
             return item;
         }
         TVakRecords uses;
-        GetDbs().GetRecords(uses, u"KATALOG"_s, {u"K_SACH"_s, u"K_SVER"_s}, {step.node, step.version});
+        GetDbs().GetRecords(uses, u"KATALOG"_s, {u"K_SACH"_s, u"K_SVER"_s}, step.Values());
         for (const TVakRecord &use : uses) {
-            const Key above{use.Value(u"K_VARI"_s), use.Value(u"K_VER"_s)};
+            const VersionedKey above = use.GetKey(u"K_VARI"_s, u"K_VER"_s);
             if (!next.contains(above)) {
                 next[above] = step;
                 waiting << above;
@@ -224,7 +216,7 @@ DataTreeItem *CatalogueForm::FindAssembly(const TModuleId &assembly)
 
 void CatalogueForm::FilterChanged(QObject *)
 {
-    const std::optional<TModuleId> shown = GetAssembly() ? std::optional(*GetAssembly()) : std::nullopt;
+    const std::optional<VersionedKey> shown = GetAssembly() ? std::optional(*GetAssembly()) : std::nullopt;
     ShowStructure(m_start);
     if (shown)
         ShowAssembly(*shown);
@@ -232,10 +224,9 @@ void CatalogueForm::FilterChanged(QObject *)
 
 // What the library asks for
 
-bool CatalogueForm::ShowAssembly(const TModuleId &assembly, const QString &part, const QString &partVersion)
+bool CatalogueForm::ShowAssembly(const VersionedKey &assembly, const VersionedKey &part)
 {
-    if (!IsRootModuleKey(assembly.module, assembly.version) &&
-        !GetDbs().BaugruppeExists(assembly.module, assembly.version))
+    if (!GetDbs().BaugruppeExists(assembly))
         return false;
     if (DataTreeItem *item = FindAssembly(assembly)) {
         m_tree->Reveal(*item);
@@ -244,28 +235,28 @@ bool CatalogueForm::ShowAssembly(const TModuleId &assembly, const QString &part,
         m_assembly->ShowAssembly(assembly);
         m_pages->setCurrentWidget(m_assembly);
     }
-    return part.isEmpty() || m_assembly->SelectMaterial(part, partVersion);
+    return part.IsEmpty() || m_assembly->SelectMaterial(part);
 }
 
 bool CatalogueForm::ShowPath(const TNavigationPath &path)
 {
     if (path.Count() == 0)
         return false;
-    DataTreeItem *item = FindAssembly(path.GetModuleId(0));
+    DataTreeItem *item = FindAssembly(path.GetModuleId(0).module);
     for (int i = 1; item && i < path.Count(); ++i) {
         Fill(*item);
-        item = FindChild(*item, path.GetModuleId(i));
+        item = FindChild(*item, path.GetModuleId(i).module);
     }
     if (!item)
-        return ShowAssembly(path.GetModuleId(path.Count() - 1));
+        return ShowAssembly(path.GetModuleId(path.Count() - 1).module);
     m_tree->Reveal(*item);
     return true;
 }
 
-bool CatalogueForm::ShowDocument(const QString &language, const QString &number, const QString &version)
+bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &document)
 {
     QString file, storedName;
-    GetDbs().GetDokuFile(language, number, version, file, storedName);
+    GetDbs().GetDokuFile(language, document, file, storedName);
     if (file.isEmpty())
         return false;
     if (!ProgramLauncher::OpenDocument(file))
@@ -273,12 +264,12 @@ bool CatalogueForm::ShowDocument(const QString &language, const QString &number,
     return true;
 }
 
-bool CatalogueForm::ShowChapterEntry(const QString &language, const QString &chapter, const QString &version,
-                                     const QString &runningNumber)
+bool CatalogueForm::ShowChapterEntry(const TDokuKapitelPosition &position)
 {
     TVakRecord entry;
-    return GetDbs().ReadKapitelRecord(entry, language, chapter, version, runningNumber) &&
-           ShowDocument(entry.Value(u"K_DSPRACH"_s), entry.Value(u"K_NR"_s), entry.ValueOrEmpty(u"K_NRVER"_s));
+    return GetDbs().ReadKapitelRecord(entry, position.GetSprache(), position.GetPositionKey(),
+                                      position.GetEntryLfdNr()) &&
+           ShowDocument(entry.Value(u"K_DSPRACH"_s), entry.GetKey(u"K_NR"_s, u"K_NRVER"_s));
 }
 
 #include "moc_catalogue_form.cpp"

@@ -18,17 +18,16 @@ public:
     explicit CatalogueForm(QObject *owner);
 
     // The tree begins there; without a node where the catalogue does.
-    void ShowStructure(const StructureNode &node = {});
+    void ShowStructure(const VersionedKey &node = {});
     // Opens the assembly, and in it the entry of the part when one is given. False when there is no such assembly.
-    bool ShowAssembly(const TModuleId &assembly, const QString &part = {}, const QString &partVersion = {});
+    bool ShowAssembly(const VersionedKey &assembly, const VersionedKey &part = {});
     // The last assembly of the path, in its place.
     bool ShowPath(const TNavigationPath &path);
     // These open the file with the program that the user has for it. False when there is no such document.
-    bool ShowDocument(const QString &language, const QString &number, const QString &version);
-    bool ShowChapterEntry(const QString &language, const QString &chapter, const QString &version,
-                          const QString &runningNumber);
+    bool ShowDocument(const QString &language, const VersionedKey &document);
+    bool ShowChapterEntry(const TDokuKapitelPosition &position);
     // Null when none is shown.
-    const TModuleId *GetAssembly() const;
+    const VersionedKey *GetAssembly() const;
 
     void DatabaseChanged() override { ShowStructure(); }
     void FilterChanged(QObject *sender) override;
@@ -37,11 +36,11 @@ public:
 private:
     void Fill(DataTreeItem &item);
     void AddStructureEntry(DataTreeItem *parent, const TVakRecord &row);
-    void AddAssembly(DataTreeItem &parent, const TModuleId &assembly);
+    void AddAssembly(DataTreeItem &parent, const VersionedKey &assembly);
     void ShowSelected();
-    DataTreeItem *FindAssembly(const TModuleId &assembly);
+    DataTreeItem *FindAssembly(const VersionedKey &assembly);
 
-    StructureNode m_start;
+    VersionedKey m_start;
     DataTree *const m_tree;
     QStackedWidget *const m_pages;
     AssemblyView *const m_assembly;

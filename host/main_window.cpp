@@ -165,7 +165,7 @@ void MainWindow::ShowStartDialog()
     m_library.Call(HostCallback::ShowStartDialog, &request);
 }
 
-const TModuleId *MainWindow::GetAssembly() const
+const VersionedKey *MainWindow::GetAssembly() const
 {
     return m_view->GetAssembly();
 }
@@ -193,16 +193,19 @@ bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
     if (onlyAsk)
         return QStringList{u"E"_s, u"BP"_s, u"D2"_s, u"K3"_s}.contains(code);
     if (code == "E"_L1)
-        return ShowView(m_view->ShowAssembly({text(1), text(2), {}}, text(3), text(4)));
+        return ShowView(m_view->ShowAssembly({text(1), text(2)}, {text(3), text(4)}));
     if (code == "D2"_L1)
-        return m_view->ShowDocument(text(4), text(1), text(2));
-    if (code == "K3"_L1)
-        return m_view->ShowChapterEntry(text(1), text(2), text(3), text(4));
+        return m_view->ShowDocument(text(4), {text(1), text(2)});
+    if (code == "K3"_L1) {
+        TDokuKapitelPosition entry;
+        entry.SetEntry(text(1), {text(2), text(3)}, text(4));
+        return m_view->ShowChapterEntry(entry);
+    }
     if (code != "BP"_L1)
         return false;
     TNavigationPath path;
     for (int i = 1; i < command.size(); i += 2)
-        path.AddModuleId(text(i), text(i + 1));
+        path.AddModuleId({text(i), text(i + 1)});
     return ShowView(m_view->ShowPath(path));
 }
 
@@ -227,10 +230,10 @@ void MainWindow::AddLibraryCommand(const QString &menu, const QString &caption, 
     });
 }
 
-void MainWindow::StartCatalogue(const QString &node, const QString &version)
+void MainWindow::StartCatalogue(const VersionedKey &node)
 {
-    LogCommand({u"start"_s, node, version});
-    m_view->ShowStructure({node, version});
+    LogCommand({u"start"_s, node.number, node.version});
+    m_view->ShowStructure(node);
     ShowView(true);
 }
 

@@ -8,7 +8,7 @@ class Catalogue;
 class CatalogueForm;
 class QLabel;
 class QStackedWidget;
-struct TModuleId;
+struct VersionedKey;
 
 enum class Role { Viewer, Authoring };
 
@@ -26,14 +26,14 @@ public:
 
     // What the library asks for. Returns whether the command, its code first, was or could be carried out.
     bool RunCommand(const QStringList &command, bool onlyAsk);
-    void StartCatalogue(const QString &node, const QString &version);
+    void StartCatalogue(const VersionedKey &node);
     // The menu, made when there is none of that name yet, and the texts are marked. The caption "-" is a separator.
     void AddLibraryCommand(const QString &menu, const QString &caption, const QString &hint, void (*run)());
     // For scripts.
     void LogCommand(const QStringList &command) { m_receivedCommands << command.join(u'\t'); }
     const QStringList &ReceivedCommands() const { return m_receivedCommands; }
     // Null when none is shown.
-    const TModuleId *GetAssembly() const;
+    const VersionedKey *GetAssembly() const;
 
 protected:
     bool event(QEvent *event) override;

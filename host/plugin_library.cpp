@@ -28,9 +28,9 @@ std::optional<QString> GetValue(const QString &name)
 {
     if (library->values.contains(name))
         return library->values.value(name);
-    const TModuleId *assembly = mainWindow->GetAssembly();
+    const VersionedKey *assembly = mainWindow->GetAssembly();
     if (name == "ActiveKatalogKVari"_L1 && assembly)
-        return assembly->module;
+        return assembly->number;
     if (name == "ActiveKatalogKVer"_L1 && assembly)
         return assembly->version;
     return std::nullopt;
@@ -135,7 +135,7 @@ void PluginLibrary::OfferCallbacks()
         return ToHostBool(true);
     });
     callbacks.Set(HostCallback::StartCatalogue, [](const THostStartRecord *start) {
-        mainWindow->StartCatalogue(ToQString(start->node), ToQString(start->nodeVersion));
+        mainWindow->StartCatalogue({ToQString(start->node), ToQString(start->nodeVersion)});
     });
     callbacks.Set(StartDialogState, [](HostBool state) {
         mainWindow->LogCommand({u"start dialog"_s, state ? u"1"_s : u"0"_s});

@@ -18,17 +18,18 @@ bool FiltersDocuments(TVakDbs &database)
 TKapitelVerwendung CollectUsage(TVakDbs &database, TVakRecords rows, bool applyFilter)
 {
     TKapitelVerwendung usage;
-    std::deque<QStringList> nodes;
-    QSet<QStringList> known;
+    using Chapter = std::pair<QString, VersionedKey>; // with its language
+    std::deque<Chapter> nodes;
+    QSet<Chapter> known;
     for (;;) {
         if (applyFilter)
             ApplyDisplayFilter(database, u"KAPITEL"_s, rows);
         for (const TVakRecord &row : rows) {
-            const QStringList node = row.GetValues({u"K_SPRACH"_s, u"K_KNOTEN"_s, u"K_KNVER"_s}, false);
+            const Chapter node(row.ValueOrEmpty(u"K_SPRACH"_s), row.GetKey(u"K_KNOTEN"_s, u"K_KNVER"_s));
             // Old catalogues keep every language to itself.
-            const QString subNodeLanguage = row.HasField(u"K_VSPRACH"_s) ? row.Value(u"K_VSPRACH"_s) : node[0];
-            usage.Add(node[0], node[1], node[2], row.Value(u"K_LFDNR"_s), subNodeLanguage, row.Value(u"K_VKNOTEN"_s),
-                      row.ValueOrEmpty(u"K_VKNVER"_s));
+            const QString subNodeLanguage = row.HasField(u"K_VSPRACH"_s) ? row.Value(u"K_VSPRACH"_s) : node.first;
+            usage.Add(node.first, node.second, row.Value(u"K_LFDNR"_s), subNodeLanguage,
+                      row.GetKey(u"K_VKNOTEN"_s, u"K_VKNVER"_s));
             if (!known.contains(node)) {
                 known.insert(node);
                 nodes.push_back(node);
@@ -36,9 +37,9 @@ TKapitelVerwendung CollectUsage(TVakDbs &database, TVakRecords rows, bool applyF
         }
         if (nodes.empty())
             return usage;
-        const QStringList node = nodes.front();
+        const auto [language, node] = nodes.front();
         nodes.pop_front();
-        database.ReadKapitelRowsByReference(rows, node[0], node[1], node[2]);
+        database.ReadKapitelRowsByReference(rows, language, node);
     }
 }
 } // namespace
@@ -49,7 +50,7 @@ TVakRecords ReadDocumentLinks(TVakDbs &database, const DocumentLinkKey &key, boo
     database.GetRecords(
         links, u"DOKULINK"_s,
         {u"D_KVARI"_s, u"D_KVER"_s, u"D_MATNR"_s, u"D_MVER"_s, u"D_SPRACH"_s, u"D_KNOTEN"_s, u"D_KNVER"_s},
-        {key.module, key.moduleVersion, key.part, key.partVersion, key.language, key.node, key.nodeVersion});
+        key.module.Values() + key.part.Values() + QStringList(key.language) + key.node.Values());
     if (!applyFilter || links.Count() == 0)
         return links;
     ApplyDisplayFilter(database, u"DOKULINK"_s, links);
@@ -57,8 +58,7 @@ TVakRecords ReadDocumentLinks(TVakDbs &database, const DocumentLinkKey &key, boo
         for (int i = links.Count() - 1; i >= 0; --i) {
             const TVakRecord &link = links.GetRecord(i);
             TVakRecord document;
-            if (database.ReadDokuRecord(document, link.Value(u"D_DSPRACH"_s), link.Value(u"D_NR"_s),
-                                        link.Value(u"D_VER"_s)) &&
+            if (database.ReadDokuRecord(document, link.Value(u"D_DSPRACH"_s), link.GetKey(u"D_NR"_s, u"D_VER"_s)) &&
                 !PassesDisplayFilter(database, u"DOKU"_s, document))
                 links.Delete(i);
         }
@@ -66,18 +66,14 @@ TVakRecords ReadDocumentLinks(TVakDbs &database, const DocumentLinkKey &key, boo
     return links;
 }
 
-bool FindDocumentsForItem(TVakDbs &database, const DocumentLinkKey &item, const QString &secondModule,
-                          const QString &secondModuleVersion, bool applyFilter, QString &text)
+bool FindDocumentsForItem(TVakDbs &database, const DocumentLinkKey &item, const VersionedKey &secondModule,
+                          bool applyFilter, QString &text)
 {
-    const auto isGiven = [](const QString &number, const QString &version) {
-        return !number.isEmpty() || !version.isEmpty();
-    };
     const QString &language = item.language;
     const std::pair<bool, DocumentLinkKey> searches[] = {
-        {isGiven(item.module, item.moduleVersion),
-         {language, item.module, item.moduleVersion, item.part, item.partVersion}},
-        {isGiven(item.part, item.partVersion), {language, {}, {}, item.part, item.partVersion}},
-        {isGiven(secondModule, secondModuleVersion), {language, secondModule, secondModuleVersion}},
+        {!item.module.IsEmpty(), {language, item.module, item.part}},
+        {!item.part.IsEmpty(), {language, {}, item.part}},
+        {!secondModule.IsEmpty(), {language, secondModule}},
     };
     text.clear();
     int total = 0;
@@ -90,8 +86,7 @@ bool FindDocumentsForItem(TVakDbs &database, const DocumentLinkKey &item, const 
         if (total == 1 && count == 1) {
             const TVakRecord &link = links.GetRecord(0);
             text = GetDokuLinkTitle(database, link);
-            key.node = link.Value(u"D_VKNOTEN"_s);
-            key.nodeVersion = link.Value(u"D_VKNVER"_s);
+            key.node = link.GetKey(u"D_VKNOTEN"_s, u"D_VKNVER"_s);
             count = ReadDocumentLinks(database, key, applyFilter).Count();
             total += count;
         }
@@ -108,20 +103,19 @@ QString GetDokuLinkTitle(TVakDbs &database, const TVakRecord &link)
     if (const QString &text = link.Value(u"D_TEXT"_s); !text.isEmpty())
         return text;
     TVakRecord document;
-    database.ReadDokuRecord(document, link.Value(u"D_DSPRACH"_s), link.Value(u"D_NR"_s), link.Value(u"D_VER"_s));
+    database.ReadDokuRecord(document, link.Value(u"D_DSPRACH"_s), link.GetKey(u"D_NR"_s, u"D_VER"_s));
     if (const QString title = document.ValueOrEmpty(u"D_TITEL"_s); !title.isEmpty())
         return title;
     return TranslateWideText(u"!!Datei:"_s) + " ["_L1 + UniExtractFileName(document.ValueOrEmpty(u"D_FILE"_s)) + u']';
 }
 
-TVakRecords ReadChapterEntries(TVakDbs &database, const QString &language, const QString &node,
-                               const QString &nodeVersion, bool applyFilter)
+TVakRecords ReadChapterEntries(TVakDbs &database, const QString &language, const VersionedKey &node, bool applyFilter)
 {
     TVakRecords entries;
     if (applyFilter && FiltersDocuments(database)) {
-        entries = ReadChapterDocuments(database, language, node, nodeVersion, true).entries;
+        entries = ReadChapterDocuments(database, language, node, true).entries;
     } else {
-        database.ReadKapitelRowsOfNode(entries, language, node, nodeVersion);
+        database.ReadKapitelRowsOfNode(entries, language, node);
         if (applyFilter)
             ApplyDisplayFilter(database, u"KAPITEL"_s, entries);
     }
@@ -132,12 +126,12 @@ TVakRecords ReadChapterEntries(TVakDbs &database, const QString &language, const
     return entries;
 }
 
-ChapterDocuments ReadChapterDocuments(TVakDbs &database, const QString &language, const QString &node,
-                                      const QString &nodeVersion, bool applyFilter)
+ChapterDocuments ReadChapterDocuments(TVakDbs &database, const QString &language, const VersionedKey &node,
+                                      bool applyFilter)
 {
     TVakDokuSqlSelect select;
     TStuecklistenFelder columns;
-    select.BuildKapitelDokuSelect(database, columns, {language, node, nodeVersion});
+    select.BuildKapitelDokuSelect(database, columns, {language, node.number, node.version});
     ChapterDocuments result;
     for (const OpenQuery query(database, database.OpenSqlSelect(select)); !database.IsEof(query);
          database.NextRecord(query)) {
@@ -158,22 +152,20 @@ TKapitelVerwendung GetChapterUsage(TVakDbs &database, const TDokuKapitelPosition
     TVakRecords rows;
     const QString &language = start.GetPositionSprache();
     if (start.IsNode()) {
-        database.ReadKapitelRowsByReference(rows, language, start.GetPositionKnoten(), start.GetPositionKnVer());
+        database.ReadKapitelRowsByReference(rows, language, start.GetPositionKey());
     } else {
         TVakRecord entry;
-        if (database.ReadKapitelRecord(entry, language, start.GetPositionKnoten(), start.GetPositionKnVer(),
-                                       start.GetEntryLfdNr()))
+        if (database.ReadKapitelRecord(entry, language, start.GetPositionKey(), start.GetEntryLfdNr()))
             rows.Add(std::move(entry));
     }
     return CollectUsage(database, std::move(rows), applyFilter);
 }
 
-TKapitelVerwendung GetChapterUsageOfDocument(TVakDbs &database, const QString &language, const QString &number,
-                                             const QString &version, const std::optional<QString> &nodeVersion,
-                                             bool applyFilter)
+TKapitelVerwendung GetChapterUsageOfDocument(TVakDbs &database, const QString &language, const VersionedKey &document,
+                                             const std::optional<QString> &nodeVersion, bool applyFilter)
 {
     TVakRecords rows;
-    database.ReadKapitelRowsOfDocument(rows, language, number, version);
+    database.ReadKapitelRowsOfDocument(rows, language, document);
     for (int i = rows.Count() - 1; nodeVersion && i >= 0; --i) {
         if (rows.GetRecord(i).ValueOrEmpty(u"K_KNVER"_s) != *nodeVersion)
             rows.Delete(i);

@@ -7,37 +7,32 @@ bool IsEDocuSupported(TVakConfig &config)
     return config.GetDataBaseVersion() >= 4.8;
 }
 
-void TEDocuPosition::SetToEntry(const QString &key, const QString &version, const QString &runningNumber)
+void TEDocuPosition::SetToEntry(const VersionedKey &node, const QString &runningNumber)
 {
     m_isEntry = true;
-    m_key = key;
-    m_version = version;
+    m_node = node;
     m_runningNumber = runningNumber;
 }
 
-void TEDocuPosition::SetToNode(const QString &key, const QString &version)
+void TEDocuPosition::SetToNode(const VersionedKey &node)
 {
+    SetToEntry(node, {});
     m_isEntry = false;
-    m_key = key;
-    m_version = version;
-    m_runningNumber.clear();
 }
 
-void TEDocuPosition::SetPosition(const QString &key, const QString &version, const QString &runningNumber)
+void TEDocuPosition::SetPosition(const VersionedKey &node, const QString &runningNumber)
 {
-    if (runningNumber.isEmpty())
-        SetToNode(key, version);
-    else
-        SetToEntry(key, version, runningNumber);
+    SetToEntry(node, runningNumber);
+    m_isEntry = !runningNumber.isEmpty();
 }
 
 bool TEDocuPosition::ReadRecord(TVakDbs &database, TVakRecord &record) const
 {
     if (m_isEntry) {
         return database.GetRecord(record, u"ESTRUCT"_s, {u"ES_KEY"_s, u"ES_KEYVER"_s, u"ES_LFDNR"_s},
-                                  {m_key, m_version, m_runningNumber});
+                                  m_node.Values() << m_runningNumber);
     }
-    return database.GetRecord(record, u"ESTRUCT"_s, {u"ES_KEYDEST"_s, u"ES_KEYDESTVER"_s}, {m_key, m_version});
+    return database.GetRecord(record, u"ESTRUCT"_s, {u"ES_KEYDEST"_s, u"ES_KEYDESTVER"_s}, m_node.Values());
 }
 
 bool TEDocuPosition::Exists(TVakDbs &database) const

@@ -10,18 +10,18 @@ bool IsEDocuSupported(TVakConfig &config);
 class TEDocuPosition
 {
 public:
-    void SetToEntry(const QString &key, const QString &version, const QString &runningNumber);
-    void SetToNode(const QString &key, const QString &version);
+    void SetToEntry(const VersionedKey &node, const QString &runningNumber);
+    void SetToNode(const VersionedKey &node);
     void SetToRoot() { *this = {}; }
     // An entry when there is a running number, else a node.
-    void SetPosition(const QString &key, const QString &version, const QString &runningNumber);
+    void SetPosition(const VersionedKey &node, const QString &runningNumber);
     void Assign(const TEDocuPosition &source) { *this = source; }
 
     bool IsEntry() const { return m_isEntry; }
     bool IsNode() const { return !m_isEntry; }
     bool IsRoot() const { return *this == TEDocuPosition(); }
-    const QString &GetKey() const { return m_key; }
-    const QString &GetVersion() const { return m_version; }
+    const QString &GetKey() const { return m_node.number; }
+    const QString &GetVersion() const { return m_node.version; }
     const QString &GetEntryLfdNr() const { return m_runningNumber; } // empty for a node
     bool Equals(const TEDocuPosition &other) const { return *this == other; }
     bool operator==(const TEDocuPosition &) const = default;
@@ -34,7 +34,6 @@ private:
     bool ReadRecord(TVakDbs &database, TVakRecord &record) const;
 
     bool m_isEntry = false;
-    QString m_key = u"0"_s;
-    QString m_version;
+    VersionedKey m_node = {u"0"_s};
     QString m_runningNumber;
 };

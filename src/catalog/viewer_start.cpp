@@ -19,22 +19,21 @@ void TVakViewerStartPoint::LoadFromConfig(TVakConfig &config, const QString &lan
         return config.ReadString(startKey + name, defaultValue);
     };
     PartsEnabled = config.ReadBool(startKey + "PARTSENABLED"_L1, true);
-    KVari = text("KVARI"_L1, u"0"_s);
-    KVer = text("KVER"_L1);
+    Module = {text("KVARI"_L1, u"0"_s), text("KVER"_L1)};
     DokuEnabled = config.ReadBool(startKey + "DOKUENABLED"_L1, true);
-    DokuPosition.SetPosition(language, text("KDOKU"_L1, u"0"_s), text("KDOKUVER"_L1), text("KDOKULFDNR"_L1));
+    DokuPosition.SetPosition(language, {text("KDOKU"_L1, u"0"_s), text("KDOKUVER"_L1)}, text("KDOKULFDNR"_L1));
     LanguageDependentDoku = !config.ReadBool(startKey + "SameDokuStartKnoten"_L1, true);
     LoadDokuRootKnotenData(config, DokuRootData);
     EDocuEnabled = config.ReadBool(startKey + "EDOCUENABLED"_L1, true);
-    EDocuPosition.SetPosition(text("KEDOCU"_L1, u"0"_s), text("KEDOCUVER"_L1), text("KEDOCULFDNR"_L1));
+    EDocuPosition.SetPosition({text("KEDOCU"_L1, u"0"_s), text("KEDOCUVER"_L1)}, text("KEDOCULFDNR"_L1));
 }
 
 void TVakViewerStartPoint::SaveToConfig(TVakConfig &config) const
 {
     ConfigCache cache(config);
     config.WriteBool(startKey + "PARTSENABLED"_L1, PartsEnabled);
-    config.WriteString(startKey + "KVARI"_L1, KVari);
-    config.WriteString(startKey + "KVER"_L1, KVer);
+    config.WriteString(startKey + "KVARI"_L1, Module.number);
+    config.WriteString(startKey + "KVER"_L1, Module.version);
     config.WriteBool(startKey + "DOKUENABLED"_L1, DokuEnabled);
     config.WriteString(startKey + "KDOKU"_L1, DokuPosition.GetPositionKnoten());
     config.WriteString(startKey + "KDOKUVER"_L1, DokuPosition.GetPositionKnVer());
@@ -49,11 +48,10 @@ void TVakViewerStartPoint::SaveToConfig(TVakConfig &config) const
     cache.Finish();
 }
 
-void TVakViewerStartPoint::SetParts(bool enabled, const QString &module, const QString &version)
+void TVakViewerStartPoint::SetParts(bool enabled, const VersionedKey &module)
 {
     PartsEnabled = enabled;
-    KVari = module;
-    KVer = version;
+    Module = module;
 }
 
 void TVakViewerStartPoint::SetDoku(bool enabled, const TDokuKapitelPosition *position)
@@ -70,33 +68,33 @@ void TVakViewerStartPoint::SetEDocu(bool enabled, const TEDocuPosition *position
         EDocuPosition = *position;
 }
 
-QList<StructureNode> ReadStrukturRootNodes(TVakConfig &config)
+QList<VersionedKey> ReadStrukturRootNodes(TVakConfig &config)
 {
     // A single node is kept apart from lists.
     if (config.KeyExists(structureKey + "Knoten"_L1)) {
-        const StructureNode node{config.ReadString(structureKey + "Knoten"_L1),
-                                 config.ReadString(structureKey + "Ver"_L1)};
-        return node == StructureNode() ? QList<StructureNode>() : QList{node};
+        const VersionedKey node{config.ReadString(structureKey + "Knoten"_L1),
+                                config.ReadString(structureKey + "Ver"_L1)};
+        return node.IsEmpty() ? QList<VersionedKey>() : QList{node};
     }
     const QStringList versions = config.ReadStringList(structureKey + "VerList"_L1);
-    QList<StructureNode> nodes;
+    QList<VersionedKey> nodes;
     for (const QString &node : config.ReadStringList(structureKey + "KnotenList"_L1))
-        nodes << StructureNode{node, versions.value(nodes.size())};
+        nodes << VersionedKey{node, versions.value(nodes.size())};
     return nodes;
 }
 
-void WriteStrukturRootNodes(TVakConfig &config, const QList<StructureNode> &nodes)
+void WriteStrukturRootNodes(TVakConfig &config, const QList<VersionedKey> &nodes)
 {
     ConfigCache cache(config);
     for (const auto name : {"Knoten"_L1, "Ver"_L1, "KnotenList"_L1, "VerList"_L1})
         config.DeleteKey(structureKey + name);
     if (nodes.size() == 1) {
-        config.WriteString(structureKey + "Knoten"_L1, nodes.first().node);
+        config.WriteString(structureKey + "Knoten"_L1, nodes.first().number);
         config.WriteString(structureKey + "Ver"_L1, nodes.first().version);
     } else if (!nodes.isEmpty()) {
         QStringList keys, versions;
-        for (const StructureNode &node : nodes) {
-            keys << node.node;
+        for (const VersionedKey &node : nodes) {
+            keys << node.number;
             versions << node.version;
         }
         config.WriteStringList(structureKey + "KnotenList"_L1, keys);

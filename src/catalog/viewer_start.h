@@ -11,8 +11,7 @@ public:
     TVakViewerStartPoint();
 
     bool PartsEnabled = true;
-    QString KVari = u"0"_s; // the assembly
-    QString KVer;
+    VersionedKey Module = {u"0"_s};
     bool DokuEnabled = true;
     TDokuKapitelPosition DokuPosition;
     bool LanguageDependentDoku = false; // then DokuRootData holds a position for each language
@@ -25,27 +24,15 @@ public:
     void SaveToConfig(TVakConfig &config) const;
 
     // Null leaves the position as it is.
-    void SetParts(bool enabled, const QString &module, const QString &version);
+    void SetParts(bool enabled, const VersionedKey &module);
     void SetDoku(bool enabled, const TDokuKapitelPosition *position);
     void SetEDocu(bool enabled, const TEDocuPosition *position);
 };
 
-// A node of the navigation structure (table STRUKT).
-struct StructureNode {
-    QString node;
-    QString version;
-
-    bool operator==(const StructureNode &) const = default;
-};
-inline size_t qHash(const StructureNode &node, size_t seed = 0)
-{
-    return qHashMulti(seed, node.node, node.version);
-}
-
-// The nodes at which the navigation structure begins.
-QList<StructureNode> ReadStrukturRootNodes(TVakConfig &config);
+// The nodes at which the navigation structure (table STRUKT) begins.
+QList<VersionedKey> ReadStrukturRootNodes(TVakConfig &config);
 // Replaces them all.
-void WriteStrukturRootNodes(TVakConfig &config, const QList<StructureNode> &nodes);
+void WriteStrukturRootNodes(TVakConfig &config, const QList<VersionedKey> &nodes);
 inline bool HasStrukturRootNodes(TVakConfig &config)
 {
     return !ReadStrukturRootNodes(config).isEmpty();

@@ -17,7 +17,7 @@ void LoadDokuRootKnotenData(TVakConfig &config, TDokuRootKnotenData &data)
         const QString key = LanguageKey(language);
         TDokuKapitelPosition position;
         position.SetPosition(config.ReadString(key + "KDOKUKNOTENSPRACHE"_L1, language),
-                             config.ReadString(key + "KDOKU"_L1, u"0"_s), config.ReadString(key + "KDOKUVER"_L1),
+                             {config.ReadString(key + "KDOKU"_L1, u"0"_s), config.ReadString(key + "KDOKUVER"_L1)},
                              config.ReadString(key + "KDOKULFDNR"_L1));
         data.SetStartPosition(language, config.ReadBool(key + "Enabled"_L1, true), position);
     }

@@ -52,30 +52,31 @@ QStringList WithVersion(bool versioned, const QStringList &before, const QString
 }
 } // namespace
 
-QString TVakDbs::GetNextKatalogLfdNr(const QString &vari, const QString &ver)
+QString TVakDbs::GetNextKatalogLfdNr(const VersionedKey &assembly)
 {
-    return GetNextFreeNumber(u"KATALOG"_s, u"K_LFDNR"_s, {vari, ver}, {u"K_VARI"_s, u"K_VER"_s});
+    return GetNextFreeNumber(u"KATALOG"_s, u"K_LFDNR"_s, assembly.Values(), {u"K_VARI"_s, u"K_VER"_s});
 }
 
-QString TVakDbs::GetNextKapitelLfdNr(const QString &language, const QString &node, const QString &nodeVersion)
+QString TVakDbs::GetNextKapitelLfdNr(const QString &language, const VersionedKey &node)
 {
     const bool versioned = HasVersion(3.2);
-    return GetNextFreeNumber(u"KAPITEL"_s, u"K_LFDNR"_s, WithVersion(versioned, {language, node}, nodeVersion),
+    return GetNextFreeNumber(u"KAPITEL"_s, u"K_LFDNR"_s, WithVersion(versioned, {language, node.number}, node.version),
                              WithVersion(versioned, {u"K_SPRACH"_s, u"K_KNOTEN"_s}, u"K_KNVER"_s));
 }
 
-QString TVakDbs::GetNextNotizLfdNr(const QString &language, const QString &type, const QString &vari,
-                                   const QString &ver, const QString &documentVersion, const QString &row)
+QString TVakDbs::GetNextNotizLfdNr(const QString &language, const QString &type, const VersionedKey &owner,
+                                   const QString &documentVersion, const QString &row)
 {
     const bool versioned = HasVersion(3.2);
     return GetNextFreeNumber(
-        u"NOTIZ"_s, u"N_LFDNR"_s, WithVersion(versioned, {language, type, vari, ver}, documentVersion, {row}),
+        u"NOTIZ"_s, u"N_LFDNR"_s,
+        WithVersion(versioned, {language, type, owner.number, owner.version}, documentVersion, {row}),
         WithVersion(versioned, {u"N_SPRACH"_s, u"N_TYP"_s, u"N_KVARI"_s, u"N_KVER"_s}, u"N_DVER"_s, {u"N_KLFDNR"_s}));
 }
 
-QString TVakDbs::GetNextStruktLfdNr(const QString &node, const QString &version)
+QString TVakDbs::GetNextStruktLfdNr(const VersionedKey &node)
 {
-    return GetNextFreeNumber(u"STRUKT"_s, u"S_LFDNR"_s, {node, version}, {u"S_KNOTEN"_s, u"S_VER"_s});
+    return GetNextFreeNumber(u"STRUKT"_s, u"S_LFDNR"_s, node.Values(), {u"S_KNOTEN"_s, u"S_VER"_s});
 }
 
 QString TVakDbs::GetNextFreeNumber(const QString &table, const QString &field, const QStringList &keyValues,
@@ -119,19 +120,20 @@ QString TVakDbs::GetNextFreeNumber(const QString &table, const QString &field, c
     return IntToStr5(high);
 }
 
-bool TVakDbs::BaugruppeExists(const QString &vari, const QString &ver)
+bool TVakDbs::BaugruppeExists(const VersionedKey &assembly)
 {
-    if (vari.isEmpty() && ver.isEmpty())
+    if (assembly.IsEmpty())
         return false;
-    if (IsRootKey(vari, ver))
+    if (assembly.IsRoot())
         return true;
     TVakRecord header;
-    return ReadBaugruppenKopf(header, vari, ver);
+    return ReadBaugruppenKopf(header, assembly);
 }
 
-bool TVakDbs::ReadBaugruppenKopf(TVakRecord &record, const QString &vari, const QString &ver)
+bool TVakDbs::ReadBaugruppenKopf(TVakRecord &record, const VersionedKey &assembly)
 {
-    return GetRecord(record, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s}, {vari, ver, vari, ver});
+    return GetRecord(record, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s},
+                     assembly.Values() + assembly.Values());
 }
 
 bool TVakDbs::IsBaugruppenKopf(const TVakRecord &record)
@@ -140,21 +142,21 @@ bool TVakDbs::IsBaugruppenKopf(const TVakRecord &record)
            record.Value(u"K_VER"_s) == record.Value(u"K_SVER"_s);
 }
 
-QString TVakDbs::GetBaugruppenEbene(const QString &vari, const QString &ver)
+QString TVakDbs::GetBaugruppenEbene(const VersionedKey &assembly)
 {
     TVakRecord record;
-    if (ReadBaugruppenKopf(record, vari, ver) ||
-        GetRecord(record, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s}, {vari, ver}))
+    if (ReadBaugruppenKopf(record, assembly) ||
+        GetRecord(record, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s}, assembly.Values()))
         return record.ValueOrEmpty(u"K_EBENE"_s);
     return {};
 }
 
 int TVakDbs::ReadStuecklisteRecords(QString &level, TVakRecords &records, bool applyFilter, bool keepHeader,
-                                    const QString &vari, const QString &ver)
+                                    const VersionedKey &assembly)
 {
     const bool filtering = applyFilter && GetFilter().IsFiltering();
     const bool testMaterials = filtering && !GetFilter().GetFilteredFields(GetConfig(), {u"MAT"_s}).isEmpty();
-    GetRecords(records, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s}, {vari, ver});
+    GetRecords(records, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s}, assembly.Values());
 
     bool headerSeen = false;
     TVakRecords kept;
@@ -177,27 +179,26 @@ int TVakDbs::ReadStuecklisteRecords(QString &level, TVakRecords &records, bool a
     return records.Count();
 }
 
-void TVakDbs::ReadVerwendungen(const QString &material, const QString &version, TVakRecords &records)
+void TVakDbs::ReadVerwendungen(const VersionedKey &material, TVakRecords &records)
 {
-    GetRecords(records, u"KATALOG"_s, {u"K_MATNR"_s, u"K_MVER"_s}, {material, version});
+    GetRecords(records, u"KATALOG"_s, {u"K_MATNR"_s, u"K_MVER"_s}, material.Values());
     for (int i = records.Count() - 1; i >= 0; --i) {
         if (IsBaugruppenKopf(records.GetRecord(i)))
             records.Delete(i);
     }
 }
 
-void TVakDbs::ReadKatalogRowsOfMaterial(const QString &vari, const QString &ver, TVakRecords &records,
-                                        const QString &material, const QString &version)
+void TVakDbs::ReadKatalogRowsOfMaterial(const VersionedKey &assembly, TVakRecords &records,
+                                        const VersionedKey &material)
 {
     GetRecords(records, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_MATNR"_s, u"K_MVER"_s},
-               {vari, ver, material, version});
+               assembly.Values() + material.Values());
 }
 
-QString TVakDbs::GetMaterialText(const QString &material, const QString &version, const QString &language,
-                                 bool fallback)
+QString TVakDbs::GetMaterialText(const VersionedKey &material, const QString &language, bool fallback)
 {
     TVakRecord record;
-    if (!GetRecord(record, u"MAT"_s, {u"M_MATNR"_s, u"M_VER"_s}, {material, version}))
+    if (!GetRecord(record, u"MAT"_s, {u"M_MATNR"_s, u"M_VER"_s}, material.Values()))
         return {};
     return GetLanguageText(u"MAT.M_TEXTNR"_s, language, record.ValueOrEmpty(u"M_TEXTNR"_s), fallback);
 }
@@ -207,8 +208,7 @@ bool TVakDbs::MaterialPassesFilter(const TVakRecord &katalogRecord)
     if (!GetFilter().IsFiltering())
         return true;
     TVakRecord material;
-    GetRecord(material, u"MAT"_s, {u"M_MATNR"_s, u"M_VER"_s},
-              {katalogRecord.ValueOrEmpty(u"K_MATNR"_s), katalogRecord.ValueOrEmpty(u"K_MVER"_s)});
+    GetRecord(material, u"MAT"_s, {u"M_MATNR"_s, u"M_VER"_s}, katalogRecord.GetKey(u"K_MATNR"_s, u"K_MVER"_s).Values());
     return GetFilter().PassesFilter(u"MAT"_s, material);
 }
 
@@ -230,31 +230,30 @@ QStringList TVakDbs::FillStuecklistenZeile(const TStuecklistenFelder &columns, c
         if (row.katalog)
             return *row.katalog;
         return once(katalog, [&](TVakRecord &record) {
-            GetRecord(record, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s}, {row.vari, row.ver, row.lfdNr});
+            GetRecord(record, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s},
+                      row.assembly.Values() << row.lfdNr);
         });
     };
     const auto materialRecord = [&]() -> const TVakRecord & {
         if (row.material)
             return *row.material;
         return once(material, [&](TVakRecord &record) {
-            const TVakRecord &source = katalogRecord();
             GetRecord(record, u"MAT"_s, {u"M_MATNR"_s, u"M_VER"_s},
-                      {source.ValueOrEmpty(u"K_MATNR"_s), source.ValueOrEmpty(u"K_MVER"_s)});
+                      katalogRecord().GetKey(u"K_MATNR"_s, u"K_MVER"_s).Values());
         });
     };
     const auto recordOf = [&](const QString &table, bool ofHeader) -> const TVakRecord * {
         if (table == "KATALOG"_L1) {
             if (!ofHeader)
                 return &katalogRecord();
-            return &once(header, [&](TVakRecord &record) { ReadBaugruppenKopf(record, row.vari, row.ver); });
+            return &once(header, [&](TVakRecord &record) { ReadBaugruppenKopf(record, row.assembly); });
         }
         if (table == "MAT"_L1)
             return &materialRecord();
         if (table == "PREISE"_L1) {
             return &once(price, [&](TVakRecord &record) {
-                const TVakRecord &part = materialRecord();
                 TVakRecords prices;
-                ReadPriceRecords(prices, part.ValueOrEmpty(u"M_MATNR"_s), part.ValueOrEmpty(u"M_VER"_s),
+                ReadPriceRecords(prices, materialRecord().GetKey(u"M_MATNR"_s, u"M_VER"_s),
                                  GetActiveCountry(GetConfig()), GetConfig().GetCurrency());
                 if (GetFilter().IsFiltering())
                     GetFilter().FilterRecords(u"PREISE"_s, prices);
@@ -265,7 +264,7 @@ QStringList TVakDbs::FillStuecklistenZeile(const TStuecklistenFelder &columns, c
         if (table == "IMAGES"_L1) {
             return &once(image, [&](TVakRecord &record) {
                 GetRecord(record, u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s, u"I_BLATT"_s},
-                          {row.vari, row.ver, row.sheet});
+                          row.assembly.Values() << row.sheet);
             });
         }
         return nullptr;
@@ -298,12 +297,12 @@ QStringList TVakDbs::FillStuecklistenZeileTexts(const TStuecklistenFelder &colum
     return values;
 }
 
-QStringList TVakDbs::GetAssemblyTitles(const QString &vari, const QString &ver, const QStringList &languages,
+QStringList TVakDbs::GetAssemblyTitles(const VersionedKey &assembly, const QStringList &languages,
                                        const TVakRecord *material, const TVakRecord *header)
 {
     TVakRecord ownHeader;
     if (!header) {
-        if (!ReadBaugruppenKopf(ownHeader, vari, ver))
+        if (!ReadBaugruppenKopf(ownHeader, assembly))
             return {};
         header = &ownHeader;
     }
@@ -328,7 +327,7 @@ QStringList TVakDbs::GetAssemblyTitles(const QString &vari, const QString &ver, 
     }
     GetConfig().ApplyDataBaseDescription(columns);
     const QStringList values =
-        FillStuecklistenZeile(columns, {.vari = vari, .ver = ver, .katalog = header, .material = material}, QString());
+        FillStuecklistenZeile(columns, {.assembly = assembly, .katalog = header, .material = material}, QString());
 
     const QString standardTemplate = u'%' + QString::number(columns.IndexOfFeld(number) + 1) + u" (%"_s +
                                      QString::number(columns.IndexOfFeld(name) + 1) + u')';
@@ -345,41 +344,40 @@ QStringList TVakDbs::GetAssemblyTitles(const QString &vari, const QString &ver, 
     return titles;
 }
 
-QString TVakDbs::GetKatalogPrice(const QString &vari, const QString &ver, const QString &lfdNr)
+QString TVakDbs::GetKatalogPrice(const VersionedKey &assembly, const QString &lfdNr)
 {
     TVakRecord row;
     TVakRecord price;
-    if (!GetRecord(row, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s}, {vari, ver, lfdNr}) ||
-        !ReadPriceRecord(price, row.ValueOrEmpty(u"K_MATNR"_s), row.ValueOrEmpty(u"K_MVER"_s),
-                         GetActiveCountry(GetConfig()), GetConfig().GetCurrency()))
+    if (!GetRecord(row, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s}, assembly.Values() << lfdNr) ||
+        !ReadPriceRecord(price, row.GetKey(u"K_MATNR"_s, u"K_MVER"_s), GetActiveCountry(GetConfig()),
+                         GetConfig().GetCurrency()))
         return {};
     return price.ValueOrEmpty(u"P_PREIS"_s);
 }
 
-bool TVakDbs::ReadPriceRecord(TVakRecord &record, const QString &material, const QString &version,
-                              const QString &country, const QString &currency)
+bool TVakDbs::ReadPriceRecord(TVakRecord &record, const VersionedKey &material, const QString &country,
+                              const QString &currency)
 {
     const bool countries = HasVersion(3.1);
     return GetRecord(record, u"PREISE"_s, WithVersion(countries, {u"P_MATNR"_s, u"P_MVER"_s, u"P_WKZ"_s}, u"P_IDKEY"_s),
-                     WithVersion(countries, {material, version, currency}, country));
+                     WithVersion(countries, material.Values() << currency, country));
 }
 
-void TVakDbs::ReadPriceRecords(TVakRecords &records, const QString &material, const QString &version,
-                               const QString &country, const QString &currency)
+void TVakDbs::ReadPriceRecords(TVakRecords &records, const VersionedKey &material, const QString &country,
+                               const QString &currency)
 {
     const bool countries = HasVersion(3.1);
     GetRecords(records, u"PREISE"_s, WithVersion(countries, {u"P_MATNR"_s, u"P_MVER"_s, u"P_WKZ"_s}, u"P_IDKEY"_s),
-               WithVersion(countries, {material, version, currency}, country));
+               WithVersion(countries, material.Values() << currency, country));
 }
 
-QString TVakDbs::GetEPartsPrice(const QString &schema, const QString &schemaVersion, const QString &partNumber,
-                                const QString &partVersion)
+QString TVakDbs::GetEPartsPrice(const VersionedKey &schema, const VersionedKey &part)
 {
-    TVakRecord part;
+    TVakRecord row;
     TVakRecord price;
-    if (!GetRecord(part, u"EPARTS"_s, {u"EP_SCHEMA"_s, u"EP_SCHEMAVER"_s, u"EP_PARTNO"_s, u"EP_PARTVER"_s},
-                   {schema, schemaVersion, partNumber, partVersion}) ||
-        !ReadEOrderPriceRecord(price, part.ValueOrEmpty(u"EP_ORDERNO"_s), GetActiveCountry(GetConfig()),
+    if (!GetRecord(row, u"EPARTS"_s, {u"EP_SCHEMA"_s, u"EP_SCHEMAVER"_s, u"EP_PARTNO"_s, u"EP_PARTVER"_s},
+                   schema.Values() + part.Values()) ||
+        !ReadEOrderPriceRecord(price, row.ValueOrEmpty(u"EP_ORDERNO"_s), GetActiveCountry(GetConfig()),
                                GetConfig().GetCurrency()))
         return {};
     return price.ValueOrEmpty(u"P_PREIS"_s);
@@ -392,11 +390,11 @@ bool TVakDbs::ReadEOrderPriceRecord(TVakRecord &record, const QString &orderNumb
                                         {orderNumber, currency, country});
 }
 
-bool TVakDbs::ReadPoolImageToFile(const QString &name, const QString &version, const QString &fileName,
-                                  const QString &language, const QString &usage)
+bool TVakDbs::ReadPoolImageToFile(const VersionedKey &image, const QString &fileName, const QString &language,
+                                  const QString &usage)
 {
     QStringList fields = {u"P_IMAGES"_s, u"P_VER"_s};
-    QStringList values = {name, version};
+    QStringList values = image.Values();
     if (HasVersion(3.6)) {
         fields += {u"P_SPRACH"_s, u"P_USAGE"_s};
         values += {language, usage};
@@ -404,11 +402,11 @@ bool TVakDbs::ReadPoolImageToFile(const QString &name, const QString &version, c
     return ReadBlobToFile(u"POOL"_s, fields, values, u"P_DATA"_s, fileName);
 }
 
-void TVakDbs::WritePoolImageFromFile(const QString &name, const QString &version, QStringList *warnings,
-                                     const QString &fileName, const QString &usage, const QString &language)
+void TVakDbs::WritePoolImageFromFile(const VersionedKey &image, QStringList *warnings, const QString &fileName,
+                                     const QString &usage, const QString &language)
 {
     QStringList fields = {u"P_IMAGES"_s, u"P_VER"_s};
-    QStringList values = {name, version};
+    QStringList values = image.Values();
     if (HasVersion(3.6)) {
         fields += {u"P_SPRACH"_s, u"P_USAGE"_s};
         values += {language, usage};
@@ -435,18 +433,17 @@ bool TVakDbs::ReadIconToFile(const QString &iconName, const QString &fileName, b
     return ReadBlobToFile(u"ICONS"_s, {u"I_ICON"_s}, {iconName}, forPrint ? u"I_DATAPRT"_s : u"I_DATA"_s, fileName);
 }
 
-bool TVakDbs::ReadDokuRecord(TVakRecord &record, const QString &language, const QString &number, const QString &version)
+bool TVakDbs::ReadDokuRecord(TVakRecord &record, const QString &language, const VersionedKey &document)
 {
     const bool versioned = HasVersion(3.2);
     return GetRecord(record, u"DOKU"_s, WithVersion(versioned, {u"D_SPRACH"_s, u"D_NR"_s}, u"D_VER"_s),
-                     WithVersion(versioned, {language, number}, version));
+                     WithVersion(versioned, {language, document.number}, document.version));
 }
 
-void TVakDbs::GetDokuFile(const QString &language, const QString &number, const QString &version, QString &fullPath,
-                          QString &storedFile)
+void TVakDbs::GetDokuFile(const QString &language, const VersionedKey &document, QString &fullPath, QString &storedFile)
 {
     TVakRecord record;
-    ReadDokuRecord(record, language, number, version);
+    ReadDokuRecord(record, language, document);
     storedFile = record.ValueOrEmpty(u"D_FILE"_s);
     fullPath = ExpandDokuFileName(storedFile);
 }
@@ -458,64 +455,59 @@ QString TVakDbs::ExpandDokuFileName(const QString &storedFile)
     return ExpandRelativePath(storedFile, GetConfig().GetPdfPath());
 }
 
-bool TVakDbs::ReadKapitelRecord(TVakRecord &record, const QString &language, const QString &node,
-                                const QString &nodeVersion, const QString &row)
+bool TVakDbs::ReadKapitelRecord(TVakRecord &record, const QString &language, const VersionedKey &node,
+                                const QString &row)
 {
     const bool versioned = HasVersion(3.2);
     return GetRecord(record, u"KAPITEL"_s,
                      WithVersion(versioned, {u"K_SPRACH"_s, u"K_KNOTEN"_s}, u"K_KNVER"_s, {u"K_LFDNR"_s}),
-                     WithVersion(versioned, {language, node}, nodeVersion, {row}));
+                     WithVersion(versioned, {language, node.number}, node.version, {row}));
 }
 
-bool TVakDbs::ReadKapitelRecordByReference(TVakRecord &record, const QString &language, const QString &node,
-                                           const QString &nodeVersion)
+bool TVakDbs::ReadKapitelRecordByReference(TVakRecord &record, const QString &language, const VersionedKey &node)
 {
     const bool versioned = HasVersion(3.2);
     return GetRecord(
         record, u"KAPITEL"_s,
         WithVersion(versioned, {versioned ? u"K_VSPRACH"_s : u"K_SPRACH"_s, u"K_VKNOTEN"_s}, u"K_VKNVER"_s),
-        WithVersion(versioned, {language, node}, nodeVersion));
+        WithVersion(versioned, {language, node.number}, node.version));
 }
 
-QString TVakDbs::GetKapitelText(const QString &language, const QString &node, const QString &nodeVersion,
-                                const QString &row)
+QString TVakDbs::GetKapitelText(const QString &language, const VersionedKey &node, const QString &row)
 {
     TVakRecord record;
-    ReadKapitelRecord(record, language, node, nodeVersion, row);
+    ReadKapitelRecord(record, language, node, row);
     return record.ValueOrEmpty(u"K_TEXT"_s);
 }
 
-QString TVakDbs::GetKapitelTextByReference(const QString &language, const QString &node, const QString &nodeVersion)
+QString TVakDbs::GetKapitelTextByReference(const QString &language, const VersionedKey &node)
 {
     TVakRecord record;
-    ReadKapitelRecordByReference(record, language, node, nodeVersion);
+    ReadKapitelRecordByReference(record, language, node);
     return record.ValueOrEmpty(u"K_TEXT"_s);
 }
 
-void TVakDbs::ReadKapitelRowsOfNode(TVakRecords &records, const QString &language, const QString &node,
-                                    const QString &nodeVersion)
+void TVakDbs::ReadKapitelRowsOfNode(TVakRecords &records, const QString &language, const VersionedKey &node)
 {
     const bool versioned = HasVersion(3.2);
     GetRecords(records, u"KAPITEL"_s, WithVersion(versioned, {u"K_SPRACH"_s, u"K_KNOTEN"_s}, u"K_KNVER"_s),
-               WithVersion(versioned, {language, node}, nodeVersion));
+               WithVersion(versioned, {language, node.number}, node.version));
 }
 
-void TVakDbs::ReadKapitelRowsByReference(TVakRecords &records, const QString &language, const QString &node,
-                                         const QString &nodeVersion)
+void TVakDbs::ReadKapitelRowsByReference(TVakRecords &records, const QString &language, const VersionedKey &node)
 {
     const bool versioned = HasVersion(3.2);
     GetRecords(records, u"KAPITEL"_s,
                WithVersion(versioned, {versioned ? u"K_VSPRACH"_s : u"K_SPRACH"_s, u"K_VKNOTEN"_s}, u"K_VKNVER"_s),
-               WithVersion(versioned, {language, node}, nodeVersion));
+               WithVersion(versioned, {language, node.number}, node.version));
 }
 
-void TVakDbs::ReadKapitelRowsOfDocument(TVakRecords &records, const QString &language, const QString &number,
-                                        const QString &version)
+void TVakDbs::ReadKapitelRowsOfDocument(TVakRecords &records, const QString &language, const VersionedKey &document)
 {
     const bool versioned = HasVersion(3.2);
     GetRecords(records, u"KAPITEL"_s,
                WithVersion(versioned, {versioned ? u"K_DSPRACH"_s : u"K_SPRACH"_s, u"K_NR"_s}, u"K_NRVER"_s),
-               WithVersion(versioned, {language, number}, version));
+               WithVersion(versioned, {language, document.number}, document.version));
 }
 
 void TVakDbs::ReadOrders(TVakRecords &records, bool headers, const QString &orderId, const QString &user)

@@ -165,15 +165,15 @@ UsageKind GetUsageKind(const QString &usage, bool sameLanguage)
     return sameLanguage ? ukOther : ukOtherOtherLanguage;
 }
 
-ImageVariant FindImageVariant(TVakDbsBase &database, const QString &image, const QString &version,
-                              const QString &requestedUsage, const QString &language)
+ImageVariant FindImageVariant(TVakDbsBase &database, const VersionedKey &image, const QString &requestedUsage,
+                              const QString &language)
 {
     const double dataVersion = database.GetConfig().GetDataBaseVersion();
     const QStringList keyFields = {u"P_IMAGES"_s, u"P_VER"_s};
     ImageVariant found;
     if (dataVersion < 3.6) {
         TVakRecord row;
-        if (dataVersion >= 2.9 && database.GetRecord(row, pool, keyFields, {image, version}))
+        if (dataVersion >= 2.9 && database.GetRecord(row, pool, keyFields, image.Values()))
             found.imageType = row.ValueOrEmpty(u"P_IMGTYPE"_s);
         return found;
     }
@@ -189,7 +189,7 @@ ImageVariant FindImageVariant(TVakDbsBase &database, const QString &image, const
         throw CVException(u"Unknown Image-Usage"_s);
 
     TVakRecords rows;
-    database.GetRecords(rows, pool, keyFields, {image, version});
+    database.GetRecords(rows, pool, keyFields, image.Values());
     qsizetype best = 2 * usages.size();
     for (const TVakRecord &row : rows) {
         const QString usage = row.Value(u"P_USAGE"_s);
@@ -211,7 +211,7 @@ ImageVariant FindImageVariant(TVakDbsBase &database, const QString &image, const
     return found;
 }
 
-QString MakeDrawingFileName(TVakDbsBase &database, const QString &image, const QString &version, const QString &usage,
+QString MakeDrawingFileName(TVakDbsBase &database, const VersionedKey &image, const QString &usage,
                             const QString &language, const QString &folder, const QString &imageType)
 {
     QString extension = imageType;
@@ -219,7 +219,7 @@ QString MakeDrawingFileName(TVakDbsBase &database, const QString &image, const Q
         extension.clear();
         const double dataVersion = database.GetConfig().GetDataBaseVersion();
         QStringList keyFields = {u"P_IMAGES"_s, u"P_VER"_s};
-        QStringList keyValues = {image, version};
+        QStringList keyValues = image.Values();
         if (dataVersion >= 3.6) {
             keyFields << u"P_SPRACH"_s << u"P_USAGE"_s;
             keyValues << language << usage;
@@ -233,25 +233,19 @@ QString MakeDrawingFileName(TVakDbsBase &database, const QString &image, const Q
     return folder.isEmpty() ? MakeTempFileName(extension) : MakeRandomFileName(folder, extension);
 }
 
-QString GetModuleHeadingLineIfHead(TVakDbs &database, TVisObject &vis, TPluginApiWrapper *wrapper, const QString &vari,
-                                   const QString &ver, const QString &defaultText, const QString &columnLanguage,
-                                   const QString &headingLanguage, bool fallback)
+QString GetModuleHeadingLineIfHead(TVakDbs &database, TVisObject &vis, TPluginApiWrapper *wrapper,
+                                   const VersionedKey &assembly, const QString &defaultText,
+                                   const QString &columnLanguage, const QString &headingLanguage, bool fallback)
 {
-    if (IsRootModuleKey(vari, ver) ||
-        !database.RecordExists(u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s},
-                               {vari, ver, vari, ver}))
+    if (assembly.IsRoot() || !database.RecordExists(u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s},
+                                                    assembly.Values() + assembly.Values()))
         return defaultText;
-    return GetModuleHeadingLine(database, vis, wrapper, {}, vari, ver, columnLanguage, headingLanguage, fallback);
+    return GetModuleHeadingLine(database, vis, wrapper, {}, assembly, columnLanguage, headingLanguage, fallback);
 }
 
-bool IsRootModuleKey(const QString &vari, const QString &ver)
+bool IsPlaceholderModuleKey(const VersionedKey &module)
 {
-    return IsRootKey(vari, ver);
-}
-
-bool IsPlaceholderModuleKey(const QString &vari, const QString &ver)
-{
-    return vari == "$$"_L1 && ver.isEmpty();
+    return module == VersionedKey{u"$$"_s};
 }
 
 bool PassesDisplayFilter(TVakDbsBase &database, const QString &table, const TVakRecord &record)

@@ -51,19 +51,22 @@ struct ImageVariant {
     QString imageType; // empty for a plain drawing
 };
 // Raises CVException for an unknown usage.
-ImageVariant FindImageVariant(TVakDbsBase &database, const QString &image, const QString &version,
-                              const QString &requestedUsage, const QString &language);
+ImageVariant FindImageVariant(TVakDbsBase &database, const VersionedKey &image, const QString &requestedUsage,
+                              const QString &language);
 // A free name for the drawing's file, in the folder or, without one, in that for temporary files. An image type "?" is
 // looked up.
-QString MakeDrawingFileName(TVakDbsBase &database, const QString &image, const QString &version, const QString &usage,
+QString MakeDrawingFileName(TVakDbsBase &database, const VersionedKey &image, const QString &usage,
                             const QString &language, const QString &folder, const QString &imageType);
 
 // The heading of an assembly in one line; the default text for the root and for what has no header.
-QString GetModuleHeadingLineIfHead(TVakDbs &database, TVisObject &vis, TPluginApiWrapper *wrapper, const QString &vari,
-                                   const QString &ver, const QString &defaultText, const QString &columnLanguage,
-                                   const QString &headingLanguage, bool fallback);
-bool IsRootModuleKey(const QString &vari, const QString &ver);
-bool IsPlaceholderModuleKey(const QString &vari, const QString &ver);
+QString GetModuleHeadingLineIfHead(TVakDbs &database, TVisObject &vis, TPluginApiWrapper *wrapper,
+                                   const VersionedKey &assembly, const QString &defaultText,
+                                   const QString &columnLanguage, const QString &headingLanguage, bool fallback);
+inline bool IsRootModuleKey(const VersionedKey &module)
+{
+    return module.IsRoot();
+}
+bool IsPlaceholderModuleKey(const VersionedKey &module);
 
 // Whether the database's filter shows the record.
 bool PassesDisplayFilter(TVakDbsBase &database, const QString &table, const TVakRecord &record);

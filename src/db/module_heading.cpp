@@ -15,11 +15,11 @@ QString GetPageValue(const QString &field, const ModuleHeadingOptions &options)
 } // namespace
 
 QString BuildModuleHeading(TVakDbs &database, TVisObject &vis, TPluginApiWrapper *wrapper, const TNavigationPath &path,
-                           const QString &vari, const QString &ver, const QString &columnLanguage,
-                           const QString &headingLanguage, bool fallback, const ModuleHeadingOptions &options)
+                           const VersionedKey &assembly, const QString &columnLanguage, const QString &headingLanguage,
+                           bool fallback, const ModuleHeadingOptions &options)
 {
     TVakRecord header;
-    if (!database.ReadBaugruppenKopf(header, vari, ver))
+    if (!database.ReadBaugruppenKopf(header, assembly))
         return {};
 
     TVakConfig &config = database.GetConfig();
@@ -47,8 +47,7 @@ QString BuildModuleHeading(TVakDbs &database, TVisObject &vis, TPluginApiWrapper
     }
     config.ApplyDataBaseDescription(columns);
     const QStringList columnValues = database.FillStuecklistenZeileTexts(columns,
-                                                                         {.vari = vari,
-                                                                          .ver = ver,
+                                                                         {.assembly = assembly,
                                                                           .lfdNr = header.ValueOrEmpty(u"K_LFDNR"_s),
                                                                           .sheet = QString::number(options.sheet),
                                                                           .katalog = &header},
@@ -64,8 +63,8 @@ QString BuildModuleHeading(TVakDbs &database, TVisObject &vis, TPluginApiWrapper
         else if (table == "FUNCTION"_L1)
             values << GetPageValue(field, options);
         else if (wrapper)
-            values << wrapper->GetHeaderText(table, field, vari, ver, options.sheet, columnLanguage, headingLanguage,
-                                             path);
+            values << wrapper->GetHeaderText(table, field, assembly.number, assembly.version, options.sheet,
+                                             columnLanguage, headingLanguage, path);
         else
             values << QString();
     }
@@ -73,10 +72,10 @@ QString BuildModuleHeading(TVakDbs &database, TVisObject &vis, TPluginApiWrapper
 }
 
 QString GetModuleHeadingLine(TVakDbs &database, TVisObject &vis, TPluginApiWrapper *wrapper,
-                             const TNavigationPath &path, const QString &vari, const QString &ver,
-                             const QString &columnLanguage, const QString &headingLanguage, bool fallback)
+                             const TNavigationPath &path, const VersionedKey &assembly, const QString &columnLanguage,
+                             const QString &headingLanguage, bool fallback)
 {
-    return GetModuleHeading(database, vis, wrapper, path, vari, ver, columnLanguage, headingLanguage, fallback)
+    return GetModuleHeading(database, vis, wrapper, path, assembly, columnLanguage, headingLanguage, fallback)
         .replace("\r\n"_L1, " "_L1)
         .replace(u'\r', u' ')
         .replace(u'\n', u' ');

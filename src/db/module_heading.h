@@ -18,15 +18,15 @@ struct ModuleHeadingOptions {
 
 // Empty when there is no such assembly. An empty heading language is that of the viewer. The wrapper may be null.
 QString BuildModuleHeading(TVakDbs &database, TVisObject &vis, TPluginApiWrapper *wrapper, const TNavigationPath &path,
-                           const QString &vari, const QString &ver, const QString &columnLanguage,
-                           const QString &headingLanguage, bool fallback, const ModuleHeadingOptions &options);
+                           const VersionedKey &assembly, const QString &columnLanguage, const QString &headingLanguage,
+                           bool fallback, const ModuleHeadingOptions &options);
 inline QString GetModuleHeading(TVakDbs &database, TVisObject &vis, TPluginApiWrapper *wrapper,
-                                const TNavigationPath &path, const QString &vari, const QString &ver,
+                                const TNavigationPath &path, const VersionedKey &assembly,
                                 const QString &columnLanguage, const QString &headingLanguage, bool fallback)
 {
-    return BuildModuleHeading(database, vis, wrapper, path, vari, ver, columnLanguage, headingLanguage, fallback, {});
+    return BuildModuleHeading(database, vis, wrapper, path, assembly, columnLanguage, headingLanguage, fallback, {});
 }
 // The heading with blanks in place of its line breaks.
 QString GetModuleHeadingLine(TVakDbs &database, TVisObject &vis, TPluginApiWrapper *wrapper,
-                             const TNavigationPath &path, const QString &vari, const QString &ver,
-                             const QString &columnLanguage, const QString &headingLanguage, bool fallback);
+                             const TNavigationPath &path, const VersionedKey &assembly, const QString &columnLanguage,
+                             const QString &headingLanguage, bool fallback);

@@ -15,9 +15,9 @@ void VisitTexts(Record &record, Data &data, Visit visit)
 {
     visit(record.dataKey, data.dataKey);
     visit(record.text, data.text);
-    const std::array partsList = {&data.assembly,       &data.assemblyVersion,    &data.runningNumber,
-                                  &data.subAssembly,    &data.subAssemblyVersion, &data.material,
-                                  &data.materialVersion};
+    const std::array partsList = {&data.assembly.number,    &data.assembly.version,    &data.runningNumber,
+                                  &data.subAssembly.number, &data.subAssembly.version, &data.material.number,
+                                  &data.material.version};
     for (size_t i = 0; i < partsList.size(); ++i)
         visit(record.partsListTexts[i], *partsList[i]);
     for (size_t i = 0; i < data.imageTexts.size(); ++i)
@@ -26,8 +26,8 @@ void VisitTexts(Record &record, Data &data, Visit visit)
         visit(record.documentTexts[i], data.documentTexts[i]);
     visit(record.furtherText, data.furtherText);
     visit(record.documentText8, data.documentText8);
-    visit(record.rootModule, data.rootModule);
-    visit(record.rootVersion, data.rootVersion);
+    visit(record.rootModule, data.rootModule.number);
+    visit(record.rootVersion, data.rootModule.version);
 }
 
 void Release(char16_t *&text)

@@ -27,16 +27,16 @@ QString AskLanguage(FunctionEntry<void(char16_t *, qint32)> entry)
 
 QStringList WithPath(QStringList command, const TNavigationPath &path)
 {
-    for (const TModuleId &module : path)
-        command << module.module << module.version;
+    for (const TModuleId &step : path)
+        command << step.module.Values();
     return command;
 }
 
-void ShowCatalogEntry(TVakDbs &database, const QString &vari, const QString &ver, const QString &lfdNr)
+void ShowCatalogEntry(TVakDbs &database, const VersionedKey &assembly, const QString &lfdNr)
 {
     TVakRecord row;
-    if (database.GetRecord(row, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s}, {vari, ver, lfdNr}))
-        SendHostCommand({u"E"_s, vari, ver, row.Value(u"K_MATNR"_s), row.Value(u"K_MVER"_s)});
+    if (database.GetRecord(row, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s}, assembly.Values() << lfdNr))
+        SendHostCommand(QStringList(u"E"_s) + assembly.Values() + row.GetKey(u"K_MATNR"_s, u"K_MVER"_s).Values());
 }
 
 bool ShowParts(const TVakRecords &parts, bool flag1, bool flag2, const TNavigationPath *path)
@@ -99,22 +99,21 @@ QString TFormDllMainWindow::GetDokuLanguage() const
 void TFormDllMainWindow::InstallAppEvents(bool authoring)
 {
     gAppEvents = {};
-    gAppEvents.OnShowDocument = [](TVakForm *, const QString &language, const QString &document, const QString &version,
+    gAppEvents.OnShowDocument = [](TVakForm *, const QString &language, const VersionedKey &document,
                                    const QString &page) {
-        SendHostCommand({u"D2"_s, document, version, page, language});
+        SendHostCommand({u"D2"_s, document.number, document.version, page, language});
     };
     gAppEvents.OnIsValidDokument = [](auto &&...) -> bool { RefuseInPlugin("IsValidDokument"); };
     gAppEvents.OnIsValidBaugruppe = [](auto &&...) -> bool { RefuseInPlugin("IsValidBaugruppe"); };
-    gAppEvents.OnShowCatalogEntry = [this](TVakForm *, const QString &vari, const QString &ver, const QString &lfdNr) {
-        ShowCatalogEntry(GetDbs(), vari, ver, lfdNr);
+    gAppEvents.OnShowCatalogEntry = [this](TVakForm *, const VersionedKey &assembly, const QString &lfdNr) {
+        ShowCatalogEntry(GetDbs(), assembly, lfdNr);
     };
     gAppEvents.OnNavigatePath = [this](TVakForm *, const TNavigationPath &path, const QString &lfdNr) {
         if (path.Count() == 0)
             return;
         SendHostCommand(WithPath({u"BP"_s}, path));
-        const TModuleId &last = path.GetModuleId(path.Count() - 1);
         if (!lfdNr.isEmpty())
-            ShowCatalogEntry(GetDbs(), last.module, last.version, lfdNr);
+            ShowCatalogEntry(GetDbs(), path.GetModuleId(path.Count() - 1).module, lfdNr);
     };
     gAppEvents.OnShowPathParts = [](TVakForm *, const QString &text1, const QString &text2, const QString &text3,
                                     const TNavigationPath &path) {

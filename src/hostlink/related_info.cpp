@@ -19,12 +19,11 @@ void FitLength(int &length, int percent, int windowLength)
 }
 } // namespace
 
-void TRelatedInfoBaseForm::ShowDocument(const QString &language, const QString &number, const QString &version,
-                                        const QString &page)
+void TRelatedInfoBaseForm::ShowDocument(const QString &language, const VersionedKey &document, const QString &page)
 {
     if (!gAppEvents.OnShowDocument)
         return;
-    gAppEvents.OnShowDocument(this, language, number, version, page);
+    gAppEvents.OnShowDocument(this, language, document, page);
     NotifyOwningRelatedInfoForm(this);
 }
 
@@ -85,7 +84,7 @@ void TRelatedInfoBase::LoadSettings(const QString &key)
 
 void TRelatedInfoBase::ClearData()
 {
-    data = {.rootModule = data.rootModule, .rootVersion = data.rootVersion};
+    data = {.rootModule = data.rootModule};
 }
 
 void TRelatedInfoBase::SetPartsListData(const TRelInfoData &newData)
@@ -146,10 +145,7 @@ TRelatedInfoBaseForm *TRelatedInfoBase::CreateDetailForm()
 bool SelectionEndsAtSubAssembly(const TRelatedInfoBase &panel)
 {
     const TNavigationPath &path = panel.data.path;
-    if (path.Count() == 0)
-        return false;
-    const TModuleId &last = path.GetModuleId(path.Count() - 1);
-    return last.module == panel.data.subAssembly && last.version == panel.data.subAssemblyVersion;
+    return path.Count() > 0 && path.GetModuleId(path.Count() - 1).module == panel.data.subAssembly;
 }
 
 void RegisterRelatedInfoEntry(const TRelatedInfoEntry &entry)

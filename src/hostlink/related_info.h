@@ -20,7 +20,7 @@ public:
     virtual void SaveToPanel(TRelatedInfoBase &panel) {}
 
     // In the program's own view, where it has one.
-    void ShowDocument(const QString &language, const QString &number, const QString &version, const QString &page);
+    void ShowDocument(const QString &language, const VersionedKey &document, const QString &page);
 };
 
 // Tells the related-information form that the component belongs to, if there is one.

@@ -33,23 +33,26 @@ auto WithFallbackLanguage(QString &language, Find find)
 void OfferDocuments(THostCallbackRecord &record)
 {
     using namespace HostCallback;
-    OfferToHost(record, HasDocuments,
-                [](HostText module, HostText version, HostText part, HostText partVersion, HostText second,
-                   HostText secondVersion, HostText language, qintptr, qintptr, HostBool *flag) {
-                    *flag = 0;
-                    DocumentLinkKey key = {Text(language), Text(module), Text(version), Text(part), Text(partVersion)};
-                    return WithFallbackLanguage(key.language, [&] {
-                        QString title;
-                        return FindDocumentsForItem(GetPlugin().database, key, Text(second), Text(secondVersion), true,
-                                                    title);
-                    });
-                });
+    OfferToHost(
+        record, HasDocuments,
+        [](HostText module, HostText version, HostText part, HostText partVersion, HostText second,
+           HostText secondVersion, HostText language, qintptr, qintptr, HostBool *flag) {
+            *flag = 0;
+            DocumentLinkKey key = {Text(language), {Text(module), Text(version)}, {Text(part), Text(partVersion)}};
+            return WithFallbackLanguage(key.language, [&] {
+                QString title;
+                return FindDocumentsForItem(GetPlugin().database, key, {Text(second), Text(secondVersion)}, true,
+                                            title);
+            });
+        });
     OfferToHost(record, GetDocumentLinks,
                 [](HostText module, HostText version, HostText part, HostText partVersion, HostText language,
                    HostText node, HostText nodeVersion, qintptr, HostBool *flag) {
                     *flag = 0;
-                    DocumentLinkKey key = {Text(language),    Text(module), Text(version),    Text(part),
-                                           Text(partVersion), Text(node),   Text(nodeVersion)};
+                    DocumentLinkKey key = {Text(language),
+                                           {Text(module), Text(version)},
+                                           {Text(part), Text(partVersion)},
+                                           {Text(node), Text(nodeVersion)}};
                     TVakRecords links;
                     WithFallbackLanguage(key.language, [&] {
                         links = ReadDocumentLinks(GetPlugin().database, key, true);
@@ -85,15 +88,14 @@ bool IsStartDialogNeeded()
     Plugin &plugin = GetPlugin();
     if (plugin.config.ReadInteger(u"Plugin\\VakPlug_Orven\\ApplicationType"_s, 2) != trainingCatalogue)
         return true;
-    const QList<StructureNode> roots = ReadStrukturRootNodes(plugin.config);
+    const QList<VersionedKey> roots = ReadStrukturRootNodes(plugin.config);
     if (roots.size() != 1)
         return true;
-    const StructureNode &root = roots.first();
+    const VersionedKey &root = roots.first();
     TVakRecords rows;
-    plugin.database.GetRecords(rows, u"STRUKT"_s, {u"S_KNOTEN"_s, u"S_VER"_s}, {root.node, root.version});
-    return std::any_of(rows.begin(), rows.end(), [&](const TVakRecord &row) {
-        return row.Value(u"S_KNOTEN"_s) != root.node || row.Value(u"S_VER"_s) != root.version;
-    });
+    plugin.database.GetRecords(rows, u"STRUKT"_s, {u"S_KNOTEN"_s, u"S_VER"_s}, root.Values());
+    return std::any_of(rows.begin(), rows.end(),
+                       [&](const TVakRecord &row) { return row.GetKey(u"S_KNOTEN"_s, u"S_VER"_s) != root; });
 }
 
 void OfferViewerCallbacks(THostCallbackRecord &record)
@@ -122,21 +124,20 @@ void OfferViewerCallbacks(THostCallbackRecord &record)
 constexpr const char16_t *headings[] = {u"HeaderText", u"HeaderText2"};
 constexpr const char16_t *headingCaptions[] = {u"!!Überschrift Funktion ", u"!!Überschrift Seriennummer"};
 
-QString GetHeadingText(const QString &name, const TNavigationPath &path, const QString &assembly,
-                       const QString &assemblyVersion)
+QString GetHeadingText(const QString &name, const TNavigationPath &path, const VersionedKey &assembly)
 {
     if (name != headings[0] && name != headings[1])
         return {};
     TVakDbs &database = GetPlugin().database;
     TVakRecord row;
     if (path.Count() < 2) {
-        database.GetRecord(row, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s}, {assembly, assemblyVersion});
+        database.GetRecord(row, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s}, assembly.Values());
         return row.ValueOrEmpty(u"K_FUNKTION"_s);
     }
     // The row that links the last assembly into the one above it.
     const TModuleId &parent = path.GetModuleId(path.Count() - 2);
     if (!database.GetRecord(row, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s},
-                            {parent.module, parent.version, parent.runningNumber}))
+                            parent.module.Values() << parent.runningNumber))
         return {};
     if (name == headings[0])
         return row.ValueOrEmpty(u"K_FUNKTION"_s);
@@ -162,20 +163,20 @@ void OfferHeadings(THostCallbackRecord &record)
                     CopyTextToWideBuffer(TranslateText(Text(headingCaptions[index]), Text(language)), caption,
                                          capacity);
                 });
-    OfferToHost(record, HostCallback::GetHeadingText,
-                [](qintptr, HostText name, HostText modules, HostText versions, HostText runningNumbers,
-                   HostText assembly, HostText assemblyVersion, qintptr, qintptr, qintptr, char16_t *text,
-                   qint32 capacity) {
-                    try {
-                        TNavigationPath path;
-                        path.SetFromNullStringLists(modules, versions, runningNumbers);
-                        CopyTextToWideBuffer(::GetHeadingText(Text(name), path, Text(assembly), Text(assemblyVersion)),
-                                             text, capacity);
-                    } catch (const std::exception &e) {
-                        // The host asks while it draws: no time for a message.
-                        qWarning("A heading could not be read: %s", qUtf8Printable(GetExceptionTextW(e)));
-                    }
-                });
+    OfferToHost(
+        record, HostCallback::GetHeadingText,
+        [](qintptr, HostText name, HostText modules, HostText versions, HostText runningNumbers, HostText assembly,
+           HostText assemblyVersion, qintptr, qintptr, qintptr, char16_t *text, qint32 capacity) {
+            try {
+                TNavigationPath path;
+                path.SetFromNullStringLists(modules, versions, runningNumbers);
+                CopyTextToWideBuffer(::GetHeadingText(Text(name), path, {Text(assembly), Text(assemblyVersion)}), text,
+                                     capacity);
+            } catch (const std::exception &e) {
+                // The host asks while it draws: no time for a message.
+                qWarning("A heading could not be read: %s", qUtf8Printable(GetExceptionTextW(e)));
+            }
+        });
 }
 
 // Names joined by carriage returns; one that does not fit is left out with all that follow.

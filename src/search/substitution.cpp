@@ -53,12 +53,12 @@ std::vector<TSubstSearchChain> CollectSetChains(TVakDbs &database, const QString
 void ReadChainTargets(TVakDbs &database, TVakRecords &records, const TSubstSearchChain &chain)
 {
     if (!chain.matNr.isEmpty() && !chain.vari.isEmpty())
-        database.ReadKatalogRowsOfMaterial(chain.vari, chain.ver, records, chain.matNr, chain.mVer);
+        database.ReadKatalogRowsOfMaterial({chain.vari, chain.ver}, records, {chain.matNr, chain.mVer});
     else if (!chain.lfdNr.isEmpty() && !chain.vari.isEmpty())
         database.GetRecords(records, RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s},
                             {chain.vari, chain.ver, chain.lfdNr});
     else if (!chain.matNr.isEmpty())
-        database.ReadVerwendungen(chain.matNr, chain.mVer, records);
+        database.ReadVerwendungen({chain.matNr, chain.mVer}, records);
 }
 
 // Adds each row that a chain to the set is about once.

@@ -60,7 +60,7 @@ void TSearchPartVerwendungCalcObject::ProcessModule(const QString &key)
     QString number;
     QString version;
     SplitAtTab(key, number, version);
-    if ((number.isEmpty() && version.isEmpty()) || IsRootModuleKey(number, version) || m_topModules.contains(key)) {
+    if ((number.isEmpty() && version.isEmpty()) || IsRootModuleKey({number, version}) || m_topModules.contains(key)) {
         m_hierarchy.emplace(key, QString());
         return;
     }

@@ -14,13 +14,13 @@ struct ChapterItem : TreeItemData {
     TDokuKapitelPosition Entry() const
     {
         TDokuKapitelPosition position;
-        position.SetEntry(row.K_SPRACH, row.K_KNOTEN, row.K_KNVER, row.K_LFDNR);
+        position.SetEntry(row.K_SPRACH, {row.K_KNOTEN, row.K_KNVER}, row.K_LFDNR);
         return position;
     }
     TDokuKapitelPosition Chapter() const
     {
         TDokuKapitelPosition position;
-        position.SetNode(row.K_VSPRACH, row.K_VKNOTEN, row.K_VKNVER);
+        position.SetNode(row.K_VSPRACH, {row.K_VKNOTEN, row.K_VKNVER});
         return position;
     }
     bool HasChapter() const { return !row.K_VKNOTEN.isEmpty() || !row.K_VKNVER.isEmpty(); }
@@ -33,9 +33,8 @@ struct ChapterItem : TreeItemData {
 bool IsChapterKeyInPath(const DataTreeItem *item, const TDokuKapitelPosition &chapter)
 {
     for (; item; item = item->Parent()) {
-        const TDokuKnotenObject &row = item->Get<ChapterItem>()->row;
-        if (row.K_SPRACH == chapter.GetPositionSprache() && row.K_KNOTEN == chapter.GetPositionKnoten() &&
-            row.K_KNVER == chapter.GetPositionKnVer())
+        const TDokuKapitelPosition entry = item->Get<ChapterItem>()->Entry();
+        if (entry.GetSprache() == chapter.GetSprache() && entry.GetPositionKey() == chapter.GetPositionKey())
             return true;
     }
     return false;
@@ -49,11 +48,11 @@ bool IsLeaf(const DataTreeItem &item)
 }
 
 // Empty without a selection.
-TDokuKnotenObject SelectedRow(const DataTree &tree)
+ChapterItem SelectedItem(const DataTree &tree)
 {
     const DataTreeItem *item = tree.GetSelectedItem();
     const auto *data = item ? item->Get<ChapterItem>() : nullptr;
-    return data ? data->row : TDokuKnotenObject();
+    return data ? *data : ChapterItem();
 }
 } // namespace
 
@@ -139,8 +138,8 @@ void TVakKapitelTreeView::BuildChapterTree(const QString &language)
         data->row.K_VKNOTEN = m_start.GetPositionKnoten();
         data->row.K_VKNVER = m_start.GetPositionKnVer();
     } else {
-        GetDbs().ReadKapitelRecord(entry, m_start.GetPositionSprache(), m_start.GetPositionKnoten(),
-                                   m_start.GetPositionKnVer(), m_start.GetEntryLfdNr());
+        GetDbs().ReadKapitelRecord(entry, m_start.GetPositionSprache(), m_start.GetPositionKey(),
+                                   m_start.GetEntryLfdNr());
     }
     DataTreeItem *root =
         m_tree->Add(nullptr, TranslateText(u"!!gesamte Dokumentation"_s, language), {}, std::move(data));
@@ -188,12 +187,11 @@ void TVakKapitelTreeView::EnsureFilled(DataTreeItem &item)
     if (data->HasChapter() && IsChapterKeyInPath(&item, chapter)) {
         m_tree->Add(&item, TranslateText(u"!!Rekursion entdeckt!"_s));
     } else if (data->HasChapter()) {
-        const TVakRecords rows = ReadChapterEntries(GetDbs(), chapter.GetPositionSprache(), chapter.GetPositionKnoten(),
-                                                    chapter.GetPositionKnVer(), m_applyFilter);
+        const TVakRecords rows =
+            ReadChapterEntries(GetDbs(), chapter.GetPositionSprache(), chapter.GetPositionKey(), m_applyFilter);
         for (const TVakRecord &row : rows) {
-            const bool leadsNowhere = row.Value(u"K_VKNOTEN"_s).isEmpty() &&
-                                      row.ValueOrEmpty(u"K_VKNVER"_s).isEmpty() && row.Value(u"K_NR"_s).isEmpty() &&
-                                      row.ValueOrEmpty(u"K_NRVER"_s).isEmpty();
+            const bool leadsNowhere =
+                row.GetKey(u"K_VKNOTEN"_s, u"K_VKNVER"_s).IsEmpty() && row.GetKey(u"K_NR"_s, u"K_NRVER"_s).IsEmpty();
             if (!leadsNowhere)
                 FillItem(*m_tree->Add(&item, {}, {}, std::make_unique<ChapterItem>()), row);
         }
@@ -260,22 +258,14 @@ TDokuKapitelPosition TVakKapitelTreeView::GetSelectedPosition() const
     return IsLeaf(*item) && !data->row.K_KNOTEN.isEmpty() ? data->Entry() : data->Chapter();
 }
 
-void TVakKapitelTreeView::GetSelectedNode(QString &language, QString &chapter, QString &version) const
+TDokuKapitelPosition TVakKapitelTreeView::GetSelectedNode() const
 {
-    const TDokuKnotenObject row = SelectedRow(*m_tree);
-    language = row.K_VSPRACH;
-    chapter = row.K_VKNOTEN;
-    version = row.K_VKNVER;
+    return SelectedItem(*m_tree).Chapter();
 }
 
-void TVakKapitelTreeView::GetSelectedEntry(QString &language, QString &chapter, QString &version,
-                                           QString &runningNumber) const
+TDokuKapitelPosition TVakKapitelTreeView::GetSelectedEntry() const
 {
-    const TDokuKnotenObject row = SelectedRow(*m_tree);
-    language = row.K_SPRACH;
-    chapter = row.K_KNOTEN;
-    version = row.K_KNVER;
-    runningNumber = row.K_LFDNR;
+    return SelectedItem(*m_tree).Entry();
 }
 
 void TVakKapitelTreeView::Refresh()
@@ -347,14 +337,14 @@ void TFormSerialStartShowKapitelTree::Refresh()
 
 bool TFormSerialStartShowKapitelTree::IsEmpty()
 {
-    return ReadChapterEntries(GetDbs(), GetDokuLanguage(), u"0"_s, {}, m_applyFilter).Count() == 0;
+    return ReadChapterEntries(GetDbs(), GetDokuLanguage(), {u"0"_s}, m_applyFilter).Count() == 0;
 }
 
 bool TFormSerialStartShowKapitelTree::StartSelected()
 {
-    QString language, chapter, version, runningNumber;
-    m_chapters->GetSelectedEntry(language, chapter, version, runningNumber);
-    return HostServices::Current().SendCommand({u"K3"_s, language, chapter, version, runningNumber});
+    const TDokuKapitelPosition entry = m_chapters->GetSelectedEntry();
+    return HostServices::Current().SendCommand(
+        {u"K3"_s, entry.GetSprache(), entry.GetPositionKnoten(), entry.GetPositionKnVer(), entry.GetEntryLfdNr()});
 }
 
 #include "moc_chapter_tree.cpp"

@@ -29,8 +29,8 @@ public:
     // The entry when nothing lies below it, else the chapter that it opens; empty without a selection.
     TDokuKapitelPosition GetSelectedPosition() const;
     // The chapter that the selected item opens, and the entry that it is.
-    void GetSelectedNode(QString &language, QString &chapter, QString &version) const;
-    void GetSelectedEntry(QString &language, QString &chapter, QString &version, QString &runningNumber) const;
+    TDokuKapitelPosition GetSelectedNode() const;
+    TDokuKapitelPosition GetSelectedEntry() const;
 
 private:
     void ReadTreeIconSettings();
@@ -63,7 +63,7 @@ public:
     void FilterChanged(QObject *sender) override;
     bool IsEmpty() override;
     bool StartSelected() override;
-    Target GetSelectedTarget() override { return {.kind = u"D"_s, .node = u"DOKU"_s}; }
+    Target GetSelectedTarget() override { return {.kind = u"D"_s, .node = {u"DOKU"_s}}; }
 
 private:
     void Refresh();

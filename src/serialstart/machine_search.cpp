@@ -9,16 +9,16 @@ namespace
 enum class WayToStart { Open, Hidden, Circular };
 
 // Goes up from node to node; rows of STRUKT lie in S_KNOTEN and open S_VKNOTEN.
-WayToStart FindWayToStart(TVakDbs &database, const StructureNode &from)
+WayToStart FindWayToStart(TVakDbs &database, const VersionedKey &from)
 {
-    const QList<StructureNode> startNodes = ReadStrukturRootNodes(database.GetConfig());
-    QSet<StructureNode> visited = {from};
-    QList<StructureNode> waiting = {from};
+    const QList<VersionedKey> startNodes = ReadStrukturRootNodes(database.GetConfig());
+    QSet<VersionedKey> visited = {from};
+    QList<VersionedKey> waiting = {from};
     bool hidden = false;
     while (!waiting.isEmpty()) {
-        const StructureNode node = waiting.takeFirst();
+        const VersionedKey node = waiting.takeFirst();
         TVakRecords rows;
-        database.GetRecords(rows, u"STRUKT"_s, {u"S_VKNOTEN"_s, u"S_VVER"_s}, {node.node, node.version});
+        database.GetRecords(rows, u"STRUKT"_s, {u"S_VKNOTEN"_s, u"S_VVER"_s}, node.Values());
         if (rows.Count() == 0)
             return WayToStart::Open;
         ApplyDisplayFilter(database, u"STRUKT"_s, rows);
@@ -29,7 +29,7 @@ WayToStart FindWayToStart(TVakDbs &database, const StructureNode &from)
         if (startNodes.contains(node))
             return WayToStart::Open;
         for (const TVakRecord &row : rows) {
-            const StructureNode above{row.Value(u"S_KNOTEN"_s), row.Value(u"S_VER"_s)};
+            const VersionedKey above = row.GetKey(u"S_KNOTEN"_s, u"S_VER"_s);
             if (!visited.contains(above)) {
                 visited.insert(above);
                 waiting << above;
@@ -74,31 +74,32 @@ QString UnknownSeriesText(TVakDbs &database, const QString &series)
 }
 } // namespace
 
-MachineTarget FindStructureNode(TVakDbs &database, const QString &module, const QString &version)
+MachineTarget FindStructureNode(TVakDbs &database, const VersionedKey &module)
 {
-    MachineTarget target{.module = module, .version = version};
-    if (module.isEmpty() && version.isEmpty())
+    MachineTarget target{.module = module};
+    if (module.IsEmpty())
         return target;
     TVakRecords rows;
-    database.GetRecords(rows, u"STRUKT"_s, {u"S_KVARI"_s, u"S_KVER"_s}, {module, version});
+    database.GetRecords(rows, u"STRUKT"_s, {u"S_KVARI"_s, u"S_KVER"_s}, module.Values());
     if (rows.Count() == 0) {
-        target.problem = WideFormatText(
-            TranslateWideText(u"!!%s hat keinen Startknoten in der Navigationsstruktur des Katalogs."_s), {module});
+        target.problem =
+            WideFormatText(TranslateWideText(u"!!%s hat keinen Startknoten in der Navigationsstruktur des Katalogs."_s),
+                           {module.number});
         return target;
     }
     const bool isFiltering = database.GetFilter().IsFiltering();
     ApplyDisplayFilter(database, u"STRUKT"_s, rows);
-    target.problem = HiddenText(module);
+    target.problem = HiddenText(module.number);
     for (const TVakRecord &row : rows) {
-        const StructureNode node{row.Value(u"S_KNOTEN"_s), row.Value(u"S_VER"_s)};
+        const VersionedKey node = row.GetKey(u"S_KNOTEN"_s, u"S_VER"_s);
         const WayToStart way = isFiltering ? FindWayToStart(database, node) : WayToStart::Open;
         if (way == WayToStart::Open)
-            return {.isFound = true, .node = node, .module = module, .version = version};
+            return {.isFound = true, .node = node, .module = module};
         if (way == WayToStart::Circular) {
             target.problem = WideFormatText(
                 TranslateWideText(u"!!Die Navigationsstruktur des Katalogs ist fehlerhaft: Der Weg von %s zum "
                                   "Startknoten führt im Kreis."_s),
-                {module});
+                {module.number});
         }
     }
     return target;
@@ -118,14 +119,15 @@ MachineTarget FindMachine(TVakDbs &database, const QString &machineNumber)
                                           {known.isEmpty() ? u"XY12"_s : known.first()})};
     }
     const QString typed = machineNumber.first(2) + u'.' + machineNumber.sliced(2, 2);
-    for (const QString &module : {typed, UpperCaseText(typed)}) {
+    for (const QString &number : {typed, UpperCaseText(typed)}) {
+        const VersionedKey module = {number};
         TVakRecord product;
         const bool isProduct =
-            database.GetRecord(product, u"U_PRODUCTS"_s, {u"P_MODNO"_s, u"P_MODVER"_s}, {module, {}});
+            database.GetRecord(product, u"U_PRODUCTS"_s, {u"P_MODNO"_s, u"P_MODVER"_s}, module.Values());
         if (isProduct && !PassesDisplayFilter(database, u"U_PRODUCTS"_s, product))
-            return {.problem = HiddenText(module)};
-        if (isProduct || database.RecordExists(u"STRUKT"_s, {u"S_KVARI"_s, u"S_KVER"_s}, {module, {}}))
-            return FindStructureNode(database, module, {});
+            return {.problem = HiddenText(number)};
+        if (isProduct || database.RecordExists(u"STRUKT"_s, {u"S_KVARI"_s, u"S_KVER"_s}, module.Values()))
+            return FindStructureNode(database, module);
     }
     return {.problem = UnknownSeriesText(database, machineNumber.first(4))};
 }

@@ -8,14 +8,13 @@ class TVakFilter;
 
 struct MachineTarget {
     bool isFound = false;
-    StructureNode node;
-    QString module;
-    QString version;
+    VersionedKey node;
+    VersionedKey module;
     QString problem; // tells people why there is no such place
 };
 
 // The node in which the module lies. While records are filtered, the way from there up to a start node must be visible.
-MachineTarget FindStructureNode(TVakDbs &database, const QString &module, const QString &version);
+MachineTarget FindStructureNode(TVakDbs &database, const VersionedKey &module);
 
 // Series and serial number in one text of eight characters: XY12 and 345 are XY120345. Shorter and longer ones belong
 // to no machine.

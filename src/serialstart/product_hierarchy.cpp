@@ -14,8 +14,7 @@ std::vector<TProductNode> ReadProducts(TVakDbs &database, const QString &parentI
     for (const TVakRecord &row : rows) {
         TProductNode product{.P_KEYID = row.Value(u"P_KEYID"_s),
                              .P_KEY = row.Value(u"P_KEY"_s),
-                             .P_MODNO = row.Value(u"P_MODNO"_s),
-                             .P_MODVER = row.Value(u"P_MODVER"_s)};
+                             .module = row.GetKey(u"P_MODNO"_s, u"P_MODVER"_s)};
         TVakRecord texts;
         if (database.GetRecord(texts, u"U_PRODTEXT"_s, {u"P_KEY"_s}, {product.P_KEY})) {
             product.text =

@@ -5,14 +5,11 @@
 // The customer's products from company to series (tables U_PRODUCTS and U_PRODTEXT).
 
 struct TProductNode {
-    bool HasModule() const { return !P_MODNO.isEmpty() || !P_MODVER.isEmpty(); }
-
     QString P_KEYID; // names the node, "0" the one above all
     QString P_KEY;
-    QString P_MODNO; // the machine that a series stands for
-    QString P_MODVER;
-    QString text;    // in the language asked for, else the key
-    QString picture; // by its name; empty when there is none
+    VersionedKey module; // the machine that a series stands for
+    QString text;        // in the language asked for, else the key
+    QString picture;     // by its name; empty when there is none
 };
 
 // What lies directly below a node, in its order, as far as the record filter shows it.

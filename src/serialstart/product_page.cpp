@@ -146,7 +146,7 @@ void TFormBrannokStartSearchProducts::LoadLevels(size_t level, std::optional<QSt
         }
     }
     const TProductNode *node = SelectedNode();
-    m_target = node ? FindStructureNode(GetDbs(), node->P_MODNO, node->P_MODVER) : MachineTarget();
+    m_target = node ? FindStructureNode(GetDbs(), node->module) : MachineTarget();
     m_start->setEnabled(m_target.isFound);
     m_answer->setText(m_target.problem);
     UpdatePicture();
@@ -172,7 +172,7 @@ const TProductNode *TFormBrannokStartSearchProducts::SelectedNode() const
 void TFormBrannokStartSearchProducts::StartFrom(const TProductHierarchieControl &level)
 {
     const TProductNode *node = SelectedNode(level);
-    if (node && node->HasModule())
+    if (node && !node->module.IsEmpty())
         StartByHierarchy();
 }
 
@@ -190,14 +190,12 @@ const MachineTarget &TFormBrannokStartSearchProducts::GetTarget() const
 
 TFormDetailStartFormBase::Target TFormBrannokStartSearchProducts::GetSelectedTarget()
 {
-    const StructureNode &node = GetTarget().node;
-    return {.node = node.node, .version = node.version};
+    return {.node = GetTarget().node};
 }
 
-void TFormBrannokStartSearchProducts::GetSelectedModule(QString &module, QString &version)
+VersionedKey TFormBrannokStartSearchProducts::GetSelectedModule()
 {
-    module = GetTarget().module;
-    version = GetTarget().version;
+    return GetTarget().module;
 }
 
 void TFormBrannokStartSearchProducts::FillFilter(TVakFilter &filter)

@@ -23,7 +23,7 @@ public:
     void ResetPage() override;
     bool CanStart() override { return GetTarget().isFound; }
     Target GetSelectedTarget() override;
-    void GetSelectedModule(QString &module, QString &version) override;
+    VersionedKey GetSelectedModule() override;
     TPicture GetPicture() override;
     // With the serial number, else with what the catalogue has set for the product.
     void FillFilter(TVakFilter &filter) override;

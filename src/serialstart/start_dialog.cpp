@@ -130,17 +130,15 @@ void StartRequested()
     auto *procedure = GetHostLink().procedures.Get(HostCallback::StartCatalogue);
     if (!procedure)
         return;
-    QString node, version;
-    startForm->GetStartNode(node, version);
-    const THostStartRecord start{.node = HostChars(node), .nodeVersion = HostChars(version)};
+    VersionedKey node = startForm->GetStartNode();
+    const THostStartRecord start{.node = HostChars(node.number), .nodeVersion = HostChars(node.version)};
     CallHost(procedure, &start);
 }
 
 void StartModuleRequested()
 {
-    QString module, version;
-    startForm->GetStartModule(module, version);
-    HostServices::Current().SendCommand({u"E"_s, module, version, {}, {}});
+    const VersionedKey module = startForm->GetStartModule();
+    HostServices::Current().SendCommand({u"E"_s, module.number, module.version, {}, {}});
 }
 } // namespace
 

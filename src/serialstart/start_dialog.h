@@ -24,8 +24,8 @@ public:
     int PageCount() const { return int(m_pages.size()); }
     TFormDetailStartFormBase &GetPage(int index) const { return *m_pages.at(index); }
     TFormDetailStartFormBase &CurrentPage() const;
-    void GetStartNode(QString &node, QString &version) const { CurrentPage().GetSelectedNode(node, version); }
-    void GetStartModule(QString &module, QString &version) const { CurrentPage().GetSelectedModule(module, version); }
+    VersionedKey GetStartNode() const { return CurrentPage().GetSelectedNode(); }
+    VersionedKey GetStartModule() const { return CurrentPage().GetSelectedModule(); }
     // The one that is shown becomes active, or none.
     void ActivatePages(bool active);
     void ReleasePages();

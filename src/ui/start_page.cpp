@@ -2,19 +2,6 @@
 
 #include "db/record_filter.h"
 
-void TFormDetailStartFormBase::GetSelectedNode(QString &node, QString &version)
-{
-    const Target target = GetSelectedTarget();
-    node = target.node;
-    version = target.version;
-}
-
-void TFormDetailStartFormBase::GetSelectedModule(QString &module, QString &version)
-{
-    module.clear();
-    version.clear();
-}
-
 void TFormDetailStartFormBase::FillFilter(TVakFilter &filter)
 {
     filter.ApplyPresetState(&GetConfig(), true, false);

@@ -17,8 +17,7 @@ public:
 
     struct Target {
         QString kind;
-        QString node; // of the structure, or the name of a table such as DOKU
-        QString version;
+        VersionedKey node; // of the structure, or the name of a table such as DOKU
         QString key;
     };
 
@@ -39,8 +38,8 @@ public:
     // Opens what is selected; true when the page did it itself.
     virtual bool StartSelected() { return false; }
     virtual Target GetSelectedTarget() { return {}; }
-    void GetSelectedNode(QString &node, QString &version);
-    virtual void GetSelectedModule(QString &module, QString &version);
+    VersionedKey GetSelectedNode() { return GetSelectedTarget().node; }
+    virtual VersionedKey GetSelectedModule() { return {}; }
     virtual TPicture GetPicture() { return {}; }
 
     // The page that is started sets the filter of the catalogue; the others add what is theirs.

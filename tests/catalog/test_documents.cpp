@@ -61,13 +61,13 @@ protected:
     static TDokuKapitelPosition Chapter(const QString &node)
     {
         TDokuKapitelPosition position;
-        position.SetNode(u"DE"_s, node, {});
+        position.SetNode(u"DE"_s, {node});
         return position;
     }
     static TDokuKapitelPosition Entry(const QString &node, const QString &number)
     {
         TDokuKapitelPosition position;
-        position.SetEntry(u"DE"_s, node, {}, number);
+        position.SetEntry(u"DE"_s, {node}, number);
         return position;
     }
 
@@ -99,8 +99,9 @@ TEST_F(Documents, OfAnItemComeFromTheNearestPlaceThatHasSome)
     };
     for (const auto &c : cases) {
         QString text = u"former"_s;
-        EXPECT_EQ(FindDocumentsForItem(catalogue.database, {.language = u"DE"_s, .module = c.module, .part = c.part},
-                                       c.secondModule, {}, false, text),
+        EXPECT_EQ(FindDocumentsForItem(catalogue.database,
+                                       {.language = u"DE"_s, .module = {c.module}, .part = {c.part}}, {c.secondModule},
+                                       false, text),
                   !c.text.isEmpty());
         EXPECT_EQ(text, c.text);
     }
@@ -116,13 +117,13 @@ TEST_F(Documents, HiddenOnesTakeTheirLinksAndEntriesAlong)
     InsertEntry(u"0"_s, u"chapter"_s, u"A"_s, u"chapter"_s);
     Filter(u"DOKU"_s, u"D_TITEL"_s);
 
-    const DocumentLinkKey key{.language = u"DE"_s, .module = u"A"_s};
+    const DocumentLinkKey key{.language = u"DE"_s, .module = {u"A"_s}};
     EXPECT_EQ(ReadDocumentLinks(catalogue.database, key, false).Count(), 2);
     const TVakRecords shown = ReadDocumentLinks(catalogue.database, key, true);
     ASSERT_EQ(shown.Count(), 1);
     EXPECT_EQ(shown.GetRecord(0).Value(u"D_NR"_s), u"ours"_s);
-    EXPECT_EQ(Titles(ReadChapterEntries(catalogue.database, u"DE"_s, u"0"_s, {}, false)).size(), 3);
-    EXPECT_EQ(Titles(ReadChapterEntries(catalogue.database, u"DE"_s, u"0"_s, {}, true)),
+    EXPECT_EQ(Titles(ReadChapterEntries(catalogue.database, u"DE"_s, {u"0"_s}, false)).size(), 3);
+    EXPECT_EQ(Titles(ReadChapterEntries(catalogue.database, u"DE"_s, {u"0"_s}, true)),
               QStringList({u"chapter"_s, u"ours"_s}));
 }
 
@@ -130,8 +131,7 @@ TEST_F(Documents, EntriesComeInTheOrderOfTheirNumbers)
 {
     for (const auto &number : {u"10"_s, u"9"_s})
         InsertEntry(u"A"_s, number, u"B"_s, number);
-    EXPECT_EQ(Titles(ReadChapterEntries(catalogue.database, u"DE"_s, u"A"_s, {}, false)),
-              QStringList({u"9"_s, u"10"_s}));
+    EXPECT_EQ(Titles(ReadChapterEntries(catalogue.database, u"DE"_s, {u"A"_s}, false)), QStringList({u"9"_s, u"10"_s}));
 }
 
 TEST_F(Documents, UsageOfChaptersEndsInACircle)
@@ -151,8 +151,8 @@ TEST_F(Documents, UsageOfChaptersEndsInACircle)
     };
     check(GetChapterUsage(catalogue.database, Chapter(u"B"_s), false), false);
     check(GetChapterUsage(catalogue.database, Entry(u"B"_s, u"2"_s), false), true);
-    check(GetChapterUsageOfDocument(catalogue.database, u"DE"_s, u"manual"_s, {}, std::nullopt, false), true);
-    EXPECT_FALSE(GetChapterUsageOfDocument(catalogue.database, u"DE"_s, u"manual"_s, {}, u"2"_s, false)
+    check(GetChapterUsageOfDocument(catalogue.database, u"DE"_s, {u"manual"_s}, std::nullopt, false), true);
+    EXPECT_FALSE(GetChapterUsageOfDocument(catalogue.database, u"DE"_s, {u"manual"_s}, u"2"_s, false)
                      .Contains(Entry(u"B"_s, u"2"_s)));
 }
 

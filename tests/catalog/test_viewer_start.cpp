@@ -15,14 +15,14 @@ TEST(ViewerStart, ComesBackAsItWasSaved)
     EXPECT_TRUE(defaults.DokuPosition.IsRootNode() && defaults.EDocuPosition.IsRoot());
 
     TVakViewerStartPoint start;
-    start.SetParts(false, u"HL.20"_s, u"1"_s);
+    start.SetParts(false, {u"HL.20"_s, u"1"_s});
     TDokuKapitelPosition chapter;
-    chapter.SetEntry(u"DE"_s, u"LADER"_s, u"2"_s, u"00003"_s);
+    chapter.SetEntry(u"DE"_s, {u"LADER"_s, u"2"_s}, u"00003"_s);
     start.SetDoku(true, &chapter);
     start.LanguageDependentDoku = true;
     start.DokuRootData.SetStartPosition(u"DE"_s, false, chapter);
     TEDocuPosition diagram;
-    diagram.SetToNode(u"STROM"_s, u"4"_s);
+    diagram.SetToNode({u"STROM"_s, u"4"_s});
     start.SetEDocu(false, &diagram);
     start.SetEDocu(true, nullptr);
     start.SaveToConfig(config);
@@ -30,7 +30,7 @@ TEST(ViewerStart, ComesBackAsItWasSaved)
     TVakViewerStartPoint loaded;
     loaded.LoadFromConfig(config, u"DE"_s);
     EXPECT_FALSE(loaded.PartsEnabled);
-    EXPECT_EQ(loaded.KVari + loaded.KVer, u"HL.201"_s);
+    EXPECT_EQ(loaded.Module, start.Module);
     EXPECT_EQ(loaded.DokuPosition, chapter);
     EXPECT_TRUE(loaded.LanguageDependentDoku);
     ASSERT_TRUE(loaded.DokuRootData.Find(u"DE"_s));
@@ -44,9 +44,9 @@ TEST(ViewerStart, RootNodesReplaceFormerOnes)
     StoredTempDir folder;
     TVakConfigExe config;
     config.SetMainConfigFile(folder.Path(u"project.cvk"_s), true);
-    const QList<StructureNode> cases[] = {
+    const QList<VersionedKey> cases[] = {
         {{u"A"_s, u"1"_s}, {u"B"_s, {}}}, {{u"C"_s, {}}}, {{u"D"_s, {}}, {u"E"_s, u"2"_s}}, {}};
-    for (const QList<StructureNode> &nodes : cases) {
+    for (const QList<VersionedKey> &nodes : cases) {
         WriteStrukturRootNodes(config, nodes);
         EXPECT_EQ(ReadStrukturRootNodes(config), nodes);
     }
@@ -71,7 +71,7 @@ TEST(SchematicPosition, IsFoundWithItsTitle)
     };
     for (const auto &c : cases) {
         TEDocuPosition position;
-        position.SetPosition(c.key, {}, c.runningNumber);
+        position.SetPosition({c.key}, c.runningNumber);
         EXPECT_EQ(position.IsEntry(), !c.runningNumber.isEmpty());
         EXPECT_EQ(position.Exists(sample.database), !c.title.isEmpty());
         EXPECT_EQ(position.GetTitle(sample.database, u"EN"_s), c.title);

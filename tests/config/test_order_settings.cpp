@@ -98,7 +98,7 @@ TEST_F(OrderSettings, KeepWhereTheDocumentationStarts)
     EXPECT_TRUE(data.Find(u"EN"_s)->Enabled && data.Find(u"EN"_s)->position.IsRootNode());
 
     TDokuKapitelPosition entry;
-    entry.SetEntry(u"DE"_s, u"7"_s, u"A"_s, u"00002"_s);
+    entry.SetEntry(u"DE"_s, {u"7"_s, u"A"_s}, u"00002"_s);
     data.SetStartPosition(u"EN"_s, false, entry);
     SaveDokuRootKnotenData(config, data);
     LoadDokuRootKnotenData(config, data);

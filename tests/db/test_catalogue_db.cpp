@@ -53,12 +53,12 @@ TStuecklistenFeld Column(const QString &name, const QString &language = {})
 
 TEST_F(Catalogue, RunningNumbersFillUp)
 {
-    EXPECT_EQ(db.GetNextKatalogLfdNr(u"A"_s, {}), u"00001"_s);
+    EXPECT_EQ(db.GetNextKatalogLfdNr({u"A"_s}), u"00001"_s);
     for (int i = 1; i <= 7; ++i)
         AddRow(u"A"_s, u"0000"_s + QString::number(i), {});
-    EXPECT_EQ(db.GetNextKatalogLfdNr(u"A"_s, {}), u"00008"_s);
+    EXPECT_EQ(db.GetNextKatalogLfdNr({u"A"_s}), u"00008"_s);
     db.DeleteAllRecords(RowTable);
-    EXPECT_EQ(db.GetNextKatalogLfdNr(u"A"_s, {}), u"00001"_s);
+    EXPECT_EQ(db.GetNextKatalogLfdNr({u"A"_s}), u"00001"_s);
 }
 
 TEST_F(Catalogue, PartsListsKnowTheirHeader)
@@ -66,24 +66,25 @@ TEST_F(Catalogue, PartsListsKnowTheirHeader)
     AddRow(u"A"_s, u"00000"_s, u"A"_s, u"1"_s);
     AddRow(u"A"_s, u"00001"_s, u"B"_s, u"1"_s);
     AddMaterial(u"1"_s, u"Pumpe"_s, u"Pump"_s);
-    EXPECT_TRUE(db.BaugruppeExists(u"A"_s, {}));
-    EXPECT_TRUE(db.BaugruppeExists(u"0"_s, {}));
-    EXPECT_FALSE(db.BaugruppeExists(u"B"_s, {}));
-    EXPECT_FALSE(db.BaugruppeExists({}, {}));
+    EXPECT_TRUE(db.BaugruppeExists({u"A"_s}));
+    EXPECT_TRUE(db.BaugruppeExists({u"0"_s}));
+    EXPECT_FALSE(db.BaugruppeExists({u"B"_s}));
+    EXPECT_FALSE(db.BaugruppeExists({}));
 
     QString level;
     TVakRecords rows;
-    EXPECT_EQ(db.ReadStuecklisteRecords(level, rows, false, false, u"A"_s, {}), 1);
+    EXPECT_EQ(db.ReadStuecklisteRecords(level, rows, false, false, {u"A"_s}), 1);
     EXPECT_EQ(level, u"LA"_s);
-    db.ReadVerwendungen(u"1"_s, {}, rows);
+    db.ReadVerwendungen({u"1"_s}, rows);
     EXPECT_EQ(rows.Count(), 1);
 
     TStuecklistenFelder columns;
     for (const TStuecklistenFeld &column :
          {Column(u"KATALOG.K_SACH"_s), Column(u"MAT.M_TEXTNR"_s, u"EN"_s), Column(u"PREISE.P_PREIS"_s)})
         columns.AddFeld(std::make_unique<TStuecklistenFeld>(column));
-    EXPECT_EQ(db.FillStuecklistenZeileTexts(columns, {.vari = u"A"_s, .lfdNr = u"00001"_s}, u"-"_s, u"DE"_s, false),
-              (QStringList{u"B"_s, u"Pump"_s, u"-"_s}));
+    EXPECT_EQ(
+        db.FillStuecklistenZeileTexts(columns, {.assembly = {u"A"_s}, .lfdNr = u"00001"_s}, u"-"_s, u"DE"_s, false),
+        (QStringList{u"B"_s, u"Pump"_s, u"-"_s}));
 }
 
 TEST_F(Catalogue, TitlesFollowTheirTemplate)
@@ -96,9 +97,9 @@ TEST_F(Catalogue, TitlesFollowTheirTemplate)
     text.SetText(u"DE"_s, u"%2 in %1"_s);
     config.WriteMultiSprache(level + u"UeberschriftText"_s, text);
     config.WriteStringList(level + u"UeberschriftFelder"_s, {u"KATALOG.K_VARI"_s, u"MAT.M_TEXTNR"_s});
-    EXPECT_EQ(db.GetAssemblyTitles(u"A"_s, {}, {u"DE"_s, u"EN"_s}), (QStringList{u"Pumpe in A"_s, u"1 (Pump)"_s}));
-    EXPECT_EQ(db.GetAssemblyTitles(u"B"_s, {}, {u"DE"_s}), QStringList()); // its level is not described
-    EXPECT_EQ(db.GetAssemblyTitles(u"C"_s, {}, {u"DE"_s}), QStringList());
+    EXPECT_EQ(db.GetAssemblyTitles({u"A"_s}, {u"DE"_s, u"EN"_s}), (QStringList{u"Pumpe in A"_s, u"1 (Pump)"_s}));
+    EXPECT_EQ(db.GetAssemblyTitles({u"B"_s}, {u"DE"_s}), QStringList()); // its level is not described
+    EXPECT_EQ(db.GetAssemblyTitles({u"C"_s}, {u"DE"_s}), QStringList());
 }
 
 TEST_F(Catalogue, PricesDependOnCurrencyAndCountry)
@@ -115,11 +116,11 @@ TEST_F(Catalogue, PricesDependOnCurrencyAndCountry)
     };
     addPrice(u"EUR"_s, u"DE"_s, u"12,5"_s);
     addPrice(u"EUR"_s, u"FR"_s, u"13"_s);
-    EXPECT_EQ(db.GetKatalogPrice(u"A"_s, {}, u"00001"_s), u"12.5"_s);
+    EXPECT_EQ(db.GetKatalogPrice({u"A"_s}, u"00001"_s), u"12.5"_s);
     config.WriteString(u"USER\\Preis\\aktlkz"_s, u"FR"_s);
-    EXPECT_EQ(db.GetKatalogPrice(u"A"_s, {}, u"00001"_s), u"13"_s);
+    EXPECT_EQ(db.GetKatalogPrice({u"A"_s}, u"00001"_s), u"13"_s);
     config.WriteString(u"USER\\Preis\\aktwkz"_s, u"CHF"_s);
-    EXPECT_EQ(db.GetKatalogPrice(u"A"_s, {}, u"00001"_s), QString());
+    EXPECT_EQ(db.GetKatalogPrice({u"A"_s}, u"00001"_s), QString());
 }
 
 TEST_F(Catalogue, DrawingsAreKeptByLanguageAndUsage)
@@ -130,19 +131,19 @@ TEST_F(Catalogue, DrawingsAreKeptByLanguageAndUsage)
     const QString source = folder.Write(u"a.jt"_s, "model");
     const QString target = folder.Path(u"b.jt"_s);
     QStringList warnings;
-    db.WritePoolImageFromFile(u"1"_s, {}, &warnings, source, u"3D"_s, u"DE"_s);
-    EXPECT_TRUE(db.ReadPoolImageToFile(u"1"_s, {}, target, u"DE"_s, u"3D"_s));
+    db.WritePoolImageFromFile({u"1"_s}, &warnings, source, u"3D"_s, u"DE"_s);
+    EXPECT_TRUE(db.ReadPoolImageToFile({u"1"_s}, target, u"DE"_s, u"3D"_s));
     EXPECT_EQ(folder.Read(u"b.jt"_s), "model"_ba);
-    EXPECT_FALSE(db.ReadPoolImageToFile(u"1"_s, {}, target, u"EN"_s, u"3D"_s));
+    EXPECT_FALSE(db.ReadPoolImageToFile({u"1"_s}, target, u"EN"_s, u"3D"_s));
     TVakRecord record;
     db.GetRecord(record, u"POOL"_s, {u"P_IMAGES"_s}, {u"1"_s});
     EXPECT_EQ(record.Value(u"P_IMGTYPE"_s).toLower(), u"jt"_s);
 
     // What cannot be read leaves the drawing alone.
     EXPECT_EQ(warnings, QStringList());
-    db.WritePoolImageFromFile(u"1"_s, {}, &warnings, folder.Path(u"missing.jt"_s), u"3D"_s, u"DE"_s);
+    db.WritePoolImageFromFile({u"1"_s}, &warnings, folder.Path(u"missing.jt"_s), u"3D"_s, u"DE"_s);
     EXPECT_EQ(warnings.size(), 1);
-    EXPECT_TRUE(db.ReadPoolImageToFile(u"1"_s, {}, target, u"DE"_s, u"3D"_s));
+    EXPECT_TRUE(db.ReadPoolImageToFile({u"1"_s}, target, u"DE"_s, u"3D"_s));
     EXPECT_EQ(folder.Read(u"b.jt"_s), "model"_ba);
 }
 
@@ -165,17 +166,17 @@ TEST_F(Catalogue, ChaptersLeadToDocuments)
     db.InsertRecord(u"DOKU"_s,
                     {{u"D_SPRACH"_s, u"DE"_s}, {u"D_NR"_s, u"D1"_s}, {u"D_VER"_s, {}}, {u"D_FILE"_s, u"a.pdf"_s}},
                     nullptr);
-    EXPECT_EQ(db.GetKapitelText(u"DE"_s, u"0"_s, {}, u"00001"_s), u"Wartung"_s);
-    EXPECT_EQ(db.GetKapitelTextByReference(u"DE"_s, u"7"_s, {}), u"Wartung"_s);
-    EXPECT_EQ(db.GetKapitelTextByReference(u"EN"_s, u"7"_s, {}), QString());
+    EXPECT_EQ(db.GetKapitelText(u"DE"_s, {u"0"_s}, u"00001"_s), u"Wartung"_s);
+    EXPECT_EQ(db.GetKapitelTextByReference(u"DE"_s, {u"7"_s}), u"Wartung"_s);
+    EXPECT_EQ(db.GetKapitelTextByReference(u"EN"_s, {u"7"_s}), QString());
     TVakRecords rows;
-    db.ReadKapitelRowsOfNode(rows, u"DE"_s, u"0"_s, {});
+    db.ReadKapitelRowsOfNode(rows, u"DE"_s, {u"0"_s});
     EXPECT_EQ(rows.Count(), 1);
-    db.ReadKapitelRowsByReference(rows, u"DE"_s, u"7"_s, {});
+    db.ReadKapitelRowsByReference(rows, u"DE"_s, {u"7"_s});
     EXPECT_EQ(rows.Count(), 1);
-    db.ReadKapitelRowsOfDocument(rows, u"DE"_s, u"D1"_s, {});
+    db.ReadKapitelRowsOfDocument(rows, u"DE"_s, {u"D1"_s});
     EXPECT_EQ(rows.Count(), 1);
-    EXPECT_EQ(db.GetNextKapitelLfdNr(u"DE"_s, u"0"_s, {}), u"00002"_s);
+    EXPECT_EQ(db.GetNextKapitelLfdNr(u"DE"_s, {u"0"_s}), u"00002"_s);
 
     TDokuKapitelPosition place;
     const auto expect = [&](const QString &caption, bool exists) {
@@ -185,14 +186,14 @@ TEST_F(Catalogue, ChaptersLeadToDocuments)
     place.SetRootNode(u"FR"_s);
     expect(u"gesamte Dokumentation"_s, true);
     for (const auto &[language, caption] : {std::pair(u"DE"_s, u"Wartung"_s), {u"EN"_s, {}}}) {
-        place.SetNode(language, u"7"_s, {});
+        place.SetNode(language, {u"7"_s});
         expect(caption, !caption.isEmpty());
-        place.SetEntry(language, u"0"_s, {}, u"00001"_s);
+        place.SetEntry(language, {u"0"_s}, u"00001"_s);
         expect(caption, !caption.isEmpty());
     }
 
     QString path, stored;
-    db.GetDokuFile(u"DE"_s, u"D1"_s, {}, path, stored);
+    db.GetDokuFile(u"DE"_s, {u"D1"_s}, path, stored);
     EXPECT_EQ(path, folder.Path(u"docs\\a.pdf"_s));
     EXPECT_EQ(db.ExpandDokuFileName(u"https://x.org/a.pdf"_s), u"https://x.org/a.pdf"_s);
 }

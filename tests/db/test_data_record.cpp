@@ -63,7 +63,7 @@ struct EditableRecords : testing::Test, TestCatalogue {
         part.Insert(db, nullptr);
         return part;
     }
-    QString German(const QString &partNumber) { return db.GetMaterialText(partNumber, {}, u"DE"_s, false); }
+    QString German(const QString &partNumber) { return db.GetMaterialText({partNumber}, u"DE"_s, false); }
 };
 } // namespace
 
@@ -88,7 +88,7 @@ TEST_F(EditableRecords, AreSavedWithTheirTexts)
     EXPECT_TRUE(loaded.IsFieldModified(PartTable, name, u"EN"_s));
     EXPECT_FALSE(loaded.IsFieldModified(PartTable, name, u"DE"_s));
     loaded.Update(db, nullptr);
-    EXPECT_EQ(db.GetMaterialText(u"4711"_s, {}, u"EN"_s, false), u"Bolt"_s);
+    EXPECT_EQ(db.GetMaterialText({u"4711"_s}, u"EN"_s, false), u"Bolt"_s);
     EXPECT_EQ(German(u"4711"_s), u"Schraube"_s);
 
     loaded.SetTextValue(u"EN"_s, PartTable, name, u"Nut"_s);

@@ -228,10 +228,10 @@ TEST_F(DatabaseServices, TheBestVariantOfADrawingIsFound)
                          {u"P_USAGE"_s, row.usage},
                          {u"P_IMGTYPE"_s, row.type}},
                         nullptr);
-    const ImageVariant found = FindImageVariant(db, u"1"_s, {}, u"PR"_s, u"EN"_s);
+    const ImageVariant found = FindImageVariant(db, {u"1"_s}, u"PR"_s, u"EN"_s);
     EXPECT_EQ(found.usage, QString());
     EXPECT_EQ(found.imageType, u"svg"_s);
     EXPECT_EQ(found.kinds, (std::set{uk3D, ukPlain, ukOtherOtherLanguage}));
-    EXPECT_THROW(FindImageVariant(db, u"1"_s, {}, u"XX"_s, {}), CVException);
-    EXPECT_TRUE(MakeDrawingFileName(db, u"1"_s, {}, u"3D"_s, u"EN"_s, {}, u"?"_s).endsWith(u".jt"_s));
+    EXPECT_THROW(FindImageVariant(db, {u"1"_s}, u"XX"_s, {}), CVException);
+    EXPECT_TRUE(MakeDrawingFileName(db, {u"1"_s}, u"3D"_s, u"EN"_s, {}, u"?"_s).endsWith(u".jt"_s));
 }

@@ -56,7 +56,7 @@ TEST(ModuleHeading, FillsTheTemplateOfTheLevel)
         }
     } customer;
     const auto heading = [&](const QString &vari, const QString &language, const ModuleHeadingOptions &options = {}) {
-        return BuildModuleHeading(database, vis, &customer, {}, vari, u"A"_s, language, language, false, options);
+        return BuildModuleHeading(database, vis, &customer, {}, {vari, u"A"_s}, language, language, false, options);
     };
     EXPECT_EQ(heading(u"100"_s, u"DE"_s), u"M-1 (Motor %1)"_s);
     EXPECT_EQ(heading(u"100"_s, u"EN"_s), u"M-1 (Engine)"_s);
@@ -67,6 +67,6 @@ TEST(ModuleHeading, FillsTheTemplateOfTheLevel)
               u"BrannokHeaderText200|Motor %1\r\nSeite 7 von 9"_s);
     EXPECT_EQ(heading(u"200"_s, u"DE"_s, {.secondRow = true}), u"200"_s);
     EXPECT_EQ(heading(u"200"_s, u"EN"_s), u"M-1 (Engine)"_s);
-    EXPECT_EQ(GetModuleHeadingLine(database, vis, nullptr, {}, u"200"_s, u"A"_s, u"DE"_s, u"DE"_s, false),
+    EXPECT_EQ(GetModuleHeadingLine(database, vis, nullptr, {}, {u"200"_s, u"A"_s}, u"DE"_s, u"DE"_s, false),
               u"|Motor %1 Seite  von "_s);
 }

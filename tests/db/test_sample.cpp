@@ -159,8 +159,8 @@ TEST_F(Sample, WorksInADatabase)
     ASSERT_EQ(entries.Count(), 1);
     const TVakRecord &engine = entries.GetRecord(0);
     EXPECT_EQ(engine.Value(u"K_SACH"_s), u"MO-200"_s);
-    EXPECT_EQ(database.GetKatalogPrice(u"HL.25"_s, {}, engine.Value(u"K_LFDNR"_s)), u"4980.00"_s);
-    EXPECT_EQ(database.GetMaterialText(u"5020400"_s, {}, u"FR"_s, true), u"Spray nozzle"_s);
+    EXPECT_EQ(database.GetKatalogPrice({u"HL.25"_s}, engine.Value(u"K_LFDNR"_s)), u"4980.00"_s);
+    EXPECT_EQ(database.GetMaterialText({u"5020400"_s}, u"FR"_s, true), u"Spray nozzle"_s);
 }
 
 TEST_F(Sample, RowsFollowTheRulesOfTheFormat)

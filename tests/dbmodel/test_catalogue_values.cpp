@@ -115,19 +115,19 @@ TEST(OrderAddresses, ComeFromTheOrderHeader)
 TEST(ChapterPosition, TellsEntriesFromNodes)
 {
     TDokuKapitelPosition position;
-    position.SetPosition(u"DE"_s, u"0"_s, u""_s, u""_s);
+    position.SetPosition(u"DE"_s, {u"0"_s}, {});
     EXPECT_TRUE(position.IsRootNode());
-    position.SetPosition(position.GetSprache(), position.GetPositionKnoten(), u"1"_s, u""_s);
+    position.SetPosition(position.GetSprache(), {position.GetPositionKnoten(), u"1"_s}, {});
     EXPECT_TRUE(position.IsNode());
     EXPECT_FALSE(position.IsRootNode());
-    position.SetPosition(u"DE"_s, u"0"_s, u""_s, u"5"_s);
+    position.SetPosition(u"DE"_s, {u"0"_s}, u"5"_s);
     EXPECT_TRUE(position.IsEntry());
     EXPECT_FALSE(position.IsRootNode());
 
     TKapitelVerwendung met;
-    met.Add(u"DE"_s, u"0"_s, u""_s, u"5"_s, u"EN"_s, u"7"_s, u"A"_s);
+    met.Add(u"DE"_s, {u"0"_s}, u"5"_s, u"EN"_s, {u"7"_s, u"A"_s});
     EXPECT_TRUE(met.Contains(position));
-    position.SetNode(u"EN"_s, u"7"_s, u"A"_s);
+    position.SetNode(u"EN"_s, {u"7"_s, u"A"_s});
     EXPECT_TRUE(met.Contains(position));
     position.SetRootNode(u"DE"_s);
     EXPECT_FALSE(met.Contains(position));

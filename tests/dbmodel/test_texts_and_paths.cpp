@@ -53,15 +53,15 @@ TEST(MultiLanguageText, MergesAndCompares)
 TEST(NavigationPath, TravelsAsTextAndAsLists)
 {
     TNavigationPath path;
-    path.AddModuleId(u"100"_s, u"A"_s, u"00001"_s);
-    path.InsertModuleId(0, u"0"_s, u""_s);
+    path.AddModuleId({u"100"_s, u"A"_s}, u"00001"_s);
+    path.InsertModuleId(0, {u"0"_s});
     EXPECT_EQ(path.GetAsText(), u"0\t\r\n100\tA"_s);
 
     TNavigationPath read;
-    read.AddModuleId(u"old"_s, {});
+    read.AddModuleId({u"old"_s});
     StrToNavigationPath(u"0\r\n\r\n100\tA\t00001\tmore\r\n"_s, read);
     ASSERT_EQ(read.Count(), 3);
-    EXPECT_EQ(read.GetModuleId(0), (TModuleId{u"0"_s, {}, {}}));
+    EXPECT_EQ(read.GetModuleId(0), TModuleId{{u"0"_s}});
     EXPECT_EQ(read.GetModuleId(1), TModuleId());
     EXPECT_EQ(read.GetModuleId(2), path.GetModuleId(1));
 
@@ -70,7 +70,7 @@ TEST(NavigationPath, TravelsAsTextAndAsLists)
     read.SetFromNullStringLists(modules, versions, numbers);
     EXPECT_EQ(read, path);
     read.SetFromNullStringLists(modules, versions, nullptr);
-    EXPECT_EQ(read.GetModuleId(1), (TModuleId{u"100"_s, u"A"_s, {}}));
+    EXPECT_EQ(read.GetModuleId(1), (TModuleId{{u"100"_s, u"A"_s}}));
     for (char16_t *list : {modules, versions, numbers})
         FreeWideChars(list);
     TNavigationPath().GetNullStringLists(modules, versions, numbers);

@@ -49,7 +49,7 @@ public:
         m_label = new QLabel;
         SetMainPanel(m_label);
     }
-    void LoadFromPanel(TRelatedInfoBase &panel) override { m_label->setText(panel.data.assembly); }
+    void LoadFromPanel(TRelatedInfoBase &panel) override { m_label->setText(panel.data.assembly.number); }
 
 private:
     QLabel *m_label;
@@ -74,12 +74,12 @@ TEST_F(LibraryMainWindow, AsksTheHostToShowThings)
     gAppEvents.OnOpenText(nullptr, u"lost"_s);
     m_mainWindow.RegisterHostWindow(u"MAINWINDOW"_s, &m_host);
 
-    gAppEvents.OnShowDocument(nullptr, u"DE"_s, u"100"_s, u"A"_s, u"7"_s);
-    gAppEvents.OnShowCatalogEntry(nullptr, u"MO-100"_s, {}, u"99999"_s); // there is none
+    gAppEvents.OnShowDocument(nullptr, u"DE"_s, {u"100"_s, u"A"_s}, u"7"_s);
+    gAppEvents.OnShowCatalogEntry(nullptr, {u"MO-100"_s}, u"99999"_s); // there is none
     TNavigationPath path;
     gAppEvents.OnNavigatePath(nullptr, path, u"00001"_s);
-    path.AddModuleId(u"HL.25"_s, {});
-    path.AddModuleId(u"MO-100"_s, {});
+    path.AddModuleId({u"HL.25"_s});
+    path.AddModuleId({u"MO-100"_s});
     gAppEvents.OnNavigatePath(nullptr, path, u"00003"_s);
     EXPECT_TRUE(SendHostCommand({u"UPLI"_s}, HostCommandEvent::Query));
     EXPECT_FALSE(SendHostCommand({u"MI"_s, u"1"_s}));
@@ -113,7 +113,7 @@ TEST_F(LibraryMainWindow, ShowsPanelsInTheWindowsOfTheHost)
 
     const qintptr panel = host.Get(RelInfoCreate)(0);
     TRelInfoData data;
-    data.assembly = u"HL.25"_s;
+    data.assembly = {u"HL.25"_s};
     TRelInfoRecord record;
     FillRelInfoRecord(record, data);
     host.Get(RelInfoSetData)(panel, &record);
@@ -137,16 +137,16 @@ TEST_F(LibraryMainWindow, ShowsPanelsInTheWindowsOfTheHost)
 TEST_F(LibraryMainWindow, ReadsOnlyWhatARecordHolds)
 {
     TRelInfoData data;
-    data.rootModule = u"root"_s;
-    data.path.AddModuleId(u"a"_s, u"1"_s, u"10"_s);
-    data.path.AddModuleId(u"b"_s, u"2"_s, u"20"_s);
+    data.rootModule = {u"root"_s};
+    data.path.AddModuleId({u"a"_s, u"1"_s}, u"10"_s);
+    data.path.AddModuleId({u"b"_s, u"2"_s}, u"20"_s);
     TRelInfoRecord record;
     FillRelInfoRecord(record, data);
     for (const int size : {84, 96, 104}) {
         record.size = size;
         TRelInfoData read;
         ReadRelInfoRecord(record, read);
-        EXPECT_EQ(read.rootModule, size > 84 ? u"root"_s : QString());
+        EXPECT_EQ(read.rootModule.number, size > 84 ? u"root"_s : QString());
         EXPECT_EQ(read.path.Count(), size > 84 ? 2 : 0);
         if (size > 84) {
             EXPECT_EQ(read.path.GetModuleId(1).runningNumber, size > 96 ? u"20"_s : QString());

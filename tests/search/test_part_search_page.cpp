@@ -92,7 +92,7 @@ TEST_F(PartSearchPage, FindsPartsAndTheirPlaces)
 
     EXPECT_FALSE(Button(u"ButtonGoTo"_s).isEnabled());
     Tree().Reveal(engine);
-    EXPECT_EQ(page->GetSelectedTarget().node, u"HL.20"_s);
+    EXPECT_EQ(page->GetSelectedTarget().node.number, u"HL.20"_s);
     Button(u"ButtonGoTo"_s).click();
     Tree().Reveal(machine);
     Button(u"ButtonGoTo"_s).click();

@@ -186,7 +186,7 @@ TEST_F(SearchIndexes, AreOutdatedByEditsDuringTheBuild)
     const TVakRecord row = {
         {u"K_VARI"_s, u"A"_s}, {u"K_VER"_s, {}}, {u"K_LFDNR"_s, u"1"_s}, {u"K_SACH"_s, u"B"_s}, {u"K_SVER"_s, {}}};
     const auto edit = [&](TestReport &report) {
-        if (report.messages.size() == 2 && !catalogue.database.BaugruppeExists(u"A"_s, {}))
+        if (report.messages.size() == 2 && !catalogue.database.BaugruppeExists({u"A"_s}))
             InsertKatalogRecord(catalogue.database, row, nullptr);
     };
     EXPECT_FALSE(Build(ibKeepValid, false, edit));

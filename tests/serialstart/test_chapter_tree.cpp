@@ -22,7 +22,7 @@ protected:
     static TDokuKapitelPosition Chapter(const QString &node)
     {
         TDokuKapitelPosition position;
-        position.SetNode(u"FR"_s, node, {});
+        position.SetNode(u"FR"_s, {node});
         return position;
     }
     // One line for each item that can be reached by opening, indented by its level.
@@ -80,7 +80,7 @@ TEST_F(ChapterTree, FindsAPositionNearTheSelection)
         return texts.mid(3).join(u'/');
     };
     TDokuKapitelPosition manuals;
-    manuals.SetEntry(u"FR"_s, u"LADER-SEU"_s, {},
+    manuals.SetEntry(u"FR"_s, {u"LADER-SEU"_s},
                      Select(u"select K_LFDNR from KAPITEL where K_KNOTEN = 'LADER-SEU'"
                             " and K_SPRACH = 'FR' and K_NR = 'wartung-fr.pdf'"_s)
                          .value(0));

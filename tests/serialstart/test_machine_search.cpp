@@ -26,7 +26,7 @@ TEST_F(MachineSearch, AnswersWhatIsTyped)
     for (const auto &c : cases) {
         const MachineTarget target = FindMachine(database, MakeMachineNumber(c.series, c.serialNumber));
         EXPECT_EQ(target.isFound, !c.node.isEmpty()) << c.series.toStdString();
-        EXPECT_EQ(target.node.node, c.node);
+        EXPECT_EQ(target.node.number, c.node);
         EXPECT_TRUE(target.problem.contains(c.problem)) << target.problem.toStdString();
         EXPECT_EQ(target.problem.isEmpty(), c.problem.isEmpty());
     }
@@ -63,15 +63,15 @@ TEST_F(MachineSearch, NeedsAVisibleWayToAStartNode)
     };
     database.GetFilter().Clear();
     for (const auto &[module, problem] : cases)
-        EXPECT_TRUE(FindStructureNode(database, module, {}).isFound); // nobody looks at the way
+        EXPECT_TRUE(FindStructureNode(database, {module}).isFound); // nobody looks at the way
     database.GetFilter().Defined = true;
     AddFilter(u"STRUKT"_s, u"S_WERK"_s, u"01"_s);
     for (const auto &[module, problem] : cases) {
-        const MachineTarget target = FindStructureNode(database, module, {});
+        const MachineTarget target = FindStructureNode(database, {module});
         EXPECT_EQ(target.isFound, problem.isEmpty()) << module.toStdString();
         EXPECT_TRUE(target.problem.endsWith(problem)) << target.problem.toStdString();
     }
-    EXPECT_EQ(FindStructureNode(database, u"N"_s, {}).node.node, u"LT"_s);
+    EXPECT_EQ(FindStructureNode(database, {u"N"_s}).node.number, u"LT"_s);
 
     AddFilter(u"U_PRODUCTS"_s, u"P_ANWENDUNG"_s, u"BA"_s);
     EXPECT_FALSE(FindMachine(database, u"HL200345"_s).isFound);

@@ -76,7 +76,7 @@ TEST_F(StartDialog, OpensAMachineByItsNumberAndShowsOnlyWhatFitsIt)
     for (const QString &module : Select(u"select distinct K_VARI from KATALOG"_s)) {
         QString level;
         TVakRecords entries;
-        database.ReadStuecklisteRecords(level, entries, true, false, module, {});
+        database.ReadStuecklisteRecords(level, entries, true, false, {module});
         for (const TVakRecord &entry : entries)
             shown << module + u'/' + entry.Value(u"K_LFDNR"_s);
     }
@@ -88,7 +88,7 @@ TEST_F(StartDialog, OpensAMachineByItsNumberAndShowsOnlyWhatFitsIt)
 
     shown.clear();
     for (const QString &chapter : Select(u"select distinct K_KNOTEN from KAPITEL where K_SPRACH = 'FR'"_s)) {
-        for (const TVakRecord &entry : ReadChapterEntries(database, u"FR"_s, chapter, {}, true))
+        for (const TVakRecord &entry : ReadChapterEntries(database, u"FR"_s, {chapter}, true))
             shown << chapter + u'/' + entry.Value(u"K_LFDNR"_s);
     }
     expected = Select(u"select K_KNOTEN || '/' || K_LFDNR from KAPITEL where K_SPRACH = 'FR'"
@@ -187,7 +187,7 @@ public:
         Log(u"starts"_s);
         return objectName() == "A"_L1;
     }
-    Target GetSelectedTarget() override { return {.node = objectName()}; }
+    Target GetSelectedTarget() override { return {.node = {objectName()}}; }
     void FillFilter(TVakFilter &) override { Log(u"fills"_s); }
     void FillFilterExtra(TVakFilter &) override { Log(u"adds"_s); }
 

@@ -2,40 +2,29 @@
 
 #include <algorithm>
 
-TDokuKapitelPosition::TDokuKapitelPosition(bool isEntry, const QString &language, const QString &node,
-                                           const QString &version, const QString &runningNumber)
-    : m_isEntry(isEntry), m_language(language), m_node(node), m_version(version), m_runningNumber(runningNumber)
+void TDokuKapitelPosition::SetEntry(const QString &language, const VersionedKey &node, const QString &runningNumber)
 {
+    m_isEntry = true;
+    m_language = language;
+    m_node = node;
+    m_runningNumber = runningNumber;
 }
 
-void TDokuKapitelPosition::SetEntry(const QString &language, const QString &node, const QString &version,
-                                    const QString &runningNumber)
+void TDokuKapitelPosition::SetNode(const QString &language, const VersionedKey &node)
 {
-    *this = TDokuKapitelPosition(true, language, node, version, runningNumber);
-}
-
-void TDokuKapitelPosition::SetNode(const QString &language, const QString &node, const QString &version)
-{
-    *this = TDokuKapitelPosition(false, language, node, version, {});
+    SetEntry(language, node, {});
+    m_isEntry = false;
 }
 
 void TDokuKapitelPosition::SetRootNode(const QString &language)
 {
-    SetNode(language, u"0"_s, {});
+    SetNode(language, {u"0"_s});
 }
 
-void TDokuKapitelPosition::SetPosition(const QString &language, const QString &node, const QString &version,
-                                       const QString &runningNumber)
+void TDokuKapitelPosition::SetPosition(const QString &language, const VersionedKey &node, const QString &runningNumber)
 {
-    if (runningNumber.isEmpty())
-        SetNode(language, node, version);
-    else
-        SetEntry(language, node, version, runningNumber);
-}
-
-bool TDokuKapitelPosition::IsRootNode() const
-{
-    return IsNode() && m_node == "0"_L1 && m_version.isEmpty();
+    SetEntry(language, node, runningNumber);
+    m_isEntry = !runningNumber.isEmpty();
 }
 
 void TDokuRootKnotenData::SetStartPosition(const QString &language, bool enabled, const TDokuKapitelPosition &position)
@@ -55,12 +44,11 @@ const TDokuKapitelPositionForKnotenData *TDokuRootKnotenData::Find(const QString
     return item == m_items.end() ? nullptr : &*item;
 }
 
-void TKapitelVerwendung::Add(const QString &language, const QString &node, const QString &version,
-                             const QString &runningNumber, const QString &subNodeLanguage, const QString &subNode,
-                             const QString &subNodeVersion)
+void TKapitelVerwendung::Add(const QString &language, const VersionedKey &node, const QString &runningNumber,
+                             const QString &subNodeLanguage, const VersionedKey &subNode)
 {
-    m_entries.insert({language, node, version, runningNumber});
-    m_nodes.insert({subNodeLanguage, subNode, subNodeVersion});
+    m_entries.insert({language, node.number, node.version, runningNumber});
+    m_nodes.insert({subNodeLanguage, subNode.number, subNode.version});
 }
 
 bool TKapitelVerwendung::Contains(const TDokuKapitelPosition &position) const

@@ -1,7 +1,8 @@
 #pragma once
 
+#include "db/model/versioned_key.h"
+
 #include <QSet>
-#include <QStringList>
 
 #include <vector>
 
@@ -14,23 +15,23 @@ class TDokuKapitelPosition
 public:
     TDokuKapitelPosition() = default;
 
-    void SetEntry(const QString &language, const QString &node, const QString &version, const QString &runningNumber);
-    void SetNode(const QString &language, const QString &node, const QString &version);
+    void SetEntry(const QString &language, const VersionedKey &node, const QString &runningNumber);
+    void SetNode(const QString &language, const VersionedKey &node);
     void SetRootNode(const QString &language);
     // An entry when there is a running number, else a node.
-    void SetPosition(const QString &language, const QString &node, const QString &version,
-                     const QString &runningNumber);
+    void SetPosition(const QString &language, const VersionedKey &node, const QString &runningNumber);
     void Clear() { *this = {}; }
     void Assign(const TDokuKapitelPosition &source) { *this = source; }
     void SetSprache(const QString &language) { m_language = language; }
 
     bool IsEntry() const { return m_isEntry; }
     bool IsNode() const { return !m_isEntry; }
-    bool IsRootNode() const;
+    bool IsRootNode() const { return IsNode() && m_node.IsRoot(); }
     const QString &GetSprache() const { return m_language; }
     const QString &GetPositionSprache() const { return m_language; }
-    const QString &GetPositionKnoten() const { return m_node; }
-    const QString &GetPositionKnVer() const { return m_version; }
+    const VersionedKey &GetPositionKey() const { return m_node; }
+    const QString &GetPositionKnoten() const { return m_node.number; }
+    const QString &GetPositionKnVer() const { return m_node.version; }
     const QString &GetEntryLfdNr() const { return m_runningNumber; } // empty for a node
     bool operator==(const TDokuKapitelPosition &) const = default;
 
@@ -39,13 +40,9 @@ public:
     bool ExistsInDatabase(TVakDbs &database) const;
 
 private:
-    TDokuKapitelPosition(bool isEntry, const QString &language, const QString &node, const QString &version,
-                         const QString &runningNumber);
-
     bool m_isEntry = false;
     QString m_language;
-    QString m_node;
-    QString m_version;
+    VersionedKey m_node;
     QString m_runningNumber;
 };
 
@@ -77,8 +74,8 @@ class TKapitelVerwendung
 {
 public:
     // The key fields of a row of the table KAPITEL: the entry, and the node that it leads to.
-    void Add(const QString &language, const QString &node, const QString &version, const QString &runningNumber,
-             const QString &subNodeLanguage, const QString &subNode, const QString &subNodeVersion);
+    void Add(const QString &language, const VersionedKey &node, const QString &runningNumber,
+             const QString &subNodeLanguage, const VersionedKey &subNode);
     bool Contains(const TDokuKapitelPosition &position) const;
     void Clear();
 

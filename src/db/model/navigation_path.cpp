@@ -5,22 +5,21 @@
 const std::array<QString, 5> RelatedInfoPlaceNames = {u"Visible"_s, u"EmbedVisible"_s, u"EmbedOrderDetail"_s,
                                                       u"FlyerVisible"_s, u"BesidePartsList"_s};
 
-void TNavigationPath::AddModuleId(const QString &module, const QString &version, const QString &runningNumber)
+void TNavigationPath::AddModuleId(const VersionedKey &module, const QString &runningNumber)
 {
-    m_steps.append({module, version, runningNumber});
+    m_steps.append({module, runningNumber});
 }
 
-void TNavigationPath::InsertModuleId(int index, const QString &module, const QString &version,
-                                     const QString &runningNumber)
+void TNavigationPath::InsertModuleId(int index, const VersionedKey &module, const QString &runningNumber)
 {
-    m_steps.insert(index, {module, version, runningNumber});
+    m_steps.insert(index, {module, runningNumber});
 }
 
 QString TNavigationPath::GetAsText() const
 {
     QStringList lines;
     for (const TModuleId &step : m_steps)
-        lines.append(step.module + u'\t' + step.version);
+        lines.append(step.module.number + u'\t' + step.module.version);
     return lines.join("\r\n"_L1);
 }
 
@@ -29,7 +28,7 @@ void StrToNavigationPath(const QString &text, TNavigationPath &path)
     path.Clear();
     for (const QString &line : SplitText(text, u"\r\n"_s)) {
         const QStringList parts = line.split(u'\t');
-        path.AddModuleId(parts[0], parts.value(1), parts.value(2));
+        path.AddModuleId({parts[0], parts.value(1)}, parts.value(2));
     }
 }
 
@@ -40,8 +39,8 @@ void TNavigationPath::GetNullStringLists(char16_t *&modules, char16_t *&versions
         return;
     QStringList lists[3];
     for (const TModuleId &step : m_steps) {
-        lists[0].append(step.module);
-        lists[1].append(step.version);
+        lists[0].append(step.module.number);
+        lists[1].append(step.module.version);
         lists[2].append(step.runningNumber);
     }
     modules = WideStringsToNullBasedStringW(lists[0]);
@@ -57,7 +56,7 @@ void TNavigationPath::SetFromNullStringLists(const char16_t *modules, const char
     const QStringList versionList = NullBasedStringWToWideStrings(versions);
     const QStringList numberList = runningNumbers ? NullBasedStringWToWideStrings(runningNumbers) : QStringList();
     for (int i = 0; i < moduleList.size(); ++i)
-        AddModuleId(moduleList[i], versionList.value(i), numberList.value(i));
+        AddModuleId({moduleList[i], versionList.value(i)}, numberList.value(i));
 }
 
 QString RelatedInfoOptionsToText(TRelatedInfoEntryOptions options)

@@ -1,16 +1,15 @@
 #pragma once
 
+#include "db/model/versioned_key.h"
+
 #include <QFlags>
-#include <QString>
-#include <QStringList>
 
 #include <array>
 
-// A module of the catalogue with its version, and the number of the entry in its parent, which may be empty.
+// A module of the catalogue, and the number of the entry in its parent, which may be empty.
 struct TModuleId {
-    QString module;
-    QString version;
-    QString runningNumber;
+    VersionedKey module;
+    QString runningNumber = {};
 
     bool operator==(const TModuleId &) const = default;
 };
@@ -19,8 +18,8 @@ struct TModuleId {
 class TNavigationPath
 {
 public:
-    void AddModuleId(const QString &module, const QString &version, const QString &runningNumber = {});
-    void InsertModuleId(int index, const QString &module, const QString &version, const QString &runningNumber = {});
+    void AddModuleId(const VersionedKey &module, const QString &runningNumber = {});
+    void InsertModuleId(int index, const VersionedKey &module, const QString &runningNumber = {});
     int Count() const { return int(m_steps.size()); }
     const TModuleId &GetModuleId(int index) const { return m_steps.at(index); }
     void Delete(int index) { m_steps.removeAt(index); }
@@ -50,10 +49,11 @@ void StrToNavigationPath(const QString &text, TNavigationPath &path);
 struct TRelInfoData {
     QString dataKey; // configuration key of the kind, such as "DATABASE\RelatedInfo\Doku"
     QString text;    // names the entry
-    QString assembly, assemblyVersion, runningNumber;
-    QString subAssembly, subAssemblyVersion;
-    QString material, materialVersion;
-    QString rootModule, rootVersion;
+    VersionedKey assembly;
+    QString runningNumber;
+    VersionedKey subAssembly;
+    VersionedKey material;
+    VersionedKey rootModule;
     std::array<QString, 2> imageTexts;
     std::array<QString, 7> documentTexts;
     QString furtherText;

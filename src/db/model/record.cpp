@@ -148,6 +148,12 @@ void TVakRecord::SetDateTimeValue(const QString &name, TDateTime value)
     SetValue(name, value == 0 ? QString() : QString::fromLatin1(DateTimeToStamp(value)));
 }
 
+void TVakRecord::SetKey(const QString &numberField, const QString &versionField, const VersionedKey &key)
+{
+    SetValue(numberField, key.number);
+    SetValue(versionField, key.version);
+}
+
 void TVakRecord::DeleteField(const QString &name, bool raise)
 {
     const int index = Find(name);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/text_table.h"
+#include "db/model/versioned_key.h"
 
 class TVakRecord;
 
@@ -65,6 +66,11 @@ public:
     // A missing field gives an empty value; with raise CVException.
     QStringList GetValues(const QStringList &names, bool raise) const;
     QStringList GetValueList(const QStringList &names) const { return GetValues(names, true); }
+    // The number and version in these two fields, which may be missing.
+    VersionedKey GetKey(const QString &numberField, const QString &versionField) const
+    {
+        return {ValueOrEmpty(numberField), ValueOrEmpty(versionField)};
+    }
 
     // These replace the value in its place, or append the field.
     void SetValue(const QString &name, const QString &value);
@@ -73,6 +79,7 @@ public:
     void SetFloatValue(const QString &name, double value);
     void SetDateTimeValue(const QString &name, TDateTime value); // 0 is stored as the empty value
     void SetValueAt(int index, const QString &value) { m_values[index] = value; }
+    void SetKey(const QString &numberField, const QString &versionField, const VersionedKey &key);
     // A missing field is ignored; with raise CVException.
     void DeleteField(const QString &name, bool raise = false);
 

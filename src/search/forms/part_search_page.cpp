@@ -83,7 +83,7 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
     connect(btnOrder, &QPushButton::clicked, this, Guarded(this, &TFormSearchPart::OrderSelected));
     connect(ButtonGoTo, &QPushButton::clicked, this, Guarded([this] {
                 if (OnGoTo)
-                    OnGoTo(*TreeView->GetSelectedItem(), GetSelectedTarget().node);
+                    OnGoTo(*TreeView->GetSelectedItem(), GetSelectedTarget().node.number);
                 DoStart();
             }));
     // Only some programs take orders; there a double click orders the part.
@@ -386,7 +386,7 @@ void TFormSearchPart::LoadItemTexts(DataTreeItem &item)
     if (!node || !node->isModule)
         return;
     TVakRecord header;
-    if (GetDbs().ReadBaugruppenKopf(header, node->number, node->version))
+    if (GetDbs().ReadBaugruppenKopf(header, {node->number, node->version}))
         ShowPartTexts(item, header.ValueOrEmpty(u"K_MATNR"_s), header.ValueOrEmpty(u"K_MVER"_s));
     if (item.text(0).isEmpty())
         item.setText(0, node->number == u'0' ? GetRootNodeCaption(GetViewerLanguage()) : node->number);
@@ -542,7 +542,7 @@ std::pair<QString, QString> TFormSearchPart::GetItemStructureNode(DataTreeItem *
 TFormDetailStartFormBase::Target TFormSearchPart::GetSelectedTarget()
 {
     const auto [node, version] = GetItemStructureNode(TreeView->GetSelectedItem());
-    return {.node = node, .version = version};
+    return {.node = {node, version}};
 }
 
 bool TFormSearchPart::CanStart()
@@ -583,7 +583,7 @@ TVakRecord TFormSearchPart::GetNavigationTarget(const DataTreeItem &place)
     if (part.kind == Calculation::wuSubstitute)
         FindSubstituteUsages(GetDbs(), rows, part.number, part.version, true);
     else
-        GetDbs().ReadKatalogRowsOfMaterial(module.number, module.version, rows, part.number, part.version);
+        GetDbs().ReadKatalogRowsOfMaterial({module.number, module.version}, rows, {part.number, part.version});
     TVakRecord target;
     for (const TVakRecord &row : rows) {
         if (row.MatchesValues({u"K_VARI"_s, u"K_VER"_s}, {module.number, module.version}))
