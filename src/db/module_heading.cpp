@@ -63,8 +63,13 @@ QString BuildModuleHeading(TVakDbs &database, TVisObject &vis, TPluginApiWrapper
         else if (table == "FUNCTION"_L1)
             values << GetPageValue(field, options);
         else if (wrapper)
-            values << wrapper->GetHeaderText(table, field, assembly.number, assembly.version, options.sheet,
-                                             columnLanguage, headingLanguage, path);
+            values << wrapper->GetHeaderText({.table = table,
+                                              .field = field,
+                                              .assembly = assembly,
+                                              .sheet = options.sheet,
+                                              .columnLanguage = columnLanguage,
+                                              .headingLanguage = headingLanguage,
+                                              .path = path});
         else
             values << QString();
     }

@@ -8,9 +8,8 @@ bool TPluginApiWrapper::IsPluginField(int plugin, const QString &table, const QS
         return false;
     const int count = GetTableCount(plugin);
     for (int i = 0; i < count; ++i) {
-        QString offeredTable, offeredField, tableCaption, fieldCaption;
-        GetTableInfo(plugin, i, offeredTable, offeredField, tableCaption, fieldCaption, {});
-        if (offeredTable == table && offeredField == field)
+        const TPluginPrintFieldDef offered = GetTableInfo(plugin, i, {});
+        if (offered.table == table && offered.field == field)
             return true;
     }
     return false;

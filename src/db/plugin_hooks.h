@@ -2,16 +2,72 @@
 
 #include "db/model/record.h"
 
+#include <optional>
 #include <span>
 
 class TNavigationPath;
 class TVakMemoryConfig;
 
+// A print field of the customer: a virtual field in a virtual table, offered beside those of the database.
+struct TPluginPrintFieldDef {
+    QString table;
+    QString field;
+    QString tableCaption;
+    QString fieldCaption;
+    int fieldType = 0;      // 0 text, 1 picture file
+    quint8 configKinds = 0; // bit n: offered by print configurations of kind n
+};
+
+// Which value of a print field is asked for.
+struct PluginFieldRequest {
+    QString table;
+    QString field;
+    int valueKind = 0;                  // 0 text, 1 picture file
+    int configKind = 0;                 // of the print configuration that asks
+    QString recordTable = u"KATALOG"_s; // or "IMAGES" for drawings
+    const TVakRecord &record;           // a row of it
+    QString language;
+    int firstLine = 0;
+    int lastLine = -1; // -1 is the end
+};
+
+// Which part of a footnote is asked for.
+struct FootNoteRequest {
+    VersionedKey assembly;
+    int footNote = 0; // counted from 0
+    QString table;    // the print field that shows it
+    QString field;
+    QString language;
+    int firstLine = 0;
+    int lastLine = -1; // -1 is the end
+};
+
+// A heading field that the database does not describe.
+struct HeaderTextRequest {
+    QString table;
+    QString field;
+    VersionedKey assembly;
+    int sheet = 0;
+    QString columnLanguage;
+    QString headingLanguage;
+    const TNavigationPath &path; // to the assembly
+};
+
+// A document file on its way into a copy of the catalogue.
+struct DocumentFileCopy {
+    QString language;
+    VersionedKey document;
+    QString source;
+    QString target;
+    QString storedFile; // as the catalogue names it
+    QString password;
+};
+
 // What the customer's own code may say while records are filtered, printed, copied, imported or put on a medium. Every
 // hook has a neutral answer, so that callers ask without knowing whether anybody replaces it.
 //
 // One object may serve several plug-ins; plugin counts from 0 to GetPluginCount() - 1. Names in texts are those of
-// tables and fields; vari and ver name an assembly. Used from the user-interface thread only.
+// tables and fields. Used from the user-interface thread only.
 class TPluginApiWrapper
 {
 public:
@@ -26,48 +82,30 @@ public:
     // Adds the fields that the filter tests, as "TABLE.FIELD".
     virtual bool GetFilterFields(int plugin, QStringList &fields) { return false; }
 
-    // Print fields: virtual fields in virtual tables, offered beside those of the database. usage and configKind belong
-    // to the print configuration that asks; fieldType and valueKind are 0 for texts and 1 for picture files. record is
-    // a row of recordTable: "KATALOG", or "IMAGES" for drawings.
+    // Print fields. usage and configKind belong to the print configuration that asks; fieldType is 0 for texts and 1
+    // for picture files.
     virtual int GetTableCount(int plugin) { return 0; }
     virtual bool IsTableAvailable(int plugin, int fieldIndex, int usage, int fieldType, int configKind)
     {
         return false;
     }
-    virtual void GetTableInfo(int plugin, int fieldIndex, QString &table, QString &field, QString &tableCaption,
-                              QString &fieldCaption, const QString &language)
-    {
-    }
+    // With captions in that language.
+    virtual TPluginPrintFieldDef GetTableInfo(int plugin, int fieldIndex, const QString &language) { return {}; }
     virtual bool IsPluginField(int plugin, const QString &table, const QString &field);
-    // The lines from firstLine to lastLine; -1 is the end.
-    virtual QString GetFieldValue(int plugin, const QString &table, const QString &field, int valueKind, int configKind,
-                                  const QString &recordTable, const TVakRecord &record, const QString &language,
-                                  int firstLine, int lastLine)
-    {
-        return {};
-    }
-    virtual int GetFieldLineCount(int plugin, const QString &table, const QString &field, int valueKind, int configKind,
-                                  const QString &recordTable, const TVakRecord &record, const QString &language)
-    {
-        return 1;
-    }
+    virtual QString GetFieldValue(int plugin, const PluginFieldRequest &request) { return {}; }
+    virtual int GetFieldLineCount(int plugin, const PluginFieldRequest &request) { return 1; }
     // Whether the value depends on the drawing, which is known only when the page is complete.
     virtual bool IsImageDependentField(int plugin, const QString &table, const QString &field) { return false; }
 
-    // Footnotes of a printed assembly, counted from 0.
-    virtual int GetFootNoteCount(int plugin, const QString &vari, const QString &ver) { return 0; }
-    virtual QString GetFootNoteText(int plugin, const QString &table, const QString &field, const QString &vari,
-                                    const QString &ver, const QString &language, int footNote, int firstLine,
-                                    int lastLine)
-    {
-        return {};
-    }
+    // Footnotes of a printed assembly.
+    virtual int GetFootNoteCount(int plugin, const VersionedKey &assembly) { return 0; }
+    virtual QString GetFootNoteText(int plugin, const FootNoteRequest &request) { return {}; }
     // How many lines it takes.
-    virtual int GetFootNoteRow(int plugin, const QString &vari, const QString &ver, int footNote) { return 0; }
+    virtual int GetFootNoteRow(int plugin, const VersionedKey &assembly, int footNote) { return 0; }
 
     // The course of a print run. row is the drawing sheet that follows.
-    virtual void BeginPrintModule(int plugin, const QString &vari, const QString &ver) {}
-    virtual void PrintRowChanged(int plugin, const QString &vari, const QString &ver, int row) {}
+    virtual void BeginPrintModule(int plugin, const VersionedKey &assembly) {}
+    virtual void PrintRowChanged(int plugin, const VersionedKey &assembly, int row) {}
     virtual void PrintDataDestroyed() {}
 
     // Print settings of the customer's own, kept in the print configuration.
@@ -82,13 +120,7 @@ public:
     {
     }
 
-    // The value of a heading field that the database does not describe.
-    virtual QString GetHeaderText(const QString &table, const QString &field, const QString &vari, const QString &ver,
-                                  int sheet, const QString &columnLanguage, const QString &headingLanguage,
-                                  const TNavigationPath &path)
-    {
-        return {};
-    }
+    virtual QString GetHeaderText(const HeaderTextRequest &request) { return {}; }
     virtual void AdjustPrintLanguages(QStringList &languages) {}
 
     // Updates. What they add to messages is shown, also when they succeed.
@@ -111,19 +143,10 @@ public:
         return false;
     }
     virtual bool FilterCopyRecords(const QString &table, QStringList &tables, TVakRecords &records) { return false; }
-    // Copies the file itself and sets handled, or leaves it to the caller, who then ignores the answer.
-    virtual bool CopyDocumentFile(const QString &language, const QString &number, const QString &version,
-                                  const QString &source, const QString &target, const QString &storedFile,
-                                  QStringList &messages, const QString &password, bool &handled)
-    {
-        return true;
-    }
+    // Whether the customer's code has copied the file; no answer leaves that to the caller.
+    virtual std::optional<bool> CopyDocumentFile(const DocumentFileCopy &file, QStringList &messages) { return {}; }
     // Told once a document file was copied.
-    virtual bool ConfirmTableImport(const QString &source, const QString &target, const QString &storedFile,
-                                    QStringList &messages, const QString &password)
-    {
-        return true;
-    }
+    virtual bool ConfirmTableImport(const DocumentFileCopy &file, QStringList &messages) { return true; }
 
     // Creation of a medium. -1 is no opinion; the last plug-in that has one decides.
     virtual int ConfirmCreateMedia(int plugin, int step, int argument) { return -1; }
@@ -134,22 +157,12 @@ public:
     virtual bool CopyPluginDataToCD(const QString &targetFolder, QStringList &files) { return true; }
 
     // Whether an entry of the navigation structure may be ticked; hint explains it to the user.
-    virtual bool IsStructNodeCheckable(const QString &node, const QString &version, const QString &runningNumber,
-                                       const QString &parent, const QString &parentVersion, QString &hint)
+    virtual bool IsStructNodeCheckable(const VersionedKey &node, const QString &runningNumber,
+                                       const VersionedKey &parent, QString &hint)
     {
         return true;
     }
     virtual bool ValidateRecord(const QString &purpose, const TVakRecord &record) { return false; }
-};
-
-// A print field of the customer.
-struct TPluginPrintFieldDef {
-    QString table;
-    QString field;
-    QString tableCaption;
-    QString fieldCaption;
-    int fieldType = 0;      // 0 text, 1 picture file
-    quint8 configKinds = 0; // bit n: offered by print configurations of kind n
 };
 
 // Fills the host's buffers of maxChars characters each; with empty texts when there is no such field.

@@ -101,11 +101,9 @@ TEST(PluginHooks, FindTheFieldsOfAPlugin)
     struct Wrapper : TPluginApiWrapper {
         int GetPluginCount() override { return 1; }
         int GetTableCount(int) override { return 2; }
-        void GetTableInfo(int, int fieldIndex, QString &table, QString &field, QString &, QString &,
-                          const QString &) override
+        TPluginPrintFieldDef GetTableInfo(int, int fieldIndex, const QString &) override
         {
-            table = u"Brannok"_s;
-            field = fieldIndex ? u"Werk"_s : u"Series"_s;
+            return {.table = u"Brannok"_s, .field = fieldIndex ? u"Werk"_s : u"Series"_s};
         }
     };
     Wrapper wrapper;

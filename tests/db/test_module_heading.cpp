@@ -49,10 +49,9 @@ TEST(ModuleHeading, FillsTheTemplateOfTheLevel)
     TVisObject vis;
     vis.Init(&catalogue.config, &database);
     struct Customer : TPluginApiWrapper {
-        QString GetHeaderText(const QString &table, const QString &field, const QString &vari, const QString &, int,
-                              const QString &, const QString &, const TNavigationPath &) override
+        QString GetHeaderText(const HeaderTextRequest &request) override
         {
-            return table + field + vari;
+            return request.table + request.field + request.assembly.number;
         }
     } customer;
     const auto heading = [&](const QString &vari, const QString &language, const ModuleHeadingOptions &options = {}) {
