@@ -14,8 +14,7 @@ const QString parentField = u"T_PARENT"_s;
 const QString childField = u"T_CHILD"_s;
 const QStringList moduleFields = {u"T_VARI"_s, u"T_VER"_s};
 
-using ModuleKey = std::pair<QString, QString>; // number and version
-using Graph = std::vector<std::vector<int>>;   // for each node those directly below it
+using Graph = std::vector<std::vector<int>>; // for each node those directly below it
 
 // An assembly and one below it, by their stored numbers, in a form that sorts fast.
 using Pair = quint64;
@@ -95,13 +94,13 @@ public:
 
 private:
     struct Module {
-        ModuleKey key;
+        VersionedKey key;
         int id;
         bool isStored; // in TREEID
         bool isUsed;   // in KATALOG
     };
 
-    int GetModule(const ModuleKey &key);
+    int GetModule(const VersionedKey &key);
     template <typename ReadRow>
     void ReadInPages(TSqlSelect select, ReadRow readRow);
     void SaveIDs();
@@ -109,7 +108,7 @@ private:
     TVakDbsBase &m_database;
     IndexBuild &m_build;
     std::vector<Module> m_modules;
-    QHash<ModuleKey, int> m_places; // in the list of modules
+    QHash<VersionedKey, int> m_places; // in the list of modules
     QSet<int> m_usedIds;
     QStringList m_duplicateIds;
     Graph m_below;
@@ -159,7 +158,7 @@ void NavigationIndex::LoadIds()
     select.fields.AddFields(idTable, moduleFields);
     ReadInPages(select, [this](DbQuery query, const QString &text) {
         const int id = text.toInt();
-        const ModuleKey key(m_database.GetFieldValueByIndex(query, 1), m_database.GetFieldValueByIndex(query, 2));
+        const VersionedKey key = {m_database.GetFieldValueByIndex(query, 1), m_database.GetFieldValueByIndex(query, 2)};
         const auto known = m_places.constFind(key);
         if (known == m_places.constEnd()) {
             m_places.insert(key, int(m_modules.size()));
@@ -171,7 +170,7 @@ void NavigationIndex::LoadIds()
     });
 }
 
-int NavigationIndex::GetModule(const ModuleKey &key)
+int NavigationIndex::GetModule(const VersionedKey &key)
 {
     constexpr quint32 idCount = (1 << 30) - 1;
     const auto known = m_places.constFind(key);
@@ -179,7 +178,7 @@ int NavigationIndex::GetModule(const ModuleKey &key)
         m_modules[*known].isUsed = true;
         return *known;
     }
-    int id = int(TextChecksum(key.first + u'\t' + key.second) % idCount);
+    int id = int(TextChecksum(key.number + u'\t' + key.version) % idCount);
     while (m_usedIds.contains(id))
         ++id;
     m_usedIds.insert(id);
@@ -223,7 +222,7 @@ void NavigationIndex::LoadOldIndex()
 
 void NavigationIndex::FindPairs()
 {
-    const int root = m_places.value({u"0"_s, {}}, -1);
+    const int root = m_places.value({u"0"_s}, -1);
     if (root < 0 || !m_modules[root].isUsed)
         return;
     const std::vector<int> order = SortFromTop(m_below, root);
@@ -279,14 +278,12 @@ void NavigationIndex::SaveIDs()
         }
     };
     forEach([](const Module &module) { return !module.isUsed; },
-            [this](const Module &module) {
-                m_database.DeleteRecords(idTable, moduleFields, {module.key.first, module.key.second});
-            });
+            [this](const Module &module) { m_database.DeleteRecords(idTable, moduleFields, module.key.Values()); });
     TInsertCache rows(m_database, idTable);
     const QStringList fields = QStringList(idField) + moduleFields;
     forEach([](const Module &module) { return !module.isStored; },
             [&](const Module &module) {
-                rows.Add({fields, {QString::number(module.id), module.key.first, module.key.second}});
+                rows.Add({fields, {QString::number(module.id), module.key.number, module.key.version}});
             });
     rows.Flush();
 }

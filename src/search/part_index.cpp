@@ -93,12 +93,11 @@ public:
     void Run();
 
 private:
-    using PartKey = std::pair<QString, QString>; // number and version
     struct Column {
         QString field;
         int place;                                                  // in the row; -1 for texts in several languages
         std::vector<std::unique_ptr<TVakMatSearchIndexFile>> files; // one, or one for each language
-        QHash<PartKey, QStringList> texts;                          // of the parts in the batch
+        QHash<VersionedKey, QStringList> texts;                     // of the parts in the batch
     };
 
     void OpenFiles();

@@ -15,12 +15,7 @@ public:
     bool Execute(TVakDbsBase &database, IndexBuildMode mode, RunReport &report);
 };
 
-struct TMatKey {
-    QString matNr;
-    QString ver;
-
-    bool operator==(const TMatKey &) const = default;
-};
+using TMatKey = VersionedKey;
 
 class TMatKeys
 {

@@ -1,6 +1,5 @@
 #include "search/part_search.h"
 
-#include "base/string_lists.h"
 #include "base/user_interaction.h"
 #include "base/wide_text.h"
 #include "db/catalogue_selects.h"
@@ -86,7 +85,7 @@ public:
     {
         while (m_position < m_keys.Count()) {
             const TMatKey &key = m_keys.GetKey(m_position++);
-            if (m_database.GetRecord(record, PartTable, partKey, {key.matNr, key.ver}))
+            if (m_database.GetRecord(record, PartTable, partKey, key.Values()))
                 return true;
         }
         return false;
@@ -186,7 +185,7 @@ bool TPartSearch::Next(TVakRecord &record)
         if (!RecordMatchesCriteria(record))
             return false;
         const qsizetype known = m_found.size();
-        m_found.insert(record.GetValueList(partKey));
+        m_found.insert(record.GetKey(partKey[0], partKey[1]));
         return m_found.size() > known;
     } catch (...) {
         Stop(); // the same row would raise again and again
@@ -218,11 +217,11 @@ bool TPartSearch::RecordMatchesCriteria(const TVakRecord &record) const
     return true;
 }
 
-bool IsPartUsed(TVakDbs &database, const QString &matNr, const QString &mVer)
+bool IsPartUsed(TVakDbs &database, const VersionedKey &part)
 {
     constexpr int enough = 10; // some may be filtered
     TVakRecords rows;
-    return database.GetRecordsMax(rows, u"KATALOG"_s, {u"K_MATNR"_s, u"K_MVER"_s}, {matNr, mVer}, enough) > 0;
+    return database.GetRecordsMax(rows, u"KATALOG"_s, {u"K_MATNR"_s, u"K_MVER"_s}, part.Values(), enough) > 0;
 }
 
 bool TTopModules::Load(TVakDbs &database, int budgetMs)
@@ -253,9 +252,10 @@ bool TTopModules::Load(TVakDbs &database, int budgetMs)
         if (timer.hasExpired(budgetMs))
             return false;
         database.GetAbfrageRecord(*m_query, row);
+        const VersionedKey module = row.GetKey(vari, ver);
         if ((!ApplyFilter || database.GetFilter().PassesFilter(StructureTable, row)) &&
-            (!OnAccept || OnAccept(row.Value(vari), row.Value(ver), row)))
-            m_modules.insert(JoinWithTab2(row.Value(vari), row.Value(ver)));
+            (!OnAccept || OnAccept(module, row)))
+            m_modules.insert(module);
     }
     m_query.reset();
     m_loaded = true;

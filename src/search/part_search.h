@@ -38,11 +38,11 @@ private:
     TStuecklistenFelder m_columns;
     QStringList m_criteria;
     QString m_language;
-    QSet<QStringList> m_found;
+    QSet<VersionedKey> m_found;
 };
 
 // Whether a parts list has the part.
-bool IsPartUsed(TVakDbs &database, const QString &matNr, const QString &mVer);
+bool IsPartUsed(TVakDbs &database, const VersionedKey &part);
 
 // The modules that the navigation structure leads to, as far as the filter of the database shows them. They are read in
 // slices.
@@ -51,17 +51,16 @@ class TTopModules
 public:
     bool ApplyFilter = false;
     // False leaves a module out.
-    std::function<bool(const QString &vari, const QString &ver, const TVakRecord &record)> OnAccept;
+    std::function<bool(const VersionedKey &module, const TVakRecord &record)> OnAccept;
 
     // One slice; true when all are there.
     bool Load(TVakDbs &database, int budgetMs);
     // After the filter or the catalogue has changed.
     void Reset();
-    // Number, tab and version of each.
-    QStringList GetModules() const { return {m_modules.begin(), m_modules.end()}; }
+    QList<VersionedKey> GetModules() const { return {m_modules.begin(), m_modules.end()}; }
 
 private:
     std::optional<OpenQuery> m_query;
-    std::set<QString> m_modules;
+    std::set<VersionedKey> m_modules;
     bool m_loaded = false;
 };

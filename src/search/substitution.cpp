@@ -1,49 +1,46 @@
 #include "search/substitution.h"
 
-#include "db/model/string_sets.h"
-
 namespace
 {
 const QString chainTable = u"S_CHAIN"_s;
 
 // The first link of a chain, and where it holds.
 struct TSubstSearchChain {
-    QString vari, ver, lfdNr; // an assembly, or one position of it
-    QString matNr, mVer;
-    QString source, sourceVer; // empty when it begins with a part
-    QString dest, destVer;
+    VersionedKey assembly;
+    QString lfdNr; // of one position in it
+    VersionedKey part;
+    VersionedKey source; // empty when it begins with a part
+    VersionedKey dest;
     int backFlag = 0;
 
     explicit TSubstSearchChain(const TVakRecord &row)
-        : vari(row.ValueOrEmpty(u"SC_VARI"_s)), ver(row.ValueOrEmpty(u"SC_VER"_s)),
-          lfdNr(row.ValueOrEmpty(u"SC_LFDNR"_s)), matNr(row.ValueOrEmpty(u"SC_MATNR"_s)),
-          mVer(row.ValueOrEmpty(u"SC_MVER"_s)), source(row.ValueOrEmpty(u"SC_ST_SOURCE"_s)),
-          sourceVer(row.ValueOrEmpty(u"SC_ST_SOURCE_VER"_s)), dest(row.ValueOrEmpty(u"SC_ST_DEST"_s)),
-          destVer(row.ValueOrEmpty(u"SC_ST_DEST_VER"_s)), backFlag(row.ValueOrEmpty(u"SC_BACKFLAG"_s).toInt())
+        : assembly(row.GetKey(u"SC_VARI"_s, u"SC_VER"_s)), lfdNr(row.ValueOrEmpty(u"SC_LFDNR"_s)),
+          part(row.GetKey(u"SC_MATNR"_s, u"SC_MVER"_s)), source(row.GetKey(u"SC_ST_SOURCE"_s, u"SC_ST_SOURCE_VER"_s)),
+          dest(row.GetKey(u"SC_ST_DEST"_s, u"SC_ST_DEST_VER"_s)), backFlag(row.ValueOrEmpty(u"SC_BACKFLAG"_s).toInt())
     {
     }
     bool operator==(const TSubstSearchChain &) const = default;
 
-    bool IsSelfLink() const { return source == dest && sourceVer == destVer; }
+    bool IsSelfLink() const { return source == dest; }
 };
 
 // The first links of all chains that lead to the set, each once.
-std::vector<TSubstSearchChain> CollectSetChains(TVakDbs &database, const QString &setNr, const QString &setVer)
+std::vector<TSubstSearchChain> CollectSetChains(TVakDbs &database, const VersionedKey &target)
 {
     std::vector<TSubstSearchChain> chains;
-    TCVStringsBTree sets; // those behind the current one were not visited yet
-    sets.AddStrings({setNr, setVer});
-    for (int i = 0; i < sets.GetCount(); ++i) {
-        const QStringList set = sets.GetItem(i);
+    QSet<VersionedKey> known = {target};
+    for (QList<VersionedKey> sets = {target}; !sets.isEmpty();) {
         TVakRecords rows;
-        database.GetRecords(rows, chainTable, {u"SC_ST_DEST"_s, u"SC_ST_DEST_VER"_s}, set);
+        database.GetRecords(rows, chainTable, {u"SC_ST_DEST"_s, u"SC_ST_DEST_VER"_s}, sets.takeFirst().Values());
         for (const TVakRecord &row : rows) {
             const TSubstSearchChain chain(row);
-            const bool isStart = (chain.source.isEmpty() && chain.sourceVer.isEmpty()) || chain.IsSelfLink();
-            if (!isStart)
-                sets.AddStrings({chain.source, chain.sourceVer});
-            else if (std::find(chains.begin(), chains.end(), chain) == chains.end())
-                chains.push_back(chain);
+            if (chain.source.IsEmpty() || chain.IsSelfLink()) {
+                if (std::find(chains.begin(), chains.end(), chain) == chains.end())
+                    chains.push_back(chain);
+            } else if (!known.contains(chain.source)) {
+                known.insert(chain.source);
+                sets << chain.source;
+            }
         }
     }
     return chains;
@@ -52,22 +49,21 @@ std::vector<TSubstSearchChain> CollectSetChains(TVakDbs &database, const QString
 // The rows of the catalogue that the chain is about. One that only links sets is about none.
 void ReadChainTargets(TVakDbs &database, TVakRecords &records, const TSubstSearchChain &chain)
 {
-    if (!chain.matNr.isEmpty() && !chain.vari.isEmpty())
-        database.ReadKatalogRowsOfMaterial({chain.vari, chain.ver}, records, {chain.matNr, chain.mVer});
-    else if (!chain.lfdNr.isEmpty() && !chain.vari.isEmpty())
+    if (!chain.part.number.isEmpty() && !chain.assembly.number.isEmpty())
+        database.ReadKatalogRowsOfMaterial(chain.assembly, records, chain.part);
+    else if (!chain.lfdNr.isEmpty() && !chain.assembly.number.isEmpty())
         database.GetRecords(records, RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s},
-                            {chain.vari, chain.ver, chain.lfdNr});
-    else if (!chain.matNr.isEmpty())
-        database.ReadVerwendungen({chain.matNr, chain.mVer}, records);
+                            chain.assembly.Values() << chain.lfdNr);
+    else if (!chain.part.number.isEmpty())
+        database.ReadVerwendungen(chain.part, records);
 }
 
 // Adds each row that a chain to the set is about once.
-void FindChainUsages(TVakDbs &database, TVakRecords &records, const QString &setNr, const QString &setVer,
-                     bool skipSelf)
+void FindChainUsages(TVakDbs &database, TVakRecords &records, const VersionedKey &set, bool skipSelf)
 {
     QSet<QStringList> known;
-    for (const TSubstSearchChain &chain : CollectSetChains(database, setNr, setVer)) {
-        if (skipSelf && chain.IsSelfLink() && chain.source == setNr && chain.sourceVer == setVer)
+    for (const TSubstSearchChain &chain : CollectSetChains(database, set)) {
+        if (skipSelf && chain.IsSelfLink() && chain.source == set)
             continue;
         TVakRecords targets;
         ReadChainTargets(database, targets, chain);
@@ -93,30 +89,28 @@ void ReadChains(TVakDbsBase &database, TVakRecords &records, QStringList fields,
 }
 } // namespace
 
-void FindSubstituteUsages(TVakDbs &database, TVakRecords &records, const QString &matNr, const QString &mVer,
-                          bool skipSelf)
+void FindSubstituteUsages(TVakDbs &database, TVakRecords &records, const VersionedKey &part, bool skipSelf)
 {
     records.Clear();
     TVakRecords sets;
-    database.GetRecords(sets, u"S_ITEMS"_s, {u"SI_MATNR"_s, u"SI_MVER"_s}, {matNr, mVer});
+    database.GetRecords(sets, u"S_ITEMS"_s, {u"SI_MATNR"_s, u"SI_MVER"_s}, part.Values());
     for (const TVakRecord &set : sets)
-        FindChainUsages(database, records, set.ValueOrEmpty(u"SI_ST_NR"_s), set.ValueOrEmpty(u"SI_ST_VER"_s), skipSelf);
+        FindChainUsages(database, records, set.GetKey(u"SI_ST_NR"_s, u"SI_ST_VER"_s), skipSelf);
     records.SortByFields({u"K_VARI"_s, u"K_VER"_s});
 }
 
-int ReadPartChains(TVakDbsBase &database, TVakRecords &records, const QString &matNr, const QString &mVer)
+int ReadPartChains(TVakDbsBase &database, TVakRecords &records, const VersionedKey &part)
 {
     records.Clear();
-    if (matNr.isEmpty() && mVer.isEmpty())
+    if (part.IsEmpty())
         return 0;
-    ReadChains(database, records, {u"SC_MATNR"_s, u"SC_MVER"_s}, {matNr, mVer}, {u"SC_VARI"_s, u"SC_VER"_s});
+    ReadChains(database, records, {u"SC_MATNR"_s, u"SC_MVER"_s}, part.Values(), {u"SC_VARI"_s, u"SC_VER"_s});
     return records.Count();
 }
 
-bool ReadSetChains(TVakDbsBase &database, TVakRecords &records, const QString &setNr, const QString &setVer,
-                   bool backFlag)
+bool ReadSetChains(TVakDbsBase &database, TVakRecords &records, const VersionedKey &set, bool backFlag)
 {
     ReadChains(database, records, {u"SC_ST_SOURCE"_s, u"SC_ST_SOURCE_VER"_s, u"SC_BACKFLAG"_s},
-               {setNr, setVer, backFlag ? u"1"_s : u"0"_s}, {u"SC_VARI"_s, u"SC_VER"_s, u"SC_MATNR"_s, u"SC_MVER"_s});
+               set.Values() << (backFlag ? u"1"_s : u"0"_s), {u"SC_VARI"_s, u"SC_VER"_s, u"SC_MATNR"_s, u"SC_MVER"_s});
     return records.Count() > 0;
 }

@@ -7,12 +7,10 @@
 
 // The rows of KATALOG where the part can be built in for another one, by K_VARI and K_VER. skipSelf leaves out the
 // links that lead from the part's own set back to it.
-void FindSubstituteUsages(TVakDbs &database, TVakRecords &records, const QString &matNr, const QString &mVer,
-                          bool skipSelf);
+void FindSubstituteUsages(TVakDbs &database, TVakRecords &records, const VersionedKey &part, bool skipSelf);
 
 // Plain rows of S_CHAIN, by SC_ST_DEST_SORT.
 // Those of a part that hold in every assembly. Returns their number.
-int ReadPartChains(TVakDbsBase &database, TVakRecords &records, const QString &matNr, const QString &mVer);
+int ReadPartChains(TVakDbsBase &database, TVakRecords &records, const VersionedKey &part);
 // Those that lead from a set, forwards or backwards, whatever the part or assembly. False when there are none.
-bool ReadSetChains(TVakDbsBase &database, TVakRecords &records, const QString &setNr, const QString &setVer,
-                   bool backFlag);
+bool ReadSetChains(TVakDbsBase &database, TVakRecords &records, const VersionedKey &set, bool backFlag);

@@ -7,8 +7,6 @@
 
 // Where a part or an assembly is built in: from the top modules of the catalogue down to the assemblies that contain
 // it. The way up can touch thousands of rows, so the work is done in slices and goes on where the last one stopped.
-//
-// A module is named by its number, a tab and its version.
 class TSearchPartVerwendungCalcObject
 {
 public:
@@ -18,9 +16,9 @@ public:
         wuAssembly = 2
     };
 
-    // Number and version are those of the part or assembly.
-    TSearchPartVerwendungCalcObject(TVakDbs &database, Kind kind, const QString &number, const QString &version,
-                                    const QStringList &topModules);
+    // Searched is the part or assembly.
+    TSearchPartVerwendungCalcObject(TVakDbs &database, Kind kind, const VersionedKey &searched,
+                                    const QList<VersionedKey> &topModules);
 
     // Asked between modules; true ends the slice.
     std::function<bool()> OnCancelQuery;
@@ -33,24 +31,23 @@ public:
 
     // The result. GetChildren lists the assemblies that lead from the last module of a path to the part; modules of the
     // path do not come again, so that cycles end. An assembly that lies in another one twice is there twice.
-    QStringList GetTopModules() const;
-    QStringList GetChildren(const QStringList &path) const;
+    QList<VersionedKey> GetTopModules() const;
+    QList<VersionedKey> GetChildren(const QList<VersionedKey> &path) const;
 
 private:
     void CollectStart();
-    void ProcessModule(const QString &key);
+    void ProcessModule(const VersionedKey &module);
     // The rows of KATALOG where both fields have these values.
     template <typename UseModule>
-    void ReadModules(const QString &numberField, const QString &versionField, const QString &number,
-                     const QString &version, UseModule useModule);
+    void ReadModules(const QString &numberField, const QString &versionField, const VersionedKey &key,
+                     UseModule useModule);
 
     TVakDbs &m_database;
     const Kind m_kind;
-    const QString m_number;
-    const QString m_version;
-    const std::set<QString> m_topModules;
-    std::set<QString> m_queue;
-    std::set<QString> m_done;
-    std::multimap<QString, QString> m_hierarchy; // modules with those below them that lead to the part
+    const VersionedKey m_searched;
+    const std::set<VersionedKey> m_topModules;
+    std::set<VersionedKey> m_queue;
+    std::set<VersionedKey> m_done;
+    std::multimap<VersionedKey, VersionedKey> m_hierarchy; // modules with those below them that lead to the part
     bool m_collected = false;
 };

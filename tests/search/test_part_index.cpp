@@ -33,7 +33,7 @@ protected:
             return std::nullopt;
         QStringList numbers;
         for (int i = 0; i < keys.Count(); ++i)
-            numbers << keys.GetKey(i).matNr;
+            numbers << keys.GetKey(i).number;
         return numbers.join(u' ');
     }
 

@@ -8,30 +8,22 @@ namespace
 using Calculation = TSearchPartVerwendungCalcObject;
 
 // As "A(B(C) D)".
-QString Tree(const Calculation &calculation, const QStringList &modules, const QStringList &path = {})
+QString Tree(const Calculation &calculation, const QList<VersionedKey> &modules, const QList<VersionedKey> &path = {})
 {
     QStringList texts;
-    for (const QString &module : modules) {
-        const QString below =
-            Tree(calculation, calculation.GetChildren(path + QStringList(module)), path + QStringList(module));
-        texts << module.trimmed() + (below.isEmpty() ? below : u'(' + below + u')');
+    for (const VersionedKey &module : modules) {
+        const QString below = Tree(calculation, calculation.GetChildren(path + QList{module}), path + QList{module});
+        texts << module.number + (below.isEmpty() ? below : u'(' + below + u')');
     }
     return texts.join(u' ');
 }
 
-QStringList TopModules(const QStringList &numbers)
-{
-    QStringList keys;
-    for (const QString &number : numbers)
-        keys << number + u'\t';
-    return keys;
-}
 } // namespace
 
 TEST(WhereUsed, LeadsFromTheTopModulesToThePart)
 {
     SampleCatalogue catalogue;
-    const QStringList machines = TopModules({u"HL.20"_s, u"HL.25"_s, u"KM.10"_s, u"RL.40"_s});
+    const QList<VersionedKey> machines = {{u"HL.20"_s}, {u"HL.25"_s}, {u"KM.10"_s}, {u"RL.40"_s}};
     const struct {
         Calculation::Kind kind;
         QString number;
@@ -46,12 +38,12 @@ TEST(WhereUsed, LeadsFromTheTopModulesToThePart)
         {Calculation::wuAssembly, u"KA-100"_s, u"HL.25 KM.10 RL.40"_s},
     };
     for (const auto &[kind, number, tree] : cases) {
-        Calculation calculation(catalogue.database, kind, number, {}, machines);
+        Calculation calculation(catalogue.database, kind, {number}, machines);
         EXPECT_TRUE(calculation.Execute(0));
         EXPECT_EQ(Tree(calculation, calculation.GetTopModules()), tree) << number.toStdString();
     }
 
-    Calculation filtered(catalogue.database, Calculation::wuPart, u"2050100"_s, {}, machines);
+    Calculation filtered(catalogue.database, Calculation::wuPart, {u"2050100"_s}, machines);
     filtered.OnRecordFilter = [](const TVakRecord &row) { return row.Value(u"K_VARI"_s) != "HL.20"_L1; };
     int asked = 0;
     filtered.OnCancelQuery = [&] { return ++asked % 2 == 1; };
@@ -81,7 +73,7 @@ TEST(WhereUsed, EndsWhereAssembliesContainEachOther)
         u"KATALOG"_s,
         {{u"K_VARI"_s, u"B"_s}, {u"K_VER"_s, {}}, {u"K_MATNR"_s, u"x"_s}, {u"K_MVER"_s, {}}, {u"K_LFDNR"_s, u"9"_s}},
         nullptr);
-    Calculation calculation(catalogue.database, Calculation::wuPart, u"x"_s, {}, TopModules({u"TOP"_s}));
+    Calculation calculation(catalogue.database, Calculation::wuPart, {u"x"_s}, {{u"TOP"_s}});
     EXPECT_TRUE(calculation.Execute(0));
     EXPECT_EQ(Tree(calculation, calculation.GetTopModules()), u"TOP(A(B B))"_s); // A holds B twice
 }
@@ -91,7 +83,7 @@ TEST(Substitution, FollowsChainsOfSets)
     SampleCatalogue catalogue;
     TVakRecords records;
     const auto places = [&](const QString &part, bool skipSelf = true) {
-        FindSubstituteUsages(catalogue.database, records, part, {}, skipSelf);
+        FindSubstituteUsages(catalogue.database, records, {part}, skipSelf);
         QStringList texts;
         for (const TVakRecord &row : records)
             texts << row.Value(u"K_VARI"_s) + u':' + row.Value(u"K_MATNR"_s);
@@ -119,12 +111,12 @@ TEST(Substitution, FollowsChainsOfSets)
     EXPECT_EQ(places(u"1010110"_s), u"MO-100:1010100 MO-100:1010090"_s);
     EXPECT_EQ(places(u"1010110"_s, false), u"MO-100:1010100 MO-100:1010090 MO-200:1010200"_s);
 
-    EXPECT_EQ(ReadPartChains(catalogue.database, records, u"1010090"_s, {}), 1);
-    EXPECT_EQ(ReadPartChains(catalogue.database, records, {}, {}), 0);
+    EXPECT_EQ(ReadPartChains(catalogue.database, records, {u"1010090"_s}), 1);
+    EXPECT_EQ(ReadPartChains(catalogue.database, records, {}), 0);
     link({{u"SC_ST_SOURCE"_s, u"FILTER-1"_s}, {u"SC_ST_DEST"_s, u"KOLBEN-1"_s}, {u"SC_ST_DEST_SORT"_s, u"10"_s}});
     link({{u"SC_ST_SOURCE"_s, u"FILTER-1"_s}, {u"SC_ST_DEST"_s, u"FILTER-3"_s}, {u"SC_ST_DEST_SORT"_s, u"9"_s}});
-    ASSERT_TRUE(ReadSetChains(catalogue.database, records, u"FILTER-1"_s, {}, false));
+    ASSERT_TRUE(ReadSetChains(catalogue.database, records, {u"FILTER-1"_s}, false));
     ASSERT_EQ(records.Count(), 3);
     EXPECT_EQ(records.GetRecord(2).Value(u"SC_ST_DEST"_s), u"KOLBEN-1"_s);
-    EXPECT_FALSE(ReadSetChains(catalogue.database, records, u"FILTER-1"_s, {}, true));
+    EXPECT_FALSE(ReadSetChains(catalogue.database, records, {u"FILTER-1"_s}, true));
 }

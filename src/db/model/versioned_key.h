@@ -19,7 +19,12 @@ struct VersionedKey {
     QStringList Values() const { return {number, version}; }
 
     bool operator==(const VersionedKey &) const = default;
-    std::strong_ordering operator<=>(const VersionedKey &) const = default; // by code unit, the number first
+    // By code unit, the number first.
+    std::strong_ordering operator<=>(const VersionedKey &other) const
+    {
+        const int order = number.compare(other.number);
+        return (order ? order : version.compare(other.version)) <=> 0;
+    }
 };
 inline size_t qHash(const VersionedKey &key, size_t seed = 0)
 {

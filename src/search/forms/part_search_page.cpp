@@ -3,7 +3,6 @@
 #include "base/app_loop.h"
 #include "base/host_services.h"
 #include "base/html_snippets.h"
-#include "base/string_lists.h"
 #include "base/translation.h"
 #include "db/field_types.h"
 #include "db/text_patterns.h"
@@ -45,14 +44,11 @@ QPushButton *NewButton(const QString &name, const QString &caption)
 struct TFormSearchPart::TSearchPartNodeObject : TreeItemData {
     Calculation::Kind kind = Calculation::wuPart; // of a part
     bool isModule = false;
-    QString number;
-    QString version;
+    VersionedKey key;
     bool canOrder = false;
     std::shared_ptr<const Calculation> calculation; // of a part whose places are known
-    QStringList children;                           // of a module
-    std::optional<std::pair<QString, QString>> structureNode;
-
-    QString GetKey() const { return JoinWithTab2(number, version); }
+    QList<VersionedKey> children;                   // of a module
+    std::optional<VersionedKey> structureNode;
 };
 
 TFormSearchPart::TFormSearchPart(QObject *owner)
@@ -335,12 +331,12 @@ void TFormSearchPart::FetchResults()
     while (IsSearching() && !timer.hasExpired(sliceMs)) {
         if (!m_search.Next(part) || (OnResultFilter && !OnResultFilter(part)))
             continue;
-        const QStringList key = part.GetValueList(partKey);
-        if (!m_whereUsed || IsPartUsed(GetDbs(), key[0], key[1]))
+        const VersionedKey key = part.GetKey(partKey[0], partKey[1]);
+        if (!m_whereUsed || IsPartUsed(GetDbs(), key))
             AddResultItem(part, Calculation::wuPart);
         TVakRecords places;
         if (m_whereUsed && m_searchInSubstitutes)
-            FindSubstituteUsages(GetDbs(), places, key[0], key[1], true);
+            FindSubstituteUsages(GetDbs(), places, key, true);
         if (places.Count() > 0)
             AddResultItem(part, Calculation::wuSubstitute);
     }
@@ -351,20 +347,19 @@ void TFormSearchPart::AddResultItem(const TVakRecord &part, Calculation::Kind ki
 {
     auto node = std::make_unique<TSearchPartNodeObject>();
     node->kind = kind;
-    node->number = part.Value(partKey[0]);
-    node->version = part.Value(partKey[1]);
+    node->key = part.GetKey(partKey[0], partKey[1]);
     node->canOrder = part.ValueOrEmpty(u"M_BESTFLAG"_s).toInt() != 0;
     DataTreeItem *item = TreeView->Add(nullptr, {}, GetNamedPicture(GetIconName(kind)), std::move(node));
-    ShowPartTexts(*item, part.Value(partKey[0]), part.Value(partKey[1]));
+    ShowPartTexts(*item, part.GetKey(partKey[0], partKey[1]));
     item->SetLazy(m_whereUsed);
     if (!TreeView->currentItem())
         TreeView->Reveal(*item);
 }
 
-void TFormSearchPart::ShowPartTexts(DataTreeItem &item, const QString &matNr, const QString &mVer)
+void TFormSearchPart::ShowPartTexts(DataTreeItem &item, const VersionedKey &key)
 {
     TVakRecord part;
-    if (!GetDbs().GetRecord(part, partTable, partKey, {matNr, mVer}))
+    if (!GetDbs().GetRecord(part, partTable, partKey, key.Values()))
         return;
     const QString language = GetDataBaseLanguage();
     for (int i = 0; i < m_displayColumns.Count(); ++i) {
@@ -386,10 +381,10 @@ void TFormSearchPart::LoadItemTexts(DataTreeItem &item)
     if (!node || !node->isModule)
         return;
     TVakRecord header;
-    if (GetDbs().ReadBaugruppenKopf(header, {node->number, node->version}))
-        ShowPartTexts(item, header.ValueOrEmpty(u"K_MATNR"_s), header.ValueOrEmpty(u"K_MVER"_s));
+    if (GetDbs().ReadBaugruppenKopf(header, node->key))
+        ShowPartTexts(item, header.GetKey(u"K_MATNR"_s, u"K_MVER"_s));
     if (item.text(0).isEmpty())
-        item.setText(0, node->number == u'0' ? GetRootNodeCaption(GetViewerLanguage()) : node->number);
+        item.setText(0, node->key.IsRoot() ? GetRootNodeCaption(GetViewerLanguage()) : node->key.number);
 }
 
 // Places
@@ -431,10 +426,10 @@ void TFormSearchPart::FindPlaces()
         next = m_pending.begin();
     TSearchPartNodeObject &node = *next->item->Get<TSearchPartNodeObject>();
     if (!next->calculation) {
-        QStringList topModules = m_topModules.GetModules();
+        QList<VersionedKey> topModules = m_topModules.GetModules();
         if (OnGetTopModules)
             OnGetTopModules(topModules);
-        next->calculation = std::make_shared<Calculation>(GetDbs(), node.kind, node.number, node.version, topModules);
+        next->calculation = std::make_shared<Calculation>(GetDbs(), node.kind, node.key, topModules);
         next->calculation->OnRecordFilter = OnWhereUsedRecordFilter;
     }
     if (!next->calculation->Execute(sliceMs)) {
@@ -461,31 +456,25 @@ void TFormSearchPart::ShowProgress(Pending &pending)
                                TranslateWideText(u"!!Einbauorte wurden gefunden"_s));
 }
 
-QStringList TFormSearchPart::AcceptedModules(QStringList modules) const
+QList<VersionedKey> TFormSearchPart::AcceptedModules(QList<VersionedKey> modules) const
 {
-    if (OnAcceptModule) {
-        modules.removeIf([this](const QString &key) {
-            QString number;
-            QString version;
-            SplitAtTab(key, number, version);
-            return !OnAcceptModule(number, version);
-        });
-    }
+    if (OnAcceptModule)
+        modules.removeIf([this](const VersionedKey &module) { return !OnAcceptModule(module); });
     return modules;
 }
 
-void TFormSearchPart::AddModules(DataTreeItem &parent, const QStringList &modules)
+void TFormSearchPart::AddModules(DataTreeItem &parent, const QList<VersionedKey> &modules)
 {
-    QStringList path;
+    QList<VersionedKey> path;
     const DataTreeItem *top = &parent;
     for (; top->Parent(); top = top->Parent())
-        path.prepend(top->Get<TSearchPartNodeObject>()->GetKey());
+        path.prepend(top->Get<TSearchPartNodeObject>()->key);
     const TSearchPartNodeObject &part = *top->Get<TSearchPartNodeObject>();
-    for (const QString &key : modules) {
+    for (const VersionedKey &module : modules) {
         auto node = std::make_unique<TSearchPartNodeObject>();
         node->isModule = true;
-        SplitAtTab(key, node->number, node->version);
-        node->children = AcceptedModules(part.calculation->GetChildren(path + QStringList(key)));
+        node->key = module;
+        node->children = AcceptedModules(part.calculation->GetChildren(path + QList{module}));
         const bool hasChildren = !node->children.isEmpty();
         TreeView->Add(&parent, {}, GetNamedPicture(GetIconName(part.kind)), std::move(node))->SetLazy(hasChildren);
     }
@@ -523,7 +512,7 @@ void TFormSearchPart::ReleasePage()
 // Where to go
 
 // That of the machine in which the item lies; empty for a part.
-std::pair<QString, QString> TFormSearchPart::GetItemStructureNode(DataTreeItem *item)
+VersionedKey TFormSearchPart::GetItemStructureNode(DataTreeItem *item)
 {
     while (item && item->Parent() && item->Parent()->Parent())
         item = item->Parent();
@@ -533,21 +522,20 @@ std::pair<QString, QString> TFormSearchPart::GetItemStructureNode(DataTreeItem *
     if (!node->structureNode) {
         TVakRecord entry;
         GetDbs().GetRecord(entry, u"STRUKT"_s, {u"S_TYP"_s, u"S_KVARI"_s, u"S_KVER"_s},
-                           {u"K"_s, node->number, node->version});
-        node->structureNode = {entry.ValueOrEmpty(u"S_KNOTEN"_s), entry.ValueOrEmpty(u"S_VER"_s)};
+                           {u"K"_s, node->key.number, node->key.version});
+        node->structureNode = entry.GetKey(u"S_KNOTEN"_s, u"S_VER"_s);
     }
     return *node->structureNode;
 }
 
 TFormDetailStartFormBase::Target TFormSearchPart::GetSelectedTarget()
 {
-    const auto [node, version] = GetItemStructureNode(TreeView->GetSelectedItem());
-    return {.node = {node, version}};
+    return {.node = GetItemStructureNode(TreeView->GetSelectedItem())};
 }
 
 bool TFormSearchPart::CanStart()
 {
-    return GetItemStructureNode(TreeView->GetSelectedItem()) != std::pair<QString, QString>();
+    return !GetItemStructureNode(TreeView->GetSelectedItem()).IsEmpty();
 }
 
 bool TFormSearchPart::StartSelected()
@@ -556,10 +544,8 @@ bool TFormSearchPart::StartSelected()
         return false;
     const DataTreeItem *item = TreeView->GetSelectedItem();
     QStringList path;
-    for (const DataTreeItem *step = item; step->Parent(); step = step->Parent()) {
-        const TSearchPartNodeObject &module = *step->Get<TSearchPartNodeObject>();
-        path = QStringList{module.number, module.version} + path;
-    }
+    for (const DataTreeItem *step = item; step->Parent(); step = step->Parent())
+        path = step->Get<TSearchPartNodeObject>()->key.Values() + path;
     const TVakRecord row = GetNavigationTarget(*item);
     HostServices::Current().SendCommand(QStringList(u"BP"_s) + path);
     if (row.FieldCount() > 0)
@@ -581,12 +567,12 @@ TVakRecord TFormSearchPart::GetNavigationTarget(const DataTreeItem &place)
     const TSearchPartNodeObject &part = *top->Get<TSearchPartNodeObject>();
     TVakRecords rows;
     if (part.kind == Calculation::wuSubstitute)
-        FindSubstituteUsages(GetDbs(), rows, part.number, part.version, true);
+        FindSubstituteUsages(GetDbs(), rows, part.key, true);
     else
-        GetDbs().ReadKatalogRowsOfMaterial({module.number, module.version}, rows, {part.number, part.version});
+        GetDbs().ReadKatalogRowsOfMaterial(module.key, rows, part.key);
     TVakRecord target;
     for (const TVakRecord &row : rows) {
-        if (row.MatchesValues({u"K_VARI"_s, u"K_VER"_s}, {module.number, module.version}))
+        if (row.GetKey(u"K_VARI"_s, u"K_VER"_s) == module.key)
             target = row;
     }
     return target;
@@ -604,8 +590,11 @@ void TFormSearchPart::ActivateItem(const DataTreeItem &item)
 void TFormSearchPart::OrderSelected()
 {
     const TSearchPartNodeObject &part = *TreeView->GetSelectedItem()->Get<TSearchPartNodeObject>();
+    TVakRecord order;
+    order.SetKey(partKey[0], partKey[1], part.key);
+    order.SetValue(u"M_BESTFLAG"_s, u"1"_s);
+    order.SetValue(u"K_MENGE"_s, u"1"_s);
     TVakRecords rows;
-    rows.Add(
-        {{partKey[0], part.number}, {partKey[1], part.version}, {u"M_BESTFLAG"_s, u"1"_s}, {u"K_MENGE"_s, u"1"_s}});
+    rows.Add(order);
     gAppEvents.OnShowParts(this, rows, true, false, nullptr);
 }

@@ -36,14 +36,14 @@ public:
 
     // For dialogs that want more than the start dialog, which fills none of these.
     decltype(SearchConditionOptions::adjustValue) OnAdjustCriterion;
-    std::function<void(QStringList &modules)> OnGetTopModules; // by number, tab and version
+    std::function<void(QList<VersionedKey> &modules)> OnGetTopModules;
     std::function<void(DataTreeItem &item)> OnItemTextsLoaded;
     std::function<void(DataTreeItem &item, const QString &node)> OnGoTo;
     std::function<bool(int sliceMs)> OnIdleCheck; // false: not now
     // What these return false for is left out.
     std::function<bool(const TVakRecord &part)> OnResultFilter;
-    std::function<bool(const QString &vari, const QString &ver, const TVakRecord &structureRow)> OnAcceptTopModule;
-    std::function<bool(const QString &vari, const QString &ver)> OnAcceptModule;
+    std::function<bool(const VersionedKey &module, const TVakRecord &structureRow)> OnAcceptTopModule;
+    std::function<bool(const VersionedKey &module)> OnAcceptModule;
     std::function<bool(const TVakRecord &katalogRow)> OnWhereUsedRecordFilter;
 
     void SetConfigKey(const QString &key) override;
@@ -72,20 +72,20 @@ private:
     bool DoIdleWork();
     void FetchResults();
     void AddResultItem(const TVakRecord &part, TSearchPartVerwendungCalcObject::Kind kind);
-    void ShowPartTexts(DataTreeItem &item, const QString &matNr, const QString &mVer);
+    void ShowPartTexts(DataTreeItem &item, const VersionedKey &part);
     void LoadItemTexts(DataTreeItem &item);
 
     void ExpandItem(DataTreeItem &item);
     void CollapseItem(DataTreeItem &item);
     void FindPlaces();
     void ShowProgress(Pending &pending);
-    QStringList AcceptedModules(QStringList modules) const;
-    void AddModules(DataTreeItem &parent, const QStringList &modules);
+    QList<VersionedKey> AcceptedModules(QList<VersionedKey> modules) const;
+    void AddModules(DataTreeItem &parent, const QList<VersionedKey> &modules);
     void DropPending();
     void ForgetPlaces();
     void ForgetPlacesOf(DataTreeItem &part);
 
-    std::pair<QString, QString> GetItemStructureNode(DataTreeItem *item);
+    VersionedKey GetItemStructureNode(DataTreeItem *item);
     TVakRecord GetNavigationTarget(const DataTreeItem &place);
     void ActivateItem(const DataTreeItem &item);
     void OrderSelected();
