@@ -109,8 +109,16 @@ void Catalogue::ReloadFilter()
     Q_EMIT FilterChanged();
 }
 
+void Catalogue::ShowEverything()
+{
+    m_database.GetFilter().StoreUserState(&m_config, false, false);
+    ReloadFilter();
+}
+
 QString Catalogue::DescribeFilter()
 {
+    if (!IsOpen())
+        return {};
     const TVakFilter &filter = m_database.GetFilter();
     QStringList criteria;
     for (int i = 0; i < filter.Count(); ++i) {

@@ -29,6 +29,8 @@ public:
     void SetLanguage(const QString &code);
     // Reads the user's record filter again after its settings have changed.
     void ReloadFilter();
+    // Takes back what the user has restricted the catalogue to; what the catalogue itself hides stays hidden.
+    void ShowEverything();
     // What the user has restricted the catalogue to, such as "Serial number: 345"; empty for nothing.
     QString DescribeFilter();
 

@@ -24,8 +24,8 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     : m_catalogue(catalogue), m_library(*this, catalogue, olderProgram), m_pages(new QStackedWidget),
       m_message(new QLabel(u"!!Es ist kein Katalog geöffnet."_s)), m_startPanel(new QWidget),
       m_cataloguePanel(new QWidget), m_view(new CatalogueForm(&catalogue.FormOwner())), m_filter(new QLabel),
-      m_showStart(new QAction(u"!!&Maschine wählen"_s, this)), m_showCatalogue(new QAction(u"!!&Katalog"_s, this)),
-      m_languages(this)
+      m_showEverything(new QToolButton), m_showStart(new QAction(u"!!&Maschine wählen"_s, this)),
+      m_showCatalogue(new QAction(u"!!&Katalog"_s, this)), m_languages(this)
 {
     setObjectName(u"MainWindow"_s);
     setWindowTitle(role == Role::Authoring ? u"!!Katalogbearbeitung"_s : u"!!Teilekatalog"_s);
@@ -35,7 +35,8 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
                         Guarded(this, &MainWindow::ChooseCatalogue));
     fileMenu->addAction(u"!!&Beispielkatalog öffnen"_s, this, Guarded([this] { OpenSampleCatalogue(m_catalogue); }));
     fileMenu->addSeparator();
-    AddLanguages(fileMenu->addMenu(u"!!&Sprache"_s));
+    QMenu *languages = fileMenu->addMenu(u"!!&Sprache"_s);
+    AddLanguages(languages);
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
 
@@ -64,9 +65,16 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     setCentralWidget(m_pages);
     m_filter->setObjectName(u"Filter"_s);
     statusBar()->addWidget(m_filter);
+    auto *showEverything = new QAction(u"!!&Alles zeigen"_s, this);
+    connect(showEverything, &QAction::triggered, this, Guarded([this] { m_catalogue.ShowEverything(); }));
+    fileMenu->insertAction(languages->menuAction(), showEverything);
+    m_showEverything->setObjectName(u"ShowEverything"_s);
+    m_showEverything->setDefaultAction(showEverything);
+    statusBar()->addWidget(m_showEverything);
     connect(&m_catalogue, &Catalogue::FilterChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::LanguageChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowCatalogue));
+    connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowFilter));
 
     const QFontMetrics metrics = fontMetrics();
     resize(
@@ -132,7 +140,6 @@ void MainWindow::ShowCatalogue()
     }
     const QString language = m_catalogue.Config().GetViewerLanguage();
     ShowLanguage(IsInstalled(language) ? language : u"EN"_s);
-    ShowFilter();
     // Some catalogues need no choice of a machine, and the authoring program shows everything.
     const bool startsWithDialog =
         m_library.Find(HostCallback::ShowStartDialog) && m_library.Call(HostCallback::CheckStart);
@@ -148,6 +155,8 @@ void MainWindow::ShowFilter()
     const QString filter = m_catalogue.DescribeFilter();
     m_filter->setText(filter.isEmpty() ? QString()
                                        : TranslateText(u"!!Gezeigt wird, was dazu passt:"_s) + u' ' + filter);
+    m_showEverything->defaultAction()->setEnabled(!filter.isEmpty());
+    m_showEverything->setVisible(!filter.isEmpty());
 }
 
 void MainWindow::ShowPage(QWidget *page)
@@ -155,7 +164,6 @@ void MainWindow::ShowPage(QWidget *page)
     m_pages->setCurrentWidget(page);
     m_showStart->setChecked(page == m_startPanel);
     m_showCatalogue->setChecked(page == m_cataloguePanel);
-    m_filter->setVisible(page == m_cataloguePanel);
 }
 
 void MainWindow::ShowStartDialog()

@@ -8,6 +8,7 @@ class Catalogue;
 class CatalogueForm;
 class QLabel;
 class QStackedWidget;
+class QToolButton;
 struct VersionedKey;
 
 enum class Role { Viewer, Authoring };
@@ -58,6 +59,7 @@ private:
     QWidget *const m_cataloguePanel;
     CatalogueForm *const m_view;
     QLabel *const m_filter;
+    QToolButton *const m_showEverything;
     QAction *const m_showStart;
     QAction *const m_showCatalogue;
     QStringList m_receivedCommands;

@@ -121,6 +121,17 @@ void TFormBrannokStartSearchProducts::SetStartParameters(const QString &, const 
     m_number->Validate();
 }
 
+void TFormBrannokStartSearchProducts::FilterChanged(QObject *)
+{
+    // Not while a start from this page changes the filter: it still needs the selection.
+    AppLoop::Post(this, [this] {
+        if (!GetDbs().GetConnected())
+            return;
+        ReloadLevels();
+        m_number->Validate();
+    });
+}
+
 void TFormBrannokStartSearchProducts::ResetPage()
 {
     m_levels[0].list->clearSelection();
@@ -151,6 +162,23 @@ void TFormBrannokStartSearchProducts::LoadLevels(size_t level, std::optional<QSt
     m_answer->setText(m_target.problem);
     UpdatePicture();
     DoSelectionChange();
+}
+
+void TFormBrannokStartSearchProducts::ReloadLevels()
+{
+    QStringList selected;
+    for (const TProductHierarchieControl &level : m_levels) {
+        if (const TProductNode *node = SelectedNode(level))
+            selected << node->P_KEYID;
+    }
+    LoadLevels(0, u"0"_s);
+    for (const auto &[list, nodes] : m_levels) {
+        const auto isSelected = [&](const TProductNode &node) { return selected.contains(node.P_KEYID); };
+        const auto node = std::find_if(nodes.begin(), nodes.end(), isSelected);
+        if (node == nodes.end())
+            return;
+        list->setCurrentRow(int(node - nodes.begin())); // loads the next list
+    }
 }
 
 const TProductNode *TFormBrannokStartSearchProducts::SelectedNode(const TProductHierarchieControl &level)

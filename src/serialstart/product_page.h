@@ -20,6 +20,7 @@ public:
     explicit TFormBrannokStartSearchProducts(QObject *owner = nullptr);
 
     void SetStartParameters(const QString &parameter1, const QString &parameter2) override;
+    void FilterChanged(QObject *sender) override;
     void ResetPage() override;
     bool CanStart() override { return GetTarget().isFound; }
     Target GetSelectedTarget() override;
@@ -42,6 +43,8 @@ private:
     void AddLevel(const QString &name, const QString &caption, QBoxLayout &layout);
     // Shows what lies below the parent, and on as long as there is only one to choose. Deeper lists become empty.
     void LoadLevels(size_t level, std::optional<QString> parentId);
+    // What was selected stays selected as far as it is still there.
+    void ReloadLevels();
     void StartFrom(const TProductHierarchieControl &level);
     void StartByHierarchy();
     // In that list; null when nothing is selected.
