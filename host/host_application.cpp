@@ -1,11 +1,20 @@
 #include "host/host_application.h"
 
 #include "base/user_interaction.h"
+#include "ui/program_colors.h"
 
 bool HostApplication::notify(QObject *receiver, QEvent *event)
 {
     bool result = false;
     ShowingErrors([&] { result = QApplication::notify(receiver, event); });
+    return result;
+}
+
+bool HostApplication::event(QEvent *event)
+{
+    const bool result = QApplication::event(event);
+    if (event->type() == QEvent::ApplicationPaletteChange)
+        FollowPaletteChange();
     return result;
 }
 

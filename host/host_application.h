@@ -9,6 +9,9 @@ public:
     using QApplication::QApplication;
 
     bool notify(QObject *receiver, QEvent *event) override;
+
+protected:
+    bool event(QEvent *event) override;
 };
 
 // Calls and shows an exception; for calls that do not come from an event.

@@ -21,6 +21,16 @@ static void DrawFocus(QPainter &painter, const QStyleOption &option)
     DrawFrame(painter, option.rect, option.palette.highlight().color().darker(140));
 }
 
+// Fusion's outlines are darker than the window, so that nobody sees an empty box on a dark desktop.
+static void DrawBoxOnDark(QPainter &painter, const QStyleOption &option)
+{
+    QColor line = option.palette.text().color();
+    if (line.lightness() < option.palette.base().color().lightness())
+        return;
+    line.setAlpha(option.state & QStyle::State_Enabled ? 140 : 70);
+    DrawFrame(painter, option.rect, line);
+}
+
 ProgramStyle::ProgramStyle() : QProxyStyle(u"Fusion"_s) {}
 
 int ProgramStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const
@@ -65,6 +75,8 @@ void ProgramStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *o
             DrawFocus(*painter, *option);
     } else {
         QProxyStyle::drawPrimitive(element, option, painter, widget);
+        if (element == PE_IndicatorCheckBox || element == PE_IndicatorItemViewItemCheck)
+            DrawBoxOnDark(*painter, *option);
     }
 }
 

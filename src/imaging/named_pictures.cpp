@@ -3,6 +3,7 @@
 #include "base/file_system.h"
 #include "base/path_map.h"
 #include "base/wide_text.h"
+#include "imaging/palette_icon.h"
 
 #include <QDir>
 #include <QImageReader>
@@ -66,7 +67,8 @@ const TPicture *FindPicture(const QString &name)
     const auto file = registry.files.constFind(key);
     if (file == registry.files.cend())
         return nullptr;
-    return &*registry.pictures.insert(key, TPicture(QIcon(*file), SizeOf(key, *file)));
+    const QIcon icon = file->endsWith(".svg"_L1) ? MakePaletteIcon(*file) : QIcon(*file);
+    return &*registry.pictures.insert(key, TPicture(icon, SizeOf(key, *file)));
 }
 
 void ReplacePicture(const QString &key, const TPicture &picture)
@@ -78,6 +80,12 @@ void ReplacePicture(const QString &key, const TPicture &picture)
 } // namespace
 
 TPicture::TPicture(const QImage &image) : m_icon(QPixmap::fromImage(image)), m_size(image.size()) {}
+
+QImage TPicture::ToImage() const
+{
+    const IconsOnPaper paper;
+    return Pixmap(1).toImage();
+}
 
 TPicture GetNamedPicture(const QString &name, bool useFallback)
 {

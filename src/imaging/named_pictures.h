@@ -22,7 +22,7 @@ public:
     const QIcon &Icon() const { return m_icon; }
     // For labels and for drawing: pass the pixel ratio of the widget or device.
     QPixmap Pixmap(qreal pixelRatio) const { return m_icon.pixmap(m_size, pixelRatio); }
-    QImage ToImage() const { return Pixmap(1).toImage(); }
+    QImage ToImage() const; // for files and paper, which are white
 
 private:
     QIcon m_icon;

@@ -11,6 +11,7 @@
 #include "hostlink/host_translation.h"
 #include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
+#include "ui/program_colors.h"
 #include "viewers/viewer_kinds.h"
 
 #define PLUGIN_EXPORT extern "C" __attribute__((visibility("default")))
@@ -40,6 +41,7 @@ Plugin::Services::Services(QWidget *hostWindow)
     languages.FileName = QFileInfo(PathMap::ToNative(ModuleFileNameAnsi())).completeBaseName();
     InstallLanguagePluginManager(&languages);
     InstallTranslationHooks();
+    ApplyTheme();
     InstallUserWindows(hostWindow);
     InstallDatabaseDialogs();
 }

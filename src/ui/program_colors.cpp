@@ -74,6 +74,16 @@ const std::array<OwnColor, 8> &OwnColors()
 // The theme's, by number.
 std::map<int, QColor> themeColors;
 
+// Plain blue, as links are without a theme of the desktop, is hard to read.
+void ChooseLinkColor(QPalette &palette)
+{
+    const QColor onLight(0x00, 0x5A, 0x9E);
+    const QColor onDark(0x6C, 0xB6, 0xF0);
+    const QColor link = palette.color(QPalette::Link);
+    if (link == Qt::blue || link == onLight || link == onDark)
+        palette.setColor(QPalette::Link, palette.color(QPalette::Base).lightness() < 128 ? onDark : onLight);
+}
+
 void ReadColor(const TBigIniFile &theme, int number, const QString &name)
 {
     constexpr auto section = "Colormap"_L1;
@@ -109,9 +119,7 @@ void ApplyTheme(const QString &fileName)
         ReadColor(theme, COLOR_THEMEMAIN + int(i), OwnColors()[i].name);
 
     QPalette palette = QGuiApplication::palette();
-    // Plain blue, as it is without a theme of the desktop, is hard to read.
-    if (palette.color(QPalette::Link) == Qt::blue)
-        palette.setColor(QPalette::Link, QColor(0x00, 0x5A, 0x9E));
+    ChooseLinkColor(palette);
     for (const auto &[number, color] : themeColors) {
         if (number >= COLOR_THEMEMAIN)
             continue;
@@ -124,4 +132,11 @@ void ApplyTheme(const QString &fileName)
             palette.setColor(QPalette::Button, color);
     }
     QApplication::setPalette(palette);
+}
+
+void FollowPaletteChange()
+{
+    QPalette palette = QGuiApplication::palette();
+    ChooseLinkColor(palette);
+    QApplication::setPalette(palette); // does nothing when it has this one already
 }

@@ -36,3 +36,5 @@ QColor ResolveColor(TColor color);
 // Reads the colours of the theme, in the stored form a file CVTheme.ini beside the program, and gives the application
 // its palette. Host and library call it once at start.
 void ApplyTheme(const QString &fileName = GetApplicationDir() + QStringLiteral("\\CVTheme.ini"));
+// After the desktop changed its colours, as between day and night. The application calls it.
+void FollowPaletteChange();

@@ -21,6 +21,29 @@ TEST(NamedPictures, EveryPictureCanBeDrawn)
     }
 }
 
+// Lines can be read on every desktop, also after it changed its colours. What is stored or printed stands on white.
+TEST(NamedPictures, HaveTheColourOfTexts)
+{
+    const TPicture picture = GetNamedPicture(u"ImgFocus"_s);
+    const auto lightness = [](const QImage &image) {
+        int lightest = 0;
+        for (int x = 0; x < image.width(); ++x) {
+            const QColor color = image.pixelColor(x, 2);
+            lightest = std::max(lightest, color.alpha() == 255 ? color.lightness() : 0);
+        }
+        return lightest;
+    };
+    const QImage onPaper = picture.ToImage();
+    EXPECT_LT(lightness(picture.Pixmap(1).toImage()), 60);
+    QPalette dark;
+    dark.setColor(QPalette::Window, Qt::black);
+    dark.setColor(QPalette::WindowText, Qt::white);
+    QGuiApplication::setPalette(dark);
+    const auto restore = qScopeGuard([] { QGuiApplication::setPalette({}); });
+    EXPECT_GT(lightness(picture.Pixmap(1).toImage()), 200);
+    EXPECT_EQ(picture.ToImage(), onPaper);
+}
+
 TEST(NamedPictures, UnknownNamesGiveTheErrorPicture)
 {
     EXPECT_TRUE(GetNamedPicture(u"ImgNothing"_s, false).IsEmpty());
