@@ -19,6 +19,15 @@ namespace
 // Stays open until the next sample, for forms that nobody waits for.
 QPointer<QWidget> shown;
 
+// Texts longer than what windows are made for.
+const QString longPath = u"/home/werkstatt/"_s + u"Maschinenkataloge_des_Jahres/"_s.repeated(6) + u"Blatt_01.tif"_s;
+
+QString LongText(int sentences)
+{
+    return u"Die Datenbank wird gerade von katalog@werkstatt-3 benutzt, der eine Stückliste speichert. "_s.repeated(
+        sentences);
+}
+
 void ShowProgress(bool busy)
 {
     auto *progress = new TCVFortDLG(GetMainWindow());
@@ -35,6 +44,29 @@ void ShowLockWait()
     shown = dialog;
     dialog->SetMessage(TranslateText(u"!!Es wird gewartet, bis die Sperre wieder aufgehoben wird."_s));
     dialog->Start(TranslateText(u"!!Die Datei ist von einem anderen Benutzer gesperrt"_s), 0);
+}
+
+void ShowLongProgress()
+{
+    ShowProgress(false);
+    static_cast<TCVFortDLG &>(*shown).SetText(longPath + u'\n' + LongText(4));
+}
+
+void ShowLongLockWait()
+{
+    auto *dialog = new TCVTimeoutDLG(GetMainWindow());
+    shown = dialog;
+    dialog->SetMessage(LongText(4) + u'\n' + longPath);
+    dialog->Start(LongText(2), 0);
+}
+
+void ShowManyLinks()
+{
+    QStringList links;
+    for (int i = 1; i <= 20; ++i)
+        links << u"Baugruppe %1\n"_s.arg(i) + LongText(i % 3);
+    links << LongText(3);
+    ChooseCommandLink(LongText(2) + "\n\n"_L1 + LongText(3), links);
 }
 
 void ShowCascade()
@@ -94,7 +126,10 @@ std::vector<FormSample> DialogSamples()
                  files << u"C:\\Katalog\\Zeichnungen\\Blatt_%1.tif"_s.arg(i);
              ShowMessageWithList(TranslateText(u"!!Datei nicht gefunden:"_s), files);
          }},
+        {u"long-message"_s,
+         [] { ShowErrorMessage(LongText(3) + "\n\n"_L1 + LongText(8) + u'\n' + longPath + "\nEnde"_L1); }},
         {u"cascade"_s, ShowCascade},
+        {u"many-links"_s, ShowManyLinks},
         {u"links"_s,
          [] {
              ChooseCommandLink(TranslateText(u"!!Nicht vorhanden"_s),
@@ -141,7 +176,9 @@ std::vector<FormSample> DialogSamples()
         {u"wizard"_s, [] { SampleWizard().ShowModal(); }},
         {u"progress"_s, [] { ShowProgress(false); }},
         {u"progress-without-bar"_s, [] { ShowProgress(true); }},
+        {u"long-progress"_s, ShowLongProgress},
         {u"lock-wait"_s, ShowLockWait},
+        {u"long-lock-wait"_s, ShowLongLockWait},
     };
 }
 

@@ -81,8 +81,16 @@ void TCVTitle::SetSubCaption(const QString &caption)
 
 void TCVTitle::SetGlyph(const TPicture &picture)
 {
+    m_picture = picture;
     m_glyph->setPixmap(picture.Pixmap(devicePixelRatioF()));
     m_glyph->setVisible(!picture.IsEmpty());
+}
+
+void TCVTitle::changeEvent(QEvent *event)
+{
+    QFrame::changeEvent(event);
+    if (event->type() == QEvent::PaletteChange)
+        SetGlyph(m_picture); // in the new colours
 }
 
 void TCVTitle::mouseDoubleClickEvent(QMouseEvent *)
@@ -258,6 +266,27 @@ QHBoxLayout *NewMessageLayout(QLabel *picture)
     layout->setSpacing(picture->fontMetrics().lineSpacing());
     layout->addWidget(picture, 0, Qt::AlignTop);
     return layout;
+}
+
+QString BreakLongWords(const QString &text, const QFontMetrics &metrics, int width)
+{
+    constexpr QChar breakHere(0x200B);
+    static const QRegularExpression words(u"\\S+"_s);
+    QString result;
+    qsizetype done = 0;
+    for (auto found = words.globalMatch(text); found.hasNext();) {
+        const QRegularExpressionMatch word = found.next();
+        if (metrics.horizontalAdvance(word.captured()) <= width)
+            continue;
+        result += QStringView(text).mid(done, word.capturedStart() - done);
+        for (const QChar letter : word.capturedView()) {
+            result += letter;
+            if (!letter.isHighSurrogate())
+                result += breakHere;
+        }
+        done = word.capturedEnd();
+    }
+    return result + text.mid(done);
 }
 
 void ShowMessagePicture(QLabel &label, const QString &name)

@@ -30,8 +30,10 @@ public:
 
 protected:
     void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void changeEvent(QEvent *event) override;
 
 private:
+    TPicture m_picture;
     QLabel *const m_caption;
     QLabel *const m_subCaption;
     QLabel *const m_glyph;
@@ -95,6 +97,9 @@ private:
 QHBoxLayout *NewMessageLayout(QLabel *picture);
 // In that place, where all pictures are equally large.
 void ShowMessagePicture(QLabel &label, const QString &name);
+
+// The text for a label of that width: words that are wider, such as paths, can be broken anywhere.
+QString BreakLongWords(const QString &text, const QFontMetrics &metrics, int width);
 
 // Lays out a dialog with its title at the top and its buttons at the bottom, each of which may be null. Returns the
 // layout for what stands between them.

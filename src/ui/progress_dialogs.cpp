@@ -75,8 +75,35 @@ TCVRunWindow::~TCVRunWindow()
         QApplication::restoreOverrideCursor();
 }
 
+// Layouts of parts tell those around them of new texts only while they are visible.
+static void ActivateLayouts(QWidget &widget)
+{
+    for (QObject *child : widget.children()) {
+        if (child->isWidgetType())
+            ActivateLayouts(static_cast<QWidget &>(*child));
+    }
+    if (widget.layout())
+        widget.layout()->activate();
+}
+
+void TCVRunWindow::FitToTexts()
+{
+    ActivateLayouts(*this);
+    const QSize screenSize = screen()->availableSize() * 0.9;
+    const int width = std::min(std::max(this->width(), layout()->totalSizeHint().width()), screenSize.width());
+    const int needed =
+        layout()->hasHeightForWidth() ? layout()->totalHeightForWidth(width) : layout()->totalSizeHint().height();
+    const int height = std::min(std::max(this->height(), needed), screenSize.height());
+    if (size() == QSize(width, height))
+        return;
+    resize(width, height);
+    if (isVisible())
+        CenterWindow(*this, frameGeometry()); // whole on the screen
+}
+
 void TCVRunWindow::ShowNow()
 {
+    FitToTexts();
     if (QApplication::overrideCursor() && !m_changedCursor) {
         QApplication::setOverrideCursor(Qt::ArrowCursor); // the window can be used
         m_changedCursor = true;
@@ -86,6 +113,15 @@ void TCVRunWindow::ShowNow()
     constexpr int exposeLimitMs = 200;
     AppLoop::WaitUntil([this] { return windowHandle()->isExposed(); }, exposeLimitMs, this);
     ServeEvents();
+}
+
+void TCVRunWindow::ShowText(QLabel &label, const QString &text)
+{
+    label.setText(BreakLongWords(text, label.fontMetrics(), label.minimumWidth()));
+    if (!isVisible())
+        return;
+    FitToTexts();
+    label.repaint();
 }
 
 void TCVRunWindow::ServeEvents()
@@ -158,8 +194,7 @@ void TCVFortDLG::ShowPosition(const QString &text, qint64 position, qint64 max)
 
 void TCVFortDLG::SetText(const QString &text)
 {
-    m_text->setText(text);
-    m_text->repaint();
+    ShowText(*m_text, text);
 }
 
 void TCVFortDLG::SetMax(int max)
@@ -234,8 +269,7 @@ void TCVTimeoutDLG::Start(const QString &title, int timeoutMs)
 
 void TCVTimeoutDLG::SetMessage(const QString &text)
 {
-    m_message->setText(text);
-    m_message->repaint();
+    ShowText(*m_message, text);
 }
 
 bool TCVTimeoutDLG::ProcessAndCheckExit()

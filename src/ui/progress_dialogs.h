@@ -64,9 +64,14 @@ public:
 
 protected:
     void ShowNow();
+    // Breaks long words and makes room in the window.
+    void ShowText(QLabel &label, const QString &text);
     void ServeEvents();
 
 private:
+    // The window grows with its texts. It does not shrink, for that would disturb whoever reads.
+    void FitToTexts();
+
     bool m_changedCursor = false;
     QElapsedTimer m_served;
 };

@@ -2,7 +2,6 @@
 
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
-#include "ui/program_colors.h"
 
 static QString PictureOf(TMsgDlgType type)
 {
@@ -27,16 +26,31 @@ static QString WithoutKeyMark(const QString &caption)
 static void SizeToText(QLabel &label)
 {
     const QFontMetrics metrics = label.fontMetrics();
-    const int comfortable = metrics.averageCharWidth() * 90;
+    const int screenWidth = label.screen()->availableSize().width();
+    const int comfortable = std::min(metrics.averageCharWidth() * 90, screenWidth * 7 / 10);
     if (label.sizeHint().width() <= comfortable)
         return;
     int longestWord = 0; // file names have no blanks
     static const QRegularExpression blanks(u"\\s+"_s);
     for (const QString &word : label.text().split(blanks))
         longestWord = std::max(longestWord, metrics.horizontalAdvance(word));
-    const int screenWidth = label.screen()->availableSize().width();
+    const int width = std::clamp(longestWord, comfortable, std::min(comfortable * 4 / 3, screenWidth * 8 / 10));
+    label.setText(BreakLongWords(label.text(), metrics, width));
     label.setWordWrap(true);
-    label.setFixedWidth(std::clamp(longestWord, comfortable, std::max(comfortable, screenWidth * 9 / 10)));
+    label.setFixedSize(width, label.heightForWidth(width));
+}
+
+// What is too long for the one line of the caption goes on below it.
+static void BreakCaption(QCommandLinkButton &link)
+{
+    const int widest = link.screen()->availableSize().width() * 7 / 10;
+    while (link.sizeHint().width() > widest) {
+        const qsizetype lastWord = link.text().lastIndexOf(u' ');
+        if (lastWord <= 0)
+            return;
+        link.setDescription((link.text().mid(lastWord + 1) + u' ' + link.description()).trimmed());
+        link.setText(link.text().left(lastWord));
+    }
 }
 
 // What stands before the first empty line is the heading.
@@ -48,9 +62,7 @@ QWidget *TCVTaskDialog::MakeText()
     QFont large = font();
     large.setPointSizeF(large.pointSizeF() * 1.2);
     heading->setFont(large);
-    QPalette colors = heading->palette();
-    colors.setColor(QPalette::WindowText, GetProgramColor(COLOR_HOTLIGHT));
-    heading->setPalette(colors);
+    heading->setForegroundRole(QPalette::Link);
     auto *content = new QLabel(headingEnd < 0 ? QString() : m_instruction.mid(headingEnd + 2));
     content->setObjectName(u"LabelContent"_s);
     content->setHidden(content->text().isEmpty());
@@ -58,25 +70,21 @@ QWidget *TCVTaskDialog::MakeText()
     auto *text = new QWidget;
     auto *layout = new QVBoxLayout(text);
     layout->setContentsMargins({});
+    layout->addStretch();
     for (QLabel *label : {heading, content}) {
         label->setTextFormat(Qt::PlainText);
         SizeToText(*label);
         layout->addWidget(label);
     }
-    const QSize size = text->sizeHint();
-    const int tallest = screen()->availableSize().height() * 6 / 10;
-    if (size.height() <= tallest)
-        return text;
-    auto *scroller = new QScrollArea;
-    scroller->setFrameShape(QFrame::NoFrame);
-    scroller->setWidget(text);
-    scroller->setMinimumSize(size.width() + style()->pixelMetric(QStyle::PM_ScrollBarExtent), tallest);
-    return scroller;
+    layout->addLayout(m_links);
+    layout->addStretch();
+    return text;
 }
 
 TCVTaskDialog::TCVTaskDialog(QObject *owner, TMsgDlgType icon, const QString &instruction)
     : TCVForm(owner), m_instruction(QString(instruction).replace("\r\n"_L1, "\n"_L1).trimmed()),
-      m_links(new QVBoxLayout), m_verification(new QCheckBox), m_buttons(new TCVButtonPanel(dsCustom, {}))
+      m_links(new QVBoxLayout), m_scroller(new QScrollArea), m_verification(new QCheckBox),
+      m_buttons(new TCVButtonPanel(dsCustom, {}))
 {
     setObjectName(u"TaskDialog"_s);
     setWindowTitle(GetApplicationTitle());
@@ -87,10 +95,12 @@ TCVTaskDialog::TCVTaskDialog(QObject *owner, TMsgDlgType icon, const QString &in
     m_verification->setObjectName(u"Verification"_s);
     m_verification->hide();
 
+    m_scroller->setFrameShape(QFrame::NoFrame);
+    m_scroller->setWidgetResizable(true);
+    m_scroller->setWidget(MakeText());
     auto *texts = new QVBoxLayout;
     texts->addStretch();
-    texts->addWidget(MakeText());
-    texts->addLayout(m_links);
+    texts->addWidget(m_scroller);
     texts->addWidget(m_verification);
     texts->addStretch();
     QHBoxLayout *content = NewMessageLayout(picture);
@@ -121,7 +131,9 @@ void TCVTaskDialog::AddCommandLink(int id, const QString &text, bool enabled)
     auto *link = new QCommandLinkButton(text.left(end).trimmed(), end < 0 ? QString() : text.mid(end + 1).trimmed());
     link->setObjectName(u"CommandLink%1"_s.arg(m_links->count()));
     link->setEnabled(enabled);
+    link->setIcon(GetNamedPicture(u"ImgForward_32"_s).Icon());
     link->setMinimumWidth(TextWidth(*this, 50));
+    BreakCaption(*link);
     connect(link, &QPushButton::clicked, this, [this, id] { done(id); });
     m_links->addWidget(link);
 }
@@ -138,8 +150,30 @@ bool TCVTaskDialog::GetVerificationChecked() const
     return m_verification->isChecked();
 }
 
+// As large as the texts need, but whole on the screen: people scroll to what has no room.
+void TCVTaskDialog::FitToScreen()
+{
+    const QLayout &texts = *m_scroller->widget()->layout();
+    int width = texts.totalSizeHint().width();
+    for (int i = 0; i < m_links->count(); ++i) { // Qt cuts the last line of explanations
+        QWidget *link = m_links->itemAt(i)->widget();
+        link->setMinimumHeight(link->heightForWidth(width) + link->fontMetrics().descent());
+    }
+    int height = texts.hasHeightForWidth() ? texts.totalHeightForWidth(width) : texts.totalSizeHint().height();
+    const int tallest = screen()->availableSize().height() * 6 / 10;
+    const bool scrolls = height > tallest;
+    if (scrolls) {
+        width += style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+        height = tallest;
+    }
+    m_scroller->setMinimumWidth(width);
+    m_scroller->setFixedHeight(height);
+    m_scroller->setFocusPolicy(scrolls && m_links->isEmpty() ? Qt::StrongFocus : Qt::NoFocus);
+}
+
 int TCVTaskDialog::Execute()
 {
+    FitToScreen();
     SortTabOrderByPosition(this);
     ShowModal();
     return result();

@@ -5,6 +5,7 @@
 class QBoxLayout;
 class QCheckBox;
 class QPushButton;
+class QScrollArea;
 class TCVButtonPanel;
 
 // The window of messages and questions: an icon, a text, and buttons or command links that each have a number. Code
@@ -37,10 +38,12 @@ protected:
 
 private:
     QWidget *MakeText();
+    void FitToScreen();
     QString GetAsText() const;
 
     const QString m_instruction; // lines end with LF
     QBoxLayout *const m_links;
+    QScrollArea *const m_scroller; // around texts and links
     QCheckBox *const m_verification;
     TCVButtonPanel *const m_buttons;
     std::vector<std::pair<int, QPushButton *>> m_ids; // from left to right

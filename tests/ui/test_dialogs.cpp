@@ -70,6 +70,50 @@ TEST_F(Dialogs, StayOnTheScreenWithAnyNumberOfLines)
     ShowMessageWithList(u"Nicht gefunden:"_s, QStringList(1000, u"C:\\Bild.tif"_s));
 }
 
+// Nothing is cut, and the window stays on the screen.
+static void ExpectWholeTexts(const QWidget &window)
+{
+    const QRect screen = window.screen()->availableGeometry();
+    EXPECT_TRUE(screen.contains(window.geometry())) << window.width() << 'x' << window.height();
+    for (const QLabel *label : window.findChildren<QLabel *>()) {
+        if (!label->isVisible() || label->text().isEmpty())
+            continue;
+        const QRect needed = label->fontMetrics().boundingRect(QRect(0, 0, label->width(), 100000),
+                                                               label->wordWrap() ? Qt::TextWordWrap : 0, label->text());
+        EXPECT_LE(needed.height(), label->height()) << label->objectName().toStdString();
+        EXPECT_LE(needed.width(), label->width()) << label->objectName().toStdString();
+    }
+}
+
+TEST_F(Dialogs, HaveRoomForLongTexts)
+{
+    const QString sentence = u"Die Datenbank wird gerade von einem anderen Benutzer benutzt. "_s;
+    const QString path = u"C:\\"_s + u"Maschinenkataloge_des_Jahres\\"_s.repeated(10);
+    WhenModal([](QDialog &window) {
+        ExpectWholeTexts(window);
+        Click(window, u"btnOk"_s);
+    });
+    ShowErrorMessage(sentence.repeated(4) + "\n\n"_L1 + sentence.repeated(9) + u'\n' + path);
+
+    WhenModal([](QDialog &window) {
+        ExpectWholeTexts(window);
+        Click(window, u"CommandLink29"_s);
+    });
+    EXPECT_EQ(ChooseCommandLink(sentence.repeated(3), QStringList(30, sentence.repeated(3))), 29);
+
+    TCVTimeoutDLG wait;
+    wait.SetMessage(sentence.repeated(5) + u'\n' + path);
+    wait.Start(sentence.repeated(2), 0);
+    ExpectWholeTexts(wait);
+    TCVFortDLG progress;
+    progress.Start(sentence.repeated(2), true, true, false);
+    for (const QString &text : {path, sentence.repeated(6), u"Fertig"_s}) {
+        progress.SetText(text);
+        QApplication::processEvents();
+        ExpectWholeTexts(progress);
+    }
+}
+
 TEST_F(Dialogs, ChooseOneOfSeveral)
 {
     const QStringList items = {u"Motor\nDiesel"_s, u"Getriebe"_s, u"Kabine"_s};
