@@ -432,6 +432,15 @@ bool CellDelegate::editorEvent(QEvent *event, QAbstractItemModel *model, const Q
     const bool isKey = event->type() == QEvent::KeyPress;
     const bool isClick = event->type() == QEvent::MouseButtonRelease;
     const QPersistentModelIndex cell = index;
+    if (isClick && m_isTree && m_view->selectionMode() == QAbstractItemView::ExtendedSelection &&
+        static_cast<QMouseEvent *>(event)->button() == Qt::RightButton) {
+        const auto &click = *static_cast<QMouseEvent *>(event);
+        QMouseEvent left(click.type(), click.position(), click.globalPosition(), Qt::LeftButton, Qt::NoButton,
+                         click.modifiers());
+        if (QStyledItemDelegate::editorEvent(&left, model, option, index) && OnCheck)
+            Guarded([&] { OnCheck(cell); })();
+        return false;
+    }
     if (QStyledItemDelegate::editorEvent(event, model, option, index)) {
         if (OnCheck && (isKey || isClick))
             Guarded([&] { OnCheck(cell); })();
@@ -466,6 +475,12 @@ bool CellDelegate::PressKey(QKeyEvent &event)
     if (event.matches(QKeySequence::Copy)) {
         QString text = GetGridText(*m_view, {.onlySelected = true});
         CopyTextToClipboard(text.endsWith("\r\n"_L1) ? text.chopped(2) : text);
+        return true;
+    }
+    const bool goesToEnd = event.key() == Qt::Key_Home || event.key() == Qt::Key_End;
+    if (goesToEnd && event.modifiers() & Qt::ControlModifier) { // which alone would move without selecting
+        QKeyEvent plain(event.type(), event.key(), event.modifiers() & ~Qt::ControlModifier);
+        QCoreApplication::sendEvent(m_view, &plain);
         return true;
     }
     const QModelIndex current = SelectedIndex();
@@ -517,6 +532,8 @@ bool CellDelegate::eventFilter(QObject *watched, QEvent *event)
     if (watched == m_view) {
         if (event->type() == QEvent::KeyPress) // the editor hands on what it leaves, such as Enter
             return !m_editor && PressKey(*static_cast<QKeyEvent *>(event));
+        if (event->type() == QEvent::PaletteChange)
+            m_documents.clear(); // links and pictures have its colours
         if (event->type() == QEvent::FocusIn) {
             // Whoever comes with the keyboard sees at once where they are.
             const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();

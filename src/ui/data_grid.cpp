@@ -1,6 +1,7 @@
 #include "ui/data_grid.h"
 
 #include "ui/guarded.h"
+#include "ui/row_order.h"
 
 #include "base/html_snippets.h"
 
@@ -35,6 +36,21 @@ public:
             m_grid.m_rowCount = count;
             endRemoveRows();
         }
+    }
+
+    void Reorder(const std::vector<int> &order)
+    {
+        Q_EMIT layoutAboutToBeChanged({}, VerticalSortHint);
+        m_grid.m_reorder(order);
+        std::vector<int> places(order.size());
+        for (size_t place = 0; place < order.size(); ++place)
+            places[size_t(order[place])] = int(place);
+        const QModelIndexList former = persistentIndexList();
+        QModelIndexList moved;
+        for (const QModelIndex &cell : former)
+            moved << index(places[size_t(cell.row())], cell.column());
+        changePersistentIndexList(former, moved);
+        Q_EMIT layoutChanged({}, VerticalSortHint);
     }
 
     QVariant data(const QModelIndex &index, int role) const override
@@ -245,6 +261,31 @@ void DataGrid::keyboardSearch(const QString &text)
         QTableView::keyboardSearch(text);
 }
 
+// To the first and last row, not within the row.
+QModelIndex DataGrid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
+{
+    if ((action != MoveHome && action != MoveEnd) || m_rowCount == 0)
+        return QTableView::moveCursor(action, modifiers);
+    return m_model->index(action == MoveHome ? 0 : m_rowCount - 1, std::max(0, currentIndex().column()));
+}
+
+void DataGrid::SetSortable(std::function<void(const std::vector<int> &order)> reorder)
+{
+    m_reorder = std::move(reorder);
+    SortOnClick(*horizontalHeader(), [this] { SortAgain(); });
+}
+
+void DataGrid::SortAgain()
+{
+    const int column = horizontalHeader()->sortIndicatorSection();
+    if (!m_reorder || column < 0 || column >= ColumnCount() || m_rowCount == 0)
+        return;
+    const WaitCursor waiting;
+    EndEditing();
+    m_model->Reorder(GetRowOrder(*horizontalHeader(), m_rowCount, [&](int row) { return GetCellText(row, column); }));
+    scrollTo(currentIndex());
+}
+
 void DataGrid::SetMultiSelect(bool multiSelect)
 {
     setSelectionMode(multiSelect ? ExtendedSelection : SingleSelection);
@@ -326,6 +367,17 @@ QMenu *DataGrid::AddCopyMenu(QMenu &menu)
 TCVStringGrid::TCVStringGrid(QWidget *parent) : DataGrid(parent)
 {
     OnCellText = [this](int row, int column) { return m_rows[row].texts.value(column); };
+}
+
+void TCVStringGrid::SetSortable()
+{
+    DataGrid::SetSortable([this](const std::vector<int> &order) {
+        std::vector<Row> rows;
+        rows.reserve(order.size());
+        for (const int row : order)
+            rows.push_back(std::move(m_rows[size_t(row)]));
+        m_rows = std::move(rows);
+    });
 }
 
 void TCVStringGrid::Clear()

@@ -60,6 +60,12 @@ public:
     // Takes over what is being entered. Call it before using what was edited.
     void EndEditing() { m_delegate->EndEditing(); }
 
+    // Lets a click on a heading sort the rows, see row_order.h. Whoever has the data puts it into the new order: the
+    // row at place N was row order[N]. The selection moves along.
+    void SetSortable(std::function<void(const std::vector<int> &order)> reorder);
+    // After new rows came.
+    void SortAgain();
+
     // Opens with a right click, which also selects, or with the menu key.
     void SetPopupMenu(QMenu *menu) { m_delegate->PopupMenu = menu; }
 
@@ -86,6 +92,7 @@ public:
 protected:
     void changeEvent(QEvent *event) override;
     void keyboardSearch(const QString &text) override;
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
 
 private:
     class Model;
@@ -99,6 +106,7 @@ private:
     Model *const m_model;
     CellDelegate *const m_delegate;
     std::map<int, EditorFactory> m_editors;
+    std::function<void(const std::vector<int> &order)> m_reorder;
 };
 
 // A grid that keeps its texts, each with the value that it stands for.
@@ -110,6 +118,8 @@ public:
     explicit TCVStringGrid(QWidget *parent = nullptr);
 
     void Clear();
+    // A click on a heading sorts the rows.
+    void SetSortable();
     // Without values the texts are the values.
     void AddRow(const QStringList &texts, const QStringList &values = {});
     void SetRow(int row, const QStringList &texts, const QStringList &values = {});

@@ -1,6 +1,7 @@
 #include "ui/data_tree.h"
 
 #include "ui/guarded.h"
+#include "ui/row_order.h"
 
 #include "base/app_loop.h"
 #include "base/html_snippets.h"
@@ -40,6 +41,11 @@ QVariant DataTreeItem::data(int column, int role) const
     default:
         return {};
     }
+}
+
+bool DataTreeItem::operator<(const QTreeWidgetItem &other) const
+{
+    return m_place < static_cast<const DataTreeItem &>(other).m_place;
 }
 
 QString DataTree::TextOf(const DataTreeItem &item, int column) const
@@ -135,9 +141,37 @@ DataTreeItem *DataTree::Add(DataTreeItem *parent, const QString &text, const TPi
     return item.release();
 }
 
+void DataTree::SetSortable()
+{
+    SortOnClick(*header(), [this] { SortAgain(); });
+}
+
+void DataTree::SortAgain()
+{
+    const int column = header()->sortIndicatorSection();
+    if (!header()->isSortIndicatorShown() || column < 0 || topLevelItemCount() == 0)
+        return;
+    const WaitCursor waiting;
+    const std::vector<int> order =
+        GetRowOrder(*header(), topLevelItemCount(), [&](int row) { return TopItem(row)->text(column); });
+    for (size_t place = 0; place < order.size(); ++place)
+        TopItem(order[place])->m_place = int(place);
+    invisibleRootItem()->sortChildren(column, Qt::AscendingOrder);
+    scrollTo(currentIndex());
+}
+
 void DataTree::SetMultiSelect(bool multiSelect)
 {
     setSelectionMode(multiSelect ? ExtendedSelection : SingleSelection);
+}
+
+QItemSelectionModel::SelectionFlags DataTree::selectionCommand(const QModelIndex &index, const QEvent *event) const
+{
+    const bool isClick =
+        event && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease);
+    if (selectionMode() == ExtendedSelection && !index.isValid() && isClick)
+        return QItemSelectionModel::NoUpdate;
+    return QTreeWidget::selectionCommand(index, event);
 }
 
 void DataTree::Reveal(DataTreeItem &item)

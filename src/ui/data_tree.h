@@ -37,12 +37,14 @@ public:
     void Reload() { m_loaded = false; }
 
     QVariant data(int column, int role) const override;
+    bool operator<(const QTreeWidgetItem &other) const override;
 
 private:
     friend class DataTree;
 
     std::unique_ptr<TreeItemData> m_data;
     bool m_loaded = false;
+    int m_place = 0; // among sorted items
 };
 
 // The tree that shows all hierarchies, with or without columns.
@@ -89,6 +91,12 @@ public:
     // Opens with a right click, which also selects, or with the menu key.
     void SetPopupMenu(QMenu *menu) { m_delegate->PopupMenu = menu; }
 
+    // A click on a heading sorts the items at the top, see row_order.h.
+    void SetSortable();
+    // After new items came.
+    void SortAgain();
+
+    // Then a click beside the items keeps the selection, and every button of the mouse changes a box.
     void SetMultiSelect(bool multiSelect);
     // Null when there is none.
     DataTreeItem *GetSelectedItem() const { return ItemOf(m_delegate->SelectedIndex()); }
@@ -103,6 +111,7 @@ public:
 
 protected:
     void changeEvent(QEvent *event) override;
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index, const QEvent *event) const override;
 
 private:
     friend class DataTreeItem;

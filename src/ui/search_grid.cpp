@@ -25,6 +25,7 @@ TFormSimpleSelectSearchGrid::TFormSimpleSelectSearchGrid(QObject *owner)
     setObjectName(u"FormSimpleSelectSearchGrid"_s);
     Grid->setObjectName(u"Grid"_s);
     Grid->SetMultiSelect(false);
+    Grid->SetSortable();
     Grid->SetPopupMenu(MenuGrid);
     Grid->OnSelect = [this] { UpdateControls(); };
     Grid->OnActivate = [this](int) { Confirm(); };
@@ -256,6 +257,7 @@ void TFormSimpleSelectSearchGrid::StopSearch()
     if (!m_query)
         return;
     m_query.reset();
+    Grid->SortAgain();
     if (Grid->RowCount() == 0)
         ShowNote(u"!!Die Suche ist abgeschlossen. Es liegen keine Ergebnisse vor."_s);
 }

@@ -256,3 +256,48 @@ TEST_F(Parts, ShowWhatGoesWrong)
     user.Expect(u"Zeile gesperrt"_s);
     Click(1, 0);
 }
+
+TEST_F(Parts, TheFirstAndLastAreOneKeyAway)
+{
+    for (const auto keys : {Qt::NoModifier, Qt::ControlModifier}) {
+        Press(Qt::Key_End, keys);
+        EXPECT_EQ(grid.GetSelectedRows(), QList<int>{4});
+        Press(Qt::Key_Home, keys);
+        EXPECT_EQ(grid.GetSelectedRows(), QList<int>{0});
+    }
+    Press(Qt::Key_Down);
+    Press(Qt::Key_End, Qt::ShiftModifier);
+    EXPECT_EQ(grid.GetSelectedRows(), (QList<int>{1, 2, 3, 4}));
+}
+
+TEST(StringGrid, SortsByTheHeadingThatIsClicked)
+{
+    TCVStringGrid grid;
+    grid.SetColumns({{u"Größe"_s, 10}, {u"Art"_s, 10}});
+    grid.SetSortable();
+    grid.resize(400, 300);
+    grid.show();
+    for (const QString &size : {u"10"_s, u"M10"_s, u"2,5"_s, u"Äther"_s, u"M8"_s, u"-3"_s, u"Zange"_s, u""_s})
+        grid.AddRow({size, size.startsWith(u'M') ? u"Gewinde"_s : u"andere"_s}, {u"#"_s + size});
+    grid.SelectRow(4);
+    const auto click = [&](int column) {
+        QTest::mouseClick(grid.horizontalHeader()->viewport(), Qt::LeftButton, {},
+                          {grid.columnViewportPosition(column) + 5, 5});
+    };
+    const auto order = [&] {
+        QStringList texts;
+        for (int row = 0; row < grid.RowCount(); ++row)
+            texts << grid.GetCellText(row, 0);
+        return texts.join(u' ');
+    };
+    click(0);
+    EXPECT_EQ(order(), u"-3 2,5 10  Äther M8 M10 Zange"_s);
+    EXPECT_EQ(grid.GetCellValue(0, grid.GetSelectedRow()), u"#M8"_s);
+    click(0);
+    EXPECT_EQ(order(), u"Zange M10 M8 Äther  10 2,5 -3"_s);
+    click(1); // equal ones stay as they were
+    EXPECT_EQ(order(), u"Zange Äther  10 2,5 -3 M10 M8"_s);
+    grid.AddRow({u"Bohrer"_s, u"alle"_s});
+    grid.SortAgain();
+    EXPECT_EQ(order().section(u' ', 0, 0), u"Bohrer"_s);
+}

@@ -94,3 +94,40 @@ TEST_F(Assemblies, TellWhatIsSelectedAndChecked)
     tree.clear();
     EXPECT_EQ(told, (QStringList{u"Teil 1"_s, u"aus"_s, u"-"_s}));
 }
+
+TEST_F(Assemblies, SeveralAreSelectedWithTheUsualKeys)
+{
+    tree.SetMultiSelect(true);
+    tree.resize(300, 4000);
+    tree.show();
+    top->Child(4)->SetCheck(Qt::Unchecked);
+    const auto selected = [this] {
+        QList<int> numbers;
+        for (QTreeWidgetItem *item : tree.selectedItems())
+            numbers << top->indexOfChild(item);
+        std::sort(numbers.begin(), numbers.end());
+        return numbers;
+    };
+    const auto click = [this](int item, Qt::KeyboardModifiers keys, Qt::MouseButton button = Qt::LeftButton) {
+        QTest::mouseClick(tree.viewport(), button, keys, tree.visualItemRect(top->Child(item)).center());
+    };
+    click(1, {});
+    click(3, Qt::ShiftModifier);
+    click(7, Qt::ControlModifier);
+    EXPECT_EQ(selected(), (QList<int>{1, 2, 3, 7}));
+    click(2, {}, Qt::RightButton); // the menu is for all of them
+    QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, {50, tree.viewport()->height() - 5});
+    EXPECT_EQ(selected(), (QList<int>{1, 2, 3, 7}));
+    QTest::keyClick(&tree, Qt::Key_Down);
+    EXPECT_EQ(selected(), QList<int>{3});
+    QTest::keyClick(&tree, Qt::Key_Down, Qt::ShiftModifier);
+    EXPECT_EQ(selected(), (QList<int>{3, 4}));
+
+    QStyleOptionViewItem option;
+    option.initFrom(&tree);
+    option.rect = tree.visualItemRect(top->Child(4));
+    option.features = QStyleOptionViewItem::HasCheckIndicator;
+    const QRect box = tree.style()->subElementRect(QStyle::SE_ItemViewItemCheckIndicator, &option, &tree);
+    QTest::mouseClick(tree.viewport(), Qt::RightButton, {}, box.center());
+    EXPECT_EQ(top->Child(4)->checkState(0), Qt::Checked);
+}
