@@ -262,9 +262,14 @@ protected:
 
     bool eventFilter(QObject *watched, QEvent *event) override
     {
-        if (event->type() == QEvent::MouseButtonRelease) {
-            Toggle(view()->indexAt(static_cast<QMouseEvent *>(event)->position().toPoint()));
-            return true;
+        const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+        if (watched == view()->viewport() && (isPress || event->type() == QEvent::MouseButtonRelease)) {
+            const QModelIndex entry = view()->indexAt(static_cast<QMouseEvent *>(event)->position().toPoint());
+            if (isPress)
+                m_pressed = entry;
+            else if (std::exchange(m_pressed, {}) == entry) // the click that opened the list ends over it
+                Toggle(entry);
+            return !isPress;
         }
         if (event->type() == QEvent::KeyPress && watched == view()) {
             const int key = static_cast<QKeyEvent *>(event)->key();
@@ -290,6 +295,7 @@ private:
     }
 
     QString m_text;
+    QPersistentModelIndex m_pressed;
 };
 
 TCVEnumCheckComboBox::TCVEnumCheckComboBox(QWidget *parent) : EnumCheckEdit(parent), m_list(new List)

@@ -224,11 +224,12 @@ std::function<bool(QWidget *owner, const QString &table, const QString &field, Q
 
 TCVPictureEdit::TCVPictureEdit(QWidget *parent) : TextFieldEdit(parent)
 {
-    AddButton({}, u"!!Bild auswählen"_s, [this] {
+    QToolButton *select = AddButton({}, u"!!Bild auswählen"_s, [this] {
         QString names = GetText();
-        if (SelectPicture && SelectPicture(this, m_table, m_field, names))
+        if (SelectPicture(this, m_table, m_field, names))
             SetText(names);
     });
+    select->setVisible(bool(SelectPicture));
 }
 
 void TCVPictureEdit::SetField(const QString &table, const QString &field)

@@ -105,7 +105,7 @@ class TCVPictureEdit : public TextFieldEdit
 public:
     explicit TCVPictureEdit(QWidget *parent = nullptr);
 
-    // Changes the names; false when the user cancels. Without it the button does nothing.
+    // Changes the names; false when the user cancels. Without it there is no button.
     static std::function<bool(QWidget *owner, const QString &table, const QString &field, QString &names)>
         SelectPicture;
     void SetField(const QString &table, const QString &field);

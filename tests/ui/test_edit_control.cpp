@@ -111,6 +111,13 @@ TEST_F(EditControls, KeepTheOrderInWhichEntriesAreTicked)
     EXPECT_EQ(control->GetValue(), u"<SOE>B</SOE><SOE>A</SOE>"_s);
     EXPECT_EQ(edit.GetTickedText(), u"Text B, Text A"_s);
 
+    // The click that opens the list ends over an entry, which keeps its tick.
+    QTest::mousePress(list, Qt::LeftButton);
+    QTest::mouseRelease(list->view()->viewport(), Qt::LeftButton, {},
+                        list->view()->visualRect(list->model()->index(0, 0)).center());
+    EXPECT_EQ(edit.GetTickedText(), u"Text B, Text A"_s);
+    list->hidePopup();
+
     const auto *sort = edit.findChild<QToolButton *>();
     QTimer::singleShot(0, [&] {
         sort->menu()->actions().constFirst()->trigger();
