@@ -9,8 +9,14 @@
 
 namespace
 {
-// Notes in place of entries have none.
-struct ChapterItem : TreeItemData {
+QString KeyOf(const TDokuKapitelPosition &place)
+{
+    return QStringList{place.GetPositionSprache(), place.GetPositionKnoten(), place.GetPositionKnVer(),
+                       place.GetEntryLfdNr()}
+        .join(u'\n');
+}
+
+struct ChapterItem : TreeNode {
     TDokuKapitelPosition Entry() const
     {
         TDokuKapitelPosition position;
@@ -26,25 +32,31 @@ struct ChapterItem : TreeItemData {
     bool HasChapter() const { return !row.K_VKNOTEN.isEmpty() || !row.K_VKNVER.isEmpty(); }
 
     TDokuKnotenObject row;
-    bool isFilled = false;
+    bool isBold = false;
 };
 
-// Whether the item or one above it lies in the chapter.
-bool IsChapterKeyInPath(const DataTreeItem *item, const TDokuKapitelPosition &chapter)
+std::unique_ptr<ChapterItem> ReadItem(const TVakRecord &row, const QString &iconField)
 {
-    for (; item; item = item->Parent()) {
-        const TDokuKapitelPosition entry = item->Get<ChapterItem>()->Entry();
-        if (entry.GetSprache() == chapter.GetSprache() && entry.GetPositionKey() == chapter.GetPositionKey())
-            return true;
-    }
-    return false;
-}
-
-// Whether nothing lies below it, also when its chapter was not read yet.
-bool IsLeaf(const DataTreeItem &item)
-{
-    const auto *data = item.Get<ChapterItem>();
-    return item.childCount() == 0 && (data->isFilled || !data->HasChapter());
+    auto item = std::make_unique<ChapterItem>();
+    TDokuKnotenObject &data = item->row;
+    data.K_TEXT = row.Value(u"K_TEXT"_s);
+    data.K_NR = row.Value(u"K_NR"_s);
+    data.K_SPRACH = row.Value(u"K_SPRACH"_s);
+    data.K_KNOTEN = row.Value(u"K_KNOTEN"_s);
+    data.K_KNVER = row.ValueOrEmpty(u"K_KNVER"_s);
+    data.K_LFDNR = row.Value(u"K_LFDNR"_s);
+    // Old catalogues keep every language to itself.
+    data.K_VSPRACH = row.HasField(u"K_VSPRACH"_s) ? row.Value(u"K_VSPRACH"_s) : data.K_SPRACH;
+    data.K_VKNOTEN = row.Value(u"K_VKNOTEN"_s);
+    data.K_VKNVER = row.ValueOrEmpty(u"K_VKNVER"_s);
+    if (!iconField.isEmpty())
+        data.furtherFieldValue = row.ValueOrEmpty(iconField);
+    const TVakField bold = row.FieldByName(u"K_FETT"_s, false);
+    item->isBold = bold && bold.GetAsBoolean();
+    item->caption = data.K_TEXT;
+    item->canOpen = item->HasChapter();
+    item->key = KeyOf(item->canOpen ? item->Chapter() : item->Entry());
+    return item;
 }
 
 // Empty without a selection.
@@ -56,7 +68,7 @@ ChapterItem SelectedItem(const DataTree &tree)
 }
 } // namespace
 
-TVakKapitelTreeView::TVakKapitelTreeView(QObject *owner) : TVakForm(owner), m_tree(new DataTree)
+TVakKapitelTreeView::TVakKapitelTreeView(QObject *owner) : TVakForm(owner), m_tree(new DataTree), m_loader(*m_tree)
 {
     setObjectName(u"VakKapitelTreeView"_s);
     m_tree->setObjectName(u"TreeViewKapitel"_s);
@@ -75,20 +87,18 @@ TVakKapitelTreeView::TVakKapitelTreeView(QObject *owner) : TVakForm(owner), m_tr
     SetMainPanel(m_tree);
     PrepareLayout();
 
-    m_tree->OnLoad = [this](DataTreeItem &item) { EnsureFilled(item); };
-    m_tree->OnExpand = [this](DataTreeItem &item) {
-        EnsureFilled(item);
-        UpdateIcon(item);
+    m_loader.OnChildren = [this](const TreeNode &node, TreeLoader::Nodes &entries) {
+        return ReadEntries(static_cast<const ChapterItem &>(node).Chapter(), entries);
     };
-    m_tree->OnCollapse = [this](DataTreeItem &item) { UpdateIcon(item); };
+    m_loader.OnUpdate = [this](DataTreeItem &item) { ShowItem(item); };
     m_tree->OnSelect = [this] {
         const DataTreeItem *item = m_tree->GetSelectedItem();
         if (item && item->Get<ChapterItem>() && GetDbs().GetConnected() && OnSelectionChange)
             OnSelectionChange();
     };
     m_tree->OnActivate = [this](DataTreeItem &item) {
-        EnsureFilled(item);
-        if (item.Get<ChapterItem>() && IsLeaf(item) && OnItemStart)
+        m_loader.Fill(item);
+        if (item.Get<ChapterItem>() && TreeLoader::IsLeaf(item) && OnItemStart)
             OnItemStart();
     };
     m_start.SetRootNode(u"DE"_s);
@@ -129,24 +139,29 @@ void TVakKapitelTreeView::BuildChapterTree(const QString &language)
     const WaitCursor waiting;
     m_rebuildPending = false;
     ReadTreeIconSettings();
-    m_tree->clear();
 
-    auto data = std::make_unique<ChapterItem>();
-    TVakRecord entry;
+    auto start = std::make_unique<ChapterItem>();
+    start->caption = TranslateText(u"!!gesamte Dokumentation"_s, language);
+    start->isBold = true;
+    QString outer;
     if (m_start.IsNode()) {
-        data->row.K_VSPRACH = m_start.GetPositionSprache();
-        data->row.K_VKNOTEN = m_start.GetPositionKnoten();
-        data->row.K_VKNVER = m_start.GetPositionKnVer();
+        start->row.K_VSPRACH = m_start.GetPositionSprache();
+        start->row.K_VKNOTEN = m_start.GetPositionKnoten();
+        start->row.K_VKNVER = m_start.GetPositionKnVer();
+        start->key = KeyOf(start->Chapter());
     } else {
+        TVakRecord entry;
         GetDbs().ReadKapitelRecord(entry, m_start.GetPositionSprache(), m_start.GetPositionKey(),
                                    m_start.GetEntryLfdNr());
+        if (entry.FieldCount() > 0)
+            start = ReadItem(entry, m_iconField);
+        TDokuKapitelPosition chapter;
+        chapter.SetNode(m_start.GetPositionSprache(), m_start.GetPositionKey());
+        outer = KeyOf(chapter);
     }
-    DataTreeItem *root =
-        m_tree->Add(nullptr, TranslateText(u"!!gesamte Dokumentation"_s, language), {}, std::move(data));
-    root->SetBold(true);
-    if (entry.FieldCount() > 0)
-        FillItem(*root, entry);
-    EnsureFilled(*root);
+    start->canOpen = start->HasChapter();
+    DataTreeItem *root = m_loader.SetRoot(std::move(start), outer);
+    m_loader.Fill(*root);
     if (root->childCount() == 0 && m_start.IsNode())
         m_tree->Add(root, TranslateText(u"!!In dieser Sprache gibt es keine Dokumentation."_s));
     root->setExpanded(true);
@@ -155,98 +170,49 @@ void TVakKapitelTreeView::BuildChapterTree(const QString &language)
     m_tree->Reveal(*root);
 }
 
-void TVakKapitelTreeView::FillItem(DataTreeItem &item, const TVakRecord &row)
+bool TVakKapitelTreeView::ReadEntries(const TDokuKapitelPosition &chapter, TreeLoader::Nodes &entries)
 {
-    TDokuKnotenObject &data = item.Get<ChapterItem>()->row;
-    data.K_TEXT = row.Value(u"K_TEXT"_s);
-    data.K_NR = row.Value(u"K_NR"_s);
-    data.K_SPRACH = row.Value(u"K_SPRACH"_s);
-    data.K_KNOTEN = row.Value(u"K_KNOTEN"_s);
-    data.K_KNVER = row.ValueOrEmpty(u"K_KNVER"_s);
-    data.K_LFDNR = row.Value(u"K_LFDNR"_s);
-    // Old catalogues keep every language to itself.
-    data.K_VSPRACH = row.HasField(u"K_VSPRACH"_s) ? row.Value(u"K_VSPRACH"_s) : data.K_SPRACH;
-    data.K_VKNOTEN = row.Value(u"K_VKNOTEN"_s);
-    data.K_VKNVER = row.ValueOrEmpty(u"K_VKNVER"_s);
-    if (!m_iconField.isEmpty())
-        data.furtherFieldValue = row.ValueOrEmpty(m_iconField);
-    item.setText(0, data.K_TEXT);
-    const TVakField bold = row.FieldByName(u"K_FETT"_s, false);
-    item.SetBold(bold && bold.GetAsBoolean());
-    item.SetLazy(item.Get<ChapterItem>()->HasChapter());
-    UpdateIcon(item);
-}
-
-void TVakKapitelTreeView::EnsureFilled(DataTreeItem &item)
-{
-    auto *data = item.Get<ChapterItem>();
-    if (!data || data->isFilled || !GetDbs().GetConnected())
-        return;
-    data->isFilled = true;
-    const TDokuKapitelPosition chapter = data->Chapter();
-    if (data->HasChapter() && IsChapterKeyInPath(&item, chapter)) {
-        m_tree->Add(&item, TranslateText(u"!!Rekursion entdeckt!"_s));
-    } else if (data->HasChapter()) {
-        const TVakRecords rows =
-            ReadChapterEntries(GetDbs(), chapter.GetPositionSprache(), chapter.GetPositionKey(), m_applyFilter);
-        for (const TVakRecord &row : rows) {
-            const bool leadsNowhere =
-                row.GetKey(u"K_VKNOTEN"_s, u"K_VKNVER"_s).IsEmpty() && row.GetKey(u"K_NR"_s, u"K_NRVER"_s).IsEmpty();
-            if (!leadsNowhere)
-                FillItem(*m_tree->Add(&item, {}, {}, std::make_unique<ChapterItem>()), row);
-        }
+    if (!GetDbs().GetConnected())
+        return false;
+    const TVakRecords rows =
+        ReadChapterEntries(GetDbs(), chapter.GetPositionSprache(), chapter.GetPositionKey(), m_applyFilter);
+    for (const TVakRecord &row : rows) {
+        std::unique_ptr<ChapterItem> item = ReadItem(row, m_iconField);
+        const bool leadsNowhere = !item->canOpen && row.GetKey(u"K_NR"_s, u"K_NRVER"_s).IsEmpty();
+        if (!leadsNowhere)
+            entries.push_back(std::move(item));
     }
-    item.SetLazy(false);
-    UpdateIcon(item);
+    return true;
 }
 
-void TVakKapitelTreeView::UpdateIcon(DataTreeItem &item)
+void TVakKapitelTreeView::ShowItem(DataTreeItem &item)
 {
-    const auto *data = item.Get<ChapterItem>();
-    if (!data)
-        return;
+    const auto &data = *item.Get<ChapterItem>();
     TPicture picture;
-    if (!data->row.furtherFieldValue.isEmpty())
-        picture = GetVisObject().GetValuePicture(u"KAPITEL"_s, m_iconField, data->row.furtherFieldValue, -1, true);
+    if (!data.row.furtherFieldValue.isEmpty())
+        picture = GetVisObject().GetValuePicture(u"KAPITEL"_s, m_iconField, data.row.furtherFieldValue, -1, true);
     if (picture.IsEmpty()) {
-        const QString leaf = data->row.IsDocument() ? u"WithLeaf"_s : QString();
-        picture = GetNamedPicture(IsLeaf(item)        ? u"ImgBookLeaf"_s
-                                  : item.isExpanded() ? "ImgBookOpen"_L1 + leaf
-                                                      : "ImgBookClose"_L1 + leaf);
+        const QString leaf = data.row.IsDocument() ? u"WithLeaf"_s : QString();
+        picture = GetNamedPicture(TreeLoader::IsLeaf(item) ? u"ImgBookLeaf"_s
+                                  : item.isExpanded()      ? "ImgBookOpen"_L1 + leaf
+                                                           : "ImgBookClose"_L1 + leaf);
     }
     item.setIcon(0, picture.Icon());
-}
-
-DataTreeItem *TVakKapitelTreeView::Find(DataTreeItem &item, const TDokuKapitelPosition &position,
-                                        const TKapitelVerwendung &usage)
-{
-    const auto *data = item.Get<ChapterItem>();
-    if (!data)
-        return nullptr;
-    EnsureFilled(item);
-    if (position == (position.IsEntry() ? data->Entry() : data->Chapter()))
-        return &item;
-    if (item.Parent() && !usage.Contains(data->Entry()))
-        return nullptr;
-    for (int i = 0; i < item.childCount(); ++i) {
-        if (DataTreeItem *found = Find(*item.Child(i), position, usage))
-            return found;
-    }
-    return nullptr;
+    item.SetBold(data.isBold);
 }
 
 void TVakKapitelTreeView::SelectPosition(const TDokuKapitelPosition &position)
 {
     RebuildIfPending({});
     const TKapitelVerwendung usage = GetChapterUsage(GetDbs(), position, m_applyFilter);
-    // A chapter can lie in several others: the one near to where the user is counts.
-    DataTreeItem *start = m_tree->GetSelectedItem();
-    for (start = start ? start : m_tree->TopItem(0); start; start = start->Parent()) {
-        if (DataTreeItem *found = Find(*start, position, usage)) {
-            m_tree->Reveal(*found);
-            return;
-        }
-    }
+    m_loader.Select(
+        {.isReached =
+             [&](const TreeNode &node) {
+                 const auto &item = static_cast<const ChapterItem &>(node);
+                 return position == (position.IsEntry() ? item.Entry() : item.Chapter());
+             },
+         .leadsThere =
+             [&](const TreeNode &node) { return usage.Contains(static_cast<const ChapterItem &>(node).Entry()); }});
 }
 
 TDokuKapitelPosition TVakKapitelTreeView::GetSelectedPosition() const
@@ -255,7 +221,7 @@ TDokuKapitelPosition TVakKapitelTreeView::GetSelectedPosition() const
     const auto *data = item ? item->Get<ChapterItem>() : nullptr;
     if (!data)
         return {};
-    return IsLeaf(*item) && !data->row.K_KNOTEN.isEmpty() ? data->Entry() : data->Chapter();
+    return TreeLoader::IsLeaf(*item) && !data->row.K_KNOTEN.isEmpty() ? data->Entry() : data->Chapter();
 }
 
 TDokuKapitelPosition TVakKapitelTreeView::GetSelectedNode() const
@@ -270,17 +236,8 @@ TDokuKapitelPosition TVakKapitelTreeView::GetSelectedEntry() const
 
 void TVakKapitelTreeView::Refresh()
 {
-    const DataTreeItem *selected = m_tree->GetSelectedItem();
-    if (!selected)
-        return;
     const WaitCursor waiting;
-    const ViewUpdate update(m_tree);
-    const bool isExpanded = selected->isExpanded();
-    const TDokuKapitelPosition position = GetSelectedPosition();
-    m_rebuildPending = true;
-    SelectPosition(position);
-    if (DataTreeItem *item = m_tree->GetSelectedItem())
-        item->setExpanded(isExpanded);
+    m_loader.Reload([this] { BuildChapterTree({}); });
 }
 
 TFormSerialStartShowKapitelTree::TFormSerialStartShowKapitelTree(QObject *owner)

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "db/model/chapter_position.h"
-#include "ui/data_tree.h"
 #include "ui/start_page.h"
+#include "ui/tree_loader.h"
 
 // The documentation as a tree of chapters, from a start position and in one language. A chapter is read when it comes
 // into view; one that lies in itself shows a note in place of its entries.
@@ -35,13 +35,12 @@ public:
 private:
     void ReadTreeIconSettings();
     void BuildChapterTree(const QString &language);
-    void FillItem(DataTreeItem &item, const TVakRecord &row);
-    void EnsureFilled(DataTreeItem &item);
-    void UpdateIcon(DataTreeItem &item);
-    DataTreeItem *Find(DataTreeItem &item, const TDokuKapitelPosition &position, const TKapitelVerwendung &usage);
+    bool ReadEntries(const TDokuKapitelPosition &chapter, TreeLoader::Nodes &entries);
+    void ShowItem(DataTreeItem &item);
     void Refresh();
 
     DataTree *const m_tree;
+    TreeLoader m_loader;
     TDokuKapitelPosition m_start;
     QString m_iconField; // of KAPITEL, whose values have pictures; empty: all items are books
     bool m_rebuildPending = false;
