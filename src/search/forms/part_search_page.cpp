@@ -61,6 +61,7 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
 {
     setObjectName(u"FormSearchPart"_s);
     TreeView->setObjectName(u"TreeView"_s);
+    TreeView->SetSortable();
     TreeView->OnSelect = [this] { UpdateButtons(); };
     TreeView->OnExpand = [this](DataTreeItem &item) { ExpandItem(item); };
     TreeView->OnCollapse = [this](DataTreeItem &item) { CollapseItem(item); };
@@ -340,6 +341,8 @@ void TFormSearchPart::FetchResults()
         if (places.Count() > 0)
             AddResultItem(part, Calculation::wuSubstitute);
     }
+    if (!IsSearching())
+        TreeView->SortAgain();
     PanelNotFound->setVisible(!IsSearching() && TreeView->topLevelItemCount() == 0);
 }
 
