@@ -22,13 +22,20 @@ static void DrawFocus(QPainter &painter, const QStyleOption &option)
 }
 
 // Fusion's outlines are darker than the window, so that nobody sees an empty box on a dark desktop.
-static void DrawBoxOnDark(QPainter &painter, const QStyleOption &option)
+static void OutlineOnDark(QPainter &painter, const QStyleOption &option, bool isRound)
 {
     QColor line = option.palette.text().color();
     if (line.lightness() < option.palette.base().color().lightness())
         return;
     line.setAlpha(option.state & QStyle::State_Enabled ? 140 : 70);
-    DrawFrame(painter, option.rect, line);
+    if (!isRound)
+        return DrawFrame(painter, option.rect, line);
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(line);
+    painter.setBrush(Qt::NoBrush);
+    painter.drawEllipse(QRectF(option.rect).adjusted(1, 1, -1, -1));
+    painter.restore();
 }
 
 ProgramStyle::ProgramStyle() : QProxyStyle(u"Fusion"_s) {}
@@ -75,8 +82,9 @@ void ProgramStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *o
             DrawFocus(*painter, *option);
     } else {
         QProxyStyle::drawPrimitive(element, option, painter, widget);
-        if (element == PE_IndicatorCheckBox || element == PE_IndicatorItemViewItemCheck)
-            DrawBoxOnDark(*painter, *option);
+        if (element == PE_IndicatorCheckBox || element == PE_IndicatorItemViewItemCheck ||
+            element == PE_IndicatorRadioButton)
+            OutlineOnDark(*painter, *option, element == PE_IndicatorRadioButton);
     }
 }
 
