@@ -150,7 +150,8 @@ class UserWindows : public UserInteraction
 
     static bool Run(QFileDialog &dialog, QString &path)
     {
-        dialog.resize(TextWidth(dialog, 130), dialog.fontMetrics().lineSpacing() * 35);
+        const QSize size(TextWidth(dialog, 130), dialog.fontMetrics().lineSpacing() * 35);
+        dialog.resize(size.boundedTo(dialog.screen()->availableSize() * 0.9));
         if (auto *files = dialog.findChild<QTreeView *>(u"treeView"_s)) { // else the dates are cut
             for (const int column : {2, 3})
                 files->setColumnWidth(column, TextWidth(dialog, 24));
