@@ -2,6 +2,7 @@
 #include "ui/data_grid.h"
 
 #include <QApplication>
+#include <QCollator>
 #include <QHeaderView>
 #include <QScrollBar>
 
@@ -81,6 +82,33 @@ void ScrollAMillionRows(benchmark::State &state)
         state, [&] { Scroll(*grid); }, [&] { Scroll(*view); });
 }
 BENCHMARK(ScrollAMillionRows)->Unit(benchmark::kMillisecond);
+
+// By a column of texts; the plain side sorts the same texts by the same alphabet.
+void SortAHundredThousandRows(benchmark::State &state)
+{
+    constexpr int count = 100'000;
+    const auto textOf = [](int row) { return u"Teil %1"_s.arg(row * 7919LL % count); };
+    TCVStringGrid grid;
+    grid.SetColumns({{u"Benennung"_s, 30}});
+    grid.SetSortable();
+    for (int row = 0; row < count; ++row)
+        grid.AddRow({textOf(row)});
+    bool descending = false;
+    const auto sortGrid = [&] {
+        descending = !descending;
+        grid.horizontalHeader()->setSortIndicator(0, descending ? Qt::DescendingOrder : Qt::AscendingOrder);
+    };
+    const auto sortTexts = [&] {
+        QCollator alphabet(QLocale(QLocale::German));
+        alphabet.setNumericMode(true);
+        std::vector<QCollatorSortKey> keys;
+        for (int row = 0; row < count; ++row)
+            keys.push_back(alphabet.sortKey(textOf(row)));
+        std::stable_sort(keys.begin(), keys.end());
+    };
+    CompareWith(state, sortGrid, sortTexts);
+}
+BENCHMARK(SortAHundredThousandRows)->Unit(benchmark::kMillisecond);
 } // namespace
 
 int main(int argc, char **argv)
