@@ -22,6 +22,7 @@
 #include "base/language_plugins.h"
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "config/path_settings.h"
 
 #include <cstdio>
 
@@ -72,6 +73,7 @@ int main(int argc, char **argv)
     qInstallMessageHandler(ReportMissingDisplay);
     HostApplication application(argc, argv);
     qInstallMessageHandler(nullptr);
+    PathSettings::Load().Apply();
     QApplication::setStyle(new ProgramStyle);
     ApplyTheme();
 

@@ -2,6 +2,7 @@
 
 #include "host/catalogue.h"
 #include "host/catalogue_form.h"
+#include "host/path_settings_form.h"
 #include "host/sample_catalogue.h"
 
 #include "base/language_plugins.h"
@@ -37,6 +38,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     fileMenu->addSeparator();
     QMenu *languages = fileMenu->addMenu(u"!!&Sprache"_s);
     AddLanguages(languages);
+    fileMenu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
 

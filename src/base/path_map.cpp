@@ -28,6 +28,29 @@ std::array<QString, 26> &Drives()
     return drives;
 }
 
+struct Server {
+    QString name; // "//server/share"
+    QString folder;
+};
+
+std::vector<Server> &Servers()
+{
+    static std::vector<Server> servers;
+    return servers;
+}
+
+// A folder as it stands before "/" and the rest of a path: that of the root is empty.
+QString FolderOfDrive(const QString &nativeFolder)
+{
+    const QString folder = QDir::cleanPath(QDir(nativeFolder).absolutePath());
+    return folder == "/"_L1 ? QString() : folder;
+}
+
+bool StartsWithFolder(const QString &path, const QString &folder, Qt::CaseSensitivity letterCase = Qt::CaseSensitive)
+{
+    return path.startsWith(folder, letterCase) && (path.size() == folder.size() || path[folder.size()] == u'/');
+}
+
 int DriveIndex(QChar letter)
 {
     const char16_t upper = UpperCaseChar(letter).unicode();
@@ -206,6 +229,18 @@ QString CorrectSpelling(const QString &path)
     return result;
 }
 
+// A path that begins with "//"; unchanged when its server is not known.
+QString MapServer(const QString &path)
+{
+    const Server *best = nullptr;
+    for (const Server &server : Servers()) {
+        if (StartsWithFolder(path, server.name, Qt::CaseInsensitive) &&
+            (!best || server.name.size() > best->name.size()))
+            best = &server;
+    }
+    return best ? best->folder + path.mid(best->name.size()) : path;
+}
+
 // The native path with the spelling as given, ".." resolved by the text alone.
 QString MapDrive(const QString &path)
 {
@@ -216,6 +251,8 @@ QString MapDrive(const QString &path)
         const bool rooted = native.size() > 2 && native[2] == u'/';
         native.replace(0, 2, rooted ? Drives()[size_t(drive)] : Drives()[size_t(drive)] + u'/');
     }
+    if (native.startsWith("//"_L1))
+        native = MapServer(native);
     if (!native.contains(".."_L1))
         return native;
     const bool onServer = native.startsWith("//"_L1);
@@ -271,17 +308,26 @@ QString PathMap::FromNative(const QString &nativePath)
 {
     QString path = nativePath;
     if (path.startsWith(u'/') && !path.startsWith("//"_L1)) {
-        const std::array<QString, 26> &drives = Drives();
-        int best = -1;
-        for (int i = 0; i < int(drives.size()); ++i) {
-            const QString &folder = drives[size_t(i)];
-            const bool fits = path.startsWith(folder) && (path.size() == folder.size() || path[folder.size()] == u'/');
-            if (fits && (best < 0 || folder.size() > drives[size_t(best)].size()))
-                best = i;
+        QString root;
+        qsizetype length = -1; // of the folder found so far
+        const auto isBetter = [&](const QString &folder) {
+            return folder.size() > length && StartsWithFolder(path, folder);
+        };
+        for (size_t i = 0; i < Drives().size(); ++i) {
+            if (isBetter(Drives()[i])) {
+                root = QChar(u'A' + char16_t(i)) + u':';
+                length = Drives()[i].size();
+            }
         }
-        if (best >= 0) {
-            const QString rest = path.mid(drives[size_t(best)].size());
-            path = QChar(u'A' + char16_t(best)) + (rest.isEmpty() ? u":/"_s : u':' + rest);
+        for (const Server &server : Servers()) {
+            if (isBetter(server.folder)) {
+                root = server.name;
+                length = server.folder.size();
+            }
+        }
+        if (length >= 0) {
+            const QString rest = path.mid(length);
+            path = root + (rest.isEmpty() && !root.startsWith(u'/') ? u"/"_s : rest);
         }
     }
     return path.replace(u'/', u'\\');
@@ -297,8 +343,14 @@ void PathMap::SetDrive(QChar letter, const QString &nativeFolder)
     const int drive = DriveIndex(letter);
     if (drive < 0)
         throw CVException(u"No drive letter: "_s + letter);
-    const QString folder = QDir::cleanPath(QDir(nativeFolder).absolutePath());
-    Drives()[size_t(drive)] = folder == "/"_L1 ? QString() : folder;
+    Drives()[size_t(drive)] = FolderOfDrive(nativeFolder);
+}
+
+void PathMap::SetServer(const QString &name, const QString &nativeFolder)
+{
+    const QString server = QString(name).replace(u'\\', u'/');
+    std::erase_if(Servers(), [&](const Server &known) { return known.name == server; });
+    Servers().push_back({server, FolderOfDrive(nativeFolder)});
 }
 
 bool PathMap::IsInside(const QString &folder, const QString &path)

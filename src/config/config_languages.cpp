@@ -7,7 +7,7 @@
 
 namespace
 {
-const QString languageKey = u"SOFTWARE\\Corvane\\Pelmar\\Sprache"_s;
+const QString languageKey = Settings::registryKey + u"\\Sprache"_s;
 const QString languageValue = u"Akt.Sprache"_s;
 
 const Setting<QStringList> availableLanguages{u"INSTALL\\AVAILLANG"_s, {u"DE"_s}};

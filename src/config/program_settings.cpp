@@ -8,7 +8,6 @@
 namespace
 {
 const QString versionKey = u"DATABASE\\Version"_s;
-const QString programKey = u"SOFTWARE\\Corvane\\Pelmar"_s;
 const QString localFolderKeys[][2] = {
     {u"ADSTABLE"_s, u"DATABASE\\AdsTable\\Verzeichnis\\Local"_s},
     {u"H2Database"_s, u"DATABASE\\H2Database\\Verzeichnis\\Local"_s},
@@ -17,7 +16,7 @@ const QString localFolderKeys[][2] = {
 bool ReadProgramFlag(const QString &name)
 {
     try {
-        return RegReadNumberDef(RegistryStore::CurrentUser, programKey, name, 0) != 0;
+        return RegReadNumberDef(RegistryStore::CurrentUser, Settings::registryKey, name, 0) != 0;
     } catch (const CVException &) {
         return false; // a flag that cannot be read is off
     }
@@ -142,7 +141,8 @@ bool TVakConfig::GetTimeStampLogFile()
 void TVakConfig::SetTimeStampLogFile(bool value)
 {
     if (ReadProgramFlag(u"TimeStampLogFile"_s) != value)
-        RegistryStore::Instance().Write(RegistryStore::CurrentUser, programKey, u"TimeStampLogFile"_s, quint32(value));
+        RegistryStore::Instance().Write(RegistryStore::CurrentUser, Settings::registryKey, u"TimeStampLogFile"_s,
+                                        quint32(value));
 }
 
 void TVakConfig::WriteSplashIni()

@@ -5,6 +5,9 @@
 // The settings that several folders read.
 namespace Settings
 {
+// Of what belongs to the user and to no catalogue, below the registry's current user.
+inline const QString registryKey = u"SOFTWARE\\Corvane\\Pelmar"_s;
+
 inline const Setting<QString> databaseType{u"DATABASE\\TYP"_s, u"H2Database"_s};
 inline const Setting<FilePath> pdfFolder{u"DATABASE\\Doku\\PDFPath"_s};
 inline const Setting<bool> autoCompletion{u"DATABASE\\Suche\\AutoCompletion"_s, false};

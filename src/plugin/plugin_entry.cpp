@@ -4,6 +4,7 @@
 #include "base/path_map.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
+#include "config/path_settings.h"
 #include "db/icon_container.h"
 #include "db/plugin_filter.h"
 #include "db/record_filter.h"
@@ -36,6 +37,7 @@ bool UTF8Mode()
 
 Plugin::Services::Services(QWidget *hostWindow)
 {
+    PathSettings::Load().Apply();
     GetHostLink().functions = GetExportFunktionRecordW ? GetExportFunktionRecordW() : nullptr;
     HostServices::Install(MakeHostServices());
     languages.FileName = QFileInfo(PathMap::ToNative(ModuleFileNameAnsi())).completeBaseName();

@@ -105,6 +105,20 @@ TEST_F(PathMapTest, GivesStoredPaths)
     PathMap::SetDrive(u'M', Native(u"unused"_s));
 }
 
+TEST_F(PathMapTest, FindsServersInFolders)
+{
+    PathMap::SetServer(u"\\\\srv\\Katalog"_s, Native(u"Bilder"_s));
+    PathMap::SetServer(u"\\\\srv"_s, Native(u"all"_s));
+    const QString picture = Native(u"Bilder/Motor/Zylinder.PNG"_s);
+    EXPECT_EQ(PathMap::ToNative(u"\\\\SRV\\katalog\\motor\\zylinder.png"_s), picture);
+    EXPECT_EQ(PathMap::ToNative(u"\\\\srv\\Katalog2\\a"_s), Native(u"all/Katalog2/a"_s));
+    EXPECT_EQ(PathMap::FromNative(picture), u"\\\\srv\\Katalog\\Motor\\Zylinder.PNG"_s);
+    EXPECT_TRUE(PathMap::IsInside(u"\\\\srv\\Katalog"_s, picture));
+    EXPECT_FALSE(PathMap::IsInside(u"\\\\srv\\Katalog"_s, u"\\\\srv\\Katalog\\..\\a"_s));
+    for (const QString &name : {u"\\\\srv\\Katalog"_s, u"\\\\srv"_s})
+        PathMap::SetServer(name, u"/unused"_s);
+}
+
 TEST_F(PathMapTest, TellsWhatLeavesAFolder)
 {
     Link(u"/tmp"_s, u"Bilder/out"_s);
