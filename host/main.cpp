@@ -28,19 +28,8 @@
 
 namespace
 {
-class OwnServices : public HostServices
-{
-public:
-    explicit OwnServices(MainWindow &window) : m_window(window) {}
-
+struct OwnServices : HostServices {
     JNIEnv *GetJniEnv() override { return JavaVm::Env(); }
-    bool SendCommand(const QStringList &command, bool onlyAsk) override
-    {
-        return m_window.RunCommand(command, onlyAsk);
-    }
-
-private:
-    MainWindow &m_window;
 };
 
 // Without a usable display Qt ends the program with several lines about its plug-ins; one is enough.
@@ -113,7 +102,7 @@ int main(int argc, char **argv)
     try {
         window.SetLanguage(QLocale().language() == QLocale::German ? u"DE"_s : u"EN"_s);
         JavaVm::Start(JavaVm::AllJars());
-        HostServices::Install(std::make_unique<OwnServices>(window));
+        HostServices::Install(std::make_unique<OwnServices>());
         window.show();
         if (parser.isSet(scriptFile))
             script.Start(parser.value(scriptFile));

@@ -30,8 +30,6 @@ public:
     // The program's answer for a named value; nothing when it does not know the name.
     virtual std::optional<QString> GetHostValue(const QString &name) { return std::nullopt; }
     virtual QStringList GetHostTextList(const QString &name) { return {}; }
-    // A command with its texts to the program's main window. Returns whether it was carried out, or could be.
-    virtual bool SendCommand(const QStringList &command, bool onlyAsk = false) { return false; }
 };
 
 // The assembly that the program shows; empty where it does not say.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "db/model/chapter_position.h"
 #include "db/model/navigation_path.h"
 #include "db/model/record.h"
 
@@ -17,10 +18,13 @@ struct TVakAppEvents {
     // path leads to the assembly and may be null. Returns whether the host took them.
     std::function<bool(TVakForm *sender, const TVakRecords &parts, bool flag1, bool flag2, const TNavigationPath *path)>
         OnShowParts;
+    std::function<void(TVakForm *sender, const VersionedKey &assembly)> OnShowAssembly;
     // A row of a parts list.
     std::function<void(TVakForm *sender, const VersionedKey &assembly, const QString &lfdNr)> OnShowCatalogEntry;
     // lfdNr, when it is not empty, is a row of the last assembly.
     std::function<void(TVakForm *sender, const TNavigationPath &path, const QString &lfdNr)> OnNavigatePath;
+    // Returns whether there was something to show.
+    std::function<bool(TVakForm *sender, const TDokuKapitelPosition &entry)> OnShowChapterEntry;
     std::function<void(TVakForm *sender, const QString &text)> OnOpenText;
     std::function<void(TVakForm *sender, const QString &text1, const QString &text2, const QString &text3,
                        const TNavigationPath &path)>

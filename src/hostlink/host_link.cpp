@@ -50,11 +50,6 @@ public:
         return NullBasedStringWToWideStrings(text);
     }
 
-    bool SendCommand(const QStringList &command, bool onlyAsk) override
-    {
-        return SendHostCommand(command, onlyAsk ? HostCommandEvent::Query : HostCommandEvent::Execute);
-    }
-
 private:
     template <typename Signature>
     static Signature *Find(FunctionEntry<Signature> entry)

@@ -105,6 +105,9 @@ void TFormDllMainWindow::InstallAppEvents(bool authoring)
     };
     gAppEvents.OnIsValidDokument = [](auto &&...) -> bool { RefuseInPlugin("IsValidDokument"); };
     gAppEvents.OnIsValidBaugruppe = [](auto &&...) -> bool { RefuseInPlugin("IsValidBaugruppe"); };
+    gAppEvents.OnShowAssembly = [](TVakForm *, const VersionedKey &assembly) {
+        SendHostCommand({u"E"_s, assembly.number, assembly.version, {}, {}});
+    };
     gAppEvents.OnShowCatalogEntry = [this](TVakForm *, const VersionedKey &assembly, const QString &lfdNr) {
         ShowCatalogEntry(GetDbs(), assembly, lfdNr);
     };
@@ -114,6 +117,10 @@ void TFormDllMainWindow::InstallAppEvents(bool authoring)
         SendHostCommand(WithPath({u"BP"_s}, path));
         if (!lfdNr.isEmpty())
             ShowCatalogEntry(GetDbs(), path.GetModuleId(path.Count() - 1).module, lfdNr);
+    };
+    gAppEvents.OnShowChapterEntry = [](TVakForm *, const TDokuKapitelPosition &entry) {
+        return SendHostCommand(
+            {u"K3"_s, entry.GetSprache(), entry.GetPositionKnoten(), entry.GetPositionKnVer(), entry.GetEntryLfdNr()});
     };
     gAppEvents.OnShowPathParts = [](TVakForm *, const QString &text1, const QString &text2, const QString &text3,
                                     const TNavigationPath &path) {

@@ -1,9 +1,9 @@
 #include "serialstart/chapter_tree.h"
 
 #include "catalog/document_links.h"
+#include "hostlink/app_events.h"
 
 #include "base/app_loop.h"
-#include "base/host_services.h"
 #include "base/translation.h"
 #include "db/field_types.h"
 
@@ -299,9 +299,7 @@ bool TFormSerialStartShowKapitelTree::IsEmpty()
 
 bool TFormSerialStartShowKapitelTree::StartSelected()
 {
-    const TDokuKapitelPosition entry = m_chapters->GetSelectedEntry();
-    return HostServices::Current().SendCommand(
-        {u"K3"_s, entry.GetSprache(), entry.GetPositionKnoten(), entry.GetPositionKnVer(), entry.GetEntryLfdNr()});
+    return gAppEvents.OnShowChapterEntry(this, m_chapters->GetSelectedEntry());
 }
 
 #include "moc_chapter_tree.cpp"

@@ -1,10 +1,10 @@
 #include "serialstart/start_dialog.h"
 
+#include "hostlink/app_events.h"
 #include "hostlink/host_link.h"
 #include "serialstart/machine_search.h"
 #include "ui/form_helpers.h"
 
-#include "base/host_services.h"
 #include "base/translation.h"
 #include "db/record_filter.h"
 
@@ -137,8 +137,7 @@ void StartRequested()
 
 void StartModuleRequested()
 {
-    const VersionedKey module = startForm->GetStartModule();
-    HostServices::Current().SendCommand({u"E"_s, module.number, module.version, {}, {}});
+    gAppEvents.OnShowAssembly(startForm, startForm->GetStartModule());
 }
 } // namespace
 

@@ -4,33 +4,13 @@
 #include "hostlink/host_translation.h"
 #include "hostlink/main_window.h"
 #include "support/catalogue/test_catalogue.h"
+#include "support/host_window.h"
 #include "support/scripted_user.h"
 
 #include "base/translation.h"
 
 namespace
 {
-// The window of a host, which keeps what it is told.
-class HostWindow : public QWidget
-{
-public:
-    QStringList commands;
-    int panelEvents = 0;
-
-protected:
-    bool event(QEvent *event) override
-    {
-        if (event->type() == HostPanelEvent::Number)
-            ++panelEvents;
-        if (event->type() != HostCommandEvent::Number)
-            return QWidget::event(event);
-        const auto *command = static_cast<HostCommandEvent *>(event);
-        commands << (command->kind == HostCommandEvent::Query ? u"?"_s : QString()) +
-                        QString::fromUtf16(command->command);
-        return !commands.last().startsWith(u"MI"_s);
-    }
-};
-
 // The library's side of the boundary, set up anew for each test.
 class LibraryMainWindow : public testing::Test
 {
@@ -38,7 +18,8 @@ protected:
     ~LibraryMainWindow() override { GetHostLink() = {}; }
 
     TFormDllMainWindow m_mainWindow;
-    HostWindow m_host;
+    QStringList m_commands;
+    HostWindow m_host{m_commands};
 };
 
 class InfoForm : public TDllRelatedInfoBaseForm
@@ -82,13 +63,13 @@ TEST_F(LibraryMainWindow, AsksTheHostToShowThings)
     path.AddModuleId({u"MO-100"_s});
     gAppEvents.OnNavigatePath(nullptr, path, u"00003"_s);
     EXPECT_TRUE(SendHostCommand({u"UPLI"_s}, HostCommandEvent::Query));
+    m_host.refusedCode = u"MI"_s;
     EXPECT_FALSE(SendHostCommand({u"MI"_s, u"1"_s}));
     TVakRecord row;
     catalogue.database.GetRecord(row, u"KATALOG"_s, {u"K_VARI"_s, u"K_LFDNR"_s}, {u"MO-100"_s, u"00003"_s});
-    EXPECT_EQ(m_host.commands,
-              (QStringList{u"D2\t100\tA\t7\tDE"_s, u"BP\tHL.25\t\tMO-100\t"_s,
-                           u"E\tMO-100\t\t"_s + row.Value(u"K_MATNR"_s) + u'\t' + row.Value(u"K_MVER"_s), u"?UPLI"_s,
-                           u"MI\t1"_s}));
+    EXPECT_EQ(m_commands, (QStringList{u"D2\t100\tA\t7\tDE"_s, u"BP\tHL.25\t\tMO-100\t"_s,
+                                       u"E\tMO-100\t\t"_s + row.Value(u"K_MATNR"_s) + u'\t' + row.Value(u"K_MVER"_s),
+                                       u"?UPLI"_s, u"MI\t1"_s}));
 
     m_mainWindow.InstallAppEvents(true);
     EXPECT_FALSE(gAppEvents.OnShowParts) << "the authoring program takes no orders";

@@ -32,7 +32,6 @@ protected:
         page->show();
         page->activateWindow();
     }
-    ~PartSearchPage() override { gAppEvents = {}; }
 
     // The first column, in brackets what an open item shows below it.
     static QString Text(const QTreeWidgetItem &parent)

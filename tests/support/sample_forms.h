@@ -1,23 +1,28 @@
 #pragma once
 
-#include "base/host_services.h"
 #include "db/field_types.h"
 #include "db/record_filter.h"
-#include "ui/vak_form.h"
+#include "hostlink/main_window.h"
 
 #include "support/catalogue/test_catalogue.h"
+#include "support/host_window.h"
 
-// Takes the commands to the host's window while it lives.
+// Takes the commands to the host's window while it lives, and answers for the host.
 class HostLog
 {
 public:
-    explicit HostLog(QStringList &commands)
+    explicit HostLog(QStringList &commands) : m_window(commands)
     {
-        auto services = std::make_unique<Services>(commands);
+        GetHostLink().windows.insert(u"MAINWINDOW"_s, &m_window);
+        auto services = std::make_unique<Services>();
         m_services = services.get();
         m_services->former = HostServices::Install(std::move(services));
     }
-    ~HostLog() { HostServices::Install(std::move(m_services->former)); }
+    ~HostLog()
+    {
+        HostServices::Install(std::move(m_services->former));
+        GetHostLink().windows.remove(u"MAINWINDOW"_s);
+    }
     HostLog(const HostLog &) = delete;
     HostLog &operator=(const HostLog &) = delete;
 
@@ -25,23 +30,17 @@ public:
 
 private:
     struct Services : HostServices {
-        explicit Services(QStringList &commands) : commands(commands) {}
         JNIEnv_ *GetJniEnv() override { return former->GetJniEnv(); }
-        bool SendCommand(const QStringList &command, bool) override
-        {
-            commands << command.join(u'\t');
-            return true;
-        }
         QStringList GetHostTextList(const QString &name) override { return textLists.value(name); }
 
-        QStringList &commands;
         QHash<QString, QStringList> textLists;
         std::unique_ptr<HostServices> former;
     };
+    HostWindow m_window;
     Services *m_services;
 };
 
-// The sample catalogue with a form that owns those of the test, as the program's main window does.
+// The sample catalogue with the main window that owns the forms of the test.
 class SampleForms : public testing::Test
 {
 protected:
@@ -53,6 +52,7 @@ protected:
         owner.SetConfig(&config);
         owner.SetDbs(&database);
         owner.SetVisObject(&vis);
+        owner.InstallAppEvents(false);
         // As the host does it.
         database.OnFilterChanged = [this](TVakDbsBase &) { database.GetFilter().LoadFromConfig(config, nullptr); };
         database.NotifyFilterChanged();
@@ -84,5 +84,5 @@ protected:
     TVakConfig &config = catalogue.config;
     TVakDbs &database = catalogue.database;
     TVisObject vis;
-    TVakForm owner;
+    TFormDllMainWindow owner;
 };

@@ -546,14 +546,10 @@ bool TFormSearchPart::StartSelected()
     if (!CanStart())
         return false;
     const DataTreeItem *item = TreeView->GetSelectedItem();
-    QStringList path;
+    TNavigationPath path;
     for (const DataTreeItem *step = item; step->Parent(); step = step->Parent())
-        path = step->Get<TSearchPartNodeObject>()->key.Values() + path;
-    const TVakRecord row = GetNavigationTarget(*item);
-    HostServices::Current().SendCommand(QStringList(u"BP"_s) + path);
-    if (row.FieldCount() > 0)
-        HostServices::Current().SendCommand(QStringList(u"E"_s) +
-                                            row.GetValueList({u"K_VARI"_s, u"K_VER"_s, u"K_MATNR"_s, u"K_MVER"_s}));
+        path.InsertModuleId(0, step->Get<TSearchPartNodeObject>()->key);
+    gAppEvents.OnNavigatePath(this, path, GetNavigationTarget(*item).ValueOrEmpty(u"K_LFDNR"_s));
     close();
     return true;
 }
