@@ -227,6 +227,7 @@ void OnFillHostRecord(THostCallbackRecord &record, bool authoring)
         OfferAuthoringCallbacks(record);
     else
         OfferViewerCallbacks(record);
+    OfferMenuStates(record);
     OfferHeadings(record);
     InstallRelInfoCallbacks(record);
     OfferRecordFilter(record);

@@ -11,6 +11,7 @@ struct Command {
     const char16_t *menu; // of the host, which translates all texts
     const char16_t *caption;
     void (*run)();
+    bool (*isEnabled)() = nullptr; // asked when the menu opens; without it always
 };
 
 // A command as the host can call it. Failures are shown.
@@ -26,21 +27,32 @@ void Run()
     }
 }
 
+// After a catalogue that could not be opened the host has none.
+bool HasCatalogue()
+{
+    return GetPlugin().database.GetConnected();
+}
+
 constexpr auto plugIns = u"!!Plug-ins";
 constexpr auto brannok = u"!!Brannok";
 constexpr auto separator = u"-";
 
 constexpr Command authoringCommands[] = {
     {plugIns, separator, nullptr},
-    {plugIns, u"!!Brannok - Rückfallsprache einstellen...", Run<ShowFallbackLanguageDialog>},
+    {plugIns, u"!!Brannok - Rückfallsprache einstellen...", Run<ShowFallbackLanguageDialog>, HasCatalogue},
     {plugIns, separator, nullptr},
-    {plugIns, u"!!Brannok - Vorschau Startdialog...", Run<PreviewStartDialog>},
+    {plugIns, u"!!Brannok - Vorschau Startdialog...", Run<PreviewStartDialog>, HasCatalogue},
 };
 
 constexpr Command viewerCommands[] = {
     {brannok, separator, nullptr},
-    {brannok, u"!!Rückfallsprache für Dokumentation einstellen...", Run<ShowFallbackLanguageDialog>},
+    {brannok, u"!!Rückfallsprache für Dokumentation einstellen...", Run<ShowFallbackLanguageDialog>, HasCatalogue},
 };
+
+std::span<const Command> Commands(bool authoring)
+{
+    return authoring ? std::span<const Command>(authoringCommands) : viewerCommands;
+}
 
 QByteArray ToHost(const QString &text)
 {
@@ -62,6 +74,17 @@ void OnBuildMenus(bool authoring)
 {
     if (!AddMenuItem)
         return;
-    for (const Command &command : authoring ? std::span<const Command>(authoringCommands) : viewerCommands)
+    for (const Command &command : Commands(authoring))
         AddHostMenuItem(command);
+}
+
+void OfferMenuStates(THostCallbackRecord &record)
+{
+    OfferToHost(record, HostCallback::GetMenuState, [](void (*run)(), HostBool *enabled, HostBool *, qint32) {
+        for (const Command &command : Commands(GetPlugin().IsAtelion())) {
+            if (command.run == run && command.isEnabled)
+                *enabled = ToHostBool(command.isEnabled());
+        }
+        return true;
+    });
 }
