@@ -259,8 +259,14 @@ bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &do
     GetDbs().GetDokuFile(language, document, file, storedName);
     if (file.isEmpty())
         return false;
-    if (!ProgramLauncher::OpenDocument(file))
-        throw CVException(TranslateText(u"!!Das Dokument lässt sich nicht öffnen:"_s) + u' ' + PathMap::ToNative(file));
+    if (!IsExistingFile(file))
+        throw CVException(TranslateText(u"!!Datei nicht gefunden:"_s) + u' ' + PathMap::ToNative(file));
+    if (!ProgramLauncher::OpenDocument(file)) {
+        const QString kind = UpperCaseText(QFileInfo(PathMap::ToNative(file)).suffix());
+        throw CVException(
+            TranslateText(u"!!Auf diesem Rechner fehlt ein Programm für Dokumente der Art %1:"_s).arg(kind) + u' ' +
+            PathMap::ToNative(file));
+    }
     return true;
 }
 

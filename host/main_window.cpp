@@ -19,6 +19,24 @@ bool IsInstalled(const QString &language)
 {
     return GetLanguagePluginManager()->HasLanguage(language) || language == "DE"_L1;
 }
+
+// The library names its menus without a key: they get the first letter that is free.
+void AddMenuKeys(const QMenuBar &bar)
+{
+    const auto keyOf = [](const QString &text) { return QKeySequence::mnemonic(text).toString().right(1); };
+    QString taken;
+    for (const QAction *menu : bar.actions())
+        taken += keyOf(menu->text());
+    for (QAction *menu : bar.actions()) {
+        QString text = menu->text();
+        const auto isFree = [&](QChar ch) { return ch.isLetter() && !taken.contains(ch, Qt::CaseInsensitive); };
+        const auto letter = std::find_if(text.cbegin(), text.cend(), isFree);
+        if (!keyOf(text).isEmpty() || letter == text.cend())
+            continue;
+        taken += *letter;
+        menu->setText(text.insert(letter - text.cbegin(), u'&'));
+    }
+}
 } // namespace
 
 MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
@@ -110,7 +128,10 @@ void MainWindow::SetLanguage(const QString &code)
 void MainWindow::ShowLanguage(const QString &language)
 {
     SetTranslationLanguage(language);
+    for (QMenu *menu : m_libraryMenus)
+        menu->setTitle(menu->objectName());
     TranslateComponentTree(this);
+    AddMenuKeys(*menuBar());
     for (QAction *action : m_languages.actions())
         action->setChecked(action->data() == language);
     if (m_qtTexts.load(u"qtbase_"_s + LowerCaseText(language), QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
@@ -225,6 +246,7 @@ void MainWindow::AddLibraryCommand(const QString &menu, const QString &caption, 
     if (!target) {
         target = menuBar()->addMenu(menu);
         target->setObjectName(menu);
+        m_libraryMenus << target;
     }
     if (caption == "-"_L1) {
         target->addSeparator();
@@ -238,6 +260,18 @@ void MainWindow::AddLibraryCommand(const QString &menu, const QString &caption, 
         m_library.Call(HostCallback::GetMenuState, run, &enabled, &ignored, 0);
         action->setEnabled(enabled);
     });
+}
+
+void MainWindow::ShowOrder(const TVakRecords &parts)
+{
+    QStringList lines;
+    for (const TVakRecord &part : parts) {
+        const VersionedKey key = {part.ValueOrEmpty(u"M_MATNR"_s), part.ValueOrEmpty(u"M_VER"_s)};
+        LogCommand({u"part"_s, part.GetAsText()});
+        lines << part.ValueOrEmpty(u"K_MENGE"_s) + u" × "_s + key.number + u' ' +
+                     m_catalogue.Database().GetMaterialText(key, GetTranslationLanguage(), true);
+    }
+    ShowMessageWithList(TranslateText(u"!!Zum Bestellen übergeben:"_s), lines);
 }
 
 void MainWindow::StartCatalogue(const VersionedKey &node)

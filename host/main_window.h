@@ -9,6 +9,7 @@ class CatalogueForm;
 class QLabel;
 class QStackedWidget;
 class QToolButton;
+class TVakRecords;
 struct VersionedKey;
 
 enum class Role { Viewer, Authoring };
@@ -28,6 +29,8 @@ public:
     // What the library asks for. Returns whether the command, its code first, was or could be carried out.
     bool RunCommand(const QStringList &command, bool onlyAsk);
     void StartCatalogue(const VersionedKey &node);
+    // Parts to be ordered. There is no order list yet, so the user is told what would be in it.
+    void ShowOrder(const TVakRecords &parts);
     // The menu, made when there is none of that name yet, and the texts are marked. The caption "-" is a separator.
     void AddLibraryCommand(const QString &menu, const QString &caption, const QString &hint, void (*run)());
     // For scripts.
@@ -64,5 +67,6 @@ private:
     QAction *const m_showCatalogue;
     QStringList m_receivedCommands;
     QActionGroup m_languages;
+    QList<QMenu *> m_libraryMenus;
     QTranslator m_qtTexts; // for Qt's own dialogs
 };

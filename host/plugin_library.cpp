@@ -36,12 +36,11 @@ std::optional<QString> GetValue(const QString &name)
     return std::nullopt;
 }
 
-HostBool LogParts(HostRecordSet records)
+HostBool OrderParts(HostRecordSet records)
 {
     TVakRecords parts;
     ApiTextsToRecords(records, parts);
-    for (const TVakRecord &part : parts)
-        mainWindow->LogCommand({u"part"_s, part.GetAsText()});
+    mainWindow->ShowOrder(parts);
     return ToHostBool(true);
 }
 } // namespace
@@ -141,9 +140,9 @@ void PluginLibrary::OfferCallbacks()
         mainWindow->LogCommand({u"start dialog"_s, state ? u"1"_s : u"0"_s});
     });
     callbacks.Set(ShowPartsWithPath, [](HostRecordSet records, HostBool, HostBool, HostText, HostText, HostText) {
-        return LogParts(records);
+        return OrderParts(records);
     });
-    callbacks.Set(ShowParts, [](HostRecordSet records, HostBool, HostBool) { return LogParts(records); });
+    callbacks.Set(ShowParts, [](HostRecordSet records, HostBool, HostBool) { return OrderParts(records); });
     callbacks.Set(ShowRelatedInfo, [](const TRelInfoRecord *record) {
         mainWindow->LogCommand({u"related information"_s, ToQString(record->dataKey), ToQString(record->text)});
     });

@@ -51,7 +51,7 @@ const ClassTexts &TextsOf(const QMetaObject *componentClass)
     if (!isNew)
         return texts;
     for (const char *name : {"text", "title", "windowTitle", "subTitle", "description", "labelText", "toolTip",
-                             "placeholderText", "applicationDisplayName"}) {
+                             "statusTip", "placeholderText", "applicationDisplayName"}) {
         const QMetaProperty property = componentClass->property(componentClass->indexOfProperty(name));
         // The user property of an edit control is what people enter, no text of the program.
         if (property.isWritable() && !property.isUser() && property.userType() == QMetaType::QString)
