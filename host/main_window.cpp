@@ -271,7 +271,7 @@ void MainWindow::ShowOrder(const TVakRecords &parts)
         lines << part.ValueOrEmpty(u"K_MENGE"_s) + u" × "_s + key.number + u' ' +
                      m_catalogue.Database().GetMaterialText(key, GetTranslationLanguage(), true);
     }
-    ShowMessageWithList(TranslateText(u"!!Zum Bestellen übergeben:"_s), lines);
+    MessageDialogWithLines(TranslateText(u"!!Zum Bestellen übergeben:"_s), lines, mtInformation, {mbOK}, mbOK);
 }
 
 void MainWindow::StartCatalogue(const VersionedKey &node)
