@@ -76,15 +76,22 @@ TEST(Viewer, LeadsFromDrawingAndListToTheAssembliesInside)
     EXPECT_TRUE(run.output.contains(u"    HU-100 (Lift arm)\n      HY-130 (Lift cylinder)\n"_s));
 }
 
+TEST(Viewer, SaysWhatIsOrdered)
+{
+    const ProgramRun run =
+        RunProgram({}, u"select PageControl Search\nset Edit_M_TEXTNR \"Fuel filter\"\nclick ButtonStart\nwait 1000\n"
+                       "select TreeView 1020300\nclick btnOrder\nget LabelInstruction\nclick btnOk\n"_s);
+    EXPECT_EQ(run.exitCode, 0);
+    EXPECT_TRUE(run.output.contains(u"Handed over to be ordered:"_s)) << qPrintable(run.output);
+}
+
 TEST(Viewer, GoesFromAFoundPartToItsPlace)
 {
     const QString openNext = u"key Down\nkey Right\nwait 300\n"_s;
     const ProgramRun run =
         RunProgram({}, u"select PageControl Search\nset Edit_M_TEXTNR \"Fuel filter\"\nclick ButtonStart\nwait 1000\n"
-                       "select TreeView 1020300\nclick btnOrder\nget LabelInstruction\nclick btnOk\n"
                        "select TreeView 1020300\nkey Right\nwait 300\n"_s +
                            openNext.repeated(3) + u"click ButtonGoTo\ncommands\nget Heading\n"_s);
-    EXPECT_TRUE(run.output.contains(u"Handed over to be ordered:"_s)) << qPrintable(run.output);
     EXPECT_TRUE(run.output.endsWith(u"BP\tHL.20\t\tMO-100\t\tMO-110\t\nE\tMO-110\t\t1020300\t\nok\n"
                                     "MO-110 (Fuel system)\nok\n"_s))
         << qPrintable(run.output);
