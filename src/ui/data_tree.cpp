@@ -5,6 +5,7 @@
 
 #include "base/app_loop.h"
 #include "base/html_snippets.h"
+#include "base/logs.h"
 
 void DataTreeItem::SetLazy(bool lazy)
 {
@@ -218,7 +219,7 @@ bool DataTree::LoadItemsInView()
             // What keeps one from loading usually concerns all; one message is enough.
             for (DataTreeItem *item : VisibleItems())
                 item->m_loaded = true;
-            ShowExceptionMessage(e);
+            ReportUnhandled(e);
         }
         viewport()->update();
     }

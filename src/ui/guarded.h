@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/logs.h"
 #include "base/user_interaction.h"
 
 #include <concepts>
@@ -18,7 +19,7 @@ auto Guarded(Call call)
         try {
             std::invoke(call, std::forward<decltype(arguments)>(arguments)...);
         } catch (const std::exception &e) {
-            ShowExceptionMessage(e);
+            ReportUnhandled(e);
         }
     };
 }

@@ -8,6 +8,7 @@
 
 #include "base/app_loop.h"
 #include "base/html_snippets.h"
+#include "base/logs.h"
 #include "base/translation.h"
 
 // A text that happens to look like an HTML snippet is still shown as it is.
@@ -287,7 +288,7 @@ bool TFormSimpleSelectSearchGrid::FetchRows()
     } catch (const std::exception &e) {
         StopSearch();
         ShowNote({});
-        ShowExceptionMessage(e);
+        ReportUnhandled(e);
     }
     UpdateControls();
     return m_query.has_value();

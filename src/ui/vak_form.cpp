@@ -4,6 +4,7 @@
 #include "ui/progress_dialogs.h"
 
 #include "base/html_snippets.h"
+#include "base/logs.h"
 #include "base/translation.h"
 #include "db/plugin_filter.h"
 #include "db/record_filter.h"
@@ -227,7 +228,7 @@ void TVakForm::ForEachOwnedForm(const std::function<bool(TVakForm &)> &call, Ord
             if (form && !call(*form))
                 return;
         } catch (const std::exception &e) {
-            ShowExceptionMessage(e);
+            ReportUnhandled(e);
         }
     }
 }
@@ -343,7 +344,7 @@ bool TVakForm::EditViewerFilter(TVakFilter &filter, TVakConfig *config, const QS
         filter.LoadFromConfig(used, GetFilterWrapper());
         return filter.HasActiveVisibleFilter();
     } catch (const std::exception &e) {
-        ShowExceptionMessage(e);
+        ReportUnhandled(e);
         return false;
     }
 }
