@@ -1,6 +1,6 @@
 #include "host/host_application.h"
 
-#include "base/user_interaction.h"
+#include "base/logs.h"
 #include "ui/program_colors.h"
 
 bool HostApplication::notify(QObject *receiver, QEvent *event)
@@ -23,6 +23,6 @@ void ShowingErrors(const std::function<void()> &call)
     try {
         call();
     } catch (const std::exception &e) {
-        ShowExceptionMessage(e);
+        ReportUnhandled(e);
     }
 }

@@ -20,6 +20,7 @@
 #include "base/host_services.h"
 #include "base/java_vm.h"
 #include "base/language_plugins.h"
+#include "base/logs.h"
 #include "base/path_map.h"
 #include "base/translation.h"
 #include "config/path_settings.h"
@@ -110,7 +111,7 @@ int main(int argc, char **argv)
         if (parser.isSet(scriptFile))
             fprintf(stderr, "cataloghost: %s\n", qUtf8Printable(GetExceptionTextW(e)));
         else
-            ShowExceptionMessage(e);
+            ReportUnhandled(e);
         return 1;
     }
     // From the event loop, so that people and scripts can answer what is asked meanwhile.

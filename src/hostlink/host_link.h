@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/host_services.h"
+#include "base/logs.h"
 #include "base/user_interaction.h"
 #include "hostlink/host_api.h"
 
@@ -62,7 +63,7 @@ void OfferToHost(THostCallbackRecord &record, CallbackEntry<Result(Parameters...
             else
                 return Procedure()(arguments...);
         } catch (const std::exception &e) {
-            ShowExceptionMessage(e);
+            ReportUnhandled(e);
             return Result();
         }
     });

@@ -1,5 +1,6 @@
 #include "plugin/plugin.h"
 
+#include "base/logs.h"
 #include "base/path_copy.h"
 #include "base/string_lists.h"
 #include "base/translation.h"
@@ -212,7 +213,7 @@ void OfferRecordFilter(THostCallbackRecord &record)
             ApiTextToRecord(rowText, row);
             return PluginFilterPasses(Text(table), row);
         } catch (const std::exception &e) {
-            ShowExceptionMessage(e);
+            ReportUnhandled(e);
             return true; // rather too much than nothing
         }
     });

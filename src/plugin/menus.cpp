@@ -1,3 +1,4 @@
+#include "base/logs.h"
 #include "plugin/plugin.h"
 
 #include "serialstart/customer_start_form.h"
@@ -23,7 +24,7 @@ void Run()
         plugin.config.GetViewerLanguage(); // may have changed since the last command
         show(&plugin.mainWindow);
     } catch (const std::exception &e) {
-        ShowExceptionMessage(e);
+        ReportUnhandled(e);
     }
 }
 

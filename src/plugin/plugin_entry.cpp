@@ -1,6 +1,7 @@
 #include "plugin/plugin.h"
 
 #include "base/file_system.h"
+#include "base/logs.h"
 #include "base/path_map.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
@@ -148,7 +149,7 @@ PLUGIN_EXPORT void InitW(QWidget *hostWindow, THostCallbackRecord *callbacks)
             ExchangeCallbacks(*callbacks);
         plugin->ReadDatabase();
     } catch (const std::exception &e) {
-        ShowExceptionMessage(e);
+        ReportUnhandled(e);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "base/app_loop.h"
 #include "base/host_services.h"
 #include "base/html_snippets.h"
+#include "base/logs.h"
 #include "base/translation.h"
 #include "db/field_types.h"
 #include "db/text_patterns.h"
@@ -317,7 +318,7 @@ bool TFormSearchPart::DoIdleWork()
         // It would be raised again and again.
         m_search.Stop();
         DropPending();
-        ShowExceptionMessage(e);
+        ReportUnhandled(e);
         Guarded([this] { UpdateButtons(); })();
     }
     return IsBusy();
