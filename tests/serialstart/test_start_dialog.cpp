@@ -134,6 +134,34 @@ TEST_F(StartDialog, OpensAMachineOfTheHierarchy)
     EXPECT_EQ(events.size(), 4);
 }
 
+TEST_F(StartDialog, OffersWhatANewFilterShows)
+{
+    Show();
+    Find<QListWidget>(u"lbxCompany"_s)->setCurrentRow(0);
+    auto *groups = Find<QListWidget>(u"lbxGroup"_s);
+    auto *series = Find<QListWidget>(u"lbxSeries"_s);
+    groups->setCurrentRow(0);
+    series->setCurrentRow(1);
+    const int count = series->count();
+    const auto tellForms = [this] {
+        owner.ForEachOwnedForm([](TVakForm &form) {
+            form.FilterChanged(&form);
+            return true;
+        });
+        QApplication::processEvents();
+    };
+    tellForms();
+    EXPECT_EQ(series->count(), count);
+    EXPECT_TRUE(series->item(1)->isSelected());
+    EXPECT_TRUE(Find(u"btn_start_man"_s)->isEnabled());
+
+    AddFilter(u"U_PRODUCTS"_s, u"P_ANWENDUNG"_s, u"BA"_s);
+    tellForms();
+    EXPECT_TRUE(groups->item(0)->isSelected());
+    EXPECT_LT(series->count(), count);
+    EXPECT_FALSE(Find(u"btn_start_man"_s)->isEnabled());
+}
+
 TEST_F(StartDialog, TellsOnceOfFilterFieldsThatAreMissing)
 {
     config.DeleteKey(u"DATABASE\\TABLES\\KATALOG\\Felder\\K_SERIEBIS"_s);
