@@ -1,5 +1,6 @@
 #include "viewers/svg_gear.h"
 
+#include "viewers/svg_hotspots.h"
 #include "viewers/svg_render.h"
 
 #include "base/file_system.h"
@@ -8,23 +9,6 @@
 namespace
 {
 constexpr int UnitsOfLinks = 1000; // in one of the drawing
-
-bool IsVisibleText(const SvgScene &scene, int element)
-{
-    for (; element >= 0; element = scene.GetElement(element).parent) {
-        if (scene.GetAttribute(element, u"display"_s) == "none"_L1 ||
-            scene.GetStyle(element, u"display"_s).trimmed() == "none"_L1)
-            return false;
-    }
-    return true;
-}
-
-QList<int> FindTexts(const SvgScene &scene)
-{
-    QList<int> texts = scene.GetElementsByTagName(u"text"_s) + scene.GetElementsByTagName(u"textPath"_s);
-    texts.removeIf([&](int element) { return !IsVisibleText(scene, element); });
-    return texts;
-}
 } // namespace
 
 TCVSvgGear::TCVSvgGear(QWidget *parent) : TCVImageViewMouseWheel(parent)
@@ -106,10 +90,10 @@ void TCVSvgGear::ClearLinks()
 
 void TCVSvgGear::ReadTexts()
 {
-    const QList<int> elements = FindTexts(*m_scene);
+    const QList<int> elements = FindLinkTexts(*m_scene);
     const std::vector<SvgScene::Text> texts = m_scene->ReadTexts(elements);
     for (size_t i = 0; i < texts.size(); ++i)
-        m_unlinkedTexts.push_back({TrimText(texts[i].text), elements[qsizetype(i)]});
+        m_unlinkedTexts[TrimText(texts[i].text)] << elements[qsizetype(i)];
     m_textsRead = true;
 }
 
@@ -122,12 +106,8 @@ int TCVSvgGear::AddLink(TGearLink link)
     const int index = TCVImageViewMouseWheel::AddLink(std::move(link));
     const TGearLink &added = GetLink(index);
     QRectF place(QPointF(added.Place.topLeft()) / UnitsOfLinks, QPointF(added.Place.bottomRight()) / UnitsOfLinks);
-    const auto text = std::find_if(m_unlinkedTexts.begin(), m_unlinkedTexts.end(),
-                                   [&](const LinkedText &candidate) { return candidate.text == added.Text; });
-    if (text != m_unlinkedTexts.end()) {
-        place = m_scene->GetCtm(text->element).mapRect(place);
-        m_unlinkedTexts.erase(text);
-    }
+    if (const auto texts = m_unlinkedTexts.find(added.Text); texts != m_unlinkedTexts.end() && !texts->isEmpty())
+        place = m_scene->GetCtm(texts->takeFirst()).mapRect(place);
     m_places[&added] = ToBoxUnits(place);
     return index;
 }
@@ -135,17 +115,8 @@ int TCVSvgGear::AddLink(TGearLink link)
 void TCVSvgGear::LoadHotspots(THotSpotLinksArray &links)
 {
     links.Clear();
-    if (!m_scene)
-        return;
-    for (const SvgScene::Text &text : m_scene->ReadTexts(FindTexts(*m_scene))) {
-        QRectF place;
-        for (const QRectF &character : text.characters)
-            place |= character;
-        const auto coordinate = [](double value) { return QString::number(qRound64(value * UnitsOfLinks)); };
-        if (const QString trimmed = TrimText(text.text); !trimmed.isEmpty())
-            AddSenHotspotRow(links, trimmed, u"N"_s, coordinate(place.left()), coordinate(place.top()),
-                             coordinate(place.right()), coordinate(place.bottom()));
-    }
+    if (m_scene)
+        CreateTextLinks(*m_scene, links);
 }
 
 #include "moc_svg_gear.cpp"

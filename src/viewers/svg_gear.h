@@ -36,14 +36,9 @@ private:
     QRect ToBoxUnits(const QRectF &rect) const;
     void ReadTexts();
 
-    struct LinkedText {
-        QString text;
-        int element;
-    };
-
     std::unique_ptr<SvgScene> m_scene;
     QString m_fileName;
-    std::vector<LinkedText> m_unlinkedTexts;
+    QHash<QString, QList<int>> m_unlinkedTexts; // the elements with a text, in their order
     bool m_textsRead = false;
     QHash<const TGearLink *, QRect> m_places; // in the box
 };

@@ -143,6 +143,14 @@ QList<int> SvgScene::GetElementsByTagName(const QString &name) const
     return found;
 }
 
+QList<int> SvgScene::GetElementsInside(int number) const
+{
+    QList<int> found;
+    for (int i = number + 1; i < GetElementCount() && GetElement(i).parent >= number; ++i)
+        found << i;
+    return found;
+}
+
 QString SvgScene::GetAttribute(int number, const QString &name) const
 {
     for (const auto &[key, value] : GetElement(number).attributes) {
@@ -192,8 +200,10 @@ std::vector<SvgScene::Text> SvgScene::ReadTexts(const QList<int> &numbers) const
     std::vector<Text> result;
     const float *extent = extents.data();
     for (QStringView text : QStringView(texts).chopped(texts.isEmpty() ? 0 : 1).split(u'\1')) {
-        Text &added = result.emplace_back(Text{text.toString(), {}});
-        for (qsizetype i = 0; i < text.size(); ++i, extent += 4)
+        const qsizetype start = text.indexOf(u'\2');
+        Text &added =
+            result.emplace_back(Text{text.sliced(start + 1).toString(), {}, text.first(qMax(start, 0)).toInt()});
+        for (qsizetype i = 0; i < added.text.size(); ++i, extent += 4)
             added.characters << QRectF(extent[0], extent[1], extent[2], extent[3]);
     }
     result.resize(size_t(numbers.size()));

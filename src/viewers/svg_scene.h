@@ -33,6 +33,7 @@ public:
     int GetElementCount() const { return int(m_elements.size()); }
     const Element &GetElement(int number) const { return m_elements.at(size_t(number)); }
     QList<int> GetElementsByTagName(const QString &name) const;
+    QList<int> GetElementsInside(int number) const; // at whatever depth, in their order
     // Empty when it is missing.
     QString GetAttribute(int number, const QString &name) const;
     QString GetStyle(int number, const QString &name) const; // a property within "style"
@@ -45,6 +46,7 @@ public:
     struct Text {
         QString text;
         QList<QRectF> characters;
+        int start = 0; // within the text element around it
     };
     std::vector<Text> ReadTexts(const QList<int> &numbers) const;
     // From the coordinates in which the element's children stand to those of the drawing.

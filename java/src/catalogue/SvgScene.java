@@ -101,12 +101,19 @@ public final class SvgScene {
         return text.toString();
     }
 
-    /** The texts of elements as they are drawn, with all that stands inside, each ended by the character 1. */
+    /**
+     * The texts of elements as they are drawn, with all that stands inside: where each begins in the text element around
+     * it, the character 2, the text and the character 1.
+     */
     public String texts(int[] wanted) {
         StringBuilder texts = new StringBuilder();
         for (int number : wanted) {
             TextBridge bridge = textBridge(number);
-            texts.append(bridge == null ? "" : bridge.textOf(elements.get(number))).append('\1');
+            if (bridge != null) {
+                Element element = elements.get(number);
+                texts.append(bridge.startOf(element)).append('\2').append(bridge.textOf(element));
+            }
+            texts.append('\1');
         }
         return texts.toString();
     }
@@ -335,6 +342,11 @@ public final class SvgScene {
         @Override
         public Bridge getInstance() {
             return new TextBridge();
+        }
+
+        int startOf(Element element) {
+            TextPaintInfo info = (TextPaintInfo) elemTPI.get(element);
+            return info == null ? 0 : Math.max(info.startChar, 0);
         }
 
         String textOf(Element element) {
