@@ -30,16 +30,6 @@ QSize PrintSource::GetPageSize(int index, int defaultPaper) const
     return setup.Orientation == Landscape ? size.transposed() : size;
 }
 
-PageSetup PrintSource::GetPrintPageInfo(int index) const
-{
-    PageSetup setup;
-    if (const TVPEPage *page = GetPage(index))
-        setup = page->Setup;
-    if (setup.PaperSize != CustomPaper)
-        PaperSizeTable(setup.PaperSize, setup.Width, setup.Height);
-    return setup;
-}
-
 TCVVPEngine::TCVVPEngine()
 {
     ResetPageSetup();

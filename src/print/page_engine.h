@@ -3,7 +3,8 @@
 #include "base/font_data.h"
 #include "print/page_document.h"
 
-class QIODevice;
+class QObject;
+struct PrintJobSettings;
 
 // What output components, the preview and the PDF file ask of a document. Pages count from 0.
 class PrintSource
@@ -18,8 +19,6 @@ public:
     // The sheet of a page as people see it. A page without a paper code takes the default one, and for that A4 where
     // the default names no size.
     QSize GetPageSize(int index, int defaultPaper) const;
-    // The same for printers: upright, with the paper code and the orientation apart.
-    PageSetup GetPrintPageInfo(int index) const;
 };
 
 // The page engine that all printing draws onto. Callers set the drawing state and add objects to the current page; each
@@ -110,6 +109,23 @@ public:
     TCVVPBookMark &GetBookMarks() { return m_bookMarks; }
     const TCVVPBookMark &GetBookMarks() const { return m_bookMarks; }
 
+    // Output of the whole document. Progress is shown, and can be cancelled; the operations that can be then return
+    // false. Failures are raised, and leave neither a job nor half a file.
+    void Preview(bool fitToMainWindow); // until the user closes it
+    void SetInchRulers(bool inch) { m_inchRulers = inch; }
+    std::optional<bool> GetInchRulers() const { return m_inchRulers; } // nothing: as the user measures
+    QString GetPreviewCaption() const;
+    void Print(QObject *owner); // asks how
+    void PrintWithDialog(QObject *owner);
+    // These ask nothing.
+    bool PrintDocument();
+    bool PrintWithPagePrinters(); // one job for each run of pages with the same printer
+    bool PrintPages(const PrintJobSettings &settings);
+    bool ExportPDF(QString fileName = {}); // without a name the user is asked
+    void SetPrinterSetupFile(const QString &fileName) { PrinterSetupFile = fileName; }
+    static bool EditPrinterSetupFile(const QString &fileName);
+    QString GetJobTitle(int jobNo, bool withAppTitle) const; // can be a file's name
+
     int GetPageCount() const override { return int(m_pages.size()); }
     const TVPEPage *GetPage(int index) const override;
     void PaintPage(int index, PrintCanvas &canvas) const override;
@@ -122,6 +138,7 @@ private:
 
     PageSetup m_setup;
     QString m_title;
+    std::optional<bool> m_inchRulers;
     std::vector<std::unique_ptr<TVPEPage>> m_pages;
     std::vector<TCVPagePrinter> m_pagePrinters;
     int m_selectedPagePrinter = -1;

@@ -96,7 +96,8 @@ QByteArray Reference(const char *name, int object)
 }
 } // namespace
 
-PdfFile::PdfFile(QIODevice &device, const QString &title) : m_device(device), m_writer(&device)
+PdfFile::PdfFile(QIODevice &device, const QString &title, int penDpi)
+    : m_device(device), m_penUnit(double(PdfDpi) / penDpi), m_writer(&device)
 {
     m_writer.setResolution(PdfDpi);
     m_writer.setTitle(title);
@@ -110,9 +111,10 @@ PrintCanvas &PdfFile::NewPage(const QSize &sheet)
         {QPageSize(QSizeF(sheet) / 10, QPageSize::Millimeter, {}, QPageSize::ExactMatch), QPageLayout::Portrait, {}});
     const bool started = m_painter.isActive() ? m_writer.newPage() : m_painter.begin(&m_writer);
     if (!started)
-        throw EStreamError(u"!!Die PDF-Datei kann nicht geschrieben werden"_s);
+        throw EWriteError(m_device);
+    CheckWritten();
     m_canvas.emplace(m_painter, m_pictures, PdfDpi, PdfDpi);
-    m_canvas->SetPenUnit(PdfDpi / 254.0);
+    m_canvas->SetPenUnit(m_penUnit);
     return *m_canvas;
 }
 
@@ -123,10 +125,27 @@ void PdfFile::AddBookMark(const QString &parentKey, const QString &key, const QS
 
 void PdfFile::Close()
 {
+    if (!m_painter.isActive())
+        NewPage({2100, 2970}); // a file without pages cannot be opened
     m_canvas.reset();
     m_painter.end();
-    if (!m_bookMarks.empty())
-        WriteOutline();
+    CheckWritten();
+    if (m_bookMarks.empty())
+        return;
+    WriteOutline();
+    CheckWritten();
+}
+
+// The painter tells nobody that a disk is full.
+void PdfFile::CheckWritten() const
+{
+    auto *file = qobject_cast<QFileDevice *>(&m_device);
+    if (!file)
+        return;
+    const bool failed = file->error() != QFileDevice::NoError;
+    // Tries again what is left, which also brings the system's reason back.
+    if (!file->flush() || failed)
+        throw EWriteError(m_device);
 }
 
 void PdfFile::WriteOutline()

@@ -90,7 +90,7 @@ private:
 };
 } // namespace
 
-PrintPictures::PrintPictures() : m_pictures(KeptPictureKilobytes) {}
+PrintPictures::PrintPictures() : m_pictures(KeptPictureKilobytes), m_scaled(KeptPictureKilobytes) {}
 
 std::optional<PrintPicture> PrintPictures::Find(const QString &fileName)
 {
@@ -113,6 +113,16 @@ std::optional<PrintPicture> PrintPictures::Find(const QString &fileName)
     }
     m_pictures.insert(key, new PrintPicture(picture), int(picture.image.sizeInBytes() / 1024) + 1);
     return picture;
+}
+
+QImage PrintPictures::Scale(const QImage &picture, const QSize &size)
+{
+    const QString key = u"%1|%2|%3"_s.arg(picture.cacheKey()).arg(size.width()).arg(size.height());
+    if (const QImage *known = m_scaled.object(key))
+        return *known;
+    const QImage scaled = RasterImage(picture).Scaled(picture.rect(), size);
+    m_scaled.insert(key, new QImage(scaled), int(scaled.sizeInBytes() / 1024) + 1);
+    return scaled;
 }
 
 TCVDrawSimpleOutput ArrangePrintText(const PrintText &text, const MixedPictureProvider &pictures)
@@ -160,9 +170,17 @@ QSize MeasurePrintText(const PrintText &text, const MixedPictureProvider &pictur
 }
 
 PrintCanvas::PrintCanvas(QPainter &painter, PrintPictures &pictures, double dpiX, double dpiY)
-    : m_painter(painter), m_pictures(pictures), m_dpiX(dpiX), m_dpiY(dpiY)
+    : m_painter(painter), m_pictures(pictures), m_dpiX(dpiX), m_dpiY(dpiY),
+      m_visible(painter.hasClipping() ? std::optional(painter.clipBoundingRect()) : std::nullopt)
 {
     m_painter.setRenderHints(QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
+}
+
+bool PrintCanvas::IsVisible(const QRectF &box) const
+{
+    const QRectF place(box.left() * m_dpiX / 254, box.top() * m_dpiY / 254, box.width() * m_dpiX / 254,
+                       box.height() * m_dpiY / 254);
+    return !m_visible || m_visible->intersects(place);
 }
 
 void PrintCanvas::SetPen(int width, QRgb color)
@@ -193,6 +211,8 @@ void PrintCanvas::Box(QPoint corner, QPoint opposite, int penWidth, QRgb color, 
 
 void PrintCanvas::Picture(const QRect &box, const QString &fileName)
 {
+    if (!IsVisible(box))
+        return;
     const QRect frame(ToDevice(box.topLeft()),
                       QSize(ToDeviceX(box.left() + box.width()), ToDeviceY(box.top() + box.height())) -
                           QSize(ToDeviceX(box.left()), ToDeviceY(box.top())));
@@ -211,8 +231,9 @@ void PrintCanvas::Picture(const QRect &box, const QString &fileName)
     const QRect place(
         frame.topLeft() + QPoint((frame.width() - size.width()) / 2, (frame.height() - size.height()) / 2), size);
     m_painter.save();
-    if (m_preview && !picture->image.hasAlphaChannel()) {
-        m_painter.drawImage(place.topLeft(), RasterImage(picture->image).Scaled(picture->image.rect(), size));
+    const QSize pixels = size * m_painter.device()->devicePixelRatioF();
+    if (m_preview && !picture->image.hasAlphaChannel() && pixels.width() < picture->image.width()) {
+        m_painter.drawImage(place, m_pictures.Scale(picture->image, pixels));
     } else {
         m_painter.setRenderHint(QPainter::LosslessImageRendering, !picture->isPhoto);
         m_painter.drawImage(place, picture->image);
@@ -222,6 +243,8 @@ void PrintCanvas::Picture(const QRect &box, const QString &fileName)
 
 void PrintCanvas::Text(const PrintText &text, const MixedPictureProvider &pictures)
 {
+    if (!IsVisible(text.box))
+        return;
     const TCVDrawSimpleOutput output = ArrangePrintText(text, pictures);
     if (output.Items.empty())
         return;

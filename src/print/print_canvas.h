@@ -20,9 +20,12 @@ public:
     PrintPictures();
     // Nothing for a missing file.
     std::optional<PrintPicture> Find(const QString &fileName);
+    // For screens, which draw the same picture again and again.
+    QImage Scale(const QImage &picture, const QSize &size);
 
 private:
     QCache<QString, PrintPicture> m_pictures;
+    QCache<QString, QImage> m_scaled;
 };
 
 // A text and how it lies in its box.
@@ -57,7 +60,8 @@ QSize MeasurePrintText(const PrintText &text, const MixedPictureProvider &pictur
 class PrintCanvas
 {
 public:
-    // The painter counts device pixels from the corner of the sheet. Both live longer than the canvas.
+    // The painter counts device pixels from the corner of the sheet. Both live longer than the canvas. What lies
+    // outside the painter's clip costs no time.
     PrintCanvas(QPainter &painter, PrintPictures &pictures, double dpiX, double dpiY);
 
     // In device pixels, as wide as every line is at least. Printers and screens count pen widths in their pixels; PDF
@@ -79,12 +83,14 @@ public:
 
 private:
     QPoint ToDevice(QPoint point) const { return {ToDeviceX(point.x()), ToDeviceY(point.y())}; }
+    bool IsVisible(const QRectF &box) const;
     void SetPen(int width, QRgb color);
 
     QPainter &m_painter;
     PrintPictures &m_pictures;
     const double m_dpiX;
     const double m_dpiY;
+    const std::optional<QRectF> m_visible; // in device pixels
     double m_penUnit = 1;
     bool m_preview = false;
 };

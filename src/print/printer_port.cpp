@@ -1,10 +1,8 @@
 #include "print/printer_port.h"
 
-#include "base/file_system.h"
+#include "base/path_copy.h"
 #include "base/path_map.h"
-#include "base/shared_file.h"
 #include "base/translation.h"
-#include "base/wide_text.h"
 #include "print/pdf_file.h"
 
 #include <QtEndian>
@@ -36,7 +34,7 @@ public:
     bool EditMode(const QString &, DeviceMode &, QObject *) override { return false; }
     std::unique_ptr<PrintJob> BeginJob(const QString &, const QString &, const QString &, const DeviceMode &) override
     {
-        throw CVException(TranslateText(u"!!Druck kann nicht begonnen werden"_s));
+        throw PrintFailure(TranslateText(u"!!Es ist kein Drucker eingerichtet"_s));
     }
 };
 
@@ -46,41 +44,24 @@ std::unique_ptr<PrinterPort> &InstalledPort()
     return port;
 }
 
-QSize SheetOf(const PageSetup &setup)
-{
-    const QSize size(setup.Width, setup.Height);
-    return setup.Orientation == Landscape ? size.transposed() : size;
-}
-
-class FileJob : public PrintJob
+class PdfJob : public PrintJob
 {
 public:
-    FileJob(const QString &fileName, const QString &title)
-        : m_fileName(PathMap::ToNative(fileName)), m_file(PathOfNewVersion(m_fileName))
+    PdfJob(const QString &title, int dpi, std::function<void(const QString &path)> deliver)
+        : m_file(MakeTempFileName(u"pdf"_s)), m_pdf(m_file, title, dpi), m_deliver(std::move(deliver))
     {
-        if (!m_file.open(QIODevice::ReadWrite | QIODevice::NewOnly))
-            throw CVException(TranslateText(u"!!Druck kann nicht begonnen werden"_s));
-        m_pdf.emplace(m_file, title);
     }
-    ~FileJob() override
-    {
-        m_pdf.reset();
-        m_file.remove(); // nothing once it has its name
-    }
-    PrintCanvas &BeginPage(const PageSetup &setup) override { return m_pdf->NewPage(SheetOf(setup)); }
+    PrintCanvas &BeginPage(const QSize &sheet) override { return m_pdf.NewPage(sheet); }
     void End() override
     {
-        m_pdf->Close();
-        m_file.close();
-        if (m_file.error() != QFileDevice::NoError ||
-            rename(QFile::encodeName(m_file.fileName()).constData(), QFile::encodeName(m_fileName).constData()) != 0)
-            throw CVException(TranslateText(u"!!Druck kann nicht begonnen werden"_s));
+        m_pdf.Close();
+        m_deliver(m_file.QFile::fileName());
     }
 
 private:
-    const QString m_fileName;
-    QFile m_file;
-    std::optional<PdfFile> m_pdf;
+    TTempFileStream m_file;
+    PdfFile m_pdf;
+    const std::function<void(const QString &path)> m_deliver;
 };
 } // namespace
 
@@ -128,6 +109,9 @@ PageSetup DeviceMode::GetPaper() const
     if (IsEmpty())
         return {.PaperSize = PaperA4};
     PageSetup setup{.PaperSize = Number(PaperField), .Orientation = Number(OrientationField)};
+    constexpr int otherCustomPaper = 0x7FFF; // of some drivers
+    if (setup.PaperSize == otherCustomPaper)
+        setup.PaperSize = CustomPaper;
     if (setup.PaperSize == CustomPaper) {
         setup.Width = Number(WidthField);
         setup.Height = Number(LengthField);
@@ -142,8 +126,26 @@ void DeviceMode::SetPaper(const PageSetup &setup)
     qToLittleEndian(mask, m_bytes.data() + MaskField);
     SetNumber(PaperField, setup.PaperSize);
     SetNumber(OrientationField, setup.Orientation == Portrait ? Portrait : Landscape);
-    SetNumber(WidthField, setup.Orientation == Portrait ? setup.Width : setup.Height);
-    SetNumber(LengthField, setup.Orientation == Portrait ? setup.Height : setup.Width);
+    SetNumber(WidthField, setup.Width);
+    SetNumber(LengthField, setup.Height);
+}
+
+std::unique_ptr<PrintJob> BeginPdfJob(const QString &title, int dpi, std::function<void(const QString &path)> deliver)
+{
+    return std::make_unique<PdfJob>(title, dpi, std::move(deliver));
+}
+
+std::unique_ptr<PrintJob> BeginFileJob(const QString &fileName, const QString &title)
+{
+    if (!CanWriteFile(fileName))
+        throw EFCreateError(fileName);
+    return BeginPdfJob(title, PdfPenDpi,
+                       [fileName](const QString &path) { CopyFileWithProgress(PathMap::FromNative(path), fileName); });
+}
+
+CVException PrintFailure(const QString &reason)
+{
+    return CVException(TranslateText(u"!!Druck kann nicht begonnen werden"_s) + ":\n"_L1 + reason);
 }
 
 PrinterPort &PrinterPort::Current()
@@ -182,5 +184,5 @@ DeviceMode FolderPrinter::GetDefaultMode(const QString &printer)
 std::unique_ptr<PrintJob> FolderPrinter::BeginJob(const QString &, const QString &title, const QString &outputFile,
                                                   const DeviceMode &)
 {
-    return std::make_unique<FileJob>(outputFile.isEmpty() ? m_folder + u'\\' + title + ".pdf"_L1 : outputFile, title);
+    return BeginFileJob(outputFile.isEmpty() ? m_folder + u'\\' + title + ".pdf"_L1 : outputFile, title);
 }

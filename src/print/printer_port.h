@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/exceptions_streams.h"
 #include "print/page_document.h"
 
 // Printers, their settings and their jobs. Programs with forms install the system's printers; tests and trials a folder
@@ -20,7 +21,7 @@ public:
     // Only the first 30 characters of the printer's name are kept, and compared.
     bool BelongsTo(const QString &printer) const;
     QByteArray GetDriverData() const;
-    // With the paper's size only where its code leaves it open.
+    // The sheet upright, its orientation apart. The size is there only where the code leaves it open.
     PageSetup GetPaper() const;
     void SetPaper(const PageSetup &setup);
 
@@ -36,11 +37,19 @@ class PrintJob
 {
 public:
     virtual ~PrintJob() = default;
-    // The sheet upright, orientation and paper code apart. The canvas serves until the next page or the end. Raises
-    // CVException when the printer does not take the page.
-    virtual PrintCanvas &BeginPage(const PageSetup &setup) = 0;
+    // The sheet as people see it, in tenths of a millimetre. The canvas serves until the next page or the end. Raises
+    // CVException when the page cannot be taken.
+    virtual PrintCanvas &BeginPage(const QSize &sheet) = 0;
     virtual void End() = 0; // raises CVException when the job did not reach the printer
 };
+
+// Collects the pages in a PDF file in the temporary folder. The complete one is delivered, by its native path; what
+// the delivery raises is the failure of the job. The resolution is that in which pen widths count.
+std::unique_ptr<PrintJob> BeginPdfJob(const QString &title, int dpi, std::function<void(const QString &path)> deliver);
+// A job that becomes a PDF file. One of that name stays until the job is complete.
+std::unique_ptr<PrintJob> BeginFileJob(const QString &fileName, const QString &title);
+// What people read when a job cannot be printed.
+CVException PrintFailure(const QString &reason);
 
 class PrinterPort
 {
@@ -54,7 +63,7 @@ public:
     virtual QString GetDefaultPrinter() = 0; // empty when there is none
     virtual void GetDriverAndPort(const QString &printer, QString &driver, QString &port) = 0;
     virtual DeviceMode GetDefaultMode(const QString &printer) = 0; // empty for an unknown printer
-    // Shows the printer's settings; true when the user confirmed them.
+    // Shows the printer's settings; true when the user confirmed them. The mode belongs to the printer.
     virtual bool EditMode(const QString &printer, DeviceMode &mode, QObject *owner) = 0;
     // An output file takes the job in place of the printer. Raises CVException when nothing can be printed.
     virtual std::unique_ptr<PrintJob> BeginJob(const QString &printer, const QString &title, const QString &outputFile,

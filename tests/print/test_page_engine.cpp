@@ -1,23 +1,14 @@
 #include "print/page_engine.h"
 #include "print/pdf_file.h"
 #include "support/picture_file.h"
+#include "support/run_tool.h"
 #include "support/stored_temp_dir.h"
 
-#include <QProcess>
 #include <QXmlStreamReader>
 #include <gtest/gtest.h>
 
 namespace
 {
-QByteArray Output(const QString &program, const QStringList &arguments)
-{
-    QProcess process;
-    process.start(program, arguments);
-    EXPECT_TRUE(process.waitForFinished());
-    EXPECT_EQ(process.exitCode(), 0) << program.toStdString();
-    return process.readAll();
-}
-
 struct PageEngine : testing::Test {
     void SavePdf(const QString &fileName)
     {
@@ -50,8 +41,8 @@ TEST_F(PageEngine, TextsInPdfFilesLieWhereTheLayoutPutsThem)
     engine.Line(100, 400, 500, 400);
     SavePdf(u"a.pdf"_s);
 
-    EXPECT_TRUE(Output(u"qpdf"_s, {u"--check"_s, folder.Native(u"a.pdf"_s)}).contains("No syntax or stream encoding"));
-    QXmlStreamReader words(Output(u"pdftotext"_s, {u"-bbox"_s, folder.Native(u"a.pdf"_s), u"-"_s}));
+    EXPECT_TRUE(RunTool(u"qpdf"_s, {u"--check"_s, folder.Native(u"a.pdf"_s)}).contains("No syntax or stream encoding"));
+    QXmlStreamReader words(RunTool(u"pdftotext"_s, {u"-bbox"_s, folder.Native(u"a.pdf"_s), u"-"_s}));
     QHash<QString, QRectF> places; // in tenths of a millimetre
     while (!words.atEnd()) {
         if (words.readNext() != QXmlStreamReader::StartElement || words.name() != "word"_L1)
@@ -67,7 +58,7 @@ TEST_F(PageEngine, TextsInPdfFilesLieWhereTheLayoutPutsThem)
     EXPECT_NEAR(places[u"Größe"_s].top(), 300, 2);
     EXPECT_NEAR(places[u"Mitte"_s].center().x(), 700, 2);
     EXPECT_NEAR(places[u"Mitte"_s].center().y(), 1250, 2);
-    const QByteArray outline = Output(u"qpdf"_s, {u"--json"_s, u"--json-key=outlines"_s, folder.Native(u"a.pdf"_s)});
+    const QByteArray outline = RunTool(u"qpdf"_s, {u"--json"_s, u"--json-key=outlines"_s, folder.Native(u"a.pdf"_s)});
     EXPECT_TRUE(outline.contains("Getriebe")) << outline.toStdString();
     EXPECT_TRUE(outline.contains("\"destpageposfrom1\": 2")) << outline.toStdString();
 }
