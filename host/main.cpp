@@ -5,6 +5,7 @@
 #include "host/form_commands.h"
 #include "host/host_application.h"
 #include "host/main_window.h"
+#include "host/print_commands.h"
 #include "host/program_commands.h"
 #include "host/program_style.h"
 #include "host/sample_catalogue.h"
@@ -13,6 +14,7 @@
 #include "host/window_commands.h"
 
 #include "dbbackends/forms/configure_form.h"
+#include "print/forms/print_windows.h"
 #include "ui/message_dialogs.h"
 #include "ui/program_colors.h"
 
@@ -85,6 +87,7 @@ int main(int argc, char **argv)
     Catalogue catalogue(parser.isSet(authoring));
     MainWindow window(parser.isSet(authoring) ? Role::Authoring : Role::Viewer, catalogue, parser.isSet(older));
     InstallUserWindows(&window);
+    InstallPrintWindows();
     InstallDatabaseDialogs();
     ScriptRunner script;
     script.AddCommands(WindowCommands(script));
@@ -94,6 +97,7 @@ int main(int argc, char **argv)
     script.AddCommands(CallbackCommands(window.Library()));
     script.AddCommands(SearchCommands(catalogue));
     script.AddCommands(FormCommands(catalogue));
+    script.AddCommands(PrintCommands());
     if (parser.isSet(help)) {
         printf("%s\nCommands of a script, one a line; double quotes hold words together:\n%s",
                qUtf8Printable(parser.helpText()), qUtf8Printable(script.Help()));

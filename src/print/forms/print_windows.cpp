@@ -1,0 +1,59 @@
+#include "print/forms/print_windows.h"
+
+#include "print/forms/print_dialog.h"
+#include "print/forms/print_preview.h"
+#include "print/forms/printer_panel.h"
+#include "print/forms/system_printers.h"
+#include "print/print_forms.h"
+#include "ui/form_helpers.h"
+
+namespace
+{
+void ShowPreview(TCVVPEngine &engine, bool fitToMainWindow)
+{
+    TFormCVVakPreview form(TVakForm::GetMainForm(), engine);
+    form.setWindowTitle(engine.GetPreviewCaption());
+    if (engine.GetInchRulers())
+        form.SetInchRulers(*engine.GetInchRulers());
+    form.OnAction = [&engine](TVakForm &owner, bool pdf) {
+        if (pdf)
+            engine.ExportPDF();
+        else
+            engine.Print(&owner);
+    };
+    const QWidget *mainWindow = GetMainWindow();
+    if (fitToMainWindow && IsControlShowing(mainWindow)) {
+        if (mainWindow->isMaximized())
+            form.setWindowState(Qt::WindowMaximized);
+        else
+            form.setGeometry(mainWindow->geometry());
+    }
+    form.ShowModal();
+}
+
+bool AskHowToPrint(QObject *owner, PrintJobSettings &settings, int maxPage, bool *toFile)
+{
+    TFormPrintDialog dialog(owner, settings, maxPage, toFile != nullptr);
+    if (!dialog.ShowModal())
+        return false;
+    dialog.GetSettings(settings);
+    if (toFile)
+        *toFile = dialog.IsForFile();
+    return true;
+}
+
+bool EditSetupFile(const QString &fileName)
+{
+    return TFormCVPrinterSetupFileDlg(TVakForm::GetMainForm(), fileName).ShowModal();
+}
+} // namespace
+
+void InstallPrintWindows()
+{
+    PrintForms &forms = PrintForms::Current();
+    forms.preview = ShowPreview;
+    forms.printDialog = AskHowToPrint;
+    forms.printerSetupFileDialog = EditSetupFile;
+    forms.applicationTitle = GetApplicationTitle;
+    PrinterPort::Install(std::make_unique<SystemPrinters>());
+}

@@ -1,0 +1,5 @@
+#pragma once
+
+// Lets the page engine show its preview and its dialogs, and print on the system's printers. Programs with forms call
+// it once at start.
+void InstallPrintWindows();

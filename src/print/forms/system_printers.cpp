@@ -1,0 +1,211 @@
+#include "print/forms/system_printers.h"
+
+#include "base/translation.h"
+#include "ui/dialog_frame.h"
+#include "ui/vak_form.h"
+
+#include <QPrinterInfo>
+#include <cups/cups.h>
+#include <set>
+
+namespace
+{
+// What a mode keeps for these printers beside the paper: two bytes.
+struct JobOptions {
+    enum Sides : char { OneSide, LongEdge, ShortEdge };
+    Sides sides = OneSide;
+    bool gray = false;
+
+    QByteArray ToBytes() const { return QByteArray(1, sides) + char(gray); }
+    static JobOptions Of(const DeviceMode &mode)
+    {
+        const QByteArray bytes = mode.GetDriverData();
+        return bytes.size() < 2 ? JobOptions() : JobOptions{Sides(bytes[0]), bytes[1] != 0};
+    }
+};
+
+PageSetup SetupOf(const QPageSize &paper, int orientation)
+{
+    const QSizeF size = paper.size(QPageSize::Millimeter) * 10;
+    return {.PaperSize = paper.windowsId() > 0 ? paper.windowsId() : CustomPaper,
+            .Orientation = orientation,
+            .Width = qRound(size.width()),
+            .Height = qRound(size.height())};
+}
+
+DeviceMode MakeMode(const QString &printer, const JobOptions &options, const PageSetup &paper)
+{
+    DeviceMode mode = DeviceMode::ForPrinter(printer, options.ToBytes());
+    mode.SetPaper(paper);
+    return mode;
+}
+
+// What the user can set for a printer, as far as it can do it.
+class PrinterModeForm : public TVakForm
+{
+public:
+    PrinterModeForm(QObject *owner, const QPrinterInfo &printer, const DeviceMode &mode)
+        : TVakForm(owner), m_printer(printer.printerName()), m_papers(printer.supportedPageSizes()),
+          m_paper(new QComboBox), m_orientation(new QComboBox), m_sides(new QComboBox),
+          m_gray(new QCheckBox(u"!!Ohne Farben drucken"_s))
+    {
+        setObjectName(u"FormPrinterMode"_s);
+        setWindowTitle(m_printer);
+        m_paper->setObjectName(u"ComboPaper"_s);
+        m_orientation->setObjectName(u"ComboOrientation"_s);
+        m_sides->setObjectName(u"ComboSides"_s);
+        m_gray->setObjectName(u"CheckGray"_s);
+        const PageSetup current = mode.GetPaper();
+        for (const QPageSize &paper : m_papers) {
+            m_paper->addItem(paper.name());
+            if (SetupOf(paper, current.Orientation) == current ||
+                (current.PaperSize != CustomPaper && paper.windowsId() == current.PaperSize))
+                m_paper->setCurrentIndex(m_paper->count() - 1);
+        }
+        AddChoices(*m_orientation, {u"!!Hochformat"_s, u"!!Querformat"_s}, current.Orientation - 1);
+        const JobOptions options = JobOptions::Of(mode);
+        AddChoices(*m_sides,
+                   {u"!!Einseitig"_s, u"!!Beidseitig, an der langen Seite gebunden"_s,
+                    u"!!Beidseitig, an der kurzen Seite gebunden"_s},
+                   options.sides);
+        m_sides->setEnabled(printer.supportedDuplexModes().size() > 1);
+        m_gray->setChecked(options.gray);
+        m_gray->setEnabled(printer.supportedColorModes().size() > 1);
+
+        auto *fields = new QFormLayout;
+        fields->addRow(u"!!Papier:"_s, m_paper);
+        fields->addRow(u"!!Ausrichtung:"_s, m_orientation);
+        fields->addRow(u"!!Seiten:"_s, m_sides);
+        fields->addRow(m_gray);
+        LayOutDialog(this, nullptr, new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}))->addLayout(fields);
+        PrepareLayout();
+    }
+
+    DeviceMode GetMode(const DeviceMode &former) const
+    {
+        const int orientation = m_orientation->currentIndex() + 1;
+        PageSetup paper = former.GetPaper();
+        paper.Orientation = orientation;
+        if (m_paper->currentIndex() >= 0)
+            paper = SetupOf(m_papers.at(m_paper->currentIndex()), orientation);
+        return MakeMode(m_printer, {JobOptions::Sides(m_sides->currentIndex()), m_gray->isChecked()}, paper);
+    }
+
+private:
+    static void AddChoices(QComboBox &list, const QStringList &texts, int selected)
+    {
+        for (const QString &text : texts)
+            list.addItem(TranslateText(text));
+        list.setCurrentIndex(selected);
+    }
+
+    const QString m_printer;
+    const QList<QPageSize> m_papers;
+    QComboBox *const m_paper;
+    QComboBox *const m_orientation;
+    QComboBox *const m_sides;
+    QCheckBox *const m_gray;
+};
+
+// Qt would print these files too, but never tells whether the system took them.
+class QueueJob : public PrintJob
+{
+public:
+    QueueJob(const QString &printer, const QString &title, int dpi, const DeviceMode &mode)
+        : m_printer(printer), m_title(title), m_options(JobOptions::Of(mode)),
+          m_job(BeginPdfJob(title, dpi, [this](const QString &path) { Send(path); }))
+    {
+    }
+    PrintCanvas &BeginPage(const QSize &sheet) override
+    {
+        m_sheets.insert(std::minmax(sheet.width(), sheet.height()));
+        return m_job->BeginPage(sheet);
+    }
+    void End() override { m_job->End(); }
+
+private:
+    void Send(const QString &path) const
+    {
+        cups_option_t *options = nullptr;
+        int count = 0;
+        const auto add = [&](const char *name, const QByteArray &value) {
+            count = cupsAddOption(name, value.constData(), count, &options);
+        };
+        // Pages of several sizes tell it themselves.
+        if (m_sheets.size() == 1) {
+            const auto [width, height] = *m_sheets.begin();
+            add("media", QPageSize(QSizeF(width, height) / 10, QPageSize::Millimeter).key().toLatin1());
+        }
+        constexpr const char *sides[] = {"one-sided", "two-sided-long-edge", "two-sided-short-edge"};
+        add("sides", sides[m_options.sides]);
+        if (m_options.gray)
+            add("print-color-mode", "monochrome");
+        const int job = cupsPrintFile(m_printer.toUtf8().constData(), QFile::encodeName(path).constData(),
+                                      m_title.toUtf8().constData(), count, options);
+        cupsFreeOptions(count, options);
+        if (job == 0)
+            throw PrintFailure(m_printer + ": "_L1 + QString::fromUtf8(cupsLastErrorString()));
+    }
+
+    const QString m_printer;
+    const QString m_title;
+    const JobOptions m_options;
+    std::set<std::pair<int, int>> m_sheets; // the shorter side first
+    const std::unique_ptr<PrintJob> m_job;
+};
+} // namespace
+
+QStringList SystemPrinters::GetPrinters()
+{
+    return QPrinterInfo::availablePrinterNames();
+}
+
+QString SystemPrinters::GetDefaultPrinter()
+{
+    const QString printer = QPrinterInfo::defaultPrinterName();
+    return printer.isEmpty() ? GetPrinters().value(0) : printer;
+}
+
+void SystemPrinters::GetDriverAndPort(const QString &printer, QString &driver, QString &port)
+{
+    const QPrinterInfo info = QPrinterInfo::printerInfo(printer);
+    driver = info.makeAndModel();
+    port = info.location();
+}
+
+DeviceMode SystemPrinters::GetDefaultMode(const QString &printer)
+{
+    const QPrinterInfo info = QPrinterInfo::printerInfo(printer);
+    if (info.isNull())
+        return {};
+    JobOptions options;
+    if (info.defaultDuplexMode() == QPrinter::DuplexLongSide)
+        options.sides = JobOptions::LongEdge;
+    else if (info.defaultDuplexMode() == QPrinter::DuplexShortSide)
+        options.sides = JobOptions::ShortEdge;
+    const QPageSize paper = info.defaultPageSize();
+    return MakeMode(printer, options, paper.isValid() ? SetupOf(paper, Portrait) : PageSetup{.PaperSize = PaperA4});
+}
+
+bool SystemPrinters::EditMode(const QString &printer, DeviceMode &mode, QObject *owner)
+{
+    PrinterModeForm form(owner, QPrinterInfo::printerInfo(printer), mode);
+    if (!form.ShowModal())
+        return false;
+    mode = form.GetMode(mode);
+    return true;
+}
+
+std::unique_ptr<PrintJob> SystemPrinters::BeginJob(const QString &printer, const QString &title,
+                                                   const QString &outputFile, const DeviceMode &mode)
+{
+    if (!outputFile.isEmpty())
+        return BeginFileJob(outputFile, title);
+    const QPrinterInfo info = QPrinterInfo::printerInfo(printer);
+    if (info.isNull())
+        throw PrintFailure(TranslateText(u"!!Es ist kein Drucker eingerichtet"_s));
+    const QList<int> resolutions = info.supportedResolutions();
+    constexpr int usualDpi = 300;
+    const int dpi = resolutions.isEmpty() ? usualDpi : std::max(usualDpi, resolutions.first());
+    return std::make_unique<QueueJob>(printer, title, dpi, mode);
+}
