@@ -517,7 +517,9 @@ void TVakDatenSatz::UpdateRow(TVakDbsBase &database, QStringList *warnings, bool
 void TVakDatenSatz::Delete(TVakDbsBase &database)
 {
     CheckPrimaryKeyFields();
-    const QStringList keyValues = m_current.GetValueList(m_keyFields);
+    // After a change of the key that was not saved the new one may be that of another row.
+    const QStringList savedKey = Original().keyValues;
+    const QStringList keyValues = savedKey.isEmpty() ? m_current.GetValueList(m_keyFields) : savedKey;
     DbTransaction transaction(database);
     DeleteReferences(database);
     if (m_table == katalog)

@@ -1,0 +1,258 @@
+#include "catalog/catalogue_node.h"
+
+#include "base/translation.h"
+#include "db/edit_bracket.h"
+
+static bool HasPoolEntries(TVakDbsBase &database)
+{
+    return database.GetConfig().GetDataBaseVersion() >= 3.6;
+}
+
+void TKnotenZeichnung::SetAssembly(const VersionedKey &assembly)
+{
+    SetFieldValue(GetTableName(), u"I_TIFFNAME"_s, assembly.number);
+    SetFieldValue(GetTableName(), u"I_VER"_s, assembly.version);
+}
+
+TPoolEntry &TKnotenZeichnung::GetPoolEntry()
+{
+    if (!m_database || !HasPoolEntries(*m_database))
+        throw CVException(TranslateText(u"TKnotenZeichnung.GetPoolEntry only in Version >= 3.6"_s));
+    if (!m_entry)
+        m_entry.emplace().LoadByKey(*m_database, GetImage().Values());
+    return *m_entry;
+}
+
+TPoolZeichnung *TKnotenZeichnung::GetPoolDrawing()
+{
+    if (!m_database || HasPoolEntries(*m_database))
+        return nullptr;
+    if (!m_drawing)
+        m_drawing.emplace().LoadByKey(*m_database, GetImage().Values());
+    return &*m_drawing;
+}
+
+void TKnotenZeichnung::Clear()
+{
+    TVakDatenSatz::Clear();
+    m_entry.reset();
+    m_drawing.reset();
+}
+
+void TKnotenZeichnung::InitEmpty(TVakDbsBase &database)
+{
+    TVakDatenSatz::InitEmpty(database);
+    m_database = &database;
+}
+
+void TKnotenZeichnung::LoadFromRecord(TVakDbsBase &database, const TVakRecord &record, bool takeOverAsOriginal)
+{
+    TVakDatenSatz::LoadFromRecord(database, record, takeOverAsOriginal);
+    m_database = &database;
+}
+
+bool TKnotenZeichnung::IsValidKeyValue(const QString &field, const QString &value) const
+{
+    return IsKeyField(field) && (field != "I_TIFFNAME"_L1 || !value.trimmed().isEmpty());
+}
+
+const TVakDatenSatz *TKnotenZeichnung::RecordOfTable(const QString &table) const
+{
+    if (table == "POOL"_L1)
+        return const_cast<TKnotenZeichnung *>(this)->GetPoolDrawing();
+    return TVakDatenSatz::RecordOfTable(table);
+}
+
+void TKnotenZeichnungen::Init(TVakDbs &database, const VersionedKey &assembly)
+{
+    Reset(database);
+    m_assembly = assembly;
+    m_loaded = false;
+}
+
+void TKnotenZeichnungen::Reset(TVakDbs &database)
+{
+    Clear();
+    m_database = &database;
+}
+
+void TKnotenZeichnungen::Load()
+{
+    if (m_loaded)
+        return;
+    m_loaded = true;
+    TVakRecords rows;
+    m_database->GetRecords(rows, u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s}, m_assembly.Values());
+    rows.SortByFieldKinds({u"I_BLATT"_s}, {feAutomatic});
+    for (const TVakRecord &row : rows)
+        m_storedSheets.emplace_back().LoadFromRecord(*m_database, row, true);
+    m_sheets = m_storedSheets;
+}
+
+int TKnotenZeichnungen::Count()
+{
+    Load();
+    return int(m_sheets.size());
+}
+
+TKnotenZeichnung &TKnotenZeichnungen::GetDrawing(int index)
+{
+    Load();
+    return m_sheets.at(index);
+}
+
+TKnotenZeichnung &TKnotenZeichnungen::AddSheet()
+{
+    Load();
+    int last = 0;
+    for (const TKnotenZeichnung &sheet : m_sheets)
+        last = std::max(last, sheet.GetRecord().ValueOrEmpty(u"I_BLATT"_s).toInt());
+    TKnotenZeichnung &sheet = m_sheets.emplace_back();
+    sheet.InitEmpty(*m_database);
+    sheet.SetAssembly(m_assembly);
+    sheet.SetFieldValue(u"IMAGES"_s, u"I_BLATT"_s, QString::number(last + 1));
+    sheet.AddFlag(u"New"_s);
+    return sheet;
+}
+
+void TKnotenZeichnungen::RemoveSheet(int index)
+{
+    Load();
+    m_sheets.erase(m_sheets.begin() + index);
+}
+
+void TKnotenZeichnungen::SetAssembly(const VersionedKey &assembly)
+{
+    Load();
+    m_assembly = assembly;
+    for (TKnotenZeichnung &sheet : m_sheets)
+        sheet.SetAssembly(assembly);
+}
+
+bool TKnotenZeichnungen::IsModified() const
+{
+    return m_sheets.size() != m_storedSheets.size() || std::ranges::any_of(m_sheets, &TKnotenZeichnung::IsModified);
+}
+
+void TKnotenZeichnungen::Save(QStringList *warnings)
+{
+    if (!m_loaded || !IsModified())
+        return;
+    const auto savedSheet = [](const TKnotenZeichnung &sheet) {
+        return sheet.GetOriginalRecord().ValueOrEmpty(u"I_BLATT"_s);
+    };
+    DbTransaction transaction(*m_database);
+    QSet<QString> kept;
+    for (const TKnotenZeichnung &sheet : m_sheets) {
+        if (!sheet.HasFlag(u"New"_s))
+            kept.insert(savedSheet(sheet));
+    }
+    for (TKnotenZeichnung &sheet : m_storedSheets) {
+        if (!kept.contains(savedSheet(sheet)))
+            sheet.Delete(*m_database);
+    }
+    for (TKnotenZeichnung &sheet : m_sheets) {
+        if (sheet.HasFlag(u"New"_s))
+            sheet.Insert(*m_database, warnings);
+        else if (sheet.IsModified())
+            sheet.Update(*m_database, warnings);
+    }
+    transaction.Commit();
+    // Read anew, without the marks of new ones.
+    m_loaded = false;
+    m_sheets.clear();
+    m_storedSheets.clear();
+}
+
+TKatalogKnoten &TKatalogKnoten::operator=(const TKatalogKnoten &source)
+{
+    m_database = source.m_database;
+    m_language = source.m_language;
+    m_header = source.m_header;
+    m_partsList = source.m_partsList;
+    m_sheets = source.m_sheets;
+    WatchKey();
+    return *this;
+}
+
+void TKatalogKnoten::Clear()
+{
+    m_database = nullptr;
+    m_header.Clear();
+    m_partsList.Clear();
+    m_sheets.Clear();
+}
+
+bool TKatalogKnoten::Load(TVakDbs &database, const VersionedKey &assembly, const QString &language)
+{
+    Clear();
+    m_database = &database;
+    const bool found = m_header.LoadAssembly(database, assembly);
+    const bool isRoot = m_header.IsRootZero() || m_header.IsRootDollar();
+    m_language = language.isEmpty() || isRoot ? database.GetConfig().GetDataBaseLanguage() : language;
+    WatchKey();
+    m_partsList.Init(database, assembly);
+    m_sheets.Init(database, assembly);
+    return found;
+}
+
+void TKatalogKnoten::WatchKey()
+{
+    m_header.OnKeyChanged = [this](TVakDatenSatz &, const QString &table, const QString &field, const QString &,
+                                   const QString &) {
+        if (table != RowTable || (field != "K_VARI"_L1 && field != "K_VER"_L1))
+            return;
+        m_partsList.SetAssembly(m_header.GetKey());
+        m_sheets.SetAssembly(m_header.GetKey());
+    };
+}
+
+bool TKatalogKnoten::IsValid()
+{
+    return m_database && m_header.IsConsistent() && m_partsList.IsValid();
+}
+
+VersionedKey TKatalogKnoten::GetKey() const
+{
+    return m_header.GetKey();
+}
+
+std::vector<TKatalogKnoten> TKatalogKnoten::GetChildNodes(bool unique)
+{
+    std::vector<TKatalogKnoten> nodes;
+    QSet<VersionedKey> known;
+    for (int i = 0; i < m_partsList.Count(); ++i) {
+        const TStueckListenEntry &entry = m_partsList.GetEntry(i);
+        if (!entry.IsSubAssembly() || (unique && known.contains(entry.GetSubAssembly())))
+            continue;
+        known.insert(entry.GetSubAssembly());
+        nodes.emplace_back().Load(*m_database, entry.GetSubAssembly());
+    }
+    return nodes;
+}
+
+void TKatalogKnoten::Rename(const VersionedKey &assembly)
+{
+    m_header.SetKVari(assembly.number);
+    m_header.SetKVer(assembly.version);
+    m_partsList.SetAssembly(assembly);
+    m_sheets.SetAssembly(assembly);
+}
+
+bool TKatalogKnoten::IsModified() const
+{
+    return m_header.IsModified() || m_partsList.IsModified() || m_sheets.IsModified();
+}
+
+void TKatalogKnoten::Save(QStringList *warnings)
+{
+    SearchIndexEdit edit(*m_database);
+    DbTransaction transaction(*m_database);
+    // The header last: it moves what still has the old key.
+    m_partsList.Save(warnings);
+    m_sheets.Save(warnings);
+    if (m_header.IsModified())
+        m_header.Update(*m_database, warnings);
+    transaction.Commit();
+    edit.End();
+}

@@ -1,0 +1,103 @@
+#pragma once
+
+#include "catalog/assembly_header.h"
+#include "catalog/drawing_pool.h"
+#include "catalog/parts_list.h"
+
+// A sheet of an assembly: the place of one drawing of the pool.
+class TKnotenZeichnung : public TVakDatenSatz
+{
+public:
+    TKnotenZeichnung() : TVakDatenSatz(u"IMAGES"_s) { m_ignoresOtherTables = true; }
+
+    VersionedKey GetAssembly() const { return GetRecord().GetKey(u"I_TIFFNAME"_s, u"I_VER"_s); }
+    void SetAssembly(const VersionedKey &assembly);
+    VersionedKey GetImage() const { return GetRecord().GetKey(u"I_IMAGES"_s, u"I_PVER"_s); }
+    // The drawing, read when it is first asked for.
+    TPoolEntry &GetPoolEntry();       // raises CVException before database version 3.6
+    TPoolZeichnung *GetPoolDrawing(); // null from then on
+
+    void Clear() override;
+    void InitEmpty(TVakDbsBase &database) override;
+    void LoadFromRecord(TVakDbsBase &database, const TVakRecord &record, bool takeOverAsOriginal) override;
+    bool IsReferenced(TVakDbsBase &) const override { return false; }
+    bool IsValidKeyValue(const QString &field, const QString &value) const override;
+
+protected:
+    void UpdateReferences(TVakDbsBase &) override {}
+    void DeleteReferences(TVakDbsBase &) override {}
+    const TVakDatenSatz *RecordOfTable(const QString &table) const override;
+
+private:
+    TVakDbsBase *m_database = nullptr;
+    std::optional<TPoolEntry> m_entry;
+    std::optional<TPoolZeichnung> m_drawing;
+};
+
+// The sheets of one assembly in their order, read when they are first asked for and saved as a whole.
+class TKnotenZeichnungen
+{
+public:
+    void Init(TVakDbs &database, const VersionedKey &assembly);
+    void Reset(TVakDbs &database);
+    void Clear() { *this = {}; }
+
+    int Count();
+    TKnotenZeichnung &GetDrawing(int index);
+    TKnotenZeichnung &AddSheet(); // with the next free number
+    void RemoveSheet(int index);
+    void SetAssembly(const VersionedKey &assembly); // saving moves the rows
+    bool IsModified() const;
+    void Save(QStringList *warnings);
+
+private:
+    void Load();
+
+    TVakDbs *m_database = nullptr;
+    VersionedKey m_assembly;
+    bool m_loaded = true;
+    std::vector<TKnotenZeichnung> m_sheets;
+    std::vector<TKnotenZeichnung> m_storedSheets;
+};
+
+// An assembly as a whole: header, parts list and sheets. What changes in its key changes in all of them.
+class TKatalogKnoten
+{
+public:
+    TKatalogKnoten() = default;
+    TKatalogKnoten(const TKatalogKnoten &source) { *this = source; }
+    TKatalogKnoten &operator=(const TKatalogKnoten &source);
+    virtual ~TKatalogKnoten() = default;
+
+    virtual void Clear();
+    // Parts list and sheets are read later. Without a language that of the database counts. False when there is no such
+    // assembly.
+    virtual bool Load(TVakDbs &database, const VersionedKey &assembly, const QString &language = {});
+    virtual bool IsValid();
+
+    VersionedKey GetKey() const; // "0" or "$$" for a root
+    const QString &GetLanguage() const { return m_language; }
+    TKnotenDaten &GetHeader() { return m_header; }
+    const TKnotenDaten &GetHeader() const { return m_header; }
+    TStueckliste &GetPartsList() { return m_partsList; }
+    TKnotenZeichnungen &GetSheets() { return m_sheets; }
+    TVakDbs &GetDatabase() const { return *m_database; }
+
+    // The assemblies that the parts list opens; with unique each once.
+    std::vector<TKatalogKnoten> GetChildNodes(bool unique);
+
+    // In memory, until it is saved.
+    void Rename(const VersionedKey &assembly);
+    bool IsModified() const;
+    // All that has changed, in one transaction; whatever points to the assembly follows a new key.
+    void Save(QStringList *warnings);
+
+private:
+    void WatchKey();
+
+    TVakDbs *m_database = nullptr;
+    QString m_language = u"undefined"_s;
+    TKnotenDaten m_header;
+    TStueckliste m_partsList;
+    TKnotenZeichnungen m_sheets;
+};

@@ -1,0 +1,329 @@
+#include "catalog/parts_list.h"
+
+#include "base/number_date_text.h"
+#include "catalog/assembly_header.h"
+#include "db/edit_bracket.h"
+
+namespace
+{
+constexpr int NoSequenceNumber = -123;
+
+QString SavedNumber(const TStueckListenEntry &entry)
+{
+    return entry.GetOriginalRecord().ValueOrEmpty(u"K_LFDNR"_s);
+}
+} // namespace
+
+TStueckListenEntry::TStueckListenEntry() : TVakDatenSatz(RowTable)
+{
+    m_ignoresOtherTables = true;
+    m_additionalData.SetEntry(this);
+}
+
+TStueckListenEntry::TStueckListenEntry(const TStueckListenEntry &source) : TStueckListenEntry()
+{
+    *this = source;
+}
+
+TStueckListenEntry &TStueckListenEntry::operator=(const TStueckListenEntry &source)
+{
+    TVakDatenSatz::operator=(source);
+    NewInList = source.NewInList;
+    NumberInvalid = source.NumberInvalid;
+    m_database = source.m_database;
+    m_material = source.m_material;
+    m_subAssemblyLevel = source.m_subAssemblyLevel;
+    m_hasSeqNr = source.m_hasSeqNr;
+    m_additionalData = source.m_additionalData;
+    m_additionalData.SetEntry(this);
+    return *this;
+}
+
+void TStueckListenEntry::SetAssembly(const VersionedKey &assembly)
+{
+    SetFieldValue(RowTable, u"K_VARI"_s, assembly.number);
+    SetFieldValue(RowTable, u"K_VER"_s, assembly.version);
+}
+
+bool TStueckListenEntry::IsSubAssembly() const
+{
+    return GetRecord().ValueOrEmpty(u"K_ART"_s).isEmpty() && !GetSubAssembly().IsEmpty();
+}
+
+QString TStueckListenEntry::GetSubAssemblyLevel() const
+{
+    if (!m_subAssemblyLevel) {
+        TVakRecord header;
+        const QStringList key = GetSubAssembly().Values();
+        if (m_database && IsSubAssembly())
+            m_database->GetRecord(header, RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s}, key + key);
+        m_subAssemblyLevel = header.ValueOrEmpty(u"K_EBENE"_s);
+    }
+    return *m_subAssemblyLevel;
+}
+
+double TStueckListenEntry::GetQuantity() const
+{
+    double quantity = 0;
+    return TryTextToFloatDot(GetRecord().ValueOrEmpty(u"K_MENGE"_s), quantity) ? quantity : -1;
+}
+
+int TStueckListenEntry::GetSeqNr() const
+{
+    return m_hasSeqNr ? GetRecord().ValueOrEmpty(u"K_SEQNR"_s).toInt() : -2;
+}
+
+void TStueckListenEntry::SetSeqNr(int number)
+{
+    if (m_hasSeqNr)
+        SetIntegerValue(u"K_SEQNR"_s, number);
+}
+
+const TMaterial &TStueckListenEntry::GetMaterial() const
+{
+    const VersionedKey key = GetRecord().GetKey(u"K_MATNR"_s, u"K_MVER"_s);
+    if (!m_material || (m_material->GetSavedKey() != key && m_material->GetKey() != key)) {
+        m_material.emplace();
+        if (m_database)
+            m_material->LoadByKey(*m_database, key.Values());
+    }
+    return *m_material;
+}
+
+bool TStueckListenEntry::IsValid() const
+{
+    qint32 number = 0;
+    const bool hasNumber = !TryTextToInteger(GetKLfdNr(), number) || number != 0;
+    return KeyFieldsKnown() && hasNumber && (!m_hasSeqNr || GetRecord().HasField(u"K_SEQNR"_s));
+}
+
+void TStueckListenEntry::Clear()
+{
+    TVakDatenSatz::Clear();
+    m_material.reset();
+    m_subAssemblyLevel.reset();
+}
+
+void TStueckListenEntry::InitEmpty(TVakDbsBase &database)
+{
+    m_database = &database;
+    m_hasSeqNr = DbVersionAtLeast46(database);
+    TVakDatenSatz::InitEmpty(database);
+    m_material.reset();
+    m_subAssemblyLevel.reset();
+}
+
+void TStueckListenEntry::LoadFromRecord(TVakDbsBase &database, const TVakRecord &record, bool takeOverAsOriginal)
+{
+    m_database = &database;
+    m_hasSeqNr = DbVersionAtLeast46(database);
+    TVakDatenSatz::LoadFromRecord(database, record, takeOverAsOriginal);
+}
+
+bool TStueckListenEntry::EqualsMultTables(const TVakDatenSatz &other) const
+{
+    const auto *entry = dynamic_cast<const TStueckListenEntry *>(&other);
+    return entry && TVakDatenSatz::EqualsMultTables(other) && GetMaterial().EqualsMultTables(entry->GetMaterial()) &&
+           m_additionalData.IsEqual(entry->m_additionalData);
+}
+
+QStringList TStueckListenEntry::GetColumnValues(TVakDbsBase &database, const TStuecklistenFelder &columns) const
+{
+    return ColumnValues(database, columns, {&GetRecord(), &GetMaterial().GetRecord()});
+}
+
+bool TStueckListenEntry::IsReferenced(TVakDbsBase &database) const
+{
+    return database.RecordExists(u"DOKULINK"_s, {u"D_KVARI"_s, u"D_KVER"_s, u"D_MATNR"_s, u"D_MVER"_s},
+                                 GetAssembly().Values() + GetMaterial().GetKey().Values());
+}
+
+bool TStueckListenEntry::IsValidKeyValue(const QString &field, const QString &value) const
+{
+    return !field.trimmed().isEmpty() && (field != "K_VARI"_L1 || !value.trimmed().isEmpty());
+}
+
+const TVakDatenSatz *TStueckListenEntry::RecordOfTable(const QString &table) const
+{
+    return table == PartTable ? &GetMaterial() : TVakDatenSatz::RecordOfTable(table);
+}
+
+int TStueckListenEntryList::GetSequenceNumber(int index) const
+{
+    const TStueckListenEntry &entry = Entries.at(index);
+    return entry.HasSeqNr() ? entry.GetSeqNr() : NoSequenceNumber;
+}
+
+void TStueckliste::Init(TVakDbs &database, const VersionedKey &assembly)
+{
+    Clear();
+    m_database = &database;
+    m_assembly = assembly;
+    m_loaded = false;
+}
+
+void TStueckliste::Reset(TVakDbs &database)
+{
+    Clear();
+    m_database = &database;
+}
+
+void TStueckliste::Clear()
+{
+    *this = {};
+}
+
+void TStueckliste::Load()
+{
+    if (m_loaded)
+        return;
+    m_loaded = true;
+    TVakRecords rows;
+    m_database->GetRecords(rows, RowTable, {u"K_VARI"_s, u"K_VER"_s}, m_assembly.Values());
+    // Only the first of several headers is one.
+    for (int i = 0; i < rows.Count(); ++i) {
+        if (TVakDbs::IsBaugruppenKopf(rows.GetRecord(i))) {
+            rows.Delete(i);
+            break;
+        }
+    }
+    const QStringList fields =
+        DbVersionAtLeast46(*m_database) ? QStringList{u"K_SEQNR"_s, u"K_LFDNR"_s} : QStringList{u"K_LFDNR"_s};
+    rows.SortByFieldKinds(fields, {feAutomatic, feAutomatic});
+    m_storedEntries.reserve(rows.Count());
+    for (const TVakRecord &row : rows)
+        m_storedEntries.emplace_back().LoadFromRecord(*m_database, row, true);
+    m_entries.Entries = m_storedEntries;
+}
+
+void TStueckliste::SetAssembly(const VersionedKey &assembly)
+{
+    Load();
+    m_assembly = assembly;
+    for (TStueckListenEntry &entry : m_entries.Entries)
+        entry.SetAssembly(assembly);
+}
+
+int TStueckliste::Count()
+{
+    Load();
+    return m_entries.Count();
+}
+
+TStueckListenEntry &TStueckliste::GetEntry(int index)
+{
+    Load();
+    return m_entries.Entries.at(index);
+}
+
+const std::vector<TStueckListenEntry> &TStueckliste::GetStoredEntries()
+{
+    Load();
+    return m_storedEntries;
+}
+
+TStueckListenEntry &TStueckliste::InsertEntry(int index)
+{
+    Load();
+    TStueckListenEntry &entry = *m_entries.Entries.emplace(m_entries.Entries.begin() + index);
+    entry.InitEmpty(*m_database);
+    entry.GetRecord().SetKey(u"K_VARI"_s, u"K_VER"_s, m_assembly);
+    entry.SetKLfdNr({});
+    entry.NewInList = true;
+    m_orderChanged = true;
+    return entry;
+}
+
+void TStueckliste::RemoveEntry(int index)
+{
+    Load();
+    m_entries.Entries.erase(m_entries.Entries.begin() + index);
+}
+
+void TStueckliste::MoveEntry(int from, int to)
+{
+    Load();
+    auto &entries = m_entries.Entries;
+    if (from < to)
+        std::rotate(entries.begin() + from, entries.begin() + from + 1, entries.begin() + to + 1);
+    else
+        std::rotate(entries.begin() + to, entries.begin() + from, entries.begin() + from + 1);
+    entries.at(to).NumberInvalid = true;
+    m_orderChanged = true;
+}
+
+bool TStueckliste::IsModified() const
+{
+    return m_orderChanged || m_entries.Entries.size() != m_storedEntries.size() ||
+           std::ranges::any_of(m_entries.Entries, &TStueckListenEntry::IsModified);
+}
+
+bool TStueckliste::IsValid()
+{
+    if (!m_database)
+        return false;
+    QSet<QString> numbers;
+    return std::ranges::all_of(m_entries.Entries, [&](const TStueckListenEntry &entry) {
+        const bool isNew = entry.NewInList || !numbers.contains(entry.GetKLfdNr());
+        numbers.insert(entry.GetKLfdNr());
+        return isNew && (entry.NewInList || entry.IsValid());
+    });
+}
+
+void TStueckliste::DeleteRemovedRows()
+{
+    QSet<QString> kept;
+    for (const TStueckListenEntry &entry : m_entries.Entries) {
+        if (!entry.NewInList)
+            kept.insert(SavedNumber(entry));
+    }
+    for (TStueckListenEntry &entry : m_storedEntries) {
+        if (!kept.contains(SavedNumber(entry)))
+            entry.Delete(*m_database);
+    }
+}
+
+// Where the running number is not the place in the order, new rows take the next free ones.
+void TStueckliste::NumberNewEntries()
+{
+    if (!DbVersionAtLeast46(*m_database) || std::ranges::none_of(m_entries.Entries, &TStueckListenEntry::NewInList))
+        return;
+    int next = m_database->GetNextKatalogLfdNr(m_assembly).toInt();
+    for (TStueckListenEntry &entry : m_entries.Entries) {
+        if (entry.NewInList)
+            entry.SetKLfdNr(IntToStr5(next++));
+    }
+}
+
+void TStueckliste::Save(QStringList *warnings)
+{
+    if (!m_loaded || !IsModified())
+        return;
+    SearchIndexEdit edit(*m_database);
+    DbTransaction transaction(*m_database);
+    DeleteRemovedRows();
+    NumberNewEntries();
+    RenumberSequence(m_entries, *m_database);
+    // Running numbers that are exchanged must not meet on the way.
+    for (size_t i = 0; i < m_entries.Entries.size() && !DbVersionAtLeast46(*m_database); ++i) {
+        TStueckListenEntry &entry = m_entries.Entries[i];
+        const QString number = entry.GetKLfdNr();
+        if (entry.NewInList || number == SavedNumber(entry))
+            continue;
+        entry.SetKLfdNr(u'@' + QString::number(i).rightJustified(4, u'0'));
+        entry.Update(*m_database, warnings);
+        entry.SetKLfdNr(number);
+    }
+    for (TStueckListenEntry &entry : m_entries.Entries) {
+        if (entry.NewInList)
+            entry.Insert(*m_database, warnings);
+        else if (entry.IsModified())
+            entry.Update(*m_database, warnings);
+    }
+    transaction.Commit();
+    edit.End();
+    for (TStueckListenEntry &entry : m_entries.Entries)
+        entry.NewInList = entry.NumberInvalid = false;
+    m_storedEntries = m_entries.Entries;
+    m_orderChanged = false;
+}

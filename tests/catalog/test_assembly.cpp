@@ -1,0 +1,160 @@
+#include "catalog/catalogue_node.h"
+#include "support/catalogue/test_catalogue.h"
+
+namespace
+{
+struct Assemblies : testing::Test, TestCatalogue {
+    Assemblies()
+    {
+        for (const QString &part : {u"P1"_s, u"P2"_s, u"P3"_s, u"GETRIEBE"_s, u"MOTOR"_s})
+            database.InsertRecord(PartTable, {{PartNumber, part}}, nullptr);
+        AddAssembly(u"G"_s, u"GETRIEBE"_s);
+        AddAssembly(u"M"_s, u"MOTOR"_s);
+        AddRow(u"G"_s, u"00001"_s, u"P1"_s);
+        AddRow(u"G"_s, u"00002"_s, u"P2"_s);
+        AddRow(u"M"_s, u"00001"_s, u"GETRIEBE"_s, u"G"_s);
+    }
+
+    void AddAssembly(const QString &number, const QString &part)
+    {
+        TKnotenDaten header;
+        header.InitEmpty(database);
+        header.SetKVari(number);
+        header.SetFieldValue(RowTable, u"K_MATNR"_s, part);
+        header.GetMaterial().LoadByKey(database, {part, {}});
+        header.Insert(database, nullptr);
+    }
+    void AddRow(const QString &assembly, const QString &number, const QString &part, const QString &opens = {})
+    {
+        database.InsertRecord(RowTable,
+                              {{u"K_VARI"_s, assembly},
+                               {u"K_LFDNR"_s, number},
+                               {u"K_SEQNR"_s, QString::number(number.toInt() * 1000)},
+                               {u"K_MATNR"_s, part},
+                               {u"K_SACH"_s, opens}},
+                              nullptr);
+    }
+    QString Parts(const QString &assembly)
+    {
+        TStueckliste list;
+        list.Init(database, {assembly});
+        QStringList parts;
+        for (int i = 0; i < list.Count(); ++i)
+            parts << list.GetEntry(i).GetMaterial().GetKey().number;
+        return parts.join(u' ');
+    }
+};
+} // namespace
+
+TEST_F(Assemblies, TakeTheirPlacesAlongWhenTheyAreRenamed)
+{
+    database.InsertRecord(u"IMAGES"_s, {{u"I_TIFFNAME"_s, u"G"_s}, {u"I_BLATT"_s, u"1"_s}}, nullptr);
+    TKnotenDaten header;
+    ASSERT_TRUE(header.LoadAssembly(database, {u"G"_s}));
+    EXPECT_TRUE(header.IsConsistent());
+    header.SetKVari(u"G2"_s);
+    header.Update(database, nullptr);
+    EXPECT_TRUE(database.RecordExists(RowTable, {u"K_VARI"_s, u"K_SACH"_s}, {u"M"_s, u"G2"_s}));
+    EXPECT_FALSE(database.RecordExists(RowTable, {u"K_SACH"_s}, {u"G"_s}));
+    EXPECT_TRUE(database.RecordExists(u"IMAGES"_s, {u"I_TIFFNAME"_s}, {u"G2"_s}));
+
+    header.SetKVari(u"M"_s);
+    EXPECT_THROW(header.Update(database, nullptr), CVException);
+    // What was not saved belongs to somebody else.
+    header.Delete(database);
+    EXPECT_EQ(Parts(u"M"_s), QString());
+    EXPECT_TRUE(database.RecordExists(RowTable, {u"K_VARI"_s, u"K_SACH"_s}, {u"M"_s, u"M"_s}));
+    EXPECT_FALSE(database.RecordExists(u"IMAGES"_s, {u"I_TIFFNAME"_s}, {u"G2"_s}));
+}
+
+TEST_F(Assemblies, KeepTheirPartsListsInOrder)
+{
+    for (const double version : {5.9, 4.5}) {
+        config.SetDataBaseVersion(version);
+        TStueckliste list;
+        list.Init(database, {u"G"_s});
+        list.MoveEntry(1, 0);
+        TStueckListenEntry &entry = list.InsertEntry(1);
+        entry.SetFieldValue(RowTable, u"K_MATNR"_s, u"P3"_s);
+        entry.SetFieldValue(RowTable, u"K_MENGE"_s, u"2,5"_s);
+        EXPECT_EQ(entry.GetQuantity(), 2.5);
+        list.Save(nullptr);
+        EXPECT_FALSE(list.IsModified());
+        EXPECT_TRUE(list.IsValid());
+        EXPECT_EQ(Parts(u"G"_s), u"P2 P3 P1"_s) << version;
+
+        list.RemoveEntry(1);
+        list.MoveEntry(1, 0);
+        list.Save(nullptr);
+        EXPECT_EQ(Parts(u"G"_s), u"P1 P2"_s) << version;
+        EXPECT_TRUE(database.RecordExists(RowTable, {u"K_VARI"_s, u"K_SACH"_s}, {u"G"_s, u"G"_s}));
+    }
+}
+
+TEST_F(Assemblies, PartsAreRenamedWhereverTheyAreUsed)
+{
+    database.InsertRecord(u"S_ITEMS"_s, {{u"SI_ST_NR"_s, u"1"_s}, {u"SI_LFDNR"_s, u"1"_s}, {u"SI_MATNR"_s, u"P1"_s}},
+                          nullptr);
+    TMaterial part;
+    ASSERT_TRUE(part.LoadByKey(database, {u"P1"_s, {}}));
+    EXPECT_TRUE(part.IsReferenced(database));
+    part.SetMaterialNumber(u"P9"_s);
+    part.Update(database, nullptr);
+    EXPECT_EQ(Parts(u"G"_s), u"P9 P2"_s);
+    EXPECT_TRUE(database.RecordExists(u"S_ITEMS"_s, {u"SI_MATNR"_s}, {u"P9"_s}));
+    EXPECT_FALSE(part.IsValidKeyValue(PartNumber, u"  "_s));
+}
+
+TEST_F(Assemblies, AreSavedAsAWholeUnderANewKey)
+{
+    database.InsertRecord(u"POOLENTRY"_s, {{u"PE_IMAGES"_s, u"Z"_s}}, nullptr);
+    TKatalogKnoten node;
+    ASSERT_TRUE(node.Load(database, {u"G"_s}));
+    TKnotenZeichnung &sheet = node.GetSheets().AddSheet();
+    sheet.SetFieldValue(u"IMAGES"_s, u"I_IMAGES"_s, u"Z"_s);
+    node.GetPartsList().RemoveEntry(0);
+    node.Save(nullptr);
+    EXPECT_EQ(Parts(u"G"_s), u"P2"_s);
+
+    TKatalogKnoten copy = node;
+    copy.GetHeader().SetFieldValue(RowTable, u"K_VARI"_s, u"H"_s);
+    EXPECT_EQ(copy.GetPartsList().GetAssembly(), (VersionedKey{u"H"_s}));
+    EXPECT_EQ(node.GetPartsList().GetAssembly(), (VersionedKey{u"G"_s}));
+
+    node.Rename({u"G2"_s});
+    node.Save(nullptr);
+    EXPECT_EQ(Parts(u"G2"_s), u"P2"_s);
+    EXPECT_EQ(Parts(u"G"_s), QString());
+    EXPECT_TRUE(database.RecordExists(u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_IMAGES"_s}, {u"G2"_s, u"Z"_s}));
+    TKatalogKnoten above;
+    above.Load(database, {u"M"_s});
+    ASSERT_EQ(above.GetChildNodes(true).size(), 1u);
+    EXPECT_EQ(above.GetChildNodes(true)[0].GetKey(), (VersionedKey{u"G2"_s}));
+}
+
+TEST_F(Assemblies, DrawingsTakeTheirHotspotsAlong)
+{
+    GetDrawingServices().readHotspots = [](TVakDbs &, const QString &, T2DStringArray &links) {
+        for (const QString &text : {u"10"_s, u" "_s, u"20"_s})
+            links.AddRow({text});
+        return true;
+    };
+    TPoolEntry entry;
+    entry.InitEmpty(database);
+    entry.SetFieldValue(u"POOLENTRY"_s, u"PE_IMAGES"_s, u"Z"_s);
+    entry.GetDrawings().emplace_back().InitEmpty(database);
+    entry.Insert(database, nullptr);
+    TPoolZeichnung &drawing = entry.GetDrawings()[0];
+    EXPECT_FALSE(drawing.ImportFile(database, folder.Path(u"none.png"_s)));
+    ASSERT_TRUE(drawing.ImportFile(database, folder.Write(u"a.png"_s)));
+    EXPECT_EQ(drawing.GetHotSpots().Count(), 2);
+
+    entry.SetFieldValue(u"POOLENTRY"_s, u"PE_IMAGES"_s, u"Y"_s);
+    drawing.GetHotSpots().Remove(0);
+    entry.Update(database, nullptr);
+    TVakRecords rows;
+    EXPECT_EQ(database.GetAllRecords(rows, u"LINKS"_s), 1);
+    EXPECT_EQ(rows.GetRecord(0).Value(u"L_IMAGES"_s), u"Y"_s);
+    entry.Delete(database);
+    EXPECT_EQ(database.GetTableRecordCount(u"LINKS"_s), 0);
+}
