@@ -2,6 +2,7 @@
 
 #include "host/edit_samples.h"
 #include "host/grid_samples.h"
+#include "host/print_samples.h"
 
 #include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
@@ -204,7 +205,7 @@ void OpenSample(const std::vector<FormSample> &samples, const QString &name)
 QList<ScriptCommand> FormCommands(Catalogue &catalogue)
 {
     std::vector<FormSample> samples = DialogSamples();
-    for (const std::vector<FormSample> &more : {GridSamples(), EditSamples(catalogue)})
+    for (const std::vector<FormSample> &more : {GridSamples(), EditSamples(catalogue), PrintSamples()})
         samples.insert(samples.end(), more.begin(), more.end());
     const auto form = [samples](const QStringList &arguments) {
         if (arguments.isEmpty())
