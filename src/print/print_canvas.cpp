@@ -120,7 +120,9 @@ QImage PrintPictures::Scale(const QImage &picture, const QSize &size)
     const QString key = u"%1|%2|%3"_s.arg(picture.cacheKey()).arg(size.width()).arg(size.height());
     if (const QImage *known = m_scaled.object(key))
         return *known;
-    const QImage scaled = RasterImage(picture).Scaled(picture.rect(), size);
+    const QImage scaled = picture.hasAlphaChannel()
+                              ? picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                              : RasterImage(picture).Scaled(picture.rect(), size);
     m_scaled.insert(key, new QImage(scaled), int(scaled.sizeInBytes() / 1024) + 1);
     return scaled;
 }
@@ -231,9 +233,8 @@ void PrintCanvas::Picture(const QRect &box, const QString &fileName)
     const QRect place(
         frame.topLeft() + QPoint((frame.width() - size.width()) / 2, (frame.height() - size.height()) / 2), size);
     m_painter.save();
-    const QSize pixels = size * m_painter.device()->devicePixelRatioF();
-    if (m_preview && !picture->image.hasAlphaChannel() && pixels.width() < picture->image.width()) {
-        m_painter.drawImage(place, m_pictures.Scale(picture->image, pixels));
+    if (m_preview && size.width() < picture->image.width()) {
+        m_painter.drawImage(place, m_pictures.Scale(picture->image, size));
     } else {
         m_painter.setRenderHint(QPainter::LosslessImageRendering, !picture->isPhoto);
         m_painter.drawImage(place, picture->image);

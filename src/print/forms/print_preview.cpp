@@ -30,9 +30,14 @@ QSize TCVPrinterBasicPreview::GetPagePixels(int index) const
 
 void TCVPrinterBasicPreview::PaintPage(int index, QPainter &painter)
 {
-    PrintCanvas canvas(painter, m_pictures, m_dpiX * Zoom / 100, m_dpiY * Zoom / 100);
+    // In the pixels that the screen really has, or lines would differ in width.
+    const double ratio = painter.device()->devicePixelRatioF();
+    painter.save();
+    painter.scale(1 / ratio, 1 / ratio);
+    PrintCanvas canvas(painter, m_pictures, m_dpiX * ratio * Zoom / 100, m_dpiY * ratio * Zoom / 100);
     canvas.SetPreview(true);
     m_source.PaintPage(index, canvas);
+    painter.restore();
 }
 
 class TFormCVVakPreview::PaintBox : public QWidget
