@@ -4,6 +4,7 @@
 #include "base/string_lists.h"
 #include "imaging/draw_tools.h"
 
+#include <QCache>
 #include <QFontMetrics>
 #include <QTransform>
 
@@ -86,17 +87,57 @@ void BuildMixedLines(TMixedStringGraphicList &lines, const QString &text, double
     }
 }
 
-QFont MixedTextFont(const MixedTextStyle &style)
+namespace
+{
+// What was measured lately. Finding a font and shaping a text take longer than all the rest of a layout, each text is
+// measured several times, and tables repeat theirs.
+struct RecentMeasures {
+    static RecentMeasures &Get()
+    {
+        static thread_local RecentMeasures measures;
+        return measures;
+    }
+
+    QCache<QString, QFont> fonts{100};
+    QCache<std::pair<QFont, QString>, int> widths{20'000};
+};
+
+QFont MakeFont(const MixedTextStyle &style, int height)
 {
     QFont font(style.faceName);
     font.setBold(style.bold);
     font.setItalic(style.italic);
     font.setStrikeOut(style.strikeOut);
     font.setUnderline(style.underline);
-    const int height = std::max(1, int(std::abs(RoundCommercial(style.fontHeight))));
     font.setPixelSize(height);
     if (style.fontHeight > 0)
         font.setPixelSize(std::max(1, height * height / QFontMetrics(font).height()));
+    return font;
+}
+
+int TextWidthOf(const QFont &font, const QString &text)
+{
+    auto &widths = RecentMeasures::Get().widths;
+    const std::pair key(font, text);
+    if (const int *known = widths.object(key))
+        return *known;
+    const int width = GetDCTextWidth(font, text);
+    widths.insert(key, new int(width));
+    return width;
+}
+} // namespace
+
+QFont MixedTextFont(const MixedTextStyle &style)
+{
+    const int height = std::max(1, int(std::abs(RoundCommercial(style.fontHeight))));
+    const int flags =
+        style.bold | style.italic << 1 | style.strikeOut << 2 | style.underline << 3 | int(style.fontHeight > 0) << 4;
+    const QString key = style.faceName + QChar(flags) + QString::number(height);
+    auto &fonts = RecentMeasures::Get().fonts;
+    if (const QFont *known = fonts.object(key))
+        return *known;
+    const QFont font = MakeFont(style, height);
+    fonts.insert(key, new QFont(font));
     return font;
 }
 
@@ -114,7 +155,7 @@ static QString TextOf(const TMixedStringGraphic &line, size_t start, size_t coun
 static int WidthOf(const QFont &font, const TMixedStringGraphic &line, size_t start, size_t count, double charWidth)
 {
     const QString text = TextOf(line, start, count);
-    int width = charWidth != 0 ? int(charWidth * text.size()) : text.isEmpty() ? 0 : GetDCTextWidth(font, text);
+    int width = charWidth != 0 ? int(charWidth * text.size()) : text.isEmpty() ? 0 : TextWidthOf(font, text);
     for (size_t i = start; i < start + count; i++)
         if (line[i].IsPicture())
             width += line[i].GetSize().width();

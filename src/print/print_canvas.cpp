@@ -60,16 +60,17 @@ public:
             if (m_style.charWidth != 0 && !element.GetChar().isHighSurrogate())
                 WriteRun(height);
         }
-        WriteRun(height);
+        WriteRun(height, false);
     }
 
 private:
-    void WriteRun(int height)
+    void WriteRun(int height, bool goesOn = true)
     {
         if (m_run.isEmpty())
             return;
-        const double width =
-            m_style.charWidth != 0 ? m_style.charWidth * m_run.size() : GetDCTextWidth(m_output.Font, m_run);
+        const double width = !goesOn                  ? 0
+                             : m_style.charWidth != 0 ? m_style.charWidth * m_run.size()
+                                                      : GetDCTextWidth(m_output.Font, m_run);
         Add({.Text = std::exchange(m_run, {})}, height - m_lineHeight, width);
     }
     void Add(TCVDrawSimpleOutputObject item, double top, double width)
@@ -249,21 +250,36 @@ void PrintCanvas::Text(const PrintText &text, const MixedPictureProvider &pictur
     const TCVDrawSimpleOutput output = ArrangePrintText(text, pictures);
     if (output.Items.empty())
         return;
-    m_painter.save();
-    m_painter.scale(m_dpiX / 254 / PrintTextScale, m_dpiY / 254 / PrintTextScale);
-    if (!output.clipRect.isEmpty())
-        m_painter.setClipRect(output.clipRect, Qt::IntersectClip);
+    const QPointF scale(m_dpiX / 254 / PrintTextScale, m_dpiY / 254 / PrintTextScale);
+    // PDF files have the scale of the layout. There each change of the painter's state would make them larger.
+    const bool isPlain = scale == QPointF(1, 1) && output.angle == 0 && output.clipRect.isEmpty();
+    if (!isPlain) {
+        m_painter.save();
+        m_painter.scale(scale.x(), scale.y());
+        if (!output.clipRect.isEmpty())
+            m_painter.setClipRect(output.clipRect, Qt::IntersectClip);
+    }
     m_painter.setFont(output.Font);
     m_painter.setPen(QColor(output.TextColor));
+    DrawItems(output);
+    if (!isPlain)
+        m_painter.restore();
+}
+
+void PrintCanvas::DrawItems(const TCVDrawSimpleOutput &output)
+{
     const double ascent = QFontMetricsF(output.Font).ascent();
     const QTransform transform = m_painter.transform();
     for (const TCVDrawSimpleOutputObject &item : output.Items) {
-        m_painter.setTransform(QTransform().rotate(output.angle / 10.0) * QTransform::fromTranslate(item.X, item.Y) *
-                               transform);
+        QPointF place(item.X, item.Y);
+        if (output.angle != 0) {
+            m_painter.setTransform(QTransform().rotate(output.angle / 10.0) *
+                                   QTransform::fromTranslate(item.X, item.Y) * transform);
+            place = {};
+        }
         if (item.IsText())
-            m_painter.drawText(QPointF(0, ascent), item.Text);
+            m_painter.drawText(place + QPointF(0, ascent), item.Text);
         else
-            m_painter.drawImage(QRectF(QPointF(0, 0), item.size), item.Bitmap->ToImage());
+            m_painter.drawImage(QRectF(place, item.size), item.Bitmap->ToImage());
     }
-    m_painter.restore();
 }

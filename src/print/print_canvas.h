@@ -85,6 +85,7 @@ private:
     QPoint ToDevice(QPoint point) const { return {ToDeviceX(point.x()), ToDeviceY(point.y())}; }
     bool IsVisible(const QRectF &box) const;
     void SetPen(int width, QRgb color);
+    void DrawItems(const TCVDrawSimpleOutput &output);
 
     QPainter &m_painter;
     PrintPictures &m_pictures;
