@@ -110,3 +110,30 @@ TEST_F(SvgHotspots, OutlinesInNamedGroupsBecomeLinksWhenWanted)
     }
     EXPECT_TRUE(ReadNames("<g class=\"7\"><polygon points=\"10 20 30 20 30 40\"/></g>").isEmpty());
 }
+
+TEST_F(SvgHotspots, DrawingsOfOtherProgramsHaveThemWhereTheirTextsAreSeen)
+{
+    const std::pair<QString, QStringList> cases[] = {
+        {u"graphviz"_s, {u"1"_s, u"2"_s, u"12"_s, u"4 a"_s, u"M8"_s}},
+        {u"libreoffice"_s, {u"1"_s, u"12"_s, u"Pump unit"_s}},
+        {u"inkscape"_s, {u"1"_s, u"12"_s, u"Pump unit"_s}},
+    };
+    for (const auto &[program, names] : cases) {
+        QFile file(u"tests/viewers/drawings/%1.svg"_s.arg(program));
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        const SvgScene scene(file.readAll());
+        THotSpotLinksArray links;
+        CreateTextLinks(scene, links, {.transformByCtm = true});
+        ASSERT_EQ(links.LinkCount(), names.size()) << qPrintable(program);
+        for (int row = 0; row < links.LinkCount(); ++row) {
+            EXPECT_EQ(links.GetText(row), names[row]);
+            const QRect place = PlaceOf(links, row);
+            const QRectF seen(QPointF(place.topLeft()) / 1000, QSizeF(place.size()) / 1000);
+            const QImage picture = scene.Render(seen.translated(scene.GetViewBox().topLeft()), {40, 40});
+            bool hasLetters = false;
+            for (int i = 0; i < 40 * 40; ++i)
+                hasLetters |= qGray(picture.pixel(i % 40, i / 40)) < 50;
+            EXPECT_TRUE(hasLetters) << qPrintable(program) << ' ' << qPrintable(names[row]);
+        }
+    }
+}

@@ -87,8 +87,30 @@ TEST_F(SvgSceneTest, WhatBrowsersShowIsShown)
                                  "<path d=\"M 0 0 L nonsense\"/>"
                                  "<rect width=\"oops\" height=\"5\"/>"
                                  "<image xlink:href=\"http://127.0.0.1:1/a.png\" width=\"10\" height=\"10\"/>"
-                                 "<rect x=\"50\" width=\"50\" height=\"50\" fill=\"url(#g)\"/>"));
+                                 "<defs><path id=\"p\" d=\"M0 0H9V9Z\" stroke=\"url(#missing)\"/></defs>"
+                                 "<use xlink:href=\"#p\" fill=\"url(#missing)\"/>"
+                                 "<rect x=\"50\" width=\"50\" height=\"50\" fill=\"url(#g)\" "
+                                 "style=\"clip-path: url('#missing'); stroke: url(#missing) blue\"/>"));
     EXPECT_EQ(PixelAt(scene, {60, 10}), 0xFF00FF00);
+}
+
+TEST_F(SvgSceneTest, EveryIconOfTheDesktopCanBeDrawn)
+{
+    int count = 0;
+    for (const char *folder : {"actions/22", "mimetypes/64"}) {
+        QDirIterator files(u"/usr/share/icons/breeze/"_s + QLatin1StringView(folder), {u"*.svg"_s}, QDir::Files);
+        while (files.hasNext()) {
+            QFile file(files.next());
+            ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+            const SvgScene scene(file.readAll());
+            const QImage picture = scene.Render(scene.GetViewBox(), {32, 32});
+            QImage empty(picture);
+            empty.fill(Qt::white);
+            EXPECT_NE(picture, empty) << qPrintable(file.fileName());
+            ++count;
+        }
+    }
+    EXPECT_GT(count, 100);
 }
 
 TEST_F(SvgSceneTest, FilesArePlainOrPackedWhateverTheirName)

@@ -14,9 +14,13 @@ import java.io.StringReader;
 import java.nio.FloatBuffer;
 import java.text.CharacterIterator;
 import java.util.ArrayList;
+import java.util.HashSet;
 import java.util.IdentityHashMap;
 import java.util.List;
 import java.util.Map;
+import java.util.Set;
+import java.util.regex.Matcher;
+import java.util.regex.Pattern;
 import org.apache.batik.anim.dom.SAXSVGDocumentFactory;
 import org.apache.batik.anim.dom.SVGOMTextElement;
 import org.apache.batik.bridge.Bridge;
@@ -27,6 +31,7 @@ import org.apache.batik.bridge.GVTBuilder;
 import org.apache.batik.bridge.NoLoadExternalResourceSecurity;
 import org.apache.batik.bridge.SVGTextElementBridge;
 import org.apache.batik.bridge.UserAgentAdapter;
+import org.apache.batik.dom.svg.SVGOMUseShadowRoot;
 import org.apache.batik.ext.awt.image.GraphicsUtil;
 import org.apache.batik.gvt.GraphicsNode;
 import org.apache.batik.gvt.text.TextPaintInfo;
@@ -49,6 +54,8 @@ import org.xml.sax.helpers.AttributesImpl;
 public final class SvgScene {
     /** As many elements as cannot be drawn may be left out of a drawing. */
     private static final int MAX_BROKEN = 200;
+    /** To another element, and what stands in for it. */
+    private static final Pattern REFERENCE = Pattern.compile("url\\(\\s*['\"]?#([^'\")]*)['\"]?\\s*\\)([^;]*)");
 
     private final SVGDocument document;
     private final List<Element> elements = new ArrayList<>();
@@ -60,6 +67,7 @@ public final class SvgScene {
     public SvgScene(byte[] file) throws IOException {
         document = (SVGDocument) new Reader().createDocument("file:/drawing.svg", new ByteArrayInputStream(file));
         Element root = document.getDocumentElement();
+        dropDeadReferences(root, idsInside(root, new HashSet<>()));
         viewBox = numbersOf(root.getAttribute("viewBox"));
         if (!isUsable(viewBox)) {
             viewBox = new double[] {0, 0, lengthOf(root, "width"), lengthOf(root, "height")};
@@ -216,12 +224,51 @@ public final class SvgScene {
                 picture = new GVTBuilder().build(context, document);
                 return;
             } catch (BridgeException e) {
-                Element element = e.getElement();
+                Element element = documentElementOf(e.getElement());
                 if (broken == MAX_BROKEN || element == null || element.getParentNode() == null
                         || element == document.getDocumentElement()) {
                     throw e;
                 }
                 element.getParentNode().removeChild(element);
+            }
+        }
+    }
+
+    /** For what a "use" element shows, that element: its copy is made anew each time. */
+    private static Element documentElementOf(Element element) {
+        for (Node node = element; node != null; node = node.getParentNode()) {
+            if (node instanceof SVGOMUseShadowRoot copy) {
+                return documentElementOf((Element) copy.getCSSParentNode());
+            }
+        }
+        return element;
+    }
+
+    private static Set<String> idsInside(Element element, Set<String> ids) {
+        ids.add(element.getAttribute("id"));
+        for (Node child = element.getFirstChild(); child != null; child = child.getNextSibling()) {
+            if (child instanceof Element inner) {
+                idsInside(inner, ids);
+            }
+        }
+        return ids;
+    }
+
+    /** A clip path, a mask, a filter or a colour that is missing counts as none. */
+    private static void dropDeadReferences(Element element, Set<String> ids) {
+        NamedNodeMap attributes = element.getAttributes();
+        for (int i = 0; i < attributes.getLength(); i++) {
+            Node attribute = attributes.item(i);
+            String value = attribute.getNodeValue();
+            if (value.contains("url(")) {
+                attribute.setNodeValue(REFERENCE.matcher(value).replaceAll(reference -> Matcher.quoteReplacement(
+                        ids.contains(reference.group(1)) ? reference.group()
+                                : reference.group(2).isBlank() ? "none" : reference.group(2))));
+            }
+        }
+        for (Node child = element.getFirstChild(); child != null; child = child.getNextSibling()) {
+            if (child instanceof Element inner) {
+                dropDeadReferences(inner, ids);
             }
         }
     }
