@@ -20,6 +20,14 @@ void TCVImageViewMouseWheel::SetDrawingSize(const QSize &size)
     m_box->SetDrawingSize(size);
     if (m_panWindow)
         m_panWindow->Refresh(true);
+    if (AsyncLoading && OnLoaded)
+        QMetaObject::invokeMethod(this, Guarded(OnLoaded), Qt::QueuedConnection);
+}
+
+void TCVImageViewMouseWheel::SetZoom(int percent)
+{
+    if (percent > 0)
+        m_box->SetZoom(qMin(percent, GetMaxZoom()));
 }
 
 double TCVImageViewMouseWheel::ZoomToRect(const QRect &rect)

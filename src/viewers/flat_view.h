@@ -15,7 +15,8 @@ public:
     explicit TCVImageViewMouseWheel(QWidget *parent = nullptr);
 
     int GetZoom() const override { return m_box->GetZoom(); }
-    void SetZoom(int percent) override { m_box->SetZoom(percent); }
+    // At most GetMaxZoom; 0 and less change nothing.
+    void SetZoom(int percent) override;
     double ZoomToRect(const QRect &rect) override;
     QPoint ClientToImage(const QPoint &point) const override { return m_box->ToDrawing(point); }
     void ScrollToImagePos(const QPoint &topLeft) override { m_box->ScrollToPoint(topLeft); }

@@ -4,11 +4,14 @@
 #include "viewers/svg_render.h"
 
 #include "base/file_system.h"
+#include "base/file_transfer.h"
 #include "base/translation.h"
+#include "base/user_interaction.h"
 
 namespace
 {
-constexpr int UnitsOfLinks = 1000; // in one of the drawing
+constexpr int UnitsOfLinks = 1000;         // in one of the drawing
+constexpr qsizetype SlowDrawing = 200'000; // bytes; people see that it is being loaded
 } // namespace
 
 TCVSvgGear::TCVSvgGear(QWidget *parent) : TCVImageViewMouseWheel(parent)
@@ -22,32 +25,41 @@ TCVSvgGear::TCVSvgGear(QWidget *parent) : TCVImageViewMouseWheel(parent)
 
 void TCVSvgGear::LoadFromFile(const QString &fileName)
 {
-    QByteArray file;
-    if (IsExistingFile(fileName))
-        ReadFileToString(fileName, file);
-    Load(file);
-    m_fileName = m_scene ? fileName : QString();
+    Load(fileName, [&] {
+        QBuffer file;
+        file.open(QIODevice::ReadWrite);
+        if (IsHttpUrl(fileName))
+            FileTransfer().Get(fileName, file);
+        else if (IsExistingFile(fileName))
+            ReadFileToString(fileName, file.buffer());
+        return file.data();
+    });
 }
 
 bool TCVSvgGear::LoadImageFromStream(QIODevice &stream, const QString &)
 {
-    Load(stream.readAll());
-    m_fileName = m_scene ? u"FileStream.svg"_s : QString();
+    Load(u"FileStream.svg"_s, [&] { return stream.readAll(); });
     return m_scene != nullptr;
 }
 
-void TCVSvgGear::Load(const QByteArray &file)
+void TCVSvgGear::Load(const QString &fileName, const std::function<QByteArray()> &read)
 {
     ClearLinks();
     m_scene.reset();
     HideMessagePanel();
+    const WaitCursor waiting;
     try {
+        const QByteArray file = read();
+        if (file.size() > SlowDrawing)
+            ShowLoadingIndicator();
         if (!file.isEmpty())
             m_scene = std::make_unique<SvgScene>(file);
     } catch (const std::exception &e) {
         ShowMessagePanel(TranslateText(u"!!Fehler beim Laden:"_s).toHtmlEscaped() + u' ' +
                          GetExceptionTextW(e).toHtmlEscaped());
     }
+    HideLoadingIndicator();
+    m_fileName = m_scene ? fileName : QString();
     SetDrawingSize(m_scene ? ToBoxUnits(m_scene->GetViewBox()).size() : QSize());
 }
 

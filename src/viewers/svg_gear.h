@@ -12,6 +12,7 @@ class TCVSvgGear : public TCVImageViewMouseWheel
 public:
     explicit TCVSvgGear(QWidget *parent = nullptr);
 
+    // Also from the web, by an address.
     void LoadFromFile(const QString &fileName) override;
     bool LoadImageFromStream(QIODevice &stream, const QString &ext = {}) override;
     QString GetFileName() const override { return m_fileName; }
@@ -32,7 +33,7 @@ protected:
     QRect GetLinkPlace(const TGearLink &link) const override { return m_places.value(&link, link.Place); }
 
 private:
-    void Load(const QByteArray &file);
+    void Load(const QString &fileName, const std::function<QByteArray()> &read);
     QRect ToBoxUnits(const QRectF &rect) const;
     void ReadTexts();
 

@@ -24,8 +24,7 @@ void ZoomBox::SetDrawingSize(const QSize &size)
 {
     m_size = size;
     m_picture = {};
-    UpdateScrollBars();
-    ViewChanged();
+    CenterOn({size.width() / 2, size.height() / 2});
 }
 
 double ZoomBox::GetScale() const
@@ -92,9 +91,8 @@ void ZoomBox::SetZoom(int percent)
 {
     if (percent == m_zoom)
         return;
-    const QPoint middle = ToDrawing({viewport()->width() / 2, viewport()->height() / 2});
     m_zoom = percent;
-    CenterOn(middle);
+    CenterOn(m_middle);
 }
 
 double ZoomBox::ZoomTo(const QRect &part, int maxZoom)
@@ -112,6 +110,7 @@ void ZoomBox::CenterOn(const QPoint &point)
     const double scale = GetScale();
     horizontalScrollBar()->setValue(ToPixels(point.x() * scale) - viewport()->width() / 2);
     verticalScrollBar()->setValue(ToPixels(point.y() * scale) - viewport()->height() / 2);
+    m_middle = point;
     ViewChanged();
 }
 
@@ -130,14 +129,15 @@ void ZoomBox::MoveBy(int dx, int dy)
 
 void ZoomBox::scrollContentsBy(int, int)
 {
+    m_middle = ToDrawing({viewport()->width() / 2, viewport()->height() / 2});
     ViewChanged();
 }
 
 void ZoomBox::resizeEvent(QResizeEvent *event)
 {
+    const QPoint middle = m_middle; // scroll bars that come or go move the drawing
     TCVVirtualScrollBox::resizeEvent(event);
-    UpdateScrollBars();
-    ViewChanged();
+    CenterOn(middle);
 }
 
 void ZoomBox::ViewChanged()

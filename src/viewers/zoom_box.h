@@ -24,7 +24,7 @@ public:
     const QSize &GetDrawingSize() const { return m_size; }
 
     int GetZoom() const { return m_zoom; } // per cent; 100 shows all
-    void SetZoom(int percent);             // what is in the middle stays there
+    void SetZoom(int percent);             // what is in the middle, or was last asked for, stays or comes there
     // Shows the part as large as possible and returns the zoom.
     double ZoomTo(const QRect &part, int maxZoom);
     void CenterOn(const QPoint &point);
@@ -50,6 +50,7 @@ private:
 
     QSize m_size;
     int m_zoom = 100;
+    QPoint m_middle;  // of the view, or as near as the drawing's edge allows
     QImage m_picture; // of the part that was seen last
     QRect m_picturePart;
 };

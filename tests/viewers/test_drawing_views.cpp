@@ -83,6 +83,21 @@ TEST_F(RasterView, FitsTheDrawingAndZoomsAroundItsMiddle)
     EXPECT_EQ(view.ZoomToRect({0, 0, 1, 1}), 6000);
 }
 
+TEST_F(RasterView, WhatWasAskedForStaysInTheMiddle)
+{
+    view.AddLink(Link(u"1"_s, {1450, 250, 100, 100}));
+    view.CenterOnLink(view.GetLink(0));
+    const auto expectInTheMiddle = [&] {
+        const QPoint middle = view.ClientToImage(viewport->rect().center());
+        EXPECT_NEAR(middle.x(), 1500, 5);
+        EXPECT_NEAR(middle.y(), 300, 5);
+    };
+    view.SetZoom(600);
+    expectInTheMiddle();
+    view.resize(300, 400);
+    expectInTheMiddle();
+}
+
 TEST_F(RasterView, DragsWhenZoomedAndClicksWhenNot)
 {
     QString clicked;
@@ -163,4 +178,25 @@ TEST_F(SvgView, LinksLieWhereTheirTextsAreSeen)
     EXPECT_EQ(linkAt({53, 46}), &view.GetLink(0));
     EXPECT_EQ(linkAt({53, 246}), &view.GetLink(1));
     EXPECT_EQ(linkAt({153, 146}), nullptr);
+
+    view.SetZoom(0);
+    EXPECT_EQ(view.GetZoom(), 100);
+    view.SetZoom(5000);
+    EXPECT_EQ(view.GetZoom(), 4000);
+}
+
+TEST_F(SvgView, DamagedDrawingsLeaveAMessageInPlaceOfTheDrawing)
+{
+    const ExpectedJavaErrors quiet;
+    TCVSvgGear view;
+    int loaded = 0;
+    view.AsyncLoading = true;
+    view.OnLoaded = [&] { ++loaded; };
+    for (const QByteArray &file : {"<svg"_ba, "GIF89a"_ba, "<svg xmlns=\"http://www.w3.org/2000/svg\"/>"_ba}) {
+        Load(view, file);
+        EXPECT_EQ(view.IsImageLoaded(), file.endsWith("/>"));
+        EXPECT_EQ(view.findChild<QLabel *>(u"Message"_s)->isHidden(), view.IsImageLoaded());
+    }
+    QCoreApplication::processEvents();
+    EXPECT_EQ(loaded, 3);
 }
