@@ -8,6 +8,7 @@ TCVImageViewMouseWheel::TCVImageViewMouseWheel(QWidget *parent)
 {
     SetViewControl(m_box);
     setFocusProxy(m_box);
+    m_box->OnRenderFailed = [this](const QString &reason) { ShowMessagePanel(reason.toHtmlEscaped()); };
     m_box->OnPaintLinks = [this](QPainter &painter) { PaintLinks(painter); };
     m_box->OnViewChanged = [this] {
         if (m_panWindow)

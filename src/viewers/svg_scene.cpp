@@ -56,6 +56,17 @@ TJniParameterList IntArrayArgument(const QList<int> &numbers)
     return arguments;
 }
 
+// Java's own messages are for developers; they stand on standard error.
+template <typename Call>
+auto Draw(Call call)
+{
+    try {
+        return call();
+    } catch (const CVException &) {
+        throw CVException(TranslateText(u"!!Die Zeichnung ist beschädigt oder zu umfangreich."_s));
+    }
+}
+
 QStringList JoinAttributes(const SvgScene::Attributes &attributes)
 {
     QStringList texts;
@@ -102,8 +113,10 @@ SvgScene::SvgScene(const QByteArray &file)
     stream.open(QIODevice::ReadOnly);
     TJniParameterList arguments;
     arguments.AddObject(StreamToJByteArray(stream).Release(), true);
-    m_scene = JniLocal<>(JniEnv->NewObjectA(svgSceneClasses[0], svgSceneMethods[SceneNew], arguments.GetValues()));
-    CheckJavaException();
+    Draw([&] {
+        m_scene = JniLocal<>(JniEnv->NewObjectA(svgSceneClasses[0], svgSceneMethods[SceneNew], arguments.GetValues()));
+        CheckJavaException();
+    });
     const std::vector<double> box = ReadDoubles(CallJava<jdoubleArray>(m_scene.Get(), svgSceneMethods[SceneViewBox]));
     m_viewBox = {box[0], box[1], box[2], box[3]};
     ReadElements();
@@ -258,7 +271,8 @@ QImage SvgScene::Render(const QRectF &part, const QSize &size) const
 {
     const jvalue arguments[] = {{.d = part.left()},   {.d = part.top()},   {.d = part.width()},
                                 {.d = part.height()}, {.i = size.width()}, {.i = size.height()}};
-    const auto pixels = CallJava<jintArray>(m_scene.Get(), svgSceneMethods[SceneRender], arguments);
+    const auto pixels =
+        Draw([&] { return CallJava<jintArray>(m_scene.Get(), svgSceneMethods[SceneRender], arguments); });
     QImage picture(size, QImage::Format_RGB32);
     JniEnv->GetIntArrayRegion(pixels.Get(), 0, size.width() * size.height(), reinterpret_cast<jint *>(picture.bits()));
     return picture;

@@ -147,23 +147,35 @@ void ZoomBox::ViewChanged()
         OnViewChanged();
 }
 
+QImage ZoomBox::Render(const QRect &part, const QSize &size)
+{
+    try {
+        return OnRender(part, size);
+    } catch (const std::exception &e) {
+        m_size = {}; // else every repaint would try again
+        QMetaObject::invokeMethod(this, Guarded([this, text = GetExceptionTextW(e)] { OnRenderFailed(text); }),
+                                  Qt::QueuedConnection);
+        return {};
+    }
+}
+
 void ZoomBox::paintEvent(QPaintEvent *)
 {
     QPainter painter(viewport());
-    if (m_size.isEmpty() || !OnRender)
+    if (m_size.isEmpty())
         return;
     // One unit more on each side, because those at the edges are seen in part.
     const QRect part = GetVisiblePart().adjusted(-1, -1, 1, 1) & QRect({0, 0}, m_size);
     const QSizeF size = QSizeF(part.size()) * GetScale();
     const QSize pixels = (size * devicePixelRatioF()).toSize().expandedTo({1, 1});
-    Guarded([&] {
-        if (m_picture.size() != pixels || m_picturePart != part)
-            m_picture = OnRender(part, pixels);
-        m_picturePart = part;
-        painter.drawImage(QRectF(QPointF(part.topLeft()) * GetScale() + GetOffset(), size), m_picture);
-        if (OnPaintLinks)
-            OnPaintLinks(painter);
-    })();
+    const QRectF place(QPointF(part.topLeft()) * GetScale() + GetOffset(), size);
+    if (m_picture.size() != pixels || m_picturePart != part)
+        m_picture = Render(part, pixels);
+    m_picturePart = part;
+    if (m_picture.isNull())
+        return;
+    painter.drawImage(place, m_picture);
+    Guarded(OnPaintLinks)(painter);
 }
 
 // The overview
@@ -194,14 +206,14 @@ void PanWindow::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.fillRect(rect(), palette().base());
-    if (!m_box || m_box->GetDrawingSize().isEmpty() || !m_box->OnRender)
+    if (!m_box || m_box->GetDrawingSize().isEmpty())
         return;
     const QRect place = GetDrawingPlace();
     const QSize pixels = place.size() * devicePixelRatioF();
-    Guarded([&] {
-        if (m_picture.size() != pixels)
-            m_picture = m_box->OnRender(QRect({0, 0}, m_box->GetDrawingSize()), pixels);
-    })();
+    if (m_picture.size() != pixels)
+        m_picture = m_box->Render(QRect({0, 0}, m_box->GetDrawingSize()), pixels);
+    if (m_picture.isNull())
+        return;
     painter.drawImage(place, m_picture);
 
     const double scale = double(place.width()) / m_box->GetDrawingSize().width();

@@ -16,8 +16,9 @@ public:
 
     // Draws a part of the drawing as a picture of that size.
     std::function<QImage(const QRect &part, const QSize &size)> OnRender;
-    std::function<void(QPainter &painter)> OnPaintLinks; // over the drawing
-    std::function<void()> OnViewChanged;                 // another part is seen, or another drawing
+    std::function<void(const QString &reason)> OnRenderFailed; // from the event loop; there is no drawing any more
+    std::function<void(QPainter &painter)> OnPaintLinks;       // over the drawing
+    std::function<void()> OnViewChanged;                       // another part is seen, or another drawing
 
     // Also after the content has changed. An empty size is no drawing.
     void SetDrawingSize(const QSize &size);
@@ -36,6 +37,8 @@ public:
     QPoint ToBox(const QPoint &point) const;
     QRect ToBox(const QRect &rect) const { return {ToBox(rect.topLeft()), ToBox(rect.bottomRight())}; }
     QRect GetVisiblePart() const; // of the drawing
+    // Null when that fails.
+    QImage Render(const QRect &part, const QSize &size);
 
 protected:
     void paintEvent(QPaintEvent *event) override;

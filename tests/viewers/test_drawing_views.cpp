@@ -199,4 +199,14 @@ TEST_F(SvgView, DamagedDrawingsLeaveAMessageInPlaceOfTheDrawing)
     }
     QCoreApplication::processEvents();
     EXPECT_EQ(loaded, 3);
+
+    // That it cannot be drawn may show only when it is painted.
+    Load(view, "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 9 9\"><rect width=\"9\" height=\"9\" "
+               "fill=\"url(#p)\"/>"
+               "<pattern id=\"p\" width=\"1e-6\" height=\"1e-6\" patternUnits=\"userSpaceOnUse\">"
+               "<rect width=\"1\" height=\"1\"/></pattern></svg>");
+    EXPECT_TRUE(view.IsImageLoaded());
+    view.grab();
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(view.findChild<QLabel *>(u"Message"_s)->isHidden());
 }

@@ -94,6 +94,23 @@ TEST_F(SvgSceneTest, WhatBrowsersShowIsShown)
     EXPECT_EQ(PixelAt(scene, {60, 10}), 0xFF00FF00);
 }
 
+TEST_F(SvgSceneTest, NothingIsFetchedAndNoDrawingGrowsWithoutEnd)
+{
+    const ExpectedJavaErrors quiet;
+    const SvgScene scene("<?xml-stylesheet href=\"http://127.0.0.1:1/a.css\" type=\"text/css\"?>" +
+                         Drawing("<style>@import url(http://127.0.0.1:1/b.css);"
+                                 "@font-face{font-family:x;src:url(http://127.0.0.1:1/x.ttf)}"
+                                 "rect{fill:#00FF00;stroke:url(http://127.0.0.1:1/a.svg#g)}</style>"
+                                 "<g id=\"a\"><use xlink:href=\"#a\"/><rect width=\"50\" height=\"50\"/></g>"));
+    EXPECT_EQ(PixelAt(scene, {10, 10}), 0xFF00FF00);
+
+    QByteArray copies = "<g id=\"g0\"><path d=\"M0 0H1\"/></g>";
+    for (int i = 1; i < 10; ++i)
+        copies += "<g id=\"g" + QByteArray::number(i) + "\">" +
+                  ("<use xlink:href=\"#g" + QByteArray::number(i - 1) + "\"/>").repeated(10) + "</g>";
+    EXPECT_THROW(SvgScene{Drawing(copies)}, CVException);
+}
+
 TEST_F(SvgSceneTest, EveryIconOfTheDesktopCanBeDrawn)
 {
     int count = 0;

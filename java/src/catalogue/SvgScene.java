@@ -14,13 +14,9 @@ import java.io.StringReader;
 import java.nio.FloatBuffer;
 import java.text.CharacterIterator;
 import java.util.ArrayList;
-import java.util.HashSet;
 import java.util.IdentityHashMap;
 import java.util.List;
 import java.util.Map;
-import java.util.Set;
-import java.util.regex.Matcher;
-import java.util.regex.Pattern;
 import org.apache.batik.anim.dom.SAXSVGDocumentFactory;
 import org.apache.batik.anim.dom.SVGOMTextElement;
 import org.apache.batik.bridge.Bridge;
@@ -54,8 +50,6 @@ import org.xml.sax.helpers.AttributesImpl;
 public final class SvgScene {
     /** As many elements as cannot be drawn may be left out of a drawing. */
     private static final int MAX_BROKEN = 200;
-    /** To another element, and what stands in for it. */
-    private static final Pattern REFERENCE = Pattern.compile("url\\(\\s*['\"]?#([^'\")]*)['\"]?\\s*\\)([^;]*)");
 
     private final SVGDocument document;
     private final List<Element> elements = new ArrayList<>();
@@ -67,7 +61,7 @@ public final class SvgScene {
     public SvgScene(byte[] file) throws IOException {
         document = (SVGDocument) new Reader().createDocument("file:/drawing.svg", new ByteArrayInputStream(file));
         Element root = document.getDocumentElement();
-        dropDeadReferences(root, idsInside(root, new HashSet<>()));
+        SvgRepair.repair(root);
         viewBox = numbersOf(root.getAttribute("viewBox"));
         if (!isUsable(viewBox)) {
             viewBox = new double[] {0, 0, lengthOf(root, "width"), lengthOf(root, "height")};
@@ -244,35 +238,6 @@ public final class SvgScene {
         return element;
     }
 
-    private static Set<String> idsInside(Element element, Set<String> ids) {
-        ids.add(element.getAttribute("id"));
-        for (Node child = element.getFirstChild(); child != null; child = child.getNextSibling()) {
-            if (child instanceof Element inner) {
-                idsInside(inner, ids);
-            }
-        }
-        return ids;
-    }
-
-    /** A clip path, a mask, a filter or a colour that is missing counts as none. */
-    private static void dropDeadReferences(Element element, Set<String> ids) {
-        NamedNodeMap attributes = element.getAttributes();
-        for (int i = 0; i < attributes.getLength(); i++) {
-            Node attribute = attributes.item(i);
-            String value = attribute.getNodeValue();
-            if (value.contains("url(")) {
-                attribute.setNodeValue(REFERENCE.matcher(value).replaceAll(reference -> Matcher.quoteReplacement(
-                        ids.contains(reference.group(1)) ? reference.group()
-                                : reference.group(2).isBlank() ? "none" : reference.group(2))));
-            }
-        }
-        for (Node child = element.getFirstChild(); child != null; child = child.getNextSibling()) {
-            if (child instanceof Element inner) {
-                dropDeadReferences(inner, ids);
-            }
-        }
-    }
-
     private void number(Element element) {
         numbers.put(element, elements.size());
         elements.add(element);
@@ -357,6 +322,11 @@ public final class SvgScene {
                 changed.addAttribute("", "offset", "offset", "CDATA", "0");
             }
             super.startElement(uri, group ? "g" : localName, group ? "g" : rawName, changed);
+        }
+
+        /** Such as one that names a style sheet. */
+        @Override
+        public void processingInstruction(String target, String data) {
         }
 
         private static boolean isOutside(String address) {

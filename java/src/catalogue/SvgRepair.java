@@ -1,0 +1,106 @@
+package catalogue;
+
+import java.io.IOException;
+import java.util.HashMap;
+import java.util.IdentityHashMap;
+import java.util.Map;
+import java.util.regex.Matcher;
+import java.util.regex.Pattern;
+import org.apache.batik.util.SVGConstants;
+import org.w3c.dom.Element;
+import org.w3c.dom.NamedNodeMap;
+import org.w3c.dom.Node;
+
+/** Changes what browsers show and Batik refuses, fetches from elsewhere or never finishes. */
+final class SvgRepair {
+    /** To so many elements "use" may multiply a drawing. */
+    private static final long MAX_COPIES = 2_000_000;
+    /** To an element or a file, and what stands in for it. */
+    private static final Pattern REFERENCE = Pattern.compile("url\\(\\s*['\"]?([^'\")]*)['\"]?\\s*\\)([^;}]*)");
+    private static final Pattern OUTSIDE_STYLE =
+            Pattern.compile("@import[^;]*;|@font-face\\s*\\{[^}]*url\\((?!\\s*['\"]?(?:data:|#))[^}]*\\}");
+
+    private final Map<String, Element> elements = new HashMap<>();
+    private final Map<Element, Long> sizes = new IdentityHashMap<>();
+
+    private SvgRepair() {
+    }
+
+    /** Raises an exception for a drawing that would become too large. */
+    static void repair(Element root) throws IOException {
+        SvgRepair repair = new SvgRepair();
+        repair.findElements(root);
+        repair.dropDeadReferences(root);
+        if (repair.sizeOf(root) > MAX_COPIES) {
+            throw new IOException("too many copies");
+        }
+    }
+
+    private void findElements(Element element) {
+        String id = element.getAttribute("id");
+        if (!id.isEmpty()) {
+            elements.putIfAbsent(id, element);
+        }
+        for (Node child = element.getFirstChild(); child != null; child = child.getNextSibling()) {
+            if (child instanceof Element inner) {
+                findElements(inner);
+            }
+        }
+    }
+
+    /** A clip path, a mask, a filter, a colour or a font that is missing or lies outside counts as none. */
+    private void dropDeadReferences(Element element) {
+        NamedNodeMap attributes = element.getAttributes();
+        for (int i = 0; i < attributes.getLength(); i++) {
+            Node attribute = attributes.item(i);
+            if (attribute.getNodeValue().contains("url(")) {
+                attribute.setNodeValue(withoutDeadReferences(attribute.getNodeValue()));
+            }
+        }
+        boolean isStyle = "style".equals(element.getLocalName());
+        for (Node child = element.getFirstChild(); child != null; child = child.getNextSibling()) {
+            if (child instanceof Element inner) {
+                dropDeadReferences(inner);
+            } else if (isStyle && child.getNodeValue() != null) {
+                String style = OUTSIDE_STYLE.matcher(child.getNodeValue()).replaceAll("");
+                child.setNodeValue(withoutDeadReferences(style));
+            }
+        }
+    }
+
+    private String withoutDeadReferences(String style) {
+        return REFERENCE.matcher(style).replaceAll(reference -> {
+            String target = reference.group(1);
+            boolean isAlive = target.startsWith("data:")
+                    || (target.startsWith("#") && elements.containsKey(target.substring(1)));
+            return Matcher.quoteReplacement(
+                    isAlive ? reference.group() : reference.group(2).isBlank() ? "none" : reference.group(2));
+        });
+    }
+
+    /** How many elements are drawn for this one. What contains itself is shown without that. */
+    private long sizeOf(Element element) {
+        Long known = sizes.putIfAbsent(element, -1L);
+        if (known != null) {
+            return known;
+        }
+        long size = 1;
+        if ("use".equals(element.getLocalName())) {
+            String link = element.getAttributeNS(SVGConstants.XLINK_NAMESPACE_URI, "href").trim();
+            Element target = link.startsWith("#") ? elements.get(link.substring(1)) : null;
+            long copied = target == null ? 0 : sizeOf(target);
+            if (copied < 0) {
+                element.removeAttributeNS(SVGConstants.XLINK_NAMESPACE_URI, "href");
+            }
+            size += Math.max(copied, 0);
+        }
+        for (Node child = element.getFirstChild(); child != null; child = child.getNextSibling()) {
+            if (child instanceof Element inner) {
+                size += Math.max(sizeOf(inner), 0);
+            }
+        }
+        size = Math.min(size, MAX_COPIES + 1);
+        sizes.put(element, size);
+        return size;
+    }
+}
