@@ -5,6 +5,7 @@
 #include "base/path_map.h"
 #include "base/program_launcher.h"
 #include "base/shared_file.h"
+#include "base/translation.h"
 #include "base/user_interaction.h"
 
 namespace
@@ -17,7 +18,7 @@ QImage RenderLargeDrawing(const QString &fileName, const QSize &size)
     const QString target = MakeTempFileName(u"png"_s);
     const auto cleanUp = qScopeGuard([&] { UniDeleteFile(target); });
     if (!ConvertSvgFile(fileName, target, skPng, qMax(size.width(), size.height())))
-        return {};
+        throw CVException(TranslateText(u"!!Die Zeichnung ist beschädigt oder zu umfangreich."_s));
     const QImage picture(PathMap::ToNative(target));
     const QSize fitting = picture.size().scaled(size, Qt::KeepAspectRatio).expandedTo({1, 1});
     return fitting == picture.size() ? picture
@@ -34,17 +35,11 @@ QImage RenderWholeDrawing(const SvgScene &scene, const QSize &size)
 QImage RenderSvgFile(const QString &fileName, const QSize &size)
 {
     const WaitCursor waiting;
-    try {
-        QByteArray file;
-        ReadFileToString(fileName, file);
-        const QByteArray document = UnpackSvg(file);
-        return document.size() > LargeDrawing ? RenderLargeDrawing(fileName, size)
-                                              : RenderWholeDrawing(SvgScene(document), size);
-    } catch (const CVException &e) {
-        qWarning("A drawing could not be made a picture: %s: %s", qUtf8Printable(fileName),
-                 qUtf8Printable(GetExceptionTextW(e)));
-        return {};
-    }
+    QByteArray file;
+    ReadFileToString(fileName, file);
+    const QByteArray document = UnpackSvg(file);
+    return document.size() > LargeDrawing ? RenderLargeDrawing(fileName, size)
+                                          : RenderWholeDrawing(SvgScene(document), size);
 }
 
 bool ConvertSvgFile(const QString &source, const QString &target, SvgPictureKind kind, int size)

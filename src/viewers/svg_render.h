@@ -6,7 +6,7 @@
 
 // As large as fits into the size.
 QImage RenderWholeDrawing(const SvgScene &scene, const QSize &size);
-// The same for a file; null for one that cannot be read or drawn.
+// The same for a file. Raises CVException when it cannot be read or drawn.
 QImage RenderSvgFile(const QString &fileName, const QSize &size);
 
 enum SvgPictureKind { skTiff, skPng };

@@ -119,7 +119,7 @@ TEST_F(SvgHotspots, DrawingsOfOtherProgramsHaveThemWhereTheirTextsAreSeen)
         {u"inkscape"_s, {u"1"_s, u"12"_s, u"Pump unit"_s}},
     };
     for (const auto &[program, names] : cases) {
-        QFile file(u"tests/viewers/drawings/%1.svg"_s.arg(program));
+        QFile file(QStringLiteral(DRAWINGS_DIR "/%1.svg").arg(program));
         ASSERT_TRUE(file.open(QIODevice::ReadOnly));
         const SvgScene scene(file.readAll());
         THotSpotLinksArray links;

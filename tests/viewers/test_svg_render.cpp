@@ -29,7 +29,8 @@ TEST_F(SvgPictures, FitIntoTheSizeWhateverTheDrawingsOwnSize)
         EXPECT_EQ(picture.pixel(110, 50), 0xFFFFFFFF);
     }
     const ExpectedJavaErrors quiet;
-    EXPECT_TRUE(RenderSvgFile(dir.Write(u"damaged.svg"_s, "<svg"), {100, 100}).isNull());
+    for (const QByteArray &damaged : {"<svg"_ba, "<svg>" + QByteArray(2'000'000, ' ')})
+        EXPECT_THROW(RenderSvgFile(dir.Write(u"damaged.svg"_s, damaged), {100, 100}), CVException);
 }
 
 TEST_F(SvgPictures, AreWrittenByAProgramOfTheirOwnOrNotAtAll)
