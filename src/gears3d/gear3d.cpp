@@ -1,5 +1,7 @@
 #include "gears3d/gear3d.h"
 
+#include "gears3d/model_detail_window.h"
+
 #include "ui/guarded.h"
 
 #include "base/app_loop.h"
@@ -19,16 +21,17 @@ QList<Gear3D *> &LoadQueue(ViewerKind kind)
 }
 } // namespace
 
-Gear3D::Gear3D(ViewerKind kind, QWidget *parent) : TCVImageView(parent), m_kind(kind), m_player(new ModelPlayer)
+Gear3D::Gear3D(ViewerKind kind, quint16 viewFlags, QWidget *parent, PlayerMaker makePlayer)
+    : TCVImageView(parent), m_kind(kind), m_flagsOfKind(viewFlags), m_makePlayer(makePlayer), m_player(makePlayer())
 {
-    m_viewFlags = vf3D;
+    m_viewFlags = viewFlags;
     SetViewControl(m_player);
-    m_player->OnLoaded = [this] { EndLoading(); };
-    m_player->OnLoadFailed = [this](ModelPlayer::LoadError error) {
-        ShowMessagePanel(TranslateText(u"!!Fehler beim Laden:"_s) + u' ' +
-                         WideFormatText(TranslateText(u"!!Fehlercode %d"_s), {int(error)}));
+    m_player->OnLoaded = [this] {
+        m_viewFlags = quint16(m_player->GetAnimations().isEmpty() ? m_flagsOfKind : m_flagsOfKind | vfAnimation);
+        ApplyParams();
         EndLoading();
     };
+    m_player->OnLoadFailed = [this](ModelPlayer::LoadError error) { LoadFailed(error); };
     m_player->OnPicked = [this](int part) { Picked(part); };
     m_player->OnHovered = [this](int part) { m_current = FindLinkAbove(part); };
 }
@@ -64,7 +67,7 @@ bool Gear3D::LoadImageFromStream(QIODevice &stream, const QString &ext)
     if (m_file.isEmpty())
         return false;
     if (GetInstalledViewer(m_kind).isEmpty()) {
-        ShowViewerMissingPanel(GetViewerKindName(m_kind), {}, {});
+        ShowViewerMissing();
         return false;
     }
     QList<Gear3D *> &queue = LoadQueue(m_kind);
@@ -84,7 +87,21 @@ bool Gear3D::LoadImageFromStream(QIODevice &stream, const QString &ext)
 
 void Gear3D::Start()
 {
-    m_player->Load(std::exchange(m_file, {}), GetParam(u"FilePassword"_s));
+    ShowLoadingIndicator();
+    m_player->Load(m_file, GetParam(u"FilePassword"_s));
+}
+
+void Gear3D::LoadFailed(ModelPlayer::LoadError error)
+{
+    m_viewFlags = 1;
+    ShowMessagePanel(TranslateText(u"!!Fehler beim Laden:"_s) + u' ' + DescribeLoadError(error).toHtmlEscaped());
+    EndLoading();
+}
+
+void Gear3D::ShowViewerMissing()
+{
+    const QString link = GetViewerDownload(m_kind);
+    ShowViewerMissingPanel(GetViewerKindName(m_kind), link, link);
 }
 
 // However a load has ended, the next view of the kind has its turn.
@@ -96,7 +113,7 @@ void Gear3D::EndLoading()
         return;
     if (wasFirst && !queue.isEmpty())
         queue.first()->Start();
-    m_viewFlags = quint16(m_player->GetAnimations().isEmpty() ? m_viewFlags & ~vfAnimation : m_viewFlags | vfAnimation);
+    HideLoadingIndicator();
     SetViewOptions(m_viewOptions);
     if (AsyncLoading && OnLoaded)
         OnLoaded();
@@ -104,7 +121,19 @@ void Gear3D::EndLoading()
 
 void Gear3D::SetViewOptions(quint8 options)
 {
-    m_viewOptions = options;
+    TCVImageView::SetViewOptions(options);
+    ApplyOptions(options);
+}
+
+void Gear3D::SetParam(const QString &name, const QString &value)
+{
+    TCVImageView::SetParam(name, value);
+    if (IsImageLoaded())
+        ApplyParams();
+}
+
+void Gear3D::ApplyOptions(quint8 options)
+{
     m_player->SetTransparent(options & voTransparent);
     m_player->SetShowComments(options & voComments);
     if (!(options & voMeasuring))
@@ -113,10 +142,11 @@ void Gear3D::SetViewOptions(quint8 options)
 
 // Parts with links
 
-const QList<int> &Gear3D::GetLinkParts()
+const std::vector<Gear3D::LinkPart> &Gear3D::GetLinkParts()
 {
     if (!std::exchange(m_linkPartsKnown, true)) {
         m_linkParts.clear();
+        m_partsByKey.clear();
         CollectLinkParts(m_player->GetRoots(), qMax(1, LinkSource.Level), false);
     }
     return m_linkParts;
@@ -128,38 +158,40 @@ void Gear3D::CollectLinkParts(const QList<int> &parts, int levels, bool counted)
     counted |= parts.size() > 1;
     levels -= counted;
     for (int part : parts) {
-        if (counted || LinkSource.AllLevels)
-            m_linkParts << part;
+        if (counted || LinkSource.AllLevels) {
+            QString text = GetLinkValueOf(part);
+            if (!LinkSource.KeyExpression.isEmpty())
+                text = ExtractRegExprMatch(LinkSource.KeyExpression, text, LinkSource.KeyExpressionGroup, false);
+            m_linkParts.push_back({part, text});
+            m_partsByKey.insert(GetPartKey(part), part);
+        }
         if (levels > 0)
-            CollectLinkParts(m_player->GetChildren(part), levels, false);
+            CollectLinkParts(m_player->GetChildren(part), levels, counted && CountsSingleParts());
     }
+}
+
+bool Gear3D::IsLinkValueAttribute() const
+{
+    return !LinkSource.AttributeGroup.isEmpty() && !LinkSource.AttributeName.isEmpty();
 }
 
 QString Gear3D::GetLinkValueOf(int part) const
 {
-    const bool fromAttribute = !LinkSource.AttributeGroup.isEmpty() && !LinkSource.AttributeName.isEmpty();
-    return fromAttribute ? m_player->GetAttribute(part, LinkSource.AttributeGroup, LinkSource.AttributeName)
-                         : GetLinkName(part);
-}
-
-QString Gear3D::GetLinkTextOf(int part) const
-{
-    const QString value = GetLinkValueOf(part);
-    if (LinkSource.KeyExpression.isEmpty())
-        return value;
-    return ExtractRegExprMatch(LinkSource.KeyExpression, value, LinkSource.KeyExpressionGroup, false);
+    return IsLinkValueAttribute() ? m_player->GetAttribute(part, LinkSource.AttributeGroup, LinkSource.AttributeName)
+                                  : m_player->GetName(part);
 }
 
 void Gear3D::LoadHotspots(THotSpotLinksArray &links)
 {
     links.Clear();
-    const bool fromAttribute = !LinkSource.AttributeGroup.isEmpty() && !LinkSource.AttributeName.isEmpty();
-    for (qsizetype i = 0; i < GetLinkParts().size(); ++i) {
-        const int part = GetLinkParts()[i];
+    const std::vector<LinkPart> &parts = GetLinkParts();
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const auto &[part, text] = parts[i];
         const QString place = QString::number(i);
-        if (const QString text = GetLinkTextOf(part); !text.isEmpty())
-            AddHotspotRow(links, text, {}, MakeLinkKey(m_player->GetPath(part), GetLinkValueOf(part), fromAttribute),
-                          u"N"_s, place, place, place, place);
+        if (!text.isEmpty())
+            AddHotspotRow(links, text, {},
+                          MakeLinkKey(GetLinkPathOf(part), GetLinkValueOf(part), IsLinkValueAttribute()), u"N"_s, place,
+                          place, place, place);
     }
 }
 
@@ -168,14 +200,19 @@ void Gear3D::LoadHotspots(THotSpotLinksArray &links)
 void Gear3D::ClearLinks()
 {
     m_links.clear();
+    m_linkOfPart.clear();
     m_current = nullptr;
     TCVImageView::ClearLinks();
 }
 
-bool Gear3D::BelongsTo(int part, const TGearLink &link) const
+QString Gear3D::GetPartKey(int part) const
 {
-    return GetLinkPath(link.ExtInfo) == m_player->GetPath(part).join(u'\n') &&
-           GetLinkValue(link.ExtInfo) == GetLinkValueOf(part);
+    return GetLinkPathOf(part).join(u'\n') + u'\r' + GetLinkValueOf(part);
+}
+
+QString Gear3D::GetLinkKey(const TGearLink &link) const
+{
+    return GetLinkPath(link.ExtInfo) + u'\r' + GetLinkValue(link.ExtInfo);
 }
 
 int Gear3D::AddLink(TGearLink link)
@@ -183,79 +220,136 @@ int Gear3D::AddLink(TGearLink link)
     if (!IsImageLoaded())
         return 0;
     const int index = TCVImageView::AddLink(std::move(link));
-    for (int part : GetLinkParts()) {
-        if (!m_links.contains(part) && BelongsTo(part, GetLink(index)))
-            m_links[part] = &GetLink(index);
+    TGearLink &added = GetLink(index);
+    GetLinkParts();
+    for (int part : m_partsByKey.values(GetLinkKey(added))) {
+        m_links.emplace_back(part, &added);
+        if (!m_linkOfPart.contains(part))
+            m_linkOfPart[part] = &added;
     }
     return index;
 }
 
-QList<int> Gear3D::GetPartsOf(const QString &linkText) const
+TGearLink *Gear3D::GetLinkOf(int part) const
 {
-    QList<int> parts;
-    for (auto link = m_links.cbegin(); link != m_links.cend(); ++link) {
-        if (link.value()->Text == linkText)
-            parts << link.key();
-    }
-    return parts;
+    return m_linkOfPart.value(part);
 }
 
 void Gear3D::MarkLinksInList(const QStringList &texts)
 {
-    if (m_picking)
+    if (m_picking || !IsImageLoaded())
         return;
     TCVImageView::MarkLinksInList(texts);
     QList<int> marked;
-    for (auto link = m_links.cbegin(); link != m_links.cend(); ++link) {
-        if (link.value()->Marked)
-            marked << link.key();
+    for (const auto &[part, link] : m_links) {
+        if (link->Marked && !marked.contains(part))
+            marked << part;
     }
     m_player->Select(marked);
     if (m_viewOptions & voZoomToMarked)
         m_player->ZoomTo(marked);
+    UpdateDetailWindow();
 }
 
-TGearLink *Gear3D::FindLinkAbove(int part) const
+// Changes the part to the one that has the link, if there is one.
+TGearLink *Gear3D::FindLinkAbove(int &part) const
 {
-    while (part >= 0 && !m_links.contains(part))
-        part = m_player->GetParent(part);
-    return part < 0 ? nullptr : m_links[part];
+    int above = part;
+    while (above >= 0 && !m_linkOfPart.contains(above))
+        above = m_player->GetParent(above);
+    if (above < 0)
+        return nullptr;
+    part = above;
+    return m_linkOfPart[above];
 }
 
 void Gear3D::Picked(int part)
 {
     // The player shows what was picked; listeners that mark its link must not change that.
     const QScopedValueRollback picking(m_picking, true);
-    m_current = FindLinkAbove(part);
+    UnmarkAllLinks();
+    int linked = part;
+    m_current = FindLinkAbove(linked);
+    if (m_current && m_viewOptions & voNearestLinked)
+        m_player->Select({linked});
+    UpdateDetailWindow();
     if (OnLinkClick)
         OnLinkClick(m_current);
 }
 
+// Visible and hidden parts
+
 bool Gear3D::IsLinkVisible(const QString &linkText) const
 {
-    const QList<int> parts = GetPartsOf(linkText);
-    return parts.isEmpty() ||
-           std::any_of(parts.begin(), parts.end(), [&](int part) { return m_player->IsVisible(part); });
+    const auto found =
+        std::find_if(m_links.begin(), m_links.end(), [&](const auto &link) { return link.second->Text == linkText; });
+    return found == m_links.end() || m_player->IsVisible(found->first);
 }
 
 void Gear3D::SetLinkVisible(const QString &linkText, bool visible)
 {
-    for (int part : GetPartsOf(linkText))
-        m_player->SetVisible(part, visible);
+    for (const auto &[part, text] : GetLinkParts()) {
+        if (text == linkText)
+            m_player->SetVisible(part, visible);
+    }
 }
 
-bool Gear3D::ShowSelection(bool visible)
+void Gear3D::SetSelectionVisible(bool visible)
 {
     for (int part : m_player->GetSelection())
         m_player->SetVisible(part, visible);
+}
+
+bool Gear3D::HideSelectedParts()
+{
+    SetSelectionVisible(false);
     return true;
+}
+
+bool Gear3D::ShowSelectedParts()
+{
+    SetSelectionVisible(true);
+    return true;
+}
+
+// The detail window
+
+bool Gear3D::IsDetailWindowShown() const
+{
+    return m_detailWindow && m_detailWindow->isVisible();
+}
+
+void Gear3D::ShowDetailWindow(bool show)
+{
+    delete m_detailWindow;
+    if (!show || !IsImageLoaded())
+        return;
+    m_detailWindow = new ModelDetailWindow(*this, m_makePlayer());
+    if (DetailWindowBounds.isValid())
+        m_detailWindow->setGeometry(DetailWindowBounds);
+    m_detailWindow->Load(m_file, GetParam(u"FilePassword"_s));
+    m_detailWindow->show();
+    UpdateDetailWindow();
+}
+
+void Gear3D::UpdateDetailWindow()
+{
+    if (IsDetailWindowShown())
+        m_detailWindow->ShowParts(GetDetailParts(m_player->GetSelection()));
 }
 
 // XVL
 
-QString TCVXvlGearNew::GetLinkName(int part) const
+QString TCVXvlGearNew::DescribeLoadError(ModelPlayer::LoadError error) const
 {
-    const QString name = Gear3D::GetLinkName(part);
+    return WideFormatText(TranslateText(u"!!Fehlercode %d"_s), {int(error)});
+}
+
+QString TCVXvlGearNew::GetLinkValueOf(int part) const
+{
+    const QString name = Gear3D::GetLinkValueOf(part);
+    if (IsLinkValueAttribute())
+        return name;
     const qsizetype mark = name.indexOf(u'%');
     return mark < 2 ? name : name.left(mark - 1);
 }

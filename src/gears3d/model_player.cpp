@@ -2,10 +2,14 @@
 
 #include "ui/guarded.h"
 
+#include "base/translation.h"
+
 namespace
 {
 constexpr float ViewAngle = 35;
 constexpr int FrameMs = 40;
+// About 100,000 parts. More could not be turned without waiting.
+constexpr qsizetype MaxFileSize = 10'000'000;
 
 QVector3D ReadPoint(const XmlNode &element, const char *x = "x", const char *y = "y", const char *z = "z")
 {
@@ -65,6 +69,7 @@ void ModelPlayer::Close()
     m_isLoaded = false;
     m_model.reset();
     m_parts.clear();
+    m_roots.clear();
     m_selection.clear();
     m_hovered = -1;
     m_animation.clear();
@@ -79,20 +84,33 @@ void ModelPlayer::Load(const QByteArray &file, const QString &password)
 {
     Close();
     m_password = password;
+    m_loadErrorText = TranslateText(u"!!Die Datei enthält kein Modell."_s);
     int duration = 0;
     try {
-        m_model = XmlNode::Read(file);
+        m_model = ReadModel(file);
         duration = m_model->Attribute(u"loadMilliseconds"_s).toInt();
-    } catch (const std::exception &) {
-        // Told like a player of the format would tell it: later, as a number.
+    } catch (const std::exception &error) {
+        // Told like a player of the format would tell it: later.
+        m_loadErrorText = GetExceptionTextW(error);
     }
     m_loading.start(duration);
+}
+
+std::unique_ptr<XmlNode> ModelPlayer::ReadModel(const QByteArray &file)
+{
+    if (!file.first(qMin(file.size(), qsizetype(100))).contains('<'))
+        throw CVException(m_loadErrorText);
+    if (file.size() > MaxFileSize)
+        throw CVException(TranslateText(u"!!Die Zeichnung ist zu groß."_s));
+    return XmlNode::Read(file);
 }
 
 void ModelPlayer::FinishLoading()
 {
     const bool isModel = m_model && m_model->name == "Model"_L1;
     if (!isModel || m_model->Attribute(u"password"_s) != m_password) {
+        if (isModel)
+            m_loadErrorText = TranslateText(u"!!Das Kennwort ist falsch."_s);
         Close();
         if (OnLoadFailed)
             OnLoadFailed(isModel ? WrongPassword : Unreadable);
@@ -118,7 +136,9 @@ void ModelPlayer::ReadParts(const XmlNode &element, int parent)
                  child->Attribute(u"name"_s),
                  child->Attribute(u"visible"_s) != "false"_L1 && (parent < 0 || GetPart(parent).visible),
                  {},
+                 {},
                  {}});
+        (parent < 0 ? m_roots : m_parts[size_t(parent)].children) << number;
         for (const auto &detail : child->children) {
             if (detail->name == "Attribute"_L1)
                 part.attributes.push_back(
@@ -133,16 +153,6 @@ void ModelPlayer::ReadParts(const XmlNode &element, int parent)
 
 // Parts
 
-QList<int> ModelPlayer::GetChildren(int part) const
-{
-    QList<int> children;
-    for (int i = 0; i < GetPartCount(); ++i) {
-        if (GetPart(i).parent == part)
-            children << i;
-    }
-    return children;
-}
-
 QStringList ModelPlayer::GetPath(int part) const
 {
     QStringList path;
@@ -154,7 +164,7 @@ QStringList ModelPlayer::GetPath(int part) const
 QString ModelPlayer::GetAttribute(int part, const QString &group, const QString &name) const
 {
     for (const auto &[ofGroup, ofName, value] : GetPart(part).attributes) {
-        if (ofGroup == group && ofName == name)
+        if ((group.isEmpty() || ofGroup == group) && ofName == name)
             return value;
     }
     return {};
@@ -380,8 +390,13 @@ void ModelPlayer::mouseMoveEvent(QMouseEvent *event)
         return;
     m_draggedTo = event->position();
     if (!m_measuring)
-        m_rotation = QQuaternion::fromEulerAngles(float(moved.y()) / 2, float(moved.x()) / 2, 0) * m_rotation;
+        Drag(moved);
     update();
+}
+
+void ModelPlayer::Drag(const QPointF &moved)
+{
+    m_rotation = QQuaternion::fromEulerAngles(float(moved.y()) / 2, float(moved.x()) / 2, 0) * m_rotation;
 }
 
 void ModelPlayer::mouseReleaseEvent(QMouseEvent *event)

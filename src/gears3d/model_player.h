@@ -40,15 +40,18 @@ public:
     bool IsLoaded() const { return m_isLoaded; }
     std::function<void()> OnLoaded;
     std::function<void(LoadError error)> OnLoadFailed;
+    // Why, for people.
+    const QString &GetLoadErrorText() const { return m_loadErrorText; }
 
     // The tree of parts.
     int GetPartCount() const { return int(m_parts.size()); }
-    QList<int> GetRoots() const { return GetChildren(-1); }
-    QList<int> GetChildren(int part) const;
+    const QList<int> &GetRoots() const { return m_roots; }
+    const QList<int> &GetChildren(int part) const { return GetPart(part).children; }
     int GetParent(int part) const { return GetPart(part).parent; } // -1 for a root
     QString GetId(int part) const { return GetPart(part).id; }
     QString GetName(int part) const { return GetPart(part).name; }
     QStringList GetPath(int part) const; // names from the root to the part
+    // Without a group the first one of that name.
     QString GetAttribute(int part, const QString &group, const QString &name) const;
 
     // What is selected, shown or hidden includes what stands below it.
@@ -90,6 +93,13 @@ public:
     QImage SaveImage(const QSize &size) const;
 
 protected:
+    // For players of other formats. Raises CVException for a file that it cannot read.
+    virtual std::unique_ptr<XmlNode> ReadModel(const QByteArray &file);
+    virtual void LookAt(const QList<int> &parts); // none: all
+    virtual void Paint(QPainter &painter, const QSize &size) const;
+    virtual int PartAt(const QPointF &point) const; // -1 for the background
+    virtual void Drag(const QPointF &moved);
+
     void paintEvent(QPaintEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
@@ -111,6 +121,7 @@ private:
         bool visible;
         std::vector<Box> boxes;
         std::vector<std::array<QString, 3>> attributes; // group, name, value
+        QList<int> children;
     };
     struct Face {
         int part;
@@ -126,19 +137,18 @@ private:
     void Advance();
     void SetAnimationState(AnimationState state);
     bool IsWithin(int part, const QList<int> &parts) const;
-    void LookAt(const QList<int> &parts); // none: all
     QMatrix4x4 GetCamera(const QSize &size) const;
     // Those that can be seen, the farthest first.
     std::vector<Face> GetFaces(const QSize &size) const;
-    int PartAt(const QPointF &point) const;
     void Hover(int part);
-    void Paint(QPainter &painter, const QSize &size) const;
 
     QString m_password;
     QTimer m_loading;
+    QString m_loadErrorText;
     bool m_isLoaded = false;
     std::unique_ptr<XmlNode> m_model;
     std::vector<Part> m_parts;
+    QList<int> m_roots;
     QList<int> m_selection;
     int m_hovered = -1;
 

@@ -8,6 +8,7 @@ struct Viewer {
     QLatin1StringView name;
     int version = 0;
     QString installed = Settings::installedViewer.defaultValue;
+    QString download{};
 };
 std::array<Viewer, 5> &GetViewers()
 {
@@ -26,8 +27,10 @@ void LoadViewerVersions(TVakConfig &config)
     GetViewers()[vkXvl].version = config.Read(Settings::xvlViewerVersion);
     GetViewers()[vkJt].version = config.Read(Settings::jtViewerVersion);
     const auto &[key, newest] = Settings::installedViewer;
-    for (Viewer &viewer : GetViewers())
+    for (Viewer &viewer : GetViewers()) {
         viewer.installed = config.ReadString(key + u'\\' + viewer.name, newest);
+        viewer.download = config.ReadString(Settings::viewerDownload.key + u'\\' + viewer.name);
+    }
 }
 
 int GetViewerVersion(int kind)
@@ -39,6 +42,11 @@ QString GetInstalledViewer(int kind)
 {
     const QString version = GetViewer(kind).installed;
     return version == "-"_L1 ? QString() : version;
+}
+
+QString GetViewerDownload(int kind)
+{
+    return GetViewer(kind).download;
 }
 
 QString GetViewerKindName(int kind)

@@ -13,6 +13,8 @@ inline const Setting<int> xvlViewerVersion{u"VIEWER\\ViewerVersion\\XVL"_s, 1};
 inline const Setting<int> jtViewerVersion{u"VIEWER\\ViewerVersion\\JT"_s, 1};
 // Of each kind, by its name. "-" means that it is missing.
 inline const Setting<QString> installedViewer{u"VIEWER\\InstalledViewer"_s, u"13.0"_s};
+// Where each kind can be had, by its name.
+inline const Setting<QString> viewerDownload{u"VIEWER\\ViewerDownload"_s, {}};
 } // namespace Settings
 
 // Reads these settings; called at start and when another catalogue is opened.
@@ -21,6 +23,7 @@ void LoadViewerVersions(TVakConfig &config);
 int GetViewerVersion(int kind);
 // Empty when it is missing. Views then say so in place of the drawing, see ShowViewerMissingPanel.
 QString GetInstalledViewer(int kind);
+QString GetViewerDownload(int kind); // empty when it is not known
 QString GetViewerKindName(int kind); // empty for unknown kinds
 // "XVL=1;JT=1;CGM=0;3DVIA=0", as the worker for drawings gets it.
 QString BuildViewerVersionsText();
