@@ -101,7 +101,8 @@ void DrawingPanel::UpdateButtons()
     m_zoomIn->setEnabled(canZoom && m_view->GetZoom() < m_view->GetMaxZoom());
     m_zoomOut->setEnabled(canZoom && m_view->GetZoom() > 100);
     m_showAll->setEnabled(m_zoomOut->isEnabled());
-    m_showOverview->setEnabled(canZoom);
+    // The viewers of models have none.
+    m_showOverview->setEnabled(canZoom && !(m_view->GetViewFlags() & vf3D));
 }
 
 void DrawingPanel::ShowOverview(bool show)

@@ -1,6 +1,7 @@
 #include "gears3d/gear_factory.h"
 
-#include "gears3d/gear3d.h"
+#include "gears3d/cgm_gear.h"
+#include "gears3d/jt_gears.h"
 #include "viewers/raster_view.h"
 #include "viewers/svg_gear.h"
 #include "viewers/svg_render.h"
@@ -11,19 +12,29 @@
 
 namespace
 {
-template <typename View>
-TCVImageView *MakeView(QWidget *parent)
+// Through a view that nobody sees.
+QImage RenderThroughView(TGearClass gearClass, const QString &fileName, const QSize &size)
 {
-    return new View(parent);
+    const std::unique_ptr<TCVImageView> view(gearClass(nullptr));
+    view->resize(size);
+    view->LoadFromFile(fileName);
+    return view->RenderToGraphic(size);
 }
 
-// Through a view that nobody sees.
 template <typename View>
-QImage RenderThroughView(const QString &fileName, const QSize &size)
+QImage RenderThrough(const QString &fileName, const QSize &size)
 {
-    View view;
-    view.LoadFromFile(fileName);
-    return view.RenderToGraphic(size);
+    return RenderThroughView(MakeView<View>, fileName, size);
+}
+
+TCVImageView *MakeJtView(QWidget *parent)
+{
+    return SelectJTGearClass()(parent);
+}
+
+QImage RenderJtFile(const QString &fileName, const QSize &size)
+{
+    return RenderThroughView(MakeJtView, fileName, size.boundedTo({4000, 4000}));
 }
 
 struct Gear {
@@ -34,7 +45,9 @@ struct Gear {
 };
 const Gear gears[] = {
     {IsSvgFileExt, MakeView<TCVSvgGear>, RenderSvgFile},
-    {IsXvlFileExt, MakeView<TCVXvlGearNew>, RenderThroughView<TCVXvlGearNew>},
+    {IsXvlFileExt, MakeView<TCVXvlGearNew>, RenderThrough<TCVXvlGearNew>},
+    {IsJtFileExt, MakeJtView, RenderJtFile},
+    {IsIsoViewFileExt, MakeView<TCVIsoViewGear>, nullptr},
 };
 
 const Gear *FindGear(const QString &ext)

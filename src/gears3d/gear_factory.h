@@ -7,6 +7,11 @@
 
 // Makes a view of one class.
 using TGearClass = TCVImageView *(*)(QWidget *parent);
+template <typename View>
+TCVImageView *MakeView(QWidget *parent)
+{
+    return new View(parent);
+}
 
 // For a file extension, with or without ".", in any letter case. What is no other format is a picture.
 TGearClass GetGearClass(const QString &ext);

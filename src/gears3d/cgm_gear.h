@@ -1,0 +1,32 @@
+#pragma once
+
+#include "gears3d/cgm_player.h"
+#include "gears3d/gear3d.h"
+
+// CGM drawings. Links find all objects that are called as they say; their paths hold the ids of the objects.
+class TCVIsoViewGear : public Gear3D
+{
+    Q_OBJECT
+
+public:
+    explicit TCVIsoViewGear(QWidget *parent = nullptr);
+
+    quint16 GetViewFlags() const override;
+    int GetZoom() const override { return GetCgmPlayer().GetZoom(); }
+    void SetZoom(int percent) override { GetCgmPlayer().SetZoom(percent); }
+    bool LoadImageFromStream(QIODevice &stream, const QString &ext = u"CGM"_s) override;
+    // As it is seen.
+    QImage RenderToGraphic(const QSize &size) override;
+
+protected:
+    void ShowViewerMissing() override;
+    void ApplyOptions(quint8) override {}
+    QString GetLinkValueOf(int part) const override;
+    QStringList GetLinkPathOf(int part) const override;
+    QString GetPartKey(int part) const override { return GetLinkValueOf(part); }
+    QString GetLinkKey(const TGearLink &link) const override { return GetLinkValue(link.ExtInfo); }
+
+private:
+    CgmPlayer &GetCgmPlayer() const { return static_cast<CgmPlayer &>(GetPlayer()); }
+    CgmPlayer::Mark GetMark(int part) const;
+};
