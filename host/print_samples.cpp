@@ -3,6 +3,7 @@
 #include "print/forms/print_controls.h"
 #include "print/forms/printer_panel.h"
 #include "print/forms/property_list.h"
+#include "print/list_printer.h"
 #include "print/simple_properties.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
@@ -68,6 +69,24 @@ void ShowControls()
     form.ShowModal();
 }
 
+void ShowList()
+{
+    TCVSimplePrinter list;
+    list.Title = u"Verschleißteile"_s;
+    list.SetColumnCount(3);
+    T2DStringArray table;
+    table.SetColCount(3);
+    const std::pair<QString, int> columns[] = {{u"Nummer"_s, 1}, {u"Benennung"_s, 3}, {u"Hinweis"_s, 2}};
+    for (int column = 0; column < list.GetColumnCount(); ++column) {
+        list.SetColumnCaption(column, columns[column].first);
+        list.SetColumnWidth(column, columns[column].second);
+    }
+    for (int row = 0; row < 60; ++row)
+        table.AddRow({u"47.%1"_s.arg(row), u"Schlauch mit Schellen, "_s.repeated(row % 4 + 1),
+                      row == 20 ? u"Vor dem Einbau auf Risse prüfen. "_s.repeated(60) : QString()});
+    list.Execute(table, true);
+}
+
 void ChoosePrinter()
 {
     TCVForm form(GetMainWindow());
@@ -86,6 +105,7 @@ std::vector<FormSample> PrintSamples()
         {u"print-properties"_s, ShowProperties},
         {u"print-controls"_s, ShowControls},
         {u"print-font"_s, [] { TCVFontDialog(GetMainWindow(), {}).ShowModal(); }},
+        {u"print-list"_s, ShowList},
         {u"printers"_s, ChoosePrinter},
     };
 }

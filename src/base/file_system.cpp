@@ -265,7 +265,9 @@ TTempFileStream::TTempFileStream(const QString &fileName, bool shared)
 
 TTempFileStream::~TTempFileStream()
 {
-    remove();
+    // The member function keeps a file whose last bytes could not be written, as on a full disk.
+    close();
+    QFile::remove(QFile::fileName());
 }
 
 bool UniForceDirectories(const QString &path)

@@ -42,6 +42,17 @@ void TakeRights(int handle, const struct stat &old)
     fchmod(handle, (old.st_mode & 0707) | groupRights);
 }
 
+// A file that is opened by its handle has no name, which messages need.
+class NamedFile : public QFile
+{
+public:
+    explicit NamedFile(const QString &path) : m_path(path) {}
+    QString fileName() const override { return m_path; }
+
+private:
+    const QString m_path;
+};
+
 void SyncFolder(const QByteArray &folder)
 {
     const int handle = open(folder.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
@@ -86,7 +97,7 @@ void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevi
         throw EFCreateError(fileName);
     auto discard = qScopeGuard([&] { unlink(temporary.constData()); });
     {
-        QFile file(path); // for the name in messages
+        NamedFile file(path);
         if (!file.open(handle, QIODevice::ReadWrite, QFileDevice::AutoCloseHandle)) {
             close(handle);
             throw EFCreateError(fileName);

@@ -142,10 +142,11 @@ void PdfFile::CheckWritten() const
     auto *file = qobject_cast<QFileDevice *>(&m_device);
     if (!file)
         return;
+    const bool isFull = file->error() == QFileDevice::ResourceError;
     const bool failed = file->error() != QFileDevice::NoError;
     // Tries again what is left, which also brings the system's reason back.
     if (!file->flush() || failed)
-        throw EWriteError(m_device);
+        throw EWriteError(file->fileName(), isFull ? ENOSPC : errno);
 }
 
 void PdfFile::WriteOutline()

@@ -1,3 +1,4 @@
+#include "base/file_system.h"
 #include "print/list_printer.h"
 #include "print/print_forms.h"
 #include "print/print_output.h"
@@ -161,17 +162,25 @@ TEST_F(PrintOutput, NothingIsLostWhenItCannotBeFinished)
     const auto save = [&](const QString &name) {
         return TCVPrinterPDF(engine, report).Export(folder.Path(name), {}, noMarks);
     };
+    const auto temporaryFiles = [] {
+        return QDir(PathMap::ToNative(GetTempDirectory())).entryList({u"*.pdf"_s}, QDir::Files);
+    };
+    const QStringList before = temporaryFiles();
     {
         const SmallDisk disk(10'000);
-        EXPECT_THROW(save(u"old.pdf"_s), EStreamError);
-        try {
-            TCVPrinterBasicPrint(engine, report).Print(u"old"_s, {});
-            ADD_FAILURE() << "printed on a full disk";
-        } catch (const CVException &e) {
-            EXPECT_TRUE(e.Message().contains(SystemErrorText(EFBIG))) << e.what();
+        const auto print = [&] { return TCVPrinterBasicPrint(engine, report).Print(u"old"_s, {}); };
+        for (const std::function<bool()> &run : {std::function<bool()>(print), {[&] { return save(u"old.pdf"_s); }}}) {
+            try {
+                run();
+                ADD_FAILURE() << "written on a full disk";
+            } catch (const CVException &e) {
+                EXPECT_TRUE(e.Message().contains(".pdf"_L1)) << e.what();
+                EXPECT_TRUE(e.Message().contains(SystemErrorText(EFBIG))) << e.what();
+            }
         }
     }
     EXPECT_EQ(folder.Read(u"old.pdf"_s), "old");
+    EXPECT_EQ(temporaryFiles(), before);
 
     report.onShow = [this] { report.Cancel(); };
     EXPECT_FALSE(save(u"old.pdf"_s));

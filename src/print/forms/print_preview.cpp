@@ -140,6 +140,16 @@ private:
         const double tenUnits = RulerPos(10) * 96.0 / logicalDpiX();
         return tenUnits > 25 ? 1 : tenUnits > 10 ? 2 : tenUnits > 5 ? 4 : tenUnits > 2 ? 10 : 0;
     }
+    // How many units there are from number to number, so that they stay apart.
+    int GetLabelStep() const
+    {
+        const int room = IsTop() ? fontMetrics().horizontalAdvance(u"000"_s) : fontMetrics().height();
+        for (int step : {10, 20, 50}) {
+            if (RulerPos(step) >= room)
+                return step;
+        }
+        return 100;
+    }
     static int GetTickLength(int unit)
     {
         if (unit >= 1000)
@@ -170,6 +180,7 @@ private:
     void DrawTicks(QPainter &painter, int length) const
     {
         const int step = GetStep();
+        const int labelStep = GetLabelStep();
         const QScrollArea &area = *m_form.m_scrollBox;
         const int scrolled = (IsTop() ? area.horizontalScrollBar() : area.verticalScrollBar())->value();
         for (int unit = 0; step > 0; ++unit) {
@@ -180,7 +191,7 @@ private:
                 continue;
             if (unit % step == 0)
                 DrawAcross(painter, place, ScaleToDpi(GetTickLength(unit)));
-            if (unit % 10 == 0 && step < 10 && (unit < 1000 || unit % 40 == 0))
+            if (unit % labelStep == 0)
                 DrawLabel(painter, place, QString::number(unit / 10));
         }
     }

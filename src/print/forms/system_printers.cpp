@@ -143,8 +143,12 @@ private:
         const int job = cupsPrintFile(m_printer.toUtf8().constData(), QFile::encodeName(path).constData(),
                                       m_title.toUtf8().constData(), count, options);
         cupsFreeOptions(count, options);
-        if (job == 0)
-            throw PrintFailure(m_printer + ": "_L1 + QString::fromUtf8(cupsLastErrorString()));
+        if (job != 0)
+            return;
+        const QString reason = QString::fromUtf8(cupsLastErrorString());
+        if (!QPrinterInfo::availablePrinterNames().contains(m_printer))
+            throw PrintFailure(WideFormatText(TranslateText(u"!!Den Drucker %s gibt es nicht mehr"_s), {m_printer}));
+        throw PrintFailure(m_printer + ": "_L1 + reason);
     }
 
     const QString m_printer;
