@@ -27,6 +27,7 @@ public:
 
     virtual QString GetClassName() const = 0;
     TPrintConfigBaseObject *GetOwner() const { return m_owner; } // null for a copy
+    virtual void SetOwner(TPrintConfigBaseObject *owner) { m_owner = owner; }
     quint8 GetMassSystem() const { return m_owner ? m_owner->GetMassSystem() : quint8(msCentimetres); }
 
     // The other one is of the same class.
@@ -52,7 +53,7 @@ public:
 
     // Opens the editor that is registered for the class, at a point of the screen; true when the user confirmed it.
     // Without one it raises CVException.
-    bool DoEdit(QPoint screenPoint);
+    virtual bool DoEdit(QPoint screenPoint);
 
 protected:
     virtual std::unique_ptr<TPrintProperty> NewOfSameClass() const = 0;
@@ -61,7 +62,7 @@ protected:
 
 private:
     friend class TPrintConfigBaseObject;
-    TPrintConfigBaseObject *m_owner = nullptr;
+    TPrintConfigBaseObject *m_owner = nullptr; // it owns the property, or the one that has this as a part
 };
 
 // Gives a property class its name and its copies: class TPrintPropertyX : public PrintPropertyOf<TPrintPropertyX>.
