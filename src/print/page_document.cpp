@@ -183,6 +183,17 @@ void TVPEBoxObject::LoadFromText(const QString &folder, const QString &line)
     FillColor = fields.Color();
 }
 
+int MovedPageIndex(int x, int from, int to)
+{
+    if (x == from)
+        return to;
+    if (to <= x && x < from)
+        return x + 1;
+    if (from < x && x <= to)
+        return x - 1;
+    return x;
+}
+
 bool PaperSizeTable(int code, int &width, int &height)
 {
     struct Paper {

@@ -103,6 +103,9 @@ struct TVPEPage {
     std::unique_ptr<TPageAtEndObject> PageAtEndObject;
 };
 
+// The index of page x, counted from 0, once the page at from has moved to the place to, all others keeping their order.
+int MovedPageIndex(int x, int from, int to);
+
 // A printer that single pages ask for.
 struct TCVPagePrinter {
     QString Name;

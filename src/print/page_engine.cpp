@@ -139,15 +139,17 @@ void TCVVPEngine::SetPageSetup(int pageNo, const PageSetup &setup)
 void TCVVPEngine::ExchangePages(int pageNoA, int pageNoB)
 {
     std::swap(m_pages.at(size_t(pageNoA) - 1), m_pages.at(size_t(pageNoB) - 1));
-    const std::function<void(TCVVPBookMark &)> follow = [&](TCVVPBookMark &mark) {
-        if (mark.Page == pageNoA - 1)
-            mark.Page = pageNoB - 1;
-        else if (mark.Page == pageNoB - 1)
-            mark.Page = pageNoA - 1;
+    RenumberBookMarks([a = pageNoA - 1, b = pageNoB - 1](int page) { return page == a ? b : page == b ? a : page; });
+}
+
+void TCVVPEngine::RenumberBookMarks(const std::function<int(int)> &newIndex)
+{
+    const std::function<void(TCVVPBookMark &)> renumber = [&](TCVVPBookMark &mark) {
+        mark.Page = newIndex(mark.Page);
         for (int i = 0; i < mark.GetCount(); ++i)
-            follow(mark.GetChild(i));
+            renumber(mark.GetChild(i));
     };
-    follow(m_bookMarks);
+    renumber(m_bookMarks);
 }
 
 void TCVVPEngine::DeletePages(int firstIndex, int lastIndex)
@@ -162,6 +164,7 @@ void TCVVPEngine::MovePage(int fromIndex, int toIndex)
     std::unique_ptr<TVPEPage> page = std::move(m_pages.at(fromIndex));
     m_pages.erase(m_pages.begin() + fromIndex);
     m_pages.insert(m_pages.begin() + std::clamp(toIndex, 0, GetPageCount()), std::move(page));
+    RenumberBookMarks([=](int page) { return MovedPageIndex(page, fromIndex, toIndex); });
 }
 
 void TCVVPEngine::OffsetPage(int pageNo, int dx, int dy)

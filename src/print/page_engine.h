@@ -78,7 +78,7 @@ public:
     void SetPageSetup(int pageNo, const PageSetup &setup);
     void ExchangePages(int pageNoA, int pageNoB); // the outline follows
     void DeletePages(int firstIndex, int lastIndex);
-    void MovePage(int fromIndex, int toIndex);
+    void MovePage(int fromIndex, int toIndex); // the outline follows
     void OffsetPage(int pageNo, int dx, int dy);
     TPageAtEndObject *GetPageAtEndObject(int pageNo) const;
     void SetPageAtEndObject(int pageNo, std::unique_ptr<TPageAtEndObject> object);
@@ -135,6 +135,7 @@ private:
     TVPEPage &Current() { return PageAt(CurrentPage); }
     template <typename Object>
     Object &Add();
+    void RenumberBookMarks(const std::function<int(int)> &newIndex);
 
     PageSetup m_setup;
     QString m_title;

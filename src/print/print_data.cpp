@@ -36,17 +36,6 @@ static QString NumberInStyle(int number, quint8 style)
     return QString::number(number);
 }
 
-int MovedPageIndex(int x, int from, int to)
-{
-    if (x == from)
-        return to;
-    if (to <= x && x < from)
-        return x + 1;
-    if (from < x && x <= to)
-        return x - 1;
-    return x;
-}
-
 QString GetPrintFunctionCaption(const QString &name)
 {
     const auto function = std::ranges::find(PrintFieldFunctions, name, &TPrintFieldFunction::Name);
@@ -107,22 +96,11 @@ void TPrintDataObjectBase::DeleteTempFiles()
         UniDeleteFile(fileName);
 }
 
-bool TPrintDataObjectBase::CheckAbort()
-{
-    return OnCheckAbort && OnCheckAbort(m_progressText, m_progressPosition, m_progressCount);
-}
-
 void TPrintDataObjectBase::SetProgress(const QString &text, int position, int count)
 {
-    m_progressText = text;
-    m_progressPosition = position;
-    m_progressCount = count;
-}
-
-void TPrintDataObjectBase::SetStatusText(const QString &text)
-{
-    SetProgress(text, 0, -1);
-    CheckAbort();
+    if (std::exchange(m_progressText, text) != text)
+        m_report->Step(text, count);
+    m_report->Position(position);
 }
 
 void TPrintDataObjectBase::SetActPage(int index)
@@ -247,16 +225,11 @@ void TPrintDataObjectBase::AddAfterPrintObject(std::unique_ptr<TAfterPrintObject
 
 void TPrintDataObjectBase::RunAfterPrintObjects(TPrintConfigBaseObject &config, TCVVPEngine &engine)
 {
-    constexpr int reportIntervalMs = 300;
     config.FinishPages();
     const auto objects = std::exchange(m_afterPrintObjects, {});
     const QString text = TranslateText(u"!!Seitenzahlen werden eingefügt"_s);
-    QElapsedTimer lastReport;
     for (size_t i = 0; i < objects.size(); ++i) {
-        if (!lastReport.isValid() || lastReport.hasExpired(reportIntervalMs)) {
-            SetProgress(text, int(i), int(objects.size()));
-            lastReport.start();
-        }
+        SetProgress(text, int(i), int(objects.size()));
         if (CheckAbort())
             return;
         objects[i]->Execute(config, engine);

@@ -1,9 +1,13 @@
 #pragma once
 
+#include "base/run_report.h"
+#include "print/page_document.h"
 #include "print/print_object.h"
 
 #include <QHash>
+#include <QSize>
 
+#include <map>
 #include <set>
 
 class TPluginApiWrapper;
@@ -13,9 +17,6 @@ class TVisObject;
 struct TPageDataFlowValue;
 
 // Page indexes of a run count from 0. The engine's page numbers are larger by one.
-
-// The index of page x once the page at from has moved to the place to, all others keeping their order.
-int MovedPageIndex(int x, int from, int to);
 
 // The value of one element of a data text.
 struct TPrintDatabaseTextValue {
@@ -75,6 +76,13 @@ QString GetPrintFunctionCaption(const QString &name); // translated; empty for a
 // Fields of the customer's code are written "[TABLE].[FIELD]". False, and nothing set, for others.
 bool SplitBracketedFieldName(const QString &text, QString &table, QString &field);
 
+// The drawing as it is printed: the file itself or a temporary one of the run.
+struct PrintDrawing {
+    QString fileName;
+    QSize size; // in pixels, each of which counts as a tenth of a millimetre; empty when it cannot be read
+    QString error;
+};
+
 // What a run prints with, handed in by whoever starts it.
 struct PrintServices {
     TVakDbs *dbs = nullptr;
@@ -121,15 +129,25 @@ public:
     // Texts that the caller of the run sets.
     QString GetNamedValue(const QString &name) const { return m_namedValues.value(name); }
     void SetNamedValue(const QString &name, const QString &text) { m_namedValues[name] = text; }
+    // Which rows the first columns of a wide table have shown, by the class of the table: all of one class, on whatever
+    // page, print the same list.
+    struct RowRange {
+        int first = 0;
+        int end = 0;
+    };
+    std::map<QString, RowRange> WideTableRows;
+    // Those that the run has loaded; see LoadDrawingForPrint.
+    std::map<QString, PrintDrawing> Drawings;
     // Deleted with this object.
     void AddTempFile(const QString &fileName) { m_tempFiles << fileName; }
     void DeleteTempFiles();
 
-    // Progress. The report may end the run.
-    std::function<bool(const QString &text, int position, int count)> OnCheckAbort;
-    bool CheckAbort();
+    // Progress. Whoever reads the report may end the run; it lives longer than the run.
+    void SetReport(RunReport &report) { m_report = &report; }
+    RunReport &GetReport() const { return *m_report; }
+    bool CheckAbort() { return m_report->Cancelled(); }
     void SetProgress(const QString &text, int position, int count);
-    void SetStatusText(const QString &text); // shown at once
+    void SetStatusText(const QString &text) { m_report->Step(text); } // shown at once
 
     // Pages
     int GetActPage() const { return m_actPage; } // -1 before the first
@@ -165,9 +183,8 @@ private:
     const PrintServices m_services;
     QStringList m_tempFiles;
     QHash<QString, QString> m_namedValues;
+    RunReport *m_report = &RunReport::None();
     QString m_progressText;
-    int m_progressPosition = 0;
-    int m_progressCount = 0; // -1 for a plain status text
     std::vector<std::unique_ptr<TAfterPrintObject>> m_afterPrintObjects;
     std::vector<TPageCntInfoObject> m_pageCounters; // by their start
     std::set<int> m_uncountedPages;

@@ -4,12 +4,14 @@
 
 class TCVVPEngine;
 
-// The windows of printing. The forms install them at start, see print/forms/print_windows.h.
+// What printing needs of later folders: its windows, which print/forms/print_windows.h installs, and the viewers.
 struct PrintForms {
     std::function<void(TCVVPEngine &engine, bool fitToMainWindow)> preview;
     std::function<bool(QObject *owner, PrintJobSettings &settings, int maxPage, bool *toFile)> printDialog;
     std::function<bool(const QString &fileName)> printerSetupFileDialog;
     std::function<QString()> applicationTitle;
+    // Draws a vector drawing or 3D model into a PNG file of at most this size. Without a picture there is no file.
+    std::function<void(const QString &fileName, const QString &outFile, QSize &size)> renderDrawing;
 
     static PrintForms &Current();
     // Raises CVException in a program without forms.

@@ -1,6 +1,5 @@
 #include "print/print_object.h"
 
-#include "base/app_loop.h"
 #include "print/print_data.h"
 #include "print/print_property.h"
 
@@ -14,6 +13,12 @@ std::map<QString, TPrintRegisteredClass> &RegisteredClasses()
 {
     static std::map<QString, TPrintRegisteredClass> classes;
     return classes;
+}
+
+std::map<QString, PrintObjectEditor> &ObjectEditors()
+{
+    static std::map<QString, PrintObjectEditor> editors;
+    return editors;
 }
 
 QString ChildKey(const QString &path, int number)
@@ -57,6 +62,17 @@ void PreparePrintObject(TPrintConfigBaseObject &object, TPrintConfigBaseObject *
 {
     object.m_parent = parent;
     object.CreateProperties();
+}
+
+void RegisterObjectEditor(const QString &name, PrintObjectEditor editor)
+{
+    ObjectEditors()[name] = std::move(editor);
+}
+
+QWidget *CreateObjectEditor(const QString &name, TPrintConfigBaseObject &object, QWidget *owner)
+{
+    const auto editor = ObjectEditors().find(name);
+    return editor == ObjectEditors().end() ? nullptr : editor->second(object, owner);
 }
 
 TPrintConfigBaseObject::TPrintConfigBaseObject() = default;
@@ -121,7 +137,7 @@ TPrintConfigBaseObject *TPrintConfigBaseObject::FindParentOfClass(const QString 
 
 void TPrintConfigBaseObject::Own(std::unique_ptr<TPrintProperty> property)
 {
-    property->m_owner = this;
+    property->SetOwner(this);
     m_properties.push_back(std::move(property));
     m_properties.back()->TakeInheritedValue();
 }
@@ -350,7 +366,6 @@ bool TPrintConfigBaseObject::PrintObject()
         if (data && data->CheckAbort())
             break;
         printed |= child->PrintObject();
-        AppLoop::ProcessMessages();
     }
     return printed;
 }

@@ -1,34 +1,11 @@
 #pragma once
 
-#include "print/print_data.h"
+#include "print/font_property.h"
+#include "print/geometry_properties.h"
+#include "print/list_properties.h"
 #include "print/print_layout.h"
-
-class TPrintPropertyAlign;
-class TPrintPropertyAutoA3Old;
-class TPrintPropertyAutoPageSize;
-class TPrintPropertyBandDataControl;
-class TPrintPropertyBool;
-class TPrintPropertyBoolWithParent;
-class TPrintPropertyBroschuerendruck;
-class TPrintPropertyFont;
-class TPrintPropertyGrouping;
-class TPrintPropertyMainIndexData;
-class TPrintPropertyMassSystem;
-class TPrintPropertyOffset;
-class TPrintPropertyPageAtEnd;
-class TPrintPropertyPageCounter;
-class TPrintPropertyPageDataFlow;
-class TPrintPropertyPageIndexData;
-class TPrintPropertyPageNotPrintAsEndPage;
-class TPrintPropertyPageSize;
-class TPrintPropertyPlugin;
-class TPrintPropertyPosition;
-class TPrintPropertyRowFilter;
-class TPrintPropertySatz;
-class TPrintPropertySort;
-class TPrintPropertySpecialPrinter;
-class TPrintPropertyStkPageType;
-class TPrintPropertyString;
+#include "print/row_filter.h"
+#include "print/special_properties.h"
 
 // A print configuration is a tree: sections, in each its page templates, on each its texts, pictures, tables and bands.
 // Printing walks through it, see print_run.cpp.
@@ -36,6 +13,7 @@ class TPrintPropertyString;
 class TPrintPropertyObject : public TPrintConfigBaseObject
 {
 public:
+    QWidget *CreateEditForm(QWidget *owner) override;
     // The printers that pages may ask for by name, and the settings file of one; empty when there is none.
     virtual void GetDeviceNames(QStringList &names) const;
     virtual QString WriteDeviceSetupFile(const QString &deviceName) const;
@@ -46,17 +24,29 @@ protected:
     void CreateProperties() override;
 };
 
+// The name of a printer of the configuration.
+class TPrintPropertySpecialPrinter : public PrintValueProperty<TPrintPropertySpecialPrinter, QString>
+{
+public:
+    TPrintPropertySpecialPrinter() { EditKind = ByChoice; }
+    QString GetClassName() const override { return u"TPrintPropertySpecialPrinter"_s; }
+    bool IsDefault() const override { return Value.isEmpty(); }
+    void LoadFromConfig(TVakConfig &config, const QString &key) override { Value = config.ReadString(key, Value); }
+    void SaveToConfig(TVakConfig &config, const QString &key) const override { config.WriteString(key, Value); }
+    QString GetDisplayText() const override;
+    QStringList FillChoices() const override; // the first one is none
+    void SetChoice(int index) override;
+};
+
 // One configuration. Settings, data and engine are given to it before it is used; it owns none of them.
 class TPrintConfigBase : public TPrintPropertyObject
 {
 public:
-    ~TPrintConfigBase() override;
-
     void SetConfig(TVakConfig &config) { m_config = &config; }
     void SetDataObject(TPrintDataObjectBase *data);
     void SetEngine(TCVVPEngine *engine) { m_engine = engine; }
-    TPrintPropertySort &GetSort() const { return *m_sort; }
-    TPrintPropertyGrouping &GetGrouping() const { return *m_grouping; }
+    const TPrintPropertySort &GetSort() const { return m_sort; }
+    const TPrintPropertyGrouping &GetGrouping() const { return m_grouping; }
     void SetSort(const TPrintPropertySort &sort);
     void SetGrouping(const TPrintPropertyGrouping &grouping);
     void PluginsBeforePrint();
@@ -71,7 +61,8 @@ public:
     void GetDeviceNames(QStringList &names) const override;
     QString WriteDeviceSetupFile(const QString &deviceName) const override;
     bool AcceptsChildClass(const QString &registeredName) const override;
-    bool PrintObject() override; // the whole run
+    // The whole run. False after an abort, and when nothing was printed.
+    bool PrintObject() override;
 
     // What the kind of configuration offers.
     virtual bool SupportsLanguages() const { return false; }
@@ -89,18 +80,16 @@ public:
     TPrintPropertyBool *Duplex = nullptr;
 
 protected:
-    TPrintConfigBase();
     void CreateProperties() override;
 
 private:
-    void FinishSheets();
-    void MovePagesToEnd();
+    bool PrintPages();
 
     TVakConfig *m_config = nullptr;
     TPrintDataObjectBase *m_data = nullptr;
     TCVVPEngine *m_engine = nullptr;
-    std::unique_ptr<TPrintPropertySort> m_sort;
-    std::unique_ptr<TPrintPropertyGrouping> m_grouping;
+    TPrintPropertySort m_sort;
+    TPrintPropertyGrouping m_grouping;
     std::vector<TPrintPropertyPlugin *> m_pluginProperties;
 };
 
@@ -127,9 +116,6 @@ public:
 
 protected:
     void CreateProperties() override;
-    // Prints one page template, then lets all templates up to it go on while they have something left. Ends with a
-    // message when a page is repeated without anything getting further. False after an abort.
-    bool PrintTemplate(int index);
 };
 
 // A page template.
@@ -146,6 +132,7 @@ public:
     bool AcceptsChildClass(const QString &registeredName) const override;
     void PageMoved(int fromPage, int toPage) override;
     void BeginPrintRun() override;
+    bool HasPendingOutput() const override;
     bool HasPendingItems() const override;
     bool HasPendingRows() const override;
     void ObjectRemoved(const TPrintConfigBaseObject &object) override;
@@ -181,16 +168,31 @@ protected:
     void CreateProperties() override;
 
 private:
+    friend bool PrintPendingPages(TPrintDataObjectBase &data, const std::vector<TPrintPage *> &pages, bool isEnd,
+                                  const std::function<bool(TPrintPage &)> &print);
     bool NeedsFillerPage() const;
     bool PrintPageOnce();
     bool IsSkipped();
     void StartPage();
     void SetupEnginePage(int pageIndex);
+    void SelectSpecialPrinter();
+    bool IsUnwantedEndPage();
 
     std::vector<int> m_fillerPages;
     PrintDataState m_dataState;
-    bool m_suppressed = false; // its filter failed at the last attempt
+    bool m_suppressed = false;   // its filter failed at the last attempt
+    bool m_wasTakenBack = false; // the last attempt gave a page that was unwanted as the last one
+    bool m_keepEndPage = false;
 };
+
+// Prints pages again while they have something left, always the first of them first. A page that was repeated without
+// anything getting further has no room for what is left: it is given up with a message. isEnd: no other page follows
+// that could take what these leave; then pages that were taken back as unwanted end pages are printed after all. print
+// does it for one page and says whether something was printed. False after an abort.
+bool PrintPendingPages(TPrintDataObjectBase &data, const std::vector<TPrintPage *> &pages, bool isEnd,
+                       const std::function<bool(TPrintPage &)> &print = &TPrintPage::PrintObject);
+// Tells the user that the object cannot show its data.
+void ReportNoRoom(const TPrintConfigBaseObject &object);
 
 // Anything that stands on a page or in a band.
 class TPrintPageObject : public TPrintPropertyObject
@@ -212,7 +214,7 @@ public:
     TPrintLayoutManager *GetParentLayoutManager() const; // null in no page or band
     void ApplyLayout(TPrintLayoutManager &manager) override;
 
-    virtual void PaintLayout(TPrintPainter &painter) const;
+    virtual void PaintLayout(const TPrintPainter &painter) const;
     virtual std::optional<Qt::CursorShape> GetResizeCursor(const TPrintPainter &painter, QPoint point) const;
     // Which corner of the selected object is at the point: 0 none, 1 top left, 2 top right, 3 bottom left, 4 bottom
     // right.
@@ -227,11 +229,12 @@ public:
 
 protected:
     void CreateProperties() override;
-    void DrawLayoutFrame(TPrintPainter &painter) const;
-    void DrawLayoutCaption(const QString &text, TPrintPainter &painter) const;
+    void DrawLayoutFrame(const TPrintPainter &painter) const;
+    void DrawLayoutCaption(const QString &text, const TPrintPainter &painter) const;
     QRect GetLayoutPixelRect(const TPrintPainter &painter) const;
 
     bool m_placed = false;
+    bool m_filtered = false; // its own filter failed at the last attempt
 };
 
 // Page objects that are printed as one block.
@@ -253,7 +256,7 @@ public:
     QPointF GetContainerInnerRect() const override;
     QRectF GetUsedRect() const override;
     QRectF GetUsedRectInner() const override;
-    void PaintLayout(TPrintPainter &painter) const override;
+    void PaintLayout(const TPrintPainter &painter) const override;
     std::optional<Qt::CursorShape> GetResizeCursor(const TPrintPainter &painter, QPoint point) const override;
 
     TPrintPropertyFont *Font = nullptr;
@@ -265,13 +268,31 @@ protected:
     void CreateProperties() override;
 
 private:
-    bool m_pendingAtListEnd = false;
-    bool m_printed = false; // on the current page
+    bool IsWanted();
+    // How high it may get; nothing when there is not enough room.
+    std::optional<double> GetHeightLimit(double height);
+
+    bool m_pendingAtListEnd = false; // it waits for a page with enough room
+    bool m_printed = false;          // on the current page
 };
 
 // Printers that pages ask for by name: at most one list in a configuration, at most one device of each kind in it.
 class TPrintDeviceObject : public TPrintPropertyObject
 {
+};
+
+// One printer with its settings.
+class TPrintDevSetup : public TPrintDeviceObject
+{
+public:
+    QString GetClassName() const override { return u"TPrintDevSetup"_s; }
+    virtual QString GetSetupName() const { return Setup->Value.PrinterName; }
+    QString GetTypeCaption() const override;
+
+    TPrintPropertySetup *Setup = nullptr;
+
+protected:
+    void CreateProperties() override;
 };
 
 class TPrintDeviceList : public TPrintPropertyObject
@@ -294,7 +315,7 @@ public:
     QString GetClassName() const override { return u"TPrintPaperDevice"_s; }
     QString GetTypeCaption() const override { return u"!!Papier-Drucker"_s; }
     bool AcceptsChildClass(const QString &registeredName) const override;
-    bool CanAddTo(const TPrintConfigBaseObject &target) const override;
+    bool CanAddTo(const TPrintConfigBaseObject &target) const override; // also for the kind below
     void GetDeviceNames(QStringList &names) const override;
     QString WriteDeviceSetupFile(const QString &deviceName) const override;
 
@@ -318,9 +339,13 @@ public:
     TPrintConfigBase &GetConfigItem(int index) const;
     TPrintConfigBase *FindConfig(const QString &name) const; // the exact name; null when there is none
     void SortByName();
-    void LoadList(TVakConfig &config);
+    void LoadList(TVakConfig &config); // which lives longer than this list
     // The stored configurations are the old ones or the new ones, also after a failure in the middle.
     void SaveList(TVakConfig &config);
+    TVakConfig &GetConfig() const override { return m_config ? *m_config : TPrintConfigBaseObject::GetConfig(); }
+
+private:
+    TVakConfig *m_config = nullptr;
 };
 
 // Configuration itself, or the one above it; null when there is none.
@@ -330,4 +355,10 @@ void ResolveFilterFields(TPrintDataObjectBase &data, TPrintPropertyRowFilter &fi
 // Saves a tree in place of what stands at the path, in one step.
 void SavePrintTree(const TPrintConfigBaseObject &root, TVakConfig &config, const QString &path);
 
-void RegisterPrintTreeClasses();
+// Printer settings as text, as configurations keep them. Empty for a missing file; nothing is written for an empty
+// text.
+QString ReadFileBase64(const QString &fileName);
+void WriteBase64File(const QString &text, const QString &fileName);
+
+// All classes of this folder that can be stored; for the start of the program.
+void RegisterPrintClasses();

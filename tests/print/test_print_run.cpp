@@ -1,0 +1,325 @@
+#include "db/plugin_hooks.h"
+#include "print/page_engine.h"
+#include "print/table_object.h"
+#include "support/stored_temp_dir.h"
+#include "support/test_report.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+// A list of the numbers from 1 on.
+class Numbers : public TPrintDataObjectBase
+{
+public:
+    struct Place : TPrintDataObjectDataStateObject {
+        Place(int row, int columnPage) : row(row), columnPage(columnPage) {}
+        bool IsEqual(const TPrintDataObjectDataStateObject &other) const override
+        {
+            const auto &place = static_cast<const Place &>(other);
+            return row == place.row && columnPage == place.columnPage;
+        }
+        int row;
+        int columnPage;
+    };
+
+    Numbers() : TPrintDataObjectBase({}) {}
+    QString GetFunctionValue(const QString &, bool) override { return {}; }
+    QString GetViewerLanguage() override { return u"DE"_s; }
+    QString GetDrawingFileName() override { return {}; }
+    QString GetPluginFieldValue(const QString &, const QString &) override { return {}; }
+    QString GetLanguageCode(const QString &) override { return {}; }
+    void FillFieldValues(const std::vector<TPrintPropertyTextDataField *> &fields) override
+    {
+        for (TPrintPropertyTextDataField *field : fields)
+            field->DataValue.SetText(field->Value);
+    }
+    void PrepareData() override {}
+    std::unique_ptr<TPrintDataObjectDataStateObject> CreateDataState() override
+    {
+        return std::make_unique<Place>(row, columnPage);
+    }
+    void RestoreDataState(const TPrintDataObjectDataStateObject &state) override
+    {
+        row = static_cast<const Place &>(state).row;
+        columnPage = static_cast<const Place &>(state).columnPage;
+    }
+
+    int count = 0;
+    int row = 0;
+    int columnPage = 0;
+};
+
+// Its cells show the row and the letter of their column.
+class NumberTable : public TPrintTableObject
+{
+public:
+    QString GetClassName() const override { return u"NumberTable"_s; }
+    void FillRows(int kind, TPrintTableObjectRows &rows) override
+    {
+        for (int column = 0; column < rows.GetColumnCount(); ++column)
+            rows.GetCell(column, 0).CellText =
+                (kind == 0 ? u"-"_s : QString::number(Data().row + 1)) + QChar(u'a' + column);
+    }
+    bool IsAtListEnd() const override { return Data().row >= Data().count; }
+    bool IsAtListStart() const override { return Data().row == 0; }
+    void NextItem() override { ++Data().row; }
+    int GetListPosition() const override { return Data().row; }
+    void SetListPosition(int position) override { Data().row = position; }
+    int GetColumnPage() const override { return Data().columnPage; }
+    void SetColumnPage(int index) override { Data().columnPage = index; }
+
+private:
+    Numbers &Data() const { return static_cast<Numbers &>(*GetDataObject()); }
+};
+
+class Layout : public TPrintConfigBase
+{
+public:
+    QString GetClassName() const override { return u"Layout"_s; }
+    quint8 GetDataKind() const override { return 0; }
+};
+
+struct PrintRun : testing::Test {
+    PrintRun()
+    {
+        RegisterPrintClasses();
+        RegisterPrintClass<Layout>(u"Layout"_s);
+        RegisterPrintClass<NumberTable>(u"NumberTable"_s);
+    }
+
+    TPrintPage &AddPage(const QString &name = {}) const
+    {
+        TPrintPage &page = section.AddChild<TPrintPage>();
+        page.Name->Value = name;
+        if (!name.isEmpty())
+            AddText(page, name);
+        return page;
+    }
+    static TPrintDataTextObject &AddText(TPrintConfigBaseObject &parent, const QString &format)
+    {
+        auto &text = parent.AddChild<TPrintDataTextObject>();
+        text.Text->FormatString = format;
+        for (const QString &name : {u"Page"_s, u"AllPages"_s}) {
+            if (!format.contains(u'%'))
+                break;
+            TPrintPropertyTextDataField field;
+            field.Kind = fkFunction;
+            field.Value = name;
+            text.Text->Fields.AddField(field);
+        }
+        return text;
+    }
+    // With room for so many rows below its header.
+    static NumberTable &AddTable(TPrintConfigBaseObject &parent, int rows, int columns = 1)
+    {
+        constexpr int rowHeight = 100;
+        auto &table = parent.AddChild<NumberTable>();
+        table.SetColumnCount(columns);
+        table.Pos->Position.Height = rowHeight * (rows + 1);
+        return table;
+    }
+
+    // The texts of each page, pages separated by "|".
+    QString Print()
+    {
+        Numbers data;
+        data.count = count;
+        data.SetReport(report);
+        layout->SetDataObject(&data);
+        layout->SetEngine(&engine);
+        engine.NewDocument();
+        result = layout->PrintObject();
+        QStringList pages;
+        for (int i = 0; i < engine.GetPageCount(); ++i) {
+            QStringList texts;
+            for (const auto &object : engine.GetPage(i)->Objects) {
+                if (const auto *text = dynamic_cast<const TVPEWideStringTextObject *>(object.get()))
+                    texts << text->Text.text;
+            }
+            pages << texts.join(u' ');
+        }
+        return pages.join(u'|');
+    }
+
+    StoredTempDir folder;
+    TestReport report;
+    TCVVPEngine engine;
+    std::unique_ptr<Layout> layout = MakePrintObject<Layout>();
+    TPrintSection &section = layout->AddChild<TPrintSection>();
+    int count = 0; // of the rows
+    bool result = false;
+};
+} // namespace
+
+TEST_F(PrintRun, GoesOnWithTheFirstPageThatHasSomethingLeft)
+{
+    count = 7;
+    AddTable(AddPage(u"first"_s), 2);
+    TPrintPage &next = AddPage(u"next"_s);
+    next.UseDataState->Value = true;
+    AddTable(next, 3);
+    EXPECT_EQ(Print(), u"first -a 1a 2a|first -a 3a 4a|first -a 5a 6a|first -a 7a"_s);
+    section.ExchangeChildren(0, 1);
+    EXPECT_EQ(Print(), u"next -a 1a 2a 3a|next -a 4a 5a 6a|next -a 7a|first -a"_s);
+    EXPECT_TRUE(result);
+    EXPECT_EQ(report.text, u"Druck fertig erstellt"_s);
+}
+
+TEST_F(PrintRun, EndsWithAMessageWhereThereIsNoRoom)
+{
+    TPrintPage &page = AddPage(u"text"_s);
+    auto &band = page.AddChild<TPrintBand>();
+    AddText(band, u"sum"_s);
+    band.BandDataControl->Value = TPrintPropertyBandDataControl::AtListEnd;
+    band.Pos->Position.AutoHeight = true;
+    band.Pos->Position.MinHeight = 3000;
+    EXPECT_EQ(Print(), u"text|text"_s);
+    EXPECT_EQ(report.messages.size(), 1);
+
+    // A table that waits for a page with more room than any page has.
+    count = 1;
+    page.DeleteChild(band);
+    report.messages.clear();
+    TPrintPosition &position = AddTable(page, 1).Pos->Position;
+    position.AutoHeight = true;
+    position.MinHeight = 3000;
+    position.MaxHeight = 9000;
+    EXPECT_EQ(Print(), u"text|text"_s);
+    EXPECT_EQ(report.messages.size(), 1);
+}
+
+TEST_F(PrintRun, ShowsTheSameRowsInAllColumnsOfAWideTable)
+{
+    count = 5;
+    const auto makeWide = [](NumberTable &table) {
+        table.Pos->Position.Width = 1000;
+        for (int column = 0; column < 4; ++column)
+            table.SetColumnInfo(column, {.Width = column == 0 ? 200.0 : 600.0, .Fixed = column == 0});
+    };
+    TPrintPage &first = AddPage();
+    first.PrintOnPages->Value = TPrintPropertySatz::FrontPages;
+    makeWide(AddTable(first, 3, 4));
+    TPrintPage &next = AddPage();
+    next.PrintOnPages->Value = TPrintPropertySatz::BackPages;
+    makeWide(AddTable(next, 2, 4));
+    EXPECT_EQ(Print(), u"-a -b 1a 1b 2a 2b 3a 3b|-a -c 1a 1c 2a 2c|-a -c 3a 3c|-a -d 1a 1d 2a 2d|-a -d 3a 3d|"
+                       u"-a -b 4a 4b 5a 5b|-a -c 4a 4c 5a 5c|-a -d 4a 4d 5a 5d"_s);
+}
+
+TEST_F(PrintRun, KeepsAnUnwantedLastPageWhenNoOtherTakesItsRows)
+{
+    count = 3;
+    TPrintPage &page = AddPage();
+    page.NotPrintAsEndPage->Value = TPrintPropertyPageNotPrintAsEndPage::NotAsFrontPage;
+    AddTable(page, 3);
+    EXPECT_EQ(Print(), u"-a 1a 2a 3a"_s);
+    AddTable(AddPage(u"other"_s), 3);
+    EXPECT_EQ(Print(), u"other -a 1a 2a 3a"_s);
+}
+
+TEST_F(PrintRun, ShowsPageNumbersWhereTheirBandIsPrinted)
+{
+    count = 5;
+    TPrintPage &page = AddPage();
+    AddTable(page, 2);
+    auto &band = page.AddChild<TPrintBand>();
+    band.BandDataControl->Value = TPrintPropertyBandDataControl::AtListEnd;
+    AddText(band, u"end: %1/%2"_s);
+    AddText(page, u"%1/%2"_s);
+    EXPECT_EQ(Print(), u"-a 1a 2a 1/3|-a 3a 4a 2/3|-a 5a end: 3/3 3/3"_s);
+}
+
+TEST_F(PrintRun, FillsBrochuresUpToWholeSheets)
+{
+    for (int i = 1; i <= 5; ++i)
+        AddPage(QString::number(i));
+    TPrintPage &filler = AddPage(u"filler"_s);
+    filler.BroschuerenFuellseite->Value.Active = true;
+    EXPECT_EQ(Print(), u"1|2|3|4|5|filler|filler|filler"_s);
+}
+
+TEST_F(PrintRun, LaysLargePagesAtTheEnd)
+{
+    AddPage(u"1"_s).PageAtEnd->Value = TPageAtEndObject::MovesToEnd;
+    TPrintPage &second = AddPage(u"2"_s);
+    second.PageAtEnd->Value = TPageAtEndObject::LeavesPlaceholder;
+    second.PageSize->PageSize.SetPageType(TPageSizeValue::A3);
+    AddPage(u"3"_s);
+    auto mark = std::make_unique<TCVVPBookMark>();
+    mark->Page = 1;
+    TCVVPBookMark &toSecond = engine.GetBookMarks().AddChild(std::move(mark));
+    EXPECT_EQ(Print(), u"Platzhalter für 2\r\nSeite 2|3|1|2"_s);
+    EXPECT_EQ(toSecond.Page, 3);
+    EXPECT_EQ(engine.GetPageSetup(1).Height, 2970);
+
+    // The sides of a sheet stay together and have one size.
+    layout->Duplex->Value = true;
+    EXPECT_EQ(Print().section(u'|', 2), u"3|1|2"_s);
+    EXPECT_EQ(engine.GetPageSetup(4).Width, engine.GetPageSetup(5).Width);
+}
+
+TEST_F(PrintRun, EndsWhenItIsCancelledAndTakesItsSettingsBack)
+{
+    struct Plugins : TPluginApiWrapper {
+        QStringList GetPrintPropertyNames(const QString &) override { return {u"Own"_s}; }
+        void TransferProperty(const QString &, TVakMemoryConfig &, const QString &,
+                              TransferDirection direction) override
+        {
+            active = direction == tdBeforePrint;
+            ++calls;
+        }
+        bool active = false;
+        int calls = 0;
+    } plugins;
+    TPrintPropertyPlugin::PluginWrapper = &plugins;
+    const auto removePlugins = qScopeGuard([] { TPrintPropertyPlugin::PluginWrapper = nullptr; });
+    layout = MakePrintObject<Layout>();
+    count = 100'000;
+    AddTable(layout->AddChild<TPrintSection>().AddChild<TPrintPage>(), 10);
+    report.onShow = [this] {
+        if (engine.GetPageCount() > 1)
+            report.Cancel();
+    };
+    Print();
+    EXPECT_FALSE(result);
+    EXPECT_NE(report.text, u"Druck fertig erstellt"_s);
+    EXPECT_EQ(plugins.calls, 2);
+    EXPECT_FALSE(plugins.active);
+}
+
+TEST_F(PrintRun, LayoutsAreStoredWholeOrNotAtAll)
+{
+    struct Broken : TPrintPage {
+        void SaveToConfig(TVakConfig &, const QString &) const override { throw CVException(u"broken"_s); }
+    };
+    TVakConfigExe config;
+    config.SetMainConfigFile(folder.Path(u"a.cvk"_s), true);
+    const auto list = MakePrintObject<TPrintConfigList>();
+    for (const QString &name : {u"b"_s, u"A"_s}) {
+        auto &stored = list->AddChild<Layout>();
+        stored.Name->Value = name;
+        TPrintPage &page = stored.AddChild<TPrintSection>().AddChild<TPrintPage>();
+        AddTable(page, 4, 5).SetColumnInfo(2, {.Width = 123, .DynamicSize = true});
+        AddText(page.AddChild<TPrintBand>(), name);
+    }
+    list->SaveList(config);
+    EXPECT_EQ(config.ReadString(u"PRINT\\Objects\\o1\\Name"_s), u"A"_s);
+
+    const auto loaded = MakePrintObject<TPrintConfigList>();
+    loaded->LoadList(config);
+    const auto *table = dynamic_cast<NumberTable *>(&loaded->GetChild(1).GetChild(0).GetChild(0).GetChild(0));
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->GetColumnCount(), 5);
+    EXPECT_EQ(table->GetColumnWidth(2), 123);
+    loaded->SaveList(config);
+    const auto again = MakePrintObject<TPrintConfigList>();
+    again->LoadList(config);
+    EXPECT_TRUE(again->IsEqual(*loaded));
+
+    list->DeleteChild(list->GetChild(0));
+    list->GetChild(0).GetChild(0).AddChild<Broken>();
+    EXPECT_THROW(list->SaveList(config), CVException);
+    loaded->LoadList(config);
+    EXPECT_EQ(loaded->GetConfigCount(), 2);
+}
