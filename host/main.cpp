@@ -5,6 +5,7 @@
 #include "host/form_commands.h"
 #include "host/host_application.h"
 #include "host/main_window.h"
+#include "host/parts_list_print.h"
 #include "host/print_commands.h"
 #include "host/program_commands.h"
 #include "host/program_style.h"
@@ -14,7 +15,9 @@
 #include "host/window_commands.h"
 
 #include "dbbackends/forms/configure_form.h"
+#include "gears3d/drawing_links.h"
 #include "print/forms/print_windows.h"
+#include "print/print_forms.h"
 #include "ui/message_dialogs.h"
 #include "ui/program_colors.h"
 
@@ -88,6 +91,10 @@ int main(int argc, char **argv)
     MainWindow window(parser.isSet(authoring) ? Role::Authoring : Role::Viewer, catalogue, parser.isSet(older));
     InstallUserWindows(&window);
     InstallPrintWindows();
+    PrintForms::Current().renderDrawing = [](const QString &fileName, const QString &outFile, QSize &size) {
+        RenderDrawingForPrint(fileName, outFile, size);
+    };
+    RegisterPartsListPrint();
     InstallDatabaseDialogs();
     ScriptRunner script;
     script.AddCommands(WindowCommands(script));
@@ -97,7 +104,7 @@ int main(int argc, char **argv)
     script.AddCommands(CallbackCommands(window.Library()));
     script.AddCommands(SearchCommands(catalogue));
     script.AddCommands(FormCommands(catalogue));
-    script.AddCommands(PrintCommands());
+    script.AddCommands(PrintCommands(catalogue));
     if (parser.isSet(help)) {
         printf("%s\nCommands of a script, one a line; double quotes hold words together:\n%s",
                qUtf8Printable(parser.helpText()), qUtf8Printable(script.Help()));

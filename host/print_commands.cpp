@@ -1,9 +1,13 @@
 #include "host/print_commands.h"
 
+#include "host/catalogue.h"
+#include "host/parts_list_print.h"
+
 #include "print/page_engine.h"
 #include "print/printer_port.h"
 
 #include "base/path_map.h"
+#include "base/user_interaction.h"
 
 namespace
 {
@@ -129,14 +133,44 @@ QStringList UseFolderPrinter(const QStringList &arguments)
         std::make_unique<FolderPrinter>(PathMap::FromNative(QFileInfo(arguments.first()).absoluteFilePath())));
     return {};
 }
+
+// Prints the parts lists of the assemblies as the named configuration lays them out.
+QStringList SavePartsLists(Catalogue &catalogue, const QStringList &arguments)
+{
+    if (arguments.size() < 3)
+        throw CVException(u"use: save-parts FILE LAYOUT ASSEMBLY..."_s);
+    const auto layouts = MakePrintObject<TPrintConfigList>();
+    layouts->LoadList(catalogue.Config());
+    TPrintConfigBase *layout = layouts->FindConfig(arguments[1]);
+    if (!layout)
+        throw CVException(u"there is no layout of this name"_s);
+    TVakConfig &config = catalogue.Config();
+    PartsListData data({.dbs = &catalogue.Database(), .visObject = &catalogue.Values()}, config.GetDataBaseLanguage());
+    for (const QString &assembly : arguments.mid(2))
+        data.Assemblies.push_back({assembly});
+    TCVVPEngine engine;
+    engine.SetTitle(layout->Name->Value);
+    engine.NewDocument();
+    const auto report = UserInteraction::Current().StartProgress(engine.GetTitle(), true, true);
+    data.SetReport(*report);
+    layout->SetDataObject(&data);
+    layout->SetEngine(&engine);
+    if (!layout->PrintObject() ||
+        !engine.ExportPDF(PathMap::FromNative(QFileInfo(arguments.first()).absoluteFilePath())))
+        throw CVException(u"nothing was printed"_s);
+    return {u"%1 pages"_s.arg(engine.GetPageCount())};
+}
+
 } // namespace
 
-QList<ScriptCommand> PrintCommands()
+QList<ScriptCommand> PrintCommands(Catalogue &catalogue)
 {
+    const auto saveParts = [&catalogue](const QStringList &arguments) { return SavePartsLists(catalogue, arguments); };
     return {
         {u"preview"_s, u"[PAGES]"_s, u"show a sample document in the print preview"_s, PreviewSample},
         {u"save-pdf"_s, u"FILE [PAGES]"_s, u"save the sample document as PDF"_s, SaveSample},
         {u"print"_s, u"PRINTER [PAGES]"_s, u"print the sample document"_s, PrintSample},
+        {u"save-parts"_s, u"FILE LAYOUT ASSEMBLY..."_s, u"save parts lists as PDF"_s, saveParts},
         {u"folder-printer"_s, u"FOLDER"_s, u"print into this folder from now on, as PDF"_s, UseFolderPrinter},
     };
 }

@@ -2,5 +2,7 @@
 
 #include "host/script_runner.h"
 
-// Commands that show, save and print a sample document.
-QList<ScriptCommand> PrintCommands();
+class Catalogue;
+
+// Commands that show, save and print a sample document and the catalogue's parts lists.
+QList<ScriptCommand> PrintCommands(Catalogue &catalogue);

@@ -1,0 +1,170 @@
+#include "host/parts_list_print.h"
+
+#include "host/assembly_view.h"
+
+#include "base/number_date_text.h"
+#include "base/translation.h"
+#include "db/database_routines.h"
+
+namespace
+{
+struct PartsListState : TPrintDataObjectDataStateObject {
+    int assembly = 0;
+    int entry = 0;
+    int columnPage = 0;
+
+    bool IsEqual(const TPrintDataObjectDataStateObject &other) const override
+    {
+        const auto &state = static_cast<const PartsListState &>(other);
+        return assembly == state.assembly && entry == state.entry && columnPage == state.columnPage;
+    }
+};
+} // namespace
+
+PartsListData::PartsListData(const PrintServices &services, const QString &language)
+    : TPrintDataObjectBase(services), m_language(language)
+{
+}
+
+void PartsListData::SelectAssembly(int index)
+{
+    m_assembly = index;
+    m_entry = ColumnPage = 0;
+    m_entries.Clear();
+    m_header.Clear();
+    m_drawing.reset();
+    if (AssembliesDone())
+        return;
+    TEbenenDaten level;
+    m_entries = ReadPartsList(GetDbs(), Assemblies[size_t(index)], level);
+    GetDbs().ReadBaugruppenKopf(m_header, Assemblies[size_t(index)]);
+}
+
+QString PartsListData::GetFunctionValue(const QString &name, bool placeholder)
+{
+    if (name == "Date"_L1)
+        return QLocale().toString(QDate::currentDate(), QLocale::ShortFormat);
+    return placeholder ? u"1000"_s : QString();
+}
+
+QString PartsListData::GetDrawingFileName()
+{
+    if (m_drawing || AssembliesDone())
+        return m_drawing.value_or(QString());
+    m_drawing.emplace();
+    TVakRecords sheets;
+    GetDbs().GetRecords(sheets, u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s}, Assemblies[size_t(m_assembly)].Values());
+    if (sheets.Count() == 0)
+        return {};
+    sheets.SortByFieldKinds({u"I_BLATT"_s}, {feAutomatic});
+    const VersionedKey image = sheets.GetRecord(0).GetKey(u"I_IMAGES"_s, u"I_PVER"_s);
+    const ImageVariant variant = FindImageVariant(GetDbs(), image, {}, m_language);
+    const QString fileName =
+        MakeDrawingFileName(GetDbs(), image, variant.usage, variant.language, {}, variant.imageType);
+    AddTempFile(fileName);
+    if (GetDbs().ReadPoolImageToFile(image, fileName, variant.language, variant.usage))
+        m_drawing = fileName;
+    return *m_drawing;
+}
+
+void PartsListData::FillFieldValues(const std::vector<TPrintPropertyTextDataField *> &fields)
+{
+    FillValues(m_header, fields);
+}
+
+void PartsListData::FillEntryValues(const std::vector<TPrintPropertyTextDataField *> &fields)
+{
+    FillValues(m_entries.GetRecord(m_entry), fields);
+}
+
+void PartsListData::FillValues(const TVakRecord &record, const std::vector<TPrintPropertyTextDataField *> &fields)
+{
+    TStuecklistenFelder columns;
+    std::vector<TPrintPropertyTextDataField *> columnFields;
+    for (TPrintPropertyTextDataField *field : fields) {
+        field->DataValue.SetText(field->Kind == fkFunction      ? GetFunctionValue(field->Value, true)
+                                 : field->Kind == fkFixedText   ? field->GetText(m_language)
+                                 : field->Kind == fkControlFile ? GetNamedValue(field->Value)
+                                                                : QString());
+        if (field->Kind != fkDatabaseField)
+            continue;
+        columns.AddFeld(std::make_unique<TStuecklistenFeld>(field->Value));
+        columnFields.push_back(field);
+    }
+    if (columnFields.empty() || record.FieldCount() == 0)
+        return;
+    GetDbs().GetConfig().ApplyDataBaseDescription(columns);
+    const QStringList texts = GetDbs().FillStuecklistenZeileTexts(columns,
+                                                                  {.assembly = Assemblies[size_t(m_assembly)],
+                                                                   .lfdNr = record.ValueOrEmpty(u"K_LFDNR"_s),
+                                                                   .sheet = {},
+                                                                   .katalog = &record},
+                                                                  {}, m_language, true);
+    for (size_t i = 0; i < columnFields.size(); ++i)
+        columnFields[i]->DataValue = {.Text = texts[qsizetype(i)], .FieldName = columnFields[i]->Value};
+}
+
+std::unique_ptr<TPrintDataObjectDataStateObject> PartsListData::CreateDataState()
+{
+    auto state = std::make_unique<PartsListState>();
+    state->assembly = m_assembly;
+    state->entry = m_entry;
+    state->columnPage = ColumnPage;
+    return state;
+}
+
+void PartsListData::RestoreDataState(const TPrintDataObjectDataStateObject &state)
+{
+    const auto &saved = static_cast<const PartsListState &>(state);
+    if (m_assembly != saved.assembly)
+        SelectAssembly(saved.assembly);
+    m_entry = saved.entry;
+    ColumnPage = saved.columnPage;
+}
+
+QString PartsListSection::GetTypeCaption() const
+{
+    return TranslateText(u"!!Abschnitt für Stücklisten"_s);
+}
+
+bool PartsListSection::PrintObject()
+{
+    auto &data = static_cast<PartsListData &>(*GetDataObject());
+    const int firstPage = data.GetActPage() + 1;
+    for (; !data.AssembliesDone(); data.NextAssembly()) {
+        if (data.CheckAbort())
+            return false;
+        TPrintSection::PrintObject();
+    }
+    FirstPage = firstPage;
+    return LastPage >= firstPage;
+}
+
+void PartsListTable::FillRows(int kind, TPrintTableObjectRows &rows)
+{
+    std::vector<TPrintPropertyTextDataField *> fields;
+    for (int row = 0; row < rows.GetRowCount(); ++row) {
+        for (int column = 0; column < rows.GetColumnCount(); ++column) {
+            const auto ofCell = rows.GetCell(column, row).Text->Fields.GetFields();
+            fields.insert(fields.end(), ofCell.begin(), ofCell.end());
+        }
+    }
+    if (kind == TPrintTableObjectRows::Header)
+        Data().FillFieldValues(fields);
+    else
+        Data().FillEntryValues(fields);
+    for (int row = 0; row < rows.GetRowCount(); ++row) {
+        for (int column = 0; column < rows.GetColumnCount(); ++column) {
+            TPrintTableObjectCell &cell = rows.GetCell(column, row);
+            cell.CellText = cell.Text->GetText(Data().GetLanguages(), Data().GetViewerLanguage());
+        }
+    }
+}
+
+void RegisterPartsListPrint()
+{
+    RegisterPrintClasses();
+    RegisterPrintClass<PartsListConfig>(u"PartsListConfig"_s);
+    RegisterPrintClass<PartsListSection>(u"PartsListSection"_s);
+    RegisterPrintClass<PartsListTable>(u"PartsListTable"_s);
+}
