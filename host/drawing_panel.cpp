@@ -4,26 +4,12 @@
 #include "ui/guarded.h"
 #include "ui/tool_bars.h"
 
-#include "base/translation.h"
-#include "imaging/named_pictures.h"
-
-namespace
-{
-QAction *AddViewAction(TCVToolBar &toolBar, const QString &name, const QString &picture, const QString &caption)
-{
-    auto *action = new QAction(GetNamedPicture(picture).Icon(), TranslateText(caption), &toolBar);
-    action->setObjectName(name);
-    toolBar.addAction(action);
-    return action;
-}
-} // namespace
-
 DrawingPanel::DrawingPanel(QWidget *parent)
     : QWidget(parent), m_toolBar(new TCVToolBar(nullptr, tstSmall)),
-      m_zoomIn(AddViewAction(*m_toolBar, u"ZoomIn"_s, u"imgPanZoomPlus"_s, u"!!Vergrößern"_s)),
-      m_zoomOut(AddViewAction(*m_toolBar, u"ZoomOut"_s, u"imgPanZoomMinus"_s, u"!!Verkleinern"_s)),
-      m_showAll(AddViewAction(*m_toolBar, u"ShowAll"_s, u"imgPanExpand"_s, u"!!Ganze Zeichnung"_s)),
-      m_showOverview(AddViewAction(*m_toolBar, u"ShowOverview"_s, u"imgPanMouseZoom"_s, u"!!Übersicht"_s)),
+      m_zoomIn(m_toolBar->AddCommand(u"ZoomIn"_s, u"imgPanZoomPlus"_s, u"!!Vergrößern"_s)),
+      m_zoomOut(m_toolBar->AddCommand(u"ZoomOut"_s, u"imgPanZoomMinus"_s, u"!!Verkleinern"_s)),
+      m_showAll(m_toolBar->AddCommand(u"ShowAll"_s, u"imgPanExpand"_s, u"!!Ganze Zeichnung"_s)),
+      m_showOverview(m_toolBar->AddCommand(u"ShowOverview"_s, u"imgPanMouseZoom"_s, u"!!Übersicht"_s)),
       m_overview(new QFrame(this))
 {
     (new QVBoxLayout(this))->setContentsMargins({});
@@ -35,7 +21,34 @@ DrawingPanel::DrawingPanel(QWidget *parent)
     connect(m_zoomOut, &QAction::triggered, this, Guarded([this] { Zoom(1 / 1.5); }));
     connect(m_showAll, &QAction::triggered, this, Guarded([this] { Zoom(0); }));
     connect(m_showOverview, &QAction::toggled, this, Guarded(this, &DrawingPanel::ShowOverview));
+    AddModelCommands();
     UpdateButtons();
+}
+
+// What the views of models can do, each as far as its viewer can.
+void DrawingPanel::AddModelCommands()
+{
+    const auto add = [this](ViewFlag flag, const QString &name, const QString &picture, const QString &caption) {
+        m_modelCommands.emplace_back(flag, m_toolBar->AddCommand(name, picture, caption));
+        return m_modelCommands.back().second;
+    };
+    const auto addOption = [&](ViewFlag flag, ViewOption option, const QString &name, const QString &picture,
+                               const QString &caption) {
+        QAction *action = add(flag, name, picture, caption);
+        action->setCheckable(true);
+        connect(action, &QAction::toggled, this, Guarded([this, option](bool on) {
+                    m_options = quint8(on ? m_options | option : m_options & ~option);
+                    m_view->SetViewOptions(m_options);
+                }));
+    };
+    connect(add(vfHideParts, u"HideParts"_s, u"imgHideSelected"_s, u"!!Markierte Teile ausblenden"_s),
+            &QAction::triggered, this, Guarded([this] { m_view->HideSelectedParts(); }));
+    connect(add(vfHideParts, u"ShowAllParts"_s, u"imgShowAllParts"_s, u"!!Alle Teile zeigen"_s), &QAction::triggered,
+            this, Guarded([this] { m_view->ShowAllParts(); }));
+    addOption(vfTransparent, voTransparent, u"Transparent"_s, u"imgSemiTrans"_s, u"!!Teile durchsichtig zeigen"_s);
+    addOption(vfZoomToMarked, voZoomToMarked, u"ZoomToMarked"_s, u"imgFocus"_s, u"!!Markierte Teile groß zeigen"_s);
+    connect(add(vfDetailWindow, u"Detail"_s, u"ImgDetailWindow"_s, u"!!Markierte Teile in eigenem Fenster"_s),
+            &QAction::triggered, this, Guarded([this] { m_view->ShowDetailWindow(!m_view->IsDetailWindowShown()); }));
 }
 
 void DrawingPanel::ShowDrawing(const QByteArray &file, const QString &type, const std::vector<TGearLink> &links)
@@ -46,6 +59,7 @@ void DrawingPanel::ShowDrawing(const QByteArray &file, const QString &type, cons
     QBuffer stream(&content);
     stream.open(QIODevice::ReadOnly);
     m_view->LoadImageFromStream(stream, type);
+    m_view->SetViewOptions(m_options);
     m_view->SetZoom(100);
     m_view->ClearLinks();
     for (const TGearLink &link : links)
@@ -97,12 +111,17 @@ void DrawingPanel::Zoom(double factor)
 
 void DrawingPanel::UpdateButtons()
 {
+    for (const auto &[flag, command] : m_modelCommands)
+        command->setVisible(m_view && m_view->IsImageLoaded() && m_view->GetViewFlags() & flag);
     const bool canZoom = m_view && m_view->IsImageLoaded() && m_view->GetViewFlags() & vfZoom;
     m_zoomIn->setEnabled(canZoom && m_view->GetZoom() < m_view->GetMaxZoom());
     m_zoomOut->setEnabled(canZoom && m_view->GetZoom() > 100);
     m_showAll->setEnabled(m_zoomOut->isEnabled());
-    // The viewers of models have none.
     m_showOverview->setEnabled(canZoom && !(m_view->GetViewFlags() & vf3D));
+    // The viewers of models have their own buttons for this.
+    const bool isModel = m_view && m_view->IsImageLoaded() && !(m_view->GetViewFlags() & vfZoom);
+    for (QAction *action : {m_zoomIn, m_zoomOut, m_showAll, m_showOverview})
+        action->setVisible(!isModel);
 }
 
 void DrawingPanel::ShowOverview(bool show)

@@ -29,6 +29,7 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
 
 private:
+    void AddModelCommands();
     void MakeView(const QString &type);
     void Zoom(double factor);
     void UpdateButtons();
@@ -41,5 +42,7 @@ private:
     QAction *const m_zoomOut;
     QAction *const m_showAll;
     QAction *const m_showOverview;
+    std::vector<std::pair<ViewFlag, QAction *>> m_modelCommands;
+    quint8 m_options = voNavigationTools | voNearestLinked | voMeasuring;
     QFrame *const m_overview;
 };

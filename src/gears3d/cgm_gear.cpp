@@ -20,6 +20,12 @@ bool TCVIsoViewGear::LoadImageFromStream(QIODevice &stream, const QString &ext)
     return Gear3D::LoadImageFromStream(stream, ext);
 }
 
+void TCVIsoViewGear::CenterOnLink(const TGearLink &link)
+{
+    if (const int part = FindPartOf(link); part >= 0)
+        GetCgmPlayer().CenterOn(part);
+}
+
 QImage TCVIsoViewGear::RenderToGraphic(const QSize &)
 {
     return Gear3D::RenderToGraphic(size());

@@ -14,6 +14,8 @@ public:
     quint16 GetViewFlags() const override;
     int GetZoom() const override { return GetCgmPlayer().GetZoom(); }
     void SetZoom(int percent) override { GetCgmPlayer().SetZoom(percent); }
+    void SetControlMode(bool) override {}
+    void CenterOnLink(const TGearLink &link) override;
     bool LoadImageFromStream(QIODevice &stream, const QString &ext = u"CGM"_s) override;
     // As it is seen.
     QImage RenderToGraphic(const QSize &size) override;

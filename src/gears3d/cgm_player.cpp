@@ -204,17 +204,25 @@ void CgmPlayer::Drag(const QPointF &moved)
         ModelPlayer::Drag(moved);
 }
 
-// What is under the mouse stays there.
-void CgmPlayer::wheelEvent(QWheelEvent *event)
+// The point stays where it is.
+void CgmPlayer::Zoom(double factor, const QPointF &around)
 {
     if (!IsFlat()) {
-        ModelPlayer::wheelEvent(event);
+        ModelPlayer::Zoom(factor, around);
         return;
     }
-    const QPointF before = GetPlace(size()).inverted().map(event->position());
-    SetZoom(m_zoom * (event->angleDelta().y() > 0 ? 1.2 : 1 / 1.2));
+    const QPointF before = GetPlace(size()).inverted().map(around);
+    SetZoom(m_zoom * factor);
     if (m_zoom > 100)
-        m_middle += before - GetPlace(size()).inverted().map(event->position());
+        m_middle += before - GetPlace(size()).inverted().map(around);
+}
+
+void CgmPlayer::CenterOn(int part)
+{
+    if (!IsFlat() || m_zoom <= 100)
+        return;
+    m_middle = m_bounds[size_t(part)].center();
+    update();
 }
 
 #include "moc_cgm_player.cpp"

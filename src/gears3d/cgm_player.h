@@ -21,6 +21,7 @@ public:
 
     int GetZoom() const { return qRound(m_zoom); } // per cent; 100 shows all
     void SetZoom(double percent);
+    void CenterOn(int part); // when not all is seen
 
 protected:
     std::unique_ptr<XmlNode> ReadModel(const QByteArray &file) override;
@@ -28,7 +29,7 @@ protected:
     void Paint(QPainter &painter, const QSize &size) const override;
     int PartAt(const QPointF &point) const override;
     void Drag(const QPointF &moved) override;
-    void wheelEvent(QWheelEvent *event) override;
+    void Zoom(double factor, const QPointF &around) override;
     void paintEvent(QPaintEvent *event) override;
 
 private:

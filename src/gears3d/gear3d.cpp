@@ -28,8 +28,10 @@ Gear3D::Gear3D(ViewerKind kind, quint16 viewFlags, QWidget *parent, PlayerMaker 
     SetViewControl(m_player);
     m_player->OnLoaded = [this] {
         m_viewFlags = quint16(m_player->GetAnimations().isEmpty() ? m_flagsOfKind : m_flagsOfKind | vfAnimation);
-        ApplyParams();
+        ApplyParams(*m_player);
         EndLoading();
+        if (std::exchange(m_detailWanted, false))
+            ShowDetailWindow(true);
     };
     m_player->OnLoadFailed = [this](ModelPlayer::LoadError error) { LoadFailed(error); };
     m_player->OnPicked = [this](int part) { Picked(part); };
@@ -57,6 +59,8 @@ void Gear3D::LoadFromFile(const QString &fileName)
 
 bool Gear3D::LoadImageFromStream(QIODevice &stream, const QString &ext)
 {
+    m_detailWanted |= IsDetailWindowShown();
+    CloseDetailWindow();
     m_player->Close();
     EndLoading();
     ClearLinks();
@@ -121,23 +125,30 @@ void Gear3D::EndLoading()
 
 void Gear3D::SetViewOptions(quint8 options)
 {
+    const bool zoomChanges = (options ^ m_viewOptions) & voZoomToMarked;
     TCVImageView::SetViewOptions(options);
     ApplyOptions(options);
+    if (zoomChanges)
+        SetControlMode(options & voZoomToMarked);
+}
+
+void Gear3D::SetControlMode(bool zoomToMarked)
+{
+    m_player->ZoomTo(zoomToMarked ? m_player->GetSelection() : QList<int>());
 }
 
 void Gear3D::SetParam(const QString &name, const QString &value)
 {
     TCVImageView::SetParam(name, value);
     if (IsImageLoaded())
-        ApplyParams();
+        ApplyParams(*m_player);
 }
 
 void Gear3D::ApplyOptions(quint8 options)
 {
     m_player->SetTransparent(options & voTransparent);
     m_player->SetShowComments(options & voComments);
-    if (!(options & voMeasuring))
-        m_player->SetMeasuring(false);
+    m_player->SetTools(options & voNavigationTools, options & voMeasuring);
 }
 
 // Parts with links
@@ -235,6 +246,13 @@ TGearLink *Gear3D::GetLinkOf(int part) const
     return m_linkOfPart.value(part);
 }
 
+int Gear3D::FindPartOf(const TGearLink &link) const
+{
+    const auto found =
+        std::find_if(m_links.begin(), m_links.end(), [&](const auto &one) { return one.second == &link; });
+    return found == m_links.end() ? -1 : found->first;
+}
+
 void Gear3D::MarkLinksInList(const QStringList &texts)
 {
     if (m_picking || !IsImageLoaded())
@@ -247,7 +265,7 @@ void Gear3D::MarkLinksInList(const QStringList &texts)
     }
     m_player->Select(marked);
     if (m_viewOptions & voZoomToMarked)
-        m_player->ZoomTo(marked);
+        SetControlMode(true);
     UpdateDetailWindow();
 }
 
@@ -281,9 +299,9 @@ void Gear3D::Picked(int part)
 
 bool Gear3D::IsLinkVisible(const QString &linkText) const
 {
-    const auto found =
-        std::find_if(m_links.begin(), m_links.end(), [&](const auto &link) { return link.second->Text == linkText; });
-    return found == m_links.end() || m_player->IsVisible(found->first);
+    const TGearLink *link = FindLinkByText(linkText);
+    const int part = link ? FindPartOf(*link) : -1;
+    return part < 0 || m_player->IsVisible(part);
 }
 
 void Gear3D::SetLinkVisible(const QString &linkText, bool visible)
@@ -321,15 +339,24 @@ bool Gear3D::IsDetailWindowShown() const
 
 void Gear3D::ShowDetailWindow(bool show)
 {
-    delete m_detailWindow;
+    CloseDetailWindow();
+    m_detailWanted = false;
     if (!show || !IsImageLoaded())
         return;
     m_detailWindow = new ModelDetailWindow(*this, m_makePlayer());
     if (DetailWindowBounds.isValid())
         m_detailWindow->setGeometry(DetailWindowBounds);
+    ApplyParams(m_detailWindow->GetPlayer());
     m_detailWindow->Load(m_file, GetParam(u"FilePassword"_s));
     m_detailWindow->show();
     UpdateDetailWindow();
+}
+
+void Gear3D::CloseDetailWindow()
+{
+    if (m_detailWindow)
+        DetailWindowBounds = m_detailWindow->geometry();
+    delete m_detailWindow;
 }
 
 void Gear3D::UpdateDetailWindow()

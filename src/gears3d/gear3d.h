@@ -28,6 +28,7 @@ public:
     bool IsImageLoaded() const override { return m_player->IsLoaded(); }
     void SetViewOptions(quint8 options) override;
     void SetParam(const QString &name, const QString &value) override;
+    void SetControlMode(bool zoomToMarked) override;
 
     void LoadHotspots(THotSpotLinksArray &links) override;
     void ClearLinks() override;
@@ -51,8 +52,8 @@ protected:
     virtual void ShowViewerMissing();
     virtual QString DescribeLoadError(ModelPlayer::LoadError /*error*/) const { return m_player->GetLoadErrorText(); }
     virtual void ApplyOptions(quint8 options);
-    // After loading, and when a parameter changes later.
-    virtual void ApplyParams() {}
+    // After loading, when a parameter changes later, and for the detail window.
+    virtual void ApplyParams(ModelPlayer & /*player*/) {}
 
     // What a part is called in links, before the regular expression.
     virtual QString GetLinkValueOf(int part) const;
@@ -66,7 +67,8 @@ protected:
     // What the detail window shows for these.
     virtual QList<int> GetDetailParts(const QList<int> &parts) const { return parts; }
 
-    TGearLink *GetLinkOf(int part) const; // null when it has none
+    TGearLink *GetLinkOf(int part) const;        // null when it has none
+    int FindPartOf(const TGearLink &link) const; // the first; -1: none
 
 private:
     // One that can carry a link, see TLinkSource.
@@ -83,6 +85,7 @@ private:
     void SetSelectionVisible(bool visible);
     void Picked(int part);
     void UpdateDetailWindow();
+    void CloseDetailWindow();
 
     const ViewerKind m_kind;
     const quint16 m_flagsOfKind;
@@ -98,6 +101,7 @@ private:
     TGearLink *m_current = nullptr;
     bool m_picking = false;
     QPointer<ModelDetailWindow> m_detailWindow;
+    bool m_detailWanted = false; // with the next drawing
 };
 
 // XVL drawings. Their names can go on behind "%" with a number that does not belong to them.

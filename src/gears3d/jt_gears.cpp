@@ -36,14 +36,14 @@ QString TCVNewJTGear::GetLinkValueOf(int part) const
                                   : GetPlayer().GetName(part);
 }
 
-void TCVNewJTGear::ApplyParams()
+void TCVNewJTGear::ApplyParams(ModelPlayer &player)
 {
     TColor bottom;
     if (!TryTextToColor(GetParam(u"BGColorBottom"_s), bottom))
         return;
     TColor top = bottom;
     TryTextToColor(GetParam(u"BGColorTop"_s), top);
-    GetPlayer().SetBackground(ResolveColor(top), ResolveColor(bottom));
+    player.SetBackground(ResolveColor(top), ResolveColor(bottom));
 }
 
 QList<int> TCVNewJTGear::GetDetailParts(const QList<int> &parts) const

@@ -20,7 +20,7 @@ protected:
     }
 
     void ShowViewerMissing() override;
-    void ApplyParams() override;
+    void ApplyParams(ModelPlayer &player) override;
     QString GetLinkValueOf(int part) const override;
     bool IsLinkValueAttribute() const override { return !LinkSource.AttributeName.isEmpty(); }
     QString GetPartKey(int part) const override { return GetLinkPathOf(part).join(u'\n'); }
@@ -41,11 +41,12 @@ class TCVJTGear : public TCVNewJTGear
 public:
     explicit TCVJTGear(QWidget *parent = nullptr) : TCVNewJTGear(0x5693, MakeView<TCVJTGear>, parent) {}
 
+    void SetControlMode(bool) override {}
     QImage RenderToGraphic(const QSize &size) override;
 
 protected:
     void ApplyOptions(quint8 options) override;
-    void ApplyParams() override {}
+    void ApplyParams(ModelPlayer &) override {}
 };
 
 // Stands for a drawing that needs the other one of these viewers.

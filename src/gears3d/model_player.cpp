@@ -1,6 +1,7 @@
 #include "gears3d/model_player.h"
 
 #include "ui/guarded.h"
+#include "ui/tool_bars.h"
 
 #include "base/translation.h"
 
@@ -8,6 +9,8 @@ namespace
 {
 constexpr float ViewAngle = 35;
 constexpr int FrameMs = 40;
+constexpr double ZoomStep = 1.2;
+const QQuaternion StartRotation = QQuaternion::fromEulerAngles(25, -35, 0);
 // About 100,000 parts. More could not be turned without waiting.
 constexpr qsizetype MaxFileSize = 10'000'000;
 
@@ -118,7 +121,7 @@ void ModelPlayer::FinishLoading()
     }
     ReadParts(*m_model, -1);
     m_isLoaded = true;
-    m_rotation = QQuaternion::fromEulerAngles(25, -35, 0);
+    m_rotation = StartRotation;
     Fit();
     if (OnLoaded)
         OnLoaded();
@@ -263,8 +266,44 @@ void ModelPlayer::SetBackground(const QColor &top, const QColor &bottom)
 void ModelPlayer::SetMeasuring(bool measuring)
 {
     m_measuring = measuring;
+    if (m_measure)
+        m_measure->setChecked(measuring);
     setCursor(measuring ? Qt::CrossCursor : Qt::ArrowCursor);
     update();
+}
+
+void ModelPlayer::MakeTools()
+{
+    m_tools = new TCVToolBar(this, tstSmall);
+    m_tools->setObjectName(u"Tools"_s);
+    m_tools->setAutoFillBackground(true);
+    const auto add = [this](const QString &name, const QString &picture, const QString &caption, auto action) {
+        QAction *command = m_tools->AddCommand(name, picture, caption);
+        connect(command, &QAction::triggered, this, Guarded(action));
+        return command;
+    };
+    const auto zoom = [this](double factor) { return [this, factor] { Zoom(factor, rect().center()); }; };
+    m_navigation << add(u"SeeAll"_s, u"imgPanExpand"_s, u"!!Ganzes Modell"_s, [this] {
+        m_rotation = StartRotation;
+        Fit();
+    });
+    m_navigation << add(u"ZoomModelIn"_s, u"imgPanZoomPlus"_s, u"!!Vergrößern"_s, zoom(ZoomStep * ZoomStep));
+    m_navigation << add(u"ZoomModelOut"_s, u"imgPanZoomMinus"_s, u"!!Verkleinern"_s, zoom(1 / ZoomStep / ZoomStep));
+    m_measure = add(u"Measure"_s, u"imgMeasure"_s, u"!!Messen"_s, [this] { SetMeasuring(m_measure->isChecked()); });
+    m_measure->setCheckable(true);
+}
+
+void ModelPlayer::SetTools(bool navigation, bool measuring)
+{
+    if (!m_tools)
+        MakeTools();
+    for (QAction *action : std::as_const(m_navigation))
+        action->setVisible(navigation);
+    m_measure->setVisible(measuring);
+    if (!measuring)
+        SetMeasuring(false);
+    m_tools->setVisible(m_isLoaded && (navigation || measuring));
+    m_tools->adjustSize();
 }
 
 QMatrix4x4 ModelPlayer::GetCamera(const QSize &size) const
@@ -421,7 +460,13 @@ void ModelPlayer::mouseDoubleClickEvent(QMouseEvent *)
 
 void ModelPlayer::wheelEvent(QWheelEvent *event)
 {
-    m_zoom = qBound(0.1F, m_zoom * (event->angleDelta().y() > 0 ? 1.2F : 1 / 1.2F), 60.0F);
+    Zoom(event->angleDelta().y() > 0 ? ZoomStep : 1 / ZoomStep, event->position());
+    update();
+}
+
+void ModelPlayer::Zoom(double factor, const QPointF &)
+{
+    m_zoom = qBound(0.1F, m_zoom * float(factor), 60.0F);
     update();
 }
 

@@ -7,6 +7,8 @@
 #include <QVector3D>
 #include <QWidget>
 
+class TCVToolBar;
+
 // Shows a 3D model so that a person can turn it, pick its parts and play it. All views of 3D drawings use it, each with
 // the rules of its format. Whatever a file's extension, its content is a small XML document:
 //
@@ -75,6 +77,8 @@ public:
     void SetBackground(const QColor &top, const QColor &bottom);
     void SetMeasuring(bool measuring); // dragging measures in place of turning
     bool IsMeasuring() const { return m_measuring; }
+    // The player's own buttons: to see all again and to zoom, and to measure.
+    void SetTools(bool navigation, bool measuring);
 
     QStringList GetAnimations() const;
     enum AnimationState { Stopped, Playing, Paused };
@@ -99,6 +103,7 @@ protected:
     virtual void Paint(QPainter &painter, const QSize &size) const;
     virtual int PartAt(const QPointF &point) const; // -1 for the background
     virtual void Drag(const QPointF &moved);
+    virtual void Zoom(double factor, const QPointF &around);
 
     void paintEvent(QPaintEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
@@ -141,6 +146,7 @@ private:
     // Those that can be seen, the farthest first.
     std::vector<Face> GetFaces(const QSize &size) const;
     void Hover(int part);
+    void MakeTools();
 
     QString m_password;
     QTimer m_loading;
@@ -161,6 +167,9 @@ private:
     QColor m_top = Qt::white;
     QColor m_bottom = Qt::white;
     bool m_measuring = false;
+    TCVToolBar *m_tools = nullptr;
+    QList<QAction *> m_navigation;
+    QAction *m_measure = nullptr;
     QPointF m_pressedAt;
     QPointF m_draggedTo;
     bool m_dragged = false;

@@ -1,5 +1,8 @@
 #include "ui/tool_bars.h"
 
+#include "base/translation.h"
+#include "imaging/named_pictures.h"
+
 TCVToolBar::TCVToolBar(QWidget *parent, TCVToolbarStyleType style) : QToolBar(parent)
 {
     setMovable(false);
@@ -17,6 +20,14 @@ void TCVToolBar::SetToolbarStyleType(TCVToolbarStyleType style)
     setToolButtonStyle(style == tstMarker    ? Qt::ToolButtonTextUnderIcon
                        : style == tstWindows ? Qt::ToolButtonFollowStyle
                                              : Qt::ToolButtonIconOnly);
+}
+
+QAction *TCVToolBar::AddCommand(const QString &name, const QString &picture, const QString &caption)
+{
+    auto *action = new QAction(GetNamedPicture(picture).Icon(), TranslateText(caption), this);
+    action->setObjectName(name);
+    addAction(action);
+    return action;
 }
 
 void TCVToolBar::actionEvent(QActionEvent *event)

@@ -18,6 +18,8 @@ public:
 
     void SetToolbarStyleType(TCVToolbarStyleType style);
     TCVToolbarStyleType GetToolbarStyleType() const { return m_style; }
+    // With a named picture.
+    QAction *AddCommand(const QString &name, const QString &picture, const QString &caption);
 
 protected:
     void actionEvent(QActionEvent *event) override;

@@ -40,6 +40,10 @@ struct TLinkSource {
 
 // What a view can do with its drawing. Each view adds bits that describe it to programs; these are used here.
 enum ViewFlag : quint16 {
+    vfDetailWindow = 0x0001,
+    vfTransparent = 0x0004,  // ViewOption voTransparent has an effect
+    vfZoomToMarked = 0x0008, // and voZoomToMarked
+    vfHideParts = 0x0010,
     vfAnimation = 0x0020,     // the model can be played
     vfUserAnimation = 0x0040, // the model brings animation commands of its own
     vfZoom = 0x2000,

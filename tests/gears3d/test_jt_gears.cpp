@@ -85,6 +85,34 @@ TEST_F(JtGears, LevelsAreCountedFromTheFirstThatBranches)
     }
 }
 
+// What the older viewer cannot do it leaves.
+TEST_F(JtGears, OptionsChangeTheView)
+{
+    const auto differs = [](TCVImageView &view, quint8 option) {
+        view.LoadFromFile(Cab);
+        view.resize(300, 300);
+        view.show();
+        TGearLink link;
+        link.Text = u"3"_s;
+        link.ExtInfo = u"XVL1:\rPath=3\rValue=3"_s;
+        view.AddLink(link);
+        view.SetViewOptions(0);
+        view.MarkLinksByText(u"3"_s);
+        const QImage before = view.RenderToGraphic({300, 300});
+        view.SetViewOptions(option);
+        const bool changed = view.RenderToGraphic({300, 300}) != before;
+        view.SetViewOptions(0);
+        EXPECT_EQ(view.RenderToGraphic({300, 300}), before);
+        return changed;
+    };
+    for (const quint8 option : {voTransparent, voZoomToMarked}) {
+        TCVNewJTGear view;
+        EXPECT_TRUE(differs(view, option)) << option;
+        TCVJTGear older;
+        EXPECT_FALSE(differs(older, option)) << option;
+    }
+}
+
 TEST_F(JtGears, DetailWindowShowsTheMarkedParts)
 {
     TCVNewJTGear view;
