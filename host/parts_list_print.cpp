@@ -2,6 +2,8 @@
 
 #include "host/assembly_view.h"
 
+#include "ui/field_selection.h"
+
 #include "base/number_date_text.h"
 #include "base/translation.h"
 #include "db/database_routines.h"
@@ -120,6 +122,14 @@ void PartsListData::RestoreDataState(const TPrintDataObjectDataStateObject &stat
         SelectAssembly(saved.assembly);
     m_entry = saved.entry;
     ColumnPage = saved.columnPage;
+}
+
+QString PartsListConfig::EditDatabaseField(const QStringList &tables, const QString &current, quint16 fieldTypes, int)
+{
+    QString field;
+    const FieldSelection selection{
+        .tables = tables, .typeMask = fieldTypes, .addTextTypes = true, .includeMultiLanguage = true};
+    return ShowSelectFieldDialog(GetConfig(), selection, current, field) ? field : QString();
 }
 
 QString PartsListSection::GetTypeCaption() const

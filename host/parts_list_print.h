@@ -51,6 +51,8 @@ class PartsListConfig : public TPrintConfigBase
 public:
     QString GetClassName() const override { return u"PartsListConfig"_s; }
     quint8 GetDataKind() const override { return 0; }
+    QString EditDatabaseField(const QStringList &tables, const QString &current, quint16 fieldTypes,
+                              int level) override;
 };
 
 // Prints its pages for one assembly after the other.

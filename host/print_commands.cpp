@@ -158,7 +158,7 @@ QStringList SavePartsLists(Catalogue &catalogue, const QStringList &arguments)
     if (!layout->PrintObject() ||
         !engine.ExportPDF(PathMap::FromNative(QFileInfo(arguments.first()).absoluteFilePath())))
         throw CVException(u"nothing was printed"_s);
-    return {u"%1 pages"_s.arg(engine.GetPageCount())};
+    return {u"pages: %1"_s.arg(engine.GetPageCount())};
 }
 
 } // namespace

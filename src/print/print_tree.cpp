@@ -6,8 +6,9 @@
 #include "base/paths.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
-#include "db/plugin_hooks.h"
+#include "db/plugin_filter.h"
 #include "print/page_engine.h"
+#include "print/whole_subtree.h"
 
 namespace
 {
@@ -32,26 +33,6 @@ std::vector<const TPrintPropertySetup *> GetSetups(const TPrintConfigBaseObject 
     return setups;
 }
 
-// Holds a configuration until it is complete.
-class TemporaryConfig
-{
-public:
-    explicit TemporaryConfig(const QString &baseFolder)
-    {
-        m_config.SetMainConfigFile(m_fileName, true);
-        m_config.SetRootDirectoryForWriteFileName(baseFolder);
-    }
-    ~TemporaryConfig()
-    {
-        m_config.ClearFiles();
-        UniDeleteFile(m_fileName);
-    }
-    TVakConfig &operator*() { return m_config; }
-
-private:
-    const QString m_fileName = MakeTempFileName(u"cvk"_s);
-    TVakConfigExe m_config;
-};
 } // namespace
 
 TPrintConfigBase *GetPrintConfigBase(TPrintConfigBaseObject &object)
@@ -64,19 +45,6 @@ void ResolveFilterFields(TPrintDataObjectBase &data, TPrintPropertyRowFilter &fi
 {
     for (TPrintPropertyTextDataField *field : filter.GetFields())
         data.FillFieldValues({field});
-}
-
-void SavePrintTree(const TPrintConfigBaseObject &root, TVakConfig &config, const QString &path)
-{
-    const QString target = config.MapWriteKey(path);
-    QString folder = config.GetRootDirectoryForWriteFileName();
-    if (folder.isEmpty())
-        folder = UniExtractFileDir(config.GetFileNameForKey(target));
-    TemporaryConfig complete(folder);
-    ConfigCache cache(*complete);
-    root.SaveToConfig(*complete, target);
-    cache.Finish();
-    config.CopyFrom(*complete, target);
 }
 
 void TPrintPropertyObject::CreateProperties()
@@ -133,7 +101,7 @@ void TPrintConfigBase::CreateProperties()
     QuerDruck = &AddProperty<TPrintPropertyBoolWithParent>(u"QuerDruck"_s, u"!!Querdruck"_s);
     PageSize = &AddProperty<TPrintPropertyPageSize>(u"PageSize"_s, u"!!Seitengröße"_s);
     Duplex = &AddProperty<TPrintPropertyBool>(u"Duplex"_s, u"!!Duplexdruck"_s);
-    TPluginApiWrapper *plugins = TPrintPropertyPlugin::PluginWrapper;
+    TPluginApiWrapper *plugins = GetFilterWrapper();
     for (const QString &name : plugins ? plugins->GetPrintPropertyNames(u"TPrintConfigBase"_s) : QStringList())
         m_pluginProperties.push_back(&AddProperty<TPrintPropertyPlugin>(name, plugins->GetPrintPropertyInfo(name)));
 }

@@ -71,6 +71,10 @@ public:
     virtual bool AllowsPartPropertyFields() const { return false; }
     virtual bool GetDataTextOption() const { return false; }
     virtual quint8 GetDataKind() const = 0;
+    // Lets the user choose a field, beginning with the current one; empty when none was chosen. fieldTypes is what
+    // GetTextDataCode answers for the text that shows it, level its GetInheritedValue.
+    virtual QString EditDatabaseField(const QStringList &tables, const QString &current, quint16 fieldTypes,
+                                      int level) = 0;
 
     TPrintPropertyMassSystem *MassSystem = nullptr;
     TPrintPropertyFont *Font = nullptr;
@@ -352,8 +356,6 @@ private:
 TPrintConfigBase *GetPrintConfigBase(TPrintConfigBaseObject &object);
 // Gives the fields of a filter their current values.
 void ResolveFilterFields(TPrintDataObjectBase &data, TPrintPropertyRowFilter &filter);
-// Saves a tree in place of what stands at the path, in one step.
-void SavePrintTree(const TPrintConfigBaseObject &root, TVakConfig &config, const QString &path);
 
 // Printer settings as text, as configurations keep them. Empty for a missing file; nothing is written for an empty
 // text.

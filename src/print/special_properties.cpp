@@ -1,9 +1,7 @@
 #include "print/special_properties.h"
 
 #include "base/translation.h"
-#include "db/plugin_hooks.h"
-
-TPluginApiWrapper *TPrintPropertyPlugin::PluginWrapper = nullptr;
+#include "db/plugin_filter.h"
 
 namespace
 {
@@ -62,14 +60,14 @@ QString TPrintPropertyFormularFieldStyle::GetDisplayText() const
 
 void TPrintPropertyPlugin::BeforePrint(const QString &data)
 {
-    if (PluginWrapper)
-        PluginWrapper->TransferProperty(Name, Settings, data, TPluginApiWrapper::tdBeforePrint);
+    if (TPluginApiWrapper *plugins = GetFilterWrapper())
+        plugins->TransferProperty(Name, Settings, data, TPluginApiWrapper::tdBeforePrint);
 }
 
 void TPrintPropertyPlugin::AfterPrint(const QString &data)
 {
-    if (PluginWrapper)
-        PluginWrapper->TransferProperty(Name, Settings, data, TPluginApiWrapper::tdAfterPrint);
+    if (TPluginApiWrapper *plugins = GetFilterWrapper())
+        plugins->TransferProperty(Name, Settings, data, TPluginApiWrapper::tdAfterPrint);
 }
 
 bool TPrintPropertyPlugin::IsEqual(const TPrintProperty &other) const
@@ -102,10 +100,12 @@ void TPrintPropertyPlugin::SaveToConfig(TVakConfig &config, const QString &key) 
 
 QString TPrintPropertyPlugin::GetDisplayText() const
 {
-    return PluginWrapper ? PluginWrapper->GetPropertyText(Name, Settings) : QString();
+    TPluginApiWrapper *plugins = GetFilterWrapper();
+    return plugins ? plugins->GetPropertyText(Name, Settings) : QString();
 }
 
 bool TPrintPropertyPlugin::DoEdit(QPoint screenPoint)
 {
-    return PluginWrapper && PluginWrapper->EditProperty(screenPoint.x(), screenPoint.y(), Name, Settings) == 1;
+    TPluginApiWrapper *plugins = GetFilterWrapper();
+    return plugins && plugins->EditProperty(screenPoint.x(), screenPoint.y(), Name, Settings) == 1;
 }

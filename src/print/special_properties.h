@@ -3,8 +3,6 @@
 #include "db/model/multi_language_text.h"
 #include "print/print_property.h"
 
-class TPluginApiWrapper;
-
 // A box for one character, with the widths of its lines in tenths of a millimetre; 0: no line.
 struct TPrintPropertyFormularFieldElement {
     int LineLeft = 1;
@@ -39,9 +37,6 @@ public:
 class TPrintPropertyPlugin : public PrintPropertyOf<TPrintPropertyPlugin>
 {
 public:
-    // For all configurations; null when the customer has no code. Set at start, it lives longer than they.
-    static TPluginApiWrapper *PluginWrapper;
-
     TVakMemoryConfig Settings; // by their keys below that of the property
 
     void BeforePrint(const QString &data);

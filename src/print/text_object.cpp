@@ -58,9 +58,10 @@ private:
     std::optional<PrintCanvas> m_canvas;
 };
 
-void FillBar(LayoutCanvas &canvas, const QRectF &bar, QRgb color = 0xff000000)
+void FillBox(LayoutCanvas &canvas, const QRectF &box, int penWidth, QRgb color)
 {
-    canvas->Box({Whole(bar.left()), Whole(bar.top())}, {Whole(bar.right()), Whole(bar.bottom())}, 0, color, color);
+    canvas->Box({Whole(box.left()), Whole(box.top())}, {Whole(box.right()), Whole(box.bottom())}, penWidth, color,
+                color);
 }
 
 // Prints a text with the numbers of the pages.
@@ -248,7 +249,7 @@ void TPrintTextObject::PaintPreview(const TPrintPainter &painter, const QString 
     LayoutCanvas canvas(painter);
     const QRectF rect = GetDesignRect().translated(painter.GetPageOrigin());
     if (const PrintColor &background = GetBackColor().Value; !background.Transparent)
-        FillBar(canvas, rect, ToPrintColor(background.Color));
+        FillBox(canvas, rect, 0, ToPrintColor(background.Color));
     canvas->Text(MakePrintText(text, GetInnerRect(rect)), {});
 }
 
@@ -488,9 +489,10 @@ void TPrintDataTextFormularObject::PaintPreview(const TPrintPainter &painter, co
     LayoutCanvas canvas(painter);
     const QRectF inner = GetInnerRect(GetDesignRect().translated(painter.GetPageOrigin()));
     const std::vector<QRectF> boxes = GetBoxes(inner);
+    constexpr int visible = 1; // at least one pixel wide
     for (size_t i = 0; i < boxes.size(); ++i) {
         for (const QRectF &bar : GetBoxLines(i, boxes[i], inner))
-            FillBar(canvas, bar);
+            FillBox(canvas, bar, visible, qRgb(0, 0, 0));
         PrintText character = MakePrintText(EscapeMixedStringText(text.mid(qsizetype(i), 1)), boxes[i]);
         character.hPlace = character.vPlace = centred;
         canvas->Text(character, {});

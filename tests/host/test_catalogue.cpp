@@ -3,6 +3,7 @@
 
 #include "base/file_system.h"
 #include "support/catalogue/test_catalogue.h"
+#include "support/run_tool.h"
 
 #include <QTemporaryDir>
 
@@ -95,4 +96,14 @@ TEST(Viewer, GoesFromAFoundPartToItsPlace)
     EXPECT_TRUE(run.output.endsWith(u"BP\tHL.20\t\tMO-100\t\tMO-110\t\nE\tMO-110\t\t1020300\t\nok\n"
                                     "MO-110 (Fuel system)\nok\n"_s))
         << qPrintable(run.output);
+}
+
+TEST(PartsLists, ArePrintedAsTheCatalogueLaysThemOut)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"parts.pdf"_s);
+    EXPECT_EQ(RunProgram({}, u"save-parts %1 Stückliste HY-100 MO-100\n"_s.arg(file)).output, u"pages: 2\nok\n"_s);
+    const QString text = QString::fromUtf8(RunTool(u"pdftotext"_s, {file, u"-"_s}));
+    for (const char *part : {"Hydraulic oil tank 30 l", "Page 1 of 2", "Diesel engine 18 kW", "Page 2 of 2"})
+        EXPECT_TRUE(text.contains(QLatin1StringView(part))) << part << '\n' << qPrintable(text);
 }

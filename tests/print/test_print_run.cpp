@@ -1,10 +1,13 @@
-#include "db/plugin_hooks.h"
+#include "db/plugin_filter.h"
 #include "print/page_engine.h"
 #include "print/table_object.h"
+#include "print/viewer_print_configs.h"
 #include "support/stored_temp_dir.h"
 #include "support/test_report.h"
 
 #include <gtest/gtest.h>
+
+#include <set>
 
 namespace
 {
@@ -78,6 +81,7 @@ class Layout : public TPrintConfigBase
 public:
     QString GetClassName() const override { return u"Layout"_s; }
     quint8 GetDataKind() const override { return 0; }
+    QString EditDatabaseField(const QStringList &, const QString &, quint16, int) override { return {}; }
 };
 
 struct PrintRun : testing::Test {
@@ -261,19 +265,22 @@ TEST_F(PrintRun, LaysLargePagesAtTheEnd)
 
 TEST_F(PrintRun, EndsWhenItIsCancelledAndTakesItsSettingsBack)
 {
-    struct Plugins : TPluginApiWrapper {
+    static bool isActive;
+    static int calls;
+    isActive = false;
+    calls = 0;
+    struct Customer : TBaseFilterWrapper {
         QStringList GetPrintPropertyNames(const QString &) override { return {u"Own"_s}; }
         void TransferProperty(const QString &, TVakMemoryConfig &, const QString &,
                               TransferDirection direction) override
         {
-            active = direction == tdBeforePrint;
+            isActive = direction == tdBeforePrint;
             ++calls;
         }
-        bool active = false;
-        int calls = 0;
-    } plugins;
-    TPrintPropertyPlugin::PluginWrapper = &plugins;
-    const auto removePlugins = qScopeGuard([] { TPrintPropertyPlugin::PluginWrapper = nullptr; });
+    };
+    RegisterFilterWrapperClass([] { return std::make_unique<Customer>(); });
+    InstallPluginFilter([] { return nullptr; });
+    const auto removeCustomer = qScopeGuard(RemovePluginFilter);
     layout = MakePrintObject<Layout>();
     count = 100'000;
     AddTable(layout->AddChild<TPrintSection>().AddChild<TPrintPage>(), 10);
@@ -284,8 +291,33 @@ TEST_F(PrintRun, EndsWhenItIsCancelledAndTakesItsSettingsBack)
     Print();
     EXPECT_FALSE(result);
     EXPECT_NE(report.text, u"Druck fertig erstellt"_s);
-    EXPECT_EQ(plugins.calls, 2);
-    EXPECT_FALSE(plugins.active);
+    EXPECT_EQ(calls, 2);
+    EXPECT_FALSE(isActive);
+}
+
+TEST_F(PrintRun, LetsTheDotsOfAllLinesStandBelowEachOther)
+{
+    constexpr int step = 15;
+    TPrintPage &page = AddPage();
+    for (const quint8 alignment : {0, 2}) {
+        TPrintDataTextObject &text = AddText(page, u"Öl"_s);
+        text.Pos->Position.X = 102 + alignment;
+        text.Align->Alignment = alignment;
+        text.FillChar->Value.Active = true;
+        text.FillChar->Value.Spacing = step;
+    }
+    Print();
+    std::set<int> places;
+    for (const auto &object : engine.GetPage(0)->Objects) {
+        const PrintText &text = dynamic_cast<const TVPEWideStringTextObject &>(*object).Text;
+        if (text.text == u"."_s)
+            places.insert(int(text.box.center().x()) % step);
+    }
+    EXPECT_EQ(places, std::set<int>{0});
+
+    for (TPrintDataTextObject *text : page.ChildrenOfClass<TPrintDataTextObject>())
+        text->FillChar->Value.Spacing = 0.4;
+    EXPECT_EQ(Print(), u"Öl Öl"_s);
 }
 
 TEST_F(PrintRun, LayoutsAreStoredWholeOrNotAtAll)
@@ -322,4 +354,28 @@ TEST_F(PrintRun, LayoutsAreStoredWholeOrNotAtAll)
     EXPECT_THROW(list->SaveList(config), CVException);
     loaded->LoadList(config);
     EXPECT_EQ(loaded->GetConfigCount(), 2);
+}
+
+TEST(ViewerPrintConfigs, AreForTheKindsOfAssembliesThatTheyName)
+{
+    const StoredTempDir folder;
+    TVakConfigExe config;
+    config.SetMainConfigFile(folder.Path(u"a.cvk"_s), true);
+    config.WriteString(u"Plugin\\PrintCatalogViewer\\Data\\Old\\Config"_s, u"all"_s);
+    TViewerPrintConfig configs;
+    configs.LoadFromConfig(config);
+    ASSERT_EQ(configs.Items.size(), 1U);
+    configs.Items.push_back(
+        {.Config = u"some"_s, .LangOpt = 2, .ControlFile = folder.Path(u"c.hdr"_s), .ModulTypes = {u"A"_s, {}}});
+    configs.SaveToConfig(config);
+
+    EXPECT_EQ(config.ReadSubKeys(u"Plugin\\PrintCatalogViewer\\Data"_s), (QStringList{u"Elem0"_s, u"Elem1"_s}));
+    EXPECT_EQ(config.ReadString(u"Plugin\\PrintCatalogViewer\\Data\\Elem1\\ControlFile"_s), u"c.hdr"_s);
+    configs.LoadFromConfig(config);
+    const TViewerPrintConfigElem &some = configs.Items[1];
+    EXPECT_TRUE(configs.Items[0].IsActiveForType(u"B"_s));
+    EXPECT_FALSE(some.IsActiveForType(u"B"_s));
+    EXPECT_TRUE(some.IsActiveForType({}));
+    EXPECT_EQ(some.GetModulTypesText(), u"A,(leer)"_s);
+    EXPECT_EQ(some.ControlFile, folder.Path(u"c.hdr"_s));
 }
