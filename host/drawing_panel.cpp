@@ -9,7 +9,7 @@ DrawingPanel::DrawingPanel(QWidget *parent)
       m_zoomIn(m_toolBar->AddCommand(u"ZoomIn"_s, u"imgPanZoomPlus"_s, u"!!Vergrößern"_s)),
       m_zoomOut(m_toolBar->AddCommand(u"ZoomOut"_s, u"imgPanZoomMinus"_s, u"!!Verkleinern"_s)),
       m_showAll(m_toolBar->AddCommand(u"ShowAll"_s, u"imgPanExpand"_s, u"!!Ganze Zeichnung"_s)),
-      m_showOverview(m_toolBar->AddCommand(u"ShowOverview"_s, u"imgPanMouseZoom"_s, u"!!Übersicht"_s)),
+      m_showOverview(m_toolBar->AddCommand(u"ShowOverview"_s, u"imgPan"_s, u"!!Übersicht"_s)),
       m_overview(new QFrame(this))
 {
     (new QVBoxLayout(this))->setContentsMargins({});

@@ -17,7 +17,9 @@ ZoomBox::ZoomBox(QWidget *parent) : TCVVirtualScrollBox(parent)
 {
     setObjectName(u"ScrollBox"_s);
     setFrameShape(QFrame::NoFrame);
-    viewport()->setBackgroundRole(QPalette::Base);
+    QPalette white = palette(); // as paper is, on dark desktops too
+    white.setColor(viewport()->backgroundRole(), Qt::white);
+    viewport()->setPalette(white);
 }
 
 void ZoomBox::SetDrawingSize(const QSize &size)
@@ -205,7 +207,7 @@ QRect PanWindow::GetDrawingPlace() const
 void PanWindow::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
-    painter.fillRect(rect(), palette().base());
+    painter.fillRect(rect(), Qt::white);
     if (!m_box || m_box->GetDrawingSize().isEmpty())
         return;
     const QRect place = GetDrawingPlace();
