@@ -16,6 +16,7 @@ DrawingPanel::DrawingPanel(QWidget *parent)
     m_showOverview->setCheckable(true);
     m_overview->setObjectName(u"Overview"_s);
     m_overview->setFrameStyle(QFrame::Box | QFrame::Plain);
+    m_overview->setPalette(Qt::white); // as the drawing is; gives it a dark frame
     m_overview->hide();
     connect(m_zoomIn, &QAction::triggered, this, Guarded([this] { Zoom(1.5); }));
     connect(m_zoomOut, &QAction::triggered, this, Guarded([this] { Zoom(1 / 1.5); }));

@@ -10,10 +10,11 @@ TCVImageViewMouseWheel::TCVImageViewMouseWheel(QWidget *parent)
     setFocusProxy(m_box);
     m_box->OnRenderFailed = [this](const QString &reason) { ShowMessagePanel(reason.toHtmlEscaped()); };
     m_box->OnPaintLinks = [this](QPainter &painter) { PaintLinks(painter); };
-    m_box->OnViewChanged = [this] {
+    m_box->OnViewChanged = Guarded([this] {
         if (m_panWindow)
             m_panWindow->Refresh(false);
-    };
+        UpdateLinkHint(); // another link may have come under the mouse
+    });
 }
 
 void TCVImageViewMouseWheel::SetDrawingSize(const QSize &size)

@@ -138,6 +138,8 @@ TEST_F(RasterView, HintsFollowTheMouseAndStayInTheView)
     EXPECT_TRUE(hint->text().contains(u"&#60;"_s)) << qPrintable(hint->text());
     MoveMouse({250, 20});
     EXPECT_FALSE(hint->isVisible());
+    view.SetZoom(200); // brings the link under the mouse
+    EXPECT_TRUE(hint->isVisible());
 }
 
 TEST_F(RasterView, DamagedPicturesLeaveAMessageInPlaceOfTheDrawing)
