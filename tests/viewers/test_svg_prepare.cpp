@@ -74,3 +74,27 @@ TEST_F(SvgPreparation, OnlyAPackedDrawingWithoutChangesStaysAsItIs)
     }
     EXPECT_EQ(PrepareSvgFile(dir.Path(u"missing.svg"_s), &errors), QString());
 }
+
+TEST_F(SvgPreparation, EncodingsAndEntitiesAreReadAsBrowsersDo)
+{
+    const auto document = [](const QString &encoding) {
+        return u"<?xml version=\"1.0\" encoding=\"%1\"?>"
+               "<!DOCTYPE svg [<!ENTITY ns \"http://www.w3.org/2000/svg\"><!ENTITY unit \"mm\">]>"
+               "<svg xmlns=\"&ns;\"><text>\u00d8 5 &unit; &lt;</text></svg>"_s.arg(encoding);
+    };
+    const std::pair<QString, QByteArray> cases[] = {
+        {u"UTF-8"_s, "\xEF\xBB\xBF" + document(u"UTF-8"_s).toUtf8()},
+        {u"ISO-8859-1"_s, document(u"ISO-8859-1"_s).toLatin1()},
+        {u"windows-1252"_s, document(u"windows-1252"_s).toLatin1()},
+        {u"UTF-16"_s, QStringEncoder(QStringEncoder::Utf16LE, QStringEncoder::Flag::WriteBom)(document(u"UTF-16"_s))},
+    };
+    for (const auto &[encoding, file] : cases) {
+        QString result = PrepareSvgFile(dir.Write(u"drawing.svg"_s, file), &errors, false);
+        ASSERT_FALSE(result.isEmpty()) << qPrintable(encoding);
+        QByteArray copy;
+        ReadFileToString(result, copy);
+        EXPECT_TRUE(copy.contains("<text>\u00d8 5 mm &lt;</text>")) << qPrintable(encoding) << copy.constData();
+        EXPECT_NO_THROW(SvgScene{copy});
+        DeleteFileAndClearName(result);
+    }
+}
