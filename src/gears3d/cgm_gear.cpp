@@ -6,6 +6,7 @@ TCVIsoViewGear::TCVIsoViewGear(QWidget *parent)
     : Gear3D(vkCgm, 0x2001, parent, []() -> ModelPlayer * { return new CgmPlayer; })
 {
     GetCgmPlayer().OnMarkNeeded = [this](int part) { return GetMark(part); };
+    GetCgmPlayer().OnZoomChanged = [this] { FireZoomChange(); };
 }
 
 // Older viewers cannot hide objects.

@@ -1,5 +1,7 @@
 #include "gears3d/cgm_player.h"
 
+#include "base/translation.h"
+
 namespace
 {
 constexpr double MaxZoom = 6000;
@@ -63,6 +65,8 @@ std::unique_ptr<XmlNode> CgmPlayer::ReadModel(const QByteArray &file)
     m_drawing = {};
     m_bounds.clear();
     m_painted = {};
+    if (!IsBinaryCgm(file) && !IsModel(file))
+        throw CVException(TranslateText(u"!!Die Datei enthält keine binäre CGM-Zeichnung."_s));
     if (!IsBinaryCgm(file))
         return ModelPlayer::ReadModel(file);
     m_drawing = ReadCgm(file);
@@ -215,6 +219,8 @@ void CgmPlayer::Zoom(double factor, const QPointF &around)
     SetZoom(m_zoom * factor);
     if (m_zoom > 100)
         m_middle += before - GetPlace(size()).inverted().map(around);
+    if (OnZoomChanged)
+        OnZoomChanged();
 }
 
 void CgmPlayer::CenterOn(int part)

@@ -21,7 +21,8 @@ public:
 
     int GetZoom() const { return qRound(m_zoom); } // per cent; 100 shows all
     void SetZoom(double percent);
-    void CenterOn(int part); // when not all is seen
+    std::function<void()> OnZoomChanged; // by the user
+    void CenterOn(int part);             // when not all is seen
 
 protected:
     std::unique_ptr<XmlNode> ReadModel(const QByteArray &file) override;

@@ -35,7 +35,10 @@ Gear3D::Gear3D(ViewerKind kind, quint16 viewFlags, QWidget *parent, PlayerMaker 
     };
     m_player->OnLoadFailed = [this](ModelPlayer::LoadError error) { LoadFailed(error); };
     m_player->OnPicked = [this](int part) { Picked(part); };
-    m_player->OnHovered = [this](int part) { m_current = FindLinkAbove(part); };
+    m_player->OnHovered = [this](int part) {
+        m_current = FindLinkAbove(part);
+        UpdateLinkHint();
+    };
 }
 
 Gear3D::~Gear3D()
@@ -263,6 +266,9 @@ void Gear3D::MarkLinksInList(const QStringList &texts)
         if (link->Marked && !marked.contains(part))
             marked << part;
     }
+    // The user may have moved the view since.
+    if (marked == m_player->GetSelection())
+        return;
     m_player->Select(marked);
     if (m_viewOptions & voZoomToMarked)
         SetControlMode(true);

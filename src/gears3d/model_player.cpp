@@ -101,7 +101,7 @@ void ModelPlayer::Load(const QByteArray &file, const QString &password)
 
 std::unique_ptr<XmlNode> ModelPlayer::ReadModel(const QByteArray &file)
 {
-    if (!file.first(qMin(file.size(), qsizetype(100))).contains('<'))
+    if (!IsModel(file))
         throw CVException(m_loadErrorText);
     if (file.size() > MaxFileSize)
         throw CVException(TranslateText(u"!!Die Zeichnung ist zu groß."_s));

@@ -99,6 +99,7 @@ public:
 protected:
     // For players of other formats. Raises CVException for a file that it cannot read.
     virtual std::unique_ptr<XmlNode> ReadModel(const QByteArray &file);
+    static bool IsModel(const QByteArray &file) { return file.first(qMin(file.size(), qsizetype(100))).contains('<'); }
     virtual void LookAt(const QList<int> &parts); // none: all
     virtual void Paint(QPainter &painter, const QSize &size) const;
     virtual int PartAt(const QPointF &point) const; // -1 for the background

@@ -14,7 +14,7 @@ namespace
 QByteArray TwoObjects()
 {
     return CgmWriter()
-        .Add(5, 22, CgmWriter::Numbers({1}))
+        .Add(5, 22, CgmWriter::Numbers({1})) // filled
         .BeginObject("frame", {})
         .BeginObject("a", "7")
         .Rectangle(100, 100, 300, 400)
@@ -129,6 +129,7 @@ TEST(Cgm, ObjectsAreFoundByNameMarkedAndPicked)
     link.Text = u"pos 7"_s;
     link.ExtInfo = u"XVL1:\rPath=other\rValue=7"_s;
     link.ColorMarked = Qt::blue;
+    link.Hint = u"Filter"_s;
     view.AddLink(link);
 
     const auto colorAt = [&](int x, int y) { return view.grab().toImage().pixelColor(x, y).name(); };
@@ -143,6 +144,11 @@ TEST(Cgm, ObjectsAreFoundByNameMarkedAndPicked)
     EXPECT_EQ(clicked, u""_s);
     QTest::mouseClick(&player, Qt::LeftButton, {}, {200, 250});
     EXPECT_EQ(clicked, u"pos 7"_s);
+    QTest::mouseMove(&player, {750, 250});
+    const auto &hint = *view.findChild<QLabel *>(u"LinkHint"_s);
+    EXPECT_FALSE(hint.isVisible());
+    QTest::mouseMove(&player, {200, 250});
+    EXPECT_TRUE(WaitUntil([&] { return hint.isVisible(); }));
     view.HideSelectedParts();
     EXPECT_FALSE(view.IsLinkVisible(u"pos 7"_s));
     EXPECT_EQ(colorAt(200, 250), u"#ffffff"_s);
