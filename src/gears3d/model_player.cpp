@@ -10,7 +10,9 @@ namespace
 constexpr float ViewAngle = 35;
 constexpr int FrameMs = 40;
 constexpr double ZoomStep = 1.2;
-const QQuaternion StartRotation = QQuaternion::fromEulerAngles(25, -35, 0);
+// From the front, a little from the right and from above; the model stands upright.
+const QQuaternion StartRotation =
+    QQuaternion::fromAxisAndAngle(1, 0, 0, 25) * QQuaternion::fromAxisAndAngle(0, 1, 0, -35);
 // About 100,000 parts. More could not be turned without waiting.
 constexpr qsizetype MaxFileSize = 10'000'000;
 
