@@ -13,8 +13,11 @@ import org.w3c.dom.Node;
 
 /** Changes what browsers show and Batik refuses, fetches from elsewhere or never finishes. */
 final class SvgRepair {
-    /** To so many elements "use" may multiply a drawing. */
-    private static final long MAX_COPIES = 2_000_000;
+    /** What Batik needs for a shape, and more for a text. */
+    private static final long ELEMENT_BYTES = 4_500;
+    private static final long TEXT_BYTES = 12_500;
+    /** Beyond what any machine has. */
+    private static final long MANY_ELEMENTS = 1_000_000_000;
     /** To an element or a file, and what stands in for it. */
     private static final Pattern REFERENCE = Pattern.compile("url\\(\\s*['\"]?([^'\")]*)['\"]?\\s*\\)([^;}]*)");
     private static final Pattern OUTSIDE_STYLE =
@@ -26,14 +29,25 @@ final class SvgRepair {
     private SvgRepair() {
     }
 
-    /** Raises an exception for a drawing that would become too large. */
+    /** Raises an exception for a drawing that needs more memory than there is: databases use the same. */
     static void repair(Element root) throws IOException {
         SvgRepair repair = new SvgRepair();
         repair.findElements(root);
         repair.dropDeadReferences(root);
-        if (repair.sizeOf(root) > MAX_COPIES) {
-            throw new IOException("too many copies");
+        long texts = root.getElementsByTagNameNS("*", "text").getLength();
+        long needed = repair.sizeOf(root) * ELEMENT_BYTES + texts * TEXT_BYTES;
+        if (needed > freeBytes()) {
+            System.gc(); // of the drawing before
         }
+        if (needed > freeBytes()) {
+            throw new IOException("The drawing needs " + needed / 1_000_000 + " MB");
+        }
+    }
+
+    private static long freeBytes() {
+        Runtime runtime = Runtime.getRuntime();
+        long reserve = runtime.maxMemory() / 16;
+        return runtime.maxMemory() - runtime.totalMemory() + runtime.freeMemory() - reserve;
     }
 
     private void findElements(Element element) {
@@ -99,7 +113,7 @@ final class SvgRepair {
                 size += Math.max(sizeOf(inner), 0);
             }
         }
-        size = Math.min(size, MAX_COPIES + 1);
+        size = Math.min(size, MANY_ELEMENTS);
         sizes.put(element, size);
         return size;
     }
