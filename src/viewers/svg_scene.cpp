@@ -16,25 +16,10 @@ const TJavaMethodRow svgSceneRows[] = {
     {svgSceneClass[0], "", "texts", "([I)Ljava/lang/String;"},
     {svgSceneClass[0], "", "charExtents", "([I)[F"},
     {svgSceneClass[0], "", "ctm", "(I)[D"},
-    {svgSceneClass[0], "", "elementAt", "(DD)I"},
-    {svgSceneClass[0], "", "insertBefore", "(ILjava/lang/String;[Ljava/lang/String;)I"},
-    {svgSceneClass[0], "", "setAttributes", "(I[Ljava/lang/String;)V"},
     {svgSceneClass[0], "", "render", "(DDDDII)[I"},
     {svgSceneClass[0], "", "close", "()V"},
 };
-enum {
-    SceneNew,
-    SceneViewBox,
-    SceneElements,
-    SceneTexts,
-    SceneCharExtents,
-    SceneCtm,
-    SceneElementAt,
-    SceneInsertBefore,
-    SceneSetAttributes,
-    SceneRender,
-    SceneClose
-};
+enum { SceneNew, SceneViewBox, SceneElements, SceneTexts, SceneCharExtents, SceneCtm, SceneRender, SceneClose };
 std::vector<jclass> svgSceneClasses;
 std::vector<jmethodID> svgSceneMethods;
 
@@ -65,14 +50,6 @@ auto Draw(Call call)
     } catch (const CVException &) {
         throw CVException(TranslateText(u"!!Die Zeichnung ist beschädigt oder zu umfangreich."_s));
     }
-}
-
-QStringList JoinAttributes(const SvgScene::Attributes &attributes)
-{
-    QStringList texts;
-    for (const auto &[name, value] : attributes)
-        texts << name << value;
-    return texts;
 }
 
 bool IsXml(QByteArrayView file)
@@ -229,42 +206,6 @@ QTransform SvgScene::GetCtm(int number) const
     const std::vector<double> m =
         ReadDoubles(CallJava<jdoubleArray>(m_scene.Get(), svgSceneMethods[SceneCtm], &element));
     return {m[0], m[1], m[2], m[3], m[4], m[5]};
-}
-
-int SvgScene::ElementAt(const QPointF &point) const
-{
-    const jvalue place[] = {{.d = point.x()}, {.d = point.y()}};
-    return CallJava<jint>(m_scene.Get(), svgSceneMethods[SceneElementAt], place);
-}
-
-// Changes and pictures
-
-int SvgScene::InsertBefore(int next, const QString &name, const Attributes &attributes)
-{
-    TJniParameterList arguments;
-    arguments.AddInt(next);
-    arguments.AddString(name);
-    arguments.AddStringArray(JoinAttributes(attributes));
-    const int number = CallJava<jint>(m_scene.Get(), svgSceneMethods[SceneInsertBefore], arguments.GetValues());
-    m_elements.push_back({GetElement(next).parent, name, attributes});
-    return number;
-}
-
-void SvgScene::SetAttributes(int number, const Attributes &attributes)
-{
-    TJniParameterList arguments;
-    arguments.AddInt(number);
-    arguments.AddStringArray(JoinAttributes(attributes));
-    CallJava(m_scene.Get(), svgSceneMethods[SceneSetAttributes], arguments.GetValues());
-    Attributes &known = m_elements.at(size_t(number)).attributes;
-    for (const auto &attribute : attributes) {
-        const auto old =
-            std::find_if(known.begin(), known.end(), [&](const auto &other) { return other.first == attribute.first; });
-        if (old == known.end())
-            known << attribute;
-        else
-            *old = attribute;
-    }
 }
 
 QImage SvgScene::Render(const QRectF &part, const QSize &size) const

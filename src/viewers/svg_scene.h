@@ -8,10 +8,10 @@
 
 #include <optional>
 
-// An SVG drawing that can be asked about its elements, changed and painted; how it is shown is the view's affair.
-// Elements are known by their numbers: those of the document in their order from 0, the root, on, then those that were
-// inserted. Coordinates are the units of the drawing's view box; where it has none, it gets one by its size or its
-// content. Scripts never run, and nothing is loaded from outside the document. Needs Java: user-interface thread only.
+// An SVG drawing that can be asked about its elements and painted; how it is shown is the view's affair. Elements are
+// known by their numbers, in the order of the document from 0, the root, on. Coordinates are the units of the drawing's
+// view box; where it has none, it gets one by its size or its content. Scripts never run, and nothing is loaded from
+// outside the document. Needs Java: user-interface thread only.
 class SvgScene
 {
 public:
@@ -51,12 +51,6 @@ public:
     std::vector<Text> ReadTexts(const QList<int> &numbers) const;
     // From the coordinates in which the element's children stand to those of the drawing.
     QTransform GetCtm(int number) const;
-    // The topmost element that is drawn there, or -1.
-    int ElementAt(const QPointF &point) const;
-
-    // The new element lies below the next one. Returns its number.
-    int InsertBefore(int next, const QString &name, const Attributes &attributes);
-    void SetAttributes(int number, const Attributes &attributes);
 
     // A part of the drawing on white, stretched to the size.
     QImage Render(const QRectF &part, const QSize &size) const;

@@ -43,22 +43,6 @@ TEST_F(SvgSceneTest, TextsAndPlacesAreThoseThatAPersonSees)
     const QPointF seen = scene.GetCtm(text).map(first.center());
     EXPECT_NEAR(seen.x(), first.center().x() + 10, 0.01);
     EXPECT_NEAR(seen.y(), first.center().y() + 5, 0.01);
-    EXPECT_EQ(scene.ElementAt(seen), text);
-    EXPECT_EQ(scene.ElementAt({1, 1}), -1);
-}
-
-TEST_F(SvgSceneTest, ShapesCanBeInsertedBelowTextsAndRecoloured)
-{
-    SvgScene scene(Drawing("<rect x=\"10\" y=\"10\" width=\"5\" height=\"5\"/>"));
-    const int rect = scene.GetElementsByTagName(u"rect"_s).at(0);
-    const int mark = scene.InsertBefore(
-        rect, u"rect"_s,
-        {{u"x"_s, u"0"_s}, {u"y"_s, u"0"_s}, {u"width"_s, u"30"_s}, {u"height"_s, u"30"_s}, {u"fill"_s, u"#FF0000"_s}});
-    EXPECT_EQ(PixelAt(scene, {20, 20}), 0xFFFF0000);
-    EXPECT_EQ(PixelAt(scene, {12, 12}), 0xFF000000);
-    EXPECT_EQ(PixelAt(scene, {60, 20}), 0xFFFFFFFF);
-    scene.SetAttributes(mark, {{u"fill"_s, u"#00FF00"_s}});
-    EXPECT_EQ(PixelAt(scene, {20, 20}), 0xFF00FF00);
 }
 
 TEST_F(SvgSceneTest, TheViewBoxComesFromWhatTheDrawingHas)

@@ -4,7 +4,6 @@ import java.awt.Color;
 import java.awt.Graphics2D;
 import java.awt.RenderingHints;
 import java.awt.geom.AffineTransform;
-import java.awt.geom.Point2D;
 import java.awt.geom.Rectangle2D;
 import java.awt.image.BufferedImage;
 import java.awt.image.DataBufferInt;
@@ -43,9 +42,9 @@ import org.xml.sax.SAXException;
 import org.xml.sax.helpers.AttributesImpl;
 
 /**
- * An SVG drawing that can be asked about its elements, changed and painted. Elements are known by their numbers: those of
- * the document in their order from 0, the root, on; then those that were inserted. Coordinates are the units of the
- * root's view box. Scripts never run, and nothing is loaded from outside the document.
+ * An SVG drawing that can be asked about its elements and painted. Elements are known by their numbers, in the order of the
+ * document from 0, the root, on. Coordinates are the units of the root's view box. Scripts never run, and nothing is loaded
+ * from outside the document.
  */
 public final class SvgScene {
     /** As many elements as cannot be drawn may be left out of a drawing. */
@@ -141,36 +140,12 @@ public final class SvgScene {
         AffineTransform transform = new AffineTransform();
         GraphicsNode node = context.getGraphicsNode(elements.get(number));
         if (node != null) {
-            transform.concatenate(toDrawing());
+            transform.translate(viewBox[0], viewBox[1]);
             transform.concatenate(node.getGlobalTransform());
         }
         double[] matrix = new double[6];
         transform.getMatrix(matrix);
         return matrix;
-    }
-
-    /** The topmost element drawn there; -1 when there is none. */
-    public int elementAt(double x, double y) {
-        Point2D point = new Point2D.Double(x - viewBox[0], y - viewBox[1]);
-        GraphicsNode node = picture.nodeHitAt(point);
-        Element element = node == null ? null : context.getElement(node);
-        return element == null ? -1 : numbers.getOrDefault(element, -1);
-    }
-
-    /** Puts a new element before another one, which makes it lie below, and returns its number. */
-    public int insertBefore(int next, String name, String[] namesAndValues) {
-        Element element = document.createElementNS(SVGConstants.SVG_NAMESPACE_URI, name);
-        setAttributes(element, namesAndValues);
-        Element reference = elements.get(next);
-        reference.getParentNode().insertBefore(element, reference);
-        numbers.put(element, elements.size());
-        elements.add(element);
-        return elements.size() - 1;
-    }
-
-    /** Names and values in turn. */
-    public void setAttributes(int number, String[] namesAndValues) {
-        setAttributes(elements.get(number), namesAndValues);
     }
 
     /** Paints a part of the drawing onto white, one number a pixel, row by row. */
@@ -191,12 +166,6 @@ public final class SvgScene {
 
     public void close() {
         context.dispose();
-    }
-
-    private static void setAttributes(Element element, String[] namesAndValues) {
-        for (int i = 0; i < namesAndValues.length; i += 2) {
-            element.setAttributeNS(null, namesAndValues[i], namesAndValues[i + 1]);
-        }
     }
 
     private void setRootSize(double left, double top, double width, double height) {
@@ -246,10 +215,6 @@ public final class SvgScene {
                 number(inner);
             }
         }
-    }
-
-    private AffineTransform toDrawing() {
-        return AffineTransform.getTranslateInstance(viewBox[0], viewBox[1]);
     }
 
     private TextBridge textBridge(int number) {
@@ -337,7 +302,7 @@ public final class SvgScene {
     private static final class Bridges extends BridgeContext {
         Bridges() {
             super(new Offline());
-            // What changes in the document changes in the picture, and characters have places.
+            // Else characters have no places.
             setDynamicState(DYNAMIC);
         }
 
