@@ -76,11 +76,12 @@ void DrawingPanel::MakeView(const QString &type)
     m_view->setObjectName(u"Drawing"_s);
     layout()->addWidget(m_view);
     m_view->OnLinkClick = [this](TGearLink *link) {
+        const QScopedValueRollback clicking(m_isClicking, true);
         if (link && OnLinkClick)
             OnLinkClick(link->Text);
     };
-    m_view->OnLinkDblClick = [this](TGearLink *) {
-        if (OnLinkDblClick)
+    m_view->OnLinkDblClick = [this](TGearLink *link) {
+        if (link && OnLinkDblClick)
             OnLinkDblClick();
     };
     m_view->OnLinkHintTextNeeded = [this](const TGearLink &link, bool, QString &hint) {
@@ -100,7 +101,8 @@ void DrawingPanel::MarkLinks(const QString &text)
     if (!m_view)
         return;
     m_view->MarkLinksByText(text);
-    if (const TGearLink *link = m_view->FindLinkByText(text))
+    const TGearLink *link = m_isClicking ? nullptr : m_view->FindLinkByText(text);
+    if (link)
         m_view->CenterOnLink(*link);
 }
 

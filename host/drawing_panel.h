@@ -17,7 +17,7 @@ public:
 
     // The type is the extension that the drawing's file had; empty for a picture. An empty file shows nothing.
     void ShowDrawing(const QByteArray &file, const QString &type, const std::vector<TGearLink> &links);
-    // The links with this text; the first of them comes into view.
+    // The links with this text. The first of them comes into view, unless the user has just clicked one of them.
     void MarkLinks(const QString &text);
 
     std::function<void(const QString &text)> OnLinkClick;
@@ -37,6 +37,7 @@ private:
 
     TCVImageView *m_view = nullptr;
     QString m_type;
+    bool m_isClicking = false; // the drawing stays under the mouse
     TCVToolBar *const m_toolBar;
     QAction *const m_zoomIn;
     QAction *const m_zoomOut;
