@@ -2,6 +2,7 @@
 #include "compare_with.h"
 #include "print/page_engine.h"
 #include "print/print_output.h"
+#include "support/print/number_table.h"
 
 #include <QBuffer>
 #include <QGuiApplication>
@@ -62,7 +63,47 @@ static void WritePlainPages(const QString &fileName, int pages)
     }
 }
 
-static void WritePdfAgainstPlacedTexts(benchmark::State &state)
+class PartsTable : public NumberTable
+{
+public:
+    void FillRows(int kind, TPrintTableObjectRows &rows) override
+    {
+        const QStringList texts = RowTexts(kind == 0 ? 0 : GetListPosition());
+        for (int column = 0; column < texts.size(); ++column)
+            rows.GetCell(column, 0).CellText = texts[column];
+    }
+};
+
+// The same pages from a layout, which finds the places of the texts and where pages end.
+static void PrintPages(TCVVPEngine &engine, int pages)
+{
+    const auto layout = MakePrintObject<Layout>();
+    layout->Font->PrintFont.Name = u"Liberation Sans"_s;
+    layout->Font->PrintFont.Size = 10;
+    auto &table = layout->AddChild<TPrintSection>().AddChild<TPrintPage>().AddChild<PartsTable>();
+    table.SetColumnCount(int(std::size(Columns)) - 1);
+    for (int column = 0; column < table.GetColumnCount(); ++column) {
+        table.SetColumnInfo(column, {.Width = double(Columns[column + 1] - Columns[column])});
+        for (const int kind : {0, 1}) {
+            TPrintTableObjectCell &cell = table.GetRowBlock(kind).GetCell(column, 0);
+            cell.Align->Margins = {10, 0, 10, 0};
+            cell.Frame->Frame.SetFrameStyle(TPrintFrame::OwnSides);
+            cell.Frame->Frame.Top = cell.Frame->Frame.Left = {true, 1};
+            table.GetRowBlock(kind).GetRow(0).Height->Value = RowHeight;
+        }
+    }
+    table.Pos->Position.X = Columns[0];
+    table.Pos->Position.Y = 200;
+    table.Pos->Position.Height = Rows * RowHeight;
+    Numbers data;
+    data.count = pages * (Rows - 1);
+    layout->SetDataObject(&data);
+    layout->SetEngine(&engine);
+    engine.NewDocument();
+    layout->PrintObject();
+}
+
+static void WritePdfAgainstPlacedTexts(benchmark::State &state, void (*fill)(TCVVPEngine &engine, int pages))
 {
     int argumentCount = 1;
     char name[] = "bench_print";
@@ -75,11 +116,12 @@ static void WritePdfAgainstPlacedTexts(benchmark::State &state)
         state,
         [&] {
             TCVVPEngine engine;
-            FillPages(engine, pages);
+            fill(engine, pages);
             TCVPrinterPDF(engine, RunReport::None()).Export(fileName, {}, engine.GetBookMarks());
         },
         [&] { WritePlainPages(fileName, pages); });
 }
-BENCHMARK(WritePdfAgainstPlacedTexts)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WritePdfAgainstPlacedTexts, document, FillPages)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WritePdfAgainstPlacedTexts, layout, PrintPages)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 
 BENCHMARK_MAIN();

@@ -203,8 +203,9 @@ void PrintCanvas::Line(QPoint from, QPoint to, int penWidth, QRgb color)
 void PrintCanvas::Box(QPoint corner, QPoint opposite, int penWidth, QRgb color, std::optional<QRgb> fillColor)
 {
     const QRect rect = QRect(ToDevice(corner), ToDevice(opposite)).normalized();
+    // Thin ones are lines and stay visible.
     if (fillColor)
-        m_painter.fillRect(QRect(rect.topLeft(), rect.size() - QSize(1, 1)), QColor(*fillColor));
+        m_painter.fillRect(QRect(rect.topLeft(), (rect.size() - QSize(1, 1)).expandedTo({1, 1})), QColor(*fillColor));
     if (penWidth <= 0)
         return;
     SetPen(penWidth, color);

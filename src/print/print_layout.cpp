@@ -106,14 +106,13 @@ int TPrintPainter::GetOffsetY() const
 void DrawThickLine(TCVVPEngine &engine, int width, QPointF from, QPointF to)
 {
     const QRectF line = QRectF(from, to).normalized();
-    engine.PenWidth = 1;
-    engine.PenColor = clBlack;
-    engine.FillColor = clBlack;
-    engine.Transparent = false;
-    engine.Line(Rounded(line.left()), Rounded(line.top()), Rounded(line.right()), Rounded(line.bottom()));
     const int thickness = std::max(1, width);
     const int before = thickness / 2;
     const int behind = thickness - before;
+    // Without a pen, whose width differs from one output to the next.
+    engine.PenWidth = 0;
+    engine.FillColor = clBlack;
+    engine.Transparent = false;
     engine.Box(Rounded(line.left() - before), Rounded(line.top() - before), Rounded(line.right() + behind),
                Rounded(line.bottom() + behind));
     ResetPen(engine);
