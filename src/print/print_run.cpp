@@ -158,6 +158,8 @@ bool TPrintConfigBase::PrintPages()
     if (!m_data->CheckAbort())
         m_data->RunAfterPrintObjects(*this, *m_engine);
     FinishPrintRun();
+    if (!m_engine->HasPages())
+        m_engine->AddPage(); // a document has one at least
     for (int front = 1; Duplex->Value && front < m_engine->GetPageCount(); front += 2) {
         MatchSheetSides(*m_engine, front);
         MatchSheetMarkers(*m_engine, front);

@@ -1,4 +1,5 @@
 #include "db/plugin_filter.h"
+#include "print/drawing_object.h"
 #include "print/page_engine.h"
 #include "print/viewer_print_configs.h"
 #include "support/print/number_table.h"
@@ -138,6 +139,44 @@ TEST_F(PrintRun, ShowsTheSameRowsInAllColumnsOfAWideTable)
                        u"-a -b 4a 4b 5a 5b|-a -c 4a 4c 5a 5c|-a -d 4a 4d 5a 5d"_s);
 }
 
+TEST_F(PrintRun, LetsALongRowGoOnOnTheNextPage)
+{
+    static constexpr int lineCount = 50;
+    // One row of as many lines as there are data; what does not fit becomes a row of its own.
+    class Lines : public NumberTable
+    {
+    public:
+        QString GetClassName() const override { return u"Lines"_s; }
+        void FillRows(int kind, TPrintTableObjectRows &rows) override
+        {
+            QStringList lines;
+            for (int line = GetListPosition(); kind == 1 && line < m_end; ++line)
+                lines << QString::number(line + 1);
+            rows.GetCell(0, 0).CellText = lines.join(u"\r\n"_s);
+        }
+        void NextItem() override { SetListPosition(std::exchange(m_end, lineCount)); }
+        int GetSubItemCount(int) override { return m_end - GetListPosition(); }
+        void SetSubItemLimit(int, int count) override { m_end = GetListPosition() + count; }
+        void ClearSubItemLimit(int) override { m_end = lineCount; }
+
+    private:
+        int m_end = lineCount;
+    };
+    count = lineCount;
+    auto &table = AddPage().AddChild<Lines>();
+    table.SetColumnCount(1);
+    table.Pos->Position.Height = 800;
+    const QStringList pages = Print().replace(u"\r\n"_s, u" "_s).split(u'|');
+    EXPECT_GT(pages.size(), 2);
+    QStringList lines;
+    for (const QString &page : pages)
+        lines << page.simplified().split(u' ');
+    ASSERT_EQ(lines.size(), count) << qPrintable(pages.join(u'|'));
+    for (int line = 0; line < count; ++line)
+        EXPECT_EQ(lines[line], QString::number(line + 1));
+    EXPECT_EQ(pages[0].count(u' '), pages[1].count(u' ')) << "a page takes as many as fit";
+}
+
 TEST_F(PrintRun, KeepsAnUnwantedLastPageWhenNoOtherTakesItsRows)
 {
     count = 3;
@@ -245,6 +284,38 @@ TEST_F(PrintRun, LetsTheDotsOfAllLinesStandBelowEachOther)
     for (TPrintDataTextObject *text : page.ChildrenOfClass<TPrintDataTextObject>())
         text->FillChar->Value.Spacing = 0.4;
     EXPECT_EQ(Print(), u"Öl Öl"_s);
+}
+
+TEST_F(PrintRun, FitsDrawingsIntoTheirBoxes)
+{
+    const struct {
+        QSize size;
+        bool fit;
+        bool turn;
+        quint8 alignment;
+        QRect place;
+    } cases[] = {{{500, 200}, false, false, 0, {0, 0, 500, 200}},
+                 {{500, 200}, true, false, 4, {0, 300, 1000, 400}},
+                 {{3000, 1000}, false, false, 8, {0, 667, 1000, 333}},
+                 {{500, 200}, false, true, 2, {500, 0, 500, 200}},
+                 {{200, 500}, false, true, 2, {500, 0, 500, 200}}};
+    auto &drawing = AddPage().AddChild<TPrintStaticDrawingObject>();
+    drawing.Pos->Position = {.Width = 1000, .Height = 1000};
+    for (const auto &c : cases) {
+        const QString name = u"%1x%2.png"_s.arg(c.size.width()).arg(c.size.height());
+        QImage image(c.size, QImage::Format_RGB32);
+        image.fill(Qt::red);
+        ASSERT_TRUE(image.save(folder.Native(name)));
+        drawing.FileName->FileName = folder.Path(name);
+        drawing.Scale->Value = c.fit;
+        drawing.Turn->Value = c.turn;
+        drawing.Align->Alignment = c.alignment;
+        Print();
+        const auto &picture = dynamic_cast<const TVPEPictureObject &>(*engine.GetPage(0)->Objects.at(0));
+        EXPECT_EQ(QRect(picture.Left, picture.Top, picture.Width, picture.Height), c.place) << qPrintable(name);
+    }
+    drawing.FileName->FileName = folder.Path(u"missing.png"_s);
+    EXPECT_TRUE(Print().startsWith(u"Zeichnung "_s));
 }
 
 TEST_F(PrintRun, LayoutsAreStoredWholeOrNotAtAll)
