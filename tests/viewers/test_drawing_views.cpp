@@ -1,3 +1,4 @@
+#include "viewers/doc_server.h"
 #include "viewers/raster_view.h"
 #include "viewers/svg_gear.h"
 
@@ -210,5 +211,17 @@ TEST_F(SvgView, DamagedDrawingsLeaveAMessageInPlaceOfTheDrawing)
     EXPECT_TRUE(view.IsImageLoaded());
     view.grab();
     QCoreApplication::processEvents();
+    EXPECT_FALSE(view.findChild<QLabel *>(u"Message"_s)->isHidden());
+}
+
+TEST_F(SvgView, DrawingsOpenFromTheWeb)
+{
+    const StoredTempDir dir;
+    const QString url = BuildDocServerUrl(dir.Write(u"a.svg"_s, "<svg xmlns=\"http://www.w3.org/2000/svg\"/>"));
+    TCVSvgGear view;
+    view.LoadFromFile(url);
+    EXPECT_EQ(view.GetFileName(), url);
+    view.LoadFromFile(url + 'x');
+    EXPECT_FALSE(view.IsImageLoaded());
     EXPECT_FALSE(view.findChild<QLabel *>(u"Message"_s)->isHidden());
 }
