@@ -41,7 +41,7 @@ double TCVImageViewMouseWheel::ZoomToRect(const QRect &rect)
 
 QRect TCVImageViewMouseWheel::GetVisibleImageRect() const
 {
-    return GetZoom() > 100 ? m_box->GetVisiblePart() : QRect();
+    return GetZoom() > 100 ? m_box->GetVisiblePart().translated(GetOrigin()) : QRect();
 }
 
 void TCVImageViewMouseWheel::ShowPanWindow(QWidget *parent)

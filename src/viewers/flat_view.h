@@ -18,8 +18,8 @@ public:
     // At most GetMaxZoom; 0 and less change nothing.
     void SetZoom(int percent) override;
     double ZoomToRect(const QRect &rect) override;
-    QPoint ClientToImage(const QPoint &point) const override { return m_box->ToDrawing(point); }
-    void ScrollToImagePos(const QPoint &topLeft) override { m_box->ScrollToPoint(topLeft); }
+    QPoint ClientToImage(const QPoint &point) const override { return m_box->ToDrawing(point) + GetOrigin(); }
+    void ScrollToImagePos(const QPoint &topLeft) override { m_box->ScrollToPoint(topLeft - GetOrigin()); }
     void ScrollBy(int dx, int dy) override { m_box->MoveBy(dx, dy); }
     void CenterOnLink(const TGearLink &link) override { m_box->CenterOn(GetLinkPlace(link).center()); }
     QRect GetVisibleImageRect() const override;
@@ -33,7 +33,9 @@ protected:
     ZoomBox &GetBox() const { return *m_box; }
     // After loading; an empty size when that failed. Sizes are in the units of the links.
     void SetDrawingSize(const QSize &size);
-    // Where the link is seen in the drawing.
+    // The coordinates of the drawing's corner.
+    virtual QPoint GetOrigin() const { return {}; }
+    // Where the link is seen, from that corner on.
     virtual QRect GetLinkPlace(const TGearLink &link) const { return link.Place; }
     // Over the drawing, whose lines stay visible below.
     virtual void PaintLinks(QPainter &painter) const;

@@ -73,10 +73,9 @@ int TCVSvgGear::GetImageHeight() const
     return m_scene ? qRound(m_scene->GetViewBox().height()) : 0;
 }
 
-QPoint TCVSvgGear::ClientToImage(const QPoint &point) const
+QPoint TCVSvgGear::GetOrigin() const
 {
-    const QPointF origin = m_scene ? m_scene->GetViewBox().topLeft() : QPointF();
-    return GetBox().ToDrawing(point) + (origin * UnitsOfLinks).toPoint();
+    return m_scene ? (m_scene->GetViewBox().topLeft() * UnitsOfLinks).toPoint() : QPoint();
 }
 
 QImage TCVSvgGear::RenderToGraphic(const QSize &size)

@@ -20,7 +20,6 @@ public:
     int GetImageWidth() const override;
     int GetImageHeight() const override;
     int GetMaxZoom() const override { return 4000; }
-    QPoint ClientToImage(const QPoint &point) const override;
     // Those of the texts that are seen.
     void LoadHotspots(THotSpotLinksArray &links) override;
 
@@ -30,6 +29,7 @@ public:
     QImage RenderToGraphic(const QSize &size) override;
 
 protected:
+    QPoint GetOrigin() const override;
     QRect GetLinkPlace(const TGearLink &link) const override { return m_places.value(&link, link.Place); }
 
 private:

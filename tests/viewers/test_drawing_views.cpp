@@ -184,6 +184,10 @@ TEST_F(SvgView, LinksLieWhereTheirTextsAreSeen)
 
     view.SetZoom(0);
     EXPECT_EQ(view.GetZoom(), 100);
+    EXPECT_EQ(view.ClientToImage({0, 0}), QPoint(100000, 100000)); // as the drawing itself counts
+    view.SetZoom(400);
+    view.ScrollToImagePos({200000, 300000});
+    EXPECT_EQ(view.GetVisibleImageRect().topLeft(), QPoint(200000, 300000));
     view.SetZoom(5000);
     EXPECT_EQ(view.GetZoom(), 4000);
 }
