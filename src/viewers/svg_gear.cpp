@@ -12,6 +12,17 @@ namespace
 {
 constexpr int UnitsOfLinks = 1000;         // in one of the drawing
 constexpr qsizetype SlowDrawing = 200'000; // bytes; people see that it is being loaded
+
+std::unique_ptr<SvgScene> MakeScene(const QByteArray &file)
+{
+    auto scene = std::make_unique<SvgScene>(file);
+    const QRectF &box = scene->GetViewBox();
+    for (double coordinate : {box.left(), box.top(), box.right(), box.bottom(), box.width(), box.height()}) {
+        if (qAbs(coordinate) > INT_MAX / UnitsOfLinks)
+            throw UndrawableSvg();
+    }
+    return scene;
+}
 } // namespace
 
 TCVSvgGear::TCVSvgGear(QWidget *parent) : TCVImageViewMouseWheel(parent)
@@ -53,7 +64,7 @@ void TCVSvgGear::Load(const QString &fileName, const std::function<QByteArray()>
         if (file.size() > SlowDrawing)
             ShowLoadingIndicator();
         if (!file.isEmpty())
-            m_scene = std::make_unique<SvgScene>(file);
+            m_scene = MakeScene(file);
     } catch (const std::exception &e) {
         ShowMessagePanel(TranslateText(u"!!Fehler beim Laden:"_s).toHtmlEscaped() + u' ' +
                          GetExceptionTextW(e).toHtmlEscaped());

@@ -5,7 +5,6 @@
 #include "base/path_map.h"
 #include "base/program_launcher.h"
 #include "base/shared_file.h"
-#include "base/translation.h"
 #include "base/user_interaction.h"
 
 namespace
@@ -18,7 +17,7 @@ QImage RenderLargeDrawing(const QString &fileName, const QSize &size)
     const QString target = MakeTempFileName(u"png"_s);
     const auto cleanUp = qScopeGuard([&] { UniDeleteFile(target); });
     if (!ConvertSvgFile(fileName, target, skPng, qMax(size.width(), size.height())))
-        throw CVException(TranslateText(u"!!Die Zeichnung ist beschädigt oder zu umfangreich."_s));
+        throw UndrawableSvg();
     const QImage picture(PathMap::ToNative(target));
     const QSize fitting = picture.size().scaled(size, Qt::KeepAspectRatio).expandedTo({1, 1});
     return fitting == picture.size() ? picture

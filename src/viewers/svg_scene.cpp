@@ -48,7 +48,7 @@ auto Draw(Call call)
     try {
         return call();
     } catch (const CVException &) {
-        throw CVException(TranslateText(u"!!Die Zeichnung ist beschädigt oder zu umfangreich."_s));
+        throw UndrawableSvg();
     }
 }
 
@@ -78,6 +78,11 @@ QByteArray UnpackSvg(const QByteArray &file)
     if (!DecompressStream(source, unpacked, true) || !IsXml(unpacked.data()))
         throw CVException(TranslateText(u"!!Die Datei enthält keine SVG-Zeichnung."_s));
     return unpacked.data();
+}
+
+CVException UndrawableSvg()
+{
+    return CVException(TranslateText(u"!!Die Zeichnung ist beschädigt oder zu umfangreich."_s));
 }
 
 SvgScene::SvgScene(const QByteArray &file)

@@ -66,3 +66,6 @@ private:
 // The plain document of a drawing that may be compressed, in any of the ways in which catalogues store them. Raises
 // CVException for what is neither.
 QByteArray UnpackSvg(const QByteArray &file);
+
+// What people are told of a drawing that is damaged or too large.
+CVException UndrawableSvg();

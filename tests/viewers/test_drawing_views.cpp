@@ -199,13 +199,15 @@ TEST_F(SvgView, DamagedDrawingsLeaveAMessageInPlaceOfTheDrawing)
     int loaded = 0;
     view.AsyncLoading = true;
     view.OnLoaded = [&] { ++loaded; };
-    for (const QByteArray &file : {"<svg"_ba, "GIF89a"_ba, "<svg xmlns=\"http://www.w3.org/2000/svg\"/>"_ba}) {
+    for (const QByteArray &file :
+         {"<svg"_ba, "GIF89a"_ba, "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 9e9 9\"></svg>"_ba,
+          "<svg xmlns=\"http://www.w3.org/2000/svg\"/>"_ba}) {
         Load(view, file);
         EXPECT_EQ(view.IsImageLoaded(), file.endsWith("/>"));
         EXPECT_EQ(view.findChild<QLabel *>(u"Message"_s)->isHidden(), view.IsImageLoaded());
     }
     QCoreApplication::processEvents();
-    EXPECT_EQ(loaded, 3);
+    EXPECT_EQ(loaded, 4);
 
     // That it cannot be drawn may show only when it is painted.
     Load(view, "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 9 9\"><rect width=\"9\" height=\"9\" "
