@@ -15,6 +15,8 @@ public:
     int GetZoom() const override { return GetCgmPlayer().GetZoom(); }
     void SetZoom(int percent) override { GetCgmPlayer().SetZoom(percent); }
     void SetControlMode(bool) override {}
+    // What the drawing itself hides stays hidden.
+    void ShowAllParts() override { GetPlayer().ShowAll(false); }
     void CenterOnLink(const TGearLink &link) override;
     bool LoadImageFromStream(QIODevice &stream, const QString &ext = u"CGM"_s) override;
     // As it is seen.

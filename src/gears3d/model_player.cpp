@@ -135,14 +135,14 @@ void ModelPlayer::ReadParts(const XmlNode &element, int parent)
         if (child->name != "Part"_L1)
             continue;
         const int number = GetPartCount();
-        Part &part = m_parts.emplace_back(
-            Part{parent,
-                 child->Attribute(u"id"_s, QString::number(number)),
-                 child->Attribute(u"name"_s),
-                 child->Attribute(u"visible"_s) != "false"_L1 && (parent < 0 || GetPart(parent).visible),
-                 {},
-                 {},
-                 {}});
+        const bool visible =
+            child->Attribute(u"visible"_s) != "false"_L1 && (parent < 0 || !GetPart(parent).hiddenByFile);
+        Part &part = m_parts.emplace_back();
+        part.parent = parent;
+        part.id = child->Attribute(u"id"_s, QString::number(number));
+        part.name = child->Attribute(u"name"_s);
+        part.visible = visible;
+        part.hiddenByFile = !visible;
         (parent < 0 ? m_roots : m_parts[size_t(parent)].children) << number;
         for (const auto &detail : child->children) {
             if (detail->name == "Attribute"_L1)
@@ -197,10 +197,10 @@ void ModelPlayer::SetVisible(int part, bool visible)
     update();
 }
 
-void ModelPlayer::ShowAll()
+void ModelPlayer::ShowAll(bool hiddenByFileToo)
 {
     for (Part &part : m_parts)
-        part.visible = true;
+        part.visible |= hiddenByFileToo || !part.hiddenByFile;
     update();
 }
 

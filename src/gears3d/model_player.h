@@ -61,7 +61,7 @@ public:
     const QList<int> &GetSelection() const { return m_selection; }
     void SetVisible(int part, bool visible);
     bool IsVisible(int part) const { return GetPart(part).visible; }
-    void ShowAll();
+    void ShowAll(bool hiddenByFileToo = true);
     void ShowOnly(const QList<int> &parts);
     // -1 is the background. The player selects what is picked before it tells so.
     std::function<void(int part)> OnPicked;
@@ -125,6 +125,7 @@ private:
         QString id;
         QString name;
         bool visible;
+        bool hiddenByFile;
         std::vector<Box> boxes;
         std::vector<std::array<QString, 3>> attributes; // group, name, value
         QList<int> children;

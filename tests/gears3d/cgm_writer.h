@@ -30,11 +30,12 @@ public:
         return *this;
     }
     // Objects follow each other or lie in each other.
-    CgmWriter &BeginObject(const QByteArray &id, const QByteArray &name)
+    CgmWriter &BeginObject(const QByteArray &id, const std::map<QByteArray, QByteArray> &attributes = {})
     {
         Add(0, 21, Text(id) + Text("grobject") + Numbers({0}));
-        const QByteArray value = Numbers({14, 1}) + Text(name);
-        return name.isEmpty() ? *this : Add(9, 1, Text("name") + Text(value)).Add(0, 22);
+        for (const auto &[name, value] : attributes)
+            Add(9, 1, Text(name) + Text(Numbers({14, 1}) + Text(value)));
+        return Add(0, 22);
     }
     CgmWriter &EndObject() { return Add(0, 23); }
     CgmWriter &Rectangle(int left, int bottom, int right, int top)

@@ -15,12 +15,12 @@ QByteArray TwoObjects()
 {
     return CgmWriter()
         .Add(5, 22, CgmWriter::Numbers({1})) // filled
-        .BeginObject("frame", {})
-        .BeginObject("a", "7")
+        .BeginObject("frame")
+        .BeginObject("a", {{"name", "7"}, {"partno", "0700"}})
         .Rectangle(100, 100, 300, 400)
         .EndObject()
         .EndObject()
-        .BeginObject("b", "8")
+        .BeginObject("b", {{"name", "8"}})
         .Rectangle(600, 100, 900, 400)
         .EndObject()
         .Finish();
@@ -96,7 +96,7 @@ TEST(Cgm, DamagedFilesGiveAMessage)
     ExpectDamaged(W().Add(1, 4, W::Numbers({7})).Finish());
     CgmWriter deep;
     for (int i = 0; i < 10'000; ++i)
-        deep.BeginObject("a", "b");
+        deep.BeginObject("a");
     ExpectDamaged(deep.Finish());
     // Any byte may be wrong; nothing worse than a message follows.
     for (qsizetype i = 0; i < whole.size(); ++i) {
@@ -152,6 +152,26 @@ TEST(Cgm, ObjectsAreFoundByNameMarkedAndPicked)
     view.HideSelectedParts();
     EXPECT_FALSE(view.IsLinkVisible(u"pos 7"_s));
     EXPECT_EQ(colorAt(200, 250), u"#ffffff"_s);
+}
+
+TEST(Cgm, LinksFindObjectsByTheirAttribute)
+{
+    const StoredTempDir dir;
+    TCVIsoViewGear view;
+    view.LinkSource.Level = 2;
+    view.LinkSource.AttributeName = u"partno"_s;
+    view.LoadFromFile(dir.Write(u"a.cgm"_s, TwoObjects()));
+    THotSpotLinksArray links;
+    view.LoadHotspots(links);
+    ASSERT_EQ(links.LinkCount(), 1);
+    TGearLink link;
+    link.Text = links.GetText(0);
+    link.ExtInfo = links.GetExtInfo(0);
+    view.AddLink(link);
+    view.MarkLinksByText(u"0700"_s);
+    const auto &player = *view.findChild<CgmPlayer *>();
+    ASSERT_EQ(player.GetSelection().size(), 1);
+    EXPECT_EQ(player.GetName(player.GetSelection().first()), u"7"_s);
 }
 
 TEST(Cgm, SaysWhatIsWrongWithAFile)
