@@ -82,6 +82,28 @@ TEST(Cgm, ShapesStandWhereTheFileSays)
     }
 }
 
+TEST(Cgm, NumbersHaveTheFormThatTheFileSets)
+{
+    using W = CgmWriter;
+    // 0, 0, 2 and 1 as coordinates, with y going down: the rectangle fills the drawing.
+    const struct {
+        QByteArray form;
+        QByteArray numbers;
+    } cases[] = {
+        {W::Numbers({0, 9, 23}), QByteArray::fromHex("0000000000000000400000003f800000")},
+        {W::Numbers({0, 12, 52}), QByteArray(16, '\0') + QByteArray::fromHex("40000000000000003ff0000000000000")},
+        {W::Numbers({1, 16, 16}), W::Numbers({0, 0, 0, 0, 2, 0, 1, 0})},
+        {W::Numbers({1, 32, 32}), W::Numbers({0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 1, 0, 0})},
+    };
+    for (const auto &[form, numbers] : cases) {
+        W file;
+        file.Add(1, 3, W::Numbers({1})).Add(3, 2, form).Add(2, 6, numbers).Add(4, 11, numbers);
+        const CgmDrawing drawing = ReadCgm(file.Finish());
+        EXPECT_EQ(drawing.extent, QRectF(0, 0, 2, 1)) << form.toHex().constData();
+        EXPECT_EQ(drawing.shapes.front().path.boundingRect(), drawing.extent);
+    }
+}
+
 TEST(Cgm, DamagedFilesGiveAMessage)
 {
     const QByteArray whole = TwoObjects();
