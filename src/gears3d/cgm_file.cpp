@@ -126,6 +126,8 @@ private:
     void DisjointLines();
     void PolygonSet();
     void Bezier();
+    std::function<QRgb()> GetCellReader(int bits);
+    void ReadCells(QImage &picture, int bits, bool isPacked);
     void CellArray();
     void Rectangle();
     void Circle();
@@ -653,6 +655,42 @@ void CgmReader::TextDirection()
 
 // Pictures
 
+// Colours of less than a byte stand together in one.
+std::function<QRgb()> CgmReader::GetCellReader(int bits)
+{
+    if (m_colorsAreDirect)
+        return [this, bits] { return DirectColor(bits).rgb(); };
+    if (bits >= 8)
+        return [this, bits] { return m_colors.value(m_parameters->Unsigned(bits), Qt::black).rgb(); };
+    return [this, bits, byte = 0U, bitsLeft = 0]() mutable {
+        if (bitsLeft == 0) {
+            byte = m_parameters->Unsigned(8);
+            bitsLeft = 8;
+        }
+        bitsLeft -= bits;
+        return m_colors.value(byte >> bitsLeft & ((1U << bits) - 1), Qt::black).rgb();
+    };
+}
+
+// Each row begins at an even byte. Its colours follow each other, or each has the number of its cells in front.
+void CgmReader::ReadCells(QImage &picture, int bits, bool isPacked)
+{
+    for (int y = 0; y < picture.height(); ++y) {
+        auto *line = reinterpret_cast<QRgb *>(picture.scanLine(y));
+        std::function<QRgb()> readCell = GetCellReader(bits);
+        for (int x = 0; x < picture.width();) {
+            const int count = isPacked ? 1 : m_parameters->Integer();
+            if (count < 1 || count > picture.width() - x)
+                ThrowDamagedDrawing();
+            if (!isPacked)
+                readCell = GetCellReader(bits);
+            std::fill_n(line + x, count, readCell());
+            x += count;
+        }
+        m_parameters->SkipToEvenByte();
+    }
+}
+
 void CgmReader::CellArray()
 {
     const QPointF corner = Point();
@@ -662,44 +700,19 @@ void CgmReader::CellArray()
     const int height = m_parameters->Integer();
     const int localBits = m_parameters->Integer();
     const bool isPacked = m_parameters->Enum() == 1;
-    if (width < 1 || height < 1 || qint64(width) * height > MaxPixels)
-        ThrowDamagedDrawing();
-
     const int bits = localBits > 0 ? localBits : m_colorsAreDirect ? m_precisions.color : m_precisions.colorIndex;
-    const int colorBits = m_colorsAreDirect ? bits * m_colorParts : bits;
-    if (bits > 32 || (bits > 8 && bits % 8) || (bits < 8 && (8 % bits || m_colorsAreDirect)))
+    const bool isPartOfByte = !m_colorsAreDirect && (bits == 1 || bits == 2 || bits == 4);
+    if (width < 1 || height < 1 || qint64(width) * height > MaxPixels || bits > 32 || (bits % 8 && !isPartOfByte))
         ThrowDamagedDrawing();
+    // Before it takes memory for a picture that is not there.
+    const int colorBits = m_colorsAreDirect ? bits * m_colorParts : bits;
     if (isPacked && m_parameters->Left() < (qint64(width) * colorBits + 7) / 8 * height)
         ThrowDamagedDrawing();
     QImage picture(width, height, QImage::Format_RGB32);
     if (picture.isNull())
         throw CVException(TranslateText(u"!!Die Zeichnung ist zu groß."_s));
-    for (int y = 0; y < height; ++y) {
-        auto *line = reinterpret_cast<QRgb *>(picture.scanLine(y));
-        quint32 byte = 0;
-        int bitsLeft = 0;
-        const auto readColor = [&] {
-            if (m_colorsAreDirect)
-                return DirectColor(bits).rgb();
-            if (bits >= 8)
-                return m_colors.value(m_parameters->Unsigned(bits), Qt::black).rgb();
-            if (bitsLeft == 0) {
-                byte = m_parameters->Unsigned(8);
-                bitsLeft = 8;
-            }
-            bitsLeft -= bits;
-            return m_colors.value(byte >> bitsLeft & ((1U << bits) - 1), Qt::black).rgb();
-        };
-        for (int x = 0; x < width;) {
-            const int count = isPacked ? 1 : m_parameters->Integer();
-            if (count < 1 || count > width - x)
-                ThrowDamagedDrawing();
-            bitsLeft = isPacked ? bitsLeft : 0;
-            std::fill_n(line + x, count, readColor());
-            x += count;
-        }
-        m_parameters->SkipToEvenByte();
-    }
+    ReadCells(picture, bits, isPacked);
+
     const QPointF right = (rowEnd - corner) / width;
     const QPointF down = (opposite - rowEnd) / height;
     const QTransform place(right.x(), right.y(), down.x(), down.y(), corner.x(), corner.y());

@@ -104,6 +104,29 @@ TEST(Cgm, NumbersHaveTheFormThatTheFileSets)
     }
 }
 
+TEST(Cgm, PicturesAreReadInEachForm)
+{
+    using W = CgmWriter;
+    // 3 x 2 cells of the colours 0 and 1, white and black: the first one is black, then the last one.
+    const QByteArray place = W::Numbers({0, 2, 3, 0, 3, 2, 3, 2});
+    const struct {
+        int bits;
+        int mode;
+        QByteArray cells;
+    } cases[] = {{1, 1, QByteArray::fromHex("80002000")},
+                 {4, 1, QByteArray::fromHex("10000010")},
+                 {8, 1, QByteArray::fromHex("0100000000000100")},
+                 {8, 0, QByteArray::fromHex("000101000200000200000101")}};
+    for (const auto &[bits, mode, cells] : cases) {
+        const CgmDrawing drawing = ReadCgm(W().Add(4, 9, place + W::Numbers({bits, mode}) + cells).Finish());
+        const QImage &picture = drawing.shapes.front().picture;
+        QString found;
+        for (int cell = 0; cell < 6; ++cell)
+            found += picture.pixelColor(cell % 3, cell / 3) == Qt::black ? u'1' : u'0';
+        EXPECT_EQ(found, u"100001"_s) << bits << ' ' << mode;
+    }
+}
+
 TEST(Cgm, DamagedFilesGiveAMessage)
 {
     const QByteArray whole = TwoObjects();
