@@ -304,16 +304,10 @@ void TStueckliste::Save(QStringList *warnings)
     DeleteRemovedRows();
     NumberNewEntries();
     RenumberSequence(m_entries, *m_database);
-    // Running numbers that are exchanged must not meet on the way.
-    for (size_t i = 0; i < m_entries.Entries.size() && !DbVersionAtLeast46(*m_database); ++i) {
-        TStueckListenEntry &entry = m_entries.Entries[i];
-        const QString number = entry.GetKLfdNr();
-        if (entry.NewInList || number == SavedNumber(entry))
-            continue;
-        entry.SetKLfdNr(u'@' + QString::number(i).rightJustified(4, u'0'));
-        entry.Update(*m_database, warnings);
-        entry.SetKLfdNr(number);
-    }
+    MoveSequenceRows(
+        m_entries, *m_database,
+        [&](int i) { return m_entries.IsNewEntry(i) ? QString() : SavedNumber(m_entries.Entries[i]); },
+        [&](int i) { m_entries.Entries[i].Update(*m_database, warnings); });
     for (TStueckListenEntry &entry : m_entries.Entries) {
         if (entry.NewInList)
             entry.Insert(*m_database, warnings);

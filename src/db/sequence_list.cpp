@@ -163,3 +163,18 @@ bool ContainsSequenceText(const TVakDatenSatzListMitReihenfolge &list, const QSt
     }
     return false;
 }
+
+void MoveSequenceRows(TVakDatenSatzListMitReihenfolge &list, TVakDbsBase &database,
+                      const std::function<QString(int)> &savedText, const std::function<void(int)> &update)
+{
+    if (DbVersionAtLeast46(database))
+        return;
+    for (int i = 0; i < list.Count(); ++i) {
+        const QString text = list.GetSequenceText(i);
+        if (savedText(i).isEmpty() || savedText(i) == text)
+            continue;
+        list.SetSequenceText(i, u'@' + QString::number(i).rightJustified(4, u'0'));
+        update(i);
+        list.SetSequenceText(i, text);
+    }
+}

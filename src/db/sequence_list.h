@@ -35,3 +35,8 @@ void AssignSequenceNumbers(TIntList &values, bool wide);
 // For an entry that gets its final text when the list is renumbered: "@" and four digits.
 QString NewUniqueSequenceText(const TVakDatenSatzListMitReihenfolge &list);
 bool ContainsSequenceText(const TVakDatenSatzListMitReihenfolge &list, const QString &text);
+
+// Before database version 4.6 the number is part of a row's key: rows that exchange theirs must not meet on the way.
+// savedText is that of the stored row, empty for a new one; update writes the row with the text that it has now.
+void MoveSequenceRows(TVakDatenSatzListMitReihenfolge &list, TVakDbsBase &database,
+                      const std::function<QString(int index)> &savedText, const std::function<void(int index)> &update);

@@ -1,0 +1,116 @@
+#include "catalog/chapter_node.h"
+
+#include "support/catalogue/test_catalogue.h"
+
+namespace
+{
+struct Chapters : testing::Test, TestCatalogue {
+    Chapters()
+    {
+        config.WriteStringList(u"DATABASE\\LANGUAGES"_s, {u"DE"_s, u"EN"_s});
+        config.SetPdfPath(folder.Path(u"Docu"_s));
+        QDir().mkpath(folder.Native(u"Docu"_s));
+        root.CreateRootNode(database, u"DE"_s);
+    }
+    QStringList Titles(TDokuKnoten &node)
+    {
+        QStringList titles;
+        for (int i = 0; i < node.ChildCount(); ++i)
+            titles << node.GetChild(i).GetChildTitle();
+        return titles;
+    }
+    QStringList StoredTitles()
+    {
+        TKapitelKnoten stored;
+        stored.CreateRootNode(database, u"DE"_s);
+        return Titles(stored);
+    }
+
+    TKapitelKnoten root;
+};
+} // namespace
+
+TEST_F(Chapters, KeepTheirOrderAndWhatOthersChange)
+{
+    for (const double version : {5.9, 4.5}) {
+        config.SetDataBaseVersion(version);
+        database.DeleteAllRecords(u"KAPITEL"_s);
+        root.CreateRootNode(database, u"DE"_s);
+        for (const QString &title : {u"A"_s, u"C"_s})
+            root.AddTitleChild(true, title);
+        root.AddTitleChild(true, u"B"_s, 1);
+        root.StoreChildren(nullptr);
+        EXPECT_EQ(StoredTitles(), (QStringList{u"A"_s, u"B"_s, u"C"_s})) << version;
+
+        TKapitelKnoten other;
+        other.CreateRootNode(database, u"DE"_s);
+        other.GetChild(0).SetChildTitle(u"A2"_s);
+        other.AddTitleChild(true, u"D"_s);
+        other.StoreChildren(nullptr);
+        root.MoveChild(2, 0);
+        root.DeleteChild(2);
+        root.StoreChildren(nullptr);
+        EXPECT_EQ(StoredTitles().count(), 3) << version;
+        EXPECT_TRUE(StoredTitles().contains(u"D"_s)) << version;
+        EXPECT_FALSE(StoredTitles().contains(u"B"_s)) << version;
+    }
+}
+
+TEST_F(Chapters, AreDeletedWithWhatNothingElseOpens)
+{
+    TDokuKnoten &manual = root.AddTitleChild(true, u"Manual"_s);
+    manual.AddTitleChild(true, u"Oil"_s).AddTitleChild(true, u"Filter"_s);
+    root.StoreChildren(nullptr);
+    manual.StoreChildren(nullptr);
+    manual.GetChild(0).StoreChildren(nullptr);
+    // A second entry opens the chapter of "Oil", and one in it leads back to the manual.
+    TDokuKnoten &again = root.AddTitleChild(true, u"Oil again"_s);
+    again.SetChildChapter(manual.GetChild(0).GetChildChapter());
+    root.StoreChildren(nullptr);
+    TDokuKnoten &back = manual.GetChild(0).AddTitleChild(true, u"Back"_s);
+    back.SetChildChapter(manual.GetChildChapter());
+    manual.GetChild(0).StoreChildren(nullptr);
+
+    TKapitelKnoten stored;
+    stored.CreateRootNode(database, u"DE"_s);
+    EXPECT_TRUE(stored.GetChild(0).GetChild(0).GetChild(1).IsRecursion());
+    EXPECT_FALSE(stored.GetChild(1).IsRecursion());
+    stored.GetChild(1).SetChildTitle(u"unsaved"_s);
+    EXPECT_TRUE(stored.GetChild(1).DeleteEntry(false));
+    EXPECT_FALSE(stored.GetChild(0).DeleteEntry(false));
+    EXPECT_EQ(StoredTitles(), QStringList(u"Oil again"_s));
+    EXPECT_TRUE(database.RecordExists(u"KAPITEL"_s, {u"K_TEXT"_s}, {u"Filter"_s}));
+}
+
+TEST_F(Chapters, TakeFilesAsDocumentsOnce)
+{
+    const QString file = folder.Write(u"in/a.txt"_s, "one");
+    root.AddDocumentChild(file, true);
+    root.AddDocumentChild(file, true);
+    root.AddDocumentChild(folder.Write(u"other/a.txt"_s, "two"), true);
+    root.StoreChildren(nullptr);
+    EXPECT_EQ(StoredTitles(), (QStringList{u"a.txt"_s, u"a.txt"_s, u"a(1).txt"_s}));
+    EXPECT_EQ(folder.Read(u"Docu/a(1).txt"_s), "two");
+    EXPECT_EQ(database.GetTableRecordCount(u"DOKU"_s), 2);
+
+    TBasisDokument document;
+    ASSERT_TRUE(document.LoadDocument(database, {u"DE"_s, {u"a.txt"_s}}));
+    document.SetKey({u"DE"_s, {u"b.txt"_s}});
+    document.Update(database, nullptr);
+    TVakRecords rows;
+    EXPECT_EQ(database.GetRecords(rows, u"KAPITEL"_s, {u"K_NR"_s}, {u"b.txt"_s}), 2);
+}
+
+TEST_F(Chapters, OfTwoOwnersNeverMix)
+{
+    for (const QString &module : {u"G"_s, u"M"_s}) {
+        TDokuLinkKnoten links;
+        links.InitEmpty(database);
+        links.SetOwner({module}, {});
+        links.CreateRootNode(database, u"DE"_s);
+        EXPECT_EQ(links.ChildCount(), 0);
+        links.AddTitleChild(false, module);
+        links.StoreChildren(nullptr);
+    }
+    EXPECT_EQ(database.GetTableRecordCount(u"DOKULINK"_s), 2);
+}
