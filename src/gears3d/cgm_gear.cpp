@@ -16,11 +16,6 @@ quint16 TCVIsoViewGear::GetViewFlags() const
     return canHide ? m_viewFlags | 0x4410 : m_viewFlags;
 }
 
-bool TCVIsoViewGear::LoadImageFromStream(QIODevice &stream, const QString &ext)
-{
-    return Gear3D::LoadImageFromStream(stream, ext);
-}
-
 void TCVIsoViewGear::CenterOnLink(const TGearLink &link)
 {
     if (const int part = FindPartOf(link); part >= 0)

@@ -18,7 +18,6 @@ public:
     // What the drawing itself hides stays hidden.
     void ShowAllParts() override { GetPlayer().ShowAll(false); }
     void CenterOnLink(const TGearLink &link) override;
-    bool LoadImageFromStream(QIODevice &stream, const QString &ext = u"CGM"_s) override;
     // As it is seen.
     QImage RenderToGraphic(const QSize &size) override;
 

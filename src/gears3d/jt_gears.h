@@ -11,7 +11,7 @@ class TCVNewJTGear : public Gear3D
 public:
     explicit TCVNewJTGear(QWidget *parent = nullptr) : TCVNewJTGear(0x569F, MakeView<TCVNewJTGear>, parent) {}
 
-    bool LoadImageFromStream(QIODevice &stream, const QString &ext = u"JT"_s) override;
+    bool LoadImageFromStream(QIODevice &stream, const QString &ext = {}) override;
 
 protected:
     TCVNewJTGear(quint16 viewFlags, TGearClass gearClass, QWidget *parent)
