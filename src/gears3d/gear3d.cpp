@@ -29,9 +29,9 @@ Gear3D::Gear3D(ViewerKind kind, quint16 viewFlags, QWidget *parent, PlayerMaker 
     m_player->OnLoaded = [this] {
         m_viewFlags = quint16(m_player->GetAnimations().isEmpty() ? m_flagsOfKind : m_flagsOfKind | vfAnimation);
         ApplyParams(*m_player);
-        EndLoading();
         if (std::exchange(m_detailWanted, false))
             ShowDetailWindow(true);
+        EndLoading(); // the listener may free the view
     };
     m_player->OnLoadFailed = [this](ModelPlayer::LoadError error) { LoadFailed(error); };
     m_player->OnPicked = [this](int part) { Picked(part); };

@@ -128,7 +128,11 @@ TEST_F(JtGears, DetailWindowShowsTheMarkedParts)
     EXPECT_TRUE(WaitUntil([&] { return detail.IsLoaded(); }));
     for (int part = 0; part < detail.GetPartCount(); ++part)
         EXPECT_EQ(detail.IsVisible(part), detail.GetId(part).startsWith(u'3'));
+    // It stays open for the next drawing.
+    view.LoadFromFile(Cab);
+    EXPECT_TRUE(view.IsDetailWindowShown());
     view.ShowDetailWindow(false);
+    view.LoadFromFile(Cab);
     EXPECT_FALSE(view.IsDetailWindowShown());
 }
 
