@@ -12,6 +12,12 @@
 namespace
 {
 constexpr int KeptPictureKilobytes = 64 * 1024;
+// What a picture takes of it. Two always have room, however large they are, or each repainting would read them anew.
+int CostOf(const QImage &picture)
+{
+    return int(std::min<qint64>(picture.sizeInBytes() / 1024 + 1, KeptPictureKilobytes / 2));
+}
+
 constexpr double UnitsPerPoint = 3.6 * PrintTextScale;
 
 MixedTextStyle StyleOf(const PrintText &text)
@@ -112,7 +118,7 @@ std::optional<PrintPicture> PrintPictures::Find(const QString &fileName)
         if (raster.GetColorDepth() == 1)
             picture.image = picture.image.convertToFormat(QImage::Format_Mono, {0xff000000, 0xffffffff});
     }
-    m_pictures.insert(key, new PrintPicture(picture), int(picture.image.sizeInBytes() / 1024) + 1);
+    m_pictures.insert(key, new PrintPicture(picture), CostOf(picture.image));
     return picture;
 }
 
@@ -124,7 +130,7 @@ QImage PrintPictures::Scale(const QImage &picture, const QSize &size)
     const QImage scaled = picture.hasAlphaChannel()
                               ? picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
                               : RasterImage(picture).Scaled(picture.rect(), size);
-    m_scaled.insert(key, new QImage(scaled), int(scaled.sizeInBytes() / 1024) + 1);
+    m_scaled.insert(key, new QImage(scaled), CostOf(scaled));
     return scaled;
 }
 

@@ -2,6 +2,7 @@
 #include "print/list_printer.h"
 #include "print/print_forms.h"
 #include "print/print_output.h"
+#include "support/picture_file.h"
 #include "support/run_tool.h"
 #include "support/scripted_user.h"
 #include "support/stored_temp_dir.h"
@@ -211,6 +212,23 @@ TEST_F(PrintOutput, EntriesBelowAPageThatWasNotPrintedStayInTheOutline)
     EXPECT_EQ(first[u"title"_s], u"Maschine"_s);
     EXPECT_EQ(first[u"kids"_s][0][u"title"_s], u"Getriebe"_s);
     EXPECT_EQ(first[u"kids"_s][0][u"destpageposfrom1"_s], 2);
+}
+
+TEST_F(PrintOutput, PicturesAreStoredOnceHoweverOftenTheyArePrinted)
+{
+    const QString logo = folder.Write(u"logo.png"_s, PictureFile(300, 200));
+    WritePages(3);
+    for (int page = 1; page <= 3; ++page) {
+        engine.CurrentPage = page;
+        engine.Picture(100, 500, 600, 900, logo);
+    }
+    EXPECT_TRUE(TCVPrinterPDF(engine, report).Export(folder.Path(u"a.pdf"_s), {}, engine.GetBookMarks()));
+    const QString images = QString(RunTool(u"pdfimages"_s, {u"-list"_s, folder.Native(u"a.pdf"_s)}));
+    QSet<QString> objects;
+    for (const QString &line : images.split(u'\n', Qt::SkipEmptyParts).sliced(2))
+        objects << line.simplified().section(u' ', 10, 10);
+    EXPECT_EQ(images.count(u'\n'), 2 + 3) << images.toStdString();
+    EXPECT_EQ(objects.size(), 1) << images.toStdString();
 }
 
 TEST_F(PrintOutput, PrinterSettingsComeBackFromTheirFile)

@@ -61,6 +61,8 @@ QWidget *TFormPrintDialog::MakePrinterBox(bool allowFile)
     layout->setColumnStretch(0, 1);
     m_printer->setMinimumWidth(TextWidth(*this, 45));
     m_driver->setWordWrap(true);
+    m_driver->setAlignment(Qt::AlignTop);
+    m_driver->setMinimumHeight(2 * m_driver->fontMetrics().lineSpacing()); // the choice changes its length
     m_toFile->setVisible(allowFile);
     m_properties->setAutoDefault(false);
     connect(m_printer, &QComboBox::currentIndexChanged, this, Guarded(this, &TFormPrintDialog::UpdatePrinter));
