@@ -6,7 +6,6 @@
 
 #include <QPrinterInfo>
 #include <cups/cups.h>
-#include <set>
 
 namespace
 {
@@ -107,44 +106,77 @@ private:
     QCheckBox *const m_gray;
 };
 
-// Qt would print these files too, but never tells whether the system took them.
+// The system prints a whole file on one paper, so that pages with another one go into a file of their own. Qt could
+// send files too, but never tells whether the system took them.
 class QueueJob : public PrintJob
 {
 public:
     QueueJob(const QString &printer, const QString &title, int dpi, const DeviceMode &mode)
-        : m_printer(printer), m_title(title), m_options(JobOptions::Of(mode)),
-          m_job(BeginPdfJob(title, dpi, [this](const QString &path) { Send(path); }))
+        : m_printer(printer), m_title(title), m_dpi(dpi), m_options(JobOptions::Of(mode))
     {
     }
+
     PrintCanvas &BeginPage(const QSize &sheet) override
     {
-        m_sheets.insert(std::minmax(sheet.width(), sheet.height()));
-        return m_job->BeginPage(sheet);
+        const QSize upright = sheet.width() > sheet.height() ? sheet.transposed() : sheet;
+        if (m_files.isEmpty() || m_files.last().sheet != upright) {
+            FinishFile();
+            m_files.append({m_folder.filePath(QString::number(m_files.size())), upright});
+            m_pages = BeginPdfJob(m_title, m_dpi, [this](const QString &path) { Keep(path); });
+        }
+        return m_pages->BeginPage(sheet);
     }
-    void End() override { m_job->End(); }
+
+    void End() override
+    {
+        FinishFile();
+        QList<int> sent;
+        auto takeBack = qScopeGuard([&] {
+            for (int job : sent)
+                cupsCancelJob(m_printer.toUtf8().constData(), job);
+        });
+        for (const File &file : m_files)
+            sent << Send(file);
+        takeBack.dismiss();
+    }
 
 private:
-    void Send(const QString &path) const
+    struct File {
+        QString path;
+        QSize sheet;
+    };
+
+    void FinishFile()
+    {
+        if (m_pages)
+            m_pages->End();
+        m_pages.reset();
+    }
+
+    void Keep(const QString &path) const
+    {
+        if (!QFile::rename(path, m_files.last().path))
+            throw EFCreateError(m_files.last().path);
+    }
+
+    // Returns the number that the system gave it.
+    int Send(const File &file) const
     {
         cups_option_t *options = nullptr;
         int count = 0;
         const auto add = [&](const char *name, const QByteArray &value) {
             count = cupsAddOption(name, value.constData(), count, &options);
         };
-        // Pages of several sizes tell it themselves.
-        if (m_sheets.size() == 1) {
-            const auto [width, height] = *m_sheets.begin();
-            add("media", QPageSize(QSizeF(width, height) / 10, QPageSize::Millimeter).key().toLatin1());
-        }
+        add("media", QPageSize(QSizeF(file.sheet) / 10, QPageSize::Millimeter).key().toLatin1());
         constexpr const char *sides[] = {"one-sided", "two-sided-long-edge", "two-sided-short-edge"};
         add("sides", sides[m_options.sides]);
         if (m_options.gray)
             add("print-color-mode", "monochrome");
-        const int job = cupsPrintFile(m_printer.toUtf8().constData(), QFile::encodeName(path).constData(),
+        const int job = cupsPrintFile(m_printer.toUtf8().constData(), QFile::encodeName(file.path).constData(),
                                       m_title.toUtf8().constData(), count, options);
         cupsFreeOptions(count, options);
         if (job != 0)
-            return;
+            return job;
         const QString reason = QString::fromUtf8(cupsLastErrorString());
         if (!QPrinterInfo::availablePrinterNames().contains(m_printer))
             throw PrintFailure(WideFormatText(TranslateText(u"!!Den Drucker %s gibt es nicht mehr"_s), {m_printer}));
@@ -153,9 +185,11 @@ private:
 
     const QString m_printer;
     const QString m_title;
+    const int m_dpi;
     const JobOptions m_options;
-    std::set<std::pair<int, int>> m_sheets; // the shorter side first
-    const std::unique_ptr<PrintJob> m_job;
+    const QTemporaryDir m_folder;
+    QList<File> m_files;
+    std::unique_ptr<PrintJob> m_pages; // of the last file
 };
 } // namespace
 
