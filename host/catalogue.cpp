@@ -1,5 +1,6 @@
 #include "host/catalogue.h"
 
+#include "viewers/doc_server.h"
 #include "viewers/viewer_kinds.h"
 
 #include "base/app_loop.h"
@@ -80,6 +81,7 @@ void Catalogue::OpenFiles(const QString &projectFile)
     if (!m_database.TableExists(u"KATALOG"_s))
         throw CVException(TranslateText(u"!!Die Datenbank des Katalogs ist leer."_s));
     LoadViewerVersions(m_config);
+    ServeDocumentFolder(m_config.GetPdfPath());
     m_values.Init(&m_config, &m_database);
     m_database.GetFilter().LoadFromConfig(m_config, nullptr);
 }

@@ -130,7 +130,8 @@ FileStamp FileStamp::Of(const QString &fileName)
     struct stat info;
     if (stat(QFile::encodeName(PathMap::ToNative(fileName)).constData(), &info) != 0)
         return {};
-    return {info.st_mtim.tv_sec * 1'000'000'000LL + info.st_mtim.tv_nsec, info.st_size, info.st_ino};
+    const auto nanoseconds = [](const timespec &time) { return time.tv_sec * 1'000'000'000LL + time.tv_nsec; };
+    return {nanoseconds(info.st_mtim), nanoseconds(info.st_ctim), info.st_size, info.st_ino};
 }
 
 static QByteArray Companion(const QString &fileName)

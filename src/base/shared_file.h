@@ -19,9 +19,11 @@ QString PathOfNewVersion(const QString &path);
 // right is taken over.
 void AllowToRun(const QFile &file, mode_t mode);
 
-// Tells one state of a file from the next, also when two writes follow within one tick of the clock.
+// Tells one state of a file from the next, also when two writes follow within one tick of the clock, and when the time
+// of its content was set.
 struct FileStamp {
     qint64 modified = 0; // nanoseconds
+    qint64 changed = 0;  // the same; nobody can set it
     qint64 size = -1;
     quint64 identity = 0;
 

@@ -25,15 +25,28 @@ constexpr qint64 BlockSize = 256 * 1024;
 // What the user-interface thread tells the server.
 struct ServedDocuments {
     QMutex mutex;
-    QStringList folders;
+    QString catalogueFolder;
+    QStringList folders; // of the documents that were opened
     QHash<QString, QString> keys; // by native path
     QString firstKey;
 
+    void Add(const QString &fileName, const QString &key)
+    {
+        const QMutexLocker lock(&mutex);
+        if (const QString folder = UniExtractFileDir(fileName); !folder.isEmpty() && !folders.contains(folder))
+            folders << folder;
+        if (key.isEmpty())
+            return;
+        keys[PathMap::ToNative(fileName)] = key;
+        if (firstKey.isEmpty())
+            firstKey = key;
+    }
     bool Contains(const QString &path)
     {
         const QMutexLocker lock(&mutex);
-        return std::any_of(folders.cbegin(), folders.cend(),
-                           [&](const QString &folder) { return PathMap::IsInside(folder, path); });
+        const auto contains = [&](const QString &folder) { return PathMap::IsInside(folder, path); };
+        return (!catalogueFolder.isEmpty() && contains(catalogueFolder)) ||
+               std::any_of(folders.cbegin(), folders.cend(), contains);
     }
     QString KeyOf(const QString &nativePath)
     {
@@ -352,15 +365,9 @@ QString BuildDocServerUrl(const QString &fileName, const QString &key)
         return fileName;
     DocumentServer &server = DocumentServer::Instance();
     const quint16 port = server.GetPort();
-    if (!key.isEmpty()) {
-        // Read here, because the keys belong to this thread; the server finds them in memory.
+    if (!key.isEmpty()) // Read here, because the keys belong to this thread; the server finds them in memory.
         InstallationKeys::Instance().Get(InstallationKeys::FileKey);
-        const QMutexLocker lock(&server.documents.mutex);
-        server.documents.keys[PathMap::ToNative(fileName)] = key;
-        if (server.documents.firstKey.isEmpty())
-            server.documents.firstKey = key;
-    }
-    ServeDocumentFolder(UniExtractFileDir(fileName));
+    server.documents.Add(fileName, key);
     return u"http://127.0.0.1:%1/"_s.arg(port) +
            QString::fromLatin1(UrlEncodeText(QString(fileName).replace(u'\\', u'/')));
 }
@@ -369,8 +376,7 @@ void ServeDocumentFolder(const QString &folder)
 {
     ServedDocuments &documents = DocumentServer::Instance().documents;
     const QMutexLocker lock(&documents.mutex);
-    if (!folder.isEmpty() && !documents.folders.contains(folder))
-        documents.folders << folder;
+    documents.catalogueFolder = folder;
 }
 
 void PurgeServedDocuments()

@@ -11,7 +11,7 @@
 // first key that was given. An address of the web comes back as it is. Raises CVException when no port is free.
 QString BuildDocServerUrl(const QString &fileName, const QString &key = {});
 
-// To be called when a catalogue is opened, for the folder of its documents.
+// To be called when a catalogue is opened, for the folder of its documents; that of the former one is closed again.
 void ServeDocumentFolder(const QString &folder);
 
 // Removes the deciphered copies, when the documents that were opened are no longer needed.

@@ -84,6 +84,28 @@ TEST_F(DocServer, KeepsAllOtherFilesAndPagesOut)
     EXPECT_TRUE(Ask(url, "GET", "Host: 127.0.0.1:%1\r\nOrigin: http://127.0.0.1:%1\r\n").startsWith("HTTP/1.1 200"));
 }
 
+TEST_F(DocServer, ServesTheDocumentsOfTheOpenCatalogueOnly)
+{
+    const QString base = BuildDocServerUrl(dir.Write(u"opened/x.txt"_s, "x")).chopped(int(qstrlen("opened/x.txt")));
+    dir.Write(u"one/a.txt"_s, "a");
+    dir.Write(u"two/b.txt"_s, "b");
+    const auto served = [&] {
+        QByteArray names;
+        for (const auto name : {"one/a.txt"_L1, "two/b.txt"_L1, "opened/x.txt"_L1}) {
+            if (Ask(base + name, "GET").startsWith("HTTP/1.1 200"))
+                names += name.latin1()[name.size() - 5];
+        }
+        return names;
+    };
+    EXPECT_EQ(served(), "x");
+    ServeDocumentFolder(dir.Path(u"one"_s));
+    EXPECT_EQ(served(), "ax");
+    ServeDocumentFolder(dir.Path(u"two"_s));
+    EXPECT_EQ(served(), "bx");
+    ServeDocumentFolder({});
+    EXPECT_EQ(served(), "x");
+}
+
 TEST_F(DocServer, DeciphersEachDocumentWithItsKeyAndSeesNewVersions)
 {
     const auto write = [&](const QString &name, const QByteArray &content, const QString &key) {
@@ -95,10 +117,12 @@ TEST_F(DocServer, DeciphersEachDocumentWithItsKeyAndSeesNewVersions)
     const QString second = write(u"b.txt"_s, "second", u"two"_s);
     EXPECT_TRUE(Ask(first, "GET").endsWith("first" + large));
     EXPECT_TRUE(Ask(second, "GET").endsWith("second"));
-    write(u"b.txt"_s, "a longer version", u"two"_s);
-    EXPECT_TRUE(Ask(second, "GET").endsWith("a longer version"));
+    for (const char *text : {"third ", "fourth", "fifth "}) { // as long, and dated alike
+        write(u"b.txt"_s, text, u"two"_s);
+        EXPECT_TRUE(Ask(second, "GET").endsWith(text));
+    }
     PurgeServedDocuments();
-    EXPECT_TRUE(Ask(second, "GET").endsWith("a longer version"));
+    EXPECT_TRUE(Ask(second, "GET").endsWith("fifth "));
 }
 
 TEST_F(DocServer, DownloadsAreWholeOrNotThere)
