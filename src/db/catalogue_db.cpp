@@ -402,7 +402,7 @@ bool TVakDbs::ReadPoolImageToFile(const VersionedKey &image, const QString &file
     return ReadBlobToFile(u"POOL"_s, fields, values, u"P_DATA"_s, fileName);
 }
 
-void TVakDbs::WritePoolImageFromFile(const VersionedKey &image, QStringList *warnings, const QString &fileName,
+bool TVakDbs::WritePoolImageFromFile(const VersionedKey &image, QStringList *warnings, const QString &fileName,
                                      const QString &usage, const QString &language)
 {
     QStringList fields = {u"P_IMAGES"_s, u"P_VER"_s};
@@ -419,10 +419,22 @@ void TVakDbs::WritePoolImageFromFile(const VersionedKey &image, QStringList *war
         record.SetValue(u"P_IMGTYPE"_s, IsGearFileExt(extension) ? extension : QString());
     }
     DbTransaction transaction(*this);
-    if (!GetKeepTimeStamp() && record.FieldCount() > 0)
-        UpdateIfExists(u"POOL"_s, fields, values, record, warnings);
-    WriteBlobFromFile(u"POOL"_s, fields, values, u"P_DATA"_s, fileName, warnings);
+    if (!RecordExists(u"POOL"_s, fields, values)) {
+        for (qsizetype i = 0; i < fields.size(); ++i)
+            record.SetValue(fields[i], values[i]);
+        InsertRecord(u"POOL"_s, record, warnings);
+    } else if (!GetKeepTimeStamp() && record.FieldCount() > 0) {
+        UpdateRecord(u"POOL"_s, fields, values, record, warnings);
+    }
+    // The database says only so that it has not taken the file. An empty one it takes, and warns.
+    QStringList refusals;
+    WriteBlobFromFile(u"POOL"_s, fields, values, u"P_DATA"_s, fileName, &refusals);
+    if (warnings)
+        *warnings += refusals;
+    if (!refusals.isEmpty() && QueryFileSize(fileName) != 0)
+        return false;
     transaction.Commit();
+    return true;
 }
 
 bool TVakDbs::ReadIconToFile(const QString &iconName, const QString &fileName, bool forPrint)

@@ -63,7 +63,9 @@ public:
     // Pictures
     bool ReadPoolImageToFile(const VersionedKey &image, const QString &fileName, const QString &language,
                              const QString &usage);
-    void WritePoolImageFromFile(const VersionedKey &image, QStringList *warnings, const QString &fileName,
+    // Makes the row when there is none. False, with a warning, for a file that is missing or too large for the
+    // database; then all stays as it was.
+    bool WritePoolImageFromFile(const VersionedKey &image, QStringList *warnings, const QString &fileName,
                                 const QString &usage, const QString &language);
     bool ReadIconToFile(const QString &iconName, const QString &fileName, bool forPrint);
 

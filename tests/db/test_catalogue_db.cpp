@@ -125,13 +125,10 @@ TEST_F(Catalogue, PricesDependOnCurrencyAndCountry)
 
 TEST_F(Catalogue, DrawingsAreKeptByLanguageAndUsage)
 {
-    db.InsertRecord(u"POOL"_s,
-                    {{u"P_IMAGES"_s, u"1"_s}, {u"P_VER"_s, {}}, {u"P_SPRACH"_s, u"DE"_s}, {u"P_USAGE"_s, u"3D"_s}},
-                    nullptr);
     const QString source = folder.Write(u"a.jt"_s, "model");
     const QString target = folder.Path(u"b.jt"_s);
     QStringList warnings;
-    db.WritePoolImageFromFile({u"1"_s}, &warnings, source, u"3D"_s, u"DE"_s);
+    EXPECT_TRUE(db.WritePoolImageFromFile({u"1"_s}, &warnings, source, u"3D"_s, u"DE"_s));
     EXPECT_TRUE(db.ReadPoolImageToFile({u"1"_s}, target, u"DE"_s, u"3D"_s));
     EXPECT_EQ(folder.Read(u"b.jt"_s), "model"_ba);
     EXPECT_FALSE(db.ReadPoolImageToFile({u"1"_s}, target, u"EN"_s, u"3D"_s));
@@ -139,12 +136,17 @@ TEST_F(Catalogue, DrawingsAreKeptByLanguageAndUsage)
     db.GetRecord(record, u"POOL"_s, {u"P_IMAGES"_s}, {u"1"_s});
     EXPECT_EQ(record.Value(u"P_IMGTYPE"_s).toLower(), u"jt"_s);
 
-    // What cannot be read leaves the drawing alone.
+    // What cannot be read or is too large leaves the drawing alone, and its type.
     EXPECT_EQ(warnings, QStringList());
-    db.WritePoolImageFromFile({u"1"_s}, &warnings, folder.Path(u"missing.jt"_s), u"3D"_s, u"DE"_s);
-    EXPECT_EQ(warnings.size(), 1);
+    EXPECT_FALSE(db.WritePoolImageFromFile({u"1"_s}, &warnings, folder.Path(u"missing.svg"_s), u"3D"_s, u"DE"_s));
+    const QString large = folder.Write(u"large.svg"_s);
+    ASSERT_TRUE(QFile::resize(folder.Native(u"large.svg"_s), (32 << 20) + 1));
+    EXPECT_FALSE(db.WritePoolImageFromFile({u"1"_s}, &warnings, large, u"3D"_s, u"DE"_s));
+    EXPECT_EQ(warnings.size(), 2);
     EXPECT_TRUE(db.ReadPoolImageToFile({u"1"_s}, target, u"DE"_s, u"3D"_s));
     EXPECT_EQ(folder.Read(u"b.jt"_s), "model"_ba);
+    db.GetRecord(record, u"POOL"_s, {u"P_IMAGES"_s}, {u"1"_s});
+    EXPECT_EQ(record.Value(u"P_IMGTYPE"_s).toLower(), u"jt"_s);
 }
 
 TEST_F(Catalogue, ChaptersLeadToDocuments)
