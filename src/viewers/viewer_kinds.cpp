@@ -16,6 +16,8 @@ std::array<Viewer, 5> &GetViewers()
     return viewers;
 }
 
+QList<quint32> converterChecksums;
+
 const Viewer &GetViewer(int kind)
 {
     return GetViewers()[kind > 0 && kind < int(GetViewers().size()) ? size_t(kind) : 0];
@@ -31,6 +33,9 @@ void LoadViewerVersions(TVakConfig &config)
         viewer.installed = config.ReadString(key + u'\\' + viewer.name, newest);
         viewer.download = config.ReadString(Settings::viewerDownload.key + u'\\' + viewer.name);
     }
+    converterChecksums.clear();
+    for (const QString &checksum : config.Read(Settings::xvlConverterChecksums))
+        converterChecksums << checksum.toUInt(nullptr, 16);
 }
 
 int GetViewerVersion(int kind)
@@ -60,4 +65,19 @@ QString BuildViewerVersionsText()
     for (int kind : {vkXvl, vkJt, vkCgm, vk3DVia})
         texts << u"%1=%2"_s.arg(GetViewerKindName(kind)).arg(GetViewerVersion(kind));
     return texts.join(u';');
+}
+
+void ApplyViewerVersionsText(const QString &text)
+{
+    for (const QString &entry : text.split(u';')) {
+        for (Viewer &viewer : GetViewers()) {
+            if (viewer.name == entry.section(u'=', 0, 0))
+                viewer.version = entry.section(u'=', 1).toInt();
+        }
+    }
+}
+
+const QList<quint32> &GetXvlConverterChecksums()
+{
+    return converterChecksums;
 }

@@ -15,6 +15,8 @@ inline const Setting<int> jtViewerVersion{u"VIEWER\\ViewerVersion\\JT"_s, 1};
 inline const Setting<QString> installedViewer{u"VIEWER\\InstalledViewer"_s, u"13.0"_s};
 // Where each kind can be had, by its name.
 inline const Setting<QString> viewerDownload{u"VIEWER\\ViewerDownload"_s, {}};
+// Checksums (CRC-32, in hexadecimal digits) of the tools that may convert XVL drawings; any other one is never started.
+inline const Setting<QStringList> xvlConverterChecksums{u"VIEWER\\XVLViewer\\ConverterChecksums"_s};
 } // namespace Settings
 
 // Reads these settings; called at start and when another catalogue is opened.
@@ -27,3 +29,6 @@ QString GetViewerDownload(int kind); // empty when it is not known
 QString GetViewerKindName(int kind); // empty for unknown kinds
 // "XVL=1;JT=1;CGM=0;3DVIA=0", as the worker for drawings gets it.
 QString BuildViewerVersionsText();
+void ApplyViewerVersionsText(const QString &text);
+
+const QList<quint32> &GetXvlConverterChecksums();

@@ -1,6 +1,7 @@
 #include "base/exceptions_streams.h"
 #include "imaging/picture_convert.h"
 #include "support/colors.h"
+#include "support/picture_file.h"
 #include "support/stored_temp_dir.h"
 
 #include <gtest/gtest.h>
@@ -190,10 +191,6 @@ TEST_F(PictureConvert, WritesWhatABrowserShows)
 {
     const QImage image = Square({20, 10});
     const QByteArray jpeg = Encoded(image, "jpeg");
-    // The camera was held upright: the picture has to be turned by 90 degrees.
-    const QByteArray exif =
-        QByteArray::fromHex("ffe1 0022 457869660000 4d4d002a00000008 0001 0112 0003 00000001 0006 0000 00000000");
-    const QByteArray cameraJpeg = jpeg.left(2) + exif + jpeg.mid(2);
     RasterImage lzw(image);
     lzw.SetExportFormat(efTiff);
     lzw.ExportImage(m_dir.Path(u"plain.tif"_s));
@@ -207,7 +204,7 @@ TEST_F(PictureConvert, WritesWhatABrowserShows)
         {Encoded(image, "bmp"), u"a.bmp"_s, u"web.png"_s, {20, 10}, false},
         {m_dir.Read(u"plain.tif"_s), u"a.tif"_s, u"web.png"_s, {20, 10}, false},
         {jpeg, u"a.jpg"_s, u"web.jpg"_s, {20, 10}, true},
-        {cameraJpeg, u"b.jpg"_s, u"web.jpg"_s, {10, 20}, false},
+        {CameraPicture(jpeg), u"b.jpg"_s, u"web.jpg"_s, {10, 20}, false},
         {Encoded(image, "png"), u"a.png"_s, u"web.png"_s, {20, 10}, true},
         {Encoded(image.convertToFormat(QImage::Format_Indexed8), "png"), u"b.png"_s, u"web.png"_s, {20, 10}, false},
         {AnimatedGif, u"a.gif"_s, u"web.gif"_s, {3, 1}, false},
