@@ -1,5 +1,8 @@
 #include "host/drawing_commands.h"
 
+#include "host/catalogue.h"
+
+#include "gears3d/drawing_import.h"
 #include "gears3d/drawing_links.h"
 
 #include "base/path_map.h"
@@ -11,10 +14,16 @@ QString StoredPath(const QString &argument)
     return PathMap::FromNative(QFileInfo(argument).absoluteFilePath());
 }
 
+// The last argument can ask for the worker.
+DrawingJob MakeJob(const QStringList &arguments)
+{
+    return {.useWorker = arguments.last() == "worker"_L1};
+}
+
 QStringList ReadHotspots(const QStringList &arguments)
 {
     THotSpotLinksArray links;
-    if (!ReadDrawingHotspots(StoredPath(arguments.first()), links))
+    if (!ReadDrawingHotspots(StoredPath(arguments.first()), links, MakeJob(arguments)))
         throw CVException(u"the drawing cannot be read"_s);
     QStringList lines;
     for (int row = 0; row < links.LinkCount(); ++row) {
@@ -26,22 +35,35 @@ QStringList ReadHotspots(const QStringList &arguments)
 
 QStringList RenderDrawing(const QStringList &arguments)
 {
-    if (arguments.size() != 4)
-        throw CVException(u"use: render FILE PICTURE WIDTH HEIGHT"_s);
+    if (arguments.size() < 4)
+        throw CVException(u"use: render FILE PICTURE WIDTH HEIGHT [worker]"_s);
     QSize size(arguments[2].toInt(), arguments[3].toInt());
-    RenderDrawingForPrint(StoredPath(arguments[0]), StoredPath(arguments[1]), size);
+    RenderDrawingForPrint(StoredPath(arguments[0]), StoredPath(arguments[1]), size, MakeJob(arguments));
     if (!QFile::exists(arguments[1]))
         throw CVException(u"there is no picture; pictures are printed as they are"_s);
     return {u"%1 x %2"_s.arg(size.width()).arg(size.height())};
 }
+
+QStringList ImportDrawing(Catalogue &catalogue, const QStringList &arguments)
+{
+    if (arguments.size() < 2)
+        throw CVException(u"use: import-drawing FILE NUMBER [VERSION]"_s);
+    QStringList messages;
+    const VersionedKey image{arguments[1], arguments.value(2)};
+    if (!ImportDrawingFile(catalogue.Database(), image, StoredPath(arguments[0]), messages))
+        throw CVException(messages.join(u'\n'));
+    return messages;
+}
 } // namespace
 
-QList<ScriptCommand> DrawingCommands()
+QList<ScriptCommand> DrawingCommands(Catalogue &catalogue)
 {
+    const auto import = [&catalogue](const QStringList &arguments) { return ImportDrawing(catalogue, arguments); };
     return {
-        {u"hotspots"_s, u"FILE"_s, u"list the hotspots of a drawing: text, version, key, kind and place"_s,
+        {u"hotspots"_s, u"FILE [worker]"_s, u"list the hotspots of a drawing: text, version, key, kind and place"_s,
          ReadHotspots},
-        {u"render"_s, u"FILE PICTURE WIDTH HEIGHT"_s, u"draw a drawing into a picture file, as for printing"_s,
+        {u"render"_s, u"FILE PICTURE WIDTH HEIGHT [worker]"_s, u"draw a drawing into a picture file, as for printing"_s,
          RenderDrawing},
+        {u"import-drawing"_s, u"FILE NUMBER [VERSION]"_s, u"put a drawing into the catalogue's pool"_s, import},
     };
 }

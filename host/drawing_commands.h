@@ -2,5 +2,7 @@
 
 #include "host/script_runner.h"
 
-// Commands that look into drawings without showing them.
-QList<ScriptCommand> DrawingCommands();
+class Catalogue;
+
+// Commands that look into drawings without showing them, and bring new ones into the catalogue.
+QList<ScriptCommand> DrawingCommands(Catalogue &catalogue);

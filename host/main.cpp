@@ -14,6 +14,7 @@
 #include "host/search_commands.h"
 #include "host/window_commands.h"
 
+#include "catalog/forms/drawing_services.h"
 #include "dbbackends/forms/configure_form.h"
 #include "gears3d/drawing_links.h"
 #include "print/forms/print_windows.h"
@@ -96,11 +97,12 @@ int main(int argc, char **argv)
     };
     RegisterPartsListPrint();
     InstallDatabaseDialogs();
+    InstallDrawingServices();
     ScriptRunner script;
     script.AddCommands(WindowCommands(script));
     script.AddCommands(ProgramCommands(window));
     script.AddCommands(CatalogueCommands(catalogue));
-    script.AddCommands(DrawingCommands());
+    script.AddCommands(DrawingCommands(catalogue));
     script.AddCommands(CallbackCommands(window.Library()));
     script.AddCommands(SearchCommands(catalogue));
     script.AddCommands(FormCommands(catalogue));

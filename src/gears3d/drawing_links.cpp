@@ -1,9 +1,26 @@
 #include "gears3d/drawing_links.h"
 
 #include "gears3d/gear_factory.h"
+#include "gears3d/image_worker.h"
+#include "gears3d/xvl_converter.h"
 
 #include "base/file_system.h"
 #include "base/system_environment.h"
+
+namespace
+{
+bool ReadHotspotsThroughView(const QString &fileName, THotSpotLinksArray &links, const DrawingJob &job)
+{
+    const std::unique_ptr<TCVImageView> view(GetGearClass(GetFileExtWithoutDot(fileName))(nullptr));
+    view->LinkSource = job.linkSource;
+    view->CopyParams(job.params);
+    view->LoadFromFile(fileName);
+    if (!view->IsImageLoaded())
+        return false;
+    view->LoadHotspots(links);
+    return true;
+}
+} // namespace
 
 bool ReadDrawingHotspots(const QString &fileName, THotSpotLinksArray &links, const DrawingJob &job)
 {
@@ -13,17 +30,29 @@ bool ReadDrawingHotspots(const QString &fileName, THotSpotLinksArray &links, con
         ReadHotspotsBeside(fileName, links);
         return true;
     }
-    const std::unique_ptr<TCVImageView> view(GetGearClass(ext)(nullptr));
-    view->LinkSource = job.linkSource;
-    view->CopyParams(job.params);
-    view->LoadFromFile(fileName);
-    if (!view->IsImageLoaded())
-        return false;
-    view->LoadHotspots(links);
-    return true;
+    QString readable = fileName;
+    const auto deleteCopy = qScopeGuard([&] {
+        if (readable != fileName)
+            UniDeleteFile(readable);
+    });
+    if (IsXvlFileExt(ext) && IsExistingFile(fileName)) {
+        readable = MakeConvertedXvlCopy(fileName, job.params);
+        if (readable.isEmpty())
+            readable = fileName;
+    }
+    const WorkerResult result =
+        job.useWorker ? ImageWorker::Instance().CreateAndReadHotspotFile(readable, links, job.linkSource, job.params)
+                      : wrUnusable;
+    return result == wrUnusable ? ReadHotspotsThroughView(readable, links, job) : result == wrDone;
 }
 
-void RenderDrawingForPrint(const QString &fileName, const QString &outFile, QSize &size, const DrawingJob &)
+void RenderDrawingForPrint(const QString &fileName, const QString &outFile, QSize &size, const DrawingJob &job)
 {
-    RenderDrawingToPicture(fileName, outFile, size);
+    const WorkerResult result = job.useWorker && IsGearFileExt(GetFileExtWithoutDot(fileName))
+                                    ? ImageWorker::Instance().RenderWithWorker(fileName, outFile, size)
+                                    : wrUnusable;
+    if (result == wrUnusable)
+        RenderDrawingToPicture(fileName, outFile, size);
+    else if (result == wrFailed)
+        UniDeleteFile(outFile);
 }

@@ -5,6 +5,7 @@
 #include "base/path_map.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
+#include "catalog/forms/drawing_services.h"
 #include "config/path_settings.h"
 #include "db/icon_container.h"
 #include "db/plugin_filter.h"
@@ -14,6 +15,7 @@
 #include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
 #include "ui/program_colors.h"
+#include "viewers/doc_server.h"
 #include "viewers/viewer_kinds.h"
 
 #define PLUGIN_EXPORT extern "C" __attribute__((visibility("default")))
@@ -47,6 +49,7 @@ Plugin::Services::Services(QWidget *hostWindow)
     ApplyTheme();
     InstallUserWindows(hostWindow);
     InstallDatabaseDialogs();
+    InstallDrawingServices();
 }
 
 Plugin::Services::~Services()
@@ -67,7 +70,12 @@ Plugin::Plugin(QWidget *hostWindow) : m_services(hostWindow)
     m_isAtelion = config.GetPelmarIstRunning();
     config.GetViewerLanguage(); // makes it the language of all texts
 
-    LoadViewerVersions(config);
+    const auto prepareViewers = [this] {
+        LoadViewerVersions(config);
+        ServeDocumentFolder(config.GetPdfPath());
+    };
+    prepareViewers();
+    QObject::connect(&mainWindow, &TFormDllMainWindow::DatabaseWasChanged, &mainWindow, prepareViewers);
 
     userAdmin.SetDbs(&database);
     userAdmin.SetCurrentUser(GetLoginUserName(true, true));

@@ -26,7 +26,7 @@ constexpr qint64 BlockSize = 256 * 1024;
 struct ServedDocuments {
     QMutex mutex;
     QString catalogueFolder;
-    QStringList folders; // of the documents that were opened
+    QStringList folders;          // of the documents that were opened
     QHash<QString, QString> keys; // by native path
     QString firstKey;
 
