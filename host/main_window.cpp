@@ -2,6 +2,8 @@
 
 #include "host/catalogue.h"
 #include "host/catalogue_form.h"
+#include "host/layout_editor.h"
+#include "host/parts_list_print.h"
 #include "host/path_settings_form.h"
 #include "host/sample_catalogue.h"
 
@@ -57,6 +59,8 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     QMenu *languages = fileMenu->addMenu(u"!!&Sprache"_s);
     AddLanguages(languages);
     fileMenu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
+    if (role == Role::Authoring)
+        fileMenu->addAction(u"!!&Drucklayouts..."_s, this, Guarded([this] { EditLayouts(); }));
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
 
@@ -146,6 +150,20 @@ void MainWindow::ChooseCatalogue()
     if (ExecuteOpenFileDialog(u"cvk"_s, TranslateText(u"!!Kataloge (*.cvk)"_s) + u"|*.cvk"_s, {},
                               TranslateText(u"!!Katalog öffnen"_s), fileName))
         m_catalogue.Open(fileName);
+}
+
+void MainWindow::EditLayouts()
+{
+    LayoutEditor editor(&m_catalogue.FormOwner());
+    editor.OnPreview = [this](TPrintConfigBase &layout) {
+        const VersionedKey *assembly = GetAssembly();
+        if (!assembly)
+            throw CVException(TranslateText(u"!!Für die Vorschau muss eine Baugruppe geöffnet sein."_s));
+        PartsListDocument document(m_catalogue.FormOwner(), {*assembly});
+        if (document.Print(layout))
+            document.Engine.Preview(false);
+    };
+    editor.ShowModal();
 }
 
 void MainWindow::ShowCatalogue()

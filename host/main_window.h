@@ -47,6 +47,7 @@ private:
     void ShowLanguage(const QString &language);
     void AddLanguages(QMenu *menu);
     void ChooseCatalogue();
+    void EditLayouts();
     void ShowCatalogue();
     void ShowFilter();
     void ShowPage(QWidget *page);

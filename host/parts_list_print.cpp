@@ -3,10 +3,13 @@
 #include "host/assembly_view.h"
 
 #include "ui/field_selection.h"
+#include "ui/vak_form.h"
 
 #include "base/number_date_text.h"
 #include "base/translation.h"
+#include "base/user_interaction.h"
 #include "db/database_routines.h"
+#include "db/plugin_filter.h"
 
 namespace
 {
@@ -169,6 +172,31 @@ void PartsListTable::FillRows(int kind, TPrintTableObjectRows &rows)
             cell.CellText = cell.Text->GetText(Data().GetLanguages(), Data().GetViewerLanguage());
         }
     }
+}
+
+PartsListDocument::PartsListDocument(const TVakForm &form, const std::vector<VersionedKey> &assemblies)
+    : m_data({.dbs = &form.GetDbs(), .visObject = &form.GetVisObject(), .plugins = form.GetFilterWrapper()},
+             form.GetDataBaseLanguage())
+{
+    m_data.Assemblies = assemblies;
+}
+
+bool PartsListDocument::Print(TPrintConfigBase &layout)
+{
+    constexpr bool canCancel = true;
+    constexpr bool delayed = true;
+    const auto report = UserInteraction::Current().StartProgress(layout.Name->Value, canCancel, delayed);
+    m_data.SetReport(*report);
+    layout.SetDataObject(&m_data);
+    layout.SetEngine(&Engine);
+    const auto release = qScopeGuard([&] {
+        m_data.SetReport(RunReport::None());
+        layout.SetDataObject(nullptr);
+        layout.SetEngine(nullptr);
+    });
+    Engine.SetTitle(layout.Name->Value);
+    Engine.NewDocument();
+    return layout.PrintObject();
 }
 
 void RegisterPartsListPrint()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "print/page_engine.h"
 #include "print/table_object.h"
 
 #include "db/model/record.h"
@@ -7,6 +8,8 @@
 
 // Printed parts lists, laid out by configurations that the catalogue keeps: assembly after assembly, each with its
 // drawing and its entries.
+
+class TVakForm;
 
 class PartsListData : public TPrintDataObjectBase
 {
@@ -80,6 +83,21 @@ public:
 
 private:
     PartsListData &Data() const { return static_cast<PartsListData &>(*GetDataObject()); }
+};
+
+// The printed parts lists of some assemblies. Their drawings are files that live as long as this.
+class PartsListDocument
+{
+public:
+    // The form gives the catalogue.
+    PartsListDocument(const TVakForm &form, const std::vector<VersionedKey> &assemblies);
+    // False when nothing was printed, or when it was cancelled.
+    bool Print(TPrintConfigBase &layout);
+
+    TCVVPEngine Engine;
+
+private:
+    PartsListData m_data;
 };
 
 void RegisterPartsListPrint();

@@ -7,7 +7,6 @@
 #include "print/printer_port.h"
 
 #include "base/path_map.h"
-#include "base/user_interaction.h"
 
 namespace
 {
@@ -134,7 +133,6 @@ QStringList UseFolderPrinter(const QStringList &arguments)
     return {};
 }
 
-// Prints the parts lists of the assemblies as the named configuration lays them out.
 QStringList SavePartsLists(Catalogue &catalogue, const QStringList &arguments)
 {
     if (arguments.size() < 3)
@@ -144,23 +142,15 @@ QStringList SavePartsLists(Catalogue &catalogue, const QStringList &arguments)
     TPrintConfigBase *layout = layouts->FindConfig(arguments[1]);
     if (!layout)
         throw CVException(u"there is no layout of this name"_s);
-    TVakConfig &config = catalogue.Config();
-    PartsListData data({.dbs = &catalogue.Database(), .visObject = &catalogue.Values()}, config.GetDataBaseLanguage());
+    std::vector<VersionedKey> assemblies;
     for (const QString &assembly : arguments.mid(2))
-        data.Assemblies.push_back({assembly});
-    TCVVPEngine engine;
-    engine.SetTitle(layout->Name->Value);
-    engine.NewDocument();
-    const auto report = UserInteraction::Current().StartProgress(engine.GetTitle(), true, true);
-    data.SetReport(*report);
-    layout->SetDataObject(&data);
-    layout->SetEngine(&engine);
-    if (!layout->PrintObject() ||
-        !engine.ExportPDF(PathMap::FromNative(QFileInfo(arguments.first()).absoluteFilePath())))
+        assemblies.push_back({assembly});
+    PartsListDocument document(catalogue.FormOwner(), assemblies);
+    if (!document.Print(*layout) ||
+        !document.Engine.ExportPDF(PathMap::FromNative(QFileInfo(arguments.first()).absoluteFilePath())))
         throw CVException(u"nothing was printed"_s);
-    return {u"pages: %1"_s.arg(engine.GetPageCount())};
+    return {u"pages: %1"_s.arg(document.Engine.GetPageCount())};
 }
-
 } // namespace
 
 QList<ScriptCommand> PrintCommands(Catalogue &catalogue)

@@ -418,7 +418,7 @@ QList<ScriptCommand> WindowCommands(ScriptRunner &runner)
     };
     return {
         {u"menus"_s, u""_s, u"list the entries of the menu bar or of an open context menu"_s, menus},
-        {u"trigger"_s, u"MENU ENTRY..."_s, u"choose a menu entry"_s, Trigger},
+        {u"trigger"_s, u"ENTRY..."_s, u"choose a menu entry by its text, after those of its menus"_s, Trigger},
         {u"windows"_s, u""_s, u"list the open windows, the one in front first"_s, ListWindows},
         {u"components"_s, u"[WINDOW]"_s, u"list what a window contains"_s, ListComponents},
         {u"get"_s, u"COMPONENT"_s, u"print the value, text or rows of a component"_s, get},

@@ -15,12 +15,6 @@ std::map<QString, TPrintRegisteredClass> &RegisteredClasses()
     return classes;
 }
 
-std::map<QString, PrintObjectEditor> &ObjectEditors()
-{
-    static std::map<QString, PrintObjectEditor> editors;
-    return editors;
-}
-
 QString ChildKey(const QString &path, int number)
 {
     return path + "\\Objects\\o"_L1 + QString::number(number);
@@ -43,6 +37,16 @@ const TPrintRegisteredClass *GetRegisteredPrintClass(const QString &name)
     return registered == RegisteredClasses().end() ? nullptr : &registered->second;
 }
 
+QStringList GetPrintClassNames()
+{
+    QStringList names;
+    for (const auto &[name, registered] : RegisteredClasses()) {
+        if (registered.listed)
+            names << name;
+    }
+    return names;
+}
+
 TPrintConfigBaseObject *CreatePrintObject(const QString &name, TPrintConfigBaseObject &parent)
 {
     const TPrintRegisteredClass *registered = GetRegisteredPrintClass(name);
@@ -62,17 +66,6 @@ void PreparePrintObject(TPrintConfigBaseObject &object, TPrintConfigBaseObject *
 {
     object.m_parent = parent;
     object.CreateProperties();
-}
-
-void RegisterObjectEditor(const QString &name, PrintObjectEditor editor)
-{
-    ObjectEditors()[name] = std::move(editor);
-}
-
-QWidget *CreateObjectEditor(const QString &name, TPrintConfigBaseObject &object, QWidget *owner)
-{
-    const auto editor = ObjectEditors().find(name);
-    return editor == ObjectEditors().end() ? nullptr : editor->second(object, owner);
 }
 
 TPrintConfigBaseObject::TPrintConfigBaseObject() = default;

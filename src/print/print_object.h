@@ -5,7 +5,6 @@
 #include <QPointF>
 #include <QRectF>
 
-class QWidget;
 class TCVVPEngine;
 class TPrintDataObjectBase;
 class TPrintLayoutManager;
@@ -131,8 +130,6 @@ public:
     virtual bool UsesField(const QString &field) const;
     virtual void ValidateFields(TVakConfig &config);
     virtual QString GetTypeCaption() const { return GetClassName(); } // what people call it
-    // The form that edits the object, inside the owner; null when it has none.
-    virtual QWidget *CreateEditForm(QWidget *owner) { return nullptr; }
 
 protected:
     TPrintConfigBaseObject();
@@ -174,15 +171,11 @@ struct TPrintRegisteredClass {
 };
 void RegisterPrintClass(const QString &name, const TPrintRegisteredClass &registered);
 const TPrintRegisteredClass *GetRegisteredPrintClass(const QString &name);
+QStringList GetPrintClassNames(); // each class once
 // A new child of the parent; null, with a line in the debug output, for an unknown name.
 TPrintConfigBaseObject *CreatePrintObject(const QString &name, TPrintConfigBaseObject &parent);
 
 void PreparePrintObject(TPrintConfigBaseObject &object, TPrintConfigBaseObject *parent);
-
-// The forms that edit objects, by a name for the kind of form. The forms register theirs.
-using PrintObjectEditor = std::function<QWidget *(TPrintConfigBaseObject &object, QWidget *owner)>;
-void RegisterObjectEditor(const QString &name, PrintObjectEditor editor);
-QWidget *CreateObjectEditor(const QString &name, TPrintConfigBaseObject &object, QWidget *owner); // null without one
 
 // An object without a parent: a configuration, or a list of them.
 template <typename Class>

@@ -52,11 +52,6 @@ void TPrintPropertyObject::CreateProperties()
     Name = &AddProperty<TPrintPropertyString>(u"Name"_s, u"!!Name"_s);
 }
 
-QWidget *TPrintPropertyObject::CreateEditForm(QWidget *owner)
-{
-    return CreateObjectEditor(u"TPrintPropertyObject"_s, *this, owner);
-}
-
 void TPrintPropertyObject::GetDeviceNames(QStringList &names) const
 {
     names.clear();

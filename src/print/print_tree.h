@@ -13,7 +13,6 @@
 class TPrintPropertyObject : public TPrintConfigBaseObject
 {
 public:
-    QWidget *CreateEditForm(QWidget *owner) override;
     // The printers that pages may ask for by name, and the settings file of one; empty when there is none.
     virtual void GetDeviceNames(QStringList &names) const;
     virtual QString WriteDeviceSetupFile(const QString &deviceName) const;

@@ -47,6 +47,11 @@ bool TPrintTableObjectCell::PrintObject()
     return true;
 }
 
+bool TPrintTableObjectCell::CanAddTo(const TPrintConfigBaseObject &target) const
+{
+    return dynamic_cast<const TPrintTableObjectRow *>(&target);
+}
+
 void TPrintTableObjectCell::SetPlace(const QRectF &place)
 {
     m_placed = true;
@@ -255,11 +260,6 @@ void TPrintTableObject::RemoveTemporaryColumns()
         if (GetColumnInfo(column).Temporary)
             DeleteColumn(column);
     }
-}
-
-QWidget *TPrintTableObject::CreateEditForm(QWidget *owner)
-{
-    return CreateObjectEditor(u"TPrintTableObject"_s, *this, owner);
 }
 
 void TPrintTableObject::LoadFromConfig(TVakConfig &config, const QString &path)

@@ -21,7 +21,8 @@ public:
     QString GetText() override { return CellText; }
     const TPrintPropertyColor &GetBackColor() const override;
     bool PrintObject() override;
-    void SetPlace(const QRectF &place); // in the table
+    bool CanAddTo(const TPrintConfigBaseObject &target) const override; // only to the rows of a table
+    void SetPlace(const QRectF &place);                                 // in the table
     TPrintTableColumnInfo GetColumnInfo() const;
     void SetColumnInfo(const TPrintTableColumnInfo &info);
     // Copies everything but what belongs to the column.
@@ -141,8 +142,6 @@ public:
     void DeleteColumn(int index); // never the last one
     void RemoveTemporaryColumns();
 
-    QWidget *CreateEditForm(QWidget *owner) override; // the editor of the table
-    QWidget *CreatePropertyForm(QWidget *owner) { return TPrintPageObject::CreateEditForm(owner); }
     void LoadFromConfig(TVakConfig &config, const QString &path) override;
     void SaveToConfig(TVakConfig &config, const QString &path) const override;
     void BeginPrintRun() override;
