@@ -78,6 +78,18 @@ TEST_F(SvgSceneTest, WhatBrowsersShowIsShown)
     EXPECT_EQ(PixelAt(scene, {60, 10}), 0xFF00FF00);
 }
 
+TEST_F(SvgSceneTest, NewerAndDamagedAttributesCostNoShape)
+{
+    const ExpectedJavaErrors quiet;
+    for (const QByteArray &shape : {
+             "<defs><rect id=\"r\" width=\"50\" height=\"50\"/></defs><use href=\"#r\"/>"_ba,
+             "<marker id=\"m\" orient=\"auto-start-reverse\"/><path d=\"M0 0H50V50H0\" marker-start=\"url(#m)\"/>"_ba,
+             "<g transform=\"rotate(0deg)\"><rect width=\"50\" height=\"50\"/></g>"_ba,
+             "<rect width=\"50\" height=\"50\" style=\"clip-path:url(#missing) !important\"/>"_ba,
+         })
+        EXPECT_EQ(PixelAt(SvgScene(Drawing(shape)), {20, 20}), 0xFF000000) << shape.constData();
+}
+
 TEST_F(SvgSceneTest, NothingIsFetchedAndNoDrawingGrowsWithoutEnd)
 {
     const ExpectedJavaErrors quiet;

@@ -19,7 +19,7 @@ final class SvgRepair {
     /** Beyond what any machine has. */
     private static final long MANY_ELEMENTS = 1_000_000_000;
     /** To an element or a file, and what stands in for it. */
-    private static final Pattern REFERENCE = Pattern.compile("url\\(\\s*['\"]?([^'\")]*)['\"]?\\s*\\)([^;}]*)");
+    private static final Pattern REFERENCE = Pattern.compile("url\\(\\s*['\"]?([^'\")]*)['\"]?\\s*\\)([^;}!]*)");
     private static final Pattern OUTSIDE_STYLE =
             Pattern.compile("@import[^;]*;|@font-face\\s*\\{[^}]*url\\((?!\\s*['\"]?(?:data:|#))[^}]*\\}");
 

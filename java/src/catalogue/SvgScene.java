@@ -21,6 +21,7 @@ import org.apache.batik.anim.dom.SVGOMTextElement;
 import org.apache.batik.bridge.Bridge;
 import org.apache.batik.bridge.BridgeContext;
 import org.apache.batik.bridge.BridgeException;
+import org.apache.batik.bridge.ErrorConstants;
 import org.apache.batik.bridge.ExternalResourceSecurity;
 import org.apache.batik.bridge.GVTBuilder;
 import org.apache.batik.bridge.NoLoadExternalResourceSecurity;
@@ -47,8 +48,8 @@ import org.xml.sax.helpers.AttributesImpl;
  * from outside the document.
  */
 public final class SvgScene {
-    /** As many elements as cannot be drawn may be left out of a drawing. */
-    private static final int MAX_BROKEN = 200;
+    /** So long a drawing is built anew without what cannot be drawn. */
+    private static final long MAX_REPAIR_NANOS = 10_000_000_000L;
 
     private final SVGDocument document;
     private final List<Element> elements = new ArrayList<>();
@@ -178,7 +179,8 @@ public final class SvgScene {
 
     /** Leaves out what cannot be drawn, as browsers do. */
     private void build() {
-        for (int broken = 0;; broken++) {
+        long start = System.nanoTime();
+        while (true) {
             if (context != null) {
                 context.dispose();
             }
@@ -188,13 +190,31 @@ public final class SvgScene {
                 return;
             } catch (BridgeException e) {
                 Element element = documentElementOf(e.getElement());
-                if (broken == MAX_BROKEN || element == null || element.getParentNode() == null
+                if (System.nanoTime() - start > MAX_REPAIR_NANOS || element == null || element.getParentNode() == null
                         || element == document.getDocumentElement()) {
                     throw e;
                 }
-                element.getParentNode().removeChild(element);
+                if (!dropMalformedAttribute(element, e)) {
+                    element.getParentNode().removeChild(element);
+                }
             }
         }
+    }
+
+    /** The message names it. */
+    private static boolean dropMalformedAttribute(Element element, BridgeException e) {
+        if (!ErrorConstants.ERR_ATTRIBUTE_VALUE_MALFORMED.equals(e.getCode())) {
+            return false;
+        }
+        NamedNodeMap attributes = element.getAttributes();
+        for (int i = 0; i < attributes.getLength(); i++) {
+            String name = attributes.item(i).getNodeName();
+            if (e.getMessage().contains('"' + name + '"')) {
+                element.removeAttribute(name);
+                return true;
+            }
+        }
+        return false;
     }
 
     /** For what a "use" element shows, that element: its copy is made anew each time. */
@@ -275,7 +295,16 @@ public final class SvgScene {
         public void startElement(String uri, String localName, String rawName, Attributes attributes)
                 throws SAXException {
             AttributesImpl changed = new AttributesImpl(attributes);
-            boolean outside = isOutside(attributes.getValue(SVGConstants.XLINK_NAMESPACE_URI, "href"));
+            // What came after version 1.1.
+            String link = attributes.getValue("", "href");
+            if (link != null && changed.getIndex(SVGConstants.XLINK_NAMESPACE_URI, "href") < 0) {
+                changed.addAttribute(SVGConstants.XLINK_NAMESPACE_URI, "href", "xlink:href", "CDATA", link);
+            }
+            int orient = changed.getIndex("orient");
+            if (orient >= 0 && changed.getValue(orient).equals("auto-start-reverse")) {
+                changed.setValue(orient, "auto");
+            }
+            boolean outside = isOutside(changed.getValue(SVGConstants.XLINK_NAMESPACE_URI, "href"));
             boolean group = localName.startsWith("flow") || (outside && !localName.equals("a"));
             if (localName.equals("svg")) {
                 int version = changed.getIndex("version");
