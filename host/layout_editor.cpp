@@ -83,9 +83,9 @@ LayoutEditor::LayoutEditor(QObject *owner)
     parts->addWidget(objects);
     parts->addWidget(m_view);
     parts->addWidget(m_propertyPanel);
-    parts->setSizes({3000, 5000, 4000}); // a ratio
+    parts->setSizes({3000, 5000, 5500}); // a ratio
     LayOutDialog(this, nullptr, buttons)->addWidget(parts, 1);
-    ResizeToText(170, 42);
+    ResizeToText(220, 50);
     PrepareLayout();
 
     for (int i = 0; i < m_layouts->GetChildCount(); ++i)

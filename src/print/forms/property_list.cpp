@@ -72,6 +72,7 @@ TFormPrintObjectProperties::TFormPrintObjectProperties(QObject *owner) : TPrintP
     setWindowTitle(u"!!Eigenschaften"_s);
     m_list->setObjectName(u"ParameterList"_s);
     m_list->SetColumns({{u"!!Eigenschaft"_s, 30}, {u"!!Wert"_s, 30}, {{}, 6}});
+    m_list->horizontalHeader()->setStretchLastSection(false);
     m_list->horizontalHeader()->setSectionResizeMode(ValueColumn, QHeaderView::Stretch);
     m_list->OnCellText = [this](int row, int column) { return GetCellText(row, column); };
     m_list->OnLink = [this](int row, int, const QString &) { EditValue(row); };
