@@ -1,11 +1,13 @@
 #include "host/catalogue_form.h"
 
 #include "host/assembly_view.h"
+#include "host/pdf_window.h"
 
 #include "serialstart/chapter_tree.h"
 
 #include "base/path_map.h"
 #include "base/program_launcher.h"
+#include "base/system_environment.h"
 #include "base/translation.h"
 #include "db/database_routines.h"
 #include "db/field_types.h"
@@ -261,6 +263,8 @@ bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &do
         return false;
     if (!IsExistingFile(file))
         throw CVException(TranslateText(u"!!Datei nicht gefunden:"_s) + u' ' + PathMap::ToNative(file));
+    if (IsExtInList(GetFileExtWithoutDot(file), {"pdf"_L1}) && ShowPdfWindow(file, GetMainPanel()->window()))
+        return true;
     if (!ProgramLauncher::OpenDocument(file)) {
         const QString kind = UpperCaseText(QFileInfo(PathMap::ToNative(file)).suffix());
         throw CVException(

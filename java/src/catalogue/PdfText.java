@@ -1,0 +1,149 @@
+package catalogue;
+
+import java.io.BufferedWriter;
+import java.io.File;
+import java.io.IOException;
+import java.io.Writer;
+import java.nio.charset.StandardCharsets;
+import java.nio.file.Files;
+import java.nio.file.Path;
+import java.util.List;
+import javax.xml.stream.XMLOutputFactory;
+import javax.xml.stream.XMLStreamException;
+import javax.xml.stream.XMLStreamWriter;
+import org.apache.pdfbox.io.MemoryUsageSetting;
+import org.apache.pdfbox.pdmodel.PDDocument;
+import org.apache.pdfbox.pdmodel.PDPage;
+import org.apache.pdfbox.pdmodel.common.PDRectangle;
+import org.apache.pdfbox.pdmodel.interactive.action.PDActionURI;
+import org.apache.pdfbox.pdmodel.interactive.annotation.PDAnnotation;
+import org.apache.pdfbox.pdmodel.interactive.annotation.PDAnnotationLink;
+import org.apache.pdfbox.text.PDFTextStripper;
+import org.apache.pdfbox.text.TextPosition;
+
+/** Takes the text out of PDF documents and, for a second file, the place of each word and web link. */
+public final class PdfText {
+    private static final long MAX_MEMORY = 64L << 20;
+
+    private PdfText() {}
+
+    public static void extract(String pdfFile, String textFile, String xmlFile) throws IOException, XMLStreamException {
+        try (PDDocument document = PDDocument.load(new File(pdfFile), "", MemoryUsageSetting.setupMixed(MAX_MEMORY))) {
+            try (Writer text = newWriter(textFile)) {
+                new TextWriter().writeText(document, text);
+            }
+            if (!xmlFile.isEmpty()) {
+                try (Writer file = newWriter(xmlFile)) {
+                    writeWords(document, XMLOutputFactory.newFactory().createXMLStreamWriter(file));
+                }
+            }
+        }
+    }
+
+    private static BufferedWriter newWriter(String file) throws IOException {
+        return Files.newBufferedWriter(Path.of(file), StandardCharsets.UTF_8);
+    }
+
+    private static void writeWords(PDDocument document, XMLStreamWriter xml) throws IOException, XMLStreamException {
+        xml.writeStartDocument("UTF-8", "1.0");
+        xml.writeStartElement("Document");
+        for (int i = 0; i < document.getNumberOfPages(); i++) {
+            PDPage page = document.getPage(i);
+            PDRectangle size = page.getCropBox();
+            xml.writeStartElement("Page");
+            xml.writeAttribute("Width", round(size.getWidth()));
+            xml.writeAttribute("Height", round(size.getHeight()));
+            WordWriter words = new WordWriter(xml);
+            words.setStartPage(i + 1);
+            words.setEndPage(i + 1);
+            words.writeText(document, Writer.nullWriter());
+            writeLinks(page, size, xml);
+            xml.writeEndElement();
+        }
+        xml.writeEndElement();
+        xml.writeEndDocument();
+        xml.close();
+    }
+
+    private static void writeLinks(PDPage page, PDRectangle size, XMLStreamWriter xml)
+            throws IOException, XMLStreamException {
+        for (PDAnnotation annotation : page.getAnnotations()) {
+            if (annotation instanceof PDAnnotationLink link && link.getRectangle() != null
+                    && link.getAction() instanceof PDActionURI target && target.getURI() != null) {
+                PDRectangle place = link.getRectangle();
+                writePlaced(xml, "Link", clean(target.getURI()), place.getLowerLeftX() - size.getLowerLeftX(),
+                        size.getUpperRightY() - place.getUpperRightY(), place.getWidth(), place.getHeight());
+            }
+        }
+    }
+
+    /** Points, from the upper left corner of the page. */
+    private static void writePlaced(XMLStreamWriter xml, String name, String text, float x, float y, float width,
+            float height) throws XMLStreamException {
+        xml.writeStartElement(name);
+        xml.writeAttribute("X", round(x));
+        xml.writeAttribute("Y", round(y));
+        xml.writeAttribute("Width", round(width));
+        xml.writeAttribute("Height", round(height));
+        xml.writeCharacters(text);
+        xml.writeEndElement();
+    }
+
+    private static String round(float value) {
+        return Float.toString(Math.round(value * 10) / 10f);
+    }
+
+    /** XML has no place for control characters, which some fonts give. */
+    private static String clean(String text) {
+        return text.replaceAll("[^\\x20-\\uD7FF\\uE000-\\uFFFD\\x{10000}-\\x{10FFFF}]", "");
+    }
+
+    /** Some fonts give a tab for a blank. */
+    private static final class TextWriter extends PDFTextStripper {
+        TextWriter() throws IOException {}
+
+        @Override
+        protected void writeString(String text) throws IOException {
+            super.writeString(text.replace('\t', ' '));
+        }
+    }
+
+    private static final class WordWriter extends PDFTextStripper {
+        private final XMLStreamWriter xml;
+
+        WordWriter(XMLStreamWriter xml) throws IOException {
+            this.xml = xml;
+        }
+
+        @Override
+        protected void writeString(String text, List<TextPosition> letters) throws IOException {
+            int start = 0;
+            for (int i = 0; i <= letters.size(); i++) {
+                if (i == letters.size() || letters.get(i).getUnicode().isBlank()) {
+                    writeWord(letters.subList(start, i));
+                    start = i + 1;
+                }
+            }
+        }
+
+        private void writeWord(List<TextPosition> letters) throws IOException {
+            if (letters.isEmpty()) {
+                return;
+            }
+            StringBuilder word = new StringBuilder();
+            float height = 0;
+            for (TextPosition letter : letters) {
+                word.append(letter.getUnicode());
+                height = Math.max(height, letter.getHeightDir());
+            }
+            TextPosition first = letters.get(0);
+            TextPosition last = letters.get(letters.size() - 1);
+            try {
+                writePlaced(xml, "Word", clean(word.toString()), first.getXDirAdj(), first.getYDirAdj() - height,
+                        last.getXDirAdj() + last.getWidthDirAdj() - first.getXDirAdj(), height);
+            } catch (XMLStreamException e) {
+                throw new IOException(e);
+            }
+        }
+    }
+}

@@ -1,0 +1,30 @@
+#include "base/pdf_text.h"
+
+#include "base/file_system.h"
+#include "base/java_bridge.h"
+#include "base/path_map.h"
+
+namespace
+{
+const char *const pdfTextClass[] = {"catalogue/PdfText"};
+const TJavaMethodRow pdfTextRows[] = {
+    {pdfTextClass[0], "Static", "extract", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"}};
+std::vector<jclass> pdfTextClasses;
+std::vector<jmethodID> pdfTextMethods;
+} // namespace
+
+void ExtractPdfWords(const QString &pdfFile, const QString &textFile, const QString &xmlFile)
+{
+    InitJniGlobals();
+    if (pdfTextClasses.empty())
+        LookupJavaClassesAndMethods(pdfTextClasses, pdfTextClass, pdfTextMethods, pdfTextRows);
+    auto deleteParts = qScopeGuard([&] {
+        UniDeleteFile(textFile);
+        UniDeleteFile(xmlFile);
+    });
+    TJniParameterList arguments;
+    for (const QString &file : {pdfFile, textFile, xmlFile})
+        arguments.AddString(file.isEmpty() ? u""_s : PathMap::ToNative(file));
+    CallJavaStatic(pdfTextClasses[0], pdfTextMethods[0], arguments.GetValues());
+    deleteParts.dismiss();
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QWidget>
+
+class QPdfDocument;
+
+// Shows a PDF document, each page as wide as the view, and serves those who need its words without seeing it.
+class TCVPdf : public QWidget
+{
+public:
+    explicit TCVPdf(QWidget *parent = nullptr);
+
+    // False when it cannot be shown; GetLastError then tells why.
+    bool Open(const QString &fileName);
+    // Writes the file anew so that browsers can show its first page before they have it all. A file that is so already
+    // stays, and one that cannot be written anew too; then the result is false.
+    bool SaveLinearized();
+    // See ExtractPdfWords; the message is that of the exception.
+    bool GetAllWords(const QString &textFile, const QString &xmlFile, QString &message) const;
+    // Of the last Open; asked once, it is forgotten.
+    QString GetLastError() { return std::exchange(m_lastError, {}); }
+
+private:
+    QPdfDocument *const m_document;
+    QString m_fileName;
+    QString m_lastError;
+};
+
+bool IsLinearizedPdf(const QString &fileName);
