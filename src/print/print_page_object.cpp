@@ -65,10 +65,7 @@ bool TPrintPageObject::ShouldPrint()
     if (m_filtered)
         return false;
     const quint8 otherSide = ActPageIsRight() ? TPrintPropertySatz::BackPages : TPrintPropertySatz::FrontPages;
-    if (PrintOnPages->Value == otherSide)
-        return false;
-    auto *container = TPrintPropertyObject::FindParentOfClass<TPrintPageObject>();
-    return !container || container->ShouldPrint();
+    return PrintOnPages->Value != otherSide;
 }
 
 TPrintLayoutManager *TPrintPageObject::GetParentLayoutManager() const

@@ -382,8 +382,9 @@ TPrintPageInfo TPrintPage::FillPageInfo() const
     TPrintDataObjectBase &data = *GetDataObject();
     TPrintPageInfo info;
     info.Page = data.GetActPage();
-    for (TPrintPropertyTextDataField *field : PageIndexData->Fields.GetFields()) {
-        data.FillFieldValues({field});
+    const std::vector<TPrintPropertyTextDataField *> fields = PageIndexData->Fields.GetFields();
+    data.FillFieldValues(fields);
+    for (const TPrintPropertyTextDataField *field : fields) {
         const bool isFunction = field->Kind == fkFunction;
         info.Fields.push_back({.IsPageNumber = isFunction && field->Value == "Page"_L1,
                                .IsPageCount = isFunction && field->Value == "AllPages"_L1,

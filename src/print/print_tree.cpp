@@ -43,8 +43,8 @@ TPrintConfigBase *GetPrintConfigBase(TPrintConfigBaseObject &object)
 
 void ResolveFilterFields(TPrintDataObjectBase &data, TPrintPropertyRowFilter &filter)
 {
-    for (TPrintPropertyTextDataField *field : filter.GetFields())
-        data.FillFieldValues({field});
+    if (const std::vector<TPrintPropertyTextDataField *> fields = filter.GetFields(); !fields.empty())
+        data.FillFieldValues(fields);
 }
 
 void TPrintPropertyObject::CreateProperties()

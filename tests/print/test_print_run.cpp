@@ -200,6 +200,21 @@ TEST_F(PrintRun, ShowsPageNumbersWhereTheirBandIsPrinted)
     EXPECT_EQ(Print(), u"-a 1a 2a 1/3|-a 3a 4a 2/3|-a 5a end: 3/3 3/3"_s);
 }
 
+TEST_F(PrintRun, LeavesOutWhatAFilterRejectsWithAllThatIsInIt)
+{
+    count = 3;
+    auto &band = AddPage(u"page"_s).AddChild<TPrintBand>();
+    AddText(band, u"text"_s);
+    AddText(band, u"%1"_s);
+    AddTable(band, 1);
+    TPrintPropertyTextDataField field;
+    field.Value = u"a"_s;
+    band.Filter->Items = {field, TPrintPropertyRowFilter::TPrintPropertyRowFilterOperator{u"="_s}, field};
+    std::get<TPrintPropertyTextDataField>(band.Filter->Items[2]).Value = u"b"_s;
+    EXPECT_EQ(Print(), u"page"_s);
+    EXPECT_TRUE(report.messages.isEmpty());
+}
+
 TEST_F(PrintRun, FillsBrochuresUpToWholeSheets)
 {
     for (int i = 1; i <= 5; ++i)
