@@ -151,6 +151,19 @@ TEST_F(PrintWindows, PrintsFromThePreviewWhatTheDialogSays)
     EXPECT_EQ(RunTool(u"pdftotext"_s, {folder.Native(u"b.pdf"_s), u"-"_s}).simplified(), "zwei zwei");
 }
 
+TEST_F(PrintWindows, ListsAreNotAskedForPages)
+{
+    PrintJobSettings settings;
+    WhenModal([](QDialog &dialog) {
+        EXPECT_FALSE(Find<QSpinBox>(dialog, u"EditFrom"_s).isVisible());
+        EXPECT_FALSE(Find<QCheckBox>(dialog, u"CheckToFile"_s).isVisible());
+        dialog.accept();
+    });
+    EXPECT_TRUE(ShowPrintDialog(nullptr, settings, 0, nullptr));
+    EXPECT_TRUE(settings.allPages);
+    EXPECT_EQ(settings.printerName, u"PDF"_s);
+}
+
 TEST_F(PrintWindows, SetupFileKeepsItsPrinterOnlyAfterOk)
 {
     const QString fileName = folder.Path(u"a.prs"_s);

@@ -42,8 +42,9 @@ TFormPrintDialog::TFormPrintDialog(QObject *owner, const PrintJobSettings &setti
     QVBoxLayout *layout = LayOutDialog(this, nullptr, m_buttons);
     layout->addWidget(MakePrinterBox(allowFile));
     auto *below = new QHBoxLayout;
-    if (maxPage > 0)
-        below->addWidget(MakePagesBox(settings, maxPage), 1);
+    QWidget *pages = MakePagesBox(settings, maxPage);
+    below->addWidget(pages, 1);
+    pages->setVisible(maxPage > 0);
     below->addWidget(MakeCopiesBox(settings), 1);
     layout->addLayout(below);
     PrepareLayout();
