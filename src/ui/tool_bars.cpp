@@ -24,8 +24,9 @@ void TCVToolBar::SetToolbarStyleType(TCVToolbarStyleType style)
 
 QAction *TCVToolBar::AddCommand(const QString &name, const QString &picture, const QString &caption)
 {
-    auto *action = new QAction(GetNamedPicture(picture).Icon(), TranslateText(caption), this);
+    auto *action = new QAction(GetNamedPicture(picture).Icon(), caption, this);
     action->setObjectName(name);
+    TranslateComponentProperties(action); // and again when the language changes
     addAction(action);
     return action;
 }
