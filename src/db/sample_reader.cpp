@@ -142,7 +142,8 @@ QString SampleReader::CellValue(const QString &column) const
 
 QString SampleReader::FieldValue(const TVakDataBaseField &field)
 {
-    QString value = CellValue(field.GetName()).replace(u"\\n"_s, u"\r\n"_s).replace(u"\\r"_s, u"\r"_s);
+    QString value =
+        CellValue(field.GetName()).replace(u"\\n"_s, u"\r\n"_s).replace(u"\\r"_s, u"\r"_s).replace(u"\\l"_s, u"\n"_s);
     if (field.MehrSprachig && value.isEmpty())
         return StoreTexts(field);
     if (field.GetFieldType() == dtBlob && !value.isEmpty()) {

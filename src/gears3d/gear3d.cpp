@@ -27,7 +27,8 @@ Gear3D::Gear3D(ViewerKind kind, quint16 viewFlags, QWidget *parent, PlayerMaker 
     m_viewFlags = viewFlags;
     SetViewControl(m_player);
     m_player->OnLoaded = [this] {
-        m_viewFlags = quint16(m_player->GetAnimations().isEmpty() ? m_flagsOfKind : m_flagsOfKind | vfAnimation);
+        m_viewFlags = m_flagsOfKind;
+        ModelLoaded();
         ApplyParams(*m_player);
         if (std::exchange(m_detailWanted, false))
             ShowDetailWindow(true);
@@ -73,7 +74,7 @@ bool Gear3D::LoadImageFromStream(QIODevice &stream, const QString &ext)
     m_fileName = m_file.isEmpty() ? QString() : u"FileStream."_s + ext;
     if (m_file.isEmpty())
         return false;
-    if (GetInstalledViewer(m_kind).isEmpty()) {
+    if (!IsViewerInstalled()) {
         ShowViewerMissing();
         return false;
     }
@@ -95,7 +96,24 @@ bool Gear3D::LoadImageFromStream(QIODevice &stream, const QString &ext)
 void Gear3D::Start()
 {
     ShowLoadingIndicator();
-    m_player->Load(m_file, GetParam(u"FilePassword"_s));
+    LoadInto(*m_player);
+}
+
+void Gear3D::LoadInto(ModelPlayer &player) const
+{
+    player.Load(m_file, {.password = GetParam(u"FilePassword"_s),
+                         .user = GetParam(u"AccessControlUser"_s),
+                         .userPassword = GetParam(u"AccessControlPassword"_s)});
+}
+
+bool Gear3D::IsLoading() const
+{
+    return LoadQueue(m_kind).contains(this);
+}
+
+QString Gear3D::FormatErrorCode(ModelPlayer::LoadError error)
+{
+    return WideFormatText(TranslateText(u"!!Fehlercode %d"_s), {int(error)});
 }
 
 void Gear3D::LoadFailed(ModelPlayer::LoadError error)
@@ -161,26 +179,27 @@ const std::vector<Gear3D::LinkPart> &Gear3D::GetLinkParts()
     if (!std::exchange(m_linkPartsKnown, true)) {
         m_linkParts.clear();
         m_partsByKey.clear();
-        CollectLinkParts(m_player->GetRoots(), qMax(1, LinkSource.Level), false);
+        CollectLinkParts(m_player->GetRoots(), GetLevelRules(), false);
     }
     return m_linkParts;
 }
 
 // A level with a single part does not count: models often lie in one part that stands for the whole.
-void Gear3D::CollectLinkParts(const QList<int> &parts, int levels, bool counted)
+void Gear3D::CollectLinkParts(const QList<int> &parts, const LevelRules &rules, bool counted)
 {
     counted |= parts.size() > 1;
-    levels -= counted;
+    LevelRules below = rules;
+    below.levels -= counted;
     for (int part : parts) {
-        if (counted || LinkSource.AllLevels) {
+        if (counted || rules.all) {
             QString text = GetLinkValueOf(part);
             if (!LinkSource.KeyExpression.isEmpty())
                 text = ExtractRegExprMatch(LinkSource.KeyExpression, text, LinkSource.KeyExpressionGroup, false);
             m_linkParts.push_back({part, text});
             m_partsByKey.insert(GetPartKey(part), part);
         }
-        if (levels > 0)
-            CollectLinkParts(m_player->GetChildren(part), levels, counted && CountsSingleParts());
+        if (below.levels > 0)
+            CollectLinkParts(m_player->GetChildren(part), below, counted && rules.countsSingle);
     }
 }
 
@@ -204,8 +223,9 @@ void Gear3D::LoadHotspots(THotSpotLinksArray &links)
         const QString place = QString::number(i);
         if (!text.isEmpty())
             AddHotspotRow(links, text, {},
-                          MakeLinkKey(GetLinkPathOf(part), GetLinkValueOf(part), IsLinkValueAttribute()), u"N"_s, place,
-                          place, place, place);
+                          MakeLinkKey(GetLinkPathOf(part), KeepsWholeValue() ? GetLinkValueOf(part) : text,
+                                      IsLinkValueAttribute()),
+                          u"N"_s, place, place, place, place);
     }
 }
 
@@ -235,13 +255,18 @@ int Gear3D::AddLink(TGearLink link)
         return 0;
     const int index = TCVImageView::AddLink(std::move(link));
     TGearLink &added = GetLink(index);
-    GetLinkParts();
-    for (int part : m_partsByKey.values(GetLinkKey(added))) {
+    for (int part : FindPartsOf(added)) {
         m_links.emplace_back(part, &added);
         if (!m_linkOfPart.contains(part))
             m_linkOfPart[part] = &added;
     }
     return index;
+}
+
+QList<int> Gear3D::FindPartsOf(const TGearLink &link)
+{
+    GetLinkParts();
+    return m_partsByKey.values(GetLinkKey(link));
 }
 
 TGearLink *Gear3D::GetLinkOf(int part) const
@@ -254,6 +279,16 @@ int Gear3D::FindPartOf(const TGearLink &link) const
     const auto found =
         std::find_if(m_links.begin(), m_links.end(), [&](const auto &one) { return one.second == &link; });
     return found == m_links.end() ? -1 : found->first;
+}
+
+QList<int> Gear3D::GetPartsOfText(const QString &linkText) const
+{
+    QList<int> parts;
+    for (const auto &[part, link] : m_links) {
+        if (link->Text == linkText)
+            parts << part;
+    }
+    return parts;
 }
 
 void Gear3D::MarkLinksInList(const QStringList &texts)
@@ -275,7 +310,6 @@ void Gear3D::MarkLinksInList(const QStringList &texts)
     UpdateDetailWindow();
 }
 
-// Changes the part to the one that has the link, if there is one.
 TGearLink *Gear3D::FindLinkAbove(int &part) const
 {
     int above = part;
@@ -287,15 +321,24 @@ TGearLink *Gear3D::FindLinkAbove(int &part) const
     return m_linkOfPart[above];
 }
 
+TGearLink *Gear3D::GetPickedLink(int &part) const
+{
+    int linked = part;
+    TGearLink *link = FindLinkAbove(linked);
+    if (link && m_viewOptions & voNearestLinked)
+        part = linked;
+    return link;
+}
+
 void Gear3D::Picked(int part)
 {
     // The player shows what was picked; listeners that mark its link must not change that.
     const QScopedValueRollback picking(m_picking, true);
     UnmarkAllLinks();
-    int linked = part;
-    m_current = FindLinkAbove(linked);
-    if (m_current && m_viewOptions & voNearestLinked)
-        m_player->Select({linked});
+    int selected = part;
+    m_current = GetPickedLink(selected);
+    if (selected != part)
+        m_player->Select({selected});
     UpdateDetailWindow();
     if (OnLinkClick)
         OnLinkClick(m_current);
@@ -318,21 +361,21 @@ void Gear3D::SetLinkVisible(const QString &linkText, bool visible)
     }
 }
 
-void Gear3D::SetSelectionVisible(bool visible)
+void Gear3D::SetPartsVisible(const QList<int> &parts, bool visible)
 {
-    for (int part : m_player->GetSelection())
+    for (int part : parts)
         m_player->SetVisible(part, visible);
 }
 
 bool Gear3D::HideSelectedParts()
 {
-    SetSelectionVisible(false);
+    SetPartsVisible(m_player->GetSelection(), false);
     return true;
 }
 
 bool Gear3D::ShowSelectedParts()
 {
-    SetSelectionVisible(true);
+    SetPartsVisible(m_player->GetSelection(), true);
     return true;
 }
 
@@ -353,9 +396,20 @@ void Gear3D::ShowDetailWindow(bool show)
     if (DetailWindowBounds.isValid())
         m_detailWindow->setGeometry(DetailWindowBounds);
     ApplyParams(m_detailWindow->GetPlayer());
-    m_detailWindow->Load(m_file, GetParam(u"FilePassword"_s));
+    LoadInto(m_detailWindow->GetPlayer());
     m_detailWindow->show();
     UpdateDetailWindow();
+}
+
+QList<int> Gear3D::GetPartsNamedLike(const QList<int> &parts) const
+{
+    QSet<QString> names;
+    for (int part : parts)
+        names << m_player->GetName(part);
+    QList<int> found;
+    for (const QString &name : std::as_const(names))
+        found << m_player->GetPartsNamed(name);
+    return found;
 }
 
 void Gear3D::CloseDetailWindow()
@@ -369,22 +423,6 @@ void Gear3D::UpdateDetailWindow()
 {
     if (IsDetailWindowShown())
         m_detailWindow->ShowParts(GetDetailParts(m_player->GetSelection()));
-}
-
-// XVL
-
-QString TCVXvlGearNew::DescribeLoadError(ModelPlayer::LoadError error) const
-{
-    return WideFormatText(TranslateText(u"!!Fehlercode %d"_s), {int(error)});
-}
-
-QString TCVXvlGearNew::GetLinkValueOf(int part) const
-{
-    const QString name = Gear3D::GetLinkValueOf(part);
-    if (IsLinkValueAttribute())
-        return name;
-    const qsizetype mark = name.indexOf(u'%');
-    return mark < 2 ? name : name.left(mark - 1);
 }
 
 #include "moc_gear3d.cpp"

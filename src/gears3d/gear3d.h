@@ -48,9 +48,14 @@ public:
 protected:
     ModelPlayer &GetPlayer() const { return *m_player; }
 
+    virtual bool IsViewerInstalled() const { return !GetInstalledViewer(m_kind).isEmpty(); }
     // Where the viewer is called and what its page offers when it is missing.
     virtual void ShowViewerMissing();
     virtual QString DescribeLoadError(ModelPlayer::LoadError /*error*/) const { return m_player->GetLoadErrorText(); }
+    // For viewers that only tell the number of an error.
+    static QString FormatErrorCode(ModelPlayer::LoadError error);
+    virtual void ModelLoaded() {}
+    bool IsLoading() const; // or waiting for its turn
     virtual void ApplyOptions(quint8 options);
     // After loading, when a parameter changes later, and for the detail window.
     virtual void ApplyParams(ModelPlayer & /*player*/) {}
@@ -59,16 +64,32 @@ protected:
     virtual QString GetLinkValueOf(int part) const;
     virtual QStringList GetLinkPathOf(int part) const { return GetPlayer().GetPath(part); }
     virtual bool IsLinkValueAttribute() const;
+    // Whether a hotspot's key has the value before the regular expression.
+    virtual bool KeepsWholeValue() const { return true; }
     // A link belongs to the parts that have the same key.
     virtual QString GetPartKey(int part) const;
     virtual QString GetLinkKey(const TGearLink &link) const;
-    // Whether a level with a single part counts, when a level above has several.
-    virtual bool CountsSingleParts() const { return true; }
+    virtual QList<int> FindPartsOf(const TGearLink &link);
+    // Which parts can have links.
+    struct LevelRules {
+        int levels;
+        bool all;                 // those above the first level with several parts too
+        bool countsSingle = true; // a level with a single part, when a level above has several
+    };
+    virtual LevelRules GetLevelRules() const { return {qMax(1, LinkSource.Level), LinkSource.AllLevels}; }
+    // The link that a click on the part stands for. The part becomes the one that is then selected.
+    virtual TGearLink *GetPickedLink(int &part) const;
+    bool IsPicking() const { return m_picking; }
     // What the detail window shows for these.
     virtual QList<int> GetDetailParts(const QList<int> &parts) const { return parts; }
+    QList<int> GetPartsNamedLike(const QList<int> &parts) const;
 
-    TGearLink *GetLinkOf(int part) const;        // null when it has none
-    int FindPartOf(const TGearLink &link) const; // the first; -1: none
+    TGearLink *GetLinkOf(int part) const;                     // null when it has none
+    int FindPartOf(const TGearLink &link) const;              // the first; -1: none
+    QList<int> GetPartsOfText(const QString &linkText) const; // of all links with this text
+    void SetPartsVisible(const QList<int> &parts, bool visible);
+    // Changes the part to the one above it that has the link, if there is one.
+    TGearLink *FindLinkAbove(int &part) const;
 
 private:
     // One that can carry a link, see TLinkSource.
@@ -80,9 +101,8 @@ private:
     void Start();
     void LoadFailed(ModelPlayer::LoadError error);
     void EndLoading();
-    void CollectLinkParts(const QList<int> &parts, int levels, bool counted);
-    TGearLink *FindLinkAbove(int &part) const;
-    void SetSelectionVisible(bool visible);
+    void LoadInto(ModelPlayer &player) const;
+    void CollectLinkParts(const QList<int> &parts, const LevelRules &rules, bool counted);
     void Picked(int part);
     void UpdateDetailWindow();
     void CloseDetailWindow();
@@ -102,18 +122,4 @@ private:
     bool m_picking = false;
     QPointer<ModelDetailWindow> m_detailWindow;
     bool m_detailWanted = false; // with the next drawing
-};
-
-// XVL drawings. Their names can go on behind "%" with a number that does not belong to them.
-class TCVXvlGearNew : public Gear3D
-{
-    Q_OBJECT
-
-public:
-    explicit TCVXvlGearNew(QWidget *parent = nullptr) : Gear3D(vkXvl, 0x5F9F, parent) {}
-
-protected:
-    QString DescribeLoadError(ModelPlayer::LoadError error) const override;
-    QString GetLinkValueOf(int part) const override;
-    bool CountsSingleParts() const override { return false; }
 };

@@ -2,6 +2,8 @@
 
 #include "gears3d/cgm_gear.h"
 #include "gears3d/jt_gears.h"
+#include "gears3d/via3d_gear.h"
+#include "gears3d/xvl_gears.h"
 #include "viewers/raster_view.h"
 #include "viewers/svg_gear.h"
 #include "viewers/svg_render.h"
@@ -21,10 +23,19 @@ QImage RenderThroughView(TGearClass gearClass, const QString &fileName, const QS
     return view->RenderToGraphic(size);
 }
 
-template <typename View>
-QImage RenderThrough(const QString &fileName, const QSize &size)
+TCVImageView *MakeXvlView(QWidget *parent)
 {
-    return RenderThroughView(MakeView<View>, fileName, size);
+    return SelectXvlGearClass()(parent);
+}
+
+QImage RenderXvlFile(const QString &fileName, const QSize &size)
+{
+    return RenderThroughView(MakeXvlView, fileName, size);
+}
+
+QImage Render3DViaFile(const QString &fileName, const QSize &size)
+{
+    return RenderThroughView(MakeView<TCV3DViaGear>, fileName, size.boundedTo({1000, 1000}));
 }
 
 TCVImageView *MakeJtView(QWidget *parent)
@@ -45,9 +56,10 @@ struct Gear {
 };
 const Gear gears[] = {
     {IsSvgFileExt, MakeView<TCVSvgGear>, RenderSvgFile},
-    {IsXvlFileExt, MakeView<TCVXvlGearNew>, RenderThrough<TCVXvlGearNew>},
+    {IsXvlFileExt, MakeXvlView, RenderXvlFile},
     {IsJtFileExt, MakeJtView, RenderJtFile},
     {IsIsoViewFileExt, MakeView<TCVIsoViewGear>, nullptr},
+    {Is3DViaFileExt, MakeView<TCV3DViaGear>, Render3DViaFile},
 };
 
 const Gear *FindGear(const QString &ext)

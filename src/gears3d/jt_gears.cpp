@@ -46,19 +46,6 @@ void TCVNewJTGear::ApplyParams(ModelPlayer &player)
     player.SetBackground(ResolveColor(top), ResolveColor(bottom));
 }
 
-QList<int> TCVNewJTGear::GetDetailParts(const QList<int> &parts) const
-{
-    QSet<QString> names;
-    for (int part : parts)
-        names << GetPlayer().GetName(part);
-    QList<int> found;
-    for (int part = 0; part < GetPlayer().GetPartCount(); ++part) {
-        if (names.contains(GetPlayer().GetName(part)))
-            found << part;
-    }
-    return found;
-}
-
 QImage TCVJTGear::RenderToGraphic(const QSize &)
 {
     return TCVNewJTGear::RenderToGraphic(size());

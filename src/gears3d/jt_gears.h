@@ -26,7 +26,7 @@ protected:
     QString GetPartKey(int part) const override { return GetLinkPathOf(part).join(u'\n'); }
     QString GetLinkKey(const TGearLink &link) const override { return GetLinkPath(link.ExtInfo); }
     // Those that are called the same too.
-    QList<int> GetDetailParts(const QList<int> &parts) const override;
+    QList<int> GetDetailParts(const QList<int> &parts) const override { return GetPartsNamedLike(parts); }
 
 private:
     const TGearClass m_class;

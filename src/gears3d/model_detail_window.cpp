@@ -13,11 +13,6 @@ ModelDetailWindow::ModelDetailWindow(QWidget &view, ModelPlayer *player) : TCVFo
     m_player->OnLoaded = [this] { ShowParts(m_parts); };
 }
 
-void ModelDetailWindow::Load(const QByteArray &file, const QString &password)
-{
-    m_player->Load(file, password);
-}
-
 void ModelDetailWindow::ShowParts(const QList<int> &parts)
 {
     m_parts = parts;

@@ -11,7 +11,6 @@ class ModelDetailWindow : public TCVForm
 public:
     ModelDetailWindow(QWidget &view, ModelPlayer *player);
 
-    void Load(const QByteArray &file, const QString &password);
     ModelPlayer &GetPlayer() const { return *m_player; }
     // None: the whole model. While it is being loaded they wait.
     void ShowParts(const QList<int> &parts);

@@ -75,6 +75,7 @@ void ModelPlayer::Close()
     m_model.reset();
     m_parts.clear();
     m_roots.clear();
+    m_partsByName.clear();
     m_selection.clear();
     m_hovered = -1;
     m_animation.clear();
@@ -85,10 +86,10 @@ void ModelPlayer::Close()
     update();
 }
 
-void ModelPlayer::Load(const QByteArray &file, const QString &password)
+void ModelPlayer::Load(const QByteArray &file, const Access &access)
 {
     Close();
-    m_password = password;
+    m_access = access;
     m_loadErrorText = TranslateText(u"!!Die Datei enthält kein Modell."_s);
     int duration = 0;
     try {
@@ -113,7 +114,12 @@ std::unique_ptr<XmlNode> ModelPlayer::ReadModel(const QByteArray &file)
 void ModelPlayer::FinishLoading()
 {
     const bool isModel = m_model && m_model->name == "Model"_L1;
-    if (!isModel || m_model->Attribute(u"password"_s) != m_password) {
+    const auto fits = [this](const QString &name, const QString &given) {
+        const QString wanted = m_model->Attribute(name);
+        return wanted.isEmpty() || wanted == given;
+    };
+    if (!isModel || !fits(u"password"_s, m_access.password) || !fits(u"user"_s, m_access.user) ||
+        !fits(u"userPassword"_s, m_access.userPassword)) {
         if (isModel)
             m_loadErrorText = TranslateText(u"!!Das Kennwort ist falsch."_s);
         Close();
@@ -143,6 +149,7 @@ void ModelPlayer::ReadParts(const XmlNode &element, int parent)
         part.name = child->Attribute(u"name"_s);
         part.visible = visible;
         part.hiddenByFile = !visible;
+        m_partsByName[part.name] << number;
         (parent < 0 ? m_roots : m_parts[size_t(parent)].children) << number;
         for (const auto &detail : child->children) {
             if (detail->name == "Attribute"_L1)
@@ -206,8 +213,13 @@ void ModelPlayer::ShowAll(bool hiddenByFileToo)
 
 void ModelPlayer::ShowOnly(const QList<int> &parts)
 {
-    for (int i = 0; i < GetPartCount(); ++i)
-        m_parts[size_t(i)].visible = IsWithin(i, parts);
+    const QSet<int> wanted(parts.begin(), parts.end());
+    for (int i = 0; i < GetPartCount(); ++i) {
+        Part &part = m_parts[size_t(i)];
+        const Part *parent = part.parent < 0 ? nullptr : &GetPart(part.parent);
+        part.visible =
+            wanted.contains(i) || (parent && parent->visible && (!part.hiddenByFile || parent->hiddenByFile));
+    }
     Fit();
 }
 
@@ -244,6 +256,17 @@ void ModelPlayer::Fit()
 void ModelPlayer::ZoomTo(const QList<int> &parts)
 {
     LookAt(parts);
+}
+
+void ModelPlayer::ShowFirstView()
+{
+    const auto view = std::find_if(m_model->children.begin(), m_model->children.end(),
+                                   [](const auto &child) { return child->name == "View"_L1; });
+    if (view == m_model->children.end())
+        return;
+    m_center = ReadPoint(**view);
+    m_radius = qMax(0.001F, (*view)->Attribute(u"radius"_s).toFloat());
+    update();
 }
 
 void ModelPlayer::SetTransparent(bool transparent)
@@ -363,7 +386,7 @@ void ModelPlayer::Paint(QPainter &painter, const QSize &size) const
     painter.setRenderHint(QPainter::Antialiasing);
     for (Face &face : GetFaces(size)) {
         if (m_transparent && !IsWithin(face.part, m_selection))
-            face.color.setAlpha(80);
+            face.color.setAlpha(face.color.alpha() / 3);
         painter.setPen(face.color.darker(150));
         painter.setBrush(face.color);
         painter.drawPolygon(face.outline);
@@ -528,6 +551,8 @@ void ModelPlayer::Play(const QString &animation, bool backwards)
         return;
     if (std::exchange(m_animation, animation) != animation)
         m_position = backwards ? 1 : 0;
+    else if (!backwards && m_position == 1)
+        m_position = 0;
     m_backwards = backwards;
     SetAnimationState(Playing);
 }

@@ -12,19 +12,21 @@ class TCVToolBar;
 // Shows a 3D model so that a person can turn it, pick its parts and play it. All views of 3D drawings use it, each with
 // the rules of its format. Whatever a file's extension, its content is a small XML document:
 //
-//     <Model password="..." loadMilliseconds="200">
+//     <Model password="..." user="..." userPassword="..." loadMilliseconds="200">
 //       <Part id="F1" name="Frame" visible="false">
 //         <Attribute group="Catalogue" name="Number" value="1020100"/>
 //         <Box x="0" y="0" z="0" width="10" height="2" depth="4" color="#9AA5B1"/>
 //         <Part id="F2" name="Bolt">...</Part>
 //       </Part>
+//       <View x="0" y="0" z="0" radius="10"/>
 //       <Comment x="0" y="0" z="0" text="Grease here"/>
 //       <Animation name="Take apart" seconds="2"><Move part="F2" x="0" y="5" z="0"/></Animation>
 //       <UserEvent name="UEProcAct_Play" animation="Take apart" action="play"/>
 //     </Model>
 //
-// The actions of events are "play", "reverse", "pause" and "start". Lengths have any unit; x goes right, y up and z to
-// the viewer. All but the names may be left out. Parts are known by their numbers, in the document's order from 0 on.
+// The view is what the model's author wants to be seen first. The actions of events are "play", "reverse", "pause" and
+// "start". Lengths have any unit; x goes right, y up and z to the viewer. All but the names may be left out. Parts are
+// known by their numbers, in the document's order from 0 on.
 class ModelPlayer : public QWidget
 {
     Q_OBJECT
@@ -36,7 +38,12 @@ public:
 
     // Takes the place of the model that is shown, and begins with everything as a new model has it. Returns at once;
     // OnLoaded or OnLoadFailed follows from the event loop, and neither of them after Close or another Load.
-    void Load(const QByteArray &file, const QString &password = {});
+    struct Access {
+        QString password;
+        QString user; // for files that only some users may open
+        QString userPassword;
+    };
+    void Load(const QByteArray &file, const Access &access = {});
     void Close();
     bool IsBusy() const { return m_loading.isActive(); }
     bool IsLoaded() const { return m_isLoaded; }
@@ -53,6 +60,7 @@ public:
     QString GetId(int part) const { return GetPart(part).id; }
     QString GetName(int part) const { return GetPart(part).name; }
     QStringList GetPath(int part) const; // names from the root to the part
+    QList<int> GetPartsNamed(const QString &name) const { return m_partsByName.value(name); }
     // Without a group the first one of that name.
     QString GetAttribute(int part, const QString &group, const QString &name) const;
 
@@ -62,6 +70,7 @@ public:
     void SetVisible(int part, bool visible);
     bool IsVisible(int part) const { return GetPart(part).visible; }
     void ShowAll(bool hiddenByFileToo = true);
+    // What the file hides below them stays hidden.
     void ShowOnly(const QList<int> &parts);
     // -1 is the background. The player selects what is picked before it tells so.
     std::function<void(int part)> OnPicked;
@@ -72,6 +81,7 @@ public:
     // How it is shown.
     void Fit();
     void ZoomTo(const QList<int> &parts);
+    void ShowFirstView(); // as the author wants it; else nothing changes
     void SetTransparent(bool transparent);
     void SetShowComments(bool show);
     void SetBackground(const QColor &top, const QColor &bottom);
@@ -83,7 +93,7 @@ public:
     QStringList GetAnimations() const;
     enum AnimationState { Stopped, Playing, Paused };
     AnimationState GetAnimationState() const { return m_animationState; }
-    // From where the model stands, forwards or backwards.
+    // From where the model stands, forwards or backwards; forwards from its end it begins again.
     void Play(const QString &animation, bool backwards = false);
     void Pause();
     void Resume();
@@ -150,13 +160,14 @@ private:
     void Hover(int part);
     void MakeTools();
 
-    QString m_password;
+    Access m_access;
     QTimer m_loading;
     QString m_loadErrorText;
     bool m_isLoaded = false;
     std::unique_ptr<XmlNode> m_model;
     std::vector<Part> m_parts;
     QList<int> m_roots;
+    QHash<QString, QList<int>> m_partsByName;
     QList<int> m_selection;
     int m_hovered = -1;
 

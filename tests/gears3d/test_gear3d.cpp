@@ -1,4 +1,4 @@
-#include "gears3d/gear3d.h"
+#include "gears3d/xvl_gears.h"
 
 #include "support/event_loop.h"
 #include "support/stored_temp_dir.h"
@@ -9,7 +9,7 @@
 
 namespace
 {
-const QString Sample = PathMap::FromNative(SOURCE_DIR "/sample/drawings/HL.xv3"_L1);
+const QString Sample = PathMap::FromNative(SOURCE_DIR "/sample/drawings/HLK.xv3"_L1);
 
 void AddHotspotsAsLinks(TCVImageView &view)
 {
@@ -26,7 +26,7 @@ void AddHotspotsAsLinks(TCVImageView &view)
 
 TEST(Gear3D, HotspotsFindTheirPartsAgain)
 {
-    TCVXvlGearNew view;
+    TCVXVLGearIE view;
     view.LinkSource.Level = 1;
     view.LoadFromFile(Sample);
     ASSERT_TRUE(view.IsImageLoaded());

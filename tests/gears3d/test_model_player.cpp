@@ -18,12 +18,12 @@ protected:
     }
     void Load(const QByteArray &model, const QString &password = {})
     {
-        player.Load(model, password);
+        player.Load(model, {.password = password});
         WaitUntil([this] { return !player.IsBusy(); });
     }
     void LoadSample()
     {
-        QFile file(SOURCE_DIR "/sample/drawings/HL.xv3"_L1);
+        QFile file(SOURCE_DIR "/sample/drawings/HLK.xv3"_L1);
         ASSERT_TRUE(file.open(QIODevice::ReadOnly));
         Load(file.readAll());
         ASSERT_TRUE(player.IsLoaded());
@@ -52,6 +52,12 @@ TEST_F(Player, TellsTheEndOfEachLoadOnceAndLater)
     EXPECT_EQ(failure, ModelPlayer::WrongPassword);
     Load("<Model password=\"a\"/>", u"a"_s);
     EXPECT_EQ(loaded, 2);
+
+    const QByteArray forOneUser = "<Model user=\"a\" userPassword=\"b\"/>";
+    Load(forOneUser);
+    EXPECT_EQ(loaded, 2);
+    player.Load(forOneUser, {.user = u"a"_s, .userPassword = u"b"_s});
+    EXPECT_TRUE(WaitUntil([this] { return loaded == 3; }));
 }
 
 TEST_F(Player, PartsArePickedWhereTheyAreSeen)
