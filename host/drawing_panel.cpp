@@ -23,6 +23,7 @@ DrawingPanel::DrawingPanel(QWidget *parent)
     connect(m_showAll, &QAction::triggered, this, Guarded([this] { Zoom(0); }));
     connect(m_showOverview, &QAction::toggled, this, Guarded(this, &DrawingPanel::ShowOverview));
     AddModelCommands();
+    AddAnimationCommands();
     UpdateButtons();
 }
 
@@ -52,6 +53,25 @@ void DrawingPanel::AddModelCommands()
             &QAction::triggered, this, Guarded([this] { m_view->ShowDetailWindow(!m_view->IsDetailWindowShown()); }));
 }
 
+void DrawingPanel::AddAnimationCommands()
+{
+    const auto add = [this](ViewFlag flag, AnimationCommand command, const QString &name, const QString &picture,
+                            const QString &caption) {
+        QAction *action = m_toolBar->AddCommand(name, picture, caption);
+        m_modelCommands.emplace_back(flag, action);
+        connect(action, &QAction::triggered, this, Guarded([this, command] { m_view->ControlAnimation(command); }));
+    };
+    m_animations = new QComboBox;
+    m_animations->setObjectName(u"Animations"_s);
+    m_animations->setToolTip(TranslateText(u"!!Animation"_s));
+    m_chooseAnimation = m_toolBar->addWidget(m_animations);
+    connect(m_animations, &QComboBox::activated, this, Guarded([this](int index) { m_view->PlayAnimation(index); }));
+    add(vfUserAnimation, acToStart, u"ToStart"_s, u"imgAnimStop"_s, u"!!Animation an den Anfang"_s);
+    add(vfAnimation, acBackwards, u"PlayBackwards"_s, u"imgAnimBack"_s, u"!!Animation rückwärts abspielen"_s);
+    add(vfAnimation, acPause, u"Pause"_s, u"imgAnimPause"_s, u"!!Animation anhalten"_s);
+    add(vfAnimation, acPlay, u"Play"_s, u"imgAnimPlay"_s, u"!!Animation abspielen"_s);
+}
+
 void DrawingPanel::ShowDrawing(const QByteArray &file, const QString &type, const std::vector<TGearLink> &links)
 {
     if (!m_view || m_type != type)
@@ -65,6 +85,10 @@ void DrawingPanel::ShowDrawing(const QByteArray &file, const QString &type, cons
     m_view->ClearLinks();
     for (const TGearLink &link : links)
         m_view->AddLink(link);
+    QStringList animations;
+    m_view->GetAnimationNames(animations);
+    m_animations->clear();
+    m_animations->addItems(animations);
     UpdateButtons();
 }
 
@@ -116,6 +140,7 @@ void DrawingPanel::UpdateButtons()
 {
     for (const auto &[flag, command] : m_modelCommands)
         command->setVisible(m_view && m_view->IsImageLoaded() && m_view->GetViewFlags() & flag);
+    m_chooseAnimation->setVisible(m_animations->count() > 1 && !(m_view->GetViewFlags() & vfUserAnimation));
     const bool canZoom = m_view && m_view->IsImageLoaded() && m_view->GetViewFlags() & vfZoom;
     m_zoomIn->setEnabled(canZoom && m_view->GetZoom() < m_view->GetMaxZoom());
     m_zoomOut->setEnabled(canZoom && m_view->GetZoom() > 100);

@@ -2,6 +2,7 @@
 
 #include "viewers/drawing_view.h"
 
+class QComboBox;
 class TCVToolBar;
 
 // A drawing in the view that its format needs, with buttons for what every view can do.
@@ -30,6 +31,7 @@ protected:
 
 private:
     void AddModelCommands();
+    void AddAnimationCommands();
     void MakeView(const QString &type);
     void Zoom(double factor);
     void UpdateButtons();
@@ -44,6 +46,8 @@ private:
     QAction *const m_showAll;
     QAction *const m_showOverview;
     std::vector<std::pair<ViewFlag, QAction *>> m_modelCommands;
+    QComboBox *m_animations = nullptr;
+    QAction *m_chooseAnimation = nullptr;
     quint8 m_options = voNavigationTools | voNearestLinked | voMeasuring;
     QFrame *const m_overview;
 };
