@@ -52,7 +52,7 @@ void RenderDrawingForPrint(const QString &fileName, const QString &outFile, QSiz
                                     ? ImageWorker::Instance().RenderWithWorker(fileName, outFile, size)
                                     : wrUnusable;
     if (result == wrUnusable)
-        RenderDrawingToPicture(fileName, outFile, size);
+        RenderDrawingToPicture(fileName, outFile, size, job.params);
     else if (result == wrFailed)
         UniDeleteFile(outFile);
 }

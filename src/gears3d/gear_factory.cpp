@@ -14,28 +14,9 @@
 
 namespace
 {
-// Through a view that nobody sees.
-QImage RenderThroughView(TGearClass gearClass, const QString &fileName, const QSize &size)
-{
-    const std::unique_ptr<TCVImageView> view(gearClass(nullptr));
-    view->resize(size);
-    view->LoadFromFile(fileName);
-    return view->RenderToGraphic(size);
-}
-
 TCVImageView *MakeXvlView(QWidget *parent)
 {
     return SelectXvlGearClass()(parent);
-}
-
-QImage RenderXvlFile(const QString &fileName, const QSize &size)
-{
-    return RenderThroughView(MakeXvlView, fileName, size);
-}
-
-QImage Render3DViaFile(const QString &fileName, const QSize &size)
-{
-    return RenderThroughView(MakeView<TCV3DViaGear>, fileName, size.boundedTo({1000, 1000}));
 }
 
 TCVImageView *MakeJtView(QWidget *parent)
@@ -43,24 +24,33 @@ TCVImageView *MakeJtView(QWidget *parent)
     return SelectJTGearClass()(parent);
 }
 
-QImage RenderJtFile(const QString &fileName, const QSize &size)
-{
-    return RenderThroughView(MakeJtView, fileName, size.boundedTo({4000, 4000}));
-}
-
+constexpr int AnySize = std::numeric_limits<int>::max();
 struct Gear {
     bool (*isFor)(QStringView ext);
     TGearClass make;
-    // Null, and a null picture, mean that the format cannot be printed.
-    QImage (*render)(const QString &fileName, const QSize &size);
+    int largestPicture; // its width and height in pixels; 0: the format cannot be printed
+    QImage (*render)(const QString &fileName, const QSize &size) = nullptr; // null: through a view that nobody sees
 };
 const Gear gears[] = {
-    {IsSvgFileExt, MakeView<TCVSvgGear>, RenderSvgFile},
-    {IsXvlFileExt, MakeXvlView, RenderXvlFile},
-    {IsJtFileExt, MakeJtView, RenderJtFile},
-    {IsIsoViewFileExt, MakeView<TCVIsoViewGear>, nullptr},
-    {Is3DViaFileExt, MakeView<TCV3DViaGear>, Render3DViaFile},
+    {IsSvgFileExt, MakeView<TCVSvgGear>, AnySize, RenderSvgFile},
+    {IsXvlFileExt, MakeXvlView, AnySize},
+    {IsJtFileExt, MakeJtView, 4000},
+    {IsIsoViewFileExt, MakeView<TCVIsoViewGear>, 0},
+    {Is3DViaFileExt, MakeView<TCV3DViaGear>, 1000},
 };
+
+// Null when that is not possible.
+QImage RenderDrawing(const Gear &gear, const QString &fileName, const QSize &wanted, const TMapStrToStr &params)
+{
+    const QSize size = wanted.boundedTo({gear.largestPicture, gear.largestPicture});
+    if (gear.render || size.isEmpty())
+        return gear.render ? gear.render(fileName, size) : QImage();
+    const std::unique_ptr<TCVImageView> view(gear.make(nullptr));
+    view->CopyParams(params);
+    view->resize(size);
+    view->LoadFromFile(fileName);
+    return view->RenderToGraphic(size);
+}
 
 const Gear *FindGear(const QString &ext)
 {
@@ -90,13 +80,13 @@ TGearClass GetGearClass(const QString &ext)
     return gear ? gear->make : MakeView<TCVGearDll>;
 }
 
-void RenderDrawingToPicture(const QString &fileName, const QString &outFile, QSize &size)
+void RenderDrawingToPicture(const QString &fileName, const QString &outFile, QSize &size, const TMapStrToStr &params)
 {
     const QString ext = GetFileExtWithoutDot(fileName);
     if (!IsExistingFile(fileName) || !IsGearFileExt(ext))
         return;
     const Gear *gear = FindGear(ext);
-    QImage picture = gear && gear->render ? gear->render(fileName, size) : QImage();
+    QImage picture = gear ? RenderDrawing(*gear, fileName, size, params) : QImage();
     if (picture.isNull()) {
         if (!IsExtInList(GetFileExtWithoutDot(outFile), {"bmp"_L1, "png"_L1, "jpg"_L1}))
             return;

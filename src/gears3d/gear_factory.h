@@ -18,5 +18,6 @@ TGearClass GetGearClass(const QString &ext);
 
 // Draws a drawing into a new picture file, as large as fits into the size, which becomes that of the picture. Pictures
 // are printed as they are: for them, and for a missing file, nothing happens. A format that cannot be printed gives a
-// picture that says so. Raises CVException.
-void RenderDrawingToPicture(const QString &fileName, const QString &outFile, QSize &size);
+// picture that says so. The settings are those of the viewer, such as passwords. Raises CVException.
+void RenderDrawingToPicture(const QString &fileName, const QString &outFile, QSize &size,
+                            const TMapStrToStr &params = {});

@@ -1,5 +1,7 @@
 #include "gears3d/xvl_gears.h"
 
+#include "gears3d/drawing_links.h"
+
 #include "support/event_loop.h"
 #include "support/stored_temp_dir.h"
 
@@ -144,4 +146,16 @@ TEST_F(XvlGears, TooOldAViewerIsAMissingOne)
     EXPECT_TRUE(view.findChild<QLabel *>(u"Message"_s)->text().contains(u"XVL Player Version 10"_s));
     Open<TCVXVLGearIE>();
     install(u"13.0"_s);
+}
+
+TEST_F(XvlGears, PasswordsOpenDrawingsForPrintingToo)
+{
+    const QString drawing = dir.Write(u"a.xv3"_s, "<Model password=\"a\"/>");
+    DrawingJob job;
+    for (const int width : {1000, 30}) { // the first says that it cannot be printed
+        QSize size(30, 20);
+        RenderDrawingForPrint(drawing, dir.Path(u"a.png"_s), size, job);
+        EXPECT_EQ(size.width(), width);
+        job.params.SetValue(u"FilePassword"_s, u"a"_s);
+    }
 }
