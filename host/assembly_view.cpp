@@ -2,6 +2,7 @@
 
 #include "host/drawing_panel.h"
 
+#include "gears3d/drawing_import.h"
 #include "ui/data_grid.h"
 #include "ui/program_colors.h"
 #include "ui/tool_bars.h"
@@ -68,6 +69,13 @@ AssemblyView::AssemblyView(TVakForm &form)
     };
     m_list->OnSelect = [this] { RowSelected(); };
     m_list->OnActivate = [this](int row) { OpenAssembly(row); };
+    m_drawing->OnSettingsNeeded = [this](TCVImageView &view) {
+        TVakConfig &config = m_form.GetDbs().GetConfig();
+        LoadLinkSourceSettings(config, view.LinkSource);
+        TMapStrToStr params = view.GetParams();
+        LoadXvlSecurityParams(config, params);
+        view.CopyParams(params);
+    };
     m_drawing->OnLinkClick = [this](const QString &text) { SelectPosition(text); };
     m_drawing->OnLinkDblClick = [this] { OpenAssembly(m_list->GetSelectedRow()); };
     m_drawing->OnScrollPage = [this](int offset) { ScrollSheets(offset); };

@@ -76,6 +76,8 @@ void DrawingPanel::ShowDrawing(const QByteArray &file, const QString &type, cons
 {
     if (!m_view || m_type != type)
         MakeView(type);
+    if (OnSettingsNeeded)
+        OnSettingsNeeded(*m_view);
     QByteArray content = file;
     QBuffer stream(&content);
     stream.open(QIODevice::ReadOnly);

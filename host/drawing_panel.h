@@ -21,6 +21,8 @@ public:
     // The links with this text. The first of them comes into view, unless the user has just clicked one of them.
     void MarkLinks(const QString &text);
 
+    // Before each drawing, for the catalogue's settings of its viewer.
+    std::function<void(TCVImageView &view)> OnSettingsNeeded;
     std::function<void(const QString &text)> OnLinkClick;
     std::function<void()> OnLinkDblClick;
     std::function<QString(const QString &text)> OnHint;

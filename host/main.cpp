@@ -16,6 +16,7 @@
 
 #include "catalog/forms/drawing_services.h"
 #include "dbbackends/forms/configure_form.h"
+#include "gears3d/drawing_import.h"
 #include "gears3d/drawing_links.h"
 #include "print/forms/print_windows.h"
 #include "print/print_forms.h"
@@ -92,8 +93,10 @@ int main(int argc, char **argv)
     MainWindow window(parser.isSet(authoring) ? Role::Authoring : Role::Viewer, catalogue, parser.isSet(older));
     InstallUserWindows(&window);
     InstallPrintWindows();
-    PrintForms::Current().renderDrawing = [](const QString &fileName, const QString &outFile, QSize &size) {
-        RenderDrawingForPrint(fileName, outFile, size);
+    PrintForms::Current().renderDrawing = [&](const QString &fileName, const QString &outFile, QSize &size) {
+        DrawingJob job;
+        LoadXvlSecurityParams(catalogue.Config(), job.params);
+        RenderDrawingForPrint(fileName, outFile, size, job);
     };
     RegisterPartsListPrint();
     InstallDatabaseDialogs();
