@@ -105,8 +105,11 @@ qsizetype TBigIniFile::FindKey(const Section &section, const QString &key)
     if (section.keys.isEmpty()) {
         for (qsizetype i = section.lines.size(); i-- > 0;) { // of equal keys the first one counts
             const qsizetype equals = section.lines[i].indexOf('=');
-            if (equals >= 0)
-                section.keys[UpperCaseText(section.lines[i].left(equals))] = i;
+            if (equals < 0)
+                continue;
+            const QString name = UpperCaseText(section.lines[i].left(equals));
+            section.hasEqualKeys |= section.keys.contains(name);
+            section.keys[name] = i;
         }
     }
     return section.keys.value(UpperCaseText(key), -1);
@@ -132,8 +135,15 @@ int TBigIniFile::DeleteKey(const QString &section, const QString &key)
     const qsizetype line = FindKey(found, key);
     if (line >= 0) {
         found.lines.removeAt(line);
-        found.keys.clear();
         m_changed = true;
+        if (found.hasEqualKeys) { // another one may count now
+            found.keys.clear();
+            found.hasEqualKeys = false;
+        } else {
+            found.keys.remove(UpperCaseText(key));
+            for (qsizetype &following : found.keys)
+                following -= following > line;
+        }
     }
     return int(line);
 }

@@ -61,6 +61,7 @@ protected:
         QStringList lines;
         // Upper-cased keys and their lines, made when first needed. Whoever moves lines clears it.
         mutable QHash<QString, qsizetype> keys;
+        mutable bool hasEqualKeys = false;
     };
 
     int FindSection(const QString &name) const;

@@ -112,3 +112,15 @@ TEST(IniFiles, ReadsCommaTexts)
     EXPECT_EQ(info.GetColor(2), 0x123456);
     EXPECT_EQ(info.GetColor(3), 0);
 }
+
+TEST(BigIniFile, FindsTheOtherKeysAfterOneIsDeleted)
+{
+    TBigIniFile ini{QString()};
+    for (const QString &key : {u"a"_s, u"b"_s, u"c"_s})
+        ini.WriteString(u"S"_s, key, key);
+    EXPECT_EQ(ini.ReadString(u"S"_s, u"c"_s, {}), u"c"_s);
+    EXPECT_EQ(ini.DeleteKey(u"S"_s, u"a"_s), 0);
+    EXPECT_EQ(ini.ReadString(u"S"_s, u"a"_s, u"none"_s), u"none"_s);
+    EXPECT_EQ(ini.ReadString(u"S"_s, u"c"_s, {}), u"c"_s);
+    EXPECT_EQ(ini.DeleteKey(u"S"_s, u"c"_s), 1);
+}
