@@ -5,6 +5,17 @@
 #include <QMouseEvent>
 #include <QPainter>
 
+// The page that the object is or lies on, else the first one in it.
+static TPrintPage *FindPage(TPrintConfigBaseObject &object)
+{
+    if (auto *page = dynamic_cast<TPrintPage *>(&object))
+        return page;
+    TPrintPage *found = object.FindParentOfClass<TPrintPage>();
+    for (int i = 0; !found && i < object.GetChildCount(); ++i)
+        found = FindPage(object.GetChild(i));
+    return found;
+}
+
 class LayoutView::Painter : public TPrintPainter
 {
 public:
@@ -37,9 +48,7 @@ LayoutView::LayoutView(QWidget *parent) : QWidget(parent)
 void LayoutView::ShowObject(TPrintConfigBaseObject *object)
 {
     m_selected = dynamic_cast<TPrintPageObject *>(object);
-    m_page = dynamic_cast<TPrintPage *>(object);
-    if (object && !m_page)
-        m_page = object->FindParentOfClass<TPrintPage>();
+    m_page = object ? FindPage(*object) : nullptr;
     m_isDragged = false;
     if (m_page)
         m_page->LayoutChildren();

@@ -12,7 +12,7 @@ class LayoutView : public QWidget
 public:
     explicit LayoutView(QWidget *parent = nullptr);
 
-    // The page that the object is or lies on; none for others. The object must live until the next call.
+    // The page that the object is or lies on, else the first one in it. The object must live until the next call.
     void ShowObject(TPrintConfigBaseObject *object);
 
     std::function<void(TPrintPageObject &object)> OnSelect;
