@@ -21,7 +21,7 @@ const std::vector<TPrintFieldFunction> PrintFieldFunctions = {
     {u"Chapters"_s, u"!!Kapitelnummern"_s},
     {u"CD_Kennung"_s, u"!!Katalogkennung"_s},
     {u"CD_KennungLang"_s, u"!!CD/DVD Kennung (lang)"_s},
-    {u"Hirarchy"_s, u"!!Hierarchieebene"_s}};
+    {u"Hirarchy"_s, u"!!Hierarchieebene"_s, 1, TPrintFieldFunction::ForFilters}};
 
 static QString NumberInStyle(int number, quint8 style)
 {

@@ -68,8 +68,12 @@ public:
 
 // Values that texts can show besides those of the database.
 struct TPrintFieldFunction {
+    enum : quint8 { ForTexts = 0, ForFilters = 1 };
+
     QString Name;
-    QString Caption; // marked
+    QString Caption;         // marked
+    quint8 ConfigKinds = 7;  // which configurations offer it, a bit for each TPrintConfigBase::GetDataKind
+    quint8 Group = ForTexts; // where it is offered
 };
 extern const std::vector<TPrintFieldFunction> PrintFieldFunctions;
 QString GetPrintFunctionCaption(const QString &name); // translated; empty for an unknown name

@@ -4,6 +4,7 @@
 #include "print/forms/print_preview.h"
 #include "print/forms/printer_panel.h"
 #include "print/forms/system_printers.h"
+#include "print/forms/text_dialog.h"
 #include "print/print_forms.h"
 #include "ui/form_helpers.h"
 
@@ -56,4 +57,8 @@ void InstallPrintWindows()
     forms.printerSetupFileDialog = EditSetupFile;
     forms.applicationTitle = GetApplicationTitle;
     PrinterPort::Install(std::make_unique<SystemPrinters>());
+    RegisterPropertyEditor(u"TPrintPropertyTextData"_s, [](TPrintProperty &property, QPoint) {
+        auto &text = static_cast<TPrintPropertyTextData &>(property);
+        return ExecuteTextDataDlg(text, GetTextFieldSources(text));
+    });
 }

@@ -1,0 +1,275 @@
+#include "print/forms/text_dialog.h"
+
+#include "print/forms/print_text_edit.h"
+#include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
+#include "ui/guarded.h"
+
+#include <QComboBox>
+#include <QGroupBox>
+#include <QLabel>
+#include <QListWidget>
+#include <QPushButton>
+#include <QStackedWidget>
+
+namespace
+{
+using FieldEditorForm = TFormPrintPropertyDlgDataBaseFieldHelpDlg;
+
+struct TextPage {
+    quint8 kind;
+    QString name;
+    QString panel;
+};
+const TextPage SingleTextPages[] = {{fkFixedText, u"TabSheet1"_s, u"PanelStaticField"_s},
+                                    {fkDatabaseField, u"TabSheet2"_s, u"PanelDatenbankfeld"_s},
+                                    {fkPartProperty, u"TabSheet6"_s, u"PanelPartPropertyfeld"_s},
+                                    {fkFunction, u"TabSheet3"_s, u"PanelFunktion"_s},
+                                    {fkControlFile, u"TabSheet4"_s, u"PanelSteuerdatei"_s}};
+
+TPrintConfigBase &GetTextRoot(const TPrintPropertyTextData &property)
+{
+    TPrintConfigBase *root = GetPrintConfigBase(*property.GetOwner());
+    if (!root)
+        throw CVException(u"Programmfehler: Der Text gehört zu keiner Druckkonfiguration"_s);
+    return *root;
+}
+} // namespace
+
+TFormPrintPropertyDlgDataBaseField::TFormPrintPropertyDlgDataBaseField(QObject *owner, TPrintPropertyTextData &property,
+                                                                       const TextFieldSources &sources)
+    : TVakForm(owner), m_property(property), m_root(GetTextRoot(property)), m_sources(sources),
+      m_kinds(property.GetAllowedFieldKinds()), m_kind(new QComboBox), m_singlePages(new QStackedWidget),
+      m_formatPage(new QWidget),
+      m_format(new PrintTextEdit(
+          {.languageGroup = u"PanelSprachTyp2"_s, .single = u"MemoFormat"_s, .multi = u"SprachMemoFormat"_s})),
+      m_fields(new QListWidget), m_noField(new QLabel(u"!!kein Feld ausgewählt"_s)), m_fieldPanel(new QWidget)
+{
+    SetConfig(&m_root.GetConfig());
+    setObjectName(u"FormPrintPropertyDlgDataBaseField"_s);
+    setWindowTitle(u"!!Text festlegen..."_s);
+    m_kind->setObjectName(u"ComboArtX"_s);
+    m_singlePages->setObjectName(u"Notebook"_s);
+    auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
+    buttons->OnClickOk = [this] { TakeOver(); };
+    QVBoxLayout *layout = LayOutDialog(this, new TCVTitle(u"!!Text festlegen..."_s), buttons);
+    auto *kindLayout = new QHBoxLayout;
+    auto *kindLabel = new QLabel(u"!!Textart:"_s);
+    kindLabel->setBuddy(m_kind);
+    kindLayout->addWidget(kindLabel);
+    kindLayout->addWidget(m_kind, 1);
+    layout->addLayout(kindLayout);
+    layout->addWidget(m_singlePages, 1);
+    layout->addWidget(m_formatPage, 1);
+    AddSinglePages();
+    AddFormatPage();
+    PrepareLayout();
+
+    FillTextKinds(*m_kind, {fkFixedText, fkDatabaseField, fkPartProperty, fkFunction, fkControlFile, fkFormatted},
+                  m_kinds);
+    LoadProperty();
+    ShowKindPage();
+    connect(m_kind, &QComboBox::currentIndexChanged, this,
+            Guarded(this, &TFormPrintPropertyDlgDataBaseField::ShowKindPage));
+}
+
+void TFormPrintPropertyDlgDataBaseField::AddSinglePages()
+{
+    for (const TextPage &kind : SingleTextPages) {
+        auto *page = new QWidget;
+        page->setObjectName(kind.name);
+        auto *panel = new QWidget;
+        panel->setObjectName(kind.panel);
+        auto *layout = new QVBoxLayout(page);
+        layout->setContentsMargins({});
+        layout->addWidget(panel);
+        m_singlePages->addWidget(page);
+
+        SinglePage &single = m_single[kind.kind];
+        single.field.Kind = kind.kind;
+        single.editor = new FieldEditorForm(this);
+        single.editor->ShowKindSelector(false);
+        single.editor->EmbedInto(panel);
+    }
+}
+
+void TFormPrintPropertyDlgDataBaseField::AddFormatPage()
+{
+    m_fields->setObjectName(u"ListBoxFields"_s);
+    m_fieldPanel->setObjectName(u"PanelFormatField"_s);
+    m_fieldEditor = new FieldEditorForm(this);
+    m_fieldEditor->EmbedInto(m_fieldPanel);
+    m_fieldEditor->OnChange = [this] { UpdateRows(); };
+    auto *field = new QGroupBox(u"!!Eigenschaft des Feldes"_s);
+    auto *fieldLayout = new QVBoxLayout(field);
+    fieldLayout->addWidget(m_noField);
+    fieldLayout->addWidget(m_fieldPanel);
+    fieldLayout->addStretch();
+
+    m_formatPage->setObjectName(u"TabSheet5"_s);
+    auto *layout = new QVBoxLayout(m_formatPage);
+    layout->setContentsMargins({});
+    layout->addWidget(new QLabel(u"!!Formatierungszeichenkette:"_s));
+    layout->addWidget(m_format, 1);
+    layout->addWidget(new QLabel(u"!!Felder:"_s));
+    layout->addLayout(NewFieldList(), 1);
+    layout->addWidget(field);
+}
+
+QLayout *TFormPrintPropertyDlgDataBaseField::NewFieldList()
+{
+    auto *buttons = new QVBoxLayout;
+    const auto add = [&](const QString &name, const QString &caption, auto click) {
+        auto *button = new QPushButton(caption);
+        button->setObjectName(name);
+        button->setAutoDefault(false);
+        connect(button, &QPushButton::clicked, this, Guarded([click](bool) { click(); }));
+        buttons->addWidget(button);
+    };
+    add(u"ButtonNew"_s, u"!!Neu"_s, [this] { AddField(); });
+    add(u"ButtonDelete"_s, u"!!Löschen"_s, [this] { DeleteField(); });
+    add(u"ButtonOben"_s, u"!!Nach oben"_s, [this] { MoveField(-1); });
+    add(u"ButtonUnten"_s, u"!!Nach unten"_s, [this] { MoveField(1); });
+    buttons->addStretch();
+    connect(m_fields, &QListWidget::currentRowChanged, this,
+            Guarded(this, &TFormPrintPropertyDlgDataBaseField::ShowField));
+    auto *layout = new QHBoxLayout;
+    layout->addWidget(m_fields, 1);
+    layout->addLayout(buttons);
+    return layout;
+}
+
+void TFormPrintPropertyDlgDataBaseField::LoadProperty()
+{
+    m_text.Assign(m_property);
+    const quint8 kind = LoadSingleText();
+    for (auto &[ofKind, page] : m_single) {
+        page.editor->SetTables(m_property.Tables);
+        page.editor->SetField(page.field, m_root, m_sources, FieldEditorForm::AllKinds);
+    }
+    m_format->SetTexts(m_root, m_text.UserLanguage, m_text.FormatString, m_text.FormatStringMulti);
+    m_fieldEditor->SetTables(m_property.Tables);
+    SelectField(m_text.Fields.GetFieldCount() > 0 ? 0 : -1);
+    m_kind->setCurrentIndex(std::max(0, m_kind->findData(kind)));
+}
+
+// Gives a text without a format to the page of its kind. Returns the kind to show.
+quint8 TFormPrintPropertyDlgDataBaseField::LoadSingleText()
+{
+    if (m_property.Fields.GetFieldCount() == 0) {
+        TPrintPropertyTextDataField &field = m_single[fkFixedText].field;
+        field.Value = m_property.FormatString;
+        field.ValueMulti.Assign(m_property.FormatStringMulti);
+        field.UserLanguage = m_property.UserLanguage;
+        return fkFixedText;
+    }
+    const TPrintPropertyTextDataField &first = m_property.Fields.GetField(0);
+    if (m_property.Fields.GetFieldCount() > 1 || !m_property.IsFormatEmpty() || !m_single.contains(first.Kind))
+        return fkFormatted;
+    m_single[first.Kind].field = first;
+    return first.Kind;
+}
+
+quint8 TFormPrintPropertyDlgDataBaseField::GetKind() const
+{
+    return m_kind->currentIndex() < 0 ? quint8(fkFixedText) : quint8(m_kind->currentData().toInt());
+}
+
+void TFormPrintPropertyDlgDataBaseField::ShowKindPage()
+{
+    const auto *const page = std::ranges::find(SingleTextPages, GetKind(), &TextPage::kind);
+    const bool isFormat = page == std::end(SingleTextPages);
+    if (!isFormat)
+        m_singlePages->setCurrentIndex(int(page - SingleTextPages));
+    m_singlePages->setVisible(!isFormat);
+    m_formatPage->setVisible(isFormat);
+    if (m_isLarge == isFormat)
+        return;
+    m_isLarge = isFormat;
+    layout()->invalidate(); // with what the pages show by now
+    layout()->activate();
+    adjustSize();
+}
+
+void TFormPrintPropertyDlgDataBaseField::TakeOver()
+{
+    const quint8 kind = GetKind();
+    if (kind == fkFormatted) {
+        m_format->GetTexts(m_text.UserLanguage, m_text.FormatString, m_text.FormatStringMulti);
+        m_property.Assign(m_text);
+    } else {
+        const TPrintPropertyTextDataField &field = m_single[kind].field;
+        m_property.Clear();
+        m_property.UserLanguage = 0;
+        if (kind == fkFixedText) {
+            m_property.UserLanguage = field.UserLanguage;
+            m_property.FormatString = field.Value;
+            m_property.FormatStringMulti.Assign(field.ValueMulti);
+        } else {
+            m_property.Fields.AddField(field);
+        }
+    }
+    accept();
+}
+
+void TFormPrintPropertyDlgDataBaseField::UpdateRows()
+{
+    const QSignalBlocker blocker(m_fields);
+    const int selected = m_fields->currentRow();
+    m_fields->clear();
+    for (int i = 0; i < m_text.Fields.GetFieldCount(); ++i)
+        m_fields->addItem(u'%' + QString::number(i + 1) + " :"_L1 +
+                          m_text.Fields.GetField(i).GetDisplayText(GetConfig()));
+    m_fields->setCurrentRow(selected);
+}
+
+void TFormPrintPropertyDlgDataBaseField::SelectField(int row)
+{
+    UpdateRows();
+    const QSignalBlocker blocker(m_fields);
+    m_fields->setCurrentRow(row);
+    ShowField();
+}
+
+void TFormPrintPropertyDlgDataBaseField::ShowField()
+{
+    const int row = m_fields->currentRow();
+    m_noField->setVisible(row < 0);
+    m_fieldPanel->setVisible(row >= 0);
+    if (row < 0)
+        return;
+    const quint8 fixedText = m_root.SupportsLanguages() ? 0 : 1 << fkFixedText;
+    m_fieldEditor->SetField(m_text.Fields.GetField(row), m_root, m_sources, m_kinds & ~fixedText);
+}
+
+void TFormPrintPropertyDlgDataBaseField::AddField()
+{
+    m_text.Fields.AddField({});
+    SelectField(m_text.Fields.GetFieldCount() - 1);
+}
+
+void TFormPrintPropertyDlgDataBaseField::DeleteField()
+{
+    const int row = m_fields->currentRow();
+    if (row < 0)
+        return;
+    m_text.Fields.DeleteField(row);
+    SelectField(row - 1);
+}
+
+void TFormPrintPropertyDlgDataBaseField::MoveField(int step)
+{
+    const int row = m_fields->currentRow();
+    const int other = row + step;
+    if (row < 0 || other < 0 || other >= m_text.Fields.GetFieldCount())
+        return;
+    m_text.Fields.ExchangeFields(row, other);
+    SelectField(other);
+}
+
+bool ExecuteTextDataDlg(TPrintPropertyTextData &property, const TextFieldSources &sources)
+{
+    return TFormPrintPropertyDlgDataBaseField(TVakForm::GetMainForm(), property, sources).ShowModal();
+}
+
+#include "moc_text_dialog.cpp"

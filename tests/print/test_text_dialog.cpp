@@ -1,0 +1,153 @@
+#include "print/forms/print_windows.h"
+#include "print/text_object.h"
+#include "support/modal_window.h"
+#include "support/print/number_table.h"
+#include "support/stored_temp_dir.h"
+#include "ui/field_edit.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QListWidget>
+#include <QPushButton>
+
+namespace
+{
+// Prints in several languages, as catalogues do.
+class MultiLanguageLayout : public Layout
+{
+public:
+    bool SupportsLanguages() const override { return true; }
+    int GetMaxPrintLanguages() const override { return 5; }
+    bool GetDataTextOption() const override { return true; }
+};
+
+struct TextDialog : testing::Test {
+    TextDialog()
+    {
+        config.SetMainConfigFile(folder.Path(u"a.cvk"_s), true);
+        InstallPrintWindows();
+        text = &AddText(*layout);
+        multiText = &AddText(*multiLayout);
+    }
+    ~TextDialog() override { PrinterPort::Install(nullptr); }
+
+    TPrintPropertyTextData &AddText(TPrintConfigBase &root)
+    {
+        root.SetConfig(config);
+        return *root.AddChild<TPrintSection>().AddChild<TPrintPage>().AddChild<TPrintDataTextObject>().Text;
+    }
+
+    StoredTempDir folder;
+    TVakConfigExe config;
+    std::unique_ptr<Layout> layout = MakePrintObject<Layout>();
+    std::unique_ptr<MultiLanguageLayout> multiLayout = MakePrintObject<MultiLanguageLayout>();
+    TPrintPropertyTextData *text;
+    TPrintPropertyTextData *multiText;
+};
+
+bool PressOk(TPrintPropertyTextData &text, const std::function<void(QDialog &dialog)> &act = {})
+{
+    WhenModal([&](QDialog &dialog) {
+        if (act)
+            act(dialog);
+        Find<QPushButton>(dialog, u"btnOk"_s).click();
+    });
+    return text.DoEdit({});
+}
+
+// The part of the page that belongs to the shown kind of text.
+QWidget &Page(const QDialog &dialog, const QString &name)
+{
+    return Find<QWidget>(dialog, name);
+}
+
+void ChooseKind(const QDialog &dialog, const QString &kind)
+{
+    auto &kinds = Find<QComboBox>(dialog, u"ComboArtX"_s);
+    ASSERT_GE(kinds.findText(kind), 0);
+    kinds.setCurrentText(kind);
+}
+} // namespace
+
+TEST_F(TextDialog, OkAloneLosesNothing)
+{
+    const auto element = [](quint8 kind, const QString &value) {
+        TPrintPropertyTextDataField field;
+        field.Kind = kind;
+        field.Value = value;
+        return field;
+    };
+    struct Case {
+        QString shownKind;
+        QString format;
+        std::vector<TPrintPropertyTextDataField> elements;
+        QString displayText;
+    };
+    const Case cases[] = {
+        {u"Fester Text"_s, u"Blatt\r\neins"_s, {}, u"Blatt eins"_s},
+        {u"Fester Text"_s, {}, {element(fkFixedText, u"Blatt"_s)}, u"Blatt"_s},
+        {u"Text aus Datenbank"_s, {}, {element(fkDatabaseField, u"MAT.M_MATNR"_s)}, u"[MAT.M_MATNR]"_s},
+        {u"Funktion"_s, {}, {element(fkFunction, u"Page"_s)}, u"{Seitennummer}"_s},
+        {u"Formatiertes Feld"_s, u"Nr. %1"_s, {element(fkDatabaseField, u"MAT.M_MATNR"_s)}, u"Nr. [MAT.M_MATNR]"_s},
+        {u"Formatiertes Feld"_s,
+         {},
+         {element(fkDatabaseField, u"MAT.M_MATNR"_s), element(fkFixedText, u"!"_s)},
+         u"[MAT.M_MATNR] '!'"_s},
+    };
+    for (TPrintPropertyTextData *edited : {text, multiText}) {
+        for (const Case &test : cases) {
+            edited->Clear();
+            edited->UserLanguage = 0;
+            edited->FormatString = test.format;
+            for (const TPrintPropertyTextDataField &field : test.elements)
+                edited->Fields.AddField(field);
+            ASSERT_TRUE(PressOk(*edited, [&](QDialog &dialog) {
+                EXPECT_EQ(Find<QComboBox>(dialog, u"ComboArtX"_s).currentText(), test.shownKind);
+            }));
+            EXPECT_EQ(edited->GetDisplayText(), test.displayText);
+        }
+    }
+}
+
+TEST_F(TextDialog, BuildsAFormatWithSeveralFields)
+{
+    WhenModal([](QDialog &dialog) {
+        ChooseKind(dialog, u"Funktion"_s);
+        dialog.reject();
+    });
+    EXPECT_FALSE(text->DoEdit({}));
+    EXPECT_TRUE(text->IsDefault());
+
+    PressOk(*multiText, [](QDialog &dialog) {
+        ChooseKind(dialog, u"Formatiertes Feld"_s);
+        Find<FieldEdit>(dialog, u"MemoFormat"_s).SetValue(u"%1 von %2"_s);
+        auto &fields = Find<QListWidget>(dialog, u"ListBoxFields"_s);
+        QWidget &field = Page(dialog, u"PanelFormatField"_s);
+        for (const QString &name : {u"MAT.A"_s, u"IMAGES.B"_s, u"[C].[D]"_s}) {
+            Find<QPushButton>(dialog, u"ButtonNew"_s).click();
+            Find<QCheckBox>(field, u"CheckBoxAusRoot"_s).setChecked(true);
+            Find<FieldEdit>(field, u"EditDataBase"_s).SetValue(name);
+        }
+        Find<QComboBox>(field, u"ComboSprache"_s).setCurrentText(u"Sprache 2"_s);
+        EXPECT_EQ(fields.item(2)->text(), u"%3 :[[C].[D] (2)]"_s);
+        Find<QPushButton>(dialog, u"ButtonOben"_s).click();
+        fields.setCurrentRow(0);
+        Find<QPushButton>(dialog, u"ButtonDelete"_s).click();
+        EXPECT_EQ(fields.currentRow(), -1);
+        EXPECT_TRUE(field.isHidden());
+    });
+    EXPECT_EQ(multiText->GetDisplayText(), u"[[C].[D] (2)] von [IMAGES.B]"_s);
+    EXPECT_FALSE(multiText->Fields.GetField(1).HigherLevel.Active) << "drawings are in no assembly above";
+}
+
+TEST_F(TextDialog, TextStaysWhenItGetsALanguage)
+{
+    PressOk(*multiText, [](QDialog &dialog) {
+        QWidget &page = Page(dialog, u"PanelStaticField"_s);
+        Find<FieldEdit>(page, u"EditStatic"_s).SetValue(u"Blatt"_s);
+        Find<QComboBox>(page, u"boxSprache"_s).setCurrentIndex(2);
+        EXPECT_EQ(Find<FieldEdit>(page, u"SprachEditStatic"_s).GetValue(), u"Blatt"_s);
+    });
+    EXPECT_EQ(multiText->UserLanguage, 2);
+    EXPECT_EQ(multiText->GetDisplayText(), u"Blatt (2)"_s);
+}
