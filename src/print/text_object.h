@@ -17,6 +17,7 @@ public:
     virtual void RenderText(const QString &text, const QRectF &rect, bool noText, bool withFrame);
     // Into the layout of an editor.
     virtual void PaintPreview(const TPrintPainter &painter, const QString &text) const;
+    void PaintFrameInEditor(const TPrintPainter &painter) const;
 
     // How high the text is in the object's current width.
     double GetTextAutoHeight();
@@ -41,7 +42,6 @@ protected:
     QRectF GetInnerRect(const QRectF &rect) const;
     // Makes the pictures in the text known to the document.
     void RegisterTextImages(const QString &text) const;
-    void PaintFrameInEditor(const TPrintPainter &painter) const;
 
 private:
     void PrintFillChars(const QString &text, const QRectF &inner, const QRectF &outer) const;

@@ -9,6 +9,7 @@
 #include <QComboBox>
 #include <QListWidget>
 #include <QPushButton>
+#include <QSpinBox>
 
 namespace
 {
@@ -150,4 +151,35 @@ TEST_F(TextDialog, TextStaysWhenItGetsALanguage)
     });
     EXPECT_EQ(multiText->UserLanguage, 2);
     EXPECT_EQ(multiText->GetDisplayText(), u"Blatt (2)"_s);
+}
+
+TEST_F(TextDialog, BoxesOfAFormFieldChangeAloneOrTogether)
+{
+    TPrintPropertyFormularFieldStyle style;
+    style.Fields.resize(3);
+    style.Fields[2].LineTop = 4;
+    style.Width = 50.123;
+    WhenModal([](QDialog &dialog) {
+        auto &boxes = Find<QComboBox>(dialog, u"ComboBoxFieldSelect"_s);
+        auto &top = Find<QComboBox>(dialog, u"PenWidthComboTop"_s);
+        EXPECT_EQ(top.currentIndex(), -1);
+        Find<QSpinBox>(dialog, u"EditCharCount"_s).setValue(5);
+        boxes.setCurrentIndex(5);
+        EXPECT_EQ(top.currentIndex(), 4) << "like the last box before";
+        top.setCurrentIndex(0);
+        Q_EMIT top.activated(0);
+        Find<QSpinBox>(dialog, u"EditCharCount"_s).setValue(4);
+        EXPECT_EQ(boxes.currentIndex(), 0);
+        EXPECT_EQ(boxes.count(), 5);
+        boxes.setCurrentIndex(1);
+        top.setCurrentIndex(2);
+        Q_EMIT top.activated(2);
+        Find<QPushButton>(dialog, u"btnOk"_s).click();
+    });
+    EXPECT_TRUE(style.DoEdit({}));
+    QList<int> tops;
+    for (const TPrintPropertyFormularFieldElement &box : style.Fields)
+        tops << box.LineTop;
+    EXPECT_EQ(tops, (QList<int>{2, 0, 4, 4}));
+    EXPECT_EQ(style.Width, 50.123) << "nobody changed it";
 }

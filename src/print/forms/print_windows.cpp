@@ -1,5 +1,6 @@
 #include "print/forms/print_windows.h"
 
+#include "print/forms/form_field_dialog.h"
 #include "print/forms/print_dialog.h"
 #include "print/forms/print_preview.h"
 #include "print/forms/printer_panel.h"
@@ -60,5 +61,9 @@ void InstallPrintWindows()
     RegisterPropertyEditor(u"TPrintPropertyTextData"_s, [](TPrintProperty &property, QPoint) {
         auto &text = static_cast<TPrintPropertyTextData &>(property);
         return ExecuteTextDataDlg(text, GetTextFieldSources(text));
+    });
+    RegisterPropertyEditor(u"TPrintPropertyFormularFieldStyle"_s, [](TPrintProperty &property, QPoint) {
+        auto &style = static_cast<TPrintPropertyFormularFieldStyle &>(property);
+        return TFormFormularFieldDlg(TVakForm::GetMainForm(), style).ShowModal();
     });
 }
