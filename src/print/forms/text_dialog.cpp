@@ -1,15 +1,13 @@
 #include "print/forms/text_dialog.h"
 
+#include "print/forms/field_list_edit.h"
 #include "print/forms/print_text_edit.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
 
 #include <QComboBox>
-#include <QGroupBox>
 #include <QLabel>
-#include <QListWidget>
-#include <QPushButton>
 #include <QStackedWidget>
 
 namespace
@@ -26,24 +24,15 @@ const TextPage SingleTextPages[] = {{fkFixedText, u"TabSheet1"_s, u"PanelStaticF
                                     {fkPartProperty, u"TabSheet6"_s, u"PanelPartPropertyfeld"_s},
                                     {fkFunction, u"TabSheet3"_s, u"PanelFunktion"_s},
                                     {fkControlFile, u"TabSheet4"_s, u"PanelSteuerdatei"_s}};
-
-TPrintConfigBase &GetTextRoot(const TPrintPropertyTextData &property)
-{
-    TPrintConfigBase *root = GetPrintConfigBase(*property.GetOwner());
-    if (!root)
-        throw CVException(u"Programmfehler: Der Text gehört zu keiner Druckkonfiguration"_s);
-    return *root;
-}
 } // namespace
 
 TFormPrintPropertyDlgDataBaseField::TFormPrintPropertyDlgDataBaseField(QObject *owner, TPrintPropertyTextData &property,
                                                                        const TextFieldSources &sources)
-    : TVakForm(owner), m_property(property), m_root(GetTextRoot(property)), m_sources(sources),
+    : TVakForm(owner), m_property(property), m_root(GetPrintRoot(property)), m_sources(sources),
       m_kinds(property.GetAllowedFieldKinds()), m_kind(new QComboBox), m_singlePages(new QStackedWidget),
       m_formatPage(new QWidget),
       m_format(new PrintTextEdit(
-          {.languageGroup = u"PanelSprachTyp2"_s, .single = u"MemoFormat"_s, .multi = u"SprachMemoFormat"_s})),
-      m_fields(new QListWidget), m_noField(new QLabel(u"!!kein Feld ausgewählt"_s)), m_fieldPanel(new QWidget)
+          {.languageGroup = u"PanelSprachTyp2"_s, .single = u"MemoFormat"_s, .multi = u"SprachMemoFormat"_s}))
 {
     SetConfig(&m_root.GetConfig());
     setObjectName(u"FormPrintPropertyDlgDataBaseField"_s);
@@ -95,48 +84,21 @@ void TFormPrintPropertyDlgDataBaseField::AddSinglePages()
 
 void TFormPrintPropertyDlgDataBaseField::AddFormatPage()
 {
-    m_fields->setObjectName(u"ListBoxFields"_s);
-    m_fieldPanel->setObjectName(u"PanelFormatField"_s);
-    m_fieldEditor = new FieldEditorForm(this);
-    m_fieldEditor->EmbedInto(m_fieldPanel);
-    m_fieldEditor->OnChange = [this] { UpdateRows(); };
-    auto *field = new QGroupBox(u"!!Eigenschaft des Feldes"_s);
-    auto *fieldLayout = new QVBoxLayout(field);
-    fieldLayout->addWidget(m_noField);
-    fieldLayout->addWidget(m_fieldPanel);
-    fieldLayout->addStretch();
-
+    const quint8 fixedText = m_root.SupportsLanguages() ? 0 : 1 << fkFixedText;
+    m_fields =
+        new PrintFieldListEdit(*this, m_text.Fields, m_root,
+                               {.sources = m_sources,
+                                .tables = m_property.Tables,
+                                .kinds = quint8(m_kinds & ~fixedText),
+                                .text = [this](int number, const TPrintPropertyTextDataField &field) {
+                                    return u'%' + QString::number(number) + " :"_L1 + field.GetDisplayText(GetConfig());
+                                }});
     m_formatPage->setObjectName(u"TabSheet5"_s);
     auto *layout = new QVBoxLayout(m_formatPage);
     layout->setContentsMargins({});
     layout->addWidget(new QLabel(u"!!Formatierungszeichenkette:"_s));
     layout->addWidget(m_format, 1);
-    layout->addWidget(new QLabel(u"!!Felder:"_s));
-    layout->addLayout(NewFieldList(), 1);
-    layout->addWidget(field);
-}
-
-QLayout *TFormPrintPropertyDlgDataBaseField::NewFieldList()
-{
-    auto *buttons = new QVBoxLayout;
-    const auto add = [&](const QString &name, const QString &caption, auto click) {
-        auto *button = new QPushButton(caption);
-        button->setObjectName(name);
-        button->setAutoDefault(false);
-        connect(button, &QPushButton::clicked, this, Guarded([click](bool) { click(); }));
-        buttons->addWidget(button);
-    };
-    add(u"ButtonNew"_s, u"!!Neu"_s, [this] { AddField(); });
-    add(u"ButtonDelete"_s, u"!!Löschen"_s, [this] { DeleteField(); });
-    add(u"ButtonOben"_s, u"!!Nach oben"_s, [this] { MoveField(-1); });
-    add(u"ButtonUnten"_s, u"!!Nach unten"_s, [this] { MoveField(1); });
-    buttons->addStretch();
-    connect(m_fields, &QListWidget::currentRowChanged, this,
-            Guarded(this, &TFormPrintPropertyDlgDataBaseField::ShowField));
-    auto *layout = new QHBoxLayout;
-    layout->addWidget(m_fields, 1);
-    layout->addLayout(buttons);
-    return layout;
+    layout->addWidget(m_fields, 3);
 }
 
 void TFormPrintPropertyDlgDataBaseField::LoadProperty()
@@ -148,8 +110,7 @@ void TFormPrintPropertyDlgDataBaseField::LoadProperty()
         page.editor->SetField(page.field, m_root, m_sources, FieldEditorForm::AllKinds);
     }
     m_format->SetTexts(m_root, m_text.UserLanguage, m_text.FormatString, m_text.FormatStringMulti);
-    m_fieldEditor->SetTables(m_property.Tables);
-    SelectField(m_text.Fields.GetFieldCount() > 0 ? 0 : -1);
+    m_fields->ShowFields();
     m_kind->setCurrentIndex(std::max(0, m_kind->findData(kind)));
 }
 
@@ -210,61 +171,6 @@ void TFormPrintPropertyDlgDataBaseField::TakeOver()
         }
     }
     accept();
-}
-
-void TFormPrintPropertyDlgDataBaseField::UpdateRows()
-{
-    const QSignalBlocker blocker(m_fields);
-    const int selected = m_fields->currentRow();
-    m_fields->clear();
-    for (int i = 0; i < m_text.Fields.GetFieldCount(); ++i)
-        m_fields->addItem(u'%' + QString::number(i + 1) + " :"_L1 +
-                          m_text.Fields.GetField(i).GetDisplayText(GetConfig()));
-    m_fields->setCurrentRow(selected);
-}
-
-void TFormPrintPropertyDlgDataBaseField::SelectField(int row)
-{
-    UpdateRows();
-    const QSignalBlocker blocker(m_fields);
-    m_fields->setCurrentRow(row);
-    ShowField();
-}
-
-void TFormPrintPropertyDlgDataBaseField::ShowField()
-{
-    const int row = m_fields->currentRow();
-    m_noField->setVisible(row < 0);
-    m_fieldPanel->setVisible(row >= 0);
-    if (row < 0)
-        return;
-    const quint8 fixedText = m_root.SupportsLanguages() ? 0 : 1 << fkFixedText;
-    m_fieldEditor->SetField(m_text.Fields.GetField(row), m_root, m_sources, m_kinds & ~fixedText);
-}
-
-void TFormPrintPropertyDlgDataBaseField::AddField()
-{
-    m_text.Fields.AddField({});
-    SelectField(m_text.Fields.GetFieldCount() - 1);
-}
-
-void TFormPrintPropertyDlgDataBaseField::DeleteField()
-{
-    const int row = m_fields->currentRow();
-    if (row < 0)
-        return;
-    m_text.Fields.DeleteField(row);
-    SelectField(row - 1);
-}
-
-void TFormPrintPropertyDlgDataBaseField::MoveField(int step)
-{
-    const int row = m_fields->currentRow();
-    const int other = row + step;
-    if (row < 0 || other < 0 || other >= m_text.Fields.GetFieldCount())
-        return;
-    m_text.Fields.ExchangeFields(row, other);
-    SelectField(other);
 }
 
 bool ExecuteTextDataDlg(TPrintPropertyTextData &property, const TextFieldSources &sources)

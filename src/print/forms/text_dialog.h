@@ -2,8 +2,8 @@
 
 #include "print/forms/text_field_editor.h"
 
+class PrintFieldListEdit;
 class PrintTextEdit;
-class QListWidget;
 
 // Defines what a data text prints: a fixed text, one value, or a format with several.
 class TFormPrintPropertyDlgDataBaseField : public TVakForm
@@ -24,19 +24,11 @@ private:
 
     void AddSinglePages();
     void AddFormatPage();
-    QLayout *NewFieldList();
     void LoadProperty();
     quint8 LoadSingleText();
     quint8 GetKind() const;
     void ShowKindPage();
     void TakeOver();
-
-    void UpdateRows();
-    void SelectField(int row); // -1: none
-    void ShowField();
-    void AddField();
-    void DeleteField();
-    void MoveField(int step);
 
     TPrintPropertyTextData &m_property;
     TPrintConfigBase &m_root;
@@ -48,10 +40,7 @@ private:
     QStackedWidget *const m_singlePages;
     QWidget *const m_formatPage;
     PrintTextEdit *const m_format;
-    QListWidget *const m_fields;
-    QLabel *const m_noField;
-    QWidget *const m_fieldPanel;
-    TFormPrintPropertyDlgDataBaseFieldHelpDlg *m_fieldEditor = nullptr;
+    PrintFieldListEdit *m_fields = nullptr;
     std::optional<bool> m_isLarge; // the page for formats needs more room
 };
 

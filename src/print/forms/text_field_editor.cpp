@@ -54,6 +54,14 @@ TextFieldSources GetTextFieldSources(const TPrintPropertyTextData &text)
             .level = owner.GetInheritedValue()};
 }
 
+TPrintConfigBase &GetPrintRoot(const TPrintProperty &property)
+{
+    TPrintConfigBase *root = property.GetOwner() ? GetPrintConfigBase(*property.GetOwner()) : nullptr;
+    if (!root)
+        throw CVException(u"Programmfehler: Die Eigenschaft gehört zu keiner Druckkonfiguration"_s);
+    return *root;
+}
+
 void FillTextKinds(QComboBox &combo, std::initializer_list<quint8> kinds, quint8 allowed)
 {
     combo.clear();

@@ -22,6 +22,8 @@ struct TextFieldSources {
     int level = 0;
 };
 TextFieldSources GetTextFieldSources(const TPrintPropertyTextData &text);
+// The configuration that the property belongs to.
+TPrintConfigBase &GetPrintRoot(const TPrintProperty &property);
 
 // Offers the kinds of texts that are among the allowed bits, in the given order. The data of an item is its kind.
 void FillTextKinds(QComboBox &combo, std::initializer_list<quint8> kinds, quint8 allowed);
