@@ -7,8 +7,12 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QSpinBox>
 
 namespace
@@ -182,4 +186,55 @@ TEST_F(TextDialog, BoxesOfAFormFieldChangeAloneOrTogether)
         tops << box.LineTop;
     EXPECT_EQ(tops, (QList<int>{2, 0, 4, 4}));
     EXPECT_EQ(style.Width, 50.123) << "nobody changed it";
+}
+
+// The dialogs of all other lists, each opened, changed where it matters, and confirmed.
+TEST_F(TextDialog, ListsAndRulesAreEditedInTheirDialogs)
+{
+    auto &page = *text->GetOwner()->FindParentOfClass<TPrintPage>();
+    const auto edit = [](TPrintProperty &property, const std::function<void(QDialog & dialog)> &act) {
+        WhenModal([&](QDialog &dialog) {
+            act(dialog);
+            Find<QPushButton>(dialog, u"btnOk"_s).click();
+        });
+        return property.DoEdit({});
+    };
+    EXPECT_TRUE(edit(*page.PageIndexData, [](QDialog &dialog) {
+        Find<QGroupBox>(dialog, u"GroupBox"_s).setChecked(true);
+        Find<QPushButton>(dialog, u"ButtonNew"_s).click();
+        Find<FieldEdit>(dialog, u"EditDataBase"_s).SetValue(u"MAT.A"_s);
+        EXPECT_EQ(Find<QListWidget>(dialog, u"ListBoxFields"_s).item(0)->text(), u"Feld 1:[MAT.A]"_s);
+    }));
+    EXPECT_TRUE(page.PageIndexData->PageIsInPageIndex);
+    EXPECT_TRUE(page.PageIndexData->UsesField(u"MAT.A"_s));
+
+    TPrintPropertyGrouping grouping;
+    grouping.SetOwner(&page);
+    EXPECT_TRUE(edit(grouping, [](QDialog &dialog) {
+        Find<QGroupBox>(dialog, u"cb_Enabled"_s).setChecked(true);
+        Find<QGroupBox>(dialog, u"cb_LimitValues"_s).setChecked(true);
+        Find<QLineEdit>(dialog, u"EditTrenner"_s).setText(u";"_s);
+        Find<QSpinBox>(dialog, u"EditMaxValues"_s).setValue(3);
+        EXPECT_EQ(Find<QLabel>(dialog, u"LabelBeispiel"_s).text(), u"1;2;3..."_s);
+    }));
+    EXPECT_TRUE(grouping.Value.Enabled);
+    EXPECT_EQ(grouping.Value.MaxNumValues, 3);
+
+    TPrintPropertyModuleFilterList rules;
+    rules.SetOwner(&page);
+    EXPECT_TRUE(edit(rules, [](QDialog &dialog) {
+        auto &add = Find<QPushButton>(dialog, u"ButtonNew"_s);
+        EXPECT_TRUE(Find<QWidget>(dialog, u"PanelData"_s).isHidden());
+        add.click();
+        Find<QComboBox>(dialog, u"ComboType"_s).setCurrentText(u"Z"_s);
+        Find<QRadioButton>(dialog, u"rb_WithoutImages"_s).setChecked(true);
+        EXPECT_FALSE(Find<QComboBox>(dialog, u"ComboType"_s).isEnabled());
+        add.click();
+        Find<QCheckBox>(dialog, u"cb_HideModule"_s).setChecked(true);
+        Find<QPushButton>(dialog, u"ButtonOben"_s).click();
+    }));
+    ASSERT_EQ(rules.Filters.size(), 2U);
+    EXPECT_TRUE(rules.Filters[0].HideModule);
+    EXPECT_EQ(rules.Filters[1].FilterFunction, TPrintPropertyModuleFilterListElement::WithoutDrawings);
+    EXPECT_EQ(rules.Filters[1].Value, u"Z"_s);
 }

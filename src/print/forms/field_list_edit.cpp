@@ -72,7 +72,7 @@ void PrintItemList::DeleteItem()
     if (index < 0)
         return;
     m_items.remove(index);
-    Select(index - 1);
+    Select(m_items.keepsSelection && m_items.count() > 0 ? std::max(0, index - 1) : index - 1);
 }
 
 void PrintItemList::MoveItem(int step)

@@ -16,6 +16,7 @@ public:
         std::function<void()> add; // at the end
         std::function<void(int index)> remove;
         std::function<void(int i, int j)> exchange;
+        bool keepsSelection = false; // after the first item was deleted
     };
     explicit PrintItemList(Items items, QWidget *parent = nullptr);
 

@@ -1,6 +1,7 @@
 #include "print/forms/print_windows.h"
 
 #include "print/forms/form_field_dialog.h"
+#include "print/forms/list_dialogs.h"
 #include "print/forms/print_dialog.h"
 #include "print/forms/print_preview.h"
 #include "print/forms/printer_panel.h"
@@ -58,6 +59,7 @@ void InstallPrintWindows()
     forms.printerSetupFileDialog = EditSetupFile;
     forms.applicationTitle = GetApplicationTitle;
     PrinterPort::Install(std::make_unique<SystemPrinters>());
+    RegisterListPropertyEditors();
     RegisterPropertyEditor(u"TPrintPropertyTextData"_s, [](TPrintProperty &property, QPoint) {
         auto &text = static_cast<TPrintPropertyTextData &>(property);
         return ExecuteTextDataDlg(text, GetTextFieldSources(text));

@@ -1,0 +1,4 @@
+#pragma once
+
+// The editors of properties that are lists of fields or rules, and of the conditions of pages.
+void RegisterListPropertyEditors();
