@@ -63,10 +63,10 @@ PrintFieldListEdit *NewIndexFieldList(TVakForm &form, PrintFieldsProperty &prope
     return new PrintFieldListEdit(form, property.Fields, root, options);
 }
 
-class SortDialog : public PropertyDialog<TPrintPropertySort>
+class TFormPrintPropertyDlgSortField : public PropertyDialog<TPrintPropertySort>
 {
 public:
-    explicit SortDialog(TPrintPropertySort &property)
+    explicit TFormPrintPropertyDlgSortField(TPrintPropertySort &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgSortField"_s, u"!!Sortierung festlegen..."_s)
     {
         PrintFieldListEdit *fields =
@@ -135,10 +135,10 @@ Widget *NamedControlOf(const QString &name, Widget *widget)
     return widget;
 }
 
-class GroupingDialog : public PropertyDialog<TPrintPropertyGrouping>
+class TFormPrintPropertyDlgGrouping : public PropertyDialog<TPrintPropertyGrouping>
 {
 public:
-    explicit GroupingDialog(TPrintPropertyGrouping &property)
+    explicit TFormPrintPropertyDlgGrouping(TPrintPropertyGrouping &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgGrouping"_s, u"!!Gruppierung festlegen..."_s),
           m_enabled(NamedControlOf(u"cb_Enabled"_s, new QGroupBox(u"!!Stichwortverzeichnis gruppieren"_s))),
           m_fields(NamedControlOf(u"LabelFields"_s, new QLabel)),
@@ -185,7 +185,7 @@ private:
         auto *change = NamedControlOf(u"ButtonFields"_s, new QPushButton(u"!!Felder ändern..."_s));
         change->setAutoDefault(false);
         connect(change, &QPushButton::clicked, this, Guarded([this] {
-                    SortDialog(m_copy.Fields).ShowModal();
+                    TFormPrintPropertyDlgSortField(m_copy.Fields).ShowModal();
                     ShowSample();
                 }));
         auto *limit = new QFormLayout(m_limit);
@@ -225,10 +225,10 @@ private:
     QLineEdit *const m_placeHolder;
 };
 
-class ModuleFilterDialog : public PropertyDialog<TPrintPropertyModuleFilterList>
+class TFormPrintPropertyModuleFilterList : public PropertyDialog<TPrintPropertyModuleFilterList>
 {
 public:
-    explicit ModuleFilterDialog(TPrintPropertyModuleFilterList &property)
+    explicit TFormPrintPropertyModuleFilterList(TPrintPropertyModuleFilterList &property)
         : PropertyDialog(property, u"FormPrintPropertyModuleFilterList"_s, u"!!Diese Baugruppen nicht drucken..."_s),
           m_rules(new PrintItemList(
               {.count = [this] { return int(m_copy.Filters.size()); },
@@ -343,10 +343,10 @@ private:
     bool m_loading = false;
 };
 
-class PageDataFlowDialog : public PropertyDialog<TPrintPropertyPageDataFlow>
+class TFormPrintPropertyDlgPageDataFlow : public PropertyDialog<TPrintPropertyPageDataFlow>
 {
 public:
-    explicit PageDataFlowDialog(TPrintPropertyPageDataFlow &property)
+    explicit TFormPrintPropertyDlgPageDataFlow(TPrintPropertyPageDataFlow &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgPageDataFlow"_s, u"!!Seitensteuerung..."_s),
           m_not(NamedControlOf(u"ConditionNotCombo"_s, new QComboBox)),
           m_only(NamedControlOf(u"ConditionOnlyCombo"_s, new QComboBox))
@@ -400,11 +400,13 @@ bool EditInDialog(Property &property)
 
 void RegisterListPropertyEditors()
 {
-    RegisterListEditor(u"TPrintPropertySort"_s, EditInDialog<SortDialog, TPrintPropertySort>);
+    RegisterListEditor(u"TPrintPropertySort"_s, EditInDialog<TFormPrintPropertyDlgSortField, TPrintPropertySort>);
     RegisterListEditor(u"TPrintPropertyPageIndexData"_s, EditPageIndex);
     RegisterListEditor(u"TPrintPropertyMainIndexData"_s, EditMainIndex);
-    RegisterListEditor(u"TPrintPropertyGrouping"_s, EditInDialog<GroupingDialog, TPrintPropertyGrouping>);
+    RegisterListEditor(u"TPrintPropertyGrouping"_s,
+                       EditInDialog<TFormPrintPropertyDlgGrouping, TPrintPropertyGrouping>);
     RegisterListEditor(u"TPrintPropertyModuleFilterList"_s,
-                       EditInDialog<ModuleFilterDialog, TPrintPropertyModuleFilterList>);
-    RegisterListEditor(u"TPrintPropertyPageDataFlow"_s, EditInDialog<PageDataFlowDialog, TPrintPropertyPageDataFlow>);
+                       EditInDialog<TFormPrintPropertyModuleFilterList, TPrintPropertyModuleFilterList>);
+    RegisterListEditor(u"TPrintPropertyPageDataFlow"_s,
+                       EditInDialog<TFormPrintPropertyDlgPageDataFlow, TPrintPropertyPageDataFlow>);
 }

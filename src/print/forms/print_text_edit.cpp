@@ -7,6 +7,7 @@
 
 #include <QComboBox>
 #include <QGroupBox>
+#include <QLabel>
 
 QStringList GetPrintLanguageCaptions(const TPrintConfigBase &root)
 {
@@ -16,7 +17,7 @@ QStringList GetPrintLanguageCaptions(const TPrintConfigBase &root)
     return captions;
 }
 
-PrintTextEdit::PrintTextEdit(const Names &names, QWidget *parent)
+PrintTextEdit::PrintTextEdit(const QString &caption, const Names &names, QWidget *parent)
     : QWidget(parent), m_languageGroup(new QGroupBox(u"!!Sprache"_s)), m_language(new QComboBox),
       m_single(new LinesEdit), m_multi(new TCVSprachEdit(EditCtrl, true))
 {
@@ -28,6 +29,7 @@ PrintTextEdit::PrintTextEdit(const Names &names, QWidget *parent)
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(m_languageGroup);
+    layout->addWidget(new QLabel(caption));
     constexpr int minLines = 5;
     for (FieldEdit *edit : std::initializer_list<FieldEdit *>{m_single, m_multi}) {
         edit->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);

@@ -21,7 +21,7 @@ public:
         QString single;
         QString multi;
     };
-    explicit PrintTextEdit(const Names &names, QWidget *parent = nullptr);
+    PrintTextEdit(const QString &caption, const Names &names, QWidget *parent = nullptr);
 
     // userLanguage as in TPrintPropertyTextData. Only the languages of the catalogue are shown.
     void SetTexts(const TPrintConfigBase &root, int userLanguage, const QString &text, const TVakMultiSprache &texts);

@@ -32,6 +32,7 @@ TFormPrintPropertyDlgDataBaseField::TFormPrintPropertyDlgDataBaseField(QObject *
       m_kinds(property.GetAllowedFieldKinds()), m_kind(new QComboBox), m_singlePages(new QStackedWidget),
       m_formatPage(new QWidget),
       m_format(new PrintTextEdit(
+          u"!!Formatierungszeichenkette:"_s,
           {.languageGroup = u"PanelSprachTyp2"_s, .single = u"MemoFormat"_s, .multi = u"SprachMemoFormat"_s}))
 {
     SetConfig(&m_root.GetConfig());
@@ -96,7 +97,6 @@ void TFormPrintPropertyDlgDataBaseField::AddFormatPage()
     m_formatPage->setObjectName(u"TabSheet5"_s);
     auto *layout = new QVBoxLayout(m_formatPage);
     layout->setContentsMargins({});
-    layout->addWidget(new QLabel(u"!!Formatierungszeichenkette:"_s));
     layout->addWidget(m_format, 1);
     layout->addWidget(m_fields, 3);
 }

@@ -129,7 +129,7 @@ FieldEditor::TFormPrintPropertyDlgDataBaseFieldHelpDlg(QObject *owner)
       m_databaseField(NamedPart(u"EditDataBase"_s, new TextFieldEdit)), m_databaseRecord({}),
       m_partProperty(NamedPart(u"ComboPropertyTypes"_s, new QComboBox)), m_partRecord(u"Prop"_s),
       m_fixedText(new PrintTextEdit(
-          {.languageGroup = u"pnlSprache"_s, .single = u"EditStatic"_s, .multi = u"SprachEditStatic"_s})),
+          u"!!Text:"_s, {.languageGroup = u"pnlSprache"_s, .single = u"EditStatic"_s, .multi = u"SprachEditStatic"_s})),
       m_function(NamedPart(u"ComboFunction"_s, new QComboBox)),
       m_controlValue(NamedPart(u"EditSteuerFeld"_s, new QLineEdit))
 {
@@ -173,9 +173,7 @@ void FieldEditor::AddPages()
         ->setObjectName(u"ButtonDataBase"_s);
     m_partRecord.AddTo(*m_pages->widget(fkPartProperty), u"!!Name:"_s, m_partProperty);
     m_partProperty->setEditable(true);
-    auto *fixedText = new QVBoxLayout(m_pages->widget(fkFixedText));
-    fixedText->addWidget(new QLabel(u"!!Text:"_s));
-    fixedText->addWidget(m_fixedText, 1);
+    (new QVBoxLayout(m_pages->widget(fkFixedText)))->addWidget(m_fixedText);
     (new QFormLayout(m_pages->widget(fkFunction)))->addRow(u"!!Funktion:"_s, m_function);
     (new QFormLayout(m_pages->widget(fkControlFile)))->addRow(u"!!Feld:"_s, m_controlValue);
 }
