@@ -62,4 +62,14 @@ CgmPlayer::Mark TCVIsoViewGear::GetMark(int part) const
     return {style == lsNone ? QColor() : color, style == lsEllipseFull || style == lsFull};
 }
 
+QImage RenderCgmFile(const QString &fileName, const QSize &size)
+{
+    TCVIsoViewGear view;
+    view.LoadFromFile(fileName);
+    if (!view.IsImageLoaded())
+        return {};
+    view.resize(view.GetFittingSize(size));
+    return view.RenderToGraphic(view.size());
+}
+
 #include "moc_cgm_gear.cpp"

@@ -20,6 +20,7 @@ public:
     void CenterOnLink(const TGearLink &link) override;
     // As it is seen.
     QImage RenderToGraphic(const QSize &size) override;
+    QSize GetFittingSize(const QSize &size) const { return GetCgmPlayer().GetFittingSize(size); }
 
 protected:
     void ShowViewerMissing() override;
@@ -33,3 +34,6 @@ private:
     CgmPlayer &GetCgmPlayer() const { return static_cast<CgmPlayer &>(GetPlayer()); }
     CgmPlayer::Mark GetMark(int part) const;
 };
+
+// The whole drawing for printing, as large as fits into the size. Null when it cannot be shown.
+QImage RenderCgmFile(const QString &fileName, const QSize &size);

@@ -100,6 +100,13 @@ void CgmPlayer::LookAt(const QList<int> &parts)
     update();
 }
 
+QSize CgmPlayer::GetFittingSize(const QSize &size) const
+{
+    if (!IsFlat())
+        return size;
+    return m_drawing.extent.size().scaled(size, Qt::KeepAspectRatio).toSize().expandedTo({1, 1});
+}
+
 void CgmPlayer::SetZoom(double percent)
 {
     m_zoom = qBound(100.0, percent, MaxZoom);

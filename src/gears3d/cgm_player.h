@@ -19,6 +19,8 @@ public:
     };
     std::function<Mark(int part)> OnMarkNeeded; // how a selected part looks
 
+    // All of it, as large as fits into a size. Models that are no flat drawing fill the size.
+    QSize GetFittingSize(const QSize &size) const;
     int GetZoom() const { return qRound(m_zoom); } // per cent; 100 shows all
     void SetZoom(double percent);
     std::function<void()> OnZoomChanged; // by the user

@@ -28,14 +28,14 @@ constexpr int AnySize = std::numeric_limits<int>::max();
 struct Gear {
     bool (*isFor)(QStringView ext);
     TGearClass make;
-    int largestPicture; // its width and height in pixels; 0: the format cannot be printed
+    int largestPicture;                                                     // its width and height in pixels
     QImage (*render)(const QString &fileName, const QSize &size) = nullptr; // null: through a view that nobody sees
 };
 const Gear gears[] = {
     {IsSvgFileExt, MakeView<TCVSvgGear>, AnySize, RenderSvgFile},
     {IsXvlFileExt, MakeXvlView, AnySize},
     {IsJtFileExt, MakeJtView, 4000},
-    {IsIsoViewFileExt, MakeView<TCVIsoViewGear>, 0},
+    {IsIsoViewFileExt, MakeView<TCVIsoViewGear>, AnySize, RenderCgmFile},
     {Is3DViaFileExt, MakeView<TCV3DViaGear>, 1000},
 };
 

@@ -1,6 +1,7 @@
 #include "gears3d/drawing_links.h"
 #include "gears3d/gear_factory.h"
 
+#include "cgm_writer.h"
 #include "support/java_test.h"
 #include "support/picture_file.h"
 #include "support/stored_temp_dir.h"
@@ -58,6 +59,8 @@ TEST_F(GearFactory, PrintsWhatCanBePrintedAndSaysWhatCannot)
     EXPECT_EQ(render(dir.Write(u"a.tif"_s, PictureFile(9, 9)), u"b.png"_s), QSize(0, 0));
     EXPECT_EQ(render(dir.Write(u"a.cgm"_s), u"c.jpg"_s), QSize(1000, 1000));
     EXPECT_EQ(render(dir.Path(u"a.cgm"_s), u"c.gif"_s), QSize(0, 0));
+    const QByteArray cgm = CgmWriter().Rectangle(0, 0, 1000, 500).Finish();
+    EXPECT_EQ(render(dir.Write(u"e.cgm"_s, cgm), u"e.png"_s), QSize(300, 150));
     const ExpectedJavaErrors quiet;
     EXPECT_THROW(render(dir.Write(u"d.svg"_s, "<svg"), u"d.png"_s), CVException);
     EXPECT_FALSE(QFile::exists(dir.Native(u"d.png"_s)));
