@@ -2,6 +2,7 @@
 
 #include "base/file_system.h"
 #include "base/number_date_text.h"
+#include "base/path_map.h"
 #include "base/translation.h"
 
 namespace
@@ -49,9 +50,8 @@ DrawingServices &GetDrawingServices()
         .readHotspots = [](TVakDbs &, const QString &, T2DStringArray &) { return false; },
         .importFile =
             [](TVakDbs &database, const QString &fileName, const VersionedKey &image, const QString &language,
-               const QString &usage) {
-                database.WritePoolImageFromFile(image, nullptr, fileName, usage, language);
-                return true;
+               const QString &usage, QStringList &messages) {
+                return database.WritePoolImageFromFile(image, &messages, fileName, usage, language);
             }};
     return services;
 }
@@ -287,14 +287,17 @@ bool TPoolZeichnung::IsValidLanguageCode(TVakDbsBase &database, const QString &c
     return code.isEmpty() || TVakDatenSatz::IsValidLanguageCode(database, code);
 }
 
-bool TPoolZeichnung::ImportFile(TVakDbs &database, const QString &fileName)
+bool TPoolZeichnung::ImportFile(TVakDbs &database, const QString &fileName, QStringList &messages)
 {
-    if (!fileName.isEmpty() && !IsExistingFile(fileName))
+    if (!fileName.isEmpty() && !IsExistingFile(fileName)) {
+        messages << WideFormatText(TranslateText(u"!!Kann Datei %s nicht finden"_s), {PathMap::ToNative(fileName)});
         return false;
+    }
     DbTransaction transaction(database);
     THotSpotListe before = m_hotspots;
     const DrawingFileKey key = GetKey();
-    if (!fileName.isEmpty() && !GetDrawingServices().importFile(database, fileName, key.image, key.language, key.usage))
+    if (!fileName.isEmpty() &&
+        !GetDrawingServices().importFile(database, fileName, key.image, key.language, key.usage, messages))
         return false;
     if (fileName.isEmpty())
         m_hotspots.MakeEmpty();

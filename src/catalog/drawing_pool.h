@@ -13,9 +13,9 @@
 struct DrawingServices {
     // False when the file cannot be read.
     std::function<bool(TVakDbs &database, const QString &fileName, T2DStringArray &links)> readHotspots;
-    // Puts a file into the row of POOL that is there. False when it was refused.
+    // Puts a file into the row of POOL that is there. False when it was refused; the messages tell why.
     std::function<bool(TVakDbs &database, const QString &fileName, const VersionedKey &image, const QString &language,
-                       const QString &usage)>
+                       const QString &usage, QStringList &messages)>
         importFile;
 };
 DrawingServices &GetDrawingServices();
@@ -87,8 +87,8 @@ public:
     void SetImage(const VersionedKey &image);
     THotSpotListe &GetHotSpots() { return m_hotspots; }
     // Stores a file and its hotspots in place of the old ones; without a name only the hotspots go. False, and nothing
-    // changed, when the file is missing or refused.
-    bool ImportFile(TVakDbs &database, const QString &fileName);
+    // changed, when the file is missing or refused. The messages are for people, also after a success.
+    bool ImportFile(TVakDbs &database, const QString &fileName, QStringList &messages);
 
     void Clear() override;
     void InitEmpty(TVakDbsBase &database) override;

@@ -145,8 +145,10 @@ TEST_F(Assemblies, DrawingsTakeTheirHotspotsAlong)
     entry.GetDrawings().emplace_back().InitEmpty(database);
     entry.Insert(database, nullptr);
     TPoolZeichnung &drawing = entry.GetDrawings()[0];
-    EXPECT_FALSE(drawing.ImportFile(database, folder.Path(u"none.png"_s)));
-    ASSERT_TRUE(drawing.ImportFile(database, folder.Write(u"a.png"_s)));
+    QStringList messages;
+    EXPECT_FALSE(drawing.ImportFile(database, folder.Path(u"none.png"_s), messages));
+    EXPECT_EQ(messages.size(), 1);
+    ASSERT_TRUE(drawing.ImportFile(database, folder.Write(u"a.png"_s), messages));
     EXPECT_EQ(drawing.GetHotSpots().Count(), 2);
 
     entry.SetFieldValue(u"POOLENTRY"_s, u"PE_IMAGES"_s, u"Y"_s);

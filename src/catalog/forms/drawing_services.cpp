@@ -23,9 +23,8 @@ bool ReadHotspotsOf(TVakDbs &database, const QString &fileName, T2DStringArray &
 }
 
 bool ImportIntoPool(TVakDbs &database, const QString &fileName, const VersionedKey &image, const QString &language,
-                    const QString &usage)
+                    const QString &usage, QStringList &messages)
 {
-    QStringList messages; // whoever wants them calls ImportDrawingFile
     return ImportDrawingFile(database, image, fileName, messages, {.usage = usage, .language = language});
 }
 } // namespace
