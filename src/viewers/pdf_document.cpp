@@ -9,17 +9,19 @@
 
 #include <QPdfDocument>
 #include <QPdfView>
+#include <QScreen>
+#include <QScrollBar>
 
-TCVPdf::TCVPdf(QWidget *parent) : QWidget(parent), m_document(new QPdfDocument(this))
+TCVPdf::TCVPdf(QWidget *parent) : QWidget(parent), m_document(new QPdfDocument(this)), m_view(new QPdfView(this))
 {
-    auto *view = new QPdfView(this);
-    view->setObjectName(u"Pages"_s);
-    view->setPageMode(QPdfView::PageMode::MultiPage);
-    view->setZoomMode(QPdfView::ZoomMode::FitToWidth);
-    view->setDocument(m_document);
+    m_view->setObjectName(u"Pages"_s);
+    m_view->setPageMode(QPdfView::PageMode::MultiPage);
+    setFocusProxy(m_view);
+    FitToWidth();
+    m_view->setDocument(m_document);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
-    layout->addWidget(view);
+    layout->addWidget(m_view);
 }
 
 bool TCVPdf::Open(const QString &fileName)
@@ -29,6 +31,28 @@ bool TCVPdf::Open(const QString &fileName)
     m_fileName = opened ? fileName : QString();
     m_lastError = opened ? QString() : TranslateText(u"!!PDF-Dokument kann nicht geladen werden"_s);
     return opened;
+}
+
+void TCVPdf::Zoom(double factor)
+{
+    constexpr double smallest = 0.1, largest = 8;
+    double zoom = m_view->zoomFactor();
+    if (m_view->zoomMode() != QPdfView::ZoomMode::Custom) {
+        const QMargins margins = m_view->documentMargins();
+        const double pageWidth = m_document->pagePointSize(0).width() * m_view->screen()->logicalDotsPerInch() / 72;
+        zoom = (m_view->viewport()->width() - margins.left() - margins.right()) / qMax(1.0, pageWidth);
+    }
+    const double newZoom = qBound(smallest, zoom * factor, largest);
+    QScrollBar *bar = m_view->verticalScrollBar();
+    const double position = bar->value() / zoom;
+    m_view->setZoomMode(QPdfView::ZoomMode::Custom);
+    m_view->setZoomFactor(newZoom);
+    bar->setValue(qRound(position * newZoom));
+}
+
+void TCVPdf::FitToWidth()
+{
+    m_view->setZoomMode(QPdfView::ZoomMode::FitToWidth);
 }
 
 bool TCVPdf::SaveLinearized()

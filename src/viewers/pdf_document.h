@@ -3,6 +3,7 @@
 #include <QWidget>
 
 class QPdfDocument;
+class QPdfView;
 
 // Shows a PDF document, each page as wide as the view, and serves those who need its words without seeing it.
 class TCVPdf : public QWidget
@@ -12,6 +13,8 @@ public:
 
     // False when it cannot be shown; GetLastError then tells why.
     bool Open(const QString &fileName);
+    void Zoom(double factor); // from what is seen
+    void FitToWidth();
     // Writes the file anew so that browsers can show its first page before they have it all. A file that is so already
     // stays, and one that cannot be written anew too; then the result is false.
     bool SaveLinearized();
@@ -22,6 +25,7 @@ public:
 
 private:
     QPdfDocument *const m_document;
+    QPdfView *const m_view;
     QString m_fileName;
     QString m_lastError;
 };
