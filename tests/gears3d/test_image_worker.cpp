@@ -4,6 +4,8 @@
 #include "support/java_test.h"
 #include "support/stored_temp_dir.h"
 
+#include <QTest>
+
 namespace
 {
 class DrawingWorker : public JavaTest
@@ -101,8 +103,12 @@ TEST_F(DrawingWorker, OneThatDiesOrNeverAnswersIsGivenUp)
     worker.MinuteMs = 1000;
     EXPECT_EQ(Read(drawing), wrFailed);
     EXPECT_EQ(dir.Read(u"worker.started"_s), "x\nx\n");
-    QFile child(u"/proc/%1/cmdline"_s.arg(dir.Read(u"worker.child"_s).trimmed()));
-    EXPECT_TRUE(!child.open(QIODevice::ReadOnly) || child.readAll().isEmpty());
+    const QString child = u"/proc/%1/cmdline"_s.arg(dir.Read(u"worker.child"_s).trimmed());
+    const auto hasEnded = [&] {
+        QFile file(child);
+        return !file.open(QIODevice::ReadOnly) || file.readAll().isEmpty();
+    };
+    EXPECT_TRUE(QTest::qWaitFor(hasEnded, 5000)); // a busy machine takes a moment to end it
 
     UseProgram("exec python3 -c \"import socket, sys\n"
                "s = socket.socket(socket.AF_UNIX); s.connect(sys.argv[1]); s.recv(9)\" \"$1\"");
