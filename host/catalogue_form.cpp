@@ -4,6 +4,7 @@
 #include "host/pdf_window.h"
 
 #include "serialstart/chapter_tree.h"
+#include "ui/tool_bars.h"
 
 #include "base/path_map.h"
 #include "base/program_launcher.h"
@@ -51,7 +52,8 @@ DataTreeItem *FindItem(DataTree &tree, const VersionedKey &assembly)
 } // namespace
 
 CatalogueForm::CatalogueForm(QObject *owner)
-    : TVakForm(owner), m_tree(new DataTree), m_pages(new QStackedWidget), m_assembly(new AssemblyView(*this)),
+    : TVakForm(owner), m_tree(new DataTree), m_back(new QAction(this)), m_forward(new QAction(this)),
+      m_pages(new QStackedWidget), m_contents(new QListWidget), m_assembly(new AssemblyView(*this)),
       m_documents(new TVakKapitelTreeView(this))
 {
     setObjectName(u"CatalogueForm"_s);
@@ -59,12 +61,18 @@ CatalogueForm::CatalogueForm(QObject *owner)
     auto *documents = new QWidget;
     new QVBoxLayout(documents);
     m_documents->EmbedInto(documents);
-    m_pages->addWidget(new QWidget); // nothing to show
+    m_contents->setObjectName(u"Contents"_s);
+    m_pages->addWidget(m_contents);
     m_pages->addWidget(m_assembly);
     m_pages->addWidget(documents);
     auto *panel = new QSplitter;
     panel->addWidget(m_tree);
-    panel->addWidget(m_pages);
+    auto *right = new QWidget;
+    auto *rightLayout = new QVBoxLayout(right);
+    rightLayout->setContentsMargins({});
+    rightLayout->addWidget(MakeVisitBar());
+    rightLayout->addWidget(m_pages, 1);
+    panel->addWidget(right);
     panel->setSizes({1000, 3000}); // a ratio
     SetMainPanel(panel);
     PrepareLayout();
@@ -77,8 +85,68 @@ CatalogueForm::CatalogueForm(QObject *owner)
         DataTreeItem *inner = item ? FindChild(*item, assembly) : nullptr;
         inner ? m_tree->Reveal(*inner) : void(ShowAssembly(assembly));
     };
+    connect(m_contents, &QListWidget::itemActivated, this, Guarded([this] {
+                const DataTreeItem *folder = m_tree->GetSelectedItem();
+                if (folder && m_contents->currentRow() < folder->childCount())
+                    m_tree->Reveal(*folder->Child(m_contents->currentRow()));
+            }));
     m_documents->SetApplyFilter(true);
     m_documents->OnItemStart = [this] { ShowChapterEntry(m_documents->GetSelectedEntry()); };
+}
+
+QWidget *CatalogueForm::MakeVisitBar()
+{
+    auto *bar = new TCVToolBar(nullptr, tstSmall);
+    const auto add = [&](QAction *action, const QString &name, const QString &picture, const QString &caption,
+                         QKeySequence::StandardKey key, int step) {
+        action->setObjectName(name);
+        action->setIcon(GetNamedPicture(picture).Icon());
+        action->setText(caption);
+        action->setShortcut(key);
+        action->setEnabled(false);
+        bar->addAction(action);
+        connect(action, &QAction::triggered, this, Guarded([this, step] { GoTo(m_visit + step); }));
+    };
+    add(m_back, u"Back"_s, u"ImgBack"_s, u"!!Zur vorigen Baugruppe"_s, QKeySequence::Back, -1);
+    add(m_forward, u"Forward"_s, u"ImgForward"_s, u"!!Zur nächsten Baugruppe"_s, QKeySequence::Forward, 1);
+    return bar;
+}
+
+void CatalogueForm::NoteVisit(const VersionedKey &assembly)
+{
+    if (m_visit < 0 || m_visits[m_visit] != assembly) {
+        m_visits.resize(m_visit + 1);
+        m_visits << assembly;
+        ++m_visit;
+    }
+    m_back->setEnabled(m_visit > 0);
+    m_forward->setEnabled(m_visit + 1 < m_visits.size());
+}
+
+void CatalogueForm::GoTo(qsizetype visit)
+{
+    if (visit < 0 || visit >= m_visits.size())
+        return;
+    m_visit = visit;
+    const VersionedKey assembly = m_visits[visit];
+    ShowAssembly(assembly);
+    NoteVisit(assembly);
+}
+
+void CatalogueForm::ShowContents(DataTreeItem &folder)
+{
+    Fill(folder);
+    m_contents->clear();
+    for (int i = 0; i < folder.childCount(); ++i)
+        m_contents->addItem(new QListWidgetItem(folder.Child(i)->icon(0), folder.Child(i)->text(0)));
+    m_pages->setCurrentWidget(m_contents);
+}
+
+void CatalogueForm::DatabaseChanged()
+{
+    m_visits.clear();
+    m_visit = -1;
+    ShowStructure();
 }
 
 void CatalogueForm::LanguageChanged()
@@ -97,6 +165,7 @@ const VersionedKey *CatalogueForm::GetAssembly() const
 void CatalogueForm::ShowStructure(const VersionedKey &node)
 {
     m_start = node;
+    m_contents->clear();
     m_pages->setCurrentIndex(0);
     m_tree->clear();
     if (!GetDbs().GetConnected())
@@ -161,10 +230,13 @@ void CatalogueForm::Fill(DataTreeItem &item)
             AddStructureEntry(&item, row);
     } else if (place->kind == Place::Assembly) {
         TEbenenDaten level;
+        QSet<VersionedKey> known;
         for (const TVakRecord &row : ReadPartsList(GetDbs(), place->id, level)) {
             const VersionedKey assembly = GetInnerAssembly(row);
-            if (!assembly.IsEmpty() && !FindChild(item, assembly))
-                AddAssembly(item, assembly);
+            if (assembly.IsEmpty() || known.contains(assembly))
+                continue;
+            known.insert(assembly);
+            AddAssembly(item, assembly);
         }
     }
 }
@@ -178,13 +250,14 @@ void CatalogueForm::ShowSelected()
     if (place->kind == Place::Assembly) {
         m_assembly->ShowAssembly(place->id);
         m_pages->setCurrentWidget(m_assembly);
+        NoteVisit(place->id);
     } else if (place->kind == Place::Documents) {
         TDokuKapitelPosition start;
         start.SetNode(GetDokuLanguage(), place->id);
         m_documents->SetStartPosition(start);
         m_pages->setCurrentIndex(2);
     } else {
-        m_pages->setCurrentIndex(0);
+        ShowContents(*item);
     }
 }
 
@@ -236,6 +309,7 @@ bool CatalogueForm::ShowAssembly(const VersionedKey &assembly, const VersionedKe
         m_tree->clearSelection();
         m_assembly->ShowAssembly(assembly);
         m_pages->setCurrentWidget(m_assembly);
+        NoteVisit(assembly);
     }
     return part.IsEmpty() || m_assembly->SelectMaterial(part);
 }

@@ -5,6 +5,7 @@
 #include "ui/vak_form.h"
 
 class AssemblyView;
+class QListWidget;
 class QStackedWidget;
 class TVakKapitelTreeView;
 
@@ -29,7 +30,7 @@ public:
     // Null when none is shown.
     const VersionedKey *GetAssembly() const;
 
-    void DatabaseChanged() override { ShowStructure(); }
+    void DatabaseChanged() override;
     void FilterChanged(QObject *sender) override;
     void LanguageChanged() override;
 
@@ -38,11 +39,20 @@ private:
     void AddStructureEntry(DataTreeItem *parent, const TVakRecord &row);
     void AddAssembly(DataTreeItem &parent, const VersionedKey &assembly);
     void ShowSelected();
+    QWidget *MakeVisitBar();
+    void ShowContents(DataTreeItem &folder);
+    void NoteVisit(const VersionedKey &assembly);
+    void GoTo(qsizetype visit);
     DataTreeItem *FindAssembly(const VersionedKey &assembly);
 
     VersionedKey m_start;
     DataTree *const m_tree;
+    QAction *const m_back;
+    QAction *const m_forward;
     QStackedWidget *const m_pages;
+    QListWidget *const m_contents; // of a folder in the structure
     AssemblyView *const m_assembly;
     TVakKapitelTreeView *const m_documents;
+    QList<VersionedKey> m_visits; // the assemblies that were shown, and which of them is now
+    qsizetype m_visit = -1;
 };
