@@ -4,6 +4,7 @@
 
 #include "gears3d/drawing_import.h"
 #include "gears3d/drawing_links.h"
+#include "viewers/doc_server.h"
 
 #include "base/path_map.h"
 
@@ -54,6 +55,13 @@ QStringList ImportDrawing(Catalogue &catalogue, const QStringList &arguments)
         throw CVException(messages.join(u'\n'));
     return messages;
 }
+
+QStringList ServeDocument(const QStringList &arguments)
+{
+    if (arguments.isEmpty())
+        throw CVException(u"use: serve FILE"_s);
+    return {BuildDocServerUrl(StoredPath(arguments[0]))};
+}
 } // namespace
 
 QList<ScriptCommand> DrawingCommands(Catalogue &catalogue)
@@ -64,6 +72,8 @@ QList<ScriptCommand> DrawingCommands(Catalogue &catalogue)
          ReadHotspots},
         {u"render"_s, u"FILE PICTURE WIDTH HEIGHT [worker]"_s, u"draw a drawing into a picture file, as for printing"_s,
          RenderDrawing},
+        {u"serve"_s, u"FILE"_s, u"offer a document to browsers on this computer, and print its address"_s,
+         ServeDocument},
         {u"import-drawing"_s, u"FILE NUMBER [VERSION]"_s, u"put a drawing into the catalogue's pool"_s, import},
     };
 }
