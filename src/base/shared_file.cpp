@@ -242,6 +242,14 @@ void SharedFile::Commit()
     ReplaceAtomically(d->fileName, QByteArray::fromRawData(content.Memory(), content.size()));
 }
 
+// Most programs hold a file only while they save it, so the first tries follow quickly. Later the pauses become shorter
+// the longer the wait is: who has waited longest asks most often and mostly comes next, before newcomers.
+static unsigned long PauseMs(qint64 waitedMs)
+{
+    constexpr qint64 briefLockMs = 100;
+    return waitedMs < briefLockMs ? 1 + waitedMs / 2 : std::max<qint64>(100 - waitedMs / 40, 10);
+}
+
 bool RetryWhileLocked(const std::function<bool()> &attempt, const QString &title,
                       const std::function<QString()> &message)
 {
@@ -250,7 +258,8 @@ bool RetryWhileLocked(const std::function<bool()> &attempt, const QString &title
     QDeadlineTimer silence(silentMs);
     QDeadlineTimer dialogEnd;
     std::unique_ptr<LockWaitDisplay> dialog;
-    unsigned long pauseMs = 1; // most programs hold a file only while they save it
+    QElapsedTimer waiting;
+    waiting.start();
     while (!attempt()) {
         if (!dialog && silence.hasExpired()) {
             if (title.isEmpty())
@@ -269,8 +278,7 @@ bool RetryWhileLocked(const std::function<bool()> &attempt, const QString &title
                 return false;
             }
         }
-        QThread::msleep(pauseMs);
-        pauseMs = std::min(2 * pauseMs, 100ul);
+        QThread::msleep(PauseMs(waiting.elapsed()));
         UserInteraction::Current().UpdateMainFormNow();
     }
     return true;
