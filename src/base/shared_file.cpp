@@ -29,7 +29,7 @@ QString FollowLinks(QString path)
 
 // Gives a new version the owner, group and rights of the old one, as far as the system lets this user. Special rights,
 // such as to run as the owner, end with a change, as they do when a file is written in place.
-void TakeRights(int handle, const struct stat &old)
+void TakeRightsOf(const struct stat &old, int handle)
 {
     // Only root gives files away, but everybody may choose among his groups, and the users of a shared folder need the
     // group that they have in common. So one failure must not prevent the other change.
@@ -66,6 +66,16 @@ void SyncFolder(const QByteArray &folder)
 QString PathOfNewVersion(const QString &path)
 {
     return QFileInfo(path).path() + "/.new-"_L1 + QUuid::createUuid().toString(QUuid::Id128);
+}
+
+void TakeRights(const QString &fileName, const QString &from)
+{
+    struct stat old;
+    const int handle = open(QFile::encodeName(PathMap::ToNative(fileName)).constData(), O_RDONLY | O_CLOEXEC);
+    if (handle >= 0 && stat(QFile::encodeName(PathMap::ToNative(from)).constData(), &old) == 0)
+        TakeRightsOf(old, handle);
+    if (handle >= 0)
+        close(handle);
 }
 
 void AllowToRun(const QFile &file, mode_t mode)
@@ -107,7 +117,7 @@ void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevi
             throw EWriteError(fileName);
 
         if (exists)
-            TakeRights(handle, old);
+            TakeRightsOf(old, handle);
         if (fsync(handle) != 0)
             throw EWriteError(fileName);
     }

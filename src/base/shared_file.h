@@ -15,6 +15,9 @@ void ReplaceAtomically(const QString &fileName, const QByteArray &content);
 // Where a new version of a file is written before it is renamed: beside it, under a name that nobody else uses and that
 // listings leave out. Both paths are native.
 QString PathOfNewVersion(const QString &path);
+// Gives a file or folder that was just made the owner, group and rights of another, as far as the system lets this
+// user: whoever shares the other can go on with this one, and nobody else.
+void TakeRights(const QString &fileName, const QString &from);
 // Lets everybody who may read the open file run it too, where the mode, that of a copied file, allows it. No other
 // right is taken over.
 void AllowToRun(const QFile &file, mode_t mode);

@@ -81,6 +81,7 @@ void WriteState(const QString &file, qint64 state)
     stateFile.remove(); // it may belong to another user
     if (!stateFile.open(QIODevice::WriteOnly) || stateFile.write(QByteArray::number(state)) < 0)
         qWarning("%s: %s", qUtf8Printable(stateFile.fileName()), qUtf8Printable(stateFile.errorString()));
+    TakeRights(file + u".state"_s, file);
 }
 } // namespace
 

@@ -171,12 +171,14 @@ void TH2LockObject::CopyDatabase(const QString &target)
     const QString source = GetActiveDir();
     const QString folder = GetDir(target);
     const QString files = m_name + u".mv.db*"_s;
-    UniForceDirectories(folder);
+    if (!UniDirectoryExists(folder) && UniForceDirectories(folder))
+        TakeRights(folder, m_folder);
     // Files that are there are replaced, not deleted first: then the new ones are on the disk when the copy goes.
     QStringList former = ListFilesInDirectory(folder, files);
     for (const QString &file : ListFilesInDirectory(source, files)) {
         const QString copy = folder + u'\\' + UniExtractFileName(file);
         CopyFileWithOptions(file, copy, false);
+        TakeRights(copy, file);
         former.removeOne(copy);
     }
     for (const QString &file : former)

@@ -1,6 +1,8 @@
 #include "dbbackends/jdbc.h"
 
+#include "base/file_system.h"
 #include "base/path_map.h"
+#include "base/shared_file.h"
 #include "base/translation.h"
 
 #include <list>
@@ -278,6 +280,10 @@ static Result CallForH2File(Method method, const QString &file, const QString &p
 
 void CompactH2File(const QString &file, const QString &password)
 {
+    // H2 itself removes a file of this name when the program dies. This one goes when it has not taken the other's
+    // place.
+    const TTempFileStream copy(file + u".tempFile"_s);
+    TakeRights(copy.FileName(), file);
     CallForH2File(H2FileCompact, file, password);
 }
 

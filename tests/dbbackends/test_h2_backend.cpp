@@ -95,8 +95,11 @@ TEST(H2Backend, GivesBackSpaceWhenItIsClosed)
             database.DeleteRecords(u"POOL"_s, key, {QString::number(i)});
         const QFileInfo file(catalogue.folder.Native(u"Data/TSData.mv.db"_s));
         const qint64 openSize = file.size();
+        ASSERT_EQ(chmod(qPrintable(file.filePath()), 0660), 0);
         database.SetConnected(false);
         EXPECT_LT(QFileInfo(file.filePath()).size(), openSize / 3);
+        EXPECT_EQ(catalogue.folder.Mode(u"Data/TSData.mv.db"_s), 0660u)
+            << "others of a shared folder are locked out, or strangers let in";
         database.SetConnected(true);
         TFastMemoryStream stored;
         EXPECT_TRUE(database.ReadBlob(u"POOL"_s, key, {u"0"_s}, u"P_DATA"_s, stored));

@@ -226,6 +226,8 @@ TEST(SharedDatabase, WritersGoOnWithACopyWhenReadersStay)
     const QString database = u"TSLocal.mv.db"_s;
     const QString copy = u"TSLocal.1.tmp"_s;
     folder.Write(database, "old");
+    ASSERT_EQ(chmod(qPrintable(folder.Native()), 0770), 0);
+    ASSERT_EQ(chmod(qPrintable(folder.Native(database)), 0660), 0);
     const auto makeLock = [&] { return std::make_unique<TH2LockObject>(folder.Path(), u"TSLocal"_s, false, true); };
     const auto reader = makeLock();
     const auto writer = makeLock();
@@ -235,6 +237,8 @@ TEST(SharedDatabase, WritersGoOnWithACopyWhenReadersStay)
     writer->LockForWrite();
     EXPECT_EQ(writer->GetActiveDir(), folder.Path(copy));
     EXPECT_EQ(folder.Read(copy + u'/' + database), "old");
+    EXPECT_EQ(folder.Mode(copy), 0770u) << "the other users must go on with it";
+    EXPECT_EQ(folder.Mode(copy + u'/' + database), 0660u);
     folder.Write(copy + u'/' + database, "new");
     writer->Release();
 

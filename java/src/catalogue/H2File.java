@@ -66,12 +66,11 @@ public final class H2File {
     }
 
     /**
-     * Writes the content of a closed database into a new file that takes the place of the old one, when most of that is
-     * no longer in use. H2 itself removes what an interrupted run leaves.
+     * Writes the content of a closed database into the empty file beside it, which then takes its place, when most of the
+     * old one is no longer in use.
      */
     public static void compact(String file, String password) throws IOException {
         String copy = file + ".tempFile";
-        FileUtils.delete(copy);
         try (MVStore source = builder(file, password).readOnly().open()) {
             if (source.getChunksFillRate() > ENOUGH_PERCENT) {
                 return;
