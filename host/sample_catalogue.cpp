@@ -3,6 +3,7 @@
 #include "host/catalogue.h"
 
 #include "base/file_system.h"
+#include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/registry.h"
 #include "base/translation.h"
@@ -12,8 +13,6 @@
 
 #include <QDirIterator>
 #include <QLockFile>
-
-#include <filesystem>
 
 namespace
 {
@@ -45,9 +44,18 @@ QString SourceVersion()
     return QString::number(TextChecksum(files.join(u' ')), 16);
 }
 
+void CopySource(const QString &folder)
+{
+    const QString source = SourceFolder();
+    for (QDirIterator it(source, QDir::Files, QDirIterator::Subdirectories); it.hasNext();) {
+        const QString file = it.next();
+        CopyFileWithOptions(PathMap::FromNative(file), PathMap::FromNative(folder + file.mid(source.size())), false);
+    }
+}
+
 void FillFolder(const QString &folder, RunReport &report)
 {
-    std::filesystem::copy(SourceFolder().toStdString(), folder.toStdString(), std::filesystem::copy_options::recursive);
+    CopySource(folder);
     TVakConfigExe config;
     config.SetMainConfigFile(ProjectFile(folder), true);
     config.WriteString(versionKey, SourceVersion());
@@ -86,6 +94,8 @@ void MakeSampleFolder(bool replace)
     lock.lock(); // another program may be making it
     if (!replace && QFile::exists(target))
         return;
+    // Nor does it stay on a disk that is full.
+    const auto discard = qScopeGuard([&] { QDir(unfinished).removeRecursively(); });
     const auto report =
         UserInteraction::Current().StartProgress(TranslateText(u"!!Der Beispielkatalog wird angelegt"_s), false, false);
     report->Step(TranslateText(u"!!Ein kleiner Katalog, in dem alles ausprobiert werden kann."_s));
@@ -93,7 +103,8 @@ void MakeSampleFolder(bool replace)
         QDir(unfinished).removeRecursively();
         FillFolder(unfinished, *report);
         QDir(target).removeRecursively();
-        std::filesystem::rename(unfinished.toStdString(), target.toStdString());
+        if (!UniRenameFile(PathMap::FromNative(unfinished), PathMap::FromNative(target)))
+            throw EFolderCreateError(PathMap::FromNative(target));
     } catch (const std::exception &e) {
         throw CVException(TranslateText(u"!!Der Beispielkatalog lässt sich nicht anlegen:"_s) + u"\r\n\r\n"_s +
                           GetExceptionTextW(e));
