@@ -75,7 +75,7 @@ void Catalogue::OpenFiles(const QString &projectFile)
     // What users of the viewer choose is not the catalogue's.
     if (!m_config.GetPelmarIstRunning()) {
         m_config.SetFileForKey(u"USER"_s, m_config.MakeUserCfg(projectFile), true);
-        m_config.CompareAndUpdateUserCfg(projectFile);
+        UpdateUserSettings();
     }
     m_database.SetConnected(true);
     if (!m_database.TableExists(u"KATALOG"_s))
@@ -84,6 +84,16 @@ void Catalogue::OpenFiles(const QString &projectFile)
     ServeDocumentFolder(m_config.GetPdfPath());
     m_values.Init(&m_config, &m_database);
     m_database.GetFilter().LoadFromConfig(m_config, nullptr);
+}
+
+// What the catalogue adds to the user's settings can wait for the next start, as when the disk is full.
+void Catalogue::UpdateUserSettings()
+{
+    try {
+        m_config.CompareAndUpdateUserCfg(m_config.GetMainConfigFile());
+    } catch (const std::exception &e) {
+        qWarning("The user's settings stay as they were: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
 }
 
 void Catalogue::Close()

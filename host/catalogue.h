@@ -41,6 +41,7 @@ Q_SIGNALS:
 
 private:
     void OpenFiles(const QString &projectFile);
+    void UpdateUserSettings();
 
     TVakConfigExe m_config;
     TVakDbsExe m_database;

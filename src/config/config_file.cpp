@@ -199,12 +199,21 @@ void TVakConfigXMLFast::KeepBackup() const
         std::filesystem::copy_file(file, backup, error);
 }
 
+// Some delete what they write anew, and end with what was there before.
+static bool FileHolds(const QString &fileName, const QByteArray &content)
+{
+    return FileStamp::Of(fileName).size == content.size() && OpenFileForReading(fileName)->readAll() == content;
+}
+
 void TVakConfigXMLFast::Save()
 {
+    const QByteArray content = m_tree.ToByteArray();
+    if (FileHolds(m_fileName, content))
+        return;
     if (UpperCaseText(UniExtractFileExt(m_fileName)) == ".CVK"_L1 &&
         FileStamp::Of(m_fileName).size > SmallestBackedUpFile)
         KeepBackup();
-    ReplaceAtomically(m_fileName, m_tree.ToByteArray());
+    ReplaceAtomically(m_fileName, content);
     m_stamp = FileStamp::Of(m_fileName);
     m_lastLoad.start();
     m_failedChecks = 0;

@@ -32,10 +32,13 @@ TFormBrannokStartDlgEinstiegMain::TFormBrannokStartDlgEinstiegMain(QObject *owne
     PrepareLayout();
     ResizeToText(130, 40);
 
-    // The filter has to carry the language, also for who has never chosen one.
+    // The filter has to carry the language, also for who has never chosen one. Where that cannot be saved, as on a full
+    // disk, the catalogue opens all the same.
     if (!GetConfig().GetPelmarIstRunning()) {
-        SetBrannokFallbackLanguage(GetConfig(), GetBrannokFallbackLanguage(GetConfig()), nullptr);
-        GetDbs().NotifyFilterChanged();
+        Guarded([this] {
+            SetBrannokFallbackLanguage(GetConfig(), GetBrannokFallbackLanguage(GetConfig()), nullptr);
+            GetDbs().NotifyFilterChanged();
+        })();
     }
 }
 

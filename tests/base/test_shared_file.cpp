@@ -1,11 +1,11 @@
 #include "base/path_map.h"
 #include "base/shared_file.h"
+#include "support/small_disk.h"
 
 #include <gtest/gtest.h>
 
 #include <csignal>
 #include <grp.h>
-#include <sys/mount.h>
 #include <sys/wait.h>
 
 namespace
@@ -109,10 +109,9 @@ TEST(SharedFile, UsersOfAGroupSaveInTurn)
 TEST(SharedFile, FullDiskLeavesTheOldFile)
 {
     const QTemporaryDir folder;
-    const QByteArray mountPoint = QFile::encodeName(folder.path());
-    if (mount("tmpfs", mountPoint.constData(), "tmpfs", 0, "size=256k") != 0)
+    const SmallDisk disk(folder.path(), 256);
+    if (!disk)
         GTEST_SKIP() << "mounting is not allowed here";
-    const auto leave = qScopeGuard([&] { umount2(mountPoint.constData(), MNT_DETACH); });
 
     const QString name = folder.filePath(u"settings.cvk"_s);
     const QByteArray old(100000, 'a');

@@ -149,6 +149,12 @@ TEST_F(ConfigFile, KeepsABackupOfProjects)
     config.WriteString(u"A"_s, u"new"_s);
     EXPECT_EQ(Read(u"a.~cvk"_s), content);
     EXPECT_EQ(config.ReadString(u"A"_s), u"new"_s);
+    // Nor is the backup lost when somebody deletes what he writes anew.
+    config.BeginCache();
+    config.DeleteKey(u"A"_s);
+    config.WriteString(u"A"_s, u"new"_s);
+    config.EndCache();
+    EXPECT_EQ(Read(u"a.~cvk"_s), content);
 
     // A file that has gone is written again.
     QFile::remove(Native(u"a.CVK"_s));

@@ -4,6 +4,7 @@
 #include "base/file_system.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/run_tool.h"
+#include "support/small_disk.h"
 
 #include <QTemporaryDir>
 
@@ -26,6 +27,24 @@ TEST(Catalogue, IsMadeAtTheFirstStartAndAnewWhenItIsDamaged)
     database.close();
     const ProgramRun damaged = RunProgram({}, u"click btnYes\n"_s + countParts, data.path());
     EXPECT_EQ(damaged.output, u"ok\nPARTS\n"_s + parts + u"\nok\n"_s);
+}
+
+TEST(Catalogue, OpensOnAFullDisk)
+{
+    const QTemporaryDir folder;
+    const QString reason = u"get LabelContent\nclick btnOk\n"_s;
+    if (const SmallDisk disk(folder.path(), 300); disk) {
+        const ProgramRun run = RunProgram({}, reason, folder.path());
+        EXPECT_TRUE(run.output.contains(u": The disk is full\nok"_s)) << qPrintable(run.output);
+        EXPECT_FALSE(QFile::exists(folder.filePath(u"cataloghost/sample.new"_s))) << "it would keep the disk full";
+    }
+    const SmallDisk disk(folder.path(), 12000);
+    if (!disk)
+        GTEST_SKIP() << "mounting is not allowed here";
+    EXPECT_EQ(RunProgram({}, u"windows\n"_s, folder.path()).exitCode, 0);
+    disk.Fill();
+    const ProgramRun run = RunProgram({}, u"set edtModel HL20\n"_s, folder.path());
+    EXPECT_EQ(run.output, u"ok\n"_s);
 }
 
 TEST(Catalogue, StaysOpenWhenAnotherFileIsNone)
