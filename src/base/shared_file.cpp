@@ -165,6 +165,11 @@ bool FileLock::IsCompanion(const QString &name)
     return name.startsWith(u'.') && (name.endsWith(".lock"_L1) || name.startsWith(".new-"_L1));
 }
 
+void FileLock::DeleteCompanion(const QString &fileName)
+{
+    unlink(Companion(fileName).constData());
+}
+
 QStringList FileLock::LockedNames(const QString &folder, const QString &mask)
 {
     QStringList names;

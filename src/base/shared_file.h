@@ -53,6 +53,8 @@ public:
     static QStringList LockedNames(const QString &folder, const QString &mask);
     // Whether a name in a folder is that of a companion, or of a file that is still being written.
     static bool IsCompanion(const QString &name);
+    // Only for a file that no other program knows: a lock on a companion that is gone excludes nobody.
+    static void DeleteCompanion(const QString &fileName);
     ~FileLock();
     FileLock(const FileLock &) = delete;
     FileLock &operator=(const FileLock &) = delete;

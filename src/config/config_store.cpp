@@ -317,6 +317,10 @@ QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
     const QString directory = GetUserDirectory();
     UniForceDirectories(directory);
     const QString newFile = MakeRandomFileName(directory, u"cfg"_s);
+    const auto tidyUp = qScopeGuard([&] {
+        UniDeleteFile(newFile);
+        FileLock::DeleteCompanion(newFile);
+    });
     TVakConfigXMLFast source;
     source.AssignFile(sourceFile);
     TVakConfigXMLFast user;
@@ -331,8 +335,6 @@ QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
         if (!m_newUserCfg)
             throw EFCreateError(userFile);
     }
-    if (!m_newUserCfg)
-        UniDeleteFile(newFile);
     return userFile;
 }
 

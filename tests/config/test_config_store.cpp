@@ -95,6 +95,9 @@ TEST_F(ConfigStore, KeepsWhatTheUserHasAndTheProjectLacks)
 
     const QString userFile = config.MakeUserCfg(config.GetMainConfigFile());
     EXPECT_TRUE(config.IsNewUserCfg());
+    const QDir userFolder(QFileInfo(PathMap::ToNative(userFile)).path());
+    EXPECT_EQ(userFolder.entryList(QDir::Files | QDir::Hidden),
+              QStringList({u".KymUser.cfg.lock"_s, u"KymUser.cfg"_s}));
     ASSERT_TRUE(config.SetFileForKey(u"USER"_s, userFile, true));
     EXPECT_EQ(config.ReadSubKeys(u"USER"_s), QStringList({u"Preis"_s, u"New"_s}));
     EXPECT_EQ(config.MakeUserCfg(config.GetMainConfigFile()), userFile);
