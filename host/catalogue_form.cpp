@@ -52,9 +52,8 @@ DataTreeItem *FindItem(DataTree &tree, const VersionedKey &assembly)
 } // namespace
 
 CatalogueForm::CatalogueForm(QObject *owner)
-    : TVakForm(owner), m_tree(new DataTree), m_back(new QAction(this)), m_forward(new QAction(this)),
-      m_pages(new QStackedWidget), m_contents(new QListWidget), m_assembly(new AssemblyView(*this)),
-      m_documents(new TVakKapitelTreeView(this))
+    : TVakForm(owner), m_tree(new DataTree), m_pages(new QStackedWidget), m_contents(new QListWidget),
+      m_assembly(new AssemblyView(*this)), m_documents(new TVakKapitelTreeView(this))
 {
     setObjectName(u"CatalogueForm"_s);
     m_tree->setObjectName(u"Structure"_s);
@@ -97,19 +96,24 @@ CatalogueForm::CatalogueForm(QObject *owner)
 QWidget *CatalogueForm::MakeVisitBar()
 {
     auto *bar = new TCVToolBar(nullptr, tstSmall);
-    const auto add = [&](QAction *action, const QString &name, const QString &picture, const QString &caption,
-                         QKeySequence::StandardKey key, int step) {
-        action->setObjectName(name);
-        action->setIcon(GetNamedPicture(picture).Icon());
-        action->setText(caption);
+    const auto add = [&](const QString &name, const QString &picture, const QString &caption,
+                         QKeySequence::StandardKey key) {
+        QAction *action = bar->AddCommand(name, picture, caption);
         action->setShortcut(key);
         action->setEnabled(false);
-        bar->addAction(action);
-        connect(action, &QAction::triggered, this, Guarded([this, step] { GoTo(m_visit + step); }));
+        return action;
     };
-    add(m_back, u"Back"_s, u"ImgBack"_s, u"!!Zur vorigen Baugruppe"_s, QKeySequence::Back, -1);
-    add(m_forward, u"Forward"_s, u"ImgForward"_s, u"!!Zur nächsten Baugruppe"_s, QKeySequence::Forward, 1);
+    m_back = add(u"Back"_s, u"ImgBack"_s, u"!!Zur vorigen Baugruppe"_s, QKeySequence::Back);
+    m_forward = add(u"Forward"_s, u"ImgForward"_s, u"!!Zur nächsten Baugruppe"_s, QKeySequence::Forward);
+    connect(m_back, &QAction::triggered, this, Guarded([this] { GoTo(VisitBefore()); }));
+    connect(m_forward, &QAction::triggered, this, Guarded([this] { GoTo(m_visit + 1); }));
     return bar;
+}
+
+// From a folder or the documents it is the assembly that was left for them.
+qsizetype CatalogueForm::VisitBefore() const
+{
+    return GetAssembly() ? m_visit - 1 : m_visit;
 }
 
 void CatalogueForm::NoteVisit(const VersionedKey &assembly)
@@ -119,7 +123,12 @@ void CatalogueForm::NoteVisit(const VersionedKey &assembly)
         m_visits << assembly;
         ++m_visit;
     }
-    m_back->setEnabled(m_visit > 0);
+    UpdateVisitButtons();
+}
+
+void CatalogueForm::UpdateVisitButtons()
+{
+    m_back->setEnabled(VisitBefore() >= 0);
     m_forward->setEnabled(m_visit + 1 < m_visits.size());
 }
 
@@ -133,6 +142,14 @@ void CatalogueForm::GoTo(qsizetype visit)
     NoteVisit(assembly);
 }
 
+void CatalogueForm::StartAt(const VersionedKey &node)
+{
+    m_visits.clear(); // of another machine, with parts that do not fit this one
+    m_visit = -1;
+    ShowStructure(node);
+    UpdateVisitButtons();
+}
+
 void CatalogueForm::ShowContents(DataTreeItem &folder)
 {
     Fill(folder);
@@ -144,9 +161,7 @@ void CatalogueForm::ShowContents(DataTreeItem &folder)
 
 void CatalogueForm::DatabaseChanged()
 {
-    m_visits.clear();
-    m_visit = -1;
-    ShowStructure();
+    StartAt({});
 }
 
 void CatalogueForm::LanguageChanged()
@@ -259,6 +274,7 @@ void CatalogueForm::ShowSelected()
     } else {
         ShowContents(*item);
     }
+    UpdateVisitButtons();
 }
 
 // Goes up from the assembly to the nearest one that the tree has already, and the same way down again. Null when the

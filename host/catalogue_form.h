@@ -18,8 +18,8 @@ class CatalogueForm : public TVakForm
 public:
     explicit CatalogueForm(QObject *owner);
 
-    // The tree begins there; without a node where the catalogue does.
-    void ShowStructure(const VersionedKey &node = {});
+    // The tree begins there; without a node where the catalogue does. Nothing leads back to what was shown before.
+    void StartAt(const VersionedKey &node);
     // Opens the assembly, and in it the entry of the part when one is given. False when there is no such assembly.
     bool ShowAssembly(const VersionedKey &assembly, const VersionedKey &part = {});
     // The last assembly of the path, in its place.
@@ -35,6 +35,7 @@ public:
     void LanguageChanged() override;
 
 private:
+    void ShowStructure(const VersionedKey &node);
     void Fill(DataTreeItem &item);
     void AddStructureEntry(DataTreeItem *parent, const TVakRecord &row);
     void AddAssembly(DataTreeItem &parent, const VersionedKey &assembly);
@@ -42,13 +43,15 @@ private:
     QWidget *MakeVisitBar();
     void ShowContents(DataTreeItem &folder);
     void NoteVisit(const VersionedKey &assembly);
+    qsizetype VisitBefore() const;
+    void UpdateVisitButtons();
     void GoTo(qsizetype visit);
     DataTreeItem *FindAssembly(const VersionedKey &assembly);
 
     VersionedKey m_start;
     DataTree *const m_tree;
-    QAction *const m_back;
-    QAction *const m_forward;
+    QAction *m_back = nullptr;
+    QAction *m_forward = nullptr;
     QStackedWidget *const m_pages;
     QListWidget *const m_contents; // of a folder in the structure
     AssemblyView *const m_assembly;

@@ -64,6 +64,8 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
 
+    m_showStart->setObjectName(u"ShowStart"_s);
+    m_showCatalogue->setObjectName(u"ShowCatalogue"_s);
     auto *pages = new TCVToolBar;
     pages->setObjectName(u"Pages"_s);
     pages->setMovable(false);
@@ -295,7 +297,7 @@ void MainWindow::ShowOrder(const TVakRecords &parts)
 void MainWindow::StartCatalogue(const VersionedKey &node)
 {
     LogCommand({u"start"_s, node.number, node.version});
-    m_view->ShowStructure(node);
+    m_view->StartAt(node);
     ShowView(true);
 }
 

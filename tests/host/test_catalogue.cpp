@@ -96,6 +96,19 @@ TEST(Viewer, LeadsFromDrawingAndListToTheAssembliesInside)
     EXPECT_TRUE(run.output.contains(u"    HU-100 (Lift arm)\n      HY-130 (Lift cylinder)\n"_s));
 }
 
+TEST(Viewer, GoesBackToTheAssemblyBeforeButNotToAnotherMachine)
+{
+    const ProgramRun run = RunProgram({}, u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\n"
+                                          "select PartsList \"Lift arm\"\nkey Return\n"
+                                          "select Structure \"Yard loader HL 20\"\nclick Back\nget Heading\n"
+                                          "click Back\nget Heading\nclick Forward\nget Heading\nclick ShowStart\n"
+                                          "set edtModel HL25\nset edtSerNo 120\nclick Btn_start_Ser\nclick Back\n"_s);
+    EXPECT_TRUE(run.output.contains(u"HU-100 (Lift arm)\nok\nok\nHL.20 (Yard loader HL 20)\nok\nok\n"
+                                    "HU-100 (Lift arm)\nok\n"_s))
+        << qPrintable(run.output);
+    EXPECT_TRUE(run.output.endsWith(u"error: \"Back\" is disabled\n"_s)) << qPrintable(run.output);
+}
+
 TEST(Viewer, SaysWhatIsOrdered)
 {
     const ProgramRun run =
