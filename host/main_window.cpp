@@ -101,6 +101,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     connect(&m_catalogue, &Catalogue::LanguageChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowCatalogue));
     connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowFilter));
+    ShowFilter(); // none, until a catalogue is open
 
     const QFontMetrics metrics = fontMetrics();
     resize(

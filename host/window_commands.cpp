@@ -299,7 +299,8 @@ QWidget *KeyReceiver()
     QWidget *component = window ? window->focusWidget() : QApplication::focusWidget();
     if (!component)
         component = FrontWindow();
-    CheckReachable(component);
+    if (!popup) // it takes every key, whatever window it belongs to
+        CheckReachable(component);
     return component;
 }
 
