@@ -83,6 +83,14 @@ void WriteState(const QString &file, qint64 state)
         qWarning("%s: %s", qUtf8Printable(stateFile.fileName()), qUtf8Printable(stateFile.errorString()));
     TakeRights(file + u".state"_s, file);
 }
+
+QString DescribeLoss(const QString &file)
+{
+    return TranslateWideText(
+               u"!!Die Datenbank hat einen älteren Stand als den, der zuletzt gespeichert wurde. Entweder "
+               "ist ihre Datei beschädigt, oder eine Sicherung wurde zurückgespielt."_s) +
+           u"\r\n\r\n"_s + PathMap::ToNative(file);
+}
 } // namespace
 
 TVakDbsDataBaseH2::TVakDbsDataBaseH2() : TVakDbsDataBaseSQL(u"H2Database"_s)
@@ -188,6 +196,7 @@ void TVakDbsDataBaseH2::Connect(DbLogin &)
             continue;
         UniForceDirectories(database->folder);
         database->readOnly = !IsWritable(database->folder, database->name);
+        database->toldOfLoss = false;
         database->lock =
             std::make_unique<TH2LockObject>(database->folder, database->name, database->readOnly, database == &m_local);
         database->lock->OnWait = [this, database] { GiveWayWhileWaiting(*database); };
@@ -297,8 +306,11 @@ bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
     }
     if (!write) {
         database.lock->LockForRead();
-        if (GetH2State(GetFile(database), database.password) >= 0)
+        const qint64 state = GetH2State(GetFile(database), database.password);
+        if (state >= 0) {
+            TellOfLoss(database, state);
             return false;
+        }
         if (database.readOnly)
             throw CVException(TranslateWideText(u"!!Ein Programm wurde beendet, während es speicherte. Wer in diesem "
                                                 "Verzeichnis schreiben darf, muss den Katalog einmal öffnen:"_s) +
@@ -309,6 +321,14 @@ bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
     return true;
 }
 
+// Who only reads would take an empty catalogue for a whole one.
+void TVakDbsDataBaseH2::TellOfLoss(Database &database, qint64 state)
+{
+    const QString file = GetFile(database);
+    if (state > 0 && state < ReadState(file) && !std::exchange(database.toldOfLoss, true))
+        MessageDialog(DescribeLoss(file), mtWarning, {mbOK});
+}
+
 void TVakDbsDataBaseH2::AskBeforeLoss(const Database &database)
 {
     const QString file = GetFile(database);
@@ -316,11 +336,9 @@ void TVakDbsDataBaseH2::AskBeforeLoss(const Database &database)
     const qint64 state = expected > 0 ? std::abs(GetH2State(file, database.password)) : 0;
     if (state == 0 || state >= expected)
         return;
-    const QString question = TranslateWideText(
-        u"!!Die Datenbank hat einen älteren Stand als den, der zuletzt gespeichert wurde. Entweder ist ihre Datei "
-        "beschädigt, oder eine Sicherung wurde zurückgespielt. Soll mit diesem Stand weitergearbeitet werden? Was "
-        "später gespeichert wurde, ist dann endgültig verloren."_s);
-    if (AskYesNo(question + u"\r\n\r\n"_s + PathMap::ToNative(file)) != mbYes)
+    const QString question = TranslateWideText(u"!!Soll mit diesem Stand weitergearbeitet werden? Was später "
+                                               "gespeichert wurde, ist dann endgültig verloren."_s);
+    if (AskYesNo(DescribeLoss(file) + u"\r\n\r\n"_s + question) != mbYes)
         throw CVException(
             TranslateWideText(u"!!Die Datenbank bleibt unverändert, weil sie einen älteren Stand hat."_s));
     WriteState(file, state);

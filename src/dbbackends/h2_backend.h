@@ -56,6 +56,7 @@ private:
         bool openForWrite = false;
         bool wasWritten = false;
         bool isNew = false; // made by this connection
+        bool toldOfLoss = false;
         QElapsedTimer lastUse;
     };
 
@@ -70,7 +71,8 @@ private:
     SqlSession &Open(Database &database, bool write);
     // The same for the files: true when the database must be opened for writing, even if it shall only be read.
     bool LockFiles(Database &database, bool write);
-    // Before a file is written that has lost its last state.
+    // When a file has lost its last state: once to those who read, and before it is written.
+    static void TellOfLoss(Database &database, qint64 state);
     static void AskBeforeLoss(const Database &database);
     static QString GetFile(const Database &database);
     // All programs take the user's database first, then the catalogue's: whoever waits for the first holds nothing, and

@@ -210,6 +210,7 @@ TEST(H2Backend, AsksBeforeItWritesToAnOlderState)
     catalogue.folder.Write(file, older); // so does H2 open a file whose end is damaged
 
     ScriptedUser user;
+    user.Expect(u"älteren Stand"_s, mbOK); // who only reads is told, and once
     database.SetConnected(true);
     EXPECT_EQ(database.GetTableRecordCount(PartTable), 1);
     user.Expect(u"älteren Stand"_s, mbNo);
