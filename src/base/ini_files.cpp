@@ -67,7 +67,7 @@ QStringList TBigIniFile::ReadAllLines() const
     if (!lines.isEmpty())
         lines << QString();
     for (const Section &section : m_sections) {
-        if (!section.lines.isEmpty())
+        if (!LinesOf(section).isEmpty())
             lines << '[' + section.name + ']' << section.lines << QString();
     }
     return lines;
@@ -100,10 +100,20 @@ TBigIniFile::Section &TBigIniFile::SectionForWriting(const QString &name)
     return index >= 0 ? m_sections[size_t(index)] : m_sections.emplace_back(Section{name, {}, {}});
 }
 
+const QStringList &TBigIniFile::LinesOf(const Section &section)
+{
+    if (std::exchange(section.hasDeleted, false)) {
+        section.lines.removeIf([](const QString &line) { return line.isNull(); });
+        section.keys.clear();
+        section.hasEqualKeys = false;
+    }
+    return section.lines;
+}
+
 qsizetype TBigIniFile::FindKey(const Section &section, const QString &key)
 {
     if (section.keys.isEmpty()) {
-        for (qsizetype i = section.lines.size(); i-- > 0;) { // of equal keys the first one counts
+        for (qsizetype i = LinesOf(section).size(); i-- > 0;) { // of equal keys the first one counts
             const qsizetype equals = section.lines[i].indexOf('=');
             if (equals < 0)
                 continue;
@@ -134,16 +144,12 @@ int TBigIniFile::DeleteKey(const QString &section, const QString &key)
     Section &found = SectionForWriting(section);
     const qsizetype line = FindKey(found, key);
     if (line >= 0) {
-        found.lines.removeAt(line);
+        found.lines[line] = QString(); // the others keep their places, so that thousands can go
+        found.hasDeleted = true;
+        found.keys.remove(UpperCaseText(key));
+        if (found.hasEqualKeys) // another one may count now
+            LinesOf(found);
         m_changed = true;
-        if (found.hasEqualKeys) { // another one may count now
-            found.keys.clear();
-            found.hasEqualKeys = false;
-        } else {
-            found.keys.remove(UpperCaseText(key));
-            for (qsizetype &following : found.keys)
-                following -= following > line;
-        }
     }
     return int(line);
 }
@@ -169,7 +175,7 @@ QStringList TBigIniFile::ReadSection(const QString &section) const
 QStringList TBigIniFile::ReadSectionValues(const QString &section) const
 {
     const int index = FindSection(section);
-    return index >= 0 ? m_sections[size_t(index)].lines : QStringList();
+    return index >= 0 ? LinesOf(m_sections[size_t(index)]) : QStringList();
 }
 
 QString TBigIniFile::ReadString(const QString &section, const QString &key, const QString &fallback) const
@@ -359,7 +365,7 @@ void TBiggerIniFile::WriteSectionValues(const QString &section, const QStringLis
 {
     const bool existed = SectionExists(section);
     Section &found = SectionForWriting(section);
-    if (existed && found.lines == strings)
+    if (existed && LinesOf(found) == strings)
         return;
     found.lines = strings;
     found.keys.clear();

@@ -58,7 +58,8 @@ public:
 protected:
     struct Section {
         QString name;
-        QStringList lines;
+        mutable QStringList lines; // a deleted one is null until LinesOf removes it
+        mutable bool hasDeleted = false;
         // Upper-cased keys and their lines, made when first needed. Whoever moves lines clears it.
         mutable QHash<QString, qsizetype> keys;
         mutable bool hasEqualKeys = false;
@@ -67,6 +68,7 @@ protected:
     int FindSection(const QString &name) const;
     Section &SectionForWriting(const QString &name);
     static qsizetype FindKey(const Section &section, const QString &key);
+    static const QStringList &LinesOf(const Section &section);
 
     std::vector<Section> m_sections;
     bool m_changed = false;

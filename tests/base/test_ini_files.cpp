@@ -119,8 +119,12 @@ TEST(BigIniFile, FindsTheOtherKeysAfterOneIsDeleted)
     for (const QString &key : {u"a"_s, u"b"_s, u"c"_s})
         ini.WriteString(u"S"_s, key, key);
     EXPECT_EQ(ini.ReadString(u"S"_s, u"c"_s, {}), u"c"_s);
-    EXPECT_EQ(ini.DeleteKey(u"S"_s, u"a"_s), 0);
+    EXPECT_GE(ini.DeleteKey(u"S"_s, u"a"_s), 0);
     EXPECT_EQ(ini.ReadString(u"S"_s, u"a"_s, u"none"_s), u"none"_s);
     EXPECT_EQ(ini.ReadString(u"S"_s, u"c"_s, {}), u"c"_s);
-    EXPECT_EQ(ini.DeleteKey(u"S"_s, u"c"_s), 1);
+    EXPECT_GE(ini.DeleteKey(u"S"_s, u"c"_s), 0);
+    EXPECT_LT(ini.DeleteKey(u"S"_s, u"c"_s), 0);
+    ini.WriteString(u"S"_s, u"d"_s, u"d"_s);
+    EXPECT_EQ(ini.ReadSectionValues(u"S"_s), QStringList({u"b=b"_s, u"d=d"_s}));
+    EXPECT_EQ(ini.ReadString(u"S"_s, u"d"_s, {}), u"d"_s);
 }
