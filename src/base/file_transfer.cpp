@@ -11,7 +11,8 @@ namespace
 struct RunningTransfer {
     CURL *curl;
     QIODevice &target;
-    const std::function<bool(qint64, qint64)> &onProgress;
+    RunReport &report;
+    curl_off_t total = 0; // not known
     QString statusText;
     QString writeError;
 };
@@ -39,8 +40,11 @@ size_t ReadHeader(char *data, size_t size, size_t count, void *context)
 
 int TellProgress(void *context, curl_off_t total, curl_off_t done, curl_off_t, curl_off_t)
 {
-    const auto &onProgress = static_cast<RunningTransfer *>(context)->onProgress;
-    return onProgress && !onProgress(done, total);
+    auto &transfer = *static_cast<RunningTransfer *>(context);
+    if (std::exchange(transfer.total, total) != total)
+        transfer.report.Step({}, total);
+    transfer.report.Position(done);
+    return transfer.report.Cancelled();
 }
 
 // The windows live on between the pieces.
@@ -62,14 +66,15 @@ CURLcode Perform(CURL *curl)
 }
 } // namespace
 
-void FileTransfer::Get(const QString &url, QIODevice &target)
+void FileTransfer::Get(const QString &url, QIODevice &target, RunReport &report)
 {
     static const CURLcode initialized = curl_global_init(CURL_GLOBAL_DEFAULT);
     const std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> curl(initialized == CURLE_OK ? curl_easy_init() : nullptr,
                                                                    curl_easy_cleanup);
     if (!curl)
         throw CVException(u"libcurl"_s);
-    RunningTransfer transfer{curl.get(), target, OnProgress, {}, {}};
+    RunningTransfer transfer{
+        .curl = curl.get(), .target = target, .report = report, .statusText = {}, .writeError = {}};
     char error[CURL_ERROR_SIZE] = "";
     const auto set = [&](CURLoption option, auto value) { curl_easy_setopt(curl.get(), option, value); };
     const QByteArray address = url.toUtf8();

@@ -5,9 +5,11 @@
 #include "base/installation_keys.h"
 #include "support/event_loop.h"
 #include "support/stored_temp_dir.h"
+#include "support/test_report.h"
 
 #include <gtest/gtest.h>
 
+#include <QBuffer>
 #include <QTcpSocket>
 
 namespace
@@ -139,4 +141,12 @@ TEST_F(DocServer, DownloadsAreWholeOrNotThere)
     EXPECT_FALSE(download.Download(u"http://127.0.0.1:1/"_s, dir.Path(u"missing.txt"_s)));
     EXPECT_FALSE(download.Download(u"file:///etc/passwd"_s, dir.Path(u"missing.txt"_s)));
     EXPECT_EQ(dir.Read(u"missing.txt"_s), "<missing>");
+
+    TestReport report;
+    QBuffer target;
+    target.open(QIODevice::WriteOnly);
+    FileTransfer().Get(url, target, report);
+    EXPECT_EQ(report.max, 4);
+    report.Cancel();
+    EXPECT_THROW(FileTransfer().Get(url, target, report), CVException);
 }
