@@ -79,7 +79,7 @@ void Catalogue::OpenFiles(const QString &projectFile)
     }
     m_database.SetConnected(true);
     if (!m_database.TableExists(u"KATALOG"_s))
-        throw CVException(TranslateText(u"!!Die Datenbank des Katalogs ist leer."_s));
+        throw CVException(TranslateText(u"!!Die Datenbank des Katalogs fehlt oder ist leer."_s));
     LoadViewerVersions(m_config);
     ServeDocumentFolder(m_config.GetPdfPath());
     m_values.Init(&m_config, &m_database);
