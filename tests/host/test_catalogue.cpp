@@ -77,6 +77,38 @@ TEST(Viewer, LeadsFromDrawingAndListToTheAssembliesInside)
     EXPECT_TRUE(run.output.contains(u"    HU-100 (Lift arm)\n      HY-130 (Lift cylinder)\n"_s));
 }
 
+TEST(Viewer, ShowsWhatTheLibraryKnowsOfAPartsList)
+{
+    const ProgramRun run =
+        RunProgram({}, u"set edtModel HL25\nset edtSerNo 120\nclick Btn_start_Ser\n"
+                       "select PartsList \"Front axle\"\nkey Space\nwindows\n" // has no documents
+                       "select PartsList \"Diesel engine 18 kW\"\nkey Space\nmenus\n"
+                       "trigger \"Maintenance schedule\"\nwindows\n"
+                       "select Structure \"Yard loader HL 25\" \"Parts catalogue\" \"MO-100 (Diesel engine 18 kW)\"\n"
+                       "get HeadingLines\n"_s);
+    EXPECT_TRUE(run.output.endsWith(u"ok\nMainWindow: \"Parts catalogue\"\nok\n"
+                                    "ok\nok\n\"Maintenance schedule\"\n\"Tightening torques\"\nok\n"
+                                    "ok\nPdfWindow: wartung-en.pdf\nMainWindow: \"Parts catalogue\"\nok\n"
+                                    "ok\nHeading function: 01.00.00\nHeading serial number: 1-299\nok\n"_s))
+        << qPrintable(run.output);
+}
+
+TEST(Viewer, GoesBackToTheAssembliesShownBefore)
+{
+    // Folders and a change of the filter are no steps on the way.
+    const ProgramRun run = RunProgram({}, u"set edtModel HL25\nset edtSerNo 318\nclick Btn_start_Ser\n"
+                                          "select PartsList \"Diesel engine 36 kW\"\nkey Return\n"
+                                          "select PartsList \"Cooling system\"\nkey Return\nclick ShowEverything\n"
+                                          "select Structure \"Yard loader HL 25\"\nget Contents\n"
+                                          "click Back\nget Heading\nclick Back\nget Heading\nclick Back\nget Heading\n"
+                                          "click Forward\nget Heading\nclick Back\nclick Back\n"_s);
+    EXPECT_TRUE(run.output.endsWith(u"Parts catalogue\nDocumentation\nok\n"
+                                    "ok\nMO-120 (Cooling system)\nok\nok\nMO-200 (Diesel engine 36 kW)\nok\n"
+                                    "ok\nHL.25 (Yard loader HL 25)\nok\nok\nMO-200 (Diesel engine 36 kW)\nok\n"
+                                    "ok\nerror: \"Back\" is disabled\n"_s))
+        << qPrintable(run.output);
+}
+
 TEST(Viewer, SaysWhatIsOrdered)
 {
     const ProgramRun run =
