@@ -112,7 +112,7 @@ TEST(Viewer, GoesBackToTheAssembliesShownBefore)
 TEST(Viewer, SaysWhatIsOrdered)
 {
     const ProgramRun run =
-        RunProgram({}, u"select PageControl Search\nset Edit_M_TEXTNR \"Fuel filter\"\nclick ButtonStart\nwait 1000\n"
+        RunProgram({}, u"select PageControl Search\nset Edit_M_TEXTNR \"Fuel filter\"\nclick ButtonStart\n"
                        "select TreeView 1020300\nclick btnOrder\nget LabelInstruction\nclick btnOk\n"_s);
     EXPECT_EQ(run.exitCode, 0);
     EXPECT_TRUE(run.output.contains(u"Handed over to be ordered:"_s)) << qPrintable(run.output);
@@ -120,10 +120,10 @@ TEST(Viewer, SaysWhatIsOrdered)
 
 TEST(Viewer, GoesFromAFoundPartToItsPlace)
 {
-    const QString openNext = u"key Down\nkey Right\nwait 300\n"_s;
+    const QString openNext = u"key Down\nkey Right\n"_s;
     const ProgramRun run =
-        RunProgram({}, u"select PageControl Search\nset Edit_M_TEXTNR \"Fuel filter\"\nclick ButtonStart\nwait 1000\n"
-                       "select TreeView 1020300\nkey Right\nwait 300\n"_s +
+        RunProgram({}, u"select PageControl Search\nset Edit_M_TEXTNR \"Fuel filter\"\nclick ButtonStart\n"
+                       "select TreeView 1020300\nkey Right\n"_s +
                            openNext.repeated(3) + u"click ButtonGoTo\ncommands\nget Heading\n"_s);
     EXPECT_TRUE(run.output.endsWith(u"BP\tHL.20\t\tMO-100\t\tMO-110\t\nE\tMO-110\t\t1020300\t\nok\n"
                                     "MO-110 (Fuel system)\nok\n"_s))
