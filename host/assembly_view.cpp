@@ -76,6 +76,13 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     };
     m_list->OnSelect = [this] { RowSelected(); };
     m_list->OnActivate = [this](int row) { OpenAssembly(row); };
+    m_list->OnCellHintNeeded = [this](TFlyer &hint, int row, int column, const QString &link) {
+        if (column != m_level.Count() || link.isEmpty())
+            return;
+        int line = 0;
+        for (const TVakRecord &document : GetDocuments(row).GetLinks())
+            hint.SetCell(0, line++, GetDokuLinkTitle(m_form.GetDbs(), document));
+    };
     m_list->OnLink = [this](int row, int column, const QString &) {
         if (column == m_level.Count())
             ShowDocuments(row);
