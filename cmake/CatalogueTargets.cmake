@@ -119,18 +119,36 @@ function(catalogue_version name)
   file(GENERATE OUTPUT "$<TARGET_FILE:${name}>.version" CONTENT "${PROJECT_VERSION}\nMachine Catalogue\n")
 endfunction()
 
-# catalogue_test(<folder> <targets>...)
-# Makes the test program test_<folder> of all sources in the current folder. It runs as one test, with a time limit.
+# catalogue_test_runs(<name> <count> <command>...)
+# Runs a test program, with a time limit. When it takes long, several runs at the same time share its tests: <name>,
+# <name>_2 and so on.
+function(catalogue_test_runs name count)
+  foreach(run RANGE 1 ${count})
+    set(test ${name})
+    if(run GREATER 1)
+      set(test ${name}_${run})
+    endif()
+    math(EXPR index "${run} - 1")
+    add_test(NAME ${test} COMMAND ${ARGN})
+    set_tests_properties(${test} PROPERTIES TIMEOUT 300 ENVIRONMENT
+      "QT_QPA_PLATFORM=offscreen;LC_ALL=C.UTF-8;TZ=UTC;GTEST_TOTAL_SHARDS=${count};GTEST_SHARD_INDEX=${index}")
+  endforeach()
+endfunction()
+
+# catalogue_test(<folder> <targets>... [RUNS <count>])
+# Makes the test program test_<folder> of all sources in the current folder.
 function(catalogue_test name)
+  cmake_parse_arguments(PARSE_ARGV 1 arg "" "RUNS" "")
+  if(NOT arg_RUNS)
+    set(arg_RUNS 1)
+  endif()
   file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
   add_executable(test_${name} ${sources})
   catalogue_wake_moc(test_${name} "${sources}")
   target_include_directories(test_${name} PRIVATE "${CMAKE_SOURCE_DIR}/tests")
   target_compile_definitions(test_${name} PRIVATE
     SOURCE_DIR="${CMAKE_SOURCE_DIR}" BUILD_DIR="${CMAKE_BINARY_DIR}")
-  target_link_libraries(test_${name} PRIVATE ${ARGN} test_support)
+  target_link_libraries(test_${name} PRIVATE ${arg_UNPARSED_ARGUMENTS} test_support)
   target_precompile_headers(test_${name} REUSE_FROM test_headers)
-  add_test(NAME ${name} COMMAND test_${name})
-  set_tests_properties(${name} PROPERTIES TIMEOUT 300
-    ENVIRONMENT "QT_QPA_PLATFORM=offscreen;LC_ALL=C.UTF-8;TZ=UTC")
+  catalogue_test_runs(${name} ${arg_RUNS} test_${name})
 endfunction()

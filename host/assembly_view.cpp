@@ -1,6 +1,7 @@
 #include "host/assembly_view.h"
 
 #include "host/drawing_panel.h"
+#include "host/parts_list_info.h"
 
 #include "gears3d/drawing_import.h"
 #include "ui/data_grid.h"
@@ -9,6 +10,7 @@
 #include "ui/vak_form.h"
 
 #include "base/file_system.h"
+#include "base/html_snippets.h"
 #include "base/translation.h"
 #include "db/database_routines.h"
 #include "db/field_types.h"
@@ -28,8 +30,9 @@ TVakRecords ReadPartsList(TVakDbs &database, const VersionedKey &assembly, TEben
     return records;
 }
 
-AssemblyView::AssemblyView(TVakForm &form)
-    : m_form(form), m_heading(new QLabel), m_sheetTabs(new QTabBar), m_drawing(new DrawingPanel), m_list(new DataGrid)
+AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
+    : m_form(form), m_library(library), m_heading(new QLabel), m_headingLines(new QLabel), m_sheetTabs(new QTabBar),
+      m_drawing(new DrawingPanel), m_list(new DataGrid)
 {
     m_heading->setObjectName(u"Heading"_s);
     m_heading->setTextFormat(Qt::PlainText);
@@ -37,6 +40,9 @@ AssemblyView::AssemblyView(TVakForm &form)
     QFont bold = m_heading->font();
     bold.setBold(true);
     m_heading->setFont(bold);
+    m_headingLines->setObjectName(u"HeadingLines"_s);
+    m_headingLines->setTextFormat(Qt::PlainText);
+    m_headingLines->setWordWrap(true);
     m_sheetTabs->setObjectName(u"Sheets"_s);
     m_sheetTabs->setDrawBase(false);
     m_sheetTabs->setExpanding(false);
@@ -59,6 +65,7 @@ AssemblyView::AssemblyView(TVakForm &form)
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, layout->spacing(), 0, 0);
     layout->addWidget(m_heading);
+    layout->addWidget(m_headingLines);
     layout->addWidget(parts, 1);
 
     m_list->OnCellText = [this](int row, int column) { return CellText(row, column); };
@@ -69,6 +76,17 @@ AssemblyView::AssemblyView(TVakForm &form)
     };
     m_list->OnSelect = [this] { RowSelected(); };
     m_list->OnActivate = [this](int row) { OpenAssembly(row); };
+    m_list->OnCellHintNeeded = [this](TFlyer &hint, int row, int column, const QString &link) {
+        if (column != m_level.Count() || link.isEmpty())
+            return;
+        int line = 0;
+        for (const TVakRecord &document : GetDocuments(row).GetLinks())
+            hint.SetCell(0, line++, GetDokuLinkTitle(m_form.GetDbs(), document));
+    };
+    m_list->OnLink = [this](int row, int column, const QString &) {
+        if (column == m_level.Count())
+            ShowDocuments(row);
+    };
     m_drawing->OnSettingsNeeded = [this](TCVImageView &view) {
         TVakConfig &config = m_form.GetDbs().GetConfig();
         LoadLinkSourceSettings(config, view.LinkSource);
@@ -83,28 +101,42 @@ AssemblyView::AssemblyView(TVakForm &form)
     connect(m_sheetTabs, &QTabBar::currentChanged, this, Guarded(this, &AssemblyView::ShowSheet));
 }
 
-void AssemblyView::ShowAssembly(const VersionedKey &assembly)
+void AssemblyView::ShowAssembly(const TNavigationPath &path)
 {
     TVakDbs &database = m_form.GetDbs();
-    m_assembly = assembly;
-    m_heading->setText(GetModuleHeadingLineIfHead(database, m_form.GetVisObject(), nullptr, assembly,
+    m_path = path;
+    m_assembly = path.GetModuleId(path.Count() - 1).module;
+    m_heading->setText(GetModuleHeadingLineIfHead(database, m_form.GetVisObject(), nullptr, m_assembly,
                                                   m_form.GetRootNodeCaption({}), m_form.GetDataBaseLanguage(),
                                                   m_form.GetViewerLanguage(), true));
+    const QStringList lines = GetHeadingLines(m_library, path, m_form.GetViewerLanguage());
+    m_headingLines->setText(lines.join(u'\n'));
+    m_headingLines->setVisible(!lines.isEmpty());
     m_list->SetRowCount(0);
     m_rows.clear();
-    for (const TVakRecord &record : ReadPartsList(database, assembly, m_level))
+    for (const TVakRecord &record : ReadPartsList(database, m_assembly, m_level))
         m_rows.push_back({record, {}});
-    m_list->SetColumns(GetColumnDescriptions(m_level, m_form.GetViewerLanguage()));
+    ShowColumns();
     m_list->SetRowCount(int(m_rows.size()));
     m_list->FitColumns();
     ReadSheets();
+}
+
+void AssemblyView::ShowColumns()
+{
+    QList<TListViewColDesc> columns = GetColumnDescriptions(m_level, m_form.GetViewerLanguage());
+    columns << TListViewColDesc{.width = 2};
+    m_list->SetColumns({}); // forgets their order
+    m_list->SetColumns(columns);
+    // The mark of documents stands where it is always in view.
+    m_list->horizontalHeader()->moveSection(m_level.Count(), 0);
 }
 
 void AssemblyView::OpenAssembly(int row)
 {
     const VersionedKey inner = row < 0 ? VersionedKey() : GetInnerAssembly(m_rows[size_t(row)].katalog);
     if (!inner.IsEmpty() && OnOpen)
-        OnOpen(inner);
+        OnOpen(inner, m_rows[size_t(row)].katalog.Value(u"K_LFDNR"_s));
 }
 
 QString AssemblyView::CellText(int row, int column)
@@ -123,8 +155,39 @@ QString AssemblyView::CellText(int row, int column)
             shown.texts[i] =
                 m_form.GetVisObject().GetHtml(field.GetTableName(), field.GetFieldName(), shown.texts.at(i), language);
         }
+        static const QString mark =
+            EncloseInHtml(u"<a href=\"documents\">"_s + StripHtmlEnvelope(ImageHtmlSnippet(u"ImgDoku"_s)) + u"</a>"_s);
+        shown.texts << (GetDocuments(row).Exist() ? mark : QString());
     }
     return shown.texts.at(column);
+}
+
+EntryDocuments AssemblyView::GetDocuments(int row) const
+{
+    const TVakRecord &entry = m_rows[size_t(row)].katalog;
+    return {m_library, m_form.GetDokuLanguage(), m_assembly, entry.GetKey(u"K_MATNR"_s, u"K_MVER"_s),
+            GetInnerAssembly(entry)};
+}
+
+// The only one at once, else there is a choice.
+void AssemblyView::ShowDocuments(int row)
+{
+    const TVakRecords links = GetDocuments(row).GetLinks();
+    const auto show = [this](const TVakRecord &link) {
+        if (OnDocument)
+            OnDocument(link.Value(u"D_DSPRACH"_s), link.GetKey(u"D_NR"_s, u"D_VER"_s));
+    };
+    if (links.Count() == 1) {
+        show(links.GetRecord(0));
+        return;
+    }
+    auto *menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    for (const TVakRecord &link : links)
+        menu->addAction(GetDokuLinkTitle(m_form.GetDbs(), link).replace(u'&', u"&&"_s), this,
+                        Guarded([show, link] { show(link); }));
+    const QRect cell = m_list->visualRect(m_list->model()->index(row, m_level.Count()));
+    menu->popup(m_list->viewport()->mapToGlobal(cell.bottomLeft()));
 }
 
 QString AssemblyView::GetValue(int row, const QString &field) const

@@ -1,11 +1,14 @@
 #pragma once
 
 #include "db/catalogue_db.h"
+#include "db/model/navigation_path.h"
 
 #include <QWidget>
 
 class DataGrid;
 class DrawingPanel;
+class PluginLibrary;
+struct EntryDocuments;
 struct TGearLink;
 class QLabel;
 class QTabBar;
@@ -27,11 +30,15 @@ class AssemblyView : public QWidget
 
 public:
     // The form gives the catalogue. It owns the view.
-    explicit AssemblyView(TVakForm &form);
+    AssemblyView(TVakForm &form, const PluginLibrary &library);
 
-    std::function<void(const VersionedKey &assembly)> OnOpen; // of an assembly in the list
+    // Of an assembly in the list; the number is that of its entry.
+    std::function<void(const VersionedKey &assembly, const QString &runningNumber)> OnOpen;
+    std::function<void(const QString &language, const VersionedKey &document)> OnDocument;
 
-    void ShowAssembly(const VersionedKey &assembly);
+    // The last one of the path.
+    void ShowAssembly(const TNavigationPath &path);
+    const TNavigationPath &GetPath() const { return m_path; }
     const VersionedKey &GetAssembly() const { return m_assembly; }
     // The first entry of that part or assembly; false when there is none.
     bool SelectMaterial(const VersionedKey &material);
@@ -39,7 +46,7 @@ public:
 private:
     struct Row {
         TVakRecord katalog;
-        QStringList texts; // by column; read when the row is shown
+        QStringList texts; // by column, the mark of documents last; read when the row is shown
     };
     struct Sheet {
         QString number;
@@ -47,7 +54,10 @@ private:
     };
 
     void OpenAssembly(int row); // nothing happens for a part
+    void ShowColumns();
     QString CellText(int row, int column);
+    EntryDocuments GetDocuments(int row) const;
+    void ShowDocuments(int row);
     QString GetValue(int row, const QString &field) const; // of the parts list, as "TABLE.FIELD"
     QString PositionHint(const QString &position) const;
     void ReadSheets();
@@ -58,11 +68,14 @@ private:
     void SelectPosition(const QString &position);
 
     TVakForm &m_form;
+    const PluginLibrary &m_library;
+    TNavigationPath m_path;
     VersionedKey m_assembly;
     TEbenenDaten m_level;
     std::vector<Row> m_rows;
     std::vector<Sheet> m_sheets;
     QLabel *const m_heading;
+    QLabel *const m_headingLines; // the customer's
     QTabBar *const m_sheetTabs;
     DrawingPanel *const m_drawing;
     DataGrid *const m_list;

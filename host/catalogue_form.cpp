@@ -22,6 +22,8 @@ struct Place : TreeItemData {
 
     const Kind kind;
     const VersionedKey id; // node, assembly or chapter
+    QString runningNumber; // of its entry in the assembly above
+    QString heading;       // of an assembly; read when it is shown
     bool isFilled = false;
 };
 
@@ -49,11 +51,26 @@ DataTreeItem *FindItem(DataTree &tree, const VersionedKey &assembly)
     }
     return nullptr;
 }
+
+// The assemblies that lead to it, each with the number of the entry that leads on. The whole catalogue is none of them.
+TNavigationPath PathOf(const DataTreeItem &item)
+{
+    TNavigationPath path;
+    QString runningNumber;
+    for (const DataTreeItem *step = &item; step; step = step->Parent()) {
+        const Place *place = step->Get<Place>();
+        if (!place || place->kind != Place::Assembly || (place->id.IsRoot() && path.Count() > 0))
+            break;
+        path.InsertModuleId(0, place->id, runningNumber);
+        runningNumber = place->runningNumber;
+    }
+    return path;
+}
 } // namespace
 
-CatalogueForm::CatalogueForm(QObject *owner)
+CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
     : TVakForm(owner), m_tree(new DataTree), m_pages(new QStackedWidget), m_contents(new QListWidget),
-      m_assembly(new AssemblyView(*this)), m_documents(new TVakKapitelTreeView(this))
+      m_assembly(new AssemblyView(*this, library)), m_documents(new TVakKapitelTreeView(this))
 {
     setObjectName(u"CatalogueForm"_s);
     m_tree->setObjectName(u"Structure"_s);
@@ -76,13 +93,18 @@ CatalogueForm::CatalogueForm(QObject *owner)
     SetMainPanel(panel);
     PrepareLayout();
 
+    m_tree->OnItemText = [this](const DataTreeItem &item, int) { return GetHeading(item); };
     m_tree->OnLoad = [this](DataTreeItem &item) { Fill(item); };
     m_tree->OnExpand = [this](DataTreeItem &item) { Fill(item); };
     m_tree->OnSelect = [this] { ShowSelected(); };
-    m_assembly->OnOpen = [this](const VersionedKey &assembly) {
+    m_assembly->OnOpen = [this](const VersionedKey &assembly, const QString &runningNumber) {
         DataTreeItem *item = m_tree->GetSelectedItem();
-        DataTreeItem *inner = item ? FindChild(*item, assembly) : nullptr;
+        DataTreeItem *inner = item ? FindInner(*item, assembly, runningNumber) : nullptr;
         inner ? m_tree->Reveal(*inner) : void(ShowAssembly(assembly));
+    };
+    m_assembly->OnDocument = [this](const QString &language, const VersionedKey &document) {
+        if (!ShowDocument(language, document))
+            throw CVException(TranslateText(u"!!Das Dokument \"%1\" ist nicht im Katalog."_s).arg(document.number));
     };
     connect(m_contents, &QListWidget::itemActivated, this, Guarded([this] {
                 const DataTreeItem *folder = m_tree->GetSelectedItem();
@@ -96,39 +118,25 @@ CatalogueForm::CatalogueForm(QObject *owner)
 QWidget *CatalogueForm::MakeVisitBar()
 {
     auto *bar = new TCVToolBar(nullptr, tstSmall);
-    const auto add = [&](const QString &name, const QString &picture, const QString &caption,
-                         QKeySequence::StandardKey key) {
-        QAction *action = bar->AddCommand(name, picture, caption);
-        action->setShortcut(key);
-        action->setEnabled(false);
-        return action;
-    };
-    m_back = add(u"Back"_s, u"ImgBack"_s, u"!!Zur vorigen Baugruppe"_s, QKeySequence::Back);
-    m_forward = add(u"Forward"_s, u"ImgForward"_s, u"!!Zur nächsten Baugruppe"_s, QKeySequence::Forward);
-    connect(m_back, &QAction::triggered, this, Guarded([this] { GoTo(VisitBefore()); }));
+    m_back = bar->AddCommand(u"Back"_s, u"ImgBack"_s, u"!!Zur vorigen Baugruppe"_s);
+    m_back->setShortcut(QKeySequence::Back);
+    connect(m_back, &QAction::triggered, this, Guarded([this] { GoTo(GetAssembly() ? m_visit - 1 : m_visit); }));
+    m_forward = bar->AddCommand(u"Forward"_s, u"ImgForward"_s, u"!!Zur nächsten Baugruppe"_s);
+    m_forward->setShortcut(QKeySequence::Forward);
     connect(m_forward, &QAction::triggered, this, Guarded([this] { GoTo(m_visit + 1); }));
+    NoteVisit();
     return bar;
 }
 
-// From a folder or the documents it is the assembly that was left for them.
-qsizetype CatalogueForm::VisitBefore() const
+void CatalogueForm::NoteVisit()
 {
-    return GetAssembly() ? m_visit - 1 : m_visit;
-}
-
-void CatalogueForm::NoteVisit(const VersionedKey &assembly)
-{
-    if (m_visit < 0 || m_visits[m_visit] != assembly) {
+    const bool isAssembly = GetAssembly();
+    if (isAssembly && (m_visit < 0 || m_visits[m_visit] != m_assembly->GetPath())) {
         m_visits.resize(m_visit + 1);
-        m_visits << assembly;
+        m_visits << m_assembly->GetPath();
         ++m_visit;
     }
-    UpdateVisitButtons();
-}
-
-void CatalogueForm::UpdateVisitButtons()
-{
-    m_back->setEnabled(VisitBefore() >= 0);
+    m_back->setEnabled(m_visit >= (isAssembly ? 1 : 0));
     m_forward->setEnabled(m_visit + 1 < m_visits.size());
 }
 
@@ -137,9 +145,8 @@ void CatalogueForm::GoTo(qsizetype visit)
     if (visit < 0 || visit >= m_visits.size())
         return;
     m_visit = visit;
-    const VersionedKey assembly = m_visits[visit];
-    ShowAssembly(assembly);
-    NoteVisit(assembly);
+    ShowPath(TNavigationPath(m_visits[visit]));
+    NoteVisit();
 }
 
 void CatalogueForm::StartAt(const VersionedKey &node)
@@ -147,7 +154,7 @@ void CatalogueForm::StartAt(const VersionedKey &node)
     m_visits.clear(); // of another machine, with parts that do not fit this one
     m_visit = -1;
     ShowStructure(node);
-    UpdateVisitButtons();
+    NoteVisit();
 }
 
 void CatalogueForm::ShowContents(DataTreeItem &folder)
@@ -224,12 +231,30 @@ void CatalogueForm::AddStructureEntry(DataTreeItem *parent, const TVakRecord &ro
     m_tree->Add(parent, QString(text).remove(u'&'), icon, std::make_unique<Place>(kind, id));
 }
 
-void CatalogueForm::AddAssembly(DataTreeItem &parent, const VersionedKey &assembly)
+void CatalogueForm::AddAssembly(DataTreeItem &parent, const VersionedKey &assembly, const QString &runningNumber)
 {
-    const QString heading = GetModuleHeadingLineIfHead(GetDbs(), GetVisObject(), nullptr, assembly, assembly.number,
-                                                       GetDataBaseLanguage(), GetViewerLanguage(), true);
-    m_tree->Add(&parent, heading, GetNamedPicture(u"imgBaugruppe"_s),
-                std::make_unique<Place>(Place::Assembly, assembly));
+    auto place = std::make_unique<Place>(Place::Assembly, assembly);
+    place->runningNumber = runningNumber;
+    m_tree->Add(&parent, {}, GetNamedPicture(u"imgBaugruppe"_s), std::move(place));
+}
+
+QString CatalogueForm::GetHeading(const DataTreeItem &item)
+{
+    auto *place = item.Get<Place>();
+    if (place && place->heading.isNull())
+        place->heading = GetModuleHeadingLineIfHead(GetDbs(), GetVisObject(), nullptr, place->id, place->id.number,
+                                                    GetDataBaseLanguage(), GetViewerLanguage(), true);
+    return place ? place->heading : QString();
+}
+
+// The tree shows an assembly once, though several entries may lead to it; a number says which one did.
+DataTreeItem *CatalogueForm::FindInner(DataTreeItem &item, const VersionedKey &assembly, const QString &runningNumber)
+{
+    Fill(item);
+    DataTreeItem *inner = FindChild(item, assembly);
+    if (inner && !runningNumber.isEmpty())
+        inner->Get<Place>()->runningNumber = runningNumber;
+    return inner;
 }
 
 void CatalogueForm::Fill(DataTreeItem &item)
@@ -251,7 +276,7 @@ void CatalogueForm::Fill(DataTreeItem &item)
             if (assembly.IsEmpty() || known.contains(assembly))
                 continue;
             known.insert(assembly);
-            AddAssembly(item, assembly);
+            AddAssembly(item, assembly, row.Value(u"K_LFDNR"_s));
         }
     }
 }
@@ -263,9 +288,8 @@ void CatalogueForm::ShowSelected()
     if (!place)
         return;
     if (place->kind == Place::Assembly) {
-        m_assembly->ShowAssembly(place->id);
+        m_assembly->ShowAssembly(PathOf(*item));
         m_pages->setCurrentWidget(m_assembly);
-        NoteVisit(place->id);
     } else if (place->kind == Place::Documents) {
         TDokuKapitelPosition start;
         start.SetNode(GetDokuLanguage(), place->id);
@@ -274,7 +298,7 @@ void CatalogueForm::ShowSelected()
     } else {
         ShowContents(*item);
     }
-    UpdateVisitButtons();
+    NoteVisit();
 }
 
 // Goes up from the assembly to the nearest one that the tree has already, and the same way down again. Null when the
@@ -307,10 +331,15 @@ DataTreeItem *CatalogueForm::FindAssembly(const VersionedKey &assembly)
 
 void CatalogueForm::FilterChanged(QObject *)
 {
-    const std::optional<VersionedKey> shown = GetAssembly() ? std::optional(*GetAssembly()) : std::nullopt;
+    const bool isAssembly = GetAssembly();
+    const auto visits = m_visits;
+    const qsizetype visit = m_visit;
     ShowStructure(m_start);
-    if (shown)
-        ShowAssembly(*shown);
+    if (!isAssembly)
+        return;
+    // The same one again: nobody has gone anywhere.
+    m_visits = visits;
+    GoTo(visit);
 }
 
 // What the library asks for
@@ -323,9 +352,11 @@ bool CatalogueForm::ShowAssembly(const VersionedKey &assembly, const VersionedKe
         m_tree->Reveal(*item);
     } else {
         m_tree->clearSelection();
-        m_assembly->ShowAssembly(assembly);
+        TNavigationPath path;
+        path.AddModuleId(assembly);
+        m_assembly->ShowAssembly(path);
         m_pages->setCurrentWidget(m_assembly);
-        NoteVisit(assembly);
+        NoteVisit();
     }
     return part.IsEmpty() || m_assembly->SelectMaterial(part);
 }
@@ -335,10 +366,8 @@ bool CatalogueForm::ShowPath(const TNavigationPath &path)
     if (path.Count() == 0)
         return false;
     DataTreeItem *item = FindAssembly(path.GetModuleId(0).module);
-    for (int i = 1; item && i < path.Count(); ++i) {
-        Fill(*item);
-        item = FindChild(*item, path.GetModuleId(i).module);
-    }
+    for (int i = 1; item && i < path.Count(); ++i)
+        item = FindInner(*item, path.GetModuleId(i).module, path.GetModuleId(i - 1).runningNumber);
     if (!item)
         return ShowAssembly(path.GetModuleId(path.Count() - 1).module);
     m_tree->Reveal(*item);

@@ -5,6 +5,7 @@
 #include "ui/vak_form.h"
 
 class AssemblyView;
+class PluginLibrary;
 class QListWidget;
 class QStackedWidget;
 class TVakKapitelTreeView;
@@ -16,7 +17,7 @@ class CatalogueForm : public TVakForm
     Q_OBJECT
 
 public:
-    explicit CatalogueForm(QObject *owner);
+    CatalogueForm(QObject *owner, const PluginLibrary &library);
 
     // The tree begins there; without a node where the catalogue does. Nothing leads back to what was shown before.
     void StartAt(const VersionedKey &node);
@@ -38,13 +39,13 @@ private:
     void ShowStructure(const VersionedKey &node);
     void Fill(DataTreeItem &item);
     void AddStructureEntry(DataTreeItem *parent, const TVakRecord &row);
-    void AddAssembly(DataTreeItem &parent, const VersionedKey &assembly);
+    void AddAssembly(DataTreeItem &parent, const VersionedKey &assembly, const QString &runningNumber);
+    QString GetHeading(const DataTreeItem &item);
+    DataTreeItem *FindInner(DataTreeItem &item, const VersionedKey &assembly, const QString &runningNumber);
     void ShowSelected();
     QWidget *MakeVisitBar();
     void ShowContents(DataTreeItem &folder);
-    void NoteVisit(const VersionedKey &assembly);
-    qsizetype VisitBefore() const;
-    void UpdateVisitButtons();
+    void NoteVisit(); // whenever another page is shown
     void GoTo(qsizetype visit);
     DataTreeItem *FindAssembly(const VersionedKey &assembly);
 
@@ -56,6 +57,6 @@ private:
     QListWidget *const m_contents; // of a folder in the structure
     AssemblyView *const m_assembly;
     TVakKapitelTreeView *const m_documents;
-    QList<VersionedKey> m_visits; // the assemblies that were shown, and which of them is now
-    qsizetype m_visit = -1;
+    QList<TNavigationPath> m_visits; // the assemblies that were shown
+    qsizetype m_visit = -1;          // the one that is shown, or was before a folder or documents
 };

@@ -44,7 +44,7 @@ void AddMenuKeys(const QMenuBar &bar)
 MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     : m_catalogue(catalogue), m_library(*this, catalogue, olderProgram), m_pages(new QStackedWidget),
       m_message(new QLabel(u"!!Es ist kein Katalog geöffnet."_s)), m_startPanel(new QWidget),
-      m_cataloguePanel(new QWidget), m_view(new CatalogueForm(&catalogue.FormOwner())), m_filter(new QLabel),
+      m_cataloguePanel(new QWidget), m_view(new CatalogueForm(&catalogue.FormOwner(), m_library)), m_filter(new QLabel),
       m_showEverything(new QToolButton), m_showStart(new QAction(u"!!&Maschine wählen"_s, this)),
       m_showCatalogue(new QAction(u"!!&Katalog"_s, this)), m_languages(this)
 {
@@ -181,6 +181,7 @@ void MainWindow::ShowCatalogue()
     if (!m_library.IsLoaded()) {
         m_library.Load();
         m_library.RegisterWindow(u"TREEIMAGEVIEWWINDOW"_s, m_cataloguePanel);
+        m_view->DatabaseChanged(); // its first parts list came without what the library adds
     }
     const QString language = m_catalogue.Config().GetViewerLanguage();
     ShowLanguage(IsInstalled(language) ? language : u"EN"_s);

@@ -109,10 +109,42 @@ TEST(Viewer, GoesBackToTheAssemblyBeforeButNotToAnotherMachine)
     EXPECT_TRUE(run.output.endsWith(u"error: \"Back\" is disabled\n"_s)) << qPrintable(run.output);
 }
 
+TEST(Viewer, ShowsWhatTheLibraryKnowsOfAPartsList)
+{
+    const ProgramRun run =
+        RunProgram({}, u"set edtModel HL25\nset edtSerNo 120\nclick Btn_start_Ser\n"
+                       "select PartsList \"Front axle\"\nkey Space\nwindows\n" // has no documents
+                       "select PartsList \"Diesel engine 18 kW\"\nkey Space\nmenus\n"
+                       "trigger \"Maintenance schedule\"\nwindows\n"
+                       "select Structure \"Yard loader HL 25\" \"Parts catalogue\" \"MO-100 (Diesel engine 18 kW)\"\n"
+                       "get HeadingLines\n"_s);
+    EXPECT_TRUE(run.output.endsWith(u"ok\nMainWindow: \"Parts catalogue\"\nok\n"
+                                    "ok\nok\n\"Maintenance schedule\"\n\"Tightening torques\"\nok\n"
+                                    "ok\nPdfWindow: wartung-en.pdf\nMainWindow: \"Parts catalogue\"\nok\n"
+                                    "ok\nHeading function: 01.00.00\nHeading serial number: 1-299\nok\n"_s))
+        << qPrintable(run.output);
+}
+
+TEST(Viewer, GoesBackToTheAssembliesShownBefore)
+{
+    // Folders and a change of the filter are no steps on the way.
+    const ProgramRun run = RunProgram({}, u"set edtModel HL25\nset edtSerNo 318\nclick Btn_start_Ser\n"
+                                          "select PartsList \"Diesel engine 36 kW\"\nkey Return\n"
+                                          "select PartsList \"Cooling system\"\nkey Return\nclick ShowEverything\n"
+                                          "select Structure \"Yard loader HL 25\"\nget Contents\n"
+                                          "click Back\nget Heading\nclick Back\nget Heading\nclick Back\nget Heading\n"
+                                          "click Forward\nget Heading\nclick Back\nclick Back\n"_s);
+    EXPECT_TRUE(run.output.endsWith(u"Parts catalogue\nDocumentation\nok\n"
+                                    "ok\nMO-120 (Cooling system)\nok\nok\nMO-200 (Diesel engine 36 kW)\nok\n"
+                                    "ok\nHL.25 (Yard loader HL 25)\nok\nok\nMO-200 (Diesel engine 36 kW)\nok\n"
+                                    "ok\nerror: \"Back\" is disabled\n"_s))
+        << qPrintable(run.output);
+}
+
 TEST(Viewer, SaysWhatIsOrdered)
 {
     const ProgramRun run =
-        RunProgram({}, u"select PageControl Search\nset Edit_M_TEXTNR \"Fuel filter\"\nclick ButtonStart\nwait 1000\n"
+        RunProgram({}, u"select PageControl Search\nset Edit_M_TEXTNR \"Fuel filter\"\nclick ButtonStart\n"
                        "select TreeView 1020300\nclick btnOrder\nget LabelInstruction\nclick btnOk\n"_s);
     EXPECT_EQ(run.exitCode, 0);
     EXPECT_TRUE(run.output.contains(u"Handed over to be ordered:"_s)) << qPrintable(run.output);
@@ -120,10 +152,10 @@ TEST(Viewer, SaysWhatIsOrdered)
 
 TEST(Viewer, GoesFromAFoundPartToItsPlace)
 {
-    const QString openNext = u"key Down\nkey Right\nwait 300\n"_s;
+    const QString openNext = u"key Down\nkey Right\n"_s;
     const ProgramRun run =
-        RunProgram({}, u"select PageControl Search\nset Edit_M_TEXTNR \"Fuel filter\"\nclick ButtonStart\nwait 1000\n"
-                       "select TreeView 1020300\nkey Right\nwait 300\n"_s +
+        RunProgram({}, u"select PageControl Search\nset Edit_M_TEXTNR \"Fuel filter\"\nclick ButtonStart\n"
+                       "select TreeView 1020300\nkey Right\n"_s +
                            openNext.repeated(3) + u"click ButtonGoTo\ncommands\nget Heading\n"_s);
     EXPECT_TRUE(run.output.endsWith(u"BP\tHL.20\t\tMO-100\t\tMO-110\t\nE\tMO-110\t\t1020300\t\nok\n"
                                     "MO-110 (Fuel system)\nok\n"_s))

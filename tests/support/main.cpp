@@ -2,9 +2,22 @@
 
 #include <gtest/gtest.h>
 
+namespace
+{
+// Several runs of a program may share its tests. What a test starts takes no part in that.
+struct OwnShare : testing::Environment {
+    void SetUp() override
+    {
+        qunsetenv("GTEST_TOTAL_SHARDS");
+        qunsetenv("GTEST_SHARD_INDEX");
+    }
+};
+} // namespace
+
 int main(int argc, char **argv)
 {
     testing::InitGoogleTest(&argc, argv);
+    testing::AddGlobalTestEnvironment(new OwnShare); // which it deletes
     // What a program keeps for its user goes here and not to the one who runs the tests.
     const QTemporaryDir home;
     qputenv("HOME", QFile::encodeName(home.path()));

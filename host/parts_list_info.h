@@ -1,0 +1,23 @@
+#pragma once
+
+#include "catalog/document_links.h"
+#include "db/model/navigation_path.h"
+
+class PluginLibrary;
+
+// What the library knows about parts lists and their entries; nothing while it is not loaded.
+
+// The customer's lines above the parts list at the end of the path.
+QStringList GetHeadingLines(const PluginLibrary &library, const TNavigationPath &path, const QString &language);
+
+// An entry has the documents of its part in that assembly, else those of the part, else those of the assembly inside.
+struct EntryDocuments {
+    const PluginLibrary &library;
+    QString language;
+    VersionedKey assembly;
+    VersionedKey part;
+    VersionedKey inner;
+
+    bool Exist() const;
+    TVakRecords GetLinks() const; // of DOKULINK, each with a document
+};
