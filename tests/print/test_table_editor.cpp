@@ -1,6 +1,8 @@
+#include "print/forms/filter_dialogs.h"
 #include "print/forms/table_editor.h"
 #include "support/modal_window.h"
 #include "support/print/number_table.h"
+#include "support/scripted_user.h"
 #include "support/stored_temp_dir.h"
 
 #include <QCheckBox>
@@ -190,4 +192,54 @@ TEST_F(TableEditor, ColumnDialogKeepsWhatItDoesNotShow)
     EXPECT_EQ(info.Width, 100);
     EXPECT_TRUE(info.DynamicSize && info.Fixed && info.Temporary);
     EXPECT_FALSE(info.Matrix);
+}
+
+TEST_F(TableEditor, RowsGetTheirHeightAndFilterWithOkOnly)
+{
+    const auto chooseCommand = [](const QDialog &dialog, const QString &text) {
+        for (QAction *action : dialog.findChildren<QAction *>()) {
+            if (action->text() == text)
+                return action->trigger();
+        }
+        FAIL() << qPrintable(text);
+    };
+    // A database field like a fixed text, then the word is changed to one of those that the list once lacked.
+    const auto build = [&](QDialog &dialog) {
+        Find<TCVFloatSpinEdit>(dialog, u"EditSize"_s).setValue(1.23);
+        auto &items = Find<QTableWidget>(dialog, u"GridFilter"_s);
+        WhenModal([](QDialog &item) {
+            Find<QComboBox>(item, u"ComboArt"_s).setCurrentText(u"Text aus Datenbank"_s);
+            Find<QPushButton>(item, u"btnOk"_s).click();
+        });
+        chooseCommand(dialog, u"Feld"_s);
+        EXPECT_EQ(items.currentColumn(), 0);
+        chooseCommand(dialog, u"like"_s);
+        WhenModal([](QDialog &item) { Find<QPushButton>(item, u"btnOk"_s).click(); });
+        chooseCommand(dialog, u"Feld"_s);
+        ScriptedUser user;
+        user.Enter(u"ABC"_s);
+        user.Expect(u"\"ABC\"like\"\" = 0"_s);
+        Find<QPushButton>(dialog, u"btnTest"_s).click();
+        items.setCurrentCell(0, 1);
+        chooseCommand(dialog, u"Löschen"_s);
+        items.setCurrentCell(0, 0);
+        chooseCommand(dialog, u">="_s);
+        WhenModal([](QDialog &item) { Find<QPushButton>(item, u"btnOk"_s).click(); });
+        chooseCommand(dialog, u"Bearbeiten"_s);
+        chooseCommand(dialog, u"nach links"_s);
+        EXPECT_EQ(items.item(0, 0)->text(), u">="_s);
+        chooseCommand(dialog, u"nach rechts"_s);
+        EXPECT_EQ(items.item(0, 1)->text(), u">="_s);
+    };
+    const TPrintTableObjectRow &row = table->GetRowBlock(Rows::Data).GetRow(0);
+    for (const bool ok : {false, true}) {
+        WhenModal([&](QDialog &dialog) {
+            build(dialog);
+            Find<QPushButton>(dialog, ok ? u"btnOk"_s : u"btnAbbrechen"_s).click();
+        });
+        grid->verticalHeader()->sectionDoubleClicked(0);
+        EXPECT_EQ(row.Height->Value, ok ? 123 : 100);
+        EXPECT_EQ(row.RowFilter->Items.size(), ok ? 3 : 0);
+        EXPECT_EQ(grid->verticalHeaderItem(0)->text(), ok ? u"1 F"_s : u"1"_s);
+    }
 }

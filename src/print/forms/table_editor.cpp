@@ -3,6 +3,7 @@
 #include "base/translation.h"
 #include "base/wide_text.h"
 #include "imaging/mixed_text.h"
+#include "print/forms/filter_dialogs.h"
 #include "ui/dialog_frame.h"
 #include "ui/guarded.h"
 
@@ -319,6 +320,8 @@ void TFormPrintPropertyDlgTableConfig::ConnectGrid()
     }
     connect(m_grid->horizontalHeader(), &QHeaderView::sectionDoubleClicked, this,
             Guarded(this, &TFormPrintPropertyDlgTableConfig::EditColumn));
+    connect(m_grid->verticalHeader(), &QHeaderView::sectionDoubleClicked, this,
+            Guarded(this, &TFormPrintPropertyDlgTableConfig::EditRow));
 }
 
 int TFormPrintPropertyDlgTableConfig::GetRowType() const
@@ -431,6 +434,21 @@ void TFormPrintPropertyDlgTableConfig::EditColumn(int column)
     if (!ShowColumnProperties(info, m_table->GetMassSystem(), m_table->SupportsMatrixColumns()))
         return;
     m_table->SetColumnInfo(column, info);
+    TableChanged();
+}
+
+void TFormPrintPropertyDlgTableConfig::EditRow(int index)
+{
+    TPrintTableObjectRows &rows = GetRows();
+    TPrintTableObjectRow &row = rows.GetRow(index);
+    const TextFieldSources sources = {.higherLevel = rows.GetInheritedOption(),
+                                      .fieldTypes = rows.GetTextDataCode({}),
+                                      .level = rows.GetInheritedValue()};
+    PrintRowSettings settings = {.height = rows.GetRowHeight(index), .autoHeight = row.AutoHeight->Value};
+    if (!TFormDlgPrintRowProperty(*row.RowFilter, sources, m_table->GetMassSystem(), &settings).ShowModal())
+        return;
+    rows.SetTableRowHeight(index, settings.height);
+    row.AutoHeight->Value = settings.autoHeight;
     TableChanged();
 }
 

@@ -45,6 +45,7 @@ private:
     void TableChanged();
     void MoveSection(QHeaderView &header, int from, int to);
     void EditColumn(int column);
+    void EditRow(int row);
     void ShowMenu(const Place &place, QPoint screenPoint);
     void Copy();
     void Delete();
