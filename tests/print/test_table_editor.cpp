@@ -243,3 +243,16 @@ TEST_F(TableEditor, RowsGetTheirHeightAndFilterWithOkOnly)
         EXPECT_EQ(grid->verticalHeaderItem(0)->text(), ok ? u"1 F"_s : u"1"_s);
     }
 }
+
+TEST_F(TableEditor, APageIsForDrawingsBetweenTwoSizes)
+{
+    TPrintPropertyAutoPageSize sizes;
+    WhenModal([](QDialog &dialog) {
+        EXPECT_EQ(Find<QComboBox>(dialog, u"ComboFrom"_s).currentText(), u"Keine Angabe"_s);
+        Find<QComboBox>(dialog, u"ComboTo"_s).setCurrentText(u"DIN A3"_s);
+        Find<QPushButton>(dialog, u"btnOk"_s).click();
+    });
+    ASSERT_TRUE(ShowAutoPageSize(sizes));
+    EXPECT_EQ(sizes.FromSize, 0);
+    EXPECT_EQ(sizes.ToSize, 2);
+}

@@ -118,7 +118,37 @@ public:
         PrepareLayout();
     }
 };
-} // namespace
+class TFormDlgPrintRowProperty : public TVakForm
+{
+public:
+    // With OK the filter changes, and the row, which can be null.
+    TFormDlgPrintRowProperty(TPrintPropertyRowFilter &filter, const TextFieldSources &sources, quint8 massSystem,
+                             PrintRowSettings *row);
+
+private:
+    QWidget *NewRowPanel();
+    QWidget *NewFilterPanel();
+    void AddCommands(QMenu &menu);
+    void FilterToGrid(int selected);
+    int GetSelected() const;
+    void Insert(const TPrintPropertyRowFilter::Item &item);
+    void AddField();
+    void EditItem();
+    void MoveItem(int from, int to);
+    void DeleteItem();
+    void Test();
+    void TakeOver();
+
+    TPrintPropertyRowFilter &m_edited;
+    TPrintPropertyRowFilter m_filter;
+    TPrintConfigBase &m_root;
+    const TextFieldSources m_sources;
+    const quint8 m_massSystem;
+    PrintRowSettings *const m_row;
+    TCVFloatSpinEdit *const m_height;
+    QCheckBox *const m_autoHeight;
+    QTableWidget *const m_grid;
+};
 
 TFormDlgPrintRowProperty::TFormDlgPrintRowProperty(TPrintPropertyRowFilter &filter, const TextFieldSources &sources,
                                                    quint8 massSystem, PrintRowSettings *row)
@@ -325,6 +355,19 @@ void TFormDlgPrintRowProperty::TakeOver()
     accept();
 }
 
+} // namespace
+
+bool ShowRowProperties(TPrintPropertyRowFilter &filter, const TextFieldSources &sources, quint8 massSystem,
+                       PrintRowSettings *row)
+{
+    return TFormDlgPrintRowProperty(filter, sources, massSystem, row).ShowModal();
+}
+
+bool ShowAutoPageSize(TPrintPropertyAutoPageSize &property)
+{
+    return TFormPrintPropertyAutoPageSize(property).ShowModal();
+}
+
 bool EditFilterItem(TPrintPropertyRowFilter::Item &item, TPrintConfigBase &root, const TextFieldSources &sources)
 {
     return TFormDlgPrintRowPropertyFilterField(item, root, sources).ShowModal();
@@ -335,13 +378,9 @@ void RegisterFilterEditors()
     RegisterPropertyEditor(u"TPrintPropertyRowFilter"_s, [](TPrintProperty &property, QPoint) {
         const TextFieldSources sources = {.higherLevel = true,
                                           .fieldTypes = GetPrintRoot(property).GetTextDataCode({})};
-        return TFormDlgPrintRowProperty(static_cast<TPrintPropertyRowFilter &>(property), sources, msCentimetres,
-                                        nullptr)
-            .ShowModal();
+        return ShowRowProperties(static_cast<TPrintPropertyRowFilter &>(property), sources, msCentimetres);
     });
     RegisterPropertyEditor(u"TPrintPropertyAutoPageSize"_s, [](TPrintProperty &property, QPoint) {
-        return TFormPrintPropertyAutoPageSize(static_cast<TPrintPropertyAutoPageSize &>(property)).ShowModal();
+        return ShowAutoPageSize(static_cast<TPrintPropertyAutoPageSize &>(property));
     });
 }
-
-#include "moc_filter_dialogs.cpp"

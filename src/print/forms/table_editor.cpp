@@ -445,7 +445,7 @@ void TFormPrintPropertyDlgTableConfig::EditRow(int index)
                                       .fieldTypes = rows.GetTextDataCode({}),
                                       .level = rows.GetInheritedValue()};
     PrintRowSettings settings = {.height = rows.GetRowHeight(index), .autoHeight = row.AutoHeight->Value};
-    if (!TFormDlgPrintRowProperty(*row.RowFilter, sources, m_table->GetMassSystem(), &settings).ShowModal())
+    if (!ShowRowProperties(*row.RowFilter, sources, m_table->GetMassSystem(), &settings))
         return;
     rows.SetTableRowHeight(index, settings.height);
     row.AutoHeight->Value = settings.autoHeight;
