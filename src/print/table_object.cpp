@@ -118,9 +118,15 @@ double TPrintTableObjectRow::GetRowHeight() const
 
 void TPrintTableObjectRows::SetRowCount(int count)
 {
-    const int columns = GetColumnCount();
-    while (GetRowCount() < count)
-        AddChild<TPrintTableObjectRow>().SetCellCount(columns);
+    // Also a block that had no rows gets the columns of the table.
+    const TPrintTableObject &table = GetTable();
+    const int columns = table.GetColumnCount();
+    while (GetRowCount() < count) {
+        auto &row = AddChild<TPrintTableObjectRow>();
+        row.SetCellCount(columns);
+        for (int column = 0; column < columns; ++column)
+            row.GetCell(column).SetColumnInfo(table.GetColumnInfo(column));
+    }
     while (GetRowCount() > std::max(count, 0))
         DeleteChild(GetChild(GetRowCount() - 1));
 }
@@ -140,7 +146,7 @@ void TPrintTableObjectRows::InsertRow(int index)
 
 void TPrintTableObjectRows::DeleteRow(int index)
 {
-    if (index >= 0 && index < GetRowCount())
+    if (index >= 0 && index < GetRowCount() && CanDeleteRow())
         DeleteChild(GetChild(index));
 }
 
@@ -191,11 +197,10 @@ void TPrintTableObject::CreateProperties()
     Pos->Position.Height = defaultHeight;
     Pos->Position.AutoHeightAllowed = true;
     Align->Visible = Name->Visible = false;
-    for (int kind = 0; kind < blockCount; ++kind) {
-        auto &block = AddChild<TPrintTableObjectRows>();
-        block.BlockKind = quint8(kind);
-        block.SetRowCount(1);
-    }
+    for (int kind = 0; kind < blockCount; ++kind)
+        AddChild<TPrintTableObjectRows>().BlockKind = quint8(kind);
+    for (int kind = 0; kind < blockCount; ++kind)
+        GetRowBlock(kind).SetRowCount(1);
     SetColumnCount(defaultColumns);
 }
 

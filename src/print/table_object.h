@@ -83,6 +83,8 @@ public:
     double GetRowHeight(int row) const { return GetRow(row).Height->Value; }
     void SetTableRowHeight(int row, double height);
     void InsertRow(int index);
+    // The data rows hold the columns, so that the last one of them stays.
+    bool CanDeleteRow() const { return GetRowCount() > (BlockKind == Data ? 1 : 0); }
     void DeleteRow(int index);
     void ExchangeRows(int a, int b) { ExchangeChildren(a, b); }
     // Gives all rows the columns of the first one.

@@ -246,8 +246,12 @@ double TPrintTextObject::GetTextAutoHeight()
 
 void TPrintTextObject::PaintPreview(const TPrintPainter &painter, const QString &text) const
 {
+    PaintTextBox(painter, GetDesignRect().translated(painter.GetPageOrigin()), text);
+}
+
+void TPrintTextObject::PaintTextBox(const TPrintPainter &painter, const QRectF &rect, const QString &text) const
+{
     LayoutCanvas canvas(painter);
-    const QRectF rect = GetDesignRect().translated(painter.GetPageOrigin());
     if (const PrintColor &background = GetBackColor().Value; !background.Transparent)
         FillBox(canvas, rect, 0, ToPrintColor(background.Color));
     canvas->Text(MakePrintText(text, GetInnerRect(rect)), {});

@@ -17,6 +17,7 @@ public:
     virtual void RenderText(const QString &text, const QRectF &rect, bool noText, bool withFrame);
     // Into the layout of an editor.
     virtual void PaintPreview(const TPrintPainter &painter, const QString &text) const;
+    void PaintTextBox(const TPrintPainter &painter, const QRectF &rect, const QString &text) const;
     void PaintFrameInEditor(const TPrintPainter &painter) const;
 
     // How high the text is in the object's current width.

@@ -1,5 +1,6 @@
 #include "print/forms/print_windows.h"
 
+#include "print/forms/filter_dialogs.h"
 #include "print/forms/form_field_dialog.h"
 #include "print/forms/list_dialogs.h"
 #include "print/forms/print_dialog.h"
@@ -60,6 +61,7 @@ void InstallPrintWindows()
     forms.applicationTitle = GetApplicationTitle;
     PrinterPort::Install(std::make_unique<SystemPrinters>());
     RegisterListPropertyEditors();
+    RegisterFilterEditors();
     RegisterPropertyEditor(u"TPrintPropertyTextData"_s, [](TPrintProperty &property, QPoint) {
         auto &text = static_cast<TPrintPropertyTextData &>(property);
         return ExecuteTextDataDlg(text, GetTextFieldSources(text));

@@ -2,6 +2,7 @@
 
 #include "base/html_snippets.h"
 #include "base/translation.h"
+#include "print/forms/table_editor.h"
 #include "ui/data_grid.h"
 
 #include <QComboBox>
@@ -59,6 +60,11 @@ TPrintPropertyForm *CreateEditForm(TPrintConfigBaseObject &object, QObject *owne
 {
     if (const auto registered = EditForms().find(object.GetClassName()); registered != EditForms().end())
         return registered->second(object, owner);
+    if (auto *table = dynamic_cast<TPrintTableObject *>(&object)) {
+        auto *form = new TFormPrintPropertyDlgTableConfig(owner);
+        form->SetTable(*table);
+        return form;
+    }
     if (object.GetPropertyCount() == 0)
         return nullptr;
     auto *form = new TFormPrintObjectProperties(owner);
