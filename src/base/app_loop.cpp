@@ -1,4 +1,5 @@
 #include "base/app_loop.h"
+
 #include "base/logs.h"
 
 #include <QAbstractEventDispatcher>

@@ -1,7 +1,7 @@
 #include "base/language_plugins.h"
-#include "base/logs.h"
 
 #include "base/file_system.h"
+#include "base/logs.h"
 #include "base/path_map.h"
 #include "base/text_files.h"
 #include "base/wide_text.h"

@@ -1,6 +1,6 @@
-#include "base/logs.h"
 #include "plugin/plugin.h"
 
+#include "base/logs.h"
 #include "serialstart/customer_start_form.h"
 #include "serialstart/fallback_language.h"
 
