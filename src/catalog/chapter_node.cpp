@@ -8,9 +8,12 @@ namespace
 const VersionedKey RootChapter{u"0"_s};
 const VersionedKey OrphansChapter{u"$$"_s};
 
-bool HasChapterVersions(TVakDbsBase &database)
+// After "@0004" or, before database version 4.6, "00010".
+QString PlaceAfter(const QString &place)
 {
-    return database.GetConfig().GetDataBaseVersion() >= 3.2;
+    const QString mark = place.startsWith(u'@') ? u"@"_s : QString();
+    const int number = place.sliced(mark.size()).toInt() + 1;
+    return mark + QString::number(number).rightJustified(5 - mark.size(), u'0');
 }
 } // namespace
 
@@ -54,6 +57,47 @@ void TDokuKnotenList::SetNeedsNewNumber(int index, bool value)
     Nodes.at(index)->SecondMark = value;
 }
 
+QString TDokuKapitelKeyCreator::Compose(const QString &original, int counter) const
+{
+    if (original.isEmpty() && m_prefix.isEmpty() && m_suffix.isEmpty())
+        return counter == 0 ? u"@"_s : u'@' + QString::number(counter);
+    if (counter == 0)
+        return AddAffix(original);
+    const QString number = QString::number(counter - 1);
+    return m_prefix.isEmpty() ? original + m_suffix + number : m_prefix + number + original + m_suffix;
+}
+
+QString TDokuKapitelKeyCreator::NewChapterKey(const TDokuKnoten &entry, const QString &original)
+{
+    const TDokuKnoten::KeyFields &parent = entry.Names().parent;
+    const TDokuKnoten::KeyFields &child = entry.Names().child;
+    if (!m_taken) {
+        m_taken.emplace();
+        for (const QString &field : {parent.number, child.number}) {
+            for (const QStringList &row : entry.ReadDifferent({field}))
+                m_taken->insert(row.first());
+        }
+    }
+    const auto fits = [&](const QString &key) {
+        return entry.Database().ValueFitsField(key, entry.GetTableName(), parent.number) &&
+               entry.Database().ValueFitsField(key, entry.GetTableName(), child.number);
+    };
+    for (int &counter = m_counters[original];; ++counter) {
+        QString key = Compose(original, counter);
+        if (!fits(key))
+            key = u'@' + QString::number(counter);
+        if (!fits(key))
+            throw CVException(TranslateText(u"!!Feld zu klein:"_s) + u' ' + child.number);
+        if (m_taken->contains(key))
+            continue;
+        m_taken->insert(key);
+        // Somebody else may have made such a chapter meanwhile.
+        const LocalizedKey chapter = {entry.GetParentChapter().language, {key}};
+        if (entry.ReadRows(parent, chapter, false).Count() == 0 && entry.ReadRows(child, chapter, false).Count() == 0)
+            return key;
+    }
+}
+
 void TDokuKnoten::Set(const QString &field, const QString &value)
 {
     // Old databases lack some.
@@ -61,37 +105,32 @@ void TDokuKnoten::Set(const QString &field, const QString &value)
         SetFieldValue(GetTableName(), field, value);
 }
 
-LocalizedKey TDokuKnoten::GetKeyOf(const QString &language, const QString &number, const QString &version) const
+// Catalogues before version 3.2 know no versions, and keep every language to itself.
+QStringList TDokuKnoten::StoredFields(const KeyFields &fields) const
 {
-    return {Get(language), {Get(number), Get(version)}};
+    QStringList names = {GetRecord().HasField(fields.language) ? fields.language : Names().parent.language,
+                         fields.number};
+    if (GetRecord().HasField(fields.version))
+        names << fields.version;
+    return names;
 }
 
-void TDokuKnoten::SetKeyOf(const QString &language, const QString &number, const QString &version,
-                           const LocalizedKey &key)
+LocalizedKey TDokuKnoten::GetKeyOf(const TVakRecord &row, const KeyFields &fields) const
 {
-    Set(language, key.language);
-    Set(number, key.key.number);
-    Set(version, key.key.version);
+    const QStringList values = row.GetValues(StoredFields(fields), false);
+    return {values[0], {values[1], values.value(2)}};
 }
 
-LocalizedKey TDokuKnoten::GetParentChapter() const
+void TDokuKnoten::SetKeyOf(const KeyFields &fields, const LocalizedKey &key)
 {
-    return GetKeyOf(Names().parentLanguage, Names().parentChapter, Names().parentVersion);
-}
-
-void TDokuKnoten::SetParentChapter(const LocalizedKey &chapter)
-{
-    SetKeyOf(Names().parentLanguage, Names().parentChapter, Names().parentVersion, chapter);
-}
-
-LocalizedKey TDokuKnoten::GetChildChapter() const
-{
-    return GetKeyOf(Names().childLanguage, Names().childChapter, Names().childVersion);
+    Set(fields.language, key.language);
+    Set(fields.number, key.key.number);
+    Set(fields.version, key.key.version);
 }
 
 void TDokuKnoten::SetChildChapter(const LocalizedKey &chapter)
 {
-    SetKeyOf(Names().childLanguage, Names().childChapter, Names().childVersion, chapter);
+    SetKeyOf(Names().child, chapter);
     Set(Names().isChapter, BoolToDigitText(!chapter.IsEmpty()));
 }
 
@@ -106,14 +145,9 @@ void TDokuKnoten::SetSequenceNrInParent(int number)
         SetIntegerValue(Names().sequenceNr, number);
 }
 
-LocalizedKey TDokuKnoten::GetDocuKey() const
-{
-    return GetKeyOf(Names().docuLanguage, Names().docu, Names().docuVersion);
-}
-
 void TDokuKnoten::SetDocuKey(const LocalizedKey &document)
 {
-    SetKeyOf(Names().docuLanguage, Names().docu, Names().docuVersion, document);
+    SetKeyOf(Names().document, document);
     m_document.reset();
 }
 
@@ -139,31 +173,60 @@ void TDokuKnoten::Clear()
 void TDokuKnoten::InitEmpty(TVakDbsBase &database)
 {
     Clear();
-    m_database = static_cast<TVakDbs *>(&database);
+    m_database = &database;
     TVakDatenSatz::InitEmpty(database);
 }
 
 void TDokuKnoten::LoadFromRecord(TVakDbsBase &database, const TVakRecord &record, bool takeOverAsOriginal)
 {
-    m_database = static_cast<TVakDbs *>(&database);
+    m_database = &database;
     TVakDatenSatz::LoadFromRecord(database, record, takeOverAsOriginal);
 }
 
 bool TDokuKnoten::IsValidKeyValue(const QString &field, const QString &value) const
 {
-    return IsKeyField(field) && (field != Names().parentChapter || !value.trimmed().isEmpty());
+    return IsKeyField(field) && (field != Names().parent.number || !value.trimmed().isEmpty());
+}
+
+// Of the chapter it lies in, and of the document and the chapter that it names.
+void TDokuKnoten::CheckLanguages(TVakDbsBase &database)
+{
+    const FieldNames &names = Names();
+    for (const KeyFields &fields : {names.parent, names.document, names.child}) {
+        const LocalizedKey key = GetKeyOf(fields);
+        const bool isUsed = fields.number == names.parent.number || !key.IsEmpty();
+        if (!isUsed || IsValidLanguageCode(database, key.language))
+            continue;
+        const QString message = u"!!Ungültiges Sprachkürzel"_s;
+        Errors.AddFieldErrorText(message, {fields.language}, {key.language});
+        throw CVException(TranslateWideText(message) + u' ' + key.language);
+    }
+}
+
+void TDokuKnoten::Insert(TVakDbsBase &database, QStringList *warnings)
+{
+    CheckLanguages(database);
+    TVakDatenSatz::Insert(database, warnings);
+}
+
+void TDokuKnoten::Update(TVakDbsBase &database, QStringList *warnings)
+{
+    CheckLanguages(database);
+    TVakDatenSatz::Update(database, warnings);
 }
 
 std::unique_ptr<TDokuKnoten> TDokuKnoten::Clone() const
 {
     std::unique_ptr<TDokuKnoten> clone = NewNode();
     clone->CopyFrom(*this);
+    clone->OnKeyChanged = {};
     clone->NewMark = NewMark;
     clone->SecondMark = SecondMark;
+    clone->m_synthetic = m_synthetic;
     return clone;
 }
 
-void TDokuKnoten::CreateRootNode(TVakDbs &database, const QString &language)
+void TDokuKnoten::CreateRootNode(TVakDbsBase &database, const QString &language)
 {
     const TVakRecord owner = GetRecord();
     InitEmpty(database);
@@ -176,7 +239,7 @@ void TDokuKnoten::CreateRootNode(TVakDbs &database, const QString &language)
     m_synthetic = true;
 }
 
-void TDokuKnoten::CreateRootOfOrphans(TVakDbs &database)
+void TDokuKnoten::CreateRootOfOrphans(TVakDbsBase &database)
 {
     InitEmpty(database);
     SetParentChapter({{}, OrphansChapter});
@@ -191,24 +254,55 @@ LocalizedKey TDokuKnoten::GetOpenedChapter() const
     return m_synthetic ? GetParentChapter() : GetChildChapter();
 }
 
-// The rows whose three fields name the chapter.
-TVakRecords TDokuKnoten::ReadRows(const QStringList &fields, const LocalizedKey &chapter, bool ignoreLanguage) const
+// The rows whose fields name the chapter.
+TVakRecords TDokuKnoten::ReadRows(const KeyFields &fields, const LocalizedKey &chapter, bool ignoreLanguage) const
 {
-    QStringList names = OwnerFields();
-    QStringList values = GetRecord().GetValues(names, false);
-    names << fields[1];
-    values << chapter.key.number;
-    if (HasChapterVersions(*m_database)) {
-        names << fields[2];
-        values << chapter.key.version;
-    }
-    if (!ignoreLanguage) {
-        names << fields[0];
-        values << chapter.language;
+    QStringList names = StoredFields(fields);
+    QStringList values = QStringList{chapter.language} + chapter.key.Values();
+    values.resize(names.size());
+    if (ignoreLanguage) {
+        names.removeFirst();
+        values.removeFirst();
     }
     TVakRecords rows;
-    m_database->GetRecords(rows, GetTableName(), names, values);
+    m_database->GetRecords(rows, GetTableName(), OwnerFields() + names,
+                           GetRecord().GetValues(OwnerFields(), false) + values);
     return rows;
+}
+
+QSet<QStringList> TDokuKnoten::ReadDifferent(const QStringList &fields) const
+{
+    TSqlSelect select;
+    select.SetMainTable(GetTableName());
+    select.Distinct = true;
+    select.fields.AddFields(GetTableName(), fields);
+    QSet<QStringList> different;
+    for (const OpenQuery query(*m_database, m_database->OpenSqlSelect(select)); !m_database->IsEof(query);
+         m_database->NextRecord(query)) {
+        QStringList values;
+        for (int i = 0; i < fields.size(); ++i)
+            values << m_database->GetFieldValueByIndex(query, i);
+        different.insert(values);
+    }
+    return different;
+}
+
+// The entries of chapters that nothing opens, of all languages and owners.
+TVakRecords TDokuKnoten::ReadOrphans() const
+{
+    const QStringList fields = OwnerFields() + StoredFields(Names().parent);
+    const QSet<QStringList> opened = ReadDifferent(OwnerFields() + StoredFields(Names().child));
+    TVakRecords orphans;
+    for (const QStringList &chapter : ReadDifferent(fields) - opened) {
+        const qsizetype number = OwnerFields().size() + 1;
+        if (IsRootKey(chapter[number], chapter.value(number + 1)))
+            continue;
+        TVakRecords rows;
+        m_database->GetRecords(rows, GetTableName(), fields, chapter);
+        for (const TVakRecord &row : rows)
+            orphans.Add(row);
+    }
+    return orphans;
 }
 
 void TDokuKnoten::LoadEntries()
@@ -216,29 +310,11 @@ void TDokuKnoten::LoadEntries()
     if (m_childrenLoaded || !m_database)
         return;
     m_childrenLoaded = true;
-    const FieldNames &names = Names();
     TVakRecords rows;
-    if (!IsRootOfOrphans()) {
-        if (!GetOpenedChapter().IsEmpty())
-            rows =
-                ReadRows({names.parentLanguage, names.parentChapter, names.parentVersion}, GetOpenedChapter(), false);
-        TakeRows(rows);
-        return;
-    }
-    const auto keyOf = [](const TVakRecord &row, const QString &language, const QString &number,
-                          const QString &version) {
-        return LocalizedKey{row.ValueOrEmpty(language), {row.ValueOrEmpty(number), row.ValueOrEmpty(version)}};
-    };
-    TVakRecords all;
-    m_database->GetAllRecords(all, GetTableName());
-    QSet<LocalizedKey> opened;
-    for (const TVakRecord &row : all)
-        opened.insert(keyOf(row, names.childLanguage, names.childChapter, names.childVersion));
-    for (const TVakRecord &row : all) {
-        const LocalizedKey chapter = keyOf(row, names.parentLanguage, names.parentChapter, names.parentVersion);
-        if (!chapter.key.IsRoot() && !opened.contains(chapter))
-            rows.Add(row);
-    }
+    if (IsRootOfOrphans())
+        rows = ReadOrphans();
+    else if (!GetOpenedChapter().IsEmpty())
+        rows = ReadRows(Names().parent, GetOpenedChapter(), false);
     TakeRows(rows);
 }
 
@@ -273,47 +349,33 @@ TDokuKnoten &TDokuKnoten::GetChild(int index)
     return *m_children.Nodes.at(index);
 }
 
-// "@" and a number that no entry has as its chapter. The numbers in use are taken for one run from the start.
-VersionedKey TDokuKnoten::NewChapterKey() const
+int TDokuKnoten::IndexOfChild(const TDokuKnoten &node)
 {
-    const auto keyOf = [](qint64 number) { return number == 0 ? u"@"_s : u'@' + QString::number(number); };
-    const auto isTaken = [&](qint64 number) {
-        return m_database->RecordExists(GetTableName(), {Names().parentChapter}, {keyOf(number)}) ||
-               m_database->RecordExists(GetTableName(), {Names().childChapter}, {keyOf(number)});
-    };
-    qint64 taken = -1;
-    qint64 free = 0;
-    while (isTaken(free)) {
-        taken = free;
-        free = 2 * free + 1;
-    }
-    while (free - taken > 1) {
-        const qint64 middle = (free + taken) / 2;
-        (isTaken(middle) ? taken : free) = middle;
-    }
-    // Chapters of this tree that are not stored yet.
-    QSet<QString> inMemory;
-    const std::function<void(const TDokuKnoten &)> collect = [&](const TDokuKnoten &node) {
-        inMemory.insert(node.GetChildChapter().key.number);
-        for (const auto &child : node.m_children.Nodes)
-            collect(*child);
-    };
-    const TDokuKnoten *top = this;
+    LoadEntries();
+    const auto found =
+        std::ranges::find_if(m_children.Nodes, [key = node.GetKeyValues()](const std::unique_ptr<TDokuKnoten> &child) {
+            return child->HasKeyValues(key);
+        });
+    return found == m_children.Nodes.end() ? -1 : int(found - m_children.Nodes.begin());
+}
+
+TDokuKapitelKeyCreator &TDokuKnoten::ChapterKeys()
+{
+    TDokuKnoten *top = this;
     while (top->m_parent)
         top = top->m_parent;
-    collect(*top);
-    while (inMemory.contains(keyOf(free)))
-        ++free;
-    if (!m_database->ValueFitsField(keyOf(free), GetTableName(), Names().childChapter))
-        throw CVException(TranslateText(u"!!Feld zu klein:"_s) + u' ' + Names().childChapter);
-    return {keyOf(free), GetParentChapter().key.version};
+    if (!top->m_chapterKeys)
+        top->m_chapterKeys = std::make_unique<TDokuKapitelKeyCreator>();
+    return *top->m_chapterKeys;
 }
 
 TDokuKnoten &TDokuKnoten::AddChild(std::unique_ptr<TDokuKnoten> node, int index)
 {
     LoadEntries();
-    if (!m_synthetic && !HasChildReference())
-        SetChildChapter({GetParentChapter().language, NewChapterKey()});
+    if (!m_synthetic && !HasChildReference()) {
+        const LocalizedKey parent = GetParentChapter();
+        SetChildChapter({parent.language, {ChapterKeys().NewChapterKey(*this), parent.key.version}});
+    }
     if (!m_synthetic)
         Set(Names().isChapter, BoolToDigitText(true));
     node->SetParentChapter(GetOpenedChapter());
@@ -339,18 +401,26 @@ TDokuKnoten &TDokuKnoten::AddTitleChild(bool isChapter, const QString &title, in
     return child;
 }
 
-TDokuKnoten &TDokuKnoten::AddDocumentChild(const QString &fileName, bool copyToPool, int index)
+TDokuKnoten *TDokuKnoten::AddDocumentChild(const TBasisDokument &document, int index)
 {
-    TBasisDokument document;
-    if (copyToPool)
-        document.ImportFile(*m_database, fileName, GetOpenedChapter().language);
-    else
-        document.RegisterFile(*m_database, fileName, GetOpenedChapter().language);
     Errors.AddCascade(document.Errors);
+    if (document.GetKey().IsEmpty())
+        return nullptr;
     TDokuKnoten &child = NewChild(index);
     child.SetDocuKey(document.GetKey());
     child.SetChildTitle(document.GetTitel());
-    return child;
+    return &child;
+}
+
+TDokuKnoten *TDokuKnoten::AddDocumentChild(TVakDbs &database, const QString &fileName, bool copyToPool, int index)
+{
+    TBasisDokument document;
+    const QString language = GetParentChapter().language;
+    if (copyToPool)
+        document.ImportFile(database, fileName, language);
+    else
+        document.RegisterFile(database, fileName, language);
+    return AddDocumentChild(document, index);
 }
 
 void TDokuKnoten::MoveChild(int from, int to)
@@ -370,41 +440,32 @@ void TDokuKnoten::DeleteChild(int index)
         m_children.Nodes.erase(m_children.Nodes.begin() + index);
 }
 
+// The place that the entry has in this chapter in the database; empty for one that is new here.
+QString TDokuKnoten::GetSavedPlace() const
+{
+    const bool isNewHere = NewMark || GetKeyOf(GetOriginalRecord(), Names().parent) != GetParentChapter();
+    return isNewHere ? QString() : GetOriginalRecord().ValueOrEmpty(Names().place);
+}
+
 void TDokuKnoten::StoreChildren(QStringList *warnings)
 {
     LoadEntries();
-    const auto savedPlace = [this](const TDokuKnoten &node) {
-        return node.NewMark ? QString() : node.GetOriginalRecord().ValueOrEmpty(Names().place);
-    };
     DbTransaction transaction(*m_database);
     if (!m_synthetic && IsModified())
         Update(*m_database, warnings);
     QSet<QString> kept;
     for (const auto &child : m_children.Nodes)
-        kept.insert(savedPlace(*child));
+        kept.insert(child->GetSavedPlace());
     for (const auto &loaded : m_loadedChildren) {
-        if (!kept.contains(savedPlace(*loaded)) && loaded->ExistsInDatabase(*m_database))
+        if (!kept.contains(loaded->GetSavedPlace()) && loaded->ExistsInDatabase(*m_database))
             loaded->Delete(*m_database);
     }
     RenumberSequence(m_children, *m_database);
     MoveSequenceRows(
-        m_children, *m_database, [&](int i) { return savedPlace(*m_children.Nodes[i]); },
+        m_children, *m_database, [&](int i) { return m_children.Nodes[i]->GetSavedPlace(); },
         [&](int i) { m_children.Nodes[i]->Update(*m_database, warnings); });
-    for (const auto &child : m_children.Nodes) {
-        if (!child->NewMark) {
-            if (child->TVakDatenSatz::IsModified())
-                child->Update(*m_database, warnings);
-            continue;
-        }
-        // Somebody else may have taken the place meanwhile.
-        if (child->ExistsInDatabase(*m_database)) {
-            QStringList chapterFields = GetKeyFields();
-            chapterFields.removeAll(Names().place);
-            child->SetPlaceInParent(m_database->GetNextFreeNumber(
-                GetTableName(), Names().place, child->GetRecord().GetValues(chapterFields, false), chapterFields));
-        }
-        child->Insert(*m_database, warnings);
-    }
+    for (const auto &child : m_children.Nodes)
+        StoreChild(*child, warnings);
     transaction.Commit();
     m_loadedChildren.clear();
     for (const auto &child : m_children.Nodes) {
@@ -413,24 +474,39 @@ void TDokuKnoten::StoreChildren(QStringList *warnings)
     }
 }
 
-std::vector<std::unique_ptr<TDokuKnoten>> TDokuKnoten::GetReferencingEntries(bool ignoreLanguage) const
+void TDokuKnoten::StoreChild(TDokuKnoten &child, QStringList *warnings)
+{
+    // Somebody else may have taken the place meanwhile.
+    while (child.GetSavedPlace().isEmpty() && child.ExistsInDatabase(*m_database))
+        child.SetPlaceInParent(PlaceAfter(child.GetPlaceInParent()));
+    if (child.NewMark)
+        child.Insert(*m_database, warnings);
+    else if (child.IsModified())
+        child.Update(*m_database, warnings);
+}
+
+std::vector<std::unique_ptr<TDokuKnoten>> TDokuKnoten::ReadOpeners(const LocalizedKey &chapter,
+                                                                   bool ignoreLanguage) const
 {
     std::vector<std::unique_ptr<TDokuKnoten>> entries;
-    if (!HasChildReference())
+    if (chapter.IsEmpty())
         return entries;
-    const TVakRecords rows = ReadRows({Names().childLanguage, Names().childChapter, Names().childVersion},
-                                      GetChildChapter(), ignoreLanguage);
-    for (const TVakRecord &row : rows) {
+    for (const TVakRecord &row : ReadRows(Names().child, chapter, ignoreLanguage)) {
         entries.push_back(NewNode());
         entries.back()->LoadFromRecord(*m_database, row, true);
     }
     return entries;
 }
 
+bool TDokuKnoten::SameOwner(const TDokuKnoten &other) const
+{
+    return GetTableName() == other.GetTableName() &&
+           GetRecord().GetValues(OwnerFields(), false) == other.GetRecord().GetValues(OwnerFields(), false);
+}
+
 bool TDokuKnoten::SameChildReference(const TDokuKnoten &other) const
 {
-    return GetTableName() == other.GetTableName() && GetChildChapter() == other.GetChildChapter() &&
-           GetRecord().GetValues(OwnerFields(), false) == other.GetRecord().GetValues(OwnerFields(), false);
+    return HasChildReference() && SameOwner(other) && GetChildChapter() == other.GetChildChapter();
 }
 
 bool TDokuKnoten::DeleteEntry(bool withDocuments)
@@ -464,27 +540,23 @@ void TDokuKnoten::DeleteTree(bool withDocuments, QSet<LocalizedKey> &deletedChap
         for (const auto &child : m_children.Nodes)
             child->DeleteTree(withDocuments, deletedChapters);
     }
-    TBasisDokument document = GetDocument();
+    TBasisDokument document;
+    if (withDocuments)
+        document = GetDocument();
     Delete(*m_database);
-    if (withDocuments && !document.GetKey().IsEmpty() && !document.IsReferenced(*m_database))
+    if (!document.GetKey().IsEmpty() && !document.IsReferenced(*m_database))
         document.Delete(*m_database);
 }
 
 const TDokuKnoten::FieldNames &TKapitelKnoten::Names() const
 {
-    static const FieldNames names = {.parentLanguage = u"K_SPRACH"_s,
-                                     .parentChapter = u"K_KNOTEN"_s,
-                                     .parentVersion = u"K_KNVER"_s,
+    static const FieldNames names = {.parent = {u"K_SPRACH"_s, u"K_KNOTEN"_s, u"K_KNVER"_s},
+                                     .child = {u"K_VSPRACH"_s, u"K_VKNOTEN"_s, u"K_VKNVER"_s},
+                                     .document = {u"K_DSPRACH"_s, u"K_NR"_s, u"K_NRVER"_s},
                                      .place = u"K_LFDNR"_s,
                                      .sequenceNr = u"K_SEQNR"_s,
-                                     .childLanguage = u"K_VSPRACH"_s,
-                                     .childChapter = u"K_VKNOTEN"_s,
-                                     .childVersion = u"K_VKNVER"_s,
                                      .isChapter = u"K_KAP"_s,
                                      .title = u"K_TEXT"_s,
-                                     .docuLanguage = u"K_DSPRACH"_s,
-                                     .docu = u"K_NR"_s,
-                                     .docuVersion = u"K_NRVER"_s,
                                      .docuPage = u"K_SEITE"_s,
                                      .externalView = u"K_EXTVIEW"_s};
     return names;
@@ -515,27 +587,26 @@ void TKapitelKnoten::Update(TVakDbsBase &database, QStringList *warnings)
     DbTransaction transaction(database);
     TDokuKnoten::Update(database, warnings);
     if (!oldChapter.IsEmpty() && !newChapter.IsEmpty() && oldChapter != newChapter)
-        database.UpdateRecord(StructureTable, {u"S_TYP"_s, u"S_KVARI"_s, u"S_KVER"_s},
-                              QStringList{u"D"_s} + oldChapter.Values(),
-                              {{u"S_KVARI"_s, newChapter.number}, {u"S_KVER"_s, newChapter.version}}, nullptr);
+        RenameReferences(oldChapter, newChapter);
     transaction.Commit();
+}
+
+void TKapitelKnoten::RenameReferences(const VersionedKey &oldChapter, const VersionedKey &newChapter)
+{
+    Database().UpdateRecord(StructureTable, {u"S_TYP"_s, u"S_KVARI"_s, u"S_KVER"_s},
+                            QStringList{u"D"_s} + oldChapter.Values(),
+                            {{u"S_KVARI"_s, newChapter.number}, {u"S_KVER"_s, newChapter.version}}, nullptr);
 }
 
 const TDokuKnoten::FieldNames &TDokuLinkKnoten::Names() const
 {
-    static const FieldNames names = {.parentLanguage = u"D_SPRACH"_s,
-                                     .parentChapter = u"D_KNOTEN"_s,
-                                     .parentVersion = u"D_KNVER"_s,
+    static const FieldNames names = {.parent = {u"D_SPRACH"_s, u"D_KNOTEN"_s, u"D_KNVER"_s},
+                                     .child = {u"D_VSPRACH"_s, u"D_VKNOTEN"_s, u"D_VKNVER"_s},
+                                     .document = {u"D_DSPRACH"_s, u"D_NR"_s, u"D_VER"_s},
                                      .place = u"D_LFDNR"_s,
                                      .sequenceNr = u"D_SEQNR"_s,
-                                     .childLanguage = u"D_VSPRACH"_s,
-                                     .childChapter = u"D_VKNOTEN"_s,
-                                     .childVersion = u"D_VKNVER"_s,
                                      .isChapter = u"D_KAP"_s,
                                      .title = u"D_TEXT"_s,
-                                     .docuLanguage = u"D_DSPRACH"_s,
-                                     .docu = u"D_NR"_s,
-                                     .docuVersion = u"D_VER"_s,
                                      .docuPage = u"D_SEITE"_s,
                                      .externalView = u"D_EXTVIEW"_s};
     return names;

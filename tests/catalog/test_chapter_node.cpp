@@ -85,9 +85,9 @@ TEST_F(Chapters, AreDeletedWithWhatNothingElseOpens)
 TEST_F(Chapters, TakeFilesAsDocumentsOnce)
 {
     const QString file = folder.Write(u"in/a.txt"_s, "one");
-    root.AddDocumentChild(file, true);
-    root.AddDocumentChild(file, true);
-    root.AddDocumentChild(folder.Write(u"other/a.txt"_s, "two"), true);
+    root.AddDocumentChild(database, file, true);
+    root.AddDocumentChild(database, file, true);
+    root.AddDocumentChild(database, folder.Write(u"other/a.txt"_s, "two"), true);
     root.StoreChildren(nullptr);
     EXPECT_EQ(StoredTitles(), (QStringList{u"a.txt"_s, u"a.txt"_s, u"a(1).txt"_s}));
     EXPECT_EQ(folder.Read(u"Docu/a(1).txt"_s), "two");
@@ -99,6 +99,74 @@ TEST_F(Chapters, TakeFilesAsDocumentsOnce)
     document.Update(database, nullptr);
     TVakRecords rows;
     EXPECT_EQ(database.GetRecords(rows, u"KAPITEL"_s, {u"K_NR"_s}, {u"b.txt"_s}), 2);
+}
+
+TEST_F(Chapters, AreCopiedWithAllBelowEvenIntoThemselves)
+{
+    // "Oil" and "Oil again" open the same chapter, in which "Back" leads to the manual again.
+    TDokuKnoten &manual = root.AddTitleChild(true, u"Manual"_s);
+    TDokuKnoten &oil = manual.AddTitleChild(true, u"Oil"_s);
+    TDokuKnoten &back = oil.AddTitleChild(true, u"Back"_s);
+    back.SetChildChapter(manual.GetChildChapter());
+    manual.AddTitleChild(true, u"Oil again"_s).SetChildChapter(oil.GetChildChapter());
+    root.StoreChildren(nullptr);
+    manual.StoreChildren(nullptr);
+    oil.StoreChildren(nullptr);
+
+    oil.AddHierarchicCopy(manual, {.affix = u"-B"_s, .decorateTitle = true});
+    TKapitelKnoten stored;
+    stored.CreateRootNode(database, u"DE"_s);
+    TDokuKnoten &copy = stored.GetChild(0).GetChild(0).GetChild(1);
+    EXPECT_EQ(copy.GetChildTitle(), u"Manual-B"_s);
+    EXPECT_EQ(copy.GetChildChapter().key.number, manual.GetChildChapter().key.number + u"-B"_s);
+    ASSERT_EQ(Titles(copy), (QStringList{u"Oil-B"_s, u"Oil again-B"_s}));
+    EXPECT_EQ(copy.GetChild(0).GetChildChapter(), copy.GetChild(1).GetChildChapter());
+    ASSERT_EQ(Titles(copy.GetChild(0)), QStringList(u"Back-B"_s));
+    EXPECT_EQ(copy.GetChild(0).GetChild(0).GetChildChapter(), copy.GetChildChapter());
+
+    TDokuLinkKnoten links;
+    links.InitEmpty(database);
+    links.SetOwner({u"G"_s}, {});
+    links.CreateRootNode(database, u"DE"_s);
+    links.AddChildAndStore(manual);
+    EXPECT_EQ(Titles(links.GetChild(0)), (QStringList{u"Oil"_s, u"Oil again"_s}));
+}
+
+TEST_F(Chapters, KeepNoOldNumberWhenTheyAreMovedOrRenamed)
+{
+    TDokuKnoten &manual = root.AddTitleChild(true, u"Manual"_s);
+    manual.AddTitleChild(true, u"Oil"_s).AddTitleChild(false, u"Filter"_s);
+    root.AddTitleChild(true, u"Archive"_s);
+    root.StoreChildren(nullptr);
+    manual.StoreChildren(nullptr);
+    manual.GetChild(0).StoreChildren(nullptr);
+    const VersionedKey old = manual.GetChild(0).GetChildChapter().key;
+    database.InsertRecord(u"STRUKT"_s, {{u"S_KNOTEN"_s, u"0"_s}, {u"S_TYP"_s, u"D"_s}, {u"S_KVARI"_s, old.number}},
+                          nullptr);
+
+    EXPECT_THROW(manual.GetChild(0).MoveHere(manual), CVException);
+    TKapitelKnoten stored;
+    stored.CreateRootNode(database, u"DE"_s);
+    stored.GetChild(1).MoveHere(manual.GetChild(0));
+    EXPECT_THROW(stored.GetChild(1).GetChild(0).RenameChapter(manual.GetChildChapter().key), CVException);
+    stored.GetChild(1).GetChild(0).RenameChapter({u"OIL"_s, u"2"_s});
+
+    stored.CreateRootNode(database, u"DE"_s);
+    EXPECT_EQ(stored.GetChild(0).ChildCount(), 0);
+    EXPECT_EQ(Titles(stored.GetChild(1).GetChild(0)), QStringList(u"Filter"_s));
+    for (const auto &[table, field] :
+         {std::pair(u"KAPITEL"_s, u"K_KNOTEN"_s), {u"KAPITEL"_s, u"K_VKNOTEN"_s}, {u"STRUKT"_s, u"S_KVARI"_s}})
+        EXPECT_FALSE(database.RecordExists(table, {field}, {old.number})) << qPrintable(field);
+    EXPECT_TRUE(database.RecordExists(u"STRUKT"_s, {u"S_KVARI"_s, u"S_KVER"_s}, {u"OIL"_s, u"2"_s}));
+}
+
+TEST_F(Chapters, AreNotStoredInAnUnknownLanguage)
+{
+    TDokuKnoten &entry = root.AddTitleChild(false, u"Oil"_s);
+    entry.SetDocuKey({u"??"_s, {u"oil.pdf"_s}});
+    EXPECT_THROW(root.StoreChildren(nullptr), CVException);
+    EXPECT_EQ(entry.Errors.GetError(0).Details, QStringList(u" K_DSPRACH : ??"_s));
+    EXPECT_EQ(database.GetTableRecordCount(u"KAPITEL"_s), 0);
 }
 
 TEST_F(Chapters, OfTwoOwnersNeverMix)

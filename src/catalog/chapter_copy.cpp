@@ -1,0 +1,153 @@
+#include "catalog/chapter_node.h"
+
+#include "base/translation.h"
+
+struct TDokuKnoten::Copying {
+    TDokuKapitelKeyCreator keys;
+    bool decorateTitle = false;
+    QHash<LocalizedKey, LocalizedKey> chapters; // the copies by what they were made of
+};
+
+TDokuKnoten &TDokuKnoten::AddCopy(TDokuKnoten &source, Copying &copying, int index)
+{
+    std::unique_ptr<TDokuKnoten> copy = NewNode();
+    if (GetTableName() == source.GetTableName()) {
+        const TVakRecord owner = copy->GetRecord();
+        copy->CopyFrom(source);
+        copy->OnKeyChanged = {};
+        copy->SetKeyOf(Names().child, {});
+        for (const QString &field : OwnerFields())
+            copy->Set(field, owner.ValueOrEmpty(field));
+    } else {
+        copy->SetDocuKey(source.GetDocuKey());
+        copy->SetChildTitle(source.GetChildTitle());
+        copy->Set(Names().docuPage, source.Get(source.Names().docuPage));
+        copy->Set(Names().externalView, source.Get(source.Names().externalView));
+    }
+    copy->m_childrenLoaded = true;
+    TDokuKnoten &added = AddChild(std::move(copy), index);
+
+    const LocalizedKey chapter = source.GetChildChapter();
+    if (copying.decorateTitle && !chapter.IsEmpty())
+        added.SetChildTitle(copying.keys.AddAffix(source.GetChildTitle()));
+    if (const auto known = copying.chapters.constFind(chapter); known != copying.chapters.constEnd()) {
+        added.SetChildChapter(*known);
+        added.m_childrenLoaded = false;
+    } else if (!chapter.IsEmpty() && source.ChildCount() > 0) {
+        const QString number = copying.keys.NewChapterKey(added, chapter.key.IsRoot() ? QString() : chapter.key.number);
+        added.SetChildChapter({added.GetParentChapter().language, {number, chapter.key.version}});
+        copying.chapters.insert(chapter, added.GetChildChapter());
+        for (int i = 0; i < source.ChildCount(); ++i)
+            added.AddCopy(source.GetChild(i), copying, -1);
+    }
+    return added;
+}
+
+void TDokuKnoten::StoreTree(QStringList &warnings)
+{
+    if (m_children.Count() == 0)
+        return;
+    StoreChildren(&warnings);
+    for (const auto &child : m_children.Nodes)
+        child->StoreTree(warnings);
+}
+
+TDokuKnoten &TDokuKnoten::AddHierarchicCopy(const TDokuKnoten &source, const CopyOptions &options, int index)
+{
+    Copying copying{.decorateTitle = options.decorateTitle};
+    if (options.isPrefix)
+        copying.keys.SetPrefix(options.affix);
+    else
+        copying.keys.SetSuffix(options.affix);
+    // What is copied is read before anything is written: the copy may lie among it.
+    const std::unique_ptr<TDokuKnoten> original = source.Clone();
+    TDokuKnoten &copy = AddCopy(*original, copying, index);
+    if (options.decorateTitle)
+        copy.SetChildTitle(copying.keys.AddAffix(original->GetChildTitle()));
+    try {
+        QStringList warnings;
+        DbTransaction transaction(*m_database);
+        StoreChildren(&warnings);
+        copy.StoreTree(warnings);
+        transaction.Commit();
+        Errors.AddLines(warnings, mlWarning);
+    } catch (...) {
+        std::erase_if(m_children.Nodes, [&](const auto &child) { return child.get() == &copy; });
+        throw;
+    }
+    return copy;
+}
+
+TDokuKnoten &TDokuKnoten::AddChildAndStore(const TDokuKnoten &node, int index)
+{
+    if (!SameOwner(node))
+        return AddHierarchicCopy(node, {}, index);
+    TDokuKnoten &added = AddChild(node.Clone(), index);
+    StoreChildren(nullptr);
+    return added;
+}
+
+// Whether the way down to this leads through the entry, or through another one that opens the same chapter.
+bool TDokuKnoten::LiesBelow(const TDokuKnoten &entry) const
+{
+    if (!m_synthetic && HasKeyValues(entry.GetKeyValues()))
+        return true;
+    QSet<LocalizedKey> known;
+    QList<LocalizedKey> waiting = {GetOpenedChapter().IsEmpty() ? GetParentChapter() : GetOpenedChapter()};
+    while (entry.HasChildReference() && !waiting.isEmpty()) {
+        const LocalizedKey chapter = waiting.takeLast();
+        if (chapter == entry.GetChildChapter())
+            return true;
+        if (known.contains(chapter))
+            continue;
+        known.insert(chapter);
+        for (const TVakRecord &row : ReadRows(Names().child, chapter, false))
+            waiting << GetKeyOf(row, Names().parent);
+    }
+    return false;
+}
+
+void TDokuKnoten::MoveHere(const TDokuKnoten &entry, int index)
+{
+    if (LiesBelow(entry))
+        throw CVException(TranslateText(u"!!Ein Kapitel kann nicht in sich selbst liegen."_s));
+    const int last = ChildCount() - 1;
+    if (const int from = IndexOfChild(entry); from >= 0) {
+        const int to = index < 0 ? last : index;
+        MoveChild(from, to > from && index >= 0 ? to - 1 : to);
+    } else {
+        TDokuKnoten &moved = AddChild(entry.Clone(), index);
+        moved.NewMark = false; // the row stays, with all that the catalogue has added to it
+        moved.SecondMark = true;
+    }
+    StoreChildren(nullptr);
+}
+
+void TDokuKnoten::RenameChapter(const VersionedKey &newKey)
+{
+    const LocalizedKey chapter = GetChildChapter();
+    if (newKey == chapter.key || chapter.IsEmpty())
+        return;
+    if (TrimText(newKey.number).isEmpty() || newKey.IsRoot() || chapter.key.IsRoot())
+        throw CVException(TranslateText(u"!!Das ist keine Nummer für ein Kapitel."_s));
+    const FieldNames &names = Names();
+    DbTransaction transaction(*m_database);
+    for (const KeyFields &fields : {names.parent, names.child}) {
+        if (!m_database->ValueFitsField(newKey.number, GetTableName(), fields.number))
+            throw CVException(TranslateText(u"!!Feld zu klein:"_s) + u' ' + fields.number);
+        if (ReadRows(fields, {{}, newKey}, true).Count() > 0)
+            throw CVException(TranslateWideText(u"!!Schlüssel ist in Datenbank bereits vorhanden"_s));
+        TVakRecord change;
+        const QStringList columns = StoredFields(fields).sliced(1);
+        for (qsizetype i = 0; i < columns.size(); ++i)
+            change.SetValue(columns[i], newKey.Values()[i]);
+        m_database->UpdateRecord(
+            GetTableName(), OwnerFields() + columns,
+            GetRecord().GetValues(OwnerFields(), false) + chapter.key.Values().first(columns.size()), change, nullptr);
+    }
+    RenameReferences(chapter.key, newKey);
+    transaction.Commit();
+    if (GetParentChapter().key == chapter.key)
+        SetParentChapter({GetParentChapter().language, newKey});
+    LoadByKey(*m_database, GetKeyValues());
+}
