@@ -1,0 +1,84 @@
+#pragma once
+
+#include "catalog/chapter_node.h"
+
+// Walks a tree of folders: first it reports all that lies in a folder, then it enters its sub-folders one after the
+// other. A folder that links lead to several times is entered once.
+class TDirectoryParserBreadthFirst
+{
+public:
+    virtual ~TDirectoryParserBreadthFirst() = default;
+
+    // False leaves the folder or file out. Without a function everything is taken.
+    std::function<bool(const QString &path)> OnFilterDirectory;
+    std::function<bool(const QString &path)> OnFilterFile;
+
+    // False when it was stopped before the end. Each file is a position of the report.
+    virtual bool Parse(const QString &folder, RunReport &report);
+    void RequestStop() { m_stop = true; }
+
+protected:
+    virtual void HandleFile(const QString &) {}
+    virtual void HandleDirectory(const QString &) {}
+    virtual void DirectoryItemsDone() {} // also after a stop
+    virtual void EnterDirectory(const QString &) {}
+    virtual void LeaveDirectory() {}
+
+private:
+    void ParseFolder(const QString &folder);
+    bool IsStopped() { return m_stop || m_report->Cancelled(); }
+
+    RunReport *m_report = nullptr;
+    QSet<QString> m_visited; // as the system names them
+    qint64 m_position = 0;
+    bool m_stop = false;
+};
+
+// Makes chapters of a tree of folders: the folder itself becomes a chapter below the given entry, each sub-folder one
+// in it, and each file of a usual kind an entry that shows it as a document.
+//
+// What an earlier import of the same folder has made is found again and not made twice. Chapters are stored folder by
+// folder: a run that is stopped leaves those that are done, and the next one adds the rest.
+class TDirectoryParserForChapterInsert : public TDirectoryParserBreadthFirst
+{
+public:
+    // The entry stays with the caller. Files are copied into the document pool, or registered where they lie. The
+    // chapter comes before the index, for -1 at the end.
+    TDirectoryParserForChapterInsert(TVakDbs &database, TDokuKnoten &topParent, bool copyToPool, int index = -1);
+
+    // Asks what to do with a file that another chapter shows already: returns the choice, or -1 to stop the import.
+    // Without a function such a file becomes a new document.
+    std::function<int(const QString &question, const QStringList &choices, bool &applyToAll)> OnQuestion;
+    // What was wrong with single files.
+    TCVErrorCascade Errors;
+
+    // Raises CVException when there is no such folder.
+    bool Parse(const QString &folder, RunReport &report) override;
+    static bool AcceptsExtension(const QString &extension);
+
+protected:
+    void HandleFile(const QString &path) override;
+    void HandleDirectory(const QString &path) override;
+    void DirectoryItemsDone() override;
+    void EnterDirectory(const QString &path) override;
+    void LeaveDirectory() override { m_chapters.pop_back(); }
+
+private:
+    // The chapter of a folder on the way to the current one.
+    struct OpenChapter {
+        TDokuKnoten *entry;
+        QMultiHash<QString, QString> formerFiles; // that it showed before, by their names without "(1)"
+    };
+    void PushChapter(TDokuKnoten &chapter);
+    static TDokuKnoten &FindOrAddChapter(TDokuKnoten &parent, const QString &title, int index);
+    bool TakeFormerFile(const QString &path);
+    bool TakeSameDocument(const QString &path, TBasisDokument &document);
+
+    TVakDbs &m_database;
+    TDokuKnoten &m_topParent;
+    const bool m_copyToPool;
+    const int m_index;
+    QString m_baseFolder; // in which the imported one lies
+    std::vector<OpenChapter> m_chapters;
+    std::optional<bool> m_reuseForAll;
+};
