@@ -1,5 +1,4 @@
 #include "catalog/document_links.h"
-#include "db/record_filter.h"
 
 #include "support/catalogue/test_catalogue.h"
 
@@ -38,18 +37,6 @@ protected:
                               {u"K_TEXT"_s, text},
                               {u"K_DSPRACH"_s, document.isEmpty() ? QString() : u"DE"_s},
                               {u"K_NR"_s, document}});
-    }
-    // Lets only values of the field pass that are empty or 01.
-    void Filter(const QString &table, const QString &field)
-    {
-        TVakFilterTyp criterion;
-        criterion.Filtername = field;
-        criterion.Art = fkText;
-        criterion.FilterAktiv = true;
-        criterion.FilterValue = {u"01"_s};
-        criterion.Filteritems.Add({.Tabelle = table, .Von = field, .Bis = field, .Art = fkText});
-        catalogue.database.GetFilter().Add(criterion);
-        catalogue.database.GetFilter().Defined = true;
     }
     QStringList Titles(const TVakRecords &entries)
     {
@@ -115,7 +102,7 @@ TEST_F(Documents, HiddenOnesTakeTheirLinksAndEntriesAlong)
         InsertEntry(u"0"_s, number, {}, number, number);
     }
     InsertEntry(u"0"_s, u"chapter"_s, u"A"_s, u"chapter"_s);
-    Filter(u"DOKU"_s, u"D_TITEL"_s);
+    catalogue.AddFilter(u"DOKU"_s, u"D_TITEL"_s, u"01"_s);
 
     const DocumentLinkKey key{.language = u"DE"_s, .module = {u"A"_s}};
     EXPECT_EQ(ReadDocumentLinks(catalogue.database, key, false).Count(), 2);

@@ -64,7 +64,6 @@ TEST_F(MachineSearch, NeedsAVisibleWayToAStartNode)
     database.GetFilter().Clear();
     for (const auto &[module, problem] : cases)
         EXPECT_TRUE(FindStructureNode(database, {module}).isFound); // nobody looks at the way
-    database.GetFilter().Defined = true;
     AddFilter(u"STRUKT"_s, u"S_WERK"_s, u"01"_s);
     for (const auto &[module, problem] : cases) {
         const MachineTarget target = FindStructureNode(database, {module});

@@ -68,16 +68,9 @@ protected:
             values << database.GetFieldValueByIndex(query, 0);
         return values;
     }
-    // Shows only rows whose field has the value or none.
     void AddFilter(const QString &table, const QString &field, const QString &value)
     {
-        TVakFilterTyp criterion;
-        criterion.Filtername = table;
-        criterion.Art = fkText;
-        criterion.FilterAktiv = true;
-        criterion.FilterValue = {value};
-        criterion.Filteritems.Add({.Tabelle = table, .Von = field, .Bis = field, .Art = fkText});
-        database.GetFilter().Add(criterion);
+        catalogue.AddFilter(table, field, value);
     }
 
     SampleCatalogue catalogue;

@@ -1,5 +1,6 @@
 #include "support/catalogue/test_catalogue.h"
 
+#include "db/record_filter.h"
 #include "db/sample_reader.h"
 #include "support/java_test.h"
 
@@ -66,4 +67,16 @@ TestCatalogue::TestCatalogue(const QString &source, const QString &projectFile)
     config.SetMainConfigFile(folder.Path(projectFile), true);
     database.SetConfig(&config);
     database.SetConnected(true);
+}
+
+void TestCatalogue::AddFilter(const QString &table, const QString &field, const QString &value)
+{
+    TVakFilterTyp criterion;
+    criterion.Filtername = table;
+    criterion.Art = fkText;
+    criterion.FilterAktiv = true;
+    criterion.FilterValue = {value};
+    criterion.Filteritems.Add({.Tabelle = table, .Von = field, .Bis = field, .Art = fkText});
+    database.GetFilter().Add(criterion);
+    database.GetFilter().Defined = true;
 }

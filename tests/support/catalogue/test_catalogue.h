@@ -10,6 +10,9 @@ class TestCatalogue
 public:
     TestCatalogue();
 
+    // Shows only rows whose field has the value or none.
+    void AddFilter(const QString &table, const QString &field, const QString &value);
+
     StoredTempDir folder;
     TVakConfigExe config;
     TVakDbsExe database;
