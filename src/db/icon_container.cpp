@@ -51,6 +51,23 @@ void TIconContainerPictureList::DropFileIcons()
     }
 }
 
+TPicture LoadIconFile(const QString &fileName, bool transparent)
+{
+    if (IsPngFile(fileName)) {
+        PngPicture png;
+        LoadPictureFileAsPng(fileName, png);
+        return TPicture(png);
+    }
+    BitmapPicture bitmap;
+    if (!LoadFileIntoBitmap(fileName, bitmap))
+        return {};
+    if (!transparent)
+        bitmap.TransparentColor.reset();
+    else if (!bitmap.TransparentColor)
+        bitmap.MakeTransparent();
+    return TPicture(bitmap);
+}
+
 // Empty when the catalogue has none of its own.
 static TPicture ReadDefaultIcon(TVakConfig &config, const QString &key)
 {
@@ -60,19 +77,7 @@ static TPicture ReadDefaultIcon(TVakConfig &config, const QString &key)
         return {};
     if (!IsExistingFile(name))
         return GetNamedPicture(name, false);
-    if (IsPngFile(name)) {
-        PngPicture png;
-        LoadPictureFileAsPng(name, png);
-        return TPicture(png);
-    }
-    BitmapPicture bitmap;
-    if (!LoadFileIntoBitmap(name, bitmap))
-        return {};
-    if (!config.ReadBoolAttribute(key, u"IsTransparent"_s, true))
-        bitmap.TransparentColor.reset();
-    else if (!bitmap.TransparentColor)
-        bitmap.MakeTransparent();
-    return TPicture(bitmap);
+    return LoadIconFile(name, config.ReadBoolAttribute(key, u"IsTransparent"_s, true));
 }
 
 void InstallDefaultIcons(TVakConfig &config)

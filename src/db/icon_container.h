@@ -29,6 +29,8 @@ private:
     int m_maxWidth = 0;
 };
 
+// A PNG as it is; of other pictures one colour can be transparent. Empty when the file cannot be read.
+TPicture LoadIconFile(const QString &fileName, bool transparent);
 // The icons of assemblies and parts as the catalogue wants them.
 void InstallDefaultIcons(TVakConfig &config);
 // For the program's windows. False when the catalogue has none.
