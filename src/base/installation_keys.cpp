@@ -11,8 +11,8 @@
 static constexpr struct {
     const char *name;
     int length;
-} keys[] = {{"DefaultKey", 16}, {"DefaultIV", 8}, {"FileKey", 16},
-            {"ValueKey", 16},   {"ValueIV", 8},   {"ValueKeyText", 83}};
+} keys[] = {{"DefaultKey", 16}, {"DefaultIV", 8},     {"FileKey", 16},    {"ValueKey", 16},
+            {"ValueIV", 8},     {"ValueKeyText", 83}, {"PdfOwnerKey", 16}};
 
 int InstallationKeys::Length(Key key)
 {

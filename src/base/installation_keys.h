@@ -18,6 +18,7 @@ public:
         ValueKey,     // 16 bytes: secret values of the configuration
         ValueIV,      // 8 bytes
         ValueKeyText, // 83 bytes: the same in their older form
+        PdfOwnerKey,  // 16 bytes: the owner's password of protected PDF documents
     };
     static int Length(Key key);
 

@@ -154,7 +154,7 @@ bool TDirectoryParserForChapterInsert::TakeFormerFile(const QString &path)
 bool TDirectoryParserForChapterInsert::TakeSameDocument(const QString &path, TBasisDokument &document)
 {
     const QString language = m_chapters.back().entry->GetParentChapter().language;
-    if (!TBasisDokument::FindSameDocument(m_database, path, language, document))
+    if (!TBasisDokument::FindSameDocumentUnderBase(m_database, m_baseFolder, path, language, document))
         return false;
     if (m_reuseForAll || !OnQuestion)
         return m_reuseForAll.value_or(false);

@@ -175,7 +175,8 @@ TKapitelVerwendung GetChapterUsageOfDocument(TVakDbs &database, const QString &l
 
 bool IsLocalDocumentUrl(const QString &url)
 {
-    return IsHttpUrl(url) && url.startsWith("http://127.0.0.1"_L1);
+    static const QRegularExpression form(u"^http://127\\.0\\.0\\.1(:\\d+)?(/|$)"_s);
+    return form.match(url).hasMatch();
 }
 
 QString GetLocalDocumentPath(const QString &url)

@@ -1,9 +1,9 @@
 #include "catalog/document_record.h"
 
 #include "base/file_system.h"
-#include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "catalog/document_copy.h"
 #include "db/edit_fields.h"
 
 namespace
@@ -39,20 +39,28 @@ QString PoolFolder(TVakDbs &database)
 // Below the folder, which ends in "\"; empty for a file elsewhere.
 QString PathBelow(const QString &folder, const QString &file)
 {
-    return file.startsWith(folder, Qt::CaseInsensitive) ? file.sliced(folder.size()) : QString();
+    const QString path = CollapseDotDotSegments(file);
+    return path.startsWith(folder, Qt::CaseInsensitive) ? path.sliced(folder.size()) : QString();
 }
 
-// A number for the document that the language does not have yet, made of the file's name.
-QString UniqueDokuNr(TVakDbs &database, const QString &language, const QString &fileName, bool checkPoolFile)
+QString PathBelowBase(const QString &baseFolder, const QString &file)
+{
+    const QString path = PathBelow(AddTrailingBackslash(baseFolder), file);
+    if (path.isEmpty())
+        throw CVException(u"Source not in Basepath"_s);
+    return path;
+}
+
+// A number that the language does not have yet, with counters between name and extension.
+QString UniqueDokuNr(TVakDbs &database, const QString &language, const QString &name, const QString &extension,
+                     bool checkPoolFile)
 {
     const int length =
         database.GetConfig().GetDataBaseDescription()->FindTable(u"DOKU"_s)->FindField(u"D_NR"_s)->GetSize();
-    const QString extension = UniExtractFileExt(fileName);
-    const QString base = fileName.chopped(extension.size());
     QString previous;
     for (int number = 0;; ++number) {
         const QString suffix = number == 0 ? QString() : u"(%1)"_s.arg(number);
-        const QString candidate = FitSuffixIntoLength(base, suffix, length - int(extension.size())) + extension;
+        const QString candidate = FitSuffixIntoLength(name, suffix, length - int(extension.size())) + extension;
         if (candidate == previous || candidate.size() > length)
             throw CVException(TranslateText(u"!!Feld zu klein:"_s) + u" D_NR"_s);
         previous = candidate;
@@ -63,8 +71,24 @@ QString UniqueDokuNr(TVakDbs &database, const QString &language, const QString &
     }
 }
 
+QString MakeUniqueDokuNr(TVakDbs &database, const QString &language, const QString &fileName, bool checkPoolFile)
+{
+    const QString extension = UniExtractFileExt(fileName);
+    return UniqueDokuNr(database, language, fileName.chopped(extension.size()), extension, checkPoolFile);
+}
+
+// The name where the field has room for it, else the number.
+QString FittingName(TVakDbs &database, const QString &field, const QString &name, const QString &number)
+{
+    for (const QString &value : {name, number}) {
+        if (database.ValueFitsField(value, u"DOKU"_s, field))
+            return value;
+    }
+    throw CVException(u"The field %1 must be longer than the field D_NR"_s.arg(field));
+}
+
 // Files are renamed a(1).pdf, a(1)(2).pdf ..., as they always were.
-QString UniquePoolFileName(const QString &pool, const QString &path)
+QString MakeUniquePoolFileName(const QString &pool, const QString &path)
 {
     QString candidate = path;
     for (int number = 1; PathExists(pool + candidate); ++number) {
@@ -74,14 +98,6 @@ QString UniquePoolFileName(const QString &pool, const QString &path)
     return candidate;
 }
 } // namespace
-
-DocumentFileCopier &GetDocumentFileCopier()
-{
-    static DocumentFileCopier copier = [](TVakDbs &, const QString &source, const QString &target, QStringList &) {
-        CopyFileWithProgress(source, target);
-    };
-    return copier;
-}
 
 LocalizedKey TBasisDokument::GetKey() const
 {
@@ -125,6 +141,11 @@ bool TBasisDokument::IsUsedInLinks(TVakDbsBase &database) const
     return database.RecordExists(u"DOKULINK"_s, LinkDocumentFields, ValuesOf(GetSavedKey()));
 }
 
+QStringList TBasisDokument::GetColumnValues(TVakDbsBase &, const TStuecklistenFelder &) const
+{
+    throw CVException(TranslateText(u"!!Funktion ist nicht realisiert"_s));
+}
+
 void TBasisDokument::UpdateReferences(TVakDbsBase &database)
 {
     if (GetKey() == GetSavedKey())
@@ -147,13 +168,20 @@ std::vector<TBasisDokument> TBasisDokument::FindDocumentsByFile(TVakDbs &databas
     return documents;
 }
 
-bool TBasisDokument::FindSameDocument(TVakDbs &database, const QString &file, const QString &language,
-                                      TBasisDokument &found)
+bool TBasisDokument::SameDocumentExists(TVakDbs &database, const QString &file, const QString &language,
+                                        TBasisDokument &found)
 {
     if (!found.LoadDocument(database, {language, {UniExtractFileName(file)}}))
         return false;
     const QString stored = database.ExpandDokuFileName(found.GetFile());
-    return QueryFileSize(stored) == QueryFileSize(file) && CompareFiles(stored, file);
+    return IsExistingFile(stored) && CompareFiles(stored, file);
+}
+
+bool TBasisDokument::FindSameDocumentUnderBase(TVakDbs &database, const QString &baseFolder, const QString &file,
+                                               const QString &language, TBasisDokument &found)
+{
+    PathBelowBase(baseFolder, file);
+    return SameDocumentExists(database, file, language, found);
 }
 
 bool TBasisDokument::CheckPool(TVakDbs &database)
@@ -168,79 +196,112 @@ bool TBasisDokument::CheckPool(TVakDbs &database)
 void TBasisDokument::ImportFile(TVakDbs &database, const QString &file, const QString &language)
 {
     InitEmpty(database);
+    SetKey({language, {}});
     if (!CheckPool(database) || !IsExistingFile(file))
         return;
-    if (TBasisDokument same; FindSameDocument(database, file, language, same)) {
-        *this = same;
+    if (TBasisDokument same; SameDocumentExists(database, file, language, same)) {
+        TakeOverDocument(same);
         return;
     }
-    const QString below = PathBelow(PoolFolder(database), file);
-    Import(database, file, language, below, !below.isEmpty());
+    const QString name = UniExtractFileName(file);
+    const QString pool = PoolFolder(database);
+    const QString below = PathBelow(pool, file);
+    Protected(database, language, [&] {
+        const QString number = MakeUniqueDokuNr(database, language, name, below.isEmpty());
+        SetKey({language, {number}});
+        // The same file serves documents of several languages.
+        const bool isFree = !PathExists(pool + name) || CompareFiles(pool + name, file);
+        SetTitel(below.isEmpty() ? FittingName(database, u"D_TITEL"_s, name, number) : number);
+        SetFile(below.isEmpty() ? FittingName(database, u"D_FILE"_s, isFree ? name : number, number) : below);
+        InsertWithFile(database, file);
+    });
 }
 
 void TBasisDokument::ImportFileUnderBase(TVakDbs &database, const QString &baseFolder, const QString &file,
                                          const QString &language)
 {
     InitEmpty(database);
-    const QString belowBase = PathBelow(baseFolder.endsWith(u'\\') ? baseFolder : baseFolder + u'\\', file);
-    if (belowBase.isEmpty())
-        throw CVException(u"Source not in Basepath"_s);
+    SetKey({language, {}});
+    const QString belowBase = PathBelowBase(baseFolder, file);
     if (!CheckPool(database) || !IsExistingFile(file))
         return;
-    const QString below = PathBelow(PoolFolder(database), file);
-    Import(database, file, language, below.isEmpty() ? UniquePoolFileName(PoolFolder(database), belowBase) : below,
-           !below.isEmpty());
-}
-
-// Without a path the file lies in the pool itself, under the document's number.
-void TBasisDokument::Import(TVakDbs &database, const QString &file, const QString &language, const QString &pathInPool,
-                            bool isInPool)
-{
-    QString copied;
-    try {
-        const QString number = UniqueDokuNr(database, language, UniExtractFileName(file), pathInPool.isEmpty());
-        const QString path = pathInPool.isEmpty() ? number : pathInPool;
-        if (!database.ValueFitsField(path, u"DOKU"_s, u"D_FILE"_s)) {
-            Errors.AddFieldErrorText(u"!!Der Dateiname ist zu lang und wird nicht gespeichert."_s, {u"D_FILE"_s},
-                                     {path});
-            return;
-        }
+    const QString pool = PoolFolder(database);
+    const QString below = PathBelow(pool, file);
+    Protected(database, language, [&] {
+        const QString number = MakeUniqueDokuNr(database, language, UniExtractFileName(file), false);
         SetKey({language, {number}});
         SetTitel(number);
-        SetFile(path);
-        QStringList messages;
-        if (!isInPool) {
-            copied = PoolFolder(database) + path;
-            UniForceDirectories(UniExtractFileDir(copied));
-            GetDocumentFileCopier()(database, file, copied, messages);
-        }
-        Insert(database, &messages);
-        Errors.AddLines(messages, mlWarning);
+        SetFile(below.isEmpty() ? MakeUniquePoolFileName(pool, belowBase) : below);
+        InsertWithFile(database, file);
+    });
+}
+
+void TBasisDokument::Protected(TVakDbs &database, const QString &language, const std::function<void()> &import)
+{
+    try {
+        import();
     } catch (const std::exception &e) {
-        if (!copied.isEmpty())
-            UniDeleteFile(copied);
-        const QString message = TranslateText(u"!!Exception:"_s) + GetExceptionTextW(e);
-        InitEmpty(database);
-        Errors.AddErrorText(message);
+        Errors.AddErrorText(TranslateText(u"!!Exception:"_s) + GetExceptionTextW(e));
+        ForgetDocument(database, language);
     }
+}
+
+// The errors stay.
+void TBasisDokument::ForgetDocument(TVakDbs &database, const QString &language)
+{
+    const TCVErrorCascade errors = Errors;
+    InitEmpty(database);
+    SetKey({language, {}});
+    Errors = errors;
+}
+
+void TBasisDokument::InsertWithFile(TVakDbs &database, const QString &file)
+{
+    const QString language = GetKey().language;
+    if (!CheckFileFits(database, GetFile()))
+        return ForgetDocument(database, language);
+    const QString target = PoolFolder(database) + GetFile();
+    const bool isCopied = target.compare(CollapseDotDotSegments(file), Qt::CaseInsensitive) != 0;
+    auto deleteCopy = qScopeGuard([target, isNew = isCopied && !PathExists(target)] {
+        if (isNew)
+            UniDeleteFile(target);
+    });
+    if (isCopied && !CopyDocumentWithReferences(file, target, {}, &Errors))
+        return ForgetDocument(database, language);
+    QStringList warnings;
+    Insert(database, &warnings);
+    Errors.AddLines(warnings, mlWarning);
+    deleteCopy.dismiss();
+}
+
+bool TBasisDokument::CheckFileFits(TVakDbs &database, const QString &path)
+{
+    if (database.ValueFitsField(path, u"DOKU"_s, u"D_FILE"_s))
+        return true;
+    Errors.AddFieldErrorText(u"!!Der Dateiname ist zu lang und wird nicht gespeichert."_s, {u"D_FILE"_s}, {path});
+    return false;
 }
 
 void TBasisDokument::RegisterFile(TVakDbs &database, const QString &file, const QString &language)
 {
     InitEmpty(database);
+    SetKey({language, {}});
     if (const auto known = FindDocumentsByFile(database, file, language); !known.empty()) {
-        *this = known.front();
+        TakeOverDocument(known.front());
         return;
     }
-    if (!database.ValueFitsField(file, u"DOKU"_s, u"D_FILE"_s)) {
-        Errors.AddFieldErrorText(u"!!Der Dateiname ist zu lang und wird nicht gespeichert."_s, {u"D_FILE"_s}, {file});
+    if (!CheckFileFits(database, file))
         return;
+    try {
+        const QString number = UniqueDokuNr(database, language, UniExtractFileName(file), {}, false);
+        SetKey({language, {number}});
+        SetTitel(number);
+        SetFile(file);
+        QStringList warnings;
+        Insert(database, &warnings);
+        Errors.AddLines(warnings, mlWarning);
+    } catch (const std::exception &e) {
+        Errors.AddErrorText(TranslateText(u"!!Exception:"_s) + GetExceptionTextW(e));
+        throw;
     }
-    const QString number = UniqueDokuNr(database, language, UniExtractFileName(file), false);
-    SetKey({language, {number}});
-    SetTitel(number);
-    SetFile(file);
-    QStringList warnings;
-    Insert(database, &warnings);
-    Errors.AddLines(warnings, mlWarning);
 }

@@ -16,12 +16,6 @@ inline size_t qHash(const LocalizedKey &key, size_t seed = 0)
     return qHashMulti(seed, key.language, key.key);
 }
 
-// Copies a document file with everything that it refers to; filled by the folder that reads documents. The default
-// copies the file alone. Raises CVException; what did not stop it is added to the messages.
-using DocumentFileCopier =
-    std::function<void(TVakDbs &database, const QString &source, const QString &target, QStringList &messages)>;
-DocumentFileCopier &GetDocumentFileCopier();
-
 // A document of the catalogue, a row of DOKU, and how files become documents: copied into the document pool, or
 // registered where they lie.
 class TBasisDokument : public TVakDatenSatz
@@ -48,27 +42,39 @@ public:
         return IsUsedInChapters(database) || IsUsedInLinks(database);
     }
     bool IsValidKeyValue(const QString &, const QString &) const override { return true; }
+    // Raises: documents have no columns.
+    QStringList GetColumnValues(TVakDbsBase &database, const TStuecklistenFelder &columns) const override;
 
     static std::vector<TBasisDokument> FindDocumentsByFile(TVakDbs &database, const QString &file,
                                                            const QString &language);
 
-    // These make this record the new document, or the one that is there already for the same file, and tell in Errors
-    // what did not work; then there is no document. RegisterFile raises instead.
+    // These make this record the document of a file, and tell in Errors what did not work; then there is no document.
+    // The first two copy the file into the pool with all that it refers to, unless it lies there already.
+    // The same file gives the same document again.
     void ImportFile(TVakDbs &database, const QString &file, const QString &language);
-    // The file keeps its place below the folder. Raises CVException for a file outside it.
+    // Always a new document; the file keeps its place below the folder. Raises CVException for a file outside it.
     void ImportFileUnderBase(TVakDbs &database, const QString &baseFolder, const QString &file,
                              const QString &language);
+    // The file stays where it is. Raises when it cannot be stored.
     void RegisterFile(TVakDbs &database, const QString &file, const QString &language);
-    // Whether the pool has this very file as a document.
-    static bool FindSameDocument(TVakDbs &database, const QString &file, const QString &language,
-                                 TBasisDokument &found);
+    // Whether the pool has this very file as a document: whoever asks before ImportFileUnderBase can take that one.
+    // Raises CVException for a file outside the folder.
+    static bool FindSameDocumentUnderBase(TVakDbs &database, const QString &baseFolder, const QString &file,
+                                          const QString &language, TBasisDokument &found);
+    void TakeOverDocument(const TBasisDokument &found) { CopyFrom(found); }
 
 protected:
     void UpdateReferences(TVakDbsBase &database) override;
     void DeleteReferences(TVakDbsBase &) override {}
 
 private:
-    void Import(TVakDbs &database, const QString &file, const QString &language, const QString &pathInPool,
-                bool isInPool);
+    static bool SameDocumentExists(TVakDbs &database, const QString &file, const QString &language,
+                                   TBasisDokument &found);
     bool CheckPool(TVakDbs &database);
+    // The record names the document and the place of its file in the pool.
+    void InsertWithFile(TVakDbs &database, const QString &file);
+    bool CheckFileFits(TVakDbs &database, const QString &path);
+    // Runs the import; a failure leaves no document, only its language.
+    void Protected(TVakDbs &database, const QString &language, const std::function<void()> &import);
+    void ForgetDocument(TVakDbs &database, const QString &language);
 };

@@ -89,7 +89,7 @@ TEST_F(Chapters, TakeFilesAsDocumentsOnce)
     root.AddDocumentChild(database, file, true);
     root.AddDocumentChild(database, folder.Write(u"other/a.txt"_s, "two"), true);
     root.StoreChildren(nullptr);
-    EXPECT_EQ(StoredTitles(), (QStringList{u"a.txt"_s, u"a.txt"_s, u"a(1).txt"_s}));
+    EXPECT_EQ(StoredTitles(), (QStringList{u"a.txt"_s, u"a.txt"_s, u"a.txt"_s}));
     EXPECT_EQ(folder.Read(u"Docu/a(1).txt"_s), "two");
     EXPECT_EQ(database.GetTableRecordCount(u"DOKU"_s), 2);
 

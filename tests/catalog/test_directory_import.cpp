@@ -56,8 +56,8 @@ QString Chapters()
 
 TEST_F(DirectoryImport, GivesTheSameHoweverOftenItRuns)
 {
-    const QString name = u"b(1).txt"_s; // there is another b.txt
     for (const bool copyToPool : {true, false}) {
+        const QString name = copyToPool ? u"b(1).txt"_s : u"b.txt(1)"_s; // there is another b.txt
         const QString whole = u"--RootNode--(Manuals(a.pdf Air(b.txt New(c.htm)) Oil(%1)))"_s.arg(name);
         database.DeleteAllRecords(u"KAPITEL"_s);
         database.DeleteAllRecords(u"DOKU"_s);

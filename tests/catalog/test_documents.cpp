@@ -148,6 +148,7 @@ TEST(DocumentTexts, AddressesAndListsAreTakenApart)
     EXPECT_EQ(GetLocalDocumentPath(u"http://127.0.0.1:3000/C:/docs/a.htm"_s), u"C:\\docs\\a.htm"_s);
     EXPECT_EQ(GetLocalDocumentPath(u"http://127.0.0.1:3000"_s), QString());
     EXPECT_EQ(GetLocalDocumentPath(u"http://example.com/C:/docs/a.htm"_s), QString());
+    EXPECT_EQ(GetLocalDocumentPath(u"http://127.0.0.1.example.com/C:/docs/a.htm"_s), QString());
 
     const T2DStringArray rows = ParseDocumentList(u"A$$1, B $$ 2"_s);
     ASSERT_EQ(rows.RowCount(), 2);

@@ -100,7 +100,10 @@ public final class PdfText {
 
     /** Some fonts give a tab for a blank. */
     private static final class TextWriter extends PDFTextStripper {
-        TextWriter() throws IOException {}
+        TextWriter() throws IOException {
+            // Many documents have article threads that cover only a part of the page.
+            setShouldSeparateByBeads(false);
+        }
 
         @Override
         protected void writeString(String text) throws IOException {

@@ -1,0 +1,178 @@
+#include "catalog/document_copy.h"
+
+#include "base/ciphers.h"
+#include "base/file_system.h"
+#include "base/path_copy.h"
+#include "base/system_environment.h"
+#include "base/text_files.h"
+#include "base/translation.h"
+#include "catalog/document_links.h"
+#include "catalog/pdf_tool.h"
+
+namespace
+{
+bool IsExecutableDocument(const QString &fileName)
+{
+    return IsExtInList(GetFileExtWithoutDot(fileName), {"BAT"_L1, "EXE"_L1, "COM"_L1});
+}
+
+void CopyOneFile(const QString &source, const QString &target, const QString &key)
+{
+    if (key.isEmpty())
+        CopyFileIfChanged(source, target);
+    else
+        EncryptFileToFile(source, target, key);
+}
+
+// Everything below the program's folder, to the same places. The current file is the one that a failure is about.
+void CopyProgramFolder(const QString &source, const QString &target, const QString &key, QString &current)
+{
+    const QString sourceFolder = AddTrailingBackslash(UniExtractFileDir(source));
+    const QString targetFolder = AddTrailingBackslash(UniExtractFileDir(target));
+    QStringList files;
+    FindFilesByMode(files, sourceFolder, u"*.*"_s, RelativeRecursive);
+    for (const QString &file : files) {
+        current = sourceFolder + file;
+        UniForceDirectories(UniExtractFileDir(targetFolder + file));
+        if (key.isEmpty())
+            CopyFileWithProgress(current, targetFolder + file);
+        else
+            EncryptFileToFile(current, targetFolder + file, key);
+    }
+}
+
+// What cannot be protected goes out as it is, with a message.
+void CopyProtectedPdf(const QString &source, const QString &target, const DocumentCopyOptions &options,
+                      TCVErrorCascade &messages)
+{
+    if (!IsPdfToolAvailable()) {
+        CopyOneFile(source, target, options.key);
+        messages.AddErrorText(TranslateText(u"!!PDF-Verschlüsselung nicht verfügbar"_s));
+        return;
+    }
+    const QString protectedFile = MakeTempFileName(u"pdf"_s);
+    const auto deleteFile = qScopeGuard([&] { UniDeleteFile(protectedFile); });
+    if (!EncryptPdf(source, protectedFile, {}, options.allowPrint)) {
+        CopyOneFile(source, target, options.key);
+        messages.AddErrorText(
+            WideFormatText(TranslateText(u"!!PDF-Sicherheit konnte nicht gesetzt werden (%s)"_s), {source}));
+        return;
+    }
+    SetFileAgeByName(protectedFile, QueryFileAge(source));
+    UniDeleteFile(target);
+    CopyOneFile(protectedFile, target, options.key);
+}
+
+std::unique_ptr<DocumentParser> MakeParser(const QString &fileName)
+{
+    const auto &make = GetDocumentServices().makeParser;
+    return make ? make(GetFileExtWithoutDot(fileName)) : nullptr;
+}
+
+// The files that a served page refers to have addresses of the server; they lie below the folder in which the page has
+// the path of its own address.
+void MakeReferencesFiles(DocumentParser &parser, const QString &source, const QString &baseUrl)
+{
+    const QString path = GetLocalDocumentPath(baseUrl);
+    const qsizetype position = path.isEmpty() ? -1 : source.lastIndexOf(path, -1, Qt::CaseInsensitive);
+    const QString root = AddTrailingBackslash(StripTrailingDelimiters(source.left(qMax(qsizetype(0), position))));
+    QStringList files;
+    for (const QString &reference : std::as_const(parser.References)) {
+        if (IsLocalDocumentUrl(reference))
+            files << (position > 0 ? root : QString()) + GetLocalDocumentPath(reference);
+    }
+    parser.References = files;
+}
+
+void CopyReferences(DocumentParser &parser, const QString &source, const QString &target, const QString &key,
+                    TCVErrorCascade &messages)
+{
+    parser.CopyReferencedFiles(UniExtractFileDir(source), UniExtractFileDir(target), key);
+    messages.AddLines(parser.Errors, mlWarning);
+}
+} // namespace
+
+DocumentServices &GetDocumentServices()
+{
+    static DocumentServices services;
+    return services;
+}
+
+bool IsServedDocument(const QString &fileName)
+{
+    return IsExtInList(GetFileExtWithoutDot(fileName), {"HTM"_L1, "HTML"_L1, "XML"_L1});
+}
+
+bool CopyDocumentWithReferences(const QString &source, const QString &target, const DocumentCopyOptions &options,
+                                TCVErrorCascade *messages)
+{
+    if (IsHttpUrl(source))
+        return false;
+    TCVErrorCascade found;
+    const auto tell = qScopeGuard([&] {
+        if (messages)
+            messages->AddCascade(found);
+    });
+    if (source.contains(u'*') || source.contains(u'?') || !IsExistingFile(source)) {
+        found.AddErrorText(WideFormatText(TranslateText(u"!!Kann Datei %s nicht finden"_s), {source}));
+        return false;
+    }
+    QString current = source;
+    try {
+        UniForceDirectories(UniExtractFileDir(target));
+        if (IsExecutableDocument(source)) {
+            CopyProgramFolder(source, target, options.key, current);
+            return true;
+        }
+        const bool isPdf = IsExtInList(GetFileExtWithoutDot(source), {"PDF"_L1});
+        if (isPdf && !(options.allowPrint && options.key.isEmpty()))
+            CopyProtectedPdf(source, target, options, found);
+        else
+            CopyOneFile(source, target, options.key);
+        if (const auto parser = MakeParser(source)) {
+            const bool isServed = IsLocalDocumentUrl(options.baseUrl);
+            parser->Parse(isServed ? options.baseUrl : source);
+            if (isServed)
+                MakeReferencesFiles(*parser, source, options.baseUrl);
+            CopyReferences(*parser, source, target, options.key, found);
+        }
+        return true;
+    } catch (const std::exception &e) {
+        found.AddErrorText(WideFormatText(TranslateText(u"!!Datei %s kann nicht kopiert werden"_s), {current}),
+                           {GetExceptionTextW(e)});
+        return false;
+    }
+}
+
+bool CopyEncryptedDocumentWithReferences(const QString &source, const QString &target, const QString &baseUrl,
+                                         const QString &key, TCVErrorCascade *messages)
+{
+    UniForceDirectories(UniExtractFileDir(target));
+    if (IsExecutableDocument(source)) {
+        QString current;
+        CopyProgramFolder(source, target, key, current);
+        return false;
+    }
+    CopyFileIfChanged(source, target);
+    const auto parser = MakeParser(source);
+    if (!parser)
+        return true;
+    const DocumentServices &services = GetDocumentServices();
+    QString address = source;
+    if (IsLocalDocumentUrl(baseUrl))
+        address = baseUrl;
+    else if (IsServedDocument(source) && services.getServerUrl)
+        address = services.getServerUrl(source, key);
+    parser->Parse(address);
+    if (services.purgeServedDocuments)
+        services.purgeServedDocuments();
+    for (QString &reference : parser->References) {
+        if (IsLocalDocumentUrl(reference))
+            reference = CollapseDotDotSegments(GetLocalDocumentPath(UrlDecodeText(reference, true)));
+    }
+    TCVErrorCascade found;
+    CopyReferences(*parser, source, target, {}, found);
+    if (messages)
+        messages->AddCascade(found);
+    return true;
+}

@@ -1,0 +1,196 @@
+#include "base/ciphers.h"
+#include "base/file_system.h"
+#include "base/path_copy.h"
+#include "catalog/document_copy.h"
+#include "catalog/document_record.h"
+#include "catalog/pdf_tool.h"
+
+#include "support/catalogue/test_catalogue.h"
+#include "support/java_test.h"
+#include "support/run_tool.h"
+
+#include <QPainter>
+#include <QPdfWriter>
+
+namespace
+{
+struct DocumentPool : testing::Test, TestCatalogue {
+    DocumentPool()
+    {
+        config.SetPdfPath(folder.Path(u"Docu"_s));
+        QDir().mkpath(folder.Native(u"Docu"_s));
+    }
+    // Number, title and file.
+    static QStringList Describe(const TBasisDokument &document)
+    {
+        return {document.GetKey().key.number, document.GetTitel(), document.GetFile()};
+    }
+    QStringList Import(const QString &file, const QString &language = u"DE"_s)
+    {
+        TBasisDokument document;
+        document.ImportFile(database, file, language);
+        EXPECT_EQ(document.Errors.GetTexts({}), QStringList());
+        return Describe(document);
+    }
+    int CountDocuments() { return database.GetTableRecordCount(u"DOKU"_s); }
+};
+
+struct DocumentCopies : JavaTest {
+    QString WritePdf(const QString &name, const QString &text)
+    {
+        QPdfWriter writer(dir.Native(name));
+        QPainter(&writer).drawText(1000, 1000, text);
+        return dir.Path(name);
+    }
+
+    StoredTempDir dir;
+};
+
+// Finds one file beside the document, or below the address of the document server.
+struct FakeParser : DocumentParser {
+    void Parse(const QString &fileOrUrl) override
+    {
+        const bool isServed = IsHttpUrl(fileOrUrl);
+        References = {isServed ? u"http://127.0.0.1:3000/docs/img/b.png"_s
+                               : UniExtractFileDir(fileOrUrl) + u"\\img\\b.png"_s};
+    }
+    void CopyReferencedFiles(const QString &source, const QString &target, const QString &) override
+    {
+        for (const QString &file : References) {
+            UniForceDirectories(target + u"\\img"_s);
+            if (!file.startsWith(source) || !UniCopyFile(file, target + file.sliced(source.size()), false))
+                Errors << file;
+        }
+    }
+};
+} // namespace
+
+TEST_F(DocumentPool, KeepsEachFileOnce)
+{
+    const QString first = folder.Write(u"in/a.txt"_s, "one");
+    EXPECT_EQ(Import(first), (QStringList{u"a.txt"_s, u"a.txt"_s, u"a.txt"_s}));
+    EXPECT_EQ(Import(first), (QStringList{u"a.txt"_s, u"a.txt"_s, u"a.txt"_s}));
+    EXPECT_EQ(CountDocuments(), 1);
+    // Another file of that name, and the same one for another language.
+    EXPECT_EQ(Import(folder.Write(u"in2/a.txt"_s, "two")), (QStringList{u"a(1).txt"_s, u"a.txt"_s, u"a(1).txt"_s}));
+    EXPECT_EQ(Import(first, u"EN"_s), (QStringList{u"a(2).txt"_s, u"a.txt"_s, u"a.txt"_s}));
+    EXPECT_EQ(folder.Read(u"Docu/a.txt"_s), "one");
+    EXPECT_EQ(folder.Read(u"Docu/a(1).txt"_s), "two");
+    // One that lies there already stays where it is.
+    EXPECT_EQ(Import(folder.Write(u"Docu/sub/c.txt"_s)), (QStringList{u"c.txt"_s, u"c.txt"_s, u"sub\\c.txt"_s}));
+}
+
+TEST_F(DocumentPool, KeepsTheFoldersBelowABase)
+{
+    const QString file = folder.Write(u"in/sub/a.txt"_s);
+    for (const QString &expected : {u"sub\\a.txt"_s, u"sub\\a(1).txt"_s, u"sub\\a(1)(2).txt"_s}) {
+        TBasisDokument document;
+        document.ImportFileUnderBase(database, folder.Path(u"in"_s), file, u"DE"_s);
+        EXPECT_EQ(document.GetFile(), expected);
+    }
+    TBasisDokument found;
+    EXPECT_TRUE(TBasisDokument::FindSameDocumentUnderBase(database, folder.Path(u"in"_s), file, u"DE"_s, found));
+    EXPECT_EQ(found.GetFile(), u"sub\\a.txt"_s);
+    EXPECT_THROW(found.ImportFileUnderBase(database, folder.Path(u"other"_s), file, u"DE"_s), CVException);
+    EXPECT_THROW(
+        found.ImportFileUnderBase(database, folder.Path(u"in\\other"_s), folder.Path(u"in\\other\\..\\x"_s), u"DE"_s),
+        CVException);
+}
+
+TEST_F(DocumentPool, StoresNoDocumentWithoutItsFile)
+{
+    const auto import = [this](const QString &file) {
+        TBasisDokument document;
+        document.ImportFileUnderBase(database, folder.Path(u"in"_s), file, u"DE"_s);
+        EXPECT_TRUE(document.Errors.HasErrors()) << qPrintable(file);
+        EXPECT_TRUE(document.GetKey().IsEmpty());
+        EXPECT_EQ(document.GetKey().language, u"DE"_s);
+    };
+    // No room for the number.
+    import(folder.Write(u"in/a."_s + QString(200, u'x')));
+    // Its folder cannot be made.
+    folder.Write(u"Docu/sub"_s);
+    import(folder.Write(u"in/sub/b.txt"_s));
+    config.SetPdfPath(folder.Path(u"missing"_s));
+    import(folder.Write(u"in/b.txt"_s));
+    EXPECT_EQ(CountDocuments(), 0);
+
+    TBasisDokument registered;
+    registered.RegisterFile(database, u"C:\\"_s + QString(2000, u'x'), u"DE"_s);
+    EXPECT_TRUE(registered.Errors.HasErrors());
+    registered.RegisterFile(database, folder.Path(u"in\\b.txt"_s), u"DE"_s);
+    registered.RegisterFile(database, folder.Path(u"IN\\B.TXT"_s), u"DE"_s);
+    EXPECT_EQ(CountDocuments(), 1);
+}
+
+TEST_F(DocumentCopies, TakeAlongWhatTheyNeed)
+{
+    const auto former = std::exchange(GetDocumentServices(), {.makeParser = [](const QString &extension) {
+                                          return extension == "htm"_L1 ? std::make_unique<FakeParser>() : nullptr;
+                                      }});
+    const auto restore = qScopeGuard([&] { GetDocumentServices() = former; });
+    const QString page = dir.Write(u"docs/a.htm"_s);
+    dir.Write(u"docs/img/b.png"_s, "picture");
+    TCVErrorCascade messages;
+    EXPECT_TRUE(CopyDocumentWithReferences(page, dir.Path(u"file\\a.htm"_s), {}, &messages));
+    EXPECT_EQ(dir.Read(u"file/img/b.png"_s), "picture");
+    EXPECT_TRUE(CopyDocumentWithReferences(page, dir.Path(u"served\\a.htm"_s),
+                                           {.baseUrl = u"http://127.0.0.1:3000/docs/a.htm"_s}, &messages));
+    EXPECT_EQ(dir.Read(u"served/img/b.png"_s), "picture");
+    EXPECT_EQ(messages.GetTexts({}), QStringList());
+
+    // Programs take their folder.
+    dir.Write(u"docs/run.bat"_s);
+    EXPECT_TRUE(CopyDocumentWithReferences(dir.Path(u"docs\\run.bat"_s), dir.Path(u"program\\run.bat"_s),
+                                           {.key = u"k"_s}, &messages));
+    EXPECT_TRUE(DecryptFileToFile(dir.Path(u"program\\img\\b.png"_s), dir.Path(u"plain.png"_s), u"k"_s));
+    EXPECT_EQ(dir.Read(u"plain.png"_s), "picture");
+
+    EXPECT_FALSE(CopyDocumentWithReferences(u"http://example.com/a.htm"_s, dir.Path(u"web.htm"_s), {}, &messages));
+    EXPECT_EQ(messages.Count(), 0);
+    EXPECT_FALSE(CopyDocumentWithReferences(dir.Path(u"*.htm"_s), dir.Path(u"all.htm"_s), {}, &messages));
+    EXPECT_FALSE(CopyDocumentWithReferences(page, dir.Path(u"docs\\a.htm\\x\\a.htm"_s), {}, &messages));
+    EXPECT_EQ(messages.Count(), 2);
+}
+
+TEST_F(DocumentCopies, OfPdfFilesAreProtectedOnRequest)
+{
+    const QString source = WritePdf(u"a.pdf"_s, u"Größe 7"_s);
+    const QByteArray original = dir.Read(u"a.pdf"_s);
+    const QString target = dir.Path(u"b.pdf"_s);
+    const auto rights = [&] { return RunTool(u"qpdf"_s, {u"--show-encryption"_s, dir.Native(u"b.pdf"_s)}); };
+    TCVErrorCascade messages;
+    EXPECT_TRUE(CopyDocumentWithReferences(source, target, {}, &messages));
+    EXPECT_EQ(dir.Read(u"b.pdf"_s), original);
+
+    EXPECT_TRUE(CopyDocumentWithReferences(source, target, {.allowPrint = false}, &messages));
+    EXPECT_TRUE(rights().contains("print low resolution: not allowed") && rights().contains("modify forms: allowed"))
+        << rights().constData();
+    ASSERT_TRUE(EncryptPdf(source, target, {}, true));
+    EXPECT_TRUE(rights().contains("print high resolution: allowed") && rights().contains("any purpose: allowed") &&
+                rights().contains("modify anything: not allowed"))
+        << rights().constData();
+    EXPECT_EQ(messages.GetTexts({}), QStringList());
+
+    // What cannot be protected goes out as it is.
+    const ExpectedJavaErrors quiet;
+    const QString damaged = dir.Write(u"c.pdf"_s, "no document");
+    EXPECT_TRUE(CopyDocumentWithReferences(damaged, target, {.allowPrint = false}, &messages));
+    EXPECT_EQ(dir.Read(u"b.pdf"_s), "no document");
+    EXPECT_TRUE(messages.HasErrors());
+}
+
+TEST_F(DocumentCopies, TextOfPdfFilesHasTheWordsInTheirOrder)
+{
+    WritePdf(u"ä 中.pdf"_s, u"Größe\t7 mm"_s);
+    QString message;
+    ASSERT_TRUE(ExtractPdfText(dir.Path(u"ä 中.pdf"_s), dir.Path(u"a.txt"_s), message)) << qPrintable(message);
+    const QByteArray text = dir.Read(u"a.txt"_s);
+    EXPECT_EQ(text.simplified(), RunTool(u"pdftotext"_s, {dir.Native(u"ä 中.pdf"_s), u"-"_s}).simplified());
+    EXPECT_TRUE(text.endsWith("\r\n") && !text.contains('\t'));
+
+    const ExpectedJavaErrors quiet;
+    EXPECT_FALSE(ExtractPdfText(dir.Write(u"b.pdf"_s), dir.Path(u"a.txt"_s), message));
+    EXPECT_FALSE(message.isEmpty());
+    EXPECT_EQ(dir.Read(u"a.txt"_s), "<missing>");
+}
