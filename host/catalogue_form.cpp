@@ -3,8 +3,10 @@
 #include "host/assembly_view.h"
 #include "host/pdf_window.h"
 
+#include "catalog/document_copy.h"
 #include "serialstart/chapter_tree.h"
 #include "ui/tool_bars.h"
+#include "viewers/doc_server.h"
 
 #include "base/path_map.h"
 #include "base/program_launcher.h"
@@ -380,11 +382,12 @@ bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &do
     GetDbs().GetDokuFile(language, document, file, storedName);
     if (file.isEmpty())
         return false;
-    if (!IsExistingFile(file))
+    if (!IsHttpUrl(file) && !IsExistingFile(file))
         throw CVException(TranslateText(u"!!Datei nicht gefunden:"_s) + u' ' + PathMap::ToNative(file));
     if (IsExtInList(GetFileExtWithoutDot(file), {"pdf"_L1}) && ShowPdfWindow(file, GetMainPanel()->window()))
         return true;
-    if (!ProgramLauncher::OpenDocument(file)) {
+    // Browsers refuse much to pages that are files.
+    if (!ProgramLauncher::OpenDocument(IsServedDocument(file) ? BuildDocServerUrl(file) : file)) {
         const QString kind = UpperCaseText(QFileInfo(PathMap::ToNative(file)).suffix());
         throw CVException(
             TranslateText(u"!!Auf diesem Rechner fehlt ein Programm für Dokumente der Art %1:"_s).arg(kind) + u' ' +
