@@ -2,6 +2,7 @@
 
 #include "host/drawing_panel.h"
 #include "host/parts_list_info.h"
+#include "host/related_panels.h"
 
 #include "gears3d/drawing_import.h"
 #include "ui/data_grid.h"
@@ -32,7 +33,7 @@ TVakRecords ReadPartsList(TVakDbs &database, const VersionedKey &assembly, TEben
 
 AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     : m_form(form), m_library(library), m_heading(new QLabel), m_headingLines(new QLabel), m_sheetTabs(new QTabBar),
-      m_drawing(new DrawingPanel), m_list(new DataGrid)
+      m_drawing(new DrawingPanel), m_list(new DataGrid), m_related(new RelatedPanels(library))
 {
     m_heading->setObjectName(u"Heading"_s);
     m_heading->setTextFormat(Qt::PlainText);
@@ -60,8 +61,12 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     drawingLayout->addWidget(m_drawing, 1);
     auto *parts = new QSplitter(Qt::Vertical);
     parts->addWidget(drawings);
-    parts->addWidget(m_list);
-    parts->setSizes({3000, 2000}); // a ratio
+    auto *list = new QSplitter;
+    list->addWidget(m_list);
+    list->addWidget(m_related);
+    list->setSizes({3000, 1000}); // ratios
+    parts->addWidget(list);
+    parts->setSizes({3000, 2000});
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, layout->spacing(), 0, 0);
     layout->addWidget(m_heading);
@@ -119,6 +124,7 @@ void AssemblyView::ShowAssembly(const TNavigationPath &path)
     ShowColumns();
     m_list->SetRowCount(int(m_rows.size()));
     m_list->FitColumns();
+    ShowRelated(-1);
     ReadSheets();
 }
 
@@ -210,6 +216,7 @@ void AssemblyView::RowSelected()
 {
     const int row = m_list->GetSelectedRow();
     m_drawing->MarkLinks(row < 0 ? QString() : GetValue(row, m_level.KeyFeld));
+    ShowRelated(row);
     if (row < 0)
         return;
     const QString number = GetValue(row, m_level.BlattIndexFeld);
@@ -217,6 +224,23 @@ void AssemblyView::RowSelected()
         if (m_sheets[i].number == number)
             m_sheetTabs->setCurrentIndex(int(i));
     }
+}
+
+// Without a row that of the whole list.
+void AssemblyView::ShowRelated(int row)
+{
+    TRelInfoData selected{
+        .dataKey = u"DATABASE\\RelatedInfo\\Stueckliste"_s, .subAssembly = m_assembly, .path = m_path};
+    // The library gets the whole way, from the top of the catalogue.
+    if (!m_path.GetModuleId(0).module.IsRoot())
+        selected.path.InsertModuleId(0, {u"0"_s});
+    if (row >= 0) {
+        const TVakRecord &entry = m_rows[size_t(row)].katalog;
+        selected.assembly = m_assembly;
+        selected.runningNumber = entry.Value(u"K_LFDNR"_s);
+        selected.material = entry.GetKey(u"K_MATNR"_s, u"K_MVER"_s);
+    }
+    m_related->Show(selected, m_form.GetConfig());
 }
 
 void AssemblyView::SelectPosition(const QString &position)

@@ -8,6 +8,7 @@
 class DataGrid;
 class DrawingPanel;
 class PluginLibrary;
+class RelatedPanels;
 struct EntryDocuments;
 struct TGearLink;
 class QLabel;
@@ -23,7 +24,8 @@ inline VersionedKey GetInnerAssembly(const TVakRecord &entry)
 }
 
 // The open assembly: its parts list, as the catalogue configures it for this type of list, and its drawings. A row
-// marks its place in the drawing, a click there selects the row.
+// marks its place in the drawing, a click there selects the row. Beside the list stands what the library knows about
+// the row.
 class AssemblyView : public QWidget
 {
     Q_OBJECT
@@ -65,6 +67,7 @@ private:
     void ScrollSheets(int offset);
     TGearLink MakeLink(const TVakRecord &record) const; // of the table LINKS
     void RowSelected();
+    void ShowRelated(int row);
     void SelectPosition(const QString &position);
 
     TVakForm &m_form;
@@ -79,4 +82,5 @@ private:
     QTabBar *const m_sheetTabs;
     DrawingPanel *const m_drawing;
     DataGrid *const m_list;
+    RelatedPanels *const m_related;
 };

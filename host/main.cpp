@@ -14,6 +14,7 @@
 #include "host/search_commands.h"
 #include "host/window_commands.h"
 
+#include "catalog/forms/document_services.h"
 #include "catalog/forms/drawing_services.h"
 #include "dbbackends/forms/configure_form.h"
 #include "gears3d/drawing_import.h"
@@ -101,6 +102,7 @@ int main(int argc, char **argv)
     RegisterPartsListPrint();
     InstallDatabaseDialogs();
     InstallDrawingServices();
+    InstallDocumentServices();
     ScriptRunner script;
     script.AddCommands(WindowCommands(script));
     script.AddCommands(ProgramCommands(window));

@@ -5,6 +5,8 @@
 #include "base/path_map.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
+#include "catalog/forms/document_services.h"
+#include "catalog/forms/documents_page.h"
 #include "catalog/forms/drawing_services.h"
 #include "config/path_settings.h"
 #include "db/icon_container.h"
@@ -50,6 +52,8 @@ Plugin::Services::Services(QWidget *hostWindow)
     InstallUserWindows(hostWindow);
     InstallDatabaseDialogs();
     InstallDrawingServices();
+    InstallDocumentServices();
+    RegisterDocumentsPage();
 }
 
 Plugin::Services::~Services()
