@@ -13,41 +13,6 @@ namespace
 constexpr quint8 TableFlags = 0x06;
 constexpr quint8 MultiLanguageFieldFlags = 0x10;
 
-// The notifications of a database stay off while its tables change. It takes that over when it connects.
-class QuietConnection
-{
-public:
-    explicit QuietConnection(TVakDbsBase &database)
-        : m_database(&database), m_notify(database.GetNotifyChangeDataBase())
-    {
-        Reconnect(database, false);
-    }
-    ~QuietConnection()
-    {
-        if (!m_database)
-            return;
-        try {
-            Reconnect(*m_database, m_notify);
-        } catch (const std::exception &e) {
-            qWarning("The database could not be connected again: %s", qUtf8Printable(GetExceptionTextW(e)));
-        }
-    }
-    void Finish() { Reconnect(*std::exchange(m_database, nullptr), m_notify); }
-    QuietConnection(const QuietConnection &) = delete;
-    QuietConnection &operator=(const QuietConnection &) = delete;
-
-private:
-    static void Reconnect(TVakDbsBase &database, bool notify)
-    {
-        database.SetConnected(false);
-        database.SetNotifyChangeDataBase(notify);
-        database.SetConnected(true);
-    }
-
-    TVakDbsBase *m_database;
-    const bool m_notify;
-};
-
 bool AskToAddFields(QStringList messages)
 {
     messages.prepend(TranslateText(u"!!Folgende Konfigurationsfehler wurden festgestellt: "_s));

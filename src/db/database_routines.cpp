@@ -12,7 +12,37 @@ namespace
 {
 const QString pool = u"POOL"_s;
 const QStringList updateModeNames = {u"Ignore"_s, u"Normal"_s, u"OrgDB"_s};
+
+// It takes over whether it notifies when it connects.
+void Reconnect(TVakDbsBase &database, bool notify)
+{
+    database.SetConnected(false);
+    database.SetNotifyChangeDataBase(notify);
+    database.SetConnected(true);
+}
 } // namespace
+
+QuietConnection::QuietConnection(TVakDbsBase &database)
+    : m_database(&database), m_notify(database.GetNotifyChangeDataBase())
+{
+    Reconnect(database, false);
+}
+
+QuietConnection::~QuietConnection()
+{
+    if (!m_database)
+        return;
+    try {
+        Reconnect(*m_database, m_notify);
+    } catch (const std::exception &e) {
+        qWarning("The database could not be connected again: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
+}
+
+void QuietConnection::Finish()
+{
+    Reconnect(*std::exchange(m_database, nullptr), m_notify);
+}
 
 bool IsTableUpToDate(TVakDbsBase &database, const QString &table)
 {

@@ -9,6 +9,23 @@ class TVisObject;
 
 // Routines over the database that several parts of the system share.
 
+// While it lives nobody learns that the database changes: it is connected anew, and again at the end, which tells
+// everyone. Not to be used inside a transaction.
+class QuietConnection
+{
+public:
+    explicit QuietConnection(TVakDbsBase &database);
+    ~QuietConnection();
+    // Must be called at the end: raises when the database cannot be connected again.
+    void Finish();
+    QuietConnection(const QuietConnection &) = delete;
+    QuietConnection &operator=(const QuietConnection &) = delete;
+
+private:
+    TVakDbsBase *m_database;
+    const bool m_notify;
+};
+
 // Whether the database has every described field of the table, texts in the described length.
 bool IsTableUpToDate(TVakDbsBase &database, const QString &table);
 // The unique indexes, or all.

@@ -361,6 +361,18 @@ bool CheckDocumentPool(TVakDbsBase &database, QString *error)
     return message.isEmpty();
 }
 
+QString FitCharCase(const QString &text, EditCharCase charCase)
+{
+    switch (charCase) {
+    case ecUpperCase:
+        return UpperCaseText(text);
+    case ecLowerCase:
+        return LowerCaseText(text);
+    default:
+        return text;
+    }
+}
+
 QString FitSuffixIntoLength(const QString &text, const QString &suffix, int length)
 {
     if (text.size() + suffix.size() <= length)

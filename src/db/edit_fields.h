@@ -45,6 +45,7 @@ bool DocumentPoolExists(TVakDbsBase &database);
 // Whether documents can be written there; otherwise error says why.
 bool CheckDocumentPool(TVakDbsBase &database, QString *error = nullptr);
 
+QString FitCharCase(const QString &text, EditCharCase charCase);
 // The text with the suffix, at most length characters: the suffix then replaces the end of the text.
 QString FitSuffixIntoLength(const QString &text, const QString &suffix, int length);
 

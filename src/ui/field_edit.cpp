@@ -5,6 +5,7 @@
 
 #include "base/property_access.h"
 #include "base/translation.h"
+#include "db/edit_fields.h"
 #include "imaging/named_pictures.h"
 
 FieldEdit::FieldEdit(QWidget *parent) : QWidget(parent), m_layout(new QHBoxLayout(this))
@@ -86,10 +87,7 @@ QString FieldEdit::GetLengthError(const QString &text) const
 
 QString FieldEdit::CleanText(QString text) const
 {
-    if (m_charCase == ecUpperCase)
-        text = UpperCaseText(text);
-    else if (m_charCase == ecLowerCase)
-        text = LowerCaseText(text);
+    text = FitCharCase(text, m_charCase);
     return m_isAllowed ? text.removeIf([this](QChar ch) { return !m_isAllowed(ch); }) : text;
 }
 

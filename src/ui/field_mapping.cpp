@@ -8,20 +8,6 @@
 
 #include "base/translation.h"
 
-void TDBMappingConfiguration::LoadFromConfig(TVakConfig &config, const QString &key)
-{
-    OrgDBField = config.ReadString(key + u"\\OrgDBField"_s);
-    DestDBField = config.ReadString(key + u"\\DestDBField"_s);
-    CharCase = EditCharCase(config.ReadInteger(key + u"\\CharCase"_s, ecUpperCase));
-}
-
-void TDBMappingConfiguration::SaveToConfig(TVakConfig &config, const QString &key) const
-{
-    config.WriteString(key + u"\\OrgDBField"_s, OrgDBField);
-    config.WriteString(key + u"\\DestDBField"_s, DestDBField);
-    config.WriteInteger(key + u"\\CharCase"_s, CharCase);
-}
-
 QString TDBMappingConfiguration::GetCellText(int, const QString &) const
 {
     return OrgDBField + " -> "_L1 + DestDBField;
@@ -29,10 +15,7 @@ QString TDBMappingConfiguration::GetCellText(int, const QString &) const
 
 void TDBMappingConfiguration::Assign(const TConfigItem &source)
 {
-    const auto &mapping = dynamic_cast<const TDBMappingConfiguration &>(source);
-    OrgDBField = mapping.OrgDBField;
-    DestDBField = mapping.DestDBField;
-    CharCase = mapping.CharCase;
+    DbFieldMapping::operator=(dynamic_cast<const TDBMappingConfiguration &>(source));
 }
 
 namespace

@@ -2,18 +2,21 @@
 
 #include "ui/config_list_editor.h"
 
-// Settings that copy values of KATALOG into fields of STRUKT.
-class TDBMappingConfiguration : public TConfigItem
+#include "db/field_mapping.h"
+
+class TDBMappingConfiguration : public TConfigItem, public DbFieldMapping
 {
 public:
-    void LoadFromConfig(TVakConfig &config, const QString &key) override;
-    void SaveToConfig(TVakConfig &config, const QString &key) const override;
+    void LoadFromConfig(TVakConfig &config, const QString &key) override
+    {
+        DbFieldMapping::LoadFromConfig(config, key);
+    }
+    void SaveToConfig(TVakConfig &config, const QString &key) const override
+    {
+        DbFieldMapping::SaveToConfig(config, key);
+    }
     QString GetCellText(int column, const QString &language) const override;
     void Assign(const TConfigItem &source) override;
-
-    QString OrgDBField; // without their tables
-    QString DestDBField;
-    EditCharCase CharCase = ecUpperCase; // of the copied value
 };
 
 class TDBMappingConfigurationList : public TConfigList
