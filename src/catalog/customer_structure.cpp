@@ -1,0 +1,128 @@
+#include "catalog/customer_structure.h"
+
+#include "base/translation.h"
+#include "catalog/schematics.h"
+#include "db/field_types.h"
+
+namespace
+{
+class TBrannokStructurCreator : public TVakStructurCreator
+{
+public:
+    using TVakStructurCreator::TVakStructurCreator;
+
+protected:
+    void StoreAdditionalTexts() override;
+    QList<VersionedKey> FindEDocuRoots(const VersionedKey &module) override;
+    void AddModuleEntries(TStructurCreatorNodeObject &item, const VersionedKey &module) override;
+    void ApplyFieldMapping(TStructurCreatorNodeObject &item, const TVakRecord &row) override;
+    ModuleClass ClassifyModule(const QString &parentLevel, const QString &level, const VersionedKey &module) override;
+
+private:
+    QString FindPlant(const TVakRecord &row);
+    QString FindPlantAbove(VersionedKey module);
+
+    QString m_currentPlant;                // of the assembly that was reached last
+    QHash<VersionedKey, QString> m_plants; // of the assemblies above
+};
+
+// A circuit diagram can be shown under the name of its kind of documents.
+void TBrannokStructurCreator::StoreAdditionalTexts()
+{
+    const QString name = u"Dokuart"_s;
+    const TRefEnumValue kinds = GetVisObject().GetEnumValue(name);
+    if (!kinds || kinds->EntryCount() == 0) {
+        AddWarnings(
+            {WideFormatText(TranslateText(u"!!Aufzählungstyp \"%s\" für Dokumentenarten nicht gefunden!"_s), {name})});
+        return;
+    }
+    QStringList warnings;
+    for (int i = 0; i < kinds->EntryCount(); ++i) {
+        TVakMultiSprache texts = kinds->GetEntry(i).texts;
+        texts.SetTextId(GetStructureEntryType(seCircuitDiagram).textId + u'_' + kinds->GetEntry(i).token);
+        GetDbs().StoreMultiSprache(u"STRUKT.S_TEXT"_s, {}, {}, texts, &warnings);
+    }
+    AddWarnings(warnings);
+}
+
+QList<VersionedKey> TBrannokStructurCreator::FindEDocuRoots(const VersionedKey &module)
+{
+    if (GetOptions().diagrams != StructureLink::SameNumber)
+        return TVakStructurCreator::FindEDocuRoots(module);
+    QList<VersionedKey> diagrams;
+    if (!IsEDocuSupported(GetDbs().GetConfig()))
+        return diagrams;
+    TVakRecords rows;
+    GetDbs().GetRecords(rows, u"ESTRUCT"_s, {u"ES_KEY"_s, u"ES_KEYVER"_s}, module.Values());
+    for (const TVakRecord &row : rows)
+        diagrams << row.GetKey(u"ES_KEYDEST"_s, u"ES_KEYDESTVER"_s);
+    return diagrams;
+}
+
+void TBrannokStructurCreator::AddModuleEntries(TStructurCreatorNodeObject &item, const VersionedKey &module)
+{
+    if (module.IsRoot()) {
+        TVakStructurCreator::AddModuleEntries(item, module);
+        return;
+    }
+    AddEntry(item, sePartsCatalogue, module).extraFields[u"S_WERK"_s] = m_currentPlant;
+    for (const VersionedKey &diagram : FindEDocuRoots(module)) {
+        const QString textId = GetStructureEntryType(seCircuitDiagram).textId;
+        AddEntry(item, seCircuitDiagram, diagram, diagram.version.isEmpty() ? textId : textId + u'_' + diagram.number);
+    }
+    if (const auto chapter = FindDocuRoot(module))
+        AddEntry(item, seDocumentation, *chapter);
+}
+
+void TBrannokStructurCreator::ApplyFieldMapping(TStructurCreatorNodeObject &item, const TVakRecord &row)
+{
+    m_currentPlant = FindPlant(row);
+    if (!m_currentPlant.isEmpty())
+        item.extraFields[u"S_WERK"_s] = m_currentPlant;
+}
+
+// The row says it itself, or else the one below the root on the way up; without a plant there, the assembly that it
+// opens stands for one.
+QString TBrannokStructurCreator::FindPlant(const TVakRecord &row)
+{
+    const QString plant = row.ValueOrEmpty(u"K_WERK"_s);
+    if (!plant.isEmpty())
+        return plant;
+    const VersionedKey parent = row.GetKey(u"K_VARI"_s, u"K_VER"_s);
+    if (parent.IsRoot())
+        return row.ValueOrEmpty(u"K_SACH"_s);
+    const auto known = m_plants.constFind(parent);
+    return known != m_plants.constEnd() ? *known : *m_plants.insert(parent, FindPlantAbove(parent));
+}
+
+QString TBrannokStructurCreator::FindPlantAbove(VersionedKey module)
+{
+    QSet<VersionedKey> visited;
+    while (!visited.contains(module)) {
+        visited.insert(module);
+        TVakRecords rows;
+        GetDbs().GetRecords(rows, RowTable, {u"K_SACH"_s, u"K_SVER"_s}, module.Values());
+        const auto above = std::ranges::find_if_not(rows, &TVakDbs::IsBaugruppenKopf);
+        if (above == rows.end())
+            return {};
+        module = above->GetKey(u"K_VARI"_s, u"K_VER"_s);
+        if (!module.IsRoot())
+            continue;
+        const QString plant = above->ValueOrEmpty(u"K_WERK"_s);
+        return plant.isEmpty() ? above->ValueOrEmpty(u"K_SACH"_s) : plant;
+    }
+    return {}; // they only lie in each other
+}
+
+TVakStructurCreator::ModuleClass TBrannokStructurCreator::ClassifyModule(const QString &, const QString &level,
+                                                                         const VersionedKey &)
+{
+    const bool isMachine = IsEngineLevel(level);
+    return {.isMachine = isMachine, .stopsDescent = isMachine};
+}
+} // namespace
+
+std::unique_ptr<TVakStructurCreator> CreateBrannokStructurCreator(TVakDbs &database, TVisObject &vis, RunReport &report)
+{
+    return std::make_unique<TBrannokStructurCreator>(database, vis, report);
+}
