@@ -3,6 +3,7 @@
 #include "host/plugin_library.h"
 
 #include "base/string_lists.h"
+#include "config/program_settings.h"
 #include "db/api_records.h"
 #include "hostlink/host_records.h"
 
@@ -142,7 +143,7 @@ struct Argument<const TRelInfoRecord *> {
     explicit Argument(Call &call)
     {
         const QStringList texts = call.Next().split(u'|');
-        FillRelInfoRecord(m_record, {.dataKey = u"DATABASE\\RelatedInfo\\Stueckliste"_s,
+        FillRelInfoRecord(m_record, {.dataKey = Settings::partsListInfoKey,
                                      .assembly = {texts.value(0), texts.value(1)},
                                      .runningNumber = texts.value(2)});
     }

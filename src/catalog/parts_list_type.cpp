@@ -1,6 +1,7 @@
 #include "catalog/parts_list_type.h"
 
 #include "base/number_date_text.h"
+#include "config/program_settings.h"
 
 static const QStringList ListKindNames = {u"Mechanik"_s, u"EDocu"_s, u"Kit"_s, u"Variant"_s};
 
@@ -149,8 +150,7 @@ void TStuecklistenFelderTyp::ConvertColumns(TVakConfig &config, const QString &k
 {
     TStuecklistenFelder old;
     config.ReadStuecklistenFelder(key, old);
-    const QString level =
-        u"DATABASE\\Stueckliste\\Ebenen\\K"_s + config.ReadString(u"DATABASE\\Stueckliste\\StdEbene"_s);
+    const QString level = u"DATABASE\\Stueckliste\\Ebenen\\K"_s + config.Read(Settings::defaultPartsListLevel);
     TStuecklistenFelder levelColumns;
     if (config.KeyExists(level))
         config.ReadStuecklistenFelder(level, levelColumns);
@@ -267,7 +267,6 @@ QString GetVersandartText(TVakConfig &config, const QString &value, const QStrin
     qint32 number = 0;
     if (!TryTextToInteger(value, number))
         return value;
-    const QStringList names =
-        QStringList{QString()} + config.ReadStringList(u"DATABASE\\Bestellung\\Versandart\\"_s + language);
+    const QStringList names = QStringList{QString()} + config.ReadStringList(Settings::shippingWaysKey + language);
     return number >= 0 && number < names.size() ? names[number] : value;
 }

@@ -1,6 +1,7 @@
 #include "config/config_facade.h"
 
 #include "base/string_lists.h"
+#include "config/program_settings.h"
 
 namespace
 {
@@ -130,7 +131,7 @@ void TVakConfig::AssignStuecklistenDescription(TStuecklistenDescription &target)
 void TVakConfig::ReadStuecklistenDescription(TStuecklistenDescription &description)
 {
     description.Clear();
-    description.defaultLevelKey = ReadString(u"DATABASE\\Stueckliste\\StdEbene"_s);
+    description.defaultLevelKey = Read(Settings::defaultPartsListLevel);
     for (const QString &name : ReadSubKeys(levelsKey)) {
         TEbenenDaten ebene;
         ebene.levelKey = name.mid(1);

@@ -4,6 +4,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "config/config_file.h"
+#include "config/program_settings.h"
 
 struct TVakConfigNat::BoundFile {
     QString prefix;
@@ -16,9 +17,9 @@ namespace
 // The settings of the serial-number filters that the project decides, not the user.
 void CopySerialNumberFilters(TVakConfigXMLFast &project, TVakConfigXMLFast &user)
 {
-    const int count = project.ReadIntegerAttribute(u"DATABASE\\SNRFilter"_s, u"Count"_s, 0);
+    const int count = project.ReadIntegerAttribute(Settings::filterKey, u"Count"_s, 0);
     for (int i = 0; i < count; ++i) {
-        const QString filter = u"USER\\SNRFilter\\Filter%1\\"_s.arg(i);
+        const QString filter = Settings::filterStateKey + u"\\Filter%1\\"_s.arg(i);
         const auto copyList = [&](const QString &name) {
             user.WriteStringList(filter + name, project.ReadStringList(filter + name));
         };

@@ -25,6 +25,14 @@ inline const Setting<bool> samePriceFormat{u"VIEWER\\Preis\\PreisGlobalVisConfig
 inline const Setting<bool> showCurrency{u"VIEWER\\Preis\\PreisMitWKZ"_s, false};
 inline const Setting<bool> showTextForNoPrice{u"VIEWER\\Preis\\FillPreis"_s, false};
 
+inline const Setting<QString> defaultPartsListLevel{u"DATABASE\\Stueckliste\\StdEbene"_s};
+// Below it a list of texts for each language.
+inline const QString shippingWaysKey = u"DATABASE\\Bestellung\\Versandart\\"_s;
+inline const QString partsListInfoKey = u"DATABASE\\RelatedInfo\\Stueckliste"_s;
+// The criteria that choose what fits a machine belong to the catalogue, the selected values to the user.
+inline const QString filterKey = u"DATABASE\\SNRFilter"_s;
+inline const QString filterStateKey = u"USER\\SNRFilter"_s;
+
 // The folder of the program below that of the user.
 inline const Setting<QString> programFolder{u"INSTALL\\INSTDIR"_s, u"Corvane"_s};
 inline const Setting<bool> useLocalFolder{u"INSTALL\\USELOCALPATH"_s, false};

@@ -7,14 +7,10 @@
 #include "db/model/enum_set.h"
 #include "db/plugin_hooks.h"
 
-const QString TVakFilter::UserStateKey = u"USER\\SNRFilter"_s;
-
 namespace
 {
 // Equal in pairs in the row that stands for an assembly itself.
 const std::array<QString, 4> HeaderFields = {u"K_VARI"_s, u"K_SACH"_s, u"K_VER"_s, u"K_SVER"_s};
-
-const QString DefinitionsKey = u"DATABASE\\SNRFilter"_s;
 
 QString FilterKey(const QString &key, int index)
 {
@@ -244,11 +240,11 @@ TVakFilter::~TVakFilter() = default;
 
 void TVakFilter::LoadFromConfig(TVakConfig &config, TPluginApiWrapper *wrapper, const QString &stateKey)
 {
-    const QString count = config.ReadAttribute(DefinitionsKey, u"Count"_s);
+    const QString count = config.ReadAttribute(Settings::filterKey, u"Count"_s);
     std::vector<TVakFilterTyp> filters;
     QList<int> active;
     for (int i = 0; i < count.toInt(); ++i) {
-        const QString definition = FilterKey(DefinitionsKey, i);
+        const QString definition = FilterKey(Settings::filterKey, i);
         const QString state = FilterKey(stateKey, i);
         TVakFilterTyp criterion;
         criterion.Filtername = config.ReadString(definition + "\\Filtername"_L1);
@@ -301,11 +297,11 @@ void TVakFilter::LoadFromConfig(TVakConfig &config, TPluginApiWrapper *wrapper, 
 void TVakFilter::SaveDefinitions(TVakConfig &config)
 {
     ConfigCache cache(config);
-    config.DeleteKey(DefinitionsKey);
-    config.WriteIntegerAttribute(DefinitionsKey, u"Count"_s, Count());
+    config.DeleteKey(Settings::filterKey);
+    config.WriteIntegerAttribute(Settings::filterKey, u"Count"_s, Count());
     for (int i = 0; i < Count(); ++i) {
         const TVakFilterTyp &criterion = m_filters[i];
-        const QString key = FilterKey(DefinitionsKey, i);
+        const QString key = FilterKey(Settings::filterKey, i);
         config.WriteString(key + "\\Filtername"_L1, criterion.Filtername);
         config.WriteInteger(key + "\\FilterLogic"_L1, criterion.FilterLogic);
         config.WriteBool(key + "\\FilterCombo"_L1, criterion.FilterCombo);
@@ -326,7 +322,7 @@ void TVakFilter::SaveDefinitions(TVakConfig &config)
             config.WriteIntegerAttribute(itemKey, u"Art"_s, item.Art);
         }
     }
-    SaveStateToConfig(config, UserStateKey);
+    SaveStateToConfig(config, Settings::filterStateKey);
     cache.Finish();
 }
 
@@ -355,7 +351,7 @@ void TVakFilter::StoreUserState(TVakConfig *config, bool resetAll, bool ignoreLo
         return;
     ApplyPresetState(config, resetAll, ignoreLocks);
     if (config)
-        SaveStateToConfig(*config, UserStateKey);
+        SaveStateToConfig(*config, Settings::filterStateKey);
 }
 
 void TVakFilter::ApplyPresetState(TVakConfig *config, bool resetAll, bool ignoreLocks)
@@ -365,7 +361,7 @@ void TVakFilter::ApplyPresetState(TVakConfig *config, bool resetAll, bool ignore
     const QString userFile = u"USER"_s;
     if (config && !config->GetPelmarIstRunning() && config->SetFileDisabled(userFile, true)) {
         const auto enable = qScopeGuard([&] { config->SetFileDisabled(userFile, false); });
-        preset.LoadFromConfig(*config, nullptr, UserStateKey);
+        preset.LoadFromConfig(*config, nullptr, Settings::filterStateKey);
     }
     const QStringList locked =
         ignoreLocks ? QStringList() : HostServices::Current().GetHostValueList(u"LockedFilter"_s);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "config/program_settings.h"
 #include "db/model/filter_criteria.h"
 #include "db/model/record.h"
 
@@ -16,8 +17,6 @@ class TVakConfig;
 class TVakFilter
 {
 public:
-    static const QString UserStateKey; // "USER\SNRFilter"
-
     TVakFilter();
     ~TVakFilter();
 
@@ -29,10 +28,11 @@ public:
     bool PluginFiltering = true; // whether the plug-in filter is asked
 
     // Rebuilds everything. The wrapper may be null; it must live as long as the filter or until the next load.
-    void LoadFromConfig(TVakConfig &config, TPluginApiWrapper *wrapper, const QString &stateKey = UserStateKey);
+    void LoadFromConfig(TVakConfig &config, TPluginApiWrapper *wrapper,
+                        const QString &stateKey = Settings::filterStateKey);
     // These replace the whole subtree.
     void SaveDefinitions(TVakConfig &config);
-    void SaveStateToConfig(TVakConfig &config, const QString &stateKey = UserStateKey);
+    void SaveStateToConfig(TVakConfig &config, const QString &stateKey = Settings::filterStateKey);
     void StoreUserState(TVakConfig *config, bool resetAll, bool ignoreLocks);
     // Resets what is not locked to the state that the catalogue presets.
     void ApplyPresetState(TVakConfig *config, bool resetAll, bool ignoreLocks);

@@ -1,5 +1,6 @@
 #include "hostlink/related_info.h"
 
+#include "config/program_settings.h"
 #include "hostlink/app_events.h"
 
 namespace
@@ -90,7 +91,7 @@ void TRelatedInfoBase::ClearData()
 void TRelatedInfoBase::SetPartsListData(const TRelInfoData &newData)
 {
     data = newData;
-    data.dataKey = u"DATABASE\\RelatedInfo\\Stueckliste"_s;
+    data.dataKey = Settings::partsListInfoKey;
 }
 
 void TRelatedInfoBase::SetImageData(const QString &text1, const QString &text2)
@@ -209,8 +210,7 @@ const TRelatedInfoEntry *FindVisibleRelatedInfoEntry(TVakConfig &config, const Q
 
 void FitRelatedInfoToWindow(TVakConfig &config, const QSize &window)
 {
-    const TRelatedInfoEntry *found =
-        FindVisibleRelatedInfoEntry(config, u"DATABASE\\RelatedInfo\\Stueckliste"_s, reoTreeVisible);
+    const TRelatedInfoEntry *found = FindVisibleRelatedInfoEntry(config, Settings::partsListInfoKey, reoTreeVisible);
     if (!found)
         return;
     TRelatedInfoEntry &entry = RelatedInfoEntries()[size_t(found - RelatedInfoEntries().data())];

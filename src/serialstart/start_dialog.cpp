@@ -69,10 +69,20 @@ void TFormMultiPageStart::LanguageChanged()
     ResendStartParameters();
 }
 
-// In this order: the host goes to the machine, then the filter changes, then the module opens.
+// Fails where nothing can be saved, as on a full disk.
+static void CheckFilterCanBeSaved(TVakConfig &config)
+{
+    const QString trial = Settings::filterStateKey + "\\Trial"_L1;
+    config.WriteBool(trial, true);
+    config.DeleteKey(trial);
+}
+
+// In this order: the host goes to the machine, then the filter changes, then the module opens. No machine opens whose
+// filter cannot be saved: the former one's would choose its parts.
 void TFormMultiPageStart::PageStart()
 {
     PagesChanged();
+    CheckFilterCanBeSaved(GetConfig());
     if (OnStart)
         OnStart();
     StoreFilterFromPage();

@@ -138,8 +138,7 @@ TCVEditControl::NewEdit TCVEditControl::NewSpecialEdit(const EditControlOptions 
         auto edit = std::make_unique<TCVComboEdit>();
         edit->KeepUnlisted = true;
         edit->AddItem({}, {});
-        for (const QString &way :
-             config.ReadStringList(u"DATABASE\\Bestellung\\Versandart\\"_s + config.GetViewerLanguage()))
+        for (const QString &way : config.ReadStringList(Settings::shippingWaysKey + config.GetViewerLanguage()))
             edit->AddItem(way, way);
         return edit;
     }

@@ -2,14 +2,12 @@
 #include "print/list_printer.h"
 #include "print/print_forms.h"
 #include "print/print_output.h"
+#include "support/file_size_limit.h"
 #include "support/picture_file.h"
 #include "support/run_tool.h"
 #include "support/scripted_user.h"
 #include "support/stored_temp_dir.h"
 #include "support/test_report.h"
-
-#include <csignal>
-#include <sys/resource.h>
 
 namespace
 {
@@ -33,27 +31,6 @@ public:
     }
 
     QStringList jobs;
-};
-
-// Lets no file grow beyond this, as a full disk does.
-class SmallDisk
-{
-public:
-    explicit SmallDisk(rlim_t bytes) : m_formerHandler(signal(SIGXFSZ, SIG_IGN))
-    {
-        getrlimit(RLIMIT_FSIZE, &m_former);
-        const rlimit limit{bytes, m_former.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~SmallDisk()
-    {
-        setrlimit(RLIMIT_FSIZE, &m_former);
-        signal(SIGXFSZ, m_formerHandler);
-    }
-
-private:
-    rlimit m_former;
-    void (*m_formerHandler)(int);
 };
 
 struct PrintOutput : testing::Test {
@@ -168,7 +145,7 @@ TEST_F(PrintOutput, NothingIsLostWhenItCannotBeFinished)
     };
     const QStringList before = temporaryFiles();
     {
-        const SmallDisk disk(10'000);
+        const FileSizeLimit disk(10'000);
         const auto print = [&] { return TCVPrinterBasicPrint(engine, report).Print(u"old"_s, {}); };
         for (const std::function<bool()> &run : {std::function<bool()>(print), {[&] { return save(u"old.pdf"_s); }}}) {
             try {

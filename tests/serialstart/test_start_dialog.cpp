@@ -2,6 +2,7 @@
 #include "hostlink/host_link.h"
 #include "serialstart/customer_start_form.h"
 
+#include "support/file_size_limit.h"
 #include "support/scripted_user.h"
 
 #include "support/sample_forms.h"
@@ -186,6 +187,22 @@ TEST_F(StartDialog, AFailureOfTheHostLeavesEverythingAsItWas)
     ScriptedUser user;
     user.Expect(u"no such window"_s);
     QTest::keyClick(window.focusWidget(), Qt::Key_Return);
+    EXPECT_EQ(events, QStringList());
+    EXPECT_EQ(FilterValues(u"Seriennummer"_s), QStringList(u"inactive"_s));
+}
+
+TEST_F(StartDialog, OpensNoMachineWhoseFilterCannotBeSaved)
+{
+    Show();
+    QTest::keyClicks(window.focusWidget(), u"HL20"_s);
+    QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
+    QTest::keyClicks(window.focusWidget(), u"345"_s);
+    ScriptedUser user;
+    user.Expect(u"catalogue.cvk"_s);
+    {
+        const FileSizeLimit full(100);
+        QTest::keyClick(window.focusWidget(), Qt::Key_Return);
+    }
     EXPECT_EQ(events, QStringList());
     EXPECT_EQ(FilterValues(u"Seriennummer"_s), QStringList(u"inactive"_s));
 }

@@ -1,6 +1,7 @@
 #include "print/forms/text_field_editor.h"
 
 #include "base/translation.h"
+#include "config/program_settings.h"
 #include "print/forms/print_text_edit.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
@@ -33,7 +34,7 @@ Widget *NamedPart(const QString &name, Widget *widget)
 
 QStringList GetPartPropertyNames(TVakConfig &config)
 {
-    const QString key = u"DATABASE\\RelatedInfo\\Stueckliste\\CommonInfo\\CustomProperties"_s;
+    const QString key = Settings::partsListInfoKey + "\\CommonInfo\\CustomProperties"_L1;
     QStringList names;
     for (const QString &category : config.ReadSubKeys(key))
         names << config.ReadString(key + u'\\' + category + "\\Key"_L1);
