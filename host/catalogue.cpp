@@ -9,6 +9,7 @@
 #include "base/translation.h"
 #include "config/program_settings.h"
 #include "db/record_filter.h"
+#include "ui/guarded.h"
 
 Catalogue::Catalogue(bool authoring)
 {
@@ -60,7 +61,7 @@ void Catalogue::Open(const QString &projectFile)
         const QString reason = GetExceptionTextW(e);
         m_database.SetConnected(false);
         if (!previous.isEmpty())
-            Open(previous);
+            Guarded([&] { Open(previous); })(); // with a message of its own
         throw CVException(TranslateText(u"!!Der Katalog lässt sich nicht öffnen:"_s) + u' ' +
                           PathMap::ToNative(projectFile) + u"\r\n\r\n"_s + reason);
     }

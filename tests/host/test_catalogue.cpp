@@ -4,6 +4,7 @@
 #include "base/file_system.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/run_tool.h"
+#include "support/scripted_user.h"
 #include "support/small_disk.h"
 
 #include <QTemporaryDir>
@@ -60,6 +61,17 @@ TEST(Catalogue, StaysOpenWhenAnotherFileIsNone)
         EXPECT_THROW(catalogue.Open(sample.folder.Path(other)), CVException);
         EXPECT_EQ(catalogue.Config().GetMainConfigFile(), projectFile);
         EXPECT_EQ(catalogue.Database().GetTableRecordCount(u"U_SERNO"_s), 6);
+    }
+
+    // Where the one before is gone too, each is named.
+    EXPECT_TRUE(UniDeleteFile(projectFile));
+    ScriptedUser user;
+    user.Expect(u"catalogue.cvk"_s);
+    try {
+        catalogue.Open(sample.folder.Path(u"missing.cvk"_s));
+        ADD_FAILURE();
+    } catch (const CVException &e) {
+        EXPECT_TRUE(GetExceptionTextW(e).contains(u"missing.cvk"_s));
     }
 }
 
