@@ -143,8 +143,11 @@ QStringList SavePartsLists(Catalogue &catalogue, const QStringList &arguments)
     if (!layout)
         throw CVException(u"there is no layout of this name"_s);
     std::vector<VersionedKey> assemblies;
-    for (const QString &assembly : arguments.mid(2))
+    for (const QString &assembly : arguments.mid(2)) {
         assemblies.push_back({assembly});
+        if (!catalogue.Database().BaugruppeExists(assemblies.back()))
+            throw CVException(u"there is no assembly \"%1\""_s.arg(assembly));
+    }
     PartsListDocument document(catalogue.FormOwner(), assemblies);
     if (!document.Print(*layout) ||
         !document.Engine.ExportPDF(PathMap::FromNative(QFileInfo(arguments.first()).absoluteFilePath())))

@@ -23,7 +23,7 @@ const std::vector<TPrintFieldFunction> PrintFieldFunctions = {
     {u"CD_KennungLang"_s, u"!!CD/DVD Kennung (lang)"_s},
     {u"Hirarchy"_s, u"!!Hierarchieebene"_s, 1, TPrintFieldFunction::ForFilters}};
 
-static QString NumberInStyle(int number, quint8 style)
+QString PageNumberInStyle(int number, quint8 style)
 {
     switch (style) {
     case 1:
@@ -158,13 +158,13 @@ TPrintDataObjectBase::PageCounting TPrintDataObjectBase::GetPageCounting(int ind
 QString TPrintDataObjectBase::GetPageNumberText(int index) const
 {
     const PageCounting counting = GetPageCounting(index);
-    return NumberInStyle(counting.number + counting.firstNumber - 1, counting.style);
+    return PageNumberInStyle(counting.number + counting.firstNumber - 1, counting.style);
 }
 
 QString TPrintDataObjectBase::GetPageCountText(int index) const
 {
     const PageCounting counting = GetPageCounting(index);
-    return NumberInStyle(counting.total + counting.firstNumber - 1, counting.style);
+    return PageNumberInStyle(counting.total + counting.firstNumber - 1, counting.style);
 }
 
 void TPrintDataObjectBase::DeletePages(int first, int last, bool keepPageInfos, TCVVPEngine &engine)

@@ -171,17 +171,17 @@ const TPrintTableObject &TPrintTableObjectRows::GetTable() const
 
 int TPrintTableObjectRows::GetInheritedValue() const
 {
-    return GetTable().GetRowBlockInheritedValue(BlockKind);
+    return GetTable().GetRowBlockInheritedValue(GetBlockKind());
 }
 
 bool TPrintTableObjectRows::GetInheritedOption() const
 {
-    return GetTable().GetRowBlockInheritedOption(BlockKind);
+    return GetTable().GetRowBlockInheritedOption(GetBlockKind());
 }
 
 quint8 TPrintTableObjectRows::GetInheritedSetting(const TPrintProperty &) const
 {
-    return GetTable().GetRowBlockFieldKinds(BlockKind);
+    return GetTable().GetRowBlockFieldKinds(GetBlockKind());
 }
 
 void TPrintTableObject::CreateProperties()
@@ -198,7 +198,7 @@ void TPrintTableObject::CreateProperties()
     Pos->Position.AutoHeightAllowed = true;
     Align->Visible = Name->Visible = false;
     for (int kind = 0; kind < blockCount; ++kind)
-        AddChild<TPrintTableObjectRows>().BlockKind = quint8(kind);
+        AddChild<TPrintTableObjectRows>();
     for (int kind = 0; kind < blockCount; ++kind)
         GetRowBlock(kind).SetRowCount(1);
     SetColumnCount(defaultColumns);
@@ -406,7 +406,7 @@ void TPrintTableObject::PrintRows(TPrintTableObjectRows &rows, double top, bool 
             rows.GetCell(column, i).WorkPosition.Y += top;
     }
     if (!fill)
-        RowsPrinted(rows.BlockKind == TPrintTableObjectRows::Header ? 0 : 1, rows);
+        RowsPrinted(rows.GetBlockKind() == TPrintTableObjectRows::Header ? 0 : 1, rows);
     for (int i = 0; i < rows.GetRowCount(); ++i) {
         for (int column = 0; !rows.GetRow(i).Hidden && column < rows.GetRow(i).GetCellCount(); ++column) {
             TPrintTableObjectCell &cell = rows.GetCell(column, i);

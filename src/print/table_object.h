@@ -74,7 +74,7 @@ public:
     static const QStringList Captions; // marked, by kind
 
     QString GetClassName() const override { return u"TPrintTableObjectRows"_s; }
-    QString GetTypeCaption() const override { return Captions.value(BlockKind); }
+    QString GetTypeCaption() const override { return Captions.value(GetBlockKind()); }
     int GetRowCount() const { return GetChildCount(); }
     void SetRowCount(int count);
     TPrintTableObjectRow &GetRow(int index) const { return static_cast<TPrintTableObjectRow &>(GetChild(index)); }
@@ -84,7 +84,7 @@ public:
     void SetTableRowHeight(int row, double height);
     void InsertRow(int index);
     // The data rows hold the columns, so that the last one of them stays.
-    bool CanDeleteRow() const { return GetRowCount() > (BlockKind == Data ? 1 : 0); }
+    bool CanDeleteRow() const { return GetRowCount() > (GetBlockKind() == Data ? 1 : 0); }
     void DeleteRow(int index);
     void ExchangeRows(int a, int b) { ExchangeChildren(a, b); }
     // Gives all rows the columns of the first one.
@@ -95,7 +95,7 @@ public:
     bool GetInheritedOption() const override;
     quint8 GetInheritedSetting(const TPrintProperty &property) const override;
 
-    quint8 BlockKind = Header;
+    int GetBlockKind() const { return GetParent()->IndexOfComponent(*this); }
 
 private:
     const TPrintTableObject &GetTable() const;

@@ -155,6 +155,11 @@ TEST_F(TableEditor, TheLastColumnAndTheLastDataRowStay)
     EXPECT_FALSE(Offers(-1, 0, u"Ausschneiden1"_s));
     table->GetRowBlock(Rows::Data).DeleteRow(0);
     ExpectColumns(u"a201 b301 c401"_s);
+    RegisterPrintClasses();
+    RegisterPrintClass<NumberTable>(u"NumberTable"_s);
+    auto &copy = static_cast<NumberTable &>(table->CloneInto(*table->GetParent()));
+    copy.GetRowBlock(Rows::Data).DeleteRow(0);
+    EXPECT_EQ(copy.GetColumnCount(), 3);
     Run(0, -1, u"Lschen1"_s);
     Run(0, -1, u"Lschen1"_s);
     EXPECT_FALSE(Offers(0, -1, u"Lschen1"_s));

@@ -1,8 +1,5 @@
-#include "print/forms/print_windows.h"
 #include "print/text_object.h"
-#include "support/modal_window.h"
-#include "support/print/number_table.h"
-#include "support/stored_temp_dir.h"
+#include "support/print/print_dialogs.h"
 #include "ui/field_edit.h"
 
 #include <QCheckBox>
@@ -11,54 +8,20 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
-#include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
 
 namespace
 {
-// Prints in several languages, as catalogues do.
-class MultiLanguageLayout : public Layout
-{
-public:
-    bool SupportsLanguages() const override { return true; }
-    int GetMaxPrintLanguages() const override { return 5; }
-    bool GetDataTextOption() const override { return true; }
-};
+struct TextDialog : PrintDialogs {
+    TPrintPropertyTextData *text = &AddText(*layout);
+    TPrintPropertyTextData *multiText = &AddText(*multiLayout);
 
-struct TextDialog : testing::Test {
-    TextDialog()
+    static TPrintPropertyTextData &AddText(TPrintConfigBase &root)
     {
-        config.SetMainConfigFile(folder.Path(u"a.cvk"_s), true);
-        InstallPrintWindows();
-        text = &AddText(*layout);
-        multiText = &AddText(*multiLayout);
-    }
-    ~TextDialog() override { PrinterPort::Install(nullptr); }
-
-    TPrintPropertyTextData &AddText(TPrintConfigBase &root)
-    {
-        root.SetConfig(config);
         return *root.AddChild<TPrintSection>().AddChild<TPrintPage>().AddChild<TPrintDataTextObject>().Text;
     }
-
-    StoredTempDir folder;
-    TVakConfigExe config;
-    std::unique_ptr<Layout> layout = MakePrintObject<Layout>();
-    std::unique_ptr<MultiLanguageLayout> multiLayout = MakePrintObject<MultiLanguageLayout>();
-    TPrintPropertyTextData *text;
-    TPrintPropertyTextData *multiText;
 };
-
-bool PressOk(TPrintPropertyTextData &text, const std::function<void(QDialog &dialog)> &act = {})
-{
-    WhenModal([&](QDialog &dialog) {
-        if (act)
-            act(dialog);
-        Find<QPushButton>(dialog, u"btnOk"_s).click();
-    });
-    return text.DoEdit({});
-}
 
 // The part of the page that belongs to the shown kind of text.
 QWidget &Page(const QDialog &dialog, const QString &name)
@@ -192,14 +155,7 @@ TEST_F(TextDialog, BoxesOfAFormFieldChangeAloneOrTogether)
 TEST_F(TextDialog, ListsAndRulesAreEditedInTheirDialogs)
 {
     auto &page = *text->GetOwner()->FindParentOfClass<TPrintPage>();
-    const auto edit = [](TPrintProperty &property, const std::function<void(QDialog & dialog)> &act) {
-        WhenModal([&](QDialog &dialog) {
-            act(dialog);
-            Find<QPushButton>(dialog, u"btnOk"_s).click();
-        });
-        return property.DoEdit({});
-    };
-    EXPECT_TRUE(edit(*page.PageIndexData, [](QDialog &dialog) {
+    EXPECT_TRUE(PressOk(*page.PageIndexData, [](QDialog &dialog) {
         Find<QGroupBox>(dialog, u"GroupBox"_s).setChecked(true);
         Find<QPushButton>(dialog, u"ButtonNew"_s).click();
         Find<FieldEdit>(dialog, u"EditDataBase"_s).SetValue(u"MAT.A"_s);
@@ -210,7 +166,7 @@ TEST_F(TextDialog, ListsAndRulesAreEditedInTheirDialogs)
 
     TPrintPropertyGrouping grouping;
     grouping.SetOwner(&page);
-    EXPECT_TRUE(edit(grouping, [](QDialog &dialog) {
+    EXPECT_TRUE(PressOk(grouping, [](QDialog &dialog) {
         Find<QGroupBox>(dialog, u"cb_Enabled"_s).setChecked(true);
         Find<QGroupBox>(dialog, u"cb_LimitValues"_s).setChecked(true);
         Find<QLineEdit>(dialog, u"EditTrenner"_s).setText(u";"_s);
@@ -222,7 +178,7 @@ TEST_F(TextDialog, ListsAndRulesAreEditedInTheirDialogs)
 
     TPrintPropertyModuleFilterList rules;
     rules.SetOwner(&page);
-    EXPECT_TRUE(edit(rules, [](QDialog &dialog) {
+    EXPECT_TRUE(PressOk(rules, [](QDialog &dialog) {
         auto &add = Find<QPushButton>(dialog, u"ButtonNew"_s);
         EXPECT_TRUE(Find<QWidget>(dialog, u"PanelData"_s).isHidden());
         add.click();

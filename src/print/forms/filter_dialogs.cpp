@@ -143,17 +143,16 @@ private:
     TPrintPropertyRowFilter m_filter;
     TPrintConfigBase &m_root;
     const TextFieldSources m_sources;
-    const quint8 m_massSystem;
     PrintRowSettings *const m_row;
-    TCVFloatSpinEdit *const m_height;
+    PrintLengthEdit *const m_height;
     QCheckBox *const m_autoHeight;
     QTableWidget *const m_grid;
 };
 
 TFormDlgPrintRowProperty::TFormDlgPrintRowProperty(TPrintPropertyRowFilter &filter, const TextFieldSources &sources,
                                                    quint8 massSystem, PrintRowSettings *row)
-    : TVakForm(GetMainForm()), m_edited(filter), m_root(GetPrintRoot(filter)), m_sources(sources),
-      m_massSystem(massSystem), m_row(row), m_height(new TCVFloatSpinEdit),
+    : TVakForm(GetMainForm()), m_edited(filter), m_root(GetPrintRoot(filter)), m_sources(sources), m_row(row),
+      m_height(new PrintLengthEdit(massSystem, {.largest = 5000, .step = 0.01})),
       m_autoHeight(new QCheckBox(u"!!Zeilenhöhe automatisch vergrößern"_s)), m_grid(new QTableWidget)
 {
     SetConfig(&m_root.GetConfig());
@@ -174,15 +173,9 @@ TFormDlgPrintRowProperty::TFormDlgPrintRowProperty(TPrintPropertyRowFilter &filt
 
 QWidget *TFormDlgPrintRowProperty::NewRowPanel()
 {
-    constexpr int largest = 5000;
-    constexpr int decimals = 4;
     const PrintRowSettings row = m_row ? *m_row : PrintRowSettings();
     m_height->setObjectName(u"EditSize"_s);
-    m_height->SetDecimal(decimals);
-    m_height->setRange(0, largest);
-    m_height->setSingleStep(0.01);
-    m_height->SetValue(ToDisplayUnit(m_massSystem, row.height));
-    m_height->setSuffix(u' ' + GetUnitName(m_massSystem));
+    m_height->SetLength(row.height);
     m_autoHeight->setObjectName(u"cb_AutoHeight"_s);
     m_autoHeight->setChecked(row.autoHeight);
     auto *panel = new QWidget;
@@ -349,8 +342,7 @@ void TFormDlgPrintRowProperty::Test()
 void TFormDlgPrintRowProperty::TakeOver()
 {
     if (m_row)
-        *m_row = {.height = double(RoundCommercial(ToInternalUnit(m_massSystem, m_height->value()))),
-                  .autoHeight = m_autoHeight->isChecked()};
+        *m_row = {.height = double(RoundCommercial(m_height->GetLength())), .autoHeight = m_autoHeight->isChecked()};
     m_edited.Assign(m_filter);
     accept();
 }

@@ -109,21 +109,15 @@ QWidget *TFormFormularFieldDlg::NewSizeBox()
     return box;
 }
 
-TCVFloatSpinEdit *TFormFormularFieldDlg::NewLengthEdit(const QString &name,
-                                                       double TPrintPropertyFormularFieldStyle::*length)
+PrintLengthEdit *TFormFormularFieldDlg::NewLengthEdit(const QString &name,
+                                                      double TPrintPropertyFormularFieldStyle::*length)
 {
-    constexpr int largest = 10'000;
-    const quint8 massSystem = m_edited.GetMassSystem();
-    auto *edit = new TCVFloatSpinEdit;
+    auto *edit = new PrintLengthEdit(m_edited.GetMassSystem(), {});
     edit->setObjectName(name);
     edit->SetDecimal(2);
-    edit->setRange(0, largest);
-    edit->setSingleStep(0.1);
-    edit->setSuffix(u' ' + GetUnitName(massSystem));
-    edit->SetValue(ToDisplayUnit(massSystem, m_style.*length));
-    // Only what the user changes is rounded.
-    connect(edit, &QDoubleSpinBox::valueChanged, this, Guarded([this, massSystem, length](double value) {
-                m_style.*length = ToInternalUnit(massSystem, value);
+    edit->SetLength(m_style.*length);
+    connect(edit, &QDoubleSpinBox::valueChanged, this, Guarded([this, edit, length] {
+                m_style.*length = edit->GetLength();
                 ShowPreview();
             }));
     return edit;

@@ -7,7 +7,7 @@
 
 class QComboBox;
 class QSpinBox;
-class TCVFloatSpinEdit;
+class PrintLengthEdit;
 class TPenWidthCombo;
 class TPrintDataTextFormularObject;
 
@@ -30,7 +30,7 @@ private:
 
     QWidget *NewSizeBox();
     QWidget *NewLinesBox();
-    TCVFloatSpinEdit *NewLengthEdit(const QString &name, double TPrintPropertyFormularFieldStyle::*length);
+    PrintLengthEdit *NewLengthEdit(const QString &name, double TPrintPropertyFormularFieldStyle::*length);
     // Those that the chosen lines are for.
     std::span<TPrintPropertyFormularFieldElement> GetSelectedBoxes();
     void SetBoxCount(int count);

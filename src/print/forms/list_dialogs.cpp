@@ -2,8 +2,7 @@
 
 #include "base/translation.h"
 #include "print/forms/field_list_edit.h"
-#include "print/list_properties.h"
-#include "ui/dialog_frame.h"
+#include "print/forms/property_dialog.h"
 #include "ui/guarded.h"
 
 #include <QCheckBox>
@@ -19,36 +18,6 @@
 namespace
 {
 using FieldEditorForm = TFormPrintPropertyDlgDataBaseFieldHelpDlg;
-
-// Edits a copy of the property, which OK gives back.
-template <typename Property>
-class PropertyDialog : public TVakForm
-{
-public:
-    PropertyDialog(Property &property, const QString &name, const QString &title)
-        : TVakForm(GetMainForm()), m_property(property), m_root(GetPrintRoot(property))
-    {
-        SetConfig(&m_root.GetConfig());
-        setObjectName(name);
-        setWindowTitle(title);
-        m_copy.Assign(property);
-        auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
-        buttons->OnClickOk = [this] {
-            TakeControls();
-            m_property.Assign(m_copy);
-            accept();
-        };
-        m_layout = LayOutDialog(this, nullptr, buttons);
-    }
-
-protected:
-    virtual void TakeControls() {} // what was not taken with each change
-
-    Property &m_property;
-    TPrintConfigBase &m_root;
-    Property m_copy;
-    QVBoxLayout *m_layout;
-};
 
 PrintFieldListEdit *NewIndexFieldList(TVakForm &form, PrintFieldsProperty &property, TPrintConfigBase &root,
                                       PrintFieldListEdit::Options options)
@@ -106,47 +75,43 @@ public:
     }
 };
 
-bool EditPageIndex(TPrintPropertyPageIndexData &property)
+class TFormPrintPropertyDlgPageIndexData : public IndexDialog<TPrintPropertyPageIndexData>
 {
-    return IndexDialog<TPrintPropertyPageIndexData>(property,
-                                                    [](auto &edited) -> bool & { return edited.PageIsInPageIndex; },
-                                                    {.name = u"FormPrintPropertyDlgPageIndexData"_s,
-                                                     .title = u"!!Inhalte für das Seitenverzeichnis festlegen..."_s,
-                                                     .isInIndex = u"!!Seite in das Seitenverzeichnis aufnehmen"_s},
-                                                    {.kinds = FieldEditorForm::SingleKinds | 1 << fkFixedText})
-        .ShowModal();
-}
+public:
+    explicit TFormPrintPropertyDlgPageIndexData(TPrintPropertyPageIndexData &property)
+        : IndexDialog(property, [](auto &edited) -> bool & { return edited.PageIsInPageIndex; },
+                      {.name = u"FormPrintPropertyDlgPageIndexData"_s,
+                       .title = u"!!Inhalte für das Seitenverzeichnis festlegen..."_s,
+                       .isInIndex = u"!!Seite in das Seitenverzeichnis aufnehmen"_s},
+                      {.kinds = FieldEditorForm::SingleKinds | 1 << fkFixedText})
+    {
+    }
+};
 
-bool EditMainIndex(TPrintPropertyMainIndexData &property)
+class TFormPrintPropertyDlgMainIndexData : public IndexDialog<TPrintPropertyMainIndexData>
 {
-    return IndexDialog<TPrintPropertyMainIndexData>(
-               property, [](auto &edited) -> bool & { return edited.SectionIsInIndex; },
-               {.name = u"FormPrintPropertyDlgMainIndexData"_s,
-                .title = u"!!Texte für das Inhaltsverzeichnis festlegen..."_s,
-                .isInIndex = u"!!Abschnitt im Inhaltsverzeichnis anzeigen"_s},
-               {.kinds = 1 << fkFunction | 1 << fkControlFile | 1 << fkFixedText, .newKind = fkFixedText})
-        .ShowModal();
-}
-
-template <typename Widget>
-Widget *NamedControlOf(const QString &name, Widget *widget)
-{
-    widget->setObjectName(name);
-    return widget;
-}
+public:
+    explicit TFormPrintPropertyDlgMainIndexData(TPrintPropertyMainIndexData &property)
+        : IndexDialog(property, [](auto &edited) -> bool & { return edited.SectionIsInIndex; },
+                      {.name = u"FormPrintPropertyDlgMainIndexData"_s,
+                       .title = u"!!Texte für das Inhaltsverzeichnis festlegen..."_s,
+                       .isInIndex = u"!!Abschnitt im Inhaltsverzeichnis anzeigen"_s},
+                      {.kinds = 1 << fkFunction | 1 << fkControlFile | 1 << fkFixedText, .newKind = fkFixedText})
+    {
+    }
+};
 
 class TFormPrintPropertyDlgGrouping : public PropertyDialog<TPrintPropertyGrouping>
 {
 public:
     explicit TFormPrintPropertyDlgGrouping(TPrintPropertyGrouping &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgGrouping"_s, u"!!Gruppierung festlegen..."_s),
-          m_enabled(NamedControlOf(u"cb_Enabled"_s, new QGroupBox(u"!!Stichwortverzeichnis gruppieren"_s))),
-          m_fields(NamedControlOf(u"LabelFields"_s, new QLabel)),
-          m_separator(NamedControlOf(u"EditTrenner"_s, new QLineEdit)),
-          m_sample(NamedControlOf(u"LabelBeispiel"_s, new QLabel)),
-          m_limit(NamedControlOf(u"cb_LimitValues"_s, new QGroupBox(u"!!Werteanzahl beschränken"_s))),
-          m_maxValues(NamedControlOf(u"EditMaxValues"_s, new QSpinBox)),
-          m_placeHolder(NamedControlOf(u"EditPlatzhalter"_s, new QLineEdit))
+          m_enabled(NamedPart(u"cb_Enabled"_s, new QGroupBox(u"!!Stichwortverzeichnis gruppieren"_s))),
+          m_fields(NamedPart(u"LabelFields"_s, new QLabel)), m_separator(NamedPart(u"EditTrenner"_s, new QLineEdit)),
+          m_sample(NamedPart(u"LabelBeispiel"_s, new QLabel)),
+          m_limit(NamedPart(u"cb_LimitValues"_s, new QGroupBox(u"!!Werteanzahl beschränken"_s))),
+          m_maxValues(NamedPart(u"EditMaxValues"_s, new QSpinBox)),
+          m_placeHolder(NamedPart(u"EditPlatzhalter"_s, new QLineEdit))
     {
         m_copy.SetOwner(property.GetOwner());
         AddControls();
@@ -182,7 +147,7 @@ private:
         m_enabled->setCheckable(true);
         m_limit->setCheckable(true);
         m_maxValues->setRange(1, maxValues);
-        auto *change = NamedControlOf(u"ButtonFields"_s, new QPushButton(u"!!Felder ändern..."_s));
+        auto *change = NamedPart(u"ButtonFields"_s, new QPushButton(u"!!Felder ändern..."_s));
         change->setAutoDefault(false);
         connect(change, &QPushButton::clicked, this, Guarded([this] {
                     TFormPrintPropertyDlgSortField(m_copy.Fields).ShowModal();
@@ -237,8 +202,8 @@ public:
                .remove = [this](int i) { m_copy.Filters.erase(m_copy.Filters.begin() + i); },
                .exchange = [this](int i, int j) { std::swap(m_copy.Filters.at(i), m_copy.Filters.at(j)); },
                .keepsSelection = true})),
-          m_panel(NamedControlOf(u"PanelData"_s, new QGroupBox(u"!!Regel bearbeiten"_s))),
-          m_type(NamedControlOf(u"ComboType"_s, new QComboBox))
+          m_panel(NamedPart(u"PanelData"_s, new QGroupBox(u"!!Regel bearbeiten"_s))),
+          m_type(NamedPart(u"ComboType"_s, new QComboBox))
     {
         m_rules->OnSelect = [this](int index) { ShowRule(index); };
         m_layout->addWidget(new QLabel(u"!!Regeln"_s));
@@ -263,7 +228,7 @@ private:
         auto *box = new QGroupBox(u"!!Aktion"_s);
         auto *layout = new QVBoxLayout(box);
         const auto add = [&](const QString &name, const QString &caption, bool Rule::*value) {
-            m_flags.push_back({value, NamedControlOf(name, new QCheckBox(caption))});
+            m_flags.push_back({value, NamedPart(name, new QCheckBox(caption))});
             layout->addWidget(m_flags.back().box);
             connect(m_flags.back().box, &QCheckBox::toggled, this, Guarded([this] { TakeRule(); }));
         };
@@ -283,7 +248,7 @@ private:
         auto *box = new QGroupBox(u"!!Gültig für"_s);
         auto *layout = new QFormLayout(box);
         const auto add = [&](const QString &name, const QString &caption) {
-            m_functions.push_back(NamedControlOf(name, new QRadioButton(caption)));
+            m_functions.push_back(NamedPart(name, new QRadioButton(caption)));
             layout->addRow(m_functions.back());
             connect(m_functions.back(), &QRadioButton::toggled, this, Guarded([this] { TakeRule(); }));
         };
@@ -348,8 +313,8 @@ class TFormPrintPropertyDlgPageDataFlow : public PropertyDialog<TPrintPropertyPa
 public:
     explicit TFormPrintPropertyDlgPageDataFlow(TPrintPropertyPageDataFlow &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgPageDataFlow"_s, u"!!Seitensteuerung..."_s),
-          m_not(NamedControlOf(u"ConditionNotCombo"_s, new QComboBox)),
-          m_only(NamedControlOf(u"ConditionOnlyCombo"_s, new QComboBox))
+          m_not(NamedPart(u"ConditionNotCombo"_s, new QComboBox)),
+          m_only(NamedPart(u"ConditionOnlyCombo"_s, new QComboBox))
     {
         m_layout->addWidget(new QLabel(u"!!Bei dieser Bedingung die Seite nicht drucken:"_s));
         m_layout->addWidget(m_not);
@@ -383,30 +348,14 @@ private:
     QComboBox *const m_not;
     QComboBox *const m_only;
 };
-
-template <typename Property>
-void RegisterListEditor(const QString &className, bool (*edit)(Property &property))
-{
-    RegisterPropertyEditor(
-        className, [edit](TPrintProperty &property, QPoint) { return edit(static_cast<Property &>(property)); });
-}
-
-template <typename Dialog, typename Property>
-bool EditInDialog(Property &property)
-{
-    return Dialog(property).ShowModal();
-}
 } // namespace
 
 void RegisterListPropertyEditors()
 {
-    RegisterListEditor(u"TPrintPropertySort"_s, EditInDialog<TFormPrintPropertyDlgSortField, TPrintPropertySort>);
-    RegisterListEditor(u"TPrintPropertyPageIndexData"_s, EditPageIndex);
-    RegisterListEditor(u"TPrintPropertyMainIndexData"_s, EditMainIndex);
-    RegisterListEditor(u"TPrintPropertyGrouping"_s,
-                       EditInDialog<TFormPrintPropertyDlgGrouping, TPrintPropertyGrouping>);
-    RegisterListEditor(u"TPrintPropertyModuleFilterList"_s,
-                       EditInDialog<TFormPrintPropertyModuleFilterList, TPrintPropertyModuleFilterList>);
-    RegisterListEditor(u"TPrintPropertyPageDataFlow"_s,
-                       EditInDialog<TFormPrintPropertyDlgPageDataFlow, TPrintPropertyPageDataFlow>);
+    RegisterPropertyDialog<TFormPrintPropertyDlgSortField>();
+    RegisterPropertyDialog<TFormPrintPropertyDlgPageIndexData>();
+    RegisterPropertyDialog<TFormPrintPropertyDlgMainIndexData>();
+    RegisterPropertyDialog<TFormPrintPropertyDlgGrouping>();
+    RegisterPropertyDialog<TFormPrintPropertyModuleFilterList>();
+    RegisterPropertyDialog<TFormPrintPropertyDlgPageDataFlow>();
 }

@@ -3,8 +3,10 @@
 #include "ui/dialog_frame.h"
 #include "ui/program_colors.h"
 
+#include <QButtonGroup>
 #include <QColorDialog>
 #include <QFontDialog>
+#include <QRadioButton>
 #include <QStylePainter>
 #include <QStyledItemDelegate>
 
@@ -174,6 +176,83 @@ void TPenWidthCombo::paintEvent(QPaintEvent *)
     DrawPenWidth(painter, place, currentText(), palette().color(QPalette::ButtonText));
 }
 
+TRadioGroup::TRadioGroup(const QString &caption, QWidget *parent)
+    : QGroupBox(caption, parent), m_buttons(new QButtonGroup(this))
+{
+    new QVBoxLayout(this);
+    connect(m_buttons, &QButtonGroup::idClicked, this, Guarded([this] {
+                if (OnClick)
+                    OnClick();
+            }));
+}
+
+void TRadioGroup::SetItems(const QStringList &texts)
+{
+    while (m_buttons->buttons().size() > texts.size())
+        delete m_buttons->buttons().constLast();
+    for (int i = 0; i < texts.size(); ++i) {
+        if (i == m_buttons->buttons().size()) {
+            auto *button = new QRadioButton;
+            m_buttons->addButton(button, i);
+            layout()->addWidget(button);
+        }
+        m_buttons->button(i)->setText(texts[i]);
+    }
+}
+
+int TRadioGroup::GetItemIndex() const
+{
+    return m_buttons->checkedId();
+}
+
+void TRadioGroup::SetItemIndex(int index)
+{
+    if (QAbstractButton *button = m_buttons->button(index))
+        button->setChecked(true);
+}
+
+TColorButton::TColorButton(const QString &text, QWidget *parent) : QPushButton(text, parent)
+{
+    setAutoDefault(false);
+}
+
+void TColorButton::SetColors(TColor face, TColor text)
+{
+    m_face = ResolveColor(face);
+    m_text = ResolveColor(text);
+    update();
+}
+
+void TColorButton::paintEvent(QPaintEvent *)
+{
+    QStylePainter painter(this);
+    QStyleOptionButton option;
+    initStyleOption(&option);
+    painter.drawControl(QStyle::CE_PushButtonBevel, option);
+    const int margin = style()->pixelMetric(QStyle::PM_ButtonMargin, &option, this) / 2;
+    painter.fillRect(rect().adjusted(margin, margin, -margin, -margin), m_face);
+    painter.setPen(m_text);
+    painter.drawText(rect(), Qt::AlignCenter | Qt::TextShowMnemonic, text());
+}
+
+bool ExecuteColorDialog(TColor &color, QWidget *parent)
+{
+    const QColor chosen = QColorDialog::getColor(ResolveColor(color), parent);
+    if (chosen.isValid())
+        color = TColor(chosen.red() | chosen.green() << 8 | chosen.blue() << 16);
+    return chosen.isValid();
+}
+
+QFont ToScreenFont(const TCVPrintFont &font, const QString &family)
+{
+    QFont screenFont(family, font.Size);
+    screenFont.setBold(font.Style & TCVPrintFont::Bold);
+    screenFont.setItalic(font.Style & TCVPrintFont::Italic);
+    screenFont.setUnderline(font.Style & TCVPrintFont::Underline);
+    screenFont.setStrikeOut(font.Style & TCVPrintFont::StrikeOut);
+    return screenFont;
+}
+
 TCVFontDialog::TCVFontDialog(QObject *owner, const TCVPrintFont &font,
                              std::function<void(const TCVPrintFont &font)> onApply)
     : TCVForm(owner), m_font(font), m_fonts(new QFontDialog), m_color(new QPushButton(u"!!Farbe..."_s))
@@ -187,12 +266,7 @@ TCVFontDialog::TCVFontDialog(QObject *owner, const TCVPrintFont &font,
     m_fonts->setWindowFlags(Qt::Widget);
     m_fonts->setSizeGripEnabled(false);
     m_fonts->setOptions(QFontDialog::NoButtons | QFontDialog::DontUseNativeDialog | QFontDialog::ScalableFonts);
-    QFont current(font.Name, font.Size);
-    current.setBold(font.Style & TCVPrintFont::Bold);
-    current.setItalic(font.Style & TCVPrintFont::Italic);
-    current.setUnderline(font.Style & TCVPrintFont::Underline);
-    current.setStrikeOut(font.Style & TCVPrintFont::StrikeOut);
-    m_fonts->setCurrentFont(current);
+    m_fonts->setCurrentFont(ToScreenFont(font, font.Name));
 
     auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
     buttons->SetButtonVisible(btUebernehmen, onApply != nullptr);
@@ -207,11 +281,8 @@ TCVFontDialog::TCVFontDialog(QObject *owner, const TCVPrintFont &font,
 
 void TCVFontDialog::ChooseColor()
 {
-    const QColor color = QColorDialog::getColor(ResolveColor(m_font.Color), this);
-    if (!color.isValid())
-        return;
-    m_font.Color = TColor(color.red() | color.green() << 8 | color.blue() << 16);
-    ShowColor();
+    if (ExecuteColorDialog(m_font.Color, this))
+        ShowColor();
 }
 
 void TCVFontDialog::ShowColor()

@@ -4,8 +4,11 @@
 #include "ui/cv_form.h"
 
 #include <QComboBox>
+#include <QGroupBox>
 #include <QLabel>
+#include <QPushButton>
 
+class QButtonGroup;
 class QFontDialog;
 
 // Controls with which the dialogs of print properties show their samples.
@@ -82,6 +85,47 @@ public:
 protected:
     void paintEvent(QPaintEvent *event) override;
 };
+
+// Some choices, one of which holds.
+class TRadioGroup : public QGroupBox
+{
+    Q_OBJECT
+
+public:
+    explicit TRadioGroup(const QString &caption, QWidget *parent = nullptr);
+
+    void SetItems(const QStringList &texts); // the chosen index stays where it can
+    int GetItemIndex() const;                // -1: none
+    void SetItemIndex(int index);
+
+    std::function<void()> OnClick;
+
+private:
+    QButtonGroup *const m_buttons;
+};
+
+// Its face shows a colour, whatever the desktop looks like.
+class TColorButton : public QPushButton
+{
+    Q_OBJECT
+
+public:
+    explicit TColorButton(const QString &text, QWidget *parent = nullptr);
+    void SetColors(TColor face, TColor text);
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    QColor m_face;
+    QColor m_text;
+};
+
+// Lets the user choose another colour; false when cancelled.
+bool ExecuteColorDialog(TColor &color, QWidget *parent);
+
+// A font of a configuration as the screen shows it, in a family of its own or another one.
+QFont ToScreenFont(const TCVPrintFont &font, const QString &family);
 
 // Chooses a font with its colour.
 class TCVFontDialog : public TCVForm

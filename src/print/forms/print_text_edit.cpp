@@ -17,12 +17,19 @@ QStringList GetPrintLanguageCaptions(const TPrintConfigBase &root)
     return captions;
 }
 
-PrintTextEdit::PrintTextEdit(const QString &caption, const Names &names, QWidget *parent)
-    : QWidget(parent), m_languageGroup(new QGroupBox(u"!!Sprache"_s)), m_language(new QComboBox),
-      m_single(new LinesEdit), m_multi(new TCVSprachEdit(EditCtrl, true))
+static FieldEdit *NewSingleEdit(PrintTextEdit::Kind kind)
+{
+    if (kind == PrintTextEdit::File)
+        return new PathEdit(PathEdit::File);
+    return new LinesEdit;
+}
+
+PrintTextEdit::PrintTextEdit(const QString &caption, const Names &names, Kind kind, QWidget *parent)
+    : QWidget(parent), m_kind(kind), m_languageGroup(new QGroupBox(u"!!Sprache"_s)), m_language(new QComboBox),
+      m_single(NewSingleEdit(kind)), m_multi(new TCVSprachEdit(kind == File ? FileEditCtrl : EditCtrl, kind == Text))
 {
     m_languageGroup->setObjectName(names.languageGroup);
-    m_language->setObjectName(u"boxSprache"_s);
+    m_language->setObjectName(names.language);
     m_single->setObjectName(names.single);
     m_multi->setObjectName(names.multi);
     (new QVBoxLayout(m_languageGroup))->addWidget(m_language);
@@ -32,9 +39,11 @@ PrintTextEdit::PrintTextEdit(const QString &caption, const Names &names, QWidget
     layout->addWidget(new QLabel(caption));
     constexpr int minLines = 5;
     for (FieldEdit *edit : std::initializer_list<FieldEdit *>{m_single, m_multi}) {
+        layout->addWidget(edit, kind == Text ? 1 : 0);
+        if (kind == File)
+            continue;
         edit->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
         edit->setMinimumHeight(minLines * fontMetrics().lineSpacing());
-        layout->addWidget(edit, 1);
     }
     m_languageGroup->hide();
     ShowEditor(false);
@@ -42,18 +51,25 @@ PrintTextEdit::PrintTextEdit(const QString &caption, const Names &names, QWidget
     connect(m_language, &QComboBox::currentIndexChanged, this, Guarded(this, &PrintTextEdit::UserLanguageChanged));
 }
 
+void PrintTextEdit::SetFileFilter(const QString &filter)
+{
+    static_cast<PathEdit *>(m_single)->SetDialog({.filter = filter});
+    static_cast<PathEdit &>(m_multi->GetEditor()).SetDialog({.filter = filter});
+}
+
 void PrintTextEdit::SetTexts(const TPrintConfigBase &root, int userLanguage, const QString &text,
                              const TVakMultiSprache &texts)
 {
     const QScopedValueRollback loading(m_loading, true);
-    m_choosesLanguage = userLanguage >= 0 && root.SupportsLanguages();
-    m_languageGroup->setVisible(m_choosesLanguage);
+    // A text becomes one by language where there is no choice, a file one for all.
+    m_choosesLanguage = m_kind == File || (userLanguage >= 0 && root.SupportsLanguages());
     m_language->clear();
     m_language->addItems(QStringList(TranslateText(u"!!sprachneutral"_s)) + GetPrintLanguageCaptions(root));
     // A language beyond those on offer stays what it is.
     while (m_language->count() <= userLanguage)
         m_language->addItem(TranslateText(u"!!Sprache"_s) + u' ' + QString::number(m_language->count()));
     m_language->setCurrentIndex(std::max(0, userLanguage));
+    m_languageGroup->setVisible(m_choosesLanguage && m_language->count() > 1);
 
     TVakMultiSprache shown;
     shown.SetLanguages(GetViewerAndDataBaseLanguages(root.GetConfig()));

@@ -4,13 +4,13 @@
 
 #include <QWidget>
 
-class LinesEdit;
+class FieldEdit;
 class QComboBox;
 class QGroupBox;
 class TCVSprachEdit;
 
-// Edits a fixed text as print objects keep it: one text for all languages, or one for each. Where the configuration
-// prints in several languages, the user chooses which of them the text is in.
+// Edits a fixed text, or the name of a file, as print objects keep it: one for all languages, or one for each. Where
+// the configuration prints in several languages, the user chooses which of them it is in.
 class PrintTextEdit : public QWidget
 {
     Q_OBJECT
@@ -20,8 +20,12 @@ public:
         QString languageGroup;
         QString single;
         QString multi;
+        QString language = u"boxSprache"_s;
     };
-    PrintTextEdit(const QString &caption, const Names &names, QWidget *parent = nullptr);
+    enum Kind { Text, File };
+    PrintTextEdit(const QString &caption, const Names &names, Kind kind = Text, QWidget *parent = nullptr);
+
+    void SetFileFilter(const QString &filter); // as PathEdit has it
 
     // userLanguage as in TPrintPropertyTextData. Only the languages of the catalogue are shown.
     void SetTexts(const TPrintConfigBase &root, int userLanguage, const QString &text, const TVakMultiSprache &texts);
@@ -36,9 +40,10 @@ private:
     void ShowEditor(bool single);
     void Changed() const;
 
+    const Kind m_kind;
     QGroupBox *const m_languageGroup;
     QComboBox *const m_language;
-    LinesEdit *const m_single;
+    FieldEdit *const m_single;
     TCVSprachEdit *const m_multi;
     bool m_choosesLanguage = false;
     bool m_isSingle = false;

@@ -6,6 +6,7 @@
 #include "print/forms/print_dialog.h"
 #include "print/forms/print_preview.h"
 #include "print/forms/printer_panel.h"
+#include "print/forms/property_dialogs.h"
 #include "print/forms/system_printers.h"
 #include "print/forms/text_dialog.h"
 #include "print/print_forms.h"
@@ -62,6 +63,10 @@ void InstallPrintWindows()
     PrinterPort::Install(std::make_unique<SystemPrinters>());
     RegisterListPropertyEditors();
     RegisterFilterEditors();
+    RegisterGeometryEditors();
+    RegisterAppearanceEditors();
+    RegisterFrameEditor();
+    RegisterSourceEditors();
     RegisterPropertyEditor(u"TPrintPropertyTextData"_s, [](TPrintProperty &property, QPoint) {
         auto &text = static_cast<TPrintPropertyTextData &>(property);
         return ExecuteTextDataDlg(text, GetTextFieldSources(text));

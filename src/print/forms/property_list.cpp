@@ -230,4 +230,35 @@ void TCVFloatSpinEdit::SetDecimal(int decimals)
         setDecimals(decimals);
 }
 
+PrintLengthEdit::PrintLengthEdit(quint8 massSystem, const Range &range, QWidget *parent)
+    : TCVFloatSpinEdit(parent), m_massSystem(massSystem), m_largeStep(range.largeStep)
+{
+    constexpr int decimals = 4;
+    SetDecimal(decimals);
+    setRange(range.smallest, range.largest);
+    setSingleStep(range.step);
+    setSuffix(u' ' + GetUnitName(massSystem));
+}
+
+void PrintLengthEdit::SetLength(double length)
+{
+    m_length = length;
+    SetValue(ToDisplayUnit(m_massSystem, length));
+    m_shown = value();
+}
+
+double PrintLengthEdit::GetLength() const
+{
+    return value() == m_shown ? m_length : ToInternalUnit(m_massSystem, value());
+}
+
+void PrintLengthEdit::stepBy(int steps)
+{
+    constexpr int qtLargeStep = 10;
+    if (std::abs(steps) == qtLargeStep)
+        setValue(value() + std::copysign(m_largeStep, steps));
+    else
+        TCVFloatSpinEdit::stepBy(steps);
+}
+
 #include "moc_property_list.cpp"

@@ -64,3 +64,31 @@ public:
     void SetDecimal(int decimals);
     void SetValue(double value) { setValue(value); }
 };
+
+// A length in the unit of a configuration. One that was only looked at keeps all its decimals.
+class PrintLengthEdit : public TCVFloatSpinEdit
+{
+    Q_OBJECT
+
+public:
+    // Everything but massSystem counts in its unit.
+    struct Range {
+        double smallest = 0;
+        double largest = 10'000;
+        double step = 0.1;
+        double largeStep = 10; // of the keys that turn pages
+    };
+    PrintLengthEdit(quint8 massSystem, const Range &range, QWidget *parent = nullptr);
+
+    // In tenths of a millimetre.
+    void SetLength(double length);
+    double GetLength() const;
+
+    void stepBy(int steps) override;
+
+private:
+    const quint8 m_massSystem;
+    const double m_largeStep;
+    double m_length = 0;
+    double m_shown = 0; // the value that stands for it
+};

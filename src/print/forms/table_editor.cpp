@@ -75,25 +75,16 @@ class TFormDlgColumnProperties : public TVakForm
 {
 public:
     TFormDlgColumnProperties(const TPrintTableColumnInfo &info, quint8 massSystem, bool showMatrix)
-        : TVakForm(GetMainForm()), m_massSystem(massSystem), m_size(new TCVFloatSpinEdit),
+        : TVakForm(GetMainForm()), m_size(new PrintLengthEdit(massSystem, {.largest = 5000, .step = 0.01})),
           m_fixed(new QCheckBox(u"!!Fixe Spalte"_s)), m_dynamic(new QCheckBox(u"!!Spalte dynamisch vergrößern"_s)),
           m_matrix(new QCheckBox(u"!!Spalte für Variantenstückliste"_s))
     {
-        constexpr int largest = 5000;
-        constexpr int decimals = 4;
         setObjectName(u"FormDlgColumnProperties"_s);
         setWindowTitle(u"!!Zellenmaße"_s);
         m_size->setObjectName(u"EditSize"_s);
-        m_size->SetDecimal(decimals);
-        m_size->setRange(0, largest);
-        m_size->setSingleStep(0.01);
-        m_size->SetValue(ToDisplayUnit(massSystem, info.Width));
-        auto *unit = new QLabel(GetUnitName(massSystem));
-        unit->setObjectName(u"lb_Einheit"_s);
+        m_size->SetLength(info.Width);
         auto *widthBox = new QGroupBox(u"!!Spaltenbreite"_s);
-        auto *width = new QHBoxLayout(widthBox);
-        width->addWidget(m_size, 1);
-        width->addWidget(unit);
+        (new QVBoxLayout(widthBox))->addWidget(m_size);
         QVBoxLayout *layout = LayOutDialog(this, nullptr, new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}));
         layout->addWidget(widthBox);
         const auto add = [&](QCheckBox *box, const QString &name, bool value) {
@@ -110,15 +101,14 @@ public:
 
     void GetInfo(TPrintTableColumnInfo &info) const
     {
-        info.Width = RoundCommercial(ToInternalUnit(m_massSystem, m_size->value()));
+        info.Width = RoundCommercial(m_size->GetLength());
         info.Fixed = m_fixed->isChecked();
         info.DynamicSize = m_dynamic->isChecked();
         info.Matrix = m_matrix->isChecked();
     }
 
 private:
-    const quint8 m_massSystem;
-    TCVFloatSpinEdit *const m_size;
+    PrintLengthEdit *const m_size;
     QCheckBox *const m_fixed;
     QCheckBox *const m_dynamic;
     QCheckBox *const m_matrix;

@@ -3,7 +3,7 @@
 #include "base/translation.h"
 #include "config/program_settings.h"
 #include "print/forms/print_text_edit.h"
-#include "ui/dialog_frame.h"
+#include "print/forms/property_dialog.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/value_edits.h"
@@ -24,13 +24,6 @@ namespace
 const QStringList TextKindCaptions = {u"!!Text aus Datenbank"_s,   u"!!Funktion"_s,
                                       u"!!Text aus Steuerdatei"_s, u"!!Fester Text"_s,
                                       u"!!Formatiertes Feld"_s,    u"!!Text aus Teileeigenschaften"_s};
-
-template <typename Widget>
-Widget *NamedPart(const QString &name, Widget *widget)
-{
-    widget->setObjectName(name);
-    return widget;
-}
 
 QStringList GetPartPropertyNames(TVakConfig &config)
 {
