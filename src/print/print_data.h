@@ -76,7 +76,7 @@ struct TPrintFieldFunction {
     quint8 Group = ForTexts; // where it is offered
 };
 extern const std::vector<TPrintFieldFunction> PrintFieldFunctions;
-QString PageNumberInStyle(int number, quint8 style); // see PrintCounterStyleNames
+QString PageNumberInStyle(int number, quint8 style);  // see PrintCounterStyleNames
 QString GetPrintFunctionCaption(const QString &name); // translated; empty for an unknown name
 // Fields of the customer's code are written "[TABLE].[FIELD]". False, and nothing set, for others.
 bool SplitBracketedFieldName(const QString &text, QString &table, QString &field);

@@ -108,7 +108,10 @@ QIcon NewStyleIcon(quint8 style)
     painter.scale(sharpness, sharpness);
     DrawSampleText(painter);
     DrawSampleFrame(painter, frame);
-    return picture;
+    painter.end();
+    QIcon icon(picture);
+    icon.addPixmap(picture, QIcon::Selected); // as it is
+    return icon;
 }
 
 class TFormRahmenDlg : public PropertyDialog<TPrintPropertyFrame>

@@ -156,7 +156,8 @@ private:
         m_y = AddLength(*fields, u"!!Y-Koordinate:"_s, u"EditY"_s, &TPrintPosition::Y);
         m_width = AddLength(*fields, u"!!Breite:"_s, u"EditWidth"_s, &TPrintPosition::Width);
         m_height = AddLength(*fields, u"!!Höhe:"_s, u"EditHeight"_s, &TPrintPosition::Height);
-        m_placement->addItems({u"!!Normal"_s, u"!!Oben"_s, u"!!Unten"_s, u"!!Links"_s, u"!!Rechts"_s});
+        for (const QString &text : {u"!!Normal"_s, u"!!Oben"_s, u"!!Unten"_s, u"!!Links"_s, u"!!Rechts"_s})
+            m_placement->addItem(TranslateText(text));
         fields->addRow(u"!!Positionierung:"_s, m_placement);
         fields->addRow(m_autoHeight);
         const auto addLimit = [&](const QString &panelName, const QString &caption, const QString &name,
@@ -235,8 +236,9 @@ protected:
         const auto [top, bottom] = moved(m_offset.y(), height(), page.size.height());
         QPainter painter(this);
         painter.fillRect(rect(), palette().mid());
-        painter.setBrush(Qt::white);
-        painter.drawRect(QRect(QPoint(left, top), QPoint(right - 1, bottom - 1)));
+        const QRect area(left, top, right - left, bottom - top);
+        painter.fillRect(area, Qt::black);
+        painter.fillRect(area.adjusted(1, 1, -1, -1), Qt::white);
     }
 
 private:
@@ -309,7 +311,8 @@ public:
           m_width(NamedPart(u"EditWidth"_s, new PrintLengthEdit(property.GetMassSystem(), {}))),
           m_height(NamedPart(u"EditHeight"_s, new PrintLengthEdit(property.GetMassSystem(), {})))
     {
-        m_type->addItems(PrintPageSizeNames);
+        for (const QString &name : PrintPageSizeNames)
+            m_type->addItem(TranslateText(name));
         auto *fields = new QFormLayout;
         fields->addRow(u"!!Typ:"_s, m_type);
         fields->addRow(u"!!Breite:"_s, m_width);
@@ -464,10 +467,10 @@ protected:
     void paintEvent(QPaintEvent *) override
     {
         QPainter painter(this);
+        constexpr double halfLine = 0.5;
         painter.fillRect(rect(), Qt::white);
-        painter.drawRect(rect().adjusted(0, 0, -1, -1));
         painter.setPen(QPen(Qt::black, 0, Qt::DashDotDotLine));
-        painter.drawRect(m_inner->geometry().adjusted(0, 0, -1, -1));
+        painter.drawRect(QRectF(m_inner->geometry()).adjusted(halfLine, halfLine, -halfLine, -halfLine));
     }
 
 private:
@@ -486,7 +489,7 @@ public:
         constexpr QSize previewSize(50, 25);
         m_preview->setFixedSize(TextWidth(*this, previewSize.width()), TextWidth(*this, previewSize.height()));
         auto *settings = new QHBoxLayout;
-        settings->addWidget(NewButtons());
+        settings->addWidget(NewButtons(), 0, Qt::AlignTop);
         settings->addLayout(NewMargins());
         auto *box = new QGroupBox(u"!!Ausrichtung"_s);
         auto *layout = new QVBoxLayout(box);
@@ -533,6 +536,7 @@ private:
             button->setText(buttons[code].arrow);
             button->setToolTip(buttons[code].hint);
             button->setCheckable(true);
+            button->setAutoRaise(true);
             button->setFocusPolicy(Qt::StrongFocus);
             button->setChecked(code == m_copy.Alignment);
             m_placement->addButton(button, code);

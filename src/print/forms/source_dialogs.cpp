@@ -79,7 +79,10 @@ private:
         QFormLayout *plugin = add(u"tshApiSelection"_s);
         plugin->addRow(m_pluginFields);
         plugin->addRow(m_pluginField);
+        constexpr int minLines = 5;
         m_pluginFields->setHeaderHidden(true);
+        m_pluginFields->setMinimumHeight(minLines * fontMetrics().lineSpacing());
+        m_pluginFields->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
         connect(m_pluginFields, &QTreeWidget::currentItemChanged, this, Guarded([this](QTreeWidgetItem *item) {
                     m_pluginField->setText(item && item->parent() ? item->parent()->text(0) + u'.' + item->text(0)
                                                                   : QString());
