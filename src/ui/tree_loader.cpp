@@ -34,6 +34,23 @@ DataTreeItem *FollowStep(const DataTreeItem &parent, const PathStep &step)
     }
     return found;
 }
+
+void MoveChild(DataTreeItem &parent, int from, int to)
+{
+    QTreeWidgetItem *child = parent.child(from);
+    QList<QTreeWidgetItem *> open;
+    const std::function<void(QTreeWidgetItem *)> collect = [&](QTreeWidgetItem *item) {
+        if (!item->isExpanded())
+            return;
+        open << item;
+        for (int i = 0; i < item->childCount(); ++i)
+            collect(item->child(i));
+    };
+    collect(child);
+    parent.insertChild(to, parent.takeChild(from));
+    for (QTreeWidgetItem *item : std::as_const(open))
+        item->setExpanded(true);
+}
 } // namespace
 
 TreeLoader::TreeLoader(DataTree &tree) : m_tree(tree)
@@ -144,6 +161,52 @@ bool TreeLoader::Select(const Target &target)
         }
     }
     return false;
+}
+
+void TreeLoader::Refresh(const QString &key)
+{
+    QList<DataTreeItem *> items;
+    for (QTreeWidgetItemIterator it(&m_tree); *it; ++it) {
+        auto *item = static_cast<DataTreeItem *>(*it);
+        const auto *node = item->Get<TreeNode>();
+        if (node && node->key == key && node->m_isFilled && !RepeatsOneAbove(*item))
+            items << item;
+    }
+    for (DataTreeItem *item : std::as_const(items))
+        Refresh(*item);
+}
+
+void TreeLoader::Refresh(DataTreeItem &item)
+{
+    Nodes nodes;
+    if (!OnChildren(*item.Get<TreeNode>(), nodes))
+        return;
+    const auto isFor = [](const DataTreeItem &child, const TreeNode &node) {
+        const auto *former = child.Get<TreeNode>();
+        return former && former->key == node.key;
+    };
+    const int count = int(nodes.size());
+    for (int i = 0; i < count; ++i) {
+        int from = i;
+        while (from < item.childCount() && !isFor(*item.Child(from), *nodes[i]))
+            ++from;
+        if (from == item.childCount()) {
+            Add(&item, std::move(nodes[i]));
+        } else {
+            DataTreeItem &child = *item.Child(from);
+            nodes[i]->m_isFilled = child.Get<TreeNode>()->m_isFilled;
+            child.setText(0, nodes[i]->caption);
+            child.SetData(std::move(nodes[i]));
+            if (OnUpdate)
+                OnUpdate(child);
+        }
+        if (from != i)
+            MoveChild(item, from, i);
+    }
+    while (item.childCount() > count)
+        delete item.child(count);
+    if (OnUpdate)
+        OnUpdate(item);
 }
 
 void TreeLoader::Reload(const std::function<void()> &build)

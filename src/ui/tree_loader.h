@@ -51,11 +51,16 @@ public:
     };
     bool Select(const Target &target);
 
+    // After what lies in the place with that key was changed: reads it again wherever it was read. Items of what is
+    // still there stay, with what is open below them.
+    void Refresh(const QString &key);
+
     // Calls build, which sets the root again, and selects what was selected, or what is left of the way there.
     void Reload(const std::function<void()> &build);
 
 private:
     DataTreeItem *Add(DataTreeItem *parent, std::unique_ptr<TreeNode> node);
+    void Refresh(DataTreeItem &item);
     bool RepeatsOneAbove(const DataTreeItem &item) const;
     DataTreeItem *Find(DataTreeItem &item, const Target &target);
 

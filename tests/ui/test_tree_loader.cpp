@@ -99,3 +99,21 @@ TEST_F(Chapters, StaySelectedWhenTheTreeIsReadAgain)
     loader.Reload([this] { Build(); });
     EXPECT_EQ(SelectedPath(), u"Alles/Motor"_s);
 }
+
+TEST_F(Chapters, KeepTheirItemsWhenOneIsReadAgain)
+{
+    DataTreeItem &root = *tree.TopItem(0);
+    for (int i : {0, 2})
+        root.Child(i)->setExpanded(true);
+    root.Child(0)->Child(1)->setExpanded(true);
+    const DataTreeItem *oil = root.Child(0)->Child(1);
+    below[u"Motor"_s] = {u"Öl"_s, u"Neu"_s};
+    loader.Refresh(u"Motor"_s);
+    for (int i : {0, 2}) {
+        ASSERT_EQ(root.Child(i)->childCount(), 2);
+        EXPECT_EQ(root.Child(i)->Child(1)->text(0), u"Neu"_s);
+    }
+    EXPECT_EQ(root.Child(0)->Child(0), oil);
+    EXPECT_TRUE(oil->isExpanded());
+    EXPECT_EQ(oil->childCount(), 1);
+}
