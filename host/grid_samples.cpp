@@ -211,7 +211,7 @@ void ShowSettings(bool withColumns)
     ShowControl(place, 80, 18);
 }
 
-void ShowFields()
+void ShowFieldSelection()
 {
     TextCatalogue catalogue;
     QString field;
@@ -234,6 +234,6 @@ std::vector<FormSample> GridSamples()
             {u"tool-bars"_s, ShowToolBars},
             {u"settings"_s, [] { ShowSettings(false); }},
             {u"settings-table"_s, [] { ShowSettings(true); }},
-            {u"fields"_s, ShowFields},
+            {u"fields"_s, ShowFieldSelection},
             {u"reusable-texts"_s, ShowTexts}};
 }

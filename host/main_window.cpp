@@ -2,6 +2,7 @@
 
 #include "host/catalogue.h"
 #include "host/catalogue_form.h"
+#include "host/chapter_editor.h"
 #include "host/layout_editor.h"
 #include "host/parts_list_print.h"
 #include "host/path_settings_form.h"
@@ -63,6 +64,11 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         fileMenu->addAction(u"!!&Drucklayouts..."_s, this, Guarded([this] { EditLayouts(); }));
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
+
+    if (role == Role::Authoring)
+        menuBar()->addMenu(u"!!&Bearbeiten"_s)->addAction(u"!!&Dokumentation..."_s, this, Guarded([this] {
+                                                              EditChapters();
+                                                          }));
 
     m_showStart->setObjectName(u"ShowStart"_s);
     m_showCatalogue->setObjectName(u"ShowCatalogue"_s);
@@ -167,6 +173,14 @@ void MainWindow::EditLayouts()
             document.Engine.Preview(false);
     };
     editor.ShowModal();
+}
+
+void MainWindow::EditChapters()
+{
+    auto chapters = std::make_unique<TKapitelKnoten>();
+    chapters->InitEmpty(m_catalogue.Database());
+    ChapterEditor(&m_catalogue.FormOwner(), std::move(chapters), u"!!gesamte Dokumentation"_s).ShowModal();
+    m_view->FilterChanged(this);
 }
 
 void MainWindow::ShowCatalogue()

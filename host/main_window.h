@@ -48,6 +48,7 @@ private:
     void AddLanguages(QMenu *menu);
     void ChooseCatalogue();
     void EditLayouts();
+    void EditChapters();
     void ShowCatalogue();
     void ShowFilter();
     void ShowPage(QWidget *page);

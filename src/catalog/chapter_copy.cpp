@@ -87,40 +87,40 @@ TDokuKnoten &TDokuKnoten::AddChildAndStore(const TDokuKnoten &node, int index)
     return added;
 }
 
-// Whether the way down to this leads through the entry, or through another one that opens the same chapter.
-bool TDokuKnoten::LiesBelow(const TDokuKnoten &entry) const
+QSet<LocalizedKey> TDokuKnoten::ReadChaptersUp(const LocalizedKey &start) const
 {
-    if (!m_synthetic && HasKeyValues(entry.GetKeyValues()))
-        return true;
-    QSet<LocalizedKey> known;
-    QList<LocalizedKey> waiting = {GetOpenedChapter().IsEmpty() ? GetParentChapter() : GetOpenedChapter()};
-    while (entry.HasChildReference() && !waiting.isEmpty()) {
-        const LocalizedKey chapter = waiting.takeLast();
-        if (chapter == entry.GetChildChapter())
-            return true;
-        if (known.contains(chapter))
-            continue;
-        known.insert(chapter);
-        for (const TVakRecord &row : ReadRows(Names().child, chapter, false))
-            waiting << GetKeyOf(row, Names().parent);
+    QSet<LocalizedKey> chapters = {start};
+    for (QList<LocalizedKey> waiting = {start}; !waiting.isEmpty();) {
+        for (const TVakRecord &row : ReadRows(Names().child, waiting.takeLast(), false)) {
+            const LocalizedKey above = GetKeyOf(row, Names().parent);
+            if (!chapters.contains(above))
+                waiting << above;
+            chapters.insert(above);
+        }
     }
-    return false;
+    return chapters;
 }
 
-void TDokuKnoten::MoveHere(const TDokuKnoten &entry, int index)
+TDokuKnoten &TDokuKnoten::MoveHere(const TDokuKnoten &entry, int index)
 {
-    if (LiesBelow(entry))
+    const bool isItself = !m_synthetic && HasKeyValues(entry.GetKeyValues());
+    const LocalizedKey chapter = GetOpenedChapter().IsEmpty() ? GetParentChapter() : GetOpenedChapter();
+    const bool liesBelow = entry.HasChildReference() && ReadChaptersUp(chapter).contains(entry.GetChildChapter());
+    if (isItself || liesBelow)
         throw CVException(TranslateText(u"!!Ein Kapitel kann nicht in sich selbst liegen."_s));
-    const int last = ChildCount() - 1;
+    TDokuKnoten *moved = nullptr;
     if (const int from = IndexOfChild(entry); from >= 0) {
-        const int to = index < 0 ? last : index;
-        MoveChild(from, to > from && index >= 0 ? to - 1 : to);
+        const int last = ChildCount() - 1;
+        const int to = index < 0 ? last : index > from ? index - 1 : index;
+        moved = &GetChild(from);
+        MoveChild(from, to);
     } else {
-        TDokuKnoten &moved = AddChild(entry.Clone(), index);
-        moved.NewMark = false; // the row stays, with all that the catalogue has added to it
-        moved.SecondMark = true;
+        moved = &AddChild(entry.Clone(), index);
+        moved->NewMark = false; // the row stays, with all that the catalogue has added to it
+        moved->SecondMark = true;
     }
     StoreChildren(nullptr);
+    return *moved;
 }
 
 void TDokuKnoten::RenameChapter(const VersionedKey &newKey)

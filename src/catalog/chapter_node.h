@@ -72,6 +72,7 @@ public:
     LocalizedKey GetChildChapter() const { return GetKeyOf(Names().child); } // empty for an entry that opens none
     void SetChildChapter(const LocalizedKey &chapter);
     bool HasChildReference() const { return !GetChildChapter().IsEmpty(); }
+    LocalizedKey GetOpenedChapter() const; // the same, and for a root the topmost chapter
     // Also one that has nothing in it yet.
     bool IsChapter() const { return HasChildReference() || TextToBool(Get(Names().isChapter)); }
     QString GetChildTitle() const { return Get(Names().title); }
@@ -116,7 +117,7 @@ public:
     // These change the database at once.
     // Makes the entry, from another chapter or another place in this one, a child of this. What lies below moves along.
     // Raises CVException when this itself lies below the entry.
-    void MoveHere(const TDokuKnoten &entry, int index = -1);
+    TDokuKnoten &MoveHere(const TDokuKnoten &entry, int index = -1);
     // A copy with everything below it, also from the other table: it gets chapters of its own, named like the copied
     // ones with the affix, and shows the same documents. A chapter that several entries open is copied once.
     struct CopyOptions {
@@ -142,6 +143,8 @@ public:
     {
         return ReadOpeners(GetParentChapter(), false);
     }
+    // The chapter in which it lies, and all that lead there.
+    QSet<LocalizedKey> GetChaptersAbove() const { return ReadChaptersUp(GetParentChapter()); }
     bool IsUsedOnlyOnce() const { return GetReferencingEntries(false).size() <= 1; }
     bool SameOwner(const TDokuKnoten &other) const; // and of the same table
     bool SameChildReference(const TDokuKnoten &other) const;
@@ -184,7 +187,7 @@ private:
     TVakRecords ReadRows(const KeyFields &fields, const LocalizedKey &chapter, bool ignoreLanguage) const;
     std::vector<std::unique_ptr<TDokuKnoten>> ReadOpeners(const LocalizedKey &chapter, bool ignoreLanguage) const;
     QSet<QStringList> ReadDifferent(const QStringList &fields) const;
-    LocalizedKey GetOpenedChapter() const;
+    QSet<LocalizedKey> ReadChaptersUp(const LocalizedKey &start) const;
     QString GetSavedPlace() const;
     void LoadEntries();
     void TakeRows(TVakRecords &rows);
@@ -192,7 +195,6 @@ private:
     TDokuKapitelKeyCreator &ChapterKeys();
     void CheckLanguages(TVakDbsBase &database);
     void StoreChild(TDokuKnoten &child, QStringList *warnings);
-    bool LiesBelow(const TDokuKnoten &entry) const;
     TDokuKnoten &AddCopy(TDokuKnoten &source, Copying &copying, int index);
     void StoreTree(QStringList &warnings);
     void DeleteTree(bool withDocuments, QSet<LocalizedKey> &deletedChapters);

@@ -30,9 +30,11 @@ void TDirectoryParserBreadthFirst::ParseFolder(const QString &folder)
             HandleDirectory(path);
         } else {
             m_report->Position(++m_position, [&] { return PathMap::ToNative(path); });
+            if (IsStopped())
+                return false;
             HandleFile(path);
         }
-        return !IsStopped();
+        return !m_stop;
     });
     DirectoryItemsDone();
     for (const QString &path : std::as_const(folders)) {

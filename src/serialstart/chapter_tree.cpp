@@ -68,6 +68,14 @@ ChapterItem SelectedItem(const DataTree &tree)
 }
 } // namespace
 
+TPicture GetChapterPicture(const DataTreeItem &item, bool hasDocument)
+{
+    if (TreeLoader::IsLeaf(item))
+        return GetNamedPicture(u"ImgBookLeaf"_s);
+    const QString leaf = hasDocument ? u"WithLeaf"_s : QString();
+    return GetNamedPicture((item.isExpanded() ? u"ImgBookOpen"_s : u"ImgBookClose"_s) + leaf);
+}
+
 TVakKapitelTreeView::TVakKapitelTreeView(QObject *owner) : TVakForm(owner), m_tree(new DataTree), m_loader(*m_tree)
 {
     setObjectName(u"VakKapitelTreeView"_s);
@@ -191,12 +199,8 @@ void TVakKapitelTreeView::ShowItem(DataTreeItem &item)
     TPicture picture;
     if (!data.row.furtherFieldValue.isEmpty())
         picture = GetVisObject().GetValuePicture(u"KAPITEL"_s, m_iconField, data.row.furtherFieldValue, -1, true);
-    if (picture.IsEmpty()) {
-        const QString leaf = data.row.IsDocument() ? u"WithLeaf"_s : QString();
-        picture = GetNamedPicture(TreeLoader::IsLeaf(item) ? u"ImgBookLeaf"_s
-                                  : item.isExpanded()      ? "ImgBookOpen"_L1 + leaf
-                                                           : "ImgBookClose"_L1 + leaf);
-    }
+    if (picture.IsEmpty())
+        picture = GetChapterPicture(item, data.row.IsDocument());
     item.setIcon(0, picture.Icon());
     item.SetBold(data.isBold);
 }

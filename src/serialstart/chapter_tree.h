@@ -4,6 +4,9 @@
 #include "ui/start_page.h"
 #include "ui/tree_loader.h"
 
+// A book, open or closed as the item is, or a leaf when nothing lies below it.
+TPicture GetChapterPicture(const DataTreeItem &item, bool hasDocument);
+
 // The documentation as a tree of chapters, from a start position and in one language. A chapter is read when it comes
 // into view; one that lies in itself shows a note in place of its entries.
 class TVakKapitelTreeView : public TVakForm
