@@ -4,6 +4,8 @@
 #include "ui/guarded.h"
 #include "ui/tool_bars.h"
 
+#include "base/translation.h"
+
 DrawingPanel::DrawingPanel(QWidget *parent)
     : QWidget(parent), m_toolBar(new TCVToolBar(nullptr, tstSmall)),
       m_zoomIn(m_toolBar->AddCommand(u"ZoomIn"_s, u"imgPanZoomPlus"_s, u"!!Vergrößern"_s)),
