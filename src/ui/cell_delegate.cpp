@@ -461,8 +461,8 @@ template <typename Condition>
 QModelIndex CellDelegate::FindCell(const QModelIndex &current, Condition condition) const
 {
     const bool wholeRow = m_view->selectionBehavior() == QAbstractItemView::SelectRows;
-    const int count = wholeRow ? current.model()->columnCount(current.parent()) : 1;
-    for (int i = 0; i < count; ++i) {
+    const int count = current.model()->columnCount(current.parent());
+    for (int i = 0; i < (wholeRow ? count : 1); ++i) {
         const QModelIndex cell = current.siblingAtColumn((current.column() + i) % count);
         if (condition(cell))
             return cell;
