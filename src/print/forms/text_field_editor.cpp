@@ -1,6 +1,7 @@
 #include "print/forms/text_field_editor.h"
 
 #include "base/translation.h"
+#include "catalog/custom_properties.h"
 #include "config/program_settings.h"
 #include "print/forms/print_text_edit.h"
 #include "print/forms/property_dialog.h"
@@ -29,8 +30,8 @@ QStringList GetPartPropertyNames(TVakConfig &config)
 {
     const QString key = Settings::partsListInfoKey + "\\CommonInfo\\CustomProperties"_L1;
     QStringList names;
-    for (const QString &category : config.ReadSubKeys(key))
-        names << config.ReadString(key + u'\\' + category + "\\Key"_L1);
+    for (const TNoteCategory &category : ReadNoteCategories(config, key))
+        names << category.Key;
     return names;
 }
 
