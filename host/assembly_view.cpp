@@ -6,6 +6,7 @@
 
 #include "gears3d/drawing_import.h"
 #include "ui/data_grid.h"
+#include "ui/form_helpers.h"
 #include "ui/program_colors.h"
 #include "ui/tool_bars.h"
 #include "ui/vak_form.h"
@@ -123,7 +124,7 @@ void AssemblyView::ShowAssembly(const TNavigationPath &path)
         m_rows.push_back({record, {}});
     ShowColumns();
     m_list->SetRowCount(int(m_rows.size()));
-    m_list->FitColumns();
+    FitColumns();
     ShowRelated(-1);
     ReadSheets();
 }
@@ -136,6 +137,16 @@ void AssemblyView::ShowColumns()
     m_list->SetColumns(columns);
     // The mark of documents stands where it is always in view.
     m_list->horizontalHeader()->moveSection(m_level.Count(), 0);
+}
+
+// As wide as their texts, unless the catalogue has a width of its own for them.
+void AssemblyView::FitColumns()
+{
+    m_list->FitColumns();
+    for (int i = 0; i < m_level.Count(); ++i) {
+        if (!m_level.GetFeld(i).StdBreite)
+            m_list->setColumnWidth(i, TextWidth(*m_list, m_level.GetFeld(i).Breite));
+    }
 }
 
 void AssemblyView::OpenAssembly(int row)

@@ -57,6 +57,7 @@ private:
 
     void OpenAssembly(int row); // nothing happens for a part
     void ShowColumns();
+    void FitColumns();
     QString CellText(int row, int column);
     EntryDocuments GetDocuments(int row) const;
     void ShowDocuments(int row);

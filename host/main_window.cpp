@@ -4,6 +4,7 @@
 #include "host/catalogue_form.h"
 #include "host/chapter_editor.h"
 #include "host/layout_editor.h"
+#include "host/list_settings_form.h"
 #include "host/parts_list_print.h"
 #include "host/path_settings_form.h"
 #include "host/sample_catalogue.h"
@@ -60,8 +61,10 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     QMenu *languages = fileMenu->addMenu(u"!!&Sprache"_s);
     AddLanguages(languages);
     fileMenu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
-    if (role == Role::Authoring)
+    if (role == Role::Authoring) {
         fileMenu->addAction(u"!!&Drucklayouts..."_s, this, Guarded([this] { EditLayouts(); }));
+        fileMenu->addAction(u"!!S&tücklisten und Teilesuche..."_s, this, Guarded([this] { EditLists(); }));
+    }
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
 
@@ -181,6 +184,14 @@ void MainWindow::EditChapters()
     chapters->InitEmpty(m_catalogue.Database());
     ChapterEditor(&m_catalogue.FormOwner(), std::move(chapters), u"!!gesamte Dokumentation"_s).ShowModal();
     m_view->FilterChanged(this);
+}
+
+void MainWindow::EditLists()
+{
+    if (!m_catalogue.IsOpen())
+        throw CVException(TranslateText(u"!!Es ist kein Katalog geöffnet."_s));
+    if (ListSettingsForm(&m_catalogue.FormOwner()).ShowModal())
+        m_view->FilterChanged(this); // shows the parts list again
 }
 
 void MainWindow::ShowCatalogue()

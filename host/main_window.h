@@ -49,6 +49,7 @@ private:
     void ChooseCatalogue();
     void EditLayouts();
     void EditChapters();
+    void EditLists();
     void ShowCatalogue();
     void ShowFilter();
     void ShowPage(QWidget *page);

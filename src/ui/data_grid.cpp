@@ -82,6 +82,8 @@ public:
 
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override
     {
+        if (orientation == Qt::Vertical && role == Qt::DisplayRole)
+            return m_rowCaptions.value(section);
         if (orientation != Qt::Horizontal || section >= m_grid.m_columns.size())
             return {};
         const TListViewColDesc &column = m_grid.m_columns[section];
@@ -92,7 +94,10 @@ public:
 
     bool setHeaderData(int section, Qt::Orientation orientation, const QVariant &value, int) override
     {
-        m_grid.m_columns[section].caption = value.toString();
+        if (orientation == Qt::Vertical)
+            m_rowCaptions[section] = value.toString();
+        else
+            m_grid.m_columns[section].caption = value.toString();
         Q_EMIT headerDataChanged(orientation, section, section);
         return true;
     }
@@ -164,6 +169,7 @@ private:
     }
 
     DataGrid &m_grid;
+    QMap<int, QString> m_rowCaptions; // of grids that show the vertical header
 };
 
 DataGrid::DataGrid(QWidget *parent) : QTableView(parent), m_model(new Model(*this)), m_delegate(UseModel())

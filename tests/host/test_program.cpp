@@ -1,4 +1,5 @@
 #include "host/run_program.h"
+#include "support/stored_temp_dir.h"
 
 TEST(Program, SpeaksTheLanguageThatIsChosen)
 {
@@ -36,4 +37,24 @@ TEST(Program, EndsWithTheFirstFailure)
     const ProgramRun run = RunProgram({}, u"get NoSuchThing\nwindows\n"_s);
     EXPECT_EQ(run.exitCode, 1);
     EXPECT_EQ(run.output, u"error: no open window shows \"NoSuchThing\"\n"_s);
+}
+
+TEST(Program, ShowsTheColumnsThatAuthorsSet)
+{
+    const StoredTempDir folder;
+    const ProgramRun authoring = RunProgram({u"--authoring"_s},
+                                            u"trigger File \"Parts lists and part search...\"\n"
+                                            "select Types Assembly\n"
+                                            "click ButtonDeleteColumn\n"
+                                            "click btnOk\n"_s,
+                                            folder.Native());
+    EXPECT_EQ(authoring.exitCode, 0) << qPrintable(authoring.output);
+    const ProgramRun viewer =
+        RunProgram({},
+                   u"set edtModel RL40\n"
+                   "click Btn_start_Ser\n"
+                   "select Structure \"Wheel loader RL 40\" \"Parts catalogue\" \"FA-100 (Front axle)\"\n"
+                   "get PartsList\n"_s,
+                   folder.Native());
+    EXPECT_TRUE(viewer.output.contains(u"\n3010100\tAxle housing\t1\tST"_s)) << qPrintable(viewer.output);
 }

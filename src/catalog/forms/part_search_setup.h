@@ -1,0 +1,28 @@
+#pragma once
+
+#include "ui/vak_form.h"
+
+class QCheckBox;
+class TFormStkListeFelderIntern;
+
+// The settings of the part search in the start dialog: in which fields of the parts people search, and which fields the
+// result shows. The page is shown inside another form.
+class TFormSearchPartSetup : public TVakForm
+{
+    Q_OBJECT
+
+public:
+    explicit TFormSearchPartSetup(QObject *owner = nullptr);
+
+    void SetSearchConfigKey(const QString &key);
+    void LoadSettings();
+    void SaveSettings();
+
+private:
+    TFormStkListeFelderIntern *AddEditor(const QString &caption, quint16 typeMask);
+
+    QString m_configKey;
+    QCheckBox *const m_substitutions;
+    TFormStkListeFelderIntern *m_searched = nullptr;
+    TFormStkListeFelderIntern *m_shown = nullptr;
+};
