@@ -4,6 +4,8 @@
 #include "host/sample_catalogue.h"
 
 #include "base/path_map.h"
+#include "catalog/customer_structure.h"
+#include "catalog/forms/structure_form.h"
 
 namespace
 {
@@ -58,11 +60,22 @@ QList<ScriptCommand> CatalogueCommands(Catalogue &catalogue)
     const auto sql = [&catalogue](const QStringList &arguments) {
         return ReadRows(catalogue.Database(), arguments.join(u' '));
     };
+    const auto structure = [&catalogue](const QStringList &arguments) {
+        if (arguments.size() < 2)
+            throw CVException(u"use: make-structure MODULE FILE [documents]"_s);
+        const QString log = PathMap::FromNative(QFileInfo(arguments.at(1)).absoluteFilePath());
+        if (!RunStructureGenerator(&catalogue.FormOwner(), CreateBrannokStructurCreator, BrannokStructureKey,
+                                   arguments.value(2) == "documents"_L1, {arguments.first()}, log))
+            throw CVException(u"the structure was not made; see "_s + arguments.at(1));
+        return QStringList();
+    };
     return {
         {u"open"_s, u"FILE"_s, u"open the catalogue of this project file"_s, open},
         {u"sample"_s, u"[new]"_s, u"open the sample catalogue, made anew if asked"_s, sample},
         {u"config"_s, u"KEY [VALUE...]"_s, u"print or change a setting of the catalogue"_s, config},
         {u"sql"_s, u"SELECT..."_s, u"print rows of the catalogue, their names first, with tabs between the columns"_s,
          sql},
+        {u"make-structure"_s, u"MODULE FILE [documents]"_s,
+         u"make the navigation structure from an assembly, 0 for all, and write its log to the file"_s, structure},
     };
 }

@@ -58,7 +58,7 @@ bool TVakStructurCreator::Execute(const QString &optionKey, const StructureOptio
     m_timeStampLog = m_database.GetConfig().GetTimeStampLogFile();
     try {
         LoadOptions(optionKey);
-        BuildTree();
+        CreateStructure();
         if (m_report.Cancelled() || !WriteStructure()) {
             AddWarnings({cancelled});
             return false;
@@ -89,7 +89,7 @@ void TVakStructurCreator::AddWarnings(const QStringList &warnings)
 
 // The tree
 
-void TVakStructurCreator::BuildTree()
+void TVakStructurCreator::CreateStructure()
 {
     const VersionedKey &start = m_options.startModule;
     if (!start.IsRoot() && !m_database.RecordExists(RowTable, {u"K_VARI"_s, u"K_VER"_s}, start.Values()))
@@ -322,14 +322,14 @@ bool TVakStructurCreator::ReplaceRows()
     DbTransaction transaction(m_database);
     StructureWriter writer(m_database, m_fieldMappings);
     writer.OnWarnings = [this](const QStringList &warnings) { AddWarnings(warnings); };
-    writer.WriteTypeIcons();
+    writer.WriteRootIcons();
     if (m_options.deleteOld) {
         Log(TranslateText(u"!!Tabellen löschen"_s));
         m_database.ClearTables({StructureTable});
     } else {
         writer.ReadOldRows();
     }
-    writer.WriteTypeTexts();
+    writer.WriteRootTexts();
     if (m_database.GetConfig().GetDataBaseVersion() >= 5.4)
         StoreAdditionalTexts();
 

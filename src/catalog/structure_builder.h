@@ -102,7 +102,7 @@ private:
         std::optional<std::vector<ModuleRow>> rows; // those that open other assemblies, in their order
     };
 
-    void BuildTree();
+    void CreateStructure();
     TStructurCreatorNodeObject &AddRoot(const QString &caption, const QString &node, const QString &text);
     void AddModuleNode(TStructurCreatorNodeObject &parent, const VersionedKey &module, const QString &parentLevel,
                        const ModuleRow &row);

@@ -16,7 +16,7 @@ bool HasSharedTexts(TVakDbs &database)
 }
 } // namespace
 
-void StructureWriter::WriteTypeIcons()
+void StructureWriter::WriteRootIcons()
 {
     try {
         DbTransaction transaction(m_database);
@@ -35,7 +35,7 @@ void StructureWriter::WriteTypeIcons()
     }
 }
 
-void StructureWriter::WriteTypeTexts()
+void StructureWriter::WriteRootTexts()
 {
     QStringList warnings;
     for (const StructureEntryType &type : GetStructureEntryTypes()) {

@@ -17,8 +17,8 @@ public:
     std::function<void(const QStringList &warnings)> OnWarnings;
 
     // The pictures and the texts that all entries of a kind share. Without its pictures a structure can still be used.
-    void WriteTypeIcons();
-    void WriteTypeTexts();
+    void WriteRootIcons();
+    void WriteRootTexts();
     // Then rows that are there already are only changed where they differ.
     void ReadOldRows();
     void Write(const TStructurCreatorNodeObject &entry);

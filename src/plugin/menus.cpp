@@ -1,6 +1,8 @@
 #include "plugin/plugin.h"
 
 #include "base/logs.h"
+#include "catalog/customer_structure.h"
+#include "catalog/forms/structure_form.h"
 #include "serialstart/customer_start_form.h"
 #include "serialstart/fallback_language.h"
 
@@ -34,6 +36,11 @@ bool HasCatalogue()
     return GetPlugin().database.GetConnected();
 }
 
+void MakeStructure(QObject *owner)
+{
+    ShowStructureGenerator(owner, CreateBrannokStructurCreator, BrannokStructureKey);
+}
+
 constexpr auto plugIns = u"!!Plug-ins";
 constexpr auto brannok = u"!!Brannok";
 constexpr auto separator = u"-";
@@ -41,6 +48,8 @@ constexpr auto separator = u"-";
 constexpr Command authoringCommands[] = {
     {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Rückfallsprache einstellen...", Run<ShowFallbackLanguageDialog>, HasCatalogue},
+    {plugIns, separator, nullptr},
+    {plugIns, u"!!Brannok - Struktur erzeugen...", Run<MakeStructure>, HasCatalogue},
     {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Vorschau Startdialog...", Run<PreviewStartDialog>, HasCatalogue},
 };

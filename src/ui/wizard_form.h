@@ -45,6 +45,8 @@ protected:
     // Override to do more than enable and show the buttons by page.
     virtual void UpdateButtons();
 
+    // What "Starten" does once the page is checked.
+    void StartRun();
     // Does the run, which gets *this as its report. The last page is shown and "Schließen" comes back when it is over,
     // also after an exception.
     virtual void Run() = 0;
@@ -58,8 +60,6 @@ protected:
     void ShowPosition(const QString &text, qint64 position, qint64 max) override;
 
 private:
-    void StartRun();
-
     TCVTitle *const m_title;
     QStackedWidget *const m_pages;
     TCVButtonPanel *const m_buttons;

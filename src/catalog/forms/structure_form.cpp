@@ -1,0 +1,387 @@
+#include "catalog/forms/structure_form.h"
+
+#include "catalog/forms/module_tree.h"
+#include "ui/choice_edits.h"
+#include "ui/dialog_frame.h"
+#include "ui/progress_dialogs.h"
+#include "ui/setting_edits.h"
+#include "ui/value_edits.h"
+#include "ui/wizard_form.h"
+
+#include "base/app_loop.h"
+#include "base/file_system.h"
+#include "base/number_date_text.h"
+#include "base/text_files.h"
+#include "base/translation.h"
+#include "catalog/schematics.h"
+
+#include <QCheckBox>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QListWidget>
+#include <QSplitter>
+
+namespace
+{
+// Shows a structure while it is built.
+class StructurePreview : public DataTree
+{
+public:
+    StructurePreview()
+    {
+        OnExpand = [this](DataTreeItem &item) { ShowNewEntries(&item, item.Get<Entry>()->source.children); };
+    }
+
+    void Update(const TStructurCreatorNodeObject::List &entries)
+    {
+        ShowNewEntries(nullptr, entries);
+        if (topLevelItemCount() == 0)
+            return;
+        TopItem(0)->setExpanded(true);
+        if (!HasFocusWithin(this))
+            scrollToBottom();
+    }
+
+private:
+    struct Entry : TreeItemData {
+        explicit Entry(const TStructurCreatorNodeObject &entry) : source(entry) {}
+        const TStructurCreatorNodeObject &source;
+    };
+
+    // Only the last entry that is shown can have got more since.
+    void ShowNewEntries(DataTreeItem *parent, const TStructurCreatorNodeObject::List &entries)
+    {
+        const auto count = size_t(parent ? parent->childCount() : topLevelItemCount());
+        for (size_t i = count > 0 ? count - 1 : 0; i < entries.size(); ++i) {
+            const TStructurCreatorNodeObject &entry = *entries[i];
+            DataTreeItem *item = i >= count ? Add(parent, entry.caption, {}, std::make_unique<Entry>(entry))
+                                 : parent   ? parent->Child(int(i))
+                                            : TopItem(int(i));
+            if (item->isExpanded())
+                ShowNewEntries(item, entry.children);
+            else if (item->childCount() == 0)
+                item->SetLazy(!entry.children.empty());
+        }
+    }
+};
+
+class TFormStructurGenerator : public WizardForm
+{
+public:
+    TFormStructurGenerator(QObject *owner, StructurCreatorFactory creator, const QString &optionKey);
+
+    // Starts by itself when the form is shown, and closes it.
+    bool RunUnattended(bool createDocuRoot, const VersionedKey &startModule);
+    QStringList GetLog() const;
+
+protected:
+    bool CheckPage() override;
+    void UpdateButtons() override;
+    void SaveSettings() override;
+    void Run() override;
+    void ShowPosition(const QString &text, qint64 position, qint64 max) override;
+    void ShowMessage(const QString &text, TMessageLogType type, bool highlight) override;
+
+private:
+    QWidget *NewSettingsPage();
+    QWidget *NewRunPage();
+    QComboBox *NewLinkList(const QString &name, const QString &key);
+    QCheckBox *NewBox(const QString &name, const QString &caption, const QString &key, bool defaultValue);
+    void LoadSettings();
+    void StartLogFile();
+    void WriteLogLine(const QString &line);
+
+    const StructurCreatorFactory m_newCreator;
+    const QString m_optionKey;
+    // Some keys have no "\\" before their last part, and stay so.
+    const Setting<QString> m_startNumber{m_optionKey + u"\\RootNode\\KVari"_s, u"0"_s};
+    const Setting<QString> m_startVersion{m_optionKey + u"\\RootNode\\KVer"_s};
+    // Not part of the others: unattended runs are told.
+    const Setting<bool> m_createDocuRoot{m_optionKey + u"CreateWithDocuRoot"_s, false};
+    SettingEdits m_settings;
+    std::optional<VersionedKey> m_givenStart; // of an unattended run
+    std::unique_ptr<TVakStructurCreator> m_creator;
+    QString m_logFile; // empty when there is none
+    bool m_isWritten = false;
+
+    TFormVakTreeView *const m_startNode;
+    QCheckBox *m_deleteOld;
+    QCheckBox *m_root;
+    QCheckBox *m_docuRoot;
+    QComboBox *m_documents;
+    QGroupBox *m_diagramGroup;
+    QCheckBox *m_diagramRoot;
+    QComboBox *m_diagrams;
+    QCheckBox *m_writeLog;
+    PathEdit *m_logFileEdit;
+    StructurePreview *const m_preview;
+    QListWidget *const m_log;
+    QLabel *const m_progressText;
+    TCVProgressBar *const m_progress;
+};
+
+TFormStructurGenerator::TFormStructurGenerator(QObject *owner, StructurCreatorFactory creator, const QString &optionKey)
+    : WizardForm(owner), m_newCreator(creator), m_optionKey(optionKey), m_startNode(new TFormVakTreeView(this)),
+      m_preview(new StructurePreview), m_log(new QListWidget), m_progressText(new QLabel),
+      m_progress(new TCVProgressBar)
+{
+    setObjectName(u"FormStructurGenerator"_s);
+    setWindowTitle(u"!!Struktur erzeugen"_s);
+    AddPage(u"Settings"_s, u"!!Struktur erzeugen"_s, NewSettingsPage());
+    AddPage(u"Create"_s, u"!!Struktur erzeugen"_s, NewRunPage());
+    PrepareLayout();
+    ResizeToText(110, 34);
+    LoadSettings();
+    ShowPage(0);
+}
+
+QWidget *TFormStructurGenerator::NewSettingsPage()
+{
+    auto *page = new QWidget;
+    auto *startPanel = new QWidget;
+    startPanel->setObjectName(u"pnlStartNode"_s);
+    m_startNode->EmbedInto(startPanel);
+    auto *start = new QVBoxLayout;
+    start->addWidget(new QLabel(u"!!Startknoten:"_s));
+    start->addWidget(startPanel, 1);
+
+    const auto newGroup = [](const QString &caption, std::initializer_list<QWidget *> boxes, QComboBox *link) {
+        auto *group = new QGroupBox(caption);
+        auto *layout = new QFormLayout(group);
+        for (QWidget *box : boxes)
+            layout->addRow(box);
+        if (link)
+            layout->addRow(u"!!Knoten zuordnen:"_s, link);
+        return group;
+    };
+    m_deleteOld = NewBox(u"cbxDelete"_s, u"!!Struktur löschen"_s, u"\\DeleteOld"_s, true);
+    m_root = NewBox(u"cb_root"_s, u"!!Erzeuge Rootknoten"_s, u"CreateWithRoot"_s, true);
+    m_docuRoot = new QCheckBox(u"!!Erzeuge Hauptknoten"_s);
+    m_docuRoot->setObjectName(u"cb_DokuRoot"_s);
+    m_documents = NewLinkList(u"cbxDokuOption"_s, u"CreateDocuOptions"_s);
+    m_diagramRoot = NewBox(u"cb_EDocuRoot"_s, u"!!Erzeuge Hauptknoten"_s, u"CreateWithEDocuRoot"_s, false);
+    m_diagrams = NewLinkList(u"cbxEDocuOption"_s, u"CreateEDocuOptions"_s);
+    m_diagramGroup = newGroup(u"!!Schaltpläne"_s, {m_diagramRoot}, m_diagrams);
+    m_diagramGroup->setObjectName(u"gb_EDocu"_s);
+
+    m_writeLog = NewBox(u"CheckBoxLogdatei"_s, u"!!Logdatei"_s, u"\\WriteLog"_s, false);
+    m_logFileEdit = new PathEdit(PathEdit::File);
+    m_logFileEdit->setObjectName(u"FilenameEditLogdatei"_s);
+    m_logFileEdit->SetDialog({.filter = u"!!Alle Dateien(*.*)|*.*"_s});
+    m_settings.Add(Setting<FilePath>{m_optionKey + u"\\LogDateiName"_s,
+                                     GetConfig().ExpandRelativePath(u"Log\\StructCreate.log"_s)},
+                   m_logFileEdit);
+    connect(m_writeLog, &QCheckBox::toggled, m_logFileEdit, &QWidget::setEnabled);
+
+    auto *groups = new QVBoxLayout;
+    groups->addWidget(newGroup(u"!!Allgemeine Einstellungen"_s, {m_deleteOld, m_root}, nullptr));
+    groups->addWidget(newGroup(u"!!Dokumentation"_s, {m_docuRoot}, m_documents));
+    groups->addWidget(m_diagramGroup);
+    groups->addWidget(m_writeLog);
+    groups->addWidget(m_logFileEdit);
+    groups->addStretch();
+    auto *layout = new QHBoxLayout(page);
+    layout->addLayout(start, 1);
+    layout->addLayout(groups, 1);
+    return page;
+}
+
+QWidget *TFormStructurGenerator::NewRunPage()
+{
+    m_preview->setObjectName(u"TreeView"_s);
+    m_log->setObjectName(u"lbxMain"_s);
+    m_log->setWordWrap(true);
+    m_progressText->setObjectName(u"lblMessage"_s);
+    m_progress->setObjectName(u"ProgressBar"_s);
+    m_progress->setVisible(false);
+
+    auto *splitter = new QSplitter(Qt::Vertical);
+    const auto addPart = [splitter](const QString &caption, QWidget *content) {
+        auto *part = new QWidget;
+        auto *layout = new QVBoxLayout(part);
+        layout->setContentsMargins({});
+        auto *label = new QLabel(caption);
+        label->setBuddy(content);
+        layout->addWidget(label);
+        layout->addWidget(content);
+        splitter->addWidget(part);
+    };
+    addPart(u"!!Vorschau"_s, m_preview);
+    addPart(u"!!Meldungen"_s, m_log);
+    splitter->setStretchFactor(0, 2);
+    splitter->setStretchFactor(1, 1);
+    splitter->setChildrenCollapsible(false);
+
+    auto *page = new QWidget;
+    auto *layout = new QVBoxLayout(page);
+    layout->addWidget(splitter, 1);
+    layout->addWidget(m_progressText);
+    layout->addWidget(m_progress);
+    return page;
+}
+
+QComboBox *TFormStructurGenerator::NewLinkList(const QString &name, const QString &key)
+{
+    auto *list = new DropDownList;
+    list->setObjectName(name);
+    // In the order of StructureLink.
+    for (const QString &text :
+         {u"!!Kein Eintrag"_s, u"!!Hauptknoten verwenden"_s, u"!!Knoten mit identischer Nummer verwenden"_s})
+        list->addItem(TranslateText(text));
+    m_settings.Add(Setting<StructureLink>{m_optionKey + key}, list);
+    return list;
+}
+
+QCheckBox *TFormStructurGenerator::NewBox(const QString &name, const QString &caption, const QString &key,
+                                          bool defaultValue)
+{
+    auto *box = new QCheckBox(caption);
+    box->setObjectName(name);
+    m_settings.Add(Setting<bool>{m_optionKey + key, defaultValue}, box);
+    return box;
+}
+
+void TFormStructurGenerator::LoadSettings()
+{
+    TVakConfig &config = GetConfig();
+    m_settings.Load(config);
+    m_docuRoot->setChecked(config.Read(m_createDocuRoot));
+    m_logFileEdit->setEnabled(m_writeLog->isChecked());
+    m_diagramGroup->setVisible(IsEDocuSupported(config));
+    m_startNode->SetRoot({u"0"_s}, u"!!Gesamter Katalog"_s);
+    if (!m_startNode->SelectModule({config.Read(m_startNumber), config.Read(m_startVersion)}))
+        m_startNode->SelectModule({u"0"_s});
+}
+
+void TFormStructurGenerator::SaveSettings()
+{
+    TVakConfig &config = GetConfig();
+    const VersionedKey start = m_startNode->GetSelectedModule();
+    ConfigCache cache(config);
+    m_settings.Store(config);
+    config.Write(m_createDocuRoot, m_docuRoot->isChecked());
+    config.Write(m_startNumber, start.number);
+    config.Write(m_startVersion, start.version);
+    cache.Finish();
+}
+
+bool TFormStructurGenerator::CheckPage()
+{
+    if (!m_writeLog->isChecked() || CanWriteFile(m_logFileEdit->GetValue()))
+        return true;
+    m_logFileEdit->setFocus();
+    ShowErrorMessage(TranslateText(u"!!Logdatei kann nicht erstellt werden"_s));
+    return false;
+}
+
+void TFormStructurGenerator::UpdateButtons()
+{
+    WizardForm::UpdateButtons();
+    for (const TCVButtonType type : {btUebernehmen, btZurueck, btWeiter})
+        Buttons().SetButtonVisible(type, false);
+}
+
+void TFormStructurGenerator::Run()
+{
+    if (!m_givenStart) {
+        SaveSettings();
+        if (m_writeLog->isChecked())
+            StartLogFile();
+    }
+    const auto finish = qScopeGuard([this] {
+        m_progressText->clear();
+        m_progress->hide();
+    });
+    m_creator = m_newCreator(GetDbs(), GetVisObject(), *this);
+    m_isWritten =
+        m_creator->Execute(m_optionKey, {.startModule = m_givenStart.value_or(m_startNode->GetSelectedModule()),
+                                         .deleteOld = m_deleteOld->isChecked(),
+                                         .createWithRoot = m_root->isChecked(),
+                                         .createWithDocuRoot = m_docuRoot->isChecked(),
+                                         .createWithEDocuRoot = m_diagramRoot->isChecked(),
+                                         .documents = StructureLink(m_documents->currentIndex()),
+                                         .diagrams = StructureLink(m_diagrams->currentIndex())});
+    m_preview->Update(m_creator->GetTree());
+}
+
+bool TFormStructurGenerator::RunUnattended(bool createDocuRoot, const VersionedKey &startModule)
+{
+    m_givenStart = startModule;
+    m_docuRoot->setChecked(createDocuRoot);
+    setWindowFlag(Qt::WindowStaysOnTopHint);
+    AppLoop::Post(this, [this] {
+        try {
+            StartRun();
+        } catch (const std::exception &) {
+            // The log says it.
+        }
+        done(m_isWritten ? Accepted : Rejected);
+    });
+    return ShowModal();
+}
+
+void TFormStructurGenerator::ShowPosition(const QString &text, qint64 position, qint64 max)
+{
+    m_progressText->setText(text);
+    m_progress->ShowPosition(position, max);
+    m_preview->Update(m_creator->GetTree());
+    WizardForm::ShowPosition(text, position, max);
+}
+
+void TFormStructurGenerator::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
+{
+    QString line = highlight ? AppendTimeStamp(text) : text;
+    if (m_givenStart && type == mlWarning)
+        line.prepend("[W] "_L1);
+    else if (m_givenStart && type == mlError)
+        line.prepend("[E] "_L1);
+    m_log->addItem(line);
+    m_log->setCurrentRow(m_log->count() - 1);
+    if (!m_logFile.isEmpty())
+        WriteLogLine(line);
+}
+
+QStringList TFormStructurGenerator::GetLog() const
+{
+    QStringList lines;
+    for (int i = 0; i < m_log->count(); ++i)
+        lines << m_log->item(i)->text();
+    return lines;
+}
+
+void TFormStructurGenerator::StartLogFile()
+{
+    m_logFile = m_logFileEdit->GetValue();
+    TUnicodeFileWriter(m_logFile, GetConfig().IsUnicodeLogFile() ? ekUtf16Le : ekUtf8Bom).CloseFile();
+}
+
+// The file is complete after each line.
+void TFormStructurGenerator::WriteLogLine(const QString &line)
+{
+    try {
+        TUnicodeFileWriter file;
+        file.OpenFile(m_logFile, true);
+        file.WriteLine(line);
+        file.CloseFile();
+    } catch (const std::exception &e) {
+        m_logFile.clear(); // the run matters more
+        ShowMessage(GetExceptionTextW(e), mlError, true);
+    }
+}
+} // namespace
+
+void ShowStructureGenerator(QObject *owner, StructurCreatorFactory creator, const QString &optionKey)
+{
+    TFormStructurGenerator(owner, creator, optionKey).ShowModal();
+}
+
+bool RunStructureGenerator(QObject *owner, StructurCreatorFactory creator, const QString &optionKey,
+                           bool createDocuRoot, const VersionedKey &startModule, const QString &listFile)
+{
+    TFormStructurGenerator form(owner, creator, optionKey);
+    const bool isWritten = form.RunUnattended(createDocuRoot, startModule);
+    if (!listFile.isEmpty())
+        SaveTextToFile(listFile, form.GetLog().join("\r\n"_L1), ekUtf16Le);
+    return isWritten;
+}
