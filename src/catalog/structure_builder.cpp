@@ -147,6 +147,8 @@ void TVakStructurCreator::AddModuleNode(TStructurCreatorNodeObject &parent, cons
     }
     m_speed.Increment();
     m_report.Position(m_speed.Count(), [&] { return m_speed.GetText(ModuleText(module)); });
+    if (m_report.Cancelled())
+        return;
 
     TStructurCreatorNodeObject &item = parent.AddChild();
     item.module = module;
@@ -175,11 +177,8 @@ void TVakStructurCreator::AddModulesBelow(TStructurCreatorNodeObject &item, cons
     const QString level = read.header ? read.header->ValueOrEmpty(u"K_EBENE"_s) : QString();
     if (!read.rows)
         read.rows = ReadModuleRows(module, read.header ? level : m_database.GetBaugruppenEbene(module));
-    for (const ModuleRow &row : *read.rows) {
-        if (m_report.Cancelled())
-            return;
+    for (const ModuleRow &row : *read.rows)
         AddModuleNode(item, row.row.GetKey(u"K_SACH"_s, u"K_SVER"_s), item.parent ? level : QString(), row);
-    }
 }
 
 TVakStructurCreator::Module &TVakStructurCreator::ReadModule(const VersionedKey &module)

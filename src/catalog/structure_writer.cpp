@@ -1,6 +1,7 @@
 #include "catalog/structure_writer.h"
 
 #include "db/edit_fields.h"
+#include "db/model/sql_select.h"
 #include "imaging/named_pictures.h"
 
 #include <QBuffer>
@@ -111,10 +112,16 @@ void StructureWriter::Write(const TStructurCreatorNodeObject &entry)
 
 void StructureWriter::Flush()
 {
+    Insert(TextTable, m_newTexts);
+    Insert(StructureTable, m_newRows);
+}
+
+void StructureWriter::Insert(const QString &table, TVakRecords &rows)
+{
     QStringList warnings;
-    if (m_newRows.Count() > 0)
-        m_database.InsertRecords(StructureTable, m_newRows, &warnings);
-    m_newRows.Clear();
+    if (rows.Count() > 0)
+        m_database.InsertRecords(table, rows, &warnings);
+    rows.Clear();
     OnWarnings(warnings);
 }
 
@@ -127,11 +134,49 @@ QString StructureWriter::StoreTexts(const TStructurCreatorNodeObject &entry, con
         return *known;
     const auto ofType = m_typeTexts.find(id);
     const bool isOfType = !HasSharedTexts(m_database) && ofType != m_typeTexts.end();
+    const TVakMultiSprache &texts = isOfType ? ofType->second : entry.texts;
+    if (oldNumber.isEmpty() && !isShared)
+        return AddTexts(texts);
     QStringList warnings;
-    const QString number = m_database.StoreMultiSprache(textField, entry.node, oldNumber,
-                                                        isOfType ? ofType->second : entry.texts, &warnings);
+    const QString number = m_database.StoreMultiSprache(textField, entry.node, oldNumber, texts, &warnings);
     if (isShared)
         m_sharedTexts[id] = number;
     OnWarnings(warnings);
     return number;
+}
+
+// Writes them in batches, which StoreMultiSprache cannot.
+QString StructureWriter::AddTexts(const TVakMultiSprache &texts)
+{
+    if (texts.AllTextsEmpty())
+        return {};
+    ReadTextNumbers();
+    QString number;
+    do
+        number = QString::number(++m_lastTextNumber);
+    while (m_textNumbers->contains(number));
+    for (const QString &language : texts.GetLanguages()) {
+        TVakRecord row = {{u"S_FELD"_s, textField},
+                          {u"S_SPRACH"_s, language},
+                          {u"S_TEXTNR"_s, number},
+                          {u"S_BENENN"_s, texts.GetText(language)}};
+        if (HasSharedTexts(m_database))
+            row.SetValue(u"S_TEXTID"_s, {});
+        m_newTexts.Add(std::move(row));
+    }
+    return number;
+}
+
+void StructureWriter::ReadTextNumbers()
+{
+    if (m_textNumbers)
+        return;
+    m_textNumbers.emplace();
+    TSqlSelect select;
+    select.SetMainTable(TextTable);
+    select.fields.AddField(TextTable, u"S_TEXTNR"_s);
+    select.where.AddValueCompare({}, TextTable, u"S_FELD"_s, u"="_s, textField);
+    const OpenQuery query(m_database, m_database.OpenSqlSelect(select));
+    for (; !m_database.IsEof(query); m_database.NextRecord(query))
+        m_textNumbers->insert(m_database.GetFieldValueByIndex(query, 0));
 }

@@ -29,6 +29,9 @@ public:
 private:
     TVakRecord MakeRow(const TStructurCreatorNodeObject &entry) const;
     QString StoreTexts(const TStructurCreatorNodeObject &entry, const QString &oldNumber);
+    QString AddTexts(const TVakMultiSprache &texts);
+    void ReadTextNumbers();
+    void Insert(const QString &table, TVakRecords &rows);
 
     TVakDbs &m_database;
     const std::vector<DbFieldMapping> &m_mappings;
@@ -36,4 +39,7 @@ private:
     QHash<QString, QString> m_sharedTexts;           // the text numbers by text id
     QHash<QStringList, TVakRecord> m_oldRows;        // by node, version and running number
     TVakRecords m_newRows;
+    TVakRecords m_newTexts;
+    std::optional<QSet<QString>> m_textNumbers; // that were there before
+    qint64 m_lastTextNumber = 0;
 };

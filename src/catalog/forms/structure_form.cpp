@@ -183,7 +183,7 @@ QWidget *TFormStructurGenerator::NewSettingsPage()
     groups->addStretch();
     auto *layout = new QHBoxLayout(page);
     layout->addLayout(start, 1);
-    layout->addLayout(groups, 1);
+    layout->addLayout(groups);
     return page;
 }
 
@@ -225,6 +225,7 @@ QComboBox *TFormStructurGenerator::NewLinkList(const QString &name, const QStrin
 {
     auto *list = new DropDownList;
     list->setObjectName(name);
+    list->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     // In the order of StructureLink.
     for (const QString &text :
          {u"!!Kein Eintrag"_s, u"!!Hauptknoten verwenden"_s, u"!!Knoten mit identischer Nummer verwenden"_s})
