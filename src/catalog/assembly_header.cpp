@@ -1,6 +1,7 @@
 #include "catalog/assembly_header.h"
 
 #include "base/translation.h"
+#include "catalog/references.h"
 #include "db/edit_bracket.h"
 
 namespace
@@ -186,6 +187,7 @@ void TKnotenDaten::UpdateReferences(TVakDbsBase &database)
         };
         move(u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s});
         move(u"DOKULINK"_s, {u"D_KVARI"_s, u"D_KVER"_s});
+        MoveAssemblyReferences(database, oldKey, newKey);
     }
     edit.End();
 }

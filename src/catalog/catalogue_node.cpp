@@ -3,10 +3,31 @@
 #include "base/translation.h"
 #include "db/edit_bracket.h"
 
-static bool HasPoolEntries(TVakDbsBase &database)
+namespace
+{
+bool HasPoolEntries(TVakDbsBase &database)
 {
     return database.GetConfig().GetDataBaseVersion() >= 3.6;
 }
+
+// The assembly itself and all that contain it.
+QSet<VersionedKey> GetAssembliesAbove(TVakDbsBase &database, const VersionedKey &assembly)
+{
+    QSet<VersionedKey> above = {assembly};
+    for (QList<VersionedKey> waiting = {assembly}; !waiting.isEmpty();) {
+        TVakRecords uses;
+        database.GetRecords(uses, RowTable, {u"K_SACH"_s, u"K_SVER"_s}, waiting.takeFirst().Values());
+        for (const TVakRecord &use : uses) {
+            const VersionedKey outer = use.GetKey(u"K_VARI"_s, u"K_VER"_s);
+            if (above.contains(outer))
+                continue;
+            above.insert(outer);
+            waiting << outer;
+        }
+    }
+    return above;
+}
+} // namespace
 
 void TKnotenZeichnung::SetAssembly(const VersionedKey &assembly)
 {
@@ -14,11 +35,17 @@ void TKnotenZeichnung::SetAssembly(const VersionedKey &assembly)
     SetFieldValue(GetTableName(), u"I_VER"_s, assembly.version);
 }
 
+void TKnotenZeichnung::SetImage(const VersionedKey &image)
+{
+    SetFieldValue(GetTableName(), u"I_IMAGES"_s, image.number);
+    SetFieldValue(GetTableName(), u"I_PVER"_s, image.version);
+}
+
 TPoolEntry &TKnotenZeichnung::GetPoolEntry()
 {
     if (!m_database || !HasPoolEntries(*m_database))
         throw CVException(TranslateText(u"TKnotenZeichnung.GetPoolEntry only in Version >= 3.6"_s));
-    if (!m_entry)
+    if (!m_entry || m_entry->GetSavedKey() != GetImage())
         m_entry.emplace().LoadByKey(*m_database, GetImage().Values());
     return *m_entry;
 }
@@ -121,6 +148,19 @@ void TKnotenZeichnungen::RemoveSheet(int index)
     m_sheets.erase(m_sheets.begin() + index);
 }
 
+void TKnotenZeichnungen::Exchange(int index, int other)
+{
+    TKnotenZeichnung &first = GetDrawing(index);
+    TKnotenZeichnung &second = GetDrawing(other);
+    for (const QString &field : first.GetRecord().Names()) {
+        if (first.IsKeyField(field))
+            continue;
+        const QString value = first.GetRecord().Value(field);
+        first.GetRecord().SetValue(field, second.GetRecord().ValueOrEmpty(field));
+        second.GetRecord().SetValue(field, value);
+    }
+}
+
 void TKnotenZeichnungen::SetAssembly(const VersionedKey &assembly)
 {
     Load();
@@ -148,14 +188,18 @@ void TKnotenZeichnungen::Save(QStringList *warnings)
             kept.insert(savedSheet(sheet));
     }
     for (TKnotenZeichnung &sheet : m_storedSheets) {
-        if (!kept.contains(savedSheet(sheet)))
-            sheet.Delete(*m_database);
+        if (kept.contains(savedSheet(sheet)))
+            continue;
+        sheet.RequireUnchanged(*m_database);
+        sheet.Delete(*m_database);
     }
     for (TKnotenZeichnung &sheet : m_sheets) {
-        if (sheet.HasFlag(u"New"_s))
+        if (sheet.HasFlag(u"New"_s)) {
             sheet.Insert(*m_database, warnings);
-        else if (sheet.IsModified())
+        } else if (sheet.IsModified()) {
+            sheet.RequireUnchanged(*m_database);
             sheet.Update(*m_database, warnings);
+        }
     }
     transaction.Commit();
     // Read anew, without the marks of new ones.
@@ -168,6 +212,7 @@ TKatalogKnoten &TKatalogKnoten::operator=(const TKatalogKnoten &source)
 {
     m_database = source.m_database;
     m_language = source.m_language;
+    m_isNew = source.m_isNew;
     m_header = source.m_header;
     m_partsList = source.m_partsList;
     m_sheets = source.m_sheets;
@@ -178,9 +223,22 @@ TKatalogKnoten &TKatalogKnoten::operator=(const TKatalogKnoten &source)
 void TKatalogKnoten::Clear()
 {
     m_database = nullptr;
+    m_isNew = false;
     m_header.Clear();
     m_partsList.Clear();
     m_sheets.Clear();
+}
+
+void TKatalogKnoten::InitNew(TVakDbs &database)
+{
+    Clear();
+    m_database = &database;
+    m_language = database.GetConfig().GetDataBaseLanguage();
+    m_header.InitEmpty(database);
+    m_isNew = true;
+    WatchKey();
+    m_partsList.Reset(database);
+    m_sheets.Reset(database);
 }
 
 bool TKatalogKnoten::Load(TVakDbs &database, const VersionedKey &assembly, const QString &language)
@@ -244,15 +302,51 @@ bool TKatalogKnoten::IsModified() const
     return m_header.IsModified() || m_partsList.IsModified() || m_sheets.IsModified();
 }
 
+void TKatalogKnoten::CheckEntries()
+{
+    std::optional<QSet<VersionedKey>> above;
+    QSet<VersionedKey> knownParts;
+    const auto refuse = [](const QString &text, const VersionedKey &key) {
+        throw CVException(TranslateText(text).arg(TrimText(key.number + u' ' + key.version)));
+    };
+    for (int i = 0; i < m_partsList.Count(); ++i) {
+        const TStueckListenEntry &entry = m_partsList.GetEntry(i);
+        if (!entry.NewInList && !entry.IsModified())
+            continue;
+        const VersionedKey part = entry.GetRecord().GetKey(u"K_MATNR"_s, u"K_MVER"_s);
+        if (!part.IsEmpty() && !knownParts.contains(part)) {
+            if (!m_database->RecordExists(PartTable, {PartNumber, u"M_VER"_s}, part.Values()))
+                refuse(u"!!Das Material \"%1\" gibt es nicht."_s, part);
+            knownParts.insert(part);
+        }
+        const VersionedKey inner = entry.GetSubAssembly();
+        if (inner.IsEmpty() || (!entry.IsSubAssembly() && inner != GetKey()))
+            continue;
+        if (!above)
+            above = IsNew() ? QSet{GetKey()} : GetAssembliesAbove(*m_database, m_header.GetSavedKey()) + QSet{GetKey()};
+        if (above->contains(inner))
+            refuse(u"!!Die Baugruppe \"%1\" kann nicht in sich selbst liegen."_s, inner);
+        if (!m_database->BaugruppeExists(inner))
+            refuse(u"!!Die Baugruppe \"%1\" gibt es nicht."_s, inner);
+    }
+}
+
 void TKatalogKnoten::Save(QStringList *warnings)
 {
     SearchIndexEdit edit(*m_database);
     DbTransaction transaction(*m_database);
+    if (IsNew())
+        m_header.Insert(*m_database, warnings);
+    else
+        m_header.RequireUnchanged(*m_database); // others who save this assembly wait here
     // The header last: it moves what still has the old key.
     m_partsList.Save(warnings);
     m_sheets.Save(warnings);
+    if (m_header.GetOriginalRecord().GetKey(u"K_MATNR"_s, u"K_MVER"_s) != m_header.GetMaterialKey())
+        m_header.UpdateForced(*m_database, warnings); // its places in other assemblies get the part too
     if (m_header.IsModified())
         m_header.Update(*m_database, warnings);
     transaction.Commit();
     edit.End();
+    m_isNew = false;
 }

@@ -13,6 +13,7 @@ public:
     VersionedKey GetAssembly() const { return GetRecord().GetKey(u"I_TIFFNAME"_s, u"I_VER"_s); }
     void SetAssembly(const VersionedKey &assembly);
     VersionedKey GetImage() const { return GetRecord().GetKey(u"I_IMAGES"_s, u"I_PVER"_s); }
+    void SetImage(const VersionedKey &image);
     // The drawing, read when it is first asked for.
     TPoolEntry &GetPoolEntry();       // raises CVException before database version 3.6
     TPoolZeichnung *GetPoolDrawing(); // null from then on
@@ -46,6 +47,8 @@ public:
     TKnotenZeichnung &GetDrawing(int index);
     TKnotenZeichnung &AddSheet(); // with the next free number
     void RemoveSheet(int index);
+    // The sheets keep their numbers and exchange what they show.
+    void Exchange(int index, int other);
     void SetAssembly(const VersionedKey &assembly); // saving moves the rows
     bool IsModified() const;
     void Save(QStringList *warnings);
@@ -70,6 +73,9 @@ public:
     virtual ~TKatalogKnoten() = default;
 
     virtual void Clear();
+    // An assembly that does not exist yet, as part of nothing. It gets its key with Rename, and its part.
+    void InitNew(TVakDbs &database);
+    bool IsNew() const { return m_isNew; }
     // Parts list and sheets are read later. Without a language that of the database counts. False when there is no such
     // assembly.
     virtual bool Load(TVakDbs &database, const VersionedKey &assembly, const QString &language = {});
@@ -89,7 +95,11 @@ public:
     // In memory, until it is saved.
     void Rename(const VersionedKey &assembly);
     bool IsModified() const;
-    // All that has changed, in one transaction; whatever points to the assembly follows a new key.
+    // Raises CVException, with a text for people, when a changed entry names a part or an assembly that does not exist,
+    // or leads back to this one.
+    void CheckEntries();
+    // All that has changed, in one transaction; whatever points to the assembly follows a new key. Raises CVException
+    // when somebody else has changed the same rows since they were loaded.
     void Save(QStringList *warnings);
 
 private:
@@ -97,6 +107,7 @@ private:
 
     TVakDbs *m_database = nullptr;
     QString m_language = u"undefined"_s;
+    bool m_isNew = false;
     TKnotenDaten m_header;
     TStueckliste m_partsList;
     TKnotenZeichnungen m_sheets;

@@ -4,6 +4,7 @@
 #include "base/number_date_text.h"
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "catalog/references.h"
 
 namespace
 {
@@ -103,6 +104,8 @@ void THotSpotListe::Load()
     for (const TVakRecord &row : rows)
         m_hotspots.emplace_back().LoadFromRecord(*m_database, row, true);
     Renumber();
+    for (THotSpot &hotspot : m_hotspots)
+        hotspot.TakeOverAsOriginal(); // other numbers are no reason to write them
 }
 
 void THotSpotListe::Renumber()
@@ -141,8 +144,9 @@ void THotSpotListe::SetDrawing(const DrawingFileKey &key)
 
 void THotSpotListe::TakeOverMovedKey(const DrawingFileKey &key)
 {
-    SetDrawing(key);
-    m_storedKey = key;
+    if (m_loaded)
+        SetDrawing(key);
+    m_key = m_storedKey = key;
 }
 
 void THotSpotListe::MakeEmpty()
@@ -370,7 +374,9 @@ void TPoolEntry::Update(TVakDbsBase &database, QStringList *warnings)
     DbTransaction transaction(database);
     for (TPoolZeichnung &drawing : GetDrawings()) {
         drawing.SetImage(GetKey());
-        if (drawing.IsModified())
+        if (drawing.GetOriginalRecord().ValueOrEmpty(u"P_IMAGES"_s).isEmpty())
+            drawing.Insert(database, warnings);
+        else if (drawing.IsModified())
             drawing.Update(database, warnings);
     }
     TVakDatenSatz::Update(database, warnings);
@@ -394,8 +400,10 @@ bool TPoolEntry::IsReferenced(TVakDbsBase &database) const
 
 void TPoolEntry::UpdateReferences(TVakDbsBase &database)
 {
-    if (GetSavedKey() != GetKey())
-        database.UpdateRecord(u"IMAGES"_s, SheetDrawingFields, GetSavedKey().Values(), SheetDrawing(GetKey()), nullptr);
+    if (GetSavedKey() == GetKey())
+        return;
+    database.UpdateRecord(u"IMAGES"_s, SheetDrawingFields, GetSavedKey().Values(), SheetDrawing(GetKey()), nullptr);
+    MoveDrawingReferences(database, GetSavedKey(), GetKey());
 }
 
 void TPoolEntry::DeleteReferences(TVakDbsBase &database)

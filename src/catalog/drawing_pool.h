@@ -55,7 +55,7 @@ public:
     THotSpot &GetHotSpot(int index);
     void Add(const THotSpot &hotspot);
     void Remove(int index);
-    bool IsModified() const { return m_modified; }
+    bool IsModified() const { return m_modified || std::ranges::any_of(m_hotspots, &THotSpot::IsModified); }
     // In memory; Save moves the rows.
     void SetDrawing(const DrawingFileKey &key);
     // The rows have moved with their file.

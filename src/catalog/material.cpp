@@ -1,5 +1,6 @@
 #include "catalog/material.h"
 
+#include "catalog/references.h"
 #include "db/edit_bracket.h"
 
 namespace
@@ -75,6 +76,7 @@ void TMaterial::UpdateReferences(TVakDbsBase &database)
     if (HasSubstitutions(database))
         database.UpdateRecord(u"S_ITEMS"_s, SubstitutionMaterialFields, oldKey, row(SubstitutionMaterialFields),
                               nullptr);
+    MovePartReferences(database, GetSavedKey(), newKey);
     edit.End();
 }
 

@@ -267,10 +267,16 @@ TStueckListenEntry &TStueckliste::InsertEntry(int index)
     return entry;
 }
 
-void TStueckliste::RemoveEntry(int index)
+void TStueckliste::RemoveEntries(const QSet<int> &indexes)
 {
     Load();
-    m_entries.Entries.erase(m_entries.Entries.begin() + index);
+    std::vector<TStueckListenEntry> kept;
+    kept.reserve(m_entries.Entries.size());
+    for (int i = 0; i < m_entries.Count(); ++i) {
+        if (!indexes.contains(i))
+            kept.push_back(m_entries.Entries[i]);
+    }
+    m_entries.Entries = std::move(kept);
 }
 
 void TStueckliste::MoveEntry(int from, int to)
@@ -311,8 +317,10 @@ void TStueckliste::DeleteRemovedRows()
             kept.insert(SavedNumber(entry));
     }
     for (TStueckListenEntry &entry : m_storedEntries) {
-        if (!kept.contains(SavedNumber(entry)))
-            entry.Delete(*m_database);
+        if (kept.contains(SavedNumber(entry)))
+            continue;
+        entry.RequireUnchanged(*m_database);
+        entry.Delete(*m_database);
     }
 }
 
@@ -337,6 +345,10 @@ void TStueckliste::Save(QStringList *warnings)
     DeleteRemovedRows();
     NumberNewEntries();
     RenumberSequence(m_entries, *m_database);
+    for (const TStueckListenEntry &entry : m_entries.Entries) {
+        if (!entry.NewInList && entry.IsModified())
+            entry.RequireUnchanged(*m_database);
+    }
     MoveSequenceRows(
         m_entries, *m_database,
         [&](int i) { return m_entries.IsNewEntry(i) ? QString() : SavedNumber(m_entries.Entries[i]); },

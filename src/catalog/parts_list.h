@@ -95,7 +95,8 @@ public:
 
     // A new entry before the index, with running number and place in the order at the next save.
     TStueckListenEntry &InsertEntry(int index);
-    void RemoveEntry(int index);
+    void RemoveEntry(int index) { RemoveEntries({index}); }
+    void RemoveEntries(const QSet<int> &indexes);
     void MoveEntry(int from, int to);
     bool IsModified() const;
     // Running numbers are unique and every entry is right.

@@ -119,6 +119,7 @@ void TVakDatenSatz::Clear()
     m_texts.Clear();
     m_original = {};
     m_replaced.reset();
+    m_isAsLoaded = false;
     Errors.Clear();
     m_flags.clear();
 }
@@ -159,6 +160,7 @@ void TVakDatenSatz::LoadFromRecord(TVakDbsBase &database, const TVakRecord &reco
     m_texts.SetRecord(database, m_table, m_current);
     if (takeOverAsOriginal)
         TakeOverAsOriginal();
+    m_isAsLoaded = takeOverAsOriginal;
 }
 
 bool TVakDatenSatz::LoadByKey(TVakDbsBase &database, const QStringList &keyValues)
@@ -395,6 +397,25 @@ bool TVakDatenSatz::ExistsInDatabase(TVakDbsBase &database) const
     return database.RecordExists(m_table, m_keyFields, GetKeyValues());
 }
 
+void TVakDatenSatz::RequireUnchanged(TVakDbsBase &database) const
+{
+    if (!m_isAsLoaded)
+        return;
+    const SavedRow &original = Original();
+    const bool keptStamp = database.GetKeepTimeStamp();
+    const auto restore = qScopeGuard([&] { database.SetKeepTimeStamp(keptStamp); });
+    database.SetKeepTimeStamp(true);
+    // Written as it is, the row belongs to this transaction.
+    database.UpdateRecord(m_table, m_keyFields, original.keyValues, {{m_keyFields.first(), original.keyValues.first()}},
+                          nullptr);
+    TVakRecord row;
+    if (!database.GetRecord(row, m_table, m_keyFields, original.keyValues))
+        throw CVException(TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s));
+    if (!row.CompareValues(original.record, {}, false, true))
+        throw CVException(TranslateWideText(u"!!Inzwischen hat jemand anders diesen Datensatz geändert:"_s) + u' ' +
+                          original.keyValues.join(u' '));
+}
+
 TVakRecord TVakDatenSatz::StoreTexts(TVakDbsBase &database, bool asNew, QStringList *warnings) const
 {
     TVakRecord numbers;
@@ -441,6 +462,7 @@ void TVakDatenSatz::TakeOverAsSaved(TVakDbsBase &database, const TVakRecord &tex
         m_current.SetValue(textNumbers.Names().at(i), textNumbers.Values().at(i));
     TakeOverAsOriginal();
     m_replaced = replaced;
+    m_isAsLoaded = false;
 }
 
 void TVakDatenSatz::Insert(TVakDbsBase &database, QStringList *warnings)

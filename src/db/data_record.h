@@ -122,6 +122,9 @@ public:
     virtual bool IsValidKeyValue(const QString &field, const QString &value) const = 0;
 
     bool ExistsInDatabase(TVakDbsBase &database) const;
+    // For rows that people had open: raises CVException when somebody else has changed or deleted the row since it was
+    // loaded. Until the end of the transaction nobody else can change it.
+    void RequireUnchanged(TVakDbsBase &database) const;
     // Whether other rows point to this one.
     virtual bool IsReferenced(TVakDbsBase &database) const = 0;
     // Each in a transaction of its own; a failure changes nothing and raises, as does a row that somebody else has
@@ -202,4 +205,5 @@ private:
     TEditMultiSprachListe m_texts;
     SavedRow m_original;
     std::shared_ptr<const ReplacedRow> m_replaced;
+    bool m_isAsLoaded = false; // not saved since
 };

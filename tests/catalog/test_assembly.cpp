@@ -160,3 +160,80 @@ TEST_F(Assemblies, DrawingsTakeTheirHotspotsAlong)
     entry.Delete(database);
     EXPECT_EQ(database.GetTableRecordCount(u"LINKS"_s), 0);
 }
+
+TEST_F(Assemblies, AreNamedAnewWhereverTheCatalogueNamesThem)
+{
+    const struct {
+        QString table;
+        TVakRecord row;
+        QString field;
+        QString renamed;
+    } rows[] = {
+        {u"STRUKT"_s, {{u"S_KNOTEN"_s, u"1"_s}, {u"S_TYP"_s, u"K"_s}, {u"S_KVARI"_s, u"G"_s}}, u"S_KVARI"_s, u"G2"_s},
+        {u"STRUKT"_s, {{u"S_KNOTEN"_s, u"2"_s}, {u"S_TYP"_s, u"D"_s}, {u"S_KVARI"_s, u"G"_s}}, u"S_KVARI"_s, u"G"_s},
+        {u"NOTIZ"_s, {{u"N_TYP"_s, u"S"_s}, {u"N_KVARI"_s, u"G"_s}}, u"N_KVARI"_s, u"G2"_s},
+        {u"NOTIZ"_s, {{u"N_TYP"_s, u"M"_s}, {u"N_KVARI"_s, u"P1"_s}}, u"N_KVARI"_s, u"P9"_s},
+        {u"PREISE"_s, {{u"P_MATNR"_s, u"P1"_s}, {u"P_WKZ"_s, u"EUR"_s}}, u"P_MATNR"_s, u"P9"_s},
+        {u"HISTORY"_s, {{u"H_MATNR_A"_s, u"P0"_s}, {u"H_MATNR_N"_s, u"P1"_s}}, u"H_MATNR_N"_s, u"P9"_s},
+    };
+    for (const auto &row : rows)
+        database.InsertRecord(row.table, row.row, nullptr);
+    TKatalogKnoten node;
+    node.Load(database, {u"G"_s});
+    node.Rename({u"G2"_s});
+    node.Save(nullptr);
+    TMaterial part;
+    part.LoadByKey(database, {u"P1"_s, {}});
+    part.SetMaterialNumber(u"P9"_s);
+    part.Update(database, nullptr);
+    for (const auto &row : rows) {
+        TVakRecord expected = row.row;
+        expected.SetValue(row.field, row.renamed);
+        EXPECT_TRUE(database.RecordExists(row.table, expected.Names(), expected.Values()))
+            << qPrintable(row.table + u' ' + row.renamed);
+    }
+}
+
+TEST_F(Assemblies, TellWhenSomebodyElseHasChangedTheSame)
+{
+    TKatalogKnoten mine, others;
+    mine.Load(database, {u"G"_s});
+    mine.GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_MENGE"_s, u"2"_s);
+    others.Load(database, {u"G"_s});
+    others.GetPartsList().GetEntry(1).SetFieldValue(RowTable, u"K_MENGE"_s, u"3"_s);
+    others.GetPartsList().InsertEntry(2).SetFieldValue(RowTable, u"K_MATNR"_s, u"P3"_s);
+    others.Save(nullptr);
+    TKatalogKnoten late = mine;
+    mine.Save(nullptr); // other entries
+    EXPECT_EQ(Parts(u"G"_s), u"P1 P2 P3"_s);
+
+    late.GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_MENGE"_s, u"4"_s);
+    late.GetPartsList().InsertEntry(0);
+    EXPECT_THROW(late.Save(nullptr), CVException);
+    EXPECT_EQ(Parts(u"G"_s), u"P1 P2 P3"_s);
+}
+
+TEST_F(Assemblies, TakeOnlyPartsAndAssembliesThatThereAre)
+{
+    const struct {
+        QString field;
+        QString value;
+        const char *error;
+    } cases[] = {{u"K_MATNR"_s, u"P2"_s, ""},
+                 {u"K_MATNR"_s, u"P7"_s, "Das Material \"P7\" gibt es nicht."},
+                 {u"K_SACH"_s, u"X"_s, "Die Baugruppe \"X\" gibt es nicht."},
+                 {u"K_SACH"_s, u"G"_s, "Die Baugruppe \"G\" kann nicht in sich selbst liegen."},
+                 {u"K_SACH"_s, u"M"_s, "Die Baugruppe \"M\" kann nicht in sich selbst liegen."}};
+    for (const auto &[field, value, error] : cases) {
+        TKatalogKnoten node;
+        node.Load(database, {u"G"_s});
+        node.GetPartsList().InsertEntry(0).SetFieldValue(RowTable, field, value);
+        QString message;
+        try {
+            node.CheckEntries();
+        } catch (const CVException &e) {
+            message = e.Message();
+        }
+        EXPECT_EQ(message, QString::fromUtf8(error));
+    }
+}
