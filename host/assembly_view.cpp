@@ -32,6 +32,42 @@ TVakRecords ReadPartsList(TVakDbs &database, const VersionedKey &assembly, TEben
     return records;
 }
 
+PoolDrawing ReadPoolDrawing(TVakDbs &database, const VersionedKey &image, const ImageVariant &variant)
+{
+    PoolDrawing drawing{.type = variant.imageType};
+    const QString file = MakeTempFileName(u"img"_s);
+    const auto cleanUp = qScopeGuard([&] { UniDeleteFile(file); });
+    if (database.ReadPoolImageToFile(image, file, variant.language, variant.usage))
+        ReadFileToString(file, drawing.file);
+    return drawing;
+}
+
+TGearLink MakeHotspotLink(const TVakRecord &hotspot, const TEbenenDaten &level)
+{
+    const auto coordinate = [&](const QString &field) { return hotspot.Value(field).toInt(); };
+    TGearLink link;
+    link.Text = hotspot.Value(u"L_TEXT"_s);
+    link.Kind = hotspot.ValueOrEmpty(u"L_ART"_s);
+    link.ExtInfo = hotspot.ValueOrEmpty(u"L_EXTINFO"_s);
+    link.Place = {QPoint(coordinate(u"L_KOORD_L"_s), coordinate(u"L_KOORD_O"_s)),
+                  QPoint(coordinate(u"L_KOORD_R"_s), coordinate(u"L_KOORD_U"_s))};
+    // The level's colours and forms are those of parts, then those of assemblies, each first unmarked.
+    const size_t first = link.Kind == "G"_L1 ? 2 : 0;
+    link.Color = ResolveColor(level.LinkColor[first]);
+    link.LinkStyle = level.LinkForm[first];
+    link.ColorMarked = ResolveColor(level.LinkColor[first + 1]);
+    link.LinkStyleMarked = level.LinkForm[first + 1];
+    return link;
+}
+
+void ApplyViewerSettings(TVakConfig &config, TCVImageView &view)
+{
+    LoadLinkSourceSettings(config, view.LinkSource);
+    TMapStrToStr params = view.GetParams();
+    LoadXvlSecurityParams(config, params);
+    view.CopyParams(params);
+}
+
 AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     : m_form(form), m_library(library), m_heading(new QLabel), m_headingLines(new QLabel), m_sheetTabs(new QTabBar),
       m_drawing(new DrawingPanel), m_list(new DataGrid), m_related(new RelatedPanels(library))
@@ -93,13 +129,7 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
         if (column == m_level.Count())
             ShowDocuments(row);
     };
-    m_drawing->OnSettingsNeeded = [this](TCVImageView &view) {
-        TVakConfig &config = m_form.GetDbs().GetConfig();
-        LoadLinkSourceSettings(config, view.LinkSource);
-        TMapStrToStr params = view.GetParams();
-        LoadXvlSecurityParams(config, params);
-        view.CopyParams(params);
-    };
+    m_drawing->OnSettingsNeeded = [this](TCVImageView &view) { ApplyViewerSettings(m_form.GetConfig(), view); };
     m_drawing->OnLinkClick = [this](const QString &text) { SelectPosition(text); };
     m_drawing->OnLinkDblClick = [this] { OpenAssembly(m_list->GetSelectedRow()); };
     m_drawing->OnScrollPage = [this](int offset) { ScrollSheets(offset); };
@@ -223,6 +253,17 @@ bool AssemblyView::SelectMaterial(const VersionedKey &material)
     return false;
 }
 
+VersionedKey AssemblyView::GetSelectedPart() const
+{
+    const int row = m_list->GetSelectedRow();
+    return row < 0 ? VersionedKey() : m_rows[size_t(row)].katalog.GetKey(u"K_MATNR"_s, u"K_MVER"_s);
+}
+
+void AssemblyView::SetPartsListMenu(QMenu *menu)
+{
+    m_list->SetPopupMenu(menu);
+}
+
 void AssemblyView::RowSelected()
 {
     const int row = m_list->GetSelectedRow();
@@ -313,39 +354,16 @@ void AssemblyView::ShowSheet(int index)
     TVakDbs &database = m_form.GetDbs();
     const Sheet &sheet = m_sheets[size_t(index)];
     const ImageVariant variant = FindImageVariant(database, sheet.image, {}, m_form.GetDataBaseLanguage());
-    const QString file = MakeTempFileName(u"img"_s);
-    const auto cleanUp = qScopeGuard([&] { UniDeleteFile(file); });
-    QByteArray drawing;
-    if (database.ReadPoolImageToFile(sheet.image, file, variant.language, variant.usage))
-        ReadFileToString(file, drawing);
-
+    const PoolDrawing drawing = ReadPoolDrawing(database, sheet.image, variant);
     TVakRecords records;
     database.GetRecords(records, u"LINKS"_s, {u"L_IMAGES"_s, u"L_VER"_s}, sheet.image.Values());
     std::vector<TGearLink> links;
     for (const TVakRecord &record : records) {
         if (record.ValueOrEmpty(u"L_SPRACH"_s) == variant.language &&
             record.ValueOrEmpty(u"L_USAGE"_s) == variant.usage)
-            links.push_back(MakeLink(record));
+            links.push_back(MakeHotspotLink(record, m_level));
     }
-    m_drawing->ShowDrawing(drawing, variant.imageType, links);
-}
-
-TGearLink AssemblyView::MakeLink(const TVakRecord &record) const
-{
-    const auto coordinate = [&](const QString &field) { return record.Value(field).toInt(); };
-    TGearLink link;
-    link.Text = record.Value(u"L_TEXT"_s);
-    link.Kind = record.ValueOrEmpty(u"L_ART"_s);
-    link.ExtInfo = record.ValueOrEmpty(u"L_EXTINFO"_s);
-    link.Place = {QPoint(coordinate(u"L_KOORD_L"_s), coordinate(u"L_KOORD_O"_s)),
-                  QPoint(coordinate(u"L_KOORD_R"_s), coordinate(u"L_KOORD_U"_s))};
-    // The level's colours and forms are those of parts, then those of assemblies, each first unmarked.
-    const size_t first = link.Kind == "G"_L1 ? 2 : 0;
-    link.Color = ResolveColor(m_level.LinkColor[first]);
-    link.LinkStyle = m_level.LinkForm[first];
-    link.ColorMarked = ResolveColor(m_level.LinkColor[first + 1]);
-    link.LinkStyleMarked = m_level.LinkForm[first + 1];
-    return link;
+    m_drawing->ShowDrawing(drawing.file, drawing.type, links);
 }
 
 #include "moc_assembly_view.cpp"

@@ -10,13 +10,25 @@ class DrawingPanel;
 class PluginLibrary;
 class RelatedPanels;
 struct EntryDocuments;
+struct ImageVariant;
 struct TGearLink;
 class QLabel;
 class QTabBar;
+class TCVImageView;
 class TVakForm;
 
 // The entries that pass the record filter, in their order, and the type of the list.
 TVakRecords ReadPartsList(TVakDbs &database, const VersionedKey &assembly, TEbenenDaten &level);
+// A drawing of the pool as it is stored. The type is that for DrawingPanel.
+struct PoolDrawing {
+    QByteArray file;
+    QString type;
+};
+PoolDrawing ReadPoolDrawing(TVakDbs &database, const VersionedKey &image, const ImageVariant &variant);
+// A hotspot as it looks in drawings of that type of list.
+TGearLink MakeHotspotLink(const TVakRecord &hotspot, const TEbenenDaten &level);
+// What the catalogue sets for viewers of drawings.
+void ApplyViewerSettings(TVakConfig &config, TCVImageView &view);
 // The assembly that an entry stands for; empty for parts.
 inline VersionedKey GetInnerAssembly(const TVakRecord &entry)
 {
@@ -44,6 +56,8 @@ public:
     const VersionedKey &GetAssembly() const { return m_assembly; }
     // The first entry of that part or assembly; false when there is none.
     bool SelectMaterial(const VersionedKey &material);
+    VersionedKey GetSelectedPart() const; // empty for none
+    void SetPartsListMenu(QMenu *menu);
 
 private:
     struct Row {
@@ -66,7 +80,6 @@ private:
     void ReadSheets();
     void ShowSheet(int index);
     void ScrollSheets(int offset);
-    TGearLink MakeLink(const TVakRecord &record) const; // of the table LINKS
     void RowSelected();
     void ShowRelated(int row);
     void SelectPosition(const QString &position);

@@ -184,6 +184,28 @@ const VersionedKey *CatalogueForm::GetAssembly() const
     return m_pages->currentWidget() == m_assembly ? &m_assembly->GetAssembly() : nullptr;
 }
 
+VersionedKey CatalogueForm::GetSelectedPart() const
+{
+    return GetAssembly() ? m_assembly->GetSelectedPart() : VersionedKey();
+}
+
+void CatalogueForm::SetPartsListMenu(QMenu *menu)
+{
+    m_assembly->SetPartsListMenu(menu);
+}
+
+void CatalogueForm::ShowChanges(const VersionedKey &assembly)
+{
+    if (GetAssembly() && *GetAssembly() == assembly) {
+        FilterChanged(this);
+        return;
+    }
+    // The way back may lead to what has another name now.
+    StartAt(m_start);
+    if (!assembly.IsEmpty())
+        ShowAssembly(assembly);
+}
+
 // The tree
 
 void CatalogueForm::ShowStructure(const VersionedKey &node)

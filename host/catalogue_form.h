@@ -30,6 +30,10 @@ public:
     bool ShowChapterEntry(const TDokuKapitelPosition &position);
     // Null when none is shown.
     const VersionedKey *GetAssembly() const;
+    VersionedKey GetSelectedPart() const; // in the assembly; empty for none
+    void SetPartsListMenu(QMenu *menu);
+    // After the catalogue was edited. Then this assembly is shown, unless the key is empty.
+    void ShowChanges(const VersionedKey &assembly);
 
     void DatabaseChanged() override;
     void FilterChanged(QObject *sender) override;

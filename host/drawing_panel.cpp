@@ -86,14 +86,26 @@ void DrawingPanel::ShowDrawing(const QByteArray &file, const QString &type, cons
     m_view->LoadImageFromStream(stream, type);
     m_view->SetViewOptions(m_options);
     m_view->SetZoom(100);
-    m_view->ClearLinks();
-    for (const TGearLink &link : links)
-        m_view->AddLink(link);
+    ShowLinks(links);
     QStringList animations;
     m_view->GetAnimationNames(animations);
     m_animations->clear();
     m_animations->addItems(animations);
     UpdateButtons();
+}
+
+void DrawingPanel::ShowLinks(const std::vector<TGearLink> &links)
+{
+    m_view->ClearLinks();
+    for (const TGearLink &link : links)
+        m_view->AddLink(link);
+}
+
+QRect DrawingPanel::GetMiddle() const
+{
+    const QPoint middle = m_view->rect().center();
+    const QPoint corner = QPoint(m_view->width(), m_view->width()) / 40;
+    return {m_view->ClientToImage(middle - corner), m_view->ClientToImage(middle + corner)};
 }
 
 void DrawingPanel::MakeView(const QString &type)
@@ -116,6 +128,7 @@ void DrawingPanel::MakeView(const QString &type)
         if (OnHint)
             hint = OnHint(link.Text);
     };
+    m_view->OnFrame = OnFrame;
     m_view->OnScrollPage = [this](int offset) {
         if (OnScrollPage)
             OnScrollPage(offset);

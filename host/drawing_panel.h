@@ -18,6 +18,10 @@ public:
 
     // The type is the extension that the drawing's file had; empty for a picture. An empty file shows nothing.
     void ShowDrawing(const QByteArray &file, const QString &type, const std::vector<TGearLink> &links);
+    // In place of those that are there.
+    void ShowLinks(const std::vector<TGearLink> &links);
+    // A small place in the middle of what is seen, in the units of the links.
+    QRect GetMiddle() const;
     // The links with this text. The first of them comes into view, unless the user has just clicked one of them.
     void MarkLinks(const QString &text);
 
@@ -26,6 +30,8 @@ public:
     std::function<void(const QString &text)> OnLinkClick;
     std::function<void()> OnLinkDblClick;
     std::function<QString(const QString &text)> OnHint;
+    // The user has drawn a frame with the mouse; without it the drawing is moved.
+    std::function<void(const QRect &place)> OnFrame;
     std::function<void(int offset)> OnScrollPage;
 
 protected:

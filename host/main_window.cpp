@@ -1,5 +1,6 @@
 #include "host/main_window.h"
 
+#include "host/assembly_commands.h"
 #include "host/catalogue.h"
 #include "host/catalogue_form.h"
 #include "host/chapter_editor.h"
@@ -68,10 +69,12 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
 
-    if (role == Role::Authoring)
-        menuBar()->addMenu(u"!!&Bearbeiten"_s)->addAction(u"!!&Dokumentation..."_s, this, Guarded([this] {
-                                                              EditChapters();
-                                                          }));
+    if (role == Role::Authoring) {
+        QMenu *editMenu = menuBar()->addMenu(u"!!&Bearbeiten"_s);
+        AddAssemblyCommands(*editMenu, m_catalogue, *m_view);
+        editMenu->addSeparator();
+        editMenu->addAction(u"!!&Dokumentation..."_s, this, Guarded([this] { EditChapters(); }));
+    }
 
     m_showStart->setObjectName(u"ShowStart"_s);
     m_showCatalogue->setObjectName(u"ShowCatalogue"_s);

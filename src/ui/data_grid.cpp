@@ -304,6 +304,21 @@ void DataGrid::SelectRow(int row)
     m_delegate->SelectRowOf(m_model->index(row, std::max(0, currentIndex().column())));
 }
 
+void DataGrid::SetSelectedRows(const QList<int> &rows)
+{
+    QItemSelection selection;
+    for (const int row : rows) {
+        if (row < 0 || row >= m_rowCount)
+            continue;
+        if (selection.isEmpty())
+            SelectRow(row);
+        const bool isNext = !selection.isEmpty() && selection.last().bottom() + 1 == row;
+        const QModelIndex first = isNext ? QModelIndex(selection.takeLast().topLeft()) : m_model->index(row, 0);
+        selection << QItemSelectionRange(first, m_model->index(row, ColumnCount() - 1));
+    }
+    selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
+}
+
 int DataGrid::GetSelectedCount() const
 {
     int count = 0;

@@ -74,6 +74,8 @@ public:
     int GetSelectedRow() const { return m_delegate->SelectedIndex().row(); }
     // Selects this row alone and scrolls to it. Raises CVException for a row that does not exist.
     void SelectRow(int row);
+    // These alone, as far as there are such rows. The first one comes into view.
+    void SetSelectedRows(const QList<int> &rows);
     int GetSelectedCount() const;
     QList<int> GetSelectedRows() const; // in ascending order
 

@@ -126,6 +126,8 @@ public:
     virtual TGearLink *GetLinkAtCursor() const = 0;
     std::function<void(TGearLink *link)> OnLinkClick; // null: beside all links
     std::function<void(TGearLink *link)> OnLinkDblClick;
+    // With it a frame that the user draws in a flat drawing is a place for a link; only Shift still zooms to it.
+    std::function<void(const QRect &place)> OnFrame;
 
     // How links without colours and styles of their own look.
     QColor ColorLink = QColor(0, 255, 0);

@@ -182,7 +182,7 @@ void TCVImageViewMouseWheel::MousePressed(const QMouseEvent &event)
         return;
     m_pressedAt = m_draggedTo = event.position().toPoint();
     m_mouseAction = Pressed;
-    if (!(event.modifiers() & Qt::ShiftModifier))
+    if (!(event.modifiers() & Qt::ShiftModifier) && !OnFrame)
         return;
     m_mouseAction = Framing;
     if (!m_zoomFrame)
@@ -215,11 +215,14 @@ void TCVImageViewMouseWheel::MouseReleased(const QMouseEvent &event)
     if (m_zoomFrame)
         m_zoomFrame->hide();
     const QRect frame = QRect(m_pressedAt, event.position().toPoint()).normalized();
-    if (action == Framing && frame.width() > 2 && frame.height() > 2) {
+    const bool isFrame = action == Framing && frame.width() > 2 && frame.height() > 2;
+    if (isFrame && OnFrame && !(event.modifiers() & Qt::ShiftModifier)) {
+        Guarded([&] { OnFrame({ClientToImage(frame.topLeft()), ClientToImage(frame.bottomRight())}); })();
+    } else if (isFrame) {
         ZoomToRect(frame);
         Guarded([this] { FireZoomChange(); })();
     }
-    if (action == Pressed)
+    if (action == Pressed || (action == Framing && OnFrame && !isFrame))
         Guarded([this] { Click(); })();
     UpdateLinkHint();
 }

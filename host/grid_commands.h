@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QWidget>
+
+class DataGrid;
+
+// What can be done with the rows of a grid: a row of buttons, the grid's menu, and keys while the grid has the focus.
+class GridCommands : public QWidget
+{
+public:
+    explicit GridCommands(DataGrid &grid);
+
+    // What it raises is shown. The caption is marked.
+    QAction *Add(const QString &name, const QString &caption, const std::function<void()> &run,
+                 const QKeySequence &key = {});
+
+private:
+    DataGrid &m_grid;
+    QMenu *const m_menu;
+};
