@@ -8,6 +8,7 @@
 #include "base/translation.h"
 #include "base/wide_text.h"
 #include "config/config_facade.h"
+#include "db/api_records.h"
 
 namespace
 {
