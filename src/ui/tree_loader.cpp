@@ -195,7 +195,12 @@ void TreeLoader::Refresh(DataTreeItem &item)
         } else {
             DataTreeItem &child = *item.Child(from);
             nodes[i]->m_isFilled = child.Get<TreeNode>()->m_isFilled;
-            child.setText(0, nodes[i]->caption);
+            if (nodes[i]->caption.isNull()) { // OnShow sets it again
+                child.setData(0, Qt::DisplayRole, {});
+                child.Reload();
+            } else {
+                child.setText(0, nodes[i]->caption);
+            }
             child.SetData(std::move(nodes[i]));
             if (OnUpdate)
                 OnUpdate(child);

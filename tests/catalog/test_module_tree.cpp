@@ -1,5 +1,6 @@
 #include "catalog/forms/module_tree.h"
 
+#include "support/modal_window.h"
 #include "support/sample_forms.h"
 
 namespace
@@ -47,6 +48,17 @@ TEST_F(ModuleTree, OpensDownToWhatRepeatsItself)
     view.SetUseFilter(true);
     view.SetRoot({u"T"_s}, {});
     EXPECT_EQ(Modules(*tree.TopItem(0)), u"T(B(A))"_s);
+}
+
+TEST_F(ModuleTree, ShowsWhatWasChangedMeanwhile)
+{
+    AddEntry(u"T"_s, 2, u"HY-110"_s);
+    view.SetRoot({u"T"_s}, u"!!Gesamter Katalog"_s);
+    AddEntry(u"T"_s, 1, u"HY-100"_s);
+    Find<QAction>(*view.GetMainPanel(), u"menuItemUpdate"_s).trigger();
+    EXPECT_EQ(Modules(*tree.TopItem(0)).left(9), u"T(HY-100("_s);
+    ASSERT_TRUE(view.SelectModule({u"HY-110"_s}));
+    EXPECT_TRUE(view.GetSelectedCaption().startsWith(u"HY-110 ("_s)) << view.GetSelectedCaption().toStdString();
 }
 
 TEST_F(ModuleTree, LeadsToAnAssembly)

@@ -50,7 +50,8 @@ TFormVakTreeView::TFormVakTreeView(QObject *owner) : TVakForm(owner), m_tree(new
     menu->setObjectName(u"PopupMenu"_s);
     QAction *refresh = menu->addAction(GetNamedPicture(u"ImgRefresh"_s).Icon(), u"!!Aktualisieren"_s, Guarded([this] {
                                            const WaitCursor waiting;
-                                           m_loader.Reload([this] { ShowRoot(); });
+                                           if (const ModuleNode *node = SelectedNode(*m_tree))
+                                               m_loader.Refresh(QString(node->key)); // the node goes
                                        }));
     refresh->setObjectName(u"menuItemUpdate"_s);
     QAction *copy = menu->addAction(GetNamedPicture(u"ImgToClipboard"_s).Icon(), u"!!Kopieren"_s,
