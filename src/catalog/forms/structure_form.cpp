@@ -131,7 +131,7 @@ TFormStructurGenerator::TFormStructurGenerator(QObject *owner, StructurCreatorFa
     AddPage(u"Settings"_s, u"!!Struktur erzeugen"_s, NewSettingsPage());
     AddPage(u"Create"_s, u"!!Struktur erzeugen"_s, NewRunPage());
     PrepareLayout();
-    ResizeToText(110, 34);
+    ResizeToText(140, 34);
     LoadSettings();
     ShowPage(0);
 }
