@@ -6,6 +6,7 @@
 #include "base/path_map.h"
 #include "catalog/customer_structure.h"
 #include "catalog/forms/structure_form.h"
+#include "catalog/product_family.h"
 
 namespace
 {
@@ -37,6 +38,26 @@ QStringList ReadRows(TVakDbs &database, const QString &sql)
     }
     return lines;
 }
+
+// A line for each part: its number, then its quantity in each product.
+QStringList ReadFamily(TVakDbs &database, const QString &assembly)
+{
+    TProductFamily family;
+    if (!family.Load(database, {assembly}))
+        throw CVException(u"there is no assembly "_s + assembly);
+    TProductFamilyPartList &parts = family.GetMergedParts();
+    QStringList line;
+    for (const TKatalogKnoten &product : parts.GetMembers())
+        line << product.GetKey().number;
+    QStringList lines = {u"K_MATNR\t"_s + line.join(u'\t')};
+    for (int part = 0; part < parts.Count(); ++part) {
+        line = {parts.GetPart(part).GetRecord().Value(u"K_MATNR"_s)};
+        for (int product = 0; product < parts.GetMatrix().ProductCount(); ++product)
+            line << QString::number(parts.GetMatrix().GetAmount(part, product));
+        lines << line.join(u'\t');
+    }
+    return lines;
+}
 } // namespace
 
 QList<ScriptCommand> CatalogueCommands(Catalogue &catalogue)
@@ -60,6 +81,9 @@ QList<ScriptCommand> CatalogueCommands(Catalogue &catalogue)
     const auto sql = [&catalogue](const QStringList &arguments) {
         return ReadRows(catalogue.Database(), arguments.join(u' '));
     };
+    const auto family = [&catalogue](const QStringList &arguments) {
+        return ReadFamily(catalogue.Database(), arguments.value(0));
+    };
     const auto structure = [&catalogue](const QStringList &arguments) {
         if (arguments.size() < 2)
             throw CVException(u"use: make-structure MODULE FILE [documents]"_s);
@@ -75,6 +99,8 @@ QList<ScriptCommand> CatalogueCommands(Catalogue &catalogue)
         {u"config"_s, u"KEY [VALUE...]"_s, u"print or change a setting of the catalogue"_s, config},
         {u"sql"_s, u"SELECT..."_s, u"print rows of the catalogue, their names first, with tabs between the columns"_s,
          sql},
+        {u"family"_s, u"ASSEMBLY"_s, u"print the parts of all products in an assembly, with the quantity in each"_s,
+         family},
         {u"make-structure"_s, u"MODULE FILE [documents]"_s,
          u"make the navigation structure from an assembly, 0 for all, and write its log to the file"_s, structure},
     };
