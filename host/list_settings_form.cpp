@@ -38,6 +38,7 @@ QWidget *ListSettingsForm::MakeTypesPage()
         m_types.push_back(type);
     }
     m_changed.resize(m_types.size());
+    m_columns->GetMainPanel()->setEnabled(!m_types.empty());
     connect(m_names, &QListWidget::currentRowChanged, this, Guarded(this, &ListSettingsForm::ShowType));
 
     auto *page = new QWidget;

@@ -52,6 +52,33 @@ QList<VersionedKey> ReadModules(TVakDbsBase &database, const QStringList &wanted
     return modules;
 }
 
+// Tests entries and their parts, each part once.
+class EntryFilter
+{
+public:
+    explicit EntryFilter(TVakDbs &database)
+        : m_database(database),
+          m_testsParts(!database.GetFilter().GetFilteredFields(database.GetConfig(), {PartTable}).isEmpty())
+    {
+    }
+
+    bool Passes(const TVakRecord &row)
+    {
+        if (!m_database.GetFilter().PassesFilter(RowTable, row))
+            return false;
+        if (!m_testsParts)
+            return true;
+        const VersionedKey part = row.GetKey(u"K_MATNR"_s, u"K_MVER"_s);
+        const auto known = m_parts.constFind(part);
+        return known != m_parts.constEnd() ? *known : *m_parts.insert(part, m_database.MaterialPassesFilter(row));
+    }
+
+private:
+    TVakDbs &m_database;
+    const bool m_testsParts;
+    QHash<VersionedKey, bool> m_parts;
+};
+
 bool IsUsedAlmostEverywhere(TVakDbsBase &database, const VersionedKey &module)
 {
     constexpr int many = 500;
@@ -64,12 +91,13 @@ QList<VersionedKey> FindModulePath(TVakDbs &database, const VersionedKey &root, 
 {
     if (root == target || !database.BaugruppeExists(target))
         return {};
+    EntryFilter filter(database);
     const auto readRows = [&](const QStringList &keyFields, const QStringList &keyValues, const QStringList &wanted) {
         TVakRecords rows;
         database.GetRecords(rows, RowTable, keyFields, keyValues);
         QList<VersionedKey> modules;
         for (const TVakRecord &row : rows) {
-            if (!useFilter || database.GetFilter().PassesFilter(RowTable, row))
+            if (!useFilter || filter.Passes(row))
                 modules << row.GetKey(wanted[0], wanted[1]);
         }
         return modules;
@@ -272,14 +300,7 @@ bool TModuleSearchCache::FindUpwardsFiltered(const VersionedKey &module)
         return false;
     if (isValid(module))
         return true;
-    const TVakFilter &filter = m_database.GetFilter();
-    const bool testsParts = !filter.GetFilteredFields(m_database.GetConfig(), {PartTable}).isEmpty();
-    QHash<VersionedKey, bool> parts; // whether they pass
-    const auto partPasses = [&](const TVakRecord &row) {
-        const VersionedKey part = row.GetKey(u"K_MATNR"_s, u"K_MVER"_s);
-        const auto known = parts.constFind(part);
-        return known != parts.constEnd() ? *known : *parts.insert(part, m_database.MaterialPassesFilter(row));
-    };
+    EntryFilter filter(m_database);
     const auto readAbove = [&](const VersionedKey &key) {
         QList<VersionedKey> modules;
         if (m_valid.IsBlack(key.number, key.version))
@@ -288,8 +309,7 @@ bool TModuleSearchCache::FindUpwardsFiltered(const VersionedKey &module)
         m_database.GetRecords(rows, RowTable, openFields, key.Values());
         for (const TVakRecord &row : rows) {
             const VersionedKey above = row.GetKey(listFields[0], listFields[1]);
-            if (above != key && FindUpwards(above) && filter.PassesFilter(RowTable, row) &&
-                (!testsParts || partPasses(row)))
+            if (above != key && FindUpwards(above) && filter.Passes(row))
                 modules << above;
         }
         return modules;

@@ -473,7 +473,9 @@ QModelIndex CellDelegate::FindCell(const QModelIndex &current, Condition conditi
 bool CellDelegate::PressKey(QKeyEvent &event)
 {
     if (event.matches(QKeySequence::Copy)) {
-        QString text = GetGridText(*m_view, {.onlySelected = true});
+        const bool wholeRows = m_view->selectionBehavior() == QAbstractItemView::SelectRows;
+        QString text = wholeRows ? GetGridText(*m_view, {.onlySelected = true})
+                                 : HtmlSnippetToText(SelectedIndex().data().toString(), false);
         CopyTextToClipboard(text.endsWith("\r\n"_L1) ? text.chopped(2) : text);
         return true;
     }

@@ -101,6 +101,9 @@ TEST_F(ColumnEditor, EditsWhatItShowsAndLeavesTheRest)
 
     Press(frPosFeld, 1);
     EXPECT_EQ(Saved().KeyFeld, QString());
+    grid.setCurrentIndex(grid.model()->index(rows.indexOf(frText), 0));
+    QTest::keyClick(&grid, Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(QApplication::clipboard()->text(), u"Stelle"_s);
 }
 
 TEST_F(ColumnEditor, ColumnsAreAddedChangedMovedAndDeleted)

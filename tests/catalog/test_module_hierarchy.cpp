@@ -60,7 +60,7 @@ TEST_F(Hierarchy, TheShortestWayLeadsDownToAnAssembly)
     AddFilter(RowTable, u"K_POS"_s, u"1"_s);
     EXPECT_EQ(Path(u"0"_s, u"Z"_s, true), u"0AC"_s);
 
-    // The same from above, where a part is used almost everywhere.
+    // The same from above, where an assembly is used almost everywhere.
     Add(u"Q"_s, u"Z "_s.repeated(500));
     EXPECT_EQ(Path(u"0"_s, u"Z"_s), u"0E"_s);
     EXPECT_EQ(Path(u"0"_s, u"Z"_s, true), u"0AC"_s);

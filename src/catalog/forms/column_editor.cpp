@@ -251,11 +251,12 @@ void TFormStkListeFelderIntern::ShowColumns()
     // Display names can differ between the variants of the configuration.
     const QScopedValueRollback variant(GetConfig().ReadVariant, GetTitleText());
     QList<TListViewColDesc> columns;
+    m_fieldCaptions.clear();
     for (int i = 0; i <= m_columns.Count(); ++i) {
         const TStuecklistenFeld *feld = ColumnAt(i);
+        m_fieldCaptions << (feld ? FieldCaption(*feld) : QString());
         int width = 12;
-        const QStringList lines = feld ? FieldCaption(*feld).split(u"\r\n"_s) : QStringList();
-        for (const QString &line : lines)
+        for (const QString &line : m_fieldCaptions.last().split(u"\r\n"_s))
             width = std::max(width, int(line.size()) + 4);
         columns << TListViewColDesc{feld ? QString::number(i + 1) : QString(), width};
     }
@@ -292,7 +293,7 @@ QString TFormStkListeFelderIntern::CellText(int row, int column) const
 {
     const TStuecklistenFeld *feld = ColumnAt(column);
     if (m_rows[row] == frFeldName) {
-        const QString caption = feld ? HtmlEncodeText(FieldCaption(*feld), true, true) + u"&#160;"_s : QString();
+        const QString caption = feld ? HtmlEncodeText(m_fieldCaptions[column], true, true) + u"&#160;"_s : QString();
         return EncloseInHtml(caption + u"<a href=\"field\">...</a>"_s);
     }
     if (!feld)

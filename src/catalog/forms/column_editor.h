@@ -109,6 +109,7 @@ private:
     QString m_configKey;
     TStuecklistenFelder *m_external = nullptr;
     TEbenenDaten m_columns; // as they are edited
+    QStringList m_fieldCaptions;
     std::function<void(TStuecklistenFelder &columns)> m_defaultColumns;
 
     QComboBox *const m_language;
