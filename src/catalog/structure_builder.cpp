@@ -103,6 +103,8 @@ void TVakStructurCreator::CreateStructure()
     Log(RowsDoneText(m_speed.Count()));
     HierarchyBuilt();
     m_modules.clear();
+    if (m_report.Cancelled())
+        return;
 
     if (m_options.createWithRoot)
         AddModuleEntries(AddRoot(u"!!Stückliste Root"_s, u"Stuel"_s, u"!!Gesamter Katalog"_s), start);

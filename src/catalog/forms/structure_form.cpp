@@ -30,17 +30,36 @@ class StructurePreview : public DataTree
 public:
     StructurePreview()
     {
+        OnSelect = [this] { m_isWatched = true; };
         OnExpand = [this](DataTreeItem &item) { ShowNewEntries(&item, item.Get<Entry>()->source.children); };
     }
 
+    // Opens the way to the newest entry until the user looks at others.
     void Update(const TStructurCreatorNodeObject::List &entries)
     {
         ShowNewEntries(nullptr, entries);
-        if (topLevelItemCount() == 0)
+        if (entries.empty() || m_isWatched)
             return;
-        TopItem(0)->setExpanded(true);
-        if (!HasFocusWithin(this))
-            scrollToBottom();
+        QList<DataTreeItem *> way;
+        for (DataTreeItem *item = TopItem(topLevelItemCount() - 1); item; item = item->Child(item->childCount() - 1)) {
+            way << item;
+            item->setExpanded(true);
+        }
+        for (DataTreeItem *item : std::exchange(m_way, way))
+            item->setExpanded(way.contains(item));
+        scrollToItem(way.last());
+    }
+    // As it is to be read: each root with what lies in it.
+    void Finish(const TStructurCreatorNodeObject::List &entries)
+    {
+        ShowNewEntries(nullptr, entries);
+        if (m_isWatched)
+            return;
+        for (DataTreeItem *item : std::exchange(m_way, {}))
+            item->setExpanded(false);
+        if (!entries.empty())
+            TopItem(0)->setExpanded(true);
+        scrollToTop();
     }
 
 private:
@@ -64,6 +83,9 @@ private:
                 item->SetLazy(!entry.children.empty());
         }
     }
+
+    QList<DataTreeItem *> m_way; // that is open without the user's doing
+    bool m_isWatched = false;    // the user has chosen an entry
 };
 
 class TFormStructurGenerator : public WizardForm
@@ -303,7 +325,7 @@ void TFormStructurGenerator::Run()
                                          .createWithEDocuRoot = m_diagramRoot->isChecked(),
                                          .documents = StructureLink(m_documents->currentIndex()),
                                          .diagrams = StructureLink(m_diagrams->currentIndex())});
-    m_preview->Update(m_creator->GetTree());
+    m_preview->Finish(m_creator->GetTree());
 }
 
 bool TFormStructurGenerator::RunUnattended(bool createDocuRoot, const VersionedKey &startModule)

@@ -1,0 +1,77 @@
+#include "catalog/forms/structure_form.h"
+
+#include "catalog/customer_structure.h"
+
+#include "support/modal_window.h"
+#include "support/sample_forms.h"
+
+#include "base/text_files.h"
+
+#include <QAbstractButton>
+#include <QListWidget>
+
+namespace
+{
+struct StructureForm : SampleForms {
+    // Texts have other numbers each time.
+    QStringList Rows()
+    {
+        return Select(u"select S_KNOTEN || '|' || S_LFDNR || '|' || S_VKNOTEN || '|' || S_TYP || '|' || S_KVARI || '|' "
+                      "|| S_WERK from STRUKT order by S_KNOTEN, S_LFDNR"_s);
+    }
+    static void Click(QDialog &window, const QString &name) { Find<QAbstractButton>(window, name).click(); }
+    QStringList ReadLog()
+    {
+        QStringList lines;
+        for (TUnicodeFileReader reader(log); !reader.Eof();)
+            lines << reader.ReadLine();
+        return lines;
+    }
+
+    const QString log = catalogue.folder.Path(u"log.txt"_s);
+};
+
+// Whose author presses "Abbruch" before anything is written.
+struct CancelledCreator : TVakStructurCreator {
+    using TVakStructurCreator::TVakStructurCreator;
+    void HierarchyBuilt() override
+    {
+        QTimer::singleShot(0, [] { Find<QAbstractButton>(*QApplication::activeModalWidget(), u"btnEnde"_s).click(); });
+    }
+};
+std::unique_ptr<TVakStructurCreator> CreateCancelled(TVakDbs &database, TVisObject &vis, RunReport &report)
+{
+    return std::make_unique<CancelledCreator>(database, vis, report);
+}
+} // namespace
+
+TEST_F(StructureForm, MakesTheSameWithAndWithoutAPerson)
+{
+    config.WriteString(BrannokStructureKey + u"\\LogDateiName"_s, log);
+    WhenModal([&](QDialog &window) {
+        Click(window, u"cb_DokuRoot"_s);
+        Click(window, u"CheckBoxLogdatei"_s);
+        Click(window, u"btnStarten"_s);
+        EXPECT_TRUE(Find<QAbstractButton>(window, u"btnStarten"_s).isHidden());
+        Click(window, u"btnSchliessen"_s);
+    });
+    ShowStructureGenerator(&owner, CreateBrannokStructurCreator, BrannokStructureKey);
+    const QStringList rows = Rows();
+    EXPECT_TRUE(rows.contains(u"DOKU|||D|0|"_s)) << qPrintable(rows.join(u'\n'));
+    EXPECT_TRUE(ReadLog().value(5).startsWith(u"Die Struktur wurde mit 0 Warnungen/Fehlern erzeugt ("_s));
+
+    database.DeleteAllRecords(StructureTable);
+    EXPECT_TRUE(RunStructureGenerator(&owner, CreateBrannokStructurCreator, BrannokStructureKey, true, {u"0"_s}, log));
+    EXPECT_EQ(Rows(), rows);
+    EXPECT_EQ(DetectTextFileEncoding(log), ekUtf16Le);
+}
+
+TEST_F(StructureForm, SaysThatNothingWasMade)
+{
+    const QStringList rows = Rows();
+    EXPECT_FALSE(RunStructureGenerator(&owner, CreateCancelled, BrannokStructureKey, false, {u"0"_s}, log));
+    EXPECT_TRUE(ReadLog().last().startsWith(u"[W] Die Erstellung der Stuktur wurde abgebrochen"_s));
+    EXPECT_FALSE(RunStructureGenerator(&owner, CreateCancelled, BrannokStructureKey, false, {u"missing"_s}, log));
+    EXPECT_TRUE(ReadLog().last().contains(u"Baugruppe missing nicht gefunden!"_s));
+    EXPECT_EQ(Rows(), rows);
+}
