@@ -215,6 +215,7 @@ QWidget *TFormStructurGenerator::NewRunPage()
     m_log->setObjectName(u"lbxMain"_s);
     m_log->setWordWrap(true);
     m_progressText->setObjectName(u"lblMessage"_s);
+    m_progressText->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // it changes all the time
     m_progress->setObjectName(u"ProgressBar"_s);
     m_progress->setVisible(false);
 
