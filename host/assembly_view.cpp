@@ -18,20 +18,6 @@
 #include "db/field_types.h"
 #include "db/module_heading.h"
 
-TVakRecords ReadPartsList(TVakDbs &database, const VersionedKey &assembly, TEbenenDaten &level)
-{
-    QString levelKey;
-    TVakRecords records;
-    database.ReadStuecklisteRecords(levelKey, records, true, false, assembly);
-    const auto levels = database.GetConfig().GetStuecklistenDescription();
-    if (const TEbenenDaten *found = levels->GetEbene(levelKey))
-        level = *found;
-    const QString sortField = level.SortFeld.section(u'.', 1);
-    if (records.Count() > 0 && records.GetRecord(0).HasField(sortField))
-        records.SortByFieldKinds({sortField}, {feAutomatic});
-    return records;
-}
-
 PoolDrawing ReadPoolDrawing(TVakDbs &database, const VersionedKey &image, const ImageVariant &variant)
 {
     PoolDrawing drawing{.type = variant.imageType};

@@ -17,8 +17,6 @@ class QTabBar;
 class TCVImageView;
 class TVakForm;
 
-// The entries that pass the record filter, in their order, and the type of the list.
-TVakRecords ReadPartsList(TVakDbs &database, const VersionedKey &assembly, TEbenenDaten &level);
 // A drawing of the pool as it is stored. The type is that for DrawingPanel.
 struct PoolDrawing {
     QByteArray file;
@@ -29,11 +27,6 @@ PoolDrawing ReadPoolDrawing(TVakDbs &database, const VersionedKey &image, const 
 TGearLink MakeHotspotLink(const TVakRecord &hotspot, const TEbenenDaten &level);
 // What the catalogue sets for viewers of drawings.
 void ApplyViewerSettings(TVakConfig &config, TCVImageView &view);
-// The assembly that an entry stands for; empty for parts.
-inline VersionedKey GetInnerAssembly(const TVakRecord &entry)
-{
-    return entry.GetKey(QStringLiteral("K_SACH"), QStringLiteral("K_SVER"));
-}
 
 // The open assembly: its parts list, as the catalogue configures it for this type of list, and its drawings. A row
 // marks its place in the drawing, a click there selects the row. Beside the list stands what the library knows about

@@ -1,7 +1,9 @@
 #include "host/catalogue_form.h"
 
 #include "host/assembly_view.h"
+#include "host/parts_list_info.h"
 #include "host/pdf_window.h"
+#include "host/plugin_library.h"
 
 #include "catalog/document_copy.h"
 #include "serialstart/chapter_tree.h"
@@ -98,7 +100,14 @@ CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
     m_tree->OnItemText = [this](const DataTreeItem &item, int) { return GetHeading(item); };
     m_tree->OnLoad = [this](DataTreeItem &item) { Fill(item); };
     m_tree->OnExpand = [this](DataTreeItem &item) { Fill(item); };
-    m_tree->OnSelect = [this] { ShowSelected(); };
+    auto *menu = new QMenu(m_tree);
+    menu->setObjectName(u"AssemblyMenu"_s);
+    m_tree->OnSelect = [this, menu, &library] {
+        ShowSelected();
+        m_tree->SetPopupMenu(GetAssembly() && library.Find(HostCallback::GetAssemblyCommandCount) ? menu : nullptr);
+    };
+    connect(menu, &QMenu::aboutToShow, this,
+            Guarded([this, menu, &library] { FillAssemblyMenu(*menu, library, *GetAssembly()); }));
     m_assembly->OnOpen = [this](const VersionedKey &assembly, const QString &runningNumber) {
         DataTreeItem *item = m_tree->GetSelectedItem();
         DataTreeItem *inner = item ? FindInner(*item, assembly, runningNumber) : nullptr;

@@ -24,26 +24,25 @@ bool AskLayoutName(QString &name)
     return ExecuteInputQuery(TranslateText(u"!!Drucklayouts"_s), TranslateText(u"!!Name"_s), name) && !name.isEmpty();
 }
 
-// The property list does not show the name of a layout.
+// The property list does not show the name of a layout. One that stands alone has none.
 void RenameLayout(const DataTreeItem &item)
 {
-    if (auto *layout = dynamic_cast<TPrintConfigBase *>(&item.Get<LayoutItem>()->object))
+    auto *layout = dynamic_cast<TPrintConfigBase *>(&item.Get<LayoutItem>()->object);
+    if (layout && layout->GetParent())
         AskLayoutName(layout->Name->Value);
 }
 } // namespace
 
-LayoutEditor::LayoutEditor(QObject *owner)
-    : TVakForm(owner), m_layouts(MakePrintObject<TPrintConfigList>()), m_tree(new DataTree), m_view(new LayoutView),
-      m_propertyPanel(new QWidget), m_addMenu(new QMenu(this))
+LayoutEditor::LayoutEditor(QObject *owner, TPrintConfigBaseObject &root)
+    : TVakForm(owner), m_root(root), m_buttons(new TCVButtonPanel(dsDialog, {btOK, btAbbrechen})), m_tree(new DataTree),
+      m_view(new LayoutView), m_propertyPanel(new QWidget), m_addMenu(new QMenu(this))
 {
     setObjectName(u"LayoutEditor"_s);
     setWindowTitle(u"!!Drucklayouts"_s);
-    m_layouts->LoadList(GetConfig());
-
-    auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
-    buttons->OnClickOk = [this] { Save(); };
-    buttons->AddCustomButton(u"Preview"_s, u"!!Druckvorschau"_s, [this] { Preview(); });
-    buttons->SetCustomButtonsLeft(true);
+    m_buttons->OnClickOk = [this] {
+        OnSave();
+        accept();
+    };
 
     m_tree->setObjectName(u"Objects"_s);
     m_tree->OnItemText = [](const DataTreeItem &item, int) {
@@ -84,20 +83,33 @@ LayoutEditor::LayoutEditor(QObject *owner)
     parts->addWidget(m_view);
     parts->addWidget(m_propertyPanel);
     parts->setSizes({3000, 5000, 5500}); // a ratio
-    LayOutDialog(this, nullptr, buttons)->addWidget(parts, 1);
+    LayOutDialog(this, nullptr, m_buttons)->addWidget(parts, 1);
     ResizeToText(220, 50);
     PrepareLayout();
 
-    for (int i = 0; i < m_layouts->GetChildCount(); ++i)
-        AddItem(nullptr, m_layouts->GetChild(i));
+    for (int i = 0; IsList() && i < m_root.GetChildCount(); ++i)
+        AddItem(nullptr, m_root.GetChild(i));
+    if (!IsList())
+        AddItem(nullptr, m_root);
     m_tree->expandAll();
-    if (m_layouts->GetChildCount() > 0)
-        SelectObject(m_layouts->GetChild(0));
+    if (DataTreeItem *first = m_tree->TopItem(0))
+        m_tree->Reveal(*first);
     else
         ShowSelected();
 }
 
 LayoutEditor::~LayoutEditor() = default;
+
+void LayoutEditor::SetPreview(const std::function<void(TPrintConfigBase &layout)> &preview)
+{
+    m_buttons->AddCustomButton(u"Preview"_s, u"!!Druckvorschau"_s, [this, preview] {
+        TPrintConfigBaseObject *selected = GetSelected();
+        if (TPrintConfigBase *layout = selected ? GetPrintConfigBase(*selected) : nullptr)
+            preview(*layout);
+    });
+    m_buttons->SetCustomButtonsLeft(true);
+    TranslateComponentTree(m_buttons);
+}
 
 TPrintConfigBaseObject *LayoutEditor::GetSelected() const
 {
@@ -140,10 +152,11 @@ void LayoutEditor::ShowSelected()
         };
     }
     m_view->ShowObject(object);
-    m_delete->setEnabled(object);
-    const int index = object ? object->GetParent()->IndexOfComponent(*object) : -1;
+    const TPrintConfigBaseObject *parent = object ? object->GetParent() : nullptr;
+    const int index = parent ? parent->IndexOfComponent(*object) : -1;
+    m_delete->setEnabled(parent);
     m_moveUp->setEnabled(index > 0);
-    m_moveDown->setEnabled(index >= 0 && index + 1 < object->GetParent()->GetChildCount());
+    m_moveDown->setEnabled(index >= 0 && index + 1 < parent->GetChildCount());
 }
 
 void LayoutEditor::FillAddMenu()
@@ -151,11 +164,11 @@ void LayoutEditor::FillAddMenu()
     m_addMenu->clear();
     TPrintConfigBaseObject *selected = GetSelected();
     for (const QString &name : GetPrintClassNames()) {
-        const bool isLayout = IsRegisteredPrintClassOf<TPrintConfigBase>(name);
+        const bool isLayout = IsList() && IsRegisteredPrintClassOf<TPrintConfigBase>(name);
         if (!isLayout && !(selected && selected->AcceptsChildClass(name)))
             continue;
         const std::unique_ptr<TPrintConfigBaseObject> sample = GetRegisteredPrintClass(name)->create();
-        PreparePrintObject(*sample, isLayout ? m_layouts.get() : selected);
+        PreparePrintObject(*sample, isLayout ? &m_root : selected);
         if (isLayout || sample->CanAddTo(*selected))
             m_addMenu->addAction(TranslateText(sample->GetTypeCaption()).trimmed(), this,
                                  Guarded([this, name] { AddObject(name); }));
@@ -169,7 +182,7 @@ void LayoutEditor::AddObject(const QString &className)
     if (isLayout && !AskLayoutName(name))
         return;
     DataTreeItem *parentItem = isLayout ? nullptr : m_tree->GetSelectedItem();
-    TPrintConfigBaseObject *object = CreatePrintObject(className, isLayout ? *m_layouts : *GetSelected());
+    TPrintConfigBaseObject *object = CreatePrintObject(className, isLayout ? m_root : *GetSelected());
     if (isLayout)
         static_cast<TPrintConfigBase *>(object)->Name->Value = name;
     m_tree->Reveal(*AddItem(parentItem, *object));
@@ -180,7 +193,7 @@ void LayoutEditor::DeleteObject()
     TPrintConfigBaseObject &object = *GetSelected();
     DataTreeItem *item = m_tree->GetSelectedItem();
     TPrintConfigBaseObject &parent = *object.GetParent();
-    m_layouts->ObjectRemoved(object);
+    m_root.ObjectRemoved(object);
     m_view->ShowObject(nullptr);
     delete m_properties;
     m_properties = nullptr;
@@ -202,19 +215,6 @@ void LayoutEditor::MoveObject(int offset)
     item->setExpanded(true);
     m_tree->Reveal(*item);
     ShowSelected();
-}
-
-void LayoutEditor::Preview()
-{
-    TPrintConfigBaseObject *selected = GetSelected();
-    if (TPrintConfigBase *layout = selected ? GetPrintConfigBase(*selected) : nullptr; layout && OnPreview)
-        OnPreview(*layout);
-}
-
-void LayoutEditor::Save()
-{
-    m_layouts->SaveList(GetConfig());
-    accept();
 }
 
 #include "moc_layout_editor.cpp"

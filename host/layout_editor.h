@@ -6,19 +6,21 @@
 class DataTree;
 class DataTreeItem;
 class LayoutView;
+class TCVButtonPanel;
 class TPrintPropertyForm;
 
-// The catalogue's print layouts: their objects as a tree, the page that is selected, and the properties of what is
-// selected on it. OK stores them all.
+// Print layouts: their objects as a tree, the page that is selected, and the properties of what is selected on it.
 class LayoutEditor : public TVakForm
 {
     Q_OBJECT
 
 public:
-    explicit LayoutEditor(QObject *owner);
+    // Edits a single layout, or a list to which more can be added. It lives longer than the editor.
+    LayoutEditor(QObject *owner, TPrintConfigBaseObject &root);
     ~LayoutEditor() override;
 
-    std::function<void(TPrintConfigBase &layout)> OnPreview;
+    std::function<void()> OnSave; // by OK
+    void SetPreview(const std::function<void(TPrintConfigBase &layout)> &preview);
 
 private:
     TPrintConfigBaseObject *GetSelected() const;
@@ -29,10 +31,10 @@ private:
     void AddObject(const QString &className);
     void DeleteObject();
     void MoveObject(int offset);
-    void Preview();
-    void Save();
+    bool IsList() const { return dynamic_cast<const TPrintConfigList *>(&m_root); }
 
-    const std::unique_ptr<TPrintConfigList> m_layouts;
+    TPrintConfigBaseObject &m_root;
+    TCVButtonPanel *const m_buttons;
     DataTree *const m_tree;
     LayoutView *const m_view;
     QWidget *const m_propertyPanel;

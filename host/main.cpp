@@ -5,7 +5,6 @@
 #include "host/form_commands.h"
 #include "host/host_application.h"
 #include "host/main_window.h"
-#include "host/parts_list_print.h"
 #include "host/print_commands.h"
 #include "host/program_commands.h"
 #include "host/program_style.h"
@@ -16,11 +15,8 @@
 
 #include "catalog/forms/document_services.h"
 #include "catalog/forms/drawing_services.h"
+#include "catalogprint/forms/parts_list_print.h"
 #include "dbbackends/forms/configure_form.h"
-#include "gears3d/drawing_import.h"
-#include "gears3d/drawing_links.h"
-#include "print/forms/print_windows.h"
-#include "print/print_forms.h"
 #include "ui/message_dialogs.h"
 #include "ui/program_colors.h"
 
@@ -93,13 +89,7 @@ int main(int argc, char **argv)
     Catalogue catalogue(parser.isSet(authoring));
     MainWindow window(parser.isSet(authoring) ? Role::Authoring : Role::Viewer, catalogue, parser.isSet(older));
     InstallUserWindows(&window);
-    InstallPrintWindows();
-    PrintForms::Current().renderDrawing = [&](const QString &fileName, const QString &outFile, QSize &size) {
-        DrawingJob job;
-        LoadXvlSecurityParams(catalogue.Config(), job.params);
-        RenderDrawingForPrint(fileName, outFile, size, job);
-    };
-    RegisterPartsListPrint();
+    InstallCataloguePrint(catalogue.Config());
     InstallDatabaseDialogs();
     InstallDrawingServices();
     InstallDocumentServices();

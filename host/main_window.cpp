@@ -6,12 +6,13 @@
 #include "host/chapter_editor.h"
 #include "host/layout_editor.h"
 #include "host/list_settings_form.h"
-#include "host/parts_list_print.h"
 #include "host/path_settings_form.h"
 #include "host/sample_catalogue.h"
 
 #include "base/language_plugins.h"
 #include "base/translation.h"
+#include "catalogprint/forms/parts_list_print.h"
+#include "catalogprint/viewer_parts_list.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/message_dialogs.h"
@@ -63,8 +64,10 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     AddLanguages(languages);
     fileMenu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
     if (role == Role::Authoring) {
-        fileMenu->addAction(u"!!&Drucklayouts..."_s, this, Guarded([this] { EditLayouts(); }));
         fileMenu->addAction(u"!!S&tücklisten und Teilesuche..."_s, this, Guarded([this] { EditLists(); }));
+        QMenu *layouts = fileMenu->addMenu(u"!!&Drucklayouts"_s);
+        layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
+        layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this, Guarded([this] { EditPartsListLayout(); }));
     }
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
@@ -169,15 +172,27 @@ void MainWindow::ChooseCatalogue()
 
 void MainWindow::EditLayouts()
 {
-    LayoutEditor editor(&m_catalogue.FormOwner());
-    editor.OnPreview = [this](TPrintConfigBase &layout) {
+    const auto layouts = MakePrintObject<TPrintConfigList>();
+    layouts->LoadList(m_catalogue.Config());
+    LayoutEditor editor(&m_catalogue.FormOwner(), *layouts);
+    editor.OnSave = [&] { layouts->SaveList(m_catalogue.Config()); };
+    editor.SetPreview([this](TPrintConfigBase &layout) {
         const VersionedKey *assembly = GetAssembly();
         if (!assembly)
             throw CVException(TranslateText(u"!!Für die Vorschau muss eine Baugruppe geöffnet sein."_s));
         PartsListDocument document(m_catalogue.FormOwner(), {*assembly});
         if (document.Print(layout))
             document.Engine.Preview(false);
-    };
+    });
+    editor.ShowModal();
+}
+
+void MainWindow::EditPartsListLayout()
+{
+    const auto layout = MakePrintObject<TPrintConfigStkListe>();
+    layout->LoadFromConfigKey(m_catalogue.Config());
+    LayoutEditor editor(&m_catalogue.FormOwner(), *layout);
+    editor.OnSave = [&] { layout->SaveToConfigKey(m_catalogue.Config()); };
     editor.ShowModal();
 }
 

@@ -50,6 +50,7 @@ private:
     void EditLayouts();
     void EditChapters();
     void EditLists();
+    void EditPartsListLayout();
     void ShowCatalogue();
     void ShowFilter();
     void ShowPage(QWidget *page);

@@ -3,6 +3,9 @@
 #include "host/plugin_library.h"
 
 #include "db/api_records.h"
+#include "ui/guarded.h"
+
+#include <QMenu>
 
 namespace
 {
@@ -90,4 +93,21 @@ TVakRecords EntryDocuments::GetLinks() const
             return links;
     }
     return {};
+}
+
+void FillAssemblyMenu(QMenu &menu, const PluginLibrary &library, const VersionedKey &assembly)
+{
+    using namespace HostCallback;
+    menu.clear();
+    for (int i = 0; i < library.Call(GetAssemblyCommandCount, 0, 0); ++i) {
+        const ApiChars caption(AllocApiWideBuffer(HostTextCapacity));
+        HostBool available = ToHostBool(false);
+        library.Call(GetAssemblyCommandInfo, i, ApiText(assembly.number), ApiText(assembly.version), caption.get(),
+                     HostTextCapacity, &available, 0);
+        QAction *command = menu.addAction(TakeText(caption), &menu, Guarded([&library, i, assembly] {
+                                              library.Call(ExecuteAssemblyCommand, i, ApiText(assembly.number),
+                                                           ApiText(assembly.version));
+                                          }));
+        command->setEnabled(available);
+    }
 }

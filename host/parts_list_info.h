@@ -4,6 +4,7 @@
 #include "db/model/navigation_path.h"
 
 class PluginLibrary;
+class QMenu;
 
 // What the library knows about parts lists and their entries; nothing while it is not loaded.
 
@@ -21,3 +22,6 @@ struct EntryDocuments {
     bool Exist() const;
     TVakRecords GetLinks() const; // of DOKULINK, each with a document
 };
+
+// The library's commands for an assembly.
+void FillAssemblyMenu(QMenu &menu, const PluginLibrary &library, const VersionedKey &assembly);

@@ -1,7 +1,7 @@
 #include "host/print_commands.h"
 
+#include "catalogprint/forms/parts_list_print.h"
 #include "host/catalogue.h"
-#include "host/parts_list_print.h"
 
 #include "print/page_engine.h"
 #include "print/printer_port.h"

@@ -278,6 +278,20 @@ bool IsPlaceholderModuleKey(const VersionedKey &module)
     return module == VersionedKey{u"$$"_s};
 }
 
+TVakRecords ReadPartsList(TVakDbs &database, const VersionedKey &assembly, TEbenenDaten &level)
+{
+    QString levelKey;
+    TVakRecords records;
+    database.ReadStuecklisteRecords(levelKey, records, true, false, assembly);
+    const auto levels = database.GetConfig().GetStuecklistenDescription();
+    if (const TEbenenDaten *found = levels->GetEbene(levelKey))
+        level = *found;
+    const QString sortField = level.SortFeld.section(u'.', 1);
+    if (records.Count() > 0 && records.GetRecord(0).HasField(sortField))
+        records.SortByFieldKinds({sortField}, {feAutomatic});
+    return records;
+}
+
 bool PassesDisplayFilter(TVakDbsBase &database, const QString &table, const TVakRecord &record)
 {
     return database.GetFilter().PassesFilter(table, record);

@@ -85,6 +85,14 @@ inline bool IsRootModuleKey(const VersionedKey &module)
 }
 bool IsPlaceholderModuleKey(const VersionedKey &module);
 
+// The entries that pass the record filter, in their order, and the type of the list.
+TVakRecords ReadPartsList(TVakDbs &database, const VersionedKey &assembly, TEbenenDaten &level);
+// The assembly that an entry stands for; empty for parts.
+inline VersionedKey GetInnerAssembly(const TVakRecord &entry)
+{
+    return entry.GetKey(u"K_SACH"_s, u"K_SVER"_s);
+}
+
 // Whether the database's filter shows the record.
 bool PassesDisplayFilter(TVakDbsBase &database, const QString &table, const TVakRecord &record);
 void ApplyDisplayFilter(TVakDbsBase &database, const QString &table, TVakRecords &records);

@@ -232,4 +232,5 @@ void OnFillHostRecord(THostCallbackRecord &record, bool authoring)
     OfferHeadings(record);
     InstallRelInfoCallbacks(record);
     OfferRecordFilter(record);
+    OfferAssemblyCommands(record);
 }

@@ -1,8 +1,11 @@
 #include "plugin/plugin.h"
 
 #include "base/logs.h"
+#include "base/translation.h"
 #include "catalog/customer_structure.h"
 #include "catalog/forms/structure_form.h"
+#include "print/forms/viewer_print_config_dialog.h"
+#include "print/forms/viewer_print_dialog.h"
 #include "serialstart/customer_start_form.h"
 #include "serialstart/fallback_language.h"
 
@@ -14,7 +17,8 @@ struct Command {
     const char16_t *menu; // of the host, which translates all texts
     const char16_t *caption;
     void (*run)();
-    bool (*isEnabled)() = nullptr; // asked when the menu opens; without it always
+    bool (*isEnabled)() = nullptr;  // asked when the menu opens; without it always
+    bool (*hasSubject)() = nullptr; // the same; whether there is anything to which it applies
 };
 
 // A command as the host can call it. Failures are shown.
@@ -41,8 +45,43 @@ void MakeStructure(QObject *owner)
     ShowStructureGenerator(owner, CreateBrannokStructurCreator, BrannokStructureKey);
 }
 
+void ShowViewerPrintSelectDialog(QObject *owner, const VersionedKey &assembly)
+{
+    TFormPrintViewerSelectDlg dialog(owner);
+    dialog.SetAssembly(assembly);
+    dialog.ShowModal();
+}
+
+VersionedKey GetActiveAssembly()
+{
+    VersionedKey assembly;
+    GetActiveCatalogueKeys(assembly.number, assembly.version);
+    return assembly;
+}
+
+void PrintActiveAssembly(QObject *owner)
+{
+    ShowViewerPrintSelectDialog(owner, GetActiveAssembly());
+}
+
+bool HasActiveAssembly()
+{
+    return !GetActiveAssembly().IsEmpty();
+}
+
+bool CanPrintActiveAssembly()
+{
+    return HasActiveAssembly() && HasViewerPrintConfigForModule(GetActiveAssembly(), GetPlugin().database);
+}
+
+void ConfigureViewerPrint(QObject *owner)
+{
+    TFormPrintViewerConfigDlg(owner).ShowModal();
+}
+
 constexpr auto plugIns = u"!!Plug-ins";
 constexpr auto brannok = u"!!Brannok";
+constexpr auto print = u"!!D&rucken";
 constexpr auto separator = u"-";
 
 constexpr Command authoringCommands[] = {
@@ -52,11 +91,14 @@ constexpr Command authoringCommands[] = {
     {plugIns, u"!!Brannok - Struktur erzeugen...", Run<MakeStructure>, HasCatalogue},
     {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Vorschau Startdialog...", Run<PreviewStartDialog>, HasCatalogue},
+    {plugIns, u"!!Brannok - Konfiguration des Drucks im Viewer", Run<ConfigureViewerPrint>, HasCatalogue},
 };
 
 constexpr Command viewerCommands[] = {
     {brannok, separator, nullptr},
     {brannok, u"!!Rückfallsprache für Dokumentation einstellen...", Run<ShowFallbackLanguageDialog>, HasCatalogue},
+    {print, u"!!Baugruppe mit Unterbaugruppen drucken...", Run<PrintActiveAssembly>, CanPrintActiveAssembly,
+     HasActiveAssembly},
 };
 
 std::span<const Command> Commands(bool authoring)
@@ -90,11 +132,32 @@ void OnBuildMenus(bool authoring)
 
 void OfferMenuStates(THostCallbackRecord &record)
 {
-    OfferToHost(record, HostCallback::GetMenuState, [](void (*run)(), HostBool *enabled, HostBool *, qint32) {
+    OfferToHost(record, HostCallback::GetMenuState, [](void (*run)(), HostBool *enabled, HostBool *hasSubject, qint32) {
         for (const Command &command : Commands(GetPlugin().IsAtelion())) {
             if (command.run == run && command.isEnabled)
                 *enabled = ToHostBool(command.isEnabled());
+            if (command.run == run && command.hasSubject)
+                *hasSubject = ToHostBool(command.hasSubject());
         }
         return true;
+    });
+}
+
+void OfferAssemblyCommands(THostCallbackRecord &record)
+{
+    using namespace HostCallback;
+    OfferToHost(record, GetAssemblyCommandCount, [](qintptr, qintptr) { return qint32(1); });
+    OfferToHost(
+        record, GetAssemblyCommandInfo,
+        [](qintptr, HostText vari, HostText ver, char16_t *caption, qint32 capacity, HostBool *available, qintptr) {
+            Plugin &plugin = GetPlugin();
+            plugin.config.GetViewerLanguage(); // may have changed
+            *available = ToHostBool(HasViewerPrintConfigForModule({ToQString(vari), ToQString(ver)}, plugin.database));
+            CopyTextToWideBuffer(TranslateText(u"!!Baugruppe mit Unterbaugruppen drucken"_s), caption, capacity);
+        });
+    OfferToHost(record, ExecuteAssemblyCommand, [](qintptr, HostText vari, HostText ver) {
+        Plugin &plugin = GetPlugin();
+        plugin.config.GetViewerLanguage();
+        ShowViewerPrintSelectDialog(&plugin.mainWindow, {ToQString(vari), ToQString(ver)});
     });
 }

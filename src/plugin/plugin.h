@@ -53,5 +53,6 @@ bool UTF8Mode();
 // What InitW does with each record that the host brings.
 void OnBuildMenus(bool isAtelion);
 void OfferMenuStates(THostCallbackRecord &record);
+void OfferAssemblyCommands(THostCallbackRecord &record);
 void ExchangeCallbacks(THostCallbackRecord &record);
 void OnFillHostRecord(THostCallbackRecord &record, bool isAtelion);

@@ -8,6 +8,7 @@
 #include "catalog/forms/document_services.h"
 #include "catalog/forms/documents_page.h"
 #include "catalog/forms/drawing_services.h"
+#include "catalogprint/forms/parts_list_print.h"
 #include "config/path_settings.h"
 #include "db/icon_container.h"
 #include "db/plugin_filter.h"
@@ -74,6 +75,7 @@ Plugin::Plugin(QWidget *hostWindow) : m_services(hostWindow)
     m_isAtelion = config.GetPelmarIstRunning();
     config.GetViewerLanguage(); // makes it the language of all texts
 
+    InstallCataloguePrint(config);
     const auto prepareViewers = [this] {
         LoadViewerVersions(config);
         ServeDocumentFolder(config.GetPdfPath());

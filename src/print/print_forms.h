@@ -2,16 +2,36 @@
 
 #include "print/printer_settings.h"
 
-class TCVVPEngine;
+#include "base/containers.h"
+#include "db/model/versioned_key.h"
 
-// What printing needs of later folders: its windows, which print/forms/print_windows.h installs, and the viewers.
+class RunReport;
+class TCVVPEngine;
+class TPrintConfigBase;
+class TVakForm;
+
+// An assembly with everything below it, or the whole catalogue for the root.
+struct CataloguePrint {
+    std::unique_ptr<TPrintConfigBase> config;
+    VersionedKey assembly;
+    TMapStrToStr namedValues; // for the texts of the configuration
+    QStringList languages;
+};
+
+// What printing needs of later folders: its windows, which print/forms/print_windows.h installs, the viewers, and the
+// print of a catalogue.
 struct PrintForms {
     std::function<void(TCVVPEngine &engine, bool fitToMainWindow)> preview;
     std::function<bool(QObject *owner, PrintJobSettings &settings, int maxPage, bool *toFile)> printDialog;
     std::function<bool(const QString &fileName)> printerSetupFileDialog;
     std::function<QString()> applicationTitle;
+    std::function<QString(TPrintConfigBase &config, const QStringList &tables, const QString &current,
+                          quint16 fieldTypes, int level)>
+        chooseField;
     // Draws a vector drawing or 3D model into a PNG file of at most this size. Without a picture there is no file.
     std::function<void(const QString &fileName, const QString &outFile, QSize &size)> renderDrawing;
+    // Lays out the pages and shows them in the preview until the user closes it. The owner gives the catalogue.
+    std::function<void(TVakForm &owner, CataloguePrint print, RunReport &report)> printCatalogue;
 
     static PrintForms &Current();
     // Raises CVException in a program without forms.

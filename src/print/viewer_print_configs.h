@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/containers.h"
 #include "config/config_facade.h"
 #include "db/model/versioned_key.h"
 
@@ -25,5 +26,12 @@ public:
     void LoadFromConfig(TVakConfig &config);
     void SaveToConfig(TVakConfig &config) const;
 };
+
+// The values of a control file by "SECTION/KEY", files among them with their full names. Empty without the file.
+TMapStrToStr ReadControlFileValues(const QString &controlFile);
+
+// Puts what the viewer needs for printing into a catalogue's copy, the project file "Vak.cvk" in that folder: the
+// offers, the print configurations that they use, and the files of both. Failures are shown, and the answer is false.
+bool CopyViewerPrintConfigurations(const QString &targetFolder, TVakConfig &config);
 
 bool HasViewerPrintConfigForModule(const VersionedKey &assembly, TVakDbs &database);

@@ -189,9 +189,10 @@ TEST(PrintLayouts, AreBuiltFromNothingAndKept)
 {
     const QTemporaryDir data;
     const QString file = data.filePath(u"new.pdf"_s);
-    const QString build = u"trigger File \"Print layouts...\"\nclick Add\ntrigger \"Print configuration\"\ntype New\n"
-                          "key Return\nclick Add\ntrigger \"Section for parts lists\"\nclick Add\ntrigger Page\n"
-                          "click Add\ntrigger \"Parts list\"\nclick btnOk\n"_s;
+    const QString build =
+        u"trigger File \"Print layouts\" Catalogues...\nclick Add\ntrigger \"Print configuration\"\ntype New\n"
+        "key Return\nclick Add\ntrigger \"Section for parts lists\"\nclick Add\ntrigger Page\n"
+        "click Add\ntrigger \"Parts list\"\nclick btnOk\n"_s;
     const ProgramRun run = RunProgram({u"--authoring"_s}, build, data.path());
     EXPECT_EQ(run.exitCode, 0) << qPrintable(run.output);
     EXPECT_EQ(RunProgram({}, u"save-parts %1 New HY-100\n"_s.arg(file), data.path()).output, u"pages: 1\nok\n"_s);

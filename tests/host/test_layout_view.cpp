@@ -1,5 +1,5 @@
+#include "catalogprint/forms/parts_list_print.h"
 #include "host/layout_view.h"
-#include "host/parts_list_print.h"
 
 #include <QTest>
 
@@ -7,7 +7,7 @@
 
 TEST(LayoutView, MovesAndSizesWhatIsDragged)
 {
-    RegisterPartsListPrint();
+    InstallPartsListPrint();
     const auto layout = MakePrintObject<PartsListConfig>();
     auto &page = layout->AddChild<TPrintSection>().AddChild<TPrintPage>();
     auto &text = page.AddChild<TPrintDataTextObject>();

@@ -2,6 +2,7 @@
 
 #include "base/translation.h"
 #include "print/printer_settings.h"
+#include "imaging/named_pictures.h"
 #include "ui/form_helpers.h"
 #include "ui/tool_bars.h"
 

@@ -1,5 +1,6 @@
 #include "print/forms/print_windows.h"
 
+#include "print/forms/field_choice.h"
 #include "print/forms/filter_dialogs.h"
 #include "print/forms/form_field_dialog.h"
 #include "print/forms/list_dialogs.h"
@@ -11,6 +12,8 @@
 #include "print/forms/text_dialog.h"
 #include "print/print_forms.h"
 #include "ui/form_helpers.h"
+
+#include "base/path_map.h"
 
 namespace
 {
@@ -60,7 +63,12 @@ void InstallPrintWindows()
     forms.printDialog = AskHowToPrint;
     forms.printerSetupFileDialog = EditSetupFile;
     forms.applicationTitle = GetApplicationTitle;
-    PrinterPort::Install(std::make_unique<SystemPrinters>());
+    forms.chooseField = ChoosePrintField;
+    if (const QString folder = qEnvironmentVariable("CATALOGUE_PRINT_FOLDER"); !folder.isEmpty())
+        PrinterPort::Install(
+            std::make_unique<FolderPrinter>(PathMap::FromNative(QFileInfo(folder).absoluteFilePath())));
+    else
+        PrinterPort::Install(std::make_unique<SystemPrinters>());
     RegisterListPropertyEditors();
     RegisterFilterEditors();
     RegisterGeometryEditors();

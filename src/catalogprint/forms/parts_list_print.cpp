@@ -1,8 +1,9 @@
-#include "host/parts_list_print.h"
+#include "catalogprint/forms/parts_list_print.h"
 
-#include "host/assembly_view.h"
-
-#include "ui/field_selection.h"
+#include "gears3d/drawing_import.h"
+#include "gears3d/drawing_links.h"
+#include "print/forms/field_choice.h"
+#include "print/forms/print_windows.h"
 #include "ui/vak_form.h"
 
 #include "base/number_date_text.h"
@@ -26,9 +27,14 @@ struct PartsListState : TPrintDataObjectDataStateObject {
 };
 } // namespace
 
-PartsListData::PartsListData(const PrintServices &services, const QString &language)
-    : TPrintDataObjectBase(services), m_language(language)
+PartsListData::PartsListData(const PrintServices &services, const QStringList &languages)
+    : TPrintDataObjectBase(services), m_languages(languages), m_language(languages.value(0))
 {
+}
+
+QString PartsListData::GetLanguageCode(const QString &number)
+{
+    return m_languages.value(number.toInt() - 1, m_language);
 }
 
 void PartsListData::SelectAssembly(int index)
@@ -127,12 +133,10 @@ void PartsListData::RestoreDataState(const TPrintDataObjectDataStateObject &stat
     ColumnPage = saved.columnPage;
 }
 
-QString PartsListConfig::EditDatabaseField(const QStringList &tables, const QString &current, quint16 fieldTypes, int)
+QString PartsListConfig::EditDatabaseField(const QStringList &tables, const QString &current, quint16 fieldTypes,
+                                           int level)
 {
-    QString field;
-    const FieldSelection selection{
-        .tables = tables, .typeMask = fieldTypes, .addTextTypes = true, .includeMultiLanguage = true};
-    return ShowSelectFieldDialog(GetConfig(), selection, current, field) ? field : QString();
+    return ChoosePrintField(*this, tables, current, fieldTypes, level);
 }
 
 QString PartsListSection::GetTypeCaption() const
@@ -174,11 +178,29 @@ void PartsListTable::FillRows(int kind, TPrintTableObjectRows &rows)
     }
 }
 
-PartsListDocument::PartsListDocument(const TVakForm &form, const std::vector<VersionedKey> &assemblies)
-    : m_data({.dbs = &form.GetDbs(), .visObject = &form.GetVisObject(), .plugins = form.GetFilterWrapper()},
-             form.GetDataBaseLanguage())
+std::vector<VersionedKey> GetAssembliesBelow(TVakDbs &database, const VersionedKey &root)
 {
-    m_data.Assemblies = assemblies;
+    std::vector<VersionedKey> assemblies;
+    QSet<VersionedKey> known;
+    const std::function<void(const VersionedKey &)> add = [&](const VersionedKey &assembly) {
+        if (assembly.IsEmpty() || known.contains(assembly))
+            return;
+        known.insert(assembly);
+        assemblies.push_back(assembly);
+        TEbenenDaten level;
+        for (const TVakRecord &entry : ReadPartsList(database, assembly, level))
+            add(GetInnerAssembly(entry));
+    };
+    add(root);
+    return assemblies;
+}
+
+PartsListDocument::PartsListDocument(const TVakForm &form, const std::vector<VersionedKey> &assemblies,
+                                     const QStringList &languages)
+    : Data({.dbs = &form.GetDbs(), .visObject = &form.GetVisObject(), .plugins = form.GetFilterWrapper()},
+           languages.isEmpty() ? QStringList(form.GetDataBaseLanguage()) : languages)
+{
+    Data.Assemblies = assemblies;
 }
 
 bool PartsListDocument::Print(TPrintConfigBase &layout)
@@ -186,21 +208,49 @@ bool PartsListDocument::Print(TPrintConfigBase &layout)
     constexpr bool canCancel = true;
     constexpr bool delayed = true;
     const auto report = UserInteraction::Current().StartProgress(layout.Name->Value, canCancel, delayed);
-    m_data.SetReport(*report);
-    layout.SetDataObject(&m_data);
+    Engine.SetTitle(layout.Name->Value);
+    return Print(layout, *report);
+}
+
+bool PartsListDocument::Print(TPrintConfigBase &layout, RunReport &report)
+{
+    Data.SetReport(report);
+    layout.SetDataObject(&Data);
     layout.SetEngine(&Engine);
     const auto release = qScopeGuard([&] {
-        m_data.SetReport(RunReport::None());
+        Data.SetReport(RunReport::None());
         layout.SetDataObject(nullptr);
         layout.SetEngine(nullptr);
     });
-    Engine.SetTitle(layout.Name->Value);
     Engine.NewDocument();
     return layout.PrintObject();
 }
 
-void RegisterPartsListPrint()
+namespace
 {
+void PrintBelow(TVakForm &owner, CataloguePrint print, RunReport &report)
+{
+    PartsListDocument document(owner, GetAssembliesBelow(owner.GetDbs(), print.assembly), print.languages);
+    for (const QString &name : print.namedValues.Keys())
+        document.Data.SetNamedValue(name, print.namedValues.GetValueDef(name));
+    document.Engine.SetTitle(GetModuleHeadingLineIfHead(owner.GetDbs(), owner.GetVisObject(), owner.GetFilterWrapper(),
+                                                        print.assembly, TranslateText(u"!!Gesamter Katalog"_s),
+                                                        owner.GetDataBaseLanguage(), owner.GetViewerLanguage(), true));
+    document.Engine.SetInchRulers(print.config->MassSystem->Value == msInches);
+    document.Print(*print.config, report);
+    document.Engine.Preview(true); // also what was ready when it was cancelled
+}
+} // namespace
+
+void InstallCataloguePrint(TVakConfig &config)
+{
+    InstallPrintWindows();
+    PrintForms::Current().printCatalogue = PrintBelow;
+    PrintForms::Current().renderDrawing = [&config](const QString &fileName, const QString &outFile, QSize &size) {
+        DrawingJob job;
+        LoadXvlSecurityParams(config, job.params);
+        RenderDrawingForPrint(fileName, outFile, size, job);
+    };
     RegisterPrintClasses();
     RegisterPrintClass<PartsListConfig>(u"PartsListConfig"_s);
     RegisterPrintClass<PartsListSection>(u"PartsListSection"_s);

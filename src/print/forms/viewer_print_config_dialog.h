@@ -1,0 +1,41 @@
+#pragma once
+
+#include "print/viewer_print_configs.h"
+#include "ui/vak_form.h"
+
+class DataGrid;
+class QPushButton;
+
+// In which ways the viewer prints assemblies. Everything is edited in the cells of a list; OK stores it.
+class TFormPrintViewerConfigDlg : public TVakForm
+{
+    Q_OBJECT
+
+public:
+    explicit TFormPrintViewerConfigDlg(QObject *owner);
+
+private:
+    enum Column { Description, Configuration, Languages, ControlFile, AssemblyTypes };
+
+    void ReadPrintConfigs();
+    QWidget *MakeButtons();
+    QWidget *NewEditor(QWidget *parent, int row, int column);
+    QString GetCellText(int row, int column) const;
+    void TakeText(int row, int column, const QString &text);
+    void ShowItems(int selected);
+    void Move(int offset);
+    void UpdateButtons();
+
+    TViewerPrintConfig m_configs;
+    QStringList m_configNames;
+    QStringList m_languageOptions; // by the number of languages that can be chosen
+    DataGrid *const m_grid;
+    QPushButton *m_delete = nullptr;
+    QPushButton *m_up = nullptr;
+    QPushButton *m_down = nullptr;
+};
+
+// The types of parts lists for which something is offered; an empty one is that of assemblies without a type. These
+// return whether the user pressed OK.
+bool EditTypeList(QStringList &types, QObject *owner);
+bool SelectOneType(QString &type, QObject *owner);

@@ -1,0 +1,239 @@
+#include "print/forms/viewer_print_dialog.h"
+
+#include "base/app_loop.h"
+#include "base/translation.h"
+#include "config/language_table.h"
+#include "db/catalogue_db.h"
+#include "db/plugin_filter.h"
+#include "print/print_forms.h"
+#include "print/print_tree.h"
+#include "ui/dialog_frame.h"
+
+#include <QButtonGroup>
+#include <QComboBox>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QListWidget>
+#include <QProgressBar>
+#include <QRadioButton>
+
+namespace
+{
+enum ViewerPrintPage { SelectionPage, LanguagePage };
+constexpr int maxPrintLanguages = 6;
+} // namespace
+
+TFormPrintViewerSelectDlg::TFormPrintViewerSelectDlg(QObject *owner) : WizardForm(owner)
+{
+    setObjectName(u"FormPrintViewerSelectDlg"_s);
+    setWindowTitle(u"!!Katalog drucken"_s);
+    AddPage(u"TabSheetPrintSelection"_s, u"!!Was soll gedruckt werden?"_s, MakeSelectionPage());
+    AddPage(u"TabSheetSelectLanguage"_s, u"!!Wählen Sie die gewünschte Sprache"_s, MakeLanguagePage());
+    AddPage(u"TabSheetZusammenStellung"_s, u"!!Katalogausdruck wird aufbereitet"_s, MakeRunPage());
+    Buttons().OnClickWeiter = [this] { GoOn(); };
+    Buttons().OnClickStarten = [this] { GoOn(); };
+    ResizeToText(70, 18);
+    PrepareLayout();
+    ShowPage(SelectionPage);
+}
+
+TFormPrintViewerSelectDlg::~TFormPrintViewerSelectDlg() = default;
+
+QWidget *TFormPrintViewerSelectDlg::MakeSelectionPage()
+{
+    auto *page = new QWidget;
+    m_selectionBox = new QGroupBox;
+    m_selectionBox->setObjectName(u"RadioGroupSelection"_s);
+    m_selection = new QButtonGroup(this);
+    new QVBoxLayout(m_selectionBox);
+    auto *layout = new QVBoxLayout(page);
+    layout->addWidget(m_selectionBox);
+    layout->addStretch();
+    connect(m_selection, &QButtonGroup::idToggled, this, Guarded([this] { UpdateButtons(); }));
+    return page;
+}
+
+QWidget *TFormPrintViewerSelectDlg::MakeLanguagePage()
+{
+    auto *page = new QWidget;
+    m_languageLayout = new QFormLayout(page);
+    const QStringList codes = GetConfig().GetDataBaseLanguages();
+    for (int number = 1; number <= maxPrintLanguages; ++number) {
+        auto *label = new QLabel;
+        label->setObjectName(u"Lb_Sprache%1"_s.arg(number));
+        auto *languages = new QComboBox;
+        languages->setObjectName(u"cbSprache%1"_s.arg(number));
+        for (const QString &code : codes) {
+            const QString caption = GetLanguageCaption(code, false);
+            languages->addItem(caption.isEmpty() ? code : caption, code);
+        }
+        languages->setCurrentIndex(std::max(0, languages->findData(GetDataBaseLanguage())));
+        m_languageLayout->addRow(label, languages);
+        m_languages.push_back(languages);
+    }
+    return page;
+}
+
+QWidget *TFormPrintViewerSelectDlg::MakeRunPage()
+{
+    auto *page = new QWidget;
+    m_messages = new QListWidget;
+    m_messages->setObjectName(u"lb_Meldung"_s);
+    m_messages->setFocusPolicy(Qt::NoFocus);
+    m_message = new QLabel;
+    m_message->setObjectName(u"LabelMeldung"_s);
+    m_progress = new QProgressBar;
+    m_progress->setObjectName(u"ProgressBar"_s);
+    QSizePolicy keepsPlace = m_progress->sizePolicy();
+    keepsPlace.setRetainSizeWhenHidden(true);
+    m_progress->setSizePolicy(keepsPlace);
+    auto *layout = new QVBoxLayout(page);
+    layout->addWidget(m_messages, 1);
+    layout->addWidget(m_message);
+    layout->addWidget(m_progress);
+    return page;
+}
+
+void TFormPrintViewerSelectDlg::SetAssembly(const VersionedKey &assembly)
+{
+    m_assembly = assembly;
+    LoadConfigurations();
+}
+
+void TFormPrintViewerSelectDlg::LoadConfigurations()
+{
+    const WaitCursor waiting;
+    const QString type = GetDbs().GetBaugruppenEbene(m_assembly);
+    m_configs.LoadFromConfig(GetConfig());
+    std::erase_if(m_configs.Items, [&](const TViewerPrintConfigElem &item) { return !item.IsActiveForType(type); });
+
+    qDeleteAll(m_selection->buttons());
+    for (const TViewerPrintConfigElem &item : m_configs.Items) {
+        auto *button = new QRadioButton(item.Desc.GetTextWithFallback(GetViewerLanguage()).replace(u'&', "&&"_L1));
+        m_selectionBox->layout()->addWidget(button);
+        m_selection->addButton(button, int(m_selection->buttons().size()));
+    }
+    if (QAbstractButton *first = m_selection->button(0))
+        first->setChecked(true);
+    UpdateButtons();
+}
+
+void TFormPrintViewerSelectDlg::showEvent(QShowEvent *event)
+{
+    WizardForm::showEvent(event);
+    if (!std::exchange(m_wasShown, true) && m_configs.Items.size() == 1)
+        AppLoop::Post(this, [this] { GoOn(); });
+}
+
+const TViewerPrintConfigElem *TFormPrintViewerSelectDlg::GetSelected() const
+{
+    const int index = m_selection->checkedId();
+    return index < 0 ? nullptr : &m_configs.Items[size_t(index)];
+}
+
+TPrintConfigBase *TFormPrintViewerSelectDlg::GetSelectedPrintConfig()
+{
+    if (!m_printConfigs) {
+        const WaitCursor waiting;
+        m_printConfigs = MakePrintObject<TPrintConfigList>();
+        m_printConfigs->LoadList(GetConfig());
+    }
+    const TViewerPrintConfigElem *selected = GetSelected();
+    return selected ? m_printConfigs->FindConfig(selected->Config) : nullptr;
+}
+
+bool TFormPrintViewerSelectDlg::HasLanguageChoice() const
+{
+    const TViewerPrintConfigElem *selected = GetSelected();
+    return selected && selected->LangOpt != 0;
+}
+
+void TFormPrintViewerSelectDlg::GoOn()
+{
+    if (GetPage() == SelectionPage && HasLanguageChoice()) {
+        ShowPage(LanguagePage);
+        return;
+    }
+    const auto close = qScopeGuard([this] { accept(); });
+    StartRun();
+}
+
+void TFormPrintViewerSelectDlg::UpdateButtons()
+{
+    WizardForm::UpdateButtons();
+    if (IsRunning())
+        return;
+    const bool isFound = GetSelectedPrintConfig();
+    Buttons().SetButtonVisible(btUebernehmen, false);
+    Buttons().GetButton(btStarten)->setEnabled(GetPage() == LanguagePage && isFound);
+    Buttons().GetButton(btWeiter)->setEnabled(GetPage() == SelectionPage && isFound);
+    Buttons().GetButton(btZurueck)->setEnabled(GetPage() == LanguagePage && m_configs.Items.size() > 1);
+    ShowLanguageChoice();
+}
+
+void TFormPrintViewerSelectDlg::ShowLanguageChoice()
+{
+    const TViewerPrintConfigElem *selected = GetSelected();
+    if (!selected)
+        return;
+    const QString language = TranslateText(u"!!Sprache"_s);
+    for (int i = 0; i < maxPrintLanguages; ++i) {
+        const bool isOnlyOne = i == 0 && selected->LangOpt < 2;
+        auto *label = static_cast<QLabel *>(m_languageLayout->labelForField(m_languages[size_t(i)]));
+        label->setText(isOnlyOne ? language : language + u" %1"_s.arg(i + 1));
+        m_languageLayout->setRowVisible(i, i < selected->LangOpt);
+    }
+}
+
+QStringList TFormPrintViewerSelectDlg::GetPrintLanguages() const
+{
+    QStringList languages;
+    if (HasLanguageChoice()) {
+        for (int i = 0; i < std::min(GetSelected()->LangOpt, maxPrintLanguages); ++i) {
+            const QString code = m_languages[size_t(i)]->currentData().toString();
+            languages << (code.isEmpty() ? u"DE"_s : code);
+        }
+    } else {
+        languages = {GetViewerLanguage(), GetConfig().GetDataBaseLanguage(), GetViewerLanguage()};
+    }
+    if (TBaseFilterWrapper *plugins = GetFilterWrapper())
+        plugins->AdjustPrintLanguages(languages);
+    return languages;
+}
+
+void TFormPrintViewerSelectDlg::Run()
+{
+    m_messages->clear();
+    Step(TranslateText(u"!!Ausdruck gestartet"_s));
+    TPrintConfigBase *config = GetSelectedPrintConfig();
+    if (!config) {
+        const TViewerPrintConfigElem *selected = GetSelected();
+        ShowInfoMessage(TranslateText(u"!!Druckkonfiguration %s wurde nicht gefunden"_s)
+                            .replace("%s"_L1, selected ? selected->Config : QString()));
+        return;
+    }
+    CataloguePrint print{.config = {},
+                         .assembly = m_assembly,
+                         .namedValues = ReadControlFileValues(GetSelected()->ControlFile),
+                         .languages = GetPrintLanguages()};
+    // Whoever prints owns it from here on.
+    print.config.reset(static_cast<TPrintConfigBase *>(m_printConfigs->TakeChild(*config).release()));
+    print.config->SetConfig(GetConfig());
+    PrintForms::Call(&PrintForms::printCatalogue, *this, std::move(print), static_cast<RunReport &>(*this));
+}
+
+void TFormPrintViewerSelectDlg::ShowPosition(const QString &text, qint64 position, qint64 max)
+{
+    m_progress->setVisible(max > 0);
+    if (!text.isEmpty() && text != u'0' && m_messages->findItems(text, Qt::MatchExactly).isEmpty()) {
+        m_messages->addItem(text);
+        m_messages->setCurrentRow(m_messages->count() - 1);
+    }
+    m_message->setText(text);
+    m_progress->setRange(0, int(max));
+    m_progress->setValue(int(position));
+    WizardForm::ShowPosition(text, position, max);
+}
+
+#include "moc_viewer_print_dialog.cpp"
