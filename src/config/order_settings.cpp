@@ -117,6 +117,9 @@ void SaveToConfig(TBestAdressRecords &list, TVakConfig &config, const QString &k
     config.WriteIntegerAttribute(key, u"Count"_s, list.Count());
     for (int i = 0; i < list.Count(); ++i)
         SaveToConfig(*list.GetItem(i), config, AddressKey(key, i));
+    // Those that were deleted: other settings lie beside them.
+    for (int i = list.Count(); config.KeyExists(AddressKey(key, i)); ++i)
+        config.DeleteKey(AddressKey(key, i));
     cache.Finish();
     list.SetModified(false);
 }

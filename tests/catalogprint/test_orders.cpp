@@ -1,0 +1,172 @@
+#include "base/number_date_text.h"
+#include "catalogprint/forms/order_addresses.h"
+#include "catalogprint/orders/order_data.h"
+#include "catalogprint/orders/order_tables.h"
+#include "config/order_settings.h"
+#include "ui/data_grid.h"
+
+#include "support/java_test.h"
+#include "support/modal_window.h"
+#include "support/scripted_user.h"
+
+#include "support/sample_forms.h"
+
+namespace
+{
+class Orders : public SampleForms
+{
+protected:
+    Orders()
+    {
+        ScriptedUser user;
+        user.Expect(u"eingetragen werden"_s, mbYes);
+        user.Expect(u"konvertiert werden"_s, mbYes);
+        EXPECT_TRUE(EnsureOrderTables(config, database));
+    }
+
+    static void AddItem(TOrder &order, const QString &number, double price, double tax, bool isOrder)
+    {
+        TBasketItem &item = order.Basket.Add({});
+        item.GetRecord() = {{u"OI_MATNR"_s, number}, {u"OI_ISQUOTE"_s, u"1"_s}};
+        item.GetRecord().SetBooleanValue(u"OI_ISORDER"_s, isOrder);
+        for (const QString &side : {u"OI_Q"_s, u"OI_O"_s}) {
+            item.GetRecord().SetFloatValue(side + "PRICE"_L1, price);
+            item.GetRecord().SetFloatValue(side + "ITEMTAX"_L1, tax);
+        }
+        item.Values(osQuote).SetQuantity(3);
+        item.Values(osOrder).SetQuantity(2);
+        item.Details.SetValue(u"MAT.M_TEXTNR"_s, u"Schraube\tM8"_s);
+    }
+    void SaveSample()
+    {
+        TOrder order;
+        order.InitEmpty(database);
+        order.GetRecord().SetValue(u"O_ID"_s, u"A1"_s);
+        order.GetRecord().SetValue(u"O_UID"_s, u"U1"_s);
+        order.GetRecord().SetValue(u"O_BILLID"_s, u"ADR1"_s);
+        order.GetRecord().SetValue(u"O_USEWKZ"_s, u"CHF"_s);
+        order.GetRecord().SetValue(u"O_QFTIME"_s, u"20260315"_s);
+        AddItem(order, u"47.1"_s, 2.5, 19, true);
+        AddItem(order, u"47.2"_s, 100, 0, false);
+        order.Charges.AddCharge(u"Fracht\tund Porto"_s, 19, 12.5);
+        order.Charges.AddCharge(u"Zoll"_s, 0, 7);
+        order.Details.SetValue(u"DeliveryTerm"_s, u"FOB"_s);
+        order.Addresses[akBill].SetField(afName, u"Müller GmbH"_s);
+        order.Insert(database, nullptr);
+        Insert(u"USERTAB"_s, {{u"U_ID"_s, u"U1"_s}, {u"U_NAME"_s, u"Anna"_s}});
+        Insert(u"ADDRESS"_s, {{u"A_ID"_s, u"ADR1"_s}, {u"A_UID"_s, u"U1"_s}, {u"A_CITY"_s, u"Ulm"_s}});
+    }
+};
+} // namespace
+
+TEST_F(Orders, ComeBackAsTheyWereSaved)
+{
+    SaveSample();
+    TOrder order;
+    ASSERT_TRUE(order.LoadById(database, u"A1"_s));
+    ASSERT_EQ(order.Basket.Count(), 2);
+    EXPECT_EQ(order.Basket.GetItem(1).GetMatNr(), u"47.2"_s);
+    EXPECT_EQ(order.Basket.GetItem(0).GetFieldText(u"MAT.M_TEXTNR"_s, false, osQuote), u"Schraube_M8"_s);
+    EXPECT_EQ(order.Basket.GetItem(0).GetFieldText(u"KATALOG.K_MENGE"_s, false, osOrder), u"2"_s);
+    EXPECT_EQ(order.Basket.IndexOfNth(osOrder, 1), -1);
+    ASSERT_EQ(order.Charges.Count(), 2);
+    EXPECT_EQ(order.Charges.GetCharge(0).Description, u"Fracht_und Porto"_s);
+    EXPECT_DOUBLE_EQ(order.Charges.GetCharge(1).Amount, 7);
+    EXPECT_EQ(order.Addresses[akBill].GetField(afName), u"Müller GmbH"_s);
+    EXPECT_DOUBLE_EQ(order.GrossTotal(osQuote), 2.5 * 1.19 + 100 + 12.5 * 1.19 + 7);
+    EXPECT_DOUBLE_EQ(order.GrossTotal(osOrder), 2.5 * 1.19 + 100);
+
+    order.GetRecord().SetValue(u"O_ID"_s, u"A2"_s);
+    order.Update(database, nullptr);
+    EXPECT_EQ(Select(u"SELECT OI_OID FROM ORDERITEM ORDER BY OI_LFDNR"_s), QStringList({u"A2"_s, u"A2"_s}));
+    order.Delete(database);
+    EXPECT_EQ(Select(u"SELECT OI_OID FROM ORDERITEM"_s), QStringList());
+
+    TAdditionalCharges written; // by programs with another decimal sign
+    written.LoadFromText(u"\t"_s, u"Description=Fracht\tAmount=12,50\tTax=19.00\tDescription=?\t"_s);
+    ASSERT_EQ(written.Count(), 1);
+    EXPECT_DOUBLE_EQ(written.GrossTotal(), 12.5 * 1.19);
+}
+
+TEST_F(Orders, AFailedSaveLeavesTheOldOrder)
+{
+    SaveSample();
+    TOrder order;
+    order.LoadById(database, u"A1"_s);
+    order.Basket.GetItem(1).GetRecord().SetValue(u"OI_UNKNOWN"_s, u"x"_s);
+    const ExpectedJavaErrors errors;
+    EXPECT_THROW(order.Update(database, nullptr), std::exception);
+    EXPECT_EQ(Select(u"SELECT OI_MATNR FROM ORDERITEM ORDER BY OI_LFDNR"_s), QStringList({u"47.1"_s, u"47.2"_s}));
+}
+
+TEST_F(Orders, GiveTheirTextsForPrinting)
+{
+    SaveSample();
+    config.WriteBool(u"VIEWER\\Preis\\PreisMitWKZ"_s, true);
+    TVakOrderData data;
+    data.LoadFieldNames(config);
+    EXPECT_EQ(data.GetSections(TVakOrderData::ForCharges), QStringList({u"ADDCHARGES"_s, u"MISC"_s}));
+    EXPECT_EQ(data.GetSections(TVakOrderData::ForAll),
+              QStringList({u"Supplier"_s, u"Buyer"_s, u"Bill"_s, u"Deliver"_s, u"MISC"_s}));
+    EXPECT_EQ(data.GetFieldCaption(u"MISC"_s, u"Validity"_s, u"DE"_s), u"Angebot gültig bis"_s);
+
+    data.Load(u"A1"_s, config, database);
+    EXPECT_EQ(data.GetItemCount(), 2);
+    const std::pair<QString, QString> texts[] = {{u"MISC.POS-NO"_s, u"1"_s},
+                                                 {u"MISC.O_QFTIME"_s, QDate(2026, 3, 15).toString(ShortDateFormat())},
+                                                 {u"MISC.Validity"_s, {}},
+                                                 {u"MISC.DeliveryTerm"_s, u"Free On Board (FOB)"_s},
+                                                 {u"MISC.CURRENCY"_s, u"CHF"_s},
+                                                 {u"MISC.ITEMSUM-Tax"_s, u"0.48 CHF"_s},
+                                                 {u"MISC.TOTAL-PRICE"_s, u"124.85 CHF"_s},
+                                                 {u"ADDCHARGES.TAX"_s, u"19.0 %"_s},
+                                                 {u"ADDCHARGES.AMOUNT"_s, u"12.50 CHF"_s},
+                                                 {u"Bill.UserName"_s, u"Anna"_s},
+                                                 {u"Bill.City"_s, u"Ulm"_s},
+                                                 {u"Supplier.City"_s, {}},
+                                                 {u"POS.MAT.M_MATNR"_s, u"47.1"_s},
+                                                 {u"POS.ORDERITEM.OI_QPRICE"_s, u"2.50 CHF"_s}};
+    QString field;
+    for (const auto &[name, expected] : texts)
+        EXPECT_EQ(data.GetValue(0, 0, name, config, field), expected) << name.toStdString();
+    data.Kind = osOrder;
+    EXPECT_EQ(data.GetItemCount(), 1);
+}
+
+TEST_F(Orders, AddressesAreKeptWithTheirDefault)
+{
+    TFormBestAdrGrid form(&owner);
+    form.SetAddressKind(akSupplier);
+    form.LoadSettings();
+    const auto run = [&](const QString &command) { Find<QAction>(form, command).trigger(); };
+    const auto enter = [&](const QString &company, const QString &city) {
+        WhenModal([=](QDialog &dialog) {
+            Find<QLineEdit>(dialog, u"Edit_E_Firma1"_s).setText(company);
+            Find<QLineEdit>(dialog, u"Edit_E_Strasse"_s).setText(u"Weg 1"_s);
+            Find<QLineEdit>(dialog, u"Edit_E_PLZ"_s).setText(u"12345"_s);
+            Find<QLineEdit>(dialog, u"Edit_E_Ort"_s).setText(city);
+            Find<QPushButton>(dialog, u"btnOk"_s).click();
+            if (dialog.isVisible())
+                dialog.reject();
+        });
+        run(u"miNew"_s);
+    };
+    ScriptedUser user;
+    user.Expect(u"Feld Firma darf nicht leer sein"_s);
+    enter({}, u"Ulm"_s);
+    enter(u"A"_s, u"Ulm"_s);
+    enter(u"B"_s, u"Bonn"_s);
+    run(u"miDefault"_s);
+    enter(u"C"_s, u"Kiel"_s);
+    ASSERT_TRUE(form.Save());
+    const QString key = u"USER\\BestellAdressen\\Empfänger"_s;
+    EXPECT_EQ(config.ReadString(u"USER\\Bestellung\\EMPFAENGER6"_s), u"Bonn"_s);
+
+    run(u"miDelete"_s); // C
+    run(u"miDelete"_s); // B, the default: A takes its place
+    ASSERT_TRUE(form.Save());
+    EXPECT_EQ(config.ReadString(u"USER\\Bestellung\\EMPFAENGER6"_s), u"Ulm"_s);
+    EXPECT_TRUE(config.KeyExists(key + "\\ADRESS0"_L1));
+    EXPECT_FALSE(config.KeyExists(key + "\\ADRESS1"_L1));
+    EXPECT_FALSE(config.KeyExists(key + "\\ADRESS2"_L1));
+}
