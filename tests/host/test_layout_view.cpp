@@ -7,7 +7,6 @@
 
 TEST(LayoutView, MovesAndSizesWhatIsDragged)
 {
-    InstallPartsListPrint();
     const auto layout = MakePrintObject<PartsListConfig>();
     auto &page = layout->AddChild<TPrintSection>().AddChild<TPrintPage>();
     auto &text = page.AddChild<TPrintDataTextObject>();

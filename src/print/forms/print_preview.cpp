@@ -1,8 +1,8 @@
 #include "print/forms/print_preview.h"
 
 #include "base/translation.h"
-#include "print/printer_settings.h"
 #include "imaging/named_pictures.h"
+#include "print/printer_settings.h"
 #include "ui/form_helpers.h"
 #include "ui/tool_bars.h"
 
