@@ -22,13 +22,22 @@ Catalogue::Catalogue(bool authoring)
             });
         };
     };
-    connect(this, &Catalogue::Changed, this, tellForms([](TVakForm &form) { form.DatabaseChanged(); }));
+    for (const auto signal : {&Catalogue::Changed, &Catalogue::Reconnected})
+        connect(this, signal, this, tellForms([](TVakForm &form) { form.DatabaseChanged(); }));
     connect(this, &Catalogue::FilterChanged, this, tellForms([](TVakForm &form) { form.FilterChanged(&form); }));
     connect(this, &Catalogue::LanguageChanged, this, tellForms([](TVakForm &form) { form.LanguageChanged(); }));
 
     m_config.SetPelmarIstRunning(authoring);
     m_database.SetConfig(&m_config);
     m_database.OnFilterChanged = [this](TVakDbsBase &) { ReloadFilter(); };
+    m_database.SetOnChangeDataBase([this](IVakDbsNat &) {
+        if (!m_ready || !IsOpen())
+            return;
+        AppLoop::Post(this, [this] {
+            m_values.Reload();
+            Q_EMIT Reconnected();
+        });
+    });
     m_formOwner.SetConfig(&m_config);
     m_formOwner.SetDbs(&m_database);
     m_formOwner.SetVisObject(&m_values);
@@ -65,6 +74,7 @@ void Catalogue::Open(const QString &projectFile)
         throw CVException(TranslateText(u"!!Der Katalog lässt sich nicht öffnen:"_s) + u' ' +
                           PathMap::ToNative(projectFile) + u"\r\n\r\n"_s + reason);
     }
+    m_ready = true;
     Q_EMIT Changed();
 }
 
@@ -99,6 +109,7 @@ void Catalogue::UpdateUserSettings()
 
 void Catalogue::Close()
 {
+    m_ready = false;
     if (!IsOpen())
         return;
     m_database.SetConnected(false);

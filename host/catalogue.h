@@ -35,7 +35,8 @@ public:
     QString DescribeFilter();
 
 Q_SIGNALS:
-    void Changed(); // another one is open, or none
+    void Changed();     // another one is open, or none
+    void Reconnected(); // it is the same, but its database was closed meanwhile and may hold something else
     void FilterChanged();
     void LanguageChanged();
 
@@ -48,4 +49,5 @@ private:
     TVisObject m_values;
     TVakForm m_formOwner;
     bool m_reloadingFilter = false;
+    bool m_ready = false; // completely open
 };

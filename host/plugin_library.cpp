@@ -73,7 +73,8 @@ PluginLibrary::PluginLibrary(MainWindow &window, Catalogue &shown, bool older)
     if (older)
         callbacks.size = HostCallback::LanguageChanged.number;
 
-    connect(&shown, &Catalogue::Changed, this, [this] { Call(HostCallback::DatabaseChanged); });
+    for (const auto signal : {&Catalogue::Changed, &Catalogue::Reconnected})
+        connect(&shown, signal, this, [this] { Call(HostCallback::DatabaseChanged); });
     connect(&shown, &Catalogue::FilterChanged, this, [this] { Call(HostCallback::FilterChanged); });
     connect(&shown, &Catalogue::LanguageChanged, this, [this] { Call(HostCallback::LanguageChanged); });
 }
