@@ -192,8 +192,8 @@ TVakStructurCreator::Module &TVakStructurCreator::ReadModule(const VersionedKey 
         return read;
     const QStringList languages = m_database.GetConfig().GetDataBaseLanguages();
     const QStringList titles = m_database.GetAssemblyTitles(module, languages, nullptr, &header);
-    for (qsizetype i = 0; i < titles.size(); ++i)
-        read.texts.SetText(languages.at(i), titles.at(i));
+    for (qsizetype i = 0; i < languages.size(); ++i)
+        read.texts.SetText(languages.at(i), titles.value(i, module.number)); // without a description of its type
     read.header = header;
     return read;
 }

@@ -138,7 +138,7 @@ QString StructureWriter::StoreTexts(const TStructurCreatorNodeObject &entry, con
     if (oldNumber.isEmpty() && !isShared)
         return AddTexts(texts);
     QStringList warnings;
-    const QString number = m_database.StoreMultiSprache(textField, entry.node, oldNumber, texts, &warnings);
+    const QString number = m_database.StoreMultiSprache(textField, NewTextNumber(), oldNumber, texts, &warnings);
     if (isShared)
         m_sharedTexts[id] = number;
     OnWarnings(warnings);
@@ -150,11 +150,7 @@ QString StructureWriter::AddTexts(const TVakMultiSprache &texts)
 {
     if (texts.AllTextsEmpty())
         return {};
-    ReadTextNumbers();
-    QString number;
-    do
-        number = QString::number(++m_lastTextNumber);
-    while (m_textNumbers->contains(number));
+    const QString number = NewTextNumber();
     for (const QString &language : texts.GetLanguages()) {
         TVakRecord row = {{u"S_FELD"_s, textField},
                           {u"S_SPRACH"_s, language},
@@ -167,16 +163,21 @@ QString StructureWriter::AddTexts(const TVakMultiSprache &texts)
     return number;
 }
 
-void StructureWriter::ReadTextNumbers()
+QString StructureWriter::NewTextNumber()
 {
-    if (m_textNumbers)
-        return;
-    m_textNumbers.emplace();
-    TSqlSelect select;
-    select.SetMainTable(TextTable);
-    select.fields.AddField(TextTable, u"S_TEXTNR"_s);
-    select.where.AddValueCompare({}, TextTable, u"S_FELD"_s, u"="_s, textField);
-    const OpenQuery query(m_database, m_database.OpenSqlSelect(select));
-    for (; !m_database.IsEof(query); m_database.NextRecord(query))
-        m_textNumbers->insert(m_database.GetFieldValueByIndex(query, 0));
+    if (!m_textNumbers) {
+        m_textNumbers.emplace();
+        TSqlSelect select;
+        select.SetMainTable(TextTable);
+        select.fields.AddField(TextTable, u"S_TEXTNR"_s);
+        select.where.AddValueCompare({}, TextTable, u"S_FELD"_s, u"="_s, textField);
+        const OpenQuery query(m_database, m_database.OpenSqlSelect(select));
+        for (; !m_database.IsEof(query); m_database.NextRecord(query))
+            m_textNumbers->insert(m_database.GetFieldValueByIndex(query, 0));
+    }
+    QString number;
+    do
+        number = QString::number(++m_lastTextNumber);
+    while (m_textNumbers->contains(number));
+    return number;
 }

@@ -30,7 +30,7 @@ private:
     TVakRecord MakeRow(const TStructurCreatorNodeObject &entry) const;
     QString StoreTexts(const TStructurCreatorNodeObject &entry, const QString &oldNumber);
     QString AddTexts(const TVakMultiSprache &texts);
-    void ReadTextNumbers();
+    QString NewTextNumber();
     void Insert(const QString &table, TVakRecords &rows);
 
     TVakDbs &m_database;
