@@ -15,7 +15,7 @@
 
 #include "catalog/forms/document_services.h"
 #include "catalog/forms/drawing_services.h"
-#include "catalogprint/forms/parts_list_print.h"
+#include "catalogprint/forms/catalogue_print.h"
 #include "dbbackends/forms/configure_form.h"
 #include "ui/message_dialogs.h"
 #include "ui/program_colors.h"

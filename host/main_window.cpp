@@ -11,7 +11,7 @@
 
 #include "base/language_plugins.h"
 #include "base/translation.h"
-#include "catalogprint/forms/parts_list_print.h"
+#include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/viewer_parts_list.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
@@ -180,7 +180,7 @@ void MainWindow::EditLayouts()
         const VersionedKey *assembly = GetAssembly();
         if (!assembly)
             throw CVException(TranslateText(u"!!Für die Vorschau muss eine Baugruppe geöffnet sein."_s));
-        PartsListDocument document(m_catalogue.FormOwner(), {*assembly});
+        CatalogueDocument document(m_catalogue.FormOwner(), *assembly);
         if (document.Print(layout))
             document.Engine.Preview(false);
     });

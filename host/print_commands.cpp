@@ -1,6 +1,7 @@
 #include "host/print_commands.h"
 
-#include "catalogprint/forms/parts_list_print.h"
+#include "catalogprint/catalogue_config.h"
+#include "catalogprint/forms/catalogue_print.h"
 #include "host/catalogue.h"
 
 #include "print/page_engine.h"
@@ -133,22 +134,19 @@ QStringList UseFolderPrinter(const QStringList &arguments)
     return {};
 }
 
-QStringList SavePartsLists(Catalogue &catalogue, const QStringList &arguments)
+QStringList SaveCatalogue(Catalogue &catalogue, const QStringList &arguments)
 {
-    if (arguments.size() < 3)
-        throw CVException(u"use: save-parts FILE LAYOUT ASSEMBLY..."_s);
+    if (arguments.size() < 2)
+        throw CVException(u"use: save-catalogue FILE LAYOUT [ASSEMBLY]"_s);
     const auto layouts = MakePrintObject<TPrintConfigList>();
     layouts->LoadList(catalogue.Config());
     TPrintConfigBase *layout = layouts->FindConfig(arguments[1]);
     if (!layout)
         throw CVException(u"there is no layout of this name"_s);
-    std::vector<VersionedKey> assemblies;
-    for (const QString &assembly : arguments.mid(2)) {
-        assemblies.push_back({assembly});
-        if (!catalogue.Database().BaugruppeExists(assemblies.back()))
-            throw CVException(u"there is no assembly \"%1\""_s.arg(assembly));
-    }
-    PartsListDocument document(catalogue.FormOwner(), assemblies);
+    const VersionedKey assembly = {arguments.value(2, u"0"_s)};
+    if (!assembly.IsRoot() && !catalogue.Database().BaugruppeExists(assembly))
+        throw CVException(u"there is no assembly \"%1\""_s.arg(assembly.number));
+    CatalogueDocument document(catalogue.FormOwner(), assembly);
     if (!document.Print(*layout) ||
         !document.Engine.ExportPDF(PathMap::FromNative(QFileInfo(arguments.first()).absoluteFilePath())))
         throw CVException(u"nothing was printed"_s);
@@ -158,12 +156,13 @@ QStringList SavePartsLists(Catalogue &catalogue, const QStringList &arguments)
 
 QList<ScriptCommand> PrintCommands(Catalogue &catalogue)
 {
-    const auto saveParts = [&catalogue](const QStringList &arguments) { return SavePartsLists(catalogue, arguments); };
+    const auto save = [&catalogue](const QStringList &arguments) { return SaveCatalogue(catalogue, arguments); };
     return {
         {u"preview"_s, u"[PAGES]"_s, u"show a sample document in the print preview"_s, PreviewSample},
         {u"save-pdf"_s, u"FILE [PAGES]"_s, u"save the sample document as PDF"_s, SaveSample},
         {u"print"_s, u"PRINTER [PAGES]"_s, u"print the sample document"_s, PrintSample},
-        {u"save-parts"_s, u"FILE LAYOUT ASSEMBLY..."_s, u"save parts lists as PDF"_s, saveParts},
+        {u"save-catalogue"_s, u"FILE LAYOUT [ASSEMBLY]"_s, u"save the catalogue, or all below an assembly, as PDF"_s,
+         save},
         {u"folder-printer"_s, u"FOLDER"_s, u"print into this folder from now on, as PDF"_s, UseFolderPrinter},
     };
 }

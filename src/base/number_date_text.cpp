@@ -310,9 +310,9 @@ QString ShortDateFormat()
     return format.contains("yyyy"_L1) ? format : format.replace("yy"_L1, "yyyy"_L1);
 }
 
-static QString LongTimeFormat()
+QString LongTimeFormat()
 {
-    return QLocale().timeFormat(QLocale::LongFormat).remove(u't').trimmed(); // without the time zone
+    return QLocale().timeFormat(QLocale::LongFormat).remove(u't').trimmed();
 }
 
 QString AppendTimeStamp(const QString &text)

@@ -58,6 +58,7 @@ bool IsCompactDate(const QString &text);
 TDateTime ParseDateByFormat(const QString &dateText, const QString &format, const QString &separator);
 // The locale's, for QLocale::toString, always in numbers and with a year of four digits.
 QString ShortDateFormat();
+QString LongTimeFormat(); // the locale's, without the time zone
 QString AppendTimeStamp(const QString &text);
 QString VariantToText(const QVariant &value);
 

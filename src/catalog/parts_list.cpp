@@ -12,14 +12,14 @@ QString SavedNumber(const TStueckListenEntry &entry)
 {
     return entry.GetOriginalRecord().ValueOrEmpty(u"K_LFDNR"_s);
 }
+} // namespace
 
-void SortByPlace(TVakDbsBase &database, TVakRecords &rows)
+void SortEntriesByPlace(TVakDbsBase &database, TVakRecords &rows)
 {
     const QStringList fields =
         DbVersionAtLeast46(database) ? QStringList{u"K_SEQNR"_s, u"K_LFDNR"_s} : QStringList{u"K_LFDNR"_s};
     rows.SortByFieldKinds(fields, {feAutomatic, feAutomatic});
 }
-} // namespace
 
 TStueckListenEntry::TStueckListenEntry() : TVakDatenSatz(RowTable)
 {
@@ -163,7 +163,7 @@ int TStueckListenEntryList::GetSequenceNumber(int index) const
 
 void SortPartsList(TVakDbs &database, const QString &level, TVakRecords &rows)
 {
-    SortByPlace(database, rows);
+    SortEntriesByPlace(database, rows);
     const auto types = database.GetConfig().GetStuecklistenDescription();
     const TEbenenDaten *type = types->GetEbene(level);
     if (!type || type->SortFeld.isEmpty())
@@ -222,7 +222,7 @@ void TStueckliste::Load()
             break;
         }
     }
-    SortByPlace(*m_database, rows);
+    SortEntriesByPlace(*m_database, rows);
     m_storedEntries.reserve(rows.Count());
     for (const TVakRecord &row : rows)
         m_storedEntries.emplace_back().LoadFromRecord(*m_database, row, true);

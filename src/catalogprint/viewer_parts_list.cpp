@@ -1,5 +1,7 @@
 #include "catalogprint/viewer_parts_list.h"
 
+#include "catalogprint/page_markers.h"
+
 #include "base/translation.h"
 #include "print/print_forms.h"
 #include "print/whole_subtree.h"
@@ -7,15 +9,6 @@
 namespace
 {
 const QString viewerPartsListKey = u"VIEWER\\Print\\Stueckliste"_s;
-
-struct PartsListMarker {
-    QString name;
-    QString caption;
-};
-const std::vector<PartsListMarker> partsListMarkers = {{u"BeginOfModuleEntry"_s, u"!!Anfang der Stückliste"_s},
-                                                       {u"EndOfModuleEntry"_s, u"!!Ende der Stückliste"_s},
-                                                       {u"BeginOfModuleImages"_s, u"!!Anfang der Zeichnungen"_s},
-                                                       {u"EndOfModuleImages"_s, u"!!Ende der Zeichnungen"_s}};
 } // namespace
 
 void TPrintConfigStkListe::CreateProperties()
@@ -78,15 +71,12 @@ QString TPrintConfigStkListe::EditDatabaseField(const QStringList &tables, const
 
 void TPrintConfigStkListe::GetPageMarkerNames(QStringList &names) const
 {
-    names.clear();
-    for (const PartsListMarker &marker : partsListMarkers)
-        names << marker.name;
+    names = GetPartsListMarkerNames();
 }
 
 QString TPrintConfigStkListe::GetPageMarkerCaption(const QString &name) const
 {
-    const auto found = std::ranges::find(partsListMarkers, name, &PartsListMarker::name);
-    return found == partsListMarkers.end() ? QString() : TranslateText(found->caption);
+    return GetPartsListMarkerCaption(name);
 }
 
 void TPrintDataObjectStkListeViewerSection::CreateProperties()

@@ -8,7 +8,7 @@
 #include "catalog/forms/document_services.h"
 #include "catalog/forms/documents_page.h"
 #include "catalog/forms/drawing_services.h"
-#include "catalogprint/forms/parts_list_print.h"
+#include "catalogprint/forms/catalogue_print.h"
 #include "config/path_settings.h"
 #include "db/icon_container.h"
 #include "db/plugin_filter.h"

@@ -121,7 +121,7 @@ void TPrintDataObjectBase::AddPageCounter(quint8 style, bool restart, int firstN
     if (place != m_pageCounters.end() && place->StartPage == start)
         *place = {start, style, place->Restart || restart, firstNumber};
     else
-        m_pageCounters.insert(place, {start, style, restart || start == 0, firstNumber});
+        m_pageCounters.insert(place, {start, style, restart, firstNumber});
 }
 
 int TPrintDataObjectBase::CountNumberedPages(int last, int first) const

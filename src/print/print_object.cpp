@@ -311,6 +311,16 @@ bool TPrintConfigBaseObject::ActPageIsRight() const
     return m_parent->ActPageIsRight();
 }
 
+void PrintDataState::Add(bool hasData)
+{
+    if (hasData) {
+        State = HasData;
+        AllDone = false;
+    } else if (State == NoAnswer) {
+        State = NothingToPrint;
+    }
+}
+
 QPointF TPrintConfigBaseObject::GetContainerRect() const
 {
     return m_parent ? m_parent->GetContainerRect() : QPointF();

@@ -21,6 +21,8 @@ struct PrintDataState {
     quint8 State = NoAnswer;
     bool AllDone = true;      // false as soon as an object has rows left
     bool AtListStart = false; // an object stands at the first row of its list
+
+    void Add(bool hasData); // the answer of an object
 };
 
 // Told of every file that an object shows; it may answer with another name, which the object then takes.

@@ -179,7 +179,7 @@ bool PrintPendingPages(TPrintDataObjectBase &data, const std::vector<TPrintPage 
     bool keepEndPages = false;
     for (size_t i = 0;;) {
         if (i == pages.size()) {
-            if (!isEnd || keepEndPages)
+            if (!isEnd || keepEndPages || pages.empty())
                 return !data.CheckAbort();
             keepEndPages = true;
             i = 0;

@@ -292,12 +292,7 @@ void TPrintTableObject::GetDataState(PrintDataState &state)
 {
     TPrintPageObject::GetDataState(state);
     state.AtListStart |= IsAtListStart();
-    if (!IsAtListEnd()) {
-        state.State = PrintDataState::HasData;
-        state.AllDone = false;
-    } else if (state.State == PrintDataState::NoAnswer) {
-        state.State = PrintDataState::NothingToPrint;
-    }
+    state.Add(!IsAtListEnd());
 }
 
 // Fixed columns are there on every page; the others share the room that these leave. Returns the page of each column.

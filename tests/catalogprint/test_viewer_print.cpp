@@ -1,5 +1,6 @@
 #include "base/file_system.h"
-#include "catalogprint/forms/parts_list_print.h"
+#include "catalogprint/catalogue_config.h"
+#include "catalogprint/forms/catalogue_print.h"
 #include "print/drawing_object.h"
 #include "print/forms/viewer_print_config_dialog.h"
 #include "print/forms/viewer_print_dialog.h"
@@ -62,7 +63,7 @@ TVakMultiSprache German(const QString &text)
 
 TEST_F(ViewerPrint, PrintsWhatIsOfferedForTheAssembly)
 {
-    const QString layout = u"Stückliste"_s;
+    const QString layout = u"Katalog"_s;
     const QString controlFile = folder.Write(u"print.hdr"_s, "[Head]\r\nLeft=logo.png\r\nRight=v1.2\r\n");
     folder.Write(u"logo.png"_s);
     const TViewerPrintConfigElem plain{.Desc = German(u"Alles"_s), .Config = layout, .ControlFile = controlFile};
@@ -101,26 +102,11 @@ TEST_F(ViewerPrint, SaysThatALayoutIsMissing)
     EXPECT_EQ(printed, QStringList());
 }
 
-TEST_F(ViewerPrint, PrintsEachAssemblyBelowOnce)
-{
-    const std::vector<VersionedKey> all = GetAssembliesBelow(database, {u"0"_s});
-    EXPECT_GT(all.size(), 10u);
-    EXPECT_EQ(QSet<VersionedKey>(all.begin(), all.end()).size(), qsizetype(all.size()));
-    // One that contains itself ends as well.
-    Insert(u"KATALOG"_s, {{u"K_VARI"_s, u"HY-131"_s},
-                          {u"K_LFDNR"_s, u"00090"_s},
-                          {u"K_MATNR"_s, u"HY-100"_s},
-                          {u"K_SACH"_s, u"HY-100"_s}});
-    const std::vector<VersionedKey> below = GetAssembliesBelow(database, {u"HY-100"_s});
-    EXPECT_EQ(below.front(), VersionedKey{u"HY-100"_s});
-    EXPECT_EQ(std::ranges::count(below, VersionedKey{u"HY-100"_s}), 1);
-}
-
 TEST_F(ViewerPrint, CopiesWhatTheViewerNeeds)
 {
     const auto layouts = MakePrintObject<TPrintConfigList>();
     const auto addLayout = [&](const QString &name, const QStringList &pictures) {
-        auto &layout = layouts->AddChild<PartsListConfig>();
+        auto &layout = layouts->AddChild<TPrintConfig>();
         layout.Name->Value = name;
         auto &page = layout.AddChild<TPrintSection>().AddChild<TPrintPage>();
         for (const QString &picture : pictures)
@@ -168,7 +154,7 @@ TEST_F(ViewerPrint, CopiesWhatTheViewerNeeds)
 
 TEST_F(ViewerPrint, OffersAreEditedInTheirList)
 {
-    Offer({{.Desc = German(u"Eins"_s), .Config = u"Stückliste"_s, .LangOpt = 9}, {.Desc = German(u"Zwei"_s)}});
+    Offer({{.Desc = German(u"Eins"_s), .Config = u"Katalog"_s, .LangOpt = 9}, {.Desc = German(u"Zwei"_s)}});
     WhenModal([&](QDialog &dialog) {
         auto &grid = Find<DataGrid>(dialog, u"Grid"_s);
         EXPECT_EQ(grid.GetCellText(0, 2), u"keine Auswahl"_s);

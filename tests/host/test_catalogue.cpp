@@ -174,15 +174,15 @@ TEST(Viewer, GoesFromAFoundPartToItsPlace)
         << qPrintable(run.output);
 }
 
-TEST(PartsLists, ArePrintedAsTheCatalogueLaysThemOut)
+TEST(Catalogue, BecomesABook)
 {
     const QTemporaryDir folder;
-    const QString file = folder.filePath(u"parts.pdf"_s);
-    EXPECT_EQ(RunProgram({}, u"save-parts %1 Stückliste HY-100 MO-100\n"_s.arg(file)).output, u"pages: 2\nok\n"_s);
+    const QString file = folder.filePath(u"book.pdf"_s);
+    const ProgramRun run = RunProgram({}, u"save-catalogue %1 Katalog HY-100\n"_s.arg(file));
+    EXPECT_EQ(run.output, u"pages: 6\nok\n"_s);
     const QString text = QString::fromUtf8(RunTool(u"pdftotext"_s, {file, u"-"_s}));
-    for (const char *part : {"Hydraulic oil tank 30 l", "Page 1 of 2", "Diesel engine 18 kW", "Page 2 of 2"})
+    for (const char *part : {"Hydraulic oil tank 30 l", "Page 3 of 6"})
         EXPECT_TRUE(text.contains(QLatin1StringView(part))) << part << '\n' << qPrintable(text);
-    EXPECT_EQ(RunTool(u"pdfimages"_s, {u"-list"_s, file}).count(" smask "), 2) << "the logos";
 }
 
 TEST(PrintLayouts, AreBuiltFromNothingAndKept)
@@ -191,9 +191,10 @@ TEST(PrintLayouts, AreBuiltFromNothingAndKept)
     const QString file = data.filePath(u"new.pdf"_s);
     const QString build =
         u"trigger File \"Print layouts\" Catalogues...\nclick Add\ntrigger \"Print configuration\"\ntype New\n"
-        "key Return\nclick Add\ntrigger \"Section for parts lists\"\nclick Add\ntrigger Page\n"
+        "key Return\nclick Add\ntrigger \"Section for parts lists\"\nclick Add\ntrigger \"Parts list type\"\n"
+        "click Add\ntrigger Page\n"
         "click Add\ntrigger \"Parts list\"\nclick btnOk\n"_s;
     const ProgramRun run = RunProgram({u"--authoring"_s}, build, data.path());
     EXPECT_EQ(run.exitCode, 0) << qPrintable(run.output);
-    EXPECT_EQ(RunProgram({}, u"save-parts %1 New HY-100\n"_s.arg(file), data.path()).output, u"pages: 1\nok\n"_s);
+    EXPECT_EQ(RunProgram({}, u"save-catalogue %1 New HY-110\n"_s.arg(file), data.path()).output, u"pages: 1\nok\n"_s);
 }

@@ -1,5 +1,6 @@
-#include "catalogprint/forms/parts_list_print.h"
+#include "catalogprint/catalogue_config.h"
 #include "host/layout_view.h"
+#include "print/text_object.h"
 
 #include <QTest>
 
@@ -7,7 +8,7 @@
 
 TEST(LayoutView, MovesAndSizesWhatIsDragged)
 {
-    const auto layout = MakePrintObject<PartsListConfig>();
+    const auto layout = MakePrintObject<TPrintConfig>();
     auto &page = layout->AddChild<TPrintSection>().AddChild<TPrintPage>();
     auto &text = page.AddChild<TPrintDataTextObject>();
     TPrintPosition &position = text.Pos->Position;

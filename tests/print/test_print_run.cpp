@@ -3,6 +3,7 @@
 #include "print/page_engine.h"
 #include "print/viewer_print_configs.h"
 #include "support/print/number_table.h"
+#include "support/print/page_texts.h"
 #include "support/stored_temp_dir.h"
 #include "support/test_report.h"
 
@@ -62,16 +63,7 @@ struct PrintRun : testing::Test {
         layout->SetEngine(&engine);
         engine.NewDocument();
         result = layout->PrintObject();
-        QStringList pages;
-        for (int i = 0; i < engine.GetPageCount(); ++i) {
-            QStringList texts;
-            for (const auto &object : engine.GetPage(i)->Objects) {
-                if (const auto *text = dynamic_cast<const TVPEWideStringTextObject *>(object.get()))
-                    texts << text->Text.text;
-            }
-            pages << texts.join(u' ');
-        }
-        return pages.join(u'|');
+        return GetPageTexts(engine).join(u'|');
     }
 
     StoredTempDir folder;

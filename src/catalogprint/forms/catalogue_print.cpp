@@ -1,0 +1,102 @@
+#include "catalogprint/forms/catalogue_print.h"
+
+#include "catalogprint/catalogue_config.h"
+#include "catalogprint/viewer_parts_list.h"
+
+#include "base/file_system.h"
+#include "base/translation.h"
+#include "base/user_interaction.h"
+#include "db/database_routines.h"
+#include "db/plugin_filter.h"
+#include "gears3d/drawing_import.h"
+#include "gears3d/drawing_links.h"
+#include "print/forms/print_windows.h"
+#include "ui/vak_form.h"
+
+CatalogueDocument::CatalogueDocument(const TVakForm &form, const VersionedKey &assembly, const QStringList &languages)
+    : Data({.dbs = &form.GetDbs(), .visObject = &form.GetVisObject(), .plugins = form.GetFilterWrapper()})
+{
+    Data.Root = assembly;
+    Data.UseDisplayFilter = true;
+    Data.Language = form.GetDataBaseLanguage();
+    Data.SetPrintLanguages(languages.isEmpty() ? QStringList(Data.Language) : languages);
+    Engine.SetTitle(GetModuleHeadingLineIfHead(form.GetDbs(), form.GetVisObject(), form.GetFilterWrapper(), assembly,
+                                               TranslateText(u"!!Gesamter Katalog"_s), form.GetDataBaseLanguage(),
+                                               form.GetViewerLanguage(), true));
+}
+
+bool CatalogueDocument::Print(TPrintConfigBase &layout)
+{
+    constexpr bool canCancel = true;
+    constexpr bool delayed = true;
+    return Print(layout, *UserInteraction::Current().StartProgress(layout.Name->Value, canCancel, delayed));
+}
+
+bool CatalogueDocument::Print(TPrintConfigBase &layout, RunReport &report)
+{
+    Data.SetReport(report);
+    layout.SetDataObject(&Data);
+    layout.SetEngine(&Engine);
+    const auto release = qScopeGuard([&] {
+        Data.SetReport(RunReport::None());
+        layout.SetDataObject(nullptr);
+        layout.SetEngine(nullptr);
+    });
+    Engine.SetInchRulers(layout.MassSystem->Value == msInches);
+    Engine.NewDocument();
+    return layout.PrintObject();
+}
+
+// The settings of the printer that the output names; empty when it has none of its own.
+static QString GetSetupFile(const CatalogueOutput &output, const TPrintConfigBase &config, TPrintDataObjectBase &data)
+{
+    QString fileName = output.setupFile;
+    if (output.mode == CatalogueOutput::DeviceOfLayout) {
+        fileName = config.WriteDeviceSetupFile(output.deviceName);
+        data.AddTempFile(fileName);
+    } else if (output.mode == CatalogueOutput::PrinterWithDefaults && fileName.isEmpty()) {
+        fileName = MakeTempFileName(u"prs"_s);
+        data.AddTempFile(fileName);
+        WritePrinterSettingsFile(output.deviceName, {}, fileName);
+    }
+    return IsExistingFile(fileName) ? fileName : QString();
+}
+
+void PrintProcessCatalogPrint(TVakForm &owner, CataloguePrint print, const CatalogueOutput &output, RunReport &report)
+{
+    CatalogueDocument document(owner, print.assembly, print.languages);
+    for (const QString &name : print.namedValues.Keys())
+        document.Data.SetNamedValue(name, print.namedValues.GetValueDef(name));
+    TCVVPEngine &engine = document.Engine;
+    engine.SetPrinterSetupFile(GetSetupFile(output, *print.config, document.Data));
+    document.Print(*print.config, report);
+    if (output.mode == CatalogueOutput::PreviewOrPrinter && output.deviceName == "PREVIEW"_L1) {
+        engine.Preview(true);
+        return;
+    }
+    if (report.Cancelled())
+        return;
+    if (output.mode == CatalogueOutput::PdfOrPrinter && output.deviceName == "PDF"_L1) {
+        engine.ExportPDF(output.outputFile);
+        return;
+    }
+    engine.UseOutputFile = !output.outputFile.isEmpty();
+    engine.OutputFileName = output.outputFile;
+    for (int copy = 0; copy < std::max(1, output.copies); ++copy)
+        engine.PrintDocument();
+}
+
+void InstallCataloguePrint(TVakConfig &config)
+{
+    InstallPrintWindows();
+    PrintForms::Current().printCatalogue = [](TVakForm &owner, CataloguePrint print, RunReport &report) {
+        PrintProcessCatalogPrint(owner, std::move(print), {}, report);
+    };
+    PrintForms::Current().renderDrawing = [&config](const QString &fileName, const QString &outFile, QSize &size) {
+        DrawingJob job;
+        LoadXvlSecurityParams(config, job.params);
+        RenderDrawingForPrint(fileName, outFile, size, job);
+    };
+    RegisterPrintClasses();
+    RegisterCataloguePrintClasses();
+}

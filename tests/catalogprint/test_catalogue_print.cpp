@@ -1,0 +1,216 @@
+#include "catalogprint/catalogue_config.h"
+#include "catalogprint/control_sections.h"
+#include "catalogprint/index_tables.h"
+#include "catalogprint/page_index.h"
+#include "catalogprint/parts_list_pictures.h"
+#include "catalogprint/parts_list_sections.h"
+#include "catalogprint/parts_list_table.h"
+
+#include "db/field_types.h"
+#include "imaging/png_picture.h"
+#include "print/page_engine.h"
+#include "print/print_forms.h"
+#include "print/text_object.h"
+#include "support/catalogue/test_catalogue.h"
+#include "support/print/page_texts.h"
+#include "support/test_report.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+struct CataloguePrintRun : testing::Test {
+    CataloguePrintRun()
+    {
+        RegisterPrintClasses();
+        RegisterCataloguePrintClasses();
+        vis.Init(&catalogue.config, &catalogue.database);
+        config->SetConfig(catalogue.config);
+        type.EbenenTyp->Value = u"BAUGRUPPE"_s;
+        PrintForms::Current().renderDrawing = [](const QString &, const QString &outFile, QSize &) {
+            PngPicture(QImage(10, 10, QImage::Format_RGB32)).SaveToFile(outFile);
+        };
+    }
+    ~CataloguePrintRun() override { PrintForms::Current() = {}; }
+
+    static TPrintPropertyTextDataField Field(const QString &name)
+    {
+        TPrintPropertyTextDataField field;
+        field.Kind = name.contains(u'.') ? fkDatabaseField : fkFunction;
+        field.Value = name;
+        return field;
+    }
+    static void SetText(TPrintPropertyTextData &text, const QString &format, const QStringList &fields)
+    {
+        text.FormatString = format;
+        for (const QString &field : fields)
+            text.Fields.AddField(Field(field));
+    }
+    static void AddText(TPrintConfigBaseObject &page, const QString &format, const QStringList &fields)
+    {
+        SetText(*page.AddChild<TPrintDataTextObject>().Text, format, fields);
+    }
+    template <typename Table>
+    static Table &AddTable(TPrintConfigBaseObject &page, const QStringList &fields)
+    {
+        auto &table = page.AddChild<Table>();
+        table.SetColumnCount(int(fields.size()));
+        for (int column = 0; column < fields.size(); ++column)
+            SetText(*table.GetDataRows().GetCell(column, 0).Text, u"%1"_s, {fields[column]});
+        return table;
+    }
+
+    QStringList Print(const VersionedKey &root)
+    {
+        TPrintDataObjectCatalog data({.dbs = &catalogue.database, .visObject = &vis});
+        data.Root = root;
+        data.UseDisplayFilter = true;
+        data.SetPrintLanguages({u"EN"_s, u"DE"_s});
+        data.SetReport(report);
+        config->SetDataObject(&data);
+        config->SetEngine(&engine);
+        engine.NewDocument();
+        config->PrintObject();
+        config->SetDataObject(nullptr);
+        return GetPageTexts(engine);
+    }
+    QStringList Bookmarks(const TCVVPBookMark &mark, int level = 0) const
+    {
+        QStringList lines;
+        for (int i = 0; i < mark.GetCount(); ++i) {
+            const TCVVPBookMark &child = mark.GetChild(i);
+            lines << QString(level, u'.') + child.Caption + u' ' + QString::number(child.Page);
+            lines << Bookmarks(child, level + 1);
+        }
+        return lines;
+    }
+
+    SampleCatalogue catalogue;
+    TVisObject vis;
+    TestReport report;
+    TCVVPEngine engine;
+    std::unique_ptr<TPrintConfig> config = MakePrintObject<TPrintConfig>();
+    TPrintStkLstSection &assemblies = config->AddChild<TPrintStkLstSection>();
+    TPrintStkLstTypSection &type = assemblies.AddChild<TPrintStkLstTypSection>();
+};
+} // namespace
+
+// The contents list the pages and chapters on which the assemblies and keywords are; so do the bookmarks.
+TEST_F(CataloguePrintRun, RefersToTheRightPages)
+{
+    auto &contents = config->AddChild<TPrintSection>();
+    config->ExchangeChildren(0, 1);
+    AddTable<TPrintInhaltObject>(contents.AddChild<TPrintPage>(), {u"Chapters"_s, u"KATALOG.K_SACH"_s, u"Page"_s});
+    auto &index = config->AddChild<TPrintSection>();
+    AddTable<TPrintStichWortObject>(index.AddChild<TPrintPage>(), {u"KATALOG.K_MATNR"_s, u"Page"_s});
+    auto &page = type.AddChild<TPrintPage>();
+    AddText(page, u"[%1 %2/%3 %4]"_s, {u"KATALOG.K_SACH"_s, u"Page"_s, u"AllPages"_s, u"Chapters"_s});
+    AddTable<TPrintStkLstObject>(page, {u"KATALOG.K_MATNR"_s, u"Page"_s});
+    config->StichWortGrouping->Value.Enabled = true;
+    TPrintPropertyTextDataField part = Field(u"KATALOG.K_MATNR"_s);
+    config->StichWortGrouping->Fields.Fields.AddField(part);
+    config->PDFBookMarks->Clear();
+
+    const QStringList pages = Print({u"HY-100"_s});
+    EXPECT_EQ(pages.value(0), u"HY-100 HY-110 HY-120 2 1 3 2 4"_s);
+    EXPECT_EQ(pages.value(1), u"HY-110 HY-120 2010100 2010200 2010300 2010400 3 4 [HY-100 2/5 ]"_s);
+    EXPECT_TRUE(pages.value(3).endsWith(u"[HY-120 4/5 2]"_s)) << qPrintable(pages.value(3));
+    // A part of both lists.
+    EXPECT_TRUE(pages.value(4).contains(u"HY-110 2 "_s)) << qPrintable(pages.value(4));
+    EXPECT_EQ(Bookmarks(engine.GetBookMarks()),
+              QStringList({u"HY-100 (Hydraulic system) 1"_s, u".HY-110 (Gear pump 11 cm³) 2"_s,
+                           u".HY-120 (Control valve) 3"_s}));
+}
+
+TEST_F(CataloguePrintRun, TakesEachAssemblyWhereTheRulesAllowIt)
+{
+    AddText(type.AddChild<TPrintPage>(), u"%1 %2"_s, {u"KATALOG.K_SACH"_s, u"Chapters"_s});
+    // An assembly that contains itself ends there.
+    TVakRecord loop;
+    ASSERT_TRUE(
+        catalogue.database.GetRecord(loop, u"KATALOG"_s, {u"K_VARI"_s, u"K_SACH"_s}, {u"HY-100"_s, u"HY-110"_s}));
+    loop.SetValue(u"K_VARI"_s, u"HY-110"_s);
+    loop.SetValue(u"K_SACH"_s, u"HY-100"_s);
+    loop.SetValue(u"K_LFDNR"_s, u"00099"_s);
+    catalogue.database.InsertRecord(u"KATALOG"_s, loop, nullptr);
+
+    const auto printed = [&] { return Print({u"KT"_s}).join(u'|'); };
+    EXPECT_EQ(printed(), u"KT |KM.10 1|MO-100 1.1|MO-110 1.1.1|MO-120 1.1.2|HY-100 1.2|HY-110 1.2.1|HY-120 1.2.2|"
+                         u"FA-200 1.3|KA-100 1.4|KB-100 1.5"_s);
+    // A hidden type leaves its chapter to those below it.
+    std::vector<TPrintPropertyModuleFilterListElement> &rules = config->NichtAufzuloesendeTypen->Filters;
+    rules.push_back({.Value = u"MASCHINE"_s, .HideModule = true, .HideChilds = false});
+    EXPECT_TRUE(printed().startsWith(u"KT |MO-100 1|MO-110 1.1|"_s)) << qPrintable(printed());
+    rules.push_back({.Value = u"STRUKTUR"_s, .HideModule = true, .HideChilds = true});
+    EXPECT_EQ(printed(), QString());
+}
+
+TEST_F(CataloguePrintRun, PrintsEachSheetWithItsEntries)
+{
+    type.UseImageIndex->Value = {
+        .Enabled = true, .Typ = TUseImageIndexValue::BySheetIndex, .Field = u"KATALOG.K_BLATT"_s};
+    config->NichtAufzuloesendeTypen->Filters.push_back(
+        {.FilterFunction = TPrintPropertyModuleFilterListElement::WithoutEntries, .HideModule = true});
+    auto &page = type.AddChild<TPrintPage>();
+    AddText(page, u"sheet %1:"_s, {u"IMAGES.I_BLATT"_s});
+    AddTable<TPrintStkLstObject>(page, {u"KATALOG.K_POS"_s});
+    EXPECT_EQ(Print({u"MO-100"_s}).first(2), QStringList({u"1 2 3 3 4 5 6 sheet 1:"_s, u"7 8 8 9 sheet 2:"_s}));
+
+    // Without that, both drawings follow each other beside a list that is printed once, or again with each.
+    type.UseImageIndex->Value = {};
+    page.StkPageType->Value = TPrintPropertyStkPageType::DrawingAndPartsListPage;
+    page.AddChild<TPrintStkDrawingObject>();
+    EXPECT_EQ(Print({u"MO-100"_s}).first(2), QStringList({u"1 2 3 3 4 5 6 7 8 8 9 sheet 1:"_s, u"sheet 2:"_s}));
+    type.PrintTyp->Value = TPrintPropertyStkSortTyp::Repeated;
+    EXPECT_EQ(Print({u"MO-100"_s}).first(2),
+              QStringList({u"1 2 3 3 4 5 6 7 8 8 9 sheet 1:"_s, u"1 2 3 3 4 5 6 7 8 8 9 sheet 2:"_s}));
+}
+
+TEST_F(CataloguePrintRun, GivesEachProductOfAFamilyAColumn)
+{
+    auto &table =
+        AddTable<TPrintStkLstObject>(type.AddChild<TPrintPage>(), {u"KATALOG.K_SACH"_s, u"KATALOG.K_MENGE"_s});
+    table.SetColumnInfo(1, {.Width = 200, .Matrix = true});
+    SetText(*table.GetHeaderRows().GetCell(1, 0).Text, u"%1"_s, {u"KATALOG.K_SACH"_s});
+    const QString family = Print({u"LT"_s}).first();
+    EXPECT_TRUE(family.startsWith(u"HL.20 HL.25 RL.40 MO-100 1 "_s)) << qPrintable(family);
+    EXPECT_TRUE(family.contains(u" FA-100 2 2 "_s)) << qPrintable(family);
+    EXPECT_EQ(table.GetColumnCount(), 2);
+}
+
+TEST_F(CataloguePrintRun, PutsAnIndexOfTheFollowingPagesBeforeThem)
+{
+    auto &index = config->AddChild<TPrintPageIndexSection>();
+    config->ExchangeChildren(0, 1);
+    index.Direction->Value = true;
+    AddTable<TPrintPageIndexTable>(index.AddChild<TPrintPage>(), {u"PageIndex.Column1"_s, u"PageIndex.Column2"_s});
+    auto &page = type.AddChild<TPrintPage>();
+    AddText(page, u"%1 p%2"_s, {u"KATALOG.K_SACH"_s, u"Page"_s});
+    page.PageIndexData->PageIsInPageIndex = true;
+    for (const QString &field : {u"KATALOG.K_SACH"_s, u"Page"_s})
+        page.PageIndexData->Fields.AddField(Field(field));
+    // With an empty page, so that all others stay on their side of the sheet.
+    EXPECT_EQ(Print({u"HY-100"_s}),
+              QStringList({u"HY-100 3 HY-110 4 HY-120 5"_s, {}, u"HY-100 p3"_s, u"HY-110 p4"_s, u"HY-120 p5"_s}));
+}
+
+TEST_F(CataloguePrintRun, KeepsItsSettings)
+{
+    config->InhaltSort->SameAsBaugruppe = config->InhaltSort->SortWithStruct = false;
+    config->InhaltSort->SortObject.Fields.AddField(Field(u"MAT.M_TEXTNR"_s));
+    config->PDFBookMarks->Languages = {2, 1};
+    config->PDFBookMarks->SectionsActive = config->PDFBookMarks->UserModuleTextsActive = true;
+    config->PDFBookMarks->SectionText.FormatString = u"section"_s;
+    config->PDFBookMarks->AddNew().Name = u"MASCHINE"_s;
+    type.UseImageIndex->Value = {.Enabled = true, .Typ = 2, .Field = u"KATALOG.K_POS"_s};
+    auto &pictures = type.AddChild<TPrintPage>().AddChild<TPrintPartsImagesObject>();
+    pictures.NumOfColumns->Value = 5;
+    pictures.Pos->Position.MaxHeight = pictures.Pos->Position.Height;
+    config->SaveToConfig(catalogue.config, u"PRINT\\BOOK"_s);
+    const auto loaded = MakePrintObject<TPrintConfig>();
+    loaded->SetConfig(catalogue.config);
+    loaded->LoadFromConfig(catalogue.config, u"PRINT\\BOOK"_s);
+    EXPECT_TRUE(loaded->IsEqual(*config));
+    loaded->PDFBookMarks->UserModuleTexts.front().Name = u"other"_s;
+    EXPECT_FALSE(loaded->IsEqual(*config));
+}
