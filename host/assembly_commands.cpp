@@ -17,7 +17,11 @@ namespace
 void EditAssembly(Catalogue &catalogue, CatalogueForm &view, const VersionedKey &assembly)
 {
     AssemblyEditor editor(&catalogue.FormOwner(), assembly);
-    if (editor.ShowModal())
+    if (!editor.ShowModal())
+        return;
+    if (assembly.IsEmpty())
+        view.ShowAssembly(editor.GetAssembly());
+    else
         view.ShowChanges(editor.GetAssembly());
 }
 

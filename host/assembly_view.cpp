@@ -321,6 +321,7 @@ void AssemblyView::ReadSheets()
         for (const Sheet &sheet : m_sheets)
             m_sheetTabs->addTab(TranslateText(u"!!Blatt %1"_s).arg(sheet.number));
         m_sheetTabs->setVisible(m_sheets.size() > 1);
+        m_sheetTabs->updateGeometry(); // a hidden bar does not tell that it has got tabs
     }
     ShowSheet(m_sheets.empty() ? -1 : 0);
 }

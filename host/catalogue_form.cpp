@@ -37,13 +37,20 @@ bool Shows(const DataTreeItem &item, const VersionedKey &assembly)
     return place && place->kind == Place::Assembly && place->id == assembly;
 }
 
-DataTreeItem *FindChild(const DataTreeItem &item, const VersionedKey &assembly)
+DataTreeItem *FindPlace(const QTreeWidgetItem &item, Place::Kind kind, const VersionedKey &id)
 {
     for (int i = 0; i < item.childCount(); ++i) {
-        if (Shows(*item.Child(i), assembly))
-            return item.Child(i);
+        auto *child = static_cast<DataTreeItem *>(item.child(i));
+        const Place *place = child->Get<Place>();
+        if (place && place->kind == kind && place->id == id)
+            return child;
     }
     return nullptr;
+}
+
+DataTreeItem *FindChild(const DataTreeItem &item, const VersionedKey &assembly)
+{
+    return FindPlace(item, Place::Assembly, assembly);
 }
 
 DataTreeItem *FindItem(DataTree &tree, const VersionedKey &assembly)
@@ -205,14 +212,34 @@ void CatalogueForm::SetPartsListMenu(QMenu *menu)
 
 void CatalogueForm::ShowChanges(const VersionedKey &assembly)
 {
-    if (GetAssembly() && *GetAssembly() == assembly) {
-        FilterChanged(this);
-        return;
+    const VersionedKey edited = GetAssembly() ? *GetAssembly() : VersionedKey();
+    const VersionedKey part = GetSelectedPart();
+    QList<std::pair<Place::Kind, VersionedKey>> way; // to the selected item
+    for (const DataTreeItem *item = m_tree->GetSelectedItem(); item; item = item->Parent()) {
+        const Place *place = item->Get<Place>();
+        const bool isEdited = place->kind == Place::Assembly && place->id == edited;
+        way.prepend({place->kind, isEdited ? assembly : place->id});
     }
-    // The way back may lead to what has another name now.
-    StartAt(m_start);
-    if (!assembly.IsEmpty())
+    if (assembly != edited) { // the way back may lead to what has another name now
+        m_visits.clear();
+        m_visit = -1;
+    }
+    ShowStructure(m_start);
+    DataTreeItem *reached = nullptr;
+    for (const auto &[kind, id] : std::as_const(way)) {
+        if (reached)
+            Fill(*reached);
+        DataTreeItem *next = FindPlace(reached ? *reached : *m_tree->invisibleRootItem(), kind, id);
+        if (!next)
+            break;
+        reached = next;
+    }
+    if (reached)
+        m_tree->Reveal(*reached);
+    if (!assembly.IsEmpty() && (!GetAssembly() || *GetAssembly() != assembly))
         ShowAssembly(assembly);
+    if (!part.IsEmpty() && GetAssembly())
+        m_assembly->SelectMaterial(part);
 }
 
 // The tree

@@ -6,10 +6,12 @@
 #include "host/key_search.h"
 
 #include "ui/data_grid.h"
+#include "ui/edit_control.h"
 #include "ui/guarded.h"
 #include "ui/message_dialogs.h"
 #include "ui/tool_bars.h"
 #include "ui/vak_form.h"
+#include "ui/value_edits.h"
 
 #include "base/translation.h"
 #include "db/edit_fields.h"
@@ -38,7 +40,7 @@ void SetPlace(THotSpot &hotspot, const QRect &place)
 
 SheetPage::SheetPage(TVakForm &form, AssemblyEdit &edit)
     : m_form(form), m_edit(edit), m_sheets(new DataGrid),
-      m_fields(new EditFieldPanel(form, BuildPoolEntryEditFields(form.GetConfig()))), m_drawing(new DrawingPanel),
+      m_fields(new EditFieldPanel(form, BuildEditFields(u"POOLENTRY"_s, form.GetConfig()))), m_drawing(new DrawingPanel),
       m_hotspots(new DataGrid)
 {
     m_sheets->setObjectName(u"SheetList"_s);
@@ -74,6 +76,15 @@ SheetPage::SheetPage(TVakForm &form, AssemblyEdit &edit)
     m_hotspots->OnCellText = [this](int row, int column) {
         return GetHotspots()->GetHotSpot(row).GetRecord().ValueOrEmpty(hotspotColumns[size_t(column)].field);
     };
+    for (int i = 0; i < columns.size(); ++i) {
+        m_hotspots->SetEditor(i, [this, i](QWidget *parent, int, int) -> QWidget * {
+            if (i > 0)
+                return new TCVIntegerEdit(parent);
+            return TCVEditControl(m_form.GetDbs(), m_form.GetVisObject(), u"LINKS"_s, hotspotColumns[0].field, {},
+                                  parent)
+                .GetEdit();
+        });
+    }
     m_hotspots->OnEdit = [this](int row, int column, const QString &text) {
         GetHotspots()->GetHotSpot(row).GetRecord().SetValue(hotspotColumns[size_t(column)].field, text);
         ShowHotspots(row);
@@ -226,7 +237,7 @@ void SheetPage::ShowHotspots(int selected)
         links.push_back(MakeHotspotLink(hotspots->GetHotSpot(i).GetRecord(), level ? *level : TEbenenDaten()));
     m_drawing->ShowLinks(links);
     m_hotspots->SetRowCount(int(links.size()));
-    m_hotspots->Refresh();
+    m_hotspots->FitColumns();
     m_hotspots->SetSelectedRows({selected});
     HotspotSelected();
 }
