@@ -92,5 +92,6 @@ bool CreateMaterial(TVakForm &owner, VersionedKey &part)
     material.InitEmpty(owner.GetDbs());
     material.SetMaterialNumber(part.number);
     material.SetMaterialVersion(part.version);
+    material.SetFieldValue(PartTable, u"M_BESTFLAG"_s, u"1"_s);
     return RunEditor(owner, material, true, part);
 }

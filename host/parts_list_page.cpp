@@ -151,7 +151,9 @@ void PartsListPage::AddEntry()
 {
     CheckValues();
     const int row = m_shownRows.isEmpty() ? GetList().Count() : m_shownRows.last() + 1;
-    GetList().InsertEntry(row);
+    TVakRecord &entry = GetList().InsertEntry(row).GetRecord();
+    if (entry.HasField(u"K_BESTFLAG"_s))
+        entry.SetValue(u"K_BESTFLAG"_s, u"1"_s);
     ListChanged({row});
     m_fields->GetEdit(u"K_POS"_s)->setFocus();
 }

@@ -150,6 +150,12 @@ bool TStueckListenEntry::IsValidKeyValue(const QString &field, const QString &va
     return !field.trimmed().isEmpty() && (field != "K_VARI"_L1 || !value.trimmed().isEmpty());
 }
 
+QString TStueckListenEntry::GetSavedName() const
+{
+    const TVakRecord &entry = GetOriginalRecord();
+    return (entry.ValueOrEmpty(u"K_POS"_s) + u' ' + entry.ValueOrEmpty(u"K_MATNR"_s)).trimmed();
+}
+
 const TVakDatenSatz *TStueckListenEntry::RecordOfTable(const QString &table) const
 {
     return table == PartTable ? &GetMaterial() : TVakDatenSatz::RecordOfTable(table);

@@ -40,6 +40,7 @@ public:
     QStringList GetColumnValues(TVakDbsBase &database, const TStuecklistenFelder &columns) const override;
     bool IsReferenced(TVakDbsBase &database) const override;
     bool IsValidKeyValue(const QString &field, const QString &value) const override;
+    QString GetSavedName() const override; // position and part
 
     // Marks for numbering the list.
     bool NewInList = false;

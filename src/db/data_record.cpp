@@ -413,7 +413,7 @@ void TVakDatenSatz::RequireUnchanged(TVakDbsBase &database) const
         throw CVException(TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s));
     if (!row.CompareValues(original.record, {}, false, true))
         throw CVException(TranslateWideText(u"!!Inzwischen hat jemand anders diesen Datensatz geändert:"_s) + u' ' +
-                          original.keyValues.join(u' '));
+                          GetSavedName());
 }
 
 TVakRecord TVakDatenSatz::StoreTexts(TVakDbsBase &database, bool asNew, QStringList *warnings) const

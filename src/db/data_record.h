@@ -120,6 +120,8 @@ public:
     // Since the row was loaded or saved.
     bool KeyChanged() const { return GetKeyValues() != Original().keyValues; }
     virtual bool IsValidKeyValue(const QString &field, const QString &value) const = 0;
+    // By which people know the row; in messages.
+    virtual QString GetSavedName() const { return Original().keyValues.join(u' ').trimmed(); }
 
     bool ExistsInDatabase(TVakDbsBase &database) const;
     // For rows that people had open: raises CVException when somebody else has changed or deleted the row since it was

@@ -502,6 +502,9 @@ void TVakDbsDataBaseH2::LeaveLevel(int level, bool commit)
             database->session->LeaveLevel(level, commit && !failure);
         } catch (const std::exception &) {
             failure = std::current_exception();
+            // After a write that failed, as on a full disk, H2 answers nothing more until it is opened again.
+            if (level == 1)
+                Close(*database);
         }
     }
     if (failure)

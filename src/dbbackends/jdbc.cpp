@@ -73,6 +73,8 @@ void InitJdbcBindings()
             e = ECVJNIException(TranslateWideText(
                 u"!!Die Daten sind nicht lesbar, weil die Datei der Datenbank beschädigt ist. Bitte eine Sicherung "
                 "zurückspielen."_s));
+        if (e.Message().contains("No space left on device"_L1))
+            e = ECVJNIException(TranslateWideText(u"!!Der Datenträger ist voll"_s));
         e.JavaClassName = QLatin1String(classNames[SqlExceptionClass]);
         e.ErrorCode = errorCode;
         handled = true;

@@ -187,7 +187,8 @@ DataGrid::DataGrid(QWidget *parent) : QTableView(parent), m_model(new Model(*thi
     ScaleToFont();
 
     m_delegate->OnSelect = [this] {
-        if (OnSelect)
+        m_hasNewSelection = m_isCounting;
+        if (OnSelect && !m_isCounting)
             OnSelect();
     };
     m_delegate->OnActivate = [this](const QModelIndex &index) {
@@ -240,8 +241,14 @@ void DataGrid::SetColumns(const QList<TListViewColDesc> &columns)
 
 void DataGrid::SetRowCount(int count)
 {
-    m_model->SetRowCount(count);
+    {
+        // The owner has other rows already: what is selected is told when the grid has them too.
+        const QScopedValueRollback counting(m_isCounting, true);
+        m_model->SetRowCount(count);
+    }
     Refresh();
+    if (std::exchange(m_hasNewSelection, false))
+        Guarded([this] { m_delegate->OnSelect(); })();
 }
 
 void DataGrid::ScaleToFont()

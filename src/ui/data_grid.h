@@ -105,6 +105,8 @@ private:
 
     QList<TListViewColDesc> m_columns;
     int m_rowCount = 0;
+    bool m_isCounting = false;
+    bool m_hasNewSelection = false;
     Model *const m_model;
     CellDelegate *const m_delegate;
     std::map<int, EditorFactory> m_editors;

@@ -4,6 +4,7 @@
 #include "support/java_test.h"
 #include "support/read_only_folder.h"
 #include "support/scripted_user.h"
+#include "support/small_disk.h"
 
 namespace
 {
@@ -222,6 +223,35 @@ TEST(H2Backend, AsksBeforeItWritesToAnOlderState)
     database.SetConnected(true);
     insert(u"4"_s);
     EXPECT_EQ(database.GetTableRecordCount(PartTable), 3);
+}
+
+TEST(H2Backend, GoesOnWhenTheDiskWasFull)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    database.SetConnected(false);
+    const SmallDisk disk(catalogue.folder.Native(u"Data"_s), 4000);
+    if (!disk)
+        GTEST_SKIP() << "mounting is not allowed here";
+    ASSERT_TRUE(database.CreateDatabase(false));
+    database.SetConnected(true);
+    database.InsertRecord(PartTable, {{PartNumber, u"1"_s}}, nullptr);
+    disk.Fill();
+    const auto insertMany = [&] {
+        DbTransaction transaction(database);
+        for (int i = 2; i < 20000; ++i)
+            database.InsertRecord(PartTable, {{PartNumber, QString::number(i)}}, nullptr);
+        transaction.Commit();
+    };
+    EXPECT_EQ(ErrorText(insertMany).section(u"\r\n"_s, 0, 0), u"Der Datenträger ist voll"_s);
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 1);
+
+    QFile::remove(catalogue.folder.Native(u"Data/filling"_s));
+    database.InsertRecord(PartTable, {{PartNumber, u"2"_s}}, nullptr);
+    database.SetConnected(false);
+    database.SetConnected(true); // without a question about its state
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 2);
+    database.SetConnected(false);
 }
 
 TEST(H2Backend, ReadsFromFoldersThatCannotBeWritten)

@@ -32,7 +32,8 @@ public final class H2File {
     /**
      * Closes a database that was written, with all its connections. In its own way of closing H2 moves the content
      * about, and a program that dies meanwhile leaves a file that cannot be opened again. Here everything is on the disk
-     * already, but for the removal of blobs. Returns the number of the last state, as lastState does.
+     * already, but for the removal of blobs. Returns the number of the last state, as lastState does, 0 when it is not
+     * known.
      */
     static long close(Connection connection) {
         Database database = ((SessionLocal) ((JdbcConnection) connection).getSession()).getDatabase();
@@ -40,7 +41,7 @@ public final class H2File {
             MVStore store = database.getStore().getMvStore();
             database.getLobStorage().close();
             store.commit();
-            return store.getCurrentVersion();
+            return store.isClosed() ? 0 : store.getCurrentVersion(); // closed: a write has failed
         } finally {
             database.shutdownImmediately();
         }

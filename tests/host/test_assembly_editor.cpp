@@ -1,0 +1,51 @@
+#include "host/run_program.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+
+// Authors at work in the real program.
+
+namespace
+{
+const QString openEngine = u"select Structure ALL \"Agricultural machines\" \"Yard loader HL 20\" \"Parts catalogue\" "
+                           "\"MO-100 (Diesel engine 18 kW)\"\ntrigger Edit \"Edit assembly...\"\n"_s;
+
+// The last lines, without "ok".
+QStringList LastAnswers(const QTemporaryDir &data, const QString &script, int count)
+{
+    const ProgramRun run = RunProgram({u"--authoring"_s}, script, data.path());
+    EXPECT_EQ(run.exitCode, 0) << qPrintable(run.output);
+    QStringList lines = run.output.split(u'\n', Qt::SkipEmptyParts);
+    lines.removeAll(u"ok"_s);
+    return lines.mid(lines.size() - count);
+}
+} // namespace
+
+TEST(AssemblyEditor, ChangesWhatTheViewShowsOnlyWithOk)
+{
+    const QTemporaryDir data;
+    const QString edit = openEngine + u"select Entries 1010500\nclick EntryUp\nclick AddEntry\nset K_POS 10\n"
+                                      "set K_MATNR 1010100\nset K_MENGE 2\n"_s;
+    const QString show =
+        u"sql select K_POS from KATALOG where K_VARI='MO-100' and K_LFDNR>'00000' order by K_SEQNR\n"_s;
+    const QStringList before = LastAnswers(data, edit + u"click btnAbbrechen\nclick btnYes\n"_s + show, 4);
+    EXPECT_EQ(before, (QStringList{u"7"_s, u"8"_s, u"8"_s, u"9"_s}));
+    EXPECT_EQ(LastAnswers(data, edit + u"click btnOk\n"_s + show, 4), (QStringList{u"8"_s, u"9"_s, u"10"_s, u"8"_s}));
+}
+
+TEST(AssemblyEditor, TakesDrawingsAlongWhenTheirNumbersChange)
+{
+    const QTemporaryDir data;
+    const QString script =
+        openEngine +
+        u"select Pages Drawings\nset PE_IMAGES LEFT\nclick ImportSheet\n"
+        "set fileNameEdit %1/sample/drawings/FA-200.png\nkey Return\nset PE_IMAGES NEW\n"
+        "click AddHotspot\ntype 4\nkey Return\nselect Pages Assembly\nset K_VARI MO-101\nclick btnOk\n"
+        "sql select I_BLATT, I_IMAGES from IMAGES where I_TIFFNAME='MO-101' order by I_BLATT\n"
+        "sql select L_TEXT from LINKS where L_IMAGES='NEW'\n"
+        "sql select K_VARI from KATALOG where K_SACH='MO-101' and K_VARI like 'HL.2%' order by K_VARI\n"_s.arg(
+            QDir::currentPath());
+    EXPECT_EQ(LastAnswers(data, script, 9),
+              (QStringList{u"I_BLATT\tI_IMAGES"_s, u"1\tLEFT"_s, u"2\tMO-2"_s, u"3\tNEW"_s, u"L_TEXT"_s, u"4"_s,
+                           u"K_VARI"_s, u"HL.20"_s, u"HL.25"_s}));
+}
