@@ -214,8 +214,10 @@ void CatalogueForm::ShowChanges(const VersionedKey &assembly)
 {
     const VersionedKey edited = GetAssembly() ? *GetAssembly() : VersionedKey();
     const VersionedKey part = GetSelectedPart();
+    const DataTreeItem *selected = m_tree->GetSelectedItem();
+    const bool wasOpen = selected && selected->isExpanded();
     QList<std::pair<Place::Kind, VersionedKey>> way; // to the selected item
-    for (const DataTreeItem *item = m_tree->GetSelectedItem(); item; item = item->Parent()) {
+    for (const DataTreeItem *item = selected; item; item = item->Parent()) {
         const Place *place = item->Get<Place>();
         const bool isEdited = place->kind == Place::Assembly && place->id == edited;
         way.prepend({place->kind, isEdited ? assembly : place->id});
@@ -234,8 +236,10 @@ void CatalogueForm::ShowChanges(const VersionedKey &assembly)
             break;
         reached = next;
     }
-    if (reached)
+    if (reached) {
         m_tree->Reveal(*reached);
+        reached->setExpanded(wasOpen);
+    }
     if (!assembly.IsEmpty() && (!GetAssembly() || *GetAssembly() != assembly))
         ShowAssembly(assembly);
     if (!part.IsEmpty() && GetAssembly())

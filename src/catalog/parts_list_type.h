@@ -107,5 +107,10 @@ private:
     void ConvertColumns(TVakConfig &config, const QString &key);
 };
 
+// Says of an older column whether it shows the usage of a part.
+inline QString GetFeldNameWithLevelMark(const TStuecklistenFeld &column)
+{
+    return column.GetName() + (column.Verwendungsfeld ? QStringLiteral(".V") : QString());
+}
 // The shipping method of an order by its number; the value itself when it is none.
 QString GetVersandartText(TVakConfig &config, const QString &value, const QString &language);

@@ -17,6 +17,7 @@ const std::vector<Reference> assemblyReferences = {
     {u"CUSTPROP"_s, u"C_KVARI"_s, u"C_KVER"_s},
     {u"S_CHAIN"_s, u"SC_VARI"_s, u"SC_VER"_s},
     {u"EMECHLINK"_s, u"EM_KVARI"_s, u"EM_KVER"_s},
+    {u"TREEID"_s, u"T_VARI"_s, u"T_VER"_s},
     {u"U_PRODUCTS"_s, u"P_MODNO"_s, u"P_MODVER"_s},
     {u"U_SERNO"_s, u"U_MODNO"_s, u"U_MODVER"_s},
 };
