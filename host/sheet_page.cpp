@@ -40,8 +40,8 @@ void SetPlace(THotSpot &hotspot, const QRect &place)
 
 SheetPage::SheetPage(TVakForm &form, AssemblyEdit &edit)
     : m_form(form), m_edit(edit), m_sheets(new DataGrid),
-      m_fields(new EditFieldPanel(form, BuildEditFields(u"POOLENTRY"_s, form.GetConfig()))), m_drawing(new DrawingPanel),
-      m_hotspots(new DataGrid)
+      m_fields(new EditFieldPanel(form, BuildEditFields(u"POOLENTRY"_s, form.GetConfig()))),
+      m_drawing(new DrawingPanel), m_hotspots(new DataGrid)
 {
     m_sheets->setObjectName(u"SheetList"_s);
     m_sheets->SetMultiSelect(false);
