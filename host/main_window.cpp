@@ -6,6 +6,7 @@
 #include "host/chapter_editor.h"
 #include "host/layout_editor.h"
 #include "host/list_settings_form.h"
+#include "host/order_addresses_form.h"
 #include "host/path_settings_form.h"
 #include "host/sample_catalogue.h"
 
@@ -63,6 +64,9 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     QMenu *languages = fileMenu->addMenu(u"!!&Sprache"_s);
     AddLanguages(languages);
     fileMenu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
+    if (role == Role::Viewer)
+        fileMenu->addAction(u"!!&Adressen für Bestellungen..."_s, this,
+                            Guarded([this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); }));
     if (role == Role::Authoring) {
         fileMenu->addAction(u"!!S&tücklisten und Teilesuche..."_s, this, Guarded([this] { EditLists(); }));
         QMenu *layouts = fileMenu->addMenu(u"!!&Drucklayouts"_s);

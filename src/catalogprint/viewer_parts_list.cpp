@@ -33,7 +33,8 @@ void TPrintConfigStkListe::ResetDefaults()
 void TPrintConfigStkListe::LoadFromConfig(TVakConfig &config, const QString &path)
 {
     ResetDefaults();
-    TPrintConfigBase::LoadFromConfig(config, path);
+    if (config.KeyExists(path)) // else portrait format would be read, which is not written
+        TPrintConfigBase::LoadFromConfig(config, path);
 }
 
 void TPrintConfigStkListe::LoadFromConfigKey(TVakConfig &config)

@@ -46,7 +46,7 @@ TFormBestAdress::TFormBestAdress(QObject *owner)
         {afFax, u"Edit_E_Fax"_s},        {afEmail, u"Edit_E_EMAIL"_s},    {afUrl, u"Edit_E_URL"_s}};
     auto *panel = new QWidget;
     panel->setObjectName(u"PanelMain"_s);
-    auto *layout = new QFormLayout(panel);
+    auto *layout = new QFormLayout;
     for (const QList<AdressField> &fields : addressRows) {
         auto *label = new QLabel;
         label->setTextFormat(Qt::RichText);
@@ -57,7 +57,7 @@ TFormBestAdress::TFormBestAdress(QObject *owner)
         label->setBuddy(edits->itemAt(0)->widget());
         layout->addRow(label, edits);
     }
-    LayOutDialog(this, m_title, m_buttons)->addWidget(panel);
+    LayOutDialog(panel, m_title, m_buttons)->addLayout(layout);
     SetMainPanel(panel);
     ResizeToText(80, 16);
     PrepareLayout();
@@ -202,11 +202,9 @@ TFormBestAdrGrid::TFormBestAdrGrid(QObject *owner)
 
     auto *panel = new QWidget;
     panel->setObjectName(u"PanelMain"_s);
-    auto *layout = new QVBoxLayout(panel);
-    layout->setContentsMargins({});
+    QVBoxLayout *layout = LayOutDialog(panel, m_title, m_buttons);
     layout->addWidget(m_toolBar);
     layout->addWidget(m_grid);
-    LayOutDialog(this, m_title, m_buttons)->addWidget(panel);
     SetMainPanel(panel);
     ResizeToText(130, 18);
     SetAddressKind(akSupplier);

@@ -182,11 +182,11 @@ TFormPrintViewerConfigDlg::TFormPrintViewerConfigDlg(QObject *owner) : TVakForm(
 
     m_grid->setObjectName(u"Grid"_s);
     m_grid->SetMultiSelect(false);
-    m_grid->SetColumns({{u"!!Beschreibung"_s, 34},
-                        {u"!!Konfiguration"_s, 22},
-                        {u"!!Sprachauswahl"_s, 20},
-                        {u"!!Steuerdatei"_s, 28},
-                        {u"!!Aktiv bei diesen Stücklistentypen"_s, 30}});
+    m_grid->SetColumns({{u"!!Beschreibung"_s, 28},
+                        {u"!!Konfiguration"_s, 16},
+                        {u"!!Sprachauswahl"_s, 18},
+                        {u"!!Steuerdatei"_s, 16},
+                        {u"!!Aktiv bei diesen Stücklistentypen"_s, 26}});
     m_grid->OnCellText = [this](int row, int column) { return GetCellText(row, column); };
     m_grid->OnEdit = [this](int row, int column, const QString &text) { TakeText(row, column, text); };
     m_grid->OnSelect = [this] { UpdateButtons(); };
