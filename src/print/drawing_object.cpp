@@ -37,17 +37,6 @@ QString FileExtension(const QString &fileName)
     return fileName.mid(fileName.lastIndexOf(u'.') + 1);
 }
 
-// A name in the folder that is free, or that of the same file.
-QString FreeCopyName(const QString &source, const QString &folder)
-{
-    const QString name = UniExtractFileName(source);
-    const qsizetype point = name.lastIndexOf(u'.');
-    QString copy = folder + u'\\' + name;
-    for (int number = 2; PathExists(copy) && !CompareFiles(source, copy); ++number)
-        copy = folder + u'\\' + name.left(point) + u'_' + QString::number(number) + name.mid(point);
-    return copy;
-}
-
 QRect CropRect(const QSize &size, const TPrintCropArea &area)
 {
     const auto range = [](int length, double from, double to) {
@@ -246,6 +235,16 @@ void TPrintStaticDrawingObject::PrepareForRecord()
                          : FileName->Files.GetText(data.GetLanguages().value(FileName->UserLanguage - 1));
 }
 
+QString CopyPrintFile(const QString &source, const QString &folder, const QString &name)
+{
+    const QString copyName = name.isEmpty() ? UniExtractFileName(source) : name;
+    QString copy = folder + u'\\' + copyName;
+    for (int number = 2; PathExists(copy) && !CompareFiles(source, copy); ++number)
+        copy = folder + u'\\' + StripFileExtension(copyName) + u'_' + QString::number(number) +
+               UniExtractFileExt(copyName);
+    return IsExistingFile(copy) || UniCopyFile(source, copy, true) ? copy : QString();
+}
+
 void CopyPrintFiles(TPrintConfigBaseObject &object, const QString &folder, QStringList &problems)
 {
     const QString target = StripTrailingDelimiters(folder);
@@ -253,10 +252,9 @@ void CopyPrintFiles(TPrintConfigBaseObject &object, const QString &folder, QStri
         const QString source = std::exchange(fileName, {});
         if (source.isEmpty())
             return;
-        const QString copy = IsExistingFile(source) ? FreeCopyName(source, target) : QString();
-        if (!copy.isEmpty() && (IsExistingFile(copy) || UniCopyFile(source, copy, true)))
-            fileName = copy;
-        else
+        if (IsExistingFile(source))
+            fileName = CopyPrintFile(source, target);
+        if (fileName.isEmpty())
             problems << TranslateText(u"!!Datei %s kann nicht kopiert werden"_s).replace(u"%s"_s, source);
     });
 }

@@ -7,7 +7,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "db/catalogue_db.h"
-#include "print/print_tree.h"
+#include "print/drawing_object.h"
 #include "print/whole_subtree.h"
 
 static const QString listKey = u"Plugin\\PrintCatalogViewer\\Data"_s;
@@ -31,48 +31,23 @@ QString FindNamedFile(const QString &value, const QString &folder)
     return IsExistingFile(path) ? path : QString();
 }
 
-// Copies files into one folder. When two from different folders have the same name, the second gets a number, unless
-// they are equal.
-class FolderCopies
-{
-public:
-    explicit FolderCopies(const QString &folder) : m_folder(folder) {}
-
-    // The full name of the copy.
-    QString Copy(const QString &source, bool canShare = true)
-    {
-        const QString extension = UniExtractFileExt(source);
-        const QString base = StripFileExtension(source, true);
-        QString name = base + extension;
-        for (int number = 2; m_sources.contains(UpperCaseText(name)); ++number) {
-            const QString &taken = m_sources[UpperCaseText(name)];
-            if (taken == source || (canShare && CompareFiles(taken, source)))
-                return m_folder + u'\\' + name;
-            name = base + u'_' + QString::number(number) + extension;
-        }
-        const QString target = m_folder + u'\\' + name;
-        CopyFileWithOptions(source, target, true);
-        m_sources.insert(UpperCaseText(name), source);
-        return target;
-    }
-
-private:
-    const QString m_folder;
-    QHash<QString, QString> m_sources; // by the upper-case names of their copies
-};
-
 // With the files that it names, which then lie beside it.
-QString CopyControlFile(const QString &source, FolderCopies &copies)
+QString CopyControlFile(const QString &source, const QString &folder)
 {
-    constexpr bool canShare = false; // equal files can name others, each in its own folder
-    const QString target = copies.Copy(source, canShare);
-    TBigIniFile file(target);
+    const QString changed = MakeTempFileName(u"hdr"_s);
+    const auto cleanUp = qScopeGuard([&] { UniDeleteFile(changed); });
+    CopyFileWithOptions(source, changed, true);
+    TBigIniFile file(changed);
     ForEachValue(TBigIniFile(source), [&](const QString &section, const QString &key, const QString &value) {
-        if (const QString named = FindNamedFile(value, UniExtractFileDir(source)); !named.isEmpty())
-            file.WriteString(section, key, UniExtractFileName(copies.Copy(named)));
+        const QString named = FindNamedFile(value, UniExtractFileDir(source));
+        if (const QString copy = named.isEmpty() ? QString() : CopyPrintFile(named, folder); !copy.isEmpty())
+            file.WriteString(section, key, UniExtractFileName(copy));
     });
     file.Finish();
-    return target;
+    const QString copy = CopyPrintFile(changed, folder, UniExtractFileName(source));
+    if (copy.isEmpty())
+        throw EFCreateError(folder + u'\\' + UniExtractFileName(source));
+    return copy;
 }
 } // namespace
 
@@ -125,7 +100,7 @@ TMapStrToStr ReadControlFileValues(const QString &controlFile)
     return values;
 }
 
-bool CopyViewerPrintConfigurations(const QString &targetFolder, TVakConfig &config)
+bool CopyViewerPrintConfigurations(const QString &targetFolder, TVakConfig &config, QStringList &problems)
 {
     try {
         const QString folder = StripTrailingDelimiters(targetFolder);
@@ -142,16 +117,12 @@ bool CopyViewerPrintConfigurations(const QString &targetFolder, TVakConfig &conf
 
         TVakConfigExe target;
         target.SetMainConfigFile(folder + "\\Vak.cvk"_L1, true);
-        FolderCopies logos(folder + "\\Logo\\Print"_L1);
-        layouts->ProcessFileReferences([&](QString &fileName, TPrintProperty &) {
-            if (IsExistingFile(fileName))
-                fileName = logos.Copy(fileName);
-        });
+        const QString logoFolder = folder + "\\Logo\\Print"_L1;
+        CopyPrintFiles(*layouts, logoFolder, problems);
         layouts->SaveList(target);
-        FolderCopies controlFiles(folder + "\\Logo\\Print\\ControlFiles"_L1);
         for (TViewerPrintConfigElem &offer : offers.Items) {
             if (IsExistingFile(offer.ControlFile))
-                offer.ControlFile = CopyControlFile(offer.ControlFile, controlFiles);
+                offer.ControlFile = CopyControlFile(offer.ControlFile, logoFolder + "\\ControlFiles"_L1);
         }
         offers.SaveToConfig(target);
         return true;

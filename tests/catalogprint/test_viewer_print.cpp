@@ -121,7 +121,9 @@ TEST_F(ViewerPrint, CopiesWhatTheViewerNeeds)
            {.Config = u"Gebraucht"_s, .ControlFile = folder.Write(u"b/x.hdr"_s, "[A]\r\nB=text.txt\r\n")}});
 
     folder.Write(u"medium/keep"_s);
-    ASSERT_TRUE(CopyViewerPrintConfigurations(folder.Path(u"medium\\"_s), config));
+    QStringList problems;
+    ASSERT_TRUE(CopyViewerPrintConfigurations(folder.Path(u"medium\\"_s), config, problems));
+    EXPECT_EQ(problems, QStringList());
     TVakConfigExe copied;
     copied.SetMainConfigFile(folder.Path(u"medium\\Vak.cvk"_s), true);
     layouts->LoadList(copied);
@@ -149,7 +151,7 @@ TEST_F(ViewerPrint, CopiesWhatTheViewerNeeds)
     ScriptedUser user;
     user.Expect({});
     folder.Write(u"file"_s);
-    EXPECT_FALSE(CopyViewerPrintConfigurations(folder.Path(u"file"_s), config));
+    EXPECT_FALSE(CopyViewerPrintConfigurations(folder.Path(u"file"_s), config, problems));
 }
 
 TEST_F(ViewerPrint, OffersAreEditedInTheirList)
