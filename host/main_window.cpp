@@ -13,6 +13,7 @@
 #include "base/language_plugins.h"
 #include "base/translation.h"
 #include "catalogprint/forms/catalogue_print.h"
+#include "catalogprint/orders/order_print_config.h"
 #include "catalogprint/viewer_parts_list.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
@@ -71,7 +72,10 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         fileMenu->addAction(u"!!S&tücklisten und Teilesuche..."_s, this, Guarded([this] { EditLists(); }));
         QMenu *layouts = fileMenu->addMenu(u"!!&Drucklayouts"_s);
         layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
-        layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this, Guarded([this] { EditPartsListLayout(); }));
+        layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this,
+                           Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigStkListe>()); }));
+        layouts->addAction(u"!!&Bestellungen..."_s, this,
+                           Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigBestell>()); }));
     }
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
@@ -191,12 +195,11 @@ void MainWindow::EditLayouts()
     editor.ShowModal();
 }
 
-void MainWindow::EditPartsListLayout()
+void MainWindow::EditLayout(SinglePrintLayout &layout)
 {
-    const auto layout = MakePrintObject<TPrintConfigStkListe>();
-    layout->LoadFromConfigKey(m_catalogue.Config());
-    LayoutEditor editor(&m_catalogue.FormOwner(), *layout);
-    editor.OnSave = [&] { layout->SaveToConfigKey(m_catalogue.Config()); };
+    layout.LoadStored(m_catalogue.Config());
+    LayoutEditor editor(&m_catalogue.FormOwner(), layout);
+    editor.OnSave = [&] { layout.SaveStored(m_catalogue.Config()); };
     editor.ShowModal();
 }
 

@@ -9,6 +9,7 @@ class CatalogueForm;
 class QLabel;
 class QStackedWidget;
 class QToolButton;
+class SinglePrintLayout;
 class TVakRecords;
 struct VersionedKey;
 
@@ -50,7 +51,7 @@ private:
     void EditLayouts();
     void EditChapters();
     void EditLists();
-    void EditPartsListLayout();
+    void EditLayout(SinglePrintLayout &layout);
     void ShowCatalogue();
     void ShowFilter();
     void ShowPage(QWidget *page);

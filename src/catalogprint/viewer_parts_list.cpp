@@ -4,49 +4,6 @@
 
 #include "base/translation.h"
 #include "print/print_forms.h"
-#include "print/whole_subtree.h"
-
-namespace
-{
-const QString viewerPartsListKey = u"VIEWER\\Print\\Stueckliste"_s;
-} // namespace
-
-void TPrintConfigStkListe::CreateProperties()
-{
-    TPrintConfigBase::CreateProperties();
-    for (TPrintProperty *fixed : std::initializer_list<TPrintProperty *>{Font, PageSize, Duplex}) {
-        fixed->Visible = false;
-        fixed->Stored = false;
-    }
-    Font->PrintFont = {.Size = 8, .Name = GetDefaultTextFontName(), .UseSystemFont = true};
-    PageSize->PageSize.SetPageType(TPageSizeValue::PrinterDefault);
-    ResetDefaults();
-}
-
-void TPrintConfigStkListe::ResetDefaults()
-{
-    FreeChildren();
-    QuerDruck->Value = true;
-    POffset->Offset = {};
-}
-
-void TPrintConfigStkListe::LoadFromConfig(TVakConfig &config, const QString &path)
-{
-    ResetDefaults();
-    if (config.KeyExists(path)) // else portrait format would be read, which is not written
-        TPrintConfigBase::LoadFromConfig(config, path);
-}
-
-void TPrintConfigStkListe::LoadFromConfigKey(TVakConfig &config)
-{
-    SetConfig(config);
-    LoadFromConfig(config, viewerPartsListKey);
-}
-
-void TPrintConfigStkListe::SaveToConfigKey(TVakConfig &config) const
-{
-    SavePrintTree(*this, config, viewerPartsListKey);
-}
 
 TPrintDataObjectStkListeViewerSection *TPrintConfigStkListe::FindViewerSection(const QString &type) const
 {

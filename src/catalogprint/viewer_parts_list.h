@@ -1,23 +1,21 @@
 #pragma once
 
-#include "print/print_tree.h"
+#include "catalogprint/single_layout.h"
 
 class TPrintDataObjectStkListeViewerSection;
 
 // How the viewer prints the parts list on its screen: sections that are always printed, and one for each type of parts
-// list. The catalogue keeps one such layout.
-class TPrintConfigStkListe : public TPrintConfigBase
+// list.
+class TPrintConfigStkListe : public SinglePrintLayout
 {
 public:
-    void LoadFromConfigKey(TVakConfig &config);
-    void SaveToConfigKey(TVakConfig &config) const;
     // The last section for the type, else the first one of all; null when there is none.
     TPrintDataObjectStkListeViewerSection *FindViewerSection(const QString &type) const;
 
     QString GetClassName() const override { return u"TPrintConfigStkListe"_s; }
+    QString GetConfigKey() const override { return u"VIEWER\\Print\\Stueckliste"_s; }
     QString GetTypeCaption() const override { return u"!!Stückliste"_s; }
     bool AcceptsChildClass(const QString &registeredName) const override;
-    void LoadFromConfig(TVakConfig &config, const QString &path) override;
     int GetConfigKind() const override { return 1; }
     bool AllowsPartPropertyFields() const override { return true; }
     bool GetDataTextOption() const override { return true; }
@@ -26,12 +24,6 @@ public:
                               int level) override;
     void GetPageMarkerNames(QStringList &names) const override;
     QString GetPageMarkerCaption(const QString &name) const override;
-
-protected:
-    void CreateProperties() override;
-
-private:
-    void ResetDefaults();
 };
 
 // The pages for one type of parts list.

@@ -110,3 +110,17 @@ void ReleaseHostStream(const void *memory)
     if (found != hostStreams.rend())
         hostStreams.erase(std::prev(found.base()));
 }
+
+static const std::array<QString, 6> objectKindNames = {u"Unknown"_s, u"Catalog"_s, u"Subst"_s,
+                                                       u"Edoku"_s,   u"Manual"_s,  u"Plugin"_s};
+
+QString ApiObjectKindName(int kind)
+{
+    return objectKindNames.at(size_t(kind));
+}
+
+int ApiObjectKindFromName(const QString &name)
+{
+    const auto found = std::ranges::find(objectKindNames, name);
+    return found == objectKindNames.end() ? 0 : int(found - objectKindNames.begin());
+}

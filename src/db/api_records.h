@@ -40,3 +40,7 @@ inline const char16_t *ApiText(const QString &text)
 // The content of a stream stays in memory until the host calls ReleaseHostStream with its address.
 const char *LendToHost(std::unique_ptr<TFastMemoryStream> stream);
 void ReleaseHostStream(const void *memory);
+
+// The kinds of objects that the host knows: 0 "Unknown", 1 "Catalog", 2 "Subst", 3 "Edoku", 4 "Manual", 5 "Plugin".
+QString ApiObjectKindName(int kind);
+int ApiObjectKindFromName(const QString &name);

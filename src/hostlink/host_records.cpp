@@ -7,8 +7,6 @@
 
 namespace
 {
-const std::array<QString, 6> kindNames = {u"Unknown"_s, u"Catalog"_s, u"Subst"_s, u"Edoku"_s, u"Manual"_s, u"Plugin"_s};
-
 // Each text of the record with its place in data.
 template <typename Record, typename Data, typename Visit>
 void VisitTexts(Record &record, Data &data, Visit visit)
@@ -82,15 +80,4 @@ QByteArray ConfigText(const QString &text)
                            {bytes.size(), HostConfigCapacity - 1, text.left(50)}));
     }
     return bytes;
-}
-
-QString ApiObjectKindName(int kind)
-{
-    return kindNames.at(size_t(kind));
-}
-
-int ApiObjectKindFromName(const QString &name)
-{
-    const auto found = std::find(kindNames.begin(), kindNames.end(), name);
-    return found == kindNames.end() ? 0 : int(found - kindNames.begin());
 }

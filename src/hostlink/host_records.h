@@ -13,7 +13,3 @@ void ReadRelInfoRecord(const TRelInfoRecord &record, TRelInfoData &data);
 // A text of the settings, in UTF-8, for one call. Raises CVException when a buffer of the other side could not hold it,
 // or only a part: both sides refuse such a text, whoever writes or reads it.
 QByteArray ConfigText(const QString &text);
-
-// The kinds of objects that the host knows: 0 "Unknown", 1 "Catalog", 2 "Subst", 3 "Edoku", 4 "Manual", 5 "Plugin".
-QString ApiObjectKindName(int kind);
-int ApiObjectKindFromName(const QString &name);

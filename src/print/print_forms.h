@@ -8,6 +8,7 @@
 class RunReport;
 class TCVVPEngine;
 class TPrintConfigBase;
+class TVakBestellListeBase;
 class TVakForm;
 
 // An assembly with everything below it, or the whole catalogue for the root.
@@ -28,6 +29,7 @@ struct PrintForms {
     std::function<QString(TPrintConfigBase &config, const QStringList &tables, const QString &current,
                           quint16 fieldTypes, int level)>
         chooseField;
+    std::function<QString(TVakBestellListeBase &adapter, const QString &current, int level)> chooseOrderField;
     // Draws a vector drawing or 3D model into a PNG file of at most this size. Without a picture there is no file.
     std::function<void(const QString &fileName, const QString &outFile, QSize &size)> renderDrawing;
     // Lays out the pages and shows them in the preview until the user closes it. The owner gives the catalogue.

@@ -154,7 +154,7 @@ bool TPrintConfigBase::PrintPages()
     const WaitCursor waitCursor;
     BeginPrintRun();
     m_data->PrepareData();
-    const bool printed = !m_data->CheckAbort() && TPrintPropertyObject::PrintObject();
+    const bool printed = !m_data->CheckAbort() && PrintContent();
     if (!m_data->CheckAbort())
         m_data->RunAfterPrintObjects(*this, *m_engine);
     FinishPrintRun();
@@ -208,6 +208,24 @@ bool PrintPendingPages(TPrintDataObjectBase &data, const std::vector<TPrintPage 
     }
 }
 
+bool PrintChildPages(TPrintConfigBaseObject &parent)
+{
+    TPrintDataObjectBase &data = *parent.GetDataObject();
+    for (int i = 0; i < parent.GetChildCount(); ++i)
+        parent.GetChild(i).ResetPrintState();
+    std::vector<TPrintPage *> pages;
+    for (int i = 0; i < parent.GetChildCount(); ++i) {
+        if (data.CheckAbort())
+            return false;
+        parent.GetChild(i).PrintObject();
+        if (auto *page = dynamic_cast<TPrintPage *>(&parent.GetChild(i)))
+            pages.push_back(page);
+        if (!pages.empty() && !PrintPendingPages(data, pages, i + 1 == parent.GetChildCount()))
+            return false;
+    }
+    return true;
+}
+
 bool TPrintSection::PrintObject()
 {
     TPrintDataObjectBase &data = *GetDataObject();
@@ -216,19 +234,9 @@ bool TPrintSection::PrintObject()
         return false;
     const PrintPageCounter &counter = PageCounter->Value;
     data.AddPageCounter(counter.NumberStyle, counter.Restart, counter.StartNumber);
-    for (int i = 0; i < GetChildCount(); ++i)
-        GetChild(i).ResetPrintState();
     FirstPage = data.GetActPage() + 1;
-    std::vector<TPrintPage *> pages;
-    for (int i = 0; i < GetChildCount(); ++i) {
-        if (data.CheckAbort())
-            return false;
-        GetChild(i).PrintObject();
-        if (auto *page = dynamic_cast<TPrintPage *>(&GetChild(i)))
-            pages.push_back(page);
-        if (!pages.empty() && !PrintPendingPages(data, pages, i + 1 == GetChildCount()))
-            return false;
-    }
+    if (!PrintChildPages(*this))
+        return false;
     LastPage = data.GetActPage();
     return true;
 }

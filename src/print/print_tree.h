@@ -84,6 +84,8 @@ public:
 
 protected:
     void CreateProperties() override;
+    // All pages of the document; false when there is none.
+    virtual bool PrintContent() { return TPrintPropertyObject::PrintObject(); }
 
 private:
     bool PrintPages();
@@ -194,6 +196,9 @@ private:
 // does it for one page and says whether something was printed. False after an abort.
 bool PrintPendingPages(TPrintDataObjectBase &data, const std::vector<TPrintPage *> &pages, bool isEnd,
                        const std::function<bool(TPrintPage &)> &print = &TPrintPage::PrintObject);
+// Prints the children in their order, and after each one the pages among them again that have something left. False
+// after an abort.
+bool PrintChildPages(TPrintConfigBaseObject &parent);
 // Tells the user that the object cannot show its data.
 void ReportNoRoom(const TPrintConfigBaseObject &object);
 
@@ -269,9 +274,10 @@ public:
 
 protected:
     void CreateProperties() override;
+    bool IsWanted();                              // for the data
+    bool WasPrinted() const { return m_printed; } // on the current page, where there was room
 
 private:
-    bool IsWanted();
     // How high it may get; nothing when there is not enough room.
     std::optional<double> GetHeightLimit(double height);
 

@@ -1,5 +1,7 @@
 #include "base/number_date_text.h"
 #include "catalogprint/forms/order_addresses.h"
+#include "catalogprint/forms/order_list_print.h"
+#include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/orders/order_data.h"
 #include "catalogprint/orders/order_tables.h"
 #include "config/order_settings.h"
@@ -7,6 +9,7 @@
 
 #include "support/java_test.h"
 #include "support/modal_window.h"
+#include "support/run_tool.h"
 #include "support/scripted_user.h"
 
 #include "support/sample_forms.h"
@@ -131,6 +134,75 @@ TEST_F(Orders, GiveTheirTextsForPrinting)
         EXPECT_EQ(data.GetValue(0, 0, name, config, field), expected) << name.toStdString();
     data.Kind = osOrder;
     EXPECT_EQ(data.GetItemCount(), 1);
+}
+
+namespace
+{
+// Prints into a file and gives its text, line by line.
+class OrderLists : public Orders
+{
+protected:
+    OrderLists()
+    {
+        InstallCataloguePrint(config);
+        PrintForms::Current().preview = [this](TCVVPEngine &engine, bool) {
+            engine.ExportPDF(folder.Path(u"order.pdf"_s));
+            text = QString::fromUtf8(RunTool(u"pdftotext"_s, {u"-layout"_s, folder.Native(u"order.pdf"_s), u"-"_s}));
+            text.replace(QRegularExpression(u"[ \\f]+"_s), u" "_s);
+        };
+    }
+    ~OrderLists() override { PrintForms::Current() = {}; }
+
+    void ExpectTexts(const QStringList &expected) const
+    {
+        for (const QString &part : expected)
+            EXPECT_TRUE(text.contains(part)) << part.toStdString() << '\n' << text.toStdString();
+    }
+
+    StoredTempDir folder;
+    QString text;
+};
+} // namespace
+
+TEST_F(OrderLists, PrintTheBasket)
+{
+    config.WriteBool(u"USER\\Bestellung\\BestUseGlobal"_s, true);
+    Insert(u"BEST_H"_s, {{u"B_SATZID"_s, u"1"_s},
+                         {u"B_USER"_s, {}},
+                         {u"B_ART"_s, u"0"_s},
+                         {u"B_BETREFF"_s, u"Frühjahr"_s},
+                         {u"B_ABS1"_s, u"Hof Keller"_s},
+                         {u"B_EMPF1"_s, u"Teile AG"_s}});
+    const auto add = [&](const QString &number, const QString &part, const QString &quantity) {
+        const TVakRecord key = {{u"B_SATZID"_s, u"1"_s}, {u"B_USER"_s, {}}, {u"B_LFDNR"_s, number}};
+        TVakRecord row = key;
+        row.SetValue(u"B_TYP"_s, u"Mechanik"_s);
+        row.SetValue(u"B_QUANTITY"_s, quantity);
+        row.SetValue(u"B_PRICE"_s, u"12.5"_s);
+        Insert(u"BESTELL"_s, row);
+        TVakRecord detail = key;
+        detail.SetValue(u"B_KEY"_s, u"MAT.M_MATNR"_s);
+        detail.SetValue(u"B_VALUE"_s, part);
+        Insert(u"SBDETAIL"_s, detail);
+    };
+    add(u"2"_s, u"ZWEI"_s, u"3"_s);
+    add(u"10"_s, u"ZEHN"_s, u"2"_s); // there is a gap between them
+    PrintOrderList(owner, u"1"_s);
+    ExpectTexts({u"Bestellung"_s, u"Hof Keller"_s, u"Teile AG"_s, u"Frühjahr"_s, u"ZWEI"_s, u"37.50"_s, u"62.50"_s,
+                 u"Seite 1 von 1"_s});
+    EXPECT_LT(text.indexOf(u"ZWEI"_s), text.indexOf(u"ZEHN"_s));
+    EXPECT_THROW(PrintOrderList(owner, u"7"_s), CVException);
+}
+
+TEST_F(OrderLists, PrintQuotations)
+{
+    SaveSample();
+    config.WriteBool(u"DATABASE\\Bestellung\\QuotationSystem"_s, true);
+    config.WriteString(u"QUOTATION\\Quote\\BasketItemFields\\Felder\\Feld1\\Name"_s, u"MAT.M_MATNR"_s);
+    constexpr bool asOrder = false;
+    PrintOrderList(owner, u"A1"_s, asOrder);
+    ExpectTexts({u"Angebot"_s, u"47.1"_s, u"47.2"_s, u"Fracht_und Porto"_s, u"Ulm"_s, u"124.85"_s});
+    EXPECT_THROW(PrintOrderList(owner, u"A1"_s), CVException); // nothing was ordered yet
 }
 
 TEST_F(Orders, AddressesAreKeptWithTheirDefault)

@@ -1,6 +1,8 @@
 #include "catalogprint/forms/catalogue_print.h"
 
 #include "catalogprint/catalogue_config.h"
+#include "catalogprint/forms/order_list_print.h"
+#include "catalogprint/orders/order_print_objects.h"
 #include "catalogprint/viewer_parts_list.h"
 
 #include "base/file_system.h"
@@ -97,6 +99,9 @@ void InstallCataloguePrint(TVakConfig &config)
         LoadXvlSecurityParams(config, job.params);
         RenderDrawingForPrint(fileName, outFile, size, job);
     };
+    PrintForms::Current().chooseOrderField = ChooseOrderField;
     RegisterPrintClasses();
     RegisterCataloguePrintClasses();
+    RegisterPrintClass<TPrintDataObjectStkListeViewerSection>(u"TPrintDataObjectStkListeViewerSection"_s);
+    RegisterOrderPrintClasses();
 }

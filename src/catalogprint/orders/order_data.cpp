@@ -1,5 +1,7 @@
 #include "catalogprint/orders/order_data.h"
 
+#include "catalogprint/orders/simple_basket.h"
+
 #include "base/number_date_text.h"
 #include "base/translation.h"
 #include "config/media_settings.h"
@@ -102,24 +104,6 @@ QString CaptionOf(const std::vector<Field> &fields, const QString &name)
 {
     const Field *found = FindOrderField(fields, name);
     return TranslateText((found ? *found : fields.front()).caption);
-}
-
-// The date of a stored day or time; what is none is shown as it is.
-QString OrderDateText(const QString &stored)
-{
-    constexpr int dayLength = 8;
-    const QString day = stored.left(dayLength);
-    return IsValidYYYYMMDD(day) ? FromDateTime(YYYYMMDDToDate(day)).date().toString(ShortDateFormat()) : stored;
-}
-
-// Columns of the present form or, in older catalogues, of the one before.
-TStuecklistenFelderTyp ReadOrderColumns(TVakConfig &config, const QString &key, const QString &oldKey)
-{
-    const bool isOld = config.GetDataBaseVersion() < 4.9 || !config.KeyExists(key);
-    constexpr bool registerKinds = true;
-    TStuecklistenFelderTyp columns;
-    columns.LoadFromConfig(config, isOld ? oldKey : key, registerKinds, isOld);
-    return columns;
 }
 } // namespace
 

@@ -1,0 +1,113 @@
+#include "catalogprint/forms/order_list_print.h"
+
+#include "catalogprint/orders/order_print_config.h"
+
+#include "base/translation.h"
+#include "base/user_interaction.h"
+#include "db/plugin_filter.h"
+#include "print/page_engine.h"
+#include "ui/data_tree.h"
+#include "ui/dialog_frame.h"
+#include "ui/vak_form.h"
+
+namespace
+{
+struct OrderFieldKey : TreeItemData {
+    explicit OrderFieldKey(const QString &key) : key(key) {}
+    const QString key;
+};
+
+class TFormDlgSelectBestellFeld : public TVakForm
+{
+public:
+    TFormDlgSelectBestellFeld(QObject *owner, const TVakBestellListeBase &adapter, int fieldKind)
+        : TVakForm(owner), m_tree(new DataTree), m_key(new QLabel)
+    {
+        setObjectName(u"FormDlgSelectBestellFeld"_s);
+        setWindowTitle(u"!!Wählen Sie das gewünschte Feld aus"_s);
+        m_tree->setObjectName(u"TreeView"_s);
+        m_key->setObjectName(u"Label1"_s);
+        m_tree->OnSelect = [this] { m_key->setText(GetSelectedKey()); };
+        m_tree->OnActivate = [this](DataTreeItem &) {
+            if (!GetSelectedKey().isEmpty())
+                accept();
+        };
+        QVBoxLayout *layout = LayOutDialog(this, nullptr, new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}));
+        layout->addWidget(m_tree);
+        layout->addWidget(m_key);
+        ResizeToText(70, 26);
+        PrepareLayout();
+        for (const QString &group : adapter.GetFieldGroups(fieldKind)) {
+            DataTreeItem *top = m_tree->Add(nullptr, adapter.GetGroupCaption(group));
+            for (const QString &field : adapter.GetGroupFields(group, fieldKind)) {
+                const QString caption = adapter.GetFieldCaption(group, field, GetViewerLanguage());
+                m_tree->Add(top, caption.isEmpty() ? field : caption, {},
+                            std::make_unique<OrderFieldKey>(group + u'.' + field));
+            }
+        }
+    }
+
+    void Preselect(const QString &key)
+    {
+        for (QTreeWidgetItemIterator it(m_tree); *it; ++it) {
+            auto *item = static_cast<DataTreeItem *>(*it);
+            const auto *field = item->Get<OrderFieldKey>();
+            if (field && field->key == key) {
+                m_tree->Reveal(*item);
+                return;
+            }
+        }
+    }
+
+    QString GetSelectedKey() const
+    {
+        const DataTreeItem *item = m_tree->GetSelectedItem();
+        const auto *field = item ? item->Get<OrderFieldKey>() : nullptr;
+        return field ? field->key : QString();
+    }
+
+private:
+    DataTree *const m_tree;
+    QLabel *const m_key;
+};
+} // namespace
+
+QString ChooseOrderField(TVakBestellListeBase &adapter, const QString &current, int fieldKind)
+{
+    TFormDlgSelectBestellFeld form(TVakForm::GetMainForm(), adapter, fieldKind);
+    form.Preselect(current);
+    return form.ShowModal() ? form.GetSelectedKey() : QString();
+}
+
+void PrintOrderList(TVakForm &owner, const QString &orderKey, bool asOrder)
+{
+    TVakConfig &config = owner.GetConfig();
+    const auto layout = MakePrintObject<TPrintConfigBestell>();
+    layout->LoadStored(config);
+    std::unique_ptr<TVakBestellListeBase> adapter = NewOrderListAdapter(config);
+    adapter->VisObject = &owner.GetVisObject();
+    TPrintDataObjectBestell data(
+        {.dbs = &owner.GetDbs(), .visObject = &owner.GetVisObject(), .plugins = owner.GetFilterWrapper()},
+        std::move(adapter));
+    data.OrderKey = orderKey;
+    data.AsOrder = asOrder;
+    data.Language = owner.GetViewerLanguage();
+    TCVVPEngine engine;
+    engine.SetTitle(TranslateText(u"!!Bestellung"_s) + u' ' + orderKey);
+    engine.NewDocument();
+    layout->SetDataObject(&data);
+    layout->SetEngine(&engine);
+    constexpr bool canCancel = true;
+    constexpr bool delayed = true;
+    bool printed = false;
+    {
+        const auto report = UserInteraction::Current().StartProgress(engine.GetTitle(), canCancel, delayed);
+        data.SetReport(*report);
+        printed = layout->PrintObject();
+        data.SetReport(RunReport::None());
+    }
+    if (data.GetOrderType() < 0)
+        throw CVException(TranslateText(u"!!Es gibt keine solche Bestellung."_s));
+    if (printed)
+        engine.Preview(true);
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "print/print_tree.h"
+
+// A print layout of which the catalogue keeps one, below a key of its own. It begins in landscape format without
+// margins; paper and default font are fixed.
+class SinglePrintLayout : public TPrintConfigBase
+{
+public:
+    virtual QString GetConfigKey() const = 0;
+    void LoadStored(TVakConfig &config); // which lives longer than this
+    // The stored layout is the old or the new one, also after a failure in the middle.
+    void SaveStored(TVakConfig &config) const;
+
+    // Without stored settings it is as it began.
+    void LoadFromConfig(TVakConfig &config, const QString &path) override;
+
+protected:
+    void CreateProperties() override;
+    void ResetDefaults();
+};
+
+// What the functions of texts say about the page, the time and the catalogue; empty for others. A placeholder has the
+// usual width.
+QString GetRunValue(const TPrintDataObjectBase &data, const QString &function, bool placeholder);
