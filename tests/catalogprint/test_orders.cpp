@@ -1,7 +1,7 @@
 #include "base/number_date_text.h"
+#include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/forms/order_addresses.h"
 #include "catalogprint/forms/order_list_print.h"
-#include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/orders/order_data.h"
 #include "catalogprint/orders/order_tables.h"
 #include "config/order_settings.h"
@@ -110,7 +110,7 @@ TEST_F(Orders, GiveTheirTextsForPrinting)
     data.LoadFieldNames(config);
     EXPECT_EQ(data.GetSections(TVakOrderData::ForCharges), QStringList({u"ADDCHARGES"_s, u"MISC"_s}));
     EXPECT_EQ(data.GetSections(TVakOrderData::ForAll),
-              QStringList({u"Supplier"_s, u"Buyer"_s, u"Bill"_s, u"Deliver"_s, u"MISC"_s}));
+              QStringList({u"POS"_s, u"Supplier"_s, u"Buyer"_s, u"Bill"_s, u"Deliver"_s, u"MISC"_s}));
     EXPECT_EQ(data.GetFieldCaption(u"MISC"_s, u"Validity"_s, u"DE"_s), u"Angebot gültig bis"_s);
 
     data.Load(u"A1"_s, config, database);
