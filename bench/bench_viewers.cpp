@@ -159,7 +159,8 @@ int main(int argc, char **argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);
     QImageReader::setAllocationLimit(0);
-    JavaVm::Start(JavaVm::AllJars());
+    // As in the program that reads large drawings.
+    JavaVm::Start(JavaVm::AllJars(), {u"-Xmx%1m"_s.arg(2 * GetJavaMaxHeapMB())});
     HostServices::Install(std::make_unique<JavaOnly>());
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();

@@ -3,6 +3,7 @@
 #include "viewers/viewer_kinds.h"
 
 #include "base/host_services.h"
+#include "base/java_bridge.h"
 #include "base/java_vm.h"
 #include "base/language_plugins.h"
 #include "base/translation.h"
@@ -67,7 +68,8 @@ int main(int argc, char **argv)
     SetTranslationLanguage(arguments[2]);
     const auto endJava = qScopeGuard([] { JavaVm::Destroy(); });
     try {
-        JavaVm::Start(JavaVm::AllJars());
+        // Twice what the other programs give to Java: whatever is too large for them comes here.
+        JavaVm::Start(JavaVm::AllJars(), {u"-Xmx%1m"_s.arg(2 * GetJavaMaxHeapMB())});
     } catch (const std::exception &e) {
         fprintf(stderr, "%s\n", qUtf8Printable(GetExceptionTextW(e)));
         return 1;
