@@ -70,38 +70,72 @@ bool HasOnlyGreys(const QImage &image)
                        [](QRgb c) { return qRed(c) == qGreen(c) && qGreen(c) == qBlue(c); });
 }
 
-// How many bits of a row are set before a position, in 1/256 pixels.
-class BitCounter
+// Counts the pixels of a row that are no background, stretch by stretch: most of a drawing is empty. Positions are in
+// 1/256 pixels.
+class PixelCounter
 {
 public:
-    explicit BitCounter(int bytes) : m_before(bytes + 1) {}
+    // The bits of the background are all set, or none.
+    PixelCounter(const QImage &image, bool background)
+        : m_background(background ? 0xff : 0), m_before(size_t(image.bytesPerLine() + 1))
+    {
+    }
 
     void SetRow(const uchar *row)
     {
         m_row = row;
-        for (size_t i = 0; i + 1 < m_before.size(); i++)
-            m_before[i + 1] = m_before[i] + BitCounts[row[i]];
+        m_end = 0;
     }
-    int Total() const { return m_before.back(); }
+    // Goes on to the next pixels. False when the rest of the row is empty.
+    bool FindNext()
+    {
+        const size_t rowEnd = m_before.size() - 1;
+        for (m_start = m_end; m_start < rowEnd && IsEmptyWord(m_start);)
+            m_start += WordSize;
+        for (m_end = m_start; m_end < rowEnd && !IsEmptyWord(m_end);)
+            m_end += WordSize;
+        m_before[m_start] = 0;
+        for (size_t i = m_start; i < m_end; i++)
+            m_before[i + 1] = m_before[i] + BitCounts[Byte(i)];
+        return m_start < m_end;
+    }
+    size_t FirstByte() const { return m_start; }
+    qint64 End() const { return qint64(m_end) << 11; }
+    // Since the beginning of the stretch.
     qint64 CountBefore(qint64 position) const
     {
         const qint64 pixel = position >> 8;
         const size_t byte = size_t(pixel >> 3);
-        if (byte + 1 >= m_before.size())
-            return qint64(Total()) << 8;
+        if (byte < m_start)
+            return 0;
+        if (byte >= m_end)
+            return qint64(m_before[m_end]) << 8;
         const int bit = 7 - (pixel & 7);
-        return (qint64(m_before[byte] + BitCounts[m_row[byte] >> (bit + 1)]) << 8) +
-               (m_row[byte] >> bit & 1) * (position & 255);
+        return (qint64(m_before[byte] + BitCounts[Byte(byte) >> (bit + 1)]) << 8) +
+               (Byte(byte) >> bit & 1) * (position & 255);
     }
 
 private:
+    static constexpr size_t WordSize = 4; // rows are whole words
+
+    uchar Byte(size_t index) const { return m_row[index] ^ m_background; }
+    bool IsEmptyWord(size_t index) const
+    {
+        quint32 word;
+        memcpy(&word, m_row + index, WordSize);
+        return word == m_background * 0x01010101u;
+    }
+
     static constexpr auto BitCounts = [] {
         std::array<uchar, 256> counts = {};
         for (int i = 1; i < 256; i++)
             counts[i] = uchar(counts[i / 2] + i % 2);
         return counts;
     }();
+    const uchar m_background;
     const uchar *m_row = nullptr;
+    size_t m_start = 0; // bytes
+    size_t m_end = 0;
     std::vector<int> m_before;
 };
 
@@ -115,32 +149,41 @@ QImage BitsToGreys(const QImage &image, const QRect &part, const QSize &size)
     std::vector<qint64> columns(size.width() + 1);
     for (int x = 0; x <= size.width(); x++)
         columns[x] = border(part.left(), part.width(), x, size.width());
+    // In which each byte of a row begins.
+    std::vector<int> columnOfByte(size_t(image.bytesPerLine()));
+    for (size_t byte = 0, x = 0; byte < columnOfByte.size(); byte++) {
+        while (x + 1 < columns.size() && columns[x + 1] <= qint64(byte) << 11)
+            x++;
+        columnOfByte[byte] = int(x);
+    }
 
-    const double grey0 = qRed(image.color(0));
-    const double grey1 = qRed(image.color(1));
+    const bool background = qRed(image.color(1)) > qRed(image.color(0));
+    const double empty = qRed(image.color(background));
+    const double drawn = qRed(image.color(!background));
     QImage result = NewImage(size.width(), size.height(), QImage::Format_Grayscale8);
-    BitCounter counter((image.width() + 7) / 8);
+    PixelCounter counter(image, background);
     std::vector<qint64> sums(size.width());
     for (int y = 0; y < size.height(); y++) {
         const qint64 top = border(part.top(), part.height(), y, size.height());
         const qint64 bottom = border(part.top(), part.height(), y + 1, size.height());
         std::fill(sums.begin(), sums.end(), 0);
         for (qint64 row = top >> 8; row << 8 < bottom; row++) {
-            counter.SetRow(image.constScanLine(int(row)));
-            if (counter.Total() == 0)
-                continue;
             const qint64 weight = std::min(bottom, (row + 1) << 8) - std::max(top, row << 8);
-            qint64 before = counter.CountBefore(columns[0]);
-            for (int x = 0; x < size.width(); x++) {
-                const qint64 next = counter.CountBefore(columns[x + 1]);
-                sums[x] += (next - before) * weight;
-                before = next;
+            counter.SetRow(image.constScanLine(int(row)));
+            while (counter.FindNext()) {
+                int x = columnOfByte[counter.FirstByte()];
+                qint64 before = counter.CountBefore(columns[x]);
+                for (; x < size.width() && columns[x] < counter.End(); x++) {
+                    const qint64 next = counter.CountBefore(columns[x + 1]);
+                    sums[x] += (next - before) * weight;
+                    before = next;
+                }
             }
         }
         uchar *line = result.scanLine(y);
         for (int x = 0; x < size.width(); x++) {
             const double area = double(columns[x + 1] - columns[x]) * double(bottom - top);
-            line[x] = uchar(grey0 + (grey1 - grey0) * (double(sums[x]) / area) + 0.5);
+            line[x] = uchar(empty + (drawn - empty) * (double(sums[x]) / area) + 0.5);
         }
     }
     return result;
