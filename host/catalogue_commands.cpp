@@ -10,10 +10,18 @@
 
 namespace
 {
+// Settings are read only as what they were stored.
+int TypeOfNewValue(const QString &value)
+{
+    bool isNumber = false;
+    value.toInt(&isNumber);
+    return isNumber ? cvInteger : value == "True"_L1 || value == "False"_L1 ? cvBoolean : cvString;
+}
+
 QStringList ReadOrWriteKey(TVakConfig &config, const QStringList &arguments)
 {
     const QString &key = arguments.first();
-    int type = cvString;
+    int type = arguments.size() == 2 ? TypeOfNewValue(arguments[1]) : cvString;
     QString value;
     config.ReadRawData(key, type, value);
     if (arguments.size() == 1)
@@ -96,7 +104,8 @@ QList<ScriptCommand> CatalogueCommands(Catalogue &catalogue)
     return {
         {u"open"_s, u"FILE"_s, u"open the catalogue of this project file"_s, open},
         {u"sample"_s, u"[new]"_s, u"open the sample catalogue, made anew if asked"_s, sample},
-        {u"config"_s, u"KEY [VALUE...]"_s, u"print or change a setting of the catalogue"_s, config},
+        {u"config"_s, u"KEY [VALUE...]"_s,
+         u"print or change a setting of the catalogue; a new one is a number, True, False or a text"_s, config},
         {u"sql"_s, u"SELECT..."_s, u"print rows of the catalogue, their names first, with tabs between the columns"_s,
          sql},
         {u"family"_s, u"ASSEMBLY"_s, u"print the parts of all products in an assembly, with the quantity in each"_s,
