@@ -89,16 +89,16 @@ bool TCVXvlGearBase::GetAnimationNames(QStringList &names)
     names.clear();
     if (!IsImageLoaded() || IsLoading())
         return false;
-    for (const QString &name : GetPlayer().GetAnimations()) {
-        if (!name.startsWith("ProcAnim_"_L1))
-            names << name;
-    }
+    names = GetPlayer().GetAnimations();
+    names.removeIf([](const QString &name) { return name.startsWith("ProcAnim_"_L1); }); // steps of others
     return true;
 }
 
 void TCVXvlGearBase::PlayAnimation(int index)
 {
-    const QString name = GetPlayer().GetAnimations().value(index);
+    QStringList names;
+    GetAnimationNames(names);
+    const QString name = names.value(index);
     if (name.isEmpty())
         return;
     GetPlayer().JumpToStart();

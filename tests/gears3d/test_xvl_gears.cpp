@@ -117,7 +117,7 @@ TEST_F(XvlGears, AnimationsPlayAndTurnBack)
     QStringList names;
     EXPECT_TRUE(view->GetAnimationNames(names));
     EXPECT_EQ(names, QStringList{u"Turn"_s});
-    view->PlayAnimation(1);
+    view->PlayAnimation(0);
     const auto ends = [&] { return WaitUntil([&] { return player.GetAnimationState() == ModelPlayer::Stopped; }); };
     view->ControlAnimation(acBackwards); // it is at its start
     EXPECT_EQ(player.GetAnimationState(), ModelPlayer::Stopped);
