@@ -4,6 +4,8 @@
 #include "base/path_map.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
+#include "gears3d/gear3d.h"
+#include "gears3d/gear_factory.h"
 #include "gears3d/xvl_converter.h"
 #include "imaging/picture_convert.h"
 #include "viewers/svg_prepare.h"
@@ -68,6 +70,19 @@ QString GetHeaderMessage(int type, int flavour)
     return flavour == 1   ? u"!!JPEG mit EXIF-Header wird gewandelt"_s
            : flavour == 2 ? u"!!JPEG mit IPTC-Header wird gewandelt"_s
                           : QString();
+}
+
+// A model that this viewer cannot read is kept all the same: others may know it.
+void CheckModel(const QString &source, const TMapStrToStr &params, QStringList &messages)
+{
+    const std::unique_ptr<TCVImageView> view(GetGearClass(GetFileExtWithoutDot(source))(nullptr));
+    const auto *model = qobject_cast<const Gear3D *>(view.get());
+    if (!model)
+        return;
+    view->CopyParams(params);
+    view->LoadFromFile(source);
+    if (const QString error = model->GetLoadError(); !error.isEmpty())
+        messages << TranslateText(u"!!Fehler in Datei:"_s) + u' ' + PathMap::ToNative(source) + u", "_s + error;
 }
 
 void DeleteUnlessSource(const QString &fileName, const QString &source)
@@ -149,10 +164,12 @@ QString PrepareDrawingFile(const QString &source, TVakConfig &config, QStringLis
     const QString ext = GetFileExtWithoutDot(source);
     if (!IsGearFileExt(ext))
         return PrepareRasterFile(source, config, messages, options);
+    TMapStrToStr params;
+    LoadXvlSecurityParams(config, params);
+    if (messages)
+        CheckModel(source, params, *messages);
     QString prepared = source;
     if (IsXvlFileExt(ext)) {
-        TMapStrToStr params;
-        LoadXvlSecurityParams(config, params);
         prepared = MakeConvertedXvlCopy(source, params);
     } else if (IsSvgFileExt(ext)) {
         prepared = PrepareSvgFile(source, messages);

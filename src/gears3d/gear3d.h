@@ -26,6 +26,8 @@ public:
     bool LoadImageFromStream(QIODevice &stream, const QString &ext = {}) override;
     QString GetFileName() const override { return m_fileName; }
     bool IsImageLoaded() const override { return m_player->IsLoaded(); }
+    // Why the file could not be shown; empty when it is shown, and when the viewer is missing.
+    QString GetLoadError() const { return IsImageLoaded() ? QString() : m_player->GetLoadErrorText(); }
     void SetViewOptions(quint8 options) override;
     void SetParam(const QString &name, const QString &value) override;
     void SetControlMode(bool zoomToMarked) override;

@@ -102,6 +102,10 @@ TEST_F(DrawingImport, SaysWhatIsTooLargeOrCannotBeRead)
         EXPECT_TRUE(messages.last().startsWith("Fehler beim Konvertieren der Datei: "_L1))
             << qPrintable(messages.last());
     }
+    for (const QString &unknown : {u"a.xv3"_s, u"a.jt"_s, u"a.cgm"_s, u"a.smg"_s}) {
+        EXPECT_EQ(Import(catalogue.folder.Write(unknown, "no model")), "no model");
+        EXPECT_TRUE(messages.value(0).startsWith("Fehler in Datei: "_L1)) << qPrintable(unknown);
+    }
     Import(catalogue.folder.Path(u"missing.png"_s));
     EXPECT_FALSE(imported);
     EXPECT_EQ(messages, QStringList(u"Kann Datei %1 nicht finden"_s.arg(catalogue.folder.Native(u"missing.png"_s))));
