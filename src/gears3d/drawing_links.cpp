@@ -46,9 +46,17 @@ bool ReadDrawingHotspots(const QString &fileName, THotSpotLinksArray &links, con
     return result == wrUnusable ? ReadHotspotsThroughView(readable, links, job) : result == wrDone;
 }
 
+// The worker gets no passwords with its orders for pictures.
+static bool NeedsPassword(const QString &ext, const TMapStrToStr &params)
+{
+    const QStringList access = {params.GetValueDef(u"FilePassword"_s), params.GetValueDef(u"AccessControlUser"_s)};
+    return IsXvlFileExt(ext) && !access.join(QString()).isEmpty();
+}
+
 void RenderDrawingForPrint(const QString &fileName, const QString &outFile, QSize &size, const DrawingJob &job)
 {
-    const WorkerResult result = job.useWorker && IsGearFileExt(GetFileExtWithoutDot(fileName))
+    const QString ext = GetFileExtWithoutDot(fileName);
+    const WorkerResult result = job.useWorker && IsGearFileExt(ext) && !NeedsPassword(ext, job.params)
                                     ? ImageWorker::Instance().RenderWithWorker(fileName, outFile, size)
                                     : wrUnusable;
     if (result == wrUnusable)
