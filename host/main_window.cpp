@@ -1,6 +1,7 @@
 #include "host/main_window.h"
 
 #include "host/assembly_commands.h"
+#include "host/basket_form.h"
 #include "host/catalogue.h"
 #include "host/catalogue_form.h"
 #include "host/chapter_editor.h"
@@ -65,9 +66,11 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     QMenu *languages = fileMenu->addMenu(u"!!&Sprache"_s);
     AddLanguages(languages);
     fileMenu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
-    if (role == Role::Viewer)
+    if (role == Role::Viewer) {
+        fileMenu->addAction(u"!!&Warenkorb..."_s, this, Guarded([this] { ShowBasket(); }));
         fileMenu->addAction(u"!!&Adressen für Bestellungen..."_s, this,
                             Guarded([this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); }));
+    }
     if (role == Role::Authoring) {
         fileMenu->addAction(u"!!S&tücklisten und Teilesuche..."_s, this, Guarded([this] { EditLists(); }));
         QMenu *layouts = fileMenu->addMenu(u"!!&Drucklayouts"_s);
@@ -334,16 +337,19 @@ void MainWindow::AddLibraryCommand(const QString &menu, const QString &caption, 
     });
 }
 
-void MainWindow::ShowOrder(const TVakRecords &parts)
+void MainWindow::AddToBasket(const TVakRecords &parts)
 {
-    QStringList lines;
-    for (const TVakRecord &part : parts) {
-        const VersionedKey key = {part.ValueOrEmpty(u"M_MATNR"_s), part.ValueOrEmpty(u"M_VER"_s)};
+    for (const TVakRecord &part : parts)
         LogCommand({u"part"_s, part.GetAsText()});
-        lines << part.ValueOrEmpty(u"K_MENGE"_s) + u" × "_s + key.number + u' ' +
-                     m_catalogue.Database().GetMaterialText(key, GetTranslationLanguage(), true);
-    }
-    MessageDialogWithLines(TranslateText(u"!!Zum Bestellen übergeben:"_s), lines, mtInformation, {mbOK}, mbOK);
+    Basket basket(m_catalogue.Database());
+    basket.Add(parts, m_catalogue.Config().GetDataBaseLanguage());
+    BasketForm(&m_catalogue.FormOwner(), basket).ShowModal();
+}
+
+void MainWindow::ShowBasket()
+{
+    Basket basket(m_catalogue.Database());
+    BasketForm(&m_catalogue.FormOwner(), basket).ShowModal();
 }
 
 void MainWindow::StartCatalogue(const VersionedKey &node)

@@ -30,8 +30,8 @@ public:
     // What the library asks for. Returns whether the command, its code first, was or could be carried out.
     bool RunCommand(const QStringList &command, bool onlyAsk);
     void StartCatalogue(const VersionedKey &node);
-    // Parts to be ordered. There is no order list yet, so the user is told what would be in it.
-    void ShowOrder(const TVakRecords &parts);
+    // Parts to be ordered. Shows what is in the basket then.
+    void AddToBasket(const TVakRecords &parts);
     // The menu, made when there is none of that name yet, and the texts are marked. The caption "-" is a separator.
     void AddLibraryCommand(const QString &menu, const QString &caption, const QString &hint, void (*run)());
     // For scripts.
@@ -48,6 +48,7 @@ private:
     void ShowLanguage(const QString &language);
     void AddLanguages(QMenu *menu);
     void ChooseCatalogue();
+    void ShowBasket();
     void EditLayouts();
     void EditChapters();
     void EditLists();

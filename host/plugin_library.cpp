@@ -40,7 +40,7 @@ HostBool OrderParts(HostRecordSet records)
 {
     TVakRecords parts;
     ApiTextsToRecords(records, parts);
-    mainWindow->ShowOrder(parts);
+    mainWindow->AddToBasket(parts);
     return ToHostBool(true);
 }
 } // namespace

@@ -532,8 +532,12 @@ bool CellDelegate::eventFilter(QObject *watched, QEvent *event)
         return false;
     }
     if (watched == m_view) {
-        if (event->type() == QEvent::KeyPress) // the editor hands on what it leaves, such as Enter
-            return !m_editor && PressKey(*static_cast<QKeyEvent *>(event));
+        if (event->type() == QEvent::KeyPress) {
+            auto &press = *static_cast<QKeyEvent *>(event);
+            // The editor hands on what it leaves. Enter ends the editing, and not the dialog too.
+            const bool isEnter = press.key() == Qt::Key_Return || press.key() == Qt::Key_Enter;
+            return m_editor ? isEnter : PressKey(press);
+        }
         if (event->type() == QEvent::PaletteChange)
             m_documents.clear(); // links and pictures have its colours
         if (event->type() == QEvent::FocusIn) {

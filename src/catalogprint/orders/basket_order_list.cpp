@@ -5,7 +5,6 @@
 
 #include "base/file_system.h"
 #include "base/number_date_text.h"
-#include "base/system_environment.h"
 #include "base/translation.h"
 #include "config/order_settings.h"
 #include "config/program_settings.h"
@@ -82,9 +81,7 @@ void TVakBestellListeNormal::Prepare(TVakConfig &config)
 void TVakBestellListeNormal::LoadOrder(const QString &orderKey, bool, TVakDbs &database)
 {
     Prepare(database.GetConfig());
-    constexpr bool withDomain = true;
-    const bool isShared = m_config->ReadBool(u"USER\\Bestellung\\BestUseGlobal"_s, false);
-    const QString user = isShared ? QString() : GetLoginUserName(withDomain, true);
+    const QString user = GetOrderUser(*m_config);
     m_order.Clear();
     database.ReadOrderHeader(m_order, user, orderKey);
     m_basket.Load(database, user, orderKey);

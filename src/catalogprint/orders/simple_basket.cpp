@@ -1,9 +1,11 @@
 #include "catalogprint/orders/simple_basket.h"
 
 #include "base/number_date_text.h"
+#include "base/system_environment.h"
 #include "config/media_settings.h"
 #include "config/program_settings.h"
 #include "db/api_records.h"
+#include "db/price_text.h"
 
 namespace
 {
@@ -50,6 +52,14 @@ QString OrderDateText(const QString &stored)
     constexpr int dayLength = 8;
     const QString day = stored.left(dayLength);
     return IsValidYYYYMMDD(day) ? FromDateTime(YYYYMMDDToDate(day)).date().toString(ShortDateFormat()) : stored;
+}
+
+QString GetOrderUser(TVakConfig &config)
+{
+    constexpr bool withDomain = true;
+    constexpr bool useComputerName = true;
+    const bool isShared = config.ReadBool(u"USER\\Bestellung\\BestUseGlobal"_s, false);
+    return isShared ? QString() : GetLoginUserName(withDomain, useComputerName);
 }
 
 TStuecklistenFelderTyp ReadOrderColumns(TVakConfig &config, const QString &key, const QString &oldKey)
@@ -205,7 +215,8 @@ QString TSimpleSB::LookupPrice(TVakDbs &database, const TSimpleEntry &entry) con
                            ? database.GetRecord(part, u"MAT"_s, {u"M_MATNR"_s, u"M_VER"_s}, material.Values())
                            : database.GetRecord(part, u"MAT"_s, {u"M_BESTNR"_s}, {orderNumber});
     if (found)
-        database.ReadPriceRecord(price, part.GetKey(u"M_MATNR"_s, u"M_VER"_s), {}, {});
+        database.ReadPriceRecord(price, part.GetKey(u"M_MATNR"_s, u"M_VER"_s), GetActiveCountry(*m_config),
+                                 m_config->GetCurrency());
     const QString listed = price.ValueOrEmpty(u"P_PREIS"_s);
     return listed.isEmpty() ? entry.Price : listed;
 }

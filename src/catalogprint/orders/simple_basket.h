@@ -59,6 +59,8 @@ private:
     std::vector<TSimpleEntry> m_entries;
 };
 
+// Whose orders this program shows: those of its user, or those that everybody shares.
+QString GetOrderUser(TVakConfig &config);
 // The order columns of that configuration key or, in older catalogues, of the key before.
 TStuecklistenFelderTyp ReadOrderColumns(TVakConfig &config, const QString &key, const QString &oldKey);
 // The date of a stored day or time, as people write it; what is none stays as it is.

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "catalogprint/orders/simple_basket.h"
+
+class TVakRecords;
+
+// The user's basket: one order, which the database keeps until it is emptied. Every change is stored at once.
+class Basket
+{
+public:
+    static const QString OrderKey;
+
+    // The database stays open as long.
+    explicit Basket(TVakDbs &database);
+
+    // Parts as the library hands them over: with their numbers, and their place in the catalogue where they have one.
+    void Add(const TVakRecords &parts, const QString &language);
+    void Remove(int entry);
+    void Clear();
+    void SetQuantity(int entry, double quantity);
+    void SetNote(int entry, const QString &note);
+
+    const TSimpleSB &GetContents() const { return m_contents; }
+
+    struct Header {
+        int type = 0; // of the order, see TBestellTypen
+        QString subject;
+    };
+    Header GetHeader() const;
+    // Takes over the user's default addresses.
+    void SetHeader(const Header &header);
+
+private:
+    QStringList KeyOf(int entry) const;
+    void AddPart(const TVakRecord &part, int number, const QString &language);
+    void Update(int entry, const TVakRecord &values);
+    void Reload();
+
+    TVakDbs &m_database;
+    const QString m_user;
+    TVakRecords m_rows; // of the entries
+    TSimpleSB m_contents;
+};
