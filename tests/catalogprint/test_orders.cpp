@@ -207,6 +207,7 @@ TEST_F(OrderLists, PrintQuotations)
 
 TEST_F(Orders, AddressesAreKeptWithTheirDefault)
 {
+    config.DeleteKey(u"USER\\BestellAdressen"_s);
     TFormBestAdrGrid form(&owner);
     form.SetAddressKind(akSupplier);
     form.LoadSettings();
