@@ -169,7 +169,9 @@ void TPrintPageObject::DrawLayoutCaption(const QString &text, const TPrintPainte
     font.setPixelSize(std::max(1, painter.ScaleNonZero(textHeight)));
     canvas.setFont(font);
     canvas.setPen(Qt::black);
-    canvas.drawText(GetLayoutPixelRect(painter), Qt::AlignCenter | Qt::TextSingleLine, text);
+    const QRect rect = GetLayoutPixelRect(painter);
+    canvas.drawText(rect, Qt::AlignCenter | Qt::TextSingleLine,
+                    canvas.fontMetrics().elidedText(text, Qt::ElideRight, rect.width()));
     canvas.restore();
 }
 

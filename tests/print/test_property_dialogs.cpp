@@ -170,13 +170,13 @@ TEST_F(PropertyDialogs, StandardPaperHasItsOwnSize)
 TEST_F(PropertyDialogs, FontsComeFromTheUserOrFromAbove)
 {
     page.FindParentOfClass<TPrintSection>()->Font->PrintFont.Size = 17;
-    page.Font->PrintFont = {.Size = 9, .Name = u"Liberation Sans"_s, .UseSystemFont = true};
+    page.Font->PrintFont = {.Size = 9, .Name = u"Nirgends"_s, .UseSystemFont = true};
     PressOk(*page.Font, [](QDialog &dialog) {
         EXPECT_EQ(Find<QLabel>(dialog, u"lb_name"_s).text(), u"---"_s);
-        WhenModal([](QDialog &fonts) { Find<QPushButton>(fonts, u"btnOk"_s).click(); });
+        WhenModal([](QDialog &fonts) { QTest::keyClick(fonts.findChild<QListView *>(), Qt::Key_Return); });
         Find<QPushButton>(dialog, u"ButtonSelectFont"_s).click();
         EXPECT_FALSE(Find<QCheckBox>(dialog, u"cb_SysFont"_s).isChecked());
-        EXPECT_EQ(Find<QLabel>(dialog, u"lb_name"_s).text(), u"Liberation Sans"_s);
+        EXPECT_EQ(Find<QLabel>(dialog, u"lb_name"_s).text(), u"Nirgends"_s) << "not installed here";
         EXPECT_EQ(Find<QLabel>(dialog, u"lb_size"_s).text(), u"9"_s);
         Find<QPushButton>(dialog, u"ButtonSetToStandardFont"_s).click();
     });

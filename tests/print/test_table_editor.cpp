@@ -166,8 +166,19 @@ TEST_F(TableEditor, TheLastColumnAndTheLastDataRowStay)
     ExpectColumns(u"c401"_s);
 }
 
+TEST_F(TableEditor, NewColumnsStayWithinTheTable)
+{
+    table->Pos->Position.Width = 1203;
+    auto &count = Find<QSpinBox>(*form, u"EditColCount"_s);
+    count.setValue(4);
+    ExpectColumns(u"a201 b301 c401 -300"_s);
+    count.setValue(5);
+    ExpectColumns(u"a201 b301 c401 -150 -150"_s);
+}
+
 TEST_F(TableEditor, HeaderRowsThatComeBackHaveTheColumnsOfTheTable)
 {
+    table->Pos->Position.Width = 2000;
     auto &rowType = Find<QComboBox>(*form, u"ComboRowType"_s);
     auto &rowCount = Find<QSpinBox>(*form, u"EditRowCount"_s);
     EXPECT_EQ(rowType.count(), 2);

@@ -6,6 +6,7 @@
 #include <QButtonGroup>
 #include <QColorDialog>
 #include <QFontDialog>
+#include <QKeyEvent>
 #include <QRadioButton>
 #include <QStylePainter>
 #include <QStyledItemDelegate>
@@ -68,6 +69,23 @@ public:
                      option.palette.color(isSelected ? QPalette::HighlightedText : QPalette::Text));
         painter->restore();
     }
+};
+
+// As a part of another dialog, which the keys for OK and Cancel are meant for.
+class FontPanel : public QFontDialog
+{
+public:
+    FontPanel()
+    {
+        for (QPushButton *button : findChildren<QPushButton *>()) {
+            button->setDefault(false);
+            button->setAutoDefault(false);
+        }
+    }
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override { event->ignore(); }
+    void done(int result) override { static_cast<QDialog *>(window())->done(result); }
 };
 } // namespace
 
@@ -255,18 +273,18 @@ QFont ToScreenFont(const TCVPrintFont &font, const QString &family)
 
 TCVFontDialog::TCVFontDialog(QObject *owner, const TCVPrintFont &font,
                              std::function<void(const TCVPrintFont &font)> onApply)
-    : TCVForm(owner), m_font(font), m_fonts(new QFontDialog), m_color(new QPushButton(u"!!Farbe..."_s))
+    : TCVForm(owner), m_font(font), m_shownFamily(QFontInfo(QFont(font.Name)).family()), m_fonts(new FontPanel),
+      m_color(new QPushButton(u"!!Farbe..."_s))
 {
     setObjectName(u"CVFontDialog"_s);
     setWindowTitle(u"!!Schriftart auswählen"_s);
     m_color->setObjectName(u"ButtonColor"_s);
     m_color->setAutoDefault(false);
     connect(m_color, &QPushButton::clicked, this, Guarded(this, &TCVFontDialog::ChooseColor));
-    // As a part of this dialog, which has the buttons.
     m_fonts->setWindowFlags(Qt::Widget);
     m_fonts->setSizeGripEnabled(false);
     m_fonts->setOptions(QFontDialog::NoButtons | QFontDialog::DontUseNativeDialog | QFontDialog::ScalableFonts);
-    m_fonts->setCurrentFont(ToScreenFont(font, font.Name));
+    m_fonts->setCurrentFont(ToScreenFont(font, m_shownFamily));
 
     auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
     buttons->SetButtonVisible(btUebernehmen, onApply != nullptr);
@@ -297,7 +315,8 @@ TCVPrintFont TCVFontDialog::GetFont() const
 {
     const QFont chosen = m_fonts->currentFont();
     TCVPrintFont font = m_font;
-    font.Name = chosen.family();
+    if (chosen.family() != m_shownFamily)
+        font.Name = chosen.family();
     font.Size = chosen.pointSize();
     font.Style = 0;
     if (chosen.weight() > QFont::Medium)

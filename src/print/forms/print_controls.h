@@ -141,7 +141,8 @@ private:
     void ChooseColor();
     void ShowColor();
 
-    TCVPrintFont m_font; // its colour, and the values that the dialog does not know
+    TCVPrintFont m_font;         // its colour, and the values that the dialog does not know
+    const QString m_shownFamily; // in place of one that is not installed, which stays unless the user chooses another
     QFontDialog *const m_fonts;
     QPushButton *const m_color;
 };

@@ -38,6 +38,7 @@ public:
         m_layout->addLayout(source);
         m_layout->addWidget(m_pages, 1);
         AddPages();
+        ResizeToText(80, 10); // for long names of files
         PrepareLayout();
         LoadValues();
         AddSources();

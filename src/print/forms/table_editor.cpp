@@ -114,6 +114,27 @@ private:
     QCheckBox *const m_matrix;
 };
 
+// Keeps it within the table: it gets the room that is left, or else half of the column before. Where columns go on on
+// other pages there is always room.
+void FitNewColumn(TPrintTableObject &table, int column)
+{
+    constexpr double smallest = 100;
+    double room = table.Pos->Position.Width;
+    for (int i = 0; i < column; ++i) {
+        if (!table.GetColumnInfo(i).Fixed)
+            return;
+        room -= table.GetColumnWidth(i);
+    }
+    if (room < smallest) {
+        TPrintTableColumnInfo before = table.GetColumnInfo(column - 1);
+        room = before.Width /= 2;
+        table.SetColumnInfo(column - 1, before);
+    }
+    TPrintTableColumnInfo info = table.GetColumnInfo(column);
+    info.Width = std::min(info.Width, room);
+    table.SetColumnInfo(column, info);
+}
+
 // As the user has left them, for the next editor.
 QList<int> PartHeights;
 
@@ -361,7 +382,10 @@ void TFormPrintPropertyDlgTableConfig::SetCounts()
         return;
     m_cellProperties->SetObjects({}); // some of them may go
     GetRows().SetRowCount(m_rowCount->value());
+    const int oldCount = m_table->GetColumnCount();
     m_table->SetColumnCount(m_columnCount->value());
+    for (int column = oldCount; column < m_table->GetColumnCount(); ++column)
+        FitNewColumn(*m_table, column);
     TableChanged();
 }
 
