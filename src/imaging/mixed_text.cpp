@@ -98,8 +98,25 @@ struct RecentMeasures {
         return measures;
     }
 
+    // Stands for the font in the keys, because comparing fonts takes longer than comparing their texts.
+    int NumberOf(const QFont &font)
+    {
+        if (!font.isCopyOf(m_lastFont)) {
+            m_lastFont = font;
+            const auto known = m_numbers.constFind(font);
+            m_lastNumber = known != m_numbers.cend() ? *known : *m_numbers.insert(font, int(m_numbers.size()));
+        }
+        return m_lastNumber;
+    }
+
     QCache<QString, QFont> fonts{100};
-    QCache<std::pair<QFont, QString>, int> widths{20'000};
+    // By about the bytes they take. A large document is measured as a whole before it is drawn.
+    QCache<std::pair<int, QString>, int> widths{20'000'000};
+
+private:
+    QHash<QFont, int> m_numbers;
+    QFont m_lastFont;
+    int m_lastNumber = -1;
 };
 
 QFont MakeFont(const MixedTextStyle &style, int height)
@@ -117,12 +134,14 @@ QFont MakeFont(const MixedTextStyle &style, int height)
 
 int TextWidthOf(const QFont &font, const QString &text)
 {
-    auto &widths = RecentMeasures::Get().widths;
-    const std::pair key(font, text);
+    RecentMeasures &measures = RecentMeasures::Get();
+    auto &widths = measures.widths;
+    const std::pair key(measures.NumberOf(font), text);
     if (const int *known = widths.object(key))
         return *known;
     const int width = GetDCTextWidth(font, text);
-    widths.insert(key, new int(width));
+    constexpr int entrySize = 150;
+    widths.insert(key, new int(width), entrySize + int(text.size() * sizeof(QChar)));
     return width;
 }
 } // namespace
@@ -205,6 +224,11 @@ bool WrapMixedLine(const QFont &font, const TMixedStringGraphic &line, TMixedStr
         lines.emplace_back(line.begin() + start, line.begin() + start + count);
     };
 
+    constexpr size_t firstStep = 64;
+    if (!line.empty() && line.size() <= firstStep && WidthOf(font, line, 0, line.size(), charWidth) < maxWidth) {
+        append(0, line.size());
+        return true;
+    }
     bool fits = true;
     for (size_t start = 0; start < line.size();) {
         const size_t rest = line.size() - start;
@@ -214,7 +238,7 @@ bool WrapMixedLine(const QFont &font, const TMixedStringGraphic &line, TMixedStr
         };
         // The width grows with i: look ahead ever further until the border is passed, then halve the step.
         size_t low = 0;
-        size_t high = std::min<size_t>(rest, 64);
+        size_t high = std::min(rest, firstStep);
         while (high <= rest && reaches(high - 1)) {
             low = high;
             high = high == rest ? rest + 1 : std::min(rest, 2 * high);

@@ -5,9 +5,20 @@
 #include <QPageSize>
 #include <QRegularExpression>
 
+#include <malloc.h>
+
 namespace
 {
 constexpr int PdfDpi = 2540; // a pixel is 0.01 mm
+
+// Each page is written through large buffers of its own. The C library would give their memory back to the system page
+// by page, which took as long as all the rest of a large file. Now the process keeps some of it.
+void KeepMemoryForPages()
+{
+    constexpr int megabyte = 1024 * 1024;
+    static const bool done = mallopt(M_MMAP_THRESHOLD, 32 * megabyte) && mallopt(M_TRIM_THRESHOLD, 64 * megabyte);
+    Q_UNUSED(done)
+}
 
 // Appends objects to a complete file and a table that leads readers to them; the file's own bytes stay.
 class PdfUpdate
@@ -99,6 +110,7 @@ QByteArray Reference(const char *name, int object)
 PdfFile::PdfFile(QIODevice &device, const QString &title, int penDpi)
     : m_device(device), m_penUnit(double(PdfDpi) / penDpi), m_writer(&device)
 {
+    KeepMemoryForPages();
     m_writer.setResolution(PdfDpi);
     m_writer.setTitle(title);
 }
