@@ -78,13 +78,20 @@ TGearLink *TCVImageView::FindLinkByText(const QString &text, int startIndex) con
     return nullptr;
 }
 
+// What shows the drawing within the control.
+static QWidget *SurfaceOf(QWidget *control)
+{
+    const auto *area = qobject_cast<QAbstractScrollArea *>(control);
+    return area ? area->viewport() : control;
+}
+
 void TCVImageView::MarkLinksInList(const QStringList &texts)
 {
     const QSet<QString> wanted(texts.begin(), texts.end());
     for (const auto &link : m_links)
         link->Marked = wanted.contains(link->Text);
     if (m_control)
-        m_control->update();
+        SurfaceOf(m_control)->update();
 }
 
 void TCVImageView::UnmarkAllLinks()
@@ -117,11 +124,9 @@ void TCVImageView::SetViewControl(QWidget *control)
         return;
     layout()->addWidget(control);
     control->installEventFilter(this);
-    QWidget *surface = control;
-    if (auto *area = qobject_cast<QAbstractScrollArea *>(control)) {
-        surface = area->viewport();
+    QWidget *surface = SurfaceOf(control);
+    if (surface != control)
         surface->installEventFilter(this);
-    }
     surface->setMouseTracking(true);
     m_hint->raise();
 }

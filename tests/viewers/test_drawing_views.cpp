@@ -125,6 +125,23 @@ TEST_F(RasterView, DragsWhenZoomedAndClicksWhenNot)
     EXPECT_EQ(pages, (QList<int>{-1, 1, 2147483647, -2147483646}));
 }
 
+TEST_F(RasterView, MarksAreSeenAtOnce)
+{
+    struct PaintCounter : QObject {
+        bool eventFilter(QObject *, QEvent *event) override
+        {
+            paints += event->type() == QEvent::Paint;
+            return false;
+        }
+        int paints = 0;
+    } counter;
+    view.AddLink(Link(u"1"_s, {0, 0, 100, 100}));
+    QTest::qWait(1);
+    viewport->installEventFilter(&counter);
+    view.MarkLinksByText(u"1"_s);
+    EXPECT_TRUE(WaitUntil([&] { return counter.paints > 0; }));
+}
+
 TEST_F(RasterView, HintsFollowTheMouseAndStayInTheView)
 {
     view.AddLink(Link(u"1"_s, {0, 0, 2000, 1000}));
