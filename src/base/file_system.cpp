@@ -3,6 +3,7 @@
 #include "base/app_loop.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
+#include "base/pe_version.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
 #include "base/wide_text.h"
@@ -499,23 +500,24 @@ void WriteTextToFileCapped(const QString &fileName, const QString &text, bool wi
         throw EWriteError(file);
 }
 
-// Line 0 is the version, line 1 the product's name.
-static QString VersionLine(const QString &fileName, int line)
+// From the text beside the file, or else from the file itself.
+static QString ReadVersionEntry(const QString &fileName, int line, const QString &entry)
 {
-    QFile file(PathMap::ToNative((fileName.isEmpty() ? GetApplicationExeName() : fileName) + ".version"_L1));
-    if (!file.open(QIODevice::ReadOnly))
-        return {};
-    return QString::fromUtf8(file.readAll()).split('\n').value(line).trimmed();
+    const QString native = PathMap::ToNative(fileName.isEmpty() ? GetApplicationExeName() : fileName);
+    if (QFile text(native + ".version"_L1); text.open(QIODevice::ReadOnly))
+        return QString::fromUtf8(text.readAll()).split('\n').value(line).trimmed();
+    QFile file(native);
+    return file.open(QIODevice::ReadOnly) ? ReadPeVersionEntry(file, entry) : QString();
 }
 
 QString GetFileVersionText(const QString &fileName)
 {
-    return VersionLine(fileName, 0);
+    return ReadVersionEntry(fileName, 0, u"FileVersion"_s);
 }
 
 QString GetProductNameLower(const QString &fileName)
 {
-    return LowerCaseText(VersionLine(fileName, 1));
+    return LowerCaseText(ReadVersionEntry(fileName, 1, u"ProductName"_s));
 }
 
 void *UniLoadLibraryEx(const QString &name, int flags)

@@ -123,7 +123,7 @@ void WriteTextToFileCapped(const QString &fileName, const QString &text, bool wi
                            bool blankLineAfter);
 
 // The version of a program or library stands in a text beside it, "<file>.version": the version in the first line, the
-// product's name in the second. Empty without it. No name: the running program.
+// product's name in the second. Those for Windows carry both inside. Else empty. No name: the running program.
 QString GetFileVersionText(const QString &fileName = {});
 QString GetProductNameLower(const QString &fileName);
 
