@@ -1,0 +1,34 @@
+#include "config/viewer_programs.h"
+
+#include "base/file_system.h"
+
+QString ViewerProgramByMode(int mode, const QString &customPath)
+{
+    static const QStringList programs = {u"CdViewer\\Vak.exe"_s, u"CatalogViewer\\DODavidav.exe"_s,
+                                         u"CatalogViewer\\RAVovodi.exe"_s};
+    return mode >= 0 && mode < programs.size() ? GetApplicationDir() + u'\\' + programs[mode] : customPath;
+}
+
+int GetViewerProgramMode(IVakConfigNat &config, const QString &key, QString &programPath)
+{
+    programPath = config.ReadFileName(key);
+    const int mode = config.ReadInteger(key + u"\\Mode"_s, -1);
+    if (mode != -1)
+        return mode;
+    return UpperCaseText(programPath) == UpperCaseText(ViewerProgramByMode(vmDesktop, {})) ? vmDesktop : vmCustom;
+}
+
+bool IsOldPluginDll(const QString &fileName)
+{
+    const QString name = LowerCaseText(UniExtractFileName(fileName));
+    return name.startsWith("vakplug"_L1) && name.endsWith(".dll"_L1) && !name.contains("lang_"_L1) &&
+           CompareVersionStrings(GetFileVersionText(fileName), u"5.0"_s) < 0;
+}
+
+QStringList ListOldPluginDlls(const QString &folder)
+{
+    QStringList files;
+    FindFilesToList(files, folder, u"VakPlug*.dll"_s);
+    files.removeIf([](const QString &file) { return !IsOldPluginDll(file); });
+    return files;
+}

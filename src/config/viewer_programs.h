@@ -1,0 +1,21 @@
+#pragma once
+
+#include "config/config_native.h"
+
+// The viewer programs that an author can put onto a medium with the catalogue, and what lies beside them.
+
+enum ViewerMode {
+    vmDesktop = 0,
+    vmCatalogue = 1, // works without network
+    vmTablet = 2,
+    vmCustom = 3 // a program that the author names
+};
+
+// customPath is the program of vmCustom, and of modes that do not exist.
+QString ViewerProgramByMode(int mode, const QString &customPath);
+// Reads the setting; older projects keep only the program. programPath is that of vmCustom, whatever the mode.
+int GetViewerProgramMode(IVakConfigNat &config, const QString &key, QString &programPath);
+
+// The libraries for viewers before version 5, whose place the new ones take. Those with languages stay.
+bool IsOldPluginDll(const QString &fileName);
+QStringList ListOldPluginDlls(const QString &folder);
