@@ -142,7 +142,11 @@ bool TCVImageView::eventFilter(QObject *watched, QEvent *event)
         m_mouse = {-1, -1};
         m_hint->hide();
         break;
+    case QEvent::MouseButtonPress: // may come without a move, when a dialog over the drawing has closed
+        m_mouse = static_cast<QMouseEvent *>(event)->position().toPoint();
+        break;
     case QEvent::MouseButtonDblClick:
+        m_mouse = static_cast<QMouseEvent *>(event)->position().toPoint();
         // Later, because listeners may open another drawing in place of this one.
         if (static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton)
             QMetaObject::invokeMethod(this, Guarded([this] { DblClick(); }), Qt::QueuedConnection);
