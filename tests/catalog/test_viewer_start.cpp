@@ -64,8 +64,8 @@ TEST(SchematicPosition, IsFoundWithItsTitle)
         QString title; // empty: it does not exist
     } cases[] = {
         {u"0"_s, {}, u"Alle Schaltpläne"_s},
-        {u"STROM"_s, {}, u"Power supply"_s},
-        {u"STROM"_s, u"00001"_s, u"Power supply"_s},
+        {u"STROM"_s, {}, u"Electrical system"_s},
+        {u"STROM"_s, u"00001"_s, u"Electrical system"_s},
         {u"STROM"_s, u"00009"_s, {}},
         {u"NONE"_s, {}, {}},
     };

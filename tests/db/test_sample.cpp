@@ -123,7 +123,8 @@ TEST_F(Sample, IsComplete)
                 positions.insert(entry.Value(u"K_POS"_s));
         }
         for (const TVakRecord &link : tables.at(u"LINKS"_s)) {
-            if (link.Value(u"L_IMAGES"_s) == image.Value(u"I_IMAGES"_s))
+            const bool leadsElsewhere = link.Value(u"L_ART"_s) == "G"_L1;
+            if (link.Value(u"L_IMAGES"_s) == image.Value(u"I_IMAGES"_s) && !leadsElsewhere)
                 hotspots.insert(link.Value(u"L_TEXT"_s));
         }
         EXPECT_EQ(positions, hotspots) << image.Value(u"I_TIFFNAME"_s).toStdString();
