@@ -117,7 +117,7 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     };
     m_drawing->OnSettingsNeeded = [this](TCVImageView &view) { ApplyViewerSettings(m_form.GetConfig(), view); };
     m_drawing->OnLinkClick = [this](const QString &text) { SelectPosition(text); };
-    m_drawing->OnLinkDblClick = [this] { OpenAssembly(m_list->GetSelectedRow()); };
+    m_drawing->OnLinkDblClick = [this](const QString &text) { OpenPosition(text); };
     m_drawing->OnScrollPage = [this](int offset) { ScrollSheets(offset); };
     m_drawing->OnHint = [this](const QString &text) { return PositionHint(text); };
     connect(m_sheetTabs, &QTabBar::currentChanged, this, Guarded(this, &AssemblyView::ShowSheet));
@@ -281,15 +281,42 @@ void AssemblyView::ShowRelated(int row)
     m_related->Show(selected, m_form.GetConfig());
 }
 
-void AssemblyView::SelectPosition(const QString &position)
+void AssemblyView::MarkPlace(const VersionedKey &drawing, const QString &text)
+{
+    for (size_t i = 0; i < m_sheets.size(); ++i) {
+        if (m_sheets[i].image == drawing)
+            m_sheetTabs->setCurrentIndex(int(i));
+    }
+    if (!m_drawing->MarkLinks(text))
+        m_drawing->MarkLinks(text.section(u' ', 0, 0));
+}
+
+int AssemblyView::FindPosition(const QString &position) const
 {
     for (size_t row = 0; row < m_rows.size(); ++row) {
-        if (GetValue(int(row), m_level.KeyFeld) == position) {
-            m_list->SelectRow(int(row));
-            m_list->setFocus();
-            return;
-        }
+        if (GetValue(int(row), m_level.KeyFeld) == position)
+            return int(row);
     }
+    return -1;
+}
+
+void AssemblyView::SelectPosition(const QString &position)
+{
+    if (const int row = FindPosition(position); row >= 0) {
+        m_list->SelectRow(row);
+        m_list->setFocus();
+    }
+}
+
+void AssemblyView::OpenPosition(const QString &position)
+{
+    if (FindPosition(position) >= 0) {
+        OpenAssembly(m_list->GetSelectedRow());
+        return;
+    }
+    const VersionedKey assembly = DrawingReference{m_library, m_path, position}.Follow();
+    if (!assembly.IsEmpty() && OnOpen)
+        OnOpen(assembly, {});
 }
 
 QString AssemblyView::PositionHint(const QString &position) const
@@ -301,6 +328,8 @@ QString AssemblyView::PositionHint(const QString &position) const
             names << m_form.GetDbs().GetMaterialText(entry.GetKey(u"K_MATNR"_s, u"K_MVER"_s),
                                                      m_form.GetDataBaseLanguage(), true);
     }
+    if (names.isEmpty() && DrawingReference{m_library, m_path, position}.LeadsAnywhere())
+        return TranslateText(u"!!Doppelklick folgt dem Verweis"_s);
     return names.join(u'\n');
 }
 

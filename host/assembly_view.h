@@ -51,6 +51,9 @@ public:
     bool SelectMaterial(const VersionedKey &material);
     VersionedKey GetSelectedPart() const; // empty for none
     void SetPartsListMenu(QMenu *menu);
+    // Marks the place in the drawing, which is that of a sheet, that has this text or what stands before its first
+    // blank.
+    void MarkPlace(const VersionedKey &drawing, const QString &text);
 
 private:
     struct Row {
@@ -75,7 +78,9 @@ private:
     void ScrollSheets(int offset);
     void RowSelected();
     void ShowRelated(int row);
+    int FindPosition(const QString &position) const; // -1 when no entry has it
     void SelectPosition(const QString &position);
+    void OpenPosition(const QString &position); // or what the text refers to
 
     TVakForm &m_form;
     const PluginLibrary &m_library;

@@ -81,9 +81,15 @@ private:
     QByteArray m_text;
 };
 
+// A buffer; it is empty unless the word "text:..." says what stands in it.
 template <>
 struct Argument<char16_t *> {
-    explicit Argument(Call &) {}
+    explicit Argument(Call &call)
+    {
+        constexpr auto textMark = "text:"_L1;
+        if (!call.words.isEmpty() && call.words.first().startsWith(textMark))
+            CopyTextToWideBuffer(call.Next().mid(textMark.size()), m_buffer.get(), HostLongTextCapacity);
+    }
     operator char16_t *() const { return m_buffer.get(); }
     void Finish(Call &call) { call.results << QString::fromUtf16(m_buffer.get()); }
 
@@ -237,8 +243,8 @@ const std::map<int, Procedure> &Procedures()
         Entry(GetAssemblyCommandCount),
         Entry(GetAssemblyCommandInfo),
         Entry(ExecuteAssemblyCommand),
+        Entry(CheckDestinationModule),
         Entry(SelectDestinationModule),
-        Entry(FindSchematicDestination),
         Entry(IsSchematicsInfoType),
         Entry(HasSchematicsInfo),
         Entry(ShowSchematicsInfo),

@@ -4,6 +4,7 @@
 #include "host/parts_list_info.h"
 #include "host/pdf_window.h"
 #include "host/plugin_library.h"
+#include "host/schematic_view.h"
 
 #include "catalog/document_copy.h"
 #include "serialstart/chapter_tree.h"
@@ -20,12 +21,12 @@
 namespace
 {
 struct Place : TreeItemData {
-    enum Kind { Structure, Assembly, Documents };
+    enum Kind { Structure, Assembly, Documents, Schematics, Schematic };
 
     Place(Kind kind, const VersionedKey &id) : kind(kind), id(id) {}
 
     const Kind kind;
-    const VersionedKey id; // node, assembly or chapter
+    const VersionedKey id; // node, assembly, chapter, or node and entry of circuit diagrams
     QString runningNumber; // of its entry in the assembly above
     QString heading;       // of an assembly; read when it is shown
     bool isFilled = false;
@@ -81,7 +82,8 @@ TNavigationPath PathOf(const DataTreeItem &item)
 
 CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
     : TVakForm(owner), m_tree(new DataTree), m_pages(new QStackedWidget), m_contents(new QListWidget),
-      m_assembly(new AssemblyView(*this, library)), m_documents(new TVakKapitelTreeView(this))
+      m_assembly(new AssemblyView(*this, library)), m_documents(new TVakKapitelTreeView(this)),
+      m_schematic(new SchematicView(*this, library))
 {
     setObjectName(u"CatalogueForm"_s);
     m_tree->setObjectName(u"Structure"_s);
@@ -92,6 +94,7 @@ CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
     m_pages->addWidget(m_contents);
     m_pages->addWidget(m_assembly);
     m_pages->addWidget(documents);
+    m_pages->addWidget(m_schematic);
     auto *panel = new QSplitter;
     panel->addWidget(m_tree);
     auto *right = new QWidget;
@@ -124,6 +127,8 @@ CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
         if (!ShowDocument(language, document))
             throw CVException(TranslateText(u"!!Das Dokument \"%1\" ist nicht im Katalog."_s).arg(document.number));
     };
+    m_schematic->OnOpen = [this](const VersionedKey &assembly, const VersionedKey &drawing,
+                                 const QString &designation) { ShowPlace(assembly, drawing, designation); };
     connect(m_contents, &QListWidget::itemActivated, this, Guarded([this] {
                 const DataTreeItem *folder = m_tree->GetSelectedItem();
                 if (folder && m_contents->currentRow() < folder->childCount())
@@ -136,25 +141,34 @@ CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
 QWidget *CatalogueForm::MakeVisitBar()
 {
     auto *bar = new TCVToolBar(nullptr, tstSmall);
-    m_back = bar->AddCommand(u"Back"_s, u"ImgBack"_s, u"!!Zur vorigen Baugruppe"_s);
+    m_back = bar->AddCommand(u"Back"_s, u"ImgBack"_s, u"!!Zurück"_s);
     m_back->setShortcut(QKeySequence::Back);
-    connect(m_back, &QAction::triggered, this, Guarded([this] { GoTo(GetAssembly() ? m_visit - 1 : m_visit); }));
-    m_forward = bar->AddCommand(u"Forward"_s, u"ImgForward"_s, u"!!Zur nächsten Baugruppe"_s);
+    connect(m_back, &QAction::triggered, this,
+            Guarded([this] { GoTo(GetVisit() == Visit() ? m_visit : m_visit - 1); }));
+    m_forward = bar->AddCommand(u"Forward"_s, u"ImgForward"_s, u"!!Vorwärts"_s);
     m_forward->setShortcut(QKeySequence::Forward);
     connect(m_forward, &QAction::triggered, this, Guarded([this] { GoTo(m_visit + 1); }));
     NoteVisit();
     return bar;
 }
 
+CatalogueForm::Visit CatalogueForm::GetVisit() const
+{
+    if (GetAssembly())
+        return {.assembly = m_assembly->GetPath()};
+    return {.schematic = m_pages->currentWidget() == m_schematic ? m_schematic->GetSchema() : VersionedKey()};
+}
+
 void CatalogueForm::NoteVisit()
 {
-    const bool isAssembly = GetAssembly();
-    if (isAssembly && (m_visit < 0 || m_visits[m_visit] != m_assembly->GetPath())) {
+    const Visit shown = GetVisit();
+    const bool isVisit = shown != Visit();
+    if (isVisit && (m_visit < 0 || m_visits[m_visit] != shown)) {
         m_visits.resize(m_visit + 1);
-        m_visits << m_assembly->GetPath();
+        m_visits << shown;
         ++m_visit;
     }
-    m_back->setEnabled(m_visit >= (isAssembly ? 1 : 0));
+    m_back->setEnabled(m_visit >= (isVisit ? 1 : 0));
     m_forward->setEnabled(m_visit + 1 < m_visits.size());
 }
 
@@ -163,7 +177,8 @@ void CatalogueForm::GoTo(qsizetype visit)
     if (visit < 0 || visit >= m_visits.size())
         return;
     m_visit = visit;
-    ShowPath(TNavigationPath(m_visits[visit]));
+    const Visit target = m_visits[visit];
+    target.schematic.IsEmpty() ? ShowPath(target.assembly) : ShowSchematic(target.schematic);
     NoteVisit();
 }
 
@@ -254,6 +269,7 @@ void CatalogueForm::ShowStructure(const VersionedKey &node)
     m_contents->clear();
     m_pages->setCurrentIndex(0);
     m_tree->clear();
+    m_schematic->Close();
     if (!GetDbs().GetConnected())
         return;
     const bool whole = node.IsEmpty();
@@ -281,10 +297,10 @@ void CatalogueForm::ShowStructure(const VersionedKey &node)
 void CatalogueForm::AddStructureEntry(DataTreeItem *parent, const TVakRecord &row)
 {
     const QString type = row.Value(u"S_TYP"_s);
-    // Circuit diagrams need a viewer of their own.
-    if (type == "E"_L1)
-        return;
-    const auto kind = type == "K"_L1 ? Place::Assembly : type == "D"_L1 ? Place::Documents : Place::Structure;
+    const auto kind = type == "K"_L1   ? Place::Assembly
+                      : type == "D"_L1 ? Place::Documents
+                      : type == "E"_L1 ? Place::Schematics
+                                       : Place::Structure;
     const VersionedKey id =
         kind == Place::Structure ? row.GetKey(u"S_VKNOTEN"_s, u"S_VVER"_s) : row.GetKey(u"S_KVARI"_s, u"S_KVER"_s);
     const QString text =
@@ -332,6 +348,8 @@ void CatalogueForm::Fill(DataTreeItem &item)
         ApplyDisplayFilter(GetDbs(), u"STRUKT"_s, rows);
         for (const TVakRecord &row : rows)
             AddStructureEntry(&item, row);
+    } else if (place->kind == Place::Schematics) {
+        AddSchematics(item);
     } else if (place->kind == Place::Assembly) {
         TEbenenDaten level;
         QSet<VersionedKey> known;
@@ -359,6 +377,9 @@ void CatalogueForm::ShowSelected()
         start.SetNode(GetDokuLanguage(), place->id);
         m_documents->SetStartPosition(start);
         m_pages->setCurrentIndex(2);
+    } else if (place->kind == Place::Schematic) {
+        if (m_schematic->ShowSchematic(place->id))
+            m_pages->setCurrentWidget(m_schematic);
     } else {
         ShowContents(*item);
     }
@@ -393,13 +414,70 @@ DataTreeItem *CatalogueForm::FindAssembly(const VersionedKey &assembly)
     return nullptr;
 }
 
+// Circuit diagrams
+
+void CatalogueForm::AddSchematics(DataTreeItem &node)
+{
+    TVakRecords rows;
+    GetDbs().GetRecords(rows, u"ESTRUCT"_s, {u"ES_KEY"_s, u"ES_KEYVER"_s}, node.Get<Place>()->id.Values());
+    ApplyDisplayFilter(GetDbs(), u"ESTRUCT"_s, rows);
+    rows.SortByFieldKinds({u"ES_LFDNR"_s}, {feAutomatic});
+    for (const TVakRecord &row : rows) {
+        const VersionedKey entry = row.GetKey(u"ES_DESTSCHEMAENTRY"_s, u"ES_DESTSCHEMAENTRYVER"_s);
+        const VersionedKey inner = row.GetKey(u"ES_KEYDEST"_s, u"ES_KEYDESTVER"_s);
+        const QString title = GetDbs().GetFieldLanguageText(u"ESTRUCT"_s, u"ES_TITLE"_s, GetDataBaseLanguage(),
+                                                            row.Value(u"ES_TITLE"_s), true);
+        if (entry.IsEmpty())
+            m_tree->Add(&node, title, GetNamedPicture(u"imgFolderClose"_s),
+                        std::make_unique<Place>(Place::Schematics, inner));
+        else
+            m_tree->Add(&node, title, GetNamedPicture(u"imgEDocu"_s), std::make_unique<Place>(Place::Schematic, entry));
+    }
+}
+
+// Opens the nodes of diagrams that the tree shows, each once: they may lie in each other.
+DataTreeItem *CatalogueForm::FindSchematic(const VersionedKey &entry)
+{
+    QSet<VersionedKey> known;
+    for (QTreeWidgetItemIterator it(m_tree); *it; ++it) {
+        auto *item = static_cast<DataTreeItem *>(*it);
+        const Place *place = item->Get<Place>();
+        if (place && place->kind == Place::Schematic && place->id == entry)
+            return item;
+        if (!place || place->kind != Place::Schematics || known.contains(place->id))
+            continue;
+        known << place->id;
+        Fill(*item);
+    }
+    return nullptr;
+}
+
+bool CatalogueForm::ShowSchematic(const VersionedKey &schema)
+{
+    const TVakRecord entry = m_schematic->FindEntry(schema);
+    if (!m_schematic->ShowSchematic(entry))
+        return false;
+    if (DataTreeItem *place = FindSchematic(entry.GetKey(u"EH_SCHEMAENTRY"_s, u"EH_SCHEMAENTRYVER"_s)))
+        m_tree->Reveal(*place);
+    else
+        m_tree->clearSelection();
+    m_pages->setCurrentWidget(m_schematic);
+    NoteVisit();
+    return true;
+}
+
+bool CatalogueForm::ShowSchematicItem(const TEDocuFromMechanikLink &item)
+{
+    return ShowSchematic(item.schema) && m_schematic->SelectItem(item.itemType, item.itemId);
+}
+
 void CatalogueForm::FilterChanged(QObject *)
 {
-    const bool isAssembly = GetAssembly();
+    const bool isVisit = GetVisit() != Visit();
     const auto visits = m_visits;
     const qsizetype visit = m_visit;
     ShowStructure(m_start);
-    if (!isAssembly)
+    if (!isVisit)
         return;
     // The same one again: nobody has gone anywhere.
     m_visits = visits;
@@ -425,6 +503,19 @@ bool CatalogueForm::ShowAssembly(const VersionedKey &assembly, const VersionedKe
     return part.IsEmpty() || m_assembly->SelectMaterial(part);
 }
 
+bool CatalogueForm::HasAssembly(const VersionedKey &assembly)
+{
+    return GetDbs().BaugruppeExists(assembly) && FindAssembly(assembly);
+}
+
+bool CatalogueForm::ShowPlace(const VersionedKey &assembly, const VersionedKey &drawing, const QString &text)
+{
+    if (!ShowAssembly(assembly))
+        return false;
+    m_assembly->MarkPlace(drawing, text);
+    return true;
+}
+
 bool CatalogueForm::ShowPath(const TNavigationPath &path)
 {
     if (path.Count() == 0)
@@ -436,6 +527,13 @@ bool CatalogueForm::ShowPath(const TNavigationPath &path)
         return ShowAssembly(path.GetModuleId(path.Count() - 1).module);
     m_tree->Reveal(*item);
     return true;
+}
+
+bool CatalogueForm::HasDocument(const QString &language, const VersionedKey &document) const
+{
+    QString file, storedName;
+    GetDbs().GetDokuFile(language, document, file, storedName);
+    return !file.isEmpty();
 }
 
 bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &document)

@@ -6,6 +6,8 @@
 
 class AssemblyView;
 class PluginLibrary;
+class SchematicView;
+struct TEDocuFromMechanikLink;
 class QListWidget;
 class QStackedWidget;
 class TVakKapitelTreeView;
@@ -25,6 +27,12 @@ public:
     bool ShowAssembly(const VersionedKey &assembly, const VersionedKey &part = {});
     // The last assembly of the path, in its place.
     bool ShowPath(const TNavigationPath &path);
+    // An assembly that the tree leads to, and in a drawing the place with this text.
+    bool HasAssembly(const VersionedKey &assembly);
+    bool ShowPlace(const VersionedKey &assembly, const VersionedKey &drawing, const QString &text);
+    // In its circuit diagram. False when there is no such item.
+    bool ShowSchematicItem(const TEDocuFromMechanikLink &item);
+    bool HasDocument(const QString &language, const VersionedKey &document) const;
     // These open the file with the program that the user has for it. False when there is no such document.
     bool ShowDocument(const QString &language, const VersionedKey &document);
     bool ShowChapterEntry(const TDokuKapitelPosition &position);
@@ -40,6 +48,14 @@ public:
     void LanguageChanged() override;
 
 private:
+    // What Back leads to: an assembly or a circuit diagram.
+    struct Visit {
+        TNavigationPath assembly;
+        VersionedKey schematic;
+
+        bool operator==(const Visit &) const = default;
+    };
+
     void ShowStructure(const VersionedKey &node);
     void Fill(DataTreeItem &item);
     void AddStructureEntry(DataTreeItem *parent, const TVakRecord &row);
@@ -49,9 +65,13 @@ private:
     void ShowSelected();
     QWidget *MakeVisitBar();
     void ShowContents(DataTreeItem &folder);
-    void NoteVisit(); // whenever another page is shown
+    void NoteVisit();       // whenever another page is shown
+    Visit GetVisit() const; // an empty one for folders and documents
     void GoTo(qsizetype visit);
+    bool ShowSchematic(const VersionedKey &schema);
     DataTreeItem *FindAssembly(const VersionedKey &assembly);
+    void AddSchematics(DataTreeItem &node);
+    DataTreeItem *FindSchematic(const VersionedKey &entry);
 
     VersionedKey m_start;
     DataTree *const m_tree;
@@ -61,6 +81,7 @@ private:
     QListWidget *const m_contents; // of a folder in the structure
     AssemblyView *const m_assembly;
     TVakKapitelTreeView *const m_documents;
-    QList<TNavigationPath> m_visits; // the assemblies that were shown
-    qsizetype m_visit = -1;          // the one that is shown, or was before a folder or documents
+    SchematicView *const m_schematic;
+    QList<Visit> m_visits;
+    qsizetype m_visit = -1; // the one that is shown, or was before a folder or documents
 };

@@ -5,8 +5,11 @@
 #include "gears3d/drawing_import.h"
 #include "gears3d/drawing_links.h"
 #include "viewers/doc_server.h"
+#include "viewers/zoom_box.h"
 
 #include "base/path_map.h"
+
+#include <QTest>
 
 namespace
 {
@@ -65,6 +68,26 @@ QStringList ServeDocument(const QStringList &arguments)
         throw CVException(u"use: serve FILE"_s);
     return {BuildDocServerUrl(StoredPath(arguments[0]))};
 }
+// Where people click in a flat drawing.
+QStringList ClickHotspot(const QStringList &arguments)
+{
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // else the drawing may still move
+    for (QWidget *widget : QApplication::allWidgets()) {
+        auto *view = qobject_cast<TCVImageView *>(widget);
+        const TGearLink *link = view && view->isVisible() ? view->FindLinkByText(arguments.first()) : nullptr;
+        auto *box = link ? view->findChild<ZoomBox *>() : nullptr;
+        if (!box)
+            continue;
+        const QPoint origin = view->ClientToImage({}) - box->ToDrawing({});
+        const QPoint place = box->ToBox(link->Place.center() - origin);
+        QTest::mouseMove(box->viewport(), place);
+        QTest::mouseClick(box->viewport(), Qt::LeftButton, {}, place);
+        if (arguments.value(1) == "open"_L1)
+            QTest::mouseDClick(box->viewport(), Qt::LeftButton, {}, place);
+        return {};
+    }
+    throw CVException(u"no drawing shows the hotspot \"%1\""_s.arg(arguments.first()));
+}
 } // namespace
 
 QList<ScriptCommand> DrawingCommands(Catalogue &catalogue)
@@ -75,6 +98,8 @@ QList<ScriptCommand> DrawingCommands(Catalogue &catalogue)
     return {
         {u"hotspots"_s, u"FILE [worker]"_s, u"list the hotspots of a drawing: text, version, key, kind and place"_s,
          with(ReadHotspots)},
+        {u"hotspot"_s, u"TEXT [open]"_s, u"click a hotspot of the drawing that is shown, or double-click it"_s,
+         ClickHotspot},
         {u"render"_s, u"FILE PICTURE WIDTH HEIGHT [worker]"_s, u"draw a drawing into a picture file, as for printing"_s,
          with(RenderDrawing)},
         {u"serve"_s, u"FILE"_s, u"offer a document to browsers on this computer, and print its address"_s,

@@ -122,7 +122,7 @@ void DrawingPanel::MakeView(const QString &type)
     };
     m_view->OnLinkDblClick = [this](TGearLink *link) {
         if (link && OnLinkDblClick)
-            OnLinkDblClick();
+            OnLinkDblClick(QString(link->Text)); // the link may go meanwhile
     };
     m_view->OnLinkHintTextNeeded = [this](const TGearLink &link, bool, QString &hint) {
         if (OnHint)
@@ -137,14 +137,15 @@ void DrawingPanel::MakeView(const QString &type)
     ShowOverview(m_showOverview->isChecked());
 }
 
-void DrawingPanel::MarkLinks(const QString &text)
+bool DrawingPanel::MarkLinks(const QString &text)
 {
     if (!m_view)
-        return;
+        return false;
     m_view->MarkLinksByText(text);
-    const TGearLink *link = m_isClicking ? nullptr : m_view->FindLinkByText(text);
-    if (link)
+    const TGearLink *link = m_view->FindLinkByText(text);
+    if (link && !m_isClicking)
         m_view->CenterOnLink(*link);
+    return link;
 }
 
 void DrawingPanel::Zoom(double factor)

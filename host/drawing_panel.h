@@ -22,13 +22,14 @@ public:
     void ShowLinks(const std::vector<TGearLink> &links);
     // A small place in the middle of what is seen, in the units of the links.
     QRect GetMiddle() const;
-    // The links with this text. The first of them comes into view, unless the user has just clicked one of them.
-    void MarkLinks(const QString &text);
+    // The links with this text. The first of them comes into view, unless the user has just clicked one of them. False
+    // when there is none.
+    bool MarkLinks(const QString &text);
 
     // Before each drawing, for the catalogue's settings of its viewer.
     std::function<void(TCVImageView &view)> OnSettingsNeeded;
     std::function<void(const QString &text)> OnLinkClick;
-    std::function<void()> OnLinkDblClick;
+    std::function<void(const QString &text)> OnLinkDblClick;
     std::function<QString(const QString &text)> OnHint;
     // The user has drawn a frame with the mouse; without it the drawing is moved.
     std::function<void(const QRect &place)> OnFrame;

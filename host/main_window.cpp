@@ -13,6 +13,7 @@
 
 #include "base/language_plugins.h"
 #include "base/translation.h"
+#include "catalog/schematics.h"
 #include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/orders/order_print_config.h"
 #include "catalogprint/viewer_parts_list.h"
@@ -291,13 +292,24 @@ bool MainWindow::event(QEvent *event)
     return RunCommand(QString::fromUtf16(command->command).split(u'\t'), command->kind == HostCommandEvent::Query);
 }
 
+bool MainWindow::CanRunCommand(const QStringList &command) const
+{
+    const QString code = command.value(0);
+    const VersionedKey key = {command.value(1), command.value(2)};
+    if (code == "D2"_L1)
+        return m_view->HasDocument(command.value(4), key);
+    if (code == "MI"_L1)
+        return m_view->HasAssembly(key);
+    return QStringList{u"E"_s, u"BP"_s, u"K3"_s, u"ED"_s}.contains(code);
+}
+
 bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
 {
     LogCommand(onlyAsk ? QStringList(u"?"_s) + command : command);
     const auto text = [&](int index) { return command.value(index); };
     const QString code = text(0);
     if (onlyAsk)
-        return QStringList{u"E"_s, u"BP"_s, u"D2"_s, u"K3"_s}.contains(code);
+        return CanRunCommand(command);
     if (code == "E"_L1)
         return ShowView(m_view->ShowAssembly({text(1), text(2)}, {text(3), text(4)}));
     if (code == "D2"_L1)
@@ -307,6 +319,10 @@ bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
         entry.SetEntry(text(1), {text(2), text(3)}, text(4));
         return m_view->ShowChapterEntry(entry);
     }
+    if (code == "ED"_L1)
+        return ShowView(m_view->ShowSchematicItem({{text(1), text(2)}, text(3), text(4)}));
+    if (code == "MI"_L1)
+        return ShowView(m_view->ShowPlace({text(1), text(2)}, {}, text(3)));
     if (code != "BP"_L1)
         return false;
     TNavigationPath path;

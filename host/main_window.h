@@ -45,6 +45,7 @@ protected:
     void closeEvent(QCloseEvent *event) override;
 
 private:
+    bool CanRunCommand(const QStringList &command) const;
     void ShowLanguage(const QString &language);
     void AddLanguages(QMenu *menu);
     void ChooseCatalogue();

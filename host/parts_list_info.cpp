@@ -69,6 +69,28 @@ QStringList GetHeadingLines(const PluginLibrary &library, const TNavigationPath 
     return lines;
 }
 
+bool DrawingReference::LeadsAnywhere() const
+{
+    const VersionedKey assembly = path.GetModuleId(path.Count() - 1).module;
+    const QString way = path.GetAsText();
+    const ApiChars linkText(AllocApiWideBuffer(HostShortTextCapacity));
+    return library.Call(HostCallback::CheckDestinationModule, u"", u"", ApiText(assembly.number),
+                        ApiText(assembly.version), u"", ApiText(text), u"", linkText.get(), ApiText(way));
+}
+
+VersionedKey DrawingReference::Follow() const
+{
+    const VersionedKey assembly = path.GetModuleId(path.Count() - 1).module;
+    const QString way = path.GetAsText();
+    const auto buffer = [] { return ApiChars(AllocApiWideBuffer(HostTextCapacity)); };
+    const ApiChars number = buffer(), version = buffer(), extra = buffer();
+    if (!library.Call(HostCallback::SelectDestinationModule, u"", u"", ApiText(assembly.number),
+                      ApiText(assembly.version), u"", ApiText(text), u"", number.get(), version.get(), extra.get(),
+                      ApiText(way)))
+        return {};
+    return {QString::fromUtf16(number.get()), QString::fromUtf16(version.get())};
+}
+
 bool EntryDocuments::Exist() const
 {
     if (part.IsEmpty() && inner.IsEmpty())

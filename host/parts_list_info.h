@@ -11,6 +11,18 @@ class QMenu;
 // The customer's lines above the parts list at the end of the path.
 QStringList GetHeadingLines(const PluginLibrary &library, const TNavigationPath &path, const QString &language);
 
+// A text in a drawing of the last assembly of the path that refers to another place.
+struct DrawingReference {
+    const PluginLibrary &library;
+    const TNavigationPath &path;
+    QString text;
+
+    bool LeadsAnywhere() const;
+    // Returns the assembly that it leads to. What lies in a circuit diagram is shown at once, and the user may cancel:
+    // then it is empty.
+    VersionedKey Follow() const;
+};
+
 // An entry has the documents of its part in that assembly, else those of the part, else those of the assembly inside.
 struct EntryDocuments {
     const PluginLibrary &library;

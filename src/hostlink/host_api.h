@@ -436,13 +436,15 @@ inline constexpr Entry<void(qintptr, HostText vari, HostText ver, char16_t *capt
     GetAssemblyCommandInfo{872};
 inline constexpr Entry<void(qintptr, HostText vari, HostText ver)> ExecuteAssemblyCommand{876};
 
-// Schematics
-inline constexpr Entry<HostBool(HostText, HostText, HostText text1, HostText text2, HostText, HostText text3, HostText,
-                                char16_t *result, HostText path)>
-    SelectDestinationModule{1092};
-inline constexpr Entry<HostBool(HostText, HostText, HostText text1, HostText text2, HostText, HostText text3, HostText,
-                                char16_t *result1, char16_t *result2, char16_t *result3, HostText text4)>
-    FindSchematicDestination{1096};
+// Circuit diagrams. A reference is a text in the assembly that the path leads to; what it leads to is another assembly,
+// whose number and version are returned, or an item of a diagram, which the host is told to show. linkText has
+// HostShortTextCapacity characters, the others HostTextCapacity.
+inline constexpr Entry<HostBool(HostText, HostText, HostText assembly, HostText version, HostText, HostText reference,
+                                HostText, char16_t *linkText, HostText path)>
+    CheckDestinationModule{1092}; // shows nothing
+inline constexpr Entry<HostBool(HostText, HostText, HostText assembly, HostText version, HostText, HostText reference,
+                                HostText, char16_t *number, char16_t *numberVersion, char16_t *extra, HostText path)>
+    SelectDestinationModule{1096};
 inline constexpr Entry<qint32(HostText type)> IsSchematicsInfoType{984};
 // caption has HostShortTextCapacity characters. The icon is a PNG and stays with the library.
 inline constexpr Entry<HostBool(HostText type, qint32 index, char16_t *caption, qintptr, const void **icon,
@@ -455,6 +457,8 @@ inline constexpr Entry<HostBool(HostText type, qint32 mode, HostText record)> Sh
 using FindMechanicalLinksProcedure = HostBool(HostText kind, HostText itemId, qintptr, qintptr, qintptr, qintptr,
                                               qintptr, qintptr, qintptr, HostText schema, HostText schemaVersion,
                                               HostText mainSheet);
+// For the kind "E", an item of a diagram: keeps the assemblies whose drawings show it. The other adds them to the rows
+// of a parts list.
 inline constexpr Entry<FindMechanicalLinksProcedure> FindMechanicalLinks{1112};
 inline constexpr Entry<FindMechanicalLinksProcedure> FindMechanicalLinks2{1116};
 inline constexpr Entry<HostRecordSet(const char16_t *const *rows)> AddMechanicalLinkRows{1128};

@@ -9,6 +9,7 @@
 #include "db/api_records.h"
 #include "db/plugin_filter.h"
 #include "hostlink/host_panels.h"
+#include "plugin/import_files.h"
 #include "serialstart/customer_start_form.h"
 #include "serialstart/fallback_language.h"
 
@@ -63,6 +64,48 @@ void OfferDocuments(THostCallbackRecord &record)
                 });
 }
 
+// Joined by line ends. A text that is too long ends with "...".
+void WriteMessages(const QStringList &messages, char16_t *buffer)
+{
+    constexpr int cutLength = HostLongTextCapacity - 10;
+    QString text = messages.join(u"\r\n"_s);
+    if (text.size() >= HostLongTextCapacity)
+        text = text.left(cutLength) + u"..."_s;
+    if (buffer)
+        CopyTextToWideBuffer(text, buffer, HostLongTextCapacity);
+}
+
+void OfferImportFiles(THostCallbackRecord &record)
+{
+    using namespace HostCallback;
+    OfferToHost(record, HostCallback::IsImportTableHandled,
+                [](HostText table) { return ::IsImportTableHandled(Text(table)); });
+    OfferToHost(record, HostCallback::AdjustImportRecord, [](HostText table, HostText text, char16_t **newRecord) {
+        TVakRecord row;
+        ApiTextToRecord(text, row);
+        const bool changed = ::AdjustImportRecord(Text(table), row);
+        if (changed)
+            *newRecord = RecordToApiText(row);
+        return changed;
+    });
+    OfferToHost(record, PrepareImportGraphicFile,
+                [](HostText rootFolder, HostText, HostText, char16_t *fileName, char16_t *messageBuffer) {
+                    QString name = Text(fileName);
+                    QStringList messages;
+                    PrepareImportGraphic(GetPlugin().config, Text(rootFolder), name, messages);
+                    CopyTextToWideBuffer(name, fileName, HostTextCapacity);
+                    WriteMessages(messages, messageBuffer);
+                    return true;
+                });
+    OfferToHost(record, HostCallback::CopyImportFile,
+                [](qintptr, qintptr, qintptr, qintptr, HostText source, HostText target, char16_t *messageBuffer) {
+                    QStringList messages;
+                    const bool copied = ::CopyImportFile(Text(source), Text(target), messages);
+                    WriteMessages(messages, messageBuffer);
+                    return copied;
+                });
+}
+
 void OfferAuthoringCallbacks(THostCallbackRecord &record)
 {
     using namespace HostCallback;
@@ -79,6 +122,7 @@ void OfferAuthoringCallbacks(THostCallbackRecord &record)
                     }
                 });
     OfferToHost(record, IsEmptyText, [](qintptr, HostText text) { return Text(text).isEmpty(); });
+    OfferImportFiles(record);
 }
 
 // Whether the viewer is to begin with the start dialog. Not for training catalogues with a single entry that leads
@@ -230,6 +274,7 @@ void OnFillHostRecord(THostCallbackRecord &record, bool authoring)
         OfferViewerCallbacks(record);
     OfferMenuStates(record);
     OfferHeadings(record);
+    OfferSchematics(record);
     InstallRelInfoCallbacks(record);
     OfferRecordFilter(record);
     OfferAssemblyCommands(record);

@@ -56,3 +56,7 @@ void OfferMenuStates(THostCallbackRecord &record);
 void OfferAssemblyCommands(THostCallbackRecord &record);
 void ExchangeCallbacks(THostCallbackRecord &record);
 void OnFillHostRecord(THostCallbackRecord &record, bool isAtelion);
+void OfferSchematics(THostCallbackRecord &record);
+
+// After the database has changed.
+void ClearSchematicDocumentCache();

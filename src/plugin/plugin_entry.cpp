@@ -134,6 +134,7 @@ void Plugin::SetPluginWindowTitle()
 
 void Plugin::ReadDatabase()
 {
+    ClearSchematicDocumentCache();
     values.Reload();
     if (!database.GetConnected())
         return;

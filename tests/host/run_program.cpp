@@ -17,3 +17,12 @@ ProgramRun RunProgram(const QStringList &arguments, const QString &script, const
     const bool ended = program.waitForFinished(60000) && program.exitStatus() == QProcess::NormalExit;
     return {ended ? program.exitCode() : -1, QString::fromUtf8(program.readAllStandardOutput())};
 }
+
+QStringList Answers(const QStringList &arguments, const QString &script)
+{
+    const ProgramRun run = RunProgram(arguments, script);
+    EXPECT_EQ(run.exitCode, 0) << qPrintable(run.output);
+    QStringList lines = run.output.split(u'\n', Qt::SkipEmptyParts);
+    lines.removeAll(u"ok"_s);
+    return lines;
+}

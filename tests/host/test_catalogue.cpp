@@ -146,7 +146,7 @@ TEST(Viewer, GoesBackToTheAssembliesShownBefore)
                                           "select Structure \"Yard loader HL 25\"\nget Contents\n"
                                           "click Back\nget Heading\nclick Back\nget Heading\nclick Back\nget Heading\n"
                                           "click Forward\nget Heading\nclick Back\nclick Back\n"_s);
-    EXPECT_TRUE(run.output.endsWith(u"Parts catalogue\nDocumentation\nok\n"
+    EXPECT_TRUE(run.output.endsWith(u"Parts catalogue\nCircuit diagram\nDocumentation\nok\n"
                                     "ok\nMO-120 (Cooling system)\nok\nok\nMO-200 (Diesel engine 36 kW)\nok\n"
                                     "ok\nHL.25 (Yard loader HL 25)\nok\nok\nMO-200 (Diesel engine 36 kW)\nok\n"
                                     "ok\nerror: \"Back\" is disabled\n"_s))

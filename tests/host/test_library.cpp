@@ -4,19 +4,6 @@
 
 // The library in the real program: what it shows has come through the boundary.
 
-namespace
-{
-// The answers of the program, a line each, without "ok".
-QStringList Answers(const QStringList &options, const QString &script)
-{
-    const ProgramRun run = RunProgram(options, script);
-    EXPECT_EQ(run.exitCode, 0) << qPrintable(run.output);
-    QStringList lines = run.output.split(u'\n', Qt::SkipEmptyParts);
-    lines.removeAll(u"ok"_s);
-    return lines;
-}
-} // namespace
-
 TEST(Library, ExportsNothingOfItsOwnButThreeFunctions)
 {
     QProcess list;

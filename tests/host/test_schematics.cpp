@@ -1,0 +1,118 @@
+#include "base/path_map.h"
+#include "host/run_program.h"
+
+#include "support/stored_temp_dir.h"
+
+// Circuit diagrams and the import of data, in the real program.
+
+static const QString openMachine = u"set edtModel HL25\nset edtSerNo 345\nclick Btn_start_Ser\n"_s;
+
+TEST(Schematics, AndDrawingsLeadToEachOther)
+{
+    EXPECT_EQ(Answers({}, openMachine + u"select PartsList \"Diesel engine 36 kW\"\nkey Return\n"
+                                        "select Sheets \"Sheet 2\"\nhotspot -M1 open\n"
+                                        "get SchematicHeading\nget SchematicParts\n"
+                                        "select SchematicItems Alternator\nselect SchematicParts MO-200\n"
+                                        "key Return\nget Heading\nhotspot -G2\n"
+                                        "click Back\nget SchematicHeading\nclick Back\nget Heading\n"_s),
+              (QStringList{u"Electrical system"_s, u"1010500\tStarter motor\t1"_s,
+                           u"MO-200\tMO-200 (Diesel engine 36 kW)\t"_s, u"MO-200 (Diesel engine 36 kW)"_s,
+                           u"Electrical system"_s, u"MO-200 (Diesel engine 36 kW)"_s}));
+}
+
+TEST(Schematics, LetTheUserChooseWhereThereAreSeveral)
+{
+    const QString openLoader = u"set edtModel RL40\nset edtSerNo 12\nclick Btn_start_Ser\n"_s;
+    EXPECT_EQ(Answers({}, openLoader + u"hotspot -E1 open\nget GridLinks\nselect GridLinks \"Work light, right\"\n"
+                                       "key Return\nwindows\nhotspot \"I H2\"\n"
+                                       "get SchematicParts\n"_s),
+              (QStringList{u"-E1 left \tWork light, left\t2\tLighting and horn\tElectrical system"_s,
+                           u"-E1 right \tWork light, right\t2\tLighting and horn\tElectrical system"_s,
+                           u"MainWindow: \"Parts catalogue\""_s, u"6010700\tBeacon 55 W\t1"_s}));
+    EXPECT_EQ(Answers({}, openMachine + u"select Structure \"Yard loader HL 25\" \"Parts catalogue\" "
+                                        "\"HY-100 (Hydraulic system)\" \"HY-110 (Gear pump 11 cm³)\"\n"
+                                        "hotspot 01.00.00 open\nget gridResults\nselect gridResults MO-200\n"
+                                        "click btnOk\nget Heading\nclick Back\nhotspot 01.00.00 open\n"
+                                        "click btnAbbrechen\nget Heading\n"_s),
+              (QStringList{u"MO-100\t01.00.00\tDiesel engine 18 kW"_s, u"MO-200\t01.00.00 / 02\tDiesel engine 36 kW"_s,
+                           u"MO-200 (Diesel engine 36 kW)"_s, u"HY-110 (Gear pump 11 cm³)"_s}));
+}
+
+TEST(Schematics, HaveDocuments)
+{
+    const QString record = u"\"list:EH_SCHEMAENTRY|%1|EH_SCHEMAENTRYVER|\""_s;
+    EXPECT_EQ(Answers({}, openMachine +
+                              u"call 984 SCHEMATICS\ncall 984 schematics\n"
+                              "call 992 SCHEMATICS 0 "_s +
+                              record.arg(u"SP-1"_s) + u"\ncall 992 SCHEMATICS 0 "_s + record.arg(u"NONE"_s) +
+                              u"\nselect Structure \"Yard loader HL 25\" \"Circuit diagram\" \"Electrical system\"\n"
+                              "click SchematicDocument\nwindows\n"_s),
+              (QStringList{u"1"_s, u"0"_s, u"-1"_s, u"-1"_s, u"0"_s, u"-1"_s, u"0"_s, u"-1"_s, u"0"_s, u"-1"_s,
+                           u"PdfWindow: schaltplan-sp-1.pdf"_s, u"MainWindow: \"Parts catalogue\""_s}));
+}
+
+TEST(Import, TakesVersionsAndMarksOffTheNames)
+{
+    const struct {
+        const char *table, *record, *adjusted; // null: nothing changes
+    } cases[] = {
+        {"DOKU", "D_NR|12345_07|D_FILE|manual_07.pdf", "D_NR|12345|D_FILE|manual.pdf"},
+        {"DOKU", "D_NR|12345_070|D_FILE|manual.pdf", nullptr},
+        {"DOKU", "D_NR|12345_-", "D_NR|12345"},
+        {"DOKU", "D_NR|12345|D_SPRACH|Z2", "D_NR|12345|D_SPRACH|US"},
+        {"DOKU", "D_FILE|A_01\\manual.pdf", nullptr},
+        {"IMAGES", "I_IMAGES|drawing_03_LOWRES.tif", "I_IMAGES|drawing.tif"},
+        {"IMAGES", "I_IMAGES|A\\TOP_03.tif", nullptr},
+        {"ESTRUCT", "ES_KEY|AB_1|ES_KEYDEST|N_01", nullptr},
+        {"ESTRUCT", "ES_KEY|ABCD_1|ES_KEYDEST|N_01", "ES_KEY|ABCD_1|ES_KEYDEST|N"},
+        {"MAT", "M_MATNR|1_01", nullptr},
+    };
+    QString script;
+    QStringList expected;
+    for (const auto &c : cases) {
+        script += u"call 1004 %1 \"list:%2\"\n"_s.arg(QLatin1StringView(c.table), QLatin1StringView(c.record));
+        if (c.adjusted)
+            expected << QString::fromLatin1(c.adjusted);
+        expected << (c.adjusted ? u"-1"_s : u"0"_s);
+    }
+    EXPECT_EQ(Answers({u"--authoring"_s}, script), expected);
+}
+
+TEST(Import, FindsTheFilesOfAdjustedRecords)
+{
+    StoredTempDir folder;
+    const auto write = [&](const QString &name, const QByteArray &content, int day) {
+        folder.Write("pictures/"_L1 + name, content);
+        QFile file(folder.Native(u"pictures/"_s + name));
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        file.setFileTime(QDateTime(QDate(2020, 1, day), QTime(12, 0)), QFileDevice::FileModificationTime);
+    };
+    write(u"manual_07.pdf"_s, "with version", 1);
+    write(u"plain.pdf"_s, "without", 1);
+    write(u"12345_01.png"_s, "old", 1);
+    write(u"12345_01.sen"_s, "old", 1);
+    write(u"12345_02_LOWRES.png"_s, "new", 2);
+    write(u"123456.png"_s, "another drawing", 3);
+    const QString path = folder.Path(u"pictures"_s);
+    const QStringList answers =
+        Answers({u"--authoring"_s}, u"config PELMAR\\IMPORT\\Excel\\BildPfad pictures\n"
+                                    "call 1004 DOKU \"list:D_NR|1_07\"\n"
+                                    "call 576 0 0 0 0 \"%1\\manual.pdf\" \"%1\\manual.copy\"\n"
+                                    "call 1004 DOKU \"list:D_NR|1\"\n"
+                                    "call 576 0 0 0 0 \"%1\\plain.pdf\" \"%1\\plain.copy\"\n"
+                                    "call 580 \"%2\" \"\" \"\" text:12345.tif\n"
+                                    "call 580 \"%2\" \"\" \"\" text:..\\12345.tif\n"
+                                    "config PELMAR\\IMPORT\\Excel\\BildPfad \"\"\n"_s.arg(path, folder.Path()));
+    EXPECT_EQ(answers, (QStringList{u"D_NR|1"_s, u"-1"_s, u"-1"_s, u"0"_s, u"-1"_s, u"12345_02_LOWRES.PNG"_s,
+                                    u"Old picture found! (%1\\12345_01.png)\r"_s.arg(path),
+                                    u"No hotspot file found! (%1\\12345_02_LOWRES.sen)"_s.arg(path), u"-1"_s,
+                                    u"..\\12345.tif"_s, u"Invalid drawing: ..\\12345.tif"_s, u"-1"_s}));
+    QFile copy(folder.Native(u"pictures/manual.copy"_s));
+    ASSERT_TRUE(copy.open(QIODevice::ReadOnly));
+    EXPECT_EQ(copy.readAll(), "with version");
+    EXPECT_EQ(QFileInfo(copy).lastModified(), QDateTime(QDate(2013, 1, 8), QTime(10, 0)));
+    EXPECT_TRUE(QFile::exists(folder.Native(u"pictures/plain.copy"_s)));
+    EXPECT_TRUE(QFile::exists(folder.Native(u"pictures/123456.png"_s)));
+    EXPECT_FALSE(QFile::exists(folder.Native(u"pictures/12345_01.png"_s)));
+    EXPECT_EQ(QDir(folder.Native(u"pictures"_s)).entryList({u"$$12345_01_*"_s}).size(), 2); // with its hotspots
+}
