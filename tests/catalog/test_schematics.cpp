@@ -78,9 +78,12 @@ TEST(Reference, LeadsToTheItemsOfTheDiagramsOnItsWay)
         TNavigationPath path;
         QStringList items;
     } cases[] = {
-        {u"-M1"_s, linked, {u"M1"_s}}, {u"-E1"_s, linked, {u"E1L"_s, u"E1R"_s}}, // "-E1 left" and "-E1 right", in three
-                                                                                 // languages
-        {u"-E"_s, linked, {}},         {u"-M1"_s, PathOf({u"HL.20"_s, u"MO-100"_s}), {}}, {u"-M1"_s, {}, {}},
+        {u"-M1"_s, linked, {u"M1"_s}},
+        {u"-E1"_s, linked, {u"E1L"_s, u"E1R"_s}}, // "-E1 left" and "-E1 right", in three
+                                                  // languages
+        {u"-E"_s, linked, {}},
+        {u"-M1"_s, PathOf({u"HL.20"_s, u"MO-100"_s}), {}},
+        {u"-M1"_s, {}, {}},
     };
     for (const auto &c : cases)
         EXPECT_EQ(ItemIds(FindLinkedItems(sample.database, c.reference, c.path)), c.items) << qPrintable(c.reference);
