@@ -277,5 +277,5 @@ void OnFillHostRecord(THostCallbackRecord &record, bool authoring)
     OfferSchematics(record);
     InstallRelInfoCallbacks(record);
     OfferRecordFilter(record);
-    OfferAssemblyCommands(record);
+    RegisterViewerPrintCallbacks(record);
 }

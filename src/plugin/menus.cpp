@@ -59,7 +59,7 @@ VersionedKey GetActiveAssembly()
     return assembly;
 }
 
-void PrintActiveAssembly(QObject *owner)
+void PrintAssemblyMenuClick(QObject *owner)
 {
     ShowViewerPrintSelectDialog(owner, GetActiveAssembly());
 }
@@ -74,7 +74,7 @@ bool CanPrintActiveAssembly()
     return HasActiveAssembly() && HasViewerPrintConfigForModule(GetActiveAssembly(), GetPlugin().database);
 }
 
-void ConfigureViewerPrint(QObject *owner)
+void ViewerPrintConfigMenuClick(QObject *owner)
 {
     TFormPrintViewerConfigDlg(owner).ShowModal();
 }
@@ -91,13 +91,13 @@ constexpr Command authoringCommands[] = {
     {plugIns, u"!!Brannok - Struktur erzeugen...", Run<MakeStructure>, HasCatalogue},
     {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Vorschau Startdialog...", Run<PreviewStartDialog>, HasCatalogue},
-    {plugIns, u"!!Brannok - Konfiguration des Drucks im Viewer", Run<ConfigureViewerPrint>, HasCatalogue},
+    {plugIns, u"!!Brannok - Konfiguration des Drucks im Viewer", Run<ViewerPrintConfigMenuClick>, HasCatalogue},
 };
 
 constexpr Command viewerCommands[] = {
     {brannok, separator, nullptr},
     {brannok, u"!!Rückfallsprache für Dokumentation einstellen...", Run<ShowFallbackLanguageDialog>, HasCatalogue},
-    {print, u"!!Baugruppe mit Unterbaugruppen drucken...", Run<PrintActiveAssembly>, CanPrintActiveAssembly,
+    {print, u"!!Baugruppe mit Unterbaugruppen drucken...", Run<PrintAssemblyMenuClick>, CanPrintActiveAssembly,
      HasActiveAssembly},
 };
 
@@ -143,7 +143,7 @@ void OfferMenuStates(THostCallbackRecord &record)
     });
 }
 
-void OfferAssemblyCommands(THostCallbackRecord &record)
+void RegisterViewerPrintCallbacks(THostCallbackRecord &record)
 {
     using namespace HostCallback;
     OfferToHost(record, GetAssemblyCommandCount, [](qintptr, qintptr) { return qint32(1); });

@@ -53,7 +53,7 @@ bool UTF8Mode();
 // What InitW does with each record that the host brings.
 void OnBuildMenus(bool isAtelion);
 void OfferMenuStates(THostCallbackRecord &record);
-void OfferAssemblyCommands(THostCallbackRecord &record);
+void RegisterViewerPrintCallbacks(THostCallbackRecord &record);
 void ExchangeCallbacks(THostCallbackRecord &record);
 void OnFillHostRecord(THostCallbackRecord &record, bool isAtelion);
 void OfferSchematics(THostCallbackRecord &record);

@@ -192,6 +192,17 @@ TEST_F(OrderLists, PrintTheBasket)
                  u"Seite 1 von 1"_s});
     EXPECT_LT(text.indexOf(u"ZWEI"_s), text.indexOf(u"ZEHN"_s));
     EXPECT_THROW(PrintOrderList(owner, u"7"_s), CVException);
+
+    // A long one goes on with its headings; the total stands below the last item.
+    for (int number = 11; number < 100; ++number)
+        add(QString::number(number), u"T%1"_s.arg(number), u"1"_s);
+    PrintOrderList(owner, u"1"_s);
+    const QString total = u"Gesamtsumme: 1175.00"_s;
+    ExpectTexts({total});
+    EXPECT_GT(text.indexOf(total), text.indexOf(u"T99"_s));
+    EXPECT_EQ(text.count(u"Gesamtsumme"_s), 1);
+    EXPECT_EQ(text.count(u"Materialnummer"_s), text.count(u"Seite "_s));
+    EXPECT_EQ(text.count(u"12.50"_s), 2 * 89 + 2);
 }
 
 TEST_F(OrderLists, PrintQuotations)

@@ -261,8 +261,8 @@ void AddSender(const OrderLayout &builder, TPrintBand &header)
 {
     const auto add = [&](double top, const QString &field, int size, bool isBold) -> TPrintDataTextObject & {
         const quint8 style = isBold ? TCVPrintFont::Bold : 0;
-        return builder.AddFieldText(header, {.left = 1900, .top = top, .width = 800}, "Supplier."_L1 + field,
-                                    {.size = size, .style = style});
+        return builder.CreateFieldText(header, {.left = 1900, .top = top, .width = 800}, "Supplier."_L1 + field,
+                                       {.size = size, .style = style});
     };
     add(270, u"Name"_s, 11, true);
     add(320, u"Name2"_s, 11, true);
@@ -301,10 +301,11 @@ void TVakBestellListeNormal::BuildLayout(TPrintConfigBestell &layout)
     const OrderLayout builder(*this, *m_config);
     auto &page = layout.AddChild<TPrintPage>();
     page.UseDataState->Value = false;
-    TPrintBand &area = builder.AddBand(page, u"!!Druckbereich"_s, {.height = 1900, .max = 1900});
-    TPrintBand &header = builder.AddBand(area, u"!!Kopfbereich"_s, {});
+    TPrintBand &area = builder.CreateBand(page, u"!!Druckbereich"_s, {.height = 1900, .max = 1900});
+    TPrintBand &header = builder.CreateBand(area, u"!!Kopfbereich"_s, {});
     header.BandDataControl->Value = TPrintPropertyBandDataControl::AtListStart;
-    builder.AddFieldText(header, {.left = 100, .top = 130, .width = 1300, .height = 90}, u"MISC.TYPE"_s, {.size = 18});
+    builder.CreateFieldText(header, {.left = 100, .top = 130, .width = 1300, .height = 90}, u"MISC.TYPE"_s,
+                            {.size = 18});
 
     double left = 100;
     const auto addAddress = [&](AdressKind kind, const QString &title) {
@@ -323,25 +324,25 @@ void TVakBestellListeNormal::BuildLayout(TPrintConfigBestell &layout)
         addAddress(akBill, u"!!Rechnungsadresse:"_s);
     AddSender(builder, header);
     AddLogo(header, *m_config);
-    builder.AddPageNumberText(page);
+    builder.CreatePageNumberText(page);
     AddGeneralFields(builder, header);
 
-    builder.AddBand(area, u"!!Abstandhalter"_s, {.isAutomatic = false, .max = 100});
-    TPrintBand &detail = builder.AddBand(area, u"!!Detail"_s, {});
+    builder.CreateBand(area, u"!!Abstandhalter"_s, {.isAutomatic = false, .max = 100});
+    TPrintBand &detail = builder.CreateBand(area, u"!!Detail"_s, {});
     auto &table = detail.AddChild<TPrintViewerBestellLstObject>();
     table.Pos->Position = {.X = 100, .Width = 2600, .Height = 200, .MaxHeight = 3000, .MinHeight = 200};
     table.Pos->Position.AutoHeight = true;
     const auto total = table.BuildColumnsFromBasketType(m_basket.GetColumns(), u"MISC.PRICE"_s);
     if (!isOn(u"Gesamtpreis"_s))
         return;
-    TPrintBand &end = builder.AddBand(page, u"!!Endbereich"_s, {.isAutomatic = false, .max = 100, .min = 100});
+    TPrintBand &end = builder.CreateBand(page, u"!!Endbereich"_s, {.isAutomatic = false, .max = 100, .min = 100});
     end.BandDataControl->Value = TPrintPropertyBandDataControl::AtListEnd;
     constexpr quint8 middleRight = 5;
     const double totalLeft = total.left + table.Pos->Position.X;
-    builder.AddFixedText(end, {.left = totalLeft - 500, .top = 50, .width = 500}, u"!!Gesamtsumme:"_s,
-                         {.alignment = middleRight});
-    builder.AddFieldText(end, {.left = totalLeft, .top = 50, .width = total.width}, u"MISC.TOTAL-PRICE"_s,
-                         {.alignment = middleRight});
+    builder.CreateFixedText(end, {.left = totalLeft - 500, .top = 50, .width = 500}, u"!!Gesamtsumme:"_s,
+                            {.alignment = middleRight});
+    builder.CreateFieldText(end, {.left = totalLeft, .top = 50, .width = total.width}, u"MISC.TOTAL-PRICE"_s,
+                            {.alignment = middleRight});
 }
 
 void TVakBestellListeNormal::AddGeneralFields(const OrderLayout &builder, TPrintBand &header) const
@@ -353,12 +354,12 @@ void TVakBestellListeNormal::AddGeneralFields(const OrderLayout &builder, TPrint
     double top = 1020;
     const auto add = [&](const TVakMultiSprache &caption, const QString &key) -> TPrintDataTextObject & {
         auto &label =
-            builder.AddFixedText(header, {.left = 100, .top = top, .width = 450}, {},
-                                 {.style = TCVPrintFont::Bold | TCVPrintFont::Underline, .alignment = bottomLeft});
+            builder.CreateFixedText(header, {.left = 100, .top = top, .width = 450}, {},
+                                    {.style = TCVPrintFont::Bold | TCVPrintFont::Underline, .alignment = bottomLeft});
         label.Name->Value = caption.GetText(m_config->GetViewerLanguage());
         label.Text->FormatStringMulti = caption;
-        auto &value = builder.AddFieldText(header, {.left = 600, .top = top, .width = 1500}, key,
-                                           {.alignment = bottomLeft, .hasBottomLine = true});
+        auto &value = builder.CreateFieldText(header, {.left = 600, .top = top, .width = 1500}, key,
+                                              {.alignment = bottomLeft, .hasBottomLine = true});
         top += 50;
         return value;
     };

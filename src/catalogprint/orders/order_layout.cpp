@@ -32,7 +32,8 @@ void AddDatabaseField(TPrintPropertyTextData &text, const QString &key)
     text.Fields.AddField(field);
 }
 
-TPrintBand &OrderLayout::AddBand(TPrintConfigBaseObject &parent, const QString &caption, const BandHeight &height) const
+TPrintBand &OrderLayout::CreateBand(TPrintConfigBaseObject &parent, const QString &caption,
+                                    const BandHeight &height) const
 {
     auto &band = parent.AddChild<TPrintBand>();
     band.Name->Value = TranslateText(caption);
@@ -67,8 +68,8 @@ TPrintDataTextObject &OrderLayout::AddText(TPrintConfigBaseObject &parent, const
     return text;
 }
 
-TPrintDataTextObject &OrderLayout::AddFixedText(TPrintConfigBaseObject &parent, const Box &box, const QString &caption,
-                                                const TextStyle &style) const
+TPrintDataTextObject &OrderLayout::CreateFixedText(TPrintConfigBaseObject &parent, const Box &box,
+                                                   const QString &caption, const TextStyle &style) const
 {
     TPrintDataTextObject &text = AddText(parent, box, TranslateText(caption), style);
     text.Text->FormatStringMulti =
@@ -76,8 +77,8 @@ TPrintDataTextObject &OrderLayout::AddFixedText(TPrintConfigBaseObject &parent, 
     return text;
 }
 
-TPrintDataTextObject &OrderLayout::AddFieldText(TPrintConfigBaseObject &parent, const Box &box, const QString &key,
-                                                const TextStyle &style) const
+TPrintDataTextObject &OrderLayout::CreateFieldText(TPrintConfigBaseObject &parent, const Box &box, const QString &key,
+                                                   const TextStyle &style) const
 {
     const QString group = key.section(u'.', 0, 0);
     const QString name = m_adapter.GetGroupCaption(group) + u' ' +
@@ -98,7 +99,7 @@ void OrderLayout::SetFormat(TPrintDataTextObject &text, const QString &format) c
     text.Text->FormatStringMulti = InAllLanguages(m_config, [&](const QString &) { return format; });
 }
 
-void OrderLayout::AddPageNumberText(TPrintPage &page) const
+void OrderLayout::CreatePageNumberText(TPrintPage &page) const
 {
     constexpr quint8 middleLeft = 3;
     TPrintDataTextObject &text =
@@ -120,13 +121,13 @@ void OrderLayout::AddAddressBlock(TPrintBand &band, const AddressBlock &block) c
     constexpr double lineHeight = 50;
     constexpr quint8 bottomLeft = 6;
     const QString group = GetAdressKindXmlTag(block.kind) + u'.';
-    AddFixedText(band, {.left = block.left, .top = block.top, .width = width}, block.title,
-                 {.style = TCVPrintFont::Underline});
+    CreateFixedText(band, {.left = block.left, .top = block.top, .width = width}, block.title,
+                    {.style = TCVPrintFont::Underline});
     double line = block.top + 70;
     const auto addLine = [&](const QString &field, quint8 style = 0) -> TPrintDataTextObject & {
         TPrintDataTextObject &text =
-            AddFieldText(band, {.left = block.left, .top = line, .width = width}, group + field,
-                         {.style = style, .alignment = bottomLeft, .hasBottomLine = true});
+            CreateFieldText(band, {.left = block.left, .top = line, .width = width}, group + field,
+                            {.style = style, .alignment = bottomLeft, .hasBottomLine = true});
         line += lineHeight;
         return text;
     };

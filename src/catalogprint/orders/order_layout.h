@@ -16,7 +16,7 @@ public:
         double min = 0;
     };
     // Docked below what is there. Captions are marked.
-    TPrintBand &AddBand(TPrintConfigBaseObject &parent, const QString &caption, const BandHeight &height) const;
+    TPrintBand &CreateBand(TPrintConfigBaseObject &parent, const QString &caption, const BandHeight &height) const;
 
     struct Box {
         double left;
@@ -30,14 +30,14 @@ public:
         quint8 alignment = 0;
         bool hasBottomLine = false;
     };
-    TPrintDataTextObject &AddFixedText(TPrintConfigBaseObject &parent, const Box &box, const QString &caption,
-                                       const TextStyle &style) const;
-    TPrintDataTextObject &AddFieldText(TPrintConfigBaseObject &parent, const Box &box, const QString &key,
-                                       const TextStyle &style) const;
+    TPrintDataTextObject &CreateFixedText(TPrintConfigBaseObject &parent, const Box &box, const QString &caption,
+                                          const TextStyle &style) const;
+    TPrintDataTextObject &CreateFieldText(TPrintConfigBaseObject &parent, const Box &box, const QString &key,
+                                          const TextStyle &style) const;
     // The caption, then the value.
     void SetCaptionPrefix(TPrintDataTextObject &text, const QString &caption) const;
     void SetFormat(TPrintDataTextObject &text, const QString &format) const; // the same in all languages
-    void AddPageNumberText(TPrintPage &page) const;
+    void CreatePageNumberText(TPrintPage &page) const;
     struct AddressBlock {
         AdressKind kind;
         QString title;

@@ -50,6 +50,12 @@ TPrintDatabaseTextValue TVakBestellListeQuote::GetFieldValue(int position, int c
     return value;
 }
 
+// Values of a higher assembly have a key of their own.
+static QString GetFieldListKey(const TStuecklistenFeld &field)
+{
+    return field.Verwendungsfeld ? field.GetName() + ".V"_L1 : field.GetName();
+}
+
 // The first layout: a section for quotations and one for orders
 
 void TVakBestellListeQuote::BuildLayout(TPrintConfigBestell &layout)
@@ -65,11 +71,12 @@ void TVakBestellListeQuote::BuildSection(TPrintConfigBestell &layout, bool asOrd
     section.OrderType->Value = asOrder ? 0 : 2;
     auto &page = section.AddChild<TPrintPage>();
     page.UseDataState->Value = false;
-    TPrintBand &area = builder.AddBand(page, u"!!Druckbereich"_s, {.height = 1900, .isAutomatic = false, .max = 1920});
-    TPrintBand &header = builder.AddBand(area, u"!!Kopfbereich"_s, {});
+    TPrintBand &area =
+        builder.CreateBand(page, u"!!Druckbereich"_s, {.height = 1900, .isAutomatic = false, .max = 1920});
+    TPrintBand &header = builder.CreateBand(area, u"!!Kopfbereich"_s, {});
     header.BandDataControl->Value = TPrintPropertyBandDataControl::AtListStart;
-    builder.AddFixedText(header, {.left = 100, .top = 100, .width = 1300, .height = 90},
-                         asOrder ? u"!!Bestellung"_s : u"!!Angebot"_s, {.size = 18});
+    builder.CreateFixedText(header, {.left = 100, .top = 100, .width = 1300, .height = 90},
+                            asOrder ? u"!!Bestellung"_s : u"!!Angebot"_s, {.size = 18});
     const OrderLayout::AddressBlock addresses[] = {{akDeliver, u"!!Lieferadresse:"_s, 100, 300, u"UserName"_s, true},
                                                    {akBill, u"!!Rechnungsadresse:"_s, 700, 300, u"UserName"_s, false},
                                                    {akBuyer, u"!!Besteller:"_s, 2200, 300, u"UserName"_s, false}};
@@ -80,25 +87,25 @@ void TVakBestellListeQuote::BuildSection(TPrintConfigBestell &layout, bool asOrd
     logo.Pos->Position = {.X = 2300, .Y = 100, .Width = 400, .Height = 200};
     constexpr quint8 topRight = 2;
     logo.Align->Alignment = topRight;
-    builder.AddPageNumberText(page);
+    builder.CreatePageNumberText(page);
     AddTerms(builder, header);
 
-    builder.AddBand(area, u"!!Abstandhalter"_s, {.isAutomatic = false, .max = 100});
+    builder.CreateBand(area, u"!!Abstandhalter"_s, {.isAutomatic = false, .max = 100});
     const TPrintPosition tablePosition{
         .X = 100, .Width = 2600, .Height = 100, .MaxHeight = 3000, .MinHeight = 200, .AutoHeight = true};
-    auto &table = builder.AddBand(area, u"!!Detail"_s, {}).AddChild<TPrintViewerBestellLstObject>();
+    auto &table = builder.CreateBand(area, u"!!Detail"_s, {}).AddChild<TPrintViewerBestellLstObject>();
     table.Pos->Position = tablePosition;
     table.PrintOnlyIfDataAvailable->Value = true;
     table.BuildColumnsFromFields(GetItemColumns(asOrder),
                                  asOrder ? u"ORDERITEM.OI_OPRICE"_s : u"ORDERITEM.OI_QPRICE"_s);
-    builder.AddBand(area, u"!!Abstandhalter"_s, {.height = 50, .isAutomatic = false, .max = 100});
-    TPrintBand &charges = builder.AddBand(area, u"!!Zusatzkosten"_s, {.min = 200});
+    builder.CreateBand(area, u"!!Abstandhalter"_s, {.height = 50, .isAutomatic = false, .max = 100});
+    TPrintBand &charges = builder.CreateBand(area, u"!!Zusatzkosten"_s, {.min = 200});
     charges.BandDataControl->Value = TPrintPropertyBandDataControl::AtListEnd;
     auto &chargeTable = charges.AddChild<TPrintViewerBestellQuoteAddCharges>();
     chargeTable.Pos->Position = tablePosition;
     chargeTable.PrintOnlyIfDataAvailable->Value = true;
     chargeTable.BuildColumns();
-    TPrintBand &end = builder.AddBand(area, u"!!Endbereich"_s, {.min = 200});
+    TPrintBand &end = builder.CreateBand(area, u"!!Endbereich"_s, {.min = 200});
     end.BandDataControl->Value = TPrintPropertyBandDataControl::AtListEnd;
     AddTotals(builder, end);
 }
@@ -111,8 +118,7 @@ TStuecklistenFelder TVakBestellListeQuote::GetItemColumns(bool asOrder) const
     if (fields.Count() == 0)
         m_config->ReadStuecklistenFelder(u"DATABASE\\Bestellfelder"_s, fields);
     for (int i = 0; i < fields.Count(); ++i) {
-        TStuecklistenFeld &field = fields.GetFeld(i);
-        field.SetName("POS."_L1 + field.GetName() + (field.Verwendungsfeld ? ".V"_L1 : ""_L1));
+        fields.GetFeld(i).SetName("POS."_L1 + GetFieldListKey(fields.GetFeld(i)));
     }
     return fields;
 }
@@ -129,15 +135,15 @@ void TVakBestellListeQuote::AddTerms(const OrderLayout &builder, TPrintBand &hea
                                                  {u"!!Zusatzvereinbarungen:"_s, {}}};
     double top = 380;
     for (const auto &[label, field] : terms) {
-        builder.AddFixedText(header, {.left = 1300, .top = top, .width = 400}, label,
-                             {.style = TCVPrintFont::Bold, .alignment = middleLeft});
+        builder.CreateFixedText(header, {.left = 1300, .top = top, .width = 400}, label,
+                                {.style = TCVPrintFont::Bold, .alignment = middleLeft});
         if (!field.isEmpty())
-            builder.AddFieldText(header, {.left = 1750, .top = top, .width = 400}, "MISC."_L1 + field,
-                                 {.alignment = middleLeft});
+            builder.CreateFieldText(header, {.left = 1750, .top = top, .width = 400}, "MISC."_L1 + field,
+                                    {.alignment = middleLeft});
         top += 50;
     }
-    builder.AddFieldText(header, {.left = 1300, .top = 730, .width = 850, .height = 150}, u"MISC.AdditionalComments"_s,
-                         {});
+    builder.CreateFieldText(header, {.left = 1300, .top = 730, .width = 850, .height = 150},
+                            u"MISC.AdditionalComments"_s, {});
 }
 
 void TVakBestellListeQuote::AddTotals(const OrderLayout &builder, TPrintBand &end) const
@@ -147,8 +153,8 @@ void TVakBestellListeQuote::AddTotals(const OrderLayout &builder, TPrintBand &en
     const auto addColumn = [&](double left, const std::array<std::pair<QString, QString>, 3> &lines) {
         double top = 50;
         for (const auto &[label, field] : lines) {
-            builder.AddFixedText(end, {.left = left, .top = top, .width = 550}, label, style);
-            builder.AddFieldText(end, {.left = left + 550, .top = top, .width = 250}, "MISC."_L1 + field, style);
+            builder.CreateFixedText(end, {.left = left, .top = top, .width = 550}, label, style);
+            builder.CreateFieldText(end, {.left = left + 550, .top = top, .width = 250}, "MISC."_L1 + field, style);
             top += 50;
         }
     };

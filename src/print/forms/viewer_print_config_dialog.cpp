@@ -31,6 +31,8 @@ public:
     }
 };
 
+using TCVInplaceSprachEdit = ItemEdit<TCVSprachEdit>;
+
 QPushButton *AddButtonBelow(QLayout &layout, const QString &name, const QString &caption,
                             const std::function<void()> &onClick)
 {
@@ -292,7 +294,7 @@ QWidget *TFormPrintViewerConfigDlg::NewEditor(QWidget *parent, int row, int colu
 {
     TViewerPrintConfigElem &item = m_configs.Items[size_t(row)];
     if (column == Description) {
-        auto *edit = new ItemEdit<TCVSprachEdit>(EditCtrl, false, parent);
+        auto *edit = new TCVInplaceSprachEdit(EditCtrl, false, parent);
         edit->OnStart = [this, &item](TCVSprachEdit &texts) {
             TVakMultiSprache value = item.Desc;
             value.AddMissingLanguages(GetConfig().GetViewerLanguages());
