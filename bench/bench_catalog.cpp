@@ -1,11 +1,13 @@
 // The catalogue's content on a catalogue with a million rows in parts lists.
 
 #include "base/java_vm.h"
+#include "catalog/catalogue_node.h"
 #include "catalog/customer_structure.h"
 #include "catalog/forms/module_tree.h"
 #include "catalog/module_hierarchy.h"
 #include "compare_with.h"
 #include "db/field_types.h"
+#include "dbbackends/jdbc.h"
 #include "large_catalogue.h"
 
 #include <QApplication>
@@ -105,6 +107,85 @@ void SelectInTree(benchmark::State &state)
     }
 }
 BENCHMARK(SelectInTree)->Unit(benchmark::kMillisecond);
+
+constexpr int EntryCount = 20'000;
+const QString PartsListRows = u"select * from katalog where k_vari = 'A' and k_ver = ''"_s;
+
+struct LargeAssembly : TestCatalogue {
+    LargeAssembly()
+    {
+        TVakRecords records;
+        for (int i = 0; i <= EntryCount; ++i) {
+            const QString number = QString::number(i);
+            records.Add({{u"K_VARI"_s, u"A"_s},
+                         {u"K_SACH"_s, i == 0 ? u"A"_s : QString()},
+                         {u"K_LFDNR"_s, number.rightJustified(5, u'0')},
+                         {u"K_SEQNR"_s, number},
+                         {u"K_POS"_s, number}});
+        }
+        database.InsertRecords(RowTable, records, nullptr);
+    }
+};
+
+// The same database in plain Java, but for one step through JNI with each statement.
+struct PlainAssembly : LargeAssembly {
+    PlainAssembly()
+    {
+        database.SetConnected(false);
+        session.emplace(u"jdbc:h2:split:"_s + folder.Native(u"Data/TSData"_s) + u";WRITE_DELAY=0"_s, u"cv"_s, u"qz"_s);
+    }
+    void Read()
+    {
+        for (const auto rows = session->Select(PartsListRows); !rows->IsEof(); rows->Next())
+            benchmark::DoNotOptimize(rows->Row().size());
+    }
+
+    std::optional<TJDBCConnection> session;
+};
+
+void LoadAssembly(benchmark::State &state)
+{
+    LargeAssembly own;
+    PlainAssembly plain;
+    CompareWith(
+        state,
+        [&] {
+            TStueckliste list;
+            list.Init(own.database, {u"A"_s});
+            benchmark::DoNotOptimize(list.Count());
+        },
+        [&] { plain.Read(); });
+}
+BENCHMARK(LoadAssembly)->Unit(benchmark::kMillisecond);
+
+// Every entry gets another quantity.
+void SaveAssembly(benchmark::State &state)
+{
+    LargeAssembly own;
+    PlainAssembly plain;
+    int quantity = 0;
+    CompareWith(
+        state,
+        [&] {
+            TKatalogKnoten node;
+            node.Load(own.database, {u"A"_s});
+            for (int i = 0; i < node.GetPartsList().Count(); ++i)
+                node.GetPartsList().GetEntry(i).SetFieldValue(RowTable, u"K_MENGE"_s, QString::number(quantity));
+            node.Save(nullptr);
+        },
+        [&] {
+            plain.Read();
+            std::vector<QStringList> rows;
+            for (int i = 1; i <= EntryCount; ++i)
+                rows.push_back({QString::number(quantity), QString::number(i).rightJustified(5, u'0')});
+            plain.session->EnterLevel(1);
+            plain.session->Update(u"update katalog set k_menge = ? where k_vari = 'A' and k_ver = '' and k_lfdnr = ?"_s,
+                                  rows);
+            plain.session->LeaveLevel(1, true);
+            ++quantity;
+        });
+}
+BENCHMARK(SaveAssembly)->Unit(benchmark::kMillisecond);
 } // namespace
 
 int main(int argc, char **argv)

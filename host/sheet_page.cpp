@@ -120,7 +120,7 @@ SheetPage::SheetPage(TVakForm &form, AssemblyEdit &edit)
     parts->addWidget(column({m_sheets, commands, order, m_fields}));
     parts->addWidget(column({m_drawing->GetToolBar(), m_drawing}));
     parts->addWidget(column({m_hotspots, hotspotCommands, hint}));
-    parts->setSizes({3500, 5000, 3000}); // a ratio
+    parts->setSizes({3300, 4700, 3700}); // a ratio
     (new QVBoxLayout(this))->addWidget(parts);
     SheetsChanged(0);
 }

@@ -38,7 +38,7 @@ TStueckListenEntry &TStueckListenEntry::operator=(const TStueckListenEntry &sour
     NewInList = source.NewInList;
     NumberInvalid = source.NumberInvalid;
     m_database = source.m_database;
-    m_material = source.m_material;
+    m_material = source.m_material ? std::make_unique<TMaterial>(*source.m_material) : nullptr;
     m_subAssemblyLevel = source.m_subAssemblyLevel;
     m_hasSeqNr = source.m_hasSeqNr;
     m_additionalData = source.m_additionalData;
@@ -90,7 +90,7 @@ const TMaterial &TStueckListenEntry::GetMaterial() const
 {
     const VersionedKey key = GetRecord().GetKey(u"K_MATNR"_s, u"K_MVER"_s);
     if (!m_material || (m_material->GetSavedKey() != key && m_material->GetKey() != key)) {
-        m_material.emplace();
+        m_material = std::make_unique<TMaterial>();
         if (m_database)
             m_material->LoadByKey(*m_database, key.Values());
     }
@@ -229,10 +229,9 @@ void TStueckliste::Load()
         }
     }
     SortEntriesByPlace(*m_database, rows);
-    m_storedEntries.reserve(rows.Count());
+    m_entries.Entries.reserve(rows.Count());
     for (const TVakRecord &row : rows)
-        m_storedEntries.emplace_back().LoadFromRecord(*m_database, row, true);
-    m_entries.Entries = m_storedEntries;
+        m_entries.Entries.emplace_back().LoadFromRecord(*m_database, row, true);
 }
 
 void TStueckliste::SetAssembly(const VersionedKey &assembly)
@@ -255,12 +254,6 @@ TStueckListenEntry &TStueckliste::GetEntry(int index)
     return m_entries.Entries.at(index);
 }
 
-const std::vector<TStueckListenEntry> &TStueckliste::GetStoredEntries()
-{
-    Load();
-    return m_storedEntries;
-}
-
 TStueckListenEntry &TStueckliste::InsertEntry(int index)
 {
     Load();
@@ -279,8 +272,11 @@ void TStueckliste::RemoveEntries(const QSet<int> &indexes)
     std::vector<TStueckListenEntry> kept;
     kept.reserve(m_entries.Entries.size());
     for (int i = 0; i < m_entries.Count(); ++i) {
+        const TStueckListenEntry &entry = m_entries.Entries[i];
         if (!indexes.contains(i))
-            kept.push_back(m_entries.Entries[i]);
+            kept.push_back(entry);
+        else if (!entry.NewInList)
+            m_removed.push_back(entry);
     }
     m_entries.Entries = std::move(kept);
 }
@@ -299,7 +295,7 @@ void TStueckliste::MoveEntry(int from, int to)
 
 bool TStueckliste::IsModified() const
 {
-    return m_orderChanged || m_entries.Entries.size() != m_storedEntries.size() ||
+    return m_orderChanged || !m_removed.empty() ||
            std::ranges::any_of(m_entries.Entries, &TStueckListenEntry::IsModified);
 }
 
@@ -315,21 +311,6 @@ bool TStueckliste::IsValid()
     });
 }
 
-void TStueckliste::DeleteRemovedRows()
-{
-    QSet<QString> kept;
-    for (const TStueckListenEntry &entry : m_entries.Entries) {
-        if (!entry.NewInList)
-            kept.insert(SavedNumber(entry));
-    }
-    for (TStueckListenEntry &entry : m_storedEntries) {
-        if (kept.contains(SavedNumber(entry)))
-            continue;
-        entry.RequireUnchanged(*m_database);
-        entry.Delete(*m_database);
-    }
-}
-
 // Where the running number is not the place in the order, new rows take the next free ones.
 void TStueckliste::NumberNewEntries()
 {
@@ -342,19 +323,41 @@ void TStueckliste::NumberNewEntries()
     }
 }
 
+// The first one keeps others away; then one query serves all.
+void TStueckliste::RequireUnchangedRows()
+{
+    std::vector<const TStueckListenEntry *> changed;
+    for (const TStueckListenEntry &entry : m_removed)
+        changed.push_back(&entry);
+    for (const TStueckListenEntry &entry : m_entries.Entries) {
+        if (!entry.NewInList && entry.IsModified())
+            changed.push_back(&entry);
+    }
+    if (changed.empty())
+        return;
+    changed.front()->RequireUnchanged(*m_database);
+    TVakRecords rows;
+    if (changed.size() > 1)
+        m_database->GetRecords(rows, RowTable, {u"K_VARI"_s, u"K_VER"_s},
+                               changed.front()->GetOriginalRecord().GetKey(u"K_VARI"_s, u"K_VER"_s).Values());
+    QHash<QString, const TVakRecord *> byNumber;
+    for (const TVakRecord &row : rows)
+        byNumber[row.Value(u"K_LFDNR"_s)] = &row;
+    for (size_t i = 1; i < changed.size(); ++i)
+        changed[i]->RequireSameRow(byNumber.value(SavedNumber(*changed[i])));
+}
+
 void TStueckliste::Save(QStringList *warnings)
 {
     if (!m_loaded || !IsModified())
         return;
     SearchIndexEdit edit(*m_database);
     DbTransaction transaction(*m_database);
-    DeleteRemovedRows();
     NumberNewEntries();
     RenumberSequence(m_entries, *m_database);
-    for (const TStueckListenEntry &entry : m_entries.Entries) {
-        if (!entry.NewInList && entry.IsModified())
-            entry.RequireUnchanged(*m_database);
-    }
+    RequireUnchangedRows();
+    for (TStueckListenEntry &entry : m_removed)
+        entry.Delete(*m_database);
     MoveSequenceRows(
         m_entries, *m_database,
         [&](int i) { return m_entries.IsNewEntry(i) ? QString() : SavedNumber(m_entries.Entries[i]); },
@@ -369,6 +372,6 @@ void TStueckliste::Save(QStringList *warnings)
     edit.End();
     for (TStueckListenEntry &entry : m_entries.Entries)
         entry.NewInList = entry.NumberInvalid = false;
-    m_storedEntries = m_entries.Entries;
+    m_removed.clear();
     m_orderChanged = false;
 }

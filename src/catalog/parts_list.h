@@ -53,7 +53,7 @@ protected:
 
 private:
     TVakDbsBase *m_database = nullptr;
-    mutable std::optional<TMaterial> m_material;
+    mutable std::unique_ptr<TMaterial> m_material; // large lists have many entries, and few parts are looked at
     mutable std::optional<QString> m_subAssemblyLevel;
     bool m_hasSeqNr = false;
     TPartListEntryAdditionalDataList m_additionalData;
@@ -94,7 +94,6 @@ public:
     void SetAssembly(const VersionedKey &assembly);
     int Count();
     TStueckListenEntry &GetEntry(int index);
-    const std::vector<TStueckListenEntry> &GetStoredEntries(); // as they were read or saved
 
     // A new entry before the index, with running number and place in the order at the next save.
     TStueckListenEntry &InsertEntry(int index);
@@ -104,18 +103,18 @@ public:
     bool IsModified() const;
     // Running numbers are unique and every entry is right.
     bool IsValid();
-    // Writes what differs from the stored entries, in one transaction.
+    // Writes what has changed, in one transaction.
     void Save(QStringList *warnings);
 
 private:
     void Load();
-    void DeleteRemovedRows();
     void NumberNewEntries();
+    void RequireUnchangedRows();
 
     TVakDbs *m_database = nullptr;
     VersionedKey m_assembly;
     bool m_loaded = true;
     bool m_orderChanged = false;
     TStueckListenEntryList m_entries;
-    std::vector<TStueckListenEntry> m_storedEntries;
+    std::vector<TStueckListenEntry> m_removed; // their rows are still there
 };

@@ -409,9 +409,16 @@ void TVakDatenSatz::RequireUnchanged(TVakDbsBase &database) const
     database.UpdateRecord(m_table, m_keyFields, original.keyValues, {{m_keyFields.first(), original.keyValues.first()}},
                           nullptr);
     TVakRecord row;
-    if (!database.GetRecord(row, m_table, m_keyFields, original.keyValues))
+    RequireSameRow(database.GetRecord(row, m_table, m_keyFields, original.keyValues) ? &row : nullptr);
+}
+
+void TVakDatenSatz::RequireSameRow(const TVakRecord *row) const
+{
+    if (!m_isAsLoaded)
+        return;
+    if (!row)
         throw CVException(TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s));
-    if (!row.CompareValues(original.record, {}, false, true))
+    if (!row->CompareValues(Original().record, {}, false, true))
         throw CVException(TranslateWideText(u"!!Inzwischen hat jemand anders diesen Datensatz geändert:"_s) + u' ' +
                           GetSavedName());
 }

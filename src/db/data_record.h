@@ -127,6 +127,8 @@ public:
     // For rows that people had open: raises CVException when somebody else has changed or deleted the row since it was
     // loaded. Until the end of the transaction nobody else can change it.
     void RequireUnchanged(TVakDbsBase &database) const;
+    // The same for a row that was read again; null when it is gone.
+    void RequireSameRow(const TVakRecord *row) const;
     // Whether other rows point to this one.
     virtual bool IsReferenced(TVakDbsBase &database) const = 0;
     // Each in a transaction of its own; a failure changes nothing and raises, as does a row that somebody else has
