@@ -1,6 +1,7 @@
 #include "host/callback_commands.h"
 #include "host/catalogue.h"
 #include "host/catalogue_commands.h"
+#include "host/data_import.h"
 #include "host/drawing_commands.h"
 #include "host/form_commands.h"
 #include "host/host_application.h"
@@ -99,6 +100,7 @@ int main(int argc, char **argv)
     script.AddCommands(CatalogueCommands(catalogue));
     script.AddCommands(DrawingCommands(catalogue));
     script.AddCommands(CallbackCommands(window.Library()));
+    script.AddCommands(ImportCommands(catalogue, window.Library()));
     script.AddCommands(SearchCommands(catalogue));
     script.AddCommands(FormCommands(catalogue));
     script.AddCommands(PrintCommands(catalogue));

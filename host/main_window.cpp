@@ -5,6 +5,7 @@
 #include "host/catalogue.h"
 #include "host/catalogue_form.h"
 #include "host/chapter_editor.h"
+#include "host/data_import.h"
 #include "host/layout_editor.h"
 #include "host/list_settings_form.h"
 #include "host/order_addresses_form.h"
@@ -80,6 +81,12 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
                            Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigStkListe>()); }));
         layouts->addAction(u"!!&Bestellungen..."_s, this,
                            Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigBestell>()); }));
+    }
+    if (role == Role::Authoring) {
+        fileMenu->addAction(u"!!Ta&bellen importieren..."_s, this, Guarded([this] {
+                                if (ChooseTablesToImport(m_catalogue, m_library))
+                                    m_view->DatabaseChanged();
+                            }));
     }
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);

@@ -1,7 +1,8 @@
 #include "base/path_map.h"
 #include "host/run_program.h"
 
-#include "support/stored_temp_dir.h"
+#include "db/table_xml.h"
+#include "support/catalogue/test_catalogue.h"
 
 // Circuit diagrams and the import of data, in the real program.
 
@@ -115,4 +116,27 @@ TEST(Import, FindsTheFilesOfAdjustedRecords)
     EXPECT_TRUE(QFile::exists(folder.Native(u"pictures/123456.png"_s)));
     EXPECT_FALSE(QFile::exists(folder.Native(u"pictures/12345_01.png"_s)));
     EXPECT_EQ(QDir(folder.Native(u"pictures"_s)).entryList({u"$$12345_01_*"_s}).size(), 2); // with its hotspots
+}
+
+TEST(Import, ReplacesTablesAndBringsTheirDocuments)
+{
+    SampleCatalogue source;
+    source.database.DeleteRecords(u"DOKU"_s, {u"D_SPRACH"_s}, {u"DE"_s});
+    source.database.InsertRecord(
+        u"DOKU"_s, {{u"D_SPRACH"_s, u"Z2"_s}, {u"D_NR"_s, u"news_07"_s}, {u"D_FILE"_s, u"news_07.txt"_s}}, nullptr);
+    StoredTempDir folder;
+    ASSERT_TRUE(TExportTableToXMLClass(source.database, folder.Path()).ExportTable(u"DOKU"_s, {}, nullptr));
+    folder.Write(u"documents/news_07.txt"_s, "news");
+    const QTemporaryDir data;
+    const ProgramRun run =
+        RunProgram({u"--authoring"_s},
+                   u"import-tables \"%1\"\nsql select D_SPRACH, D_FILE from DOKU where D_NR = 'news'\n"
+                   "sql select count(*) from DOKU where D_SPRACH = 'DE'\n"
+                   "import-tables \"%1/documents\"\n"_s.arg(folder.Native()),
+                   data.path());
+    EXPECT_TRUE(run.output.contains(u"D_SPRACH\tD_FILE\nUS\tnews.txt\nok\n"_s)) << qPrintable(run.output);
+    EXPECT_TRUE(run.output.endsWith(u"\n0\nok\nerror: There are no tables in this folder.\n"_s))
+        << qPrintable(run.output);
+    EXPECT_TRUE(run.output.contains(u"File "_s)); // those that the other system did not send
+    EXPECT_TRUE(QFile::exists(data.filePath(u"cataloghost/sample/documents/news.txt"_s)));
 }
