@@ -52,7 +52,7 @@ const QByteArray &GetLinkIcon()
     static const QByteArray icon = [] {
         QBuffer stream;
         stream.open(QIODevice::WriteOnly);
-        SaveNamedPictureToStream(u"ImgLink"_s, stream);
+        GetNamedPicture(u"ImgLink"_s).Pixmap(1).save(&stream, "PNG"); // in the colours of the desktop
         return stream.data();
     }();
     return icon;

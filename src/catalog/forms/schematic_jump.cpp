@@ -35,7 +35,7 @@ public:
         (new QVBoxLayout(this))->setContentsMargins({});
         SetMainPanel(panel);
         PrepareLayout();
-        ResizeToText(100, 20);
+        ResizeToText(130, 15);
     }
 
     // The path leads to the assembly that the reference is in.
