@@ -7,6 +7,7 @@
 #include "base/text_files.h"
 #include "base/translation.h"
 #include "catalog/document_links.h"
+#include "catalog/document_parser.h"
 #include "catalog/pdf_tool.h"
 
 namespace
@@ -63,15 +64,9 @@ void CopyProtectedPdf(const QString &source, const QString &target, const Docume
     CopyOneFile(protectedFile, target, options.key);
 }
 
-std::unique_ptr<DocumentParser> MakeParser(const QString &fileName)
-{
-    const auto &make = GetDocumentServices().makeParser;
-    return make ? make(GetFileExtWithoutDot(fileName)) : nullptr;
-}
-
 // The files that a served page refers to have addresses of the server; they lie below the folder in which the page has
 // the path of its own address.
-void MakeReferencesFiles(DocumentParser &parser, const QString &source, const QString &baseUrl)
+void MakeReferencesFiles(TCVFileParser &parser, const QString &source, const QString &baseUrl)
 {
     const QString path = GetLocalDocumentPath(baseUrl);
     const qsizetype position = path.isEmpty() ? -1 : source.lastIndexOf(path, -1, Qt::CaseInsensitive);
@@ -84,11 +79,19 @@ void MakeReferencesFiles(DocumentParser &parser, const QString &source, const QS
     parser.References = files;
 }
 
-void CopyReferences(DocumentParser &parser, const QString &source, const QString &target, const QString &key,
+// The document itself, which refers to itself too, is there already, maybe under another name.
+void CopyReferences(TCVFileParser &parser, const QString &source, const QString &target, const QString &key,
                     TCVErrorCascade &messages)
 {
+    parser.References.removeIf([&](const QString &file) { return SameTextNoCase(file, source); });
     parser.CopyReferencedFiles(UniExtractFileDir(source), UniExtractFileDir(target), key);
     messages.AddLines(parser.Errors, mlWarning);
+}
+
+void KeepOwnReferences(TCVFileParser &parser, const QString &folder)
+{
+    parser.KeepOthers = true;
+    parser.References.removeIf([&](QString file) { return !StripBaseDirectory(folder, file); });
 }
 } // namespace
 
@@ -129,12 +132,15 @@ bool CopyDocumentWithReferences(const QString &source, const QString &target, co
             CopyProtectedPdf(source, target, options, found);
         else
             CopyOneFile(source, target, options.key);
-        if (const auto parser = MakeParser(source)) {
+        if (TCVFileParser::IsParsableFile(source)) {
             const bool isServed = IsLocalDocumentUrl(options.baseUrl);
-            parser->Parse(isServed ? options.baseUrl : source);
+            TCVFileParser parser;
+            parser.Parse(isServed ? options.baseUrl : source);
             if (isServed)
-                MakeReferencesFiles(*parser, source, options.baseUrl);
-            CopyReferences(*parser, source, target, options.key, found);
+                MakeReferencesFiles(parser, source, options.baseUrl);
+            if (!options.importedFolder.isEmpty())
+                KeepOwnReferences(parser, options.importedFolder);
+            CopyReferences(parser, source, target, options.key, found);
         }
         return true;
     } catch (const std::exception &e) {
@@ -154,8 +160,7 @@ bool CopyEncryptedDocumentWithReferences(const QString &source, const QString &t
         return false;
     }
     CopyFileIfChanged(source, target);
-    const auto parser = MakeParser(source);
-    if (!parser)
+    if (!TCVFileParser::IsParsableFile(source))
         return true;
     const DocumentServices &services = GetDocumentServices();
     QString address = source;
@@ -163,15 +168,16 @@ bool CopyEncryptedDocumentWithReferences(const QString &source, const QString &t
         address = baseUrl;
     else if (IsServedDocument(source) && services.getServerUrl)
         address = services.getServerUrl(source, key);
-    parser->Parse(address);
+    TCVFileParser parser;
+    parser.Parse(address);
     if (services.purgeServedDocuments)
         services.purgeServedDocuments();
-    for (QString &reference : parser->References) {
+    for (QString &reference : parser.References) {
         if (IsLocalDocumentUrl(reference))
             reference = CollapseDotDotSegments(GetLocalDocumentPath(UrlDecodeText(reference, true)));
     }
     TCVErrorCascade found;
-    CopyReferences(*parser, source, target, {}, found);
+    CopyReferences(parser, source, target, {}, found);
     if (messages)
         messages->AddCascade(found);
     return true;

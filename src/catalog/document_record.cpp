@@ -87,9 +87,19 @@ QString FittingName(TVakDbs &database, const QString &field, const QString &name
     throw CVException(u"The field %1 must be longer than the field D_NR"_s.arg(field));
 }
 
-// Files are renamed a(1).pdf, a(1)(2).pdf ..., as they always were.
-QString MakeUniquePoolFileName(const QString &pool, const QString &path)
+// Whether the file came into the pool along with a page that refers to it, and is no document yet.
+bool IsCopiedAlong(TVakDbs &database, const QString &pool, const QString &path, const QString &file)
 {
+    return IsExistingFile(pool + path) && CompareFiles(pool + path, file) &&
+           TBasisDokument::FindDocumentsByFile(database, path, {}).empty();
+}
+
+// Files are renamed a(1).pdf, a(1)(2).pdf ..., as they always were.
+QString MakeUniquePoolFileName(TVakDbs &database, const QString &path, const QString &file)
+{
+    const QString pool = PoolFolder(database);
+    if (IsCopiedAlong(database, pool, path, file))
+        return path;
     QString candidate = path;
     for (int number = 1; PathExists(pool + candidate); ++number) {
         const QString extension = UniExtractFileExt(candidate);
@@ -213,7 +223,7 @@ void TBasisDokument::ImportFile(TVakDbs &database, const QString &file, const QS
         const bool isFree = !PathExists(pool + name) || CompareFiles(pool + name, file);
         SetTitel(below.isEmpty() ? FittingName(database, u"D_TITEL"_s, name, number) : number);
         SetFile(below.isEmpty() ? FittingName(database, u"D_FILE"_s, isFree ? name : number, number) : below);
-        InsertWithFile(database, file);
+        InsertWithFile(database, file, UniExtractFileDir(file));
     });
 }
 
@@ -225,14 +235,13 @@ void TBasisDokument::ImportFileUnderBase(TVakDbs &database, const QString &baseF
     const QString belowBase = PathBelowBase(baseFolder, file);
     if (!CheckPool(database) || !IsExistingFile(file))
         return;
-    const QString pool = PoolFolder(database);
-    const QString below = PathBelow(pool, file);
+    const QString below = PathBelow(PoolFolder(database), file);
     Protected(database, language, [&] {
         const QString number = MakeUniqueDokuNr(database, language, UniExtractFileName(file), false);
         SetKey({language, {number}});
         SetTitel(number);
-        SetFile(below.isEmpty() ? MakeUniquePoolFileName(pool, belowBase) : below);
-        InsertWithFile(database, file);
+        SetFile(below.isEmpty() ? MakeUniquePoolFileName(database, belowBase, file) : below);
+        InsertWithFile(database, file, AddTrailingBackslash(baseFolder) + belowBase.section(u'\\', 0, 0));
     });
 }
 
@@ -255,7 +264,7 @@ void TBasisDokument::ForgetDocument(TVakDbs &database, const QString &language)
     Errors = errors;
 }
 
-void TBasisDokument::InsertWithFile(TVakDbs &database, const QString &file)
+void TBasisDokument::InsertWithFile(TVakDbs &database, const QString &file, const QString &importedFolder)
 {
     const QString language = GetKey().language;
     if (!CheckFileFits(database, GetFile()))
@@ -266,7 +275,7 @@ void TBasisDokument::InsertWithFile(TVakDbs &database, const QString &file)
         if (isNew)
             UniDeleteFile(target);
     });
-    if (isCopied && !CopyDocumentWithReferences(file, target, {}, &Errors))
+    if (isCopied && !CopyDocumentWithReferences(file, target, {.importedFolder = importedFolder}, &Errors))
         return ForgetDocument(database, language);
     QStringList warnings;
     Insert(database, &warnings);

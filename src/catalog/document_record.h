@@ -71,8 +71,9 @@ private:
     static bool SameDocumentExists(TVakDbs &database, const QString &file, const QString &language,
                                    TBasisDokument &found);
     bool CheckPool(TVakDbs &database);
-    // The record names the document and the place of its file in the pool.
-    void InsertWithFile(TVakDbs &database, const QString &file);
+    // The record names the document and the place of its file in the pool. What the file refers to comes along from the
+    // imported folder.
+    void InsertWithFile(TVakDbs &database, const QString &file, const QString &importedFolder);
     bool CheckFileFits(TVakDbs &database, const QString &path);
     // Runs the import; a failure leaves no document, only its language.
     void Protected(TVakDbs &database, const QString &language, const std::function<void()> &import);

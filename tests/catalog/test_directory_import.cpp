@@ -1,3 +1,4 @@
+#include "base/file_system.h"
 #include "catalog/directory_import.h"
 
 #include "support/catalogue/test_catalogue.h"
@@ -85,4 +86,18 @@ TEST_F(DirectoryImport, AsksAboutDocumentsOfOtherChapters)
         EXPECT_EQ(Import(true, u"?"_s, c.answer), c.done) << c.documents;
         EXPECT_EQ(database.GetTableRecordCount(u"DOKU"_s), c.documents);
     }
+}
+
+TEST_F(DirectoryImport, TakesTheFilesOfPagesAlong)
+{
+    folder.Write(u"Manuals/Air/New/c.htm"_s,
+                 "<img src=1.png><script src=../c.js></script><img src=../../../secret.png><img src=../../Oil/b.txt>");
+    folder.Write(u"Manuals/Air/New/1.png"_s, "picture");
+    folder.Write(u"Manuals/Air/c.js"_s, "script");
+    folder.Write(u"secret.png"_s);
+    EXPECT_TRUE(Import(true));
+    EXPECT_EQ(folder.Read(u"Docu/Manuals/Air/c.js"_s), "script");
+    EXPECT_EQ(folder.Read(u"Docu/secret.png"_s), "<missing>");
+    // The picture is a document of its own too, with the same file.
+    EXPECT_EQ(ListFilesInDirectory(folder.Path(u"Docu\\Manuals\\Air\\New"_s)).size(), 2);
 }

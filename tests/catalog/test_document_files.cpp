@@ -8,6 +8,7 @@
 #include "support/catalogue/test_catalogue.h"
 #include "support/java_test.h"
 #include "support/run_tool.h"
+#include "viewers/doc_server.h"
 
 #include <QPainter>
 #include <QPdfWriter>
@@ -44,24 +45,6 @@ struct DocumentCopies : JavaTest {
     }
 
     StoredTempDir dir;
-};
-
-// Finds one file beside the document, or below the address of the document server.
-struct FakeParser : DocumentParser {
-    void Parse(const QString &fileOrUrl) override
-    {
-        const bool isServed = IsHttpUrl(fileOrUrl);
-        References = {isServed ? u"http://127.0.0.1:3000/docs/img/b.png"_s
-                               : UniExtractFileDir(fileOrUrl) + u"\\img\\b.png"_s};
-    }
-    void CopyReferencedFiles(const QString &source, const QString &target, const QString &) override
-    {
-        for (const QString &file : References) {
-            UniForceDirectories(target + u"\\img"_s);
-            if (!file.startsWith(source) || !UniCopyFile(file, target + file.sliced(source.size()), false))
-                Errors << file;
-        }
-    }
 };
 } // namespace
 
@@ -125,17 +108,13 @@ TEST_F(DocumentPool, StoresNoDocumentWithoutItsFile)
 
 TEST_F(DocumentCopies, TakeAlongWhatTheyNeed)
 {
-    const auto former = std::exchange(GetDocumentServices(), {.makeParser = [](const QString &extension) {
-                                          return extension == "htm"_L1 ? std::make_unique<FakeParser>() : nullptr;
-                                      }});
-    const auto restore = qScopeGuard([&] { GetDocumentServices() = former; });
-    const QString page = dir.Write(u"docs/a.htm"_s);
+    const QString page = dir.Write(u"docs/a.htm"_s, "<img src=img/b.png>");
     dir.Write(u"docs/img/b.png"_s, "picture");
     TCVErrorCascade messages;
     EXPECT_TRUE(CopyDocumentWithReferences(page, dir.Path(u"file\\a.htm"_s), {}, &messages));
     EXPECT_EQ(dir.Read(u"file/img/b.png"_s), "picture");
-    EXPECT_TRUE(CopyDocumentWithReferences(page, dir.Path(u"served\\a.htm"_s),
-                                           {.baseUrl = u"http://127.0.0.1:3000/docs/a.htm"_s}, &messages));
+    EXPECT_TRUE(CopyDocumentWithReferences(page, dir.Path(u"served\\a.htm"_s), {.baseUrl = BuildDocServerUrl(page)},
+                                           &messages));
     EXPECT_EQ(dir.Read(u"served/img/b.png"_s), "picture");
     EXPECT_EQ(messages.GetTexts({}), QStringList());
 
