@@ -36,18 +36,17 @@ QString FromXmlText(const xmlChar *text, int size = -1)
 QByteArray DecodePage(const QByteArray &page)
 {
     const auto encoding = QStringConverter::encodingForHtml(page);
-    const bool declaresLatin1 = encoding == QStringConverter::Latin1;
-    if (!encoding || encoding == QStringConverter::Utf8) {
-        if (page.isValidUtf8())
-            return page;
-    } else if (!declaresLatin1) {
-        return QString(QStringDecoder(*encoding)(page)).toUtf8();
-    }
     // Browsers read Latin 1 as the larger code page too.
-    QStringDecoder declared = QStringDecoder::decoderForHtml(page);
-    const QByteArrayView name = declared.name();
-    if (declaresLatin1 || !declared.isValid() || name == "UTF-8")
+    if (encoding == QStringConverter::Latin1)
         return Cp1252ToText(page).toUtf8();
+    if (encoding && encoding != QStringConverter::Utf8)
+        return QString(QStringDecoder(*encoding)(page)).toUtf8();
+    if (page.isValidUtf8())
+        return page;
+    QStringDecoder declared = QStringDecoder::decoderForHtml(page);
+    const bool isUndeclared = !declared.isValid() || declared.name() == "UTF-8"_L1;
+    if (isUndeclared && !page.left(2000).toLower().contains("utf-8"))
+        return AnsiToText(page).toUtf8();
     return QString(declared(page)).toUtf8();
 }
 

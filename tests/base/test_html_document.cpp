@@ -54,6 +54,7 @@ TEST(HtmlDocument, HasTheTextThatPeopleSee)
          u"„Größe“"_s},
         {"<meta http-equiv=content-type content='text/html; charset=windows-1251'>\xCC\xE0\xF1\xEB\xEE", u"Масло"_s},
         {QByteArray("\xFF\xFE<\0b\0>\0\xF6\0", 10), u"ö"_s},
+        {"<meta charset=utf-8>\xC3\xB6 \xF6", u"ö \uFFFD"_s},
         {"", u""_s},
         {QByteArray("a\0b<", 4), u"a b<"_s},
     };
