@@ -125,6 +125,29 @@ TEST_F(RasterView, DragsWhenZoomedAndClicksWhenNot)
     EXPECT_EQ(pages, (QList<int>{-1, 1, 2147483647, -2147483646}));
 }
 
+TEST_F(RasterView, LetsPlacesForLinksBeDrawn)
+{
+    QString clicked;
+    QRect drawn;
+    view.OnLinkClick = [&](TGearLink *link) { clicked += link->Text; };
+    view.OnFrame = [&](const QRect &place) { drawn = place; };
+    view.AddLink(Link(u"1"_s, {900, 400, 200, 200}));
+    const auto drag = [&](Qt::KeyboardModifiers modifiers) {
+        QTest::mousePress(viewport, Qt::LeftButton, modifiers, {250, 250});
+        MoveMouse({300, 275}, Qt::LeftButton);
+        QTest::mouseRelease(viewport, Qt::LeftButton, modifiers, {300, 275});
+        return std::exchange(drawn, {});
+    };
+    EXPECT_EQ(drag({}), QRect(QPoint(1000, 500), QPoint(1200, 600)));
+    EXPECT_EQ(view.GetZoom(), 100);
+    EXPECT_EQ(clicked, QString());
+    MoveMouse({250, 250});
+    QTest::mouseClick(viewport, Qt::LeftButton, {}, {250, 250});
+    EXPECT_EQ(clicked, u"1"_s);
+    EXPECT_EQ(drag(Qt::ShiftModifier), QRect());
+    EXPECT_GT(view.GetZoom(), 100);
+}
+
 TEST_F(RasterView, MarksAreSeenAtOnce)
 {
     struct PaintCounter : QObject {
