@@ -51,16 +51,16 @@ EditedDrawing &AssemblyEdit::GetDrawing(TKnotenZeichnung &sheet)
 
 const PoolDrawing &AssemblyEdit::GetContent(EditedDrawing &drawing)
 {
-    if (!drawing.shown && drawing.HasFile()) {
+    const bool isFirst = !drawing.contents.contains(drawing.file);
+    PoolDrawing &content = drawing.contents[drawing.file];
+    if (isFirst && drawing.HasFile()) {
         const TVakRecord &file = drawing.GetFile().GetOriginalRecord();
-        drawing.shown = ReadPoolDrawing(m_database, file.GetKey(u"P_IMAGES"_s, u"P_VER"_s),
-                                        {.usage = file.ValueOrEmpty(u"P_USAGE"_s),
-                                         .language = file.ValueOrEmpty(u"P_SPRACH"_s),
-                                         .imageType = file.ValueOrEmpty(u"P_IMGTYPE"_s)});
+        content = ReadPoolDrawing(m_database, file.GetKey(u"P_IMAGES"_s, u"P_VER"_s),
+                                  {.usage = file.ValueOrEmpty(u"P_USAGE"_s),
+                                   .language = file.ValueOrEmpty(u"P_SPRACH"_s),
+                                   .imageType = file.ValueOrEmpty(u"P_IMGTYPE"_s)});
     }
-    if (!drawing.shown)
-        drawing.shown.emplace();
-    return *drawing.shown;
+    return content;
 }
 
 VersionedKey AssemblyEdit::FindFreeDrawing(const QString &fileName)
@@ -101,8 +101,17 @@ void AssemblyEdit::ReplaceFile(EditedDrawing &drawing, const QString &fileName)
     if (!drawing.HasFile())
         drawing.entry.GetDrawings().emplace_back().InitEmpty(m_database);
     drawing.GetFile().GetHotSpots().BuildFromDrawing(fileName);
-    drawing.newFile = fileName;
-    drawing.shown = content;
+    drawing.newFiles[drawing.file] = fileName;
+    drawing.contents[drawing.file] = content;
+}
+
+void AssemblyEdit::AddFile(EditedDrawing &drawing, const QString &language, const QString &fileName)
+{
+    EditedDrawing changed = drawing;
+    changed.file = changed.entry.GetDrawings().size();
+    ReplaceFile(changed, fileName);
+    changed.GetFile().SetFieldValue(u"POOL"_s, u"P_SPRACH"_s, language);
+    drawing = std::move(changed);
 }
 
 void AssemblyEdit::ExchangeSheets(int index, int other)
@@ -128,8 +137,8 @@ void AssemblyEdit::ExchangeSheets(int index, int other)
 bool AssemblyEdit::IsModified(EditedDrawing &drawing)
 {
     if (drawing.isNew) // without a file a sheet names a drawing that there is not
-        return !drawing.newFile.isEmpty();
-    return !drawing.newFile.isEmpty() || drawing.entry.IsModified() ||
+        return !drawing.newFiles.empty();
+    return !drawing.newFiles.empty() || drawing.entry.IsModified() ||
            std::ranges::any_of(drawing.entry.GetDrawings(), &TPoolZeichnung::IsModified);
 }
 
@@ -152,13 +161,14 @@ void AssemblyEdit::SaveDrawing(TVakDbs &database, EditedDrawing &drawing, QStrin
             file.RequireUnchanged(database);
         entry.Update(database, &messages);
     }
-    if (drawing.newFile.isEmpty())
-        return;
-    const THotSpotListe hotspots = drawing.GetFile().GetHotSpots(); // the user may have changed those of the file
-    if (!drawing.GetFile().ImportFile(database, drawing.newFile, messages))
-        throw CVException(messages.join(u"\r\n"_s));
-    drawing.GetFile().GetHotSpots() = hotspots;
-    drawing.GetFile().GetHotSpots().Save(&messages);
+    for (const auto &[index, fileName] : drawing.newFiles) {
+        TPoolZeichnung &file = entry.GetDrawings().at(index);
+        const THotSpotListe hotspots = file.GetHotSpots(); // the user may have changed those of the file
+        if (!file.ImportFile(database, fileName, messages))
+            throw CVException(messages.join(u"\r\n"_s));
+        file.GetHotSpots() = hotspots;
+        file.GetHotSpots().Save(&messages);
+    }
 }
 
 void AssemblyEdit::Save(QStringList &messages)

@@ -8,9 +8,9 @@
 struct EditedDrawing {
     TPoolEntry entry;
     bool isNew = false;
-    size_t file = 0;                  // of the entry's files the one that is shown
-    QString newFile = {};             // to be stored in its place
-    std::optional<PoolDrawing> shown; // read when it is asked for
+    size_t file = 0;                        // of the entry's files the one that is shown
+    std::map<size_t, QString> newFiles;     // to be stored in place of the old ones
+    std::map<size_t, PoolDrawing> contents; // read when they are asked for
 
     TPoolZeichnung &GetFile() { return entry.GetDrawings().at(file); }
     bool HasFile() { return file < entry.GetDrawings().size(); }
@@ -33,11 +33,13 @@ public:
 
     // Those on a sheet. From database version 3.6 on.
     EditedDrawing &GetDrawing(TKnotenZeichnung &sheet);
-    const PoolDrawing &GetContent(EditedDrawing &drawing);
+    const PoolDrawing &GetContent(EditedDrawing &drawing); // of the file that is shown
     // On a new sheet; the drawing is named after the file.
     void ImportSheet(const QString &fileName);
     // The drawing gets the hotspots that the file brings. Raises CVException for a file that is no drawing.
     void ReplaceFile(EditedDrawing &drawing, const QString &fileName);
+    // The same as a further file, for people who read that language.
+    void AddFile(EditedDrawing &drawing, const QString &language, const QString &fileName);
     // Sheets keep their numbers; the entries follow their drawing.
     void ExchangeSheets(int index, int other);
 

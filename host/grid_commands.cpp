@@ -3,18 +3,19 @@
 #include "ui/data_grid.h"
 #include "ui/guarded.h"
 
-GridCommands::GridCommands(DataGrid &grid) : m_grid(grid), m_menu(new QMenu(this))
+GridCommands::GridCommands(DataGrid &grid) : m_grid(grid)
 {
+    if (!grid.Delegate().PopupMenu)
+        grid.SetPopupMenu(new QMenu(&grid));
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins({});
     layout->addStretch();
-    grid.SetPopupMenu(m_menu);
 }
 
 QAction *GridCommands::Add(const QString &name, const QString &caption, const std::function<void()> &run,
                            const QKeySequence &key)
 {
-    QAction *action = m_menu->addAction(caption);
+    QAction *action = m_grid.Delegate().PopupMenu->addAction(caption);
     action->setShortcut(key);
     action->setShortcutContext(Qt::WidgetShortcut);
     m_grid.addAction(action);

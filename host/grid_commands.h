@@ -4,7 +4,8 @@
 
 class DataGrid;
 
-// What can be done with the rows of a grid: a row of buttons, the grid's menu, and keys while the grid has the focus.
+// What can be done with the rows of a grid: a row of buttons, or several of them, the grid's menu, and keys while the
+// grid has the focus.
 class GridCommands : public QWidget
 {
 public:
@@ -16,5 +17,4 @@ public:
 
 private:
     DataGrid &m_grid;
-    QMenu *const m_menu;
 };

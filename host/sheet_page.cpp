@@ -5,6 +5,7 @@
 #include "host/grid_commands.h"
 #include "host/key_search.h"
 
+#include "ui/choice_edits.h"
 #include "ui/data_grid.h"
 #include "ui/edit_control.h"
 #include "ui/guarded.h"
@@ -40,7 +41,7 @@ void SetPlace(THotSpot &hotspot, const QRect &place)
 
 SheetPage::SheetPage(TVakForm &form, AssemblyEdit &edit)
     : m_form(form), m_edit(edit), m_sheets(new DataGrid),
-      m_fields(new EditFieldPanel(form, BuildEditFields(u"POOLENTRY"_s, form.GetConfig()))),
+      m_fields(new EditFieldPanel(form, BuildEditFields(u"POOLENTRY"_s, form.GetConfig()))), m_files(new TCVComboEdit),
       m_drawing(new DrawingPanel), m_hotspots(new DataGrid)
 {
     m_sheets->setObjectName(u"SheetList"_s);
@@ -58,7 +59,16 @@ SheetPage::SheetPage(TVakForm &form, AssemblyEdit &edit)
     commands->Add(
         u"ImportSheet"_s, u"!!Neues Bild..."_s, [this] { ImportSheet(); }, Qt::Key_Insert);
     commands->Add(u"AddFromPool"_s, u"!!Aus dem Pool..."_s, [this] { AddFromPool(); });
-    m_sheetCommands << commands->Add(u"ReplaceFile"_s, u"!!Bild ersetzen..."_s, [this] { ReplaceFile(); });
+    auto *fileCommands = new GridCommands(*m_sheets);
+    m_sheetCommands << fileCommands->Add(u"ReplaceFile"_s, u"!!Bild ersetzen..."_s, [this] { ReplaceFile(); })
+                    << fileCommands->Add(u"AddLanguage"_s, u"!!Weitere Sprache..."_s, [this] { AddLanguage(); });
+    m_files->setObjectName(u"Files"_s);
+    m_files->OnChange = [this] {
+        if (EditedDrawing *drawing = GetDrawing(); drawing && m_files->GetIndex() >= 0) {
+            drawing->file = size_t(m_files->GetIndex());
+            ShowDrawing();
+        }
+    };
     auto *order = new GridCommands(*m_sheets);
     m_sheetCommands << order->Add(
         u"DeleteSheet"_s, u"!!Löschen"_s, [this] { DeleteSheet(); }, Qt::Key_Delete);
@@ -117,8 +127,8 @@ SheetPage::SheetPage(TVakForm &form, AssemblyEdit &edit)
         new QLabel(u"!!Ein Rahmen, den Sie in der Zeichnung aufziehen, ist der Ort des markierten Hotspots."_s);
     hint->setWordWrap(true);
     auto *parts = new QSplitter;
-    parts->addWidget(column({m_sheets, commands, order, m_fields}));
-    parts->addWidget(column({m_drawing->GetToolBar(), m_drawing}));
+    parts->addWidget(column({m_sheets, commands, fileCommands, order, m_fields}));
+    parts->addWidget(column({m_files, m_drawing->GetToolBar(), m_drawing}));
     parts->addWidget(column({m_hotspots, hotspotCommands, hint}));
     parts->setSizes({3300, 4700, 3700}); // a ratio
     (new QVBoxLayout(this))->addWidget(parts);
@@ -168,6 +178,28 @@ void SheetPage::ShowSheet()
         command->setEnabled(drawing);
     m_moveUp->setEnabled(row > 0);
     m_moveDown->setEnabled(row >= 0 && row + 1 < m_sheets->RowCount());
+    ShowFiles();
+    ShowDrawing();
+}
+
+void SheetPage::ShowFiles()
+{
+    EditedDrawing *drawing = GetDrawing();
+    const auto change = std::exchange(m_files->OnChange, nullptr);
+    m_files->Clear();
+    for (size_t i = 0; drawing && i < drawing->entry.GetDrawings().size(); ++i) {
+        const DrawingFileKey key = drawing->entry.GetDrawings()[i].GetKey();
+        m_files->AddItem(QString::number(i),
+                         TrimText(GetFieldDisplayValue(key.language, u"POOL"_s, u"P_SPRACH"_s) + u' ' + key.usage));
+    }
+    m_files->SetIndex(drawing ? int(drawing->file) : -1);
+    m_files->setVisible(m_files->GetItemCount() > 1);
+    m_files->OnChange = change;
+}
+
+void SheetPage::ShowDrawing()
+{
+    EditedDrawing *drawing = GetDrawing();
     m_addHotspot->setEnabled(GetHotspots());
     const PoolDrawing content = drawing ? m_edit.GetContent(*drawing) : PoolDrawing();
     m_drawing->ShowDrawing(content.file, content.type, {});
@@ -206,6 +238,21 @@ void SheetPage::ReplaceFile()
     if (!ChooseFile(fileName))
         return;
     m_edit.ReplaceFile(*GetDrawing(), fileName);
+    ShowSheet();
+}
+
+void SheetPage::AddLanguage()
+{
+    EditedDrawing &drawing = *GetDrawing();
+    QStringList languages;
+    FillFixedValueList(m_form.GetConfig(), u"POOL"_s, u"P_SPRACH"_s, languages);
+    for (const TPoolZeichnung &file : drawing.entry.GetDrawings())
+        languages.removeAll(GetFieldDisplayValue(file.GetKey().language, u"POOL"_s, u"P_SPRACH"_s));
+    const int chosen = ChooseFromList(TranslateText(u"!!Weitere Sprache"_s), TranslateText(u"!!Sprache"_s), languages);
+    QString fileName;
+    if (chosen < 0 || !ChooseFile(fileName))
+        return;
+    m_edit.AddFile(drawing, languages[chosen] == "--"_L1 ? QString() : languages[chosen], fileName);
     ShowSheet();
 }
 

@@ -4,6 +4,7 @@
 
 class DataGrid;
 class EditFieldPanel;
+class TCVComboEdit;
 
 // The sheets of the assembly, the drawing on the selected one, and its hotspots.
 class SheetPage : public QWidget
@@ -24,11 +25,14 @@ private:
     void ShowSheet();
     void ShowHotspots(int selected);
     void HotspotSelected();
+    void ShowFiles();
+    void ShowDrawing();
     bool ChooseFile(QString &fileName);
 
     void ImportSheet();
     void AddFromPool();
     void ReplaceFile();
+    void AddLanguage();
     void DeleteSheet();
     void MoveSheet(int offset);
     void AddHotspot();
@@ -39,6 +43,7 @@ private:
     AssemblyEdit &m_edit;
     DataGrid *const m_sheets;
     EditFieldPanel *const m_fields; // of the drawing
+    TCVComboEdit *const m_files;    // of a drawing in several languages
     DrawingPanel *const m_drawing;
     DataGrid *const m_hotspots;
     int m_shownSheet = -1;
