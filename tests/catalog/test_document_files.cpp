@@ -118,6 +118,17 @@ TEST_F(DocumentCopies, TakeAlongWhatTheyNeed)
     EXPECT_EQ(dir.Read(u"served/img/b.png"_s), "picture");
     EXPECT_EQ(messages.GetTexts({}), QStringList());
 
+    // Those that are enciphered already are read through the server and stay as they are.
+    const DocumentServices former = std::exchange(GetDocumentServices(), {.getServerUrl = BuildDocServerUrl});
+    const auto restore = qScopeGuard([&] { GetDocumentServices() = former; });
+    EncryptFileToFile(dir.Path(u"docs\\img\\b.png"_s), dir.Write(u"secret/img/b.png"_s), u"k"_s);
+    EncryptFileToFile(page, dir.Path(u"secret\\a.htm"_s), u"k"_s);
+    EXPECT_TRUE(CopyEncryptedDocumentWithReferences(dir.Path(u"secret\\a.htm"_s), dir.Path(u"same\\a.htm"_s), {},
+                                                    u"k"_s, &messages));
+    EXPECT_EQ(dir.Read(u"same/img/b.png"_s), dir.Read(u"secret/img/b.png"_s));
+    EXPECT_NE(dir.Read(u"same/img/b.png"_s), "<missing>");
+    EXPECT_EQ(messages.GetTexts({}), QStringList());
+
     // Programs take their folder.
     dir.Write(u"docs/run.bat"_s);
     EXPECT_TRUE(CopyDocumentWithReferences(dir.Path(u"docs\\run.bat"_s), dir.Path(u"program\\run.bat"_s),

@@ -40,11 +40,16 @@ void FitHeight(DataTree &tree)
     tree.setFixedHeight(height);
 }
 
-QString CaptionOf(const TVakRecord &row)
+QString CaptionOf(const TVakRecord &row, bool isSpecial)
 {
     const QString document = row.Value(u"K_NR"_s);
     const QString text = HtmlEncodeText(row.Value(u"K_TEXT"_s), false, true);
-    return EncloseInHtml(document.isEmpty() ? text : u"<a href=\"%1\">%2</a>"_s.arg(document.toHtmlEscaped(), text));
+    if (document.isEmpty())
+        return EncloseInHtml(text);
+    // On dark desktops the usual colour of links could not be read there.
+    const QString style =
+        isSpecial ? u" style=\"color:%1\""_s.arg(GetProgramColor(COLOR_HIGHLIGHT2TEXT).name()) : QString();
+    return EncloseInHtml(u"<a href=\"%1\"%2>%3</a>"_s.arg(document.toHtmlEscaped(), style, text));
 }
 } // namespace
 
@@ -79,10 +84,11 @@ TFormDokuRelInfo::TFormDokuRelInfo(QObject *owner)
 
 void TFormDokuRelInfo::RelatedInfoChanged(const TRelInfoData &data)
 {
+    const bool isSameList = HasMachine() && data.path == m_data.path;
     m_data = data;
     TVakDbs &database = GetDbs();
-    const QString listType = GetConfig().ReadString(MachineListTypeKey);
-    if (!m_documents.FindMachine(database, data, listType, GetDokuLanguage())) {
+    if (!isSameList &&
+        !m_documents.FindMachine(database, data, GetConfig().ReadString(MachineListTypeKey), GetDokuLanguage())) {
         ClearPage();
         return;
     }
@@ -114,6 +120,7 @@ void TFormDokuRelInfo::FilterChanged(QObject *)
 void TFormDokuRelInfo::LanguageChanged()
 {
     TDllRelatedInfoBaseForm::LanguageChanged();
+    m_documents.Forget();
     m_shown = {};
     if (m_data.path.Count() > 0)
         RelatedInfoChanged(m_data);
@@ -197,7 +204,7 @@ void TFormDokuRelInfo::FillTree(DataTree &tree, DataTreeItem *parent, const Loca
         if (!parent)
             entry->visibleFormat = row.Value(u"D_VISIBLEFORMAT"_s);
         const bool isSpecial = !entry->visibleFormat.isEmpty();
-        DataTreeItem *item = tree.Add(parent, CaptionOf(row), {}, std::move(entry));
+        DataTreeItem *item = tree.Add(parent, CaptionOf(row, isSpecial), {}, std::move(entry));
         if (isSpecial)
             item->setBackground(0, GetProgramColor(COLOR_HIGHLIGHT2));
         FillTree(tree, item, OpenedChapter(row), above);
