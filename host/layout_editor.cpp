@@ -25,11 +25,14 @@ bool AskLayoutName(QString &name)
 }
 
 // The property list does not show the name of a layout. One that stands alone has none.
-void RenameLayout(const DataTreeItem &item)
+bool RenameLayout(const DataTreeItem &item)
 {
     auto *layout = dynamic_cast<TPrintConfigBase *>(&item.Get<LayoutItem>()->object);
-    if (layout && layout->GetParent())
-        AskLayoutName(layout->Name->Value);
+    QString name = layout ? layout->Name->Value : QString();
+    if (!layout || !layout->GetParent() || !AskLayoutName(name))
+        return false;
+    layout->Name->Value = name;
+    return true;
 }
 } // namespace
 
@@ -49,7 +52,7 @@ LayoutEditor::LayoutEditor(QObject *owner, TPrintConfigBaseObject &root)
         return TranslateText(item.Get<LayoutItem>()->object.GetTypeCaption()).trimmed();
     };
     m_tree->OnSelect = [this] { ShowSelected(); };
-    m_tree->OnActivate = RenameLayout;
+    m_tree->OnActivate = [this](const DataTreeItem &item) { m_isModified |= RenameLayout(item); };
     auto *treeButtons = new QGridLayout;
     const auto addButton = [&](const QString &name, const QString &caption, int row, int column) {
         auto *button = new QPushButton(caption);
@@ -69,6 +72,7 @@ LayoutEditor::LayoutEditor(QObject *owner, TPrintConfigBaseObject &root)
 
     m_view->OnSelect = [this](TPrintPageObject &object) { SelectObject(object); };
     m_view->OnChange = [this] {
+        m_isModified = true;
         if (m_properties)
             m_properties->RefreshProperties();
     };
@@ -111,6 +115,13 @@ void LayoutEditor::SetPreview(const std::function<void(TPrintConfigBase &layout)
     TranslateComponentTree(m_buttons);
 }
 
+void LayoutEditor::reject()
+{
+    if (!m_isModified ||
+        AskYesNo(TranslateText(u"!!Sollen die Änderungen an den Drucklayouts verworfen werden?"_s)) == mbYes)
+        TVakForm::reject();
+}
+
 TPrintConfigBaseObject *LayoutEditor::GetSelected() const
 {
     const DataTreeItem *item = m_tree->GetSelectedItem();
@@ -147,6 +158,7 @@ void LayoutEditor::ShowSelected()
     if (m_properties) {
         m_properties->EmbedInto(m_propertyPanel);
         m_properties->OnPropertyChanged = [this] {
+            m_isModified = true;
             m_view->ShowObject(GetSelected());
             m_tree->viewport()->update();
         };
@@ -185,6 +197,7 @@ void LayoutEditor::AddObject(const QString &className)
     TPrintConfigBaseObject *object = CreatePrintObject(className, isLayout ? m_root : *GetSelected());
     if (isLayout)
         static_cast<TPrintConfigBase *>(object)->Name->Value = name;
+    m_isModified = true;
     m_tree->Reveal(*AddItem(parentItem, *object));
 }
 
@@ -193,6 +206,7 @@ void LayoutEditor::DeleteObject()
     TPrintConfigBaseObject &object = *GetSelected();
     DataTreeItem *item = m_tree->GetSelectedItem();
     TPrintConfigBaseObject &parent = *object.GetParent();
+    m_isModified = true;
     m_root.ObjectRemoved(object);
     m_view->ShowObject(nullptr);
     delete m_properties;
@@ -207,6 +221,7 @@ void LayoutEditor::MoveObject(int offset)
     TPrintConfigBaseObject &object = *GetSelected();
     TPrintConfigBaseObject &parent = *object.GetParent();
     const int index = parent.IndexOfComponent(object);
+    m_isModified = true;
     parent.ExchangeChildren(index, index + offset);
     DataTreeItem *item = m_tree->GetSelectedItem();
     QTreeWidgetItem *above = item->parent() ? item->parent() : m_tree->invisibleRootItem();

@@ -21,6 +21,7 @@ public:
 
     std::function<void()> OnSave; // by OK
     void SetPreview(const std::function<void(TPrintConfigBase &layout)> &preview);
+    void reject() override;
 
 private:
     TPrintConfigBaseObject *GetSelected() const;
@@ -43,4 +44,5 @@ private:
     QPushButton *m_moveUp = nullptr;
     QPushButton *m_moveDown = nullptr;
     TPrintPropertyForm *m_properties = nullptr;
+    bool m_isModified = false;
 };
