@@ -26,6 +26,7 @@ TCVAdvancedPanel::TCVAdvancedPanel(QWidget *parent)
     m_minimize->setArrowType(Qt::DownArrow);
     m_minimize->setFocusPolicy(Qt::StrongFocus);
     m_caption->setTextFormat(Qt::PlainText);
+    m_caption->setWordWrap(true);
     m_extText->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
     m_extText->hide();
 

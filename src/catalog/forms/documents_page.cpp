@@ -67,7 +67,7 @@ TFormDokuRelInfo::TFormDokuRelInfo(QObject *owner)
     auto *chapterLayout = new QVBoxLayout(chapters);
     chapterLayout->setContentsMargins({});
     chapterLayout->addStretch(1);
-    chapters->setMinimumWidth(1); // long captions are cut off
+    chapters->setMinimumWidth(1); // long captions take several lines
     m_content->setWidget(chapters);
     m_error->setObjectName(u"pnlContend2"_s);
     m_error->setTextFormat(Qt::PlainText);
