@@ -68,6 +68,7 @@ AssemblyEditor::AssemblyEditor(QObject *owner, const VersionedKey &assembly)
     LayOutDialog(this, nullptr, buttons)->addWidget(m_pages, 1);
     ResizeToText(190, 45);
     PrepareLayout();
+    m_entries->ShowList();
 }
 
 AssemblyEditor::~AssemblyEditor() = default;

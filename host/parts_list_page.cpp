@@ -79,7 +79,6 @@ PartsListPage::PartsListPage(TVakForm &form, AssemblyEdit &edit)
     parts->addWidget(m_fields);
     parts->setSizes({6000, 4000}); // a ratio
     (new QVBoxLayout(this))->addWidget(parts);
-    ShowList();
 }
 
 void PartsListPage::ShowList()

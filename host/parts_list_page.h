@@ -13,7 +13,8 @@ class PartsListPage : public QWidget
 public:
     PartsListPage(TVakForm &form, AssemblyEdit &edit);
 
-    // With the columns of the list's type, which may have changed.
+    // With the columns of the list's type, which may have changed. The page must be in its form, which has the
+    // pictures.
     void ShowList();
     // Raises CVException while something in the fields cannot be taken.
     void CheckValues();

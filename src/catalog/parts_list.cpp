@@ -59,14 +59,15 @@ bool TStueckListenEntry::IsSubAssembly() const
 
 QString TStueckListenEntry::GetSubAssemblyLevel() const
 {
-    if (!m_subAssemblyLevel) {
+    const VersionedKey assembly = IsSubAssembly() ? GetSubAssembly() : VersionedKey();
+    if (!m_subAssemblyLevel || m_subAssemblyLevel->first != assembly) {
         TVakRecord header;
-        const QStringList key = GetSubAssembly().Values();
-        if (m_database && IsSubAssembly())
-            m_database->GetRecord(header, RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s}, key + key);
-        m_subAssemblyLevel = header.ValueOrEmpty(u"K_EBENE"_s);
+        if (m_database && !assembly.IsEmpty())
+            m_database->GetRecord(header, RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s},
+                                  assembly.Values() + assembly.Values());
+        m_subAssemblyLevel.emplace(assembly, header.ValueOrEmpty(u"K_EBENE"_s));
     }
-    return *m_subAssemblyLevel;
+    return m_subAssemblyLevel->second;
 }
 
 double TStueckListenEntry::GetQuantity() const

@@ -54,7 +54,7 @@ protected:
 private:
     TVakDbsBase *m_database = nullptr;
     mutable std::unique_ptr<TMaterial> m_material; // large lists have many entries, and few parts are looked at
-    mutable std::optional<QString> m_subAssemblyLevel;
+    mutable std::optional<std::pair<VersionedKey, QString>> m_subAssemblyLevel; // the assembly, and its type
     bool m_hasSeqNr = false;
     TPartListEntryAdditionalDataList m_additionalData;
 };
