@@ -2,6 +2,9 @@
 
 #include "host/catalogue.h"
 
+#include "base/file_system.h"
+#include "base/string_lists.h"
+#include "search/document_text.h"
 #include "search/index_build.h"
 
 namespace
@@ -24,5 +27,18 @@ QList<ScriptCommand> SearchCommands(Catalogue &catalogue)
             throw CVException(report.messages.join(u'\n'));
         return report.messages;
     };
-    return {{u"search-index"_s, {}, u"build the indexes that searches use"_s, buildIndexes}};
+    const auto documentText = [&catalogue](const QStringList &arguments) {
+        const LocalizedKey document{arguments[0], {arguments[1], arguments.value(2)}};
+        ScriptReport report;
+        QByteArray text;
+        const auto keepText = [&](const QString &, const QString &textFile, QString &) {
+            ReadFileToString(textFile, text);
+            return true;
+        };
+        AddDocumentToIndex(catalogue.Database(), document, keepText, {.keepWords = false}, report);
+        return report.messages + SplitLines(QString::fromUtf8(text));
+    };
+    return {{u"search-index"_s, {}, u"build the indexes that searches use"_s, buildIndexes},
+            {u"document-text"_s, u"LANGUAGE NUMBER [VERSION]"_s,
+             u"print the text by which a document is found, after what is wrong with it"_s, documentText}};
 }
