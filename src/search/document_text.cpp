@@ -82,7 +82,9 @@ bool ExtractPdfDocument(TVakDbs &database, const LocalizedKey &document, const Q
         report.Message(NameDocument(GetExceptionTextW(e), file, document), mlError);
         return IsExistingFile(textFile);
     }
-    if (QueryFileSize(textFile) > 0)
+    QByteArray text;
+    ReadFileToString(textFile, text);
+    if (!text.trimmed().isEmpty()) // each page has a line end
         return true;
     report.Message(
         NameDocument(TranslateText(u"!!Textextraktion für PDF-Dokument liefert keinen Inhalt"_s), file, document),
