@@ -32,35 +32,44 @@ bool MachineDocuments::FindMachine(TVakDbs &database, const TRelInfoData &place,
     return false;
 }
 
-void MachineDocuments::ReadParts(TVakDbs &database, const TRelInfoData &place)
+void MachineDocuments::SetPlace(const TRelInfoData &place)
 {
     const int count = place.path.Count();
     m_isMachineList = m_machine.IsEmpty() || (count > 0 && place.path.GetModuleId(count - 1).module == m_machine) ||
                       (count > 1 && place.path.GetModuleId(count - 2).module == m_machine);
-    m_selected = {};
-    TVakRecord row;
-    if (database.GetRecord(row, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s},
-                           place.assembly.Values() << place.runningNumber))
-        m_selected.Add(row);
-    if (place.subAssembly == m_list && place.path == m_path)
-        return;
-
-    m_list = place.subAssembly;
-    m_path = place.path;
-    m_contents = {};
-    for (const TModuleId &step : place.path)
-        m_contents.assemblies.insert(step.module);
-    QString level;
-    TVakRecords entries;
-    database.ReadStuecklisteRecords(level, entries, true, false, m_list);
-    for (const TVakRecord &entry : entries)
-        m_contents.Add(entry);
+    // Without a row the list was opened anew: somebody may have changed it.
+    if (place.runningNumber.isEmpty() || place.subAssembly != m_place.subAssembly || place.path != m_place.path)
+        m_list.reset();
+    m_selected.reset();
+    m_place = place;
 }
 
-bool MachineDocuments::IsOffered(const QString &visibleFormat, const QString &documentType) const
+void MachineDocuments::ReadParts(TVakDbs &database)
+{
+    if (!m_selected) {
+        m_selected.emplace();
+        TVakRecord row;
+        if (database.GetRecord(row, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s},
+                               m_place.assembly.Values() << m_place.runningNumber))
+            m_selected->Add(row);
+    }
+    if (m_list)
+        return;
+    m_list.emplace();
+    for (const TModuleId &step : m_place.path)
+        m_list->assemblies.insert(step.module);
+    QString level;
+    TVakRecords entries;
+    database.ReadStuecklisteRecords(level, entries, true, false, m_place.subAssembly);
+    for (const TVakRecord &entry : entries)
+        m_list->Add(entry);
+}
+
+bool MachineDocuments::IsOffered(TVakDbs &database, const QString &visibleFormat, const QString &documentType)
 {
     if (visibleFormat.isEmpty())
         return m_isMachineList;
+    ReadParts(database);
     // Technical service information is about parts there: nearly all of it would name an assembly of the machine.
     const bool partsOnly = documentType == "TSI"_L1 && m_isDirectlyBelow;
     const T2DStringArray rules = ParseDocumentList(visibleFormat);
@@ -68,9 +77,9 @@ bool MachineDocuments::IsOffered(const QString &visibleFormat, const QString &do
         const QStringList rule = rules.GetRow(i);
         const VersionedKey part{rule[0], rule[1]};
         const VersionedKey assembly{rule[2], rule[3]};
-        if (m_contents.parts.contains(part) || m_selected.parts.contains(part))
+        if (m_list->parts.contains(part) || m_selected->parts.contains(part))
             return true;
-        if (!partsOnly && (m_contents.assemblies.contains(assembly) || m_selected.assemblies.contains(assembly)))
+        if (!partsOnly && (m_list->assemblies.contains(assembly) || m_selected->assemblies.contains(assembly)))
             return true;
     }
     return false;

@@ -15,12 +15,13 @@ public:
     // Its number is that of the chapter. Empty when there is none.
     const VersionedKey &GetMachine() const { return m_machine; }
 
-    // Reads what the list has. When only another row was selected, that row alone.
-    void ReadParts(TVakDbs &database, const TRelInfoData &place);
+    // The parts list that is shown, and the row selected there.
+    void SetPlace(const TRelInfoData &place);
     void Forget() { *this = {}; }
 
-    // Of a document with that list of parts and assemblies, see ParseDocumentList, in a chapter of that type.
-    bool IsOffered(const QString &visibleFormat, const QString &documentType) const;
+    // Of a document with that list of parts and assemblies, see ParseDocumentList, in a chapter of that type. The parts
+    // list is read for the first document that has one.
+    bool IsOffered(TVakDbs &database, const QString &visibleFormat, const QString &documentType);
 
 private:
     struct Contents {
@@ -30,11 +31,12 @@ private:
         void Add(const TVakRecord &entry);
     };
 
+    void ReadParts(TVakDbs &database);
+
     VersionedKey m_machine;
     bool m_isDirectlyBelow = false; // the list is that of an assembly of the machine
     bool m_isMachineList = true;    // or the machine's own
-    TNavigationPath m_path;         // of the list that was read
-    VersionedKey m_list;
-    Contents m_contents;
-    Contents m_selected;
+    TRelInfoData m_place;
+    std::optional<Contents> m_list;
+    std::optional<Contents> m_selected;
 };

@@ -101,8 +101,8 @@ TEST_F(DocumentsPage, RulesNamePartsAndAssemblies)
         MachineDocuments documents;
         const TRelInfoData place = Select(c.way);
         EXPECT_TRUE(documents.FindMachine(database, place, {}, u"DE"_s));
-        documents.ReadParts(database, place);
-        EXPECT_EQ(documents.IsOffered(c.rule, c.type), c.isOffered)
+        documents.SetPlace(place);
+        EXPECT_EQ(documents.IsOffered(database, c.rule, c.type), c.isOffered)
             << qPrintable(c.way.join(u'/') + u' ' + c.rule + u' ' + c.type);
     }
 }

@@ -96,7 +96,7 @@ void TFormDokuRelInfo::RelatedInfoChanged(const TRelInfoData &data)
         ShowMachine();
     const int count = data.path.Count();
     if (count > 0 && data.path.GetModuleId(count - 1).module == data.subAssembly) {
-        m_documents.ReadParts(database, data);
+        m_documents.SetPlace(data);
         HideOthers();
     }
 }
@@ -233,7 +233,8 @@ void TFormDokuRelInfo::HideOthers()
     for (const Chapter &chapter : m_chapters) {
         for (int i = 0; i < chapter.tree->topLevelItemCount(); ++i) {
             DataTreeItem *item = chapter.tree->TopItem(i);
-            item->setHidden(!m_documents.IsOffered(item->Get<ChapterEntry>()->visibleFormat, chapter.documentType));
+            item->setHidden(
+                !m_documents.IsOffered(GetDbs(), item->Get<ChapterEntry>()->visibleFormat, chapter.documentType));
         }
         FitHeight(*chapter.tree);
     }
