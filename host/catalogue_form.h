@@ -42,6 +42,8 @@ public:
     void SetPartsListMenu(QMenu *menu);
     // After the catalogue was edited. Then this assembly is shown, unless the key is empty.
     void ShowChanges(const VersionedKey &assembly);
+    // Reads it again.
+    void ShowSelected();
 
     void DatabaseChanged() override;
     void FilterChanged(QObject *sender) override;
@@ -62,7 +64,6 @@ private:
     void AddAssembly(DataTreeItem &parent, const VersionedKey &assembly, const QString &runningNumber);
     QString GetHeading(const DataTreeItem &item);
     DataTreeItem *FindInner(DataTreeItem &item, const VersionedKey &assembly, const QString &runningNumber);
-    void ShowSelected();
     QWidget *MakeVisitBar();
     void ShowContents(DataTreeItem &folder);
     void NoteVisit();       // whenever another page is shown

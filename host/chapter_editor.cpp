@@ -238,11 +238,17 @@ void ChapterEditor::ShowTree()
     std::unique_ptr<TDokuKnoten> root = m_root->Clone();
     root->CreateRootNode(GetDbs(), m_language->GetValue());
     std::unique_ptr<TreeNode> top = MakeItem(std::move(root));
-    top->caption = TranslateText(m_caption);
+    top->caption = m_caption;
     DataTreeItem *item = m_loader.SetRoot(std::move(top));
     item->setExpanded(true);
     m_tree->Reveal(*item);
     ShowSelected();
+}
+
+void ChapterEditor::Refresh(const LocalizedKey &chapter)
+{
+    m_hasChanged = true;
+    m_loader.Refresh(KeyOf(chapter));
 }
 
 // The selected entry
@@ -279,7 +285,7 @@ void ChapterEditor::SaveFields()
         m_fields->ShowRecord(*m_entry);
         throw;
     }
-    m_loader.Refresh(KeyOf(m_entry->GetParentChapter()));
+    Refresh(m_entry->GetParentChapter());
     ShowSaveWarnings(warnings);
 }
 
@@ -315,7 +321,7 @@ void ChapterEditor::ShowUsage()
     if (selected && selected->HasChildReference()) {
         for (const auto &use : selected->GetReferencingEntries(false)) {
             const auto above = use->GetParentEntries();
-            places << (above.empty() ? TranslateText(m_caption) : above.front()->GetChildTitle());
+            places << (above.empty() ? m_caption : above.front()->GetChildTitle());
         }
         if (selected->IsReferenced(GetDbs()))
             places << TranslateText(u"!!Navigation"_s);
@@ -338,8 +344,8 @@ ChapterEditor::Place ChapterEditor::GetPlace() const
 
 void ChapterEditor::ShowChange(const TDokuKnoten &chapter, const TDokuKnoten *entry)
 {
-    m_loader.Refresh(KeyOf(chapter.GetParentChapter())); // it may have become a chapter only now
-    m_loader.Refresh(KeyOf(chapter.GetOpenedChapter()));
+    Refresh(chapter.GetParentChapter()); // it may have become a chapter only now
+    Refresh(chapter.GetOpenedChapter());
     if (entry) {
         const QSet<LocalizedKey> above = entry->GetChaptersAbove();
         m_loader.Select(
@@ -440,7 +446,7 @@ void ChapterEditor::Paste()
         return;
     }
     const TDokuKnoten &moved = place.chapter->MoveHere(*m_clip, place.index);
-    m_loader.Refresh(KeyOf(m_clip->GetParentChapter()));
+    Refresh(m_clip->GetParentChapter());
     m_clip.reset();
     ShowChange(*place.chapter, &moved);
 }
@@ -484,7 +490,7 @@ void ChapterEditor::Delete()
     const LocalizedKey chapter = entry->GetParentChapter();
     if (entry->DeleteEntry(withDocuments))
         throw CVException(TranslateText(u"!!Der Eintrag lässt sich nicht löschen."_s));
-    m_loader.Refresh(KeyOf(chapter));
+    Refresh(chapter);
     ShowSelected();
 }
 

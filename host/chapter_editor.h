@@ -17,9 +17,11 @@ class ChapterEditor : public TVakForm
 
 public:
     // The node says what is edited: the chapters of the documentation, or the documents of an assembly or a part. The
-    // caption is marked.
+    // caption is that of the whole.
     ChapterEditor(QObject *owner, std::unique_ptr<TDokuKnoten> root, const QString &caption);
     ~ChapterEditor() override;
+
+    bool HasChanged() const { return m_hasChanged; } // anything in the catalogue
 
     void reject() override
     {
@@ -40,6 +42,7 @@ private:
     void AddCommand(const QString &name, const QString &picture, const QString &caption, Command command,
                     const QKeySequence &key = {});
     void ShowTree();
+    void Refresh(const LocalizedKey &chapter); // after it has changed
 
     const TDokuKnoten *GetSelected() const; // null for none and for the root
     void SelectionChanged();
@@ -69,7 +72,7 @@ private:
     void ClearEntryDocument() { SetEntryDocument({}); }
 
     const std::unique_ptr<TDokuKnoten> m_root;
-    const QString m_caption; // marked
+    const QString m_caption;
     TCVComboSprachEdit *const m_language;
     DataTree *const m_tree;
     TreeLoader m_loader;
@@ -85,4 +88,5 @@ private:
     DataTreeItem *m_entryItem = nullptr;
     std::unique_ptr<TDokuKnoten> m_clip; // what was cut or copied
     bool m_isCut = false;
+    bool m_hasChanged = false;
 };

@@ -4,7 +4,7 @@
 #include "host/basket_form.h"
 #include "host/catalogue.h"
 #include "host/catalogue_form.h"
-#include "host/chapter_editor.h"
+#include "host/chapter_commands.h"
 #include "host/data_import.h"
 #include "host/layout_editor.h"
 #include "host/list_settings_form.h"
@@ -95,7 +95,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         QMenu *editMenu = menuBar()->addMenu(u"!!&Bearbeiten"_s);
         AddAssemblyCommands(*editMenu, m_catalogue, *m_view);
         editMenu->addSeparator();
-        editMenu->addAction(u"!!&Dokumentation..."_s, this, Guarded([this] { EditChapters(); }));
+        AddChapterCommands(*editMenu, m_catalogue, *m_view);
     }
 
     m_showStart->setObjectName(u"ShowStart"_s);
@@ -212,14 +212,6 @@ void MainWindow::EditLayout(SinglePrintLayout &layout)
     LayoutEditor editor(&m_catalogue.FormOwner(), layout);
     editor.OnSave = [&] { layout.SaveStored(m_catalogue.Config()); };
     editor.ShowModal();
-}
-
-void MainWindow::EditChapters()
-{
-    auto chapters = std::make_unique<TKapitelKnoten>();
-    chapters->InitEmpty(m_catalogue.Database());
-    ChapterEditor(&m_catalogue.FormOwner(), std::move(chapters), u"!!gesamte Dokumentation"_s).ShowModal();
-    m_view->FilterChanged(this);
 }
 
 void MainWindow::EditLists()

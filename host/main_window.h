@@ -51,7 +51,6 @@ private:
     void ChooseCatalogue();
     void ShowBasket();
     void EditLayouts();
-    void EditChapters();
     void EditLists();
     void EditLayout(SinglePrintLayout &layout);
     void ShowCatalogue();

@@ -1,0 +1,46 @@
+#include "host/chapter_commands.h"
+
+#include "host/catalogue.h"
+#include "host/catalogue_form.h"
+#include "host/chapter_editor.h"
+
+#include "base/translation.h"
+
+namespace
+{
+void Edit(Catalogue &catalogue, CatalogueForm &view, std::unique_ptr<TDokuKnoten> root, const QString &caption)
+{
+    ChapterEditor editor(&catalogue.FormOwner(), std::move(root), caption);
+    editor.ShowModal();
+    if (editor.HasChanged())
+        view.ShowSelected();
+}
+
+void EditChapters(Catalogue &catalogue, CatalogueForm &view)
+{
+    auto chapters = std::make_unique<TKapitelKnoten>();
+    chapters->InitEmpty(catalogue.Database());
+    Edit(catalogue, view, std::move(chapters), TranslateText(u"!!gesamte Dokumentation"_s));
+}
+
+void EditLinks(Catalogue &catalogue, CatalogueForm &view)
+{
+    const VersionedKey assembly = *view.GetAssembly();
+    auto links = std::make_unique<TDokuLinkKnoten>();
+    links->InitEmpty(catalogue.Database());
+    links->SetOwner(assembly, {});
+    Edit(catalogue, view, std::move(links), TranslateText(u"!!Dokumente der Baugruppe %1"_s).arg(assembly.number));
+}
+} // namespace
+
+void AddChapterCommands(QMenu &menu, Catalogue &catalogue, CatalogueForm &view)
+{
+    QAction *chapters =
+        menu.addAction(u"!!&Dokumentation..."_s, &view, Guarded([&] { EditChapters(catalogue, view); }));
+    QAction *links =
+        menu.addAction(u"!!D&okumente der Baugruppe..."_s, &view, Guarded([&] { EditLinks(catalogue, view); }));
+    QObject::connect(&menu, &QMenu::aboutToShow, &view, [=, &catalogue, &view] {
+        chapters->setEnabled(catalogue.IsOpen());
+        links->setEnabled(view.GetAssembly() && !view.GetAssembly()->IsRoot());
+    });
+}

@@ -1,0 +1,33 @@
+#include "host/run_program.h"
+
+#include <QTemporaryDir>
+
+TEST(Authors, EditTheChaptersThatTheViewerShows)
+{
+    const QTemporaryDir data;
+    const QString edit =
+        u"trigger Edit Documentation...\nselect Chapters \"All documentation\"\n"
+        "click AddChapter\ntype News\nkey Return\n"
+        "click AddDocument\nwait 5000 Grid\nwait 500\nselect Grid \"Maintenance schedule\"\nclick btnOk\n"
+        "set K_TEXT \"What to do\"\n"
+        // A copy goes into another chapter, and what it was made of moves to the first place.
+        "select Chapters \"All documentation\" News\nclick Copy\n"
+        "select Chapters \"All documentation\" \"Seefeld plant\"\nclick Paste\n"
+        "select Chapters \"All documentation\" News\nclick MoveUp\nclick MoveUp\n"
+        "click RenameChapter\nset edtValue NEWS\nclick btnOk\n"
+        "select Chapters \"All documentation\" \"Auental plant\"\nclick Delete\nclick btnYes\n"
+        "click btnSchliessen\n"
+        "sql select count(*) as OLD from KAPITEL where K_KNOTEN = '@' or K_VKNOTEN = '@'\n"_s;
+    const ProgramRun author = RunProgram({u"--authoring"_s}, edit, data.path());
+    EXPECT_TRUE(author.output.endsWith(u"OLD\n0\nok\n"_s)) << qPrintable(author.output);
+
+    const ProgramRun viewer =
+        RunProgram({},
+                   u"select PageControl Documentation\n"
+                   "select TreeViewKapitel \"All documentation\" \"Seefeld plant\" News \"What to do\"\n"
+                   "get TreeViewKapitel\n"_s,
+                   data.path());
+    EXPECT_TRUE(viewer.output.endsWith(u"All documentation\n  News\n    What to do\n  Seefeld plant\n"
+                                       "    Cleaning machines\n    News\n      What to do\nok\n"_s))
+        << qPrintable(viewer.output);
+}
