@@ -13,6 +13,7 @@
 #include "base/translation.h"
 #include "catalog/directory_import.h"
 #include "catalog/edit_fields.h"
+#include "catalog/viewer_start.h"
 #include "db/database_routines.h"
 
 #include <QFormLayout>
@@ -102,7 +103,9 @@ public:
 void ShowErrors(const TCVErrorCascade &errors)
 {
     if (errors.Count() > 0)
-        errors.ShowCascade(TranslateText(u"!!Nicht alles hat geklappt."_s), nullptr, mtWarning);
+        errors.ShowCascade(TranslateText(errors.HasErrors() ? u"!!Nicht alle Dateien wurden übernommen."_s
+                                                            : u"!!Warnungen beim Speichern."_s),
+                           nullptr, mtWarning);
 }
 } // namespace
 
@@ -125,6 +128,15 @@ ChapterEditor::ChapterEditor(QObject *owner, std::unique_ptr<TDokuKnoten> root, 
 }
 
 ChapterEditor::~ChapterEditor() = default;
+
+// Enter takes over what was typed, and more can follow.
+void ChapterEditor::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        Guarded([this] { SaveFields(); })();
+    else
+        TVakForm::keyPressEvent(event);
+}
 
 void ChapterEditor::AddCommand(const QString &name, const QString &picture, const QString &caption, Command command,
                                const QKeySequence &key)
@@ -364,8 +376,10 @@ void ChapterEditor::AddChapter()
         return;
     const Place place = GetPlace();
     const TDokuKnoten &entry = place.chapter->AddTitleChild(true, title, place.index);
-    place.chapter->StoreChildren(nullptr);
+    QStringList warnings;
+    place.chapter->StoreChildren(&warnings);
     ShowChange(*place.chapter, &entry);
+    ShowSaveWarnings(warnings);
 }
 
 bool ChapterEditor::ChooseDocument(TBasisDokument &document)
@@ -408,19 +422,19 @@ void ChapterEditor::ImportFolder()
     if (!UserInteraction::Current().ChooseFolder(title, folder) || !AskCopyToPool(copyToPool))
         return;
     const Place place = GetPlace();
-    TDirectoryParserForChapterInsert import(GetDbs(), *place.chapter, copyToPool, place.index);
-    import.OnQuestion = [](const QString &question, const QStringList &choices, bool &applyToAll) {
+    TDirectoryParserForChapterInsert importer(GetDbs(), *place.chapter, copyToPool, place.index);
+    importer.OnQuestion = [](const QString &question, const QStringList &choices, bool &applyToAll) {
         return UserInteraction::Current().ChooseCommandLink(question, choices, {},
                                                             TranslateText(u"!!Für alle weiteren"_s), &applyToAll);
-};
-try {
-    import.Parse(folder, *UserInteraction::Current().StartProgress(title, true, false));
-} catch (const std::exception &e) {
-    import.Errors.AddErrorText(GetExceptionTextW(e));
-}
-ShowChange(*place.chapter, nullptr); // also after a failure: folders are stored one by one
-m_tree->GetSelectedItem()->setExpanded(true);
-ShowErrors(import.Errors);
+    };
+    try {
+        importer.Parse(folder, *UserInteraction::Current().StartProgress(title, true, false));
+    } catch (const std::exception &e) {
+        importer.Errors.AddErrorText(GetExceptionTextW(e));
+    }
+    ShowChange(*place.chapter, nullptr); // also after a failure: folders are stored one by one
+    m_tree->GetSelectedItem()->setExpanded(true);
+    ShowErrors(importer.Errors);
 }
 
 void ChapterEditor::Cut()
@@ -437,9 +451,20 @@ void ChapterEditor::Copy()
     ShowSelected();
 }
 
+// It may have changed since it was copied.
+void ChapterEditor::ReadClip()
+{
+    if (m_clip->LoadByKey(GetDbs(), m_clip->GetKeyValues()))
+        return;
+    m_clip.reset();
+    ShowSelected();
+    throw CVException(TranslateText(u"!!Der Eintrag ist nicht mehr da."_s));
+}
+
 void ChapterEditor::Paste()
 {
     const WaitCursor waiting;
+    ReadClip();
     const Place place = GetPlace();
     if (!m_isCut) {
         ShowChange(*place.chapter, &place.chapter->AddHierarchicCopy(*m_clip, {}, place.index));
@@ -453,6 +478,7 @@ void ChapterEditor::Paste()
 
 void ChapterEditor::PasteLink()
 {
+    ReadClip();
     const Place place = GetPlace();
     ShowChange(*place.chapter, &place.chapter->AddChildAndStore(*m_clip, place.index));
 }
@@ -500,7 +526,10 @@ void ChapterEditor::RenameChapter()
     VersionedKey key = entry->GetChildChapter().key;
     if (!AskText(u"!!Nummer des Kapitels, in allen Sprachen und in der Navigation"_s, key.number))
         return;
+    const VersionedKey oldKey = entry->GetChildChapter().key;
     entry->RenameChapter(key);
+    if (m_root->GetTableName() == "KAPITEL"_L1)
+        RenameDokuStart(GetConfig(), oldKey, key);
     m_loader.Reload([this] { ShowTree(); });
     ShowChange(*EntryOf(m_tree->TopItem(0)), entry.get());
 }

@@ -29,6 +29,9 @@ public:
         TVakForm::reject();
     }
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     // Where something new goes: into the chapter that is selected, or behind the document.
     struct Place {
@@ -59,6 +62,7 @@ private:
     void ImportFolder();
     void Cut();
     void Copy();
+    void ReadClip();
     void Paste();
     void PasteLink();
     void MoveUp() { Move(-1); }

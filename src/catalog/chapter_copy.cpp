@@ -82,6 +82,7 @@ TDokuKnoten &TDokuKnoten::AddChildAndStore(const TDokuKnoten &node, int index)
 {
     if (!SameOwner(node))
         return AddHierarchicCopy(node, {}, index);
+    CheckLiesOutside(node);
     TDokuKnoten &added = AddChild(node.Clone(), index);
     StoreChildren(nullptr);
     return added;
@@ -101,13 +102,17 @@ QSet<LocalizedKey> TDokuKnoten::ReadChaptersUp(const LocalizedKey &start) const
     return chapters;
 }
 
-TDokuKnoten &TDokuKnoten::MoveHere(const TDokuKnoten &entry, int index)
+void TDokuKnoten::CheckLiesOutside(const TDokuKnoten &entry) const
 {
     const bool isItself = !m_synthetic && HasKeyValues(entry.GetKeyValues());
     const LocalizedKey chapter = GetOpenedChapter().IsEmpty() ? GetParentChapter() : GetOpenedChapter();
-    const bool liesBelow = entry.HasChildReference() && ReadChaptersUp(chapter).contains(entry.GetChildChapter());
-    if (isItself || liesBelow)
+    if (isItself || (entry.HasChildReference() && ReadChaptersUp(chapter).contains(entry.GetChildChapter())))
         throw CVException(TranslateText(u"!!Ein Kapitel kann nicht in sich selbst liegen."_s));
+}
+
+TDokuKnoten &TDokuKnoten::MoveHere(const TDokuKnoten &entry, int index)
+{
+    CheckLiesOutside(entry);
     TDokuKnoten *moved = nullptr;
     if (const int from = IndexOfChild(entry); from >= 0) {
         const int last = ChildCount() - 1;

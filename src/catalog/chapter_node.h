@@ -116,7 +116,7 @@ public:
 
     // These change the database at once.
     // Makes the entry, from another chapter or another place in this one, a child of this. What lies below moves along.
-    // Raises CVException when this itself lies below the entry.
+    // Raises CVException, as does AddChildAndStore, when this itself lies below the entry.
     TDokuKnoten &MoveHere(const TDokuKnoten &entry, int index = -1);
     // A copy with everything below it, also from the other table: it gets chapters of its own, named like the copied
     // ones with the affix, and shows the same documents. A chapter that several entries open is copied once.
@@ -194,6 +194,7 @@ private:
     TVakRecords ReadOrphans() const;
     TDokuKapitelKeyCreator &ChapterKeys();
     void CheckLanguages(TVakDbsBase &database);
+    void CheckLiesOutside(const TDokuKnoten &entry) const;
     void StoreChild(TDokuKnoten &child, QStringList *warnings);
     TDokuKnoten &AddCopy(TDokuKnoten &source, Copying &copying, int index);
     void StoreTree(QStringList &warnings);

@@ -5,6 +5,7 @@
 #include "base/system_environment.h"
 #include "base/translation.h"
 #include "base/wide_text.h"
+#include "db/edit_fields.h"
 
 bool TDirectoryParserBreadthFirst::Parse(const QString &folder, RunReport &report)
 {
@@ -80,6 +81,8 @@ bool TDirectoryParserForChapterInsert::Parse(const QString &folder, RunReport &r
     const QString path = StripTrailingDelimiters(folder);
     if (!UniDirectoryExists(path))
         throw CVException(TranslateText(u"!!Datei oder Ordner nicht vorhanden"_s) + u": "_s + PathMap::ToNative(path));
+    if (QString error; m_copyToPool && !CheckDocumentPool(m_database, &error))
+        throw CVException(error);
     TDirectoryParserBreadthFirst count;
     qint64 files = 0;
     count.OnFilterFile = [&](const QString &file) {
@@ -93,14 +96,17 @@ bool TDirectoryParserForChapterInsert::Parse(const QString &folder, RunReport &r
     m_baseFolder = UniExtractFileDir(path);
     m_reuseForAll.reset();
     m_chapters.clear();
-    TDokuKnoten &chapter = FindOrAddChapter(m_topParent, UniExtractFileName(path), m_index);
+    TDokuKnoten &chapter = FindOrAddChapter(m_topParent, path, m_index);
     m_topParent.StoreChildren(nullptr);
     PushChapter(chapter);
     return TDirectoryParserBreadthFirst::Parse(path, report);
 }
 
-TDokuKnoten &TDirectoryParserForChapterInsert::FindOrAddChapter(TDokuKnoten &parent, const QString &title, int index)
+TDokuKnoten &TDirectoryParserForChapterInsert::FindOrAddChapter(TDokuKnoten &parent, const QString &path, int index)
 {
+    // A long name is cut, and found again as it was cut.
+    QString title;
+    m_database.TruncateValueToField(UniExtractFileName(path), parent.GetTableName(), parent.Names().title, true, title);
     for (int i = 0; i < parent.ChildCount(); ++i) {
         TDokuKnoten &child = parent.GetChild(i);
         if (child.IsChapter() && !child.IsRecursion() && child.GetChildTitle() == title)
@@ -122,12 +128,12 @@ void TDirectoryParserForChapterInsert::PushChapter(TDokuKnoten &chapter)
 
 void TDirectoryParserForChapterInsert::EnterDirectory(const QString &path)
 {
-    PushChapter(FindOrAddChapter(*m_chapters.back().entry, UniExtractFileName(path), -1));
+    PushChapter(FindOrAddChapter(*m_chapters.back().entry, path, -1));
 }
 
 void TDirectoryParserForChapterInsert::HandleDirectory(const QString &path)
 {
-    FindOrAddChapter(*m_chapters.back().entry, UniExtractFileName(path), -1);
+    FindOrAddChapter(*m_chapters.back().entry, path, -1);
 }
 
 void TDirectoryParserForChapterInsert::DirectoryItemsDone()

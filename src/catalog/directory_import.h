@@ -52,7 +52,7 @@ public:
     // What was wrong with single files.
     TCVErrorCascade Errors;
 
-    // Raises CVException when there is no such folder.
+    // Raises CVException when there is no such folder, or no pool to copy into.
     bool Parse(const QString &folder, RunReport &report) override;
     static bool AcceptsExtension(const QString &extension);
 
@@ -70,7 +70,7 @@ private:
         QMultiHash<QString, QString> formerFiles; // that it showed before, by their names without "(1)"
     };
     void PushChapter(TDokuKnoten &chapter);
-    static TDokuKnoten &FindOrAddChapter(TDokuKnoten &parent, const QString &title, int index);
+    TDokuKnoten &FindOrAddChapter(TDokuKnoten &parent, const QString &path, int index);
     bool TakeFormerFile(const QString &path);
     bool TakeSameDocument(const QString &path, TBasisDokument &document);
 

@@ -68,6 +68,26 @@ void TVakViewerStartPoint::SetEDocu(bool enabled, const TEDocuPosition *position
         EDocuPosition = *position;
 }
 
+void RenameDokuStart(TVakConfig &config, const VersionedKey &oldChapter, const VersionedKey &newChapter)
+{
+    TVakViewerStartPoint start;
+    start.LoadFromConfig(config, {});
+    const auto rename = [&](TDokuKapitelPosition position) {
+        if (position.GetPositionKey() == oldChapter)
+            position.SetPosition(position.GetSprache(), newChapter, position.GetEntryLfdNr());
+        return position;
+    };
+    bool isNamed = start.DokuPosition.GetPositionKey() == oldChapter;
+    start.DokuPosition = rename(start.DokuPosition);
+    for (int i = 0; i < start.DokuRootData.GetCount(); ++i) {
+        const TDokuKapitelPositionForKnotenData item = start.DokuRootData.GetItem(i);
+        isNamed |= item.position.GetPositionKey() == oldChapter;
+        start.DokuRootData.SetStartPosition(item.language, item.Enabled, rename(item.position));
+    }
+    if (isNamed)
+        start.SaveToConfig(config);
+}
+
 QList<VersionedKey> ReadStrukturRootNodes(TVakConfig &config)
 {
     // A single node is kept apart from lists.

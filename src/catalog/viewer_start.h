@@ -29,6 +29,9 @@ public:
     void SetEDocu(bool enabled, const TEDocuPosition *position);
 };
 
+// Where the documentation starts at that chapter, it then does at the same one under its new number.
+void RenameDokuStart(TVakConfig &config, const VersionedKey &oldChapter, const VersionedKey &newChapter);
+
 // The nodes at which the navigation structure (table STRUKT) begins.
 QList<VersionedKey> ReadStrukturRootNodes(TVakConfig &config);
 // Replaces them all.

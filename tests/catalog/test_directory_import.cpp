@@ -17,49 +17,51 @@ struct DirectoryImport : testing::Test, TestCatalogue {
         folder.Write(u"Manuals/Oil/b.txt"_s, "oil");
         folder.Write(u"Manuals/Air/b.txt"_s, "air");
         folder.Write(u"Manuals/Air/New/c.htm"_s, "c");
+        QDir().mkpath(folder.Native(u"Manuals/"_s + longName));
         QFile::link(folder.Native(u"Manuals"_s), folder.Native(u"Manuals/Air/loop"_s));
     }
+    const QString longName = u"Z"_s.repeated(60); // does not fit the title
+
     // Cancelled at the last file in the folder of that name.
     bool Import(bool copyToPool, const QString &cancelAt = u"?"_s, std::optional<int> answer = {})
     {
         TKapitelKnoten root;
         root.CreateRootNode(database, u"DE"_s);
-        TDirectoryParserForChapterInsert import(database, root, copyToPool);
+        TDirectoryParserForChapterInsert importer(database, root, copyToPool);
         TestReport report;
-        import.OnFilterFile = [&, accepts = import.OnFilterFile ](const QString &path) {
-            if (report.max > 0 && path.contains(cancelAt)) report.Cancel();
-        return accepts(path);
-    };
-    if (answer)
-        import.OnQuestion = [=](const QString &, const QStringList &, bool &) { return *answer;
+        importer.OnFilterFile = [&, accepts = importer.OnFilterFile](const QString &path) {
+            if (report.max > 0 && path.contains(cancelAt))
+                report.Cancel();
+            return accepts(path);
+        };
+        if (answer)
+            importer.OnQuestion = [=](const QString &, const QStringList &, bool &) { return *answer; };
+        const bool done = importer.Parse(folder.Path(u"Manuals\\"_s), report);
+        EXPECT_FALSE(importer.Errors.HasErrors());
+        return done;
+    }
+    static QString Describe(TDokuKnoten &node)
+    {
+        QStringList entries;
+        for (int i = 0; i < node.ChildCount(); ++i)
+            entries << Describe(node.GetChild(i));
+        return node.GetChildTitle() + (entries.isEmpty() ? QString() : u'(' + entries.join(u' ') + u')');
+    }
+    QString Chapters()
+    {
+        TKapitelKnoten root;
+        root.CreateRootNode(database, u"DE"_s);
+        return Describe(root);
+    }
 };
-const bool done = import.Parse(folder.Path(u"Manuals\\"_s), report);
-EXPECT_FALSE(import.Errors.HasErrors());
-return done;
-} // namespace
-static QString Describe(TDokuKnoten &node)
-{
-    QStringList entries;
-    for (int i = 0; i < node.ChildCount(); ++i)
-        entries << Describe(node.GetChild(i));
-    return node.GetChildTitle() + (entries.isEmpty() ? QString() : u'(' + entries.join(u' ') + u')');
-}
-QString Chapters()
-{
-    TKapitelKnoten root;
-    root.CreateRootNode(database, u"DE"_s);
-    return Describe(root);
-}
-}
-;
-
 } // namespace
 
 TEST_F(DirectoryImport, GivesTheSameHoweverOftenItRuns)
 {
     for (const bool copyToPool : {true, false}) {
         const QString name = copyToPool ? u"b(1).txt"_s : u"b.txt(1)"_s; // there is another b.txt
-        const QString whole = u"--RootNode--(Manuals(a.pdf Air(b.txt New(c.htm)) Oil(%1)))"_s.arg(name);
+        const QString whole =
+            u"--RootNode--(Manuals(a.pdf Air(b.txt New(c.htm)) Oil(%1) %2))"_s.arg(name, longName.left(50));
         database.DeleteAllRecords(u"KAPITEL"_s);
         database.DeleteAllRecords(u"DOKU"_s);
         EXPECT_FALSE(Import(copyToPool, u"New"_s));
