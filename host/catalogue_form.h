@@ -42,8 +42,6 @@ public:
     void SetPartsListMenu(QMenu *menu);
     // After the catalogue was edited. Then this assembly is shown, unless the key is empty.
     void ShowChanges(const VersionedKey &assembly);
-    // Reads it again.
-    void ShowSelected();
 
     void DatabaseChanged() override;
     void FilterChanged(QObject *sender) override;
@@ -59,6 +57,7 @@ private:
     };
 
     void ShowStructure(const VersionedKey &node);
+    void ShowSelected();
     void Fill(DataTreeItem &item);
     void AddStructureEntry(DataTreeItem *parent, const TVakRecord &row);
     void AddAssembly(DataTreeItem &parent, const VersionedKey &assembly, const QString &runningNumber);

@@ -13,7 +13,7 @@ void Edit(Catalogue &catalogue, CatalogueForm &view, std::unique_ptr<TDokuKnoten
     ChapterEditor editor(&catalogue.FormOwner(), std::move(root), caption);
     editor.ShowModal();
     if (editor.HasChanged())
-        view.ShowSelected();
+        view.ShowChanges(view.GetAssembly() ? *view.GetAssembly() : VersionedKey());
 }
 
 void EditChapters(Catalogue &catalogue, CatalogueForm &view)
@@ -23,13 +23,14 @@ void EditChapters(Catalogue &catalogue, CatalogueForm &view)
     Edit(catalogue, view, std::move(chapters), TranslateText(u"!!gesamte Dokumentation"_s));
 }
 
-void EditLinks(Catalogue &catalogue, CatalogueForm &view)
+void EditLinks(Catalogue &catalogue, CatalogueForm &view, const VersionedKey &assembly, const VersionedKey &part)
 {
-    const VersionedKey assembly = *view.GetAssembly();
     auto links = std::make_unique<TDokuLinkKnoten>();
     links->InitEmpty(catalogue.Database());
-    links->SetOwner(assembly, {});
-    Edit(catalogue, view, std::move(links), TranslateText(u"!!Dokumente der Baugruppe %1"_s).arg(assembly.number));
+    links->SetOwner(assembly, part);
+    const QString caption = assembly.IsEmpty() ? TranslateText(u"!!Dokumente des Materials %1"_s).arg(part.number)
+                                               : TranslateText(u"!!Dokumente der Baugruppe %1"_s).arg(assembly.number);
+    Edit(catalogue, view, std::move(links), caption);
 }
 } // namespace
 
@@ -37,10 +38,14 @@ void AddChapterCommands(QMenu &menu, Catalogue &catalogue, CatalogueForm &view)
 {
     QAction *chapters =
         menu.addAction(u"!!&Dokumentation..."_s, &view, Guarded([&] { EditChapters(catalogue, view); }));
-    QAction *links =
-        menu.addAction(u"!!D&okumente der Baugruppe..."_s, &view, Guarded([&] { EditLinks(catalogue, view); }));
+    QAction *ofAssembly =
+        menu.addAction(u"!!D&okumente der Baugruppe..."_s, &view,
+                       Guarded([&] { EditLinks(catalogue, view, VersionedKey(*view.GetAssembly()), {}); }));
+    QAction *ofPart = menu.addAction(u"!!Do&kumente des Materials..."_s, &view,
+                                     Guarded([&] { EditLinks(catalogue, view, {}, view.GetSelectedPart()); }));
     QObject::connect(&menu, &QMenu::aboutToShow, &view, [=, &catalogue, &view] {
         chapters->setEnabled(catalogue.IsOpen());
-        links->setEnabled(view.GetAssembly() && !view.GetAssembly()->IsRoot());
+        ofAssembly->setEnabled(view.GetAssembly() && !view.GetAssembly()->IsRoot());
+        ofPart->setEnabled(!view.GetSelectedPart().IsEmpty());
     });
 }

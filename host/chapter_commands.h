@@ -4,5 +4,6 @@ class Catalogue;
 class CatalogueForm;
 class QMenu;
 
-// How authors reach the chapters of the documentation, and the documents of the assembly that is shown.
+// How authors reach the chapters of the documentation, and the documents of the assembly that is shown and of the
+// part that is selected in it.
 void AddChapterCommands(QMenu &menu, Catalogue &catalogue, CatalogueForm &view);

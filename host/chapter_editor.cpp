@@ -1,20 +1,18 @@
 #include "host/chapter_editor.h"
 
 #include "host/edit_field_panel.h"
+#include "host/key_search.h"
 
 #include "serialstart/chapter_tree.h"
 #include "ui/choice_edits.h"
-#include "ui/data_grid.h"
 #include "ui/dialog_frame.h"
 #include "ui/message_dialogs.h"
-#include "ui/search_grid.h"
 #include "ui/tool_bars.h"
 
 #include "base/translation.h"
 #include "catalog/directory_import.h"
 #include "catalog/edit_fields.h"
 #include "catalog/viewer_start.h"
-#include "db/database_routines.h"
 
 #include <QFormLayout>
 #include <QSplitter>
@@ -71,34 +69,6 @@ bool AskCopyToPool(bool &copyToPool)
     copyToPool = choice == 0;
     return choice >= 0;
 }
-
-class DocumentSearch : public TFormSimpleSelectSearchGrid
-{
-public:
-    DocumentSearch(TVakForm &owner, const QString &language) : TFormSimpleSelectSearchGrid(&owner)
-    {
-        SetTitle(u"!!Dokument"_s);
-        TableName = u"DOKU"_s;
-        SearchField = u"D_TITEL"_s;
-        SetSearchLabel(u"!!Titel"_s);
-        SetFixedFilter(u"D_SPRACH"_s, language);
-        TStuecklistenFelder all;
-        FillStuecklistenFelderFromTable(all, TableName, GetConfig());
-        TStuecklistenFelder columns;
-        for (const QString &field : {u"D_NR"_s, u"D_TITEL"_s, u"D_VER"_s})
-            columns.AddFeld(std::make_unique<TStuecklistenFeld>(*all.FindFeldByParts(TableName, field)));
-        SetColumns(columns);
-        ResizeToText(90, 25);
-    }
-    bool Choose(VersionedKey &document)
-    {
-        StartSearch(); // all, until a title is typed
-        if (!ShowModal())
-            return false;
-        document = {GetSelectedValue(), GetCellValue(2, Grid->GetSelectedRow())};
-        return true;
-    }
-};
 
 void ShowErrors(const TCVErrorCascade &errors)
 {
@@ -289,11 +259,15 @@ void ChapterEditor::SaveFields()
     if (!m_entry || !m_entry->IsModified())
         return;
     m_fields->CheckValues();
+    const QStringList key = m_entry->GetKeyValues();
     QStringList warnings;
     try {
+        DbTransaction transaction(GetDbs());
+        m_entry->RequireUnchanged(GetDbs());
         m_entry->Update(GetDbs(), &warnings);
+        transaction.Commit();
     } catch (...) {
-        m_entry->RevertChanges();
+        m_entry->LoadByKey(GetDbs(), key);
         m_fields->ShowRecord(*m_entry);
         throw;
     }
@@ -385,7 +359,7 @@ void ChapterEditor::AddChapter()
 bool ChapterEditor::ChooseDocument(TBasisDokument &document)
 {
     LocalizedKey key{m_language->GetValue(), {}};
-    return DocumentSearch(*this, key.language).Choose(key.key) && document.LoadDocument(GetDbs(), key);
+    return ::ChooseDocument(*this, key.language, key.key) && document.LoadDocument(GetDbs(), key);
 }
 
 void ChapterEditor::AddDocument()

@@ -57,6 +57,20 @@ protected:
         return KeySearch::FormatCellText(field, name.isEmpty() ? value : name);
     }
 };
+
+class DocumentSearch : public KeySearch
+{
+public:
+    DocumentSearch(TVakForm &owner, const QString &language)
+        : KeySearch(owner, u"!!Dokument"_s, u"DOKU"_s, {u"D_NR"_s, u"D_VER"_s, u"D_TITEL"_s})
+    {
+        SearchField = u"D_TITEL"_s;
+        SetSearchLabel(u"!!Titel"_s);
+        SetFixedFilter(u"D_SPRACH"_s, language);
+        ResizeToText(90, 25);
+        StartSearch(); // all, until a title is typed
+    }
+};
 } // namespace
 
 bool ChoosePart(TVakForm &owner, VersionedKey &part)
@@ -81,4 +95,9 @@ bool ChooseDrawing(TVakForm &owner, VersionedKey &drawing)
 {
     return KeySearch(owner, u"!!Zeichnung"_s, u"POOLENTRY"_s, {u"PE_IMAGES"_s, u"PE_VER"_s, u"PE_BEM"_s})
         .Choose(drawing);
+}
+
+bool ChooseDocument(TVakForm &owner, const QString &language, VersionedKey &document)
+{
+    return DocumentSearch(owner, language).Choose(document);
 }

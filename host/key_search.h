@@ -9,3 +9,5 @@ class TVakForm;
 bool ChoosePart(TVakForm &owner, VersionedKey &part);
 bool ChooseAssembly(TVakForm &owner, VersionedKey &assembly);
 bool ChooseDrawing(TVakForm &owner, VersionedKey &drawing); // of the pool
+// By its title, among those of the language.
+bool ChooseDocument(TVakForm &owner, const QString &language, VersionedKey &document);

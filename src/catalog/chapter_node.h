@@ -154,6 +154,7 @@ public:
     void LoadFromRecord(TVakDbsBase &database, const TVakRecord &record, bool takeOverAsOriginal) override;
     void Clear() override;
     bool IsValidKeyValue(const QString &field, const QString &value) const override;
+    QString GetSavedName() const override { return GetOriginalRecord().ValueOrEmpty(Names().title); }
     void Insert(TVakDbsBase &database, QStringList *warnings) override;
     void Update(TVakDbsBase &database, QStringList *warnings) override;
 
