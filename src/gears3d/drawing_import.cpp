@@ -172,7 +172,7 @@ QString PrepareDrawingFile(const QString &source, TVakConfig &config, QStringLis
     if (IsXvlFileExt(ext)) {
         prepared = MakeConvertedXvlCopy(source, params);
     } else if (IsSvgFileExt(ext)) {
-        prepared = PrepareSvgFile(source, messages);
+        prepared = PrepareSvgFile(source); // what it would say follows
     }
     if (prepared.isEmpty())
         throw CVException(TranslateText(u"!!Fehler in Datei:"_s) + u' ' + PathMap::ToNative(source));

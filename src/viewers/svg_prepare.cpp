@@ -160,7 +160,7 @@ QString PrepareSvgFile(const QString &sourceName, QStringList *errors, bool comp
         return resultName;
     } catch (const std::exception &) {
         if (errors)
-            *errors << TranslateWideText(u"!!Fehler in Datei:"_s) + u' ' + sourceName;
+            *errors << TranslateWideText(u"!!Fehler in Datei:"_s) + u' ' + PathMap::ToNative(sourceName);
         return {};
     }
 }

@@ -70,7 +70,7 @@ TEST_F(SvgPreparation, OnlyAPackedDrawingWithoutChangesStaysAsItIs)
         errors.clear();
         EXPECT_EQ(PrepareSvgFile(source, &errors), QString());
         ASSERT_EQ(errors.size(), 1);
-        EXPECT_TRUE(errors.first().endsWith(source));
+        EXPECT_TRUE(errors.first().endsWith(PathMap::ToNative(source)));
     }
     EXPECT_EQ(PrepareSvgFile(dir.Path(u"missing.svg"_s), &errors), QString());
 }
