@@ -52,6 +52,15 @@ std::unique_ptr<TreeNode> MakeItem(std::unique_ptr<TDokuKnoten> entry)
     return item;
 }
 
+// As it is in the catalogue now: somebody else may have changed it since it was shown.
+std::unique_ptr<TDokuKnoten> ReadAgain(const TDokuKnoten &entry, TVakDbs &database)
+{
+    std::unique_ptr<TDokuKnoten> current = entry.Clone();
+    if (!entry.IsRootNode() && !current->LoadByKey(database, entry.GetKeyValues()))
+        throw CVException(TranslateText(u"!!Der Eintrag ist nicht mehr da."_s));
+    return current;
+}
+
 bool AskText(const QString &prompt, QString &text)
 {
     if (!ExecuteInputQuery(TranslateText(u"!!Dokumentation"_s), TranslateText(prompt), text))
@@ -146,6 +155,8 @@ QWidget *ChapterEditor::MakeTreePanel()
     AddCommand(u"MoveUp"_s, u"ImgButtonUp"_s, u"!!Nach oben"_s, &ChapterEditor::MoveUp, Qt::CTRL | Qt::Key_Up);
     AddCommand(u"MoveDown"_s, u"ImgButtonDown"_s, u"!!Nach unten"_s, &ChapterEditor::MoveDown, Qt::CTRL | Qt::Key_Down);
     AddCommand(u"Delete"_s, u"ImgDelete"_s, u"!!Löschen"_s, &ChapterEditor::Delete, QKeySequence::Delete);
+    m_menu->addSeparator();
+    AddCommand(u"Refresh"_s, u"ImgRefresh"_s, u"!!Aktualisieren"_s, &ChapterEditor::Reload, QKeySequence::Refresh);
     m_tree->SetPopupMenu(m_menu);
     m_tree->OnSelect = [this] { SelectionChanged(); };
     m_loader.OnChildren = [](const TreeNode &node, TreeLoader::Nodes &entries) {
@@ -224,6 +235,12 @@ void ChapterEditor::ShowTree()
     DataTreeItem *item = m_loader.SetRoot(std::move(top));
     item->setExpanded(true);
     m_tree->Reveal(*item);
+    ShowSelected();
+}
+
+void ChapterEditor::Reload()
+{
+    m_loader.Reload([this] { ShowTree(); });
     ShowSelected();
 }
 
@@ -322,8 +339,8 @@ ChapterEditor::Place ChapterEditor::GetPlace() const
     if (!selected)
         return {EntryOf(m_tree->TopItem(0))->Clone()};
     if (selected->IsRootNode() || selected->IsChapter())
-        return {selected->Clone()};
-    Place place{EntryOf(item->Parent())->Clone()};
+        return {ReadAgain(*selected, GetDbs())};
+    Place place{ReadAgain(*EntryOf(item->Parent()), GetDbs())};
     place.index = place.chapter->IndexOfChild(*selected) + 1;
     return place;
 }
@@ -425,20 +442,10 @@ void ChapterEditor::Copy()
     ShowSelected();
 }
 
-// It may have changed since it was copied.
-void ChapterEditor::ReadClip()
-{
-    if (m_clip->LoadByKey(GetDbs(), m_clip->GetKeyValues()))
-        return;
-    m_clip.reset();
-    ShowSelected();
-    throw CVException(TranslateText(u"!!Der Eintrag ist nicht mehr da."_s));
-}
-
 void ChapterEditor::Paste()
 {
     const WaitCursor waiting;
-    ReadClip();
+    m_clip = ReadAgain(*m_clip, GetDbs());
     const Place place = GetPlace();
     if (!m_isCut) {
         ShowChange(*place.chapter, &place.chapter->AddHierarchicCopy(*m_clip, {}, place.index));
@@ -452,14 +459,14 @@ void ChapterEditor::Paste()
 
 void ChapterEditor::PasteLink()
 {
-    ReadClip();
+    m_clip = ReadAgain(*m_clip, GetDbs());
     const Place place = GetPlace();
     ShowChange(*place.chapter, &place.chapter->AddChildAndStore(*m_clip, place.index));
 }
 
 void ChapterEditor::Move(int offset)
 {
-    const std::unique_ptr<TDokuKnoten> chapter = EntryOf(m_tree->GetSelectedItem()->Parent())->Clone();
+    const std::unique_ptr<TDokuKnoten> chapter = ReadAgain(*EntryOf(m_tree->GetSelectedItem()->Parent()), GetDbs());
     const int from = chapter->IndexOfChild(*GetSelected());
     const int to = from + offset;
     if (from < 0 || to < 0 || to >= chapter->ChildCount())
@@ -471,7 +478,7 @@ void ChapterEditor::Move(int offset)
 
 void ChapterEditor::Delete()
 {
-    const std::unique_ptr<TDokuKnoten> entry = GetSelected()->Clone();
+    const std::unique_ptr<TDokuKnoten> entry = ReadAgain(*GetSelected(), GetDbs());
     bool withDocuments = false;
     const MessageRequest question = {
         .message = TranslateText(entry->HasChildReference()
@@ -496,7 +503,7 @@ void ChapterEditor::Delete()
 
 void ChapterEditor::RenameChapter()
 {
-    const std::unique_ptr<TDokuKnoten> entry = GetSelected()->Clone();
+    const std::unique_ptr<TDokuKnoten> entry = ReadAgain(*GetSelected(), GetDbs());
     VersionedKey key = entry->GetChildChapter().key;
     if (!AskText(u"!!Nummer des Kapitels, in allen Sprachen und in der Navigation"_s, key.number))
         return;
@@ -504,7 +511,7 @@ void ChapterEditor::RenameChapter()
     entry->RenameChapter(key);
     if (m_root->GetTableName() == "KAPITEL"_L1)
         RenameDokuStart(GetConfig(), oldKey, key);
-    m_loader.Reload([this] { ShowTree(); });
+    Reload();
     ShowChange(*EntryOf(m_tree->TopItem(0)), entry.get());
 }
 

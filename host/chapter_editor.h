@@ -45,6 +45,7 @@ private:
     void AddCommand(const QString &name, const QString &picture, const QString &caption, Command command,
                     const QKeySequence &key = {});
     void ShowTree();
+    void Reload();                             // what others have changed too
     void Refresh(const LocalizedKey &chapter); // after it has changed
 
     const TDokuKnoten *GetSelected() const; // null for none and for the root
@@ -62,7 +63,6 @@ private:
     void ImportFolder();
     void Cut();
     void Copy();
-    void ReadClip();
     void Paste();
     void PasteLink();
     void MoveUp() { Move(-1); }
