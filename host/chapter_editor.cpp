@@ -479,12 +479,15 @@ void ChapterEditor::Move(int offset)
 void ChapterEditor::Delete()
 {
     const std::unique_ptr<TDokuKnoten> entry = ReadAgain(*GetSelected(), GetDbs());
-    bool withDocuments = false;
-    const MessageRequest question = {
-        .message = TranslateText(entry->HasChildReference()
+    QString text = TranslateText(entry->HasChildReference()
                                      ? u"!!Soll \"%1\" mit allem gelöscht werden, was nur dort zu finden ist?"_s
                                      : u"!!Soll \"%1\" gelöscht werden?"_s)
-                       .arg(m_tree->GetSelectedItem()->text(0)),
+                       .arg(m_tree->GetSelectedItem()->text(0));
+    if (entry->IsReferenced(GetDbs()) && entry->IsUsedOnlyOnce())
+        text += u"\r\n"_s + TranslateText(u"!!Die Navigation führt noch dorthin, bis sie neu erzeugt wird."_s);
+    bool withDocuments = false;
+    const MessageRequest question = {
+        .message = text,
         .type = mtConfirmation,
         .buttons = {mbYes, mbNo},
         .defaultButton = mbYes,

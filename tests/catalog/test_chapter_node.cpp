@@ -160,6 +160,22 @@ TEST_F(Chapters, KeepNoOldNumberWhenTheyAreMovedOrRenamed)
     EXPECT_TRUE(database.RecordExists(u"STRUKT"_s, {u"S_KVARI"_s, u"S_KVER"_s}, {u"OIL"_s, u"2"_s}));
 }
 
+TEST_F(Chapters, ThatNothingOpensAreFound)
+{
+    root.AddTitleChild(true, u"Manual"_s).AddTitleChild(false, u"Oil"_s);
+    root.StoreChildren(nullptr);
+    root.GetChild(0).StoreChildren(nullptr);
+    database.InsertRecord(u"KAPITEL"_s,
+                          {{u"K_SPRACH"_s, u"EN"_s}, {u"K_KNOTEN"_s, u"LOST"_s}, {u"K_TEXT"_s, u"Lost"_s}}, nullptr);
+    TKapitelKnoten orphans;
+    orphans.CreateRootOfOrphans(database);
+    EXPECT_EQ(Titles(orphans), QStringList(u"Lost"_s));
+    root.GetChild(0).SetChildChapter({});
+    root.StoreChildren(nullptr);
+    orphans.CreateRootOfOrphans(database);
+    EXPECT_EQ(Titles(orphans).size(), 2);
+}
+
 TEST_F(Chapters, AreNotStoredInAnUnknownLanguage)
 {
     TDokuKnoten &entry = root.AddTitleChild(false, u"Oil"_s);
