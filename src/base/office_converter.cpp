@@ -7,25 +7,49 @@
 
 #include <QTemporaryDir>
 
+namespace
+{
+// What LibreOffice does not know it takes for plain text: a damaged document would give pages of wild characters. So it
+// is told what the first bytes promise.
+QStringList FindInputFilters(const QString &nativePath)
+{
+    QFile file(nativePath);
+    if (!file.open(QIODevice::ReadOnly))
+        throw EFOpenError(nativePath);
+    const QByteArray start = file.read(4);
+    if (start == "\xD0\xCF\x11\xE0")
+        return {u"MS Word 97"_s, u"MS Word 95"_s};
+    if (start == "PK\3\4")
+        return {u"MS Word 2007 XML"_s};
+    return {QString()}; // RTF and pages go by the name of Word documents too
+}
+} // namespace
+
 QString ReadOfficeText(const QString &document, int limitMs)
 {
+    const QString path = QFileInfo(PathMap::ToNative(document)).absoluteFilePath();
     // With a profile of its own it neither waits for a running LibreOffice nor hands it the work.
     const QTemporaryDir folder;
     const QString profile = QUrl::fromLocalFile(folder.filePath(u"profile"_s)).toString(QUrl::FullyEncoded);
     const QString results = folder.filePath(u"text"_s);
-    const ProgramLauncher::Result run =
-        ProgramLauncher::Run(u"soffice"_s,
-                             {u"-env:UserInstallation="_s + profile, u"--headless"_s, u"--norestore"_s,
-                              u"--convert-to"_s, u"txt:Text (encoded):UTF8"_s, u"--outdir"_s, results,
-                              QFileInfo(PathMap::ToNative(document)).absoluteFilePath()},
-                             {}, {}, limitMs);
-    if (run.aborted)
-        throw CVException(TranslateWideText(u"!!LibreOffice hat nicht rechtzeitig geantwortet"_s));
-    // The exit code says nothing.
-    const QFileInfoList written = QDir(results).entryInfoList(QDir::Files);
-    QFile text(written.isEmpty() ? QString() : written.first().filePath());
-    if (written.isEmpty() || !text.open(QIODevice::ReadOnly))
-        throw CVException(TranslateWideText(u"!!LibreOffice kann das Dokument nicht lesen"_s) + u": "_s +
-                          QString::fromLocal8Bit(run.output).trimmed().section(u'\n', -1));
-    return QString::fromUtf8(text.readAll());
+    QByteArray answer;
+    for (const QString &filter : FindInputFilters(path)) {
+        QStringList arguments{u"-env:UserInstallation="_s + profile, u"--headless"_s};
+        if (!filter.isEmpty())
+            arguments << u"--infilter="_s + filter;
+        arguments << u"--convert-to"_s << u"txt:Text (encoded):UTF8"_s << u"--outdir"_s << results << path;
+        const ProgramLauncher::Result run = ProgramLauncher::Run(u"soffice"_s, arguments, {}, {}, limitMs);
+        if (run.aborted)
+            throw CVException(TranslateWideText(u"!!LibreOffice hat nicht rechtzeitig geantwortet"_s));
+        answer = run.output;
+        // The exit code says nothing.
+        const QFileInfoList written = QDir(results).entryInfoList(QDir::Files);
+        if (written.isEmpty())
+            continue;
+        QFile text(written.first().filePath());
+        if (text.open(QIODevice::ReadOnly))
+            return QString::fromUtf8(text.readAll());
+    }
+    throw CVException(TranslateWideText(u"!!LibreOffice kann das Dokument nicht lesen"_s) + u": "_s +
+                      QString::fromLocal8Bit(answer).trimmed().section(u'\n', -1));
 }

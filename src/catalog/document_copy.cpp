@@ -2,6 +2,7 @@
 
 #include "base/ciphers.h"
 #include "base/file_system.h"
+#include "base/html_document.h"
 #include "base/path_copy.h"
 #include "base/system_environment.h"
 #include "base/text_files.h"
@@ -68,7 +69,7 @@ void CopyProtectedPdf(const QString &source, const QString &target, const Docume
 // the path of its own address.
 void MakeReferencesFiles(TCVFileParser &parser, const QString &source, const QString &baseUrl)
 {
-    const QString path = GetLocalDocumentPath(baseUrl);
+    const QString path = GetLocalDocumentPath(ResolveAddress(baseUrl, {}));
     const qsizetype position = path.isEmpty() ? -1 : source.lastIndexOf(path, -1, Qt::CaseInsensitive);
     const QString root = AddTrailingBackslash(StripTrailingDelimiters(source.left(qMax(qsizetype(0), position))));
     QStringList files;
@@ -174,7 +175,7 @@ bool CopyEncryptedDocumentWithReferences(const QString &source, const QString &t
         services.purgeServedDocuments();
     for (QString &reference : parser.References) {
         if (IsLocalDocumentUrl(reference))
-            reference = CollapseDotDotSegments(GetLocalDocumentPath(UrlDecodeText(reference, true)));
+            reference = GetLocalDocumentPath(reference);
     }
     TCVErrorCascade found;
     CopyReferences(parser, source, target, {}, found);

@@ -16,8 +16,9 @@
 
 namespace
 {
-// Pages are read into memory; a larger one is no text for people.
+// Larger ones are no text for people. XML takes twenty times its size in memory.
 constexpr qint64 MaxPageSize = 100'000'000;
+constexpr qint64 MaxXmlSize = 25'000'000;
 
 bool IsXmlDocument(const QString &fileName)
 {
@@ -123,7 +124,8 @@ QByteArray TCVFileParser::Load(const QString &fileOrUrl) const
     if (!IsHttpUrl(fileOrUrl)) {
         if (!IsExistingFile(fileOrUrl))
             throw CVException(TranslateText(u"!!Datei nicht gefunden"_s));
-        if (const qint64 size = QueryFileSize(fileOrUrl); size > MaxPageSize)
+        const qint64 size = QueryFileSize(fileOrUrl);
+        if (size > (IsXmlDocument(fileOrUrl) ? MaxXmlSize : MaxPageSize))
             throw CVException(TranslateText(u"!!Das Dokument ist zu groß"_s) + u" ("_s + FormatFileSize(size) + u')');
         QByteArray content;
         ReadFileToString(fileOrUrl, content);
@@ -146,7 +148,7 @@ void TCVFileParser::ParsePages(const QString &first)
     QStringList pages{first};
     for (qsizetype i = 0; i < pages.size(); ++i) {
         const QString page = pages[i];
-        AddReference(page);
+        AddReference(ResolveAddress(page, {}));
         try {
             ParsePage(page, pages);
         } catch (const std::exception &e) {

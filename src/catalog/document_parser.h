@@ -24,7 +24,7 @@ public:
     int OfficeSeconds = 300;
 
     void Parse(const QString &fileOrUrl, bool writeText = false);
-    QStringList References; // of the document that was parsed last: full paths or addresses
+    QStringList References; // of the document that was parsed last: full paths, or web addresses without escapes
     QStringList Errors;     // of all
 
     bool KeepOthers = false; // leaves files in the target that have another content, and tells them in Errors

@@ -108,38 +108,38 @@ TEST_F(DocumentPool, StoresNoDocumentWithoutItsFile)
 
 TEST_F(DocumentCopies, TakeAlongWhatTheyNeed)
 {
-    const QString page = dir.Write(u"docs/a.htm"_s, "<img src=img/b.png>");
-    dir.Write(u"docs/img/b.png"_s, "picture");
+    const QString page = dir.Write(u"docs/a 5%.htm"_s, "<img src='img/b%205%25.png'>");
+    dir.Write(u"docs/img/b 5%.png"_s, "picture");
     TCVErrorCascade messages;
     EXPECT_TRUE(CopyDocumentWithReferences(page, dir.Path(u"file\\a.htm"_s), {}, &messages));
-    EXPECT_EQ(dir.Read(u"file/img/b.png"_s), "picture");
+    EXPECT_EQ(dir.Read(u"file/img/b 5%.png"_s), "picture");
     EXPECT_TRUE(CopyDocumentWithReferences(page, dir.Path(u"served\\a.htm"_s), {.baseUrl = BuildDocServerUrl(page)},
                                            &messages));
-    EXPECT_EQ(dir.Read(u"served/img/b.png"_s), "picture");
+    EXPECT_EQ(dir.Read(u"served/img/b 5%.png"_s), "picture");
     EXPECT_EQ(messages.GetTexts({}), QStringList());
 
     // Those that are enciphered already are read through the server and stay as they are.
     const DocumentServices former = std::exchange(GetDocumentServices(), {.getServerUrl = BuildDocServerUrl});
     const auto restore = qScopeGuard([&] { GetDocumentServices() = former; });
-    EncryptFileToFile(dir.Path(u"docs\\img\\b.png"_s), dir.Write(u"secret/img/b.png"_s), u"k"_s);
+    EncryptFileToFile(dir.Path(u"docs\\img\\b 5%.png"_s), dir.Write(u"secret/img/b 5%.png"_s), u"k"_s);
     EncryptFileToFile(page, dir.Path(u"secret\\a.htm"_s), u"k"_s);
     EXPECT_TRUE(CopyEncryptedDocumentWithReferences(dir.Path(u"secret\\a.htm"_s), dir.Path(u"same\\a.htm"_s), {},
                                                     u"k"_s, &messages));
-    EXPECT_EQ(dir.Read(u"same/img/b.png"_s), dir.Read(u"secret/img/b.png"_s));
-    EXPECT_NE(dir.Read(u"same/img/b.png"_s), "<missing>");
+    EXPECT_EQ(dir.Read(u"same/img/b 5%.png"_s), dir.Read(u"secret/img/b 5%.png"_s));
+    EXPECT_NE(dir.Read(u"same/img/b 5%.png"_s), "<missing>");
     EXPECT_EQ(messages.GetTexts({}), QStringList());
 
     // Programs take their folder.
     dir.Write(u"docs/run.bat"_s);
     EXPECT_TRUE(CopyDocumentWithReferences(dir.Path(u"docs\\run.bat"_s), dir.Path(u"program\\run.bat"_s),
                                            {.key = u"k"_s}, &messages));
-    EXPECT_TRUE(DecryptFileToFile(dir.Path(u"program\\img\\b.png"_s), dir.Path(u"plain.png"_s), u"k"_s));
+    EXPECT_TRUE(DecryptFileToFile(dir.Path(u"program\\img\\b 5%.png"_s), dir.Path(u"plain.png"_s), u"k"_s));
     EXPECT_EQ(dir.Read(u"plain.png"_s), "picture");
 
     EXPECT_FALSE(CopyDocumentWithReferences(u"http://example.com/a.htm"_s, dir.Path(u"web.htm"_s), {}, &messages));
     EXPECT_EQ(messages.Count(), 0);
     EXPECT_FALSE(CopyDocumentWithReferences(dir.Path(u"*.htm"_s), dir.Path(u"all.htm"_s), {}, &messages));
-    EXPECT_FALSE(CopyDocumentWithReferences(page, dir.Path(u"docs\\a.htm\\x\\a.htm"_s), {}, &messages));
+    EXPECT_FALSE(CopyDocumentWithReferences(page, dir.Path(u"docs\\a 5%.htm\\x\\a.htm"_s), {}, &messages));
     EXPECT_EQ(messages.Count(), 2);
 }
 

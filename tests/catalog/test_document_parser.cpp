@@ -126,6 +126,9 @@ TEST_F(DocumentParsers, ReadRealOfficeDocuments)
     dir.Write(u"a.rtf"_s, "{\\rtf1\\ansi\\ansicpg1252 Gr\\'f6\\'dfe 7\\par Zwei}");
     EXPECT_EQ(Parse(u"a.rtf"_s).trimmed(), u"Größe 7 Zwei"_s);
     EXPECT_EQ(parser.Errors, QStringList());
+    dir.Write(u"damaged.doc"_s, "\xD0\xCF\x11\xE0" + QByteArray("wild").repeated(1000));
+    EXPECT_EQ(Parse(u"damaged.doc"_s), u""_s);
+    EXPECT_EQ(parser.Errors.size(), 1);
 }
 
 TEST_F(DocumentParsers, CopyOnlyWhatLiesInTheFoldersOfTheDocument)
