@@ -145,6 +145,14 @@ void AssemblyView::ShowAssembly(const TNavigationPath &path)
     ReadSheets();
 }
 
+TNavigationPath AssemblyView::GetWholePath() const
+{
+    TNavigationPath path = m_path;
+    if (!path.GetModuleId(0).module.IsRoot())
+        path.InsertModuleId(0, {u"0"_s});
+    return path;
+}
+
 void AssemblyView::ShowColumns()
 {
     QList<TListViewColDesc> columns = GetColumnDescriptions(m_level, m_form.GetViewerLanguage());
@@ -245,6 +253,11 @@ VersionedKey AssemblyView::GetSelectedPart() const
     return row < 0 ? VersionedKey() : m_rows[size_t(row)].katalog.GetKey(u"K_MATNR"_s, u"K_MVER"_s);
 }
 
+ShownDrawing AssemblyView::GetShownDrawing() const
+{
+    return {m_sheets.empty() ? -1 : m_sheetTabs->currentIndex(), m_drawing->GetVisibleShare()};
+}
+
 void AssemblyView::SetPartsListMenu(QMenu *menu)
 {
     m_list->SetPopupMenu(menu);
@@ -268,10 +281,7 @@ void AssemblyView::RowSelected()
 void AssemblyView::ShowRelated(int row)
 {
     TRelInfoData selected{
-        .dataKey = u"DATABASE\\RelatedInfo\\Stueckliste"_s, .subAssembly = m_assembly, .path = m_path};
-    // The library gets the whole way, from the top of the catalogue.
-    if (!m_path.GetModuleId(0).module.IsRoot())
-        selected.path.InsertModuleId(0, {u"0"_s});
+        .dataKey = u"DATABASE\\RelatedInfo\\Stueckliste"_s, .subAssembly = m_assembly, .path = GetWholePath()};
     if (row >= 0) {
         const TVakRecord &entry = m_rows[size_t(row)].katalog;
         selected.assembly = m_assembly;

@@ -28,6 +28,12 @@ TGearLink MakeHotspotLink(const TVakRecord &hotspot, const TEbenenDaten &level);
 // What the catalogue sets for viewers of drawings.
 void ApplyViewerSettings(TVakConfig &config, TCVImageView &view);
 
+// The drawing beside a parts list.
+struct ShownDrawing {
+    int sheet = -1; // which one of the assembly; -1: there is none
+    QRectF part;    // that is seen, as shares of its sides
+};
+
 // The open assembly: its parts list, as the catalogue configures it for this type of list, and its drawings. A row
 // marks its place in the drawing, a click there selects the row. Beside the list stands what the library knows about
 // the row.
@@ -46,10 +52,12 @@ public:
     // The last one of the path.
     void ShowAssembly(const TNavigationPath &path);
     const TNavigationPath &GetPath() const { return m_path; }
+    TNavigationPath GetWholePath() const; // from the top of the catalogue
     const VersionedKey &GetAssembly() const { return m_assembly; }
     // The first entry of that part or assembly; false when there is none.
     bool SelectMaterial(const VersionedKey &material);
     VersionedKey GetSelectedPart() const; // empty for none
+    ShownDrawing GetShownDrawing() const;
     void SetPartsListMenu(QMenu *menu);
     // Marks the place in the drawing, which is that of a sheet, that has this text or what stands before its first
     // blank.

@@ -39,6 +39,8 @@ public:
     // Null when none is shown.
     const VersionedKey *GetAssembly() const;
     VersionedKey GetSelectedPart() const; // in the assembly; empty for none
+    // For the program's commands; its page may be hidden.
+    const AssemblyView &GetAssemblyView() const { return *m_assembly; }
     void SetPartsListMenu(QMenu *menu);
     // After the catalogue was edited. Then this assembly is shown, unless the key is empty.
     void ShowChanges(const VersionedKey &assembly);

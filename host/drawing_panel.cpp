@@ -101,6 +101,11 @@ void DrawingPanel::ShowLinks(const std::vector<TGearLink> &links)
         m_view->AddLink(link);
 }
 
+QRectF DrawingPanel::GetVisibleShare() const
+{
+    return m_view ? m_view->GetVisibleShare() : QRectF(0, 0, 1, 1);
+}
+
 QRect DrawingPanel::GetMiddle() const
 {
     const QPoint middle = m_view->rect().center();

@@ -20,6 +20,8 @@ public:
     void ShowDrawing(const QByteArray &file, const QString &type, const std::vector<TGearLink> &links);
     // In place of those that are there.
     void ShowLinks(const std::vector<TGearLink> &links);
+    // What is seen of the drawing, as shares of its sides.
+    QRectF GetVisibleShare() const;
     // A small place in the middle of what is seen, in the units of the links.
     QRect GetMiddle() const;
     // The links with this text. The first of them comes into view, unless the user has just clicked one of them. False

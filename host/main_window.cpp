@@ -9,6 +9,7 @@
 #include "host/layout_editor.h"
 #include "host/list_settings_form.h"
 #include "host/order_addresses_form.h"
+#include "host/parts_list_print.h"
 #include "host/path_settings_form.h"
 #include "host/sample_catalogue.h"
 
@@ -77,8 +78,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         fileMenu->addAction(u"!!S&tücklisten und Teilesuche..."_s, this, Guarded([this] { EditLists(); }));
         QMenu *layouts = fileMenu->addMenu(u"!!&Drucklayouts"_s);
         layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
-        layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this,
-                           Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigStkListe>()); }));
+        layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this, Guarded([this] { EditPartsListLayout(); }));
         layouts->addAction(u"!!&Bestellungen..."_s, this,
                            Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigBestell>()); }));
     }
@@ -97,6 +97,9 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         editMenu->addSeparator();
         AddChapterCommands(*editMenu, m_catalogue, *m_view);
     }
+
+    if (role == Role::Viewer)
+        AddPrintCommands();
 
     m_showStart->setObjectName(u"ShowStart"_s);
     m_showCatalogue->setObjectName(u"ShowCatalogue"_s);
@@ -196,22 +199,57 @@ void MainWindow::EditLayouts()
     LayoutEditor editor(&m_catalogue.FormOwner(), *layouts);
     editor.OnSave = [&] { layouts->SaveList(m_catalogue.Config()); };
     editor.SetPreview([this](TPrintConfigBase &layout) {
-        const VersionedKey *assembly = GetAssembly();
-        if (!assembly)
-            throw CVException(TranslateText(u"!!Für die Vorschau muss eine Baugruppe geöffnet sein."_s));
-        CatalogueDocument document(m_catalogue.FormOwner(), *assembly);
+        CheckAssembly();
+        CatalogueDocument document(m_catalogue.FormOwner(), *GetAssembly());
         if (document.Print(layout))
             document.Engine.Preview(false);
     });
     editor.ShowModal();
 }
 
-void MainWindow::EditLayout(SinglePrintLayout &layout)
+void MainWindow::EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &)> &preview)
 {
     layout.LoadStored(m_catalogue.Config());
     LayoutEditor editor(&m_catalogue.FormOwner(), layout);
     editor.OnSave = [&] { layout.SaveStored(m_catalogue.Config()); };
+    if (preview)
+        editor.SetPreview(preview);
     editor.ShowModal();
+}
+
+void MainWindow::EditPartsListLayout()
+{
+    const auto layout = MakePrintObject<TPrintConfigStkListe>();
+    EditLayout(*layout, [&](TPrintConfigBase &) {
+        CheckAssembly();
+        PrintShownAssembly(*m_view, m_view->GetAssemblyView(), PrintedDrawings::AllSheets, *layout);
+    });
+}
+
+void MainWindow::CheckAssembly() const
+{
+    if (!GetAssembly())
+        throw CVException(TranslateText(u"!!Dafür muss eine Baugruppe geöffnet sein."_s));
+}
+
+// The library has further ones for the same menu.
+void MainWindow::AddPrintCommands()
+{
+    const QString name = u"!!D&rucken"_s;
+    QMenu *menu = menuBar()->addMenu(name);
+    menu->setObjectName(name);
+    m_libraryMenus << menu;
+    const auto add = [&](const QString &caption, PrintedDrawings drawings) {
+        QAction *action = menu->addAction(caption, this, Guarded([this, drawings] {
+                                              CheckAssembly();
+                                              PrintShownAssembly(*m_view, m_view->GetAssemblyView(), drawings);
+                                          }));
+        connect(menu, &QMenu::aboutToShow, action, [this, action] { action->setEnabled(GetAssembly()); });
+        connect(menu, &QMenu::aboutToHide, action, [action] { action->setEnabled(true); }); // for its key
+        return action;
+    };
+    add(u"!!&Stückliste und sichtbare Zeichnung..."_s, PrintedDrawings::AsSeen)->setShortcut(QKeySequence::Print);
+    add(u"!!Stückliste mit &allen Zeichnungen..."_s, PrintedDrawings::AllSheets);
 }
 
 void MainWindow::EditLists()

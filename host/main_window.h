@@ -10,6 +10,7 @@ class QLabel;
 class QStackedWidget;
 class QToolButton;
 class SinglePrintLayout;
+class TPrintConfigBase;
 class TVakRecords;
 struct VersionedKey;
 
@@ -52,7 +53,10 @@ private:
     void ShowBasket();
     void EditLayouts();
     void EditLists();
-    void EditLayout(SinglePrintLayout &layout);
+    void EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &layout)> &preview = {});
+    void EditPartsListLayout();
+    void AddPrintCommands();
+    void CheckAssembly() const; // raises CVException when none is shown
     void ShowCatalogue();
     void ShowFilter();
     void ShowPage(QWidget *page);

@@ -6,6 +6,7 @@
 #include "catalogprint/parts_list_pictures.h"
 #include "catalogprint/parts_list_sections.h"
 #include "catalogprint/parts_list_table.h"
+#include "catalogprint/viewer_parts_list_objects.h"
 
 void RegisterCataloguePrintClasses()
 {
@@ -23,4 +24,9 @@ void RegisterCataloguePrintClasses()
     RegisterPrintClass<TPrintStkLstObject>(u"TPrintStkLstObject"_s);
     RegisterPrintClass<TPrintStkDrawingObject>(u"TPrintStkDrawingObject"_s);
     RegisterPrintClass<TPrintPartsImagesObject>(u"TPrintPartsImagesObject"_s);
+    RegisterPrintClass<TPrintDataObjectStkListeViewerSection>(u"TPrintDataObjectStkListeViewerSection"_s);
+    RegisterPrintClass<TPrintViewerDrawingObject>(u"TPrintViewerDrawingObject"_s);
+    RegisterPrintClass<TPrintViewerStkLstObject>(u"TPrintViewerStkLstObject"_s);
+    RegisterPrintClass<TPrintViewerStkLstAutoObject>(u"TPrintViewerStkLstAutoObject"_s);
+    RegisterPrintClass<TPrintViewerStkLstHeading>(u"TPrintViewerStkLstHeading"_s);
 }

@@ -308,41 +308,9 @@ void TPrintDataObjectCatalog::MovePage(int from, int to, TCVVPEngine &engine)
 
 QString TPrintDataObjectCatalog::GetFunctionValue(const QString &name, bool placeholder)
 {
-    if (name == "Page"_L1 || name == "AllPages"_L1 || name == "Chapters"_L1) {
-        if (placeholder)
-            return u"1000"_s;
-        const int page = GetActPage();
-        return name == "Page"_L1       ? GetPageNumberText(page)
-               : name == "AllPages"_L1 ? GetPageCountText(page)
-                                       : GetChapterTextOfPage(page);
-    }
-    if (name == "CD_Kennung"_L1 || name == "CD_KennungLang"_L1)
-        return GetDbs().GetConfig().GetKennung(name == "CD_KennungLang"_L1);
-    return GetDateFunctionValue(name);
-}
-
-QString TPrintDataObjectCatalog::GetPluginFieldValue(const QString &table, const QString &field)
-{
-    TPluginApiWrapper *plugins = GetPlugins();
-    const TVakRecord *module = GetModuleRecord();
-    QString value;
-    for (int plugin = 0; plugins && module && plugin < plugins->GetPluginCount(); ++plugin) {
-        if (!plugins->IsPluginField(plugin, table, field))
-            continue;
-        constexpr int pictureFile = 1;
-        const auto valueFrom = [&](const QString &recordTable, const TVakRecord &record) {
-            return plugins->GetFieldValue(plugin, {.table = table,
-                                                   .field = field,
-                                                   .valueKind = pictureFile,
-                                                   .recordTable = recordTable,
-                                                   .record = record,
-                                                   .language = {}});
-        };
-        value = valueFrom(u"KATALOG"_s, *module);
-        if (const TVakRecord *image = GetCurrentImageRecord(); image && value.isEmpty())
-            value = valueFrom(u"IMAGES"_s, *image);
-    }
-    return value;
+    if (name == "Chapters"_L1)
+        return placeholder ? u"1000"_s : GetChapterTextOfPage(GetActPage());
+    return TPrintDataObjectBaseStkListen::GetFunctionValue(name, placeholder);
 }
 
 QString TPrintDataObjectCatalog::GetLanguageCode(const QString &number)
@@ -363,7 +331,7 @@ const TVakRecord *TPrintDataObjectCatalog::GetModuleRecord() const
 {
     if (!ModulesDone())
         return &m_modules[m_cursor.ModuleIndex].Header;
-    return m_rootRecord ? &*m_rootRecord : nullptr;
+    return GetRootRecord();
 }
 
 PrintLevels TPrintDataObjectCatalog::GetHigherLevelRecords() const
@@ -381,45 +349,6 @@ PrintLevels TPrintDataObjectCatalog::GetLevels(const TPrintBaugruppenDaten &modu
         }
     }
     return levels;
-}
-
-const TVakRecord *TPrintDataObjectCatalog::FindHigherLevelRow(const TPrintPropertyTextDataField &field,
-                                                              const PrintLevels &levels) const
-{
-    const TPrintConfigDataFromHigherLevel &wanted = field.HigherLevel;
-    const auto at = [&levels](int index) {
-        return index >= 0 && index < int(levels.size()) ? levels[size_t(index)].header : nullptr;
-    };
-    switch (wanted.LevelType) {
-    case TPrintConfigDataFromHigherLevel::TopLevel:
-        return m_rootRecord ? &*m_rootRecord : nullptr;
-    case TPrintConfigDataFromHigherLevel::InstallationPoint:
-        return levels.empty() ? nullptr : levels.front().reference;
-    case TPrintConfigDataFromHigherLevel::LevelsUp:
-        return at(wanted.LevelCount);
-    case TPrintConfigDataFromHigherLevel::OfPartsListType:
-        for (int i = int(levels.size()) - 1; i >= 0; --i) {
-            if (at(i)->ValueOrEmpty(u"K_EBENE"_s) == wanted.TypeName)
-                return at(i - wanted.TypeCorrection);
-        }
-    }
-    return nullptr;
-}
-
-void TPrintDataObjectCatalog::FillDatabaseFieldValues(bool higherLevel, const TVakRecord *row,
-                                                      const PrintLevels &levels, const PrintFields &fields)
-{
-    PrintFields ofRow;
-    for (TPrintPropertyTextDataField *field : fields) {
-        if (field->HigherLevel.Active != higherLevel)
-            continue;
-        if (!higherLevel)
-            ofRow.push_back(field);
-        else if (const TVakRecord *source = FindHigherLevelRow(*field, levels))
-            FillRowValues(*source, {field});
-    }
-    if (row && !ofRow.empty())
-        FillRowValues(*row, ofRow);
 }
 
 // Where the run is

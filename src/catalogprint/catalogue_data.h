@@ -156,7 +156,6 @@ public:
     QString GetFunctionValue(const QString &name, bool placeholder) override;
     QStringList GetLanguages() override { return m_printLanguages; }
     QString GetDrawingFileName() override { return m_mainImageFile; }
-    QString GetPluginFieldValue(const QString &table, const QString &field) override;
     QString GetLanguageCode(const QString &number) override;
     void PrepareData() override;
     void RunAfterPrintObjects(TPrintConfigBaseObject &config, TCVVPEngine &engine) override;
@@ -170,9 +169,8 @@ public:
     const TPrintPropertySort &GetEntrySortProperty() const override;
     const TVakRecord *GetModuleRecord() const override;
     PrintLevels GetHigherLevelRecords() const override;
+    const TVakRecord *GetRootRecord() const override { return m_rootRecord ? &*m_rootRecord : nullptr; }
     void LoadModule(const VersionedKey &assembly, const QString &language) override;
-    void FillDatabaseFieldValues(bool higherLevel, const TVakRecord *row, const PrintLevels &levels,
-                                 const PrintFields &fields) override;
 
 private:
     struct Walk;
@@ -190,7 +188,6 @@ private:
     void SkipHiddenModules();
     void SkipHiddenTocEntries();
     void MapContents();
-    const TVakRecord *FindHigherLevelRow(const TPrintPropertyTextDataField &field, const PrintLevels &levels) const;
     void EnsureKeywordIndex();
     QStringList GetKeywordTexts(int row, const PrintFields &fields);
     void SortKeywords();

@@ -2,13 +2,14 @@
 
 #include "catalogprint/parts_list_sections.h"
 #include "catalogprint/table_texts.h"
+#include "catalogprint/viewer_parts_list.h"
 
 #include "db/plugin_filter.h"
 
 bool TPrintFootNodeTable::CanAddTo(const TPrintConfigBaseObject &target) const
 {
     TPluginApiWrapper *plugins = GetFilterWrapper();
-    if (!plugins || !IsInPartsListSection(target))
+    if (!plugins || !(IsInPartsListSection(target) || IsInViewerSection(target)))
         return false;
     constexpr int texts = 0;
     for (int plugin = 0; plugin < plugins->GetPluginCount(); ++plugin) {

@@ -257,6 +257,45 @@ void TPrintDataObjectBaseStkListen::FillImageValues(const TVakRecord &image, con
     }
 }
 
+const TVakRecord *TPrintDataObjectBaseStkListen::FindHigherLevelRow(const TPrintPropertyTextDataField &field,
+                                                                    const PrintLevels &levels) const
+{
+    const TPrintConfigDataFromHigherLevel &wanted = field.HigherLevel;
+    const auto at = [&levels](int index) {
+        return index >= 0 && index < int(levels.size()) ? levels[size_t(index)].header : nullptr;
+    };
+    switch (wanted.LevelType) {
+    case TPrintConfigDataFromHigherLevel::TopLevel:
+        return GetRootRecord();
+    case TPrintConfigDataFromHigherLevel::InstallationPoint:
+        return levels.empty() ? nullptr : levels.front().reference;
+    case TPrintConfigDataFromHigherLevel::LevelsUp:
+        return at(wanted.LevelCount);
+    case TPrintConfigDataFromHigherLevel::OfPartsListType:
+        for (int i = int(levels.size()) - 1; i >= 0; --i) {
+            if (at(i)->ValueOrEmpty(u"K_EBENE"_s) == wanted.TypeName)
+                return at(i - wanted.TypeCorrection);
+        }
+    }
+    return nullptr;
+}
+
+void TPrintDataObjectBaseStkListen::FillDatabaseFieldValues(bool higherLevel, const TVakRecord *row,
+                                                            const PrintLevels &levels, const PrintFields &fields)
+{
+    PrintFields ofRow;
+    for (TPrintPropertyTextDataField *field : fields) {
+        if (field->HigherLevel.Active != higherLevel)
+            continue;
+        if (!higherLevel)
+            ofRow.push_back(field);
+        else if (const TVakRecord *source = FindHigherLevelRow(*field, levels))
+            FillRowValues(*source, {field});
+    }
+    if (row && !ofRow.empty())
+        FillRowValues(*row, ofRow);
+}
+
 // Most texts are filled again for each row, and always with the same columns.
 const TStuecklistenFelder &TPrintDataObjectBaseStkListen::GetColumns(const PrintFields &fields)
 {
@@ -305,6 +344,30 @@ void TPrintDataObjectBaseStkListen::FillRowValues(const TVakRecord &row, const P
         GetLanguageCodeByNumber(1), fallback);
     for (size_t i = 0; i < columnFields.size(); ++i)
         columnFields[i]->DataValue = {.Text = texts[qsizetype(i)], .FieldName = columnFields[i]->Value};
+}
+
+QString TPrintDataObjectBaseStkListen::GetPluginFieldValue(const QString &table, const QString &field)
+{
+    TPluginApiWrapper *plugins = GetPlugins();
+    const TVakRecord *module = GetModuleRecord();
+    QString value;
+    for (int plugin = 0; plugins && module && plugin < plugins->GetPluginCount(); ++plugin) {
+        if (!plugins->IsPluginField(plugin, table, field))
+            continue;
+        constexpr int pictureFile = 1;
+        const auto valueFrom = [&](const QString &recordTable, const TVakRecord &record) {
+            return plugins->GetFieldValue(plugin, {.table = table,
+                                                   .field = field,
+                                                   .valueKind = pictureFile,
+                                                   .recordTable = recordTable,
+                                                   .record = record,
+                                                   .language = GetLanguageCodeByNumber(1)});
+        };
+        value = valueFrom(u"KATALOG"_s, *module);
+        if (const TVakRecord *image = GetCurrentImageRecord(); image && value.isEmpty())
+            value = valueFrom(u"IMAGES"_s, *image);
+    }
+    return value;
 }
 
 void TPrintDataObjectBaseStkListen::FillFieldValues(const PrintFields &fields)
@@ -489,6 +552,12 @@ void TPrintDataObjectBaseStkListen::JoinEntry()
 }
 
 // Drawings
+
+void TPrintDataObjectBaseStkListen::KeepOnlyImage(int index)
+{
+    if (index >= 0 && index < int(m_images.size()))
+        m_images = {m_images[size_t(index)]};
+}
 
 int TPrintDataObjectBaseStkListen::GetImageCount() const
 {

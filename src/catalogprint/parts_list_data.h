@@ -1,5 +1,7 @@
 #pragma once
 
+#include "catalogprint/single_layout.h"
+
 #include "db/model/partslist_columns.h"
 #include "db/model/record.h"
 #include "print/data_text.h"
@@ -84,8 +86,9 @@ public:
 
     // The assembly
     virtual const TPrintPropertySort &GetEntrySortProperty() const = 0;
-    virtual const TVakRecord *GetModuleRecord() const = 0;           // its header; null when there is none
-    virtual PrintLevels GetHigherLevelRecords() const { return {}; } // of that assembly
+    virtual const TVakRecord *GetModuleRecord() const = 0; // its header; null when there is none
+    virtual PrintLevels GetHigherLevelRecords() const = 0; // of that assembly
+    virtual const TVakRecord *GetRootRecord() const = 0;   // the header of the first one; may be null
     virtual void LoadModule(const VersionedKey &assembly, const QString &language);
     // In the order of the texts of these fields; nothing changes without any.
     void SortRecords(TVakRecords &records, const TPrintPropertySort &sort);
@@ -94,8 +97,8 @@ public:
     // Values. A placeholder has the usual width of a value that is not known yet.
     void FillValues(const PrintFieldSource &source, const PrintFields &fields, bool placeholders);
     // Those fields that take their value from a level above, or those that do not.
-    virtual void FillDatabaseFieldValues(bool higherLevel, const TVakRecord *row, const PrintLevels &levels,
-                                         const PrintFields &fields) = 0;
+    void FillDatabaseFieldValues(bool higherLevel, const TVakRecord *row, const PrintLevels &levels,
+                                 const PrintFields &fields);
 
     // Drawings and entries that belong together are printed sheet after sheet. By the field an entry names its sheets
     // itself, else the drawings name its position. Nothing changes for an assembly with fewer drawings than minimum.
@@ -154,6 +157,11 @@ public:
     int GetFootNoteTableColumnPage() const { return Data.FootNoteTableColumnPage; }
     void SetFootNoteTableColumnPage(int page) { Data.FootNoteTableColumnPage = page; }
 
+    QString GetFunctionValue(const QString &name, bool placeholder) override
+    {
+        return GetRunValue(*this, name, placeholder);
+    }
+    QString GetPluginFieldValue(const QString &table, const QString &field) override;
     void FillFieldValues(const PrintFields &fields) override;
     bool PageFlowAllows(const TPageDataFlowValue &flow) override;
     bool HasDrawings() override { return GetImageCount() > 0; }
@@ -165,6 +173,8 @@ protected:
     void LoadEntries(const VersionedKey &assembly);
     void LoadImages(const VersionedKey &assembly, const QString &language);
     void SetEntries(const TVakRecords &rows);
+    void RemoveImages() { m_images.clear(); }
+    void KeepOnlyImage(int index); // all of them when there is no such drawing
     // As the parts list shows them, or the part properties, for a row with the key fields of KATALOG.
     void FillRowValues(const TVakRecord &row, const PrintFields &fields);
     TVakRecords ReadImages(const VersionedKey &assembly); // in their order
@@ -182,6 +192,7 @@ private:
         std::optional<QString> file; // once it was asked for
     };
 
+    const TVakRecord *FindHigherLevelRow(const TPrintPropertyTextDataField &field, const PrintLevels &levels) const;
     const TStuecklistenFelder &GetColumns(const PrintFields &fields);
     void FillPluginFieldValues(const PrintFieldSource &source, const PrintFields &fields);
     void FillImageValues(const TVakRecord &image, const PrintFields &fields);

@@ -20,7 +20,10 @@ public:
     void GetDataState(PrintDataState &state) override;
 
 private:
-    TPrintDataObjectCatalog &Data() const { return static_cast<TPrintDataObjectCatalog &>(*GetDataObject()); }
+    TPrintDataObjectBaseStkListen &Data() const
+    {
+        return static_cast<TPrintDataObjectBaseStkListen &>(*GetDataObject());
+    }
 
     QString m_drawingFile;
 };

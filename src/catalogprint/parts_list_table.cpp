@@ -4,6 +4,26 @@
 #include "catalogprint/parts_list_sections.h"
 #include "catalogprint/table_texts.h"
 
+PrintFieldSource PartsListTable::GetSource(int kind) const
+{
+    const TPrintDataObjectBaseStkListen &data = Data();
+    PrintFieldSource source{
+        .row = nullptr, .image = data.GetCurrentImageRecord(), .levels = data.GetHigherLevelRecords(), .lines = {}};
+    if (kind == TPrintTableObjectRows::Header) {
+        source.row = data.GetModuleRecord();
+    } else if (const TPrintPartsListEntry *entry = data.GetCurrentPartsListEntry()) {
+        source.row = &entry->Row;
+        source.lines = entry->Lines;
+    }
+    return source;
+}
+
+void PartsListTable::FillCells(int kind, TPrintTableObjectRows &rows, bool placeholders)
+{
+    Data().FillValues(GetSource(kind), GetCellFields(rows), placeholders);
+    SetCellTexts(rows, Data().GetLanguages(), Data().GetViewerLanguage());
+}
+
 bool TPrintStkLstObject::CanAddTo(const TPrintConfigBaseObject &target) const
 {
     return IsInPartsListSection(target);
@@ -18,21 +38,6 @@ void TPrintStkLstObject::RewindData()
 {
     TPrintTableObject::RewindData();
     RemoveTemporaryColumns();
-}
-
-// Of the assembly for the head of the table, else of the current entry.
-PrintFieldSource TPrintStkLstObject::GetSource(int kind) const
-{
-    const TPrintDataObjectCatalog &data = GetCatalogData();
-    PrintFieldSource source{
-        .row = nullptr, .image = data.GetCurrentImageRecord(), .levels = data.GetHigherLevelRecords(), .lines = {}};
-    if (kind == TPrintTableObjectRows::Header) {
-        source.row = data.ModulesDone() ? nullptr : data.GetModuleRecord();
-    } else if (const TPrintPartsListEntry *entry = data.GetCurrentPartsListEntry()) {
-        source.row = &entry->Row;
-        source.lines = entry->Lines;
-    }
-    return source;
 }
 
 int TPrintStkLstObject::GetSubItemCount(int kind)
@@ -56,8 +61,7 @@ void TPrintStkLstObject::FillRows(int kind, TPrintTableObjectRows &rows)
 {
     TPrintDataObjectCatalog &data = GetCatalogData();
     constexpr bool placeholders = true; // for the numbers of pages that do not exist yet
-    data.FillValues(GetSource(kind), GetCellFields(rows), placeholders);
-    SetCellTexts(rows, data.GetLanguages(), data.GetViewerLanguage());
+    FillCells(kind, rows, placeholders);
     int product = 0;
     for (int column = 0; column < GetColumnCount(); ++column) {
         const TPrintTableColumnInfo info = GetColumnInfo(column);

@@ -235,7 +235,7 @@ bool TPrintSection::PrintObject()
     const PrintPageCounter &counter = PageCounter->Value;
     data.AddPageCounter(counter.NumberStyle, counter.Restart, counter.StartNumber);
     FirstPage = data.GetActPage() + 1;
-    if (!PrintChildPages(*this))
+    if (!PrintChildren())
         return false;
     LastPage = data.GetActPage();
     return true;

@@ -100,6 +100,10 @@ private:
 
 class TPrintPage;
 
+// Prints the children in their order, and after each one the pages among them again that have something left. False
+// after an abort.
+bool PrintChildPages(TPrintConfigBaseObject &parent);
+
 class TPrintSection : public TPrintPropertyObject
 {
 public:
@@ -121,6 +125,7 @@ public:
 
 protected:
     void CreateProperties() override;
+    virtual bool PrintChildren() { return PrintChildPages(*this); } // false after an abort
 };
 
 // A page template.
@@ -196,9 +201,6 @@ private:
 // does it for one page and says whether something was printed. False after an abort.
 bool PrintPendingPages(TPrintDataObjectBase &data, const std::vector<TPrintPage *> &pages, bool isEnd,
                        const std::function<bool(TPrintPage &)> &print = &TPrintPage::PrintObject);
-// Prints the children in their order, and after each one the pages among them again that have something left. False
-// after an abort.
-bool PrintChildPages(TPrintConfigBaseObject &parent);
 // Tells the user that the object cannot show its data.
 void ReportNoRoom(const TPrintConfigBaseObject &object);
 

@@ -157,6 +157,8 @@ public:
     virtual void CenterOnLink(const TGearLink & /*link*/) {}
     // Null while the whole drawing is seen.
     virtual QRect GetVisibleImageRect() const { return {}; }
+    // What is seen, as shares of the drawing's sides.
+    virtual QRectF GetVisibleShare() const { return {0, 0, 1, 1}; }
     bool AllowMouseRepos = true;                // the drawing can be dragged
     std::function<void(int zoom)> OnZoomChange; // by the user
     // The user wants another drawing: so many pages on; INT_MAX the last, INT_MIN + 2 the first.

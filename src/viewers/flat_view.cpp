@@ -44,6 +44,16 @@ QRect TCVImageViewMouseWheel::GetVisibleImageRect() const
     return GetZoom() > 100 ? m_box->GetVisiblePart().translated(GetOrigin()) : QRect();
 }
 
+QRectF TCVImageViewMouseWheel::GetVisibleShare() const
+{
+    const QSizeF size = m_box->GetDrawingSize();
+    const QRectF part = m_box->GetVisiblePart();
+    if (part.isEmpty() || GetZoom() <= 100)
+        return TCVImageView::GetVisibleShare();
+    return {part.x() / size.width(), part.y() / size.height(), part.width() / size.width(),
+            part.height() / size.height()};
+}
+
 void TCVImageViewMouseWheel::ShowPanWindow(QWidget *parent)
 {
     ClosePanWindow();

@@ -23,6 +23,7 @@ public:
     void ScrollBy(int dx, int dy) override { m_box->MoveBy(dx, dy); }
     void CenterOnLink(const TGearLink &link) override { m_box->CenterOn(GetLinkPlace(link).center()); }
     QRect GetVisibleImageRect() const override;
+    QRectF GetVisibleShare() const override;
     void ShowPanWindow(QWidget *parent) override;
     void ClosePanWindow() override;
     // The first in their order.

@@ -5,6 +5,7 @@
 #include "catalogprint/parts_list_pictures.h"
 #include "catalogprint/parts_list_sections.h"
 #include "catalogprint/parts_list_table.h"
+#include "catalogprint/viewer_parts_list_objects.h"
 
 #include "db/field_types.h"
 #include "imaging/png_picture.h"
@@ -92,6 +93,42 @@ struct CataloguePrintRun : testing::Test {
     std::unique_ptr<TPrintConfig> config = MakePrintObject<TPrintConfig>();
     TPrintStkLstSection &assemblies = config->AddChild<TPrintStkLstSection>();
     TPrintStkLstTypSection &type = assemblies.AddChild<TPrintStkLstTypSection>();
+};
+
+// The parts list that is open in the viewer, with a drawing and a table on each page.
+struct ViewerPartsListRun : CataloguePrintRun {
+    ViewerPartsListRun()
+    {
+        layout->SetConfig(catalogue.config);
+        section.EbenenTyp->Value = u"BAUGRUPPE"_s;
+        page.AddChild<TPrintViewerDrawingObject>();
+        AddText(page, u"sheet %1:"_s, {u"IMAGES.I_BLATT"_s});
+        AddTable<TPrintViewerStkLstObject>(page, {u"KATALOG.K_POS"_s});
+    }
+
+    QStringList PrintList(const VersionedKey &assembly,
+                          const std::function<void(TPrintDataObjectStkListe &data)> &choose = {})
+    {
+        TPrintDataObjectStkListe data({.dbs = &catalogue.database, .visObject = &vis});
+        data.Module = assembly;
+        data.Path.AddModuleId({u"KM.10"_s});
+        data.Path.AddModuleId(assembly);
+        data.Language = u"DE"_s;
+        data.PropertyLanguage = u"EN"_s;
+        if (choose)
+            choose(data);
+        layout->SetDataObject(&data);
+        layout->SetEngine(&engine);
+        engine.NewDocument();
+        layout->PrintObject();
+        layout->SetDataObject(nullptr);
+        return GetPageTexts(engine);
+    }
+
+    std::unique_ptr<TPrintConfigStkListe> layout = MakePrintObject<TPrintConfigStkListe>();
+    TPrintDataObjectStkListeViewerSection &other = layout->AddChild<TPrintDataObjectStkListeViewerSection>();
+    TPrintDataObjectStkListeViewerSection &section = layout->AddChild<TPrintDataObjectStkListeViewerSection>();
+    TPrintPage &page = section.AddChild<TPrintPage>();
 };
 } // namespace
 
@@ -213,4 +250,50 @@ TEST_F(CataloguePrintRun, KeepsItsSettings)
     EXPECT_TRUE(loaded->IsEqual(*config));
     loaded->PDFBookMarks->UserModuleTexts.front().Name = u"other"_s;
     EXPECT_FALSE(loaded->IsEqual(*config));
+}
+
+TEST_F(ViewerPartsListRun, PrintsWhatIsAskedFor)
+{
+    const QString all = u"1 2 3 3 4 5 6 7 8 8 9"_s;
+    const struct {
+        std::function<void(TPrintDataObjectStkListe &data)> choose;
+        QStringList pages;
+    } cases[] = {
+        {{}, {all + u" sheet 1:"_s, u"sheet 2:"_s}},
+        {[](auto &data) { data.MatchBySheetField = true; }, {u"1 2 3 3 4 5 6 sheet 1:"_s, u"7 8 8 9 sheet 2:"_s}},
+        {[](auto &data) { data.SingleSheet = true, data.SingleSheetIndex = 1; }, {all + u" sheet 2:"_s}},
+        {[](auto &data) { data.SingleSheet = true, data.SingleSheetIndex = 7; }, {all + u" sheet 1:"_s, u"sheet 2:"_s}},
+        {[](auto &data) { data.WithDrawings = false; }, {all + u" sheet :"_s}},
+        {[](auto &data) { data.SectionDrawings = false; }, {all + u" sheet :"_s}},
+        {[](auto &data) { data.WithEntries = false; }, {u"sheet 1:"_s, u"sheet 2:"_s}},
+    };
+    for (const auto &test : cases)
+        EXPECT_EQ(PrintList({u"MO-100"_s}, test.choose), test.pages);
+}
+
+// A drawing that its filter keeps back is not waited for.
+TEST_F(ViewerPartsListRun, EndsWithoutTheDrawings)
+{
+    auto &drawing = *page.ChildrenOfClass<TPrintViewerDrawingObject>().front();
+    const TPrintPropertyTextDataField number = Field(u"KATALOG.K_SACH"_s);
+    drawing.Filter->Items = {number, TPrintPropertyRowFilter::TPrintPropertyRowFilterOperator{u"<>"_s}, number};
+    EXPECT_EQ(PrintList({u"MO-100"_s}).size(), 1);
+}
+
+TEST_F(ViewerPartsListRun, TakesColumnsAndHeadingFromTheCatalogue)
+{
+    page.FreeChildren();
+    page.AddChild<TPrintViewerStkLstHeading>();
+    auto &table = page.AddChild<TPrintViewerStkLstAutoObject>();
+    table.PrintAllRows->Value = false;
+    table.Font->PrintFont.Size = 12;
+    const QString first = PrintList({u"HY-100"_s}).first();
+    EXPECT_TRUE(first.startsWith(u"HY-100 (Hydraulic system) Pos Material Benennung Menge"_s)) << qPrintable(first);
+    EXPECT_TRUE(first.contains(u"1 HY-110 Gear pump"_s)) << qPrintable(first);
+    EXPECT_EQ(table.GetHeaderRows().GetRowHeight(0), 75);
+    EXPECT_TRUE(table.GetHeaderRows().GetCell(0, 0).Font->PrintFont.Style & TCVPrintFont::Bold);
+
+    // Only its settings are stored.
+    table.SaveToConfig(catalogue.config, u"TABLE"_s);
+    EXPECT_FALSE(catalogue.config.KeyExists(u"TABLE\\Rows"_s));
 }

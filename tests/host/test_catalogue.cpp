@@ -191,6 +191,17 @@ TEST(Catalogue, BecomesABook)
         EXPECT_TRUE(text.contains(QLatin1StringView(part))) << part << '\n' << qPrintable(text);
 }
 
+TEST(Viewer, PrintsTheOpenPartsList)
+{
+    const ProgramRun run =
+        RunProgram({}, u"set edtModel HL25\nset edtSerNo 120\nclick Btn_start_Ser\n"
+                       "select Structure \"Yard loader HL 25\" \"Parts catalogue\" \"MO-100 (Diesel engine 18 kW)\"\n"
+                       "trigger Print \"Parts list and visible drawing...\"\nget lblPage\nclick btnClose\n"
+                       "trigger Print \"Parts list with all drawings...\"\nget lblPage\nclick btnClose\n"_s);
+    EXPECT_EQ(run.exitCode, 0) << qPrintable(run.output);
+    EXPECT_LT(run.output.indexOf(u"1 / 1"_s), run.output.indexOf(u"1 / 2"_s)) << qPrintable(run.output);
+}
+
 TEST(PrintLayouts, AreBuiltFromNothingAndKept)
 {
     const QTemporaryDir data;

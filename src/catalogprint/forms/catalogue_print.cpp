@@ -3,7 +3,6 @@
 #include "catalogprint/catalogue_config.h"
 #include "catalogprint/forms/order_list_print.h"
 #include "catalogprint/orders/order_print_objects.h"
-#include "catalogprint/viewer_parts_list.h"
 
 #include "base/file_system.h"
 #include "base/translation.h"
@@ -27,25 +26,26 @@ CatalogueDocument::CatalogueDocument(const TVakForm &form, const VersionedKey &a
                                                form.GetViewerLanguage(), true));
 }
 
-bool CatalogueDocument::Print(TPrintConfigBase &layout)
+bool LayOutPages(TPrintConfigBase &layout, TPrintDataObjectBase &data, TCVVPEngine &engine)
 {
     constexpr bool canCancel = true;
     constexpr bool delayed = true;
-    return Print(layout, *UserInteraction::Current().StartProgress(layout.Name->Value, canCancel, delayed));
+    const QString title = layout.Name->Value.isEmpty() ? engine.GetTitle() : layout.Name->Value;
+    return LayOutPages(layout, data, engine, *UserInteraction::Current().StartProgress(title, canCancel, delayed));
 }
 
-bool CatalogueDocument::Print(TPrintConfigBase &layout, RunReport &report)
+bool LayOutPages(TPrintConfigBase &layout, TPrintDataObjectBase &data, TCVVPEngine &engine, RunReport &report)
 {
-    Data.SetReport(report);
-    layout.SetDataObject(&Data);
-    layout.SetEngine(&Engine);
+    data.SetReport(report);
+    layout.SetDataObject(&data);
+    layout.SetEngine(&engine);
     const auto release = qScopeGuard([&] {
-        Data.SetReport(RunReport::None());
+        data.SetReport(RunReport::None());
         layout.SetDataObject(nullptr);
         layout.SetEngine(nullptr);
     });
-    Engine.SetInchRulers(layout.MassSystem->Value == msInches);
-    Engine.NewDocument();
+    engine.SetInchRulers(layout.MassSystem->Value == msInches);
+    engine.NewDocument();
     return layout.PrintObject();
 }
 
@@ -71,7 +71,7 @@ void PrintProcessCatalogPrint(TVakForm &owner, CataloguePrint print, const Catal
         document.Data.SetNamedValue(name, print.namedValues.GetValueDef(name));
     TCVVPEngine &engine = document.Engine;
     engine.SetPrinterSetupFile(GetSetupFile(output, *print.config, document.Data));
-    document.Print(*print.config, report);
+    LayOutPages(*print.config, document.Data, engine, report);
     if (output.mode == CatalogueOutput::PreviewOrPrinter && output.deviceName == "PREVIEW"_L1) {
         engine.Preview(true);
         return;
@@ -102,6 +102,5 @@ void InstallCataloguePrint(TVakConfig &config)
     PrintForms::Current().chooseOrderField = ChooseOrderField;
     RegisterPrintClasses();
     RegisterCataloguePrintClasses();
-    RegisterPrintClass<TPrintDataObjectStkListeViewerSection>(u"TPrintDataObjectStkListeViewerSection"_s);
     RegisterOrderPrintClasses();
 }

@@ -17,6 +17,10 @@ struct CatalogueOutput {
     QString outputFile; // of the PDF, or in place of the printer; without it the user is asked for the PDF
 };
 
+// Prints into a new document of the engine. False when nothing was printed, or when it was cancelled.
+bool LayOutPages(TPrintConfigBase &layout, TPrintDataObjectBase &data, TCVVPEngine &engine); // shows its progress
+bool LayOutPages(TPrintConfigBase &layout, TPrintDataObjectBase &data, TCVVPEngine &engine, RunReport &report);
+
 // The pages of a catalogue, or of what lies below an assembly, as a configuration lays them out. Their drawings are
 // files that live as long as this.
 class CatalogueDocument
@@ -24,9 +28,7 @@ class CatalogueDocument
 public:
     // The form gives the catalogue. Without languages it is printed in that of the database.
     CatalogueDocument(const TVakForm &form, const VersionedKey &assembly, const QStringList &languages = {});
-    // False when nothing was printed, or when it was cancelled.
-    bool Print(TPrintConfigBase &layout); // shows its progress
-    bool Print(TPrintConfigBase &layout, RunReport &report);
+    bool Print(TPrintConfigBase &layout) { return LayOutPages(layout, Data, Engine); }
 
     TCVVPEngine Engine;
     TPrintDataObjectCatalog Data;

@@ -1,9 +1,9 @@
 #include "catalogprint/forms/order_list_print.h"
 
+#include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/orders/order_print_config.h"
 
 #include "base/translation.h"
-#include "base/user_interaction.h"
 #include "db/plugin_filter.h"
 #include "print/page_engine.h"
 #include "ui/data_tree.h"
@@ -94,18 +94,7 @@ void PrintOrderList(TVakForm &owner, const QString &orderKey, bool asOrder)
     data.Language = owner.GetViewerLanguage();
     TCVVPEngine engine;
     engine.SetTitle(TranslateText(u"!!Bestellung"_s) + u' ' + orderKey);
-    engine.NewDocument();
-    layout->SetDataObject(&data);
-    layout->SetEngine(&engine);
-    constexpr bool canCancel = true;
-    constexpr bool delayed = true;
-    bool printed = false;
-    {
-        const auto report = UserInteraction::Current().StartProgress(engine.GetTitle(), canCancel, delayed);
-        data.SetReport(*report);
-        printed = layout->PrintObject();
-        data.SetReport(RunReport::None());
-    }
+    const bool printed = LayOutPages(*layout, data, engine);
     if (data.GetOrderType() < 0)
         throw CVException(TranslateText(u"!!Es gibt keine solche Bestellung."_s));
     if (printed)
