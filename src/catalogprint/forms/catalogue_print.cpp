@@ -1,6 +1,7 @@
 #include "catalogprint/forms/catalogue_print.h"
 
 #include "catalogprint/catalogue_config.h"
+#include "catalogprint/forms/catalogue_dialogs.h"
 #include "catalogprint/forms/order_list_print.h"
 #include "catalogprint/orders/order_print_objects.h"
 
@@ -100,6 +101,7 @@ void InstallCataloguePrint(TVakConfig &config)
         RenderDrawingForPrint(fileName, outFile, size, job);
     };
     PrintForms::Current().chooseOrderField = ChooseOrderField;
+    RegisterCataloguePropertyEditors();
     RegisterPrintClasses();
     RegisterCataloguePrintClasses();
     RegisterOrderPrintClasses();

@@ -4,8 +4,13 @@
 #include "print/print_tree.h"
 #include "ui/field_selection.h"
 
+#include "base/translation.h"
+
 namespace
 {
+// The level of texts that have more or other fields than those of the catalogue.
+enum TextLevel { DrawingTexts = 5, PageIndexTexts = 6, SectionTexts = 7 };
+
 TVirtualUserTables GetPluginTables(TPrintConfigBase &config, int level)
 {
     TVirtualUserTables tables;
@@ -13,7 +18,7 @@ TVirtualUserTables GetPluginTables(TPrintConfigBase &config, int level)
     constexpr int texts = 0;
     for (int plugin = 0; plugins && plugin < plugins->GetPluginCount(); ++plugin) {
         for (int i = 0; i < plugins->GetTableCount(plugin); ++i) {
-            if (!plugins->IsTableAvailable(plugin, i, config.GetConfigKind(), texts, level))
+            if (!plugins->IsTableAvailable(plugin, i, level, texts, config.GetConfigKind()))
                 continue;
             const auto field = plugins->GetTableInfo(plugin, i, config.GetConfig().GetViewerLanguage());
             tables.FindOrAdd(u'[' + field.table + u']', field.tableCaption)
@@ -22,20 +27,35 @@ TVirtualUserTables GetPluginTables(TPrintConfigBase &config, int level)
     }
     return tables;
 }
+
+void AddColumns(TVirtualUserTables &tables, const QString &name, const QString &caption)
+{
+    constexpr int columns = 10;
+    TVirtualUserTable &table = tables.FindOrAdd(name, TranslateText(caption));
+    for (int i = 1; i <= columns; ++i)
+        table.AddField(u"Column%1"_s.arg(i), TranslateText(u"!!Spalte"_s) + u" %1"_s.arg(i));
+}
 } // namespace
 
 QString ChoosePrintField(TPrintConfigBase &config, QStringList tables, const QString &current, quint16 fieldTypes,
                          int level)
 {
-    constexpr int drawingsToo = 5;
-    if (level == drawingsToo)
+    TVirtualUserTables virtualTables;
+    if (level != SectionTexts)
+        virtualTables = GetPluginTables(config, level);
+    if (level == DrawingTexts) {
         tables << u"IMAGES"_s;
-    const TVirtualUserTables pluginTables = GetPluginTables(config, level);
+    } else if (level == PageIndexTexts) {
+        AddColumns(virtualTables, u"PageIndex"_s, u"!!Seitenverzeichnis"_s);
+    } else if (level == SectionTexts) {
+        tables.clear();
+        AddColumns(virtualTables, u"Sections"_s, u"!!Abschnittstexte"_s);
+    }
     const FieldSelection selection{.tables = tables,
                                    .typeMask = fieldTypes,
                                    .addTextTypes = true,
                                    .includeMultiLanguage = true,
-                                   .virtualTables = &pluginTables};
+                                   .virtualTables = &virtualTables};
     QString field;
     return ShowSelectFieldDialog(config.GetConfig(), selection, current, field) ? field : QString();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "print/forms/print_windows.h"
+#include "print/printer_port.h"
 #include "support/modal_window.h"
 #include "support/print/number_table.h"
 #include "support/stored_temp_dir.h"
