@@ -3,6 +3,7 @@
 #include "host/catalogue.h"
 #include "host/config_functions.h"
 #include "host/database_functions.h"
+#include "host/library_print_fields.h"
 #include "host/main_window.h"
 
 #include "base/host_services.h"
@@ -11,6 +12,7 @@
 #include "base/translation.h"
 #include "db/api_records.h"
 #include "db/model/navigation_path.h"
+#include "db/plugin_filter.h"
 
 #include <dlfcn.h>
 
@@ -81,6 +83,7 @@ PluginLibrary::PluginLibrary(MainWindow &window, Catalogue &shown, bool older)
 
 PluginLibrary::~PluginLibrary()
 {
+    RemovePluginFilter();
     library = nullptr;
 }
 
@@ -162,6 +165,7 @@ void PluginLibrary::Load()
     m_loaded = true;
     Call(HostCallback::CheckHostVersion, hostVersion);
     RegisterWindow(u"MAINWINDOW"_s, mainWindow);
+    InstallLibraryPrintFields(*this);
 }
 
 void PluginLibrary::RegisterWindow(const QString &name, QWidget *window)

@@ -239,8 +239,10 @@ void CopyNames(const QStringList &names, char16_t *buffer, int capacity)
 void OfferRecordFilter(THostCallbackRecord &record)
 {
     using namespace HostCallback;
-    if (!PluginFilterExists())
+    if (!PluginFilterExists()) {
+        RegisterFilterWrapperClass([] { return std::make_unique<TBrannokApiWrapper>(GetPlugin().printFields); });
         InstallPluginFilter([]() -> TVakDbsBase * { return &GetPlugin().database; });
+    }
     OfferToHost(record, FilterExists, [] { return PluginFilterExists(); });
     OfferToHost(record, GetFilterFields, [](char16_t *fields, qint32 capacity) {
         QStringList names;
@@ -263,6 +265,37 @@ void OfferRecordFilter(THostCallbackRecord &record)
     });
     OfferToHost(record, SetFilterEnabled, [](HostBool on) { GetGlobalFilterObject()->SetEnabled(on); });
 }
+
+// For the host's own prints.
+void OfferPrintFields(THostCallbackRecord &record)
+{
+    using namespace HostCallback;
+    OfferToHost(record, GetPrintFieldCount, [] { return qint32(CustomerPrintFields::Fields.size()); });
+    OfferToHost(record, IsPrintFieldOffered, [](qint32 index, qint32 usage, qint32 fieldType, qint32 configKind) {
+        return PluginPrintFieldApplies(CustomerPrintFields::Fields, index, usage, fieldType, configKind);
+    });
+    OfferToHost(record, GetPrintFieldInfo,
+                [](qint32 index, char16_t *table, char16_t *field, char16_t *tableCaption, char16_t *fieldCaption,
+                   qintptr, qint32 capacity) {
+                    GetPluginPrintFieldTexts(CustomerPrintFields::Fields, index, table, field, tableCaption,
+                                             fieldCaption, capacity);
+                });
+    OfferToHost(record, GetPrintFieldValue,
+                [](HostText table, HostText field, qint32 valueKind, qint32 configKind, HostText recordTable,
+                   HostText recordText, HostText language, char16_t *value, qint32 capacity) {
+                    TVakRecord row;
+                    ApiTextToRecord(recordText, row);
+                    CopyTextToWideBuffer(GetPlugin().printFields.GetValue({.table = Text(table),
+                                                                           .field = Text(field),
+                                                                           .valueKind = valueKind,
+                                                                           .configKind = configKind,
+                                                                           .recordTable = Text(recordTable),
+                                                                           .record = row,
+                                                                           .language = Text(language)}),
+                                         value, capacity);
+                });
+    OfferToHost(record, EndPrint, [] { GetPlugin().printFields.Clear(); });
+}
 } // namespace
 
 void OnFillHostRecord(THostCallbackRecord &record, bool authoring)
@@ -277,5 +310,6 @@ void OnFillHostRecord(THostCallbackRecord &record, bool authoring)
     OfferSchematics(record);
     InstallRelInfoCallbacks(record);
     OfferRecordFilter(record);
+    OfferPrintFields(record);
     RegisterViewerPrintCallbacks(record);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/language_plugins.h"
+#include "catalogprint/customer_print_fields.h"
 #include "db/field_types.h"
 #include "db/user_rights.h"
 #include "hostlink/host_config.h"
@@ -38,6 +39,7 @@ public:
     TVakDbsDll database;
     TVakUserAdmin userAdmin;
     TVisObject values;
+    CustomerPrintFields printFields{database, values};
     TFormDllMainWindow mainWindow; // the first to go, with all forms
 
 private:
