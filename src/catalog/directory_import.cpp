@@ -193,6 +193,19 @@ void TDirectoryParserForChapterInsert::HandleFile(const QString &path)
         document.RegisterFile(m_database, path, language);
     else if (!TakeSameDocument(path, document))
         document.ImportFileUnderBase(m_database, m_baseFolder, path, language);
-    Errors.AddCascade(document.Errors);
+    AddErrors(document.Errors);
     chapter.AddDocumentChild(document);
+}
+
+// Each once: a picture can be missing for a hundred pages.
+void TDirectoryParserForChapterInsert::AddErrors(const TCVErrorCascade &errors)
+{
+    for (int i = 0; i < errors.Count(); ++i) {
+        const TCVError &error = errors.GetError(i);
+        const QString text = error.Message + error.Details.join(u'\n');
+        if (m_toldErrors.contains(text))
+            continue;
+        m_toldErrors << text;
+        Errors.AddError(error.Message, error.Details, error.Severity);
+    }
 }

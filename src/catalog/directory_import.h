@@ -73,6 +73,7 @@ private:
     TDokuKnoten &FindOrAddChapter(TDokuKnoten &parent, const QString &path, int index);
     bool TakeFormerFile(const QString &path);
     bool TakeSameDocument(const QString &path, TBasisDokument &document);
+    void AddErrors(const TCVErrorCascade &errors);
 
     TVakDbs &m_database;
     TDokuKnoten &m_topParent;
@@ -81,4 +82,5 @@ private:
     QString m_baseFolder; // in which the imported one lies
     std::vector<OpenChapter> m_chapters;
     std::optional<bool> m_reuseForAll;
+    QSet<QString> m_toldErrors;
 };

@@ -38,8 +38,10 @@ struct DirectoryImport : testing::Test, TestCatalogue {
             importer.OnQuestion = [=](const QString &, const QStringList &, bool &) { return *answer; };
         const bool done = importer.Parse(folder.Path(u"Manuals\\"_s), report);
         EXPECT_FALSE(importer.Errors.HasErrors());
+        messages = importer.Errors.GetTexts({});
         return done;
     }
+    QStringList messages;
     static QString Describe(TDokuKnoten &node)
     {
         QStringList entries;
@@ -94,12 +96,15 @@ TEST_F(DirectoryImport, TakesTheFilesOfPagesAlong)
 {
     folder.Write(u"Manuals/Air/New/c.htm"_s,
                  "<img src=1.png><script src=../c.js></script><img src=../../../secret.png><img src=../../Oil/b.txt>");
+    for (const QString &page : {u"Manuals/d.htm"_s, u"Manuals/e.htm"_s})
+        folder.Write(page, "<img src=missing.png>");
     folder.Write(u"Manuals/Air/New/1.png"_s, "picture");
     folder.Write(u"Manuals/Air/c.js"_s, "script");
     folder.Write(u"secret.png"_s);
     EXPECT_TRUE(Import(true));
     EXPECT_EQ(folder.Read(u"Docu/Manuals/Air/c.js"_s), "script");
     EXPECT_EQ(folder.Read(u"Docu/secret.png"_s), "<missing>");
+    EXPECT_EQ(messages.filter(u"missing.png"_s).size(), 1) << "each message once";
     // The picture is a document of its own too, with the same file.
     EXPECT_EQ(ListFilesInDirectory(folder.Path(u"Docu\\Manuals\\Air\\New"_s)).size(), 2);
 }

@@ -63,6 +63,21 @@ TEST_F(DocumentPool, KeepsEachFileOnce)
     EXPECT_EQ(Import(folder.Write(u"Docu/sub/c.txt"_s)), (QStringList{u"c.txt"_s, u"c.txt"_s, u"sub\\c.txt"_s}));
 }
 
+TEST_F(DocumentPool, KeepsTheFilesOfOtherPages)
+{
+    for (const QString &name : {u"in"_s, u"in2"_s}) {
+        folder.Write(name + u"/img/1.png"_s, name.toUtf8());
+        folder.Write(name + u"/a.htm"_s, "<img src=img/1.png>" + name.toUtf8());
+    }
+    Import(folder.Path(u"in\\a.htm"_s));
+    TBasisDokument document;
+    document.ImportFile(database, folder.Path(u"in2\\a.htm"_s), u"DE"_s);
+    EXPECT_TRUE(folder.Read(u"Docu/a.htm"_s).endsWith("in"));
+    EXPECT_TRUE(folder.Read(u"Docu/a(1).htm"_s).endsWith("in2"));
+    EXPECT_EQ(folder.Read(u"Docu/img/1.png"_s), "in");
+    EXPECT_EQ(document.Errors.Count(), 1);
+}
+
 TEST_F(DocumentPool, KeepsTheFoldersBelowABase)
 {
     const QString file = folder.Write(u"in/sub/a.txt"_s);
