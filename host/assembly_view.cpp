@@ -13,6 +13,7 @@
 
 #include "base/file_system.h"
 #include "base/html_snippets.h"
+#include "base/number_date_text.h"
 #include "base/translation.h"
 #include "db/database_routines.h"
 #include "db/field_types.h"
@@ -52,6 +53,12 @@ void ApplyViewerSettings(TVakConfig &config, TCVImageView &view)
     TMapStrToStr params = view.GetParams();
     LoadXvlSecurityParams(config, params);
     view.CopyParams(params);
+}
+
+// To another place of the catalogue; the others are numbers of positions.
+static bool IsReference(const TGearLink &link)
+{
+    return link.Kind == "G"_L1 && !IsDigitChars(link.Text);
 }
 
 AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
@@ -117,9 +124,9 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     };
     m_drawing->OnSettingsNeeded = [this](TCVImageView &view) { ApplyViewerSettings(m_form.GetConfig(), view); };
     m_drawing->OnLinkClick = [this](const QString &text) { SelectPosition(text); };
-    m_drawing->OnLinkDblClick = [this](const QString &text) { OpenPosition(text); };
+    m_drawing->OnLinkDblClick = [this](const TGearLink &link) { OpenPlace(link); };
     m_drawing->OnScrollPage = [this](int offset) { ScrollSheets(offset); };
-    m_drawing->OnHint = [this](const QString &text) { return PositionHint(text); };
+    m_drawing->OnHint = [this](const TGearLink &link) { return GetHint(link); };
     connect(m_sheetTabs, &QTabBar::currentChanged, this, Guarded(this, &AssemblyView::ShowSheet));
 }
 
@@ -318,27 +325,32 @@ void AssemblyView::SelectPosition(const QString &position)
     }
 }
 
-void AssemblyView::OpenPosition(const QString &position)
+void AssemblyView::OpenPlace(const TGearLink &link)
 {
-    if (FindPosition(position) >= 0) {
+    if (FindPosition(link.Text) >= 0) {
         OpenAssembly(m_list->GetSelectedRow());
         return;
     }
-    const VersionedKey assembly = DrawingReference{m_library, m_path, position}.Follow();
+    if (!IsReference(link))
+        return;
+    const DrawingReference reference = {m_library, m_path, link.Text};
+    VersionedKey assembly;
+    if (!reference.Follow(assembly) && !reference.LeadsAnywhere())
+        throw CVException(TranslateText(u"!!\"%1\" ist in diesem Katalog nicht zu finden."_s).arg(link.Text));
     if (!assembly.IsEmpty() && OnOpen)
         OnOpen(assembly, {});
 }
 
-QString AssemblyView::PositionHint(const QString &position) const
+QString AssemblyView::GetHint(const TGearLink &link) const
 {
     QStringList names;
     for (size_t row = 0; row < m_rows.size(); ++row) {
         const TVakRecord &entry = m_rows[row].katalog;
-        if (GetValue(int(row), m_level.KeyFeld) == position)
+        if (GetValue(int(row), m_level.KeyFeld) == link.Text)
             names << m_form.GetDbs().GetMaterialText(entry.GetKey(u"K_MATNR"_s, u"K_MVER"_s),
                                                      m_form.GetDataBaseLanguage(), true);
     }
-    if (names.isEmpty() && DrawingReference{m_library, m_path, position}.LeadsAnywhere())
+    if (names.isEmpty() && IsReference(link))
         return TranslateText(u"!!Doppelklick folgt dem Verweis"_s);
     return names.join(u'\n');
 }

@@ -80,7 +80,7 @@ private:
     EntryDocuments GetDocuments(int row) const;
     void ShowDocuments(int row);
     QString GetValue(int row, const QString &field) const; // of the parts list, as "TABLE.FIELD"
-    QString PositionHint(const QString &position) const;
+    QString GetHint(const TGearLink &link) const;
     void ReadSheets();
     void ShowSheet(int index);
     void ScrollSheets(int offset);
@@ -88,7 +88,7 @@ private:
     void ShowRelated(int row);
     int FindPosition(const QString &position) const; // -1 when no entry has it
     void SelectPosition(const QString &position);
-    void OpenPosition(const QString &position); // or what the text refers to
+    void OpenPlace(const TGearLink &link); // or what its text refers to
 
     TVakForm &m_form;
     const PluginLibrary &m_library;

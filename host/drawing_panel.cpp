@@ -127,11 +127,11 @@ void DrawingPanel::MakeView(const QString &type)
     };
     m_view->OnLinkDblClick = [this](TGearLink *link) {
         if (link && OnLinkDblClick)
-            OnLinkDblClick(QString(link->Text)); // the link may go meanwhile
+            OnLinkDblClick(TGearLink(*link)); // the drawing may go meanwhile
     };
     m_view->OnLinkHintTextNeeded = [this](const TGearLink &link, bool, QString &hint) {
         if (OnHint)
-            hint = OnHint(link.Text);
+            hint = OnHint(link);
     };
     m_view->OnFrame = OnFrame;
     m_view->OnScrollPage = [this](int offset) {

@@ -31,8 +31,8 @@ public:
     // Before each drawing, for the catalogue's settings of its viewer.
     std::function<void(TCVImageView &view)> OnSettingsNeeded;
     std::function<void(const QString &text)> OnLinkClick;
-    std::function<void(const QString &text)> OnLinkDblClick;
-    std::function<QString(const QString &text)> OnHint;
+    std::function<void(const TGearLink &link)> OnLinkDblClick;
+    std::function<QString(const TGearLink &link)> OnHint;
     // The user has drawn a frame with the mouse; without it the drawing is moved.
     std::function<void(const QRect &place)> OnFrame;
     std::function<void(int offset)> OnScrollPage;

@@ -78,17 +78,17 @@ bool DrawingReference::LeadsAnywhere() const
                         ApiText(assembly.version), u"", ApiText(text), u"", linkText.get(), ApiText(way));
 }
 
-VersionedKey DrawingReference::Follow() const
+bool DrawingReference::Follow(VersionedKey &assembly) const
 {
-    const VersionedKey assembly = path.GetModuleId(path.Count() - 1).module;
+    const VersionedKey from = path.GetModuleId(path.Count() - 1).module;
     const QString way = path.GetAsText();
     const auto buffer = [] { return ApiChars(AllocApiWideBuffer(HostTextCapacity)); };
     const ApiChars number = buffer(), version = buffer(), extra = buffer();
-    if (!library.Call(HostCallback::SelectDestinationModule, u"", u"", ApiText(assembly.number),
-                      ApiText(assembly.version), u"", ApiText(text), u"", number.get(), version.get(), extra.get(),
-                      ApiText(way)))
-        return {};
-    return {QString::fromUtf16(number.get()), QString::fromUtf16(version.get())};
+    const bool found =
+        library.Call(HostCallback::SelectDestinationModule, u"", u"", ApiText(from.number), ApiText(from.version), u"",
+                     ApiText(text), u"", number.get(), version.get(), extra.get(), ApiText(way));
+    assembly = {QString::fromUtf16(number.get()), QString::fromUtf16(version.get())};
+    return found;
 }
 
 bool EntryDocuments::Exist() const

@@ -17,10 +17,11 @@ struct DrawingReference {
     const TNavigationPath &path;
     QString text;
 
+    // In a large catalogue both take seconds.
     bool LeadsAnywhere() const;
-    // Returns the assembly that it leads to. What lies in a circuit diagram is shown at once, and the user may cancel:
-    // then it is empty.
-    VersionedKey Follow() const;
+    // False when it leads nowhere, or the user cancels. What lies in a circuit diagram is shown at once: then assembly
+    // is empty.
+    bool Follow(VersionedKey &assembly) const;
 };
 
 // An entry has the documents of its part in that assembly, else those of the part, else those of the assembly inside.

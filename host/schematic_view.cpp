@@ -83,6 +83,9 @@ SchematicView::SchematicView(TVakForm &form, const PluginLibrary &library)
     layout->addLayout(heading);
     layout->addWidget(parts, 1);
 
+    m_rest.setSingleShot(true);
+    m_rest.setInterval(150);
+    connect(&m_rest, &QTimer::timeout, this, Guarded(this, &SchematicView::AddAssemblies));
     connect(m_document, &QToolButton::clicked, this, Guarded(this, &SchematicView::ShowDocument));
     connect(m_sheetTabs, &QTabBar::currentChanged, this, Guarded(this, &SchematicView::ShowSheet));
     m_itemList->OnCellText = [this](int row, int column) { return ItemText(row, column); };
@@ -105,8 +108,8 @@ SchematicView::SchematicView(TVakForm &form, const PluginLibrary &library)
         if (const auto item = find(key); item != m_items.end())
             m_itemList->SelectRow(int(item - m_items.begin()));
     };
-    m_drawing->OnHint = [this, find](const QString &key) {
-        const auto item = find(key);
+    m_drawing->OnHint = [this, find](const TGearLink &link) {
+        const auto item = find(link.Text);
         return item == m_items.end() ? QString() : ItemText(int(item - m_items.begin()), 1);
     };
 }
@@ -151,6 +154,12 @@ bool SchematicView::ShowSchematic(const TVakRecord &entry)
     ReadItems();
     ReadSheets();
     return true;
+}
+
+void SchematicView::Close()
+{
+    m_rest.stop();
+    m_entry.Clear();
 }
 
 void SchematicView::ReadSheets()
@@ -241,9 +250,10 @@ bool SchematicView::SelectItem(const QString &type, const QString &id)
 void SchematicView::ItemSelected()
 {
     const int row = m_itemList->GetSelectedRow();
+    m_rest.stop();
     if (row < 0) {
         m_parts.Clear();
-        m_partList->SetRowCount(0);
+        ShowParts();
         return;
     }
     const TVakRecord &item = m_items[size_t(row)].row;
@@ -251,16 +261,16 @@ void SchematicView::ItemSelected()
     if (mainSheet >= 0 && !m_shownItems.contains(KeyOfItem(item)))
         m_sheetTabs->setCurrentIndex(mainSheet);
     m_drawing->MarkLinks(KeyOfItem(item));
-    ShowParts(item);
+    m_parts = ReadParts(item);
+    ShowParts();
+    m_rest.start();
 }
 
 // Parts and assemblies of an item
 
-void SchematicView::ShowParts(const TVakRecord &item)
+void SchematicView::ShowParts()
 {
     m_partList->SetRowCount(0);
-    m_parts = ReadParts(item);
-    AddAssemblies(item, m_parts);
     m_partList->SetRowCount(m_parts.Count());
     m_partList->FitColumns();
 }
@@ -286,24 +296,27 @@ TVakRecords SchematicView::ReadParts(const TVakRecord &item)
 }
 
 // The library knows those whose drawings show the item.
-void SchematicView::AddAssemblies(const TVakRecord &item, TVakRecords &parts) const
+void SchematicView::AddAssemblies()
 {
-    if (!m_library.Find(HostCallback::AddMechanicalLinkRows))
+    const int row = m_itemList->GetSelectedRow();
+    if (row < 0 || !m_library.Find(HostCallback::AddMechanicalLinkRows))
         return;
+    const TVakRecord &item = m_items[size_t(row)].row;
     const VersionedKey schema = m_schematic->GetSchema();
     m_library.Call(HostCallback::FindMechanicalLinks, u"E", ApiText(item.Value(u"EI_ITEMID"_s)), 0, 0, 0, 0, 0, 0, 0,
                    ApiText(schema.number), ApiText(schema.version), ApiText(item.Value(u"EI_MAINSHEET"_s)));
-    const std::unique_ptr<char16_t *, decltype(&FreeApiRecordSet)> own(RecordsToApiArray(parts), FreeApiRecordSet);
+    const std::unique_ptr<char16_t *, decltype(&FreeApiRecordSet)> own(RecordsToApiArray(m_parts), FreeApiRecordSet);
     const HostRecordSet all = m_library.Call(HostCallback::AddMechanicalLinkRows, own.get());
     const auto release = qScopeGuard([&] { m_library.Call(HostCallback::ReleaseRecords, all); });
     TVakRecords rows;
     if (all)
         ApiTextsToRecords(all, rows);
     // An assembly comes once for each place that the diagram is linked with.
-    for (int i = parts.Count(); i < rows.Count(); ++i) {
-        if (parts.IndexOfRecord(rows.GetRecord(i)) < 0)
-            parts.Add(rows.GetRecord(i));
+    for (int i = m_parts.Count(); i < rows.Count(); ++i) {
+        if (m_parts.IndexOfRecord(rows.GetRecord(i)) < 0)
+            m_parts.Add(rows.GetRecord(i));
     }
+    ShowParts();
 }
 
 void SchematicView::OpenAssembly(int part)

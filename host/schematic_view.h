@@ -2,6 +2,7 @@
 
 #include "catalog/schematics.h"
 
+#include <QTimer>
 #include <QWidget>
 
 class DataGrid;
@@ -35,7 +36,7 @@ public:
     // Of the open diagram.
     bool SelectItem(const QString &type, const QString &id);
     // After a change of the language, the filter or the database.
-    void Close() { m_entry.Clear(); }
+    void Close();
 
 private:
     struct Item {
@@ -49,9 +50,9 @@ private:
     void ShowSheet(int index);
     QString ItemText(int row, int column);
     void ItemSelected();
-    void ShowParts(const TVakRecord &item);
+    void ShowParts();
     TVakRecords ReadParts(const TVakRecord &item);
-    void AddAssemblies(const TVakRecord &item, TVakRecords &parts) const;
+    void AddAssemblies();
     void OpenAssembly(int part);
     void OfferDocument();
     void ShowDocument();
@@ -64,6 +65,7 @@ private:
     std::vector<Item> m_items;
     QStringList m_shownItems; // on the sheet, by type and id
     TVakRecords m_parts;      // of the selected item
+    QTimer m_rest;            // since it was selected: to find its assemblies takes a second in a large catalogue
     QLabel *const m_heading;
     QToolButton *const m_document;
     QTabBar *const m_sheetTabs;

@@ -4,15 +4,20 @@
 
 namespace
 {
-// The ids of the texts that are the designation, alone or with an addition behind a blank.
-TVakRecords ReadDesignations(TVakDbs &database, const QString &reference)
+// The ids of the diagram's texts that are the designation, alone or with an addition behind a blank.
+QStringList FindDesignations(TVakDbs &database, const VersionedKey &schema, const QString &reference)
 {
+    const QStringList fields = {u"ET_SCHEMA"_s, u"ET_SCHEMAVER"_s, u"ET_TEXT"_s};
     TVakRecords texts, exact;
     // This read takes "*" for any ending.
-    database.GetRecordsMax(texts, u"ETRANS"_s, {u"ET_TEXT"_s}, {reference + u" *"_s}, 0);
-    database.GetRecords(exact, u"ETRANS"_s, {u"ET_TEXT"_s}, {reference});
+    database.GetRecordsMax(texts, u"ETRANS"_s, fields, schema.Values() << reference + u" *"_s, 0);
+    database.GetRecords(exact, u"ETRANS"_s, fields, schema.Values() << reference);
     texts.AppendCopies(exact);
-    return texts;
+    QStringList ids;
+    for (const TVakRecord &text : texts)
+        ids << text.Value(u"ET_TEXTID"_s);
+    ids.removeDuplicates(); // one row a language
+    return ids;
 }
 } // namespace
 
@@ -56,22 +61,15 @@ TEDocuFromMechanikLinks FindLinkedItems(TVakDbs &database, const QString &refere
     TEDocuFromMechanikLinks items;
     if (!IsEDocuSupported(database.GetConfig()))
         return items;
-    const QList<VersionedKey> schematics = GetPathSchematics(database, path);
-    if (schematics.isEmpty())
-        return items;
     const QString itemType = u"I"_s;
-    for (const TVakRecord &text : ReadDesignations(database, reference)) {
-        const VersionedKey schema = text.GetKey(u"ET_SCHEMA"_s, u"ET_SCHEMAVER"_s);
-        if (!schematics.contains(schema))
-            continue;
-        TVakRecords rows;
-        database.GetRecords(rows, u"EITEMS"_s,
-                            {u"EI_SCHEMA"_s, u"EI_SCHEMAVER"_s, u"EI_ITEMTYPE"_s, u"EI_NODECAPTION"_s},
-                            schema.Values() << itemType << text.Value(u"ET_TEXTID"_s));
-        for (const TVakRecord &row : rows) {
-            const TEDocuFromMechanikLink item = {schema, itemType, row.Value(u"EI_ITEMID"_s)};
-            if (!items.contains(item))
-                items << item;
+    for (const VersionedKey &schema : GetPathSchematics(database, path)) {
+        for (const QString &textId : FindDesignations(database, schema, reference)) {
+            TVakRecords rows;
+            database.GetRecords(rows, u"EITEMS"_s,
+                                {u"EI_SCHEMA"_s, u"EI_SCHEMAVER"_s, u"EI_ITEMTYPE"_s, u"EI_NODECAPTION"_s},
+                                schema.Values() << itemType << textId);
+            for (const TVakRecord &row : rows)
+                items << TEDocuFromMechanikLink{schema, itemType, row.Value(u"EI_ITEMID"_s)};
         }
     }
     return items;

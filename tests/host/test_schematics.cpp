@@ -12,8 +12,8 @@ TEST(Schematics, AndDrawingsLeadToEachOther)
 {
     EXPECT_EQ(Answers({}, openMachine + u"select PartsList \"Diesel engine 36 kW\"\nkey Return\n"
                                         "select Sheets \"Sheet 2\"\nhotspot -M1 open\n"
-                                        "get SchematicHeading\nget SchematicParts\n"
-                                        "select SchematicItems Alternator\nselect SchematicParts MO-200\n"
+                                        "get SchematicHeading\nwait 300\nget SchematicParts\n"
+                                        "select SchematicItems Alternator\nwait 300\nselect SchematicParts MO-200\n"
                                         "key Return\nget Heading\nhotspot -G2\n"
                                         "click Back\nget SchematicHeading\nclick Back\nget Heading\n"_s),
               (QStringList{u"Electrical system"_s, u"1010500\tStarter motor\t1"_s,
