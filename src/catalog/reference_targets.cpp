@@ -59,7 +59,7 @@ TVakRecords FindAssembliesByFunction(TVakDbs &database, const VersionedKey &asse
 TEDocuFromMechanikLinks FindLinkedItems(TVakDbs &database, const QString &reference, const TNavigationPath &path)
 {
     TEDocuFromMechanikLinks items;
-    if (!IsEDocuSupported(database.GetConfig()))
+    if (!HasSchematicTexts(database.GetConfig()))
         return items;
     const QString itemType = u"I"_s;
     for (const VersionedKey &schema : GetPathSchematics(database, path)) {

@@ -5,11 +5,6 @@
 
 namespace
 {
-bool HasSchematicTexts(TVakConfig &config)
-{
-    return config.GetDataBaseVersion() >= 5.6;
-}
-
 // Each language of a diagram has a row of its own, so the same entry comes once.
 QList<VersionedKey> ReadVisibleEntries(TVakDbs &database, const VersionedKey &schema)
 {
@@ -53,6 +48,11 @@ QList<VersionedKey> ReadLinkedSchematics(TVakDbs &database, const TNavigationPat
 bool IsEDocuSupported(TVakConfig &config)
 {
     return config.GetDataBaseVersion() >= 4.8;
+}
+
+bool HasSchematicTexts(TVakConfig &config)
+{
+    return config.GetDataBaseVersion() >= 5.6;
 }
 
 void TEDocuPosition::SetToEntry(const VersionedKey &node, const QString &runningNumber)

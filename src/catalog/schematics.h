@@ -8,6 +8,8 @@
 
 // Whether the database can hold circuit diagrams.
 bool IsEDocuSupported(TVakConfig &config);
+// Whether it has a table for their texts.
+bool HasSchematicTexts(TVakConfig &config);
 
 // A place in the structure of the circuit diagrams: an entry, named by the node that it lies in and its running number
 // there, or a node itself. The root is the node "0" without version.

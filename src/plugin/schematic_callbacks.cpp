@@ -103,7 +103,8 @@ QString GetSchematicItemText(const VersionedKey &schema, const QString &itemId, 
 {
     TVakDbs &database = GetPlugin().database;
     TVakRecord item, text;
-    if (!database.GetRecord(item, u"EITEMS"_s, {u"EI_SCHEMA"_s, u"EI_SCHEMAVER"_s, u"EI_ITEMID"_s, u"EI_MAINSHEET"_s},
+    if (!HasSchematicTexts(database.GetConfig()) ||
+        !database.GetRecord(item, u"EITEMS"_s, {u"EI_SCHEMA"_s, u"EI_SCHEMAVER"_s, u"EI_ITEMID"_s, u"EI_MAINSHEET"_s},
                             schema.Values() << itemId << mainSheet) ||
         !database.GetRecord(text, u"ETRANS"_s, {u"ET_SCHEMA"_s, u"ET_SCHEMAVER"_s, u"ET_TEXTID"_s},
                             schema.Values() << item.Value(u"EI_NAME"_s)))
