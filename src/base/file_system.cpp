@@ -280,7 +280,7 @@ bool UniForceDirectories(const QString &path)
 
 bool UniDeleteFile(const QString &name)
 {
-    return QFile::remove(PathMap::ToNative(name));
+    return !name.isEmpty() && QFile::remove(PathMap::ToNative(name));
 }
 
 bool UniRemoveDir(const QString &path)
