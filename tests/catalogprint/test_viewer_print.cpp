@@ -1,6 +1,7 @@
 #include "base/file_system.h"
 #include "catalogprint/catalogue_config.h"
 #include "catalogprint/forms/catalogue_print.h"
+#include "db/plugin_filter.h"
 #include "print/drawing_object.h"
 #include "print/forms/viewer_print_config_dialog.h"
 #include "print/forms/viewer_print_dialog.h"
@@ -91,6 +92,29 @@ TEST_F(ViewerPrint, PrintsWhatIsOfferedForTheAssembly)
         Find<QPushButton>(dialog, u"btnStarten"_s).click();
     });
     EXPECT_EQ(printed, QStringList({layout, u"HY-100"_s, u"DE EN"_s}));
+}
+
+// The customer's languages are for those who choose none.
+TEST_F(ViewerPrint, PrintsInTheLanguageThatWasChosen)
+{
+    struct Customer : TBaseFilterWrapper {
+        void AdjustPrintLanguages(QStringList &languages) override { languages = {u"ES"_s}; }
+    };
+    RegisterFilterWrapperClass([] { return std::make_unique<Customer>(); });
+    InstallPluginFilter([]() -> TVakDbsBase * { return nullptr; });
+    const QString layout = u"Katalog"_s;
+    Offer({{.Config = layout, .LangOpt = 1}});
+    Show([](QDialog &dialog) {
+        auto &language = Find<QComboBox>(dialog, u"cbSprache1"_s);
+        language.setCurrentIndex(language.findData(u"EN"_s));
+        Find<QPushButton>(dialog, u"btnStarten"_s).click();
+    });
+    EXPECT_EQ(printed, QStringList({layout, u"HY-100"_s, u"EN"_s}));
+    Offer({{.Config = layout}});
+    Show({});
+    EXPECT_EQ(printed, QStringList({layout, u"HY-100"_s, u"ES"_s}));
+    RemovePluginFilter();
+    RegisterFilterWrapperClass(nullptr);
 }
 
 TEST_F(ViewerPrint, SaysThatALayoutIsMissing)

@@ -186,6 +186,7 @@ void TFormPrintViewerSelectDlg::ShowLanguageChoice()
     }
 }
 
+// What the user has chosen stays; else the customer's code may have languages of its own.
 QStringList TFormPrintViewerSelectDlg::GetPrintLanguages() const
 {
     QStringList languages;
@@ -194,9 +195,9 @@ QStringList TFormPrintViewerSelectDlg::GetPrintLanguages() const
             const QString code = m_languages[size_t(i)]->currentData().toString();
             languages << (code.isEmpty() ? u"DE"_s : code);
         }
-    } else {
-        languages = {GetViewerLanguage(), GetConfig().GetDataBaseLanguage(), GetViewerLanguage()};
+        return languages;
     }
+    languages = {GetViewerLanguage(), GetConfig().GetDataBaseLanguage(), GetViewerLanguage()};
     if (TBaseFilterWrapper *plugins = GetFilterWrapper())
         plugins->AdjustPrintLanguages(languages);
     return languages;
