@@ -30,13 +30,11 @@ bool IsPage(const QString &fileName)
     return IsExtInList(UniExtractFileExt(fileName), {"HTML"_L1, "HTM"_L1, "XHTML"_L1, "XML"_L1});
 }
 
-// Pages of the web are shown in a frame only within their own server, local ones only from this computer: indexing a
-// document asks no strangers.
-bool IsOwnFrame(const QString &page, const QString &frame)
+// Reading a document asks no strangers: what belongs to a local one lies on this computer, what belongs to a page of
+// the web on its server.
+bool IsFromSamePlace(const QString &document, const QString &file)
 {
-    if (IsHttpUrl(page))
-        return QUrl(page).authority() == QUrl(frame).authority();
-    return !IsHttpUrl(frame) && IsPage(frame);
+    return IsHttpUrl(document) ? QUrl(document).authority() == QUrl(file).authority() : !IsHttpUrl(file);
 }
 
 QString ShownName(const QString &address)
@@ -161,10 +159,13 @@ void TCVFileParser::ParsePages(const QString &first)
 void TCVFileParser::ParsePage(const QString &address, QStringList &pages)
 {
     const QByteArray content = Load(address);
-    const HtmlDocument page = IsXmlDocument(address)
-                                  ? HtmlDocument::FromXml(
-                                        content, address, [this](const QString &file) { return Load(file); }, m_limit)
-                                  : HtmlDocument::FromHtml(content, m_limit);
+    const auto loadPart = [&](const QString &file) {
+        if (!IsFromSamePlace(address, file))
+            throw CVException(TranslateText(u"!!Dateien anderer Computer werden nicht gelesen"_s));
+        return Load(file);
+    };
+    const HtmlDocument page = IsXmlDocument(address) ? HtmlDocument::FromXml(content, address, loadPart, m_limit)
+                                                     : HtmlDocument::FromHtml(content, m_limit);
     if (m_text.isOpen())
         WriteTextPiece(page.text);
     const QString base = page.base.isEmpty() ? address : ResolveAddress(address, page.base);
@@ -182,7 +183,8 @@ void TCVFileParser::ParsePage(const QString &address, QStringList &pages)
     for (const QString &source : page.frames) {
         const QString frame = ResolveAddress(base, source);
         AddReference(frame);
-        if (!frame.isEmpty() && IsOwnFrame(address, frame) && !pages.contains(frame))
+        const bool isPage = IsHttpUrl(frame) || IsPage(frame);
+        if (!frame.isEmpty() && isPage && IsFromSamePlace(address, frame) && !pages.contains(frame))
             pages << frame;
     }
 }
@@ -202,19 +204,17 @@ void TCVFileParser::ParseStyleSheets()
 void TCVFileParser::ParseXmlDocument(const QString &document)
 {
     QStringList files{document};
-    bool isXml = true;
     for (qsizetype i = 0; i < files.size(); ++i) {
-        const bool isDocument = i == 0;
+        bool isXml = false;
         try {
-            const bool isRead = ReadXmlReferences(files[i], document, files);
-            isXml = isDocument ? isRead : isXml;
+            isXml = ReadXmlReferences(files[i], document, files);
         } catch (const std::exception &e) {
             AddError(files[i], GetExceptionTextW(e));
-            isXml = isXml && !isDocument;
         }
+        if (files[i] == document && !isXml)
+            return;
     }
-    if (isXml)
-        ParsePages(document);
+    ParsePages(document);
 }
 
 // Adds the document type, the style sheets and their parts; false for a file that is no XML.
@@ -236,7 +236,8 @@ bool TCVFileParser::ReadXmlReferences(const QString &file, const QString &docume
     }
     const auto addModule = [&](const QString &address) {
         AddReference(address);
-        if (!address.isEmpty() && !further.contains(address) && !IsExtInList(UniExtractFileExt(address), {"CSS"_L1}))
+        const bool isModule = !address.isEmpty() && !IsExtInList(UniExtractFileExt(address), {"CSS"_L1});
+        if (isModule && IsFromSamePlace(document, address) && !further.contains(address))
             further << address;
     };
     static const QRegularExpression sheet(u"\\bhref\\s*=\\s*[\"']([^\"']+)"_s,

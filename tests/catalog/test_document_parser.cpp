@@ -84,10 +84,12 @@ TEST_F(DocumentParsers, TellWhatIsWrong)
         QString file;
         QByteArray content;
         qsizetype errors;
-    } cases[] = {{u"a.xml"_s, "", 1},
-                 {u"b.xml"_s, "\n<?xml version='1.0'?><a/>", 2},
-                 {u"c.xml"_s, "<?xml version='1.0'?><a>", 1},
-                 {u"d.txt"_s, "text", 0}};
+    } cases[] = {
+        {u"a.xml"_s, "", 1},
+        {u"b.xml"_s, "\n<?xml version='1.0'?><a/>", 2},
+        {u"c.xml"_s, "<?xml version='1.0'?><a>", 1},
+        {u"d.txt"_s, "text", 0},
+        {u"e.xml"_s, "<?xml version='1.0'?><?xml-stylesheet type='text/xsl' href='http://192.0.2.1/a.xsl'?><a/>", 1}};
     for (const auto &[file, content, errors] : cases) {
         dir.Write(file, content);
         Parse(file);
