@@ -24,12 +24,6 @@ bool ShowsDrawingsOrEntries(const TPrintPage &page)
 }
 } // namespace
 
-void DisableProperties(std::initializer_list<TPrintProperty *> properties)
-{
-    for (TPrintProperty *property : properties)
-        property->Visible = property->Stored = false;
-}
-
 bool IsInPartsListSection(const TPrintConfigBaseObject &target)
 {
     return dynamic_cast<const TPrintStkLstTypSection *>(&target) || target.FindParentOfClass<TPrintStkLstTypSection>();

@@ -64,5 +64,3 @@ protected:
 
 // For what shows the current assembly.
 bool IsInPartsListSection(const TPrintConfigBaseObject &target);
-// Properties that the kind of object has no use for.
-void DisableProperties(std::initializer_list<TPrintProperty *> properties);

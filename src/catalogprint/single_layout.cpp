@@ -7,10 +7,7 @@
 void SinglePrintLayout::CreateProperties()
 {
     TPrintConfigBase::CreateProperties();
-    for (TPrintProperty *fixed : std::initializer_list<TPrintProperty *>{Font, PageSize, Duplex}) {
-        fixed->Visible = false;
-        fixed->Stored = false;
-    }
+    DisableProperties({Font, PageSize, Duplex});
     Font->PrintFont = {.Size = 8, .Name = GetDefaultTextFontName(), .UseSystemFont = true};
     PageSize->PageSize.SetPageType(TPageSizeValue::PrinterDefault);
     ResetDefaults();

@@ -35,6 +35,12 @@ void RegisterPropertyEditor(const QString &className, PrintPropertyEditor editor
     PropertyEditors()[className] = std::move(editor);
 }
 
+void DisableProperties(std::initializer_list<TPrintProperty *> properties)
+{
+    for (TPrintProperty *property : properties)
+        property->Visible = property->Stored = false;
+}
+
 TPrintProperty::~TPrintProperty() = default;
 
 std::unique_ptr<TPrintProperty> TPrintProperty::CreateCopy() const

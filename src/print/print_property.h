@@ -65,6 +65,9 @@ private:
     TPrintConfigBaseObject *m_owner = nullptr; // it owns the property, or the one that has this as a part
 };
 
+// Those that a kind of object has no use for.
+void DisableProperties(std::initializer_list<TPrintProperty *> properties);
+
 // Gives a property class its name and its copies: class TPrintPropertyX : public PrintPropertyOf<TPrintPropertyX>.
 // Other bases than TPrintProperty come second.
 template <typename Class, typename Base = TPrintProperty>

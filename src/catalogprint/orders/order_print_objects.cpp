@@ -70,8 +70,7 @@ void TPrintPropertyOrderType::SetChoice(int index)
 void TPrintBestellFormatTypSection::CreateProperties()
 {
     TPrintSection::CreateProperties();
-    MainIndexData->Visible = false;
-    MainIndexData->Stored = false;
+    DisableProperties({MainIndexData});
     OrderType = &AddProperty<TPrintPropertyOrderType>(u"OrderType"_s, u"!!Bestellungsart"_s);
 }
 
