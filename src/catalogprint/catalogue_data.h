@@ -191,7 +191,6 @@ private:
     void EnsureKeywordIndex();
     QStringList GetKeywordTexts(int row, const PrintFields &fields);
     void SortKeywords();
-    void GroupKeywords();
 
     QStringList m_printLanguages;
     std::optional<TVakRecord> m_rootRecord;

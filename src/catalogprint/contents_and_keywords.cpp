@@ -193,7 +193,6 @@ void TPrintDataObjectCatalog::EnsureKeywordIndex()
         return;
     m_keywordsDirty = false;
     SortKeywords();
-    GroupKeywords();
 }
 
 // What the fields show for a keyword. Pages count by their number.
@@ -213,41 +212,44 @@ QStringList TPrintDataObjectCatalog::GetKeywordTexts(int row, const PrintFields 
     return GetTexts(fields);
 }
 
+// Each keyword's row is read once, for its place and for its group. Groups stand where their first keyword does.
 void TPrintDataObjectCatalog::SortKeywords()
 {
     PrintFieldList sortFields = GetPrintConfig()->GetSort().Fields;
-    const PrintFields fields = sortFields.GetFields();
-    std::vector<QStringList> texts;
-    for (int row = 0; row < int(m_keywords.size()); ++row) {
+    const TPrintPropertyGrouping &grouping = GetPrintConfig()->GetGrouping();
+    PrintFieldList groupFields = grouping.Value.Enabled ? grouping.Fields.Fields : PrintFieldList();
+    PrintFields fields = sortFields.GetFields();
+    const PrintFields ofGroup = groupFields.GetFields();
+    fields.insert(fields.end(), ofGroup.begin(), ofGroup.end());
+
+    std::vector<QStringList> places;
+    std::vector<QStringList> groups;
+    const int count = int(m_keywords.size());
+    for (int row = 0; row < count; ++row) {
+        SetProgress(TranslateText(u"!!Stichwortverzeichnis wird erstellt"_s), row, count);
+        if (CheckAbort())
+            return;
         const TPrintKeyword &keyword = m_keywords[size_t(row)];
-        texts.push_back(fields.empty() ? keyword.Material.Values() << QString::number(keyword.Page) << keyword.LfdNr
-                                       : GetKeywordTexts(row, fields));
-        texts.back() << QString::number(keyword.Number);
+        const QStringList texts = fields.empty() ? QStringList() : GetKeywordTexts(row, fields);
+        places.push_back(sortFields.GetFieldCount() > 0
+                             ? texts.first(sortFields.GetFieldCount())
+                             : keyword.Material.Values() << QString::number(keyword.Page) << keyword.LfdNr);
+        places.back() << QString::number(keyword.Number);
+        groups.push_back(texts.sliced(fields.empty() ? 0 : sortFields.GetFieldCount()));
     }
     std::vector<TPrintKeyword> sorted;
-    for (int row : SortedTexts(texts))
-        sorted.push_back(m_keywords[size_t(row)]);
-    m_keywords = std::move(sorted);
-}
-
-void TPrintDataObjectCatalog::GroupKeywords()
-{
-    const TPrintPropertyGrouping &grouping = GetPrintConfig()->GetGrouping();
-    PrintFieldList groupingFields = grouping.Fields.Fields;
-    const PrintFields fields = groupingFields.GetFields();
-    const bool isGrouped = grouping.Value.Enabled && !fields.empty();
+    std::map<QStringList, size_t> known;
     m_keywordGroups.clear();
-    std::map<QStringList, size_t> groups;
-    for (int row = 0; row < int(m_keywords.size()); ++row) {
-        if (isGrouped) {
-            const auto [group, added] = groups.try_emplace(GetKeywordTexts(row, fields), m_keywordGroups.size());
-            if (!added) {
-                m_keywordGroups[group->second].Rows.push_back(row);
-                continue;
-            }
-        }
-        m_keywordGroups.push_back({.Rows = {row}});
+    for (int row : SortedTexts(places)) {
+        sorted.push_back(m_keywords[size_t(row)]);
+        const int place = int(sorted.size()) - 1;
+        const auto [group, added] = known.try_emplace(groups[size_t(row)], m_keywordGroups.size());
+        if (added || ofGroup.empty())
+            m_keywordGroups.push_back({.Rows = {place}});
+        else
+            m_keywordGroups[group->second].Rows.push_back(place);
     }
+    m_keywords = std::move(sorted);
 }
 
 bool TPrintDataObjectCatalog::KeywordsDone()
