@@ -26,9 +26,10 @@ template <typename Piece, typename IsSame>
 void SplitPiece(std::vector<Piece> &pieces, int index, int lines, IsSame isSame)
 {
     TLineRangeInfo &current = pieces.at(size_t(index)).Lines;
+    const bool goesOn = index + 1 < int(pieces.size()) && isSame(pieces[size_t(index)], pieces[size_t(index) + 1]);
     const TLineRangeInfo rest = {current.FirstLine + lines, current.LastLine};
     current.LastLine = rest.FirstLine - 1;
-    if (index + 1 < int(pieces.size()) && isSame(pieces[size_t(index)], pieces[size_t(index) + 1])) {
+    if (goesOn) {
         pieces[size_t(index) + 1].Lines.FirstLine = rest.FirstLine;
         return;
     }

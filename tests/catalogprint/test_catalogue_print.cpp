@@ -231,6 +231,30 @@ TEST_F(CataloguePrintRun, PutsAnIndexOfTheFollowingPagesBeforeThem)
               QStringList({u"HY-100 3 HY-110 4 HY-120 5"_s, {}, u"HY-100 p3"_s, u"HY-110 p4"_s, u"HY-120 p5"_s}));
 }
 
+// As tables do it that try how much of an entry fits.
+TEST_F(CataloguePrintRun, SplitsAnEntryWithoutLosingALine)
+{
+    TPrintDataObjectCatalog data({.dbs = &catalogue.database, .visObject = &vis});
+    data.Root = {u"HY-110"_s};
+    config->SetDataObject(&data);
+    data.PrepareData();
+    const auto lines = [&] {
+        const TLineRangeInfo &range = data.GetCurrentPartsListEntry()->Lines;
+        return std::pair(range.FirstLine, range.LastLine);
+    };
+    for (const int count : {50, 25, 37})
+        data.SplitEntry(count);
+    EXPECT_EQ(lines(), std::pair(0, 36));
+    data.NextEntry();
+    EXPECT_EQ(lines(), std::pair(37, -1));
+    data.SetEntryIndex(0);
+    data.JoinEntry();
+    EXPECT_EQ(lines(), std::pair(0, -1));
+    data.NextEntry();
+    EXPECT_EQ(lines(), std::pair(0, -1)) << "another entry";
+    config->SetDataObject(nullptr);
+}
+
 TEST_F(CataloguePrintRun, KeepsItsSettings)
 {
     config->InhaltSort->SameAsBaugruppe = config->InhaltSort->SortWithStruct = false;
