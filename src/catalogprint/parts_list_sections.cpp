@@ -58,12 +58,7 @@ bool TPrintStkLstSection::AcceptsChildClass(const QString &registeredName) const
 
 TPrintStkLstTypSection *TPrintStkLstSection::FindTypSection(const QString &type) const
 {
-    TPrintStkLstTypSection *found = nullptr;
-    for (TPrintStkLstTypSection *section : ChildrenOfClass<TPrintStkLstTypSection>()) {
-        if (!found || section->EbenenTyp->Value == type)
-            found = section;
-    }
-    return found;
+    return FindSectionOfType<TPrintStkLstTypSection>(*this, type);
 }
 
 bool TPrintStkLstSection::PrintObject()

@@ -48,7 +48,6 @@ private:
 class TPrintStkLstSection : public TPrintSection
 {
 public:
-    // The last one for the type, else the first one of all; null when there is none.
     TPrintStkLstTypSection *FindTypSection(const QString &type) const;
 
     QString GetClassName() const override { return u"TPrintStkLstSection"_s; }
@@ -61,6 +60,18 @@ public:
 protected:
     void CreateProperties() override;
 };
+
+// The last section for the type of parts list, else the first one of all; null when there is none.
+template <typename Section>
+Section *FindSectionOfType(const TPrintConfigBaseObject &parent, const QString &type)
+{
+    Section *found = nullptr;
+    for (Section *section : parent.ChildrenOfClass<Section>()) {
+        if (!found || section->EbenenTyp->Value == type)
+            found = section;
+    }
+    return found;
+}
 
 // For what shows the current assembly.
 bool IsInPartsListSection(const TPrintConfigBaseObject &target);

@@ -9,12 +9,7 @@
 
 TPrintDataObjectStkListeViewerSection *TPrintConfigStkListe::FindViewerSection(const QString &type) const
 {
-    TPrintDataObjectStkListeViewerSection *found = nullptr;
-    for (auto *section : ChildrenOfClass<TPrintDataObjectStkListeViewerSection>()) {
-        if (!found || section->EbenenTyp->Value == type)
-            found = section;
-    }
-    return found;
+    return FindSectionOfType<TPrintDataObjectStkListeViewerSection>(*this, type);
 }
 
 bool TPrintConfigStkListe::AcceptsChildClass(const QString &registeredName) const

@@ -12,7 +12,6 @@ class TPrintDataObjectStkListeViewerSection;
 class TPrintConfigStkListe : public SinglePrintLayout
 {
 public:
-    // The last section for the type, else the first one of all; null when there is none.
     TPrintDataObjectStkListeViewerSection *FindViewerSection(const QString &type) const;
 
     QString GetClassName() const override { return u"TPrintConfigStkListe"_s; }
