@@ -66,18 +66,6 @@ void TPrintDataObjectBaseStkListen::ForEachPlugin(Call call) const
         call(*plugins, plugin);
 }
 
-QString GetDateFunctionValue(const QString &name)
-{
-    static const QHash<QString, QString> formats = {{u"DateDay"_s, u"d"_s},           {u"DateMonth"_s, u"M"_s},
-                                                    {u"DateDay2Digits"_s, u"dd"_s},   {u"DateYear"_s, u"yyyy"_s},
-                                                    {u"DateMonth2Digits"_s, u"MM"_s}, {u"DateYearShort"_s, u"yy"_s},
-                                                    {u"Date"_s, ShortDateFormat()}};
-    if (name == "Time"_L1)
-        return QLocale().toString(QTime::currentTime(), LongTimeFormat());
-    const QString format = formats.value(name);
-    return format.isEmpty() ? QString() : QLocale().toString(QDate::currentDate(), format);
-}
-
 std::vector<int> SortedTexts(const std::vector<QStringList> &texts)
 {
     std::vector<SortColumn> columns;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalogprint/single_layout.h"
+#include "catalogprint/run_values.h"
 
 #include "db/model/partslist_columns.h"
 #include "db/model/record.h"
@@ -37,9 +37,6 @@ struct TFootNoteEntry {
     int ItemIndex = 0;
     TLineRangeInfo Lines;
 };
-
-// Of the functions that begin with "Date", and "Time"; empty for any other name.
-QString GetDateFunctionValue(const QString &name);
 
 // The order of rows by their texts, the first one being the most significant.
 std::vector<int> SortedTexts(const std::vector<QStringList> &texts);
@@ -105,7 +102,6 @@ public:
     void PrepareSheetIndex(int minimum, const QString &field, bool bySheetField);
     bool UsesSheetIndex() const { return m_sheetCount > 0; }
     int GetSheetCount() const { return std::max(1, m_sheetCount); }
-    int GetSheetIndex() const { return Data.SheetIndex; }
     void ResetSheet() { Data.SheetIndex = 0; }
     void NextSheet();
     bool AllSheetsDone() const { return Data.SheetIndex >= GetSheetCount(); }

@@ -1,7 +1,5 @@
 #include "catalogprint/single_layout.h"
 
-#include "catalogprint/parts_list_data.h"
-#include "db/catalogue_db.h"
 #include "print/whole_subtree.h"
 
 void SinglePrintLayout::CreateProperties()
@@ -36,15 +34,4 @@ void SinglePrintLayout::LoadStored(TVakConfig &config)
 void SinglePrintLayout::SaveStored(TVakConfig &config) const
 {
     SavePrintTree(*this, config, GetConfigKey());
-}
-
-QString GetRunValue(const TPrintDataObjectBase &data, const QString &function, bool placeholder)
-{
-    if (function == "Page"_L1)
-        return placeholder ? u"1000"_s : data.GetPageNumberText(data.GetActPage());
-    if (function == "AllPages"_L1)
-        return placeholder ? u"1000"_s : data.GetPageCountText(data.GetActPage());
-    if (function == "CD_Kennung"_L1 || function == "CD_KennungLang"_L1)
-        return data.GetDbs().GetConfig().GetKennung(function == "CD_KennungLang"_L1);
-    return GetDateFunctionValue(function);
 }

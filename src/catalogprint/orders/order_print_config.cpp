@@ -1,6 +1,7 @@
 #include "catalogprint/orders/order_print_config.h"
 
 #include "catalogprint/orders/order_print_objects.h"
+#include "catalogprint/run_values.h"
 
 #include "base/translation.h"
 #include "db/plugin_hooks.h"
