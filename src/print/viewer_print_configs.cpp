@@ -32,7 +32,7 @@ QString FindNamedFile(const QString &value, const QString &folder)
 }
 
 // With the files that it names, which then lie beside it.
-QString CopyControlFile(const QString &source, const QString &folder)
+QString CopyControlFile(const QString &source, const QString &folder, QStringList &problems)
 {
     const QString changed = MakeTempFileName(u"hdr"_s);
     const auto cleanUp = qScopeGuard([&] { UniDeleteFile(changed); });
@@ -40,8 +40,12 @@ QString CopyControlFile(const QString &source, const QString &folder)
     TBigIniFile file(changed);
     ForEachValue(TBigIniFile(source), [&](const QString &section, const QString &key, const QString &value) {
         const QString named = FindNamedFile(value, UniExtractFileDir(source));
-        if (const QString copy = named.isEmpty() ? QString() : CopyPrintFile(named, folder); !copy.isEmpty())
+        if (named.isEmpty())
+            return;
+        if (const QString copy = CopyPrintFile(named, folder); !copy.isEmpty())
             file.WriteString(section, key, UniExtractFileName(copy));
+        else
+            problems << TranslateText(u"!!Datei %s kann nicht kopiert werden"_s).replace(u"%s"_s, named);
     });
     file.Finish();
     const QString copy = CopyPrintFile(changed, folder, UniExtractFileName(source));
@@ -122,7 +126,7 @@ bool CopyViewerPrintConfigurations(const QString &targetFolder, TVakConfig &conf
         layouts->SaveList(target);
         for (TViewerPrintConfigElem &offer : offers.Items) {
             if (IsExistingFile(offer.ControlFile))
-                offer.ControlFile = CopyControlFile(offer.ControlFile, logoFolder + "\\ControlFiles"_L1);
+                offer.ControlFile = CopyControlFile(offer.ControlFile, logoFolder + "\\ControlFiles"_L1, problems);
         }
         offers.SaveToConfig(target);
         return true;

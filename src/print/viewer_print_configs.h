@@ -31,7 +31,7 @@ public:
 TMapStrToStr ReadControlFileValues(const QString &controlFile);
 
 // Puts what the viewer needs for printing into a catalogue's copy, the project file "Vak.cvk" in that folder: the
-// offers, the print configurations that they use, and the files of both. problems tell of pictures that are missing.
+// offers, the print configurations that they use, and the files of both. problems tell of files that are missing.
 // Other failures are shown, and the answer is false.
 bool CopyViewerPrintConfigurations(const QString &targetFolder, TVakConfig &config, QStringList &problems);
 

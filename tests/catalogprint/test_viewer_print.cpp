@@ -9,6 +9,7 @@
 #include "ui/data_grid.h"
 #include "ui/language_edits.h"
 
+#include "support/file_size_limit.h"
 #include "support/modal_window.h"
 #include "support/scripted_user.h"
 
@@ -176,6 +177,17 @@ TEST_F(ViewerPrint, CopiesWhatTheViewerNeeds)
     user.Expect({});
     folder.Write(u"file"_s);
     EXPECT_FALSE(CopyViewerPrintConfigurations(folder.Path(u"file"_s), config, problems));
+}
+
+TEST_F(ViewerPrint, TellsOfFilesThatTheCopyLacks)
+{
+    const QString large = folder.Write(u"a/large.txt"_s, QByteArray(200'000, 'x'));
+    Offer({{.ControlFile = folder.Write(u"a/x.hdr"_s, "[A]\r\nB=large.txt\r\n")}});
+    folder.Write(u"medium/keep"_s);
+    const FileSizeLimit disk(100'000);
+    QStringList problems;
+    EXPECT_TRUE(CopyViewerPrintConfigurations(folder.Path(u"medium"_s), config, problems));
+    EXPECT_EQ(problems, QStringList(u"Datei "_s + large + u" kann nicht kopiert werden"_s));
 }
 
 TEST_F(ViewerPrint, OffersAreEditedInTheirList)
