@@ -75,6 +75,15 @@ private:
     QComboBox *const m_type;
 };
 
+bool SelectOneType(QString &type, QObject *owner)
+{
+    TFormViewerPrintSelectOneStuecklistenTypDialog form(owner, type);
+    if (!form.ShowModal())
+        return false;
+    type = form.GetType();
+    return true;
+}
+
 class TViewerPrintSelectStuecklistenTyp : public TVakForm
 {
 public:
@@ -155,8 +164,8 @@ private:
     QPushButton *m_edit = nullptr;
     QPushButton *m_delete = nullptr;
 };
-} // namespace
 
+// An empty type is that of assemblies without one. False when cancelled.
 bool EditTypeList(QStringList &types, QObject *owner)
 {
     TViewerPrintSelectStuecklistenTyp form(owner, types);
@@ -165,15 +174,7 @@ bool EditTypeList(QStringList &types, QObject *owner)
     types = form.GetTypes();
     return true;
 }
-
-bool SelectOneType(QString &type, QObject *owner)
-{
-    TFormViewerPrintSelectOneStuecklistenTypDialog form(owner, type);
-    if (!form.ShowModal())
-        return false;
-    type = form.GetType();
-    return true;
-}
+} // namespace
 
 TFormPrintViewerConfigDlg::TFormPrintViewerConfigDlg(QObject *owner) : TVakForm(owner), m_grid(new DataGrid)
 {

@@ -34,8 +34,3 @@ private:
     QPushButton *m_up = nullptr;
     QPushButton *m_down = nullptr;
 };
-
-// The types of parts lists for which something is offered; an empty one is that of assemblies without a type. These
-// return whether the user pressed OK.
-bool EditTypeList(QStringList &types, QObject *owner);
-bool SelectOneType(QString &type, QObject *owner);
