@@ -1,19 +1,12 @@
 #include "print/forms/print_dialog.h"
 
-#include "ui/dialog_frame.h"
+#include "print/forms/property_dialog.h"
 #include "ui/form_helpers.h"
 
 #include "base/translation.h"
 
 namespace
 {
-template <typename Component>
-Component *NamedControl(const QString &name, Component *component)
-{
-    component->setObjectName(name);
-    return component;
-}
-
 void SetPageRange(QSpinBox &edit, int maxPage, int value)
 {
     edit.setRange(1, std::max(1, maxPage));
@@ -22,15 +15,15 @@ void SetPageRange(QSpinBox &edit, int maxPage, int value)
 } // namespace
 
 TFormPrintDialog::TFormPrintDialog(QObject *owner, const PrintJobSettings &settings, int maxPage, bool allowFile)
-    : TVakForm(owner), m_mode(settings.devMode), m_printer(NamedControl(u"ComboPrinter"_s, new QComboBox)),
-      m_properties(NamedControl(u"ButtonProperties"_s, new QPushButton(u"!!Eigenschaften..."_s))),
-      m_driver(NamedControl(u"LabelDriver"_s, new QLabel)),
-      m_toFile(NamedControl(u"CheckToFile"_s, new QCheckBox(u"!!Ausgabe in eine Datei"_s))),
-      m_allPages(NamedControl(u"RadioAll"_s, new QRadioButton(u"!!Alle Seiten"_s))),
-      m_somePages(NamedControl(u"RadioPages"_s, new QRadioButton(u"!!Seiten von"_s))),
-      m_from(NamedControl(u"EditFrom"_s, new QSpinBox)), m_to(NamedControl(u"EditTo"_s, new QSpinBox)),
-      m_copies(NamedControl(u"EditCopies"_s, new QSpinBox)),
-      m_collate(NamedControl(u"CheckCollate"_s, new QCheckBox(u"!!Exemplare sortieren"_s))),
+    : TVakForm(owner), m_mode(settings.devMode), m_printer(NamedPart(u"ComboPrinter"_s, new QComboBox)),
+      m_properties(NamedPart(u"ButtonProperties"_s, new QPushButton(u"!!Eigenschaften..."_s))),
+      m_driver(NamedPart(u"LabelDriver"_s, new QLabel)),
+      m_toFile(NamedPart(u"CheckToFile"_s, new QCheckBox(u"!!Ausgabe in eine Datei"_s))),
+      m_allPages(NamedPart(u"RadioAll"_s, new QRadioButton(u"!!Alle Seiten"_s))),
+      m_somePages(NamedPart(u"RadioPages"_s, new QRadioButton(u"!!Seiten von"_s))),
+      m_from(NamedPart(u"EditFrom"_s, new QSpinBox)), m_to(NamedPart(u"EditTo"_s, new QSpinBox)),
+      m_copies(NamedPart(u"EditCopies"_s, new QSpinBox)),
+      m_collate(NamedPart(u"CheckCollate"_s, new QCheckBox(u"!!Exemplare sortieren"_s))),
       m_buttons(new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}))
 {
     setObjectName(u"FormPrintDialog"_s);
