@@ -10,7 +10,6 @@
 
 #include <QCheckBox>
 #include <QFormLayout>
-#include <QScopedValueRollback>
 #include <QSpinBox>
 
 namespace

@@ -2,7 +2,6 @@
 #include "print/forms/property_dialog.h"
 #include "print/forms/property_dialogs.h"
 
-#include <QFormLayout>
 #include <QListWidget>
 #include <QMouseEvent>
 #include <QPainter>
@@ -123,9 +122,9 @@ public:
           m_penWidth(NamedPart(u"PenWidthCombo"_s, new TPenWidthCombo)),
           m_preview(NamedPart(u"pbPreview"_s, new FramePreview(m_copy.Frame)))
     {
-        const auto addColumn = [columns = new QHBoxLayout, this](const QString &caption) {
-            if (!columns->parent())
-                m_layout->addLayout(columns);
+        auto *columns = new QHBoxLayout;
+        m_layout->addLayout(columns);
+        const auto addColumn = [columns](const QString &caption) {
             auto *box = new QGroupBox(caption);
             columns->addWidget(box);
             return new QVBoxLayout(box);

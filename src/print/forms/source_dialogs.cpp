@@ -1,5 +1,4 @@
 #include "base/file_system.h"
-#include "base/path_map.h"
 #include "base/translation.h"
 #include "print/forms/print_text_edit.h"
 #include "print/forms/property_dialog.h"
@@ -174,7 +173,7 @@ private:
             return;
         }
         const QString fileName = MakeTempFileName(u"prs"_s);
-        const auto removeFile = qScopeGuard([&] { QFile::remove(PathMap::ToNative(fileName)); });
+        const auto removeFile = qScopeGuard([&] { UniDeleteFile(fileName); });
         try {
             if (HasSettings())
                 WriteBase64File(m_property.Value.DeviceModeB64, fileName);
