@@ -93,12 +93,18 @@ void TSimpleSB::Load(TVakDbs &database, const QString &user, const QString &satz
     constexpr bool headers = false;
     database.ReadOrders(rows, headers, satzId, user);
     rows.SortByFieldKinds({u"B_LFDNR"_s}, {feZahl});
+    TVakRecords details;
+    if (m_config->GetDataBaseVersion() >= 4.9)
+        database.GetRecords(details, u"SBDETAIL"_s, {u"B_USER"_s, u"B_SATZID"_s}, {user, satzId});
+    QHash<QString, TVakRecords> detailsByNumber;
+    for (const TVakRecord &detail : details)
+        detailsByNumber[detail.Value(u"B_LFDNR"_s)].Add(detail);
     for (const TVakRecord &row : rows)
-        m_entries.push_back(ReadEntry(database, row));
+        m_entries.push_back(ReadEntry(database, row, detailsByNumber.value(row.Value(u"B_LFDNR"_s))));
 }
 
 // Older catalogues lack some of the fields.
-TSimpleEntry TSimpleSB::ReadEntry(TVakDbs &database, const TVakRecord &row)
+TSimpleEntry TSimpleSB::ReadEntry(TVakDbs &database, const TVakRecord &row, const TVakRecords &details)
 {
     const auto text = [&](const QString &field) { return row.ValueOrEmpty(field); };
     TSimpleEntry entry;
@@ -118,19 +124,14 @@ TSimpleEntry TSimpleSB::ReadEntry(TVakDbs &database, const TVakRecord &row)
     StrToNavigationPath(text(u"B_PATH"_s), entry.Path);
     if (!m_originField.isEmpty())
         entry.Origin = ApiObjectKindFromName(text(m_originField.section(u'.', 1)));
-    ReadValues(database, row, entry);
+    ReadValues(row, details, entry);
     CompletePrice(database, entry);
     return entry;
 }
 
-void TSimpleSB::ReadValues(TVakDbs &database, const TVakRecord &row, TSimpleEntry &entry) const
+void TSimpleSB::ReadValues(const TVakRecord &row, const TVakRecords &details, TSimpleEntry &entry) const
 {
     entry.Fields = QStringList(qsizetype(m_columns.Columns.size()));
-    const bool hasDetails = m_config->GetDataBaseVersion() >= 4.9;
-    TVakRecords details;
-    if (hasDetails)
-        database.GetRecords(details, u"SBDETAIL"_s, {u"B_USER"_s, u"B_SATZID"_s, u"B_LFDNR"_s},
-                            row.GetValues({u"B_USER"_s, u"B_SATZID"_s, u"B_LFDNR"_s}, false));
     for (size_t column = 0; column < m_columns.Columns.size(); ++column) {
         QString &value = entry.Fields[qsizetype(column)];
         const QString key = ColumnKey(column, entry);

@@ -44,8 +44,8 @@ public:
     QString GetTotalSum() const; // empty when no entry has a total
 
 private:
-    TSimpleEntry ReadEntry(TVakDbs &database, const TVakRecord &row);
-    void ReadValues(TVakDbs &database, const TVakRecord &row, TSimpleEntry &entry) const;
+    TSimpleEntry ReadEntry(TVakDbs &database, const TVakRecord &row, const TVakRecords &details);
+    void ReadValues(const TVakRecord &row, const TVakRecords &details, TSimpleEntry &entry) const;
     bool IsManualPart(const TSimpleEntry &entry) const;
     void CompletePrice(TVakDbs &database, TSimpleEntry &entry) const;
     QString LookupPrice(TVakDbs &database, const TSimpleEntry &entry) const;
