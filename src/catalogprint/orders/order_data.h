@@ -13,7 +13,6 @@ public:
     // Without an order the columns of both sides are offered.
     void LoadFieldNames(TVakConfig &config);
     void Load(const QString &orderId, TVakConfig &config, TVakDbsBase &database);
-    const TOrder &GetOrder() const { return m_order; }
     bool IsQuoteFinal() const { return m_order.IsQuoted(); }
     bool IsOrderFinal() const { return m_order.IsOrdered(); }
     int GetItemCount() const { return m_order.Basket.CountOfKind(Kind); }
