@@ -161,7 +161,6 @@ void PartsListPage::DeleteEntries()
 {
     const int first = m_shownRows.first();
     GetList().RemoveEntries(QSet(m_shownRows.begin(), m_shownRows.end()));
-    m_fields->ShowRecords({});
     ListChanged(GetList().Count() > 0 ? QList<int>{qMin(first, GetList().Count() - 1)} : QList<int>());
 }
 

@@ -24,7 +24,6 @@ private:
     const QString &CellText(int row, int column);
     void ListChanged(const QList<int> &selected); // other entries, or another order
     void ShowSelected();
-    void UpdateCommands();
     void AddEntry();
     void DeleteEntries();
     void MoveEntries(int offset);

@@ -259,7 +259,6 @@ void SheetPage::AddLanguage()
 void SheetPage::DeleteSheet()
 {
     const int row = m_shownSheet;
-    m_fields->ShowRecords({});
     GetSheets().RemoveSheet(row);
     SheetsChanged(row);
 }
