@@ -15,6 +15,7 @@
 #include "base/html_snippets.h"
 #include "base/number_date_text.h"
 #include "base/translation.h"
+#include "config/program_settings.h"
 #include "db/database_routines.h"
 #include "db/field_types.h"
 #include "db/module_heading.h"
@@ -287,8 +288,7 @@ void AssemblyView::RowSelected()
 // Without a row that of the whole list.
 void AssemblyView::ShowRelated(int row)
 {
-    TRelInfoData selected{
-        .dataKey = u"DATABASE\\RelatedInfo\\Stueckliste"_s, .subAssembly = m_assembly, .path = GetWholePath()};
+    TRelInfoData selected{.dataKey = Settings::partsListInfoKey, .subAssembly = m_assembly, .path = GetWholePath()};
     if (row >= 0) {
         const TVakRecord &entry = m_rows[size_t(row)].katalog;
         selected.assembly = m_assembly;

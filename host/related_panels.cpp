@@ -8,12 +8,11 @@
 #include "base/translation.h"
 #include "base/wide_text.h"
 #include "config/config_facade.h"
+#include "config/program_settings.h"
 #include "db/api_records.h"
 
 namespace
 {
-constexpr auto PartsListPanels = "DATABASE\\RelatedInfo\\Stueckliste"_L1;
-
 // What the library says of a kind of panel, by name.
 QHash<QString, QString> DescribePanel(const PluginLibrary &library, int index)
 {
@@ -37,7 +36,7 @@ void RelatedPanels::MakePanels()
 {
     for (int i = 0; i < m_library.Call(HostCallback::RelInfoGetCount); ++i) {
         const QHash<QString, QString> description = DescribePanel(m_library, i);
-        if (description[u"SectionKey"_s] != PartsListPanels ||
+        if (description[u"SectionKey"_s] != Settings::partsListInfoKey ||
             !description[u"Options"_s].split(u',').contains("reoBesidePartsList"_L1))
             continue;
         auto *panel = new TCVAdvancedPanel;
