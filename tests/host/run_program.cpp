@@ -18,9 +18,9 @@ ProgramRun RunProgram(const QStringList &arguments, const QString &script, const
     return {ended ? program.exitCode() : -1, QString::fromUtf8(program.readAllStandardOutput())};
 }
 
-QStringList Answers(const QStringList &arguments, const QString &script)
+QStringList Answers(const QStringList &arguments, const QString &script, const QString &dataFolder)
 {
-    const ProgramRun run = RunProgram(arguments, script);
+    const ProgramRun run = RunProgram(arguments, script, dataFolder);
     EXPECT_EQ(run.exitCode, 0) << qPrintable(run.output);
     QStringList lines = run.output.split(u'\n', Qt::SkipEmptyParts);
     lines.removeAll(u"ok"_s);

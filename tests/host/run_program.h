@@ -11,4 +11,4 @@ struct ProgramRun {
 // share, unless another is given, so that the sample catalogue is made but once.
 ProgramRun RunProgram(const QStringList &arguments, const QString &script, const QString &dataFolder = {});
 // The answers, a line each, without "ok". A run that does not end well fails the test.
-QStringList Answers(const QStringList &arguments, const QString &script);
+QStringList Answers(const QStringList &arguments, const QString &script, const QString &dataFolder = {});

@@ -12,10 +12,7 @@ const QString openEngine = u"select Structure ALL \"Agricultural machines\" \"Ya
 // The last lines, without "ok".
 QStringList LastAnswers(const QTemporaryDir &data, const QString &script, int count)
 {
-    const ProgramRun run = RunProgram({u"--authoring"_s}, script, data.path());
-    EXPECT_EQ(run.exitCode, 0) << qPrintable(run.output);
-    QStringList lines = run.output.split(u'\n', Qt::SkipEmptyParts);
-    lines.removeAll(u"ok"_s);
+    const QStringList lines = Answers({u"--authoring"_s}, script, data.path());
     return lines.mid(lines.size() - count);
 }
 } // namespace
