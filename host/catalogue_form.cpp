@@ -32,18 +32,17 @@ struct Place : TreeItemData {
     bool isFilled = false;
 };
 
-bool Shows(const DataTreeItem &item, const VersionedKey &assembly)
+bool Shows(const DataTreeItem &item, Place::Kind kind, const VersionedKey &id)
 {
     const Place *place = item.Get<Place>();
-    return place && place->kind == Place::Assembly && place->id == assembly;
+    return place && place->kind == kind && place->id == id;
 }
 
 DataTreeItem *FindPlace(const QTreeWidgetItem &item, Place::Kind kind, const VersionedKey &id)
 {
     for (int i = 0; i < item.childCount(); ++i) {
         auto *child = static_cast<DataTreeItem *>(item.child(i));
-        const Place *place = child->Get<Place>();
-        if (place && place->kind == kind && place->id == id)
+        if (Shows(*child, kind, id))
             return child;
     }
     return nullptr;
@@ -58,7 +57,7 @@ DataTreeItem *FindItem(DataTree &tree, const VersionedKey &assembly)
 {
     for (QTreeWidgetItemIterator it(&tree); *it; ++it) {
         auto *item = static_cast<DataTreeItem *>(*it);
-        if (Shows(*item, assembly))
+        if (Shows(*item, Place::Assembly, assembly))
             return item;
     }
     return nullptr;
@@ -441,9 +440,9 @@ DataTreeItem *CatalogueForm::FindSchematic(const VersionedKey &entry)
     QSet<VersionedKey> known;
     for (QTreeWidgetItemIterator it(m_tree); *it; ++it) {
         auto *item = static_cast<DataTreeItem *>(*it);
-        const Place *place = item->Get<Place>();
-        if (place && place->kind == Place::Schematic && place->id == entry)
+        if (Shows(*item, Place::Schematic, entry))
             return item;
+        const Place *place = item->Get<Place>();
         if (!place || place->kind != Place::Schematics || known.contains(place->id))
             continue;
         known << place->id;
