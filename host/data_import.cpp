@@ -3,12 +3,11 @@
 #include "host/catalogue.h"
 #include "host/plugin_library.h"
 
-#include "ui/message_dialogs.h"
-
 #include "base/file_system.h"
 #include "base/path_map.h"
 #include "base/string_lists.h"
 #include "base/translation.h"
+#include "base/user_interaction.h"
 #include "db/api_records.h"
 #include "db/table_xml.h"
 

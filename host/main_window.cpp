@@ -81,8 +81,6 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this, Guarded([this] { EditPartsListLayout(); }));
         layouts->addAction(u"!!&Bestellungen..."_s, this,
                            Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigBestell>()); }));
-    }
-    if (role == Role::Authoring) {
         fileMenu->addAction(u"!!Ta&bellen importieren..."_s, this, Guarded([this] {
                                 if (ChooseTablesToImport(m_catalogue, m_library))
                                     m_view->DatabaseChanged();

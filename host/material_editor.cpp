@@ -3,7 +3,6 @@
 #include "host/edit_field_panel.h"
 
 #include "ui/dialog_frame.h"
-#include "ui/message_dialogs.h"
 #include "ui/vak_form.h"
 
 #include "base/translation.h"
