@@ -47,10 +47,6 @@ BasketForm::BasketForm(QObject *owner, Basket &basket)
         m_grid->SetEditor(column, [](QWidget *parent, int, int) { return new TextFieldEdit(parent); });
 
     auto *buttons = new TCVButtonPanel(dsCustom, {btSchliessen});
-    buttons->OnClickSchliessen = [this] {
-        SaveHeader();
-        reject();
-    };
     m_entryCommands << buttons->AddCustomButton(u"Remove"_s, u"!!Entfernen"_s, [this] {
         m_basket.Remove(m_grid->GetSelectedRow());
         ShowEntries();

@@ -15,6 +15,12 @@ class BasketForm : public TVakForm
 public:
     BasketForm(QObject *owner, Basket &basket);
 
+    void reject() override
+    {
+        SaveHeader();
+        TVakForm::reject();
+    }
+
 private:
     enum Column { PartNumber, Description, Quantity, Note, Price, Total };
 
