@@ -1,5 +1,7 @@
 #include "catalog/catalogue_node.h"
 
+#include "catalog/module_hierarchy.h"
+
 #include "base/translation.h"
 #include "db/edit_bracket.h"
 
@@ -8,24 +10,6 @@ namespace
 bool HasPoolEntries(TVakDbsBase &database)
 {
     return database.GetConfig().GetDataBaseVersion() >= 3.6;
-}
-
-// The assembly itself and all that contain it.
-QSet<VersionedKey> GetAssembliesAbove(TVakDbsBase &database, const VersionedKey &assembly)
-{
-    QSet<VersionedKey> above = {assembly};
-    for (QList<VersionedKey> waiting = {assembly}; !waiting.isEmpty();) {
-        TVakRecords uses;
-        database.GetRecords(uses, RowTable, {u"K_SACH"_s, u"K_SVER"_s}, waiting.takeFirst().Values());
-        for (const TVakRecord &use : uses) {
-            const VersionedKey outer = use.GetKey(u"K_VARI"_s, u"K_VER"_s);
-            if (above.contains(outer))
-                continue;
-            above.insert(outer);
-            waiting << outer;
-        }
-    }
-    return above;
 }
 } // namespace
 

@@ -129,6 +129,19 @@ QList<VersionedKey> FindModulePath(TVakDbs &database, const VersionedKey &root, 
     return path;
 }
 
+QSet<VersionedKey> GetAssembliesAbove(TVakDbsBase &database, const VersionedKey &assembly)
+{
+    Steps steps;
+    const auto readAbove = [&](const VersionedKey &module) {
+        // Rows that open nothing have no number there.
+        return module.number.isEmpty() ? QList<VersionedKey>()
+                                       : ReadModules(database, listFields, openFields, module.Values());
+    };
+    FindNearest(
+        assembly, steps, [](const VersionedKey &) { return false; }, readAbove);
+    return {steps.keyBegin(), steps.keyEnd()};
+}
+
 TModuleSearchCache::TModuleSearchCache(TVakDbs &database, const VersionedKey &root) : m_database(database), m_root(root)
 {
     Reset();

@@ -14,6 +14,9 @@
 QList<VersionedKey> FindModulePath(TVakDbs &database, const VersionedKey &root, const VersionedKey &target,
                                    bool useFilter);
 
+// The assembly itself and all that it lies in.
+QSet<VersionedKey> GetAssembliesAbove(TVakDbsBase &database, const VersionedKey &assembly);
+
 // Answers for one root whether an assembly lies below it, the root included. It looks down from the root, in slices of
 // time, and knows every answer once that is complete; until then it looks up from the assembly in question.
 //

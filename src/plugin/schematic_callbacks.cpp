@@ -1,6 +1,7 @@
 #include "plugin/plugin.h"
 
 #include "catalog/forms/schematic_jump.h"
+#include "catalog/module_hierarchy.h"
 #include "db/api_records.h"
 #include "db/module_heading.h"
 #include "db/plugin_filter.h"
@@ -138,27 +139,6 @@ QList<MechanicalLink> CollectDrawingsForText(const QString &text)
     return links;
 }
 
-// The assembly itself and all that it lies in.
-QSet<VersionedKey> GetAssembliesAbove(const VersionedKey &assembly)
-{
-    TVakDbs &database = GetPlugin().database;
-    QSet<VersionedKey> found = {assembly};
-    for (QList<VersionedKey> waiting = {assembly}; !waiting.isEmpty();) {
-        const VersionedKey inner = waiting.takeLast();
-        TVakRecords uses;
-        if (!inner.number.isEmpty() && !inner.IsRoot())
-            database.GetRecords(uses, u"KATALOG"_s, {u"K_SACH"_s, u"K_SVER"_s}, inner.Values());
-        for (const TVakRecord &use : uses) {
-            const VersionedKey outer = use.GetKey(u"K_VARI"_s, u"K_VER"_s);
-            if (!found.contains(outer)) {
-                found << outer;
-                waiting << outer;
-            }
-        }
-    }
-    return found;
-}
-
 // Those of the item's drawings that the host can show, in an assembly that is linked with the diagram or below it.
 void FindMechanicalLinks(const VersionedKey &schema, const QString &itemId, const QString &mainSheet)
 {
@@ -169,7 +149,7 @@ void FindMechanicalLinks(const VersionedKey &schema, const QString &itemId, cons
         return;
     QList<QSet<VersionedKey>> above;
     for (const MechanicalLink &drawing : drawings)
-        above << GetAssembliesAbove(drawing.assembly);
+        above << GetAssembliesAbove(database, drawing.assembly);
     TVakRecords linked;
     database.GetRecords(linked, u"EMECHLINK"_s, {u"EM_SCHEMA"_s, u"EM_SCHEMAVER"_s}, schema.Values());
     for (const TVakRecord &link : linked) {
