@@ -398,8 +398,8 @@ void TFormStkListeFelderIntern::Changed()
     SetChanged(true);
 }
 
-// Of a column, or of a new one behind the last. False when the user cancelled.
-bool TFormStkListeFelderIntern::ChooseField(int column)
+// Of a column, or of a new one behind the last.
+void TFormStkListeFelderIntern::ChooseField(int column)
 {
     m_grid->EndEditing();
     TStuecklistenFeld *feld = ColumnAt(column);
@@ -407,7 +407,7 @@ bool TFormStkListeFelderIntern::ChooseField(int column)
         .tables = m_tables, .typeMask = m_typeMask, .addTextTypes = true, .includeMultiLanguage = true};
     QString name;
     if (!ShowSelectFieldDialog(GetConfig(), selection, feld ? feld->GetName() : QString(), name, m_grid))
-        return false;
+        return;
     if (!feld)
         AddColumn(name);
     else if (feld->GetName() != name)
@@ -415,7 +415,6 @@ bool TFormStkListeFelderIntern::ChooseField(int column)
     Changed();
     ShowColumns();
     m_grid->setCurrentIndex(m_grid->model()->index(0, column));
-    return true;
 }
 
 // In the fields of the whole list that hold the name of a column.
@@ -430,12 +429,7 @@ void TFormStkListeFelderIntern::ReplaceInFields(const QString &name, const QStri
 void TFormStkListeFelderIntern::RenameColumn(TStuecklistenFeld &column, const QString &name)
 {
     column.StdText = AskYesNo(TranslateText(u"!!Wollen Sie die Sprachtexte behalten?"_s)) != mbYes;
-    for (const Property::ColumnName columnName :
-         std::initializer_list<Property::ColumnName>{&TEbenenDaten::KeyFeld, &TEbenenDaten::KeyFeld3D,
-                                                     &TEbenenDaten::SortFeld, &TEbenenDaten::BlattIndexFeld}) {
-        if (m_columns.*columnName == column.GetName())
-            m_columns.*columnName = name;
-    }
+    ReplaceInFields(column.GetName(), name);
     column.SetName(name);
     GetConfig().ApplyDataBaseDescriptionToFeld(column);
 }

@@ -95,7 +95,7 @@ private:
     void SetText(int row, int column, const QString &text);
     void Changed();
 
-    bool ChooseField(int column);
+    void ChooseField(int column);
     void ReplaceInFields(const QString &name, const QString &newName);
     void RenameColumn(TStuecklistenFeld &column, const QString &name);
     void AddColumn(const QString &name);
