@@ -174,11 +174,9 @@ bool AddDocumentToIndex(TVakDbs &database, const LocalizedKey &document, const T
         return false;
     const bool hasWords = HasWords(textFile);
     if (!hasWords)
-        report.Message(
-            WideFormatText(u"%s: \"%s\" (%s = %s)"_s, {TranslateText(u"!!Keine Wortliste für Dokument bestimmbar"_s),
-                                                       GetDocumentFile(database, document),
-                                                       TranslateText(u"!!Dokumentennummer"_s), document.key.number}),
-            mlWarning);
+        report.Message(NameDocument(TranslateText(u"!!Keine Wortliste für Dokument bestimmbar"_s) + u':',
+                                    GetDocumentFile(database, document), document),
+                       mlWarning);
     if (!index)
         return hasWords;
     QString error;

@@ -7,6 +7,7 @@
 
 #include "base/html_snippets.h"
 #include "base/translation.h"
+#include "config/program_settings.h"
 
 #include <QScrollArea>
 
@@ -255,7 +256,7 @@ bool TDLLRelatedInfoDoku::HasContent()
 void RegisterDocumentsPage()
 {
     RegisterRelatedInfoEntry(
-        {.SectionKey = u"DATABASE\\RelatedInfo\\Stueckliste"_s,
+        {.SectionKey = Settings::partsListInfoKey,
          .BaseKey = u"Plugin\\RelatedInfo\\BrannokDoku"_s,
          .Options = reoAtelion | reoCommonEntry | reoBesidePartsList,
          .DisplayText = u"!!Dokumente"_s,
