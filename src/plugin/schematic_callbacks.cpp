@@ -145,13 +145,13 @@ void FindMechanicalLinks(const VersionedKey &schema, const QString &itemId, cons
     TVakDbs &database = GetPlugin().database;
     const QString text = GetSchematicItemText(schema, itemId, mainSheet);
     const QList<MechanicalLink> drawings = text.isEmpty() ? QList<MechanicalLink>() : CollectDrawingsForText(text);
-    if (drawings.isEmpty())
+    TVakRecords linked;
+    if (drawings.isEmpty() ||
+        database.GetRecords(linked, u"EMECHLINK"_s, {u"EM_SCHEMA"_s, u"EM_SCHEMAVER"_s}, schema.Values()) == 0)
         return;
     QList<QSet<VersionedKey>> above;
     for (const MechanicalLink &drawing : drawings)
         above << GetAssembliesAbove(database, drawing.assembly);
-    TVakRecords linked;
-    database.GetRecords(linked, u"EMECHLINK"_s, {u"EM_SCHEMA"_s, u"EM_SCHEMAVER"_s}, schema.Values());
     for (const TVakRecord &link : linked) {
         const VersionedKey start = link.GetKey(u"EM_KVARI"_s, u"EM_KVER"_s);
         for (qsizetype i = 0; i < drawings.size() && !start.number.isEmpty(); ++i) {
