@@ -9,7 +9,6 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLineEdit>
-#include <QScopeGuard>
 #include <QStackedWidget>
 #include <QTreeWidget>
 
@@ -172,8 +171,7 @@ private:
                             TranslateText(u"!!Bitte wählen Sie einen anderen Namen"_s));
             return;
         }
-        const QString fileName = MakeTempFileName(u"prs"_s);
-        const auto removeFile = qScopeGuard([&] { UniDeleteFile(fileName); });
+        const TempFile fileName(u"prs"_s);
         try {
             if (HasSettings())
                 WriteBase64File(m_property.Value.DeviceModeB64, fileName);
