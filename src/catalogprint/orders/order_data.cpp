@@ -140,6 +140,13 @@ void TVakOrderData::Load(const QString &orderId, TVakConfig &config, TVakDbsBase
     m_database = &database;
     m_users.clear();
     m_order.LoadById(database, orderId);
+    for (const OrderSide side : {osQuote, osOrder}) {
+        m_items[side].clear();
+        for (int i = 0; i < m_order.Basket.Count(); ++i) {
+            if (m_order.Basket.GetItem(i).IsOn(side))
+                m_items[side].push_back(i);
+        }
+    }
     LoadFieldNames(config);
 }
 
@@ -222,10 +229,9 @@ QString TVakOrderData::GetValue(int row, int chargeIndex, const QString &name, T
 
 QString TVakOrderData::GetItemValue(int row, const QString &key, TVakConfig &config, QString &fieldName) const
 {
-    const int index = m_order.Basket.IndexOfNth(Kind, row);
-    if (index < 0)
+    if (row < 0 || row >= GetItemCount())
         return {};
-    const TBasketItem &item = m_order.Basket.GetItem(index);
+    const TBasketItem &item = m_order.Basket.GetItem(m_items[Kind][size_t(row)]);
     if (const TStuecklistenFeldTyp *column = FindColumn(key))
         fieldName = column->GetKindFieldName(item.GetItemType(), false);
 

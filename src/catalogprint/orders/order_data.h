@@ -15,7 +15,7 @@ public:
     void Load(const QString &orderId, TVakConfig &config, TVakDbsBase &database);
     bool IsQuoteFinal() const { return m_order.IsQuoted(); }
     bool IsOrderFinal() const { return m_order.IsOrdered(); }
-    int GetItemCount() const { return m_order.Basket.CountOfKind(Kind); }
+    int GetItemCount() const { return int(m_items[Kind].size()); }
     int GetAddChargeCount() const { return m_order.Charges.Count(); }
 
     // ForCharges: for the table of the additional charges, which shows them and MISC; all else shows all but them.
@@ -45,6 +45,7 @@ private:
     QStringList m_fieldNames;
     TStuecklistenFelderTyp m_basketFields;
     TOrder m_order;
+    std::array<std::vector<int>, 2> m_items; // of each side, as places in the basket
     TVakDbsBase *m_database = nullptr;
     mutable std::map<QString, TOrderUser> m_users; // those of the order, by their ids
 };
