@@ -18,6 +18,19 @@ QString AmountText(double amount)
     return FormatFloatText('f', 0, 2, amount);
 }
 
+// Sums of decimal numbers. What binary ones leave behind them must not decide over half a cent.
+constexpr qint64 amountParts = 1'000'000;
+
+qint64 ToAmountParts(long double amount)
+{
+    return RoundCommercial(amount * amountParts);
+}
+
+double ToAmount(long double sum)
+{
+    return double(ToAmountParts(sum)) / amountParts;
+}
+
 // The addresses of an order are settings below one key each, in a file of their own.
 QString AddressKey(int kind)
 {
@@ -102,6 +115,13 @@ double TBasketItemCalcData::Get(QLatin1StringView name) const
 {
     const TVakField field = m_record.FieldByName(Field(name));
     return field ? field.GetAsFloat() : 0;
+}
+
+void TBasketItemCalcData::CalculatePrice()
+{
+    constexpr int cents = 100;
+    const long double price = (long double)GetItemPrice() * GetQuantity() * (100 - GetDiscount()) / 100;
+    SetPrice(double(RoundCommercial((long double)ToAmountParts(price) * cents / amountParts)) / cents);
 }
 
 QString TBasketItem::GetFieldText(const QString &name, bool valueForm, OrderSide side) const
@@ -200,7 +220,7 @@ double TBasket::NetTotal(OrderSide side) const
     double total = 0;
     for (const TBasketItem &item : m_items)
         total += item.Values(side).GetPrice();
-    return total;
+    return ToAmount(total);
 }
 
 double TBasket::TaxTotal(OrderSide side) const
@@ -208,7 +228,12 @@ double TBasket::TaxTotal(OrderSide side) const
     double total = 0;
     for (const TBasketItem &item : m_items)
         total += item.Values(side).GetPrice() * item.Values(side).GetItemTax() / 100;
-    return total;
+    return ToAmount(total);
+}
+
+double TBasket::GrossTotal(OrderSide side) const
+{
+    return ToAmount(NetTotal(side) + TaxTotal(side));
 }
 
 void TAdditionalCharges::AddChargeFromText(const QString &description, const QString &amount, const QString &tax)
@@ -264,7 +289,12 @@ double TAdditionalCharges::TaxTotal() const
     double total = 0;
     for (const TAdditionalCharge &charge : m_items)
         total += charge.Tax > 0 ? charge.Tax * charge.Amount / 100 : 0;
-    return total;
+    return ToAmount(total);
+}
+
+double TAdditionalCharges::GrossTotal() const
+{
+    return ToAmount(NetTotal() + TaxTotal());
 }
 
 TOrder::TOrder() : TVakOrderBaseDatenSatz(u"ORDERTAB"_s)
@@ -286,7 +316,12 @@ double TOrder::NetTotal(OrderSide side) const
 
 double TOrder::TaxTotal(OrderSide side) const
 {
-    return Basket.TaxTotal(side) + (side == osQuote ? Charges.TaxTotal() : 0);
+    return ToAmount(Basket.TaxTotal(side) + (side == osQuote ? Charges.TaxTotal() : 0));
+}
+
+double TOrder::GrossTotal(OrderSide side) const
+{
+    return ToAmount(NetTotal(side) + TaxTotal(side));
 }
 
 void TOrder::Clear()

@@ -96,14 +96,18 @@ public:
     TBasketItemCalcData(TVakRecord &record, OrderSide side) : m_record(record), m_isOrder(side == osOrder) {}
 
     double GetPrice() const { return Get("PRICE"_L1); }
+    double GetItemPrice() const { return Get("ITEMPRICE"_L1); }
     double GetQuantity() const { return Get("QUANT"_L1); }
-    double GetItemTax() const { return Get("ITEMTAX"_L1); } // per cent
+    double GetDiscount() const { return Get("DISCOUNT"_L1); } // per cent
+    double GetItemTax() const { return Get("ITEMTAX"_L1); }   // per cent
     void SetItemPrice(double value) { Set("ITEMPRICE"_L1, value); }
     void SetQuantity(double value) { Set("QUANT"_L1, value); }
     void SetQuantityUnit(double value) { Set("QUANTU"_L1, value); }
     void SetDiscount(double value) { Set("DISCOUNT"_L1, value); }
     void SetLimit(double value) { Set("LIMIT"_L1, value); }
+    void SetItemTax(double value) { Set("ITEMTAX"_L1, value); }
     void SetPrice(double value) { Set("PRICE"_L1, value); }
+    void CalculatePrice(); // of the quantity, less the discount, in whole cents
 
 private:
     QString Field(QLatin1StringView name) const { return (m_isOrder ? "OI_O"_L1 : "OI_Q"_L1) + name; }
@@ -153,6 +157,7 @@ public:
     TBasketItem &GetItem(int index) { return m_items.at(size_t(index)); }
     const TBasketItem &GetItem(int index) const { return m_items.at(size_t(index)); }
     TBasketItem &Add(TBasketItem item) { return m_items.emplace_back(std::move(item)); }
+    void Delete(int index) { m_items.erase(m_items.begin() + index); }
     void Clear() { m_items.clear(); }
     int CountOfKind(OrderSide side) const;
     int IndexOfNth(OrderSide side, int n) const; // -1 when there are not so many
@@ -163,7 +168,7 @@ public:
 
     double NetTotal(OrderSide side) const;
     double TaxTotal(OrderSide side) const;
-    double GrossTotal(OrderSide side) const { return NetTotal(side) + TaxTotal(side); }
+    double GrossTotal(OrderSide side) const;
 
 private:
     std::vector<TBasketItem> m_items;
@@ -180,7 +185,9 @@ class TAdditionalCharges
 {
 public:
     int Count() const { return int(m_items.size()); }
+    TAdditionalCharge &GetCharge(int index) { return m_items.at(size_t(index)); }
     const TAdditionalCharge &GetCharge(int index) const { return m_items.at(size_t(index)); }
+    void Delete(int index) { m_items.erase(m_items.begin() + index); }
     void Add(const TAdditionalCharge &charge) { m_items.push_back(charge); }
     void AddCharge(const QString &description, double tax, double amount) { Add({description, amount, tax}); }
     // With either decimal sign; what is no number counts 0.
@@ -194,7 +201,7 @@ public:
     double UntaxedAmount() const;
     double NetTotal() const { return TaxableAmount() + UntaxedAmount(); }
     double TaxTotal() const;
-    double GrossTotal() const { return NetTotal() + TaxTotal(); }
+    double GrossTotal() const;
 
 private:
     std::vector<TAdditionalCharge> m_items;
@@ -231,7 +238,7 @@ public:
     // A quotation has the additional charges, an order does not.
     double NetTotal(OrderSide side) const;
     double TaxTotal(OrderSide side) const;
-    double GrossTotal(OrderSide side) const { return NetTotal(side) + TaxTotal(side); }
+    double GrossTotal(OrderSide side) const;
 
     void Clear() override; // details, charges and addresses stay
     bool LoadById(TVakDbsBase &database, const QString &id) { return LoadByKey(database, {id}); }
