@@ -61,6 +61,8 @@ TPrintDataTextObject &OrderLayout::AddText(TPrintConfigBaseObject &parent, const
     text.Font->PrintFont.Size = style.size;
     text.Font->PrintFont.Style = style.style;
     text.Align->Alignment = style.alignment;
+    constexpr double twoLines = 100;
+    text.WordWrap->Value = box.height >= twoLines; // a line that has no room begins in one that can be read
     if (style.hasBottomLine)
         text.Frame->Frame = LinesFrame(false, true);
     constexpr int languageOfPrint = -1;
