@@ -119,9 +119,7 @@ void Basket::SetHeader(const Header &header)
     row.SetValue(u"B_BDATUM"_s, DateToYYYYMMDD(Now()));
     const QString columns[] = {u"B_EMPF"_s, u"B_ABS"_s, u"B_RECH"_s, u"B_LIEF"_s}; // by the kind of address
     for (int kind = 0; kind < AdressKindCount; ++kind) {
-        TVakBestAdress address;
-        LoadFromConfigNumbered(address, m_database.GetConfig(), AdressKind(kind),
-                               u"USER\\Bestellung"_s + GetAdressKindConfigKey(AdressKind(kind)));
+        const TVakBestAdress address = ReadDefaultAddress(m_database.GetConfig(), AdressKind(kind));
         for (int number = 1; number <= AdressColumnCount; ++number)
             row.SetValue(columns[kind] + QString::number(number), address.GetField(AdressFieldOfColumn(number)));
     }

@@ -1,9 +1,13 @@
 #include "host/basket_form.h"
 
+#include "host/quotation_form.h"
+
 #include "base/number_date_text.h"
 #include "base/translation.h"
 #include "catalogprint/forms/order_list_print.h"
+#include "catalogprint/orders/order_tables.h"
 #include "config/order_settings.h"
+#include "config/program_settings.h"
 #include "db/field_types.h"
 #include "ui/data_grid.h"
 #include "ui/dialog_frame.h"
@@ -53,10 +57,18 @@ BasketForm::BasketForm(QObject *owner, Basket &basket)
     }) << buttons->AddCustomButton(u"Clear"_s, u"!!Alles entfernen"_s, [this] {
         m_basket.Clear();
         ShowEntries();
-    }) << buttons->AddCustomButton(u"Print"_s, u"!!Drucken..."_s, [this] { Print(); });
-    buttons->SetCustomButtonsLeft(true);
+    });
     auto *fields = new QFormLayout;
-    fields->addRow(u"!!Bestellart"_s, m_type);
+    if (GetConfig().Read(Settings::quotationSystem)) {
+        m_type->setParent(this); // each button makes one type
+        m_type->hide();
+        m_entryCommands << buttons->AddCustomButton(u"Quote"_s, u"!!Angebot..."_s, [this] { Quote(osQuote); })
+                        << buttons->AddCustomButton(u"Order"_s, u"!!Bestellung..."_s, [this] { Quote(osOrder); });
+    } else {
+        fields->addRow(u"!!Bestellart"_s, m_type);
+        m_entryCommands << buttons->AddCustomButton(u"Print"_s, u"!!Drucken..."_s, [this] { Print(); });
+    }
+    buttons->SetCustomButtonsLeft(true);
     fields->addRow(u"!!Betreff"_s, m_subject);
     QVBoxLayout *layout = LayOutDialog(this, nullptr, buttons);
     layout->addLayout(fields);
@@ -129,4 +141,18 @@ void BasketForm::Print()
     m_grid->EndEditing();
     SaveHeader();
     PrintOrderList(*this, Basket::OrderKey);
+}
+
+void BasketForm::Quote(OrderSide side)
+{
+    m_grid->EndEditing();
+    if (!EnsureOrderTables(GetConfig(), GetDbs()))
+        return;
+    TOrder order = NewQuotation(GetDbs());
+    order.GetRecord().SetValue(u"O_COMMENT"_s, m_subject->text());
+    QuotationForm form(this, std::move(order), side, m_basket);
+    form.TakeBasket();
+    form.ShowModal();
+    if (form.IsSaved())
+        accept(); // the basket is empty now
 }

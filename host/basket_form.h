@@ -2,6 +2,8 @@
 
 #include "host/basket.h"
 
+#include "catalogprint/orders/order.h"
+
 #include "ui/vak_form.h"
 
 class DataGrid;
@@ -9,7 +11,8 @@ class QComboBox;
 class QLabel;
 class QLineEdit;
 
-// The basket, with amounts and notes that can be changed. It prints the order.
+// The basket, with amounts and notes that can be changed. It prints the order or, where the catalogue has quotations,
+// makes one of them.
 class BasketForm : public TVakForm
 {
 public:
@@ -30,6 +33,7 @@ private:
     void ShowEntries();
     void SaveHeader();
     void Print();
+    void Quote(OrderSide side);
 
     Basket &m_basket;
     QComboBox *const m_type;

@@ -11,6 +11,7 @@
 #include "host/order_addresses_form.h"
 #include "host/parts_list_print.h"
 #include "host/path_settings_form.h"
+#include "host/quotation_list_form.h"
 #include "host/sample_catalogue.h"
 
 #include "base/language_plugins.h"
@@ -18,7 +19,9 @@
 #include "catalog/schematics.h"
 #include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/orders/order_print_config.h"
+#include "catalogprint/orders/order_tables.h"
 #include "catalogprint/viewer_parts_list.h"
+#include "config/program_settings.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/message_dialogs.h"
@@ -71,6 +74,12 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     fileMenu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
     if (role == Role::Viewer) {
         fileMenu->addAction(u"!!&Warenkorb..."_s, this, Guarded([this] { ShowBasket(); }));
+        QAction *quotations =
+            fileMenu->addAction(u"!!A&ngebote und Bestellungen..."_s, this, Guarded([this] { ShowQuotations(); }));
+        quotations->setVisible(false);
+        connect(&m_catalogue, &Catalogue::Changed, quotations, [this, quotations] {
+            quotations->setVisible(m_catalogue.IsOpen() && m_catalogue.Config().Read(Settings::quotationSystem));
+        });
         fileMenu->addAction(u"!!&Adressen für Bestellungen..."_s, this,
                             Guarded([this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); }));
     }
@@ -401,6 +410,12 @@ void MainWindow::ShowBasket()
 {
     Basket basket(m_catalogue.Database());
     BasketForm(&m_catalogue.FormOwner(), basket).ShowModal();
+}
+
+void MainWindow::ShowQuotations()
+{
+    if (EnsureOrderTables(m_catalogue.Config(), m_catalogue.Database()))
+        QuotationListForm(&m_catalogue.FormOwner()).ShowModal();
 }
 
 void MainWindow::StartCatalogue(const VersionedKey &node)

@@ -51,6 +51,7 @@ private:
     void AddLanguages(QMenu *menu);
     void ChooseCatalogue();
     void ShowBasket();
+    void ShowQuotations();
     void EditLayouts();
     void EditLists();
     void EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &layout)> &preview = {});

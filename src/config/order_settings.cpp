@@ -17,6 +17,11 @@ QString AddressKey(const QString &key, int index)
     return key + "\\ADRESS"_L1 + QString::number(index);
 }
 
+QString DefaultAddressKey(AdressKind kind)
+{
+    return "USER\\Bestellung"_L1 + GetAdressKindConfigKey(kind);
+}
+
 QString RequiredFieldsKey(const QString &kindName)
 {
     return "DATABASE\\Bestellung\\Pflichtfelder\\"_L1 + kindName;
@@ -97,6 +102,18 @@ void SaveToConfigNumbered(TVakBestAdress &address, TVakConfig &config, AdressKin
     address.kind = kind;
     for (int number = 1; number <= AdressColumnCount; ++number)
         config.WriteString(key + QString::number(number), address.GetField(AdressFieldOfColumn(number)));
+}
+
+TVakBestAdress ReadDefaultAddress(TVakConfig &config, AdressKind kind)
+{
+    TVakBestAdress address;
+    LoadFromConfigNumbered(address, config, kind, DefaultAddressKey(kind));
+    return address;
+}
+
+void WriteDefaultAddress(TVakBestAdress address, TVakConfig &config, AdressKind kind)
+{
+    SaveToConfigNumbered(address, config, kind, DefaultAddressKey(kind));
 }
 
 void LoadFromConfig(TBestAdressRecords &list, TVakConfig &config, const QString &key)

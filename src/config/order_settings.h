@@ -18,6 +18,10 @@ void SaveToConfig(const TVakBestAdress &address, TVakConfig &config, const QStri
 void LoadFromConfigNumbered(TVakBestAdress &address, TVakConfig &config, AdressKind kind, const QString &key);
 void SaveToConfigNumbered(TVakBestAdress &address, TVakConfig &config, AdressKind kind, const QString &key);
 
+// The address that the user's orders take when nobody chooses another one.
+TVakBestAdress ReadDefaultAddress(TVakConfig &config, AdressKind kind);
+void WriteDefaultAddress(TVakBestAdress address, TVakConfig &config, AdressKind kind);
+
 // The required fields are kept elsewhere; loading clears them.
 void LoadFromConfig(TBestAdressRecords &list, TVakConfig &config, const QString &key);
 void SaveToConfig(TBestAdressRecords &list, TVakConfig &config, const QString &key);

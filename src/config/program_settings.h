@@ -26,6 +26,8 @@ inline const Setting<bool> showCurrency{u"VIEWER\\Preis\\PreisMitWKZ"_s, false};
 inline const Setting<bool> showTextForNoPrice{u"VIEWER\\Preis\\FillPreis"_s, false};
 
 inline const Setting<QString> defaultPartsListLevel{u"DATABASE\\Stueckliste\\StdEbene"_s};
+// Whether orders begin as quotations, with addresses, taxes and additional charges.
+inline const Setting<bool> quotationSystem{u"DATABASE\\Bestellung\\QuotationSystem"_s, false};
 // Below it a list of texts for each language.
 inline const QString shippingWaysKey = u"DATABASE\\Bestellung\\Versandart\\"_s;
 inline const QString partsListInfoKey = u"DATABASE\\RelatedInfo\\Stueckliste"_s;

@@ -3,8 +3,10 @@
 #include "catalogprint/forms/order_addresses.h"
 #include "catalogprint/forms/order_list_print.h"
 #include "catalogprint/orders/order_data.h"
+#include "catalogprint/orders/order_print_objects.h"
 #include "catalogprint/orders/order_tables.h"
 #include "config/order_settings.h"
+#include "config/program_settings.h"
 #include "ui/data_grid.h"
 
 #include "support/java_test.h"
@@ -19,14 +21,6 @@ namespace
 class Orders : public SampleForms
 {
 protected:
-    Orders()
-    {
-        ScriptedUser user;
-        user.Expect(u"eingetragen werden"_s, mbYes);
-        user.Expect(u"konvertiert werden"_s, mbYes);
-        EXPECT_TRUE(EnsureOrderTables(config, database));
-    }
-
     static void AddItem(TOrder &order, const QString &number, double price, double tax, bool isOrder)
     {
         TBasketItem &item = order.Basket.Add({});
@@ -61,6 +55,57 @@ protected:
     }
 };
 } // namespace
+
+TEST(OrderTables, AreMadeWhereTheyAreMissing)
+{
+    TestCatalogue catalogue;
+    ScriptedUser user;
+    user.Expect(u"eingetragen werden"_s, mbYes);
+    user.Expect(u"konvertiert werden"_s, mbYes);
+    EXPECT_TRUE(EnsureOrderTables(catalogue.config, catalogue.database));
+    EXPECT_TRUE(EnsureOrderTables(catalogue.config, catalogue.database)); // without a question
+    TOrder order;
+    order.InitEmpty(catalogue.database);
+    order.GetRecord().SetValue(u"O_ID"_s, u"1"_s);
+    order.Insert(catalogue.database, nullptr);
+    EXPECT_TRUE(order.LoadById(catalogue.database, u"1"_s));
+}
+
+// Each sum is the one that people get from the rounded ones beside it.
+TEST_F(Orders, AddUpToTheCent)
+{
+    const struct {
+        double quantity, itemPrice, discount, price;
+    } lines[] = {{3, 7.6, 10, 20.52}, {2.5, 0.29, 0, 0.73}, {1, 1.15, 10, 1.04}, {1, 0.29, 50, 0.15}, {7, 0.1, 0, 0.7}};
+    TBasketItem item;
+    for (const auto &line : lines) {
+        TBasketItemCalcData values = item.Values(osQuote);
+        values.SetQuantity(line.quantity);
+        values.SetItemPrice(line.itemPrice);
+        values.SetDiscount(line.discount);
+        values.CalculatePrice();
+        EXPECT_EQ(values.GetPrice(), line.price) << line.itemPrice;
+    }
+
+    const auto text = [](double amount) { return FormatFloatText('f', 0, 2, amount); };
+    QRandomGenerator random(1);
+    for (int run = 0; run < 200; ++run) {
+        TOrder order;
+        qint64 cents = 0;
+        qint64 taxParts = 0; // 1/1000 of a cent
+        for (int i = 0; i < 30; ++i) {
+            const int price = int(random.bounded(100'000));
+            const int perMille = i % 2 == 0 ? 190 : 81;
+            AddItem(order, {}, price / 100.0, perMille / 10.0, false);
+            cents += price;
+            taxParts += qint64(price) * perMille;
+        }
+        const qint64 tax = (taxParts + 500) / 1000;
+        EXPECT_EQ(text(order.NetTotal(osQuote)), text(double(cents) / 100));
+        EXPECT_EQ(text(order.TaxTotal(osQuote)), text(double(tax) / 100));
+        ASSERT_EQ(text(order.GrossTotal(osQuote)), text(double(cents + tax) / 100)) << run;
+    }
+}
 
 TEST_F(Orders, ComeBackAsTheyWereSaved)
 {
@@ -138,6 +183,17 @@ TEST_F(Orders, GiveTheirTextsForPrinting)
 
 namespace
 {
+OrderTable *FindTable(TPrintConfigBaseObject &object)
+{
+    if (auto *table = dynamic_cast<OrderTable *>(&object))
+        return table;
+    for (int i = 0; i < object.GetChildCount(); ++i) {
+        if (OrderTable *table = FindTable(object.GetChild(i)))
+            return table;
+    }
+    return nullptr;
+}
+
 // Prints into a file and gives its text, line by line.
 class OrderLists : public Orders
 {
@@ -166,6 +222,7 @@ protected:
 
 TEST_F(OrderLists, PrintTheBasket)
 {
+    config.Write(Settings::quotationSystem, false);
     config.WriteBool(u"USER\\Bestellung\\BestUseGlobal"_s, true);
     Insert(u"BEST_H"_s, {{u"B_SATZID"_s, u"1"_s},
                          {u"B_USER"_s, {}},
@@ -203,13 +260,27 @@ TEST_F(OrderLists, PrintTheBasket)
     EXPECT_EQ(text.count(u"Gesamtsumme"_s), 1);
     EXPECT_EQ(text.count(u"Materialnummer"_s), text.count(u"Seite "_s));
     EXPECT_EQ(text.count(u"12.50"_s), 2 * 89 + 2);
+
+    // Each head of the table can say how many pages there are.
+    const auto layout = MakePrintObject<TPrintConfigBestell>();
+    layout->LoadStored(config);
+    TPrintPropertyTextData &heading = *FindTable(*layout)->GetHeaderRows().GetCell(0, 0).Text;
+    heading.Clear();
+    heading.FormatStringMulti.SetText(u"DE"_s, u"%1 Blatt"_s);
+    TPrintPropertyTextDataField pageCount;
+    pageCount.Kind = fkFunction;
+    pageCount.Value = u"AllPages"_s;
+    heading.Fields.AddField(pageCount);
+    layout->SaveStored(config);
+    PrintOrderList(owner, u"1"_s);
+    const auto pages = text.count(u"Seite "_s);
+    EXPECT_GT(pages, 2);
+    EXPECT_EQ(text.count(u"%1 Blatt"_s.arg(pages)), pages);
 }
 
 TEST_F(OrderLists, PrintQuotations)
 {
     SaveSample();
-    config.WriteBool(u"DATABASE\\Bestellung\\QuotationSystem"_s, true);
-    config.WriteString(u"QUOTATION\\Quote\\BasketItemFields\\Felder\\Feld1\\Name"_s, u"MAT.M_MATNR"_s);
     constexpr bool asOrder = false;
     PrintOrderList(owner, u"A1"_s, asOrder);
     ExpectTexts({u"Angebot"_s, u"47.1"_s, u"47.2"_s, u"Fracht_und Porto"_s, u"Ulm"_s, u"124.85"_s});

@@ -158,7 +158,8 @@ TEST(Viewer, KeepsTheBasketAndPrintsTheOrder)
     const QTemporaryDir data;
     const ProgramRun order =
         RunProgram({},
-                   u"select PageControl Search\nset Edit_M_TEXTNR \"Fuel filter\"\nclick ButtonStart\n"
+                   u"config DATABASE\\Bestellung\\QuotationSystem False\nselect PageControl Search\nset Edit_M_TEXTNR "
+                   u"\"Fuel filter\"\nclick ButtonStart\n"
                    "select TreeView 1020300\nclick btnOrder\nselect Basket 1020300\nkey Right\nkey Right\n"
                    "key F2\ntype 3\nkey Return\nget Total\nset Subject Spring\nclick btnSchliessen\n"_s,
                    data.path());
@@ -166,6 +167,36 @@ TEST(Viewer, KeepsTheBasketAndPrintsTheOrder)
     const ProgramRun later =
         RunProgram({}, u"trigger File Basket...\nget Subject\nget Basket\nclick Print\nget lblPage\n"_s, data.path());
     EXPECT_EQ(later.output, u"ok\nSpring\nok\n1020300\tFuel filter\t3\t\t7.60 EUR\t22.80 EUR\nok\nok\n1 / 1\nok\n"_s);
+}
+
+TEST(Viewer, MakesQuotationsAndOrdersOfTheBasket)
+{
+    const QTemporaryDir data;
+    const QString edit = u"key F2\ntype %1\nkey Return\n"_s;
+    const ProgramRun quotation = RunProgram(
+        {},
+        u"select PageControl Search\nset Edit_M_TEXTNR \"Fuel filter\"\nclick ButtonStart\n"
+        "select TreeView 1020300\nclick btnOrder\nclick Quote\n"
+        "select Items 1020300\nkey Right\nkey Right\n"_s +
+            edit.arg(3) + u"key Right\nkey Right\n"_s + edit.arg(10) +
+            u"select Notebook \"Additional charges\"\nclick AddCharge\nkey Right\n"_s + edit.arg(u"12.50"_s) +
+            u"get Totals\nclick ChooseBill\nselect Addresses \"Industriering 7\"\nclick btnOk\n"
+            "click btnOk\nwindows\n"_s,
+        data.path());
+    EXPECT_TRUE(quotation.output.endsWith(u"Total before tax: 33.02    Tax: 6.27    Grand total: 39.29 EUR\n"
+                                          "ok\nok\nok\nok\nok\nMainWindow: \"Parts catalogue\"\nok\n"_s))
+        << qPrintable(quotation.output);
+
+    // The order that comes of it has no charges.
+    const ProgramRun order = RunProgram({},
+                                        u"trigger File Basket...\nget Basket\nclick btnSchliessen\n"
+                                        "trigger File \"Quotations and orders...\"\nclick Order\nget Items\n"
+                                        "get Totals\nclick Print\nget lblPage\nclick btnClose\nclick btnOk\n"
+                                        "sql SELECT O_DISPID, O_UID FROM ORDERTAB WHERE O_OFTIME <> ''\n"_s,
+                                        data.path());
+    EXPECT_EQ(order.output, u"ok\nok\nok\nok\nok\n1020300\tFuel filter\t3\t7.60\t10\t19\t20.52\nok\n"
+                            "Total before tax: 20.52    Tax: 3.90    Grand total: 24.42 EUR\nok\nok\n1 / 1\nok\n"
+                            "ok\nok\nO_DISPID\tO_UID\n1\tK1\nok\n"_s);
 }
 
 TEST(Viewer, GoesFromAFoundPartToItsPlace)

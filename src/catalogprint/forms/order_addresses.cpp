@@ -21,11 +21,6 @@ QString AddressListKey(AdressKind kind)
 {
     return "USER\\BestellAdressen\\"_L1 + GetAdressKindName(kind);
 }
-
-QString DefaultAddressKey(AdressKind kind)
-{
-    return "USER\\Bestellung"_L1 + GetAdressKindConfigKey(kind);
-}
 } // namespace
 
 TFormBestAdress::TFormBestAdress(QObject *owner)
@@ -252,7 +247,7 @@ void TFormBestAdrGrid::LoadSettings()
     m_addresses.clear();
     for (int i = 0; i < list.Count(); ++i)
         m_addresses.push_back(*list.GetItem(i));
-    LoadFromConfigNumbered(m_default, GetConfig(), m_kind, DefaultAddressKey(m_kind));
+    m_default = ReadDefaultAddress(GetConfig(), m_kind);
     ShowAddresses();
 }
 
@@ -262,7 +257,7 @@ void TFormBestAdrGrid::DoSave()
     for (const TVakBestAdress &address : m_addresses)
         list.Add(address);
     SaveToConfig(list, GetConfig(), AddressListKey(m_kind));
-    SaveToConfigNumbered(m_default, GetConfig(), m_kind, DefaultAddressKey(m_kind));
+    WriteDefaultAddress(m_default, GetConfig(), m_kind);
 }
 
 void TFormBestAdrGrid::ShowAddresses()

@@ -79,7 +79,7 @@ QString ChooseOrderField(TVakBestellListeBase &adapter, const QString &current, 
     return form.ShowModal() ? form.GetSelectedKey() : QString();
 }
 
-void PrintOrderList(TVakForm &owner, const QString &orderKey, bool asOrder)
+void PrintOrderList(TVakForm &owner, const QString &orderKey, bool asOrder, const QString &number)
 {
     TVakConfig &config = owner.GetConfig();
     const auto layout = MakePrintObject<TPrintConfigBestell>();
@@ -93,7 +93,8 @@ void PrintOrderList(TVakForm &owner, const QString &orderKey, bool asOrder)
     data.AsOrder = asOrder;
     data.Language = owner.GetViewerLanguage();
     TCVVPEngine engine;
-    engine.SetTitle(TranslateText(u"!!Bestellung"_s) + u' ' + orderKey);
+    engine.SetTitle(TranslateText(asOrder ? u"!!Bestellung"_s : u"!!Angebot"_s) + u' ' +
+                    (number.isEmpty() ? orderKey : number));
     const bool printed = LayOutPages(*layout, data, engine);
     if (data.GetOrderType() < 0)
         throw CVException(TranslateText(u"!!Es gibt keine solche Bestellung."_s));

@@ -4,6 +4,7 @@
 #include "catalogprint/table_texts.h"
 
 #include "base/translation.h"
+#include "config/program_settings.h"
 
 namespace
 {
@@ -17,7 +18,7 @@ bool IsInOrderLayout(const TPrintConfigBaseObject &target)
 // What belongs to quotations is offered where the catalogue has them.
 bool IsInQuotationLayout(const TPrintConfigBaseObject &target)
 {
-    return IsInOrderLayout(target) && target.GetConfig().ReadBool(u"DATABASE\\Bestellung\\QuotationSystem"_s, false);
+    return IsInOrderLayout(target) && target.GetConfig().Read(Settings::quotationSystem);
 }
 
 // Puts the currency of the order behind a heading, unless the prices have it.

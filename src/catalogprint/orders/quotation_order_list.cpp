@@ -5,10 +5,11 @@
 #include "catalogprint/orders/order_print_objects.h"
 
 #include "base/translation.h"
+#include "config/program_settings.h"
 
 std::unique_ptr<TVakBestellListeBase> NewOrderListAdapter(TVakConfig &config)
 {
-    if (config.ReadBool(u"DATABASE\\Bestellung\\QuotationSystem"_s, false))
+    if (config.Read(Settings::quotationSystem))
         return std::make_unique<TVakBestellListeQuote>();
     return std::make_unique<TVakBestellListeNormal>();
 }

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "catalogprint/orders/order.h"
+
+// An address of a company that quotations and orders name: of a customer, the dealer or his supplier.
+struct CompanyAddress {
+    QString company; // in USERTAB
+    QString id;      // in ADDRESS
+    TVakBestAdress texts;
+};
+
+// All addresses that the catalogue keeps. A company can have several, for deliveries for instance; its number, the name
+// of who orders and its web page are the same in all of them.
+class Companies
+{
+public:
+    explicit Companies(TVakDbs &database);
+
+    const std::vector<CompanyAddress> &GetAddresses() const { return m_addresses; } // by name
+    const CompanyAddress *Find(const QString &id) const;                            // null when there is none
+    // Without an id it is new, without a company that one too. Returns the id.
+    QString Save(CompanyAddress address);
+    // The one with these texts, which is added when there is none.
+    CompanyAddress FindOrAdd(const TVakBestAdress &texts);
+    // Raises CVException when an order names it.
+    void Delete(const QString &id);
+
+    static QString NewId();
+
+private:
+    void Reload();
+
+    TVakDbs &m_database;
+    std::vector<CompanyAddress> m_addresses;
+};

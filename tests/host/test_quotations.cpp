@@ -1,0 +1,52 @@
+#include "host/quotation.h"
+
+#include "support/catalogue/test_catalogue.h"
+
+TEST(Quotations, KeepTheChangesOfWhoSavedFirst)
+{
+    SampleCatalogue catalogue;
+    TVakDbs &database = catalogue.database;
+    TOrder order = NewQuotation(database);
+    SetOrderAddress(order, akBill, *Companies(database).Find(u"K2-1"_s));
+    SaveQuotation(database, order, osQuote);
+    EXPECT_EQ(order.GetDispId(), u"1"_s);
+
+    TOrder mine, theirs;
+    for (TOrder *copy : {&mine, &theirs})
+        ASSERT_TRUE(copy->LoadById(database, order.GetId()));
+    theirs.Charges.AddCharge(u"Fracht"_s, 19, 10);
+    theirs.GetRecord().SetValue(u"O_COMMENT"_s, u"neu"_s);
+    SaveQuotation(database, theirs, osQuote);
+    EXPECT_THROW(SaveQuotation(database, mine, osQuote), CVException);
+    TOrder kept;
+    kept.LoadById(database, order.GetId());
+    EXPECT_EQ(kept.Charges.Count(), 1);
+}
+
+TEST(Quotations, NameCustomersThatStay)
+{
+    SampleCatalogue catalogue;
+    Companies companies(catalogue.database);
+    const size_t count = companies.GetAddresses().size();
+    TVakBestAdress texts;
+    texts.SetField(afName, u"Weingut Rössler"_s);
+    texts.SetField(afKndID, u"4711"_s);
+    const CompanyAddress first = companies.FindOrAdd(texts);
+    EXPECT_EQ(companies.FindOrAdd(texts).id, first.id);
+    CompanyAddress second = first;
+    second.id.clear();
+    second.texts.SetField(afCity, u"Meersburg"_s);
+    second.texts.SetField(afKndID, u"4712"_s);
+    second.id = companies.Save(second);
+    EXPECT_EQ(companies.GetAddresses().size(), count + 2);
+    EXPECT_EQ(companies.Find(first.id)->texts.GetField(afKndID), u"4712"_s) << "the number is that of the company";
+
+    TOrder order = NewQuotation(catalogue.database);
+    SetOrderAddress(order, akBill, second);
+    SaveQuotation(catalogue.database, order, osQuote);
+    Companies later(catalogue.database); // with the dealer and his supplier
+    EXPECT_THROW(later.Delete(second.id), CVException);
+    later.Delete(first.id);
+    EXPECT_FALSE(later.Find(first.id));
+    EXPECT_TRUE(later.Find(second.id));
+}
