@@ -35,7 +35,7 @@ TEST(CopyWorker, TablesForTheWholeCatalogueComeWithTheirTextsAndPictures)
     SampleCatalogue source;
     CopyTarget copy(source);
     TestReport report;
-    ASSERT_TRUE(TVakCopyDBWorker({source.database, copy.target}, report).Execute({}));
+    ASSERT_TRUE(TVakCopyDBWorker({source.database, copy.target}, {}, report).Execute());
 
     const QStringList whole = {u"ENUM"_s, u"ENUMLINK"_s, u"ICONS"_s};
     const QStringList allTexts = ReadTable(source.database, TextTable);
@@ -67,9 +67,9 @@ TEST(CopyWorker, AnUpdateHoldsOnlyWhatHasChanged)
     const auto run = [&] {
         TestReport report;
         update.rows.clear();
-        EXPECT_TRUE(
-            TVakCopyDBWorker({.source = source.database, .target = update, .reference = &reference.database}, report)
-                .Execute({}));
+        EXPECT_TRUE(TVakCopyDBWorker({.source = source.database, .target = update, .reference = &reference.database},
+                                     {}, report)
+                        .Execute());
         return update.rows;
     };
     EXPECT_EQ(run(), QStringList());
@@ -108,12 +108,12 @@ TEST(CopyWorker, AFailureOrACancelLeavesNothingHalfDone)
         void AfterCopy() override { throw CVException(u"disk full"_s); }
     };
     TestReport report;
-    EXPECT_THROW(FailingWorker({source.database, copy.target}, report).Execute({}), CVException);
+    EXPECT_THROW(FailingWorker({source.database, copy.target}, {}, report).Execute(), CVException);
     EXPECT_EQ(ReadTable(copy.Open(), u"ICONS"_s), QStringList());
     EXPECT_EQ(source.config.ReadVariant, QString());
 
     TestReport cancelled;
     cancelled.onShow = [&] { cancelled.Cancel(); };
-    EXPECT_FALSE(TVakCopyDBWorker({source.database, copy.target}, cancelled).Execute({}));
+    EXPECT_FALSE(TVakCopyDBWorker({source.database, copy.target}, {}, cancelled).Execute());
     EXPECT_EQ(cancelled.messages.constLast(), u"0 Datensätze, 0 Zeichnung(en), 0 Dokument(e) wurden übernommen"_s);
 }

@@ -13,7 +13,7 @@ const QString stampField = u"T_STAMP"_s;
 
 QStringList ReadTextLanguages(const CopySettings &settings)
 {
-    TVakConfig &config = (settings.reference ? *settings.reference : settings.source).GetConfig();
+    TVakConfig &config = settings.GetLanguageConfig();
     return settings.allLanguages ? config.GetAllLanguages() : config.GetDataBaseLanguages();
 }
 

@@ -22,6 +22,9 @@ struct CopySettings {
     bool copyFullText = false;   // the index entries of the copied documents
     bool updateFullText = false; // index what is newer than its entry
     bool data = true;            // else the target stays empty
+
+    // Which languages the receivers have is said there.
+    TVakConfig &GetLanguageConfig() const { return (reference ? *reference : source).GetConfig(); }
 };
 
 // For what belongs to the line above, in the messages of a run.

@@ -37,12 +37,13 @@ CopySelection::CopySelection(const TVakViewerStartPoint &start)
                                 start.EDocuPosition.GetEntryLfdNr()};
 }
 
-TVakCopyDBWorker::TVakCopyDBWorker(const CopySettings &settings, RunReport &report)
-    : m_variant(settings.source.GetConfig().ReadVariant, settings.variant), m_records(settings, report)
+TVakCopyDBWorker::TVakCopyDBWorker(const CopySettings &settings, const CopySelection &selection, RunReport &report)
+    : m_variant(settings.source.GetConfig().ReadVariant, settings.variant), m_selection(selection),
+      m_records(settings, report), m_documents(m_records, m_selection)
 {
 }
 
-bool TVakCopyDBWorker::Execute(CopySelection selection)
+bool TVakCopyDBWorker::Execute()
 {
     const CopySettings &settings = m_records.GetSettings();
     IVakDbCopy &target = settings.target;
@@ -64,7 +65,7 @@ bool TVakCopyDBWorker::Execute(CopySelection selection)
         ShowCatalogId();
         target.StartTransaction();
         if (settings.data)
-            CopyData(selection);
+            CopyData();
         AfterCopy();
         target.CommitTransaction();
     }
@@ -98,14 +99,14 @@ void TVakCopyDBWorker::ShowCatalogId()
                                       : TranslateWideText(u"!!Katalogkennung:"_s) + u' ' + identifier);
 }
 
-void TVakCopyDBWorker::LogSelectedNodes(const QList<VersionedKey> &nodes)
+void TVakCopyDBWorker::LogSelectedNodes()
 {
-    if (nodes.size() < 2)
+    if (m_selection.nodes.size() < 2)
         return;
     TVakDbs &source = m_records.GetSource();
     RunReport &report = m_records.GetReport();
     report.Message(TranslateWideText(u"!!Folgende Knoten werden exportiert:"_s));
-    for (const VersionedKey &node : nodes) {
+    for (const VersionedKey &node : std::as_const(m_selection.nodes)) {
         TVakRecord row;
         if (source.GetRecord(row, StructureTable, {u"S_VKNOTEN"_s, u"S_VVER"_s}, node.Values()))
             report.Message(u"  "_s + source.GetFieldLanguageText(StructureTable, u"S_TEXT"_s,
@@ -114,11 +115,11 @@ void TVakCopyDBWorker::LogSelectedNodes(const QList<VersionedKey> &nodes)
     }
 }
 
-void TVakCopyDBWorker::CopyData(CopySelection &selection)
+void TVakCopyDBWorker::CopyData()
 {
-    if (!selection.nodes.isEmpty()) {
+    if (!m_selection.nodes.isEmpty()) {
         m_records.GetReport().Message(TranslateWideText(u"!!Struktur wird durchsucht"_s));
-        LogSelectedNodes(selection.nodes);
+        LogSelectedNodes();
     }
     CopySubstitutions();
     if (m_records.GetSource().GetConfig().GetDataBaseVersion() >= 4) {

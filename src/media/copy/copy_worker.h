@@ -1,7 +1,6 @@
 #pragma once
 
-#include "media/copy/copy_records.h"
-#include "media/copy/copy_selection.h"
+#include "media/copy/copy_documents.h"
 
 #include <QScopedValueRollback>
 
@@ -10,26 +9,28 @@
 class TVakCopyDBWorker
 {
 public:
-    TVakCopyDBWorker(const CopySettings &settings, RunReport &report);
+    TVakCopyDBWorker(const CopySettings &settings, const CopySelection &selection, RunReport &report);
     virtual ~TVakCopyDBWorker() = default;
 
     // False when the user cancelled or the target cannot be opened. After an exception the target is empty.
-    bool Execute(CopySelection selection);
+    bool Execute();
 
 protected:
-    virtual void LogSelectedNodes(const QList<VersionedKey> &nodes);
+    virtual void LogSelectedNodes();
     // The last step within the target's transaction; also of a run without data.
     virtual void AfterCopy() {}
 
 private:
     void WriteUpdateConfiguration();
     void ShowCatalogId();
-    void CopyData(CopySelection &selection);
+    void CopyData();
     void CopySubstitutions();
     void CopyFlaggedTables();
 
     const QScopedValueRollback<QString> m_variant; // the copiers read their settings in it
 
 protected:
+    CopySelection m_selection; // grows by what the structure leads to
     RecordCopier m_records;
+    DocumentCopier m_documents;
 };
