@@ -1,5 +1,6 @@
 #include "media/copy/copy_worker.h"
 
+#include "catalog/module_hierarchy.h"
 #include "copy_target.h"
 #include "db/block_reader.h"
 #include "support/test_report.h"
@@ -116,4 +117,71 @@ TEST(CopyWorker, AFailureOrACancelLeavesNothingHalfDone)
     cancelled.onShow = [&] { cancelled.Cancel(); };
     EXPECT_FALSE(TVakCopyDBWorker({source.database, copy.target}, {}, cancelled).Execute());
     EXPECT_EQ(cancelled.messages.constLast(), u"0 Datensätze, 0 Zeichnung(en), 0 Dokument(e) wurden übernommen"_s);
+}
+
+// The values of fields in all rows of a table, each once.
+static QSet<VersionedKey> ReadKeys(TVakDbs &database, const QString &table, const QString &number,
+                                   const QString &version)
+{
+    QSet<VersionedKey> keys;
+    TVakRecords rows;
+    database.GetAllRecords(rows, table);
+    for (const TVakRecord &row : rows)
+        keys.insert(row.GetKey(number, version));
+    return keys;
+}
+
+TEST(CopyWorker, TheWholePartsCatalogueIsCopiedFromTheRootOfTheStructure)
+{
+    SampleCatalogue source;
+    CopyTarget copy(source);
+    CopySelection selection;
+    selection.nodes << VersionedKey{u"0"_s};
+    TestReport report;
+    ASSERT_TRUE(
+        TVakCopyDBWorker({.source = source.database, .target = copy.target, .allMaterials = true, .prices = true},
+                         selection, report)
+            .Execute());
+    for (const QString &table :
+         {u"STRUKT"_s, u"KATALOG"_s, u"MAT"_s, u"IMAGES"_s, u"POOLENTRY"_s, u"POOL"_s, u"LINKS"_s, u"CUSTPROP"_s,
+          u"DOKULINK"_s, u"PREISE"_s, u"S_SET"_s, u"S_ITEMS"_s, u"S_CHAIN"_s}) {
+        const QStringList expected = ReadTable(source.database, table);
+        EXPECT_FALSE(expected.isEmpty()) << table.toStdString();
+        EXPECT_EQ(ReadTable(copy.Open(), table), expected) << table.toStdString();
+    }
+    EXPECT_TRUE(report.messages.constLast().contains(
+        u" %1 Zeichnung(en)"_s.arg(source.database.GetTableRecordCount(u"POOL"_s))));
+}
+
+TEST(CopyWorker, AMachineComesWithAllThatItNeedsAndNothingElse)
+{
+    SampleCatalogue source;
+    CopyTarget copy(source);
+    CopySelection selection;
+    selection.nodes << VersionedKey{u"KM.10"_s};
+    TestReport report;
+    ASSERT_TRUE(TVakCopyDBWorker({source.database, copy.target}, selection, report).Execute());
+    TVakDbs &medium = copy.Open();
+
+    const VersionedKey machine{u"KM.10"_s};
+    const QList<VersionedKey> below = TModuleSearchCache(source.database, machine).GetModules(true);
+    const QList<VersionedKey> above = FindModulePath(source.database, {u"0"_s}, machine, false);
+    EXPECT_GT(below.size(), 3);
+    EXPECT_EQ(ReadKeys(medium, RowTable, u"K_VARI"_s, u"K_VER"_s),
+              QSet<VersionedKey>(below.begin(), below.end()).unite({above.begin(), above.end()}));
+    EXPECT_EQ(FindModulePath(medium, {u"0"_s}, machine, false), above);
+    for (const VersionedKey &assembly : below) {
+        TVakRecords rows[2];
+        source.database.GetRecords(rows[0], RowTable, {u"K_VARI"_s, u"K_VER"_s}, assembly.Values());
+        medium.GetRecords(rows[1], RowTable, {u"K_VARI"_s, u"K_VER"_s}, assembly.Values());
+        EXPECT_EQ(rows[0].Count(), rows[1].Count()) << assembly.number.toStdString();
+    }
+    EXPECT_EQ(ReadKeys(medium, u"POOL"_s, u"P_IMAGES"_s, u"P_VER"_s),
+              ReadKeys(medium, u"IMAGES"_s, u"I_IMAGES"_s, u"I_PVER"_s));
+    const QSet<VersionedKey> parts = ReadKeys(medium, PartTable, PartNumber, u"M_VER"_s);
+    for (const VersionedKey &part : ReadKeys(medium, RowTable, u"K_MATNR"_s, u"K_MVER"_s))
+        EXPECT_TRUE(part.IsEmpty() || parts.contains(part)) << part.number.toStdString();
+    EXPECT_LT(parts.size(), source.database.GetTableRecordCount(PartTable));
+    EXPECT_EQ(medium.GetTableRecordCount(u"PREISE"_s), 0); // nobody asked for them
+    EXPECT_EQ(ReadKeys(medium, StructureTable, u"S_KNOTEN"_s, u"S_VER"_s), (QSet<VersionedKey>{{u"0"_s}, machine}));
 }

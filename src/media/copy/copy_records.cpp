@@ -93,8 +93,9 @@ bool RecordCopier::PassesFilter(const QString &table, const TVakRecord &record) 
 TVakRecords RecordCopier::ReadRecords(const QString &table, const QStringList &keyFields, const QStringList &keyValues)
 {
     TVakRecords rows;
-    m_settings.source.GetRecords(rows, table, keyFields, keyValues);
     TVakRecords passed;
+    if (m_description->HasTable(table))
+        m_settings.source.GetRecords(rows, table, keyFields, keyValues);
     for (TVakRecord &row : rows) {
         if (PassesFilter(table, row))
             passed.Add(std::move(row));
@@ -111,10 +112,12 @@ TVakRecords RecordCopier::CopyRecords(const QString &table, const QStringList &k
     return rows;
 }
 
-void RecordCopier::CopyRecordList(const QString &table, const TVakRecords &records, const QStringList &keyFields,
-                                  const QStringList &keyValues)
+int RecordCopier::CopyRecordList(const QString &table, const TVakRecords &records, const QStringList &keyFields,
+                                 const QStringList &keyValues)
 {
     const TableInfo &info = GetTableInfo(table);
+    if (!info.table)
+        return 0;
     TVakRecords references;
     QHash<QStringList, const TVakRecord *> left; // those that the source may lack, by their keys
     if (IsUpdate())
@@ -122,15 +125,19 @@ void RecordCopier::CopyRecordList(const QString &table, const TVakRecords &recor
     for (const TVakRecord &reference : references)
         left.insert(reference.GetValues(info.keyFields, false), &reference);
 
+    int written = 0;
     for (const TVakRecord &record : records) {
-        if (!IsUpdate() || !IsSame(info, record, left.take(record.GetValues(info.keyFields, false))))
+        if (!IsUpdate() || !IsSame(info, record, left.take(record.GetValues(info.keyFields, false)))) {
             Write(info, record);
+            ++written;
+        }
         CopyTexts(info, record);
     }
     for (const TVakRecord &reference : references) {
         if (left.contains(reference.GetValues(info.keyFields, false)) && IsGone(info, reference))
             SendDeletion(info, reference);
     }
+    return written;
 }
 
 bool RecordCopier::CopyRecord(const QString &table, const TVakRecord &record, bool compare)

@@ -62,6 +62,8 @@ public:
     std::function<void(const VersionedKey &assembly)> OnCopyAssembly;
 
     bool PassesFilter(const QString &table, const TVakRecord &record) const;
+    // Older catalogues lack some. Whatever is done with a table that is not there does nothing.
+    bool HasField(const QString &table, const QString &field) const { return m_description->FindField(table, field); }
     // Those that pass the filter.
     TVakRecords ReadRecords(const QString &table, const QStringList &keyFields, const QStringList &keyValues);
 
@@ -71,9 +73,9 @@ public:
     // All rows with these key values that pass the filter; returns them. In an update the reference's rows with the
     // same key values that are not there any more are sent as deleted.
     TVakRecords CopyRecords(const QString &table, const QStringList &keyFields, const QStringList &keyValues);
-    // The same for rows that were read with these key values, and perhaps chosen from.
-    void CopyRecordList(const QString &table, const TVakRecords &records, const QStringList &keyFields,
-                        const QStringList &keyValues);
+    // The same for rows that were read with these key values, and perhaps chosen from. Returns how many were written.
+    int CopyRecordList(const QString &table, const TVakRecords &records, const QStringList &keyFields,
+                       const QStringList &keyValues);
     // False when the reference has the row as it is. Without compare it is written all the same.
     bool CopyRecord(const QString &table, const TVakRecord &record, bool compare = true);
     void CopyTable(const QString &table);

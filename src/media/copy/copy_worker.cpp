@@ -39,8 +39,11 @@ CopySelection::CopySelection(const TVakViewerStartPoint &start)
 
 TVakCopyDBWorker::TVakCopyDBWorker(const CopySettings &settings, const CopySelection &selection, RunReport &report)
     : m_variant(settings.source.GetConfig().ReadVariant, settings.variant), m_selection(selection),
-      m_records(settings, report), m_documents(m_records, m_selection)
+      m_records(settings, report), m_structure(m_records, m_selection), m_documents(m_records, m_selection),
+      m_parts(m_records, m_documents), m_assemblies(m_records, m_documents, m_parts)
 {
+    m_records.OnCopyMaterial = [this](const VersionedKey &part) { m_parts.CopyMaterial(part); };
+    m_records.OnCopyAssembly = [this](const VersionedKey &assembly) { m_assemblies.CopyAssembly(assembly); };
 }
 
 bool TVakCopyDBWorker::Execute()
@@ -120,7 +123,14 @@ void TVakCopyDBWorker::CopyData()
     if (!m_selection.nodes.isEmpty()) {
         m_records.GetReport().Message(TranslateWideText(u"!!Struktur wird durchsucht"_s));
         LogSelectedNodes();
+        m_structure.CopySelected();
     }
+    if (!m_selection.assemblies.isEmpty()) {
+        m_records.GetReport().Message(TranslateWideText(u"!!Stückliste wird durchsucht"_s));
+        m_assemblies.CopySelected(m_selection.assemblies);
+    }
+    if (m_records.GetSettings().allMaterials)
+        m_parts.CopyAllMaterials();
     CopySubstitutions();
     if (m_records.GetSource().GetConfig().GetDataBaseVersion() >= 4) {
         m_records.CopyTable(EnumTable);
@@ -128,6 +138,7 @@ void TVakCopyDBWorker::CopyData()
     }
     m_records.CopyTable(u"ICONS"_s);
     CopyFlaggedTables();
+    m_parts.CopyPriceListHeader();
 }
 
 // From version 5.1 on they come with the parts.

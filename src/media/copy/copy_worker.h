@@ -1,6 +1,7 @@
 #pragma once
 
-#include "media/copy/copy_documents.h"
+#include "media/copy/copy_assemblies.h"
+#include "media/copy/copy_structure.h"
 
 #include <QScopedValueRollback>
 
@@ -32,5 +33,8 @@ private:
 protected:
     CopySelection m_selection; // grows by what the structure leads to
     RecordCopier m_records;
+    StructureCopier m_structure;
     DocumentCopier m_documents;
+    PartCopier m_parts;
+    AssemblyCopier m_assemblies;
 };
