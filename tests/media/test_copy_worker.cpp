@@ -1,4 +1,4 @@
-#include "media/copy/copy_worker.h"
+#include "media/copy/customer_worker.h"
 
 #include "catalog/module_hierarchy.h"
 #include "copy_target.h"
@@ -184,4 +184,27 @@ TEST(CopyWorker, AMachineComesWithAllThatItNeedsAndNothingElse)
     EXPECT_LT(parts.size(), source.database.GetTableRecordCount(PartTable));
     EXPECT_EQ(medium.GetTableRecordCount(u"PREISE"_s), 0); // nobody asked for them
     EXPECT_EQ(ReadKeys(medium, StructureTable, u"S_KNOTEN"_s, u"S_VER"_s), (QSet<VersionedKey>{{u"0"_s}, machine}));
+}
+
+TEST(CopyWorker, TheCustomersRunsTakeTheNodeOfTheDocumentationAndAreLogged)
+{
+    SampleCatalogue source;
+    CopyTarget copy(source);
+    const QString logKey = u"Plugin\\BrannokStart\\CmdLineLogFile"_s;
+    source.config.WriteFileName(logKey, source.folder.Path(u"logs\\copy.log"_s));
+    TestReport report;
+    const auto run = [&] {
+        return TBrannokCopyDBWorker(u"ExportCD"_s, {source.database, copy.target}, {}, report).Execute();
+    };
+    ASSERT_TRUE(run());
+    EXPECT_EQ(ReadKeys(copy.Open(), StructureTable, u"S_KNOTEN"_s, u"S_VER"_s), QSet<VersionedKey>{{u"DOKU"_s}});
+    EXPECT_FALSE(QFile::exists(source.folder.Native(u"logs"_s)));
+
+    source.config.WriteBoolAttribute(logKey, u"Active"_s, true);
+    ASSERT_TRUE(run());
+    ASSERT_TRUE(run());
+    const QByteArray log = source.folder.Read(u"logs/copy.log"_s);
+    EXPECT_TRUE(log.startsWith("Starte ExportCD (")) << log.constData();
+    EXPECT_EQ(log.count("\r\n"), 4);
+    EXPECT_EQ(log.count("Beende ExportCD ("), 2);
 }

@@ -19,6 +19,6 @@ struct CopySelection {
     QList<CopyPlace> schematics;
 
     CopySelection() = default;
-    // What the viewer opens there.
-    explicit CopySelection(const TVakViewerStartPoint &start);
+    // The nodes or, without any, what the viewer opens from there.
+    CopySelection(const QList<VersionedKey> &chosenNodes, const TVakViewerStartPoint &start);
 };

@@ -24,8 +24,11 @@ private:
 };
 } // namespace
 
-CopySelection::CopySelection(const TVakViewerStartPoint &start)
+CopySelection::CopySelection(const QList<VersionedKey> &chosenNodes, const TVakViewerStartPoint &start)
+    : nodes(chosenNodes)
 {
+    if (!nodes.isEmpty())
+        return;
     if (start.PartsEnabled)
         assemblies << start.Module;
     if (start.DokuEnabled && start.LanguageDependentDoku)
@@ -102,27 +105,10 @@ void TVakCopyDBWorker::ShowCatalogId()
                                       : TranslateWideText(u"!!Katalogkennung:"_s) + u' ' + identifier);
 }
 
-void TVakCopyDBWorker::LogSelectedNodes()
-{
-    if (m_selection.nodes.size() < 2)
-        return;
-    TVakDbs &source = m_records.GetSource();
-    RunReport &report = m_records.GetReport();
-    report.Message(TranslateWideText(u"!!Folgende Knoten werden exportiert:"_s));
-    for (const VersionedKey &node : std::as_const(m_selection.nodes)) {
-        TVakRecord row;
-        if (source.GetRecord(row, StructureTable, {u"S_VKNOTEN"_s, u"S_VVER"_s}, node.Values()))
-            report.Message(u"  "_s + source.GetFieldLanguageText(StructureTable, u"S_TEXT"_s,
-                                                                 source.GetConfig().GetViewerLanguage(),
-                                                                 row.ValueOrEmpty(u"S_TEXT"_s), true));
-    }
-}
-
 void TVakCopyDBWorker::CopyData()
 {
     if (!m_selection.nodes.isEmpty()) {
         m_records.GetReport().Message(TranslateWideText(u"!!Struktur wird durchsucht"_s));
-        LogSelectedNodes();
         m_structure.CopySelected();
     }
     if (!m_selection.assemblies.isEmpty()) {

@@ -17,7 +17,6 @@ public:
     bool Execute();
 
 protected:
-    virtual void LogSelectedNodes();
     // The last step within the target's transaction; also of a run without data.
     virtual void AfterCopy() {}
 
