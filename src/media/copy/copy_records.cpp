@@ -90,13 +90,37 @@ bool RecordCopier::PassesFilter(const QString &table, const TVakRecord &record) 
     return true;
 }
 
+RecordCopier::SmallTable::SmallTable(TVakDbs &source, const QString &table)
+{
+    constexpr int maxRows = 10'000;
+    isSmall = source.GetTableRecordCount(table) <= maxRows;
+    if (isSmall)
+        source.GetAllRecords(rows, table);
+}
+
+TVakRecords RecordCopier::ReadAll(const QString &table, const QStringList &keyFields, const QStringList &keyValues)
+{
+    TVakRecords found;
+    if (!m_description->HasTable(table))
+        return found;
+    SmallTable &small = m_smallTables.try_emplace(table, m_settings.source, table).first->second;
+    if (!small.isSmall) {
+        m_settings.source.GetRecords(found, table, keyFields, keyValues);
+        return found;
+    }
+    const auto [entry, added] = small.places.try_emplace(keyFields);
+    auto &places = entry->second;
+    for (int i = small.rows.Count() - 1; added && i >= 0; --i)
+        places.insert(small.rows.GetRecord(i).GetValueList(keyFields), i);
+    for (auto place = places.constFind(keyValues); place != places.cend() && place.key() == keyValues; ++place)
+        found.Add(small.rows.GetRecord(*place));
+    return found;
+}
+
 TVakRecords RecordCopier::ReadRecords(const QString &table, const QStringList &keyFields, const QStringList &keyValues)
 {
-    TVakRecords rows;
     TVakRecords passed;
-    if (m_description->HasTable(table))
-        m_settings.source.GetRecords(rows, table, keyFields, keyValues);
-    for (TVakRecord &row : rows) {
+    for (TVakRecord &row : ReadAll(table, keyFields, keyValues)) {
         if (PassesFilter(table, row))
             passed.Add(std::move(row));
     }
