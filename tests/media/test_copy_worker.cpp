@@ -208,3 +208,80 @@ TEST(CopyWorker, TheCustomersRunsTakeTheNodeOfTheDocumentationAndAreLogged)
     EXPECT_EQ(log.count("\r\n"), 4);
     EXPECT_EQ(log.count("Beende ExportCD ("), 2);
 }
+
+// Assemblies that contain each other, hidden parts, and blobs of the author's own.
+class SmallCatalogue : public TestCatalogue
+{
+public:
+    SmallCatalogue()
+    {
+        TVakDataBaseDescription description;
+        config.AssignDataBaseDescription(description);
+        for (const QString &table : {u"KATALOG"_s, u"IMAGES"_s, u"LINKS"_s})
+            description.AddField(table, u"X_PHOTO"_s, {}, 0, dtBlob, 0, ltUserDefined, false);
+        config.WriteDataBaseDescription(description);
+        database.CreateDatabase(false);
+        AddRow(u"A"_s, u"1"_s, u"A"_s, {});
+        AddRow(u"A"_s, u"2"_s, u"B"_s, u"part"_s);
+        AddRow(u"A"_s, u"3"_s, u"C"_s, u"hidden"_s);
+        AddRow(u"A"_s, u"4"_s, {}, u"missing"_s);
+        AddRow(u"B"_s, u"1"_s, u"B"_s, {});
+        AddRow(u"B"_s, u"2"_s, u"A"_s, {});
+        AddRow(u"C"_s, u"1"_s, u"C"_s, {});
+        for (const QString &part : {u"part"_s, u"hidden"_s})
+            database.InsertRecord(PartTable, {{PartNumber, part}, {u"M_VER"_s, {}}, {u"M_STATUS"_s, part.left(1)}},
+                                  nullptr);
+        database.InsertRecord(
+            u"IMAGES"_s, {{u"I_TIFFNAME"_s, u"A"_s}, {u"I_VER"_s, {}}, {u"I_BLATT"_s, u"1"_s}, {u"I_IMAGES"_s, u"P"_s}},
+            nullptr);
+        database.InsertRecord(
+            u"POOL"_s, {{u"P_IMAGES"_s, u"P"_s}, {u"P_VER"_s, {}}, {u"P_SPRACH"_s, {}}, {u"P_USAGE"_s, {}}}, nullptr);
+        database.InsertRecord(u"LINKS"_s, {{u"L_IMAGES"_s, u"P"_s}, {u"L_VER"_s, {}}, {u"L_LFDNR"_s, u"1"_s}}, nullptr);
+        AddPhoto(RowTable, u"K_VARI"_s, u"A"_s);
+        AddPhoto(u"IMAGES"_s, u"I_TIFFNAME"_s, u"A"_s);
+        AddPhoto(u"LINKS"_s, u"L_IMAGES"_s, u"P"_s);
+        AddFilter(PartTable, u"M_STATUS"_s, u"p"_s);
+    }
+
+private:
+    void AddRow(const QString &assembly, const QString &number, const QString &inner, const QString &part)
+    {
+        database.InsertRecord(RowTable,
+                              {{u"K_VARI"_s, assembly},
+                               {u"K_VER"_s, {}},
+                               {u"K_LFDNR"_s, number},
+                               {u"K_SACH"_s, inner},
+                               {u"K_SVER"_s, {}},
+                               {u"K_MATNR"_s, part},
+                               {u"K_MVER"_s, {}}},
+                              nullptr);
+    }
+    void AddPhoto(const QString &table, const QString &keyField, const QString &key)
+    {
+        TFastMemoryStream photo;
+        photo.write("photo");
+        database.WriteBlobFromStream(table, {keyField}, {key}, u"X_PHOTO"_s, photo, nullptr);
+    }
+};
+
+TEST(CopyWorker, HiddenPartsStayOutAndTheAuthorsOwnPicturesComeAlong)
+{
+    SmallCatalogue source;
+    CopyTarget copy(source);
+    CopySelection selection;
+    selection.assemblies = {{u"A"_s}, {u"B"_s}, {u"A"_s}};
+    TestReport report;
+    ASSERT_TRUE(TVakCopyDBWorker({source.database, copy.target}, selection, report).Execute());
+    QStringList expected = ReadTable(source.database, RowTable);
+    expected.removeIf(
+        [](const QString &row) { return row.contains("K_MATNR = hidden"_L1) || row.contains("K_VARI = C"_L1); });
+    EXPECT_EQ(expected.size(), 5);
+    EXPECT_EQ(ReadTable(copy.Open(), RowTable), expected);
+    EXPECT_EQ(ReadKeys(copy.Open(), PartTable, PartNumber, u"M_VER"_s), QSet<VersionedKey>{{u"part"_s}});
+    for (const QString &table : {u"IMAGES"_s, u"POOL"_s, u"LINKS"_s})
+        EXPECT_EQ(ReadTable(copy.Open(), table), ReadTable(source.database, table));
+    TFastMemoryStream photo;
+    EXPECT_TRUE(copy.Open().ReadBlob(u"LINKS"_s, {u"L_IMAGES"_s}, {u"P"_s}, u"X_PHOTO"_s, photo));
+    EXPECT_EQ(report.messages.filter(u"[W] "_s).join(u'|'),
+              u"[W] "_s + Indented(u"Leeres BLOB-Feld erkannt für DB-Feld \"Zeichnungsdaten\", ID=\"P,,,\""_s));
+}

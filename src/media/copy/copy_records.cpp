@@ -1,6 +1,5 @@
 #include "media/copy/copy_records.h"
 
-#include "base/ini_files.h"
 #include "base/number_date_text.h"
 #include "base/translation.h"
 #include "db/block_reader.h"
@@ -16,15 +15,6 @@ QStringList ReadTextLanguages(const CopySettings &settings)
     TVakConfig &config = settings.GetLanguageConfig();
     return settings.allLanguages ? config.GetAllLanguages() : config.GetDataBaseLanguages();
 }
-
-QString GetCommaText(const QStringList &values)
-{
-    TCommaSeparatedInfo text;
-    for (int i = 0; i < values.size(); ++i)
-        text.SetText(i, values[i]);
-    return text.GetCommaText();
-}
-
 } // namespace
 
 QString Indented(const QString &text)
@@ -236,7 +226,7 @@ void RecordCopier::WriteBlobs(const TableInfo &info, const TVakRecord &record)
         } else if (table == "POOL"_L1 && field == "P_DATA"_L1) {
             warnings << WideFormatText(
                 TranslateWideText(u"!!Leeres BLOB-Feld erkannt für DB-Feld \"%s\", ID=\"%s\""_s),
-                {m_settings.source.GetConfig().GetFieldDisplayName(table, field), GetCommaText(key)});
+                {m_settings.source.GetConfig().GetFieldDisplayName(table, field), key.join(u',')});
         }
         for (const QString &warning : std::as_const(warnings))
             m_report.Message(Indented(warning), mlWarning);
