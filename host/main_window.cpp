@@ -12,6 +12,7 @@
 #include "host/parts_list_print.h"
 #include "host/path_settings_form.h"
 #include "host/sample_catalogue.h"
+#include "host/search_window.h"
 
 #include "base/language_plugins.h"
 #include "base/translation.h"
@@ -71,6 +72,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     AddLanguages(languages);
     fileMenu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
     if (role == Role::Viewer) {
+        fileMenu->addAction(u"!!S&uchen..."_s, QKeySequence::Find, this, Guarded(this, &MainWindow::ShowSearch));
         fileMenu->addAction(u"!!&Warenkorb..."_s, this, Guarded([this] { ShowBasket(); }));
         fileMenu->addAction(u"!!&Adressen für Bestellungen..."_s, this,
                             Guarded([this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); }));
@@ -191,6 +193,15 @@ void MainWindow::ChooseCatalogue()
     if (ExecuteOpenFileDialog(u"cvk"_s, TranslateText(u"!!Kataloge (*.cvk)"_s) + u"|*.cvk"_s, {},
                               TranslateText(u"!!Katalog öffnen"_s), fileName))
         m_catalogue.Open(fileName);
+}
+
+void MainWindow::ShowSearch()
+{
+    CheckCatalogue();
+    SearchWindow window(&m_catalogue.FormOwner());
+    window.ShowModal();
+    for (const QStringList &command : window.GetCommands())
+        RunCommand(command, false);
 }
 
 void MainWindow::EditLayouts()

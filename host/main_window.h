@@ -51,6 +51,7 @@ private:
     void AddLanguages(QMenu *menu);
     void ChooseCatalogue();
     void ShowBasket();
+    void ShowSearch();
     void EditLayouts();
     void EditLists();
     void EditVariantLists();
