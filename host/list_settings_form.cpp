@@ -24,6 +24,8 @@ ListSettingsForm::ListSettingsForm(QObject *owner)
     pages->addTab(MakeWindowPage(), u"!!Suchfenster"_s);
     LayOutDialog(this, nullptr, buttons)->addWidget(pages);
     PrepareLayout();
+    if (const QString variant = GetConfig().ReadVariant; !variant.isEmpty())
+        setWindowTitle(windowTitle() + u": "_s + variant);
     ResizeToText(130, 40);
     m_names->setCurrentRow(0);
 }
