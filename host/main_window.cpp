@@ -12,6 +12,7 @@
 #include "host/parts_list_print.h"
 #include "host/path_settings_form.h"
 #include "host/sample_catalogue.h"
+#include "host/search_window.h"
 
 #include "base/language_plugins.h"
 #include "base/translation.h"
@@ -19,6 +20,7 @@
 #include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/orders/order_print_config.h"
 #include "catalogprint/viewer_parts_list.h"
+#include "serialstart/config_variants.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/message_dialogs.h"
@@ -71,15 +73,17 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     fileMenu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
     m_catalogueCommands.setExclusionPolicy(QActionGroup::ExclusionPolicy::None);
     const auto addCommand = [&](const QString &caption, const auto &run) {
-        m_catalogueCommands.addAction(fileMenu->addAction(caption, this, Guarded(run)));
+        return m_catalogueCommands.addAction(fileMenu->addAction(caption, this, Guarded(run)));
     };
     if (role == Role::Viewer) {
+        addCommand(u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
         addCommand(u"!!&Warenkorb..."_s, [this] { ShowBasket(); });
         addCommand(u"!!&Adressen für Bestellungen..."_s,
                    [this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); });
     }
     if (role == Role::Authoring) {
         addCommand(u"!!S&tücklisten und Teilesuche..."_s, [this] { EditLists(); });
+        addCommand(u"!!Stücklisten und Teilesuche einer &Variante..."_s, [this] { EditVariantLists(); });
         QMenu *layouts = fileMenu->addMenu(u"!!&Drucklayouts"_s);
         m_catalogueCommands.addAction(layouts->menuAction());
         layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
@@ -197,6 +201,14 @@ void MainWindow::ChooseCatalogue()
         m_catalogue.Open(fileName);
 }
 
+void MainWindow::ShowSearch()
+{
+    SearchWindow window(&m_catalogue.FormOwner());
+    window.ShowModal();
+    for (const QStringList &command : window.GetCommands())
+        RunCommand(command, false);
+}
+
 void MainWindow::EditLayouts()
 {
     const auto layouts = MakePrintObject<TPrintConfigList>();
@@ -261,6 +273,16 @@ void MainWindow::EditLists()
 {
     if (ListSettingsForm(&m_catalogue.FormOwner()).ShowModal())
         m_view->FilterChanged(this); // shows the parts list again
+}
+
+void MainWindow::EditVariantLists()
+{
+    const QString variant = ChooseVariant(&m_catalogue.FormOwner());
+    if (variant.isEmpty())
+        return;
+    const QScopedValueRollback read(m_catalogue.Config().ReadVariant, variant);
+    const QScopedValueRollback write(m_catalogue.Config().WriteVariant, variant);
+    ListSettingsForm(&m_catalogue.FormOwner()).ShowModal();
 }
 
 void MainWindow::ShowCatalogue()

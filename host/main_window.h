@@ -51,12 +51,14 @@ private:
     void AddLanguages(QMenu *menu);
     void ChooseCatalogue();
     void ShowBasket();
+    void ShowSearch();
     void EditLayouts();
     void EditLists();
+    void EditVariantLists();
     void EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &layout)> &preview = {});
     void EditPartsListLayout();
     void AddPrintCommands();
-    void CheckAssembly() const; // raises CVException when none is shown
+    void CheckAssembly() const;  // raises CVException when none is shown
     void ShowCatalogue();
     void ShowFilter();
     void ShowPage(QWidget *page);
