@@ -12,6 +12,7 @@
 #include "host/parts_list_print.h"
 #include "host/path_settings_form.h"
 #include "host/sample_catalogue.h"
+#include "host/start_settings_form.h"
 
 #include "base/language_plugins.h"
 #include "base/translation.h"
@@ -76,6 +77,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     }
     if (role == Role::Authoring) {
         fileMenu->addAction(u"!!S&tücklisten und Teilesuche..."_s, this, Guarded([this] { EditLists(); }));
+        fileMenu->addAction(u"!!Start des &Viewers..."_s, this, Guarded([this] { EditStart(); }));
         QMenu *layouts = fileMenu->addMenu(u"!!&Drucklayouts"_s);
         layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
         layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this, Guarded([this] { EditPartsListLayout(); }));
@@ -250,10 +252,22 @@ void MainWindow::AddPrintCommands()
     add(u"!!Stückliste mit &allen Zeichnungen..."_s, PrintedDrawings::AllSheets);
 }
 
-void MainWindow::EditLists()
+void MainWindow::CheckCatalogue() const
 {
     if (!m_catalogue.IsOpen())
         throw CVException(TranslateText(u"!!Es ist kein Katalog geöffnet."_s));
+}
+
+void MainWindow::EditStart()
+{
+    CheckCatalogue();
+    if (StartSettingsForm(&m_catalogue.FormOwner()).ShowModal())
+        m_view->FilterChanged(this); // shows the structure again
+}
+
+void MainWindow::EditLists()
+{
+    CheckCatalogue();
     if (ListSettingsForm(&m_catalogue.FormOwner()).ShowModal())
         m_view->FilterChanged(this); // shows the parts list again
 }

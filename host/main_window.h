@@ -52,6 +52,8 @@ private:
     void ChooseCatalogue();
     void ShowBasket();
     void EditLayouts();
+    void CheckCatalogue() const; // raises CVException while none is open
+    void EditStart();
     void EditLists();
     void EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &layout)> &preview = {});
     void EditPartsListLayout();
