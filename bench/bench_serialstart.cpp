@@ -80,14 +80,16 @@ void OpenGroup(benchmark::State &state)
 }
 BENCHMARK(OpenGroup)->Unit(benchmark::kMillisecond);
 
-// The navigation structure with two start nodes among 2,000 machines, until everything in view is read.
+// The navigation structure with start nodes among 2,000 machines, until everything in view is read.
 void ShowStartNodes(benchmark::State &state)
 {
     Program program;
     TVakStructTreeView view(&program.owner);
     view.EmbedInto(&program.window);
     auto *tree = program.window.findChild<DataTree *>();
-    const QList<VersionedKey> nodes = {{u"M0000"_s}, {u"M1999"_s}};
+    QList<VersionedKey> nodes;
+    for (auto i = 2000 - state.range(0); i < 2000; ++i)
+        nodes << VersionedKey{u'M' + QString::number(i).rightJustified(4, u'0')};
     for (auto _ : state) {
         view.LoadStructure();
         view.SetMultiSelect(true);
@@ -98,7 +100,7 @@ void ShowStartNodes(benchmark::State &state)
             state.SkipWithError("the start nodes were not found");
     }
 }
-BENCHMARK(ShowStartNodes)->Unit(benchmark::kMillisecond);
+BENCHMARK(ShowStartNodes)->Arg(1)->Arg(1999)->Unit(benchmark::kMillisecond);
 
 // A place among 100,000 circuit diagrams of 2,000 machines.
 void ShowSchematic(benchmark::State &state)

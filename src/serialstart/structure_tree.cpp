@@ -34,10 +34,25 @@ bool IsTicked(const DataTreeItem &item)
     return item.checkState(0) == Qt::Checked;
 }
 
-// For messages.
-QString NameOf(const VersionedKey &node)
+// Grey unless all are the same.
+Qt::CheckState StateOfChildren(const DataTreeItem &item)
 {
-    return node.version.isEmpty() ? node.number : node.number + u' ' + node.version;
+    const Qt::CheckState first = item.Child(0)->checkState(0);
+    for (int i = 1; i < item.childCount(); ++i) {
+        if (item.Child(i)->checkState(0) != first)
+            return Qt::PartiallyChecked;
+    }
+    return first;
+}
+
+// For people; not more than they read.
+QString ListNodes(const QList<VersionedKey> &nodes)
+{
+    constexpr int enough = 10;
+    QStringList names;
+    for (const VersionedKey &node : nodes.first(std::min<qsizetype>(enough, nodes.size())))
+        names << (node.version.isEmpty() ? node.number : node.number + u' ' + node.version);
+    return names.join(u", "_s) + (nodes.size() > enough ? u", ..."_s : QString());
 }
 } // namespace
 
@@ -185,13 +200,10 @@ void TVakStructTreeView::Tick(DataTreeItem &item, bool checked)
     };
     tick(item);
     for (DataTreeItem *parent = ParentOf(item); parent; parent = ParentOf(*parent)) {
-        int ticked = 0, unticked = 0;
-        for (int i = 0; i < parent->childCount(); ++i) {
-            ticked += parent->Child(i)->checkState(0) == Qt::Checked;
-            unticked += parent->Child(i)->checkState(0) == Qt::Unchecked;
-        }
-        const int count = parent->childCount();
-        parent->SetCheck(ticked == count ? Qt::Checked : unticked == count ? Qt::Unchecked : Qt::PartiallyChecked);
+        const Qt::CheckState state = StateOfChildren(*parent);
+        if (parent->checkState(0) == state)
+            return;
+        parent->SetCheck(state);
     }
 }
 
@@ -202,13 +214,13 @@ void TVakStructTreeView::ShowRootNodes(const QList<VersionedKey> &nodes)
     m_tree->clearSelection();
     if (m_multiSelect)
         ForEachNode([](DataTreeItem &item, const TNodeObject &) { item.SetCheck(Qt::Unchecked); });
-    QStringList missing;
+    QList<VersionedKey> missing;
     for (const VersionedKey &node : nodes) {
         if (!SelectNode(node, true))
-            missing << NameOf(node);
+            missing << node;
     }
     m_missing->setText(TranslateText(u"!!Diese Startknoten gibt es nicht mehr, oder der Filter blendet sie aus: %1"_s)
-                           .arg(missing.join(u", "_s)));
+                           .arg(ListNodes(missing)));
     m_missing->setVisible(!missing.isEmpty());
 }
 
