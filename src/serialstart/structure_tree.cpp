@@ -10,6 +10,7 @@
 
 #include <QCheckBox>
 #include <QLabel>
+#include <QPainter>
 
 namespace
 {
@@ -43,6 +44,31 @@ Qt::CheckState StateOfChildren(const DataTreeItem &item)
             return Qt::PartiallyChecked;
     }
     return first;
+}
+
+// Side by side, none higher than a line of the view.
+QPixmap JoinPictures(const TCVPngs &pictures, const QWidget &view)
+{
+    const int height = view.fontMetrics().height();
+    QList<QSize> sizes;
+    int width = 0;
+    for (const TCVPng &picture : pictures.Items) {
+        const QSize size(picture.Width(), picture.Height());
+        sizes << (size.height() > height ? size.scaled(size.width(), height, Qt::KeepAspectRatio) : size);
+        width += sizes.last().width() + 1;
+    }
+    QPixmap joined(QSize(width, height) * view.devicePixelRatio());
+    joined.setDevicePixelRatio(view.devicePixelRatio());
+    joined.fill(Qt::transparent);
+    QPainter canvas(&joined);
+    canvas.setRenderHint(QPainter::SmoothPixmapTransform);
+    QPoint place;
+    for (qsizetype i = 0; i < sizes.size(); ++i) {
+        place.setY((height - sizes[i].height()) / 2);
+        canvas.drawImage(QRect(place, sizes[i]), pictures.Items[size_t(i)].ToImage());
+        place.rx() += sizes[i].width() + 1;
+    }
+    return joined;
 }
 
 // For people; not more than they read.
@@ -155,9 +181,10 @@ void TVakStructTreeView::ShowItem(DataTreeItem &item)
     const auto &node = *item.Get<TNodeObject>();
     if (node.caption.isNull())
         item.setText(0, GetDbs().GetLanguageText(u"STRUKT.S_TEXT"_s, GetDataBaseLanguage(), node.textNumber, true));
-    const TPicture picture = GetVisObject().GetValuePicture(u"STRUKT"_s, u"S_ICON"_s, node.icon, -1, true);
-    if (!picture.IsEmpty()) // an empty one takes room
-        item.setIcon(0, picture.Icon());
+    TCVPngs pictures;
+    GetVisObject().GetValuePngs(pictures, u"STRUKT"_s, u"S_ICON"_s, node.icon, GetConfig().GetPictureHeight(1), true);
+    if (pictures.Count() > 0)
+        item.setData(0, Qt::DecorationRole, JoinPictures(pictures, *m_tree));
 }
 
 // An item that is new gets the state of the one above it.

@@ -181,6 +181,18 @@ TEST_F(StructureTree, ShowsNodesInTheirOrderAndNoneTwice)
     view.LoadStructure({u"X"_s}, {.allTypes = true});
     EXPECT_EQ(tree.TopItem(0)->childCount(), 3);
 
+    // Pictures stand side by side.
+    const auto widthOf = [&](const QString &icon) {
+        Insert(u"STRUKT"_s, {{u"S_KNOTEN"_s, icon}, {u"S_VKNOTEN"_s, u"N"_s}, {u"S_ICON"_s, icon}});
+        view.LoadStructure({icon}, {});
+        tree.OnLoad(*tree.TopItem(0)->Child(0));
+        return tree.TopItem(0)->Child(0)->data(0, Qt::DecorationRole).value<QPixmap>().width();
+    };
+    const int one = widthOf(u"HL"_s);
+    EXPECT_GT(one, 0);
+    EXPECT_EQ(widthOf(u"HL,RL"_s), one + widthOf(u"RL"_s));
+    EXPECT_EQ(widthOf(u"gone"_s), 0);
+
     // Without a root the first item is what lies in the node.
     const auto firstShown = [this] { return tree.model()->index(0, 0, tree.rootIndex()); };
     view.LoadStructure({u"LT"_s}, {.withRoot = false});
