@@ -65,23 +65,32 @@ TEST(CopyWorker, AnUpdateHoldsOnlyWhatHasChanged)
     SampleCatalogue source;
     SampleCatalogue reference;
     NotedUpdate update(source);
+    CopySelection selection;
+    selection.nodes << VersionedKey{u"0"_s};
     const auto run = [&] {
         TestReport report;
         update.rows.clear();
         EXPECT_TRUE(TVakCopyDBWorker({.source = source.database, .target = update, .reference = &reference.database},
-                                     {}, report)
+                                     selection, report)
                         .Execute());
         return update.rows;
     };
     EXPECT_EQ(run(), QStringList());
 
     TVakDbs &database = source.database;
+    const QStringList rowKey = {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s};
+    TVakRecords hotspots;
+    database.GetAllRecords(hotspots, u"LINKS"_s);
+    const TVakRecord hotspot = hotspots.GetRecord(0);
+    const QStringList linkKey = source.config.GetDataBaseDescription()->GetPrimaryKeyFields(u"LINKS"_s);
     const auto icon = [](const QString &name) { return TVakRecord{{u"I_ICON"_s, name}}; };
     TFastMemoryStream picture;
     picture.write("another picture");
     database.WriteBlobFromStream(u"ICONS"_s, {u"I_ICON"_s}, {u"HL"_s}, u"I_DATA"_s, picture, nullptr);
     database.UpdateRecord(u"ICONS"_s, {u"I_ICON"_s}, {u"RL"_s}, icon(u"RL"_s), nullptr); // only its time stamp
     database.DeleteRecords(u"ICONS"_s, {u"I_ICON"_s}, {u"KM"_s});
+    database.DeleteRecords(u"LINKS"_s, linkKey, hotspot.GetValueList(linkKey));
+    database.UpdateRecord(RowTable, rowKey, {u"HY-131"_s, {}, u"00002"_s}, {{u"K_MENGE"_s, u"99"_s}}, nullptr);
     database.InsertRecord(u"ICONS"_s, icon(u"NEW"_s), nullptr);
 
     TVakRecord plant;
@@ -94,9 +103,11 @@ TEST(CopyWorker, AnUpdateHoldsOnlyWhatHasChanged)
     database.InsertRecord(
         TextTable, {{u"S_FELD"_s, text[0]}, {u"S_TEXTNR"_s, text[1]}, {u"S_SPRACH"_s, u"ES"_s}, {u"S_BENENN"_s, {}}},
         nullptr);
-    EXPECT_EQ(run(), (QStringList{u"ICONS DEL KM"_s, u"ICONS UPD HL"_s, u"ICONS UPD NEW"_s,
-                                  u"SPRACHE DEL "_s + text.join(u',') + u",FR"_s,
-                                  u"SPRACHE UPD "_s + text.join(u',') + u",DE"_s}));
+    EXPECT_EQ(
+        run(),
+        (QStringList{u"ICONS DEL KM"_s, u"ICONS UPD HL"_s, u"ICONS UPD NEW"_s, u"KATALOG UPD HY-131,,00002"_s,
+                     u"LINKS DEL "_s + hotspot.GetValueList(linkKey).join(u','),
+                     u"SPRACHE DEL "_s + text.join(u',') + u",FR"_s, u"SPRACHE UPD "_s + text.join(u',') + u",DE"_s}));
 }
 
 TEST(CopyWorker, AFailureOrACancelLeavesNothingHalfDone)
