@@ -3,6 +3,7 @@
 #include "catalog/module_hierarchy.h"
 #include "copy_target.h"
 #include "db/block_reader.h"
+#include "db/plugin_hooks.h"
 #include "support/test_report.h"
 
 // All rows of a table, with the contents of their blobs.
@@ -295,4 +296,47 @@ TEST(CopyWorker, HiddenPartsStayOutAndTheAuthorsOwnPicturesComeAlong)
     EXPECT_TRUE(copy.Open().ReadBlob(u"LINKS"_s, {u"L_IMAGES"_s}, {u"P"_s}, u"X_PHOTO"_s, photo));
     EXPECT_EQ(report.messages.filter(u"[W] "_s).join(u'|'),
               u"[W] "_s + Indented(u"Leeres BLOB-Feld erkannt für DB-Feld \"Zeichnungsdaten\", ID=\"P,,,\""_s));
+}
+
+TEST(CopyWorker, TheCustomersCodeAddsRecordsToTheCopy)
+{
+    // Wants a part and an assembly for each link of an enumeration, always the same, and the link itself again.
+    class Customer : public TPluginApiWrapper
+    {
+    public:
+        void SetCopyDBActive(bool active) override { calls += active ? u'+' : u'-'; }
+        void GetCopyDBTables(QStringList &dependentTables, QStringList &wholeTables) override
+        {
+            dependentTables << u"ENUMLINK"_s;
+            wholeTables << u"ICONS"_s;
+        }
+        bool CopyTableRecords(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
+                              QStringList &tables, TVakRecords &records) override
+        {
+            tables << PartTable << RowTable << table;
+            records.Add({{PartNumber, u"1010200"_s}, {u"M_VER"_s, {}}});
+            records.Add({{u"K_VARI"_s, u"KA-100"_s}, {u"K_VER"_s, {}}});
+            records.Add({{keyFields[0], keyValues[0]}});
+            return true;
+        }
+        bool FilterCopyRecords(const QString &table, QStringList &tables, TVakRecords &records) override
+        {
+            calls += table;
+            tables << u"NOTIZ"_s;
+            records.Add({{u"N_SPRACH"_s, u"DE"_s}, {u"N_TITEL"_s, u"Notiz"_s}});
+            return true;
+        }
+        QString calls;
+    };
+    SampleCatalogue source;
+    CopyTarget copy(source);
+    Customer customer;
+    TestReport report;
+    ASSERT_TRUE(TVakCopyDBWorker({.source = source.database, .target = copy.target, .wrapper = &customer}, {}, report)
+                    .Execute());
+    EXPECT_EQ(customer.calls, u"+ICONS-"_s);
+    EXPECT_EQ(ReadTable(copy.Open(), u"ENUMLINK"_s), ReadTable(source.database, u"ENUMLINK"_s));
+    EXPECT_TRUE(ReadKeys(copy.Open(), PartTable, PartNumber, u"M_VER"_s).contains({u"1010200"_s}));
+    EXPECT_TRUE(copy.Open().BaugruppeExists({u"KA-100"_s}));
+    EXPECT_EQ(copy.Open().GetTableRecordCount(u"NOTIZ"_s), 1);
 }

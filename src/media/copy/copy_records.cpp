@@ -205,10 +205,12 @@ void RecordCopier::Write(const TableInfo &info, const TVakRecord &record)
     if (!m_settings.target.StoresBlobsInRecord())
         WriteBlobs(info, record);
 
+    if (!m_dependentTables.contains(info.table->name))
+        return;
+    m_pluginRows.insert(GetRowId(info, record));
     QStringList tables;
     TVakRecords records;
-    if (m_dependentTables.contains(info.table->name) &&
-        m_settings.wrapper->CopyTableRecords(info.table->name, info.keyFields, record.GetValueList(info.keyFields),
+    if (m_settings.wrapper->CopyTableRecords(info.table->name, info.keyFields, record.GetValueList(info.keyFields),
                                              tables, records))
         CopyPluginRecords(tables, records);
 }
@@ -217,17 +219,19 @@ void RecordCopier::WriteBlobs(const TableInfo &info, const TVakRecord &record)
 {
     const QString &table = info.table->name;
     for (const QString &field : info.blobFields) {
+        const bool isDrawing = table == "POOL"_L1 && field == "P_DATA"_L1;
+        const bool isStored = !record.ValueOrEmpty(field).isEmpty();
+        if (!isStored && !isDrawing)
+            continue;
         const QStringList key = record.GetValueList(info.keyFields);
         TFastMemoryStream blob;
         QStringList warnings;
-        if (!record.ValueOrEmpty(field).isEmpty() &&
-            m_settings.source.ReadBlob(table, info.keyFields, key, field, blob)) {
+        if (isStored && m_settings.source.ReadBlob(table, info.keyFields, key, field, blob))
             m_settings.target.WriteBlobFromStream(table, info.keyFields, key, field, blob, &warnings);
-        } else if (table == "POOL"_L1 && field == "P_DATA"_L1) {
+        else if (isDrawing)
             warnings << WideFormatText(
                 TranslateWideText(u"!!Leeres BLOB-Feld erkannt für DB-Feld \"%s\", ID=\"%s\""_s),
                 {m_settings.source.GetConfig().GetFieldDisplayName(table, field), key.join(u',')});
-        }
         for (const QString &warning : std::as_const(warnings))
             m_report.Message(Indented(warning), mlWarning);
     }

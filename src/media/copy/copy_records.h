@@ -131,7 +131,7 @@ private:
     QHash<QString, QSet<QString>> m_texts; // the numbers that were copied, by field
     QStringList m_dependentTables;         // after whose rows the customer's code may want others
     QStringList m_wholeTables;             // likewise, after all of them
-    QSet<QStringList> m_pluginRows;        // that it has asked for
+    QSet<QStringList> m_pluginRows;        // that it was told of or has asked for
 
     int m_rowsRead = 0;
     int m_rowsMeasured = 0;
