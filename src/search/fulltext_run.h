@@ -1,0 +1,22 @@
+#pragma once
+
+#include "search/fulltext_index.h"
+
+// Keeps full-text indexes up to date. Only the texts of documents are taken whose file is not older than their entry in
+// the index; those with the mark D_NOFULTXT have no entry. What is wrong with a document becomes a message of the
+// report, and the run goes on. A run that is cancelled keeps what it has done.
+
+struct FulltextTarget {
+    QString folder;
+    QString password;
+    bool ownProcess = false;
+};
+
+// Brings the entries of these documents up to date, in any index: when a catalogue is copied, in that of the copy. The
+// reference is another index whose entries are as good. False, with a message, when the index cannot be written.
+bool UpdateFulltextIndex(TVakDbs &database, const FulltextTarget &target, const QList<LocalizedKey> &documents,
+                         RunReport &report = RunReport::None(), TCVLucene *reference = nullptr);
+
+// The same for all documents of the catalogue in its own index; entries of others go. With rebuild all texts are taken
+// anew, into a new index that replaces the former one in the end: that is needed after the password has changed.
+bool UpdateCatalogueIndex(TVakDbs &database, bool rebuild = false, RunReport &report = RunReport::None());
