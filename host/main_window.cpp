@@ -56,7 +56,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
       m_message(new QLabel(u"!!Es ist kein Katalog geöffnet."_s)), m_startPanel(new QWidget),
       m_cataloguePanel(new QWidget), m_view(new CatalogueForm(&catalogue.FormOwner(), m_library)), m_filter(new QLabel),
       m_showEverything(new QToolButton), m_showStart(new QAction(u"!!&Maschine wählen"_s, this)),
-      m_showCatalogue(new QAction(u"!!&Katalog"_s, this)), m_languages(this)
+      m_showCatalogue(new QAction(u"!!&Katalog"_s, this)), m_languages(this), m_catalogueCommands(this)
 {
     setObjectName(u"MainWindow"_s);
     setWindowTitle(role == Role::Authoring ? u"!!Katalogbearbeitung"_s : u"!!Teilekatalog"_s);
@@ -69,22 +69,27 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     QMenu *languages = fileMenu->addMenu(u"!!&Sprache"_s);
     AddLanguages(languages);
     fileMenu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
+    m_catalogueCommands.setExclusionPolicy(QActionGroup::ExclusionPolicy::None);
+    const auto addCommand = [&](const QString &caption, const auto &run) {
+        m_catalogueCommands.addAction(fileMenu->addAction(caption, this, Guarded(run)));
+    };
     if (role == Role::Viewer) {
-        fileMenu->addAction(u"!!&Warenkorb..."_s, this, Guarded([this] { ShowBasket(); }));
-        fileMenu->addAction(u"!!&Adressen für Bestellungen..."_s, this,
-                            Guarded([this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); }));
+        addCommand(u"!!&Warenkorb..."_s, [this] { ShowBasket(); });
+        addCommand(u"!!&Adressen für Bestellungen..."_s,
+                   [this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); });
     }
     if (role == Role::Authoring) {
-        fileMenu->addAction(u"!!S&tücklisten und Teilesuche..."_s, this, Guarded([this] { EditLists(); }));
+        addCommand(u"!!S&tücklisten und Teilesuche..."_s, [this] { EditLists(); });
         QMenu *layouts = fileMenu->addMenu(u"!!&Drucklayouts"_s);
+        m_catalogueCommands.addAction(layouts->menuAction());
         layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
         layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this, Guarded([this] { EditPartsListLayout(); }));
         layouts->addAction(u"!!&Bestellungen..."_s, this,
                            Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigBestell>()); }));
-        fileMenu->addAction(u"!!Ta&bellen importieren..."_s, this, Guarded([this] {
-                                if (ChooseTablesToImport(m_catalogue, m_library))
-                                    m_view->DatabaseChanged();
-                            }));
+        addCommand(u"!!Ta&bellen importieren..."_s, [this] {
+            if (ChooseTablesToImport(m_catalogue, m_library))
+                m_view->DatabaseChanged();
+        });
     }
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
@@ -136,7 +141,9 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     connect(&m_catalogue, &Catalogue::LanguageChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowCatalogue));
     connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowFilter));
-    ShowFilter(); // none, until a catalogue is open
+    // None, until a catalogue is open.
+    ShowFilter();
+    m_catalogueCommands.setEnabled(false);
 
     const QFontMetrics metrics = fontMetrics();
     resize(
@@ -252,8 +259,6 @@ void MainWindow::AddPrintCommands()
 
 void MainWindow::EditLists()
 {
-    if (!m_catalogue.IsOpen())
-        throw CVException(TranslateText(u"!!Es ist kein Katalog geöffnet."_s));
     if (ListSettingsForm(&m_catalogue.FormOwner()).ShowModal())
         m_view->FilterChanged(this); // shows the parts list again
 }
@@ -264,6 +269,7 @@ void MainWindow::ShowCatalogue()
     m_showStart->setEnabled(false);
     m_showCatalogue->setEnabled(false);
     ShowPage(m_message);
+    m_catalogueCommands.setEnabled(m_catalogue.IsOpen());
     if (!m_catalogue.IsOpen())
         return;
     // The library reads its settings as soon as it is there.

@@ -77,6 +77,7 @@ private:
     QAction *const m_showCatalogue;
     QStringList m_receivedCommands;
     QActionGroup m_languages;
+    QActionGroup m_catalogueCommands; // those that need an open catalogue
     QList<QMenu *> m_libraryMenus;
     QTranslator m_qtTexts; // for Qt's own dialogs
 };
