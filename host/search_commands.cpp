@@ -1,6 +1,7 @@
 #include "host/search_commands.h"
 
 #include "host/catalogue.h"
+#include "host/text_search.h"
 
 #include "base/file_system.h"
 #include "base/string_lists.h"
@@ -41,27 +42,24 @@ QList<ScriptCommand> SearchCommands(Catalogue &catalogue)
     };
     const auto textIndex = [&catalogue](const QStringList &arguments) {
         ScriptReport report;
-        if (!UpdateCatalogueIndex(catalogue.Database(), arguments.value(0) == "new"_L1, report))
+        const bool done = arguments.value(0) == "new"_L1
+                              ? RebuildCatalogueIndex(catalogue.Database(), arguments.value(1), report)
+                              : UpdateCatalogueIndex(catalogue.Database(), report);
+        if (!done)
             throw CVException(report.messages.join(u'\n'));
         return report.messages;
     };
     const auto findText = [&catalogue](const QStringList &arguments) {
-        TVakConfig &config = catalogue.Config();
-        TCVLucene index(config.Read(Settings::fulltextFolder),
-                        config.ReadEncryptedString(Settings::fulltextPasswordKey));
-        const TCVLucene::Reading reading(index);
-        if (!reading)
-            throw CVException(index.GetLastError());
         QStringList found;
-        for (const int id : index.FindDocumentIds(arguments.join(u' ')))
-            found << index.GetDocumentKeyWithId(id);
+        for (const FoundText &text : TextSearch(catalogue.Database()).Find(arguments.join(u' ')))
+            found << MakeDocumentKey(text.document) + u'\t' + text.title;
         return found;
     };
     return {{u"search-index"_s, {}, u"build the indexes that searches use"_s, buildIndexes},
             {u"document-text"_s, u"LANGUAGE NUMBER [VERSION]"_s,
              u"print the text by which a document is found, after what is wrong with it"_s, documentText},
-            {u"text-index"_s, u"[new]"_s, u"bring the index of the documents' texts up to date, or build it anew"_s,
-             textIndex},
+            {u"text-index"_s, u"[new [PASSWORD]]"_s,
+             u"bring the index of the documents' texts up to date, or build it anew"_s, textIndex},
             {u"find-text"_s, u"WORD..."_s,
-             u"print language, number and version of the documents that have these words"_s, findText}};
+             u"print language, number, version and title of the documents with these words"_s, findText}};
 }

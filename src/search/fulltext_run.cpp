@@ -127,6 +127,22 @@ bool UpdateEntries(TVakDbs &database, const FulltextTarget &target, const std::v
     }
     return RemoveEntries(index, changes.outdated) || fail(index);
 }
+
+bool ChangeCatalogueIndex(TVakDbs &database, const QString &password, bool rebuild, RunReport &report)
+{
+    TVakConfig &config = database.GetConfig();
+    std::vector<Document> documents;
+    TVakDbsBlockReader reader;
+    reader.Open(database, u"DOKU"_s);
+    for (TVakRecord row; reader.Next(row);)
+        documents.push_back(ReadDocument(database, row));
+    reader.Close();
+    return ChangeIndex(config.Read(Settings::fulltextFolder), rebuild, report, [&](const QString &folder) {
+        const FulltextTarget target{
+            .folder = folder, .password = password, .ownProcess = config.Read(Settings::fulltextOwnProcess)};
+        return UpdateEntries(database, target, documents, report, nullptr, true) && !(rebuild && report.Cancelled());
+    });
+}
 } // namespace
 
 bool UpdateFulltextIndex(TVakDbs &database, const FulltextTarget &target, const QList<LocalizedKey> &documents,
@@ -146,20 +162,16 @@ bool UpdateFulltextIndex(TVakDbs &database, const FulltextTarget &target, const 
     return UpdateEntries(database, target, rows, report, reference, false);
 }
 
-bool UpdateCatalogueIndex(TVakDbs &database, bool rebuild, RunReport &report)
+bool UpdateCatalogueIndex(TVakDbs &database, RunReport &report)
 {
-    TVakConfig &config = database.GetConfig();
-    FulltextTarget target{.folder = config.Read(Settings::fulltextFolder),
-                          .password = config.ReadEncryptedString(Settings::fulltextPasswordKey),
-                          .ownProcess = config.Read(Settings::fulltextOwnProcess)};
-    std::vector<Document> documents;
-    TVakDbsBlockReader reader;
-    reader.Open(database, u"DOKU"_s);
-    for (TVakRecord row; reader.Next(row);)
-        documents.push_back(ReadDocument(database, row));
-    reader.Close();
-    return ChangeIndex(target.folder, rebuild, report, [&](const QString &folder) {
-        target.folder = folder;
-        return UpdateEntries(database, target, documents, report, nullptr, true) && !(rebuild && report.Cancelled());
-    });
+    const QString password = database.GetConfig().ReadEncryptedString(Settings::fulltextPasswordKey);
+    return ChangeCatalogueIndex(database, password, false, report);
+}
+
+bool RebuildCatalogueIndex(TVakDbs &database, const QString &password, RunReport &report)
+{
+    if (!ChangeCatalogueIndex(database, password, true, report))
+        return false;
+    StoreFulltextPassword(database.GetConfig(), password);
+    return true;
 }

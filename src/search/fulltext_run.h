@@ -17,6 +17,8 @@ struct FulltextTarget {
 bool UpdateFulltextIndex(TVakDbs &database, const FulltextTarget &target, const QList<LocalizedKey> &documents,
                          RunReport &report = RunReport::None(), TCVLucene *reference = nullptr);
 
-// The same for all documents of the catalogue in its own index; entries of others go. With rebuild all texts are taken
-// anew, into a new index that replaces the former one in the end: that is needed after the password has changed.
-bool UpdateCatalogueIndex(TVakDbs &database, bool rebuild = false, RunReport &report = RunReport::None());
+// The same for all documents of the catalogue in its own index; entries of others go.
+bool UpdateCatalogueIndex(TVakDbs &database, RunReport &report = RunReport::None());
+// Takes all texts anew, into a new index that replaces the former one in the end. It has this password from then on, or
+// is not encrypted when that is empty.
+bool RebuildCatalogueIndex(TVakDbs &database, const QString &password, RunReport &report = RunReport::None());

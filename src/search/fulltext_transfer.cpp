@@ -106,6 +106,14 @@ bool ChangeIndex(const QString &folder, bool rebuild, RunReport &report,
     return false;
 }
 
+void StoreFulltextPassword(TVakConfig &config, const QString &password)
+{
+    if (password.isEmpty())
+        config.DeleteKey(Settings::fulltextPasswordKey);
+    else
+        config.WriteEncryptedString(Settings::fulltextPasswordKey, password);
+}
+
 // Copying
 
 bool TVakCopyLuceneWorker::Run(RunReport &report)
@@ -115,8 +123,8 @@ bool TVakCopyLuceneWorker::Run(RunReport &report)
     TCVLucene source(m_sourceConfig.Read(Settings::fulltextFolder),
                      m_sourceConfig.ReadEncryptedString(Settings::fulltextPasswordKey));
     const bool hasSamePassword = source.Password == Password;
-    if (!hasSamePassword)
-        StorePassword();
+    if (!hasSamePassword && TargetConfig)
+        StoreFulltextPassword(*TargetConfig, Password);
     if (!IndexExists(source.IndexPath)) {
         Tell(report, u"!!Es ist kein gültiger Lucene-Volltextindex vorhanden!"_s, mlWarning);
         return true;
@@ -146,16 +154,6 @@ bool TVakCopyLuceneWorker::Run(RunReport &report)
     if (count.value_or(0) == 0)
         DeleteDirectoryTree(TargetFolder, true);
     return count.has_value();
-}
-
-void TVakCopyLuceneWorker::StorePassword() const
-{
-    if (!TargetConfig)
-        return;
-    if (Password.isEmpty())
-        TargetConfig->DeleteKey(Settings::fulltextPasswordKey);
-    else
-        TargetConfig->WriteEncryptedString(Settings::fulltextPasswordKey, Password);
 }
 
 // Copies the whole index and takes out what does not belong there.

@@ -11,6 +11,9 @@ class TVakConfig;
 bool ChangeIndex(const QString &folder, bool rebuild, RunReport &report,
                  const std::function<bool(const QString &folder)> &write);
 
+// An empty one stands for an index that is not encrypted.
+void StoreFulltextPassword(TVakConfig &config, const QString &password);
+
 // Gives the copy of a catalogue an index with the documents that it has: that of the source, without the others.
 class TVakCopyLuceneWorker
 {
@@ -31,7 +34,6 @@ private:
     // Whether the copy gets this document of an open index.
     using Selection = std::function<bool(const QString &key, TCVLucene &source)>;
 
-    void StorePassword() const;
     // These return how many documents the copy has; nothing when something failed.
     std::optional<qsizetype> Prune(const QString &source, const Selection &belongs, RunReport &report) const;
     std::optional<qsizetype> Rebuild(TCVLucene &source, const Selection &belongs, RunReport &report) const;
