@@ -2,6 +2,7 @@
 
 #include "base/translation.h"
 #include "search/fulltext_run.h"
+#include "ui/data_grid.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
 #include "ui/progress_dialogs.h"
@@ -9,7 +10,6 @@
 
 #include <QCheckBox>
 #include <QFormLayout>
-#include <QListWidget>
 
 namespace
 {
@@ -32,7 +32,8 @@ private:
     QCheckBox *const m_rebuild;
     QCheckBox *const m_ownProcess;
     QLineEdit *const m_newPassword;
-    QListWidget *const m_log;
+    TCVStringGrid *const m_log;
+    std::vector<TMessageLogType> m_types; // of its rows
     QLabel *const m_text;
     TCVProgressBar *const m_progress;
 };
@@ -41,7 +42,7 @@ TextSearchSetup::TextSearchSetup(QObject *owner)
     : WizardForm(owner), m_password(GetConfig().ReadEncryptedString(Settings::fulltextPasswordKey)),
       m_rebuild(new QCheckBox(u"!!Alle Dokumente neu lesen"_s)),
       m_ownProcess(new QCheckBox(u"!!Den Index in einem eigenen Prozess schreiben"_s)),
-      m_newPassword(new QLineEdit(m_password)), m_log(new QListWidget), m_text(new QLabel),
+      m_newPassword(new QLineEdit(m_password)), m_log(new TCVStringGrid), m_text(new QLabel),
       m_progress(new TCVProgressBar)
 {
     setObjectName(u"TextSearchSetup"_s);
@@ -77,8 +78,15 @@ QWidget *TextSearchSetup::NewSettingsPage()
 QWidget *TextSearchSetup::NewRunPage()
 {
     m_log->setObjectName(u"Log"_s);
-    m_log->setWordWrap(true);
-    m_log->setResizeMode(QListView::Adjust);
+    m_log->SetColumns({{}});
+    m_log->horizontalHeader()->hide();
+    m_log->horizontalHeader()->setStretchLastSection(true);
+    m_log->OnCellStyle = [this](int row, int, CellStyle &style) {
+        if (m_types[size_t(row)] == mlError)
+            style.picture = GetNamedPicture(u"imgFailure_64"_s);
+        else if (m_types[size_t(row)] == mlWarning)
+            style.picture = GetNamedPicture(u"imgWarning_64"_s);
+    };
     m_text->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // it changes all the time
     m_progress->setVisible(false);
     auto *page = new QWidget;
@@ -120,9 +128,9 @@ void TextSearchSetup::ShowPosition(const QString &text, qint64 position, qint64 
 
 void TextSearchSetup::ShowMessage(const QString &text, TMessageLogType type, bool)
 {
-    const QString picture = type == mlError ? u"imgFailure_64"_s : type == mlWarning ? u"imgWarning_64"_s : QString();
-    m_log->addItem(new QListWidgetItem(picture.isEmpty() ? QIcon() : GetNamedPicture(picture).Icon(), text));
-    m_log->setCurrentRow(m_log->count() - 1);
+    m_types.push_back(type);
+    m_log->AddRow({text});
+    m_log->scrollToBottom();
 }
 } // namespace
 

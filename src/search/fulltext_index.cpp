@@ -278,7 +278,10 @@ bool TCVLucene::IsCurrent()
 QString TCVLucene::GetContent(const QString &key)
 {
     const Reading reading(*this);
-    return reading ? CallLucene<QString>(LuceneReadGetContent, m_id, key) : QString();
+    const QString text = reading ? CallLucene<QString>(LuceneReadGetContent, m_id, key) : QString();
+    if (reading && text.isNull())
+        m_error = CallLucene<QString>(LuceneGetLastError);
+    return text;
 }
 
 TDateTime TCVLucene::GetModified(const QString &key)

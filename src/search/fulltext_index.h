@@ -115,7 +115,7 @@ public:
     // Whether nobody has written the index since then.
     bool IsCurrent();
 
-    QString GetContent(const QString &key);
+    QString GetContent(const QString &key);    // null when there is no such document, or it cannot be read
     TDateTime GetModified(const QString &key); // 0 when there is no such document
     QStringList GetAllKeys();
     bool RemoveDocument(const QString &key);

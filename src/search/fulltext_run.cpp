@@ -64,7 +64,9 @@ Changes Compare(TVakDbs &database, TCVLucene *index, const std::vector<Document>
 std::optional<int> AddDue(TVakDbs &database, TCVLuceneBase &writer, Changes &changes, RunReport &report)
 {
     const auto add = [&](const QString &key, const QString &textFile, QString &error) {
-        const bool isAdded = writer.AddTextFiles(key, textFile);
+        // Without any text it stays due: the program that reads it may have been missing.
+        const bool isAdded =
+            QueryFileSize(textFile) > 0 ? writer.AddTextFiles(key, textFile) : writer.AddTextFile(key, u""_s, 0);
         if (!isAdded)
             error = writer.GetLastError();
         return isAdded;

@@ -58,6 +58,15 @@ bool ReplaceIndex(const QString &folder, const QString &by, const QString &old)
     return true;
 }
 
+bool CopyDocument(TCVLuceneBase &writer, TCVLucene &reader, const QString &key, RunReport &report)
+{
+    const QString content = reader.GetContent(key);
+    if (!content.isNull() && writer.AddTextFile(key, content, reader.GetModified(key)))
+        return true;
+    report.Message(WideFormatText(TranslateText(u"!!Fehler beim hinzufügen Dokument \"%s\""_s), {key}), mlError);
+    return Fail(report, content.isNull() ? static_cast<TCVLuceneBase &>(reader) : writer);
+}
+
 // Whether all texts of the reader's index, but those, are in the writer's now.
 bool CopyDocuments(TCVLuceneBase &writer, TCVLucene &reader, const QSet<QString> &excluded, RunReport &report)
 {
@@ -68,9 +77,8 @@ bool CopyDocuments(TCVLuceneBase &writer, TCVLucene &reader, const QSet<QString>
     report.Step({}, keys.size());
     for (qsizetype i = 0; i < keys.size(); ++i) {
         report.Position(i);
-        if (!excluded.contains(keys[i]) &&
-            !writer.AddTextFile(keys[i], reader.GetContent(keys[i]), reader.GetModified(keys[i])))
-            return Fail(report, writer);
+        if (!excluded.contains(keys[i]) && !CopyDocument(writer, reader, keys[i], report))
+            return false;
     }
     Tell(report, u"!!Volltext aktualisiert"_s);
     return true;
@@ -211,13 +219,8 @@ std::optional<qsizetype> TVakCopyLuceneWorker::Rebuild(TCVLucene &source, const 
     qsizetype count = 0;
     for (qsizetype i = 0; i < keys.size() && !report.Cancelled(); ++i) {
         report.Position(i);
-        if (!belongs(keys[i], source))
-            continue;
-        if (writer->AddTextFile(keys[i], source.GetContent(keys[i]), source.GetModified(keys[i])))
+        if (belongs(keys[i], source) && CopyDocument(*writer, source, keys[i], report))
             ++count;
-        else
-            report.Message(WideFormatText(TranslateText(u"!!Fehler beim hinzufügen Dokument \"%s\""_s), {keys[i]}),
-                           mlError);
     }
     Tell(report, u"!!Optimiere Index"_s);
     if (writer->WriteClose() != 0) {

@@ -1,23 +1,13 @@
 #include "base/file_system.h"
 #include "base/number_date_text.h"
-#include "search/fulltext_index.h"
 
-#include "support/java_test.h"
-#include "support/stored_temp_dir.h"
+#include "search/fulltext_test.h"
 
 namespace
 {
-class FulltextIndex : public JavaTest
+class FulltextIndex : public FulltextTest
 {
 protected:
-    // Adds texts under the keys 0, 1, 2 and so on.
-    void Fill(TCVLucene &index, const QStringList &texts)
-    {
-        ASSERT_EQ(index.WriteOpen(!IndexExists(index.IndexPath)), 0) << qPrintable(index.GetLastError());
-        for (qsizetype i = 0; i < texts.size(); ++i)
-            EXPECT_TRUE(index.AddTextFile(QString::number(i), texts[i], 45000));
-        ASSERT_EQ(index.WriteClose(), 0) << qPrintable(index.GetLastError());
-    }
     // The keys of what is found, sorted.
     static QString Find(TCVLucene &index, const QString &query)
     {
@@ -30,7 +20,6 @@ protected:
         return keys.join(u' ');
     }
 
-    const StoredTempDir folder;
     const QString path = folder.Path(u"Index"_s);
 };
 } // namespace
@@ -38,9 +27,10 @@ protected:
 TEST_F(FulltextIndex, FindsWhatPeopleType)
 {
     TCVLucene index(path);
-    Fill(index, {u"Not-Aus drücken, dann den Motor mit Vergaser prüfen. Typ: HL.20"_s,
-                 u"Kommt aus dem Haus: Zylinderschraube M8x20"_s, u"Elektromotor: Wartung"_s,
-                 u"Motor und Elektro, Wartung: keine"_s});
+    Fill(index, {{u"0"_s, u"Not-Aus drücken, dann den Motor mit Vergaser prüfen. Typ: HL.20"_s},
+                 {u"1"_s, u"Kommt aus dem Haus: Zylinderschraube M8x20"_s},
+                 {u"2"_s, u"Elektromotor: Wartung"_s},
+                 {u"3"_s, u"Motor und Elektro, Wartung: keine"_s}});
     const struct {
         QString query;
         QString found;
@@ -77,8 +67,8 @@ TEST_F(FulltextIndex, HoldsTextsWithTheirTime)
     const QString text = u"Zeile 1\r\nZeile 2 \U0001F527 中"_s;
     for (const QString &key : {QString(), password}) {
         TCVLucene index(path + key, key);
-        Fill(index, {text, u"b"_s});
-        Fill(index, {text}); // again, in place of the first
+        Fill(index, {{u"0"_s, u"a"_s}, {u"1"_s, u"b"_s}});
+        Fill(index, {{u"0"_s, text}}); // in place of the former
         EXPECT_EQ(Find(index, u"*"_s), u"0 1"_s);
         EXPECT_EQ(index.GetContent(u"0"_s), text);
         EXPECT_EQ(index.GetModified(u"0"_s), 45000);
@@ -120,7 +110,7 @@ TEST_F(FulltextIndex, TakesTheOffsetOfTheDateItself)
 TEST_F(FulltextIndex, IsWrittenByOneAndAllAtOnce)
 {
     TCVLucene index(path);
-    Fill(index, {u"a"_s, u"b"_s});
+    Fill(index, {{u"0"_s, u"a"_s}, {u"1"_s, u"b"_s}});
     {
         TCVLucene unfinished(path);
         EXPECT_EQ(unfinished.WriteClose(), 0); // one too many
