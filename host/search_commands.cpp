@@ -52,7 +52,7 @@ QList<ScriptCommand> SearchCommands(Catalogue &catalogue)
     const auto findText = [&catalogue](const QStringList &arguments) {
         QStringList found;
         for (const FoundText &text : TextSearch(catalogue.Database()).Find(arguments.join(u' ')))
-            found << MakeDocumentKey(text.document) + u'\t' + text.title;
+            found << text.key + u'\t' + text.title;
         return found;
     };
     return {{u"search-index"_s, {}, u"build the indexes that searches use"_s, buildIndexes},

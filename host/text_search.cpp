@@ -54,14 +54,14 @@ void TextSearch::ReadDocuments()
 {
     if (m_titles && m_readStart == m_start)
         return;
-    QHash<LocalizedKey, QString> titles;
+    QHash<QString, QString> titles;
     QList<LocalizedKey> chapters = ReadChapters();
     QSet<LocalizedKey> known(chapters.begin(), chapters.end());
     for (qsizetype i = 0; i < chapters.size(); ++i) {
         for (const TVakRecord &row : ReadChapterEntries(m_database, chapters[i].language, chapters[i].key, true)) {
             const LocalizedKey document{row.Value(u"K_DSPRACH"_s), row.GetKey(u"K_NR"_s, u"K_NRVER"_s)};
             if (!document.IsEmpty())
-                titles.insert(document, row.Value(u"K_TEXT"_s));
+                titles.insert(MakeDocumentKey(document), row.Value(u"K_TEXT"_s));
             // Old catalogues keep every language to itself.
             const LocalizedKey inner{row.HasField(u"K_VSPRACH"_s) ? row.Value(u"K_VSPRACH"_s) : chapters[i].language,
                                      row.GetKey(u"K_VKNOTEN"_s, u"K_VKNVER"_s)};
@@ -81,16 +81,15 @@ std::vector<FoundText> TextSearch::Find(const QString &words)
     ReadDocuments();
     m_words = words;
     std::vector<FoundText> found;
-    for (const int id : m_index->FindDocumentIds(words)) {
-        const LocalizedKey document = SplitDocumentKey(m_index->GetDocumentKeyWithId(id));
-        const auto title = m_titles->constFind(document);
+    for (const QString &key : m_index->FindDocumentKeys(words)) {
+        const auto title = m_titles->constFind(key);
         if (title != m_titles->constEnd())
-            found.push_back({id, document, *title});
+            found.push_back({key, *title});
     }
     return found;
 }
 
 QString TextSearch::GetContext(const FoundText &text, int length)
 {
-    return EncloseInHtml(m_index->GetContext(text.id, m_words, length));
+    return EncloseInHtml(m_index->GetContext(text.key, m_words, length));
 }

@@ -3,8 +3,7 @@
 #include "search/fulltext_index.h"
 
 struct FoundText {
-    int id = -1; // in the index
-    LocalizedKey document;
+    QString key; // in the index
     QString title;
 };
 
@@ -34,7 +33,7 @@ private:
     TVakDbs &m_database;
     VersionedKey m_start;
     VersionedKey m_readStart;
-    std::optional<QHash<LocalizedKey, QString>> m_titles; // of all documents that can be found
+    std::optional<QHash<QString, QString>> m_titles; // of all documents that can be found, by key
     std::unique_ptr<TCVLucene> m_index;
     QString m_words;
 };

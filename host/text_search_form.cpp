@@ -170,7 +170,7 @@ void TextSearchForm::OpenSelected()
 {
     const int row = m_grid->GetSelectedRow();
     if (row >= 0)
-        OnOpen(m_rows[size_t(row)].text.document);
+        OnOpen(SplitDocumentKey(m_rows[size_t(row)].text.key));
 }
 
 #include "moc_text_search_form.cpp"

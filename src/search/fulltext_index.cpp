@@ -21,7 +21,7 @@ const TJavaMethodRow luceneRows[] = {
     {luceneClass[0], "Static", "writeIndexAddTextFile",
      "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;JLjava/lang/String;Ljava/lang/String;)"
      "Lorg/apache/lucene/document/Document;"},
-    {luceneClass[0], "Static", "writeIndexPurge", "(Ljava/lang/String;)I"},
+    {luceneClass[0], "Static", "writeIndexOptimize", "(Ljava/lang/String;)I"},
     {luceneClass[0], "Static", "writeIndexClose", "(Ljava/lang/String;)I"},
     {luceneClass[0], "Static", "writeIndexRollback", "(Ljava/lang/String;)I"},
     {luceneClass[0], "Static", "readIndexInit",
@@ -29,7 +29,8 @@ const TJavaMethodRow luceneRows[] = {
     {luceneClass[0], "Static", "readIndexIsCurrent", "(Ljava/lang/String;)Z"},
     {luceneClass[0], "Static", "readIndexFindDocumentIds",
      "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)[I"},
-    {luceneClass[0], "Static", "readIndexGetDocumentKeyWithId", "(Ljava/lang/String;I)Ljava/lang/String;"},
+    {luceneClass[0], "Static", "readIndexFindDocumentKeys",
+     "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)[Ljava/lang/String;"},
     {luceneClass[0], "Static", "readIndexGetContent", "(Ljava/lang/String;Ljava/lang/String;)Ljava/lang/String;"},
     {luceneClass[0], "Static", "readIndexGetModified", "(Ljava/lang/String;Ljava/lang/String;)J"},
     {luceneClass[0], "Static", "readIndexGetContexts",
@@ -45,13 +46,13 @@ enum LuceneMethod {
     LuceneWriteIsLocked,
     LuceneWriteAddTextFiles,
     LuceneWriteAddTextFile,
-    LuceneWritePurge,
+    LuceneWriteOptimize,
     LuceneWriteClose,
     LuceneWriteRollback,
     LuceneReadInit,
     LuceneReadIsCurrent,
     LuceneReadFindIds,
-    LuceneReadGetKey,
+    LuceneReadFindKeys,
     LuceneReadGetContent,
     LuceneReadGetModified,
     LuceneReadGetContexts,
@@ -65,7 +66,8 @@ std::vector<jmethodID> luceneMethods;
 constexpr int luceneLocked = 4;
 constexpr int luceneWrongPassword = 5;
 
-const QString contentField = u"content"_s;
+const QString luceneKey = u"key"_s;
+const QString luceneContent = u"content"_s;
 constexpr int maxHits = 131072;
 
 template <typename T>
@@ -89,6 +91,18 @@ auto CallLucene(LuceneMethod method, const Arguments &...arguments)
     TJniParameterList list;
     (AddArgument(list, arguments), ...);
     return CallJavaStatic<Result>(luceneClasses[0], luceneMethods[method], list.GetValues());
+}
+
+QStringList ReadTexts(const JniLocal<jobjectArray> &array)
+{
+    const jsize count = JniEnv->GetArrayLength(array.Get());
+    QStringList texts;
+    texts.reserve(count);
+    for (jsize i = 0; i < count; ++i) {
+        const JniLocal text(static_cast<jstring>(JniEnv->GetObjectArrayElement(array.Get(), i)));
+        texts << JStringToWideString(text.Get());
+    }
+    return texts;
 }
 
 QString GetLockedText()
@@ -244,8 +258,8 @@ bool TCVLucene::Touch()
 {
     if (WriteOpen(false) != 0)
         return false;
-    const bool isPurged = Check(CallLucene<jint>(LuceneWritePurge, m_id)) == 0;
-    return WriteClose() == 0 && isPurged;
+    const bool isOptimized = Check(CallLucene<jint>(LuceneWriteOptimize, m_id)) == 0;
+    return WriteClose() == 0 && isOptimized;
 }
 
 // Reading
@@ -291,46 +305,29 @@ TDateTime TCVLucene::GetModified(const QString &key)
     return millis < 0 ? 0 : MillisToDateTime(millis);
 }
 
-QStringList TCVLucene::GetAllKeys()
-{
-    QStringList keys;
-    for (const int id : FindDocumentIds(u"*"_s))
-        keys << GetDocumentKeyWithId(id);
-    return keys;
-}
-
 bool TCVLucene::RemoveDocument(const QString &key)
 {
     return m_readCount > 0 && Check(!CallLucene<bool>(LuceneReadRemove, m_id, QStringList{key})) == 0;
 }
 
-std::vector<int> TCVLucene::FindDocumentIds(const QString &query)
+QStringList TCVLucene::FindDocumentKeys(const QString &query)
 {
     if (m_readCount == 0)
         return {};
-    const auto found = CallLucene<jintArray>(LuceneReadFindIds, m_id, query, contentField);
-    std::vector<jint> ids(size_t(JniEnv->GetArrayLength(found.Get())));
-    JniEnv->GetIntArrayRegion(found.Get(), 0, jsize(ids.size()), ids.data());
-    return ids;
+    return ReadTexts(CallLucene<jobjectArray>(LuceneReadFindKeys, m_id, query, luceneContent));
 }
 
-QString TCVLucene::GetDocumentKeyWithId(int id)
-{
-    return m_readCount > 0 ? CallLucene<QString>(LuceneReadGetKey, m_id, id) : QString();
-}
-
-QString TCVLucene::GetContext(int id, const QString &query, int length)
+QString TCVLucene::GetContext(const QString &key, const QString &query, int length)
 {
     if (m_readCount == 0)
+        return {};
+    const auto documents = CallLucene<jintArray>(LuceneReadFindIds, m_id, key, luceneKey);
+    if (JniEnv->GetArrayLength(documents.Get()) == 0)
         return {};
     const QString before = u"\1"_s;
     const QString after = u"\2"_s;
-    const auto contexts =
-        CallLucene<jobjectArray>(LuceneReadGetContexts, m_id, query, contentField, before, after, id, length, 1);
-    if (JniEnv->GetArrayLength(contexts.Get()) == 0)
-        return {};
-    const JniLocal first(static_cast<jstring>(JniEnv->GetObjectArrayElement(contexts.Get(), 0)));
-    return HtmlEncodeText(JStringToWideString(first.Get()), false, false)
-        .replace(before, "<b>"_L1)
-        .replace(after, "</b>"_L1);
+    const int document = GetJIntArrayElement(documents.Get(), 0);
+    const QStringList contexts = ReadTexts(CallLucene<jobjectArray>(LuceneReadGetContexts, m_id, query, luceneContent,
+                                                                    before, after, document, length, 1));
+    return HtmlEncodeText(contexts.value(0), false, false).replace(before, "<b>"_L1).replace(after, "</b>"_L1);
 }

@@ -117,15 +117,14 @@ public:
 
     QString GetContent(const QString &key);    // null when there is no such document, or it cannot be read
     TDateTime GetModified(const QString &key); // 0 when there is no such document
-    QStringList GetAllKeys();
     bool RemoveDocument(const QString &key);
 
-    // The numbers of the documents in whose text a search finds something, the best first. People can use * and ?,
-    // + and - before words, ~ behind them, and quotes around groups; "*" finds everything.
-    std::vector<int> FindDocumentIds(const QString &query);
-    QString GetDocumentKeyWithId(int id);
+    // The keys of the documents in whose text a search finds something, the best first. People can use * and ?, + and -
+    // before words, ~ behind them, and quotes around groups; "*" finds everything.
+    QStringList FindDocumentKeys(const QString &query);
+    QStringList GetAllKeys() { return FindDocumentKeys(u"*"_s); }
     // The part of the text that shows best why it was found, in HTML, with the words in bold.
-    QString GetContext(int id, const QString &query, int length);
+    QString GetContext(const QString &key, const QString &query, int length);
 
 private:
     int OpenWriter(bool create) override;

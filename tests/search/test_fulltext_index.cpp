@@ -13,9 +13,7 @@ protected:
     {
         const TCVLucene::Reading reading(index);
         EXPECT_TRUE(reading) << qPrintable(index.GetLastError());
-        QStringList keys;
-        for (const int id : index.FindDocumentIds(query))
-            keys << index.GetDocumentKeyWithId(id);
+        QStringList keys = index.FindDocumentKeys(query);
         keys.sort();
         return keys.join(u' ');
     }
@@ -57,7 +55,7 @@ TEST_F(FulltextIndex, FindsWhatPeopleType)
         EXPECT_EQ(Find(index, query), found) << qPrintable(query);
 
     const TCVLucene::Reading reading(index);
-    EXPECT_EQ(index.GetContext(index.FindDocumentIds(u"drücken"_s)[0], u"vergas* +mit"_s, 40),
+    EXPECT_EQ(index.GetContext(u"0"_s, u"vergas* +mit"_s, 40),
               u"... den Motor <b>mit</b> <b>Vergaser</b> pr&#252;fen. Typ: ..."_s);
 }
 

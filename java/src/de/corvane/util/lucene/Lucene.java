@@ -25,7 +25,6 @@ import org.apache.lucene.index.IndexWriterConfig.OpenMode;
 import org.apache.lucene.index.Term;
 import org.apache.lucene.index.TermDocs;
 import org.apache.lucene.index.TermEnum;
-import org.apache.lucene.index.TieredMergePolicy;
 import org.apache.lucene.search.FieldCache;
 import org.apache.lucene.search.IndexSearcher;
 import org.apache.lucene.store.Directory;
@@ -55,6 +54,7 @@ public final class Lucene {
     private static final String MODIFIED = "modified";
     private static final String EVERYTHING = "*";
     private static final int ENCRYPTED = 3;
+    private static final int BUFFER_MB = 64; // for texts until they are written
 
     private static final Map<String, IndexWriter> WRITERS = new HashMap<>();
     private static final Map<String, OpenReader> READERS = new HashMap<>();
@@ -129,10 +129,8 @@ public final class Lucene {
      */
     public static int writeIndexInit(int mode, String id, Object path, String cipher, String password, boolean create) {
         return attempt(() -> {
-            TieredMergePolicy merging = new TieredMergePolicy();
-            merging.setForceMergeDeletesPctAllowed(0); // for writeIndexPurge
             IndexWriterConfig config = new IndexWriterConfig(Version.LUCENE_36, ANALYZER);
-            config.setOpenMode(create ? OpenMode.CREATE : OpenMode.APPEND).setMergePolicy(merging);
+            config.setOpenMode(create ? OpenMode.CREATE : OpenMode.APPEND).setRAMBufferSizeMB(BUFFER_MB);
             writeIndexRollback(id);
             WRITERS.put(id, new IndexWriter(openFolder(mode, path, cipher, password, true), config));
         });
@@ -178,14 +176,20 @@ public final class Lucene {
         return attempt(null, () -> add(id, key, content, modified));
     }
 
-    /** Until now what was deleted is still in the files of the index. */
-    public static int writeIndexPurge(String id) {
-        return attempt(() -> WRITERS.get(id).forceMergeDeletes(true));
+    /** Makes searches faster, and takes what was deleted out of the files of the index. */
+    public static int writeIndexOptimize(String id) {
+        return attempt(() -> WRITERS.get(id).forceMerge(1));
     }
 
     /** Until then readers see the index as it was. When it fails, the index stays so. */
     public static int writeIndexClose(String id) {
-        int result = attempt(() -> WRITERS.get(id).close());
+        int result = attempt(() -> {
+            IndexWriter writer = WRITERS.get(id);
+            if (writer.getConfig().getOpenMode() == OpenMode.CREATE) {
+                writer.forceMerge(1);
+            }
+            writer.close();
+        });
         if (result == OK) {
             WRITERS.remove(id);
         } else {
@@ -247,8 +251,11 @@ public final class Lucene {
     }
 
     public static String[] readIndexFindDocumentKeys(String id, String query, String field) {
-        return Arrays.stream(readIndexFindDocumentIds(id, query, field))
-                .mapToObj(document -> readIndexGetDocumentKeyWithId(id, document)).toArray(String[]::new);
+        return attempt(new String[0], () -> {
+            String[] keys = FieldCache.DEFAULT.getStrings(READERS.get(id).reader, KEY);
+            return Arrays.stream(readIndexFindDocumentIds(id, query, field)).mapToObj(document -> keys[document])
+                    .toArray(String[]::new);
+        });
     }
 
     public static Document[] readIndexFindDocuments(String id, String query, String field) {

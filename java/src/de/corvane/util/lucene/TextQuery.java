@@ -6,7 +6,7 @@ import org.apache.lucene.queryParser.ParseException;
 import org.apache.lucene.queryParser.QueryParser;
 import org.apache.lucene.search.MultiTermQuery;
 import org.apache.lucene.search.Query;
-import org.apache.lucene.search.WildcardQuery;
+import org.apache.lucene.search.TermQuery;
 import org.apache.lucene.util.Version;
 
 /**
@@ -19,7 +19,7 @@ final class TextQuery {
     /** rewriting is how wildcards become words; null for the fastest way. */
     static Query parse(String text, String field, MultiTermQuery.RewriteMethod rewriting) {
         if (!field.equals(Lucene.CONTENT)) {
-            return new WildcardQuery(new Term(field, text));
+            return new TermQuery(new Term(field, text));
         }
         QueryParser parser = new QueryParser(Version.LUCENE_36, field, Lucene.ANALYZER);
         parser.setAllowLeadingWildcard(true);
