@@ -59,6 +59,7 @@ private:
     void CheckAssembly() const; // raises CVException when none is shown
     void ShowCatalogue();
     void ShowFilter();
+    void EditFilter();
     void ShowPage(QWidget *page);
     // Unless nothing was found to show in it. Returns its argument.
     bool ShowView(bool found);
@@ -72,6 +73,7 @@ private:
     QWidget *const m_cataloguePanel;
     CatalogueForm *const m_view;
     QLabel *const m_filter;
+    QToolButton *const m_editFilter;
     QToolButton *const m_showEverything;
     QAction *const m_showStart;
     QAction *const m_showCatalogue;
