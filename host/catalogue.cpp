@@ -6,6 +6,7 @@
 #include "base/app_loop.h"
 #include "base/file_system.h"
 #include "base/host_services.h"
+#include "base/number_date_text.h"
 #include "base/path_map.h"
 #include "base/translation.h"
 #include "config/program_settings.h"
@@ -146,7 +147,10 @@ QString Catalogue::DescribeCriterion(const TVakFilterTyp &criterion)
     if (criterion.Art == fkBoolean) // only switched on and off
         return caption;
     QStringList values = criterion.FilterValue.mid(0, 3);
-    if (criterion.Filteritems.Count() > 0) {
+    if (criterion.Art == fkBooleanField) {
+        for (QString &value : values)
+            value = TranslateText(TextToBool(value) ? u"!!Ja"_s : u"!!Nein"_s);
+    } else if (criterion.Filteritems.Count() > 0) {
         const TVakFilterItem &item = criterion.Filteritems.GetItem(0);
         for (QString &value : values)
             value = m_values.GetValueDisplayText(item.Tabelle, item.Von, value, m_config.GetDataBaseLanguage());

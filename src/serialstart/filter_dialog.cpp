@@ -33,7 +33,7 @@ TFormSetViewerFilter::TFormSetViewerFilter(QObject *owner, TVakConfig &config)
     };
     LayOutDialog(this, nullptr, buttons)->addWidget(m_scrollBox);
     PrepareLayout();
-    ResizeToText(75, 32);
+    ResizeToText(80, 40);
     Reload();
 }
 

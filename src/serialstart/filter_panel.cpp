@@ -105,6 +105,7 @@ TVakFilterTyp &TCVFilterPanel::GetCriterion() const
 void TCVFilterPanel::DoExtTextLinkClick(const QString &)
 {
     SetActive(!GetCriterion().FilterAktiv);
+    FocusControlSafe(m_edit);
 }
 
 void TCVFilterPanel::SetActive(bool active)
