@@ -13,6 +13,7 @@
 #include "host/path_settings_form.h"
 #include "host/sample_catalogue.h"
 #include "host/search_window.h"
+#include "host/start_settings_form.h"
 
 #include "base/language_plugins.h"
 #include "base/translation.h"
@@ -86,6 +87,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     if (role == Role::Authoring) {
         addCommand(u"!!S&tücklisten und Teilesuche..."_s, [this] { EditLists(); });
         addCommand(u"!!Stücklisten und Teilesuche einer &Variante..."_s, [this] { EditVariantLists(); });
+        addCommand(u"!!Start des Vie&wers..."_s, [this] { EditStart(); });
         QMenu *layouts = fileMenu->addMenu(u"!!&Drucklayouts"_s);
         m_catalogueCommands.addAction(layouts->menuAction());
         layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
@@ -274,6 +276,12 @@ void MainWindow::AddPrintCommands()
     };
     add(u"!!&Stückliste und sichtbare Zeichnung..."_s, PrintedDrawings::AsSeen)->setShortcut(QKeySequence::Print);
     add(u"!!Stückliste mit &allen Zeichnungen..."_s, PrintedDrawings::AllSheets);
+}
+
+void MainWindow::EditStart()
+{
+    if (StartSettingsForm(&m_catalogue.FormOwner()).ShowModal())
+        m_view->FilterChanged(this); // shows the structure again
 }
 
 void MainWindow::EditLists()

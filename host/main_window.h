@@ -53,6 +53,7 @@ private:
     void ShowBasket();
     void ShowSearch();
     void EditLayouts();
+    void EditStart();
     void EditLists();
     void EditVariantLists();
     void EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &layout)> &preview = {});
