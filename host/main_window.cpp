@@ -23,6 +23,7 @@
 #include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/orders/order_print_config.h"
 #include "catalogprint/viewer_parts_list.h"
+#include "db/record_filter.h"
 #include "search/search_pages.h"
 #include "serialstart/config_variants.h"
 #include "ui/form_helpers.h"
@@ -68,9 +69,10 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
       m_message(new QLabel(u"!!Es ist kein Katalog geöffnet."_s)), m_startPanel(new QWidget),
       m_cataloguePanel(new QWidget), m_textPanel(new QWidget),
       m_view(new CatalogueForm(&catalogue.FormOwner(), m_library)),
-      m_textSearch(new TextSearchForm(&catalogue.FormOwner())), m_filter(new QLabel), m_showEverything(new QToolButton),
-      m_showStart(new QAction(u"!!&Maschine wählen"_s, this)), m_showCatalogue(new QAction(u"!!&Katalog"_s, this)),
-      m_showTexts(new QAction(u"!!Dokumenten&suche"_s, this)), m_languages(this), m_catalogueCommands(this)
+      m_textSearch(new TextSearchForm(&catalogue.FormOwner())), m_filter(new QLabel), m_editFilter(new QToolButton),
+      m_showEverything(new QToolButton), m_showStart(new QAction(u"!!&Maschine wählen"_s, this)),
+      m_showCatalogue(new QAction(u"!!&Katalog"_s, this)), m_showTexts(new QAction(u"!!Dokumenten&suche"_s, this)),
+      m_languages(this), m_catalogueCommands(this)
 {
     setObjectName(u"MainWindow"_s);
     setWindowTitle(role == Role::Authoring ? u"!!Katalogbearbeitung"_s : u"!!Teilekatalog"_s);
@@ -158,12 +160,17 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     setCentralWidget(m_pages);
     m_filter->setObjectName(u"Filter"_s);
     statusBar()->addWidget(m_filter);
-    auto *showEverything = new QAction(u"!!&Alles zeigen"_s, this);
-    connect(showEverything, &QAction::triggered, this, Guarded([this] { m_catalogue.ShowEverything(); }));
-    fileMenu->insertAction(languages->menuAction(), showEverything);
-    m_showEverything->setObjectName(u"ShowEverything"_s);
-    m_showEverything->setDefaultAction(showEverything);
-    statusBar()->addWidget(m_showEverything);
+    const auto addFilterCommand = [&](const QString &caption, const QString &name, QToolButton *button, auto run) {
+        auto *command = new QAction(caption, this);
+        connect(command, &QAction::triggered, this, Guarded(run));
+        fileMenu->insertAction(languages->menuAction(), command);
+        button->setObjectName(name);
+        button->setDefaultAction(command);
+        statusBar()->addWidget(button);
+    };
+    addFilterCommand(u"!!A&nzeigefilter..."_s, u"EditFilter"_s, m_editFilter, [this] { EditFilter(); });
+    addFilterCommand(u"!!&Alles zeigen"_s, u"ShowEverything"_s, m_showEverything,
+                     [this] { m_catalogue.ShowEverything(); });
     connect(&m_catalogue, &Catalogue::FilterChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::LanguageChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowCatalogue));
@@ -324,6 +331,9 @@ void MainWindow::ShowCatalogue()
     m_showTexts->setVisible(m_catalogue.IsOpen() && HasTextSearch(m_catalogue.Config()));
     if (!m_catalogue.IsOpen())
         return;
+    const bool isViewer = !m_catalogue.Config().GetPelmarIstRunning();
+    m_library.valueLists[u"LockedFilter"_s] =
+        isViewer ? m_catalogue.Config().ReadStringList(u"VIEWER\\LockedFilter"_s) : QStringList();
     // The library reads its settings as soon as it is there.
     if (!m_library.IsLoaded()) {
         m_library.Load();
@@ -349,6 +359,15 @@ void MainWindow::ShowFilter()
                                        : TranslateText(u"!!Gezeigt wird, was dazu passt:"_s) + u' ' + filter);
     m_showEverything->defaultAction()->setEnabled(!filter.isEmpty());
     m_showEverything->setVisible(!filter.isEmpty());
+    const bool hasCriteria = m_catalogue.IsOpen() && m_catalogue.Database().GetFilter().ShowFilterPanel();
+    m_editFilter->defaultAction()->setEnabled(hasCriteria);
+    m_editFilter->setVisible(hasCriteria);
+}
+
+void MainWindow::EditFilter()
+{
+    TVakFilter chosen; // the catalogue learns of the choice when it is made
+    m_catalogue.FormOwner().EditViewerFilter(chosen);
 }
 
 void MainWindow::ShowPage(QWidget *page)

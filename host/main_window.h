@@ -64,6 +64,7 @@ private:
     void ShowCatalogue();
     void ShowFilter();
     void ShowTextSearch();
+    void EditFilter();
     void ShowPage(QWidget *page);
     // Unless nothing was found to show in it. Returns its argument.
     bool ShowView(bool found);
@@ -79,6 +80,7 @@ private:
     CatalogueForm *const m_view;
     TextSearchForm *const m_textSearch;
     QLabel *const m_filter;
+    QToolButton *const m_editFilter;
     QToolButton *const m_showEverything;
     QAction *const m_showStart;
     QAction *const m_showCatalogue;
