@@ -1,6 +1,7 @@
 #include "import/import_run.h"
 
 #include "base/number_date_text.h"
+#include "base/path_map.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "db/database_routines.h"

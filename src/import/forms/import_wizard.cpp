@@ -9,6 +9,7 @@
 #include "ui/run_log.h"
 
 #include "base/file_system.h"
+#include "base/path_map.h"
 #include "base/translation.h"
 
 #include <QCheckBox>
@@ -24,11 +25,11 @@ QString FindFileProblem(const ImportSource &source)
 {
     if (source.isRequired && source.files->FilledFileCount() == 0)
         return TranslateWideText(u"!!Bitte wählen Sie mindestens eine Datei aus!"_s);
-    const QStringList missing = source.files->GetMissingFiles();
+    QStringList missing = source.files->GetMissingFiles();
     if (missing.isEmpty())
         return {};
-    return TranslateWideText(u"!!Datei nicht gefunden:"_s) + u"\r\n\r\n"_s +
-           PathMap::ToNativeText(missing).join("\r\n"_L1);
+    std::ranges::transform(missing, missing.begin(), PathMap::ToNative);
+    return TranslateWideText(u"!!Datei nicht gefunden:"_s) + u"\r\n\r\n"_s + missing.join("\r\n"_L1);
 }
 } // namespace
 
