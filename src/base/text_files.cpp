@@ -251,6 +251,10 @@ void TUnicodeFileWriter::CloseFile()
     if (!m_file.isOpen())
         return;
     const auto close = qScopeGuard([this] { m_file.close(); });
+    Flush();
+}
+void TUnicodeFileWriter::Flush()
+{
     if (!m_file.flush())
         throw EWriteError(m_file);
 }

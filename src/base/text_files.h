@@ -79,6 +79,7 @@ public:
     // to it and the file is valid UTF-8, else ANSI. Raises EFCreateError.
     void OpenFile(const QString &fileName, bool append = false);
     void WriteLine(const QString &text); // raises EStreamError
+    void Flush();                        // the same; others can read the file so far
     void CloseFile();                    // raises EStreamError when something could not be written
     void SetFileDate(qint32 dosDateTime);
     QIODevice *GetStream();
