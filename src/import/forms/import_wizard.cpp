@@ -117,6 +117,18 @@ QGroupBox *TVakImportWizardForm::NewLogBox(const QString &boxName, const QString
     return m_logBox;
 }
 
+ImportTable TVakImportWizardForm::GetTable(const ImportSource &source)
+{
+    ImportTable table{.files = source.files->GetFiles()};
+    if (source.format)
+        table.textOptions = source.format->GetOptions();
+    if (source.mapping) {
+        table.hasHeader = source.mapping->HasHeader();
+        table.mapping = source.mapping->GetMapping();
+    }
+    return table;
+}
+
 void TVakImportWizardForm::LoadSettings()
 {
     TVakConfig &config = GetConfig();
@@ -159,7 +171,7 @@ bool TVakImportWizardForm::IsPageNeeded(int page) const
 int TVakImportWizardForm::GetNextPage(int step) const
 {
     int page = GetPage() + step;
-    while (page > 0 && page < GetPageCount() && !IsPageNeeded(page))
+    while (page >= 0 && page < GetPageCount() && !IsPageNeeded(page))
         page += step;
     return page;
 }
@@ -224,6 +236,11 @@ void TVakImportWizardForm::CheckSettings(QStringList &problems)
         problems << TranslateWideText(u"!!Logdatei kann nicht erstellt werden"_s);
 }
 
+bool TVakImportWizardForm::CanStart() const
+{
+    return WizardForm::CanStart() && m_isChecked;
+}
+
 void TVakImportWizardForm::UpdateButtons()
 {
     WizardForm::UpdateButtons();
@@ -233,7 +250,7 @@ void TVakImportWizardForm::UpdateButtons()
 
 void TVakImportWizardForm::Run()
 {
-    if (!m_isUnattended)
+    if (!m_isUnattended && !GetConfig().IsReadOnly(false))
         SaveSettings();
     if (m_background->isChecked() && !m_isUnattended)
         SendToBackground();
@@ -263,7 +280,7 @@ void TVakImportWizardForm::Run()
     });
 }
 
-TVakImportWizardForm::Result TVakImportWizardForm::RunUnattended(const QStringList &fileLists, const QString &logFile,
+ImportResult TVakImportWizardForm::RunUnattended(const QStringList &fileLists, const QString &logFile,
                                                                  bool isShown)
 {
     m_isUnattended = true;

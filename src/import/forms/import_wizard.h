@@ -28,6 +28,12 @@ struct ImportSource {
     int mappingPage = -1;
 };
 
+struct ImportResult {
+    bool isStored = false;
+    int errors = 0;
+    int warnings = 0;
+};
+
 // Base of the import wizards. First the user says which files are imported and how they are read, then a page checks
 // all of it, and the last one shows the run. A wizard makes its pages in their order, and then loads its settings:
 //
@@ -48,15 +54,10 @@ class TVakImportWizardForm : public WizardForm
     Q_OBJECT
 
 public:
-    struct Result {
-        bool isStored = false;
-        int errors = 0;
-        int warnings = 0;
-    };
     // For automation: runs at once, with the stored settings but for the files, which are given as in SplitFileListText
     // and in the order of the sources. The form is shown above all others unless it is told not to; the log file, where
     // one is named, is written as UTF-16.
-    Result RunUnattended(const QStringList &fileLists, const QString &logFile, bool isShown = true);
+    ImportResult RunUnattended(const QStringList &fileLists, const QString &logFile, bool isShown = true);
 
     void ShowPage(int page) override;
     bool CheckPage() override;
@@ -75,6 +76,8 @@ protected:
     // A check box for the log file with its name.
     QGroupBox *NewLogBox(const QString &boxName, const QString &editName, const Setting<bool> &isWritten,
                          const Setting<FilePath> &fileName);
+    // What the user has chosen.
+    static ImportTable GetTable(const ImportSource &source);
     // Further settings, which are loaded and saved with the others.
     SettingEdits &Settings() { return m_settings; }
 
@@ -116,5 +119,5 @@ private:
     TCVRunLog *const m_log;
     bool m_isChecked = false; // and nothing is wrong
     bool m_isUnattended = false;
-    Result m_result;
+    ImportResult m_result;
 };
