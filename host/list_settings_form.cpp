@@ -45,6 +45,7 @@ QWidget *ListSettingsForm::MakeTypesPage()
     auto *editor = new QWidget;
     (new QVBoxLayout(editor))->setContentsMargins({});
     m_columns->SetMatrixVisible(true);
+    m_columns->SetTitleText(GetConfig().ReadVariant); // in which it reads the fields' names
     for (const DbFieldType type : {dtInteger, dtFloat, dtPrice, dtDate, dtEnum, dtPicture, dtEnumSet})
         m_columns->AddTypeMask(quint16(1 << type));
     m_columns->EmbedInto(editor);

@@ -7,7 +7,8 @@ class QListWidget;
 class TFormSearchPartSetup;
 class TFormStkListeFelderIntern;
 
-// Lets authors set what the parts lists of each type and the part search show.
+// Lets authors set what the parts lists of each type and the part search show, in the configuration's variant of the
+// moment.
 class ListSettingsForm : public TVakForm
 {
 public:

@@ -19,6 +19,7 @@
 #include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/orders/order_print_config.h"
 #include "catalogprint/viewer_parts_list.h"
+#include "serialstart/config_variants.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/message_dialogs.h"
@@ -76,6 +77,8 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     }
     if (role == Role::Authoring) {
         fileMenu->addAction(u"!!S&tücklisten und Teilesuche..."_s, this, Guarded([this] { EditLists(); }));
+        fileMenu->addAction(u"!!Stücklisten und Teilesuche einer &Variante..."_s, this,
+                            Guarded(this, &MainWindow::EditVariantLists));
         QMenu *layouts = fileMenu->addMenu(u"!!&Drucklayouts"_s);
         layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
         layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this, Guarded([this] { EditPartsListLayout(); }));
@@ -250,12 +253,28 @@ void MainWindow::AddPrintCommands()
     add(u"!!Stückliste mit &allen Zeichnungen..."_s, PrintedDrawings::AllSheets);
 }
 
-void MainWindow::EditLists()
+void MainWindow::CheckCatalogue() const
 {
     if (!m_catalogue.IsOpen())
         throw CVException(TranslateText(u"!!Es ist kein Katalog geöffnet."_s));
+}
+
+void MainWindow::EditLists()
+{
+    CheckCatalogue();
     if (ListSettingsForm(&m_catalogue.FormOwner()).ShowModal())
         m_view->FilterChanged(this); // shows the parts list again
+}
+
+void MainWindow::EditVariantLists()
+{
+    CheckCatalogue();
+    const QString variant = ChooseVariant(&m_catalogue.FormOwner());
+    if (variant.isEmpty())
+        return;
+    const QScopedValueRollback read(m_catalogue.Config().ReadVariant, variant);
+    const QScopedValueRollback write(m_catalogue.Config().WriteVariant, variant);
+    ListSettingsForm(&m_catalogue.FormOwner()).ShowModal();
 }
 
 void MainWindow::ShowCatalogue()

@@ -53,10 +53,12 @@ private:
     void ShowBasket();
     void EditLayouts();
     void EditLists();
+    void EditVariantLists();
     void EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &layout)> &preview = {});
     void EditPartsListLayout();
     void AddPrintCommands();
-    void CheckAssembly() const; // raises CVException when none is shown
+    void CheckCatalogue() const; // raises CVException when none is open
+    void CheckAssembly() const;  // raises CVException when none is shown
     void ShowCatalogue();
     void ShowFilter();
     void ShowPage(QWidget *page);
