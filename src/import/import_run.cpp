@@ -195,7 +195,10 @@ void ImportRun::WriteToLogFile(const std::function<void()> &write)
 
 QStringList SplitFileListText(const QString &text)
 {
+    QStringList files = {text};
     if (text.startsWith(u'<') && text.contains(u'>'))
-        return text.sliced(1, text.lastIndexOf(u'>') - 1).split(u'|', Qt::SkipEmptyParts);
-    return text.isEmpty() ? QStringList() : QStringList(text);
+        files = text.sliced(1, text.lastIndexOf(u'>') - 1).split(u'|');
+    files.removeAll(QString());
+    std::ranges::transform(files, files.begin(), PathMap::FromNative);
+    return files;
 }

@@ -90,5 +90,5 @@ private:
     int m_warnings = 0;
 };
 
-// "<a.xls|b.xls>" or a single name, as automation commands give files.
+// "<a.xls|b.xls>" or a single name, as automation commands give files. The paths can be native.
 QStringList SplitFileListText(const QString &text);

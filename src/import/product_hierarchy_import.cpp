@@ -87,7 +87,8 @@ bool ProductHierarchyImport::Execute()
         m_run.ReadRows(m_texts, m_texts.mapping.Count(),
                        [this](int row, const QStringList &cells) { ImportText(row + 1, cells); });
     }
-    m_run.Message(TranslateWideText(u"!!Navigationsstruktur fertig erstellt"_s), mlNormal, true);
+    if (m_isSound && !m_run.Cancelled())
+        m_run.Message(TranslateWideText(u"!!Navigationsstruktur fertig erstellt"_s), mlNormal, true);
     return m_isSound;
 }
 
@@ -170,7 +171,7 @@ void ProductHierarchyImport::ImportText(int row, const QStringList &cells)
         (m_textFields.NeedsLanguage(cells) && !m_run.CheckFilled({}, u"!!Sprachkürzel"_s, row)))
         return;
     Try(u"!!Fehler beim Import der Navigationstexte."_s, [&] {
-        m_database.InsertOrUpdate(productTextTable, {keyField}, {key}, record, &m_warnings);
+        StoreTextRow(key, record);
         m_textFields.StoreTexts(m_database, {keyField}, {key}, cells, m_warnings);
         TVakRecord product;
         m_fieldsByKey.FillRecord(cells, product);
@@ -181,6 +182,21 @@ void ProductHierarchyImport::ImportText(int row, const QStringList &cells)
             m_database.UpdateRecordWithoutTexts(productTable, nodeKey, {node->parentId, node->id}, product,
                                                 &m_warnings);
     });
+}
+
+void ProductHierarchyImport::StoreTextRow(const QString &key, TVakRecord &record)
+{
+    if (!m_textKeys.contains(key)) {
+        m_database.InsertRecord(productTextTable, record, &m_warnings);
+        m_textKeys << key;
+        return;
+    }
+    // Files with a row for each language have pictures and the like only in one of them.
+    for (const QString &name : QStringList(record.Names())) {
+        if (record.Value(name).isEmpty())
+            record.DeleteField(name);
+    }
+    m_database.UpdateRecord(productTextTable, {keyField}, {key}, record, &m_warnings);
 }
 
 void ProductHierarchyImport::Try(const QString &problem, const std::function<void()> &import)

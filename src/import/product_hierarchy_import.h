@@ -33,6 +33,7 @@ private:
     Node &FindOrAddNode(const QString &path, const Node &parent);
     void StoreNode(Node &parent, Node &node, const QString &key, TVakRecord record);
     void ImportText(int row, const QStringList &cells);
+    void StoreTextRow(const QString &key, TVakRecord &record);
     // Rows that the database refuses are all logged; then the run fails.
     void Try(const QString &problem, const std::function<void()> &import);
 
@@ -47,6 +48,7 @@ private:
     Node m_root{u"0"_s};
     std::unordered_map<QString, Node> m_nodes; // by the keys on their way, each followed by a tab
     QMultiHash<QString, const Node *> m_nodesOfKey;
+    QSet<QString> m_textKeys;
     QStringList m_warnings;
     bool m_isSound = true;
 };

@@ -54,11 +54,12 @@ void TVakImportWizardForm::AddFilesPage(const QString &name, QWidget *page)
     AddPage(name, u"!!Dateien auswählen..."_s, page);
 }
 
-// The page of another form.
+// Shows another form, which loses its own margins.
 static QWidget *NewPageOf(TVakForm &form)
 {
     auto *page = new QWidget;
     form.EmbedInto(page);
+    form.GetMainPanel()->layout()->setContentsMargins({});
     return page;
 }
 
@@ -280,15 +281,14 @@ void TVakImportWizardForm::Run()
     });
 }
 
-ImportResult TVakImportWizardForm::RunUnattended(const QStringList &fileLists, const QString &logFile,
-                                                                 bool isShown)
+ImportResult TVakImportWizardForm::RunUnattended(const QStringList &fileLists, const QString &logFile, bool isShown)
 {
     m_isUnattended = true;
     auto list = fileLists.begin();
     for (const ImportSource &source : m_sources)
         source.files->SetFiles(SplitFileListText(*list++));
     m_logBox->setChecked(!logFile.isEmpty());
-    m_logFile->SetValue(logFile);
+    m_logFile->SetText(logFile);
     if (isShown)
         ShowStayOnTop();
     StartRun();

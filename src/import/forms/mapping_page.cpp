@@ -108,11 +108,13 @@ QWidget *TFormFormatExcel::NewDatabaseFieldPanel()
         auto *field = new TextFieldEdit;
         field->setObjectName(u"ComboEdit%1"_s.arg(i + 1));
         field->SetCharCase(ecUpperCase);
+        field->setMinimumWidth(TextWidth(*field, 32));
         field->AddButton(u"ImgDb_12"_s, u"!!Feld auswählen"_s, [this, field] { ChooseField(*field); });
         field->AddButton(u"ImgDelete_12"_s, u"!!Löschen"_s, [field] { field->SetText({}); });
         field->OnChange = [this] { SaveScreenDataToObjects(); };
         auto *language = new DropDownList;
         language->setObjectName(u"ComboBox%1"_s.arg(i + 1));
+        language->setSizeAdjustPolicy(QComboBox::AdjustToContents);
         language->addItems(languages);
         connect(language, &QComboBox::currentIndexChanged, this, Guarded([this] { SaveScreenDataToObjects(); }));
         layout->addWidget(field, int(i) + 1, 0);
