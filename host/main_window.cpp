@@ -19,6 +19,8 @@
 #include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/orders/order_print_config.h"
 #include "catalogprint/viewer_parts_list.h"
+#include "import/forms/price_selection.h"
+#include "import/forms/price_wizard.h"
 #include "serialstart/config_variants.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
@@ -88,7 +90,17 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
                                 if (ChooseTablesToImport(m_catalogue, m_library))
                                     m_view->DatabaseChanged();
                             }));
+        fileMenu->addAction(u"!!&Preise importieren..."_s, this, Guarded([this] {
+                                CheckCatalogue();
+                                if (ShowPriceImport(&m_catalogue.FormOwner()))
+                                    ShowPartsListAnew();
+                            }));
     }
+    fileMenu->addAction(u"!!P&reisliste wählen..."_s, this, Guarded([this] {
+                            CheckCatalogue();
+                            if (TFormSelectPreise(&m_catalogue.FormOwner()).ShowModal())
+                                ShowPartsListAnew();
+                        }));
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
 
@@ -263,7 +275,12 @@ void MainWindow::EditLists()
 {
     CheckCatalogue();
     if (ListSettingsForm(&m_catalogue.FormOwner()).ShowModal())
-        m_view->FilterChanged(this); // shows the parts list again
+        ShowPartsListAnew();
+}
+
+void MainWindow::ShowPartsListAnew()
+{
+    m_view->FilterChanged(this);
 }
 
 void MainWindow::EditVariantLists()

@@ -53,6 +53,7 @@ private:
     void ShowBasket();
     void EditLayouts();
     void EditLists();
+    void ShowPartsListAnew(); // its columns or prices have changed
     void EditVariantLists();
     void EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &layout)> &preview = {});
     void EditPartsListLayout();

@@ -73,22 +73,34 @@ void ImportRun::CountRow()
     });
 }
 
+// Whether all cells of the row can be read that the import needs.
+static bool IsReadable(const TCVExcel &reader, int row, int columns, const TExcelUmsetzListe &mapping)
+{
+    for (int col = 0; col < columns; ++col) {
+        const bool isNeeded = col >= mapping.Count() || !mapping.Columns[size_t(col)].IsEmpty();
+        if (isNeeded && reader.IsUnreadable(col, row))
+            return false;
+    }
+    return true;
+}
+
 void ImportRun::ReadRows(const ImportTable &table, int columns,
                          const std::function<void(int row, const QStringList &cells)> &import)
 {
     TCVExcel reader;
     reader.SetAsciiOptions(table.textOptions);
+    reader.TrimLeft = table.trimLeft;
     QStringList cells;
     for (const QString &file : table.files) {
         if (Cancelled())
             return;
-        Message(WideFormatText(TranslateWideText(u"!!Datei: %s wird eingelesen"_s), {PathMap::ToNative(file)}),
-                mlNormal, true);
+        Message(WideFormatText(TranslateWideText(table.openingText), {PathMap::ToNative(file)}), mlNormal, true);
         reader.Open(file);
         LogReaderErrors(reader.TakeErrors());
         for (int row = table.hasHeader; !Cancelled() && reader.GetRow(row, columns, cells); ++row) {
             CountRow();
-            import(row, cells);
+            if (IsReadable(reader, row, columns, table.mapping))
+                import(row, cells);
         }
         LogReaderErrors(reader.TakeErrors()); // of a text file, which is read row by row
     }

@@ -13,7 +13,9 @@ struct ImportTable {
     QStringList files;
     TCVAsciiImportOptions textOptions;
     bool hasHeader = true; // the first row of each
+    bool trimLeft = true;  // white space at the start of cells
     TExcelUmsetzListe mapping;
+    QString openingText = u"!!Datei: %s wird eingelesen"_s; // for the log, with the name of each file
 };
 
 struct ImportLog {
@@ -47,8 +49,9 @@ public:
 
     // Also says now and then how many there were, and how fast.
     void CountRow();
-    // Calls the function for each row of the files, counted from 0 in its file, with that many cells. An empty row ends
-    // its file; nothing follows once the run is cancelled.
+    // Calls the function for each row of the files, counted from 0 in its file, with that many cells. A row is left out
+    // when a cell that the mapping needs cannot be read; the log names these cells. An empty row ends its file; nothing
+    // follows once the run is cancelled.
     void ReadRows(const ImportTable &table, int columns,
                   const std::function<void(int row, const QStringList &cells)> &import);
 

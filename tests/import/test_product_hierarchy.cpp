@@ -2,6 +2,7 @@
 
 #include "serialstart/product_hierarchy.h"
 
+#include "import/saved_mapping.h"
 #include "support/modal_window.h"
 #include "support/sample_forms.h"
 #include "support/scripted_user.h"
@@ -22,19 +23,7 @@ struct ProductHierarchy : SampleForms {
             config.WriteInteger(key + name + "\\Trennzeichen"_L1, 1);
     }
 
-    void Map(const QString &name, const QStringList &fields)
-    {
-        TExcelUmsetzListe mapping;
-        for (const QString &field : fields) {
-            TExcelUmsetzFeld column;
-            if (field.contains(u'.'))
-                column.DatabaseFields = {{field, {}}};
-            else
-                column.SystemFields = {field};
-            mapping.Columns.push_back(column);
-        }
-        mapping.SaveToConfig(config, key + name + "\\Felder"_L1);
-    }
+    void Map(const QString &name, const QStringList &fields) { SaveMapping(config, key + name, fields); }
     ImportResult Import(const QString &hierarchy, const QString &texts)
     {
         const ImportResult result = ImportProductHierarchy(&owner, hierarchy, texts, log);

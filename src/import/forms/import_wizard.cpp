@@ -265,7 +265,7 @@ void TVakImportWizardForm::Run()
     });
     ImportRun run(GetDbs(), *this,
                   {.fileName = m_logBox->isChecked() ? m_logFile->GetValue() : QString(),
-                   .isUnicode = m_isUnattended || GetConfig().IsUnicodeLogFile(),
+                   .isUnicode = m_isUnattended ? UnicodeLog : GetConfig().IsUnicodeLogFile(),
                    .marksLines = m_isUnattended && MarksLines});
     const auto takeResult = qScopeGuard([&] {
         m_result.errors = run.GetErrorCount();

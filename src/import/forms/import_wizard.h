@@ -55,9 +55,10 @@ class TVakImportWizardForm : public WizardForm
 
 public:
     // For automation: runs at once, with the stored settings but for the files, which are given as in SplitFileListText
-    // and in the order of the sources. The form is shown above all others unless it is told not to; the log file, where
-    // one is named, is written as UTF-16.
+    // and in the order of the sources. The form is shown above all others unless it is told not to.
     ImportResult RunUnattended(const QStringList &fileLists, const QString &logFile, bool isShown = true);
+    // Of the last run.
+    const ImportResult &GetResult() const { return m_result; }
 
     void ShowPage(int page) override;
     bool CheckPage() override;
@@ -103,7 +104,9 @@ protected:
     void ShowPosition(const QString &text, qint64 position, qint64 max) override;
     void ShowMessage(const QString &text, TMessageLogType type, bool highlight) override;
 
-    bool MarksLines = false; // unattended runs mark errors and warnings in the log
+    // Of unattended runs.
+    bool MarksLines = false; // errors and warnings in the log
+    bool UnicodeLog = true;  // written as UTF-16
 
 private:
     bool PreparePage(int page);

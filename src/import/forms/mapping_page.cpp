@@ -136,6 +136,7 @@ void TFormFormatExcel::SetFields(const std::vector<AnzRec> &systemFields, const 
         box->clear();
         for (const AnzRec &field : m_mapping.SystemFieldDefs)
             box->addItem(TranslateWideText(field.Caption), field.Name);
+        box->updateGeometry(); // as wide as its entries
     }
 }
 
