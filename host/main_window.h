@@ -51,14 +51,15 @@ private:
     void AddLanguages(QMenu *menu);
     void ChooseCatalogue();
     void ShowBasket();
+    void ShowSearch();
     void EditLayouts();
+    void EditStart();
     void EditLists();
     void ShowPartsListAnew(); // its columns or prices have changed
     void EditVariantLists();
     void EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &layout)> &preview = {});
     void EditPartsListLayout();
     void AddPrintCommands();
-    void CheckCatalogue() const; // raises CVException when none is open
     void CheckAssembly() const;  // raises CVException when none is shown
     void ShowCatalogue();
     void ShowFilter();
@@ -80,6 +81,7 @@ private:
     QAction *const m_showCatalogue;
     QStringList m_receivedCommands;
     QActionGroup m_languages;
+    QActionGroup m_catalogueCommands; // those that need an open catalogue
     QList<QMenu *> m_libraryMenus;
     QTranslator m_qtTexts; // for Qt's own dialogs
 };
