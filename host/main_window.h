@@ -60,7 +60,7 @@ private:
     void EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &layout)> &preview = {});
     void EditPartsListLayout();
     void AddPrintCommands();
-    void CheckAssembly() const;  // raises CVException when none is shown
+    void CheckAssembly() const; // raises CVException when none is shown
     void ShowCatalogue();
     void ShowFilter();
     void ShowPage(QWidget *page);
