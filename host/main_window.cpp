@@ -24,6 +24,8 @@
 #include "catalogprint/orders/order_print_config.h"
 #include "catalogprint/viewer_parts_list.h"
 #include "db/record_filter.h"
+#include "import/forms/price_selection.h"
+#include "import/forms/price_wizard.h"
 #include "search/search_pages.h"
 #include "serialstart/config_variants.h"
 #include "ui/form_helpers.h"
@@ -110,7 +112,15 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
                 m_view->DatabaseChanged();
         });
         addCommand(u"!!&Volltextindex..."_s, [this] { ShowTextSearchSetup(&m_catalogue.FormOwner()); });
+        addCommand(u"!!&Preise importieren..."_s, [this] {
+            if (ShowPriceImport(&m_catalogue.FormOwner()))
+                ShowPartsListAnew();
+        });
     }
+    addCommand(u"!!P&reisliste wählen..."_s, [this] {
+        if (TFormSelectPreise(&m_catalogue.FormOwner()).ShowModal())
+            ShowPartsListAnew();
+    });
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
 
@@ -308,7 +318,12 @@ void MainWindow::EditStart()
 void MainWindow::EditLists()
 {
     if (ListSettingsForm(&m_catalogue.FormOwner()).ShowModal())
-        m_view->FilterChanged(this); // shows the parts list again
+        ShowPartsListAnew();
+}
+
+void MainWindow::ShowPartsListAnew()
+{
+    m_view->FilterChanged(this);
 }
 
 void MainWindow::EditVariantLists()

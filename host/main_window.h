@@ -56,6 +56,7 @@ private:
     void EditLayouts();
     void EditStart();
     void EditLists();
+    void ShowPartsListAnew(); // its columns or prices have changed
     void EditVariantLists();
     void EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &layout)> &preview = {});
     void EditPartsListLayout();

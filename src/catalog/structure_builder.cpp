@@ -35,22 +35,6 @@ std::optional<VersionedKey> FindStart(StructureLink link, const VersionedKey &mo
 }
 } // namespace
 
-QString TCVSpeedCounter::GetText(const QString &context)
-{
-    constexpr int windowMs = 10'000;
-    constexpr int windowRows = 100;
-    if (!m_window.isValid())
-        m_window.start();
-    if (m_window.hasExpired(windowMs) && m_count - m_windowCount >= windowRows) {
-        m_rate = double(m_count - m_windowCount) * 60'000 / double(m_window.restart());
-        m_windowCount = m_count;
-    }
-    QString text = RowsDoneText(m_count);
-    if (m_rate >= 0)
-        text += WideFormatText(u" (%.1f/min)"_s, {m_rate});
-    return context.isEmpty() ? text : text + " ("_L1 + context + u')';
-}
-
 QStringList ReadEngineListTyps(TVakConfig &config, const QString &optionKey)
 {
     const QString key = optionKey + "\\EngineListTyps"_L1;
