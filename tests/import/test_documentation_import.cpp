@@ -1,11 +1,14 @@
 #include "import/forms/documentation_wizard.h"
 
+#include "ui/run_log.h"
+
 #include "support/modal_window.h"
 #include "support/sample_forms.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
 #include <QPlainTextEdit>
+#include <QTimer>
 
 namespace
 {
@@ -170,4 +173,25 @@ TEST_F(DocumentationImports, IsRunByAPersonPageByPage)
     ShowDeviceDocumentationImport(&owner);
     EXPECT_EQ(Chapter(u"DE"_s, u"HL.20ANL"_s).size(), 1);
     EXPECT_EQ(config.ReadString(key + u"Enum\\Dokumentenart"_s), u"Dokuart"_s);
+}
+
+TEST_F(DocumentationImports, UndoesWhatWasDoneUntilItIsCancelled)
+{
+    config.WriteBool(key + u"DeleteOld"_s, true);
+    config.WriteFileNameList(
+        key + u"FileNames"_s,
+        {WriteUses(u"uses.csv"_s, QByteArray("01;LADER;HOFLADER;HL.20;;ANL;;;wartung-de.pdf;;\n").repeated(20000))});
+    const QStringList chapters = AllChapters();
+    WhenModal([&](QDialog &window) {
+        const auto click = [&](const QString &name) { Find<QAbstractButton>(window, name).click(); };
+        click(u"btnWeiter"_s);
+        click(u"btnWeiter"_s);
+        QTimer::singleShot(0, &window, [&] { click(u"btnEnde"_s); });
+        click(u"btnStarten"_s);
+        const QStringList lines = Find<TCVRunLog>(window, u"ListBoxLog"_s).GetLines();
+        EXPECT_TRUE(lines.contains(u"Import wurde vom Benutzer abgebrochen"_s)) << qPrintable(lines.join(u'\n'));
+        click(u"btnSchliessen"_s);
+    });
+    ShowDeviceDocumentationImport(&owner);
+    EXPECT_EQ(AllChapters(), chapters);
 }
