@@ -83,7 +83,7 @@ bool DocumentationImport::Execute()
     });
     m_run.ReadRows(m_uses, firstDocumentColumn + int(documentLanguages.size()),
                    [this](int row, const QStringList &cells) {
-                       ImportUse(row + 1, cells);
+                       DocumentRow(row + 1, cells);
                        m_run.LogWarnings(m_warnings);
                    });
     if (m_run.Cancelled())
@@ -95,7 +95,7 @@ bool DocumentationImport::Execute()
     return true;
 }
 
-void DocumentationImport::ImportUse(int row, const QStringList &cells)
+void DocumentationImport::DocumentRow(int row, const QStringList &cells)
 {
     if (!CheckUse(row, cells))
         return;
@@ -103,14 +103,14 @@ void DocumentationImport::ImportUse(int row, const QStringList &cells)
     for (const QString &language : m_languages) {
         if (!documentLanguages.contains(language))
             continue;
-        entries.emplace_back(language, MakeEntries(language, cells));
+        entries.emplace_back(language, DocumentEntryWithFallback(language, cells));
         for (const TVakRecord &entry : entries.back().second) {
             if (!m_run.CheckKeyFits(chapterTable, {u"K_VKNOTEN"_s}, {entry.ValueOrEmpty(u"K_VKNOTEN"_s)}, row))
                 return;
         }
     }
     if (const QStringList group = cells.first(SeriesColumn + 1); group != m_group)
-        EnterGroup(group);
+        GroupRow(group);
     const QString &series = cells.at(SeriesColumn);
     const QString &type = cells.at(TypeColumn);
     for (auto &[language, documents] : entries) {
@@ -157,7 +157,7 @@ bool DocumentationImport::CheckUse(int row, const QStringList &cells)
     return true;
 }
 
-void DocumentationImport::EnterGroup(const QStringList &group)
+void DocumentationImport::GroupRow(const QStringList &group)
 {
     StoreEntries();
     m_group = group;
@@ -176,9 +176,9 @@ void DocumentationImport::EnterGroup(const QStringList &group)
         EnsureLink(language, {.from = u"0"_s, .to = plant, .plant = plant},
                    [&] { return GetTokenText(m_options.plants, plant, language); });
         EnsureLink(language, {.from = plant, .to = level1, .plant = plant},
-                   [&] { return GetProductText(level1, language); });
+                   [&] { return ProductText(level1, language); });
         EnsureLink(language, {.from = level1, .to = level2, .plant = plant},
-                   [&] { return GetProductText(level2, language); });
+                   [&] { return ProductText(level2, language); });
         EnsureLink(
             language, {.from = level2, .to = series, .plant = plant},
             [&] { return GetTokenText(m_options.series, series, language); }, false);
@@ -200,6 +200,7 @@ void DocumentationImport::DeleteOldDocumentation(const QString &series)
             languages << record.Value(u"K_SPRACH"_s);
         }
     }
+    languages.removeDuplicates();
     if (!languages.isEmpty())
         m_run.Message(indent + TranslateWideText(u"!!Löschen alter Dokumentation"_s) + u": "_s +
                       languages.join(", "_L1));
@@ -244,7 +245,7 @@ QString DocumentationImport::GetTokenText(const QString &enumeration, const QStr
     return text.isEmpty() ? m_values.GetEnumTokenText(enumeration, token, u"EN"_s, token) : text;
 }
 
-QString DocumentationImport::GetProductText(const QString &key, const QString &language)
+QString DocumentationImport::ProductText(const QString &key, const QString &language)
 {
     const QString english = u"EN"_s;
     TVakRecord product;
@@ -264,7 +265,7 @@ QString DocumentationImport::GetProductText(const QString &key, const QString &l
     return text;
 }
 
-DocumentationImport::Document &DocumentationImport::FindDocument(const QString &language, const QString &number)
+DocumentationImport::Document &DocumentationImport::LookupDocument(const QString &language, const QString &number)
 {
     const QStringList key = {language, number};
     if (const auto place = m_documents.find(key); place != m_documents.end())
@@ -275,7 +276,7 @@ DocumentationImport::Document &DocumentationImport::FindDocument(const QString &
                                      record.ValueOrEmpty(u"D_LEVEL"_s), isKnown});
 }
 
-TVakRecords DocumentationImport::MakeEntries(const QString &language, const QStringList &cells)
+TVakRecords DocumentationImport::DocumentEntryWithFallback(const QString &language, const QStringList &cells)
 {
     const auto numberIn = [&](qsizetype i) { return GetDocumentNumber(cells.at(firstDocumentColumn + i)); };
     TVakRecord entry = {{u"K_SPRACH"_s, language},
@@ -290,23 +291,23 @@ TVakRecords DocumentationImport::MakeEntries(const QString &language, const QStr
     TVakRecords entries;
     const qsizetype own = documentLanguages.indexOf(language);
     if (own < fallbackLanguageCount || !numberIn(own).isEmpty()) {
-        AddDocument(entries, entry, numberIn(own), language);
+        DocumentEntry(entries, entry, numberIn(own), language);
         return entries;
     }
     for (int i = 0; i < fallbackLanguageCount; ++i) {
         entry.SetValue(u"K_FALLBACKSPRACHE"_s, documentLanguages.at(i));
-        AddDocument(entries, entry, numberIn(i), documentLanguages.at(i));
+        DocumentEntry(entries, entry, numberIn(i), documentLanguages.at(i));
     }
     return entries;
 }
 
 // The entry has what follows the title.
-void DocumentationImport::AddDocument(TVakRecords &entries, TVakRecord entry, const QString &number,
-                                      const QString &documentLanguage)
+void DocumentationImport::DocumentEntry(TVakRecords &entries, TVakRecord entry, const QString &number,
+                                        const QString &documentLanguage)
 {
     if (number.isEmpty())
         return;
-    Document &document = FindDocument(documentLanguage, number);
+    Document &document = LookupDocument(documentLanguage, number);
     if (!document.isKnown && !std::exchange(document.isReported, true))
         m_run.Message(indent + TranslateWideText(u"!!Dokument nicht gefunden"_s) +
                           WideFormatText(u" %s/%s"_s, {documentLanguage, number}),
@@ -344,7 +345,7 @@ void DocumentationImport::AddServiceInfo(TVakRecords &entries, TVakRecord entry,
     entry.SetValue(u"K_VSPRACH"_s, {});
     entry.SetValue(u"K_VKNOTEN"_s, {});
     entry.SetValue(u"K_NR"_s, number);
-    if (const QString title = FindDocument(entry.Value(u"K_DSPRACH"_s), number).title; !title.isEmpty())
+    if (const QString title = LookupDocument(entry.Value(u"K_DSPRACH"_s), number).title; !title.isEmpty())
         entry.SetValue(u"K_TEXT"_s, title);
     entries.Add(std::move(entry));
 }

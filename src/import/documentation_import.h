@@ -51,19 +51,19 @@ private:
         QString plant = {};
     };
 
-    void ImportUse(int row, const QStringList &cells);
+    void DocumentRow(int row, const QStringList &cells);
     bool CheckUse(int row, const QStringList &cells);
-    void EnterGroup(const QStringList &group);
+    void GroupRow(const QStringList &group);
     void DeleteOldDocumentation(const QString &series);
     bool HasLink(const QString &language, const Link &link, bool fromAnywhere);
     void EnsureLink(const QString &language, const Link &link, const std::function<QString()> &getText,
                     bool fromAnywhere = true);
     QString GetTokenText(const QString &enumeration, const QString &token, const QString &language);
-    QString GetProductText(const QString &key, const QString &language);
+    QString ProductText(const QString &key, const QString &language);
 
-    Document &FindDocument(const QString &language, const QString &number);
-    TVakRecords MakeEntries(const QString &language, const QStringList &cells);
-    void AddDocument(TVakRecords &entries, TVakRecord entry, const QString &number, const QString &documentLanguage);
+    Document &LookupDocument(const QString &language, const QString &number);
+    TVakRecords DocumentEntryWithFallback(const QString &language, const QStringList &cells);
+    void DocumentEntry(TVakRecords &entries, TVakRecord entry, const QString &number, const QString &documentLanguage);
     void AddServiceInfo(TVakRecords &entries, TVakRecord entry, const QString &number);
 
     Chapter &GetChapter(const LocalizedKey &key);
