@@ -221,6 +221,15 @@ static bool IsValidUtf8File(const QString &fileName)
     return reader.Errors().isEmpty();
 }
 
+QStringList ReadTextLines(const QString &fileName)
+{
+    TUnicodeFileReader reader(fileName, IsValidUtf8File(fileName));
+    QStringList lines;
+    while (!reader.Eof())
+        lines << reader.ReadLine();
+    return lines;
+}
+
 void TUnicodeFileWriter::OpenFile(const QString &fileName, bool append)
 {
     CloseFile();

@@ -63,6 +63,9 @@ private:
     TAnsiConversion m_ansiConversion = acAnsi;
 };
 
+// The whole file. Without a mark it is read as UTF-8 when it is that, else as ANSI. Raises EFOpenError.
+QStringList ReadTextLines(const QString &fileName);
+
 // Writes lines, each ended by CR LF; UTF-16 little endian unless told otherwise. An existing file is emptied at once:
 // what must not be lost is written with SaveTextToFile or ReplaceAtomically.
 class TUnicodeFileWriter

@@ -94,7 +94,7 @@ QString InQuotes(const QString &text)
 }
 
 // One line for each name, with its columns as people count them.
-QStringList ListDuplicates(const TExcelUmsetzListe &mapping)
+QStringList FindDuplicates(const TExcelUmsetzListe &mapping)
 {
     QStringList lines;
     QSet<QString> found;
@@ -230,7 +230,7 @@ bool CheckMapping(TVakConfig &config, const TExcelUmsetzListe &mapping, QStringL
         if (!mapping.IsAssigned(name))
             ReportNotAssigned(problems, source, name, mapping);
     }
-    if (const QStringList duplicates = ListDuplicates(mapping); !duplicates.isEmpty()) {
+    if (const QStringList duplicates = FindDuplicates(mapping); !duplicates.isEmpty()) {
         problems << ErrorIn(source) + TranslateWideText(u"!!Folgende Felder wurden mehrfach zugeordnet"_s);
         problems << duplicates;
     }
@@ -281,8 +281,8 @@ void MappedTable::FillRecord(const QStringList &cells, TVakRecord &record) const
         record.SetValue(name, cells.value(column));
 }
 
-void MappedTable::StoreTexts(TVakDbsBase &database, const QStringList &keyFields, const QStringList &keyValues,
-                             const QStringList &cells, QStringList &warnings) const
+void MappedTable::StoreMappedTexts(TVakDbsBase &database, const QStringList &keyFields, const QStringList &keyValues,
+                                   const QStringList &cells, QStringList &warnings) const
 {
     const QString languageOfRow = m_languageColumn < 0 ? QString() : cells.value(m_languageColumn);
     for (const TextField &field : m_textFields) {

@@ -94,8 +94,8 @@ public:
     // Puts the cells of a row into the record, but for texts in several languages.
     void FillRecord(const QStringList &cells, TVakRecord &record) const;
     // Stores these texts for the row with that key; other languages stay.
-    void StoreTexts(TVakDbsBase &database, const QStringList &keyFields, const QStringList &keyValues,
-                    const QStringList &cells, QStringList &warnings) const;
+    void StoreMappedTexts(TVakDbsBase &database, const QStringList &keyFields, const QStringList &keyValues,
+                          const QStringList &cells, QStringList &warnings) const;
 
 private:
     struct TextField {

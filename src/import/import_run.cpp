@@ -96,13 +96,13 @@ void ImportRun::ReadRows(const ImportTable &table, int columns,
             return;
         Message(WideFormatText(TranslateWideText(table.openingText), {PathMap::ToNative(file)}), mlNormal, true);
         reader.Open(file);
-        LogReaderErrors(reader.TakeErrors());
+        ReportReaderErrors(reader.TakeErrors());
         for (int row = table.hasHeader; !Cancelled() && reader.GetRow(row, columns, cells); ++row) {
             CountRow();
             if (IsReadable(reader, row, columns, table.mapping))
                 import(row, cells);
         }
-        LogReaderErrors(reader.TakeErrors()); // of a text file, which is read row by row
+        ReportReaderErrors(reader.TakeErrors()); // of a text file, which is read row by row
     }
 }
 
@@ -126,7 +126,7 @@ void ImportRun::LogRowError(int row, const QString &text)
             mlError);
 }
 
-bool ImportRun::CheckFilled(const QString &value, const QString &caption, int row)
+bool ImportRun::CheckRequiredField(const QString &value, const QString &caption, int row)
 {
     if (value.isEmpty())
         LogRowError(row,
@@ -147,7 +147,7 @@ bool ImportRun::CheckKeyFits(const QString &table, const QStringList &keyFields,
     return true;
 }
 
-void ImportRun::LogReaderErrors(const QStringList &errors)
+void ImportRun::ReportReaderErrors(const QStringList &errors)
 {
     const QString inCell = TranslateWideText(u"!!Fehler in Importdatei bei Spalte %s, Zeile %s"_s);
     for (const QString &error : errors) {

@@ -32,7 +32,7 @@ struct ImportLog {
 //         if (!run.ClearTables({u"PREISE"_s}))
 //             return false;
 //         run.ReadRows(table, table.mapping.Count(), [&](int row, const QStringList &cells) {
-//             if (run.CheckFilled(cells.at(0), u"!!Materialnummer"_s, row + 1)) // a wrong row costs only itself
+//             if (run.CheckRequiredField(cells.at(0), u"!!Materialnummer"_s, row + 1)) // a wrong row costs only itself
 //                 ...
 //         });
 //         return true;
@@ -61,11 +61,11 @@ public:
     // The row counts as people see it in the file.
     void LogRowError(int row, const QString &text);
     // False, with an error for the row, when the value is empty. The caption is marked.
-    bool CheckFilled(const QString &value, const QString &caption, int row);
+    bool CheckRequiredField(const QString &value, const QString &caption, int row);
     // The same when the value of one of the fields is too long for the table: cut, it would mean another row.
     bool CheckKeyFits(const QString &table, const QStringList &keyFields, const QStringList &keyValues, int row);
     // The errors of a table reader.
-    void LogReaderErrors(const QStringList &errors);
+    void ReportReaderErrors(const QStringList &errors);
     void LogTablesAffected(const QStringList &tables);
     // False, with an error, when one of them cannot be emptied.
     bool ClearTables(const QStringList &tables);

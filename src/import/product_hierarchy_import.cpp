@@ -100,24 +100,24 @@ void ProductHierarchyImport::ImportModel(int row, const QStringList &cells)
     TVakRecord record;
     m_modelFields.FillRecord(cells, record);
     FillSystemFields(m_hierarchy.mapping, {moduleField, moduleVersionField}, cells, record);
-    if (!CheckModel(row, levels, record))
+    if (!CheckLevels(row, levels, record))
         return;
     Try(u"!!Fehler beim Import der Navigationsstruktur."_s, [&] {
         Node *parent = &m_root;
         QString path;
         for (const QString &key : std::as_const(levels)) {
             path += key + u'\t';
-            Node &node = FindOrAddNode(path, *parent);
+            Node &node = EnsureNode(path, *parent);
             const bool isModel = &key == &levels.constLast();
             if (isModel || !node.isStored)
                 StoreNode(*parent, node, key, isModel ? record : TVakRecord());
             parent = &node;
         }
-        m_modelFields.StoreTexts(m_database, nodeKey, {parent->parentId, parent->id}, cells, m_warnings);
+        m_modelFields.StoreMappedTexts(m_database, nodeKey, {parent->parentId, parent->id}, cells, m_warnings);
     });
 }
 
-bool ProductHierarchyImport::CheckModel(int row, const QStringList &levels, const TVakRecord &record)
+bool ProductHierarchyImport::CheckLevels(int row, const QStringList &levels, const TVakRecord &record)
 {
     for (qsizetype i = 0; i < levels.size(); ++i) {
         if (levels.at(i).isEmpty()) {
@@ -135,7 +135,7 @@ bool ProductHierarchyImport::CheckModel(int row, const QStringList &levels, cons
            m_run.CheckKeyFits(productTable, {u"P_KEYID"_s}, {lastId}, row);
 }
 
-ProductHierarchyImport::Node &ProductHierarchyImport::FindOrAddNode(const QString &path, const Node &parent)
+ProductHierarchyImport::Node &ProductHierarchyImport::EnsureNode(const QString &path, const Node &parent)
 {
     const auto [place, isNew] = m_nodes.try_emplace(path);
     if (isNew) {
@@ -166,13 +166,13 @@ void ProductHierarchyImport::ImportText(int row, const QStringList &cells)
     m_textFields.FillRecord(cells, record);
     FillSystemFields(m_texts.mapping, {keyField, pictureField}, cells, record);
     const QString key = record.ValueOrEmpty(keyField);
-    if (!m_run.CheckFilled(key, u"!!Schlüssel"_s, row) ||
+    if (!m_run.CheckRequiredField(key, u"!!Schlüssel"_s, row) ||
         !m_run.CheckKeyFits(productTextTable, {keyField}, {key}, row) ||
-        (m_textFields.NeedsLanguage(cells) && !m_run.CheckFilled({}, u"!!Sprachkürzel"_s, row)))
+        (m_textFields.NeedsLanguage(cells) && !m_run.CheckRequiredField({}, u"!!Sprachkürzel"_s, row)))
         return;
     Try(u"!!Fehler beim Import der Navigationstexte."_s, [&] {
         StoreTextRow(key, record);
-        m_textFields.StoreTexts(m_database, {keyField}, {key}, cells, m_warnings);
+        m_textFields.StoreMappedTexts(m_database, {keyField}, {key}, cells, m_warnings);
         TVakRecord product;
         m_fieldsByKey.FillRecord(cells, product);
         product.DeleteField(keyField);

@@ -29,8 +29,8 @@ private:
     };
 
     void ImportModel(int row, const QStringList &cells);
-    bool CheckModel(int row, const QStringList &levels, const TVakRecord &record);
-    Node &FindOrAddNode(const QString &path, const Node &parent);
+    bool CheckLevels(int row, const QStringList &levels, const TVakRecord &record);
+    Node &EnsureNode(const QString &path, const Node &parent);
     void StoreNode(Node &parent, Node &node, const QString &key, TVakRecord record);
     void ImportText(int row, const QStringList &cells);
     void StoreTextRow(const QString &key, TVakRecord &record);

@@ -24,7 +24,7 @@ struct TCVAsciiImportOptions {
 //     QStringList cells;
 //     for (int row = 1; table.GetRow(row, columns, cells); ++row)
 //         ...
-//     run.LogReaderErrors(table.TakeErrors());
+//     run.ReportReaderErrors(table.TakeErrors());
 class TCVExcel
 {
 public:

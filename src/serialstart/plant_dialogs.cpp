@@ -31,7 +31,7 @@ public:
         setObjectName(u"FormDBConfigVariants"_s);
         setWindowTitle(u"!!Datenbankeinstellungen"_s);
         auto *title = new TCVTitle(u"!!Konfiguration Datenbank"_s);
-        title->SetSubCaption(plantName);
+        title->SetSubCaption(ShortenMiddle50(plantName));
         auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
         buttons->OnClickOk = [this] { Save(); };
         auto *place = new QWidget;

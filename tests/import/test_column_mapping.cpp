@@ -102,7 +102,7 @@ TEST_F(ColumnMapping, StoresTextsInTheLanguageOfTheColumnOrOfTheRow)
     EXPECT_FALSE(mapped.NeedsLanguage({u""_s, u"Chargeur"_s, u""_s}));
 
     QStringList warnings;
-    mapped.StoreTexts(database, {u"P_KEY"_s}, {u"LADER"_s}, {u"DE"_s, u"Chargeur"_s, u"Neue Lader"_s}, warnings);
+    mapped.StoreMappedTexts(database, {u"P_KEY"_s}, {u"LADER"_s}, {u"DE"_s, u"Chargeur"_s, u"Neue Lader"_s}, warnings);
     TVakRecord row;
     database.GetRecord(row, table, {u"P_KEY"_s}, {u"LADER"_s});
     const auto textIn = [&](const QString &language) {

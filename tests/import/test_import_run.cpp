@@ -62,10 +62,10 @@ TEST_F(ImportRuns, WriteALogThatNamesEveryRejectedRow)
 {
     ImportRun run(database, report, {.fileName = log, .marksLines = true});
     EXPECT_TRUE(run.Execute([&] {
-        EXPECT_FALSE(run.CheckFilled({}, u"!!Schlüssel"_s, 2));
+        EXPECT_FALSE(run.CheckRequiredField({}, u"!!Schlüssel"_s, 2));
         EXPECT_FALSE(run.CheckKeyFits(u"U_PRODTEXT"_s, {u"P_KEY"_s}, {QString(50, u'x')}, 3));
         EXPECT_TRUE(run.CheckKeyFits(u"U_PRODTEXT"_s, {u"P_KEY"_s}, {u"x"_s}, 4));
-        run.LogReaderErrors({u"3:17"_s, u"Zeile:5"_s});
+        run.ReportReaderErrors({u"3:17"_s, u"Zeile:5"_s});
         QStringList warnings = {u"Zu lang"_s};
         run.LogWarnings(warnings);
         EXPECT_TRUE(warnings.isEmpty());

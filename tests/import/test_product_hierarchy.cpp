@@ -9,6 +9,7 @@
 
 #include <QAbstractButton>
 #include <QComboBox>
+#include <QListWidget>
 #include <QPlainTextEdit>
 
 namespace
@@ -106,6 +107,29 @@ TEST_F(ProductHierarchy, TouchesNothingBeforeFilesAndColumnsAreInOrder)
     expectProblem(Import(u'<' + models + u"|missing.csv>"_s, texts), u"missing.csv"_s);
     Map(u"NavFelder"_s, {u"SYS_EBENE1"_s, u"SYS_EBENE2"_s});
     expectProblem(Import(models, texts), u"Das Feld \"Baugruppe\" wurde nicht zugeordnet!"_s);
+}
+
+TEST_F(ProductHierarchy, HasSettingsForEachVariantAndGoesOnWithTheLastOne)
+{
+    config.AddVariant(u"Werk2"_s);
+    {
+        const QScopedValueRollback variant(config.WriteVariant, u"Werk2"_s);
+        Map(u"NavFelder"_s, {u"SYS_EBENE1"_s, u"SYS_EBENE2"_s, {}, u"P_MODNO"_s});
+    }
+    WhenModal([&](QDialog &window) {
+        const auto click = [&](const QString &name) { Find<QAbstractButton>(window, name).click(); };
+        Find<QListWidget>(window, u"ListBox"_s).setCurrentRow(1);
+        click(u"btnWeiter"_s);
+        EXPECT_TRUE(Find<QWidget>(window, u"FneProductHierarchy"_s).isVisible());
+        click(u"btnZurueck"_s);
+        EXPECT_TRUE(Find<QWidget>(window, u"ListBox"_s).isVisible());
+        click(u"btnUebernehmen"_s);
+        click(u"btnSchliessen"_s);
+    });
+    ShowProductHierarchyImport(&owner);
+    EXPECT_TRUE(Import(models, texts).isStored);
+    EXPECT_EQ(logged.first(), u"Importiere Navigationsstruktur (Variante: Werk2)"_s);
+    EXPECT_EQ(Products().value(1), u"1|2|LADER|HL.25|00003"_s) << qPrintable(Products().join(u'\n'));
 }
 
 TEST_F(ProductHierarchy, IsImportedByAPersonPageByPage)

@@ -20,8 +20,8 @@ namespace
 {
 const Setting<bool> backgroundProcess{u"PELMAR\\BackgroundProcess"_s, false};
 
-// Empty when all is well.
-QString FindFileProblem(const ImportSource &source)
+// Empty when all is well. The files stand below each other, or in one line.
+QString FindFileProblem(const ImportSource &source, bool inOneLine)
 {
     if (source.isRequired && source.files->FilledFileCount() == 0)
         return TranslateWideText(u"!!Bitte wählen Sie mindestens eine Datei aus!"_s);
@@ -29,7 +29,8 @@ QString FindFileProblem(const ImportSource &source)
     if (missing.isEmpty())
         return {};
     std::ranges::transform(missing, missing.begin(), PathMap::ToNative);
-    return TranslateWideText(u"!!Datei nicht gefunden:"_s) + u"\r\n\r\n"_s + missing.join("\r\n"_L1);
+    return TranslateWideText(u"!!Datei nicht gefunden:"_s) + (inOneLine ? u" "_s : u"\r\n\r\n"_s) +
+           missing.join(inOneLine ? ", "_L1 : "\r\n"_L1);
 }
 } // namespace
 
@@ -54,8 +55,7 @@ void TVakImportWizardForm::AddFilesPage(const QString &name, QWidget *page)
     AddPage(name, u"!!Dateien auswählen..."_s, page);
 }
 
-// Shows another form, which loses its own margins.
-static QWidget *NewPageOf(TVakForm &form)
+QWidget *TVakImportWizardForm::NewPageOf(TVakForm &form)
 {
     auto *page = new QWidget;
     form.EmbedInto(page);
@@ -182,7 +182,7 @@ bool TVakImportWizardForm::CheckPage()
     if (GetPage() != m_filesPage)
         return true;
     for (const ImportSource &source : m_sources) {
-        const QString problem = FindFileProblem(source);
+        const QString problem = FindFileProblem(source, false);
         if (problem.isEmpty())
             continue;
         source.files->setFocus();
@@ -230,7 +230,7 @@ void TVakImportWizardForm::ShowCheck()
 void TVakImportWizardForm::CheckSettings(QStringList &problems)
 {
     for (const ImportSource &source : m_sources) {
-        if (const QString problem = FindFileProblem(source); !problem.isEmpty())
+        if (const QString problem = FindFileProblem(source, true); !problem.isEmpty())
             problems << problem;
     }
     if (m_logBox->isChecked() && !CanWriteFile(m_logFile->GetValue()))

@@ -74,6 +74,8 @@ protected:
     void AddMappingPage(ImportSource &source, const QString &name, const QString &caption, const QString &key);
     // The last two pages.
     void AddRunPages();
+    // For AddPage: shows another form, which loses its own margins.
+    static QWidget *NewPageOf(TVakForm &form);
     // A check box for the log file with its name.
     QGroupBox *NewLogBox(const QString &boxName, const QString &editName, const Setting<bool> &isWritten,
                          const Setting<FilePath> &fileName);

@@ -70,11 +70,9 @@ TFormExcelSerialStartProductImport::TFormExcelSerialStartProductImport(QObject *
 
 QWidget *TFormExcelSerialStartProductImport::NewVariantPage()
 {
-    auto *page = new QWidget;
     m_variants->SetCVKKey(settingsKey);
     m_variants->SelectVariant(GetConfig().Read(selectedConfig));
-    m_variants->EmbedInto(page);
-    return page;
+    return NewPageOf(*m_variants);
 }
 
 QWidget *TFormExcelSerialStartProductImport::NewFilesPage()
