@@ -32,11 +32,22 @@ QByteArray CallXlsFile(XlsMethod method, TJniParameterList &arguments)
     return result;
 }
 
+QByteArray LoadXlsFile(const QString &fileName)
+{
+    const QString path = PathMap::ToNative(fileName);
+    TJniParameterList arguments;
+    arguments.AddString(path);
+    try {
+        return CallXlsFile(xlsRead, arguments);
+    } catch (const std::exception &e) {
+        const QString message = u"!!Die Datei %s kann nicht als Tabelle gelesen werden"_s;
+        throw CVException(WideFormatText(TranslateWideText(message), {path}) + ": "_L1 + GetExceptionTextW(e));
+    }
+}
+
 void ReadXlsFile(const QString &fileName, const std::function<void(SheetCell &&cell)> &take)
 {
-    TJniParameterList arguments;
-    arguments.AddString(PathMap::ToNative(fileName));
-    const QByteArray bytes = CallXlsFile(xlsRead, arguments);
+    const QByteArray bytes = LoadXlsFile(fileName);
     QDataStream stream(bytes);
     bool from1904;
     stream >> from1904;
