@@ -14,6 +14,8 @@
 #include "host/sample_catalogue.h"
 #include "host/search_window.h"
 #include "host/start_settings_form.h"
+#include "host/text_search_form.h"
+#include "host/text_search_setup.h"
 
 #include "base/language_plugins.h"
 #include "base/translation.h"
@@ -22,6 +24,9 @@
 #include "catalogprint/orders/order_print_config.h"
 #include "catalogprint/viewer_parts_list.h"
 #include "db/record_filter.h"
+#include "import/forms/price_selection.h"
+#include "import/forms/price_wizard.h"
+#include "search/search_pages.h"
 #include "serialstart/config_variants.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
@@ -34,6 +39,12 @@ namespace
 bool IsInstalled(const QString &language)
 {
     return GetLanguagePluginManager()->HasLanguage(language) || language == "DE"_L1;
+}
+
+bool HasTextSearch(TVakConfig &config)
+{
+    const int page = IndexOfSearchPage(config, u"Documentation"_s, false);
+    return IsSearchPageOn(config, AvailSearchPages[page]);
 }
 
 // The library names its menus without a key: they get the first letter that is free.
@@ -58,9 +69,11 @@ void AddMenuKeys(const QMenuBar &bar)
 MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     : m_catalogue(catalogue), m_library(*this, catalogue, olderProgram), m_pages(new QStackedWidget),
       m_message(new QLabel(u"!!Es ist kein Katalog geöffnet."_s)), m_startPanel(new QWidget),
-      m_cataloguePanel(new QWidget), m_view(new CatalogueForm(&catalogue.FormOwner(), m_library)), m_filter(new QLabel),
-      m_editFilter(new QToolButton), m_showEverything(new QToolButton),
-      m_showStart(new QAction(u"!!&Maschine wählen"_s, this)), m_showCatalogue(new QAction(u"!!&Katalog"_s, this)),
+      m_cataloguePanel(new QWidget), m_textPanel(new QWidget),
+      m_view(new CatalogueForm(&catalogue.FormOwner(), m_library)),
+      m_textSearch(new TextSearchForm(&catalogue.FormOwner())), m_filter(new QLabel), m_editFilter(new QToolButton),
+      m_showEverything(new QToolButton), m_showStart(new QAction(u"!!&Maschine wählen"_s, this)),
+      m_showCatalogue(new QAction(u"!!&Katalog"_s, this)), m_showTexts(new QAction(u"!!Dokumenten&suche"_s, this)),
       m_languages(this), m_catalogueCommands(this)
 {
     setObjectName(u"MainWindow"_s);
@@ -98,7 +111,16 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
             if (ChooseTablesToImport(m_catalogue, m_library))
                 m_view->DatabaseChanged();
         });
+        addCommand(u"!!&Volltextindex..."_s, [this] { ShowTextSearchSetup(&m_catalogue.FormOwner()); });
+        addCommand(u"!!&Preise importieren..."_s, [this] {
+            if (ShowPriceImport(&m_catalogue.FormOwner()))
+                ShowPartsListAnew();
+        });
     }
+    addCommand(u"!!P&reisliste wählen..."_s, [this] {
+        if (TFormSelectPreise(&m_catalogue.FormOwner()).ShowModal())
+            ShowPartsListAnew();
+    });
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
 
@@ -114,19 +136,23 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
 
     m_showStart->setObjectName(u"ShowStart"_s);
     m_showCatalogue->setObjectName(u"ShowCatalogue"_s);
+    m_showTexts->setObjectName(u"ShowTexts"_s);
     auto *pages = new TCVToolBar;
     pages->setObjectName(u"Pages"_s);
     pages->setMovable(false);
-    for (QAction *action : {m_showStart, m_showCatalogue}) {
+    for (QAction *action : {m_showStart, m_showCatalogue, m_showTexts}) {
         action->setCheckable(true);
         pages->addAction(action);
     }
     m_showStart->setEnabled(false);
     m_showCatalogue->setEnabled(false);
+    m_showTexts->setVisible(false);
     m_showStart->setIcon(GetNamedPicture(u"imgSearch_32"_s).Icon());
     m_showCatalogue->setIcon(GetNamedPicture(u"imgPardoDavidavEdit_32"_s).Icon());
+    m_showTexts->setIcon(GetNamedPicture(u"imgDocu_32"_s).Icon());
     connect(m_showStart, &QAction::triggered, this, Guarded([this] { ShowStartDialog(); }));
     connect(m_showCatalogue, &QAction::triggered, this, [this] { ShowPage(m_cataloguePanel); });
+    connect(m_showTexts, &QAction::triggered, this, Guarded([this] { ShowTextSearch(); }));
     addToolBar(pages);
     pages->setVisible(role == Role::Viewer);
 
@@ -135,7 +161,12 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     m_pages->addWidget(m_message);
     m_pages->addWidget(m_startPanel);
     m_pages->addWidget(m_cataloguePanel);
+    m_pages->addWidget(m_textPanel);
     m_view->EmbedInto(m_cataloguePanel);
+    m_textSearch->EmbedInto(m_textPanel);
+    m_textSearch->OnOpen = [this](const LocalizedKey &document) {
+        m_view->ShowDocument(document.language, document.key);
+    };
     setCentralWidget(m_pages);
     m_filter->setObjectName(u"Filter"_s);
     statusBar()->addWidget(m_filter);
@@ -212,7 +243,7 @@ void MainWindow::ChooseCatalogue()
 
 void MainWindow::ShowSearch()
 {
-    SearchWindow window(&m_catalogue.FormOwner());
+    SearchWindow window(&m_catalogue.FormOwner(), m_view->GetStart());
     window.ShowModal();
     for (const QStringList &command : window.GetCommands())
         RunCommand(command, false);
@@ -287,7 +318,12 @@ void MainWindow::EditStart()
 void MainWindow::EditLists()
 {
     if (ListSettingsForm(&m_catalogue.FormOwner()).ShowModal())
-        m_view->FilterChanged(this); // shows the parts list again
+        ShowPartsListAnew();
+}
+
+void MainWindow::ShowPartsListAnew()
+{
+    m_view->FilterChanged(this);
 }
 
 void MainWindow::EditVariantLists()
@@ -307,6 +343,7 @@ void MainWindow::ShowCatalogue()
     m_showCatalogue->setEnabled(false);
     ShowPage(m_message);
     m_catalogueCommands.setEnabled(m_catalogue.IsOpen());
+    m_showTexts->setVisible(m_catalogue.IsOpen() && HasTextSearch(m_catalogue.Config()));
     if (!m_catalogue.IsOpen())
         return;
     const bool isViewer = !m_catalogue.Config().GetPelmarIstRunning();
@@ -353,6 +390,7 @@ void MainWindow::ShowPage(QWidget *page)
     m_pages->setCurrentWidget(page);
     m_showStart->setChecked(page == m_startPanel);
     m_showCatalogue->setChecked(page == m_cataloguePanel);
+    m_showTexts->setChecked(page == m_textPanel);
 }
 
 void MainWindow::ShowStartDialog()
@@ -360,6 +398,13 @@ void MainWindow::ShowStartDialog()
     ShowPage(m_startPanel);
     const THostStartDialogRecord request{.parent = m_startPanel};
     m_library.Call(HostCallback::ShowStartDialog, &request);
+}
+
+void MainWindow::ShowTextSearch()
+{
+    ShowPage(m_textPanel);
+    FocusFirstControl(m_textPanel);
+    m_textSearch->SetStart(m_view->GetStart());
 }
 
 const VersionedKey *MainWindow::GetAssembly() const
