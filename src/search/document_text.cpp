@@ -3,6 +3,7 @@
 #include "base/compression.h"
 #include "base/file_system.h"
 #include "base/general_routines.h"
+#include "base/path_map.h"
 #include "base/pdf_text.h"
 #include "base/string_lists.h"
 #include "base/system_environment.h"
@@ -14,11 +15,11 @@
 
 namespace
 {
-// "Textextraktion ... "C:\a.pdf" (Dokumentennummer = 7)"
+// "Textextraktion ... "/home/u/a.pdf" (Dokumentennummer = 7)"
 QString NameDocument(const QString &message, const QString &file, const LocalizedKey &document)
 {
-    return WideFormatText(u"%s \"%s\" (%s = %s)"_s,
-                          {message, file, TranslateText(u"!!Dokumentennummer"_s), document.key.number});
+    return WideFormatText(u"%s \"%s\" (%s = %s)"_s, {message, IsHttpUrl(file) ? file : PathMap::ToNative(file),
+                                                     TranslateText(u"!!Dokumentennummer"_s), document.key.number});
 }
 
 // Without a mark the text is UTF-8 when all of it can be.
@@ -173,17 +174,18 @@ bool AddDocumentToIndex(TVakDbs &database, const LocalizedKey &document, const T
     if (!ExtractDocumentText(database, document, textFile, options, report) || !IsExistingFile(textFile))
         return false;
     const bool hasWords = HasWords(textFile);
+    const auto tell = [&](const QString &message, TMessageLogType type) {
+        report.Message(NameDocument(TranslateText(message) + u':', GetDocumentFile(database, document), document),
+                       type);
+    };
     if (!hasWords)
-        report.Message(NameDocument(TranslateText(u"!!Keine Wortliste für Dokument bestimmbar"_s) + u':',
-                                    GetDocumentFile(database, document), document),
-                       mlWarning);
+        tell(u"!!Keine Wortliste für Dokument bestimmbar"_s, mlWarning);
     if (!index)
         return hasWords;
     QString error;
     if (index(JoinWithTab3(document.language, document.key.number, document.key.version), textFile, error))
         return true;
-    report.Message(TranslateText(u"!!Dokument konnte nicht zu Volltextindex hinzugefügt werden"_s) + u": "_s + textFile,
-                   mlError);
+    tell(u"!!Dokument konnte nicht zu Volltextindex hinzugefügt werden"_s, mlError);
     if (!error.isEmpty())
         report.Message(error, mlError);
     return false;

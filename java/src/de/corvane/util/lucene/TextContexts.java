@@ -25,6 +25,8 @@ import org.apache.lucene.util.Version;
 /** Finds the places of a text that show why a search has found it. */
 final class TextContexts {
     private static final int MAX_WORDS = 1000; // that one wildcard stands for
+    /** People wait for it. */
+    private static final int MAX_LENGTH = 1 << 22;
 
     private record Word(String text, int start, int end) {}
 
@@ -35,8 +37,8 @@ final class TextContexts {
     private final List<Word> found;
 
     TextContexts(String text, String query, String field) throws IOException {
-        this.text = text;
-        List<Word> words = readWords(text);
+        this.text = text.substring(0, Math.min(text.length(), MAX_LENGTH));
+        List<Word> words = readWords(this.text);
         Set<String> searched = findSearchedWords(words, query, field);
         words.removeIf(word -> !searched.contains(word.text));
         found = words;
