@@ -30,8 +30,8 @@ final class TextContexts {
 
     private record Word(String text, int start, int end) {}
 
-    /** From the first to the last of some found words. */
-    private record Place(int first, int last, int differentWords) {}
+    /** From the first to the last of some found words. The length is 0 for a single one. */
+    private record Place(int first, int last, int differentWords, int length) {}
 
     private final String text;
     private final List<Word> found;
@@ -79,7 +79,8 @@ final class TextContexts {
 
     String[] get(String before, String after, int length, int count) {
         List<Place> places = findPlaces(length);
-        places.sort(Comparator.comparingInt(place -> -place.differentWords));
+        // Groups of words stand close together.
+        places.sort(Comparator.comparingInt((Place place) -> -place.differentWords).thenComparingInt(Place::length));
         List<Place> best = new ArrayList<>();
         for (Place place : places) {
             if (best.size() < count && best.stream().allMatch(other -> isApart(place, other, length))) {
@@ -97,10 +98,10 @@ final class TextContexts {
             Set<String> different = new HashSet<>();
             int last = first;
             for (int i = first; i < found.size() && found.get(i).end - found.get(first).start <= length; i++) {
-                different.add(found.get(i).text);
-                last = i;
+                last = different.add(found.get(i).text) ? i : last;
             }
-            places.add(new Place(first, last, different.size()));
+            int end = last > first ? found.get(last).end : found.get(first).start;
+            places.add(new Place(first, last, different.size(), end - found.get(first).start));
         }
         return places;
     }
@@ -126,6 +127,6 @@ final class TextContexts {
             }
         }
         shown.append(text, next, to).append(to < text.length() ? " ..." : "");
-        return shown.toString().replaceAll("\\s+", " ").trim();
+        return shown.toString().replaceAll("\\s+", " ").strip();
     }
 }
