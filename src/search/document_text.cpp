@@ -15,11 +15,16 @@
 
 namespace
 {
+QString ForPeople(const QString &file)
+{
+    return IsHttpUrl(file) ? file : PathMap::ToNative(file);
+}
+
 // "Textextraktion ... "/home/u/a.pdf" (Dokumentennummer = 7)"
 QString NameDocument(const QString &message, const QString &file, const LocalizedKey &document)
 {
-    return WideFormatText(u"%s \"%s\" (%s = %s)"_s, {message, IsHttpUrl(file) ? file : PathMap::ToNative(file),
-                                                     TranslateText(u"!!Dokumentennummer"_s), document.key.number});
+    return WideFormatText(u"%s \"%s\" (%s = %s)"_s,
+                          {message, ForPeople(file), TranslateText(u"!!Dokumentennummer"_s), document.key.number});
 }
 
 // Without a mark the text is UTF-8 when all of it can be.
@@ -43,7 +48,7 @@ void ParseDocument(const QString &file, const QString &textFile, RunReport &repo
     parser.Parse(file, true);
     if (parser.Errors.isEmpty())
         return;
-    report.Message(file + u':', mlError);
+    report.Message(ForPeople(file) + u':', mlError);
     for (const QString &error : std::as_const(parser.Errors))
         report.Message(u"  "_s + error);
 }
@@ -74,7 +79,7 @@ bool ExtractPdfDocument(TVakDbs &database, const LocalizedKey &document, const Q
                         const DocumentTextOptions &options, RunReport &report)
 {
     if (!options.pdfAllowed) {
-        report.Message(TranslateText(u"!!Keine Textextraction für Dokument:"_s) + u' ' + file, mlWarning);
+        report.Message(TranslateText(u"!!Keine Textextraction für Dokument:"_s) + u' ' + ForPeople(file), mlWarning);
         return true;
     }
     try {
