@@ -12,6 +12,8 @@
 #include "host/parts_list_print.h"
 #include "host/path_settings_form.h"
 #include "host/sample_catalogue.h"
+#include "host/search_window.h"
+#include "host/start_settings_form.h"
 #include "host/text_search_form.h"
 #include "host/text_search_setup.h"
 
@@ -21,7 +23,11 @@
 #include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/orders/order_print_config.h"
 #include "catalogprint/viewer_parts_list.h"
+#include "db/record_filter.h"
+#include "import/forms/price_selection.h"
+#include "import/forms/price_wizard.h"
 #include "search/search_pages.h"
+#include "serialstart/config_variants.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/message_dialogs.h"
@@ -65,9 +71,10 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
       m_message(new QLabel(u"!!Es ist kein Katalog geöffnet."_s)), m_startPanel(new QWidget),
       m_cataloguePanel(new QWidget), m_textPanel(new QWidget),
       m_view(new CatalogueForm(&catalogue.FormOwner(), m_library)),
-      m_textSearch(new TextSearchForm(&catalogue.FormOwner())), m_filter(new QLabel), m_showEverything(new QToolButton),
-      m_showStart(new QAction(u"!!&Maschine wählen"_s, this)), m_showCatalogue(new QAction(u"!!&Katalog"_s, this)),
-      m_showTexts(new QAction(u"!!Dokumenten&suche"_s, this)), m_languages(this), m_catalogueCommands(this)
+      m_textSearch(new TextSearchForm(&catalogue.FormOwner())), m_filter(new QLabel), m_editFilter(new QToolButton),
+      m_showEverything(new QToolButton), m_showStart(new QAction(u"!!&Maschine wählen"_s, this)),
+      m_showCatalogue(new QAction(u"!!&Katalog"_s, this)), m_showTexts(new QAction(u"!!Dokumenten&suche"_s, this)),
+      m_languages(this), m_catalogueCommands(this)
 {
     setObjectName(u"MainWindow"_s);
     setWindowTitle(role == Role::Authoring ? u"!!Katalogbearbeitung"_s : u"!!Teilekatalog"_s);
@@ -82,15 +89,18 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     fileMenu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
     m_catalogueCommands.setExclusionPolicy(QActionGroup::ExclusionPolicy::None);
     const auto addCommand = [&](const QString &caption, const auto &run) {
-        m_catalogueCommands.addAction(fileMenu->addAction(caption, this, Guarded(run)));
+        return m_catalogueCommands.addAction(fileMenu->addAction(caption, this, Guarded(run)));
     };
     if (role == Role::Viewer) {
+        addCommand(u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
         addCommand(u"!!&Warenkorb..."_s, [this] { ShowBasket(); });
         addCommand(u"!!&Adressen für Bestellungen..."_s,
                    [this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); });
     }
     if (role == Role::Authoring) {
         addCommand(u"!!S&tücklisten und Teilesuche..."_s, [this] { EditLists(); });
+        addCommand(u"!!Stücklisten und Teilesuche einer &Variante..."_s, [this] { EditVariantLists(); });
+        addCommand(u"!!Start des Vie&wers..."_s, [this] { EditStart(); });
         QMenu *layouts = fileMenu->addMenu(u"!!&Drucklayouts"_s);
         m_catalogueCommands.addAction(layouts->menuAction());
         layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
@@ -102,7 +112,15 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
                 m_view->DatabaseChanged();
         });
         addCommand(u"!!&Volltextindex..."_s, [this] { ShowTextSearchSetup(&m_catalogue.FormOwner()); });
+        addCommand(u"!!&Preise importieren..."_s, [this] {
+            if (ShowPriceImport(&m_catalogue.FormOwner()))
+                ShowPartsListAnew();
+        });
     }
+    addCommand(u"!!P&reisliste wählen..."_s, [this] {
+        if (TFormSelectPreise(&m_catalogue.FormOwner()).ShowModal())
+            ShowPartsListAnew();
+    });
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
 
@@ -152,12 +170,17 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     setCentralWidget(m_pages);
     m_filter->setObjectName(u"Filter"_s);
     statusBar()->addWidget(m_filter);
-    auto *showEverything = new QAction(u"!!&Alles zeigen"_s, this);
-    connect(showEverything, &QAction::triggered, this, Guarded([this] { m_catalogue.ShowEverything(); }));
-    fileMenu->insertAction(languages->menuAction(), showEverything);
-    m_showEverything->setObjectName(u"ShowEverything"_s);
-    m_showEverything->setDefaultAction(showEverything);
-    statusBar()->addWidget(m_showEverything);
+    const auto addFilterCommand = [&](const QString &caption, const QString &name, QToolButton *button, auto run) {
+        auto *command = new QAction(caption, this);
+        connect(command, &QAction::triggered, this, Guarded(run));
+        fileMenu->insertAction(languages->menuAction(), command);
+        button->setObjectName(name);
+        button->setDefaultAction(command);
+        statusBar()->addWidget(button);
+    };
+    addFilterCommand(u"!!A&nzeigefilter..."_s, u"EditFilter"_s, m_editFilter, [this] { EditFilter(); });
+    addFilterCommand(u"!!&Alles zeigen"_s, u"ShowEverything"_s, m_showEverything,
+                     [this] { m_catalogue.ShowEverything(); });
     connect(&m_catalogue, &Catalogue::FilterChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::LanguageChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowCatalogue));
@@ -216,6 +239,14 @@ void MainWindow::ChooseCatalogue()
     if (ExecuteOpenFileDialog(u"cvk"_s, TranslateText(u"!!Kataloge (*.cvk)"_s) + u"|*.cvk"_s, {},
                               TranslateText(u"!!Katalog öffnen"_s), fileName))
         m_catalogue.Open(fileName);
+}
+
+void MainWindow::ShowSearch()
+{
+    SearchWindow window(&m_catalogue.FormOwner(), m_view->GetStart());
+    window.ShowModal();
+    for (const QStringList &command : window.GetCommands())
+        RunCommand(command, false);
 }
 
 void MainWindow::EditLayouts()
@@ -278,10 +309,31 @@ void MainWindow::AddPrintCommands()
     add(u"!!Stückliste mit &allen Zeichnungen..."_s, PrintedDrawings::AllSheets);
 }
 
+void MainWindow::EditStart()
+{
+    if (StartSettingsForm(&m_catalogue.FormOwner()).ShowModal())
+        m_view->FilterChanged(this); // shows the structure again
+}
+
 void MainWindow::EditLists()
 {
     if (ListSettingsForm(&m_catalogue.FormOwner()).ShowModal())
-        m_view->FilterChanged(this); // shows the parts list again
+        ShowPartsListAnew();
+}
+
+void MainWindow::ShowPartsListAnew()
+{
+    m_view->FilterChanged(this);
+}
+
+void MainWindow::EditVariantLists()
+{
+    const QString variant = ChooseVariant(&m_catalogue.FormOwner());
+    if (variant.isEmpty())
+        return;
+    const QScopedValueRollback read(m_catalogue.Config().ReadVariant, variant);
+    const QScopedValueRollback write(m_catalogue.Config().WriteVariant, variant);
+    ListSettingsForm(&m_catalogue.FormOwner()).ShowModal();
 }
 
 void MainWindow::ShowCatalogue()
@@ -294,6 +346,9 @@ void MainWindow::ShowCatalogue()
     m_showTexts->setVisible(m_catalogue.IsOpen() && HasTextSearch(m_catalogue.Config()));
     if (!m_catalogue.IsOpen())
         return;
+    const bool isViewer = !m_catalogue.Config().GetPelmarIstRunning();
+    m_library.valueLists[u"LockedFilter"_s] =
+        isViewer ? m_catalogue.Config().ReadStringList(u"VIEWER\\LockedFilter"_s) : QStringList();
     // The library reads its settings as soon as it is there.
     if (!m_library.IsLoaded()) {
         m_library.Load();
@@ -319,6 +374,15 @@ void MainWindow::ShowFilter()
                                        : TranslateText(u"!!Gezeigt wird, was dazu passt:"_s) + u' ' + filter);
     m_showEverything->defaultAction()->setEnabled(!filter.isEmpty());
     m_showEverything->setVisible(!filter.isEmpty());
+    const bool hasCriteria = m_catalogue.IsOpen() && m_catalogue.Database().GetFilter().ShowFilterPanel();
+    m_editFilter->defaultAction()->setEnabled(hasCriteria);
+    m_editFilter->setVisible(hasCriteria);
+}
+
+void MainWindow::EditFilter()
+{
+    TVakFilter chosen; // the catalogue learns of the choice when it is made
+    m_catalogue.FormOwner().EditViewerFilter(chosen);
 }
 
 void MainWindow::ShowPage(QWidget *page)

@@ -52,8 +52,12 @@ private:
     void AddLanguages(QMenu *menu);
     void ChooseCatalogue();
     void ShowBasket();
+    void ShowSearch();
     void EditLayouts();
+    void EditStart();
     void EditLists();
+    void ShowPartsListAnew(); // its columns or prices have changed
+    void EditVariantLists();
     void EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &layout)> &preview = {});
     void EditPartsListLayout();
     void AddPrintCommands();
@@ -61,6 +65,7 @@ private:
     void ShowCatalogue();
     void ShowFilter();
     void ShowTextSearch();
+    void EditFilter();
     void ShowPage(QWidget *page);
     // Unless nothing was found to show in it. Returns its argument.
     bool ShowView(bool found);
@@ -76,6 +81,7 @@ private:
     CatalogueForm *const m_view;
     TextSearchForm *const m_textSearch;
     QLabel *const m_filter;
+    QToolButton *const m_editFilter;
     QToolButton *const m_showEverything;
     QAction *const m_showStart;
     QAction *const m_showCatalogue;

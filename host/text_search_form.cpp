@@ -14,13 +14,6 @@
 namespace
 {
 constexpr int contextLength = 120;
-
-template <typename Widget>
-Widget *Named(const QString &name, Widget *widget)
-{
-    widget->setObjectName(name);
-    return widget;
-}
 } // namespace
 
 TextSearchForm::TextSearchForm(QObject *owner)

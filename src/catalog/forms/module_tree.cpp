@@ -1,7 +1,6 @@
 #include "catalog/forms/module_tree.h"
 
 #include "catalog/module_hierarchy.h"
-#include "catalog/parts_list.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
 
@@ -16,7 +15,7 @@ namespace
 struct ModuleNode : TreeNode {
     ModuleNode(const VersionedKey &module, const TModuleId &entry) : module(module), entry(entry)
     {
-        key = module.number + u'\t' + module.version;
+        key = MakeTreeKey(module);
     }
 
     VersionedKey module;
