@@ -65,7 +65,7 @@ TEST(Program, ShowsTheSearchTabsThatAuthorsSet)
     Answers({u"--authoring"_s},
             u"trigger File \"Parts lists and part search...\"\nselect Pages \"Search window\"\nclick btnNew\n"
             "select cbxPageId \"Circuit diagram search\"\nset EditTitle Diagrams\nclick btnOk\n"
-            "click btnUp\nclick btnOk\n"_s,
+            "click btnUp\nclick btnUp\nclick btnOk\n"_s,
             folder.Native());
     const QString components = RunProgram({}, u"trigger File Search...\ncomponents\n"_s, folder.Native()).output;
     EXPECT_TRUE(components.contains(u"QTabWidget Pages\n  QWidget EDocu\n"_s)) << qPrintable(components);
