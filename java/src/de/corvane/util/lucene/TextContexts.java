@@ -113,11 +113,13 @@ final class TextContexts {
     private String show(Place place, String before, String after, int length) {
         int start = found.get(place.first).start;
         int end = found.get(place.last).end;
-        int margin = Math.max(0, length - (end - start)) / 2;
-        int from = start - margin <= 0 ? 0 : text.indexOf(' ', start - margin);
+        // More behind the words than before them: narrow columns show only the beginning.
+        int margin = Math.max(0, length - (end - start));
+        int first = start - margin / 4;
+        int from = first <= 0 ? 0 : text.indexOf(' ', first);
         from = from < 0 || from > start ? start : from;
-        int to = end + margin >= text.length() ? text.length() : text.lastIndexOf(' ', end + margin);
-        to = Math.max(to, end);
+        int last = end + margin * 3 / 4;
+        int to = last >= text.length() ? text.length() : Math.max(end, text.lastIndexOf(' ', last));
         StringBuilder shown = new StringBuilder(from > 0 ? "... " : "");
         int next = from;
         for (Word word : found) {
