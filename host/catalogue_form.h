@@ -23,6 +23,7 @@ public:
 
     // The tree begins there; without a node where the catalogue does. Nothing leads back to what was shown before.
     void StartAt(const VersionedKey &node);
+    const VersionedKey &GetStart() const { return m_start; }
     // Opens the assembly, and in it the entry of the part when one is given. False when there is no such assembly.
     bool ShowAssembly(const VersionedKey &assembly, const VersionedKey &part = {});
     // The last assembly of the path, in its place.
@@ -61,6 +62,7 @@ private:
     void ShowStructure(const VersionedKey &node);
     void ShowSelected();
     void Fill(DataTreeItem &item);
+    void AddStartPlaces();
     void AddStructureEntry(DataTreeItem *parent, const TVakRecord &row);
     void AddAssembly(DataTreeItem &parent, const VersionedKey &assembly, const QString &runningNumber);
     QString GetHeading(const DataTreeItem &item);
@@ -72,7 +74,7 @@ private:
     void GoTo(qsizetype visit);
     bool ShowSchematic(const VersionedKey &schema);
     DataTreeItem *FindAssembly(const VersionedKey &assembly);
-    void AddSchematics(DataTreeItem &node);
+    void AddSchematic(DataTreeItem *parent, const TVakRecord &row);
     DataTreeItem *FindSchematic(const VersionedKey &entry);
 
     VersionedKey m_start;

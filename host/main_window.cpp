@@ -13,6 +13,10 @@
 #include "host/path_settings_form.h"
 #include "host/quotation_list_form.h"
 #include "host/sample_catalogue.h"
+#include "host/search_window.h"
+#include "host/start_settings_form.h"
+#include "host/text_search_form.h"
+#include "host/text_search_setup.h"
 
 #include "base/language_plugins.h"
 #include "base/translation.h"
@@ -22,6 +26,11 @@
 #include "catalogprint/orders/order_tables.h"
 #include "catalogprint/viewer_parts_list.h"
 #include "config/program_settings.h"
+#include "db/record_filter.h"
+#include "import/forms/price_selection.h"
+#include "import/forms/price_wizard.h"
+#include "search/search_pages.h"
+#include "serialstart/config_variants.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/message_dialogs.h"
@@ -33,6 +42,12 @@ namespace
 bool IsInstalled(const QString &language)
 {
     return GetLanguagePluginManager()->HasLanguage(language) || language == "DE"_L1;
+}
+
+bool HasTextSearch(TVakConfig &config)
+{
+    const int page = IndexOfSearchPage(config, u"Documentation"_s, false);
+    return IsSearchPageOn(config, AvailSearchPages[page]);
 }
 
 // The library names its menus without a key: they get the first letter that is free.
@@ -57,9 +72,12 @@ void AddMenuKeys(const QMenuBar &bar)
 MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     : m_catalogue(catalogue), m_library(*this, catalogue, olderProgram), m_pages(new QStackedWidget),
       m_message(new QLabel(u"!!Es ist kein Katalog geöffnet."_s)), m_startPanel(new QWidget),
-      m_cataloguePanel(new QWidget), m_view(new CatalogueForm(&catalogue.FormOwner(), m_library)), m_filter(new QLabel),
+      m_cataloguePanel(new QWidget), m_textPanel(new QWidget),
+      m_view(new CatalogueForm(&catalogue.FormOwner(), m_library)),
+      m_textSearch(new TextSearchForm(&catalogue.FormOwner())), m_filter(new QLabel), m_editFilter(new QToolButton),
       m_showEverything(new QToolButton), m_showStart(new QAction(u"!!&Maschine wählen"_s, this)),
-      m_showCatalogue(new QAction(u"!!&Katalog"_s, this)), m_languages(this)
+      m_showCatalogue(new QAction(u"!!&Katalog"_s, this)), m_showTexts(new QAction(u"!!Dokumenten&suche"_s, this)),
+      m_languages(this), m_catalogueCommands(this)
 {
     setObjectName(u"MainWindow"_s);
     setWindowTitle(role == Role::Authoring ? u"!!Katalogbearbeitung"_s : u"!!Teilekatalog"_s);
@@ -72,29 +90,45 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     QMenu *languages = fileMenu->addMenu(u"!!&Sprache"_s);
     AddLanguages(languages);
     fileMenu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
+    m_catalogueCommands.setExclusionPolicy(QActionGroup::ExclusionPolicy::None);
+    const auto addCommand = [&](const QString &caption, const auto &run) {
+        return m_catalogueCommands.addAction(fileMenu->addAction(caption, this, Guarded(run)));
+    };
     if (role == Role::Viewer) {
-        fileMenu->addAction(u"!!&Warenkorb..."_s, this, Guarded([this] { ShowBasket(); }));
-        QAction *quotations =
-            fileMenu->addAction(u"!!A&ngebote und Bestellungen..."_s, this, Guarded([this] { ShowQuotations(); }));
+        addCommand(u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
+        addCommand(u"!!&Warenkorb..."_s, [this] { ShowBasket(); });
+        QAction *quotations = addCommand(u"!!A&ngebote und Bestellungen..."_s, [this] { ShowQuotations(); });
         quotations->setVisible(false);
         connect(&m_catalogue, &Catalogue::Changed, quotations, [this, quotations] {
             quotations->setVisible(m_catalogue.IsOpen() && m_catalogue.Config().Read(Settings::quotationSystem));
         });
-        fileMenu->addAction(u"!!&Adressen für Bestellungen..."_s, this,
-                            Guarded([this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); }));
+        addCommand(u"!!&Adressen für Bestellungen..."_s,
+                   [this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); });
     }
     if (role == Role::Authoring) {
-        fileMenu->addAction(u"!!S&tücklisten und Teilesuche..."_s, this, Guarded([this] { EditLists(); }));
+        addCommand(u"!!S&tücklisten und Teilesuche..."_s, [this] { EditLists(); });
+        addCommand(u"!!Stücklisten und Teilesuche einer &Variante..."_s, [this] { EditVariantLists(); });
+        addCommand(u"!!Start des Vie&wers..."_s, [this] { EditStart(); });
         QMenu *layouts = fileMenu->addMenu(u"!!&Drucklayouts"_s);
+        m_catalogueCommands.addAction(layouts->menuAction());
         layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
         layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this, Guarded([this] { EditPartsListLayout(); }));
         layouts->addAction(u"!!&Bestellungen..."_s, this,
                            Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigBestell>()); }));
-        fileMenu->addAction(u"!!Ta&bellen importieren..."_s, this, Guarded([this] {
-                                if (ChooseTablesToImport(m_catalogue, m_library))
-                                    m_view->DatabaseChanged();
-                            }));
+        addCommand(u"!!Ta&bellen importieren..."_s, [this] {
+            if (ChooseTablesToImport(m_catalogue, m_library))
+                m_view->DatabaseChanged();
+        });
+        addCommand(u"!!&Volltextindex..."_s, [this] { ShowTextSearchSetup(&m_catalogue.FormOwner()); });
+        addCommand(u"!!&Preise importieren..."_s, [this] {
+            if (ShowPriceImport(&m_catalogue.FormOwner()))
+                ShowPartsListAnew();
+        });
     }
+    addCommand(u"!!P&reisliste wählen..."_s, [this] {
+        if (TFormSelectPreise(&m_catalogue.FormOwner()).ShowModal())
+            ShowPartsListAnew();
+    });
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
 
@@ -110,19 +144,23 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
 
     m_showStart->setObjectName(u"ShowStart"_s);
     m_showCatalogue->setObjectName(u"ShowCatalogue"_s);
+    m_showTexts->setObjectName(u"ShowTexts"_s);
     auto *pages = new TCVToolBar;
     pages->setObjectName(u"Pages"_s);
     pages->setMovable(false);
-    for (QAction *action : {m_showStart, m_showCatalogue}) {
+    for (QAction *action : {m_showStart, m_showCatalogue, m_showTexts}) {
         action->setCheckable(true);
         pages->addAction(action);
     }
     m_showStart->setEnabled(false);
     m_showCatalogue->setEnabled(false);
+    m_showTexts->setVisible(false);
     m_showStart->setIcon(GetNamedPicture(u"imgSearch_32"_s).Icon());
     m_showCatalogue->setIcon(GetNamedPicture(u"imgPardoDavidavEdit_32"_s).Icon());
+    m_showTexts->setIcon(GetNamedPicture(u"imgDocu_32"_s).Icon());
     connect(m_showStart, &QAction::triggered, this, Guarded([this] { ShowStartDialog(); }));
     connect(m_showCatalogue, &QAction::triggered, this, [this] { ShowPage(m_cataloguePanel); });
+    connect(m_showTexts, &QAction::triggered, this, Guarded([this] { ShowTextSearch(); }));
     addToolBar(pages);
     pages->setVisible(role == Role::Viewer);
 
@@ -131,21 +169,33 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     m_pages->addWidget(m_message);
     m_pages->addWidget(m_startPanel);
     m_pages->addWidget(m_cataloguePanel);
+    m_pages->addWidget(m_textPanel);
     m_view->EmbedInto(m_cataloguePanel);
+    m_textSearch->EmbedInto(m_textPanel);
+    m_textSearch->OnOpen = [this](const LocalizedKey &document) {
+        m_view->ShowDocument(document.language, document.key);
+    };
     setCentralWidget(m_pages);
     m_filter->setObjectName(u"Filter"_s);
     statusBar()->addWidget(m_filter);
-    auto *showEverything = new QAction(u"!!&Alles zeigen"_s, this);
-    connect(showEverything, &QAction::triggered, this, Guarded([this] { m_catalogue.ShowEverything(); }));
-    fileMenu->insertAction(languages->menuAction(), showEverything);
-    m_showEverything->setObjectName(u"ShowEverything"_s);
-    m_showEverything->setDefaultAction(showEverything);
-    statusBar()->addWidget(m_showEverything);
+    const auto addFilterCommand = [&](const QString &caption, const QString &name, QToolButton *button, auto run) {
+        auto *command = new QAction(caption, this);
+        connect(command, &QAction::triggered, this, Guarded(run));
+        fileMenu->insertAction(languages->menuAction(), command);
+        button->setObjectName(name);
+        button->setDefaultAction(command);
+        statusBar()->addWidget(button);
+    };
+    addFilterCommand(u"!!A&nzeigefilter..."_s, u"EditFilter"_s, m_editFilter, [this] { EditFilter(); });
+    addFilterCommand(u"!!&Alles zeigen"_s, u"ShowEverything"_s, m_showEverything,
+                     [this] { m_catalogue.ShowEverything(); });
     connect(&m_catalogue, &Catalogue::FilterChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::LanguageChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowCatalogue));
     connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowFilter));
-    ShowFilter(); // none, until a catalogue is open
+    // None, until a catalogue is open.
+    ShowFilter();
+    m_catalogueCommands.setEnabled(false);
 
     const QFontMetrics metrics = fontMetrics();
     resize(
@@ -197,6 +247,14 @@ void MainWindow::ChooseCatalogue()
     if (ExecuteOpenFileDialog(u"cvk"_s, TranslateText(u"!!Kataloge (*.cvk)"_s) + u"|*.cvk"_s, {},
                               TranslateText(u"!!Katalog öffnen"_s), fileName))
         m_catalogue.Open(fileName);
+}
+
+void MainWindow::ShowSearch()
+{
+    SearchWindow window(&m_catalogue.FormOwner(), m_view->GetStart());
+    window.ShowModal();
+    for (const QStringList &command : window.GetCommands())
+        RunCommand(command, false);
 }
 
 void MainWindow::EditLayouts()
@@ -259,12 +317,31 @@ void MainWindow::AddPrintCommands()
     add(u"!!Stückliste mit &allen Zeichnungen..."_s, PrintedDrawings::AllSheets);
 }
 
+void MainWindow::EditStart()
+{
+    if (StartSettingsForm(&m_catalogue.FormOwner()).ShowModal())
+        m_view->FilterChanged(this); // shows the structure again
+}
+
 void MainWindow::EditLists()
 {
-    if (!m_catalogue.IsOpen())
-        throw CVException(TranslateText(u"!!Es ist kein Katalog geöffnet."_s));
     if (ListSettingsForm(&m_catalogue.FormOwner()).ShowModal())
-        m_view->FilterChanged(this); // shows the parts list again
+        ShowPartsListAnew();
+}
+
+void MainWindow::ShowPartsListAnew()
+{
+    m_view->FilterChanged(this);
+}
+
+void MainWindow::EditVariantLists()
+{
+    const QString variant = ChooseVariant(&m_catalogue.FormOwner());
+    if (variant.isEmpty())
+        return;
+    const QScopedValueRollback read(m_catalogue.Config().ReadVariant, variant);
+    const QScopedValueRollback write(m_catalogue.Config().WriteVariant, variant);
+    ListSettingsForm(&m_catalogue.FormOwner()).ShowModal();
 }
 
 void MainWindow::ShowCatalogue()
@@ -273,8 +350,13 @@ void MainWindow::ShowCatalogue()
     m_showStart->setEnabled(false);
     m_showCatalogue->setEnabled(false);
     ShowPage(m_message);
+    m_catalogueCommands.setEnabled(m_catalogue.IsOpen());
+    m_showTexts->setVisible(m_catalogue.IsOpen() && HasTextSearch(m_catalogue.Config()));
     if (!m_catalogue.IsOpen())
         return;
+    const bool isViewer = !m_catalogue.Config().GetPelmarIstRunning();
+    m_library.valueLists[u"LockedFilter"_s] =
+        isViewer ? m_catalogue.Config().ReadStringList(u"VIEWER\\LockedFilter"_s) : QStringList();
     // The library reads its settings as soon as it is there.
     if (!m_library.IsLoaded()) {
         m_library.Load();
@@ -300,6 +382,15 @@ void MainWindow::ShowFilter()
                                        : TranslateText(u"!!Gezeigt wird, was dazu passt:"_s) + u' ' + filter);
     m_showEverything->defaultAction()->setEnabled(!filter.isEmpty());
     m_showEverything->setVisible(!filter.isEmpty());
+    const bool hasCriteria = m_catalogue.IsOpen() && m_catalogue.Database().GetFilter().ShowFilterPanel();
+    m_editFilter->defaultAction()->setEnabled(hasCriteria);
+    m_editFilter->setVisible(hasCriteria);
+}
+
+void MainWindow::EditFilter()
+{
+    TVakFilter chosen; // the catalogue learns of the choice when it is made
+    m_catalogue.FormOwner().EditViewerFilter(chosen);
 }
 
 void MainWindow::ShowPage(QWidget *page)
@@ -307,6 +398,7 @@ void MainWindow::ShowPage(QWidget *page)
     m_pages->setCurrentWidget(page);
     m_showStart->setChecked(page == m_startPanel);
     m_showCatalogue->setChecked(page == m_cataloguePanel);
+    m_showTexts->setChecked(page == m_textPanel);
 }
 
 void MainWindow::ShowStartDialog()
@@ -314,6 +406,13 @@ void MainWindow::ShowStartDialog()
     ShowPage(m_startPanel);
     const THostStartDialogRecord request{.parent = m_startPanel};
     m_library.Call(HostCallback::ShowStartDialog, &request);
+}
+
+void MainWindow::ShowTextSearch()
+{
+    ShowPage(m_textPanel);
+    FocusFirstControl(m_textPanel);
+    m_textSearch->SetStart(m_view->GetStart());
 }
 
 const VersionedKey *MainWindow::GetAssembly() const

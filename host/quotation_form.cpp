@@ -10,6 +10,7 @@
 #include "ui/data_grid.h"
 #include "ui/date_edits.h"
 #include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/language_edits.h"
 
@@ -17,13 +18,6 @@
 
 namespace
 {
-template <typename Part>
-Part *Named(const QString &name, Part *part)
-{
-    part->setObjectName(name);
-    return part;
-}
-
 QString AmountText(double amount)
 {
     return FormatFloatText('f', 0, 2, amount);

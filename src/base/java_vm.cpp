@@ -15,7 +15,9 @@ static const char *const systemJars[] = {
     // Drawings, and what their jar needs.
     "batik-all", "xmlgraphics-commons", "xml-apis-ext", "commons-io",
     // PDF documents, and what their jars need.
-    "pdfbox2", "pdfbox2-tools", "fontbox2", "commons-logging"};
+    "pdfbox2", "pdfbox2-tools", "fontbox2", "commons-logging",
+    // Old spreadsheets, and what their jar needs.
+    "poi", "commons-codec", "commons-collections4", "commons-math3"};
 
 QStringList JavaVm::AllJars()
 {
@@ -35,7 +37,11 @@ void JavaVm::Start(const QStringList &jars, const QStringList &options)
         return;
     // -Xrs: signals that end the program stay the program's.
     // -Xss: the calling thread keeps only this much of its stack, and all windows run on it. The default is 1 MB.
-    QByteArrayList texts = {"-Xrs", "-Xss8m", "-Djava.awt.headless=true",
+    // The log: Java's own. One that is installed by chance would complain that nobody has set it up.
+    QByteArrayList texts = {"-Xrs",
+                            "-Xss8m",
+                            "-Djava.awt.headless=true",
+                            "-Dorg.apache.commons.logging.Log=org.apache.commons.logging.impl.Jdk14Logger",
                             "-Xmx" + QByteArray::number(GetJavaMaxHeapMB()) + "m",
                             "-Djava.class.path=" + QFile::encodeName(jars.join(u':'))};
     for (const QString &option : options)

@@ -34,20 +34,12 @@ std::optional<VersionedKey> FindStart(StructureLink link, const VersionedKey &mo
 }
 } // namespace
 
-QString TCVSpeedCounter::GetText(const QString &context)
+QStringList ReadEngineListTyps(TVakConfig &config, const QString &optionKey)
 {
-    constexpr int windowMs = 10'000;
-    constexpr int windowRows = 100;
-    if (!m_window.isValid())
-        m_window.start();
-    if (m_window.hasExpired(windowMs) && m_count - m_windowCount >= windowRows) {
-        m_rate = double(m_count - m_windowCount) * 60'000 / double(m_window.restart());
-        m_windowCount = m_count;
-    }
-    QString text = RowsDoneText(m_count);
-    if (m_rate >= 0)
-        text += WideFormatText(u" (%.1f/min)"_s, {m_rate});
-    return context.isEmpty() ? text : text + " ("_L1 + context + u')';
+    const QString key = optionKey + "\\EngineListTyps"_L1;
+    if (config.KeyExists(key))
+        return config.ReadStringList(key);
+    return {config.ReadString(optionKey + "\\EngineListTyp"_L1)}; // of older catalogues
 }
 
 bool TVakStructurCreator::Execute(const QString &optionKey, const StructureOptions &options)
@@ -73,9 +65,7 @@ bool TVakStructurCreator::Execute(const QString &optionKey, const StructureOptio
 void TVakStructurCreator::LoadOptions(const QString &optionKey)
 {
     TVakConfig &config = m_database.GetConfig();
-    const QString levels = optionKey + "\\EngineListTyps"_L1;
-    m_engineListTyps = config.KeyExists(levels) ? config.ReadStringList(levels)
-                                                : QStringList{config.ReadString(optionKey + "\\EngineListTyp"_L1)};
+    m_engineListTyps = ReadEngineListTyps(config, optionKey);
     m_fieldMappings = ReadFieldMappings(config, optionKey + "\\DBFieldMapping"_L1);
 }
 

@@ -22,20 +22,8 @@ struct StructureOptions {
     StructureLink diagrams = StructureLink::None;
 };
 
-// How many rows a run has done, and how many it does in a minute.
-class TCVSpeedCounter
-{
-public:
-    qint64 Count() const { return m_count; }
-    void Increment() { ++m_count; }
-    QString GetText(const QString &context);
-
-private:
-    qint64 m_count = 0;
-    qint64 m_windowCount = 0; // when the window began
-    double m_rate = -1;       // not known yet
-    QElapsedTimer m_window;
-};
+// The types of parts lists at which the way down to the machines ends, from the settings below the key.
+QStringList ReadEngineListTyps(TVakConfig &config, const QString &optionKey);
 
 // Makes the navigation structure, the table STRUKT that leads to the machines, from the hierarchy of the assemblies.
 // Every assembly gets an entry and every machine, below its own, the entries that open its parts catalogue, its circuit

@@ -90,7 +90,7 @@ bool DeleteTables(TVakDbsBase &database, const QStringList &tables, RunReport &r
 {
     try {
         for (const QString &table : tables) {
-            report.Message(WideFormatText(TranslateWideText(u"!!Tabelle %s wird gelöscht"_s), {table}));
+            report.Message(WideFormatText(TranslateWideText(u"!!Tabelle %s wird gelöscht"_s), {table}), mlNormal, true);
             database.ClearTables({table});
         }
     } catch (const std::exception &e) {

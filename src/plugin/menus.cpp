@@ -4,8 +4,11 @@
 #include "base/translation.h"
 #include "catalog/customer_structure.h"
 #include "catalog/forms/structure_form.h"
+#include "import/forms/documentation_wizard.h"
+#include "import/forms/product_hierarchy_wizard.h"
 #include "print/forms/viewer_print_config_dialog.h"
 #include "print/forms/viewer_print_dialog.h"
+#include "serialstart/customer_settings.h"
 #include "serialstart/customer_start_form.h"
 #include "serialstart/fallback_language.h"
 
@@ -82,15 +85,20 @@ void ViewerPrintConfigMenuClick(QObject *owner)
 constexpr auto plugIns = u"!!Plug-ins";
 constexpr auto brannok = u"!!Brannok";
 constexpr auto print = u"!!D&rucken";
+constexpr auto import = u"!!&Import";
 constexpr auto separator = u"-";
 
 constexpr Command authoringCommands[] = {
     {plugIns, separator, nullptr},
+    {plugIns, u"!!Brannok - Konfiguration...", Run<ShowBrannokConfiguration>, HasCatalogue},
     {plugIns, u"!!Brannok - Rückfallsprache einstellen...", Run<ShowFallbackLanguageDialog>, HasCatalogue},
     {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Struktur erzeugen...", Run<MakeStructure>, HasCatalogue},
     {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Vorschau Startdialog...", Run<PreviewStartDialog>, HasCatalogue},
+    {import, separator, nullptr},
+    {import, u"!!Erweiterte Navigation - Produktstruktur...", Run<ShowProductHierarchyImport>, HasCatalogue},
+    {import, u"!!Dokumentation zu Geräten...", Run<ShowDeviceDocumentationImport>, HasCatalogue},
     {plugIns, u"!!Brannok - Konfiguration des Drucks im Viewer", Run<ViewerPrintConfigMenuClick>, HasCatalogue},
 };
 

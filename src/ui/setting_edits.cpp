@@ -2,7 +2,15 @@
 
 #include "ui/value_edits.h"
 
+#include <QGroupBox>
+
 void SettingEdits::Add(const Setting<bool> &setting, QAbstractButton *edit)
+{
+    Join(
+        setting, [edit] { return edit->isChecked(); }, [edit](bool value) { edit->setChecked(value); });
+}
+
+void SettingEdits::Add(const Setting<bool> &setting, QGroupBox *edit)
 {
     Join(
         setting, [edit] { return edit->isChecked(); }, [edit](bool value) { edit->setChecked(value); });
@@ -24,6 +32,16 @@ void SettingEdits::Add(const Setting<FilePath> &setting, PathEdit *edit)
 {
     Join(
         setting, [edit] { return edit->GetValue(); }, [edit](const QString &value) { edit->SetValue(value); });
+}
+
+void SettingEdits::Add(const Setting<QString> &setting, QComboBox *edit)
+{
+    m_edits.push_back({setting.key,
+                       [=](IVakConfigNat &config) { edit->setCurrentIndex(edit->findText(config.Read(setting))); },
+                       [=](IVakConfigNat &config) {
+                           if (edit->currentIndex() >= 0)
+                               config.Write(setting, edit->currentText());
+                       }});
 }
 
 void SettingEdits::Load(IVakConfigNat &config) const
