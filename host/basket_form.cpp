@@ -7,22 +7,13 @@
 #include "db/field_types.h"
 #include "ui/data_grid.h"
 #include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
 #include "ui/value_edits.h"
 
-namespace
-{
-template <typename Widget>
-Widget *NamedWidget(const QString &name, Widget *widget)
-{
-    widget->setObjectName(name);
-    return widget;
-}
-} // namespace
-
 BasketForm::BasketForm(QObject *owner, Basket &basket)
-    : TVakForm(owner), m_basket(basket), m_type(NamedWidget(u"Type"_s, new QComboBox)),
-      m_subject(NamedWidget(u"Subject"_s, new QLineEdit)), m_grid(NamedWidget(u"Basket"_s, new DataGrid)),
-      m_total(NamedWidget(u"Total"_s, new QLabel))
+    : TVakForm(owner), m_basket(basket), m_type(Named(u"Type"_s, new QComboBox)),
+      m_subject(Named(u"Subject"_s, new QLineEdit)), m_grid(Named(u"Basket"_s, new DataGrid)),
+      m_total(Named(u"Total"_s, new QLabel))
 {
     setObjectName(u"BasketForm"_s);
     setWindowTitle(u"!!Warenkorb"_s);

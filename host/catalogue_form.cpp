@@ -7,6 +7,7 @@
 #include "host/schematic_view.h"
 
 #include "catalog/document_copy.h"
+#include "catalog/node_table.h"
 #include "serialstart/chapter_tree.h"
 #include "ui/tool_bars.h"
 #include "viewers/doc_server.h"
@@ -27,7 +28,8 @@ struct Place : TreeItemData {
 
     const Kind kind;
     const VersionedKey id; // node, assembly, chapter, or node and entry of circuit diagrams
-    QString runningNumber; // of its entry in the assembly above
+    QString runningNumber; // of its entry in the assembly above, or of the chapter's in its chapter
+    QString language;      // of documents; empty: that of the user
     QString heading;       // of an assembly; read when it is shown
     bool isFilled = false;
 };
@@ -280,8 +282,7 @@ void CatalogueForm::ShowStructure(const VersionedKey &node)
             AddStructureEntry(nullptr, rows.GetRecord(0));
     }
     if (roots.isEmpty())
-        m_tree->Add(nullptr, GetRootNodeCaption({}), GetNamedPicture(u"imgBaugruppe"_s),
-                    std::make_unique<Place>(Place::Assembly, VersionedKey{u"0"_s}));
+        AddStartPlaces();
     for (int i = 0; i < m_tree->topLevelItemCount(); ++i)
         m_tree->TopItem(i)->setExpanded(true);
     DataTreeItem *first = m_tree->TopItem(0);
@@ -291,6 +292,40 @@ void CatalogueForm::ShowStructure(const VersionedKey &node)
     }
     if (first)
         m_tree->Reveal(*first);
+}
+
+// For catalogues that do not start with their structure.
+void CatalogueForm::AddStartPlaces()
+{
+    TVakConfig &config = GetConfig();
+    const QString language = GetDokuLanguage();
+    TVakViewerStartPoint start;
+    start.LoadFromConfig(config, language);
+    if (start.PartsEnabled)
+        m_tree->Add(nullptr, start.Module.IsRoot() ? GetRootNodeCaption({}) : QString(),
+                    GetNamedPicture(u"imgBaugruppe"_s), std::make_unique<Place>(Place::Assembly, start.Module));
+    if (const auto *own = start.DokuRootData.Find(language); own && start.LanguageDependentDoku) {
+        start.DokuEnabled = start.DokuEnabled && own->Enabled;
+        start.DokuPosition = own->position;
+    }
+    const TDokuKapitelPosition &chapter = start.DokuPosition;
+    if (start.DokuEnabled && config.ReadBool(u"VIEWER\\MitDoku"_s, true)) {
+        auto place = std::make_unique<Place>(Place::Documents, chapter.GetPositionKey());
+        place->runningNumber = chapter.GetEntryLfdNr();
+        place->language = chapter.GetSprache();
+        m_tree->Add(nullptr, chapter.GetCaption(GetDbs()), GetNamedPicture(u"imgFolderClose"_s), std::move(place));
+    }
+    const TEDocuPosition &schematic = start.EDocuPosition;
+    if (!start.EDocuEnabled || !IsEDocuSupported(config))
+        return;
+    TVakRecord entry;
+    if (schematic.IsNode())
+        m_tree->Add(
+            nullptr, schematic.GetTitle(GetDbs(), GetDataBaseLanguage()), GetNamedPicture(u"imgFolderClose"_s),
+            std::make_unique<Place>(Place::Schematics, VersionedKey{schematic.GetKey(), schematic.GetVersion()}));
+    else if (GetDbs().GetRecord(entry, u"ESTRUCT"_s, {u"ES_KEY"_s, u"ES_KEYVER"_s, u"ES_LFDNR"_s},
+                                {schematic.GetKey(), schematic.GetVersion(), schematic.GetEntryLfdNr()}))
+        AddSchematic(nullptr, entry);
 }
 
 void CatalogueForm::AddStructureEntry(DataTreeItem *parent, const TVakRecord &row)
@@ -341,14 +376,12 @@ void CatalogueForm::Fill(DataTreeItem &item)
     Place *place = item.Get<Place>();
     if (!place || std::exchange(place->isFilled, true))
         return;
-    TVakRecords rows;
     if (place->kind == Place::Structure) {
-        GetDbs().GetRecords(rows, u"STRUKT"_s, {u"S_KNOTEN"_s, u"S_VER"_s}, place->id.Values());
-        ApplyDisplayFilter(GetDbs(), u"STRUKT"_s, rows);
-        for (const TVakRecord &row : rows)
+        for (const TVakRecord &row : ReadNodeEntries(GetDbs(), GetStructureTable(), place->id))
             AddStructureEntry(&item, row);
     } else if (place->kind == Place::Schematics) {
-        AddSchematics(item);
+        for (const TVakRecord &row : ReadNodeEntries(GetDbs(), GetSchematicTable(), place->id))
+            AddSchematic(&item, row);
     } else if (place->kind == Place::Assembly) {
         TEbenenDaten level;
         QSet<VersionedKey> known;
@@ -373,7 +406,8 @@ void CatalogueForm::ShowSelected()
         m_pages->setCurrentWidget(m_assembly);
     } else if (place->kind == Place::Documents) {
         TDokuKapitelPosition start;
-        start.SetNode(GetDokuLanguage(), place->id);
+        start.SetPosition(place->language.isEmpty() ? GetDokuLanguage() : place->language, place->id,
+                          place->runningNumber);
         m_documents->SetStartPosition(start);
         m_pages->setCurrentIndex(2);
     } else if (place->kind == Place::Schematic) {
@@ -415,23 +449,17 @@ DataTreeItem *CatalogueForm::FindAssembly(const VersionedKey &assembly)
 
 // Circuit diagrams
 
-void CatalogueForm::AddSchematics(DataTreeItem &node)
+void CatalogueForm::AddSchematic(DataTreeItem *parent, const TVakRecord &row)
 {
-    TVakRecords rows;
-    GetDbs().GetRecords(rows, u"ESTRUCT"_s, {u"ES_KEY"_s, u"ES_KEYVER"_s}, node.Get<Place>()->id.Values());
-    ApplyDisplayFilter(GetDbs(), u"ESTRUCT"_s, rows);
-    rows.SortByFieldKinds({u"ES_LFDNR"_s}, {feAutomatic});
-    for (const TVakRecord &row : rows) {
-        const VersionedKey entry = row.GetKey(u"ES_DESTSCHEMAENTRY"_s, u"ES_DESTSCHEMAENTRYVER"_s);
-        const VersionedKey inner = row.GetKey(u"ES_KEYDEST"_s, u"ES_KEYDESTVER"_s);
-        const QString title = GetDbs().GetFieldLanguageText(u"ESTRUCT"_s, u"ES_TITLE"_s, GetDataBaseLanguage(),
-                                                            row.Value(u"ES_TITLE"_s), true);
-        if (entry.IsEmpty())
-            m_tree->Add(&node, title, GetNamedPicture(u"imgFolderClose"_s),
-                        std::make_unique<Place>(Place::Schematics, inner));
-        else
-            m_tree->Add(&node, title, GetNamedPicture(u"imgEDocu"_s), std::make_unique<Place>(Place::Schematic, entry));
-    }
+    const VersionedKey entry = row.GetKey(u"ES_DESTSCHEMAENTRY"_s, u"ES_DESTSCHEMAENTRYVER"_s);
+    const VersionedKey inner = row.GetKey(u"ES_KEYDEST"_s, u"ES_KEYDESTVER"_s);
+    const QString title = GetDbs().GetFieldLanguageText(u"ESTRUCT"_s, u"ES_TITLE"_s, GetDataBaseLanguage(),
+                                                        row.Value(u"ES_TITLE"_s), true);
+    if (entry.IsEmpty())
+        m_tree->Add(parent, title, GetNamedPicture(u"imgFolderClose"_s),
+                    std::make_unique<Place>(Place::Schematics, inner));
+    else
+        m_tree->Add(parent, title, GetNamedPicture(u"imgEDocu"_s), std::make_unique<Place>(Place::Schematic, entry));
 }
 
 // Opens the nodes of diagrams that the tree shows, each once: they may lie in each other.

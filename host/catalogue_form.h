@@ -61,6 +61,7 @@ private:
     void ShowStructure(const VersionedKey &node);
     void ShowSelected();
     void Fill(DataTreeItem &item);
+    void AddStartPlaces();
     void AddStructureEntry(DataTreeItem *parent, const TVakRecord &row);
     void AddAssembly(DataTreeItem &parent, const VersionedKey &assembly, const QString &runningNumber);
     QString GetHeading(const DataTreeItem &item);
@@ -72,7 +73,7 @@ private:
     void GoTo(qsizetype visit);
     bool ShowSchematic(const VersionedKey &schema);
     DataTreeItem *FindAssembly(const VersionedKey &assembly);
-    void AddSchematics(DataTreeItem &node);
+    void AddSchematic(DataTreeItem *parent, const TVakRecord &row);
     DataTreeItem *FindSchematic(const VersionedKey &entry);
 
     VersionedKey m_start;

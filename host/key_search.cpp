@@ -16,14 +16,7 @@ public:
         : TFormSimpleSelectSearchGrid(&owner)
     {
         SetTitle(title);
-        TableName = table;
-        SearchField = fields.first();
-        TStuecklistenFelder all;
-        FillStuecklistenFelderFromTable(all, table, GetConfig());
-        TStuecklistenFelder columns;
-        for (const QString &field : fields)
-            columns.AddFeld(std::make_unique<TStuecklistenFeld>(*all.FindFeldByParts(table, field)));
-        SetColumns(columns);
+        SetSearchedTable(*this, table, fields);
     }
 
     bool Choose(VersionedKey &key)
@@ -72,6 +65,18 @@ public:
     }
 };
 } // namespace
+
+void SetSearchedTable(TFormSimpleSelectSearchGrid &search, const QString &table, const QStringList &fields)
+{
+    search.TableName = table;
+    search.SearchField = fields.first();
+    TStuecklistenFelder all;
+    FillStuecklistenFelderFromTable(all, table, search.GetConfig());
+    TStuecklistenFelder columns;
+    for (const QString &field : fields)
+        columns.AddFeld(std::make_unique<TStuecklistenFeld>(*all.FindFeldByParts(table, field)));
+    search.SetColumns(columns);
+}
 
 bool ChoosePart(TVakForm &owner, VersionedKey &part)
 {

@@ -2,7 +2,11 @@
 
 #include "db/model/versioned_key.h"
 
+class TFormSimpleSelectSearchGrid;
 class TVakForm;
+
+// What a search goes through: the first field is searched, all are shown.
+void SetSearchedTable(TFormSimpleSelectSearchGrid &search, const QString &table, const QStringList &fields);
 
 // These let the user look for something of the catalogue by its number. False, and the key as it was, when the user
 // cancels. A part can also be made there.

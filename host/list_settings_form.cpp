@@ -3,6 +3,7 @@
 #include "catalog/forms/column_editor.h"
 #include "catalog/forms/part_search_setup.h"
 #include "db/model/database_description.h"
+#include "search/forms/search_page_list.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
 
@@ -10,7 +11,7 @@
 
 ListSettingsForm::ListSettingsForm(QObject *owner)
     : TVakForm(owner), m_names(new QListWidget), m_columns(new TFormStkListeFelderIntern(this)),
-      m_search(new TFormSearchPartSetup(this))
+      m_search(new TFormSearchPartSetup(this)), m_searchPages(new TBaseFormListEdit(this))
 {
     setObjectName(u"ListSettingsForm"_s);
     setWindowTitle(u"!!Stücklisten und Teilesuche"_s);
@@ -20,8 +21,11 @@ ListSettingsForm::ListSettingsForm(QObject *owner)
     pages->setObjectName(u"Pages"_s);
     pages->addTab(MakeTypesPage(), u"!!Stücklisten"_s);
     pages->addTab(MakeSearchPage(), u"!!Teilesuche"_s);
+    pages->addTab(MakeWindowPage(), u"!!Suchfenster"_s);
     LayOutDialog(this, nullptr, buttons)->addWidget(pages);
     PrepareLayout();
+    if (const QString variant = GetConfig().ReadVariant; !variant.isEmpty())
+        setWindowTitle(windowTitle() + u": "_s + variant);
     ResizeToText(130, 40);
     m_names->setCurrentRow(0);
 }
@@ -45,6 +49,7 @@ QWidget *ListSettingsForm::MakeTypesPage()
     auto *editor = new QWidget;
     (new QVBoxLayout(editor))->setContentsMargins({});
     m_columns->SetMatrixVisible(true);
+    m_columns->SetTitleText(GetConfig().ReadVariant); // in which it reads the fields' names
     for (const DbFieldType type : {dtInteger, dtFloat, dtPrice, dtDate, dtEnum, dtPicture, dtEnumSet})
         m_columns->AddTypeMask(quint16(1 << type));
     m_columns->EmbedInto(editor);
@@ -62,6 +67,17 @@ QWidget *ListSettingsForm::MakeSearchPage()
     m_search->EmbedInto(page);
     m_search->SetSearchConfigKey(u"Plugin\\BrannokStart\\PartsSearch"_s);
     m_search->LoadSettings();
+    return page;
+}
+
+QWidget *ListSettingsForm::MakeWindowPage()
+{
+    auto *page = new QWidget;
+    new QVBoxLayout(page);
+    m_searchPages->SetList(std::make_unique<TPageConfigurationList>());
+    m_searchPages->SetTitle(u"!!Registerkarten des Suchfensters"_s);
+    m_searchPages->EmbedInto(page);
+    m_searchPages->LoadFromConfig(GetConfig(), Settings::searchPagesKey);
     return page;
 }
 
@@ -92,6 +108,7 @@ void ListSettingsForm::Store()
         config.WriteString(key + u"\\BlattIndexFeld"_s, type.BlattIndexFeld);
     }
     m_search->SaveSettings();
+    m_searchPages->SaveToConfig(config, Settings::searchPagesKey);
     bracket.Finish();
     config.ResetCaches(true);
     accept();

@@ -4,10 +4,12 @@
 #include "ui/vak_form.h"
 
 class QListWidget;
+class TBaseFormListEdit;
 class TFormSearchPartSetup;
 class TFormStkListeFelderIntern;
 
-// Lets authors set what the parts lists of each type and the part search show.
+// Lets authors set what parts lists of each type, the part search and the search window show, in the configuration's
+// variant of the moment.
 class ListSettingsForm : public TVakForm
 {
 public:
@@ -16,6 +18,7 @@ public:
 private:
     QWidget *MakeTypesPage();
     QWidget *MakeSearchPage();
+    QWidget *MakeWindowPage();
     void ShowType(int index);
     void Store();
 
@@ -25,4 +28,5 @@ private:
     QListWidget *const m_names;
     TFormStkListeFelderIntern *const m_columns;
     TFormSearchPartSetup *const m_search;
+    TBaseFormListEdit *const m_searchPages;
 };

@@ -12,6 +12,8 @@
 #include "host/parts_list_print.h"
 #include "host/path_settings_form.h"
 #include "host/sample_catalogue.h"
+#include "host/search_window.h"
+#include "host/start_settings_form.h"
 
 #include "base/language_plugins.h"
 #include "base/translation.h"
@@ -19,6 +21,7 @@
 #include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/orders/order_print_config.h"
 #include "catalogprint/viewer_parts_list.h"
+#include "serialstart/config_variants.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/message_dialogs.h"
@@ -56,7 +59,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
       m_message(new QLabel(u"!!Es ist kein Katalog geöffnet."_s)), m_startPanel(new QWidget),
       m_cataloguePanel(new QWidget), m_view(new CatalogueForm(&catalogue.FormOwner(), m_library)), m_filter(new QLabel),
       m_showEverything(new QToolButton), m_showStart(new QAction(u"!!&Maschine wählen"_s, this)),
-      m_showCatalogue(new QAction(u"!!&Katalog"_s, this)), m_languages(this)
+      m_showCatalogue(new QAction(u"!!&Katalog"_s, this)), m_languages(this), m_catalogueCommands(this)
 {
     setObjectName(u"MainWindow"_s);
     setWindowTitle(role == Role::Authoring ? u"!!Katalogbearbeitung"_s : u"!!Teilekatalog"_s);
@@ -69,22 +72,30 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     QMenu *languages = fileMenu->addMenu(u"!!&Sprache"_s);
     AddLanguages(languages);
     fileMenu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
+    m_catalogueCommands.setExclusionPolicy(QActionGroup::ExclusionPolicy::None);
+    const auto addCommand = [&](const QString &caption, const auto &run) {
+        return m_catalogueCommands.addAction(fileMenu->addAction(caption, this, Guarded(run)));
+    };
     if (role == Role::Viewer) {
-        fileMenu->addAction(u"!!&Warenkorb..."_s, this, Guarded([this] { ShowBasket(); }));
-        fileMenu->addAction(u"!!&Adressen für Bestellungen..."_s, this,
-                            Guarded([this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); }));
+        addCommand(u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
+        addCommand(u"!!&Warenkorb..."_s, [this] { ShowBasket(); });
+        addCommand(u"!!&Adressen für Bestellungen..."_s,
+                   [this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); });
     }
     if (role == Role::Authoring) {
-        fileMenu->addAction(u"!!S&tücklisten und Teilesuche..."_s, this, Guarded([this] { EditLists(); }));
+        addCommand(u"!!S&tücklisten und Teilesuche..."_s, [this] { EditLists(); });
+        addCommand(u"!!Stücklisten und Teilesuche einer &Variante..."_s, [this] { EditVariantLists(); });
+        addCommand(u"!!Start des Vie&wers..."_s, [this] { EditStart(); });
         QMenu *layouts = fileMenu->addMenu(u"!!&Drucklayouts"_s);
+        m_catalogueCommands.addAction(layouts->menuAction());
         layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
         layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this, Guarded([this] { EditPartsListLayout(); }));
         layouts->addAction(u"!!&Bestellungen..."_s, this,
                            Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigBestell>()); }));
-        fileMenu->addAction(u"!!Ta&bellen importieren..."_s, this, Guarded([this] {
-                                if (ChooseTablesToImport(m_catalogue, m_library))
-                                    m_view->DatabaseChanged();
-                            }));
+        addCommand(u"!!Ta&bellen importieren..."_s, [this] {
+            if (ChooseTablesToImport(m_catalogue, m_library))
+                m_view->DatabaseChanged();
+        });
     }
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
@@ -136,7 +147,9 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     connect(&m_catalogue, &Catalogue::LanguageChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowCatalogue));
     connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowFilter));
-    ShowFilter(); // none, until a catalogue is open
+    // None, until a catalogue is open.
+    ShowFilter();
+    m_catalogueCommands.setEnabled(false);
 
     const QFontMetrics metrics = fontMetrics();
     resize(
@@ -188,6 +201,14 @@ void MainWindow::ChooseCatalogue()
     if (ExecuteOpenFileDialog(u"cvk"_s, TranslateText(u"!!Kataloge (*.cvk)"_s) + u"|*.cvk"_s, {},
                               TranslateText(u"!!Katalog öffnen"_s), fileName))
         m_catalogue.Open(fileName);
+}
+
+void MainWindow::ShowSearch()
+{
+    SearchWindow window(&m_catalogue.FormOwner());
+    window.ShowModal();
+    for (const QStringList &command : window.GetCommands())
+        RunCommand(command, false);
 }
 
 void MainWindow::EditLayouts()
@@ -250,12 +271,26 @@ void MainWindow::AddPrintCommands()
     add(u"!!Stückliste mit &allen Zeichnungen..."_s, PrintedDrawings::AllSheets);
 }
 
+void MainWindow::EditStart()
+{
+    if (StartSettingsForm(&m_catalogue.FormOwner()).ShowModal())
+        m_view->FilterChanged(this); // shows the structure again
+}
+
 void MainWindow::EditLists()
 {
-    if (!m_catalogue.IsOpen())
-        throw CVException(TranslateText(u"!!Es ist kein Katalog geöffnet."_s));
     if (ListSettingsForm(&m_catalogue.FormOwner()).ShowModal())
         m_view->FilterChanged(this); // shows the parts list again
+}
+
+void MainWindow::EditVariantLists()
+{
+    const QString variant = ChooseVariant(&m_catalogue.FormOwner());
+    if (variant.isEmpty())
+        return;
+    const QScopedValueRollback read(m_catalogue.Config().ReadVariant, variant);
+    const QScopedValueRollback write(m_catalogue.Config().WriteVariant, variant);
+    ListSettingsForm(&m_catalogue.FormOwner()).ShowModal();
 }
 
 void MainWindow::ShowCatalogue()
@@ -264,6 +299,7 @@ void MainWindow::ShowCatalogue()
     m_showStart->setEnabled(false);
     m_showCatalogue->setEnabled(false);
     ShowPage(m_message);
+    m_catalogueCommands.setEnabled(m_catalogue.IsOpen());
     if (!m_catalogue.IsOpen())
         return;
     // The library reads its settings as soon as it is there.

@@ -51,12 +51,15 @@ private:
     void AddLanguages(QMenu *menu);
     void ChooseCatalogue();
     void ShowBasket();
+    void ShowSearch();
     void EditLayouts();
+    void EditStart();
     void EditLists();
+    void EditVariantLists();
     void EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &layout)> &preview = {});
     void EditPartsListLayout();
     void AddPrintCommands();
-    void CheckAssembly() const; // raises CVException when none is shown
+    void CheckAssembly() const;  // raises CVException when none is shown
     void ShowCatalogue();
     void ShowFilter();
     void ShowPage(QWidget *page);
@@ -77,6 +80,7 @@ private:
     QAction *const m_showCatalogue;
     QStringList m_receivedCommands;
     QActionGroup m_languages;
+    QActionGroup m_catalogueCommands; // those that need an open catalogue
     QList<QMenu *> m_libraryMenus;
     QTranslator m_qtTexts; // for Qt's own dialogs
 };

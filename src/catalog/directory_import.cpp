@@ -184,6 +184,13 @@ bool TDirectoryParserForChapterInsert::TakeSameDocument(const QString &path, TBa
 
 void TDirectoryParserForChapterInsert::HandleFile(const QString &path)
 {
+    try {
+        QFile file;
+        OpenToRead(file, path);
+    } catch (const std::exception &e) { // costs only this file
+        Errors.AddErrorText(GetExceptionTextW(e));
+        return;
+    }
     if (TakeFormerFile(path))
         return;
     TDokuKnoten &chapter = *m_chapters.back().entry;

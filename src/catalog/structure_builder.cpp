@@ -51,6 +51,14 @@ QString TCVSpeedCounter::GetText(const QString &context)
     return context.isEmpty() ? text : text + " ("_L1 + context + u')';
 }
 
+QStringList ReadEngineListTyps(TVakConfig &config, const QString &optionKey)
+{
+    const QString key = optionKey + "\\EngineListTyps"_L1;
+    if (config.KeyExists(key))
+        return config.ReadStringList(key);
+    return {config.ReadString(optionKey + "\\EngineListTyp"_L1)}; // of older catalogues
+}
+
 bool TVakStructurCreator::Execute(const QString &optionKey, const StructureOptions &options)
 {
     const QString cancelled = TranslateText(u"!!Die Erstellung der Stuktur wurde abgebrochen"_s);
@@ -74,9 +82,7 @@ bool TVakStructurCreator::Execute(const QString &optionKey, const StructureOptio
 void TVakStructurCreator::LoadOptions(const QString &optionKey)
 {
     TVakConfig &config = m_database.GetConfig();
-    const QString levels = optionKey + "\\EngineListTyps"_L1;
-    m_engineListTyps = config.KeyExists(levels) ? config.ReadStringList(levels)
-                                                : QStringList{config.ReadString(optionKey + "\\EngineListTyp"_L1)};
+    m_engineListTyps = ReadEngineListTyps(config, optionKey);
     m_fieldMappings = ReadFieldMappings(config, optionKey + "\\DBFieldMapping"_L1);
 }
 

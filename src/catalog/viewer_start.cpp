@@ -106,6 +106,8 @@ QList<VersionedKey> ReadStrukturRootNodes(TVakConfig &config)
 void WriteStrukturRootNodes(TVakConfig &config, const QList<VersionedKey> &nodes)
 {
     ConfigCache cache(config);
+    if (!config.WriteVariant.isEmpty()) // what a variant lacks would else come from the standard configuration
+        config.MarkVariantKeyValid(structureKey.chopped(1), config.WriteVariant);
     for (const auto name : {"Knoten"_L1, "Ver"_L1, "KnotenList"_L1, "VerList"_L1})
         config.DeleteKey(structureKey + name);
     if (nodes.size() == 1) {

@@ -3,6 +3,12 @@
 #include "catalog/schematics.h"
 #include "db/model/chapter_position.h"
 
+namespace Settings
+{
+// Whether authors may tick several nodes of the navigation structure.
+inline const Setting<bool> severalRootNodes{u"DATABASE\\Rootknoten\\Struktur\\MultiSelect"_s, false};
+} // namespace Settings
+
 // Where the viewer opens the parts catalogue, the documentation and the circuit diagrams, each of which can be switched
 // off. Kept below "DATABASE\Rootknoten".
 class TVakViewerStartPoint

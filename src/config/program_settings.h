@@ -9,6 +9,8 @@ namespace Settings
 inline const QString registryKey = u"SOFTWARE\\Corvane\\Pelmar"_s;
 
 inline const Setting<QString> databaseType{u"DATABASE\\TYP"_s, u"H2Database"_s};
+// Tables are emptied by making them anew.
+inline const Setting<bool> createOnDelete{u"DATABASE\\CreateOnDelete"_s, true};
 inline const Setting<FilePath> pdfFolder{u"DATABASE\\Doku\\PDFPath"_s};
 inline const Setting<bool> autoCompletion{u"DATABASE\\Suche\\AutoCompletion"_s, false};
 

@@ -1,6 +1,7 @@
 #include "db/db_base.h"
 
 #include "base/translation.h"
+#include "config/program_settings.h"
 #include "db/backend_base.h"
 
 namespace
@@ -135,7 +136,7 @@ void TVakDbsBase::ClearTables(const QStringList &tables)
 {
     bool created = false;
     // Creating a table commits what was written before, and could itself not be undone.
-    if (GetTransactionLevel() == 0 && GetConfig().ReadBool(u"DATABASE\\CreateOnDelete"_s, true)) {
+    if (GetTransactionLevel() == 0 && GetConfig().Read(Settings::createOnDelete)) {
         try {
             created = CreateTables(*GetConfig().GetDataBaseDescription(), tables, false, nullptr);
         } catch (const CVException &e) {

@@ -156,9 +156,10 @@ public:
     // Adds what it copied to files.
     virtual bool CopyPluginDataToCD(const QString &targetFolder, QStringList &files) { return true; }
 
-    // Whether an entry of the navigation structure may be ticked; hint explains it to the user.
+    // Whether an entry of the navigation structure may be ticked: the one with that running number in the node, which
+    // opens another. For the whole structure node and number are empty. The hint explains it to the user.
     virtual bool IsStructNodeCheckable(const VersionedKey &node, const QString &runningNumber,
-                                       const VersionedKey &parent, QString &hint)
+                                       const VersionedKey &openedNode, QString &hint)
     {
         return true;
     }

@@ -32,11 +32,19 @@ QStringList WithPath(QStringList command, const TNavigationPath &path)
     return command;
 }
 
-void ShowCatalogEntry(TVakDbs &database, const VersionedKey &assembly, const QString &lfdNr)
+// None when there is no such row.
+QList<QStringList> CommandsToEntry(TVakDbs &database, const VersionedKey &assembly, const QString &lfdNr)
 {
     TVakRecord row;
-    if (database.GetRecord(row, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s}, assembly.Values() << lfdNr))
-        SendHostCommand(QStringList(u"E"_s) + assembly.Values() + row.GetKey(u"K_MATNR"_s, u"K_MVER"_s).Values());
+    if (!database.GetRecord(row, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s}, assembly.Values() << lfdNr))
+        return {};
+    return {QStringList(u"E"_s) + assembly.Values() + row.GetKey(u"K_MATNR"_s, u"K_MVER"_s).Values()};
+}
+
+void SendHostCommands(const QList<QStringList> &commands)
+{
+    for (const QStringList &command : commands)
+        SendHostCommand(command);
 }
 
 bool ShowParts(const TVakRecords &parts, bool flag1, bool flag2, const TNavigationPath *path)
@@ -56,6 +64,17 @@ bool ShowParts(const TVakRecords &parts, bool flag1, bool flag2, const TNavigati
     return CallHost(withPath, records.get(), ToHostBool(flag1), ToHostBool(flag2), lists[0], lists[1], lists[2]);
 }
 } // namespace
+
+QList<QStringList> CommandsToPlace(TVakDbs &database, const TNavigationPath &path, const QString &lfdNr)
+{
+    if (path.Count() == 0)
+        return {};
+    QList<QStringList> commands;
+    commands << WithPath({u"BP"_s}, path);
+    if (!lfdNr.isEmpty())
+        commands << CommandsToEntry(database, path.GetModuleId(path.Count() - 1).module, lfdNr);
+    return commands;
+}
 
 TFormDllMainWindow *GetDllMainWindow()
 {
@@ -109,14 +128,10 @@ void TFormDllMainWindow::InstallAppEvents(bool authoring)
         SendHostCommand({u"E"_s, assembly.number, assembly.version, {}, {}});
     };
     gAppEvents.OnShowCatalogEntry = [this](TVakForm *, const VersionedKey &assembly, const QString &lfdNr) {
-        ShowCatalogEntry(GetDbs(), assembly, lfdNr);
+        SendHostCommands(CommandsToEntry(GetDbs(), assembly, lfdNr));
     };
     gAppEvents.OnNavigatePath = [this](TVakForm *, const TNavigationPath &path, const QString &lfdNr) {
-        if (path.Count() == 0)
-            return;
-        SendHostCommand(WithPath({u"BP"_s}, path));
-        if (!lfdNr.isEmpty())
-            ShowCatalogEntry(GetDbs(), path.GetModuleId(path.Count() - 1).module, lfdNr);
+        SendHostCommands(CommandsToPlace(GetDbs(), path, lfdNr));
     };
     gAppEvents.OnShowChapterEntry = [](TVakForm *, const TDokuKapitelPosition &entry) {
         return SendHostCommand(

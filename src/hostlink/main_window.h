@@ -45,3 +45,6 @@ private:
 
 // Null before the library is set up.
 TFormDllMainWindow *GetDllMainWindow();
+
+// What leads the host's window to the last assembly of the path and, when lfdNr is not empty, to that row in it.
+QList<QStringList> CommandsToPlace(TVakDbs &database, const TNavigationPath &path, const QString &lfdNr);

@@ -6,6 +6,7 @@
 #include "catalog/forms/structure_form.h"
 #include "print/forms/viewer_print_config_dialog.h"
 #include "print/forms/viewer_print_dialog.h"
+#include "serialstart/customer_settings.h"
 #include "serialstart/customer_start_form.h"
 #include "serialstart/fallback_language.h"
 
@@ -86,6 +87,7 @@ constexpr auto separator = u"-";
 
 constexpr Command authoringCommands[] = {
     {plugIns, separator, nullptr},
+    {plugIns, u"!!Brannok - Konfiguration...", Run<ShowBrannokConfiguration>, HasCatalogue},
     {plugIns, u"!!Brannok - Rückfallsprache einstellen...", Run<ShowFallbackLanguageDialog>, HasCatalogue},
     {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Struktur erzeugen...", Run<MakeStructure>, HasCatalogue},

@@ -20,6 +20,13 @@ bool IsSearchPageOn(TVakConfig &config, const TAvailSearchPageItem &page)
            (page.OptionKey.isEmpty() ? page.DefaultOn : config.ReadBool(page.OptionKey, false));
 }
 
+const TAvailSearchPageItem *GetSearchPage(const QString &name)
+{
+    const auto page = std::find_if(AvailSearchPages.begin(), AvailSearchPages.end(),
+                                   [&](const TAvailSearchPageItem &known) { return known.Name == name; });
+    return page == AvailSearchPages.end() ? nullptr : page;
+}
+
 int IndexOfSearchPage(TVakConfig &config, const QString &name, bool availableOnly)
 {
     int index = 0;

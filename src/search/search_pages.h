@@ -19,6 +19,8 @@ extern const std::array<TAvailSearchPageItem, 5> AvailSearchPages;
 bool IsSearchPageAvailable(TVakConfig &config, const TAvailSearchPageItem &page);
 // Available and switched on.
 bool IsSearchPageOn(TVakConfig &config, const TAvailSearchPageItem &page);
+// Null when there is none of that name.
+const TAvailSearchPageItem *GetSearchPage(const QString &name);
 // -1 when there is none of that name. With availableOnly the others do not count.
 int IndexOfSearchPage(TVakConfig &config, const QString &name, bool availableOnly);
 // Switches the pages on that are named and all others off, as far as they have a setting.

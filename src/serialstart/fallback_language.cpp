@@ -13,7 +13,7 @@ const QString choiceKey = u"USER\\Plugin\\BrannokStart\\SetFallbackLanguage"_s;
 // Null when the catalogue names none.
 TVakFilterTyp *FindCriterion(TVakConfig &config, TVakFilter &filter)
 {
-    const QString name = config.ReadString(u"Plugin\\BrannokStart\\General\\FallbackLanguage"_s);
+    const QString name = config.Read(Settings::fallbackLanguageFilter);
     return name.isEmpty() ? nullptr : filter.FindByName(name);
 }
 } // namespace

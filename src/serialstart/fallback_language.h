@@ -8,6 +8,12 @@ class QRadioButton;
 // is a setting of the user; a criterion of the record filter, named by the catalogue, carries it so that these
 // documents pass the filter.
 
+namespace Settings
+{
+// The criterion's name.
+inline const Setting<QString> fallbackLanguageFilter{u"Plugin\\BrannokStart\\General\\FallbackLanguage"_s};
+} // namespace Settings
+
 // While authoring the filter decides, in the viewer the user's setting.
 QString GetBrannokFallbackLanguage(TVakConfig &config);
 // Into the given filter, which the caller saves, or into that of the configuration.

@@ -25,6 +25,13 @@ void SetApplicationTitle(const QString &title);
 void SetApplicationTitleWhenMinimized(const QString &title); // empty: the own title again
 void UpdateMainFormNow();
 
+// Gives a new component its name.
+template <typename Widget>
+Widget *Named(const QString &name, Widget *widget)
+{
+    widget->setObjectName(name);
+    return widget;
+}
 // Tab goes through the controls row by row, from left to right. Controls in the same place keep their order.
 void SortTabOrderByPosition(QWidget *control);
 // In the order of Tab; false when there is none that takes the focus.

@@ -66,6 +66,8 @@ TreeLoader::TreeLoader(DataTree &tree) : m_tree(tree)
             OnUpdate(item);
     };
     tree.OnCollapse = [this](DataTreeItem &item) {
+        if (ReadsAgain)
+            Close(item);
         if (OnUpdate && item.Get<TreeNode>())
             OnUpdate(item);
     };
@@ -89,6 +91,21 @@ DataTreeItem *TreeLoader::Add(DataTreeItem *parent, std::unique_ptr<TreeNode> no
     return item;
 }
 
+// With all below it, so that each is read again when it comes into view.
+void TreeLoader::Close(DataTreeItem &item)
+{
+    if (auto *node = item.Get<TreeNode>())
+        node->m_isOutdated = node->m_isFilled;
+    for (int i = 0; i < item.childCount(); ++i) {
+        DataTreeItem &child = *item.Child(i);
+        child.Reload();
+        if (child.isExpanded())
+            child.setExpanded(false); // closes it
+        else
+            Close(child);
+    }
+}
+
 bool TreeLoader::RepeatsOneAbove(const DataTreeItem &item) const
 {
     const QString &key = item.Get<TreeNode>()->key;
@@ -102,14 +119,18 @@ bool TreeLoader::RepeatsOneAbove(const DataTreeItem &item) const
 void TreeLoader::Fill(DataTreeItem &item)
 {
     auto *node = item.Get<TreeNode>();
-    if (!node || node->m_isFilled)
+    if (!node)
+        return;
+    const bool repeats = node->canOpen && RepeatsOneAbove(item);
+    if (std::exchange(node->m_isOutdated, false) && !repeats)
+        Refresh(item);
+    if (node->m_isFilled)
         return;
     Nodes children;
-    const bool repeats = node->canOpen && RepeatsOneAbove(item);
     if (node->canOpen && !repeats && !OnChildren(*node, children))
         return;
     node->m_isFilled = true;
-    if (repeats)
+    if (repeats && NotesRepeats)
         m_tree.Add(&item, TranslateText(u"!!Rekursion entdeckt!"_s));
     for (std::unique_ptr<TreeNode> &child : children)
         Add(&item, std::move(child));
@@ -195,6 +216,7 @@ void TreeLoader::Refresh(DataTreeItem &item)
         } else {
             DataTreeItem &child = *item.Child(from);
             nodes[i]->m_isFilled = child.Get<TreeNode>()->m_isFilled;
+            nodes[i]->m_isOutdated = child.Get<TreeNode>()->m_isOutdated;
             if (nodes[i]->caption.isNull()) { // OnShow sets it again
                 child.setData(0, Qt::DisplayRole, {});
                 child.Reload();

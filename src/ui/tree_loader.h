@@ -2,6 +2,8 @@
 
 #include "ui/data_tree.h"
 
+#include "db/model/versioned_key.h"
+
 // A place in a hierarchy of the catalogue. The same chapter or assembly can lie in several others, and by mistake in
 // itself.
 struct TreeNode : TreeItemData {
@@ -12,7 +14,14 @@ struct TreeNode : TreeItemData {
 private:
     friend class TreeLoader;
     bool m_isFilled = false;
+    bool m_isOutdated = false; // what it is filled with
 };
+
+// For TreeNode::key.
+inline QString MakeTreeKey(const VersionedKey &key)
+{
+    return key.number + u'\t' + key.version;
+}
 
 // Fills a tree from the database as people open it. What lies below an item is read when the item opens or comes into
 // view, once; an item that would repeat one above it shows a note in place of its children.
@@ -33,6 +42,10 @@ public:
     std::function<void(DataTreeItem &item)> OnShow;
     // The item is new, has got its children, was opened or closed: the time to set its icon.
     std::function<void(DataTreeItem &item)> OnUpdate;
+
+    // These hold for what is read from now on.
+    bool NotesRepeats = true; // without the note an item that repeats one above it has nothing below it
+    bool ReadsAgain = false;  // what was closed, when it opens again
 
     // Clears the tree. Outer is the key of what the root itself lies in.
     DataTreeItem *SetRoot(std::unique_ptr<TreeNode> root, const QString &outer = {});
@@ -60,6 +73,7 @@ public:
 
 private:
     DataTreeItem *Add(DataTreeItem *parent, std::unique_ptr<TreeNode> node);
+    void Close(DataTreeItem &item);
     void Refresh(DataTreeItem &item);
     bool RepeatsOneAbove(const DataTreeItem &item) const;
     DataTreeItem *Find(DataTreeItem &item, const Target &target);

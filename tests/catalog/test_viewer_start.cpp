@@ -50,6 +50,21 @@ TEST(ViewerStart, RootNodesReplaceFormerOnes)
         WriteStrukturRootNodes(config, nodes);
         EXPECT_EQ(ReadStrukturRootNodes(config), nodes);
     }
+    // A variant has its own, or none, whatever the standard configuration has.
+    config.AddVariant(u"Nord"_s);
+    for (const QList<VersionedKey> &standard : cases) {
+        WriteStrukturRootNodes(config, standard);
+        for (const QList<VersionedKey> &nodes : cases) {
+            {
+                const QScopedValueRollback read(config.ReadVariant, u"Nord"_s);
+                const QScopedValueRollback write(config.WriteVariant, u"Nord"_s);
+                WriteStrukturRootNodes(config, nodes);
+                EXPECT_EQ(ReadStrukturRootNodes(config), nodes);
+            }
+            EXPECT_EQ(ReadStrukturRootNodes(config), standard);
+        }
+    }
+
     // A single node without a name is none, and counts before lists.
     WriteStrukturRootNodes(config, cases[0]);
     config.WriteString(u"DATABASE\\Rootknoten\\Struktur\\Knoten"_s, {});

@@ -58,3 +58,15 @@ TEST(Program, ShowsTheColumnsThatAuthorsSet)
                    folder.Native());
     EXPECT_TRUE(viewer.output.contains(u"\n3010100\tAxle housing\t1\tST"_s)) << qPrintable(viewer.output);
 }
+
+TEST(Program, ShowsTheSearchTabsThatAuthorsSet)
+{
+    const StoredTempDir folder;
+    Answers({u"--authoring"_s},
+            u"trigger File \"Parts lists and part search...\"\nselect Pages \"Search window\"\nclick btnNew\n"
+            "select cbxPageId \"Circuit diagram search\"\nset EditTitle Diagrams\nclick btnOk\n"
+            "click btnUp\nclick btnOk\n"_s,
+            folder.Native());
+    const QString components = RunProgram({}, u"trigger File Search...\ncomponents\n"_s, folder.Native()).output;
+    EXPECT_TRUE(components.contains(u"QTabWidget Pages\n  QWidget EDocu\n"_s)) << qPrintable(components);
+}

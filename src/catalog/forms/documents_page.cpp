@@ -13,9 +13,6 @@
 
 namespace
 {
-// The level of machines in the catalogue; empty: any assembly can be one.
-constexpr auto MachineListTypeKey = "Plugin\\BrannokStart\\DokuInPartsList\\MaschineListType"_L1;
-
 struct ChapterEntry : TreeItemData {
     explicit ChapterEntry(const TVakRecord &row)
         : chapter{row.Value(u"K_SPRACH"_s), row.GetKey(u"K_KNOTEN"_s, u"K_KNVER"_s)},
@@ -89,7 +86,7 @@ void TFormDokuRelInfo::RelatedInfoChanged(const TRelInfoData &data)
     m_data = data;
     TVakDbs &database = GetDbs();
     if (!isSameList &&
-        !m_documents.FindMachine(database, data, GetConfig().ReadString(MachineListTypeKey), GetDokuLanguage())) {
+        !m_documents.FindMachine(database, data, GetConfig().Read(Settings::machineLevel), GetDokuLanguage())) {
         ClearPage();
         return;
     }

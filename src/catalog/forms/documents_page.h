@@ -8,6 +8,12 @@ class DataTree;
 class DataTreeItem;
 class TCVAdvancedPanel;
 
+namespace Settings
+{
+// The level of machines in the catalogue; empty: any assembly can be one.
+inline const Setting<QString> machineLevel{u"Plugin\\BrannokStart\\DokuInPartsList\\MaschineListType"_s};
+} // namespace Settings
+
 // The documentation of the machine that a parts list belongs to: a panel for each of its chapters, with the documents
 // that concern the list. It follows what is selected there.
 class TFormDokuRelInfo : public TDllRelatedInfoBaseForm

@@ -16,7 +16,7 @@ namespace
 struct ModuleNode : TreeNode {
     ModuleNode(const VersionedKey &module, const TModuleId &entry) : module(module), entry(entry)
     {
-        key = module.number + u'\t' + module.version;
+        key = MakeTreeKey(module);
     }
 
     VersionedKey module;

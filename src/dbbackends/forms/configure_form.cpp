@@ -27,6 +27,12 @@ void InstallDatabaseDialogs()
     };
 }
 
+ConfigureForms &GetConfigureForms()
+{
+    static ConfigureForms forms;
+    return forms;
+}
+
 TConfigureForm::TConfigureForm(TVakDbsDataBaseSQL &backEnd, QObject *owner)
     : TVakForm(owner), m_backEnd(backEnd), m_maxTransactionRows(new QSpinBox)
 {

@@ -31,6 +31,7 @@ enum TDBConfigureValue {
     useNVarcharMax
 };
 constexpr int DBConfigureValueCount = 17;
+using DBConfigureValues = std::array<QString, DBConfigureValueCount>;
 
 // Base of the dialogs with the settings of one type of database. A descendant makes its controls, puts those that all
 // have behind them and calls Arrange.
@@ -50,6 +51,10 @@ public:
     bool StoresSettings = true;
     virtual QString GetConfigureValue(TDBConfigureValue value) const;
     virtual void SetConfigureValue(TDBConfigureValue value, const QString &text);
+    // Lets people enter the viewer's login that goes with these values; without it they edit that of the live
+    // configuration. False, and the login as it was, when they cancel.
+    using EditLogin = std::function<bool(bool showNTSecurity, QString &user, QString &password, bool &useNTSecurity)>;
+    EditLogin OnEditLogin;
 
 protected:
     TConfigureForm(TVakDbsDataBaseSQL &backEnd, QObject *owner);
@@ -71,3 +76,7 @@ private:
     QSpinBox *const m_maxTransactionRows;
     QVBoxLayout *m_place = nullptr; // of the panel with everything but the buttons
 };
+
+// Makes the dialog for each type of database whose settings can be kept apart from the live configuration.
+using ConfigureForms = std::map<QString, std::function<std::unique_ptr<TConfigureForm>(QObject *owner)>>;
+ConfigureForms &GetConfigureForms();

@@ -23,13 +23,6 @@ QLayout *Below(QRadioButton *mode, const QString &name, QFormLayout *settings)
     layout->addWidget(box);
     return layout;
 }
-
-template <typename Widget>
-Widget *Named(const QString &name, Widget *widget)
-{
-    widget->setObjectName(name);
-    return widget;
-}
 } // namespace
 
 TDialogH2Config::TDialogH2Config(TVakDbsDataBaseH2 &backEnd, QObject *owner)

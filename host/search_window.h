@@ -1,0 +1,25 @@
+#pragma once
+
+#include "ui/vak_form.h"
+
+// The viewer's search. Authors choose its tabs and their titles; this program has contents for parts, documents and
+// circuit diagrams.
+class SearchWindow : public TVakForm
+{
+public:
+    explicit SearchWindow(QObject *owner);
+    ~SearchWindow() override;
+
+    // What leads to the result that the user has chosen, as the library sends it to the main window.
+    const QList<QStringList> &GetCommands() const { return m_commands; }
+
+private:
+    // Null for those without contents.
+    TVakForm *MakePage(const QString &pageId);
+    TVakForm *MakePartSearch();
+    TVakForm *MakeDocumentSearch();
+    TVakForm *MakeSchematicSearch();
+    void Choose(const QList<QStringList> &commands);
+
+    QList<QStringList> m_commands;
+};

@@ -1,0 +1,212 @@
+#include "serialstart/customer_settings.h"
+
+#include "serialstart/fallback_language.h"
+#include "serialstart/plant_variants.h"
+
+#include "base/app_loop.h"
+#include "base/translation.h"
+#include "catalog/customer_structure.h"
+#include "catalog/forms/documents_page.h"
+#include "catalog/forms/part_search_setup.h"
+#include "db/customer_tables.h"
+#include "db/record_filter.h"
+#include "ui/choice_edits.h"
+#include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
+#include "ui/setting_edits.h"
+#include "ui/value_edits.h"
+
+#include <QListWidget>
+
+namespace
+{
+const Setting<FilePath> notesFolder{u"Plugin\\BrannokStart\\DefaultNotesImportDir"_s};
+
+// The types of parts lists down to which the navigation structure is made.
+class TFormSelectPartsListTypes : public QGroupBox
+{
+public:
+    explicit TFormSelectPartsListTypes(const QString &caption)
+        : QGroupBox(caption), m_type(Named(u"ComboBoxMaschEbeneType"_s, new DropDownList)),
+          m_add(Named(u"btnAdd"_s, new QPushButton(u"!!Hinzufügen"_s))),
+          m_types(Named(u"lbxMaschEbeneType"_s, new QListWidget)),
+          m_delete(Named(u"btnDelete"_s, new QPushButton(u"!!Löschen"_s)))
+    {
+        m_type->setEditable(true);
+        auto *layout = new QGridLayout(this);
+        layout->addWidget(new QLabel(u"!!Auswahl Stücklistentyp:"_s), 0, 0);
+        layout->addWidget(m_type, 1, 0);
+        layout->addWidget(m_add, 1, 1);
+        layout->addWidget(new QLabel(u"!!Aufgenommene Stücklistentypen:"_s), 2, 0);
+        layout->addWidget(m_types, 3, 0);
+        layout->addWidget(m_delete, 3, 1, Qt::AlignTop);
+        layout->setColumnStretch(0, 1);
+        connect(m_type, &QComboBox::editTextChanged, this, [this] { UpdateButtons(); });
+        connect(m_types, &QListWidget::currentRowChanged, this, [this] { UpdateButtons(); });
+        connect(m_add, &QPushButton::clicked, this, [this] { Add(); });
+        connect(m_delete, &QPushButton::clicked, this, [this] { delete m_types->currentItem(); });
+    }
+
+    void Load(TVakConfig &config)
+    {
+        m_type->addItems(config.GetStuecklistenEbenenNames(false));
+        m_type->clearEditText();
+        QStringList types = ReadEngineListTyps(config, BrannokStructureKey);
+        types.removeAll(QString());
+        m_types->addItems(types);
+        UpdateButtons();
+    }
+
+    void Save(TVakConfig &config) const
+    {
+        config.WriteStringList(BrannokStructureKey + "\\EngineListTyps"_L1, GetTypes());
+    }
+
+private:
+    QStringList GetTypes() const
+    {
+        QStringList types;
+        for (int i = 0; i < m_types->count(); ++i)
+            types << m_types->item(i)->text();
+        return types;
+    }
+
+    void Add()
+    {
+        m_types->addItem(m_type->currentText());
+        m_type->clearEditText();
+    }
+
+    void UpdateButtons()
+    {
+        const QString type = m_type->currentText();
+        m_add->setEnabled(!type.isEmpty() && !GetTypes().contains(type));
+        m_delete->setEnabled(m_types->currentItem());
+    }
+
+    QComboBox *const m_type;
+    QPushButton *const m_add;
+    QListWidget *const m_types;
+    QPushButton *const m_delete;
+};
+
+class TFormBrannokConfigure : public TVakForm
+{
+public:
+    explicit TFormBrannokConfigure(QObject *owner)
+        : TVakForm(owner), m_search(new TFormSearchPartSetup(this)),
+          m_structure(new TFormSelectPartsListTypes(u"!!Kennung der Maschinenebene bis zu der Strukur erzeugt wird"_s)),
+          m_machineLevel(Named(u"cbxMachineLevel"_s, new DropDownList)),
+          m_fallback(Named(u"cbxFallbackLanguage"_s, new DropDownList)), m_plants(new TBaseFormListEdit(this))
+    {
+        setObjectName(u"FormBrannokConfigure"_s);
+        setWindowTitle(u"!!Einstellungen"_s);
+        m_search->SetSearchConfigKey(u"Plugin\\BrannokStart\\PartsSearch"_s);
+        m_plants->SetList(std::make_unique<TBrannokDBConfigList>());
+        m_plants->SetTitle(u"!!Konfiguration Werk"_s);
+
+        auto *pages = Named(u"Pages"_s, new QTabWidget);
+        pages->addTab(EmbeddedPage(*m_search), u"!!Teilesuche"_s);
+        pages->addTab(MakePage({m_structure}), u"!!Strukturerzeugung"_s);
+        pages->addTab(MakeOtherSettings(), u"!!Sonstige Einstellungen"_s);
+        pages->addTab(EmbeddedPage(*m_plants), u"!!Datenbankkonfiguration für Werke"_s);
+        auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen, btUebernehmen});
+        LayOutDialog(this, new TCVTitle(u"!!Konfiguration"_s), buttons)->addWidget(pages);
+        PrepareLayout();
+        ResizeToText(140, 42);
+        LoadSettings();
+        buttons->OnClickUebernehmen = [this] { SaveSettings(); };
+        buttons->OnClickOk = [this] {
+            SaveSettings();
+            accept();
+        };
+        AppLoop::Post(this, [this] { // once the dialog is to be seen
+            EnsureConfiguredFieldsNoTableDefs(GetConfig(), GetDbs(), GetCustomerFieldDefs(), GetCustomerIndexDefs());
+        });
+    }
+
+private:
+    static QWidget *EmbeddedPage(TVakForm &form)
+    {
+        auto *page = new QWidget;
+        new QVBoxLayout(page);
+        form.EmbedInto(page);
+        return page;
+    }
+
+    static QWidget *MakePage(std::initializer_list<QWidget *> boxes)
+    {
+        auto *page = new QWidget;
+        auto *layout = new QVBoxLayout(page);
+        for (QWidget *box : boxes)
+            layout->addWidget(box);
+        return page;
+    }
+
+    static QGroupBox *Group(const QString &caption, QWidget *edit)
+    {
+        auto *group = new QGroupBox(caption);
+        (new QVBoxLayout(group))->addWidget(edit);
+        return group;
+    }
+
+    QWidget *MakeOtherSettings()
+    {
+        auto *picture = Named(u"edtKELDRINLogo"_s, new PathEdit(PathEdit::File));
+        picture->SetDialog({.title = TranslateText(u"!!Bild auswählen"_s),
+                            .filter = TranslateText(u"!!Dateien (*.bmp, *.jpg, *.jpeg, *.gif, *.png)|*.bmp;*.jpg;"
+                                                    "*.jpeg;*.gif;*.png"_s)});
+        auto *folder = Named(u"edtNotesImportDir"_s, new PathEdit(PathEdit::Folder));
+        m_settings.Add(Settings::trainingPicture, picture);
+        m_settings.Add(notesFolder, folder);
+        QWidget *page =
+            MakePage({Group(u"!!Maschinenebene"_s, m_machineLevel), Group(u"!!Filter Rückfallsprache"_s, m_fallback),
+                      Group(u"!!Startbild für KELDRIN"_s, picture),
+                      Group(u"!!Standardverzeichnis Import Notizen Altsystem"_s, folder)});
+        static_cast<QVBoxLayout *>(page->layout())->addStretch();
+        return page;
+    }
+
+    void LoadSettings()
+    {
+        TVakConfig &config = GetConfig();
+        m_settings.Load(config);
+        m_filter.LoadFromConfig(config, nullptr);
+        m_fallback->addItems(m_filter.GetFilterCaptions(GetViewerLanguage()));
+        m_fallback->setCurrentIndex(m_filter.IndexOfName(config.Read(Settings::fallbackLanguageFilter)));
+        m_machineLevel->addItem({});
+        m_machineLevel->addItems(config.GetStuecklistenEbenenNames(false));
+        m_machineLevel->setCurrentIndex(std::max(0, m_machineLevel->findText(config.Read(Settings::machineLevel))));
+        m_search->LoadSettings();
+        m_structure->Load(config);
+        m_plants->LoadFromConfig(config, Settings::plantVariantsKey);
+    }
+
+    void SaveSettings()
+    {
+        TVakConfig &config = GetConfig();
+        ConfigCache bracket(config);
+        m_settings.Store(config);
+        if (m_filter.Defined)
+            config.Write(Settings::fallbackLanguageFilter, m_filter.NameAt(m_fallback->currentIndex()));
+        config.Write(Settings::machineLevel, m_machineLevel->currentText());
+        m_search->SaveSettings();
+        m_structure->Save(config);
+        m_plants->SaveToConfig(config, Settings::plantVariantsKey);
+        bracket.Finish();
+    }
+
+    TVakFilter m_filter; // for the criteria
+    SettingEdits m_settings;
+    TFormSearchPartSetup *const m_search;
+    TFormSelectPartsListTypes *const m_structure;
+    QComboBox *const m_machineLevel;
+    QComboBox *const m_fallback;
+    TBaseFormListEdit *const m_plants;
+};
+} // namespace
+
+void ShowBrannokConfiguration(QObject *mainWindow)
+{
+    TFormBrannokConfigure(mainWindow).ShowModal();
+}
