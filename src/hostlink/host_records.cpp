@@ -81,3 +81,13 @@ QByteArray ConfigText(const QString &text)
     }
     return bytes;
 }
+
+void CopyLinesToBuffer(const QStringList &lines, char16_t *buffer)
+{
+    constexpr int cutLength = HostLongTextCapacity - 10;
+    QString text = lines.join(u"\r\n"_s);
+    if (text.size() >= HostLongTextCapacity)
+        text = text.left(cutLength) + u"..."_s;
+    if (buffer)
+        CopyTextToWideBuffer(text, buffer, HostLongTextCapacity);
+}

@@ -13,3 +13,7 @@ void ReadRelInfoRecord(const TRelInfoRecord &record, TRelInfoData &data);
 // A text of the settings, in UTF-8, for one call. Raises CVException when a buffer of the other side could not hold it,
 // or only a part: both sides refuse such a text, whoever writes or reads it.
 QByteArray ConfigText(const QString &text);
+
+// Messages for a buffer of HostLongTextCapacity characters, joined by line ends. A text that is too long ends with
+// "...". The buffer may be null.
+void CopyLinesToBuffer(const QStringList &lines, char16_t *buffer);

@@ -9,6 +9,7 @@
 #include "db/api_records.h"
 #include "db/plugin_filter.h"
 #include "hostlink/host_panels.h"
+#include "hostlink/host_records.h"
 #include "plugin/import_files.h"
 #include "serialstart/customer_start_form.h"
 #include "serialstart/fallback_language.h"
@@ -64,17 +65,6 @@ void OfferDocuments(THostCallbackRecord &record)
                 });
 }
 
-// Joined by line ends. A text that is too long ends with "...".
-void WriteMessages(const QStringList &messages, char16_t *buffer)
-{
-    constexpr int cutLength = HostLongTextCapacity - 10;
-    QString text = messages.join(u"\r\n"_s);
-    if (text.size() >= HostLongTextCapacity)
-        text = text.left(cutLength) + u"..."_s;
-    if (buffer)
-        CopyTextToWideBuffer(text, buffer, HostLongTextCapacity);
-}
-
 void OfferImportFiles(THostCallbackRecord &record)
 {
     using namespace HostCallback;
@@ -94,14 +84,14 @@ void OfferImportFiles(THostCallbackRecord &record)
                     QStringList messages;
                     PrepareImportGraphic(GetPlugin().config, Text(rootFolder), name, messages);
                     CopyTextToWideBuffer(name, fileName, HostTextCapacity);
-                    WriteMessages(messages, messageBuffer);
+                    CopyLinesToBuffer(messages, messageBuffer);
                     return true;
                 });
     OfferToHost(record, HostCallback::CopyImportFile,
                 [](qintptr, qintptr, qintptr, qintptr, HostText source, HostText target, char16_t *messageBuffer) {
                     QStringList messages;
                     const bool copied = ::CopyImportFile(Text(source), Text(target), messages);
-                    WriteMessages(messages, messageBuffer);
+                    CopyLinesToBuffer(messages, messageBuffer);
                     return copied;
                 });
 }

@@ -4,6 +4,7 @@
 #include "host/main_window.h"
 #include "hostlink/host_config.h"
 #include "hostlink/host_database.h"
+#include "hostlink/host_records.h"
 #include "support/stored_temp_dir.h"
 
 #include "base/language_plugins.h"
@@ -136,4 +137,20 @@ TEST(Memory, OfLibraryCalls)
     QMetaObject::invokeMethod(qApp, &QCoreApplication::quit, Qt::QueuedConnection);
     QCoreApplication::exec();
     InstallLanguagePluginManager(nullptr);
+}
+
+// Under valgrind a buffer that is one character too small shows.
+TEST(Memory, OfMessagesThatAreLongerThanTheirBuffer)
+{
+    const ApiChars buffer(AllocApiWideBuffer(HostLongTextCapacity));
+    const auto write = [&](const QStringList &lines) {
+        CopyLinesToBuffer(lines, buffer.get());
+        return QString::fromUtf16(buffer.get());
+    };
+    EXPECT_EQ(write({}), QString());
+    EXPECT_EQ(write({u"a"_s, {}, u"b"_s}), u"a\r\n\r\nb"_s);
+    const QString longest(39'999, u'x');
+    EXPECT_EQ(write({longest}), longest);
+    EXPECT_EQ(write({longest + u'x'}), longest.left(39'990) + u"..."_s);
+    CopyLinesToBuffer({u"a"_s}, nullptr);
 }

@@ -1,0 +1,64 @@
+#include "media/copy/copy_structure.h"
+
+#include "base/translation.h"
+
+void StructureCopier::CopySelected()
+{
+    const QList<VersionedKey> nodes = m_selection.nodes;
+    for (const VersionedKey &node : nodes)
+        CopyStructureNode(node);
+    // The receivers of an update have them in their places.
+    for (const VersionedKey &node : nodes) {
+        if (!m_records.IsUpdate() && !m_records.IsCancelled())
+            AttachStructureNode(node);
+    }
+}
+
+void StructureCopier::CopyStructureNode(const VersionedKey &node)
+{
+    if (m_nodes.contains(node) || m_records.IsCancelled())
+        return;
+    m_nodes.insert(node);
+    for (const TVakRecord &row : m_records.CopyRecords(StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s}, node.Values())) {
+        const VersionedKey opened = row.GetKey(u"S_VKNOTEN"_s, u"S_VVER"_s);
+        if (node.IsRoot())
+            m_rootNumbers.insert(row.ValueOrEmpty(u"S_LFDNR"_s));
+        if (!opened.IsEmpty()) {
+            m_opened.insert(opened);
+            CopyStructureNode(opened);
+        }
+        SelectTarget(row);
+        m_records.CountRow();
+    }
+}
+
+void StructureCopier::SelectTarget(const TVakRecord &row)
+{
+    const QString type = row.ValueOrEmpty(u"S_TYP"_s);
+    const VersionedKey target = row.GetKey(u"S_KVARI"_s, u"S_KVER"_s);
+    const CopyPlace place{target, row.ValueOrEmpty(u"S_KLFDNR"_s)};
+    if (type == "K"_L1)
+        m_selection.assemblies << target;
+    else if (type == "D"_L1)
+        m_selection.chapters << place;
+    else if (type == "E"_L1)
+        m_selection.schematics << place;
+}
+
+// Puts a node that nothing in the copy opens directly below the root.
+void StructureCopier::AttachStructureNode(const VersionedKey &node)
+{
+    TVakRecord row;
+    if (node.IsRoot() || m_opened.contains(node) ||
+        !m_records.GetSource().GetRecord(row, StructureTable, {u"S_VKNOTEN"_s, u"S_VVER"_s}, node.Values()))
+        return;
+    QString number;
+    for (int i = 1; number.isEmpty() || m_rootNumbers.contains(number); ++i)
+        number = QString::number(i).rightJustified(5, u'0');
+    m_rootNumbers.insert(number);
+    m_opened.insert(node);
+    row.SetKey(u"S_KNOTEN"_s, u"S_VER"_s, {u"0"_s});
+    row.SetValue(u"S_TYP"_s, u"B"_s);
+    row.SetValue(u"S_LFDNR"_s, number);
+    m_records.CopyRecord(StructureTable, row);
+}

@@ -1,0 +1,150 @@
+#include "media/copy/copy_worker.h"
+
+#include "base/translation.h"
+#include "db/plugin_hooks.h"
+#include "db/record_filter.h"
+
+namespace
+{
+// The customer's code knows while it lives that a copy is made.
+class CopyNotice
+{
+public:
+    explicit CopyNotice(TPluginApiWrapper *wrapper) : m_wrapper(wrapper) { Tell(true); }
+    ~CopyNotice() { Tell(false); }
+    Q_DISABLE_COPY_MOVE(CopyNotice)
+
+private:
+    void Tell(bool active)
+    {
+        if (m_wrapper)
+            m_wrapper->SetCopyDBActive(active);
+    }
+    TPluginApiWrapper *const m_wrapper;
+};
+} // namespace
+
+CopySelection::CopySelection(const QList<VersionedKey> &chosenNodes, const TVakViewerStartPoint &start)
+    : nodes(chosenNodes)
+{
+    if (!nodes.isEmpty())
+        return;
+    if (start.PartsEnabled)
+        assemblies << start.Module;
+    if (start.DokuEnabled && start.LanguageDependentDoku)
+        documentStart = start.DokuRootData;
+    else if (start.DokuEnabled)
+        chapters << CopyPlace{start.DokuPosition.GetPositionKey(), start.DokuPosition.GetEntryLfdNr()};
+    if (start.EDocuEnabled)
+        schematics << CopyPlace{{start.EDocuPosition.GetKey(), start.EDocuPosition.GetVersion()},
+                                start.EDocuPosition.GetEntryLfdNr()};
+}
+
+TVakCopyDBWorker::TVakCopyDBWorker(const CopySettings &settings, const CopySelection &selection, RunReport &report)
+    : m_variant(settings.source.GetConfig().ReadVariant, settings.variant), m_selection(selection),
+      m_records(settings, report), m_structure(m_records, m_selection), m_documents(m_records, m_selection),
+      m_parts(m_records, m_documents), m_assemblies(m_records, m_documents, m_parts)
+{
+    m_records.OnCopyMaterial = [this](const VersionedKey &part) { m_parts.CopyMaterial(part); };
+    m_records.OnCopyAssembly = [this](const VersionedKey &assembly) { m_assemblies.CopyAssembly(assembly); };
+}
+
+bool TVakCopyDBWorker::Execute()
+{
+    const CopySettings &settings = m_records.GetSettings();
+    IVakDbCopy &target = settings.target;
+    RunReport &report = m_records.GetReport();
+    const CopyNotice notice(settings.wrapper);
+    report.Message(TranslateWideText(u"!!Datenbank wird erstellt"_s));
+    auto close = qScopeGuard([&] {
+        try {
+            target.RollbackTransaction();
+            target.Close();
+        } catch (const std::exception &e) {
+            qWarning("The copy could not be closed: %s", qUtf8Printable(GetExceptionTextW(e)));
+        }
+    });
+    const bool opened = target.CreateDatabase();
+    if (opened) {
+        if (target.StoresBlobsInRecord())
+            WriteUpdateConfiguration();
+        ShowCatalogId();
+        target.StartTransaction();
+        if (settings.data)
+            CopyData();
+        AfterCopy();
+        target.CommitTransaction();
+    }
+    report.Message(m_records.counts.GetSummary());
+    close.dismiss();
+    target.Close();
+    return opened && !m_records.IsCancelled();
+}
+
+// For the receivers of an update: what its rows were chosen by.
+void TVakCopyDBWorker::WriteUpdateConfiguration()
+{
+    const CopySettings &settings = m_records.GetSettings();
+    TVakConfigExe config;
+    config.SetMainConfigFile(settings.target.GetDatabaseDirectory() + u"\\update.cvk"_s, true);
+    ConfigCache cache(config);
+    settings.source.GetFilter().SaveDefinitions(config);
+    settings.source.GetFilter().SaveStateToConfig(config);
+    config.WriteStringList(u"DATABASE\\LANGUAGES"_s, m_records.GetTextLanguages());
+    config.SetPdfPath(settings.target.GetPdfPath());
+    cache.Finish();
+}
+
+void TVakCopyDBWorker::ShowCatalogId()
+{
+    const CopySettings &settings = m_records.GetSettings();
+    TVakConfig &config = settings.reference ? settings.reference->GetConfig() : settings.target.GetConfig();
+    const QString identifier = config.ReadString(u"VIEWER\\Kennung"_s);
+    m_records.GetReport().Message(identifier.isEmpty()
+                                      ? TranslateWideText(u"!!Es wurde keine Katalogkennung vergeben!"_s)
+                                      : TranslateWideText(u"!!Katalogkennung:"_s) + u' ' + identifier);
+}
+
+void TVakCopyDBWorker::CopyData()
+{
+    if (!m_selection.nodes.isEmpty()) {
+        m_records.GetReport().Message(TranslateWideText(u"!!Struktur wird durchsucht"_s));
+        m_structure.CopySelected();
+    }
+    if (!m_selection.assemblies.isEmpty()) {
+        m_records.GetReport().Message(TranslateWideText(u"!!Stückliste wird durchsucht"_s));
+        m_assemblies.CopySelected(m_selection.assemblies);
+    }
+    if (m_records.GetSettings().allMaterials)
+        m_parts.CopyAllMaterials();
+    CopySubstitutions();
+    if (m_records.GetSource().GetConfig().GetDataBaseVersion() >= 4) {
+        m_records.CopyTable(EnumTable);
+        m_records.CopyTable(u"ENUMLINK"_s);
+    }
+    m_records.CopyTable(u"ICONS"_s);
+    CopyFlaggedTables();
+    m_parts.CopyPriceListHeader();
+}
+
+// From version 5.1 on they come with the parts.
+void TVakCopyDBWorker::CopySubstitutions()
+{
+    if (m_records.GetSource().GetConfig().GetDataBaseVersion() < 5.1) {
+        m_records.CopyTable(u"HISTORY"_s);
+    } else {
+        m_records.CompareTable(u"S_SET"_s, false);
+        m_records.CompareTable(u"S_ITEMS"_s, false);
+    }
+}
+
+// The user's own tables.
+void TVakCopyDBWorker::CopyFlaggedTables()
+{
+    const auto description = m_records.GetSource().GetConfig().GetDataBaseDescription();
+    for (const TVakDataBaseTable &table : *description) {
+        if (table.IsUserTable() &&
+            (m_records.IsUpdate() ? table.userOptions.UseInUpdate : table.userOptions.AllwaysCopy))
+            m_records.CopyTable(table.name);
+    }
+}

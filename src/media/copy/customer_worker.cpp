@@ -1,0 +1,42 @@
+#include "media/copy/customer_worker.h"
+
+#include "base/number_date_text.h"
+#include "base/text_files.h"
+
+TBrannokCopyDBWorker::TBrannokCopyDBWorker(const QString &runName, const CopySettings &settings,
+                                           const CopySelection &selection, RunReport &report)
+    : TVakCopyDBWorker(settings, selection, report), m_runName(runName),
+      m_isUnicodeLog(settings.source.GetConfig().IsUnicodeLogFile())
+{
+    const QString key = u"Plugin\\BrannokStart\\CmdLineLogFile"_s;
+    TVakConfig &config = settings.source.GetConfig();
+    if (config.ReadBoolAttribute(key, u"Active"_s, false))
+        m_logFile = config.ReadFileName(key);
+    AppendCmdLineLog(u"Starte "_s + runName);
+}
+
+TBrannokCopyDBWorker::~TBrannokCopyDBWorker()
+{
+    AppendCmdLineLog(u"Beende "_s + m_runName);
+}
+
+void TBrannokCopyDBWorker::AfterCopy()
+{
+    m_structure.CopyStructureNode({u"DOKU"_s});
+}
+
+// A run does not fail for its log.
+void TBrannokCopyDBWorker::AppendCmdLineLog(const QString &line)
+{
+    if (m_logFile.isEmpty())
+        return;
+    try {
+        TUnicodeFileWriter file;
+        file.SetEncodingKind(m_isUnicodeLog ? ekUtf16Le : ekAnsi);
+        file.OpenFile(m_logFile, true);
+        file.WriteLine(AppendTimeStamp(line));
+        file.CloseFile();
+    } catch (const std::exception &e) {
+        qWarning("%s", qUtf8Printable(GetExceptionTextW(e)));
+    }
+}

@@ -1,0 +1,210 @@
+#include "media/copy/customer_worker.h"
+
+#include "catalog/module_hierarchy.h"
+#include "copy_target.h"
+#include "db/block_reader.h"
+#include "support/test_report.h"
+
+// All rows of a table, with the contents of their blobs.
+static QStringList ReadTable(TVakDbs &database, const QString &table)
+{
+    const auto description = database.GetConfig().GetDataBaseDescription();
+    const QStringList keyFields = description->GetPrimaryKeyFields(table);
+    QStringList rows;
+    TVakDbsBlockReader reader;
+    reader.Open(database, table);
+    for (TVakRecord row; reader.Next(row);) {
+        rows << row.GetAsText();
+        for (const QString &field : row.Names()) {
+            TFastMemoryStream blob;
+            if (description->FindField(table, field)->GetFieldType() == dtBlob &&
+                database.ReadBlob(table, keyFields, row.GetValueList(keyFields), field, blob))
+                rows.back() += u' ' + QString::number(qHash(blob.readAll()));
+        }
+    }
+    return rows;
+}
+
+static QStringList Sorted(QStringList list)
+{
+    list.sort();
+    return list;
+}
+
+TEST(CopyWorker, TablesForTheWholeCatalogueComeWithTheirTextsAndPictures)
+{
+    SampleCatalogue source;
+    CopyTarget copy(source);
+    TestReport report;
+    ASSERT_TRUE(TVakCopyDBWorker({source.database, copy.target}, {}, report).Execute());
+
+    const QStringList whole = {u"ENUM"_s, u"ENUMLINK"_s, u"ICONS"_s};
+    const QStringList allTexts = ReadTable(source.database, TextTable);
+    QStringList texts;
+    int rows = 0;
+    for (const TVakDataBaseTable &table : *source.config.GetDataBaseDescription()) {
+        if (table.name == TextTable)
+            continue;
+        const bool isCopied = table.IsUserTable() || whole.contains(table.name);
+        const QStringList expected = isCopied ? ReadTable(source.database, table.name) : QStringList();
+        EXPECT_EQ(ReadTable(copy.Open(), table.name), expected) << table.name.toStdString();
+        rows += int(expected.size());
+        if (isCopied)
+            texts += allTexts.filter(u"S_FELD = "_s + table.name + u'.');
+    }
+    EXPECT_GT(rows, 50);
+    EXPECT_GT(texts.size(), 50);
+    texts.sort();
+    EXPECT_EQ(Sorted(ReadTable(copy.Open(), TextTable)), texts);
+    EXPECT_EQ(report.messages.constLast(),
+              u"%1 Datensätze, 0 Zeichnung(en), 0 Dokument(e) wurden übernommen"_s.arg(rows));
+}
+
+TEST(CopyWorker, AnUpdateHoldsOnlyWhatHasChanged)
+{
+    SampleCatalogue source;
+    SampleCatalogue reference;
+    NotedUpdate update(source);
+    const auto run = [&] {
+        TestReport report;
+        update.rows.clear();
+        EXPECT_TRUE(TVakCopyDBWorker({.source = source.database, .target = update, .reference = &reference.database},
+                                     {}, report)
+                        .Execute());
+        return update.rows;
+    };
+    EXPECT_EQ(run(), QStringList());
+
+    TVakDbs &database = source.database;
+    const auto icon = [](const QString &name) { return TVakRecord{{u"I_ICON"_s, name}}; };
+    TFastMemoryStream picture;
+    picture.write("another picture");
+    database.WriteBlobFromStream(u"ICONS"_s, {u"I_ICON"_s}, {u"HL"_s}, u"I_DATA"_s, picture, nullptr);
+    database.UpdateRecord(u"ICONS"_s, {u"I_ICON"_s}, {u"RL"_s}, icon(u"RL"_s), nullptr); // only its time stamp
+    database.DeleteRecords(u"ICONS"_s, {u"I_ICON"_s}, {u"KM"_s});
+    database.InsertRecord(u"ICONS"_s, icon(u"NEW"_s), nullptr);
+
+    TVakRecord plant;
+    database.GetRecord(plant, EnumTable, {u"E_NAME"_s, u"E_TOKEN"_s}, {u"Werk"_s, u"01"_s});
+    const QStringList text = {u"ENUM.E_TEXT"_s, plant.Value(u"E_TEXT"_s)};
+    const QStringList textFields = {u"S_FELD"_s, u"S_TEXTNR"_s, u"S_SPRACH"_s};
+    database.UpdateRecord(TextTable, textFields, text + QStringList{u"DE"_s}, {{u"S_BENENN"_s, u"Werk Neu"_s}},
+                          nullptr);
+    database.DeleteRecords(TextTable, textFields, text + QStringList{u"FR"_s});
+    database.InsertRecord(
+        TextTable, {{u"S_FELD"_s, text[0]}, {u"S_TEXTNR"_s, text[1]}, {u"S_SPRACH"_s, u"ES"_s}, {u"S_BENENN"_s, {}}},
+        nullptr);
+    EXPECT_EQ(run(), (QStringList{u"ICONS DEL KM"_s, u"ICONS UPD HL"_s, u"ICONS UPD NEW"_s,
+                                  u"SPRACHE DEL "_s + text.join(u',') + u",FR"_s,
+                                  u"SPRACHE UPD "_s + text.join(u',') + u",DE"_s}));
+}
+
+TEST(CopyWorker, AFailureOrACancelLeavesNothingHalfDone)
+{
+    SampleCatalogue source;
+    CopyTarget copy(source);
+    class FailingWorker : public TVakCopyDBWorker
+    {
+        using TVakCopyDBWorker::TVakCopyDBWorker;
+        void AfterCopy() override { throw CVException(u"disk full"_s); }
+    };
+    TestReport report;
+    EXPECT_THROW(FailingWorker({source.database, copy.target}, {}, report).Execute(), CVException);
+    EXPECT_EQ(ReadTable(copy.Open(), u"ICONS"_s), QStringList());
+    EXPECT_EQ(source.config.ReadVariant, QString());
+
+    TestReport cancelled;
+    cancelled.onShow = [&] { cancelled.Cancel(); };
+    EXPECT_FALSE(TVakCopyDBWorker({source.database, copy.target}, {}, cancelled).Execute());
+    EXPECT_EQ(cancelled.messages.constLast(), u"0 Datensätze, 0 Zeichnung(en), 0 Dokument(e) wurden übernommen"_s);
+}
+
+// The values of fields in all rows of a table, each once.
+static QSet<VersionedKey> ReadKeys(TVakDbs &database, const QString &table, const QString &number,
+                                   const QString &version)
+{
+    QSet<VersionedKey> keys;
+    TVakRecords rows;
+    database.GetAllRecords(rows, table);
+    for (const TVakRecord &row : rows)
+        keys.insert(row.GetKey(number, version));
+    return keys;
+}
+
+TEST(CopyWorker, TheWholePartsCatalogueIsCopiedFromTheRootOfTheStructure)
+{
+    SampleCatalogue source;
+    CopyTarget copy(source);
+    CopySelection selection;
+    selection.nodes << VersionedKey{u"0"_s};
+    TestReport report;
+    ASSERT_TRUE(
+        TVakCopyDBWorker({.source = source.database, .target = copy.target, .allMaterials = true, .prices = true},
+                         selection, report)
+            .Execute());
+    for (const QString &table :
+         {u"STRUKT"_s, u"KATALOG"_s, u"MAT"_s, u"IMAGES"_s, u"POOLENTRY"_s, u"POOL"_s, u"LINKS"_s, u"CUSTPROP"_s,
+          u"DOKULINK"_s, u"PREISE"_s, u"S_SET"_s, u"S_ITEMS"_s, u"S_CHAIN"_s}) {
+        const QStringList expected = ReadTable(source.database, table);
+        EXPECT_FALSE(expected.isEmpty()) << table.toStdString();
+        EXPECT_EQ(ReadTable(copy.Open(), table), expected) << table.toStdString();
+    }
+    EXPECT_TRUE(report.messages.constLast().contains(
+        u" %1 Zeichnung(en)"_s.arg(source.database.GetTableRecordCount(u"POOL"_s))));
+}
+
+TEST(CopyWorker, AMachineComesWithAllThatItNeedsAndNothingElse)
+{
+    SampleCatalogue source;
+    CopyTarget copy(source);
+    CopySelection selection;
+    selection.nodes << VersionedKey{u"KM.10"_s};
+    TestReport report;
+    ASSERT_TRUE(TVakCopyDBWorker({source.database, copy.target}, selection, report).Execute());
+    TVakDbs &medium = copy.Open();
+
+    const VersionedKey machine{u"KM.10"_s};
+    const QList<VersionedKey> below = TModuleSearchCache(source.database, machine).GetModules(true);
+    const QList<VersionedKey> above = FindModulePath(source.database, {u"0"_s}, machine, false);
+    EXPECT_GT(below.size(), 3);
+    EXPECT_EQ(ReadKeys(medium, RowTable, u"K_VARI"_s, u"K_VER"_s),
+              QSet<VersionedKey>(below.begin(), below.end()).unite({above.begin(), above.end()}));
+    EXPECT_EQ(FindModulePath(medium, {u"0"_s}, machine, false), above);
+    for (const VersionedKey &assembly : below) {
+        TVakRecords rows[2];
+        source.database.GetRecords(rows[0], RowTable, {u"K_VARI"_s, u"K_VER"_s}, assembly.Values());
+        medium.GetRecords(rows[1], RowTable, {u"K_VARI"_s, u"K_VER"_s}, assembly.Values());
+        EXPECT_EQ(rows[0].Count(), rows[1].Count()) << assembly.number.toStdString();
+    }
+    EXPECT_EQ(ReadKeys(medium, u"POOL"_s, u"P_IMAGES"_s, u"P_VER"_s),
+              ReadKeys(medium, u"IMAGES"_s, u"I_IMAGES"_s, u"I_PVER"_s));
+    const QSet<VersionedKey> parts = ReadKeys(medium, PartTable, PartNumber, u"M_VER"_s);
+    for (const VersionedKey &part : ReadKeys(medium, RowTable, u"K_MATNR"_s, u"K_MVER"_s))
+        EXPECT_TRUE(part.IsEmpty() || parts.contains(part)) << part.number.toStdString();
+    EXPECT_LT(parts.size(), source.database.GetTableRecordCount(PartTable));
+    EXPECT_EQ(medium.GetTableRecordCount(u"PREISE"_s), 0); // nobody asked for them
+    EXPECT_EQ(ReadKeys(medium, StructureTable, u"S_KNOTEN"_s, u"S_VER"_s), (QSet<VersionedKey>{{u"0"_s}, machine}));
+}
+
+TEST(CopyWorker, TheCustomersRunsTakeTheNodeOfTheDocumentationAndAreLogged)
+{
+    SampleCatalogue source;
+    CopyTarget copy(source);
+    const QString logKey = u"Plugin\\BrannokStart\\CmdLineLogFile"_s;
+    source.config.WriteFileName(logKey, source.folder.Path(u"logs\\copy.log"_s));
+    TestReport report;
+    const auto run = [&] {
+        return TBrannokCopyDBWorker(u"ExportCD"_s, {source.database, copy.target}, {}, report).Execute();
+    };
+    ASSERT_TRUE(run());
+    EXPECT_EQ(ReadKeys(copy.Open(), StructureTable, u"S_KNOTEN"_s, u"S_VER"_s), QSet<VersionedKey>{{u"DOKU"_s}});
+    EXPECT_FALSE(QFile::exists(source.folder.Native(u"logs"_s)));
+
+    source.config.WriteBoolAttribute(logKey, u"Active"_s, true);
+    ASSERT_TRUE(run());
+    ASSERT_TRUE(run());
+    const QByteArray log = source.folder.Read(u"logs/copy.log"_s);
+    EXPECT_TRUE(log.startsWith("Starte ExportCD (")) << log.constData();
+    EXPECT_EQ(log.count("\r\n"), 4);
+    EXPECT_EQ(log.count("Beende ExportCD ("), 2);
+}
