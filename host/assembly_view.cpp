@@ -23,8 +23,7 @@
 PoolDrawing ReadPoolDrawing(TVakDbs &database, const VersionedKey &image, const ImageVariant &variant)
 {
     PoolDrawing drawing{.type = variant.imageType};
-    const QString file = MakeTempFileName(u"img"_s);
-    const auto cleanUp = qScopeGuard([&] { UniDeleteFile(file); });
+    const TempFile file(u"img"_s);
     if (database.ReadPoolImageToFile(image, file, variant.language, variant.usage))
         ReadFileToString(file, drawing.file);
     return drawing;

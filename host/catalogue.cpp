@@ -5,6 +5,8 @@
 
 #include "base/app_loop.h"
 #include "base/file_system.h"
+#include "base/host_services.h"
+#include "base/number_date_text.h"
 #include "base/path_map.h"
 #include "base/translation.h"
 #include "config/program_settings.h"
@@ -139,23 +141,37 @@ void Catalogue::ShowEverything()
     ReloadFilter();
 }
 
+QString Catalogue::DescribeCriterion(const TVakFilterTyp &criterion)
+{
+    const QString caption = criterion.GetCaption(m_config.GetViewerLanguage());
+    if (criterion.Art == fkBoolean) // only switched on and off
+        return caption;
+    QStringList values = criterion.FilterValue.mid(0, 3);
+    if (criterion.Art == fkBooleanField) {
+        for (QString &value : values)
+            value = TranslateText(TextToBool(value) ? u"!!Ja"_s : u"!!Nein"_s);
+    } else if (criterion.Filteritems.Count() > 0) {
+        const TVakFilterItem &item = criterion.Filteritems.GetItem(0);
+        for (QString &value : values)
+            value = m_values.GetValueDisplayText(item.Tabelle, item.Von, value, m_config.GetDataBaseLanguage());
+    }
+    if (values.size() < criterion.ValueCount())
+        values << u"..."_s;
+    return caption + ": "_L1 + values.join(", "_L1);
+}
+
 QString Catalogue::DescribeFilter()
 {
     if (!IsOpen())
         return {};
     const TVakFilter &filter = m_database.GetFilter();
+    const QStringList locked = HostServices::Current().GetHostValueList(u"LockedFilter"_s);
     QStringList criteria;
     for (int i = 0; i < filter.Count(); ++i) {
         const TVakFilterTyp &criterion = filter.GetFilterTyp(i);
-        if (!criterion.FilterAktiv || criterion.FilterHidden || criterion.FilterValue.isEmpty())
-            continue;
-        QStringList values = criterion.FilterValue;
-        if (criterion.Filteritems.Count() > 0) {
-            const TVakFilterItem &item = criterion.Filteritems.GetItem(0);
-            for (QString &value : values)
-                value = m_values.GetValueDisplayText(item.Tabelle, item.Von, value, m_config.GetDataBaseLanguage());
-        }
-        criteria << criterion.GetCaption(m_config.GetViewerLanguage()) + ": "_L1 + values.join(", "_L1);
+        const bool isChoice = !criterion.FilterHidden && !locked.contains(criterion.Filtername);
+        if (isChoice && criterion.FilterAktiv && !criterion.FilterValue.isEmpty())
+            criteria << DescribeCriterion(criterion);
     }
     return criteria.join(u"   "_s);
 }

@@ -4,6 +4,8 @@
 #include "dbbackends/native_database.h"
 #include "ui/vak_form.h"
 
+class TVakFilterTyp;
+
 // The catalogue that the program has open: its settings and its database. The objects stay the same from one catalogue
 // to the next, so that the library can keep them.
 class Catalogue : public QObject
@@ -43,6 +45,7 @@ Q_SIGNALS:
 private:
     void OpenFiles(const QString &projectFile);
     void UpdateUserSettings();
+    QString DescribeCriterion(const TVakFilterTyp &criterion);
 
     TVakConfigExe m_config;
     TVakDbsExe m_database;

@@ -23,6 +23,7 @@ public:
 
     // The tree begins there; without a node where the catalogue does. Nothing leads back to what was shown before.
     void StartAt(const VersionedKey &node);
+    const VersionedKey &GetStart() const { return m_start; }
     // Opens the assembly, and in it the entry of the part when one is given. False when there is no such assembly.
     bool ShowAssembly(const VersionedKey &assembly, const VersionedKey &part = {});
     // The last assembly of the path, in its place.

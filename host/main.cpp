@@ -18,6 +18,7 @@
 #include "catalog/forms/drawing_services.h"
 #include "catalogprint/forms/catalogue_print.h"
 #include "dbbackends/forms/configure_form.h"
+#include "serialstart/filter_dialog.h"
 #include "ui/message_dialogs.h"
 #include "ui/program_colors.h"
 
@@ -34,8 +35,19 @@
 
 namespace
 {
-struct OwnServices : HostServices {
+class OwnServices : public HostServices
+{
+public:
+    explicit OwnServices(PluginLibrary &library) : m_library(&library) {}
+
     JNIEnv *GetJniEnv() override { return JavaVm::Env(); }
+    QStringList GetHostValueList(const QString &name) override
+    {
+        return m_library ? m_library->valueLists.value(name) : QStringList();
+    }
+
+private:
+    const QPointer<PluginLibrary> m_library;
 };
 
 // Without a usable display Qt ends the program with several lines about its plug-ins; one is enough.
@@ -94,6 +106,7 @@ int main(int argc, char **argv)
     InstallDatabaseDialogs();
     InstallDrawingServices();
     InstallDocumentServices();
+    InstallViewerFilterDialog();
     ScriptRunner script;
     script.AddCommands(WindowCommands(script));
     script.AddCommands(ProgramCommands(window));
@@ -113,7 +126,7 @@ int main(int argc, char **argv)
     try {
         window.SetLanguage(QLocale().language() == QLocale::German ? u"DE"_s : u"EN"_s);
         JavaVm::Start(JavaVm::AllJars());
-        HostServices::Install(std::make_unique<OwnServices>());
+        HostServices::Install(std::make_unique<OwnServices>(window.Library()));
         window.show();
         if (parser.isSet(scriptFile))
             script.Start(parser.value(scriptFile));

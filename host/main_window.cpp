@@ -14,6 +14,8 @@
 #include "host/sample_catalogue.h"
 #include "host/search_window.h"
 #include "host/start_settings_form.h"
+#include "host/text_search_form.h"
+#include "host/text_search_setup.h"
 
 #include "base/language_plugins.h"
 #include "base/translation.h"
@@ -21,6 +23,10 @@
 #include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/orders/order_print_config.h"
 #include "catalogprint/viewer_parts_list.h"
+#include "db/record_filter.h"
+#include "import/forms/price_selection.h"
+#include "import/forms/price_wizard.h"
+#include "search/search_pages.h"
 #include "serialstart/config_variants.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
@@ -33,6 +39,12 @@ namespace
 bool IsInstalled(const QString &language)
 {
     return GetLanguagePluginManager()->HasLanguage(language) || language == "DE"_L1;
+}
+
+bool HasTextSearch(TVakConfig &config)
+{
+    const int page = IndexOfSearchPage(config, u"Documentation"_s, false);
+    return IsSearchPageOn(config, AvailSearchPages[page]);
 }
 
 // The library names its menus without a key: they get the first letter that is free.
@@ -57,9 +69,12 @@ void AddMenuKeys(const QMenuBar &bar)
 MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     : m_catalogue(catalogue), m_library(*this, catalogue, olderProgram), m_pages(new QStackedWidget),
       m_message(new QLabel(u"!!Es ist kein Katalog geöffnet."_s)), m_startPanel(new QWidget),
-      m_cataloguePanel(new QWidget), m_view(new CatalogueForm(&catalogue.FormOwner(), m_library)), m_filter(new QLabel),
+      m_cataloguePanel(new QWidget), m_textPanel(new QWidget),
+      m_view(new CatalogueForm(&catalogue.FormOwner(), m_library)),
+      m_textSearch(new TextSearchForm(&catalogue.FormOwner())), m_filter(new QLabel), m_editFilter(new QToolButton),
       m_showEverything(new QToolButton), m_showStart(new QAction(u"!!&Maschine wählen"_s, this)),
-      m_showCatalogue(new QAction(u"!!&Katalog"_s, this)), m_languages(this), m_catalogueCommands(this)
+      m_showCatalogue(new QAction(u"!!&Katalog"_s, this)), m_showTexts(new QAction(u"!!Dokumenten&suche"_s, this)),
+      m_languages(this), m_catalogueCommands(this)
 {
     setObjectName(u"MainWindow"_s);
     setWindowTitle(role == Role::Authoring ? u"!!Katalogbearbeitung"_s : u"!!Teilekatalog"_s);
@@ -96,7 +111,16 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
             if (ChooseTablesToImport(m_catalogue, m_library))
                 m_view->DatabaseChanged();
         });
+        addCommand(u"!!&Volltextindex..."_s, [this] { ShowTextSearchSetup(&m_catalogue.FormOwner()); });
+        addCommand(u"!!&Preise importieren..."_s, [this] {
+            if (ShowPriceImport(&m_catalogue.FormOwner()))
+                ShowPartsListAnew();
+        });
     }
+    addCommand(u"!!P&reisliste wählen..."_s, [this] {
+        if (TFormSelectPreise(&m_catalogue.FormOwner()).ShowModal())
+            ShowPartsListAnew();
+    });
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
 
@@ -112,19 +136,23 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
 
     m_showStart->setObjectName(u"ShowStart"_s);
     m_showCatalogue->setObjectName(u"ShowCatalogue"_s);
+    m_showTexts->setObjectName(u"ShowTexts"_s);
     auto *pages = new TCVToolBar;
     pages->setObjectName(u"Pages"_s);
     pages->setMovable(false);
-    for (QAction *action : {m_showStart, m_showCatalogue}) {
+    for (QAction *action : {m_showStart, m_showCatalogue, m_showTexts}) {
         action->setCheckable(true);
         pages->addAction(action);
     }
     m_showStart->setEnabled(false);
     m_showCatalogue->setEnabled(false);
+    m_showTexts->setVisible(false);
     m_showStart->setIcon(GetNamedPicture(u"imgSearch_32"_s).Icon());
     m_showCatalogue->setIcon(GetNamedPicture(u"imgPardoDavidavEdit_32"_s).Icon());
+    m_showTexts->setIcon(GetNamedPicture(u"imgDocu_32"_s).Icon());
     connect(m_showStart, &QAction::triggered, this, Guarded([this] { ShowStartDialog(); }));
     connect(m_showCatalogue, &QAction::triggered, this, [this] { ShowPage(m_cataloguePanel); });
+    connect(m_showTexts, &QAction::triggered, this, Guarded([this] { ShowTextSearch(); }));
     addToolBar(pages);
     pages->setVisible(role == Role::Viewer);
 
@@ -133,16 +161,26 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     m_pages->addWidget(m_message);
     m_pages->addWidget(m_startPanel);
     m_pages->addWidget(m_cataloguePanel);
+    m_pages->addWidget(m_textPanel);
     m_view->EmbedInto(m_cataloguePanel);
+    m_textSearch->EmbedInto(m_textPanel);
+    m_textSearch->OnOpen = [this](const LocalizedKey &document) {
+        m_view->ShowDocument(document.language, document.key);
+    };
     setCentralWidget(m_pages);
     m_filter->setObjectName(u"Filter"_s);
     statusBar()->addWidget(m_filter);
-    auto *showEverything = new QAction(u"!!&Alles zeigen"_s, this);
-    connect(showEverything, &QAction::triggered, this, Guarded([this] { m_catalogue.ShowEverything(); }));
-    fileMenu->insertAction(languages->menuAction(), showEverything);
-    m_showEverything->setObjectName(u"ShowEverything"_s);
-    m_showEverything->setDefaultAction(showEverything);
-    statusBar()->addWidget(m_showEverything);
+    const auto addFilterCommand = [&](const QString &caption, const QString &name, QToolButton *button, auto run) {
+        auto *command = new QAction(caption, this);
+        connect(command, &QAction::triggered, this, Guarded(run));
+        fileMenu->insertAction(languages->menuAction(), command);
+        button->setObjectName(name);
+        button->setDefaultAction(command);
+        statusBar()->addWidget(button);
+    };
+    addFilterCommand(u"!!A&nzeigefilter..."_s, u"EditFilter"_s, m_editFilter, [this] { EditFilter(); });
+    addFilterCommand(u"!!&Alles zeigen"_s, u"ShowEverything"_s, m_showEverything,
+                     [this] { m_catalogue.ShowEverything(); });
     connect(&m_catalogue, &Catalogue::FilterChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::LanguageChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowCatalogue));
@@ -205,7 +243,7 @@ void MainWindow::ChooseCatalogue()
 
 void MainWindow::ShowSearch()
 {
-    SearchWindow window(&m_catalogue.FormOwner());
+    SearchWindow window(&m_catalogue.FormOwner(), m_view->GetStart());
     window.ShowModal();
     for (const QStringList &command : window.GetCommands())
         RunCommand(command, false);
@@ -280,7 +318,12 @@ void MainWindow::EditStart()
 void MainWindow::EditLists()
 {
     if (ListSettingsForm(&m_catalogue.FormOwner()).ShowModal())
-        m_view->FilterChanged(this); // shows the parts list again
+        ShowPartsListAnew();
+}
+
+void MainWindow::ShowPartsListAnew()
+{
+    m_view->FilterChanged(this);
 }
 
 void MainWindow::EditVariantLists()
@@ -300,8 +343,12 @@ void MainWindow::ShowCatalogue()
     m_showCatalogue->setEnabled(false);
     ShowPage(m_message);
     m_catalogueCommands.setEnabled(m_catalogue.IsOpen());
+    m_showTexts->setVisible(m_catalogue.IsOpen() && HasTextSearch(m_catalogue.Config()));
     if (!m_catalogue.IsOpen())
         return;
+    const bool isViewer = !m_catalogue.Config().GetPelmarIstRunning();
+    m_library.valueLists[u"LockedFilter"_s] =
+        isViewer ? m_catalogue.Config().ReadStringList(u"VIEWER\\LockedFilter"_s) : QStringList();
     // The library reads its settings as soon as it is there.
     if (!m_library.IsLoaded()) {
         m_library.Load();
@@ -327,6 +374,15 @@ void MainWindow::ShowFilter()
                                        : TranslateText(u"!!Gezeigt wird, was dazu passt:"_s) + u' ' + filter);
     m_showEverything->defaultAction()->setEnabled(!filter.isEmpty());
     m_showEverything->setVisible(!filter.isEmpty());
+    const bool hasCriteria = m_catalogue.IsOpen() && m_catalogue.Database().GetFilter().ShowFilterPanel();
+    m_editFilter->defaultAction()->setEnabled(hasCriteria);
+    m_editFilter->setVisible(hasCriteria);
+}
+
+void MainWindow::EditFilter()
+{
+    TVakFilter chosen; // the catalogue learns of the choice when it is made
+    m_catalogue.FormOwner().EditViewerFilter(chosen);
 }
 
 void MainWindow::ShowPage(QWidget *page)
@@ -334,6 +390,7 @@ void MainWindow::ShowPage(QWidget *page)
     m_pages->setCurrentWidget(page);
     m_showStart->setChecked(page == m_startPanel);
     m_showCatalogue->setChecked(page == m_cataloguePanel);
+    m_showTexts->setChecked(page == m_textPanel);
 }
 
 void MainWindow::ShowStartDialog()
@@ -341,6 +398,13 @@ void MainWindow::ShowStartDialog()
     ShowPage(m_startPanel);
     const THostStartDialogRecord request{.parent = m_startPanel};
     m_library.Call(HostCallback::ShowStartDialog, &request);
+}
+
+void MainWindow::ShowTextSearch()
+{
+    ShowPage(m_textPanel);
+    FocusFirstControl(m_textPanel);
+    m_textSearch->SetStart(m_view->GetStart());
 }
 
 const VersionedKey *MainWindow::GetAssembly() const

@@ -10,6 +10,7 @@ class QLabel;
 class QStackedWidget;
 class QToolButton;
 class SinglePrintLayout;
+class TextSearchForm;
 class TPrintConfigBase;
 class TVakRecords;
 struct VersionedKey;
@@ -55,13 +56,16 @@ private:
     void EditLayouts();
     void EditStart();
     void EditLists();
+    void ShowPartsListAnew(); // its columns or prices have changed
     void EditVariantLists();
     void EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &layout)> &preview = {});
     void EditPartsListLayout();
     void AddPrintCommands();
-    void CheckAssembly() const;  // raises CVException when none is shown
+    void CheckAssembly() const; // raises CVException when none is shown
     void ShowCatalogue();
     void ShowFilter();
+    void ShowTextSearch();
+    void EditFilter();
     void ShowPage(QWidget *page);
     // Unless nothing was found to show in it. Returns its argument.
     bool ShowView(bool found);
@@ -73,11 +77,15 @@ private:
     QLabel *const m_message;
     QWidget *const m_startPanel;
     QWidget *const m_cataloguePanel;
+    QWidget *const m_textPanel;
     CatalogueForm *const m_view;
+    TextSearchForm *const m_textSearch;
     QLabel *const m_filter;
+    QToolButton *const m_editFilter;
     QToolButton *const m_showEverything;
     QAction *const m_showStart;
     QAction *const m_showCatalogue;
+    QAction *const m_showTexts;
     QStringList m_receivedCommands;
     QActionGroup m_languages;
     QActionGroup m_catalogueCommands; // those that need an open catalogue

@@ -10,6 +10,7 @@
 #include "base/user_interaction.h"
 #include "config/program_settings.h"
 #include "db/sample_reader.h"
+#include "search/fulltext_run.h"
 
 #include <QDirIterator>
 #include <QLockFile>
@@ -78,6 +79,7 @@ void FillFolder(const QString &folder, RunReport &report)
         WriteSampleTables(database, {table});
         report.Position(++written);
     }
+    UpdateCatalogueIndex(database, report);
     database.SetConnected(false);
     // From here on the database holds what they said.
     for (const QFileInfo &text : QDir(folder).entryInfoList({u"*.txt"_s, u"*.md"_s}, QDir::Files))

@@ -1,6 +1,7 @@
 #include "host/search_window.h"
 
 #include "host/key_search.h"
+#include "host/text_search_form.h"
 
 #include "base/translation.h"
 #include "hostlink/app_events.h"
@@ -28,7 +29,7 @@ public:
 };
 } // namespace
 
-SearchWindow::SearchWindow(QObject *owner) : TVakForm(owner)
+SearchWindow::SearchWindow(QObject *owner, const VersionedKey &start) : TVakForm(owner), m_start(start)
 {
     setObjectName(u"SearchWindow"_s);
     setWindowTitle(u"!!Suche"_s);
@@ -80,11 +81,11 @@ TVakForm *SearchWindow::MakePartSearch()
 
 TVakForm *SearchWindow::MakeDocumentSearch()
 {
-    auto *search = new TableSearch(this, u"DOKU"_s, {u"D_TITEL"_s, u"D_NR"_s, u"D_VER"_s});
-    search->SetSearchLabel(u"!!Titel"_s);
-    search->SetFixedFilter(u"D_SPRACH"_s, GetDokuLanguage());
-    search->OnSelect = [this, search] {
-        Choose({{u"D2"_s, search->GetSelected(1), search->GetSelected(2), {}, GetDokuLanguage()}});
+    auto *search = new TextSearchForm(this);
+    search->DatabaseChanged();
+    search->SetStart(m_start);
+    search->OnOpen = [this](const LocalizedKey &document) {
+        Choose({{u"D2"_s, document.key.number, document.key.version, {}, document.language}});
     };
     return search;
 }

@@ -7,7 +7,8 @@
 class SearchWindow : public TVakForm
 {
 public:
-    explicit SearchWindow(QObject *owner);
+    // Documents are searched below this node of the structure.
+    SearchWindow(QObject *owner, const VersionedKey &start);
     ~SearchWindow() override;
 
     // What leads to the result that the user has chosen, as the library sends it to the main window.
@@ -21,5 +22,6 @@ private:
     TVakForm *MakeSchematicSearch();
     void Choose(const QList<QStringList> &commands);
 
+    const VersionedKey m_start;
     QList<QStringList> m_commands;
 };

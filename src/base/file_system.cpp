@@ -236,6 +236,11 @@ QString MakeTempFileNameIn(const QString &ext, const QString &subDir)
     return MakeRandomFileName(folder, ext);
 }
 
+TempFile::~TempFile()
+{
+    UniDeleteFile(m_name);
+}
+
 bool IsDirectoryWritable(const QString &dir)
 {
     if (dir.isEmpty() || !UniForceDirectories(dir))

@@ -59,6 +59,19 @@ bool IsDirectoryWritable(const QString &dir); // creates it when missing
 bool CreateWritableDirectory(const QString &dir);
 bool CanCreateFileIn(const QString &dir);
 
+// Such a name for the caller's own use: whatever has become a file under it is deleted with the object.
+class TempFile
+{
+public:
+    explicit TempFile(const QString &ext) : m_name(MakeTempFileName(ext)) {}
+    ~TempFile();
+    Q_DISABLE_COPY_MOVE(TempFile)
+    operator const QString &() const { return m_name; }
+
+private:
+    const QString m_name;
+};
+
 // A new file that is deleted when the stream goes. Only this user can read it unless it is shared. Raises
 // EFCreateError.
 class TTempFileStream : public QFile

@@ -15,7 +15,9 @@ static const char *const systemJars[] = {
     // Drawings, and what their jar needs.
     "batik-all", "xmlgraphics-commons", "xml-apis-ext", "commons-io",
     // PDF documents, and what their jars need.
-    "pdfbox2", "pdfbox2-tools", "fontbox2", "commons-logging"};
+    "pdfbox2", "pdfbox2-tools", "fontbox2", "commons-logging",
+    // Old spreadsheets, and what their jar needs.
+    "poi", "commons-codec", "commons-collections4", "commons-math3"};
 
 QStringList JavaVm::AllJars()
 {

@@ -9,6 +9,7 @@
 
 #include <cerrno>
 #include <csignal>
+#include <sys/prctl.h>
 #include <unistd.h>
 
 EProgramStartError::EProgramStartError(const QString &program, int errorCode)
@@ -63,12 +64,16 @@ qint64 ProgramLauncher::StartDetached(const QString &program, const QStringList 
 }
 
 void ProgramLauncher::Start(QProcess &process, const QString &program, const QStringList &arguments,
-                            const QString &workDir)
+                            const QString &workDir, const StartOptions &options)
 {
     Prepare(process, program, arguments, workDir);
-    // A group of its own, because many programs are scripts that start the real one.
-    process.setChildProcessModifier([] { setpgid(0, 0); });
-    process.start(QIODevice::ReadOnly);
+    process.setChildProcessModifier([endsWithThisProgram = options.endsWithThisProgram, parent = getpid()] {
+        // A group of its own, because many programs are scripts that start the real one.
+        setpgid(0, 0);
+        if (endsWithThisProgram && (prctl(PR_SET_PDEATHSIG, SIGKILL) != 0 || getppid() != parent))
+            _exit(1);
+    });
+    process.start(options.hasInput ? QIODevice::ReadWrite : QIODevice::ReadOnly);
     if (!process.waitForStarted(-1))
         throw EProgramStartError(program, ENOEXEC);
 }

@@ -34,8 +34,13 @@ qint64 StartDetached(const QString &program, const QStringList &arguments, const
 Result Run(const QString &program, const QStringList &arguments, const QString &workDir = {},
            const std::function<bool()> &abort = {}, int limitMs = -1);
 
+struct StartOptions {
+    bool hasInput = false;            // the caller writes to its standard input
+    bool endsWithThisProgram = false; // however that ends; only for the main thread
+};
 // The same for callers that watch the program themselves. They set its channels before.
-void Start(QProcess &process, const QString &program, const QStringList &arguments, const QString &workDir = {});
+void Start(QProcess &process, const QString &program, const QStringList &arguments, const QString &workDir = {},
+           const StartOptions &options = {});
 // Asks a program from Start, and all that it has started, to close and kills them after the time given.
 void Close(QProcess &process, int waitMs);
 // Leaves such a program running, also beyond the end of this one.

@@ -39,7 +39,35 @@ void RunReport::Restart()
     m_cancelled = false;
 }
 
+void RunReport::ShowIn(RunReport &other)
+{
+    other.m_text = m_text;
+    other.m_position = m_position;
+    other.m_max = m_max;
+    other.Show();
+    m_cancelled = m_cancelled || other.m_cancelled;
+}
+
 QString RowsDoneText(qint64 rows)
 {
     return IntToTextGrouped(rows) + u' ' + TranslateWideText(u"!!Datensätze wurden verarbeitet"_s);
+}
+
+QString TCVSpeedCounter::GetRateText()
+{
+    constexpr int windowMs = 10'000;
+    constexpr int windowRows = 100;
+    if (!m_window.isValid())
+        m_window.start();
+    if (m_window.hasExpired(windowMs) && m_count - m_windowCount >= windowRows) {
+        m_rate = double(m_count - m_windowCount) * 60'000 / double(m_window.restart());
+        m_windowCount = m_count;
+    }
+    return m_rate < 0 ? QString() : WideFormatText(u" (%.1f/min)"_s, {m_rate});
+}
+
+QString TCVSpeedCounter::GetText(const QString &context)
+{
+    const QString text = RowsDoneText(m_count) + GetRateText();
+    return context.isEmpty() ? text : text + " ("_L1 + context + u')';
 }

@@ -67,6 +67,8 @@ protected:
     bool WasCancelled() const { return m_cancelled; }
     // For a window that is used for another run.
     void Restart();
+    // For a report that stands before another one, which it shows what it was told. It is cancelled together with it.
+    void ShowIn(RunReport &other);
 
 private:
     bool IsDue(qint64 position)
@@ -87,3 +89,21 @@ private:
 
 // "1.234 Datensätze wurden verarbeitet", for the position of runs over rows.
 QString RowsDoneText(qint64 rows);
+
+// How many rows a run has done, and how many it does in a minute.
+class TCVSpeedCounter
+{
+public:
+    qint64 Count() const { return m_count; }
+    void Increment() { ++m_count; }
+    // The context, where there is one, stands behind it.
+    QString GetText(const QString &context = {});
+    // " (1234.5/min)"; empty until it is known.
+    QString GetRateText();
+
+private:
+    qint64 m_count = 0;
+    qint64 m_windowCount = 0; // when the window began
+    double m_rate = -1;       // not known yet
+    QElapsedTimer m_window;
+};

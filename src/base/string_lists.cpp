@@ -225,37 +225,44 @@ QStringList SplitTextCore(const QString &text, const QString &sep, bool &allQuot
     if (!text.contains(quoteChar))
         return SplitUnquoted(text, sep, addEmptyLast);
 
-    QStringList list;
-    QString field;
-    bool inQuotes = false;
-    bool atFieldStart = true;
+    QuotedTextSplitter splitter(sep, quoteChar);
+    splitter.Add(text);
+    allQuotesClosed = !splitter.IsInQuotes();
+    return splitter.Finish(addEmptyLast);
+}
+
+void QuotedTextSplitter::Add(const QString &text)
+{
     for (qsizetype i = 0; i < text.size(); ++i) {
         const QChar ch = text[i];
-        if (inQuotes) {
-            field += ch;
-            if (ch == quoteChar) {
-                if (i + 1 < text.size() && text[i + 1] == quoteChar)
+        if (m_inQuotes) {
+            m_field += ch;
+            if (ch == m_quoteChar) {
+                if (i + 1 < text.size() && text[i + 1] == m_quoteChar)
                     ++i;
                 else
-                    inQuotes = false;
+                    m_inQuotes = false;
             }
-        } else if (!sep.isEmpty() && ch == sep[0] && QStringView(text).mid(i).startsWith(sep)) {
-            list.append(UnquoteField(field, quoteChar));
-            field.clear();
-            atFieldStart = true;
-            i += sep.size() - 1;
+        } else if (!m_sep.isEmpty() && ch == m_sep[0] && QStringView(text).mid(i).startsWith(m_sep)) {
+            m_list.append(UnquoteField(m_field, m_quoteChar));
+            m_field.clear();
+            m_atFieldStart = true;
+            i += m_sep.size() - 1;
         } else {
-            inQuotes = atFieldStart && ch == quoteChar;
-            atFieldStart = atFieldStart && ch == u' ';
-            field += ch;
+            m_inQuotes = m_atFieldStart && ch == m_quoteChar;
+            m_atFieldStart = m_atFieldStart && ch == u' ';
+            m_field += ch;
         }
     }
-    allQuotesClosed = !inQuotes;
-    const QString last = UnquoteField(field, quoteChar);
-    const bool endsWithField = field.isEmpty() || field.endsWith(quoteChar);
-    if (!last.isEmpty() || (addEmptyLast && sep.size() == 1 && endsWithField))
-        list.append(last);
-    return list;
+}
+
+QStringList QuotedTextSplitter::Finish(bool addEmptyLast)
+{
+    const QString last = UnquoteField(m_field, m_quoteChar);
+    const bool endsWithField = m_field.isEmpty() || m_field.endsWith(m_quoteChar);
+    if (!last.isEmpty() || (addEmptyLast && m_sep.size() == 1 && endsWithField))
+        m_list.append(last);
+    return std::move(m_list);
 }
 
 QStringList SplitLines(const QString &text)

@@ -41,6 +41,24 @@ QString JoinWithTab3(const QString &a, const QString &b, const QString &c);
 QStringList SplitText(const QString &text, const QString &sep, bool addEmptyLast = false, QChar quoteChar = {});
 QStringList SplitTextCore(const QString &text, const QString &sep, bool &allQuotesClosed, bool addEmptyLast,
                           QChar quoteChar);
+// The same for a text that comes piece by piece, because quotes may hold line breaks.
+class QuotedTextSplitter
+{
+public:
+    QuotedTextSplitter(const QString &sep, QChar quoteChar) : m_sep(sep), m_quoteChar(quoteChar) {}
+
+    void Add(const QString &text);
+    bool IsInQuotes() const { return m_inQuotes; }
+    QStringList Finish(bool addEmptyLast = false);
+
+private:
+    const QString m_sep;
+    const QChar m_quoteChar;
+    QStringList m_list;
+    QString m_field;
+    bool m_inQuotes = false;
+    bool m_atFieldStart = true;
+};
 QStringList SplitLines(const QString &text);
 QStringList SplitTextMultiSep(const QString &text, const QStringList &separators);
 QByteArrayList SplitAnsiText(const QByteArray &text, const QByteArray &sep);

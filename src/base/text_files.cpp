@@ -77,11 +77,13 @@ QByteArrayView TUnicodeFileReader::NextLine()
     }
 }
 
-QString TUnicodeFileReader::ReadLine()
+QString TUnicodeFileReader::ReadLine(bool *isDamaged)
 {
     const QByteArrayView line = NextLine();
     ++m_lineCount;
-    return IsUtf16() ? DecodeUtf16(line) : Decode8Bit(line);
+    if (isDamaged)
+        *isDamaged = false;
+    return IsUtf16() ? DecodeUtf16(line) : Decode8Bit(line, isDamaged);
 }
 
 QString TUnicodeFileReader::DecodeUtf16(QByteArrayView line) const
@@ -96,7 +98,7 @@ QString TUnicodeFileReader::DecodeUtf16(QByteArrayView line) const
     return text;
 }
 
-QString TUnicodeFileReader::Decode8Bit(QByteArrayView line)
+QString TUnicodeFileReader::Decode8Bit(QByteArrayView line, bool *isDamaged)
 {
     if (line.endsWith('\r'))
         line.chop(1);
@@ -106,10 +108,15 @@ QString TUnicodeFileReader::Decode8Bit(QByteArrayView line)
 
     if (IsUtf8()) {
         const QString text = Utf8ToText(bytes);
-        if (text.isEmpty() && !bytes.isEmpty())
-            m_errors << WideFormatText(u"%s in Line %d: [%s]"_s,
-                                       {u"Error in UTF8-Coding"_s, m_lineCount, AnsiToText(bytes)});
-        return text;
+        if (!text.isEmpty() || bytes.isEmpty())
+            return text;
+        if (isDamaged) {
+            *isDamaged = true;
+            return QString::fromUtf8(bytes);
+        }
+        m_errors << WideFormatText(u"%s in Line %d: [%s]"_s,
+                                   {u"Error in UTF8-Coding"_s, m_lineCount, AnsiToText(bytes)});
+        return {};
     }
     switch (m_ansiConversion) {
     case acOem:
@@ -214,6 +221,15 @@ static bool IsValidUtf8File(const QString &fileName)
     return reader.Errors().isEmpty();
 }
 
+QStringList ReadTextLines(const QString &fileName)
+{
+    TUnicodeFileReader reader(fileName, IsValidUtf8File(fileName));
+    QStringList lines;
+    while (!reader.Eof())
+        lines << reader.ReadLine();
+    return lines;
+}
+
 void TUnicodeFileWriter::OpenFile(const QString &fileName, bool append)
 {
     CloseFile();
@@ -244,6 +260,10 @@ void TUnicodeFileWriter::CloseFile()
     if (!m_file.isOpen())
         return;
     const auto close = qScopeGuard([this] { m_file.close(); });
+    Flush();
+}
+void TUnicodeFileWriter::Flush()
+{
     if (!m_file.flush())
         throw EWriteError(m_file);
 }

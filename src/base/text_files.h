@@ -29,8 +29,9 @@ public:
     void OpenFile(const QString &fileName); // raises EFOpenError
     void CloseFile();
     bool Eof();
-    // Empty at the end of the file. A line that is no valid UTF-8 comes back empty and is added to the errors.
-    QString ReadLine();
+    // Empty at the end of the file. A line that is no valid UTF-8 comes back empty and is added to the errors. A caller
+    // who asks for it gets it, with U+FFFD for the bytes that are wrong.
+    QString ReadLine(bool *isDamaged = nullptr);
 
     const QStringList &Errors() const { return m_errors; }
     int LineCount() const { return m_lineCount; } // lines returned so far
@@ -49,7 +50,7 @@ private:
     bool Fill();
     QByteArrayView NextLine();
     QString DecodeUtf16(QByteArrayView line) const;
-    QString Decode8Bit(QByteArrayView line);
+    QString Decode8Bit(QByteArrayView line, bool *isDamaged);
 
     QFile m_file;
     QByteArray m_buffer;
@@ -61,6 +62,9 @@ private:
     EncodingKind m_encoding = ekAnsi;
     TAnsiConversion m_ansiConversion = acAnsi;
 };
+
+// The whole file. Without a mark it is read as UTF-8 when it is that, else as ANSI. Raises EFOpenError.
+QStringList ReadTextLines(const QString &fileName);
 
 // Writes lines, each ended by CR LF; UTF-16 little endian unless told otherwise. An existing file is emptied at once:
 // what must not be lost is written with SaveTextToFile or ReplaceAtomically.
@@ -78,6 +82,7 @@ public:
     // to it and the file is valid UTF-8, else ANSI. Raises EFCreateError.
     void OpenFile(const QString &fileName, bool append = false);
     void WriteLine(const QString &text); // raises EStreamError
+    void Flush();                        // the same; others can read the file so far
     void CloseFile();                    // raises EStreamError when something could not be written
     void SetFileDate(qint32 dosDateTime);
     QIODevice *GetStream();

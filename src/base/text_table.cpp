@@ -161,6 +161,15 @@ void T2DStringArray::Check(const QString &what, int value, int count) const
     }
 }
 
+void SortStringsNatural(QStringList &texts)
+{
+    const SortColumn text = {.type = feAutomatic};
+    QStringList sorted;
+    for (const int place : SortedOrder(int(texts.size()), {&text, 1}, [&](int row, int) { return texts.at(row); }))
+        sorted << texts.at(place);
+    texts = sorted;
+}
+
 void T2DStringArray::SetColCount(int count)
 {
     if (count == m_colCount)

@@ -32,6 +32,9 @@ struct SortColumn {
 std::vector<int> SortedOrder(int rowCount, std::span<const SortColumn> columns,
                              const std::function<QString(int row, int column)> &cell);
 
+// Puts the texts into the order of feAutomatic, such as names with numbers in them.
+void SortStringsNatural(QStringList &texts);
+
 // A table of texts, addressed by column and row, both from 0. Every row has all columns.
 class T2DStringArray
 {

@@ -29,6 +29,7 @@ struct ZipArchive::Private {
 
     void Open(int flags);
     QList<qsizetype> Select(const QString &folder, const QStringList &entryNames, qint64 maxTotalSize) const;
+    qsizetype Find(const QString &entryName) const; // raises
     void ReadEntry(qsizetype index, const std::function<void(const char *data, qint64 size)> &write) const;
     void Add(const QString &entryName, zip_source_t *source, mode_t mode = 0666);
     mode_t GetMode(qsizetype index) const;
@@ -153,19 +154,31 @@ const QList<ZipArchive::Entry> &ZipArchive::Entries() const
     return d->entries;
 }
 
-QByteArray ZipArchive::Read(const QString &entryName, qint64 maxSize) const
+qsizetype ZipArchive::Private::Find(const QString &entryName) const
 {
     const QString name = NormalName(entryName);
     const auto entry =
-        std::ranges::find_if(d->entries, [&](const Entry &candidate) { return NormalName(candidate.name) == name; });
-    if (entry == d->entries.end())
-        d->Fail(TranslateWideText(u"!!Nicht vorhanden"_s), entryName);
-    if (entry->size < 0 || entry->size > maxSize)
+        std::ranges::find_if(entries, [&](const Entry &candidate) { return NormalName(candidate.name) == name; });
+    if (entry == entries.end())
+        Fail(TranslateWideText(u"!!Nicht vorhanden"_s), entryName);
+    return entry - entries.begin();
+}
+
+QByteArray ZipArchive::Read(const QString &entryName, qint64 maxSize) const
+{
+    const qsizetype index = d->Find(entryName);
+    const qint64 size = d->entries[index].size;
+    if (size < 0 || size > maxSize)
         d->Fail(TranslateWideText(u"!!Der Inhalt ist zu groß"_s), entryName);
     QByteArray content;
-    content.reserve(entry->size);
-    d->ReadEntry(entry - d->entries.begin(), [&](const char *data, qint64 size) { content.append(data, size); });
+    content.reserve(size);
+    d->ReadEntry(index, [&](const char *data, qint64 size) { content.append(data, size); });
     return content;
+}
+
+void ZipArchive::Read(const QString &entryName, const std::function<void(const char *data, qint64 size)> &take) const
+{
+    d->ReadEntry(d->Find(entryName), take);
 }
 
 namespace

@@ -30,6 +30,8 @@ public:
     const QList<Entry> &Entries() const;
     // Names of entries that a caller asks for ignore letter case and may have "\" between the folders.
     QByteArray Read(const QString &entryName, qint64 maxSize) const;
+    // The same in pieces, for what may be large. Damage may show only after the last one.
+    void Read(const QString &entryName, const std::function<void(const char *data, qint64 size)> &take) const;
     // Unpacks all entries, or those of the given names that exist, over existing files. Raises before writing when the
     // sizes add up to more than maxTotalSize or the archive holds a link, and during the run when an entry is damaged
     // or has another size than it says; a file that exists stays as it was until the new one is whole. Returns the

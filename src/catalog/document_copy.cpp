@@ -52,8 +52,7 @@ void CopyProtectedPdf(const QString &source, const QString &target, const Docume
         messages.AddErrorText(TranslateText(u"!!PDF-Verschlüsselung nicht verfügbar"_s));
         return;
     }
-    const QString protectedFile = MakeTempFileName(u"pdf"_s);
-    const auto deleteFile = qScopeGuard([&] { UniDeleteFile(protectedFile); });
+    const TempFile protectedFile(u"pdf"_s);
     if (!EncryptPdf(source, protectedFile, {}, options.allowPrint)) {
         CopyOneFile(source, target, options.key);
         messages.AddErrorText(

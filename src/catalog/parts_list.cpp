@@ -2,6 +2,7 @@
 
 #include "base/number_date_text.h"
 #include "catalog/assembly_header.h"
+#include "db/database_routines.h"
 #include "db/edit_bracket.h"
 
 namespace
@@ -13,13 +14,6 @@ QString SavedNumber(const TStueckListenEntry &entry)
     return entry.GetOriginalRecord().ValueOrEmpty(u"K_LFDNR"_s);
 }
 } // namespace
-
-void SortEntriesByPlace(TVakDbsBase &database, TVakRecords &rows)
-{
-    const QStringList fields =
-        DbVersionAtLeast46(database) ? QStringList{u"K_SEQNR"_s, u"K_LFDNR"_s} : QStringList{u"K_LFDNR"_s};
-    rows.SortByFieldKinds(fields, {feAutomatic, feAutomatic});
-}
 
 TStueckListenEntry::TStueckListenEntry() : TVakDatenSatz(RowTable)
 {
@@ -166,34 +160,6 @@ int TStueckListenEntryList::GetSequenceNumber(int index) const
 {
     const TStueckListenEntry &entry = Entries.at(index);
     return entry.HasSeqNr() ? entry.GetSeqNr() : NoSequenceNumber;
-}
-
-void SortPartsList(TVakDbs &database, const QString &level, TVakRecords &rows)
-{
-    SortEntriesByPlace(database, rows);
-    const auto types = database.GetConfig().GetStuecklistenDescription();
-    const TEbenenDaten *type = types->GetEbene(level);
-    if (!type || type->SortFeld.isEmpty())
-        return;
-    TStuecklistenFelder column;
-    column.AddFeld(std::make_unique<TStuecklistenFeld>(type->SortFeld));
-    database.GetConfig().ApplyDataBaseDescription(column);
-    const QString language = database.GetConfig().GetDataBaseLanguage();
-    const SortColumn byText = {.type = feAutomatic};
-    const std::vector<int> order = SortedOrder(rows.Count(), {&byText, 1}, [&](int row, int) {
-        const TVakRecord &record = rows.GetRecord(row);
-        return database
-            .FillStuecklistenZeileTexts(column,
-                                        {.assembly = record.GetKey(u"K_VARI"_s, u"K_VER"_s),
-                                         .lfdNr = record.ValueOrEmpty(u"K_LFDNR"_s),
-                                         .katalog = &record},
-                                        {}, language, true)
-            .first();
-    });
-    TVakRecords sorted;
-    for (const int row : order)
-        sorted.Add(std::move(rows.GetRecord(row)));
-    rows = std::move(sorted);
 }
 
 void TStueckliste::Init(TVakDbs &database, const VersionedKey &assembly)

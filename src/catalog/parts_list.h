@@ -75,12 +75,6 @@ public:
     void SetNeedsNewNumber(int index, bool value) override { Entries.at(index).NumberInvalid = value; }
 };
 
-// By their places in the parts list.
-void SortEntriesByPlace(TVakDbsBase &database, TVakRecords &rows);
-// The rows of one parts list as people see them: by the texts of the field that its type is sorted by, then by their
-// places.
-void SortPartsList(TVakDbs &database, const QString &level, TVakRecords &rows);
-
 // The parts list of one assembly, read when it is first asked for and saved as a whole.
 class TStueckliste
 {

@@ -12,7 +12,10 @@ QString ListKindName(int kind)
 
 TListKind ListKindFromName(const QString &name)
 {
-    return TListKind(std::max<qsizetype>(0, ListKindNames.indexOf(name)));
+    // The basket's field has room for the first characters.
+    const auto isMeant = [&](const QString &known) { return known.startsWith(name); };
+    const auto found = std::ranges::find_if(ListKindNames, isMeant);
+    return found == ListKindNames.end() ? lkMechanik : TListKind(found - ListKindNames.begin());
 }
 
 QString TConfigDataFromHigherLevel::GetLevelText() const

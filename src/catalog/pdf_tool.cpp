@@ -66,8 +66,7 @@ bool ExtractPdfText(const QString &source, const QString &target, QString &messa
         message = TranslateText(u"!!PDFBox nicht gefunden"_s);
         return false;
     }
-    const QString text = MakeTempFileName(u"txt"_s);
-    const auto deleteText = qScopeGuard([&] { UniDeleteFile(text); });
+    const TempFile text(u"txt"_s);
     try {
         UniDeleteFile(target);
         ExtractPdfWords(source, text);

@@ -5,7 +5,6 @@
 #include "catalog/schematics.h"
 #include "catalog/structure_writer.h"
 #include "db/database_routines.h"
-#include "db/sequence_list.h"
 
 namespace
 {
@@ -34,22 +33,6 @@ std::optional<VersionedKey> FindStart(StructureLink link, const VersionedKey &mo
     }
 }
 } // namespace
-
-QString TCVSpeedCounter::GetText(const QString &context)
-{
-    constexpr int windowMs = 10'000;
-    constexpr int windowRows = 100;
-    if (!m_window.isValid())
-        m_window.start();
-    if (m_window.hasExpired(windowMs) && m_count - m_windowCount >= windowRows) {
-        m_rate = double(m_count - m_windowCount) * 60'000 / double(m_window.restart());
-        m_windowCount = m_count;
-    }
-    QString text = RowsDoneText(m_count);
-    if (m_rate >= 0)
-        text += WideFormatText(u" (%.1f/min)"_s, {m_rate});
-    return context.isEmpty() ? text : text + " ("_L1 + context + u')';
-}
 
 QStringList ReadEngineListTyps(TVakConfig &config, const QString &optionKey)
 {
@@ -207,42 +190,17 @@ TVakStructurCreator::Module &TVakStructurCreator::ReadModule(const VersionedKey 
 std::vector<TVakStructurCreator::ModuleRow> TVakStructurCreator::ReadModuleRows(const VersionedKey &module,
                                                                                 const QString &level)
 {
-    TVakConfig &config = m_database.GetConfig();
-    const bool hasSequence = DbVersionAtLeast46(m_database);
-    const auto levels = config.GetStuecklistenDescription();
-    const TEbenenDaten *description = levels->FindEbene(level);
-    QString sortField = description ? description->SortFeld : QString();
-    if (sortField.isEmpty())
-        sortField = hasSequence ? u"KATALOG.K_SEQNR"_s : u"KATALOG.K_LFDNR"_s;
-    TStuecklistenFelder columns;
-    columns.AddFeld(std::make_unique<TStuecklistenFeld>(sortField));
-    config.ApplyDataBaseDescription(columns);
-
-    const QString sortText = u"$TEMPSORT$"_s;
-    const QString language = config.GetDataBaseLanguage();
     TVakRecords found;
     m_database.GetRecords(found, RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_ART"_s}, module.Values() + QStringList(u""_s));
     TVakRecords records;
     for (TVakRecord &record : found) {
-        if (TVakDbs::IsBaugruppenKopf(record) || record.GetKey(u"K_SACH"_s, u"K_SVER"_s).IsEmpty())
-            continue;
-        record.SetValue(
-            sortText,
-            m_database.FillStuecklistenZeileTexts(columns, {.assembly = module, .katalog = &record}, {}, language, true)
-                .value(0));
-        records.Add(std::move(record));
+        if (!TVakDbs::IsBaugruppenKopf(record) && !record.GetKey(u"K_SACH"_s, u"K_SVER"_s).IsEmpty())
+            records.Add(std::move(record));
     }
-    QStringList order = {sortText, u"K_LFDNR"_s};
-    if (hasSequence)
-        order.insert(1, u"K_SEQNR"_s);
-    records.SortByFieldKinds(order, {feAutomatic, feAutomatic, feAutomatic});
-
+    const QStringList sortTexts = SortPartsList(m_database, level, records);
     std::vector<ModuleRow> rows;
-    for (TVakRecord &record : records) {
-        const QString text = record.Value(sortText);
-        record.DeleteField(sortText);
-        rows.push_back({std::move(record), text});
-    }
+    for (int i = 0; i < records.Count(); ++i)
+        rows.push_back({std::move(records.GetRecord(i)), sortTexts.at(i)});
     return rows;
 }
 

@@ -22,21 +22,6 @@ struct StructureOptions {
     StructureLink diagrams = StructureLink::None;
 };
 
-// How many rows a run has done, and how many it does in a minute.
-class TCVSpeedCounter
-{
-public:
-    qint64 Count() const { return m_count; }
-    void Increment() { ++m_count; }
-    QString GetText(const QString &context);
-
-private:
-    qint64 m_count = 0;
-    qint64 m_windowCount = 0; // when the window began
-    double m_rate = -1;       // not known yet
-    QElapsedTimer m_window;
-};
-
 // The types of parts lists at which the way down to the machines ends, from the settings below the key.
 QStringList ReadEngineListTyps(TVakConfig &config, const QString &optionKey);
 

@@ -1,6 +1,5 @@
 #include "catalogprint/assembly_list.h"
 
-#include "catalog/parts_list.h"
 #include "db/database_routines.h"
 
 bool TPrintBaugruppenDaten::PathStartsWith(const TPrintBaugruppenDaten &other) const

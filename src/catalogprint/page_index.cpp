@@ -66,13 +66,11 @@ public:
     }
 
 protected:
-    void FillPageFields(TPrintDataObjectCatalog &data, const PrintFields &fields) override
+    void FillPageFields(TPrintDataObjectBase &run, const PrintFields &fields) override
     {
+        AfterPrintCell::FillPageFields(run, fields);
+        auto &data = static_cast<TPrintDataObjectCatalog &>(run);
         for (TPrintPropertyTextDataField *field : fields) {
-            if (field->Kind == fkFunction && field->Value == "AllPages"_L1)
-                field->DataValue.SetText(data.GetPageCountText(Page));
-            else if (field->Kind == fkFunction && field->Value == "Page"_L1)
-                field->DataValue.SetText(data.GetPageNumberText(Page));
             const int column = GetPageIndexColumn(*field);
             if (column < 1 || m_listedPage < 0)
                 continue;
@@ -89,8 +87,7 @@ private:
 
 bool IsDeferredField(const TPrintPropertyTextDataField &field)
 {
-    return GetPageIndexColumn(field) >= 0 ||
-           (field.Kind == fkFunction && (field.Value == "Page"_L1 || field.Value == "AllPages"_L1));
+    return GetPageIndexColumn(field) >= 0 || field.IsPageNumber();
 }
 } // namespace
 

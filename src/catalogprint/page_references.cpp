@@ -13,7 +13,7 @@ AfterPrintCell::~AfterPrintCell() = default;
 
 void AfterPrintCell::Execute(TPrintConfigBaseObject &config, TCVVPEngine &engine)
 {
-    auto &data = static_cast<TPrintDataObjectCatalog &>(*config.GetDataObject());
+    TPrintDataObjectBase &data = *config.GetDataObject();
     data.SelectEnginePage(Page, engine);
     TPrintTableObjectCell &cell = *m_cell;
     config.TakeOverChild(std::move(m_cell)); // from which it learns of the run
@@ -24,8 +24,14 @@ void AfterPrintCell::Execute(TPrintConfigBaseObject &config, TCVVPEngine &engine
     cell.RenderText(cell.Text->GetText(data.GetLanguages(), data.GetViewerLanguage()), m_rect, noText, withFrame);
 }
 
-void TAfterPrintObjectBaugruppenPage::FillPageFields(TPrintDataObjectCatalog &data, const PrintFields &fields)
+void AfterPrintCell::FillPageFields(TPrintDataObjectBase &data, const PrintFields &fields)
 {
+    data.FillPageNumberFields(fields, Page);
+}
+
+void TAfterPrintObjectBaugruppenPage::FillPageFields(TPrintDataObjectBase &run, const PrintFields &fields)
+{
+    auto &data = static_cast<TPrintDataObjectCatalog &>(run);
     for (TPrintPropertyTextDataField *field : fields) {
         if (field->Kind != fkFunction)
             continue;
@@ -38,9 +44,9 @@ void TAfterPrintObjectBaugruppenPage::FillPageFields(TPrintDataObjectCatalog &da
     }
 }
 
-void TAfterPrintObjectBaugruppenPageInhalt::FillPageFields(TPrintDataObjectCatalog &data, const PrintFields &fields)
+void TAfterPrintObjectBaugruppenPageInhalt::FillPageFields(TPrintDataObjectBase &run, const PrintFields &fields)
 {
-    data.FillTocPageFields(fields, m_tocIndex);
+    static_cast<TPrintDataObjectCatalog &>(run).FillTocPageFields(fields, m_tocIndex);
 }
 
 void DeferPageCells(const TPrintTableObjectRows &rows, TPrintDataObjectBase &data,
@@ -56,4 +62,11 @@ void DeferPageCells(const TPrintTableObjectRows &rows, TPrintDataObjectBase &dat
                 data.AddAfterPrintObject(makeObject(cell));
         }
     }
+}
+
+void DeferPageNumbers(const TPrintTableObjectRows &rows, TPrintDataObjectBase &data)
+{
+    DeferPageCells(
+        rows, data, std::mem_fn(&TPrintPropertyTextDataField::IsPageNumber),
+        [&](TPrintTableObjectCell &cell) { return std::make_unique<AfterPrintCell>(cell, data.GetActPage()); });
 }

@@ -5,6 +5,7 @@
 
 // Cells with numbers that are known only when all pages exist. They keep their room in the table until then.
 
+// With those of the page on which the cell stands.
 class AfterPrintCell : public TAfterPrintObject
 {
 public:
@@ -14,7 +15,7 @@ public:
     void Execute(TPrintConfigBaseObject &config, TCVVPEngine &engine) override;
 
 protected:
-    virtual void FillPageFields(TPrintDataObjectCatalog &data, const PrintFields &fields) = 0;
+    virtual void FillPageFields(TPrintDataObjectBase &data, const PrintFields &fields);
 
 private:
     std::unique_ptr<TPrintTableObjectCell> m_cell;
@@ -31,7 +32,7 @@ public:
     }
 
 protected:
-    void FillPageFields(TPrintDataObjectCatalog &data, const PrintFields &fields) override;
+    void FillPageFields(TPrintDataObjectBase &run, const PrintFields &fields) override;
 
 private:
     const int m_module; // -1 for none
@@ -47,7 +48,7 @@ public:
     }
 
 protected:
-    void FillPageFields(TPrintDataObjectCatalog &data, const PrintFields &fields) override;
+    void FillPageFields(TPrintDataObjectBase &run, const PrintFields &fields) override;
 
 private:
     const int m_tocIndex;
@@ -57,3 +58,4 @@ private:
 void DeferPageCells(const TPrintTableObjectRows &rows, TPrintDataObjectBase &data,
                     const std::function<bool(const TPrintPropertyTextDataField &field)> &isDeferred,
                     const std::function<std::unique_ptr<TAfterPrintObject>(TPrintTableObjectCell &cell)> &makeObject);
+void DeferPageNumbers(const TPrintTableObjectRows &rows, TPrintDataObjectBase &data); // of the current page

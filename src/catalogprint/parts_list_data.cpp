@@ -1,7 +1,6 @@
 #include "catalogprint/parts_list_data.h"
 
 #include "catalog/custom_properties.h"
-#include "catalog/parts_list.h"
 #include "print/list_properties.h"
 
 #include "base/number_date_text.h"

@@ -50,6 +50,5 @@ void HideFilteredRows(const TPrintTableObjectRows &rows)
 
 bool IsPageFunction(const TPrintPropertyTextDataField &field)
 {
-    return field.Kind == fkFunction &&
-           (field.Value == "Page"_L1 || field.Value == "AllPages"_L1 || field.Value == "Chapters"_L1);
+    return field.IsPageNumber() || (field.Kind == fkFunction && field.Value == "Chapters"_L1);
 }

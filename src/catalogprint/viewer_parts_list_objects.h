@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalogprint/page_references.h"
 #include "catalogprint/parts_list_pictures.h"
 #include "catalogprint/parts_list_table.h"
 #include "catalogprint/viewer_parts_list.h"
@@ -22,6 +23,7 @@ public:
     QString GetClassName() const override { return u"TPrintViewerStkLstObject"_s; }
     bool CanAddTo(const TPrintConfigBaseObject &target) const override;
     void FillRows(int kind, TPrintTableObjectRows &rows) override;
+    void RowsPrinted(int, TPrintTableObjectRows &rows) override { DeferPageNumbers(rows, Data()); }
     void PrepareRows(int kind, TPrintTableObjectRows &rows) override;
 };
 

@@ -7,6 +7,7 @@
 #include "db/model/partslist_columns.h"
 #include "db/module_heading.h"
 #include "db/record_filter.h"
+#include "db/sequence_list.h"
 
 namespace
 {
@@ -89,7 +90,7 @@ bool DeleteTables(TVakDbsBase &database, const QStringList &tables, RunReport &r
 {
     try {
         for (const QString &table : tables) {
-            report.Message(WideFormatText(TranslateWideText(u"!!Tabelle %s wird gelöscht"_s), {table}));
+            report.Message(WideFormatText(TranslateWideText(u"!!Tabelle %s wird gelöscht"_s), {table}), mlNormal, true);
             database.ClearTables({table});
         }
     } catch (const std::exception &e) {
@@ -278,6 +279,49 @@ bool IsPlaceholderModuleKey(const VersionedKey &module)
     return module == VersionedKey{u"$$"_s};
 }
 
+void SortEntriesByPlace(TVakDbsBase &database, TVakRecords &rows)
+{
+    const QStringList fields =
+        DbVersionAtLeast46(database) ? QStringList{u"K_SEQNR"_s, u"K_LFDNR"_s} : QStringList{u"K_LFDNR"_s};
+    rows.SortByFieldKinds(fields, {feAutomatic, feAutomatic});
+}
+
+QStringList SortPartsList(TVakDbs &database, const QString &level, TVakRecords &rows)
+{
+    SortEntriesByPlace(database, rows);
+    const auto types = database.GetConfig().GetStuecklistenDescription();
+    const TEbenenDaten *type = types->GetEbene(level);
+    const QString place = DbVersionAtLeast46(database) ? u"K_SEQNR"_s : u"K_LFDNR"_s;
+    QStringList texts;
+    if (!type || type->SortFeld.isEmpty() || type->SortFeld == "KATALOG."_L1 + place) {
+        for (const TVakRecord &row : rows)
+            texts << row.ValueOrEmpty(place);
+        return texts;
+    }
+
+    TStuecklistenFelder column;
+    column.AddFeld(std::make_unique<TStuecklistenFeld>(type->SortFeld));
+    database.GetConfig().ApplyDataBaseDescription(column);
+    const QString language = database.GetConfig().GetDataBaseLanguage();
+    for (const TVakRecord &row : rows)
+        texts << database
+                     .FillStuecklistenZeileTexts(column,
+                                                 {.assembly = row.GetKey(u"K_VARI"_s, u"K_VER"_s),
+                                                  .lfdNr = row.ValueOrEmpty(u"K_LFDNR"_s),
+                                                  .katalog = &row},
+                                                 {}, language, true)
+                     .value(0);
+    const SortColumn byText = {.type = feAutomatic};
+    TVakRecords sorted;
+    QStringList sortedTexts;
+    for (const int row : SortedOrder(rows.Count(), {&byText, 1}, [&](int row, int) { return texts.at(row); })) {
+        sorted.Add(std::move(rows.GetRecord(row)));
+        sortedTexts << texts.at(row);
+    }
+    rows = std::move(sorted);
+    return sortedTexts;
+}
+
 TVakRecords ReadPartsList(TVakDbs &database, const VersionedKey &assembly, TEbenenDaten &level)
 {
     QString levelKey;
@@ -286,9 +330,7 @@ TVakRecords ReadPartsList(TVakDbs &database, const VersionedKey &assembly, TEben
     const auto levels = database.GetConfig().GetStuecklistenDescription();
     if (const TEbenenDaten *found = levels->GetEbene(levelKey))
         level = *found;
-    const QString sortField = level.SortFeld.section(u'.', 1);
-    if (records.Count() > 0 && records.GetRecord(0).HasField(sortField))
-        records.SortByFieldKinds({sortField}, {feAutomatic});
+    SortPartsList(database, levelKey, records);
     return records;
 }
 

@@ -85,6 +85,11 @@ inline bool IsRootModuleKey(const VersionedKey &module)
 }
 bool IsPlaceholderModuleKey(const VersionedKey &module);
 
+// By their places in the parts list.
+void SortEntriesByPlace(TVakDbsBase &database, TVakRecords &rows);
+// The rows of one parts list as people see them: by the texts of the field that its type is sorted by, then by their
+// places. The result is these texts, in that order; without such a field those of the places.
+QStringList SortPartsList(TVakDbs &database, const QString &level, TVakRecords &rows);
 // The entries that pass the record filter, in their order, and the type of the list.
 TVakRecords ReadPartsList(TVakDbs &database, const VersionedKey &assembly, TEbenenDaten &level);
 // The assembly that an entry stands for; empty for parts.

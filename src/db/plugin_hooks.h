@@ -153,8 +153,8 @@ public:
     // Told to one plug-in after the other until one answers true.
     virtual bool NotifyNamedValue(int plugin, const QString &name, const QString &value) { return false; }
     virtual bool AcceptCDFile(const QString &fileName) { return true; }
-    // Adds what it copied to files.
-    virtual bool CopyPluginDataToCD(const QString &targetFolder, QStringList &files) { return true; }
+    // Copies the customer's own data there, and adds messages for who creates the medium.
+    virtual bool CopyPluginDataToCD(const QString &targetFolder, QStringList &messages) { return true; }
 
     // Whether an entry of the navigation structure may be ticked: the one with that running number in the node, which
     // opens another. For the whole structure node and number are empty. The hint explains it to the user.

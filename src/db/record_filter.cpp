@@ -62,8 +62,18 @@ public:
     ItemTest(const TVakFilterTyp &criterion, const TVakFilterItem &item)
         : m_kind(criterion.Art), m_type(item.Typ), m_exclude(criterion.FilterLogic == 1)
     {
-        for (const QString &text : criterion.FilterValue)
-            m_values.push_back({text, ReadNumber(text, m_kind).value_or(-1), HasWildcards(text)});
+        for (const QString &text : criterion.FilterValue) {
+            const qint64 number = ReadNumber(text, m_kind).value_or(-1);
+            m_values.push_back({text, number});
+            if (HasWildcards(text))
+                m_masks << text;
+            else
+                m_texts << text;
+            if (number >= 0)
+                m_numbers << number;
+            else
+                m_fitsEveryNumber = true;
+        }
     }
 
     // The values of the item's fields; null when the row has no such field.
@@ -88,7 +98,6 @@ private:
     struct SelectedValue {
         QString text;
         qint64 number; // below 0 it fits every row
-        bool isMask;
     };
 
     // To include a row, one value must fit; to exclude none, each must.
@@ -102,9 +111,10 @@ private:
     bool PassesNumber(const QString &text) const
     {
         const std::optional<qint64> number = ReadNumber(text, m_kind);
-        return !number || Decide([&](const SelectedValue &value) {
-            return value.number < 0 || (value.number == *number) != m_exclude;
-        });
+        if (!number)
+            return true;
+        const bool matches = m_numbers.contains(*number);
+        return m_exclude ? !matches : matches || m_fitsEveryNumber;
     }
 
     bool PassesNumberRange(const QString *from, const QString *to) const
@@ -140,12 +150,12 @@ private:
 
     bool MatchesValues(const QString &text) const
     {
-        return text.isEmpty() || Decide([&](const SelectedValue &value) {
-                   if (value.text.isEmpty())
-                       return true;
-                   const bool matches = value.isMask ? MatchesWildcard(text, value.text, 0, false) : text == value.text;
-                   return matches != m_exclude;
-               });
+        if (text.isEmpty())
+            return true;
+        const bool matches = m_texts.contains(text) || std::ranges::any_of(m_masks, [&](const QString &mask) {
+                                 return MatchesWildcard(text, mask, 0, false);
+                             });
+        return m_exclude ? !matches : matches || m_texts.contains(QString()); // an empty value fits every row
     }
 
     bool PassesTextRange(const QString *from, const QString *to) const
@@ -163,7 +173,12 @@ private:
     quint8 m_kind;
     quint8 m_type;
     bool m_exclude;
-    std::vector<SelectedValue> m_values;
+    std::vector<SelectedValue> m_values; // for ranges
+    // For single values, of which there can be tens of thousands.
+    QSet<QString> m_texts;
+    QStringList m_masks;
+    QSet<qint64> m_numbers;
+    bool m_fitsEveryNumber = false;
 };
 } // namespace
 

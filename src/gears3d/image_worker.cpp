@@ -131,8 +131,7 @@ WorkerResult ImageWorker::RunWithRetry(const WorkerRequest &request, WorkerAnswe
 WorkerResult ImageWorker::CreateAndReadHotspotFile(const QString &fileName, THotSpotLinksArray &links,
                                                    const TLinkSource &linkSource, const TMapStrToStr &params)
 {
-    const QString resultFile = MakeTempFileName(u"x-sen"_s);
-    const auto deleteResult = qScopeGuard([&] { UniDeleteFile(resultFile); });
+    const TempFile resultFile(u"x-sen"_s);
     WorkerAnswer answer;
     const WorkerResult result = RunWithRetry({.command = WorkerRequest::Hotspots,
                                               .viewerVersions = BuildViewerVersionsText(),

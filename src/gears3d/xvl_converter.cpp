@@ -27,8 +27,7 @@ bool TPlayerSDKHelper::Convert(const QString &fileName)
     if (!FileCrcInList(converter, GetXvlConverterChecksums()))
         return true;
 
-    const QString outputFile = MakeTempFileName(GetFileExtWithoutDot(fileName));
-    const auto deleteOutput = qScopeGuard([&] { UniDeleteFile(outputFile); });
+    const TempFile outputFile(GetFileExtWithoutDot(fileName));
     QStringList arguments;
     if (!FilePassword.isEmpty())
         arguments << u"-p"_s << FilePassword;

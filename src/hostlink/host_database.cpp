@@ -31,15 +31,6 @@ QString ReadHostText(void (*procedure)(Parameters...), int capacity, Arguments..
     CallHost(procedure, arguments..., buffer.get(), capacity);
     return QString::fromUtf16(buffer.get());
 }
-
-// The files of blobs on their way to or from the host.
-class BlobFile
-{
-public:
-    ~BlobFile() { UniDeleteFile(name); }
-
-    const QString name = MakeTempFileName(u"tmp"_s);
-};
 } // namespace
 
 template <typename Signature>
@@ -366,11 +357,11 @@ bool TVakDbsNatDll::ReadBlobToFile(const QString &table, const QStringList &keyF
 bool TVakDbsNatDll::ReadBlob(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
                              const QString &blobField, QIODevice &stream)
 {
-    const BlobFile file;
-    if (!ReadBlobToFile(table, keyFields, keyValues, blobField, file.name))
+    const TempFile file(u"tmp"_s);
+    if (!ReadBlobToFile(table, keyFields, keyValues, blobField, file))
         return false;
     TFastMemoryStream blob;
-    blob.LoadFromFile(file.name);
+    blob.LoadFromFile(file);
     WriteToStream(stream, blob.Memory(), blob.size());
     return true;
 }
@@ -387,13 +378,13 @@ void TVakDbsNatDll::WriteBlobFromStream(const QString &table, const QStringList 
                                         const QStringList &keyValues, const QString &blobField, QIODevice &stream,
                                         QStringList *messages)
 {
-    const BlobFile file;
+    const TempFile file(u"tmp"_s);
     stream.seek(0);
     TFastMemoryStream blob;
     blob.open(QIODevice::WriteOnly);
     blob.write(stream.readAll());
-    blob.SaveToFile(file.name);
-    WriteBlobFromFile(table, keyFields, keyValues, blobField, file.name, messages);
+    blob.SaveToFile(file);
+    WriteBlobFromFile(table, keyFields, keyValues, blobField, file, messages);
 }
 
 // Queries

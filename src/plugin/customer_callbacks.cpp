@@ -112,6 +112,11 @@ void OfferAuthoringCallbacks(THostCallbackRecord &record)
                     }
                 });
     OfferToHost(record, IsEmptyText, [](qintptr, HostText text) { return Text(text).isEmpty(); });
+    OfferToHost(record, RunCommand,
+                [](const char *command, HostText p1, HostText p2, HostText p3, HostText p4, HostText p5, HostText p6,
+                   qintptr, qintptr, qintptr, qintptr) {
+                    return RunAutomationCommand(command, {Text(p1), Text(p2), Text(p3), Text(p4), Text(p5), Text(p6)});
+                });
     OfferImportFiles(record);
 }
 

@@ -4,6 +4,7 @@
 #include "base/translation.h"
 #include "catalog/customer_structure.h"
 #include "catalog/forms/structure_form.h"
+#include "import/forms/product_hierarchy_wizard.h"
 #include "print/forms/viewer_print_config_dialog.h"
 #include "print/forms/viewer_print_dialog.h"
 #include "serialstart/customer_settings.h"
@@ -83,6 +84,7 @@ void ViewerPrintConfigMenuClick(QObject *owner)
 constexpr auto plugIns = u"!!Plug-ins";
 constexpr auto brannok = u"!!Brannok";
 constexpr auto print = u"!!D&rucken";
+constexpr auto import = u"!!&Import";
 constexpr auto separator = u"-";
 
 constexpr Command authoringCommands[] = {
@@ -93,6 +95,8 @@ constexpr Command authoringCommands[] = {
     {plugIns, u"!!Brannok - Struktur erzeugen...", Run<MakeStructure>, HasCatalogue},
     {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Vorschau Startdialog...", Run<PreviewStartDialog>, HasCatalogue},
+    {import, separator, nullptr},
+    {import, u"!!Erweiterte Navigation - Produktstruktur...", Run<ShowProductHierarchyImport>, HasCatalogue},
     {plugIns, u"!!Brannok - Konfiguration des Drucks im Viewer", Run<ViewerPrintConfigMenuClick>, HasCatalogue},
 };
 

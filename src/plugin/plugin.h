@@ -60,5 +60,9 @@ void ExchangeCallbacks(THostCallbackRecord &record);
 void OnFillHostRecord(THostCallbackRecord &record, bool isAtelion);
 void OfferSchematics(THostCallbackRecord &record);
 
+// Runs a job of the authoring program without a person; false when it failed or there is no such command. Failures are
+// shown.
+bool RunAutomationCommand(const QByteArray &name, const QStringList &texts);
+
 // After the database has changed.
 void ClearSchematicDocumentCache();

@@ -15,6 +15,7 @@
 #include "db/record_filter.h"
 #include "dbbackends/forms/configure_form.h"
 #include "hostlink/host_translation.h"
+#include "serialstart/filter_dialog.h"
 #include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
 #include "ui/program_colors.h"
@@ -54,6 +55,7 @@ Plugin::Services::Services(QWidget *hostWindow)
     InstallDatabaseDialogs();
     InstallDrawingServices();
     InstallDocumentServices();
+    InstallViewerFilterDialog();
     RegisterDocumentsPage();
 }
 

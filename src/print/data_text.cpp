@@ -4,6 +4,11 @@
 #include "db/field_types.h"
 #include "imaging/mixed_text.h"
 
+bool TPrintPropertyTextDataField::IsPageNumber() const
+{
+    return Kind == fkFunction && (Value == "Page"_L1 || Value == "AllPages"_L1);
+}
+
 QString TPrintPropertyTextDataField::GetText(const QString &language) const
 {
     return IsSingleLanguage() ? Value : ValueMulti.GetText(language);

@@ -40,6 +40,7 @@ public:
     TPrintDatabaseTextValue DataValue;
 
     bool IsSingleLanguage() const { return UserLanguage == 0; }
+    bool IsPageNumber() const;                      // or their count: final when all pages exist
     QString GetText(const QString &language) const; // a fixed text
     QString GetDisplayText(TVakConfig &config) const;
     bool IsEqual(const TPrintPropertyTextDataField &other) const;

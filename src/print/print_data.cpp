@@ -167,6 +167,15 @@ QString TPrintDataObjectBase::GetPageCountText(int index) const
     return PageNumberInStyle(counting.total + counting.firstNumber - 1, counting.style);
 }
 
+void TPrintDataObjectBase::FillPageNumberFields(const std::vector<TPrintPropertyTextDataField *> &fields,
+                                                int index) const
+{
+    for (TPrintPropertyTextDataField *field : fields) {
+        if (field->IsPageNumber())
+            field->DataValue.SetText(field->Value == "Page"_L1 ? GetPageNumberText(index) : GetPageCountText(index));
+    }
+}
+
 void TPrintDataObjectBase::DeletePages(int first, int last, bool keepPageInfos, TCVVPEngine &engine)
 {
     engine.DeletePages(first, last);

@@ -165,6 +165,7 @@ public:
     int CountNumberedPages(int last, int first) const;
     QString GetPageNumberText(int index) const;
     QString GetPageCountText(int index) const; // final when all pages exist
+    void FillPageNumberFields(const std::vector<TPrintPropertyTextDataField *> &fields, int index) const;
     virtual void DeletePages(int first, int last, bool keepPageInfos, TCVVPEngine &engine);
     virtual void MovePage(int from, int to, TCVVPEngine &engine);
 

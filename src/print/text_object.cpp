@@ -79,14 +79,7 @@ public:
     {
         TPrintDataObjectBase &data = *m_object.GetDataObject();
         data.SelectEnginePage(Page, engine);
-        for (TPrintPropertyTextDataField *field : m_text.Fields.GetFields()) {
-            if (field->Kind != fkFunction)
-                continue;
-            if (field->Value == "AllPages"_L1)
-                field->DataValue.SetText(data.GetPageCountText(Page));
-            else if (field->Value == "Page"_L1)
-                field->DataValue.SetText(data.GetPageNumberText(Page));
-        }
+        data.FillPageNumberFields(m_text.Fields.GetFields(), Page);
         m_object.RenderText(m_text.GetText(data.GetLanguages(), data.GetViewerLanguage()), m_rect, false, true);
     }
 
@@ -354,9 +347,7 @@ bool TPrintDataTextObject::HasImageDependentFields() const
 
 bool TPrintDataTextObject::UsesPageNumbers() const
 {
-    return std::ranges::any_of(Text->Fields.GetFields(), [](const auto *field) {
-        return field->Kind == fkFunction && (field->Value == "Page"_L1 || field->Value == "AllPages"_L1);
-    });
+    return std::ranges::any_of(Text->Fields.GetFields(), &TPrintPropertyTextDataField::IsPageNumber);
 }
 
 void TPrintDataTextObject::FillFields(bool imageDependent)

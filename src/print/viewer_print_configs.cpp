@@ -34,8 +34,7 @@ QString FindNamedFile(const QString &value, const QString &folder)
 // With the files that it names, which then lie beside it.
 QString CopyControlFile(const QString &source, const QString &folder, QStringList &problems)
 {
-    const QString changed = MakeTempFileName(u"hdr"_s);
-    const auto cleanUp = qScopeGuard([&] { UniDeleteFile(changed); });
+    const TempFile changed(u"hdr"_s);
     CopyFileWithOptions(source, changed, true);
     TBigIniFile file(changed);
     ForEachValue(TBigIniFile(source), [&](const QString &section, const QString &key, const QString &value) {

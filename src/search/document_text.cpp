@@ -61,8 +61,7 @@ void ExtractPdf(TVakDbs &database, const QString &file, const QString &textFile,
             UniDeleteFile(packedFile);
         return;
     }
-    const QString newWords = MakeTempFileName(u"xml"_s);
-    const auto deleteWords = qScopeGuard([&] { UniDeleteFile(newWords); });
+    const TempFile newWords(u"xml"_s);
     ExtractPdfWords(file, textFile, newWords);
     UniForceDirectories(UniExtractFileDir(packedFile));
     CompressFile(newWords, packedFile, 3);
@@ -168,8 +167,7 @@ bool IsIndexWord(QStringView word)
 bool AddDocumentToIndex(TVakDbs &database, const LocalizedKey &document, const TextFileIndexer &index,
                         const DocumentTextOptions &options, RunReport &report)
 {
-    const QString textFile = MakeTempFileName(u"txt"_s);
-    const auto deleteText = qScopeGuard([&] { UniDeleteFile(textFile); });
+    const TempFile textFile(u"txt"_s);
     if (!ExtractDocumentText(database, document, textFile, options, report) || !IsExistingFile(textFile))
         return false;
     const bool hasWords = HasWords(textFile);

@@ -7,6 +7,7 @@
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
+#include "config/program_settings.h"
 #include "ui/message_dialogs.h"
 
 #include <QTemporaryDir>

@@ -7,6 +7,15 @@
 #include "config/config_facade.h"
 #include "db/price_text.h"
 
+TDateTypeConfig ReadDateEntryFormat(TVakConfig &config, const QString &language)
+{
+    TDateTypeConfig format;
+    config.ReadDateConfiguration(format);
+    if (!format.HasDay(language) || !format.HasMonth(language) || !format.HasYear(language))
+        format.formats.SetText(language, {});
+    return format;
+}
+
 TCVDateTimePicker::TCVDateTimePicker(QWidget *parent) : QCalendarWidget(parent)
 {
     setLocale(QLocale(LowerCaseText(GetTranslationLanguage())));
@@ -23,11 +32,8 @@ TCVDateEdit::TCVDateEdit(QWidget *parent) : TextFieldEdit(parent)
 void TCVDateEdit::Init(TVakConfig &config, const QString &language)
 {
     m_language = language;
-    config.ReadDateConfiguration(m_format);
+    m_format = ReadDateEntryFormat(config, language);
     setToolTip(m_format.GetDateMaskText(language));
-    // A format for lists can leave out what has to be entered.
-    if (!m_format.HasDay(language) || !m_format.HasMonth(language) || !m_format.HasYear(language))
-        m_format.formats.SetText(language, {});
     SetValue({});
 }
 

@@ -4,6 +4,9 @@
 
 #include <QCalendarWidget>
 
+// The form in which dates are typed. That of lists, which the configuration sets, can leave out what has to be entered.
+TDateTypeConfig ReadDateEntryFormat(TVakConfig &config, const QString &language);
+
 // The days of a month, in the language of the program.
 class TCVDateTimePicker : public QCalendarWidget
 {

@@ -29,6 +29,9 @@ TCVAdvancedPanel::TCVAdvancedPanel(QWidget *parent)
     m_caption->setWordWrap(true);
     m_extText->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
     m_extText->hide();
+    // Scripts find the link by the name of the panel.
+    connect(this, &QObject::objectNameChanged, m_extText,
+            [this](const QString &name) { m_extText->setObjectName(name + "_ExtText"_L1); });
 
     auto *bar = new QFrame;
     bar->setAutoFillBackground(true);

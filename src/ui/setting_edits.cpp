@@ -2,7 +2,15 @@
 
 #include "ui/value_edits.h"
 
+#include <QGroupBox>
+
 void SettingEdits::Add(const Setting<bool> &setting, QAbstractButton *edit)
+{
+    Join(
+        setting, [edit] { return edit->isChecked(); }, [edit](bool value) { edit->setChecked(value); });
+}
+
+void SettingEdits::Add(const Setting<bool> &setting, QGroupBox *edit)
 {
     Join(
         setting, [edit] { return edit->isChecked(); }, [edit](bool value) { edit->setChecked(value); });

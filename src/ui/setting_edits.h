@@ -10,6 +10,7 @@
 #include <functional>
 
 class PathEdit;
+class QGroupBox;
 
 // Joins the controls of a form with the settings that they show, so that each is named once:
 //
@@ -22,6 +23,7 @@ class SettingEdits
 {
 public:
     void Add(const Setting<bool> &setting, QAbstractButton *edit);
+    void Add(const Setting<bool> &setting, QGroupBox *edit); // with its check box
     void Add(const Setting<int> &setting, QSpinBox *edit);
     void Add(const Setting<QString> &setting, QLineEdit *edit);
     void Add(const Setting<FilePath> &setting, PathEdit *edit);

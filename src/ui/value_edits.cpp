@@ -132,24 +132,30 @@ TCVStringEditAutoComplete::TCVStringEditAutoComplete(QWidget *parent)
     auto *completer = new QCompleter(m_texts, this);
     completer->setCompletionMode(QCompleter::UnfilteredPopupCompletion);
     completer->setMaxVisibleItems(15);
+    static_cast<QListView *>(completer->popup())->setUniformItemSizes(true);
     // Comes before the line looks into the list.
-    connect(&GetLine(), &QLineEdit::textEdited, this, [this] { FillList(); });
+    connect(&GetLine(), &QLineEdit::textEdited, this, [this](const QString &text) { FillList(text); });
     GetLine().setCompleter(completer);
 }
 
-bool TCVStringEditAutoComplete::FillList()
+void TCVStringEditAutoComplete::AddListButton()
+{
+    AddButton({}, u"!!Werte anzeigen"_s, [this] { ShowList({}); })->setArrowType(Qt::DownArrow);
+}
+
+bool TCVStringEditAutoComplete::FillList(const QString &text)
 {
     QStringList texts;
     bool shown = false;
     if (OnGetList)
-        Guarded([&] { shown = OnGetList(texts, GetText()); })();
+        Guarded([&] { shown = OnGetList(texts, text); })();
     m_texts->setStringList(shown ? texts : QStringList());
     return m_texts->rowCount() > 0;
 }
 
-void TCVStringEditAutoComplete::ShowList()
+void TCVStringEditAutoComplete::ShowList(const QString &text)
 {
-    if (!FillList())
+    if (!FillList(text))
         return;
     GetLine().completer()->setCompletionPrefix(GetText());
     GetLine().completer()->complete();
@@ -160,14 +166,14 @@ bool TCVStringEditAutoComplete::HandleKey(QKeyEvent &event)
     if (event.key() != Qt::Key_Down || event.modifiers() != Qt::NoModifier ||
         GetLine().completer()->popup()->isVisible())
         return TextFieldEdit::HandleKey(event);
-    ShowList();
+    ShowList(GetText());
     return true;
 }
 
 bool TCVStringEditAutoComplete::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched == &GetLine() && event->type() == QEvent::MouseButtonRelease && GetText().isEmpty())
-        ShowList();
+        ShowList({});
     return TextFieldEdit::eventFilter(watched, event);
 }
 

@@ -63,14 +63,16 @@ public:
 
     // Gives the texts that fit; false when nothing is to be shown. Called with every key, so it must be quick.
     std::function<bool(QStringList &list, const QString &text)> OnGetList;
+    // Opens the list of all texts, as F4 does.
+    void AddListButton();
 
 protected:
     bool HandleKey(QKeyEvent &event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
-    bool FillList();
-    void ShowList();
+    bool FillList(const QString &text);
+    void ShowList(const QString &text);
 
     QStringListModel *const m_texts;
 };

@@ -61,8 +61,7 @@ bool TCVPdf::SaveLinearized()
         return !m_fileName.isEmpty();
     constexpr int limitMs = 5 * 60'000;
     constexpr int withWarnings = 3; // the new file is whole
-    const QString newFile = MakeTempFileName(u"pdf"_s);
-    const auto deleteNew = qScopeGuard([&] { UniDeleteFile(newFile); });
+    const TempFile newFile(u"pdf"_s);
     try {
         const auto result = ProgramLauncher::Run(
             u"qpdf"_s, {u"--linearize"_s, PathMap::ToNative(m_fileName), PathMap::ToNative(newFile)}, {}, {}, limitMs);

@@ -14,8 +14,7 @@ constexpr int ConverterLimitMs = 180'000;
 
 QImage RenderLargeDrawing(const QString &fileName, const QSize &size)
 {
-    const QString target = MakeTempFileName(u"png"_s);
-    const auto cleanUp = qScopeGuard([&] { UniDeleteFile(target); });
+    const TempFile target(u"png"_s);
     if (!ConvertSvgFile(fileName, target, skPng, qMax(size.width(), size.height())))
         throw UndrawableSvg();
     const QImage picture(PathMap::ToNative(target));

@@ -26,6 +26,11 @@ TEST(TextTable, SortsByTypedColumns)
         EXPECT_EQ(table.GetColumn(1), c.sorted);
         table.SortTyped({1}, {true}, {c.type});
         EXPECT_EQ(table.GetColumn(1), QStringList(c.sorted.rbegin(), c.sorted.rend()));
+        if (c.type == feAutomatic) {
+            QStringList texts = c.cells;
+            SortStringsNatural(texts);
+            EXPECT_EQ(texts, c.sorted);
+        }
     }
 }
 

@@ -137,6 +137,20 @@ TEST(Viewer, ShowsWhatTheLibraryKnowsOfAPartsList)
         << qPrintable(run.output);
 }
 
+TEST(Viewer, FollowsTheDisplayFilterAtOnceAndKeepsIt)
+{
+    QStringList answers =
+        Answers({}, u"set edtModel HL25\nset edtSerNo 50\nclick Btn_start_Ser\nget PartsList\nclick EditFilter\n"
+                    "click Filter_Bestellbar_ExtText\nset Bestellbar Yes\n"
+                    "click ...\nset ed_value 318\nclick Btn_change\nclick btnSchliessen\n"
+                    "click btnOk\nget PartsList\nget Structure\nget Filter\n"_s);
+    EXPECT_EQ(answers.filter(u"\tCab\t"_s).size(), 1); // only machines from 300 on have one
+    EXPECT_TRUE(answers.contains(u"    KA-100 (Cab)"_s));
+    const QString filter = u"Showing what fits this: Serial number: 318   Can be ordered: Yes"_s;
+    EXPECT_EQ(answers.last(), filter);
+    EXPECT_EQ(Answers({}, u"get Filter\nclick ShowEverything\n"_s), QStringList(filter)); // the next time
+}
+
 TEST(Viewer, GoesBackToTheAssembliesShownBefore)
 {
     // Folders and a change of the filter are no steps on the way.

@@ -3,6 +3,7 @@
 #include "catalog/module_hierarchy.h"
 #include "copy_target.h"
 #include "db/block_reader.h"
+#include "db/plugin_hooks.h"
 #include "support/test_report.h"
 
 // All rows of a table, with the contents of their blobs.
@@ -65,23 +66,32 @@ TEST(CopyWorker, AnUpdateHoldsOnlyWhatHasChanged)
     SampleCatalogue source;
     SampleCatalogue reference;
     NotedUpdate update(source);
+    CopySelection selection;
+    selection.nodes << VersionedKey{u"0"_s};
     const auto run = [&] {
         TestReport report;
         update.rows.clear();
         EXPECT_TRUE(TVakCopyDBWorker({.source = source.database, .target = update, .reference = &reference.database},
-                                     {}, report)
+                                     selection, report)
                         .Execute());
         return update.rows;
     };
     EXPECT_EQ(run(), QStringList());
 
     TVakDbs &database = source.database;
+    const QStringList rowKey = {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s};
+    TVakRecords hotspots;
+    database.GetAllRecords(hotspots, u"LINKS"_s);
+    const TVakRecord hotspot = hotspots.GetRecord(0);
+    const QStringList linkKey = source.config.GetDataBaseDescription()->GetPrimaryKeyFields(u"LINKS"_s);
     const auto icon = [](const QString &name) { return TVakRecord{{u"I_ICON"_s, name}}; };
     TFastMemoryStream picture;
     picture.write("another picture");
     database.WriteBlobFromStream(u"ICONS"_s, {u"I_ICON"_s}, {u"HL"_s}, u"I_DATA"_s, picture, nullptr);
     database.UpdateRecord(u"ICONS"_s, {u"I_ICON"_s}, {u"RL"_s}, icon(u"RL"_s), nullptr); // only its time stamp
     database.DeleteRecords(u"ICONS"_s, {u"I_ICON"_s}, {u"KM"_s});
+    database.DeleteRecords(u"LINKS"_s, linkKey, hotspot.GetValueList(linkKey));
+    database.UpdateRecord(RowTable, rowKey, {u"HY-131"_s, {}, u"00002"_s}, {{u"K_MENGE"_s, u"99"_s}}, nullptr);
     database.InsertRecord(u"ICONS"_s, icon(u"NEW"_s), nullptr);
 
     TVakRecord plant;
@@ -94,9 +104,11 @@ TEST(CopyWorker, AnUpdateHoldsOnlyWhatHasChanged)
     database.InsertRecord(
         TextTable, {{u"S_FELD"_s, text[0]}, {u"S_TEXTNR"_s, text[1]}, {u"S_SPRACH"_s, u"ES"_s}, {u"S_BENENN"_s, {}}},
         nullptr);
-    EXPECT_EQ(run(), (QStringList{u"ICONS DEL KM"_s, u"ICONS UPD HL"_s, u"ICONS UPD NEW"_s,
-                                  u"SPRACHE DEL "_s + text.join(u',') + u",FR"_s,
-                                  u"SPRACHE UPD "_s + text.join(u',') + u",DE"_s}));
+    EXPECT_EQ(
+        run(),
+        (QStringList{u"ICONS DEL KM"_s, u"ICONS UPD HL"_s, u"ICONS UPD NEW"_s, u"KATALOG UPD HY-131,,00002"_s,
+                     u"LINKS DEL "_s + hotspot.GetValueList(linkKey).join(u','),
+                     u"SPRACHE DEL "_s + text.join(u',') + u",FR"_s, u"SPRACHE UPD "_s + text.join(u',') + u",DE"_s}));
 }
 
 TEST(CopyWorker, AFailureOrACancelLeavesNothingHalfDone)
@@ -207,4 +219,124 @@ TEST(CopyWorker, TheCustomersRunsTakeTheNodeOfTheDocumentationAndAreLogged)
     EXPECT_TRUE(log.startsWith("Starte ExportCD (")) << log.constData();
     EXPECT_EQ(log.count("\r\n"), 4);
     EXPECT_EQ(log.count("Beende ExportCD ("), 2);
+}
+
+// Assemblies that contain each other, hidden parts, and blobs of the author's own.
+class SmallCatalogue : public TestCatalogue
+{
+public:
+    SmallCatalogue()
+    {
+        TVakDataBaseDescription description;
+        config.AssignDataBaseDescription(description);
+        for (const QString &table : {u"KATALOG"_s, u"IMAGES"_s, u"LINKS"_s})
+            description.AddField(table, u"X_PHOTO"_s, {}, 0, dtBlob, 0, ltUserDefined, false);
+        config.WriteDataBaseDescription(description);
+        database.CreateDatabase(false);
+        AddRow(u"A"_s, u"1"_s, u"A"_s, {});
+        AddRow(u"A"_s, u"2"_s, u"B"_s, u"part"_s);
+        AddRow(u"A"_s, u"3"_s, u"C"_s, u"hidden"_s);
+        AddRow(u"A"_s, u"4"_s, {}, u"missing"_s);
+        AddRow(u"B"_s, u"1"_s, u"B"_s, {});
+        AddRow(u"B"_s, u"2"_s, u"A"_s, {});
+        AddRow(u"C"_s, u"1"_s, u"C"_s, {});
+        for (const QString &part : {u"part"_s, u"hidden"_s})
+            database.InsertRecord(PartTable, {{PartNumber, part}, {u"M_VER"_s, {}}, {u"M_STATUS"_s, part.left(1)}},
+                                  nullptr);
+        database.InsertRecord(
+            u"IMAGES"_s, {{u"I_TIFFNAME"_s, u"A"_s}, {u"I_VER"_s, {}}, {u"I_BLATT"_s, u"1"_s}, {u"I_IMAGES"_s, u"P"_s}},
+            nullptr);
+        database.InsertRecord(
+            u"POOL"_s, {{u"P_IMAGES"_s, u"P"_s}, {u"P_VER"_s, {}}, {u"P_SPRACH"_s, {}}, {u"P_USAGE"_s, {}}}, nullptr);
+        database.InsertRecord(u"LINKS"_s, {{u"L_IMAGES"_s, u"P"_s}, {u"L_VER"_s, {}}, {u"L_LFDNR"_s, u"1"_s}}, nullptr);
+        AddPhoto(RowTable, u"K_VARI"_s, u"A"_s);
+        AddPhoto(u"IMAGES"_s, u"I_TIFFNAME"_s, u"A"_s);
+        AddPhoto(u"LINKS"_s, u"L_IMAGES"_s, u"P"_s);
+        AddFilter(PartTable, u"M_STATUS"_s, u"p"_s);
+    }
+
+private:
+    void AddRow(const QString &assembly, const QString &number, const QString &inner, const QString &part)
+    {
+        database.InsertRecord(RowTable,
+                              {{u"K_VARI"_s, assembly},
+                               {u"K_VER"_s, {}},
+                               {u"K_LFDNR"_s, number},
+                               {u"K_SACH"_s, inner},
+                               {u"K_SVER"_s, {}},
+                               {u"K_MATNR"_s, part},
+                               {u"K_MVER"_s, {}}},
+                              nullptr);
+    }
+    void AddPhoto(const QString &table, const QString &keyField, const QString &key)
+    {
+        TFastMemoryStream photo;
+        photo.write("photo");
+        database.WriteBlobFromStream(table, {keyField}, {key}, u"X_PHOTO"_s, photo, nullptr);
+    }
+};
+
+TEST(CopyWorker, HiddenPartsStayOutAndTheAuthorsOwnPicturesComeAlong)
+{
+    SmallCatalogue source;
+    CopyTarget copy(source);
+    CopySelection selection;
+    selection.assemblies = {{u"A"_s}, {u"B"_s}, {u"A"_s}};
+    TestReport report;
+    ASSERT_TRUE(TVakCopyDBWorker({source.database, copy.target}, selection, report).Execute());
+    QStringList expected = ReadTable(source.database, RowTable);
+    expected.removeIf(
+        [](const QString &row) { return row.contains("K_MATNR = hidden"_L1) || row.contains("K_VARI = C"_L1); });
+    EXPECT_EQ(expected.size(), 5);
+    EXPECT_EQ(ReadTable(copy.Open(), RowTable), expected);
+    EXPECT_EQ(ReadKeys(copy.Open(), PartTable, PartNumber, u"M_VER"_s), QSet<VersionedKey>{{u"part"_s}});
+    for (const QString &table : {u"IMAGES"_s, u"POOL"_s, u"LINKS"_s})
+        EXPECT_EQ(ReadTable(copy.Open(), table), ReadTable(source.database, table));
+    TFastMemoryStream photo;
+    EXPECT_TRUE(copy.Open().ReadBlob(u"LINKS"_s, {u"L_IMAGES"_s}, {u"P"_s}, u"X_PHOTO"_s, photo));
+    EXPECT_EQ(report.messages.filter(u"[W] "_s).join(u'|'),
+              u"[W] "_s + Indented(u"Leeres BLOB-Feld erkannt für DB-Feld \"Zeichnungsdaten\", ID=\"P,,,\""_s));
+}
+
+TEST(CopyWorker, TheCustomersCodeAddsRecordsToTheCopy)
+{
+    // Wants a part and an assembly for each link of an enumeration, always the same, and the link itself again.
+    class Customer : public TPluginApiWrapper
+    {
+    public:
+        void SetCopyDBActive(bool active) override { calls += active ? u'+' : u'-'; }
+        void GetCopyDBTables(QStringList &dependentTables, QStringList &wholeTables) override
+        {
+            dependentTables << u"ENUMLINK"_s;
+            wholeTables << u"ICONS"_s;
+        }
+        bool CopyTableRecords(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
+                              QStringList &tables, TVakRecords &records) override
+        {
+            tables << PartTable << RowTable << table;
+            records.Add({{PartNumber, u"1010200"_s}, {u"M_VER"_s, {}}});
+            records.Add({{u"K_VARI"_s, u"KA-100"_s}, {u"K_VER"_s, {}}});
+            records.Add({{keyFields[0], keyValues[0]}});
+            return true;
+        }
+        bool FilterCopyRecords(const QString &table, QStringList &tables, TVakRecords &records) override
+        {
+            calls += table;
+            tables << u"NOTIZ"_s;
+            records.Add({{u"N_SPRACH"_s, u"DE"_s}, {u"N_TITEL"_s, u"Notiz"_s}});
+            return true;
+        }
+        QString calls;
+    };
+    SampleCatalogue source;
+    CopyTarget copy(source);
+    Customer customer;
+    TestReport report;
+    ASSERT_TRUE(TVakCopyDBWorker({.source = source.database, .target = copy.target, .wrapper = &customer}, {}, report)
+                    .Execute());
+    EXPECT_EQ(customer.calls, u"+ICONS-"_s);
+    EXPECT_EQ(ReadTable(copy.Open(), u"ENUMLINK"_s), ReadTable(source.database, u"ENUMLINK"_s));
+    EXPECT_TRUE(ReadKeys(copy.Open(), PartTable, PartNumber, u"M_VER"_s).contains({u"1010200"_s}));
+    EXPECT_TRUE(copy.Open().BaugruppeExists({u"KA-100"_s}));
+    EXPECT_EQ(copy.Open().GetTableRecordCount(u"NOTIZ"_s), 1);
 }

@@ -1,7 +1,6 @@
 #include "catalog/forms/module_tree.h"
 
 #include "catalog/module_hierarchy.h"
-#include "catalog/parts_list.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
 

@@ -4,6 +4,7 @@
 #include "ui/choice_edits.h"
 #include "ui/dialog_frame.h"
 #include "ui/progress_dialogs.h"
+#include "ui/run_log.h"
 #include "ui/setting_edits.h"
 #include "ui/value_edits.h"
 #include "ui/wizard_form.h"
@@ -19,7 +20,6 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
-#include <QListWidget>
 #include <QSplitter>
 
 namespace
@@ -95,7 +95,7 @@ public:
 
     // Starts by itself when the form is shown, and closes it.
     bool RunUnattended(bool createDocuRoot, const VersionedKey &startModule);
-    QStringList GetLog() const;
+    QStringList GetLog() const { return m_log->GetLines(); }
 
 protected:
     bool CheckPage() override;
@@ -112,7 +112,7 @@ private:
     QCheckBox *NewBox(const QString &name, const QString &caption, const QString &key, bool defaultValue);
     void LoadSettings();
     void StartLogFile();
-    void WriteLogLine(const QString &line);
+    void WriteToLogFile(const QString &line);
 
     const StructurCreatorFactory m_newCreator;
     const QString m_optionKey;
@@ -124,7 +124,7 @@ private:
     SettingEdits m_settings;
     std::optional<VersionedKey> m_givenStart; // of an unattended run
     std::unique_ptr<TVakStructurCreator> m_creator;
-    QString m_logFile; // empty when there is none
+    std::optional<TUnicodeFileWriter> m_logFile;
     bool m_isWritten = false;
 
     TFormVakTreeView *const m_startNode;
@@ -138,15 +138,14 @@ private:
     QCheckBox *m_writeLog;
     PathEdit *m_logFileEdit;
     StructurePreview *const m_preview;
-    QListWidget *const m_log;
+    TCVRunLog *const m_log;
     QLabel *const m_progressText;
     TCVProgressBar *const m_progress;
 };
 
 TFormStructurGenerator::TFormStructurGenerator(QObject *owner, StructurCreatorFactory creator, const QString &optionKey)
     : WizardForm(owner), m_newCreator(creator), m_optionKey(optionKey), m_startNode(new TFormVakTreeView(this)),
-      m_preview(new StructurePreview), m_log(new QListWidget), m_progressText(new QLabel),
-      m_progress(new TCVProgressBar)
+      m_preview(new StructurePreview), m_log(new TCVRunLog), m_progressText(new QLabel), m_progress(new TCVProgressBar)
 {
     setObjectName(u"FormStructurGenerator"_s);
     setWindowTitle(u"!!Struktur erzeugen"_s);
@@ -213,7 +212,6 @@ QWidget *TFormStructurGenerator::NewRunPage()
 {
     m_preview->setObjectName(u"TreeView"_s);
     m_log->setObjectName(u"lbxMain"_s);
-    m_log->setWordWrap(true);
     m_progressText->setObjectName(u"lblMessage"_s);
     m_progressText->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // it changes all the time
     m_progress->setObjectName(u"ProgressBar"_s);
@@ -360,36 +358,24 @@ void TFormStructurGenerator::ShowMessage(const QString &text, TMessageLogType ty
         line.prepend("[W] "_L1);
     else if (m_givenStart && type == mlError)
         line.prepend("[E] "_L1);
-    m_log->addItem(line);
-    m_log->setCurrentRow(m_log->count() - 1);
-    if (!m_logFile.isEmpty())
-        WriteLogLine(line);
-}
-
-QStringList TFormStructurGenerator::GetLog() const
-{
-    QStringList lines;
-    for (int i = 0; i < m_log->count(); ++i)
-        lines << m_log->item(i)->text();
-    return lines;
+    m_log->Add(line, type, highlight);
+    if (m_logFile)
+        WriteToLogFile(line);
 }
 
 void TFormStructurGenerator::StartLogFile()
 {
-    m_logFile = m_logFileEdit->GetValue();
-    TUnicodeFileWriter(m_logFile, GetConfig().IsUnicodeLogFile() ? ekUtf16Le : ekUtf8Bom).CloseFile();
+    m_logFile.emplace(m_logFileEdit->GetValue(), GetConfig().IsUnicodeLogFile() ? ekUtf16Le : ekUtf8Bom);
 }
 
 // The file is complete after each line.
-void TFormStructurGenerator::WriteLogLine(const QString &line)
+void TFormStructurGenerator::WriteToLogFile(const QString &line)
 {
     try {
-        TUnicodeFileWriter file;
-        file.OpenFile(m_logFile, true);
-        file.WriteLine(line);
-        file.CloseFile();
+        m_logFile->WriteLine(line);
+        m_logFile->Flush();
     } catch (const std::exception &e) {
-        m_logFile.clear(); // the run matters more
+        m_logFile.reset(); // the run matters more
         ShowMessage(GetExceptionTextW(e), mlError, true);
     }
 }

@@ -18,20 +18,11 @@ QString AmountText(double amount)
     return FormatFloatText('f', 0, 2, amount);
 }
 
-// The addresses of an order, as settings below one key each, in a file of their own.
-class AddressFile
+// The addresses of an order are settings below one key each, in a file of their own.
+QString AddressKey(int kind)
 {
-public:
-    AddressFile() : m_name(MakeTempFileName(u"tmp"_s)) {}
-    ~AddressFile() { UniDeleteFile(m_name); }
-    Q_DISABLE_COPY_MOVE(AddressFile)
-
-    const QString &Name() const { return m_name; }
-    static QString KeyOf(int kind) { return "BestellAdressen"_L1 + GetAdressKindConfigKey(AdressKind(kind)); }
-
-private:
-    const QString m_name;
-};
+    return "BestellAdressen"_L1 + GetAdressKindConfigKey(AdressKind(kind));
+}
 } // namespace
 
 bool TVakOrderBaseDatenSatz::IsValidKeyValue(const QString &field, const QString &value) const
@@ -351,32 +342,31 @@ void TOrder::DeleteReferences(TVakDbsBase &database)
 
 void TOrder::SaveAddresses(TVakDbsBase &database)
 {
-    const AddressFile file;
+    const TempFile file(u"tmp"_s);
     {
         TVakConfigExe config;
-        config.SetMainConfigFile(file.Name(), true);
+        config.SetMainConfigFile(file, true);
         ConfigCache cache(config);
         for (int kind = 0; kind < AdressKindCount; ++kind)
-            SaveToConfig(Addresses[size_t(kind)], config, AddressFile::KeyOf(kind));
+            SaveToConfig(Addresses[size_t(kind)], config, AddressKey(kind));
         cache.Finish();
     }
-    database.WriteBlobFromFile(GetTableName(), GetKeyFields(), GetKeyValues(), u"O_ADRDATA"_s, file.Name(), nullptr);
+    database.WriteBlobFromFile(GetTableName(), GetKeyFields(), GetKeyValues(), u"O_ADRDATA"_s, file, nullptr);
 }
 
 void TOrder::LoadAddresses(TVakDbsBase &database)
 {
-    const AddressFile file;
-    const bool found =
-        database.ReadBlobToFile(GetTableName(), GetKeyFields(), GetKeyValues(), u"O_ADRDATA"_s, file.Name()) &&
-        QueryFileSize(file.Name()) > 0;
+    const TempFile file(u"tmp"_s);
+    const bool found = database.ReadBlobToFile(GetTableName(), GetKeyFields(), GetKeyValues(), u"O_ADRDATA"_s, file) &&
+                       QueryFileSize(file) > 0;
     TVakConfigExe config;
     if (found)
-        config.SetMainConfigFile(file.Name(), true);
+        config.SetMainConfigFile(file, true);
     for (int kind = 0; kind < AdressKindCount; ++kind) {
         TVakBestAdress &address = Addresses[size_t(kind)];
         ClearBestAdress(address);
         if (found)
-            LoadFromConfig(address, config, AddressFile::KeyOf(kind));
+            LoadFromConfig(address, config, AddressKey(kind));
     }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalogprint/orders/order_print_config.h"
+#include "catalogprint/page_references.h"
 #include "print/drawing_object.h"
 #include "print/table_object.h"
 
@@ -59,6 +60,7 @@ class OrderTable : public TPrintTableObject
 public:
     bool CanAddTo(const TPrintConfigBaseObject &target) const override;
     void FillRows(int kind, TPrintTableObjectRows &rows) override;
+    void RowsPrinted(int, TPrintTableObjectRows &rows) override { DeferPageNumbers(rows, Data()); }
     void PrepareRows(int kind, TPrintTableObjectRows &rows) override;
     bool IsAtListEnd() const override { return GetList().index >= GetCount(); }
     bool IsAtListStart() const override { return GetList().index == 0; }

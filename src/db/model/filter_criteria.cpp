@@ -65,6 +65,18 @@ bool TVakFilterTyp::IsValidValue(const QString &text) const
     }
 }
 
+// Lists can have tens of thousands of values.
+static void AppendMissing(QStringList &list, const QStringList &texts)
+{
+    QSet<QString> known(list.begin(), list.end());
+    for (const QString &text : texts) {
+        const qsizetype count = known.size();
+        known.insert(text);
+        if (known.size() > count)
+            list.append(text);
+    }
+}
+
 void TVakFilterTyp::AddValue(const QString &text)
 {
     if (!FilterValue.contains(text) && IsValidValue(text))
@@ -73,8 +85,9 @@ void TVakFilterTyp::AddValue(const QString &text)
 
 void TVakFilterTyp::AddValues(const QStringList &texts)
 {
-    for (const QString &text : texts)
-        AddValue(text);
+    QStringList valid = texts;
+    RemoveInvalidValues(valid);
+    AppendMissing(FilterValue, valid);
 }
 
 void TVakFilterTyp::AddDefaultValue(const QString &text)
@@ -85,8 +98,7 @@ void TVakFilterTyp::AddDefaultValue(const QString &text)
 
 void TVakFilterTyp::AddDefaultValues(const QStringList &texts)
 {
-    for (const QString &text : texts)
-        AddDefaultValue(text);
+    AppendMissing(FilterPreValues, texts);
 }
 
 void TVakFilterTyp::AddHistoryValue(const QString &text)
@@ -119,6 +131,18 @@ bool IsRealFilterValue(const QString &text)
 {
     return !text.isEmpty() && text != TranslateWideText(u"!!<Kein>"_s) &&
            text != TranslateWideText(u"!!mehrere Werte"_s);
+}
+
+bool IsDateFilterKind(int kind)
+{
+    return kind == fkDate || kind == fkDateField;
+}
+
+bool IsSelectableFilterValue(int kind, const QString &value)
+{
+    if (IsDateFilterKind(kind))
+        return value.size() == 8 && QDate::fromString(value, u"yyyyMMdd"_s).isValid();
+    return kind != fkNumeric || (IsInt64Text(value) && !value.startsWith(u'-'));
 }
 
 void AttachFilterName(QObject *control, const QString &name)

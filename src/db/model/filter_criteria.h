@@ -95,6 +95,11 @@ struct TFilterStateRec {
 
 // False for the empty text and for what controls show for no value and for several.
 bool IsRealFilterValue(const QString &text);
+// Whether the values of this kind of criterion are dates, "yyyymmdd".
+bool IsDateFilterKind(int kind);
+// Whether people may filter by the value. Unlike the test of stored values it refuses negative numbers, which would let
+// every row pass, and dates that do not exist.
+bool IsSelectableFilterValue(int kind, const QString &value);
 
 // Ties a filter's name to a control; it goes with the control.
 class TFilterNamenObject : public QObject

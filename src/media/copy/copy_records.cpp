@@ -1,6 +1,5 @@
 #include "media/copy/copy_records.h"
 
-#include "base/ini_files.h"
 #include "base/number_date_text.h"
 #include "base/translation.h"
 #include "db/block_reader.h"
@@ -16,15 +15,6 @@ QStringList ReadTextLanguages(const CopySettings &settings)
     TVakConfig &config = settings.GetLanguageConfig();
     return settings.allLanguages ? config.GetAllLanguages() : config.GetDataBaseLanguages();
 }
-
-QString GetCommaText(const QStringList &values)
-{
-    TCommaSeparatedInfo text;
-    for (int i = 0; i < values.size(); ++i)
-        text.SetText(i, values[i]);
-    return text.GetCommaText();
-}
-
 } // namespace
 
 QString Indented(const QString &text)
@@ -90,13 +80,37 @@ bool RecordCopier::PassesFilter(const QString &table, const TVakRecord &record) 
     return true;
 }
 
+RecordCopier::SmallTable::SmallTable(TVakDbs &source, const QString &table)
+{
+    constexpr int maxRows = 10'000;
+    isSmall = source.GetTableRecordCount(table) <= maxRows;
+    if (isSmall)
+        source.GetAllRecords(rows, table);
+}
+
+TVakRecords RecordCopier::ReadAll(const QString &table, const QStringList &keyFields, const QStringList &keyValues)
+{
+    TVakRecords found;
+    if (!m_description->HasTable(table))
+        return found;
+    SmallTable &small = m_smallTables.try_emplace(table, m_settings.source, table).first->second;
+    if (!small.isSmall) {
+        m_settings.source.GetRecords(found, table, keyFields, keyValues);
+        return found;
+    }
+    const auto [entry, added] = small.places.try_emplace(keyFields);
+    auto &places = entry->second;
+    for (int i = small.rows.Count() - 1; added && i >= 0; --i)
+        places.insert(small.rows.GetRecord(i).GetValueList(keyFields), i);
+    for (auto place = places.constFind(keyValues); place != places.cend() && place.key() == keyValues; ++place)
+        found.Add(small.rows.GetRecord(*place));
+    return found;
+}
+
 TVakRecords RecordCopier::ReadRecords(const QString &table, const QStringList &keyFields, const QStringList &keyValues)
 {
-    TVakRecords rows;
     TVakRecords passed;
-    if (m_description->HasTable(table))
-        m_settings.source.GetRecords(rows, table, keyFields, keyValues);
-    for (TVakRecord &row : rows) {
+    for (TVakRecord &row : ReadAll(table, keyFields, keyValues)) {
         if (PassesFilter(table, row))
             passed.Add(std::move(row));
     }
@@ -191,10 +205,12 @@ void RecordCopier::Write(const TableInfo &info, const TVakRecord &record)
     if (!m_settings.target.StoresBlobsInRecord())
         WriteBlobs(info, record);
 
+    if (!m_dependentTables.contains(info.table->name))
+        return;
+    m_pluginRows.insert(GetRowId(info, record));
     QStringList tables;
     TVakRecords records;
-    if (m_dependentTables.contains(info.table->name) &&
-        m_settings.wrapper->CopyTableRecords(info.table->name, info.keyFields, record.GetValueList(info.keyFields),
+    if (m_settings.wrapper->CopyTableRecords(info.table->name, info.keyFields, record.GetValueList(info.keyFields),
                                              tables, records))
         CopyPluginRecords(tables, records);
 }
@@ -203,17 +219,19 @@ void RecordCopier::WriteBlobs(const TableInfo &info, const TVakRecord &record)
 {
     const QString &table = info.table->name;
     for (const QString &field : info.blobFields) {
+        const bool isDrawing = table == "POOL"_L1 && field == "P_DATA"_L1;
+        const bool isStored = !record.ValueOrEmpty(field).isEmpty();
+        if (!isStored && !isDrawing)
+            continue;
         const QStringList key = record.GetValueList(info.keyFields);
         TFastMemoryStream blob;
         QStringList warnings;
-        if (!record.ValueOrEmpty(field).isEmpty() &&
-            m_settings.source.ReadBlob(table, info.keyFields, key, field, blob)) {
+        if (isStored && m_settings.source.ReadBlob(table, info.keyFields, key, field, blob))
             m_settings.target.WriteBlobFromStream(table, info.keyFields, key, field, blob, &warnings);
-        } else if (table == "POOL"_L1 && field == "P_DATA"_L1) {
+        else if (isDrawing)
             warnings << WideFormatText(
                 TranslateWideText(u"!!Leeres BLOB-Feld erkannt für DB-Feld \"%s\", ID=\"%s\""_s),
-                {m_settings.source.GetConfig().GetFieldDisplayName(table, field), GetCommaText(key)});
-        }
+                {m_settings.source.GetConfig().GetFieldDisplayName(table, field), key.join(u',')});
         for (const QString &warning : std::as_const(warnings))
             m_report.Message(Indented(warning), mlWarning);
     }

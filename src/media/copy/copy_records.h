@@ -97,7 +97,17 @@ private:
         QStringList textFields; // multi-language ones
     };
 
+    // A table of few rows, which is read once: most of its keys are asked for in vain.
+    struct SmallTable {
+        explicit SmallTable(TVakDbs &source, const QString &table);
+
+        bool isSmall = false;
+        TVakRecords rows;
+        std::map<QStringList, QMultiHash<QStringList, int>> places; // by the key fields, then by their values
+    };
+
     const TableInfo &GetTableInfo(const QString &table);
+    TVakRecords ReadAll(const QString &table, const QStringList &keyFields, const QStringList &keyValues);
     QStringList GetRowId(const TableInfo &info, const TVakRecord &record) const;
     void Write(const TableInfo &info, const TVakRecord &record);
     void WriteBlobs(const TableInfo &info, const TVakRecord &record);
@@ -117,10 +127,11 @@ private:
     const TRefVakDataBaseDescription m_description;
     const QStringList m_languages; // of the texts
     std::map<QString, TableInfo> m_tables;
+    std::map<QString, SmallTable> m_smallTables;
     QHash<QString, QSet<QString>> m_texts; // the numbers that were copied, by field
     QStringList m_dependentTables;         // after whose rows the customer's code may want others
     QStringList m_wholeTables;             // likewise, after all of them
-    QSet<QStringList> m_pluginRows;        // that it has asked for
+    QSet<QStringList> m_pluginRows;        // that it was told of or has asked for
 
     int m_rowsRead = 0;
     int m_rowsMeasured = 0;

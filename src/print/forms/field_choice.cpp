@@ -14,17 +14,11 @@ enum TextLevel { DrawingTexts = 5, PageIndexTexts = 6, SectionTexts = 7 };
 TVirtualUserTables GetPluginTables(TPrintConfigBase &config, int level)
 {
     TVirtualUserTables tables;
-    TPluginApiWrapper *plugins = GetFilterWrapper();
     constexpr int texts = 0;
-    for (int plugin = 0; plugins && plugin < plugins->GetPluginCount(); ++plugin) {
-        for (int i = 0; i < plugins->GetTableCount(plugin); ++i) {
-            if (!plugins->IsTableAvailable(plugin, i, level, texts, config.GetConfigKind()))
-                continue;
-            const auto field = plugins->GetTableInfo(plugin, i, config.GetConfig().GetViewerLanguage());
-            tables.FindOrAdd(u'[' + field.table + u']', field.tableCaption)
-                .AddField(u'[' + field.field + u']', field.fieldCaption);
-        }
-    }
+    ForEachPluginField(config, level, texts, [&](const TPluginPrintFieldDef &field) {
+        tables.FindOrAdd(u'[' + field.table + u']', field.tableCaption)
+            .AddField(u'[' + field.field + u']', field.fieldCaption);
+    });
     return tables;
 }
 
@@ -36,6 +30,18 @@ void AddColumns(TVirtualUserTables &tables, const QString &name, const QString &
         table.AddField(u"Column%1"_s.arg(i), TranslateText(u"!!Spalte"_s) + u" %1"_s.arg(i));
 }
 } // namespace
+
+void ForEachPluginField(TPrintConfigBase &config, int usage, int fieldType,
+                        const std::function<void(const TPluginPrintFieldDef &field)> &call)
+{
+    TPluginApiWrapper *plugins = GetFilterWrapper();
+    for (int plugin = 0; plugins && plugin < plugins->GetPluginCount(); ++plugin) {
+        for (int i = 0; i < plugins->GetTableCount(plugin); ++i) {
+            if (plugins->IsTableAvailable(plugin, i, usage, fieldType, config.GetConfigKind()))
+                call(plugins->GetTableInfo(plugin, i, config.GetConfig().GetViewerLanguage()));
+        }
+    }
+}
 
 QString ChoosePrintField(TPrintConfigBase &config, QStringList tables, const QString &current, quint16 fieldTypes,
                          int level)

@@ -1,5 +1,7 @@
 #include "base/file_system.h"
 #include "base/translation.h"
+#include "db/plugin_filter.h"
+#include "print/forms/field_choice.h"
 #include "print/forms/print_text_edit.h"
 #include "print/forms/property_dialog.h"
 #include "print/forms/property_dialogs.h"
@@ -9,7 +11,6 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLineEdit>
-#include <QScopeGuard>
 #include <QStackedWidget>
 #include <QTreeWidget>
 
@@ -84,9 +85,14 @@ private:
         m_pluginFields->setMinimumHeight(minLines * fontMetrics().lineSpacing());
         m_pluginFields->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
         connect(m_pluginFields, &QTreeWidget::currentItemChanged, this, Guarded([this](QTreeWidgetItem *item) {
-                    m_pluginField->setText(item && item->parent() ? item->parent()->text(0) + u'.' + item->text(0)
-                                                                  : QString());
+                    m_pluginField->setText(item ? item->data(0, Qt::UserRole).toString() : QString());
                 }));
+        constexpr int noTexts = 0;
+        constexpr int pictures = 1;
+        ForEachPluginField(m_root, noTexts, pictures, [this](const TPluginPrintFieldDef &field) {
+            AddPluginField(field.table + u'.' + field.field, field.tableCaption, field.fieldCaption);
+        });
+        m_pluginFields->expandAll();
     }
 
     void LoadValues()
@@ -97,15 +103,26 @@ private:
         if (m_copy.SourceType == TPrintPropertyGraphic::FromControlFile)
             m_controlValue->setText(m_copy.FileName);
         if (m_copy.SourceType == TPrintPropertyGraphic::FromPlugin)
-            AddPluginField(m_copy.FileName);
+            m_pluginFields->setCurrentItem(FindPluginField(m_copy.FileName));
     }
 
-    // Nobody lists the fields of plug-ins; the one that is set can stay.
-    void AddPluginField(const QString &name)
+    QTreeWidgetItem *AddPluginField(const QString &name, const QString &tableCaption, const QString &fieldCaption)
     {
-        const qsizetype point = name.indexOf(u'.');
-        auto *group = new QTreeWidgetItem(m_pluginFields, {name.left(point)});
-        m_pluginFields->setCurrentItem(new QTreeWidgetItem(group, {name.mid(point + 1)}));
+        const QList<QTreeWidgetItem *> groups = m_pluginFields->findItems(tableCaption, Qt::MatchExactly);
+        auto *group = groups.isEmpty() ? new QTreeWidgetItem(m_pluginFields, {tableCaption}) : groups.first();
+        auto *item = new QTreeWidgetItem(group, {fieldCaption});
+        item->setData(0, Qt::UserRole, name);
+        return item;
+    }
+
+    // The one that is set can stay, also when nobody offers it any more.
+    QTreeWidgetItem *FindPluginField(const QString &name)
+    {
+        for (QTreeWidgetItemIterator it(m_pluginFields); *it; ++it) {
+            if ((*it)->data(0, Qt::UserRole) == name)
+                return *it;
+        }
+        return AddPluginField(name, name.section(u'.', 0, 0), name.section(u'.', 1));
     }
 
     // What is set now is always among them, so that OK alone changes nothing.
@@ -172,8 +189,7 @@ private:
                             TranslateText(u"!!Bitte wählen Sie einen anderen Namen"_s));
             return;
         }
-        const QString fileName = MakeTempFileName(u"prs"_s);
-        const auto removeFile = qScopeGuard([&] { UniDeleteFile(fileName); });
+        const TempFile fileName(u"prs"_s);
         try {
             if (HasSettings())
                 WriteBase64File(m_property.Value.DeviceModeB64, fileName);

@@ -1,0 +1,309 @@
+#include "import/forms/import_wizard.h"
+
+#include "import/forms/mapping_page.h"
+#include "import/forms/text_format_page.h"
+
+#include "ui/dialog_frame.h"
+#include "ui/multi_file_edit.h"
+#include "ui/progress_dialogs.h"
+#include "ui/run_log.h"
+
+#include "base/file_system.h"
+#include "base/path_map.h"
+#include "base/translation.h"
+
+#include <QCheckBox>
+#include <QGroupBox>
+#include <QLabel>
+
+namespace
+{
+const Setting<bool> backgroundProcess{u"PELMAR\\BackgroundProcess"_s, false};
+
+// Empty when all is well. The files stand below each other, or in one line.
+QString FindFileProblem(const ImportSource &source, bool inOneLine)
+{
+    if (source.isRequired && source.files->FilledFileCount() == 0)
+        return TranslateWideText(u"!!Bitte wählen Sie mindestens eine Datei aus!"_s);
+    QStringList missing = source.files->GetMissingFiles();
+    if (missing.isEmpty())
+        return {};
+    std::ranges::transform(missing, missing.begin(), PathMap::ToNative);
+    return TranslateWideText(u"!!Datei nicht gefunden:"_s) + (inOneLine ? u" "_s : u"\r\n\r\n"_s) +
+           missing.join(inOneLine ? ", "_L1 : "\r\n"_L1);
+}
+} // namespace
+
+TVakImportWizardForm::TVakImportWizardForm(QObject *owner)
+    : WizardForm(owner), m_background(new QCheckBox(u"!!Anwendung als Icon während des Imports"_s)),
+      m_problems(new QPlainTextEdit), m_info(new QLabel), m_busy(new TCVBiAutoProgress), m_log(new TCVRunLog)
+{
+}
+
+ImportSource &TVakImportWizardForm::AddSource(const QString &editName, const QString &filesKey, bool isRequired)
+{
+    auto *files = new TCVMultiFileEdit;
+    files->setObjectName(editName);
+    files->SetDialog({.filter = u"!!Excel und ASCII Dateien (*.xls*,*.txt,*.seq,*.asc,*.csv)|"
+                                "*.xls*;*.txt;*.seq;*.asc;*.csv"_s});
+    return m_sources.emplace_back(ImportSource{.files = files, .filesKey = filesKey, .isRequired = isRequired});
+}
+
+void TVakImportWizardForm::AddFilesPage(const QString &name, QWidget *page)
+{
+    m_filesPage = GetPageCount();
+    AddPage(name, u"!!Dateien auswählen..."_s, page);
+}
+
+QWidget *TVakImportWizardForm::NewPageOf(TVakForm &form)
+{
+    auto *page = new QWidget;
+    form.EmbedInto(page);
+    form.GetMainPanel()->layout()->setContentsMargins({});
+    return page;
+}
+
+void TVakImportWizardForm::AddFormatPage(ImportSource &source, const QString &name, const QString &key)
+{
+    source.format = new TFormFormatExcelAscii(this);
+    source.formatKey = key;
+    source.formatPage = GetPageCount();
+    AddPage(name, u"!!Format der ASCII-Datei..."_s, NewPageOf(*source.format));
+}
+
+void TVakImportWizardForm::AddMappingPage(ImportSource &source, const QString &name, const QString &caption,
+                                          const QString &key)
+{
+    source.mapping = new TFormFormatExcel(this);
+    source.mappingKey = key;
+    source.mappingPage = GetPageCount();
+    AddPage(name, caption, NewPageOf(*source.mapping));
+}
+
+void TVakImportWizardForm::AddRunPages()
+{
+    m_problems->setObjectName(u"MemoFehler"_s);
+    m_problems->setReadOnly(true);
+    m_background->setObjectName(u"cb_prio"_s);
+    auto *check = new QWidget;
+    auto *checkLayout = new QVBoxLayout(check);
+    checkLayout->addWidget(m_problems);
+    checkLayout->addWidget(m_background);
+    AddPage(u"tshPRUEFUNG"_s, u"!!Einstellungen werden geprüft..."_s, check);
+
+    m_info->setObjectName(u"LabelInfo"_s);
+    m_info->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // it changes all the time
+    m_busy->setObjectName(u"Animate"_s);
+    m_log->setObjectName(u"ListBoxLog"_s);
+    auto *run = new QWidget;
+    auto *runLayout = new QVBoxLayout(run);
+    runLayout->addWidget(m_log);
+    runLayout->addWidget(m_info);
+    runLayout->addWidget(m_busy);
+    AddPage(u"tshIMPORT"_s, u"!!Import läuft..."_s, run);
+}
+
+QGroupBox *TVakImportWizardForm::NewLogBox(const QString &boxName, const QString &editName,
+                                           const Setting<bool> &isWritten, const Setting<FilePath> &fileName)
+{
+    m_logBox = new QGroupBox(u"!!Logdatei"_s);
+    m_logBox->setObjectName(boxName);
+    m_logBox->setCheckable(true);
+    m_logFile = new PathEdit(PathEdit::File);
+    m_logFile->setObjectName(editName);
+    m_logFile->SetDialog({.filter = u"!!Alle Dateien(*.*)|*.*"_s});
+    (new QVBoxLayout(m_logBox))->addWidget(m_logFile);
+    m_settings.Add(isWritten, m_logBox);
+    m_settings.Add(fileName, m_logFile);
+    return m_logBox;
+}
+
+ImportTable TVakImportWizardForm::GetTable(const ImportSource &source)
+{
+    ImportTable table{.files = source.files->GetFiles()};
+    if (source.format)
+        table.textOptions = source.format->GetOptions();
+    if (source.mapping) {
+        table.hasHeader = source.mapping->HasHeader();
+        table.mapping = source.mapping->GetMapping();
+    }
+    return table;
+}
+
+void TVakImportWizardForm::LoadSettings()
+{
+    TVakConfig &config = GetConfig();
+    m_background->setChecked(config.Read(backgroundProcess));
+    const QScopedValueRollback variant(config.ReadVariant, SelectedVariant);
+    for (const ImportSource &source : m_sources) {
+        source.files->SetFiles(config.ReadFileNameList(source.filesKey));
+        if (source.format)
+            source.format->LoadFromConfig(config, source.formatKey);
+        if (source.mapping)
+            source.mapping->LoadFromConfig(config, source.mappingKey);
+    }
+    m_settings.Load(config);
+}
+
+void TVakImportWizardForm::SaveSettings()
+{
+    TVakConfig &config = GetConfig();
+    ConfigCache cache(config);
+    config.Write(backgroundProcess, m_background->isChecked());
+    const QScopedValueRollback variant(config.WriteVariant, SelectedVariant);
+    for (const ImportSource &source : m_sources) {
+        config.WriteFileNameList(source.filesKey, source.files->GetFiles());
+        if (source.format)
+            source.format->SaveToConfig(config, source.formatKey);
+        if (source.mapping)
+            source.mapping->SaveToConfig(config, source.mappingKey);
+    }
+    m_settings.Store(config);
+    cache.Finish();
+}
+
+bool TVakImportWizardForm::IsPageNeeded(int page) const
+{
+    return std::ranges::none_of(m_sources, [page](const ImportSource &source) {
+        return source.format && source.formatPage == page && !source.files->HasNonExcelFile();
+    });
+}
+
+int TVakImportWizardForm::GetNextPage(int step) const
+{
+    int page = GetPage() + step;
+    while (page >= 0 && page < GetPageCount() && !IsPageNeeded(page))
+        page += step;
+    return page;
+}
+
+bool TVakImportWizardForm::CheckPage()
+{
+    if (GetPage() != m_filesPage)
+        return true;
+    for (const ImportSource &source : m_sources) {
+        const QString problem = FindFileProblem(source, false);
+        if (problem.isEmpty())
+            continue;
+        source.files->setFocus();
+        source.files->FocusFirstMissingFile();
+        ShowErrorMessage(problem);
+        return false;
+    }
+    return true;
+}
+
+void TVakImportWizardForm::ShowPage(int page)
+{
+    if (!PreparePage(page))
+        return;
+    m_isChecked = false;
+    if (page == GetPageCount() - 2)
+        ShowCheck();
+    WizardForm::ShowPage(page);
+}
+
+bool TVakImportWizardForm::PreparePage(int page)
+{
+    const WaitCursor waiting;
+    for (const ImportSource &source : m_sources) {
+        if (source.format && page == source.formatPage)
+            source.format->PreviewFirstTextFile(source.files->GetFiles());
+        if (source.mapping && page == source.mappingPage) {
+            source.mapping->SetTextOptions(source.format->GetOptions());
+            return source.mapping->SetFileName(source.files->GetFiles().value(0));
+        }
+    }
+    return true;
+}
+
+void TVakImportWizardForm::ShowCheck()
+{
+    QStringList problems;
+    CheckSettings(problems);
+    m_isChecked = problems.isEmpty();
+    if (m_isChecked)
+        problems << TranslateWideText(u"!!Prüfung erfolgreich"_s);
+    m_problems->setPlainText(problems.join(u'\n'));
+}
+
+void TVakImportWizardForm::CheckSettings(QStringList &problems)
+{
+    for (const ImportSource &source : m_sources) {
+        if (const QString problem = FindFileProblem(source, true); !problem.isEmpty())
+            problems << problem;
+    }
+    if (m_logBox->isChecked() && !CanWriteFile(m_logFile->GetValue()))
+        problems << TranslateWideText(u"!!Logdatei kann nicht erstellt werden"_s);
+}
+
+bool TVakImportWizardForm::CanStart() const
+{
+    return WizardForm::CanStart() && m_isChecked;
+}
+
+void TVakImportWizardForm::UpdateButtons()
+{
+    WizardForm::UpdateButtons();
+    Buttons().GetButton(btZurueck)->setEnabled(GetNextPage(-1) >= 0);
+    Buttons().GetButton(btUebernehmen)->setEnabled(!GetConfig().IsReadOnly(false));
+}
+
+void TVakImportWizardForm::Run()
+{
+    if (!m_isUnattended && !GetConfig().IsReadOnly(false))
+        SaveSettings();
+    if (m_background->isChecked() && !m_isUnattended)
+        SendToBackground();
+    m_busy->SetEnableAnimation(true);
+    m_busy->show();
+    const auto finish = qScopeGuard([this] {
+        m_busy->hide();
+        m_info->clear();
+        if (m_background->isChecked() && !m_isUnattended)
+            RestoreFromBackground();
+    });
+    ImportRun run(GetDbs(), *this,
+                  {.fileName = m_logBox->isChecked() ? m_logFile->GetValue() : QString(),
+                   .isUnicode = m_isUnattended ? UnicodeLog : GetConfig().IsUnicodeLogFile(),
+                   .marksLines = m_isUnattended && MarksLines});
+    const auto takeResult = qScopeGuard([&] {
+        m_result.errors = run.GetErrorCount();
+        m_result.warnings = run.GetWarningCount();
+    });
+    m_result = {};
+    m_result.isStored = run.Execute([&] {
+        QStringList problems;
+        CheckSettings(problems); // the files may have changed, and nobody else looks when it runs by itself
+        for (const QString &problem : std::as_const(problems))
+            run.Message(problem, mlError);
+        return problems.isEmpty() && Import(run);
+    });
+}
+
+ImportResult TVakImportWizardForm::RunUnattended(const QStringList &fileLists, const QString &logFile, bool isShown)
+{
+    m_isUnattended = true;
+    auto list = fileLists.begin();
+    for (const ImportSource &source : m_sources)
+        source.files->SetFiles(SplitFileListText(*list++));
+    m_logBox->setChecked(!logFile.isEmpty());
+    m_logFile->SetText(logFile);
+    if (isShown)
+        ShowStayOnTop();
+    StartRun();
+    return m_result;
+}
+
+void TVakImportWizardForm::ShowPosition(const QString &text, qint64 position, qint64 max)
+{
+    m_info->setText(text);
+    WizardForm::ShowPosition(text, position, max);
+}
+
+void TVakImportWizardForm::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
+{
+    m_log->Add(text, type, highlight);
+}
+
+#include "moc_import_wizard.cpp"

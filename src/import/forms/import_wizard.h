@@ -1,0 +1,128 @@
+#pragma once
+
+#include "import/import_run.h"
+#include "ui/setting_edits.h"
+#include "ui/wizard_form.h"
+
+#include <list>
+
+class QGroupBox;
+class QLabel;
+class QPlainTextEdit;
+class TCVBiAutoProgress;
+class TCVMultiFileEdit;
+class TCVRunLog;
+class TFormFormatExcel;
+class TFormFormatExcelAscii;
+
+// Files of one kind that a wizard imports, and how they are read. Without a mapping their columns are fixed.
+struct ImportSource {
+    TCVMultiFileEdit *files = nullptr;
+    TFormFormatExcelAscii *format = nullptr;
+    TFormFormatExcel *mapping = nullptr;
+    QString filesKey; // of the settings
+    QString formatKey;
+    QString mappingKey;
+    bool isRequired = true;
+    int formatPage = -1;
+    int mappingPage = -1;
+};
+
+struct ImportResult {
+    bool isStored = false;
+    int errors = 0;
+    int warnings = 0;
+};
+
+// Base of the import wizards. First the user says which files are imported and how they are read, then a page checks
+// all of it, and the last one shows the run. A wizard makes its pages in their order, and then loads its settings:
+//
+//     TFormImport::TFormImport(QObject *owner) : TVakImportWizardForm(owner), m_parts(AddSource(u"FneParts"_s, key))
+//     {
+//         auto *page = new QWidget;
+//         ... // with m_parts.files and NewLogBox(...)
+//         AddFilesPage(u"tshDateiwahl"_s, page);
+//         AddFormatPage(m_parts, u"tshAscii"_s, key + u"\\Format"_s);
+//         AddMappingPage(m_parts, u"tshExcel"_s, u"!!Teile einlesen..."_s, key + u"\\Felder"_s);
+//         AddRunPages();
+//         PrepareLayout();
+//         LoadSettings();
+//         ShowPage(0);
+//     }
+class TVakImportWizardForm : public WizardForm
+{
+    Q_OBJECT
+
+public:
+    // For automation: runs at once, with the stored settings but for the files, which are given as in SplitFileListText
+    // and in the order of the sources. The form is shown above all others unless it is told not to.
+    ImportResult RunUnattended(const QStringList &fileLists, const QString &logFile, bool isShown = true);
+    // Of the last run.
+    const ImportResult &GetResult() const { return m_result; }
+
+    void ShowPage(int page) override;
+    bool CheckPage() override;
+
+protected:
+    explicit TVakImportWizardForm(QObject *owner);
+
+    // The reference holds as long as the form.
+    ImportSource &AddSource(const QString &editName, const QString &filesKey, bool isRequired = true);
+    // The page on which the files of all sources are chosen.
+    void AddFilesPage(const QString &name, QWidget *page);
+    void AddFormatPage(ImportSource &source, const QString &name, const QString &key);
+    void AddMappingPage(ImportSource &source, const QString &name, const QString &caption, const QString &key);
+    // The last two pages.
+    void AddRunPages();
+    // For AddPage: shows another form, which loses its own margins.
+    static QWidget *NewPageOf(TVakForm &form);
+    // A check box for the log file with its name.
+    QGroupBox *NewLogBox(const QString &boxName, const QString &editName, const Setting<bool> &isWritten,
+                         const Setting<FilePath> &fileName);
+    // What the user has chosen.
+    static ImportTable GetTable(const ImportSource &source);
+    // Further settings, which are loaded and saved with the others.
+    SettingEdits &Settings() { return m_settings; }
+
+    // In the variant, where there is one.
+    virtual void LoadSettings();
+    void SaveSettings() override;
+    QString SelectedVariant;
+
+    // What must be right before anything is changed in the database: adds a line for each problem. The base checks the
+    // files and the log file.
+    virtual void CheckSettings(QStringList &problems);
+    // The import itself, inside the run's transaction; false undoes it.
+    virtual bool Import(ImportRun &run) = 0;
+
+    // Leaves out the format pages of spreadsheets.
+    virtual bool IsPageNeeded(int page) const;
+    int GetNextPage(int step) const override;
+    bool CanStart() const override;
+    void UpdateButtons() override;
+    void Run() override;
+    void ShowPosition(const QString &text, qint64 position, qint64 max) override;
+    void ShowMessage(const QString &text, TMessageLogType type, bool highlight) override;
+
+    // Of unattended runs.
+    bool MarksLines = false; // errors and warnings in the log
+    bool UnicodeLog = true;  // written as UTF-16
+
+private:
+    bool PreparePage(int page);
+    void ShowCheck();
+
+    std::list<ImportSource> m_sources;
+    SettingEdits m_settings;
+    int m_filesPage = -1;
+    QGroupBox *m_logBox = nullptr;
+    PathEdit *m_logFile = nullptr;
+    QCheckBox *const m_background;
+    QPlainTextEdit *const m_problems;
+    QLabel *const m_info;
+    TCVBiAutoProgress *const m_busy;
+    TCVRunLog *const m_log;
+    bool m_isChecked = false; // and nothing is wrong
+    bool m_isUnattended = false;
+    ImportResult m_result;
+};

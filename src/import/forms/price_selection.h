@@ -1,0 +1,42 @@
+#pragma once
+
+#include "db/price_text.h"
+#include "ui/vak_form.h"
+
+class DataGrid;
+class QCheckBox;
+class QLabel;
+class QPushButton;
+class QRadioButton;
+
+// Lets the user choose whose prices the catalogue shows: those of a country in its currency, or prices that belong to
+// no country.
+class TFormSelectPreise : public TVakForm
+{
+    Q_OBJECT
+
+public:
+    explicit TFormSelectPreise(QObject *owner = nullptr);
+
+private:
+    enum Group { OwnLanguage, All }; // as it is stored
+
+    void FillGrid();
+    int FindActive() const;
+    const TCurrencyRec *GetSelected() const;
+    void UpdateOk();
+    void AddAllCountries();
+    void Store();
+    void UpdateQuotationCurrency(const TCurrencyRec &chosen);
+
+    const bool m_isAuthoring;
+    TLandCodeRecs m_countries;
+    std::vector<TCurrencyRec> m_shown;
+    QRadioButton *const m_ownLanguage;
+    QRadioButton *const m_all;
+    DataGrid *const m_grid;
+    QLabel *const m_country;
+    QLabel *const m_currency;
+    QCheckBox *const m_byCountry;
+    QPushButton *m_ok;
+};

@@ -1,0 +1,216 @@
+#include "import/import_run.h"
+
+#include "base/number_date_text.h"
+#include "base/path_map.h"
+#include "base/translation.h"
+#include "base/user_interaction.h"
+#include "db/database_routines.h"
+
+ImportRun::ImportRun(TVakDbs &database, RunReport &report, const ImportLog &log)
+    : m_database(database), m_report(report), m_marksLines(log.marksLines),
+      m_timeStamps(database.GetConfig().GetTimeStampLogFile())
+{
+    if (log.fileName.isEmpty())
+        return;
+    m_logFile.emplace();
+    m_logFile->SetEncodingKind(log.isUnicode ? ekUtf16Le : ekUtf8Bom);
+    WriteToLogFile([&] { m_logFile->OpenFile(log.fileName); });
+}
+
+bool ImportRun::Execute(const std::function<bool()> &import)
+{
+    const auto restoreTitle = qScopeGuard([] { UserInteraction::Current().ShowMinimizedTitle({}); });
+    const BulkWriting quietRows(m_database);
+    std::optional<QuietConnection> connection;
+    // Connecting anew would store an open transaction.
+    if (m_database.GetNotifyChangeDataBase() && m_database.GetTransactionLevel() == 0)
+        connection.emplace(m_database);
+    const bool isStored = ExecuteInTransaction(import);
+    if (connection)
+        connection->Finish();
+    return isStored;
+}
+
+bool ImportRun::ExecuteInTransaction(const std::function<bool()> &import)
+{
+    bool isStored = false;
+    try {
+        DbTransaction transaction(m_database);
+        if (import() && !Cancelled()) {
+            transaction.Commit();
+            isStored = true;
+        }
+    } catch (const std::exception &e) {
+        Message(GetExceptionTextW(e), mlError);
+        LogResult(false);
+        throw;
+    }
+    LogResult(isStored);
+    return isStored;
+}
+
+void ImportRun::LogResult(bool isStored)
+{
+    if (isStored)
+        LogFramed(TranslateWideText(u"!!Import erfolgreich abgeschlossen"_s));
+    else if (WasCancelled())
+        LogFramed(TranslateWideText(u"!!Import wurde vom Benutzer abgebrochen"_s), mlWarning);
+    else
+        LogFramed(TranslateWideText(u"!!Import mit Fehler abgebrochen"_s));
+    if (m_errors > 0 || m_warnings > 0) {
+        const QString summary = TranslateWideText(u"!!Der Import wurde mit %d Fehlern und %d Warnungen beendet"_s);
+        Message(WideFormatText(summary, {m_errors, m_warnings}), mlNormal, !isStored);
+    }
+}
+
+void ImportRun::CountRow()
+{
+    m_speed.Increment();
+    Position(m_speed.Count(), [this] {
+        const QString rate = m_speed.GetRateText();
+        UserInteraction::Current().ShowMinimizedTitle(IntToTextGrouped(m_speed.Count()) + rate);
+        return RowsDoneText(m_speed.Count()) + rate;
+    });
+}
+
+// Whether all cells of the row can be read that the import needs.
+static bool IsReadable(const TCVExcel &reader, int row, int columns, const TExcelUmsetzListe &mapping)
+{
+    for (int col = 0; col < columns; ++col) {
+        const bool isNeeded = col >= mapping.Count() || !mapping.Columns[size_t(col)].IsEmpty();
+        if (isNeeded && reader.IsUnreadable(col, row))
+            return false;
+    }
+    return true;
+}
+
+void ImportRun::ReadRows(const ImportTable &table, int columns,
+                         const std::function<void(int row, const QStringList &cells)> &import)
+{
+    TCVExcel reader;
+    reader.SetAsciiOptions(table.textOptions);
+    reader.TrimLeft = table.trimLeft;
+    QStringList cells;
+    for (const QString &file : table.files) {
+        if (Cancelled())
+            return;
+        Message(WideFormatText(TranslateWideText(table.openingText), {PathMap::ToNative(file)}), mlNormal, true);
+        reader.Open(file);
+        ReportReaderErrors(reader.TakeErrors());
+        for (int row = table.hasHeader; !Cancelled() && reader.GetRow(row, columns, cells); ++row) {
+            CountRow();
+            if (IsReadable(reader, row, columns, table.mapping))
+                import(row, cells);
+        }
+        ReportReaderErrors(reader.TakeErrors()); // of a text file, which is read row by row
+    }
+}
+
+void ImportRun::LogFramed(const QString &text, TMessageLogType type)
+{
+    const QString stars(54, u'*');
+    Message(stars);
+    Message(text, type, true);
+    Message(stars);
+}
+
+void ImportRun::LogWarnings(QStringList &warnings)
+{
+    for (const QString &warning : std::exchange(warnings, {}))
+        Message(warning, mlWarning);
+}
+
+void ImportRun::LogRowError(int row, const QString &text)
+{
+    Message(TranslateWideText(u"!!Fehler in Importdaten Zeile:"_s) + u' ' + QString::number(row) + u' ' + text,
+            mlError);
+}
+
+bool ImportRun::CheckRequiredField(const QString &value, const QString &caption, int row)
+{
+    if (value.isEmpty())
+        LogRowError(row,
+                    WideFormatText(TranslateWideText(u"!!%s darf nicht leer sein"_s), {TranslateWideText(caption)}));
+    return !value.isEmpty();
+}
+
+bool ImportRun::CheckKeyFits(const QString &table, const QStringList &keyFields, const QStringList &keyValues, int row)
+{
+    for (qsizetype i = 0; i < keyFields.size(); ++i) {
+        if (m_database.ValueFitsField(keyValues.at(i), table, keyFields.at(i)))
+            continue;
+        const QString name = m_database.GetConfig().GetFieldDisplayName(table, keyFields.at(i));
+        LogRowError(
+            row, WideFormatText(TranslateWideText(u"!!\"%s\" ist zu lang für das Feld %s"_s), {keyValues.at(i), name}));
+        return false;
+    }
+    return true;
+}
+
+void ImportRun::ReportReaderErrors(const QStringList &errors)
+{
+    const QString inCell = TranslateWideText(u"!!Fehler in Importdatei bei Spalte %s, Zeile %s"_s);
+    for (const QString &error : errors) {
+        const QString column = error.section(u':', 0, 0);
+        Message(IsIntegerText(column) ? WideFormatText(inCell, {column, error.section(u':', 1)}) : error, mlError);
+    }
+}
+
+void ImportRun::LogTablesAffected(const QStringList &tables)
+{
+    const auto description = m_database.GetConfig().GetDataBaseDescription();
+    QStringList captions;
+    for (const QString &table : tables) {
+        if (const TVakDataBaseTable *described = description->FindTable(table))
+            captions << described->GetDisplayText();
+    }
+    Message(TranslateWideText(u"!!Dieser Import betrifft folgende Tabellen: "_s) + captions.join(", "_L1));
+}
+
+bool ImportRun::ClearTables(const QStringList &tables)
+{
+    return DeleteTables(m_database, tables, *this);
+}
+
+void ImportRun::ShowPosition(const QString &, qint64, qint64)
+{
+    ShowIn(m_report);
+}
+
+void ImportRun::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
+{
+    m_errors += type == mlError;
+    m_warnings += type == mlWarning;
+    QString line = highlight && m_timeStamps ? AppendTimeStamp(text) : text;
+    if (m_marksLines && type == mlError)
+        line.prepend("[E] "_L1);
+    else if (m_marksLines && type == mlWarning)
+        line.prepend("[W] "_L1);
+    m_report.Message(line, type, highlight);
+    WriteToLogFile([&] {
+        m_logFile->WriteLine(line);
+        m_logFile->Flush();
+    });
+}
+
+// The import matters more than its log.
+void ImportRun::WriteToLogFile(const std::function<void()> &write)
+{
+    try {
+        if (m_logFile)
+            write();
+    } catch (const std::exception &e) {
+        m_logFile.reset();
+        Message(GetExceptionTextW(e), mlWarning);
+    }
+}
+
+QStringList SplitFileListText(const QString &text)
+{
+    QStringList files = {text};
+    if (text.startsWith(u'<') && text.contains(u'>'))
+        files = text.sliced(1, text.lastIndexOf(u'>') - 1).split(u'|');
+    files.removeAll(QString());
+    std::ranges::transform(files, files.begin(), PathMap::FromNative);
+    return files;
+}

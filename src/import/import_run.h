@@ -1,0 +1,97 @@
+#pragma once
+
+#include "base/run_report.h"
+#include "base/text_files.h"
+#include "db/catalogue_db.h"
+#include "import/column_mapping.h"
+#include "import/table_readers.h"
+
+#include <optional>
+
+// Files that are read in the same way.
+struct ImportTable {
+    QStringList files;
+    TCVAsciiImportOptions textOptions;
+    bool hasHeader = true; // the first row of each
+    bool trimLeft = true;  // white space at the start of cells
+    TExcelUmsetzListe mapping;
+    QString openingText = u"!!Datei: %s wird eingelesen"_s; // for the log, with the name of each file
+};
+
+struct ImportLog {
+    QString fileName;        // written anew; empty: none
+    bool isUnicode = false;  // UTF-16, else UTF-8
+    bool marksLines = false; // "[E] " before errors and "[W] " before warnings
+};
+
+// An import from files: what it does is stored as a whole or, when it fails or is cancelled, not at all. It is the
+// report of the import, counts errors and warnings, and passes everything on to the report behind it and to a log file.
+//
+//     ImportRun run(database, report, {.fileName = logFile});
+//     const bool isStored = run.Execute([&] {
+//         if (!run.ClearTables({u"PREISE"_s}))
+//             return false;
+//         run.ReadRows(table, table.mapping.Count(), [&](int row, const QStringList &cells) {
+//             if (run.CheckRequiredField(cells.at(0), u"!!Materialnummer"_s, row + 1)) // a wrong row costs only itself
+//                 ...
+//         });
+//         return true;
+//     });
+class ImportRun : public RunReport
+{
+public:
+    // What is given must live as long.
+    ImportRun(TVakDbs &database, RunReport &report, const ImportLog &log = {});
+
+    // Calls the import within one transaction; while it runs, nobody learns of its changes. True when all is stored:
+    // the import returned true and was not cancelled. What it raises is undone, logged, and raised again.
+    bool Execute(const std::function<bool()> &import);
+
+    // Also says now and then how many there were, and how fast.
+    void CountRow();
+    // Calls the function for each row of the files, counted from 0 in its file, with that many cells. A row is left out
+    // when a cell that the mapping needs cannot be read; the log names these cells. An empty row ends its file; nothing
+    // follows once the run is cancelled.
+    void ReadRows(const ImportTable &table, int columns,
+                  const std::function<void(int row, const QStringList &cells)> &import);
+
+    // Between lines of stars.
+    void LogFramed(const QString &text, TMessageLogType type = mlNormal);
+    void LogWarnings(QStringList &warnings); // takes them
+    // The row counts as people see it in the file.
+    void LogRowError(int row, const QString &text);
+    // False, with an error for the row, when the value is empty. The caption is marked.
+    bool CheckRequiredField(const QString &value, const QString &caption, int row);
+    // The same when the value of one of the fields is too long for the table: cut, it would mean another row.
+    bool CheckKeyFits(const QString &table, const QStringList &keyFields, const QStringList &keyValues, int row);
+    // The errors of a table reader.
+    void ReportReaderErrors(const QStringList &errors);
+    void LogTablesAffected(const QStringList &tables);
+    // False, with an error, when one of them cannot be emptied.
+    bool ClearTables(const QStringList &tables);
+
+    int GetErrorCount() const { return m_errors; }
+    int GetWarningCount() const { return m_warnings; }
+    TVakDbs &GetDbs() const { return m_database; }
+
+protected:
+    void ShowPosition(const QString &text, qint64 position, qint64 max) override;
+    void ShowMessage(const QString &text, TMessageLogType type, bool highlight) override;
+
+private:
+    bool ExecuteInTransaction(const std::function<bool()> &import);
+    void LogResult(bool isStored);
+    void WriteToLogFile(const std::function<void()> &write);
+
+    TVakDbs &m_database;
+    RunReport &m_report;
+    const bool m_marksLines;
+    const bool m_timeStamps; // for highlighted lines
+    std::optional<TUnicodeFileWriter> m_logFile;
+    TCVSpeedCounter m_speed;
+    int m_errors = 0;
+    int m_warnings = 0;
+};
+
+// "<a.xls|b.xls>" or a single name, as automation commands give files. The paths can be native.
+QStringList SplitFileListText(const QString &text);

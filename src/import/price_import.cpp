@@ -1,0 +1,254 @@
+#include "import/price_import.h"
+
+#include "base/number_date_text.h"
+#include "base/translation.h"
+
+namespace
+{
+const QString priceTable = u"PREISE"_s;
+const QString numberColumn = u"MaterialNr"_s;
+const QString orderNumberColumn = u"Preis BestNr"_s;
+const QString schematicOrderNumberColumn = u"Preis EBestNr"_s;
+const QString currencyColumn = u"Preis WKZ"_s;
+const QString priceColumn = u"Preis Preis"_s;
+const QString countryColumn = u"Preis LKZ"_s;
+
+// Databases of older versions lack these.
+bool HasCountries(TVakDbs &database)
+{
+    return database.DbFieldExists(priceTable, u"P_IDKEY"_s);
+}
+
+bool HasSchematics(TVakDbs &database)
+{
+    return database.DbFieldExists(priceTable, u"P_EORDERNO"_s);
+}
+} // namespace
+
+void CheckPriceMapping(TVakDbs &database, const TExcelUmsetzListe &mapping, const PriceImportOptions &options,
+                       QStringList &problems)
+{
+    const bool hasSchematics = HasSchematics(database);
+    QStringList required;
+    if (HasCountries(database) && !options.withoutCountry)
+        required << countryColumn;
+    if (options.byOrderNumber)
+        required << orderNumberColumn;
+    else if (!hasSchematics)
+        required << numberColumn;
+    required << currencyColumn << priceColumn;
+    CheckMapping(database.GetConfig(), mapping, problems, required, u"!!Preise"_s);
+    if (hasSchematics && !options.byOrderNumber && !mapping.IsAssigned(numberColumn) &&
+        !mapping.IsAssigned(schematicOrderNumberColumn))
+        ReportNotAssignedEither(problems, u"!!Preise"_s, numberColumn, schematicOrderNumberColumn, mapping);
+}
+
+PriceImport::Columns::Columns(const TExcelUmsetzListe &mapping)
+    : number(mapping.FindColumn(numberColumn)), version(mapping.FindColumn(u"MaterialVer"_s)),
+      orderNumber(mapping.FindColumn(orderNumberColumn)),
+      schematicOrderNumber(mapping.FindColumn(schematicOrderNumberColumn)),
+      currency(mapping.FindColumn(currencyColumn)), price(mapping.FindColumn(priceColumn)),
+      country(mapping.FindColumn(countryColumn)), mode(mapping.FindColumn(u"Aktion beim Import"_s))
+{
+}
+
+// The first field of a key tells most rows apart.
+PriceImport::PriceImport(ImportRun &run, const ImportTable &prices, const PriceImportOptions &options)
+    : m_run(run), m_database(run.GetDbs()), m_prices(prices), m_options(options), m_columns(prices.mapping),
+      m_tableFields(m_database.GetConfig(), prices.mapping, priceTable),
+      m_materialKey(QStringList{u"P_MATNR"_s, u"P_MVER"_s, u"P_WKZ"_s} +
+                    QStringList(HasCountries(m_database), u"P_IDKEY"_s)),
+      m_schematicKey(QStringList(HasSchematics(m_database), u"P_EORDERNO"_s) + m_materialKey),
+      m_noCountry(m_database.GetConfig().Read(Settings::pricesWithoutCountry)),
+      m_materialPrices(m_database, priceTable, m_materialKey), m_schematicPrices(m_database, priceTable, m_schematicKey)
+{
+    m_prices.openingText = TranslateWideText(u"!!Laden"_s) + u" \"%s\""_s;
+    for (const QString &field : m_schematicKey + QStringList(u"P_PREIS"_s))
+        m_emptyPrice.SetValue(field, {});
+}
+
+bool PriceImport::Execute()
+{
+    TVakConfig &config = m_database.GetConfig();
+    m_countries.LoadFromConfig(config);
+    if (!m_options.deleteOld) {
+        m_usedCountries = config.Read(Settings::priceCountries);
+        m_usedCurrencies = config.Read(Settings::priceCurrencies);
+    } else if (!m_run.ClearTables({priceTable})) {
+        return false;
+    }
+    m_run.ReadRows(m_prices, m_prices.mapping.Count(),
+                   [this](int row, const QStringList &cells) { ImportRow(row, cells); });
+    if (m_run.Cancelled())
+        return false;
+    for (KeyedRows *rows : {&m_materialPrices, &m_schematicPrices}) {
+        rows->Flush();
+        m_run.LogWarnings(rows->Warnings);
+    }
+    WritePriceImportStamp(m_database);
+
+    ConfigCache cache(config);
+    m_countries.SaveToConfig(config);
+    config.Write(Settings::priceCountries, m_usedCountries);
+    config.Write(Settings::priceCurrencies, m_usedCurrencies);
+    cache.Finish();
+    return true;
+}
+
+void PriceImport::ImportRow(int row, const QStringList &cells)
+{
+    const auto take = [&cells](TVakRecord &price, const QString &field, int column) {
+        if (column >= 0 && price.HasField(field))
+            price.SetValue(field, cells.value(column));
+    };
+    TVakRecord common = m_emptyPrice;
+    m_tableFields.FillRecord(cells, common);
+    take(common, u"P_WKZ"_s, m_columns.currency);
+    take(common, u"P_PREIS"_s, m_columns.price);
+    take(common, u"P_IDKEY"_s, m_noCountry ? -1 : m_columns.country);
+    TVakRecord material = common;
+    take(material, u"P_MATNR"_s, m_columns.number);
+    take(material, u"P_MVER"_s, m_columns.version);
+    TVakRecord schematic = common;
+    take(schematic, u"P_EORDERNO"_s, m_columns.schematicOrderNumber);
+
+    const bool isFound = !m_options.byOrderNumber || FindMaterial(cells.value(m_columns.orderNumber), material);
+    const QString number = isFound ? material.Value(u"P_MATNR"_s) : QString();
+    const QString schematicNumber = schematic.ValueOrEmpty(u"P_EORDERNO"_s);
+    if (isFound && !CheckNumbers(row, number, schematicNumber))
+        return;
+    const ImportMode mode = ParseImportMode(cells.value(m_columns.mode));
+    if (mode == imInsert || mode == imUpdate) {
+        const auto price = FormatPrice(row, material);
+        if (!price)
+            return;
+        material.SetValue(u"P_PREIS"_s, *price);
+        schematic.SetValue(u"P_PREIS"_s, *price);
+    }
+    if (!number.isEmpty())
+        Store(row, mode, material, m_materialKey, m_materialPrices);
+    if (!schematicNumber.isEmpty())
+        Store(row, mode, schematic, m_schematicKey, m_schematicPrices);
+}
+
+// Names the part by the number under which it is ordered. Without such a number the other columns name it.
+bool PriceImport::FindMaterial(const QString &orderNumber, TVakRecord &price)
+{
+    const QString hint = TranslateWideText(u"!!Hinweis zu"_s) + u' ' + TranslateWideText(u"!!Preise"_s) + ": "_L1;
+    if (orderNumber.isEmpty()) {
+        m_run.Message(hint + TranslateWideText(u"!!Das Feld"_s) + u' ' +
+                          WideFormatText(TranslateWideText(u"!!%s darf nicht leer sein"_s),
+                                         {m_prices.mapping.GetSystemFieldCaption(orderNumberColumn)}),
+                      mlWarning);
+        return true;
+    }
+    TVakRecord material;
+    if (!m_database.GetRecord(material, u"MAT"_s, {u"M_BESTNR"_s}, {orderNumber})) {
+        const QString text = u"!!Für Materialnummer/Bestellnummer %s wurde kein Material gefunden."_s;
+        m_run.Message(hint + WideFormatText(TranslateWideText(text), {orderNumber}), mlWarning);
+        return false;
+    }
+    price.SetKey(u"P_MATNR"_s, u"P_MVER"_s, material.GetKey(u"M_MATNR"_s, u"M_VER"_s));
+    return true;
+}
+
+bool PriceImport::CheckNumbers(int row, const QString &number, const QString &schematicNumber)
+{
+    const QString numberText = u"!!Materialnummer"_s;
+    const QString schematicText = u"!!Bestellnummer Schaltpläne"_s;
+    const bool hasSchematics = m_columns.schematicOrderNumber >= 0 && m_emptyPrice.HasField(u"P_EORDERNO"_s);
+    if (hasSchematics && m_columns.number >= 0) {
+        return m_run.CheckRequiredField(number + schematicNumber,
+                                        TranslateWideText(numberText) + TranslateWideText(schematicText), row);
+    }
+    if (hasSchematics)
+        return m_run.CheckRequiredField(schematicNumber, schematicText, row);
+    return m_run.CheckRequiredField(number, numberText, row);
+}
+
+// The price as it is stored; nothing, with an error, when it is none.
+std::optional<QString> PriceImport::FormatPrice(int row, const TVakRecord &record)
+{
+    QString price = record.Value(u"P_PREIS"_s);
+    if (!record.HasField(u"P_IDKEY"_s))
+        return price;
+    if (IsInt64Text(QString(price).remove(u'.').remove(u',')))
+        price = ToLocaleDecimalText(price);
+    double value = 0;
+    const bool isNumber = IsNumberChars(price) && TryTextToFloatDot(price, value);
+    if (isNumber && value == 0 && m_options.zeroAsText) {
+        const TCurrencyRec *country = m_countries.FindLand(CountryOf(record));
+        return country ? country->Text : price;
+    }
+    // Older databases also hold texts in place of prices.
+    const bool isText = !IsNumberChars(price) && m_database.GetConfig().GetDataBaseVersion() < 4;
+    if (isNumber || isText || price.isEmpty() || IsValidPriceText(price))
+        return price;
+    const QString number = record.Value(u"P_MATNR"_s);
+    m_run.LogRowError(
+        row, number.isEmpty()
+                 ? WideFormatText(TranslateWideText(u"!!Preis %s im falschen Zahlenformat"_s), {price})
+                 : WideFormatText(TranslateWideText(u"!!Preis zu Materialnummer %s = %s im falschen Zahlenformat"_s),
+                                  {number, price}));
+    return {};
+}
+
+// Where prices name none, there is one for all of them.
+QString PriceImport::CountryOf(const TVakRecord &price) const
+{
+    const QString country = price.Value(u"P_IDKEY"_s);
+    const TCurrencyRec *known = m_countries.FindLand(country);
+    return country.isEmpty() && !(known && known->Wkz == price.Value(u"P_WKZ"_s)) ? u"XX"_s : country;
+}
+
+// Adds both to the lists from which the user chooses.
+void PriceImport::RegisterCountryCurrency(const TVakRecord &price)
+{
+    const QString currency = price.Value(u"P_WKZ"_s);
+    const bool hasCountry = price.HasField(u"P_IDKEY"_s);
+    const QString country = hasCountry ? CountryOf(price) : QString();
+    const QString pair = country + u'/' + currency;
+    if (m_registered.contains(pair))
+        return;
+    m_registered << pair;
+    if (!currency.isEmpty() && !m_usedCurrencies.contains(currency))
+        m_usedCurrencies << currency;
+    if (!country.isEmpty() && !m_usedCountries.contains(country))
+        m_usedCountries << country;
+
+    const TCurrencyRec *known = m_countries.FindLand(country);
+    if (!hasCountry || currency.isEmpty() || (known && known->Wkz == currency) ||
+        country.size() > m_database.GetConfig().ReadInteger(u"VIEWER\\Preis\\DefLenLand"_s, 2) ||
+        currency.size() > m_database.GetConfig().ReadInteger(u"VIEWER\\Preis\\DefLenWkz"_s, 4))
+        return;
+    TCurrencyRec entry = known ? *known : TCurrencyRec{.Land = country, .Spk = TranslateWideText(u"!!Alle"_s)};
+    entry.Wkz = currency;
+    m_countries.AddOrUpdate(entry, nullptr);
+    m_run.Message(WideFormatText(
+        TranslateWideText(u"!!Liste der Länderkürzel/Währungskürzel um Eintrag %s/%s ergänzt"_s), {country, currency}));
+}
+
+void PriceImport::Store(int row, ImportMode mode, const TVakRecord &price, const QStringList &keyFields,
+                        KeyedRows &rows)
+{
+    // A price that is cut would be another one too.
+    const QStringList fields = keyFields + QStringList(u"P_PREIS"_s);
+    if (!m_run.CheckKeyFits(priceTable, fields, price.GetValueList(fields), row))
+        return;
+    if (mode == imInsert || mode == imUpdate)
+        RegisterCountryCurrency(price);
+    rows.Add(mode, price);
+    m_run.LogWarnings(rows.Warnings);
+}
+
+void WritePriceImportStamp(TVakDbs &database)
+{
+    const QString mark = u"$$$"_s;
+    if (!HasCountries(database))
+        return; // the field for the day is missing
+    database.DeleteRecords(priceTable, {u"P_MATNR"_s, u"P_MVER"_s, u"P_WKZ"_s}, {mark, {}, mark});
+    TVakRecord stamp = {{u"P_MATNR"_s, mark}, {u"P_MVER"_s, {}}, {u"P_WKZ"_s, mark}, {u"P_IDKEY"_s, NowStamp(false)}};
+    if (HasSchematics(database))
+        stamp.SetValue(u"P_EORDERNO"_s, {});
+    database.InsertRecord(priceTable, stamp, nullptr);
+}

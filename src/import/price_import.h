@@ -1,0 +1,80 @@
+#pragma once
+
+#include "db/price_text.h"
+#include "import/import_run.h"
+#include "import/keyed_rows.h"
+
+namespace Settings
+{
+// Of all prices that were imported: what the user can choose from.
+inline const Setting<QStringList> priceCountries{u"USER\\Preis\\allLand"_s};
+inline const Setting<QStringList> priceCurrencies{u"USER\\Preis\\allwkz"_s};
+// Prices belong to no country.
+inline const Setting<bool> pricesWithoutCountry{u"VIEWER\\Preis\\AltePreisDatei"_s, false};
+} // namespace Settings
+
+struct PriceImportOptions {
+    bool deleteOld = false;      // all prices go first
+    bool withoutCountry = false; // the files name none
+    bool byOrderNumber = false;  // a part is named by the number under which it is ordered
+    bool zeroAsText = false;     // a price of 0 becomes the text that its country has for that
+};
+
+// Adds a line for each problem.
+void CheckPriceMapping(TVakDbs &database, const TExcelUmsetzListe &mapping, const PriceImportOptions &options,
+                       QStringList &problems);
+
+// Imports prices into the table PREISE: those of parts and, where the database has them, those of the order numbers in
+// circuit diagrams, each for a country and a currency. New countries and currencies join the lists that the user can
+// choose from.
+class PriceImport
+{
+public:
+    // Works inside the run, which must live as long.
+    PriceImport(ImportRun &run, const ImportTable &prices, const PriceImportOptions &options);
+
+    bool Execute();
+
+private:
+    struct Columns { // -1 where the files have none
+        explicit Columns(const TExcelUmsetzListe &mapping);
+
+        const int number;
+        const int version;
+        const int orderNumber;
+        const int schematicOrderNumber;
+        const int currency;
+        const int price;
+        const int country;
+        const int mode;
+    };
+
+    void ImportRow(int row, const QStringList &cells);
+    bool FindMaterial(const QString &orderNumber, TVakRecord &price);
+    bool CheckNumbers(int row, const QString &number, const QString &schematicNumber);
+    std::optional<QString> FormatPrice(int row, const TVakRecord &record);
+    QString CountryOf(const TVakRecord &price) const;
+    void RegisterCountryCurrency(const TVakRecord &price);
+    void Store(int row, ImportMode mode, const TVakRecord &price, const QStringList &keyFields, KeyedRows &rows);
+
+    ImportRun &m_run;
+    TVakDbs &m_database;
+    ImportTable m_prices;
+    const PriceImportOptions m_options;
+    const Columns m_columns;
+    const MappedTable m_tableFields;
+    const QStringList m_materialKey;
+    const QStringList m_schematicKey;
+    const bool m_noCountry;
+    TVakRecord m_emptyPrice; // with all fields that prices have in this database
+    KeyedRows m_materialPrices;
+    KeyedRows m_schematicPrices;
+
+    TLandCodeRecs m_countries;
+    QStringList m_usedCountries;
+    QStringList m_usedCurrencies;
+    QSet<QString> m_registered; // countries with their currencies
+};
+
+// Marks the day of the last import by a row that belongs to no part.
+void WritePriceImportStamp(TVakDbs &database);

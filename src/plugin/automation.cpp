@@ -1,0 +1,57 @@
+#include "plugin/plugin.h"
+
+#include "base/host_services.h"
+#include "base/logs.h"
+#include "base/number_date_text.h"
+#include "base/path_map.h"
+#include "catalog/customer_structure.h"
+#include "catalog/forms/structure_form.h"
+#include "import/forms/product_hierarchy_wizard.h"
+
+// The long jobs of the authoring program that it can also run without a person, as from a batch.
+
+namespace
+{
+using Texts = QStringList; // six; what is not given is empty
+
+// The program passes the numbers on to whoever called it.
+bool TellResult(const ImportResult &result)
+{
+    HostServices &host = HostServices::Current();
+    host.SetHostGlobalValue(u"ApiParamImportErrorCount"_s, QString::number(result.errors));
+    host.SetHostGlobalValue(u"ApiParamImportWarningCount"_s, QString::number(result.warnings));
+    return result.isStored;
+}
+
+bool ImportProducts(QObject *owner, const Texts &texts)
+{
+    return TellResult(ImportProductHierarchy(owner, texts.at(0), texts.at(1), texts.at(2)));
+}
+
+bool GenerateStructure(QObject *owner, const Texts &texts)
+{
+    return RunStructureGenerator(owner, CreateBrannokStructurCreator, BrannokStructureKey, TextToBool(texts.at(0)),
+                                 {texts.at(1), texts.at(2)}, PathMap::FromNative(texts.at(3)));
+}
+
+// By the names under which batches call them.
+const std::map<QByteArray, bool (*)(QObject *owner, const Texts &texts)> commands = {
+    {"ImportProductStruture", ImportProducts},
+    {"GenerateStruct", GenerateStructure},
+};
+} // namespace
+
+bool RunAutomationCommand(const QByteArray &name, const QStringList &texts)
+{
+    const auto command = commands.find(name);
+    if (command == commands.end())
+        return false;
+    try {
+        Plugin &plugin = GetPlugin();
+        plugin.config.GetViewerLanguage(); // may have changed since the last command
+        return command->second(&plugin.mainWindow, texts);
+    } catch (const std::exception &e) {
+        ReportUnhandled(e);
+        return false;
+    }
+}

@@ -1,0 +1,179 @@
+#include "search/fulltext_run.h"
+
+#include "search/document_text.h"
+#include "search/fulltext_process.h"
+#include "search/fulltext_transfer.h"
+
+#include "base/file_system.h"
+#include "base/translation.h"
+#include "db/block_reader.h"
+
+#include <QElapsedTimer>
+
+namespace
+{
+constexpr int saveIntervalMs = 300'000; // documents can take hours, and not all of that should get lost
+
+struct Document {
+    LocalizedKey key;
+    QString file;
+    bool isExcluded = false;
+};
+
+// What an index needs to be up to date.
+struct Changes {
+    std::vector<const Document *> due;
+    QStringList outdated; // entries to be removed
+};
+
+Document ReadDocument(TVakDbs &database, const TVakRecord &row)
+{
+    const TVakField mark = row.FieldByName(u"D_NOFULTXT"_s, false); // since 4.1
+    return {.key = {row.Value(u"D_SPRACH"_s), row.GetKey(u"D_NR"_s, u"D_VER"_s)},
+            .file = database.ExpandDokuFileName(row.Value(u"D_FILE"_s)),
+            .isExcluded = mark && mark.GetAsBoolean()};
+}
+
+// Without an index every document is due. With removeOthers the entries of all others go.
+Changes Compare(TVakDbs &database, TCVLucene *index, const std::vector<Document> &documents, TCVLucene *reference,
+                bool removeOthers)
+{
+    Changes changes;
+    const QStringList keys = index && removeOthers ? index->GetAllKeys() : QStringList();
+    QSet<QString> others(keys.begin(), keys.end());
+    for (const Document &document : documents) {
+        const QString key = MakeDocumentKey(document.key);
+        others.remove(key);
+        TDateTime indexed = index ? index->GetModified(key) : 0;
+        if (document.isExcluded) {
+            if (indexed != 0)
+                changes.outdated << key;
+            continue;
+        }
+        if (reference)
+            indexed = std::max(indexed, reference->GetModified(key));
+        TDateTime changed = 0;
+        if (DocumentNeedsUpdate(database, document.file, indexed, changed))
+            changes.due.push_back(&document);
+    }
+    changes.outdated += others.values();
+    return changes;
+}
+
+// Those that have no text add to what is outdated. Returns how many have one, or nothing when the index failed.
+std::optional<int> AddDue(TVakDbs &database, TCVLuceneBase &writer, Changes &changes, RunReport &report)
+{
+    const auto add = [&](const QString &key, const QString &textFile, QString &error) {
+        // Without any text it stays due: the program that reads it may have been missing.
+        const bool isAdded =
+            QueryFileSize(textFile) > 0 ? writer.AddTextFiles(key, textFile) : writer.AddTextFile(key, u""_s, 0);
+        if (!isAdded)
+            error = writer.GetLastError();
+        return isAdded;
+    };
+    report.Step(TranslateText(u"!!Die Texte der Dokumente werden gelesen"_s), qint64(changes.due.size()));
+    QElapsedTimer sinceSaved;
+    sinceSaved.start();
+    int added = 0;
+    for (qsizetype i = 0; i < qsizetype(changes.due.size()) && !report.Cancelled() && writer.IsWriting(); ++i) {
+        const Document &document = *changes.due[i];
+        report.Position(i, [&] { return UniExtractFileName(document.file); });
+        if (AddDocumentToIndex(database, document.key, add, {}, report))
+            ++added;
+        else
+            changes.outdated << MakeDocumentKey(document.key);
+        if (sinceSaved.hasExpired(saveIntervalMs)) {
+            if (writer.WriteClose() != 0 || writer.WriteOpen(false) != 0)
+                return std::nullopt;
+            sinceSaved.start();
+        }
+    }
+    return writer.WriteClose() == 0 ? std::optional(added) : std::nullopt;
+}
+
+bool RemoveEntries(TCVLucene &index, const QStringList &keys)
+{
+    if (keys.isEmpty())
+        return true;
+    if (index.ReadOpen() != 0)
+        return false;
+    const bool isRemoved =
+        std::all_of(keys.begin(), keys.end(), [&](const QString &key) { return index.RemoveDocument(key); });
+    return index.ReadClose() == 0 && isRemoved;
+}
+
+bool UpdateEntries(TVakDbs &database, const FulltextTarget &target, const std::vector<Document> &documents,
+                   RunReport &report, TCVLucene *reference, bool removeOthers)
+{
+    report.Step(TranslateText(u"!!Lucene-Volltextindex wird aktualisiert"_s));
+    const auto fail = [&](const TCVLuceneBase &failed) {
+        report.Message(failed.GetLastError(), mlError);
+        return false;
+    };
+    TCVLucene index(target.folder, target.password);
+    const bool isNew = !IndexExists(target.folder);
+    if (!isNew && index.ReadOpen() != 0)
+        return fail(index);
+    Changes changes = Compare(database, isNew ? nullptr : &index, documents, reference, removeOthers);
+    index.ReadClose();
+
+    if (isNew || !changes.due.empty()) {
+        const auto writer = NewFulltextWriter(target.ownProcess, target.folder, target.password);
+        if (writer->WriteOpen(isNew) != 0)
+            return fail(*writer);
+        const std::optional<int> added = AddDue(database, *writer, changes, report);
+        if (!added)
+            return fail(*writer);
+        if (*added > 0)
+            report.Message(WideFormatText(TranslateText(u"!!%d Dokumente im Volltext aktualisiert"_s), {*added}));
+    }
+    return RemoveEntries(index, changes.outdated) || fail(index);
+}
+
+bool ChangeCatalogueIndex(TVakDbs &database, const QString &password, bool rebuild, RunReport &report)
+{
+    TVakConfig &config = database.GetConfig();
+    std::vector<Document> documents;
+    TVakDbsBlockReader reader;
+    reader.Open(database, u"DOKU"_s);
+    for (TVakRecord row; reader.Next(row);)
+        documents.push_back(ReadDocument(database, row));
+    reader.Close();
+    return ChangeIndex(config.Read(Settings::fulltextFolder), rebuild, report, [&](const QString &folder) {
+        const FulltextTarget target{
+            .folder = folder, .password = password, .ownProcess = config.Read(Settings::fulltextOwnProcess)};
+        return UpdateEntries(database, target, documents, report, nullptr, true) && !(rebuild && report.Cancelled());
+    });
+}
+} // namespace
+
+bool UpdateFulltextIndex(TVakDbs &database, const FulltextTarget &target, const QList<LocalizedKey> &documents,
+                         RunReport &report, TCVLucene *reference)
+{
+    std::optional<TCVLucene::Reading> reading;
+    if (reference && !reading.emplace(*reference)) {
+        report.Message(reference->GetLastError(), mlError);
+        return false;
+    }
+    std::vector<Document> rows;
+    for (const LocalizedKey &key : QSet<LocalizedKey>(documents.begin(), documents.end())) {
+        TVakRecord row;
+        rows.push_back(database.ReadDokuRecord(row, key.language, key.key) ? ReadDocument(database, row)
+                                                                           : Document{.key = key});
+    }
+    return UpdateEntries(database, target, rows, report, reference, false);
+}
+
+bool UpdateCatalogueIndex(TVakDbs &database, RunReport &report)
+{
+    const QString password = database.GetConfig().ReadEncryptedString(Settings::fulltextPasswordKey);
+    return ChangeCatalogueIndex(database, password, false, report);
+}
+
+bool RebuildCatalogueIndex(TVakDbs &database, const QString &password, RunReport &report)
+{
+    if (!ChangeCatalogueIndex(database, password, true, report))
+        return false;
+    StoreFulltextPassword(database.GetConfig(), password);
+    return true;
+}

@@ -1,0 +1,262 @@
+#include "search/fulltext_transfer.h"
+
+#include "search/fulltext_process.h"
+
+#include "base/file_system.h"
+#include "base/path_copy.h"
+#include "base/path_map.h"
+#include "base/shared_file.h"
+#include "base/translation.h"
+#include "config/config_facade.h"
+
+#include <cstdio>
+#include <fcntl.h>
+
+namespace
+{
+const QString indexName = u"\\Lucene"_s; // below the folder of a catalogue
+const QString writtenByOthers = u"!!Ein anderes Programm schreibt gerade in den Volltextindex"_s;
+
+void Tell(RunReport &report, const QString &text, TMessageLogType type = mlNormal)
+{
+    report.Message(TranslateText(text), type);
+}
+
+void TellCount(RunReport &report, const QString &text, qsizetype count)
+{
+    report.Message(WideFormatText(TranslateText(text), {count}));
+}
+
+bool Fail(RunReport &report, const TCVLuceneBase &index, TMessageLogType type = mlError)
+{
+    report.Message(index.GetLastError(), type);
+    return false;
+}
+
+bool ExchangeFolders(const QString &a, const QString &b)
+{
+    return renameat2(AT_FDCWD, QFile::encodeName(PathMap::ToNative(a)).constData(), AT_FDCWD,
+                     QFile::encodeName(PathMap::ToNative(b)).constData(), RENAME_EXCHANGE) == 0;
+}
+
+// In one step, where the file system can do that.
+bool ReplaceIndex(const QString &folder, const QString &by, const QString &old)
+{
+    if (!UniDirectoryExists(folder))
+        return UniRenameFile(by, folder);
+    if (ExchangeFolders(by, folder)) {
+        DeleteDirectoryTree(by, true);
+        return true;
+    }
+    if (!UniRenameFile(folder, old))
+        return false;
+    if (!UniRenameFile(by, folder)) {
+        UniRenameFile(old, folder);
+        return false;
+    }
+    DeleteDirectoryTree(old, true);
+    return true;
+}
+
+bool CopyDocument(TCVLuceneBase &writer, TCVLucene &reader, const QString &key, RunReport &report)
+{
+    const QString content = reader.GetContent(key);
+    if (!content.isNull() && writer.AddTextFile(key, content, reader.GetModified(key)))
+        return true;
+    report.Message(WideFormatText(TranslateText(u"!!Fehler beim hinzufügen Dokument \"%s\""_s), {key}), mlError);
+    return Fail(report, content.isNull() ? static_cast<TCVLuceneBase &>(reader) : writer);
+}
+
+// Whether all texts of the reader's index, but those, are in the writer's now.
+bool CopyDocuments(TCVLuceneBase &writer, TCVLucene &reader, const QSet<QString> &excluded, RunReport &report)
+{
+    const TCVLucene::Reading reading(reader);
+    if (!reading)
+        return Fail(report, reader, mlWarning);
+    const QStringList keys = reader.GetAllKeys();
+    report.Step({}, keys.size());
+    for (qsizetype i = 0; i < keys.size(); ++i) {
+        report.Position(i);
+        if (!excluded.contains(keys[i]) && !CopyDocument(writer, reader, keys[i], report))
+            return false;
+    }
+    Tell(report, u"!!Volltext aktualisiert"_s);
+    return true;
+}
+} // namespace
+
+bool ChangeIndex(const QString &folder, bool rebuild, RunReport &report,
+                 const std::function<bool(const QString &folder)> &write)
+{
+    const auto lock = FileLock::TryLock(folder, FileLock::Exclusive);
+    if (!lock) {
+        Tell(report, writtenByOthers, mlError);
+        return false;
+    }
+    const QString old = folder + u"_Old"_s;
+    if (!UniDirectoryExists(folder) && IndexExists(old))
+        UniRenameFile(old, folder);
+    else
+        DeleteDirectoryTree(old, true);
+    if (!rebuild)
+        return write(folder);
+
+    const QString newFolder = folder + u"_Merge"_s;
+    DeleteDirectoryTree(newFolder, true);
+    Tell(report, u"!!Volltextindex neu aufbauen"_s);
+    const auto discard = qScopeGuard([&] { DeleteDirectoryTree(newFolder, true); });
+    if (!write(newFolder))
+        return false;
+    Tell(report, u"!!Volltextindex neu aufgebaut. Verschiebe Verzeichnisse"_s);
+    if (ReplaceIndex(folder, newFolder, old))
+        return true;
+    Tell(report, u"!!Fehler beim Verschieben!"_s, mlError);
+    return false;
+}
+
+void StoreFulltextPassword(TVakConfig &config, const QString &password)
+{
+    if (password.isEmpty())
+        config.DeleteKey(Settings::fulltextPasswordKey);
+    else
+        config.WriteEncryptedString(Settings::fulltextPasswordKey, password);
+}
+
+// Copying
+
+bool TVakCopyLuceneWorker::Run(RunReport &report)
+{
+    Tell(report, u"!!Lucene-Volltextindex wird kopiert"_s);
+    DeleteDirectoryTree(TargetFolder, true);
+    TCVLucene source(m_sourceConfig.Read(Settings::fulltextFolder),
+                     m_sourceConfig.ReadEncryptedString(Settings::fulltextPasswordKey));
+    const bool hasSamePassword = source.Password == Password;
+    if (!hasSamePassword && TargetConfig)
+        StoreFulltextPassword(*TargetConfig, Password);
+    if (!IndexExists(source.IndexPath)) {
+        Tell(report, u"!!Es ist kein gültiger Lucene-Volltextindex vorhanden!"_s, mlWarning);
+        return true;
+    }
+
+    TCVLucene reference(ReferenceFolder.isEmpty() ? QString() : ReferenceFolder + indexName, Password);
+    QStringList known;
+    if (!ReferenceFolder.isEmpty()) {
+        Tell(report, u"!!Bestimmung gültiger Dokumente"_s);
+        if (reference.ReadOpen() != 0)
+            return Fail(report, reference);
+        known = reference.GetAllKeys();
+        TellCount(report, u"!!%d Dokumente im Volltext vorhanden"_s, known.size());
+    }
+    const auto belongs = [&, known = QSet<QString>(known.begin(), known.end())](const QString &key, TCVLucene &index) {
+        return (!OnAcceptKey || OnAcceptKey(key)) &&
+               (!known.contains(key) || reference.GetContent(key) != index.GetContent(key));
+    };
+    std::optional<qsizetype> count =
+        hasSamePassword ? Prune(source.IndexPath, belongs, report) : Rebuild(source, belongs, report);
+    if (report.Cancelled()) {
+        Tell(report, u"!!Abbruch durch Benutzer!"_s);
+        count.reset();
+    } else if (count) {
+        TellCount(report, u"!!%d Dokumente im Volltext gültig"_s, *count);
+    }
+    if (count.value_or(0) == 0)
+        DeleteDirectoryTree(TargetFolder, true);
+    return count.has_value();
+}
+
+// Copies the whole index and takes out what does not belong there.
+std::optional<qsizetype> TVakCopyLuceneWorker::Prune(const QString &source, const Selection &belongs,
+                                                     RunReport &report) const
+{
+    const auto lock = FileLock::TryLock(source, FileLock::Shared);
+    if (!lock) {
+        Tell(report, writtenByOthers, mlError);
+        return {};
+    }
+    if (!TCVPathCopy::CopyTreeExcluding(source, TargetFolder, {u"write.lock"_s}, report))
+        return {};
+    TCVLucene copy(TargetFolder, Password);
+    const auto fail = [&]() -> std::optional<qsizetype> {
+        Fail(report, copy);
+        return {};
+    };
+    if (copy.ReadOpen() != 0)
+        return fail();
+    const QStringList keys = copy.GetAllKeys();
+    TellCount(report, u"!!%d Dokumente im Volltext vorhanden"_s, keys.size());
+    report.Step({}, keys.size());
+    qsizetype count = 0;
+    for (qsizetype i = 0; i < keys.size() && !report.Cancelled(); ++i) {
+        report.Position(i);
+        if (belongs(keys[i], copy))
+            ++count;
+        else if (!copy.RemoveDocument(keys[i]))
+            return fail();
+    }
+    if (copy.ReadClose() != 0 || !copy.Touch())
+        return fail();
+    return count;
+}
+
+std::optional<qsizetype> TVakCopyLuceneWorker::Rebuild(TCVLucene &source, const Selection &belongs,
+                                                       RunReport &report) const
+{
+    const auto writer = NewFulltextWriter(m_sourceConfig.Read(Settings::fulltextOwnProcess), TargetFolder, Password);
+    Tell(report, u"!!Index für Update öffnen"_s);
+    if (writer->WriteOpen(true) != 0) {
+        Tell(report, u"!!Fehler bei Öffnen Lucene-Volltextindex"_s, mlError);
+        Fail(report, *writer);
+        return {};
+    }
+    const TCVLucene::Reading reading(source);
+    if (!reading) {
+        Fail(report, source);
+        return {};
+    }
+    const QStringList keys = source.GetAllKeys();
+    TellCount(report, u"!!%d Dokumente im Volltext vorhanden"_s, keys.size());
+    report.Step({}, keys.size());
+    qsizetype count = 0;
+    for (qsizetype i = 0; i < keys.size() && !report.Cancelled(); ++i) {
+        report.Position(i);
+        if (belongs(keys[i], source) && CopyDocument(*writer, source, keys[i], report))
+            ++count;
+    }
+    Tell(report, u"!!Optimiere Index"_s);
+    if (writer->WriteClose() != 0) {
+        Fail(report, *writer);
+        return {};
+    }
+    return count;
+}
+
+// Merging
+
+bool TVakMergeLuceneWorker::Run(RunReport &report)
+{
+    Tell(report, u"!!Volltextindex aktualisieren"_s);
+    TCVLucene update(SourcePath, Password);
+    if (!UniDirectoryExists(SourcePath))
+        return true;
+    if (update.ReadOpen() != 0)
+        return Fail(report, update, mlWarning);
+    const QStringList keys = update.GetAllKeys();
+    TellCount(report, u"!!%d Einträge zu aktualiseren"_s, keys.size());
+    if (keys.isEmpty())
+        return true;
+    const bool rebuild = !Password.isEmpty() && IndexExists(TargetPath);
+    return ChangeIndex(TargetPath, rebuild, report, [&](const QString &folder) {
+        const auto writer = NewFulltextWriter(rebuild && External, folder, Password);
+        if (writer->WriteOpen(!IndexExists(folder)) != 0) {
+            Tell(report, u"!!Fehler bei Öffnen Lucene-Volltextindex"_s, mlError);
+            return Fail(report, *writer);
+        }
+        TCVLucene installed(TargetPath, Password);
+        if (rebuild && !CopyDocuments(*writer, installed, QSet<QString>(keys.begin(), keys.end()), report))
+            return false;
+        if (!CopyDocuments(*writer, update, {}, report))
+            return false;
+        Tell(report, u"!!Optimierung des Index"_s);
+        return writer->WriteClose() == 0 || Fail(report, *writer);
+    });
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "base/run_report.h"
+
+#include <QPlainTextEdit>
+
+// The messages of a run. The newest is in view, unless the user reads others. They can be copied.
+class TCVRunLog : public QPlainTextEdit
+{
+    Q_OBJECT
+
+public:
+    explicit TCVRunLog(QWidget *parent = nullptr);
+
+    void Add(const QString &line, TMessageLogType type = mlNormal, bool highlight = false);
+    QStringList GetLines() const;
+};

@@ -1,0 +1,140 @@
+#include "import/forms/price_wizard.h"
+
+#include "import/saved_mapping.h"
+#include "support/sample_forms.h"
+
+#include "base/number_date_text.h"
+#include "base/text_files.h"
+
+#include <QLocale>
+
+namespace
+{
+struct PriceImports : SampleForms {
+    PriceImports()
+    {
+        QLocale::setDefault(QLocale(QLocale::German, QLocale::Germany));
+        config.SetTimeStampLogFile(false);
+        config.WriteInteger(key + u"FelderFormat\\Trennzeichen"_s, 1);
+        config.WriteBool(key + u"Felder\\Ueberschrift"_s, false);
+        Map({u"MaterialNr"_s, u"Preis Preis"_s, u"Preis WKZ"_s, u"Preis LKZ"_s, u"Aktion beim Import"_s});
+    }
+    ~PriceImports() override { QLocale::setDefault(QLocale::c()); }
+
+    void Map(const QStringList &fields) { SaveMapping(config, key + u"Felder"_s, fields); }
+    bool Import(const QByteArray &prices, PriceImportRun run = {})
+    {
+        run.files = catalogue.folder.Write(u"prices.csv"_s, prices);
+        run.logFile = log;
+        const bool isStored = RunPriceImport(owner, run);
+        logged.clear();
+        for (TUnicodeFileReader reader(log); !reader.Eof();)
+            logged << reader.ReadLine();
+        return isStored;
+    }
+    QStringList Prices(const QString &condition = u"P_MATNR like 'T%' or P_EORDERNO <> ''"_s)
+    {
+        return Select(u"select P_MATNR || '|' || P_EORDERNO || '|' || P_IDKEY || '|' || P_WKZ || '|' || P_PREIS from "
+                      "PREISE where "_s +
+                      condition + u" order by P_MATNR, P_EORDERNO, P_IDKEY, P_WKZ"_s);
+    }
+
+    const QString key = u"PELMAR\\IMPORT\\Preise\\Preis"_s;
+    const QString log = catalogue.folder.Path(u"log.txt"_s);
+    QStringList logged;
+};
+} // namespace
+
+TEST_F(PriceImports, ChangeThePricesThatTheFileNames)
+{
+    EXPECT_TRUE(Import("T1;12,5;EUR;DE\nT1;9;EUR;AT\nT2;0.99;EUR;DE\nT3;7;EUR;DE;update\nT1;13;EUR;DE\n"));
+    EXPECT_EQ(Prices(), (QStringList{u"T1||AT|EUR|9"_s, u"T1||DE|EUR|13"_s, u"T2||DE|EUR|0.99"_s}));
+    EXPECT_TRUE(Import("T1;14;EUR;DE; Update \nT2;;EUR;DE;DELETE\nT4;1;EUR;DE;DELETE\nT4;2;EUR;DE;DELETE_H\n"));
+    EXPECT_EQ(Prices(), (QStringList{u"T1||AT|EUR|9"_s, u"T1||DE|EUR|14"_s}));
+    EXPECT_EQ(Prices(u"P_MATNR = '$$$'"_s), QStringList(u"$$$||"_s + NowStamp(false) + u"|$$$|"_s));
+    EXPECT_EQ(logged.filter(u"[E]"_s) + logged.filter(u"[W]"_s), QStringList());
+}
+
+TEST_F(PriceImports, RejectWrongRowsAndKeepWhatIsStored)
+{
+    EXPECT_TRUE(Import("T1;12,5;EUR;DE\nT2;3;EUR;DE\n"));
+    const QByteArray tooLong(100, 'T');
+    const QByteArray rows = "T1;1.234,5;EUR;DE\n"
+                            "T1;auf Anfrage;EUR;DE\n"
+                            ";5;EUR;DE\n" +
+                            tooLong +
+                            ";5;EUR;DE\n"
+                            "T2;\xFF\xFE;EUR;DE\n"
+                            "T2;4;EUR;DE\n"
+                            ";;;\n"
+                            "T2;5;EUR;DE\n";
+    config.WriteBool(key + u"FelderFormat\\AnsiAsUTF8"_s, true);
+    EXPECT_TRUE(Import(rows));
+    EXPECT_EQ(Prices(), (QStringList{u"T1||DE|EUR|12.50"_s, u"T2||DE|EUR|4"_s}));
+    EXPECT_EQ(
+        logged.filter(u"[E]"_s),
+        (QStringList{
+            u"[E] Fehler in Importdaten Zeile: 0 Preis zu Materialnummer T1 = 1.234,50 im falschen Zahlenformat"_s,
+            u"[E] Fehler in Importdaten Zeile: 1 Preis zu Materialnummer T1 = auf Anfrage im falschen Zahlenformat"_s,
+            u"[E] Fehler in Importdaten Zeile: 2 Materialnummer darf nicht leer sein"_s,
+            u"[E] Fehler in Importdaten Zeile: 3 \""_s + QString::fromLatin1(tooLong) +
+                u"\" ist zu lang für das Feld Materialnummer"_s,
+            u"[E] Fehler in Importdatei bei Spalte 2, Zeile 5"_s}));
+}
+
+TEST_F(PriceImports, BelongToOrderNumbersToo)
+{
+    Insert(u"MAT"_s, {{u"M_MATNR"_s, u"T7"_s}, {u"M_VER"_s, u"A"_s}, {u"M_BESTNR"_s, u"B7"_s}});
+    Map({u"Preis EBestNr"_s, u"Preis Preis"_s, u"Preis WKZ"_s, u"Preis LKZ"_s, u"MaterialNr"_s});
+    EXPECT_TRUE(Import("E1;1;EUR;DE\nE2;2;EUR;DE;T2\n;3;EUR;DE\nE1;4;EUR;DE\n"));
+    EXPECT_EQ(Prices(), (QStringList{u"|E1|DE|EUR|4"_s, u"|E2|DE|EUR|2"_s, u"T2||DE|EUR|2"_s}));
+    EXPECT_EQ(logged.filter(u"[E]"_s).size(), 1);
+
+    config.WriteBool(u"VIEWER\\Preis\\PreisAnBestNr"_s, true);
+    Map({u"Preis BestNr"_s, u"Preis Preis"_s, u"Preis WKZ"_s, u"Preis LKZ"_s});
+    EXPECT_TRUE(Import("B7;5;EUR;DE\nB8;6;EUR;DE\n"));
+    EXPECT_EQ(Prices(u"P_MATNR = 'T7' and P_MVER = 'A'"_s), QStringList(u"T7||DE|EUR|5"_s));
+    EXPECT_EQ(
+        logged.filter(u"[W]"_s),
+        QStringList(u"[W] Hinweis zu Preise: Für Materialnummer/Bestellnummer B8 wurde kein Material gefunden."_s));
+}
+
+TEST_F(PriceImports, AddNewCountriesToThoseThatTheUserChoosesFrom)
+{
+    config.Write(Settings::priceCountries, {u"DE"_s});
+    EXPECT_TRUE(Import("T1;1;EUR;AT\nT1;1;SEK;SE\nT1;1;USD;USA\nT1;1;EUR;AT\n"));
+    EXPECT_EQ(config.Read(Settings::priceCountries), (QStringList{u"DE"_s, u"AT"_s, u"SE"_s, u"USA"_s}));
+    TLandCodeRecs countries;
+    countries.LoadFromConfig(config);
+    ASSERT_TRUE(countries.HasLand(u"SE"_s));
+    EXPECT_EQ(countries.GetCurrencyCode(u"SE"_s), u"SEK"_s);
+    EXPECT_FALSE(countries.HasLand(u"USA"_s)); // longer than such a code is
+    EXPECT_EQ(logged.filter(u"Liste der"_s).size(), 2) << qPrintable(logged.join(u'\n'));
+
+    config.WriteBool(key.chopped(5) + u"DeleteOld"_s, true);
+    EXPECT_TRUE(Import("T1;2;CHF;CH\n", {.deleteOld = true}));
+    EXPECT_EQ(Prices(u"P_MATNR <> '$$$'"_s), QStringList(u"T1||CH|CHF|2"_s));
+    EXPECT_EQ(config.Read(Settings::priceCountries), QStringList(u"CH"_s));
+    config.WriteBool(u"PELMAR\\Rights\\Import\\Price\\DeleteNotAllowed"_s, true);
+    EXPECT_TRUE(Import("T2;2;EUR;DE\n", {.deleteOld = true}));
+    EXPECT_EQ(Prices().size(), 2);
+
+    config.Write(Settings::pricesWithoutCountry, true);
+    EXPECT_TRUE(Import("T3;3;EUR;DE\n", {.withoutCountry = true}));
+    EXPECT_EQ(Prices().last(), u"T3|||EUR|3"_s);
+}
+
+TEST_F(PriceImports, StoreNothingUnlessAllColumnsAreThere)
+{
+    const QStringList before = Prices(u"1 = 1"_s);
+    config.WriteBool(key.chopped(5) + u"DeleteOld"_s, true);
+    const auto expectProblem = [&](const QStringList &fields, const QString &problem) {
+        Map(fields);
+        EXPECT_FALSE(Import("T1;1;EUR;DE\n", {.deleteOld = true}));
+        EXPECT_FALSE(logged.filter(problem).isEmpty()) << qPrintable(logged.join(u'\n'));
+        EXPECT_EQ(Prices(u"1 = 1"_s), before);
+    };
+    expectProblem({u"MaterialNr"_s, u"Preis Preis"_s, {}, u"Preis LKZ"_s}, u"Das Feld \"Währungskürzel\""_s);
+    expectProblem({{}, u"Preis Preis"_s, u"Preis WKZ"_s, u"Preis LKZ"_s},
+                  u"\"Materialnummer\" oder \"Bestellnummer Schaltpläne\""_s);
+}
