@@ -1,0 +1,1 @@
+#include "media/cd/media_creator.h"
