@@ -29,7 +29,7 @@ TextSearchForm::TextSearchForm(QObject *owner)
     m_open->setAutoDefault(false);
     connect(m_begin, &QPushButton::clicked, this, Guarded(this, &TextSearchForm::Search));
     connect(m_open, &QPushButton::clicked, this, Guarded(this, &TextSearchForm::OpenSelected));
-    m_grid->SetColumns({{u"!!Dokument"_s, 40}, {u"!!Fundstelle"_s, 60}});
+    m_grid->SetColumns({{u"!!Dokument"_s, 36}, {u"!!Fundstelle"_s, 20}});
     m_grid->horizontalHeader()->setStretchLastSection(true);
     m_grid->SetMultiSelect(false);
     m_grid->OnCellText = [this](int row, int column) { return GetCellText(row, column); };

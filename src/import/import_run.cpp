@@ -91,7 +91,8 @@ void ImportRun::ReadRows(const ImportTable &table, int columns,
         Message(WideFormatText(TranslateWideText(table.openingText), {PathMap::ToNative(file)}), mlNormal, true);
         reader.Open(file);
         ReportReaderErrors(reader.TakeErrors());
-        for (int row = table.hasHeader; !Cancelled() && reader.GetRow(row, columns, cells); ++row) {
+        // CountRow asks whether the run is cancelled; asking here too would leave it no time to show its text.
+        for (int row = table.hasHeader; !WasCancelled() && reader.GetRow(row, columns, cells); ++row) {
             CountRow();
             if (IsReadable(reader, row, columns, table.mapping))
                 import(row, cells);

@@ -32,11 +32,22 @@ QByteArray CallXlsFile(XlsMethod method, TJniParameterList &arguments)
     return result;
 }
 
+QByteArray LoadXlsFile(const QString &fileName)
+{
+    const QString path = PathMap::ToNative(fileName);
+    TJniParameterList arguments;
+    arguments.AddString(path);
+    try {
+        return CallXlsFile(xlsRead, arguments);
+    } catch (const std::exception &e) {
+        const QString message = u"!!Die Datei %s kann nicht als Tabelle gelesen werden"_s;
+        throw CVException(WideFormatText(TranslateWideText(message), {path}) + ": "_L1 + GetExceptionTextW(e));
+    }
+}
+
 void ReadXlsFile(const QString &fileName, const std::function<void(SheetCell &&cell)> &take)
 {
-    TJniParameterList arguments;
-    arguments.AddString(PathMap::ToNative(fileName));
-    const QByteArray bytes = CallXlsFile(xlsRead, arguments);
+    const QByteArray bytes = LoadXlsFile(fileName);
     QDataStream stream(bytes);
     bool from1904;
     stream >> from1904;
@@ -51,24 +62,24 @@ void ReadXlsFile(const QString &fileName, const std::function<void(SheetCell &&c
             stream >> cell.text;
         else if (cell.kind == SheetCell::Number || cell.kind == SheetCell::Date || cell.kind == SheetCell::Boolean)
             stream >> cell.number;
-        if (cell.kind == SheetCell::Date && from1904 && cell.number >= 1)
-            cell.number += daysTo1904;
+        if (cell.kind == SheetCell::Date)
+            cell.number = FromSheetDate(cell.number, from1904);
         take(std::move(cell));
     }
 }
 
-QString SheetDateText(double value)
+// Days alone, a time alone, or both.
+QString DateText(TDateTime value)
 {
     constexpr int secondsPerDay = 24 * 60 * 60;
-    constexpr int missingLeapDay = 60; // spreadsheets have a 29 February 1900
     const qint64 seconds = qRound64(value * secondsPerDay);
     const qint64 days = seconds / secondsPerDay;
     const QTime time = QTime::fromMSecsSinceStartOfDay(int(seconds % secondsPerDay) * 1000);
-    if (days == 0)
-        return QLocale().toString(time, LongTimeFormat());
-    const QDate date = QDate(1899, 12, 30).addDays(days < missingLeapDay ? days + 1 : days);
+    const QDate date = QDate(1899, 12, 30).addDays(days);
     if (value < 0 || date.year() > 9999)
         return VariantToText(value);
+    if (days == 0)
+        return QLocale().toString(time, LongTimeFormat());
     return VariantToText(time == QTime(0, 0) ? QVariant(date) : QVariant(QDateTime(date, time, Qt::UTC)));
 }
 
@@ -82,7 +93,7 @@ QString CellText(const SheetCell &cell)
     case SheetCell::Number:
         return VariantToText(cell.number);
     case SheetCell::Date:
-        return SheetDateText(cell.number);
+        return DateText(cell.number);
     case SheetCell::Boolean:
         return VariantToText(cell.number != 0);
     case SheetCell::Formatted:

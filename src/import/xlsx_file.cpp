@@ -227,8 +227,8 @@ void XlsxFile::SetValue(SheetCell &cell, const QXmlStreamAttributes &attributes,
         const size_t format = attributes.value("s"_L1).toUInt();
         cell.kind = format < m_isDate.size() && m_isDate[format] ? SheetCell::Date : SheetCell::Number;
         cell.number = value.toDouble();
-        if (cell.kind == SheetCell::Date && m_from1904 && cell.number >= 1)
-            cell.number += daysTo1904;
+        if (cell.kind == SheetCell::Date)
+            cell.number = FromSheetDate(cell.number, m_from1904);
     }
 }
 

@@ -10,7 +10,7 @@ struct SheetCell {
         Formatted = ' ',
         Text = 's',
         Number = 'n',
-        Date = 'd', // a number: days as in TDateTime but for the first two months of 1900, which are a day less
+        Date = 'd', // the number is a TDateTime
         Boolean = 'b',
         Unreadable = 'e'
     };
@@ -22,7 +22,17 @@ struct SheetCell {
     QString text = {};
 };
 
-constexpr int daysTo1904 = 1462; // where some files begin to count
+// Files count days from the end of 1899 and believe in a 29 February 1900, or from 1904. Less than a day is a time.
+inline TDateTime FromSheetDate(double value, bool from1904)
+{
+    constexpr int daysTo1904 = 1462;
+    constexpr int missingLeapDay = 60;
+    if (value >= 0 && value < 1)
+        return value;
+    if (from1904)
+        return value + daysTo1904;
+    return value > 0 && value < missingLeapDay ? value + 1 : value;
+}
 
 // Gives all cells of the active sheet that hold something or have a format.
 void ReadXlsxFile(const QString &fileName, const std::function<void(SheetCell &&cell)> &take);

@@ -6,6 +6,7 @@
 #include "base/path_map.h"
 #include "catalog/customer_structure.h"
 #include "catalog/forms/structure_form.h"
+#include "import/forms/documentation_wizard.h"
 #include "import/forms/product_hierarchy_wizard.h"
 
 // The long jobs of the authoring program that it can also run without a person, as from a batch.
@@ -28,6 +29,11 @@ bool ImportProducts(QObject *owner, const Texts &texts)
     return TellResult(ImportProductHierarchy(owner, texts.at(0), texts.at(1), texts.at(2)));
 }
 
+bool ImportDocumentation(QObject *owner, const Texts &texts)
+{
+    return TellResult(ImportDeviceDocumentation(owner, texts.at(0), texts.at(1), texts.at(2)));
+}
+
 bool GenerateStructure(QObject *owner, const Texts &texts)
 {
     return RunStructureGenerator(owner, CreateBrannokStructurCreator, BrannokStructureKey, TextToBool(texts.at(0)),
@@ -37,6 +43,7 @@ bool GenerateStructure(QObject *owner, const Texts &texts)
 // By the names under which batches call them.
 const std::map<QByteArray, bool (*)(QObject *owner, const Texts &texts)> commands = {
     {"ImportProductStruture", ImportProducts},
+    {"ImportDocumentation", ImportDocumentation},
     {"GenerateStruct", GenerateStructure},
 };
 } // namespace

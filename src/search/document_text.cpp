@@ -3,6 +3,7 @@
 #include "base/compression.h"
 #include "base/file_system.h"
 #include "base/general_routines.h"
+#include "base/path_map.h"
 #include "base/pdf_text.h"
 #include "base/string_lists.h"
 #include "base/system_environment.h"
@@ -14,11 +15,16 @@
 
 namespace
 {
-// "Textextraktion ... "C:\a.pdf" (Dokumentennummer = 7)"
+QString ForPeople(const QString &file)
+{
+    return IsHttpUrl(file) ? file : PathMap::ToNative(file);
+}
+
+// "Textextraktion ... "/home/u/a.pdf" (Dokumentennummer = 7)"
 QString NameDocument(const QString &message, const QString &file, const LocalizedKey &document)
 {
     return WideFormatText(u"%s \"%s\" (%s = %s)"_s,
-                          {message, file, TranslateText(u"!!Dokumentennummer"_s), document.key.number});
+                          {message, ForPeople(file), TranslateText(u"!!Dokumentennummer"_s), document.key.number});
 }
 
 // Without a mark the text is UTF-8 when all of it can be.
@@ -42,7 +48,7 @@ void ParseDocument(const QString &file, const QString &textFile, RunReport &repo
     parser.Parse(file, true);
     if (parser.Errors.isEmpty())
         return;
-    report.Message(file + u':', mlError);
+    report.Message(ForPeople(file) + u':', mlError);
     for (const QString &error : std::as_const(parser.Errors))
         report.Message(u"  "_s + error);
 }
@@ -72,7 +78,7 @@ bool ExtractPdfDocument(TVakDbs &database, const LocalizedKey &document, const Q
                         const DocumentTextOptions &options, RunReport &report)
 {
     if (!options.pdfAllowed) {
-        report.Message(TranslateText(u"!!Keine Textextraction für Dokument:"_s) + u' ' + file, mlWarning);
+        report.Message(TranslateText(u"!!Keine Textextraction für Dokument:"_s) + u' ' + ForPeople(file), mlWarning);
         return true;
     }
     try {
@@ -171,17 +177,18 @@ bool AddDocumentToIndex(TVakDbs &database, const LocalizedKey &document, const T
     if (!ExtractDocumentText(database, document, textFile, options, report) || !IsExistingFile(textFile))
         return false;
     const bool hasWords = HasWords(textFile);
+    const auto tell = [&](const QString &message, TMessageLogType type) {
+        report.Message(NameDocument(TranslateText(message) + u':', GetDocumentFile(database, document), document),
+                       type);
+    };
     if (!hasWords)
-        report.Message(NameDocument(TranslateText(u"!!Keine Wortliste für Dokument bestimmbar"_s) + u':',
-                                    GetDocumentFile(database, document), document),
-                       mlWarning);
+        tell(u"!!Keine Wortliste für Dokument bestimmbar"_s, mlWarning);
     if (!index)
         return hasWords;
     QString error;
     if (index(JoinWithTab3(document.language, document.key.number, document.key.version), textFile, error))
         return true;
-    report.Message(TranslateText(u"!!Dokument konnte nicht zu Volltextindex hinzugefügt werden"_s) + u": "_s + textFile,
-                   mlError);
+    tell(u"!!Dokument konnte nicht zu Volltextindex hinzugefügt werden"_s, mlError);
     if (!error.isEmpty())
         report.Message(error, mlError);
     return false;

@@ -3,6 +3,7 @@
 #include "serialstart/filter_panel.h"
 
 #include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
 
 #include "base/host_services.h"
 
@@ -28,13 +29,15 @@ TFormSetViewerFilter::TFormSetViewerFilter(QObject *owner, TVakConfig &config)
             accept();
     };
     buttons->OnClickUebernehmen = [this] {
-        if (Apply())
-            Reload();
+        if (!Apply())
+            return;
+        Reload();
+        SortTabOrderByPosition(this);
     };
     LayOutDialog(this, nullptr, buttons)->addWidget(m_scrollBox);
+    Reload();
     PrepareLayout();
     ResizeToText(80, 40);
-    Reload();
 }
 
 // Active criteria come first.

@@ -34,6 +34,16 @@ void SettingEdits::Add(const Setting<FilePath> &setting, PathEdit *edit)
         setting, [edit] { return edit->GetValue(); }, [edit](const QString &value) { edit->SetValue(value); });
 }
 
+void SettingEdits::Add(const Setting<QString> &setting, QComboBox *edit)
+{
+    m_edits.push_back({setting.key,
+                       [=](IVakConfigNat &config) { edit->setCurrentIndex(edit->findText(config.Read(setting))); },
+                       [=](IVakConfigNat &config) {
+                           if (edit->currentIndex() >= 0)
+                               config.Write(setting, edit->currentText());
+                       }});
+}
+
 void SettingEdits::Load(IVakConfigNat &config) const
 {
     for (const Edit &edit : m_edits)

@@ -27,6 +27,8 @@ public:
     void Add(const Setting<int> &setting, QSpinBox *edit);
     void Add(const Setting<QString> &setting, QLineEdit *edit);
     void Add(const Setting<FilePath> &setting, PathEdit *edit);
+    // The text of the chosen entry. While none is chosen, the setting stays.
+    void Add(const Setting<QString> &setting, QComboBox *edit);
     // The entries stand in the order of the enumeration.
     template <typename Enum>
     requires std::is_enum_v<Enum>

@@ -65,8 +65,39 @@ TEST(Program, ShowsTheSearchTabsThatAuthorsSet)
     Answers({u"--authoring"_s},
             u"trigger File \"Parts lists and part search...\"\nselect Pages \"Search window\"\nclick btnNew\n"
             "select cbxPageId \"Circuit diagram search\"\nset EditTitle Diagrams\nclick btnOk\n"
-            "click btnUp\nclick btnOk\n"_s,
+            "click btnUp\nclick btnUp\nclick btnOk\n"_s,
             folder.Native());
     const QString components = RunProgram({}, u"trigger File Search...\ncomponents\n"_s, folder.Native()).output;
     EXPECT_TRUE(components.contains(u"QTabWidget Pages\n  QWidget EDocu\n"_s)) << qPrintable(components);
+}
+
+TEST(Program, ShowsImportedPricesOfTheListThatIsChosen)
+{
+    const StoredTempDir folder;
+    folder.Write(u"prices.csv"_s, "number;price;currency;country\n3010500;21,5;CHF;CH\n;1;CHF;CH\n");
+    const QString authoring = u"config PELMAR\\IMPORT\\Preise\\PreisFelderFormat\\Trennzeichen 1\n"
+                              "trigger File \"Import prices...\"\n"
+                              "type %1\n"
+                              "click btnWeiter\n"
+                              "click btnWeiter\n"
+                              "select ComboSysFeld1 \"Part number\"\n"
+                              "select ComboSpalte 2\nselect ComboSysFeld1 Price\n"
+                              "select ComboSpalte 3\nselect ComboSysFeld1 \"Currency code\"\n"
+                              "select ComboSpalte 4\nselect ComboSysFeld1 \"Country code\"\n"
+                              "click btnWeiter\nclick btnStarten\nget ListBoxLog\nclick btnSchliessen\n"_s;
+    const ProgramRun import =
+        RunProgram({u"--authoring"_s}, authoring.arg(folder.Native(u"prices.csv"_s)), folder.Native());
+    EXPECT_TRUE(import.output.contains(u"row: 2 Part number must not be empty"_s)) << qPrintable(import.output);
+    const ProgramRun viewer =
+        RunProgram({},
+                   u"set edtModel RL40\n"
+                   "click Btn_start_Ser\n"
+                   "select Structure \"Wheel loader RL 40\" \"Parts catalogue\" \"FA-100 (Front axle)\"\n"
+                   "trigger File \"Choose price list...\"\n"
+                   "click All\n"
+                   "select Grid1 CH\n"
+                   "click btnOk\n"
+                   "get PartsList\n"_s,
+                   folder.Native());
+    EXPECT_TRUE(viewer.output.contains(u"\t21.50\t"_s)) << qPrintable(viewer.output);
 }

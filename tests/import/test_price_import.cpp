@@ -2,6 +2,7 @@
 
 #include "import/saved_mapping.h"
 #include "support/sample_forms.h"
+#include "support/test_report.h"
 
 #include "base/number_date_text.h"
 #include "base/text_files.h"
@@ -137,4 +138,26 @@ TEST_F(PriceImports, StoreNothingUnlessAllColumnsAreThere)
     expectProblem({u"MaterialNr"_s, u"Preis Preis"_s, {}, u"Preis LKZ"_s}, u"Das Feld \"Währungskürzel\""_s);
     expectProblem({{}, u"Preis Preis"_s, u"Preis WKZ"_s, u"Preis LKZ"_s},
                   u"\"Materialnummer\" oder \"Bestellnummer Schaltpläne\""_s);
+}
+
+TEST_F(PriceImports, LeaveEverythingAsItWasWhenTheyAreCancelled)
+{
+    const QStringList before = Prices(u"1 = 1"_s);
+    const QStringList countries = config.Read(Settings::priceCountries);
+    QByteArray rows;
+    for (int i = 0; i < 30'000; ++i)
+        rows += 'T' + QByteArray::number(i) + ";1;EUR;AT\n";
+    ImportTable table{.files = {catalogue.folder.Write(u"prices.csv"_s, rows)},
+                      .textOptions = {.Separator = u";"_s},
+                      .hasHeader = false};
+    table.mapping.LoadFromConfig(config, key + u"Felder\\Felder"_s);
+    TestReport impatient;
+    impatient.onShow = [&] {
+        if (impatient.text.contains(u"Datensätze"_s) && Prices().size() > 1000)
+            impatient.Cancel();
+    };
+    ImportRun run(database, impatient);
+    EXPECT_FALSE(run.Execute([&] { return PriceImport(run, table, {.deleteOld = true}).Execute(); }));
+    EXPECT_EQ(Prices(u"1 = 1"_s), before);
+    EXPECT_EQ(config.Read(Settings::priceCountries), countries);
 }

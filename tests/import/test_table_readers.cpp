@@ -4,7 +4,7 @@
 #include "support/scripted_user.h"
 #include "support/stored_temp_dir.h"
 
-#include "base/wide_text.h"
+#include "base/zip_archive.h"
 
 #include <QLocale>
 
@@ -69,5 +69,110 @@ TEST_F(TableFiles, SpreadsheetsOfOtherProgramsGiveWhatTheirUsersSee)
         EXPECT_TRUE(table.TakeErrors().isEmpty());
         EXPECT_TRUE(table.IsUnreadable(5, 3));
         EXPECT_FALSE(table.IsUnreadable(5, 2));
+    }
+}
+
+TEST_F(TableFiles, TextFilesAreDividedAsTheirOptionsSay)
+{
+    const TCVAsciiImportOptions plain{.Separator = u";"_s};
+    const TCVAsciiImportOptions quoted{.Separator = u";"_s, .RemoveQuotes = true};
+    const TCVAsciiImportOptions escaped{.Separator = u"##"_s, .MultiLine = true, .AnsiAsUtf8 = true};
+    const struct {
+        QByteArray content;
+        TCVAsciiImportOptions options;
+        QStringList rows;
+    } cases[] = {
+        {"", plain, {}},
+        {"a;\"b;c\";d\n;x;\n", plain, {u"a|\"b|c\"|d"_s, u"|x||"_s}},
+        {"a;\"b;c\";d\r\n;x;\r\n", quoted, {u"a|b;c|d"_s, u"|x|"_s}},
+        {"a;\"say \"\"b\"\"\nand c\";d\ne;f\"g;h", quoted, {u"a|say \"b\"\r\nand c|d"_s, u"e|f\"g|h"_s}},
+        {"a;\"b\nc;d\ne", quoted, {u"a|\"b\r\nc;d\r\ne"_s}},
+        {"a\r;  b c \t;d", plain, {u"a|b c|d"_s}},
+        {"x\\ny##C:\\\\new##\xC3\xA4", escaped, {u"x\r\ny|C:\\new|ä"_s}},
+        {"\xE4;\x80", plain, {u"ä|€"_s}},
+        {"\xEF\xBB\xBF\xC3\xA4;b", plain, {u"ä|b"_s}},
+        {QByteArray("\xFF\xFE\xE4\0;\0\n\0b\0", 10), plain, {u"ä"_s, u"b"_s}},
+        {QByteArray("\xFE\xFF\0\xE4\0;\0\n\0b", 10), plain, {u"ä"_s, u"b"_s}},
+    };
+    for (const auto &test : cases)
+        EXPECT_EQ(Rows(test.content, test.options), test.rows) << test.content.toStdString();
+}
+
+TEST_F(TableFiles, TextFilesCanBeReadInAnyOrder)
+{
+    QByteArray content;
+    for (int i = 0; i < 100; ++i)
+        content += "\"" + QByteArray::number(i) + "\n\";" + (i == 50 ? "\xFF;b\n" : "a\n");
+    TCVExcel table;
+    table.SetAsciiOptions({.Separator = u";"_s, .RemoveQuotes = true, .AnsiAsUtf8 = true});
+    table.Open(dir.Write(u"a.csv"_s, content));
+    for (const int row : {70, 3, 99, 71, 0, 100, -1, 50})
+        EXPECT_EQ(table.GetCell(0, row), row < 0 || row > 99 ? QString() : QString::number(row));
+    EXPECT_EQ(table.RowCount(), 100);
+    EXPECT_EQ(table.ColCount(), 2);
+    EXPECT_EQ(table.TakeErrors(), QStringList(u"2:51"_s));
+    EXPECT_EQ(table.GetCell(2, 50), u"b"_s);
+
+    // A row that cannot be read does not end the table, as an empty one does.
+    QStringList cells;
+    table.Open(dir.Write(u"a.csv"_s, "\xFF\n;\nb\n"));
+    EXPECT_TRUE(table.GetRow(0, 2, cells));
+    EXPECT_FALSE(table.GetRow(1, 2, cells));
+    EXPECT_EQ(cells, (QStringList{{}, {}}));
+
+    table.SetMaxRows(30);
+    table.Open(dir.Write(u"a.csv"_s, content));
+    EXPECT_EQ(table.RowCount(), 30);
+}
+
+TEST_F(TableFiles, SpreadsheetsAreWrittenAsTexts)
+{
+    T2DStringArray table;
+    table.AddRow({u"Nr"_s, u"Text"_s});
+    table.AddRow({u"007"_s, u"ä & <b>\r\nneu"_s});
+    table.AddRow({u"1,50"_s, u"_x0041_\x01."_s});
+    for (const QString &name : {u"a.XLSX"_s, u"a.xls"_s}) {
+        ASSERT_TRUE(TCVExcel::SaveToExcel(dir.Path(name), table));
+        TCVExcel saved;
+        saved.Open(dir.Path(name));
+        EXPECT_EQ(Rows(saved), (QStringList{u"Nr|Text"_s, u"007|ä & <b>\r\nneu"_s, u"1,50|_x0041_\x01."_s, u"|"_s}));
+        saved.SetMaxRows(1);
+        saved.Open(dir.Path(name));
+        EXPECT_EQ(saved.RowCount(), 2);
+    }
+    ScriptedUser user;
+    user.Expect(u"a.xls"_s);
+    QDir().mkpath(dir.Native(u"folder/a.xls"_s));
+    EXPECT_FALSE(TCVExcel::SaveToExcel(dir.Path(u"folder\\a.xls"_s), table));
+    table.SetRowCount(70'000);
+    user.Expect(u"xlsx"_s);
+    EXPECT_FALSE(TCVExcel::SaveToExcel(dir.Path(u"a.xls"_s), table));
+}
+
+TEST_F(TableFiles, SayWhyTheyCannotBeRead)
+{
+    T2DStringArray table;
+    table.AddRow({u"one cell"_s});
+    ASSERT_TRUE(TCVExcel::SaveToExcel(dir.Path(u"one.xlsx"_s), table));
+    QByteArray damaged = dir.Read(u"one.xlsx"_s);
+    dir.Write(u"damaged.xlsx"_s, damaged.chopped(100));
+    dir.Write(u"text.xls"_s, "a;b");
+    const auto binary = ZipArchive::Create(dir.Path(u"binary.xlsb"_s));
+    binary->AddData(u"_rels/.rels"_s, "<Relationships><Relationship Id=\"1\" Type=\"x/officeDocument\" "
+                                      "Target=\"xl/workbook.bin\"/></Relationships>");
+    binary->Finish();
+    const ExpectedJavaErrors silence;
+    const std::pair<QString, QString> cases[] = {{u"one.xlsx"_s, u"Zellenanzahl"_s},
+                                                 {u"damaged.xlsx"_s, u"damaged.xlsx"_s},
+                                                 {u"text.xls"_s, u"kann nicht als Tabelle gelesen werden"_s},
+                                                 {u"binary.xlsb"_s, u"als xlsx"_s},
+                                                 {u"missing.txt"_s, u"missing.txt"_s}};
+    for (const auto &[name, reason] : cases) {
+        try {
+            TCVExcel().Open(dir.Path(name));
+            ADD_FAILURE() << qPrintable(name);
+        } catch (const CVException &e) {
+            EXPECT_TRUE(e.Message().contains(reason)) << qPrintable(e.Message());
+        }
     }
 }

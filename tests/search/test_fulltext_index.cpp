@@ -54,9 +54,11 @@ TEST_F(FulltextIndex, FindsWhatPeopleType)
     for (const auto &[query, found] : cases)
         EXPECT_EQ(Find(index, query), found) << qPrintable(query);
 
+    Fill(index, {{u"4"_s, u"Die Nabe, das Rad, der Rest und zuletzt noch einmal das Rad der Nabe"_s}});
     const TCVLucene::Reading reading(index);
+    EXPECT_EQ(index.GetContext(u"4"_s, u"\"Rad der Nabe\""_s, 30), u"... <b>Rad</b> <b>der</b> <b>Nabe</b>"_s);
     EXPECT_EQ(index.GetContext(u"0"_s, u"vergas* +mit"_s, 40),
-              u"... den Motor <b>mit</b> <b>Vergaser</b> pr&#252;fen. Typ: ..."_s);
+              u"... Motor <b>mit</b> <b>Vergaser</b> pr&#252;fen. Typ: HL.20"_s);
 }
 
 TEST_F(FulltextIndex, HoldsTextsWithTheirTime)

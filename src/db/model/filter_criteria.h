@@ -87,12 +87,6 @@ public:
     bool FilterComboLookup = false; // the values are offered in an editable list
 };
 
-// The state of a criterion in the filter dialogs.
-struct TFilterStateRec {
-    QString name;
-    int index = -1;
-};
-
 // False for the empty text and for what controls show for no value and for several.
 bool IsRealFilterValue(const QString &text);
 // Whether the values of this kind of criterion are dates, "yyyymmdd".

@@ -291,7 +291,12 @@ ImportResult TVakImportWizardForm::RunUnattended(const QStringList &fileLists, c
     m_logFile->SetText(logFile);
     if (isShown)
         ShowStayOnTop();
-    StartRun();
+    try {
+        StartRun();
+    } catch (const std::exception &) {
+        if (m_result.errors == 0) // else the log has it, and the caller gets the numbers
+            throw;
+    }
     return m_result;
 }
 

@@ -25,18 +25,20 @@ import org.apache.lucene.util.Version;
 /** Finds the places of a text that show why a search has found it. */
 final class TextContexts {
     private static final int MAX_WORDS = 1000; // that one wildcard stands for
+    /** People wait for it. */
+    private static final int MAX_LENGTH = 1 << 22;
 
     private record Word(String text, int start, int end) {}
 
-    /** From the first to the last of some found words. */
-    private record Place(int first, int last, int differentWords) {}
+    /** From the first to the last of some found words. The length is 0 for a single one. */
+    private record Place(int first, int last, int differentWords, int length) {}
 
     private final String text;
     private final List<Word> found;
 
     TextContexts(String text, String query, String field) throws IOException {
-        this.text = text;
-        List<Word> words = readWords(text);
+        this.text = text.substring(0, Math.min(text.length(), MAX_LENGTH));
+        List<Word> words = readWords(this.text);
         Set<String> searched = findSearchedWords(words, query, field);
         words.removeIf(word -> !searched.contains(word.text));
         found = words;
@@ -77,7 +79,8 @@ final class TextContexts {
 
     String[] get(String before, String after, int length, int count) {
         List<Place> places = findPlaces(length);
-        places.sort(Comparator.comparingInt(place -> -place.differentWords));
+        // Groups of words stand close together.
+        places.sort(Comparator.comparingInt((Place place) -> -place.differentWords).thenComparingInt(Place::length));
         List<Place> best = new ArrayList<>();
         for (Place place : places) {
             if (best.size() < count && best.stream().allMatch(other -> isApart(place, other, length))) {
@@ -95,10 +98,10 @@ final class TextContexts {
             Set<String> different = new HashSet<>();
             int last = first;
             for (int i = first; i < found.size() && found.get(i).end - found.get(first).start <= length; i++) {
-                different.add(found.get(i).text);
-                last = i;
+                last = different.add(found.get(i).text) ? i : last;
             }
-            places.add(new Place(first, last, different.size()));
+            int end = last > first ? found.get(last).end : found.get(first).start;
+            places.add(new Place(first, last, different.size(), end - found.get(first).start));
         }
         return places;
     }
@@ -110,11 +113,13 @@ final class TextContexts {
     private String show(Place place, String before, String after, int length) {
         int start = found.get(place.first).start;
         int end = found.get(place.last).end;
-        int margin = Math.max(0, length - (end - start)) / 2;
-        int from = start - margin <= 0 ? 0 : text.indexOf(' ', start - margin);
+        // More behind the words than before them: narrow columns show only the beginning.
+        int margin = Math.max(0, length - (end - start));
+        int first = start - margin / 4;
+        int from = first <= 0 ? 0 : text.indexOf(' ', first);
         from = from < 0 || from > start ? start : from;
-        int to = end + margin >= text.length() ? text.length() : text.lastIndexOf(' ', end + margin);
-        to = Math.max(to, end);
+        int last = end + margin * 3 / 4;
+        int to = last >= text.length() ? text.length() : Math.max(end, text.lastIndexOf(' ', last));
         StringBuilder shown = new StringBuilder(from > 0 ? "... " : "");
         int next = from;
         for (Word word : found) {
@@ -124,6 +129,6 @@ final class TextContexts {
             }
         }
         shown.append(text, next, to).append(to < text.length() ? " ..." : "");
-        return shown.toString().replaceAll("\\s+", " ").trim();
+        return shown.toString().replaceAll("\\s+", " ").strip();
     }
 }
