@@ -2,6 +2,7 @@
 
 #include "base/file_system.h"
 #include "base/path_copy.h"
+#include "base/path_map.h"
 #include "base/translation.h"
 #include "catalogprint/orders/order_print_config.h"
 #include "catalogprint/viewer_parts_list.h"
@@ -246,8 +247,7 @@ void CopyExternalInstallers(const QString &targetFolder, TVakConfig &source, TVa
     installers.LoadFromConfig(source);
     for (int i = installers.Count() - 1; i >= 0; --i) {
         QString &program = installers.Items(i)->InstallExe;
-        const QString copy =
-            GetPlaceOnMedium(program, source, targetFolder, u"ExtInstaller\\"_s + QString::number(i));
+        const QString copy = GetPlaceOnMedium(program, source, targetFolder, u"ExtInstaller\\"_s + QString::number(i));
         if (!IsExistingFile(program)) {
             ReportFile(report, u"!!Datei %s nicht gefunden!"_s, program, mlError);
             installers.Delete(i);
@@ -260,18 +260,18 @@ void CopyExternalInstallers(const QString &targetFolder, TVakConfig &source, TVa
 
 bool CopyUserDocuments(const QString &targetFolder, TVakConfig &source, TVakConfig &target, RunReport &report)
 {
-    if (PathMap::IsInside(UniExtractFileDir(source.GetMainConfigFile()), targetFolder) &&
-        PathMap::IsInside(targetFolder, source.GetMainConfigFile()))
+    const QString sourceFolder = UniExtractFileDir(source.GetMainConfigFile());
+    if (PathMap::IsInside(sourceFolder, targetFolder) && PathMap::IsInside(targetFolder, sourceFolder))
         return true; // they are there
     TVakMultiSprache documents;
-    documents.SetFileMode(true);
     source.ReadMultiSprache(userDocumentsKey, documents);
-    const QStringList available = source.Read(Settings::availableLanguages);
+    documents.SetFileMode(true);
+    const QStringList available = source.GetAvailableLanguages();
     bool allCopied = true;
     bool isTold = false;
     QMap<QString, bool> files; // and whether they were copied: several languages can share one
     for (const QString &language : documents.GetLanguages()) {
-        const QString file = documents.GetText(language);
+        const QString file = source.ExpandFileName(userDocumentsKey, documents.GetText(language));
         if (file.isEmpty() || !available.contains(language))
             continue;
         if (!std::exchange(isTold, true))

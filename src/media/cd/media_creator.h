@@ -4,6 +4,9 @@
 #include "media/cd/media_order.h"
 #include "media/copy/copy_worker.h"
 
+// Lies in the folder of a medium that is not complete.
+inline const QString unfinishedMediumNote = u"UNFERTIG.txt"_s;
+
 // Makes a catalogue medium in a folder: the viewers with the catalogue's configuration "Vak.cvk", its data, documents
 // and indexes.
 //
@@ -22,8 +25,9 @@ public:
     virtual ~TVakStandardCDCreator() = default;
     Q_DISABLE_COPY(TVakStandardCDCreator)
 
-    // All steps in their order, with the outcome as last message. True when the medium is complete, though there may be
-    // warnings, as of documents that do not exist. Until then its folder has a note that it is not.
+    // All steps in their order, with the outcome as last message; a former medium in the folder is replaced. True when
+    // the medium is complete, though there may be warnings, as of documents that do not exist. Until then the folder
+    // has a note that it is not.
     bool ExportCD();
     int GetErrorCount() const { return m_report.GetErrorCount(); }
     int GetWarningCount() const { return m_report.GetWarningCount(); }
@@ -47,12 +51,24 @@ public:
 protected:
     virtual std::unique_ptr<TVakCopyDBWorker> CreateCopyWorker(const CopySettings &settings,
                                                                const CopySelection &selection);
+    QString GetConfigFile() const { return m_order.targetFolder + "\\Vak.cvk"_L1; }
 
     const MediaOrder m_order;
     TVakDbs &m_source;
     TVakConfig &m_config; // of the source
     TPluginApiWrapper *const m_wrapper;
     LoggedRun m_report;
+
+private:
+    bool RunSteps();
+    bool BeginMedium();
+    void LogOutcome(bool isComplete);
+    bool CopyViewer(const QString &program, QStringList exclusions, const QString &startText);
+    void ReportOutdatedPlugins(const QStringList &files);
+    bool CopyPluginData();
+    bool UseSourceData();
+    bool CopyData();
+    bool BuildSearchIndex(TVakCopyToDb &copy);
 };
 
 // What the medium is for: its name follows.
@@ -81,6 +97,8 @@ private:
     QString GetTrainingProductName();
 };
 
-// For automation: a CD with these nodes of the navigation structure, and everything else as the author chose it last.
-// It asks nothing. Raises CVException when the catalogue has no structure.
-bool ExportCDBatch(TVakDbs &source, MediaOrder order, RunReport &report);
+// For automation: a CD with nodes of the navigation structure, and everything else as the author chose it last. The
+// texts are the folder, the nodes and their versions, each list separated by tabs, whether prices stay out, the
+// identifier and the log file, which can be empty. Nothing is asked. Raises CVException when the catalogue has no
+// structure.
+bool ExportCDBatch(TVakDbs &source, const QStringList &texts, RunReport &report);

@@ -22,11 +22,12 @@ struct PasswordKeys {
     QString encrypted = readable + "Enc"_L1;
 };
 
-QString ReadProgram(TVakConfig &config, const QString &key)
+// Until the author chooses another one it is the usual one.
+QString ReadProgram(TVakConfig &config, const QString &key, ViewerMode usual)
 {
     QString program;
     const int mode = GetViewerProgramMode(config, key, program);
-    return ViewerProgramByMode(mode, program);
+    return ViewerProgramByMode(mode == vmCustom && program.isEmpty() ? usual : mode, program);
 }
 
 bool Overlap(const QString &folderA, const QString &folderB)
@@ -45,8 +46,8 @@ MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &var
     order.targetFolder = StripTrailingDelimiters(read(Settings::mediaFolder));
     order.nodes = ReadStrukturRootNodes(config);
     order.start.LoadFromConfig(config, config.GetDokuLanguage());
-    order.cdViewer = ReadProgram(config, Settings::cdViewerKey);
-    order.tabletViewer = ReadProgram(config, Settings::tabletViewerKey);
+    order.cdViewer = ReadProgram(config, Settings::cdViewerKey, vmDesktop);
+    order.tabletViewer = ReadProgram(config, Settings::tabletViewerKey, vmTablet);
     if (order.GetType().hasTabletViewer && config.ReadBool(key + "\\TabletVariantEnabled"_L1, false))
         order.tabletVariant = config.ReadString(key + "\\TabletVariant"_L1);
     if (config.Read(Settings::hasIdentifier))
