@@ -87,8 +87,7 @@ void Catalogue::OpenFiles(const QString &projectFile)
     if (!IsExistingFile(projectFile))
         throw CVException(TranslateText(u"!!Es gibt keine solche Datei."_s));
     const QString folder = UniExtractFileDir(projectFile);
-    if (IsExistingFile(folder + u'\\' + unfinishedMediumNote))
-        throw CVException(TranslateText(u"!!Dieses Medium ist nicht vollständig. Es muss neu erstellt werden."_s));
+    CheckMediumIsComplete(folder);
     m_config.SetMainConfigFile(projectFile, true);
     InstallationKeys::SetCatalogueFolder(PathMap::ToNative(folder));
     // What users of the viewer choose is not the catalogue's.

@@ -18,6 +18,14 @@
 
 namespace
 {
+// Lies in the folder of a medium that is not complete.
+const QString unfinishedNote = u"\\UNFERTIG.txt"_s;
+
+QString GetUnfinishedText()
+{
+    return TranslateWideText(u"!!Dieses Medium ist nicht vollständig. Es muss neu erstellt werden."_s);
+}
+
 void ShowStep(RunReport &report, const QString &text, const QString &title)
 {
     report.Message(TranslateWideText(text));
@@ -36,6 +44,12 @@ public:
     explicit MediaConfig(const QString &fileName) { SetMainConfigFile(fileName, true); }
 };
 } // namespace
+
+void CheckMediumIsComplete(const QString &folder)
+{
+    if (IsExistingFile(folder + unfinishedNote))
+        throw CVException(GetUnfinishedText());
+}
 
 TVakStandardCDCreator::TVakStandardCDCreator(const MediaOrder &order, TVakDbs &source, RunReport &report,
                                              TPluginApiWrapper *wrapper)
@@ -78,7 +92,7 @@ bool TVakStandardCDCreator::RunSteps()
         if (!(this->*step)() || m_report.Cancelled())
             return false;
     }
-    return UniDeleteFile(m_order.targetFolder + u'\\' + unfinishedMediumNote);
+    return UniDeleteFile(m_order.targetFolder + unfinishedNote);
 }
 
 bool TVakStandardCDCreator::BeginMedium()
@@ -89,10 +103,9 @@ bool TVakStandardCDCreator::BeginMedium()
             WideFormatText(TranslateWideText(u"!!Verzeichnis %s konnte nicht angelegt werden"_s), {folder}), mlError);
         return false;
     }
-    const QString note = folder + u'\\' + unfinishedMediumNote;
+    const QString note = folder + unfinishedNote;
     const bool isFormerMedium = IsExistingFile(GetConfigFile()) || IsExistingFile(note);
-    const QString text = TranslateWideText(u"!!Dieses Medium ist nicht vollständig. Es muss neu erstellt werden."_s);
-    ReplaceAtomically(PathMap::ToNative(note), text.toUtf8() + "\r\n");
+    ReplaceAtomically(PathMap::ToNative(note), GetUnfinishedText().toUtf8() + "\r\n");
     if (!isFormerMedium)
         return true;
     // Its data can have another password, and documents that do not belong to the new one.

@@ -4,8 +4,8 @@
 #include "media/cd/media_order.h"
 #include "media/copy/copy_worker.h"
 
-// Lies in the folder of a medium that is not complete.
-inline const QString unfinishedMediumNote = u"UNFERTIG.txt"_s;
+// Raises CVException when the catalogue in that folder is a medium that was not completed.
+void CheckMediumIsComplete(const QString &folder);
 
 // Makes a catalogue medium in a folder: the viewers with the catalogue's configuration "Vak.cvk", its data, documents
 // and indexes.
