@@ -92,6 +92,7 @@ bool TVakStandardCDCreator::RunSteps()
         if (!(this->*step)() || m_report.Cancelled())
             return false;
     }
+    DeleteFileQuiet(m_order.targetFolder + "\\Vak.~cvk"_L1); // the former state, which nobody needs there
     return UniDeleteFile(m_order.targetFolder + unfinishedNote);
 }
 
@@ -247,8 +248,8 @@ bool TVakStandardCDCreator::CopyConfiguration()
     WriteMediaConfiguration(m_order, m_config, target, m_report);
     cache.Finish();
     const QString language = GetTranslationLanguage();
-    const auto restoreLanguage = qScopeGuard([&] { SetTranslationLanguage(language); });
-    target.WriteSplashIni();
+    target.WriteSplashIni(); // takes the medium's for all texts
+    SetTranslationLanguage(language);
     InstallationKeys::Instance().Publish(PathMap::ToNative(m_order.targetFolder));
     return CopyPluginData();
 }
