@@ -140,7 +140,7 @@ TEST_F(MediaTest, WhatFailedOrWasCancelledIsMarkedUntilItIsMadeAgain)
 
     EXPECT_TRUE(Create());
     CheckMediumIsComplete(order.targetFolder);
-    EXPECT_EQ(QDir(folder.Native(u"medium/Doku"_s)).entryList(QDir::Files), QStringList());
+    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/Doku/of the former medium.pdf"_s)));
 }
 
 TEST_F(MediaTest, AFullDiskIsNoSuccess)

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "media/copy/copy_assemblies.h"
+#include "media/copy/copy_chapters.h"
+#include "media/copy/copy_schematics.h"
 #include "media/copy/copy_structure.h"
 
 #include <QScopedValueRollback>
@@ -26,6 +28,7 @@ private:
     void CopyData();
     void CopySubstitutions();
     void CopyFlaggedTables();
+    void CopyFullText();
 
     const QScopedValueRollback<QString> m_variant; // the copiers read their settings in it
 
@@ -36,4 +39,6 @@ protected:
     DocumentCopier m_documents;
     PartCopier m_parts;
     AssemblyCopier m_assemblies;
+    ChapterCopier m_chapters;
+    SchematicCopier m_schematics;
 };
