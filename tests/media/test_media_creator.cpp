@@ -248,6 +248,7 @@ TEST_F(MediaTest, ABatchTakesTheAuthorsSettingsAndAsksNothing)
     source.config.WriteFileName(viewerKey, order.cdViewer);
     source.config.Write(Settings::mediaHasPassword.Of(GetExportTypeKey(CD)), true);
     source.config.WriteString(GetExportTypeKey(CD) + u"\\Password"_s, u"geheim"_s);
+    source.AddFilter(StructureTable, u"S_VKNOTEN"_s, u"HL.20"_s); // the author has looked at one machine
     const QString log = folder.Native(u"log/cd.log"_s);
     const QStringList texts = {folder.Native(u"medium/"_s), u"KM.10\tHL.20"_s, {}, u"1"_s, u"KAT"_s, log};
     EXPECT_TRUE(ExportCDBatch(source.database, texts, report));
@@ -259,6 +260,7 @@ TEST_F(MediaTest, ABatchTakesTheAuthorsSettingsAndAsksNothing)
         EXPECT_EQ(medium.config.ReadString(u"VIEWER\\Kennung"_s), u"KAT"_s);
         EXPECT_EQ(ReadStrukturRootNodes(medium.config).size(), 2);
         EXPECT_TRUE(medium.database.BaugruppeExists({u"HL.20"_s}));
+        EXPECT_TRUE(medium.database.RecordExists(StructureTable, {u"S_VKNOTEN"_s, u"S_VER"_s}, {u"KM.10"_s, {}}));
     }
     source.database.DeleteRecords(StructureTable, {u"S_KNOTEN"_s}, {u"0"_s});
     EXPECT_THROW(ExportCDBatch(source.database, texts, report), CVException);

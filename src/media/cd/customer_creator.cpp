@@ -4,6 +4,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "db/field_types.h"
+#include "db/record_filter.h"
 #include "media/cd/media_creator.h"
 #include "media/copy/customer_worker.h"
 
@@ -99,6 +100,10 @@ bool ExportCDBatch(TVakDbs &source, const QStringList &texts, RunReport &report)
     order.identifier = texts.at(4);
     order.log = {.fileName = PathMap::FromNative(texts.at(5)), .isUnicode = true, .marksLines = true};
 
+    // What the author looks at in the moment is not what the receivers need.
+    TVakConfig &config = source.GetConfig();
+    source.GetFilter().ApplyPresetState(&config, false, true);
+    const auto restoreFilter = qScopeGuard([&] { source.GetFilter().LoadFromConfig(config, GetFilterWrapper()); });
     // Nobody is there to answer.
     auto user = UserInteraction::Install(nullptr);
     const auto restore = qScopeGuard([&user] { UserInteraction::Install(std::move(user)); });

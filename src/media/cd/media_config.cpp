@@ -223,7 +223,7 @@ void WriteMediaConfiguration(const MediaOrder &order, TVakConfig &source, TVakCo
         target.WriteEncryptedString(passwordKey, order.password, 1);
 }
 
-void WriteMediaDatabaseSettings(const MediaOrder &order, TVakConfig &target)
+void WriteDatabaseSettings(const MediaOrder &order, TVakConfig &target)
 {
     const QString &folder = order.targetFolder;
     const QString data = folder + "\\Data"_L1;

@@ -9,7 +9,7 @@
 void WriteMediaConfiguration(const MediaOrder &order, TVakConfig &source, TVakConfig &target, RunReport &report);
 
 // Where the medium has its data. Makes these folders.
-void WriteMediaDatabaseSettings(const MediaOrder &order, TVakConfig &target);
+void WriteDatabaseSettings(const MediaOrder &order, TVakConfig &target);
 
 // Copies the installers' programs to the medium and lists them there; those that do not exist are left out.
 void CopyExternalInstallers(const QString &targetFolder, TVakConfig &source, TVakConfig &target, RunReport &report);

@@ -290,7 +290,7 @@ bool TVakStandardCDCreator::WriteDatabaseConfiguration()
 {
     MediaConfig target(GetConfigFile());
     ConfigCache cache(target);
-    WriteMediaDatabaseSettings(m_order, target);
+    WriteDatabaseSettings(m_order, target);
     cache.Finish();
     return true;
 }
@@ -332,18 +332,13 @@ bool TVakStandardCDCreator::CopyData()
     TVakCopyToDb copy(target);
     if (m_wrapper)
         m_wrapper->AcceptCDFile({});
-    bool withPrices = false;
-    {
-        const QScopedValueRollback readVariant(m_config.ReadVariant, m_order.variant);
-        withPrices = m_config.Read(Settings::pricesEnabled) && !m_order.withoutPrices;
-    }
     const CopySettings settings{.source = m_source,
                                 .target = copy,
                                 .wrapper = m_wrapper,
                                 .variant = m_order.variant,
                                 .password = m_order.password,
                                 .allMaterials = m_order.allMaterials,
-                                .prices = withPrices,
+                                .prices = !m_order.withoutPrices && IsPriceExportActive(m_config, m_order.variant),
                                 .copyFullText = true,
                                 .updateFullText = m_order.updateFullText};
     if (!CreateCopyWorker(settings, {m_order.nodes, m_order.start})->Execute())

@@ -36,6 +36,12 @@ bool Overlap(const QString &folderA, const QString &folderB)
 }
 } // namespace
 
+bool IsPriceExportActive(TVakConfig &config, const QString &variant)
+{
+    const QScopedValueRollback readVariant(config.ReadVariant, variant);
+    return config.Read(Settings::pricesEnabled);
+}
+
 MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &variant)
 {
     const QScopedValueRollback readVariant(config.ReadVariant, variant);

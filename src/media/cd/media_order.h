@@ -50,6 +50,9 @@ inline const QString cdViewerKey = u"PELMAR\\ViewerVerzeichnis"_s;
 inline const QString tabletViewerKey = u"PELMAR\\TabletViewerVerzeichnis"_s;
 } // namespace Settings
 
+// Whether media can have prices at all.
+bool IsPriceExportActive(TVakConfig &config, const QString &variant);
+
 // The order that the settings describe, with what the author chose last.
 MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &variant);
 // Older catalogues have it readable; it is then encrypted.

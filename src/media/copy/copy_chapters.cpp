@@ -45,7 +45,7 @@ void ChapterCopier::CopySelected(const CopySelection &selection)
     for (const LocalizedKey &chapter : chapters) {
         // The receivers of an update have the way.
         if (m_loose.remove(chapter) && !m_records.IsUpdate() && !m_records.IsCancelled())
-            CopyChapterPath(chapter);
+            CopyChapterParents(chapter);
     }
 }
 
@@ -71,7 +71,7 @@ void ChapterCopier::CopyChapter(const LocalizedKey &chapter)
     const QStringList keyFields = Fields({u"K_SPRACH"_s, u"K_KNOTEN"_s, u"K_KNVER"_s});
     TVakRecords entries;
     for (TVakRecord &entry : m_records.ReadRecords(chapterTable, keyFields, Values(chapter))) {
-        if (CopyEntryDetails(entry))
+        if (CopyChapterEntry(entry))
             entries.Add(std::move(entry));
         m_records.CountRow();
     }
@@ -86,14 +86,14 @@ void ChapterCopier::CopyChapter(const LocalizedKey &chapter)
 }
 
 // False when the entry is to be left out, since its document is hidden.
-bool ChapterCopier::CopyEntryDetails(const TVakRecord &entry)
+bool ChapterCopier::CopyChapterEntry(const TVakRecord &entry)
 {
     const VersionedKey document = entry.GetKey(u"K_NR"_s, u"K_NRVER"_s);
     return document.IsEmpty() || m_documents.CopyDocument(entry.ValueOrEmpty(u"K_DSPRACH"_s), document);
 }
 
 // The entries that lead from the root to a chapter.
-void ChapterCopier::CopyChapterPath(const LocalizedKey &chapter)
+void ChapterCopier::CopyChapterParents(const LocalizedKey &chapter)
 {
     const QStringList openFields = Fields({u"K_VSPRACH"_s, u"K_VKNOTEN"_s, u"K_VKNVER"_s});
     QSet<LocalizedKey> path;
@@ -108,7 +108,7 @@ void ChapterCopier::CopyChapterPath(const LocalizedKey &chapter)
         }
         path.insert(inner);
         const TVakRecords entries = m_records.ReadRecords(chapterTable, openFields, Values(inner));
-        const auto entry = std::ranges::find_if(entries, [&](const TVakRecord &row) { return CopyEntryDetails(row); });
+        const auto entry = std::ranges::find_if(entries, [&](const TVakRecord &row) { return CopyChapterEntry(row); });
         if (entry == entries.end())
             return;
         inner = {entry->ValueOrEmpty(u"K_SPRACH"_s), entry->GetKey(u"K_KNOTEN"_s, u"K_KNVER"_s)};

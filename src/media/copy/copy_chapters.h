@@ -13,8 +13,8 @@ public:
 
 private:
     void CopyChapter(const LocalizedKey &chapter);
-    bool CopyEntryDetails(const TVakRecord &entry);
-    void CopyChapterPath(const LocalizedKey &chapter);
+    bool CopyChapterEntry(const TVakRecord &entry);
+    void CopyChapterParents(const LocalizedKey &chapter);
     QStringList Fields(std::initializer_list<QString> names) const;
     QStringList Values(const LocalizedKey &chapter) const;
 

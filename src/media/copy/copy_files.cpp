@@ -86,17 +86,17 @@ bool DocumentFileCopier::CopyFile(TVakRecord &document)
                                       mlWarning);
         return true;
     }
-    Copy({.language = document.ValueOrEmpty(u"D_SPRACH"_s),
-          .document = document.GetKey(u"D_NR"_s, u"D_VER"_s),
-          .source = file.source,
-          .target = file.target,
-          .storedFile = stored,
-          .password = m_records.GetSettings().password});
+    CopyDocFile({.language = document.ValueOrEmpty(u"D_SPRACH"_s),
+                 .document = document.GetKey(u"D_NR"_s, u"D_VER"_s),
+                 .source = file.source,
+                 .target = file.target,
+                 .storedFile = stored,
+                 .password = m_records.GetSettings().password});
     CopyWordFile(file);
     return true;
 }
 
-void DocumentFileCopier::Copy(const DocumentFileCopy &file)
+void DocumentFileCopier::CopyDocFile(const DocumentFileCopy &file)
 {
     TPluginApiWrapper *wrapper = m_records.GetSettings().wrapper;
     QStringList messages;

@@ -23,7 +23,7 @@ private:
     File FindFile(TVakRecord &document);
     QString GetFreeName(const QString &name, const QString &source);
     bool IsDue(const File &file, const QString &storedFile) const;
-    void Copy(const DocumentFileCopy &file);
+    void CopyDocFile(const DocumentFileCopy &file);
     void CopyWordFile(const File &file);
 
     RecordCopier &m_records;

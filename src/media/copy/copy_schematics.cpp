@@ -27,7 +27,7 @@ void SchematicCopier::CopySelected(const QList<CopyPlace> &places)
     for (const CopyPlace &place : places)
         CopySchematicTree(place);
     for (const CopyPlace &place : places)
-        CopySchematicPath(place);
+        CopySchematicParents(place);
     m_records.CompareTable(structureTable, false);
 }
 
@@ -80,7 +80,7 @@ void SchematicCopier::CopySchema(const VersionedKey &schema)
     ++m_records.counts.schematics;
 }
 
-void SchematicCopier::CopySchematicPath(const CopyPlace &place)
+void SchematicCopier::CopySchematicParents(const CopyPlace &place)
 {
     QSet<VersionedKey> path;
     for (VersionedKey inner = place.node; !inner.IsRoot() && !m_records.IsCancelled();) {

@@ -16,7 +16,7 @@ private:
     void CopySchematicTree(const CopyPlace &place);
     void CopySchemaEntry(const VersionedKey &entry);
     void CopySchema(const VersionedKey &schema);
-    void CopySchematicPath(const CopyPlace &place);
+    void CopySchematicParents(const CopyPlace &place);
 
     RecordCopier &m_records;
     QSet<VersionedKey> m_nodes;   // that were copied whole
