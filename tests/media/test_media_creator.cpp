@@ -120,6 +120,7 @@ TEST_F(MediaTest, FoldersOfTheCatalogueAndOfViewersAreRefused)
     }
     EXPECT_EQ(folder.Read(u"index/Lucene/segments"_s), "x");
     EXPECT_TRUE(source.database.BaugruppeExists({u"KM.10"_s}));
+    source.config.DeleteKey(Settings::fulltextFolder.key); // that one was no index
     order.targetFolder = catalogue + u"\\Media\\CD"_s;
     EXPECT_TRUE(Create());
 }

@@ -1,5 +1,6 @@
 #include "media/copy/copy_worker.h"
 
+#include "base/paths.h"
 #include "base/translation.h"
 #include "catalog/schematics.h"
 #include "db/plugin_hooks.h"
@@ -83,7 +84,7 @@ bool TVakCopyDBWorker::Execute()
     report.Message(m_records.counts.GetSummary());
     close.dismiss();
     target.Close();
-    return opened && !m_records.IsCancelled();
+    return opened && m_hasFullText && !m_records.IsCancelled();
 }
 
 // For the receivers of an update: what its rows were chosen by.
@@ -159,12 +160,12 @@ void TVakCopyDBWorker::CopyFullText()
         worker.TargetConfig = &settings.target.GetConfig();
         worker.OnAcceptKey = [&keys](const QString &key) { return keys.contains(key); };
         if (settings.reference)
-            worker.ReferenceFolder = settings.reference->GetConfig().Read(Settings::fulltextFolder);
-        worker.Run(m_records.GetReport());
+            worker.ReferenceFolder = UniExtractFileDir(settings.reference->GetConfig().GetMainConfigFile());
+        m_hasFullText = worker.Run(m_records.GetReport());
     }
-    if (settings.updateFullText)
-        UpdateFulltextIndex(settings.source, {.folder = folder, .password = settings.password}, documents,
-                            m_records.GetReport());
+    if (settings.updateFullText && m_hasFullText)
+        m_hasFullText = UpdateFulltextIndex(settings.source, {.folder = folder, .password = settings.password},
+                                            documents, m_records.GetReport());
 }
 
 // From version 5.1 on they come with the parts.

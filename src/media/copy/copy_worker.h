@@ -15,7 +15,8 @@ public:
     TVakCopyDBWorker(const CopySettings &settings, const CopySelection &selection, RunReport &report);
     virtual ~TVakCopyDBWorker() = default;
 
-    // False when the user cancelled or the target cannot be opened. After an exception the target is empty.
+    // False when the user cancelled, the target cannot be opened or the full-text index failed. After an exception the
+    // target is empty.
     bool Execute();
 
 protected:
@@ -30,6 +31,7 @@ private:
     void CopyFlaggedTables();
     void CopyFullText();
 
+    bool m_hasFullText = true;                     // or needs none
     const QScopedValueRollback<QString> m_variant; // the copiers read their settings in it
 
 protected:
