@@ -156,7 +156,10 @@ void TCVIntBigText::ReadRow(int row)
             isDamaged = isDamaged || isLineDamaged;
             splitter.Add("\r\n"_L1 + line);
         }
+        const bool isOpen = splitter.IsInQuotes(); // the cell holds the rest of the file
         m_cells = splitter.Finish();
+        if (isOpen)
+            m_unreadable.emplace(row, int(m_cells.size()) - 1);
     } else {
         m_cells = SplitText(line, m_options.Separator);
     }

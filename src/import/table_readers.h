@@ -52,8 +52,8 @@ public:
     // read is none of these.
     bool GetRow(int row, int count, QStringList &cells) const;
 
-    // Cells that are there but have no text: errors and formulas without a result in spreadsheets, what is no valid
-    // UTF-8 in text files. They are empty.
+    // Cells without a sound text: errors and formulas without a result in spreadsheets; in text files what is no valid
+    // UTF-8, and a quotation that never ends. All but the last are empty.
     bool IsUnreadable(int col, int row) const;
     // Those found since the last call, each as its column, ":" and its row, counted from 1 as people see them. A text
     // file has them once it is read.

@@ -120,6 +120,11 @@ TEST_F(TableFiles, TextFilesCanBeReadInAnyOrder)
     EXPECT_FALSE(table.GetRow(1, 2, cells));
     EXPECT_EQ(cells, (QStringList{{}, {}}));
 
+    // Nor does one with a quotation that never ends go unnoticed.
+    table.Open(dir.Write(u"a.csv"_s, "a\n\"b\nc\n"));
+    EXPECT_EQ(table.RowCount(), 2);
+    EXPECT_EQ(table.TakeErrors(), QStringList(u"1:2"_s));
+
     table.SetMaxRows(30);
     table.Open(dir.Write(u"a.csv"_s, content));
     EXPECT_EQ(table.RowCount(), 30);

@@ -20,6 +20,7 @@ void FillPreviewGrid(TCVStringGrid &grid, const QString &fileName, const TCVAsci
 {
     constexpr int maxRows = 30;
     constexpr int widestColumn = 50; // in characters
+    constexpr int longestCell = 1000;
     const WaitCursor waiting;
     TCVExcel table;
     table.TrimLeft = trimLeft;
@@ -35,6 +36,8 @@ void FillPreviewGrid(TCVStringGrid &grid, const QString &fileName, const TCVAsci
     QStringList cells;
     for (int row = 0; row < std::min(maxRows, table.RowCount()); ++row) {
         table.GetRow(row, table.ColCount(), cells);
+        for (QString &cell : cells)
+            cell.truncate(longestCell); // a quotation that never ends holds the rest of its file
         grid.AddRow(cells);
     }
     grid.horizontalHeader()->setMaximumSectionSize(TextWidth(grid, widestColumn));
