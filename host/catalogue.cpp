@@ -6,11 +6,13 @@
 #include "base/app_loop.h"
 #include "base/file_system.h"
 #include "base/host_services.h"
+#include "base/installation_keys.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
 #include "base/translation.h"
 #include "config/program_settings.h"
 #include "db/record_filter.h"
+#include "media/cd/media_creator.h"
 #include "ui/guarded.h"
 
 Catalogue::Catalogue(bool authoring)
@@ -84,7 +86,10 @@ void Catalogue::OpenFiles(const QString &projectFile)
 {
     if (!IsExistingFile(projectFile))
         throw CVException(TranslateText(u"!!Es gibt keine solche Datei."_s));
+    const QString folder = UniExtractFileDir(projectFile);
+    CheckMediumIsComplete(folder);
     m_config.SetMainConfigFile(projectFile, true);
+    InstallationKeys::SetCatalogueFolder(PathMap::ToNative(folder));
     // What users of the viewer choose is not the catalogue's.
     if (!m_config.GetPelmarIstRunning()) {
         m_config.SetFileForKey(u"USER"_s, m_config.MakeUserCfg(projectFile), true);

@@ -12,6 +12,7 @@
 #include "ui/tool_bars.h"
 #include "viewers/doc_server.h"
 
+#include "base/ciphers.h"
 #include "base/path_map.h"
 #include "base/program_launcher.h"
 #include "base/system_environment.h"
@@ -563,6 +564,15 @@ bool CatalogueForm::HasDocument(const QString &language, const VersionedKey &doc
     return !file.isEmpty();
 }
 
+// The documents of a medium have the password of its data; empty for a plain file.
+static QString GetDocumentKey(TVakDbs &database, const QString &file)
+{
+    const QString password = ReadDatabasePassword(database);
+    TFastMemoryStream content;
+    return !password.isEmpty() && IsExistingFile(file) && DecryptFileToStream(file, content, password) ? password
+                                                                                                       : QString();
+}
+
 bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &document)
 {
     QString file, storedName;
@@ -571,10 +581,12 @@ bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &do
         return false;
     if (!IsHttpUrl(file) && !IsExistingFile(file))
         throw CVException(TranslateText(u"!!Datei nicht gefunden:"_s) + u' ' + PathMap::ToNative(file));
-    if (IsExtInList(GetFileExtWithoutDot(file), {"pdf"_L1}) && ShowPdfWindow(file, GetMainPanel()->window()))
+    const QString key = GetDocumentKey(GetDbs(), file);
+    if (IsExtInList(GetFileExtWithoutDot(file), {"pdf"_L1}) && ShowPdfWindow(file, key, GetMainPanel()->window()))
         return true;
     // Browsers refuse much to pages that are files.
-    if (!ProgramLauncher::OpenDocument(IsServedDocument(file) ? BuildDocServerUrl(file) : file)) {
+    if (!ProgramLauncher::OpenDocument(IsServedDocument(file) || !key.isEmpty() ? BuildDocServerUrl(file, key)
+                                                                                : file)) {
         const QString kind = UpperCaseText(QFileInfo(PathMap::ToNative(file)).suffix());
         throw CVException(
             TranslateText(u"!!Auf diesem Rechner fehlt ein Programm für Dokumente der Art %1:"_s).arg(kind) + u' ' +

@@ -6,6 +6,7 @@
 #include "host/form_commands.h"
 #include "host/host_application.h"
 #include "host/main_window.h"
+#include "host/media_commands.h"
 #include "host/print_commands.h"
 #include "host/program_commands.h"
 #include "host/program_style.h"
@@ -117,6 +118,7 @@ int main(int argc, char **argv)
     script.AddCommands(SearchCommands(catalogue));
     script.AddCommands(FormCommands(catalogue));
     script.AddCommands(PrintCommands(catalogue));
+    script.AddCommands(MediaCommands(catalogue));
     if (parser.isSet(help)) {
         printf("%s\nCommands of a script, one a line; double quotes hold words together:\n%s",
                qUtf8Printable(parser.helpText()), qUtf8Printable(script.Help()));

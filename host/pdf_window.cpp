@@ -2,7 +2,8 @@
 
 #include "viewers/pdf_document.h"
 
-#include "base/paths.h"
+#include "base/ciphers.h"
+#include "base/file_system.h"
 #include "ui/guarded.h"
 #include "ui/tool_bars.h"
 
@@ -26,10 +27,13 @@ void AddZoomCommands(TCVPdf &pdf)
 }
 } // namespace
 
-bool ShowPdfWindow(const QString &fileName, QWidget *parent)
+bool ShowPdfWindow(const QString &fileName, const QString &key, QWidget *parent)
 {
+    const TempFile plain(u"pdf"_s); // stays open in the window
+    if (!key.isEmpty() && !DecryptFileToFile(fileName, plain, key))
+        return false;
     auto window = std::make_unique<TCVPdf>(parent);
-    if (!window->Open(fileName))
+    if (!window->Open(key.isEmpty() ? fileName : plain))
         return false;
     AddZoomCommands(*window);
     window->setWindowFlag(Qt::Window);

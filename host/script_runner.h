@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/exceptions_streams.h"
+#include "base/run_report.h"
 
 #include <QFile>
 #include <QPointer>
@@ -14,6 +15,16 @@ struct ScriptCommand {
     QString help;
     // Returns the lines of the answer.
     std::function<QStringList(const QStringList &arguments)> run;
+};
+
+// For commands that answer with the messages of a run.
+class ScriptReport : public RunReport
+{
+public:
+    QStringList messages;
+
+protected:
+    void ShowMessage(const QString &text, TMessageLogType, bool) override { messages << text; }
 };
 
 // Runs the program from a file or from standard input, a command a line, and answers on standard output: the lines that

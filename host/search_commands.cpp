@@ -9,18 +9,6 @@
 #include "search/fulltext_run.h"
 #include "search/index_build.h"
 
-namespace
-{
-class ScriptReport : public RunReport
-{
-public:
-    QStringList messages;
-
-protected:
-    void ShowMessage(const QString &text, TMessageLogType, bool) override { messages << text; }
-};
-} // namespace
-
 QList<ScriptCommand> SearchCommands(Catalogue &catalogue)
 {
     const auto buildIndexes = [&catalogue](const QStringList &) {

@@ -14,6 +14,14 @@ static constexpr struct {
 } keys[] = {{"DefaultKey", 16}, {"DefaultIV", 8},     {"FileKey", 16},    {"ValueKey", 16},
             {"ValueIV", 8},     {"ValueKeyText", 83}, {"PdfOwnerKey", 16}};
 
+static const QString publishedName = u"/catalogue.keys"_s; // beside its configuration
+
+// The files have one key a line.
+static QByteArray FormatLine(const QByteArray &name, const QByteArray &value)
+{
+    return name + '=' + value.toHex() + '\n';
+}
+
 int InstallationKeys::Length(Key key)
 {
     return keys[key].length;
@@ -32,11 +40,26 @@ void InstallationKeys::SetFolder(const QString &nativeFolder)
     Instance() = InstallationKeys(nativeFolder);
 }
 
+void InstallationKeys::SetCatalogueFolder(const QString &nativeFolder)
+{
+    Instance().m_published = ReadFile(nativeFolder + publishedName);
+}
+
+void InstallationKeys::Publish(const QString &nativeFolder)
+{
+    QByteArray content;
+    for (const Key key : {DefaultKey, DefaultIV, FileKey, ValueKey, ValueIV, ValueKeyText})
+        content += FormatLine(keys[key].name, Get(key));
+    ReplaceAtomically(nativeFolder + publishedName, content);
+}
+
 QByteArray InstallationKeys::Get(Key key)
 {
     const QByteArray name = keys[key].name;
+    if (m_published.contains(name))
+        return m_published[name];
     if (!m_values.contains(name))
-        Load();
+        m_values = ReadFile(m_fileName);
     if (!m_values.contains(name)) {
         QByteArray value(Length(key), Qt::Uninitialized);
         for (char &byte : value)
@@ -53,22 +76,22 @@ void InstallationKeys::Set(Key key, const QByteArray &value)
     Store(key, value, true);
 }
 
-// The file has one "Name=hexadecimal digits" a line. Names that are not known here are kept.
-void InstallationKeys::Load()
+InstallationKeys::Values InstallationKeys::ReadFile(const QString &fileName)
 {
-    m_values.clear();
-    if (!QFile::exists(m_fileName))
-        return;
-    for (const QByteArray &line : OpenFileForReading(m_fileName)->readAll().split('\n')) {
+    Values values;
+    if (!QFile::exists(fileName))
+        return values;
+    for (const QByteArray &line : OpenFileForReading(fileName)->readAll().split('\n')) {
         const qsizetype separator = line.indexOf('=');
         if (separator > 0)
-            m_values[line.left(separator)] = QByteArray::fromHex(line.mid(separator + 1));
+            values[line.left(separator)] = QByteArray::fromHex(line.mid(separator + 1));
     }
     // A damaged key must not be replaced by a new one: what it has enciphered would be lost for good.
     for (const auto &[name, length] : keys) {
-        if (m_values.contains(name) && m_values[name].size() != length)
-            throw CVException(WideFormatText(TranslateWideText(u"!!Datei %s ist beschädigt"_s), {m_fileName}));
+        if (values.contains(name) && values[name].size() != length)
+            throw CVException(WideFormatText(TranslateWideText(u"!!Datei %s ist beschädigt"_s), {fileName}));
     }
+    return values;
 }
 
 // With replace false a value that another program has stored meanwhile stays.
@@ -77,13 +100,13 @@ void InstallationKeys::Store(Key key, const QByteArray &value, bool replace)
     QDir().mkpath(QFileInfo(m_fileName).path());
     const auto lock = LockWithTimeOut(m_fileName, FileLock::Exclusive, false);
     QFile(m_fileName).open(QIODevice::NewOnly | QIODevice::WriteOnly, QFile::ReadOwner | QFile::WriteOwner);
-    Load();
+    m_values = ReadFile(m_fileName);
     const QByteArray name = keys[key].name;
     if (!replace && m_values.contains(name))
         return;
     m_values[name] = value;
     QByteArray content;
     for (auto it = m_values.cbegin(); it != m_values.cend(); ++it)
-        content += it.key() + '=' + it.value().toHex() + '\n';
+        content += FormatLine(it.key(), it.value());
     ReplaceAtomically(m_fileName, content);
 }

@@ -6,8 +6,7 @@
 
 // The keys and IVs with which an installation enciphers its files and values, in a file that only its owner can read.
 // Each is made at random when it is first needed. Files can be exchanged only between installations that share them, so
-// whoever publishes a catalogue writes the keys that its viewer needs into the viewer's folder:
-//     InstallationKeys(viewerFolder).Set(InstallationKeys::FileKey, InstallationKeys::Instance().Get(...));
+// a published catalogue has the keys that its viewers need in its folder.
 class InstallationKeys
 {
 public:
@@ -26,6 +25,11 @@ public:
     static InstallationKeys &Instance();
     // Where the file of this installation lies; set before the first use. Native path.
     static void SetFolder(const QString &nativeFolder);
+    // The catalogue that is open: where it was published with keys, they go before the own ones. Native path.
+    static void SetCatalogueFolder(const QString &nativeFolder);
+    // Writes what viewers need into the folder of a catalogue, for everybody who can read that. Raises EFCreateError or
+    // EStreamError.
+    void Publish(const QString &nativeFolder);
 
     explicit InstallationKeys(const QString &nativeFolder);
     // Raises CVException when the file is damaged, or when a missing key cannot be stored.
@@ -34,9 +38,12 @@ public:
     void Set(Key key, const QByteArray &value);
 
 private:
-    void Load();
+    using Values = QMap<QByteArray, QByteArray>;
+
+    static Values ReadFile(const QString &fileName);
     void Store(Key key, const QByteArray &value, bool replace);
 
     QString m_fileName;
-    QMap<QByteArray, QByteArray> m_values;
+    Values m_values;
+    Values m_published; // with the catalogue that is open
 };

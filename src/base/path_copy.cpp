@@ -101,11 +101,13 @@ bool TCVPathCopy::Execute(const QString &source, const QString &target, RunRepor
     QStringList names;
     FindFilesToList(names, from, u"*.*"_s, false, true, true);
     for (const QString &name : names) {
-        const bool excluded = std::any_of(ExcludedFolders.begin(), ExcludedFolders.end(), [&](const QString &folder) {
+        const bool isExcluded = std::ranges::any_of(ExcludedFolders, [&](const QString &folder) {
+            if (HasWildcards(folder))
+                return MatchesWildcard(UniExtractFileName(name), folder, 1, true);
             QString rest = name;
             return !folder.isEmpty() && StripBaseDirectory(folder, rest);
         });
-        if (excluded)
+        if (isExcluded || (Accepts && !Accepts(from + '\\' + name)))
             continue;
         files.push_back({name, QueryFileSize(from + '\\' + name)});
         total += files.back().size;

@@ -23,8 +23,10 @@ public:
     // Goes before the percentage that the task bar shows while the program is minimised.
     QString Caption;
     bool OnlyNewer = false;
-    // Relative to the source folder; names of files work as well.
+    // Relative to the source folder; names of files work as well, and masks such as "*.tmp" for files in any folder.
     QStringList ExcludedFolders;
+    // Asked for each other file, by its full name.
+    std::function<bool(const QString &file)> Accepts;
 
     // False unless every file was copied. A cancelled run ends after the current file.
     bool Execute(const QString &source, const QString &target, RunReport &report = RunReport::None());

@@ -6,15 +6,9 @@
 #include "base/user_interaction.h"
 #include "db/database_routines.h"
 
-ImportRun::ImportRun(TVakDbs &database, RunReport &report, const ImportLog &log)
-    : m_database(database), m_report(report), m_marksLines(log.marksLines),
-      m_timeStamps(database.GetConfig().GetTimeStampLogFile())
+ImportRun::ImportRun(TVakDbs &database, RunReport &report, const RunLog &log)
+    : LoggedRun(report, log, database.GetConfig().GetTimeStampLogFile()), m_database(database)
 {
-    if (log.fileName.isEmpty())
-        return;
-    m_logFile.emplace();
-    m_logFile->SetEncodingKind(log.isUnicode ? ekUtf16Le : ekUtf8Bom);
-    WriteToLogFile([&] { m_logFile->OpenFile(log.fileName); });
 }
 
 bool ImportRun::Execute(const std::function<bool()> &import)
@@ -57,9 +51,9 @@ void ImportRun::LogResult(bool isStored)
         LogFramed(TranslateWideText(u"!!Import wurde vom Benutzer abgebrochen"_s), mlWarning);
     else
         LogFramed(TranslateWideText(u"!!Import mit Fehler abgebrochen"_s));
-    if (m_errors > 0 || m_warnings > 0) {
+    if (GetErrorCount() > 0 || GetWarningCount() > 0) {
         const QString summary = TranslateWideText(u"!!Der Import wurde mit %d Fehlern und %d Warnungen beendet"_s);
-        Message(WideFormatText(summary, {m_errors, m_warnings}), mlNormal, !isStored);
+        Message(WideFormatText(summary, {GetErrorCount(), GetWarningCount()}), mlNormal, !isStored);
     }
 }
 
@@ -105,20 +99,6 @@ void ImportRun::ReadRows(const ImportTable &table, int columns,
         }
         ReportReaderErrors(reader.TakeErrors()); // of a text file, which is read row by row
     }
-}
-
-void ImportRun::LogFramed(const QString &text, TMessageLogType type)
-{
-    const QString stars(54, u'*');
-    Message(stars);
-    Message(text, type, true);
-    Message(stars);
-}
-
-void ImportRun::LogWarnings(QStringList &warnings)
-{
-    for (const QString &warning : std::exchange(warnings, {}))
-        Message(warning, mlWarning);
 }
 
 void ImportRun::LogRowError(int row, const QString &text)
@@ -171,39 +151,6 @@ void ImportRun::LogTablesAffected(const QStringList &tables)
 bool ImportRun::ClearTables(const QStringList &tables)
 {
     return DeleteTables(m_database, tables, *this);
-}
-
-void ImportRun::ShowPosition(const QString &, qint64, qint64)
-{
-    ShowIn(m_report);
-}
-
-void ImportRun::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
-{
-    m_errors += type == mlError;
-    m_warnings += type == mlWarning;
-    QString line = highlight && m_timeStamps ? AppendTimeStamp(text) : text;
-    if (m_marksLines && type == mlError)
-        line.prepend("[E] "_L1);
-    else if (m_marksLines && type == mlWarning)
-        line.prepend("[W] "_L1);
-    m_report.Message(line, type, highlight);
-    WriteToLogFile([&] {
-        m_logFile->WriteLine(line);
-        m_logFile->Flush();
-    });
-}
-
-// The import matters more than its log.
-void ImportRun::WriteToLogFile(const std::function<void()> &write)
-{
-    try {
-        if (m_logFile)
-            write();
-    } catch (const std::exception &e) {
-        m_logFile.reset();
-        Message(GetExceptionTextW(e), mlWarning);
-    }
 }
 
 QStringList SplitFileListText(const QString &text)

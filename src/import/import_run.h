@@ -1,12 +1,9 @@
 #pragma once
 
-#include "base/run_report.h"
-#include "base/text_files.h"
+#include "base/logged_run.h"
 #include "db/catalogue_db.h"
 #include "import/column_mapping.h"
 #include "import/table_readers.h"
-
-#include <optional>
 
 // Files that are read in the same way.
 struct ImportTable {
@@ -16,12 +13,6 @@ struct ImportTable {
     bool trimLeft = true;  // white space at the start of cells
     TExcelUmsetzListe mapping;
     QString openingText = u"!!Datei: %s wird eingelesen"_s; // for the log, with the name of each file
-};
-
-struct ImportLog {
-    QString fileName;        // written anew; empty: none
-    bool isUnicode = false;  // UTF-16, else UTF-8
-    bool marksLines = false; // "[E] " before errors and "[W] " before warnings
 };
 
 // An import from files: what it does is stored as a whole or, when it fails or is cancelled, not at all. It is the
@@ -37,11 +28,11 @@ struct ImportLog {
 //         });
 //         return true;
 //     });
-class ImportRun : public RunReport
+class ImportRun : public LoggedRun
 {
 public:
     // What is given must live as long.
-    ImportRun(TVakDbs &database, RunReport &report, const ImportLog &log = {});
+    ImportRun(TVakDbs &database, RunReport &report, const RunLog &log = {});
 
     // Calls the import within one transaction; while it runs, nobody learns of its changes. True when all is stored:
     // the import returned true and was not cancelled. What it raises is undone, logged, and raised again.
@@ -55,9 +46,6 @@ public:
     void ReadRows(const ImportTable &table, int columns,
                   const std::function<void(int row, const QStringList &cells)> &import);
 
-    // Between lines of stars.
-    void LogFramed(const QString &text, TMessageLogType type = mlNormal);
-    void LogWarnings(QStringList &warnings); // takes them
     // The row counts as people see it in the file.
     void LogRowError(int row, const QString &text);
     // False, with an error for the row, when the value is empty. The caption is marked.
@@ -70,27 +58,14 @@ public:
     // False, with an error, when one of them cannot be emptied.
     bool ClearTables(const QStringList &tables);
 
-    int GetErrorCount() const { return m_errors; }
-    int GetWarningCount() const { return m_warnings; }
     TVakDbs &GetDbs() const { return m_database; }
-
-protected:
-    void ShowPosition(const QString &text, qint64 position, qint64 max) override;
-    void ShowMessage(const QString &text, TMessageLogType type, bool highlight) override;
 
 private:
     bool ExecuteInTransaction(const std::function<bool()> &import);
     void LogResult(bool isStored);
-    void WriteToLogFile(const std::function<void()> &write);
 
     TVakDbs &m_database;
-    RunReport &m_report;
-    const bool m_marksLines;
-    const bool m_timeStamps; // for highlighted lines
-    std::optional<TUnicodeFileWriter> m_logFile;
     TCVSpeedCounter m_speed;
-    int m_errors = 0;
-    int m_warnings = 0;
 };
 
 // "<a.xls|b.xls>" or a single name, as automation commands give files. The paths can be native.

@@ -4,10 +4,13 @@
 #include "base/logs.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
+#include "base/translation.h"
+#include "base/user_interaction.h"
 #include "catalog/customer_structure.h"
 #include "catalog/forms/structure_form.h"
 #include "import/forms/documentation_wizard.h"
 #include "import/forms/product_hierarchy_wizard.h"
+#include "media/cd/media_creator.h"
 
 // The long jobs of the authoring program that it can also run without a person, as from a batch.
 
@@ -34,6 +37,18 @@ bool ImportDocumentation(QObject *owner, const Texts &texts)
     return TellResult(ImportDeviceDocumentation(owner, texts.at(0), texts.at(1), texts.at(2)));
 }
 
+// A message would wait for an answer that never comes.
+bool ExportMedium(QObject *, const Texts &texts)
+{
+    const auto report = UserInteraction::Current().StartProgress(TranslateText(u"!!Katalog erstellen"_s), true, false);
+    try {
+        return ExportCDBatch(GetPlugin().database, texts, *report);
+    } catch (const std::exception &e) {
+        qWarning("%s", qUtf8Printable(GetExceptionTextW(e)));
+        return false;
+    }
+}
+
 bool GenerateStructure(QObject *owner, const Texts &texts)
 {
     return RunStructureGenerator(owner, CreateBrannokStructurCreator, BrannokStructureKey, TextToBool(texts.at(0)),
@@ -45,6 +60,7 @@ const std::map<QByteArray, bool (*)(QObject *owner, const Texts &texts)> command
     {"ImportProductStruture", ImportProducts},
     {"ImportDocumentation", ImportDocumentation},
     {"GenerateStruct", GenerateStructure},
+    {"ExportCDByStruct", ExportMedium},
 };
 } // namespace
 

@@ -1,6 +1,7 @@
 #include "plugin/plugin.h"
 
 #include "base/file_system.h"
+#include "base/installation_keys.h"
 #include "base/logs.h"
 #include "base/path_map.h"
 #include "base/system_environment.h"
@@ -79,6 +80,7 @@ Plugin::Plugin(QWidget *hostWindow) : m_services(hostWindow)
 
     InstallCataloguePrint(config);
     const auto prepareViewers = [this] {
+        InstallationKeys::SetCatalogueFolder(PathMap::ToNative(UniExtractFileDir(config.GetMainConfigFile())));
         LoadViewerVersions(config);
         ServeDocumentFolder(config.GetPdfPath());
     };

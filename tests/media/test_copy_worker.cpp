@@ -340,3 +340,99 @@ TEST(CopyWorker, TheCustomersCodeAddsRecordsToTheCopy)
     EXPECT_TRUE(copy.Open().BaugruppeExists({u"KA-100"_s}));
     EXPECT_EQ(copy.Open().GetTableRecordCount(u"NOTIZ"_s), 1);
 }
+
+TEST(CopyWorker, ChaptersComeWithTheirDocumentsAndTheWayToThem)
+{
+    SampleCatalogue source;
+    CopyTarget copy(source);
+    copy.config.SetPdfPath(copy.folder.Path(u"Doku"_s));
+    CopySelection selection;
+    selection.chapters << CopyPlace{{u"KM.10"_s}, {}};
+    TestReport report;
+    ASSERT_TRUE(TVakCopyDBWorker({source.database, copy.target}, selection, report).Execute());
+    TVakDbs &medium = copy.Open();
+    TVakRecords entries;
+    medium.GetAllRecords(entries, u"KAPITEL"_s);
+    EXPECT_GT(entries.Count(), 3);
+    EXPECT_LT(entries.Count(), source.database.GetTableRecordCount(u"KAPITEL"_s));
+    QSet<VersionedKey> opened;
+    for (const TVakRecord &entry : entries)
+        opened.insert(entry.GetKey(u"K_VKNOTEN"_s, u"K_VKNVER"_s));
+    TVakRecords documents;
+    medium.GetAllRecords(documents, u"DOKU"_s);
+    EXPECT_GT(documents.Count(), 0);
+    for (const TVakRecord &entry : entries) {
+        const VersionedKey node = entry.GetKey(u"K_KNOTEN"_s, u"K_KNVER"_s);
+        EXPECT_TRUE(node.IsRoot() || opened.contains(node)) << node.number.toStdString();
+    }
+    for (const TVakRecord &document : documents)
+        EXPECT_TRUE(QFile::exists(copy.folder.Native(u"Doku/"_s + document.Value(u"D_FILE"_s))));
+}
+
+TEST(CopyWorker, FilesFromElsewhereGetAPlaceOfTheirOwnInTheCopy)
+{
+    TestCatalogue source;
+    CopyTarget copy(source);
+    source.config.SetPdfPath(source.folder.Path(u"Doku"_s));
+    copy.config.SetPdfPath(copy.folder.Path(u"Doku"_s));
+    source.config.WriteFileName(u"PELMAR\\IMPORT\\DokuExcel\\PDFPfad"_s, source.folder.Path(u"import"_s));
+    source.folder.Write(u"Doku/a.txt"_s, "inner");
+    const struct {
+        QString file;
+        QString stored; // in the copy
+        QByteArray content;
+    } cases[] = {
+        {u"a.txt"_s, u"a.txt"_s, "inner"},
+        {source.folder.Write(u"import/a.txt"_s, "imported"), u"a_2.txt"_s, "imported"},
+        {u"..\\import\\sub\\b.txt"_s, u"sub\\b.txt"_s, "outer"},
+        {u"missing.txt"_s, u"missing.txt"_s, "<missing>"},
+        {u"http://127.0.0.1:3000/a.txt"_s, u"http://127.0.0.1:3000/a.txt"_s, "inner"},
+        {u"http://127.0.0.10/a.txt"_s, u"http://127.0.0.10/a.txt"_s, {}},
+    };
+    source.folder.Write(u"import/sub/b.txt"_s, "outer");
+    int number = 0;
+    for (const auto &[file, stored, content] : cases) {
+        const QString key = QString::number(++number);
+        source.database.InsertRecord(
+            u"DOKU"_s, {{u"D_SPRACH"_s, u"DE"_s}, {u"D_NR"_s, key}, {u"D_VER"_s, {}}, {u"D_FILE"_s, file}}, nullptr);
+        source.database.InsertRecord(u"KAPITEL"_s,
+                                     {{u"K_SPRACH"_s, u"DE"_s},
+                                      {u"K_KNOTEN"_s, u"0"_s},
+                                      {u"K_KNVER"_s, {}},
+                                      {u"K_LFDNR"_s, key},
+                                      {u"K_DSPRACH"_s, u"DE"_s},
+                                      {u"K_NR"_s, key},
+                                      {u"K_NRVER"_s, {}}},
+                                     nullptr);
+    }
+    CopySelection selection;
+    selection.chapters << CopyPlace{{u"0"_s}, {}};
+    TestReport report;
+    ASSERT_TRUE(TVakCopyDBWorker({source.database, copy.target}, selection, report).Execute());
+    EXPECT_EQ(report.messages.filter(u"[W]"_s).size(), 1);
+    number = 0;
+    for (const auto &[file, stored, content] : cases) {
+        TVakRecord document;
+        ASSERT_TRUE(copy.Open().ReadDokuRecord(document, u"DE"_s, {QString::number(++number)}));
+        EXPECT_EQ(document.Value(u"D_FILE"_s), stored);
+        if (!content.isEmpty() && !stored.startsWith("http"_L1)) {
+            EXPECT_EQ(copy.folder.Read(u"Doku/"_s + QString(stored).replace(u'\\', u'/')), content);
+        }
+    }
+}
+
+TEST(CopyWorker, CircuitDiagramsAreCopiedWhole)
+{
+    SampleCatalogue source;
+    CopyTarget copy(source);
+    CopySelection selection;
+    selection.schematics << CopyPlace{{u"STROM"_s}, {}};
+    TestReport report;
+    ASSERT_TRUE(TVakCopyDBWorker({source.database, copy.target}, selection, report).Execute());
+    for (const QString &table :
+         {u"ESCHEMAENTRY"_s, u"ESCHEMAHEAD"_s, u"ETREE"_s, u"ESHEET"_s, u"EHOTSPOT"_s, u"EITEMS"_s, u"EITEMDATA"_s,
+          u"ELINKS"_s, u"ECONNECTIONS"_s, u"EMECHLINK"_s, u"EPARTLINK"_s, u"EPARTS"_s, u"EPARTDATA"_s, u"ETRANS"_s})
+        EXPECT_EQ(ReadTable(copy.Open(), table), ReadTable(source.database, table)) << table.toStdString();
+    EXPECT_GT(copy.Open().GetTableRecordCount(u"ESHEET"_s), 0);
+    EXPECT_EQ(copy.Open().GetTableRecordCount(u"ESTRUCT"_s), 3); // one of the two ways to the diagram
+}

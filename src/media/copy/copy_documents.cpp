@@ -18,14 +18,14 @@ QStringList ReadDocumentLanguages(const RecordCopier &records, const TDokuRootKn
 } // namespace
 
 DocumentCopier::DocumentCopier(RecordCopier &records, const CopySelection &selection)
-    : m_records(records), m_languages(ReadDocumentLanguages(records, selection.documentStart)),
+    : m_records(records), m_files(records), m_languages(ReadDocumentLanguages(records, selection.documentStart)),
       m_withLinks(records.GetSource().GetConfig().Read(Settings::withDocumentLinks))
 {
 }
 
 bool DocumentCopier::CopyDocument(const QString &language, const VersionedKey &document)
 {
-    const QStringList key = {language, document.number, document.version};
+    const LocalizedKey key{language, document};
     const auto known = m_documents.constFind(key);
     if (known != m_documents.cend())
         return *known;
@@ -33,8 +33,11 @@ bool DocumentCopier::CopyDocument(const QString &language, const VersionedKey &d
     const bool exists = m_records.GetSource().ReadDokuRecord(record, language, document);
     const bool isShown = !exists || m_records.PassesFilter(u"DOKU"_s, record);
     m_documents.insert(key, isShown);
-    if (exists && isShown)
-        m_records.CopyRecord(u"DOKU"_s, record);
+    if (exists && isShown) {
+        m_copied << key;
+        const bool hasNewFile = m_files.CopyFile(record);
+        m_records.CopyRecord(u"DOKU"_s, record, !hasNewFile);
+    }
     return isShown;
 }
 

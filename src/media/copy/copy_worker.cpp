@@ -1,8 +1,13 @@
 #include "media/copy/copy_worker.h"
 
+#include "base/paths.h"
 #include "base/translation.h"
+#include "catalog/schematics.h"
 #include "db/plugin_hooks.h"
 #include "db/record_filter.h"
+#include "search/fulltext_run.h"
+#include "search/fulltext_transfer.h"
+#include "search/search_pages.h"
 
 namespace
 {
@@ -43,7 +48,8 @@ CopySelection::CopySelection(const QList<VersionedKey> &chosenNodes, const TVakV
 TVakCopyDBWorker::TVakCopyDBWorker(const CopySettings &settings, const CopySelection &selection, RunReport &report)
     : m_variant(settings.source.GetConfig().ReadVariant, settings.variant), m_selection(selection),
       m_records(settings, report), m_structure(m_records, m_selection), m_documents(m_records, m_selection),
-      m_parts(m_records, m_documents), m_assemblies(m_records, m_documents, m_parts)
+      m_parts(m_records, m_documents), m_assemblies(m_records, m_documents, m_parts),
+      m_chapters(m_records, m_documents), m_schematics(m_records)
 {
     m_records.OnCopyMaterial = [this](const VersionedKey &part) { m_parts.CopyMaterial(part); };
     m_records.OnCopyAssembly = [this](const VersionedKey &assembly) { m_assemblies.CopyAssembly(assembly); };
@@ -78,7 +84,7 @@ bool TVakCopyDBWorker::Execute()
     report.Message(m_records.counts.GetSummary());
     close.dismiss();
     target.Close();
-    return opened && !m_records.IsCancelled();
+    return opened && m_hasFullText && !m_records.IsCancelled();
 }
 
 // For the receivers of an update: what its rows were chosen by.
@@ -115,6 +121,11 @@ void TVakCopyDBWorker::CopyData()
         m_records.GetReport().Message(TranslateWideText(u"!!Stückliste wird durchsucht"_s));
         m_assemblies.CopySelected(m_selection.assemblies);
     }
+    TVakConfig &config = m_records.GetSource().GetConfig();
+    if (config.Read(Settings::withDocuments))
+        m_chapters.CopySelected(m_selection);
+    if (IsEDocuSupported(config))
+        m_schematics.CopySelected(m_selection.schematics);
     if (m_records.GetSettings().allMaterials)
         m_parts.CopyAllMaterials();
     CopySubstitutions();
@@ -125,6 +136,36 @@ void TVakCopyDBWorker::CopyData()
     m_records.CopyTable(u"ICONS"_s);
     CopyFlaggedTables();
     m_parts.CopyPriceListHeader();
+    CopyFullText();
+}
+
+// For the copied documents, where the catalogue offers to search in them.
+void TVakCopyDBWorker::CopyFullText()
+{
+    const CopySettings &settings = m_records.GetSettings();
+    TVakConfig &config = settings.source.GetConfig();
+    const auto isOffered = [&](const QString &page) { return IsSearchPageOn(config, *GetSearchPage(page)); };
+    if (m_records.IsCancelled() || !config.Read(Settings::withDocuments) ||
+        !(isOffered(u"Documentation"_s) || isOffered(u"Combined"_s)))
+        return;
+    const QString folder = settings.target.GetDatabaseDirectory() + u"\\Lucene"_s;
+    const QList<LocalizedKey> &documents = m_documents.GetCopied();
+    if (settings.copyFullText && IndexExists(config.Read(Settings::fulltextFolder))) {
+        QSet<QString> keys;
+        for (const LocalizedKey &document : documents)
+            keys.insert(MakeDocumentKey(document));
+        TVakCopyLuceneWorker worker(config);
+        worker.TargetFolder = folder;
+        worker.Password = settings.password;
+        worker.TargetConfig = &settings.target.GetConfig();
+        worker.OnAcceptKey = [&keys](const QString &key) { return keys.contains(key); };
+        if (settings.reference)
+            worker.ReferenceFolder = UniExtractFileDir(settings.reference->GetConfig().GetMainConfigFile());
+        m_hasFullText = worker.Run(m_records.GetReport());
+    }
+    if (settings.updateFullText && m_hasFullText)
+        m_hasFullText = UpdateFulltextIndex(settings.source, {.folder = folder, .password = settings.password},
+                                            documents, m_records.GetReport());
 }
 
 // From version 5.1 on they come with the parts.

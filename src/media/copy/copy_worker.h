@@ -1,6 +1,8 @@
 #pragma once
 
 #include "media/copy/copy_assemblies.h"
+#include "media/copy/copy_chapters.h"
+#include "media/copy/copy_schematics.h"
 #include "media/copy/copy_structure.h"
 
 #include <QScopedValueRollback>
@@ -13,7 +15,8 @@ public:
     TVakCopyDBWorker(const CopySettings &settings, const CopySelection &selection, RunReport &report);
     virtual ~TVakCopyDBWorker() = default;
 
-    // False when the user cancelled or the target cannot be opened. After an exception the target is empty.
+    // False when the user cancelled, the target cannot be opened or the full-text index failed. After an exception the
+    // target is empty.
     bool Execute();
 
 protected:
@@ -26,7 +29,9 @@ private:
     void CopyData();
     void CopySubstitutions();
     void CopyFlaggedTables();
+    void CopyFullText();
 
+    bool m_hasFullText = true;                     // or needs none
     const QScopedValueRollback<QString> m_variant; // the copiers read their settings in it
 
 protected:
@@ -36,4 +41,6 @@ protected:
     DocumentCopier m_documents;
     PartCopier m_parts;
     AssemblyCopier m_assemblies;
+    ChapterCopier m_chapters;
+    SchematicCopier m_schematics;
 };

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "base/run_report.h"
+#include "base/text_files.h"
+
+#include <optional>
+
+struct RunLog {
+    QString fileName;        // written anew; empty: none
+    bool isUnicode = false;  // UTF-16, else UTF-8
+    bool marksLines = false; // "[E] " before errors and "[W] " before warnings
+};
+
+// Stands before the report of a run: counts errors and warnings, and writes all messages to a log file as well.
+class LoggedRun : public RunReport
+{
+public:
+    // The report must live as long. Time stamps follow highlighted lines.
+    LoggedRun(RunReport &report, const RunLog &log, bool timeStamps);
+
+    // Between lines of stars.
+    void LogFramed(const QString &text, TMessageLogType type = mlNormal);
+    void LogWarnings(QStringList &warnings); // takes them
+
+    int GetErrorCount() const { return m_errors; }
+    int GetWarningCount() const { return m_warnings; }
+
+protected:
+    void ShowPosition(const QString &text, qint64 position, qint64 max) override;
+    void ShowMessage(const QString &text, TMessageLogType type, bool highlight) override;
+
+private:
+    void WriteToLogFile(const std::function<void()> &write);
+
+    RunReport &m_report;
+    const bool m_marksLines;
+    const bool m_timeStamps;
+    std::optional<TUnicodeFileWriter> m_logFile;
+    int m_errors = 0;
+    int m_warnings = 0;
+};

@@ -1,0 +1,111 @@
+#include "base/number_date_text.h"
+#include "base/path_map.h"
+#include "base/paths.h"
+#include "base/translation.h"
+#include "base/user_interaction.h"
+#include "db/field_types.h"
+#include "db/record_filter.h"
+#include "media/cd/media_creator.h"
+#include "media/copy/customer_worker.h"
+
+namespace
+{
+// That of the first assembly with one to which the nodes of the navigation structure lead; empty without any.
+QString FindSeries(TVakDbs &database, QList<VersionedKey> nodes)
+{
+    QSet<VersionedKey> visited(nodes.begin(), nodes.end());
+    while (!nodes.isEmpty()) {
+        TVakRecords entries;
+        database.GetRecords(entries, StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s}, nodes.takeFirst().Values());
+        for (const TVakRecord &entry : entries) {
+            const VersionedKey assembly = entry.GetKey(u"S_KVARI"_s, u"S_KVER"_s);
+            TVakRecord header;
+            if (!assembly.IsEmpty() && database.ReadBaugruppenKopf(header, assembly) &&
+                !header.ValueOrEmpty(u"K_BAUREIHE"_s).isEmpty())
+                return header.Value(u"K_BAUREIHE"_s);
+            const VersionedKey opened = entry.GetKey(u"S_VKNOTEN"_s, u"S_VVER"_s);
+            if (!opened.IsEmpty() && !visited.contains(opened)) {
+                visited.insert(opened);
+                nodes << opened;
+            }
+        }
+    }
+    return {};
+}
+} // namespace
+
+QString TBrannokCDCreator::ProposeIdentifier(const QString &current)
+{
+    switch (m_config.Read(Settings::dvdKind)) {
+    case DvdKind::Documentation:
+        return u"ORVEN"_s;
+    case DvdKind::Training:
+        return GetTrainingProductName();
+    default:
+        return current;
+    }
+}
+
+QString TBrannokCDCreator::GetTrainingProductName()
+{
+    const QString series = FindSeries(m_source, m_order.nodes);
+    if (series.isEmpty())
+        return u"KELDRIN"_s;
+    TVisObject values;
+    values.Init(&m_config, &m_source);
+    return u"KELDRIN "_s + values.GetEnumTokenText(u"Baureihe"_s, series, m_config.GetViewerLanguage(), series);
+}
+
+bool TBrannokCDCreator::CopyConfiguration()
+{
+    if (!TVakStandardCDCreator::CopyConfiguration())
+        return false;
+    if (m_config.Read(Settings::dvdKind) != DvdKind::Training)
+        return true;
+    TVakConfigExe target;
+    target.SetMainConfigFile(GetConfigFile(), true);
+    ConfigCache cache(target);
+    const auto rename = [&target](const QString &key, const QString &name) {
+        TVakMultiSprache texts;
+        target.ReadMultiSprache(key, texts);
+        for (const QString &language : texts.GetLanguages())
+            texts.SetText(language, name);
+        target.WriteMultiSprache(key, texts);
+    };
+    for (const QString &key : {u"VIEWER\\ProgName"_s, u"INSTALL\\INSTNAME"_s, u"INSTALL\\INSTALLICONNAME"_s})
+        rename(key, m_order.identifier);
+    rename(u"INSTALL\\UNINSTLINKNAME"_s, TranslateWideText(u"!!Deinstalliere"_s) + u' ' + m_order.identifier);
+    target.WriteString(u"INSTALL\\INSTDIR"_s, "C:\\"_L1 + m_order.identifier);
+    cache.Finish();
+    return true;
+}
+
+std::unique_ptr<TVakCopyDBWorker> TBrannokCDCreator::CreateCopyWorker(const CopySettings &settings,
+                                                                      const CopySelection &selection)
+{
+    return std::make_unique<TBrannokCopyDBWorker>(u"ExportCD"_s, settings, selection, m_report);
+}
+
+bool ExportCDBatch(TVakDbs &source, const QStringList &texts, RunReport &report)
+{
+    if (!source.RecordExists(StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s}, {u"0"_s, {}}))
+        throw CVException(u"Cannot start CD-Export in struct mode. Probably no struct information is available."_s);
+    MediaOrder order = LoadMediaOrder(source.GetConfig(), 0, {});
+    order.targetFolder = StripTrailingDelimiters(PathMap::FromNative(texts.at(0)));
+    order.nodes.clear();
+    const QStringList versions = texts.at(2).split(u'\t');
+    for (const QString &node : texts.at(1).split(u'\t', Qt::SkipEmptyParts))
+        order.nodes << VersionedKey{node, versions.value(order.nodes.size())};
+    order.withoutPrices = TextToBool(texts.at(3));
+    order.identifier = texts.at(4);
+    order.log = {.fileName = PathMap::FromNative(texts.at(5)), .isUnicode = true, .marksLines = true};
+
+    // What the author looks at in the moment is not what the receivers need.
+    TVakConfig &config = source.GetConfig();
+    source.GetFilter().ApplyPresetState(&config, false, true);
+    const auto restoreFilter = qScopeGuard([&] { source.GetFilter().LoadFromConfig(config, GetFilterWrapper()); });
+    // Nobody is there to answer.
+    auto user = UserInteraction::Install(nullptr);
+    const auto restore = qScopeGuard([&user] { UserInteraction::Install(std::move(user)); });
+    return TBrannokCDCreator(order, source, report).ExportCD();
+}

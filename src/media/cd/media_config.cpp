@@ -1,0 +1,292 @@
+#include "media/cd/media_config.h"
+
+#include "base/file_system.h"
+#include "base/path_copy.h"
+#include "base/path_map.h"
+#include "base/translation.h"
+#include "catalogprint/orders/order_print_config.h"
+#include "catalogprint/viewer_parts_list.h"
+#include "config/media_settings.h"
+#include "config/program_settings.h"
+#include "db/plugin_filter.h"
+#include "db/record_filter.h"
+#include "dbbackends/database_settings.h"
+#include "media/cd/external_installers.h"
+#include "print/drawing_object.h"
+#include "search/fulltext_index.h"
+
+#include <QScopedValueRollback>
+
+namespace
+{
+const QString variantsKey = u"Variants"_s;
+const QString rootNodesKey = u"DATABASE\\Rootknoten"_s;
+const QString userDocumentsKey = u"INSTALL\\USERDOCU"_s;
+
+void ReportFile(RunReport &report, const QString &message, const QString &file, TMessageLogType type)
+{
+    report.Message(WideFormatText(TranslateWideText(message), {file}), type);
+}
+
+bool CopyReported(const QString &file, const QString &copy, RunReport &report, TMessageLogType type)
+{
+    if (IsExistingFile(file) && UniCopyFile(file, copy, false))
+        return true;
+    ReportFile(report, u"!!Datei %s kann nicht kopiert werden"_s, file, type);
+    return false;
+}
+
+// On the way down from the standard configuration one does not find what only the variant has.
+void CopyKeysOfVariant(TVakConfig &source, TVakConfig &target, const QString &branch)
+{
+    const QString variantKey = variantsKey + u'\\' + source.ReadVariant;
+    for (const QString &child : source.ReadSubKeys(ChildKey(variantKey, branch))) {
+        const QString key = ChildKey(branch, child);
+        if (source.IsVariantKeyValid(key, source.ReadVariant))
+            target.CopyFrom(source, key);
+        else
+            CopyKeysOfVariant(source, target, key);
+    }
+}
+
+void CopyVariants(const MediaOrder &order, TVakConfig &source, TVakConfig &target)
+{
+    target.DeleteKey(variantsKey);
+    QStringList variants;
+    if (order.GetType().hasTabletViewer)
+        variants << source.ReadString(u"VIEWER\\OfflineTablet\\itssettings\\base\\cvkVariantForSmallDisplays"_s)
+                 << order.tabletVariant;
+    const QScopedValueRollback standard(source.ReadVariant, QString());
+    for (const QString &variant : std::as_const(variants)) {
+        const QString key = variantsKey + u'\\' + variant;
+        if (!variant.isEmpty() && variant != order.variant && source.KeyExists(key))
+            target.CopyFrom(source, key);
+    }
+    target.DeleteKeyInAllVariants(rootNodesKey);
+}
+
+// From the variant where it has the key, else from the standard configuration.
+void CopyKeyForVariant(TVakConfig &source, TVakConfig &target, const QString &key)
+{
+    const QScopedValueRollback variant(source.ReadVariant, source.KeyExists(key) ? source.ReadVariant : QString());
+    target.CopyFrom(source, key);
+}
+
+// Authors can read these in plain text or have the keys for them. The medium's own database, its index and its viewer
+// need theirs.
+void RemovePasswords(TVakConfig &target, const QString &databaseType)
+{
+    QStringList roots = {QString()};
+    for (const QString &variant : target.GetVariants())
+        roots << variantsKey + u'\\' + variant;
+    for (const QString &root : std::as_const(roots)) {
+        const QStringList needed = {ChildKey(root, u"DATABASE\\"_s + databaseType + u'\\'),
+                                    ChildKey(root, Settings::fulltextPasswordKey)};
+        for (const QString &section : {u"DATABASE"_s, u"PELMAR"_s}) {
+            const QString sectionKey = ChildKey(root, section);
+            for (const QString &path : target.ReadSubKeysRecursive(sectionKey)) {
+                const QString key = sectionKey + u'\\' + path;
+                const bool isPassword = path.section(u'\\', -1).contains("password"_L1, Qt::CaseInsensitive);
+                if (isPassword && std::ranges::none_of(needed, [&](const QString &k) { return key.startsWith(k); }))
+                    target.DeleteKey(key);
+            }
+        }
+        target.DeleteKey(ChildKey(root, u"USER\\Update\\Upload"_s));
+    }
+}
+
+// Users start with their own settings, but for some that the author has preset.
+void WriteUserSettings(TVakConfig &source, TVakConfig &target)
+{
+    target.DeleteSubKeys(u"USER"_s);
+    target.DeleteSubKeys(u"PRINT"_s);
+    EnsureOrderAddressRequiredFields(source);
+    for (const QString &key : {u"USER\\Bestellung"_s, u"DATABASE\\Bestellung\\Pflichtfelder"_s,
+                               u"USER\\BestellAdressen"_s, u"USER\\ShowItemsOnImage"_s, u"USER\\DeleteLocal"_s})
+        target.CopyFrom(source, key);
+    for (const QString &key : {u"USER\\Update"_s, u"VIEWER\\MitUpdate"_s, u"USER\\Update\\Download"_s,
+                               u"PELMAR\\Update\\MitUpdateMarks"_s, u"Plugin"_s})
+        CopyKeyForVariant(source, target, key);
+    for (const QString &key : {u"INSTALL"_s, u"USER\\Preis"_s})
+        target.CopyFrom(source, key);
+
+    const QString language = source.ReadString(u"INSTALL\\INSTVIEWERSPRACHE"_s, u"DE"_s);
+    const bool isSame = source.ReadBool(u"INSTALL\\SYNCSPRACHEN"_s, false);
+    target.Write(Settings::viewerLanguage, language);
+    target.Write(Settings::databaseLanguage, isSame ? language : source.GetDataBaseLanguage());
+    target.Write(Settings::documentLanguage, isSame ? language : source.GetDokuLanguage());
+}
+
+// Nothing is chosen for the users. An update needs to know what the data were chosen by.
+void WriteFilter(TVakConfig &source, TVakConfig &target)
+{
+    TVakFilter filter;
+    filter.LoadFromConfig(source, GetFilterWrapper());
+    if (source.ReadBool(u"VIEWER\\MitUpdate"_s, false))
+        filter.SaveStateToConfig(target, u"DATABASE\\SNRFilterExpSettings"_s);
+    for (int i = 0; i < filter.Count(); ++i) {
+        TVakFilterTyp &criterion = filter.GetFilterTyp(i);
+        criterion.FilterAktiv = false;
+        criterion.FilterValue.clear();
+    }
+    filter.SaveStateToConfig(target);
+}
+
+// Into the folder Icons, whose names then stand in the medium's configuration.
+void CopyIcons(const QString &targetFolder, TVakConfig &source, TVakConfig &target, RunReport &report)
+{
+    const auto copyIcon = [&](const QString &key) {
+        const QString icon = source.ReadFileName(key);
+        if (!IsExistingFile(icon))
+            return;
+        const QString copy = targetFolder + "\\Icons\\"_L1 + UniExtractFileName(icon);
+        if (CopyReported(icon, copy, report, mlWarning))
+            target.WriteFileName(key, copy);
+    };
+    UniForceDirectories(targetFolder + "\\Icons"_L1);
+    const QString levelsKey = u"DATABASE\\Stueckliste\\Ebenen"_s;
+    for (const QString &level : source.ReadSubKeys(levelsKey))
+        copyIcon(levelsKey + u'\\' + level + "\\Icon"_L1);
+    for (const QString &key : {u"PELMAR\\DefaultIcons\\Baugruppe"_s, u"PELMAR\\DefaultIcons\\Bauteil"_s}) {
+        if (!source.ReadBoolAttribute(key, u"IsStandard"_s, true))
+            copyIcon(key);
+    }
+}
+
+void CopyFiles(const QString &targetFolder, TVakConfig &source, TVakConfig &target, RunReport &report)
+{
+    CopyLogosToMedia(source, &target, targetFolder);
+    for (const QString &key :
+         {u"VIEWER\\Icon"_s, u"DATABASE\\Bestellung\\Logo"_s, u"Custom\\ImageAbout"_s, u"Custom\\Image"_s})
+        CopyLogoToMedia(source, target, key, report, targetFolder);
+    CopyHelpFilesToMedia(source, target, report, targetFolder);
+    CopyIcons(targetFolder, source, target, report);
+}
+
+// Below the medium as it lies below the catalogue; what lies elsewhere goes into the given folder.
+QString GetPlaceOnMedium(const QString &file, TVakConfig &source, const QString &targetFolder, const QString &elsewhere)
+{
+    QString path = file;
+    if (StripBaseDirectory(UniExtractFileDir(source.GetMainConfigFile()), path))
+        return targetFolder + u'\\' + path;
+    return targetFolder + u'\\' + elsewhere + u'\\' + UniExtractFileName(file);
+}
+
+template <typename Layout>
+void CopyPrintLayout(TVakConfig &source, TVakConfig &target, RunReport &report)
+{
+    const auto layout = MakePrintObject<Layout>();
+    layout->LoadStored(source);
+    QStringList problems;
+    CopyPrintFiles(*layout, UniExtractFileDir(target.GetMainConfigFile()) + "\\Logo\\Print"_L1, problems);
+    for (const QString &problem : std::as_const(problems))
+        report.Message(problem, mlWarning);
+    layout->SaveStored(target);
+}
+} // namespace
+
+void CopyPrintConfigurations(TVakConfig &source, TVakConfig &target, RunReport &report)
+{
+    CopyPrintLayout<TPrintConfigStkListe>(source, target, report);
+    CopyPrintLayout<TPrintConfigBestell>(source, target, report);
+}
+
+void WriteMediaConfiguration(const MediaOrder &order, TVakConfig &source, TVakConfig &target, RunReport &report)
+{
+    {
+        const QScopedValueRollback standard(source.ReadVariant, QString());
+        target.CopyFrom(source, {});
+    }
+    if (!source.ReadVariant.isEmpty())
+        CopyKeysOfVariant(source, target, {});
+    WriteStrukturRootNodes(target, order.nodes);
+    if (order.nodes.isEmpty())
+        order.start.SaveToConfig(target);
+    target.ChangeGlobalPriceConfig(false, true);
+    CopyVariants(order, source, target);
+    WriteUserSettings(source, target);
+    WriteFilter(source, target);
+    target.WriteBool(u"PELMAR\\IMPORT\\Preise\\WriteLog"_s, false);
+    target.WriteString(u"VIEWER\\Kennung"_s, order.identifier);
+    CopyFiles(order.targetFolder, source, target, report);
+    CopyPrintConfigurations(source, target, report);
+    CopyExternalInstallers(order.targetFolder, source, target, report);
+
+    const QString databaseType = GetMediaDatabaseType(order.exportType, source);
+    RemovePasswords(target, databaseType);
+    if (!order.GetType().copiesData)
+        return;
+    const QString passwordKey = u"DATABASE\\"_s + databaseType + u"\\Password"_s;
+    if (order.password.isEmpty())
+        target.DeleteKey(passwordKey);
+    else
+        target.WriteEncryptedString(passwordKey, order.password, 1);
+}
+
+void WriteDatabaseSettings(const MediaOrder &order, TVakConfig &target)
+{
+    const QString &folder = order.targetFolder;
+    const QString data = folder + "\\Data"_L1;
+    target.Write(Settings::databaseType, Settings::databaseType.defaultValue);
+    target.Write(Settings::h2DataFolder, data);
+    target.Write(Settings::h2LocalFolder, data);
+    target.DeleteKey(u"DATABASE\\AdsTable\\PersistStringType"_s);
+    for (const QString &key : {Settings::h2Server.key, Settings::h2Port.key, Settings::h2ServerDatabase.key})
+        target.DeleteKey(key);
+    target.Write(Settings::maxTransactionRows.Of(u"DATABASE\\H2Database"_s), 10'000);
+    target.Write(Settings::h2OnServer, false);
+    target.SetPdfPath(folder + "\\Doku"_L1);
+    target.Write(Settings::fulltextFolder, folder + "\\Lucene"_L1);
+    for (const QString &needed : {data, folder + "\\Doku"_L1})
+        UniForceDirectories(needed);
+}
+
+void CopyExternalInstallers(const QString &targetFolder, TVakConfig &source, TVakConfig &target, RunReport &report)
+{
+    TVakExtInstList installers;
+    installers.LoadFromConfig(source);
+    for (int i = installers.Count() - 1; i >= 0; --i) {
+        QString &program = installers.Items(i)->InstallExe;
+        const QString copy = GetPlaceOnMedium(program, source, targetFolder, u"ExtInstaller\\"_s + QString::number(i));
+        if (!IsExistingFile(program)) {
+            ReportFile(report, u"!!Datei %s nicht gefunden!"_s, program, mlError);
+            installers.Delete(i);
+        } else if (CopyReported(program, copy, report, mlError)) {
+            program = copy;
+        }
+    }
+    installers.SaveToConfig(target);
+}
+
+bool CopyUserDocuments(const QString &targetFolder, TVakConfig &source, TVakConfig &target, RunReport &report)
+{
+    const QString sourceFolder = UniExtractFileDir(source.GetMainConfigFile());
+    if (PathMap::IsInside(sourceFolder, targetFolder) && PathMap::IsInside(targetFolder, sourceFolder))
+        return true; // they are there
+    TVakMultiSprache documents;
+    source.ReadMultiSprache(userDocumentsKey, documents);
+    documents.SetFileMode(true);
+    const QStringList available = source.GetAvailableLanguages();
+    bool allCopied = true;
+    bool isTold = false;
+    QMap<QString, bool> files; // and whether they were copied: several languages can share one
+    for (const QString &language : documents.GetLanguages()) {
+        const QString file = source.ExpandFileName(userDocumentsKey, documents.GetText(language));
+        if (file.isEmpty() || !available.contains(language))
+            continue;
+        if (!std::exchange(isTold, true))
+            report.Message(TranslateWideText(u"!!Zusatzdokumentation wird kopiert"_s));
+        const QString copy = GetPlaceOnMedium(file, source, targetFolder, u"HB"_s);
+        if (!files.contains(file)) {
+            if (!IsExistingFile(file))
+                ReportFile(report, u"!!Datei %s existiert nicht"_s, file, mlError);
+            files[file] = IsExistingFile(file) && CopyReported(file, copy, report, mlError);
+            allCopied = allCopied && (files[file] || !IsExistingFile(file));
+        }
+        if (files[file])
+            documents.SetText(language, copy);
+    }
+    if (isTold)
+        target.WriteMultiSprache(userDocumentsKey, documents);
+    return allCopied;
+}

@@ -1,0 +1,367 @@
+#include "media/cd/media_creator.h"
+
+#include "base/file_system.h"
+#include "base/installation_keys.h"
+#include "base/path_copy.h"
+#include "base/path_map.h"
+#include "base/shared_file.h"
+#include "base/text_files.h"
+#include "base/translation.h"
+#include "base/user_interaction.h"
+#include "config/media_settings.h"
+#include "config/program_settings.h"
+#include "config/viewer_programs.h"
+#include "dbbackends/database_settings.h"
+#include "media/cd/media_config.h"
+#include "media/cd/tablet_viewer.h"
+#include "search/index_build.h"
+
+namespace
+{
+// Lies in the folder of a medium that is not complete.
+const QString unfinishedNote = u"\\UNFERTIG.txt"_s;
+
+QString GetUnfinishedText()
+{
+    return TranslateWideText(u"!!Dieses Medium ist nicht vollständig. Es muss neu erstellt werden."_s);
+}
+
+void ShowStep(RunReport &report, const QString &text, const QString &title)
+{
+    report.Message(TranslateWideText(text));
+    UserInteraction::Current().ShowMinimizedTitle(TranslateWideText(title));
+}
+
+bool DeleteFolder(const QString &folder)
+{
+    return !UniDirectoryExists(folder) || DeleteDirectoryTree(folder, true) == 0;
+}
+
+// The configuration of a medium that is there, or begins empty.
+class MediaConfig : public TVakConfigExe
+{
+public:
+    explicit MediaConfig(const QString &fileName) { SetMainConfigFile(fileName, true); }
+};
+} // namespace
+
+void CheckMediumIsComplete(const QString &folder)
+{
+    if (IsExistingFile(folder + unfinishedNote))
+        throw CVException(GetUnfinishedText());
+}
+
+TVakStandardCDCreator::TVakStandardCDCreator(const MediaOrder &order, TVakDbs &source, RunReport &report,
+                                             TPluginApiWrapper *wrapper)
+    : m_order(order), m_source(source), m_config(source.GetConfig()), m_wrapper(wrapper),
+      m_report(report, order.log, m_config.GetTimeStampLogFile())
+{
+}
+
+// The run
+
+bool TVakStandardCDCreator::ExportCD()
+{
+    const auto restoreTitle = qScopeGuard([] { UserInteraction::Current().ShowMinimizedTitle({}); });
+    bool isComplete = false;
+    try {
+        isComplete = RunSteps();
+    } catch (const std::exception &e) {
+        m_report.Message(GetExceptionTextW(e), mlError);
+    }
+    LogOutcome(isComplete);
+    return isComplete;
+}
+
+bool TVakStandardCDCreator::RunSteps()
+{
+    if (const QString problem = FindFolderProblem(m_order, m_config); !problem.isEmpty()) {
+        m_report.Message(problem, mlError);
+        return false;
+    }
+    QStringList differences;
+    m_source.CheckDatabaseStructure(&differences, false, m_report);
+    for (const QString &difference : std::as_const(differences))
+        m_report.Message(difference, mlError);
+
+    if (!BeginMedium())
+        return false;
+    for (const auto step : {&TVakStandardCDCreator::CopyViewerFiles, &TVakStandardCDCreator::CopyConfiguration,
+                            &TVakStandardCDCreator::PrepareTabletViewer, &TVakStandardCDCreator::CopyUserDocumentation,
+                            &TVakStandardCDCreator::CreateDatabase, &TVakStandardCDCreator::ConvertDrawings}) {
+        if (!(this->*step)() || m_report.Cancelled())
+            return false;
+    }
+    DeleteFileQuiet(m_order.targetFolder + "\\Vak.~cvk"_L1); // the former state, which nobody needs there
+    return UniDeleteFile(m_order.targetFolder + unfinishedNote);
+}
+
+bool TVakStandardCDCreator::BeginMedium()
+{
+    const QString &folder = m_order.targetFolder;
+    if (!UniForceDirectories(folder)) {
+        m_report.Message(
+            WideFormatText(TranslateWideText(u"!!Verzeichnis %s konnte nicht angelegt werden"_s), {folder}), mlError);
+        return false;
+    }
+    const QString note = folder + unfinishedNote;
+    const bool isFormerMedium = IsExistingFile(GetConfigFile()) || IsExistingFile(note);
+    ReplaceAtomically(PathMap::ToNative(note), GetUnfinishedText().toUtf8() + "\r\n");
+    if (!isFormerMedium)
+        return true;
+    // Its data can have another password, and documents that do not belong to the new one.
+    for (const auto part : {"\\Data"_L1, "\\Doku"_L1, "\\Lucene"_L1}) {
+        if (!DeleteFolder(folder + part))
+            throw EFCreateError(folder + part);
+    }
+    return true;
+}
+
+void TVakStandardCDCreator::LogOutcome(bool isComplete)
+{
+    const QString stars(54, u'*');
+    const int errors = GetErrorCount();
+    const int warnings = GetWarningCount();
+    m_report.Message(stars);
+    if (errors > 0 || warnings > 0)
+        m_report.Message(WideFormatText(TranslateWideText(u"!!Publizieren Katalog wurde mit %d Fehlern und %d "
+                                                          "Warnungen beendet"_s),
+                                        {errors, warnings}),
+                         mlNormal, true);
+    else if (isComplete)
+        m_report.Message(TranslateWideText(u"!!Publizieren Katalog war erfolgreich"_s), mlNormal, true);
+    else
+        m_report.Message(TranslateWideText(u"!!Publizieren Katalog mit Fehlern beendet"_s));
+    if (isComplete)
+        m_report.Message(TranslateWideText(u"!!Die Daten liegen im Verzeichnis:"_s) + u' ' +
+                         PathMap::ToNative(m_order.targetFolder));
+    m_report.Message(stars);
+}
+
+// The viewers
+
+bool TVakStandardCDCreator::CopyViewerFiles()
+{
+    const TMakeCDExportTypesDef &type = m_order.GetType();
+    const QStringList always = {u"thumbs.db"_s, u"pspspbrwsw.jbf"_s};
+    QStringList installer;
+    if (!type.copiesData)
+        installer = {u"Install.exe"_s,   u"Install_lang_*.dll"_s, u"CvUninstall.exe"_s,
+                     u"TS_Update.exe"_s, u"AutoStart.exe"_s,      u"AUTORUN.INF"_s,
+                     u"SetupIcon.ico"_s, u"Backuplist.txt"_s,     u"Blacklist.txt"_s};
+    return (!type.hasCDViewer ||
+            CopyViewer(m_order.cdViewer, always + installer, u"!!Viewerdateien werden kopiert"_s)) &&
+           (!type.hasTabletViewer ||
+            CopyViewer(m_order.tabletViewer, always, u"!!Tablet Viewerdateien werden kopiert"_s));
+}
+
+bool TVakStandardCDCreator::CopyViewer(const QString &program, QStringList exclusions, const QString &startText)
+{
+    if (!IsExistingFile(program)) {
+        m_report.Message(TranslateWideText(u"!!Viewer nicht im angegebenen Verzeichnis gefunden!"_s), mlError);
+        m_report.Message(TranslateWideText(u"!!Bitte überprüfen Sie Ihre Angaben im Viewerverzeichnis"_s));
+        return false;
+    }
+    m_report.Message(TranslateWideText(startText));
+    const bool isJavaViewer = IsJavaViewerFile(program);
+    if (isJavaViewer || IsTabletCatalogueFile(program)) {
+        // What they write while they run, and what only servers need.
+        exclusions << u"log.txt"_s << u"logs"_s << u"javaviewer.log"_s << u"imageCache"_s << u"appstatus.txt"_s;
+        if (m_order.GetType().copiesData)
+            exclusions << u"lib\\ojdbc.jar"_s << u"lib\\sqljdbc.jar"_s << u"lib\\sqljdbc_auth.dll"_s;
+        if (isJavaViewer)
+            exclusions << u"META-INF"_s << u"RESOURCES\\help\\online"_s << u"RESOURCES\\help\\tablet"_s << u"WEB-INF"_s
+                       << tabletViewerConfigName << u"RAVovodi.exe"_s << u"splash.jpg"_s
+                       << u"startImagesPreConversion.bat"_s;
+        for (const auto libraries : {"\\lib"_L1, "\\rt"_L1})
+            DeleteFolder(m_order.targetFolder + libraries);
+    }
+    QStringList outdated;
+    TCVPathCopy copy;
+    copy.Caption = TranslateWideText(u"!!Kopieren"_s);
+    copy.ExcludedFolders = exclusions;
+    copy.Accepts = [&outdated](const QString &file) {
+        if (IsOldPluginDll(file))
+            outdated << file;
+        return outdated.isEmpty() || outdated.constLast() != file;
+    };
+    const bool allCopied = copy.Execute(UniExtractFileDir(program), m_order.targetFolder, m_report);
+    ReportOutdatedPlugins(outdated + ListOldPluginDlls(m_order.targetFolder));
+    return allCopied;
+}
+
+void TVakStandardCDCreator::ReportOutdatedPlugins(const QStringList &files)
+{
+    if (files.isEmpty())
+        return;
+    m_report.Message(TranslateWideText(u"!!Folgende Plug-ins sind zu alt und werden nicht mehr verwendet:"_s),
+                     mlWarning);
+    for (const QString &file : files)
+        m_report.Message(QString(5, u' ') + PathMap::ToNative(file));
+    m_report.Message(TranslateWideText(u"!!Bitte löschen Sie diese aus dem angegebenen Verzeichnis."_s));
+}
+
+bool TVakStandardCDCreator::PrepareTabletViewer()
+{
+    if (!m_order.GetType().hasTabletViewer)
+        return true;
+    const QString &variant = m_order.tabletVariant.isEmpty() ? m_order.variant : m_order.tabletVariant;
+    const QScopedValueRollback readVariant(m_config.ReadVariant, variant);
+    const QString &folder = m_order.targetFolder;
+    WriteTabletViewerConfig(m_config, UniExtractFileDir(m_order.tabletViewer) + u'\\' + tabletViewerConfigName,
+                            folder + u'\\' + tabletViewerConfigName, UniExtractFileName(GetConfigFile()), variant);
+    QString splash;
+    ExportSplashImage(m_config, folder + "\\splash.png"_L1, splash);
+    if (!splash.isEmpty())
+        DeleteFileQuiet(folder + "\\splash.jpg"_L1);
+    return true;
+}
+
+bool TVakStandardCDCreator::ConvertDrawings()
+{
+    if (!m_order.GetType().hasTabletViewer || !m_order.convertDrawings)
+        return true;
+    m_report.Message(
+        TranslateWideText(u"!!Konvertierung aller Zeichnungen für den Tablet Katalog Offline wird gestartet..."_s));
+    const QString logFile = m_order.targetFolder + "\\ImagesPreConversion.log"_L1;
+    const QString viewer = m_order.targetFolder + u'\\' + UniExtractFileName(m_order.tabletViewer);
+    const bool isDone =
+        RunImagesPreConversion(viewer, m_config.GetViewerLanguage(), logFile, [this] { return m_report.Cancelled(); });
+    if (IsExistingFile(logFile)) {
+        for (const QString &line : ReadTextLines(logFile))
+            m_report.Message(line);
+        DeleteFileQuiet(logFile);
+    }
+    return isDone;
+}
+
+// The configuration
+
+bool TVakStandardCDCreator::CopyConfiguration()
+{
+    ShowStep(m_report, u"!!Konfiguration wird kopiert"_s, u"!!Konfiguration:"_s);
+    const QScopedValueRollback readVariant(m_config.ReadVariant, m_order.variant);
+    if (IsExistingFile(GetConfigFile()) && !UniDeleteFile(GetConfigFile()))
+        throw EFCreateError(GetConfigFile());
+    MediaConfig target(GetConfigFile());
+    ConfigCache cache(target);
+    WriteMediaConfiguration(m_order, m_config, target, m_report);
+    cache.Finish();
+    const QString language = GetTranslationLanguage();
+    target.WriteSplashIni(); // takes the medium's for all texts
+    SetTranslationLanguage(language);
+    InstallationKeys::Instance().Publish(PathMap::ToNative(m_order.targetFolder));
+    return CopyPluginData();
+}
+
+bool TVakStandardCDCreator::CopyPluginData()
+{
+    if (!m_wrapper)
+        return true;
+    ShowStep(m_report, u"!!Plug-in-Daten kopieren"_s, u"!!Plug-in-Daten kopieren"_s);
+    QStringList problems;
+    const bool isDone = m_wrapper->CopyPluginDataToCD(m_order.targetFolder, problems);
+    m_report.LogWarnings(problems);
+    if (!isDone)
+        m_report.Message(TranslateWideText(u"!!Abbruch wegen Fehler"_s));
+    return isDone;
+}
+
+bool TVakStandardCDCreator::CopyUserDocumentation()
+{
+    const QScopedValueRollback readVariant(m_config.ReadVariant, m_order.variant);
+    MediaConfig target(GetConfigFile());
+    return CopyUserDocuments(m_order.targetFolder, m_config, target, m_report);
+}
+
+bool TVakStandardCDCreator::CopyExtInstallerConfig()
+{
+    ShowStep(m_report, u"!!Konfiguration wird kopiert"_s, u"!!Konfiguration:"_s);
+    const QScopedValueRollback readVariant(m_config.ReadVariant, m_order.variant);
+    MediaConfig target(GetConfigFile());
+    ConfigCache cache(target);
+    target.CopyFrom(m_config, u"INSTALL\\ExtInstaller"_s);
+    CopyExternalInstallers(m_order.targetFolder, m_config, target, m_report);
+    cache.Finish();
+    return true;
+}
+
+bool TVakStandardCDCreator::WriteDatabaseConfiguration()
+{
+    MediaConfig target(GetConfigFile());
+    ConfigCache cache(target);
+    WriteDatabaseSettings(m_order, target);
+    cache.Finish();
+    return true;
+}
+
+// The data
+
+bool TVakStandardCDCreator::CreateDatabase()
+{
+    const bool isDone = m_order.GetType().copiesData ? CopyData() : UseSourceData();
+    MediaConfig target(GetConfigFile());
+    target.WriteBool(u"VIEWER\\CD-Start"_s, m_order.GetType().cdStart);
+    target.DeleteKey(u"PELMAR\\Update\\UpdateList"_s);
+    return isDone;
+}
+
+// The medium works on the catalogue's own data, but has an index of its own.
+bool TVakStandardCDCreator::UseSourceData()
+{
+    const QScopedValueRollback readVariant(m_config.ReadVariant, m_order.variant);
+    MediaConfig target(GetConfigFile());
+    ConfigCache cache(target);
+    if (m_config.GetDataBaseType() == Settings::databaseType.defaultValue) {
+        target.Write(Settings::h2DataFolder, m_config.Read(Settings::h2DataFolder));
+        target.Write(Settings::h2LocalFolder, m_config.GetLocalDataBaseFolder());
+    }
+    target.SetPdfPath(m_config.GetPdfPath());
+    const QString index = m_order.targetFolder + "\\Lucene"_L1;
+    target.Write(Settings::fulltextFolder, index);
+    cache.Finish();
+    const QString sourceIndex = m_config.Read(Settings::fulltextFolder);
+    return DeleteFolder(index) &&
+           (!UniDirectoryExists(sourceIndex) || TCVPathCopy::CopyTree(sourceIndex, index, m_report));
+}
+
+bool TVakStandardCDCreator::CopyData()
+{
+    WriteDatabaseConfiguration();
+    MediaConfig target(GetConfigFile());
+    TVakCopyToDb copy(target);
+    if (m_wrapper)
+        m_wrapper->AcceptCDFile({});
+    const CopySettings settings{.source = m_source,
+                                .target = copy,
+                                .wrapper = m_wrapper,
+                                .variant = m_order.variant,
+                                .password = m_order.password,
+                                .allMaterials = m_order.allMaterials,
+                                .prices = !m_order.withoutPrices && IsPriceExportActive(m_config, m_order.variant),
+                                .copyFullText = true,
+                                .updateFullText = m_order.updateFullText};
+    if (!CreateCopyWorker(settings, {m_order.nodes, m_order.start})->Execute())
+        return false;
+    const bool hasIndex =
+        target.GetDataBaseVersion() >= 4.3 && target.ReadInteger(u"DATABASE\\Suche\\SucheStrategy"_s, 2) == 3;
+    return !hasIndex || BuildSearchIndex(copy);
+}
+
+bool TVakStandardCDCreator::BuildSearchIndex(TVakCopyToDb &copy)
+{
+    m_report.Message(TranslateWideText(u"!!Suchindex erzeugen..."_s));
+    TVakDbs &database = copy.GetDatabase();
+    database.SetConnected(true);
+    const auto disconnect = qScopeGuard([&] { database.SetConnected(false); });
+    const bool isBuilt = CreateSearchIndexes(database, true, ibAlways, m_report);
+    m_report.Message(
+        TranslateWideText(isBuilt ? u"!!Suchindex wurde erzeugt"_s : u"!!Suchindex wurde nicht erzeugt"_s));
+    return isBuilt;
+}
+
+std::unique_ptr<TVakCopyDBWorker> TVakStandardCDCreator::CreateCopyWorker(const CopySettings &settings,
+                                                                          const CopySelection &selection)
+{
+    return std::make_unique<TVakCopyDBWorker>(settings, selection, m_report);
+}

@@ -1,0 +1,104 @@
+#pragma once
+
+#include "db/plugin_filter.h"
+#include "media/cd/media_order.h"
+#include "media/copy/copy_worker.h"
+
+// Raises CVException when the catalogue in that folder is a medium that was not completed.
+void CheckMediumIsComplete(const QString &folder);
+
+// Makes a catalogue medium in a folder: the viewers with the catalogue's configuration "Vak.cvk", its data, documents
+// and indexes.
+//
+//     TBrannokCDCreator creator(order, database, report);
+//     if (creator.ExportCD())
+//         ...
+//
+// Each step opens the medium's configuration itself, so it can also run alone on a medium that is there. Steps return
+// false when they failed or the user cancelled; the messages say why.
+class TVakStandardCDCreator
+{
+public:
+    // What is given must live as long, but for the order. The wrapper is the customer's code, or null.
+    TVakStandardCDCreator(const MediaOrder &order, TVakDbs &source, RunReport &report,
+                          TPluginApiWrapper *wrapper = GetFilterWrapper());
+    virtual ~TVakStandardCDCreator() = default;
+    Q_DISABLE_COPY(TVakStandardCDCreator)
+
+    // All steps in their order, with the outcome as last message; a former medium in the folder is replaced. True when
+    // the medium is complete, though there may be warnings, as of documents that do not exist. Until then the folder
+    // has a note that it is not.
+    bool ExportCD();
+    int GetErrorCount() const { return m_report.GetErrorCount(); }
+    int GetWarningCount() const { return m_report.GetWarningCount(); }
+
+    bool CopyViewerFiles();
+    virtual bool CopyConfiguration();
+    bool PrepareTabletViewer();
+    bool CopyUserDocumentation();
+    bool CreateDatabase();
+    bool ConvertDrawings();
+
+    // For a medium that is there: brings the programs that its installer runs, or where its data lie, up to date.
+    bool CopyExtInstallerConfig();
+    bool WriteDatabaseConfiguration();
+
+    // What the wizard proposes for this order, in place of what is there.
+    virtual bool ProposesIdentifier() const { return false; }
+    virtual QString ProposeIdentifier(const QString &current) { return current; }
+    virtual void ProposeAuxIdentifiers(QStringList &identifiers) {}
+
+protected:
+    virtual std::unique_ptr<TVakCopyDBWorker> CreateCopyWorker(const CopySettings &settings,
+                                                               const CopySelection &selection);
+    QString GetConfigFile() const { return m_order.targetFolder + "\\Vak.cvk"_L1; }
+
+    const MediaOrder m_order;
+    TVakDbs &m_source;
+    TVakConfig &m_config; // of the source
+    TPluginApiWrapper *const m_wrapper;
+    LoggedRun m_report;
+
+private:
+    bool RunSteps();
+    bool BeginMedium();
+    void LogOutcome(bool isComplete);
+    bool CopyViewer(const QString &program, QStringList exclusions, const QString &startText);
+    void ReportOutdatedPlugins(const QStringList &files);
+    bool CopyPluginData();
+    bool UseSourceData();
+    bool CopyData();
+    bool BuildSearchIndex(TVakCopyToDb &copy);
+};
+
+// What the medium is for: its name follows.
+enum class DvdKind { Documentation = 0, Training = 1, Standard = 2 };
+
+namespace Settings
+{
+inline const Setting<DvdKind> dvdKind{u"PELMAR\\Export\\DvdKind"_s, DvdKind::Standard};
+} // namespace Settings
+
+// The customer's media are named after their content; those for training are also installed under that name.
+class TBrannokCDCreator : public TVakStandardCDCreator
+{
+public:
+    using TVakStandardCDCreator::TVakStandardCDCreator;
+
+    bool CopyConfiguration() override;
+    bool ProposesIdentifier() const override { return true; }
+    QString ProposeIdentifier(const QString &current) override;
+
+protected:
+    std::unique_ptr<TVakCopyDBWorker> CreateCopyWorker(const CopySettings &settings,
+                                                       const CopySelection &selection) override;
+
+private:
+    QString GetTrainingProductName();
+};
+
+// For automation: a CD with nodes of the navigation structure, and everything else as the author chose it last. The
+// texts are the folder, the nodes and their versions, each list separated by tabs, whether prices stay out, the
+// identifier and the log file, which can be empty. Nothing is asked. Raises CVException when the catalogue has no
+// structure.
+bool ExportCDBatch(TVakDbs &source, const QStringList &texts, RunReport &report);

@@ -1,0 +1,118 @@
+#include "media/cd/media_order.h"
+
+#include "base/file_system.h"
+#include "base/path_map.h"
+#include "base/translation.h"
+#include "config/program_settings.h"
+#include "config/viewer_programs.h"
+#include "dbbackends/database_settings.h"
+#include "search/fulltext_index.h"
+
+#include <QScopedValueRollback>
+
+namespace
+{
+enum Cipher { oldCipher = 0, newCipher = 1 };
+
+// The password that the wizard offers again.
+struct PasswordKeys {
+    explicit PasswordKeys(int exportType) : readable(GetExportTypeKey(exportType) + "\\Password"_L1) {}
+
+    QString readable; // of older catalogues
+    QString encrypted = readable + "Enc"_L1;
+};
+
+// Until the author chooses another one it is the usual one.
+QString ReadProgram(TVakConfig &config, const QString &key, ViewerMode usual)
+{
+    QString program;
+    const int mode = GetViewerProgramMode(config, key, program);
+    return ViewerProgramByMode(mode == vmCustom && program.isEmpty() ? usual : mode, program);
+}
+
+bool Overlap(const QString &folderA, const QString &folderB)
+{
+    return PathMap::IsInside(folderA, folderB) || PathMap::IsInside(folderB, folderA);
+}
+} // namespace
+
+bool IsPriceExportActive(TVakConfig &config, const QString &variant)
+{
+    const QScopedValueRollback readVariant(config.ReadVariant, variant);
+    return config.Read(Settings::pricesEnabled);
+}
+
+MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &variant)
+{
+    const QScopedValueRollback readVariant(config.ReadVariant, variant);
+    MediaOrder order{.exportType = exportType, .variant = variant};
+    const QString &key = order.GetType().settingsKey;
+    const auto read = [&](const auto &setting) { return config.Read(setting.Of(key)); };
+
+    order.targetFolder = StripTrailingDelimiters(read(Settings::mediaFolder));
+    order.nodes = ReadStrukturRootNodes(config);
+    order.start.LoadFromConfig(config, config.GetDokuLanguage());
+    order.cdViewer = ReadProgram(config, Settings::cdViewerKey, vmDesktop);
+    order.tabletViewer = ReadProgram(config, Settings::tabletViewerKey, vmTablet);
+    if (order.GetType().hasTabletViewer && config.ReadBool(key + "\\TabletVariantEnabled"_L1, false))
+        order.tabletVariant = config.ReadString(key + "\\TabletVariant"_L1);
+    if (config.Read(Settings::hasIdentifier))
+        order.identifier = config.ReadString(u"VIEWER\\Kennung"_s);
+    if (order.GetType().copiesData && read(Settings::mediaHasPassword))
+        order.password = ReadMediaPassword(config, exportType);
+    order.allMaterials = read(Settings::mediaAllMaterials);
+    order.updateFullText = read(Settings::mediaUpdateFullText);
+    order.withoutPrices = read(Settings::mediaWithoutPrices);
+    order.convertDrawings = read(Settings::mediaConvertDrawings);
+    if (read(Settings::mediaHasLog)) {
+        const QString chosen = read(Settings::mediaLog);
+        order.log.fileName = chosen.isEmpty() ? config.ExpandRelativePath(order.GetType().logFile) : chosen;
+        order.log.isUnicode = config.IsUnicodeLogFile();
+    }
+    return order;
+}
+
+QString ReadMediaPassword(TVakConfig &config, int exportType)
+{
+    const PasswordKeys keys(exportType);
+    const QString readable = config.ReadString(keys.readable);
+    if (readable.isEmpty())
+        return config.ReadEncryptedString(keys.encrypted);
+    if (!config.IsReadOnly(false))
+        WriteMediaPassword(config, exportType, readable);
+    return readable;
+}
+
+void WriteMediaPassword(TVakConfig &config, int exportType, const QString &password)
+{
+    const PasswordKeys keys(exportType);
+    ConfigCache cache(config);
+    config.WriteEncryptedString(keys.encrypted, password, newCipher);
+    config.DeleteKey(keys.readable);
+    cache.Finish();
+}
+
+QString FindFolderProblem(const MediaOrder &order, TVakConfig &config)
+{
+    const QString &target = order.targetFolder;
+    if (target.trimmed().isEmpty())
+        return TranslateText(u"!!Das Verzeichnis darf nicht leer sein"_s);
+
+    const TMakeCDExportTypesDef &type = order.GetType();
+    for (const QString &viewer :
+         {type.hasCDViewer ? order.cdViewer : QString(), type.hasTabletViewer ? order.tabletViewer : QString()}) {
+        if (!viewer.isEmpty() && PathMap::IsInside(UniExtractFileDir(viewer), target))
+            return TranslateText(u"!!Das Ausgabeverzeichnis darf nicht gleich dem Viewerverzeichnis sein"_s);
+    }
+
+    const QScopedValueRollback readVariant(config.ReadVariant, order.variant);
+    const QStringList sourceFolders = {config.Read(Settings::h2DataFolder), config.GetLocalDataBaseFolder(),
+                                       config.GetPdfPath(), config.Read(Settings::fulltextFolder)};
+    bool isSource = PathMap::IsInside(config.GetMainConfigFile(), target + "\\Vak.cvk"_L1);
+    for (const auto name : {"\\Data"_L1, "\\Doku"_L1, "\\Lucene"_L1}) {
+        for (const QString &folder : sourceFolders)
+            isSource = isSource || (!folder.isEmpty() && Overlap(folder, target + name));
+    }
+    return isSource ? TranslateText(u"!!Im Ausgabeverzeichnis liegt der Katalog, aus dem das Medium entsteht"_s)
+                    : QString();
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "base/logged_run.h"
+#include "catalog/viewer_start.h"
+#include "media/cd/export_types.h"
+
+// What an author orders: a medium of one kind with a part of the catalogue. The wizard or an automation command fills
+// it, and TVakStandardCDCreator carries it out. File names have the stored form.
+struct MediaOrder {
+    int exportType = 0; // see ExportTypes()
+    QString variant;    // of the configuration; empty: the standard one
+    QString targetFolder;
+
+    // What is on the medium, and where it starts: nodes of the navigation structure or, without any, what the start
+    // point opens.
+    QList<VersionedKey> nodes;
+    TVakViewerStartPoint start;
+
+    // The programs that the kind of medium carries; the other one does not matter.
+    QString cdViewer;
+    QString tabletViewer;
+    QString tabletVariant; // empty: tablets get the same one
+
+    QString identifier;          // empty: none
+    QString password;            // for data and documents; empty: everybody can read them
+    bool allMaterials = false;   // also parts that no assembly contains
+    bool updateFullText = false; // index the documents that are newer than their entry
+    bool withoutPrices = false;  // also where the catalogue shows them
+    bool convertDrawings = true; // beforehand, for tablets
+    RunLog log;
+
+    const TMakeCDExportTypesDef &GetType() const { return ExportTypes().at(exportType); }
+};
+
+namespace Settings
+{
+// What the author chose last for one kind of medium: they lie below its settings key, in the variant.
+inline const Setting<FilePath> mediaFolder{u"Pfad"_s};
+inline const Setting<bool> mediaAllMaterials{u"CopyCompleteMat"_s, false};
+inline const Setting<bool> mediaUpdateFullText{u"UpdateVolltext"_s, false};
+inline const Setting<bool> mediaWithoutPrices{u"CopyPreise"_s, false}; // whatever the key says
+inline const Setting<bool> mediaHasPassword{u"UseEncryption"_s, false};
+inline const Setting<bool> mediaConvertDrawings{u"TabletImagesPreConvert"_s, true};
+inline const Setting<bool> mediaHasLog{u"WriteLog"_s, false};
+inline const Setting<FilePath> mediaLog{u"LogDateiName"_s}; // empty: the one of the kind of medium
+
+// For all kinds. The viewers are read with GetViewerProgramMode.
+inline const Setting<bool> hasIdentifier{u"VIEWER\\MitKennung"_s, false};
+inline const QString cdViewerKey = u"PELMAR\\ViewerVerzeichnis"_s;
+inline const QString tabletViewerKey = u"PELMAR\\TabletViewerVerzeichnis"_s;
+} // namespace Settings
+
+// Whether media can have prices at all.
+bool IsPriceExportActive(TVakConfig &config, const QString &variant);
+
+// The order that the settings describe, with what the author chose last.
+MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &variant);
+// Older catalogues have it readable; it is then encrypted.
+QString ReadMediaPassword(TVakConfig &config, int exportType);
+// Also replaces a readable one.
+void WriteMediaPassword(TVakConfig &config, int exportType, const QString &password);
+
+// Why the medium cannot be made in its folder, for the user; empty when it can. It must be neither that of the
+// catalogue nor that of a viewer, or their files would be overwritten.
+QString FindFolderProblem(const MediaOrder &order, TVakConfig &config);

@@ -1,0 +1,141 @@
+#include "media/copy/copy_files.h"
+
+#include "base/ciphers.h"
+#include "base/file_system.h"
+#include "base/general_routines.h"
+#include "base/path_copy.h"
+#include "base/path_map.h"
+#include "base/translation.h"
+#include "catalog/document_copy.h"
+#include "catalog/document_links.h"
+
+#include <QStorageInfo>
+
+namespace
+{
+const QString importKey = u"PELMAR\\IMPORT\\DokuExcel\\"_s;
+
+// What lies in none of the folders only loses its drive.
+QString ShortenPath(const QString &path, const QStringList &folders)
+{
+    QString name;
+    for (const QString &folder : folders) {
+        name = path;
+        if (!folder.isEmpty() && StripBaseDirectory(folder, name))
+            return name;
+    }
+    return name;
+}
+} // namespace
+
+DocumentFileCopier::DocumentFileCopier(RecordCopier &records)
+    : m_records(records), m_sourceFolder(StripTrailingDelimiters(records.GetSource().GetConfig().GetPdfPath())),
+      m_targetFolder(StripTrailingDelimiters(records.GetTarget().GetPdfPath())),
+      m_importFolder(StripTrailingDelimiters(records.GetSource().GetConfig().ReadFileName(importKey + u"PDFPfad"_s))),
+      m_servesImported(records.GetSource().GetConfig().ReadBool(importKey + u"UseSourceDocu"_s, false))
+{
+}
+
+DocumentFileCopier::File DocumentFileCopier::FindFile(TVakRecord &document)
+{
+    const QString stored = document.ValueOrEmpty(u"D_FILE"_s);
+    const bool isServed = IsLocalDocumentUrl(stored);
+    if (stored.isEmpty() || (IsHttpUrl(stored) && !isServed))
+        return {};
+    const QString name = isServed ? GetLocalDocumentPath(stored) : stored;
+    if (!IsFullPathName(name) && PathMap::IsInside(m_sourceFolder, name)) {
+        const QString source = (isServed && m_servesImported ? m_importFolder : m_sourceFolder) + u'\\' + name;
+        m_sources.insert(UpperCaseText(name), source);
+        return {source, m_targetFolder + u'\\' + name};
+    }
+    const QString source = CollapseDotDotSegments(ExpandRelativePath(name, m_sourceFolder));
+    const QString shortName = GetFreeName(ShortenPath(source, {m_sourceFolder, m_importFolder}), source);
+    document.SetValue(u"D_FILE"_s, shortName);
+    return {source, m_targetFolder + u'\\' + shortName};
+}
+
+// Files from different folders can have the same name once these are shortened.
+QString DocumentFileCopier::GetFreeName(const QString &name, const QString &source)
+{
+    QString free = name;
+    for (int number = 2; m_sources.value(UpperCaseText(free), source) != source; ++number)
+        free = StripFileExtension(name) + u'_' + QString::number(number) + UniExtractFileExt(name);
+    m_sources.insert(UpperCaseText(free), source);
+    return free;
+}
+
+bool DocumentFileCopier::IsDue(const File &file, const QString &storedFile) const
+{
+    if (!m_records.IsUpdate())
+        return true;
+    const QString folder = m_records.GetSettings().reference->GetConfig().GetPdfPath();
+    const QString name = IsLocalDocumentUrl(storedFile) ? GetLocalDocumentPath(storedFile) : storedFile;
+    return IsExistingFile(file.source) && SourceIsNewer(StripTrailingDelimiters(folder) + u'\\' + name, file.source);
+}
+
+bool DocumentFileCopier::CopyFile(TVakRecord &document)
+{
+    if (!m_records.GetSettings().documentFiles)
+        return false;
+    const QString stored = document.ValueOrEmpty(u"D_FILE"_s);
+    const File file = FindFile(document);
+    if (file.source.isEmpty() || !IsDue(file, document.Value(u"D_FILE"_s)))
+        return false;
+    if (!IsExistingFile(file.source)) {
+        m_records.GetReport().Message(WideFormatText(TranslateWideText(u"!!Datei %s nicht gefunden!"_s), {file.source}),
+                                      mlWarning);
+        return true;
+    }
+    CopyDocFile({.language = document.ValueOrEmpty(u"D_SPRACH"_s),
+                 .document = document.GetKey(u"D_NR"_s, u"D_VER"_s),
+                 .source = file.source,
+                 .target = file.target,
+                 .storedFile = stored,
+                 .password = m_records.GetSettings().password});
+    CopyWordFile(file);
+    return true;
+}
+
+void DocumentFileCopier::CopyDocFile(const DocumentFileCopy &file)
+{
+    TPluginApiWrapper *wrapper = m_records.GetSettings().wrapper;
+    QStringList messages;
+    std::optional<bool> isCopied;
+    if (wrapper)
+        isCopied = wrapper->CopyDocumentFile(file, messages);
+    if (!isCopied) {
+        TCVErrorCascade errors;
+        const QString url = IsHttpUrl(file.storedFile) ? file.storedFile : QString();
+        isCopied =
+            CopyDocumentWithReferences(file.source, file.target, {.baseUrl = url, .key = file.password}, &errors);
+        for (int i = 0; i < errors.Count(); ++i)
+            messages << TranslateWideText(errors.GetError(i).Message) << errors.GetError(i).Details;
+    }
+    if (wrapper)
+        wrapper->ConfirmTableImport(file, messages);
+    m_records.counts.documents += *isCopied;
+    if (!*isCopied && QStorageInfo(PathMap::ToNative(m_targetFolder)).bytesAvailable() < QueryFileSize(file.source))
+        throw EFCreateError(file.target);
+    if (messages.isEmpty())
+        return;
+    RunReport &report = m_records.GetReport();
+    report.Message(TranslateWideText(u"!!Fehler in"_s) + u' ' + file.source, *isCopied ? mlWarning : mlError);
+    for (const QString &message : std::as_const(messages))
+        report.Message(Indented(message));
+}
+
+// The words of a document with their places, which were found when it was indexed.
+void DocumentFileCopier::CopyWordFile(const File &file)
+{
+    const QString plain = BuildMirroredFileName(file.source, m_sourceFolder, u".xml"_s);
+    const QString packed = plain + u'z';
+    const bool isPacked = IsExistingFile(packed) && SourceIsNewer(plain, packed);
+    const QString source = isPacked ? packed : plain;
+    const QString target = file.target + (isPacked ? ".xmlz"_L1 : ".xml"_L1);
+    if (!IsExistingFile(source) || UpperCaseText(source) == UpperCaseText(target))
+        return;
+    if (const QString &password = m_records.GetSettings().password; password.isEmpty())
+        CopyFileWithProgress(source, target);
+    else
+        EncryptFileToFile(source, target, password);
+}

@@ -1,0 +1,26 @@
+#include "host/run_program.h"
+#include "support/read_only_folder.h"
+
+#include <QTemporaryDir>
+
+// What a batch of the authoring program puts on a medium, somebody else can use.
+TEST(Media, OpenOnAnotherComputerWithTheirPassword)
+{
+    const QTemporaryDir author, user, disc;
+    const QString log = disc.filePath(u"export.log"_s);
+    const QString medium = disc.filePath(u"medium"_s);
+    EXPECT_EQ(Answers({u"--authoring"_s},
+                      u"config PELMAR\\Export\\CD\\UseEncryption True\nconfig PELMAR\\Export\\CD\\Password geheim\n"
+                      "call 300 ExportCDByStruct %1 HL.20 \"\" 1 KAT %2\n"_s.arg(medium, log),
+                      author.path()),
+              QStringList(u"-1"_s));
+    ASSERT_TRUE(QFile::exists(medium + u"/Vak.cvk"_s));
+    const ReadOnlyFolder readOnly(medium);
+    EXPECT_EQ(Answers({medium + u"/Vak.cvk"_s},
+                      u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\nget Heading\nfind-text hydraulic\n"
+                      "select Documents2 \"Maintenance schedule\"\nkey Return\nwait 5000 PdfWindow\nwindows\n"_s,
+                      user.path()),
+              (QStringList{u"HL.20 (Yard loader HL 20)"_s, u"EN\twartung-en.pdf\t\tMaintenance schedule"_s,
+                           u"EN\tba-hoflader-en.html\t\tOperating manual, yard loaders"_s,
+                           u"PdfWindow: wartung-en.pdf"_s, u"MainWindow: Teilekatalog"_s}));
+}

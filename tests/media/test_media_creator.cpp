@@ -1,0 +1,268 @@
+#include "media/cd/media_creator.h"
+
+#include "base/file_system.h"
+#include "config/program_settings.h"
+#include "media/cd/external_installers.h"
+#include "search/fulltext_index.h"
+#include "support/catalogue/test_catalogue.h"
+#include "support/small_disk.h"
+#include "support/test_report.h"
+
+#include <QScopedValueRollback>
+
+namespace
+{
+enum { CD, Stick, Intranet, Tablet, CDAndTablet };
+
+// A catalogue with viewers beside it, from which media are made.
+class MediaTest : public testing::Test
+{
+protected:
+    MediaTest()
+    {
+        order.targetFolder = folder.Path(u"medium"_s);
+        order.nodes = {{u"KM.10"_s}};
+        order.cdViewer = folder.Write(u"cd/Vak.exe"_s);
+        order.tabletViewer = folder.Write(u"tablet/RAVovodi.exe"_s, "#!/bin/sh\nexit 0\n");
+        QFile::setPermissions(folder.Native(u"tablet/RAVovodi.exe"_s), QFile::ReadOwner | QFile::ExeOwner);
+    }
+
+    bool Create()
+    {
+        report.messages.clear();
+        return TBrannokCDCreator(order, source.database, report).ExportCD();
+    }
+    bool IsMarked() const { return QFile::exists(folder.Native(u"medium/UNFERTIG.txt"_s)); }
+    QString Problems() const { return report.messages.filter(QRegularExpression(u"^\\[[EW]\\]"_s)).join(u'|'); }
+
+    SampleCatalogue source;
+    StoredTempDir folder;
+    MediaOrder order;
+    TestReport report;
+};
+
+class Medium
+{
+public:
+    explicit Medium(const QString &folder)
+    {
+        config.SetMainConfigFile(folder + u"\\Vak.cvk"_s, true);
+        database.SetConfig(&config);
+        database.SetConnected(true);
+    }
+    ~Medium() { database.SetConnected(false); }
+
+    TVakConfigExe config;
+    TVakDbsExe database;
+};
+} // namespace
+
+TEST_F(MediaTest, EachKindCanBeTakenElsewhereAndOpened)
+{
+    source.config.Write(Settings::pricesEnabled, true);
+    order.convertDrawings = false;
+    for (order.exportType = CD; order.exportType <= CDAndTablet; ++order.exportType) {
+        SCOPED_TRACE(order.GetType().name.toStdString());
+        order.withoutPrices = order.exportType == Stick;
+        ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
+        EXPECT_EQ(Problems(), QString());
+        EXPECT_FALSE(IsMarked());
+        EXPECT_EQ(QFile::exists(folder.Native(u"medium/vak_viewer.config"_s)), order.GetType().hasTabletViewer);
+        const QString elsewhere = u"elsewhere%1"_s.arg(order.exportType);
+        ASSERT_TRUE(QFile::rename(folder.Native(u"medium"_s), folder.Native(elsewhere)));
+
+        Medium medium(folder.Path(elsewhere));
+        EXPECT_EQ(medium.config.ReadBool(u"VIEWER\\CD-Start"_s, false), order.GetType().cdStart);
+        EXPECT_EQ(ReadStrukturRootNodes(medium.config), order.nodes);
+        EXPECT_TRUE(medium.database.BaugruppeExists({u"KM.10"_s}));
+        const bool isWhole = order.exportType == Intranet; // the catalogue's own data
+        EXPECT_EQ(medium.database.BaugruppeExists({u"HL.20"_s}), isWhole);
+        EXPECT_EQ(medium.database.GetTableRecordCount(u"PREISE"_s) > 0, order.exportType != Stick);
+    }
+}
+
+TEST_F(MediaTest, PasswordsAndLoginsOfTheAuthorsStayBehind)
+{
+    const QStringList secrets = {u"DATABASE\\SqlServer\\LoginInfo\\Password"_s, u"PELMAR\\Export\\CD\\PasswordEnc"_s,
+                                 u"USER\\Update\\Upload\\Ftp\\Password"_s,
+                                 u"Variants\\small\\DATABASE\\SqlServer\\LoginInfo\\Password"_s};
+    const QString download = u"USER\\Update\\Download\\Http\\Password"_s;
+    source.config.AddVariant(u"small"_s);
+    for (const QString &key : secrets + QStringList{download})
+        source.config.WriteEncryptedString(key, u"geheim"_s, 1);
+    order.exportType = Tablet;
+    order.convertDrawings = false;
+    order.tabletVariant = u"small"_s;
+    order.password = u"Zugang"_s;
+    ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
+
+    Medium medium(order.targetFolder);
+    EXPECT_TRUE(medium.config.KeyExists(u"Variants\\small"_s));
+    for (const QString &key : secrets)
+        EXPECT_FALSE(medium.config.KeyExists(key)) << key.toStdString();
+    EXPECT_EQ(medium.config.ReadEncryptedString(download), u"geheim"_s);
+    EXPECT_TRUE(folder.Read(u"medium/Data/TSData.mv.db"_s).startsWith("H2encrypt"));
+    for (const QString &key : secrets)
+        EXPECT_TRUE(source.config.KeyExists(key));
+}
+
+TEST_F(MediaTest, FoldersOfTheCatalogueAndOfViewersAreRefused)
+{
+    const QString catalogue = source.folder.Path();
+    source.config.WriteFileName(Settings::fulltextFolder.key, folder.Path(u"index\\Lucene"_s));
+    folder.Write(u"index/Lucene/segments"_s);
+    for (const QString &target : {QString(), u" "_s, catalogue, catalogue + u"\\Data\\CD"_s, folder.Path(u"index"_s),
+                                  folder.Path(u"cd"_s), folder.Path(u"CD\\new"_s)}) {
+        order.targetFolder = target;
+        EXPECT_FALSE(Create()) << target.toStdString();
+        EXPECT_NE(Problems(), QString());
+        EXPECT_FALSE(QFile::exists(PathMap::ToNative(target + u"\\UNFERTIG.txt"_s)));
+    }
+    EXPECT_EQ(folder.Read(u"index/Lucene/segments"_s), "x");
+    EXPECT_TRUE(source.database.BaugruppeExists({u"KM.10"_s}));
+    source.config.DeleteKey(Settings::fulltextFolder.key); // that one was no index
+    order.targetFolder = catalogue + u"\\Media\\CD"_s;
+    EXPECT_TRUE(Create());
+}
+
+TEST_F(MediaTest, WhatFailedOrWasCancelledIsMarkedUntilItIsMadeAgain)
+{
+    const QString viewer = std::exchange(order.cdViewer, folder.Path(u"gone\\missing.exe"_s));
+    EXPECT_FALSE(Create());
+    EXPECT_TRUE(IsMarked());
+    EXPECT_THROW(CheckMediumIsComplete(order.targetFolder), CVException);
+
+    order.cdViewer = viewer;
+    folder.Write(u"medium/Doku/of the former medium.pdf"_s);
+    TestReport cancelled;
+    cancelled.onShow = [&] { cancelled.Cancel(); };
+    EXPECT_FALSE(TVakStandardCDCreator(order, source.database, cancelled).ExportCD());
+    EXPECT_TRUE(IsMarked());
+
+    EXPECT_TRUE(Create());
+    CheckMediumIsComplete(order.targetFolder);
+    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/Doku/of the former medium.pdf"_s)));
+}
+
+TEST_F(MediaTest, AFullDiskIsNoSuccess)
+{
+    QDir().mkpath(folder.Native(u"medium"_s));
+    const SmallDisk disk(folder.Native(u"medium"_s), 2000);
+    if (!disk)
+        GTEST_SKIP() << "disks cannot be mounted here";
+    folder.Write(u"cd/large.dat"_s, QByteArray(3 << 20, 'x'));
+    EXPECT_FALSE(Create());
+    EXPECT_TRUE(Problems().contains("[E]"_L1));
+    EXPECT_FALSE(report.messages.join(u'|').contains("erfolgreich"_L1));
+}
+
+TEST_F(MediaTest, AnIntranetHasNoInstallerAndNobodyGetsOldPlugins)
+{
+    for (const QString &name : {u"Install.exe"_s, u"Install_lang_de.dll"_s, u"Thumbs.db"_s, u"lib/a.so"_s,
+                                u"VakPlugOld.dll"_s, u"VakPlugLang_de.dll"_s})
+        folder.Write(u"cd/"_s + name);
+    for (const int type : {Intranet, CD}) {
+        order.exportType = type;
+        EXPECT_TRUE(Create());
+        const auto has = [&](const QString &name) { return QFile::exists(folder.Native(u"medium/"_s + name)); };
+        EXPECT_EQ(has(u"Install.exe"_s), type == CD);
+        EXPECT_EQ(has(u"Install_lang_de.dll"_s), type == CD);
+        EXPECT_TRUE(has(u"lib/a.so"_s) && has(u"VakPlugLang_de.dll"_s));
+        EXPECT_FALSE(has(u"Thumbs.db"_s) || has(u"VakPlugOld.dll"_s));
+        EXPECT_EQ(report.messages.filter(u"VakPlugOld"_s).size(), 1);
+    }
+}
+
+TEST_F(MediaTest, InstallersAndManualsTravelAlong)
+{
+    TVakExtInstList installers;
+    for (const QString &program :
+         {source.folder.Write(u"tools/inner.exe"_s), folder.Path(u"missing.exe"_s), folder.Write(u"far/outer.exe"_s)}) {
+        TVakExtInstall installer;
+        installer.InstallExe = program;
+        installer.AddParam({u"/s"_s, u"[INSTLANGUAGE]"_s, {}, u"SELECTMODE=CD"_s});
+        installers.Add(installer);
+    }
+    installers.SaveToConfig(source.config);
+    TVakMultiSprache manuals;
+    manuals.SetFileMode(true);
+    manuals.SetText(u"DE"_s, folder.Write(u"far/manual.pdf"_s));
+    manuals.SetText(u"EN"_s, source.folder.Write(u"manuals/en.pdf"_s));
+    source.config.WriteMultiSprache(u"INSTALL\\USERDOCU"_s, manuals);
+    EXPECT_TRUE(Create());
+    EXPECT_EQ(report.messages.filter(u"[E]"_s).size(), 1); // the missing one
+
+    TVakConfigExe medium;
+    medium.SetMainConfigFile(order.targetFolder + u"\\Vak.cvk"_s, true);
+    installers.LoadFromConfig(medium);
+    ASSERT_EQ(installers.Count(), 2);
+    EXPECT_EQ(installers.Items(0)->StoredInstallExe, u"tools\\inner.exe"_s);
+    EXPECT_EQ(installers.Items(1)->StoredInstallExe, u"ExtInstaller\\2\\outer.exe"_s);
+    TVakExtInstall::Param param;
+    EXPECT_TRUE(installers.Items(1)->GetParam(0, param));
+    EXPECT_EQ(param.condition, u"SELECTMODE=CD"_s);
+    medium.ReadMultiSprache(u"INSTALL\\USERDOCU"_s, manuals);
+    EXPECT_EQ(manuals.GetTexts(),
+              (QStringList{order.targetFolder + u"\\HB\\manual.pdf"_s, order.targetFolder + u"\\manuals\\en.pdf"_s}));
+    for (const QString &file :
+         manuals.GetTexts() + QStringList{installers.Items(0)->InstallExe, installers.Items(1)->InstallExe})
+        EXPECT_TRUE(IsExistingFile(file)) << file.toStdString();
+}
+
+TEST_F(MediaTest, AVariantsSettingsBecomeThoseOfTheMedium)
+{
+    source.config.AddVariant(u"Händler"_s);
+    {
+        const QScopedValueRollback variant(source.config.WriteVariant, u"Händler"_s);
+        source.config.WriteString(u"VIEWER\\OnlyThere\\Value"_s, u"1"_s);
+        source.config.Write(Settings::pricesEnabled, true);
+    }
+    order.variant = u"Händler"_s;
+    EXPECT_TRUE(Create());
+    Medium medium(order.targetFolder);
+    EXPECT_EQ(medium.config.ReadString(u"VIEWER\\OnlyThere\\Value"_s), u"1"_s);
+    EXPECT_TRUE(medium.config.Read(Settings::pricesEnabled));
+    EXPECT_EQ(medium.config.GetVariants(), QStringList());
+    EXPECT_EQ(source.config.ReadVariant, QString());
+}
+
+TEST_F(MediaTest, MediaForTrainingAreInstalledUnderTheirName)
+{
+    source.config.Write(Settings::dvdKind, DvdKind::Training);
+    EXPECT_EQ(TBrannokCDCreator(order, source.database, report).ProposeIdentifier({}), u"KELDRIN"_s);
+    TVakMultiSprache name;
+    name.SetText(u"EN"_s, u"Catalogue"_s);
+    source.config.WriteMultiSprache(u"VIEWER\\ProgName"_s, name);
+    order.identifier = u"KELDRIN HL"_s;
+    EXPECT_TRUE(Create());
+    TVakConfigExe medium;
+    medium.SetMainConfigFile(order.targetFolder + u"\\Vak.cvk"_s, true);
+    medium.ReadMultiSprache(u"VIEWER\\ProgName"_s, name);
+    EXPECT_EQ(name.GetLanguages(), QStringList(u"EN"_s));
+    EXPECT_EQ(name.GetText(u"EN"_s), order.identifier);
+    EXPECT_EQ(medium.ReadString(u"INSTALL\\INSTDIR"_s), u"C:\\KELDRIN HL"_s);
+}
+
+TEST_F(MediaTest, ABatchTakesTheAuthorsSettingsAndAsksNothing)
+{
+    const QString viewerKey = Settings::cdViewerKey;
+    source.config.WriteFileName(viewerKey, order.cdViewer);
+    source.config.Write(Settings::mediaHasPassword.Of(GetExportTypeKey(CD)), true);
+    source.config.WriteString(GetExportTypeKey(CD) + u"\\Password"_s, u"geheim"_s);
+    source.AddFilter(StructureTable, u"S_VKNOTEN"_s, u"HL.20"_s); // the author has looked at one machine
+    const QString log = folder.Native(u"log/cd.log"_s);
+    const QStringList texts = {folder.Native(u"medium/"_s), u"KM.10\tHL.20"_s, {}, u"1"_s, u"KAT"_s, log};
+    EXPECT_TRUE(ExportCDBatch(source.database, texts, report));
+    EXPECT_TRUE(folder.Read(u"log/cd.log"_s).startsWith("\xFF\xFE"));
+    EXPECT_FALSE(source.config.KeyExists(GetExportTypeKey(CD) + u"\\Password"_s)); // now it is encrypted
+    EXPECT_EQ(ReadMediaPassword(source.config, CD), u"geheim"_s);
+    {
+        Medium medium(folder.Path(u"medium"_s));
+        EXPECT_EQ(medium.config.ReadString(u"VIEWER\\Kennung"_s), u"KAT"_s);
+        EXPECT_EQ(ReadStrukturRootNodes(medium.config).size(), 2);
+        EXPECT_TRUE(medium.database.BaugruppeExists({u"HL.20"_s}));
+        EXPECT_TRUE(medium.database.RecordExists(StructureTable, {u"S_VKNOTEN"_s, u"S_VER"_s}, {u"KM.10"_s, {}}));
+    }
+    source.database.DeleteRecords(StructureTable, {u"S_KNOTEN"_s}, {u"0"_s});
+    EXPECT_THROW(ExportCDBatch(source.database, texts, report), CVException);
+}
