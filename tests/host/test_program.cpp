@@ -97,6 +97,7 @@ TEST(Program, ShowsImportedPricesOfTheListThatIsChosen)
                    "click All\n"
                    "select Grid1 CH\n"
                    "click btnOk\n"
+                   "key Return\n" // the currency for quotations has changed, too
                    "get PartsList\n"_s,
                    folder.Native());
     EXPECT_TRUE(viewer.output.contains(u"\t21.50\t"_s)) << qPrintable(viewer.output);

@@ -61,6 +61,7 @@ TEST_F(PriceSelection, OffersWhatWasImported)
 
 TEST_F(PriceSelection, AllowsPricesWithoutCountry)
 {
+    config.Write(Settings::quotationSystem, false);
     config.Write(Settings::priceCountries, {u"US"_s});
     TFormSelectPreise form(&owner);
     EXPECT_EQ(Rows(form), QStringList());
@@ -70,7 +71,7 @@ TEST_F(PriceSelection, AllowsPricesWithoutCountry)
     EXPECT_EQ(Active(), (QStringList{{}, {}}));
     EXPECT_TRUE(config.Read(Settings::pricesWithoutCountry));
 
-    config.WriteBool(u"DATABASE\\Bestellung\\QuotationSystem"_s, true);
+    config.Write(Settings::quotationSystem, true);
     TFormSelectPreise forQuotations(&owner);
     EXPECT_TRUE(Button(forQuotations, u"cb_NoLKZ"_s).isChecked());
     EXPECT_FALSE(Button(forQuotations, u"cb_NoLKZ"_s).isEnabled());
