@@ -3,6 +3,7 @@
 #include "base/html_snippets.h"
 #include "base/translation.h"
 #include "catalog/document_links.h"
+#include "catalog/node_table.h"
 #include "config/program_settings.h"
 #include "db/database_routines.h"
 
@@ -35,16 +36,16 @@ QList<LocalizedKey> TextSearch::ReadChapters()
         return {{language, {u"0"_s}}};
     QList<LocalizedKey> chapters;
     QList<VersionedKey> nodes = {m_start};
+    QSet<VersionedKey> known = {m_start};
     for (qsizetype i = 0; i < nodes.size(); ++i) {
-        TVakRecords rows;
-        m_database.GetRecords(rows, u"STRUKT"_s, {u"S_KNOTEN"_s, u"S_VER"_s}, nodes[i].Values());
-        ApplyDisplayFilter(m_database, u"STRUKT"_s, rows);
-        for (const TVakRecord &row : rows) {
+        for (const TVakRecord &row : ReadNodeEntries(m_database, GetStructureTable(), nodes[i])) {
             const VersionedKey inner = row.GetKey(u"S_VKNOTEN"_s, u"S_VVER"_s);
             if (row.Value(u"S_TYP"_s) == "D"_L1)
                 chapters << LocalizedKey{language, row.GetKey(u"S_KVARI"_s, u"S_KVER"_s)};
-            else if (!inner.IsEmpty() && !nodes.contains(inner))
+            else if (!inner.IsEmpty() && !known.contains(inner)) {
+                known << inner;
                 nodes << inner;
+            }
         }
     }
     return chapters;

@@ -2,10 +2,10 @@
 
 #include "base/translation.h"
 #include "search/fulltext_run.h"
-#include "ui/data_grid.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
 #include "ui/progress_dialogs.h"
+#include "ui/run_log.h"
 #include "ui/wizard_form.h"
 
 #include <QCheckBox>
@@ -19,7 +19,6 @@ public:
     explicit TextSearchSetup(QObject *owner);
 
 protected:
-    void UpdateButtons() override;
     void Run() override;
     void ShowPosition(const QString &text, qint64 position, qint64 max) override;
     void ShowMessage(const QString &text, TMessageLogType type, bool highlight) override;
@@ -32,8 +31,7 @@ private:
     QCheckBox *const m_rebuild;
     QCheckBox *const m_ownProcess;
     QLineEdit *const m_newPassword;
-    TCVStringGrid *const m_log;
-    std::vector<TMessageLogType> m_types; // of its rows
+    TCVRunLog *const m_log;
     QLabel *const m_text;
     TCVProgressBar *const m_progress;
 };
@@ -42,8 +40,7 @@ TextSearchSetup::TextSearchSetup(QObject *owner)
     : WizardForm(owner), m_password(GetConfig().ReadEncryptedString(Settings::fulltextPasswordKey)),
       m_rebuild(new QCheckBox(u"!!Alle Dokumente neu lesen"_s)),
       m_ownProcess(new QCheckBox(u"!!Den Index in einem eigenen Prozess schreiben"_s)),
-      m_newPassword(new QLineEdit(m_password)), m_log(new TCVStringGrid), m_text(new QLabel),
-      m_progress(new TCVProgressBar)
+      m_newPassword(new QLineEdit(m_password)), m_log(new TCVRunLog), m_text(new QLabel), m_progress(new TCVProgressBar)
 {
     setObjectName(u"TextSearchSetup"_s);
     setWindowTitle(u"!!Volltextindex"_s);
@@ -78,15 +75,6 @@ QWidget *TextSearchSetup::NewSettingsPage()
 QWidget *TextSearchSetup::NewRunPage()
 {
     m_log->setObjectName(u"Log"_s);
-    m_log->SetColumns({{}});
-    m_log->horizontalHeader()->hide();
-    m_log->horizontalHeader()->setStretchLastSection(true);
-    m_log->OnCellStyle = [this](int row, int, CellStyle &style) {
-        if (m_types[size_t(row)] == mlError)
-            style.picture = GetNamedPicture(u"imgFailure_64"_s);
-        else if (m_types[size_t(row)] == mlWarning)
-            style.picture = GetNamedPicture(u"imgWarning_64"_s);
-    };
     m_text->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // it changes all the time
     m_progress->setVisible(false);
     auto *page = new QWidget;
@@ -95,13 +83,6 @@ QWidget *TextSearchSetup::NewRunPage()
     layout->addWidget(m_text);
     layout->addWidget(m_progress);
     return page;
-}
-
-void TextSearchSetup::UpdateButtons()
-{
-    WizardForm::UpdateButtons();
-    for (const TCVButtonType type : {btUebernehmen, btZurueck, btWeiter})
-        Buttons().SetButtonVisible(type, false);
 }
 
 void TextSearchSetup::Run()
@@ -126,11 +107,9 @@ void TextSearchSetup::ShowPosition(const QString &text, qint64 position, qint64 
     WizardForm::ShowPosition(text, position, max);
 }
 
-void TextSearchSetup::ShowMessage(const QString &text, TMessageLogType type, bool)
+void TextSearchSetup::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
 {
-    m_types.push_back(type);
-    m_log->AddRow({text});
-    m_log->scrollToBottom();
+    m_log->Add(text, type, highlight);
 }
 } // namespace
 

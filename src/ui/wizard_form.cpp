@@ -60,8 +60,9 @@ void WizardForm::UpdateButtons()
 {
     const int runPage = GetPageCount() - 1;
     const bool atRun = GetPage() == runPage;
-    for (const TCVButtonType type : {btUebernehmen, btZurueck, btWeiter, btStarten})
-        m_buttons->SetButtonVisible(type, !atRun);
+    m_buttons->SetButtonVisible(btStarten, !atRun);
+    for (const TCVButtonType type : {btUebernehmen, btZurueck, btWeiter})
+        m_buttons->SetButtonVisible(type, !atRun && runPage > 1);
     m_buttons->SetButtonVisible(btSchliessen, !m_running);
     m_buttons->SetButtonVisible(btEnde, m_running);
     m_buttons->GetButton(btZurueck)->setEnabled(GetPage() > 0);

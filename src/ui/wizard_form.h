@@ -7,8 +7,9 @@ class TCVButtonPanel;
 class TCVTitle;
 
 // Base of the wizards: pages that follow each other below a title with the caption of the page. The last page shows the
-// run; until then "Schließen" leaves the wizard, during the run only "Abbruch" (btEnde) is there. The wizard is the
-// report of its run: override ShowPosition and ShowMessage to show it on the last page.
+// run; until then "Schließen" leaves the wizard, during the run only "Abbruch" (btEnde) is there. One with a single
+// page before the run needs just "Starten". The wizard is the report of its run: override ShowPosition and ShowMessage
+// to show it on the last page.
 //
 //     TFormMakeCD::TFormMakeCD(QObject *owner) : WizardForm(owner)
 //     {

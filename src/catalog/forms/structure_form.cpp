@@ -99,7 +99,6 @@ public:
 
 protected:
     bool CheckPage() override;
-    void UpdateButtons() override;
     void SaveSettings() override;
     void Run() override;
     void ShowPosition(const QString &text, qint64 position, qint64 max) override;
@@ -295,13 +294,6 @@ bool TFormStructurGenerator::CheckPage()
     m_logFileEdit->setFocus();
     ShowErrorMessage(TranslateText(u"!!Logdatei kann nicht erstellt werden"_s));
     return false;
-}
-
-void TFormStructurGenerator::UpdateButtons()
-{
-    WizardForm::UpdateButtons();
-    for (const TCVButtonType type : {btUebernehmen, btZurueck, btWeiter})
-        Buttons().SetButtonVisible(type, false);
 }
 
 void TFormStructurGenerator::Run()
