@@ -97,12 +97,12 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     if (role == Role::Viewer) {
         addCommand(u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
         addCommand(u"!!&Warenkorb..."_s, [this] { ShowBasket(); });
-        QAction *quotations = addCommand(u"!!A&ngebote und Bestellungen..."_s, [this] { ShowQuotations(); });
+        QAction *quotations = addCommand(u"!!An&gebote und Bestellungen..."_s, [this] { ShowQuotations(); });
         quotations->setVisible(false);
         connect(&m_catalogue, &Catalogue::Changed, quotations, [this, quotations] {
             quotations->setVisible(m_catalogue.IsOpen() && m_catalogue.Config().Read(Settings::quotationSystem));
         });
-        addCommand(u"!!&Adressen für Bestellungen..."_s,
+        addCommand(u"!!A&dressen für Bestellungen..."_s,
                    [this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); });
     }
     if (role == Role::Authoring) {
@@ -115,11 +115,11 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this, Guarded([this] { EditPartsListLayout(); }));
         layouts->addAction(u"!!&Bestellungen..."_s, this,
                            Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigBestell>()); }));
-        addCommand(u"!!Ta&bellen importieren..."_s, [this] {
+        addCommand(u"!!Tabellen &importieren..."_s, [this] {
             if (ChooseTablesToImport(m_catalogue, m_library))
                 m_view->DatabaseChanged();
         });
-        addCommand(u"!!&Volltextindex..."_s, [this] { ShowTextSearchSetup(&m_catalogue.FormOwner()); });
+        addCommand(u"!!V&olltextindex..."_s, [this] { ShowTextSearchSetup(&m_catalogue.FormOwner()); });
         addCommand(u"!!&Preise importieren..."_s, [this] {
             if (ShowPriceImport(&m_catalogue.FormOwner()))
                 ShowPartsListAnew();
@@ -130,7 +130,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
             ShowPartsListAnew();
     });
     fileMenu->addSeparator();
-    fileMenu->addAction(u"!!&Beenden"_s, QKeySequence::Quit, this, &QWidget::close);
+    fileMenu->addAction(u"!!B&eenden"_s, QKeySequence::Quit, this, &QWidget::close);
 
     if (role == Role::Authoring) {
         QMenu *editMenu = menuBar()->addMenu(u"!!&Bearbeiten"_s);

@@ -5,7 +5,6 @@
 #include "catalog/document_links.h"
 #include "catalog/node_table.h"
 #include "config/program_settings.h"
-#include "db/database_routines.h"
 
 void TextSearch::Reset()
 {
