@@ -12,6 +12,7 @@
 #include "base/wide_text.h"
 #include "catalog/document_links.h"
 #include "catalog/document_parser.h"
+#include "search/fulltext_index.h"
 
 namespace
 {
@@ -186,7 +187,7 @@ bool AddDocumentToIndex(TVakDbs &database, const LocalizedKey &document, const T
     if (!index)
         return hasWords;
     QString error;
-    if (index(JoinWithTab3(document.language, document.key.number, document.key.version), textFile, error))
+    if (index(MakeDocumentKey(document), textFile, error))
         return true;
     tell(u"!!Dokument konnte nicht zu Volltextindex hinzugefügt werden"_s, mlError);
     if (!error.isEmpty())

@@ -235,9 +235,9 @@ std::optional<qsizetype> TVakCopyLuceneWorker::Rebuild(TCVLucene &source, const 
 bool TVakMergeLuceneWorker::Run(RunReport &report)
 {
     Tell(report, u"!!Volltextindex aktualisieren"_s);
-    TCVLucene update(SourcePath, Password);
     if (!UniDirectoryExists(SourcePath))
         return true;
+    TCVLucene update(SourcePath, Password);
     if (update.ReadOpen() != 0)
         return Fail(report, update, mlWarning);
     const QStringList keys = update.GetAllKeys();

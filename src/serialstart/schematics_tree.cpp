@@ -64,7 +64,6 @@ void TFormEDocuSchematicsTree::ShowRoot()
 {
     const WaitCursor waiting;
     auto root = std::make_unique<TEDocuStructRecord>();
-    QString outer;
     if (m_root.IsNode()) {
         root->opens = {m_root.GetKey(), m_root.GetVersion()};
         root->key = MakeTreeKey(root->opens);

@@ -66,7 +66,6 @@ public:
 
 private:
     bool ReadChildren(const TNodeObject &parent, TreeLoader::Nodes &children);
-    void AskWhetherCheckable(TNodeObject &node) const;
     void ShowItem(DataTreeItem &item);
     void ShowBox(DataTreeItem &item);
     void Tick(DataTreeItem &item, bool checked);

@@ -1,9 +1,11 @@
 #include "media/copy/customer_worker.h"
 
+#include "base/number_date_text.h"
 #include "catalog/module_hierarchy.h"
 #include "copy_target.h"
 #include "db/block_reader.h"
 #include "db/plugin_hooks.h"
+#include "search/fulltext_index.h"
 #include "support/test_report.h"
 
 // All rows of a table, with the contents of their blobs.
@@ -109,6 +111,37 @@ TEST(CopyWorker, AnUpdateHoldsOnlyWhatHasChanged)
         (QStringList{u"ICONS DEL KM"_s, u"ICONS UPD HL"_s, u"ICONS UPD NEW"_s, u"KATALOG UPD HY-131,,00002"_s,
                      u"LINKS DEL "_s + hotspot.GetValueList(linkKey).join(u','),
                      u"SPRACHE DEL "_s + text.join(u',') + u",FR"_s, u"SPRACHE UPD "_s + text.join(u',') + u",DE"_s}));
+}
+
+TEST(CopyWorker, AnUpdateIndexesOnlyTextsThatItsReceiversLack)
+{
+    SampleCatalogue source;
+    SampleCatalogue reference;
+    NotedUpdate update(source);
+    const LocalizedKey missing = {u"DE"_s, {u"drehmomente-de.txt"_s}};
+    TVakRecords documents;
+    source.database.GetAllRecords(documents, u"DOKU"_s);
+    TCVLucene known(reference.folder.Path(u"Lucene"_s));
+    ASSERT_EQ(known.WriteOpen(true), 0);
+    for (const TVakRecord &row : documents) {
+        const LocalizedKey document = {row.Value(u"D_SPRACH"_s), row.GetKey(u"D_NR"_s, u"D_VER"_s)};
+        if (document != missing) {
+            EXPECT_TRUE(known.AddTextFile(MakeDocumentKey(document), u"text"_s, Now() + 1));
+        }
+    }
+    ASSERT_EQ(known.WriteClose(), 0);
+
+    CopySelection selection;
+    selection.chapters << CopyPlace{{u"0"_s}, {}};
+    TestReport report;
+    EXPECT_TRUE(
+        TVakCopyDBWorker(
+            {.source = source.database, .target = update, .reference = &reference.database, .updateFullText = true},
+            selection, report)
+            .Execute());
+    TCVLucene texts(update.folder.Path(u"Lucene"_s));
+    const TCVLucene::Reading reading(texts);
+    EXPECT_EQ(texts.GetAllKeys(), QStringList(MakeDocumentKey(missing)));
 }
 
 TEST(CopyWorker, AFailureOrACancelLeavesNothingHalfDone)

@@ -85,6 +85,7 @@ TEST_F(MediaTest, PasswordsAndLoginsOfTheAuthorsStayBehind)
 {
     const QStringList secrets = {u"DATABASE\\SqlServer\\LoginInfo\\Password"_s, u"PELMAR\\Export\\CD\\PasswordEnc"_s,
                                  u"USER\\Update\\Upload\\Ftp\\Password"_s,
+                                 u"Plugin\\BrannokStart\\CVKVariants\\Elem0\\LoginInfo\\Password"_s,
                                  u"Variants\\small\\DATABASE\\SqlServer\\LoginInfo\\Password"_s};
     const QString download = u"USER\\Update\\Download\\Http\\Password"_s;
     source.config.AddVariant(u"small"_s);

@@ -82,7 +82,7 @@ void RemovePasswords(TVakConfig &target, const QString &databaseType)
     for (const QString &root : std::as_const(roots)) {
         const QStringList needed = {ChildKey(root, u"DATABASE\\"_s + databaseType + u'\\'),
                                     ChildKey(root, Settings::fulltextPasswordKey)};
-        for (const QString &section : {u"DATABASE"_s, u"PELMAR"_s}) {
+        for (const QString &section : {u"DATABASE"_s, u"PELMAR"_s, u"Plugin"_s}) {
             const QString sectionKey = ChildKey(root, section);
             for (const QString &path : target.ReadSubKeysRecursive(sectionKey)) {
                 const QString key = sectionKey + u'\\' + path;

@@ -149,6 +149,8 @@ void TVakCopyDBWorker::CopyFullText()
         !(isOffered(u"Documentation"_s) || isOffered(u"Combined"_s)))
         return;
     const QString folder = settings.target.GetDatabaseDirectory() + u"\\Lucene"_s;
+    const QString reference =
+        settings.reference ? UniExtractFileDir(settings.reference->GetConfig().GetMainConfigFile()) : QString();
     const QList<LocalizedKey> &documents = m_documents.GetCopied();
     if (settings.copyFullText && IndexExists(config.Read(Settings::fulltextFolder))) {
         QSet<QString> keys;
@@ -159,13 +161,16 @@ void TVakCopyDBWorker::CopyFullText()
         worker.Password = settings.password;
         worker.TargetConfig = &settings.target.GetConfig();
         worker.OnAcceptKey = [&keys](const QString &key) { return keys.contains(key); };
-        if (settings.reference)
-            worker.ReferenceFolder = UniExtractFileDir(settings.reference->GetConfig().GetMainConfigFile());
+        worker.ReferenceFolder = reference;
         m_hasFullText = worker.Run(m_records.GetReport());
     }
-    if (settings.updateFullText && m_hasFullText)
-        m_hasFullText = UpdateFulltextIndex(settings.source, {.folder = folder, .password = settings.password},
-                                            documents, m_records.GetReport());
+    if (!settings.updateFullText || !m_hasFullText)
+        return;
+    std::optional<TCVLucene> known; // the texts that the receivers of an update have
+    if (settings.reference)
+        known.emplace(reference + u"\\Lucene"_s, settings.password);
+    m_hasFullText = UpdateFulltextIndex(settings.source, {.folder = folder, .password = settings.password}, documents,
+                                        m_records.GetReport(), known ? &*known : nullptr);
 }
 
 // From version 5.1 on they come with the parts.
