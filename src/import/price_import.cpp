@@ -118,6 +118,8 @@ void PriceImport::ImportRow(int row, const QStringList &cells)
     if (isFound && !CheckNumbers(row, number, schematicNumber))
         return;
     const ImportMode mode = ParseImportMode(cells.value(m_columns.mode));
+    if (mode == imDeleteHierarchy)
+        return; // prices have none
     if (mode == imInsert || mode == imUpdate) {
         const auto price = FormatPrice(row, material);
         if (!price)

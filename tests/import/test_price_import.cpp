@@ -50,7 +50,8 @@ TEST_F(PriceImports, ChangeThePricesThatTheFileNames)
 {
     EXPECT_TRUE(Import("T1;12,5;EUR;DE\nT1;9;EUR;AT\nT2;0.99;EUR;DE\nT3;7;EUR;DE;update\nT1;13;EUR;DE\n"));
     EXPECT_EQ(Prices(), (QStringList{u"T1||AT|EUR|9"_s, u"T1||DE|EUR|13"_s, u"T2||DE|EUR|0.99"_s}));
-    EXPECT_TRUE(Import("T1;14;EUR;DE; Update \nT2;;EUR;DE;DELETE\nT4;1;EUR;DE;DELETE\nT4;2;EUR;DE;DELETE_H\n"));
+    EXPECT_TRUE(Import("T1;14;EUR;DE; Update \nT2;;EUR;DE;DELETE\nT4;1;EUR;DE;DELETE\n"
+                       "T4;2;EUR;DE;DELETE_H\nT1;2;EUR;DE;DELETE_H\n"));
     EXPECT_EQ(Prices(), (QStringList{u"T1||AT|EUR|9"_s, u"T1||DE|EUR|14"_s}));
     EXPECT_EQ(Prices(u"P_MATNR = '$$$'"_s), QStringList(u"$$$||"_s + NowStamp(false) + u"|$$$|"_s));
     EXPECT_EQ(logged.filter(u"[E]"_s) + logged.filter(u"[W]"_s), QStringList());
