@@ -11,7 +11,7 @@
 
 #include "base/app_loop.h"
 #include "base/file_system.h"
-#include "base/number_date_text.h"
+#include "base/logged_run.h"
 #include "base/text_files.h"
 #include "base/translation.h"
 #include "catalog/schematics.h"
@@ -111,8 +111,6 @@ private:
     QComboBox *NewLinkList(const QString &name, const QString &key);
     QCheckBox *NewBox(const QString &name, const QString &caption, const QString &key, bool defaultValue);
     void LoadSettings();
-    void StartLogFile();
-    void WriteToLogFile(const QString &line);
 
     const StructurCreatorFactory m_newCreator;
     const QString m_optionKey;
@@ -123,8 +121,8 @@ private:
     const Setting<bool> m_createDocuRoot{m_optionKey + u"CreateWithDocuRoot"_s, false};
     SettingEdits m_settings;
     std::optional<VersionedKey> m_givenStart; // of an unattended run
+    std::optional<LoggedRun> m_run;
     std::unique_ptr<TVakStructurCreator> m_creator;
-    std::optional<TUnicodeFileWriter> m_logFile;
     bool m_isWritten = false;
 
     TFormVakTreeView *const m_startNode;
@@ -306,16 +304,17 @@ void TFormStructurGenerator::UpdateButtons()
 
 void TFormStructurGenerator::Run()
 {
-    if (!m_givenStart) {
+    if (!m_givenStart)
         SaveSettings();
-        if (m_writeLog->isChecked())
-            StartLogFile();
-    }
     const auto finish = qScopeGuard([this] {
         m_progressText->clear();
         m_progress->hide();
     });
-    m_creator = m_newCreator(GetDbs(), GetVisObject(), *this);
+    const RunLog log = {.fileName = !m_givenStart && m_writeLog->isChecked() ? m_logFileEdit->GetValue() : QString(),
+                        .isUnicode = GetConfig().IsUnicodeLogFile(),
+                        .marksLines = m_givenStart.has_value()};
+    m_run.emplace(*this, log, true);
+    m_creator = m_newCreator(GetDbs(), GetVisObject(), *m_run);
     m_isWritten =
         m_creator->Execute(m_optionKey, {.startModule = m_givenStart.value_or(m_startNode->GetSelectedModule()),
                                          .deleteOld = m_deleteOld->isChecked(),
@@ -353,31 +352,7 @@ void TFormStructurGenerator::ShowPosition(const QString &text, qint64 position, 
 
 void TFormStructurGenerator::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
 {
-    QString line = highlight ? AppendTimeStamp(text) : text;
-    if (m_givenStart && type == mlWarning)
-        line.prepend("[W] "_L1);
-    else if (m_givenStart && type == mlError)
-        line.prepend("[E] "_L1);
-    m_log->Add(line, type, highlight);
-    if (m_logFile)
-        WriteToLogFile(line);
-}
-
-void TFormStructurGenerator::StartLogFile()
-{
-    m_logFile.emplace(m_logFileEdit->GetValue(), GetConfig().IsUnicodeLogFile() ? ekUtf16Le : ekUtf8Bom);
-}
-
-// The file is complete after each line.
-void TFormStructurGenerator::WriteToLogFile(const QString &line)
-{
-    try {
-        m_logFile->WriteLine(line);
-        m_logFile->Flush();
-    } catch (const std::exception &e) {
-        m_logFile.reset(); // the run matters more
-        ShowMessage(GetExceptionTextW(e), mlError, true);
-    }
+    m_log->Add(text, type, highlight);
 }
 } // namespace
 
