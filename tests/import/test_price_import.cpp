@@ -28,9 +28,7 @@ struct PriceImports : SampleForms {
         run.files = catalogue.folder.Write(u"prices.csv"_s, prices);
         run.logFile = log;
         const bool isStored = RunPriceImport(owner, run);
-        logged.clear();
-        for (TUnicodeFileReader reader(log); !reader.Eof();)
-            logged << reader.ReadLine();
+        logged = ReadTextLines(log);
         return isStored;
     }
     QStringList Prices(const QString &condition = u"P_MATNR like 'T%' or P_EORDERNO <> ''"_s)
