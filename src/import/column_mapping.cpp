@@ -135,17 +135,6 @@ QStringList ListFieldsWithoutLanguage(TVakConfig &config, const TExcelUmsetzList
 }
 } // namespace
 
-const std::vector<AnzRec> &PriceSystemFields()
-{
-    static const std::vector<AnzRec> fields = {
-        {u"MaterialNr"_s, u"!!Materialnummer"_s},   {u"MaterialVer"_s, u"!!Materialnummer -Version"_s},
-        {u"Preis BestNr"_s, u"!!Bestellnummer"_s},  {u"Preis EBestNr"_s, u"!!Bestellnummer Schaltpläne"_s, 4.9},
-        {u"Preis WKZ"_s, u"!!Währungskürzel"_s},    {u"Preis Preis"_s, u"!!Preis"_s},
-        {u"Preis LKZ"_s, u"!!Länderkürzel"_s, 3.1}, {u"Aktion beim Import"_s, u"!!Aktion beim Import"_s},
-    };
-    return fields;
-}
-
 QString TExcelUmsetzListe::GetSystemFieldCaption(const QString &name) const
 {
     const auto field = std::ranges::find(SystemFieldDefs, name, &AnzRec::Name);

@@ -18,8 +18,6 @@ struct AnzRec {
 
 // The system field of a column that says for each row in which language its texts are.
 inline const QString LanguageColumn = u"SprachKrzl"_s;
-// The system fields of the price import.
-const std::vector<AnzRec> &PriceSystemFields();
 
 // Texts for parts of circuit diagrams. Settings can hold them; they are only kept.
 struct TEDocuMatUmsetzData {

@@ -61,9 +61,8 @@ void ImportRun::CountRow()
 {
     m_speed.Increment();
     Position(m_speed.Count(), [this] {
-        const QString rate = m_speed.GetRateText();
-        UserInteraction::Current().ShowMinimizedTitle(IntToTextGrouped(m_speed.Count()) + rate);
-        return RowsDoneText(m_speed.Count()) + rate;
+        UserInteraction::Current().ShowMinimizedTitle(IntToTextGrouped(m_speed.Count()) + m_speed.GetRateText());
+        return m_speed.GetText();
     });
 }
 

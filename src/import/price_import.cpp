@@ -7,11 +7,13 @@ namespace
 {
 const QString priceTable = u"PREISE"_s;
 const QString numberColumn = u"MaterialNr"_s;
+const QString versionColumn = u"MaterialVer"_s;
 const QString orderNumberColumn = u"Preis BestNr"_s;
 const QString schematicOrderNumberColumn = u"Preis EBestNr"_s;
 const QString currencyColumn = u"Preis WKZ"_s;
 const QString priceColumn = u"Preis Preis"_s;
 const QString countryColumn = u"Preis LKZ"_s;
+const QString modeColumn = u"Aktion beim Import"_s;
 
 // Databases of older versions lack these.
 bool HasCountries(TVakDbs &database)
@@ -24,6 +26,15 @@ bool HasSchematics(TVakDbs &database)
     return database.DbFieldExists(priceTable, u"P_EORDERNO"_s);
 }
 } // namespace
+
+std::vector<AnzRec> PriceSystemFields()
+{
+    return {
+        {numberColumn, u"!!Materialnummer"_s},     {versionColumn, u"!!Materialnummer -Version"_s},
+        {orderNumberColumn, u"!!Bestellnummer"_s}, {schematicOrderNumberColumn, u"!!Bestellnummer Schaltpläne"_s, 4.9},
+        {currencyColumn, u"!!Währungskürzel"_s},   {priceColumn, u"!!Preis"_s},
+        {countryColumn, u"!!Länderkürzel"_s, 3.1}, {modeColumn, u"!!Aktion beim Import"_s}};
+}
 
 void CheckPriceMapping(TVakDbs &database, const TExcelUmsetzListe &mapping, const PriceImportOptions &options,
                        QStringList &problems)
@@ -44,11 +55,11 @@ void CheckPriceMapping(TVakDbs &database, const TExcelUmsetzListe &mapping, cons
 }
 
 PriceImport::Columns::Columns(const TExcelUmsetzListe &mapping)
-    : number(mapping.FindColumn(numberColumn)), version(mapping.FindColumn(u"MaterialVer"_s)),
+    : number(mapping.FindColumn(numberColumn)), version(mapping.FindColumn(versionColumn)),
       orderNumber(mapping.FindColumn(orderNumberColumn)),
       schematicOrderNumber(mapping.FindColumn(schematicOrderNumberColumn)),
       currency(mapping.FindColumn(currencyColumn)), price(mapping.FindColumn(priceColumn)),
-      country(mapping.FindColumn(countryColumn)), mode(mapping.FindColumn(u"Aktion beim Import"_s))
+      country(mapping.FindColumn(countryColumn)), mode(mapping.FindColumn(modeColumn))
 {
 }
 
@@ -118,6 +129,8 @@ void PriceImport::ImportRow(int row, const QStringList &cells)
     if (isFound && !CheckNumbers(row, number, schematicNumber))
         return;
     const ImportMode mode = ParseImportMode(cells.value(m_columns.mode));
+    if (mode == imDeleteHierarchy)
+        return; // prices have none
     if (mode == imInsert || mode == imUpdate) {
         const auto price = FormatPrice(row, material);
         if (!price)

@@ -20,6 +20,8 @@ struct PriceImportOptions {
     bool zeroAsText = false;     // a price of 0 becomes the text that its country has for that
 };
 
+// What the columns can fill besides the fields of the table.
+std::vector<AnzRec> PriceSystemFields();
 // Adds a line for each problem.
 void CheckPriceMapping(TVakDbs &database, const TExcelUmsetzListe &mapping, const PriceImportOptions &options,
                        QStringList &problems);

@@ -93,12 +93,11 @@ QString DecodeLineBreaks(const QString &text)
 int TCVIntBigText::ColCount()
 {
     constexpr int sampleRows = 31;
-    for (int row = 0; m_colCount < 0 || row < std::max(sampleRows, m_maxRows); ++row) {
-        m_colCount = std::max(m_colCount, 0);
-        if (!GotoRow(row))
-            break;
+    if (m_colCount >= 0)
+        return m_colCount;
+    m_colCount = 0;
+    for (int row = 0; row < std::max(sampleRows, m_maxRows) && GotoRow(row); ++row)
         m_colCount = std::max(m_colCount, int(m_cells.size()));
-    }
     return m_colCount;
 }
 

@@ -20,13 +20,6 @@ struct StructureForm : SampleForms {
                       "|| S_WERK from STRUKT order by S_KNOTEN, S_LFDNR"_s);
     }
     static void Click(QDialog &window, const QString &name) { Find<QAbstractButton>(window, name).click(); }
-    QStringList ReadLog()
-    {
-        QStringList lines;
-        for (TUnicodeFileReader reader(log); !reader.Eof();)
-            lines << reader.ReadLine();
-        return lines;
-    }
 
     const QString log = catalogue.folder.Path(u"log.txt"_s);
 };
@@ -58,7 +51,7 @@ TEST_F(StructureForm, MakesTheSameWithAndWithoutAPerson)
     ShowStructureGenerator(&owner, CreateBrannokStructurCreator, BrannokStructureKey);
     const QStringList rows = Rows();
     EXPECT_TRUE(rows.contains(u"DOKU|||D|0|"_s)) << qPrintable(rows.join(u'\n'));
-    EXPECT_TRUE(ReadLog().value(5).startsWith(u"Die Struktur wurde mit 0 Warnungen/Fehlern erzeugt ("_s));
+    EXPECT_TRUE(ReadTextLines(log).value(5).startsWith(u"Die Struktur wurde mit 0 Warnungen/Fehlern erzeugt ("_s));
 
     database.DeleteAllRecords(StructureTable);
     EXPECT_TRUE(RunStructureGenerator(&owner, CreateBrannokStructurCreator, BrannokStructureKey, true, {u"0"_s}, log));
@@ -70,8 +63,8 @@ TEST_F(StructureForm, SaysThatNothingWasMade)
 {
     const QStringList rows = Rows();
     EXPECT_FALSE(RunStructureGenerator(&owner, CreateCancelled, BrannokStructureKey, false, {u"0"_s}, log));
-    EXPECT_TRUE(ReadLog().last().startsWith(u"[W] Die Erstellung der Stuktur wurde abgebrochen"_s));
+    EXPECT_TRUE(ReadTextLines(log).last().startsWith(u"[W] Die Erstellung der Stuktur wurde abgebrochen"_s));
     EXPECT_FALSE(RunStructureGenerator(&owner, CreateCancelled, BrannokStructureKey, false, {u"missing"_s}, log));
-    EXPECT_TRUE(ReadLog().last().contains(u"Baugruppe missing nicht gefunden!"_s));
+    EXPECT_TRUE(ReadTextLines(log).last().contains(u"Baugruppe missing nicht gefunden!"_s));
     EXPECT_EQ(Rows(), rows);
 }

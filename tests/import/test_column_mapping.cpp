@@ -1,4 +1,4 @@
-#include "import/column_mapping.h"
+#include "import/price_import.h"
 
 #include "support/sample_forms.h"
 

@@ -34,9 +34,7 @@ struct DocumentationImports : SampleForms {
     ImportResult Import(const QString &uses, const QString &serviceInfos = {})
     {
         const ImportResult result = ImportDeviceDocumentation(&owner, uses, serviceInfos, log);
-        logged.clear();
-        for (TUnicodeFileReader reader(log); !reader.Eof();)
-            logged << reader.ReadLine();
+        logged = ReadTextLines(log);
         return result;
     }
     // The entries of a chapter in their order.

@@ -82,9 +82,7 @@ TEST_F(ImportRuns, WriteALogThatNamesEveryRejectedRow)
                                u"Import erfolgreich abgeschlossen"_s,
                                stars,
                                u"Der Import wurde mit 4 Fehlern und 1 Warnungen beendet"_s};
-    QStringList written;
-    for (TUnicodeFileReader reader(log); !reader.Eof();)
-        written << reader.ReadLine();
+    const QStringList written = ReadTextLines(log);
     EXPECT_EQ(written, lines) << qPrintable(written.join(u'\n'));
 }
 

@@ -28,9 +28,7 @@ struct PriceImports : SampleForms {
         run.files = catalogue.folder.Write(u"prices.csv"_s, prices);
         run.logFile = log;
         const bool isStored = RunPriceImport(owner, run);
-        logged.clear();
-        for (TUnicodeFileReader reader(log); !reader.Eof();)
-            logged << reader.ReadLine();
+        logged = ReadTextLines(log);
         return isStored;
     }
     QStringList Prices(const QString &condition = u"P_MATNR like 'T%' or P_EORDERNO <> ''"_s)
@@ -50,7 +48,8 @@ TEST_F(PriceImports, ChangeThePricesThatTheFileNames)
 {
     EXPECT_TRUE(Import("T1;12,5;EUR;DE\nT1;9;EUR;AT\nT2;0.99;EUR;DE\nT3;7;EUR;DE;update\nT1;13;EUR;DE\n"));
     EXPECT_EQ(Prices(), (QStringList{u"T1||AT|EUR|9"_s, u"T1||DE|EUR|13"_s, u"T2||DE|EUR|0.99"_s}));
-    EXPECT_TRUE(Import("T1;14;EUR;DE; Update \nT2;;EUR;DE;DELETE\nT4;1;EUR;DE;DELETE\nT4;2;EUR;DE;DELETE_H\n"));
+    EXPECT_TRUE(Import("T1;14;EUR;DE; Update \nT2;;EUR;DE;DELETE\nT4;1;EUR;DE;DELETE\n"
+                       "T4;2;EUR;DE;DELETE_H\nT1;2;EUR;DE;DELETE_H\n"));
     EXPECT_EQ(Prices(), (QStringList{u"T1||AT|EUR|9"_s, u"T1||DE|EUR|14"_s}));
     EXPECT_EQ(Prices(u"P_MATNR = '$$$'"_s), QStringList(u"$$$||"_s + NowStamp(false) + u"|$$$|"_s));
     EXPECT_EQ(logged.filter(u"[E]"_s) + logged.filter(u"[W]"_s), QStringList());

@@ -28,9 +28,7 @@ struct ProductHierarchy : SampleForms {
     ImportResult Import(const QString &hierarchy, const QString &texts)
     {
         const ImportResult result = ImportProductHierarchy(&owner, hierarchy, texts, log);
-        logged.clear();
-        for (TUnicodeFileReader reader(log); !reader.Eof();)
-            logged << reader.ReadLine();
+        logged = ReadTextLines(log);
         return result;
     }
     QStringList LoggedErrors() const { return logged.filter(u"[E] "_s); }

@@ -120,7 +120,7 @@ private:
     const Setting<bool> m_createDocuRoot{m_optionKey + u"CreateWithDocuRoot"_s, false};
     SettingEdits m_settings;
     std::optional<VersionedKey> m_givenStart; // of an unattended run
-    std::optional<LoggedRun> m_report;        // of the creator
+    std::optional<LoggedRun> m_run;
     std::unique_ptr<TVakStructurCreator> m_creator;
     bool m_isWritten = false;
 
@@ -296,18 +296,17 @@ bool TFormStructurGenerator::CheckPage()
 
 void TFormStructurGenerator::Run()
 {
-    RunLog log = {.isUnicode = GetConfig().IsUnicodeLogFile(), .marksLines = m_givenStart.has_value()};
-    if (!m_givenStart) {
+    if (!m_givenStart)
         SaveSettings();
-        if (m_writeLog->isChecked())
-            log.fileName = m_logFileEdit->GetValue();
-    }
     const auto finish = qScopeGuard([this] {
         m_progressText->clear();
         m_progress->hide();
     });
-    m_report.emplace(*this, log, true);
-    m_creator = m_newCreator(GetDbs(), GetVisObject(), *m_report);
+    const RunLog log = {.fileName = !m_givenStart && m_writeLog->isChecked() ? m_logFileEdit->GetValue() : QString(),
+                        .isUnicode = GetConfig().IsUnicodeLogFile(),
+                        .marksLines = m_givenStart.has_value()};
+    m_run.emplace(*this, log, true);
+    m_creator = m_newCreator(GetDbs(), GetVisObject(), *m_run);
     m_isWritten =
         m_creator->Execute(m_optionKey, {.startModule = m_givenStart.value_or(m_startNode->GetSelectedModule()),
                                          .deleteOld = m_deleteOld->isChecked(),

@@ -2,14 +2,11 @@
 
 #include "import/documentation_import.h"
 
-#include "ui/multi_file_edit.h"
-
 #include "base/translation.h"
 
 #include <QCheckBox>
 #include <QFormLayout>
 #include <QGroupBox>
-#include <QLabel>
 
 namespace
 {
@@ -87,13 +84,8 @@ QWidget *TFormImportDocumentation::NewFilesPage()
 {
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
-    for (const auto &[caption, source] :
-         {std::pair{u"!!Navigationsstruktur:"_s, &m_uses}, {u"!!Technik-/Serviceinfos:"_s, &m_serviceInfos}}) {
-        auto *label = new QLabel(caption);
-        label->setBuddy(source->files);
-        layout->addWidget(label);
-        layout->addWidget(source->files, 1);
-    }
+    AddFileList(*layout, u"!!Navigationsstruktur:"_s, m_uses);
+    AddFileList(*layout, u"!!Technik-/Serviceinfos:"_s, m_serviceInfos);
     auto *enumerations = new QGroupBox(u"!!Textmapping über Aufzählungstypen"_s);
     auto *enumerationsLayout = new QFormLayout(enumerations);
     enumerationsLayout->addRow(u"!!Werk:"_s, m_plants);

@@ -49,6 +49,14 @@ ImportSource &TVakImportWizardForm::AddSource(const QString &editName, const QSt
     return m_sources.emplace_back(ImportSource{.files = files, .filesKey = filesKey, .isRequired = isRequired});
 }
 
+void TVakImportWizardForm::AddFileList(QVBoxLayout &layout, const QString &caption, const ImportSource &source)
+{
+    auto *label = new QLabel(caption);
+    label->setBuddy(source.files);
+    layout.addWidget(label);
+    layout.addWidget(source.files, 1);
+}
+
 void TVakImportWizardForm::AddFilesPage(const QString &name, QWidget *page)
 {
     m_filesPage = GetPageCount();

@@ -9,6 +9,7 @@
 class QGroupBox;
 class QLabel;
 class QPlainTextEdit;
+class QVBoxLayout;
 class TCVBiAutoProgress;
 class TCVMultiFileEdit;
 class TCVRunLog;
@@ -40,7 +41,7 @@ struct ImportResult {
 //     TFormImport::TFormImport(QObject *owner) : TVakImportWizardForm(owner), m_parts(AddSource(u"FneParts"_s, key))
 //     {
 //         auto *page = new QWidget;
-//         ... // with m_parts.files and NewLogBox(...)
+//         ... // with AddFileList(...) and NewLogBox(...)
 //         AddFilesPage(u"tshDateiwahl"_s, page);
 //         AddFormatPage(m_parts, u"tshAscii"_s, key + u"\\Format"_s);
 //         AddMappingPage(m_parts, u"tshExcel"_s, u"!!Teile einlesen..."_s, key + u"\\Felder"_s);
@@ -68,6 +69,8 @@ protected:
 
     // The reference holds as long as the form.
     ImportSource &AddSource(const QString &editName, const QString &filesKey, bool isRequired = true);
+    // For the page below: the list of a source's files with its caption.
+    static void AddFileList(QVBoxLayout &layout, const QString &caption, const ImportSource &source);
     // The page on which the files of all sources are chosen.
     void AddFilesPage(const QString &name, QWidget *page);
     void AddFormatPage(ImportSource &source, const QString &name, const QString &key);

@@ -94,10 +94,11 @@ TFormSelectPreise::TFormSelectPreise(QObject *owner)
 void TFormSelectPreise::FillGrid()
 {
     const QStringList imported = GetConfig().Read(Settings::priceCountries);
+    const QString language = GetViewerLanguage();
     m_shown.clear();
     for (int i = 0; i < m_countries.Count(); ++i) {
         const TCurrencyRec &entry = *m_countries.GetItem(i);
-        const bool isChosen = m_all->isChecked() || entry.Spk == GetViewerLanguage();
+        const bool isChosen = m_all->isChecked() || entry.Spk == language;
         if (isChosen && (m_isAuthoring || (entry.Visible && imported.contains(entry.Land))))
             m_shown.push_back(entry);
     }

@@ -2,14 +2,11 @@
 
 #include "import/forms/mapping_page.h"
 
-#include "ui/multi_file_edit.h"
-
 #include "config/program_settings.h"
 #include "db/plugin_filter.h"
 
 #include <QCheckBox>
 #include <QGroupBox>
-#include <QLabel>
 
 namespace
 {
@@ -73,11 +70,8 @@ QWidget *TFormPreisExcelImport::NewFilesPage()
     Settings().Add(pricesByOrderNumber, m_byOrderNumber);
 
     auto *page = new QWidget;
-    auto *label = new QLabel(u"!!Importdatei:"_s);
-    label->setBuddy(m_prices.files);
     auto *layout = new QVBoxLayout(page);
-    layout->addWidget(label);
-    layout->addWidget(m_prices.files, 1);
+    AddFileList(*layout, u"!!Importdatei:"_s, m_prices);
     for (QCheckBox *box : {m_deleteOld, m_zeroAsText, m_withoutCountry, m_byOrderNumber})
         layout->addWidget(box);
     layout->addWidget(

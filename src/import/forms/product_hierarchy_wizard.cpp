@@ -4,13 +4,11 @@
 #include "import/product_hierarchy_import.h"
 
 #include "serialstart/config_variants.h"
-#include "ui/multi_file_edit.h"
 
 #include "base/translation.h"
 #include "db/record_filter.h"
 
 #include <QGroupBox>
-#include <QLabel>
 #include <QPushButton>
 
 namespace
@@ -82,13 +80,8 @@ QWidget *TFormExcelSerialStartProductImport::NewFilesPage()
     connect(m_newVariant, &QPushButton::clicked, this, Guarded([this] { ShowPage(VariantPage); }));
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
-    for (const auto &[caption, source] :
-         {std::pair{u"!!Navigationsstruktur:"_s, &m_hierarchy}, {u"!!Texte:"_s, &m_texts}}) {
-        auto *label = new QLabel(caption);
-        label->setBuddy(source->files);
-        layout->addWidget(label);
-        layout->addWidget(source->files, 1);
-    }
+    AddFileList(*layout, u"!!Navigationsstruktur:"_s, m_hierarchy);
+    AddFileList(*layout, u"!!Texte:"_s, m_texts);
     layout->addWidget(NewLogBox(
         u"GbLogfile"_s, u"FneLogFile"_s, {settingsKey + u"\\WriteLog"_s, false},
         {settingsKey + u"\\LogDateiName"_s, GetConfig().ExpandRelativePath(u"Log\\ImportProductHierarchy.log"_s)}));
