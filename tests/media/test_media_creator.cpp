@@ -1,6 +1,7 @@
 #include "media/cd/media_creator.h"
 
 #include "base/file_system.h"
+#include "base/installation_keys.h"
 #include "config/program_settings.h"
 #include "media/cd/external_installers.h"
 #include "search/fulltext_index.h"
@@ -90,6 +91,8 @@ TEST_F(MediaTest, PasswordsAndLoginsOfTheAuthorsStayBehind)
     source.config.AddVariant(u"small"_s);
     for (const QString &key : secrets + QStringList{download})
         source.config.WriteEncryptedString(key, u"geheim"_s, 1);
+    const QString older = u"VIEWER\\XVLViewer\\Security\\FilePassword"_s;
+    source.config.WriteEncryptedString(older, u"Geheimnis"_s, 0);
     order.exportType = Tablet;
     order.convertDrawings = false;
     order.tabletVariant = u"small"_s;
@@ -101,9 +104,20 @@ TEST_F(MediaTest, PasswordsAndLoginsOfTheAuthorsStayBehind)
     for (const QString &key : secrets)
         EXPECT_FALSE(medium.config.KeyExists(key)) << key.toStdString();
     EXPECT_EQ(medium.config.ReadEncryptedString(download), u"geheim"_s);
+    EXPECT_EQ(medium.config.ReadEncryptedString(older), u"Geheimnis"_s);
     EXPECT_TRUE(folder.Read(u"medium/Data/TSData.mv.db"_s).startsWith("H2encrypt"));
     for (const QString &key : secrets)
         EXPECT_TRUE(source.config.KeyExists(key));
+
+    // Nor can the keys on the medium open them.
+    EXPECT_EQ(source.config.ReadEncryptedString(download), u"geheim"_s);
+    InstallationKeys published = InstallationKeys::OfCatalogue(folder.Native(u"medium"_s));
+    for (const auto key : {InstallationKeys::ValueKey, InstallationKeys::ValueIV, InstallationKeys::ValueKeyText}) {
+        EXPECT_EQ(published.Get(key).size(), InstallationKeys::Length(key));
+        EXPECT_NE(published.Get(key), InstallationKeys::Instance().Get(key));
+    }
+    InstallationKeys::Instance().Publish(folder.Native()); // the same for the next medium
+    EXPECT_EQ(folder.Read(u"catalogue.keys"_s), folder.Read(u"medium/catalogue.keys"_s));
 }
 
 TEST_F(MediaTest, FoldersOfTheCatalogueAndOfViewersAreRefused)

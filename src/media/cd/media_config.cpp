@@ -210,6 +210,7 @@ void WriteMediaConfiguration(const MediaOrder &order, TVakConfig &source, TVakCo
 
     const QString databaseType = GetMediaDatabaseType(order.exportType, source);
     RemovePasswords(target, databaseType);
+    target.RewriteSecretsOf(source);
     if (!order.GetType().copiesData)
         return;
     const QString passwordKey = u"DATABASE\\"_s + databaseType + u"\\Password"_s;
