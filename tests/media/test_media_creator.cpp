@@ -187,7 +187,7 @@ TEST_F(MediaTest, AnIntranetHasNoInstallerAndNobodyGetsOldPlugins)
     }
 }
 
-TEST_F(MediaTest, InstallersAndManualsTravelAlong)
+TEST_F(MediaTest, InstallersManualsAndIconsTravelAlong)
 {
     TVakExtInstList installers;
     for (const QString &program :
@@ -203,6 +203,9 @@ TEST_F(MediaTest, InstallersAndManualsTravelAlong)
     manuals.SetText(u"DE"_s, folder.Write(u"far/manual.pdf"_s));
     manuals.SetText(u"EN"_s, source.folder.Write(u"manuals/en.pdf"_s));
     source.config.WriteMultiSprache(u"INSTALL\\USERDOCU"_s, manuals);
+    const QString iconKey = u"PELMAR\\DefaultIcons\\Bauteil"_s;
+    source.config.WriteFileName(iconKey, folder.Write(u"far/part.png"_s));
+    source.config.WriteBoolAttribute(iconKey, u"IsStandard"_s, false);
     EXPECT_TRUE(Create());
     EXPECT_EQ(report.messages.filter(u"[E]"_s).size(), 1); // the missing one
 
@@ -215,6 +218,8 @@ TEST_F(MediaTest, InstallersAndManualsTravelAlong)
     TVakExtInstall::Param param;
     EXPECT_TRUE(installers.Items(1)->GetParam(0, param));
     EXPECT_EQ(param.condition, u"SELECTMODE=CD"_s);
+    EXPECT_EQ(medium.ReadFileName(iconKey), order.targetFolder + u"\\Icons\\part.png"_s);
+    EXPECT_TRUE(IsExistingFile(medium.ReadFileName(iconKey)));
     medium.ReadMultiSprache(u"INSTALL\\USERDOCU"_s, manuals);
     EXPECT_EQ(manuals.GetTexts(),
               (QStringList{order.targetFolder + u"\\HB\\manual.pdf"_s, order.targetFolder + u"\\manuals\\en.pdf"_s}));
