@@ -5,6 +5,7 @@
 #include "base/translation.h"
 #include "base/wide_text.h"
 
+#include <QMessageAuthenticationCode>
 #include <QRandomGenerator>
 
 // Stored names and lengths, in the order of Key.
@@ -20,6 +21,16 @@ static const QString publishedName = u"/catalogue.keys"_s; // beside its configu
 static QByteArray FormatLine(const QByteArray &name, const QByteArray &value)
 {
     return name + '=' + value.toHex() + '\n';
+}
+
+// A key that does not tell the one that it is made from.
+static QByteArray DeriveKey(const QByteArray &secret, int length)
+{
+    QByteArray value;
+    for (int block = 0; value.size() < length; ++block)
+        value += QMessageAuthenticationCode::hash("published " + QByteArray::number(block), secret,
+                                                  QCryptographicHash::Sha256);
+    return value.first(length);
 }
 
 int InstallationKeys::Length(Key key)
@@ -40,16 +51,28 @@ void InstallationKeys::SetFolder(const QString &nativeFolder)
     Instance() = InstallationKeys(nativeFolder);
 }
 
+InstallationKeys InstallationKeys::OfCatalogue(const QString &nativeFolder)
+{
+    InstallationKeys keys = Instance();
+    keys.m_published = ReadFile(nativeFolder + publishedName);
+    return keys;
+}
+
 void InstallationKeys::SetCatalogueFolder(const QString &nativeFolder)
 {
-    Instance().m_published = ReadFile(nativeFolder + publishedName);
+    Instance() = OfCatalogue(nativeFolder);
 }
 
 void InstallationKeys::Publish(const QString &nativeFolder)
 {
     QByteArray content;
-    for (const Key key : {DefaultKey, DefaultIV, FileKey, ValueKey, ValueIV, ValueKeyText})
+    for (const Key key : {DefaultKey, DefaultIV, FileKey})
         content += FormatLine(keys[key].name, Get(key));
+    for (const Key key : {ValueKey, ValueIV, ValueKeyText}) {
+        const QByteArray value = Get(key);
+        const bool isPublished = m_published.contains(keys[key].name);
+        content += FormatLine(keys[key].name, isPublished ? value : DeriveKey(value, Length(key)));
+    }
     ReplaceAtomically(nativeFolder + publishedName, content);
 }
 

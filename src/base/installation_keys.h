@@ -25,9 +25,14 @@ public:
     static InstallationKeys &Instance();
     // Where the file of this installation lies; set before the first use. Native path.
     static void SetFolder(const QString &nativeFolder);
-    // The catalogue that is open: where it was published with keys, they go before the own ones. Native path.
+    // For what belongs to the catalogue in that folder: where it was published with keys, they go before the own ones.
+    // Native path.
+    static InstallationKeys OfCatalogue(const QString &nativeFolder);
+    // The catalogue that is open: its keys become those of Instance().
     static void SetCatalogueFolder(const QString &nativeFolder);
-    // Writes what viewers need into the folder of a catalogue, for everybody who can read that. Raises EFCreateError or
+    // Writes what viewers need into the folder of a catalogue, for everybody who can read that. Files have the
+    // installation's own key. Secret values have others, which do not open those of the author; they are the same for
+    // all that is published, so that later updates and what users have stored stay readable. Raises EFCreateError or
     // EStreamError.
     void Publish(const QString &nativeFolder);
 

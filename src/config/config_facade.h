@@ -206,6 +206,8 @@ public:
     // Values that nobody reads in the file. Version 0 or 1 is the method, -1 that of the database version.
     QString ReadEncryptedString(const QString &key, const QString &defaultValue = {});
     void WriteEncryptedString(const QString &key, const QString &value, int version = -1);
+    // All encrypted values here were copied as they stood in another catalogue: gives them the keys of this one.
+    void RewriteSecretsOf(TVakConfig &source);
 
     // Settings of the program
     double GetDataBaseVersion();

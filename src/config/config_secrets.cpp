@@ -3,6 +3,7 @@
 #include "base/base64.h"
 #include "base/ciphers.h"
 #include "base/installation_keys.h"
+#include "base/path_map.h"
 
 // Secret values stand in the configuration as enciphered text; the attribute "Version" of their key names the method: 0
 // is the older one, which only knows the characters of Windows-1252, 1 the newer.
@@ -13,9 +14,15 @@ const QString versionAttribute = u"Version"_s;
 // Readers skip these bytes; they keep equal values from beginning with equal text.
 const QByteArray valuePrefix = "~catalogue~secret~value~";
 
-QByteArray OldKey()
+// Catalogues that are open at the same time, such as one and the medium that is made of it, can have different ones.
+InstallationKeys GetKeys(TVakConfig &config)
 {
-    return Sha1Digest(InstallationKeys::Instance().Get(InstallationKeys::ValueKeyText)).left(16);
+    return InstallationKeys::OfCatalogue(PathMap::ToNative(UniExtractFileDir(config.GetMainConfigFile())));
+}
+
+QByteArray OldKey(InstallationKeys keys)
+{
+    return Sha1Digest(keys.Get(InstallationKeys::ValueKeyText)).left(16);
 }
 
 // The feedback register starts as a block of ones, enciphered once.
@@ -24,11 +31,10 @@ QByteArray OldRegister(const QByteArray &key)
     return EncipherBytes(BlockCipher::Idea, CipherMode::Ecb, key, {}, QByteArray(8, '\xFF'));
 }
 
-TCrypt NewCrypt()
+TCrypt NewCrypt(InstallationKeys keys)
 {
     TCrypt crypt;
-    crypt.SetKeyAndIV(InstallationKeys::Instance().Get(InstallationKeys::ValueKey),
-                      InstallationKeys::Instance().Get(InstallationKeys::ValueIV));
+    crypt.SetKeyAndIV(keys.Get(InstallationKeys::ValueKey), keys.Get(InstallationKeys::ValueIV));
     crypt.SetCipherMode(CipherMode::Cfb);
     crypt.SetNoPadding(true);
     crypt.SetNoExtraBlock(true);
@@ -39,6 +45,16 @@ TCrypt NewCrypt()
 {
     throw CVException(u"Unknown Version-ID for Encryption"_s);
 }
+
+QString Decipher(const InstallationKeys &keys, const QString &stored, int version)
+{
+    if (version == 1)
+        return NewCrypt(keys).DecryptHexToWide(stored);
+    const QByteArray cipherKey = OldKey(keys);
+    const QByteArray plain = DecipherBytes(BlockCipher::Idea, CipherMode::Cfb8, cipherKey, OldRegister(cipherKey),
+                                           DecodeBase64(TextToCp1252(stored)));
+    return Cp1252ToText(plain.mid(valuePrefix.size()));
+}
 } // namespace
 
 QString TVakConfig::ReadEncryptedString(const QString &key, const QString &defaultValue)
@@ -47,14 +63,7 @@ QString TVakConfig::ReadEncryptedString(const QString &key, const QString &defau
     if (version != 0 && version != 1)
         RaiseUnknownVersion();
     const QString stored = ReadString(key, defaultValue);
-    if (version == 1)
-        return NewCrypt().DecryptHexToWide(stored);
-    if (stored == defaultValue)
-        return defaultValue;
-    const QByteArray cipherKey = OldKey();
-    const QByteArray plain = DecipherBytes(BlockCipher::Idea, CipherMode::Cfb8, cipherKey, OldRegister(cipherKey),
-                                           DecodeBase64(TextToCp1252(stored)));
-    return Cp1252ToText(plain.mid(valuePrefix.size()));
+    return version == 0 && stored == defaultValue ? defaultValue : Decipher(GetKeys(*this), stored, version);
 }
 
 void TVakConfig::WriteEncryptedString(const QString &key, const QString &value, int version)
@@ -65,9 +74,9 @@ void TVakConfig::WriteEncryptedString(const QString &key, const QString &value, 
         RaiseUnknownVersion();
     QString stored;
     if (version == 1) {
-        stored = NewCrypt().EncryptWideToHex(value);
+        stored = NewCrypt(GetKeys(*this)).EncryptWideToHex(value);
     } else {
-        const QByteArray cipherKey = OldKey();
+        const QByteArray cipherKey = OldKey(GetKeys(*this));
         stored = Cp1252ToText(EncodeBase64(EncipherBytes(BlockCipher::Idea, CipherMode::Cfb8, cipherKey,
                                                          OldRegister(cipherKey), valuePrefix + TextToCp1252(value))));
     }
@@ -76,4 +85,14 @@ void TVakConfig::WriteEncryptedString(const QString &key, const QString &value, 
     WriteString(key, stored);
     WriteIntegerAttribute(key, versionAttribute, version);
     bracket.Finish();
+}
+
+void TVakConfig::RewriteSecretsOf(TVakConfig &source)
+{
+    const InstallationKeys keys = GetKeys(source);
+    for (const QString &key : ReadSubKeysRecursive({})) {
+        const QString version = ReadAttribute(key, versionAttribute);
+        if (version == "0"_L1 || version == "1"_L1)
+            WriteEncryptedString(key, Decipher(keys, ReadString(key), version.toInt()), version.toInt());
+    }
 }

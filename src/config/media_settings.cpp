@@ -70,11 +70,11 @@ bool CopyToCDOrigin(IVakConfigNat &config, const QString &key)
 }
 
 bool CopyLogoToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, const QString &key, RunReport &report,
-                     const QString &targetDir)
+                     const QString &targetDir, const QString &folder)
 {
     const QString fileName = config.ReadFileName(key);
     if (fileName.isEmpty() ||
-        CopyNamedFile(fileName, StripTrailingDelimiters(targetDir) + u"\\Logo"_s, targetConfig, key))
+        CopyNamedFile(fileName, StripTrailingDelimiters(targetDir) + u'\\' + folder, targetConfig, key))
         return true;
     ReportNotCopied(report, fileName);
     return false;

@@ -1,6 +1,7 @@
 #include "media/cd/media_creator.h"
 
 #include "base/file_system.h"
+#include "base/installation_keys.h"
 #include "config/program_settings.h"
 #include "media/cd/external_installers.h"
 #include "search/fulltext_index.h"
@@ -91,6 +92,8 @@ TEST_F(MediaTest, PasswordsAndLoginsOfTheAuthorsStayBehind)
     source.config.AddVariant(u"small"_s);
     for (const QString &key : secrets + QStringList{download})
         source.config.WriteEncryptedString(key, u"geheim"_s, 1);
+    const QString older = u"VIEWER\\XVLViewer\\Security\\FilePassword"_s;
+    source.config.WriteEncryptedString(older, u"Geheimnis"_s, 0);
     order.exportType = Tablet;
     order.convertDrawings = false;
     order.tabletVariant = u"small"_s;
@@ -102,9 +105,20 @@ TEST_F(MediaTest, PasswordsAndLoginsOfTheAuthorsStayBehind)
     for (const QString &key : secrets)
         EXPECT_FALSE(medium.config.KeyExists(key)) << key.toStdString();
     EXPECT_EQ(medium.config.ReadEncryptedString(download), u"geheim"_s);
+    EXPECT_EQ(medium.config.ReadEncryptedString(older), u"Geheimnis"_s);
     EXPECT_TRUE(folder.Read(u"medium/Data/TSData.mv.db"_s).startsWith("H2encrypt"));
     for (const QString &key : secrets)
         EXPECT_TRUE(source.config.KeyExists(key));
+
+    // Nor can the keys on the medium open them.
+    EXPECT_EQ(source.config.ReadEncryptedString(download), u"geheim"_s);
+    InstallationKeys published = InstallationKeys::OfCatalogue(folder.Native(u"medium"_s));
+    for (const auto key : {InstallationKeys::ValueKey, InstallationKeys::ValueIV, InstallationKeys::ValueKeyText}) {
+        EXPECT_EQ(published.Get(key).size(), InstallationKeys::Length(key));
+        EXPECT_NE(published.Get(key), InstallationKeys::Instance().Get(key));
+    }
+    InstallationKeys::Instance().Publish(folder.Native()); // the same for the next medium
+    EXPECT_EQ(folder.Read(u"catalogue.keys"_s), folder.Read(u"medium/catalogue.keys"_s));
 }
 
 TEST_F(MediaTest, FoldersOfTheCatalogueAndOfViewersAreRefused)
@@ -174,7 +188,7 @@ TEST_F(MediaTest, AnIntranetHasNoInstallerAndNobodyGetsOldPlugins)
     }
 }
 
-TEST_F(MediaTest, InstallersAndManualsTravelAlong)
+TEST_F(MediaTest, InstallersManualsAndIconsTravelAlong)
 {
     TVakExtInstList installers;
     for (const QString &program :
@@ -190,6 +204,9 @@ TEST_F(MediaTest, InstallersAndManualsTravelAlong)
     manuals.SetText(u"DE"_s, folder.Write(u"far/manual.pdf"_s));
     manuals.SetText(u"EN"_s, source.folder.Write(u"manuals/en.pdf"_s));
     source.config.WriteMultiSprache(u"INSTALL\\USERDOCU"_s, manuals);
+    const QString iconKey = u"PELMAR\\DefaultIcons\\Bauteil"_s;
+    source.config.WriteFileName(iconKey, folder.Write(u"far/part.png"_s));
+    source.config.WriteBoolAttribute(iconKey, u"IsStandard"_s, false);
     EXPECT_TRUE(Create());
     EXPECT_EQ(report.messages.filter(u"[E]"_s).size(), 1); // the missing one
 
@@ -202,6 +219,8 @@ TEST_F(MediaTest, InstallersAndManualsTravelAlong)
     TVakExtInstall::Param param;
     EXPECT_TRUE(installers.Items(1)->GetParam(0, param));
     EXPECT_EQ(param.condition, u"SELECTMODE=CD"_s);
+    EXPECT_EQ(medium.ReadFileName(iconKey), order.targetFolder + u"\\Icons\\part.png"_s);
+    EXPECT_TRUE(IsExistingFile(medium.ReadFileName(iconKey)));
     medium.ReadMultiSprache(u"INSTALL\\USERDOCU"_s, manuals);
     EXPECT_EQ(manuals.GetTexts(),
               (QStringList{order.targetFolder + u"\\HB\\manual.pdf"_s, order.targetFolder + u"\\manuals\\en.pdf"_s}));

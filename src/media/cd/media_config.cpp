@@ -23,16 +23,16 @@ const QString variantsKey = u"Variants"_s;
 const QString rootNodesKey = u"DATABASE\\Rootknoten"_s;
 const QString userDocumentsKey = u"INSTALL\\USERDOCU"_s;
 
-void ReportFile(RunReport &report, const QString &message, const QString &file, TMessageLogType type)
+void ReportFile(RunReport &report, const QString &message, const QString &file)
 {
-    report.Message(WideFormatText(TranslateWideText(message), {file}), type);
+    report.Message(WideFormatText(TranslateWideText(message), {file}), mlError);
 }
 
-bool CopyReported(const QString &file, const QString &copy, RunReport &report, TMessageLogType type)
+bool CopyReported(const QString &file, const QString &copy, RunReport &report)
 {
     if (IsExistingFile(file) && UniCopyFile(file, copy, false))
         return true;
-    ReportFile(report, u"!!Datei %s kann nicht kopiert werden"_s, file, type);
+    ReportFile(report, u"!!Datei %s kann nicht kopiert werden"_s, file);
     return false;
 }
 
@@ -136,12 +136,8 @@ void WriteFilter(TVakConfig &source, TVakConfig &target)
 void CopyIcons(const QString &targetFolder, TVakConfig &source, TVakConfig &target, RunReport &report)
 {
     const auto copyIcon = [&](const QString &key) {
-        const QString icon = source.ReadFileName(key);
-        if (!IsExistingFile(icon))
-            return;
-        const QString copy = targetFolder + "\\Icons\\"_L1 + UniExtractFileName(icon);
-        if (CopyReported(icon, copy, report, mlWarning))
-            target.WriteFileName(key, copy);
+        if (IsExistingFile(source.ReadFileName(key)))
+            CopyLogoToMedia(source, target, key, report, targetFolder, u"Icons"_s);
     };
     UniForceDirectories(targetFolder + "\\Icons"_L1);
     const QString levelsKey = u"DATABASE\\Stueckliste\\Ebenen"_s;
@@ -214,6 +210,7 @@ void WriteMediaConfiguration(const MediaOrder &order, TVakConfig &source, TVakCo
 
     const QString databaseType = GetMediaDatabaseType(order.exportType, source);
     RemovePasswords(target, databaseType);
+    target.RewriteSecretsOf(source);
     if (!order.GetType().copiesData)
         return;
     const QString passwordKey = u"DATABASE\\"_s + databaseType + u"\\Password"_s;
@@ -249,9 +246,9 @@ void CopyExternalInstallers(const QString &targetFolder, TVakConfig &source, TVa
         QString &program = installers.Items(i)->InstallExe;
         const QString copy = GetPlaceOnMedium(program, source, targetFolder, u"ExtInstaller\\"_s + QString::number(i));
         if (!IsExistingFile(program)) {
-            ReportFile(report, u"!!Datei %s nicht gefunden!"_s, program, mlError);
+            ReportFile(report, u"!!Datei %s nicht gefunden!"_s, program);
             installers.Delete(i);
-        } else if (CopyReported(program, copy, report, mlError)) {
+        } else if (CopyReported(program, copy, report)) {
             program = copy;
         }
     }
@@ -279,8 +276,8 @@ bool CopyUserDocuments(const QString &targetFolder, TVakConfig &source, TVakConf
         const QString copy = GetPlaceOnMedium(file, source, targetFolder, u"HB"_s);
         if (!files.contains(file)) {
             if (!IsExistingFile(file))
-                ReportFile(report, u"!!Datei %s existiert nicht"_s, file, mlError);
-            files[file] = IsExistingFile(file) && CopyReported(file, copy, report, mlError);
+                ReportFile(report, u"!!Datei %s existiert nicht"_s, file);
+            files[file] = IsExistingFile(file) && CopyReported(file, copy, report);
             allCopied = allCopied && (files[file] || !IsExistingFile(file));
         }
         if (files[file])

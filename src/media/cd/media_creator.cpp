@@ -243,6 +243,7 @@ bool TVakStandardCDCreator::CopyConfiguration()
     const QScopedValueRollback readVariant(m_config.ReadVariant, m_order.variant);
     if (IsExistingFile(GetConfigFile()) && !UniDeleteFile(GetConfigFile()))
         throw EFCreateError(GetConfigFile());
+    InstallationKeys::Instance().Publish(PathMap::ToNative(m_order.targetFolder)); // its passwords need them
     MediaConfig target(GetConfigFile());
     ConfigCache cache(target);
     WriteMediaConfiguration(m_order, m_config, target, m_report);
@@ -250,7 +251,6 @@ bool TVakStandardCDCreator::CopyConfiguration()
     const QString language = GetTranslationLanguage();
     target.WriteSplashIni(); // takes the medium's for all texts
     SetTranslationLanguage(language);
-    InstallationKeys::Instance().Publish(PathMap::ToNative(m_order.targetFolder));
     return CopyPluginData();
 }
 

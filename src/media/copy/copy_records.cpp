@@ -154,14 +154,12 @@ int RecordCopier::CopyRecordList(const QString &table, const TVakRecords &record
     return written;
 }
 
-bool RecordCopier::CopyRecord(const QString &table, const TVakRecord &record, bool compare)
+void RecordCopier::CopyRecord(const QString &table, const TVakRecord &record, bool compare)
 {
     const TableInfo &info = GetTableInfo(table);
-    const bool changed = !compare || !IsSameAsReference(table, record);
-    if (changed)
+    if (!compare || !IsSameAsReference(info, record))
         Write(info, record);
     CopyTexts(info, record);
-    return changed;
 }
 
 void RecordCopier::CopyTable(const QString &table)
@@ -279,13 +277,13 @@ void RecordCopier::CopyPluginRecords(const QStringList &tables, const TVakRecord
 
 // Comparing
 
-bool RecordCopier::IsSameAsReference(const QString &table, const TVakRecord &record)
+bool RecordCopier::IsSameAsReference(const TableInfo &info, const TVakRecord &record)
 {
-    const TableInfo &info = GetTableInfo(table);
     TVakRecord reference;
-    return IsUpdate() &&
+    return IsUpdate() && info.table &&
            IsSame(info, record,
-                  m_settings.reference->GetRecord(reference, table, info.keyFields, record.GetValueList(info.keyFields))
+                  m_settings.reference->GetRecord(reference, info.table->name, info.keyFields,
+                                                  record.GetValueList(info.keyFields))
                       ? &reference
                       : nullptr);
 }

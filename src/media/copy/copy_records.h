@@ -76,12 +76,10 @@ public:
     // The same for rows that were read with these key values, and perhaps chosen from. Returns how many were written.
     int CopyRecordList(const QString &table, const TVakRecords &records, const QStringList &keyFields,
                        const QStringList &keyValues);
-    // False when the reference has the row as it is. Without compare it is written all the same.
-    bool CopyRecord(const QString &table, const TVakRecord &record, bool compare = true);
+    // Without compare the row is written also when the reference has it as it is.
+    void CopyRecord(const QString &table, const TVakRecord &record, bool compare = true);
     void CopyTable(const QString &table);
 
-    // False outside of updates.
-    bool IsSameAsReference(const QString &table, const TVakRecord &record);
     // In an update: sends what the source has no more as deleted; with filteredIsGone also what fails the filter there.
     void CompareTable(const QString &table, bool filteredIsGone);
 
@@ -117,6 +115,8 @@ private:
 
     // Without blobs and what is not described, truth values written alike.
     TVakRecord Comparable(const TableInfo &info, const TVakRecord &record) const;
+    // False outside of updates.
+    bool IsSameAsReference(const TableInfo &info, const TVakRecord &record);
     // reference is the row with the same key, or null.
     bool IsSame(const TableInfo &info, const TVakRecord &record, const TVakRecord *reference);
     bool IsGone(const TableInfo &info, const TVakRecord &reference);
