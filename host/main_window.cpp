@@ -443,7 +443,7 @@ bool MainWindow::CanRunCommand(const QStringList &command) const
         return m_view->HasDocument(command.value(4), key);
     if (code == "MI"_L1)
         return m_view->HasAssembly(key);
-    return QStringList{u"E"_s, u"BP"_s, u"K3"_s, u"ED"_s}.contains(code);
+    return QStringList{u"E"_s, u"BP"_s, u"K3"_s, u"ED"_s, u"UPLI"_s}.contains(code);
 }
 
 bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
@@ -466,6 +466,10 @@ bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
         return ShowView(m_view->ShowSchematicItem({{text(1), text(2)}, text(3), text(4)}));
     if (code == "MI"_L1)
         return ShowView(m_view->ShowPlace({text(1), text(2)}, {}, text(3)));
+    if (code == "UPLI"_L1) { // there are new notes
+        ShowPartsListAnew();
+        return true;
+    }
     if (code != "BP"_L1)
         return false;
     TNavigationPath path;

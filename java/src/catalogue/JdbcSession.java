@@ -26,6 +26,7 @@ public final class JdbcSession {
     public JdbcSession(String url, String user, String password) throws SQLException {
         connection = connect(url, user, password);
         H2File.prepare(connection);
+        H2Reading.prepare(connection);
     }
 
     /**
@@ -68,9 +69,11 @@ public final class JdbcSession {
     }
 
     public JdbcRows select(String sql, int columns, char[] values) throws SQLException {
-        PreparedStatement statement = take(sql);
-        bind(statement, 1, columns, values, 0);
-        return new JdbcRows(this, sql, statement);
+        try (H2Reading reading = new H2Reading(connection)) {
+            PreparedStatement statement = take(sql);
+            bind(statement, 1, columns, values, 0);
+            return new JdbcRows(this, sql, statement);
+        }
     }
 
     public void begin() throws SQLException {

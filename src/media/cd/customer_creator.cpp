@@ -104,8 +104,5 @@ bool ExportCDBatch(TVakDbs &source, const QStringList &texts, RunReport &report)
     TVakConfig &config = source.GetConfig();
     source.GetFilter().ApplyPresetState(&config, false, true);
     const auto restoreFilter = qScopeGuard([&] { source.GetFilter().LoadFromConfig(config, GetFilterWrapper()); });
-    // Nobody is there to answer.
-    auto user = UserInteraction::Install(nullptr);
-    const auto restore = qScopeGuard([&user] { UserInteraction::Install(std::move(user)); });
     return TBrannokCDCreator(order, source, report).ExportCD();
 }

@@ -1,0 +1,46 @@
+#include "host/run_program.h"
+#include "support/read_only_folder.h"
+
+#include "base/path_map.h"
+#include "base/text_files.h"
+
+#include <QTemporaryDir>
+
+namespace
+{
+QString ReadLog(const QString &file)
+{
+    return QFile::exists(file) ? ReadTextLines(PathMap::FromNative(file)).join(u'\n') : u"<missing>"_s;
+}
+} // namespace
+
+// Batches start them; nobody is there to press a button.
+TEST(Jobs, EndWithAnExitCodeAndALog)
+{
+    const QTemporaryDir data, folder;
+    const QString log = folder.filePath(u"job.log"_s);
+    const QString missing = folder.filePath(u"missing.xlsx"_s);
+    const struct {
+        QStringList job;
+        int exitCode;
+        QString logged;
+    } cases[] = {
+        {{u"GenerateStruct"_s, u"ja"_s, u"0"_s, {}, log}, 0, u"Katalog"_s},
+        {{u"ExportCDByStruct"_s, u"/dev/null/medium"_s, u"HL.20"_s, {}, {}, u"KAT"_s, log}, 1, u"[E] "_s},
+        {{u"ImportProductStruture"_s, missing, missing, log}, 1, u"[E] "_s},
+        {{u"ImportDocumentation"_s, missing, missing, log}, 1, u"[E] "_s},
+        {{u"importdocumentation"_s, missing, missing, log}, 1, u"<missing>"_s},
+    };
+    for (const auto &[job, exitCode, logged] : cases) {
+        QStringList quoted;
+        for (const QString &text : job)
+            quoted << u'"' + text + u'"';
+        EXPECT_EQ(RunProgram({u"--authoring"_s}, u"job "_s + quoted.join(u' '), data.path()).exitCode, exitCode)
+            << qPrintable(job[0]);
+        EXPECT_TRUE(ReadLog(log).contains(logged)) << qPrintable(job[0] + u": "_s + ReadLog(log));
+        QFile::remove(log);
+        EXPECT_EQ(RunJob(QStringList{job[0], {}} + job.mid(1), data.path()).exitCode, exitCode) << qPrintable(job[0]);
+        EXPECT_TRUE(ReadLog(log).contains(logged)) << qPrintable(job[0] + u": "_s + ReadLog(log));
+        QFile::remove(log);
+    }
+}
