@@ -1,11 +1,13 @@
 package catalogue;
 
 import java.sql.Connection;
+import java.sql.SQLException;
 import org.h2.engine.Database;
 import org.h2.engine.Right;
 import org.h2.engine.SessionLocal;
 import org.h2.engine.User;
 import org.h2.jdbc.JdbcConnection;
+import org.h2.message.DbException;
 import org.h2.schema.Schema;
 
 /**
@@ -14,10 +16,11 @@ import org.h2.schema.Schema;
  * The rights are never stored. An H2 server has its own; there this does nothing.
  */
 final class H2Reading implements AutoCloseable {
+    private final SessionLocal session;
     private final User user;
 
     H2Reading(Connection connection) {
-        SessionLocal session = getSession(connection);
+        session = getSession(connection);
         user = session == null ? null : session.getUser();
         if (user != null) {
             user.setAdmin(false);
@@ -32,6 +35,17 @@ final class H2Reading implements AutoCloseable {
             Schema tables = database.getMainSchema();
             User user = session.getUser();
             user.grantRight(tables, new Right(database, 0, user, Right.SELECT, tables));
+        }
+    }
+
+    /** Raises for more than one statement: every user may change the own password. */
+    void checkSingle(String sql) throws SQLException {
+        try {
+            if (session != null && sql.indexOf(';') >= 0) {
+                session.prepare(sql);
+            }
+        } catch (DbException e) {
+            throw DbException.toSQLException(e);
         }
     }
 

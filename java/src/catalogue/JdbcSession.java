@@ -70,6 +70,7 @@ public final class JdbcSession {
 
     public JdbcRows select(String sql, int columns, char[] values) throws SQLException {
         try (H2Reading reading = new H2Reading(connection)) {
+            reading.checkSingle(sql);
             PreparedStatement statement = take(sql);
             bind(statement, 1, columns, values, 0);
             return new JdbcRows(this, sql, statement);
