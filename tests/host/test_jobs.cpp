@@ -25,22 +25,23 @@ TEST(Jobs, EndWithAnExitCodeAndALog)
         int exitCode;
         QString logged;
     } cases[] = {
-        {{u"GenerateStruct"_s, u"ja"_s, u"0"_s, {}, log}, 0, u"Katalog"_s},
+        {{u"GenerateStruct"_s, u"ja"_s, u"0"_s, {}, log}, 0, u"was made with 0 warnings"_s},
         {{u"ExportCDByStruct"_s, u"/dev/null/medium"_s, u"HL.20"_s, {}, {}, u"KAT"_s, log}, 1, u"[E] "_s},
-        {{u"ImportProductStruture"_s, missing, missing, log}, 1, u"[E] "_s},
-        {{u"ImportDocumentation"_s, missing, missing, log}, 1, u"[E] "_s},
+        {{u"ImportProductStruture"_s, missing, missing, log}, 1, u"[E] File not found"_s},
+        {{u"ImportDocumentation"_s, missing, missing, log}, 1, u"The import failed"_s},
         {{u"importdocumentation"_s, missing, missing, log}, 1, u"<missing>"_s},
     };
     for (const auto &[job, exitCode, logged] : cases) {
-        QStringList quoted;
-        for (const QString &text : job)
-            quoted << u'"' + text + u'"';
-        EXPECT_EQ(RunProgram({u"--authoring"_s}, u"job "_s + quoted.join(u' '), data.path()).exitCode, exitCode)
-            << qPrintable(job[0]);
-        EXPECT_TRUE(ReadLog(log).contains(logged)) << qPrintable(job[0] + u": "_s + ReadLog(log));
-        QFile::remove(log);
         EXPECT_EQ(RunJob(QStringList{job[0], {}} + job.mid(1), data.path()).exitCode, exitCode) << qPrintable(job[0]);
         EXPECT_TRUE(ReadLog(log).contains(logged)) << qPrintable(job[0] + u": "_s + ReadLog(log));
         QFile::remove(log);
     }
+
+    const QString generate = u"job GenerateStruct 1 0 \"\" "_s + log;
+    EXPECT_EQ(RunProgram({u"--authoring"_s}, generate, data.path()).exitCode, 0);
+    const ReadOnlyFolder database(data.filePath(u"cataloghost/sample/Data"_s));
+    if (!database)
+        GTEST_SKIP() << "mounting is not allowed here";
+    EXPECT_EQ(RunProgram({u"--authoring"_s}, generate, data.path()).exitCode, 1);
+    EXPECT_TRUE(ReadLog(log).contains(u"[E] "_s)) << qPrintable(ReadLog(log));
 }
