@@ -2,6 +2,7 @@
 
 #include "import/table_readers.h"
 #include "reports/forms/reports_dialog.h"
+#include "support/java_test.h"
 #include "support/modal_window.h"
 #include "support/sample_forms.h"
 #include "support/scripted_user.h"
@@ -80,6 +81,13 @@ TEST_F(Reports, AnswerWithTheRowsThatFitTheirParameters)
     EXPECT_EQ(report.GetCell(1, 0), u"XNEILNeil"_s);
     EXPECT_EQ(run(u"select * from MAT where M_MATNR = '#Number#'"_s, {u"' or '1'='1"_s}), 0);
     EXPECT_EQ(report.GetColCount(), 0);
+    const ExpectedJavaErrors expected;
+    try {
+        run(u"select M_NONE from MAT"_s, {});
+        ADD_FAILURE();
+    } catch (const std::exception &e) {
+        EXPECT_TRUE(GetExceptionTextW(e).endsWith(u"\r\n\r\nColumn \"M_NONE\" not found"_s)) << e.what();
+    }
 }
 
 TEST_F(Reports, ShowExportAndForgetNothing)

@@ -130,6 +130,9 @@ class TFormReportShowReport : public TVakForm
 public:
     explicit TFormReportShowReport(QObject *owner);
 
+protected:
+    void showEvent(QShowEvent *event) override;
+
 private:
     void Reload();
     void SaveAndReload();
@@ -158,7 +161,6 @@ TFormReportShowReport::TFormReportShowReport(QObject *owner)
     setWindowTitle(u"!!Auswertungen"_s);
     m_names->setObjectName(u"comboQueries"_s);
     m_start->setObjectName(u"btnStart"_s);
-    m_start->setDefault(true);
     connect(m_names, &QComboBox::currentIndexChanged, this, [this] { UpdateButtons(); });
     connect(m_start, &QPushButton::clicked, this, Guarded(this, &TFormReportShowReport::Start));
 
@@ -189,6 +191,13 @@ TFormReportShowReport::TFormReportShowReport(QObject *owner)
     PrepareLayout();
     ResizeToText(120, 34);
     Reload();
+}
+
+// Enter starts the report, and does not close the window.
+void TFormReportShowReport::showEvent(QShowEvent *event)
+{
+    TVakForm::showEvent(event);
+    m_start->setDefault(true);
 }
 
 void TFormReportShowReport::Reload()

@@ -7,6 +7,7 @@
 #include "print/list_printer.h"
 #include "reports/user_reports.h"
 #include "ui/data_grid.h"
+#include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
 #include "ui/tool_bars.h"
 
@@ -30,14 +31,14 @@ TFormReportGridResult::TFormReportGridResult(QObject *owner)
 
     auto *menu = new QMenu(this);
     menu->setObjectName(u"menuGrid"_s);
-    m_grid->AddCopyMenu(*menu);
+    m_commands << m_grid->AddCopyMenu(*menu)->menuAction();
     const auto add = [&](const QString &name, const QString &picture, const QString &caption, const auto method) {
         QAction *action = menu->addAction(GetNamedPicture(picture).Icon(), caption, this, Guarded(this, method));
         action->setObjectName(name);
-        return action;
+        m_commands << action;
     };
-    m_export = add(u"miExport"_s, u"ImgExportDatabase"_s, u"!!Exportieren..."_s, &TFormReportGridResult::Export);
-    m_print = add(u"miPrint"_s, u"ImgPrinter"_s, u"!!Drucken..."_s, &TFormReportGridResult::Print);
+    add(u"miExport"_s, u"ImgExportDatabase"_s, u"!!Exportieren..."_s, &TFormReportGridResult::Export);
+    add(u"miPrint"_s, u"ImgPrinter"_s, u"!!Drucken..."_s, &TFormReportGridResult::Print);
     m_grid->SetPopupMenu(menu);
     auto *toolBar = new TCVEditToolBar;
     toolBar->BuildFromMenu(menu);
@@ -59,9 +60,16 @@ void TFormReportGridResult::Clear()
     m_report = nullptr;
     m_grid->SetRowCount(0);
     m_grid->SetColumns({});
+    ShowHasRows(false);
     m_noRows->hide();
-    m_export->setEnabled(false);
-    m_print->setEnabled(false);
+}
+
+void TFormReportGridResult::ShowHasRows(bool hasRows)
+{
+    m_grid->horizontalHeader()->setVisible(hasRows);
+    m_noRows->setHidden(hasRows);
+    for (QAction *command : std::as_const(m_commands))
+        command->setEnabled(hasRows);
 }
 
 void TFormReportGridResult::ShowResult(const TReportsQueryObject &report)
@@ -74,13 +82,27 @@ void TFormReportGridResult::ShowResult(const TReportsQueryObject &report)
     QList<TListViewColDesc> columns;
     for (int column = 0; column < report.GetColCount(); ++column)
         columns << TListViewColDesc{.caption = report.GetColumnName(column)};
-    const bool hasRows = report.GetRowCount() > 0;
     m_grid->SetColumns(columns);
     m_grid->SetRowCount(report.GetRowCount());
+    FitColumns();
+    ShowHasRows(report.GetRowCount() > 0);
+}
+
+// To all rows: the grid looks only at the first ones.
+void TFormReportGridResult::FitColumns()
+{
     m_grid->FitColumns();
-    m_noRows->setHidden(hasRows);
-    m_export->setEnabled(hasRows);
-    m_print->setEnabled(hasRows);
+    const int widest = TextWidth(*m_grid, 60);
+    for (int column = 0; column < m_grid->ColumnCount(); ++column) {
+        int longest = 0;
+        for (int row = 1; row < m_grid->RowCount(); ++row) {
+            if (m_report->GetCell(column, row).size() > m_report->GetCell(column, longest).size())
+                longest = row;
+        }
+        const int width = m_grid->sizeHintForIndex(m_grid->model()->index(longest, column)).width() + 1;
+        if (width > m_grid->columnWidth(column))
+            m_grid->setColumnWidth(column, std::max(m_grid->columnWidth(column), std::min(width, widest)));
+    }
 }
 
 void TFormReportGridResult::Export()

@@ -19,6 +19,8 @@ public:
     void ShowResult(const TReportsQueryObject &report);
 
 private:
+    void ShowHasRows(bool hasRows);
+    void FitColumns();
     void Export();
     void Print();
 
@@ -26,6 +28,5 @@ private:
     QString m_title; // of exports and prints: the caption with the parameters
     DataGrid *const m_grid;
     QLabel *const m_noRows;
-    QAction *m_export;
-    QAction *m_print;
+    QList<QAction *> m_commands; // for which there must be rows
 };
