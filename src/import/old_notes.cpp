@@ -32,10 +32,10 @@ public:
             FindFunction(note, name);
         else
             FindPart(note, name);
-        if (!note.isRecognised) {
+        if (!note.isRecognised || note.caption.isEmpty())
             note.caption = name;
+        if (!note.isRecognised)
             note.targetText = noText;
-        }
         return note;
     }
 

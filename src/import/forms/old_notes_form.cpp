@@ -49,11 +49,11 @@ TFormImportOldNodes::TFormImportOldNodes(QObject *owner)
     load->setAutoDefault(false);
     connect(load, &QPushButton::clicked, this, Guarded(this, &TFormImportOldNodes::LoadNotes));
     m_tree->setObjectName(u"tree"_s);
-    m_tree->SetColumns({{u"!!MatNr / Baugruppe"_s, 32},
-                        {u"!!Text MatNr/BG"_s, 32},
-                        {u"!!Inhalt"_s, 40},
-                        {u"!!KVar/MatNr"_s, 14},
-                        {u"!!KVer/MatVer"_s, 14}});
+    m_tree->SetColumns({{u"!!MatNr / Baugruppe"_s, 26},
+                        {u"!!Text MatNr/BG"_s, 26},
+                        {u"!!Inhalt"_s, 32},
+                        {u"!!KVar/MatNr"_s, 13},
+                        {u"!!KVer/MatVer"_s, 10}});
     m_buttons->GetButton(btOK)->setText(u"!!Import"_s);
     m_buttons->OnClickOk = [this] { Import(); };
 
@@ -65,7 +65,7 @@ TFormImportOldNodes::TFormImportOldNodes(QObject *owner)
     layout->addLayout(choice);
     layout->addWidget(m_tree, 1);
     PrepareLayout();
-    ResizeToText(130, 32);
+    ResizeToText(150, 32);
     UpdateImportButton();
 }
 

@@ -131,7 +131,7 @@ void TFormReportGridResult::Print()
         printer.SetColumnCaption(column, m_report->GetColumnName(column));
         printer.SetColumnWidth(column, m_grid->columnWidth(column));
     }
-    printer.Execute(GridToStringArray(*m_grid, {.hiddenColumns = true}), false);
+    printer.Execute(GridToStringArray(*m_grid, {.hiddenColumns = true}), true);
 }
 
 #include "moc_result_grid.cpp"
