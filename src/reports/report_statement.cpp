@@ -58,9 +58,10 @@ public:
     {
         static const QRegularExpression question(u"^[\\s(]*(select|with)\\b"_s,
                                                  QRegularExpression::CaseInsensitiveOption);
-        static const QRegularExpression change(u"\\b(insert|update|delete|merge|into)\\b"_s,
-                                               QRegularExpression::CaseInsensitiveOption |
-                                                   QRegularExpression::UseUnicodePropertiesOption);
+        // The last three are functions of H2, which a server of it would run.
+        static const QRegularExpression change(
+            u"\\b(insert|update|delete|merge|into|csvwrite|file_write|link_schema)\\b"_s,
+            QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
         if (m_place == Literal || m_isSeveral || !m_code.contains(question) || m_code.contains(change))
             throw CVException(TranslateWideText(u"!!Eine Auswertung besteht aus einer einzigen Abfrage, die mit SELECT "
                                                 "oder WITH beginnt und nichts verändert."_s));
