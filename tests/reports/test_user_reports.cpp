@@ -149,3 +149,25 @@ TEST_F(Reports, AreWrittenByThoseWhoMay)
     ShowReportsDialog(&owner);
     EXPECT_EQ(LoadUserReports(config).size(), 0u);
 }
+
+TEST_F(Reports, AreOnlyRunByOthers)
+{
+    TVakUser anna(database);
+    anna.SetFieldValue(u"USERGROUP"_s, u"U_NAME"_s, u"anna"_s);
+    anna.Insert(database, nullptr);
+    TVakGroup readers(database, false);
+    readers.AddMember(anna);
+    readers.SetRight(u"Reports\\Edit"_s, false);
+    readers.Insert(database, nullptr);
+    config.WriteBool(u"PELMAR\\Rights\\Active"_s, true);
+    admin.SetCurrentUser(u"anna"_s);
+    admin.Reload();
+    Add(u"Parts"_s, u"select 1"_s);
+    WhenModal([&](QDialog &window) {
+        EXPECT_TRUE(Find<QPushButton>(window, u"btnStart"_s).isEnabled());
+        for (const QString &command : {u"ButtonNew"_s, u"ButtonEdit"_s, u"ButtonDelete"_s})
+            EXPECT_FALSE(Find<QAction>(window, command).isEnabled()) << qPrintable(command);
+        window.reject();
+    });
+    ShowReportsDialog(&owner);
+}
