@@ -15,6 +15,16 @@ struct DatabaseDialogs {
 };
 DatabaseDialogs &GetDatabaseDialogs();
 
+// What serves a type of database.
+struct BackEndType {
+    std::function<std::unique_ptr<TVakDbsDataBaseSQL>()> create;
+    bool (*isDriverInstalled)();
+    QString driver;      // the name of its jar
+    QString driverError; // for people, when it is not installed
+};
+// By the id of the type. Tests put others in their place.
+std::map<QString, BackEndType> &GetBackEndTypes();
+
 // The database interface over a database of the library's own. The back end is made when it is first needed, and anew
 // at every connect, from the type in the configuration.
 class TVakDbsNat : public IVakDbsNat

@@ -31,6 +31,8 @@ public:
     virtual bool GetTableIndexes(const QString &table, QStringList &indexes) = 0;
     // Drops the table if there is one. Uncommitted changes are committed where the database does so.
     virtual void CreateTable(const TVakDataBaseTable &table, QStringList *messages);
+    // The same as lines for people who give it to their server themselves.
+    QStringList GetCreateTableScript(const TVakDataBaseTable &table, QStringList *messages);
 
     // However many rows it writes, a transaction is stored or undone as a whole.
     void StartTransaction() { ++m_level; }
@@ -52,6 +54,8 @@ public:
     // Queries. maxRows 0: no limit.
     DbQuery OpenSelect(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
                        const QStringList &orderFields, int maxRows, bool like);
+    // With what the blobs hold; other queries can leave that out.
+    DbQuery OpenWithBlobs(const QString &table, const QStringList &keyFields, const QStringList &keyValues);
     // The rows whose key lies between two, both included; an empty list leaves that side open.
     DbQuery OpenFromTo(const QString &table, const QStringList &keyFields, const QStringList &fromValues,
                        const QStringList &toValues, const QStringList &orderFields, int maxRows);
@@ -73,8 +77,14 @@ protected:
 
     // The dialect. "select top 10 * from table where ..." for a limit.
     virtual QString GetSelectSql(const QString &columns, const QString &rest, int maxRows) const;
+    // What makes the table and its indexes.
+    virtual QStringList GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages);
     virtual QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const = 0;
     virtual void CheckTable(const TVakDataBaseTable &table, QStringList *messages) {}
+    // What follows the columns of "create table t (...)".
+    virtual QString GetTableOptions() const { return {}; }
+    // What whole rows are read with. "(BLOB)" may stand in place of a blob.
+    virtual QString GetAllColumns(const QString &table) { return u"*"_s; }
 
     TMapStrToFieldInfo ReadTableFieldInfos(const QString &table) override;
     // Queries that read from this connection fetch what is left.
@@ -101,6 +111,13 @@ private:
 
 // Raises CVException, with the place in front of its text, unless every field has its value.
 void CheckValueCount(const QStringList &fields, const QStringList &values, const QString &place = {});
+
+// Drivers know parameters by their place. Turns ":name" into "?", outside of texts, and brings the values into the
+// order of the statement. One that is used twice has its value twice.
+QString PlaceParameters(const QString &sql, const QStringList &names, QStringList &values);
+
+// One entry for each index: its columns. The rows name index and column, in this order.
+QStringList JoinIndexColumns(ResultSet &rows);
 
 // The parts of statements that all back ends write alike.
 QString BuildWhereClause(const TVakDbsDataBase &backEnd, const QStringList &fields, const QString &sqlOperator);

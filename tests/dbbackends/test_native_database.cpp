@@ -13,7 +13,8 @@ TVakRecord Material(const QString &value, const QString &order = {})
     return {{PartNumber, value}, {version, u"A"_s}, {orderNumber, order}};
 }
 
-struct NativeDatabase : testing::Test {
+// What every type of database must do.
+struct NativeDatabase : testing::TestWithParam<QString> {
     QStringList Numbers(const TVakRecords &records) const // sorted
     {
         QStringList numbers;
@@ -35,12 +36,15 @@ struct NativeDatabase : testing::Test {
         return stream.Data();
     }
 
-    TestCatalogue catalogue;
+    TestCatalogue catalogue{GetParam()};
     TVakDbsExe &database = catalogue.database;
 };
+
+INSTANTIATE_TEST_SUITE_P(Types, NativeDatabase, testing::Values(u"H2Database"_s, u"MySQLNative"_s),
+                         [](const auto &test) { return test.param.toStdString(); });
 } // namespace
 
-TEST_F(NativeDatabase, StoresAndReadsRows)
+TEST_P(NativeDatabase, StoresAndReadsRows)
 {
     TVakRecords records;
     for (int i = 0; i < 1000; ++i)
@@ -72,7 +76,7 @@ TEST_F(NativeDatabase, StoresAndReadsRows)
     EXPECT_EQ(database.GetTableRecordCount(PartTable), 999);
 }
 
-TEST_F(NativeDatabase, RollsBackEachLevelAlone)
+TEST_P(NativeDatabase, RollsBackEachLevelAlone)
 {
     database.StartTransaction();
     database.InsertRecord(PartTable, Material(u"outer"_s), nullptr);
@@ -113,7 +117,7 @@ TEST_F(NativeDatabase, RollsBackEachLevelAlone)
     EXPECT_EQ(database.GetTableRecordCount(PartTable), 3);
 }
 
-TEST_F(NativeDatabase, CutsValuesButNotPatterns)
+TEST_P(NativeDatabase, CutsValuesButNotPatterns)
 {
     const QString full(24, u'x');
     QStringList warnings;
@@ -164,7 +168,7 @@ TEST_F(NativeDatabase, CutsValuesButNotPatterns)
     EXPECT_EQ(database.GetRecords(records, PartTable, {orderNumber}, {u"hit"_s}), 0);
 }
 
-TEST_F(NativeDatabase, SelectsKeyRanges)
+TEST_P(NativeDatabase, SelectsKeyRanges)
 {
     TVakRecords records;
     for (const char *key : {"1 5 0", "1 5 1", "1 6 9", "1 6 a", "2 0 0"}) {
@@ -194,7 +198,7 @@ TEST_F(NativeDatabase, SelectsKeyRanges)
     }
 }
 
-TEST_F(NativeDatabase, KeepsBlobsThatCannotBeReplaced)
+TEST_P(NativeDatabase, KeepsBlobsThatCannotBeReplaced)
 {
     const QStringList key = {u"P_IMAGES"_s};
     const QStringList value = {u"a"_s};
@@ -227,7 +231,7 @@ TEST_F(NativeDatabase, KeepsBlobsThatCannotBeReplaced)
     EXPECT_EQ(ReadImage(u"a"_s), QByteArray());
 }
 
-TEST_F(NativeDatabase, FiltersEveryRowAndTellsOfChanges)
+TEST_P(NativeDatabase, FiltersEveryRowAndTellsOfChanges)
 {
     QStringList events;
     database.SetOnDbsNotification([&](DbNotificationKind kind, const QString &, const TVakRecord *record,
@@ -261,7 +265,7 @@ TEST_F(NativeDatabase, FiltersEveryRowAndTellsOfChanges)
     EXPECT_EQ(database.GetRecords(records, PartTable, {PartNumber}, {u"2"_s}), 0);
 }
 
-TEST_F(NativeDatabase, SaysWhichDriversAreMissing)
+TEST_P(NativeDatabase, SaysWhichDriversAreMissing)
 {
     QStringList ids;
     QStringList names;
