@@ -82,15 +82,15 @@ void TVakDbsBase::SetConnected(bool connect)
         CloseConnection(false);
         return;
     }
-    if (!IsCurrentDBDriverAvailable())
-        throw CVException(driverProblem + GetCurrentDBDriverErrorText());
-    Inner().SetConnected(true);
+    SetConnectedEx(true, false, false);
 }
 
 void TVakDbsBase::SetConnectedEx(bool connect, bool silent, bool useStoredLogin)
 {
     if (!connect)
         SettleFates(1, tfStored);
+    else if (!IsCurrentDBDriverAvailable())
+        throw CVException(driverProblem + GetCurrentDBDriverErrorText());
     Inner().SetConnectedEx(connect, silent, useStoredLogin);
 }
 

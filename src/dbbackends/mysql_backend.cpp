@@ -15,12 +15,6 @@ QString GetUrl(const QString &host, int port, const QString &database)
     return u"jdbc:mariadb://%1:%2/%3?rewriteBatchedStatements=true&allowLocalInfile=false&connectTimeout=10000"_s.arg(
         CheckedAddressPart(host), QString::number(port), CheckedAddressPart(database));
 }
-
-QString SelectOne(SqlSession &session, const QString &sql)
-{
-    const auto rows = session.Select(sql);
-    return rows->IsEof() ? QString() : rows->Row().constFirst();
-}
 } // namespace
 
 TVakDbsDataBaseMySQLDAC::TVakDbsDataBaseMySQLDAC() : TVakDbsDataBaseServer(u"MySQLNative"_s) {}
@@ -54,12 +48,12 @@ int TVakDbsDataBaseMySQLDAC::GetDBLimit(int kind)
 qint64 TVakDbsDataBaseMySQLDAC::GetMaxBlobSize()
 {
     constexpr int restOfMessage = 100'000;
-    return SelectOne(Session(), u"select @@max_allowed_packet"_s).toLongLong() - restOfMessage;
+    return SelectValue(Session(), u"select @@max_allowed_packet"_s).toLongLong() - restOfMessage;
 }
 
 QStringList TVakDbsDataBaseMySQLDAC::GetDatabaseInfo()
 {
-    return {u"version="_s + SelectOne(Session(), u"select version()"_s),
+    return {u"version="_s + SelectValue(Session(), u"select version()"_s),
             u"have_innodb="_s + (m_hasInnoDb ? u"YES"_s : u"NO"_s),
             u"all tables are Unicode= "_s + TranslateWideText(m_isUnicode ? u"!!Ja"_s : u"!!Nein"_s)};
 }
@@ -119,10 +113,11 @@ void TVakDbsDataBaseMySQLDAC::PrepareSession(SqlSession &session)
 
 bool TVakDbsDataBaseMySQLDAC::TableExists(const QString &table)
 {
-    return !Session()
-                .Select(u"select 1 from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = database() and TABLE_NAME = ?"_s,
+    return !SelectValue(Session(),
+                        u"select TABLE_NAME from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = database() and "
+                        "TABLE_NAME = ?"_s,
                         {GetDbTableName(table)})
-                ->IsEof();
+                .isEmpty();
 }
 
 bool TVakDbsDataBaseMySQLDAC::GetTableIndexes(const QString &table, QStringList &indexes)

@@ -6,7 +6,9 @@
 #include "base/translation.h"
 #include "db/model/database_types.h"
 #include "dbbackends/h2_backend.h"
+#include "dbbackends/mssql_backend.h"
 #include "dbbackends/mysql_backend.h"
+#include "dbbackends/oracle_backend.h"
 
 namespace
 {
@@ -30,8 +32,8 @@ std::map<QString, BackEndType> &GetBackEndTypes()
         {u"H2Database"_s,
          MakeType<TVakDbsDataBaseH2>(u"h2"_s, u"!!h2.jar nicht gefunden oder JAVA SE 6 nicht verfügbar"_s)},
         {u"ADOMSSQL"_s,
-         {nullptr, [] { return false; }, u"jtds"_s, u"!!ADO-Schnittstelle Version >= %s nicht installiert"_s}},
-        {u"OracleNative"_s, {nullptr, [] { return false; }, u"ojdbc"_s, u"!!Net8 Client nicht installiert"_s}},
+         MakeType<TVakDbsDatabaseADOMSSQL>(u"jtds"_s, u"!!ADO-Schnittstelle Version >= %s nicht installiert"_s)},
+        {u"OracleNative"_s, MakeType<TVakDbsDatabaseSQLOracleNative>(u"ojdbc"_s, u"!!Net8 Client nicht installiert"_s)},
         {u"MySQLNative"_s,
          MakeType<TVakDbsDataBaseMySQLDAC>(u"mariadb-java-client"_s, u"!!Der Treiber für MySQL fehlt"_s)},
     };
@@ -78,7 +80,7 @@ void TVakDbsNat::SetDatabaseTyp(const QString &typeName)
         SetConnected(false);
     m_backEnd.reset();
     const BackEndType *type = FindBackEndType(typeName);
-    if (!type || !type->create)
+    if (!type)
         return;
     m_backEnd = type->create();
     m_backEnd->SetConfig(m_config);
@@ -171,8 +173,14 @@ void TVakDbsNat::SetDatabaseAlias(const QString &alias)
 
 void TVakDbsNat::Configure()
 {
-    if (GetDatabaseDialogs().configure)
-        GetDatabaseDialogs().configure(BackEnd());
+    if (!GetDatabaseDialogs().configure)
+        return;
+    GetDatabaseDialogs().configure(BackEnd());
+    if (BackEnd().IsConnected()) { // perhaps to another server
+        const DbLogin login = BackEnd().GetLogin();
+        m_user = login.user;
+        m_password = login.password;
+    }
 }
 
 bool TVakDbsNat::IsTheSameDatabase(IVakDbsNat &other)

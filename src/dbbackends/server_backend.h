@@ -17,6 +17,7 @@ public:
     bool IsConnected() override { return m_connected; }
     void Connect(DbLogin &login) override;
     void Disconnect() override;
+    DbLogin GetLogin() const override { return {.user = m_user, .password = m_password}; }
     QStringList GetCacheQueries() override;
 
 protected:

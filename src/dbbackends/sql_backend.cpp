@@ -9,15 +9,6 @@
 
 namespace
 {
-// Names go into the text of statements, and records can come from outside.
-const QString &CheckedName(const QString &name)
-{
-    const auto isNameChar = [](QChar ch) { return ch.isLetterOrNumber() || ch == u'_'; };
-    if (name.isEmpty() || !std::all_of(name.begin(), name.end(), isNameChar))
-        throw CVException(TranslateWideText(u"!!Ungültiger Name:"_s) + u' ' + name);
-    return name;
-}
-
 QString JoinFieldNames(const TVakDbsDataBase &backEnd, const QStringList &fields)
 {
     QStringList names;
@@ -39,6 +30,14 @@ QString EncodeNumber(const QString &value)
     return QString::number(number);
 }
 } // namespace
+
+const QString &CheckedName(const QString &name)
+{
+    const auto isNameChar = [](QChar ch) { return ch.isLetterOrNumber() || ch == u'_'; };
+    if (name.isEmpty() || !std::all_of(name.begin(), name.end(), isNameChar))
+        throw CVException(TranslateWideText(u"!!Ungültiger Name:"_s) + u' ' + name);
+    return name;
+}
 
 void CheckValueCount(const QStringList &fields, const QStringList &values, const QString &place)
 {
@@ -111,16 +110,6 @@ TMapStrToFieldInfo TVakDbsDataBaseSQL::ReadTableFieldInfos(const QString &table)
     return infos;
 }
 
-bool TVakDbsDataBaseSQL::TableExists(const QString &table)
-{
-    try {
-        GetSession(table, false).Select(u"select * from "_s + GetDbTableName(CheckedName(table)) + u" WHERE 1=2"_s);
-        return true;
-    } catch (const std::exception &) {
-        return false;
-    }
-}
-
 QStringList TVakDbsDataBaseSQL::GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages)
 {
     CheckTable(table, messages);
@@ -131,7 +120,8 @@ QStringList TVakDbsDataBaseSQL::GetCreateTableSql(const TVakDataBaseTable &table
         columns << GetDbFieldName(CheckedName(field.GetName())) + u' ' + GetColumnType(table, field);
     if (primary)
         columns << u" primary key("_s + JoinFieldNames(*this, primary->Fields) + u')';
-    QStringList statements = {u"create table "_s + name + u" ("_s + columns.join(u',') + u')' + GetTableOptions()};
+    QStringList statements = {u"create table "_s + GetNewTableName(table.name) + u" ("_s + columns.join(u',') + u')' +
+                              GetTableOptions()};
     for (int i = 0; i < table.IndexCount(); ++i) {
         const TVakDataBaseIndex &index = table.GetIndex(i);
         if (&index != primary)
@@ -147,7 +137,7 @@ void TVakDbsDataBaseSQL::CreateTable(const TVakDataBaseTable &table, QStringList
     ForgetFieldInfos();
     SqlSession &session = GetSession(table.name, true);
     if (TableExists(table.name))
-        session.Execute(u"drop table "_s + GetDbTableName(table.name));
+        session.Execute(u"drop table "_s + GetNewTableName(table.name));
     for (const QString &sql : statements)
         session.Execute(sql);
 }
@@ -156,7 +146,7 @@ QStringList TVakDbsDataBaseSQL::GetCreateTableScript(const TVakDataBaseTable &ta
 {
     QStringList lines;
     const QStringList statements = GetCreateTableSql(table, messages);
-    for (const QString &sql : QStringList(u"drop table "_s + GetDbTableName(table.name)) + statements)
+    for (const QString &sql : QStringList(u"drop table "_s + GetNewTableName(table.name)) + statements)
         lines << QString() << sql + u';' << QString();
     return lines;
 }

@@ -19,3 +19,9 @@ void SqlSession::LeaveLevel(int level, bool commit)
     m_level = level - 1;
     End(level, commit);
 }
+
+QString SelectValue(SqlSession &session, const QString &sql, const QStringList &values)
+{
+    const auto rows = session.Select(sql, values);
+    return rows->IsEof() ? QString() : rows->Row().constFirst();
+}

@@ -34,6 +34,10 @@ protected:
     bool m_eof = true;
 };
 
+class SqlSession;
+// The first value of the first row; empty when there is none.
+QString SelectValue(SqlSession &session, const QString &sql, const QStringList &values = {});
+
 // One connection to a database, open while it lives, whatever driver serves it. Parameters are written "?" and bound as
 // texts in their stored form. Prepared statements are kept and used again. Everything raises what the database reports.
 class SqlSession

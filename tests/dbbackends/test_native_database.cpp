@@ -40,7 +40,8 @@ struct NativeDatabase : testing::TestWithParam<QString> {
     TVakDbsExe &database = catalogue.database;
 };
 
-INSTANTIATE_TEST_SUITE_P(Types, NativeDatabase, testing::Values(u"H2Database"_s, u"MySQLNative"_s),
+INSTANTIATE_TEST_SUITE_P(Types, NativeDatabase,
+                         testing::Values(u"H2Database"_s, u"MySQLNative"_s, u"ADOMSSQL"_s, u"OracleNative"_s),
                          [](const auto &test) { return test.param.toStdString(); });
 } // namespace
 
@@ -220,10 +221,14 @@ TEST_P(NativeDatabase, KeepsBlobsThatCannotBeReplaced)
     EXPECT_EQ(ReadImage(u"b"_s), QByteArray());
 
     database.WriteBlobFromFile(u"POOL"_s, key, value, u"P_DATA"_s, catalogue.folder.Path(u"none.png"_s), &messages);
-    TFastMemoryStream tooLong;
-    tooLong.SetSize((32 << 20) + 1);
-    database.WriteBlobFromStream(u"POOL"_s, key, value, u"P_DATA"_s, tooLong, &messages);
-    EXPECT_EQ(messages.size(), 2);
+    EXPECT_EQ(messages.size(), 1);
+    const qint64 limit = database.GetVakDbsDataBase()->GetMaxBlobSize();
+    if (limit < std::numeric_limits<qint32>::max()) {
+        TFastMemoryStream tooLong;
+        tooLong.SetSize(limit + 1);
+        database.WriteBlobFromStream(u"POOL"_s, key, value, u"P_DATA"_s, tooLong, &messages);
+        EXPECT_EQ(messages.size(), 2);
+    }
     EXPECT_EQ(ReadImage(u"a"_s), picture);
     EXPECT_TRUE(database.ReadBlobToFile(u"POOL"_s, key, value, u"P_DATA"_s, catalogue.folder.Path(u"copy.png"_s)));
     EXPECT_EQ(catalogue.folder.Read(u"copy.png"_s), picture);
@@ -265,8 +270,32 @@ TEST_P(NativeDatabase, FiltersEveryRowAndTellsOfChanges)
     EXPECT_EQ(database.GetRecords(records, PartTable, {PartNumber}, {u"2"_s}), 0);
 }
 
-TEST_P(NativeDatabase, SaysWhichDriversAreMissing)
+TEST_P(NativeDatabase, MakesTablesAsTheyAreDescribed)
 {
+    for (const TVakDataBaseTable &table : *catalogue.config.GetDataBaseDescription()) {
+        QStringList messages;
+        EXPECT_TRUE(database.CheckTableStructure(table.name, &messages, false)) << qPrintable(messages.join(u'\n'));
+        EXPECT_TRUE(database.CheckTableIndexes(table.name, &messages, true)) << qPrintable(messages.join(u'\n'));
+    }
+    quint8 type = 0;
+    int length = 0;
+    bool caseInsensitive = false;
+    ASSERT_TRUE(database.GetFieldInfo(PartTable, u"M_BESTFLAG"_s, type, length, caseInsensitive, true));
+    EXPECT_EQ(type, dtBoolean);
+    EXPECT_FALSE(database.FieldExists(PartTable, u"NONE"_s));
+    EXPECT_FALSE(database.TableExists(u"NONE"_s));
+
+    database.InsertRecord(PartTable, Material(u"1"_s), nullptr);
+    ASSERT_TRUE(database.CreateDatabase(true));
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 0);
+    EXPECT_TRUE(database.TableExists(u"NOTIZ"_s));
+}
+
+TEST(DatabaseTypes, SayWhichDriversAreMissing)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
     QStringList ids;
     QStringList names;
     database.GetDatabaseTypes(ids, names, false);
@@ -274,9 +303,11 @@ TEST_P(NativeDatabase, SaysWhichDriversAreMissing)
     database.GetDatabaseTypes(ids, names, true);
     EXPECT_EQ(ids, QStringList());
     EXPECT_TRUE(database.IsCurrentDBDriverAvailable());
-    EXPECT_FALSE(database.IsDBDriverAvailable(u"ADOMSSQL"_s));
+    EXPECT_TRUE(database.IsDBDriverAvailable(u"MySQLNative"_s));
     EXPECT_TRUE(database.GetDBDriverErrorText(u"ADOMSSQL"_s).contains(u"2.7"_s));
 
+    const auto missing = [] { return false; };
+    const QScopedValueRollback driver(GetBackEndTypes().at(u"OracleNative"_s).isDriverInstalled, +missing);
     database.SetConnected(false);
     catalogue.config.WriteString(u"DATABASE\\TYP"_s, u"OracleNative"_s);
     EXPECT_THROW(database.SetConnected(true), CVException);

@@ -53,17 +53,8 @@ struct ServerSettings : TConfigureForm {
     {
         auto *fields = new QFormLayout;
         fields->addRow(u"Server"_s, server);
+        m_values[serverName] = server;
         Arrange(new QVBoxLayout, fields);
-    }
-    QString GetConfigureValue(TDBConfigureValue value) const override
-    {
-        return value == serverName ? server->text() : TConfigureForm::GetConfigureValue(value);
-    }
-    void SetConfigureValue(TDBConfigureValue value, const QString &text) override
-    {
-        if (value == serverName)
-            server->setText(text);
-        TConfigureForm::SetConfigureValue(value, text);
     }
 
     QLineEdit *const server = new QLineEdit;
@@ -172,7 +163,7 @@ TEST_F(PlantVariants, AreChangedByTheOkOfTheirDialog)
     TVakDbsDataBaseH2 backEnd;
     backEnd.SetConfig(&config);
     config.SetPelmarIstRunning(true);
-    GetConfigureForms()[u"ADOMSSQL"_s] = [&](QObject *parent) {
+    GetConfigureForms()[u"ADOMSSQL"_s] = [&](TVakDbsDataBaseSQL &, QObject *parent) {
         return std::make_unique<ServerSettings>(backEnd, parent);
     };
     const auto edit = [&](const QString &button) {

@@ -12,8 +12,8 @@ class MariaServer
 public:
     static MariaServer &Get();
 
-    static constexpr auto user = "katalog"_L1;
-    static constexpr auto password = "geheim '€\""_L1;
+    inline static const QString user = u"katalog"_s;
+    inline static const QString password = u"geheim '€\""_s;
 
     int Port() const { return m_port; }
     // Lets the configuration name a new, empty database and returns its name.

@@ -3,6 +3,7 @@
 #include "db/record_filter.h"
 #include "db/sample_reader.h"
 #include "support/catalogue/maria_server.h"
+#include "support/catalogue/server_stand_ins.h"
 #include "support/java_test.h"
 
 #include <filesystem>
@@ -36,6 +37,10 @@ void UseNewDatabase(TVakConfig &config, const QString &databaseType)
 {
     if (databaseType == "MySQLNative"_L1)
         MariaServer::Get().UseNewDatabase(config);
+    else if (databaseType == "ADOMSSQL"_L1)
+        UseNewSqlServer(config);
+    else
+        UseNewOracle(config);
 }
 
 const QString sampleFile = u"catalogue.cvk"_s;
