@@ -40,6 +40,21 @@ std::map<QString, BackEndType> &GetBackEndTypes()
     return types;
 }
 
+bool IsDatabaseDriverInstalled(const QString &typeName)
+{
+    const BackEndType *type = FindBackEndType(typeName);
+    return type && type->isDriverInstalled();
+}
+
+QString GetDatabaseDriverError(const QString &typeName)
+{
+    const BackEndType *type = FindBackEndType(typeName);
+    if (!type)
+        return TranslateWideText(u"!!Unbekannter Datenbanktyp:"_s) + u' ' + typeName;
+    return TranslateWideText(type->driverError).replace(u"%s"_s, u"2.7"_s) + u" (/usr/share/java/"_s + type->driver +
+           u".jar)"_s;
+}
+
 DatabaseDialogs &GetDatabaseDialogs()
 {
     static DatabaseDialogs dialogs;
@@ -203,24 +218,9 @@ void TVakDbsNat::GetDatabaseTypes(QStringList &ids, QStringList &names, bool res
     }
 }
 
-bool TVakDbsNat::IsDBDriverAvailable(const QString &typeName)
-{
-    const BackEndType *type = FindBackEndType(typeName);
-    return type && type->isDriverInstalled();
-}
-
 bool TVakDbsNat::IsCurrentDBDriverAvailable()
 {
     return IsDBDriverAvailable(GetConfig().GetDataBaseType());
-}
-
-QString TVakDbsNat::GetDBDriverErrorText(const QString &typeName)
-{
-    const BackEndType *type = FindBackEndType(typeName);
-    if (!type)
-        return TranslateWideText(u"!!Unbekannter Datenbanktyp:"_s) + u' ' + typeName;
-    return TranslateWideText(type->driverError).replace(u"%s"_s, u"2.7"_s) + u" (/usr/share/java/"_s + type->driver +
-           u".jar)"_s;
 }
 
 QString TVakDbsNat::GetCurrentDBDriverErrorText()

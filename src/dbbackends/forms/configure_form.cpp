@@ -5,10 +5,14 @@
 #include "dbbackends/database_settings.h"
 #include "dbbackends/forms/h2_config_dialog.h"
 #include "dbbackends/forms/login_dialog.h"
+#include "dbbackends/forms/mssql_config_dialog.h"
 #include "dbbackends/forms/mysql_config_dialog.h"
+#include "dbbackends/forms/oracle_config_dialog.h"
 #include "dbbackends/h2_backend.h"
+#include "dbbackends/mssql_backend.h"
 #include "dbbackends/mysql_backend.h"
 #include "dbbackends/native_database.h"
+#include "dbbackends/oracle_backend.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
 #include "ui/small_dialogs.h"
@@ -45,6 +49,8 @@ ConfigureForms &GetConfigureForms()
 {
     static ConfigureForms forms = {
         {u"H2Database"_s, Make<TDialogH2Config, TVakDbsDataBaseH2>},
+        {u"ADOMSSQL"_s, Make<TDialogADOMSSQLConfig, TVakDbsDatabaseADOMSSQL>},
+        {u"OracleNative"_s, Make<TDialogOracleConfigNative, TVakDbsDatabaseSQLOracleNative>},
         {u"MySQLNative"_s, Make<TDialogMySQLDACConfig, TVakDbsDataBaseMySQLDAC>},
     };
     return forms;
@@ -139,10 +145,13 @@ void TConfigureForm::SetConfigureValue(TDBConfigureValue value, const QString &t
     const auto found = m_values.find(value);
     if (found == m_values.end())
         return;
+    auto *number = qobject_cast<QSpinBox *>(found->second);
+    if (number && text.isEmpty())
+        return; // it shows what is usual
     if (auto *box = qobject_cast<QAbstractButton *>(found->second))
         box->setChecked(TextToBool(text));
-    else if (auto *number = qobject_cast<QSpinBox *>(found->second))
-        text.isEmpty() ? void() : number->setValue(text.toInt()); // else its usual value
+    else if (number)
+        number->setValue(text.toInt());
     else if (auto *choice = qobject_cast<QComboBox *>(found->second))
         choice->setCurrentIndex(std::max(0, choice->findData(text)));
     else

@@ -61,7 +61,7 @@ void TFormDBConfiguration::FillTypes()
         button->setObjectName(m_ids[i]);
         m_types.addButton(button, i);
         m_typeBox->layout()->addWidget(button);
-        if (!GetDbs().IsDBDriverAvailable(m_ids[i])) {
+        if (!IsDatabaseDriverInstalled(m_ids[i])) {
             button->setEnabled(false);
             m_info->show();
         }
@@ -122,8 +122,8 @@ void TFormDBConfiguration::ShowMissingDrivers()
     QStringList lines = {
         TranslateText(u"!!Die folgenden Datenbanken sind aufgrund von fehlenden Treibern nicht verfügbar:"_s), {}};
     for (int i = 0; i < m_ids.size(); ++i) {
-        if (!GetDbs().IsDBDriverAvailable(m_ids[i]))
-            lines << m_types.button(i)->text() + ":   "_L1 + GetDbs().GetDBDriverErrorText(m_ids[i]);
+        if (!IsDatabaseDriverInstalled(m_ids[i]))
+            lines << m_types.button(i)->text() + ":   "_L1 + GetDatabaseDriverError(m_ids[i]);
     }
     ShowInfoMessage(lines.join("\r\n"_L1));
 }

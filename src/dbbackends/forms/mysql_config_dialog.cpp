@@ -2,6 +2,7 @@
 
 #include "base/translation.h"
 #include "dbbackends/database_settings.h"
+#include "dbbackends/forms/encoding_box.h"
 #include "dbbackends/forms/name_combo.h"
 #include "dbbackends/mysql_backend.h"
 #include "dbbackends/native_database.h"
@@ -10,9 +11,7 @@
 
 TDialogMySQLDACConfig::TDialogMySQLDACConfig(TVakDbsDataBaseMySQLDAC &backEnd, QObject *owner)
     : TConfigureForm(backEnd, owner), m_server(Named(u"edtServer"_s, new NameCombo)),
-      m_port(Named(u"edtPort"_s, new QSpinBox)), m_database(Named(u"edtDatabase"_s, new NameCombo)),
-      m_ansi(new QRadioButton(u"!!ANSI-String"_s)), m_utf8(new QRadioButton(u"!!UTF-8 Codierung"_s)),
-      m_encoding(MakeEncodingBox())
+      m_port(Named(u"edtPort"_s, new QSpinBox)), m_database(Named(u"edtDatabase"_s, new NameCombo))
 {
     setObjectName(u"DialogMySQLDACConfig"_s);
     setWindowTitle(u"!!MySQL-Datenbank konfigurieren"_s);
@@ -28,10 +27,8 @@ TDialogMySQLDACConfig::TDialogMySQLDACConfig(TVakDbsDataBaseMySQLDAC &backEnd, Q
     Add(server_Port, Settings::mySqlPort, m_port);
     Add(serverDatabase, Settings::mySqlDatabase, m_database->lineEdit());
     Add(supportTransactions, Settings::mySqlTransactions, transactions);
-    m_settings.Join(
-        Settings::persistStringType.Of(backEnd.GetConfigSection()),
-        [this] { return CVPersistStringTypeToString(m_ansi->isChecked() ? pstString : pstUTF8String); },
-        [this](const QString &type) { (type == "pstString"_L1 ? m_ansi : m_utf8)->setChecked(true); });
+    auto *encoding = new EncodingBox({{pstString, u"!!ANSI-String"_s}, {pstUTF8String, u"!!UTF-8 Codierung"_s}});
+    encoding->JoinWith(m_settings, backEnd.GetConfigSection());
     connect(m_server, &QComboBox::editTextChanged, this, [this] { ServerChanged(); });
     connect(m_port, &QSpinBox::valueChanged, this, [this] { m_database->Forget(); });
 
@@ -43,7 +40,7 @@ TDialogMySQLDACConfig::TDialogMySQLDACConfig(TVakDbsDataBaseMySQLDAC &backEnd, Q
     box->setLayout(place);
     auto *controls = new QVBoxLayout;
     controls->addWidget(box);
-    controls->addWidget(m_encoding);
+    controls->addWidget(encoding);
     controls->addWidget(MakeLoginButton(false), 0, Qt::AlignLeft);
     controls->addWidget(transactions);
     auto *fields = new QFormLayout;
@@ -56,23 +53,6 @@ TDialogMySQLDACConfig::TDialogMySQLDACConfig(TVakDbsDataBaseMySQLDAC &backEnd, Q
     };
     connect(transactions, &QCheckBox::toggled, this, enableMaxRows);
     enableMaxRows(false);
-}
-
-QGroupBox *TDialogMySQLDACConfig::MakeEncodingBox()
-{
-    auto *box = Named(u"rgrCVPersistStringType"_s, new QGroupBox(u"!!Codierung für internationalen Einsatz"_s));
-    auto *layout = new QVBoxLayout(box);
-    layout->addWidget(m_ansi);
-    layout->addWidget(m_utf8);
-    m_utf8->setChecked(true);
-    box->hide();
-    return box;
-}
-
-void TDialogMySQLDACConfig::LoadSettings()
-{
-    TConfigureForm::LoadSettings();
-    m_encoding->setVisible(m_ansi->isChecked()); // nobody goes back from there
 }
 
 void TDialogMySQLDACConfig::ServerChanged()

@@ -3,7 +3,6 @@
 #include "dbbackends/forms/configure_form.h"
 
 class NameCombo;
-class QGroupBox;
 class TVakDbsDataBaseMySQLDAC;
 
 // Where the catalogue's database lies on a MySQL or MariaDB server.
@@ -14,20 +13,14 @@ class TDialogMySQLDACConfig : public TConfigureForm
 public:
     TDialogMySQLDACConfig(TVakDbsDataBaseMySQLDAC &backEnd, QObject *owner);
 
-    void LoadSettings() override;
-
 protected:
     bool CheckSettings() override;
 
 private:
-    QGroupBox *MakeEncodingBox();
     void ServerChanged();
     QStringList LookUpDatabases();
 
     NameCombo *const m_server;
     QSpinBox *const m_port;
     NameCombo *const m_database;
-    QRadioButton *const m_ansi;
-    QRadioButton *const m_utf8;
-    QGroupBox *const m_encoding;
 };

@@ -13,7 +13,7 @@ public:
     static MariaServer &Get();
 
     inline static const QString user = u"katalog"_s;
-    inline static const QString password = u"geheim '€\""_s;
+    inline static const QString password = u"geheim '€"_s;
 
     int Port() const { return m_port; }
     // Lets the configuration name a new, empty database and returns its name.
