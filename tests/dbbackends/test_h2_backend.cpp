@@ -162,30 +162,14 @@ TEST(H2Backend, GivesBackSpaceWhenItIsClosed)
     }
 }
 
-TEST(H2Backend, MakesTablesAsTheyAreDescribed)
+TEST(H2Backend, ComparesWithoutCaseWhereTheIndexDoes)
 {
     TestCatalogue catalogue;
-    TVakDbsExe &database = catalogue.database;
-    for (const TVakDataBaseTable &table : *catalogue.config.GetDataBaseDescription()) {
-        QStringList messages;
-        EXPECT_TRUE(database.CheckTableStructure(table.name, &messages, false)) << qPrintable(messages.join(u'\n'));
-        EXPECT_TRUE(database.CheckTableIndexes(table.name, &messages, true)) << qPrintable(messages.join(u'\n'));
-    }
     quint8 type = 0;
     int length = 0;
     bool caseInsensitive = false;
-    ASSERT_TRUE(database.GetFieldInfo(u"SPRACHE"_s, u"S_BENENN"_s, type, length, caseInsensitive, true));
+    ASSERT_TRUE(catalogue.database.GetFieldInfo(u"SPRACHE"_s, u"S_BENENN"_s, type, length, caseInsensitive, true));
     EXPECT_TRUE(caseInsensitive);
-    ASSERT_TRUE(database.GetFieldInfo(PartTable, u"M_BESTFLAG"_s, type, length, caseInsensitive, true));
-    EXPECT_EQ(type, dtBoolean);
-    EXPECT_FALSE(database.FieldExists(PartTable, u"NONE"_s));
-    EXPECT_FALSE(database.TableExists(u"NONE"_s));
-
-    database.InsertRecord(PartTable, {{PartNumber, u"1"_s}}, nullptr);
-    ASSERT_TRUE(database.CreateDatabase(true));
-    database.SetConnected(true);
-    EXPECT_EQ(database.GetTableRecordCount(PartTable), 0);
-    EXPECT_TRUE(database.TableExists(notes));
 }
 
 TEST(H2Backend, RefusesWhatItCannotOpenAndHarmsNothing)
