@@ -72,8 +72,8 @@ public:
 protected:
     // The connection for statements on one table.
     virtual SqlSession &GetSession(const QString &table, bool write) = 0;
-    // For a select that may join tables. People write their own ones, for reports: they must not be able to change
-    // anything. The H2 sessions see to that for each select; on a server it takes a session that only reads.
+    // For a select that may join tables. People write their own ones, for reports: these run in a transaction and must
+    // not be able to change anything. H2 sessions see to that for each select; elsewhere it takes one that only reads.
     virtual SqlSession &GetSessionForSql(const QString &sql) = 0;
     // Ends a transaction level of all connections.
     virtual void LeaveLevel(int level, bool commit) = 0;

@@ -38,6 +38,15 @@ struct Reports : SampleForms {
     TVakUserAdmin admin;
 };
 
+struct ReportDatabases : testing::TestWithParam<QString> {
+    ReportDatabases() { database.InsertRecord(u"MAT"_s, {{u"M_MATNR"_s, u"1"_s}}, nullptr); }
+
+    TestCatalogue catalogue{GetParam()};
+    TVakDbsExe &database = catalogue.database;
+};
+INSTANTIATE_TEST_SUITE_P(Types, ReportDatabases, testing::Values(u"H2Database"_s, u"MySQLNative"_s),
+                         [](const auto &test) { return test.param.toStdString(); });
+
 QStringList GetCaptions(const TReportsQueryObjectList &reports)
 {
     QStringList captions;
@@ -88,6 +97,52 @@ TEST_F(Reports, AnswerWithTheRowsThatFitTheirParameters)
     } catch (const std::exception &e) {
         EXPECT_TRUE(GetExceptionTextW(e).endsWith(u"\r\n\r\nColumn \"M_NONE\" not found"_s)) << e.what();
     }
+}
+
+// Neither by what their authors write nor by what is entered when they run.
+TEST_P(ReportDatabases, StayAsTheyAre)
+{
+    const ExpectedJavaErrors expected;
+    const QString file = catalogue.folder.Native(u"written"_s);
+    const QStringList hostile = {u"delete from mat"_s,
+                                 u"select 1; delete from mat"_s,
+                                 u"update mat set M_VER = 'x'"_s,
+                                 u"drop table mat"_s,
+                                 u"truncate table mat"_s,
+                                 u"create table T as select * from mat"_s,
+                                 u"alter table mat add X int"_s,
+                                 u"with x as (select 1) delete from mat"_s,
+                                 u"/*!50000 delete from mat */"_s,
+                                 u"select * from old table(delete from mat)"_s,
+                                 u"explain analyze delete from mat"_s,
+                                 u"call csvwrite('%1', 'select * from mat')"_s.arg(file)};
+    TReportQuerySQL report;
+    for (const QString &sql : hostile) {
+        report.SetSQL(sql);
+        EXPECT_THROW(report.Execute(database), CVException) << qPrintable(sql);
+        // Even where the statement itself would reach the database.
+        const DbTransaction transaction(database);
+        EXPECT_THROW(database.CloseAbfrage(database.CreateAbfrageSqlString(sql, {}, {})), CVException)
+            << qPrintable(sql);
+    }
+    // A server of MySQL takes this for reading, from users who may write files there.
+    report.SetSQL(u"select * from mat into outfile '%1'"_s.arg(file));
+    EXPECT_THROW(report.Execute(database), CVException);
+
+    for (const QString &value : {u"x'; delete from mat; --"_s, u"x\\'; delete from mat; #"_s, u"\\"_s, u"' or ''='"_s,
+                                 u"#Version#"_s, u"1); drop table mat"_s}) {
+        report.SetSQL(u"select * from mat where M_MATNR = '#Number#' and M_VER <> '#Version#'"_s);
+        report.SetParamValue(0, value);
+        report.SetParamValue(1, u" or 1=1 or ''='"_s);
+        EXPECT_TRUE(report.Execute(database));
+        EXPECT_EQ(report.GetRowCount(), 0) << qPrintable(value);
+        report.SetSQL(u"select * from mat where M_VER = #Number#"_s);
+        report.SetParamValue(0, value);
+        EXPECT_THROW(report.Execute(database), CVException) << qPrintable(value);
+    }
+    EXPECT_EQ(database.GetTableRecordCount(u"MAT"_s), 1);
+    EXPECT_FALSE(database.TableExists(u"T"_s));
+    EXPECT_FALSE(QFile::exists(file));
 }
 
 TEST_F(Reports, ShowExportAndForgetNothing)
