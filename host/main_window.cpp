@@ -109,6 +109,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         addCommand(u"!!S&tücklisten und Teilesuche..."_s, [this] { EditLists(); });
         addCommand(u"!!Stücklisten und Teilesuche einer &Variante..."_s, [this] { EditVariantLists(); });
         addCommand(u"!!Start des Vie&wers..."_s, [this] { EditStart(); });
+        addCommand(u"!!Date&nbank..."_s, [this] { m_catalogue.Database().Configure(); });
         QMenu *layouts = fileMenu->addMenu(u"!!&Drucklayouts"_s);
         m_catalogueCommands.addAction(layouts->menuAction());
         layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));

@@ -68,12 +68,10 @@ void TVakDbsDatabaseSQLOracleNative::ReadSettings()
     m_insertsForUpdate = config.Read(Settings::oracleInsertsForUpdate);
     m_clobs = config.Read(Settings::oracleClobs);
     m_initStatements = config.Read(Settings::oracleInitStatements);
-    m_tablesInBytes.clear();
 }
 
 TVakDbsDataBaseServer::Address TVakDbsDatabaseSQLOracleNative::GetAddress() const
 {
-    SetJavaSystemProperty(u"oracle.net.tns_admin"_s, GetOracleNamesFolder());
     return {u"jdbc:oracle:thin:@"_s + CheckedAddressPart(m_alias), {}, m_alias};
 }
 
@@ -83,8 +81,15 @@ const TVakDbsDataBaseServer::ErrorCodes &TVakDbsDatabaseSQLOracleNative::GetErro
     return codes;
 }
 
+std::unique_ptr<SqlSession> TVakDbsDatabaseSQLOracleNative::OpenSession(const QString &user, const QString &password)
+{
+    SetJavaSystemProperty(u"oracle.net.tns_admin"_s, GetOracleNamesFolder()); // where its driver looks for the alias
+    return TVakDbsDataBaseServer::OpenSession(user, password);
+}
+
 void TVakDbsDatabaseSQLOracleNative::PrepareSession(SqlSession &session)
 {
+    m_tablesInBytes.clear();
     session.Execute(u"alter session set current_schema = "_s + m_owner);
     for (const QString &statement : std::as_const(m_initStatements)) {
         if (!statement.trimmed().isEmpty())

@@ -29,6 +29,7 @@ protected:
     void ReadSettings() override;
     Address GetAddress() const override;
     const ErrorCodes &GetErrorCodes() const override;
+    std::unique_ptr<SqlSession> OpenSession(const QString &user, const QString &password) override;
     void PrepareSession(SqlSession &session) override;
     QString GetSelectSql(const QString &columns, const QString &rest, int maxRows) const override;
     TMapStrToFieldInfo ReadTableFieldInfos(const QString &table) override;

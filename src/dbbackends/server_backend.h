@@ -34,7 +34,6 @@ protected:
         int noAnswer;
     };
 
-    virtual void ReadSettings() = 0;
     virtual Address GetAddress() const = 0;
     virtual const ErrorCodes &GetErrorCodes() const = 0;
     // The system vouches for the user, so there is no login to ask for.

@@ -144,6 +144,7 @@ void TVakDbsDataBaseSQL::CreateTable(const TVakDataBaseTable &table, QStringList
 
 QStringList TVakDbsDataBaseSQL::GetCreateTableScript(const TVakDataBaseTable &table, QStringList *messages)
 {
+    ReadSettings();
     QStringList lines;
     const QStringList statements = GetCreateTableSql(table, messages);
     for (const QString &sql : QStringList(u"drop table "_s + GetNewTableName(table.name)) + statements)

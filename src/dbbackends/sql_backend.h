@@ -33,7 +33,7 @@ public:
     virtual bool GetTableIndexes(const QString &table, QStringList &indexes) = 0;
     // Drops the table if there is one. Uncommitted changes are committed where the database does so.
     virtual void CreateTable(const TVakDataBaseTable &table, QStringList *messages);
-    // The same as lines for people who give it to their server themselves.
+    // The same as lines for people who give it to their server themselves. Needs no connection.
     QStringList GetCreateTableScript(const TVakDataBaseTable &table, QStringList *messages);
 
     // However many rows it writes, a transaction is stored or undone as a whole.
@@ -77,6 +77,8 @@ protected:
     virtual SqlSession &GetSessionForSql(const QString &sql) = 0;
     // Ends a transaction level of all connections.
     virtual void LeaveLevel(int level, bool commit) = 0;
+
+    virtual void ReadSettings() = 0;
 
     // The dialect. "select top 10 * from table where ..." for a limit.
     virtual QString GetSelectSql(const QString &columns, const QString &rest, int maxRows) const;

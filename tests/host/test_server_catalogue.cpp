@@ -6,6 +6,7 @@
 
 #include <filesystem>
 
+// An author opens a catalogue whose database is still empty, fills it and lets viewers in.
 TEST(ServerCatalogue, IsMadeFilledOpenedAndCopied)
 {
     SampleCatalogue sample;
@@ -18,17 +19,17 @@ TEST(ServerCatalogue, IsMadeFilledOpenedAndCopied)
     MariaServer::Get().UseNewDatabase(sample.config);
     const QString file = sample.folder.Native(u"catalogue.cvk"_s);
     const QString login = u"set edtUser katalog\nset edtPassword \"%1\"\nclick btnOk\n"_s.arg(MariaServer::password);
-    const QString showMachine = u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\nget Heading\n"
-                                "screenshot /tmp/db/viewer.png\n"_s;
+    EXPECT_EQ(Answers({u"--authoring"_s, file},
+                      login + u"click btnYes\nimport-tables \"%1\"\nsql select count(*) from mat\n"
+                              "trigger File Database...\nclick ButtonLoginInfos\nset gbxAuto True\n"
+                              "set EditUser katalog\nset EditPassword \"%2\"\nclick btnOk\nclick btnOk\n"_s.arg(
+                                  tables.Native(), MariaServer::password)),
+              (QStringList{u"COUNT(*)"_s, u"90"_s}));
 
-    qDebug() << Answers({u"--authoring"_s, file},
-                        login + u"click btnYes\nimport-tables \"%1\"\nsql select count(*) from mat\n"
-                                "form database-settings\nscreenshot /tmp/db/settings.png\nclick ButtonLoginInfos\nset "
-                                "gbxAuto True\nset EditUser katalog\nset EditPassword \"%2\"\n"
-                                "screenshot /tmp/db/login.png\nclick btnOk\nclick btnOk\nwindows\n"_s.arg(
-                                    tables.Native(), MariaServer::password));
-    qDebug() << Answers({file}, showMachine);
+    const QString showMachine = u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\nget Heading\n"_s;
+    const QStringList heading = {u"HL.20 (Yard loader HL 20)"_s};
+    EXPECT_EQ(Answers({file}, showMachine), heading);
     const QString medium = tables.Native(u"medium"_s);
-    qDebug() << Answers({u"--authoring"_s, file}, login + u"create-medium STICK %1\n"_s.arg(medium));
-    qDebug() << Answers({medium + u"/Vak.cvk"_s}, showMachine);
+    Answers({u"--authoring"_s, file}, login + u"create-medium STICK %1\n"_s.arg(medium));
+    EXPECT_EQ(Answers({medium + u"/Vak.cvk"_s}, showMachine), heading);
 }
