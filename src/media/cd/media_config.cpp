@@ -206,7 +206,8 @@ void WriteMediaConfiguration(const MediaOrder &order, TVakConfig &source, TVakCo
     target.WriteString(u"VIEWER\\Kennung"_s, order.identifier);
     CopyFiles(order.targetFolder, source, target, report);
     CopyPrintConfigurations(source, target, report);
-    CopyExternalInstallers(order.targetFolder, source, target, report);
+    if (order.withInstallers)
+        CopyExternalInstallers(order.targetFolder, source, target, report);
 
     const QString databaseType = GetMediaDatabaseType(order.exportType, source);
     RemovePasswords(target, databaseType);

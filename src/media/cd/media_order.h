@@ -27,6 +27,7 @@ struct MediaOrder {
     bool updateFullText = false; // index the documents that are newer than their entry
     bool withoutPrices = false;  // also where the catalogue shows them
     bool convertDrawings = true; // beforehand, for tablets
+    bool withInstallers = true;  // the programs that its installer runs
     RunLog log;
 
     const TMakeCDExportTypesDef &GetType() const { return ExportTypes().at(exportType); }
