@@ -6,8 +6,6 @@
 // T in a folder is T.XML, which lists the part files T1.XML, T2.XML ... of up to 10,000 rows, and one file for each
 // blob. With a key text the XML files are enciphered.
 
-inline const QString BlobSuffix = u".blob"_s; // of the attributes that name the file of a blob
-
 class TExportTableToXMLClass
 {
 public:
