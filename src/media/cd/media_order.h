@@ -54,6 +54,9 @@ inline const QString tabletViewerKey = u"PELMAR\\TabletViewerVerzeichnis"_s;
 // Whether media can have prices at all.
 bool IsPriceExportActive(TVakConfig &config, const QString &variant);
 
+// As automation gives them: two lists separated by tabs, of which the second can be shorter.
+QList<VersionedKey> ReadNodeList(const QString &nodes, const QString &versions);
+
 // The order that the settings describe, with what the author chose last.
 MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &variant);
 // Older catalogues have it readable; it is then encrypted.

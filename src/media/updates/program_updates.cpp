@@ -6,7 +6,8 @@
 #include "base/translation.h"
 #include "media/cd/external_installers.h"
 #include "media/cd/media_creator.h"
-#include "media/updates/update_creator.h"
+#include "media/updates/update_list.h"
+#include "media/updates/update_order.h"
 
 namespace
 {

@@ -4,6 +4,7 @@
 #include "base/host_services.h"
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "base/user_interaction.h"
 #include "base/zip_archive.h"
 #include "db/record_filter.h"
 #include "media/cd/media_creator.h"
@@ -304,4 +305,34 @@ std::unique_ptr<TVakCopyDBWorker> TBrannokUpdateCreator::CreateCopyWorker(const 
     CopySettings ownSettings = settings;
     ownSettings.documentsByLanguage = true;
     return std::make_unique<TBrannokCopyDBWorker>(u"UpdateCD"_s, ownSettings, selection, m_report);
+}
+
+bool CreateUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report)
+{
+    // Nobody is there to answer.
+    auto user = UserInteraction::Install(nullptr);
+    const auto restore = qScopeGuard([&user] { UserInteraction::Install(std::move(user)); });
+    UpdateOrder order = LoadUpdateOrder(source.GetConfig(), {});
+    order.reference = PathMap::FromNative(texts.at(0));
+    order.medium.nodes = ReadNodeList(texts.at(1), texts.at(2));
+    order.medium.log = {.fileName = PathMap::FromNative(texts.at(4)), .isUnicode = true, .marksLines = true};
+    const auto fail = [&](const QString &text) {
+        LoggedRun(report, order.medium.log, false).Message(text, mlError);
+        return false;
+    };
+    if (!HasStructure(source))
+        return fail(u"Cannot start CD-Export in struct mode. Probably no struct information is available."_s);
+    TVakUpdates updates;
+    updates.Folder = PathMap::FromNative(texts.at(3));
+    if (!updates.Load() && IsExistingFile(updates.GetFolder() + u"\\update.txt"_s))
+        return fail(TranslateWideText(u"!!Updatedatei hat falsches Format!"_s));
+
+    TVakUpdateItem &update = updates.Add();
+    update.Verfuegbar = false;
+    if (IsExistingFile(order.reference)) {
+        TVakConfigExe reference;
+        reference.SetMainConfigFile(order.reference, true);
+        update.Katalogkennung = reference.ReadString(u"VIEWER\\Kennung"_s);
+    }
+    return TBrannokUpdateCreator(order, source, report).BuildUpdate(updates, updates.Count() - 1);
 }

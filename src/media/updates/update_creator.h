@@ -1,27 +1,9 @@
 #pragma once
 
-#include "db/database_routines.h"
 #include "db/plugin_filter.h"
-#include "media/cd/media_order.h"
 #include "media/copy/copy_worker.h"
 #include "media/updates/update_list.h"
-
-namespace Settings
-{
-// Whether users get updates at all. Media that were made without cannot be referred to.
-inline const Setting<bool> updatesEnabled{u"VIEWER\\MitUpdate"_s, false};
-// Above 0 there are updates of programs and of the configuration too.
-inline const Setting<int> updateProtection{u"PELMAR\\Update\\CryptionMode"_s, 0};
-inline const Setting<bool> updateSizes{u"PELMAR\\Update\\UpdateShowZipSize"_s, false}; // stand in the list
-} // namespace Settings
-
-// What an author orders: an update for those who have a medium of the catalogue. File names have the stored form.
-struct UpdateOrder {
-    QString reference; // the project file of that medium
-    // How it would be made now. An update has no folder, identifier or password of its own.
-    MediaOrder medium;
-    UpdateMode filter = umIgnore;
-};
+#include "media/updates/update_order.h"
 
 // Makes the archive of an update that stands in the list of published ones. Only what differs from the reference goes
 // into it. It is put together in a temporary folder, and available once the archive is whole.
@@ -77,3 +59,8 @@ protected:
     std::unique_ptr<TVakCopyDBWorker> CreateCopyWorker(const CopySettings &settings,
                                                        const CopySelection &selection) override;
 };
+
+// For automation: publishes a new data update with nodes of the navigation structure, and everything else as the author
+// chose it last. The texts are the reference, the nodes and their versions, each list separated by tabs, the folder of
+// the updates and the log file, which can be empty. Nothing is asked; a failure leaves the list as it was.
+bool CreateUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report);
