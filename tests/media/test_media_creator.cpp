@@ -4,6 +4,7 @@
 #include "base/installation_keys.h"
 #include "config/program_settings.h"
 #include "media/cd/external_installers.h"
+#include "medium.h"
 #include "search/fulltext_index.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/small_disk.h"
@@ -40,21 +41,6 @@ protected:
     StoredTempDir folder;
     MediaOrder order;
     TestReport report;
-};
-
-class Medium
-{
-public:
-    explicit Medium(const QString &folder)
-    {
-        config.SetMainConfigFile(folder + u"\\Vak.cvk"_s, true);
-        database.SetConfig(&config);
-        database.SetConnected(true);
-    }
-    ~Medium() { database.SetConnected(false); }
-
-    TVakConfigExe config;
-    TVakDbsExe database;
 };
 } // namespace
 

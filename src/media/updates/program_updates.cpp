@@ -22,13 +22,6 @@ void RemoveLocalFiles(QStringList &files)
         files, {u"vakde.chw"_s, u"vaken.chw"_s, u"vakfr.chw"_s, u"vak.~cvk"_s, u"thumbs.db"_s, u"pspspbrwsw.jbf"_s});
 }
 
-QStringList ListFiles(const QString &folder)
-{
-    QStringList files;
-    FindFilesToList(files, folder, u"*.*"_s, false, true, true);
-    return files;
-}
-
 bool HasPrefix(const QString &name, const QStringList &prefixes)
 {
     return std::ranges::any_of(prefixes,
@@ -41,11 +34,18 @@ void ReportCount(const QString &text, const QStringList &files, RunReport &repor
 }
 } // namespace
 
+QStringList ListUpdateFiles(const QString &folder)
+{
+    QStringList files;
+    FindFilesToList(files, folder, u"*.*"_s, false, true, true);
+    return files;
+}
+
 QStringList CompareFolders(const QString &folder, const QString &referenceFolder, const QStringList &prefixes,
                            RunReport &report)
 {
     QStringList changed;
-    const QStringList files = ListFiles(folder);
+    const QStringList files = ListUpdateFiles(folder);
     report.Step({}, files.size());
     for (int i = 0; i < files.size() && !report.Cancelled(); ++i) {
         const QString name = u'\\' + files[i];
@@ -58,7 +58,7 @@ QStringList CompareFolders(const QString &folder, const QString &referenceFolder
 
 void DeleteUnchangedFiles(const QString &folder, const QString &referenceFolder, RunReport &report)
 {
-    for (const QString &file : ListFiles(folder)) {
+    for (const QString &file : ListUpdateFiles(folder)) {
         const QString name = u'\\' + file;
         if (!report.Cancelled() && CompareFiles(folder + name, referenceFolder + name))
             DeleteFileQuiet(folder + name);
@@ -100,7 +100,7 @@ QStringList CollectProgramUpdate(const MediaOrder &order, const QString &referen
     for (const QString &program : std::as_const(programs))
         CopyFileWithProgress(viewerFolder + u'\\' + program, folder + u'\\' + program);
 
-    QStringList files = ListFiles(folder);
+    QStringList files = ListUpdateFiles(folder);
     if (files == QStringList(projectFile)) {
         // It lists the installers, and they can have changed alone.
         TVakConfigExe former, current;
@@ -123,7 +123,7 @@ QStringList CollectConfigUpdate(MediaOrder order, const QString &reference, TVak
         report.Message(TranslateWideText(u"!!Updatemanager wurde deaktiviert!"_s), mlError);
         return {};
     }
-    if (referenceConfig.Read(Settings::updateEncryption) != config.Read(Settings::updateEncryption)) {
+    if (referenceConfig.Read(Settings::updateProtection) != config.Read(Settings::updateProtection)) {
         report.Message(TranslateWideText(u"!!Inkompatible Konfiguration des Updatemanagers in Referenzkatalog und "
                                          "gewählter Variante"_s),
                        mlError);

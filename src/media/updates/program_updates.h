@@ -7,6 +7,8 @@ class TVakDbs;
 // What is new for those who have a medium of the catalogue: the programs of its viewer, or its settings. The names of
 // files in lists are relative to the folder that they were found in.
 
+// All files below the folder.
+QStringList ListUpdateFiles(const QString &folder);
 // The files below the folder that are missing or different below the reference's. Those whose names begin with a prefix
 // do not count. Ends early when the run is cancelled.
 QStringList CompareFolders(const QString &folder, const QString &referenceFolder, const QStringList &prefixes,

@@ -17,13 +17,6 @@
 
 namespace
 {
-QStringList ListFiles(const QString &folder)
-{
-    QStringList files;
-    FindFilesToList(files, folder, u"*.*"_s, false, true, true);
-    return files;
-}
-
 // Where updates are put together.
 QString GetBuildRoot()
 {
@@ -50,8 +43,10 @@ public:
     ~BuildFolder()
     {
         HostServices::Current().SetHostGlobalValue(u"UpdateBuildPath"_s, {});
-        for (const QString &folder : GetLanguageFolders().values() << path)
+        const auto languageFolders = GetLanguageFolders();
+        for (const QString &folder : languageFolders)
             DeleteDirectoryTree(folder, true);
+        DeleteDirectoryTree(path, true);
     }
     Q_DISABLE_COPY_MOVE(BuildFolder)
 
@@ -79,7 +74,7 @@ void MakeUpdateArchive(const QString &folder, const QStringList &files, const QS
 
 QString GetArchive(const TVakUpdates &updates, TVakUpdateItem &update)
 {
-    return StripTrailingDelimiters(updates.Folder, true) + u'\\' + update.GetZipFileName();
+    return updates.GetFolder() + u'\\' + update.GetZipFileName();
 }
 
 // The documents of an update have one archive for each language, in a folder named after that of the update.
@@ -162,7 +157,7 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
         const auto folders = folder.GetLanguageFolders();
         languages = folders.keys();
         extraColumns = BuildDocumentPackages(folders, archive);
-        files = ListFiles(folder.path);
+        files = ListUpdateFiles(folder.path);
     }
     if (files.isEmpty() || m_report.Cancelled())
         return false;
@@ -186,7 +181,7 @@ QStringList TVakStandardUpdateCreator::BuildDocumentPackages(const QMap<QString,
         m_report.Message(
             Indented(WideFormatText(TranslateWideText(u"!!Updatepaket für %s wird erstellt"_s), {folder.key()})));
         const QString archive = GetDocumentArchive(updateArchive, folder.key());
-        MakeUpdateArchive(folder.value(), ListFiles(folder.value()), archive, m_report);
+        MakeUpdateArchive(folder.value(), ListUpdateFiles(folder.value()), archive, m_report);
         sizes << TVakUpdates::FormatZipSize(QueryFileSize(archive));
     }
     return {folders.keys().join(u','), sizes.join(u',')};
@@ -229,7 +224,7 @@ bool TVakStandardUpdateCreator::ExportChanges(const QString &folder, TVakUpdateI
         return false;
     }
     if (m_order.filter == umOrgDB)
-        reference.GetFilter().LoadFromConfig(config, m_wrapper, u"DATABASE\SNRFilterExpSettings"_s);
+        reference.GetFilter().LoadFromConfig(config, m_wrapper, u"DATABASE\\SNRFilterExpSettings"_s);
 
     const MediaOrder &medium = m_order.medium;
     const QString password = ReadDatabasePassword(reference);
@@ -320,7 +315,7 @@ bool CreateUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &rep
         LoggedRun(report, order.medium.log, false).Message(text, mlError);
         return false;
     };
-    if (!HasStructure(source))
+    if (!source.RecordExists(StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s}, {u"0"_s, {}}))
         return fail(u"Cannot start CD-Export in struct mode. Probably no struct information is available."_s);
     TVakUpdates updates;
     updates.Folder = PathMap::FromNative(texts.at(3));
