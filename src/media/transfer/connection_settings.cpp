@@ -145,6 +145,9 @@ ProxyServer GetSystemProxy(const QString &url)
     if (proxy.hostName().isEmpty())
         return {};
     const QString scheme = proxy.type() == QNetworkProxy::Socks5Proxy ? u"socks5h://"_s : QString();
-    return {
-        .host = scheme + proxy.hostName(), .port = proxy.port(), .user = proxy.user(), .password = proxy.password()};
+    return {.host = scheme + proxy.hostName(),
+            .port = proxy.port(),
+            .user = proxy.user(),
+            .password = proxy.password(),
+            .tunnel = false};
 }
