@@ -5,6 +5,7 @@
 #include "copy_target.h"
 #include "media/copy/copy_worker.h"
 #include "media/xml/report_page.h"
+#include "search/fulltext_index.h"
 #include "support/test_report.h"
 
 namespace
@@ -67,6 +68,15 @@ TEST(XmlUpdate, BringsAllThatTheAuthorHasChangedToItsReceivers)
         const StoredTempDir folder;
         const XmlExportOptions options{
             .folder = folder.Path(u"update"_s), .password = isPacked ? u"secret"_s : QString(), .compress = isPacked};
+        for (const auto &[catalogue, password] :
+             {std::pair<TestCatalogue *, QString>{&author, {}}, {&receiver, options.password}}) {
+            const QString index = catalogue->folder.Path(u"Lucene"_s);
+            DeleteDirectoryTree(index, true); // the password was another one
+            TCVLucene texts(index, password);
+            ASSERT_EQ(texts.WriteOpen(true), 0);
+            texts.AddTextFile(u"key"_s, u"text"_s, 0);
+            ASSERT_EQ(texts.WriteClose(), 0);
+        }
         TVakCopyToXML target(database, options);
         int finished = 0;
         target.OnFinished = [&] { ++finished; };
@@ -76,7 +86,7 @@ TEST(XmlUpdate, BringsAllThatTheAuthorHasChangedToItsReceivers)
                                       .target = target,
                                       .reference = &receiver.database,
                                       .password = options.password,
-                                      .updateFullText = true},
+                                      .copyFullText = true},
                                      selection, report)
                         .Execute());
         EXPECT_EQ(finished, 1);
