@@ -65,10 +65,10 @@ protected:
         updates.Folder = folder.Path(u"updates"_s);
     }
 
-    void MakeMedium()
+    void MakeMedium(const QString &name = u"medium"_s)
     {
         MediaOrder medium = order.medium;
-        medium.targetFolder = folder.Path(u"medium"_s);
+        medium.targetFolder = folder.Path(name);
         medium.identifier = u"KAT"_s;
         TestReport media;
         ASSERT_TRUE(TBrannokCDCreator(medium, source.database, media).ExportCD())
@@ -130,13 +130,12 @@ TEST_F(UpdateCreator, BringsAMediumToTheStateOfTheCatalogue)
 
         Medium medium(folder.Path(u"medium"_s));
         ImportUpdate(medium.database, archive);
+        MakeMedium(u"new"_s);
+        Medium expected(folder.Path(u"new"_s));
         for (const TVakDataBaseTable &table : *source.config.GetDataBaseDescription()) {
-            if (!source.config.IsUserDataTable(table.name)) {
-                EXPECT_EQ(ReadRows(medium.database, table.name), ReadRows(source.database, table.name))
-                    << table.name.toStdString();
-            }
+            EXPECT_EQ(ReadRows(medium.database, table.name), ReadRows(expected.database, table.name))
+                << table.name.toStdString();
         }
-        DeleteDirectoryTree(folder.Path(u"medium"_s), true);
     }
 }
 
@@ -146,12 +145,8 @@ TEST_F(UpdateCreator, DocumentsHaveAnArchiveForEachLanguage)
     const int index = Add();
     const QString name = updates.Items(index).GetZipFileName();
     const auto touch = [&](const QString &language) {
-        TVakRecords documents;
-        source.database.GetRecords(documents, u"DOKU"_s, {u"D_SPRACH"_s}, {language});
-        QFile file(PathMap::ToNative(source.config.GetPdfPath() + u'\\' + documents.GetRecord(0).Value(u"D_FILE"_s)));
-        ASSERT_TRUE(file.open(QIODevice::Append)) << file.fileName().toStdString();
-        file.write(" ");
-        file.setFileTime(QDateTime::currentDateTime().addSecs(10), QFileDevice::FileModificationTime);
+        const QString file = source.config.GetPdfPath() + u"\\ba-radlader-%1.html"_s.arg(language.toLower());
+        ASSERT_EQ(SetFileAgeByName(file, DosDateTime(QDateTime::currentDateTime().addSecs(10))), 0);
     };
     touch(u"DE"_s);
     touch(u"EN"_s);
@@ -159,7 +154,7 @@ TEST_F(UpdateCreator, DocumentsHaveAnArchiveForEachLanguage)
     ASSERT_EQ(updates.Items(index).ExtCols.size(), 2);
     EXPECT_EQ(updates.Items(index).ExtCols[0], u"DE,EN"_s);
     EXPECT_EQ(List(u"updates"_s),
-              QStringList({name, u"update.txt"_s, u"update_00001\\DE.zip"_s, u"update_00001\\EN.zip"_s}));
+              QStringList({u"update.txt"_s, name, u"update_00001\\DE.zip"_s, u"update_00001\\EN.zip"_s}));
     StoredTempDir content;
     EXPECT_TRUE(UnzipAllWithProgress(updates.Folder + u"\\update_00001\\DE.zip"_s, content.Path()));
     EXPECT_EQ(QDir(content.Native()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList(u"Doku"_s));
@@ -168,7 +163,7 @@ TEST_F(UpdateCreator, DocumentsHaveAnArchiveForEachLanguage)
     DeleteDirectoryTree(folder.Path(u"medium"_s), true);
     MakeMedium();
     ASSERT_TRUE(Build(index)) << Messages();
-    EXPECT_EQ(List(u"updates"_s), QStringList({name, u"update.txt"_s}));
+    EXPECT_EQ(List(u"updates"_s), QStringList({u"update.txt"_s, name}));
 }
 
 TEST_F(UpdateCreator, AFailureLeavesWhatWasPublished)
@@ -190,7 +185,7 @@ TEST_F(UpdateCreator, AFailureLeavesWhatWasPublished)
          [&] { Medium(folder.Path(u"medium"_s)).config.Write(Settings::updatesEnabled, true); }},
         {u"nicht vollständig"_s, [&] { folder.Write(u"medium/UNFERTIG.txt"_s); },
          [&] { QFile::remove(folder.Native(u"medium/UNFERTIG.txt"_s)); }},
-        {u"  Stückliste (KATALOG)"_s,
+        {u"  Stücklistendaten (KATALOG)"_s,
          [&] {
              TVakDataBaseDescription description;
              source.config.AssignDataBaseDescription(description);
@@ -269,7 +264,8 @@ TEST_F(UpdateCreator, TheReportShowsWhatAnUpdateBrings)
     TStuecklistenFelder columns;
     for (const QString &name : {u"KATALOG.K_MENGE"_s, u"MAT.M_TEXTNR"_s}) {
         auto column = std::make_unique<TStuecklistenFeld>(name);
-        column->Text.SetText(u"DE"_s, u"<"_s + name);
+        column->StdText = false;
+        column->Text.SetText(source.config.GetViewerLanguage(), u"<"_s + name);
         columns.AddFeld(std::move(column));
     }
     source.config.WriteStuecklistenFelder(key + u"\\KatFields"_s, columns);
