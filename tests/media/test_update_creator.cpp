@@ -1,4 +1,4 @@
-#include "media/updates/update_creator.h"
+#include "media_test.h"
 
 #include "base/host_services.h"
 #include "base/number_date_text.h"
@@ -6,14 +6,11 @@
 #include "catalog/document_record.h"
 #include "db/block_reader.h"
 #include "media/cd/external_installers.h"
-#include "media/cd/media_creator.h"
+#include "media/updates/update_creator.h"
 #include "media/updates/update_editing.h"
 #include "media/updates/update_report.h"
 #include "media/xml/xml_import.h"
-#include "medium.h"
-#include "support/catalogue/test_catalogue.h"
 #include "support/scripted_user.h"
-#include "support/test_report.h"
 
 namespace
 {

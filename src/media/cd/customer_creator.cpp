@@ -3,6 +3,7 @@
 #include "base/paths.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
+#include "config/media_settings.h"
 #include "db/field_types.h"
 #include "db/record_filter.h"
 #include "media/cd/media_creator.h"
@@ -88,7 +89,7 @@ std::unique_ptr<TVakCopyDBWorker> TBrannokCDCreator::CreateCopyWorker(const Copy
 
 bool ExportCDBatch(TVakDbs &source, const QStringList &texts, RunReport &report)
 {
-    if (!source.RecordExists(StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s}, {u"0"_s, {}}))
+    if (!HasStructure(source))
         throw CVException(u"Cannot start CD-Export in struct mode. Probably no struct information is available."_s);
     MediaOrder order = LoadMediaOrder(source.GetConfig(), 0, {});
     order.targetFolder = StripTrailingDelimiters(PathMap::FromNative(texts.at(0)));

@@ -72,9 +72,9 @@ void CopyKeyForVariant(TVakConfig &source, TVakConfig &target, const QString &ke
     target.CopyFrom(source, key);
 }
 
-// Authors can read these in plain text or have the keys for them. The medium's own database, its index and its viewer
-// need theirs.
-void RemovePasswords(TVakConfig &target, const QString &databaseType)
+// Authors can read passwords in plain text or have the keys for them. The medium's own database, its index and its
+// viewer need theirs. Nor does it concern the users which plants there are, or where updates are published.
+void RemoveSecrets(TVakConfig &target, const QString &databaseType)
 {
     QStringList roots = {QString()};
     for (const QString &variant : target.GetVariants())
@@ -92,6 +92,7 @@ void RemovePasswords(TVakConfig &target, const QString &databaseType)
             }
         }
         target.DeleteKey(ChildKey(root, u"USER\\Update\\Upload"_s));
+        target.DeleteKey(ChildKey(root, Settings::plantVariantsKey));
     }
 }
 
@@ -203,14 +204,15 @@ void WriteMediaConfiguration(const MediaOrder &order, TVakConfig &source, TVakCo
     WriteUserSettings(source, target);
     WriteFilter(source, target);
     target.WriteBool(u"PELMAR\\IMPORT\\Preise\\WriteLog"_s, false);
-    target.WriteString(u"VIEWER\\Kennung"_s, order.identifier);
+    target.Write(Settings::catalogueIdentifier, order.identifier);
+    target.Write(Settings::auxIdentifiers, order.auxIdentifiers);
     CopyFiles(order.targetFolder, source, target, report);
     CopyPrintConfigurations(source, target, report);
     if (order.withInstallers)
         CopyExternalInstallers(order.targetFolder, source, target, report);
 
     const QString databaseType = GetMediaDatabaseType(order.exportType, source);
-    RemovePasswords(target, databaseType);
+    RemoveSecrets(target, databaseType);
     target.RewriteSecretsOf(source);
     if (!order.GetType().copiesData)
         return;

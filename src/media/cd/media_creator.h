@@ -71,14 +71,6 @@ private:
     bool BuildSearchIndex(TVakCopyToDb &copy);
 };
 
-// What the medium is for: its name follows.
-enum class DvdKind { Documentation = 0, Training = 1, Standard = 2 };
-
-namespace Settings
-{
-inline const Setting<DvdKind> dvdKind{u"PELMAR\\Export\\DvdKind"_s, DvdKind::Standard};
-} // namespace Settings
-
 // The customer's media are named after their content; those for training are also installed under that name.
 class TBrannokCDCreator : public TVakStandardCDCreator
 {

@@ -315,7 +315,7 @@ bool CreateUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &rep
         LoggedRun(report, order.medium.log, false).Message(text, mlError);
         return false;
     };
-    if (!source.RecordExists(StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s}, {u"0"_s, {}}))
+    if (!HasStructure(source))
         return fail(u"Cannot start CD-Export in struct mode. Probably no struct information is available."_s);
     TVakUpdates updates;
     updates.Folder = PathMap::FromNative(texts.at(3));
