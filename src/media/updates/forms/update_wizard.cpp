@@ -24,6 +24,7 @@
 #include <QButtonGroup>
 #include <QDateEdit>
 #include <QGroupBox>
+#include <QHeaderView>
 #include <QLabel>
 #include <QRadioButton>
 #include <QScopedValueRollback>
@@ -141,7 +142,7 @@ TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
     AddPage(u"tshExport"_s, u"!!Export läuft..."_s, NewRunPage());
     layout()->addWidget(m_listButtons);
     PrepareLayout();
-    ResizeToText(120, 32);
+    ResizeToText(150, 32);
 
     m_startOptions->OnConfigChange = [this] { LoadSettings(m_startOptions->GetSelectedVariant()); };
     m_startOptions->OnFilterChange = [this] { m_selections->RefreshSelection(); };
@@ -165,13 +166,15 @@ TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
 QWidget *TFormUpdateDlg::NewListPage()
 {
     QStringList captions = GetUpdateListCaptions();
-    const QList<int> widths = {10, 12, 12, 40, 22, 10, 6, 14};
+    const QList<int> widths = {15, 17, 11, 20, 20, 9, 6, 14};
     QList<TListViewColDesc> columns;
     for (int column = 0; column < captions.size(); ++column)
         columns << TListViewColDesc{captions[column], widths[column]};
     columns[SizeColumn].visible = GetConfig().Read(Settings::updateSizes);
     m_list->SetMultiSelect(false);
     m_list->SetColumns(columns);
+    m_list->horizontalHeader()->setStretchLastSection(false);
+    m_list->horizontalHeader()->setSectionResizeMode(DescriptionColumn, QHeaderView::Stretch);
     m_list->OnCellText = [this](int row, int column) { return GetCellText(row, column); };
     m_list->OnEdit = [this](int row, int column, const QString &text) { TakeText(row, column, text); };
     m_list->OnSelect = [this] { UpdateButtons(); };
