@@ -119,12 +119,12 @@ void WriteUserSettings(TVakConfig &source, TVakConfig &target)
 }
 
 // Nothing is chosen for the users. An update needs to know what the data were chosen by.
-void WriteFilter(TVakConfig &source, TVakConfig &target)
+void WriteFilter(TVakFilter &dataFilter, TVakConfig &source, TVakConfig &target)
 {
+    if (source.ReadBool(u"VIEWER\\MitUpdate"_s, false))
+        dataFilter.SaveStateToConfig(target, u"DATABASE\\SNRFilterExpSettings"_s);
     TVakFilter filter;
     filter.LoadFromConfig(source, GetFilterWrapper());
-    if (source.ReadBool(u"VIEWER\\MitUpdate"_s, false))
-        filter.SaveStateToConfig(target, u"DATABASE\\SNRFilterExpSettings"_s);
     for (int i = 0; i < filter.Count(); ++i) {
         TVakFilterTyp &criterion = filter.GetFilterTyp(i);
         criterion.FilterAktiv = false;
@@ -188,8 +188,9 @@ void CopyPrintConfigurations(TVakConfig &source, TVakConfig &target, RunReport &
     CopyPrintLayout<TPrintConfigBestell>(source, target, report);
 }
 
-void WriteMediaConfiguration(const MediaOrder &order, TVakConfig &source, TVakConfig &target, RunReport &report)
+void WriteMediaConfiguration(const MediaOrder &order, TVakDbs &sourceData, TVakConfig &target, RunReport &report)
 {
+    TVakConfig &source = sourceData.GetConfig();
     {
         const QScopedValueRollback standard(source.ReadVariant, QString());
         target.CopyFrom(source, {});
@@ -202,7 +203,7 @@ void WriteMediaConfiguration(const MediaOrder &order, TVakConfig &source, TVakCo
     target.ChangeGlobalPriceConfig(false, true);
     CopyVariants(order, source, target);
     WriteUserSettings(source, target);
-    WriteFilter(source, target);
+    WriteFilter(sourceData.GetFilter(), source, target);
     target.WriteBool(u"PELMAR\\IMPORT\\Preise\\WriteLog"_s, false);
     target.Write(Settings::catalogueIdentifier, order.identifier);
     target.Write(Settings::auxIdentifiers, order.auxIdentifiers);

@@ -66,7 +66,7 @@ QGroupBox *NewGroupOf(const QString &name, const QString &caption, TVakForm &for
 } // namespace
 
 TFormMakeCD::TFormMakeCD(QObject *owner)
-    : WizardForm(owner), m_types(new QButtonGroup(this)), m_startOptions(new TFormDlgExportStartOpt(this)),
+    : WizardForm(owner), m_filter(GetDbs()), m_types(new QButtonGroup(this)), m_startOptions(new TFormDlgExportStartOpt(this)),
       m_selections(new TMakeCDSelections(*this, *m_startOptions)), m_cdViewer(new TFormDlgSelectViewerPanel(this)),
       m_tabletViewer(new TFormDlgSelectViewerPanel(this)),
       m_cdViewerBox(NewGroupOf(u"gbx_Viewer"_s, u"!!Viewer"_s, *m_cdViewer)),
