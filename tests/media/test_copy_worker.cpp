@@ -4,6 +4,7 @@
 #include "catalog/module_hierarchy.h"
 #include "copy_target.h"
 #include "db/plugin_hooks.h"
+#include "read_table.h"
 #include "search/fulltext_index.h"
 #include "support/test_report.h"
 

@@ -87,6 +87,16 @@ std::unique_ptr<TVakCopyDBWorker> TBrannokCDCreator::CreateCopyWorker(const Copy
     return std::make_unique<TBrannokCopyDBWorker>(u"ExportCD"_s, settings, selection, m_report);
 }
 
+FilterForMedia::FilterForMedia(TVakDbs &source) : m_source(source)
+{
+    source.GetFilter().ApplyPresetState(&source.GetConfig(), false, true);
+}
+
+FilterForMedia::~FilterForMedia()
+{
+    m_source.GetFilter().LoadFromConfig(m_source.GetConfig(), GetFilterWrapper());
+}
+
 bool ExportCDBatch(TVakDbs &source, const QStringList &texts, RunReport &report)
 {
     if (!HasStructure(source))
@@ -98,10 +108,7 @@ bool ExportCDBatch(TVakDbs &source, const QStringList &texts, RunReport &report)
     order.identifier = texts.at(4);
     order.log = {.fileName = PathMap::FromNative(texts.at(5)), .isUnicode = true, .marksLines = true};
 
-    // What the author looks at in the moment is not what the receivers need.
-    TVakConfig &config = source.GetConfig();
-    source.GetFilter().ApplyPresetState(&config, false, true);
-    const auto restoreFilter = qScopeGuard([&] { source.GetFilter().LoadFromConfig(config, GetFilterWrapper()); });
+    const FilterForMedia filter(source);
     // Nobody is there to answer.
     auto user = UserInteraction::Install(nullptr);
     const auto restore = qScopeGuard([&user] { UserInteraction::Install(std::move(user)); });

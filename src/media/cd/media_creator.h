@@ -89,6 +89,19 @@ private:
     QString GetTrainingProductName();
 };
 
+// While it lives, the catalogue shows what everybody sees in place of what its author looks at in the moment: media are
+// for others.
+class FilterForMedia
+{
+public:
+    explicit FilterForMedia(TVakDbs &source);
+    ~FilterForMedia();
+    Q_DISABLE_COPY(FilterForMedia)
+
+private:
+    TVakDbs &m_source;
+};
+
 // For automation: a CD with nodes of the navigation structure, and everything else as the author chose it last. The
 // texts are the folder, the nodes and their versions, each list separated by tabs, whether prices stay out, the
 // identifier and the log file, which can be empty. Nothing is asked. Raises CVException when the catalogue has no

@@ -91,9 +91,10 @@ void MediaOptionsPage::Show(const MediaOrder &order, TVakConfig &config)
 {
     const QScopedValueRollback variant(config.ReadVariant, order.variant);
     const TMakeCDExportTypesDef &type = order.GetType();
+    const bool hasIdentifier = config.Read(Settings::hasIdentifier);
     const QString identifier = config.Read(Settings::catalogueIdentifier);
-    m_identifier.Show(config.Read(Settings::hasIdentifier),
-                      identifier.isEmpty() ? u"Qvd"_s : ReplaceInvalidFileNameChars(identifier));
+    const QString offered = identifier.isEmpty() ? u"Qvd"_s : ReplaceInvalidFileNameChars(identifier);
+    m_identifier.Show(hasIdentifier, hasIdentifier ? identifier : offered);
     m_auxIdentifiers = order.auxIdentifiers;
     m_isIdentifierTyped = m_areAuxIdentifiersTyped = false;
     m_password.Show(!order.password.isEmpty(), ReadMediaPassword(config, order.exportType));

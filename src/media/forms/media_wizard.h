@@ -54,6 +54,7 @@ private:
     bool ConfirmRun();
     void ApplyFilterToMedium(const MediaOrder &order);
 
+    const FilterForMedia m_filter; // the author can choose another one
     QButtonGroup *const m_types;
     TFormDlgExportStartOpt *const m_startOptions;
     TMakeCDSelections *const m_selections;
