@@ -96,9 +96,10 @@ TEST(XmlUpdate, BringsAllThatTheAuthorHasChangedToItsReceivers)
         DbTransaction transaction(receiver.database); // the second round finds the catalogue as the first did
         EXPECT_TRUE(ImportAll(receiver.database, options, report));
         EXPECT_EQ(report.messages.filter(u"["_s), QStringList());
-        for (const QString &table : {RowTable, icons, u"LINKS"_s, TextTable, StructureTable, PartTable})
-            EXPECT_EQ(ReadTable(receiver.database, table, false), ReadTable(database, table, false))
-                << table.toStdString();
+        const auto description = author.config.GetDataBaseDescription();
+        for (const TVakDataBaseTable &table : *description)
+            EXPECT_EQ(ReadTable(receiver.database, table.name, false), ReadTable(database, table.name, false))
+                << table.name.toStdString();
         EXPECT_EQ(GetPicture(receiver.database, u"RL"_s), QByteArray());
         TVakRecord row;
         receiver.database.GetRecord(row, RowTable, rowKey, {u"HY-131"_s, {}, u"00002"_s});
