@@ -219,6 +219,27 @@ TEST(XmlUpdate, LargeTablesGetSeveralFilesAndCanBeCancelled)
     EXPECT_EQ(catalogue.database.GetTableRecordCount(RowTable), 20'000);
 }
 
+TEST(XmlUpdate, WithoutAKeyNoRowIsTakenForAllRows)
+{
+    const QString table = u"U_LOOSE"_s;
+    TestCatalogue catalogue;
+    TVakDataBaseDescription description;
+    catalogue.config.AssignDataBaseDescription(description);
+    description.AddTable(table, {}, 0);
+    description.AddField(table, u"L_TEXT"_s, {}, 10, dtString, 0, ltUserDefined, false);
+    catalogue.config.WriteDataBaseDescription(description);
+    catalogue.database.CreateDatabase(false);
+    for (const QString &text : {u"a"_s, u"b"_s})
+        catalogue.database.InsertRecord(table, {{u"L_TEXT"_s, text}}, nullptr);
+    TCVExpXmlObject writer(catalogue.database, {.folder = catalogue.folder.Path(u"update"_s)});
+    writer.WriteRecord(table, {{u"L_TEXT"_s, u"c"_s}});
+    writer.Finish();
+    TestReport report;
+    TImportXMLToTable importer(catalogue.database, {}, report);
+    EXPECT_THROW(importer.Import(table, catalogue.folder.Path(u"update"_s)), CVException);
+    EXPECT_TRUE(catalogue.database.RecordExists(table, {u"L_TEXT"_s}, {u"b"_s}));
+}
+
 TEST(XmlUpdate, DocumentsComeWithTheirTableUnlessTheyHavePackagesOfTheirOwn)
 {
     TestCatalogue catalogue;
