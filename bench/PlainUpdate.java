@@ -16,28 +16,35 @@ class PlainUpdate {
              PreparedStatement update = connection.prepareStatement(
                      "update katalog set " + String.join(" = ?, ", columns) + " = ?" + where)) {
             connection.setAutoCommit(false);
+            run(find, update, count, columns); // as in the other program, what is measured is not the first run
+            connection.commit();
             ThreadMXBean clock = ManagementFactory.getThreadMXBean();
             long start = clock.getCurrentThreadCpuTime();
-            for (int i = 0; i < count; i++) {
-                String[] key = {"ASSEMBLY" + i / 50, "00", String.valueOf(i % 50 + 10000)};
-                for (int k = 0; k < key.length; k++) {
-                    find.setString(k + 1, key[k]);
-                    update.setString(columns.length + k + 1, key[k]);
-                }
-                try (ResultSet found = find.executeQuery()) {
-                    if (!found.next()) {
-                        throw new IllegalStateException("a row is missing");
-                    }
-                }
-                for (int k = 0; k < columns.length; k++) {
-                    String column = columns[k];
-                    update.setString(k + 1, column.equals("K_VARI") ? key[0] : column.equals("K_VER") ? key[1]
-                            : column.equals("K_LFDNR") ? key[2] : String.valueOf(i % 97));
-                }
-                update.executeUpdate();
-            }
+            run(find, update, count, columns);
             connection.commit();
             System.out.println((clock.getCurrentThreadCpuTime() - start) / 1000000);
+        }
+    }
+
+    private static void run(PreparedStatement find, PreparedStatement update, int count, String[] columns)
+            throws Exception {
+        for (int i = 0; i < count; i++) {
+            String[] key = {"ASSEMBLY" + i / 50, "00", String.valueOf(i % 50 + 10000)};
+            for (int k = 0; k < key.length; k++) {
+                find.setString(k + 1, key[k]);
+                update.setString(columns.length + k + 1, key[k]);
+            }
+            try (ResultSet found = find.executeQuery()) {
+                if (!found.next()) {
+                    throw new IllegalStateException("a row is missing");
+                }
+            }
+            for (int k = 0; k < columns.length; k++) {
+                String column = columns[k];
+                update.setString(k + 1, column.equals("K_VARI") ? key[0] : column.equals("K_VER") ? key[1]
+                        : column.equals("K_LFDNR") ? key[2] : String.valueOf(i % 7));
+            }
+            update.executeUpdate();
         }
     }
 }

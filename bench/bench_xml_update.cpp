@@ -54,7 +54,7 @@ void Export(TestCatalogue &catalogue, const QString &folder, int count)
         names << field.GetName();
     TCVExpXmlObject writer(catalogue.database, {.folder = folder});
     for (int i = 0; i < count; ++i) {
-        TVakRecord row(names, QStringList(names.size(), QString::number(i % 97)));
+        TVakRecord row(names, QStringList(names.size(), QString::number(i % 7)));
         row.SetValue(u"K_VARI"_s, u"ASSEMBLY"_s + QString::number(i / 50));
         row.SetValue(u"K_VER"_s, u"00"_s);
         row.SetValue(u"K_LFDNR"_s, QString::number(i % 50 + 10000));

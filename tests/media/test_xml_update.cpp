@@ -62,21 +62,17 @@ TEST(XmlUpdate, BringsAllThatTheAuthorHasChangedToItsReceivers)
     database.UpdateRecord(u"LINKS"_s, linkKey, hotspots.GetRecord(0).GetValueList(linkKey),
                           {{u"L_EXTINFO"_s, text.repeated(5'000)}}, nullptr);
 
+    TCVLucene texts(author.folder.Path(u"Lucene"_s)); // the receivers have none yet
+    ASSERT_EQ(texts.WriteOpen(true), 0);
+    texts.AddTextFile(u"key"_s, u"text"_s, 0);
+    ASSERT_EQ(texts.WriteClose(), 0);
+
     CopySelection selection;
     selection.nodes << VersionedKey{u"0"_s};
     for (const bool isPacked : {false, true}) {
         const StoredTempDir folder;
         const XmlExportOptions options{
             .folder = folder.Path(u"update"_s), .password = isPacked ? u"secret"_s : QString(), .compress = isPacked};
-        for (const auto &[catalogue, password] :
-             {std::pair<TestCatalogue *, QString>{&author, {}}, {&receiver, options.password}}) {
-            const QString index = catalogue->folder.Path(u"Lucene"_s);
-            DeleteDirectoryTree(index, true); // the password was another one
-            TCVLucene texts(index, password);
-            ASSERT_EQ(texts.WriteOpen(true), 0);
-            texts.AddTextFile(u"key"_s, u"text"_s, 0);
-            ASSERT_EQ(texts.WriteClose(), 0);
-        }
         TVakCopyToXML target(database, options);
         int finished = 0;
         target.OnFinished = [&] { ++finished; };
@@ -96,9 +92,10 @@ TEST(XmlUpdate, BringsAllThatTheAuthorHasChangedToItsReceivers)
         DbTransaction transaction(receiver.database); // the second round finds the catalogue as the first did
         EXPECT_TRUE(ImportAll(receiver.database, options, report));
         EXPECT_EQ(report.messages.filter(u"["_s), QStringList());
-        for (const QString &table : {RowTable, icons, u"LINKS"_s, TextTable, StructureTable, PartTable})
-            EXPECT_EQ(ReadTable(receiver.database, table, false), ReadTable(database, table, false))
-                << table.toStdString();
+        const auto description = author.config.GetDataBaseDescription();
+        for (const TVakDataBaseTable &table : *description)
+            EXPECT_EQ(ReadTable(receiver.database, table.name, false), ReadTable(database, table.name, false))
+                << table.name.toStdString();
         EXPECT_EQ(GetPicture(receiver.database, u"RL"_s), QByteArray());
         TVakRecord row;
         receiver.database.GetRecord(row, RowTable, rowKey, {u"HY-131"_s, {}, u"00002"_s});
@@ -216,6 +213,27 @@ TEST(XmlUpdate, LargeTablesGetSeveralFilesAndCanBeCancelled)
     TestReport second;
     EXPECT_TRUE(TImportXMLToTable(catalogue.database, {}, second).Import(RowTable, folder.Path()));
     EXPECT_EQ(catalogue.database.GetTableRecordCount(RowTable), 20'000);
+}
+
+TEST(XmlUpdate, WithoutAKeyNoRowIsTakenForAllRows)
+{
+    const QString table = u"U_LOOSE"_s;
+    TestCatalogue catalogue;
+    TVakDataBaseDescription description;
+    catalogue.config.AssignDataBaseDescription(description);
+    description.AddTable(table, {}, 0);
+    description.AddField(table, u"L_TEXT"_s, {}, 10, dtString, 0, ltUserDefined, false);
+    catalogue.config.WriteDataBaseDescription(description);
+    catalogue.database.CreateDatabase(false);
+    for (const QString &text : {u"a"_s, u"b"_s})
+        catalogue.database.InsertRecord(table, {{u"L_TEXT"_s, text}}, nullptr);
+    TCVExpXmlObject writer(catalogue.database, {.folder = catalogue.folder.Path(u"update"_s)});
+    writer.WriteRecord(table, {{u"L_TEXT"_s, u"c"_s}});
+    writer.Finish();
+    TestReport report;
+    TImportXMLToTable importer(catalogue.database, {}, report);
+    EXPECT_THROW(importer.Import(table, catalogue.folder.Path(u"update"_s)), CVException);
+    EXPECT_TRUE(catalogue.database.RecordExists(table, {u"L_TEXT"_s}, {u"b"_s}));
 }
 
 TEST(XmlUpdate, DocumentsComeWithTheirTableUnlessTheyHavePackagesOfTheirOwn)
