@@ -69,7 +69,7 @@ protected:
     {
         TVakRecords parts;
         installed.database.GetRecordsMax(parts, u"MAT"_s, {}, {}, 1);
-        return parts[0].Value(u"M_MATNR"_s);
+        return parts.GetRecord(0).Value(u"M_MATNR"_s);
     }
     // The text of the new part; empty when there is none.
     QString NewPart()
