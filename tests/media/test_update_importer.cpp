@@ -127,7 +127,7 @@ TEST_F(UpdateImporterTest, WhatIsWrongChangesNothingAndEndsTheRun)
             folder.Write(file, content);
         };
     };
-    const QByteArray missingFile = "<?xml version=\"1.0\"?><CORVANE><File Name=\"STRUKT000001.xml\"/></CORVANE>";
+    const QByteArray missingFile = "<?xml version=\"1.0\"?><CORVANE><File Name=\"STRUKT000009.xml\"/></CORVANE>";
     const QByteArray foreignFile = "<?xml version=\"1.0\"?><CORVANE><File Name=\"..\\..\\secret.xml\"/></CORVANE>";
     const struct {
         const char *what;
@@ -158,7 +158,7 @@ TEST_F(UpdateImporterTest, WhatIsWrongChangesNothingAndEndsTheRun)
         PublishParts(u"after it"_s);
         updates.Save();
         Install();
-        EXPECT_EQ(NewPart(), QString());
+        ASSERT_EQ(NewPart(), QString()) << Messages();
         EXPECT_EQ(InstalledUpdates(), QStringList());
         EXPECT_FALSE(report.messages.filter(u"[E]"_s).isEmpty());
         EXPECT_TRUE(IsExistingFile(kept));
