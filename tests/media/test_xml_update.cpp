@@ -96,9 +96,10 @@ TEST(XmlUpdate, BringsAllThatTheAuthorHasChangedToItsReceivers)
         DbTransaction transaction(receiver.database); // the second round finds the catalogue as the first did
         EXPECT_TRUE(ImportAll(receiver.database, options, report));
         EXPECT_EQ(report.messages.filter(u"["_s), QStringList());
-        for (const QString &table : {RowTable, icons, u"LINKS"_s, TextTable, StructureTable, PartTable})
-            EXPECT_EQ(ReadTable(receiver.database, table, false), ReadTable(database, table, false))
-                << table.toStdString();
+        const auto description = author.config.GetDataBaseDescription();
+        for (const TVakDataBaseTable &table : *description)
+            EXPECT_EQ(ReadTable(receiver.database, table.name, false), ReadTable(database, table.name, false))
+                << table.name.toStdString();
         EXPECT_EQ(GetPicture(receiver.database, u"RL"_s), QByteArray());
         TVakRecord row;
         receiver.database.GetRecord(row, RowTable, rowKey, {u"HY-131"_s, {}, u"00002"_s});
@@ -216,6 +217,27 @@ TEST(XmlUpdate, LargeTablesGetSeveralFilesAndCanBeCancelled)
     TestReport second;
     EXPECT_TRUE(TImportXMLToTable(catalogue.database, {}, second).Import(RowTable, folder.Path()));
     EXPECT_EQ(catalogue.database.GetTableRecordCount(RowTable), 20'000);
+}
+
+TEST(XmlUpdate, WithoutAKeyNoRowIsTakenForAllRows)
+{
+    const QString table = u"U_LOOSE"_s;
+    TestCatalogue catalogue;
+    TVakDataBaseDescription description;
+    catalogue.config.AssignDataBaseDescription(description);
+    description.AddTable(table, {}, 0);
+    description.AddField(table, u"L_TEXT"_s, {}, 10, dtString, 0, ltUserDefined, false);
+    catalogue.config.WriteDataBaseDescription(description);
+    catalogue.database.CreateDatabase(false);
+    for (const QString &text : {u"a"_s, u"b"_s})
+        catalogue.database.InsertRecord(table, {{u"L_TEXT"_s, text}}, nullptr);
+    TCVExpXmlObject writer(catalogue.database, {.folder = catalogue.folder.Path(u"update"_s)});
+    writer.WriteRecord(table, {{u"L_TEXT"_s, u"c"_s}});
+    writer.Finish();
+    TestReport report;
+    TImportXMLToTable importer(catalogue.database, {}, report);
+    EXPECT_THROW(importer.Import(table, catalogue.folder.Path(u"update"_s)), CVException);
+    EXPECT_TRUE(catalogue.database.RecordExists(table, {u"L_TEXT"_s}, {u"b"_s}));
 }
 
 TEST(XmlUpdate, DocumentsComeWithTheirTableUnlessTheyHavePackagesOfTheirOwn)
