@@ -6,6 +6,7 @@
 #include "catalog/forms/structure_form.h"
 #include "import/forms/documentation_wizard.h"
 #include "import/forms/product_hierarchy_wizard.h"
+#include "media/forms/media_wizard.h"
 #include "print/forms/viewer_print_config_dialog.h"
 #include "print/forms/viewer_print_dialog.h"
 #include "serialstart/customer_settings.h"
@@ -96,6 +97,8 @@ constexpr Command authoringCommands[] = {
     {plugIns, u"!!Brannok - Struktur erzeugen...", Run<MakeStructure>, HasCatalogue},
     {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Vorschau Startdialog...", Run<PreviewStartDialog>, HasCatalogue},
+    {plugIns, separator, nullptr},
+    {plugIns, u"!!Brannok - Katalog erstellen...", Run<ShowMediaWizard>, HasCatalogue},
     {import, separator, nullptr},
     {import, u"!!Erweiterte Navigation - Produktstruktur...", Run<ShowProductHierarchyImport>, HasCatalogue},
     {import, u"!!Dokumentation zu Geräten...", Run<ShowDeviceDocumentationImport>, HasCatalogue},
