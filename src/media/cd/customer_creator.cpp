@@ -103,10 +103,7 @@ bool ExportCDBatch(TVakDbs &source, const QStringList &texts, RunReport &report)
         throw CVException(u"Cannot start CD-Export in struct mode. Probably no struct information is available."_s);
     MediaOrder order = LoadMediaOrder(source.GetConfig(), 0, {});
     order.targetFolder = StripTrailingDelimiters(PathMap::FromNative(texts.at(0)));
-    order.nodes.clear();
-    const QStringList versions = texts.at(2).split(u'\t');
-    for (const QString &node : texts.at(1).split(u'\t', Qt::SkipEmptyParts))
-        order.nodes << VersionedKey{node, versions.value(order.nodes.size())};
+    order.nodes = ReadNodeList(texts.at(1), texts.at(2));
     order.withoutPrices = TextToBool(texts.at(3));
     order.identifier = texts.at(4);
     order.log = {.fileName = PathMap::FromNative(texts.at(5)), .isUnicode = true, .marksLines = true};

@@ -209,7 +209,8 @@ void WriteMediaConfiguration(const MediaOrder &order, TVakDbs &sourceData, TVakC
     target.Write(Settings::auxIdentifiers, order.auxIdentifiers);
     CopyFiles(order.targetFolder, source, target, report);
     CopyPrintConfigurations(source, target, report);
-    CopyExternalInstallers(order.targetFolder, source, target, report);
+    if (order.withInstallers)
+        CopyExternalInstallers(order.targetFolder, source, target, report);
 
     const QString databaseType = GetMediaDatabaseType(order.exportType, source);
     RemoveSecrets(target, databaseType);

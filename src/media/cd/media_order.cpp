@@ -43,6 +43,15 @@ bool IsPriceExportActive(TVakConfig &config, const QString &variant)
     return config.Read(Settings::pricesEnabled);
 }
 
+QList<VersionedKey> ReadNodeList(const QString &nodes, const QString &versions)
+{
+    QList<VersionedKey> keys;
+    const QStringList versionList = versions.split(u'\t');
+    for (const QString &node : nodes.split(u'\t', Qt::SkipEmptyParts))
+        keys << VersionedKey{node, versionList.value(keys.size())};
+    return keys;
+}
+
 MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &variant)
 {
     const QScopedValueRollback readVariant(config.ReadVariant, variant);

@@ -28,6 +28,7 @@ struct MediaOrder {
     bool updateFullText = false; // index the documents that are newer than their entry
     bool withoutPrices = false;  // also where the catalogue shows them
     bool convertDrawings = true; // beforehand, for tablets
+    bool withInstallers = true;  // the programs that its installer runs
     RunLog log;
 
     const TMakeCDExportTypesDef &GetType() const { return ExportTypes().at(exportType); }
@@ -55,6 +56,9 @@ inline const QString tabletViewerKey = u"PELMAR\\TabletViewerVerzeichnis"_s;
 
 // Whether media can have prices at all.
 bool IsPriceExportActive(TVakConfig &config, const QString &variant);
+
+// As automation gives them: two lists separated by tabs, of which the second can be shorter.
+QList<VersionedKey> ReadNodeList(const QString &nodes, const QString &versions);
 
 // The order that the settings describe, with what the author chose last.
 MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &variant);
