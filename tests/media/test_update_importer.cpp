@@ -5,12 +5,43 @@
 #include "base/zip_archive.h"
 #include "media/updates/program_updater.h"
 #include "support/catalogue/test_catalogue.h"
+#include "support/java_test.h"
 #include "support/scripted_user.h"
 #include "support/test_report.h"
+
+#include <QProcess>
+#include <QRandomGenerator>
+
+#include <filesystem>
 
 namespace
 {
 const QString identifier = u"HL"_s;
+
+// What the run that is to be killed gets.
+const char *const killedProject = "KILLED_PROJECT";
+const char *const killedUpdates = "KILLED_UPDATES";
+
+QStringList InstallAll(TVakDbs &database, const QString &folder, RunReport &report)
+{
+    TBrannokUpdateImporter importer(database, report);
+    importer.OfflineFolder = folder;
+    importer.Batch = true;
+    if (importer.FetchUpdateList() != UpdateListState::Read)
+        return {};
+    QStringList numbers = importer.GetApplicableUpdates();
+    numbers.removeIf([&](const QString &number) { return importer.GetInstalledUpdates().contains(number); });
+    importer.RunUpdates(numbers);
+    return importer.GetInstalledUpdates();
+}
+
+void AddField(TVakConfig &config, const QString &table, const QString &name)
+{
+    TVakDataBaseDescription description;
+    config.AssignDataBaseDescription(description);
+    description.FindTable(table)->fields.emplace_back(name);
+    config.WriteDataBaseDescription(description);
+}
 
 // The installed catalogue, and the folder in which its author publishes updates.
 class UpdateImporterTest : public testing::Test
@@ -47,15 +78,19 @@ protected:
             archive->AddFile(QString(file).replace(u'\\', u'/'), content.Path(file));
         archive->Finish();
     }
-    // Parts whose texts the update changes; the first one is new.
-    void WriteParts(const StoredTempDir &folder, const QString &text)
+    static void WriteTable(const StoredTempDir &folder, const QString &table, const QString &rows)
     {
         const auto write = [&](const QString &name, const QString &elements) {
             folder.Write(name, "<?xml version=\"1.0\"?><CORVANE>"_ba + elements.toUtf8() + "</CORVANE>");
         };
-        write(u"MAT.xml"_s, u"<File Name=\"MAT000001.xml\"/>"_s);
+        write(table + u".xml"_s, u"<File Name=\""_s + table + u"000001.xml\"/>"_s);
+        write(table + u"000001.xml"_s, rows);
+    }
+    // Parts whose texts the update changes; the first one is new.
+    void WriteParts(const StoredTempDir &folder, const QString &text)
+    {
         const QString row = u"<Record M_MATNR=\"%1\" M_MVER=\"\" M_BESTNR=\"%2\" T_STAMP=\"UPD\"/>"_s;
-        write(u"MAT000001.xml"_s, row.arg(ExistingPart(), text) + row.arg(u"NEW-1"_s, text));
+        WriteTable(folder, u"MAT"_s, row.arg(ExistingPart(), text) + row.arg(u"NEW-1"_s, text));
         folder.Write(u"UpdateReport.html"_s, "<html>"_ba + text.toUtf8());
     }
     TVakUpdateItem &PublishParts(const QString &text)
@@ -221,12 +256,7 @@ TEST_F(UpdateImporterTest, AConfigurationKeepsWhatBelongsToTheInstallation)
         received.WriteString(u"PELMAR\\Export\\Own"_s, u"author"_s);
         received.DeleteKey(u"DATABASE\\Doku\\Volltext\\Password"_s);
         received.DeleteKey(Settings::installedUpdates.key);
-        TVakDataBaseDescription description;
-        received.AssignDataBaseDescription(description);
-        TVakDataBaseField field;
-        field.SetName(u"M_NEWFIELD"_s);
-        description.FindTable(u"MAT"_s)->fields.push_back(field);
-        received.WriteDataBaseDescription(description);
+        AddField(received, u"MAT"_s, u"M_NEWFIELD"_s);
     });
     Install();
     EXPECT_EQ(config.ReadString(u"PRINT\\New"_s), u"author"_s) << Messages();
@@ -261,4 +291,103 @@ TEST_F(UpdateImporterTest, ProgramsAreLaidReadyForTheInstalledUpdater)
     EXPECT_FALSE(IsExistingFile(folder + u"\\foreign"_s));
     EXPECT_EQ(InstalledUpdates(), QStringList());
     EXPECT_EQ(NewPart(), QString());
+}
+
+// Started by the test below.
+TEST(KilledInstallation, DISABLED_Run)
+{
+    qputenv("HOME", qgetenv("KILLED_HOME"));
+    StartJava();
+    TVakConfigExe config;
+    config.SetMainConfigFile(qEnvironmentVariable(killedProject), true);
+    TVakDbsExe database;
+    database.SetConfig(&config);
+    database.SetConnected(true);
+    fputs("installing\n", stderr);
+    TestReport report;
+    InstallAll(database, qEnvironmentVariable(killedUpdates), report);
+}
+
+TEST_F(UpdateImporterTest, AKilledRunLeavesTheOldOrTheNewState)
+{
+    constexpr int rowCount = 3'000;
+    const QString newText(100, u'n');
+    TVakRecords parts;
+    for (int i = 0; i < rowCount; ++i)
+        parts.Add({{u"M_MATNR"_s, u"KILL-%1"_s.arg(i)}, {u"M_MVER"_s, {}}, {u"M_BESTNR"_s, u"old"_s}});
+    installed.database.InsertRecords(u"MAT"_s, parts, nullptr);
+    Publish(UpdateTypes::data, [&](const StoredTempDir &folder) {
+        QString rows;
+        for (int i = 0; i < rowCount; ++i)
+            rows += u"<Record M_MATNR=\"KILL-%1\" M_MVER=\"\" M_BESTNR=\"new\" T_STAMP=\"UPD\"/>"_s.arg(i);
+        WriteTable(folder, u"MAT"_s, rows);
+    }).ExtCols = {u"DE"_s, {}};
+    const QByteArray document(300'000, 'd');
+    Pack(u"update_00001\\DE.zip"_s, [&](const StoredTempDir &folder) { folder.Write(u"Doku/new.pdf"_s, document); });
+    Publish(UpdateTypes::configuration, [&](const StoredTempDir &folder) {
+        QFile::copy(PathMap::ToNative(installed.config.GetMainConfigFile()), folder.Native(u"Vak.cvk"_s));
+        TVakConfigExe received;
+        received.SetMainConfigFile(folder.Path(u"Vak.cvk"_s), true);
+        received.WriteString(u"PRINT\\New"_s, newText);
+        received.WriteString(u"Plugin\\New"_s, newText);
+        AddField(received, u"MAT"_s, u"M_NEWFIELD"_s);
+    });
+    installed.database.SetConnected(false);
+
+    // More of them when they are to be tried for long.
+    const int attempts = std::max(4, qEnvironmentVariableIntValue("KILLS"));
+    qint64 duration = 2'000; // of a whole run, in ms
+    for (int attempt = 0; attempt < attempts; ++attempt) {
+        const StoredTempDir folder;
+        std::filesystem::copy(installed.folder.Native().toStdString(), folder.Native().toStdString(),
+                              std::filesystem::copy_options::recursive);
+        QProcess run;
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(u"KILLED_HOME"_s, qEnvironmentVariable("HOME"));
+        environment.insert(u"TMPDIR"_s, folder.Native());
+        environment.insert(QLatin1StringView(killedUpdates), server.Path());
+        const QString project = folder.Path(UniExtractFileName(installed.config.GetMainConfigFile()));
+        environment.insert(QLatin1StringView(killedProject), project);
+        run.setProcessEnvironment(environment);
+        run.start(QCoreApplication::applicationFilePath(),
+                  {u"--gtest_also_run_disabled_tests"_s, u"--gtest_filter=KilledInstallation.*"_s});
+        QByteArray output;
+        while (!output.contains("installing") && run.waitForReadyRead(60'000))
+            output += run.readAllStandardError();
+        QElapsedTimer time;
+        time.start();
+        const int moment = attempt == 0 ? 60'000 : QRandomGenerator::global()->bounded(int(duration));
+        const bool isComplete = run.waitForFinished(moment);
+        if (attempt == 0)
+            duration = time.elapsed();
+        run.kill();
+        run.waitForFinished();
+        SCOPED_TRACE(u"killed after %1 of %2 ms"_s.arg(moment).arg(duration).toStdString());
+
+        TVakConfigExe config;
+        ASSERT_TRUE(config.SetMainConfigFile(project, true));
+        TVakDbsExe database;
+        database.SetConfig(&config);
+        database.SetConnected(true);
+        const auto countNew = [&] {
+            const OpenQuery query(
+                database, database.CreateAbfrageSqlString(u"SELECT COUNT(*) FROM MAT WHERE M_BESTNR='new'"_s, {}, {}));
+            return database.GetFieldValueByIndex(query, 0).toInt();
+        };
+        const QStringList before = config.Read(Settings::installedUpdates);
+        const int newRows = countNew();
+        EXPECT_TRUE(newRows == rowCount || (newRows == 0 && before.isEmpty())) << newRows;
+        const QByteArray stored = folder.Read(u"Doku/new.pdf"_s);
+        EXPECT_TRUE(stored == document || (stored == "<missing>" && !before.contains(u"00001DE"_s)));
+        const bool isConfigured = config.KeyExists(u"PRINT\\New"_s);
+        EXPECT_EQ(config.ReadString(u"Plugin\\New"_s), isConfigured ? newText : QString());
+        EXPECT_TRUE(!isConfigured || database.DbFieldExists(u"MAT"_s, u"M_NEWFIELD"_s));
+        EXPECT_TRUE(!isComplete || before.size() == 3) << output.toStdString();
+
+        report.messages.clear();
+        EXPECT_EQ(InstallAll(database, server.Path(), report), QStringList({u"00001"_s, u"00001DE"_s, u"00002"_s}))
+            << Messages();
+        EXPECT_EQ(countNew(), rowCount);
+        database.SetConnected(false);
+    }
 }
