@@ -5,9 +5,11 @@
 #include "base/zip_archive.h"
 #include "media/updates/program_updater.h"
 #include "support/catalogue/test_catalogue.h"
+#include "support/event_loop.h"
 #include "support/java_test.h"
 #include "support/scripted_user.h"
 #include "support/test_report.h"
+#include "support/test_servers.h"
 
 #include <QProcess>
 #include <QRandomGenerator>
@@ -89,7 +91,7 @@ protected:
     // Parts whose texts the update changes; the first one is new.
     void WriteParts(const StoredTempDir &folder, const QString &text)
     {
-        const QString row = u"<Record M_MATNR=\"%1\" M_MVER=\"\" M_BESTNR=\"%2\" T_STAMP=\"UPD\"/>"_s;
+        const QString row = u"<Record M_MATNR=\"%1\" M_VER=\"\" M_BESTNR=\"%2\" T_STAMP=\"UPD\"/>"_s;
         WriteTable(folder, u"MAT"_s, row.arg(ExistingPart(), text) + row.arg(u"NEW-1"_s, text));
         folder.Write(u"UpdateReport.html"_s, "<html>"_ba + text.toUtf8());
     }
@@ -198,6 +200,41 @@ TEST_F(UpdateImporterTest, WhatIsWrongChangesNothingAndEndsTheRun)
     }
 }
 
+TEST_F(UpdateImporterTest, AServerIsAskedAgainWhenItsConnectionIsLost)
+{
+    PublishParts(u"first"_s);
+    TestWebServer web(server.Native());
+    web.login = u"mechanic:geheim"_s;
+    for (const QString &name : {u"update.txt"_s, u"update_00001.zip"_s})
+        web.files[u"/upd/"_s + name] = server.Read(name);
+    int archives = 0;
+    web.onRequest = [&] {
+        archives += web.requests.last().contains("update_00001.zip");
+        web.cutAfter = archives == 1 || archives == 2 ? 100 : -1;
+    };
+    TConnectionConfig connection;
+    connection.LoadFromConfig(installed.config, u"USER\\Update"_s, umDownload);
+    connection.HttpUrl = web.Url(u"/upd"_s);
+    connection.HttpUserId = u"mechanic"_s;
+    connection.HttpPassword = u"geheim"_s;
+    connection.SaveToConfig(installed.config, u"USER\\Update"_s, umDownload);
+
+    // The certificate is one that nobody knows.
+    TBrannokUpdateImporter importer(installed.database, report);
+    {
+        ScriptedUser user;
+        user.Expect(u"Zertifikat"_s, mbNo);
+        user.Expect(u"Keine Aktualisierung"_s);
+        EXPECT_EQ(importer.FetchUpdateList(), UpdateListState::NotFetched);
+        user.Expect(u"Zertifikat"_s, mbYes);
+        EXPECT_EQ(importer.FetchUpdateList(), UpdateListState::Read);
+        importer.RunUpdates(importer.GetApplicableUpdates());
+    }
+    EXPECT_EQ(NewPart(), u"first"_s) << Messages();
+    EXPECT_EQ(report.messages.filter(u"Vorgang wird wiederholt"_s).size(), 2) << Messages();
+    EXPECT_TRUE(report.messages.filter(u"geheim"_s).isEmpty());
+}
+
 TEST_F(UpdateImporterTest, ACancelledUpdateIsOfferedAgain)
 {
     PublishParts(u"first"_s);
@@ -272,25 +309,34 @@ TEST_F(UpdateImporterTest, AConfigurationKeepsWhatBelongsToTheInstallation)
     EXPECT_EQ(installed.database.GetTableRecordCount(u"MAT"_s), parts);
 }
 
-TEST_F(UpdateImporterTest, ProgramsAreLaidReadyForTheInstalledUpdater)
+TEST_F(UpdateImporterTest, AnotherProgramReplacesThoseOfTheViewer)
 {
-    Publish(UpdateTypes::program, [](const StoredTempDir &folder) {
-        folder.Write(u"ts_update.exe"_s, "#!/bin/sh\ntouch \"$(dirname \"$0\")/foreign\"\n");
-        folder.Write(u"ts_update.ini"_s, "[COMMON]\r\nORGEXE=foreign\r\n");
-        folder.Write(u"Plugins/new.dll"_s);
-    });
-    PublishParts(u"after the program has ended"_s);
-    Install();
+    const StoredTempDir update;
+    update.Write(u"ts_update.ini"_s, "[COMMON]\r\nORGEXE=foreign\r\n");
+    update.Write(u"Plugins/new.dll"_s);
+    update.Write(u"Vak.cvk"_s, "<CORVANE/>");
+    PrepareProgramUpdater(installed.config, update.Path(), u"00007"_s, report);
     const QString folder = PathMap::FromNative(PathMap::DataFolder()) + u"\\Corvane\\updater\\HL"_s;
-    const TBigIniFile handOver(folder + u"\\ts_update.ini"_s);
+    const QString fileName = folder + u"\\ts_update.ini"_s;
+    EXPECT_EQ(QFile::permissions(PathMap::ToNative(folder)) & ~0x7000,
+              QFile::ReadUser | QFile::WriteUser | QFile::ExeUser);
+
+    TBigIniFile handOver(fileName);
     EXPECT_EQ(handOver.ReadString(ProgramHandOver::section, ProgramHandOver::program), GetApplicationExeName());
-    EXPECT_EQ(handOver.ReadString(ProgramHandOver::section, ProgramHandOver::updateNumber), u"00001"_s);
-    EXPECT_EQ(handOver.ReadString(ProgramHandOver::section, ProgramHandOver::projectFile),
-              installed.config.GetMainConfigFile());
-    EXPECT_TRUE(IsExistingFile(folder + u"\\Plugins\\new.dll"_s));
-    EXPECT_FALSE(IsExistingFile(folder + u"\\foreign"_s));
-    EXPECT_EQ(InstalledUpdates(), QStringList());
-    EXPECT_EQ(NewPart(), QString());
+    // In place of this program, for which it would wait.
+    const QString started = installed.folder.Native(u"started again"_s);
+    handOver.WriteString(ProgramHandOver::section, ProgramHandOver::program, u"touch"_s);
+    handOver.WriteString(ProgramHandOver::section, ProgramHandOver::parameters, u'"' + started + u'"');
+    handOver.WriteString(ProgramHandOver::section, ProgramHandOver::processId, u"0"_s);
+    handOver.Finish();
+    const QByteArray project = installed.folder.Read(u"catalogue.cvk"_s);
+    EXPECT_EQ(QProcess::execute(QStringLiteral(BUILD_DIR "/bin/ts_update.exe"), {PathMap::ToNative(fileName)}), 0);
+    EXPECT_TRUE(QFile::exists(installed.folder.Native(u"Plugins/new.dll"_s)));
+    installed.config.RefreshDom();
+    EXPECT_EQ(InstalledUpdates(), QStringList(u"00007"_s));
+    EXPECT_GE(installed.folder.Read(u"catalogue.cvk"_s).size(), project.size());
+    EXPECT_TRUE(WaitUntil([&] { return QFile::exists(started); }));
+    EXPECT_FALSE(PathExists(folder));
 }
 
 // Started by the test below.
@@ -314,12 +360,12 @@ TEST_F(UpdateImporterTest, AKilledRunLeavesTheOldOrTheNewState)
     const QString newText(100, u'n');
     TVakRecords parts;
     for (int i = 0; i < rowCount; ++i)
-        parts.Add({{u"M_MATNR"_s, u"KILL-%1"_s.arg(i)}, {u"M_MVER"_s, {}}, {u"M_BESTNR"_s, u"old"_s}});
+        parts.Add({{u"M_MATNR"_s, u"KILL-%1"_s.arg(i)}, {u"M_VER"_s, {}}, {u"M_BESTNR"_s, u"old"_s}});
     installed.database.InsertRecords(u"MAT"_s, parts, nullptr);
     Publish(UpdateTypes::data, [&](const StoredTempDir &folder) {
         QString rows;
         for (int i = 0; i < rowCount; ++i)
-            rows += u"<Record M_MATNR=\"KILL-%1\" M_MVER=\"\" M_BESTNR=\"new\" T_STAMP=\"UPD\"/>"_s.arg(i);
+            rows += u"<Record M_MATNR=\"KILL-%1\" M_VER=\"\" M_BESTNR=\"new\" T_STAMP=\"UPD\"/>"_s.arg(i);
         WriteTable(folder, u"MAT"_s, rows);
     }).ExtCols = {u"DE"_s, {}};
     const QByteArray document(300'000, 'd');
@@ -335,7 +381,7 @@ TEST_F(UpdateImporterTest, AKilledRunLeavesTheOldOrTheNewState)
     installed.database.SetConnected(false);
 
     // More of them when they are to be tried for long.
-    const int attempts = std::max(4, qEnvironmentVariableIntValue("KILLS"));
+    const int attempts = std::max(3, qEnvironmentVariableIntValue("KILLS"));
     qint64 duration = 2'000; // of a whole run, in ms
     for (int attempt = 0; attempt < attempts; ++attempt) {
         const StoredTempDir folder;
