@@ -16,6 +16,7 @@
 #include "db/record_filter.h"
 #include "dbbackends/forms/configure_form.h"
 #include "hostlink/host_translation.h"
+#include "media/transfer/forms/transfer_dialog.h"
 #include "media/updates/forms/update_forms.h"
 #include "serialstart/filter_dialog.h"
 #include "ui/form_helpers.h"
@@ -58,6 +59,7 @@ Plugin::Services::Services(QWidget *hostWindow)
     InstallDrawingServices();
     InstallDocumentServices();
     InstallViewerFilterDialog();
+    InstallTransferDialog();
     InstallUpdateForms();
     RegisterDocumentsPage();
 }
