@@ -3,6 +3,9 @@
 #include "base/file_system.h"
 #include "base/ini_files.h"
 #include "base/zip_archive.h"
+#include "hostlink/main_window.h"
+#include "import/saved_mapping.h"
+#include "media/updates/forms/update_forms.h"
 #include "media/updates/program_updater.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/event_loop.h"
@@ -307,6 +310,34 @@ TEST_F(UpdateImporterTest, AConfigurationKeepsWhatBelongsToTheInstallation)
     EXPECT_FALSE(QFile::exists(installed.folder.Native(u"Thumbs.db"_s)));
     EXPECT_TRUE(installed.database.DbFieldExists(u"MAT"_s, u"M_NEWFIELD"_s));
     EXPECT_EQ(installed.database.GetTableRecordCount(u"MAT"_s), parts);
+}
+
+// The table itself, as its author has it, or packed.
+TEST_F(UpdateImporterTest, PricesAreImportedAsTheAuthorHasConfigured)
+{
+    const QString key = u"PELMAR\\IMPORT\\Preise\\Preis"_s;
+    installed.config.WriteInteger(key + u"FelderFormat\\Trennzeichen"_s, 1);
+    installed.config.WriteBool(key + u"Felder\\Ueberschrift"_s, false);
+    SaveMapping(installed.config, key + u"Felder"_s,
+                {u"MaterialNr"_s, u"Preis Preis"_s, u"Preis WKZ"_s, u"Preis LKZ"_s});
+    updates.Add().Zipdatei = u"prices_1.csv"_s;
+    server.Write(u"prices_1.csv"_s, "T1;9;EUR;DE\n");
+    updates.Add().Zipdatei = u"prices_2.zip"_s;
+    Pack(u"prices_2.zip"_s, [](const StoredTempDir &folder) { folder.Write(u"prices.csv"_s, "T2;8;EUR;DE\n"); });
+    for (int i = 0; i < updates.Count(); ++i) {
+        updates.Items(i).Typ = UpdateTypes::prices;
+        updates.Items(i).Katalogkennung = identifier;
+    }
+    updates.Save();
+    TFormDllMainWindow owner;
+    InstallUpdateForms();
+    Install();
+    EXPECT_EQ(InstalledUpdates(), QStringList({u"00001"_s, u"00002"_s})) << Messages();
+    for (const auto &[part, price] : {std::pair(u"T1"_s, u"9"_s), std::pair(u"T2"_s, u"8"_s)}) {
+        TVakRecord row;
+        EXPECT_TRUE(installed.database.GetRecord(row, u"PREISE"_s, {u"P_MATNR"_s}, {part}));
+        EXPECT_EQ(row.ValueOrEmpty(u"P_PREIS"_s), price);
+    }
 }
 
 TEST_F(UpdateImporterTest, AnotherProgramReplacesThoseOfTheViewer)

@@ -6,13 +6,15 @@
 #include "base/path_map.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
-#include "base/zip_files.h"
+#include "base/zip_archive.h"
 #include "db/database_routines.h"
 #include "db/edit_bracket.h"
 #include "media/updates/configuration_update.h"
 #include "media/updates/program_updater.h"
 #include "search/fulltext_transfer.h"
 #include "search/index_build.h"
+
+#include <QStorageInfo>
 
 namespace
 {
@@ -45,6 +47,14 @@ void CheckNames(const TVakUpdateItem &update, const QString &archive, const QStr
         throw CVException(
             WideFormatText(TranslateWideText(u"!!Das Update \"%s\" hat einen ungültigen Namen"_s), {update.UpdNr}));
     }
+}
+
+void Unzip(const QString &fileName, const QString &folder, RunReport &report)
+{
+    const qint64 freeSpace = QStorageInfo(PathMap::ToNative(folder)).bytesAvailable();
+    const auto archive = ZipArchive::Open(fileName);
+    if (archive->ExtractTo(folder, {}, report, std::min(freeSpace, ZipArchive::defaultMaxTotalSize)) == 0)
+        throw CVException(TranslateWideText(u"!!Das Archiv ist leer"_s));
 }
 } // namespace
 
@@ -235,7 +245,8 @@ void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
     m_needsSearchIndex = false;
     bool isComplete = true;
     for (const QString &number : std::as_const(numbers)) {
-        if (const int index = m_updates.IndexOfUpdNr(number); index >= 0)
+        const int index = m_updates.IndexOfUpdNr(number);
+        if (index >= 0 && m_updates.Items(index).Typ != UpdateTypes::sync)
             isComplete = InstallUpdate(m_updates.Items(index));
         isComplete = isComplete && !m_report.Cancelled();
         if (!isComplete || m_programUpdateStarted)
@@ -260,6 +271,9 @@ bool TVakStandardUpdateImporter::InstallUpdate(TVakUpdateItem &update)
     try {
         const QString name = update.GetZipFileName().replace(u'/', u'\\');
         CheckNames(update, name, m_importFolder);
+        // The updater gets the rights to write it; nobody else could record the update.
+        if (update.Typ != UpdateTypes::program && m_config.IsReadOnly(false))
+            throw CVException(TranslateWideText(u"!!Die Projekt-Konfigurationsdatei ist scheibgeschützt!"_s));
         const QString archive = m_importFolder + u'\\' + UniExtractFileName(name);
         const QString folder = m_importFolder + u'\\' + update.UpdNr;
         const auto tidyUp = qScopeGuard([&] {
@@ -324,8 +338,8 @@ bool TVakStandardUpdateImporter::UnpackArchive(const TVakUpdateItem &update, con
         // Prices also come as the table itself.
         if (update.Typ == UpdateTypes::prices && UpperCaseText(UniExtractFileExt(archive)) != ".ZIP"_L1)
             CopyFileWithProgress(archive, folder, m_report);
-        else if (!UnzipAllWithProgress(archive, folder, m_report))
-            throw CVException(TranslateWideText(u"!!Das Archiv ist leer"_s));
+        else
+            Unzip(archive, folder, m_report);
     } catch (const std::exception &e) {
         m_report.Message(WideFormatText(TranslateWideText(u"!!Fehler beim Entpacken: %s"_s), {GetExceptionTextW(e)}),
                          mlError);
@@ -375,14 +389,16 @@ bool TVakStandardUpdateImporter::ImportContent(const TVakUpdateItem &update, con
 
 void TVakStandardUpdateImporter::RecordInstalledUpdate(const QString &number)
 {
-    if (!m_installed.contains(number)) {
-        m_installed << number;
+    QStringList installed = m_installed;
+    if (!installed.contains(number)) {
+        installed << number;
         if (GetNamedValue(savesUpdateValue) == "1"_L1) {
             m_hooks->SetNamedValue(lastUpdateValue, number);
-            m_installed = {number};
+            installed = {number};
         }
     }
-    WriteUpdateList(m_config, m_installed);
+    WriteUpdateList(m_config, installed);
+    m_installed = installed;
 }
 
 void TVakStandardUpdateImporter::ClearInstalledUpdates()

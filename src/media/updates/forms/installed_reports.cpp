@@ -48,7 +48,7 @@ QWidget *TFormShowUpdateReportNew::NewReportsPage()
     auto *page = new QWidget;
     page->setObjectName(u"tsh_ShowReport"_s);
     m_grid->setObjectName(u"gridReports"_s);
-    m_grid->SetColumns({{u"!!Update-Nr"_s, 30}, {u"!!Installiert am"_s, 30}});
+    m_grid->SetColumns({{u"!!Update-Nr"_s, 30}, {u"!!Installiert am"_s, 22}});
     m_grid->OnCellStyle = [this](int row, int column, CellStyle &style) {
         if (column == 0)
             style.check = m_checked.contains(row) ? Qt::Checked : Qt::Unchecked;

@@ -43,7 +43,7 @@ TFormUpdateLogViewer::TFormUpdateLogViewer(QObject *owner)
     m_status->setObjectName(u"statusBar"_s);
     layout->addWidget(m_status);
     PrepareLayout();
-    ResizeToText(110, 32);
+    ResizeToText(130, 32);
 }
 
 void TFormUpdateLogViewer::Load()
