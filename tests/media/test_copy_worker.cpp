@@ -3,8 +3,8 @@
 #include "base/number_date_text.h"
 #include "catalog/module_hierarchy.h"
 #include "copy_target.h"
-#include "read_table.h"
 #include "db/plugin_hooks.h"
+#include "read_table.h"
 #include "search/fulltext_index.h"
 #include "support/test_report.h"
 

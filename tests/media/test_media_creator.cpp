@@ -26,6 +26,7 @@ TEST_F(MediaTest, EachKindCanBeTakenElsewhereAndOpened)
 
         Medium medium(folder.Path(elsewhere));
         EXPECT_EQ(medium.config.ReadBool(u"VIEWER\\CD-Start"_s, false), order.GetType().cdStart);
+        EXPECT_EQ(IsExistingFile(medium.config.Read(Settings::cdViewerProgram)), order.GetType().hasCDViewer);
         EXPECT_EQ(ReadStrukturRootNodes(medium.config), order.nodes);
         EXPECT_TRUE(medium.database.BaugruppeExists({u"KM.10"_s}));
         const bool isWhole = order.exportType == Intranet; // the catalogue's own data

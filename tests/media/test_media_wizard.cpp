@@ -31,7 +31,10 @@ protected:
     {
         Find<QWidget>(wizard, edit).findChild<QLineEdit *>()->setText(text);
     }
-    static QString Page(const QWidget &wizard) { return Find<QStackedWidget>(wizard, u"Notebook"_s).currentWidget()->objectName(); }
+    static QString Page(const QWidget &wizard)
+    {
+        return Find<QStackedWidget>(wizard, u"Notebook"_s).currentWidget()->objectName();
+    }
     // From the first page to the one with this name.
     static void GoTo(const QWidget &wizard, const QString &page)
     {

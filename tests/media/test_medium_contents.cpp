@@ -151,7 +151,7 @@ TEST_F(MediaTest, HoldsWhatTheSelectionNeedsAndNothingElse)
         QString chapter;
         QString schematic;
     } cases[] = {{u"KM.10"_s, {}, {}, {}}, {u"HL.25 KM.10"_s, {}, {}, {}}, {{}, u"KM.10"_s, {}, {}},
-                 {{}, {}, u"KM.10"_s, {}}, {{}, {}, {}, u"STROM"_s},   {{}, u"HL.20"_s, u"HL.20"_s, u"STROM"_s}};
+                 {{}, {}, u"KM.10"_s, {}}, {{}, {}, {}, u"STROM"_s},       {{}, u"HL.20"_s, u"HL.20"_s, u"STROM"_s}};
     const Contents all(source.database);
     for (const auto &[nodes, assembly, chapter, schematic] : cases) {
         SCOPED_TRACE((nodes + u'|' + assembly + u'|' + chapter + u'|' + schematic).toStdString());
@@ -185,9 +185,8 @@ TEST_F(MediaTest, HoldsWhatTheSelectionNeedsAndNothingElse)
         all.FollowWays(copy, needed, allowed);
         // The chosen nodes hang below the root, beside that of all documentation.
         Contents::Rows surplus = held - allowed;
-        surplus.removeIf([](const QString &row) {
-            return row.startsWith("STRUKT 0,"_L1) || row.startsWith("STRUKT DOKU,"_L1);
-        });
+        surplus.removeIf(
+            [](const QString &row) { return row.startsWith("STRUKT 0,"_L1) || row.startsWith("STRUKT DOKU,"_L1); });
         EXPECT_EQ(Join(surplus), QString());
     }
 }

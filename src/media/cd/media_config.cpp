@@ -133,6 +133,15 @@ void WriteFilter(TVakFilter &dataFilter, TVakConfig &source, TVakConfig &target)
     filter.SaveStateToConfig(target);
 }
 
+// They lie beside the configuration, wherever the author has them.
+void WriteViewerPrograms(const MediaOrder &order, TVakConfig &target)
+{
+    for (const auto &[setting, isThere, program] :
+         {std::tuple(Settings::cdViewerProgram, order.GetType().hasCDViewer, order.cdViewer),
+          std::tuple(Settings::tabletViewerProgram, order.GetType().hasTabletViewer, order.tabletViewer)})
+        target.Write(setting, isThere ? order.targetFolder + u'\\' + UniExtractFileName(program) : QString());
+}
+
 // Into the folder Icons, whose names then stand in the medium's configuration.
 void CopyIcons(const QString &targetFolder, TVakConfig &source, TVakConfig &target, RunReport &report)
 {
@@ -207,6 +216,7 @@ void WriteMediaConfiguration(const MediaOrder &order, TVakDbs &sourceData, TVakC
     target.WriteBool(u"PELMAR\\IMPORT\\Preise\\WriteLog"_s, false);
     target.Write(Settings::catalogueIdentifier, order.identifier);
     target.Write(Settings::auxIdentifiers, order.auxIdentifiers);
+    WriteViewerPrograms(order, target);
     CopyFiles(order.targetFolder, source, target, report);
     CopyPrintConfigurations(source, target, report);
     if (order.withInstallers)

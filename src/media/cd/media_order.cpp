@@ -89,8 +89,8 @@ void SaveMediaOrder(const MediaOrder &order, TVakConfig &config)
     };
     ConfigCache cache(config);
     write(Settings::mediaFolder, order.targetFolder);
-    config.WriteFileName(u"INSTALL\\APPEXENAME"_s, order.cdViewer);
-    config.WriteFileName(u"INSTALL\\APPTABLETEXENAME"_s, order.tabletViewer);
+    config.Write(Settings::cdViewerProgram, order.cdViewer);
+    config.Write(Settings::tabletViewerProgram, order.tabletViewer);
     config.Write(Settings::hasIdentifier, !order.identifier.isEmpty());
     if (order.identifier.isEmpty())
         config.DeleteKey(Settings::catalogueIdentifier.key);

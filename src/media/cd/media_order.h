@@ -50,6 +50,8 @@ inline const Setting<FilePath> mediaLog{u"LogDateiName"_s}; // empty: the one of
 inline const Setting<bool> hasIdentifier{u"VIEWER\\MitKennung"_s, false};
 inline const Setting<QString> catalogueIdentifier{u"VIEWER\\Kennung"_s};
 inline const Setting<QStringList> auxIdentifiers{u"VIEWER\\AuxCdIdentifier"_s};
+inline const Setting<FilePath> cdViewerProgram{u"INSTALL\\APPEXENAME"_s}; // what the installer installs
+inline const Setting<FilePath> tabletViewerProgram{u"INSTALL\\APPTABLETEXENAME"_s};
 inline const QString cdViewerKey = u"PELMAR\\ViewerVerzeichnis"_s;
 inline const QString tabletViewerKey = u"PELMAR\\TabletViewerVerzeichnis"_s;
 } // namespace Settings

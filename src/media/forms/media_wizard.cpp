@@ -66,9 +66,9 @@ QGroupBox *NewGroupOf(const QString &name, const QString &caption, TVakForm &for
 } // namespace
 
 TFormMakeCD::TFormMakeCD(QObject *owner)
-    : WizardForm(owner), m_filter(GetDbs()), m_types(new QButtonGroup(this)), m_startOptions(new TFormDlgExportStartOpt(this)),
-      m_selections(new TMakeCDSelections(*this, *m_startOptions)), m_cdViewer(new TFormDlgSelectViewerPanel(this)),
-      m_tabletViewer(new TFormDlgSelectViewerPanel(this)),
+    : WizardForm(owner), m_filter(GetDbs()), m_types(new QButtonGroup(this)),
+      m_startOptions(new TFormDlgExportStartOpt(this)), m_selections(new TMakeCDSelections(*this, *m_startOptions)),
+      m_cdViewer(new TFormDlgSelectViewerPanel(this)), m_tabletViewer(new TFormDlgSelectViewerPanel(this)),
       m_cdViewerBox(NewGroupOf(u"gbx_Viewer"_s, u"!!Viewer"_s, *m_cdViewer)),
       m_tabletViewerBox(NewGroupOf(u"gbx_TabletViewer"_s, u"!!Tablet Viewer"_s, *m_tabletViewer)),
       m_folder(Named(u"FilenameEditPfad"_s, new PathEdit(PathEdit::Folder))), m_options(new MediaOptionsPage),
@@ -285,9 +285,8 @@ bool TFormMakeCD::CheckFolderPage()
 bool TFormMakeCD::ConfirmRun()
 {
     const MediaOrder order = GetOrder();
-    if (ExportExists(order) &&
-        AskYesNo(TranslateText(u"!!In dem Verzeichnis befindet sich bereits eine Export."_s) + "\r\n"_L1 +
-                 TranslateText(u"!!Wollen Sie diesen überschreiben?"_s)) != mbYes) {
+    if (ExportExists(order) && AskYesNo(TranslateText(u"!!In dem Verzeichnis befindet sich bereits eine Export."_s) +
+                                        "\r\n"_L1 + TranslateText(u"!!Wollen Sie diesen überschreiben?"_s)) != mbYes) {
         ShowPage(FolderPage);
         m_folder->setFocus();
         m_folder->GetLine().selectAll();
