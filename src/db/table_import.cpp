@@ -210,7 +210,7 @@ public:
 
     // Without an import the table keeps its rows. False when it is left as it was: the import was cancelled, or the
     // user does not want values to be cut.
-    bool Run(bool showDialog, const ConvertImportedRecord &onConvertRecord, const Import &import)
+    bool Run(bool showDialog, const TableImportOptions &conversion, const Import &import)
     {
         // Creating a table commits what was written before.
         if (m_database.GetTransactionLevel() > 0) {
@@ -232,7 +232,7 @@ public:
                 DeleteDirectoryTree(m_folder, true);
         });
         const auto report = ReportConversion(m_table.name, showDialog);
-        return (m_isOnlyCopy || Export(showDialog, !import, *report)) && Rebuild(onConvertRecord, import, *report);
+        return (m_isOnlyCopy || Export(showDialog, !import, *report)) && Rebuild(conversion, import, *report);
     }
 
 private:
@@ -251,9 +251,8 @@ private:
     }
 
     // From the files.
-    bool Rebuild(const ConvertImportedRecord &onConvertRecord, const Import &import, RunReport &report)
+    bool Rebuild(TableImportOptions options, const Import &import, RunReport &report)
     {
-        TableImportOptions options = {.onConvertRecord = onConvertRecord};
         const TableFiles files = CheckTableFiles(m_table, m_folder, options, report);
         const auto keepRows = [&](const TVakDataBaseTable &structure) {
             return ReplaceRows(m_database, structure, m_folder, files, options, report, true);
@@ -362,14 +361,15 @@ bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QStri
 }
 
 bool ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
-                  const ConvertImportedRecord &onConvertRecord)
+                  const ConvertImportedRecord &onConvertRecord, double formerVersion)
 {
     const auto description = database.GetConfig().GetDataBaseDescription();
     const TVakDataBaseTable *described = description->FindTable(table);
     if (!described)
         return true;
     TableConversion conversion(database, *described);
-    return !conversion.IsNeeded() || conversion.Run(showDialog, onConvertRecord, {});
+    return !conversion.IsNeeded() ||
+           conversion.Run(showDialog, {.sourceVersion = formerVersion, .onConvertRecord = onConvertRecord}, {});
 }
 
 void TInsertCache::Add(const TVakRecord &record)

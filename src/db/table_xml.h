@@ -54,9 +54,9 @@ bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QStri
 // Rebuilds a table whose structure differs from the configured one and keeps its rows. When values are longer than
 // their new fields the user is asked first; without a dialog that raises. False: the table was left as it is. Raises
 // CVException when the table cannot be rebuilt, as inside a transaction; it is then as it was, or the message names the
-// folder with its content.
+// folder with its content. The former version is that of the catalogue when the rows were written; 0: this one.
 bool ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
-                  const ConvertImportedRecord &onConvertRecord = {});
+                  const ConvertImportedRecord &onConvertRecord = {}, double formerVersion = 0);
 
 // Inserts rows in batches. Warnings go to the report.
 class TInsertCache

@@ -8,8 +8,8 @@
 #include "media/cd/external_installers.h"
 #include "media/updates/update_creator.h"
 #include "media/updates/update_editing.h"
+#include "media/updates/update_importer.h"
 #include "media/updates/update_report.h"
-#include "media/xml/xml_import.h"
 #include "support/scripted_user.h"
 
 namespace
@@ -36,16 +36,6 @@ QStringList ReadRows(TVakDbs &database, const QString &table)
         rows << text;
     }
     return rows;
-}
-
-void ImportUpdate(TVakDbs &database, const QString &archive)
-{
-    StoredTempDir content;
-    TestReport report;
-    ASSERT_TRUE(UnzipAllWithProgress(archive, content.Path()));
-    for (const TVakDataBaseTable &table : *database.GetConfig().GetDataBaseDescription())
-        EXPECT_TRUE(TBrannokImportXMLToTable(database, ReadDatabasePassword(database), report)
-                        .Import(table.name, content.Path()));
 }
 
 // A catalogue, the medium that its users have, and the folder of its updates.
@@ -126,10 +116,17 @@ TEST_F(UpdateCreator, BringsAMediumToTheStateOfTheCatalogue)
         EXPECT_LT(QueryFileSize(archive), 100'000);
 
         Medium medium(folder.Path(u"medium"_s));
-        ImportUpdate(medium.database, archive);
+        TBrannokUpdateImporter importer(medium.database, report);
+        importer.OfflineFolder = updates.Folder;
+        importer.Batch = true;
+        ASSERT_EQ(importer.FetchUpdateList(), UpdateListState::Read) << Messages();
+        importer.RunUpdates({updates.Items(index).UpdNr});
+        EXPECT_TRUE(importer.GetInstalledUpdates().contains(updates.Items(index).UpdNr)) << Messages();
         MakeMedium(u"new"_s);
         Medium expected(folder.Path(u"new"_s));
         for (const TVakDataBaseTable &table : *source.config.GetDataBaseDescription()) {
+            if (table.name == "KEYVALUE"_L1) // tells that the search index is another one now
+                continue;
             EXPECT_EQ(ReadRows(medium.database, table.name), ReadRows(expected.database, table.name))
                 << table.name.toStdString();
         }
