@@ -12,6 +12,7 @@
 #include "import/forms/documentation_wizard.h"
 #include "import/forms/product_hierarchy_wizard.h"
 #include "media/cd/media_creator.h"
+#include "media/updates/update_creator.h"
 
 // The long jobs of the authoring program that it can also run without a person, as from a batch.
 
@@ -38,10 +39,21 @@ bool ImportDocumentation(QObject *owner, const Texts &texts)
     return TellResult(ImportDeviceDocumentation(owner, texts.at(0), texts.at(1), texts.at(2)));
 }
 
+bool RunBatch(const QString &title, bool (*run)(TVakDbs &source, const QStringList &texts, RunReport &report),
+              const Texts &texts)
+{
+    const auto report = UserInteraction::Current().StartProgress(TranslateText(title), true, false);
+    return run(GetPlugin().database, texts, *report);
+}
+
 bool ExportMedium(QObject *, const Texts &texts)
 {
-    const auto report = UserInteraction::Current().StartProgress(TranslateText(u"!!Katalog erstellen"_s), true, false);
-    return ExportCDBatch(GetPlugin().database, texts, *report);
+    return RunBatch(u"!!Katalog erstellen"_s, ExportCDBatch, texts);
+}
+
+bool CreateUpdate(QObject *, const Texts &texts)
+{
+    return RunBatch(u"!!Update"_s, CreateUpdateBatch, texts);
 }
 
 bool GenerateStructure(QObject *owner, const Texts &texts)
@@ -61,6 +73,7 @@ const std::map<QByteArray, Job> jobs = {
     {"ImportDocumentation", {ImportDocumentation, 2}},
     {"GenerateStruct", {GenerateStructure, 3}},
     {"ExportCDByStruct", {ExportMedium, 5}},
+    {"CreateUpdate", {CreateUpdate, 4}},
 };
 
 // Each job writes its own log. Behind it comes what it could only say to people, and why it did not even start.

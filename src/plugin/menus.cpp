@@ -7,6 +7,9 @@
 #include "import/forms/documentation_wizard.h"
 #include "import/forms/old_notes_form.h"
 #include "import/forms/product_hierarchy_wizard.h"
+#include "media/forms/media_wizard.h"
+#include "media/updates/forms/update_log_viewer.h"
+#include "media/updates/forms/update_wizard.h"
 #include "print/forms/viewer_print_config_dialog.h"
 #include "print/forms/viewer_print_dialog.h"
 #include "reports/forms/reports_dialog.h"
@@ -104,6 +107,11 @@ constexpr Command authoringCommands[] = {
     {plugIns, u"!!Brannok - Struktur erzeugen...", Run<MakeStructure>, HasCatalogue},
     {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Vorschau Startdialog...", Run<PreviewStartDialog>, HasCatalogue},
+    {plugIns, separator, nullptr},
+    {plugIns, u"!!Brannok - Katalog erstellen...", Run<ShowMediaWizard>, HasCatalogue},
+    {plugIns, u"!!Brannok - Updates erstellen...", Run<ShowUpdateDialog>, HasCatalogue},
+    {plugIns, separator, nullptr},
+    {plugIns, u"!!Brannok - Anzeige Updatelog...", Run<ShowUpdateLogViewer>, HasCatalogue},
     {import, separator, nullptr},
     {import, u"!!Erweiterte Navigation - Produktstruktur...", Run<ShowProductHierarchyImport>, HasCatalogue},
     {import, u"!!Dokumentation zu Geräten...", Run<ShowDeviceDocumentationImport>, HasCatalogue},
