@@ -509,7 +509,7 @@ TEST_F(InterruptedUpdate, IsOldOrNewOnAFullDisk)
         qint64 size = 0;
         for (const QString &file : ListFilesBelow(installed.folder.Path()))
             size += QueryFileSize(file) / 1024 + 4;
-        const int room = QRandomGenerator::global()->bounded(6'000);
+        const int room = QRandomGenerator::global()->bounded(2'500);
         SCOPED_TRACE(u"%1 KB free"_s.arg(room).toStdString());
         {
             const StoredTempDir place;
