@@ -116,8 +116,8 @@ private:
     FileTransfer &m_settings;
     const QString m_url;
     RunReport &m_report;
+    std::unique_ptr<curl_mime, decltype(&curl_mime_free)> m_form; // has to outlive the handle
     const std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> m_curl;
-    std::unique_ptr<curl_mime, decltype(&curl_mime_free)> m_form;
     QIODevice *m_target = nullptr; // null: nobody wants the answer
     QIODevice *m_source = nullptr;
     curl_off_t m_total = 0; // not known
@@ -136,8 +136,8 @@ static CURL *NewHandle()
 }
 
 RunningTransfer::RunningTransfer(FileTransfer &settings, const QString &url, RunReport &report)
-    : m_settings(settings), m_url(url), m_report(report), m_curl(NewHandle(), curl_easy_cleanup),
-      m_form(nullptr, curl_mime_free)
+    : m_settings(settings), m_url(url), m_report(report), m_form(nullptr, curl_mime_free),
+      m_curl(NewHandle(), curl_easy_cleanup)
 {
     Set(CURLOPT_URL, QUrl(url).toEncoded().constData());
     Set(CURLOPT_PROTOCOLS_STR, "http,https,ftp");
