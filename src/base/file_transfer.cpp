@@ -210,6 +210,7 @@ void RunningTransfer::Send(QIODevice &source)
 {
     m_source = &source;
     Set(CURLOPT_UPLOAD, 1L);
+    Set(CURLOPT_FTP_CREATE_MISSING_DIRS, long(CURLFTP_CREATE_DIR_RETRY));
     Set(CURLOPT_INFILESIZE_LARGE, curl_off_t(source.size()));
     Set(CURLOPT_READFUNCTION, Read);
     Set(CURLOPT_READDATA, this);

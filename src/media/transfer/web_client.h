@@ -57,3 +57,6 @@ private:
     TCVVebCopy m_copy{ConnectionConfig};
     std::vector<TCVCopyJobItem> m_jobs;
 };
+
+// Whether the user trusts a server that the system does not know. Unattended runs do not.
+bool AskAboutCertificate(const ServerCertificate &certificate);

@@ -11,6 +11,7 @@
 #include "media/copy/customer_worker.h"
 #include "media/updates/program_updates.h"
 #include "media/updates/update_report.h"
+#include "media/updates/update_server.h"
 #include "media/xml/xml_copy.h"
 
 #include <QScopedValueRollback>
@@ -166,7 +167,7 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     updates.SetShowZipSize(m_config.Read(Settings::updateSizes));
     updates.MarkAvailable(index);
     DeleteOtherDocumentArchives(archive, languages);
-    return true;
+    return !HasUpdateServer(m_config) || SendUpdate(updates, index, m_config, m_report);
 }
 
 // Returns what the list tells of them: their languages and sizes.

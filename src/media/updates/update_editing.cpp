@@ -29,8 +29,8 @@ const UpdateKind *ChooseUpdateKind(TVakConfig &config)
         if (!kind.isProtected || config.Read(Settings::updateProtection) > 0)
             captions << TranslateText(kind.caption);
     }
-    const int chosen = UserInteraction::Current().ChooseFromList(TranslateText(u"!!Updatefunktion wählen..."_s), {},
-                                                                 captions, captions.first());
+    const QString title = TranslateText(u"!!Updatefunktion wählen..."_s);
+    const int chosen = UserInteraction::Current().ChooseFromList(title, title, captions, captions.first());
     return chosen < 0 ? nullptr : &kinds[chosen]; // the protected ones are the last
 }
 

@@ -80,7 +80,9 @@ TVakStandardUpdateImporter::TVakStandardUpdateImporter(TVakDbs &database, RunRep
             isNamed ? QString() : TranslateWideText(u"!!Fehler-Statuscode: "_s) + QString::number(code) + u' ';
         m_report.Message(prefix + message, mlError);
     };
-    m_webClient.OnSSLAuth = [this](const ServerCertificate &certificate) { return AcceptCertificate(certificate); };
+    m_webClient.OnSSLAuth = [this](const ServerCertificate &certificate) {
+        return !Batch && AskAboutCertificate(certificate);
+    };
 }
 
 TVakStandardUpdateImporter::~TVakStandardUpdateImporter() = default;
@@ -129,20 +131,6 @@ bool TVakStandardUpdateImporter::Download(const QString &name, const QString &ta
     m_webClient.DownloadFolder = m_importFolder;
     m_webClient.AddJob(name, UniExtractFileName(target));
     return m_webClient.RunJobs(m_report) && IsExistingFile(target);
-}
-
-bool TVakStandardUpdateImporter::AcceptCertificate(const ServerCertificate &certificate) const
-{
-    if (Batch)
-        return false;
-    const auto issuer =
-        std::ranges::find_if(certificate.issuer, [](const QString &part) { return part.startsWith("O="_L1); });
-    const QString name = issuer == certificate.issuer.end() ? certificate.issuer.join(u", "_s) : issuer->mid(2);
-    return AskYesNo(TranslateWideText(u"!!Der Server hat folgendes Zertifikat geliefert"_s) + u"\r\n\r\n"_s +
-                    TranslateWideText(u"!!Aussteller:"_s) + u' ' + name + u"\r\n"_s +
-                    TranslateWideText(u"!!Folgende Probleme wurden für das Zertifikat ermittelt:"_s) + u"\r\n"_s +
-                    certificate.status + u"\r\n\r\n"_s +
-                    TranslateWideText(u"!!Möchen Sie die Verbindung fortsetzen?"_s)) == mbYes;
 }
 
 // The list

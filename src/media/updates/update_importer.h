@@ -112,7 +112,6 @@ private:
     bool Download(const QString &name, const QString &target);
     bool LoadUpdateList();
     void ShowListMessage(const QString &markedText);
-    bool AcceptCertificate(const ServerCertificate &certificate) const;
     void ForwardMessages(const QStringList &messages, TMessageLogType type);
     QString GetNamedValue(const QString &name) const;
     bool KeepsLastUpdate() const;

@@ -2,6 +2,7 @@
 
 #include "media/forms/media_selection.h"
 #include "media/forms/viewer_panel.h"
+#include "media/transfer/forms/connection_form.h"
 #include "serialstart/export_options.h"
 #include "ui/choice_edits.h"
 #include "ui/data_grid.h"
@@ -20,10 +21,12 @@
 #include "base/translation.h"
 #include "media/updates/update_creator.h"
 #include "media/updates/update_editing.h"
+#include "media/updates/update_server.h"
 
 #include <QButtonGroup>
 #include <QDateEdit>
 #include <QGroupBox>
+#include <QHeaderView>
 #include <QLabel>
 #include <QRadioButton>
 #include <QScopedValueRollback>
@@ -101,6 +104,9 @@ private:
     void TakeText(int row, int column, const QString &text);
     void NewUpdate();
     void DeleteUpdate();
+    // For those that are not built here, and when the server could not be reached.
+    void SendSelected();
+    bool ShowServerSettings();
     // That of the selected update; empty without one.
     QString GetUpdateType() const;
 
@@ -120,6 +126,7 @@ private:
     QLabel *const m_info;
     TCVProgressBar *const m_progress;
     TCVButtonPanel *const m_listButtons; // instead of the wizard's, where there is nothing to build
+    bool m_isSending = false;            // and not building
 };
 
 TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
@@ -141,7 +148,7 @@ TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
     AddPage(u"tshExport"_s, u"!!Export läuft..."_s, NewRunPage());
     layout()->addWidget(m_listButtons);
     PrepareLayout();
-    ResizeToText(120, 32);
+    ResizeToText(150, 32);
 
     m_startOptions->OnConfigChange = [this] { LoadSettings(m_startOptions->GetSelectedVariant()); };
     m_startOptions->OnFilterChange = [this] { m_selections->RefreshSelection(); };
@@ -165,13 +172,15 @@ TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
 QWidget *TFormUpdateDlg::NewListPage()
 {
     QStringList captions = GetUpdateListCaptions();
-    const QList<int> widths = {10, 12, 12, 40, 22, 10, 6, 14};
+    const QList<int> widths = {15, 17, 11, 20, 20, 9, 6, 14};
     QList<TListViewColDesc> columns;
     for (int column = 0; column < captions.size(); ++column)
         columns << TListViewColDesc{captions[column], widths[column]};
     columns[SizeColumn].visible = GetConfig().Read(Settings::updateSizes);
     m_list->SetMultiSelect(false);
     m_list->SetColumns(columns);
+    m_list->horizontalHeader()->setStretchLastSection(false);
+    m_list->horizontalHeader()->setSectionResizeMode(DescriptionColumn, QHeaderView::Stretch);
     m_list->OnCellText = [this](int row, int column) { return GetCellText(row, column); };
     m_list->OnEdit = [this](int row, int column, const QString &text) { TakeText(row, column, text); };
     m_list->OnSelect = [this] { UpdateButtons(); };
@@ -185,6 +194,9 @@ QWidget *TFormUpdateDlg::NewListPage()
     };
     add(u"miNew"_s, u"!!Neu"_s, u"ImgNew"_s, [this] { NewUpdate(); });
     add(u"miDelete"_s, u"!!Löschen"_s, u"ImgDelete"_s, [this] { DeleteUpdate(); });
+    menu->addSeparator();
+    add(u"miSend"_s, u"!!Update an den Server senden"_s, u"ImgTransferOutgoing"_s, [this] { SendSelected(); });
+    add(u"miServer"_s, u"!!Konfiguration Upload..."_s, u"ImgSettings_32"_s, [this] { ShowServerSettings(); });
     m_list->SetPopupMenu(menu);
     auto *toolBar = Named(u"ToolBar"_s, new TCVEditToolBar);
     toolBar->BuildFromMenu(menu);
@@ -412,6 +424,20 @@ void TFormUpdateDlg::DeleteUpdate()
     UpdateButtons();
 }
 
+bool TFormUpdateDlg::ShowServerSettings()
+{
+    return ShowConnectionConfig(this, TranslateText(u"!!Konfiguration Upload..."_s),
+                                {.rootKey = updateConnectionKey, .kind = umUpload});
+}
+
+void TFormUpdateDlg::SendSelected()
+{
+    if (m_list->GetSelectedRow() < 0 || !Save() || (!HasUpdateServer(GetConfig()) && !ShowServerSettings()))
+        return;
+    const QScopedValueRollback sending(m_isSending, true);
+    StartRun();
+}
+
 // The way through the pages
 
 void TFormUpdateDlg::ShowPage(int page)
@@ -424,11 +450,12 @@ void TFormUpdateDlg::ShowPage(int page)
 
 bool TFormUpdateDlg::IsPageNeeded(int page) const
 {
+    const bool hasData = GetUpdateType() == UpdateTypes::data; // else neither content nor filter matters
     switch (page) {
     case StartPage:
-        return m_startOptions->HasOptions();
+        return hasData ? m_startOptions->HasOptions() : !GetConfig().GetVariants().isEmpty();
     case SelectionPage:
-        return GetUpdateType() == UpdateTypes::data;
+        return hasData;
     default:
         return true;
     }
@@ -482,6 +509,12 @@ bool TFormUpdateDlg::CheckSettingsPage()
 
 void TFormUpdateDlg::Run()
 {
+    if (m_isSending) {
+        const bool isSent = SendUpdate(m_updates, m_list->GetSelectedRow(), GetConfig(), *this);
+        Message(TranslateText(isSent ? u"!!Update wurde gesendet"_s : u"!!Fehler oder Abbruch durch Benutzer"_s),
+                isSent ? mlNormal : mlError, true);
+        return;
+    }
     TBrannokUpdateCreator creator(GetOrder(), GetDbs(), *this);
     const bool isPublished = creator.BuildUpdate(m_updates, m_list->GetSelectedRow());
     m_info->clear();
