@@ -6,6 +6,7 @@
 #include "catalog/forms/structure_form.h"
 #include "import/forms/documentation_wizard.h"
 #include "import/forms/product_hierarchy_wizard.h"
+#include "media/updates/forms/reference_update.h"
 #include "print/forms/viewer_print_config_dialog.h"
 #include "print/forms/viewer_print_dialog.h"
 #include "serialstart/customer_settings.h"
@@ -94,6 +95,8 @@ constexpr Command authoringCommands[] = {
     {plugIns, u"!!Brannok - Rückfallsprache einstellen...", Run<ShowFallbackLanguageDialog>, HasCatalogue},
     {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Struktur erzeugen...", Run<MakeStructure>, HasCatalogue},
+    {plugIns, separator, nullptr},
+    {plugIns, u"!!Brannok - Import Update in Referenz-CD...", Run<ShowUpdateImport>, HasCatalogue},
     {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Vorschau Startdialog...", Run<PreviewStartDialog>, HasCatalogue},
     {import, separator, nullptr},
