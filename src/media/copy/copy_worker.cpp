@@ -159,7 +159,8 @@ void TVakCopyDBWorker::CopyFullText()
         TVakCopyLuceneWorker worker(config);
         worker.TargetFolder = folder;
         worker.Password = settings.password;
-        worker.TargetConfig = &settings.target.GetConfig();
+        if (!settings.reference) // an update has no configuration of its own
+            worker.TargetConfig = &settings.target.GetConfig();
         worker.OnAcceptKey = [&keys](const QString &key) { return keys.contains(key); };
         worker.ReferenceFolder = reference;
         m_hasFullText = worker.Run(m_records.GetReport());
