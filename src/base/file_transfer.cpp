@@ -177,7 +177,10 @@ void RunningTransfer::SetServers()
     }
     if (!m_settings.FtpPassive && (!m_settings.Proxy || m_settings.Proxy->host.isEmpty()))
         Set(CURLOPT_FTPPORT, "-");
-    if (m_settings.OnCertificate) {
+    if (!m_settings.CheckCertificates) {
+        Set(CURLOPT_SSL_VERIFYPEER, 0L);
+        Set(CURLOPT_SSL_VERIFYHOST, 0L);
+    } else if (m_settings.OnCertificate) {
         Set(CURLOPT_SSL_VERIFYHOST, 0L); // CheckCertificate does it
         Set(CURLOPT_SSL_CTX_FUNCTION, PrepareTls);
         Set(CURLOPT_SSL_CTX_DATA, this);

@@ -40,6 +40,7 @@ public:
     QMap<QString, QString> Cookies; // values by name
     // Whether the client opens the connections for files; with a proxy it always does.
     bool FtpPassive = true;
+    bool CheckCertificates = true; // whether servers have to prove who they are
     // Asked about a certificate that the system does not trust, or that belongs to another server, before anything is
     // sent there. Without it such servers are refused. Certificates that were accepted are not asked about again.
     std::function<bool(const ServerCertificate &certificate)> OnCertificate;

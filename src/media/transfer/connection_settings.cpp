@@ -12,30 +12,28 @@ namespace
 template <typename Connection, typename Visit>
 void ForEachSetting(Connection &connection, Visit visit)
 {
+    const auto visitProxy = [&](const QString &key, auto &proxy) {
+        visit(key + "ProxyAutoDetect"_L1, proxy.AutoDetect, false);
+        visit(key + "WithProxy"_L1, proxy.WithProxy, false);
+        visit(key + "ProxyHost"_L1, proxy.Host, u""_s);
+        visit(key + "ProxyPort"_L1, proxy.Port, u""_s);
+        visit(key + "ProxyUserId"_L1, proxy.UserId, u""_s);
+        visit(key + "ProxyPassword"_L1, proxy.Password, u""_s);
+    };
     visit(u"Protocol"_s, connection.Protocol, wpHttp);
     visit(u"Http\\URL"_s, connection.HttpUrl, u""_s);
     visit(u"Http\\UserId"_s, connection.HttpUserId, u""_s);
     visit(u"Http\\Password"_s, connection.HttpPassword, u""_s);
     visit(u"Http\\WithCert"_s, connection.HttpWithCert, true);
-    visit(u"Http\\ProxyAutoDetect"_s, connection.HttpProxyAutoDetect, false);
-    visit(u"Http\\WithProxy"_s, connection.HttpWithProxy, false);
-    visit(u"Http\\ProxyHost"_s, connection.HttpProxyHost, u""_s);
-    visit(u"Http\\ProxyPort"_s, connection.HttpProxyPort, u""_s);
-    visit(u"Http\\ProxyUserId"_s, connection.HttpProxyUserId, u""_s);
-    visit(u"Http\\ProxyPassword"_s, connection.HttpProxyPassword, u""_s);
+    visitProxy(u"Http\\"_s, connection.HttpProxy);
     visit(u"Ftp\\Server"_s, connection.FtpServer, u""_s);
     visit(u"Ftp\\UserId"_s, connection.FtpUserId, u"anonymous"_s);
     visit(u"Ftp\\Password"_s, connection.FtpPassword, u""_s);
     visit(u"Ftp\\Port"_s, connection.FtpPort, u"21"_s);
     visit(u"Ftp\\Folder"_s, connection.FtpFolder, u""_s);
-    visit(u"File\\Folder"_s, connection.FileFolder, u""_s);
     visit(u"Ftp\\Passive"_s, connection.FtpPassive, true);
-    visit(u"Ftp\\ProxyAutoDetect"_s, connection.FtpProxyAutoDetect, false);
-    visit(u"Ftp\\WithProxy"_s, connection.FtpWithProxy, false);
-    visit(u"Ftp\\ProxyHost"_s, connection.FtpProxyHost, u""_s);
-    visit(u"Ftp\\ProxyPort"_s, connection.FtpProxyPort, u""_s);
-    visit(u"Ftp\\ProxyUserId"_s, connection.FtpProxyUserId, u""_s);
-    visit(u"Ftp\\ProxyPassword"_s, connection.FtpProxyPassword, u""_s);
+    visitProxy(u"Ftp\\"_s, connection.FtpProxy);
+    visit(u"File\\Folder"_s, connection.FileFolder, u""_s);
 }
 
 bool IsPassword(const QString &key)
@@ -147,5 +145,9 @@ ProxyServer GetSystemProxy(const QString &url)
     if (proxy.hostName().isEmpty())
         return {};
     const QString scheme = proxy.type() == QNetworkProxy::Socks5Proxy ? u"socks5h://"_s : QString();
-    return {.host = scheme + proxy.hostName(), .port = proxy.port(), .user = proxy.user(), .password = proxy.password()};
+    return {.host = scheme + proxy.hostName(),
+            .port = proxy.port(),
+            .user = proxy.user(),
+            .password = proxy.password(),
+            .tunnel = false};
 }

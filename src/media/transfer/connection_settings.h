@@ -6,6 +6,16 @@
 // The numbers stand in stored settings.
 enum TCVebCopyProtocol { wpHttp = 0, wpFtp = 1, wpFile = 2 };
 
+// The way to a server through another one.
+struct ConnectionProxy {
+    bool AutoDetect = false; // the system's
+    bool WithProxy = false;  // this one
+    QString Host;
+    QString Port;
+    QString UserId;
+    QString Password;
+};
+
 // How update files are fetched from a server or folder, or sent there: the protocol, and for each of them address,
 // login and proxy. Ports are kept as they were typed.
 class TConnectionConfig
@@ -17,25 +27,15 @@ public:
     QString HttpUserId;
     QString HttpPassword;
     bool HttpWithCert = false; // whether the server has to prove who it is
-    bool HttpProxyAutoDetect = false;
-    bool HttpWithProxy = false;
-    QString HttpProxyHost;
-    QString HttpProxyPort;
-    QString HttpProxyUserId;
-    QString HttpProxyPassword;
+    ConnectionProxy HttpProxy;
 
     QString FtpServer;
     QString FtpPort;
     QString FtpUserId;
     QString FtpPassword;
     QString FtpFolder;
-    bool FtpPassive = false;
-    bool FtpProxyAutoDetect = false;
-    bool FtpWithProxy = false;
-    QString FtpProxyHost;
-    QString FtpProxyPort;
-    QString FtpProxyUserId;
-    QString FtpProxyPassword;
+    bool FtpPassive = false; // see FileTransfer
+    ConnectionProxy FtpProxy;
 
     QString FileFolder;
 

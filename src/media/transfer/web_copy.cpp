@@ -26,11 +26,6 @@ QString FolderOf(const QString &url)
 {
     return StripTrailingDelimiters(url.left(std::max(url.lastIndexOf(u'/'), url.lastIndexOf(u'\\'))));
 }
-
-ProxyServer ProxyOf(const QString &host, const QString &port, const QString &user, const QString &password)
-{
-    return {.host = host, .port = IsIntegerText(port) ? port.toInt() : 80, .user = user, .password = password};
-}
 } // namespace
 
 QString TCVCopyJobItem::GetTargetPath() const
@@ -40,35 +35,30 @@ QString TCVCopyJobItem::GetTargetPath() const
 
 ProxyServer TCVVebCopy::GetProxy(const QString &url) const
 {
-    const TConnectionConfig &c = m_connection;
-    if (c.Protocol == wpHttp) {
-        if (c.HttpProxyAutoDetect) {
-            ProxyServer proxy = GetSystemProxy(url);
-            proxy.tunnel = false;
-            return proxy;
-        }
-        return c.HttpWithProxy ? ProxyOf(c.HttpProxyHost, c.HttpProxyPort, c.HttpProxyUserId, c.HttpProxyPassword)
-                               : ProxyServer();
-    }
-    const ProxyServer system = c.FtpProxyAutoDetect ? GetSystemProxy(url) : ProxyServer();
-    if (!system.host.isEmpty())
+    const ConnectionProxy &proxy = m_connection.Protocol == wpFtp ? m_connection.FtpProxy : m_connection.HttpProxy;
+    const ProxyServer system = proxy.AutoDetect ? GetSystemProxy(url) : ProxyServer();
+    if (!system.host.isEmpty() || !proxy.WithProxy)
         return system;
-    return c.FtpWithProxy ? ProxyOf(c.FtpProxyHost, c.FtpProxyPort, c.FtpProxyUserId, c.FtpProxyPassword)
-                          : ProxyServer();
+    return {.host = proxy.Host,
+            .port = IsIntegerText(proxy.Port) ? proxy.Port.toInt() : 80,
+            .user = proxy.UserId,
+            .password = proxy.Password};
 }
 
 void TCVVebCopy::Prepare(const QString &url)
 {
     const bool isFtp = m_connection.Protocol == wpFtp;
+    const QSet<QByteArray> accepted = m_transfer.AcceptedCertificates;
+    m_transfer = FileTransfer();
+    m_transfer.AcceptedCertificates = accepted;
     m_transfer.TimeoutSeconds = 180;
     m_transfer.User = isFtp ? m_connection.FtpUserId : m_connection.HttpUserId;
     m_transfer.Password = isFtp ? m_connection.FtpPassword : m_connection.HttpPassword;
     m_transfer.Cookies = Cookies;
     m_transfer.Proxy = GetProxy(url);
     m_transfer.FtpPassive = m_connection.FtpPassive;
+    m_transfer.CheckCertificates = m_connection.HttpWithCert;
     m_transfer.OnCertificate = OnSSLAuthentication;
-    if (!m_connection.HttpWithCert)
-        m_transfer.OnCertificate = [](const ServerCertificate &) { return true; };
 }
 
 void TCVVebCopy::Transfer(const TCVCopyJobItem &item, RunReport &report)
