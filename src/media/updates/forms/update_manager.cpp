@@ -318,9 +318,10 @@ void TFormUpdateManagerNew::CheckRights()
         return;
     m_selection->Forbid();
     m_grid->Refresh();
-    const QString question = TranslateWideText(
-                                 u"!!Zum Einspielen von Updates ist es nötig die Anwendung mit Adminrechten neu zustarten."_s) +
-                             u"\r\n"_s + TranslateWideText(u"!!Wollen sie fortfahren?"_s);
+    const QString question =
+        TranslateWideText(
+            u"!!Zum Einspielen von Updates ist es nötig die Anwendung mit Adminrechten neu zustarten."_s) +
+        u"\r\n"_s + TranslateWideText(u"!!Wollen sie fortfahren?"_s);
     if (IsUserAdmin() || !IsUacEnabled() || Batch)
         Tell(TranslateWideText(u"!!Updates können wegen fehlender Schreibrechte nicht eingespielt werden!"_s) +
                  u"\r\n"_s + TranslateWideText(u"!!Bitte informieren Sie ihren Administrator."_s),

@@ -104,6 +104,6 @@ struct UpdateCheckResult {
 // Lets the user install updates of the catalogue that is open.
 UpdateCheckResult CheckUpdatesAtStart(QObject *owner);
 
-// Brings the catalogue of a project file up to date with the updates in a folder, without questions. False when it lacks
-// none of them, or when one was not installed.
+// Brings the catalogue of a project file up to date with the updates in a folder, without questions. False when it
+// lacks none of them, or when one was not installed.
 bool RunBatchUpdate(QObject *owner, const QString &updateFolder, const QString &projectFile, const QString &logFile);
