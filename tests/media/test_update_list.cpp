@@ -87,7 +87,8 @@ TEST_F(UpdateList, WritesTheTableThatOtherProgramsRead)
     const QList<QByteArray> lines = Content().split('\n');
     ASSERT_EQ(lines.size(), 3);
     EXPECT_TRUE(lines[0].endsWith("\tExtCol1\r"));
-    EXPECT_EQ(lines[1], "00001\t\t20260131\tGr\xF6\xDF" "e\tupdate_00001.zip\t1\tD\t[20 KByte]\tNeedAdmin=1\r");
+    EXPECT_EQ(lines[1], "00001\t\t20260131\tGr\xF6\xDF"
+                        "e\tupdate_00001.zip\t1\tD\t[20 KByte]\tNeedAdmin=1\r");
 }
 
 TEST_F(UpdateList, ATableThatCannotBeReadLeavesTheList)
