@@ -98,11 +98,11 @@ void TVakStandardUpdateImporter::Connect()
     TConnectionConfig &connection = m_webClient.ConnectionConfig;
     connection.LoadFromConfig(m_config, u"USER\\Update"_s, umDownload);
     if (m_hooks && m_hooks->ProvidesUpdateDownload()) {
-        connection.HttpWithProxy = TextToBool(GetNamedValue(u"ApiUpdateDownloadWithHttpProxy"_s));
-        connection.HttpProxyHost = GetNamedValue(u"ApiUpdateDownloadProxyHost"_s);
-        connection.HttpProxyPort = GetNamedValue(u"ApiUpdateDownloadProxyPort"_s);
-        connection.HttpProxyUserId = GetNamedValue(u"ApiUpdateDownloadProxyUser"_s);
-        connection.HttpProxyPassword = GetNamedValue(u"ApiUpdateDownloadProxyPassword"_s);
+        connection.HttpProxy.WithProxy = TextToBool(GetNamedValue(u"ApiUpdateDownloadWithHttpProxy"_s));
+        connection.HttpProxy.Host = GetNamedValue(u"ApiUpdateDownloadProxyHost"_s);
+        connection.HttpProxy.Port = GetNamedValue(u"ApiUpdateDownloadProxyPort"_s);
+        connection.HttpProxy.UserId = GetNamedValue(u"ApiUpdateDownloadProxyUser"_s);
+        connection.HttpProxy.Password = GetNamedValue(u"ApiUpdateDownloadProxyPassword"_s);
     }
     if (!OfflineFolder.isEmpty()) {
         connection.Protocol = wpFile;
