@@ -29,6 +29,7 @@
 #include "db/record_filter.h"
 #include "import/forms/price_selection.h"
 #include "import/forms/price_wizard.h"
+#include "media/transfer/forms/connection_form.h"
 #include "search/search_pages.h"
 #include "serialstart/config_variants.h"
 #include "ui/form_helpers.h"
@@ -128,6 +129,10 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     addCommand(u"!!P&reisliste wählen..."_s, [this] {
         if (TFormSelectPreise(&m_catalogue.FormOwner()).ShowModal())
             ShowPartsListAnew();
+    });
+    addCommand(u"!!A&ktualisierungen einrichten..."_s, [this] {
+        ShowConnectionConfig(&m_catalogue.FormOwner(), u"!!Konfiguration Aktualisierung..."_s,
+                             {.rootKey = u"USER\\Update"_s});
     });
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!B&eenden"_s, QKeySequence::Quit, this, &QWidget::close);
