@@ -17,6 +17,7 @@
 #include "dbbackends/forms/configure_form.h"
 #include "hostlink/host_translation.h"
 #include "media/transfer/forms/transfer_dialog.h"
+#include "media/updates/forms/update_forms.h"
 #include "serialstart/filter_dialog.h"
 #include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
@@ -59,6 +60,7 @@ Plugin::Services::Services(QWidget *hostWindow)
     InstallDocumentServices();
     InstallViewerFilterDialog();
     InstallTransferDialog();
+    RegisterUpdateForms();
     RegisterDocumentsPage();
 }
 

@@ -6,7 +6,7 @@
 
 namespace
 {
-const QString identifier = u"HL"_s;
+const QString catalogueName = u"HL"_s;
 
 // A catalogue for which updates 5 to 9 are published; the fifth is installed.
 class UpdateSelectionTest : public testing::Test
@@ -14,7 +14,7 @@ class UpdateSelectionTest : public testing::Test
 protected:
     UpdateSelectionTest()
     {
-        config.WriteString(u"VIEWER\\Kennung"_s, identifier);
+        config.WriteString(u"VIEWER\\Kennung"_s, catalogueName);
         QStringList numbers{u"00005"_s};
         WriteUpdateList(config, numbers);
         TVakUpdates updates;
@@ -22,7 +22,7 @@ protected:
         for (int number = 5; number <= 9; ++number) {
             TVakUpdateItem &update = updates.Add();
             update.UpdNr = IntToStr5(number);
-            update.Katalogkennung = identifier;
+            update.Katalogkennung = catalogueName;
         }
         updates.Save();
     }

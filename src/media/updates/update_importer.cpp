@@ -138,6 +138,7 @@ bool TVakStandardUpdateImporter::AcceptCertificate(const ServerCertificate &cert
 
 UpdateListState TVakStandardUpdateImporter::FetchUpdateList()
 {
+    m_report.Restart();
     m_importFolder = m_config.GetCatalogUserDirectory() + u"\\Import"_s;
     m_documentFolder = StripTrailingDelimiters(m_config.GetPdfPath());
     UniForceDirectories(m_importFolder);
@@ -229,6 +230,7 @@ void TVakStandardUpdateImporter::RunSyncStep()
 
 void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
 {
+    m_report.Restart();
     PrepareSelection(numbers);
     Connect();
     m_needsSearchIndex = false;

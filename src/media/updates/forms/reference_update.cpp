@@ -12,7 +12,7 @@
 
 namespace
 {
-enum Page { DestinationPage, ImportPage };
+enum WizardPage { DestinationPage, ImportPage };
 
 const Setting<FilePath> projectFile{u"PELMAR\\ImportUpdate\\ReferenceCVK"_s};
 const Setting<int> downloadFrom{u"PELMAR\\ImportUpdate\\DownloadFrom"_s, 0}; // 0: where updates are made
