@@ -11,6 +11,8 @@
 
 #include <QUrl>
 
+#include <sys/socket.h>
+
 namespace
 {
 QStringList PartsOfName(const X509_NAME *name)
@@ -62,7 +64,13 @@ CURLcode PerformAlive(CURL *curl)
 {
     const std::unique_ptr<CURLM, decltype(&curl_multi_cleanup)> multi(curl_multi_init(), curl_multi_cleanup);
     curl_multi_add_handle(multi.get(), curl);
-    const auto removed = qScopeGuard([&] { curl_multi_remove_handle(multi.get(), curl); });
+    const auto removed = qScopeGuard([&] {
+        // libcurl would say goodbye to an FTP server and wait for its answer, for up to two minutes.
+        curl_socket_t socket = CURL_SOCKET_BAD;
+        if (curl_easy_getinfo(curl, CURLINFO_ACTIVESOCKET, &socket) == CURLE_OK && socket != CURL_SOCKET_BAD)
+            shutdown(socket, SHUT_RDWR);
+        curl_multi_remove_handle(multi.get(), curl);
+    });
     for (int running = 1; running;) {
         if (curl_multi_perform(multi.get(), &running) != CURLM_OK)
             return CURLE_FAILED_INIT;
@@ -303,8 +311,11 @@ void RunningTransfer::Run()
         throw CVException(url + u": "_s + TranslateText(u"!!Das Zertifikat des Servers wurde abgelehnt"_s) + u" ("_s +
                           m_refused->status + u')');
     }
-    if (result != CURLE_OK)
-        throw CVException(url + u": "_s + QString::fromUtf8(*m_error ? m_error : curl_easy_strerror(result)));
+    if (result != CURLE_OK) {
+        // The text for a missing file can be of a step before, which did no harm.
+        const bool hasText = *m_error && result != CURLE_REMOTE_FILE_NOT_FOUND;
+        throw CVException(url + u": "_s + QString::fromUtf8(hasText ? m_error : curl_easy_strerror(result)));
+    }
     const int status = m_settings.GetStatus();
     if (status != 0 && (status < 200 || status >= 300))
         throw CVException(u"%1: %2 %3"_s.arg(url).arg(status).arg(m_settings.GetStatusText()));

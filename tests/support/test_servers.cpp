@@ -111,7 +111,7 @@ QByteArray TestWebServer::Answer(const QByteArray &request) const
     if (!files.contains(path))
         return answer("404 Not Found", page, page.size());
     const QByteArray file = files[path];
-    return answer("200 OK", file.left(cutAfter), file.size());
+    return answer("200 OK", file.mid(0, cutAfter), file.size());
 }
 
 // One client of an FTP server.
@@ -155,7 +155,7 @@ int TestFtpServer::Port() const
 QTcpSocket *TestFtpServer::Session::OpenData()
 {
     if (passive) {
-        EXPECT_TRUE(passive->waitForNewConnection(5000));
+        EXPECT_TRUE(passive->hasPendingConnections() || passive->waitForNewConnection(5000));
         return passive->nextPendingConnection();
     }
     auto *data = new QTcpSocket(client);
@@ -170,6 +170,8 @@ void TestFtpServer::Session::Handle(const QString &command, const QString &value
                                                   {u"PWD"_s, u"257 \"/home\""_s},
                                                   {u"TYPE"_s, u"200 Good"_s},
                                                   {u"QUIT"_s, u"221 Bye"_s}};
+    // The client waits for the end without serving the events of this thread, so it is told at once.
+    static const QString transferred = u"150 Begin\r\n226 End"_s;
     if (simple.contains(command)) {
         Reply(simple[command]);
     } else if (command == "CWD"_L1) {
@@ -183,23 +185,18 @@ void TestFtpServer::Session::Handle(const QString &command, const QString &value
         activePort = value.section(u'|', 3, 3).toInt();
         Reply(u"200 Good"_s);
     } else if (command == "STOR"_L1) {
-        Reply(u"150 Send"_s);
+        Reply(transferred);
         QTcpSocket *data = OpenData();
         QObject::connect(data, &QTcpSocket::disconnected, client,
-                         [session = *this, data, path = PathOf(value)]() mutable {
-                             session.server->files[path] = data->readAll();
-                             session.Reply(u"226 Done"_s);
-                         });
+                         [server = server, data, path = PathOf(value)] { server->files[path] = data->readAll(); });
     } else if (!server->files.contains(PathOf(value))) {
         Reply(command == "SIZE"_L1 || command == "RETR"_L1 ? u"550 Not found"_s : u"500 Unknown"_s);
     } else if (command == "SIZE"_L1) {
         Reply(u"213 %1"_s.arg(server->files[PathOf(value)].size()));
     } else {
-        Reply(u"150 Coming"_s);
+        Reply(transferred);
         QTcpSocket *data = OpenData();
         data->write(server->files[PathOf(value)]);
-        QObject::connect(data, &QTcpSocket::disconnected, client,
-                         [session = *this]() mutable { session.Reply(u"226 Done"_s); });
         data->disconnectFromHost();
     }
 }

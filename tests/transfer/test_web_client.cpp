@@ -1,5 +1,6 @@
 #include "media/transfer/web_client.h"
 
+#include "support/event_loop.h"
 #include "support/stored_temp_dir.h"
 #include "support/test_report.h"
 #include "support/test_servers.h"
@@ -193,6 +194,7 @@ TEST_F(WebClient, SendsFiles)
     client.AddJob(u"a.zip"_s, u"new.zip"_s);
     client.AddJob(u"empty.zip"_s);
     EXPECT_TRUE(client.RunJobs());
+    EXPECT_TRUE(WaitUntil([&] { return ftp.files.size() == 2; }));
     EXPECT_EQ(ftp.files,
               (QMap<QString, QByteArray>{{u"/home/pub/new.zip"_s, "content"}, {u"/home/pub/empty.zip"_s, {}}}));
 

@@ -109,7 +109,9 @@ void TCVWebClient::ReportError(const std::exception &error)
     const QString message = GetExceptionTextW(error);
     switch (code) {
     case 2:
-        OnError(code, TranslateText(u"!!Datei wurde nicht gefunden:"_s) + u' ' + message);
+        OnError(code, dynamic_cast<const EFOpenError *>(&error)
+                          ? TranslateText(u"!!Datei wurde nicht gefunden:"_s) + u' ' + message
+                          : message);
         break;
     case 401:
         OnError(code, TranslateText(u"!!Zugriff verweigert!"_s));

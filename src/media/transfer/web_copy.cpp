@@ -84,7 +84,8 @@ void TCVVebCopy::Download(const TCVCopyJobItem &item, RunReport &report)
 {
     const QString path = item.GetTargetPath();
     if (!PathMap::IsInside(item.TargetDir, path))
-        throw CVException(path + u": "_s + TranslateText(u"!!Der Name führt aus dem Zielordner hinaus"_s));
+        throw CVException(item.TargetFilename + u": "_s +
+                          TranslateText(u"!!Der Name führt aus dem Zielordner hinaus"_s));
     if (m_connection.Protocol == wpFile)
         CopyFileWithProgress(item.URL, path, report);
     else
