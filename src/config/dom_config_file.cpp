@@ -83,7 +83,7 @@ QByteArray TVakConfigXML::ReadText(QIODevice &content, const QString &keyText)
     else if (!DecryptStreamWithText(content, data, keyText))
         return {};
     data.seek(0);
-    if (IsCompressedStream(data) && !DecompressMemoryStream(data, true))
+    if (IsCompressedStream(data) && !DecompressMemoryStream(data))
         return {};
     QByteArray document = data.Data();
     if (document.startsWith("\xEF\xBB\xBF"))

@@ -232,7 +232,7 @@ const XmlRowReader::Column *XmlRowReader::FindColumn(QStringView attribute, size
 
 bool XmlRowReader::Next(TVakRecord &record)
 {
-    while (m_xml->readNextStartElement()) {
+    while (m_xml && m_xml->readNextStartElement()) {
         if (m_xml->qualifiedName() != "Record"_L1) {
             m_xml->skipCurrentElement();
             continue;
@@ -257,7 +257,8 @@ bool XmlRowReader::Next(TVakRecord &record)
         record.SetFields(m_names, values);
         return true;
     }
-    CheckErrors();
+    if (m_xml)
+        CheckErrors();
     return false;
 }
 

@@ -69,7 +69,7 @@ public:
     explicit XmlRowReader(const TVakDataBaseTable &table);
 
     void Open(const QString &fileName, const QString &keyText);
-    // False at the end of the file.
+    // False at the end of the file, and before one is open.
     bool Next(TVakRecord &record);
 
     // Of the row that was read last.

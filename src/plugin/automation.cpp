@@ -12,6 +12,7 @@
 #include "import/forms/product_hierarchy_wizard.h"
 #include "media/cd/media_creator.h"
 #include "media/updates/forms/update_manager.h"
+#include "media/updates/update_creator.h"
 
 // The long jobs of the authoring program that it can also run without a person, as from a batch.
 
@@ -39,11 +40,12 @@ bool ImportDocumentation(QObject *owner, const Texts &texts)
 }
 
 // A message would wait for an answer that never comes.
-bool ExportMedium(QObject *, const Texts &texts)
+bool RunBatch(const QString &title, bool (*run)(TVakDbs &source, const QStringList &texts, RunReport &report),
+              const Texts &texts)
 {
-    const auto report = UserInteraction::Current().StartProgress(TranslateText(u"!!Katalog erstellen"_s), true, false);
+    const auto report = UserInteraction::Current().StartProgress(TranslateText(title), true, false);
     try {
-        return ExportCDBatch(GetPlugin().database, texts, *report);
+        return run(GetPlugin().database, texts, *report);
     } catch (const std::exception &e) {
         qWarning("%s", qUtf8Printable(GetExceptionTextW(e)));
         return false;
@@ -54,6 +56,16 @@ bool ExportMedium(QObject *, const Texts &texts)
 bool UpdateReference(QObject *owner, const Texts &texts)
 {
     return RunBatchUpdate(owner, texts.at(0), texts.at(1), texts.at(2));
+}
+
+bool ExportMedium(QObject *, const Texts &texts)
+{
+    return RunBatch(u"!!Katalog erstellen"_s, ExportCDBatch, texts);
+}
+
+bool CreateUpdate(QObject *, const Texts &texts)
+{
+    return RunBatch(u"!!Update"_s, CreateUpdateBatch, texts);
 }
 
 bool GenerateStructure(QObject *owner, const Texts &texts)
@@ -69,6 +81,7 @@ const std::map<QByteArray, bool (*)(QObject *owner, const Texts &texts)> command
     {"GenerateStruct", GenerateStructure},
     {"ExportCDByStruct", ExportMedium},
     {"ImportUpdateRefCD", UpdateReference},
+    {"CreateUpdate", CreateUpdate},
 };
 } // namespace
 

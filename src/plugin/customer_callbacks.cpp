@@ -6,6 +6,7 @@
 #include "base/translation.h"
 #include "catalog/document_links.h"
 #include "catalog/viewer_start.h"
+#include "config/media_settings.h"
 #include "db/api_records.h"
 #include "db/plugin_filter.h"
 #include "hostlink/host_panels.h"
@@ -125,9 +126,8 @@ void OfferAuthoringCallbacks(THostCallbackRecord &record)
 // nowhere else.
 bool IsStartDialogNeeded()
 {
-    constexpr int trainingCatalogue = 1;
     Plugin &plugin = GetPlugin();
-    if (plugin.config.ReadInteger(u"Plugin\\VakPlug_Orven\\ApplicationType"_s, 2) != trainingCatalogue)
+    if (plugin.config.Read(Settings::dvdKind) != DvdKind::Training)
         return true;
     const QList<VersionedKey> roots = ReadStrukturRootNodes(plugin.config);
     if (roots.size() != 1)

@@ -7,6 +7,8 @@
 #include "import/forms/documentation_wizard.h"
 #include "import/forms/product_hierarchy_wizard.h"
 #include "media/updates/forms/reference_update.h"
+#include "media/forms/media_wizard.h"
+#include "media/updates/forms/update_wizard.h"
 #include "print/forms/viewer_print_config_dialog.h"
 #include "print/forms/viewer_print_dialog.h"
 #include "serialstart/customer_settings.h"
@@ -96,9 +98,11 @@ constexpr Command authoringCommands[] = {
     {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Struktur erzeugen...", Run<MakeStructure>, HasCatalogue},
     {plugIns, separator, nullptr},
-    {plugIns, u"!!Brannok - Import Update in Referenz-CD...", Run<ShowUpdateImport>, HasCatalogue},
-    {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Vorschau Startdialog...", Run<PreviewStartDialog>, HasCatalogue},
+    {plugIns, separator, nullptr},
+    {plugIns, u"!!Brannok - Katalog erstellen...", Run<ShowMediaWizard>, HasCatalogue},
+    {plugIns, u"!!Brannok - Updates erstellen...", Run<ShowUpdateDialog>, HasCatalogue},
+    {plugIns, u"!!Brannok - Import Update in Referenz-CD...", Run<ShowUpdateImport>, HasCatalogue},
     {import, separator, nullptr},
     {import, u"!!Erweiterte Navigation - Produktstruktur...", Run<ShowProductHierarchyImport>, HasCatalogue},
     {import, u"!!Dokumentation zu Geräten...", Run<ShowDeviceDocumentationImport>, HasCatalogue},

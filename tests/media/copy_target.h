@@ -1,5 +1,6 @@
 #pragma once
 
+#include "db/block_reader.h"
 #include "media/copy/catalogue_copy.h"
 #include "support/catalogue/test_catalogue.h"
 
@@ -50,3 +51,4 @@ public:
 private:
     TVakConfig &m_config;
 };
+

@@ -3,9 +3,7 @@
 #include "base/file_system.h"
 #include "base/ini_files.h"
 #include "base/zip_archive.h"
-#include "db/database_routines.h"
 #include "media/updates/program_updater.h"
-#include "media/xml/xml_export.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/scripted_user.h"
 #include "support/test_report.h"
@@ -52,12 +50,12 @@ protected:
     // Parts whose texts the update changes; the first one is new.
     void WriteParts(const StoredTempDir &folder, const QString &text)
     {
-        TCVExpXmlObject data(installed.database,
-                             {.folder = folder.Path(), .password = ReadDatabasePassword(installed.database)});
-        for (const QString &number : {u"NEW-1"_s, ExistingPart()})
-            data.WriteRecord(
-                u"MAT"_s, {{u"M_MATNR"_s, number}, {u"M_MVER"_s, {}}, {u"M_BESTNR"_s, text}, {u"T_STAMP"_s, u"UPD"_s}});
-        data.Finish();
+        const auto write = [&](const QString &name, const QString &elements) {
+            folder.Write(name, "<?xml version=\"1.0\"?><CORVANE>"_ba + elements.toUtf8() + "</CORVANE>");
+        };
+        write(u"MAT.xml"_s, u"<File Name=\"MAT000001.xml\"/>"_s);
+        const QString row = u"<Record M_MATNR=\"%1\" M_MVER=\"\" M_BESTNR=\"%2\" T_STAMP=\"UPD\"/>"_s;
+        write(u"MAT000001.xml"_s, row.arg(ExistingPart(), text) + row.arg(u"NEW-1"_s, text));
         folder.Write(u"UpdateReport.html"_s, "<html>"_ba + text.toUtf8());
     }
     TVakUpdateItem &PublishParts(const QString &text)
@@ -69,7 +67,7 @@ protected:
     {
         TVakRecords parts;
         installed.database.GetRecordsMax(parts, u"MAT"_s, {}, {}, 1);
-        return parts[0].Value(u"M_MATNR"_s);
+        return parts.GetRecord(0).Value(u"M_MATNR"_s);
     }
     // The text of the new part; empty when there is none.
     QString NewPart()
@@ -127,7 +125,7 @@ TEST_F(UpdateImporterTest, WhatIsWrongChangesNothingAndEndsTheRun)
             folder.Write(file, content);
         };
     };
-    const QByteArray missingFile = "<?xml version=\"1.0\"?><CORVANE><File Name=\"STRUKT000001.xml\"/></CORVANE>";
+    const QByteArray missingFile = "<?xml version=\"1.0\"?><CORVANE><File Name=\"STRUKT000009.xml\"/></CORVANE>";
     const QByteArray foreignFile = "<?xml version=\"1.0\"?><CORVANE><File Name=\"..\\..\\secret.xml\"/></CORVANE>";
     const struct {
         const char *what;
@@ -158,7 +156,7 @@ TEST_F(UpdateImporterTest, WhatIsWrongChangesNothingAndEndsTheRun)
         PublishParts(u"after it"_s);
         updates.Save();
         Install();
-        EXPECT_EQ(NewPart(), QString());
+        ASSERT_EQ(NewPart(), QString()) << Messages();
         EXPECT_EQ(InstalledUpdates(), QStringList());
         EXPECT_FALSE(report.messages.filter(u"[E]"_s).isEmpty());
         EXPECT_TRUE(IsExistingFile(kept));

@@ -246,7 +246,7 @@ bool TVakStandardCDCreator::CopyConfiguration()
     InstallationKeys::Instance().Publish(PathMap::ToNative(m_order.targetFolder)); // its passwords need them
     MediaConfig target(GetConfigFile());
     ConfigCache cache(target);
-    WriteMediaConfiguration(m_order, m_config, target, m_report);
+    WriteMediaConfiguration(m_order, m_source, target, m_report);
     cache.Finish();
     const QString language = GetTranslationLanguage();
     target.WriteSplashIni(); // takes the medium's for all texts

@@ -4,6 +4,7 @@
 #include "base/path_copy.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
+#include "config/program_settings.h"
 #include "db/database_routines.h"
 #include "db/table_xml.h"
 #include "dbbackends/native_database.h"

@@ -98,11 +98,12 @@ void TVakStandardUpdateImporter::Connect()
     TConnectionConfig &connection = m_webClient.ConnectionConfig;
     connection.LoadFromConfig(m_config, u"USER\\Update"_s, umDownload);
     if (m_hooks && m_hooks->ProvidesUpdateDownload()) {
-        connection.HttpProxy.WithProxy = TextToBool(GetNamedValue(u"ApiUpdateDownloadWithHttpProxy"_s));
-        connection.HttpProxy.Host = GetNamedValue(u"ApiUpdateDownloadProxyHost"_s);
-        connection.HttpProxy.Port = GetNamedValue(u"ApiUpdateDownloadProxyPort"_s);
-        connection.HttpProxy.UserId = GetNamedValue(u"ApiUpdateDownloadProxyUser"_s);
-        connection.HttpProxy.Password = GetNamedValue(u"ApiUpdateDownloadProxyPassword"_s);
+        ConnectionProxy &proxy = connection.HttpProxy;
+        proxy.WithProxy = TextToBool(GetNamedValue(u"ApiUpdateDownloadWithHttpProxy"_s));
+        proxy.Host = GetNamedValue(u"ApiUpdateDownloadProxyHost"_s);
+        proxy.Port = GetNamedValue(u"ApiUpdateDownloadProxyPort"_s);
+        proxy.UserId = GetNamedValue(u"ApiUpdateDownloadProxyUser"_s);
+        proxy.Password = GetNamedValue(u"ApiUpdateDownloadProxyPassword"_s);
     }
     if (!OfflineFolder.isEmpty()) {
         connection.Protocol = wpFile;

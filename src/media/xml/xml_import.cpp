@@ -19,6 +19,8 @@ public:
 
     void Import(const TVakRecord &row, const std::vector<XmlExportReader::Blob> &blobs)
     {
+        if (m_keyFields.isEmpty()) // each row would be all rows
+            throw CVException(TranslateWideText(u"!!Keine Primärschlüssel vorhanden"_s) + u": "_s + m_table);
         const QStringList key = row.GetValues(m_keyFields, false);
         constexpr int maxKeys = 1'000;
         if (m_newKeys.contains(key) || m_newKeys.size() == maxKeys)
@@ -35,15 +37,13 @@ public:
             m_newRows.Add(row);
             m_newKeys.insert(key);
         }
-        if (blobs.empty())
-            return;
-        Flush(); // a blob needs its row
         for (const XmlExportReader::Blob &blob : blobs) {
-            if (exists || !blob.file.isEmpty()) {
-                Warn([&](QStringList *warnings) {
-                    m_database.WriteBlobFromFile(m_table, m_keyFields, key, blob.field, blob.file, warnings);
-                });
-            }
+            if (!exists && blob.file.isEmpty())
+                continue;
+            Flush(); // a blob needs its row
+            Warn([&](QStringList *warnings) {
+                m_database.WriteBlobFromFile(m_table, m_keyFields, key, blob.field, blob.file, warnings);
+            });
         }
     }
 
