@@ -201,10 +201,13 @@ XmlRowReader::XmlRowReader(const TVakDataBaseTable &table)
 void XmlRowReader::Open(const QString &fileName, const QString &keyText)
 {
     m_fileName = fileName;
-    const QByteArray text = TVakConfigXML::ReadText(*OpenFileForReading(fileName), keyText);
-    if (text.isEmpty())
+    m_xml.reset();
+    m_text.close();
+    m_text.setData(TVakConfigXML::ReadText(*OpenFileForReading(fileName), keyText));
+    if (m_text.size() == 0)
         throw CVException(GetErrorText(fileName));
-    m_xml = std::make_unique<QXmlStreamReader>(text);
+    m_text.open(QIODevice::ReadOnly);
+    m_xml = std::make_unique<QXmlStreamReader>(&m_text); // which is quicker than with the whole text at once
     m_xml->setNamespaceProcessing(false);
     m_xml->readNextStartElement();
     CheckErrors();

@@ -96,6 +96,7 @@ private:
     QStringList m_names;
     QStringList m_emptyValues;
     QString m_fileName;
+    QBuffer m_text;
     std::unique_ptr<QXmlStreamReader> m_xml;
     std::vector<Blob> m_blobs;
     std::vector<bool> m_found;
