@@ -60,7 +60,7 @@ Plugin::Services::Services(QWidget *hostWindow)
     InstallDocumentServices();
     InstallViewerFilterDialog();
     InstallTransferDialog();
-    RegisterUpdateForms();
+    InstallUpdateForms();
     RegisterDocumentsPage();
 }
 

@@ -24,14 +24,14 @@ const Setting<bool> showsReports{u"PELMAR\\Update\\UpdateReport\\Enabled"_s, fal
 const QString lastUpdateValue = u"LastUpdateNumber"_s;
 const QString savesUpdateValue = u"SaveUpdateInDB"_s;
 
-UpdateKinds KindOf(const TVakUpdateItem &update)
+SelectedKinds KindOf(const TVakUpdateItem &update)
 {
-    static const QHash<QString, UpdateKind> kinds{
+    static const QHash<QString, SelectedKind> kinds{
         {UpdateTypes::data, ukData},           {UpdateTypes::prices, ukPrices},
         {UpdateTypes::sync, ukSync},           {UpdateTypes::program, ukProgram},
         {UpdateTypes::documents, ukDocuments}, {UpdateTypes::configuration, ukConfiguration}};
     const auto kind = kinds.constFind(update.Typ);
-    return kind == kinds.cend() ? UpdateKinds() : *kind;
+    return kind == kinds.cend() ? SelectedKinds() : *kind;
 }
 
 // The numbers and archives of a list come from outside and become names of files that are written and deleted.

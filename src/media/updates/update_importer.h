@@ -11,7 +11,7 @@
 inline const QString UpdateLogFolder = u"updateLog"_s;
 
 // What updates bring, one bit for each type of update.
-enum UpdateKind : quint8 {
+enum SelectedKind : quint8 {
     ukData = 1,
     ukPrices = 2,
     ukSync = 4,
@@ -19,8 +19,8 @@ enum UpdateKind : quint8 {
     ukConfiguration = 16,
     ukDocuments = 32
 };
-Q_DECLARE_FLAGS(UpdateKinds, UpdateKind)
-Q_DECLARE_OPERATORS_FOR_FLAGS(UpdateKinds)
+Q_DECLARE_FLAGS(SelectedKinds, SelectedKind)
+Q_DECLARE_OPERATORS_FOR_FLAGS(SelectedKinds)
 
 // Whether an update is for this catalogue. One that was never given an identifier takes the updates of all.
 bool BelongsToCatalogue(const TVakUpdateItem &update, TVakConfig &config);
@@ -71,7 +71,7 @@ public:
     const QStringList &GetInstalledUpdates() const { return m_installed; }
     void ClearInstalledUpdates();
     // Of all available updates, until others are chosen.
-    UpdateKinds GetSelectedKinds() const { return m_selectedKinds; }
+    SelectedKinds GetSelectedKinds() const { return m_selectedKinds; }
     void ComputeSelectedKinds(const QStringList &numbers);
     // Where updates are fetched to and unpacked. Known once the list was fetched.
     const QString &GetImportFolder() const { return m_importFolder; }
@@ -133,7 +133,7 @@ private:
 
     TCVWebClient m_webClient;
     QString m_importFolder;
-    UpdateKinds m_selectedKinds;
+    SelectedKinds m_selectedKinds;
     bool m_dataChanged = false;
     bool m_structureChanged = false;
     bool m_needsSearchIndex = false;

@@ -20,7 +20,7 @@ public:
 };
 } // namespace
 
-void RegisterUpdateForms()
+void InstallUpdateForms()
 {
     TVakStandardUpdateImporter::ImportPrices = [](TVakDbs &database, const QString &file, const QString &logFile) {
         CatalogueForm owner(database);

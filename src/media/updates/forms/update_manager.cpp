@@ -401,8 +401,8 @@ void TFormUpdateManagerNew::Start()
         RefreshSelection();
     });
     SaveUpdateMarks();
-    const UpdateKinds kinds = m_importer->GetSelectedKinds();
-    if (kinds != UpdateKinds(ukSync))
+    const SelectedKinds kinds = m_importer->GetSelectedKinds();
+    if (kinds != SelectedKinds(ukSync))
         RunUpdates();
     if (kinds.testFlag(ukSync) && !Cancelled())
         m_importer->RunSyncStep();
