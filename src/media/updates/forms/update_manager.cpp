@@ -39,7 +39,7 @@ const QString updateSwitch = u"UPDATE:"_s;
 const QString updateByHand = u"-UPDATE:MAN"_s;
 const QString restartSwitch = u"RESTARTAFTERUPDATE"_s;
 
-enum GridColumn { StatusColumn, NumberColumn, CatalogueColumn, DateColumn, DescriptionColumn, ArchiveColumn };
+enum GridCell { StatusCell, NumberCell, CatalogueCell, DateCell, DescriptionCell, ArchiveCell };
 
 // The program's own, in which it is told to open the same catalogue again.
 QStringList GetParameters(const QString &projectFile)
@@ -55,15 +55,15 @@ QStringList GetParameters(const QString &projectFile)
 QString CellText(const TVakUpdateItem &update, int column, bool withSize)
 {
     switch (column) {
-    case NumberColumn:
+    case NumberCell:
         return update.UpdNr;
-    case CatalogueColumn:
+    case CatalogueCell:
         return update.Katalogkennung;
-    case DateColumn:
+    case DateCell:
         return FromDateTime(update.Datum).toString(ShortDateFormat());
-    case DescriptionColumn:
+    case DescriptionCell:
         return withSize ? update.Groesse + u' ' + update.Beschreibung : update.Beschreibung;
-    case ArchiveColumn:
+    case ArchiveCell:
         return TVakUpdateItem(update).GetZipFileName();
     default:
         return {};
@@ -121,7 +121,7 @@ QWidget *TFormUpdateManagerNew::NewUpdatesBox()
                         GetConfig().Read(showsSize));
     };
     m_grid->OnCellStyle = [this](int row, int column, CellStyle &style) {
-        if (column != StatusColumn)
+        if (column != StatusCell)
             return;
         const UpdateSelection::Row &shown = m_selection->GetRows()[size_t(m_shownRows[size_t(row)])];
         if (shown.canBeChosen)
