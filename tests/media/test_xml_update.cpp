@@ -63,21 +63,17 @@ TEST(XmlUpdate, BringsAllThatTheAuthorHasChangedToItsReceivers)
     database.UpdateRecord(u"LINKS"_s, linkKey, hotspots.GetRecord(0).GetValueList(linkKey),
                           {{u"L_EXTINFO"_s, text.repeated(5'000)}}, nullptr);
 
+    TCVLucene texts(author.folder.Path(u"Lucene"_s)); // the receivers have none yet
+    ASSERT_EQ(texts.WriteOpen(true), 0);
+    texts.AddTextFile(u"key"_s, u"text"_s, 0);
+    ASSERT_EQ(texts.WriteClose(), 0);
+
     CopySelection selection;
     selection.nodes << VersionedKey{u"0"_s};
     for (const bool isPacked : {false, true}) {
         const StoredTempDir folder;
         const XmlExportOptions options{
             .folder = folder.Path(u"update"_s), .password = isPacked ? u"secret"_s : QString(), .compress = isPacked};
-        for (const auto &[catalogue, password] :
-             {std::pair<TestCatalogue *, QString>{&author, {}}, {&receiver, options.password}}) {
-            const QString index = catalogue->folder.Path(u"Lucene"_s);
-            DeleteDirectoryTree(index, true); // the password was another one
-            TCVLucene texts(index, password);
-            ASSERT_EQ(texts.WriteOpen(true), 0);
-            texts.AddTextFile(u"key"_s, u"text"_s, 0);
-            ASSERT_EQ(texts.WriteClose(), 0);
-        }
         TVakCopyToXML target(database, options);
         int finished = 0;
         target.OnFinished = [&] { ++finished; };

@@ -168,7 +168,7 @@ void TVakCopyDBWorker::CopyFullText()
     if (!settings.updateFullText || !m_hasFullText)
         return;
     std::optional<TCVLucene> known; // the texts that the receivers of an update have
-    if (settings.reference)
+    if (settings.reference && IndexExists(reference + u"\\Lucene"_s))
         known.emplace(reference + u"\\Lucene"_s, settings.password);
     m_hasFullText = UpdateFulltextIndex(settings.source, {.folder = folder, .password = settings.password}, documents,
                                         m_records.GetReport(), known ? &*known : nullptr);
