@@ -137,6 +137,7 @@ bool TVakStandardUpdateImporter::Download(const QString &name, const QString &ta
 
 UpdateListState TVakStandardUpdateImporter::FetchUpdateList()
 {
+    m_report.Restart();
     m_importFolder = m_config.GetCatalogUserDirectory() + u"\\Import"_s;
     m_documentFolder = StripTrailingDelimiters(m_config.GetPdfPath());
     UniForceDirectories(m_importFolder);
@@ -228,6 +229,7 @@ void TVakStandardUpdateImporter::RunSyncStep()
 
 void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
 {
+    m_report.Restart();
     PrepareSelection(numbers);
     Connect();
     m_needsSearchIndex = false;
