@@ -105,6 +105,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         });
         addCommand(u"!!A&dressen für Bestellungen..."_s,
                    [this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); });
+        addCommand(u"!!A&ktualisierungen..."_s, [this] { CheckUpdates(); });
     }
     if (role == Role::Authoring) {
         addCommand(u"!!S&tücklisten und Teilesuche..."_s, [this] { EditLists(); });
@@ -126,14 +127,14 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
             if (ShowPriceImport(&m_catalogue.FormOwner()))
                 ShowPartsListAnew();
         });
+        addCommand(u"!!A&ktualisierungen einrichten..."_s, [this] {
+            ShowConnectionConfig(&m_catalogue.FormOwner(), u"!!Konfiguration Aktualisierung..."_s,
+                                 {.rootKey = u"USER\\Update"_s});
+        });
     }
     addCommand(u"!!P&reisliste wählen..."_s, [this] {
         if (TFormSelectPreise(&m_catalogue.FormOwner()).ShowModal())
             ShowPartsListAnew();
-    });
-    addCommand(u"!!A&ktualisierungen einrichten..."_s, [this] {
-        ShowConnectionConfig(&m_catalogue.FormOwner(), u"!!Konfiguration Aktualisierung..."_s,
-                             {.rootKey = u"USER\\Update"_s});
     });
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!B&eenden"_s, QKeySequence::Quit, this, &QWidget::close);
@@ -513,6 +514,17 @@ void MainWindow::AddToBasket(const TVakRecords &parts)
     Basket basket(m_catalogue.Database());
     basket.Add(parts, m_catalogue.Config().GetDataBaseLanguage());
     BasketForm(&m_catalogue.FormOwner(), basket).ShowModal();
+}
+
+void MainWindow::CheckUpdates()
+{
+    HostBool reload = 0;
+    HostBool marksChanged = 0;
+    m_library.Call(HostCallback::CheckUpdates, &reload, &marksChanged);
+    if (reload)
+        m_catalogue.Open(m_catalogue.Config().GetMainConfigFile());
+    else if (marksChanged)
+        m_view->DatabaseChanged();
 }
 
 void MainWindow::ShowBasket()

@@ -12,6 +12,7 @@
 #include "import/forms/documentation_wizard.h"
 #include "import/forms/product_hierarchy_wizard.h"
 #include "media/cd/media_creator.h"
+#include "media/updates/forms/update_manager.h"
 #include "media/updates/update_creator.h"
 
 // The long jobs of the authoring program that it can also run without a person, as from a batch.
@@ -46,6 +47,12 @@ bool RunBatch(const QString &title, bool (*run)(TVakDbs &source, const QStringLi
     return run(GetPlugin().database, texts, *report);
 }
 
+// Every update that the catalogue lacks, in the order in which they were published; true when all were installed.
+bool UpdateReference(QObject *owner, const Texts &texts)
+{
+    return RunBatchUpdate(owner, texts.at(0), texts.at(1), texts.at(2));
+}
+
 bool ExportMedium(QObject *, const Texts &texts)
 {
     return RunBatch(u"!!Katalog erstellen"_s, ExportCDBatch, texts);
@@ -74,6 +81,7 @@ const std::map<QByteArray, Job> jobs = {
     {"GenerateStruct", {GenerateStructure, 3}},
     {"ExportCDByStruct", {ExportMedium, 5}},
     {"CreateUpdate", {CreateUpdate, 4}},
+    {"ImportUpdateRefCD", {UpdateReference, 2}},
 };
 
 // Each job writes its own log. Behind it comes what it could only say to people, and why it did not even start.

@@ -11,6 +11,7 @@
 #include "db/edit_bracket.h"
 #include "media/updates/configuration_update.h"
 #include "media/updates/program_updater.h"
+#include "media/updates/update_report.h"
 #include "search/fulltext_transfer.h"
 #include "search/index_build.h"
 
@@ -20,7 +21,6 @@ namespace
 {
 constexpr int downloadAttempts = 6;
 const QString reportFile = u"UpdateReport.html"_s;
-const Setting<bool> showsReports{u"PELMAR\\Update\\UpdateReport\\Enabled"_s, false};
 
 // Named values of the customer's code that keeps the last update itself, beside the catalogue.
 const QString lastUpdateValue = u"LastUpdateNumber"_s;
@@ -137,6 +137,7 @@ bool TVakStandardUpdateImporter::Download(const QString &name, const QString &ta
 
 UpdateListState TVakStandardUpdateImporter::FetchUpdateList()
 {
+    m_report.Restart();
     m_importFolder = m_config.GetCatalogUserDirectory() + u"\\Import"_s;
     m_documentFolder = StripTrailingDelimiters(m_config.GetPdfPath());
     UniForceDirectories(m_importFolder);
@@ -228,6 +229,7 @@ void TVakStandardUpdateImporter::RunSyncStep()
 
 void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
 {
+    m_report.Restart();
     PrepareSelection(numbers);
     Connect();
     m_needsSearchIndex = false;
@@ -244,7 +246,7 @@ void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
         BuildSearchIndex();
     if (!isComplete)
         m_report.LogFramed(TranslateWideText(u"!!Abbruch!"_s), mlError);
-    else if (ShowReports && !Batch && m_config.Read(showsReports))
+    else if (ShowReports && !Batch && m_config.Read(Settings::updateReport))
         ShowReports(m_database, m_importFolder, numbers);
     if (m_programUpdateStarted)
         m_programUpdateStarted = StartProgramUpdaterProcess(m_config, m_report);
