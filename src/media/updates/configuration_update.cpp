@@ -8,7 +8,6 @@
 #include "db/database_routines.h"
 #include "db/table_xml.h"
 #include "dbbackends/native_database.h"
-#include "config/program_settings.h"
 #include "media/updates/update_list.h"
 #include "search/fulltext_index.h"
 
