@@ -273,8 +273,20 @@ const std::map<int, Procedure> &Procedures()
 }
 } // namespace
 
+bool RunJob(const PluginLibrary &library, const QStringList &nameAndTexts)
+{
+    Call state{library, nameAndTexts, {}}; // what is missing counts as empty
+    Procedures().at(HostCallback::RunCommand.number)(state);
+    return state.results.last() != "0"_L1;
+}
+
 QList<ScriptCommand> CallbackCommands(PluginLibrary &library)
 {
+    const auto job = [&library](const QStringList &arguments) {
+        if (!RunJob(library, arguments))
+            throw CVException(u"the job has failed"_s);
+        return QStringList();
+    };
     const auto call = [&library](const QStringList &arguments) {
         const auto found = Procedures().find(arguments.first().toInt());
         if (found == Procedures().end())
@@ -299,6 +311,8 @@ QList<ScriptCommand> CallbackCommands(PluginLibrary &library)
     };
     return {
         {u"call"_s, u"NUMBER [ARGUMENT...]"_s, u"call a procedure of the library with what it reads"_s, call},
+        {u"job"_s, u"NAME [TEXT...]"_s, u"run a long job of the library that needs no person, such as CreateUpdate"_s,
+         job},
         {u"value"_s, u"NAME VALUE..."_s, u"set a value of the program's state that the library can ask for"_s, value},
         {u"value-list"_s, u"NAME [VALUE...]"_s, u"print or set a list that program and library share"_s, valueList},
         {u"text-list"_s, u"NAME [TEXT...]"_s, u"set a list of names that the library can ask for"_s, textList},

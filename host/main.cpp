@@ -67,7 +67,8 @@ void ReportMissingDisplay(QtMsgType type, const QMessageLogContext &, const QStr
 void ChoosePlatform(std::span<char *> arguments)
 {
     const bool watched = std::none_of(arguments.begin(), arguments.end(), [](const char *argument) {
-        return QByteArrayView(argument) == "--help" || QByteArrayView(argument).startsWith("--script");
+        const QByteArrayView text(argument);
+        return text == "--help" || text.startsWith("--script") || text.startsWith("--job");
     });
     if (!watched && qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") &&
         qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
@@ -91,9 +92,14 @@ int main(int argc, char **argv)
     const QCommandLineOption authoring(u"authoring"_s, u"Start the authoring program in place of the viewer."_s);
     const QCommandLineOption scriptFile(u"script"_s, u"Run the commands of a file; - is standard input."_s, u"file"_s);
     const QCommandLineOption older(u"older-program"_s, u"Offer the library only what programs of years ago did."_s);
-    parser.addOptions({authoring, older, scriptFile, help});
+    const QCommandLineOption job(u"job"_s,
+                                 u"Run a long job of the authoring program, such as CreateUpdate, with the texts "
+                                 "behind the catalogue. The exit code tells whether it succeeded."_s,
+                                 u"name"_s);
+    parser.addOptions({authoring, older, scriptFile, job, help});
     parser.addPositionalArgument(u"catalogue"_s, u"Project file to open in place of the sample catalogue."_s,
                                  u"[FILE.cvk]"_s);
+    parser.addPositionalArgument(u"texts"_s, u"For the job."_s, u"[TEXT...]"_s);
     parser.process(application);
 
     // The last to go: what uses Java stands below.
@@ -139,12 +145,27 @@ int main(int argc, char **argv)
             ReportUnhandled(e);
         return 1;
     }
-    // From the event loop, so that people and scripts can answer what is asked meanwhile.
-    AppLoop::Post(&window, [&] {
-        if (const QStringList files = parser.positionalArguments(); !files.isEmpty())
-            catalogue.Open(PathMap::FromNative(QFileInfo(files.first()).absoluteFilePath()));
+    const QStringList arguments = parser.positionalArguments();
+    const auto open = [&] {
+        if (const QString file = arguments.value(0); !file.isEmpty())
+            catalogue.Open(PathMap::FromNative(QFileInfo(file).absoluteFilePath()));
         else
             OpenSampleCatalogue(catalogue);
+    };
+    // From the event loop, so that people and scripts can answer what is asked meanwhile.
+    AppLoop::Post(&window, [&] {
+        if (!parser.isSet(job)) {
+            open();
+            return;
+        }
+        bool isDone = false;
+        try {
+            open();
+            isDone = RunJob(window.Library(), QStringList(parser.value(job)) + arguments.mid(1));
+        } catch (const std::exception &e) {
+            fprintf(stderr, "cataloghost: %s\n", qUtf8Printable(GetExceptionTextW(e)));
+        }
+        QApplication::exit(isDone ? 0 : 1);
     });
     return QApplication::exec();
 }
