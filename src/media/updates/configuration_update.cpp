@@ -122,6 +122,7 @@ bool UpdateConfiguration(TVakConfig &config, const QString &folder, bool unatten
     for (const QString &section : authorSections)
         installed.CopyFrom(merged.Config, section);
     cache.Finish();
+    ConfigCache(config).Finish(); // it reads the new file now and not only after a while
     config.NotifyChanged();
     return true;
 }
