@@ -187,6 +187,11 @@ TEST_F(UpdateImporterTest, WhatIsWrongChangesNothingAndEndsTheRun)
         {"that of the logs", [&] { PublishParts(u"bad"_s).UpdNr = u"UPDATELOG"_s; }},
         {"a configuration without a project file",
          [&] { Publish(UpdateTypes::configuration, [](const auto &folder) { folder.Write(u"logo.png"_s); }); }},
+        {"one with hardly anything in it",
+         [&] {
+             Publish(UpdateTypes::configuration,
+                     [](const auto &folder) { folder.Write(u"Vak.cvk"_s, "<CORVANE Version=\"1.1\"/>"); });
+         }},
         {"a type that nobody knows", [&] { PublishParts(u"bad"_s).Typ = u"X"_s; }},
     };
     const QString kept = installed.config.GetCatalogUserDirectory() + u"\\Import\\updateLog\\old.xml"_s;
