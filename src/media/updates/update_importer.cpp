@@ -302,15 +302,16 @@ bool TVakStandardUpdateImporter::FetchArchive(const TVakUpdateItem &update, cons
     m_report.Message(WideFormatText(TranslateWideText(u"!!Download von \"%s\" gestartet"_s), {name}));
     if (!Download(name, archive))
         return false;
-    if (UniDirectoryExists(folder)) {
-        DeleteDirectory(folder, true);
-        m_report.Message(WideFormatText(TranslateWideText(u"!!Inhalt von Verzeichnis %s wurde gelöscht"_s), {folder}));
-    }
-    if (!UniForceDirectories(folder)) {
-        m_report.Message(
-            WideFormatText(TranslateWideText(u"!!Verzeichnis %s konnte nicht angelegt werden"_s), {folder}), mlError);
+    const bool isOld = UniDirectoryExists(folder);
+    DeleteDirectory(folder, true);
+    const bool isMade = UniForceDirectories(folder);
+    const QString message = !isMade ? u"!!Verzeichnis %s konnte nicht angelegt werden"_s
+                            : isOld ? u"!!Inhalt von Verzeichnis %s wurde gelöscht"_s
+                                    : u"!!Verzeichnis %s angelegt"_s;
+    m_report.Message(WideFormatText(TranslateWideText(message), {PathMap::ToNative(folder)}),
+                     isMade ? mlNormal : mlError);
+    if (!isMade)
         return false;
-    }
     return UnpackArchive(update, archive, folder);
 }
 
@@ -335,7 +336,7 @@ bool TVakStandardUpdateImporter::UnpackArchive(const TVakUpdateItem &update, con
                          mlError);
         return false;
     }
-    Tell(u"!!Dateien wurden entpackt"_s);
+    m_report.Message(WideFormatText(TranslateWideText(u"!!Archiv %s entpackt!"_s), {UniExtractFileName(archive)}));
     return true;
 }
 
