@@ -125,14 +125,14 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
             if (ShowPriceImport(&m_catalogue.FormOwner()))
                 ShowPartsListAnew();
         });
+        addCommand(u"!!A&ktualisierungen einrichten..."_s, [this] {
+            ShowConnectionConfig(&m_catalogue.FormOwner(), u"!!Konfiguration Aktualisierung..."_s,
+                                 {.rootKey = u"USER\\Update"_s});
+        });
     }
     addCommand(u"!!P&reisliste wählen..."_s, [this] {
         if (TFormSelectPreise(&m_catalogue.FormOwner()).ShowModal())
             ShowPartsListAnew();
-    });
-    addCommand(u"!!A&ktualisierungen einrichten..."_s, [this] {
-        ShowConnectionConfig(&m_catalogue.FormOwner(), u"!!Konfiguration Aktualisierung..."_s,
-                             {.rootKey = u"USER\\Update"_s});
     });
     fileMenu->addSeparator();
     fileMenu->addAction(u"!!B&eenden"_s, QKeySequence::Quit, this, &QWidget::close);

@@ -116,12 +116,12 @@ private:
     FileTransfer &m_settings;
     const QString m_url;
     RunReport &m_report;
+    std::unique_ptr<curl_mime, decltype(&curl_mime_free)> m_form; // has to outlive the handle
     const std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> m_curl;
-    std::unique_ptr<curl_mime, decltype(&curl_mime_free)> m_form;
     QIODevice *m_target = nullptr; // null: nobody wants the answer
     QIODevice *m_source = nullptr;
     curl_off_t m_total = 0; // not known
-    QString m_fileError;
+    std::optional<EStreamError> m_fileError;
     std::optional<ServerCertificate> m_refused;
     char m_error[CURL_ERROR_SIZE] = "";
 };
@@ -136,8 +136,8 @@ static CURL *NewHandle()
 }
 
 RunningTransfer::RunningTransfer(FileTransfer &settings, const QString &url, RunReport &report)
-    : m_settings(settings), m_url(url), m_report(report), m_curl(NewHandle(), curl_easy_cleanup),
-      m_form(nullptr, curl_mime_free)
+    : m_settings(settings), m_url(url), m_report(report), m_form(nullptr, curl_mime_free),
+      m_curl(NewHandle(), curl_easy_cleanup)
 {
     Set(CURLOPT_URL, QUrl(url).toEncoded().constData());
     Set(CURLOPT_PROTOCOLS_STR, "http,https,ftp");
@@ -146,6 +146,7 @@ RunningTransfer::RunningTransfer(FileTransfer &settings, const QString &url, Run
     Set(CURLOPT_MAXREDIRS, 10L);
     Set(CURLOPT_FTP_FILEMETHOD, long(CURLFTPMETHOD_SINGLECWD));
     Set(CURLOPT_NOSIGNAL, 1L);
+    Set(CURLOPT_BUFFERSIZE, 256L * 1024);
     Set(CURLOPT_ERRORBUFFER, m_error);
     Set(CURLOPT_CONNECTTIMEOUT, long(settings.TimeoutSeconds));
     Set(CURLOPT_LOW_SPEED_LIMIT, 1L);
@@ -221,7 +222,7 @@ size_t RunningTransfer::Write(char *data, size_t size, size_t count, RunningTran
         return size * count;
     const qint64 written = transfer->m_target->write(data, qint64(size * count));
     if (written != qint64(size * count))
-        transfer->m_fileError = transfer->m_target->errorString();
+        transfer->m_fileError = EWriteError(*transfer->m_target);
     return size_t(qMax(qint64(0), written));
 }
 
@@ -230,7 +231,7 @@ size_t RunningTransfer::Read(char *data, size_t size, size_t count, RunningTrans
     const qint64 read = transfer->m_source->read(data, qint64(size * count));
     if (read >= 0)
         return size_t(read);
-    transfer->m_fileError = transfer->m_source->errorString();
+    transfer->m_fileError = EReadError(*transfer->m_source);
     return CURL_READFUNC_ABORT;
 }
 
@@ -303,9 +304,11 @@ void RunningTransfer::Run()
 {
     static const QRegularExpression login(u"(?<=//)[^/]*@"_s); // some people put their password into the address
     const QString url = QString(m_url).remove(login);
+    if (url.isEmpty())
+        throw CVException(TranslateText(u"!!Es ist keine Adresse angegeben."_s));
     const CURLcode result = Perform();
-    if (!m_fileError.isEmpty())
-        throw CVException(m_fileError);
+    if (m_fileError)
+        throw *m_fileError;
     if (result == CURLE_ABORTED_BY_CALLBACK)
         throw CVException(TranslateText(u"!!Abbruch durch Benutzer!"_s));
     if (m_refused) {

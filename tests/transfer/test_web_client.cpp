@@ -5,6 +5,9 @@
 #include "support/test_report.h"
 #include "support/test_servers.h"
 
+#include <QBuffer>
+#include <QTcpServer>
+
 namespace
 {
 class WebClient : public testing::Test
@@ -228,4 +231,25 @@ TEST_F(WebClient, EndsTheRunWhenItIsCancelled)
     EXPECT_TRUE(errors.isEmpty());
     EXPECT_EQ(QDir(dir.Native()).entryList({u"*.zip"_s, u".new*"_s}, QDir::Files | QDir::Hidden),
               QStringList{u"1.zip"_s});
+}
+
+TEST_F(WebClient, LeavesServersThatFallSilent)
+{
+    QTcpServer server; // the system takes connections for it
+    ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
+    client.ConnectionConfig.HttpUrl = u"http://127.0.0.1:%1"_s.arg(server.serverPort());
+    client.AddJob(u"a.zip"_s);
+    TestReport report;
+    report.onShow = [&] { report.Cancel(); };
+    QElapsedTimer time;
+    time.start();
+    EXPECT_FALSE(client.RunJobs(report));
+    EXPECT_LT(time.restart(), 5000);
+
+    FileTransfer transfer;
+    transfer.TimeoutSeconds = 1;
+    QBuffer target;
+    target.open(QIODevice::WriteOnly);
+    EXPECT_THROW(transfer.Get(client.ConnectionConfig.HttpUrl, target), CVException);
+    EXPECT_LT(time.elapsed(), 5000);
 }

@@ -92,6 +92,8 @@ bool TCVWebClient::RunJobs(RunReport &report)
 
 std::optional<QByteArray> TCVWebClient::RequestUrl(const QString &url, RunReport &report)
 {
+    if (ConnectionConfig.Protocol != wpHttp)
+        return std::nullopt;
     m_copy.Cookies = Cookies;
     m_copy.OnSSLAuthentication = OnSSLAuth;
     try {

@@ -35,7 +35,7 @@ public:
 
     // Tries each file once and goes on after a failure. True when all have arrived; a cancelled run ends at once.
     bool RunJobs(RunReport &report = RunReport::None());
-    // The answer of a web server; nothing after a failure.
+    // The answer of a web server; nothing after a failure, or when the connection is none to the web.
     std::optional<QByteArray> RequestUrl(const QString &url, RunReport &report = RunReport::None());
 
     // Shows a window of its own while files are on their way.

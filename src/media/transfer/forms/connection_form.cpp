@@ -141,7 +141,7 @@ QGroupBox *TFormConnectionCfg::MakeProxyGroup(ConnectionProxy &proxy, const QStr
         proxy.WithProxy = proxy.WithProxy && !checked;
         ShowSettings();
     });
-    connect(manual, &QGroupBox::clicked, this, [this, &proxy](bool checked) {
+    connect(manual, &QGroupBox::toggled, this, [this, &proxy](bool checked) {
         proxy.WithProxy = checked;
         ShowSettings();
     });
