@@ -105,6 +105,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         });
         addCommand(u"!!A&dressen für Bestellungen..."_s,
                    [this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); });
+        addCommand(u"!!A&ktualisierungen..."_s, [this] { CheckUpdates(); });
     }
     if (role == Role::Authoring) {
         addCommand(u"!!S&tücklisten und Teilesuche..."_s, [this] { EditLists(); });
@@ -508,6 +509,17 @@ void MainWindow::AddToBasket(const TVakRecords &parts)
     Basket basket(m_catalogue.Database());
     basket.Add(parts, m_catalogue.Config().GetDataBaseLanguage());
     BasketForm(&m_catalogue.FormOwner(), basket).ShowModal();
+}
+
+void MainWindow::CheckUpdates()
+{
+    HostBool reload = 0;
+    HostBool marksChanged = 0;
+    m_library.Call(HostCallback::CheckUpdates, &reload, &marksChanged);
+    if (reload)
+        m_catalogue.Open(m_catalogue.Config().GetMainConfigFile());
+    else if (marksChanged)
+        m_view->DatabaseChanged();
 }
 
 void MainWindow::ShowBasket()

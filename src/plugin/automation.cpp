@@ -11,6 +11,7 @@
 #include "import/forms/documentation_wizard.h"
 #include "import/forms/product_hierarchy_wizard.h"
 #include "media/cd/media_creator.h"
+#include "media/updates/forms/update_manager.h"
 #include "media/updates/update_creator.h"
 
 // The long jobs of the authoring program that it can also run without a person, as from a batch.
@@ -51,6 +52,12 @@ bool RunBatch(const QString &title, bool (*run)(TVakDbs &source, const QStringLi
     }
 }
 
+// Every update that the catalogue lacks, in the order in which they were published; true when all were installed.
+bool UpdateReference(QObject *owner, const Texts &texts)
+{
+    return RunBatchUpdate(owner, texts.at(0), texts.at(1), texts.at(2));
+}
+
 bool ExportMedium(QObject *, const Texts &texts)
 {
     return RunBatch(u"!!Katalog erstellen"_s, ExportCDBatch, texts);
@@ -73,6 +80,7 @@ const std::map<QByteArray, bool (*)(QObject *owner, const Texts &texts)> command
     {"ImportDocumentation", ImportDocumentation},
     {"GenerateStruct", GenerateStructure},
     {"ExportCDByStruct", ExportMedium},
+    {"ImportUpdateRefCD", UpdateReference},
     {"CreateUpdate", CreateUpdate},
 };
 } // namespace

@@ -11,6 +11,7 @@
 #include "db/plugin_filter.h"
 #include "hostlink/host_panels.h"
 #include "hostlink/host_records.h"
+#include "media/updates/forms/update_manager.h"
 #include "plugin/import_files.h"
 #include "serialstart/customer_start_form.h"
 #include "serialstart/fallback_language.h"
@@ -156,6 +157,14 @@ void OfferViewerCallbacks(THostCallbackRecord &record)
         plugin.config.GetViewerLanguage();
         ::ShowStartDialog(plugin.mainWindow, TFormBrannokStartDlgEinstiegMain::New, *request);
         return true;
+    });
+    OfferToHost(record, CheckUpdates, [](HostBool *reload, HostBool *marksChanged) {
+        Plugin &plugin = GetPlugin();
+        plugin.config.GetViewerLanguage();
+        const UpdateCheckResult result = CheckUpdatesAtStart(&plugin.mainWindow);
+        *reload = ToHostBool(result.reload);
+        *marksChanged = ToHostBool(result.marksChanged);
+        return 0;
     });
     GetHostLink().Take(record, StartCatalogue);
 }

@@ -7,6 +7,7 @@
 #include "import/forms/documentation_wizard.h"
 #include "import/forms/product_hierarchy_wizard.h"
 #include "media/forms/media_wizard.h"
+#include "media/updates/forms/reference_update.h"
 #include "media/updates/forms/update_log_viewer.h"
 #include "media/updates/forms/update_wizard.h"
 #include "print/forms/viewer_print_config_dialog.h"
@@ -102,6 +103,7 @@ constexpr Command authoringCommands[] = {
     {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Katalog erstellen...", Run<ShowMediaWizard>, HasCatalogue},
     {plugIns, u"!!Brannok - Updates erstellen...", Run<ShowUpdateDialog>, HasCatalogue},
+    {plugIns, u"!!Brannok - Import Update in Referenz-CD...", Run<ShowUpdateImport>, HasCatalogue},
     {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Anzeige Updatelog...", Run<ShowUpdateLogViewer>, HasCatalogue},
     {import, separator, nullptr},

@@ -11,6 +11,7 @@
 #include "support/event_loop.h"
 #include "support/java_test.h"
 #include "support/scripted_user.h"
+#include "support/small_disk.h"
 #include "support/test_report.h"
 #include "support/test_servers.h"
 
@@ -23,10 +24,6 @@ namespace
 {
 const QString identifier = u"HL"_s;
 
-// What the run that is to be killed gets.
-const char *const killedProject = "KILLED_PROJECT";
-const char *const killedUpdates = "KILLED_UPDATES";
-
 QStringList InstallAll(TVakDbs &database, const QString &folder, RunReport &report)
 {
     TBrannokUpdateImporter importer(database, report);
@@ -38,6 +35,13 @@ QStringList InstallAll(TVakDbs &database, const QString &folder, RunReport &repo
     numbers.removeIf([&](const QString &number) { return importer.GetInstalledUpdates().contains(number); });
     importer.RunUpdates(numbers);
     return importer.GetInstalledUpdates();
+}
+
+QStringList ListFilesBelow(const QString &folder)
+{
+    QStringList files;
+    FindFilesToList(files, folder, u"*.*"_s, true, true);
+    return files;
 }
 
 void AddField(TVakConfig &config, const QString &table, const QString &name)
@@ -370,79 +374,73 @@ TEST_F(UpdateImporterTest, AnotherProgramReplacesThoseOfTheViewer)
     EXPECT_FALSE(PathExists(folder));
 }
 
-// Started by the test below.
-TEST(KilledInstallation, DISABLED_Run)
+namespace
 {
-    qputenv("HOME", qgetenv("KILLED_HOME"));
-    StartJava();
-    TVakConfigExe config;
-    config.SetMainConfigFile(qEnvironmentVariable(killedProject), true);
-    TVakDbsExe database;
-    database.SetConfig(&config);
-    database.SetConnected(true);
-    fputs("installing\n", stderr);
-    TestReport report;
-    InstallAll(database, qEnvironmentVariable(killedUpdates), report);
-}
+// Updates of everything that an installation keeps, and a process that installs them and is disturbed.
+class InterruptedUpdate : public UpdateImporterTest
+{
+protected:
+    static constexpr int rowCount = 3'000;
+    const QString newText = QString(100, u'n');
+    const QByteArray newDocument = QByteArray(300'000, 'd');
+    // More when it is to be tried for long.
+    const int attempts = std::max(2, qEnvironmentVariableIntValue("INTERRUPTIONS"));
 
-TEST_F(UpdateImporterTest, AKilledRunLeavesTheOldOrTheNewState)
-{
-    constexpr int rowCount = 3'000;
-    const QString newText(100, u'n');
-    TVakRecords parts;
-    for (int i = 0; i < rowCount; ++i)
-        parts.Add({{u"M_MATNR"_s, u"KILL-%1"_s.arg(i)}, {u"M_VER"_s, {}}, {u"M_BESTNR"_s, u"old"_s}});
-    installed.database.InsertRecords(u"MAT"_s, parts, nullptr);
-    Publish(UpdateTypes::data, [&](const StoredTempDir &folder) {
+    InterruptedUpdate()
+    {
+        TVakRecords parts;
         QString rows;
-        for (int i = 0; i < rowCount; ++i)
-            rows += u"<Record M_MATNR=\"KILL-%1\" M_VER=\"\" M_BESTNR=\"new\" T_STAMP=\"UPD\"/>"_s.arg(i);
-        WriteTable(folder, u"MAT"_s, rows);
-    }).ExtCols = {u"DE"_s, {}};
-    const QByteArray document(300'000, 'd');
-    Pack(u"update_00001\\DE.zip"_s, [&](const StoredTempDir &folder) { folder.Write(u"Doku/new.pdf"_s, document); });
-    Publish(UpdateTypes::configuration, [&](const StoredTempDir &folder) {
-        QFile::copy(PathMap::ToNative(installed.config.GetMainConfigFile()), folder.Native(u"Vak.cvk"_s));
-        TVakConfigExe received;
-        received.SetMainConfigFile(folder.Path(u"Vak.cvk"_s), true);
-        received.WriteString(u"PRINT\\New"_s, newText);
-        received.WriteString(u"Plugin\\New"_s, newText);
-        AddField(received, u"MAT"_s, u"M_NEWFIELD"_s);
-    });
-    installed.database.SetConnected(false);
+        for (int i = 0; i < rowCount; ++i) {
+            const QString number = u"PART-"_s + QString::number(i);
+            parts.Add({{u"M_MATNR"_s, number}, {u"M_VER"_s, {}}, {u"M_BESTNR"_s, u"old"_s}});
+            rows += u"<Record M_MATNR=\""_s + number + u"\" M_VER=\"\" M_BESTNR=\"new\" T_STAMP=\"UPD\"/>"_s;
+        }
+        installed.database.InsertRecords(u"MAT"_s, parts, nullptr);
+        Publish(UpdateTypes::data, [&](const StoredTempDir &folder) { WriteTable(folder, u"MAT"_s, rows); }).ExtCols = {
+            u"DE"_s, {}};
+        Pack(u"update_00001\\DE.zip"_s,
+             [&](const StoredTempDir &folder) { folder.Write(u"Doku/new.pdf"_s, newDocument); });
+        Publish(UpdateTypes::configuration, [&](const StoredTempDir &folder) {
+            QFile::copy(PathMap::ToNative(installed.config.GetMainConfigFile()), folder.Native(u"Vak.cvk"_s));
+            TVakConfigExe received;
+            received.SetMainConfigFile(folder.Path(u"Vak.cvk"_s), true);
+            received.WriteString(u"PRINT\\New"_s, newText);
+            received.WriteString(u"Plugin\\New"_s, newText);
+            AddField(received, u"MAT"_s, u"M_NEWFIELD"_s);
+        });
+        installed.database.SetConnected(false);
+    }
 
-    // More of them when they are to be tried for long.
-    const int attempts = std::max(3, qEnvironmentVariableIntValue("KILLS"));
-    qint64 duration = 2'000; // of a whole run, in ms
-    for (int attempt = 0; attempt < attempts; ++attempt) {
-        const StoredTempDir folder;
-        std::filesystem::copy(installed.folder.Native().toStdString(), folder.Native().toStdString(),
-                              std::filesystem::copy_options::recursive);
-        QProcess run;
+    static void Copy(const QString &source, const QString &target)
+    {
+        std::filesystem::copy(source.toStdString(), target.toStdString(), std::filesystem::copy_options::recursive);
+    }
+
+    // Installs all in the catalogue of a native folder; false when it took longer and was killed.
+    bool Install(const QString &folder, int limitMs)
+    {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-        environment.insert(u"KILLED_HOME"_s, qEnvironmentVariable("HOME"));
-        environment.insert(u"TMPDIR"_s, folder.Native());
-        environment.insert(QLatin1StringView(killedUpdates), server.Path());
-        const QString project = folder.Path(UniExtractFileName(installed.config.GetMainConfigFile()));
-        environment.insert(QLatin1StringView(killedProject), project);
+        environment.insert(u"INSTALLING_HOME"_s, qEnvironmentVariable("HOME"));
+        environment.insert(u"INSTALLING_PROJECT"_s, PathMap::FromNative(folder) + u"\\catalogue.cvk"_s);
+        environment.insert(u"INSTALLING_FROM"_s, server.Path());
+        environment.insert(u"TMPDIR"_s, server.Native()); // what it leaves goes
+        QProcess run;
         run.setProcessEnvironment(environment);
         run.start(QCoreApplication::applicationFilePath(),
-                  {u"--gtest_also_run_disabled_tests"_s, u"--gtest_filter=KilledInstallation.*"_s});
+                  {u"--gtest_also_run_disabled_tests"_s, u"--gtest_filter=InstallingProcess.*"_s});
         QByteArray output;
         while (!output.contains("installing") && run.waitForReadyRead(60'000))
             output += run.readAllStandardError();
-        QElapsedTimer time;
-        time.start();
-        const int moment = attempt == 0 ? 60'000 : QRandomGenerator::global()->bounded(int(duration));
-        const bool isComplete = run.waitForFinished(moment);
-        if (attempt == 0)
-            duration = time.elapsed();
+        const bool hasEnded = run.waitForFinished(limitMs);
         run.kill();
         run.waitForFinished();
-        SCOPED_TRACE(u"killed after %1 of %2 ms"_s.arg(moment).arg(duration).toStdString());
+        return hasEnded;
+    }
 
+    void ExpectOldOrNew(const StoredTempDir &folder)
+    {
         TVakConfigExe config;
-        ASSERT_TRUE(config.SetMainConfigFile(project, true));
+        ASSERT_TRUE(config.SetMainConfigFile(folder.Path(u"catalogue.cvk"_s), true));
         TVakDbsExe database;
         database.SetConfig(&config);
         database.SetConnected(true);
@@ -451,20 +449,77 @@ TEST_F(UpdateImporterTest, AKilledRunLeavesTheOldOrTheNewState)
                 database, database.CreateAbfrageSqlString(u"SELECT COUNT(*) FROM MAT WHERE M_BESTNR='new'"_s, {}, {}));
             return database.GetFieldValueByIndex(query, 0).toInt();
         };
-        const QStringList before = config.Read(Settings::installedUpdates);
+        const QStringList recorded = config.Read(Settings::installedUpdates);
         const int newRows = countNew();
-        EXPECT_TRUE(newRows == rowCount || (newRows == 0 && before.isEmpty())) << newRows;
-        const QByteArray stored = folder.Read(u"Doku/new.pdf"_s);
-        EXPECT_TRUE(stored == document || (stored == "<missing>" && !before.contains(u"00001DE"_s)));
+        EXPECT_TRUE(newRows == rowCount || (newRows == 0 && recorded.isEmpty())) << newRows;
+        const QByteArray document = folder.Read(u"Doku/new.pdf"_s);
+        EXPECT_TRUE(document == newDocument || (document == "<missing>" && !recorded.contains(u"00001DE"_s)));
         const bool isConfigured = config.KeyExists(u"PRINT\\New"_s);
         EXPECT_EQ(config.ReadString(u"Plugin\\New"_s), isConfigured ? newText : QString());
         EXPECT_TRUE(!isConfigured || database.DbFieldExists(u"MAT"_s, u"M_NEWFIELD"_s));
-        EXPECT_TRUE(!isComplete || before.size() == 3) << output.toStdString();
 
+        // The rest is offered again.
         report.messages.clear();
         EXPECT_EQ(InstallAll(database, server.Path(), report), QStringList({u"00001"_s, u"00001DE"_s, u"00002"_s}))
             << Messages();
         EXPECT_EQ(countNew(), rowCount);
         database.SetConnected(false);
+    }
+};
+} // namespace
+
+// The process.
+TEST(InstallingProcess, DISABLED_Installs)
+{
+    qputenv("HOME", qgetenv("INSTALLING_HOME"));
+    StartJava();
+    TVakConfigExe config;
+    config.SetMainConfigFile(qEnvironmentVariable("INSTALLING_PROJECT"), true);
+    TVakDbsExe database;
+    database.SetConfig(&config);
+    database.SetConnected(true);
+    fputs("installing\n", stderr);
+    TestReport report;
+    InstallAll(database, qEnvironmentVariable("INSTALLING_FROM"), report);
+}
+
+TEST_F(InterruptedUpdate, IsOldOrNewAfterAKill)
+{
+    int duration = 0; // of a whole run, in ms
+    for (int attempt = 0; attempt <= attempts; ++attempt) {
+        const StoredTempDir folder;
+        Copy(installed.folder.Native(), folder.Native());
+        QElapsedTimer time;
+        time.start();
+        const int limit = attempt == 0 ? 60'000 : QRandomGenerator::global()->bounded(duration);
+        const bool hasEnded = Install(folder.Native(), limit);
+        SCOPED_TRACE(u"killed after %1 of %2 ms"_s.arg(limit).arg(duration).toStdString());
+        if (attempt == 0) {
+            EXPECT_TRUE(hasEnded);
+            duration = int(time.elapsed());
+        }
+        ExpectOldOrNew(folder);
+    }
+}
+
+TEST_F(InterruptedUpdate, IsOldOrNewOnAFullDisk)
+{
+    for (int attempt = 0; attempt < attempts; ++attempt) {
+        const StoredTempDir folder;
+        qint64 size = 0;
+        for (const QString &file : ListFilesBelow(installed.folder.Path()))
+            size += QueryFileSize(file) / 1024 + 4;
+        const int room = QRandomGenerator::global()->bounded(2'500);
+        SCOPED_TRACE(u"%1 KB free"_s.arg(room).toStdString());
+        {
+            const StoredTempDir place;
+            const SmallDisk disk(place.Native(), int(size) + room);
+            if (!disk)
+                GTEST_SKIP() << "disks cannot be mounted here";
+            Copy(installed.folder.Native(), place.Native());
+            Install(place.Native(), 60'000);
+            Copy(place.Native(), folder.Native());
+        }
+        ExpectOldOrNew(folder);
     }
 }

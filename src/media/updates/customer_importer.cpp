@@ -94,7 +94,8 @@ std::unique_ptr<TImportXMLToTable> TBrannokUpdateImporter::CreateTableImporter(c
 
 bool TBrannokUpdateImporter::ImportDocumentPackage(const TVakUpdateItem &update, const QString &folder)
 {
-    m_report.Message(WideFormatText(u"Dokumente für Sprache %s und Update Nr. %s werden importiert"_s,
-                                    {update.UpdNr.right(2), update.UpdNr}));
+    m_report.Message(
+        WideFormatText(TranslateWideText(u"!!Dokumente für Sprache %s und Update Nr. %s werden importiert"_s),
+                       {update.UpdNr.right(2), update.UpdNr}));
     return TCVPathCopy::CopyTree(folder + u"\\Doku"_s, m_documentFolder, m_report);
 }

@@ -65,8 +65,8 @@ void PrepareProgramUpdater(TVakConfig &config, const QString &folder, const QStr
     MakePrivateFolder(target);
     auto discard = qScopeGuard([&] { DeleteDirectory(target, true); });
     if (!TCVPathCopy::CopyTreeExcluding(folder, target, excludedFiles, report))
-        throw CVException(
-            WideFormatText(TranslateWideText(u"!!Die Dateien konnten nicht nach %s kopiert werden"_s), {target}));
+        throw CVException(WideFormatText(TranslateWideText(u"!!Die Dateien konnten nicht nach %s kopiert werden"_s),
+                                         {PathMap::ToNative(target)}));
     WriteHandOver(config, target + u'\\' + ProgramHandOver::fileName, number);
     discard.dismiss();
 }
@@ -75,7 +75,8 @@ bool StartProgramUpdaterProcess(TVakConfig &config, RunReport &report)
 {
     const QString program = GetApplicationDir() + u"\\ts_update.exe"_s;
     if (!IsExistingFile(program)) {
-        report.Message(WideFormatText(TranslateWideText(u"!!Datei %s existiert nicht"_s), {program}), mlWarning);
+        report.Message(WideFormatText(TranslateWideText(u"!!Datei %s existiert nicht"_s), {PathMap::ToNative(program)}),
+                       mlWarning);
         return false;
     }
     const QString handOver = GetUpdaterFolder(config) + u'\\' + ProgramHandOver::fileName;

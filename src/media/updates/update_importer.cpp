@@ -11,6 +11,7 @@
 #include "db/edit_bracket.h"
 #include "media/updates/configuration_update.h"
 #include "media/updates/program_updater.h"
+#include "media/updates/update_report.h"
 #include "search/fulltext_transfer.h"
 #include "search/index_build.h"
 
@@ -20,7 +21,6 @@ namespace
 {
 constexpr int downloadAttempts = 6;
 const QString reportFile = u"UpdateReport.html"_s;
-const Setting<bool> showsReports{u"PELMAR\\Update\\UpdateReport\\Enabled"_s, false};
 
 // Named values of the customer's code that keeps the last update itself, beside the catalogue.
 const QString lastUpdateValue = u"LastUpdateNumber"_s;
@@ -137,6 +137,7 @@ bool TVakStandardUpdateImporter::Download(const QString &name, const QString &ta
 
 UpdateListState TVakStandardUpdateImporter::FetchUpdateList()
 {
+    m_report.Restart();
     m_importFolder = m_config.GetCatalogUserDirectory() + u"\\Import"_s;
     m_documentFolder = StripTrailingDelimiters(m_config.GetPdfPath());
     UniForceDirectories(m_importFolder);
@@ -228,6 +229,7 @@ void TVakStandardUpdateImporter::RunSyncStep()
 
 void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
 {
+    m_report.Restart();
     PrepareSelection(numbers);
     Connect();
     m_needsSearchIndex = false;
@@ -244,7 +246,7 @@ void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
         BuildSearchIndex();
     if (!isComplete)
         m_report.LogFramed(TranslateWideText(u"!!Abbruch!"_s), mlError);
-    else if (ShowReports && !Batch && m_config.Read(showsReports))
+    else if (ShowReports && !Batch && m_config.Read(Settings::updateReport))
         ShowReports(m_database, m_importFolder, numbers);
     if (m_programUpdateStarted)
         m_programUpdateStarted = StartProgramUpdaterProcess(m_config, m_report);
@@ -300,15 +302,16 @@ bool TVakStandardUpdateImporter::FetchArchive(const TVakUpdateItem &update, cons
     m_report.Message(WideFormatText(TranslateWideText(u"!!Download von \"%s\" gestartet"_s), {name}));
     if (!Download(name, archive))
         return false;
-    if (UniDirectoryExists(folder)) {
-        DeleteDirectory(folder, true);
-        m_report.Message(WideFormatText(TranslateWideText(u"!!Inhalt von Verzeichnis %s wurde gelöscht"_s), {folder}));
-    }
-    if (!UniForceDirectories(folder)) {
-        m_report.Message(
-            WideFormatText(TranslateWideText(u"!!Verzeichnis %s konnte nicht angelegt werden"_s), {folder}), mlError);
+    const bool isOld = UniDirectoryExists(folder);
+    DeleteDirectory(folder, true);
+    const bool isMade = UniForceDirectories(folder);
+    const QString message = !isMade ? u"!!Verzeichnis %s konnte nicht angelegt werden"_s
+                            : isOld ? u"!!Inhalt von Verzeichnis %s wurde gelöscht"_s
+                                    : u"!!Verzeichnis %s angelegt"_s;
+    m_report.Message(WideFormatText(TranslateWideText(message), {PathMap::ToNative(folder)}),
+                     isMade ? mlNormal : mlError);
+    if (!isMade)
         return false;
-    }
     return UnpackArchive(update, archive, folder);
 }
 
@@ -333,7 +336,7 @@ bool TVakStandardUpdateImporter::UnpackArchive(const TVakUpdateItem &update, con
                          mlError);
         return false;
     }
-    Tell(u"!!Dateien wurden entpackt"_s);
+    m_report.Message(WideFormatText(TranslateWideText(u"!!Archiv %s entpackt!"_s), {UniExtractFileName(archive)}));
     return true;
 }
 
