@@ -65,7 +65,7 @@ bool ExportMedium(QObject *, const Texts &texts)
 
 bool CreateUpdate(QObject *, const Texts &texts)
 {
-    return RunBatch(u"!!Update"_s, CreateUpdateBatch, texts);
+    return RunBatch(u"!!Update"_s, RunUpdateBatch, texts);
 }
 
 bool GenerateStructure(QObject *owner, const Texts &texts)
