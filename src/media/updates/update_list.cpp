@@ -1,0 +1,263 @@
+#include "media/updates/update_list.h"
+
+#include "base/file_system.h"
+#include "base/number_date_text.h"
+#include "base/shared_file.h"
+#include "base/text_table.h"
+#include "base/translation.h"
+#include "config/config_facade.h"
+#include "import/table_readers.h"
+
+#include <QLocale>
+
+#include <ranges>
+
+namespace
+{
+const QString separator = u"\t"_s;
+constexpr int requiredColumns = 7;
+
+TDateTime ReadUpdateDate(const QString &text)
+{
+    if (IsCompactDate(text))
+        return CompactDateToDateTime(text);
+    const QLocale locale;
+    for (const QString &format : {ShortDateFormat() + u' ' + LongTimeFormat(), ShortDateFormat() + u" hh:mm"_s}) {
+        if (const QDateTime time = locale.toDateTime(text, format); time.isValid())
+            return ToDateTime(time);
+    }
+    const QDate date = locale.toDate(text, ShortDateFormat());
+    return date.isValid() ? ToDateTime(date) : Now();
+}
+
+bool ReadAvailable(const QString &text)
+{
+    return !text.isEmpty() && u"1JTWXYjtwxy"_s.contains(text[0]);
+}
+
+std::unique_ptr<TVakUpdateItem> ReadItem(const QStringList &cells)
+{
+    auto item = std::make_unique<TVakUpdateItem>();
+    item->UpdNr = cells.value(0);
+    item->Katalogkennung = cells.value(1);
+    item->Datum = ReadUpdateDate(cells.value(2));
+    item->Beschreibung = cells.value(3);
+    item->Zipdatei = cells.value(4);
+    item->Verfuegbar = ReadAvailable(cells.value(5));
+    item->Typ = cells.value(6).isEmpty() ? UpdateTypes::data : cells.value(6);
+    item->Groesse = cells.value(7);
+    item->ExtCols = cells.mid(8);
+    while (!item->ExtCols.isEmpty() && item->ExtCols.last().isEmpty())
+        item->ExtCols.removeLast();
+    return item;
+}
+
+// A cell cannot hold what ends it. Readers take a quotation mark in front for that of a quoted cell.
+QString CellText(QString text)
+{
+    text.replace(u"\r\n"_s, u" "_s);
+    for (const QChar mark : {u'\t', u'\r', u'\n'})
+        text.replace(mark, u' ');
+    return text.startsWith(u'"') ? UniQuotedStr(text, u'"') : text;
+}
+
+QString RowText(TVakUpdateItem &item)
+{
+    QStringList cells{item.UpdNr,        item.Katalogkennung,   DateToCompactText(item.Datum),
+                      item.Beschreibung, item.GetZipFileName(), BoolToDigitText(item.Verfuegbar),
+                      item.Typ,          item.Groesse};
+    cells += item.ExtCols;
+    for (QString &cell : cells)
+        cell = CellText(cell);
+    return cells.join(separator);
+}
+
+// Other programs expect the ANSI code page; only a text that it cannot hold makes the file one in UTF-16.
+QByteArray FileContent(const QString &text)
+{
+    const QByteArray ansi = TextToAnsi(text);
+    if (AnsiToText(ansi) == text)
+        return ansi;
+    return "\xFF\xFE" + QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2);
+}
+} // namespace
+
+QString TVakUpdateItem::GetZipFileName()
+{
+    static const QHash<QString, QString> prefixes{{UpdateTypes::data, u"update_"_s},
+                                                  {UpdateTypes::program, u"progupd_"_s},
+                                                  {UpdateTypes::configuration, u"configup_"_s}};
+    if (Zipdatei.isEmpty() && prefixes.contains(Typ))
+        Zipdatei = prefixes.value(Typ) + UpdNr + u".zip"_s;
+    return Zipdatei;
+}
+
+qint64 TVakUpdateItem::GetSizeInBytes() const
+{
+    return TVakUpdates::ParseZipSize(Groesse);
+}
+
+TVakUpdateItem &TVakUpdates::Items(int index) const
+{
+    if (index < 0 || index >= Count())
+        throw EListError(u"List index out of bounds (%1)"_s.arg(index));
+    return *m_items[size_t(index)];
+}
+
+void TVakUpdates::Delete(int index)
+{
+    Items(index);
+    m_items.erase(m_items.begin() + index);
+}
+
+TVakUpdateItem &TVakUpdates::Add()
+{
+    auto item = std::make_unique<TVakUpdateItem>();
+    item->UpdNr = NextUpdNr();
+    item->Datum = Now();
+    item->Verfuegbar = true;
+    return *m_items.emplace_back(std::move(item));
+}
+
+TVakUpdateItem &TVakUpdates::Insert(int index)
+{
+    if (index != Count())
+        Items(index);
+    return **m_items.insert(m_items.begin() + index, std::make_unique<TVakUpdateItem>());
+}
+
+int TVakUpdates::IndexOfUpdNr(const QString &number) const
+{
+    const auto found = std::ranges::find(m_items, number, [](const auto &item) { return item->UpdNr; });
+    return found == m_items.end() ? -1 : int(found - m_items.begin());
+}
+
+QString TVakUpdates::NextUpdNr() const
+{
+    qint32 last = m_items.empty() ? 0 : 9999;
+    for (const auto &item : m_items | std::views::reverse) {
+        if (IsIntegerText(item->UpdNr)) {
+            last = item->UpdNr.toInt();
+            break;
+        }
+    }
+    return QString::number(qint64(last) + 1).rightJustified(5, u'0');
+}
+
+QString TVakUpdates::GetFolder() const
+{
+    return StripTrailingDelimiters(Folder, true);
+}
+
+bool TVakUpdates::Load()
+{
+    const QString fileName = GetFolder() + u"\\update.txt"_s;
+    if (!IsExistingFile(fileName)) {
+        Clear();
+        return false;
+    }
+    TCVExcel table;
+    table.SetAsciiOptions({.Separator = separator, .RemoveQuotes = true});
+    table.Open(fileName);
+    std::vector<std::unique_ptr<TVakUpdateItem>> items;
+    QStringList cells;
+    for (int row = 1; row < table.RowCount(); ++row) {
+        if (table.GetRow(row, table.ColCount(), cells))
+            items.push_back(ReadItem(cells));
+    }
+    m_items = std::move(items);
+    return table.RowCount() > 0 && table.ColCount() >= requiredColumns;
+}
+
+void TVakUpdates::Save()
+{
+    qsizetype extraColumns = 0;
+    for (const auto &item : m_items)
+        extraColumns = std::max(extraColumns, item->ExtCols.size());
+    QStringList captions = GetUpdateListCaptions(u"EN"_s);
+    for (qsizetype column = 1; column <= extraColumns; ++column)
+        captions << u"ExtCol"_s + QString::number(column);
+
+    QString text = captions.join(separator) + u"\r\n"_s;
+    for (const auto &item : m_items)
+        text += RowText(*item) + u"\r\n"_s;
+    UniForceDirectories(GetFolder());
+    ReplaceAtomically(GetFolder() + u"\\update.txt"_s, FileContent(text));
+}
+
+bool TVakUpdates::HasOstrelEntry() const
+{
+    return std::ranges::any_of(m_items, [](const auto &item) { return item->Typ == UpdateTypes::sync; });
+}
+
+bool TVakUpdates::HasExtraColumns() const
+{
+    return std::ranges::any_of(m_items, [](const auto &item) { return !item->ExtCols.isEmpty(); });
+}
+
+qint64 TVakUpdates::GetZipFileSize(const QString &fileName) const
+{
+    return QueryFileSize(GetFolder() + u'\\' + fileName);
+}
+
+QString TVakUpdates::FormatZipSize(qint64 bytes)
+{
+    return u"["_s + QString::number(bytes / 1024) + u" KByte]"_s;
+}
+
+qint64 TVakUpdates::ParseZipSize(const QString &text)
+{
+    return text.mid(text.indexOf(u'[') + 1).section(u' ', 0, 0).toLongLong() * 1024;
+}
+
+void TVakUpdates::RefreshZipSizes()
+{
+    for (const auto &item : m_items)
+        item->Groesse = FormatZipSize(GetZipFileSize(item->Zipdatei));
+}
+
+void TVakUpdates::SetShowZipSize(bool value)
+{
+    m_showZipSize = value;
+    if (value)
+        RefreshZipSizes();
+}
+
+void TVakUpdates::MarkAvailable(int index)
+{
+    TVakUpdateItem &item = Items(index);
+    const bool wasAvailable = std::exchange(item.Verfuegbar, true);
+    if (m_showZipSize || HasExtraColumns() || !wasAvailable)
+        Save();
+}
+
+QStringList GetUpdateListCaptions(const QString &language)
+{
+    QStringList captions{u"!!UpdNr"_s,    u"!!Katalogkennung"_s, u"!!Datum"_s, u"!!Beschreibung"_s,
+                         u"!!Zipdatei"_s, u"!!verfügbar"_s,      u"!!Typ"_s,   u"!!Größe"_s};
+    for (QString &caption : captions)
+        caption = TranslateWideText(caption, language);
+    return captions;
+}
+
+void WriteUpdateList(TVakConfig &config, QStringList &numbers)
+{
+    SortStringsNatural(numbers);
+    const ConfigCache cache(config);
+    config.Write(Settings::installedUpdates, numbers);
+}
+
+bool IsUpdateMarksEnabled(TVakConfig &config)
+{
+    const QString userKey = u"USER\\Update\\MitUpdateMarks"_s;
+    if (config.ReadBool(u"PELMAR\\Update\\MitUpdateMarksCanUserChange"_s, true) && config.KeyExists(userKey))
+        return config.ReadBool(userKey, false);
+    return config.ReadBool(u"PELMAR\\Update\\MitUpdateMarks"_s, false);
+}
+
+void RemoveListEntriesByFileName(QStringList &files, std::initializer_list<QString> names)
+{
+    files.removeIf([&](const QString &file) {
+        return std::ranges::find(names, UniExtractFileName(file).toLower()) != names.end();
+    });
+}

@@ -1,0 +1,97 @@
+#pragma once
+
+#include "base/exceptions_streams.h"
+#include "config/setting.h"
+
+class TVakConfig;
+
+namespace Settings
+{
+// The numbers of the updates that were imported into the catalogue.
+inline const Setting<QStringList> installedUpdates{u"PELMAR\\Update\\UpdateList"_s};
+} // namespace Settings
+
+// What an update brings, as stored.
+namespace UpdateTypes
+{
+inline const QString data = u"D"_s;
+inline const QString prices = u"P"_s;
+inline const QString sync = u"K"_s;
+inline const QString program = u"A"_s;
+inline const QString configuration = u"C"_s;
+inline const QString documents = u"U"_s; // in the list of an importer only
+} // namespace UpdateTypes
+
+// One published update of a catalogue.
+struct TVakUpdateItem {
+    QString UpdNr;
+    QString Katalogkennung; // of the catalogue it belongs to
+    QString Zipdatei;       // in the folder of the list; empty: named by the type, see GetZipFileName
+    TDateTime Datum = 0;
+    QString Beschreibung;
+    bool Verfuegbar = false; // for download
+    QString Typ = UpdateTypes::data;
+    QString Groesse; // see FormatZipSize
+    QStringList ExtCols;
+
+    // Gives the update its archive's default name when it has none. Only data, program and configuration updates have
+    // one.
+    QString GetZipFileName();
+    qint64 GetSizeInBytes() const;
+};
+
+// The updates of a catalogue, as its author publishes them: the table "update.txt" in the folder of their archives.
+class TVakUpdates
+{
+public:
+    // Of the table and the archives. Can name environment variables as %NAME%.
+    QString Folder;
+
+    int Count() const { return int(m_items.size()); }
+    // Stays at its address while it is in the list. Raises EListError for an index outside it.
+    TVakUpdateItem &Items(int index) const;
+    void Delete(int index);
+    void Clear() { m_items.clear(); }
+    // With the next number, of today and available.
+    TVakUpdateItem &Add();
+    TVakUpdateItem &Insert(int index);
+    int IndexOfUpdNr(const QString &number) const; // -1 when there is none
+    // One more than that of the last update whose number is one.
+    QString NextUpdNr() const;
+
+    // False when the table is missing or has too few columns. Raises CVException when it cannot be read, and
+    // EConvertError for a date that is none; the list then keeps its former updates.
+    bool Load();
+    // Raises CVException when the folder cannot be written; the former table then still stands.
+    void Save();
+
+    bool HasOstrelEntry() const;
+    bool HasExtraColumns() const;
+    // Of a file in the folder; -1 when there is none.
+    qint64 GetZipFileSize(const QString &fileName) const;
+    // "[20 KByte]"
+    static QString FormatZipSize(qint64 bytes);
+    static qint64 ParseZipSize(const QString &text);
+    // Takes the sizes from the archives in the folder.
+    void RefreshZipSizes();
+    // Whether the sizes are kept up to date.
+    void SetShowZipSize(bool value);
+    void MarkAvailable(int index);
+
+private:
+    QString GetFolder() const;
+
+    std::vector<std::unique_ptr<TVakUpdateItem>> m_items;
+    bool m_showZipSize = false;
+};
+
+// Of the columns of the table, in the language or in that of the program.
+QStringList GetUpdateListCaptions(const QString &language = {});
+
+// Keeps the numbers of the imported updates, sorted by their value.
+void WriteUpdateList(TVakConfig &config, QStringList &numbers);
+// Whether the viewer marks what the last update has changed. The user can choose it when the author allows that.
+bool IsUpdateMarksEnabled(TVakConfig &config);
+
+// Removes the files of these names, which are given in lower case, from a list of paths.
+void RemoveListEntriesByFileName(QStringList &files, std::initializer_list<QString> names);

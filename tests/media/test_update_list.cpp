@@ -1,0 +1,118 @@
+#include "media/updates/update_list.h"
+
+#include "support/stored_temp_dir.h"
+
+#include "base/file_system.h"
+#include "base/number_date_text.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+class UpdateList : public testing::Test
+{
+protected:
+    UpdateList() { list.Folder = dir.Path(u"updates"_s); }
+    TVakUpdates Reloaded()
+    {
+        TVakUpdates other;
+        other.Folder = list.Folder + u'\\';
+        EXPECT_TRUE(other.Load());
+        return other;
+    }
+    QByteArray Content()
+    {
+        QByteArray content;
+        ReadFileToString(list.Folder + u"\\update.txt"_s, content);
+        return content;
+    }
+
+    StoredTempDir dir;
+    TVakUpdates list;
+};
+} // namespace
+
+TEST_F(UpdateList, NumbersGoOnFromTheLastOneThatIsANumber)
+{
+    const struct {
+        QStringList numbers;
+        QString next;
+    } cases[] = {{{}, u"00001"_s},
+                 {{u"00099"_s}, u"00100"_s},
+                 {{u"00012"_s, u"Winter"_s}, u"00013"_s},
+                 {{u"Winter"_s}, u"10000"_s},
+                 {{u"123456"_s}, u"123457"_s}};
+    for (const auto &[numbers, next] : cases) {
+        list.Clear();
+        for (const QString &number : numbers)
+            list.Insert(list.Count()).UpdNr = number;
+        EXPECT_EQ(list.NextUpdNr(), next);
+    }
+}
+
+TEST_F(UpdateList, AllTextsComeBackFromTheFile)
+{
+    const QStringList descriptions{u"\"Neue\" Bremsen für Größe 3"_s, u"Hydraulik\tund\r\nMotor"_s, u"Łańcuch 🚜"_s};
+    for (const QString &description : descriptions) {
+        list.Clear();
+        TVakUpdateItem &item = list.Add();
+        item.Katalogkennung = u"HL"_s;
+        item.Beschreibung = description;
+        item.ExtCols = {u"a"_s, {}, u"c"_s, {}};
+        TVakUpdateItem &prices = list.Add();
+        prices.Typ = UpdateTypes::prices;
+        prices.Verfuegbar = false;
+        list.Save();
+
+        const TVakUpdates read = Reloaded();
+        ASSERT_EQ(read.Count(), 2);
+        EXPECT_EQ(read.Items(0).Beschreibung, QString(description).replace(u"\r\n"_s, u" "_s).replace(u'\t', u' '));
+        EXPECT_EQ(read.Items(0).Zipdatei, u"update_00001.zip"_s);
+        EXPECT_EQ(read.Items(0).ExtCols, QStringList({u"a"_s, {}, u"c"_s}));
+        EXPECT_EQ(read.Items(0).Datum, std::floor(item.Datum));
+        EXPECT_EQ(read.Items(1).Zipdatei, QString());
+        EXPECT_FALSE(read.Items(1).Verfuegbar);
+    }
+}
+
+// Viewers that were delivered long ago read the file in this form.
+TEST_F(UpdateList, WritesTheTableThatOtherProgramsRead)
+{
+    TVakUpdateItem &item = list.Add();
+    item.Datum = CompactDateToDateTime(u"20260131"_s);
+    item.Beschreibung = u"Größe"_s;
+    item.Groesse = u"[20 KByte]"_s;
+    item.ExtCols = {u"NeedAdmin=1"_s};
+    list.Save();
+    const QList<QByteArray> lines = Content().split('\n');
+    ASSERT_EQ(lines.size(), 3);
+    EXPECT_TRUE(lines[0].endsWith("\tExtCol1\r"));
+    EXPECT_EQ(lines[1], "00001\t\t20260131\tGr\xF6\xDF"
+                        "e\tupdate_00001.zip\t1\tD\t[20 KByte]\tNeedAdmin=1\r");
+}
+
+TEST_F(UpdateList, ATableThatCannotBeReadLeavesTheList)
+{
+    list.Add();
+    list.Save();
+    dir.Write(u"updates/update.txt"_s, "Nr\tK\tDatum\tB\tZ\tv\tTyp\r\n1\tHL\t20261301\tx\ty\t1\tD\r\n");
+    EXPECT_THROW(list.Load(), EConvertError);
+    EXPECT_EQ(list.Count(), 1);
+    dir.Write(u"updates/update.txt"_s, "<html>\r\n<body>404</body>\r\n");
+    EXPECT_FALSE(list.Load());
+    list.Folder = dir.Path(u"nowhere"_s);
+    EXPECT_FALSE(list.Load());
+    EXPECT_EQ(list.Count(), 0);
+}
+
+TEST_F(UpdateList, SizesComeFromTheArchives)
+{
+    TVakUpdateItem &item = list.Add();
+    list.Save();
+    dir.Write(u"updates/"_s + item.Zipdatei, QByteArray(20 * 1024 + 500, 'x'));
+    list.SetShowZipSize(true);
+    EXPECT_EQ(item.Groesse, u"[20 KByte]"_s);
+    EXPECT_EQ(item.GetSizeInBytes(), 20480);
+    EXPECT_EQ(TVakUpdates::FormatZipSize(-1), u"[0 KByte]"_s);
+    EXPECT_EQ(TVakUpdates::ParseZipSize(u"viel"_s), 0);
+}
