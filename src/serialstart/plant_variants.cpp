@@ -8,6 +8,7 @@
 #include "base/shared_file.h"
 #include "base/translation.h"
 #include "config/program_settings.h"
+#include "db/model/database_types.h"
 #include "ui/message_dialogs.h"
 
 #include <QTemporaryDir>
@@ -86,8 +87,8 @@ void DeleteEverywhere(TVakConfig &config, const QString &key)
 
 void WriteDatabase(TVakConfig &target, const TBrannokDBConfigItem &plant, const DbOptions &options)
 {
-    for (const auto type : {"ADOMSSQL"_L1, "OracleNative"_L1, "MySQLNative"_L1, "H2Database"_L1, "ADSTABLE"_L1})
-        DeleteEverywhere(target, "DATABASE\\"_L1 + type);
+    for (const DatabaseType &type : AllDatabaseTypes())
+        DeleteEverywhere(target, "DATABASE\\"_L1 + type.id);
     target.Write(Settings::databaseType, plant.DatabaseType);
     const QString key = "DATABASE\\"_L1 + plant.DatabaseType;
     plant.WriteLogin(target, key);

@@ -55,12 +55,6 @@ QString ReplaceNonAscii(const QString &value)
     }
     return result;
 }
-
-template <typename Statement>
-std::unique_ptr<TVakSqlStatement> Make()
-{
-    return std::make_unique<Statement>();
-}
 } // namespace
 
 QString TVakSqlStatement::BuildSelectSql(IVakDbsFieldInfo &fieldInfo, const QString &, const TSqlSelect &select,
@@ -426,21 +420,6 @@ QString TVakMySQLUniSqlStatement::GetSelectSql(IVakDbsFieldInfo &fieldInfo, cons
 QString TVakMySQLUniSqlStatement::GetTopClause(const TSqlSelect &select)
 {
     return LimitAtEnd(select, m_separator);
-}
-
-TVakSqlStatementClass GetSqlStatementClass(const QString &databaseType, bool unicode)
-{
-    if (databaseType == "H2Database"_L1)
-        return Make<TVakH2DatabaseSqlStatement>;
-    if (databaseType == "ADOMSSQL"_L1)
-        return Make<TVakMSSQLSqlStatement>;
-    if (databaseType == "OracleNative"_L1)
-        return Make<TVakOracleSqlStatement>;
-    if (databaseType == "MySQLNative"_L1)
-        return unicode ? Make<TVakMySQLUniSqlStatement> : Make<TVakMYSQLSqlStatement>;
-    if (databaseType == "ADSTABLE"_L1)
-        return Make<TVakADSSqlStatement>;
-    return nullptr;
 }
 
 QString JoinNameValueLines(const QStringList &names, const QStringList &values)
