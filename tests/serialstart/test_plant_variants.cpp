@@ -1,5 +1,6 @@
 #include "serialstart/plant_variants.h"
 
+#include "base/installation_keys.h"
 #include "config/login_infos.h"
 #include "serialstart/customer_settings.h"
 #include "support/modal_window.h"
@@ -104,6 +105,28 @@ TEST_F(PlantVariants, GetCataloguesWithTheirDatabaseAlone)
     EXPECT_FALSE(exported.KeyExists(u"DATABASE\\ADOMSSQL"_s));
 }
 
+TEST_F(PlantVariants, LogInViewersOnOtherComputers)
+{
+    Ulm().LoginAuto = true;
+    Ulm().LoginUser = u"viewer"_s;
+    Ulm().LoginPassword = u"geheim"_s;
+    SaveAndLoad();
+    QDir(catalogue.folder.Native()).mkdir(u"Werke"_s);
+    const QString fileName = catalogue.folder.Path(u"Werke\\Ulm.cvk"_s);
+    ASSERT_TRUE(plants.WriteVariantFile(fileName, 0));
+    Export(0); // beside the author's catalogue
+    EXPECT_EQ(QDir(catalogue.folder.Native()).entryList({u"*.keys"_s}), QStringList());
+
+    InstallationKeys::SetFolder(catalogue.folder.Native(u"other"_s));
+    const auto restore = qScopeGuard([] { InstallationKeys::SetFolder(PathMap::DataFolder()); });
+    TVakConfigExe exported;
+    exported.SetMainConfigFile(fileName, true);
+    QString name, password;
+    bool useNTSecurity = true;
+    EXPECT_TRUE(ReadLoginInfos(exported, u"ADOMSSQL"_s, name, password, useNTSecurity));
+    EXPECT_EQ(password, u"geheim"_s);
+}
+
 TEST_F(PlantVariants, NeverDamageOtherCatalogues)
 {
     SaveAndLoad();
@@ -135,7 +158,7 @@ TEST_F(PlantVariants, HaveFilesOfTheirOwn)
     QDir(catalogue.folder.Native()).mkdir(u"Werke"_s);
     user.Enter(catalogue.folder.Path(u"Werke\\"_s));
     exportAll();
-    EXPECT_EQ(QDir(catalogue.folder.Native(u"Werke"_s)).entryList(QDir::Files),
+    EXPECT_EQ(QDir(catalogue.folder.Native(u"Werke"_s)).entryList({u"*.cvk"_s}),
               (QStringList{u"Graz_Nord.cvk"_s, u"Ulm.cvk"_s}));
     SaveAndLoad();
     EXPECT_EQ(plants.LastExportPath, catalogue.folder.Path(u"Werke"_s));

@@ -189,8 +189,8 @@ QString TVakSqlStatement::GetFieldSql(const QString &function, const TSqlField &
 
 QString TVakSqlStatement::EncodeValue(const QString &value, bool like)
 {
-    // Two quotes stand for the empty text.
-    return value == "''"_L1 ? QString() : Map(like ? OnEncodeLikeValue : OnEncodeValue, value);
+    // Two quotes stand for the empty text. Oracle has none and stores a blank.
+    return Map(like ? OnEncodeLikeValue : OnEncodeValue, value == "''"_L1 ? QString() : value);
 }
 
 QString TVakSqlStatement::GetValueSql(const QString &value, bool like)
