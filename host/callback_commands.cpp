@@ -291,11 +291,6 @@ void RunJob(const PluginLibrary &library, const QStringList &job)
 
 QList<ScriptCommand> CallbackCommands(PluginLibrary &library)
 {
-    const auto job = [&library](const QStringList &arguments) {
-        if (!RunJob(library, arguments))
-            throw CVException(u"the job has failed"_s);
-        return QStringList();
-    };
     const auto call = [&library](const QStringList &arguments) {
         const auto found = Procedures().find(arguments.first().toInt());
         if (found == Procedures().end())

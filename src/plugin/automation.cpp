@@ -50,7 +50,8 @@ bool RunBatch(const QString &title, bool (*run)(TVakDbs &source, const QStringLi
 // Every update that the catalogue lacks, in the order in which they were published; true when all were installed.
 bool UpdateReference(QObject *owner, const Texts &texts)
 {
-    return RunBatchUpdate(owner, texts.at(0), texts.at(1), texts.at(2));
+    return RunBatchUpdate(owner, PathMap::FromNative(texts.at(0)), PathMap::FromNative(texts.at(1)),
+                          PathMap::FromNative(texts.at(2)));
 }
 
 bool ExportMedium(QObject *, const Texts &texts)
@@ -60,7 +61,7 @@ bool ExportMedium(QObject *, const Texts &texts)
 
 bool CreateUpdate(QObject *, const Texts &texts)
 {
-    return RunBatch(u"!!Update"_s, CreateUpdateBatch, texts);
+    return RunBatch(u"!!Update"_s, RunUpdateBatch, texts);
 }
 
 bool GenerateStructure(QObject *owner, const Texts &texts)
@@ -85,13 +86,18 @@ const std::map<QByteArray, Job> jobs = {
 };
 
 // Each job writes its own log. Behind it comes what it could only say to people, and why it did not even start.
-void CompleteLog(const QString &fileName, const QStringList &messages)
+void CompleteLog(const QString &fileName, QStringList messages)
 {
-    if (fileName.isEmpty() || messages.isEmpty())
+    if (fileName.isEmpty())
+        return;
+    const bool isWritten = IsExistingFile(fileName);
+    if (!isWritten && messages.isEmpty())
+        messages << TranslateText(u"!!Es gab nichts zu tun."_s);
+    if (messages.isEmpty() || (isWritten && IsXmlFile(fileName))) // lines would damage that of an import of updates
         return;
     TUnicodeFileWriter log;
     log.OpenFile(fileName, true);
-    for (const QString &message : messages)
+    for (const QString &message : std::as_const(messages))
         log.WriteLine(message);
     log.CloseFile();
 }

@@ -45,3 +45,26 @@ TEST(Jobs, EndWithAnExitCodeAndALog)
     EXPECT_EQ(RunProgram({u"--authoring"_s}, generate, data.path()).exitCode, 1);
     EXPECT_TRUE(ReadLog(log).contains(u"[E] "_s)) << qPrintable(ReadLog(log));
 }
+
+TEST(Jobs, PublishACatalogueAndKeepItUpToDate)
+{
+    const QTemporaryDir data, folder;
+    const QString medium = folder.filePath(u"medium"_s);
+    const QString updates = folder.filePath(u"updates"_s);
+    const QString log = folder.filePath(u"job.log"_s);
+    Answers({u"--authoring"_s}, u"config VIEWER\\MitUpdate True"_s, data.path());
+    const struct {
+        QStringList job;
+        int exitCode;
+        QString logged;
+    } steps[] = {
+        {{u"ExportCDByStruct"_s, {}, medium, u"HL.20"_s, {}, {}, u"KAT"_s, log}, 0, u"published successfully"_s},
+        {{u"CreateUpdate"_s, {}, medium + u"/Vak.cvk"_s, u"HL.20"_s, {}, updates, log}, 0, u"update is complete"_s},
+        {{u"ImportUpdateRefCD"_s, {}, updates, medium + u"/Vak.cvk"_s, log}, 0, u"unpacked"_s},
+        {{u"ImportUpdateRefCD"_s, {}, updates, medium + u"/Vak.cvk"_s, log}, 1, u"nothing to do"_s},
+    };
+    for (const auto &[job, exitCode, logged] : steps) {
+        ASSERT_EQ(RunJob(job, data.path()).exitCode, exitCode) << qPrintable(job[0] + u": "_s + ReadLog(log));
+        EXPECT_TRUE(ReadLog(log).contains(logged)) << qPrintable(job[0] + u": "_s + ReadLog(log));
+    }
+}

@@ -51,4 +51,3 @@ public:
 private:
     TVakConfig &m_config;
 };
-

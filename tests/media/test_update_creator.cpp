@@ -4,40 +4,16 @@
 #include "base/number_date_text.h"
 #include "base/zip_files.h"
 #include "catalog/document_record.h"
-#include "db/block_reader.h"
 #include "media/cd/external_installers.h"
 #include "media/updates/update_creator.h"
 #include "media/updates/update_editing.h"
 #include "media/updates/update_importer.h"
 #include "media/updates/update_report.h"
+#include "read_table.h"
 #include "support/scripted_user.h"
 
 namespace
 {
-// The rows of a table but for their time stamps, with the contents of their blobs.
-QStringList ReadRows(TVakDbs &database, const QString &table)
-{
-    const auto description = database.GetConfig().GetDataBaseDescription();
-    const QStringList keyFields = description->GetPrimaryKeyFields(table);
-    QStringList rows;
-    TVakDbsBlockReader reader;
-    reader.Open(database, table);
-    for (TVakRecord row; reader.Next(row);) {
-        QString text;
-        for (const TVakDataBaseField &field : description->FindTable(table)->fields) {
-            TFastMemoryStream blob;
-            const QString &name = field.GetName();
-            if (field.GetFieldType() == dtBlob)
-                database.ReadBlob(table, keyFields, row.GetValueList(keyFields), name, blob);
-            if (name != "T_STAMP"_L1)
-                text += name + u'=' +
-                        (blob.size() > 0 ? QString::number(qHash(blob.readAll())) : row.ValueOrEmpty(name)) + u' ';
-        }
-        rows << text;
-    }
-    return rows;
-}
-
 // A catalogue, the medium that its users have, and the folder of its updates.
 class UpdateCreator : public testing::Test
 {
@@ -127,7 +103,7 @@ TEST_F(UpdateCreator, BringsAMediumToTheStateOfTheCatalogue)
         for (const TVakDataBaseTable &table : *source.config.GetDataBaseDescription()) {
             if (table.name == "KEYVALUE"_L1) // tells that the search index is another one now
                 continue;
-            EXPECT_EQ(ReadRows(medium.database, table.name), ReadRows(expected.database, table.name))
+            EXPECT_EQ(ReadTable(medium.database, table.name, false), ReadTable(expected.database, table.name, false))
                 << table.name.toStdString();
         }
     }
@@ -290,7 +266,7 @@ TEST_F(UpdateCreator, ABatchAddsAnUpdateToTheListOrLeavesIt)
     const QString log = folder.Native(u"log/update.log"_s);
     QStringList texts = {PathMap::ToNative(order.reference), u"KM.10"_s, {}, folder.Native(u"updates"_s), log, {}};
     source.database.UpdateRecord(u"ICONS"_s, {u"I_ICON"_s}, {u"HL"_s}, {{u"I_ICON"_s, u"HX"_s}}, nullptr);
-    EXPECT_TRUE(CreateUpdateBatch(source.database, texts, report)) << Messages();
+    EXPECT_TRUE(RunUpdateBatch(source.database, texts, report)) << Messages();
     EXPECT_TRUE(folder.Read(u"log/update.log"_s).startsWith("\xFF\xFE"));
     ASSERT_TRUE(updates.Load());
     ASSERT_EQ(updates.Count(), 1);
@@ -298,12 +274,12 @@ TEST_F(UpdateCreator, ABatchAddsAnUpdateToTheListOrLeavesIt)
     EXPECT_TRUE(updates.Items(0).Verfuegbar);
 
     texts[0] += u"x"_s;
-    EXPECT_FALSE(CreateUpdateBatch(source.database, texts, report));
+    EXPECT_FALSE(RunUpdateBatch(source.database, texts, report));
     ASSERT_TRUE(updates.Load());
     EXPECT_EQ(updates.Count(), 1);
     texts[0].chop(1);
     folder.Write(u"updates/update.txt"_s, "<html>");
-    EXPECT_FALSE(CreateUpdateBatch(source.database, texts, report));
+    EXPECT_FALSE(RunUpdateBatch(source.database, texts, report));
     EXPECT_EQ(folder.Read(u"updates/update.txt"_s), "<html>");
 }
 

@@ -3,9 +3,9 @@
 
 #include "base/text_files.h"
 #include "copy_target.h"
-#include "read_table.h"
 #include "media/copy/copy_worker.h"
 #include "media/xml/report_page.h"
+#include "read_table.h"
 #include "search/fulltext_index.h"
 #include "support/test_report.h"
 

@@ -303,7 +303,7 @@ std::unique_ptr<TVakCopyDBWorker> TBrannokUpdateCreator::CreateCopyWorker(const 
     return std::make_unique<TBrannokCopyDBWorker>(u"UpdateCD"_s, ownSettings, selection, m_report);
 }
 
-bool CreateUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report)
+bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report)
 {
     UpdateOrder order = LoadUpdateOrder(source.GetConfig(), {});
     order.reference = PathMap::FromNative(texts.at(0));
