@@ -338,6 +338,7 @@ void TFormMakeCD::ApplyFilterToMedium(const MediaOrder &order)
     filter.SaveStateToConfig(medium);
     EditViewerFilter(filter, &medium, TranslateText(u"!!Katalog erstellen"_s));
     filter.SaveStateToConfig(medium);
+    DeleteFormerConfiguration(order.targetFolder);
 }
 
 bool TFormMakeCD::ConfirmCancel()
