@@ -67,6 +67,8 @@ TEST_P(NativeDatabase, StoresAndReadsRows)
     database.UpdateRecord(PartTable, materialKey, {u"77"_s, u"A"_s}, {{orderNumber, u"new"_s}}, nullptr);
     database.DeleteRecords(PartTable, materialKey, {u"78"_s, u"A"_s});
     EXPECT_EQ(database.GetRecords(records, PartTable, {orderNumber}, {u"new"_s}), 1);
+    database.UpdateRecord(PartTable, {PartNumber}, {u"77"_s}, {{orderNumber, {}}}, nullptr);
+    EXPECT_EQ(database.GetRecordsByAnyFields(records, PartTable, {orderNumber}, {u"''"_s}, false), 1);
     EXPECT_EQ(database.GetAllRecords(records, PartTable), 999);
     const ExpectedJavaErrors expected;
     EXPECT_THROW(database.InsertRecord(PartTable, Material(u"77"_s), nullptr), CVException);
