@@ -1,23 +1,18 @@
 #include "media/forms/media_wizard.h"
 #include "media/forms/viewer_panel.h"
 
-#include "media_test.h"
 #include "read_table.h"
+#include "wizard_test.h"
 
 #include "config/program_settings.h"
 #include "serialstart/structure_tree.h"
-#include "support/modal_window.h"
-#include "support/sample_forms.h"
-#include "support/scripted_user.h"
 
 #include <QGroupBox>
-#include <QLineEdit>
-#include <QPushButton>
 #include <QTimer>
 
 namespace
 {
-class MediaWizard : public SampleForms
+class MediaWizard : public WizardTest
 {
 protected:
     MediaWizard()
@@ -26,25 +21,6 @@ protected:
         config.Write(Settings::severalRootNodes, true);
         WriteStrukturRootNodes(config, {{u"HL.20"_s}, {u"HL.25"_s}});
     }
-
-    static void Click(const QWidget &wizard, const QString &name) { Find<QAbstractButton>(wizard, name).click(); }
-    static void Type(const QWidget &wizard, const QString &edit, const QString &text)
-    {
-        Find<QWidget>(wizard, edit).findChild<QLineEdit *>()->setText(text);
-    }
-    static QString Page(const QWidget &wizard)
-    {
-        return Find<QStackedWidget>(wizard, u"Notebook"_s).currentWidget()->objectName();
-    }
-    // From the first page to the one with this name.
-    static void GoTo(const QWidget &wizard, const QString &page)
-    {
-        for (int i = 0; i < 8 && Page(wizard) != page; ++i)
-            Click(wizard, u"btnWeiter"_s);
-        EXPECT_EQ(Page(wizard), page);
-    }
-
-    StoredTempDir folder;
 };
 } // namespace
 

@@ -325,7 +325,7 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
     if (IsExistingFile(order.reference)) {
         TVakConfigExe reference;
         reference.SetMainConfigFile(order.reference, true);
-        update.Katalogkennung = reference.ReadString(u"VIEWER\\Kennung"_s);
+        update.Katalogkennung = reference.Read(Settings::catalogueIdentifier);
     }
     return TBrannokUpdateCreator(order, source, report).BuildUpdate(updates, updates.Count() - 1);
 }

@@ -37,8 +37,7 @@ const UpdateKind *ChooseUpdateKind(TVakConfig &config)
 // That of the catalogue; one without gets it here. Empty when the user cancels.
 QString AskCatalogId(TVakConfig &config)
 {
-    const QString key = u"VIEWER\\Kennung"_s;
-    QString identifier = config.ReadString(key);
+    QString identifier = config.Read(Settings::catalogueIdentifier);
     const bool isStored = !identifier.isEmpty();
     if (!isStored) {
         identifier = u"CD"_s + QDate::currentDate().toString(u"yyyy_MM_"_s) + u"01"_s;
@@ -55,7 +54,7 @@ QString AskCatalogId(TVakConfig &config)
     if (!isStored || !config.Read(Settings::hasIdentifier)) {
         ConfigCache cache(config);
         config.Write(Settings::hasIdentifier, true);
-        config.WriteString(key, identifier);
+        config.Write(Settings::catalogueIdentifier, identifier);
         cache.Finish();
     }
     return identifier;

@@ -320,7 +320,8 @@ void TFormUpdateDlg::FilterChanged(QObject *)
 
 // The list
 
-// That of the folder, unless it is there already.
+// That of the folder, unless it is there already. One that cannot be read must not be replaced, so its folder is not
+// taken.
 void TFormUpdateDlg::LoadUpdates()
 {
     m_list->EndEditing();
@@ -328,13 +329,24 @@ void TFormUpdateDlg::LoadUpdates()
     if (folder == m_updates.Folder)
         return;
     m_updates.Folder = folder;
-    const bool isRead = m_updates.Load();
+    QString problem;
+    try {
+        if (!m_updates.Load() && IsExistingFile(m_updates.GetFolder() + u"\\update.txt"_s))
+            problem = TranslateText(u"!!Updatedatei hat falsches Format!"_s);
+    } catch (const std::exception &e) {
+        problem = GetExceptionTextW(e);
+    }
+    if (!problem.isEmpty()) {
+        m_updates.Clear();
+        m_updates.Folder.clear();
+        m_folder->SetValue({});
+    }
     ShowUpdates();
     if (m_updates.Count() > 0)
         m_list->SelectRow(m_updates.Count() - 1);
     UpdateButtons();
-    if (!isRead && IsExistingFile(m_updates.GetFolder() + u"\\update.txt"_s))
-        throw CVException(TranslateText(u"!!Updatedatei hat falsches Format!"_s));
+    if (!problem.isEmpty())
+        ShowErrorMessage(problem);
 }
 
 QString TFormUpdateDlg::GetUpdateType() const
