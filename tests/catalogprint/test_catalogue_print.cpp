@@ -179,6 +179,9 @@ TEST_F(CataloguePrintRun, TakesEachAssemblyWhereTheRulesAllowIt)
     loop.SetValue(u"K_SACH"_s, u"HY-100"_s);
     loop.SetValue(u"K_LFDNR"_s, u"00099"_s);
     catalogue.database.InsertRecord(u"KATALOG"_s, loop, nullptr);
+    loop.SetValue(u"K_SACH"_s, u"HY-110"_s);
+    loop.SetValue(u"K_LFDNR"_s, u"00098"_s);
+    catalogue.database.InsertRecord(u"KATALOG"_s, loop, nullptr);
 
     const auto printed = [&] { return Print({u"KT"_s}).join(u'|'); };
     EXPECT_EQ(printed(), u"KT |KM.10 1|MO-100 1.1|MO-110 1.1.1|MO-120 1.1.2|HY-100 1.2|HY-110 1.2.1|HY-120 1.2.2|"
