@@ -76,12 +76,9 @@ bool GenerateStructure(QObject *owner, const Texts &texts)
 
 // By the names under which batches call them.
 const std::map<QByteArray, bool (*)(QObject *owner, const Texts &texts)> commands = {
-    {"ImportProductStruture", ImportProducts},
-    {"ImportDocumentation", ImportDocumentation},
-    {"GenerateStruct", GenerateStructure},
-    {"ExportCDByStruct", ExportMedium},
-    {"ImportUpdateRefCD", UpdateReference},
-    {"CreateUpdate", CreateUpdate},
+    {"ImportProductStruture", ImportProducts}, {"ImportDocumentation", ImportDocumentation},
+    {"GenerateStruct", GenerateStructure},     {"ExportCDByStruct", ExportMedium},
+    {"ImportUpdateRefCD", UpdateReference},    {"CreateUpdate", CreateUpdate},
 };
 } // namespace
 

@@ -240,6 +240,7 @@ TEST_F(UpdateCreator, TheReportShowsWhatAnUpdateBrings)
     }
     source.config.WriteStuecklistenFelder(key + u"\\KatFields"_s, columns);
     source.config.Write(Settings::updateReport, true);
+    source.config.DeleteKey(Settings::updateReportTemplate.key);
     MakeMedium();
     ChangeData(source.database);
     const int index = Add();
