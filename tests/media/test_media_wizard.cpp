@@ -1,4 +1,5 @@
 #include "media/forms/media_wizard.h"
+#include "media/forms/viewer_panel.h"
 
 #include "read_table.h"
 #include "wizard_test.h"
@@ -137,4 +138,26 @@ TEST_F(MediaWizard, KeepsTheChoicesOfEachTypeAndVariant)
             EXPECT_EQ(order.log.fileName, folder.Path(name + u".log"_s));
         }
     }
+}
+
+TEST_F(MediaWizard, KeepsTheAuthorsOwnViewerWhileAnotherOneIsChosen)
+{
+    const QString key = u"PELMAR\\TestViewer"_s;
+    const QString own = folder.Path(u"own\\Viewer.exe"_s);
+    TFormDlgSelectViewerPanel panel(&owner);
+    panel.OfferCDViewerModes(true);
+    panel.LoadViewerSetting(key); // nobody has chosen yet
+    EXPECT_EQ(panel.GetViewerProgram(), ViewerProgramByMode(vmDesktop, {}));
+    const QWidget &window = *panel.GetMainPanel();
+    Click(window, u"RadioButtonUserDefined"_s);
+    Type(window, u"FilenameEditViewer"_s, PathMap::ToNative(own));
+    EXPECT_EQ(panel.GetViewerProgram(), own);
+    Click(window, u"RadioButtonJavaViewer"_s);
+    panel.SaveViewerSetting(key);
+
+    panel.OfferCDViewerModes(false); // for another medium
+    panel.LoadViewerSetting(key);
+    EXPECT_EQ(panel.GetViewerProgram(), ViewerProgramByMode(vmDesktop, {}));
+    Click(window, u"RadioButtonUserDefined"_s);
+    EXPECT_EQ(panel.GetViewerProgram(), own);
 }

@@ -6,6 +6,8 @@
 
 // Raises CVException when the catalogue in that folder is a medium that was not completed.
 void CheckMediumIsComplete(const QString &folder);
+// After the configuration of a medium was changed: nobody needs its former state there.
+void DeleteFormerConfiguration(const QString &folder);
 
 // Makes a catalogue medium in a folder: the viewers with the catalogue's configuration "Vak.cvk", its data, documents
 // and indexes.

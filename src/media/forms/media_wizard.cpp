@@ -33,7 +33,7 @@ const Setting<bool> selectPrices{u"VIEWER\\Preis\\PreisSelectExp"_s, false};
 const Setting<bool> presetFilter{u"DATABASE\\SNRFilter\\SetFilterForCD"_s, false};
 
 // The customer's code can refuse the medium; the last plug-in that has an opinion decides.
-bool PluginsAgree(TPluginApiWrapper *plugins)
+bool AskPlugins(TPluginApiWrapper *plugins)
 {
     int answer = 1;
     for (int plugin = 0; plugins && plugin < plugins->GetPluginCount(); ++plugin) {
@@ -43,7 +43,7 @@ bool PluginsAgree(TPluginApiWrapper *plugins)
     return answer == 1;
 }
 
-void TellPlugins(TPluginApiWrapper *plugins, const QString &name, const QString &value)
+void NotifyPlugins(TPluginApiWrapper *plugins, const QString &name, const QString &value)
 {
     for (int plugin = 0; plugins && plugin < plugins->GetPluginCount(); ++plugin) {
         if (plugins->NotifyNamedValue(plugin, name, value))
@@ -53,7 +53,7 @@ void TellPlugins(TPluginApiWrapper *plugins, const QString &name, const QString 
 
 void TellResult(TPluginApiWrapper *plugins, const QString &result)
 {
-    TellPlugins(plugins, u"ApiMakeCDResult"_s, result);
+    NotifyPlugins(plugins, u"ApiMakeCDResult"_s, result);
 }
 
 QGroupBox *NewGroupOf(const QString &name, const QString &caption, TVakForm &form)
@@ -294,10 +294,10 @@ bool TFormMakeCD::ConfirmRun()
     }
     SaveSettings();
     TVakConfig &config = GetConfig();
-    const bool isAgreed = PluginsAgree(GetFilterWrapper());
+    const bool isAgreed = AskPlugins(GetFilterWrapper());
     const QScopedValueRollback readVariant(config.ReadVariant, order.variant);
     const QScopedValueRollback writeVariant(config.WriteVariant, order.variant);
-    TellPlugins(GetFilterWrapper(), u"ApiMultiConfigName"_s, order.variant);
+    NotifyPlugins(GetFilterWrapper(), u"ApiMultiConfigName"_s, order.variant);
     if (!order.withoutPrices && IsPriceExportActive(config, order.variant) && config.Read(selectPrices))
         return TFormSelectPreise(this).ShowModal();
     return isAgreed;
@@ -338,6 +338,7 @@ void TFormMakeCD::ApplyFilterToMedium(const MediaOrder &order)
     filter.SaveStateToConfig(medium);
     EditViewerFilter(filter, &medium, TranslateText(u"!!Katalog erstellen"_s));
     filter.SaveStateToConfig(medium);
+    DeleteFormerConfiguration(order.targetFolder);
 }
 
 bool TFormMakeCD::ConfirmCancel()
