@@ -52,6 +52,15 @@ protected:
         EXPECT_EQ(isBuilt, updates.Items(index).Verfuegbar);
         return isBuilt;
     }
+    void Install(Medium &medium, int index)
+    {
+        TBrannokUpdateImporter importer(medium.database, report);
+        importer.OfflineFolder = updates.Folder;
+        importer.Batch = true;
+        ASSERT_EQ(importer.FetchUpdateList(), UpdateListState::Read) << Messages();
+        importer.RunUpdates({updates.Items(index).UpdNr});
+        EXPECT_TRUE(importer.GetInstalledUpdates().contains(updates.Items(index).UpdNr)) << Messages();
+    }
     std::string Messages() const { return report.messages.join(u'\n').toStdString(); }
     QStringList List(const QString &name)
     {
@@ -92,12 +101,7 @@ TEST_F(UpdateCreator, BringsAMediumToTheStateOfTheCatalogue)
         EXPECT_LT(QueryFileSize(archive), 100'000);
 
         Medium medium(folder.Path(u"medium"_s));
-        TBrannokUpdateImporter importer(medium.database, report);
-        importer.OfflineFolder = updates.Folder;
-        importer.Batch = true;
-        ASSERT_EQ(importer.FetchUpdateList(), UpdateListState::Read) << Messages();
-        importer.RunUpdates({updates.Items(index).UpdNr});
-        EXPECT_TRUE(importer.GetInstalledUpdates().contains(updates.Items(index).UpdNr)) << Messages();
+        Install(medium, index);
         MakeMedium(u"new"_s);
         Medium expected(folder.Path(u"new"_s));
         for (const TVakDataBaseTable &table : *source.config.GetDataBaseDescription()) {
@@ -226,6 +230,11 @@ TEST_F(UpdateCreator, ConfigurationUpdatesHoldTheProjectFileAndNewPictures)
 
     source.config.Write(Settings::updateProtection, 2);
     EXPECT_FALSE(TVakStandardUpdateCreator(order, source.database, report).BuildUpdate(updates, index));
+
+    Medium medium(folder.Path(u"medium"_s));
+    Install(medium, index);
+    EXPECT_EQ(medium.config.ReadFileName(logo), folder.Path(u"medium\\Logo\\b.png"_s));
+    EXPECT_TRUE(IsExistingFile(medium.config.ReadFileName(logo)));
 }
 
 TEST_F(UpdateCreator, TheReportShowsWhatAnUpdateBrings)

@@ -187,6 +187,11 @@ TEST_F(UpdateImporterTest, WhatIsWrongChangesNothingAndEndsTheRun)
         {"that of the logs", [&] { PublishParts(u"bad"_s).UpdNr = u"UPDATELOG"_s; }},
         {"a configuration without a project file",
          [&] { Publish(UpdateTypes::configuration, [](const auto &folder) { folder.Write(u"logo.png"_s); }); }},
+        {"one with hardly anything in it",
+         [&] {
+             Publish(UpdateTypes::configuration,
+                     [](const auto &folder) { folder.Write(u"Vak.cvk"_s, "<CORVANE Version=\"1.1\"/>"); });
+         }},
         {"a type that nobody knows", [&] { PublishParts(u"bad"_s).Typ = u"X"_s; }},
     };
     const QString kept = installed.config.GetCatalogUserDirectory() + u"\\Import\\updateLog\\old.xml"_s;
@@ -302,6 +307,9 @@ TEST_F(UpdateImporterTest, AConfigurationKeepsWhatBelongsToTheInstallation)
         received.DeleteKey(Settings::installedUpdates.key);
         AddField(received, u"MAT"_s, u"M_NEWFIELD"_s);
     });
+    Publish(UpdateTypes::data, [](const StoredTempDir &folder) { // which needs the new field at once
+        WriteTable(folder, u"MAT"_s, u"<Record M_MATNR=\"NEW-1\" M_NEWFIELD=\"filled\" T_STAMP=\"UPD\"/>"_s);
+    });
     Install();
     EXPECT_EQ(config.ReadString(u"PRINT\\New"_s), u"author"_s) << Messages();
     EXPECT_TRUE(config.ReadBool(u"VIEWER\\CD-Start"_s, false));
@@ -309,11 +317,13 @@ TEST_F(UpdateImporterTest, AConfigurationKeepsWhatBelongsToTheInstallation)
     EXPECT_EQ(config.GetDataBaseType(), u"H2Database"_s);
     EXPECT_EQ(config.ReadString(u"DATABASE\\H2Database\\Own"_s), u"installed"_s);
     EXPECT_EQ(config.ReadString(u"PELMAR\\Export\\Own"_s), u"installed"_s);
-    EXPECT_EQ(InstalledUpdates(), QStringList({u"00000"_s, u"00001"_s}));
+    EXPECT_EQ(InstalledUpdates(), QStringList({u"00000"_s, u"00001"_s, u"00002"_s}));
     EXPECT_TRUE(QFile::exists(installed.folder.Native(u"Logo/new.png"_s)));
     EXPECT_FALSE(QFile::exists(installed.folder.Native(u"Thumbs.db"_s)));
-    EXPECT_TRUE(installed.database.DbFieldExists(u"MAT"_s, u"M_NEWFIELD"_s));
-    EXPECT_EQ(installed.database.GetTableRecordCount(u"MAT"_s), parts);
+    EXPECT_EQ(installed.database.GetTableRecordCount(u"MAT"_s), parts + 1);
+    TVakRecord part;
+    installed.database.GetRecord(part, u"MAT"_s, {u"M_MATNR"_s}, {u"NEW-1"_s});
+    EXPECT_EQ(part.ValueOrEmpty(u"M_NEWFIELD"_s), u"filled"_s);
 }
 
 // The table itself, as its author has it, or packed.

@@ -96,32 +96,35 @@ bool UpdateDatabaseStructure(TVakConfig &config, double oldVersion, bool unatten
 
 bool UpdateConfiguration(TVakConfig &config, const QString &folder, bool unattended, RunReport &report)
 {
-    const QString receivedFile = folder + u"\\Vak.cvk"_s;
-    if (!IsExistingFile(receivedFile)) {
-        report.Message(TranslateWideText(u"!!Konfigurationsdatei zum aktualisieren fehlt!"_s), mlError);
-        return false;
-    }
     TVakConfigExe installed;
     installed.SetMainConfigFile(config.GetMainConfigFile(), true);
     const QString projectFile = installed.GetMainConfigFile();
-    const QString catalogueFolder = UniExtractFileDir(projectFile);
-
-    ProjectCopy received(receivedFile, projectFile + u".received"_s);
+    const QString receivedFile = folder + u"\\Vak.cvk"_s;
+    std::optional<ProjectCopy> received;
+    if (IsExistingFile(receivedFile))
+        received.emplace(receivedFile, projectFile + u".received"_s);
+    // Updates of programs also have such a file, with hardly anything in it.
+    if (!received || !received->Config.KeyExists(u"DATABASE"_s)) {
+        report.Message(TranslateWideText(u"!!Konfigurationsdatei zum aktualisieren fehlt!"_s), mlError);
+        return false;
+    }
     if (IsExistingFile(folder + u'\\' + keyFile)) { // of another installation of the author
         TVakConfigExe source;
         source.SetMainConfigFile(receivedFile, true);
-        received.Config.RewriteSecretsOf(source);
+        received->Config.RewriteSecretsOf(source);
     }
     ProjectCopy merged(projectFile, projectFile + u".new"_s);
-    MergeConfiguration(installed, received.Config, merged.Config);
+    MergeConfiguration(installed, received->Config, merged.Config);
 
-    CopyFiles(folder, catalogueFolder, report);
+    CopyFiles(folder, UniExtractFileDir(projectFile), report);
     if (!UpdateDatabaseStructure(merged.Config, installed.GetDataBaseVersion(), unattended, report))
         return false;
+    const ConfigCache source(merged.Config); // nothing can fail half way
     ConfigCache cache(installed);
     for (const QString &section : authorSections)
         installed.CopyFrom(merged.Config, section);
     cache.Finish();
+    ConfigCache(config).Finish(); // it reads the new file now and not only after a while
     config.NotifyChanged();
     return true;
 }
