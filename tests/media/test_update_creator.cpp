@@ -138,6 +138,8 @@ TEST_F(UpdateCreator, DocumentsHaveAnArchiveForEachLanguage)
     MakeMedium();
     ASSERT_TRUE(Build(index)) << Messages();
     EXPECT_EQ(List(u"updates"_s), QStringList({u"update.txt"_s, name}));
+    ASSERT_TRUE(updates.Load());
+    EXPECT_EQ(updates.Items(index).ExtCols, QStringList()); // or viewers would ask for them
 }
 
 TEST_F(UpdateCreator, AFailureLeavesWhatWasPublished)
