@@ -4,25 +4,31 @@ import java.sql.Connection;
 import java.sql.DriverManager;
 import java.sql.PreparedStatement;
 import java.sql.ResultSet;
+import java.util.function.LongSupplier;
 
-/** The statements of bench_dbbackends.cpp in plain Java. Prints the milliseconds of processor time for inserting and for reading. */
+/**
+ * The statements of bench_dbbackends.cpp in plain Java. Prints the milliseconds for inserting and for reading: of processor
+ * time, or of all time for a server, where waiting counts.
+ */
 class PlainJdbc {
     public static void main(String[] arguments) throws Exception {
         String url = arguments[0];
-        int inserted = Integer.parseInt(arguments[1]);
-        int read = Integer.parseInt(arguments[2]);
-        try (Connection connection = DriverManager.getConnection(url, "cv", "qz")) {
+        int inserted = Integer.parseInt(arguments[3]);
+        int read = Integer.parseInt(arguments[4]);
+        boolean isServer = !url.startsWith("jdbc:h2:");
+        try (Connection connection = DriverManager.getConnection(url, arguments[1], arguments[2])) {
             connection.createStatement().execute("delete from katalog");
             connection.setAutoCommit(false);
-            ThreadMXBean clock = ManagementFactory.getThreadMXBean();
-            long start = clock.getCurrentThreadCpuTime();
+            ThreadMXBean thread = ManagementFactory.getThreadMXBean();
+            LongSupplier clock = isServer ? System::nanoTime : thread::getCurrentThreadCpuTime;
+            long start = clock.getAsLong();
             insert(connection, 0, inserted);
             connection.commit();
-            System.out.println((clock.getCurrentThreadCpuTime() - start) / 1000000);
+            System.out.println((clock.getAsLong() - start) / 1000000);
 
             insert(connection, inserted, read);
             connection.commit();
-            start = clock.getCurrentThreadCpuTime();
+            start = clock.getAsLong();
             long length = 0;
             try (ResultSet rows = connection.createStatement().executeQuery("select * from katalog")) {
                 int columns = rows.getMetaData().getColumnCount();
@@ -32,7 +38,7 @@ class PlainJdbc {
                     }
                 }
             }
-            System.out.println((clock.getCurrentThreadCpuTime() - start) / 1000000);
+            System.out.println((clock.getAsLong() - start) / 1000000);
             if (length == 0) {
                 throw new IllegalStateException("nothing was read");
             }
@@ -50,8 +56,12 @@ class PlainJdbc {
                 for (int k = 0; k < values.length; k++) {
                     statement.setString(k + 1, values[k]);
                 }
-                statement.executeUpdate();
+                statement.addBatch();
+                if ((i + 1) % 1000 == 0) {
+                    statement.executeBatch();
+                }
             }
+            statement.executeBatch();
         }
     }
 }

@@ -1,3 +1,5 @@
+#include "dbbackends/database_settings.h"
+#include "support/catalogue/maria_server.h"
 #include "support/catalogue/test_catalogue.h"
 
 #include <QProcess>
@@ -33,11 +35,11 @@ void Insert(TVakDbsExe &database, int first, int last)
     transaction.Commit();
 }
 
-// Of this thread: what other programs do at the same time counts less.
-qint64 ProcessorMs()
+// Of this thread's processor time: what other programs do at the same time counts less. With a server waiting counts.
+qint64 Milliseconds(bool isServer)
 {
     timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    clock_gettime(isServer ? CLOCK_MONOTONIC : CLOCK_THREAD_CPUTIME_ID, &time);
     return time.tv_sec * 1000 + time.tv_nsec / 1'000'000;
 }
 
@@ -53,34 +55,47 @@ qint64 Read(TVakDbsExe &database)
     }
     return length;
 }
+
+bool Measure(const char *name, TestCatalogue &catalogue, const QStringList &connection)
+{
+    const bool isServer = !connection[0].startsWith("jdbc:h2:"_L1);
+    const qint64 start = Milliseconds(isServer);
+    Insert(catalogue.database, 0, InsertedRows);
+    const qint64 insertMs = Milliseconds(isServer) - start;
+    Insert(catalogue.database, InsertedRows, ReadRows);
+    const qint64 startReading = Milliseconds(isServer);
+    if (Read(catalogue.database) == 0)
+        return false;
+    const qint64 readMs = Milliseconds(isServer) - startReading;
+    catalogue.database.SetConnected(false);
+
+    QProcess java;
+    java.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    java.start(u"java"_s, QStringList{u"-cp"_s, u"/usr/share/java/h2.jar:/usr/share/java/mariadb-java-client.jar"_s,
+                                      QStringLiteral(SOURCE_DIR "/bench/PlainJdbc.java")} +
+                              connection + QStringList{QString::number(InsertedRows), QString::number(ReadRows)});
+    if (!java.waitForFinished(-1) || java.exitCode() != 0)
+        return false;
+    const QByteArrayList plain = java.readAll().split('\n');
+    const auto print = [name](const char *what, qint64 own, const QByteArray &plain) {
+        std::cout << name << ", " << what << ": " << own << " ms, plain Java " << plain.constData() << " ms, ratio "
+                  << double(own) / plain.toDouble() << std::endl;
+    };
+    print("inserting 100,000 rows", insertMs, plain[0]);
+    print("reading 1,000,000 rows", readMs, plain[1]);
+    return true;
+}
 } // namespace
 
 int main(int argc, char **argv)
 {
     const QCoreApplication application(argc, argv);
-    TestCatalogue catalogue;
-    const qint64 start = ProcessorMs();
-    Insert(catalogue.database, 0, InsertedRows);
-    const qint64 insertMs = ProcessorMs() - start;
-    Insert(catalogue.database, InsertedRows, ReadRows);
-    const qint64 startReading = ProcessorMs();
-    if (Read(catalogue.database) == 0)
+    TestCatalogue files;
+    if (!Measure("H2", files,
+                 {u"jdbc:h2:split:"_s + files.folder.Native(u"Data/TSData"_s) + u";WRITE_DELAY=0"_s, u"cv"_s, u"qz"_s}))
         return 1;
-    const qint64 readMs = ProcessorMs() - startReading;
-    catalogue.database.SetConnected(false);
-
-    QProcess java;
-    java.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    java.start(u"java"_s, {u"-cp"_s, u"/usr/share/java/h2.jar"_s, QStringLiteral(SOURCE_DIR "/bench/PlainJdbc.java"),
-                           u"jdbc:h2:split:"_s + catalogue.folder.Native(u"Data/TSData"_s) + u";WRITE_DELAY=0"_s,
-                           QString::number(InsertedRows), QString::number(ReadRows)});
-    if (!java.waitForFinished(-1) || java.exitCode() != 0)
-        return 1;
-    const QByteArrayList plain = java.readAll().split('\n');
-    const auto print = [](const char *what, qint64 own, const QByteArray &plain) {
-        std::cout << what << ": " << own << " ms, plain Java " << plain.constData() << " ms, ratio "
-                  << double(own) / plain.toDouble() << std::endl;
-    };
-    print("inserting 100,000 rows", insertMs, plain[0]);
-    print("reading 1,000,000 rows", readMs, plain[1]);
+    TestCatalogue server(u"MySQLNative"_s);
+    const QString address = u"jdbc:mariadb://127.0.0.1:%1/%2?rewriteBatchedStatements=true"_s.arg(
+        QString::number(MariaServer::Get().Port()), server.config.Read(Settings::mySqlDatabase));
+    return Measure("MariaDB", server, {address, MariaServer::user, MariaServer::password}) ? 0 : 1;
 }

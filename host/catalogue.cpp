@@ -11,6 +11,7 @@
 #include "base/path_map.h"
 #include "base/translation.h"
 #include "config/program_settings.h"
+#include "db/model/database_types.h"
 #include "db/record_filter.h"
 #include "media/cd/media_creator.h"
 #include "ui/guarded.h"
@@ -95,13 +96,41 @@ void Catalogue::OpenFiles(const QString &projectFile)
         m_config.SetFileForKey(u"USER"_s, m_config.MakeUserCfg(projectFile), true);
         UpdateUserSettings();
     }
-    m_database.SetConnected(true);
-    if (!m_database.TableExists(u"KATALOG"_s))
+    LogIn();
+    if (!m_database.TableExists(u"KATALOG"_s) && !CreateTables())
         throw CVException(TranslateText(u"!!Die Datenbank des Katalogs fehlt oder ist leer."_s));
     LoadViewerVersions(m_config);
     ServeDocumentFolder(m_config.GetPdfPath());
     m_values.Init(&m_config, &m_database);
     m_database.GetFilter().LoadFromConfig(m_config, nullptr);
+}
+
+void Catalogue::LogIn()
+{
+    // The login to another catalogue's server is none of this one's business.
+    m_database.SetUser({});
+    m_database.SetPassWord({});
+    m_database.ForceLoginDlg();
+    const bool isViewer = !m_config.GetPelmarIstRunning();
+    m_database.SetConnectedEx(true, false, isViewer);
+    if (!m_database.GetConnected())
+        throw CVException(TranslateText(u"!!Die Anmeldung an der Datenbank wurde abgebrochen."_s));
+}
+
+// A server gives an author an empty database. Where a database of files is missing, something is wrong.
+bool Catalogue::CreateTables()
+{
+    const DatabaseType *type = FindDatabaseType(m_config.GetDataBaseType());
+    if (!m_config.GetPelmarIstRunning() || !type || type->IsFiles() ||
+        AskYesNo(TranslateText(u"!!Hier gibt es keine Datenbank des Katalogs. Soll eine leere angelegt werden?"_s)) !=
+            mbYes)
+        return false;
+    QStringList warnings;
+    const WaitCursor cursor;
+    const bool isCreated = m_database.CreateDatabase(false, &warnings);
+    if (!warnings.isEmpty())
+        ShowMessageWithList(TranslateText(u"!!Die Tabellen sind angelegt."_s), warnings);
+    return isCreated;
 }
 
 // What the catalogue adds to the user's settings can wait for the next start, as when the disk is full.

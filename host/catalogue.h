@@ -44,6 +44,8 @@ Q_SIGNALS:
 
 private:
     void OpenFiles(const QString &projectFile);
+    void LogIn();
+    bool CreateTables();
     void UpdateUserSettings();
     QString DescribeCriterion(const TVakFilterTyp &criterion);
 

@@ -3,10 +3,12 @@
 #include "host/catalogue.h"
 #include "host/sample_catalogue.h"
 
+#include "base/file_system.h"
 #include "base/path_map.h"
 #include "catalog/customer_structure.h"
 #include "catalog/forms/structure_form.h"
 #include "catalog/product_family.h"
+#include "dbbackends/sql_backend.h"
 
 namespace
 {
@@ -66,6 +68,26 @@ QStringList ReadFamily(TVakDbs &database, const QString &assembly)
     }
     return lines;
 }
+
+// For servers whose administrator makes the tables. Returns the warnings; those about a server need its connection.
+QStringList WriteTableScript(Catalogue &catalogue, const QString &type, const QString &file)
+{
+    const auto other = GetBackEndTypes().find(type);
+    if (other == GetBackEndTypes().end())
+        throw CVException(u"there is no database type "_s + type);
+    std::unique_ptr<TVakDbsDataBaseSQL> ownBackEnd;
+    auto *backEnd = static_cast<TVakDbsDataBaseSQL *>(catalogue.Database().GetVakDbsDataBase());
+    if (backEnd->GetDatabaseType() != type) {
+        ownBackEnd = other->second.create();
+        ownBackEnd->SetConfig(&catalogue.Config());
+        backEnd = ownBackEnd.get();
+    }
+    QStringList lines, warnings;
+    for (const TVakDataBaseTable &table : *catalogue.Config().GetDataBaseDescription())
+        lines += backEnd->GetCreateTableScript(table, &warnings);
+    WriteStringToFile(PathMap::FromNative(QFileInfo(file).absoluteFilePath()), lines.join(u"\r\n"_s).toUtf8());
+    return warnings;
+}
 } // namespace
 
 QList<ScriptCommand> CatalogueCommands(Catalogue &catalogue)
@@ -89,6 +111,11 @@ QList<ScriptCommand> CatalogueCommands(Catalogue &catalogue)
     const auto sql = [&catalogue](const QStringList &arguments) {
         return ReadRows(catalogue.Database(), arguments.join(u' '));
     };
+    const auto tableScript = [&catalogue](const QStringList &arguments) {
+        if (arguments.size() != 2)
+            throw CVException(u"use: table-script TYPE FILE"_s);
+        return WriteTableScript(catalogue, arguments[0], arguments[1]);
+    };
     const auto family = [&catalogue](const QStringList &arguments) {
         return ReadFamily(catalogue.Database(), arguments.value(0));
     };
@@ -108,6 +135,9 @@ QList<ScriptCommand> CatalogueCommands(Catalogue &catalogue)
          u"print or change a setting of the catalogue; a new one is a number, True, False or a text"_s, config},
         {u"sql"_s, u"SELECT..."_s, u"print rows of the catalogue, their names first, with tabs between the columns"_s,
          sql},
+        {u"table-script"_s, u"TYPE FILE"_s,
+         u"write the SQL that makes the tables in ADOMSSQL, OracleNative or MySQLNative, and print its warnings"_s,
+         tableScript},
         {u"family"_s, u"ASSEMBLY"_s, u"print the parts of all products in an assembly, with the quantity in each"_s,
          family},
         {u"make-structure"_s, u"MODULE FILE [documents]"_s,

@@ -111,6 +111,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         addCommand(u"!!S&tücklisten und Teilesuche..."_s, [this] { EditLists(); });
         addCommand(u"!!Stücklisten und Teilesuche einer &Variante..."_s, [this] { EditVariantLists(); });
         addCommand(u"!!Start des Vie&wers..."_s, [this] { EditStart(); });
+        addCommand(u"!!Date&nbank..."_s, [this] { m_catalogue.Database().Configure(); });
         QMenu *layouts = fileMenu->addMenu(u"!!&Drucklayouts"_s);
         m_catalogueCommands.addAction(layouts->menuAction());
         layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
@@ -449,7 +450,7 @@ bool MainWindow::CanRunCommand(const QStringList &command) const
         return m_view->HasDocument(command.value(4), key);
     if (code == "MI"_L1)
         return m_view->HasAssembly(key);
-    return QStringList{u"E"_s, u"BP"_s, u"K3"_s, u"ED"_s}.contains(code);
+    return QStringList{u"E"_s, u"BP"_s, u"K3"_s, u"ED"_s, u"UPLI"_s}.contains(code);
 }
 
 bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
@@ -472,6 +473,10 @@ bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
         return ShowView(m_view->ShowSchematicItem({{text(1), text(2)}, text(3), text(4)}));
     if (code == "MI"_L1)
         return ShowView(m_view->ShowPlace({text(1), text(2)}, {}, text(3)));
+    if (code == "UPLI"_L1) { // there are new notes
+        ShowPartsListAnew();
+        return true;
+    }
     if (code != "BP"_L1)
         return false;
     TNavigationPath path;

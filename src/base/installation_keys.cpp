@@ -54,13 +54,18 @@ void InstallationKeys::SetFolder(const QString &nativeFolder)
 InstallationKeys InstallationKeys::OfCatalogue(const QString &nativeFolder)
 {
     InstallationKeys keys = Instance();
-    keys.m_published = ReadFile(nativeFolder + publishedName);
+    keys.m_published = ReadFile(GetPublishedFile(nativeFolder));
     return keys;
 }
 
 void InstallationKeys::SetCatalogueFolder(const QString &nativeFolder)
 {
     Instance() = OfCatalogue(nativeFolder);
+}
+
+QString InstallationKeys::GetPublishedFile(const QString &nativeFolder)
+{
+    return nativeFolder + publishedName;
 }
 
 void InstallationKeys::Publish(const QString &nativeFolder)
@@ -73,7 +78,7 @@ void InstallationKeys::Publish(const QString &nativeFolder)
         const bool isPublished = m_published.contains(keys[key].name);
         content += FormatLine(keys[key].name, isPublished ? value : DeriveKey(value, Length(key)));
     }
-    ReplaceAtomically(nativeFolder + publishedName, content);
+    ReplaceAtomically(GetPublishedFile(nativeFolder), content);
 }
 
 QByteArray InstallationKeys::Get(Key key)

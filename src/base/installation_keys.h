@@ -35,6 +35,8 @@ public:
     // all that is published, so that later updates and what users have stored stay readable. Raises EFCreateError or
     // EStreamError.
     void Publish(const QString &nativeFolder);
+    // The file that Publish writes.
+    static QString GetPublishedFile(const QString &nativeFolder);
 
     explicit InstallationKeys(const QString &nativeFolder);
     // Raises CVException when the file is damaged, or when a missing key cannot be stored.

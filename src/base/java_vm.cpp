@@ -19,14 +19,22 @@ static const char *const systemJars[] = {
     // Old spreadsheets, and what their jar needs.
     "poi", "commons-codec", "commons-collections4", "commons-math3"};
 
+// Drivers of database servers. Where one is missing, the settings of its databases tell so.
+static const char *const optionalJars[] = {"mariadb-java-client", "jtds", "ojdbc"};
+
 QStringList JavaVm::AllJars()
 {
+    const auto pathOf = [](const char *name) { return "/usr/share/java/"_L1 + QLatin1String(name) + ".jar"_L1; };
     QStringList jars = {QCoreApplication::applicationDirPath() + "/catalogue.jar"_L1};
     for (const char *name : systemJars)
-        jars << "/usr/share/java/"_L1 + QLatin1String(name) + ".jar"_L1;
+        jars << pathOf(name);
     for (const QString &jar : jars) {
         if (!QFile::exists(jar))
             throw CVException(WideFormatText(TranslateWideText(u"!!Datei %s wurde nicht gefunden"_s), {jar}));
+    }
+    for (const char *name : optionalJars) {
+        if (const QString jar = pathOf(name); QFile::exists(jar))
+            jars << jar;
     }
     return jars;
 }

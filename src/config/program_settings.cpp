@@ -4,14 +4,11 @@
 #include "base/ini_files.h"
 #include "base/registry.h"
 #include "config/program_settings.h"
+#include "db/model/database_types.h"
 
 namespace
 {
 const QString versionKey = u"DATABASE\\Version"_s;
-const QString localFolderKeys[][2] = {
-    {u"ADSTABLE"_s, u"DATABASE\\AdsTable\\Verzeichnis\\Local"_s},
-    {u"H2Database"_s, u"DATABASE\\H2Database\\Verzeichnis\\Local"_s},
-};
 
 bool ReadProgramFlag(const QString &name)
 {
@@ -47,11 +44,9 @@ QString TVakConfig::GetDataBaseType()
 QString TVakConfig::GetLocalDataBaseFolder(const QString &defaultFolder)
 {
     if (GetPelmarIstRunning() || m_localDataBaseFolder.isEmpty()) {
-        const QString type = GetDataBaseType();
-        for (const auto &[name, key] : localFolderKeys) {
-            if (type == name)
-                m_localDataBaseFolder = ReadFileName(key, defaultFolder);
-        }
+        const DatabaseType *type = FindDatabaseType(GetDataBaseType());
+        if (type && type->IsFiles())
+            m_localDataBaseFolder = ReadFileName(type->LocalFolderKey(), defaultFolder);
     }
     return m_localDataBaseFolder;
 }

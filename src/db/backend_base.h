@@ -57,7 +57,7 @@ public:
     bool structureChangeMode = false;
 
     TCVPersistStringType GetPersistStringType() const { return m_persistStringType; }
-    QString GetDbTableName(const QString &name) const;
+    virtual QString GetDbTableName(const QString &name) const;
     QString GetDbFieldName(const QString &name) const;
     virtual QString GetSqlTableName(const QString &name) const { return GetDbTableName(name); }
     virtual QString GetSqlAliasName(const QString &name) const { return GetDbTableName(name); }

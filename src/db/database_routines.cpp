@@ -4,6 +4,7 @@
 #include "base/general_routines.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
+#include "db/model/database_types.h"
 #include "db/model/partslist_columns.h"
 #include "db/module_heading.h"
 #include "db/record_filter.h"
@@ -147,12 +148,8 @@ QStringList ListMultiLanguageFields(TVakConfig &config, const QString &table)
 QString ReadDatabasePassword(TVakDbsBase &database)
 {
     TVakConfig &config = database.GetConfig();
-    const QString type = config.GetDataBaseType();
-    if (type == "H2Database"_L1)
-        return config.ReadEncryptedString(u"DATABASE\\H2Database\\Password"_s);
-    if (type == "ADSTABLE"_L1)
-        return config.ReadEncryptedString(u"DATABASE\\AdsTable\\Password"_s);
-    return {};
+    const DatabaseType *type = FindDatabaseType(config.GetDataBaseType());
+    return type && type->IsFiles() ? config.ReadEncryptedString(type->PasswordKey()) : QString();
 }
 
 void FillStuecklistenFelderFromTable(TStuecklistenFelder &columns, const QString &table, TVakConfig &config)

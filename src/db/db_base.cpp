@@ -1,6 +1,7 @@
 #include "db/db_base.h"
 
 #include "base/translation.h"
+#include "db/model/database_types.h"
 #include "db/record_filter.h"
 
 namespace
@@ -81,15 +82,15 @@ void TVakDbsBase::SetConnected(bool connect)
         CloseConnection(false);
         return;
     }
-    if (!IsCurrentDBDriverAvailable())
-        throw CVException(driverProblem + GetCurrentDBDriverErrorText());
-    Inner().SetConnected(true);
+    SetConnectedEx(true, false, false);
 }
 
 void TVakDbsBase::SetConnectedEx(bool connect, bool silent, bool useStoredLogin)
 {
     if (!connect)
         SettleFates(1, tfStored);
+    else if (!IsCurrentDBDriverAvailable())
+        throw CVException(driverProblem + GetCurrentDBDriverErrorText());
     Inner().SetConnectedEx(connect, silent, useStoredLogin);
 }
 
@@ -130,7 +131,7 @@ void TVakDbsBase::EndTransaction(bool commit)
 std::unique_ptr<TVakSqlStatement> CreateSqlStatement(IVakDbsNat &db)
 {
     const QString type = db.GetConfig().GetDataBaseType();
-    const TVakSqlStatementClass create = GetSqlStatementClass(type);
+    const TVakSqlStatementClass create = GetSqlStatementClass(type, db.GetDBFeatures() & dfUnicode);
     if (!create)
         throw CVException(TranslateWideText(u"!!Keine SQL-Datenbank: "_s) + type);
     auto statement = create();
@@ -163,8 +164,9 @@ bool TVakDbsBase::DbFieldExists(const QString &table, const QString &field)
 
 void TVakDbsBase::GetDatabaseTypeConfigKey(const QString &typeName, QString &key)
 {
-    if (typeName == "H2Database"_L1)
-        key = u"DATABASE\\H2Database"_s;
+    const DatabaseType *type = FindDatabaseType(typeName);
+    if (type && type->IsFiles())
+        key = type->filesKey;
 }
 
 void TVakDbsBase::InsertRecord(const QString &table, const TVakRecord &record, QStringList *warnings)

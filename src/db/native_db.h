@@ -24,6 +24,7 @@ enum DbNotificationKind {
 
 // Bits of GetDBFeatures that callers test.
 enum DbFeature : quint8 {
+    dfUnicode = 0x01,            // all tables hold wide text
     dfOptionalIndexes = 0x02,    // optional indexes take part in the index check
     dfTransactionalTables = 0x10 // tables are created inside one transaction
 };

@@ -484,9 +484,10 @@ SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
     for (const QString &table : localTables) {
         if (m_linkedTables.contains(table))
             continue;
-        m_joins->Execute(u"CREATE LOCAL TEMPORARY LINKED TABLE %1('org.h2.Driver', %2, %3, %4, %5) --hide--"_s.arg(
-            GetDbTableName(table), Quoted(GetUrl(m_local, m_local.openForWrite) + u";INIT="_s + readUncommitted),
-            Quoted(userName), Quoted(m_userPassword), Quoted(table)));
+        m_joins->Execute(
+            u"CREATE LOCAL TEMPORARY LINKED TABLE %1('org.h2.Driver', %2, %3, %4, %5) READONLY --hide--"_s.arg(
+                GetDbTableName(table), Quoted(GetUrl(m_local, m_local.openForWrite) + u";INIT="_s + readUncommitted),
+                Quoted(userName), Quoted(m_userPassword), Quoted(table)));
         m_linkedTables.insert(table);
     }
     return *m_joins;
@@ -553,20 +554,11 @@ bool TVakDbsDataBaseH2::TableExists(const QString &table)
 
 bool TVakDbsDataBaseH2::GetTableIndexes(const QString &table, QStringList &indexes)
 {
-    const auto columns = GetSession(table, false)
-                             .Select(u"select INDEX_NAME, COLUMN_NAME from INFORMATION_SCHEMA.INDEX_COLUMNS where "
-                                     "TABLE_SCHEMA = 'PUBLIC' and TABLE_NAME = ? order by INDEX_NAME, "
-                                     "ORDINAL_POSITION"_s,
-                                     {UpperCaseText(table)});
-    QString index;
-    for (; !columns->IsEof(); columns->Next()) {
-        const QStringList &row = columns->Row();
-        if (row[0] == index)
-            indexes.last() += u',' + row[1];
-        else
-            indexes << row[1];
-        index = row[0];
-    }
+    indexes = JoinIndexColumns(
+        *GetSession(table, false)
+             .Select(u"select INDEX_NAME, COLUMN_NAME from INFORMATION_SCHEMA.INDEX_COLUMNS where TABLE_SCHEMA = "
+                     "'PUBLIC' and TABLE_NAME = ? order by INDEX_NAME, ORDINAL_POSITION"_s,
+                     {UpperCaseText(table)}));
     return true;
 }
 

@@ -43,6 +43,7 @@ protected:
     SqlSession &GetSession(const QString &table, bool write) override;
     SqlSession &GetSessionForSql(const QString &sql) override;
     void LeaveLevel(int level, bool commit) override;
+    void ReadSettings() override;
     QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;
 
 private:
@@ -66,7 +67,6 @@ private:
     // All of this program: one can hold what another waits for.
     inline static QList<TVakDbsDataBaseH2 *> m_all;
 
-    void ReadSettings();
     bool IsLocal(const QString &table) const { return m_localTables.contains(table); }
     SqlSession &Open(Database &database, bool write);
     // The same for the files: true when the database must be opened for writing, even if it shall only be read.

@@ -18,9 +18,10 @@ const TJavaMethodRow methodRows[] = {
     {classNames[JdbcSessionClass], "", "execute", "(Ljava/lang/String;)V"},
     {classNames[JdbcSessionClass], "", "update", "(Ljava/lang/String;[BI[C)V"},
     {classNames[JdbcSessionClass], "", "select", "(Ljava/lang/String;I[C)Lcatalogue/JdbcRows;"},
-    {classNames[JdbcSessionClass], "", "begin", "()V"},
-    {classNames[JdbcSessionClass], "", "end", "(Z)V"},
+    {classNames[JdbcSessionClass], "", "begin", "(I)V"},
+    {classNames[JdbcSessionClass], "", "end", "(IZ)V"},
     {classNames[JdbcSessionClass], "", "idleStatements", "()[Ljava/lang/String;"},
+    {classNames[JdbcSessionClass], "", "isOpen", "(Z)Z"},
     {classNames[JdbcSessionClass], "", "close", "()V"},
     {classNames[JdbcSessionClass], "", "closeH2File", "()J"},
     {classNames[JdbcRowsClass], "", "next", "()[C"},
@@ -31,6 +32,7 @@ const TJavaMethodRow methodRows[] = {
     {classNames[H2FileClass], "Static", "compact", "(Ljava/lang/String;Ljava/lang/String;)V"},
     {classNames[H2FileClass], "Static", "lastState", "(Ljava/lang/String;Ljava/lang/String;)J"},
     {classNames[SqlExceptionClass], "", "getErrorCode", "()I"},
+    {classNames[SqlExceptionClass], "", "getSQLState", "()Ljava/lang/String;"},
 };
 enum Method {
     SessionNew,
@@ -40,6 +42,7 @@ enum Method {
     SessionBegin,
     SessionEnd,
     SessionIdleStatements,
+    SessionIsOpen,
     SessionClose,
     SessionCloseH2File,
     RowsNext,
@@ -49,7 +52,8 @@ enum Method {
     ProbeHasClass,
     H2FileCompact,
     H2FileLastState,
-    SqlExceptionErrorCode
+    SqlExceptionErrorCode,
+    SqlExceptionState
 };
 
 std::vector<jclass> classes;
@@ -73,6 +77,10 @@ void InitJdbcBindings()
             e = ECVJNIException(TranslateWideText(
                 u"!!Die Daten sind nicht lesbar, weil die Datei der Datenbank beschädigt ist. Bitte eine Sicherung "
                 "zurückspielen."_s));
+        const JniLocal state = CallJava<jstring>(javaException, methods[SqlExceptionState]);
+        if (state && JStringToWideString(state.Get()).startsWith("08"_L1)) // the same for all servers
+            e = ECVJNIException(TranslateWideText(u"!!Der Server der Datenbank antwortet nicht."_s) + u"\r\n("_s +
+                                e.Message() + u')');
         if (e.Message().contains("No space left on device"_L1))
             e = ECVJNIException(TranslateWideText(u"!!Der Datenträger ist voll"_s));
         e.JavaClassName = QLatin1String(classNames[SqlExceptionClass]);
@@ -130,18 +138,41 @@ private:
 
 TFieldInfo GetFieldInfo(int sqlType, QStringView typeName, int size)
 {
-    enum { BigInt = -5, Numeric = 2, Integer = 4, SmallInt = 5, Blob = 2004, Clob = 2005 }; // of java.sql.Types
+    enum { // of java.sql.Types
+        LongNVarchar = -16,
+        TinyInt = -6,
+        BigInt = -5,
+        LongVarbinary = -4,
+        Varbinary = -3,
+        LongVarchar = -1,
+        Numeric = 2,
+        Decimal = 3,
+        Integer = 4,
+        SmallInt = 5,
+        Blob = 2004,
+        Clob = 2005,
+        NClob = 2011
+    };
     constexpr int longText = 1'000'000'000; // what H2 reports for a text without limit
     switch (sqlType) {
+    case TinyInt:
     case BigInt:
     case Numeric:
+    case Decimal:
     case Integer:
     case SmallInt:
         return {.fieldType = dtInteger, .length = 0};
     case Blob:
+    case LongVarbinary:
+    case Varbinary:
         return {.fieldType = dtBlob, .length = 0};
+    case Clob:
+    case NClob:
+    case LongVarchar:
+    case LongNVarchar:
+        return {.fieldType = dtMemo, .length = longText};
     default:
-        return {.fieldType = quint8(sqlType == Clob || size >= longText ? dtMemo : dtString),
+        return {.fieldType = quint8(size >= longText ? dtMemo : dtString),
                 .length = size,
                 .caseInsensitive = typeName == "VARCHAR_IGNORECASE"_L1};
     }
@@ -382,13 +413,20 @@ QStringList TJDBCConnection::GetCachedStatements()
     return statements;
 }
 
-void TJDBCConnection::Begin()
+bool TJDBCConnection::IsOpen(bool askServer)
 {
-    CallJava(m_session.Get(), methods[SessionBegin]);
+    const jvalue argument{.z = jboolean(askServer)};
+    return CallJava<bool>(m_session.Get(), methods[SessionIsOpen], &argument);
 }
 
-void TJDBCConnection::End(bool commit)
+void TJDBCConnection::Begin(int level)
 {
-    const jvalue argument{.z = jboolean(commit)};
-    CallJava(m_session.Get(), methods[SessionEnd], &argument);
+    const jvalue argument{.i = level};
+    CallJava(m_session.Get(), methods[SessionBegin], &argument);
+}
+
+void TJDBCConnection::End(int level, bool commit)
+{
+    const jvalue arguments[] = {{.i = level}, {.z = jboolean(commit)}};
+    CallJava(m_session.Get(), methods[SessionEnd], arguments);
 }

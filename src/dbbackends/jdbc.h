@@ -23,6 +23,7 @@ public:
     void Update(const QString &sql, std::span<const QStringList> rows, const QByteArray *blob = nullptr) override;
     std::unique_ptr<ResultSet> Select(const QString &sql, const QStringList &values = {}) override;
     QStringList GetCachedStatements() override;
+    bool IsOpen(bool askServer) override;
     // Ends all connections to an H2 database that was written, so that the file is sound whatever happens meanwhile.
     // Returns what GetH2State says from now on.
     qint64 CloseH2File();
@@ -31,13 +32,10 @@ public:
     using KnownColumns = std::vector<std::pair<QString, std::shared_ptr<const ResultSet::Columns>>>;
 
 protected:
-    void Begin() override;
-    void Commit() override { End(true); }
-    void Rollback() override { End(false); }
+    void Begin(int level) override;
+    void End(int level, bool commit) override;
 
 private:
-    void End(bool commit);
-
     JniLocal<> m_session;
     KnownColumns m_knownColumns;
 };

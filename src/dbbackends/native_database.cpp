@@ -4,40 +4,56 @@
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
+#include "db/model/database_types.h"
 #include "dbbackends/h2_backend.h"
+#include "dbbackends/mssql_backend.h"
+#include "dbbackends/mysql_backend.h"
+#include "dbbackends/oracle_backend.h"
 
 namespace
 {
-struct BackEndType {
-    QString id;
-    QString name;
-    QString driverError;
-    // Both missing where nothing is built in that could serve the type.
-    std::unique_ptr<TVakDbsDataBaseSQL> (*create)();
-    bool (*isDriverInstalled)();
-};
-
-template <typename BackEnd>
-std::unique_ptr<TVakDbsDataBaseSQL> Create()
+template <typename T>
+BackEndType MakeType(const QString &driver, const QString &driverError)
 {
-    return std::make_unique<BackEnd>();
+    return {[] { return std::unique_ptr<TVakDbsDataBaseSQL>(std::make_unique<T>()); }, T::IsDriverInstalled, driver,
+            driverError};
 }
-
-const BackEndType backEndTypes[] = {
-    {u"H2Database"_s, u"!!H2 Datenbank"_s, u"!!h2.jar nicht gefunden oder JAVA SE 6 nicht verfügbar"_s,
-     Create<TVakDbsDataBaseH2>, TVakDbsDataBaseH2::IsDriverInstalled},
-    {u"ADOMSSQL"_s, u"!!Microsoft SQL-Server über ADO"_s, u"!!ADO-Schnittstelle Version >= %s nicht installiert"_s},
-    {u"OracleNative"_s, u"!!Oracle SQL Direkt"_s, u"!!Net8 Client nicht installiert"_s},
-    {u"MySQLNative"_s, u"!!MySQL Direkt"_s, u"!!Unbekannter Fehler"_s},
-};
 
 const BackEndType *FindBackEndType(const QString &id)
 {
-    const auto found = std::find_if(std::begin(backEndTypes), std::end(backEndTypes),
-                                    [&](const BackEndType &type) { return type.id == id; });
-    return found == std::end(backEndTypes) ? nullptr : found;
+    const auto found = GetBackEndTypes().find(id);
+    return found == GetBackEndTypes().end() ? nullptr : &found->second;
 }
 } // namespace
+
+std::map<QString, BackEndType> &GetBackEndTypes()
+{
+    static std::map<QString, BackEndType> types = {
+        {u"H2Database"_s,
+         MakeType<TVakDbsDataBaseH2>(u"h2"_s, u"!!h2.jar nicht gefunden oder JAVA SE 6 nicht verfügbar"_s)},
+        {u"ADOMSSQL"_s,
+         MakeType<TVakDbsDatabaseADOMSSQL>(u"jtds"_s, u"!!ADO-Schnittstelle Version >= %s nicht installiert"_s)},
+        {u"OracleNative"_s, MakeType<TVakDbsDatabaseSQLOracleNative>(u"ojdbc"_s, u"!!Net8 Client nicht installiert"_s)},
+        {u"MySQLNative"_s,
+         MakeType<TVakDbsDataBaseMySQLDAC>(u"mariadb-java-client"_s, u"!!Der Treiber für MySQL fehlt"_s)},
+    };
+    return types;
+}
+
+bool IsDatabaseDriverInstalled(const QString &typeName)
+{
+    const BackEndType *type = FindBackEndType(typeName);
+    return type && type->isDriverInstalled();
+}
+
+QString GetDatabaseDriverError(const QString &typeName)
+{
+    const BackEndType *type = FindBackEndType(typeName);
+    if (!type)
+        return TranslateWideText(u"!!Unbekannter Datenbanktyp:"_s) + u' ' + typeName;
+    return TranslateWideText(type->driverError).replace(u"%s"_s, u"2.7"_s) + u" (/usr/share/java/"_s + type->driver +
+           u".jar)"_s;
+}
 
 DatabaseDialogs &GetDatabaseDialogs()
 {
@@ -79,7 +95,7 @@ void TVakDbsNat::SetDatabaseTyp(const QString &typeName)
         SetConnected(false);
     m_backEnd.reset();
     const BackEndType *type = FindBackEndType(typeName);
-    if (!type || !type->create)
+    if (!type)
         return;
     m_backEnd = type->create();
     m_backEnd->SetConfig(m_config);
@@ -172,8 +188,14 @@ void TVakDbsNat::SetDatabaseAlias(const QString &alias)
 
 void TVakDbsNat::Configure()
 {
-    if (GetDatabaseDialogs().configure)
-        GetDatabaseDialogs().configure(BackEnd());
+    if (!GetDatabaseDialogs().configure)
+        return;
+    GetDatabaseDialogs().configure(BackEnd());
+    if (BackEnd().IsConnected()) { // perhaps to another server
+        const DbLogin login = BackEnd().GetLogin();
+        m_user = login.user;
+        m_password = login.password;
+    }
 }
 
 bool TVakDbsNat::IsTheSameDatabase(IVakDbsNat &other)
@@ -188,32 +210,17 @@ void TVakDbsNat::GetDatabaseTypes(QStringList &ids, QStringList &names, bool res
 {
     ids.clear();
     names.clear();
-    for (const BackEndType &type : backEndTypes) {
-        const bool isH2 = &type == backEndTypes;
-        if (restricted && !(isH2 && GetConfig().GetPelmarIstRunning()))
+    for (const DatabaseType &type : AllDatabaseTypes()) {
+        if (type.caption.isEmpty() || (restricted && !(type.IsFiles() && GetConfig().GetPelmarIstRunning())))
             continue;
         ids << type.id;
-        names << TranslateWideText(type.name);
+        names << TranslateWideText(type.caption);
     }
-}
-
-bool TVakDbsNat::IsDBDriverAvailable(const QString &typeName)
-{
-    const BackEndType *type = FindBackEndType(typeName);
-    return type && type->isDriverInstalled && type->isDriverInstalled();
 }
 
 bool TVakDbsNat::IsCurrentDBDriverAvailable()
 {
     return IsDBDriverAvailable(GetConfig().GetDataBaseType());
-}
-
-QString TVakDbsNat::GetDBDriverErrorText(const QString &typeName)
-{
-    const BackEndType *type = FindBackEndType(typeName);
-    if (!type)
-        return TranslateWideText(u"!!Unbekannter Datenbanktyp:"_s) + u' ' + typeName;
-    return TranslateWideText(type->driverError).replace(u"%s"_s, u"2.7"_s);
 }
 
 QString TVakDbsNat::GetCurrentDBDriverErrorText()
@@ -561,7 +568,8 @@ bool TVakDbsNat::ReadBlob(const QString &table, const QStringList &keyFields, co
                           const QString &blobField, QIODevice &stream)
 {
     SetStreamSize(stream, 0);
-    const OpenQuery query(*this, CreateAbfrage(table, keyFields, keyValues, {}));
+    const OpenQuery query(*this, SkipFilteredRows(BackEnd().OpenWithBlobs(
+                                     table, keyFields, CutKeyValues(BackEnd(), table, keyFields, keyValues))));
     if (IsEof(query))
         return false;
     ResultSet &rows = BackEnd().GetResult(query);
@@ -672,12 +680,15 @@ DbQuery TVakDbsNat::CreateAbfrageSql(const TSqlSelect &select)
     QStringList names;
     QStringList values;
     statement->GetParameters(names, values);
-    return SkipFilteredRows(BackEnd().OpenSql(sql, values, logText));
+    return SkipFilteredRows(BackEnd().OpenSql(PlaceParameters(sql, names, values), values, logText));
 }
 
-DbQuery TVakDbsNat::CreateAbfrageSqlString(const QString &sql, const QStringList &, const QStringList &paramValues)
+DbQuery TVakDbsNat::CreateAbfrageSqlString(const QString &sql, const QStringList &paramNames,
+                                           const QStringList &paramValues)
 {
-    return SkipFilteredRows(BackEnd().OpenSql(sql, paramValues));
+    QStringList values = paramValues;
+    const QString placed = PlaceParameters(sql, paramNames, values);
+    return SkipFilteredRows(BackEnd().OpenSql(placed, values));
 }
 
 void TVakDbsNat::NextRecord(DbQuery query)

@@ -15,6 +15,19 @@ struct DatabaseDialogs {
 };
 DatabaseDialogs &GetDatabaseDialogs();
 
+// What serves a type of database.
+struct BackEndType {
+    std::function<std::unique_ptr<TVakDbsDataBaseSQL>()> create;
+    bool (*isDriverInstalled)();
+    QString driver;      // the name of its jar
+    QString driverError; // for people, when it is not installed
+};
+// By the id of the type. Tests put others in their place.
+std::map<QString, BackEndType> &GetBackEndTypes();
+// Whether this program has the driver for a type, and if not, why.
+bool IsDatabaseDriverInstalled(const QString &typeName);
+QString GetDatabaseDriverError(const QString &typeName);
+
 // The database interface over a database of the library's own. The back end is made when it is first needed, and anew
 // at every connect, from the type in the configuration.
 class TVakDbsNat : public IVakDbsNat
@@ -45,9 +58,9 @@ public:
 
     // Drivers and abilities
     void GetDatabaseTypes(QStringList &ids, QStringList &names, bool restricted) override;
-    bool IsDBDriverAvailable(const QString &typeName) override;
+    bool IsDBDriverAvailable(const QString &typeName) override { return IsDatabaseDriverInstalled(typeName); }
     bool IsCurrentDBDriverAvailable() override;
-    QString GetDBDriverErrorText(const QString &typeName) override;
+    QString GetDBDriverErrorText(const QString &typeName) override { return GetDatabaseDriverError(typeName); }
     QString GetCurrentDBDriverErrorText() override;
     quint8 GetDBFeatures() override;
     int GetDBLimit(int kind) override;

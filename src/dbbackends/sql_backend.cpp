@@ -5,17 +5,10 @@
 #include "config/config_facade.h"
 #include "dbbackends/db_message_log.h"
 
+#include <QRegularExpression>
+
 namespace
 {
-// Names go into the text of statements, and records can come from outside.
-const QString &CheckedName(const QString &name)
-{
-    const auto isNameChar = [](QChar ch) { return ch.isLetterOrNumber() || ch == u'_'; };
-    if (name.isEmpty() || !std::all_of(name.begin(), name.end(), isNameChar))
-        throw CVException(TranslateWideText(u"!!Ungültiger Name:"_s) + u' ' + name);
-    return name;
-}
-
 QString JoinFieldNames(const TVakDbsDataBase &backEnd, const QStringList &fields)
 {
     QStringList names;
@@ -38,6 +31,14 @@ QString EncodeNumber(const QString &value)
 }
 } // namespace
 
+const QString &CheckedName(const QString &name)
+{
+    const auto isNameChar = [](QChar ch) { return ch.isLetterOrNumber() || ch == u'_'; };
+    if (name.isEmpty() || !std::all_of(name.begin(), name.end(), isNameChar))
+        throw CVException(TranslateWideText(u"!!Ungültiger Name:"_s) + u' ' + name);
+    return name;
+}
+
 void CheckValueCount(const QStringList &fields, const QStringList &values, const QString &place)
 {
     if (fields.size() != values.size())
@@ -58,6 +59,43 @@ QString GetOrderByClause(const TVakDbsDataBase &backEnd, const QStringList &fiel
     return fields.isEmpty() ? u" "_s : u" order by "_s + JoinFieldNames(backEnd, fields);
 }
 
+QString PlaceParameters(const QString &sql, const QStringList &names, QStringList &values)
+{
+    static const QRegularExpression textOrName(u"'[^']*'|\"[^\"]*\"|:(\\w+)"_s,
+                                               QRegularExpression::UseUnicodePropertiesOption);
+    QString placed;
+    QStringList placedValues;
+    qsizetype end = 0;
+    for (auto it = textOrName.globalMatch(sql); it.hasNext();) {
+        const auto match = it.next();
+        const qsizetype index = match.hasCaptured(1) ? names.indexOf(match.captured(1)) : -1;
+        if (index < 0)
+            continue;
+        placed += sql.sliced(end, match.capturedStart() - end) + u'?';
+        placedValues << values.value(index);
+        end = match.capturedEnd();
+    }
+    if (end == 0)
+        return sql; // written with "?"
+    values = placedValues;
+    return placed + sql.sliced(end);
+}
+
+QStringList JoinIndexColumns(ResultSet &rows)
+{
+    QStringList indexes;
+    QString index;
+    for (; !rows.IsEof(); rows.Next()) {
+        const QStringList &row = rows.Row();
+        if (!indexes.isEmpty() && row[0] == index)
+            indexes.last() += u',' + row[1];
+        else
+            indexes << row[1];
+        index = row[0];
+    }
+    return indexes;
+}
+
 TVakDbsDataBaseSQL::~TVakDbsDataBaseSQL() = default;
 
 TMapStrToFieldInfo TVakDbsDataBaseSQL::ReadTableFieldInfos(const QString &table)
@@ -72,17 +110,7 @@ TMapStrToFieldInfo TVakDbsDataBaseSQL::ReadTableFieldInfos(const QString &table)
     return infos;
 }
 
-bool TVakDbsDataBaseSQL::TableExists(const QString &table)
-{
-    try {
-        GetSession(table, false).Select(u"select * from "_s + GetDbTableName(CheckedName(table)) + u" WHERE 1=2"_s);
-        return true;
-    } catch (const std::exception &) {
-        return false;
-    }
-}
-
-void TVakDbsDataBaseSQL::CreateTable(const TVakDataBaseTable &table, QStringList *messages)
+QStringList TVakDbsDataBaseSQL::GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages)
 {
     CheckTable(table, messages);
     const QString name = GetDbTableName(CheckedName(table.name));
@@ -92,18 +120,36 @@ void TVakDbsDataBaseSQL::CreateTable(const TVakDataBaseTable &table, QStringList
         columns << GetDbFieldName(CheckedName(field.GetName())) + u' ' + GetColumnType(table, field);
     if (primary)
         columns << u" primary key("_s + JoinFieldNames(*this, primary->Fields) + u')';
-
-    ForgetFieldInfos();
-    SqlSession &session = GetSession(table.name, true);
-    session.Execute(u"drop table if exists "_s + name);
-    session.Execute(u"create table "_s + name + u" ("_s + columns.join(u',') + u')');
+    QStringList statements = {u"create table "_s + GetNewTableName(table.name) + u" ("_s + columns.join(u',') + u')' +
+                              GetTableOptions()};
     for (int i = 0; i < table.IndexCount(); ++i) {
         const TVakDataBaseIndex &index = table.GetIndex(i);
         if (&index != primary)
-            session.Execute((index.Unique ? u"create unique index "_s : u"create index "_s) + name +
-                            QString::number(i) + u" on "_s + name + u" ("_s + JoinFieldNames(*this, index.Fields) +
-                            u')');
+            statements << (index.Unique ? u"create unique index "_s : u"create index "_s) + name + QString::number(i) +
+                              u" on "_s + name + u" ("_s + JoinFieldNames(*this, index.Fields) + u')';
     }
+    return statements;
+}
+
+void TVakDbsDataBaseSQL::CreateTable(const TVakDataBaseTable &table, QStringList *messages)
+{
+    const QStringList statements = GetCreateTableSql(table, messages);
+    ForgetFieldInfos();
+    SqlSession &session = GetSession(table.name, true);
+    if (TableExists(table.name))
+        session.Execute(u"drop table "_s + GetNewTableName(table.name));
+    for (const QString &sql : statements)
+        session.Execute(sql);
+}
+
+QStringList TVakDbsDataBaseSQL::GetCreateTableScript(const TVakDataBaseTable &table, QStringList *messages)
+{
+    ReadSettings();
+    QStringList lines;
+    const QStringList statements = GetCreateTableSql(table, messages);
+    for (const QString &sql : QStringList(u"drop table "_s + GetNewTableName(table.name)) + statements)
+        lines << QString() << sql + u';' << QString();
+    return lines;
 }
 
 void TVakDbsDataBaseSQL::EndLevel(bool commit)
@@ -267,7 +313,16 @@ DbQuery TVakDbsDataBaseSQL::OpenSelect(const QString &table, const QStringList &
     const QString rest = GetDbTableName(CheckedName(table)) +
                          BuildWhereClause(*this, keyFields, like ? u"like"_s : u"="_s) +
                          GetOrderByClause(*this, orderFields);
-    return OpenQuery(table, GetSession(table, false), GetSelectSql(u"*"_s, rest, maxRows), values);
+    const QString sql = GetSelectSql(GetAllColumns(table), rest, maxRows);
+    return OpenQuery(table, GetSession(table, false), sql, values);
+}
+
+DbQuery TVakDbsDataBaseSQL::OpenWithBlobs(const QString &table, const QStringList &keyFields,
+                                          const QStringList &keyValues)
+{
+    const QString sql =
+        u"select * from "_s + GetDbTableName(CheckedName(table)) + BuildWhereClause(*this, keyFields, u"="_s);
+    return OpenQuery(table, GetSession(table, false), sql, EncodeValues(table, keyFields, keyValues, false));
 }
 
 DbQuery TVakDbsDataBaseSQL::OpenFromTo(const QString &table, const QStringList &keyFields,
@@ -318,7 +373,8 @@ DbQuery TVakDbsDataBaseSQL::OpenFromTo(const QString &table, const QStringList &
     const QString rest = GetDbTableName(CheckedName(table)) +
                          (conditions.isEmpty() ? QString() : u" where "_s + conditions.join(u" and "_s)) +
                          GetOrderByClause(*this, orderFields);
-    return OpenQuery(table, GetSession(table, false), GetSelectSql(u"*"_s, rest, maxRows), values);
+    const QString sql = GetSelectSql(GetAllColumns(table), rest, maxRows);
+    return OpenQuery(table, GetSession(table, false), sql, values);
 }
 
 DbQuery TVakDbsDataBaseSQL::OpenSql(const QString &sql, const QStringList &values, const QString &logText)
@@ -381,9 +437,13 @@ void TVakDbsDataBaseSQL::ReadRecord(DbQuery query, TVakRecord &record)
 void TVakDbsDataBaseSQL::DetachQueries(const SqlSession &session)
 {
     for (Query &query : m_queries) {
-        if (query.session == &session) {
+        if (query.session != &session)
+            continue;
+        query.session = nullptr;
+        try {
             query.rows->Detach();
-            query.session = nullptr;
+        } catch (const std::exception &e) { // its connection is gone; whoever reads on learns of it
+            qWarning("The rest of a query is lost: %s", qUtf8Printable(GetExceptionTextW(e)));
         }
     }
 }

@@ -25,12 +25,16 @@ public:
     virtual void Connect(DbLogin &login) = 0;
     // What is not committed is lost. Open queries keep their rows.
     virtual void Disconnect() = 0;
+    // The one that it is connected with; connecting with it again asks nobody.
+    virtual DbLogin GetLogin() const { return {}; }
     virtual QStringList GetCacheQueries() = 0;
 
-    virtual bool TableExists(const QString &table);
+    virtual bool TableExists(const QString &table) = 0;
     virtual bool GetTableIndexes(const QString &table, QStringList &indexes) = 0;
     // Drops the table if there is one. Uncommitted changes are committed where the database does so.
     virtual void CreateTable(const TVakDataBaseTable &table, QStringList *messages);
+    // The same as lines for people who give it to their server themselves. Needs no connection.
+    QStringList GetCreateTableScript(const TVakDataBaseTable &table, QStringList *messages);
 
     // However many rows it writes, a transaction is stored or undone as a whole.
     void StartTransaction() { ++m_level; }
@@ -40,8 +44,8 @@ public:
 
     // Outside a transaction all rows are written or none.
     void InsertRecords(const QString &table, std::span<const TVakRecord> records);
-    void UpdateRecord(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
-                      const TVakRecord &record, bool like);
+    virtual void UpdateRecord(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
+                              const TVakRecord &record, bool like);
     void DeleteRecords(const QString &table, const QStringList &keyFields, const QStringList &keyValues, bool like);
     // An empty blob is stored as null.
     void WriteBlob(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
@@ -52,6 +56,8 @@ public:
     // Queries. maxRows 0: no limit.
     DbQuery OpenSelect(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
                        const QStringList &orderFields, int maxRows, bool like);
+    // With what the blobs hold; other queries can leave that out.
+    DbQuery OpenWithBlobs(const QString &table, const QStringList &keyFields, const QStringList &keyValues);
     // The rows whose key lies between two, both included; an empty list leaves that side open.
     DbQuery OpenFromTo(const QString &table, const QStringList &keyFields, const QStringList &fromValues,
                        const QStringList &toValues, const QStringList &orderFields, int maxRows);
@@ -66,15 +72,26 @@ public:
 protected:
     // The connection for statements on one table.
     virtual SqlSession &GetSession(const QString &table, bool write) = 0;
-    // For a select that may join tables.
+    // For a select that may join tables. People write their own ones, for reports: these run in a transaction and must
+    // not be able to change anything. H2 sessions see to that for each select; elsewhere it takes one that only reads.
     virtual SqlSession &GetSessionForSql(const QString &sql) = 0;
     // Ends a transaction level of all connections.
     virtual void LeaveLevel(int level, bool commit) = 0;
 
+    virtual void ReadSettings() = 0;
+
     // The dialect. "select top 10 * from table where ..." for a limit.
     virtual QString GetSelectSql(const QString &columns, const QString &rest, int maxRows) const;
+    // What makes the table and its indexes.
+    virtual QStringList GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages);
     virtual QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const = 0;
     virtual void CheckTable(const TVakDataBaseTable &table, QStringList *messages) {}
+    // As it is written where the table is made or dropped.
+    virtual QString GetNewTableName(const QString &table) const { return GetDbTableName(table); }
+    // What follows the columns of "create table t (...)".
+    virtual QString GetTableOptions() const { return {}; }
+    // What whole rows are read with. "(BLOB)" may stand in place of a blob.
+    virtual QString GetAllColumns(const QString &table) { return u"*"_s; }
 
     TMapStrToFieldInfo ReadTableFieldInfos(const QString &table) override;
     // Queries that read from this connection fetch what is left.
@@ -101,6 +118,17 @@ private:
 
 // Raises CVException, with the place in front of its text, unless every field has its value.
 void CheckValueCount(const QStringList &fields, const QStringList &values, const QString &place = {});
+
+// Names go into the text of statements, and some come from outside. Raises CVException for one that would be more than
+// a name.
+const QString &CheckedName(const QString &name);
+
+// Drivers know parameters by their place. Turns ":name" into "?", outside of texts, and brings the values into the
+// order of the statement. One that is used twice has its value twice.
+QString PlaceParameters(const QString &sql, const QStringList &names, QStringList &values);
+
+// One entry for each index: its columns. The rows name index and column, in this order.
+QStringList JoinIndexColumns(ResultSet &rows);
 
 // The parts of statements that all back ends write alike.
 QString BuildWhereClause(const TVakDbsDataBase &backEnd, const QStringList &fields, const QString &sqlOperator);

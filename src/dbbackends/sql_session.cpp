@@ -8,13 +8,8 @@ void ResultSet::Columns::Add(const QString &name, const TFieldInfo &info)
 
 void SqlSession::EnterLevel(int level)
 {
-    while (m_level < level) {
-        if (m_level == 0)
-            Begin();
-        else
-            Execute(u"savepoint level%1"_s.arg(m_level + 1));
-        ++m_level;
-    }
+    for (; m_level < level; ++m_level)
+        Begin(m_level + 1);
 }
 
 void SqlSession::LeaveLevel(int level, bool commit)
@@ -22,8 +17,11 @@ void SqlSession::LeaveLevel(int level, bool commit)
     if (m_level < level)
         return;
     m_level = level - 1;
-    if (level == 1)
-        commit ? Commit() : Rollback();
-    else if (!commit)
-        Execute(u"rollback to savepoint level%1"_s.arg(level));
+    End(level, commit);
+}
+
+QString SelectValue(SqlSession &session, const QString &sql, const QStringList &values)
+{
+    const auto rows = session.Select(sql, values);
+    return rows->IsEof() ? QString() : rows->Row().constFirst();
 }

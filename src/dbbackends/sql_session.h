@@ -34,6 +34,10 @@ protected:
     bool m_eof = true;
 };
 
+class SqlSession;
+// The first value of the first row; empty when there is none.
+QString SelectValue(SqlSession &session, const QString &sql, const QStringList &values = {});
+
 // One connection to a database, open while it lives, whatever driver serves it. Parameters are written "?" and bound as
 // texts in their stored form. Prepared statements are kept and used again. Everything raises what the database reports.
 class SqlSession
@@ -43,10 +47,13 @@ public:
 
     // Without parameters; changes of the structure too.
     virtual void Execute(const QString &sql) = 0;
-    // Once for each row of values; a blob is bound before them.
+    // Once for each row of values, in as few messages to a server as its driver can; a blob is bound before them. After
+    // a failure some of the rows may be written.
     virtual void Update(const QString &sql, std::span<const QStringList> rows, const QByteArray *blob = nullptr) = 0;
     virtual std::unique_ptr<ResultSet> Select(const QString &sql, const QStringList &values = {}) = 0;
     virtual QStringList GetCachedStatements() = 0;
+    // False once the server has closed it or, when it is asked, does not answer.
+    virtual bool IsOpen(bool askServer) = 0;
 
     // Transactions nest: the first level is one of the database, each further level a savepoint. Levels are entered
     // when something is written, so whoever only reads leaves the database alone.
@@ -56,9 +63,9 @@ public:
     int GetLevel() const { return m_level; }
 
 protected:
-    virtual void Begin() = 0;
-    virtual void Commit() = 0;
-    virtual void Rollback() = 0;
+    // Level 1 is the transaction, each further one a savepoint in it.
+    virtual void Begin(int level) = 0;
+    virtual void End(int level, bool commit) = 0;
 
 private:
     int m_level = 0;

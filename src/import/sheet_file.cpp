@@ -27,6 +27,8 @@ QByteArray CallXlsFile(XlsMethod method, TJniParameterList &arguments)
     if (xlsClasses.empty())
         LookupJavaClassesAndMethods(xlsClasses, xlsClass, xlsMethods, xlsRows);
     const auto bytes = CallJavaStatic<jbyteArray>(xlsClasses[0], xlsMethods[method], arguments.GetValues());
+    if (!bytes)
+        return {};
     QByteArray result(JniEnv->GetArrayLength(bytes.Get()), Qt::Uninitialized);
     JniEnv->GetByteArrayRegion(bytes.Get(), 0, jsize(result.size()), reinterpret_cast<jbyte *>(result.data()));
     return result;
@@ -37,12 +39,11 @@ QByteArray LoadXlsFile(const QString &fileName)
     const QString path = PathMap::ToNative(fileName);
     TJniParameterList arguments;
     arguments.AddString(path);
-    try {
-        return CallXlsFile(xlsRead, arguments);
-    } catch (const std::exception &e) {
-        const QString message = u"!!Die Datei %s kann nicht als Tabelle gelesen werden"_s;
-        throw CVException(WideFormatText(TranslateWideText(message), {path}) + ": "_L1 + GetExceptionTextW(e));
-    }
+    const QByteArray cells = CallXlsFile(xlsRead, arguments);
+    if (cells.isEmpty())
+        throw CVException(
+            WideFormatText(TranslateWideText(u"!!Die Datei %s kann nicht als Tabelle gelesen werden"_s), {path}));
+    return cells;
 }
 
 void ReadXlsFile(const QString &fileName, const std::function<void(SheetCell &&cell)> &take)

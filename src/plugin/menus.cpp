@@ -5,6 +5,7 @@
 #include "catalog/customer_structure.h"
 #include "catalog/forms/structure_form.h"
 #include "import/forms/documentation_wizard.h"
+#include "import/forms/old_notes_form.h"
 #include "import/forms/product_hierarchy_wizard.h"
 #include "media/forms/media_wizard.h"
 #include "media/updates/forms/reference_update.h"
@@ -12,6 +13,7 @@
 #include "media/updates/forms/update_wizard.h"
 #include "print/forms/viewer_print_config_dialog.h"
 #include "print/forms/viewer_print_dialog.h"
+#include "reports/forms/reports_dialog.h"
 #include "serialstart/customer_settings.h"
 #include "serialstart/customer_start_form.h"
 #include "serialstart/fallback_language.h"
@@ -45,6 +47,11 @@ void Run()
 bool HasCatalogue()
 {
     return GetPlugin().database.GetConnected();
+}
+
+bool CanStartReports()
+{
+    return HasCatalogue() && GetPlugin().userAdmin.HasRight(u"Reports\\Start"_s);
 }
 
 void MakeStructure(QObject *owner)
@@ -90,6 +97,7 @@ constexpr auto plugIns = u"!!Plug-ins";
 constexpr auto brannok = u"!!Brannok";
 constexpr auto print = u"!!D&rucken";
 constexpr auto import = u"!!&Import";
+constexpr auto tools = u"!!&Werkzeuge";
 constexpr auto separator = u"-";
 
 constexpr Command authoringCommands[] = {
@@ -110,11 +118,13 @@ constexpr Command authoringCommands[] = {
     {import, u"!!Erweiterte Navigation - Produktstruktur...", Run<ShowProductHierarchyImport>, HasCatalogue},
     {import, u"!!Dokumentation zu Geräten...", Run<ShowDeviceDocumentationImport>, HasCatalogue},
     {plugIns, u"!!Brannok - Konfiguration des Drucks im Viewer", Run<ViewerPrintConfigMenuClick>, HasCatalogue},
+    {tools, u"!!Auswertungen...", Run<ShowReportsDialog>, CanStartReports},
 };
 
 constexpr Command viewerCommands[] = {
     {brannok, separator, nullptr},
     {brannok, u"!!Rückfallsprache für Dokumentation einstellen...", Run<ShowFallbackLanguageDialog>, HasCatalogue},
+    {brannok, u"!!Import Notizen Altsystem...", Run<ShowImportOldNotes>, HasCatalogue},
     {print, u"!!Baugruppe mit Unterbaugruppen drucken...", Run<PrintAssemblyMenuClick>, CanPrintActiveAssembly,
      HasActiveAssembly},
 };

@@ -3,11 +3,13 @@
 #include "serialstart/plant_dialogs.h"
 
 #include "base/file_system.h"
+#include "base/installation_keys.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
 #include "config/program_settings.h"
+#include "db/model/database_types.h"
 #include "ui/message_dialogs.h"
 
 #include <QTemporaryDir>
@@ -86,8 +88,8 @@ void DeleteEverywhere(TVakConfig &config, const QString &key)
 
 void WriteDatabase(TVakConfig &target, const TBrannokDBConfigItem &plant, const DbOptions &options)
 {
-    for (const auto type : {"ADOMSSQL"_L1, "OracleNative"_L1, "MySQLNative"_L1, "H2Database"_L1, "ADSTABLE"_L1})
-        DeleteEverywhere(target, "DATABASE\\"_L1 + type);
+    for (const DatabaseType &type : AllDatabaseTypes())
+        DeleteEverywhere(target, "DATABASE\\"_L1 + type.id);
     target.Write(Settings::databaseType, plant.DatabaseType);
     const QString key = "DATABASE\\"_L1 + plant.DatabaseType;
     plant.WriteLogin(target, key);
@@ -113,6 +115,19 @@ bool IsSamePlace(const QString &a, const QString &b)
 {
     const FileStamp file = FileStamp::Of(a);
     return file.Exists() && file == FileStamp::Of(b);
+}
+
+// A viewer on another computer reads the login with the keys that lie beside the catalogue. The folder of an author
+// gets none: what the catalogues there hide belongs to his own keys. Returns the file; empty when there is none.
+QString PublishKeysFor(const QString &fileName)
+{
+    const QDir folder(PathMap::ToNative(UniExtractFileDir(fileName)));
+    const QString keys = InstallationKeys::GetPublishedFile(folder.path());
+    QStringList catalogues = folder.entryList({u"*.cvk"_s}, QDir::Files);
+    catalogues.removeOne(UniExtractFileName(fileName));
+    if (!QFile::exists(keys) && catalogues.isEmpty())
+        InstallationKeys::Instance().Publish(folder.path());
+    return QFile::exists(keys) ? keys : QString();
 }
 
 void ShowExportError()
@@ -301,10 +316,14 @@ bool TBrannokDBConfigList::WriteVariantFile(const QString &fileName, int index) 
     QByteArray content;
     ReadFileToString(project, content);
     WriteStringToFile(copy, content);
+    const QString keys = PublishKeysFor(fileName);
+    const bool hasKeys = !keys.isEmpty() && QFile::copy(keys, InstallationKeys::GetPublishedFile(folder.path()));
     {
         TVakConfigExe target;
         target.SetMainConfigFile(copy, true);
         ConfigCache bracket(target);
+        if (hasKeys)
+            target.RewriteSecretsOf(*Config);
         WriteDatabase(target, plant, options->second);
         WriteUpdates(target, plant);
         if (plant.ApplicationType == TBrannokDBConfigItem::Training) {

@@ -39,13 +39,7 @@ public:
             [edit](Enum value) { edit->setCurrentIndex(int(value)); });
     }
 
-    void Load(IVakConfigNat &config) const;
-    // All or, when that fails, none.
-    void Store(IVakConfigNat &config) const;
-    // Puts back what is stored now: settings that turn out not to work must not stay.
-    std::function<void()> Remember(IVakConfigNat &config) const;
-
-private:
+    // Any other control, through functions that give and take its value.
     template <typename T, typename Get, typename Set>
     void Join(const Setting<T> &setting, Get get, Set set)
     {
@@ -53,6 +47,13 @@ private:
                            [=](IVakConfigNat &config) { config.Write(setting, get()); }});
     }
 
+    void Load(IVakConfigNat &config) const;
+    // All or, when that fails, none.
+    void Store(IVakConfigNat &config) const;
+    // Puts back what is stored now: settings that turn out not to work must not stay.
+    std::function<void()> Remember(IVakConfigNat &config) const;
+
+private:
     struct Edit {
         QString key;
         std::function<void(IVakConfigNat &)> load;

@@ -13,7 +13,8 @@ TVakRecord Material(const QString &value, const QString &order = {})
     return {{PartNumber, value}, {version, u"A"_s}, {orderNumber, order}};
 }
 
-struct NativeDatabase : testing::Test {
+// What every type of database must do.
+struct NativeDatabase : testing::TestWithParam<QString> {
     QStringList Numbers(const TVakRecords &records) const // sorted
     {
         QStringList numbers;
@@ -35,12 +36,16 @@ struct NativeDatabase : testing::Test {
         return stream.Data();
     }
 
-    TestCatalogue catalogue;
+    TestCatalogue catalogue{GetParam()};
     TVakDbsExe &database = catalogue.database;
 };
+
+INSTANTIATE_TEST_SUITE_P(Types, NativeDatabase,
+                         testing::Values(u"H2Database"_s, u"MySQLNative"_s, u"ADOMSSQL"_s, u"OracleNative"_s),
+                         [](const auto &test) { return test.param.toStdString(); });
 } // namespace
 
-TEST_F(NativeDatabase, StoresAndReadsRows)
+TEST_P(NativeDatabase, StoresAndReadsRows)
 {
     TVakRecords records;
     for (int i = 0; i < 1000; ++i)
@@ -62,6 +67,8 @@ TEST_F(NativeDatabase, StoresAndReadsRows)
     database.UpdateRecord(PartTable, materialKey, {u"77"_s, u"A"_s}, {{orderNumber, u"new"_s}}, nullptr);
     database.DeleteRecords(PartTable, materialKey, {u"78"_s, u"A"_s});
     EXPECT_EQ(database.GetRecords(records, PartTable, {orderNumber}, {u"new"_s}), 1);
+    database.UpdateRecord(PartTable, {PartNumber}, {u"77"_s}, {{orderNumber, {}}}, nullptr);
+    EXPECT_EQ(database.GetRecordsByAnyFields(records, PartTable, {orderNumber}, {u"''"_s}, false), 1);
     EXPECT_EQ(database.GetAllRecords(records, PartTable), 999);
     const ExpectedJavaErrors expected;
     EXPECT_THROW(database.InsertRecord(PartTable, Material(u"77"_s), nullptr), CVException);
@@ -72,7 +79,7 @@ TEST_F(NativeDatabase, StoresAndReadsRows)
     EXPECT_EQ(database.GetTableRecordCount(PartTable), 999);
 }
 
-TEST_F(NativeDatabase, RollsBackEachLevelAlone)
+TEST_P(NativeDatabase, RollsBackEachLevelAlone)
 {
     database.StartTransaction();
     database.InsertRecord(PartTable, Material(u"outer"_s), nullptr);
@@ -113,7 +120,7 @@ TEST_F(NativeDatabase, RollsBackEachLevelAlone)
     EXPECT_EQ(database.GetTableRecordCount(PartTable), 3);
 }
 
-TEST_F(NativeDatabase, CutsValuesButNotPatterns)
+TEST_P(NativeDatabase, CutsValuesButNotPatterns)
 {
     const QString full(24, u'x');
     QStringList warnings;
@@ -164,7 +171,7 @@ TEST_F(NativeDatabase, CutsValuesButNotPatterns)
     EXPECT_EQ(database.GetRecords(records, PartTable, {orderNumber}, {u"hit"_s}), 0);
 }
 
-TEST_F(NativeDatabase, SelectsKeyRanges)
+TEST_P(NativeDatabase, SelectsKeyRanges)
 {
     TVakRecords records;
     for (const char *key : {"1 5 0", "1 5 1", "1 6 9", "1 6 a", "2 0 0"}) {
@@ -194,7 +201,7 @@ TEST_F(NativeDatabase, SelectsKeyRanges)
     }
 }
 
-TEST_F(NativeDatabase, KeepsBlobsThatCannotBeReplaced)
+TEST_P(NativeDatabase, KeepsBlobsThatCannotBeReplaced)
 {
     const QStringList key = {u"P_IMAGES"_s};
     const QStringList value = {u"a"_s};
@@ -216,10 +223,14 @@ TEST_F(NativeDatabase, KeepsBlobsThatCannotBeReplaced)
     EXPECT_EQ(ReadImage(u"b"_s), QByteArray());
 
     database.WriteBlobFromFile(u"POOL"_s, key, value, u"P_DATA"_s, catalogue.folder.Path(u"none.png"_s), &messages);
-    TFastMemoryStream tooLong;
-    tooLong.SetSize((32 << 20) + 1);
-    database.WriteBlobFromStream(u"POOL"_s, key, value, u"P_DATA"_s, tooLong, &messages);
-    EXPECT_EQ(messages.size(), 2);
+    EXPECT_EQ(messages.size(), 1);
+    const qint64 limit = database.GetVakDbsDataBase()->GetMaxBlobSize();
+    if (limit < std::numeric_limits<qint32>::max()) {
+        TFastMemoryStream tooLong;
+        tooLong.SetSize(limit + 1);
+        database.WriteBlobFromStream(u"POOL"_s, key, value, u"P_DATA"_s, tooLong, &messages);
+        EXPECT_EQ(messages.size(), 2);
+    }
     EXPECT_EQ(ReadImage(u"a"_s), picture);
     EXPECT_TRUE(database.ReadBlobToFile(u"POOL"_s, key, value, u"P_DATA"_s, catalogue.folder.Path(u"copy.png"_s)));
     EXPECT_EQ(catalogue.folder.Read(u"copy.png"_s), picture);
@@ -227,7 +238,7 @@ TEST_F(NativeDatabase, KeepsBlobsThatCannotBeReplaced)
     EXPECT_EQ(ReadImage(u"a"_s), QByteArray());
 }
 
-TEST_F(NativeDatabase, FiltersEveryRowAndTellsOfChanges)
+TEST_P(NativeDatabase, FiltersEveryRowAndTellsOfChanges)
 {
     QStringList events;
     database.SetOnDbsNotification([&](DbNotificationKind kind, const QString &, const TVakRecord *record,
@@ -261,8 +272,32 @@ TEST_F(NativeDatabase, FiltersEveryRowAndTellsOfChanges)
     EXPECT_EQ(database.GetRecords(records, PartTable, {PartNumber}, {u"2"_s}), 0);
 }
 
-TEST_F(NativeDatabase, SaysWhichDriversAreMissing)
+TEST_P(NativeDatabase, MakesTablesAsTheyAreDescribed)
 {
+    for (const TVakDataBaseTable &table : *catalogue.config.GetDataBaseDescription()) {
+        QStringList messages;
+        EXPECT_TRUE(database.CheckTableStructure(table.name, &messages, false)) << qPrintable(messages.join(u'\n'));
+        EXPECT_TRUE(database.CheckTableIndexes(table.name, &messages, true)) << qPrintable(messages.join(u'\n'));
+    }
+    quint8 type = 0;
+    int length = 0;
+    bool caseInsensitive = false;
+    ASSERT_TRUE(database.GetFieldInfo(PartTable, u"M_BESTFLAG"_s, type, length, caseInsensitive, true));
+    EXPECT_EQ(type, dtBoolean);
+    EXPECT_FALSE(database.FieldExists(PartTable, u"NONE"_s));
+    EXPECT_FALSE(database.TableExists(u"NONE"_s));
+
+    database.InsertRecord(PartTable, Material(u"1"_s), nullptr);
+    ASSERT_TRUE(database.CreateDatabase(true));
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 0);
+    EXPECT_TRUE(database.TableExists(u"NOTIZ"_s));
+}
+
+TEST(DatabaseTypes, SayWhichDriversAreMissing)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
     QStringList ids;
     QStringList names;
     database.GetDatabaseTypes(ids, names, false);
@@ -270,9 +305,11 @@ TEST_F(NativeDatabase, SaysWhichDriversAreMissing)
     database.GetDatabaseTypes(ids, names, true);
     EXPECT_EQ(ids, QStringList());
     EXPECT_TRUE(database.IsCurrentDBDriverAvailable());
-    EXPECT_FALSE(database.IsDBDriverAvailable(u"ADOMSSQL"_s));
+    EXPECT_TRUE(database.IsDBDriverAvailable(u"MySQLNative"_s));
     EXPECT_TRUE(database.GetDBDriverErrorText(u"ADOMSSQL"_s).contains(u"2.7"_s));
 
+    const auto missing = [] { return false; };
+    const QScopedValueRollback driver(GetBackEndTypes().at(u"OracleNative"_s).isDriverInstalled, +missing);
     database.SetConnected(false);
     catalogue.config.WriteString(u"DATABASE\\TYP"_s, u"OracleNative"_s);
     EXPECT_THROW(database.SetConnected(true), CVException);

@@ -1,4 +1,4 @@
-#include "db/model/sql_dialects.h"
+#include "db/model/database_types.h"
 
 #include "base/wide_text.h"
 

@@ -1,7 +1,7 @@
 #include "serialstart/plant_variants.h"
 
+#include "base/installation_keys.h"
 #include "config/login_infos.h"
-#include "dbbackends/h2_backend.h"
 #include "serialstart/customer_settings.h"
 #include "support/modal_window.h"
 #include "support/sample_forms.h"
@@ -18,7 +18,6 @@ struct PlantVariants : SampleForms {
         AddPlant(u"Ulm"_s, u"ADOMSSQL"_s, {{serverName, u"SRV-ULM"_s}, {useNativeClient, u"1"_s}});
         AddPlant(u"Graz/Nord"_s, u"MySQLNative"_s, {{serverName, u"db.graz"_s}, {server_Port, u"3307"_s}});
     }
-    ~PlantVariants() override { GetConfigureForms().clear(); }
 
     TBrannokDBConfigItem &AddPlant(const QString &name, const QString &type,
                                    const QMap<TDBConfigureValue, QString> &values)
@@ -45,28 +44,6 @@ struct PlantVariants : SampleForms {
 
     TBrannokDBConfigList plants;
     ScriptedUser user;
-};
-
-// In place of the dialogs of the types of database.
-struct ServerSettings : TConfigureForm {
-    ServerSettings(TVakDbsDataBaseSQL &backEnd, QObject *owner) : TConfigureForm(backEnd, owner)
-    {
-        auto *fields = new QFormLayout;
-        fields->addRow(u"Server"_s, server);
-        Arrange(new QVBoxLayout, fields);
-    }
-    QString GetConfigureValue(TDBConfigureValue value) const override
-    {
-        return value == serverName ? server->text() : TConfigureForm::GetConfigureValue(value);
-    }
-    void SetConfigureValue(TDBConfigureValue value, const QString &text) override
-    {
-        if (value == serverName)
-            server->setText(text);
-        TConfigureForm::SetConfigureValue(value, text);
-    }
-
-    QLineEdit *const server = new QLineEdit;
 };
 } // namespace
 
@@ -128,6 +105,28 @@ TEST_F(PlantVariants, GetCataloguesWithTheirDatabaseAlone)
     EXPECT_FALSE(exported.KeyExists(u"DATABASE\\ADOMSSQL"_s));
 }
 
+TEST_F(PlantVariants, LogInViewersOnOtherComputers)
+{
+    Ulm().LoginAuto = true;
+    Ulm().LoginUser = u"viewer"_s;
+    Ulm().LoginPassword = u"geheim"_s;
+    SaveAndLoad();
+    QDir(catalogue.folder.Native()).mkdir(u"Werke"_s);
+    const QString fileName = catalogue.folder.Path(u"Werke\\Ulm.cvk"_s);
+    ASSERT_TRUE(plants.WriteVariantFile(fileName, 0));
+    Export(0); // beside the author's catalogue
+    EXPECT_EQ(QDir(catalogue.folder.Native()).entryList({u"*.keys"_s}), QStringList());
+
+    InstallationKeys::SetFolder(catalogue.folder.Native(u"other"_s));
+    const auto restore = qScopeGuard([] { InstallationKeys::SetFolder(PathMap::DataFolder()); });
+    TVakConfigExe exported;
+    exported.SetMainConfigFile(fileName, true);
+    QString name, password;
+    bool useNTSecurity = true;
+    EXPECT_TRUE(ReadLoginInfos(exported, u"ADOMSSQL"_s, name, password, useNTSecurity));
+    EXPECT_EQ(password, u"geheim"_s);
+}
+
 TEST_F(PlantVariants, NeverDamageOtherCatalogues)
 {
     SaveAndLoad();
@@ -159,7 +158,7 @@ TEST_F(PlantVariants, HaveFilesOfTheirOwn)
     QDir(catalogue.folder.Native()).mkdir(u"Werke"_s);
     user.Enter(catalogue.folder.Path(u"Werke\\"_s));
     exportAll();
-    EXPECT_EQ(QDir(catalogue.folder.Native(u"Werke"_s)).entryList(QDir::Files),
+    EXPECT_EQ(QDir(catalogue.folder.Native(u"Werke"_s)).entryList({u"*.cvk"_s}),
               (QStringList{u"Graz_Nord.cvk"_s, u"Ulm.cvk"_s}));
     SaveAndLoad();
     EXPECT_EQ(plants.LastExportPath, catalogue.folder.Path(u"Werke"_s));
@@ -170,27 +169,20 @@ TEST_F(PlantVariants, HaveFilesOfTheirOwn)
 
 TEST_F(PlantVariants, AreChangedByTheOkOfTheirDialog)
 {
-    TVakDbsDataBaseH2 backEnd;
-    backEnd.SetConfig(&config);
     config.SetPelmarIstRunning(true);
-    GetConfigureForms()[u"ADOMSSQL"_s] = [&](QObject *parent) {
-        return std::make_unique<ServerSettings>(backEnd, parent);
-    };
     const auto edit = [&](const QString &button) {
         WhenModal([button](QDialog &dialog) {
             EXPECT_FALSE(Find<QRadioButton>(dialog, u"H2Database"_s).isEnabled());
             WhenModal([](QDialog &settings) {
-                auto &server = static_cast<ServerSettings &>(settings);
-                EXPECT_EQ(server.server->text(), u"SRV-ULM"_s);
-                server.server->setText(u"SRV-2"_s);
+                auto &server = Find<QComboBox>(settings, u"edtDataSource"_s);
+                EXPECT_EQ(server.currentText(), u"SRV-ULM"_s);
+                EXPECT_TRUE(Find<QCheckBox>(settings, u"cbxUseNativeClient"_s).isChecked());
+                server.setEditText(u"SRV-2"_s);
                 WhenModal([](QDialog &login) {
                     Find<QLineEdit>(login, u"EditUser"_s).setText(u"viewer"_s);
                     Find<QPushButton>(login, u"btnOk"_s).click();
                 });
-                QString name, password;
-                bool useNTSecurity = false;
-                EXPECT_TRUE(server.OnEditLogin(true, name, password, useNTSecurity));
-                EXPECT_EQ(name, u"viewer"_s);
+                Find<QPushButton>(settings, u"ButtonLoginInfos"_s).click();
                 Find<QPushButton>(settings, u"btnOk"_s).click();
             });
             Find<QPushButton>(dialog, u"btnSettings"_s).click();

@@ -1,7 +1,9 @@
 #include "dbbackends/forms/h2_config_dialog.h"
 
+#include "dbbackends/database_settings.h"
 #include "dbbackends/db_message_log.h"
 #include "dbbackends/h2_backend.h"
+#include "support/catalogue/maria_server.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/java_test.h"
 #include "support/modal_window.h"
@@ -115,6 +117,38 @@ TEST_F(DatabaseDialogWindows, KeepTheSettingsThatWorkWhenNewOnesDoNot)
     EXPECT_FALSE(config.ReadBool(section + u"ServerMode"_s, false));
     EXPECT_EQ(config.ReadString(section + u"Server"_s), u"former"_s);
     EXPECT_FALSE(config.KeyExists(section + u"Port"_s));
+    EXPECT_TRUE(catalogue.database.TableExists(u"MAT"_s));
+}
+
+TEST_F(DatabaseDialogWindows, FindTheDatabasesOfAServerAndKeepItsLogin)
+{
+    TestCatalogue catalogue(u"MySQLNative"_s);
+    const QString name = catalogue.config.Read(Settings::mySqlDatabase);
+    WhenModal([&](QDialog &window) {
+        auto &database = Find<QComboBox>(window, u"edtDatabase"_s);
+        database.showPopup();
+        EXPECT_GE(database.findText(name), 0);
+        EXPECT_EQ(database.currentText(), name);
+        database.hidePopup();
+        Find<QComboBox>(window, u"edtServer"_s).setEditText(u"localhost"_s);
+        WhenModal([](QDialog &login) { // another server may have another
+            Find<QLineEdit>(login, u"edtUser"_s).setText(MariaServer::user);
+            Find<QLineEdit>(login, u"edtPassword"_s).setText(u"wrong"_s);
+            QTest::keyClick(&login, Qt::Key_Return);
+        });
+        {
+            const ExpectedJavaErrors expected;
+            database.showPopup();
+        }
+        EXPECT_EQ(database.itemText(0), u"<Datenbanken nicht bestimmbar>"_s);
+        database.hidePopup();
+        Find<QComboBox>(window, u"edtServer"_s).setEditText(u"127.0.0.1"_s);
+        EXPECT_EQ(database.currentText(), name);
+        Find<QSpinBox>(window, u"EditMaxTransaktion"_s).setValue(500);
+        QTest::keyClick(&window, Qt::Key_Return); // nobody is asked for the login again
+    });
+    catalogue.database.Configure();
+    EXPECT_EQ(catalogue.config.ReadInteger(u"DATABASE\\MySQLNative\\MaxTransactionRows"_s, 0), 500);
     EXPECT_TRUE(catalogue.database.TableExists(u"MAT"_s));
 }
 

@@ -32,7 +32,7 @@ public final class JdbcRows {
         StringBuilder text = new StringBuilder();
         for (int i = 0; i < isBlob.length; i++) {
             int type = described.getColumnType(i + 1);
-            isBlob[i] = type == Types.BLOB;
+            isBlob[i] = type == Types.BLOB || type == Types.LONGVARBINARY || type == Types.VARBINARY;
             text.append(described.getColumnLabel(i + 1).replace('\t', ' ').replace('\n', ' ')).append('\t');
             text.append(type).append('\t');
             text.append(described.getColumnTypeName(i + 1)).append('\t');

@@ -4,11 +4,15 @@ import java.sql.Connection;
 import java.sql.DriverManager;
 import java.sql.PreparedStatement;
 import java.sql.SQLException;
+import java.sql.Savepoint;
 import java.sql.Statement;
+import java.util.ArrayList;
 import java.util.LinkedHashMap;
+import java.util.List;
 import java.util.Map;
 import java.util.concurrent.locks.LockSupport;
 import org.h2.api.ErrorCode;
+import org.h2.jdbc.JdbcConnection;
 
 /**
  * A connection for a program outside of Java. A call from there costs as much as reading several columns, so values
@@ -19,13 +23,20 @@ public final class JdbcSession {
     private static final int MAX_ATTEMPTS = 5;
     private static final long GARBAGE_NANOS = 20_000_000;
 
+    private static final int ANSWER_SECONDS = 5;
+
     private final Connection connection;
+    private final boolean isH2;
+    /** Of the levels from the second on. */
+    private final List<Savepoint> savepoints = new ArrayList<>();
     /** Prepared statements that can be used again, by their text; the oldest goes first. */
     private final Map<String, PreparedStatement> idle = new LinkedHashMap<>();
 
     public JdbcSession(String url, String user, String password) throws SQLException {
         connection = connect(url, user, password);
+        isH2 = connection instanceof JdbcConnection;
         H2File.prepare(connection);
+        H2Reading.prepare(connection);
     }
 
     /**
@@ -59,37 +70,77 @@ public final class JdbcSession {
         if (blob != null) {
             statement.setBytes(first++, blob);
         }
-        int position = 0;
-        do {
+        int position = bind(statement, first, columns, values, 0);
+        // H2 gains nothing by a batch, and would try all rows that follow a wrong one.
+        boolean inBatch = position < values.length && !isH2;
+        while (true) {
+            if (inBatch) {
+                statement.addBatch();
+            } else {
+                statement.executeUpdate();
+            }
+            if (position >= values.length) {
+                break;
+            }
             position = bind(statement, first, columns, values, position);
-            statement.executeUpdate();
-        } while (position < values.length);
+        }
+        if (inBatch) {
+            statement.executeBatch();
+        }
         giveBack(sql, statement);
     }
 
     public JdbcRows select(String sql, int columns, char[] values) throws SQLException {
-        PreparedStatement statement = take(sql);
-        bind(statement, 1, columns, values, 0);
-        return new JdbcRows(this, sql, statement);
+        try (H2Reading reading = new H2Reading(connection)) {
+            reading.checkSingle(sql);
+            PreparedStatement statement = take(sql);
+            bind(statement, 1, columns, values, 0);
+            return new JdbcRows(this, sql, statement);
+        }
     }
 
-    public void begin() throws SQLException {
-        connection.setAutoCommit(false);
-    }
-
-    /** What cannot be committed is rolled back: later changes must not wait in the same transaction. */
-    public void end(boolean commit) throws SQLException {
-        if (commit) {
-            try {
-                connection.commit();
-            } catch (SQLException e) {
-                end(false);
-                throw e;
-            }
+    /** Level 1 is the transaction, each further level a savepoint in it. */
+    public void begin(int level) throws SQLException {
+        if (level == 1) {
+            connection.setAutoCommit(false);
         } else {
-            connection.rollback();
+            // A name that is used again replaces its savepoint; otherwise a long transaction would gather them.
+            savepoints.add(connection.setSavepoint("level" + level));
+        }
+    }
+
+    /** Ends this level and those within. What cannot be committed is rolled back: later changes must not wait in it. */
+    public void end(int level, boolean commit) throws SQLException {
+        if (level > 1) {
+            Savepoint savepoint = savepoints.get(level - 2);
+            forget(level);
+            if (!commit) {
+                connection.rollback(savepoint);
+            }
+            return;
+        }
+        forget(level);
+        try {
+            if (commit) {
+                connection.commit();
+            } else {
+                connection.rollback();
+            }
+        } catch (SQLException e) {
+            if (commit && !connection.isClosed()) {
+                end(level, false);
+            }
+            throw e;
         }
         connection.setAutoCommit(true);
+    }
+
+    private void forget(int level) {
+        savepoints.subList(Math.max(0, level - 2), savepoints.size()).clear();
+    }
+
+    public boolean isOpen(boolean askServer) throws SQLException {
+        return !connection.isClosed() && (!askServer || connection.isValid(ANSWER_SECONDS));
     }
 
     public String[] idleStatements() {

@@ -55,12 +55,6 @@ QString ReplaceNonAscii(const QString &value)
     }
     return result;
 }
-
-template <typename Statement>
-std::unique_ptr<TVakSqlStatement> Make()
-{
-    return std::make_unique<Statement>();
-}
 } // namespace
 
 QString TVakSqlStatement::BuildSelectSql(IVakDbsFieldInfo &fieldInfo, const QString &, const TSqlSelect &select,
@@ -195,8 +189,8 @@ QString TVakSqlStatement::GetFieldSql(const QString &function, const TSqlField &
 
 QString TVakSqlStatement::EncodeValue(const QString &value, bool like)
 {
-    // Two quotes stand for the empty text.
-    return value == "''"_L1 ? QString() : Map(like ? OnEncodeLikeValue : OnEncodeValue, value);
+    // Two quotes stand for the empty text. Oracle has none and stores a blank.
+    return Map(like ? OnEncodeLikeValue : OnEncodeValue, value == "''"_L1 ? QString() : value);
 }
 
 QString TVakSqlStatement::GetValueSql(const QString &value, bool like)
@@ -426,21 +420,6 @@ QString TVakMySQLUniSqlStatement::GetSelectSql(IVakDbsFieldInfo &fieldInfo, cons
 QString TVakMySQLUniSqlStatement::GetTopClause(const TSqlSelect &select)
 {
     return LimitAtEnd(select, m_separator);
-}
-
-TVakSqlStatementClass GetSqlStatementClass(const QString &databaseType, bool unicode)
-{
-    if (databaseType == "H2Database"_L1)
-        return Make<TVakH2DatabaseSqlStatement>;
-    if (databaseType == "ADOMSSQL"_L1)
-        return Make<TVakMSSQLSqlStatement>;
-    if (databaseType == "OracleNative"_L1)
-        return Make<TVakOracleSqlStatement>;
-    if (databaseType == "MySQLNative"_L1)
-        return unicode ? Make<TVakMySQLUniSqlStatement> : Make<TVakMYSQLSqlStatement>;
-    if (databaseType == "ADSTABLE"_L1)
-        return Make<TVakADSSqlStatement>;
-    return nullptr;
 }
 
 QString JoinNameValueLines(const QStringList &names, const QStringList &values)

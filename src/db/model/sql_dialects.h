@@ -149,9 +149,5 @@ protected:
 // Makes a statement of one dialect.
 using TVakSqlStatementClass = std::unique_ptr<TVakSqlStatement> (*)();
 
-// The dialect of a database type ("H2Database", "ADOMSSQL", "OracleNative", "MySQLNative", "ADSTABLE"), compared
-// exactly; null for any other. unicode: the tables hold wide text; only MySQL tells the two apart.
-TVakSqlStatementClass GetSqlStatementClass(const QString &databaseType, bool unicode = false);
-
 // One line "name = value" for each pair.
 QString JoinNameValueLines(const QStringList &names, const QStringList &values);

@@ -1,22 +1,40 @@
 #include "dbbackends/forms/configure_form.h"
 
+#include "base/number_date_text.h"
 #include "base/translation.h"
 #include "dbbackends/database_settings.h"
 #include "dbbackends/forms/h2_config_dialog.h"
 #include "dbbackends/forms/login_dialog.h"
+#include "dbbackends/forms/mssql_config_dialog.h"
+#include "dbbackends/forms/mysql_config_dialog.h"
+#include "dbbackends/forms/oracle_config_dialog.h"
 #include "dbbackends/h2_backend.h"
+#include "dbbackends/mssql_backend.h"
+#include "dbbackends/mysql_backend.h"
 #include "dbbackends/native_database.h"
+#include "dbbackends/oracle_backend.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
+#include "ui/small_dialogs.h"
 
-static void ShowSettings(TVakDbsDataBaseSQL &backEnd)
+namespace
 {
-    if (auto *h2 = dynamic_cast<TVakDbsDataBaseH2 *>(&backEnd)) {
-        TDialogH2Config dialog(*h2, GetMainWindow());
-        dialog.LoadSettings();
-        dialog.ShowModal();
-    }
+void ShowSettings(TVakDbsDataBaseSQL &backEnd)
+{
+    const auto make = GetConfigureForms().find(backEnd.GetDatabaseType());
+    if (make == GetConfigureForms().end())
+        return;
+    const std::unique_ptr<TConfigureForm> dialog = make->second(backEnd, GetMainWindow());
+    dialog->LoadSettings();
+    dialog->ShowModal();
 }
+
+template <typename Form, typename BackEnd>
+std::unique_ptr<TConfigureForm> Make(TVakDbsDataBaseSQL &backEnd, QObject *owner)
+{
+    return std::make_unique<Form>(static_cast<BackEnd &>(backEnd), owner);
+}
+} // namespace
 
 void InstallDatabaseDialogs()
 {
@@ -29,7 +47,12 @@ void InstallDatabaseDialogs()
 
 ConfigureForms &GetConfigureForms()
 {
-    static ConfigureForms forms;
+    static ConfigureForms forms = {
+        {u"H2Database"_s, Make<TDialogH2Config, TVakDbsDataBaseH2>},
+        {u"ADOMSSQL"_s, Make<TDialogADOMSSQLConfig, TVakDbsDatabaseADOMSSQL>},
+        {u"OracleNative"_s, Make<TDialogOracleConfigNative, TVakDbsDatabaseSQLOracleNative>},
+        {u"MySQLNative"_s, Make<TDialogMySQLDACConfig, TVakDbsDataBaseMySQLDAC>},
+    };
     return forms;
 }
 
@@ -43,7 +66,7 @@ TConfigureForm::TConfigureForm(TVakDbsDataBaseSQL &backEnd, QObject *owner)
 
 void TConfigureForm::Arrange(QLayout *controls, QFormLayout *fields)
 {
-    m_settings.Add(Settings::maxTransactionRows.Of(m_backEnd.GetConfigSection()), m_maxTransactionRows);
+    Add(maxTransactionRows, Settings::maxTransactionRows.Of(m_backEnd.GetConfigSection()), m_maxTransactionRows);
     fields->addRow(u"!!Anzahl der maximalen Datensätze pro Transaktion"_s, m_maxTransactionRows);
     auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
     buttons->OnClickOk = [this] { TakeOver(); };
@@ -73,6 +96,7 @@ TVakConfig &TConfigureForm::Config() const
 void TConfigureForm::LoadSettings()
 {
     m_settings.Load(Config());
+    m_login = m_backEnd.GetLogin();
 }
 
 void TConfigureForm::StoreSettings()
@@ -97,19 +121,57 @@ void TConfigureForm::StoreSettings()
 void TConfigureForm::Reconnect()
 {
     m_backEnd.Disconnect();
-    DbLogin login;
-    m_backEnd.Connect(login);
+    m_backEnd.Connect(m_login);
+    if (!m_backEnd.IsConnected()) // people gave up at the login
+        throw CVException(TranslateText(u"!!Es besteht keine Verbindung zur Datenbank"_s));
 }
 
 QString TConfigureForm::GetConfigureValue(TDBConfigureValue value) const
 {
-    return value == maxTransactionRows ? QString::number(m_maxTransactionRows->value()) : QString();
+    const auto found = m_values.find(value);
+    if (found == m_values.end())
+        return {};
+    if (const auto *box = qobject_cast<QAbstractButton *>(found->second))
+        return box->isChecked() ? u"1"_s : u"0"_s;
+    if (const auto *number = qobject_cast<QSpinBox *>(found->second))
+        return QString::number(number->value());
+    if (const auto *choice = qobject_cast<QComboBox *>(found->second))
+        return choice->currentData().toString();
+    return static_cast<QLineEdit *>(found->second)->text();
 }
 
 void TConfigureForm::SetConfigureValue(TDBConfigureValue value, const QString &text)
 {
-    if (value == maxTransactionRows)
-        m_maxTransactionRows->setValue(text.toInt());
+    const auto found = m_values.find(value);
+    if (found == m_values.end())
+        return;
+    auto *number = qobject_cast<QSpinBox *>(found->second);
+    if (number && text.isEmpty())
+        return; // it shows what is usual
+    if (auto *box = qobject_cast<QAbstractButton *>(found->second))
+        box->setChecked(TextToBool(text));
+    else if (number)
+        number->setValue(text.toInt());
+    else if (auto *choice = qobject_cast<QComboBox *>(found->second))
+        choice->setCurrentIndex(std::max(0, choice->findData(text)));
+    else
+        static_cast<QLineEdit *>(found->second)->setText(text);
+}
+
+QPushButton *TConfigureForm::MakeLoginButton(bool showNTSecurity)
+{
+    auto *button = Named(u"ButtonLoginInfos"_s, new QPushButton(u"!!Anmeldeinformationen"_s));
+    button->setAutoDefault(false);
+    connect(button, &QPushButton::clicked, this, Guarded([=, this] { EditViewerLogin(showNTSecurity); }));
+    return button;
+}
+
+void TConfigureForm::EditViewerLogin(bool showNTSecurity)
+{
+    if (!OnEditLogin)
+        return EditLoginInfos(m_backEnd.GetDatabaseType(), showNTSecurity, Config(), this);
+    bool useNTSecurity = false;
+    OnEditLogin(showNTSecurity, m_login.user, m_login.password, useNTSecurity);
 }
 
 void TConfigureForm::TakeOver()

@@ -1,11 +1,12 @@
 #pragma once
 
+#include "dbbackends/sql_backend.h"
 #include "ui/setting_edits.h"
 #include "ui/vak_form.h"
 
 class QFormLayout;
+class QPushButton;
 class QVBoxLayout;
-class TVakDbsDataBaseSQL;
 
 // Lets the back ends show their login and their settings. Host and library call it once at start.
 void InstallDatabaseDialogs();
@@ -49,8 +50,8 @@ public:
     void EmbedInto(QWidget *parent) override;
     // With false OK only closes the dialog: its values are then set and read one by one. Each dialog knows only some.
     bool StoresSettings = true;
-    virtual QString GetConfigureValue(TDBConfigureValue value) const;
-    virtual void SetConfigureValue(TDBConfigureValue value, const QString &text);
+    QString GetConfigureValue(TDBConfigureValue value) const;
+    void SetConfigureValue(TDBConfigureValue value, const QString &text);
     // Lets people enter the viewer's login that goes with these values; without it they edit that of the live
     // configuration. False, and the login as it was, when they cancel.
     using EditLogin = std::function<bool(bool showNTSecurity, QString &user, QString &password, bool &useNTSecurity)>;
@@ -63,12 +64,25 @@ protected:
     // False, after a message, keeps the dialog open.
     virtual bool CheckSettings() { return true; }
 
+    // The control shows the setting and, for those who keep the values apart, this value.
+    template <typename T, typename Edit>
+    void Add(TDBConfigureValue value, const Setting<T> &setting, Edit *edit)
+    {
+        m_settings.Add(setting, edit);
+        m_values[value] = edit;
+    }
+    // For the login that the viewer uses without asking.
+    QPushButton *MakeLoginButton(bool showNTSecurity);
+
     TVakConfig &Config() const;
     TVakDbsDataBaseSQL &BackEnd() const { return m_backEnd; }
 
     SettingEdits m_settings; // what the descendant adds is loaded and stored with the rest
+    std::map<TDBConfigureValue, QWidget *> m_values;
+    DbLogin m_login; // the database is connected again with it
 
 private:
+    void EditViewerLogin(bool showNTSecurity);
     void TakeOver();
     void Reconnect();
 
@@ -77,6 +91,7 @@ private:
     QVBoxLayout *m_place = nullptr; // of the panel with everything but the buttons
 };
 
-// Makes the dialog for each type of database whose settings can be kept apart from the live configuration.
-using ConfigureForms = std::map<QString, std::function<std::unique_ptr<TConfigureForm>(QObject *owner)>>;
+// Makes the settings dialog of each type of database, by its id, for one of its back ends.
+using ConfigureForms =
+    std::map<QString, std::function<std::unique_ptr<TConfigureForm>(TVakDbsDataBaseSQL &backEnd, QObject *owner)>>;
 ConfigureForms &GetConfigureForms();

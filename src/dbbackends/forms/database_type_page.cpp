@@ -3,6 +3,15 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "config/program_settings.h"
+#include "db/model/database_types.h"
+#include "dbbackends/native_database.h"
+
+// Those of a database in files belong to this computer, not to another catalogue.
+static bool HasServerSettings(const QString &id)
+{
+    const DatabaseType *type = FindDatabaseType(id);
+    return type && !type->IsFiles() && GetConfigureForms().contains(id);
+}
 
 TFormDBConfiguration::TFormDBConfiguration(QObject *owner)
     : TPelmarOptForm(owner), m_typeBox(new QGroupBox(u"!!Typ"_s)), m_settings(new QPushButton(u"!!Einstellungen"_s)),
@@ -52,7 +61,7 @@ void TFormDBConfiguration::FillTypes()
         button->setObjectName(m_ids[i]);
         m_types.addButton(button, i);
         m_typeBox->layout()->addWidget(button);
-        if (!GetDbs().IsDBDriverAvailable(m_ids[i])) {
+        if (!IsDatabaseDriverInstalled(m_ids[i])) {
             button->setEnabled(false);
             m_info->show();
         }
@@ -88,10 +97,11 @@ QString TFormDBConfiguration::GetSelectedType() const
 
 void TFormDBConfiguration::EditValues()
 {
-    const auto creator = GetConfigureForms().find(GetSelectedType());
-    if (creator == GetConfigureForms().end())
+    if (!HasServerSettings(GetSelectedType()))
         return;
-    const std::unique_ptr<TConfigureForm> dialog = creator->second(this);
+    const auto backEnd = GetBackEndTypes().at(GetSelectedType()).create();
+    backEnd->SetConfig(&GetConfig());
+    const auto dialog = GetConfigureForms().at(GetSelectedType())(*backEnd, this);
     dialog->StoresSettings = false;
     dialog->OnEditLogin = OnEditLogin;
     for (int i = 0; i < DBConfigureValueCount; ++i)
@@ -104,7 +114,7 @@ void TFormDBConfiguration::EditValues()
 
 void TFormDBConfiguration::UpdateButtons()
 {
-    m_settings->setEnabled(GetConfigureForms().contains(GetSelectedType()));
+    m_settings->setEnabled(HasServerSettings(GetSelectedType()));
 }
 
 void TFormDBConfiguration::ShowMissingDrivers()
@@ -112,8 +122,8 @@ void TFormDBConfiguration::ShowMissingDrivers()
     QStringList lines = {
         TranslateText(u"!!Die folgenden Datenbanken sind aufgrund von fehlenden Treibern nicht verfügbar:"_s), {}};
     for (int i = 0; i < m_ids.size(); ++i) {
-        if (!GetDbs().IsDBDriverAvailable(m_ids[i]))
-            lines << m_types.button(i)->text() + ":   "_L1 + GetDbs().GetDBDriverErrorText(m_ids[i]);
+        if (!IsDatabaseDriverInstalled(m_ids[i]))
+            lines << m_types.button(i)->text() + ":   "_L1 + GetDatabaseDriverError(m_ids[i]);
     }
     ShowInfoMessage(lines.join("\r\n"_L1));
 }

@@ -109,8 +109,5 @@ bool ExportCDBatch(TVakDbs &source, const QStringList &texts, RunReport &report)
     order.log = {.fileName = PathMap::FromNative(texts.at(5)), .isUnicode = true, .marksLines = true};
 
     const FilterForMedia filter(source);
-    // Nobody is there to answer.
-    auto user = UserInteraction::Install(nullptr);
-    const auto restore = qScopeGuard([&user] { UserInteraction::Install(std::move(user)); });
     return TBrannokCDCreator(order, source, report).ExportCD();
 }

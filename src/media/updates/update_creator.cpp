@@ -306,9 +306,6 @@ std::unique_ptr<TVakCopyDBWorker> TBrannokUpdateCreator::CreateCopyWorker(const 
 
 bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report)
 {
-    // Nobody is there to answer.
-    auto user = UserInteraction::Install(nullptr);
-    const auto restore = qScopeGuard([&user] { UserInteraction::Install(std::move(user)); });
     UpdateOrder order = LoadUpdateOrder(source.GetConfig(), {});
     order.reference = PathMap::FromNative(texts.at(0));
     order.medium.nodes = ReadNodeList(texts.at(1), texts.at(2));

@@ -2,6 +2,8 @@
 
 #include "db/record_filter.h"
 #include "db/sample_reader.h"
+#include "support/catalogue/maria_server.h"
+#include "support/catalogue/server_stand_ins.h"
 #include "support/java_test.h"
 
 #include <filesystem>
@@ -31,6 +33,16 @@ const StoredTempDir &EmptyDatabase()
     return folder;
 }
 
+void UseNewDatabase(TVakConfig &config, const QString &databaseType)
+{
+    if (databaseType == "MySQLNative"_L1)
+        MariaServer::Get().UseNewDatabase(config);
+    else if (databaseType == "ADOMSSQL"_L1)
+        UseNewSqlServer(config);
+    else
+        UseNewOracle(config);
+}
+
 const QString sampleFile = u"catalogue.cvk"_s;
 
 // Likewise.
@@ -56,6 +68,19 @@ const StoredTempDir &SampleDatabase()
 } // namespace
 
 TestCatalogue::TestCatalogue() : TestCatalogue(EmptyDatabase().Native(), projectFile) {}
+
+TestCatalogue::TestCatalogue(const QString &databaseType) : TestCatalogue()
+{
+    if (databaseType == config.GetDataBaseType())
+        return;
+    database.SetConnected(false);
+    UseNewDatabase(config, databaseType);
+    database.SetUser(MariaServer::user);
+    database.SetPassWord(MariaServer::password);
+    database.SetConnected(true);
+    for (const TVakDataBaseTable &table : *config.GetDataBaseDescription())
+        database.CreateTable(table, nullptr);
+}
 
 SampleCatalogue::SampleCatalogue() : TestCatalogue(SampleDatabase().Native(), sampleFile) {}
 

@@ -9,6 +9,8 @@ class TestCatalogue
 {
 public:
     TestCatalogue();
+    // In a database of this type.
+    explicit TestCatalogue(const QString &databaseType);
 
     // Shows only rows whose field has the value or none.
     void AddFilter(const QString &table, const QString &field, const QString &value);

@@ -48,7 +48,7 @@ TFormImportUpdateNew::TFormImportUpdateNew(QObject *owner)
     AddPage(u"tshDestination"_s, u"!!Auswahl der Referenz-CD"_s, NewDestinationPage());
     AddPage(u"tshImport"_s, u"!!Aktualisierung"_s, NewImportPage());
     PrepareLayout();
-    ResizeToText(110, 34);
+    ResizeToText(140, 38);
     m_settings.Load(GetConfig());
     ShowPage(DestinationPage);
 }

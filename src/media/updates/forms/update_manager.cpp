@@ -72,7 +72,8 @@ QString CellText(const TVakUpdateItem &update, int column, bool withSize)
 } // namespace
 
 TFormUpdateManagerNew::TFormUpdateManagerNew(QObject *owner)
-    : TVakForm(owner), m_updateMarks(Named(u"cbUpdateMarks"_s, new QCheckBox(u"!!Markiere aktualisierte Daten"_s))),
+    : TVakForm(owner), m_title(new TCVTitle(u"!!Aktualisierung"_s)),
+      m_updateMarks(Named(u"cbUpdateMarks"_s, new QCheckBox(u"!!Markiere aktualisierte Daten"_s))),
       m_grid(Named(u"GridUpdate"_s, new DataGrid)), m_status(new QStackedWidget),
       m_messages(Named(u"lbxMeldung"_s, new TCVRunLog)), m_tree(Named(u"tree"_s, new UpdateStatusTree)),
       m_progress(Named(u"PanelProgress"_s, new QWidget)), m_step(Named(u"lblStep"_s, new QLabel)),
@@ -89,18 +90,16 @@ TFormUpdateManagerNew::TFormUpdateManagerNew(QObject *owner)
     m_buttons->SetCustomButtonsLeft(true);
 
     auto *panel = new QWidget;
-    auto *content = new QVBoxLayout(panel);
-    content->setContentsMargins({});
+    QVBoxLayout *content = LayOutDialog(panel, m_title, m_buttons);
     auto *splitter = new QSplitter(Qt::Vertical);
     splitter->setChildrenCollapsible(false);
     splitter->addWidget(NewUpdatesBox());
     splitter->addWidget(NewStatusBox());
     content->addWidget(m_updateMarks);
     content->addWidget(splitter, 1);
-    LayOutDialog(this, new TCVTitle(u"!!Aktualisierung"_s), m_buttons)->addWidget(panel);
     SetMainPanel(panel);
     PrepareLayout();
-    ResizeToText(110, 34);
+    ResizeToText(140, 38);
     ShowRunning(false);
     RefreshSelection();
 }
@@ -170,7 +169,8 @@ QWidget *TFormUpdateManagerNew::NewStatusBox()
 void TFormUpdateManagerNew::EmbedInto(QWidget *parent)
 {
     TVakForm::EmbedInto(parent);
-    m_updateMarks->setVisible(!parent);
+    for (QWidget *ownPart : std::initializer_list<QWidget *>{m_title, m_buttons, m_updateMarks})
+        ownPart->setVisible(!parent);
 }
 
 void TFormUpdateManagerNew::showEvent(QShowEvent *event)
@@ -198,7 +198,7 @@ void TFormUpdateManagerNew::InitImporter()
     };
     m_importer->OnOverallProgress = [this](int position, int max) { m_overall->ShowPosition(position, max); };
     m_selection = std::make_unique<UpdateSelection>(*m_importer, GetConfig());
-    m_updateMarks->setVisible(GetMainPanel()->window() == this && GetConfig().Read(userChoosesMarks));
+    m_updateMarks->setVisible(GetMainPanel()->parentWidget() == this && GetConfig().Read(userChoosesMarks));
     m_updateMarks->setChecked(IsUpdateMarksEnabled(GetConfig()));
     ClearUpdateList();
 }

@@ -11,6 +11,7 @@ class QStackedWidget;
 class TCVButtonPanel;
 class TCVProgressBar;
 class TCVRunLog;
+class TCVTitle;
 class UpdateStatusTree;
 
 // Shows the updates that are published for a catalogue, lets the user choose among them, and installs them. It works on
@@ -76,6 +77,7 @@ private:
     void AddLine(const QString &line, TMessageLogType type);
     void SaveUpdateMarks();
 
+    TCVTitle *const m_title;
     QCheckBox *const m_updateMarks;
     DataGrid *const m_grid;
     QStackedWidget *const m_status;

@@ -1,0 +1,211 @@
+#include "dbbackends/mysql_backend.h"
+
+#include "base/translation.h"
+#include "config/config_facade.h"
+#include "dbbackends/database_settings.h"
+
+namespace
+{
+constexpr int maxRowBytes = 65535;
+constexpr int bytesPerCharacter = 4;
+
+QString GetUrl(const QString &host, int port, const QString &database)
+{
+    // Rows of a batch go as one statement. Files of this computer are none of the server's business.
+    return u"jdbc:mariadb://%1:%2/%3?rewriteBatchedStatements=true&allowLocalInfile=false&connectTimeout=10000"_s.arg(
+        CheckedAddressPart(host), QString::number(port), CheckedAddressPart(database));
+}
+} // namespace
+
+TVakDbsDataBaseMySQLDAC::TVakDbsDataBaseMySQLDAC() : TVakDbsDataBaseServer(u"MySQLNative"_s) {}
+
+bool TVakDbsDataBaseMySQLDAC::IsDriverInstalled()
+{
+    return IsJdbcDriverInstalled(u"org.mariadb.jdbc.Driver"_s);
+}
+
+QStringList TVakDbsDataBaseMySQLDAC::LoadAvailableDatabases(const QString &host, int port, const QString &user,
+                                                            const QString &password)
+{
+    TJDBCConnection session(GetUrl(host, port, {}), user, password);
+    QStringList names;
+    for (const auto rows = session.Select(u"show databases"_s); !rows->IsEof(); rows->Next())
+        names << rows->Row().constFirst();
+    return names;
+}
+
+quint8 TVakDbsDataBaseMySQLDAC::GetDBFeatures()
+{
+    const quint8 features = TVakDbsDataBaseServer::GetDBFeatures() | 0x04;
+    return m_isUnicode ? features : features & ~dfUnicode;
+}
+
+int TVakDbsDataBaseMySQLDAC::GetDBLimit(int kind)
+{
+    return kind == dlIndexLength ? 1024 : kind == dlStatementParameters ? 450 : -1;
+}
+
+qint64 TVakDbsDataBaseMySQLDAC::GetMaxBlobSize()
+{
+    constexpr int restOfMessage = 100'000;
+    return SelectValue(Session(), u"select @@max_allowed_packet"_s).toLongLong() - restOfMessage;
+}
+
+QStringList TVakDbsDataBaseMySQLDAC::GetDatabaseInfo()
+{
+    return {u"version="_s + SelectValue(Session(), u"select version()"_s),
+            u"have_innodb="_s + (m_hasInnoDb ? u"YES"_s : u"NO"_s),
+            u"all tables are Unicode= "_s + TranslateWideText(m_isUnicode ? u"!!Ja"_s : u"!!Nein"_s)};
+}
+
+bool TVakDbsDataBaseMySQLDAC::IsTheSameDatabase(TVakDbsDataBase &other)
+{
+    if (!dynamic_cast<TVakDbsDataBaseMySQLDAC *>(&other))
+        return false;
+    const auto placeOf = [](TVakConfig &config) {
+        return std::tuple(config.Read(Settings::mySqlHost), config.Read(Settings::mySqlPort),
+                          config.Read(Settings::mySqlDatabase));
+    };
+    return placeOf(GetConfig()) == placeOf(other.GetConfig());
+}
+
+// Connection
+
+void TVakDbsDataBaseMySQLDAC::ReadSettings()
+{
+    TVakConfig &config = GetConfig();
+    m_host = config.Read(Settings::mySqlHost);
+    m_port = config.Read(Settings::mySqlPort);
+    m_database = config.Read(Settings::mySqlDatabase);
+    m_transactions = config.Read(Settings::mySqlTransactions);
+}
+
+TVakDbsDataBaseServer::Address TVakDbsDataBaseMySQLDAC::GetAddress() const
+{
+    return {GetUrl(m_host, m_port, m_database), m_host, m_database};
+}
+
+const TVakDbsDataBaseServer::ErrorCodes &TVakDbsDataBaseMySQLDAC::GetErrorCodes() const
+{
+    static const ErrorCodes codes{.loginRefused = 1045, .unknownDatabase = 1049, .noAnswer = -1};
+    return codes;
+}
+
+void TVakDbsDataBaseMySQLDAC::PrepareSession(SqlSession &session)
+{
+    // The driver speaks UTF-8. Tables of other character sets hold texts as the settings say.
+    m_isUnicode = session
+                      .Select(u"select 1 from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = database() and "
+                              "TABLE_TYPE = 'BASE TABLE' and TABLE_COLLATION not like 'utf8%' and TABLE_COLLATION not "
+                              "like 'ucs2%'"_s)
+                      ->IsEof();
+    const QString type = GetConfig().Read(Settings::persistStringType.Of(GetConfigSection()));
+    m_persistStringType = m_isUnicode      ? pstWideString
+                          : type.isEmpty() ? pstUTF8String
+                                           : StringToCVPersistStringType(type);
+    m_hasInnoDb = !session
+                       .Select(u"select 1 from INFORMATION_SCHEMA.ENGINES where ENGINE = 'InnoDB' and SUPPORT in "
+                               "('YES', 'DEFAULT')"_s)
+                       ->IsEof();
+}
+
+// Reports run in a transaction in which nothing is written, and people write their selects: these get a connection that
+// only reads. What a transaction has written is seen only in its own.
+SqlSession &TVakDbsDataBaseMySQLDAC::GetSessionForSql(const QString &)
+{
+    SqlSession &session = Session();
+    if (GetLevel() == 0 || session.GetLevel() > 0)
+        return session;
+    if (m_reader && !m_reader->IsOpen(true)) {
+        DetachQueries(*m_reader);
+        m_reader.reset();
+    }
+    if (!m_reader) {
+        const DbLogin login = GetLogin();
+        m_reader = OpenSession(login.user, login.password);
+        m_reader->Execute(u"set session transaction read only"_s);
+    }
+    return *m_reader;
+}
+
+void TVakDbsDataBaseMySQLDAC::Disconnect()
+{
+    if (m_reader)
+        DetachQueries(*m_reader);
+    m_reader.reset();
+    TVakDbsDataBaseServer::Disconnect();
+}
+
+// Structure
+
+bool TVakDbsDataBaseMySQLDAC::TableExists(const QString &table)
+{
+    return !SelectValue(Session(),
+                        u"select TABLE_NAME from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = database() and "
+                        "TABLE_NAME = ?"_s,
+                        {GetDbTableName(table)})
+                .isEmpty();
+}
+
+bool TVakDbsDataBaseMySQLDAC::GetTableIndexes(const QString &table, QStringList &indexes)
+{
+    indexes = JoinIndexColumns(*Session().Select(
+        u"select INDEX_NAME, COLUMN_NAME from INFORMATION_SCHEMA.STATISTICS where TABLE_SCHEMA = database() and "
+        "TABLE_NAME = ? order by INDEX_NAME, SEQ_IN_INDEX"_s,
+        {GetDbTableName(table)}));
+    return true;
+}
+
+QStringList TVakDbsDataBaseMySQLDAC::GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages)
+{
+    constexpr int maxBytesInPage = 8126;
+    QStringList statements = TVakDbsDataBaseServer::GetCreateTableSql(table, messages);
+    int characters = 0;
+    for (const TVakDataBaseField &field : table.fields)
+        characters += field.GetSize();
+    // InnoDB would refuse a table whose rows could become too long, and not only such rows.
+    if (characters * bytesPerCharacter > maxBytesInPage)
+        statements.prepend(u"set innodb_strict_mode = 0"_s);
+    return statements;
+}
+
+void TVakDbsDataBaseMySQLDAC::CheckTable(const TVakDataBaseTable &table, QStringList *messages)
+{
+    constexpr int maxCharacters = maxRowBytes / bytesPerCharacter;
+    QStringList tooLong;
+    CheckFieldLengths(table, maxCharacters, maxRowBytes, maxCharacters, &tooLong);
+    if (!tooLong.isEmpty())
+        throw CVException(tooLong.join(u"\r\n"_s));
+    if (messages && m_transactions && !m_hasInnoDb)
+        *messages << table.name + u": "_s + TranslateWideText(u"!!Datenbank unterstützt keine Transaktionstabellen"_s);
+}
+
+QString TVakDbsDataBaseMySQLDAC::GetTableOptions() const
+{
+    return (m_transactions && m_hasInnoDb ? u" engine = InnoDB"_s : QString()) +
+           u" CHARACTER SET utf8mb4 COLLATE utf8mb4_bin"_s;
+}
+
+QString TVakDbsDataBaseMySQLDAC::GetColumnType(const TVakDataBaseTable &, const TVakDataBaseField &field) const
+{
+    switch (field.GetFieldType()) {
+    case dtMemo:
+    case dtPicture:
+    case dtEnumSet:
+        return u"longtext"_s;
+    case dtBlob:
+        return u"longblob"_s;
+    case dtBoolean:
+        return u"varchar(1) not null default '0'"_s;
+    case dtInteger:
+        return u"int not null default 0"_s;
+    default:
+        return u"varchar(%1) not null default ''"_s.arg(field.GetSize());
+    }
+}
+
+QString TVakDbsDataBaseMySQLDAC::GetSelectSql(const QString &columns, const QString &rest, int maxRows) const
+{
+    const QString sql = u"select "_s + columns + u" from "_s + rest;
+    return maxRows > 0 ? sql + u" limit %1"_s.arg(maxRows) : sql;
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "dbbackends/server_backend.h"
+
+// The catalogue in one database of a MySQL or MariaDB server.
+class TVakDbsDataBaseMySQLDAC : public TVakDbsDataBaseServer
+{
+public:
+    TVakDbsDataBaseMySQLDAC();
+
+    static bool IsDriverInstalled();
+    // The names of the databases that a login sees on a server.
+    static QStringList LoadAvailableDatabases(const QString &host, int port, const QString &user,
+                                              const QString &password);
+
+    quint8 GetDBFeatures() override;
+    int GetDBLimit(int kind) override;
+    qint64 GetMaxBlobSize() override;
+    // The way in which all tables hold their texts.
+    bool IsUnicodeTable(const QString &) override { return m_isUnicode; }
+    QString GetLikeEscapeClause(const QString &) const override { return {}; } // the backslash always escapes
+    QStringList GetDatabaseInfo() override;
+    bool IsTheSameDatabase(TVakDbsDataBase &other) override;
+    void Disconnect() override;
+    bool TableExists(const QString &table) override;
+    bool GetTableIndexes(const QString &table, QStringList &indexes) override;
+
+protected:
+    void ReadSettings() override;
+    Address GetAddress() const override;
+    const ErrorCodes &GetErrorCodes() const override;
+    void PrepareSession(SqlSession &session) override;
+    SqlSession &GetSessionForSql(const QString &sql) override;
+    QString GetSelectSql(const QString &columns, const QString &rest, int maxRows) const override;
+    QStringList GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages) override;
+    QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;
+    void CheckTable(const TVakDataBaseTable &table, QStringList *messages) override;
+    QString GetTableOptions() const override;
+
+private:
+    QString m_host;
+    int m_port = 0;
+    QString m_database;
+    bool m_transactions = false;
+    bool m_isUnicode = true;
+    bool m_hasInnoDb = true;
+    std::unique_ptr<SqlSession> m_reader; // cannot write; only there once it was needed
+};
