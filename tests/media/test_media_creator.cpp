@@ -240,3 +240,20 @@ TEST_F(MediaTest, ABatchTakesTheAuthorsSettingsAndAsksNothing)
     source.database.DeleteRecords(StructureTable, {u"S_KNOTEN"_s}, {u"0"_s});
     EXPECT_THROW(ExportCDBatch(source.database, texts, report), CVException);
 }
+
+TEST_F(MediaTest, IndexesThatDoNotFitAreNamedBeforehand)
+{
+    TVakDataBaseDescription description;
+    source.config.AssignDataBaseDescription(description);
+    const auto find = [&](const QStringList &fields) {
+        description.FindTable(PartTable)->userIndexes.push_back({fields, false, false, false});
+        source.config.WriteDataBaseDescription(description);
+        return FindIndexProblem(order, source.config);
+    };
+    for (const QString &field : {u"X_ONE"_s, u"X_TWO"_s})
+        description.AddField(PartTable, field, {}, 300, dtString, 0, ltUserDefined, false);
+    EXPECT_EQ(find({u"X_ONE"_s, u"X_TWO"_s}), QString()); // just fits
+    EXPECT_TRUE(find({u"X_ONE"_s, u"X_TWO"_s, u"M_MATNR"_s}).contains("X_TWO"_L1));
+    order.exportType = Stick;
+    EXPECT_EQ(FindIndexProblem(order, source.config), QString());
+}
