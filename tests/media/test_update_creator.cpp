@@ -138,6 +138,8 @@ TEST_F(UpdateCreator, DocumentsHaveAnArchiveForEachLanguage)
     MakeMedium();
     ASSERT_TRUE(Build(index)) << Messages();
     EXPECT_EQ(List(u"updates"_s), QStringList({u"update.txt"_s, name}));
+    ASSERT_TRUE(updates.Load());
+    EXPECT_EQ(updates.Items(index).ExtCols, QStringList()); // or viewers would ask for them
 }
 
 TEST_F(UpdateCreator, AFailureLeavesWhatWasPublished)
@@ -249,6 +251,7 @@ TEST_F(UpdateCreator, TheReportShowsWhatAnUpdateBrings)
     }
     source.config.WriteStuecklistenFelder(key + u"\\KatFields"_s, columns);
     source.config.Write(Settings::updateReport, true);
+    source.config.DeleteKey(Settings::updateReportTemplate.key);
     MakeMedium();
     ChangeData(source.database);
     const int index = Add();

@@ -4,6 +4,8 @@
 #include "media/updates/update_order.h"
 #include "wizard_test.h"
 
+#include <QTimer>
+
 class UpdateWizard : public WizardTest
 {
 protected:
@@ -54,6 +56,27 @@ TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
     EXPECT_EQ(updates.Items(1).Katalogkennung, u"KAT"_s);
     EXPECT_TRUE(updates.Items(1).Verfuegbar);
     EXPECT_GT(updates.GetZipFileSize(updates.Items(1).Zipdatei), 0);
+}
+
+TEST_F(UpdateWizard, AsksBeforeItStops)
+{
+    config.WriteFileName(Settings::updateFolderKey, folder.Path(u"updates"_s));
+    SaveUpdateOrder({.reference = folder.Path(u"medium\\Vak.cvk"_s)}, config);
+    ScriptedUser user;
+    WhenModal([&](QDialog &wizard) {
+        user.Enter(u"Datenupdate"_s);
+        Click(wizard, u"miNew"_s);
+        GoTo(wizard, u"tshMethode"_s);
+        user.Expect(u"wirklich abbrechen"_s, mbYes);
+        QTimer::singleShot(0, &wizard, [&wizard] { Click(wizard, u"btnEnde"_s); });
+        Click(wizard, u"btnStarten"_s);
+        EXPECT_FALSE(wizard.isVisible());
+    });
+    ShowUpdateDialog(&owner);
+    TVakUpdates updates;
+    updates.Folder = folder.Path(u"updates"_s);
+    ASSERT_TRUE(updates.Load());
+    EXPECT_FALSE(updates.Items(0).Verfuegbar);
 }
 
 // It would replace what the author has published.

@@ -13,7 +13,7 @@ namespace
 {
 const QString projectFile = u"Vak.cvk"_s;
 
-// Printing plug-ins of the viewer lie there, which have updates of their own.
+// What lies in these comes from other makers.
 const QStringList foreignFolders = {u"Adobe"_s};
 
 void RemoveLocalFiles(QStringList &files)

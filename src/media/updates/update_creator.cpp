@@ -154,7 +154,7 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
             extraColumns << u"NeedAdmin=True"_s;
     } else if (update.Typ == UpdateTypes::configuration) {
         files = CollectConfigUpdate(medium, m_order.reference, m_source, m_report);
-    } else if (ExportChanges(folder.path, update)) {
+    } else if (update.Typ == UpdateTypes::data && ExportChanges(folder.path, update)) {
         const auto folders = folder.GetLanguageFolders();
         languages = folders.keys();
         extraColumns = BuildDocumentPackages(folders, archive);
@@ -164,6 +164,7 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
         return false;
     PackUpdate(folder.path, files, archive);
     update.ExtCols = extraColumns;
+    update.Verfuegbar = false; // or the list could keep the former columns
     updates.SetShowZipSize(m_config.Read(Settings::updateSizes));
     updates.MarkAvailable(index);
     DeleteOtherDocumentArchives(archive, languages);

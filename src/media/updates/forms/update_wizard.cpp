@@ -532,7 +532,7 @@ void TFormUpdateDlg::Run()
     m_info->clear();
     m_progress->hide();
     if (WasCancelled())
-        reject(); // the run is over
+        TVakForm::reject(); // the run is over
     else if (isPublished && !creator.GetReportFile().isEmpty())
         ShellOpenFile(creator.GetReportFile());
 }
