@@ -291,7 +291,7 @@ TEST_F(UpdateCreator, ABatchAddsAnUpdateToTheListOrLeavesIt)
     EXPECT_EQ(updates.Count(), 1);
     texts[0].chop(1);
     folder.Write(u"updates/update.txt"_s, "<html>");
-    EXPECT_FALSE(RunUpdateBatch(source.database, texts, report));
+    EXPECT_THROW(RunUpdateBatch(source.database, texts, report), CVException);
     EXPECT_EQ(folder.Read(u"updates/update.txt"_s), "<html>");
 }
 

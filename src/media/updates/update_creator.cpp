@@ -310,16 +310,12 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
     order.reference = PathMap::FromNative(texts.at(0));
     order.medium.nodes = ReadNodeList(texts.at(1), texts.at(2));
     order.medium.log = {.fileName = PathMap::FromNative(texts.at(4)), .isUnicode = true, .marksLines = true};
-    const auto fail = [&](const QString &text) {
-        LoggedRun(report, order.medium.log, false).Message(text, mlError);
-        return false;
-    };
     if (!HasStructure(source))
-        return fail(u"Cannot start CD-Export in struct mode. Probably no struct information is available."_s);
+        throw CVException(u"Cannot start CD-Export in struct mode. Probably no struct information is available."_s);
     TVakUpdates updates;
     updates.Folder = PathMap::FromNative(texts.at(3));
     if (!updates.Load() && IsExistingFile(updates.GetFolder() + u"\\update.txt"_s))
-        return fail(TranslateWideText(u"!!Updatedatei hat falsches Format!"_s));
+        throw CVException(TranslateWideText(u"!!Updatedatei hat falsches Format!"_s));
 
     TVakUpdateItem &update = updates.Add();
     update.Verfuegbar = false;
@@ -328,5 +324,6 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
         reference.SetMainConfigFile(order.reference, true);
         update.Katalogkennung = reference.Read(Settings::catalogueIdentifier);
     }
+    const FilterForMedia filter(source);
     return TBrannokUpdateCreator(order, source, report).BuildUpdate(updates, updates.Count() - 1);
 }

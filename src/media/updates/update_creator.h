@@ -62,5 +62,6 @@ protected:
 
 // For automation: publishes a new data update with nodes of the navigation structure, and everything else as the author
 // chose it last. The texts are the reference, the nodes and their versions, each list separated by tabs, the folder of
-// the updates and the log file, which can be empty. Nothing is asked; a failure leaves the list as it was.
+// the updates and the log file, which can be empty. What could not be built does not come into the list. Raises
+// CVException when the catalogue has no structure or the list cannot be read.
 bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report);
