@@ -149,6 +149,7 @@ QString TPrintDataObjectBaseStkListen::ProvideDrawing(const TVakRecord &image, c
     const ImageVariant variant = FindImageVariant(GetDbs(), drawing, u"PR"_s, language);
     const QString fileName = MakeDrawingFileName(GetDbs(), drawing, variant.usage, variant.language, {}, u"?"_s);
     AddTempFile(fileName);
+    SetShownName(fileName, drawing.Values().join(u' ').trimmed());
     return GetDbs().ReadPoolImageToFile(drawing, fileName, variant.language, variant.usage) ? fileName : QString();
 }
 

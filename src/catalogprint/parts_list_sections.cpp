@@ -175,6 +175,8 @@ bool TPrintStkLstTypSection::PrintSheetRepeated(const std::vector<TPrintPage *> 
     const TPrintPage *entries = FindLastPage(pages, {Type::PartsListPage, Type::DrawingAndPartsListPage});
     const auto drawingsDone = [&] { return !drawings || !drawings->HasPendingItems(); };
     const auto entriesDone = [&] { return !entries || !entries->HasPendingRows(); };
+    for (TPrintPage *page : pages)
+        page->CutsHighRows = ShowsDrawingsOrEntries(*page); // no other takes what such a page leaves
     if (!PrintPages(pages, false))
         return false;
     std::vector<TPrintPage *> repeated = pages;

@@ -107,8 +107,10 @@ PrintDrawing LoadDrawingForPrint(TPrintDataObjectBase &data, const QString &file
         drawing.size = {};
         drawing.error = GetExceptionTextW(e);
     }
+    drawing.error.replace(fileName, data.GetShownName(fileName));
     if (drawing.size.isEmpty())
-        data.GetReport().Message(TranslateText(u"!!Datei nicht im richtigen Dateiformat:"_s) + u"\r\n"_s + fileName,
+        data.GetReport().Message(TranslateText(u"!!Datei nicht im richtigen Dateiformat:"_s) + u"\r\n"_s +
+                                     data.GetShownName(fileName),
                                  mlWarning);
     return data.Drawings[key] = drawing;
 }
@@ -166,7 +168,8 @@ bool TPrintDrawingObject::PrintObject()
     const PrintDrawing drawing = LoadDrawingForPrint(
         *GetDataObject(), fileName, ApplyInnerMargins(box, GetFrame(), *Align).size(), GetTurn(), GetCropArea());
     if (drawing.size.isEmpty()) {
-        PrintError(TranslateText(u"!!Zeichnung %s kann nicht gedruck werden!"_s).replace(u"%s"_s, fileName) +
+        PrintError(TranslateText(u"!!Zeichnung %s kann nicht gedruck werden!"_s)
+                       .replace(u"%s"_s, GetDataObject()->GetShownName(fileName)) +
                    u"\r\n"_s + drawing.error);
         return false;
     }

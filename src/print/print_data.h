@@ -145,6 +145,9 @@ public:
     std::map<QString, PrintDrawing> Drawings;
     // Deleted with this object.
     void AddTempFile(const QString &fileName) { m_tempFiles << fileName; }
+    // What messages call a temporary file; others have their own name.
+    void SetShownName(const QString &fileName, const QString &name) { m_shownNames[fileName] = name; }
+    QString GetShownName(const QString &fileName) const { return m_shownNames.value(fileName, fileName); }
     void DeleteTempFiles();
 
     // Progress. Whoever reads the report may end the run; it lives longer than the run.
@@ -188,6 +191,7 @@ private:
 
     const PrintServices m_services;
     QStringList m_tempFiles;
+    QHash<QString, QString> m_shownNames;
     QHash<QString, QString> m_namedValues;
     RunReport *m_report = &RunReport::None();
     QString m_progressText;

@@ -189,22 +189,24 @@ bool PrintPendingPages(TPrintDataObjectBase &data, const std::vector<TPrintPage 
 {
     std::map<TPrintPage *, int> idlePages; // how often each was repeated in vain since something got further
     const auto isGivenUp = [&](TPrintPage &page) { return idlePages[&page] > (DependsOnSide(page) ? 1 : 0); };
-    bool keepEndPages = false;
+    enum { Usual, KeepingEndPages, CuttingRows } attempt = Usual;
     for (size_t i = 0;;) {
         if (i == pages.size()) {
-            if (!isEnd || keepEndPages || pages.empty())
+            if (!isEnd || attempt == CuttingRows || pages.empty())
                 return !data.CheckAbort();
-            keepEndPages = true;
+            attempt = attempt == Usual ? KeepingEndPages : CuttingRows;
             i = 0;
         }
         TPrintPage &page = *pages[i++];
-        if (!page.HasPendingOutput() || isGivenUp(page) || (keepEndPages && !page.m_wasTakenBack))
+        page.CutsHighRows = attempt == CuttingRows;
+        const auto endCutting = qScopeGuard([&] { page.CutsHighRows = false; });
+        if (!page.HasPendingOutput() || isGivenUp(page) || (attempt == KeepingEndPages && !page.m_wasTakenBack))
             continue;
         if (data.CheckAbort())
             return false;
         const auto before = data.CreateDataState();
         const int pendingBefore = PendingObjects(page);
-        page.m_keepEndPage = keepEndPages;
+        page.m_keepEndPage = attempt != Usual;
         const bool printed = print(page);
         page.m_keepEndPage = false;
         if (!printed)
@@ -217,7 +219,7 @@ bool PrintPendingPages(TPrintDataObjectBase &data, const std::vector<TPrintPage 
         }
         idlePages[&page] = 0;
         i = 0;
-        keepEndPages = false;
+        attempt = Usual;
     }
 }
 
@@ -258,7 +260,7 @@ void TPrintPage::BeginPrintRun()
 {
     TPrintPropertyObject::BeginPrintRun();
     m_fillerPages.clear();
-    m_wasTakenBack = false;
+    m_wasTakenBack = CutsHighRows = false;
 }
 
 bool TPrintPage::HasPendingOutput() const

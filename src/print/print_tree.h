@@ -173,6 +173,8 @@ public:
     TPrintLayoutManager LayoutManager;
     // The longer side of the largest drawing for the current record; the drawings raise it.
     int MaxDrawingSize = 0;
+    // No page takes the table row that is too high for this one: it is printed as far as there is room.
+    bool CutsHighRows = false;
 
 protected:
     void CreateProperties() override;
@@ -197,7 +199,8 @@ private:
 
 // Prints pages again while they have something left, always the first of them first. A page that was repeated without
 // anything getting further has no room for what is left: it is given up with a message. isEnd: no other page follows
-// that could take what these leave; then pages that were taken back as unwanted end pages are printed after all. print
+// that could take what these leave; then pages that were taken back as unwanted end pages are printed after all, and
+// rows that are higher than any page are cut. print
 // does it for one page and says whether something was printed. False after an abort.
 bool PrintPendingPages(TPrintDataObjectBase &data, const std::vector<TPrintPage *> &pages, bool isEnd,
                        const std::function<bool(TPrintPage &)> &print = &TPrintPage::PrintObject);

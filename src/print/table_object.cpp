@@ -339,7 +339,18 @@ void TPrintTableObject::ComputeColumnPages()
 void TPrintTableObject::BeginPrintRun()
 {
     TPrintPageObject::BeginPrintRun();
-    m_filtered = m_printIncomplete = false;
+    m_filtered = m_printIncomplete = m_isRowTooHigh = false;
+}
+
+bool TPrintTableObject::HasPendingRows() const
+{
+    return !m_filtered && (!m_printIncomplete || (m_isRowTooHigh && CutsHighRows())) && !IsAtListEnd();
+}
+
+bool TPrintTableObject::CutsHighRows() const
+{
+    const TPrintPage *page = TPrintPropertyObject::FindParentOfClass<TPrintPage>();
+    return page && page->CutsHighRows;
 }
 
 void TPrintTableObject::BeginPlacement()
@@ -445,11 +456,32 @@ bool TPrintTableObject::ShortenItem(const Pass &pass, TPrintTableObjectRows &row
         FillRows(1, rows);
         (LayoutRowCells(rows) + pass.used <= pass.available ? fitting : tooMany) = lines;
     }
+    if (fitting == 0 && !pass.hasData && CutsHighRows())
+        fitting = 1;
     if (fitting > 0)
         SetSubItemLimit(1, fitting);
     else
         ClearSubItemLimit(1);
     return fitting > 0;
+}
+
+// Rows that would get less than their least height are left out.
+double TPrintTableObject::CutRows(TPrintTableObjectRows &rows, double room)
+{
+    double height = 0;
+    for (int i = 0; i < rows.GetRowCount(); ++i) {
+        TPrintTableObjectRow &row = rows.GetRow(i);
+        if (room - height < std::max(row.Height->Value, 1))
+            room = height;
+        row.Hidden = row.Hidden || height >= room;
+        if (row.Hidden)
+            continue;
+        const double rowHeight = std::min(row.GetRowHeight(), room - height);
+        for (int column = 0; column < row.GetCellCount(); ++column)
+            row.GetCell(column).WorkPosition.Height = rowHeight;
+        height += rowHeight;
+    }
+    return height;
 }
 
 bool TPrintTableObject::PrintItem(Pass &pass, bool fill)
@@ -466,12 +498,22 @@ bool TPrintTableObject::PrintItem(Pass &pass, bool fill)
     } else {
         FillRows(1, rows);
     }
-    const double height = LayoutRowCells(rows);
+    double height = LayoutRowCells(rows);
     if (fill && height <= 0)
         return false;
-    if (height + pass.used > pass.available)
+    if (height + pass.used > pass.available) {
         // Other columns of the item have been printed as it is.
-        return !fill && !pass.end && GetSubItemCount(1) > 1 && ShortenItem(pass, rows);
+        if (!fill && !pass.end && GetSubItemCount(1) > 1 && ShortenItem(pass, rows))
+            return true;
+        if (fill || pass.hasData)
+            return false;
+        const bool isReported = std::exchange(m_isRowTooHigh, true);
+        height = CutsHighRows() ? CutRows(rows, pass.available - pass.used) : 0;
+        if (height <= 0)
+            return false;
+        if (!isReported)
+            ReportNoRoom(*this);
+    }
     PrintRows(rows, pass.used, fill, pass.items % 2 == 1);
     pass.items += !rows.IsHidden();
     pass.used += height;
@@ -527,7 +569,7 @@ void TPrintTableObject::PrintPass()
         PrintItems(pass);
     }
     if (pass.hasData) {
-        m_printIncomplete = false;
+        m_printIncomplete = m_isRowTooHigh = false;
         QRectF used = rect;
         used.setHeight(pass.used);
         DrawFrame(Frame->Frame, used, *GetEngine(), std::nullopt);

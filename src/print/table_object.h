@@ -151,7 +151,7 @@ public:
     bool PrintObject() override;
     void RenderObject() override { RemoveTemporaryColumns(); }
     void GetDataState(PrintDataState &state) override;
-    bool HasPendingRows() const override { return !m_filtered && !m_printIncomplete && !IsAtListEnd(); }
+    bool HasPendingRows() const override;
     QPointF GetContainerRect() const override { return GetDesignRect().topLeft(); }
     QPointF GetContainerInnerRect() const override { return GetPrintRect(false).topLeft(); }
     void PaintLayout(const TPrintPainter &painter) const override;
@@ -184,9 +184,12 @@ private:
     void PrintItems(Pass &pass);
     bool PrintItem(Pass &pass, bool fill);
     bool ShortenItem(const Pass &pass, TPrintTableObjectRows &rows);
+    bool CutsHighRows() const;
+    static double CutRows(TPrintTableObjectRows &rows, double room); // returns the height
     void FinishColumnPage(int first, const Pass &pass);
     void PrintPass();
 
     // It began on a page without placing a single item there. Asking for another page would then never end.
     bool m_printIncomplete = false;
+    bool m_isRowTooHigh = false; // for the page of the last attempt
 };

@@ -169,6 +169,36 @@ TEST_F(PrintRun, LetsALongRowGoOnOnTheNextPage)
     EXPECT_EQ(pages[0].count(u' '), pages[1].count(u' ')) << "a page takes as many as fit";
 }
 
+// No page has room for the third row: what follows it is printed nevertheless.
+TEST_F(PrintRun, CutsARowThatIsHigherThanThePage)
+{
+    class HighRow : public NumberTable
+    {
+    public:
+        QString GetClassName() const override { return u"HighRow"_s; }
+        void FillRows(int kind, TPrintTableObjectRows &rows) override
+        {
+            NumberTable::FillRows(kind, rows);
+            if (kind == 1 && GetListPosition() == 2)
+                rows.GetCell(0, 0).CellText += QString(u"\r\n"_s).repeated(60);
+        }
+    };
+    count = 5;
+    const auto addTable = [](TPrintPage &page, int height) {
+        auto &table = page.AddChild<HighRow>();
+        table.SetColumnCount(1);
+        table.Pos->Position.Height = height;
+    };
+    addTable(AddPage(), 600);
+    EXPECT_EQ(Print().remove(u"\r\n"_s), u"-a 1a 2a|-a|-a 3a|-a 4a 5a"_s);
+    EXPECT_EQ(report.messages.size(), 1);
+
+    // Another page that has more room takes it whole.
+    report.messages.clear();
+    addTable(AddPage(), 9000);
+    EXPECT_EQ(Print().remove(u"\r\n"_s), u"-a 1a 2a|-a|-a 3a 4a 5a"_s);
+}
+
 TEST_F(PrintRun, KeepsAnUnwantedLastPageWhenNoOtherTakesItsRows)
 {
     count = 3;
