@@ -274,6 +274,22 @@ TEST_F(CataloguePrintRun, SplitsAnEntryWithoutLosingALine)
     config->SetDataObject(nullptr);
 }
 
+// The temporary file that it was read into says nothing to anybody.
+TEST_F(CataloguePrintRun, NamesADrawingThatCannotBeRead)
+{
+    PrintForms::Current().renderDrawing = [](const QString &fileName, const QString &, QSize &) {
+        throw CVException(u"Damaged: "_s + fileName);
+    };
+    TVakRecord sheet;
+    ASSERT_TRUE(catalogue.database.GetRecord(sheet, u"IMAGES"_s, {u"I_TIFFNAME"_s}, {u"HY-110"_s}));
+    const QString name = sheet.ValueOrEmpty(u"I_IMAGES"_s);
+    type.AddChild<TPrintPage>().AddChild<TPrintStkDrawingObject>();
+    const QString pages = Print({u"HY-110"_s}).join(u'|');
+    EXPECT_TRUE(pages.contains(u"Zeichnung "_s + name + u" kann nicht"_s)) << qPrintable(pages);
+    EXPECT_TRUE(pages.contains(u"Damaged: "_s + name)) << qPrintable(pages);
+    EXPECT_TRUE(report.messages.join(u'|').contains(u"\r\n"_s + name)) << qPrintable(report.messages.join(u'|'));
+}
+
 TEST_F(CataloguePrintRun, KeepsItsSettings)
 {
     config->InhaltSort->SameAsBaugruppe = config->InhaltSort->SortWithStruct = false;
