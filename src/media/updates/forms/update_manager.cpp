@@ -350,7 +350,7 @@ bool TFormUpdateManagerNew::RestartAsUser()
         return parameter.compare(updateByHand, Qt::CaseInsensitive) == 0 ||
                parameter.mid(1).compare(restartSwitch, Qt::CaseInsensitive) == 0;
     });
-    const bool isStarted = ShellOpenFile(GetApplicationExeName(), parameters);
+    const bool isStarted = StartForCaller(GetApplicationExeName(), parameters);
     if (!isStarted)
         Tell(TranslateWideText(u"!!Fehler bei Neustart des Viewers"_s), mlError);
     return isStarted;
