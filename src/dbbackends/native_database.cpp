@@ -680,7 +680,11 @@ DbQuery TVakDbsNat::CreateAbfrageSql(const TSqlSelect &select)
     QStringList names;
     QStringList values;
     statement->GetParameters(names, values);
-    return SkipFilteredRows(BackEnd().OpenSql(PlaceParameters(sql, names, values), values, logText));
+    const DbQuery query = BackEnd().OpenSql(PlaceParameters(sql, names, values), values, logText);
+    const DatabaseType *type = FindDatabaseType(GetDatabaseTyp());
+    if (type && type->unicodeDialect && !(GetDBFeatures() & dfUnicode) && !select.CountOnly)
+        BackEnd().CheckRows(query, select);
+    return SkipFilteredRows(query);
 }
 
 DbQuery TVakDbsNat::CreateAbfrageSqlString(const QString &sql, const QStringList &paramNames,

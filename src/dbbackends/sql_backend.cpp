@@ -392,6 +392,17 @@ DbQuery TVakDbsDataBaseSQL::OpenSql(const QString &sql, const QStringList &value
     }
 }
 
+void TVakDbsDataBaseSQL::CheckRows(DbQuery query, const TSqlSelect &select)
+{
+    std::unique_ptr<ResultSet> &rows = FindQuery(query).rows;
+    rows = std::make_unique<CheckedRows>(std::move(rows), [this, select](const ResultSet &row) {
+        QStringList values = row.Row();
+        for (QString &value : values)
+            value = DecodeStringValue(value);
+        return RowMatchesSelectCondition(select, row.Names(), values);
+    });
+}
+
 TVakDbsDataBaseSQL::Query &TVakDbsDataBaseSQL::FindQuery(DbQuery query)
 {
     for (Query &candidate : m_queries) {

@@ -63,6 +63,9 @@ public:
                        const QStringList &toValues, const QStringList &orderFields, int maxRows);
     // Any select with parameters "?". logText is what the message log shows in its place.
     DbQuery OpenSql(const QString &sql, const QStringList &values, const QString &logText = {});
+    // From the current row on the query has only those rows that meet the select's comparisons with values: the
+    // database may find more, see TVakNonUnicodeDBSqlStatement.
+    void CheckRows(DbQuery query, const TSqlSelect &select);
     void CloseQuery(DbQuery query);
     ResultSet &GetResult(DbQuery query);
     const QString &GetAbfrageTableName(DbQuery query); // empty for any select

@@ -6,6 +6,27 @@ void ResultSet::Columns::Add(const QString &name, const TFieldInfo &info)
     infos.push_back(info);
 }
 
+CheckedRows::CheckedRows(std::unique_ptr<ResultSet> rows, std::function<bool(const ResultSet &row)> accepts)
+    : m_rows(std::move(rows)), m_accepts(std::move(accepts))
+{
+    m_columns = std::make_shared<Columns>(m_rows->GetColumns());
+    SkipRows();
+}
+
+void CheckedRows::Next()
+{
+    m_rows->Next();
+    SkipRows();
+}
+
+void CheckedRows::SkipRows()
+{
+    while (!m_rows->IsEof() && !m_accepts(*m_rows))
+        m_rows->Next();
+    m_eof = m_rows->IsEof();
+    m_row = m_rows->Row();
+}
+
 void SqlSession::EnterLevel(int level)
 {
     for (; m_level < level; ++m_level)

@@ -34,6 +34,24 @@ protected:
     bool m_eof = true;
 };
 
+// The rows of another result that the check accepts. GetRecordCount still counts all.
+class CheckedRows : public ResultSet
+{
+public:
+    CheckedRows(std::unique_ptr<ResultSet> rows, std::function<bool(const ResultSet &row)> accepts);
+
+    void Next() override;
+    int GetRecordCount() override { return m_rows->GetRecordCount(); }
+    QByteArray ReadBlob(int column) override { return m_rows->ReadBlob(column); }
+    void Detach() override { m_rows->Detach(); }
+
+private:
+    void SkipRows();
+
+    const std::unique_ptr<ResultSet> m_rows;
+    const std::function<bool(const ResultSet &row)> m_accepts;
+};
+
 class SqlSession;
 // The first value of the first row; empty when there is none.
 QString SelectValue(SqlSession &session, const QString &sql, const QStringList &values = {});

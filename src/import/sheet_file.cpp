@@ -21,11 +21,16 @@ const TJavaMethodRow xlsRows[] = {{xlsClass[0], "Static", "read", "(Ljava/lang/S
 std::vector<jclass> xlsClasses;
 std::vector<jmethodID> xlsMethods;
 
-QByteArray CallXlsFile(XlsMethod method, TJniParameterList &arguments)
+// Before anything is made for a call.
+void PrepareXlsFile()
 {
     InitJniGlobals();
     if (xlsClasses.empty())
         LookupJavaClassesAndMethods(xlsClasses, xlsClass, xlsMethods, xlsRows);
+}
+
+QByteArray CallXlsFile(XlsMethod method, TJniParameterList &arguments)
+{
     const auto bytes = CallJavaStatic<jbyteArray>(xlsClasses[0], xlsMethods[method], arguments.GetValues());
     if (!bytes)
         return {};
@@ -37,6 +42,7 @@ QByteArray CallXlsFile(XlsMethod method, TJniParameterList &arguments)
 QByteArray LoadXlsFile(const QString &fileName)
 {
     const QString path = PathMap::ToNative(fileName);
+    PrepareXlsFile();
     TJniParameterList arguments;
     arguments.AddString(path);
     const QByteArray cells = CallXlsFile(xlsRead, arguments);
@@ -195,6 +201,7 @@ void SheetFile::SaveTextTable(const QString &fileName, const T2DStringArray &tab
     QStringList cells;
     for (int row = 0; row < table.RowCount(); ++row)
         cells << table.GetRow(row);
+    PrepareXlsFile();
     TJniParameterList arguments;
     arguments.AddInt(table.ColCount());
     arguments.AddStringList(cells);

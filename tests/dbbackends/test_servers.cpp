@@ -58,6 +58,7 @@ TEST_F(MariaCatalogue, HoldsTextsThatOtherProgramsCanRead)
     database.InsertRecord(PartTable, {{PartNumber, u"3"_s}, {u"M_BESTNR"_s, text}}, nullptr);
     EXPECT_TRUE(database.RecordExists(PartTable, {u"M_BESTNR"_s}, {text}));
     EXPECT_EQ(database.GetRecordsLikeByAnyFields(found, PartTable, {u"M_BESTNR"_s}, {u"GRÖ*"_s}, true), 2);
+    EXPECT_EQ(database.GetRecordsLikeByAnyFields(found, PartTable, {u"M_BESTNR"_s}, {u"GRÜ*"_s}, true), 0);
 }
 
 TEST_F(MariaCatalogue, GoesOnWhenTheServerIsBack)

@@ -21,9 +21,11 @@ QProcessEnvironment QuickEnvironment()
     return environment;
 }
 
-QString SystemUser()
+// The server refuses to run as root unless it is told to.
+QStringList Arguments(const QStringList &arguments)
 {
-    return u"--user="_s + (getuid() == 0 ? u"root"_s : qEnvironmentVariable("USER"));
+    return QStringList(u"--no-defaults"_s) + (getuid() == 0 ? QStringList(u"--user=root"_s) : QStringList()) +
+           arguments;
 }
 
 int FindFreePort()
@@ -58,8 +60,8 @@ MariaServer::MariaServer()
     QProcess install;
     install.setProcessEnvironment(QuickEnvironment());
     install.start(u"mariadb-install-db"_s,
-                  {u"--no-defaults"_s, SystemUser(), u"--datadir="_s + m_folder.filePath(u"data"_s),
-                   u"--auth-root-authentication-method=normal"_s, u"--skip-test-db"_s});
+                  Arguments({u"--datadir="_s + m_folder.filePath(u"data"_s),
+                             u"--auth-root-authentication-method=normal"_s, u"--skip-test-db"_s}));
     if (!install.waitForFinished() || install.exitCode() != 0)
         throw CVException(u"mariadb-install-db: "_s + QString::fromUtf8(install.readAll()));
     m_process.setProcessEnvironment(QuickEnvironment());
@@ -75,11 +77,11 @@ MariaServer::MariaServer()
 
 void MariaServer::Start()
 {
-    m_process.start(u"mariadbd"_s,
-                    {u"--no-defaults"_s, SystemUser(), u"--datadir="_s + m_folder.filePath(u"data"_s),
-                     u"--socket="_s + m_folder.filePath(u"socket"_s), u"--port="_s + QString::number(m_port),
-                     u"--bind-address=127.0.0.1"_s, u"--innodb-flush-method=fsync"_s, u"--skip-name-resolve"_s,
-                     u"--innodb-buffer-pool-size=64M"_s});
+    m_process.start(
+        u"/usr/sbin/mariadbd"_s,
+        Arguments({u"--datadir="_s + m_folder.filePath(u"data"_s), u"--socket="_s + m_folder.filePath(u"socket"_s),
+                   u"--port="_s + QString::number(m_port), u"--bind-address=127.0.0.1"_s,
+                   u"--innodb-flush-method=fsync"_s, u"--skip-name-resolve"_s, u"--innodb-buffer-pool-size=64M"_s}));
     QByteArray log;
     while (!log.contains("ready for connections")) {
         if (m_process.waitForFinished(20))
