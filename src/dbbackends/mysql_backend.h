@@ -29,6 +29,7 @@ protected:
     Address GetAddress() const override;
     const ErrorCodes &GetErrorCodes() const override;
     void PrepareSession(SqlSession &session) override;
+    QString AdaptSql(const QString &sql) const override;
     QString GetSelectSql(const QString &columns, const QString &rest, int maxRows) const override;
     QStringList GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages) override;
     QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;

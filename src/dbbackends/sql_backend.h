@@ -77,6 +77,8 @@ protected:
     virtual SqlSession &GetSession(const QString &table, bool write) = 0;
     // For a select that may join tables.
     virtual SqlSession &GetSessionForSql(const QString &sql) = 0;
+    // Statements come from people too, who write names as other databases take them.
+    virtual QString AdaptSql(const QString &sql) const { return sql; }
     // Ends a transaction level of all connections.
     virtual void LeaveLevel(int level, bool commit) = 0;
 
