@@ -1,9 +1,11 @@
 // Copies a catalogue with a million rows in parts lists, nothing of it, one machine in a hundred, and all. The last is
-// compared with a plain statement for each table.
+// compared with a plain statement for each table, and with an update of that copy once one row in a thousand has
+// changed.
 
 #include "base/java_vm.h"
 #include "large_catalogue.h"
 #include "media/copy/copy_worker.h"
+#include "media/xml/xml_copy.h"
 
 #include <QApplication>
 #include <QElapsedTimer>
@@ -45,6 +47,39 @@ qint64 Copy(TestCatalogue &source, const CopySelection &selection, const StoredT
     target.GetDatabase().SetConnected(false);
     return ms;
 }
+
+void ChangeRows(TVakDbs &database)
+{
+    const QStringList keyFields = {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s};
+    database.StartTransaction();
+    for (int i = 0; i < 1000; ++i)
+        database.UpdateRecord(RowTable, keyFields, {u"C%1"_s.arg(i * 31, 4, 10, QChar(u'0')), {}, u"00005"_s},
+                              {{u"K_MENGE"_s, u"99"_s}}, nullptr);
+    database.CommitTransaction();
+}
+
+qint64 Update(TestCatalogue &source, const CopySelection &selection, const StoredTempDir &folder)
+{
+    TVakConfigExe config;
+    config.SetMainConfigFile(folder.Path(u"copy.cvk"_s), true);
+    TVakDbsExe reference;
+    reference.SetConfig(&config);
+    reference.SetConnected(true);
+    const StoredTempDir exported;
+    TVakCopyToXML target(source.database, {.folder = exported.Path()});
+    QElapsedTimer timer;
+    timer.start();
+    TVakCopyDBWorker({.source = source.database, .target = target, .reference = &reference, .prices = true}, selection,
+                     RunReport::None())
+        .Execute();
+    const qint64 ms = timer.elapsed();
+    int count = 0;
+    XmlExportReader reader(exported.Path(), {}, *source.config.GetDataBaseDescription()->FindTable(RowTable));
+    for (TVakRecord row; reader.Next(row); ++count) {
+    }
+    std::cout << "an update with " << count << " rows of parts lists: " << ms << " ms" << std::endl;
+    return ms;
+}
 } // namespace
 
 int main(int argc, char **argv)
@@ -59,6 +94,9 @@ int main(int argc, char **argv)
     selection.nodes = {{u"0"_s}};
     const StoredTempDir folder;
     const qint64 own = Copy(catalogue, selection, folder);
+    ChangeRows(catalogue.database);
+    const qint64 update = Update(catalogue, selection, folder);
+    std::cout << "ratio to the copy: " << double(update) / double(own) << std::endl;
     catalogue.database.SetConnected(false);
     const qint64 plain = CopyPlainly(catalogue.folder.Native(), folder.Native());
     std::cout << "plain Java: " << plain << " ms, ratio " << double(own) / double(plain) << std::endl;

@@ -3,6 +3,7 @@
 #include "host/plugin_library.h"
 
 #include "base/string_lists.h"
+#include "base/unattended_run.h"
 #include "config/program_settings.h"
 #include "db/api_records.h"
 #include "hostlink/host_records.h"
@@ -273,6 +274,21 @@ const std::map<int, Procedure> &Procedures()
 }
 } // namespace
 
+void RunJob(const PluginLibrary &library, const QStringList &job)
+{
+    constexpr int textCount = 6;
+    auto *run = library.Find(HostCallback::RunCommand);
+    if (!run)
+        throw CVException(u"only the authoring program has jobs"_s);
+    if (job.size() > 1 + textCount)
+        throw CVException(u"a job takes no more than %1 texts"_s.arg(textCount));
+    const UnattendedRun unattended;
+    const auto text = [&job](int number) { return job.value(number).toStdU16String(); };
+    if (!run(job.value(0).toUtf8().constData(), text(1).c_str(), text(2).c_str(), text(3).c_str(), text(4).c_str(),
+             text(5).c_str(), text(6).c_str(), 0, 0, 0, 0))
+        throw CVException(u"the job %1 failed, or there is none of that name"_s.arg(job.value(0)));
+}
+
 QList<ScriptCommand> CallbackCommands(PluginLibrary &library)
 {
     const auto call = [&library](const QStringList &arguments) {
@@ -282,6 +298,10 @@ QList<ScriptCommand> CallbackCommands(PluginLibrary &library)
         Call state{library, arguments.mid(1), {}};
         found->second(state);
         return state.results;
+    };
+    const auto job = [&library](const QStringList &arguments) {
+        RunJob(library, arguments);
+        return QStringList();
     };
     const auto value = [&library](const QStringList &arguments) {
         library.values.insert(arguments.first(), arguments.mid(1).join(u' '));
@@ -299,6 +319,7 @@ QList<ScriptCommand> CallbackCommands(PluginLibrary &library)
     };
     return {
         {u"call"_s, u"NUMBER [ARGUMENT...]"_s, u"call a procedure of the library with what it reads"_s, call},
+        {u"job"_s, u"NAME [TEXT...]"_s, u"let the authoring program do a long job by itself, as batches do"_s, job},
         {u"value"_s, u"NAME VALUE..."_s, u"set a value of the program's state that the library can ask for"_s, value},
         {u"value-list"_s, u"NAME [VALUE...]"_s, u"print or set a list that program and library share"_s, valueList},
         {u"text-list"_s, u"NAME [TEXT...]"_s, u"set a list of names that the library can ask for"_s, textList},

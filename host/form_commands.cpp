@@ -4,6 +4,7 @@
 #include "host/grid_samples.h"
 #include "host/print_samples.h"
 
+#include "media/transfer/forms/transfer_dialog.h"
 #include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
 #include "ui/progress_dialogs.h"
@@ -76,6 +77,16 @@ void ShowCascade()
     errors.AddErrorText(u"!!Datei nicht gefunden:"_s, {u"C:\\Katalog\\Zeichnung_4711.tif"_s});
     errors.AddFieldError(u"!!Nicht vorhanden"_s, {u"K_VARI"_s, u"K_VER"_s}, mlWarning, {u"4711"_s, u"01"_s});
     errors.ShowCascade(TranslateText(u"!!Fehler oder Abbruch durch Benutzer"_s), nullptr, mtError);
+}
+
+void ShowTransfer(TConnectionConfigType kind, qint64 size)
+{
+    auto *dialog = new TCVInternetCopyDlg(GetMainWindow());
+    shown = dialog;
+    dialog->SetMode(kind, u"https://updates.example.com/catalogue/update_00012.zip"_s);
+    dialog->Step({}, size);
+    QThread::msleep(600); // speeds need time
+    dialog->Position(3'500'000);
 }
 
 class SampleWizard : public WizardForm
@@ -178,6 +189,9 @@ std::vector<FormSample> DialogSamples()
         {u"progress"_s, [] { ShowProgress(false); }},
         {u"progress-without-bar"_s, [] { ShowProgress(true); }},
         {u"long-progress"_s, ShowLongProgress},
+        {u"download"_s, [] { ShowTransfer(umDownload, 7'000'000); }},
+        {u"download-of-unknown-size"_s, [] { ShowTransfer(umDownload, 0); }},
+        {u"upload"_s, [] { ShowTransfer(umUpload, 7'000'000); }},
         {u"lock-wait"_s, ShowLockWait},
         {u"long-lock-wait"_s, ShowLongLockWait},
     };

@@ -30,6 +30,7 @@
 #include "base/logs.h"
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "base/unattended_run.h"
 #include "config/path_settings.h"
 
 #include <cstdio>
@@ -67,11 +68,35 @@ void ReportMissingDisplay(QtMsgType type, const QMessageLogContext &, const QStr
 void ChoosePlatform(std::span<char *> arguments)
 {
     const bool watched = std::none_of(arguments.begin(), arguments.end(), [](const char *argument) {
-        return QByteArrayView(argument) == "--help" || QByteArrayView(argument).startsWith("--script");
+        const QByteArrayView text(argument);
+        return text == "--help" || text.startsWith("--script") || text.startsWith("--job");
     });
     if (!watched && qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") &&
         qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
+}
+
+// Without a file the sample.
+void OpenCatalogue(Catalogue &catalogue, const QString &file)
+{
+    if (file.isEmpty())
+        OpenSampleCatalogue(catalogue);
+    else
+        catalogue.Open(PathMap::FromNative(QFileInfo(file).absoluteFilePath()));
+}
+
+// Returns the exit code.
+int RunJobAlone(MainWindow &window, Catalogue &catalogue, const QString &file, const QStringList &job)
+{
+    const UnattendedRun unattended;
+    try {
+        OpenCatalogue(catalogue, file);
+        RunJob(window.Library(), job);
+        return 0;
+    } catch (const std::exception &e) {
+        ShowExceptionMessage(e);
+        return 1;
+    }
 }
 } // namespace
 
@@ -90,21 +115,25 @@ int main(int argc, char **argv)
     const QCommandLineOption help(u"help"_s, u"Show this text."_s);
     const QCommandLineOption authoring(u"authoring"_s, u"Start the authoring program in place of the viewer."_s);
     const QCommandLineOption scriptFile(u"script"_s, u"Run the commands of a file; - is standard input."_s, u"file"_s);
+    const QCommandLineOption job(u"job"_s, u"Let the authoring program do a job by itself, with the texts, and end."_s,
+                                 u"name"_s);
     const QCommandLineOption older(u"older-program"_s, u"Offer the library only what programs of years ago did."_s);
-    parser.addOptions({authoring, older, scriptFile, help});
+    parser.addOptions({authoring, older, scriptFile, job, help});
     parser.addPositionalArgument(u"catalogue"_s, u"Project file to open in place of the sample catalogue."_s,
-                                 u"[FILE.cvk]"_s);
+                                 u"[FILE.cvk [TEXT...]]"_s);
     parser.process(application);
+    const bool isAuthoring = parser.isSet(authoring) || parser.isSet(job);
 
     // The last to go: what uses Java stands below.
     const auto endJava = qScopeGuard([] { JavaVm::Destroy(); });
     TCVLPluginManager languages;
     InstallLanguagePluginManager(&languages);
-    Catalogue catalogue(parser.isSet(authoring));
-    MainWindow window(parser.isSet(authoring) ? Role::Authoring : Role::Viewer, catalogue, parser.isSet(older));
+    Catalogue catalogue(isAuthoring);
+    MainWindow window(isAuthoring ? Role::Authoring : Role::Viewer, catalogue, parser.isSet(older));
     InstallUserWindows(&window);
     InstallCataloguePrint(catalogue.Config());
-    InstallDatabaseDialogs();
+    if (!parser.isSet(job)) // else nobody can log in
+        InstallDatabaseDialogs();
     InstallDrawingServices();
     InstallDocumentServices();
     InstallViewerFilterDialog();
@@ -141,10 +170,12 @@ int main(int argc, char **argv)
     }
     // From the event loop, so that people and scripts can answer what is asked meanwhile.
     AppLoop::Post(&window, [&] {
-        if (const QStringList files = parser.positionalArguments(); !files.isEmpty())
-            catalogue.Open(PathMap::FromNative(QFileInfo(files.first()).absoluteFilePath()));
+        QStringList arguments = parser.positionalArguments();
+        const QString file = arguments.isEmpty() ? QString() : arguments.takeFirst();
+        if (parser.isSet(job))
+            QApplication::exit(RunJobAlone(window, catalogue, file, QStringList(parser.value(job)) + arguments));
         else
-            OpenSampleCatalogue(catalogue);
+            OpenCatalogue(catalogue, file);
     });
     return QApplication::exec();
 }

@@ -29,6 +29,7 @@
 #include "db/record_filter.h"
 #include "import/forms/price_selection.h"
 #include "import/forms/price_wizard.h"
+#include "media/transfer/forms/connection_form.h"
 #include "search/search_pages.h"
 #include "serialstart/config_variants.h"
 #include "ui/form_helpers.h"
@@ -104,6 +105,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         });
         addCommand(u"!!A&dressen für Bestellungen..."_s,
                    [this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); });
+        addCommand(u"!!A&ktualisierungen..."_s, [this] { CheckUpdates(); });
     }
     if (role == Role::Authoring) {
         addCommand(u"!!S&tücklisten und Teilesuche..."_s, [this] { EditLists(); });
@@ -124,6 +126,10 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         addCommand(u"!!&Preise importieren..."_s, [this] {
             if (ShowPriceImport(&m_catalogue.FormOwner()))
                 ShowPartsListAnew();
+        });
+        addCommand(u"!!A&ktualisierungen einrichten..."_s, [this] {
+            ShowConnectionConfig(&m_catalogue.FormOwner(), u"!!Konfiguration Aktualisierung..."_s,
+                                 {.rootKey = u"USER\\Update"_s});
         });
     }
     addCommand(u"!!P&reisliste wählen..."_s, [this] {
@@ -444,7 +450,7 @@ bool MainWindow::CanRunCommand(const QStringList &command) const
         return m_view->HasDocument(command.value(4), key);
     if (code == "MI"_L1)
         return m_view->HasAssembly(key);
-    return QStringList{u"E"_s, u"BP"_s, u"K3"_s, u"ED"_s}.contains(code);
+    return QStringList{u"E"_s, u"BP"_s, u"K3"_s, u"ED"_s, u"UPLI"_s}.contains(code);
 }
 
 bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
@@ -467,6 +473,10 @@ bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
         return ShowView(m_view->ShowSchematicItem({{text(1), text(2)}, text(3), text(4)}));
     if (code == "MI"_L1)
         return ShowView(m_view->ShowPlace({text(1), text(2)}, {}, text(3)));
+    if (code == "UPLI"_L1) { // there are new notes
+        ShowPartsListAnew();
+        return true;
+    }
     if (code != "BP"_L1)
         return false;
     TNavigationPath path;
@@ -504,6 +514,17 @@ void MainWindow::AddToBasket(const TVakRecords &parts)
     Basket basket(m_catalogue.Database());
     basket.Add(parts, m_catalogue.Config().GetDataBaseLanguage());
     BasketForm(&m_catalogue.FormOwner(), basket).ShowModal();
+}
+
+void MainWindow::CheckUpdates()
+{
+    HostBool reload = 0;
+    HostBool marksChanged = 0;
+    m_library.Call(HostCallback::CheckUpdates, &reload, &marksChanged);
+    if (reload)
+        m_catalogue.Open(m_catalogue.Config().GetMainConfigFile());
+    else if (marksChanged)
+        m_view->DatabaseChanged();
 }
 
 void MainWindow::ShowBasket()

@@ -51,6 +51,7 @@ private:
     void ShowLanguage(const QString &language);
     void AddLanguages(QMenu *menu);
     void ChooseCatalogue();
+    void CheckUpdates();
     void ShowBasket();
     void ShowQuotations();
     void ShowSearch();

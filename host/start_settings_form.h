@@ -2,10 +2,8 @@
 
 #include "ui/vak_form.h"
 
-class QStackedWidget;
 class TFormDlgExportStartOpt;
-class TFormSelectStartNodePanel;
-class TVakStructTreeView;
+class TMakeCDSelections;
 
 // Lets authors choose where the viewer starts: at nodes of the navigation structure, or at places in the parts
 // catalogue, the documentation and the circuit diagrams. Each variant of the configuration can have its own start.
@@ -15,14 +13,9 @@ public:
     explicit StartSettingsForm(QObject *owner);
 
 private:
-    bool HasStructure() const;
-    bool UsesStructure() const;
     void Load();
-    void ShowStartType();
     void Store();
 
     TFormDlgExportStartOpt *const m_options;
-    TFormSelectStartNodePanel *const m_places;
-    TVakStructTreeView *const m_structure;
-    QStackedWidget *const m_pages;
+    TMakeCDSelections *const m_selections;
 };

@@ -93,7 +93,7 @@ bool IsCompressedStream(QIODevice &stream)
     return IsGzipHeader(stream) || IsZlibHeader(stream);
 }
 
-static bool InflateTo(QIODevice &source, QIODevice &dest, int format)
+static bool InflateTo(QIODevice &source, QIODevice &dest, int format, qint64 maxSize)
 {
     z_stream z = {};
     if (inflateInit2(&z, MAX_WBITS + format) != Z_OK)
@@ -112,9 +112,11 @@ static bool InflateTo(QIODevice &source, QIODevice &dest, int format)
         z.next_out = reinterpret_cast<Bytef *>(output.get());
         z.avail_out = chunkSize;
         const int result = inflate(&z, Z_NO_FLUSH);
-        if (result != Z_OK && result != Z_STREAM_END)
+        const qint64 count = chunkSize - z.avail_out;
+        maxSize -= count;
+        if ((result != Z_OK && result != Z_STREAM_END) || maxSize < 0)
             return false;
-        WriteToStream(dest, output.get(), chunkSize - z.avail_out);
+        WriteToStream(dest, output.get(), count);
         if (result != Z_STREAM_END)
             continue;
         // A gzip file may hold several parts, one after the other.
@@ -125,12 +127,13 @@ static bool InflateTo(QIODevice &source, QIODevice &dest, int format)
     return false;
 }
 
-static bool Decompress(QIODevice &source, QIODevice &dest, int format)
+static bool Decompress(QIODevice &source, QIODevice &dest, int format,
+                       qint64 maxSize = std::numeric_limits<qint64>::max())
 {
     const qint64 sourceStart = source.pos();
     const qint64 destStart = dest.pos();
     try {
-        if (InflateTo(source, dest, format))
+        if (InflateTo(source, dest, format, maxSize))
             return true;
     } catch (const std::exception &) {
         // A stream that cannot be read or written is a failed attempt like any other.
@@ -184,12 +187,12 @@ bool DecompressFile(const QString &source, const QString &target, bool tryGzipFi
     return DecompressFileDetect(source, target, tryGzipFirst, wasGzip);
 }
 
-bool DecompressMemoryStream(TFastMemoryStream &stream, bool tryGzipFirst)
+bool DecompressMemoryStream(TFastMemoryStream &stream, qint64 maxSize)
 {
     TFastMemoryStream content(true);
     const qint64 start = stream.pos();
     stream.seek(0);
-    if (!DecompressStream(stream, content, tryGzipFirst)) {
+    if (!Decompress(stream, content, IsGzipHeader(stream) ? gzipFormat : 0, maxSize)) {
         stream.seek(start);
         return false;
     }

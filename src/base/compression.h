@@ -32,5 +32,6 @@ bool IsCompressedStream(QIODevice &stream);
 // False when the source is missing. When it is damaged the target is there, but empty.
 [[nodiscard]] bool DecompressFileDetect(const QString &source, const QString &target, bool tryGzipFirst, bool &wasGzip);
 [[nodiscard]] bool DecompressFile(const QString &source, const QString &target, bool tryGzipFirst);
-// On success the stream holds the decompressed data alone, its position at the beginning; else it stays as it was.
-[[nodiscard]] bool DecompressMemoryStream(TFastMemoryStream &stream, bool tryGzipFirst);
+// On success the stream holds the decompressed data alone, its position at the beginning; else it stays as it was. More
+// than maxSize bytes count as damage: few compressed ones can stand for more than there is memory.
+[[nodiscard]] bool DecompressMemoryStream(TFastMemoryStream &stream, qint64 maxSize = qint64(1) << 30);

@@ -12,6 +12,12 @@ LoggedRun::LoggedRun(RunReport &report, const RunLog &log, bool timeStamps)
     WriteToLogFile([&] { m_logFile->OpenFile(log.fileName); });
 }
 
+void LoggedRun::Restart()
+{
+    RunReport::Restart();
+    m_errors = m_warnings = 0;
+}
+
 void LoggedRun::LogFramed(const QString &text, TMessageLogType type)
 {
     const QString stars(54, u'*');

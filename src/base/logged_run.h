@@ -18,6 +18,9 @@ public:
     // The report must live as long. Time stamps follow highlighted lines.
     LoggedRun(RunReport &report, const RunLog &log, bool timeStamps);
 
+    // For the next run with the same log.
+    void Restart();
+
     // Between lines of stars.
     void LogFramed(const QString &text, TMessageLogType type = mlNormal);
     void LogWarnings(QStringList &warnings); // takes them

@@ -101,8 +101,13 @@ void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevi
     if (exists && access(target.constData(), W_OK) != 0)
         throw EFCreateError(fileName);
 
-    // Nobody else reads the new content before it has the rights of the old.
-    const int handle = open(temporary.constData(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
+    // Nobody else reads the new content before it has the rights of the old. Where the file system can do it, the file
+    // gets its name only in the end, so that a kill leaves nothing of it.
+    const mode_t mode = exists ? 0600 : 0666;
+    int handle = open(folder.constData(), O_RDWR | O_TMPFILE | O_CLOEXEC, mode);
+    const bool isUnnamed = handle >= 0;
+    if (!isUnnamed)
+        handle = open(temporary.constData(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
     if (handle < 0)
         throw EFCreateError(fileName);
     auto discard = qScopeGuard([&] { unlink(temporary.constData()); });
@@ -120,6 +125,9 @@ void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevi
             TakeRightsOf(old, handle);
         if (fsync(handle) != 0)
             throw EWriteError(fileName);
+        const QByteArray unnamed = "/proc/self/fd/" + QByteArray::number(handle);
+        if (isUnnamed && linkat(AT_FDCWD, unnamed.constData(), AT_FDCWD, temporary.constData(), AT_SYMLINK_FOLLOW) != 0)
+            throw EFCreateError(fileName);
     }
     if (rename(temporary.constData(), target.constData()) != 0)
         throw EFCreateError(fileName);

@@ -3,19 +3,30 @@
 #include "base/java_bridge.h"
 #include "base/string_lists.h"
 #include "base/translation.h"
+#include "base/unattended_run.h"
 
 #include <cstdio>
 
 namespace
 {
-void Log(const QString &text)
-{
-    fprintf(stderr, "%s\n", qUtf8Printable(text));
-}
-
 // Answers for a run without people: logs everything and changes nothing that was not decided before.
 class UnattendedInteraction : public UserInteraction
 {
+public:
+    // With a list the messages are kept there too. Both must live as long.
+    explicit UnattendedInteraction(QStringList *messages = nullptr, UserInteraction *progressWindows = nullptr)
+        : m_messages(messages), m_progressWindows(progressWindows)
+    {
+    }
+
+private:
+    void Log(const QString &text, TMsgDlgType type = mtInformation)
+    {
+        fprintf(stderr, "%s\n", qUtf8Printable(text));
+        if (m_messages)
+            *m_messages << (type == mtError ? "[E] "_L1 : type == mtWarning ? "[W] "_L1 : ""_L1) + text;
+    }
+
     class LockWait : public LockWaitDisplay
     {
     public:
@@ -29,7 +40,7 @@ class UnattendedInteraction : public UserInteraction
 
     TMsgDlgBtn Ask(const MessageRequest &request) override
     {
-        Log(request.message);
+        Log(request.message, request.type);
         if (request.safeAnswer != mbNone)
             return request.safeAnswer;
         for (TMsgDlgBtn button : {mbNo, mbCancel, mbAbort, mbOK}) {
@@ -39,9 +50,9 @@ class UnattendedInteraction : public UserInteraction
         return mbNone;
     }
 
-    void ShowWithDetails(const QString &message, TMsgDlgType, const DetailsRequest &details) override
+    void ShowWithDetails(const QString &message, TMsgDlgType type, const DetailsRequest &details) override
     {
-        Log(message);
+        Log(message, type);
         for (const QString &line : details.lines)
             Log(line);
     }
@@ -69,9 +80,10 @@ class UnattendedInteraction : public UserInteraction
     bool ChooseFile(const FileRequest &, QString &) override { return false; }
     bool ChooseFolder(const QString &, QString &) override { return false; }
 
-    std::unique_ptr<RunReport> StartProgress(const QString &, bool, bool) override
+    std::unique_ptr<RunReport> StartProgress(const QString &title, bool showCancel, bool delayed) override
     {
-        return std::make_unique<RunReport>();
+        return m_progressWindows ? m_progressWindows->StartProgress(title, showCancel, delayed)
+                                 : std::make_unique<RunReport>();
     }
 
     std::unique_ptr<LockWaitDisplay> StartLockWait(const QString &title, const QString &message, int timeoutMs) override
@@ -80,9 +92,26 @@ class UnattendedInteraction : public UserInteraction
         return std::make_unique<LockWait>(timeoutMs);
     }
 
-    void PushWaitCursor() override {}
-    void PopWaitCursor() override {}
-    void UpdateMainFormNow() override {}
+    void PushWaitCursor() override
+    {
+        if (m_progressWindows)
+            m_progressWindows->PushWaitCursor();
+    }
+    void PopWaitCursor() override
+    {
+        if (m_progressWindows)
+            m_progressWindows->PopWaitCursor();
+    }
+    void ShowMinimizedTitle(const QString &title) override
+    {
+        if (m_progressWindows)
+            m_progressWindows->ShowMinimizedTitle(title);
+    }
+    void UpdateMainFormNow() override
+    {
+        if (m_progressWindows)
+            m_progressWindows->UpdateMainFormNow();
+    }
 
     void RequestClose(const QString &reason) override
     {
@@ -90,6 +119,9 @@ class UnattendedInteraction : public UserInteraction
         QMetaObject::invokeMethod(
             QCoreApplication::instance(), [] { QCoreApplication::exit(3); }, Qt::QueuedConnection);
     }
+
+    QStringList *const m_messages;
+    UserInteraction *const m_progressWindows;
 };
 
 std::unique_ptr<UserInteraction> &Installed()
@@ -109,6 +141,16 @@ std::unique_ptr<UserInteraction> UserInteraction::Install(std::unique_ptr<UserIn
     if (!interaction)
         interaction = std::make_unique<UnattendedInteraction>();
     return std::exchange(Installed(), std::move(interaction));
+}
+
+UnattendedRun::UnattendedRun() : m_windows(std::exchange(Installed(), nullptr))
+{
+    Installed() = std::make_unique<UnattendedInteraction>(&m_messages, m_windows.get());
+}
+
+UnattendedRun::~UnattendedRun()
+{
+    Installed() = std::move(m_windows);
 }
 
 TMsgDlgBtn MessageDialog(const QString &msg, TMsgDlgType type, TMsgDlgButtons buttons)

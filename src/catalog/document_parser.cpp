@@ -136,7 +136,7 @@ QByteArray TCVFileParser::Load(const QString &fileOrUrl) const
     QBuffer content;
     content.open(QIODevice::WriteOnly);
     DownloadGuard guard(m_limit);
-    transfer.Get(QString::fromLatin1(QUrl(fileOrUrl).toEncoded()), content, guard);
+    transfer.Get(fileOrUrl, content, guard);
     return content.data();
 }
 

@@ -88,6 +88,11 @@ void RenameDokuStart(TVakConfig &config, const VersionedKey &oldChapter, const V
         start.SaveToConfig(config);
 }
 
+bool HasStructure(TVakDbsBase &database)
+{
+    return database.RecordExists(StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s}, {u"0"_s, {}});
+}
+
 QList<VersionedKey> ReadStrukturRootNodes(TVakConfig &config)
 {
     // A single node is kept apart from lists.

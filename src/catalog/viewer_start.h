@@ -38,7 +38,9 @@ public:
 // Where the documentation starts at that chapter, it then does at the same one under its new number.
 void RenameDokuStart(TVakConfig &config, const VersionedKey &oldChapter, const VersionedKey &newChapter);
 
-// The nodes at which the navigation structure (table STRUKT) begins.
+// Whether the catalogue has a navigation structure (table STRUKT).
+bool HasStructure(TVakDbsBase &database);
+// The nodes at which it begins.
 QList<VersionedKey> ReadStrukturRootNodes(TVakConfig &config);
 // Replaces them all.
 void WriteStrukturRootNodes(TVakConfig &config, const QList<VersionedKey> &nodes);

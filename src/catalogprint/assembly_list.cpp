@@ -55,7 +55,9 @@ const AssemblyReader::Assembly &AssemblyReader::Get(const VersionedKey &assembly
     SortEntriesByPlace(m_database, rows);
     for (const TVakRecord &row : rows) {
         if (TVakDbs::IsBaugruppenKopf(row)) {
-            read.headers.Add(row);
+            // An entry by which the assembly contains itself looks like a head without a type.
+            if (read.headers.Count() == 0 || !row.ValueOrEmpty(u"K_EBENE"_s).isEmpty())
+                read.headers.Add(row);
             continue;
         }
         read.hasEntries = true;

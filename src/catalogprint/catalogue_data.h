@@ -139,6 +139,7 @@ public:
     // Indexes of pages
     bool BeginPageIndex() { return RunPendingPageIndex(); }
     void EndPageIndex() { m_pageIndexEnds.insert(GetActPage()); }
+    bool HasPendingPageIndex() const { return m_pendingPageIndex != nullptr; }
     void SetPendingPageIndex(std::unique_ptr<TPageIndexAfterPrintObjectBase> index);
     bool RunPendingPageIndex();
     void PreparePageIndexList(int lastPage, int firstPage, bool withFollowing);

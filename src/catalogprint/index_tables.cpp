@@ -94,6 +94,43 @@ void TPrintInhaltObject::PrepareRows(int kind, TPrintTableObjectRows &rows)
 
 // Keywords
 
+namespace
+{
+// The pages of a group of keywords.
+class KeywordPagesCell : public AfterPrintCell
+{
+public:
+    KeywordPagesCell(TPrintTableObjectCell &cell, int page, std::vector<int> pages)
+        : AfterPrintCell(cell, page), m_pages(std::move(pages))
+    {
+    }
+
+    void PageMoved(int from, int to) override
+    {
+        AfterPrintCell::PageMoved(from, to);
+        for (int &page : m_pages)
+            page = MovedPageIndex(page, from, to);
+    }
+
+protected:
+    void FillPageFields(TPrintDataObjectBase &run, const PrintFields &fields) override
+    {
+        AfterPrintCell::FillPageFields(run, fields);
+        QStringList numbers;
+        for (int page : m_pages)
+            numbers << run.GetPageNumberText(page);
+        const auto &options = static_cast<TPrintDataObjectCatalog &>(run).GetPrintConfig()->GetGrouping().Value;
+        for (TPrintPropertyTextDataField *field : fields) {
+            if (field->Kind == fkFunction && field->Value == "Page"_L1)
+                field->DataValue.SetText(JoinKeywordValues(numbers, options));
+        }
+    }
+
+private:
+    std::vector<int> m_pages;
+};
+} // namespace
+
 QString JoinKeywordValues(const QStringList &values, const TPrintPropertyGrouping::Options &options)
 {
     QString joined;
@@ -153,7 +190,7 @@ void TPrintStichWortObject::FillFields(const Entry &entry, const PrintFields &fi
                       fields, false);
 }
 
-bool TPrintStichWortObject::PassesFilter(const Entry &entry, TPrintTableObjectRow &row) const
+bool TPrintStichWortObject::PassesFilter(const Entry &entry, const TPrintTableObjectRow &row) const
 {
     const PrintFields fields = row.RowFilter->GetFields();
     if (fields.empty())
@@ -205,6 +242,24 @@ void TPrintStichWortObject::FillRows(int kind, TPrintTableObjectRows &rows)
             fields[field]->DataValue.Text = JoinKeywordValues(values[field], options);
     }
     SetCellTexts(rows, Data().GetLanguages(), Data().GetViewerLanguage());
+}
+
+// An index of pages that is still to be put before them changes their numbers.
+void TPrintStichWortObject::RowsPrinted(int kind, TPrintTableObjectRows &rows)
+{
+    const std::vector<Entry> group = Data().HasPendingPageIndex() ? GetGroup(kind) : std::vector<Entry>();
+    const auto isDeferred = [&](const TPrintPropertyTextDataField &field) {
+        return !group.empty() && field.IsPageNumber();
+    };
+    DeferPageCells(rows, Data(), isDeferred, [&](TPrintTableObjectCell &cell) {
+        std::vector<int> pages;
+        for (const Entry &entry : group) {
+            const int page = Data().GetKeywordPage(entry.keyword);
+            if (page >= 0 && PassesFilter(entry, static_cast<const TPrintTableObjectRow &>(*cell.GetParent())))
+                pages.push_back(page);
+        }
+        return std::make_unique<KeywordPagesCell>(cell, Data().GetActPage(), std::move(pages));
+    });
 }
 
 void TPrintStichWortObject::PrepareRows(int kind, TPrintTableObjectRows &rows)

@@ -52,6 +52,7 @@ public:
     void SetSubItemLimit(int kind, int count) override;
     void ClearSubItemLimit(int kind) override;
     void FillRows(int kind, TPrintTableObjectRows &rows) override;
+    void RowsPrinted(int kind, TPrintTableObjectRows &rows) override;
     void PrepareRows(int kind, TPrintTableObjectRows &rows) override;
 
 private:
@@ -63,7 +64,7 @@ private:
     TPrintDataObjectCatalog &Data() const { return static_cast<TPrintDataObjectCatalog &>(*GetDataObject()); }
     std::vector<Entry> GetGroup(int kind) const;
     void FillFields(const Entry &entry, const PrintFields &fields) const;
-    bool PassesFilter(const Entry &entry, TPrintTableObjectRow &row) const;
+    bool PassesFilter(const Entry &entry, const TPrintTableObjectRow &row) const;
     QString GetKeywordVariableText(const QString &name, int keyword) const;
 };
 

@@ -75,20 +75,26 @@ void TVakConfigXML::Reload()
     }
 }
 
-std::unique_ptr<XmlNode> TVakConfigXML::ReadDocument(QIODevice &content, const QString &keyText)
+QByteArray TVakConfigXML::ReadText(QIODevice &content, const QString &keyText)
 {
     TFastMemoryStream data;
     if (keyText.isEmpty())
         data.write(content.readAll());
     else if (!DecryptStreamWithText(content, data, keyText))
-        return nullptr;
+        return {};
     data.seek(0);
-    if (IsCompressedStream(data) && !DecompressMemoryStream(data, true))
-        return nullptr;
+    if (IsCompressedStream(data) && !DecompressMemoryStream(data))
+        return {};
     QByteArray document = data.Data();
     if (document.startsWith("\xEF\xBB\xBF"))
         document.remove(0, 3);
-    return document.left(40).contains("<?xml") ? XmlNode::Read(document) : nullptr;
+    return document.left(40).contains("<?xml") ? document : QByteArray();
+}
+
+std::unique_ptr<XmlNode> TVakConfigXML::ReadDocument(QIODevice &content, const QString &keyText)
+{
+    const QByteArray text = ReadText(content, keyText);
+    return text.isEmpty() ? nullptr : XmlNode::Read(text);
 }
 
 XmlNode &TVakConfigXML::Document()

@@ -45,6 +45,8 @@ public:
     // The document in the content of such a file, whatever its wrapping. Null when the key text is another one or it is
     // no XML; raises CVException when it is damaged.
     static std::unique_ptr<XmlNode> ReadDocument(QIODevice &content, const QString &keyText);
+    // Its text, for who reads it piece by piece. Empty where the document would be null.
+    static QByteArray ReadText(QIODevice &content, const QString &keyText);
 
 private:
     XmlNode &NodeOfKey(const QString &key);

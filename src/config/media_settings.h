@@ -5,6 +5,16 @@
 
 // Settings that travel with a catalogue: what its medium gets of them, and small answers that several programs need.
 
+// What a medium is for: its name follows.
+enum class DvdKind { Documentation = 0, Training = 1, Standard = 2 };
+
+namespace Settings
+{
+inline const Setting<DvdKind> dvdKind{u"Plugin\\VakPlug_Orven\\ApplicationType"_s, DvdKind::Standard};
+// The customer's plants with their databases, for authors alone.
+inline const QString plantVariantsKey = u"Plugin\\BrannokStart\\CVKVariants"_s;
+} // namespace Settings
+
 // By the versions beside the two programs.
 bool IsOlderFileVersion(const QString &fileA, const QString &fileB);
 // Warns when a medium would get a viewer older than the authoring program; mbCancel when the user stops there.

@@ -9,10 +9,12 @@ QString ViewerProgramByMode(int mode, const QString &customPath)
     return mode >= 0 && mode < programs.size() ? GetApplicationDir() + u'\\' + programs[mode] : customPath;
 }
 
-int GetViewerProgramMode(IVakConfigNat &config, const QString &key, QString &programPath)
+int GetViewerProgramMode(IVakConfigNat &config, const QString &key, QString &programPath, int usual)
 {
     programPath = config.ReadFileName(key);
     const int mode = config.ReadInteger(key + u"\\Mode"_s, -1);
+    if (programPath.isEmpty() && (mode == -1 || mode == vmCustom))
+        return usual;
     if (mode != -1)
         return mode;
     return UpperCaseText(programPath) == UpperCaseText(ViewerProgramByMode(vmDesktop, {})) ? vmDesktop : vmCustom;

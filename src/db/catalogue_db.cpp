@@ -163,7 +163,9 @@ int TVakDbs::ReadStuecklisteRecords(QString &level, TVakRecords &records, bool a
     kept.Reserve(records.Count());
     for (TVakRecord &record : records) {
         if (IsBaugruppenKopf(record)) {
-            level = record.ValueOrEmpty(u"K_EBENE"_s);
+            // An entry by which the assembly contains itself looks like a head without a type.
+            if (!headerSeen || level.isEmpty())
+                level = record.ValueOrEmpty(u"K_EBENE"_s);
             headerSeen = true;
             if (!keepHeader)
                 continue;

@@ -6,9 +6,9 @@
 #include "base/shared_file.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
-#include "config/dom_config_file.h"
 #include "db/backend_base.h"
 #include "db/database_routines.h"
+#include "db/xml_rows.h"
 
 namespace
 {
@@ -20,54 +20,27 @@ struct TableFiles {
     int rowCount = 0;
 };
 
-std::unique_ptr<XmlNode> ReadTableFile(const QString &fileName, const QString &keyText)
-{
-    auto document = TVakConfigXML::ReadDocument(*OpenFileForReading(fileName), keyText);
-    if (!document)
-        throw CVException(TranslateWideText(u"!!Fehler in Datei:"_s) + u' ' + UniExtractFileName(fileName));
-    return document;
-}
-
-// Names in an export come from outside: they must not lead out of its folder.
-QString RequireFile(const QString &folder, const QString &name, QStringList *usedFiles)
-{
-    const QString file = folder + u'\\' + name;
-    if (!PathMap::IsInside(folder, file) || !IsExistingFile(file))
-        throw CVException(TranslateWideText(u"!!Datei wurde nicht gefunden:"_s) + u' ' + file);
-    if (usedFiles)
-        *usedFiles << file;
-    return file;
-}
-
-bool IsRecord(const XmlNode &node)
-{
-    return node.name == "Record"_L1;
-}
-
-TableFiles CheckTableFiles(const QString &table, const QString &folder, const TableImportOptions &options,
+TableFiles CheckTableFiles(const TVakDataBaseTable &table, const QString &folder, const TableImportOptions &options,
                            RunReport &report)
 {
+    const QString index = RequireExportFile(folder, table.name + u".XML"_s);
     TableFiles files;
-    const auto index = ReadTableFile(RequireFile(folder, table + u".XML"_s, options.usedFiles), options.keyText);
-    for (const auto &node : index->children) {
-        if (node->name == "File"_L1)
-            files.parts << RequireFile(folder, node->Attribute(u"Name"_s), options.usedFiles);
-    }
+    for (const QString &name : ReadXmlIndex(index, options.keyText))
+        files.parts << RequireExportFile(folder, name);
+    QStringList usedFiles = QStringList(index) + files.parts;
     const QString text = TranslateWideText(u"!!Importdaten werden geprüft"_s);
     report.Step(text, files.parts.size());
+    XmlRowReader reader(table);
+    TVakRecord record;
     for (int i = 0; i < files.parts.size() && !report.Cancelled(); ++i) {
-        const auto part = ReadTableFile(files.parts.at(i), options.keyText);
-        for (const auto &node : part->children) {
-            if (!IsRecord(*node))
-                continue;
-            ++files.rowCount;
-            for (const auto &[name, value] : node->attributes) {
-                if (name.endsWith(BlobSuffix))
-                    RequireFile(folder, value, options.usedFiles);
-            }
+        for (reader.Open(files.parts.at(i), options.keyText); reader.Next(record); ++files.rowCount) {
+            for (const XmlRowReader::Blob &blob : reader.GetBlobs())
+                usedFiles << RequireExportFile(folder, blob.file);
         }
         report.Position(i + 1, [&] { return text + WideFormatText(u" (%d/%d)"_s, {i + 1, files.parts.size()}); });
     }
+    if (options.usedFiles)
+        *options.usedFiles += usedFiles;
     return files;
 }
 
@@ -94,7 +67,7 @@ public:
 
 // Catalogues before version 3 had no mark for parts that can be ordered, those before 3.2 one language for a chapter,
 // its sub-chapter and its document: they lack the other two fields.
-void ConvertOldRecord(const QString &table, TVakRecord &record, const XmlNode &source, double sourceVersion,
+void ConvertOldRecord(const QString &table, TVakRecord &record, const XmlRowReader &source, double sourceVersion,
                       double currentVersion)
 {
     if (table == "KATALOG"_L1 && sourceVersion > 0 && sourceVersion < 3 && currentVersion >= 3)
@@ -104,7 +77,7 @@ void ConvertOldRecord(const QString &table, TVakRecord &record, const XmlNode &s
     const QString prefix = table.left(1) + u'_';
     const bool isOld = sourceVersion > 0 && sourceVersion < 3.2;
     for (const QString &field : {prefix + u"VSPRACH"_s, prefix + u"DSPRACH"_s}) {
-        if (isOld ? record.ValueOrEmpty(field).isEmpty() : !source.HasAttribute(field))
+        if (isOld ? record.ValueOrEmpty(field).isEmpty() : !source.HasField(field))
             record.SetValue(field, record.ValueOrEmpty(prefix + u"SPRACH"_s));
     }
 }
@@ -141,20 +114,6 @@ void ImportBlob(TVakDbsBase &database, const QString &table, const QString &fiel
 bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QString &folder, const TableFiles &files,
                  const TableImportOptions &options, RunReport &report, bool requireAllRows)
 {
-    QStringList names;
-    QStringList emptyValues;
-    QHash<QString, int> positions;
-    QHash<QString, QString> blobFields; // by the attribute that names the file
-    for (const TVakDataBaseField &field : table.fields) {
-        if (field.GetFieldType() == dtBlob) {
-            blobFields.insert(field.GetName() + BlobSuffix, field.GetName());
-            continue;
-        }
-        positions.insert(field.GetName(), int(names.size()));
-        names << field.GetName();
-        emptyValues << (field.IsInteger() ? u"0"_s : field.GetName() == "T_STAMP"_L1 ? NowToHexStamp() : QString());
-    }
-
     const BulkWriting bulk(database, true);
     DbTransaction transaction(database);
     database.DeleteAllRecords(table.name);
@@ -162,29 +121,19 @@ bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QS
     ImportCache cache(database, table.name, report);
     report.Step({}, files.rowCount);
     int rowCount = 0;
+    XmlRowReader reader(table);
+    TVakRecord record;
     for (const QString &fileName : files.parts) {
-        const auto part = ReadTableFile(fileName, options.keyText);
-        for (const auto &node : part->children) {
-            if (!IsRecord(*node))
-                continue;
-            QStringList values = emptyValues;
-            std::vector<std::pair<QString, QString>> blobs;
-            for (const auto &[name, value] : node->attributes) {
-                if (const auto position = positions.constFind(name); position != positions.cend())
-                    values[*position] = value;
-                else if (const auto field = blobFields.constFind(name); field != blobFields.cend())
-                    blobs.emplace_back(*field, value);
-            }
-            TVakRecord record(names, values);
+        for (reader.Open(fileName, options.keyText); reader.Next(record);) {
             if (options.onConvertRecord)
                 options.onConvertRecord(table.name, record, options.sourceVersion);
             else
-                ConvertOldRecord(table.name, record, *node, options.sourceVersion, version);
+                ConvertOldRecord(table.name, record, reader, options.sourceVersion, version);
             cache.Add(record);
-            if (!blobs.empty())
+            if (!reader.GetBlobs().empty())
                 cache.Flush(); // a blob needs its row
-            for (const auto &[field, file] : blobs)
-                ImportBlob(database, table.name, field, record, RequireFile(folder, file, nullptr));
+            for (const XmlRowReader::Blob &blob : reader.GetBlobs())
+                ImportBlob(database, table.name, blob.field, record, RequireExportFile(folder, blob.file));
             report.Position(++rowCount, [&] {
                 return IntToTextGrouped(rowCount) + u' ' + TranslateWideText(u"!!von"_s) + u' ' +
                        RowsDoneText(files.rowCount);
@@ -261,7 +210,7 @@ public:
 
     // Without an import the table keeps its rows. False when it is left as it was: the import was cancelled, or the
     // user does not want values to be cut.
-    bool Run(bool showDialog, const ConvertImportedRecord &onConvertRecord, const Import &import)
+    bool Run(bool showDialog, const TableImportOptions &conversion, const Import &import)
     {
         // Creating a table commits what was written before.
         if (m_database.GetTransactionLevel() > 0) {
@@ -283,7 +232,7 @@ public:
                 DeleteDirectoryTree(m_folder, true);
         });
         const auto report = ReportConversion(m_table.name, showDialog);
-        return (m_isOnlyCopy || Export(showDialog, !import, *report)) && Rebuild(onConvertRecord, import, *report);
+        return (m_isOnlyCopy || Export(showDialog, !import, *report)) && Rebuild(conversion, import, *report);
     }
 
 private:
@@ -302,10 +251,9 @@ private:
     }
 
     // From the files.
-    bool Rebuild(const ConvertImportedRecord &onConvertRecord, const Import &import, RunReport &report)
+    bool Rebuild(TableImportOptions options, const Import &import, RunReport &report)
     {
-        TableImportOptions options = {.onConvertRecord = onConvertRecord};
-        const TableFiles files = CheckTableFiles(m_table.name, m_folder, options, report);
+        const TableFiles files = CheckTableFiles(m_table, m_folder, options, report);
         const auto keepRows = [&](const TVakDataBaseTable &structure) {
             return ReplaceRows(m_database, structure, m_folder, files, options, report, true);
         };
@@ -402,7 +350,7 @@ bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QStri
     // A table that the other database lacked has left no files. That is no reason to lose rows.
     if (IsExistingFile(folder + u'\\' + table + u".XML"_s) ||
         (database.TableExists(table) && database.GetTableRecordCount(table) > 0))
-        files = CheckTableFiles(table, folder, options, report);
+        files = CheckTableFiles(*described, folder, options, report);
     if (report.Cancelled())
         return false;
 
@@ -413,14 +361,15 @@ bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QStri
 }
 
 bool ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
-                  const ConvertImportedRecord &onConvertRecord)
+                  const ConvertImportedRecord &onConvertRecord, double formerVersion)
 {
     const auto description = database.GetConfig().GetDataBaseDescription();
     const TVakDataBaseTable *described = description->FindTable(table);
     if (!described)
         return true;
     TableConversion conversion(database, *described);
-    return !conversion.IsNeeded() || conversion.Run(showDialog, onConvertRecord, {});
+    return !conversion.IsNeeded() ||
+           conversion.Run(showDialog, {.sourceVersion = formerVersion, .onConvertRecord = onConvertRecord}, {});
 }
 
 void TInsertCache::Add(const TVakRecord &record)

@@ -6,8 +6,6 @@
 // T in a folder is T.XML, which lists the part files T1.XML, T2.XML ... of up to 10,000 rows, and one file for each
 // blob. With a key text the XML files are enciphered.
 
-inline const QString BlobSuffix = u".blob"_s; // of the attributes that name the file of a blob
-
 class TExportTableToXMLClass
 {
 public:
@@ -56,9 +54,9 @@ bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QStri
 // Rebuilds a table whose structure differs from the configured one and keeps its rows. When values are longer than
 // their new fields the user is asked first; without a dialog that raises. False: the table was left as it is. Raises
 // CVException when the table cannot be rebuilt, as inside a transaction; it is then as it was, or the message names the
-// folder with its content.
+// folder with its content. The former version is that of the catalogue when the rows were written; 0: this one.
 bool ConvertTable(TVakDbsBase &database, const QString &table, bool showDialog,
-                  const ConvertImportedRecord &onConvertRecord = {});
+                  const ConvertImportedRecord &onConvertRecord = {}, double formerVersion = 0);
 
 // Inserts rows in batches. Warnings go to the report.
 class TInsertCache

@@ -484,9 +484,10 @@ SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
     for (const QString &table : localTables) {
         if (m_linkedTables.contains(table))
             continue;
-        m_joins->Execute(u"CREATE LOCAL TEMPORARY LINKED TABLE %1('org.h2.Driver', %2, %3, %4, %5) --hide--"_s.arg(
-            GetDbTableName(table), Quoted(GetUrl(m_local, m_local.openForWrite) + u";INIT="_s + readUncommitted),
-            Quoted(userName), Quoted(m_userPassword), Quoted(table)));
+        m_joins->Execute(
+            u"CREATE LOCAL TEMPORARY LINKED TABLE %1('org.h2.Driver', %2, %3, %4, %5) READONLY --hide--"_s.arg(
+                GetDbTableName(table), Quoted(GetUrl(m_local, m_local.openForWrite) + u";INIT="_s + readUncommitted),
+                Quoted(userName), Quoted(m_userPassword), Quoted(table)));
         m_linkedTables.insert(table);
     }
     return *m_joins;

@@ -125,6 +125,33 @@ QString TVakDbsDataBaseMySQLDAC::AdaptSql(const QString &sql) const
     return adapted;
 }
 
+// Reports run in a transaction in which nothing is written, and people write their selects: these get a connection that
+// only reads. What a transaction has written is seen only in its own.
+SqlSession &TVakDbsDataBaseMySQLDAC::GetSessionForSql(const QString &)
+{
+    SqlSession &session = Session();
+    if (GetLevel() == 0 || session.GetLevel() > 0)
+        return session;
+    if (m_reader && !m_reader->IsOpen(true)) {
+        DetachQueries(*m_reader);
+        m_reader.reset();
+    }
+    if (!m_reader) {
+        const DbLogin login = GetLogin();
+        m_reader = OpenSession(login.user, login.password);
+        m_reader->Execute(u"set session transaction read only"_s);
+    }
+    return *m_reader;
+}
+
+void TVakDbsDataBaseMySQLDAC::Disconnect()
+{
+    if (m_reader)
+        DetachQueries(*m_reader);
+    m_reader.reset();
+    TVakDbsDataBaseServer::Disconnect();
+}
+
 // Structure
 
 bool TVakDbsDataBaseMySQLDAC::TableExists(const QString &table)

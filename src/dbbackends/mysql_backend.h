@@ -21,6 +21,7 @@ public:
     QString GetLikeEscapeClause(const QString &) const override { return {}; } // the backslash always escapes
     QStringList GetDatabaseInfo() override;
     bool IsTheSameDatabase(TVakDbsDataBase &other) override;
+    void Disconnect() override;
     bool TableExists(const QString &table) override;
     bool GetTableIndexes(const QString &table, QStringList &indexes) override;
 
@@ -30,6 +31,7 @@ protected:
     const ErrorCodes &GetErrorCodes() const override;
     void PrepareSession(SqlSession &session) override;
     QString AdaptSql(const QString &sql) const override;
+    SqlSession &GetSessionForSql(const QString &sql) override;
     QString GetSelectSql(const QString &columns, const QString &rest, int maxRows) const override;
     QStringList GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages) override;
     QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;
@@ -43,4 +45,5 @@ private:
     bool m_transactions = false;
     bool m_isUnicode = true;
     bool m_hasInnoDb = true;
+    std::unique_ptr<SqlSession> m_reader; // cannot write; only there once it was needed
 };

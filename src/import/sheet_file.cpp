@@ -21,12 +21,19 @@ const TJavaMethodRow xlsRows[] = {{xlsClass[0], "Static", "read", "(Ljava/lang/S
 std::vector<jclass> xlsClasses;
 std::vector<jmethodID> xlsMethods;
 
-QByteArray CallXlsFile(XlsMethod method, TJniParameterList &arguments)
+// Before anything is made for a call.
+void PrepareXlsFile()
 {
     InitJniGlobals();
     if (xlsClasses.empty())
         LookupJavaClassesAndMethods(xlsClasses, xlsClass, xlsMethods, xlsRows);
+}
+
+QByteArray CallXlsFile(XlsMethod method, TJniParameterList &arguments)
+{
     const auto bytes = CallJavaStatic<jbyteArray>(xlsClasses[0], xlsMethods[method], arguments.GetValues());
+    if (!bytes)
+        return {};
     QByteArray result(JniEnv->GetArrayLength(bytes.Get()), Qt::Uninitialized);
     JniEnv->GetByteArrayRegion(bytes.Get(), 0, jsize(result.size()), reinterpret_cast<jbyte *>(result.data()));
     return result;
@@ -35,14 +42,14 @@ QByteArray CallXlsFile(XlsMethod method, TJniParameterList &arguments)
 QByteArray LoadXlsFile(const QString &fileName)
 {
     const QString path = PathMap::ToNative(fileName);
+    PrepareXlsFile();
     TJniParameterList arguments;
     arguments.AddString(path);
-    try {
-        return CallXlsFile(xlsRead, arguments);
-    } catch (const std::exception &e) {
-        const QString message = u"!!Die Datei %s kann nicht als Tabelle gelesen werden"_s;
-        throw CVException(WideFormatText(TranslateWideText(message), {path}) + ": "_L1 + GetExceptionTextW(e));
-    }
+    const QByteArray cells = CallXlsFile(xlsRead, arguments);
+    if (cells.isEmpty())
+        throw CVException(
+            WideFormatText(TranslateWideText(u"!!Die Datei %s kann nicht als Tabelle gelesen werden"_s), {path}));
+    return cells;
 }
 
 void ReadXlsFile(const QString &fileName, const std::function<void(SheetCell &&cell)> &take)
@@ -194,6 +201,7 @@ void SheetFile::SaveTextTable(const QString &fileName, const T2DStringArray &tab
     QStringList cells;
     for (int row = 0; row < table.RowCount(); ++row)
         cells << table.GetRow(row);
+    PrepareXlsFile();
     TJniParameterList arguments;
     arguments.AddInt(table.ColCount());
     arguments.AddStringList(cells);

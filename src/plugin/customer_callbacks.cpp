@@ -6,10 +6,12 @@
 #include "base/translation.h"
 #include "catalog/document_links.h"
 #include "catalog/viewer_start.h"
+#include "config/media_settings.h"
 #include "db/api_records.h"
 #include "db/plugin_filter.h"
 #include "hostlink/host_panels.h"
 #include "hostlink/host_records.h"
+#include "media/updates/forms/update_manager.h"
 #include "plugin/import_files.h"
 #include "serialstart/customer_start_form.h"
 #include "serialstart/fallback_language.h"
@@ -124,9 +126,8 @@ void OfferAuthoringCallbacks(THostCallbackRecord &record)
 // nowhere else.
 bool IsStartDialogNeeded()
 {
-    constexpr int trainingCatalogue = 1;
     Plugin &plugin = GetPlugin();
-    if (plugin.config.ReadInteger(u"Plugin\\VakPlug_Orven\\ApplicationType"_s, 2) != trainingCatalogue)
+    if (plugin.config.Read(Settings::dvdKind) != DvdKind::Training)
         return true;
     const QList<VersionedKey> roots = ReadStrukturRootNodes(plugin.config);
     if (roots.size() != 1)
@@ -156,6 +157,14 @@ void OfferViewerCallbacks(THostCallbackRecord &record)
         plugin.config.GetViewerLanguage();
         ::ShowStartDialog(plugin.mainWindow, TFormBrannokStartDlgEinstiegMain::New, *request);
         return true;
+    });
+    OfferToHost(record, CheckUpdates, [](HostBool *reload, HostBool *marksChanged) {
+        Plugin &plugin = GetPlugin();
+        plugin.config.GetViewerLanguage();
+        const UpdateCheckResult result = CheckUpdatesAtStart(&plugin.mainWindow);
+        *reload = ToHostBool(result.reload);
+        *marksChanged = ToHostBool(result.marksChanged);
+        return 0;
     });
     GetHostLink().Take(record, StartCatalogue);
 }

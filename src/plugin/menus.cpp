@@ -5,9 +5,15 @@
 #include "catalog/customer_structure.h"
 #include "catalog/forms/structure_form.h"
 #include "import/forms/documentation_wizard.h"
+#include "import/forms/old_notes_form.h"
 #include "import/forms/product_hierarchy_wizard.h"
+#include "media/forms/media_wizard.h"
+#include "media/updates/forms/reference_update.h"
+#include "media/updates/forms/update_log_viewer.h"
+#include "media/updates/forms/update_wizard.h"
 #include "print/forms/viewer_print_config_dialog.h"
 #include "print/forms/viewer_print_dialog.h"
+#include "reports/forms/reports_dialog.h"
 #include "serialstart/customer_settings.h"
 #include "serialstart/customer_start_form.h"
 #include "serialstart/fallback_language.h"
@@ -41,6 +47,11 @@ void Run()
 bool HasCatalogue()
 {
     return GetPlugin().database.GetConnected();
+}
+
+bool CanStartReports()
+{
+    return HasCatalogue() && GetPlugin().userAdmin.HasRight(u"Reports\\Start"_s);
 }
 
 void MakeStructure(QObject *owner)
@@ -86,6 +97,7 @@ constexpr auto plugIns = u"!!Plug-ins";
 constexpr auto brannok = u"!!Brannok";
 constexpr auto print = u"!!D&rucken";
 constexpr auto import = u"!!&Import";
+constexpr auto tools = u"!!&Werkzeuge";
 constexpr auto separator = u"-";
 
 constexpr Command authoringCommands[] = {
@@ -96,15 +108,23 @@ constexpr Command authoringCommands[] = {
     {plugIns, u"!!Brannok - Struktur erzeugen...", Run<MakeStructure>, HasCatalogue},
     {plugIns, separator, nullptr},
     {plugIns, u"!!Brannok - Vorschau Startdialog...", Run<PreviewStartDialog>, HasCatalogue},
+    {plugIns, separator, nullptr},
+    {plugIns, u"!!Brannok - Katalog erstellen...", Run<ShowMediaWizard>, HasCatalogue},
+    {plugIns, u"!!Brannok - Updates erstellen...", Run<ShowUpdateDialog>, HasCatalogue},
+    {plugIns, u"!!Brannok - Import Update in Referenz-CD...", Run<ShowUpdateImport>, HasCatalogue},
+    {plugIns, separator, nullptr},
+    {plugIns, u"!!Brannok - Anzeige Updatelog...", Run<ShowUpdateLogViewer>, HasCatalogue},
     {import, separator, nullptr},
     {import, u"!!Erweiterte Navigation - Produktstruktur...", Run<ShowProductHierarchyImport>, HasCatalogue},
     {import, u"!!Dokumentation zu Geräten...", Run<ShowDeviceDocumentationImport>, HasCatalogue},
     {plugIns, u"!!Brannok - Konfiguration des Drucks im Viewer", Run<ViewerPrintConfigMenuClick>, HasCatalogue},
+    {tools, u"!!Auswertungen...", Run<ShowReportsDialog>, CanStartReports},
 };
 
 constexpr Command viewerCommands[] = {
     {brannok, separator, nullptr},
     {brannok, u"!!Rückfallsprache für Dokumentation einstellen...", Run<ShowFallbackLanguageDialog>, HasCatalogue},
+    {brannok, u"!!Import Notizen Altsystem...", Run<ShowImportOldNotes>, HasCatalogue},
     {print, u"!!Baugruppe mit Unterbaugruppen drucken...", Run<PrintAssemblyMenuClick>, CanPrintActiveAssembly,
      HasActiveAssembly},
 };

@@ -60,8 +60,8 @@ void ExchangeCallbacks(THostCallbackRecord &record);
 void OnFillHostRecord(THostCallbackRecord &record, bool isAtelion);
 void OfferSchematics(THostCallbackRecord &record);
 
-// Runs a job of the authoring program without a person; false when it failed or there is no such command. Failures are
-// shown.
+// Runs a job of the authoring program without a person: it asks nothing and shows no message, its log says all. False
+// when it failed or there is no such command.
 bool RunAutomationCommand(const QByteArray &name, const QStringList &texts);
 
 // After the database has changed.

@@ -16,6 +16,8 @@
 #include "db/record_filter.h"
 #include "dbbackends/forms/configure_form.h"
 #include "hostlink/host_translation.h"
+#include "media/transfer/forms/transfer_dialog.h"
+#include "media/updates/forms/update_forms.h"
 #include "serialstart/filter_dialog.h"
 #include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
@@ -57,6 +59,8 @@ Plugin::Services::Services(QWidget *hostWindow)
     InstallDrawingServices();
     InstallDocumentServices();
     InstallViewerFilterDialog();
+    InstallTransferDialog();
+    InstallUpdateForms();
     RegisterDocumentsPage();
 }
 

@@ -58,6 +58,16 @@ void MatchSheetSides(TCVVPEngine &engine, int front)
     }
 }
 
+bool HasPagesForEnd(const TCVVPEngine &engine)
+{
+    for (int page = 1; page <= engine.GetPageCount(); ++page) {
+        const TPageAtEndObject *marker = engine.GetPageAtEndObject(page);
+        if (marker && marker->Kind != TPageAtEndObject::Stays)
+            return true;
+    }
+    return false;
+}
+
 // And they stay together when one of them goes to the end.
 void MatchSheetMarkers(TCVVPEngine &engine, int front)
 {
@@ -160,6 +170,9 @@ bool TPrintConfigBase::PrintPages()
     FinishPrintRun();
     if (!m_engine->HasPages())
         m_engine->AddPage(); // a document has one at least
+    // Sheets that go to the end begin on a sheet of their own.
+    if (Duplex->Value && m_engine->GetPageCount() % 2 != 0 && HasPagesForEnd(*m_engine))
+        m_engine->AddPage();
     for (int front = 1; Duplex->Value && front < m_engine->GetPageCount(); front += 2) {
         MatchSheetSides(*m_engine, front);
         MatchSheetMarkers(*m_engine, front);

@@ -138,9 +138,10 @@ bool TVakCopyLuceneWorker::Run(RunReport &report)
         return true;
     }
 
-    TCVLucene reference(ReferenceFolder.isEmpty() ? QString() : ReferenceFolder + indexName, Password);
+    const bool hasReference = !ReferenceFolder.isEmpty() && IndexExists(ReferenceFolder + indexName);
+    TCVLucene reference(hasReference ? ReferenceFolder + indexName : QString(), Password);
     QStringList known;
-    if (!ReferenceFolder.isEmpty()) {
+    if (hasReference) {
         Tell(report, u"!!Bestimmung gültiger Dokumente"_s);
         if (reference.ReadOpen() != 0)
             return Fail(report, reference);

@@ -8,8 +8,6 @@
 
 namespace
 {
-const QString choiceKey = u"USER\\Plugin\\BrannokStart\\SetFallbackLanguage"_s;
-
 // Null when the catalogue names none.
 TVakFilterTyp *FindCriterion(TVakConfig &config, TVakFilter &filter)
 {
@@ -17,16 +15,6 @@ TVakFilterTyp *FindCriterion(TVakConfig &config, TVakFilter &filter)
     return name.isEmpty() ? nullptr : filter.FindByName(name);
 }
 } // namespace
-
-QString GetBrannokFallbackLanguage(TVakConfig &config)
-{
-    if (!config.GetPelmarIstRunning())
-        return config.ReadString(choiceKey, u"EN"_s);
-    TVakFilter filter;
-    filter.LoadFromConfig(config, nullptr);
-    const TVakFilterTyp *criterion = FindCriterion(config, filter);
-    return criterion ? criterion->FilterValue.value(0, u"EN"_s) : u"EN"_s;
-}
 
 void SetBrannokFallbackLanguage(TVakConfig &config, const QString &language, TVakFilter *filter)
 {
@@ -43,7 +31,7 @@ void SetBrannokFallbackLanguage(TVakConfig &config, const QString &language, TVa
         own.SaveStateToConfig(config);
     if (language == former)
         return;
-    config.WriteString(choiceKey, language);
+    config.Write(Settings::fallbackLanguage, language);
     if (!config.GetPelmarIstRunning())
         ShowUpdateHint();
 }

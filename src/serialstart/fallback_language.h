@@ -2,20 +2,14 @@
 
 #include "ui/start_page.h"
 
+#include "db/fallback_language.h"
+
 class QRadioButton;
 
 // Where a document is missing in the user's language, that of the fallback language is shown, "DE" or "EN". The choice
 // is a setting of the user; a criterion of the record filter, named by the catalogue, carries it so that these
 // documents pass the filter.
 
-namespace Settings
-{
-// The criterion's name.
-inline const Setting<QString> fallbackLanguageFilter{u"Plugin\\BrannokStart\\General\\FallbackLanguage"_s};
-} // namespace Settings
-
-// While authoring the filter decides, in the viewer the user's setting.
-QString GetBrannokFallbackLanguage(TVakConfig &config);
 // Into the given filter, which the caller saves, or into that of the configuration.
 void SetBrannokFallbackLanguage(TVakConfig &config, const QString &language, TVakFilter *filter);
 // Documents that were not delivered before may now be missing: tells the user to update.

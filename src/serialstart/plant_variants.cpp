@@ -331,6 +331,7 @@ bool TBrannokDBConfigList::WriteVariantFile(const QString &fileName, int index) 
             for (const auto key : {"VIEWER\\Logos\\Start"_L1, "Custom\\Image"_L1, "Custom\\ImageAbout"_L1})
                 target.WriteString(key, picture);
         }
+        target.Write(Settings::dvdKind, DvdKind(plant.ApplicationType));
         target.WriteBool(u"VIEWER\\MitKennung"_s, !plant.CDKey.isEmpty());
         target.WriteString(u"VIEWER\\Kennung"_s, plant.CDKey);
         DeleteEverywhere(target, Settings::plantVariantsKey);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "config/media_settings.h"
 #include "dbbackends/forms/configure_form.h"
 #include "ui/config_list_editor.h"
 
@@ -10,7 +11,6 @@ namespace Settings
 {
 // The start picture of catalogues that are exported as training product.
 inline const Setting<FilePath> trainingPicture{u"Plugin\\BrannokStart\\General\\KELDRINLogo"_s};
-inline const QString plantVariantsKey = u"Plugin\\BrannokStart\\CVKVariants"_s;
 } // namespace Settings
 
 class TBrannokDBConfigItem : public TConfigItem

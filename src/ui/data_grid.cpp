@@ -379,7 +379,7 @@ QMenu *DataGrid::AddCopyMenu(QMenu &menu)
     QAction *row = add(u"!!Zeile"_s, [](DataGrid &grid, int) { grid.CopySelectedRowsToClipboard(false); });
     QAction *whole = add(u"!!Spalte"_s, [](DataGrid &grid, int column) { grid.CopyColumnToClipboard(column, false); });
     QAction *all = add(u"!!Alles"_s, [](DataGrid &grid, int) { grid.CopyAllToClipboard(false); });
-    connect(&menu, &QMenu::aboutToShow, this, [=, this] {
+    const auto update = [=, this] {
         const int clicked = columnAt(viewport()->mapFromGlobal(QCursor::pos()).x());
         *column = viewport()->underMouse() ? clicked : currentIndex().column();
         const bool hasRow = GetSelectedRow() >= 0;
@@ -388,6 +388,11 @@ QMenu *DataGrid::AddCopyMenu(QMenu &menu)
         row->setEnabled(hasRow);
         whole->setEnabled(*column >= 0);
         all->setEnabled(m_rowCount > 0);
+    };
+    connect(&menu, &QMenu::aboutToShow, this, update);
+    connect(copy, &QMenu::aboutToShow, this, [&menu, update] {
+        if (!menu.isVisible()) // a tool bar opens it alone
+            update();
     });
     return copy;
 }

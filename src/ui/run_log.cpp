@@ -13,8 +13,7 @@ TCVRunLog::TCVRunLog(QWidget *parent) : QPlainTextEdit(parent)
 
 void TCVRunLog::Add(const QString &line, TMessageLogType type, bool highlight)
 {
-    QScrollBar &bar = *verticalScrollBar();
-    const bool isAtEnd = bar.value() == bar.maximum();
+    const bool isAtEnd = IsAtEnd();
     QTextCharFormat format;
     if (highlight)
         format.setFontWeight(QFont::Bold);
@@ -26,7 +25,26 @@ void TCVRunLog::Add(const QString &line, TMessageLogType type, bool highlight)
         end.insertBlock();
     end.insertText(line, format);
     if (isAtEnd)
-        bar.setValue(bar.maximum());
+        ShowEnd();
+}
+
+// What stands below it comes and goes.
+void TCVRunLog::resizeEvent(QResizeEvent *event)
+{
+    const bool isAtEnd = IsAtEnd();
+    QPlainTextEdit::resizeEvent(event);
+    if (isAtEnd)
+        ShowEnd();
+}
+
+bool TCVRunLog::IsAtEnd() const
+{
+    return verticalScrollBar()->value() == verticalScrollBar()->maximum();
+}
+
+void TCVRunLog::ShowEnd()
+{
+    verticalScrollBar()->setValue(verticalScrollBar()->maximum());
 }
 
 QStringList TCVRunLog::GetLines() const

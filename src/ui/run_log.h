@@ -14,4 +14,11 @@ public:
 
     void Add(const QString &line, TMessageLogType type = mlNormal, bool highlight = false);
     QStringList GetLines() const;
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+
+private:
+    bool IsAtEnd() const;
+    void ShowEnd();
 };

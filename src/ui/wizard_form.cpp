@@ -36,6 +36,14 @@ void WizardForm::AddPage(const QString &name, const QString &caption, QWidget *c
     m_captions << caption;
 }
 
+QWidget *WizardForm::NewPageOf(TVakForm &form)
+{
+    auto *page = new QWidget;
+    form.EmbedInto(page);
+    form.GetMainPanel()->layout()->setContentsMargins({});
+    return page;
+}
+
 int WizardForm::GetPageCount() const
 {
     return m_pages->count();
@@ -44,6 +52,14 @@ int WizardForm::GetPageCount() const
 int WizardForm::GetPage() const
 {
     return m_pages->currentIndex();
+}
+
+int WizardForm::GetNextPage(int step) const
+{
+    int page = GetPage() + step;
+    while (page >= 0 && page < GetPageCount() && !IsPageNeeded(page))
+        page += step;
+    return page;
 }
 
 void WizardForm::ShowPage(int page)
@@ -65,8 +81,8 @@ void WizardForm::UpdateButtons()
         m_buttons->SetButtonVisible(type, !atRun && runPage > 1);
     m_buttons->SetButtonVisible(btSchliessen, !m_running);
     m_buttons->SetButtonVisible(btEnde, m_running);
-    m_buttons->GetButton(btZurueck)->setEnabled(GetPage() > 0);
-    m_buttons->GetButton(btWeiter)->setEnabled(GetPage() < runPage - 1);
+    m_buttons->GetButton(btZurueck)->setEnabled(GetNextPage(-1) >= 0);
+    m_buttons->GetButton(btWeiter)->setEnabled(GetNextPage(1) < runPage);
     m_buttons->GetButton(btStarten)->setEnabled(CanStart());
     m_buttons->GetButton(CanStart() ? btStarten : btWeiter)->setDefault(true);
 }

@@ -35,14 +35,18 @@ public:
 
 protected:
     void AddPage(const QString &name, const QString &caption, QWidget *content);
+    // For AddPage: shows another form, which loses its own margins.
+    static QWidget *NewPageOf(TVakForm &form);
     int GetPageCount() const;
     TCVButtonPanel &Buttons() const { return *m_buttons; }
     TCVTitle &Title() const { return *m_title; }
 
-    // Where "Weiter" (step 1) and "Zurück" (step -1) lead; override to leave pages out.
-    virtual int GetNextPage(int step) const { return GetPage() + step; }
-    // Whether all is said, so that the run can start from this page: the one before the last.
-    virtual bool CanStart() const { return GetPage() == GetPageCount() - 2; }
+    // Override to leave pages out.
+    virtual bool IsPageNeeded(int page) const { return true; }
+    // Where "Weiter" (step 1) and "Zurück" (step -1) lead; outside the pages when there is none.
+    int GetNextPage(int step) const;
+    // Whether all is said, so that the run can start from this page: the last one before it.
+    virtual bool CanStart() const { return GetNextPage(1) == GetPageCount() - 1; }
     // Override to do more than enable and show the buttons by page.
     virtual void UpdateButtons();
 

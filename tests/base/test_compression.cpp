@@ -39,7 +39,9 @@ TEST(Compression, KindsDifferInTheirHeader)
             stream.seek(0);
             EXPECT_TRUE(IsCompressedStream(stream));
             EXPECT_EQ(stream.pos(), 0);
-            EXPECT_TRUE(DecompressMemoryStream(stream, false));
+            EXPECT_FALSE(DecompressMemoryStream(stream, content.size() - 1));
+            EXPECT_EQ(stream.Data(), data);
+            EXPECT_TRUE(DecompressMemoryStream(stream, content.size()));
             EXPECT_EQ(stream.Data(), content);
         }
     }

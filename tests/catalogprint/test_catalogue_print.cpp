@@ -157,6 +157,15 @@ TEST_F(CataloguePrintRun, RefersToTheRightPages)
     EXPECT_EQ(Bookmarks(engine.GetBookMarks()),
               QStringList({u"HY-100 (Hydraulic system) 1"_s, u".HY-110 (Gear pump 11 cm³) 2"_s,
                            u".HY-120 (Control valve) 3"_s}));
+
+    // Pages that fold out lie at the end. They keep their numbers, and bookmarks open them there.
+    page.PageAtEnd->Value = TPageAtEndObject::LeavesPlaceholder;
+    const QStringList folded = Print({u"HY-100"_s});
+    EXPECT_EQ(folded.value(0), pages.value(0));
+    EXPECT_TRUE(folded.value(2).endsWith(u"Seite 3"_s)) << qPrintable(folded.value(2));
+    EXPECT_EQ(folded.value(4), pages.value(4));
+    EXPECT_EQ(folded.mid(5), pages.mid(1, 3));
+    EXPECT_EQ(Bookmarks(engine.GetBookMarks()).last(), u".HY-120 (Control valve) 7"_s);
 }
 
 TEST_F(CataloguePrintRun, TakesEachAssemblyWhereTheRulesAllowIt)
@@ -169,6 +178,9 @@ TEST_F(CataloguePrintRun, TakesEachAssemblyWhereTheRulesAllowIt)
     loop.SetValue(u"K_VARI"_s, u"HY-110"_s);
     loop.SetValue(u"K_SACH"_s, u"HY-100"_s);
     loop.SetValue(u"K_LFDNR"_s, u"00099"_s);
+    catalogue.database.InsertRecord(u"KATALOG"_s, loop, nullptr);
+    loop.SetValue(u"K_SACH"_s, u"HY-110"_s);
+    loop.SetValue(u"K_LFDNR"_s, u"00098"_s);
     catalogue.database.InsertRecord(u"KATALOG"_s, loop, nullptr);
 
     const auto printed = [&] { return Print({u"KT"_s}).join(u'|'); };
@@ -229,6 +241,13 @@ TEST_F(CataloguePrintRun, PutsAnIndexOfTheFollowingPagesBeforeThem)
     // With an empty page, so that all others stay on their side of the sheet.
     EXPECT_EQ(Print({u"HY-100"_s}),
               QStringList({u"HY-100 3 HY-110 4 HY-120 5"_s, {}, u"HY-100 p3"_s, u"HY-110 p4"_s, u"HY-120 p5"_s}));
+
+    // The keyword index follows them, although it is printed before.
+    AddTable<TPrintStkLstObject>(page, {u"KATALOG.K_MATNR"_s});
+    AddTable<TPrintStichWortObject>(config->AddChild<TPrintSection>().AddChild<TPrintPage>(),
+                                    {u"KATALOG.K_MATNR"_s, u"Page"_s});
+    const QString keywords = Print({u"HY-120"_s}).last();
+    EXPECT_TRUE(keywords.endsWith(u"9020200 3 3 3 3 3 3"_s)) << qPrintable(keywords);
 }
 
 // As tables do it that try how much of an entry fits.

@@ -50,6 +50,58 @@ TEST(H2Backend, JoinsTheTablesOfTheUserWithTheCatalogue)
     EXPECT_EQ(count(join), 0);
 }
 
+// People write queries themselves, and a select can do more than read.
+TEST(H2Backend, QueriesChangeNothing)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    database.InsertRecord(PartTable, {{PartNumber, u"1"_s}}, nullptr);
+    database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr);
+    const QString file = catalogue.folder.Native(u"written"_s);
+    const QString script = catalogue.folder.Write(u"script.sql"_s, "delete from MAT;");
+    const QString join = u"select m_matnr from mat inner join notiz on m_matnr = n_kvari"_s;
+    const auto tryAll = [&] {
+        for (const QString &sql :
+             {u"delete from MAT"_s,
+              u"select 1; delete from MAT"_s,
+              u"select 1; delete from NOTIZ"_s,
+              u"select 1; drop table MAT"_s,
+              u"select * from old table(delete from MAT)"_s,
+              u"select * from old table(delete from NOTIZ)"_s,
+              join + u"; delete from NOTIZ"_s,
+              u"select * from old table(delete from NOTIZ where N_KVARI in (select M_MATNR from MAT))"_s,
+              u"explain analyze delete from MAT"_s,
+              u"with x as (select 1) delete from MAT"_s,
+              u"select * into T from MAT"_s,
+              u"select 1; create table T as select * from MAT"_s,
+              u"select 1; create alias F for \"java.lang.System.exit\""_s,
+              u"select 1; alter user CV admin true"_s,
+              u"select 1; set password 'x'"_s,
+              u"select 1; shutdown"_s,
+              u"select file_write('x', '%1')"_s.arg(file),
+              u"call file_write('x', '%1')"_s.arg(file),
+              u"call csvwrite('%1', 'select * from MAT')"_s.arg(file),
+              u"select csvwrite('%1', 'select 1') from MAT"_s.arg(file),
+              u"script to '%1'"_s.arg(file),
+              u"select 1; backup to '%1'"_s.arg(file),
+              u"select 1; runscript from '%1'"_s.arg(PathMap::ToNative(script)),
+              u"select * from link_schema('L', '', 'jdbc:h2:%1', 'sa', '', 'PUBLIC')"_s.arg(file),
+              u"select file_read('/etc/passwd')"_s})
+            EXPECT_NE(ErrorText([&] { database.CloseAbfrage(database.CreateAbfrageSqlString(sql, {}, {})); }),
+                      QString())
+                << qPrintable(sql);
+        const OpenQuery query(database, database.CreateAbfrageSqlString(join, {}, {}));
+        EXPECT_FALSE(database.IsEof(query));
+        EXPECT_EQ(QDir(catalogue.folder.Native()).entryList({u"written*"_s}), QStringList());
+    };
+    tryAll(); // open for writing
+    database.SetConnected(false);
+    database.SetConnected(true);
+    tryAll();                             // for reading
+    database.DeleteAllRecords(PartTable); // the program itself may
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 0);
+}
+
 TEST(H2Backend, OpenQueriesOutliveTheirConnection)
 {
     TestCatalogue catalogue;

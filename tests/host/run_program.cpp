@@ -3,7 +3,7 @@
 #include <QProcess>
 #include <QTemporaryDir>
 
-ProgramRun RunProgram(const QStringList &arguments, const QString &script, const QString &dataFolder)
+static ProgramRun Run(const QStringList &arguments, const QString &input, const QString &dataFolder)
 {
     static const QTemporaryDir sharedFolder;
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
@@ -11,11 +11,21 @@ ProgramRun RunProgram(const QStringList &arguments, const QString &script, const
     QProcess program;
     program.setProcessEnvironment(environment);
     program.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    program.start(QStringLiteral(BUILD_DIR "/bin/cataloghost"), arguments + QStringList{u"--script"_s, u"-"_s});
-    program.write(script.toUtf8());
+    program.start(QStringLiteral(BUILD_DIR "/bin/cataloghost"), arguments);
+    program.write(input.toUtf8());
     program.closeWriteChannel();
     const bool ended = program.waitForFinished(60000) && program.exitStatus() == QProcess::NormalExit;
     return {ended ? program.exitCode() : -1, QString::fromUtf8(program.readAllStandardOutput())};
+}
+
+ProgramRun RunProgram(const QStringList &arguments, const QString &script, const QString &dataFolder)
+{
+    return Run(arguments + QStringList{u"--script"_s, u"-"_s}, script, dataFolder);
+}
+
+ProgramRun RunJob(const QStringList &job, const QString &dataFolder)
+{
+    return Run(QStringList(u"--job"_s) + job, {}, dataFolder);
 }
 
 QStringList Answers(const QStringList &arguments, const QString &script, const QString &dataFolder)

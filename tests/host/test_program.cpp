@@ -71,6 +71,23 @@ TEST(Program, ShowsTheSearchTabsThatAuthorsSet)
     EXPECT_TRUE(components.contains(u"QTabWidget Pages\n  QWidget EDocu\n"_s)) << qPrintable(components);
 }
 
+// The first thing that an unattended run asks of Java.
+TEST(Program, SaysThatATableIsDamaged)
+{
+    const QTemporaryDir folder;
+    const QString table = folder.filePath(u"uses.xls"_s);
+    const QString log = folder.filePath(u"import.log"_s);
+    QFile file(table);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("<html><table></table></html>") > 0);
+    file.close();
+    EXPECT_EQ(Answers({u"--authoring"_s}, u"call 300 ImportDocumentation %1 \"\" %2\n"_s.arg(table, log)),
+              QStringList(u"0"_s));
+    QFile written(log);
+    ASSERT_TRUE(written.open(QIODevice::ReadOnly));
+    const QString text = QStringDecoder(QStringDecoder::Utf16)(written.readAll());
+    EXPECT_TRUE(text.contains(u"The file %1 cannot be read as a table\r\n"_s.arg(table))) << qPrintable(text);
+}
+
 TEST(Program, ShowsImportedPricesOfTheListThatIsChosen)
 {
     const StoredTempDir folder;

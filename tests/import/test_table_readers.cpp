@@ -166,12 +166,12 @@ TEST_F(TableFiles, SayWhyTheyCannotBeRead)
     binary->AddData(u"_rels/.rels"_s, "<Relationships><Relationship Id=\"1\" Type=\"x/officeDocument\" "
                                       "Target=\"xl/workbook.bin\"/></Relationships>");
     binary->Finish();
-    const ExpectedJavaErrors silence;
     const std::pair<QString, QString> cases[] = {{u"one.xlsx"_s, u"Zellenanzahl"_s},
                                                  {u"damaged.xlsx"_s, u"damaged.xlsx"_s},
                                                  {u"text.xls"_s, u"kann nicht als Tabelle gelesen werden"_s},
                                                  {u"binary.xlsb"_s, u"als xlsx"_s},
                                                  {u"missing.txt"_s, u"missing.txt"_s}};
+    testing::internal::CaptureStderr();
     for (const auto &[name, reason] : cases) {
         try {
             TCVExcel().Open(dir.Path(name));
@@ -180,4 +180,5 @@ TEST_F(TableFiles, SayWhyTheyCannotBeRead)
             EXPECT_TRUE(e.Message().contains(reason)) << qPrintable(e.Message());
         }
     }
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "db/block_reader.h"
 #include "media/copy/catalogue_copy.h"
 #include "support/catalogue/test_catalogue.h"
 

@@ -3,30 +3,10 @@
 #include "base/number_date_text.h"
 #include "catalog/module_hierarchy.h"
 #include "copy_target.h"
-#include "db/block_reader.h"
 #include "db/plugin_hooks.h"
+#include "read_table.h"
 #include "search/fulltext_index.h"
 #include "support/test_report.h"
-
-// All rows of a table, with the contents of their blobs.
-static QStringList ReadTable(TVakDbs &database, const QString &table)
-{
-    const auto description = database.GetConfig().GetDataBaseDescription();
-    const QStringList keyFields = description->GetPrimaryKeyFields(table);
-    QStringList rows;
-    TVakDbsBlockReader reader;
-    reader.Open(database, table);
-    for (TVakRecord row; reader.Next(row);) {
-        rows << row.GetAsText();
-        for (const QString &field : row.Names()) {
-            TFastMemoryStream blob;
-            if (description->FindField(table, field)->GetFieldType() == dtBlob &&
-                database.ReadBlob(table, keyFields, row.GetValueList(keyFields), field, blob))
-                rows.back() += u' ' + QString::number(qHash(blob.readAll()));
-        }
-    }
-    return rows;
-}
 
 static QStringList Sorted(QStringList list)
 {

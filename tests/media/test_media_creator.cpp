@@ -1,62 +1,14 @@
-#include "media/cd/media_creator.h"
+#include "media_test.h"
 
 #include "base/file_system.h"
 #include "base/installation_keys.h"
+#include "config/media_settings.h"
 #include "config/program_settings.h"
 #include "media/cd/external_installers.h"
 #include "search/fulltext_index.h"
-#include "support/catalogue/test_catalogue.h"
 #include "support/small_disk.h"
-#include "support/test_report.h"
 
 #include <QScopedValueRollback>
-
-namespace
-{
-enum { CD, Stick, Intranet, Tablet, CDAndTablet };
-
-// A catalogue with viewers beside it, from which media are made.
-class MediaTest : public testing::Test
-{
-protected:
-    MediaTest()
-    {
-        order.targetFolder = folder.Path(u"medium"_s);
-        order.nodes = {{u"KM.10"_s}};
-        order.cdViewer = folder.Write(u"cd/Vak.exe"_s);
-        order.tabletViewer = folder.Write(u"tablet/RAVovodi.exe"_s, "#!/bin/sh\nexit 0\n");
-        QFile::setPermissions(folder.Native(u"tablet/RAVovodi.exe"_s), QFile::ReadOwner | QFile::ExeOwner);
-    }
-
-    bool Create()
-    {
-        report.messages.clear();
-        return TBrannokCDCreator(order, source.database, report).ExportCD();
-    }
-    bool IsMarked() const { return QFile::exists(folder.Native(u"medium/UNFERTIG.txt"_s)); }
-    QString Problems() const { return report.messages.filter(QRegularExpression(u"^\\[[EW]\\]"_s)).join(u'|'); }
-
-    SampleCatalogue source;
-    StoredTempDir folder;
-    MediaOrder order;
-    TestReport report;
-};
-
-class Medium
-{
-public:
-    explicit Medium(const QString &folder)
-    {
-        config.SetMainConfigFile(folder + u"\\Vak.cvk"_s, true);
-        database.SetConfig(&config);
-        database.SetConnected(true);
-    }
-    ~Medium() { database.SetConnected(false); }
-
-    TVakConfigExe config;
-    TVakDbsExe database;
-};
-} // namespace
 
 TEST_F(MediaTest, EachKindCanBeTakenElsewhereAndOpened)
 {
@@ -74,6 +26,7 @@ TEST_F(MediaTest, EachKindCanBeTakenElsewhereAndOpened)
 
         Medium medium(folder.Path(elsewhere));
         EXPECT_EQ(medium.config.ReadBool(u"VIEWER\\CD-Start"_s, false), order.GetType().cdStart);
+        EXPECT_EQ(IsExistingFile(medium.config.Read(Settings::cdViewerProgram)), order.GetType().hasCDViewer);
         EXPECT_EQ(ReadStrukturRootNodes(medium.config), order.nodes);
         EXPECT_TRUE(medium.database.BaugruppeExists({u"KM.10"_s}));
         const bool isWhole = order.exportType == Intranet; // the catalogue's own data
@@ -102,6 +55,7 @@ TEST_F(MediaTest, PasswordsAndLoginsOfTheAuthorsStayBehind)
 
     Medium medium(order.targetFolder);
     EXPECT_TRUE(medium.config.KeyExists(u"Variants\\small"_s));
+    EXPECT_FALSE(medium.config.KeyExists(Settings::plantVariantsKey));
     for (const QString &key : secrets)
         EXPECT_FALSE(medium.config.KeyExists(key)) << key.toStdString();
     EXPECT_EQ(medium.config.ReadEncryptedString(download), u"geheim"_s);
@@ -285,4 +239,21 @@ TEST_F(MediaTest, ABatchTakesTheAuthorsSettingsAndAsksNothing)
     }
     source.database.DeleteRecords(StructureTable, {u"S_KNOTEN"_s}, {u"0"_s});
     EXPECT_THROW(ExportCDBatch(source.database, texts, report), CVException);
+}
+
+TEST_F(MediaTest, IndexesThatDoNotFitAreNamedBeforehand)
+{
+    TVakDataBaseDescription description;
+    source.config.AssignDataBaseDescription(description);
+    const auto find = [&](const QStringList &fields) {
+        description.FindTable(PartTable)->userIndexes.push_back({fields, false, false, false});
+        source.config.WriteDataBaseDescription(description);
+        return FindIndexProblem(order, source.config);
+    };
+    for (const QString &field : {u"X_ONE"_s, u"X_TWO"_s})
+        description.AddField(PartTable, field, {}, 300, dtString, 0, ltUserDefined, false);
+    EXPECT_EQ(find({u"X_ONE"_s, u"X_TWO"_s}), QString()); // just fits
+    EXPECT_TRUE(find({u"X_ONE"_s, u"X_TWO"_s, u"M_MATNR"_s}).contains("X_TWO"_L1));
+    order.exportType = Stick;
+    EXPECT_EQ(FindIndexProblem(order, source.config), QString());
 }

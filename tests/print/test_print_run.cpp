@@ -232,8 +232,8 @@ TEST_F(PrintRun, LaysLargePagesAtTheEnd)
 
     // The sides of a sheet stay together and have one size.
     layout->Duplex->Value = true;
-    EXPECT_EQ(Print().section(u'|', 2), u"3|1|2"_s);
-    EXPECT_EQ(engine.GetPageSetup(4).Width, engine.GetPageSetup(5).Width);
+    EXPECT_EQ(Print().section(u'|', 2), u"3||1|2"_s);
+    EXPECT_EQ(engine.GetPageSetup(5).Width, engine.GetPageSetup(6).Width);
 }
 
 TEST_F(PrintRun, EndsWhenItIsCancelledAndTakesItsSettingsBack)

@@ -110,7 +110,8 @@ TEST_F(FulltextCopy, ForAnUpdateHasWhatIsNewOrChanged)
 {
     worker.OnAcceptKey = {};
     worker.ReferenceFolder = FulltextTest::folder.Path(u"Reference"_s);
-    EXPECT_FALSE(worker.Run(report)); // it has no index
+    EXPECT_TRUE(worker.Run(report)); // it has no index yet
+    EXPECT_EQ(Read(target, {}), (Texts{{u"a"_s, u"one"_s}, {u"b"_s, u"two"_s}, {u"c"_s, u"three"_s}}));
     for (const QString &password : {QString(), u"new"_s}) {
         DeleteDirectoryTree(worker.ReferenceFolder, true);
         Fill(worker.ReferenceFolder + u"\\Lucene"_s, {{u"a"_s, u"one"_s}, {u"b"_s, u"former"_s}}, password);

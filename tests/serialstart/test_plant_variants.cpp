@@ -91,6 +91,7 @@ TEST_F(PlantVariants, GetCataloguesWithTheirDatabaseAlone)
     EXPECT_FALSE(exported.KeyExists(u"DATABASE\\H2Database"_s));
     EXPECT_FALSE(exported.KeyExists(u"USER\\Update\\Download\\Http"_s));
     EXPECT_EQ(exported.ReadString(u"VIEWER\\Kennung"_s), u"ULM-1"_s);
+    EXPECT_EQ(exported.Read(Settings::dvdKind), DvdKind::Training);
     EXPECT_EQ(exported.ReadString(u"Custom\\Image"_s), config.ReadString(Settings::trainingPicture.key));
     const QByteArray text = catalogue.folder.Read(u"Export.cvk"_s);
     for (const char *secret : {"Graz", "db.graz", "geheim", "http://author"})

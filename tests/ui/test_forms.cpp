@@ -222,7 +222,7 @@ TEST(Wizard, LeadsThroughItsPagesToTheRun)
             ShowPage(0);
         }
         bool CheckPage() override { return valid; }
-        int GetNextPage(int step) const override { return GetPage() + 2 * step; } // without the second page
+        bool IsPageNeeded(int page) const override { return page != 1; }
         QPushButton *Button(TCVButtonType type) const { return Buttons().GetButton(type); }
         QString Caption() const { return Title().GetCaption(); }
 

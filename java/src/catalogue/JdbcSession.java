@@ -36,6 +36,7 @@ public final class JdbcSession {
         connection = connect(url, user, password);
         isH2 = connection instanceof JdbcConnection;
         H2File.prepare(connection);
+        H2Reading.prepare(connection);
     }
 
     /**
@@ -90,9 +91,12 @@ public final class JdbcSession {
     }
 
     public JdbcRows select(String sql, int columns, char[] values) throws SQLException {
-        PreparedStatement statement = take(sql);
-        bind(statement, 1, columns, values, 0);
-        return new JdbcRows(this, sql, statement);
+        try (H2Reading reading = new H2Reading(connection)) {
+            reading.checkSingle(sql);
+            PreparedStatement statement = take(sql);
+            bind(statement, 1, columns, values, 0);
+            return new JdbcRows(this, sql, statement);
+        }
     }
 
     /** Level 1 is the transaction, each further level a savepoint in it. */

@@ -22,9 +22,10 @@ public final class XlsFile {
 
     /**
      * The cells of the active sheet, in the form that Qt's data streams have: whether dates count from 1904, then for
-     * each cell row and column from 0, a letter for its kind as xlsx files have it, and its value.
+     * each cell row and column from 0, a letter for its kind as xlsx files have it, and its value. Null when the file is
+     * no such table or a damaged one.
      */
-    public static byte[] read(String file) throws IOException {
+    public static byte[] read(String file) {
         ByteArrayOutputStream bytes = new ByteArrayOutputStream();
         DataOutputStream out = new DataOutputStream(bytes);
         try (HSSFWorkbook workbook = new HSSFWorkbook(new POIFSFileSystem(new File(file), true))) {
@@ -37,6 +38,8 @@ public final class XlsFile {
                     writeValue(out, cell, result(cell, evaluator));
                 }
             }
+        } catch (IOException | RuntimeException e) {
+            return null;
         }
         return bytes.toByteArray();
     }

@@ -63,14 +63,6 @@ void TVakImportWizardForm::AddFilesPage(const QString &name, QWidget *page)
     AddPage(name, u"!!Dateien auswählen..."_s, page);
 }
 
-QWidget *TVakImportWizardForm::NewPageOf(TVakForm &form)
-{
-    auto *page = new QWidget;
-    form.EmbedInto(page);
-    form.GetMainPanel()->layout()->setContentsMargins({});
-    return page;
-}
-
 void TVakImportWizardForm::AddFormatPage(ImportSource &source, const QString &name, const QString &key)
 {
     source.format = new TFormFormatExcelAscii(this);
@@ -177,14 +169,6 @@ bool TVakImportWizardForm::IsPageNeeded(int page) const
     });
 }
 
-int TVakImportWizardForm::GetNextPage(int step) const
-{
-    int page = GetPage() + step;
-    while (page >= 0 && page < GetPageCount() && !IsPageNeeded(page))
-        page += step;
-    return page;
-}
-
 bool TVakImportWizardForm::CheckPage()
 {
     if (GetPage() != m_filesPage)
@@ -253,7 +237,6 @@ bool TVakImportWizardForm::CanStart() const
 void TVakImportWizardForm::UpdateButtons()
 {
     WizardForm::UpdateButtons();
-    Buttons().GetButton(btZurueck)->setEnabled(GetNextPage(-1) >= 0);
     Buttons().GetButton(btUebernehmen)->setEnabled(!GetConfig().IsReadOnly(false));
 }
 

@@ -77,8 +77,6 @@ protected:
     void AddMappingPage(ImportSource &source, const QString &name, const QString &caption, const QString &key);
     // The last two pages.
     void AddRunPages();
-    // For AddPage: shows another form, which loses its own margins.
-    static QWidget *NewPageOf(TVakForm &form);
     // A check box for the log file with its name.
     QGroupBox *NewLogBox(const QString &boxName, const QString &editName, const Setting<bool> &isWritten,
                          const Setting<FilePath> &fileName);
@@ -99,8 +97,7 @@ protected:
     virtual bool Import(ImportRun &run) = 0;
 
     // Leaves out the format pages of spreadsheets.
-    virtual bool IsPageNeeded(int page) const;
-    int GetNextPage(int step) const override;
+    bool IsPageNeeded(int page) const override;
     bool CanStart() const override;
     void UpdateButtons() override;
     void Run() override;

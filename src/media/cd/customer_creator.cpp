@@ -3,6 +3,7 @@
 #include "base/paths.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
+#include "config/media_settings.h"
 #include "db/field_types.h"
 #include "db/record_filter.h"
 #include "media/cd/media_creator.h"
@@ -86,26 +87,27 @@ std::unique_ptr<TVakCopyDBWorker> TBrannokCDCreator::CreateCopyWorker(const Copy
     return std::make_unique<TBrannokCopyDBWorker>(u"ExportCD"_s, settings, selection, m_report);
 }
 
+FilterForMedia::FilterForMedia(TVakDbs &source) : m_source(source)
+{
+    source.GetFilter().ApplyPresetState(&source.GetConfig(), false, true);
+}
+
+FilterForMedia::~FilterForMedia()
+{
+    m_source.GetFilter().LoadFromConfig(m_source.GetConfig(), GetFilterWrapper());
+}
+
 bool ExportCDBatch(TVakDbs &source, const QStringList &texts, RunReport &report)
 {
-    if (!source.RecordExists(StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s}, {u"0"_s, {}}))
+    if (!HasStructure(source))
         throw CVException(u"Cannot start CD-Export in struct mode. Probably no struct information is available."_s);
     MediaOrder order = LoadMediaOrder(source.GetConfig(), 0, {});
     order.targetFolder = StripTrailingDelimiters(PathMap::FromNative(texts.at(0)));
-    order.nodes.clear();
-    const QStringList versions = texts.at(2).split(u'\t');
-    for (const QString &node : texts.at(1).split(u'\t', Qt::SkipEmptyParts))
-        order.nodes << VersionedKey{node, versions.value(order.nodes.size())};
+    order.nodes = ReadNodeList(texts.at(1), texts.at(2));
     order.withoutPrices = TextToBool(texts.at(3));
     order.identifier = texts.at(4);
     order.log = {.fileName = PathMap::FromNative(texts.at(5)), .isUnicode = true, .marksLines = true};
 
-    // What the author looks at in the moment is not what the receivers need.
-    TVakConfig &config = source.GetConfig();
-    source.GetFilter().ApplyPresetState(&config, false, true);
-    const auto restoreFilter = qScopeGuard([&] { source.GetFilter().LoadFromConfig(config, GetFilterWrapper()); });
-    // Nobody is there to answer.
-    auto user = UserInteraction::Install(nullptr);
-    const auto restore = qScopeGuard([&user] { UserInteraction::Install(std::move(user)); });
+    const FilterForMedia filter(source);
     return TBrannokCDCreator(order, source, report).ExportCD();
 }

@@ -72,9 +72,9 @@ void CopyKeyForVariant(TVakConfig &source, TVakConfig &target, const QString &ke
     target.CopyFrom(source, key);
 }
 
-// Authors can read these in plain text or have the keys for them. The medium's own database, its index and its viewer
-// need theirs.
-void RemovePasswords(TVakConfig &target, const QString &databaseType)
+// Authors can read passwords in plain text or have the keys for them. The medium's own database, its index and its
+// viewer need theirs. Nor does it concern the users which plants there are, or where updates are published.
+void RemoveSecrets(TVakConfig &target, const QString &databaseType)
 {
     QStringList roots = {QString()};
     for (const QString &variant : target.GetVariants())
@@ -92,6 +92,7 @@ void RemovePasswords(TVakConfig &target, const QString &databaseType)
             }
         }
         target.DeleteKey(ChildKey(root, u"USER\\Update\\Upload"_s));
+        target.DeleteKey(ChildKey(root, Settings::plantVariantsKey));
     }
 }
 
@@ -118,18 +119,27 @@ void WriteUserSettings(TVakConfig &source, TVakConfig &target)
 }
 
 // Nothing is chosen for the users. An update needs to know what the data were chosen by.
-void WriteFilter(TVakConfig &source, TVakConfig &target)
+void WriteFilter(TVakFilter &dataFilter, TVakConfig &source, TVakConfig &target)
 {
+    if (source.ReadBool(u"VIEWER\\MitUpdate"_s, false))
+        dataFilter.SaveStateToConfig(target, u"DATABASE\\SNRFilterExpSettings"_s);
     TVakFilter filter;
     filter.LoadFromConfig(source, GetFilterWrapper());
-    if (source.ReadBool(u"VIEWER\\MitUpdate"_s, false))
-        filter.SaveStateToConfig(target, u"DATABASE\\SNRFilterExpSettings"_s);
     for (int i = 0; i < filter.Count(); ++i) {
         TVakFilterTyp &criterion = filter.GetFilterTyp(i);
         criterion.FilterAktiv = false;
         criterion.FilterValue.clear();
     }
     filter.SaveStateToConfig(target);
+}
+
+// They lie beside the configuration, wherever the author has them.
+void WriteViewerPrograms(const MediaOrder &order, TVakConfig &target)
+{
+    for (const auto &[setting, isThere, program] :
+         {std::tuple(Settings::cdViewerProgram, order.GetType().hasCDViewer, order.cdViewer),
+          std::tuple(Settings::tabletViewerProgram, order.GetType().hasTabletViewer, order.tabletViewer)})
+        target.Write(setting, isThere ? order.targetFolder + u'\\' + UniExtractFileName(program) : QString());
 }
 
 // Into the folder Icons, whose names then stand in the medium's configuration.
@@ -187,8 +197,9 @@ void CopyPrintConfigurations(TVakConfig &source, TVakConfig &target, RunReport &
     CopyPrintLayout<TPrintConfigBestell>(source, target, report);
 }
 
-void WriteMediaConfiguration(const MediaOrder &order, TVakConfig &source, TVakConfig &target, RunReport &report)
+void WriteMediaConfiguration(const MediaOrder &order, TVakDbs &sourceData, TVakConfig &target, RunReport &report)
 {
+    TVakConfig &source = sourceData.GetConfig();
     {
         const QScopedValueRollback standard(source.ReadVariant, QString());
         target.CopyFrom(source, {});
@@ -201,15 +212,18 @@ void WriteMediaConfiguration(const MediaOrder &order, TVakConfig &source, TVakCo
     target.ChangeGlobalPriceConfig(false, true);
     CopyVariants(order, source, target);
     WriteUserSettings(source, target);
-    WriteFilter(source, target);
+    WriteFilter(sourceData.GetFilter(), source, target);
     target.WriteBool(u"PELMAR\\IMPORT\\Preise\\WriteLog"_s, false);
-    target.WriteString(u"VIEWER\\Kennung"_s, order.identifier);
+    target.Write(Settings::catalogueIdentifier, order.identifier);
+    target.Write(Settings::auxIdentifiers, order.auxIdentifiers);
+    WriteViewerPrograms(order, target);
     CopyFiles(order.targetFolder, source, target, report);
     CopyPrintConfigurations(source, target, report);
-    CopyExternalInstallers(order.targetFolder, source, target, report);
+    if (order.withInstallers)
+        CopyExternalInstallers(order.targetFolder, source, target, report);
 
     const QString databaseType = GetMediaDatabaseType(order.exportType, source);
-    RemovePasswords(target, databaseType);
+    RemoveSecrets(target, databaseType);
     target.RewriteSecretsOf(source);
     if (!order.GetType().copiesData)
         return;

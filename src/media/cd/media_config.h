@@ -6,7 +6,7 @@
 
 // All settings of the catalogue as this medium needs them, with the files that they name in its folder. Passwords and
 // logins of the authors stay behind.
-void WriteMediaConfiguration(const MediaOrder &order, TVakConfig &source, TVakConfig &target, RunReport &report);
+void WriteMediaConfiguration(const MediaOrder &order, TVakDbs &sourceData, TVakConfig &target, RunReport &report);
 
 // Where the medium has its data. Makes these folders.
 void WriteDatabaseSettings(const MediaOrder &order, TVakConfig &target);

@@ -51,6 +51,11 @@ void CheckMediumIsComplete(const QString &folder)
         throw CVException(GetUnfinishedText());
 }
 
+void DeleteFormerConfiguration(const QString &folder)
+{
+    DeleteFileQuiet(folder + "\\Vak.~cvk"_L1);
+}
+
 TVakStandardCDCreator::TVakStandardCDCreator(const MediaOrder &order, TVakDbs &source, RunReport &report,
                                              TPluginApiWrapper *wrapper)
     : m_order(order), m_source(source), m_config(source.GetConfig()), m_wrapper(wrapper),
@@ -92,7 +97,7 @@ bool TVakStandardCDCreator::RunSteps()
         if (!(this->*step)() || m_report.Cancelled())
             return false;
     }
-    DeleteFileQuiet(m_order.targetFolder + "\\Vak.~cvk"_L1); // the former state, which nobody needs there
+    DeleteFormerConfiguration(m_order.targetFolder);
     return UniDeleteFile(m_order.targetFolder + unfinishedNote);
 }
 
@@ -246,7 +251,7 @@ bool TVakStandardCDCreator::CopyConfiguration()
     InstallationKeys::Instance().Publish(PathMap::ToNative(m_order.targetFolder)); // its passwords need them
     MediaConfig target(GetConfigFile());
     ConfigCache cache(target);
-    WriteMediaConfiguration(m_order, m_config, target, m_report);
+    WriteMediaConfiguration(m_order, m_source, target, m_report);
     cache.Finish();
     const QString language = GetTranslationLanguage();
     target.WriteSplashIni(); // takes the medium's for all texts

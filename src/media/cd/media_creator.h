@@ -6,6 +6,8 @@
 
 // Raises CVException when the catalogue in that folder is a medium that was not completed.
 void CheckMediumIsComplete(const QString &folder);
+// After the configuration of a medium was changed: nobody needs its former state there.
+void DeleteFormerConfiguration(const QString &folder);
 
 // Makes a catalogue medium in a folder: the viewers with the catalogue's configuration "Vak.cvk", its data, documents
 // and indexes.
@@ -71,14 +73,6 @@ private:
     bool BuildSearchIndex(TVakCopyToDb &copy);
 };
 
-// What the medium is for: its name follows.
-enum class DvdKind { Documentation = 0, Training = 1, Standard = 2 };
-
-namespace Settings
-{
-inline const Setting<DvdKind> dvdKind{u"PELMAR\\Export\\DvdKind"_s, DvdKind::Standard};
-} // namespace Settings
-
 // The customer's media are named after their content; those for training are also installed under that name.
 class TBrannokCDCreator : public TVakStandardCDCreator
 {
@@ -95,6 +89,19 @@ protected:
 
 private:
     QString GetTrainingProductName();
+};
+
+// While it lives, the catalogue shows what everybody sees in place of what its author looks at in the moment: media are
+// for others.
+class FilterForMedia
+{
+public:
+    explicit FilterForMedia(TVakDbs &source);
+    ~FilterForMedia();
+    Q_DISABLE_COPY(FilterForMedia)
+
+private:
+    TVakDbs &m_source;
 };
 
 // For automation: a CD with nodes of the navigation structure, and everything else as the author chose it last. The

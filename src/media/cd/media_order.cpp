@@ -5,7 +5,9 @@
 #include "base/translation.h"
 #include "config/program_settings.h"
 #include "config/viewer_programs.h"
+#include "db/database_routines.h"
 #include "dbbackends/database_settings.h"
+#include "dbbackends/h2_backend.h"
 #include "search/fulltext_index.h"
 
 #include <QScopedValueRollback>
@@ -22,12 +24,11 @@ struct PasswordKeys {
     QString encrypted = readable + "Enc"_L1;
 };
 
-// Until the author chooses another one it is the usual one.
 QString ReadProgram(TVakConfig &config, const QString &key, ViewerMode usual)
 {
     QString program;
-    const int mode = GetViewerProgramMode(config, key, program);
-    return ViewerProgramByMode(mode == vmCustom && program.isEmpty() ? usual : mode, program);
+    const int mode = GetViewerProgramMode(config, key, program, usual);
+    return ViewerProgramByMode(mode, program);
 }
 
 bool Overlap(const QString &folderA, const QString &folderB)
@@ -40,6 +41,15 @@ bool IsPriceExportActive(TVakConfig &config, const QString &variant)
 {
     const QScopedValueRollback readVariant(config.ReadVariant, variant);
     return config.Read(Settings::pricesEnabled);
+}
+
+QList<VersionedKey> ReadNodeList(const QString &nodes, const QString &versions)
+{
+    QList<VersionedKey> keys;
+    const QStringList versionList = versions.split(u'\t');
+    for (const QString &node : nodes.split(u'\t', Qt::SkipEmptyParts))
+        keys << VersionedKey{node, versionList.value(keys.size())};
+    return keys;
 }
 
 MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &variant)
@@ -57,19 +67,57 @@ MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &var
     if (order.GetType().hasTabletViewer && config.ReadBool(key + "\\TabletVariantEnabled"_L1, false))
         order.tabletVariant = config.ReadString(key + "\\TabletVariant"_L1);
     if (config.Read(Settings::hasIdentifier))
-        order.identifier = config.ReadString(u"VIEWER\\Kennung"_s);
+        order.identifier = config.Read(Settings::catalogueIdentifier);
+    order.auxIdentifiers = config.Read(Settings::auxIdentifiers);
     if (order.GetType().copiesData && read(Settings::mediaHasPassword))
         order.password = ReadMediaPassword(config, exportType);
     order.allMaterials = read(Settings::mediaAllMaterials);
     order.updateFullText = read(Settings::mediaUpdateFullText);
     order.withoutPrices = read(Settings::mediaWithoutPrices);
     order.convertDrawings = read(Settings::mediaConvertDrawings);
-    if (read(Settings::mediaHasLog)) {
-        const QString chosen = read(Settings::mediaLog);
-        order.log.fileName = chosen.isEmpty() ? config.ExpandRelativePath(order.GetType().logFile) : chosen;
-        order.log.isUnicode = config.IsUnicodeLogFile();
-    }
+    if (read(Settings::mediaHasLog))
+        order.log = {.fileName = ReadMediaLogFile(config, exportType), .isUnicode = config.IsUnicodeLogFile()};
     return order;
+}
+
+void SaveMediaOrder(const MediaOrder &order, TVakConfig &config)
+{
+    const QScopedValueRollback writeVariant(config.WriteVariant, order.variant);
+    const TMakeCDExportTypesDef &type = order.GetType();
+    const auto write = [&](const auto &setting, const auto &value) {
+        config.Write(setting.Of(type.settingsKey), value);
+    };
+    ConfigCache cache(config);
+    write(Settings::mediaFolder, order.targetFolder);
+    config.Write(Settings::cdViewerProgram, order.cdViewer);
+    config.Write(Settings::tabletViewerProgram, order.tabletViewer);
+    config.Write(Settings::hasIdentifier, !order.identifier.isEmpty());
+    if (order.identifier.isEmpty())
+        config.DeleteKey(Settings::catalogueIdentifier.key);
+    else
+        config.Write(Settings::catalogueIdentifier, order.identifier);
+    config.Write(Settings::auxIdentifiers, order.auxIdentifiers);
+    write(Settings::mediaAllMaterials, order.allMaterials);
+    write(Settings::mediaUpdateFullText, order.updateFullText);
+    if (type.copiesData && IsPriceExportActive(config, order.variant)) // else nobody was asked
+        write(Settings::mediaWithoutPrices, order.withoutPrices);
+    config.WriteString(type.settingsKey + "\\CopyDatabaseType"_L1, GetMediaDatabaseType(order.exportType, config));
+    write(Settings::mediaHasPassword, !order.password.isEmpty());
+    if (!order.password.isEmpty())
+        WriteMediaPassword(config, order.exportType, order.password);
+    write(Settings::mediaHasLog, !order.log.fileName.isEmpty());
+    if (!order.log.fileName.isEmpty())
+        write(Settings::mediaLog, order.log.fileName);
+    if (type.hasTabletViewer)
+        write(Settings::mediaConvertDrawings, order.convertDrawings);
+    cache.Finish();
+}
+
+QString ReadMediaLogFile(TVakConfig &config, int exportType)
+{
+    const TMakeCDExportTypesDef &type = ExportTypes()[exportType];
+    const QString chosen = config.Read(Settings::mediaLog.Of(type.settingsKey));
+    return chosen.isEmpty() ? config.ExpandRelativePath(type.logFile) : chosen;
 }
 
 QString ReadMediaPassword(TVakConfig &config, int exportType)
@@ -115,4 +163,27 @@ QString FindFolderProblem(const MediaOrder &order, TVakConfig &config)
     }
     return isSource ? TranslateText(u"!!Im Ausgabeverzeichnis liegt der Katalog, aus dem das Medium entsteht"_s)
                     : QString();
+}
+
+QString FindIndexProblem(const MediaOrder &order, TVakConfig &config)
+{
+    const int maximum = TVakDbsDataBaseH2().GetDBLimit(dlIndexLength);
+    QStringList indexes;
+    if (!order.GetType().checksIndexLengths ||
+        CheckIndexLengths(maximum, *config.GetDataBaseDescription(), config.GetViewerLanguage(), false, indexes))
+        return {};
+    const QString emptyLine = u"\r\n\r\n"_s;
+    return WideFormatText(TranslateText(u"!!Indizes übersteigen maximal zulässige Länge (%d)!"_s), {maximum}) + u' ' +
+           TranslateText(u"!!Folgende Indexe sind betroffen:"_s) + emptyLine + indexes.join("\r\n"_L1) + emptyLine +
+           TranslateText(u"!!Publizieren Katalog nicht möglich!"_s);
+}
+
+bool ExportExists(const MediaOrder &order)
+{
+    const TMakeCDExportTypesDef &type = order.GetType();
+    const auto holds = [&](const QString &program) {
+        return IsExistingFile(order.targetFolder + u'\\' + UniExtractFileName(program));
+    };
+    return type.asksBeforeReplacing &&
+           ((type.hasCDViewer && holds(order.cdViewer)) || (type.hasTabletViewer && holds(order.tabletViewer)));
 }

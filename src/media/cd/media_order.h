@@ -22,11 +22,13 @@ struct MediaOrder {
     QString tabletVariant; // empty: tablets get the same one
 
     QString identifier;          // empty: none
+    QStringList auxIdentifiers;  // lines that the viewer shows with it
     QString password;            // for data and documents; empty: everybody can read them
     bool allMaterials = false;   // also parts that no assembly contains
     bool updateFullText = false; // index the documents that are newer than their entry
     bool withoutPrices = false;  // also where the catalogue shows them
     bool convertDrawings = true; // beforehand, for tablets
+    bool withInstallers = true;  // the programs that its installer runs
     RunLog log;
 
     const TMakeCDExportTypesDef &GetType() const { return ExportTypes().at(exportType); }
@@ -46,6 +48,10 @@ inline const Setting<FilePath> mediaLog{u"LogDateiName"_s}; // empty: the one of
 
 // For all kinds. The viewers are read with GetViewerProgramMode.
 inline const Setting<bool> hasIdentifier{u"VIEWER\\MitKennung"_s, false};
+inline const Setting<QString> catalogueIdentifier{u"VIEWER\\Kennung"_s};
+inline const Setting<QStringList> auxIdentifiers{u"VIEWER\\AuxCdIdentifier"_s};
+inline const Setting<FilePath> cdViewerProgram{u"INSTALL\\APPEXENAME"_s}; // what the installer installs
+inline const Setting<FilePath> tabletViewerProgram{u"INSTALL\\APPTABLETEXENAME"_s};
 inline const QString cdViewerKey = u"PELMAR\\ViewerVerzeichnis"_s;
 inline const QString tabletViewerKey = u"PELMAR\\TabletViewerVerzeichnis"_s;
 } // namespace Settings
@@ -53,8 +59,15 @@ inline const QString tabletViewerKey = u"PELMAR\\TabletViewerVerzeichnis"_s;
 // Whether media can have prices at all.
 bool IsPriceExportActive(TVakConfig &config, const QString &variant);
 
+// As automation gives them: two lists separated by tabs, of which the second can be shorter.
+QList<VersionedKey> ReadNodeList(const QString &nodes, const QString &versions);
+
 // The order that the settings describe, with what the author chose last.
 MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &variant);
+// Keeps them for the next time, but for where the catalogue starts and which viewers it gets: they have panels.
+void SaveMediaOrder(const MediaOrder &order, TVakConfig &config);
+// The log file that was chosen for a kind of medium, or its usual one.
+QString ReadMediaLogFile(TVakConfig &config, int exportType);
 // Older catalogues have it readable; it is then encrypted.
 QString ReadMediaPassword(TVakConfig &config, int exportType);
 // Also replaces a readable one.
@@ -63,3 +76,7 @@ void WriteMediaPassword(TVakConfig &config, int exportType, const QString &passw
 // Why the medium cannot be made in its folder, for the user; empty when it can. It must be neither that of the
 // catalogue nor that of a viewer, or their files would be overwritten.
 QString FindFolderProblem(const MediaOrder &order, TVakConfig &config);
+// Or why the catalogue's tables do not fit into the medium's database.
+QString FindIndexProblem(const MediaOrder &order, TVakConfig &config);
+// Whether the folder holds a viewer already, so that the author must agree to its being replaced.
+bool ExportExists(const MediaOrder &order);

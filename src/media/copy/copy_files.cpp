@@ -43,15 +43,23 @@ DocumentFileCopier::File DocumentFileCopier::FindFile(TVakRecord &document)
     if (stored.isEmpty() || (IsHttpUrl(stored) && !isServed))
         return {};
     const QString name = isServed ? GetLocalDocumentPath(stored) : stored;
+    const QString targetFolder = GetTargetFolder(document.ValueOrEmpty(u"D_SPRACH"_s));
     if (!IsFullPathName(name) && PathMap::IsInside(m_sourceFolder, name)) {
         const QString source = (isServed && m_servesImported ? m_importFolder : m_sourceFolder) + u'\\' + name;
         m_sources.insert(UpperCaseText(name), source);
-        return {source, m_targetFolder + u'\\' + name};
+        return {source, targetFolder + u'\\' + name};
     }
     const QString source = CollapseDotDotSegments(ExpandRelativePath(name, m_sourceFolder));
     const QString shortName = GetFreeName(ShortenPath(source, {m_sourceFolder, m_importFolder}), source);
     document.SetValue(u"D_FILE"_s, shortName);
-    return {source, m_targetFolder + u'\\' + shortName};
+    return {source, targetFolder + u'\\' + shortName};
+}
+
+QString DocumentFileCopier::GetTargetFolder(const QString &language) const
+{
+    if (!m_records.GetSettings().documentsByLanguage)
+        return m_targetFolder;
+    return m_records.GetTarget().GetDatabaseDirectory() + u'_' + language + u"\\Doku"_s;
 }
 
 // Files from different folders can have the same name once these are shortened.
@@ -114,7 +122,8 @@ void DocumentFileCopier::CopyDocFile(const DocumentFileCopy &file)
     if (wrapper)
         wrapper->ConfirmTableImport(file, messages);
     m_records.counts.documents += *isCopied;
-    if (!*isCopied && QStorageInfo(PathMap::ToNative(m_targetFolder)).bytesAvailable() < QueryFileSize(file.source))
+    const QString disk = PathMap::ToNative(m_records.GetTarget().GetDatabaseDirectory());
+    if (!*isCopied && QStorageInfo(disk).bytesAvailable() < QueryFileSize(file.source))
         throw EFCreateError(file.target);
     if (messages.isEmpty())
         return;

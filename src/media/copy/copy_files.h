@@ -21,6 +21,7 @@ private:
     };
 
     File FindFile(TVakRecord &document);
+    QString GetTargetFolder(const QString &language) const;
     QString GetFreeName(const QString &name, const QString &source);
     bool IsDue(const File &file, const QString &storedFile) const;
     void CopyDocFile(const DocumentFileCopy &file);

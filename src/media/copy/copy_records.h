@@ -18,7 +18,9 @@ struct CopySettings {
     bool allLanguages = false; // also those that the catalogue does not use
     bool allMaterials = false; // also parts that no assembly contains
     bool prices = false;
-    bool documentFiles = true;   // else their records alone
+    bool documentFiles = true; // else their records alone
+    // The files of each language get a folder of their own beside that of the target: "T_DE\Doku" for "T".
+    bool documentsByLanguage = false;
     bool copyFullText = false;   // the index entries of the copied documents
     bool updateFullText = false; // index what is newer than its entry
     bool data = true;            // else the target stays empty

@@ -159,7 +159,8 @@ void TVakCopyDBWorker::CopyFullText()
         TVakCopyLuceneWorker worker(config);
         worker.TargetFolder = folder;
         worker.Password = settings.password;
-        worker.TargetConfig = &settings.target.GetConfig();
+        if (!settings.reference) // an update has no configuration of its own
+            worker.TargetConfig = &settings.target.GetConfig();
         worker.OnAcceptKey = [&keys](const QString &key) { return keys.contains(key); };
         worker.ReferenceFolder = reference;
         m_hasFullText = worker.Run(m_records.GetReport());
@@ -167,7 +168,7 @@ void TVakCopyDBWorker::CopyFullText()
     if (!settings.updateFullText || !m_hasFullText)
         return;
     std::optional<TCVLucene> known; // the texts that the receivers of an update have
-    if (settings.reference)
+    if (settings.reference && IndexExists(reference + u"\\Lucene"_s))
         known.emplace(reference + u"\\Lucene"_s, settings.password);
     m_hasFullText = UpdateFulltextIndex(settings.source, {.folder = folder, .password = settings.password}, documents,
                                         m_records.GetReport(), known ? &*known : nullptr);

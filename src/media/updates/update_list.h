@@ -46,6 +46,8 @@ class TVakUpdates
 public:
     // Of the table and the archives. Can name environment variables as %NAME%.
     QString Folder;
+    // With the values of these.
+    QString GetFolder() const;
 
     int Count() const { return int(m_items.size()); }
     // Stays at its address while it is in the list. Raises EListError for an index outside it.
@@ -79,8 +81,6 @@ public:
     void MarkAvailable(int index);
 
 private:
-    QString GetFolder() const;
-
     std::vector<std::unique_ptr<TVakUpdateItem>> m_items;
     bool m_showZipSize = false;
 };

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "base/file_transfer.h"
+#include "config/config_facade.h"
+
+// The numbers stand in stored settings.
+enum TCVebCopyProtocol { wpHttp = 0, wpFtp = 1, wpFile = 2 };
+
+// The way to a server through another one.
+struct ConnectionProxy {
+    bool AutoDetect = false; // the system's
+    bool WithProxy = false;  // this one
+    QString Host;
+    QString Port;
+    QString UserId;
+    QString Password;
+};
+
+// How update files are fetched from a server or folder, or sent there: the protocol, and for each of them address,
+// login and proxy. Ports are kept as they were typed.
+class TConnectionConfig
+{
+public:
+    TCVebCopyProtocol Protocol = wpHttp;
+
+    QString HttpUrl; // the names of files are added to it
+    QString HttpUserId;
+    QString HttpPassword;
+    bool HttpWithCert = false; // whether the server has to prove who it is
+    ConnectionProxy HttpProxy;
+
+    QString FtpServer;
+    QString FtpPort;
+    QString FtpUserId;
+    QString FtpPassword;
+    QString FtpFolder;
+    bool FtpPassive = false; // see FileTransfer
+    ConnectionProxy FtpProxy;
+
+    QString FileFolder;
+
+    // The settings below rootKey, such as "USER\Update"; each kind has its own. An address of the web that only names a
+    // folder becomes one for good.
+    void LoadFromConfig(TVakConfig &config, const QString &rootKey, TConnectionConfigType kind);
+    void SaveToConfig(TVakConfig &config, const QString &rootKey, TConnectionConfigType kind);
+    // For settings of the catalogue that a user can replace by his own below userRootKey: these count until an update
+    // changes those of the catalogue.
+    void LoadFromConfigOrUser(TVakConfig &config, const QString &rootKey, TConnectionConfigType kind,
+                              const QString &userRootKey);
+    void SaveToUser(TVakConfig &config, const QString &rootKey, TConnectionConfigType kind, const QString &userRootKey);
+
+    // Whether the files go to the server or come from there. Loading and saving set it.
+    TConnectionConfigType GetKind() const { return m_kind; }
+
+private:
+    TConnectionConfigType m_kind = umNoDef;
+};
+
+// The proxy that the system has set for an address; one without host when there is none.
+ProxyServer GetSystemProxy(const QString &url);

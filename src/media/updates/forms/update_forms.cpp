@@ -1,0 +1,37 @@
+#include "media/updates/forms/update_forms.h"
+
+#include "import/forms/price_wizard.h"
+#include "import/price_import.h"
+#include "media/updates/forms/installed_reports.h"
+#include "media/updates/update_importer.h"
+
+namespace
+{
+// Does not become visible. Its database need not be that of the program: an author brings reference catalogues up to
+// date.
+class CatalogueForm : public TVakForm
+{
+public:
+    explicit CatalogueForm(TVakDbs &database) : TVakForm(GetMainForm())
+    {
+        SetConfig(&database.GetConfig());
+        SetDbs(&database);
+    }
+};
+} // namespace
+
+void InstallUpdateForms()
+{
+    TVakStandardUpdateImporter::ImportPrices = [](TVakDbs &database, const QString &file, const QString &logFile) {
+        CatalogueForm owner(database);
+        TVakConfig &config = database.GetConfig();
+        return RunPriceImport(owner, {.files = file,
+                                      .logFile = logFile,
+                                      .withoutCountry = config.Read(Settings::pricesWithoutCountry),
+                                      .zeroAsText = config.GetShowAltPriceText()});
+    };
+    TVakStandardUpdateImporter::ShowReports = [](TVakDbs &database, const QString &folder, const QStringList &numbers) {
+        CatalogueForm owner(database);
+        ShowInstalledUpdateReports(&owner, folder, numbers);
+    };
+}

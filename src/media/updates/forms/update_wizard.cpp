@@ -1,0 +1,561 @@
+#include "media/updates/forms/update_wizard.h"
+
+#include "media/forms/media_selection.h"
+#include "media/forms/viewer_panel.h"
+#include "media/transfer/forms/connection_form.h"
+#include "serialstart/export_options.h"
+#include "ui/choice_edits.h"
+#include "ui/data_grid.h"
+#include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
+#include "ui/progress_dialogs.h"
+#include "ui/run_log.h"
+#include "ui/tool_bars.h"
+#include "ui/value_edits.h"
+#include "ui/wizard_form.h"
+
+#include "base/file_system.h"
+#include "base/number_date_text.h"
+#include "base/path_map.h"
+#include "base/program_starter.h"
+#include "base/translation.h"
+#include "media/updates/update_creator.h"
+#include "media/updates/update_editing.h"
+#include "media/updates/update_server.h"
+
+#include <QButtonGroup>
+#include <QDateEdit>
+#include <QGroupBox>
+#include <QHeaderView>
+#include <QLabel>
+#include <QRadioButton>
+#include <QScopedValueRollback>
+
+namespace
+{
+enum ListColumn {
+    NumberColumn,
+    CatalogColumn,
+    DateColumn,
+    DescriptionColumn,
+    FileColumn,
+    AvailableColumn,
+    TypeColumn,
+    SizeColumn
+};
+
+QString GetAvailableText(bool isAvailable)
+{
+    return TranslateText(isAvailable ? u"!!Ja"_s : u"!!Nein"_s);
+}
+
+// The cell shows the date as people write it.
+class DateCellEdit : public QDateEdit, public TCVTreeInplaceEditor
+{
+public:
+    using QDateEdit::QDateEdit;
+
+    void StartEdit(const QString &) override {}
+    QString EndEdit() override { return date().toString(u"yyyyMMdd"_s); }
+};
+
+QGroupBox *NewGroup(const QString &name, const QString &caption, std::initializer_list<QWidget *> content)
+{
+    auto *box = Named(name, new QGroupBox(caption));
+    auto *layout = new QVBoxLayout(box);
+    for (QWidget *widget : content)
+        layout->addWidget(widget);
+    return box;
+}
+
+class TFormUpdateDlg : public WizardForm
+{
+public:
+    explicit TFormUpdateDlg(QObject *owner);
+
+    void ShowPage(int page) override;
+    bool CheckPage() override;
+    void FilterChanged(QObject *sender) override;
+
+protected:
+    bool IsPageNeeded(int page) const override;
+    void UpdateButtons() override;
+    void SaveSettings() override { Save(); }
+    void Run() override;
+    bool ConfirmCancel() override;
+    void ShowPosition(const QString &text, qint64 position, qint64 max) override;
+    void ShowMessage(const QString &text, TMessageLogType type, bool highlight) override;
+
+private:
+    enum Page { ListPage, StartPage, SelectionPage, SettingsPage, RunPage };
+
+    QWidget *NewListPage();
+    QWidget *NewSettingsPage();
+    QWidget *NewRunPage();
+    void LoadSettings(const QString &variant);
+    UpdateOrder GetOrder() const;
+    bool Save();
+    bool CheckSettingsPage();
+
+    void LoadUpdates();
+    void ShowUpdates() { m_list->SetRowCount(m_updates.Count()); }
+    QString GetCellText(int row, int column) const;
+    QWidget *NewEditor(QWidget *parent, int row, int column) const;
+    void TakeText(int row, int column, const QString &text);
+    void NewUpdate();
+    void DeleteUpdate();
+    // For those that are not built here, and when the server could not be reached.
+    void SendSelected();
+    bool ShowServerSettings();
+    // That of the selected update; empty without one.
+    QString GetUpdateType() const;
+
+    TVakUpdates m_updates;
+    PathEdit *const m_folder;
+    DataGrid *const m_list;
+    TFormDlgExportStartOpt *const m_startOptions;
+    TMakeCDSelections *const m_selections;
+    QGroupBox *m_logBox = nullptr;
+    PathEdit *const m_logFile;
+    PathEdit *const m_reference;
+    QGroupBox *m_filterBox = nullptr;
+    QButtonGroup *const m_filter;
+    QGroupBox *m_viewerBox = nullptr;
+    TFormDlgSelectViewerPanel *const m_viewer;
+    TCVRunLog *const m_log;
+    QLabel *const m_info;
+    TCVProgressBar *const m_progress;
+    TCVButtonPanel *const m_listButtons; // instead of the wizard's, where there is nothing to build
+    bool m_isSending = false;            // and not building
+};
+
+TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
+    : WizardForm(owner), m_folder(Named(u"edDir_Download"_s, new PathEdit(PathEdit::Folder))),
+      m_list(Named(u"GridUpdate"_s, new DataGrid)), m_startOptions(new TFormDlgExportStartOpt(this)),
+      m_selections(new TMakeCDSelections(*this, *m_startOptions)),
+      m_logFile(Named(u"FilenameEditLogdatei"_s, new PathEdit(PathEdit::File))),
+      m_reference(Named(u"edtOrgCD"_s, new PathEdit(PathEdit::File))), m_filter(new QButtonGroup(this)),
+      m_viewer(new TFormDlgSelectViewerPanel(this)), m_log(Named(u"lbxMeldung"_s, new TCVRunLog)),
+      m_info(Named(u"lbProgress"_s, new QLabel)), m_progress(Named(u"ProgressBar"_s, new TCVProgressBar)),
+      m_listButtons(Named(u"DialogButtons"_s, new TCVButtonPanel(dsDialog, {btOK, btAbbrechen})))
+{
+    setObjectName(u"FormUpdateDlg"_s);
+    setWindowTitle(u"!!Update Manager..."_s);
+    AddPage(u"tshHeaderdatei"_s, u"!!Update auswählen"_s, NewListPage());
+    AddPage(u"tshHauptauswahl"_s, u"!!Wie soll die Aktualisierung gestartet werden?"_s, NewPageOf(*m_startOptions));
+    AddPage(u"tshActSelection"_s, u"!!Wählen Sie den gewünschten Knoten"_s, m_selections);
+    AddPage(u"tshMethode"_s, u"!!Wählen Sie den Updatemodus"_s, NewSettingsPage());
+    AddPage(u"tshExport"_s, u"!!Export läuft..."_s, NewRunPage());
+    layout()->addWidget(m_listButtons);
+    PrepareLayout();
+    ResizeToText(150, 32);
+
+    m_startOptions->OnConfigChange = [this] { LoadSettings(m_startOptions->GetSelectedVariant()); };
+    m_startOptions->OnFilterChange = [this] { m_selections->RefreshSelection(); };
+    m_listButtons->OnClickOk = [this] {
+        if (Save())
+            accept();
+    };
+    Buttons().OnClickStarten = [this] {
+        if (CheckPage() && Save())
+            StartRun();
+    };
+    TVakConfig &config = GetConfig();
+    m_startOptions->LoadOptions(u"PELMAR\\Update"_s, false);
+    m_startOptions->SelectVariant(config.Read(Settings::updateVariant));
+    LoadSettings(m_startOptions->GetSelectedVariant());
+    m_folder->SetValue(ReadUpdateFolder(config));
+    LoadUpdates();
+    ShowPage(ListPage);
+}
+
+QWidget *TFormUpdateDlg::NewListPage()
+{
+    QStringList captions = GetUpdateListCaptions();
+    const QList<int> widths = {15, 17, 11, 20, 20, 9, 6, 14};
+    QList<TListViewColDesc> columns;
+    for (int column = 0; column < captions.size(); ++column)
+        columns << TListViewColDesc{captions[column], widths[column]};
+    columns[SizeColumn].visible = GetConfig().Read(Settings::updateSizes);
+    m_list->SetMultiSelect(false);
+    m_list->SetColumns(columns);
+    m_list->horizontalHeader()->setStretchLastSection(false);
+    m_list->horizontalHeader()->setSectionResizeMode(DescriptionColumn, QHeaderView::Stretch);
+    m_list->OnCellText = [this](int row, int column) { return GetCellText(row, column); };
+    m_list->OnEdit = [this](int row, int column, const QString &text) { TakeText(row, column, text); };
+    m_list->OnSelect = [this] { UpdateButtons(); };
+    for (const int column : {CatalogColumn, DateColumn, DescriptionColumn, AvailableColumn})
+        m_list->SetEditor(column,
+                          [this](QWidget *parent, int row, int column) { return NewEditor(parent, row, column); });
+
+    auto *menu = new QMenu(m_list);
+    const auto add = [&](const QString &name, const QString &caption, const QString &picture, auto run) {
+        Named(name, menu->addAction(GetNamedPicture(picture).Icon(), caption, this, Guarded(run)));
+    };
+    add(u"miNew"_s, u"!!Neu"_s, u"ImgNew"_s, [this] { NewUpdate(); });
+    add(u"miDelete"_s, u"!!Löschen"_s, u"ImgDelete"_s, [this] { DeleteUpdate(); });
+    menu->addSeparator();
+    add(u"miSend"_s, u"!!Update an den Server senden"_s, u"ImgTransferOutgoing"_s, [this] { SendSelected(); });
+    add(u"miServer"_s, u"!!Konfiguration Upload..."_s, u"ImgSettings_32"_s, [this] { ShowServerSettings(); });
+    m_list->SetPopupMenu(menu);
+    auto *toolBar = Named(u"ToolBar"_s, new TCVEditToolBar);
+    toolBar->BuildFromMenu(menu);
+    m_folder->OnExit = [this] { LoadUpdates(); };
+
+    auto *page = new QWidget;
+    auto *layout = new QVBoxLayout(page);
+    layout->addWidget(NewGroup(u"gbxDownload"_s, u"!!Server - Downloadverzeichnis"_s, {m_folder}));
+    layout->addWidget(toolBar);
+    layout->addWidget(m_list, 1);
+    return page;
+}
+
+QWidget *TFormUpdateDlg::NewSettingsPage()
+{
+    m_logFile->SetDialog({.filter = u"!!Alle Dateien(*.*)|*.*"_s});
+    m_logBox = NewGroup(u"gbxLog"_s, u"!!Logdatei"_s, {m_logFile});
+    m_logBox->setCheckable(true);
+    connect(m_logBox, &QGroupBox::toggled, this, Guarded([this](bool isWritten) {
+                if (!isWritten)
+                    m_logFile->SetValue({});
+                else if (m_logFile->GetValue().isEmpty())
+                    m_logFile->SetValue(GetConfig().ExpandRelativePath(u"Log\\Update.log"_s));
+            }));
+
+    m_reference->SetDialog({.filter = u"!!Corvane-Katalog (*.cvk)|*.cvk|Alle Dateien (*.*)|*.*"_s});
+    auto *caption = new QLabel(u"!!Pfad zur exportierten CD"_s);
+    caption->setBuddy(m_reference);
+
+    m_filterBox = NewGroup(u"gbxFilter"_s, u"!!Filter"_s, {});
+    for (const auto &[mode, text] :
+         {std::pair(umIgnore, u"!!Ignorieren"_s), std::pair(umNormal, u"!!Aktueller Atelion-Filter"_s),
+          std::pair(umOrgDB, u"!!Filter der exportierten CD"_s)}) {
+        auto *button = Named(u"Filter"_s + QString::number(mode), new QRadioButton(text));
+        m_filter->addButton(button, mode);
+        m_filterBox->layout()->addWidget(button);
+    }
+    m_viewerBox = NewGroup(u"gbxViewer"_s, u"!!Viewer"_s, {NewPageOf(*m_viewer)});
+
+    auto *page = new QWidget;
+    auto *layout = new QVBoxLayout(page);
+    layout->addWidget(m_logBox);
+    layout->addWidget(NewGroup(u"gbxOrgCD"_s, u"!!Exportierte CD"_s, {caption, m_reference}));
+    layout->addWidget(m_filterBox);
+    layout->addWidget(m_viewerBox);
+    layout->addStretch();
+    return page;
+}
+
+QWidget *TFormUpdateDlg::NewRunPage()
+{
+    m_info->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // it changes all the time
+    m_progress->hide();
+    auto *page = new QWidget;
+    auto *layout = new QVBoxLayout(page);
+    for (QWidget *part : std::initializer_list<QWidget *>{m_log, m_info, m_progress})
+        layout->addWidget(part);
+    return page;
+}
+
+// The settings
+
+void TFormUpdateDlg::LoadSettings(const QString &variant)
+{
+    TVakConfig &config = GetConfig();
+    const UpdateOrder order = LoadUpdateOrder(config, variant);
+    const QScopedValueRollback readVariant(config.ReadVariant, variant);
+    m_selections->LoadSettings();
+    m_viewer->OfferCDViewerModes(true);
+    m_viewer->LoadViewerSetting(Settings::cdViewerKey);
+    m_reference->SetValue(order.reference);
+    m_filter->button(order.filter)->setChecked(true);
+    m_logFile->SetValue(order.medium.log.fileName);
+    m_logBox->setChecked(!order.medium.log.fileName.isEmpty());
+}
+
+UpdateOrder TFormUpdateDlg::GetOrder() const
+{
+    UpdateOrder order = LoadUpdateOrder(GetConfig(), m_startOptions->GetSelectedVariant());
+    order.reference = m_reference->GetValue();
+    order.filter = UpdateMode(m_filter->checkedId());
+    order.medium.cdViewer = m_viewer->GetViewerProgram();
+    order.medium.log.fileName = m_logFile->GetValue();
+    m_selections->GetCurrent().ApplyTo(order.medium);
+    return order;
+}
+
+// False, with a message, when the list has no place.
+bool TFormUpdateDlg::Save()
+{
+    LoadUpdates(); // the folder may be another one
+    TVakConfig &config = GetConfig();
+    if (!config.IsReadOnly(false)) {
+        const UpdateOrder order = GetOrder();
+        ConfigCache cache(config);
+        config.WriteFileName(Settings::updateFolderKey, m_updates.Folder);
+        config.Write(Settings::updateVariant, order.medium.variant);
+        SaveUpdateOrder(order, config);
+        const QScopedValueRollback writeVariant(config.WriteVariant, order.medium.variant);
+        m_viewer->SaveViewerSetting(Settings::cdViewerKey);
+        cache.Finish();
+    }
+    const QString folder = m_updates.GetFolder();
+    if (!folder.isEmpty() && UniForceDirectories(folder)) {
+        m_updates.Save();
+        return true;
+    }
+    ShowErrorMessage(TranslateText(folder.isEmpty() ? u"!!Serververzeichnis nicht angegeben"_s
+                                                    : u"!!Serververzeichnis nicht gefunden"_s) +
+                     "\r\n"_L1 + TranslateText(u"!!Bitte geben Sie ein Verzeichnis an."_s));
+    ShowPage(ListPage);
+    m_folder->setFocus();
+    return false;
+}
+
+void TFormUpdateDlg::FilterChanged(QObject *)
+{
+    m_startOptions->RefreshFilterState();
+    m_selections->RefreshSelection();
+}
+
+// The list
+
+// That of the folder, unless it is there already. One that cannot be read must not be replaced, so its folder is not
+// taken.
+void TFormUpdateDlg::LoadUpdates()
+{
+    m_list->EndEditing();
+    const QString folder = m_folder->GetValue();
+    if (folder == m_updates.Folder)
+        return;
+    m_updates.Folder = folder;
+    QString problem;
+    try {
+        if (!m_updates.Load() && IsExistingFile(m_updates.GetFolder() + u"\\update.txt"_s))
+            problem = TranslateText(u"!!Updatedatei hat falsches Format!"_s);
+    } catch (const std::exception &e) {
+        problem = GetExceptionTextW(e);
+    }
+    if (!problem.isEmpty()) {
+        m_updates.Clear();
+        m_updates.Folder.clear();
+        m_folder->SetValue({});
+    }
+    ShowUpdates();
+    if (m_updates.Count() > 0)
+        m_list->SelectRow(m_updates.Count() - 1);
+    UpdateButtons();
+    if (!problem.isEmpty())
+        ShowErrorMessage(problem);
+}
+
+QString TFormUpdateDlg::GetUpdateType() const
+{
+    const int row = m_list->GetSelectedRow();
+    return row < 0 || row >= m_updates.Count() ? QString() : m_updates.Items(row).Typ;
+}
+
+QString TFormUpdateDlg::GetCellText(int row, int column) const
+{
+    TVakUpdateItem &update = m_updates.Items(row);
+    switch (column) {
+    case NumberColumn:
+        return update.UpdNr;
+    case CatalogColumn:
+        return update.Katalogkennung;
+    case DateColumn:
+        return QLocale().toString(FromDateTime(update.Datum).date(), ShortDateFormat());
+    case DescriptionColumn:
+        return update.Beschreibung;
+    case FileColumn:
+        return update.GetZipFileName();
+    case AvailableColumn:
+        return GetAvailableText(update.Verfuegbar);
+    case TypeColumn:
+        return update.Typ;
+    default:
+        return update.Groesse;
+    }
+}
+
+QWidget *TFormUpdateDlg::NewEditor(QWidget *parent, int row, int column) const
+{
+    if (column == DateColumn) {
+        auto *date = new DateCellEdit(FromDateTime(m_updates.Items(row).Datum).date(), parent);
+        date->setDisplayFormat(ShortDateFormat());
+        return date;
+    }
+    if (column == AvailableColumn) {
+        auto *choice = new QComboBox(parent);
+        choice->addItems({GetAvailableText(true), GetAvailableText(false)});
+        return choice;
+    }
+    return new TextFieldEdit(parent);
+}
+
+void TFormUpdateDlg::TakeText(int row, int column, const QString &text)
+{
+    TVakUpdateItem &update = m_updates.Items(row);
+    switch (column) {
+    case CatalogColumn:
+        update.Katalogkennung = text;
+        break;
+    case DateColumn:
+        update.Datum = CompactDateToDateTime(text);
+        break;
+    case DescriptionColumn:
+        update.Beschreibung = text;
+        break;
+    case AvailableColumn:
+        update.Verfuegbar = text == GetAvailableText(true);
+        break;
+    }
+}
+
+void TFormUpdateDlg::NewUpdate()
+{
+    LoadUpdates();
+    if (m_updates.Folder.isEmpty()) {
+        ShowErrorMessage(TranslateText(u"!!Serververzeichnis nicht angegeben"_s));
+        m_folder->setFocus();
+    } else if (AddUpdate(m_updates, GetConfig())) {
+        ShowUpdates();
+        m_list->SelectRow(m_updates.Count() - 1);
+        UpdateButtons();
+    }
+}
+
+void TFormUpdateDlg::DeleteUpdate()
+{
+    m_list->EndEditing();
+    const int row = m_list->GetSelectedRow();
+    if (row < 0 || !ConfirmDeletion(m_updates, row, GetConfig()))
+        return;
+    m_updates.Delete(row);
+    ShowUpdates();
+    UpdateButtons();
+}
+
+bool TFormUpdateDlg::ShowServerSettings()
+{
+    return ShowConnectionConfig(this, TranslateText(u"!!Konfiguration Upload..."_s),
+                                {.rootKey = updateConnectionKey, .kind = umUpload});
+}
+
+void TFormUpdateDlg::SendSelected()
+{
+    if (m_list->GetSelectedRow() < 0 || !Save() || (!HasUpdateServer(GetConfig()) && !ShowServerSettings()))
+        return;
+    const QScopedValueRollback sending(m_isSending, true);
+    StartRun();
+}
+
+// The way through the pages
+
+void TFormUpdateDlg::ShowPage(int page)
+{
+    const QString type = GetUpdateType();
+    m_filterBox->setVisible(type == UpdateTypes::data);
+    m_viewerBox->setVisible(type == UpdateTypes::program);
+    WizardForm::ShowPage(page);
+}
+
+bool TFormUpdateDlg::IsPageNeeded(int page) const
+{
+    const bool hasData = GetUpdateType() == UpdateTypes::data; // else neither content nor filter matters
+    switch (page) {
+    case StartPage:
+        return hasData ? m_startOptions->HasOptions() : !GetConfig().GetVariants().isEmpty();
+    case SelectionPage:
+        return hasData;
+    default:
+        return true;
+    }
+}
+
+void TFormUpdateDlg::UpdateButtons()
+{
+    const QString type = GetUpdateType();
+    const bool canBeBuilt =
+        type == UpdateTypes::data || type == UpdateTypes::program || type == UpdateTypes::configuration;
+    m_startOptions->SetStartTypesVisible(type == UpdateTypes::data);
+    WizardForm::UpdateButtons();
+    Buttons().setVisible(canBeBuilt || GetPage() != ListPage);
+    m_listButtons->setVisible(!canBeBuilt && GetPage() == ListPage);
+    Buttons().GetButton(btUebernehmen)->setEnabled(!GetConfig().IsReadOnly(false) && GetPage() != SelectionPage);
+}
+
+bool TFormUpdateDlg::CheckPage()
+{
+    QString problem;
+    switch (GetPage()) {
+    case ListPage:
+        LoadUpdates();
+        return true;
+    case SelectionPage:
+        if (!m_selections->GetCurrent().Validate(problem))
+            ShowErrorMessage(problem);
+        return problem.isEmpty();
+    case SettingsPage:
+        return CheckSettingsPage();
+    default:
+        return true;
+    }
+}
+
+bool TFormUpdateDlg::CheckSettingsPage()
+{
+    const auto refuse = [](PathEdit *edit, const QString &problem) {
+        ShowErrorMessage(problem);
+        edit->setFocus();
+        return false;
+    };
+    if (m_logBox->isChecked() && !CanWriteFile(m_logFile->GetValue()))
+        return refuse(m_logFile, TranslateText(u"!!Logdatei kann nicht erstellt werden"_s));
+    if (!IsExistingFile(m_reference->GetValue()))
+        return refuse(m_reference, TranslateText(u"!!Bitte wählen Sie einen gültigen Dateinamen"_s));
+    return true;
+}
+
+// The run
+
+void TFormUpdateDlg::Run()
+{
+    if (m_isSending) {
+        const bool isSent = SendUpdate(m_updates, m_list->GetSelectedRow(), GetConfig(), *this);
+        Message(TranslateText(isSent ? u"!!Update wurde gesendet"_s : u"!!Fehler oder Abbruch durch Benutzer"_s),
+                isSent ? mlNormal : mlError, true);
+        return;
+    }
+    TBrannokUpdateCreator creator(GetOrder(), GetDbs(), *this);
+    const bool isPublished = creator.BuildUpdate(m_updates, m_list->GetSelectedRow());
+    m_info->clear();
+    m_progress->hide();
+    if (WasCancelled())
+        TVakForm::reject(); // the run is over
+    else if (isPublished && !creator.GetReportFile().isEmpty())
+        ShellOpenFile(creator.GetReportFile());
+}
+
+bool TFormUpdateDlg::ConfirmCancel()
+{
+    return AskYesNo(TranslateText(u"!!Wollen Sie die Update-Erstellung wirklich abbrechen?"_s)) == mbYes;
+}
+
+void TFormUpdateDlg::ShowPosition(const QString &text, qint64 position, qint64 max)
+{
+    m_info->setText(text);
+    m_progress->ShowPosition(position, max);
+    WizardForm::ShowPosition(text, position, max);
+}
+
+void TFormUpdateDlg::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
+{
+    m_log->Add(text, type, highlight);
+}
+} // namespace
+
+void ShowUpdateDialog(QObject *owner)
+{
+    TFormUpdateDlg(owner).ShowModal();
+}

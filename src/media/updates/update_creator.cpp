@@ -1,0 +1,329 @@
+#include "media/updates/update_creator.h"
+
+#include "base/file_system.h"
+#include "base/host_services.h"
+#include "base/path_map.h"
+#include "base/translation.h"
+#include "base/user_interaction.h"
+#include "base/zip_archive.h"
+#include "db/record_filter.h"
+#include "media/cd/media_creator.h"
+#include "media/copy/customer_worker.h"
+#include "media/updates/program_updates.h"
+#include "media/updates/update_report.h"
+#include "media/updates/update_server.h"
+#include "media/xml/xml_copy.h"
+
+#include <QScopedValueRollback>
+
+namespace
+{
+// Where updates are put together.
+QString GetBuildRoot()
+{
+    return GetTempDirectory() + u"\\QVD-Update"_s;
+}
+
+// The place of one update. It goes with the object, together with those of its documents beside it: see
+// CopySettings::documentsByLanguage.
+class BuildFolder
+{
+public:
+    BuildFolder()
+    {
+        const QString name = GetBuildRoot() + QDateTime::currentDateTime().toString(u"'\\'yyyyMMdd-hhmmss"_s);
+        UniForceDirectories(GetBuildRoot());
+        path = name;
+        for (int i = 2; !QDir().mkdir(PathMap::ToNative(path)); ++i) {
+            if (!UniDirectoryExists(path))
+                throw EFolderCreateError(path);
+            path = name + u'-' + QString::number(i); // somebody else began in the same second
+        }
+        HostServices::Current().SetHostGlobalValue(u"UpdateBuildPath"_s, path);
+    }
+    ~BuildFolder()
+    {
+        HostServices::Current().SetHostGlobalValue(u"UpdateBuildPath"_s, {});
+        const auto languageFolders = GetLanguageFolders();
+        for (const QString &folder : languageFolders)
+            DeleteDirectoryTree(folder, true);
+        DeleteDirectoryTree(path, true);
+    }
+    Q_DISABLE_COPY_MOVE(BuildFolder)
+
+    QMap<QString, QString> GetLanguageFolders() const
+    {
+        QMap<QString, QString> folders;
+        for (const QString &folder : FindFoldersByMode(GetBuildRoot(), FullTopOnly)) {
+            if (folder.startsWith(path + u'_'))
+                folders.insert(folder.mid(path.size() + 1), folder);
+        }
+        return folders;
+    }
+
+    QString path;
+};
+
+void MakeUpdateArchive(const QString &folder, const QStringList &files, const QString &archiveName, RunReport &report)
+{
+    UniForceDirectories(UniExtractFileDir(archiveName));
+    const auto archive = ZipArchive::Create(archiveName);
+    for (const QString &file : files)
+        archive->AddFile(QString(file).replace(u'\\', u'/'), folder + u'\\' + file);
+    archive->Finish(report);
+}
+
+QString GetArchive(const TVakUpdates &updates, TVakUpdateItem &update)
+{
+    return updates.GetFolder() + u'\\' + update.GetZipFileName();
+}
+
+// The documents of an update have one archive for each language, in a folder named after that of the update.
+QString GetDocumentArchive(const QString &updateArchive, const QString &language)
+{
+    return StripFileExtension(updateArchive) + u'\\' + language + u".zip"_s;
+}
+
+// Those that an earlier build has left.
+void DeleteOtherDocumentArchives(const QString &updateArchive, const QStringList &languages)
+{
+    for (const QString &file : ListFilesInDirectory(StripFileExtension(updateArchive), u"*.zip"_s)) {
+        if (!languages.contains(StripFileExtension(file, true), Qt::CaseInsensitive))
+            DeleteFileQuiet(file);
+    }
+}
+
+bool IsInUpdates(const TVakDataBaseTable &table, TVakConfig &config)
+{
+    return !config.IsUserDataTable(table.name) && (!table.IsUserTable() || table.userOptions.UseInUpdate);
+}
+} // namespace
+
+TVakStandardUpdateCreator::TVakStandardUpdateCreator(const UpdateOrder &order, TVakDbs &source, RunReport &report,
+                                                     TPluginApiWrapper *wrapper)
+    : m_report(report, order.medium.log, source.GetConfig().GetTimeStampLogFile()), m_order(order), m_source(source),
+      m_config(source.GetConfig()), m_wrapper(wrapper)
+{
+}
+
+bool TVakStandardUpdateCreator::BuildUpdate(TVakUpdates &updates, int index)
+{
+    const QString stars(54, u'*');
+    bool isPublished = false;
+    try {
+        const QScopedValueRollback variant(m_config.ReadVariant, m_order.medium.variant);
+        isPublished = Publish(updates, index);
+    } catch (const std::exception &e) {
+        m_report.Message(GetExceptionTextW(e), mlError);
+        m_report.Message(stars);
+        m_report.Message(TranslateWideText(u"!!Export abgebrochen"_s));
+    }
+    m_report.Message(stars);
+    if (isPublished) {
+        m_report.Message(TranslateWideText(u"!!Referenz-CD:"_s) + u' ' + PathMap::ToNative(m_order.reference));
+        m_report.Message(WideFormatText(TranslateWideText(u"!!Downloadarchiv befindet unter %s"_s),
+                                        {PathMap::ToNative(GetArchive(updates, updates.Items(index)))}));
+        m_report.Message(TranslateWideText(u"!!Export für die Aktualisierung abgeschlossen!"_s), mlNormal, true);
+    } else {
+        m_report.Message(TranslateWideText(u"!!Fehler oder Abbruch durch Benutzer"_s), mlError, true);
+    }
+    m_report.Message(stars);
+    return isPublished;
+}
+
+bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
+{
+    TVakUpdateItem &update = updates.Items(index);
+    if (!IsExistingFile(m_order.reference)) {
+        m_report.Message(
+            WideFormatText(TranslateWideText(u"!!Datei %s nicht gefunden!"_s), {PathMap::ToNative(m_order.reference)}),
+            mlError);
+        return false;
+    }
+    const BuildFolder folder;
+    QStringList files;
+    QStringList extraColumns;
+    QStringList languages; // of documents that have archives of their own
+    const QString archive = GetArchive(updates, update);
+    MediaOrder medium = m_order.medium;
+    medium.targetFolder = folder.path;
+    medium.identifier = update.Katalogkennung;
+    if (update.Typ == UpdateTypes::program) {
+        files = CollectProgramUpdate(medium, m_order.reference, m_source, m_report);
+        if (NeedsAdminRights(files, m_config))
+            extraColumns << u"NeedAdmin=True"_s;
+    } else if (update.Typ == UpdateTypes::configuration) {
+        files = CollectConfigUpdate(medium, m_order.reference, m_source, m_report);
+    } else if (update.Typ == UpdateTypes::data && ExportChanges(folder.path, update)) {
+        const auto folders = folder.GetLanguageFolders();
+        languages = folders.keys();
+        extraColumns = BuildDocumentPackages(folders, archive);
+        files = ListUpdateFiles(folder.path);
+    }
+    if (files.isEmpty() || m_report.Cancelled())
+        return false;
+    PackUpdate(folder.path, files, archive);
+    update.ExtCols = extraColumns;
+    update.Verfuegbar = false; // or the list could keep the former columns
+    updates.SetShowZipSize(m_config.Read(Settings::updateSizes));
+    updates.MarkAvailable(index);
+    DeleteOtherDocumentArchives(archive, languages);
+    return !HasUpdateServer(m_config) || SendUpdate(updates, index, m_config, m_report);
+}
+
+// Returns what the list tells of them: their languages and sizes.
+QStringList TVakStandardUpdateCreator::BuildDocumentPackages(const QMap<QString, QString> &folders,
+                                                             const QString &updateArchive)
+{
+    if (folders.isEmpty())
+        return {};
+    m_report.Message(TranslateWideText(u"!!Updatepakete für Dokumentation werden erstellt"_s));
+    QStringList sizes;
+    for (auto folder = folders.begin(); folder != folders.end(); ++folder) {
+        m_report.Message(
+            Indented(WideFormatText(TranslateWideText(u"!!Updatepaket für %s wird erstellt"_s), {folder.key()})));
+        const QString archive = GetDocumentArchive(updateArchive, folder.key());
+        MakeUpdateArchive(folder.value(), ListUpdateFiles(folder.value()), archive, m_report);
+        sizes << TVakUpdates::FormatZipSize(QueryFileSize(archive));
+    }
+    return {folders.keys().join(u','), sizes.join(u',')};
+}
+
+void TVakStandardUpdateCreator::PackUpdate(const QString &folder, const QStringList &files, const QString &archive)
+{
+    const bool isReplaced = IsExistingFile(archive);
+    m_report.Message(TranslateWideText(u"!!Aktualisierungsdateien werden gepackt"_s));
+    MakeUpdateArchive(folder, files, archive, m_report);
+    if (isReplaced)
+        m_report.Message(TranslateWideText(u"!!vorhandene Aktualisierungsarchiv wurden gelöscht"_s));
+    m_report.Message(TranslateWideText(u"!!Packen beendet"_s) + u" ("_s + FormatFileSize(QueryFileSize(archive)) +
+                     u')');
+}
+
+// Data updates
+
+// Exports what differs from the reference into the folder, with the report for its receivers.
+bool TVakStandardUpdateCreator::ExportChanges(const QString &folder, TVakUpdateItem &update)
+{
+    CheckMediumIsComplete(UniExtractFileDir(m_order.reference));
+    TVakConfigExe config;
+    config.SetMainConfigFile(m_order.reference, true);
+    if (!config.Read(Settings::updatesEnabled)) {
+        m_report.Message(TranslateWideText(u"!!Update nicht erstellbar da für das Referenzprojekt der Update Manager "
+                                           "nicht aktiviert wurde"_s),
+                         mlError);
+        return false;
+    }
+    if (!CheckTableStructures(config)) {
+        m_report.Message(TranslateWideText(u"!!Update wegen geänderter Datenbankstruktur nicht erstellbar"_s), mlError);
+        return false;
+    }
+    TVakDbsExe reference;
+    reference.SetConfig(&config);
+    reference.SetConnected(true);
+    if (!reference.TableExists(RowTable)) {
+        m_report.Message(TranslateWideText(u"!!Der Referenzkatalog hat keine Daten"_s), mlError);
+        return false;
+    }
+    if (m_order.filter == umOrgDB)
+        reference.GetFilter().LoadFromConfig(config, m_wrapper, u"DATABASE\\SNRFilterExpSettings"_s);
+
+    const MediaOrder &medium = m_order.medium;
+    const QString password = ReadDatabasePassword(reference);
+    TVakCopyToXML target(m_source, {.folder = folder,
+                                    .password = password,
+                                    .compress = !password.isEmpty() && m_config.Read(Settings::updateProtection) > 0});
+    const CopySettings settings{.source = m_source,
+                                .target = target,
+                                .reference = &reference,
+                                .wrapper = m_wrapper,
+                                .filter = m_order.filter,
+                                .variant = medium.variant,
+                                .password = password,
+                                .allMaterials = medium.allMaterials,
+                                .prices = !medium.withoutPrices && IsPriceExportActive(m_config, medium.variant),
+                                .copyFullText = true,
+                                .updateFullText = medium.updateFullText};
+    if (!CreateCopyWorker(settings, {medium.nodes, medium.start})->Execute())
+        return false;
+    if (m_config.Read(Settings::updateReport))
+        WriteReport(folder, password, update);
+    return true;
+}
+
+std::unique_ptr<TVakCopyDBWorker> TVakStandardUpdateCreator::CreateCopyWorker(const CopySettings &settings,
+                                                                              const CopySelection &selection)
+{
+    return std::make_unique<TVakCopyDBWorker>(settings, selection, m_report);
+}
+
+// The rows of other tables would not fit into those of the receivers.
+bool TVakStandardUpdateCreator::CheckTableStructures(TVakConfig &reference)
+{
+    const auto former = reference.GetDataBaseDescription();
+    QStringList changed;
+    for (const TVakDataBaseTable &table : *m_config.GetDataBaseDescription()) {
+        if (IsInUpdates(table, m_config) && !table.SameDefinition(former->FindTable(table.name), true))
+            changed << u"  "_s + table.GetDisplayText() +
+                           (table.IsUserTable() ? QString() : u" ("_s + table.name + u')');
+    }
+    if (!changed.isEmpty())
+        changed.prepend(TranslateWideText(u"!!Geänderte Tabellenkonfiguration für folgenden Tabellen erkannt"_s));
+    for (const QString &line : std::as_const(changed))
+        m_report.Message(line);
+    return changed.isEmpty();
+}
+
+// An update without it is still one.
+void TVakStandardUpdateCreator::WriteReport(const QString &folder, const QString &password, TVakUpdateItem &update)
+{
+    const QString name = u"\\UpdateReport.html"_s;
+    const QString ownFolder = GetBuildRoot() + u"\\Report"_s;
+    try {
+        const UpdateReportPage page = CollectUpdateReport(m_source, folder, password, update, m_report);
+        WriteUpdateReportPage(m_config, folder + name, page);
+        // The folder of the update is gone when the author wants to read it.
+        DeleteDirectoryTree(ownFolder, true);
+        UniForceDirectories(ownFolder);
+        WriteUpdateReportPage(m_config, ownFolder + name, page);
+        m_reportFile = ownFolder + name;
+        m_report.Message(TranslateWideText(u"!!Updatereport erstellt"_s));
+    } catch (const std::exception &e) {
+        m_report.Message(GetExceptionTextW(e), mlWarning);
+        m_report.Message(TranslateWideText(u"!!Es konnte kein Updatereport erstellt werden!"_s));
+    }
+}
+
+// The customer's updates
+
+std::unique_ptr<TVakCopyDBWorker> TBrannokUpdateCreator::CreateCopyWorker(const CopySettings &settings,
+                                                                          const CopySelection &selection)
+{
+    CopySettings ownSettings = settings;
+    ownSettings.documentsByLanguage = true;
+    return std::make_unique<TBrannokCopyDBWorker>(u"UpdateCD"_s, ownSettings, selection, m_report);
+}
+
+bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report)
+{
+    UpdateOrder order = LoadUpdateOrder(source.GetConfig(), {});
+    order.reference = PathMap::FromNative(texts.at(0));
+    order.medium.nodes = ReadNodeList(texts.at(1), texts.at(2));
+    order.medium.log = {.fileName = PathMap::FromNative(texts.at(4)), .isUnicode = true, .marksLines = true};
+    if (!HasStructure(source))
+        throw CVException(u"Cannot start CD-Export in struct mode. Probably no struct information is available."_s);
+    TVakUpdates updates;
+    updates.Folder = PathMap::FromNative(texts.at(3));
+    if (!updates.Load() && IsExistingFile(updates.GetFolder() + u"\\update.txt"_s))
+        throw CVException(TranslateWideText(u"!!Updatedatei hat falsches Format!"_s));
+
+    TVakUpdateItem &update = updates.Add();
+    update.Verfuegbar = false;
+    if (IsExistingFile(order.reference)) {
+        TVakConfigExe reference;
+        reference.SetMainConfigFile(order.reference, true);
+        update.Katalogkennung = reference.Read(Settings::catalogueIdentifier);
+    }
+    const FilterForMedia filter(source);
+    return TBrannokUpdateCreator(order, source, report).BuildUpdate(updates, updates.Count() - 1);
+}

@@ -1,0 +1,134 @@
+#include "media/updates/update_editing.h"
+
+#include "base/file_system.h"
+#include "base/path_copy.h"
+#include "base/path_map.h"
+#include "base/translation.h"
+#include "base/user_interaction.h"
+#include "config/config_facade.h"
+#include "media/updates/update_order.h"
+
+namespace
+{
+struct UpdateKind {
+    QString type;
+    QString caption;
+    bool isProtected; // only offered where updates are
+};
+const std::vector<UpdateKind> kinds = {{UpdateTypes::data, u"!!Datenupdate"_s, false},
+                                       {UpdateTypes::prices, u"!!Preisupdate"_s, false},
+                                       {UpdateTypes::sync, u"!!Ostrel abgleichen"_s, false},
+                                       {UpdateTypes::program, u"!!Programmupdate"_s, true},
+                                       {UpdateTypes::configuration, u"!!Konfiguration"_s, true}};
+
+// Null when none is chosen.
+const UpdateKind *ChooseUpdateKind(TVakConfig &config)
+{
+    QStringList captions;
+    for (const UpdateKind &kind : kinds) {
+        if (!kind.isProtected || config.Read(Settings::updateProtection) > 0)
+            captions << TranslateText(kind.caption);
+    }
+    const QString title = TranslateText(u"!!Updatefunktion wählen..."_s);
+    const int chosen = UserInteraction::Current().ChooseFromList(title, title, captions, captions.first());
+    return chosen < 0 ? nullptr : &kinds[chosen]; // the protected ones are the last
+}
+
+// That of the catalogue; one without gets it here. Empty when the user cancels.
+QString AskCatalogId(TVakConfig &config)
+{
+    QString identifier = config.Read(Settings::catalogueIdentifier);
+    const bool isStored = !identifier.isEmpty();
+    if (!isStored) {
+        identifier = u"CD"_s + QDate::currentDate().toString(u"yyyy_MM_"_s) + u"01"_s;
+        do {
+            if (!UserInteraction::Current().InputText(TranslateText(u"!!Katalogkennung"_s),
+                                                      TranslateText(u"!!Bitte geben Sie eine Katalogkennung ein"_s),
+                                                      identifier))
+                return {};
+            identifier = ReplaceInvalidFileNameChars(identifier.trimmed());
+            if (identifier.isEmpty())
+                ShowErrorMessage(TranslateText(u"!!Die Katalogkennung ist ungültig!"_s));
+        } while (identifier.isEmpty());
+    }
+    if (!isStored || !config.Read(Settings::hasIdentifier)) {
+        ConfigCache cache(config);
+        config.Write(Settings::hasIdentifier, true);
+        config.Write(Settings::catalogueIdentifier, identifier);
+        cache.Finish();
+    }
+    return identifier;
+}
+
+// Returns its name there; empty when the user cancels.
+QString CopyPriceFile(const TVakUpdates &updates, TVakConfig &config)
+{
+    FileRequest request{.title = TranslateText(u"!!Preisupdate"_s),
+                        .filter = TranslateText(u"!!Preisdateien (*.txt)|*.txt"_s) + u'|' +
+                                  TranslateText(u"!!Preisdateien (*.xls)|*.xls"_s)};
+    QString file = config.ReadFileName(u"VIEWER\\Preis\\PreisDatei"_s, u"preis.txt"_s).toLower();
+    if (config.ReadBool(u"VIEWER\\Preis\\Packer"_s, false)) {
+        file = ReplaceFileExtension(file, u".zip"_s);
+        request.filter.prepend(TranslateText(u"!!gepackte Preisdateien (*.zip)|*.zip"_s) + u'|');
+    }
+    if (!UserInteraction::Current().ChooseFile(request, file))
+        return {};
+    const QString name = UniExtractFileName(file).toLower();
+    const QString copy = updates.GetFolder() + u'\\' + name;
+    if (IsExistingFile(copy) && AskYesNo(TranslateText(u"!!Datei ist bereits vorhanden! Überschreiben?"_s)) != mbYes)
+        return {};
+    const auto progress = UserInteraction::Current().StartProgress(TranslateText(u"!!Update"_s), true, true);
+    progress->Step(WideFormatText(TranslateText(u"!!Preisdatei wird kopiert %s"_s), {PathMap::ToNative(file)}));
+    CopyFileWithProgress(file, copy, *progress);
+    return name;
+}
+} // namespace
+
+TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakConfig &config)
+{
+    const UpdateKind *kind = ChooseUpdateKind(config);
+    if (!kind)
+        return nullptr;
+    QString identifier;
+    QString file;
+    if (kind->type == UpdateTypes::sync) {
+        if (updates.HasOstrelEntry()) {
+            ShowErrorMessage(TranslateText(u"!!Einstellung bereits vorhanden!"_s));
+            return nullptr;
+        }
+        file = u"update.xml"_s;
+    } else {
+        if (kind->type == UpdateTypes::prices) {
+            file = CopyPriceFile(updates, config);
+            if (file.isEmpty())
+                return nullptr;
+        }
+        identifier = AskCatalogId(config);
+        if (identifier.isEmpty())
+            return nullptr;
+    }
+    TVakUpdateItem &update = updates.Add();
+    update.Verfuegbar = false;
+    update.Typ = kind->type;
+    update.Katalogkennung = identifier;
+    update.Zipdatei = file;
+    if (!file.isEmpty())
+        update.Beschreibung = TranslateText(kind->caption);
+    return &update;
+}
+
+bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config)
+{
+    QStringList warning;
+    if (updates.Items(index).Verfuegbar) {
+        warning << TranslateText(u"!!Es wird ein schon freigegebenes Update gelöscht!"_s)
+                << TranslateText(u"!!Diese ist u.U. schon von Kataloganwendern installiert worden."_s);
+    } else if (config.Read(Settings::updatesFixed) && index < updates.Count() - 1) {
+        warning << TranslateText(u"!!Es wird ein Update gelöscht auf das evtl. weitere Updates basieren!"_s)
+                << TranslateText(u"!!Dies kann zu fehlerhaften folgenden Updates führen.."_s);
+    } else {
+        return true;
+    }
+    warning << QString() << TranslateText(u"!!Wollen sie fortfahren?"_s);
+    return AskYesNo(warning.join(u"\r\n"_s)) == mbYes;
+}

@@ -1,0 +1,515 @@
+#include "media/updates/update_importer.h"
+
+#include "base/file_system.h"
+#include "base/number_date_text.h"
+#include "base/path_copy.h"
+#include "base/path_map.h"
+#include "base/translation.h"
+#include "base/user_interaction.h"
+#include "base/zip_archive.h"
+#include "db/database_routines.h"
+#include "db/edit_bracket.h"
+#include "media/updates/configuration_update.h"
+#include "media/updates/program_updater.h"
+#include "media/updates/update_report.h"
+#include "search/fulltext_transfer.h"
+#include "search/index_build.h"
+
+#include <QStorageInfo>
+
+namespace
+{
+constexpr int downloadAttempts = 6;
+const QString reportFile = u"UpdateReport.html"_s;
+
+// Named values of the customer's code that keeps the last update itself, beside the catalogue.
+const QString lastUpdateValue = u"LastUpdateNumber"_s;
+const QString savesUpdateValue = u"SaveUpdateInDB"_s;
+
+SelectedKinds KindOf(const TVakUpdateItem &update)
+{
+    static const QHash<QString, SelectedKind> kinds{
+        {UpdateTypes::data, ukData},           {UpdateTypes::prices, ukPrices},
+        {UpdateTypes::sync, ukSync},           {UpdateTypes::program, ukProgram},
+        {UpdateTypes::documents, ukDocuments}, {UpdateTypes::configuration, ukConfiguration}};
+    const auto kind = kinds.constFind(update.Typ);
+    return kind == kinds.cend() ? SelectedKinds() : *kind;
+}
+
+// The numbers and archives of a list come from outside and become names of files that are written and deleted.
+void CheckNames(const TVakUpdateItem &update, const QString &archive, const QString &folder)
+{
+    const auto isFileName = [](const QString &name) {
+        return HasOnlyAllowedFileNameChars(name) && !QString(name).remove(u'.').trimmed().isEmpty();
+    };
+    if (!isFileName(update.UpdNr) || update.UpdNr.compare(UpdateLogFolder, Qt::CaseInsensitive) == 0 ||
+        !isFileName(UniExtractFileName(archive)) || !PathMap::IsInside(folder, folder + u'\\' + archive)) {
+        throw CVException(
+            WideFormatText(TranslateWideText(u"!!Das Update \"%s\" hat einen ungültigen Namen"_s), {update.UpdNr}));
+    }
+}
+
+void Unzip(const QString &fileName, const QString &folder, RunReport &report)
+{
+    const qint64 freeSpace = QStorageInfo(PathMap::ToNative(folder)).bytesAvailable();
+    const auto archive = ZipArchive::Open(fileName);
+    if (archive->ExtractTo(folder, {}, report, std::min(freeSpace, ZipArchive::defaultMaxTotalSize)) == 0)
+        throw CVException(TranslateWideText(u"!!Das Archiv ist leer"_s));
+}
+} // namespace
+
+std::function<bool(TVakDbs &, const QString &, const QString &)> TVakStandardUpdateImporter::ImportPrices;
+std::function<void(TVakDbs &, const QString &, const QStringList &)> TVakStandardUpdateImporter::ShowReports;
+
+bool BelongsToCatalogue(const TVakUpdateItem &update, TVakConfig &config)
+{
+    const QString identifier = config.GetKennung(false);
+    return identifier.isEmpty() || identifier == "QVD"_L1 ||
+           identifier.compare(update.Katalogkennung, Qt::CaseInsensitive) == 0;
+}
+
+TVakStandardUpdateImporter::TVakStandardUpdateImporter(TVakDbs &database, RunReport &report, TPluginApiWrapper *hooks)
+    : m_database(database), m_config(database.GetConfig()), m_hooks(hooks), m_report(report, {}, false)
+{
+    m_webClient.WithProgressDlg = false;
+    m_webClient.OnFileDone = [this](int) { Tell(u"!!Download erfolgreich"_s); };
+    m_webClient.OnError = [this](int code, const QString &message) {
+        constexpr int firstStatus = 100; // of a web server; smaller codes mean nothing to people
+        const bool isNamed = code < firstStatus || message.contains(QString::number(code));
+        const QString prefix =
+            isNamed ? QString() : TranslateWideText(u"!!Fehler-Statuscode: "_s) + QString::number(code) + u' ';
+        m_report.Message(prefix + message, mlError);
+    };
+    m_webClient.OnSSLAuth = [this](const ServerCertificate &certificate) {
+        return !Batch && AskAboutCertificate(certificate);
+    };
+}
+
+TVakStandardUpdateImporter::~TVakStandardUpdateImporter() = default;
+
+void TVakStandardUpdateImporter::Tell(const QString &markedText, TMessageLogType type)
+{
+    m_report.Message(TranslateWideText(markedText), type);
+}
+
+void TVakStandardUpdateImporter::ForwardMessages(const QStringList &messages, TMessageLogType type)
+{
+    for (const QString &message : messages)
+        m_report.Message(message, type);
+}
+
+QString TVakStandardUpdateImporter::GetNamedValue(const QString &name) const
+{
+    return m_hooks ? m_hooks->GetNamedValue(name) : QString();
+}
+
+// The server
+
+void TVakStandardUpdateImporter::Connect()
+{
+    TConnectionConfig &connection = m_webClient.ConnectionConfig;
+    connection.LoadFromConfig(m_config, u"USER\\Update"_s, umDownload);
+    if (m_hooks && m_hooks->ProvidesUpdateDownload()) {
+        ConnectionProxy &proxy = connection.HttpProxy;
+        proxy.WithProxy = TextToBool(GetNamedValue(u"ApiUpdateDownloadWithHttpProxy"_s));
+        proxy.Host = GetNamedValue(u"ApiUpdateDownloadProxyHost"_s);
+        proxy.Port = GetNamedValue(u"ApiUpdateDownloadProxyPort"_s);
+        proxy.UserId = GetNamedValue(u"ApiUpdateDownloadProxyUser"_s);
+        proxy.Password = GetNamedValue(u"ApiUpdateDownloadProxyPassword"_s);
+    }
+    if (!OfflineFolder.isEmpty()) {
+        connection.Protocol = wpFile;
+        connection.FileFolder = OfflineFolder;
+    }
+}
+
+// Into the import folder. What an earlier run has left under that name must not be taken for the file.
+bool TVakStandardUpdateImporter::Download(const QString &name, const QString &target)
+{
+    UniDeleteFile(target);
+    m_webClient.ClearJobs();
+    m_webClient.DownloadFolder = m_importFolder;
+    m_webClient.AddJob(name, UniExtractFileName(target));
+    return m_webClient.RunJobs(m_report) && IsExistingFile(target);
+}
+
+// The list
+
+UpdateListState TVakStandardUpdateImporter::FetchUpdateList()
+{
+    m_report.Restart();
+    m_importFolder = m_config.GetCatalogUserDirectory() + u"\\Import"_s;
+    m_documentFolder = StripTrailingDelimiters(m_config.GetPdfPath());
+    UniForceDirectories(m_importFolder);
+    m_selectedKinds = {};
+    m_updates.Clear();
+
+    const QString listFile = u"update.txt"_s;
+    Connect();
+    if (!Download(listFile, m_importFolder + u'\\' + listFile)) {
+        ShowListMessage(u"!!Keine Aktualisierung vorhanden!"_s);
+        return UpdateListState::NotFetched;
+    }
+    const bool isRead = LoadUpdateList();
+    AfterListDownload();
+    if (!isRead) {
+        ShowListMessage(u"!!Updatedatei hat falsches Format!"_s);
+        return UpdateListState::WrongFormat;
+    }
+    if (m_selectedKinds.testFlag(ukSync) && !(m_selectedKinds & (ukData | ukPrices | ukProgram)))
+        RunSyncStep();
+    return UpdateListState::Read;
+}
+
+bool TVakStandardUpdateImporter::LoadUpdateList()
+{
+    m_installed = m_config.Read(Settings::installedUpdates);
+    if (const QString last = GetNamedValue(lastUpdateValue); !last.isEmpty() && KeepsLastUpdate())
+        m_installed = {last};
+    m_updates.Folder = m_importFolder;
+    try {
+        if (!m_updates.Load())
+            return false;
+    } catch (const std::exception &e) {
+        m_report.Message(GetExceptionTextW(e), mlError);
+        return false;
+    }
+    for (int i = 0; i < m_updates.Count(); ++i) {
+        if (const TVakUpdateItem &update = m_updates.Items(i); update.Verfuegbar)
+            m_selectedKinds |= KindOf(update);
+    }
+    return true;
+}
+
+void TVakStandardUpdateImporter::ShowListMessage(const QString &markedText)
+{
+    if (Batch)
+        Tell(markedText, mlError);
+    else
+        ShowErrorMessage(TranslateWideText(markedText));
+}
+
+bool TVakStandardUpdateImporter::KeepsLastUpdate() const
+{
+    return TextToBool(GetNamedValue(savesUpdateValue));
+}
+
+QStringList TVakStandardUpdateImporter::GetApplicableUpdates()
+{
+    const QString last = KeepsLastUpdate() ? GetNamedValue(lastUpdateValue) : QString();
+    QStringList numbers;
+    for (int i = 0; i < m_updates.Count(); ++i) {
+        const TVakUpdateItem &update = m_updates.Items(i);
+        if (BelongsToCatalogue(update, m_config) && (last.isEmpty() || update.UpdNr > last))
+            numbers << update.UpdNr;
+    }
+    return numbers;
+}
+
+void TVakStandardUpdateImporter::ComputeSelectedKinds(const QStringList &numbers)
+{
+    m_selectedKinds = {};
+    for (const QString &number : numbers) {
+        const int index = m_updates.IndexOfUpdNr(number);
+        if (index >= 0 && m_updates.Items(index).Verfuegbar)
+            m_selectedKinds |= KindOf(m_updates.Items(index));
+    }
+}
+
+void TVakStandardUpdateImporter::RunSyncStep()
+{
+    constexpr int syncCommand = 3;
+    Tell(u"!!Synchronisation wird gestartet..."_s);
+    if (m_hooks)
+        m_hooks->ExecuteCommand(syncCommand, 0);
+    Tell(u"!!Aktualisierung abgeschlossen"_s);
+}
+
+// The run
+
+void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
+{
+    m_report.Restart();
+    PrepareSelection(numbers);
+    Connect();
+    m_needsSearchIndex = false;
+    bool isComplete = true;
+    for (const QString &number : std::as_const(numbers)) {
+        const int index = m_updates.IndexOfUpdNr(number);
+        if (index >= 0 && m_updates.Items(index).Typ != UpdateTypes::sync)
+            isComplete = InstallUpdate(m_updates.Items(index));
+        isComplete = isComplete && !m_report.Cancelled();
+        if (!isComplete || m_programUpdateStarted)
+            break;
+    }
+    if (m_needsSearchIndex && !m_report.Cancelled())
+        BuildSearchIndex();
+    if (!isComplete)
+        m_report.LogFramed(TranslateWideText(u"!!Abbruch!"_s), mlError);
+    else if (ShowReports && !Batch && m_config.Read(Settings::updateReport))
+        ShowReports(m_database, m_importFolder, numbers);
+    if (m_programUpdateStarted)
+        m_programUpdateStarted = StartProgramUpdaterProcess(m_config, m_report);
+}
+
+// What was unpacked goes afterwards, but for the report of the changes: the user can still look at it.
+bool TVakStandardUpdateImporter::InstallUpdate(TVakUpdateItem &update)
+{
+    if (OnUpdateStarted)
+        OnUpdateStarted(update.UpdNr);
+    bool isInstalled = false;
+    try {
+        const QString name = update.GetZipFileName().replace(u'/', u'\\');
+        CheckNames(update, name, m_importFolder);
+        // The updater gets the rights to write it; nobody else could record the update.
+        if (update.Typ != UpdateTypes::program && m_config.IsReadOnly(false))
+            throw CVException(TranslateWideText(u"!!Die Projekt-Konfigurationsdatei ist scheibgeschützt!"_s));
+        const QString archive = m_importFolder + u'\\' + UniExtractFileName(name);
+        const QString folder = m_importFolder + u'\\' + update.UpdNr;
+        const auto tidyUp = qScopeGuard([&] {
+            UniDeleteFile(archive);
+            DeleteUnpackedFolder(folder, isInstalled);
+        });
+        isInstalled = DownloadAndUnpack(update, archive, folder) && ImportUpdate(update, folder);
+    } catch (const std::exception &e) {
+        m_report.Message(GetExceptionTextW(e), mlError);
+    }
+    if (OnUpdateFinished)
+        OnUpdateFinished(update.UpdNr);
+    return isInstalled;
+}
+
+bool TVakStandardUpdateImporter::DownloadAndUnpack(const TVakUpdateItem &update, const QString &archive,
+                                                   const QString &folder)
+{
+    for (int attempt = 1; !m_report.Cancelled(); ++attempt) {
+        if (FetchArchive(update, archive, folder)) {
+            Tell(u"!!Datei erfolgreich heruntergeladen und entpackt"_s);
+            return true;
+        }
+        if (attempt == downloadAttempts || m_report.Cancelled())
+            break;
+        Tell(u"!!Fehler beim Download und Entpacken der ZIP-Datei. Der Vorgang wird wiederholt."_s, mlError);
+    }
+    Tell(u"!!Datei konnte nicht heruntergeladen und entpackt werden."_s, mlError);
+    return false;
+}
+
+bool TVakStandardUpdateImporter::FetchArchive(const TVakUpdateItem &update, const QString &archive,
+                                              const QString &folder)
+{
+    const QString &name = update.Zipdatei;
+    m_report.Message(WideFormatText(TranslateWideText(u"!!Download von \"%s\" gestartet"_s), {name}));
+    if (!Download(name, archive))
+        return false;
+    const bool isOld = UniDirectoryExists(folder);
+    DeleteDirectory(folder, true);
+    const bool isMade = UniForceDirectories(folder);
+    const QString message = !isMade ? u"!!Verzeichnis %s konnte nicht angelegt werden"_s
+                            : isOld ? u"!!Inhalt von Verzeichnis %s wurde gelöscht"_s
+                                    : u"!!Verzeichnis %s angelegt"_s;
+    m_report.Message(WideFormatText(TranslateWideText(message), {PathMap::ToNative(folder)}),
+                     isMade ? mlNormal : mlError);
+    if (!isMade)
+        return false;
+    return UnpackArchive(update, archive, folder);
+}
+
+bool TVakStandardUpdateImporter::UnpackArchive(const TVakUpdateItem &update, const QString &archive,
+                                               const QString &folder)
+{
+    const WaitCursor cursor;
+    Tell(u"!!Dateien werden entpackt"_s);
+    QStringList messages;
+    const bool isAccepted = !m_hooks || m_hooks->BeforeUpdateImport(archive, messages);
+    ForwardMessages(messages, mlError);
+    if (!isAccepted)
+        return false;
+    try {
+        // Prices also come as the table itself.
+        if (update.Typ == UpdateTypes::prices && UpperCaseText(UniExtractFileExt(archive)) != ".ZIP"_L1)
+            CopyFileWithProgress(archive, folder, m_report);
+        else
+            Unzip(archive, folder, m_report);
+    } catch (const std::exception &e) {
+        m_report.Message(WideFormatText(TranslateWideText(u"!!Fehler beim Entpacken: %s"_s), {GetExceptionTextW(e)}),
+                         mlError);
+        return false;
+    }
+    m_report.Message(WideFormatText(TranslateWideText(u"!!Archiv %s entpackt!"_s), {UniExtractFileName(archive)}));
+    return true;
+}
+
+bool TVakStandardUpdateImporter::ImportUpdate(const TVakUpdateItem &update, const QString &folder)
+{
+    using Hook = bool (TPluginApiWrapper::*)(const QString &, QStringList &);
+    const auto tellHooks = [&](Hook hook) {
+        if (!m_hooks)
+            return;
+        QStringList messages;
+        const bool isGood = (m_hooks->*hook)(folder, messages);
+        ForwardMessages(messages, isGood ? mlNormal : mlWarning);
+    };
+    tellHooks(&TPluginApiWrapper::AfterUpdateImport);
+    if (!ImportContent(update, folder))
+        return false;
+    // The program that replaces the files records the update when it has done so.
+    if (!m_programUpdateStarted)
+        RecordInstalledUpdate(update.UpdNr);
+    tellHooks(&TPluginApiWrapper::AfterUpdateFinished);
+    return true;
+}
+
+bool TVakStandardUpdateImporter::ImportContent(const TVakUpdateItem &update, const QString &folder)
+{
+    switch (KindOf(update)) {
+    case ukData:
+        return ImportDataUpdate(folder);
+    case ukPrices:
+        return ImportPriceUpdate(folder);
+    case ukProgram:
+        return ImportProgramUpdate(update, folder);
+    case ukConfiguration:
+        return UpdateConfiguration(m_config, folder, Batch, m_report);
+    case ukDocuments:
+        return ImportDocumentPackage(update, folder);
+    default:
+        return false;
+    }
+}
+
+void TVakStandardUpdateImporter::RecordInstalledUpdate(const QString &number)
+{
+    QStringList installed = m_installed;
+    if (!installed.contains(number)) {
+        installed << number;
+        if (GetNamedValue(savesUpdateValue) == "1"_L1) {
+            m_hooks->SetNamedValue(lastUpdateValue, number);
+            installed = {number};
+        }
+    }
+    WriteUpdateList(m_config, installed);
+    m_installed = installed;
+}
+
+void TVakStandardUpdateImporter::ClearInstalledUpdates()
+{
+    m_installed.clear();
+    WriteUpdateList(m_config, m_installed);
+}
+
+void TVakStandardUpdateImporter::DeleteUnpackedFolder(const QString &folder, bool keepReport)
+{
+    if (!keepReport || !IsExistingFile(folder + u'\\' + reportFile)) {
+        DeleteDirectory(folder, true);
+        return;
+    }
+    EnumerateDirectory(folder + u'\\', u"*.*"_s, [&](const QString &, const QFileInfo &entry) {
+        const QString path = folder + u'\\' + entry.fileName();
+        if (entry.isDir())
+            DeleteDirectory(path, true);
+        else if (entry.fileName().compare(reportFile, Qt::CaseInsensitive) != 0)
+            UniDeleteFile(path);
+        return true;
+    });
+}
+
+void TVakStandardUpdateImporter::BuildSearchIndex()
+{
+    if (OnUpdateStarted)
+        OnUpdateStarted(searchIndexStep);
+    Tell(u"!!Suchindex erzeugen..."_s);
+    try {
+        if (CreateSearchIndexes(m_database, false, ibAlways, m_report))
+            Tell(u"!!Suchindex wurde erzeugt"_s);
+        else
+            Tell(u"!!Suchindex wurde nicht erzeugt"_s, mlError);
+    } catch (const std::exception &e) {
+        m_report.Message(
+            WideFormatText(TranslateWideText(u"!!Fehler bei der Indexerstellung: %s"_s), {GetExceptionTextW(e)}),
+            mlError);
+    }
+    if (OnUpdateFinished)
+        OnUpdateFinished(searchIndexStep);
+}
+
+// What the updates bring
+
+bool TVakStandardUpdateImporter::ImportDataUpdate(const QString &folder)
+{
+    const WaitCursor cursor;
+    Tell(u"!!Starte Import!"_s);
+    try {
+        if (!ImportTables(folder))
+            return false;
+        // These rows stay, also when the update has to be repeated for its texts.
+        m_dataChanged |= !m_selectedKinds.testFlag(ukProgram);
+        m_needsSearchIndex |= IsSearchIndexAutoInvalidate(m_config);
+        TVakMergeLuceneWorker texts;
+        texts.TargetPath = m_config.Read(Settings::fulltextFolder);
+        texts.SourcePath = folder + u"\\Lucene"_s;
+        texts.Password = m_config.ReadEncryptedString(Settings::fulltextPasswordKey);
+        texts.External = m_config.Read(Settings::fulltextOwnProcess);
+        if (texts.Run(m_report))
+            return true;
+        Tell(u"!!Fehler beim Datenupdate"_s, mlError);
+    } catch (const std::exception &e) {
+        m_report.Message(WideFormatText(TranslateWideText(u"!!Fehler beim Datenupdate: %s"_s), {GetExceptionTextW(e)}),
+                         mlError);
+    }
+    return false;
+}
+
+// All tables or none. False when the run was cancelled.
+bool TVakStandardUpdateImporter::ImportTables(const QString &folder)
+{
+    const auto description = m_config.GetDataBaseDescription();
+    const QString password = ReadDatabasePassword(m_database);
+    const BulkWriting bulk(m_database, true);
+    DbTransaction transaction(m_database);
+    // With the rows that it was made of.
+    InvalidateSearchIndexes(m_database);
+    bool isStructureChanged = false;
+    const int count = description->TableCount();
+    for (int i = 0; i < count; ++i) {
+        const QString table = description->GetTable(i).name;
+        const auto importer = CreateTableImporter(password);
+        if (!importer->Import(table, folder) || m_report.Cancelled())
+            return false;
+        isStructureChanged |= table == StructureTable && importer->GetRowCount() > 0;
+        if (OnOverallProgress)
+            OnOverallProgress(i + 1, count);
+    }
+    transaction.Commit();
+    m_structureChanged |= isStructureChanged;
+    return true;
+}
+
+std::unique_ptr<TImportXMLToTable> TVakStandardUpdateImporter::CreateTableImporter(const QString &password)
+{
+    return std::make_unique<TImportXMLToTable>(m_database, password, m_report);
+}
+
+bool TVakStandardUpdateImporter::ImportPriceUpdate(const QString &folder)
+{
+    const QStringList files = ListFilesInDirectory(folder);
+    if (files.isEmpty() || !ImportPrices) {
+        Tell(u"!!Fehler beim Preisupdate"_s, mlError);
+        return false;
+    }
+    const bool isStored = ImportPrices(m_database, files.first(), m_importFolder + u"\\price.log"_s);
+    Tell(isStored ? u"!!Preisupdate erfolgreich"_s : u"!!Fehler beim Preisupdate"_s, isStored ? mlNormal : mlError);
+    m_dataChanged |= isStored && !m_selectedKinds.testFlag(ukProgram);
+    return isStored;
+}
+
+bool TVakStandardUpdateImporter::ImportProgramUpdate(const TVakUpdateItem &update, const QString &folder)
+{
+    if (m_config.GetPelmarIstRunning()) {
+        CopyProgramFiles(m_config, folder, m_report);
+    } else {
+        PrepareProgramUpdater(m_config, folder, update.UpdNr, m_report);
+        m_programUpdateStarted = true;
+    }
+    return true;
+}

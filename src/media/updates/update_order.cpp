@@ -1,0 +1,39 @@
+#include "media/updates/update_order.h"
+
+#include <QScopedValueRollback>
+
+namespace
+{
+const Setting<FilePath> lastReference{u"PELMAR\\Update\\CompareCVK"_s};
+const Setting<QString> lastFilter{u"PELMAR\\Update\\CopyFilterMode"_s};
+const Setting<bool> hasLog{u"PELMAR\\Update\\WriteLog"_s, false};
+const Setting<FilePath> lastLog{u"PELMAR\\Update\\LogDateiName"_s, u"Log\\ImportLinks.log"_s};
+} // namespace
+
+UpdateOrder LoadUpdateOrder(TVakConfig &config, const QString &variant)
+{
+    UpdateOrder order{.medium = LoadMediaOrder(config, GetLastExportType(config), variant)};
+    const QScopedValueRollback readVariant(config.ReadVariant, variant);
+    order.reference = config.Read(lastReference);
+    order.filter = GetUpdateModeFromName(config.Read(lastFilter));
+    order.medium.log = {.fileName = config.Read(hasLog) ? config.Read(lastLog) : QString(),
+                        .isUnicode = config.IsUnicodeLogFile()};
+    return order;
+}
+
+void SaveUpdateOrder(const UpdateOrder &order, TVakConfig &config)
+{
+    ConfigCache cache(config);
+    const QScopedValueRollback writeVariant(config.WriteVariant, order.medium.variant);
+    config.Write(lastReference, order.reference);
+    config.Write(lastFilter, GetUpdateModeName(order.filter));
+    config.Write(hasLog, !order.medium.log.fileName.isEmpty());
+    config.Write(lastLog, order.medium.log.fileName);
+    cache.Finish();
+}
+
+QString ReadUpdateFolder(TVakConfig &config)
+{
+    const QString folder = config.ReadString(Settings::updateFolderKey);
+    return folder.contains(u'%') ? folder : config.ReadFileName(Settings::updateFolderKey);
+}

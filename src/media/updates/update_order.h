@@ -1,0 +1,32 @@
+#pragma once
+
+#include "db/database_routines.h"
+#include "media/cd/media_order.h"
+
+namespace Settings
+{
+// Whether users get updates at all. Media that were made without cannot be referred to.
+inline const Setting<bool> updatesEnabled{u"VIEWER\\MitUpdate"_s, false};
+// Above 0 there are updates of programs and of the configuration too.
+inline const Setting<int> updateProtection{u"PELMAR\\Update\\CryptionMode"_s, 0};
+inline const Setting<bool> updateSizes{u"PELMAR\\Update\\UpdateShowZipSize"_s, false}; // stand in the list
+// What the author chose last, as the order below; the folder is read with ReadUpdateFolder.
+inline const QString updateFolderKey = u"PELMAR\\Update\\Downloadpath"_s;
+inline const Setting<QString> updateVariant{u"PELMAR\\Update\\SelectedConfig"_s};
+} // namespace Settings
+
+// What an author orders: an update for those who have a medium of the catalogue. File names have the stored form.
+struct UpdateOrder {
+    QString reference; // the project file of that medium
+    // How it would be made now. An update has no folder, identifier or password of its own.
+    MediaOrder medium;
+    UpdateMode filter = umIgnore;
+};
+
+// The order that the settings describe, with what the author chose last.
+UpdateOrder LoadUpdateOrder(TVakConfig &config, const QString &variant);
+// But for the content and the viewer.
+void SaveUpdateOrder(const UpdateOrder &order, TVakConfig &config);
+
+// Where the updates are published. It can name environment variables as %NAME%.
+QString ReadUpdateFolder(TVakConfig &config);

@@ -1,0 +1,172 @@
+#include "media/updates/update_selection.h"
+
+#include "base/number_date_text.h"
+#include "base/text_table.h"
+#include "base/translation.h"
+
+namespace
+{
+// All must be installed, in their order.
+const Setting<bool> isOrderFixed{u"PELMAR\\Update\\Fixed"_s, false};
+// The user may leave out the last ones, but none before.
+const Setting<bool> chosenOneByOne{u"PELMAR\\Update\\UpdateSelSingle"_s, false};
+// The catalogue whose updates were installed last.
+const Setting<QString> lastCatalogue{u"USER\\Update\\AktUpdCdId"_s};
+
+const QString wrongOrder = u"!!Falsche Reihenfolge oder keine Aktualisierung gewählt!"_s;
+
+const QStringList selectableTypes = {UpdateTypes::data,    UpdateTypes::prices,        UpdateTypes::sync,
+                                     UpdateTypes::program, UpdateTypes::configuration, UpdateTypes::documents};
+
+QStringList Sorted(QStringList numbers)
+{
+    SortStringsNatural(numbers);
+    return numbers;
+}
+} // namespace
+
+UpdateSelection::UpdateSelection(TVakStandardUpdateImporter &importer, TVakConfig &config)
+    : m_importer(importer), m_config(config)
+{
+}
+
+void UpdateSelection::Load()
+{
+    m_rows.clear();
+    const bool isFixed = m_config.Read(isOrderFixed);
+    const bool isFree = m_config.Read(chosenOneByOne);
+    for (const QString &number : m_importer.GetApplicableUpdates()) {
+        const int index = m_importer.GetUpdates().IndexOfUpdNr(number);
+        if (index < 0)
+            continue;
+        Row row = {.update = m_importer.GetUpdates().Items(index)};
+        row.canBeChosen = row.update.Verfuegbar && selectableTypes.contains(row.update.Typ);
+        m_rows.push_back(row);
+    }
+    MarkInstalled();
+    for (Row &row : m_rows) {
+        row.isChosen = isFixed && row.canBeChosen;
+        row.isFixed = row.isChosen && !isFree;
+    }
+}
+
+void UpdateSelection::MarkInstalled()
+{
+    for (Row &row : m_rows) {
+        if (!m_importer.GetInstalledUpdates().contains(row.update.UpdNr))
+            continue;
+        row.isInstalled = true;
+        row.canBeChosen = row.isFixed = row.isChosen = false;
+    }
+}
+
+void UpdateSelection::Forbid()
+{
+    for (Row &row : m_rows)
+        row.canBeChosen = row.isFixed = row.isChosen = false;
+}
+
+void UpdateSelection::Toggle(int row)
+{
+    Row &toggled = m_rows.at(size_t(row));
+    if (toggled.canBeChosen && !toggled.isFixed)
+        toggled.isChosen = !toggled.isChosen;
+}
+
+void UpdateSelection::Choose(const QStringList &numbers)
+{
+    for (Row &row : m_rows)
+        row.isChosen = row.canBeChosen && numbers.contains(row.update.UpdNr);
+}
+
+void UpdateSelection::ChooseAll()
+{
+    for (Row &row : m_rows)
+        row.isChosen = row.canBeChosen;
+}
+
+QStringList UpdateSelection::GetChosenNumbers() const
+{
+    QStringList numbers;
+    for (const Row &row : m_rows) {
+        if (row.isChosen)
+            numbers << row.update.UpdNr;
+    }
+    TVakUpdates &updates = m_importer.GetUpdates();
+    std::ranges::sort(numbers, {}, [&](const QString &number) { return updates.IndexOfUpdNr(number); });
+    return numbers;
+}
+
+bool UpdateSelection::NeedsAdministrator() const
+{
+    return std::ranges::any_of(m_rows, [](const Row &row) {
+        return row.isChosen && row.update.Typ == UpdateTypes::program &&
+               std::ranges::any_of(row.update.ExtCols, [](const QString &column) {
+                   return column.section(u'=', 0, 0).trimmed().compare("NeedAdmin"_L1, Qt::CaseInsensitive) == 0 &&
+                          TextToBool(column.section(u'=', 1));
+               });
+    });
+}
+
+QString UpdateSelection::FindOrderProblem()
+{
+    if (!m_config.Read(isOrderFixed))
+        return {};
+    if (m_config.Read(chosenOneByOne)) {
+        QStringList missing;
+        for (const Row &row : m_rows) {
+            if (!row.isInstalled)
+                missing << row.update.UpdNr;
+        }
+        const QStringList chosen = Sorted(GetChosenNumbers());
+        const bool isWithoutGap = !chosen.isEmpty() && Sorted(missing).mid(0, chosen.size()) == chosen;
+        return isWithoutGap ? QString() : TranslateWideText(wrongOrder);
+    }
+    if (HasSequence())
+        return {};
+    const bool hasFixed = std::ranges::any_of(m_rows, [](const Row &row) { return row.isChosen && row.isFixed; });
+    return hasFixed ? TranslateWideText(wrongOrder) : GetNoUpdateMessage();
+}
+
+// Each chosen update must be newer than the one before it, and the first newer than all that are installed.
+bool UpdateSelection::HasSequence()
+{
+    const QStringList chosen = Sorted(GetChosenNumbers());
+    if (chosen.isEmpty())
+        return false;
+    qint64 last = chosen.first().toLongLong() - 1;
+    if (const QStringList installed = Sorted(m_importer.GetInstalledUpdates()); !installed.isEmpty())
+        last = ForgetUpdatesOfOtherCatalogue(installed.last()) ? 0 : installed.last().toLongLong();
+    if (last < 0)
+        return false;
+    for (const QString &number : chosen) {
+        if (number.toLongLong() <= last)
+            return false;
+        last = number.toLongLong();
+    }
+    return true;
+}
+
+bool UpdateSelection::ForgetUpdatesOfOtherCatalogue(const QString &lastInstalled)
+{
+    TVakUpdates &updates = m_importer.GetUpdates();
+    const QString identifier = m_config.GetKennung(false);
+    const int index = updates.IndexOfUpdNr(lastInstalled);
+    if (index < 0 || BelongsToCatalogue(updates.Items(index), m_config))
+        return false;
+    const ConfigCache cache(m_config);
+    m_config.Write(lastCatalogue, identifier);
+    m_importer.ClearInstalledUpdates();
+    return true;
+}
+
+QString UpdateSelection::GetNoUpdateMessage() const
+{
+    QStringList kinds;
+    if (m_importer.GetSelectedKinds().testFlag(ukData))
+        kinds << TranslateWideText(u"!!Datenupdate"_s);
+    if (m_importer.GetSelectedKinds().testFlag(ukPrices))
+        kinds << TranslateWideText(u"!!Preisupdate"_s);
+    const QString message = TranslateWideText(u"!!Keine Aktualisierung vorhanden!"_s);
+    return kinds.isEmpty() ? message : kinds.join(u'/') + u"\n "_s + message;
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "media/updates/update_list.h"
+
+class RunReport;
+
+// The server from which users fetch the updates, for authors who cannot publish into its folder directly. Its settings
+// are those of the connection "Upload" below this key.
+inline const QString updateConnectionKey = u"USER\\Update"_s;
+
+bool HasUpdateServer(TVakConfig &config);
+// Sends the files of an update there and then the list, so that nobody is offered what has not arrived. False when it
+// was cancelled or failed, with messages.
+bool SendUpdate(const TVakUpdates &updates, int index, TVakConfig &config, RunReport &report);

@@ -1,0 +1,163 @@
+#include "media/forms/media_wizard.h"
+#include "media/forms/viewer_panel.h"
+
+#include "read_table.h"
+#include "wizard_test.h"
+
+#include "config/program_settings.h"
+#include "serialstart/structure_tree.h"
+
+#include <QGroupBox>
+#include <QTimer>
+
+namespace
+{
+class MediaWizard : public WizardTest
+{
+protected:
+    MediaWizard()
+    {
+        config.WriteFileName(Settings::cdViewerKey, folder.Write(u"cd/Vak.exe"_s));
+        config.Write(Settings::severalRootNodes, true);
+        WriteStrukturRootNodes(config, {{u"HL.20"_s}, {u"HL.25"_s}});
+    }
+};
+} // namespace
+
+TEST_F(MediaWizard, MakesWhatTheAutomationCommandMakes)
+{
+    WhenModal([&](QDialog &wizard) {
+        GoTo(wizard, u"tshDateiWahl"_s);
+        Type(wizard, u"FilenameEditPfad"_s, folder.Native(u"wizard"_s));
+        GoTo(wizard, u"tshOtherSettings"_s);
+        Find<QGroupBox>(wizard, u"gbx_Kennung"_s).setChecked(true);
+        Type(wizard, u"edt_Kennung"_s, u"KAT"_s);
+        Click(wizard, u"btnStarten"_s);
+        EXPECT_EQ(Page(wizard), u"tshExport"_s);
+        Click(wizard, u"btnSchliessen"_s);
+    });
+    ShowMediaWizard(&owner);
+    TestReport report;
+    EXPECT_TRUE(ExportCDBatch(database, {folder.Native(u"batch"_s), u"HL.20\tHL.25"_s, {}, {}, u"KAT"_s, {}}, report));
+
+    EXPECT_TRUE(folder.Read(u"wizard/Vak.cvk"_s) == folder.Read(u"batch/Vak.cvk"_s));
+    Medium wizard(folder.Path(u"wizard"_s));
+    Medium batch(folder.Path(u"batch"_s));
+    for (const TVakDataBaseTable &table : *config.GetDataBaseDescription())
+        EXPECT_TRUE(ReadTable(wizard.database, table.name) == ReadTable(batch.database, table.name))
+            << table.name.toStdString();
+    EXPECT_TRUE(wizard.database.BaugruppeExists({u"HL.25"_s}));
+}
+
+TEST_F(MediaWizard, TellsWhatIsMissingBeforeAnythingIsWritten)
+{
+    config.Write(Settings::hasIdentifier, true);
+    config.Write(Settings::catalogueIdentifier, u"A/B:/C"_s);
+    WriteStrukturRootNodes(config, {});
+    ScriptedUser user;
+    WhenModal([&](QDialog &wizard) {
+        GoTo(wizard, u"tshHauptauswahl"_s);
+        Click(wizard, u"RadioStartTyp1"_s);
+        Click(wizard, u"btnWeiter"_s);
+        user.Expect(u"keine Selektion eines Knotens"_s);
+        Click(wizard, u"btnWeiter"_s);
+        wizard.findChild<TVakStructTreeView *>()->ShowRootNodes({{u"HL.20"_s}});
+        Click(wizard, u"btnWeiter"_s);
+
+        for (const auto &[target, message] : {std::pair(QString(), u"darf nicht leer sein"_s),
+                                              std::pair(folder.Native(u"cd/"_s), u"gleich dem Viewerverzeichnis"_s),
+                                              std::pair(catalogue.folder.Native(), u"liegt der Katalog"_s)}) {
+            Type(wizard, u"FilenameEditPfad"_s, target);
+            user.Expect(message);
+            Click(wizard, u"btnWeiter"_s);
+            EXPECT_EQ(Page(wizard), u"tshDateiWahl"_s);
+        }
+        Type(wizard, u"FilenameEditPfad"_s, folder.Native(u"medium"_s));
+        GoTo(wizard, u"tshOtherSettings"_s);
+        Find<QGroupBox>(wizard, u"gbx_Encryption"_s).setChecked(true);
+        user.Expect(u"konfigurieren Sie ein Passwort"_s);
+        Click(wizard, u"btnStarten"_s);
+        Find<QGroupBox>(wizard, u"gbx_Encryption"_s).setChecked(false);
+        EXPECT_FALSE(QFile::exists(folder.Native(u"medium"_s)));
+
+        user.Expect(u"entfernt:\r\n/:"_s);
+        Click(wizard, u"btnUebernehmen"_s);
+        wizard.reject();
+    });
+    ShowMediaWizard(&owner);
+    EXPECT_EQ(LoadMediaOrder(config, CD, {}).identifier, u"ABC"_s);
+    EXPECT_EQ(ReadStrukturRootNodes(config), (QList<VersionedKey>{{u"HL.20"_s}}));
+}
+
+TEST_F(MediaWizard, AsksBeforeItReplacesOrStops)
+{
+    folder.Write(u"medium/Vak.exe"_s, "former");
+    config.Write(Settings::mediaFolder.Of(GetExportTypeKey(CD)), folder.Path(u"medium"_s));
+    ScriptedUser user;
+    WhenModal([&](QDialog &wizard) {
+        GoTo(wizard, u"tshOtherSettings"_s);
+        user.Expect(u"überschreiben"_s, mbNo);
+        Click(wizard, u"btnStarten"_s);
+        EXPECT_EQ(Page(wizard), u"tshDateiWahl"_s);
+        EXPECT_EQ(folder.Read(u"medium/Vak.exe"_s), "former");
+
+        GoTo(wizard, u"tshOtherSettings"_s);
+        user.Expect(u"überschreiben"_s, mbYes);
+        user.Expect(u"wirklich abbrechen"_s, mbYes);
+        QTimer::singleShot(0, &wizard, [&wizard] { Click(wizard, u"btnEnde"_s); });
+        Click(wizard, u"btnStarten"_s);
+        EXPECT_FALSE(wizard.isVisible());
+    });
+    ShowMediaWizard(&owner);
+    EXPECT_THROW(CheckMediumIsComplete(folder.Path(u"medium"_s)), CVException);
+}
+
+TEST_F(MediaWizard, KeepsTheChoicesOfEachTypeAndVariant)
+{
+    config.AddVariant(u"Händler"_s);
+    for (const QString &variant : {QString(), u"Händler"_s}) {
+        for (const int type : {Stick, Intranet, CDAndTablet}) {
+            const QString name = variant + ExportTypes()[type].name;
+            const bool copiesData = ExportTypes()[type].copiesData;
+            MediaOrder order{.exportType = type, .variant = variant, .targetFolder = folder.Path(name)};
+            order.identifier = variant;
+            order.password = copiesData ? name : QString();
+            order.allMaterials = order.updateFullText = variant.isEmpty();
+            order.log.fileName = folder.Path(name + u".log"_s);
+            SaveMediaOrder(order, config);
+        }
+    }
+    for (const QString &variant : {QString(), u"Händler"_s}) {
+        for (const int type : {Stick, Intranet, CDAndTablet}) {
+            const QString name = variant + ExportTypes()[type].name;
+            const MediaOrder order = LoadMediaOrder(config, type, variant);
+            EXPECT_EQ(order.targetFolder, folder.Path(name));
+            EXPECT_EQ(order.identifier, variant);
+            EXPECT_EQ(order.password, ExportTypes()[type].copiesData ? name : QString());
+            EXPECT_EQ(order.allMaterials && order.updateFullText, variant.isEmpty());
+            EXPECT_EQ(order.log.fileName, folder.Path(name + u".log"_s));
+        }
+    }
+}
+
+TEST_F(MediaWizard, KeepsTheAuthorsOwnViewerWhileAnotherOneIsChosen)
+{
+    const QString key = u"PELMAR\\TestViewer"_s;
+    const QString own = folder.Path(u"own\\Viewer.exe"_s);
+    TFormDlgSelectViewerPanel panel(&owner);
+    panel.OfferCDViewerModes(true);
+    panel.LoadViewerSetting(key); // nobody has chosen yet
+    EXPECT_EQ(panel.GetViewerProgram(), ViewerProgramByMode(vmDesktop, {}));
+    const QWidget &window = *panel.GetMainPanel();
+    Click(window, u"RadioButtonUserDefined"_s);
+    Type(window, u"FilenameEditViewer"_s, PathMap::ToNative(own));
+    EXPECT_EQ(panel.GetViewerProgram(), own);
+    Click(window, u"RadioButtonJavaViewer"_s);
+    panel.SaveViewerSetting(key);
+
+    panel.OfferCDViewerModes(false); // for another medium
+    panel.LoadViewerSetting(key);
+    EXPECT_EQ(panel.GetViewerProgram(), ViewerProgramByMode(vmDesktop, {}));
+    Click(window, u"RadioButtonUserDefined"_s);
+    EXPECT_EQ(panel.GetViewerProgram(), own);
+}

@@ -1,0 +1,331 @@
+#include "media_test.h"
+
+#include "base/host_services.h"
+#include "base/number_date_text.h"
+#include "base/zip_files.h"
+#include "catalog/document_record.h"
+#include "media/cd/external_installers.h"
+#include "media/updates/update_creator.h"
+#include "media/updates/update_editing.h"
+#include "media/updates/update_importer.h"
+#include "media/updates/update_report.h"
+#include "read_table.h"
+#include "support/scripted_user.h"
+
+namespace
+{
+// A catalogue, the medium that its users have, and the folder of its updates.
+class UpdateCreator : public testing::Test
+{
+protected:
+    UpdateCreator()
+    {
+        source.config.Write(Settings::updatesEnabled, true);
+        source.config.Write(Settings::pricesEnabled, true);
+        source.config.Write(Settings::updateProtection, 1);
+        order.medium = {.nodes = {{u"0"_s}}, .cdViewer = folder.Write(u"viewer/Vak.exe"_s), .allMaterials = true};
+        order.reference = folder.Path(u"medium\\Vak.cvk"_s);
+        updates.Folder = folder.Path(u"updates"_s);
+    }
+
+    void MakeMedium(const QString &name = u"medium"_s)
+    {
+        MediaOrder medium = order.medium;
+        medium.targetFolder = folder.Path(name);
+        medium.identifier = u"KAT"_s;
+        TestReport media;
+        ASSERT_TRUE(TBrannokCDCreator(medium, source.database, media).ExportCD())
+            << media.messages.join(u'\n').toStdString();
+    }
+
+    int Add(const QString &type = UpdateTypes::data)
+    {
+        TVakUpdateItem &update = updates.Add();
+        update.Verfuegbar = false;
+        update.Typ = type;
+        return updates.Count() - 1;
+    }
+    bool Build(int index)
+    {
+        report.messages.clear();
+        const bool isBuilt = TBrannokUpdateCreator(order, source.database, report).BuildUpdate(updates, index);
+        EXPECT_EQ(isBuilt, updates.Items(index).Verfuegbar);
+        return isBuilt;
+    }
+    void Install(Medium &medium, int index)
+    {
+        TBrannokUpdateImporter importer(medium.database, report);
+        importer.OfflineFolder = updates.Folder;
+        importer.Batch = true;
+        ASSERT_EQ(importer.FetchUpdateList(), UpdateListState::Read) << Messages();
+        importer.RunUpdates({updates.Items(index).UpdNr});
+        EXPECT_TRUE(importer.GetInstalledUpdates().contains(updates.Items(index).UpdNr)) << Messages();
+    }
+    std::string Messages() const { return report.messages.join(u'\n').toStdString(); }
+    QStringList List(const QString &name)
+    {
+        QStringList files;
+        FindFilesToList(files, folder.Path(name), u"*.*"_s, false, true);
+        return files;
+    }
+
+    SampleCatalogue source;
+    StoredTempDir folder;
+    UpdateOrder order;
+    TVakUpdates updates;
+    TestReport report;
+};
+
+void ChangeData(TVakDbs &database)
+{
+    const QStringList rowKey = {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s};
+    database.UpdateRecord(RowTable, rowKey, {u"HY-131"_s, {}, u"00002"_s}, {{u"K_MENGE"_s, u"99"_s}}, nullptr);
+    database.DeleteRecords(RowTable, rowKey, {u"HY-131"_s, {}, u"00003"_s});
+    database.DeleteRecords(u"ICONS"_s, {u"I_ICON"_s}, {u"KM"_s});
+    database.UpdateRecord(u"PREISE"_s, {u"P_MATNR"_s}, {u"1010200"_s}, {{u"P_PREIS"_s, u"7.50"_s}}, nullptr);
+    TFastMemoryStream picture;
+    picture.write("another picture");
+    database.WriteBlobFromStream(u"ICONS"_s, {u"I_ICON"_s}, {u"HL"_s}, u"I_DATA"_s, picture, nullptr);
+}
+} // namespace
+
+TEST_F(UpdateCreator, BringsAMediumToTheStateOfTheCatalogue)
+{
+    for (const QString &password : {QString(), u"Zugang"_s}) {
+        order.medium.password = password;
+        MakeMedium();
+        ChangeData(source.database);
+        const int index = Add();
+        ASSERT_TRUE(Build(index)) << Messages();
+        const QString archive = updates.Folder + u'\\' + updates.Items(index).Zipdatei;
+        EXPECT_LT(QueryFileSize(archive), 100'000);
+
+        Medium medium(folder.Path(u"medium"_s));
+        Install(medium, index);
+        MakeMedium(u"new"_s);
+        Medium expected(folder.Path(u"new"_s));
+        for (const TVakDataBaseTable &table : *source.config.GetDataBaseDescription()) {
+            if (table.name == "KEYVALUE"_L1) // tells that the search index is another one now
+                continue;
+            EXPECT_EQ(ReadTable(medium.database, table.name, false), ReadTable(expected.database, table.name, false))
+                << table.name.toStdString();
+        }
+    }
+}
+
+TEST_F(UpdateCreator, DocumentsHaveAnArchiveForEachLanguage)
+{
+    MakeMedium();
+    const int index = Add();
+    const QString name = updates.Items(index).GetZipFileName();
+    const auto touch = [&](const QString &language) {
+        const QString file = source.config.GetPdfPath() + u"\\ba-radlader-%1.html"_s.arg(language.toLower());
+        ASSERT_EQ(SetFileAgeByName(file, DosDateTime(QDateTime::currentDateTime().addSecs(10))), 0);
+    };
+    touch(u"DE"_s);
+    touch(u"EN"_s);
+    ASSERT_TRUE(Build(index)) << Messages();
+    ASSERT_EQ(updates.Items(index).ExtCols.size(), 2);
+    EXPECT_EQ(updates.Items(index).ExtCols[0], u"DE,EN"_s);
+    EXPECT_EQ(List(u"updates"_s),
+              QStringList({u"update.txt"_s, name, u"update_00001\\DE.zip"_s, u"update_00001\\EN.zip"_s}));
+    StoredTempDir content;
+    EXPECT_TRUE(UnzipAllWithProgress(updates.Folder + u"\\update_00001\\DE.zip"_s, content.Path()));
+    EXPECT_EQ(QDir(content.Native()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList(u"Doku"_s));
+
+    // Built again, it has no archives that nobody needs.
+    DeleteDirectoryTree(folder.Path(u"medium"_s), true);
+    MakeMedium();
+    ASSERT_TRUE(Build(index)) << Messages();
+    EXPECT_EQ(List(u"updates"_s), QStringList({u"update.txt"_s, name}));
+    ASSERT_TRUE(updates.Load());
+    EXPECT_EQ(updates.Items(index).ExtCols, QStringList()); // or viewers would ask for them
+}
+
+TEST_F(UpdateCreator, AFailureLeavesWhatWasPublished)
+{
+    MakeMedium();
+    const int index = Add();
+    updates.Save();
+    folder.Write(u"updates/update_00001.zip"_s, "former");
+    const QByteArray list = folder.Read(u"updates/update.txt"_s);
+    const QString reference = order.reference;
+    const struct {
+        QString message;
+        std::function<void()> prepare;
+        std::function<void()> restore;
+    } cases[] = {
+        {u"nicht gefunden"_s, [&] { order.reference += u'x'; }, [&] { order.reference = reference; }},
+        {u"Update Manager nicht aktiviert"_s,
+         [&] { Medium(folder.Path(u"medium"_s)).config.Write(Settings::updatesEnabled, false); },
+         [&] { Medium(folder.Path(u"medium"_s)).config.Write(Settings::updatesEnabled, true); }},
+        {u"nicht vollständig"_s, [&] { folder.Write(u"medium/UNFERTIG.txt"_s); },
+         [&] { QFile::remove(folder.Native(u"medium/UNFERTIG.txt"_s)); }},
+        {u"  Stücklistendaten (KATALOG)"_s,
+         [&] {
+             TVakDataBaseDescription description;
+             source.config.AssignDataBaseDescription(description);
+             description.AddField(RowTable, u"X_NEW"_s, {}, 10, dtString, 0, ltUserDefined, false);
+             source.config.WriteDataBaseDescription(description);
+         },
+         [&] {}},
+    };
+    for (const auto &[message, prepare, restore] : cases) {
+        prepare();
+        EXPECT_FALSE(Build(index));
+        EXPECT_TRUE(Messages().find(message.toStdString()) != std::string::npos) << Messages();
+        restore();
+        EXPECT_EQ(folder.Read(u"updates/update_00001.zip"_s), "former");
+        EXPECT_EQ(folder.Read(u"updates/update.txt"_s), list);
+    }
+    EXPECT_EQ(HostServices::Current().GetHostGlobalValue(u"UpdateBuildPath"_s), QString());
+}
+
+TEST_F(UpdateCreator, ProgramUpdatesHoldWhatIsNewInTheViewer)
+{
+    folder.Write(u"viewer/lib/a.dll"_s);
+    TVakExtInstall installer;
+    installer.InstallExe = source.folder.Write(u"tools/driver.exe"_s, "1");
+    installer.NeedAdmin = true;
+    TVakExtInstList installers;
+    installers.Add(installer);
+    installers.SaveToConfig(source.config);
+    MakeMedium();
+    const int index = Add(UpdateTypes::program);
+    EXPECT_FALSE(Build(index)) << "nothing has changed";
+
+    folder.Write(u"viewer/lib/a.dll"_s, "new");
+    folder.Write(u"viewer/vak.cvk"_s, "of the viewer");
+    folder.Write(u"viewer/adobe/b.dll"_s, "new");
+    ASSERT_TRUE(Build(index)) << Messages();
+    const auto unpacked = [&] {
+        StoredTempDir content;
+        EXPECT_TRUE(UnzipAllWithProgress(updates.Folder + u"\\progupd_00001.zip"_s, content.Path()));
+        QStringList files;
+        FindFilesToList(files, content.Path(), u"*.*"_s, false, true);
+        return files;
+    };
+    EXPECT_EQ(unpacked(), QStringList({u"Vak.cvk"_s, u"lib\\a.dll"_s}));
+    EXPECT_EQ(updates.Items(index).ExtCols, QStringList());
+
+    source.folder.Write(u"tools/driver.exe"_s, "2");
+    ASSERT_TRUE(Build(index)) << Messages();
+    EXPECT_EQ(unpacked(), QStringList({u"Vak.cvk"_s, u"lib\\a.dll"_s, u"tools\\driver.exe"_s}));
+    EXPECT_EQ(updates.Items(index).ExtCols, QStringList(u"NeedAdmin=True"_s));
+}
+
+TEST_F(UpdateCreator, ConfigurationUpdatesHoldTheProjectFileAndNewPictures)
+{
+    const QString logo = u"VIEWER\\Icon"_s;
+    source.config.WriteFileName(logo, folder.Write(u"a.png"_s));
+    MakeMedium();
+    source.config.WriteFileName(logo, folder.Write(u"b.png"_s));
+    const int index = Add(UpdateTypes::configuration);
+    updates.Items(index).Katalogkennung = u"KAT"_s;
+    ASSERT_TRUE(Build(index)) << Messages();
+    StoredTempDir content;
+    EXPECT_TRUE(UnzipAllWithProgress(updates.Folder + u"\\configup_00001.zip"_s, content.Path()));
+    EXPECT_TRUE(QFile::exists(content.Native(u"Logo/b.png"_s)));
+    TVakConfigExe config;
+    config.SetMainConfigFile(content.Path(u"Vak.cvk"_s), true);
+    EXPECT_EQ(config.ReadString(u"VIEWER\\Kennung"_s), u"KAT"_s);
+
+    source.config.Write(Settings::updateProtection, 2);
+    EXPECT_FALSE(TVakStandardUpdateCreator(order, source.database, report).BuildUpdate(updates, index));
+
+    Medium medium(folder.Path(u"medium"_s));
+    Install(medium, index);
+    EXPECT_EQ(medium.config.ReadFileName(logo), folder.Path(u"medium\\Logo\\b.png"_s));
+    EXPECT_TRUE(IsExistingFile(medium.config.ReadFileName(logo)));
+}
+
+TEST_F(UpdateCreator, TheReportShowsWhatAnUpdateBrings)
+{
+    const QString key = u"PELMAR\\Update\\UpdateReport"_s;
+    TStuecklistenFelder columns;
+    for (const QString &name : {u"KATALOG.K_MENGE"_s, u"MAT.M_TEXTNR"_s}) {
+        auto column = std::make_unique<TStuecklistenFeld>(name);
+        column->StdText = false;
+        column->Text.SetText(source.config.GetViewerLanguage(), u"<"_s + name);
+        columns.AddFeld(std::move(column));
+    }
+    source.config.WriteStuecklistenFelder(key + u"\\KatFields"_s, columns);
+    source.config.Write(Settings::updateReport, true);
+    source.config.DeleteKey(Settings::updateReportTemplate.key);
+    MakeMedium();
+    ChangeData(source.database);
+    const int index = Add();
+    ASSERT_TRUE(Build(index)) << "without a template there is no report, but an update";
+    EXPECT_TRUE(Messages().find("Keine HTML-Vorlage definiert") != std::string::npos);
+
+    source.config.Write(Settings::updateReportTemplate,
+                        folder.Write(u"report.html"_s, "<h1>##UPD.NO##</h1>\n<####TABLE_CATALOG>\n"));
+    TBrannokUpdateCreator creator(order, source.database, report);
+    ASSERT_TRUE(creator.BuildUpdate(updates, index));
+    QByteArray page;
+    ReadFileToString(creator.GetReportFile(), page);
+    EXPECT_TRUE(page.startsWith("<h1>00001</h1>")) << page.constData();
+    EXPECT_TRUE(page.contains("<td>99</td>")) << page.constData();
+    EXPECT_TRUE(page.contains("KATALOG.K_MENGE")) << page.constData();
+    StoredTempDir content;
+    EXPECT_TRUE(UnzipAllWithProgress(updates.Folder + u"\\update_00001.zip"_s, content.Path()));
+    EXPECT_EQ(content.Read(u"UpdateReport.html"_s), page);
+}
+
+TEST_F(UpdateCreator, ABatchAddsAnUpdateToTheListOrLeavesIt)
+{
+    MakeMedium();
+    const QString log = folder.Native(u"log/update.log"_s);
+    QStringList texts = {PathMap::ToNative(order.reference), u"KM.10"_s, {}, folder.Native(u"updates"_s), log, {}};
+    source.database.UpdateRecord(u"ICONS"_s, {u"I_ICON"_s}, {u"HL"_s}, {{u"I_ICON"_s, u"HX"_s}}, nullptr);
+    EXPECT_TRUE(RunUpdateBatch(source.database, texts, report)) << Messages();
+    EXPECT_TRUE(folder.Read(u"log/update.log"_s).startsWith("\xFF\xFE"));
+    ASSERT_TRUE(updates.Load());
+    ASSERT_EQ(updates.Count(), 1);
+    EXPECT_EQ(updates.Items(0).Katalogkennung, u"KAT"_s);
+    EXPECT_TRUE(updates.Items(0).Verfuegbar);
+
+    texts[0] += u"x"_s;
+    EXPECT_FALSE(RunUpdateBatch(source.database, texts, report));
+    ASSERT_TRUE(updates.Load());
+    EXPECT_EQ(updates.Count(), 1);
+    texts[0].chop(1);
+    folder.Write(u"updates/update.txt"_s, "<html>");
+    EXPECT_THROW(RunUpdateBatch(source.database, texts, report), CVException);
+    EXPECT_EQ(folder.Read(u"updates/update.txt"_s), "<html>");
+}
+
+TEST_F(UpdateCreator, NewUpdatesAskForWhatIsMissing)
+{
+    TVakConfig &config = source.config;
+    config.DeleteKey(u"VIEWER\\Kennung"_s);
+    ScriptedUser user;
+    user.Enter(u"Datenupdate"_s);
+    user.Enter(u"a/b"_s);
+    const TVakUpdateItem *data = AddUpdate(updates, config);
+    ASSERT_TRUE(data);
+    EXPECT_EQ(data->Katalogkennung, u"a_b"_s);
+    EXPECT_FALSE(data->Verfuegbar);
+
+    user.Enter(u"Preisupdate"_s);
+    user.Enter(folder.Write(u"Preise.TXT"_s, "prices"));
+    const TVakUpdateItem *prices = AddUpdate(updates, config);
+    ASSERT_TRUE(prices);
+    EXPECT_EQ(prices->Katalogkennung, u"a_b"_s);
+    EXPECT_EQ(prices->Zipdatei, u"preise.txt"_s);
+    EXPECT_EQ(folder.Read(u"updates/preise.txt"_s), "prices");
+
+    for (const bool isFirst : {true, false}) {
+        user.Enter(u"Ostrel abgleichen"_s);
+        if (!isFirst)
+            user.Expect(u"Einstellung bereits vorhanden!"_s);
+        EXPECT_EQ(AddUpdate(updates, config) != nullptr, isFirst);
+    }
+    config.Write(Settings::updatesFixed, true);
+    EXPECT_TRUE(ConfirmDeletion(updates, 2, config));
+    user.Expect(u"weitere Updates"_s, mbNo);
+    EXPECT_FALSE(ConfirmDeletion(updates, 0, config));
+    updates.Items(2).Verfuegbar = true;
+    user.Expect(u"freigegebenes Update"_s, mbYes);
+    EXPECT_TRUE(ConfirmDeletion(updates, 2, config));
+}

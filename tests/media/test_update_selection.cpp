@@ -1,0 +1,97 @@
+#include "media/updates/update_selection.h"
+
+#include "base/file_system.h"
+#include "support/catalogue/test_catalogue.h"
+#include "support/test_report.h"
+
+namespace
+{
+const QString catalogueName = u"HL"_s;
+
+// A catalogue for which updates 5 to 9 are published; the fifth is installed.
+class UpdateSelectionTest : public testing::Test
+{
+protected:
+    UpdateSelectionTest()
+    {
+        config.WriteString(u"VIEWER\\Kennung"_s, catalogueName);
+        QStringList numbers{u"00005"_s};
+        WriteUpdateList(config, numbers);
+        TVakUpdates updates;
+        updates.Folder = server.Path();
+        for (int number = 5; number <= 9; ++number) {
+            TVakUpdateItem &update = updates.Add();
+            update.UpdNr = IntToStr5(number);
+            update.Katalogkennung = catalogueName;
+        }
+        updates.Save();
+    }
+    // The rules: no update may be left out, and, if so, whether the user may stop before the last.
+    void Load(bool isFixed = false, bool isFree = false)
+    {
+        config.WriteBool(u"PELMAR\\Update\\Fixed"_s, isFixed);
+        config.WriteBool(u"PELMAR\\Update\\UpdateSelSingle"_s, isFree);
+        importer.OfflineFolder = server.Path();
+        importer.Batch = true;
+        ASSERT_EQ(importer.FetchUpdateList(), UpdateListState::Read);
+        selection.Load();
+    }
+    bool CanInstall(const QStringList &numbers)
+    {
+        selection.Choose(numbers);
+        return selection.FindOrderProblem().isEmpty();
+    }
+
+    SampleCatalogue installed;
+    TVakConfig &config = installed.config;
+    StoredTempDir server;
+    TestReport report;
+    TBrannokUpdateImporter importer{installed.database, report};
+    UpdateSelection selection{importer, config};
+};
+} // namespace
+
+TEST_F(UpdateSelectionTest, WhatMustBeInstalledIsChosenAlready)
+{
+    const struct {
+        bool isFixed;
+        bool isFree;
+        qsizetype chosen;
+        qsizetype chosenAfterClick;
+    } cases[] = {{false, false, 0, 1}, {true, false, 4, 4}, {true, true, 4, 3}};
+    for (const auto &[isFixed, isFree, chosen, chosenAfterClick] : cases) {
+        Load(isFixed, isFree);
+        EXPECT_EQ(selection.GetChosenNumbers().size(), chosen);
+        selection.Toggle(0); // it is installed
+        selection.Toggle(4);
+        EXPECT_EQ(selection.GetChosenNumbers().size(), chosenAfterClick);
+    }
+}
+
+TEST_F(UpdateSelectionTest, OnlyTheNextUpdatesCanBeInstalledWhereNoneMayBeMissing)
+{
+    Load(true, true);
+    EXPECT_TRUE(CanInstall({u"00006"_s, u"00007"_s}));
+    EXPECT_FALSE(CanInstall({u"00007"_s}));
+    EXPECT_FALSE(CanInstall({u"00006"_s, u"00008"_s}));
+    EXPECT_FALSE(CanInstall({}));
+    Load(true, false);
+    EXPECT_TRUE(CanInstall({u"00006"_s, u"00009"_s}));
+    EXPECT_FALSE(CanInstall({}));
+    Load();
+    EXPECT_TRUE(CanInstall({u"00009"_s}));
+}
+
+TEST_F(UpdateSelectionTest, UpdatesOfAFormerCatalogueAreForgotten)
+{
+    config.WriteString(u"VIEWER\\Kennung"_s, u"NEW"_s);
+    TVakUpdates updates;
+    updates.Folder = server.Path();
+    updates.Load();
+    updates.Items(4).Katalogkennung = u"new"_s;
+    updates.Items(4).UpdNr = u"00001"_s;
+    updates.Save();
+    Load(true);
+    EXPECT_TRUE(CanInstall({u"00001"_s}));
+    EXPECT_EQ(config.Read(Settings::installedUpdates), QStringList());
+}

@@ -1,0 +1,117 @@
+#include "media/updates/forms/update_wizard.h"
+
+#include "base/number_date_text.h"
+#include "media/updates/update_list.h"
+#include "media/updates/update_order.h"
+#include "ui/data_grid.h"
+#include "ui/value_edits.h"
+#include "wizard_test.h"
+
+#include <QComboBox>
+#include <QDateEdit>
+#include <QTimer>
+
+class UpdateWizard : public WizardTest
+{
+protected:
+    UpdateWizard()
+    {
+        config.Write(Settings::updatesEnabled, true);
+        config.Write(Settings::catalogueIdentifier, u"KAT"_s);
+        MediaOrder medium{.targetFolder = folder.Path(u"medium"_s), .cdViewer = folder.Write(u"cd/Vak.exe"_s)};
+        medium.nodes = {{u"0"_s}};
+        TestReport report;
+        EXPECT_TRUE(TBrannokCDCreator(medium, database, report).ExportCD());
+    }
+};
+
+TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
+{
+    ScriptedUser user;
+    WhenModal([&](QDialog &wizard) {
+        user.Expect(u"Serververzeichnis nicht angegeben"_s);
+        Click(wizard, u"miNew"_s);
+        Type(wizard, u"edDir_Download"_s, folder.Native(u"updates"_s));
+        user.Enter(u"Preisupdate"_s);
+        user.Enter(folder.Write(u"prices.txt"_s));
+        Click(wizard, u"miNew"_s);
+        EXPECT_TRUE(Find<QAbstractButton>(wizard, u"btnOk"_s).isVisible()); // there is nothing to build
+        EXPECT_FALSE(Find<QAbstractButton>(wizard, u"btnWeiter"_s).isVisible());
+
+        auto &list = Find<DataGrid>(wizard, u"GridUpdate"_s);
+        list.setFocus();
+        const auto edit = [&](int column) {
+            list.setCurrentIndex(list.model()->index(0, column));
+            list.edit(list.currentIndex());
+            return &list;
+        };
+        edit(2)->findChild<QDateEdit *>()->setDate(QDate(2026, 1, 31));
+        list.EndEditing();
+        edit(3)->findChild<TextFieldEdit *>()->SetText(u"Winter"_s);
+        list.EndEditing();
+        edit(5)->findChild<QComboBox *>()->setCurrentIndex(0);
+        list.EndEditing();
+
+        user.Enter(u"Datenupdate"_s);
+        Click(wizard, u"miNew"_s);
+        GoTo(wizard, u"tshMethode"_s);
+        user.Expect(u"gültigen Dateinamen"_s);
+        Click(wizard, u"btnStarten"_s);
+        Type(wizard, u"edtOrgCD"_s, folder.Native(u"medium/Vak.cvk"_s));
+        Click(wizard, u"btnStarten"_s);
+        EXPECT_EQ(Page(wizard), u"tshExport"_s);
+        Click(wizard, u"btnSchliessen"_s);
+    });
+    ShowUpdateDialog(&owner);
+
+    EXPECT_EQ(ReadUpdateFolder(config), folder.Path(u"updates"_s));
+    EXPECT_EQ(LoadUpdateOrder(config, {}).reference, folder.Path(u"medium\\Vak.cvk"_s));
+    TVakUpdates updates;
+    updates.Folder = folder.Path(u"updates"_s);
+    ASSERT_TRUE(updates.Load());
+    ASSERT_EQ(updates.Count(), 2);
+    EXPECT_EQ(updates.Items(0).Zipdatei, u"prices.txt"_s);
+    EXPECT_EQ(updates.Items(0).Beschreibung, u"Winter"_s);
+    EXPECT_EQ(updates.Items(0).Datum, CompactDateToDateTime(u"20260131"_s));
+    EXPECT_TRUE(updates.Items(0).Verfuegbar);
+    EXPECT_EQ(updates.Items(1).Katalogkennung, u"KAT"_s);
+    EXPECT_TRUE(updates.Items(1).Verfuegbar);
+    EXPECT_GT(updates.GetZipFileSize(updates.Items(1).Zipdatei), 0);
+}
+
+TEST_F(UpdateWizard, AsksBeforeItStops)
+{
+    config.WriteFileName(Settings::updateFolderKey, folder.Path(u"updates"_s));
+    SaveUpdateOrder({.reference = folder.Path(u"medium\\Vak.cvk"_s)}, config);
+    ScriptedUser user;
+    WhenModal([&](QDialog &wizard) {
+        user.Enter(u"Datenupdate"_s);
+        Click(wizard, u"miNew"_s);
+        GoTo(wizard, u"tshMethode"_s);
+        user.Expect(u"wirklich abbrechen"_s, mbYes);
+        QTimer::singleShot(0, &wizard, [&wizard] { Click(wizard, u"btnEnde"_s); });
+        Click(wizard, u"btnStarten"_s);
+        EXPECT_FALSE(wizard.isVisible());
+    });
+    ShowUpdateDialog(&owner);
+    TVakUpdates updates;
+    updates.Folder = folder.Path(u"updates"_s);
+    ASSERT_TRUE(updates.Load());
+    EXPECT_FALSE(updates.Items(0).Verfuegbar);
+}
+
+// It would replace what the author has published.
+TEST_F(UpdateWizard, LeavesAListThatItCannotRead)
+{
+    folder.Write(u"updates/update.txt"_s, "<html>");
+    config.WriteFileName(Settings::updateFolderKey, folder.Path(u"updates"_s));
+    ScriptedUser user;
+    user.Expect(u"falsches Format"_s);
+    WhenModal([&](QDialog &wizard) {
+        user.Expect(u"Serververzeichnis nicht angegeben"_s);
+        Click(wizard, u"btnOk"_s);
+        wizard.reject();
+    });
+    ShowUpdateDialog(&owner);
+    EXPECT_EQ(folder.Read(u"updates/update.txt"_s), "<html>");
+}
