@@ -19,6 +19,7 @@
 
 #include <QCheckBox>
 #include <QGroupBox>
+#include <QHeaderView>
 #include <QLabel>
 #include <QPushButton>
 #include <QSplitter>
@@ -110,11 +111,13 @@ QWidget *TFormUpdateManagerNew::NewUpdatesBox()
 {
     QStringList captions = GetUpdateListCaptions();
     m_grid->SetColumns({{u"!!Status"_s, 10},
-                        {captions[0], 12},
+                        {captions[0], 15},
                         {captions[1], 18},
                         {captions[2], 12},
-                        {captions[3], 45},
+                        {captions[3], 20},
                         {captions[4], 24}});
+    m_grid->horizontalHeader()->setStretchLastSection(false);
+    m_grid->horizontalHeader()->setSectionResizeMode(DescriptionCell, QHeaderView::Stretch);
     m_grid->OnCellText = [this](int row, int column) {
         return CellText(m_selection->GetRows()[size_t(m_shownRows[size_t(row)])].update, column,
                         GetConfig().Read(showsSize));
