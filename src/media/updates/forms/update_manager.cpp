@@ -260,6 +260,7 @@ bool TFormUpdateManagerNew::LoadUpdateList()
 
 bool TFormUpdateManagerNew::FillUpdateList()
 {
+    const QString noUpdates = m_selection->GetNoUpdateMessage(); // without a choice it names what the list offers
     ClearUpdateList();
     m_selection->Load();
     const bool hides = !Batch && GetConfig().Read(hidesInstalled);
@@ -271,7 +272,7 @@ bool TFormUpdateManagerNew::FillUpdateList()
     m_grid->SetRowCount(int(m_shownRows.size()));
     m_grid->SortAgain();
     if (m_shownRows.empty())
-        Tell(m_selection->GetNoUpdateMessage());
+        Tell(noUpdates);
     return !m_shownRows.empty();
 }
 
@@ -544,6 +545,8 @@ UpdateCheckResult CheckUpdatesAtStart(QObject *owner)
 
 bool RunBatchUpdate(QObject *owner, const QString &updateFolder, const QString &projectFile, const QString &logFile)
 {
+    if (!IsExistingFile(projectFile)) // otherwise an empty catalogue would be made
+        throw EFOpenError(projectFile, ENOENT);
     TVakConfigExe config;
     config.SetPelmarIstRunning(true);
     config.SetMainConfigFile(projectFile, true);
