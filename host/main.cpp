@@ -29,6 +29,7 @@
 #include "base/language_plugins.h"
 #include "base/logs.h"
 #include "base/path_map.h"
+#include "base/system_environment.h"
 #include "base/translation.h"
 #include "base/unattended_run.h"
 #include "config/path_settings.h"
@@ -85,6 +86,12 @@ void OpenCatalogue(Catalogue &catalogue, const QString &file)
         catalogue.Open(PathMap::FromNative(QFileInfo(file).absoluteFilePath()));
 }
 
+// With these the update manager starts the program.
+bool IsUpdateSwitch(const QString &argument)
+{
+    return argument.startsWith("-UPDATE:"_L1) || argument == "-RESTARTAFTERUPDATE"_L1;
+}
+
 // Returns the exit code.
 int RunJobAlone(MainWindow &window, Catalogue &catalogue, const QString &file, const QStringList &job)
 {
@@ -121,7 +128,9 @@ int main(int argc, char **argv)
     parser.addOptions({authoring, older, scriptFile, job, help});
     parser.addPositionalArgument(u"catalogue"_s, u"Project file to open in place of the sample catalogue."_s,
                                  u"[FILE.cvk [TEXT...]]"_s);
-    parser.process(application);
+    QStringList arguments = application.arguments();
+    arguments.removeIf(IsUpdateSwitch);
+    parser.process(arguments);
     const bool isAuthoring = parser.isSet(authoring) || parser.isSet(job);
 
     // The last to go: what uses Java stands below.
@@ -176,6 +185,12 @@ int main(int argc, char **argv)
             QApplication::exit(RunJobAlone(window, catalogue, file, QStringList(parser.value(job)) + arguments));
         else
             OpenCatalogue(catalogue, file);
+        if (isAuthoring || parser.isSet(scriptFile))
+            return;
+        if (HasCommandLineSwitch(u"UPDATE:"_s))
+            window.ShowUpdates();
+        else
+            window.ShowNewUpdates();
     });
     return QApplication::exec();
 }

@@ -30,6 +30,7 @@
 #include "import/forms/price_selection.h"
 #include "import/forms/price_wizard.h"
 #include "media/transfer/forms/connection_form.h"
+#include "media/updates/update_selection.h"
 #include "search/search_pages.h"
 #include "serialstart/config_variants.h"
 #include "ui/form_helpers.h"
@@ -105,7 +106,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         });
         addCommand(u"!!A&dressen für Bestellungen..."_s,
                    [this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); });
-        addCommand(u"!!A&ktualisierungen..."_s, [this] { CheckUpdates(); });
+        addCommand(u"!!A&ktualisierungen..."_s, [this] { ShowUpdates(); });
     }
     if (role == Role::Authoring) {
         addCommand(u"!!S&tücklisten und Teilesuche..."_s, [this] { EditLists(); });
@@ -516,7 +517,14 @@ void MainWindow::AddToBasket(const TVakRecords &parts)
     BasketForm(&m_catalogue.FormOwner(), basket).ShowModal();
 }
 
-void MainWindow::CheckUpdates()
+void MainWindow::ShowNewUpdates()
+{
+    const Setting<bool> isUpdated{u"VIEWER\\MitUpdate"_s, false};
+    if (m_catalogue.IsOpen() && m_catalogue.Config().Read(isUpdated) && HasNewUpdates(m_catalogue.Database()))
+        ShowUpdates();
+}
+
+void MainWindow::ShowUpdates()
 {
     HostBool reload = 0;
     HostBool marksChanged = 0;

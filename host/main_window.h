@@ -36,6 +36,10 @@ public:
     void AddToBasket(const TVakRecords &parts);
     // The menu, made when there is none of that name yet, and the texts are marked. The caption "-" is a separator.
     void AddLibraryCommand(const QString &menu, const QString &caption, const QString &hint, void (*run)());
+    // Lets the user install updates of the catalogue.
+    void ShowUpdates();
+    // The same at the start of the program, when there are new ones.
+    void ShowNewUpdates();
     // For scripts.
     void LogCommand(const QStringList &command) { m_receivedCommands << command.join(u'\t'); }
     const QStringList &ReceivedCommands() const { return m_receivedCommands; }
@@ -51,7 +55,6 @@ private:
     void ShowLanguage(const QString &language);
     void AddLanguages(QMenu *menu);
     void ChooseCatalogue();
-    void CheckUpdates();
     void ShowBasket();
     void ShowQuotations();
     void ShowSearch();

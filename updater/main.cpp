@@ -7,7 +7,7 @@
 #include "base/ini_files.h"
 #include "base/language_plugins.h"
 #include "base/path_map.h"
-#include "base/program_launcher.h"
+#include "base/program_starter.h"
 #include "base/translation.h"
 #include "config/path_settings.h"
 
@@ -15,7 +15,6 @@
 
 #include <cerrno>
 #include <csignal>
-#include <grp.h>
 #include <pwd.h>
 #include <unistd.h>
 
@@ -31,15 +30,6 @@ const passwd *FindCaller()
 {
     const QByteArray id = qgetenv("PKEXEC_UID");
     return geteuid() == 0 && !id.isEmpty() ? getpwuid(id.toUInt()) : nullptr;
-}
-
-// What is started afterwards must not have the rights that only the copying needed.
-void BecomeCaller()
-{
-    const passwd *caller = FindCaller();
-    if (caller && (initgroups(caller->pw_name, caller->pw_gid) != 0 || setgid(caller->pw_gid) != 0 ||
-                   setuid(caller->pw_uid) != 0))
-        throw CVException(u"setuid: %1"_s.arg(errno));
 }
 
 void Install(const TBigIniFile &handOver, const QString &folder)
@@ -93,9 +83,9 @@ int main(int argc, char **argv)
                 e); // the viewer is as it was, or has some of the new files, and offers the update again
         }
         DeleteDirectory(folder, true);
-        BecomeCaller();
-        ProgramLauncher::StartDetached(read(ProgramHandOver::program),
-                                       ProgramLauncher::SplitArguments(read(ProgramHandOver::parameters)));
+        if (!StartForCaller(read(ProgramHandOver::program),
+                            ProgramLauncher::SplitArguments(read(ProgramHandOver::parameters))))
+            throw CVException(TranslateWideText(u"!!Fehler bei Neustart des Viewers"_s));
     } catch (const std::exception &e) {
         ShowExceptionMessage(e);
         return 1;

@@ -6,6 +6,9 @@
 #include "base/system_environment.h"
 #include "base/translation.h"
 
+#include <pwd.h>
+#include <unistd.h>
+
 TCVStartExtPrg::TCVStartExtPrg(QObject *parent) : QObject(parent)
 {
     m_progress.setInterval(10);
@@ -197,6 +200,27 @@ bool StartAsAdmin(const QString &program, const QStringList &arguments, const QS
 bool ShellOpenFile(const QString &file, const QStringList &arguments, const QString &directory)
 {
     return ShellExecuteVerb(file, u"open"_s, arguments, directory);
+}
+
+bool StartForCaller(const QString &program, const QStringList &arguments)
+{
+    const QByteArray id = qgetenv("PKEXEC_UID");
+    const passwd *caller = geteuid() == 0 && !id.isEmpty() ? getpwuid(id.toUInt()) : nullptr;
+    if (!caller)
+        return ShellOpenFile(program, arguments);
+    const QStringList call = {u"--reuid=%1"_s.arg(caller->pw_uid),
+                              u"--regid=%1"_s.arg(caller->pw_gid),
+                              u"--init-groups"_s,
+                              u"env"_s,
+                              u"--unset=PKEXEC_UID"_s,
+                              u"HOME="_s + QFile::decodeName(caller->pw_dir),
+                              PathMap::ToNative(program)};
+    try {
+        ProgramLauncher::StartDetached(u"setpriv"_s, call + arguments);
+        return true;
+    } catch (const EProgramStartError &) {
+        return false;
+    }
 }
 
 bool ShellExecuteVerb(const QString &file, const QString &verb, const QStringList &arguments, const QString &directory)

@@ -4,6 +4,8 @@
 #include "config/config_facade.h"
 #include "dbbackends/database_settings.h"
 
+#include <QRegularExpression>
+
 namespace
 {
 constexpr int maxRowBytes = 65535;
@@ -107,6 +109,20 @@ void TVakDbsDataBaseMySQLDAC::PrepareSession(SqlSession &session)
                        .Select(u"select 1 from INFORMATION_SCHEMA.ENGINES where ENGINE = 'InnoDB' and SUPPORT in "
                                "('YES', 'DEFAULT')"_s)
                        ->IsEof();
+}
+
+// Most servers tell upper from lower case in the names of tables.
+QString TVakDbsDataBaseMySQLDAC::AdaptSql(const QString &sql) const
+{
+    static const QRegularExpression textOrName(u"'[^']*'|\\w+"_s, QRegularExpression::UseUnicodePropertiesOption);
+    const auto description = GetConfig().GetDataBaseDescription();
+    QString adapted = sql;
+    for (auto it = textOrName.globalMatch(sql); it.hasNext();) {
+        const auto match = it.next();
+        if (description->HasTable(UpperCaseText(match.captured())))
+            adapted.replace(match.capturedStart(), match.capturedLength(), GetDbTableName(match.captured()));
+    }
+    return adapted;
 }
 
 // Reports run in a transaction in which nothing is written, and people write their selects: these get a connection that

@@ -30,6 +30,7 @@ protected:
     Address GetAddress() const override;
     const ErrorCodes &GetErrorCodes() const override;
     void PrepareSession(SqlSession &session) override;
+    QString AdaptSql(const QString &sql) const override;
     SqlSession &GetSessionForSql(const QString &sql) override;
     QString GetSelectSql(const QString &columns, const QString &rest, int maxRows) const override;
     QStringList GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages) override;

@@ -383,7 +383,7 @@ DbQuery TVakDbsDataBaseSQL::OpenSql(const QString &sql, const QStringList &value
     QElapsedTimer timer;
     timer.start();
     try {
-        const DbQuery query = OpenQuery({}, GetSessionForSql(sql), sql, values);
+        const DbQuery query = OpenQuery({}, GetSessionForSql(sql), AdaptSql(sql), values);
         LogDbQuery(shown, timer.elapsed(), !GetResult(query).IsEof());
         return query;
     } catch (const std::exception &) {

@@ -78,6 +78,8 @@ protected:
     // For a select that may join tables. People write their own ones, for reports: these run in a transaction and must
     // not be able to change anything. H2 sessions see to that for each select; elsewhere it takes one that only reads.
     virtual SqlSession &GetSessionForSql(const QString &sql) = 0;
+    // Statements come from people too, who write names as other databases take them.
+    virtual QString AdaptSql(const QString &sql) const { return sql; }
     // Ends a transaction level of all connections.
     virtual void LeaveLevel(int level, bool commit) = 0;
 

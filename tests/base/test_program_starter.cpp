@@ -3,6 +3,7 @@
 #include "base/program_starter.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 namespace
 {
@@ -112,6 +113,20 @@ TEST_F(ProgramStarter, StartsWithAdministratorRightsOnceTheyAreConfirmed)
     ASSERT_TRUE(QFile(folder.filePath(u"refuse"_s)).open(QIODevice::WriteOnly));
     EXPECT_FALSE(ShellExecuteVerb(u"/bin/sh"_s, u"runas"_s, arguments, folder.path()));
     qputenv("PATH", path);
+}
+
+TEST_F(ProgramStarter, GivesAdministratorRightsBack)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only the administrator has rights to give back";
+    QFile::setPermissions(folder.path(), QFile::Permissions(0x7777));
+    qputenv("PKEXEC_UID", "65534");
+    EXPECT_TRUE(StartForCaller(u"/bin/sh"_s, {u"-c"_s, u"id -u > %1/new; mv %1/new %1/user"_s.arg(folder.path())}));
+    qunsetenv("PKEXEC_UID");
+    QFile user(folder.filePath(u"user"_s));
+    EXPECT_TRUE(AppLoop::WaitUntil([&] { return user.exists(); }, 5000));
+    EXPECT_TRUE(user.open(QIODevice::ReadOnly));
+    EXPECT_EQ(user.readAll(), "65534\n");
 }
 
 TEST_F(ProgramStarter, OpensProgramsAndWaitsForThem)

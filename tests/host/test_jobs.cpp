@@ -29,11 +29,13 @@ TEST(Jobs, EndWithAnExitCodeAndALog)
         {{u"ExportCDByStruct"_s, u"/dev/null/medium"_s, u"HL.20"_s, {}, {}, u"KAT"_s, log}, 1, u"[E] "_s},
         {{u"ImportProductStruture"_s, missing, missing, log}, 1, u"[E] File not found"_s},
         {{u"ImportDocumentation"_s, missing, missing, log}, 1, u"The import failed"_s},
+        {{u"ImportUpdateRefCD"_s, folder.path(), missing, log}, 1, u"[E] "_s},
         {{u"importdocumentation"_s, missing, missing, log}, 1, u"<missing>"_s},
     };
     for (const auto &[job, exitCode, logged] : cases) {
         EXPECT_EQ(RunJob(QStringList{job[0], {}} + job.mid(1), data.path()).exitCode, exitCode) << qPrintable(job[0]);
         EXPECT_TRUE(ReadLog(log).contains(logged)) << qPrintable(job[0] + u": "_s + ReadLog(log));
+        EXPECT_FALSE(QFile::exists(missing)) << qPrintable(job[0]);
         QFile::remove(log);
     }
 

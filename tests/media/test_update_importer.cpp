@@ -370,7 +370,8 @@ TEST_F(UpdateImporterTest, AnotherProgramReplacesThoseOfTheViewer)
     EXPECT_EQ(handOver.ReadString(ProgramHandOver::section, ProgramHandOver::program), GetApplicationExeName());
     // In place of this program, for which it would wait.
     const QString started = installed.folder.Native(u"started again"_s);
-    handOver.WriteString(ProgramHandOver::section, ProgramHandOver::program, u"touch"_s);
+    handOver.WriteString(ProgramHandOver::section, ProgramHandOver::program,
+                         PathMap::FromNative(QStandardPaths::findExecutable(u"touch"_s)));
     handOver.WriteString(ProgramHandOver::section, ProgramHandOver::parameters, u'"' + started + u'"');
     handOver.WriteString(ProgramHandOver::section, ProgramHandOver::processId, u"0"_s);
     handOver.Finish();

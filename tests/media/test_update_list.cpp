@@ -105,6 +105,30 @@ TEST_F(UpdateList, ATableThatCannotBeReadLeavesTheList)
     EXPECT_EQ(list.Count(), 0);
 }
 
+TEST_F(UpdateList, TwoAuthorsKeepTheUpdatesOfEachOther)
+{
+    list.Add().Beschreibung = u"first"_s;
+    list.Add().Beschreibung = u"second"_s;
+    list.Save();
+    TVakUpdates other = Reloaded();
+    other.Items(0).Beschreibung = u"changed by the other"_s;
+    other.Delete(1);
+    other.Add().UpdNr = u"00009"_s;
+    other.Save();
+    list.Add().Beschreibung = u"third"_s;
+    list.Save();
+
+    QStringList read;
+    const TVakUpdates result = Reloaded();
+    for (int i = 0; i < result.Count(); ++i)
+        read << result.Items(i).UpdNr + u' ' + result.Items(i).Beschreibung;
+    EXPECT_EQ(read, QStringList({u"00001 changed by the other"_s, u"00003 third"_s, u"00009 "_s}));
+
+    other.Add().UpdNr = u"00003"_s;
+    EXPECT_THROW(other.Save(), CVException);
+    EXPECT_EQ(Reloaded().Items(1).Beschreibung, u"third"_s);
+}
+
 TEST_F(UpdateList, SizesComeFromTheArchives)
 {
     TVakUpdateItem &item = list.Add();

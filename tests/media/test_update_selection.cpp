@@ -4,6 +4,9 @@
 #include "support/catalogue/test_catalogue.h"
 #include "support/test_report.h"
 
+#include <QElapsedTimer>
+#include <QTcpServer>
+
 namespace
 {
 const QString catalogueName = u"HL"_s;
@@ -94,4 +97,16 @@ TEST_F(UpdateSelectionTest, UpdatesOfAFormerCatalogueAreForgotten)
     Load(true);
     EXPECT_TRUE(CanInstall({u"00001"_s}));
     EXPECT_EQ(config.Read(Settings::installedUpdates), QStringList());
+}
+
+// A user who starts the program waits for it.
+TEST_F(UpdateSelectionTest, AServerThatIsSilentHoldsNobodyUp)
+{
+    QTcpServer server;
+    ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
+    config.WriteString(u"USER\\Update\\Download\\Http\\URL"_s, u"http://127.0.0.1:%1/"_s.arg(server.serverPort()));
+    QElapsedTimer time;
+    time.start();
+    EXPECT_FALSE(HasNewUpdates(installed.database));
+    EXPECT_LT(time.elapsed(), 6000);
 }

@@ -75,8 +75,6 @@ TEST(XmlUpdate, BringsAllThatTheAuthorHasChangedToItsReceivers)
         const XmlExportOptions options{
             .folder = folder.Path(u"update"_s), .password = isPacked ? u"secret"_s : QString(), .compress = isPacked};
         TVakCopyToXML target(database, options);
-        int finished = 0;
-        target.OnFinished = [&] { ++finished; };
         const QString settings = author.folder.Read(u"catalogue.cvk"_s);
         TestReport report;
         ASSERT_TRUE(TVakCopyDBWorker({.source = database,
@@ -86,7 +84,6 @@ TEST(XmlUpdate, BringsAllThatTheAuthorHasChangedToItsReceivers)
                                       .copyFullText = true},
                                      selection, report)
                         .Execute());
-        EXPECT_EQ(finished, 1);
         EXPECT_EQ(author.folder.Read(u"catalogue.cvk"_s), settings);
         EXPECT_EQ(folder.Read(u"update/KATALOG000001.xml"_s).contains("HY-131"), !isPacked);
 

@@ -52,6 +52,24 @@ std::unique_ptr<TVakUpdateItem> ReadItem(const QStringList &cells)
     return item;
 }
 
+using UpdateItems = std::vector<std::unique_ptr<TVakUpdateItem>>;
+
+// Also tells whether the table has all columns.
+UpdateItems ReadTable(const QString &fileName, bool &isComplete)
+{
+    TCVExcel table;
+    table.SetAsciiOptions({.Separator = separator, .RemoveQuotes = true});
+    table.Open(fileName);
+    UpdateItems items;
+    QStringList cells;
+    for (int row = 1; row < table.RowCount(); ++row) {
+        if (table.GetRow(row, table.ColCount(), cells))
+            items.push_back(ReadItem(cells));
+    }
+    isComplete = table.RowCount() > 0 && table.ColCount() >= requiredColumns;
+    return items;
+}
+
 // A cell cannot hold what ends it. Readers take a quotation mark in front for that of a quoted cell.
 QString CellText(QString text)
 {
@@ -152,25 +170,50 @@ QString TVakUpdates::GetFolder() const
 bool TVakUpdates::Load()
 {
     const QString fileName = GetFolder() + u"\\update.txt"_s;
-    if (!IsExistingFile(fileName)) {
-        Clear();
-        return false;
+    bool isComplete = false;
+    m_items = IsExistingFile(fileName) ? ReadTable(fileName, isComplete) : UpdateItems();
+    RememberStored();
+    return isComplete;
+}
+
+void TVakUpdates::RememberStored()
+{
+    m_stored.clear();
+    for (const auto &item : m_items)
+        m_stored.insert(item->UpdNr, *item);
+}
+
+void TVakUpdates::TakeChangesOfOthers(const QString &fileName)
+{
+    bool isComplete = false;
+    UpdateItems others = IsExistingFile(fileName) ? ReadTable(fileName, isComplete) : UpdateItems();
+    QSet<QString> numbers;
+    for (auto &other : others) {
+        numbers << other->UpdNr;
+        const int index = IndexOfUpdNr(other->UpdNr);
+        const auto stored = m_stored.constFind(other->UpdNr);
+        if (index < 0 && stored == m_stored.cend())
+            m_items.push_back(std::move(other));
+        else if (index >= 0 && stored == m_stored.cend())
+            throw CVException(WideFormatText(
+                TranslateWideText(u"!!Das Update %s wurde inzwischen auch von einem anderen Programm angelegt."_s),
+                {other->UpdNr}));
+        else if (index >= 0 && Items(index) == *stored)
+            Items(index) = *other;
     }
-    TCVExcel table;
-    table.SetAsciiOptions({.Separator = separator, .RemoveQuotes = true});
-    table.Open(fileName);
-    std::vector<std::unique_ptr<TVakUpdateItem>> items;
-    QStringList cells;
-    for (int row = 1; row < table.RowCount(); ++row) {
-        if (table.GetRow(row, table.ColCount(), cells))
-            items.push_back(ReadItem(cells));
-    }
-    m_items = std::move(items);
-    return table.RowCount() > 0 && table.ColCount() >= requiredColumns;
+    std::erase_if(m_items, [&](const auto &item) {
+        const auto stored = m_stored.constFind(item->UpdNr);
+        return stored != m_stored.cend() && !numbers.contains(item->UpdNr) && *item == *stored;
+    });
 }
 
 void TVakUpdates::Save()
 {
+    const QString fileName = GetFolder() + u"\\update.txt"_s;
+    UniForceDirectories(GetFolder());
+    const auto lock = LockWithTimeOut(fileName, FileLock::Exclusive, false);
+    TakeChangesOfOthers(fileName);
+
     qsizetype extraColumns = 0;
     for (const auto &item : m_items)
         extraColumns = std::max(extraColumns, item->ExtCols.size());
@@ -181,8 +224,8 @@ void TVakUpdates::Save()
     QString text = captions.join(separator) + u"\r\n"_s;
     for (const auto &item : m_items)
         text += RowText(*item) + u"\r\n"_s;
-    UniForceDirectories(GetFolder());
-    ReplaceAtomically(GetFolder() + u"\\update.txt"_s, FileContent(text));
+    ReplaceAtomically(fileName, FileContent(text));
+    RememberStored();
 }
 
 bool TVakUpdates::HasOstrelEntry() const

@@ -38,6 +38,8 @@ struct TVakUpdateItem {
     // one.
     QString GetZipFileName();
     qint64 GetSizeInBytes() const;
+
+    bool operator==(const TVakUpdateItem &) const = default;
 };
 
 // The updates of a catalogue, as its author publishes them: the table "update.txt" in the folder of their archives.
@@ -64,7 +66,9 @@ public:
     // False when the table is missing or has too few columns. Raises CVException when it cannot be read, and
     // EConvertError for a date that is none; the list then keeps its former updates.
     bool Load();
-    // Raises CVException when the folder cannot be written; the former table then still stands.
+    // Keeps what others have added or changed in the table since it was loaded. Raises CVException when the folder
+    // cannot be written, and when others have given the number of a new update to one of theirs; the former table then
+    // still stands.
     void Save();
 
     bool HasOstrelEntry() const;
@@ -81,7 +85,11 @@ public:
     void MarkAvailable(int index);
 
 private:
+    void TakeChangesOfOthers(const QString &fileName);
+    void RememberStored();
+
     std::vector<std::unique_ptr<TVakUpdateItem>> m_items;
+    QHash<QString, TVakUpdateItem> m_stored; // by number, as this object last read or wrote them
     bool m_showZipSize = false;
 };
 

@@ -1,8 +1,11 @@
 #include "media/updates/update_selection.h"
 
+#include "base/app_loop.h"
 #include "base/number_date_text.h"
 #include "base/text_table.h"
 #include "base/translation.h"
+
+#include <QElapsedTimer>
 
 namespace
 {
@@ -24,6 +27,34 @@ QStringList Sorted(QStringList numbers)
     return numbers;
 }
 } // namespace
+
+bool HasNewUpdates(TVakDbs &database)
+{
+    class ShortRun : public RunReport
+    {
+        void ShowPosition(const QString &, qint64, qint64) override
+        {
+            constexpr int limitMs = 3000;
+            AppLoop::ProcessMessages();
+            if (m_time.hasExpired(limitMs))
+                Cancel();
+        }
+        void ShowMessage(const QString &, TMessageLogType, bool) override {} // a server that is not there is no news
+
+        QElapsedTimer m_time = [] {
+            QElapsedTimer time;
+            time.start();
+            return time;
+        }();
+    } report;
+    TBrannokUpdateImporter importer(database, report);
+    importer.Batch = true;
+    if (importer.FetchUpdateList() != UpdateListState::Read)
+        return false;
+    UpdateSelection selection(importer, database.GetConfig());
+    selection.Load();
+    return std::ranges::any_of(selection.GetRows(), &UpdateSelection::Row::canBeChosen);
+}
 
 UpdateSelection::UpdateSelection(TVakStandardUpdateImporter &importer, TVakConfig &config)
     : m_importer(importer), m_config(config)

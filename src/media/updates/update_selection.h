@@ -2,6 +2,10 @@
 
 #include "media/updates/update_importer.h"
 
+// Whether updates can be chosen that the catalogue does not have. For the start of the program: it asks nothing and
+// gives up after a few seconds.
+bool HasNewUpdates(TVakDbs &database);
+
 // The updates that are offered for a catalogue, which of them the user has chosen, and whether these can be installed:
 // a catalogue can demand that none is left out.
 class UpdateSelection

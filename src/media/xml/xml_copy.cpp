@@ -12,6 +12,4 @@ void TVakCopyToXML::Close()
         return;
     m_export->Finish();
     m_export.reset();
-    if (OnFinished)
-        OnFinished();
 }

@@ -10,9 +10,6 @@ public:
     // The source also describes the tables; it must live as long.
     TVakCopyToXML(TVakDbsBase &source, const XmlExportOptions &options) : m_source(source), m_options(options) {}
 
-    // The export is whole: for what is made from it.
-    std::function<void()> OnFinished;
-
     TVakConfig &GetConfig() override { return m_source.GetConfig(); }
     bool CreateDatabase() override;
     void Close() override;

@@ -42,6 +42,27 @@ int FindFreePort()
     return ntohs(address.sin_port);
 }
 
+// The installer starts a server for it, which fails now and then on a busy computer.
+void InstallDatabase(const QString &folder)
+{
+    constexpr int attempts = 3;
+    constexpr int limitMs = 120'000;
+    for (int attempt = 1;; ++attempt) {
+        QProcess install;
+        install.setProcessEnvironment(QuickEnvironment());
+        install.start(
+            u"mariadb-install-db"_s,
+            Arguments({u"--datadir="_s + folder, u"--auth-root-authentication-method=normal"_s, u"--skip-test-db"_s}));
+        if (install.waitForFinished(limitMs) && install.exitCode() == 0)
+            return;
+        if (attempt == attempts)
+            throw CVException(u"mariadb-install-db: "_s + QString::fromUtf8(install.readAll()));
+        install.kill();
+        install.waitForFinished();
+        QDir(folder).removeRecursively();
+    }
+}
+
 TJDBCConnection Administrate(int port)
 {
     return {u"jdbc:mariadb://127.0.0.1:%1/"_s.arg(port), u"root"_s, {}};
@@ -57,13 +78,7 @@ MariaServer &MariaServer::Get()
 MariaServer::MariaServer()
 {
     StartJava();
-    QProcess install;
-    install.setProcessEnvironment(QuickEnvironment());
-    install.start(u"mariadb-install-db"_s,
-                  Arguments({u"--datadir="_s + m_folder.filePath(u"data"_s),
-                             u"--auth-root-authentication-method=normal"_s, u"--skip-test-db"_s}));
-    if (!install.waitForFinished() || install.exitCode() != 0)
-        throw CVException(u"mariadb-install-db: "_s + QString::fromUtf8(install.readAll()));
+    InstallDatabase(m_folder.filePath(u"data"_s));
     m_process.setProcessEnvironment(QuickEnvironment());
     m_process.setProcessChannelMode(QProcess::MergedChannels);
     m_process.setStandardOutputFile(m_folder.filePath(u"log"_s));
@@ -77,11 +92,13 @@ MariaServer::MariaServer()
 
 void MariaServer::Start()
 {
+    // "||" joins texts, as in H2, so that tests of other folders run on it.
     m_process.start(
         u"/usr/sbin/mariadbd"_s,
         Arguments({u"--datadir="_s + m_folder.filePath(u"data"_s), u"--socket="_s + m_folder.filePath(u"socket"_s),
                    u"--port="_s + QString::number(m_port), u"--bind-address=127.0.0.1"_s,
-                   u"--innodb-flush-method=fsync"_s, u"--skip-name-resolve"_s, u"--innodb-buffer-pool-size=64M"_s}));
+                   u"--innodb-flush-method=fsync"_s, u"--skip-name-resolve"_s, u"--innodb-buffer-pool-size=64M"_s,
+                   u"--sql-mode=PIPES_AS_CONCAT,STRICT_TRANS_TABLES"_s}));
     QByteArray log;
     while (!log.contains("ready for connections")) {
         if (m_process.waitForFinished(20))

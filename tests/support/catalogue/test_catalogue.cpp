@@ -67,12 +67,29 @@ const StoredTempDir &SampleDatabase()
 }
 } // namespace
 
-TestCatalogue::TestCatalogue() : TestCatalogue(EmptyDatabase().Native(), projectFile) {}
-
-TestCatalogue::TestCatalogue(const QString &databaseType) : TestCatalogue()
+static QString GetTestedType()
 {
-    if (databaseType == config.GetDataBaseType())
-        return;
+    return qEnvironmentVariable("TEST_DATABASE");
+}
+
+TestCatalogue::TestCatalogue() : TestCatalogue(GetTestedType()) {}
+
+TestCatalogue::TestCatalogue(const QString &databaseType) : TestCatalogue(EmptyDatabase().Native(), projectFile)
+{
+    MoveTo(databaseType);
+}
+
+SampleCatalogue::SampleCatalogue() : TestCatalogue(SampleDatabase().Native(), sampleFile)
+{
+    if (MoveTo(GetTestedType()))
+        WriteSampleTables(database, ReadSampleTables(PathMap::FromNative(QStringLiteral(SOURCE_DIR "/sample")),
+                                                     *config.GetDataBaseDescription()));
+}
+
+bool TestCatalogue::MoveTo(const QString &databaseType)
+{
+    if (databaseType.isEmpty() || databaseType == config.GetDataBaseType())
+        return false;
     database.SetConnected(false);
     UseNewDatabase(config, databaseType);
     database.SetUser(MariaServer::user);
@@ -80,9 +97,8 @@ TestCatalogue::TestCatalogue(const QString &databaseType) : TestCatalogue()
     database.SetConnected(true);
     for (const TVakDataBaseTable &table : *config.GetDataBaseDescription())
         database.CreateTable(table, nullptr);
+    return true;
 }
-
-SampleCatalogue::SampleCatalogue() : TestCatalogue(SampleDatabase().Native(), sampleFile) {}
 
 TestCatalogue::TestCatalogue(const QString &source, const QString &projectFile)
 {

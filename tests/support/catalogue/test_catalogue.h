@@ -8,6 +8,8 @@
 class TestCatalogue
 {
 public:
+    // In files of H2, or in the type of database that the environment names in TEST_DATABASE: so the tests of most
+    // folders can be run on MariaDB ("MySQLNative"). Those that look at files of H2 fail there.
     TestCatalogue();
     // In a database of this type.
     explicit TestCatalogue(const QString &databaseType);
@@ -22,6 +24,8 @@ public:
 protected:
     // With a copy of the catalogue in a native folder.
     TestCatalogue(const QString &source, const QString &projectFile);
+    // A new database with empty tables; false when the type is none or that which it has.
+    bool MoveTo(const QString &databaseType);
 };
 
 // The same with the sample catalogue in it.

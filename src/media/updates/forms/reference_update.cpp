@@ -3,6 +3,7 @@
 #include "base/file_system.h"
 #include "base/translation.h"
 #include "media/updates/forms/update_manager.h"
+#include "media/updates/update_order.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
 #include "ui/value_edits.h"
@@ -18,14 +19,6 @@ const Setting<FilePath> projectFile{u"PELMAR\\ImportUpdate\\ReferenceCVK"_s};
 const Setting<int> downloadFrom{u"PELMAR\\ImportUpdate\\DownloadFrom"_s, 0}; // 0: where updates are made
 const Setting<bool> writesLog{u"PELMAR\\ImportUpdate\\WriteLog"_s, false};
 const Setting<FilePath> logFile{u"PELMAR\\ImportUpdate\\LogDateiName"_s, u"Log\\ImportUpdatelog.xml"_s};
-// Where the updates of the catalogue are made.
-const QString updateFolderKey = u"PELMAR\\Update\\Downloadpath"_s;
-
-QString GetUpdateFolder(TVakConfig &config)
-{
-    const QString folder = config.ReadString(updateFolderKey);
-    return folder.contains(u'%') ? folder : config.ReadFileName(updateFolderKey);
-}
 } // namespace
 
 TFormImportUpdateNew::TFormImportUpdateNew(QObject *owner)
@@ -123,7 +116,7 @@ void TFormImportUpdateNew::OpenReference()
 {
     m_referenceConfig.SetMainConfigFile(m_projectFile->GetValue(), true);
     m_manager->LogFileName = m_withLog->isChecked() ? m_logFile->GetValue() : QString();
-    m_manager->OfflineFolder = m_fromFolder->isChecked() ? GetUpdateFolder(GetConfig()) : QString();
+    m_manager->OfflineFolder = m_fromFolder->isChecked() ? ReadUpdateFolder(GetConfig()) : QString();
     m_manager->CheckForUpdates();
 }
 

@@ -19,6 +19,7 @@
 
 #include <QCheckBox>
 #include <QGroupBox>
+#include <QHeaderView>
 #include <QLabel>
 #include <QPushButton>
 #include <QSplitter>
@@ -110,11 +111,13 @@ QWidget *TFormUpdateManagerNew::NewUpdatesBox()
 {
     QStringList captions = GetUpdateListCaptions();
     m_grid->SetColumns({{u"!!Status"_s, 10},
-                        {captions[0], 12},
+                        {captions[0], 15},
                         {captions[1], 18},
                         {captions[2], 12},
-                        {captions[3], 45},
+                        {captions[3], 20},
                         {captions[4], 24}});
+    m_grid->horizontalHeader()->setStretchLastSection(false);
+    m_grid->horizontalHeader()->setSectionResizeMode(DescriptionCell, QHeaderView::Stretch);
     m_grid->OnCellText = [this](int row, int column) {
         return CellText(m_selection->GetRows()[size_t(m_shownRows[size_t(row)])].update, column,
                         GetConfig().Read(showsSize));
@@ -257,6 +260,7 @@ bool TFormUpdateManagerNew::LoadUpdateList()
 
 bool TFormUpdateManagerNew::FillUpdateList()
 {
+    const QString noUpdates = m_selection->GetNoUpdateMessage(); // without a choice it names what the list offers
     ClearUpdateList();
     m_selection->Load();
     const bool hides = !Batch && GetConfig().Read(hidesInstalled);
@@ -268,7 +272,7 @@ bool TFormUpdateManagerNew::FillUpdateList()
     m_grid->SetRowCount(int(m_shownRows.size()));
     m_grid->SortAgain();
     if (m_shownRows.empty())
-        Tell(m_selection->GetNoUpdateMessage());
+        Tell(noUpdates);
     return !m_shownRows.empty();
 }
 
@@ -350,7 +354,7 @@ bool TFormUpdateManagerNew::RestartAsUser()
         return parameter.compare(updateByHand, Qt::CaseInsensitive) == 0 ||
                parameter.mid(1).compare(restartSwitch, Qt::CaseInsensitive) == 0;
     });
-    const bool isStarted = ShellOpenFile(GetApplicationExeName(), parameters);
+    const bool isStarted = StartForCaller(GetApplicationExeName(), parameters);
     if (!isStarted)
         Tell(TranslateWideText(u"!!Fehler bei Neustart des Viewers"_s), mlError);
     return isStarted;
@@ -541,6 +545,8 @@ UpdateCheckResult CheckUpdatesAtStart(QObject *owner)
 
 bool RunBatchUpdate(QObject *owner, const QString &updateFolder, const QString &projectFile, const QString &logFile)
 {
+    if (!IsExistingFile(projectFile)) // otherwise an empty catalogue would be made
+        throw EFOpenError(projectFile, ENOENT);
     TVakConfigExe config;
     config.SetPelmarIstRunning(true);
     config.SetMainConfigFile(projectFile, true);
