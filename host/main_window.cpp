@@ -194,7 +194,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         button->setDefaultAction(command);
         statusBar()->addWidget(button);
     };
-    addFilterCommand(u"!!A&nzeigefilter..."_s, u"EditFilter"_s, m_editFilter, [this] { EditFilter(); });
+    addFilterCommand(u"!!An&zeigefilter..."_s, u"EditFilter"_s, m_editFilter, [this] { EditFilter(); });
     addFilterCommand(u"!!&Alles zeigen"_s, u"ShowEverything"_s, m_showEverything,
                      [this] { m_catalogue.ShowEverything(); });
     connect(&m_catalogue, &Catalogue::FilterChanged, this, Guarded(this, &MainWindow::ShowFilter));

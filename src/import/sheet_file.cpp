@@ -191,13 +191,15 @@ QString SheetFile::GetText(int column, int row) const
 
 void SheetFile::SaveTextTable(const QString &fileName, const T2DStringArray &table)
 {
-    if (UpperCaseText(UniExtractFileExt(fileName)) == ".XLSX"_L1)
-        return WriteXlsxFile(fileName, table);
-    constexpr int maxColumns = 256;
-    constexpr int maxRows = 65536;
+    const bool isXlsx = UpperCaseText(UniExtractFileExt(fileName)) == ".XLSX"_L1;
+    const int maxColumns = isXlsx ? 16384 : 256;
+    const int maxRows = isXlsx ? 1048576 : 65536;
     if (table.ColCount() > maxColumns || table.RowCount() > maxRows)
-        throw CVException(
-            TranslateWideText(u"!!Die Tabelle ist zu groß für das Format xls. Bitte speichern Sie sie als xlsx."_s));
+        throw CVException(TranslateWideText(
+            isXlsx ? u"!!Die Tabelle ist zu groß für das Format xlsx. Bitte speichern Sie sie als Text."_s
+                   : u"!!Die Tabelle ist zu groß für das Format xls. Bitte speichern Sie sie als xlsx."_s));
+    if (isXlsx)
+        return WriteXlsxFile(fileName, table);
     QStringList cells;
     for (int row = 0; row < table.RowCount(); ++row)
         cells << table.GetRow(row);

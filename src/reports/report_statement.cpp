@@ -58,11 +58,13 @@ public:
     {
         static const QRegularExpression question(u"^[\\s(]*(select|with)\\b"_s,
                                                  QRegularExpression::CaseInsensitiveOption);
-        // The last three are functions of H2, which a server of it would run.
+        // SQL Server needs no semicolon before the next statement. The last line has functions that use a server's
+        // files.
         static const QRegularExpression change(
-            u"\\b(insert|update|delete|merge|into|csvwrite|file_write|link_schema)\\b"_s,
+            u"\\b(insert|update|delete|merge|into|create|alter|drop|truncate\\s+table|grant|revoke|deny|exec|execute|"
+            "commit|csvwrite|csvread|file_write|file_read|load_file|link_schema)\\b"_s,
             QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-        if (m_place == Literal || m_isSeveral || !m_code.contains(question) || m_code.contains(change))
+        if (m_place == Literal || m_isSeveral || m_isAmbiguous || !m_code.contains(question) || m_code.contains(change))
             throw CVException(TranslateWideText(u"!!Eine Auswertung besteht aus einer einzigen Abfrage, die mit SELECT "
                                                 "oder WITH beginnt und nichts verändert."_s));
         return m_statement;
@@ -91,6 +93,7 @@ private:
             } else if (ch == u';') {
                 m_hasEnded = true;
             } else {
+                m_isAmbiguous = m_isAmbiguous || ch == mark; // begins a comment for MySQL
                 AddCode(ch);
             }
             return false;
@@ -102,6 +105,7 @@ private:
             m_literal += ch;
             return ch == u'\'';
         case QuotedName:
+            m_isAmbiguous = m_isAmbiguous || ch == u'\\'; // keeps a quote from ending the name for MySQL
             AddSql(ch);
             if (ch == m_quote)
                 m_place = Code;
@@ -135,6 +139,7 @@ private:
     {
         m_place = Code;
         m_code += u' ';
+        m_isBound = m_isBound || m_literal.contains(u'\\'); // which would escape the quote for MySQL
         if (m_isBound)
             m_statement.values << m_literal;
         AddSql(m_isBound ? u"?"_s : u'\'' + m_literal.replace(u'\'', u"''"_s) + u'\'');
@@ -166,6 +171,7 @@ private:
     bool m_isBound = false;
     bool m_hasEnded = false;
     bool m_isSeveral = false;
+    bool m_isAmbiguous = false; // some database would find other ends of literals and comments
 };
 } // namespace
 

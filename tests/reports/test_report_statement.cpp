@@ -51,6 +51,7 @@ TEST(ReportStatement, KeepsValuesApartFromTheQuestion)
         {u"#A# from MAT"_s, {u"delete"_s}, u"refused"_s},
         {u"select 1 /* #A# */ from MAT -- #A#\nwhere 1=1;"_s, {u"*/ \n;"_s}, u"select 1   from MAT  where 1=1"_s},
         {u"select 'open #A#"_s, {u"'"_s}, u"refused"_s},
+        {u"select '\\' or ' into outfile'"_s, {}, u"select ? or ' into outfile'|\\"_s}, // the backslash hides no quote
     };
     for (const auto &[sql, values, text] : cases)
         EXPECT_EQ(MakeText(sql, values), text) << qPrintable(sql);
@@ -61,7 +62,9 @@ TEST(ReportStatement, IsASingleQuestion)
     for (const QString &sql :
          {u"select 1; delete from MAT"_s, u"select 1;'x'"_s, u"delete from MAT"_s, u"/**/update MAT set M_VER=''"_s,
           u"with x as (select 1) delete from MAT"_s, u"select * INTO x from MAT"_s, u"call 1"_s, u"selected"_s,
-          u"select * from old table(delete from MAT)"_s, u""_s})
+          u"select * from old table(delete from MAT)"_s, u"select 1 drop table MAT"_s,
+          u"select load_file('/etc/passwd')"_s, u"select \"\\\", \" into outfile 'x' -- \""_s,
+          u"select 1 # '\n into outfile \"x\" -- '"_s, u""_s})
         EXPECT_EQ(MakeText(sql, {}), u"refused"_s) << qPrintable(sql);
     for (const QString &sql : {u" SELECT M_DELETED, 'delete' as \"update\" from MAT;\n-- done"_s,
                                u"with x as (select 1) select * from x"_s, u"(select 1) union (select 2)"_s})

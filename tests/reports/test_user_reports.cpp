@@ -126,8 +126,14 @@ TEST_P(ReportDatabases, StayAsTheyAre)
             << qPrintable(sql);
     }
     // A server of MySQL takes this for reading, from users who may write files there.
-    report.SetSQL(u"select * from mat into outfile '%1'"_s.arg(file));
-    EXPECT_THROW(report.Execute(database), CVException);
+    for (const QString &sql : {u"select * from mat into outfile '%1'"_s, u"select \"\\\", \" into outfile '%1' -- \""_s,
+                               u"select 1 # '\n into outfile \"%1\" -- '"_s}) {
+        report.SetSQL(sql.arg(file));
+        EXPECT_THROW(report.Execute(database), CVException) << qPrintable(sql);
+    }
+    report.SetSQL(u"select '\\' as A, ' into outfile \"%1\" -- ' as B"_s.arg(file));
+    EXPECT_TRUE(report.Execute(database));
+    EXPECT_EQ(report.GetCell(0, 0), u"\\"_s);
 
     for (const QString &value : {u"x'; delete from mat; --"_s, u"x\\'; delete from mat; #"_s, u"\\"_s, u"' or ''='"_s,
                                  u"#Version#"_s, u"1); drop table mat"_s}) {
