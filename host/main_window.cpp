@@ -106,7 +106,6 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         });
         addCommand(u"!!A&dressen für Bestellungen..."_s,
                    [this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); });
-        addCommand(u"!!A&ktualisierungen..."_s, [this] { ShowUpdates(); });
     }
     if (role == Role::Authoring) {
         addCommand(u"!!S&tücklisten und Teilesuche..."_s, [this] { EditLists(); });
@@ -147,8 +146,12 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         AddChapterCommands(*editMenu, m_catalogue, *m_view);
     }
 
-    if (role == Role::Viewer)
+    if (role == Role::Viewer) {
         AddPrintCommands();
+        QMenu *options = menuBar()->addMenu(u"!!&Optionen"_s);
+        m_catalogueCommands.addAction(
+            options->addAction(u"!!&Aktualisierung..."_s, this, Guarded([this] { ShowUpdates(); })));
+    }
 
     m_showStart->setObjectName(u"ShowStart"_s);
     m_showCatalogue->setObjectName(u"ShowCatalogue"_s);
