@@ -1,5 +1,6 @@
 #pragma once
 
+#include "config/program_settings.h"
 #include "db/block_reader.h"
 #include "media/copy/catalogue_copy.h"
 #include "support/catalogue/test_catalogue.h"
@@ -13,6 +14,7 @@ public:
         const QString file = folder.Path(u"copy.cvk"_s);
         QFile::copy(PathMap::ToNative(source.config.GetMainConfigFile()), PathMap::ToNative(file));
         config.SetMainConfigFile(file, true);
+        config.Write(Settings::databaseType, Settings::databaseType.defaultValue); // files, wherever the source lies
     }
 
     // The copy, open for reading.
