@@ -32,15 +32,14 @@ private:
     QCheckBox *const m_ownProcess;
     QLineEdit *const m_newPassword;
     TCVRunLog *const m_log;
-    QLabel *const m_text;
-    TCVProgressBar *const m_progress;
+    TCVRunProgress *const m_progress;
 };
 
 TextSearchSetup::TextSearchSetup(QObject *owner)
     : WizardForm(owner), m_password(GetConfig().ReadEncryptedString(Settings::fulltextPasswordKey)),
       m_rebuild(new QCheckBox(u"!!Alle Dokumente neu lesen"_s)),
       m_ownProcess(new QCheckBox(u"!!Den Index in einem eigenen Prozess schreiben"_s)),
-      m_newPassword(new QLineEdit(m_password)), m_log(new TCVRunLog), m_text(new QLabel), m_progress(new TCVProgressBar)
+      m_newPassword(new QLineEdit(m_password)), m_log(new TCVRunLog), m_progress(new TCVRunProgress(u"Text"_s))
 {
     setObjectName(u"TextSearchSetup"_s);
     setWindowTitle(u"!!Volltextindex"_s);
@@ -75,22 +74,16 @@ QWidget *TextSearchSetup::NewSettingsPage()
 QWidget *TextSearchSetup::NewRunPage()
 {
     m_log->setObjectName(u"Log"_s);
-    m_text->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // it changes all the time
-    m_progress->setVisible(false);
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
     layout->addWidget(m_log, 1);
-    layout->addWidget(m_text);
     layout->addWidget(m_progress);
     return page;
 }
 
 void TextSearchSetup::Run()
 {
-    const auto finish = qScopeGuard([this] {
-        m_text->clear();
-        m_progress->hide();
-    });
+    const auto finish = qScopeGuard([this] { m_progress->Clear(); });
     GetConfig().Write(Settings::fulltextOwnProcess, m_ownProcess->isChecked());
     const bool done = m_rebuild->isChecked() ? RebuildCatalogueIndex(GetDbs(), m_newPassword->text(), *this)
                                              : UpdateCatalogueIndex(GetDbs(), *this);
@@ -102,8 +95,7 @@ void TextSearchSetup::Run()
 
 void TextSearchSetup::ShowPosition(const QString &text, qint64 position, qint64 max)
 {
-    m_text->setText(text);
-    m_progress->ShowPosition(position, max);
+    m_progress->ShowPosition(text, position, max);
     WizardForm::ShowPosition(text, position, max);
 }
 

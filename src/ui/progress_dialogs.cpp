@@ -63,6 +63,29 @@ void TCVBiAutoProgress::SetEnableAnimation(bool enable)
     setRange(0, enable ? 0 : 1);
 }
 
+TCVRunProgress::TCVRunProgress(const QString &textName, QWidget *parent)
+    : QWidget(parent), m_text(Named(textName, new QLabel)), m_bar(Named(u"ProgressBar"_s, new TCVProgressBar))
+{
+    m_text->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // it changes all the time
+    m_bar->hide();
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(m_text);
+    layout->addWidget(m_bar);
+}
+
+void TCVRunProgress::ShowPosition(const QString &text, qint64 position, qint64 max)
+{
+    m_text->setText(text);
+    m_bar->ShowPosition(position, max);
+}
+
+void TCVRunProgress::Clear()
+{
+    m_text->clear();
+    m_bar->hide();
+}
+
 TCVRunWindow::TCVRunWindow(QObject *owner) : TCVForm(owner)
 {
     setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);

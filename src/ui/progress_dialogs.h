@@ -50,6 +50,24 @@ public:
     void SetEnableAnimation(bool enable);
 };
 
+// What a run does at the moment, and a bar that tells how far it is, for a page of a form.
+class TCVRunProgress : public QWidget
+{
+    Q_OBJECT
+
+public:
+    // The name is that of the text.
+    explicit TCVRunProgress(const QString &textName, QWidget *parent = nullptr);
+
+    void ShowPosition(const QString &text, qint64 position, qint64 max);
+    // After the run.
+    void Clear();
+
+private:
+    QLabel *const m_text;
+    TCVProgressBar *const m_bar;
+};
+
 // A window that is open while the program is busy. It takes all input, but only while the work serves it.
 class TCVRunWindow : public TCVForm
 {

@@ -136,13 +136,12 @@ private:
     PathEdit *m_logFileEdit;
     StructurePreview *const m_preview;
     TCVRunLog *const m_log;
-    QLabel *const m_progressText;
-    TCVProgressBar *const m_progress;
+    TCVRunProgress *const m_progress;
 };
 
 TFormStructurGenerator::TFormStructurGenerator(QObject *owner, StructurCreatorFactory creator, const QString &optionKey)
     : WizardForm(owner), m_newCreator(creator), m_optionKey(optionKey), m_startNode(new TFormVakTreeView(this)),
-      m_preview(new StructurePreview), m_log(new TCVRunLog), m_progressText(new QLabel), m_progress(new TCVProgressBar)
+      m_preview(new StructurePreview), m_log(new TCVRunLog), m_progress(new TCVRunProgress(u"lblMessage"_s))
 {
     setObjectName(u"FormStructurGenerator"_s);
     setWindowTitle(u"!!Struktur erzeugen"_s);
@@ -209,10 +208,6 @@ QWidget *TFormStructurGenerator::NewRunPage()
 {
     m_preview->setObjectName(u"TreeView"_s);
     m_log->setObjectName(u"lbxMain"_s);
-    m_progressText->setObjectName(u"lblMessage"_s);
-    m_progressText->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // it changes all the time
-    m_progress->setObjectName(u"ProgressBar"_s);
-    m_progress->setVisible(false);
 
     auto *splitter = new QSplitter(Qt::Vertical);
     const auto addPart = [splitter](const QString &caption, QWidget *content) {
@@ -234,7 +229,6 @@ QWidget *TFormStructurGenerator::NewRunPage()
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
     layout->addWidget(splitter, 1);
-    layout->addWidget(m_progressText);
     layout->addWidget(m_progress);
     return page;
 }
@@ -298,10 +292,7 @@ void TFormStructurGenerator::Run()
 {
     if (!m_givenStart)
         SaveSettings();
-    const auto finish = qScopeGuard([this] {
-        m_progressText->clear();
-        m_progress->hide();
-    });
+    const auto finish = qScopeGuard([this] { m_progress->Clear(); });
     const RunLog log = {.fileName = !m_givenStart && m_writeLog->isChecked() ? m_logFileEdit->GetValue() : QString(),
                         .isUnicode = GetConfig().IsUnicodeLogFile(),
                         .marksLines = m_givenStart.has_value()};
@@ -336,8 +327,7 @@ bool TFormStructurGenerator::RunUnattended(bool createDocuRoot, const VersionedK
 
 void TFormStructurGenerator::ShowPosition(const QString &text, qint64 position, qint64 max)
 {
-    m_progressText->setText(text);
-    m_progress->ShowPosition(position, max);
+    m_progress->ShowPosition(text, position, max);
     m_preview->Update(m_creator->GetTree());
     WizardForm::ShowPosition(text, position, max);
 }

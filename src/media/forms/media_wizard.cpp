@@ -73,8 +73,8 @@ TFormMakeCD::TFormMakeCD(QObject *owner)
       m_tabletViewerBox(NewGroupOf(u"gbx_TabletViewer"_s, u"!!Tablet Viewer"_s, *m_tabletViewer)),
       m_folder(Named(u"FilenameEditPfad"_s, new PathEdit(PathEdit::Folder))), m_options(new MediaOptionsPage),
       m_recipients(new TFormBestAdrGrid(this)), m_senders(new TFormBestAdrGrid(this)),
-      m_info(Named(u"LabelInfo"_s, new QLabel)), m_progress(Named(u"ProgressBar"_s, new TCVProgressBar)),
-      m_busy(Named(u"Animate"_s, new TCVBiAutoProgress)), m_log(Named(u"ListBoxLog"_s, new TCVRunLog))
+      m_progress(new TCVRunProgress(u"LabelInfo"_s)), m_busy(Named(u"Animate"_s, new TCVBiAutoProgress)),
+      m_log(Named(u"ListBoxLog"_s, new TCVRunLog))
 {
     setObjectName(u"FormMakeCD"_s);
     AddPage(u"tshSelectExportType"_s, u"!!Katalogtyp wählen..."_s, NewTypePage());
@@ -137,13 +137,11 @@ QWidget *TFormMakeCD::NewFolderPage()
 
 QWidget *TFormMakeCD::NewRunPage()
 {
-    m_info->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // it changes all the time
-    m_progress->hide();
     auto *caption = new QLabel(u"!!Meldungen"_s);
     caption->setBuddy(m_log);
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
-    for (QWidget *part : std::initializer_list<QWidget *>{caption, m_log, m_info, m_progress, m_busy})
+    for (QWidget *part : std::initializer_list<QWidget *>{caption, m_log, m_progress, m_busy})
         layout->addWidget(part);
     return page;
 }
@@ -309,8 +307,7 @@ void TFormMakeCD::Run()
     m_busy->SetEnableAnimation(true);
     m_busy->show();
     const auto finish = qScopeGuard([this] {
-        m_info->clear();
-        m_progress->hide();
+        m_progress->Clear();
         m_busy->hide();
     });
     const bool isComplete = CreateCreator(order, *this)->ExportCD();
@@ -364,8 +361,7 @@ void TFormMakeCD::reject()
 
 void TFormMakeCD::ShowPosition(const QString &text, qint64 position, qint64 max)
 {
-    m_info->setText(text);
-    m_progress->ShowPosition(position, max);
+    m_progress->ShowPosition(text, position, max);
     m_busy->setVisible(max <= 0);
     WizardForm::ShowPosition(text, position, max);
 }

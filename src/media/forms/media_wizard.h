@@ -7,10 +7,9 @@ class MediaOptionsPage;
 class PathEdit;
 class QButtonGroup;
 class QGroupBox;
-class QLabel;
 class TCVBiAutoProgress;
-class TCVProgressBar;
 class TCVRunLog;
+class TCVRunProgress;
 class TFormBestAdrGrid;
 class TFormDlgExportStartOpt;
 class TFormDlgSelectViewerPanel;
@@ -66,8 +65,7 @@ private:
     MediaOptionsPage *const m_options;
     TFormBestAdrGrid *const m_recipients;
     TFormBestAdrGrid *const m_senders;
-    QLabel *const m_info;
-    TCVProgressBar *const m_progress;
+    TCVRunProgress *const m_progress;
     TCVBiAutoProgress *const m_busy;
     TCVRunLog *const m_log;
     bool m_isLoaded = false; // the settings of the chosen type
