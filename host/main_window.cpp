@@ -129,7 +129,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         });
         addCommand(u"!!A&ktualisierungen einrichten..."_s, [this] {
             ShowConnectionConfig(&m_catalogue.FormOwner(), u"!!Konfiguration Aktualisierung..."_s,
-                                 {.rootKey = u"USER\\Update"_s});
+                                 {.rootKey = updateConnectionKey});
         });
     }
     addCommand(u"!!P&reisliste wählen..."_s, [this] {
@@ -522,8 +522,8 @@ void MainWindow::AddToBasket(const TVakRecords &parts)
 
 void MainWindow::ShowNewUpdates()
 {
-    const Setting<bool> isUpdated{u"VIEWER\\MitUpdate"_s, false};
-    if (m_catalogue.IsOpen() && m_catalogue.Config().Read(isUpdated) && HasNewUpdates(m_catalogue.Database()))
+    if (m_catalogue.IsOpen() && m_catalogue.Config().Read(Settings::updatesEnabled) &&
+        HasNewUpdates(m_catalogue.Database()))
         ShowUpdates();
 }
 

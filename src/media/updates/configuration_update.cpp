@@ -24,7 +24,7 @@ QStringList InstallationKeysOf(TVakConfig &installed)
 {
     return {Settings::databaseType.key,        u"DATABASE\\"_s + installed.Read(Settings::databaseType),
             Settings::fulltextPasswordKey,     u"VIEWER\\CD-Start"_s,
-            u"PELMAR\\Update\\Fixed"_s,        u"PELMAR\\Update\\CopyFilterMode"_s,
+            Settings::updatesFixed.key,        u"PELMAR\\Update\\CopyFilterMode"_s,
             u"PELMAR\\Update\\CryptionMode"_s, Settings::installedUpdates.key};
 }
 

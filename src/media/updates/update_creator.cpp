@@ -314,9 +314,7 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
         throw CVException(u"Cannot start CD-Export in struct mode. Probably no struct information is available."_s);
     TVakUpdates updates;
     updates.Folder = PathMap::FromNative(texts.at(3));
-    if (!updates.Load() && IsExistingFile(updates.GetFolder() + u"\\update.txt"_s))
-        throw CVException(TranslateWideText(u"!!Updatedatei hat falsches Format!"_s));
-
+    updates.LoadToEdit();
     TVakUpdateItem &update = updates.Add();
     update.Verfuegbar = false;
     if (IsExistingFile(order.reference)) {

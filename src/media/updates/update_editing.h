@@ -2,12 +2,6 @@
 
 #include "media/updates/update_list.h"
 
-namespace Settings
-{
-// Whether updates build on each other, so that only the last one can go without harm.
-inline const Setting<bool> updatesFixed{u"PELMAR\\Update\\Fixed"_s, false};
-} // namespace Settings
-
 // What authors do with the list of updates. All of it asks the user.
 
 // Lets the user choose a kind and adds an update of it, which is not available yet. Null, and nothing has changed, when

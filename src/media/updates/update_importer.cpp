@@ -108,7 +108,7 @@ QString TVakStandardUpdateImporter::GetNamedValue(const QString &name) const
 void TVakStandardUpdateImporter::Connect()
 {
     TConnectionConfig &connection = m_webClient.ConnectionConfig;
-    connection.LoadFromConfig(m_config, u"USER\\Update"_s, umDownload);
+    connection.LoadFromConfig(m_config, updateConnectionKey, umDownload);
     if (m_hooks && m_hooks->ProvidesUpdateDownload()) {
         ConnectionProxy &proxy = connection.HttpProxy;
         proxy.WithProxy = TextToBool(GetNamedValue(u"ApiUpdateDownloadWithHttpProxy"_s));
@@ -469,19 +469,16 @@ bool TVakStandardUpdateImporter::ImportTables(const QString &folder)
     DbTransaction transaction(m_database);
     // With the rows that it was made of.
     InvalidateSearchIndexes(m_database);
-    bool isStructureChanged = false;
     const int count = description->TableCount();
     for (int i = 0; i < count; ++i) {
         const QString table = description->GetTable(i).name;
         const auto importer = CreateTableImporter(password);
         if (!importer->Import(table, folder) || m_report.Cancelled())
             return false;
-        isStructureChanged |= table == StructureTable && importer->GetRowCount() > 0;
         if (OnOverallProgress)
             OnOverallProgress(i + 1, count);
     }
     transaction.Commit();
-    m_structureChanged |= isStructureChanged;
     return true;
 }
 

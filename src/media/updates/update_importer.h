@@ -75,12 +75,9 @@ public:
     void ComputeSelectedKinds(const QStringList &numbers);
     // Where updates are fetched to and unpacked. Known once the list was fetched.
     const QString &GetImportFolder() const { return m_importFolder; }
-    int GetErrorCount() const { return m_report.GetErrorCount(); }
 
     // The catalogue has other data now and must be read again.
     bool IsDataChanged() const { return m_dataChanged; }
-    // Its navigation structure, too.
-    bool IsStructureChanged() const { return m_structureChanged; }
     // Another program waits for this one to end, to replace its files.
     bool IsProgramUpdateStarted() const { return m_programUpdateStarted; }
 
@@ -134,7 +131,6 @@ private:
     QString m_importFolder;
     SelectedKinds m_selectedKinds;
     bool m_dataChanged = false;
-    bool m_structureChanged = false;
     bool m_needsSearchIndex = false;
     bool m_programUpdateStarted = false;
 };

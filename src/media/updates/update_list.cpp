@@ -14,6 +14,7 @@
 
 namespace
 {
+const QString tableName = u"\\update.txt"_s;
 const QString separator = u"\t"_s;
 constexpr int requiredColumns = 7;
 
@@ -169,11 +170,17 @@ QString TVakUpdates::GetFolder() const
 
 bool TVakUpdates::Load()
 {
-    const QString fileName = GetFolder() + u"\\update.txt"_s;
+    const QString fileName = GetFolder() + tableName;
     bool isComplete = false;
     m_items = IsExistingFile(fileName) ? ReadTable(fileName, isComplete) : UpdateItems();
     RememberStored();
     return isComplete;
+}
+
+void TVakUpdates::LoadToEdit()
+{
+    if (!Load() && IsExistingFile(GetFolder() + tableName))
+        throw CVException(TranslateWideText(u"!!Updatedatei hat falsches Format!"_s));
 }
 
 void TVakUpdates::RememberStored()
@@ -209,7 +216,7 @@ void TVakUpdates::TakeChangesOfOthers(const QString &fileName)
 
 void TVakUpdates::Save()
 {
-    const QString fileName = GetFolder() + u"\\update.txt"_s;
+    const QString fileName = GetFolder() + tableName;
     UniForceDirectories(GetFolder());
     const auto lock = LockWithTimeOut(fileName, FileLock::Exclusive, false);
     TakeChangesOfOthers(fileName);

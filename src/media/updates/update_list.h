@@ -9,7 +9,16 @@ namespace Settings
 {
 // The numbers of the updates that were imported into the catalogue.
 inline const Setting<QStringList> installedUpdates{u"PELMAR\\Update\\UpdateList"_s};
+// Whether users get updates at all. Media that were made without cannot be referred to.
+inline const Setting<bool> updatesEnabled{u"VIEWER\\MitUpdate"_s, false};
+// Whether updates build on each other, so that none can be left out and only the last one can go without harm.
+inline const Setting<bool> updatesFixed{u"PELMAR\\Update\\Fixed"_s, false};
+// Whether lists tell the size of the archives.
+inline const Setting<bool> updateSizes{u"PELMAR\\Update\\UpdateShowZipSize"_s, false};
 } // namespace Settings
+
+// The connections to the server with the updates: "Download" for users, "Upload" for authors.
+inline const QString updateConnectionKey = u"USER\\Update"_s;
 
 // What an update brings, as stored.
 namespace UpdateTypes
@@ -66,6 +75,8 @@ public:
     // False when the table is missing or has too few columns. Raises CVException when it cannot be read, and
     // EConvertError for a date that is none; the list then keeps its former updates.
     bool Load();
+    // The same for those who write the table again. One that is no list of updates must stay, so it raises CVException.
+    void LoadToEdit();
     // Keeps what others have added or changed in the table since it was loaded. Raises CVException when the folder
     // cannot be written, and when others have given the number of a new update to one of theirs; the former table then
     // still stands.

@@ -5,11 +5,8 @@
 
 namespace Settings
 {
-// Whether users get updates at all. Media that were made without cannot be referred to.
-inline const Setting<bool> updatesEnabled{u"VIEWER\\MitUpdate"_s, false};
 // Above 0 there are updates of programs and of the configuration too.
 inline const Setting<int> updateProtection{u"PELMAR\\Update\\CryptionMode"_s, 0};
-inline const Setting<bool> updateSizes{u"PELMAR\\Update\\UpdateShowZipSize"_s, false}; // stand in the list
 // What the author chose last, as the order below; the folder is read with ReadUpdateFolder.
 inline const QString updateFolderKey = u"PELMAR\\Update\\Downloadpath"_s;
 inline const Setting<QString> updateVariant{u"PELMAR\\Update\\SelectedConfig"_s};

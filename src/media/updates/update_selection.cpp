@@ -9,9 +9,7 @@
 
 namespace
 {
-// All must be installed, in their order.
-const Setting<bool> isOrderFixed{u"PELMAR\\Update\\Fixed"_s, false};
-// The user may leave out the last ones, but none before.
+// Where none can be left out: the user may leave out the last ones, but none before.
 const Setting<bool> chosenOneByOne{u"PELMAR\\Update\\UpdateSelSingle"_s, false};
 // The catalogue whose updates were installed last.
 const Setting<QString> lastCatalogue{u"USER\\Update\\AktUpdCdId"_s};
@@ -64,13 +62,14 @@ UpdateSelection::UpdateSelection(TVakStandardUpdateImporter &importer, TVakConfi
 void UpdateSelection::Load()
 {
     m_rows.clear();
-    const bool isFixed = m_config.Read(isOrderFixed);
+    const bool isFixed = m_config.Read(Settings::updatesFixed);
     const bool isFree = m_config.Read(chosenOneByOne);
     for (const QString &number : m_importer.GetApplicableUpdates()) {
         const int index = m_importer.GetUpdates().IndexOfUpdNr(number);
         if (index < 0)
             continue;
         Row row = {.update = m_importer.GetUpdates().Items(index)};
+        row.update.GetZipFileName(); // names the archive
         row.canBeChosen = row.update.Verfuegbar && selectableTypes.contains(row.update.Typ);
         m_rows.push_back(row);
     }
@@ -141,7 +140,7 @@ bool UpdateSelection::NeedsAdministrator() const
 
 QString UpdateSelection::FindOrderProblem()
 {
-    if (!m_config.Read(isOrderFixed))
+    if (!m_config.Read(Settings::updatesFixed))
         return {};
     if (m_config.Read(chosenOneByOne)) {
         QStringList missing;

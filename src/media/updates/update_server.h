@@ -4,9 +4,7 @@
 
 class RunReport;
 
-// The server from which users fetch the updates, for authors who cannot publish into its folder directly. Its settings
-// are those of the connection "Upload" below this key.
-inline const QString updateConnectionKey = u"USER\\Update"_s;
+// The server from which users fetch the updates, for authors who cannot publish into its folder directly.
 
 bool HasUpdateServer(TVakConfig &config);
 // Sends the files of an update there and then the list, so that nobody is offered what has not arrived. False when it

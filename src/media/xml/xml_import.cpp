@@ -73,7 +73,6 @@ private:
 
 bool TImportXMLToTable::Import(const QString &table, const QString &folder)
 {
-    m_rowCount = 0;
     const auto description = m_database.GetConfig().GetDataBaseDescription();
     const TVakDataBaseTable *described = description->FindTable(table);
     if (!described)
@@ -87,7 +86,8 @@ bool TImportXMLToTable::Import(const QString &table, const QString &folder)
     if (table == "DOKU"_L1 && !CopyDocumentPool(folder + u"\\Doku"_s))
         return false;
     RowImporter importer(m_database, table, m_report);
-    for (TVakRecord row; rows.Next(row); m_report.Position(++m_rowCount)) {
+    qint64 count = 0;
+    for (TVakRecord row; rows.Next(row); m_report.Position(++count)) {
         if (m_report.Cancelled())
             return false;
         importer.Import(row, rows.GetBlobs());

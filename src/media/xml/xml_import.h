@@ -22,8 +22,6 @@ public:
     // with a text for people, when a file is damaged, missing or enciphered with another password, and when the
     // database fails.
     bool Import(const QString &table, const QString &folder);
-    // That the last import has found in the files.
-    int GetRowCount() const { return m_rowCount; }
 
 protected:
     // Before the rows of the documents; false ends their import.
@@ -33,7 +31,6 @@ private:
     TVakDbsBase &m_database;
     const QString m_password;
     RunReport &m_report;
-    int m_rowCount = 0;
 };
 
 // The customer's updates bring documents in packages of their own.

@@ -27,11 +27,9 @@
 
 namespace
 {
-const QString updateKey = u"USER\\Update"_s;
-const Setting<bool> updateMarks{updateKey + u"\\MitUpdateMarks"_s, false};
+const Setting<bool> updateMarks{updateConnectionKey + u"\\MitUpdateMarks"_s, false};
 const Setting<bool> userChoosesMarks{u"PELMAR\\Update\\MitUpdateMarksCanUserChange"_s, true};
 const Setting<bool> hidesInstalled{u"PELMAR\\Update\\HideInstalledUpdates"_s, false};
-const Setting<bool> showsSize{u"PELMAR\\Update\\UpdateShowZipSize"_s, false};
 
 const QString onlyFullInstallation = u"!!Update nur bei Vollinstallation möglich"_s;
 
@@ -65,7 +63,7 @@ QString CellText(const TVakUpdateItem &update, int column, bool withSize)
     case DescriptionCell:
         return withSize ? update.Groesse + u' ' + update.Beschreibung : update.Beschreibung;
     case ArchiveCell:
-        return TVakUpdateItem(update).GetZipFileName();
+        return update.Zipdatei;
     default:
         return {};
     }
@@ -119,8 +117,7 @@ QWidget *TFormUpdateManagerNew::NewUpdatesBox()
     m_grid->horizontalHeader()->setStretchLastSection(false);
     m_grid->horizontalHeader()->setSectionResizeMode(DescriptionCell, QHeaderView::Stretch);
     m_grid->OnCellText = [this](int row, int column) {
-        return CellText(m_selection->GetRows()[size_t(m_shownRows[size_t(row)])].update, column,
-                        GetConfig().Read(showsSize));
+        return CellText(m_selection->GetRows()[size_t(m_shownRows[size_t(row)])].update, column, m_showsSizes);
     };
     m_grid->OnCellStyle = [this](int row, int column, CellStyle &style) {
         if (column != StatusCell)
@@ -263,6 +260,7 @@ bool TFormUpdateManagerNew::FillUpdateList()
     const QString noUpdates = m_selection->GetNoUpdateMessage(); // without a choice it names what the list offers
     ClearUpdateList();
     m_selection->Load();
+    m_showsSizes = GetConfig().Read(Settings::updateSizes);
     const bool hides = !Batch && GetConfig().Read(hidesInstalled);
     const std::vector<UpdateSelection::Row> &rows = m_selection->GetRows();
     for (size_t row = 0; row < rows.size(); ++row) {
@@ -289,15 +287,15 @@ void TFormUpdateManagerNew::SearchOffline()
     if (!LoadUpdateList() || m_shownRows.empty())
         return;
     TConnectionConfig connection;
-    connection.LoadFromConfig(GetConfig(), updateKey, umDownload);
+    connection.LoadFromConfig(GetConfig(), updateConnectionKey, umDownload);
     connection.Protocol = wpFile;
     connection.FileFolder = OfflineFolder;
-    connection.SaveToConfig(GetConfig(), updateKey, umDownload);
+    connection.SaveToConfig(GetConfig(), updateConnectionKey, umDownload);
 }
 
 void TFormUpdateManagerNew::ConfigureDownload()
 {
-    if (!ShowConnectionConfig(this, u"!!Konfiguration Aktualisierung..."_s, {.rootKey = updateKey}))
+    if (!ShowConnectionConfig(this, u"!!Konfiguration Aktualisierung..."_s, {.rootKey = updateConnectionKey}))
         return;
     const QStringList chosen = m_selection->GetChosenNumbers();
     CheckForUpdates();

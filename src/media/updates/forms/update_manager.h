@@ -92,6 +92,7 @@ private:
     std::unique_ptr<TVakStandardUpdateImporter> m_importer;
     std::unique_ptr<UpdateSelection> m_selection;
     std::vector<int> m_shownRows; // of the selection, as the grid shows them
+    bool m_showsSizes = false;
     bool m_wasShown = false;
     bool m_isRunning = false;
     bool m_isBuildingIndex = false;

@@ -123,8 +123,7 @@ private:
     QGroupBox *m_viewerBox = nullptr;
     TFormDlgSelectViewerPanel *const m_viewer;
     TCVRunLog *const m_log;
-    QLabel *const m_info;
-    TCVProgressBar *const m_progress;
+    TCVRunProgress *const m_progress;
     TCVButtonPanel *const m_listButtons; // instead of the wizard's, where there is nothing to build
     bool m_isSending = false;            // and not building
 };
@@ -136,7 +135,7 @@ TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
       m_logFile(Named(u"FilenameEditLogdatei"_s, new PathEdit(PathEdit::File))),
       m_reference(Named(u"edtOrgCD"_s, new PathEdit(PathEdit::File))), m_filter(new QButtonGroup(this)),
       m_viewer(new TFormDlgSelectViewerPanel(this)), m_log(Named(u"lbxMeldung"_s, new TCVRunLog)),
-      m_info(Named(u"lbProgress"_s, new QLabel)), m_progress(Named(u"ProgressBar"_s, new TCVProgressBar)),
+      m_progress(new TCVRunProgress(u"lbProgress"_s)),
       m_listButtons(Named(u"DialogButtons"_s, new TCVButtonPanel(dsDialog, {btOK, btAbbrechen})))
 {
     setObjectName(u"FormUpdateDlg"_s);
@@ -248,12 +247,10 @@ QWidget *TFormUpdateDlg::NewSettingsPage()
 
 QWidget *TFormUpdateDlg::NewRunPage()
 {
-    m_info->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // it changes all the time
-    m_progress->hide();
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
-    for (QWidget *part : std::initializer_list<QWidget *>{m_log, m_info, m_progress})
-        layout->addWidget(part);
+    layout->addWidget(m_log);
+    layout->addWidget(m_progress);
     return page;
 }
 
@@ -331,8 +328,7 @@ void TFormUpdateDlg::LoadUpdates()
     m_updates.Folder = folder;
     QString problem;
     try {
-        if (!m_updates.Load() && IsExistingFile(m_updates.GetFolder() + u"\\update.txt"_s))
-            problem = TranslateText(u"!!Updatedatei hat falsches Format!"_s);
+        m_updates.LoadToEdit();
     } catch (const std::exception &e) {
         problem = GetExceptionTextW(e);
     }
@@ -529,8 +525,7 @@ void TFormUpdateDlg::Run()
     }
     TBrannokUpdateCreator creator(GetOrder(), GetDbs(), *this);
     const bool isPublished = creator.BuildUpdate(m_updates, m_list->GetSelectedRow());
-    m_info->clear();
-    m_progress->hide();
+    m_progress->Clear();
     if (WasCancelled())
         TVakForm::reject(); // the run is over
     else if (isPublished && !creator.GetReportFile().isEmpty())
@@ -544,8 +539,7 @@ bool TFormUpdateDlg::ConfirmCancel()
 
 void TFormUpdateDlg::ShowPosition(const QString &text, qint64 position, qint64 max)
 {
-    m_info->setText(text);
-    m_progress->ShowPosition(position, max);
+    m_progress->ShowPosition(text, position, max);
     WizardForm::ShowPosition(text, position, max);
 }
 
