@@ -1,5 +1,6 @@
 #include "dbbackends/mssql_backend.h"
 
+#include "base/number_date_text.h"
 #include "base/paths.h"
 #include "base/translation.h"
 #include "config/config_facade.h"
@@ -26,11 +27,6 @@ QString GetUrl(const QString &server, const QString &database, const QString &ne
     if (networkLibrary == "dbnmpntw"_L1)
         url += u";namedPipe=true"_s;
     return systemLogin ? url + u";useKerberos=true"_s : url;
-}
-
-bool IsTrue(const QString &value)
-{
-    return value == '1'_L1 || value.compare("true"_L1, Qt::CaseInsensitive) == 0;
 }
 } // namespace
 
@@ -63,7 +59,7 @@ int TVakDbsDatabaseADOMSSQL::GetDBLimit(int kind)
 bool TVakDbsDatabaseADOMSSQL::HasCreateTablePermission()
 {
     try {
-        return IsTrue(SelectValue(Session(), u"SELECT HAS_PERMS_BY_NAME(db_name(), 'DATABASE', 'CREATE TABLE')"_s));
+        return TextToBool(SelectValue(Session(), u"SELECT HAS_PERMS_BY_NAME(db_name(), 'DATABASE', 'CREATE TABLE')"_s));
     } catch (const std::exception &) {
         return true; // old servers do not tell; they refuse it then
     }
@@ -92,7 +88,7 @@ void TVakDbsDatabaseADOMSSQL::GetReplicationState(bool &published, bool &subscri
 {
     const auto options = Session().Select(u"exec sp_helpreplicationdboption ?"_s, {m_database});
     const auto isOn = [&](const QString &column) {
-        return !options->IsEof() && IsTrue(options->Row().value(options->Names().indexOf(column)));
+        return !options->IsEof() && TextToBool(options->Row().value(options->Names().indexOf(column)));
     };
     published = isOn(u"TRANSPUBLISH"_s) || isOn(u"MERGEPUBLISH"_s);
     subscribed = !Session().Select(u"exec sp_helppullsubscription"_s)->IsEof();

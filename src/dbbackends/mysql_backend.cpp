@@ -47,12 +47,6 @@ int TVakDbsDataBaseMySQLDAC::GetDBLimit(int kind)
     return kind == dlIndexLength ? 1024 : kind == dlStatementParameters ? 450 : -1;
 }
 
-qint64 TVakDbsDataBaseMySQLDAC::GetMaxBlobSize()
-{
-    constexpr int restOfMessage = 100'000;
-    return SelectValue(Session(), u"select @@max_allowed_packet"_s).toLongLong() - restOfMessage;
-}
-
 QStringList TVakDbsDataBaseMySQLDAC::GetDatabaseInfo()
 {
     return {u"version="_s + SelectValue(Session(), u"select version()"_s),
@@ -95,6 +89,8 @@ const TVakDbsDataBaseServer::ErrorCodes &TVakDbsDataBaseMySQLDAC::GetErrorCodes(
 
 void TVakDbsDataBaseMySQLDAC::PrepareSession(SqlSession &session)
 {
+    constexpr int restOfMessage = 100'000;
+    m_maxBlobSize = SelectValue(session, u"select @@max_allowed_packet"_s).toLongLong() - restOfMessage;
     // The driver speaks UTF-8. Tables of other character sets hold texts as the settings say.
     m_isUnicode = session
                       .Select(u"select 1 from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = database() and "

@@ -15,7 +15,7 @@ public:
 
     quint8 GetDBFeatures() override;
     int GetDBLimit(int kind) override;
-    qint64 GetMaxBlobSize() override;
+    qint64 GetMaxBlobSize() override { return m_maxBlobSize; }
     // The way in which all tables hold their texts.
     bool IsUnicodeTable(const QString &) override { return m_isUnicode; }
     QString GetLikeEscapeClause(const QString &) const override { return {}; } // the backslash always escapes
@@ -45,5 +45,6 @@ private:
     bool m_transactions = false;
     bool m_isUnicode = true;
     bool m_hasInnoDb = true;
-    std::unique_ptr<SqlSession> m_reader; // cannot write; only there once it was needed
+    qint64 m_maxBlobSize = std::numeric_limits<qint64>::max(); // until it is connected
+    std::unique_ptr<SqlSession> m_reader;                      // cannot write; only there once it was needed
 };

@@ -3,11 +3,11 @@
 #include "ui/guarded.h"
 
 #include "base/file_system.h"
+#include "base/system_environment.h"
 
 static bool IsExcelFile(const QString &fileName)
 {
-    static const QStringList extensions = {u"XLS"_s, u"XLSX"_s, u"XLSM"_s, u"XLSB"_s};
-    return extensions.contains(UpperCaseText(GetFileExtWithoutDot(fileName)));
+    return IsExcelFileExt(UniExtractFileExt(fileName));
 }
 
 TCVMultiFileEdit::TCVMultiFileEdit(QWidget *parent) : QScrollArea(parent)

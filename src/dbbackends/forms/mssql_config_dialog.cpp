@@ -5,8 +5,6 @@
 #include "dbbackends/forms/encoding_box.h"
 #include "dbbackends/forms/name_combo.h"
 #include "dbbackends/mssql_backend.h"
-#include "dbbackends/native_database.h"
-#include "dbbackends/server_list.h"
 #include "ui/form_helpers.h"
 
 namespace
@@ -22,18 +20,15 @@ const std::pair<QString, QString> networkLibraries[] = {
 }
 
 TDialogADOMSSQLConfig::TDialogADOMSSQLConfig(TVakDbsDatabaseADOMSSQL &backEnd, QObject *owner)
-    : TConfigureForm(backEnd, owner), m_server(Named(u"edtDataSource"_s, new NameCombo)),
-      m_database(Named(u"edtInitialCatalog"_s, new NameCombo)),
+    : ServerConfigForm(backEnd, owner, Settings::msSqlServer, Settings::msSqlDatabase, u"master"_s),
       m_network(Named(u"cbxNetworkLibrary"_s, new DropDownList)),
       m_systemLogin(Named(u"cbxUseNTSecurity"_s, new QCheckBox(u"!!Windows-Authentifizierung verwenden"_s)))
 {
     setObjectName(u"DialogADOMSSQLConfig"_s);
     setWindowTitle(u"!!MS-SQL-Datenbank konfigurieren"_s);
-    m_server->setMinimumWidth(TextWidth(*this, 40));
+    m_server->setObjectName(u"edtDataSource"_s);
     m_server->setToolTip(u"<SERVER>\\<INSTANZNAME>,<PORT>"_s.toHtmlEscaped());
-    m_server->OnLookUp = [type = backEnd.GetDatabaseType()] { return LoadAvailableServerlist(type); };
-    m_database->OnLookUp = [this] { return LookUpDatabases(); };
-    m_database->LookUpFailure = TranslateText(u"!!<Datenbanken nicht bestimmbar>"_s);
+    m_database->setObjectName(u"edtInitialCatalog"_s);
     for (const auto &[value, caption] : networkLibraries)
         m_network->addItem(TranslateText(caption), value);
     const auto box = [](const QString &name, const QString &caption) { return Named(name, new QCheckBox(caption)); };
@@ -41,8 +36,6 @@ TDialogADOMSSQLConfig::TDialogADOMSSQLConfig(TVakDbsDatabaseADOMSSQL &backEnd, Q
     QCheckBox *nativeClient = box(u"cbxUseNativeClient"_s, u"!!Native Client verwenden"_s);
     QCheckBox *maxTypes = box(u"cbxUseNVarcharMax"_s, u"!!nvarchar/varbinary(max) statt ntext/image verwenden"_s);
 
-    Add(serverName, Settings::msSqlServer, m_server->lineEdit());
-    Add(serverDatabase, Settings::msSqlDatabase, m_database->lineEdit());
     m_values[netWorkLibrary] = m_network;
     m_settings.Join(
         Settings::msSqlNetwork, [this] { return m_network->currentData().toString(); },
@@ -55,7 +48,6 @@ TDialogADOMSSQLConfig::TDialogADOMSSQLConfig(TVakDbsDatabaseADOMSSQL &backEnd, Q
                                       {pstUTF8String, u"!!UTF-8 Codierung"_s},
                                       {pstWideString, u"!!Unicode-String"_s}});
     encoding->JoinWith(m_settings, backEnd.GetConfigSection());
-    connect(m_server, &QComboBox::editTextChanged, this, [this] { ServerChanged(); });
     connect(m_network, &QComboBox::currentIndexChanged, this, [this] { ServerChanged(); });
 
     auto *place = new QGroupBox(u"!!Konfigurationsdaten"_s);
@@ -75,30 +67,9 @@ TDialogADOMSSQLConfig::TDialogADOMSSQLConfig(TVakDbsDatabaseADOMSSQL &backEnd, Q
     Arrange(controls, new QFormLayout);
 }
 
-void TDialogADOMSSQLConfig::ServerChanged()
+QStringList TDialogADOMSSQLConfig::LoadDatabases(const QString &server, const DbLogin &login)
 {
-    const bool isOwnServer = m_server->currentText() == Config().Read(Settings::msSqlServer);
-    m_login = isOwnServer ? BackEnd().GetLogin() : DbLogin();
-    m_database->Forget();
-}
-
-QStringList TDialogADOMSSQLConfig::LookUpDatabases()
-{
-    const QString server = m_server->currentText();
-    DbLogin login = m_systemLogin->isChecked() ? DbLogin() : m_login;
-    if (server.isEmpty() || (!m_systemLogin->isChecked() && login.user.isEmpty() &&
-                             !GetDatabaseDialogs().login(server, {}, u"master"_s, login.user, login.password)))
-        return {};
-    const QStringList names =
-        LoadAvailableDatabases(server, m_network->currentData().toString(), login.user, login.password);
-    m_login = login;
-    return names;
-}
-
-bool TDialogADOMSSQLConfig::CheckSettings()
-{
-    RememberServer(BackEnd().GetDatabaseType(), m_server->currentText());
-    return true;
+    return LoadAvailableDatabases(server, m_network->currentData().toString(), login.user, login.password);
 }
 
 #include "moc_mssql_config_dialog.cpp"

@@ -1,12 +1,11 @@
 #pragma once
 
-#include "dbbackends/forms/configure_form.h"
+#include "dbbackends/forms/server_config_form.h"
 
-class NameCombo;
 class TVakDbsDatabaseADOMSSQL;
 
 // Where the catalogue's database lies on a Microsoft SQL Server.
-class TDialogADOMSSQLConfig : public TConfigureForm
+class TDialogADOMSSQLConfig : public ServerConfigForm
 {
     Q_OBJECT
 
@@ -14,14 +13,10 @@ public:
     TDialogADOMSSQLConfig(TVakDbsDatabaseADOMSSQL &backEnd, QObject *owner);
 
 protected:
-    bool CheckSettings() override;
+    QStringList LoadDatabases(const QString &server, const DbLogin &login) override;
+    bool UsesSystemLogin() const override { return m_systemLogin->isChecked(); }
 
 private:
-    void ServerChanged();
-    QStringList LookUpDatabases();
-
-    NameCombo *const m_server;
-    NameCombo *const m_database;
     QComboBox *const m_network;
     QCheckBox *const m_systemLogin;
 };

@@ -1,12 +1,11 @@
 #pragma once
 
-#include "dbbackends/forms/configure_form.h"
+#include "dbbackends/forms/server_config_form.h"
 
-class NameCombo;
 class TVakDbsDataBaseMySQLDAC;
 
 // Where the catalogue's database lies on a MySQL or MariaDB server.
-class TDialogMySQLDACConfig : public TConfigureForm
+class TDialogMySQLDACConfig : public ServerConfigForm
 {
     Q_OBJECT
 
@@ -14,13 +13,8 @@ public:
     TDialogMySQLDACConfig(TVakDbsDataBaseMySQLDAC &backEnd, QObject *owner);
 
 protected:
-    bool CheckSettings() override;
+    QStringList LoadDatabases(const QString &server, const DbLogin &login) override;
 
 private:
-    void ServerChanged();
-    QStringList LookUpDatabases();
-
-    NameCombo *const m_server;
     QSpinBox *const m_port;
-    NameCombo *const m_database;
 };

@@ -1,6 +1,7 @@
 #include "reports/forms/result_grid.h"
 
 #include "base/file_system.h"
+#include "base/system_environment.h"
 #include "base/text_files.h"
 #include "base/translation.h"
 #include "import/table_readers.h"
@@ -15,11 +16,6 @@
 #include <QLabel>
 #include <QMenu>
 #include <QRegularExpression>
-
-namespace
-{
-const QStringList sheetExtensions = {u".XLS"_s, u".XLSX"_s, u".XLSM"_s, u".XLSB"_s};
-} // namespace
 
 TFormReportGridResult::TFormReportGridResult(QObject *owner)
     : TVakForm(owner), m_grid(new DataGrid),
@@ -116,7 +112,7 @@ void TFormReportGridResult::Export()
         return;
     const WaitCursor waiting;
     UniForceDirectories(UniExtractFileDir(fileName));
-    if (sheetExtensions.contains(UpperCaseText(UniExtractFileExt(fileName))))
+    if (IsExcelFileExt(UniExtractFileExt(fileName)))
         TCVExcel::SaveToExcel(fileName, GridToStringArray(*m_grid, {{.withHeader = true}}));
     else
         SaveTextToFile(fileName, GetGridText(*m_grid, {.withHeader = true}).chopped(2), ekUtf8Bom);
