@@ -70,8 +70,6 @@ void SaveMediaOrder(const MediaOrder &order, TVakConfig &config);
 QString ReadMediaLogFile(TVakConfig &config, int exportType);
 // Older catalogues have it readable; it is then encrypted.
 QString ReadMediaPassword(TVakConfig &config, int exportType);
-// Also replaces a readable one.
-void WriteMediaPassword(TVakConfig &config, int exportType, const QString &password);
 
 // Why the medium cannot be made in its folder, for the user; empty when it can. It must be neither that of the
 // catalogue nor that of a viewer, or their files would be overwritten.
