@@ -3,6 +3,7 @@
 #include "base/file_system.h"
 #include "base/ini_files.h"
 #include "base/registry.h"
+#include "config/media_settings.h"
 #include "config/program_settings.h"
 #include "db/model/database_types.h"
 
@@ -78,9 +79,9 @@ void TVakConfig::SetAllCurrencies(const QStringList &list)
 
 QString TVakConfig::GetKennung(bool withAux)
 {
-    QString text = ReplaceInvalidFileNameChars(ReadString(u"VIEWER\\Kennung"_s, u"QVD"_s));
+    QString text = ReplaceInvalidFileNameChars(ReadString(Settings::catalogueIdentifier.key, u"QVD"_s));
     if (withAux) {
-        for (const QString &identifier : ReadStringList(u"VIEWER\\AuxCdIdentifier"_s))
+        for (const QString &identifier : Read(Settings::auxIdentifiers))
             text += u"\r\n"_s + identifier;
     }
     return text;

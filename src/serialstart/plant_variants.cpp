@@ -332,8 +332,8 @@ bool TBrannokDBConfigList::WriteVariantFile(const QString &fileName, int index) 
                 target.WriteString(key, picture);
         }
         target.Write(Settings::dvdKind, DvdKind(plant.ApplicationType));
-        target.WriteBool(u"VIEWER\\MitKennung"_s, !plant.CDKey.isEmpty());
-        target.WriteString(u"VIEWER\\Kennung"_s, plant.CDKey);
+        target.Write(Settings::hasIdentifier, !plant.CDKey.isEmpty());
+        target.Write(Settings::catalogueIdentifier, plant.CDKey);
         DeleteEverywhere(target, Settings::plantVariantsKey);
         bracket.Finish();
     }

@@ -6,6 +6,7 @@
 #include "base/file_system.h"
 #include "base/number_date_text.h"
 #include "base/translation.h"
+#include "config/media_settings.h"
 #include "config/order_settings.h"
 #include "config/program_settings.h"
 #include "db/field_types.h"
@@ -363,7 +364,7 @@ void TVakBestellListeNormal::AddGeneralFields(const OrderLayout &builder, TPrint
         top += 50;
         return value;
     };
-    if (m_config->ReadBool(u"VIEWER\\MitKennung"_s, false)) {
+    if (m_config->Read(Settings::hasIdentifier)) {
         TVakMultiSprache caption;
         m_config->TranslateToMultiSprache(caption, u"!!Katalogkennung"_s);
         TPrintPropertyTextDataField &field = add(caption, u"MISC.TYPE"_s).Text->Fields.GetField(0);

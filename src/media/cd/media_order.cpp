@@ -35,6 +35,16 @@ bool Overlap(const QString &folderA, const QString &folderB)
 {
     return PathMap::IsInside(folderA, folderB) || PathMap::IsInside(folderB, folderA);
 }
+
+// Also replaces a readable one.
+void WriteMediaPassword(TVakConfig &config, int exportType, const QString &password)
+{
+    const PasswordKeys keys(exportType);
+    ConfigCache cache(config);
+    config.WriteEncryptedString(keys.encrypted, password, newCipher);
+    config.DeleteKey(keys.readable);
+    cache.Finish();
+}
 } // namespace
 
 bool IsPriceExportActive(TVakConfig &config, const QString &variant)
@@ -129,15 +139,6 @@ QString ReadMediaPassword(TVakConfig &config, int exportType)
     if (!config.IsReadOnly(false))
         WriteMediaPassword(config, exportType, readable);
     return readable;
-}
-
-void WriteMediaPassword(TVakConfig &config, int exportType, const QString &password)
-{
-    const PasswordKeys keys(exportType);
-    ConfigCache cache(config);
-    config.WriteEncryptedString(keys.encrypted, password, newCipher);
-    config.DeleteKey(keys.readable);
-    cache.Finish();
 }
 
 QString FindFolderProblem(const MediaOrder &order, TVakConfig &config)

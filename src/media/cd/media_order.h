@@ -2,6 +2,7 @@
 
 #include "base/logged_run.h"
 #include "catalog/viewer_start.h"
+#include "config/media_settings.h"
 #include "media/cd/export_types.h"
 
 // What an author orders: a medium of one kind with a part of the catalogue. The wizard or an automation command fills
@@ -47,9 +48,6 @@ inline const Setting<bool> mediaHasLog{u"WriteLog"_s, false};
 inline const Setting<FilePath> mediaLog{u"LogDateiName"_s}; // empty: the one of the kind of medium
 
 // For all kinds. The viewers are read with GetViewerProgramMode.
-inline const Setting<bool> hasIdentifier{u"VIEWER\\MitKennung"_s, false};
-inline const Setting<QString> catalogueIdentifier{u"VIEWER\\Kennung"_s};
-inline const Setting<QStringList> auxIdentifiers{u"VIEWER\\AuxCdIdentifier"_s};
 inline const Setting<FilePath> cdViewerProgram{u"INSTALL\\APPEXENAME"_s}; // what the installer installs
 inline const Setting<FilePath> tabletViewerProgram{u"INSTALL\\APPTABLETEXENAME"_s};
 inline const QString cdViewerKey = u"PELMAR\\ViewerVerzeichnis"_s;
@@ -70,8 +68,6 @@ void SaveMediaOrder(const MediaOrder &order, TVakConfig &config);
 QString ReadMediaLogFile(TVakConfig &config, int exportType);
 // Older catalogues have it readable; it is then encrypted.
 QString ReadMediaPassword(TVakConfig &config, int exportType);
-// Also replaces a readable one.
-void WriteMediaPassword(TVakConfig &config, int exportType, const QString &password);
 
 // Why the medium cannot be made in its folder, for the user; empty when it can. It must be neither that of the
 // catalogue nor that of a viewer, or their files would be overwritten.

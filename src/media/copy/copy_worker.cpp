@@ -3,6 +3,7 @@
 #include "base/paths.h"
 #include "base/translation.h"
 #include "catalog/schematics.h"
+#include "config/media_settings.h"
 #include "db/plugin_hooks.h"
 #include "db/record_filter.h"
 #include "search/fulltext_run.h"
@@ -105,7 +106,7 @@ void TVakCopyDBWorker::ShowCatalogId()
 {
     const CopySettings &settings = m_records.GetSettings();
     TVakConfig &config = settings.reference ? settings.reference->GetConfig() : settings.target.GetConfig();
-    const QString identifier = config.ReadString(u"VIEWER\\Kennung"_s);
+    const QString identifier = config.Read(Settings::catalogueIdentifier);
     m_records.GetReport().Message(identifier.isEmpty()
                                       ? TranslateWideText(u"!!Es wurde keine Katalogkennung vergeben!"_s)
                                       : TranslateWideText(u"!!Katalogkennung:"_s) + u' ' + identifier);

@@ -116,5 +116,5 @@ int TCVVebCopy::GetErrorCode() const
     if (m_connection.Protocol == wpFile)
         return 2;
     const int status = m_transfer.GetStatus();
-    return status < 200 || status >= 300 ? (status ? status : -1) : -1;
+    return status == 0 || (status >= 200 && status < 300) ? -1 : status;
 }
