@@ -44,10 +44,23 @@ if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER ${launcher})
 endif()
 
-add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers -Winvalid-pch)
+add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers)
 set(CMAKE_COMPILE_WARNING_AS_ERROR ON)
 add_compile_definitions(QT_NO_CAST_TO_ASCII QT_NO_KEYWORDS QT_NO_FOREACH)
 add_link_options(-Wl,--no-undefined -Wl,--as-needed)
+
+# Several sources at a time go to the compiler as one file: a full build takes a third of the time. Names in unnamed
+# namespaces are therefore seen by the neighbours too. Without it each source is compiled alone, and the build writes the
+# compile_commands.json that clangd and clang-tidy read.
+option(CATALOGUE_UNITY "Compile several sources as one" ON)
+if(CATALOGUE_UNITY)
+  set(CMAKE_UNITY_BUILD ON)
+  set(CMAKE_UNITY_BUILD_BATCH_SIZE 10)
+  add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-subobject-linkage> -Winvalid-pch)
+else()
+  set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+  set(CMAKE_GLOBAL_AUTOGEN_TARGET ON)
+endif()
 
 # Empty libraries that precompile the headers nearly every file uses; all targets share them.
 function(catalogue_precompiled name header)
@@ -66,9 +79,21 @@ function(catalogue_precompiled name header)
   endforeach()
   file(CONFIGURE OUTPUT "${CMAKE_BINARY_DIR}/CMakeFiles/${name}.dir/cmake_pch.hxx.gch.sum" CONTENT "${sum}")
 endfunction()
-catalogue_precompiled(core_headers core_headers.h Qt6::Gui)
-catalogue_precompiled(gui_headers gui_headers.h Qt6::Widgets)
-catalogue_precompiled(test_headers test_headers.h Qt6::Widgets GTest::gtest)
+if(CATALOGUE_UNITY)
+  catalogue_precompiled(core_headers core_headers.h Qt6::Gui)
+  catalogue_precompiled(gui_headers gui_headers.h Qt6::Widgets)
+  catalogue_precompiled(test_headers test_headers.h Qt6::Widgets GTest::gtest)
+endif()
+
+# catalogue_common_headers(<target> <core_headers|gui_headers|test_headers>)
+# Lets every source of a target begin with these headers.
+function(catalogue_common_headers name headers)
+  if(CATALOGUE_UNITY)
+    target_precompile_headers(${name} REUSE_FROM ${headers})
+  else()
+    target_compile_options(${name} PRIVATE "SHELL:-include \"${CMAKE_SOURCE_DIR}/cmake/${headers}.h\"")
+  endif()
+endfunction()
 
 # CMake runs moc again only when a file changes that it knew before. This wakes it for files that are new in the folder.
 function(catalogue_wake_moc name sources)
@@ -77,12 +102,6 @@ function(catalogue_wake_moc name sources)
     set(${name}_known_sources "${sources}" CACHE INTERNAL "")
   endif()
 endfunction()
-
-# Several sources at a time go to the compiler as one file: a full build takes a third of the time. Names in unnamed
-# namespaces are therefore seen by the neighbours too.
-set(CMAKE_UNITY_BUILD ON)
-set(CMAKE_UNITY_BUILD_BATCH_SIZE 10)
-add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-subobject-linkage>)
 
 # Makes the headers of the current folder, and only these, visible to whoever links the target. A wrong include does not
 # build.
@@ -107,10 +126,10 @@ function(catalogue_library name)
   target_link_libraries(${name} PUBLIC ${arg_PUBLIC} PRIVATE ${arg_PRIVATE})
   if(arg_WIDGETS)
     target_link_libraries(${name} PUBLIC Qt6::Widgets)
-    target_precompile_headers(${name} REUSE_FROM gui_headers)
+    catalogue_common_headers(${name} gui_headers)
   else()
     target_link_libraries(${name} PUBLIC Qt6::Gui)
-    target_precompile_headers(${name} REUSE_FROM core_headers)
+    catalogue_common_headers(${name} core_headers)
   endif()
 endfunction()
 
@@ -150,6 +169,6 @@ function(catalogue_test name)
   target_compile_definitions(test_${name} PRIVATE
     SOURCE_DIR="${CMAKE_SOURCE_DIR}" BUILD_DIR="${CMAKE_BINARY_DIR}")
   target_link_libraries(test_${name} PRIVATE ${arg_UNPARSED_ARGUMENTS} test_support)
-  target_precompile_headers(test_${name} REUSE_FROM test_headers)
+  catalogue_common_headers(test_${name} test_headers)
   catalogue_test_runs(${name} ${arg_RUNS} test_${name})
 endfunction()

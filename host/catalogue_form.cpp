@@ -13,7 +13,9 @@
 #include "viewers/doc_server.h"
 
 #include "base/ciphers.h"
+#include "base/file_system.h"
 #include "base/path_map.h"
+#include "base/paths.h"
 #include "base/program_launcher.h"
 #include "base/system_environment.h"
 #include "base/translation.h"

@@ -1,6 +1,7 @@
 #include "host/companies.h"
 
 #include "base/translation.h"
+#include "db/catalogue_db.h"
 #include "db/native_db.h"
 
 #include <QUuid>

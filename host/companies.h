@@ -2,6 +2,8 @@
 
 #include "catalogprint/orders/order.h"
 
+class TVakDbs;
+
 // An address of a company that quotations and orders name: of a customer, the dealer or his supplier.
 struct CompanyAddress {
     QString company; // in USERTAB

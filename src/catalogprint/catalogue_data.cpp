@@ -2,10 +2,12 @@
 
 #include "catalogprint/catalogue_config.h"
 #include "catalogprint/parts_list_sections.h"
+#include "catalogprint/parts_list_table.h"
 
 #include "base/number_date_text.h"
 #include "base/translation.h"
 #include "config/language_table.h"
+#include "db/database_routines.h"
 #include "db/plugin_hooks.h"
 
 // One way through the structure.

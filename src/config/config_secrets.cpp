@@ -4,6 +4,7 @@
 #include "base/ciphers.h"
 #include "base/installation_keys.h"
 #include "base/path_map.h"
+#include "base/paths.h"
 
 // Secret values stand in the configuration as enciphered text; the attribute "Version" of their key names the method: 0
 // is the older one, which only knows the characters of Windows-1252, 1 the newer.

@@ -1,6 +1,7 @@
 #include "config/viewer_programs.h"
 
 #include "base/file_system.h"
+#include "base/wide_text.h"
 
 QString ViewerProgramByMode(int mode, const QString &customPath)
 {

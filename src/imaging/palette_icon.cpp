@@ -6,6 +6,7 @@
 #include <QIconEngine>
 #include <QImageReader>
 #include <QPainter>
+#include <QPalette>
 #include <QPixmapCache>
 
 namespace

@@ -5,6 +5,7 @@
 #include "base/translation.h"
 #include "db/catalogue_db.h"
 #include "db/plugin_hooks.h"
+#include "print/data_text.h"
 #include "print/page_engine.h"
 
 const std::vector<TPrintFieldFunction> PrintFieldFunctions = {

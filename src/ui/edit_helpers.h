@@ -2,6 +2,8 @@
 
 #include "ui/multi_file_edit.h"
 
+class RunReport;
+
 // An edit shows its text only while it is enabled.
 void EnableEditWithText(FieldEdit &edit, bool enabled, const QString &text);
 inline void EnableEditWithTextOrDefault(FieldEdit &edit, bool enabled, const QString &text, const QString &defaultText)

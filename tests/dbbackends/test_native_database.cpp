@@ -1,5 +1,6 @@
 #include "support/catalogue/test_catalogue.h"
 
+#include "db/backend_base.h"
 #include "support/java_test.h"
 
 namespace

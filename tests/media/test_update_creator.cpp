@@ -1,9 +1,11 @@
 #include "media_test.h"
 
+#include "base/file_system.h"
 #include "base/host_services.h"
 #include "base/number_date_text.h"
 #include "base/zip_files.h"
 #include "catalog/document_record.h"
+#include "config/program_settings.h"
 #include "media/cd/external_installers.h"
 #include "media/updates/update_creator.h"
 #include "media/updates/update_editing.h"

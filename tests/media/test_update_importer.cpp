@@ -3,6 +3,7 @@
 #include "base/file_system.h"
 #include "base/ini_files.h"
 #include "base/zip_archive.h"
+#include "config/program_settings.h"
 #include "hostlink/main_window.h"
 #include "import/saved_mapping.h"
 #include "media/updates/forms/update_forms.h"

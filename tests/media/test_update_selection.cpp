@@ -1,6 +1,7 @@
 #include "media/updates/update_selection.h"
 
 #include "base/file_system.h"
+#include "base/number_date_text.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/test_report.h"
 

@@ -1,4 +1,5 @@
 #include "base/file_system.h"
+#include "base/number_date_text.h"
 #include "search/fulltext_run.h"
 
 #include "search/fulltext_test.h"

@@ -2,6 +2,7 @@
 
 #include "search/search_pages.h"
 
+#include "config/program_settings.h"
 #include "support/modal_window.h"
 #include "support/scripted_user.h"
 #include "support/stored_temp_dir.h"

@@ -9,6 +9,7 @@
 
 #include "base/file_system.h"
 #include "base/translation.h"
+#include "import/forms/text_format_page.h"
 
 #include <QCheckBox>
 #include <QFormLayout>

@@ -7,7 +7,9 @@
 #include "hostlink/host_link.h"
 #include "ui/data_tree.h"
 #include "ui/dialog_frame.h"
+#include "ui/guarded.h"
 #include "ui/message_dialogs.h"
+#include "ui/vak_form.h"
 #include "ui/value_edits.h"
 
 #include <QLabel>

@@ -14,6 +14,7 @@
 #include "dbbackends/database_settings.h"
 #include "media/cd/media_config.h"
 #include "media/cd/tablet_viewer.h"
+#include "search/fulltext_index.h"
 #include "search/index_build.h"
 
 namespace

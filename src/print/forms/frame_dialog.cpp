@@ -1,3 +1,4 @@
+#include "base/translation.h"
 #include "print/forms/print_controls.h"
 #include "print/forms/property_dialog.h"
 #include "print/forms/property_dialogs.h"
