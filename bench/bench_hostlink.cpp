@@ -2,8 +2,8 @@
 
 #include "base/java_vm.h"
 #include "compare_with.h"
-#include "host/config_functions.h"
-#include "host/database_functions.h"
+#include "host/library/config_functions.h"
+#include "host/library/database_functions.h"
 #include "hostlink/host_config.h"
 #include "hostlink/host_database.h"
 #include "support/catalogue/test_catalogue.h"

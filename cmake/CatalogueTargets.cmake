@@ -95,10 +95,11 @@ function(catalogue_common_headers name headers)
   endif()
 endfunction()
 
-# CMake runs moc again only when a file changes that it knew before. This wakes it for files that are new in the folder.
+# CMake runs moc again only when a file changes that it knew before. This wakes it for files that are new in the folder,
+# or moved.
 function(catalogue_wake_moc name sources)
   if(NOT "${sources}" STREQUAL "${${name}_known_sources}")
-    file(REMOVE "${CMAKE_CURRENT_BINARY_DIR}/${name}_autogen/timestamp")
+    file(REMOVE_RECURSE "${CMAKE_CURRENT_BINARY_DIR}/${name}_autogen")
     set(${name}_known_sources "${sources}" CACHE INTERNAL "")
   endif()
 endfunction()

@@ -1,22 +1,22 @@
 #include "host/main_window.h"
 
-#include "host/assembly_commands.h"
-#include "host/basket_form.h"
+#include "host/authoring/assembly_menu.h"
+#include "host/authoring/chapter_menu.h"
+#include "host/authoring/data_import.h"
+#include "host/authoring/layout_editor.h"
+#include "host/authoring/list_settings_form.h"
+#include "host/authoring/start_settings_form.h"
+#include "host/authoring/text_search_setup.h"
+#include "host/browsing/catalogue_form.h"
+#include "host/browsing/parts_list_print.h"
+#include "host/browsing/search_window.h"
+#include "host/browsing/text_search_form.h"
 #include "host/catalogue.h"
-#include "host/catalogue_form.h"
-#include "host/chapter_commands.h"
-#include "host/data_import.h"
-#include "host/layout_editor.h"
-#include "host/list_settings_form.h"
-#include "host/order_addresses_form.h"
-#include "host/parts_list_print.h"
+#include "host/orders/basket_form.h"
+#include "host/orders/order_addresses_form.h"
+#include "host/orders/quotation_list_form.h"
 #include "host/path_settings_form.h"
-#include "host/quotation_list_form.h"
 #include "host/sample_catalogue.h"
-#include "host/search_window.h"
-#include "host/start_settings_form.h"
-#include "host/text_search_form.h"
-#include "host/text_search_setup.h"
 
 #include "base/language_plugins.h"
 #include "base/translation.h"
@@ -83,123 +83,17 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
 {
     setObjectName(u"MainWindow"_s);
     setWindowTitle(role == Role::Authoring ? u"!!Katalogbearbeitung"_s : u"!!Teilekatalog"_s);
-
-    QMenu *fileMenu = menuBar()->addMenu(u"!!&Datei"_s);
-    fileMenu->addAction(u"!!Katalog ö&ffnen..."_s, QKeySequence::Open, this,
-                        Guarded(this, &MainWindow::ChooseCatalogue));
-    fileMenu->addAction(u"!!&Beispielkatalog öffnen"_s, this, Guarded([this] { OpenSampleCatalogue(m_catalogue); }));
-    fileMenu->addSeparator();
-    QMenu *languages = fileMenu->addMenu(u"!!&Sprache"_s);
-    AddLanguages(languages);
-    fileMenu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
     m_catalogueCommands.setExclusionPolicy(QActionGroup::ExclusionPolicy::None);
-    const auto addCommand = [&](const QString &caption, const auto &run) {
-        return m_catalogueCommands.addAction(fileMenu->addAction(caption, this, Guarded(run)));
-    };
-    if (role == Role::Viewer) {
-        addCommand(u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
-        addCommand(u"!!&Warenkorb..."_s, [this] { ShowBasket(); });
-        QAction *quotations = addCommand(u"!!An&gebote und Bestellungen..."_s, [this] { ShowQuotations(); });
-        quotations->setVisible(false);
-        connect(&m_catalogue, &Catalogue::Changed, quotations, [this, quotations] {
-            quotations->setVisible(m_catalogue.IsOpen() && m_catalogue.Config().Read(Settings::quotationSystem));
-        });
-        addCommand(u"!!A&dressen für Bestellungen..."_s,
-                   [this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); });
-    }
+    AddFileMenu(role);
     if (role == Role::Authoring) {
-        addCommand(u"!!S&tücklisten und Teilesuche..."_s, [this] { EditLists(); });
-        addCommand(u"!!Stücklisten und Teilesuche einer &Variante..."_s, [this] { EditVariantLists(); });
-        addCommand(u"!!Start des Vie&wers..."_s, [this] { EditStart(); });
-        addCommand(u"!!Date&nbank..."_s, [this] { m_catalogue.Database().Configure(); });
-        QMenu *layouts = fileMenu->addMenu(u"!!&Drucklayouts"_s);
-        m_catalogueCommands.addAction(layouts->menuAction());
-        layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
-        layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this, Guarded([this] { EditPartsListLayout(); }));
-        layouts->addAction(u"!!&Bestellungen..."_s, this,
-                           Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigBestell>()); }));
-        addCommand(u"!!Tabellen &importieren..."_s, [this] {
-            if (ChooseTablesToImport(m_catalogue, m_library))
-                m_view->DatabaseChanged();
-        });
-        addCommand(u"!!V&olltextindex..."_s, [this] { ShowTextSearchSetup(&m_catalogue.FormOwner()); });
-        addCommand(u"!!&Preise importieren..."_s, [this] {
-            if (ShowPriceImport(&m_catalogue.FormOwner()))
-                ShowPartsListAnew();
-        });
-        addCommand(u"!!A&ktualisierungen einrichten..."_s, [this] {
-            ShowConnectionConfig(&m_catalogue.FormOwner(), u"!!Konfiguration Aktualisierung..."_s,
-                                 {.rootKey = updateConnectionKey});
-        });
+        AddEditMenu();
+    } else {
+        AddPrintMenu();
+        AddOptionsMenu();
     }
-    addCommand(u"!!P&reisliste wählen..."_s, [this] {
-        if (TFormSelectPreise(&m_catalogue.FormOwner()).ShowModal())
-            ShowPartsListAnew();
-    });
-    fileMenu->addSeparator();
-    fileMenu->addAction(u"!!B&eenden"_s, QKeySequence::Quit, this, &QWidget::close);
-
-    if (role == Role::Authoring) {
-        QMenu *editMenu = menuBar()->addMenu(u"!!&Bearbeiten"_s);
-        AddAssemblyCommands(*editMenu, m_catalogue, *m_view);
-        editMenu->addSeparator();
-        AddChapterCommands(*editMenu, m_catalogue, *m_view);
-    }
-
-    if (role == Role::Viewer) {
-        AddPrintCommands();
-        QMenu *options = menuBar()->addMenu(u"!!&Optionen"_s);
-        m_catalogueCommands.addAction(
-            options->addAction(u"!!&Aktualisierung..."_s, this, Guarded([this] { ShowUpdates(); })));
-    }
-
-    m_showStart->setObjectName(u"ShowStart"_s);
-    m_showCatalogue->setObjectName(u"ShowCatalogue"_s);
-    m_showTexts->setObjectName(u"ShowTexts"_s);
-    auto *pages = new TCVToolBar;
-    pages->setObjectName(u"Pages"_s);
-    pages->setMovable(false);
-    for (QAction *action : {m_showStart, m_showCatalogue, m_showTexts}) {
-        action->setCheckable(true);
-        pages->addAction(action);
-    }
-    m_showStart->setEnabled(false);
-    m_showCatalogue->setEnabled(false);
-    m_showTexts->setVisible(false);
-    m_showStart->setIcon(GetNamedPicture(u"imgSearch_32"_s).Icon());
-    m_showCatalogue->setIcon(GetNamedPicture(u"imgPardoDavidavEdit_32"_s).Icon());
-    m_showTexts->setIcon(GetNamedPicture(u"imgDocu_32"_s).Icon());
-    connect(m_showStart, &QAction::triggered, this, Guarded([this] { ShowStartDialog(); }));
-    connect(m_showCatalogue, &QAction::triggered, this, [this] { ShowPage(m_cataloguePanel); });
-    connect(m_showTexts, &QAction::triggered, this, Guarded([this] { ShowTextSearch(); }));
-    addToolBar(pages);
-    pages->setVisible(role == Role::Viewer);
-
-    m_message->setObjectName(u"Message"_s);
-    m_message->setAlignment(Qt::AlignCenter);
-    m_pages->addWidget(m_message);
-    m_pages->addWidget(m_startPanel);
-    m_pages->addWidget(m_cataloguePanel);
-    m_pages->addWidget(m_textPanel);
-    m_view->EmbedInto(m_cataloguePanel);
-    m_textSearch->EmbedInto(m_textPanel);
-    m_textSearch->OnOpen = [this](const LocalizedKey &document) {
-        m_view->ShowDocument(document.language, document.key);
-    };
-    setCentralWidget(m_pages);
-    m_filter->setObjectName(u"Filter"_s);
-    statusBar()->addWidget(m_filter);
-    const auto addFilterCommand = [&](const QString &caption, const QString &name, QToolButton *button, auto run) {
-        auto *command = new QAction(caption, this);
-        connect(command, &QAction::triggered, this, Guarded(run));
-        fileMenu->insertAction(languages->menuAction(), command);
-        button->setObjectName(name);
-        button->setDefaultAction(command);
-        statusBar()->addWidget(button);
-    };
-    addFilterCommand(u"!!An&zeigefilter..."_s, u"EditFilter"_s, m_editFilter, [this] { EditFilter(); });
-    addFilterCommand(u"!!&Alles zeigen"_s, u"ShowEverything"_s, m_showEverything,
-                     [this] { m_catalogue.ShowEverything(); });
+    AddPageBar(role);
+    AddPages();
+    AddStatusBar();
     connect(&m_catalogue, &Catalogue::FilterChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::LanguageChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowCatalogue));
@@ -211,6 +105,136 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     const QFontMetrics metrics = fontMetrics();
     resize(
         QSize(metrics.averageCharWidth() * 170, metrics.lineSpacing() * 48).boundedTo(screen()->availableSize() * 0.9));
+}
+
+template <typename Run>
+QAction *MainWindow::AddCommand(QMenu *menu, const QString &caption, const Run &run)
+{
+    return m_catalogueCommands.addAction(menu->addAction(caption, this, Guarded(run)));
+}
+
+void MainWindow::AddFileMenu(Role role)
+{
+    QMenu *menu = menuBar()->addMenu(u"!!&Datei"_s);
+    menu->addAction(u"!!Katalog ö&ffnen..."_s, QKeySequence::Open, this, Guarded(this, &MainWindow::ChooseCatalogue));
+    menu->addAction(u"!!&Beispielkatalog öffnen"_s, this, Guarded([this] { OpenSampleCatalogue(m_catalogue); }));
+    menu->addSeparator();
+    m_editFilter->setDefaultAction(menu->addAction(u"!!An&zeigefilter..."_s, this, Guarded([this] { EditFilter(); })));
+    m_showEverything->setDefaultAction(
+        menu->addAction(u"!!&Alles zeigen"_s, this, Guarded([this] { m_catalogue.ShowEverything(); })));
+    AddLanguages(menu->addMenu(u"!!&Sprache"_s));
+    menu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
+    if (role == Role::Viewer)
+        AddViewerCommands(menu);
+    else
+        AddAuthorCommands(menu);
+    AddCommand(menu, u"!!P&reisliste wählen..."_s, [this] {
+        if (TFormSelectPreise(&m_catalogue.FormOwner()).ShowModal())
+            ShowPartsListAnew();
+    });
+    menu->addSeparator();
+    menu->addAction(u"!!B&eenden"_s, QKeySequence::Quit, this, &QWidget::close);
+}
+
+void MainWindow::AddViewerCommands(QMenu *menu)
+{
+    AddCommand(menu, u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
+    AddCommand(menu, u"!!&Warenkorb..."_s, [this] { ShowBasket(); });
+    QAction *quotations = AddCommand(menu, u"!!An&gebote und Bestellungen..."_s, [this] { ShowQuotations(); });
+    quotations->setVisible(false);
+    connect(&m_catalogue, &Catalogue::Changed, quotations, [this, quotations] {
+        quotations->setVisible(m_catalogue.IsOpen() && m_catalogue.Config().Read(Settings::quotationSystem));
+    });
+    AddCommand(menu, u"!!A&dressen für Bestellungen..."_s,
+               [this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); });
+}
+
+void MainWindow::AddAuthorCommands(QMenu *menu)
+{
+    AddCommand(menu, u"!!S&tücklisten und Teilesuche..."_s, [this] { EditLists(); });
+    AddCommand(menu, u"!!Stücklisten und Teilesuche einer &Variante..."_s, [this] { EditVariantLists(); });
+    AddCommand(menu, u"!!Start des Vie&wers..."_s, [this] { EditStart(); });
+    AddCommand(menu, u"!!Date&nbank..."_s, [this] { m_catalogue.Database().Configure(); });
+    QMenu *layouts = menu->addMenu(u"!!&Drucklayouts"_s);
+    m_catalogueCommands.addAction(layouts->menuAction());
+    layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
+    layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this, Guarded([this] { EditPartsListLayout(); }));
+    layouts->addAction(u"!!&Bestellungen..."_s, this,
+                       Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigBestell>()); }));
+    AddCommand(menu, u"!!Tabellen &importieren..."_s, [this] {
+        if (ChooseTablesToImport(m_catalogue, m_library))
+            m_view->DatabaseChanged();
+    });
+    AddCommand(menu, u"!!V&olltextindex..."_s, [this] { ShowTextSearchSetup(&m_catalogue.FormOwner()); });
+    AddCommand(menu, u"!!&Preise importieren..."_s, [this] {
+        if (ShowPriceImport(&m_catalogue.FormOwner()))
+            ShowPartsListAnew();
+    });
+    AddCommand(menu, u"!!A&ktualisierungen einrichten..."_s, [this] {
+        ShowConnectionConfig(&m_catalogue.FormOwner(), u"!!Konfiguration Aktualisierung..."_s,
+                             {.rootKey = updateConnectionKey});
+    });
+}
+
+void MainWindow::AddEditMenu()
+{
+    QMenu *menu = menuBar()->addMenu(u"!!&Bearbeiten"_s);
+    AddAssemblyMenu(*menu, m_catalogue, *m_view);
+    menu->addSeparator();
+    AddChapterMenu(*menu, m_catalogue, *m_view);
+}
+
+void MainWindow::AddOptionsMenu()
+{
+    AddCommand(menuBar()->addMenu(u"!!&Optionen"_s), u"!!&Aktualisierung..."_s, [this] { ShowUpdates(); });
+}
+
+void MainWindow::AddPageBar(Role role)
+{
+    auto *pages = new TCVToolBar;
+    pages->setObjectName(u"Pages"_s);
+    pages->setMovable(false);
+    const auto add = [&](QAction *action, const QString &name, const QString &picture) {
+        action->setObjectName(name);
+        action->setCheckable(true);
+        action->setIcon(GetNamedPicture(picture).Icon());
+        pages->addAction(action);
+    };
+    add(m_showStart, u"ShowStart"_s, u"imgSearch_32"_s);
+    add(m_showCatalogue, u"ShowCatalogue"_s, u"imgPardoDavidavEdit_32"_s);
+    add(m_showTexts, u"ShowTexts"_s, u"imgDocu_32"_s);
+    m_showStart->setEnabled(false);
+    m_showCatalogue->setEnabled(false);
+    m_showTexts->setVisible(false);
+    connect(m_showStart, &QAction::triggered, this, Guarded([this] { ShowStartDialog(); }));
+    connect(m_showCatalogue, &QAction::triggered, this, [this] { ShowPage(m_cataloguePanel); });
+    connect(m_showTexts, &QAction::triggered, this, Guarded([this] { ShowTextSearch(); }));
+    addToolBar(pages);
+    pages->setVisible(role == Role::Viewer);
+}
+
+void MainWindow::AddPages()
+{
+    m_message->setObjectName(u"Message"_s);
+    m_message->setAlignment(Qt::AlignCenter);
+    for (QWidget *page : {static_cast<QWidget *>(m_message), m_startPanel, m_cataloguePanel, m_textPanel})
+        m_pages->addWidget(page);
+    m_view->EmbedInto(m_cataloguePanel);
+    m_textSearch->EmbedInto(m_textPanel);
+    m_textSearch->OnOpen = [this](const LocalizedKey &document) {
+        m_view->ShowDocument(document.language, document.key);
+    };
+    setCentralWidget(m_pages);
+}
+
+void MainWindow::AddStatusBar()
+{
+    m_filter->setObjectName(u"Filter"_s);
+    m_editFilter->setObjectName(u"EditFilter"_s);
+    m_showEverything->setObjectName(u"ShowEverything"_s);
+    for (QWidget *widget : {static_cast<QWidget *>(m_filter), static_cast<QWidget *>(m_editFilter),
+                            static_cast<QWidget *>(m_showEverything)})
+        statusBar()->addWidget(widget);
 }
 
 void MainWindow::AddLanguages(QMenu *menu)
@@ -309,7 +333,7 @@ void MainWindow::CheckAssembly() const
 }
 
 // The library has further ones for the same menu.
-void MainWindow::AddPrintCommands()
+void MainWindow::AddPrintMenu()
 {
     const QString name = u"!!D&rucken"_s;
     QMenu *menu = menuBar()->addMenu(name);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/plugin_library.h"
+#include "host/library/plugin_library.h"
 
 #include <QMainWindow>
 
@@ -53,7 +53,19 @@ protected:
 private:
     bool CanRunCommand(const QStringList &command) const;
     void ShowLanguage(const QString &language);
+    // A command that needs an open catalogue.
+    template <typename Run>
+    QAction *AddCommand(QMenu *menu, const QString &caption, const Run &run);
+    void AddFileMenu(Role role);
+    void AddViewerCommands(QMenu *menu);
+    void AddAuthorCommands(QMenu *menu);
     void AddLanguages(QMenu *menu);
+    void AddEditMenu();
+    void AddPrintMenu();
+    void AddOptionsMenu();
+    void AddPageBar(Role role);
+    void AddPages();
+    void AddStatusBar();
     void ChooseCatalogue();
     void ShowBasket();
     void ShowQuotations();
@@ -65,7 +77,6 @@ private:
     void EditVariantLists();
     void EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &layout)> &preview = {});
     void EditPartsListLayout();
-    void AddPrintCommands();
     void CheckAssembly() const; // raises CVException when none is shown
     void ShowCatalogue();
     void ShowFilter();

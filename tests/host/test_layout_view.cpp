@@ -1,5 +1,5 @@
 #include "catalogprint/catalogue_config.h"
-#include "host/layout_view.h"
+#include "host/authoring/layout_view.h"
 #include "print/text_object.h"
 
 #include <QTest>

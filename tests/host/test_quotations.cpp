@@ -1,4 +1,4 @@
-#include "host/quotation.h"
+#include "host/orders/quotation.h"
 
 #include "support/catalogue/test_catalogue.h"
 

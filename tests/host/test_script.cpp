@@ -1,5 +1,5 @@
-#include "host/script_runner.h"
-#include "host/window_commands.h"
+#include "host/scripts/script_runner.h"
+#include "host/scripts/window_commands.h"
 
 #include "ui/message_dialogs.h"
 

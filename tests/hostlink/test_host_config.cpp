@@ -1,4 +1,4 @@
-#include "host/config_functions.h"
+#include "host/library/config_functions.h"
 #include "hostlink/answers.h"
 #include "hostlink/host_config.h"
 #include "support/scripted_user.h"

@@ -1,4 +1,4 @@
-#include "host/database_functions.h"
+#include "host/library/database_functions.h"
 #include "hostlink/answers.h"
 #include "hostlink/host_database.h"
 #include "support/catalogue/test_catalogue.h"

@@ -1,6 +1,6 @@
 #include "host/catalogue.h"
-#include "host/config_functions.h"
-#include "host/database_functions.h"
+#include "host/library/config_functions.h"
+#include "host/library/database_functions.h"
 #include "host/main_window.h"
 #include "hostlink/host_config.h"
 #include "hostlink/host_database.h"

@@ -1,0 +1,202 @@
+#include "host/authoring/assembly_edit.h"
+
+#include "base/file_system.h"
+#include "base/path_map.h"
+#include "base/system_environment.h"
+#include "base/translation.h"
+#include "db/database_routines.h"
+#include "db/edit_fields.h"
+#include "gears3d/drawing_import.h"
+
+AssemblyEdit::AssemblyEdit(TVakDbs &database, const VersionedKey &assembly) : m_database(database)
+{
+    if (assembly.IsEmpty())
+        m_node.InitNew(database);
+    else if (!m_node.Load(database, assembly))
+        throw CVException(TranslateText(u"!!Die Baugruppe \"%1\" gibt es nicht."_s).arg(assembly.number));
+    // The rest follows a new key when it is saved, not with every letter.
+    m_node.GetHeader().OnKeyChanged = {};
+}
+
+void AssemblyEdit::TakePart()
+{
+    TKnotenDaten &header = m_node.GetHeader();
+    const VersionedKey part = header.GetMaterialKey();
+    if (part == header.GetMaterial().GetKey() || header.GetMaterial().LoadByKey(m_database, part.Values()))
+        return;
+    header.GetMaterial().SetMaterialNumber(part.number);
+    header.GetMaterial().SetMaterialVersion(part.version);
+}
+
+// Drawings
+
+EditedDrawing &AssemblyEdit::GetDrawing(TKnotenZeichnung &sheet)
+{
+    const VersionedKey key = sheet.GetImage();
+    const auto [place, isFirst] = m_drawings.try_emplace(key);
+    EditedDrawing &drawing = place->second;
+    if (!isFirst)
+        return drawing;
+    drawing.isNew = !drawing.entry.LoadByKey(m_database, key.Values());
+    if (drawing.isNew)
+        drawing.entry.GetRecord().SetKey(u"PE_IMAGES"_s, u"PE_VER"_s, key);
+    const ImageVariant variant = FindImageVariant(m_database, key, {}, m_database.GetConfig().GetDataBaseLanguage());
+    std::vector<TPoolZeichnung> &files = drawing.entry.GetDrawings();
+    const auto shown = std::ranges::find_if(files, [&](const TPoolZeichnung &file) {
+        return file.GetKey() == DrawingFileKey{key, variant.language, variant.usage};
+    });
+    drawing.file = shown == files.end() ? 0 : size_t(shown - files.begin());
+    return drawing;
+}
+
+const PoolDrawing &AssemblyEdit::GetContent(EditedDrawing &drawing)
+{
+    const bool isFirst = !drawing.contents.contains(drawing.file);
+    PoolDrawing &content = drawing.contents[drawing.file];
+    if (isFirst && drawing.HasFile()) {
+        const TVakRecord &file = drawing.GetFile().GetOriginalRecord();
+        content = ReadPoolDrawing(m_database, file.GetKey(u"P_IMAGES"_s, u"P_VER"_s),
+                                  {.usage = file.ValueOrEmpty(u"P_USAGE"_s),
+                                   .language = file.ValueOrEmpty(u"P_SPRACH"_s),
+                                   .imageType = file.ValueOrEmpty(u"P_IMGTYPE"_s)});
+    }
+    return content;
+}
+
+VersionedKey AssemblyEdit::FindFreeDrawing(const QString &fileName)
+{
+    const int length =
+        m_database.GetConfig().GetDataBaseDescription()->FindField(u"POOLENTRY"_s, u"PE_IMAGES"_s)->GetSize();
+    const QString name = QFileInfo(PathMap::ToNative(fileName)).completeBaseName().left(length);
+    VersionedKey key{name};
+    for (int i = 1; m_drawings.contains(key) ||
+                    m_database.RecordExists(u"POOLENTRY"_s, {u"PE_IMAGES"_s, u"PE_VER"_s}, key.Values());
+         ++i)
+        key.number = FitSuffixIntoLength(name, u'(' + QString::number(i) + u')', length);
+    return key;
+}
+
+void AssemblyEdit::ImportSheet(const QString &fileName)
+{
+    const VersionedKey key = FindFreeDrawing(fileName);
+    EditedDrawing drawing;
+    drawing.isNew = true;
+    drawing.entry.InitEmpty(m_database);
+    drawing.entry.GetRecord().SetKey(u"PE_IMAGES"_s, u"PE_VER"_s, key);
+    ReplaceFile(drawing, fileName);
+    m_drawings[key] = std::move(drawing);
+    m_node.GetSheets().AddSheet().SetImage(key);
+}
+
+void AssemblyEdit::ReplaceFile(EditedDrawing &drawing, const QString &fileName)
+{
+    const QString prepared = PrepareDrawingFile(fileName, m_database.GetConfig(), nullptr, {.keepExtension = true});
+    const auto cleanUp = qScopeGuard([&] {
+        if (prepared != fileName)
+            UniDeleteFile(prepared);
+    });
+    const QString extension = GetFileExtWithoutDot(prepared, {});
+    PoolDrawing content{.type = IsGearFileExt(extension) ? extension : QString()};
+    ReadFileToString(prepared, content.file);
+    if (!drawing.HasFile())
+        drawing.entry.GetDrawings().emplace_back().InitEmpty(m_database);
+    drawing.GetFile().GetHotSpots().BuildFromDrawing(fileName);
+    drawing.newFiles[drawing.file] = fileName;
+    drawing.contents[drawing.file] = content;
+}
+
+void AssemblyEdit::AddFile(EditedDrawing &drawing, const QString &language, const QString &fileName)
+{
+    EditedDrawing changed = drawing;
+    changed.file = changed.entry.GetDrawings().size();
+    ReplaceFile(changed, fileName);
+    changed.GetFile().SetFieldValue(u"POOL"_s, u"P_SPRACH"_s, language);
+    drawing = std::move(changed);
+}
+
+void AssemblyEdit::ExchangeSheets(int index, int other)
+{
+    TKnotenZeichnungen &sheets = m_node.GetSheets();
+    sheets.Exchange(index, other);
+    const auto levels = m_database.GetConfig().GetStuecklistenDescription();
+    const TEbenenDaten *level = levels->GetEbene(m_node.GetHeader().GetKEbene());
+    const QString field = level ? level->BlattIndexFeld.section(u'.', 1) : QString();
+    const auto numberOf = [&](int sheet) { return sheets.GetDrawing(sheet).GetRecord().Value(u"I_BLATT"_s); };
+    for (int i = 0; !field.isEmpty() && i < m_node.GetPartsList().Count(); ++i) {
+        TVakRecord &entry = m_node.GetPartsList().GetEntry(i).GetRecord();
+        const QString sheet = entry.ValueOrEmpty(field);
+        if (sheet == numberOf(index))
+            entry.SetValue(field, numberOf(other));
+        else if (sheet == numberOf(other))
+            entry.SetValue(field, numberOf(index));
+    }
+}
+
+// Saving
+
+bool AssemblyEdit::IsModified(EditedDrawing &drawing)
+{
+    if (drawing.isNew) // without a file a sheet names a drawing that there is not
+        return !drawing.newFiles.empty();
+    return !drawing.newFiles.empty() || drawing.entry.IsModified() ||
+           std::ranges::any_of(drawing.entry.GetDrawings(), &TPoolZeichnung::IsModified);
+}
+
+bool AssemblyEdit::IsModified()
+{
+    return m_node.IsModified() ||
+           std::ranges::any_of(m_drawings, [](auto &drawing) { return IsModified(drawing.second); });
+}
+
+void AssemblyEdit::SaveDrawing(TVakDbs &database, EditedDrawing &drawing, QStringList &messages)
+{
+    TPoolEntry &entry = drawing.entry;
+    if (entry.GetKey().number.trimmed().isEmpty())
+        throw CVException(TranslateText(u"!!Es fehlt die Nummer der Zeichnung."_s));
+    if (drawing.isNew) {
+        entry.Insert(database, &messages);
+    } else {
+        entry.RequireUnchanged(database);
+        for (const TPoolZeichnung &file : entry.GetDrawings())
+            file.RequireUnchanged(database);
+        entry.Update(database, &messages);
+    }
+    for (const auto &[index, fileName] : drawing.newFiles) {
+        TPoolZeichnung &file = entry.GetDrawings().at(index);
+        const THotSpotListe hotspots = file.GetHotSpots(); // the user may have changed those of the file
+        if (!file.ImportFile(database, fileName, messages))
+            throw CVException(messages.join(u"\r\n"_s));
+        file.GetHotSpots() = hotspots;
+        file.GetHotSpots().Save(&messages);
+    }
+}
+
+void AssemblyEdit::Save(QStringList &messages)
+{
+    TKatalogKnoten node = m_node;
+    auto drawings = m_drawings;
+    if (node.GetKey().number.trimmed().isEmpty())
+        throw CVException(TranslateText(u"!!Es fehlt die Nummer."_s));
+    if (node.GetKey() != node.GetHeader().GetSavedKey())
+        node.Rename(node.GetKey());
+    for (int i = 0; i < node.GetSheets().Count(); ++i) {
+        TKnotenZeichnung &sheet = node.GetSheets().GetDrawing(i);
+        const auto drawing = drawings.find(sheet.GetImage());
+        if (drawing != drawings.end() && drawing->second.isNew)
+            sheet.SetImage(drawing->second.entry.GetKey());
+    }
+    DbTransaction transaction(m_database);
+    if (IsNew() && m_database.BaugruppeExists(node.GetKey()))
+        throw CVException(TranslateText(u"!!Schlüssel ist in Datenbank bereits vorhanden"_s));
+    if (!IsNew() && !IsRoot() && !node.GetHeader().GetMaterial().ExistsInDatabase(m_database))
+        throw CVException(
+            TranslateText(u"!!Das Material \"%1\" gibt es nicht."_s).arg(node.GetHeader().GetMaterialKey().number));
+    node.CheckEntries();
+    node.Save(&messages);
+    // The sheets are there when a drawing gets another number: they follow it.
+    for (auto &[key, drawing] : drawings) {
+        if (IsModified(drawing))
+            SaveDrawing(m_database, drawing, messages);
+    }
+    transaction.Commit();
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "host/browsing/assembly_view.h"
+
+#include "catalog/catalogue_node.h"
+
+// A drawing of the pool while it is edited.
+struct EditedDrawing {
+    TPoolEntry entry;
+    bool isNew = false;
+    size_t file = 0;                        // of the entry's files the one that is shown
+    std::map<size_t, QString> newFiles;     // to be stored in place of the old ones
+    std::map<size_t, PoolDrawing> contents; // read when they are asked for
+
+    TPoolZeichnung &GetFile() { return entry.GetDrawings().at(file); }
+    bool HasFile() { return file < entry.GetDrawings().size(); }
+};
+
+// An assembly while it is edited, with the drawings on its sheets. The database stays as it is until Save, which writes
+// all or nothing. Nothing may be edited after that.
+class AssemblyEdit
+{
+public:
+    // An empty key is a new assembly.
+    AssemblyEdit(TVakDbs &database, const VersionedKey &assembly);
+
+    TKatalogKnoten &GetNode() { return m_node; }
+    bool IsNew() const { return m_node.IsNew(); }
+    // Parts and sheets only: there is no row for its header.
+    bool IsRoot() const { return m_node.GetHeader().IsRootZero() || m_node.GetHeader().IsRootDollar(); }
+    // Takes the part that the header names now; a new assembly can bring a part that does not exist yet.
+    void TakePart();
+
+    // Those on a sheet. From database version 3.6 on.
+    EditedDrawing &GetDrawing(TKnotenZeichnung &sheet);
+    const PoolDrawing &GetContent(EditedDrawing &drawing); // of the file that is shown
+    // On a new sheet; the drawing is named after the file.
+    void ImportSheet(const QString &fileName);
+    // The drawing gets the hotspots that the file brings. Raises CVException for a file that is no drawing.
+    void ReplaceFile(EditedDrawing &drawing, const QString &fileName);
+    // The same as a further file, for people who read that language.
+    void AddFile(EditedDrawing &drawing, const QString &language, const QString &fileName);
+    // Sheets keep their numbers; the entries follow their drawing.
+    void ExchangeSheets(int index, int other);
+
+    bool IsModified();
+    // Raises CVException and changes nothing, here neither, when something cannot be saved. The messages are for
+    // people.
+    void Save(QStringList &messages);
+
+private:
+    VersionedKey FindFreeDrawing(const QString &fileName);
+    static bool IsModified(EditedDrawing &drawing);
+    static void SaveDrawing(TVakDbs &database, EditedDrawing &drawing, QStringList &messages);
+
+    TVakDbs &m_database;
+    TKatalogKnoten m_node;
+    std::map<VersionedKey, EditedDrawing> m_drawings; // by the keys in the sheets; those of the entries may be new
+};

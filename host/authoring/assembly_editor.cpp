@@ -1,0 +1,137 @@
+#include "host/authoring/assembly_editor.h"
+
+#include "host/authoring/edit_field_panel.h"
+#include "host/authoring/key_search.h"
+#include "host/authoring/parts_list_page.h"
+#include "host/authoring/sheet_page.h"
+
+#include "ui/dialog_frame.h"
+#include "ui/guarded.h"
+#include "ui/value_edits.h"
+
+#include "base/translation.h"
+#include "base/user_interaction.h"
+#include "db/database_routines.h"
+#include "db/edit_fields.h"
+#include "db/module_heading.h"
+
+#include <QTabWidget>
+
+namespace
+{
+// The assembly's own, and those of its part but the key.
+TStuecklistenFelder GetHeaderFields(TVakConfig &config)
+{
+    const QStringList builtIn = {u"K_VARI"_s, u"K_VER"_s, u"K_EBENE"_s, u"K_MATNR"_s, u"K_MVER"_s};
+    TStuecklistenFelder fields;
+    FillStuecklistenFelderFromTable(fields, RowTable, config);
+    for (int i = fields.Count() - 1; i >= 0; --i) {
+        const QString &name = fields.GetFeld(i).GetFieldName();
+        fields.GetFeld(i).Editing = true;
+        if (!builtIn.contains(name) && !IsUserTableField(config, RowTable, name))
+            fields.DeleteFeld(i);
+    }
+    TStuecklistenFelder part = BuildEditFields(PartTable, config);
+    part.DeleteFelderNamed({u"MAT.M_MATNR"_s, u"MAT.M_VER"_s});
+    fields.AddMissingFelder(part);
+    return fields;
+}
+} // namespace
+
+AssemblyEditor::AssemblyEditor(QObject *owner, const VersionedKey &assembly)
+    : TVakForm(owner), m_edit(GetDbs(), assembly), m_pages(new QTabWidget)
+{
+    setObjectName(u"AssemblyEditor"_s);
+    if (assembly.IsEmpty())
+        setWindowTitle(u"!!Neue Baugruppe"_s);
+    else
+        setWindowTitle(GetModuleHeadingLineIfHead(GetDbs(), GetVisObject(), nullptr, assembly, GetRootNodeCaption({}),
+                                                  GetDataBaseLanguage(), GetViewerLanguage(), true));
+    m_pages->setObjectName(u"Pages"_s);
+    if (!m_edit.IsRoot())
+        AddHeaderPage();
+    m_entries = new PartsListPage(*this, m_edit);
+    m_pages->addTab(m_entries, u"!!Stückliste"_s);
+    // Before, drawings had no entry of their own.
+    if (GetConfig().GetDataBaseVersion() >= 3.6) {
+        m_sheets = new SheetPage(*this, m_edit);
+        m_pages->addTab(m_sheets, u"!!Zeichnungen"_s);
+    }
+    m_pages->setCurrentWidget(assembly.IsEmpty() ? static_cast<QWidget *>(m_header) : m_entries);
+    connect(m_pages, &QTabWidget::currentChanged, this, Guarded([this] {
+                if (m_pages->currentWidget() == m_entries)
+                    m_entries->ShowList();
+            }));
+
+    auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
+    buttons->OnClickOk = [this] { Save(); };
+    LayOutDialog(this, nullptr, buttons)->addWidget(m_pages, 1);
+    ResizeToText(190, 45);
+    PrepareLayout();
+    m_entries->ShowList();
+}
+
+AssemblyEditor::~AssemblyEditor() = default;
+
+void AssemblyEditor::AddHeaderPage()
+{
+    m_header = new EditFieldPanel(*this, GetHeaderFields(GetConfig()));
+    m_header->ShowRecord(m_edit.GetNode().GetHeader());
+    m_pages->addTab(m_header, u"!!Baugruppe"_s);
+    if (m_edit.IsNew()) {
+        // The part of an assembly mostly has the same number.
+        m_header->GetEdit(u"K_VARI"_s)->OnExit = [this] {
+            FieldEdit *part = m_header->GetEdit(u"K_MATNR"_s);
+            if (part->GetValue().isEmpty())
+                part->SetValue(m_header->GetEdit(u"K_VARI"_s)->GetValue());
+            TakePart();
+        };
+    }
+    auto *part = qobject_cast<TextFieldEdit *>(m_header->GetEdit(u"K_MATNR"_s));
+    part->OnExit = [this] { TakePart(); };
+    part->AddButton(u"imgSearch_12"_s, u"!!Suchen"_s, [this, part] {
+        VersionedKey key;
+        if (!ChoosePart(*this, key))
+            return;
+        part->SetValue(key.number);
+        m_header->GetEdit(u"K_MVER"_s)->SetValue(key.version);
+        TakePart();
+    });
+    m_header->GetEdit(u"K_MVER"_s)->OnExit = [this] { TakePart(); };
+}
+
+void AssemblyEditor::TakePart()
+{
+    m_edit.TakePart();
+    m_header->ShowRecord(m_edit.GetNode().GetHeader());
+}
+
+void AssemblyEditor::CheckValues()
+{
+    if (m_header) {
+        m_header->CheckValues();
+        TakePart();
+    }
+    m_entries->CheckValues();
+    if (m_sheets)
+        m_sheets->CheckValues();
+}
+
+void AssemblyEditor::Save()
+{
+    CheckValues();
+    QStringList messages;
+    m_edit.Save(messages);
+    m_saved = m_edit.GetNode().GetKey();
+    ShowSaveWarnings(messages);
+    accept();
+}
+
+void AssemblyEditor::reject()
+{
+    if (!m_edit.IsModified() ||
+        AskYesNo(TranslateText(u"!!Sollen die Änderungen an dieser Baugruppe verworfen werden?"_s)) == mbYes)
+        TVakForm::reject();
+}
+
+#include "moc_assembly_editor.cpp"

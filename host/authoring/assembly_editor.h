@@ -1,0 +1,39 @@
+#pragma once
+
+#include "host/authoring/assembly_edit.h"
+
+#include "ui/vak_form.h"
+
+class EditFieldPanel;
+class PartsListPage;
+class SheetPage;
+
+// Everything of one assembly: its header, its parts list and its sheets. OK saves it all, Abbruch leaves the catalogue
+// as it was.
+class AssemblyEditor : public TVakForm
+{
+    Q_OBJECT
+
+public:
+    // An empty key is a new assembly. Raises CVException when there is none of that key.
+    AssemblyEditor(QObject *owner, const VersionedKey &assembly);
+    ~AssemblyEditor() override;
+
+    // The key may be another one than at the start.
+    VersionedKey GetAssembly() const { return m_saved; }
+
+    void reject() override;
+
+private:
+    void AddHeaderPage();
+    void TakePart();
+    void CheckValues();
+    void Save();
+
+    AssemblyEdit m_edit;
+    VersionedKey m_saved;
+    QTabWidget *const m_pages;
+    EditFieldPanel *m_header = nullptr; // the root has none
+    PartsListPage *m_entries = nullptr;
+    SheetPage *m_sheets = nullptr;
+};

@@ -1,0 +1,88 @@
+#include "host/authoring/assembly_menu.h"
+
+#include "host/authoring/assembly_editor.h"
+#include "host/authoring/material_editor.h"
+#include "host/browsing/catalogue_form.h"
+#include "host/catalogue.h"
+
+#include "ui/guarded.h"
+
+#include "base/translation.h"
+#include "base/user_interaction.h"
+
+#include <QMenu>
+
+namespace
+{
+void EditAssembly(Catalogue &catalogue, CatalogueForm &view, const VersionedKey &assembly)
+{
+    AssemblyEditor editor(&catalogue.FormOwner(), assembly);
+    if (!editor.ShowModal())
+        return;
+    if (assembly.IsEmpty())
+        view.ShowAssembly(editor.GetAssembly());
+    else
+        view.ShowChanges(editor.GetAssembly());
+}
+
+void DeleteAssembly(Catalogue &catalogue, CatalogueForm &view, const VersionedKey &assembly)
+{
+    TVakDbs &database = catalogue.Database();
+    TKnotenDaten header;
+    if (!header.LoadAssembly(database, assembly))
+        throw CVException(TranslateText(u"!!Die Baugruppe \"%1\" gibt es nicht."_s).arg(assembly.number));
+    TVakRecords uses; // the header is one of them
+    const int places = database.GetRecords(uses, RowTable, {u"K_SACH"_s, u"K_SVER"_s}, assembly.Values()) - 1;
+    const QString question = TranslateText(u"!!Soll die Baugruppe \"%1\" mit ihrer Stückliste gelöscht werden? Sie "
+                                           "verschwindet auch aus den Stücklisten, in denen sie steht (%2)."_s);
+    if (AskYesNo(question.arg(assembly.number).arg(places)) != mbYes)
+        return;
+    DbTransaction transaction(database);
+    header.RequireUnchanged(database);
+    header.Delete(database);
+    transaction.Commit();
+    view.ShowChanges({});
+}
+
+void EditPart(CatalogueForm &view)
+{
+    VersionedKey part = view.GetSelectedPart();
+    if (!part.IsEmpty() && EditMaterial(view, part))
+        view.ShowChanges(*view.GetAssembly());
+}
+} // namespace
+
+void AddAssemblyMenu(QMenu &menu, Catalogue &catalogue, CatalogueForm &view)
+{
+    QMenu *partsListMenu = new QMenu(&menu);
+    const auto add = [&](const QString &caption, auto run, bool alsoInPartsList, const QKeySequence &key = {}) {
+        QAction *action = menu.addAction(caption, &view, Guarded([run, &view] {
+                                             if (const VersionedKey *assembly = view.GetAssembly())
+                                                 run(VersionedKey(*assembly));
+                                         }));
+        action->setShortcut(key);
+        if (alsoInPartsList)
+            partsListMenu->addAction(action);
+        return action;
+    };
+    QAction *edit = add(
+        u"!!&Baugruppe bearbeiten..."_s, [&](const VersionedKey &assembly) { EditAssembly(catalogue, view, assembly); },
+        true, Qt::CTRL | Qt::Key_E);
+    QAction *part = add(
+        u"!!&Material bearbeiten..."_s, [&](const VersionedKey &) { EditPart(view); }, true, Qt::CTRL | Qt::Key_M);
+    QAction *create =
+        menu.addAction(u"!!&Neue Baugruppe..."_s, &view, Guarded([&] { EditAssembly(catalogue, view, {}); }));
+    QAction *remove = add(
+        u"!!Baugruppe &löschen..."_s, [&](const VersionedKey &assembly) { DeleteAssembly(catalogue, view, assembly); },
+        false);
+    const auto update = [=, &catalogue, &view] {
+        const VersionedKey *assembly = view.GetAssembly();
+        create->setEnabled(catalogue.IsOpen());
+        edit->setEnabled(assembly);
+        remove->setEnabled(assembly && !assembly->IsRoot());
+        part->setEnabled(!view.GetSelectedPart().IsEmpty());
+    };
+    QObject::connect(&menu, &QMenu::aboutToShow, &view, update);
+    QObject::connect(partsListMenu, &QMenu::aboutToShow, &view, update);
+    view.SetPartsListMenu(partsListMenu);
+}

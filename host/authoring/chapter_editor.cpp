@@ -1,0 +1,535 @@
+#include "host/authoring/chapter_editor.h"
+
+#include "host/authoring/edit_field_panel.h"
+#include "host/authoring/key_search.h"
+
+#include "serialstart/chapter_tree.h"
+#include "ui/choice_edits.h"
+#include "ui/dialog_frame.h"
+#include "ui/message_dialogs.h"
+#include "ui/tool_bars.h"
+
+#include "base/translation.h"
+#include "catalog/directory_import.h"
+#include "catalog/edit_fields.h"
+#include "catalog/viewer_start.h"
+
+#include <QFormLayout>
+#include <QSplitter>
+
+namespace
+{
+struct ChapterItem : TreeNode {
+    std::unique_ptr<TDokuKnoten> entry;
+};
+
+const TDokuKnoten &EntryOf(const TreeNode &node)
+{
+    return *static_cast<const ChapterItem &>(node).entry;
+}
+
+const TDokuKnoten *EntryOf(const DataTreeItem *item)
+{
+    const auto *node = item ? item->Get<ChapterItem>() : nullptr;
+    return node ? node->entry.get() : nullptr;
+}
+
+QString KeyOf(const LocalizedKey &chapter)
+{
+    return QStringList{chapter.language, chapter.key.number, chapter.key.version}.join(u'\n');
+}
+
+std::unique_ptr<TreeNode> MakeItem(std::unique_ptr<TDokuKnoten> entry)
+{
+    auto item = std::make_unique<ChapterItem>();
+    const LocalizedKey chapter = entry->GetOpenedChapter();
+    item->caption = entry->GetChildTitle();
+    if (item->caption.isEmpty())
+        item->caption = entry->GetDocument().GetTitel();
+    item->canOpen = !chapter.IsEmpty();
+    item->key = item->canOpen ? KeyOf(chapter) : entry->GetKeyValues().join(u'\n');
+    item->entry = std::move(entry);
+    return item;
+}
+
+// As it is in the catalogue now: somebody else may have changed it since it was shown.
+std::unique_ptr<TDokuKnoten> ReadAgain(const TDokuKnoten &entry, TVakDbs &database)
+{
+    std::unique_ptr<TDokuKnoten> current = entry.Clone();
+    if (!entry.IsRootNode() && !current->LoadByKey(database, entry.GetKeyValues()))
+        throw CVException(TranslateText(u"!!Der Eintrag ist nicht mehr da."_s));
+    return current;
+}
+
+bool AskText(const QString &prompt, QString &text)
+{
+    if (!ExecuteInputQuery(TranslateText(u"!!Dokumentation"_s), TranslateText(prompt), text))
+        return false;
+    text = text.trimmed();
+    return !text.isEmpty();
+}
+
+// False when the user cancels.
+bool AskCopyToPool(bool &copyToPool)
+{
+    const int choice = ChooseTranslatedCommandLink(u"!!Wo sollen die Dateien liegen?"_s,
+                                                   {u"!!Im Dokumentenpool des Katalogs: sie werden dorthin kopiert."_s,
+                                                    u"!!Wo sie sind: der Katalog merkt sich nur ihren Ort."_s});
+    copyToPool = choice == 0;
+    return choice >= 0;
+}
+
+void ShowErrors(const TCVErrorCascade &errors)
+{
+    if (errors.Count() > 0)
+        errors.ShowCascade(TranslateText(errors.HasErrors() ? u"!!Nicht alle Dateien wurden übernommen."_s
+                                                            : u"!!Warnungen beim Speichern."_s),
+                           nullptr, mtWarning);
+}
+} // namespace
+
+ChapterEditor::ChapterEditor(QObject *owner, std::unique_ptr<TDokuKnoten> root, const QString &caption)
+    : TVakForm(owner), m_root(std::move(root)), m_caption(caption), m_language(new TCVComboSprachEdit),
+      m_tree(new DataTree), m_loader(*m_tree), m_menu(new QMenu(m_tree)), m_chapter(new QLabel), m_document(new QLabel),
+      m_usage(new QLabel), m_renameChapter(new QPushButton(u"!!Ändern..."_s)),
+      m_chooseDocument(new QPushButton(u"!!Wählen..."_s)), m_clearDocument(new QPushButton(u"!!Lösen"_s))
+{
+    setObjectName(u"ChapterEditor"_s);
+    setWindowTitle(caption);
+    auto *parts = new QSplitter;
+    parts->addWidget(MakeTreePanel());
+    parts->addWidget(MakeEntryPanel());
+    parts->setSizes({1000, 1000}); // a ratio
+    LayOutDialog(this, nullptr, new TCVButtonPanel(dsCustom, {btSchliessen}))->addWidget(parts, 1);
+    ResizeToText(150, 40);
+    PrepareLayout();
+    ShowTree();
+}
+
+ChapterEditor::~ChapterEditor() = default;
+
+// Enter takes over what was typed, and more can follow.
+void ChapterEditor::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        Guarded([this] { SaveFields(); })();
+    else
+        TVakForm::keyPressEvent(event);
+}
+
+void ChapterEditor::AddCommand(const QString &name, const QString &picture, const QString &caption, Command command,
+                               const QKeySequence &key)
+{
+    QAction *action = m_menu->addAction(GetNamedPicture(picture).Icon(), caption, this, Guarded([this, command] {
+                                            SaveFields();
+                                            (this->*command)();
+                                        }));
+    action->setObjectName(name);
+    action->setShortcut(key);
+    action->setShortcutContext(Qt::WidgetShortcut);
+    m_tree->addAction(action);
+}
+
+QWidget *ChapterEditor::MakeTreePanel()
+{
+    m_language->setObjectName(u"Language"_s);
+    m_language->FillLanguages(GetConfig());
+    m_language->SetValue(GetDokuLanguage());
+    m_language->OnChange = [this] {
+        SaveFields();
+        ShowTree();
+    };
+
+    m_tree->setObjectName(u"Chapters"_s);
+    AddCommand(u"AddChapter"_s, u"ImgNew"_s, u"!!Neues Kapitel..."_s, &ChapterEditor::AddChapter, Qt::Key_Insert);
+    AddCommand(u"AddDocument"_s, u"ImgDoku"_s, u"!!Dokument aus dem Katalog..."_s, &ChapterEditor::AddDocument);
+    AddCommand(u"AddFile"_s, u"ImgImportDocu"_s, u"!!Dokument aus einer Datei..."_s, &ChapterEditor::AddFile);
+    AddCommand(u"ImportFolder"_s, u"ImgImportFiles"_s, u"!!Verzeichnisstruktur als Kapitelbaum einfügen"_s,
+               &ChapterEditor::ImportFolder);
+    m_menu->addSeparator();
+    AddCommand(u"Cut"_s, u"ImgCutClipboard"_s, u"!!Ausschneiden"_s, &ChapterEditor::Cut, QKeySequence::Cut);
+    AddCommand(u"Copy"_s, u"ImgToClipboard"_s, u"!!Kopieren"_s, &ChapterEditor::Copy, QKeySequence::Copy);
+    AddCommand(u"Paste"_s, u"ImgFromClipboard"_s, u"!!Einfügen"_s, &ChapterEditor::Paste, QKeySequence::Paste);
+    AddCommand(u"PasteLink"_s, u"ImgLink"_s, u"!!Als Verweis einfügen"_s, &ChapterEditor::PasteLink);
+    m_menu->addSeparator();
+    AddCommand(u"MoveUp"_s, u"ImgButtonUp"_s, u"!!Nach oben"_s, &ChapterEditor::MoveUp, Qt::CTRL | Qt::Key_Up);
+    AddCommand(u"MoveDown"_s, u"ImgButtonDown"_s, u"!!Nach unten"_s, &ChapterEditor::MoveDown, Qt::CTRL | Qt::Key_Down);
+    AddCommand(u"Delete"_s, u"ImgDelete"_s, u"!!Löschen"_s, &ChapterEditor::Delete, QKeySequence::Delete);
+    m_menu->addSeparator();
+    AddCommand(u"Refresh"_s, u"ImgRefresh"_s, u"!!Aktualisieren"_s, &ChapterEditor::Reload, QKeySequence::Refresh);
+    m_tree->SetPopupMenu(m_menu);
+    m_tree->OnSelect = [this] { SelectionChanged(); };
+    m_loader.OnChildren = [](const TreeNode &node, TreeLoader::Nodes &entries) {
+        const std::unique_ptr<TDokuKnoten> chapter = EntryOf(node).Clone();
+        for (int i = 0; i < chapter->ChildCount(); ++i)
+            entries.push_back(MakeItem(chapter->GetChild(i).Clone()));
+        return true;
+    };
+    m_loader.OnUpdate = [](DataTreeItem &item) {
+        item.setIcon(0, GetChapterPicture(item, !EntryOf(&item)->GetDocuKey().IsEmpty()).Icon());
+        item.SetBold(EntryOf(&item)->IsShowBold());
+    };
+
+    auto *toolBar = new TCVEditToolBar;
+    toolBar->BuildFromMenu(m_menu);
+    auto *panel = new QWidget;
+    auto *layout = new QVBoxLayout(panel);
+    layout->setContentsMargins({});
+    layout->addWidget(m_language);
+    layout->addWidget(toolBar);
+    layout->addWidget(m_tree, 1);
+    return panel;
+}
+
+QWidget *ChapterEditor::MakeEntryPanel()
+{
+    auto *panel = new QWidget;
+    auto *layout = new QVBoxLayout(panel);
+    layout->setContentsMargins({});
+    auto *rows = new QFormLayout;
+    const auto addRow = [&](const QString &caption, const QString &name, QLabel *label,
+                            std::initializer_list<std::pair<QPushButton *, Command>> buttons) {
+        auto *row = new QHBoxLayout;
+        label->setObjectName(name);
+        label->setWordWrap(true);
+        row->addWidget(label, 1);
+        for (const auto &[button, command] : buttons) {
+            button->setAutoDefault(false);
+            connect(button, &QPushButton::clicked, this, Guarded([this, command = command] {
+                        SaveFields();
+                        (this->*command)();
+                    }));
+            row->addWidget(button);
+        }
+        rows->addRow(caption, row);
+    };
+    m_renameChapter->setObjectName(u"RenameChapter"_s);
+    m_chooseDocument->setObjectName(u"ChooseDocument"_s);
+    m_clearDocument->setObjectName(u"ClearDocument"_s);
+    addRow(u"!!Kapitel"_s, u"Chapter"_s, m_chapter, {{m_renameChapter, &ChapterEditor::RenameChapter}});
+    addRow(u"!!Dokument"_s, u"Document"_s, m_document,
+           {{m_chooseDocument, &ChapterEditor::ChooseEntryDocument},
+            {m_clearDocument, &ChapterEditor::ClearEntryDocument}});
+    addRow(u"!!Verwendung"_s, u"Usage"_s, m_usage, {});
+    const int margin = style()->pixelMetric(QStyle::PM_LayoutLeftMargin);
+    rows->setContentsMargins(margin, 0, margin, 0); // as the fields below
+    layout->addLayout(rows);
+
+    TEditFelder fields;
+    if (m_root->GetTableName() == "KAPITEL"_L1)
+        fields.InitForChapters(GetDbs());
+    else
+        fields.InitForDocumentLinks(GetDbs());
+    m_fields = new EditFieldPanel(*this, fields);
+    layout->addWidget(m_fields, 1);
+    return panel;
+}
+
+void ChapterEditor::ShowTree()
+{
+    const WaitCursor waiting;
+    std::unique_ptr<TDokuKnoten> root = m_root->Clone();
+    root->CreateRootNode(GetDbs(), m_language->GetValue());
+    std::unique_ptr<TreeNode> top = MakeItem(std::move(root));
+    top->caption = m_caption;
+    DataTreeItem *item = m_loader.SetRoot(std::move(top));
+    item->setExpanded(true);
+    m_tree->Reveal(*item);
+    ShowSelected();
+}
+
+void ChapterEditor::Reload()
+{
+    m_loader.Reload([this] { ShowTree(); });
+    ShowSelected();
+}
+
+void ChapterEditor::Refresh(const LocalizedKey &chapter)
+{
+    m_hasChanged = true;
+    m_loader.Refresh(KeyOf(chapter));
+}
+
+// The selected entry
+
+const TDokuKnoten *ChapterEditor::GetSelected() const
+{
+    const TDokuKnoten *entry = EntryOf(m_tree->GetSelectedItem());
+    return entry && !entry->IsRootNode() ? entry : nullptr;
+}
+
+void ChapterEditor::SelectionChanged()
+{
+    if (m_entryItem && m_tree->GetSelectedItem() == m_entryItem)
+        return; // back at what is wrong there
+    try {
+        SaveFields();
+    } catch (...) {
+        m_tree->Reveal(*m_entryItem);
+        throw;
+    }
+    ShowSelected();
+}
+
+void ChapterEditor::SaveFields()
+{
+    if (!m_entry || !m_entry->IsModified())
+        return;
+    m_fields->CheckValues();
+    const QStringList key = m_entry->GetKeyValues();
+    QStringList warnings;
+    try {
+        DbTransaction transaction(GetDbs());
+        m_entry->RequireUnchanged(GetDbs());
+        m_entry->Update(GetDbs(), &warnings);
+        transaction.Commit();
+    } catch (...) {
+        m_entry->LoadByKey(GetDbs(), key);
+        m_fields->ShowRecord(*m_entry);
+        throw;
+    }
+    Refresh(m_entry->GetParentChapter());
+    ShowSaveWarnings(warnings);
+}
+
+void ChapterEditor::ShowSelected()
+{
+    const TDokuKnoten *selected = GetSelected();
+    std::unique_ptr<TDokuKnoten> entry = selected ? selected->Clone() : nullptr;
+    m_fields->ShowRecords(entry ? QList<TVakDatenSatz *>{entry.get()} : QList<TVakDatenSatz *>());
+    m_entry = std::move(entry);
+    m_entryItem = m_tree->GetSelectedItem();
+
+    const LocalizedKey document = selected ? selected->GetDocuKey() : LocalizedKey();
+    m_chapter->setText(selected ? selected->GetChildChapter().key.Values().join(u' ').trimmed() : QString());
+    m_document->setText(document.IsEmpty() ? QString() : selected->GetDocument().GetTitel());
+    ShowUsage();
+    m_renameChapter->setEnabled(selected && selected->HasChildReference());
+    m_chooseDocument->setEnabled(selected);
+    m_clearDocument->setEnabled(!document.IsEmpty() && selected->IsChapter());
+    const QStringList forEntries = {u"Cut"_s, u"Copy"_s, u"MoveUp"_s, u"MoveDown"_s, u"Delete"_s};
+    for (QAction *action : m_menu->actions()) {
+        if (forEntries.contains(action->objectName()))
+            action->setEnabled(selected);
+        else if (action->objectName().startsWith("Paste"_L1))
+            action->setEnabled(m_clip && (action->objectName() == "Paste"_L1 || !m_isCut));
+    }
+}
+
+// Several entries can open the same chapter: who changes it should know.
+void ChapterEditor::ShowUsage()
+{
+    const TDokuKnoten *selected = GetSelected();
+    QStringList places;
+    if (selected && selected->HasChildReference()) {
+        for (const auto &use : selected->GetReferencingEntries(false)) {
+            const auto above = use->GetParentEntries();
+            places << (above.empty() ? m_caption : above.front()->GetChildTitle());
+        }
+        if (selected->IsReferenced(GetDbs()))
+            places << TranslateText(u"!!Navigation"_s);
+    }
+    m_usage->setText(places.join(", "_L1));
+}
+
+ChapterEditor::Place ChapterEditor::GetPlace() const
+{
+    const DataTreeItem *item = m_tree->GetSelectedItem();
+    const TDokuKnoten *selected = EntryOf(item);
+    if (!selected)
+        return {EntryOf(m_tree->TopItem(0))->Clone()};
+    if (selected->IsRootNode() || selected->IsChapter())
+        return {ReadAgain(*selected, GetDbs())};
+    Place place{ReadAgain(*EntryOf(item->Parent()), GetDbs())};
+    place.index = place.chapter->IndexOfChild(*selected) + 1;
+    return place;
+}
+
+void ChapterEditor::ShowChange(const TDokuKnoten &chapter, const TDokuKnoten *entry)
+{
+    Refresh(chapter.GetParentChapter()); // it may have become a chapter only now
+    Refresh(chapter.GetOpenedChapter());
+    if (entry) {
+        const QSet<LocalizedKey> above = entry->GetChaptersAbove();
+        m_loader.Select(
+            {.isReached = [&](const TreeNode &node) { return EntryOf(node).HasKeyValues(entry->GetKeyValues()); },
+             .leadsThere = [&](const TreeNode &node) { return above.contains(EntryOf(node).GetOpenedChapter()); }});
+    }
+    ShowSelected();
+}
+
+// What the menu does
+
+void ChapterEditor::AddChapter()
+{
+    QString title;
+    if (!AskText(u"!!Titel"_s, title))
+        return;
+    const Place place = GetPlace();
+    const TDokuKnoten &entry = place.chapter->AddTitleChild(true, title, place.index);
+    QStringList warnings;
+    place.chapter->StoreChildren(&warnings);
+    ShowChange(*place.chapter, &entry);
+    ShowSaveWarnings(warnings);
+}
+
+bool ChapterEditor::ChooseDocument(TBasisDokument &document)
+{
+    LocalizedKey key{m_language->GetValue(), {}};
+    return ::ChooseDocument(*this, key.language, key.key) && document.LoadDocument(GetDbs(), key);
+}
+
+void ChapterEditor::AddDocument()
+{
+    TBasisDokument document;
+    if (!ChooseDocument(document))
+        return;
+    const Place place = GetPlace();
+    const TDokuKnoten *entry = place.chapter->AddDocumentChild(document, place.index);
+    place.chapter->StoreChildren(nullptr);
+    ShowChange(*place.chapter, entry);
+}
+
+void ChapterEditor::AddFile()
+{
+    QString file;
+    bool copyToPool = false;
+    if (!ExecuteOpenFileDialog({}, TranslateText(u"!!Alle Dateien"_s) + u"|*"_s, {}, TranslateText(u"!!Dokument"_s),
+                               file) ||
+        !AskCopyToPool(copyToPool))
+        return;
+    const Place place = GetPlace();
+    const TDokuKnoten *entry = place.chapter->AddDocumentChild(GetDbs(), file, copyToPool, place.index);
+    place.chapter->StoreChildren(nullptr);
+    ShowErrors(place.chapter->Errors);
+    ShowChange(*place.chapter, entry);
+}
+
+void ChapterEditor::ImportFolder()
+{
+    const QString title = TranslateText(u"!!Verzeichnisstruktur als Kapitelbaum einfügen"_s);
+    QString folder;
+    bool copyToPool = false;
+    if (!UserInteraction::Current().ChooseFolder(title, folder) || !AskCopyToPool(copyToPool))
+        return;
+    const Place place = GetPlace();
+    TDirectoryParserForChapterInsert importer(GetDbs(), *place.chapter, copyToPool, place.index);
+    importer.OnQuestion = [](const QString &question, const QStringList &choices, bool &applyToAll) {
+        return UserInteraction::Current().ChooseCommandLink(question, choices, {},
+                                                            TranslateText(u"!!Für alle weiteren"_s), &applyToAll);
+    };
+    try {
+        importer.Parse(folder, *UserInteraction::Current().StartProgress(title, true, false));
+    } catch (const std::exception &e) {
+        importer.Errors.AddErrorText(GetExceptionTextW(e));
+    }
+    ShowChange(*place.chapter, nullptr); // also after a failure: folders are stored one by one
+    m_tree->GetSelectedItem()->setExpanded(true);
+    ShowErrors(importer.Errors);
+}
+
+void ChapterEditor::Cut()
+{
+    Copy();
+    m_isCut = true;
+    ShowSelected();
+}
+
+void ChapterEditor::Copy()
+{
+    m_clip = GetSelected()->Clone();
+    m_isCut = false;
+    ShowSelected();
+}
+
+void ChapterEditor::Paste()
+{
+    const WaitCursor waiting;
+    m_clip = ReadAgain(*m_clip, GetDbs());
+    const Place place = GetPlace();
+    if (!m_isCut) {
+        ShowChange(*place.chapter, &place.chapter->AddHierarchicCopy(*m_clip, {}, place.index));
+        return;
+    }
+    const TDokuKnoten &moved = place.chapter->MoveHere(*m_clip, place.index);
+    Refresh(m_clip->GetParentChapter());
+    m_clip.reset();
+    ShowChange(*place.chapter, &moved);
+}
+
+void ChapterEditor::PasteLink()
+{
+    m_clip = ReadAgain(*m_clip, GetDbs());
+    const Place place = GetPlace();
+    ShowChange(*place.chapter, &place.chapter->AddChildAndStore(*m_clip, place.index));
+}
+
+void ChapterEditor::Move(int offset)
+{
+    const std::unique_ptr<TDokuKnoten> chapter = ReadAgain(*EntryOf(m_tree->GetSelectedItem()->Parent()), GetDbs());
+    const int from = chapter->IndexOfChild(*GetSelected());
+    const int to = from + offset;
+    if (from < 0 || to < 0 || to >= chapter->ChildCount())
+        return;
+    chapter->MoveChild(from, to);
+    chapter->StoreChildren(nullptr);
+    ShowChange(*chapter, &chapter->GetChild(to));
+}
+
+void ChapterEditor::Delete()
+{
+    const std::unique_ptr<TDokuKnoten> entry = ReadAgain(*GetSelected(), GetDbs());
+    QString text = TranslateText(entry->HasChildReference()
+                                     ? u"!!Soll \"%1\" mit allem gelöscht werden, was nur dort zu finden ist?"_s
+                                     : u"!!Soll \"%1\" gelöscht werden?"_s)
+                       .arg(m_tree->GetSelectedItem()->text(0));
+    if (entry->IsReferenced(GetDbs()) && entry->IsUsedOnlyOnce())
+        text += u"\r\n"_s + TranslateText(u"!!Die Navigation führt noch dorthin, bis sie neu erzeugt wird."_s);
+    bool withDocuments = false;
+    const MessageRequest question = {
+        .message = text,
+        .type = mtConfirmation,
+        .buttons = {mbYes, mbNo},
+        .defaultButton = mbYes,
+        .verificationText = TranslateText(u"!!Auch Dokumente löschen, die sonst nirgends gezeigt werden"_s),
+        .verificationChecked = &withDocuments,
+        .owner = this};
+    if (UserInteraction::Current().Ask(question) != mbYes)
+        return;
+    const WaitCursor waiting;
+    const LocalizedKey chapter = entry->GetParentChapter();
+    if (entry->DeleteEntry(withDocuments))
+        throw CVException(TranslateText(u"!!Der Eintrag lässt sich nicht löschen."_s));
+    Refresh(chapter);
+    ShowSelected();
+}
+
+void ChapterEditor::RenameChapter()
+{
+    const std::unique_ptr<TDokuKnoten> entry = ReadAgain(*GetSelected(), GetDbs());
+    VersionedKey key = entry->GetChildChapter().key;
+    if (!AskText(u"!!Nummer des Kapitels, in allen Sprachen und in der Navigation"_s, key.number))
+        return;
+    const VersionedKey oldKey = entry->GetChildChapter().key;
+    entry->RenameChapter(key);
+    if (m_root->GetTableName() == "KAPITEL"_L1)
+        RenameDokuStart(GetConfig(), oldKey, key);
+    Reload();
+    ShowChange(*EntryOf(m_tree->TopItem(0)), entry.get());
+}
+
+void ChapterEditor::SetEntryDocument(const LocalizedKey &document)
+{
+    m_entry->SetDocuKey(document);
+    SaveFields();
+    ShowSelected();
+}
+
+void ChapterEditor::ChooseEntryDocument()
+{
+    TBasisDokument document;
+    if (ChooseDocument(document))
+        SetEntryDocument(document.GetKey());
+}
+
+#include "moc_chapter_editor.cpp"

@@ -1,0 +1,115 @@
+#include "host/authoring/edit_field_panel.h"
+
+#include "ui/cell_delegate.h"
+#include "ui/edit_control.h"
+#include "ui/guarded.h"
+#include "ui/language_edits.h"
+#include "ui/vak_form.h"
+
+#include "base/translation.h"
+#include "base/user_interaction.h"
+
+#include <QFormLayout>
+
+EditFieldPanel::EditFieldPanel(TVakForm &form, const TStuecklistenFelder &fields)
+{
+    auto *content = new QWidget;
+    auto *layout = new QFormLayout(content);
+    layout->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);
+    const QList<TListViewColDesc> captions = GetColumnDescriptions(fields, form.GetViewerLanguage());
+    for (int i = 0; i < fields.Count(); ++i) {
+        const TStuecklistenFeld &field = fields.GetFeld(i);
+        const QString &table = field.GetTableName();
+        const QString &name = field.GetFieldName();
+        if (!field.Visible || GetEdit(name) || !form.GetDbs().DbFieldExists(table, name))
+            continue;
+        FieldEdit *edit = TCVEditControl(form.GetDbs(), form.GetVisObject(), table, name, {}, content).GetEdit();
+        edit->setObjectName(name);
+        edit->SetReadOnly(!field.Editing);
+        m_entries << Entry{table, name, captions[i].caption, edit};
+        edit->OnChange = [this, entry = m_entries.last()] { TakeOver(entry); };
+        layout->addRow(captions[i].caption, edit);
+    }
+    setWidget(content);
+    setWidgetResizable(true);
+    setFrameShape(NoFrame);
+    for (QWidget *background : {viewport(), content})
+        background->setAutoFillBackground(false);
+    ShowRecords({});
+}
+
+FieldEdit *EditFieldPanel::GetEdit(const QString &field) const
+{
+    const auto found = std::ranges::find(m_entries, field, &Entry::field);
+    return found == m_entries.end() ? nullptr : found->edit;
+}
+
+void EditFieldPanel::ShowRecords(const QList<TVakDatenSatz *> &records)
+{
+    m_records = records;
+    const QScopedValueRollback showing(m_isShowing, true);
+    widget()->setEnabled(!records.isEmpty());
+    for (const Entry &entry : m_entries)
+        Show(entry);
+}
+
+void EditFieldPanel::Show(const Entry &entry)
+{
+    const auto isSame = [&](auto value) {
+        return std::ranges::all_of(
+            m_records, [&](const TVakDatenSatz *record) { return value(*record) == value(*m_records.first()); });
+    };
+    if (auto *texts = qobject_cast<TCVSprachEdit *>(entry.edit)) {
+        const auto textsOf = [&](const TVakDatenSatz &record) {
+            const TVakMultiSprache *value = record.GetMultiSprache(entry.table, entry.field);
+            return value ? *value : TVakMultiSprache();
+        };
+        const QString language = texts->GetLanguage();
+        TVakMultiSprache shown = m_records.isEmpty() ? texts->GetMultiSprache() : textsOf(*m_records.first());
+        if (m_records.isEmpty() || !isSame([&](const TVakDatenSatz &record) { return textsOf(record).GetTexts(); }))
+            shown.ClearTexts();
+        texts->AssignValue(shown);
+        texts->SelectLanguage(language);
+        return;
+    }
+    const auto valueOf = [&](const TVakDatenSatz &record) { return record.GetValue(entry.table, entry.field); };
+    entry.edit->SetValue(m_records.isEmpty() || !isSame(valueOf) ? QString() : valueOf(*m_records.first()));
+}
+
+void EditFieldPanel::TakeOver(const Entry &entry)
+{
+    if (m_isShowing)
+        return;
+    const auto *texts = qobject_cast<TCVSprachEdit *>(entry.edit);
+    for (TVakDatenSatz *record : std::as_const(m_records)) {
+        if (texts)
+            record->SetMultiSprache(entry.table, entry.field, texts->GetMultiSprache());
+        else
+            record->SetFieldValue(entry.table, entry.field, entry.edit->GetValue());
+    }
+    if (OnChange)
+        OnChange(entry.field);
+}
+
+bool EditFieldPanel::IsValid() const
+{
+    return std::ranges::all_of(m_entries, [](const Entry &entry) { return entry.edit->IsValid(); });
+}
+
+void EditFieldPanel::CheckValues()
+{
+    for (const Entry &entry : std::as_const(m_entries)) {
+        if (entry.edit->IsValid())
+            continue;
+        entry.edit->setFocus();
+        throw CVException(TranslateText(u"!!Was in \"%1\" steht, ist dort nicht möglich."_s).arg(entry.caption));
+    }
+}
+
+void ShowSaveWarnings(const QStringList &warnings)
+{
+    if (!warnings.isEmpty())
+        MessageDialogWithLines(TranslateText(u"!!Warnungen beim Speichern."_s), warnings, mtWarning, {mbOK}, mbOK);
+}
+
+#include "moc_edit_field_panel.cpp"

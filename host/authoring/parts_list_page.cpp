@@ -1,0 +1,220 @@
+#include "host/authoring/parts_list_page.h"
+
+#include "host/authoring/edit_field_panel.h"
+#include "host/authoring/key_search.h"
+#include "host/scripts/grid_commands.h"
+
+#include "ui/data_grid.h"
+#include "ui/guarded.h"
+#include "ui/vak_form.h"
+#include "ui/value_edits.h"
+
+#include "db/database_routines.h"
+#include "db/edit_fields.h"
+#include "db/field_types.h"
+
+#include <QSplitter>
+
+namespace
+{
+// What an entry names comes first, then the catalogue's own fields.
+TStuecklistenFelder GetEntryFields(TVakConfig &config)
+{
+    const QStringList names = {u"K_POS"_s,      u"K_MATNR"_s,    u"K_MVER"_s, u"K_MENGE"_s,
+                               u"K_MENGEART"_s, u"K_BESTFLAG"_s, u"K_SACH"_s, u"K_SVER"_s};
+    TStuecklistenFelder all;
+    FillStuecklistenFelderFromTable(all, RowTable, config);
+    config.TranslateToMultiSprache(all.FindFeldByParts(RowTable, u"K_SACH"_s)->Text, u"!!Baugruppe"_s);
+    config.TranslateToMultiSprache(all.FindFeldByParts(RowTable, u"K_SVER"_s)->Text, u"!!Baugruppe Version"_s);
+    TStuecklistenFelder fields;
+    const auto add = [&](const TStuecklistenFeld &field) {
+        fields.AddFeld(std::make_unique<TStuecklistenFeld>(field));
+        fields.GetFeld(fields.Count() - 1).Editing = true;
+    };
+    for (const QString &name : names) {
+        if (const TStuecklistenFeld *field = all.FindFeldByParts(RowTable, name))
+            add(*field);
+    }
+    for (int i = 0; i < all.Count(); ++i) {
+        if (IsUserTableField(config, RowTable, all.GetFeld(i).GetFieldName()) &&
+            !names.contains(all.GetFeld(i).GetFieldName()))
+            add(all.GetFeld(i));
+    }
+    return fields;
+}
+} // namespace
+
+PartsListPage::PartsListPage(TVakForm &form, AssemblyEdit &edit)
+    : m_form(form), m_edit(edit), m_grid(new DataGrid),
+      m_fields(new EditFieldPanel(form, GetEntryFields(form.GetConfig())))
+{
+    m_grid->setObjectName(u"Entries"_s);
+    m_grid->OnCellText = [this](int row, int column) { return CellText(row, column); };
+    m_grid->OnCellStyle = [this](int row, int column, CellStyle &style) {
+        if (column == 0)
+            style.picture =
+                GetNamedPicture(GetList().GetEntry(row).IsSubAssembly() ? u"imgBaugruppe"_s : u"imgBauteil"_s);
+    };
+    m_grid->OnSelect = [this] { ShowSelected(); };
+    auto *commands = new GridCommands(*m_grid);
+    commands->Add(
+        u"AddEntry"_s, u"!!Hinzufügen"_s, [this] { AddEntry(); }, Qt::Key_Insert);
+    m_delete = commands->Add(
+        u"DeleteEntry"_s, u"!!Löschen"_s, [this] { DeleteEntries(); }, Qt::Key_Delete);
+    m_moveUp = commands->Add(
+        u"EntryUp"_s, u"!!Nach oben"_s, [this] { MoveEntries(-1); }, Qt::ALT | Qt::Key_Up);
+    m_moveDown = commands->Add(
+        u"EntryDown"_s, u"!!Nach unten"_s, [this] { MoveEntries(1); }, Qt::ALT | Qt::Key_Down);
+    m_fields->OnChange = [this](const QString &) { FieldChanged(); };
+    AddSearch(u"K_MATNR"_s, ChoosePart);
+    AddSearch(u"K_SACH"_s, ChooseAssembly);
+
+    auto *list = new QWidget;
+    auto *listLayout = new QVBoxLayout(list);
+    listLayout->setContentsMargins({});
+    listLayout->addWidget(m_grid, 1);
+    listLayout->addWidget(commands);
+    auto *parts = new QSplitter;
+    parts->addWidget(list);
+    parts->addWidget(m_fields);
+    parts->setSizes({6000, 4000}); // a ratio
+    (new QVBoxLayout(this))->addWidget(parts);
+}
+
+void PartsListPage::ShowList()
+{
+    const auto levels = m_form.GetConfig().GetStuecklistenDescription();
+    m_columns.Clear();
+    if (const TEbenenDaten *level = levels->GetEbene(m_edit.GetNode().GetHeader().GetKEbene()))
+        m_columns = *level;
+    for (int i = m_columns.Count() - 1; i >= 0; --i) {
+        const QString &table = m_columns.GetFeld(i).GetTableName();
+        if (table != RowTable && table != PartTable)
+            m_columns.DeleteFeld(i);
+    }
+    m_grid->SetColumns(GetColumnDescriptions(m_columns, m_form.GetViewerLanguage()));
+    ListChanged({m_shownRows.value(0)});
+    m_grid->FitColumns();
+}
+
+const QString &PartsListPage::CellText(int row, int column)
+{
+    QStringList &texts = m_texts.at(size_t(row));
+    if (texts.isEmpty()) {
+        texts = GetList().GetEntry(row).GetColumnValues(m_form.GetDbs(), m_columns);
+        for (int i = 0; i < m_columns.Count(); ++i) {
+            const TStuecklistenFeld &field = m_columns.GetFeld(i);
+            texts[i] = m_form.GetVisObject().GetHtml(field.GetTableName(), field.GetFieldName(), texts.at(i),
+                                                     m_form.GetDataBaseLanguage());
+        }
+    }
+    return texts.at(column);
+}
+
+void PartsListPage::ListChanged(const QList<int> &selected)
+{
+    m_fields->ShowRecords({}); // they may have moved
+    m_shownRows.clear();
+    m_texts.assign(size_t(GetList().Count()), {});
+    m_grid->SetRowCount(GetList().Count());
+    m_grid->Refresh();
+    m_grid->SetSelectedRows(selected);
+    ShowSelected();
+}
+
+void PartsListPage::CheckValues()
+{
+    m_fields->CheckValues();
+}
+
+void PartsListPage::ShowSelected()
+{
+    const QList<int> rows = m_grid->GetSelectedRows();
+    if (rows == m_shownRows && !rows.isEmpty())
+        return;
+    if (!m_fields->IsValid()) {
+        m_grid->SetSelectedRows(m_shownRows); // until it is right
+        CheckValues();
+    }
+    m_shownRows = rows;
+    QList<TVakDatenSatz *> entries;
+    for (const int row : rows)
+        entries << &GetList().GetEntry(row);
+    m_fields->ShowRecords(entries);
+    m_delete->setEnabled(!rows.isEmpty());
+    m_moveUp->setEnabled(!rows.isEmpty() && rows.first() > 0);
+    m_moveDown->setEnabled(!rows.isEmpty() && rows.last() + 1 < m_grid->RowCount());
+}
+
+void PartsListPage::AddEntry()
+{
+    CheckValues();
+    const int row = m_shownRows.isEmpty() ? GetList().Count() : m_shownRows.last() + 1;
+    TVakRecord &entry = GetList().InsertEntry(row).GetRecord();
+    if (entry.HasField(u"K_BESTFLAG"_s))
+        entry.SetValue(u"K_BESTFLAG"_s, u"1"_s);
+    ListChanged({row});
+    m_fields->GetEdit(u"K_POS"_s)->setFocus();
+}
+
+void PartsListPage::DeleteEntries()
+{
+    const int first = m_shownRows.first();
+    GetList().RemoveEntries(QSet(m_shownRows.begin(), m_shownRows.end()));
+    ListChanged(GetList().Count() > 0 ? QList<int>{qMin(first, GetList().Count() - 1)} : QList<int>());
+}
+
+void PartsListPage::MoveEntries(int offset)
+{
+    CheckValues();
+    QList<int> rows = m_shownRows;
+    if (offset > 0)
+        std::ranges::reverse(rows);
+    for (int &row : rows) {
+        GetList().MoveEntry(row, row + offset);
+        row += offset;
+    }
+    ListChanged(rows);
+}
+
+void PartsListPage::FieldChanged()
+{
+    for (const int row : std::as_const(m_shownRows))
+        m_texts[size_t(row)].clear();
+    m_grid->Refresh();
+}
+
+// Parts and assemblies
+
+void PartsListPage::AddSearch(const QString &field, bool (*choose)(TVakForm &, VersionedKey &))
+{
+    const QString versionField = field == "K_MATNR"_L1 ? u"K_MVER"_s : u"K_SVER"_s;
+    auto *edit = qobject_cast<TextFieldEdit *>(m_fields->GetEdit(field));
+    edit->AddButton(u"imgSearch_12"_s, u"!!Suchen"_s, [=, this] {
+        VersionedKey key;
+        if (choose(m_form, key))
+            SetKey(field, versionField, key);
+    });
+    if (field == "K_SACH"_L1)
+        edit->OnExit = [this] { TakePartOfAssembly(); };
+}
+
+void PartsListPage::SetKey(const QString &numberField, const QString &versionField, const VersionedKey &key)
+{
+    m_fields->GetEdit(numberField)->SetValue(key.number);
+    m_fields->GetEdit(versionField)->SetValue(key.version);
+    if (numberField == "K_SACH"_L1)
+        TakePartOfAssembly();
+}
+
+// An entry that opens an assembly shows the part that the assembly is.
+void PartsListPage::TakePartOfAssembly()
+{
+    TVakRecord header;
+    const VersionedKey assembly = {m_fields->GetEdit(u"K_SACH"_s)->GetValue(),
+                                   m_fields->GetEdit(u"K_SVER"_s)->GetValue()};
+    if (!assembly.IsEmpty() && m_form.GetDbs().ReadBaugruppenKopf(header, assembly))
+        SetKey(u"K_MATNR"_s, u"K_MVER"_s, header.GetKey(u"K_MATNR"_s, u"K_MVER"_s));
+}
+
+#include "moc_parts_list_page.cpp"

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "host/authoring/assembly_edit.h"
+
+class DataGrid;
+class EditFieldPanel;
+
+// The entries of the assembly as a list, and beside it the fields of those that are selected.
+class PartsListPage : public QWidget
+{
+    Q_OBJECT
+
+public:
+    PartsListPage(TVakForm &form, AssemblyEdit &edit);
+
+    // With the columns of the list's type, which may have changed. The page must be in its form, which has the
+    // pictures.
+    void ShowList();
+    // Raises CVException while something in the fields cannot be taken.
+    void CheckValues();
+
+private:
+    TStueckliste &GetList() const { return m_edit.GetNode().GetPartsList(); }
+    const QString &CellText(int row, int column);
+    void ListChanged(const QList<int> &selected); // other entries, or another order
+    void ShowSelected();
+    void AddEntry();
+    void DeleteEntries();
+    void MoveEntries(int offset);
+    void FieldChanged();
+    void AddSearch(const QString &field, bool (*choose)(TVakForm &, VersionedKey &));
+    void SetKey(const QString &numberField, const QString &versionField, const VersionedKey &key);
+    void TakePartOfAssembly();
+
+    TVakForm &m_form;
+    AssemblyEdit &m_edit;
+    TStuecklistenFelder m_columns;
+    std::vector<QStringList> m_texts; // by row, read when it is shown
+    QList<int> m_shownRows;           // in the fields
+    DataGrid *const m_grid;
+    EditFieldPanel *const m_fields;
+    QAction *m_delete = nullptr;
+    QAction *m_moveUp = nullptr;
+    QAction *m_moveDown = nullptr;
+};

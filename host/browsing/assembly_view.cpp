@@ -1,0 +1,406 @@
+#include "host/browsing/assembly_view.h"
+
+#include "host/browsing/drawing_panel.h"
+#include "host/browsing/parts_list_info.h"
+#include "host/browsing/related_panels.h"
+
+#include "gears3d/drawing_import.h"
+#include "ui/data_grid.h"
+#include "ui/form_helpers.h"
+#include "ui/program_colors.h"
+#include "ui/tool_bars.h"
+#include "ui/vak_form.h"
+
+#include "base/file_system.h"
+#include "base/html_snippets.h"
+#include "base/number_date_text.h"
+#include "base/translation.h"
+#include "config/program_settings.h"
+#include "db/database_routines.h"
+#include "db/field_types.h"
+#include "db/module_heading.h"
+
+PoolDrawing ReadPoolDrawing(TVakDbs &database, const VersionedKey &image, const ImageVariant &variant)
+{
+    PoolDrawing drawing{.type = variant.imageType};
+    const TempFile file(u"img"_s);
+    if (database.ReadPoolImageToFile(image, file, variant.language, variant.usage))
+        ReadFileToString(file, drawing.file);
+    return drawing;
+}
+
+TGearLink MakeHotspotLink(const TVakRecord &hotspot, const TEbenenDaten &level)
+{
+    const auto coordinate = [&](const QString &field) { return hotspot.Value(field).toInt(); };
+    TGearLink link;
+    link.Text = hotspot.Value(u"L_TEXT"_s);
+    link.Kind = hotspot.ValueOrEmpty(u"L_ART"_s);
+    link.ExtInfo = hotspot.ValueOrEmpty(u"L_EXTINFO"_s);
+    link.Place = {QPoint(coordinate(u"L_KOORD_L"_s), coordinate(u"L_KOORD_O"_s)),
+                  QPoint(coordinate(u"L_KOORD_R"_s), coordinate(u"L_KOORD_U"_s))};
+    // The level's colours and forms are those of parts, then those of assemblies, each first unmarked.
+    const size_t first = link.Kind == "G"_L1 ? 2 : 0;
+    link.Color = ResolveColor(level.LinkColor[first]);
+    link.LinkStyle = level.LinkForm[first];
+    link.ColorMarked = ResolveColor(level.LinkColor[first + 1]);
+    link.LinkStyleMarked = level.LinkForm[first + 1];
+    return link;
+}
+
+void ApplyViewerSettings(TVakConfig &config, TCVImageView &view)
+{
+    LoadLinkSourceSettings(config, view.LinkSource);
+    TMapStrToStr params = view.GetParams();
+    LoadXvlSecurityParams(config, params);
+    view.CopyParams(params);
+}
+
+// To another place of the catalogue; the others are numbers of positions.
+static bool IsReference(const TGearLink &link)
+{
+    return link.Kind == "G"_L1 && !IsDigitChars(link.Text);
+}
+
+AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
+    : m_form(form), m_library(library), m_heading(new QLabel), m_headingLines(new QLabel), m_sheetTabs(new QTabBar),
+      m_drawing(new DrawingPanel), m_list(new DataGrid), m_related(new RelatedPanels(library))
+{
+    m_heading->setObjectName(u"Heading"_s);
+    m_heading->setTextFormat(Qt::PlainText);
+    m_heading->setWordWrap(true);
+    QFont bold = m_heading->font();
+    bold.setBold(true);
+    m_heading->setFont(bold);
+    m_headingLines->setObjectName(u"HeadingLines"_s);
+    m_headingLines->setTextFormat(Qt::PlainText);
+    m_headingLines->setWordWrap(true);
+    m_sheetTabs->setObjectName(u"Sheets"_s);
+    m_sheetTabs->setDrawBase(false);
+    m_sheetTabs->setExpanding(false);
+    m_list->setObjectName(u"PartsList"_s);
+    m_list->SetMultiSelect(false);
+
+    auto *drawings = new QWidget;
+    auto *drawingLayout = new QVBoxLayout(drawings);
+    drawingLayout->setContentsMargins({});
+    auto *sheets = new QHBoxLayout;
+    sheets->addWidget(m_sheetTabs);
+    sheets->addStretch();
+    sheets->addWidget(m_drawing->GetToolBar());
+    drawingLayout->addLayout(sheets);
+    drawingLayout->addWidget(m_drawing, 1);
+    auto *parts = new QSplitter(Qt::Vertical);
+    parts->addWidget(drawings);
+    auto *list = new QSplitter;
+    list->addWidget(m_list);
+    list->addWidget(m_related);
+    list->setSizes({3000, 1000}); // ratios
+    parts->addWidget(list);
+    parts->setSizes({3000, 2000});
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, layout->spacing(), 0, 0);
+    layout->addWidget(m_heading);
+    layout->addWidget(m_headingLines);
+    layout->addWidget(parts, 1);
+
+    m_list->OnCellText = [this](int row, int column) { return CellText(row, column); };
+    m_list->OnCellStyle = [this](int row, int column, CellStyle &style) {
+        const bool isPart = GetInnerAssembly(m_rows[size_t(row)].katalog).IsEmpty();
+        if (column == 0)
+            style.picture = GetNamedPicture(isPart ? u"imgBauteil"_s : u"imgBaugruppe"_s);
+    };
+    m_list->OnSelect = [this] { RowSelected(); };
+    m_list->OnActivate = [this](int row) { OpenAssembly(row); };
+    m_list->OnCellHintNeeded = [this](TFlyer &hint, int row, int column, const QString &link) {
+        if (column != m_level.Count() || link.isEmpty())
+            return;
+        int line = 0;
+        for (const TVakRecord &document : GetDocuments(row).GetLinks())
+            hint.SetCell(0, line++, GetDokuLinkTitle(m_form.GetDbs(), document));
+    };
+    m_list->OnLink = [this](int row, int column, const QString &) {
+        if (column == m_level.Count())
+            ShowDocuments(row);
+    };
+    m_drawing->OnSettingsNeeded = [this](TCVImageView &view) { ApplyViewerSettings(m_form.GetConfig(), view); };
+    m_drawing->OnLinkClick = [this](const QString &text) { SelectPosition(text); };
+    m_drawing->OnLinkDblClick = [this](const TGearLink &link) { OpenPlace(link); };
+    m_drawing->OnScrollPage = [this](int offset) { ScrollSheets(offset); };
+    m_drawing->OnHint = [this](const TGearLink &link) { return GetHint(link); };
+    connect(m_sheetTabs, &QTabBar::currentChanged, this, Guarded(this, &AssemblyView::ShowSheet));
+}
+
+void AssemblyView::ShowAssembly(const TNavigationPath &path)
+{
+    TVakDbs &database = m_form.GetDbs();
+    m_path = path;
+    m_assembly = path.GetModuleId(path.Count() - 1).module;
+    m_heading->setText(GetModuleHeadingLineIfHead(database, m_form.GetVisObject(), nullptr, m_assembly,
+                                                  m_form.GetRootNodeCaption({}), m_form.GetDataBaseLanguage(),
+                                                  m_form.GetViewerLanguage(), true));
+    const QStringList lines = GetHeadingLines(m_library, path, m_form.GetViewerLanguage());
+    m_headingLines->setText(lines.join(u'\n'));
+    m_headingLines->setVisible(!lines.isEmpty());
+    m_list->SetRowCount(0);
+    m_rows.clear();
+    for (const TVakRecord &record : ReadPartsList(database, m_assembly, m_level))
+        m_rows.push_back({record, {}});
+    ShowColumns();
+    m_list->SetRowCount(int(m_rows.size()));
+    FitColumns();
+    ShowRelated(-1);
+    ReadSheets();
+}
+
+TNavigationPath AssemblyView::GetWholePath() const
+{
+    TNavigationPath path = m_path;
+    if (!path.GetModuleId(0).module.IsRoot())
+        path.InsertModuleId(0, {u"0"_s});
+    return path;
+}
+
+void AssemblyView::ShowColumns()
+{
+    QList<TListViewColDesc> columns = GetColumnDescriptions(m_level, m_form.GetViewerLanguage());
+    columns << TListViewColDesc{.width = 2};
+    m_list->SetColumns({}); // forgets their order
+    m_list->SetColumns(columns);
+    // The mark of documents stands where it is always in view.
+    m_list->horizontalHeader()->moveSection(m_level.Count(), 0);
+}
+
+// As wide as their texts, unless the catalogue has a width of its own for them.
+void AssemblyView::FitColumns()
+{
+    m_list->FitColumns();
+    for (int i = 0; i < m_level.Count(); ++i) {
+        if (!m_level.GetFeld(i).StdBreite)
+            m_list->setColumnWidth(i, TextWidth(*m_list, m_level.GetFeld(i).Breite));
+    }
+}
+
+void AssemblyView::OpenAssembly(int row)
+{
+    const VersionedKey inner = row < 0 ? VersionedKey() : GetInnerAssembly(m_rows[size_t(row)].katalog);
+    if (!inner.IsEmpty() && OnOpen)
+        OnOpen(inner, m_rows[size_t(row)].katalog.Value(u"K_LFDNR"_s));
+}
+
+QString AssemblyView::CellText(int row, int column)
+{
+    const QString language = m_form.GetDataBaseLanguage();
+    Row &shown = m_rows[size_t(row)];
+    if (shown.texts.isEmpty()) {
+        shown.texts = m_form.GetDbs().FillStuecklistenZeileTexts(m_level,
+                                                                 {.assembly = m_assembly,
+                                                                  .lfdNr = shown.katalog.Value(u"K_LFDNR"_s),
+                                                                  .sheet = GetValue(row, m_level.BlattIndexFeld),
+                                                                  .katalog = &shown.katalog},
+                                                                 {}, language, true);
+        for (int i = 0; i < m_level.Count(); ++i) {
+            const TStuecklistenFeld &field = m_level.GetFeld(i);
+            shown.texts[i] =
+                m_form.GetVisObject().GetHtml(field.GetTableName(), field.GetFieldName(), shown.texts.at(i), language);
+        }
+        static const QString mark =
+            EncloseInHtml(u"<a href=\"documents\">"_s + StripHtmlEnvelope(ImageHtmlSnippet(u"ImgDoku"_s)) + u"</a>"_s);
+        shown.texts << (GetDocuments(row).Exist() ? mark : QString());
+    }
+    return shown.texts.at(column);
+}
+
+EntryDocuments AssemblyView::GetDocuments(int row) const
+{
+    const TVakRecord &entry = m_rows[size_t(row)].katalog;
+    return {m_library, m_form.GetDokuLanguage(), m_assembly, entry.GetKey(u"K_MATNR"_s, u"K_MVER"_s),
+            GetInnerAssembly(entry)};
+}
+
+// The only one at once, else there is a choice.
+void AssemblyView::ShowDocuments(int row)
+{
+    const TVakRecords links = GetDocuments(row).GetLinks();
+    const auto show = [this](const TVakRecord &link) {
+        if (OnDocument)
+            OnDocument(link.Value(u"D_DSPRACH"_s), link.GetKey(u"D_NR"_s, u"D_VER"_s));
+    };
+    if (links.Count() == 1) {
+        show(links.GetRecord(0));
+        return;
+    }
+    auto *menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    for (const TVakRecord &link : links)
+        menu->addAction(GetDokuLinkTitle(m_form.GetDbs(), link).replace(u'&', u"&&"_s), this,
+                        Guarded([show, link] { show(link); }));
+    const QRect cell = m_list->visualRect(m_list->model()->index(row, m_level.Count()));
+    menu->popup(m_list->viewport()->mapToGlobal(cell.bottomLeft()));
+}
+
+QString AssemblyView::GetValue(int row, const QString &field) const
+{
+    return m_rows[size_t(row)].katalog.ValueOrEmpty(field.section(u'.', 1));
+}
+
+bool AssemblyView::SelectMaterial(const VersionedKey &material)
+{
+    for (size_t row = 0; row < m_rows.size(); ++row) {
+        if (m_rows[row].katalog.GetKey(u"K_MATNR"_s, u"K_MVER"_s) != material)
+            continue;
+        m_list->SelectRow(int(row));
+        return true;
+    }
+    return false;
+}
+
+VersionedKey AssemblyView::GetSelectedPart() const
+{
+    const int row = m_list->GetSelectedRow();
+    return row < 0 ? VersionedKey() : m_rows[size_t(row)].katalog.GetKey(u"K_MATNR"_s, u"K_MVER"_s);
+}
+
+ShownDrawing AssemblyView::GetShownDrawing() const
+{
+    return {m_sheets.empty() ? -1 : m_sheetTabs->currentIndex(), m_drawing->GetVisibleShare()};
+}
+
+void AssemblyView::SetPartsListMenu(QMenu *menu)
+{
+    m_list->SetPopupMenu(menu);
+}
+
+void AssemblyView::RowSelected()
+{
+    const int row = m_list->GetSelectedRow();
+    m_drawing->MarkLinks(row < 0 ? QString() : GetValue(row, m_level.KeyFeld));
+    ShowRelated(row);
+    if (row < 0)
+        return;
+    const QString number = GetValue(row, m_level.BlattIndexFeld);
+    for (size_t i = 0; i < m_sheets.size(); ++i) {
+        if (m_sheets[i].number == number)
+            m_sheetTabs->setCurrentIndex(int(i));
+    }
+}
+
+// Without a row that of the whole list.
+void AssemblyView::ShowRelated(int row)
+{
+    TRelInfoData selected{.dataKey = Settings::partsListInfoKey, .subAssembly = m_assembly, .path = GetWholePath()};
+    if (row >= 0) {
+        const TVakRecord &entry = m_rows[size_t(row)].katalog;
+        selected.assembly = m_assembly;
+        selected.runningNumber = entry.Value(u"K_LFDNR"_s);
+        selected.material = entry.GetKey(u"K_MATNR"_s, u"K_MVER"_s);
+    }
+    m_related->Show(selected, m_form.GetConfig());
+}
+
+void AssemblyView::MarkPlace(const VersionedKey &drawing, const QString &text)
+{
+    for (size_t i = 0; i < m_sheets.size(); ++i) {
+        if (m_sheets[i].image == drawing)
+            m_sheetTabs->setCurrentIndex(int(i));
+    }
+    if (!m_drawing->MarkLinks(text))
+        m_drawing->MarkLinks(text.section(u' ', 0, 0));
+}
+
+int AssemblyView::FindPosition(const QString &position) const
+{
+    for (size_t row = 0; row < m_rows.size(); ++row) {
+        if (GetValue(int(row), m_level.KeyFeld) == position)
+            return int(row);
+    }
+    return -1;
+}
+
+void AssemblyView::SelectPosition(const QString &position)
+{
+    if (const int row = FindPosition(position); row >= 0) {
+        m_list->SelectRow(row);
+        m_list->setFocus();
+    }
+}
+
+void AssemblyView::OpenPlace(const TGearLink &link)
+{
+    if (FindPosition(link.Text) >= 0) {
+        OpenAssembly(m_list->GetSelectedRow());
+        return;
+    }
+    if (!IsReference(link))
+        return;
+    const DrawingReference reference = {m_library, m_path, link.Text};
+    VersionedKey assembly;
+    if (!reference.Follow(assembly) && !reference.LeadsAnywhere())
+        throw CVException(TranslateText(u"!!\"%1\" ist in diesem Katalog nicht zu finden."_s).arg(link.Text));
+    if (!assembly.IsEmpty() && OnOpen)
+        OnOpen(assembly, {});
+}
+
+QString AssemblyView::GetHint(const TGearLink &link) const
+{
+    QStringList names;
+    for (size_t row = 0; row < m_rows.size(); ++row) {
+        const TVakRecord &entry = m_rows[row].katalog;
+        if (GetValue(int(row), m_level.KeyFeld) == link.Text)
+            names << m_form.GetDbs().GetMaterialText(entry.GetKey(u"K_MATNR"_s, u"K_MVER"_s),
+                                                     m_form.GetDataBaseLanguage(), true);
+    }
+    if (names.isEmpty() && IsReference(link))
+        return TranslateText(u"!!Doppelklick folgt dem Verweis"_s);
+    return names.join(u'\n');
+}
+
+// Drawings
+
+void AssemblyView::ReadSheets()
+{
+    TVakRecords records;
+    m_form.GetDbs().GetRecords(records, u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s}, m_assembly.Values());
+    records.SortByFieldKinds({u"I_BLATT"_s}, {feAutomatic});
+    m_sheets.clear();
+    for (const TVakRecord &record : records)
+        m_sheets.push_back({record.Value(u"I_BLATT"_s), record.GetKey(u"I_IMAGES"_s, u"I_PVER"_s)});
+    {
+        const QSignalBlocker blocker(m_sheetTabs);
+        while (m_sheetTabs->count() > 0)
+            m_sheetTabs->removeTab(0);
+        for (const Sheet &sheet : m_sheets)
+            m_sheetTabs->addTab(TranslateText(u"!!Blatt %1"_s).arg(sheet.number));
+        m_sheetTabs->setVisible(m_sheets.size() > 1);
+        m_sheetTabs->updateGeometry(); // a hidden bar does not tell that it has got tabs
+    }
+    ShowSheet(m_sheets.empty() ? -1 : 0);
+}
+
+void AssemblyView::ScrollSheets(int offset)
+{
+    const qint64 wanted = m_sheetTabs->currentIndex() + qint64(offset);
+    m_sheetTabs->setCurrentIndex(int(qBound(qint64(0), wanted, qint64(m_sheetTabs->count() - 1))));
+}
+
+void AssemblyView::ShowSheet(int index)
+{
+    if (index < 0) {
+        m_drawing->ShowDrawing({}, {}, {});
+        return;
+    }
+    TVakDbs &database = m_form.GetDbs();
+    const Sheet &sheet = m_sheets[size_t(index)];
+    const ImageVariant variant = FindImageVariant(database, sheet.image, {}, m_form.GetDataBaseLanguage());
+    const PoolDrawing drawing = ReadPoolDrawing(database, sheet.image, variant);
+    TVakRecords records;
+    database.GetRecords(records, u"LINKS"_s, {u"L_IMAGES"_s, u"L_VER"_s}, sheet.image.Values());
+    std::vector<TGearLink> links;
+    for (const TVakRecord &record : records) {
+        if (record.ValueOrEmpty(u"L_SPRACH"_s) == variant.language &&
+            record.ValueOrEmpty(u"L_USAGE"_s) == variant.usage)
+            links.push_back(MakeHotspotLink(record, m_level));
+    }
+    m_drawing->ShowDrawing(drawing.file, drawing.type, links);
+}
+
+#include "moc_assembly_view.cpp"

@@ -1,0 +1,608 @@
+#include "host/browsing/catalogue_form.h"
+
+#include "host/browsing/assembly_view.h"
+#include "host/browsing/parts_list_info.h"
+#include "host/browsing/pdf_window.h"
+#include "host/browsing/schematic_view.h"
+#include "host/library/plugin_library.h"
+
+#include "catalog/document_copy.h"
+#include "catalog/node_table.h"
+#include "serialstart/chapter_tree.h"
+#include "ui/tool_bars.h"
+#include "viewers/doc_server.h"
+
+#include "base/ciphers.h"
+#include "base/file_system.h"
+#include "base/path_map.h"
+#include "base/paths.h"
+#include "base/program_launcher.h"
+#include "base/system_environment.h"
+#include "base/translation.h"
+#include "db/database_routines.h"
+#include "db/field_types.h"
+
+namespace
+{
+struct Place : TreeItemData {
+    enum Kind { Structure, Assembly, Documents, Schematics, Schematic };
+
+    Place(Kind kind, const VersionedKey &id) : kind(kind), id(id) {}
+
+    const Kind kind;
+    const VersionedKey id; // node, assembly, chapter, or node and entry of circuit diagrams
+    QString runningNumber; // of its entry in the assembly above, or of the chapter's in its chapter
+    QString language;      // of documents; empty: that of the user
+    QString heading;       // of an assembly; read when it is shown
+    bool isFilled = false;
+};
+
+bool Shows(const DataTreeItem &item, Place::Kind kind, const VersionedKey &id)
+{
+    const Place *place = item.Get<Place>();
+    return place && place->kind == kind && place->id == id;
+}
+
+DataTreeItem *FindPlace(const QTreeWidgetItem &item, Place::Kind kind, const VersionedKey &id)
+{
+    for (int i = 0; i < item.childCount(); ++i) {
+        auto *child = static_cast<DataTreeItem *>(item.child(i));
+        if (Shows(*child, kind, id))
+            return child;
+    }
+    return nullptr;
+}
+
+DataTreeItem *FindChild(const DataTreeItem &item, const VersionedKey &assembly)
+{
+    return FindPlace(item, Place::Assembly, assembly);
+}
+
+DataTreeItem *FindItem(DataTree &tree, const VersionedKey &assembly)
+{
+    for (QTreeWidgetItemIterator it(&tree); *it; ++it) {
+        auto *item = static_cast<DataTreeItem *>(*it);
+        if (Shows(*item, Place::Assembly, assembly))
+            return item;
+    }
+    return nullptr;
+}
+
+// The assemblies that lead to it, each with the number of the entry that leads on. The whole catalogue is none of them.
+TNavigationPath PathOf(const DataTreeItem &item)
+{
+    TNavigationPath path;
+    QString runningNumber;
+    for (const DataTreeItem *step = &item; step; step = step->Parent()) {
+        const Place *place = step->Get<Place>();
+        if (!place || place->kind != Place::Assembly || (place->id.IsRoot() && path.Count() > 0))
+            break;
+        path.InsertModuleId(0, place->id, runningNumber);
+        runningNumber = place->runningNumber;
+    }
+    return path;
+}
+} // namespace
+
+CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
+    : TVakForm(owner), m_tree(new DataTree), m_pages(new QStackedWidget), m_contents(new QListWidget),
+      m_assembly(new AssemblyView(*this, library)), m_documents(new TVakKapitelTreeView(this)),
+      m_schematic(new SchematicView(*this, library))
+{
+    setObjectName(u"CatalogueForm"_s);
+    m_tree->setObjectName(u"Structure"_s);
+    auto *documents = new QWidget;
+    new QVBoxLayout(documents);
+    m_documents->EmbedInto(documents);
+    m_contents->setObjectName(u"Contents"_s);
+    m_pages->addWidget(m_contents);
+    m_pages->addWidget(m_assembly);
+    m_pages->addWidget(documents);
+    m_pages->addWidget(m_schematic);
+    auto *panel = new QSplitter;
+    panel->addWidget(m_tree);
+    auto *right = new QWidget;
+    auto *rightLayout = new QVBoxLayout(right);
+    rightLayout->setContentsMargins({});
+    rightLayout->addWidget(MakeVisitBar());
+    rightLayout->addWidget(m_pages, 1);
+    panel->addWidget(right);
+    panel->setSizes({1000, 3000}); // a ratio
+    SetMainPanel(panel);
+    PrepareLayout();
+
+    m_tree->OnItemText = [this](const DataTreeItem &item, int) { return GetHeading(item); };
+    m_tree->OnLoad = [this](DataTreeItem &item) { Fill(item); };
+    m_tree->OnExpand = [this](DataTreeItem &item) { Fill(item); };
+    auto *menu = new QMenu(m_tree);
+    menu->setObjectName(u"AssemblyMenu"_s);
+    m_tree->OnSelect = [this, menu, &library] {
+        ShowSelected();
+        m_tree->SetPopupMenu(GetAssembly() && library.Find(HostCallback::GetAssemblyCommandCount) ? menu : nullptr);
+    };
+    connect(menu, &QMenu::aboutToShow, this,
+            Guarded([this, menu, &library] { FillAssemblyMenu(*menu, library, *GetAssembly()); }));
+    m_assembly->OnOpen = [this](const VersionedKey &assembly, const QString &runningNumber) {
+        DataTreeItem *item = m_tree->GetSelectedItem();
+        DataTreeItem *inner = item ? FindInner(*item, assembly, runningNumber) : nullptr;
+        inner ? m_tree->Reveal(*inner) : void(ShowAssembly(assembly));
+    };
+    m_assembly->OnDocument = [this](const QString &language, const VersionedKey &document) {
+        if (!ShowDocument(language, document))
+            throw CVException(TranslateText(u"!!Das Dokument \"%1\" ist nicht im Katalog."_s).arg(document.number));
+    };
+    m_schematic->OnOpen = [this](const VersionedKey &assembly, const VersionedKey &drawing,
+                                 const QString &designation) { ShowPlace(assembly, drawing, designation); };
+    connect(m_contents, &QListWidget::itemActivated, this, Guarded([this] {
+                const DataTreeItem *folder = m_tree->GetSelectedItem();
+                if (folder && m_contents->currentRow() < folder->childCount())
+                    m_tree->Reveal(*folder->Child(m_contents->currentRow()));
+            }));
+    m_documents->SetApplyFilter(true);
+    m_documents->OnItemStart = [this] { ShowChapterEntry(m_documents->GetSelectedEntry()); };
+}
+
+QWidget *CatalogueForm::MakeVisitBar()
+{
+    auto *bar = new TCVToolBar(nullptr, tstSmall);
+    m_back = bar->AddCommand(u"Back"_s, u"ImgBack"_s, u"!!Zurück"_s);
+    m_back->setShortcut(QKeySequence::Back);
+    connect(m_back, &QAction::triggered, this,
+            Guarded([this] { GoTo(GetVisit() == Visit() ? m_visit : m_visit - 1); }));
+    m_forward = bar->AddCommand(u"Forward"_s, u"ImgForward"_s, u"!!Vorwärts"_s);
+    m_forward->setShortcut(QKeySequence::Forward);
+    connect(m_forward, &QAction::triggered, this, Guarded([this] { GoTo(m_visit + 1); }));
+    NoteVisit();
+    return bar;
+}
+
+CatalogueForm::Visit CatalogueForm::GetVisit() const
+{
+    if (GetAssembly())
+        return {.assembly = m_assembly->GetPath()};
+    return {.schematic = m_pages->currentWidget() == m_schematic ? m_schematic->GetSchema() : VersionedKey()};
+}
+
+void CatalogueForm::NoteVisit()
+{
+    const Visit shown = GetVisit();
+    const bool isVisit = shown != Visit();
+    if (isVisit && (m_visit < 0 || m_visits[m_visit] != shown)) {
+        m_visits.resize(m_visit + 1);
+        m_visits << shown;
+        ++m_visit;
+    }
+    m_back->setEnabled(m_visit >= (isVisit ? 1 : 0));
+    m_forward->setEnabled(m_visit + 1 < m_visits.size());
+}
+
+void CatalogueForm::GoTo(qsizetype visit)
+{
+    if (visit < 0 || visit >= m_visits.size())
+        return;
+    m_visit = visit;
+    const Visit target = m_visits[visit];
+    target.schematic.IsEmpty() ? ShowPath(target.assembly) : ShowSchematic(target.schematic);
+    NoteVisit();
+}
+
+void CatalogueForm::StartAt(const VersionedKey &node)
+{
+    m_visits.clear(); // of another machine, with parts that do not fit this one
+    m_visit = -1;
+    ShowStructure(node);
+    NoteVisit();
+}
+
+void CatalogueForm::ShowContents(DataTreeItem &folder)
+{
+    Fill(folder);
+    m_contents->clear();
+    for (int i = 0; i < folder.childCount(); ++i)
+        m_contents->addItem(new QListWidgetItem(folder.Child(i)->icon(0), folder.Child(i)->text(0)));
+    m_pages->setCurrentWidget(m_contents);
+}
+
+void CatalogueForm::DatabaseChanged()
+{
+    StartAt({});
+}
+
+void CatalogueForm::LanguageChanged()
+{
+    TVakForm::LanguageChanged();
+    FilterChanged(this);
+}
+
+const VersionedKey *CatalogueForm::GetAssembly() const
+{
+    return m_pages->currentWidget() == m_assembly ? &m_assembly->GetAssembly() : nullptr;
+}
+
+VersionedKey CatalogueForm::GetSelectedPart() const
+{
+    return GetAssembly() ? m_assembly->GetSelectedPart() : VersionedKey();
+}
+
+void CatalogueForm::SetPartsListMenu(QMenu *menu)
+{
+    m_assembly->SetPartsListMenu(menu);
+}
+
+void CatalogueForm::ShowChanges(const VersionedKey &assembly)
+{
+    const VersionedKey edited = GetAssembly() ? *GetAssembly() : VersionedKey();
+    const VersionedKey part = GetSelectedPart();
+    const DataTreeItem *selected = m_tree->GetSelectedItem();
+    const bool wasOpen = selected && selected->isExpanded();
+    QList<std::pair<Place::Kind, VersionedKey>> way; // to the selected item
+    for (const DataTreeItem *item = selected; item; item = item->Parent()) {
+        const Place *place = item->Get<Place>();
+        const bool isEdited = place->kind == Place::Assembly && place->id == edited;
+        way.prepend({place->kind, isEdited ? assembly : place->id});
+    }
+    if (assembly != edited) { // the way back may lead to what has another name now
+        m_visits.clear();
+        m_visit = -1;
+    }
+    ShowStructure(m_start);
+    DataTreeItem *reached = nullptr;
+    for (const auto &[kind, id] : std::as_const(way)) {
+        if (reached)
+            Fill(*reached);
+        DataTreeItem *next = FindPlace(reached ? *reached : *m_tree->invisibleRootItem(), kind, id);
+        if (!next)
+            break;
+        reached = next;
+    }
+    if (reached) {
+        m_tree->Reveal(*reached);
+        reached->setExpanded(wasOpen);
+    }
+    if (!assembly.IsEmpty() && (!GetAssembly() || *GetAssembly() != assembly))
+        ShowAssembly(assembly);
+    if (!part.IsEmpty() && GetAssembly())
+        m_assembly->SelectMaterial(part);
+}
+
+// The tree
+
+void CatalogueForm::ShowStructure(const VersionedKey &node)
+{
+    m_start = node;
+    m_contents->clear();
+    m_pages->setCurrentIndex(0);
+    m_tree->clear();
+    m_schematic->Close();
+    if (!GetDbs().GetConnected())
+        return;
+    const bool whole = node.IsEmpty();
+    const QList<VersionedKey> roots = whole ? ReadStrukturRootNodes(GetConfig()) : QList<VersionedKey>{node};
+    for (const VersionedKey &root : roots) {
+        TVakRecords rows;
+        GetDbs().GetRecords(rows, u"STRUKT"_s, {u"S_VKNOTEN"_s, u"S_VVER"_s}, root.Values());
+        if (rows.Count() > 0)
+            AddStructureEntry(nullptr, rows.GetRecord(0));
+    }
+    if (roots.isEmpty())
+        AddStartPlaces();
+    for (int i = 0; i < m_tree->topLevelItemCount(); ++i)
+        m_tree->TopItem(i)->setExpanded(true);
+    DataTreeItem *first = m_tree->TopItem(0);
+    if (first && first->childCount() > 0 && !whole) {
+        first = first->Child(0);
+        first->setExpanded(true);
+    }
+    if (first)
+        m_tree->Reveal(*first);
+}
+
+// For catalogues that do not start with their structure.
+void CatalogueForm::AddStartPlaces()
+{
+    TVakConfig &config = GetConfig();
+    const QString language = GetDokuLanguage();
+    TVakViewerStartPoint start;
+    start.LoadFromConfig(config, language);
+    if (start.PartsEnabled)
+        m_tree->Add(nullptr, start.Module.IsRoot() ? GetRootNodeCaption({}) : QString(),
+                    GetNamedPicture(u"imgBaugruppe"_s), std::make_unique<Place>(Place::Assembly, start.Module));
+    if (const auto *own = start.DokuRootData.Find(language); own && start.LanguageDependentDoku) {
+        start.DokuEnabled = start.DokuEnabled && own->Enabled;
+        start.DokuPosition = own->position;
+    }
+    const TDokuKapitelPosition &chapter = start.DokuPosition;
+    if (start.DokuEnabled && config.ReadBool(u"VIEWER\\MitDoku"_s, true)) {
+        auto place = std::make_unique<Place>(Place::Documents, chapter.GetPositionKey());
+        place->runningNumber = chapter.GetEntryLfdNr();
+        place->language = chapter.GetSprache();
+        m_tree->Add(nullptr, chapter.GetCaption(GetDbs()), GetNamedPicture(u"imgFolderClose"_s), std::move(place));
+    }
+    const TEDocuPosition &schematic = start.EDocuPosition;
+    if (!start.EDocuEnabled || !IsEDocuSupported(config))
+        return;
+    TVakRecord entry;
+    if (schematic.IsNode())
+        m_tree->Add(
+            nullptr, schematic.GetTitle(GetDbs(), GetDataBaseLanguage()), GetNamedPicture(u"imgFolderClose"_s),
+            std::make_unique<Place>(Place::Schematics, VersionedKey{schematic.GetKey(), schematic.GetVersion()}));
+    else if (GetDbs().GetRecord(entry, u"ESTRUCT"_s, {u"ES_KEY"_s, u"ES_KEYVER"_s, u"ES_LFDNR"_s},
+                                {schematic.GetKey(), schematic.GetVersion(), schematic.GetEntryLfdNr()}))
+        AddSchematic(nullptr, entry);
+}
+
+void CatalogueForm::AddStructureEntry(DataTreeItem *parent, const TVakRecord &row)
+{
+    const QString type = row.Value(u"S_TYP"_s);
+    const auto kind = type == "K"_L1   ? Place::Assembly
+                      : type == "D"_L1 ? Place::Documents
+                      : type == "E"_L1 ? Place::Schematics
+                                       : Place::Structure;
+    const VersionedKey id =
+        kind == Place::Structure ? row.GetKey(u"S_VKNOTEN"_s, u"S_VVER"_s) : row.GetKey(u"S_KVARI"_s, u"S_KVER"_s);
+    const QString text =
+        GetDbs().GetLanguageText(u"STRUKT.S_TEXT"_s, GetDataBaseLanguage(), row.Value(u"S_TEXT"_s), true);
+    TPicture icon = GetVisObject().GetNamedPicture(row.Value(u"S_ICON"_s), -1, true);
+    if (icon.IsEmpty())
+        icon = GetNamedPicture(u"imgFolderClose"_s);
+    m_tree->Add(parent, QString(text).remove(u'&'), icon, std::make_unique<Place>(kind, id));
+}
+
+void CatalogueForm::AddAssembly(DataTreeItem &parent, const VersionedKey &assembly, const QString &runningNumber)
+{
+    auto place = std::make_unique<Place>(Place::Assembly, assembly);
+    place->runningNumber = runningNumber;
+    m_tree->Add(&parent, {}, GetNamedPicture(u"imgBaugruppe"_s), std::move(place));
+}
+
+QString CatalogueForm::GetHeading(const DataTreeItem &item)
+{
+    auto *place = item.Get<Place>();
+    if (place && place->heading.isNull())
+        place->heading = GetModuleHeadingLineIfHead(GetDbs(), GetVisObject(), nullptr, place->id, place->id.number,
+                                                    GetDataBaseLanguage(), GetViewerLanguage(), true);
+    return place ? place->heading : QString();
+}
+
+// The tree shows an assembly once, though several entries may lead to it; a number says which one did.
+DataTreeItem *CatalogueForm::FindInner(DataTreeItem &item, const VersionedKey &assembly, const QString &runningNumber)
+{
+    Fill(item);
+    DataTreeItem *inner = FindChild(item, assembly);
+    if (inner && !runningNumber.isEmpty())
+        inner->Get<Place>()->runningNumber = runningNumber;
+    return inner;
+}
+
+void CatalogueForm::Fill(DataTreeItem &item)
+{
+    Place *place = item.Get<Place>();
+    if (!place || std::exchange(place->isFilled, true))
+        return;
+    if (place->kind == Place::Structure) {
+        for (const TVakRecord &row : ReadNodeEntries(GetDbs(), GetStructureTable(), place->id))
+            AddStructureEntry(&item, row);
+    } else if (place->kind == Place::Schematics) {
+        for (const TVakRecord &row : ReadNodeEntries(GetDbs(), GetSchematicTable(), place->id))
+            AddSchematic(&item, row);
+    } else if (place->kind == Place::Assembly) {
+        TEbenenDaten level;
+        QSet<VersionedKey> known;
+        for (const TVakRecord &row : ReadPartsList(GetDbs(), place->id, level)) {
+            const VersionedKey assembly = GetInnerAssembly(row);
+            if (assembly.IsEmpty() || known.contains(assembly))
+                continue;
+            known.insert(assembly);
+            AddAssembly(item, assembly, row.Value(u"K_LFDNR"_s));
+        }
+    }
+}
+
+void CatalogueForm::ShowSelected()
+{
+    DataTreeItem *item = m_tree->GetSelectedItem();
+    const Place *place = item ? item->Get<Place>() : nullptr;
+    if (!place)
+        return;
+    if (place->kind == Place::Assembly) {
+        m_assembly->ShowAssembly(PathOf(*item));
+        m_pages->setCurrentWidget(m_assembly);
+    } else if (place->kind == Place::Documents) {
+        TDokuKapitelPosition start;
+        start.SetPosition(place->language.isEmpty() ? GetDokuLanguage() : place->language, place->id,
+                          place->runningNumber);
+        m_documents->SetStartPosition(start);
+        m_pages->setCurrentIndex(2);
+    } else if (place->kind == Place::Schematic) {
+        if (m_schematic->ShowSchematic(place->id))
+            m_pages->setCurrentWidget(m_schematic);
+    } else {
+        ShowContents(*item);
+    }
+    NoteVisit();
+}
+
+// Goes up from the assembly to the nearest one that the tree has already, and the same way down again. Null when the
+// tree does not lead to it.
+DataTreeItem *CatalogueForm::FindAssembly(const VersionedKey &assembly)
+{
+    QHash<VersionedKey, VersionedKey> next = {{assembly, assembly}}; // on the way down
+    for (QList<VersionedKey> waiting = {assembly}; !waiting.isEmpty();) {
+        VersionedKey step = waiting.takeFirst();
+        if (DataTreeItem *item = FindItem(*m_tree, step)) {
+            while (item && step != assembly) {
+                step = next[step];
+                Fill(*item);
+                item = FindChild(*item, step);
+            }
+            return item;
+        }
+        TVakRecords uses;
+        GetDbs().GetRecords(uses, u"KATALOG"_s, {u"K_SACH"_s, u"K_SVER"_s}, step.Values());
+        for (const TVakRecord &use : uses) {
+            const VersionedKey above = use.GetKey(u"K_VARI"_s, u"K_VER"_s);
+            if (!next.contains(above)) {
+                next[above] = step;
+                waiting << above;
+            }
+        }
+    }
+    return nullptr;
+}
+
+// Circuit diagrams
+
+void CatalogueForm::AddSchematic(DataTreeItem *parent, const TVakRecord &row)
+{
+    const VersionedKey entry = row.GetKey(u"ES_DESTSCHEMAENTRY"_s, u"ES_DESTSCHEMAENTRYVER"_s);
+    const VersionedKey inner = row.GetKey(u"ES_KEYDEST"_s, u"ES_KEYDESTVER"_s);
+    const QString title = GetDbs().GetFieldLanguageText(u"ESTRUCT"_s, u"ES_TITLE"_s, GetDataBaseLanguage(),
+                                                        row.Value(u"ES_TITLE"_s), true);
+    if (entry.IsEmpty())
+        m_tree->Add(parent, title, GetNamedPicture(u"imgFolderClose"_s),
+                    std::make_unique<Place>(Place::Schematics, inner));
+    else
+        m_tree->Add(parent, title, GetNamedPicture(u"imgEDocu"_s), std::make_unique<Place>(Place::Schematic, entry));
+}
+
+// Opens the nodes of diagrams that the tree shows, each once: they may lie in each other.
+DataTreeItem *CatalogueForm::FindSchematic(const VersionedKey &entry)
+{
+    QSet<VersionedKey> known;
+    for (QTreeWidgetItemIterator it(m_tree); *it; ++it) {
+        auto *item = static_cast<DataTreeItem *>(*it);
+        if (Shows(*item, Place::Schematic, entry))
+            return item;
+        const Place *place = item->Get<Place>();
+        if (!place || place->kind != Place::Schematics || known.contains(place->id))
+            continue;
+        known << place->id;
+        Fill(*item);
+    }
+    return nullptr;
+}
+
+bool CatalogueForm::ShowSchematic(const VersionedKey &schema)
+{
+    const TVakRecord entry = m_schematic->FindEntry(schema);
+    if (!m_schematic->ShowSchematic(entry))
+        return false;
+    if (DataTreeItem *place = FindSchematic(entry.GetKey(u"EH_SCHEMAENTRY"_s, u"EH_SCHEMAENTRYVER"_s)))
+        m_tree->Reveal(*place);
+    else
+        m_tree->clearSelection();
+    m_pages->setCurrentWidget(m_schematic);
+    NoteVisit();
+    return true;
+}
+
+bool CatalogueForm::ShowSchematicItem(const TEDocuFromMechanikLink &item)
+{
+    return ShowSchematic(item.schema) && m_schematic->SelectItem(item.itemType, item.itemId);
+}
+
+void CatalogueForm::FilterChanged(QObject *)
+{
+    const bool isVisit = GetVisit() != Visit();
+    const auto visits = m_visits;
+    const qsizetype visit = m_visit;
+    ShowStructure(m_start);
+    if (!isVisit)
+        return;
+    // The same one again: nobody has gone anywhere.
+    m_visits = visits;
+    GoTo(visit);
+}
+
+// What the library asks for
+
+bool CatalogueForm::ShowAssembly(const VersionedKey &assembly, const VersionedKey &part)
+{
+    if (!GetDbs().BaugruppeExists(assembly))
+        return false;
+    if (DataTreeItem *item = FindAssembly(assembly)) {
+        m_tree->Reveal(*item);
+    } else {
+        m_tree->clearSelection();
+        TNavigationPath path;
+        path.AddModuleId(assembly);
+        m_assembly->ShowAssembly(path);
+        m_pages->setCurrentWidget(m_assembly);
+        NoteVisit();
+    }
+    return part.IsEmpty() || m_assembly->SelectMaterial(part);
+}
+
+bool CatalogueForm::HasAssembly(const VersionedKey &assembly)
+{
+    return GetDbs().BaugruppeExists(assembly) && FindAssembly(assembly);
+}
+
+bool CatalogueForm::ShowPlace(const VersionedKey &assembly, const VersionedKey &drawing, const QString &text)
+{
+    if (!ShowAssembly(assembly))
+        return false;
+    m_assembly->MarkPlace(drawing, text);
+    return true;
+}
+
+bool CatalogueForm::ShowPath(const TNavigationPath &path)
+{
+    if (path.Count() == 0)
+        return false;
+    DataTreeItem *item = FindAssembly(path.GetModuleId(0).module);
+    for (int i = 1; item && i < path.Count(); ++i)
+        item = FindInner(*item, path.GetModuleId(i).module, path.GetModuleId(i - 1).runningNumber);
+    if (!item)
+        return ShowAssembly(path.GetModuleId(path.Count() - 1).module);
+    m_tree->Reveal(*item);
+    return true;
+}
+
+bool CatalogueForm::HasDocument(const QString &language, const VersionedKey &document) const
+{
+    QString file, storedName;
+    GetDbs().GetDokuFile(language, document, file, storedName);
+    return !file.isEmpty();
+}
+
+// The documents of a medium have the password of its data; empty for a plain file.
+static QString GetDocumentKey(TVakDbs &database, const QString &file)
+{
+    const QString password = ReadDatabasePassword(database);
+    TFastMemoryStream content;
+    return !password.isEmpty() && IsExistingFile(file) && DecryptFileToStream(file, content, password) ? password
+                                                                                                       : QString();
+}
+
+bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &document)
+{
+    QString file, storedName;
+    GetDbs().GetDokuFile(language, document, file, storedName);
+    if (file.isEmpty())
+        return false;
+    if (!IsHttpUrl(file) && !IsExistingFile(file))
+        throw CVException(TranslateText(u"!!Datei nicht gefunden:"_s) + u' ' + PathMap::ToNative(file));
+    const QString key = GetDocumentKey(GetDbs(), file);
+    if (IsExtInList(GetFileExtWithoutDot(file), {"pdf"_L1}) && ShowPdfWindow(file, key, GetMainPanel()->window()))
+        return true;
+    // Browsers refuse much to pages that are files.
+    if (!ProgramLauncher::OpenDocument(IsServedDocument(file) || !key.isEmpty() ? BuildDocServerUrl(file, key)
+                                                                                : file)) {
+        const QString kind = UpperCaseText(QFileInfo(PathMap::ToNative(file)).suffix());
+        throw CVException(
+            TranslateText(u"!!Auf diesem Rechner fehlt ein Programm für Dokumente der Art %1:"_s).arg(kind) + u' ' +
+            PathMap::ToNative(file));
+    }
+    return true;
+}
+
+bool CatalogueForm::ShowChapterEntry(const TDokuKapitelPosition &position)
+{
+    TVakRecord entry;
+    return GetDbs().ReadKapitelRecord(entry, position.GetSprache(), position.GetPositionKey(),
+                                      position.GetEntryLfdNr()) &&
+           ShowDocument(entry.Value(u"K_DSPRACH"_s), entry.GetKey(u"K_NR"_s, u"K_NRVER"_s));
+}
+
+#include "moc_catalogue_form.cpp"

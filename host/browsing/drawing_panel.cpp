@@ -1,0 +1,197 @@
+#include "host/browsing/drawing_panel.h"
+
+#include "gears3d/gear_factory.h"
+#include "ui/guarded.h"
+#include "ui/tool_bars.h"
+
+#include "base/translation.h"
+
+DrawingPanel::DrawingPanel(QWidget *parent)
+    : QWidget(parent), m_toolBar(new TCVToolBar(nullptr, tstSmall)),
+      m_zoomIn(m_toolBar->AddCommand(u"ZoomIn"_s, u"imgPanZoomPlus"_s, u"!!Vergrößern"_s)),
+      m_zoomOut(m_toolBar->AddCommand(u"ZoomOut"_s, u"imgPanZoomMinus"_s, u"!!Verkleinern"_s)),
+      m_showAll(m_toolBar->AddCommand(u"ShowAll"_s, u"imgPanExpand"_s, u"!!Ganze Zeichnung"_s)),
+      m_showOverview(m_toolBar->AddCommand(u"ShowOverview"_s, u"imgPan"_s, u"!!Übersicht"_s)),
+      m_overview(new QFrame(this))
+{
+    (new QVBoxLayout(this))->setContentsMargins({});
+    m_showOverview->setCheckable(true);
+    m_overview->setObjectName(u"Overview"_s);
+    m_overview->setFrameStyle(QFrame::Box | QFrame::Plain);
+    m_overview->setPalette(Qt::white); // as the drawing is; gives it a dark frame
+    m_overview->hide();
+    connect(m_zoomIn, &QAction::triggered, this, Guarded([this] { Zoom(1.5); }));
+    connect(m_zoomOut, &QAction::triggered, this, Guarded([this] { Zoom(1 / 1.5); }));
+    connect(m_showAll, &QAction::triggered, this, Guarded([this] { Zoom(0); }));
+    connect(m_showOverview, &QAction::toggled, this, Guarded(this, &DrawingPanel::ShowOverview));
+    AddModelCommands();
+    AddAnimationCommands();
+    UpdateButtons();
+}
+
+// What the views of models can do, each as far as its viewer can.
+void DrawingPanel::AddModelCommands()
+{
+    const auto add = [this](ViewFlag flag, const QString &name, const QString &picture, const QString &caption) {
+        m_modelCommands.emplace_back(flag, m_toolBar->AddCommand(name, picture, caption));
+        return m_modelCommands.back().second;
+    };
+    const auto addOption = [&](ViewFlag flag, ViewOption option, const QString &name, const QString &picture,
+                               const QString &caption) {
+        QAction *action = add(flag, name, picture, caption);
+        action->setCheckable(true);
+        connect(action, &QAction::toggled, this, Guarded([this, option](bool on) {
+                    m_options = quint8(on ? m_options | option : m_options & ~option);
+                    m_view->SetViewOptions(m_options);
+                }));
+    };
+    connect(add(vfHideParts, u"HideParts"_s, u"imgHideSelected"_s, u"!!Markierte Teile ausblenden"_s),
+            &QAction::triggered, this, Guarded([this] { m_view->HideSelectedParts(); }));
+    connect(add(vfHideParts, u"ShowAllParts"_s, u"imgShowAllParts"_s, u"!!Alle Teile zeigen"_s), &QAction::triggered,
+            this, Guarded([this] { m_view->ShowAllParts(); }));
+    addOption(vfTransparent, voTransparent, u"Transparent"_s, u"imgSemiTrans"_s, u"!!Teile durchsichtig zeigen"_s);
+    addOption(vfZoomToMarked, voZoomToMarked, u"ZoomToMarked"_s, u"imgFocus"_s, u"!!Markierte Teile groß zeigen"_s);
+    connect(add(vfDetailWindow, u"Detail"_s, u"ImgDetailWindow"_s, u"!!Markierte Teile in eigenem Fenster"_s),
+            &QAction::triggered, this, Guarded([this] { m_view->ShowDetailWindow(!m_view->IsDetailWindowShown()); }));
+}
+
+void DrawingPanel::AddAnimationCommands()
+{
+    const auto add = [this](ViewFlag flag, AnimationCommand command, const QString &name, const QString &picture,
+                            const QString &caption) {
+        QAction *action = m_toolBar->AddCommand(name, picture, caption);
+        m_modelCommands.emplace_back(flag, action);
+        connect(action, &QAction::triggered, this, Guarded([this, command] { m_view->ControlAnimation(command); }));
+    };
+    m_animations = new QComboBox;
+    m_animations->setObjectName(u"Animations"_s);
+    m_animations->setToolTip(TranslateText(u"!!Animation"_s));
+    m_chooseAnimation = m_toolBar->addWidget(m_animations);
+    connect(m_animations, &QComboBox::activated, this, Guarded([this](int index) { m_view->PlayAnimation(index); }));
+    add(vfUserAnimation, acToStart, u"ToStart"_s, u"imgAnimStop"_s, u"!!Animation an den Anfang"_s);
+    add(vfAnimation, acBackwards, u"PlayBackwards"_s, u"imgAnimBack"_s, u"!!Animation rückwärts abspielen"_s);
+    add(vfAnimation, acPause, u"Pause"_s, u"imgAnimPause"_s, u"!!Animation anhalten"_s);
+    add(vfAnimation, acPlay, u"Play"_s, u"imgAnimPlay"_s, u"!!Animation abspielen"_s);
+}
+
+void DrawingPanel::ShowDrawing(const QByteArray &file, const QString &type, const std::vector<TGearLink> &links)
+{
+    if (!m_view || m_type != type)
+        MakeView(type);
+    if (OnSettingsNeeded)
+        OnSettingsNeeded(*m_view);
+    QByteArray content = file;
+    QBuffer stream(&content);
+    stream.open(QIODevice::ReadOnly);
+    m_view->LoadImageFromStream(stream, type);
+    m_view->SetViewOptions(m_options);
+    m_view->SetZoom(100);
+    ShowLinks(links);
+    QStringList animations;
+    m_view->GetAnimationNames(animations);
+    m_animations->clear();
+    m_animations->addItems(animations);
+    UpdateButtons();
+}
+
+void DrawingPanel::ShowLinks(const std::vector<TGearLink> &links)
+{
+    m_view->ClearLinks();
+    for (const TGearLink &link : links)
+        m_view->AddLink(link);
+}
+
+QRectF DrawingPanel::GetVisibleShare() const
+{
+    return m_view ? m_view->GetVisibleShare() : QRectF(0, 0, 1, 1);
+}
+
+QRect DrawingPanel::GetMiddle() const
+{
+    const QPoint middle = m_view->rect().center();
+    const QPoint corner = QPoint(m_view->width(), m_view->width()) / 40;
+    return {m_view->ClientToImage(middle - corner), m_view->ClientToImage(middle + corner)};
+}
+
+void DrawingPanel::MakeView(const QString &type)
+{
+    delete m_view;
+    m_type = type;
+    m_view = GetGearClass(type)(this);
+    m_view->setObjectName(u"Drawing"_s);
+    layout()->addWidget(m_view);
+    m_view->OnLinkClick = [this](TGearLink *link) {
+        const QScopedValueRollback clicking(m_isClicking, true);
+        if (link && OnLinkClick)
+            OnLinkClick(link->Text);
+    };
+    m_view->OnLinkDblClick = [this](TGearLink *link) {
+        if (link && OnLinkDblClick)
+            OnLinkDblClick(TGearLink(*link)); // the drawing may go meanwhile
+    };
+    m_view->OnLinkHintTextNeeded = [this](const TGearLink &link, bool, QString &hint) {
+        if (OnHint)
+            hint = OnHint(link);
+    };
+    m_view->OnFrame = OnFrame;
+    m_view->OnScrollPage = [this](int offset) {
+        if (OnScrollPage)
+            OnScrollPage(offset);
+    };
+    m_view->OnZoomChange = [this](int) { UpdateButtons(); };
+    ShowOverview(m_showOverview->isChecked());
+}
+
+bool DrawingPanel::MarkLinks(const QString &text)
+{
+    if (!m_view)
+        return false;
+    m_view->MarkLinksByText(text);
+    const TGearLink *link = m_view->FindLinkByText(text);
+    if (link && !m_isClicking)
+        m_view->CenterOnLink(*link);
+    return link;
+}
+
+void DrawingPanel::Zoom(double factor)
+{
+    m_view->SetZoom(qBound(100, qRound(m_view->GetZoom() * factor), m_view->GetMaxZoom()));
+    UpdateButtons();
+}
+
+void DrawingPanel::UpdateButtons()
+{
+    for (const auto &[flag, command] : m_modelCommands)
+        command->setVisible(m_view && m_view->IsImageLoaded() && m_view->GetViewFlags() & flag);
+    m_chooseAnimation->setVisible(m_animations->count() > 1 && !(m_view->GetViewFlags() & vfUserAnimation));
+    const bool canZoom = m_view && m_view->IsImageLoaded() && m_view->GetViewFlags() & vfZoom;
+    m_zoomIn->setEnabled(canZoom && m_view->GetZoom() < m_view->GetMaxZoom());
+    m_zoomOut->setEnabled(canZoom && m_view->GetZoom() > 100);
+    m_showAll->setEnabled(m_zoomOut->isEnabled());
+    m_showOverview->setEnabled(canZoom && !(m_view->GetViewFlags() & vf3D));
+    // The viewers of models have their own buttons for this.
+    const bool isModel = m_view && m_view->IsImageLoaded() && !(m_view->GetViewFlags() & vfZoom);
+    for (QAction *action : {m_zoomIn, m_zoomOut, m_showAll, m_showOverview})
+        action->setVisible(!isModel);
+}
+
+void DrawingPanel::ShowOverview(bool show)
+{
+    m_overview->setVisible(show);
+    if (!m_view)
+        return;
+    if (show)
+        m_view->ShowPanWindow(m_overview);
+    else
+        m_view->ClosePanWindow();
+    m_overview->raise();
+}
+
+void DrawingPanel::resizeEvent(QResizeEvent *)
+{
+    const QSize size = this->size() / 4;
+    const int scrollBar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    m_overview->setGeometry(QRect(rect().topRight() - QPoint(size.width() + scrollBar, 0), size));
+}
+
+#include "moc_drawing_panel.cpp"

@@ -1,0 +1,110 @@
+#include "host/browsing/search_window.h"
+
+#include "host/authoring/key_search.h"
+#include "host/browsing/text_search_form.h"
+
+#include "base/translation.h"
+#include "hostlink/app_events.h"
+#include "hostlink/main_window.h"
+#include "search/forms/part_search_page.h"
+#include "search/forms/search_page_list.h"
+#include "search/search_pages.h"
+#include "ui/data_grid.h"
+#include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
+#include "ui/search_grid.h"
+
+namespace
+{
+// Finds the rows of a table by the first of the fields and shows two of them.
+class TableSearch : public TFormSimpleSelectSearchGrid
+{
+public:
+    TableSearch(QObject *owner, const QString &table, const QStringList &fields) : TFormSimpleSelectSearchGrid(owner)
+    {
+        SetSearchedTable(*this, table, fields);
+        for (int i = 2; i < fields.size(); ++i)
+            Grid->setColumnHidden(i, true);
+    }
+    QString GetSelected(int column) const { return GetCellValue(column, Grid->GetSelectedRow()); }
+};
+} // namespace
+
+SearchWindow::SearchWindow(QObject *owner, const VersionedKey &start) : TVakForm(owner), m_start(start)
+{
+    setObjectName(u"SearchWindow"_s);
+    setWindowTitle(u"!!Suche"_s);
+    gAppEvents.OnNavigatePath = [this](TVakForm *, const TNavigationPath &path, const QString &runningNumber) {
+        Choose(CommandsToPlace(GetDbs(), path, runningNumber));
+    };
+    TPageConfigurationList pages;
+    pages.LoadFromConfig(GetConfig(), Settings::searchPagesKey);
+    auto *tabs = Named(u"Pages"_s, new QTabWidget);
+    for (int i = 0; i < pages.GetCount(); ++i) {
+        const TPageConfigurationItem &page = pages.GetItem(i);
+        TVakForm *content = MakePage(page.PageId);
+        if (!content)
+            continue;
+        const QString title = page.Captions.GetTextWithFallback(GetViewerLanguage());
+        auto *sheet = Named(page.PageId, new QWidget);
+        new QVBoxLayout(sheet);
+        tabs->addTab(sheet, title.isEmpty() ? GetSearchPage(page.PageId)->Caption : title);
+        content->EmbedInto(sheet);
+    }
+    LayOutDialog(this, nullptr, new TCVButtonPanel(dsWizard, {btSchliessen}))->addWidget(tabs);
+    PrepareLayout();
+    ResizeToText(120, 36);
+}
+
+SearchWindow::~SearchWindow()
+{
+    gAppEvents.OnNavigatePath = {};
+}
+
+TVakForm *SearchWindow::MakePage(const QString &pageId)
+{
+    if (pageId == "Catalog"_L1)
+        return MakePartSearch();
+    if (pageId == "Documentation"_L1)
+        return MakeDocumentSearch();
+    return pageId == "EDocu"_L1 ? MakeSchematicSearch() : nullptr;
+}
+
+TVakForm *SearchWindow::MakePartSearch()
+{
+    auto *search = new TFormSearchPart(this);
+    search->SetConfigKey(u"Plugin\\BrannokStart\\PartsSearch"_s);
+    search->SetApplySerialFilter(true);
+    search->SetPageActive(true);
+    search->OnStart = [search](auto &) { search->StartSelected(); };
+    return search;
+}
+
+TVakForm *SearchWindow::MakeDocumentSearch()
+{
+    auto *search = new TextSearchForm(this);
+    search->DatabaseChanged();
+    search->SetStart(m_start);
+    search->OnOpen = [this](const LocalizedKey &document) {
+        Choose({{u"D2"_s, document.key.number, document.key.version, {}, document.language}});
+    };
+    return search;
+}
+
+TVakForm *SearchWindow::MakeSchematicSearch()
+{
+    auto *search = new TableSearch(this, u"EITEMS"_s,
+                                   {u"EI_NAME"_s, u"EI_SCHEMA"_s, u"EI_SCHEMAVER"_s, u"EI_ITEMTYPE"_s, u"EI_ITEMID"_s});
+    search->SetSearchLabel(u"!!Name"_s);
+    search->OnSelect = [this, search] {
+        Choose({{u"ED"_s, search->GetSelected(1), search->GetSelected(2), search->GetSelected(3),
+                 search->GetSelected(4)}});
+    };
+    return search;
+}
+
+void SearchWindow::Choose(const QList<QStringList> &commands)
+{
+    m_commands = commands;
+    accept();
+}

@@ -1,0 +1,95 @@
+#include "host/browsing/text_search.h"
+
+#include "base/html_snippets.h"
+#include "base/translation.h"
+#include "catalog/document_links.h"
+#include "catalog/node_table.h"
+#include "config/program_settings.h"
+
+void TextSearch::Reset()
+{
+    m_titles.reset();
+    m_index.reset();
+}
+
+void TextSearch::OpenIndex()
+{
+    if (m_index && m_index->IsCurrent())
+        return;
+    TVakConfig &config = m_database.GetConfig();
+    const QString folder = config.Read(Settings::fulltextFolder);
+    if (!IndexExists(folder))
+        throw CVException(TranslateText(u"!!Die Texte der Dokumente dieses Katalogs sind noch nicht für die Suche "
+                                        "aufbereitet."_s));
+    auto index = std::make_unique<TCVLucene>(folder, config.ReadEncryptedString(Settings::fulltextPasswordKey));
+    if (index->ReadOpen() != 0)
+        throw CVException(index->GetLastError());
+    m_index = std::move(index);
+}
+
+// Those that the structure leads to from the start.
+QList<LocalizedKey> TextSearch::ReadChapters()
+{
+    const QString language = m_database.GetConfig().Read(Settings::documentLanguage);
+    if (m_start.IsEmpty())
+        return {{language, {u"0"_s}}};
+    QList<LocalizedKey> chapters;
+    QList<VersionedKey> nodes = {m_start};
+    QSet<VersionedKey> known = {m_start};
+    for (qsizetype i = 0; i < nodes.size(); ++i) {
+        for (const TVakRecord &row : ReadNodeEntries(m_database, GetStructureTable(), nodes[i])) {
+            const VersionedKey inner = row.GetKey(u"S_VKNOTEN"_s, u"S_VVER"_s);
+            if (row.Value(u"S_TYP"_s) == "D"_L1)
+                chapters << LocalizedKey{language, row.GetKey(u"S_KVARI"_s, u"S_KVER"_s)};
+            else if (!inner.IsEmpty() && !known.contains(inner)) {
+                known << inner;
+                nodes << inner;
+            }
+        }
+    }
+    return chapters;
+}
+
+void TextSearch::ReadDocuments()
+{
+    if (m_titles && m_readStart == m_start)
+        return;
+    QHash<QString, QString> titles;
+    QList<LocalizedKey> chapters = ReadChapters();
+    QSet<LocalizedKey> known(chapters.begin(), chapters.end());
+    for (qsizetype i = 0; i < chapters.size(); ++i) {
+        for (const TVakRecord &row : ReadChapterEntries(m_database, chapters[i].language, chapters[i].key, true)) {
+            const LocalizedKey document{row.Value(u"K_DSPRACH"_s), row.GetKey(u"K_NR"_s, u"K_NRVER"_s)};
+            if (!document.IsEmpty())
+                titles.insert(MakeDocumentKey(document), row.Value(u"K_TEXT"_s));
+            // Old catalogues keep every language to itself.
+            const LocalizedKey inner{row.HasField(u"K_VSPRACH"_s) ? row.Value(u"K_VSPRACH"_s) : chapters[i].language,
+                                     row.GetKey(u"K_VKNOTEN"_s, u"K_VKNVER"_s)};
+            if (inner.IsEmpty() || known.contains(inner))
+                continue;
+            known.insert(inner);
+            chapters << inner;
+        }
+    }
+    m_titles = std::move(titles);
+    m_readStart = m_start;
+}
+
+std::vector<FoundText> TextSearch::Find(const QString &words)
+{
+    OpenIndex();
+    ReadDocuments();
+    m_words = words;
+    std::vector<FoundText> found;
+    for (const QString &key : m_index->FindDocumentKeys(words)) {
+        const auto title = m_titles->constFind(key);
+        if (title != m_titles->constEnd())
+            found.push_back({key, *title});
+    }
+    return found;
+}
+
+QString TextSearch::GetContext(const FoundText &text, int length)
+{
+    return EncloseInHtml(m_index->GetContext(text.key, m_words, length));
+}

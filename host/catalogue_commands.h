@@ -1,8 +1,0 @@
-#pragma once
-
-#include "host/script_runner.h"
-
-class Catalogue;
-
-// Commands that open catalogues and look into them.
-QList<ScriptCommand> CatalogueCommands(Catalogue &catalogue);

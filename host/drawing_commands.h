@@ -1,8 +1,0 @@
-#pragma once
-
-#include "host/script_runner.h"
-
-class Catalogue;
-
-// Commands that look into drawings without showing them, and bring new ones into the catalogue.
-QList<ScriptCommand> DrawingCommands(Catalogue &catalogue);

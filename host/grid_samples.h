@@ -1,6 +1,0 @@
-#pragma once
-
-#include "host/form_commands.h"
-
-// Grids, trees and the forms that are built on them.
-std::vector<FormSample> GridSamples();

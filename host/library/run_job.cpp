@@ -1,0 +1,21 @@
+#include "host/library/run_job.h"
+
+#include "host/library/plugin_library.h"
+
+#include "base/unattended_run.h"
+#include "hostlink/host_records.h"
+
+void RunJob(const PluginLibrary &library, const QStringList &job)
+{
+    constexpr int textCount = 6;
+    auto *run = library.Find(HostCallback::RunCommand);
+    if (!run)
+        throw CVException(u"only the authoring program has jobs"_s);
+    if (job.size() > 1 + textCount)
+        throw CVException(u"a job takes no more than %1 texts"_s.arg(textCount));
+    const UnattendedRun unattended;
+    const auto text = [&job](int number) { return job.value(number).toStdU16String(); };
+    if (!run(job.value(0).toUtf8().constData(), text(1).c_str(), text(2).c_str(), text(3).c_str(), text(4).c_str(),
+             text(5).c_str(), text(6).c_str(), 0, 0, 0, 0))
+        throw CVException(u"the job %1 failed, or there is none of that name"_s.arg(job.value(0)));
+}

@@ -1,0 +1,130 @@
+#include "host/orders/basket.h"
+
+#include "base/number_date_text.h"
+#include "config/order_settings.h"
+#include "db/native_db.h"
+
+const QString Basket::OrderKey = u"1"_s;
+
+namespace
+{
+const QStringList entryKey = {u"B_USER"_s, u"B_SATZID"_s, u"B_LFDNR"_s};
+const QStringList headerKey = {u"B_USER"_s, u"B_SATZID"_s};
+} // namespace
+
+Basket::Basket(TVakDbs &database) : m_database(database), m_user(GetOrderUser(database.GetConfig()))
+{
+    Reload();
+}
+
+void Basket::Reload()
+{
+    constexpr bool headers = false;
+    m_rows.Clear();
+    m_database.ReadOrders(m_rows, headers, OrderKey, m_user);
+    m_rows.SortByFieldKinds({u"B_LFDNR"_s}, {feZahl});
+    m_contents.Load(m_database, m_user, OrderKey);
+}
+
+QStringList Basket::KeyOf(int entry) const
+{
+    return m_rows.GetRecord(entry).GetValueList(entryKey);
+}
+
+void Basket::Add(const TVakRecords &parts, const QString &language)
+{
+    int number = m_rows.Count() == 0 ? 0 : m_rows.GetRecord(m_rows.Count() - 1).Value(u"B_LFDNR"_s).toInt();
+    DbTransaction transaction(m_database);
+    for (const TVakRecord &part : parts)
+        AddPart(part, ++number, language);
+    transaction.Commit();
+    Reload();
+}
+
+void Basket::AddPart(const TVakRecord &part, int number, const QString &language)
+{
+    const VersionedKey assembly = part.GetKey(u"K_VARI"_s, u"K_VER"_s);
+    const VersionedKey material = part.GetKey(u"M_MATNR"_s, u"M_VER"_s);
+    const TVakRecord key(entryKey, {m_user, OrderKey, QString::number(number)});
+    TVakRecord row = key;
+    row.SetKey(u"B_KVARI"_s, u"B_KVER"_s, assembly);
+    row.SetValue(u"B_KLFDNR"_s, part.ValueOrEmpty(u"K_LFDNR"_s));
+    row.SetValue(u"B_TYP"_s, ListKindName(lkMechanik));
+    row.SetBooleanValue(u"B_MANPART"_s, assembly.IsEmpty());
+    row.SetValue(u"B_QUANTITY"_s, part.ValueOrEmpty(u"K_MENGE"_s));
+    m_database.InsertRecord(u"BESTELL"_s, row, nullptr);
+
+    TVakRecord data;
+    m_database.GetRecord(data, u"MAT"_s, {u"M_MATNR"_s, u"M_VER"_s}, material.Values());
+    for (const TStuecklistenFeldTyp &column : m_contents.GetColumns().Columns) {
+        const QString name = column.GetKindFieldName(lkMechanik, true);
+        if (!name.startsWith("MAT."_L1))
+            continue;
+        const QString value = name == "MAT.M_TEXTNR"_L1 ? m_database.GetMaterialText(material, language, true)
+                                                        : data.ValueOrEmpty(name.section(u'.', 1));
+        TVakRecord detail = key;
+        detail.SetValue(u"B_KEY"_s, name);
+        detail.SetValue(u"B_VALUE"_s, value);
+        m_database.InsertRecord(u"SBDETAIL"_s, detail, nullptr);
+    }
+}
+
+void Basket::Remove(int entry)
+{
+    const QStringList key = KeyOf(entry);
+    DbTransaction transaction(m_database);
+    for (const QString &table : {u"BESTELL"_s, u"SBDETAIL"_s})
+        m_database.DeleteRecords(table, entryKey, key);
+    transaction.Commit();
+    Reload();
+}
+
+void Basket::Clear()
+{
+    DbTransaction transaction(m_database);
+    for (const QString &table : {u"BESTELL"_s, u"SBDETAIL"_s, u"BEST_H"_s})
+        m_database.DeleteRecords(table, headerKey, {m_user, OrderKey});
+    transaction.Commit();
+    Reload();
+}
+
+void Basket::Update(int entry, const TVakRecord &values)
+{
+    m_database.UpdateRecord(u"BESTELL"_s, entryKey, KeyOf(entry), values, nullptr);
+    Reload();
+}
+
+void Basket::SetQuantity(int entry, double quantity)
+{
+    Update(entry, {{u"B_QUANTITY"_s, FloatToTextDot(quantity)}});
+}
+
+void Basket::SetNote(int entry, const QString &note)
+{
+    Update(entry, {{u"B_ADDDATA"_s, note}});
+}
+
+Basket::Header Basket::GetHeader() const
+{
+    TVakRecord row;
+    m_database.ReadOrderHeader(row, m_user, OrderKey);
+    return {.type = row.ValueOrEmpty(u"B_ART"_s).toInt(), .subject = row.ValueOrEmpty(u"B_BETREFF"_s)};
+}
+
+void Basket::SetHeader(const Header &header)
+{
+    TVakRecord row(headerKey, {m_user, OrderKey});
+    row.SetValue(u"B_ART"_s, QString::number(header.type));
+    row.SetValue(u"B_BETREFF"_s, header.subject);
+    row.SetValue(u"B_BDATUM"_s, DateToYYYYMMDD(Now()));
+    const QString columns[] = {u"B_EMPF"_s, u"B_ABS"_s, u"B_RECH"_s, u"B_LIEF"_s}; // by the kind of address
+    for (int kind = 0; kind < AdressKindCount; ++kind) {
+        const TVakBestAdress address = ReadDefaultAddress(m_database.GetConfig(), AdressKind(kind));
+        for (int number = 1; number <= AdressColumnCount; ++number)
+            row.SetValue(columns[kind] + QString::number(number), address.GetField(AdressFieldOfColumn(number)));
+    }
+    DbTransaction transaction(m_database);
+    m_database.DeleteRecords(u"BEST_H"_s, headerKey, {m_user, OrderKey});
+    m_database.InsertRecord(u"BEST_H"_s, row, nullptr);
+    transaction.Commit();
+}

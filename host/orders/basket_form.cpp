@@ -1,0 +1,149 @@
+#include "host/orders/basket_form.h"
+
+#include "host/orders/quotation_form.h"
+
+#include "base/number_date_text.h"
+#include "base/translation.h"
+#include "catalogprint/forms/order_list_print.h"
+#include "catalogprint/orders/order_tables.h"
+#include "config/order_settings.h"
+#include "config/program_settings.h"
+#include "db/field_types.h"
+#include "ui/data_grid.h"
+#include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
+#include "ui/value_edits.h"
+
+BasketForm::BasketForm(QObject *owner, Basket &basket)
+    : TVakForm(owner), m_basket(basket), m_type(Named(u"Type"_s, new QComboBox)),
+      m_subject(Named(u"Subject"_s, new QLineEdit)), m_grid(Named(u"Basket"_s, new DataGrid)),
+      m_total(Named(u"Total"_s, new QLabel))
+{
+    setObjectName(u"BasketForm"_s);
+    setWindowTitle(u"!!Warenkorb"_s);
+    TBestellTypen types;
+    LoadFromConfig(types, GetConfig());
+    for (const TBestellTyp &type : types.items)
+        m_type->addItem(type.Texte.GetTextWithFallback(GetViewerLanguage()), type.Nr);
+    const Basket::Header header = basket.GetHeader();
+    m_type->setCurrentIndex(std::max(0, m_type->findData(header.type)));
+    m_subject->setText(header.subject);
+
+    m_grid->SetColumns({{u"!!Teilenummer"_s, 16},
+                        {u"!!Benennung"_s, 36},
+                        {u"!!Menge"_s, 8, Qt::AlignRight},
+                        {u"!!Bemerkung"_s, 24},
+                        {u"!!Preis"_s, 12, Qt::AlignRight},
+                        {u"!!Summe"_s, 12, Qt::AlignRight}});
+    m_grid->SetMultiSelect(false);
+    m_grid->OnCellText = [this](int row, int column) { return GetCellText(row, column); };
+    m_grid->OnEdit = [this](int row, int column, const QString &text) { TakeText(row, column, text); };
+    for (const int column : {Quantity, Note})
+        m_grid->SetEditor(column, [](QWidget *parent, int, int) { return new TextFieldEdit(parent); });
+
+    auto *buttons = new TCVButtonPanel(dsCustom, {btSchliessen});
+    m_entryCommands << buttons->AddCustomButton(u"Remove"_s, u"!!Entfernen"_s, [this] {
+        m_basket.Remove(m_grid->GetSelectedRow());
+        ShowEntries();
+    }) << buttons->AddCustomButton(u"Clear"_s, u"!!Alles entfernen"_s, [this] {
+        m_basket.Clear();
+        ShowEntries();
+    });
+    auto *fields = new QFormLayout;
+    if (GetConfig().Read(Settings::quotationSystem)) {
+        m_type->setParent(this); // each button makes one type
+        m_type->hide();
+        m_entryCommands << buttons->AddCustomButton(u"Quote"_s, u"!!Angebot..."_s, [this] { Quote(osQuote); })
+                        << buttons->AddCustomButton(u"Order"_s, u"!!Bestellung..."_s, [this] { Quote(osOrder); });
+    } else {
+        fields->addRow(u"!!Bestellart"_s, m_type);
+        m_entryCommands << buttons->AddCustomButton(u"Print"_s, u"!!Drucken..."_s, [this] { Print(); });
+    }
+    buttons->SetCustomButtonsLeft(true);
+    fields->addRow(u"!!Betreff"_s, m_subject);
+    QVBoxLayout *layout = LayOutDialog(this, nullptr, buttons);
+    layout->addLayout(fields);
+    layout->addWidget(m_grid, 1);
+    layout->addWidget(m_total, 0, Qt::AlignRight);
+    ResizeToText(150, 26);
+    PrepareLayout();
+    ShowEntries();
+}
+
+void BasketForm::ShowEntries()
+{
+    const int count = m_basket.GetContents().GetCount();
+    const int row = m_grid->GetSelectedRow();
+    m_grid->SetRowCount(count);
+    m_grid->Refresh();
+    if (count > 0 && m_grid->GetSelectedRow() < 0)
+        m_grid->SelectRow(std::clamp(row, 0, count - 1));
+    for (QPushButton *command : m_entryCommands)
+        command->setEnabled(count > 0);
+    const QString total = m_basket.GetContents().GetTotalSum();
+    m_total->setText(total.isEmpty() ? QString() : TranslateText(u"!!Gesamtsumme:"_s) + u' ' + FormatPrice(total));
+}
+
+QString BasketForm::FormatPrice(const QString &price) const
+{
+    double value = 0;
+    return TryTextToFloatDot(price, value) ? FormatFloatText('f', 0, 2, value) + u' ' + GetConfig().GetCurrency()
+                                           : price;
+}
+
+QString BasketForm::GetCellText(int row, int column) const
+{
+    const TSimpleSB &contents = m_basket.GetContents();
+    const TSimpleEntry &entry = contents.GetEntry(row);
+    switch (column) {
+    case PartNumber:
+        return contents.GetEntryValue(row, u"MAT.M_MATNR"_s);
+    case Description:
+        return contents.GetEntryValue(row, u"MAT.M_TEXTNR"_s);
+    case Quantity:
+        return ToLocaleDecimalText(entry.Quantity);
+    case Note:
+        return entry.AddData;
+    default:
+        return FormatPrice(column == Price ? entry.Price : entry.Total);
+    }
+}
+
+void BasketForm::TakeText(int row, int column, const QString &text)
+{
+    double quantity = 0;
+    if (column == Note)
+        m_basket.SetNote(row, text);
+    else if (TryTextToFloatDot(text, quantity) && quantity > 0)
+        m_basket.SetQuantity(row, quantity);
+    else
+        throw CVException(TranslateText(u"!!Das ist keine Menge:"_s) + u' ' + text);
+    ShowEntries();
+}
+
+void BasketForm::SaveHeader()
+{
+    if (m_basket.GetContents().GetCount() > 0)
+        m_basket.SetHeader({.type = m_type->currentData().toInt(), .subject = m_subject->text()});
+}
+
+void BasketForm::Print()
+{
+    m_grid->EndEditing();
+    SaveHeader();
+    PrintOrderList(*this, Basket::OrderKey);
+}
+
+void BasketForm::Quote(OrderSide side)
+{
+    m_grid->EndEditing();
+    if (!EnsureOrderTables(GetConfig(), GetDbs()))
+        return;
+    TOrder order = NewQuotation(GetDbs());
+    order.GetRecord().SetValue(u"O_COMMENT"_s, m_subject->text());
+    QuotationForm form(this, std::move(order), side, m_basket);
+    form.TakeBasket();
+    form.ShowModal();
+    if (form.IsSaved())
+        accept(); // the basket is empty now
+}

@@ -1,0 +1,102 @@
+#include "host/orders/companies_form.h"
+
+#include "base/translation.h"
+#include "catalogprint/forms/order_addresses.h"
+#include "config/order_settings.h"
+#include "ui/data_grid.h"
+#include "ui/dialog_frame.h"
+
+namespace
+{
+constexpr AdressField shownFields[] = {afKndID, afName, afName2, afStreet, afZip, afCity};
+}
+
+CompaniesForm::CompaniesForm(QObject *owner, const QString &company)
+    : TVakForm(owner), m_companies(GetDbs()), m_company(company), m_grid(new DataGrid)
+{
+    setObjectName(u"CompaniesForm"_s);
+    setWindowTitle(company.isEmpty() ? u"!!Kunden"_s : u"!!Adressen des Kunden"_s);
+    m_grid->setObjectName(u"Addresses"_s);
+    m_grid->SetColumns({{u"!!Kundennummer"_s, 14},
+                        {u"!!Firma"_s, 30},
+                        {u"!!Name"_s, 22},
+                        {u"!!Straße / Postfach"_s, 22},
+                        {u"!!PLZ"_s, 8},
+                        {u"!!Ort"_s, 20}});
+    m_grid->SetMultiSelect(false);
+    m_grid->OnCellText = [this](int row, int column) { return GetCellText(row, column); };
+    m_grid->OnActivate = [this](int) { accept(); };
+
+    auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
+    if (company.isEmpty())
+        buttons->AddCustomButton(u"New"_s, u"!!Neuer Kunde..."_s, [this] { Edit({}); });
+    m_rowCommands << buttons->AddCustomButton(u"NewAddress"_s, u"!!Weitere Adresse..."_s,
+                                              [this] {
+                                                  CompanyAddress address = *GetSelected();
+                                                  address.id.clear();
+                                                  Edit(address);
+                                              })
+                  << buttons->AddCustomButton(u"Edit"_s, u"!!Bearbeiten..."_s, [this] { Edit(*GetSelected()); })
+                  << buttons->AddCustomButton(u"Delete"_s, u"!!Löschen"_s, [this] { Delete(); })
+                  << buttons->GetButton(btOK);
+    buttons->SetCustomButtonsLeft(true);
+    LayOutDialog(this, nullptr, buttons)->addWidget(m_grid);
+    ResizeToText(140, 24);
+    PrepareLayout();
+    ShowAddresses({});
+}
+
+void CompaniesForm::SelectAddress(const QString &id)
+{
+    const auto found = std::ranges::find(m_rows, id, &CompanyAddress::id);
+    if (found != m_rows.end())
+        m_grid->SelectRow(int(found - m_rows.begin()));
+    else if (!m_rows.empty())
+        m_grid->SelectRow(0);
+}
+
+const CompanyAddress *CompaniesForm::GetSelected() const
+{
+    const int row = m_grid->GetSelectedRow();
+    return row < 0 ? nullptr : m_rows[size_t(row)];
+}
+
+QString CompaniesForm::GetCellText(int row, int column) const
+{
+    return m_rows[size_t(row)]->texts.GetField(shownFields[column]);
+}
+
+void CompaniesForm::ShowAddresses(const QString &selectedId)
+{
+    m_rows.clear();
+    for (const CompanyAddress &address : m_companies.GetAddresses()) {
+        if (m_company.isEmpty() || address.company == m_company)
+            m_rows.push_back(&address);
+    }
+    m_grid->SetRowCount(int(m_rows.size()));
+    m_grid->Refresh();
+    SelectAddress(selectedId);
+    for (QPushButton *command : m_rowCommands)
+        command->setEnabled(!m_rows.empty());
+}
+
+void CompaniesForm::Edit(CompanyAddress address)
+{
+    TBestAdressRecords required;
+    ReadRequiredFields(required, GetConfig(), GetAdressKindName(akBuyer));
+    TFormBestAdress form(this);
+    form.SetDialogMode(true);
+    form.SetAddressKind(akBuyer);
+    form.SetAddressList(required);
+    form.SetAddress(address.texts);
+    if (!form.ShowModal())
+        return;
+    form.ReadAddress(address.texts);
+    ShowAddresses(m_companies.Save(address));
+}
+
+void CompaniesForm::Delete()
+{
+    m_companies.Delete(GetSelected()->id);
+    ShowAddresses({});
+}

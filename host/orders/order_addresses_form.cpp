@@ -1,0 +1,33 @@
+#include "host/orders/order_addresses_form.h"
+
+#include "catalogprint/forms/order_addresses.h"
+#include "ui/dialog_frame.h"
+
+OrderAddressesForm::OrderAddressesForm(QObject *owner) : TVakForm(owner)
+{
+    setObjectName(u"OrderAddressesForm"_s);
+    setWindowTitle(u"!!Adressen für Bestellungen"_s);
+    auto *pages = new QTabWidget;
+    pages->setObjectName(u"Kinds"_s);
+    std::vector<TFormBestAdrGrid *> lists;
+    for (int kind = 0; kind < AdressKindCount; ++kind) {
+        auto *list = new TFormBestAdrGrid(this);
+        list->SetAddressKind(AdressKind(kind));
+        list->SetMode(TFormBestAdrGrid::mdEmbeddedEdit);
+        list->LoadSettings();
+        auto *page = new QWidget;
+        new QVBoxLayout(page);
+        list->EmbedInto(page);
+        pages->addTab(page, GetAdressKindCaption(AdressKind(kind), false));
+        lists.push_back(list);
+    }
+    auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
+    buttons->OnClickOk = [this, lists] {
+        for (TFormBestAdrGrid *list : lists)
+            list->Save();
+        accept();
+    };
+    LayOutDialog(this, nullptr, buttons)->addWidget(pages);
+    ResizeToText(150, 22);
+    PrepareLayout();
+}

@@ -1,0 +1,182 @@
+#include "host/orders/quotation.h"
+
+#include "base/number_date_text.h"
+#include "base/run_report.h"
+#include "base/system_environment.h"
+#include "base/text_files.h"
+#include "catalogprint/orders/simple_basket.h"
+#include "config/order_settings.h"
+#include "db/native_db.h"
+#include "db/price_text.h"
+
+namespace
+{
+const QString orderTable = u"ORDERTAB"_s;
+
+struct AddressFields {
+    QString company;
+    QString address;
+};
+const AddressFields addressFieldsOf[] = {{u"O_SUPPLID"_s, u"O_SUPPLADR"_s},
+                                         {u"O_DEALERID"_s, u"O_DEALADR"_s},
+                                         {u"O_UID"_s, u"O_BILLID"_s},
+                                         {u"O_UID"_s, u"O_DELIVID"_s}}; // by the kind of address
+
+double GetTaxRate(TVakConfig &config)
+{
+    TLandCodeRecs countries;
+    countries.LoadFromConfig(config);
+    const TCurrencyRec *country = countries.FindLand(GetActiveCountry(config));
+    return country ? country->TaxRate : 0;
+}
+
+TBasketItem MakeItem(const TSimpleSB &basket, int index, OrderSide side, double tax)
+{
+    const TSimpleEntry &entry = basket.GetEntry(index);
+    TBasketItem item;
+    TVakRecord &row = item.GetRecord();
+    row.SetKey(u"OI_KVARI"_s, u"OI_KVER"_s, entry.assembly);
+    row.SetValue(u"OI_KLFDNR"_s, entry.KLfdnr);
+    row.SetValue(u"OI_MATNR"_s, basket.GetEntryValue(index, u"MAT.M_MATNR"_s));
+    row.SetValue(u"OI_MVER"_s, basket.GetEntryValue(index, u"MAT.M_VER"_s));
+    row.SetValue(u"OI_TYPE"_s, ListKindName(entry.ListKind));
+    row.SetBooleanValue(u"OI_ISQUOTE"_s, side == osQuote);
+    row.SetBooleanValue(u"OI_ISORDER"_s, side == osOrder);
+    for (const TStuecklistenFeldTyp &column : basket.GetColumns().Columns) {
+        const QString name = column.GetKindFieldName(entry.ListKind, true);
+        if (!name.isEmpty())
+            item.Details.SetValue(name, basket.GetEntryValue(index, name));
+    }
+    item.Details.SetValue(u"BESTELL.AddData"_s, entry.AddData);
+    TBasketItemCalcData values = item.Values(side);
+    values.SetQuantity(TextToFloatDot(entry.Quantity));
+    values.SetItemPrice(TextToFloatDot(entry.Price));
+    values.SetItemTax(tax);
+    values.CalculatePrice();
+    return item;
+}
+
+QString NextNumber(TVakDbs &database)
+{
+    TVakRecords orders;
+    database.GetRecords(orders, orderTable, {}, {});
+    int last = 0;
+    for (const TVakRecord &order : orders)
+        last = std::max(last, order.Value(u"O_DISPID"_s).toInt());
+    return QString::number(last + 1);
+}
+
+// Who quotes and who delivers: they are in the user's own settings.
+void AddOwnAddresses(TOrder &order, TVakConfig &config, Companies &companies)
+{
+    for (const AdressKind kind : {akSupplier, akBuyer}) {
+        const TVakBestAdress address = ReadDefaultAddress(config, kind);
+        if (GetOrderAddress(order, kind).id.isEmpty() && !address.IsEmpty())
+            SetOrderAddress(order, kind, companies.FindOrAdd(address));
+    }
+}
+
+QString CsvLine(const QStringList &cells)
+{
+    QStringList quoted;
+    for (const QString &cell : cells)
+        quoted << u'"' + QString(cell).replace(u'"', u"\"\""_s) + u'"';
+    return quoted.join(u';');
+}
+} // namespace
+
+TOrder NewQuotation(TVakDbs &database)
+{
+    TVakConfig &config = database.GetConfig();
+    TOrder order;
+    order.InitEmpty(database);
+    TVakRecord &row = order.GetRecord();
+    row.SetDateTimeValue(u"O_CTIME"_s, Now());
+    row.SetValue(u"O_CUSER"_s, GetLoginUserName(false));
+    for (const QString &field : {u"O_BASEWKZ"_s, u"O_USEWKZ"_s})
+        row.SetValue(field, config.GetCurrency());
+    for (const QString &field : {u"O_BASELKZ"_s, u"O_USELKZ"_s})
+        row.SetValue(field, GetActiveCountry(config));
+    row.SetValue(u"O_FACTOR"_s, u"1"_s);
+    return order;
+}
+
+void AddBasket(TOrder &order, OrderSide side, const TSimpleSB &basket, TVakConfig &config)
+{
+    const double tax = GetTaxRate(config);
+    for (int i = 0; i < basket.GetCount(); ++i)
+        order.Basket.Add(MakeItem(basket, i, side, tax));
+}
+
+void OrderQuotedItems(TOrder &order)
+{
+    if (order.IsOrdered())
+        return;
+    for (int i = 0; i < order.Basket.Count(); ++i) {
+        TVakRecord &row = order.Basket.GetItem(i).GetRecord();
+        row.SetValue(u"OI_ISORDER"_s, row.ValueOrEmpty(u"OI_ISQUOTE"_s));
+        for (const char *name : {"ITEMPRICE", "QUANTU", "QUANT", "DISCOUNT", "LIMIT", "PRICE", "ITEMTAX", "UOIPRICE"})
+            row.SetValue("OI_O"_L1 + QLatin1StringView(name), row.ValueOrEmpty("OI_Q"_L1 + QLatin1StringView(name)));
+    }
+}
+
+CompanyAddress GetOrderAddress(const TOrder &order, AdressKind kind)
+{
+    const AddressFields &fields = addressFieldsOf[kind];
+    return {.company = order.GetFieldText(fields.company), .id = order.GetFieldText(fields.address), .texts = {}};
+}
+
+void SetOrderAddress(TOrder &order, AdressKind kind, const CompanyAddress &address)
+{
+    const AddressFields &fields = addressFieldsOf[kind];
+    order.GetRecord().SetValue(fields.company, address.company);
+    order.GetRecord().SetValue(fields.address, address.id);
+    order.Addresses[kind] = address.texts;
+    order.Addresses[kind].kind = kind;
+}
+
+QString GetOrderState(const TOrder &order)
+{
+    const QString tab = u"\t"_s;
+    QStringList parts = {order.GetRecord().GetAsText(), order.Details.GetDelimitedText(tab),
+                         order.Charges.SaveToText(tab)};
+    for (int i = 0; i < order.Basket.Count(); ++i)
+        parts << order.Basket.GetItem(i).GetRecord().GetAsText();
+    return parts.join(u'\n');
+}
+
+void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side)
+{
+    Companies companies(database);
+    AddOwnAddresses(order, database.GetConfig(), companies);
+    TVakRecord &row = order.GetRecord();
+    // Each version has its own date, by which others notice it too.
+    row.SetDateTimeValue(side == osOrder ? u"O_OFTIME"_s : u"O_QFTIME"_s, Now());
+    row.SetValue(side == osOrder ? u"O_OFUSER"_s : u"O_QFUSER"_s, GetLoginUserName(false));
+    DbTransaction transaction(database);
+    if (order.GetOriginalValue(orderTable, u"O_ID"_s).isEmpty()) {
+        row.SetValue(u"O_ID"_s, Companies::NewId());
+        row.SetValue(u"O_DISPID"_s, NextNumber(database));
+        order.Insert(database, nullptr);
+    } else {
+        order.RequireUnchanged(database);
+        order.Update(database, nullptr);
+    }
+    transaction.Commit();
+}
+
+void ExportQuotations(TVakDbs &database, const QStringList &ids, const QString &fileName, RunReport &report)
+{
+    report.Step({}, ids.size());
+    QStringList lines;
+    for (const QString &id : ids) {
+        TOrder order;
+        QStringList cells;
+        if (order.LoadById(database, id) && order.WriteExportRow(database, cells))
+            lines << CsvLine(cells);
+        report.Position(lines.size());
+        if (report.Cancelled())
+            return;
+    }
+    SaveTextToFile(fileName, lines.join("\r\n"_L1), ekUtf8Bom);
+}

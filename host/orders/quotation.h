@@ -1,0 +1,27 @@
+#pragma once
+
+#include "host/orders/companies.h"
+
+class RunReport;
+class TSimpleSB;
+
+// What a dealer does with quotations and with the orders that come of them.
+
+TOrder NewQuotation(TVakDbs &database);
+// With the prices of the catalogue and the tax of the country whose prices the user sees.
+void AddBasket(TOrder &order, OrderSide side, const TSimpleSB &basket, TVakConfig &config);
+// The quoted items with their prices, once.
+void OrderQuotedItems(TOrder &order);
+
+// The companies of an order and their addresses, by the kind of address. Customers have two.
+CompanyAddress GetOrderAddress(const TOrder &order, AdressKind kind); // without texts
+void SetOrderAddress(TOrder &order, AdressKind kind, const CompanyAddress &address);
+
+// All that is saved of it, to see whether somebody has changed it.
+QString GetOrderState(const TOrder &order);
+// Gives a new one its number, and the user's own addresses where it has none. Raises CVException when somebody else has
+// changed it since it was loaded.
+void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side);
+
+// A line for each of them, as other programs take it over.
+void ExportQuotations(TVakDbs &database, const QStringList &ids, const QString &fileName, RunReport &report);

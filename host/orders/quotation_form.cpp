@@ -1,0 +1,372 @@
+#include "host/orders/quotation_form.h"
+
+#include "host/orders/companies_form.h"
+
+#include "base/number_date_text.h"
+#include "base/translation.h"
+#include "catalogprint/forms/order_list_print.h"
+#include "db/delivery_terms.h"
+#include "ui/choice_edits.h"
+#include "ui/data_grid.h"
+#include "ui/date_edits.h"
+#include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
+#include "ui/guarded.h"
+#include "ui/language_edits.h"
+
+#include <QTabWidget>
+
+namespace
+{
+QString AmountText(double amount)
+{
+    return FormatFloatText('f', 0, 2, amount);
+}
+
+QString NumberText(double number)
+{
+    return ToLocaleDecimalText(FloatToTextDot(number));
+}
+
+// Amounts are in whole cents, so that sums are what people add up.
+double ReadAmount(const QString &text)
+{
+    double amount = 0;
+    if (!TryTextToFloatDot(text, amount) || TextToFloatDot(AmountText(amount)) != amount)
+        throw CVException(TranslateText(u"!!Das ist kein Betrag:"_s) + u' ' + text);
+    return amount;
+}
+
+double ReadNumber(const QString &text, double max)
+{
+    double number = 0;
+    if (!TryTextToFloatDot(text, number) || number < 0 || number > max)
+        throw CVException(TranslateText(u"!!Das ist keine passende Zahl:"_s) + u' ' + text);
+    return number;
+}
+
+QString AddressText(const TVakBestAdress &address)
+{
+    const QString city = (address.GetField(afZip) + u' ' + address.GetField(afCity)).trimmed();
+    QStringList parts = {address.GetField(afName), address.GetField(afStreet), city};
+    parts.removeAll(QString());
+    return parts.join(", "_L1);
+}
+
+QPushButton *AddButton(QBoxLayout &layout, const QString &name, const QString &caption, std::function<void()> onClick)
+{
+    auto *button = Named(name, new QPushButton(caption));
+    QObject::connect(button, &QPushButton::clicked, button, Guarded(std::move(onClick)));
+    layout.addWidget(button);
+    return button;
+}
+
+DataGrid *NewGrid(const QString &name, const QList<TListViewColDesc> &columns, const QList<int> &editable)
+{
+    auto *grid = Named(name, new DataGrid);
+    grid->SetColumns(columns);
+    grid->SetMultiSelect(false);
+    for (const int column : editable)
+        grid->SetEditor(column, [](QWidget *parent, int, int) { return new TextFieldEdit(parent); });
+    return grid;
+}
+} // namespace
+
+QuotationForm::QuotationForm(QObject *owner, TOrder order, OrderSide side, Basket &basket)
+    : TVakForm(owner), m_order(std::move(order)), m_side(side), m_basket(basket),
+      m_comment(Named(u"Comment"_s, new QLineEdit(m_order.GetFieldText(u"O_COMMENT"_s)))),
+      m_items(NewGrid(u"Items"_s,
+                      {{u"!!Teilenummer"_s, 16},
+                       {u"!!Benennung"_s, 36},
+                       {u"!!Menge"_s, 9, Qt::AlignRight},
+                       {u"!!Einzelpreis"_s, 12, Qt::AlignRight},
+                       {u"!!Rabatt %"_s, 10, Qt::AlignRight},
+                       {u"!!Steuer %"_s, 10, Qt::AlignRight},
+                       {u"!!Summe"_s, 13, Qt::AlignRight}},
+                      {Quantity, ItemPrice, Discount, Tax})),
+      m_charges(NewGrid(u"Charges"_s,
+                        {{u"!!Text"_s, 50}, {u"!!Betrag"_s, 13, Qt::AlignRight}, {u"!!Steuer %"_s, 10, Qt::AlignRight}},
+                        {ChargeText, ChargeAmount, ChargeTax})),
+      m_totals(Named(u"Totals"_s, new QLabel))
+{
+    setObjectName(u"QuotationForm"_s);
+    setWindowTitle(side == osOrder ? u"!!Bestellung"_s : u"!!Angebot"_s);
+    auto *pages = Named(u"Notebook"_s, new QTabWidget);
+    pages->addTab(MakeItemPage(), u"!!Positionen"_s);
+    if (side == osQuote)
+        pages->addTab(MakeChargePage(), u"!!Zusatzkosten"_s);
+    pages->addTab(MakeTermPage(), u"!!Bedingungen"_s);
+
+    auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
+    buttons->OnClickOk = [this] {
+        Save();
+        accept();
+    };
+    buttons->AddCustomButton(u"Print"_s, u"!!Drucken..."_s, [this] { Print(); });
+    buttons->SetCustomButtonsLeft(true);
+    QVBoxLayout *layout = LayOutDialog(this, nullptr, buttons);
+    layout->addWidget(MakeHeader());
+    layout->addWidget(pages, 1);
+    layout->addWidget(m_totals, 0, Qt::AlignRight);
+    ResizeToText(150, 30);
+    PrepareLayout();
+    ShowOrder();
+    if (side == osOrder ? m_order.IsOrdered() : m_order.IsQuoted())
+        m_savedState = GetOrderState(m_order);
+}
+
+QWidget *QuotationForm::MakeHeader()
+{
+    auto *header = new QWidget;
+    auto *layout = new QFormLayout(header);
+    layout->setContentsMargins({});
+    const std::pair<AdressKind, QString> kinds[] = {{akBill, u"!!Kunde"_s}, {akDeliver, u"!!Lieferadresse"_s}};
+    for (const auto &[kind, caption] : kinds) {
+        auto *text = Named(GetAdressKindXmlTag(kind), new QLabel(AddressText(m_order.Addresses[kind])));
+        text->setTextFormat(Qt::PlainText);
+        text->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+        m_addresses[kind] = text;
+        auto *row = new QHBoxLayout;
+        row->addWidget(text, 1);
+        AddButton(*row, u"Choose"_s + text->objectName(), u"!!Wählen..."_s,
+                  [this, kind = kind] { ChooseAddress(kind); });
+        layout->addRow(caption, row);
+    }
+    layout->addRow(u"!!Kommentar"_s, m_comment);
+    return header;
+}
+
+QWidget *QuotationForm::MakeItemPage()
+{
+    m_items->OnCellText = [this](int row, int column) { return GetItemText(row, column); };
+    m_items->OnEdit = [this](int row, int column, const QString &text) { TakeItemText(row, column, text); };
+    auto *page = new QWidget;
+    auto *layout = new QVBoxLayout(page);
+    layout->addWidget(m_items);
+    auto *buttons = new QHBoxLayout;
+    m_takeBasket = AddButton(*buttons, u"TakeBasket"_s, u"!!Warenkorb übernehmen"_s, [this] { TakeBasket(); });
+    m_removeItem = AddButton(*buttons, u"RemoveItem"_s, u"!!Entfernen"_s, [this] { RemoveItem(); });
+    buttons->addStretch();
+    layout->addLayout(buttons);
+    return page;
+}
+
+QWidget *QuotationForm::MakeChargePage()
+{
+    m_charges->OnCellText = [this](int row, int column) { return GetChargeText(row, column); };
+    m_charges->OnEdit = [this](int row, int column, const QString &text) { TakeChargeText(row, column, text); };
+    auto *page = new QWidget;
+    auto *layout = new QVBoxLayout(page);
+    layout->addWidget(m_charges);
+    auto *buttons = new QHBoxLayout;
+    AddButton(*buttons, u"AddCharge"_s, u"!!Hinzufügen"_s, [this] {
+        // Taxed as the goods are.
+        const double tax = m_order.Basket.CountOfKind(m_side) > 0 ? ItemOfRow(0).Values(m_side).GetItemTax() : 0;
+        m_order.Charges.AddCharge(TranslateText(u"!!Fracht"_s), tax, 0);
+        ShowOrder();
+        m_charges->SelectRow(m_order.Charges.Count() - 1);
+        m_charges->setFocus();
+    });
+    m_removeCharge = AddButton(*buttons, u"RemoveCharge"_s, u"!!Entfernen"_s, [this] {
+        m_order.Charges.Delete(m_charges->GetSelectedRow());
+        ShowOrder();
+    });
+    buttons->addStretch();
+    layout->addLayout(buttons);
+    return page;
+}
+
+QWidget *QuotationForm::MakeTermPage()
+{
+    auto *page = new QWidget;
+    auto *layout = new QFormLayout(page);
+    const auto add = [&](const QString &name, const QString &caption, FieldEdit *edit) {
+        m_terms[name] = Named(name, edit);
+        edit->SetValue(m_order.GetDetail(name));
+        layout->addRow(caption, edit);
+    };
+    QStringList codes = {{}}, descriptions = {{}};
+    for (const TDefRefList &term : GetDeliveryTerms()) {
+        codes << term.Code;
+        descriptions << term.Description;
+    }
+    auto *deliveryTerm = new TCVComboTokenTextEdit;
+    deliveryTerm->KeepUnlisted = true;
+    deliveryTerm->SetItems(codes, descriptions);
+    QStringList transportTypes;
+    for (const TDefRefList &type : GetTransportTypes())
+        transportTypes << TranslateText(type.Description);
+    auto *transportType = new TextFieldEdit;
+    transportType->SetChoices(transportTypes);
+    auto *validity = new TCVDateEdit;
+    validity->Init(GetConfig(), GetViewerLanguage());
+
+    add(u"DeliveryTerm"_s, u"!!Lieferbedingungen"_s, deliveryTerm);
+    add(u"NamedPlace"_s, u"!!Bestimmungsort"_s, new TextFieldEdit);
+    add(u"TransportType"_s, u"!!Versandart"_s, transportType);
+    add(u"PaymentTerm"_s, u"!!Zahlungsbedingungen"_s, new TextFieldEdit);
+    add(u"Validity"_s, u"!!Angebot gültig bis"_s, validity);
+    add(u"AdditionalComments"_s, u"!!Zusatzvereinbarungen"_s, new LinesEdit);
+    return page;
+}
+
+// Texts and amounts
+
+void QuotationForm::ShowOrder()
+{
+    const int items = m_order.Basket.CountOfKind(m_side);
+    const int charges = m_order.Charges.Count();
+    for (const auto &[grid, count] : {std::pair(m_items, items), std::pair(m_charges, charges)}) {
+        const int row = grid->GetSelectedRow();
+        grid->SetRowCount(count);
+        grid->Refresh();
+        if (count > 0 && grid->GetSelectedRow() < 0)
+            grid->SelectRow(std::clamp(row, 0, count - 1));
+    }
+    m_takeBasket->setEnabled(!m_basketTaken && m_basket.GetContents().GetCount() > 0);
+    m_removeItem->setEnabled(items > 0);
+    if (m_removeCharge)
+        m_removeCharge->setEnabled(charges > 0);
+    ShowTotals();
+}
+
+void QuotationForm::ShowTotals()
+{
+    const auto part = [](const QString &caption, double amount) {
+        return TranslateText(caption) + u' ' + AmountText(amount) + u"    "_s;
+    };
+    m_totals->setText(part(u"!!Summe vor Steuer:"_s, m_order.NetTotal(m_side)) +
+                      part(u"!!Steuer:"_s, m_order.TaxTotal(m_side)) +
+                      part(u"!!Gesamtsumme:"_s, m_order.GrossTotal(m_side)).trimmed() + u' ' + m_order.GetCurrency());
+}
+
+QString QuotationForm::GetItemText(int row, int column)
+{
+    const TBasketItem &item = ItemOfRow(row);
+    const TBasketItemCalcData values = item.Values(m_side);
+    switch (column) {
+    case PartNumber:
+        return item.GetMatNr();
+    case Description:
+        return item.GetDetail(u"MAT.M_TEXTNR"_s);
+    case Quantity:
+        return NumberText(values.GetQuantity());
+    case ItemPrice:
+        return AmountText(values.GetItemPrice());
+    case Discount:
+        return NumberText(values.GetDiscount());
+    case Tax:
+        return NumberText(values.GetItemTax());
+    default:
+        return AmountText(values.GetPrice());
+    }
+}
+
+void QuotationForm::TakeItemText(int row, int column, const QString &text)
+{
+    TBasketItemCalcData values = ItemOfRow(row).Values(m_side);
+    constexpr double maxQuantity = 1'000'000;
+    constexpr double maxPercent = 100;
+    if (column == Quantity)
+        values.SetQuantity(ReadNumber(text, maxQuantity));
+    else if (column == ItemPrice)
+        values.SetItemPrice(ReadAmount(text));
+    else if (column == Discount)
+        values.SetDiscount(ReadNumber(text, maxPercent));
+    else
+        values.SetItemTax(ReadNumber(text, maxPercent));
+    values.CalculatePrice();
+    ShowOrder();
+}
+
+// What was quoted stays in the quotation when it is not ordered.
+void QuotationForm::RemoveItem()
+{
+    const int index = m_order.Basket.IndexOfNth(m_side, m_items->GetSelectedRow());
+    TBasketItem &item = m_order.Basket.GetItem(index);
+    if (item.IsQuote() && item.IsOrder()) {
+        item.GetRecord().SetBooleanValue(m_side == osOrder ? u"OI_ISORDER"_s : u"OI_ISQUOTE"_s, false);
+        item.Values(m_side).SetPrice(0); // the sums are those of all items
+    } else {
+        m_order.Basket.Delete(index);
+    }
+    ShowOrder();
+}
+
+void QuotationForm::TakeBasket()
+{
+    AddBasket(m_order, m_side, m_basket.GetContents(), GetConfig());
+    m_basketTaken = true;
+    ShowOrder();
+}
+
+QString QuotationForm::GetChargeText(int row, int column) const
+{
+    const TAdditionalCharge &charge = m_order.Charges.GetCharge(row);
+    return column == ChargeText     ? charge.Description
+           : column == ChargeAmount ? AmountText(charge.Amount)
+                                    : NumberText(charge.Tax);
+}
+
+void QuotationForm::TakeChargeText(int row, int column, const QString &text)
+{
+    TAdditionalCharge &charge = m_order.Charges.GetCharge(row);
+    constexpr double maxPercent = 100;
+    if (column == ChargeText)
+        charge.Description = text;
+    else if (column == ChargeAmount)
+        charge.Amount = ReadAmount(text);
+    else
+        charge.Tax = ReadNumber(text, maxPercent);
+    ShowOrder();
+}
+
+void QuotationForm::ChooseAddress(AdressKind kind)
+{
+    const CompanyAddress former = GetOrderAddress(m_order, kind);
+    CompaniesForm form(this, kind == akDeliver ? former.company : QString());
+    form.SelectAddress(former.id);
+    if (!form.ShowModal())
+        return;
+    const CompanyAddress address = *form.GetSelected();
+    SetOrderAddress(m_order, kind, address);
+    // Goods go where the bill goes, until somebody says otherwise.
+    if (address.company != former.company)
+        SetOrderAddress(m_order, akDeliver, address);
+    for (const auto &[shownKind, text] : m_addresses)
+        text->setText(AddressText(m_order.Addresses[shownKind]));
+}
+
+// Keeping
+
+void QuotationForm::TakeFields()
+{
+    m_items->EndEditing();
+    m_charges->EndEditing();
+    m_order.GetRecord().SetValue(u"O_COMMENT"_s, m_comment->text());
+    for (const auto &[name, edit] : m_terms) {
+        if (!edit->IsValid())
+            throw CVException(TranslateText(u"!!Das ist kein Datum:"_s) + u' ' + edit->GetValue());
+        m_order.Details.SetValue(name, edit->GetValue());
+    }
+}
+
+void QuotationForm::Save()
+{
+    TakeFields();
+    if (GetOrderAddress(m_order, akBill).id.isEmpty())
+        throw CVException(TranslateText(u"!!Bitte wählen Sie den Kunden."_s));
+    // What is only printed again keeps its date.
+    if (GetOrderState(m_order) == m_savedState)
+        return;
+    SaveQuotation(GetDbs(), m_order, m_side);
+    m_savedState = GetOrderState(m_order);
+    if (std::exchange(m_basketTaken, false))
+        m_basket.Clear();
+}
+
+void QuotationForm::Print()
+{
+    Save();
+    PrintOrderList(*this, m_order.GetId(), m_side == osOrder, m_order.GetDispId());
+}

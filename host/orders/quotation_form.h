@@ -1,0 +1,60 @@
+#pragma once
+
+#include "host/orders/basket.h"
+#include "host/orders/quotation.h"
+
+#include "ui/vak_form.h"
+
+class DataGrid;
+class FieldEdit;
+class QLabel;
+class QLineEdit;
+
+// A quotation, or the order that came of it: the customer, the items with their prices, what is charged beside them and
+// the terms.
+class QuotationForm : public TVakForm
+{
+public:
+    // The basket lives longer.
+    QuotationForm(QObject *owner, TOrder order, OrderSide side, Basket &basket);
+
+    // Adds what is in the basket, which is emptied when this is saved.
+    void TakeBasket();
+    bool IsSaved() const { return !m_savedState.isEmpty(); }
+
+private:
+    enum ItemColumn { PartNumber, Description, Quantity, ItemPrice, Discount, Tax, Price };
+    enum ChargeColumn { ChargeText, ChargeAmount, ChargeTax };
+
+    QWidget *MakeHeader();
+    QWidget *MakeItemPage();
+    QWidget *MakeChargePage();
+    QWidget *MakeTermPage();
+    void ShowOrder();
+    void ShowTotals();
+    void ChooseAddress(AdressKind kind);
+    TBasketItem &ItemOfRow(int row) { return m_order.Basket.GetItem(m_order.Basket.IndexOfNth(m_side, row)); }
+    QString GetItemText(int row, int column);
+    void TakeItemText(int row, int column, const QString &text);
+    void RemoveItem();
+    QString GetChargeText(int row, int column) const;
+    void TakeChargeText(int row, int column, const QString &text);
+    void TakeFields();
+    void Save();
+    void Print();
+
+    TOrder m_order;
+    const OrderSide m_side;
+    Basket &m_basket;
+    bool m_basketTaken = false;
+    QString m_savedState; // empty until this side is in the database
+    std::map<AdressKind, QLabel *> m_addresses;
+    QLineEdit *const m_comment;
+    DataGrid *const m_items;
+    DataGrid *const m_charges;
+    std::map<QString, FieldEdit *> m_terms; // by their names in the order's details
+    QLabel *const m_totals;
+    QPushButton *m_takeBasket = nullptr;
+    QPushButton *m_removeItem = nullptr;
+    QPushButton *m_removeCharge = nullptr;
+};

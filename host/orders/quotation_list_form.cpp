@@ -1,0 +1,105 @@
+#include "host/orders/quotation_list_form.h"
+
+#include "host/orders/quotation_form.h"
+
+#include "base/translation.h"
+#include "catalogprint/orders/simple_basket.h"
+#include "ui/data_grid.h"
+#include "ui/dialog_frame.h"
+#include "ui/message_dialogs.h"
+
+QuotationListForm::QuotationListForm(QObject *owner) : TVakForm(owner), m_basket(GetDbs()), m_grid(new DataGrid)
+{
+    setObjectName(u"QuotationListForm"_s);
+    setWindowTitle(u"!!Angebote und Bestellungen"_s);
+    m_grid->setObjectName(u"Quotations"_s);
+    m_grid->SetColumns({{u"!!Nummer"_s, 10},
+                        {u"!!Kunde"_s, 36},
+                        {u"!!Kommentar"_s, 36},
+                        {u"!!Angeboten"_s, 14},
+                        {u"!!Bestellt"_s, 14}});
+    m_grid->SetMultiSelect(false);
+    m_grid->OnCellText = [this](int row, int column) { return GetCellText(row, column); };
+    m_grid->OnActivate = [this](int row) {
+        Open(m_orders.GetRecord(row).Value(u"O_QFTIME"_s).isEmpty() ? osOrder : osQuote);
+    };
+
+    auto *buttons = new TCVButtonPanel(dsCustom, {btSchliessen});
+    m_rowCommands << buttons->AddCustomButton(u"Open"_s, u"!!Angebot..."_s, [this] { Open(osQuote); })
+                  << buttons->AddCustomButton(u"Order"_s, u"!!Bestellung..."_s, [this] { Open(osOrder); })
+                  << buttons->AddCustomButton(u"Delete"_s, u"!!Löschen"_s, [this] { Delete(); })
+                  << buttons->AddCustomButton(u"Export"_s, u"!!Liste exportieren..."_s, [this] { Export(); });
+    buttons->SetCustomButtonsLeft(true);
+    LayOutDialog(this, nullptr, buttons)->addWidget(m_grid);
+    ResizeToText(145, 26);
+    PrepareLayout();
+    ShowQuotations();
+}
+
+void QuotationListForm::ShowQuotations()
+{
+    m_customers.clear();
+    const Companies companies(GetDbs());
+    for (const CompanyAddress &address : companies.GetAddresses())
+        m_customers.insert(address.id, address.texts.GetField(afName));
+    m_orders.Clear();
+    GetDbs().GetRecords(m_orders, u"ORDERTAB"_s, {}, {});
+    constexpr bool descending = true;
+    m_orders.SortByFieldKinds({u"O_DISPID"_s}, {feAutomatic}, descending);
+    const int row = m_grid->GetSelectedRow();
+    m_grid->SetRowCount(m_orders.Count());
+    m_grid->Refresh();
+    if (m_orders.Count() > 0 && m_grid->GetSelectedRow() < 0)
+        m_grid->SelectRow(std::clamp(row, 0, m_orders.Count() - 1));
+    for (QPushButton *command : m_rowCommands)
+        command->setEnabled(m_orders.Count() > 0);
+}
+
+QString QuotationListForm::GetCellText(int row, int column) const
+{
+    const TVakRecord &order = m_orders.GetRecord(row);
+    switch (column) {
+    case 0:
+        return order.Value(u"O_DISPID"_s);
+    case 1:
+        return m_customers.value(order.Value(u"O_BILLID"_s));
+    case 2:
+        return order.Value(u"O_COMMENT"_s);
+    default:
+        return OrderDateText(order.Value(column == 3 ? u"O_QFTIME"_s : u"O_OFTIME"_s));
+    }
+}
+
+void QuotationListForm::Open(OrderSide side)
+{
+    TOrder order;
+    if (!order.LoadById(GetDbs(), m_orders.GetRecord(m_grid->GetSelectedRow()).Value(u"O_ID"_s)))
+        throw CVException(TranslateText(u"!!Das Angebot wurde inzwischen gelöscht."_s));
+    if (side == osOrder)
+        OrderQuotedItems(order);
+    QuotationForm(this, std::move(order), side, m_basket).ShowModal();
+    ShowQuotations();
+}
+
+void QuotationListForm::Delete()
+{
+    const TVakRecord &row = m_orders.GetRecord(m_grid->GetSelectedRow());
+    if (AskYesNo(TranslateText(u"!!Soll das Angebot %1 gelöscht werden?"_s).arg(row.Value(u"O_DISPID"_s))) != mbYes)
+        return;
+    TOrder order;
+    if (order.LoadById(GetDbs(), row.Value(u"O_ID"_s)))
+        order.Delete(GetDbs());
+    ShowQuotations();
+}
+
+void QuotationListForm::Export()
+{
+    QString fileName;
+    const QString title = TranslateText(u"!!Angebote exportieren"_s);
+    if (!ExecuteSaveFileDialog(u"csv"_s, TranslateText(u"!!Tabellen (*.csv)"_s) + u"|*.csv"_s, {}, title, fileName))
+        return;
+    QStringList ids;
+    for (const TVakRecord &order : m_orders)
+        ids << order.Value(u"O_ID"_s);
+    ExportQuotations(GetDbs(), ids, fileName, *UserInteraction::Current().StartProgress(title, true, true));
+}

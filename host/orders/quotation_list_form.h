@@ -1,0 +1,28 @@
+#pragma once
+
+#include "host/orders/basket.h"
+#include "host/orders/quotation.h"
+
+#include "ui/vak_form.h"
+
+class DataGrid;
+
+// The quotations that the catalogue keeps, the last ones first. From here they are opened, changed and ordered.
+class QuotationListForm : public TVakForm
+{
+public:
+    explicit QuotationListForm(QObject *owner);
+
+private:
+    QString GetCellText(int row, int column) const;
+    void ShowQuotations();
+    void Open(OrderSide side);
+    void Delete();
+    void Export();
+
+    Basket m_basket;
+    TVakRecords m_orders;
+    QHash<QString, QString> m_customers; // by the ids of their addresses
+    DataGrid *const m_grid;
+    QList<QPushButton *> m_rowCommands;
+};

@@ -1,6 +1,0 @@
-#pragma once
-
-#include "host/form_commands.h"
-
-// The dialogs of printers and print objects, and the controls that they are made of.
-std::vector<FormSample> PrintSamples();

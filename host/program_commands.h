@@ -1,7 +1,0 @@
-#pragma once
-
-#include "host/main_window.h"
-#include "host/script_runner.h"
-
-// Commands that concern the program as a whole.
-QList<ScriptCommand> ProgramCommands(MainWindow &window);

@@ -1,0 +1,32 @@
+#include "host/scripts/grid_commands.h"
+
+#include "ui/data_grid.h"
+#include "ui/guarded.h"
+
+GridCommands::GridCommands(DataGrid &grid) : m_grid(grid)
+{
+    if (!grid.Delegate().PopupMenu)
+        grid.SetPopupMenu(new QMenu(&grid));
+    auto *layout = new QHBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addStretch();
+}
+
+QAction *GridCommands::Add(const QString &name, const QString &caption, const std::function<void()> &run,
+                           const QKeySequence &key)
+{
+    QAction *action = m_grid.Delegate().PopupMenu->addAction(caption);
+    action->setShortcut(key);
+    action->setShortcutContext(Qt::WidgetShortcut);
+    m_grid.addAction(action);
+    connect(action, &QAction::triggered, this, Guarded(run));
+
+    auto *button = new QPushButton(caption);
+    button->setObjectName(name);
+    button->setAutoDefault(false);
+    connect(button, &QPushButton::clicked, action, &QAction::trigger);
+    connect(action, &QAction::changed, button, [action, button] { button->setEnabled(action->isEnabled()); });
+    auto *buttons = static_cast<QHBoxLayout *>(layout());
+    buttons->insertWidget(buttons->count() - 1, button);
+    return action;
+}

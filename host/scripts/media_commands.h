@@ -1,0 +1,7 @@
+#pragma once
+
+#include "host/scripts/script_runner.h"
+
+class Catalogue;
+
+QList<ScriptCommand> MediaCommands(Catalogue &catalogue);
