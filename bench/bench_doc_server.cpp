@@ -1,5 +1,5 @@
 #include "compare_with.h"
-#include "viewers/doc_server.h"
+#include "documents/doc_server.h"
 
 #include "base/file_transfer.h"
 #include "base/path_map.h"

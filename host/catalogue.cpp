@@ -1,7 +1,7 @@
 #include "host/catalogue.h"
 
-#include "viewers/doc_server.h"
-#include "viewers/viewer_kinds.h"
+#include "documents/doc_server.h"
+#include "drawings/viewer_kinds.h"
 
 #include "base/app_loop.h"
 #include "base/file_system.h"

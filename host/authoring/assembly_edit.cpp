@@ -6,7 +6,7 @@
 #include "base/translation.h"
 #include "db/database_routines.h"
 #include "db/edit_fields.h"
-#include "gears3d/drawing_import.h"
+#include "drawings/drawing_import.h"
 
 AssemblyEdit::AssemblyEdit(TVakDbs &database, const VersionedKey &assembly) : m_database(database)
 {

@@ -4,7 +4,7 @@
 #include "host/browsing/parts_list_info.h"
 #include "host/browsing/related_panels.h"
 
-#include "gears3d/drawing_import.h"
+#include "drawings/drawing_import.h"
 #include "ui/data_grid.h"
 #include "ui/form_helpers.h"
 #include "ui/program_colors.h"

@@ -10,7 +10,7 @@
 #include "catalog/node_table.h"
 #include "serialstart/chapter_tree.h"
 #include "ui/tool_bars.h"
-#include "viewers/doc_server.h"
+#include "documents/doc_server.h"
 
 #include "base/ciphers.h"
 #include "base/file_system.h"

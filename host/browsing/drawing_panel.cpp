@@ -1,6 +1,6 @@
 #include "host/browsing/drawing_panel.h"
 
-#include "gears3d/gear_factory.h"
+#include "drawings/gear_factory.h"
 #include "ui/guarded.h"
 #include "ui/tool_bars.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "viewers/drawing_view.h"
+#include "drawings/drawing_view.h"
 
 class QComboBox;
 class TCVToolBar;

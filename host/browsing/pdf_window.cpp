@@ -1,6 +1,6 @@
 #include "host/browsing/pdf_window.h"
 
-#include "viewers/pdf_document.h"
+#include "documents/pdf_document.h"
 
 #include "base/ciphers.h"
 #include "base/file_system.h"

@@ -2,10 +2,10 @@
 
 #include "host/catalogue.h"
 
-#include "gears3d/drawing_import.h"
-#include "gears3d/drawing_links.h"
-#include "viewers/doc_server.h"
-#include "viewers/zoom_box.h"
+#include "drawings/drawing_import.h"
+#include "drawings/drawing_links.h"
+#include "documents/doc_server.h"
+#include "drawings/zoom_box.h"
 
 #include "base/path_map.h"
 

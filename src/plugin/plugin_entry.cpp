@@ -22,8 +22,8 @@
 #include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
 #include "ui/program_colors.h"
-#include "viewers/doc_server.h"
-#include "viewers/viewer_kinds.h"
+#include "documents/doc_server.h"
+#include "drawings/viewer_kinds.h"
 
 #define PLUGIN_EXPORT extern "C" __attribute__((visibility("default")))
 

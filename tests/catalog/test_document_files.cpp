@@ -8,7 +8,7 @@
 #include "support/catalogue/test_catalogue.h"
 #include "support/java_test.h"
 #include "support/run_tool.h"
-#include "viewers/doc_server.h"
+#include "documents/doc_server.h"
 
 #include <QPainter>
 #include <QPdfWriter>

@@ -1,7 +1,7 @@
 #include "catalog/forms/document_services.h"
 
 #include "catalog/document_copy.h"
-#include "viewers/doc_server.h"
+#include "documents/doc_server.h"
 
 void InstallDocumentServices()
 {

@@ -2,8 +2,8 @@
 
 #include "base/file_system.h"
 #include "catalog/drawing_pool.h"
-#include "gears3d/drawing_import.h"
-#include "gears3d/drawing_links.h"
+#include "drawings/drawing_import.h"
+#include "drawings/drawing_links.h"
 
 namespace
 {

@@ -10,8 +10,8 @@
 #include "base/user_interaction.h"
 #include "db/database_routines.h"
 #include "db/plugin_filter.h"
-#include "gears3d/drawing_import.h"
-#include "gears3d/drawing_links.h"
+#include "drawings/drawing_import.h"
+#include "drawings/drawing_links.h"
 #include "print/forms/print_windows.h"
 #include "ui/vak_form.h"
 

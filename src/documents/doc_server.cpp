@@ -1,0 +1,385 @@
+#include "documents/doc_server.h"
+
+#include "base/ciphers.h"
+#include "base/file_system.h"
+#include "base/installation_keys.h"
+#include "base/path_map.h"
+#include "base/paths.h"
+#include "base/shared_file.h"
+#include "base/translation.h"
+#include "base/wide_text.h"
+
+#include <QMimeDatabase>
+#include <QMutex>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QThread>
+
+namespace
+{
+constexpr quint16 FirstPort = 3000;
+constexpr quint16 LastPort = 4000;
+constexpr qsizetype MaxRequestSize = 64 * 1024;
+constexpr qint64 BlockSize = 256 * 1024;
+
+// What the user-interface thread tells the server.
+struct ServedDocuments {
+    QMutex mutex;
+    QString catalogueFolder;
+    QStringList folders;          // of the documents that were opened
+    QHash<QString, QString> keys; // by native path
+    QString firstKey;
+
+    void Add(const QString &fileName, const QString &key)
+    {
+        const QMutexLocker lock(&mutex);
+        if (const QString folder = UniExtractFileDir(fileName); !folder.isEmpty() && !folders.contains(folder))
+            folders << folder;
+        if (key.isEmpty())
+            return;
+        keys[PathMap::ToNative(fileName)] = key;
+        if (firstKey.isEmpty())
+            firstKey = key;
+    }
+    bool Contains(const QString &path)
+    {
+        const QMutexLocker lock(&mutex);
+        const auto contains = [&](const QString &folder) { return PathMap::IsInside(folder, path); };
+        return (!catalogueFolder.isEmpty() && contains(catalogueFolder)) ||
+               std::any_of(folders.cbegin(), folders.cend(), contains);
+    }
+    QString KeyOf(const QString &nativePath)
+    {
+        const QMutexLocker lock(&mutex);
+        return keys.value(nativePath, firstKey);
+    }
+};
+
+// Deciphered documents, for the server's thread only.
+class PlainCopies
+{
+public:
+    // The name of a plain copy; empty when the document is not enciphered with this key.
+    QString Get(const QString &fileName, const QString &key)
+    {
+        Tidy();
+        const FileStamp stamp = FileStamp::Of(fileName);
+        for (Copy &copy : m_copies) {
+            if (copy.source == fileName && copy.key == key && copy.stamp == stamp) {
+                copy.used.start();
+                return copy.file->FileName();
+            }
+        }
+        Copy copy{fileName, key, stamp, std::make_unique<TTempFileStream>(MakeTempFileName(u"tmp"_s)), {}};
+        if (!DecryptFileToStream(fileName, *copy.file, key) || !copy.file->flush())
+            return {};
+        copy.used.start();
+        m_copies.push_back(std::move(copy));
+        return m_copies.back().file->FileName();
+    }
+    void Clear() { m_copies.clear(); }
+
+private:
+    struct Copy {
+        QString source;
+        QString key;
+        FileStamp stamp;
+        std::unique_ptr<TTempFileStream> file;
+        QElapsedTimer used;
+    };
+
+    void Tidy()
+    {
+        std::erase_if(m_copies, [](const Copy &copy) { return copy.used.elapsed() > 20 * 60 * 1000; });
+        qint64 size = 0;
+        for (const Copy &copy : m_copies)
+            size += copy.file->size();
+        if (size > 256'000'000 && m_copies.size() > 3)
+            RemoveOldest(2);
+        if (m_copies.size() > 10)
+            RemoveOldest(2);
+    }
+    // Of those that no browser is reading any more.
+    void RemoveOldest(int count)
+    {
+        for (; count > 0 && !m_copies.empty(); --count) {
+            const auto oldest = std::max_element(m_copies.begin(), m_copies.end(), [](const Copy &a, const Copy &b) {
+                return a.used.elapsed() < b.used.elapsed();
+            });
+            if (oldest->used.elapsed() <= 30 * 1000)
+                return;
+            m_copies.erase(oldest);
+        }
+    }
+
+    std::vector<Copy> m_copies;
+};
+
+QByteArray ContentTypeOf(const QString &nativePath, const QByteArray &start)
+{
+    static const QHash<QString, QByteArray> types = {
+        {u"htm"_s, "text/html"},           {u"html"_s, "text/html"},
+        {u"gif"_s, "image/gif"},           {u"bmp"_s, "image/bmp"},
+        {u"jpg"_s, "image/jpeg"},          {u"jpeg"_s, "image/jpeg"},
+        {u"txt"_s, "text/plain"},          {u"css"_s, "text/css"},
+        {u"wav"_s, "audio/x-wav"},         {u"ico"_s, "image/x-icon"},
+        {u"pdf"_s, "application/pdf"},     {u"wml"_s, "text/vnd.wap.wml"},
+        {u"wbmp"_s, "image/vnd.wap.wbmp"}, {u"ppt"_s, "application/mspowerpoint"}};
+    const QByteArray type = types.value(QFileInfo(nativePath).suffix().toLower());
+    // Browsers take the encoding of such texts only from pages.
+    if (type == "text/plain" && (start.startsWith("\xFF\xFE") || start.startsWith("\xFE\xFF")))
+        return "text/html";
+    if (!type.isEmpty())
+        return type;
+    const QMimeType known = QMimeDatabase().mimeTypeForFile(nativePath, QMimeDatabase::MatchExtension);
+    return known.isDefault() ? "application/binary"_ba : known.name().toLatin1();
+}
+
+struct HttpRequest {
+    QByteArray method;
+    QString path; // in the stored form
+    QHash<QByteArray, QByteArray> headers;
+
+    static HttpRequest Parse(const QByteArray &text)
+    {
+        const QList<QByteArray> lines = text.split('\n');
+        const QList<QByteArray> words = lines.first().trimmed().split(' ');
+        HttpRequest request{words.value(0), {}, {}};
+        const QByteArray address = words.value(1).split('?').first().split('#').first();
+        request.path = QString::fromUtf8(QByteArray::fromPercentEncoding(address)).replace(u'/', u'\\').mid(1);
+        for (const QByteArray &line : lines.mid(1)) {
+            if (const qsizetype colon = line.indexOf(':'); colon > 0)
+                request.headers[line.first(colon).trimmed().toLower()] = line.sliced(colon + 1).trimmed();
+        }
+        return request;
+    }
+
+    // A page of the web that a name server leads here, or that asks from elsewhere, gets nothing.
+    bool IsFromHere(quint16 port) const
+    {
+        const QByteArray end = ":" + QByteArray::number(port);
+        const QByteArrayList hosts = {"127.0.0.1" + end, "localhost" + end};
+        const QByteArray origin = headers.value("origin");
+        return hosts.contains(headers.value("host").toLower()) &&
+               (origin.isEmpty() || hosts.contains(origin.toLower().replace("http://", "")));
+    }
+};
+
+// The wanted part of a file; the whole file for none and for what is not understood. False when it lies outside.
+bool FindRange(const QByteArray &header, qint64 size, qint64 &first, qint64 &last)
+{
+    first = 0;
+    last = size - 1;
+    static const QRegularExpression form(u"^bytes=(\\d*)-(\\d*)$"_s);
+    const QRegularExpressionMatch match = form.match(QString::fromLatin1(header));
+    const QString from = match.captured(1);
+    const QString to = match.captured(2);
+    if (from.isEmpty() && to.isEmpty())
+        return true;
+    if (from.isEmpty())
+        first = qMax(qint64(0), size - to.toLongLong());
+    else
+        first = from.toLongLong();
+    if (!from.isEmpty() && !to.isEmpty())
+        last = qMin(last, to.toLongLong());
+    return first <= last;
+}
+
+// Answers one request and closes the connection.
+class DocumentConnection : public QObject
+{
+public:
+    DocumentConnection(QTcpSocket *socket, ServedDocuments &documents, PlainCopies &copies)
+        : QObject(socket), m_socket(*socket), m_documents(documents), m_copies(copies)
+    {
+        connect(socket, &QTcpSocket::readyRead, this, [this] { Read(); });
+        connect(socket, &QTcpSocket::bytesWritten, this, [this] { SendMore(); });
+        connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
+    }
+
+private:
+    void Read()
+    {
+        if (m_answered)
+            return;
+        m_request += m_socket.readAll();
+        const qsizetype end = m_request.indexOf("\r\n\r\n");
+        if (end < 0 && m_request.size() <= MaxRequestSize)
+            return;
+        m_answered = true;
+        try {
+            Answer(HttpRequest::Parse(m_request.left(end)));
+        } catch (const std::exception &) {
+            Refuse("404 Not Found");
+        }
+    }
+
+    void Refuse(const QByteArray &status)
+    {
+        const QByteArray page =
+            "<html><head><title>" + status + "</title></head><body><h1>" + status + "</h1></body></html>";
+        m_socket.write("HTTP/1.1 " + status + "\r\nContent-Type: text/html\r\nContent-Length: " +
+                       QByteArray::number(page.size()) + "\r\nConnection: close\r\n\r\n" + page);
+        m_socket.disconnectFromHost();
+    }
+
+    void Answer(const HttpRequest &request)
+    {
+        if (!request.IsFromHere(m_socket.localPort()))
+            return Refuse("403 Forbidden");
+        const QString path = CollapseDotDotSegments(request.path);
+        const bool withBody = request.method == "GET";
+        if ((!withBody && request.method != "HEAD") || !m_documents.Contains(path) || !IsExistingFile(path))
+            return Refuse("404 Not Found");
+
+        const QString native = PathMap::ToNative(path);
+        const QString key = m_documents.KeyOf(native);
+        const QString plain = key.isEmpty() ? QString() : m_copies.Get(path, key);
+        m_file.setFileName(plain.isEmpty() ? native : PathMap::ToNative(plain));
+        if (!m_file.open(QIODevice::ReadOnly))
+            return Refuse("404 Not Found");
+        SendHeader(request, native);
+        if (!withBody)
+            m_left = 0;
+        SendMore();
+    }
+
+    void SendHeader(const HttpRequest &request, const QString &native)
+    {
+        const QByteArray range = request.headers.value("range");
+        qint64 first = 0;
+        qint64 last = 0;
+        const bool found = FindRange(range, m_file.size(), first, last) || range.isEmpty();
+        m_left = found ? last - first + 1 : 0;
+        const bool isPart = found && m_left < m_file.size();
+        const QByteArray size = QByteArray::number(m_file.size());
+        QByteArray header = "HTTP/1.1 "_ba + (!found   ? "416 Range Not Satisfiable"
+                                              : isPart ? "206 Partial Content"
+                                                       : "200 OK");
+        header += "\r\nContent-Type: " + ContentTypeOf(native, m_file.peek(2)) +
+                  "\r\nContent-Length: " + QByteArray::number(m_left) + "\r\nAccept-Ranges: bytes\r\n";
+        if (isPart)
+            header += "Content-Range: bytes " + QByteArray::number(first) + '-' + QByteArray::number(last) + '/' +
+                      size + "\r\n";
+        if (!found)
+            header += "Content-Range: bytes */" + size + "\r\n";
+        header +=
+            "Last-Modified: " +
+            QLocale::c().toString(QFileInfo(native).lastModified().toUTC(), u"ddd, dd MMM yyyy hh:mm:ss"_s).toLatin1() +
+            " GMT\r\n";
+        // Viewers of PDF documents fetch them piece by piece and keep the pieces.
+        if (!native.endsWith(".pdf"_L1, Qt::CaseInsensitive))
+            header += "Cache-Control: no-cache, must-revalidate\r\n"
+                      "Cache-Control: post-check=0, pre-check=0\", \"private\"\r\n";
+        m_socket.write(header + "Connection: close\r\n\r\n");
+        m_file.seek(first);
+    }
+
+    void SendMore()
+    {
+        if (!m_file.isOpen() || m_socket.bytesToWrite() > BlockSize)
+            return;
+        const QByteArray block = m_file.read(qMin(BlockSize, m_left));
+        m_left -= block.size();
+        m_socket.write(block);
+        if (m_left > 0 && !block.isEmpty())
+            return;
+        m_file.close();
+        m_socket.disconnectFromHost();
+    }
+
+    QTcpSocket &m_socket;
+    ServedDocuments &m_documents;
+    PlainCopies &m_copies;
+    QByteArray m_request;
+    bool m_answered = false;
+    QFile m_file;
+    qint64 m_left = 0;
+};
+
+// The thread with all that lives in it.
+class DocumentServer
+{
+public:
+    static DocumentServer &Instance()
+    {
+        static DocumentServer server;
+        return server;
+    }
+
+    ~DocumentServer() { Stop(); }
+
+    ServedDocuments documents;
+
+    // Raises CVException when no port is free; the next call tries again.
+    quint16 GetPort()
+    {
+        if (m_port == 0)
+            Start();
+        return m_port;
+    }
+    void ForgetCopies()
+    {
+        if (m_port != 0)
+            QMetaObject::invokeMethod(m_server, [this] { m_copies.Clear(); });
+    }
+
+private:
+    void Start()
+    {
+        m_server = new QTcpServer;
+        for (quint16 port = FirstPort; port <= LastPort && !m_server->isListening(); ++port)
+            m_server->listen(QHostAddress::LocalHost, port);
+        m_port = m_server->serverPort();
+        if (m_port == 0) {
+            delete std::exchange(m_server, nullptr);
+            throw CVException(TranslateText(u"!!Für die Anzeige von Dokumenten ist kein Port frei."_s));
+        }
+        QObject::connect(m_server, &QTcpServer::newConnection, m_server, [this] {
+            while (QTcpSocket *socket = m_server->nextPendingConnection())
+                new DocumentConnection(socket, documents, m_copies);
+        });
+        m_server->moveToThread(&m_thread);
+        QObject::connect(&m_thread, &QThread::finished, m_server, &QObject::deleteLater);
+        QObject::connect(qApp, &QCoreApplication::aboutToQuit, &m_thread, [this] { Stop(); });
+        m_thread.start();
+    }
+    void Stop()
+    {
+        m_thread.quit();
+        m_thread.wait();
+        m_copies.Clear();
+        m_port = 0;
+    }
+
+    QThread m_thread;
+    QTcpServer *m_server = nullptr; // lives in the thread and ends with it
+    PlainCopies m_copies;
+    quint16 m_port = 0;
+};
+} // namespace
+
+QString BuildDocServerUrl(const QString &fileName, const QString &key)
+{
+    if (IsHttpUrl(fileName))
+        return fileName;
+    DocumentServer &server = DocumentServer::Instance();
+    const quint16 port = server.GetPort();
+    if (!key.isEmpty()) // Read here, because the keys belong to this thread; the server finds them in memory.
+        InstallationKeys::Instance().Get(InstallationKeys::FileKey);
+    server.documents.Add(fileName, key);
+    return u"http://127.0.0.1:%1/"_s.arg(port) +
+           QString::fromLatin1(UrlEncodeText(QString(fileName).replace(u'\\', u'/')));
+}
+
+void ServeDocumentFolder(const QString &folder)
+{
+    ServedDocuments &documents = DocumentServer::Instance().documents;
+    const QMutexLocker lock(&documents.mutex);
+    documents.catalogueFolder = folder;
+}
+
+void PurgeServedDocuments()
+{
+    DocumentServer::Instance().ForgetCopies();
+}

@@ -1,0 +1,166 @@
+#include "drawings/svg_prepare.h"
+
+#include "drawings/svg_scene.h"
+
+#include "base/base64.h"
+#include "base/compression.h"
+#include "base/file_system.h"
+#include "base/path_map.h"
+#include "base/translation.h"
+#include "base/wide_text.h"
+#include "imaging/picture_format.h"
+
+#include <QXmlStreamReader>
+
+namespace
+{
+QStringView LocalNameOf(QStringView qualifiedName)
+{
+    return qualifiedName.sliced(qualifiedName.lastIndexOf(u':') + 1);
+}
+
+// Elements that run something or show another page.
+bool IsActiveElement(QStringView name)
+{
+    static const QSet<QString> names{u"script"_s, u"handler"_s, u"iframe"_s, u"object"_s, u"embed"_s};
+    return names.contains(LowerCaseText(name.toString()));
+}
+
+bool IsActiveAttribute(QStringView name, const QString &value)
+{
+    static const QRegularExpression ignored(u"[\\x00-\\x20]"_s); // as browsers do
+    return name.startsWith("on"_L1, Qt::CaseInsensitive) ||
+           (value.contains(u':') && QString(value).remove(ignored).contains("javascript:"_L1, Qt::CaseInsensitive));
+}
+
+bool IsPicture(QByteArray &file)
+{
+    QBuffer stream(&file);
+    stream.open(QIODevice::ReadOnly);
+    int compression;
+    const int type = DetectPictureFormat(stream, compression);
+    if (type == ptTiff)
+        return file.startsWith("II*"_ba) || file.startsWith("MM\0*"_ba);
+    return type == ptPng || type == ptJpeg || type == ptGif || type == ptBmp;
+}
+
+QString FindLinkedFile(const QString &link, const QString &folder)
+{
+    if (link.startsWith("file:"_L1, Qt::CaseInsensitive))
+        return PathMap::FromNative(QUrl(link).toLocalFile());
+    for (const QString &path : {link, QUrl::fromPercentEncoding(link.toUtf8())}) {
+        const QString full =
+            IsFullPathName(path) ? path : ResolveRelativePath(folder, QString(path).replace(u'/', u'\\'));
+        if (IsExistingFile(full))
+            return full;
+    }
+    return {};
+}
+
+// Copies a document without what is active and with its pictures inside.
+class SvgCopy
+{
+public:
+    SvgCopy(const QByteArray &document, const QString &folder) : m_reader(document), m_writer(&m_copy), m_folder(folder)
+    {
+        // Names and prefixes stay as they are.
+        m_reader.setNamespaceProcessing(false);
+    }
+
+    // Raises CVException for a damaged document.
+    const QByteArray &Make()
+    {
+        while (!m_reader.atEnd())
+            CopyNext();
+        if (m_reader.hasError())
+            throw CVException(m_reader.errorString());
+        return m_copy;
+    }
+    bool IsChanged() const { return m_changed; }
+
+private:
+    void CopyNext()
+    {
+        switch (m_reader.readNext()) {
+        case QXmlStreamReader::StartElement:
+            CopyElement();
+            break;
+        case QXmlStreamReader::DTD: // entities are in their places by now
+        case QXmlStreamReader::EntityReference:
+        case QXmlStreamReader::Invalid:
+            break;
+        default:
+            m_writer.writeCurrentToken(m_reader);
+        }
+    }
+
+    void CopyElement()
+    {
+        const QString name = m_reader.qualifiedName().toString();
+        if (IsActiveElement(LocalNameOf(name))) {
+            m_reader.skipCurrentElement();
+            m_changed = true;
+            return;
+        }
+        m_writer.writeStartElement(name);
+        for (const QXmlStreamAttribute &attribute : m_reader.attributes()) {
+            const QStringView attributeName = attribute.qualifiedName();
+            const QString value = attribute.value().toString();
+            if (IsActiveAttribute(attributeName, value))
+                m_changed = true;
+            else if (LocalNameOf(name) == "image"_L1 && LocalNameOf(attributeName) == "href"_L1)
+                m_writer.writeAttribute(attributeName.toString(), Embed(value));
+            else
+                m_writer.writeAttribute(attributeName.toString(), value);
+        }
+    }
+
+    QString Embed(const QString &link)
+    {
+        if (link.isEmpty() || link.startsWith("data:"_L1))
+            return link;
+        const QString fileName = FindLinkedFile(link, m_folder);
+        QByteArray file;
+        if (!fileName.isEmpty())
+            ReadFileToString(fileName, file);
+        if (!IsPicture(file))
+            return link;
+        m_changed = true;
+        return u"data:image/%1;base64,\r\n%2"_s.arg(GetFileExtWithoutDot(fileName),
+                                                    QLatin1StringView(EncodeBase64(file)));
+    }
+
+    QXmlStreamReader m_reader;
+    QByteArray m_copy;
+    QXmlStreamWriter m_writer;
+    const QString m_folder;
+    bool m_changed = false;
+};
+} // namespace
+
+QString PrepareSvgFile(const QString &sourceName, QStringList *errors, bool compress)
+{
+    try {
+        QByteArray file;
+        ReadFileToString(sourceName, file);
+        const QByteArray document = UnpackSvg(file);
+        SvgCopy copy(document, UniExtractFileDir(sourceName));
+        QByteArray result = copy.Make();
+        if (!copy.IsChanged() && document != file)
+            return sourceName;
+        if (compress) {
+            QBuffer plain(&result), packed;
+            plain.open(QIODevice::ReadOnly);
+            packed.open(QIODevice::WriteOnly);
+            CompressStream(plain, packed, 0);
+            result = packed.data();
+        }
+        const QString resultName = MakeTempFileName(GetFileExtWithoutDot(sourceName));
+        WriteStringToFile(resultName, result);
+        return resultName;
+    } catch (const std::exception &) {
+        if (errors)
+            *errors << TranslateWideText(u"!!Fehler in Datei:"_s) + u' ' + PathMap::ToNative(sourceName);
+        return {};
+    }
+}

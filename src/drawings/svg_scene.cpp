@@ -1,0 +1,225 @@
+#include "drawings/svg_scene.h"
+
+#include "base/compression.h"
+#include "base/translation.h"
+#include "base/wide_text.h"
+
+#include <QBuffer>
+
+namespace
+{
+const char *const svgSceneClass[] = {"catalogue/SvgScene"};
+const TJavaMethodRow svgSceneRows[] = {
+    {svgSceneClass[0], "", "<init>", "([B)V"},
+    {svgSceneClass[0], "", "viewBox", "()[D"},
+    {svgSceneClass[0], "", "elements", "()Ljava/lang/String;"},
+    {svgSceneClass[0], "", "texts", "([I)Ljava/lang/String;"},
+    {svgSceneClass[0], "", "charExtents", "([I)[F"},
+    {svgSceneClass[0], "", "ctm", "(I)[D"},
+    {svgSceneClass[0], "", "render", "(DDDDII)[I"},
+    {svgSceneClass[0], "", "close", "()V"},
+};
+enum { SceneNew, SceneViewBox, SceneElements, SceneTexts, SceneCharExtents, SceneCtm, SceneRender, SceneClose };
+std::vector<jclass> svgSceneClasses;
+std::vector<jmethodID> svgSceneMethods;
+
+std::vector<double> ReadDoubles(const JniLocal<jdoubleArray> &array)
+{
+    std::vector<double> numbers(size_t(JniEnv->GetArrayLength(array.Get())));
+    JniEnv->GetDoubleArrayRegion(array.Get(), 0, jsize(numbers.size()), numbers.data());
+    return numbers;
+}
+
+// An argument list with the numbers as an array.
+TJniParameterList IntArrayArgument(const QList<int> &numbers)
+{
+    const JniLocal array(JniEnv->NewIntArray(jsize(numbers.size())));
+    CheckJavaException();
+    JniEnv->SetIntArrayRegion(array.Get(), 0, jsize(numbers.size()), numbers.constData());
+    TJniParameterList arguments;
+    arguments.AddObject(JniEnv->NewLocalRef(array.Get()), true);
+    return arguments;
+}
+
+// Java's own messages are for developers; they stand on standard error.
+template <typename Call>
+auto Draw(Call call)
+{
+    try {
+        return call();
+    } catch (const CVException &) {
+        throw UndrawableSvg();
+    }
+}
+
+bool IsXml(QByteArrayView file)
+{
+    for (const char *mark : {"\xEF\xBB\xBF", "\xFF\xFE", "\xFE\xFF"}) {
+        if (file.startsWith(mark))
+            file = file.sliced(qsizetype(strlen(mark)));
+    }
+    for (char character : file) {
+        if (character != ' ' && character != '\t' && character != '\r' && character != '\n' && character != '\0')
+            return character == '<';
+    }
+    return false;
+}
+} // namespace
+
+QByteArray UnpackSvg(const QByteArray &file)
+{
+    if (IsXml(file))
+        return file;
+    QByteArray packed = file;
+    QBuffer source(&packed);
+    source.open(QIODevice::ReadOnly);
+    QBuffer unpacked;
+    unpacked.open(QIODevice::ReadWrite);
+    if (!DecompressStream(source, unpacked, true) || !IsXml(unpacked.data()))
+        throw CVException(TranslateText(u"!!Die Datei enthält keine SVG-Zeichnung."_s));
+    return unpacked.data();
+}
+
+CVException UndrawableSvg()
+{
+    return CVException(TranslateText(u"!!Die Zeichnung ist beschädigt oder zu umfangreich."_s));
+}
+
+SvgScene::SvgScene(const QByteArray &file)
+{
+    QByteArray document = UnpackSvg(file);
+    InitJniGlobals();
+    if (svgSceneClasses.empty())
+        LookupJavaClassesAndMethods(svgSceneClasses, svgSceneClass, svgSceneMethods, svgSceneRows);
+    QBuffer stream(&document);
+    stream.open(QIODevice::ReadOnly);
+    TJniParameterList arguments;
+    arguments.AddObject(StreamToJByteArray(stream).Release(), true);
+    Draw([&] {
+        m_scene = JniLocal<>(JniEnv->NewObjectA(svgSceneClasses[0], svgSceneMethods[SceneNew], arguments.GetValues()));
+        CheckJavaException();
+    });
+    const std::vector<double> box = ReadDoubles(CallJava<jdoubleArray>(m_scene.Get(), svgSceneMethods[SceneViewBox]));
+    m_viewBox = {box[0], box[1], box[2], box[3]};
+    ReadElements();
+}
+
+SvgScene::~SvgScene()
+{
+    try {
+        if (m_scene)
+            CallJava(m_scene.Get(), svgSceneMethods[SceneClose]);
+    } catch (const std::exception &) {
+        // It has been logged, and there is nothing left to close.
+    }
+}
+
+void SvgScene::ReadElements()
+{
+    const QString text = CallJava<QString>(m_scene.Get(), svgSceneMethods[SceneElements]);
+    for (QStringView line : QStringView(text).chopped(1).split(u'\1')) {
+        const QList<QStringView> fields = line.split(u'\2');
+        Element element{fields[0].toInt(), fields[1].toString(), {}};
+        for (qsizetype i = 2; i + 1 < fields.size(); i += 2)
+            element.attributes.emplace_back(fields[i].toString(), fields[i + 1].toString());
+        m_elements.push_back(std::move(element));
+    }
+}
+
+// The tree
+
+QList<int> SvgScene::GetElementsByTagName(const QString &name) const
+{
+    QList<int> found;
+    for (int i = 0; i < GetElementCount(); ++i) {
+        if (GetElement(i).name == name)
+            found << i;
+    }
+    return found;
+}
+
+QList<int> SvgScene::GetElementsInside(int number) const
+{
+    QList<int> found;
+    for (int i = number + 1; i < GetElementCount() && GetElement(i).parent >= number; ++i)
+        found << i;
+    return found;
+}
+
+QString SvgScene::GetAttribute(int number, const QString &name) const
+{
+    for (const auto &[key, value] : GetElement(number).attributes) {
+        if (key == name)
+            return value;
+    }
+    return {};
+}
+
+QString SvgScene::GetStyle(int number, const QString &name) const
+{
+    const QString style = GetAttribute(number, u"style"_s);
+    for (QStringView piece : QStringView(style).split(u';')) {
+        const qsizetype colon = piece.indexOf(u':');
+        if (colon >= 0 && piece.first(colon).trimmed() == name)
+            return piece.sliced(colon + 1).toString();
+    }
+    return {};
+}
+
+QString SvgScene::GetInheritedAttribute(int number, const QString &name) const
+{
+    QString value;
+    for (; number >= 0 && value.isEmpty(); number = GetElement(number).parent)
+        value = GetAttribute(number, name);
+    return value;
+}
+
+QString SvgScene::GetInheritedStyle(int number, const QString &name) const
+{
+    QString value;
+    for (; number >= 0 && value.isEmpty(); number = GetElement(number).parent)
+        value = GetStyle(number, name);
+    return value;
+}
+
+// Places
+
+std::vector<SvgScene::Text> SvgScene::ReadTexts(const QList<int> &numbers) const
+{
+    TJniParameterList arguments = IntArrayArgument(numbers);
+    const QString texts = CallJava<QString>(m_scene.Get(), svgSceneMethods[SceneTexts], arguments.GetValues());
+    const auto array = CallJava<jfloatArray>(m_scene.Get(), svgSceneMethods[SceneCharExtents], arguments.GetValues());
+    std::vector<float> extents(size_t(JniEnv->GetArrayLength(array.Get())));
+    JniEnv->GetFloatArrayRegion(array.Get(), 0, jsize(extents.size()), extents.data());
+
+    std::vector<Text> result;
+    const float *extent = extents.data();
+    for (QStringView text : QStringView(texts).chopped(texts.isEmpty() ? 0 : 1).split(u'\1')) {
+        const qsizetype start = text.indexOf(u'\2');
+        Text &added =
+            result.emplace_back(Text{text.sliced(start + 1).toString(), {}, text.first(qMax(start, 0)).toInt()});
+        for (qsizetype i = 0; i < added.text.size(); ++i, extent += 4)
+            added.characters << QRectF(extent[0], extent[1], extent[2], extent[3]);
+    }
+    result.resize(size_t(numbers.size()));
+    return result;
+}
+
+QTransform SvgScene::GetCtm(int number) const
+{
+    const jvalue element{.i = number};
+    const std::vector<double> m =
+        ReadDoubles(CallJava<jdoubleArray>(m_scene.Get(), svgSceneMethods[SceneCtm], &element));
+    return {m[0], m[1], m[2], m[3], m[4], m[5]};
+}
+
+QImage SvgScene::Render(const QRectF &part, const QSize &size) const
+{
+    const jvalue arguments[] = {{.d = part.left()},   {.d = part.top()},   {.d = part.width()},
+                                {.d = part.height()}, {.i = size.width()}, {.i = size.height()}};
+    const auto pixels =
+        Draw([&] { return CallJava<jintArray>(m_scene.Get(), svgSceneMethods[SceneRender], arguments); });
+    QImage picture(size, QImage::Format_RGB32);
+    JniEnv->GetIntArrayRegion(pixels.Get(), 0, size.width() * size.height(), reinterpret_cast<jint *>(picture.bits()));
+    return picture;
+}

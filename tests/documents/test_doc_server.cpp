@@ -1,0 +1,152 @@
+#include "documents/doc_server.h"
+#include "documents/url_download.h"
+
+#include "base/ciphers.h"
+#include "base/installation_keys.h"
+#include "support/event_loop.h"
+#include "support/stored_temp_dir.h"
+#include "support/test_report.h"
+
+#include <gtest/gtest.h>
+
+#include <QBuffer>
+#include <QTcpSocket>
+
+namespace
+{
+class DocServer : public testing::Test
+{
+protected:
+    DocServer() { InstallationKeys::SetFolder(dir.Native()); }
+
+    // What the server answers to a request as it stands, with its port in place of "%1".
+    static QByteArray Ask(const QString &url, const QByteArray &method, const QByteArray &headers = {})
+    {
+        const QUrl address(url);
+        const QByteArray port = QByteArray::number(address.port());
+        QTcpSocket socket;
+        socket.connectToHost(u"127.0.0.1"_s, quint16(address.port()));
+        QByteArray sent = headers.isEmpty() ? "Host: 127.0.0.1:%1\r\n"_ba : headers;
+        socket.write(method + ' ' + address.path(QUrl::FullyEncoded).toLatin1() + " HTTP/1.1\r\n" +
+                     sent.replace("%1", port) + "\r\n");
+        socket.waitForDisconnected(5000);
+        return socket.readAll();
+    }
+
+    StoredTempDir dir;
+};
+} // namespace
+
+TEST_F(DocServer, GivesOutWholeFilesAndParts)
+{
+    const QString url = BuildDocServerUrl(dir.Write(u"Seite 1ä.txt"_s, "0123456789"));
+    EXPECT_TRUE(url.startsWith("http://127.0.0.1:3"_L1));
+    EXPECT_TRUE(url.endsWith("/Seite%201%C3%A4.txt"_L1)) << qPrintable(url);
+    const QByteArray host = "Host: 127.0.0.1:%1\r\n";
+    const struct {
+        QByteArray method;
+        QByteArray range;
+        QByteArray status;
+        QByteArray length;
+        QByteArray body;
+    } cases[] = {{"GET", "", "200", "10", "0123456789"},
+                 {"HEAD", "", "200", "10", ""},
+                 {"GET", "bytes=2-4", "206", "3", "234"},
+                 {"GET", "bytes=7-", "206", "3", "789"},
+                 {"GET", "bytes=-2", "206", "2", "89"},
+                 {"GET", "bytes=8-99", "206", "2", "89"},
+                 {"GET", "bytes=10-", "416", "0", ""},
+                 {"GET", "pages=1", "200", "10", "0123456789"},
+                 {"POST", "", "404", "", ""}};
+    for (const auto &[method, range, status, length, body] : cases) {
+        const QByteArray answer = Ask(url, method, host + (range.isEmpty() ? ""_ba : "Range: " + range + "\r\n"));
+        EXPECT_TRUE(answer.startsWith("HTTP/1.1 " + status)) << range.constData() << answer.constData();
+        if (length.isEmpty())
+            continue;
+        EXPECT_TRUE(answer.contains("\r\nContent-Length: " + length + "\r\n")) << answer.constData();
+        EXPECT_EQ(answer.mid(answer.indexOf("\r\n\r\n") + 4), body);
+    }
+}
+
+TEST_F(DocServer, KeepsAllOtherFilesAndPagesOut)
+{
+    const QString url = BuildDocServerUrl(dir.Write(u"doc/a.htm"_s, "page"));
+    dir.Write(u"secret.txt"_s, "secret");
+    dir.Write(u"doc/pictures/b.png"_s, "picture");
+    EXPECT_TRUE(Ask(QString(url).replace("a.htm"_L1, "pictures/b.png"_L1), "GET").contains("picture"));
+    EXPECT_TRUE(Ask(QString(url).replace("a.htm"_L1, "missing.htm"_L1), "GET").startsWith("HTTP/1.1 404"));
+    EXPECT_TRUE(Ask(QString(url).replace("/a.htm"_L1, ""_L1), "GET").startsWith("HTTP/1.1 404"));
+    for (const QString &other : {u"../secret.txt"_s, u"..%2Fsecret.txt"_s, u"pictures/..%5C..%5Csecret.txt"_s}) {
+        const QByteArray answer = Ask(QString(url).replace("a.htm"_L1, other), "GET");
+        EXPECT_TRUE(answer.startsWith("HTTP/1.1 404")) << answer.constData();
+    }
+    for (const char *headers : {"Host: evil.example:%1\r\n", "Host: 127.0.0.1:%1\r\nOrigin: http://evil.example\r\n",
+                                "Host: 127.0.0.1:%1\r\nOrigin: null\r\n", "X: y\r\n"})
+        EXPECT_TRUE(Ask(url, "GET", headers).startsWith("HTTP/1.1 403")) << headers;
+    EXPECT_TRUE(Ask(url, "GET", "Host: 127.0.0.1:%1\r\nOrigin: http://127.0.0.1:%1\r\n").startsWith("HTTP/1.1 200"));
+}
+
+TEST_F(DocServer, ServesTheDocumentsOfTheOpenCatalogueOnly)
+{
+    const QString base = BuildDocServerUrl(dir.Write(u"opened/x.txt"_s, "x")).chopped(int(qstrlen("opened/x.txt")));
+    dir.Write(u"one/a.txt"_s, "a");
+    dir.Write(u"two/b.txt"_s, "b");
+    const auto served = [&] {
+        QByteArray names;
+        for (const auto name : {"one/a.txt"_L1, "two/b.txt"_L1, "opened/x.txt"_L1}) {
+            if (Ask(base + name, "GET").startsWith("HTTP/1.1 200"))
+                names += name.latin1()[name.size() - 5];
+        }
+        return names;
+    };
+    EXPECT_EQ(served(), "x");
+    ServeDocumentFolder(dir.Path(u"one"_s));
+    EXPECT_EQ(served(), "ax");
+    ServeDocumentFolder(dir.Path(u"two"_s));
+    EXPECT_EQ(served(), "bx");
+    ServeDocumentFolder({});
+    EXPECT_EQ(served(), "x");
+}
+
+TEST_F(DocServer, DeciphersEachDocumentWithItsKeyAndSeesNewVersions)
+{
+    const auto write = [&](const QString &name, const QByteArray &content, const QString &key) {
+        EncryptFileToFile(dir.Write(u"plain"_s, content), dir.Path(name), key);
+        return BuildDocServerUrl(dir.Path(name), key);
+    };
+    const QByteArray large(3'000'000, 'x');
+    const QString first = write(u"a.txt"_s, "first" + large, u"one"_s);
+    const QString second = write(u"b.txt"_s, "second", u"two"_s);
+    EXPECT_TRUE(Ask(first, "GET").endsWith("first" + large));
+    EXPECT_TRUE(Ask(second, "GET").endsWith("second"));
+    for (const char *text : {"third ", "fourth", "fifth "}) { // as long, and dated alike
+        write(u"b.txt"_s, text, u"two"_s);
+        EXPECT_TRUE(Ask(second, "GET").endsWith(text));
+    }
+    PurgeServedDocuments();
+    EXPECT_TRUE(Ask(second, "GET").endsWith("fifth "));
+}
+
+TEST_F(DocServer, DownloadsAreWholeOrNotThere)
+{
+    const QString url = BuildDocServerUrl(dir.Write(u"a.txt"_s, "text"));
+    TCVDownloadUrl download;
+    EXPECT_TRUE(download.Download(url, dir.Path(u"copy.txt"_s)));
+    EXPECT_EQ(dir.Read(u"copy.txt"_s), "text");
+    EXPECT_TRUE(download.Messages().isEmpty());
+
+    EXPECT_FALSE(download.Download(url + u"x"_s, dir.Path(u"missing.txt"_s)));
+    EXPECT_EQ(dir.Read(u"missing.txt"_s), "<missing>");
+    EXPECT_EQ(download.Messages().value(0), u"StatusCode: 404, Message: Not Found"_s);
+    EXPECT_FALSE(download.Download(u"http://127.0.0.1:1/"_s, dir.Path(u"missing.txt"_s)));
+    EXPECT_FALSE(download.Download(u"file:///etc/passwd"_s, dir.Path(u"missing.txt"_s)));
+    EXPECT_EQ(dir.Read(u"missing.txt"_s), "<missing>");
+
+    TestReport report;
+    QBuffer target;
+    target.open(QIODevice::WriteOnly);
+    FileTransfer().Get(url, target, report);
+    EXPECT_EQ(report.max, 4);
+    report.Cancel();
+    EXPECT_THROW(FileTransfer().Get(url, target, report), CVException);
+}

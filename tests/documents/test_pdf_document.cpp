@@ -1,0 +1,49 @@
+#include "documents/pdf_document.h"
+
+#include "support/java_test.h"
+#include "support/stored_temp_dir.h"
+
+#include <QPdfWriter>
+
+namespace
+{
+class PdfDocument : public JavaTest
+{
+protected:
+    StoredTempDir dir;
+    TCVPdf pdf;
+};
+} // namespace
+
+TEST_F(PdfDocument, GivesItsWordsAndIsWrittenAnewForBrowsers)
+{
+    {
+        QPdfWriter writer(dir.Native(u"a.pdf"_s));
+        QPainter painter(&writer);
+        painter.drawText(1000, 1000, u"Größe 7"_s);
+    }
+    ASSERT_TRUE(pdf.Open(dir.Path(u"a.pdf"_s)));
+    QString message;
+    EXPECT_TRUE(pdf.GetAllWords(dir.Path(u"a.txt"_s), dir.Path(u"a.xml"_s), message)) << qPrintable(message);
+    EXPECT_EQ(dir.Read(u"a.txt"_s).trimmed(), "Größe 7");
+    const QByteArray words = dir.Read(u"a.xml"_s);
+    EXPECT_TRUE(words.contains(">Größe</Word><Word ") && words.contains(">7</Word>")) << words.constData();
+
+    EXPECT_FALSE(IsLinearizedPdf(dir.Path(u"a.pdf"_s)));
+    EXPECT_TRUE(pdf.SaveLinearized());
+    EXPECT_TRUE(IsLinearizedPdf(dir.Path(u"a.pdf"_s)));
+    EXPECT_TRUE(pdf.Open(dir.Path(u"a.pdf"_s)));
+}
+
+TEST_F(PdfDocument, SaysWhatCannotBeRead)
+{
+    const ExpectedJavaErrors quiet;
+    EXPECT_FALSE(pdf.Open(dir.Write(u"b.pdf"_s, "no document")));
+    EXPECT_FALSE(pdf.GetLastError().isEmpty());
+    EXPECT_TRUE(pdf.GetLastError().isEmpty());
+    EXPECT_FALSE(pdf.SaveLinearized());
+    QString message;
+    EXPECT_FALSE(pdf.GetAllWords(dir.Path(u"b.txt"_s), {}, message));
+    EXPECT_FALSE(message.isEmpty());
+    EXPECT_EQ(dir.Read(u"b.txt"_s), "<missing>");
+}

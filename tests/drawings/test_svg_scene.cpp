@@ -1,0 +1,144 @@
+#include "drawings/svg_scene.h"
+
+#include "base/compression.h"
+#include "support/java_test.h"
+
+namespace
+{
+class SvgSceneTest : public JavaTest
+{
+};
+
+QByteArray Drawing(const QByteArray &content, const QByteArray &root = "viewBox=\"0 0 100 50\"")
+{
+    return "<svg xmlns=\"http://www.w3.org/2000/svg\" xmlns:xlink=\"http://www.w3.org/1999/xlink\" " + root + ">" +
+           content + "</svg>";
+}
+
+QRgb PixelAt(const SvgScene &scene, const QPointF &point)
+{
+    return scene.Render(QRectF(point, QSizeF(1, 1)), {1, 1}).pixel(0, 0);
+}
+} // namespace
+
+TEST_F(SvgSceneTest, TextsAndPlacesAreThoseThatAPersonSees)
+{
+    const SvgScene scene(Drawing("<g transform=\"translate(10 5)\" style=\"fill: red; font-size:10\">"
+                                 "<text id=\"t\" x=\"20\" y=\"20\">  1<tspan><tspan>2\n 3</tspan></tspan></text></g>"));
+    const int text = scene.GetElementsByTagName(u"text"_s).at(0);
+    EXPECT_EQ(scene.GetAttribute(text, u"id"_s), u"t"_s);
+    EXPECT_EQ(scene.GetInheritedStyle(text, u"font-size"_s), u"10"_s);
+
+    const auto texts = scene.ReadTexts({text, text + 2, 0});
+    ASSERT_EQ(texts.size(), 3U);
+    EXPECT_EQ(texts[0].text, u"12 3"_s);
+    EXPECT_EQ(texts[1].text, u"2 3"_s);
+    EXPECT_EQ(texts[2].text, QString());
+    ASSERT_EQ(texts[0].characters.size(), 4);
+    EXPECT_EQ(texts[0].characters[1], texts[1].characters[0]);
+    const QRectF first = texts[0].characters[0];
+    EXPECT_NEAR(first.left(), 20, 1);
+    EXPECT_TRUE(first.contains(22, 18)) << first.top() << ' ' << first.bottom();
+
+    const QPointF seen = scene.GetCtm(text).map(first.center());
+    EXPECT_NEAR(seen.x(), first.center().x() + 10, 0.01);
+    EXPECT_NEAR(seen.y(), first.center().y() + 5, 0.01);
+}
+
+TEST_F(SvgSceneTest, TheViewBoxComesFromWhatTheDrawingHas)
+{
+    const struct {
+        QByteArray root;
+        QRectF box;
+    } cases[] = {
+        {"viewBox=\" -10,5  200 , 100\" width=\"4cm\"", {-10, 5, 200, 100}},
+        {"width=\"800px\" height=\"600\"", {0, 0, 800, 600}},
+        {"width=\"100%\" height=\"100%\"", {40, 20, 30, 10}}, // its content's
+        {"viewBox=\"0 0 0 0\"", {40, 20, 30, 10}},
+    };
+    for (const auto &[root, box] : cases) {
+        const SvgScene scene(Drawing("<rect x=\"40\" y=\"20\" width=\"30\" height=\"10\" fill=\"blue\"/>", root));
+        EXPECT_EQ(scene.GetViewBox(), box) << root.constData();
+        EXPECT_EQ(PixelAt(scene, {45, 25}), 0xFF0000FF) << root.constData();
+    }
+}
+
+TEST_F(SvgSceneTest, WhatBrowsersShowIsShown)
+{
+    const ExpectedJavaErrors quiet;
+    const SvgScene scene(Drawing("<defs><linearGradient id=\"g\"><stop stop-color=\"#00FF00\"/></linearGradient></defs>"
+                                 "<flowRoot><flowPara>x</flowPara></flowRoot>"
+                                 "<path d=\"M 0 0 L nonsense\"/>"
+                                 "<rect width=\"oops\" height=\"5\"/>"
+                                 "<image xlink:href=\"http://127.0.0.1:1/a.png\" width=\"10\" height=\"10\"/>"
+                                 "<defs><path id=\"p\" d=\"M0 0H9V9Z\" stroke=\"url(#missing)\"/></defs>"
+                                 "<use xlink:href=\"#p\" fill=\"url(#missing)\"/>"
+                                 "<rect x=\"50\" width=\"50\" height=\"50\" fill=\"url(#g)\" "
+                                 "style=\"clip-path: url('#missing'); stroke: url(#missing) blue\"/>"));
+    EXPECT_EQ(PixelAt(scene, {60, 10}), 0xFF00FF00);
+}
+
+TEST_F(SvgSceneTest, NewerAndDamagedAttributesCostNoShape)
+{
+    const ExpectedJavaErrors quiet;
+    for (const QByteArray &shape : {
+             "<defs><rect id=\"r\" width=\"50\" height=\"50\"/></defs><use href=\"#r\"/>"_ba,
+             "<marker id=\"m\" orient=\"auto-start-reverse\"/><path d=\"M0 0H50V50H0\" marker-start=\"url(#m)\"/>"_ba,
+             "<g transform=\"rotate(0deg)\"><rect width=\"50\" height=\"50\"/></g>"_ba,
+             "<rect width=\"50\" height=\"50\" style=\"clip-path:url(#missing) !important\"/>"_ba,
+         })
+        EXPECT_EQ(PixelAt(SvgScene(Drawing(shape)), {20, 20}), 0xFF000000) << shape.constData();
+}
+
+TEST_F(SvgSceneTest, NothingIsFetchedAndNoDrawingGrowsWithoutEnd)
+{
+    const ExpectedJavaErrors quiet;
+    const SvgScene scene("<?xml-stylesheet href=\"http://127.0.0.1:1/a.css\" type=\"text/css\"?>" +
+                         Drawing("<style>@import url(http://127.0.0.1:1/b.css);"
+                                 "@font-face{font-family:x;src:url(http://127.0.0.1:1/x.ttf)}"
+                                 "rect{fill:#00FF00;stroke:url(http://127.0.0.1:1/a.svg#g)}</style>"
+                                 "<g id=\"a\"><use xlink:href=\"#a\"/><rect width=\"50\" height=\"50\"/></g>"));
+    EXPECT_EQ(PixelAt(scene, {10, 10}), 0xFF00FF00);
+
+    QByteArray copies = "<g id=\"g0\"><path d=\"M0 0H1\"/></g>";
+    for (int i = 1; i < 10; ++i)
+        copies += "<g id=\"g" + QByteArray::number(i) + "\">" +
+                  ("<use xlink:href=\"#g" + QByteArray::number(i - 1) + "\"/>").repeated(10) + "</g>";
+    EXPECT_THROW(SvgScene{Drawing(copies)}, CVException);
+}
+
+TEST_F(SvgSceneTest, DrawingsOfTheDesktopCanBeDrawn)
+{
+    QDirIterator files(u"/usr/share/icons/breeze/mimetypes/64"_s, {u"*.svg"_s}, QDir::Files);
+    ASSERT_TRUE(files.hasNext());
+    while (files.hasNext()) {
+        QFile file(files.next());
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        const SvgScene scene(file.readAll());
+        const QImage picture = scene.Render(scene.GetViewBox(), {32, 32});
+        QImage empty(picture);
+        empty.fill(Qt::white);
+        EXPECT_NE(picture, empty) << qPrintable(file.fileName());
+    }
+}
+
+TEST_F(SvgSceneTest, FilesArePlainOrPackedWhateverTheirName)
+{
+    const QByteArray plain = "\xEF\xBB\xBF\n" + Drawing("<rect width=\"100\" height=\"50\" fill=\"red\"/>");
+    for (int kind : {0, 3}) {
+        QBuffer source, packed;
+        source.setData(plain);
+        source.open(QIODevice::ReadOnly);
+        packed.open(QIODevice::WriteOnly);
+        CompressStream(source, packed, kind);
+        EXPECT_EQ(UnpackSvg(packed.data()), plain);
+    }
+    const ExpectedJavaErrors quiet;
+    QByteArray nested = "<!DOCTYPE svg [<!ENTITY a0 \"aaaaaaaaaa\">";
+    for (int i = 1; i < 12; ++i)
+        nested += "<!ENTITY a" + QByteArray::number(i) + " \"" +
+                  QByteArray("&a" + QByteArray::number(i - 1) + ";").repeated(10) + "\">";
+    nested += "]>" + Drawing("<text>&a11;</text>");
+    for (const QByteArray &damaged : {"GIF89a"_ba, ""_ba, "<svg"_ba, "<html/>"_ba, nested})
+        EXPECT_THROW(SvgScene{damaged}, CVException) << damaged.left(20).constData();
+}
