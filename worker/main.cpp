@@ -1,6 +1,6 @@
 #include "drawings/drawing_links.h"
-#include "drawings/worker_request.h"
 #include "drawings/viewer_kinds.h"
+#include "drawings/worker_request.h"
 
 #include "base/host_services.h"
 #include "base/java_bridge.h"

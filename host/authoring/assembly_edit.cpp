@@ -1,10 +1,10 @@
 #include "host/authoring/assembly_edit.h"
 
 #include "base/file_system.h"
+#include "base/file_types.h"
 #include "base/path_map.h"
-#include "base/system_environment.h"
 #include "base/translation.h"
-#include "db/database_routines.h"
+#include "db/drawing_variants.h"
 #include "db/edit_fields.h"
 #include "drawings/drawing_import.h"
 

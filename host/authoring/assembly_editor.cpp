@@ -11,9 +11,9 @@
 
 #include "base/translation.h"
 #include "base/user_interaction.h"
-#include "db/database_routines.h"
 #include "db/edit_fields.h"
 #include "db/module_heading.h"
+#include "db/parts_list_rows.h"
 
 #include <QTabWidget>
 

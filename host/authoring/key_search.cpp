@@ -2,7 +2,7 @@
 
 #include "host/authoring/material_editor.h"
 
-#include "db/database_routines.h"
+#include "db/parts_list_rows.h"
 #include "ui/data_grid.h"
 #include "ui/search_grid.h"
 

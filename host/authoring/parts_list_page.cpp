@@ -9,9 +9,9 @@
 #include "ui/vak_form.h"
 #include "ui/value_edits.h"
 
-#include "db/database_routines.h"
 #include "db/edit_fields.h"
 #include "db/field_types.h"
+#include "db/parts_list_rows.h"
 
 #include <QSplitter>
 

@@ -16,9 +16,10 @@
 #include "base/number_date_text.h"
 #include "base/translation.h"
 #include "config/program_settings.h"
-#include "db/database_routines.h"
+#include "db/drawing_variants.h"
 #include "db/field_types.h"
 #include "db/module_heading.h"
+#include "db/parts_list_rows.h"
 
 PoolDrawing ReadPoolDrawing(TVakDbs &database, const VersionedKey &image, const ImageVariant &variant)
 {

@@ -8,19 +8,21 @@
 
 #include "catalog/document_copy.h"
 #include "catalog/node_table.h"
+#include "documents/doc_server.h"
 #include "serialstart/chapter_tree.h"
 #include "ui/tool_bars.h"
-#include "documents/doc_server.h"
 
 #include "base/ciphers.h"
 #include "base/file_system.h"
+#include "base/file_types.h"
 #include "base/path_map.h"
 #include "base/paths.h"
 #include "base/program_launcher.h"
-#include "base/system_environment.h"
 #include "base/translation.h"
-#include "db/database_routines.h"
+#include "db/database_setup.h"
 #include "db/field_types.h"
+#include "db/module_heading.h"
+#include "db/parts_list_rows.h"
 
 namespace
 {

@@ -7,7 +7,7 @@
 #include "ui/vak_form.h"
 
 #include "base/translation.h"
-#include "db/database_routines.h"
+#include "db/module_heading.h"
 #include "db/plugin_filter.h"
 
 namespace

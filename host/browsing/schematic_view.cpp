@@ -10,7 +10,7 @@
 
 #include "base/translation.h"
 #include "db/api_records.h"
-#include "db/database_routines.h"
+#include "db/record_filter.h"
 
 namespace
 {

@@ -2,6 +2,7 @@
 
 #include "host/library/plugin_library.h"
 
+#include "base/exceptions.h"
 #include "base/unattended_run.h"
 #include "hostlink/host_records.h"
 

@@ -2,9 +2,9 @@
 
 #include "host/catalogue.h"
 
+#include "documents/doc_server.h"
 #include "drawings/drawing_import.h"
 #include "drawings/drawing_links.h"
-#include "documents/doc_server.h"
 #include "drawings/zoom_box.h"
 
 #include "base/path_map.h"

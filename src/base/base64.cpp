@@ -1,6 +1,6 @@
 #include "base/base64.h"
 
-#include "base/exceptions_streams.h"
+#include "base/exceptions.h"
 
 QByteArray EncodeBase64(const QByteArray &data)
 {

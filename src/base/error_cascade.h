@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/number_date_text.h"
 #include "base/user_interaction.h"
 
 struct TCVError {

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "base/exceptions_streams.h"
+#include "base/exceptions.h"
+#include "base/number_date_text.h"
 #include "base/paths.h"
 
 #include <QFile>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/exceptions_streams.h"
+#include "base/exceptions.h"
 
 #include <QDeadlineTimer>
 

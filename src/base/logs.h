@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/exceptions_streams.h"
+#include "base/exceptions.h"
 #include "base/run_report.h"
 
 // Appends lines to a rolling set of time-stamped files in one folder: a file that has reached its limit is followed by
@@ -58,3 +58,6 @@ private:
 bool LogAndShowException(const std::exception &e);
 // For the last catch, above which nobody handles an exception: logs it where that is switched on and shows it always.
 void ReportUnhandled(const std::exception &e);
+
+// Trace hook at start, end and error points; it has no effect.
+inline void DebugOutput(const QString &) {}

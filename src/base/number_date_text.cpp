@@ -70,6 +70,11 @@ TDateTime Now()
     return ToDateTime(QDateTime::currentDateTime());
 }
 
+qint64 RoundCommercial(long double x)
+{
+    return qint64(x >= 0 ? x + 0.5L : x - 0.5L);
+}
+
 QString BoolToDigitText(bool value)
 {
     return value ? u"1"_s : u"0"_s;

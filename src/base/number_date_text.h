@@ -8,10 +8,16 @@
 // Numbers, Booleans and dates as text. Forms that are stored ignore the locale of the user; forms that are shown use
 // it.
 
+// Days since 30 December 1899, the time of day as the fraction.
+using TDateTime = double;
+
 TDateTime ToDateTime(const QDateTime &local);
 TDateTime ToDateTime(const QDate &date);
 QDateTime FromDateTime(TDateTime value); // local time
 TDateTime Now();
+
+// Rounds half away from zero.
+qint64 RoundCommercial(long double x);
 
 QString BoolToDigitText(bool value);
 bool TextToBool(QStringView text);
@@ -20,6 +26,14 @@ inline bool IntToBool(qint32 value)
     return value != 0;
 }
 inline qint32 BoolToInt(bool value)
+{
+    return value ? 1 : 0;
+}
+inline bool LongBoolToBool(qint32 value)
+{
+    return value != 0;
+}
+inline qint32 BoolToLongBool(bool value)
 {
     return value ? 1 : 0;
 }

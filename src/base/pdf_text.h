@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/exceptions_streams.h"
+#include "base/exceptions.h"
 
 // Writes the text of a PDF document into a file, in UTF-8, and, where that is wanted, an XML file with a "Page" element
 // for each page that holds its words and web links with their places in points, from the upper left corner. Needs the

@@ -1,10 +1,6 @@
 #pragma once
 
-#include "base/exceptions_streams.h"
-
 #include <QFont>
-
-#include <initializer_list>
 
 // What the library asks of the system that it runs on.
 
@@ -49,24 +45,6 @@ QString GetIEVersion(bool full);
 bool IsIEVersionAtLeast(const QString &version);
 // 12 for "Word.Application.12"; 0 when no version is registered.
 int GetComServerVersion(const QString &progId);
-
-// File extensions, with or without ".", in any letter case.
-bool IsExtInList(QStringView ext, std::initializer_list<QLatin1StringView> table);
-bool IsVideoFileExt(QStringView ext);
-bool IsAudioFileExt(QStringView ext);
-bool IsMediaFileExt(QStringView ext);
-bool IsExecutableFileExt(QStringView ext);
-bool IsImageFileExt(QStringView ext);
-bool IsSvgFileExt(QStringView ext);
-bool IsXvlFileExt(QStringView ext);
-bool IsJtFileExt(QStringView ext);
-bool IsIsoViewFileExt(QStringView ext);
-bool Is3DViaFileExt(QStringView ext);
-bool IsGearFileExt(QStringView ext); // any of the five before
-bool IsBrowserFileExt(QStringView ext);
-bool IsHtmlFileExt(QStringView ext);
-bool IsExcelFileExt(QStringView ext);
-bool IsWordFileExt(QStringView ext); // only DOC when an old Word is registered
 
 // The installed font families.
 QStringList FillFontNameList();

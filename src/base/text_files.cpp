@@ -393,3 +393,15 @@ bool CopyFileIfChanged(const QString &source, const QString &target)
     CopyFileWithProgress(source, target);
     return existed;
 }
+
+void SaveWideStringsToFile(const QStringList &list, const QString &fileName, bool unicode)
+{
+    const QString text = list.join(QStringLiteral("\r\n"));
+    if (!unicode) {
+        ReplaceAtomically(fileName, TextToAnsi(text));
+        return;
+    }
+    QByteArray content("\xFF\xFE");
+    content.append(reinterpret_cast<const char *>(text.utf16()), text.size() * 2);
+    ReplaceAtomically(fileName, content);
+}

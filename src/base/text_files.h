@@ -1,6 +1,7 @@
 #pragma once
 
-#include "base/exceptions_streams.h"
+#include "base/exceptions.h"
+#include "base/streams.h"
 
 #include <QFile>
 
@@ -121,3 +122,6 @@ bool StreamContainsXmlDeclaration(QIODevice &stream);
 bool SameStartAs(QIODevice &a, QIODevice &b);
 // Copies unless the target has the source's date, size and first 100 bytes. True when an existing target was replaced.
 bool CopyFileIfChanged(const QString &source, const QString &target);
+
+// Lines joined with CR LF, none after the last; UTF-16 little endian with mark, or the ANSI code page.
+void SaveWideStringsToFile(const QStringList &list, const QString &fileName, bool unicode);

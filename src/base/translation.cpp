@@ -229,3 +229,10 @@ QStringList GetLanguageCodesW()
 {
     return languagePluginManager ? languagePluginManager->GetLanguageCodes() : QStringList();
 }
+
+QString TextForThisThread(const QString &marked)
+{
+    const QCoreApplication *application = QCoreApplication::instance();
+    const bool canTranslate = !application || QThread::currentThread() == application->thread();
+    return canTranslate ? TranslateWideText(marked) : StripMarker(marked);
+}

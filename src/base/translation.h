@@ -85,3 +85,5 @@ public:
     // What the component has shown since. When it shows something else now, the program has changed the text.
     QString ShownText;
 };
+// Translations belong to the user-interface thread: others get the text in German.
+QString TextForThisThread(const QString &marked);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/exceptions_streams.h"
 #include "base/run_report.h"
 
 #include <QPointer>

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "base/exceptions_streams.h"
+#include "base/exceptions.h"
+#include "base/streams.h"
 
 #include <QByteArray>
 #include <QString>

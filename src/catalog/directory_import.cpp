@@ -1,8 +1,8 @@
 #include "catalog/directory_import.h"
 
 #include "base/file_system.h"
+#include "base/file_types.h"
 #include "base/path_map.h"
-#include "base/system_environment.h"
 #include "base/translation.h"
 #include "base/wide_text.h"
 #include "db/edit_fields.h"

@@ -2,9 +2,9 @@
 
 #include "base/ciphers.h"
 #include "base/file_system.h"
+#include "base/file_types.h"
 #include "base/html_document.h"
 #include "base/path_copy.h"
-#include "base/system_environment.h"
 #include "base/text_files.h"
 #include "base/translation.h"
 #include "catalog/document_links.h"

@@ -3,7 +3,7 @@
 #include "base/paths.h"
 #include "base/translation.h"
 #include "db/catalogue_selects.h"
-#include "db/database_routines.h"
+#include "db/parts_list_rows.h"
 #include "db/record_filter.h"
 
 #include <deque>

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "base/exceptions_streams.h"
-
 #include <QDeadlineTimer>
 #include <QFile>
 

@@ -1,6 +1,6 @@
 #include "catalog/node_table.h"
 
-#include "db/database_routines.h"
+#include "db/record_filter.h"
 
 const NodeTable &GetStructureTable()
 {

@@ -2,8 +2,8 @@
 
 #include "base/number_date_text.h"
 #include "catalog/assembly_header.h"
-#include "db/database_routines.h"
 #include "db/edit_bracket.h"
+#include "db/parts_list_rows.h"
 
 namespace
 {

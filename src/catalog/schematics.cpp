@@ -1,7 +1,7 @@
 #include "catalog/schematics.h"
 
 #include "base/translation.h"
-#include "db/database_routines.h"
+#include "db/record_filter.h"
 
 namespace
 {

@@ -4,7 +4,8 @@
 #include "base/translation.h"
 #include "catalog/schematics.h"
 #include "catalog/structure_writer.h"
-#include "db/database_routines.h"
+#include "db/database_setup.h"
+#include "db/parts_list_rows.h"
 
 namespace
 {

@@ -1,6 +1,7 @@
 #include "catalogprint/assembly_list.h"
 
-#include "db/database_routines.h"
+#include "db/parts_list_rows.h"
+#include "db/record_filter.h"
 
 bool TPrintBaugruppenDaten::PathStartsWith(const TPrintBaugruppenDaten &other) const
 {

@@ -7,7 +7,7 @@
 #include "base/number_date_text.h"
 #include "base/translation.h"
 #include "config/language_table.h"
-#include "db/database_routines.h"
+#include "db/parts_list_rows.h"
 #include "db/plugin_hooks.h"
 
 // One way through the structure.

@@ -3,7 +3,7 @@
 #include "catalogprint/catalogue_config.h"
 #include "catalogprint/page_references.h"
 #include "catalogprint/table_texts.h"
-#include "db/database_routines.h"
+#include "db/parts_list_rows.h"
 
 static bool IsInCatalogueConfig(const TPrintConfigBaseObject &target)
 {

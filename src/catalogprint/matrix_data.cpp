@@ -1,7 +1,7 @@
 #include "catalogprint/matrix_data.h"
 
 #include "base/number_date_text.h"
-#include "db/database_routines.h"
+#include "db/record_filter.h"
 
 void TPrintMatrixData::LoadProductFamily(TVakDbs &database, const VersionedKey &assembly, bool useDisplayFilter)
 {

@@ -6,8 +6,10 @@
 #include "base/number_date_text.h"
 #include "config/config_facade.h"
 #include "db/catalogue_db.h"
-#include "db/database_routines.h"
+#include "db/drawing_variants.h"
+#include "db/parts_list_rows.h"
 #include "db/plugin_hooks.h"
+#include "db/record_filter.h"
 #include "db/sequence_list.h"
 
 namespace

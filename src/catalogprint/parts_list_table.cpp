@@ -3,7 +3,7 @@
 #include "catalogprint/page_references.h"
 #include "catalogprint/parts_list_sections.h"
 #include "catalogprint/table_texts.h"
-#include "db/database_routines.h"
+#include "db/parts_list_rows.h"
 
 PrintFieldSource PartsListTable::GetSource(int kind) const
 {

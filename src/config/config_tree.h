@@ -1,7 +1,5 @@
 #pragma once
 
-#include "base/exceptions_streams.h"
-
 #include <functional>
 #include <memory>
 #include <vector>

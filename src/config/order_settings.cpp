@@ -170,3 +170,13 @@ void MoveRequiredFieldsToDatabase(TBestAdressRecords &list, TVakConfig &config, 
     WriteRequiredFields(list, config, RequiredFieldsKey(kindName));
     config.DeleteKey(UserRequiredFieldsKey(kindName));
 }
+
+void EnsureOrderAddressRequiredFields(TVakConfig &config)
+{
+    for (const QString &kind : {u"Absender"_s, u"Empfänger"_s}) {
+        if (config.KeyExists(u"DATABASE\\Bestellung\\Pflichtfelder\\"_s + kind))
+            continue;
+        TBestAdressRecords addresses;
+        MoveRequiredFieldsToDatabase(addresses, config, kind);
+    }
+}

@@ -33,3 +33,5 @@ void ReadRequiredFields(TBestAdressRecords &list, TVakConfig &config, const QStr
 void WriteRequiredFields(const TBestAdressRecords &list, TVakConfig &config, const QString &key);
 // From the user's own older settings into the catalogue.
 void MoveRequiredFieldsToDatabase(TBestAdressRecords &list, TVakConfig &config, const QString &kindName);
+// Older projects keep the required fields of the order addresses with the user's settings.
+void EnsureOrderAddressRequiredFields(TVakConfig &config);

@@ -3,7 +3,7 @@
 #include "base/file_system.h"
 #include "base/ini_files.h"
 #include "base/registry.h"
-#include "config/media_settings.h"
+#include "config/medium_identity.h"
 #include "config/program_settings.h"
 #include "db/model/database_types.h"
 

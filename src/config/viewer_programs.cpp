@@ -1,6 +1,8 @@
 #include "config/viewer_programs.h"
 
 #include "base/file_system.h"
+#include "base/translation.h"
+#include "base/user_interaction.h"
 #include "base/wide_text.h"
 
 QString ViewerProgramByMode(int mode, const QString &customPath)
@@ -34,4 +36,32 @@ QStringList ListOldPluginDlls(const QString &folder)
     FindFilesToList(files, folder, u"VakPlug*.dll"_s);
     files.removeIf([](const QString &file) { return !IsOldPluginDll(file); });
     return files;
+}
+
+bool IsOlderFileVersion(const QString &fileA, const QString &fileB)
+{
+    return CompareVersionStrings(GetFileVersionText(fileA), GetFileVersionText(fileB)) < 0;
+}
+
+TMsgDlgBtn CheckViewerVersion(const QString &viewerFile, const QString &atelionFile)
+{
+    if (!UpperCaseText(viewerFile).contains("VAK.EXE"_L1) || !IsOlderFileVersion(viewerFile, atelionFile))
+        return mbOK;
+    const QString message = WideFormatText(
+        TranslateWideText(u"!!Sie benutzen einen älteren CD/DVD-Viewers %s mit der aktuellen Atelion %s "_s),
+        {GetFileVersionText(viewerFile), GetFileVersionText(atelionFile)});
+    return MessageDialog(
+        message + u"\r\n"_s +
+            TranslateWideText(u"!!Es wird empfohlen Viewer und Atelion mit dem gleichen Versionsstand zu benutzen"_s),
+        mtConfirmation, {mbOK, mbCancel});
+}
+
+bool IsJavaViewerFile(const QString &fileName)
+{
+    return GetProductNameLower(fileName).contains("javaviewer"_L1);
+}
+
+bool IsTabletCatalogueFile(const QString &fileName)
+{
+    return GetProductNameLower(fileName).contains("tablet catalogue offline"_L1);
 }

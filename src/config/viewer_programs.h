@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/user_interaction.h"
 #include "config/config_native.h"
 
 // The viewer programs that an author can put onto a medium with the catalogue, and what lies beside them.
@@ -20,3 +21,10 @@ int GetViewerProgramMode(IVakConfigNat &config, const QString &key, QString &pro
 // The libraries for viewers before version 5, whose place the new ones take. Those with languages stay.
 bool IsOldPluginDll(const QString &fileName);
 QStringList ListOldPluginDlls(const QString &folder);
+
+// By the versions beside the two programs.
+bool IsOlderFileVersion(const QString &fileA, const QString &fileB);
+// Warns when a medium would get a viewer older than the authoring program; mbCancel when the user stops there.
+TMsgDlgBtn CheckViewerVersion(const QString &viewerFile, const QString &atelionFile);
+bool IsJavaViewerFile(const QString &fileName);
+bool IsTabletCatalogueFile(const QString &fileName);

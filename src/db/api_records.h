@@ -1,6 +1,7 @@
 #pragma once
 
-#include "base/exceptions_streams.h"
+#include "base/exceptions.h"
+#include "base/streams.h"
 #include "db/model/record.h"
 
 // Records as they cross the host's boundary. One record is a list of field names and values in turn, in the form of

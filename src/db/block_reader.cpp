@@ -1,6 +1,6 @@
 #include "db/block_reader.h"
 
-#include "db/database_routines.h"
+#include "db/database_setup.h"
 
 bool TVakDbsBlockReader::Open(TVakDbsBase &database, const QString &table)
 {

@@ -1,10 +1,10 @@
 #include "db/catalogue_db.h"
 
 #include "base/file_system.h"
+#include "base/file_types.h"
 #include "base/general_routines.h"
 #include "base/number_date_text.h"
 #include "base/string_lists.h"
-#include "base/system_environment.h"
 #include "base/translation.h"
 #include "db/price_text.h"
 #include "db/record_filter.h"

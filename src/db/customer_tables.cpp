@@ -4,7 +4,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "config/config_facade.h"
-#include "db/database_routines.h"
+#include "db/database_setup.h"
 #include "db/db_base.h"
 #include "db/table_xml.h"
 

@@ -3,7 +3,7 @@
 #include "base/file_system.h"
 #include "base/general_routines.h"
 #include "base/translation.h"
-#include "db/database_routines.h"
+#include "db/parts_list_rows.h"
 #include "imaging/picture_convert.h"
 
 namespace

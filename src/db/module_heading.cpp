@@ -85,3 +85,18 @@ QString GetModuleHeadingLine(TVakDbs &database, TVisObject &vis, TPluginApiWrapp
         .replace(u'\r', u' ')
         .replace(u'\n', u' ');
 }
+
+QString GetModuleHeadingLineIfHead(TVakDbs &database, TVisObject &vis, TPluginApiWrapper *wrapper,
+                                   const VersionedKey &assembly, const QString &defaultText,
+                                   const QString &columnLanguage, const QString &headingLanguage, bool fallback)
+{
+    if (assembly.IsRoot() || !database.RecordExists(u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s},
+                                                    assembly.Values() + assembly.Values()))
+        return defaultText;
+    return GetModuleHeadingLine(database, vis, wrapper, {}, assembly, columnLanguage, headingLanguage, fallback);
+}
+
+bool IsPlaceholderModuleKey(const VersionedKey &module)
+{
+    return module == VersionedKey{u"$$"_s};
+}

@@ -30,3 +30,12 @@ inline QString GetModuleHeading(TVakDbs &database, TVisObject &vis, TPluginApiWr
 QString GetModuleHeadingLine(TVakDbs &database, TVisObject &vis, TPluginApiWrapper *wrapper,
                              const TNavigationPath &path, const VersionedKey &assembly, const QString &columnLanguage,
                              const QString &headingLanguage, bool fallback);
+// The heading of an assembly in one line; the default text for the root and for what has no header.
+QString GetModuleHeadingLineIfHead(TVakDbs &database, TVisObject &vis, TPluginApiWrapper *wrapper,
+                                   const VersionedKey &assembly, const QString &defaultText,
+                                   const QString &columnLanguage, const QString &headingLanguage, bool fallback);
+inline bool IsRootModuleKey(const VersionedKey &module)
+{
+    return module.IsRoot();
+}
+bool IsPlaceholderModuleKey(const VersionedKey &module);

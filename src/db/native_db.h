@@ -1,7 +1,5 @@
 #pragma once
 
-#include "base/exceptions_streams.h"
-
 class TSqlSelect;
 class TVakConfig;
 class TVakDataBaseTable;

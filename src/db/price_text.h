@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/number_date_text.h"
 #include "db/model/multi_language_text.h"
 #include "db/model/type_config.h"
 

@@ -1,5 +1,7 @@
 #include "db/record_filter.h"
 
+#include "db/db_base.h"
+
 #include "base/host_services.h"
 #include "base/number_date_text.h"
 #include "base/paths.h"
@@ -541,4 +543,14 @@ QStringList TVakFilter::GetFilterCaptions(const QString &language) const
     for (const TVakFilterTyp &criterion : m_filters)
         captions.append(criterion.GetCaption(language) + " ("_L1 + criterion.Filtername + u')');
     return captions;
+}
+
+bool PassesDisplayFilter(TVakDbsBase &database, const QString &table, const TVakRecord &record)
+{
+    return database.GetFilter().PassesFilter(table, record);
+}
+
+void ApplyDisplayFilter(TVakDbsBase &database, const QString &table, TVakRecords &records)
+{
+    database.GetFilter().FilterRecords(table, records);
 }

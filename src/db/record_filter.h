@@ -6,6 +6,7 @@
 
 class TPluginApiWrapper;
 class TVakConfig;
+class TVakDbsBase;
 
 // Decides which records of the catalogue's tables are visible: every active criterion tests fields of the record
 // against the values that the user selected, most often the serial number of the machine against the range that a part
@@ -72,3 +73,7 @@ private:
     bool m_authoringMode = false;
     mutable std::map<QString, std::unique_ptr<TableTests>> m_tests; // by table; empty after a change
 };
+
+// Whether the database's filter shows the record.
+bool PassesDisplayFilter(TVakDbsBase &database, const QString &table, const TVakRecord &record);
+void ApplyDisplayFilter(TVakDbsBase &database, const QString &table, TVakRecords &records);

@@ -8,7 +8,7 @@
 #include "base/shared_file.h"
 #include "base/translation.h"
 #include "config/dom_config_file.h"
-#include "db/database_routines.h"
+#include "db/database_setup.h"
 
 namespace
 {

@@ -1,14 +1,14 @@
 #include "drawings/drawing_import.h"
 
 #include "base/file_system.h"
+#include "base/file_types.h"
 #include "base/path_map.h"
-#include "base/system_environment.h"
 #include "base/translation.h"
 #include "drawings/gear3d.h"
 #include "drawings/gear_factory.h"
+#include "drawings/svg_prepare.h"
 #include "drawings/xvl_converter.h"
 #include "imaging/picture_convert.h"
-#include "drawings/svg_prepare.h"
 
 #include <QLabel>
 

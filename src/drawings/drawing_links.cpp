@@ -5,7 +5,7 @@
 #include "drawings/xvl_converter.h"
 
 #include "base/file_system.h"
-#include "base/system_environment.h"
+#include "base/file_types.h"
 
 namespace
 {

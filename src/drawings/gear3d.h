@@ -1,7 +1,7 @@
 #pragma once
 
-#include "drawings/model_player.h"
 #include "drawings/drawing_view.h"
+#include "drawings/model_player.h"
 #include "drawings/viewer_kinds.h"
 
 #include <QPointer>

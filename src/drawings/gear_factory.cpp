@@ -2,14 +2,14 @@
 
 #include "drawings/cgm_gear.h"
 #include "drawings/jt_gears.h"
-#include "drawings/via3d_gear.h"
-#include "drawings/xvl_gears.h"
 #include "drawings/raster_view.h"
 #include "drawings/svg_gear.h"
 #include "drawings/svg_render.h"
+#include "drawings/via3d_gear.h"
+#include "drawings/xvl_gears.h"
 
 #include "base/file_system.h"
-#include "base/system_environment.h"
+#include "base/file_types.h"
 #include "base/translation.h"
 
 namespace

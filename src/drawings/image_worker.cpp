@@ -2,6 +2,7 @@
 
 #include "base/app_loop.h"
 #include "base/file_system.h"
+#include "base/file_types.h"
 #include "base/general_routines.h"
 #include "base/program_launcher.h"
 #include "base/system_environment.h"

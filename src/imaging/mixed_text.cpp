@@ -1,6 +1,6 @@
 #include "imaging/mixed_text.h"
 
-#include "base/exceptions_streams.h"
+#include "base/number_date_text.h"
 #include "base/string_lists.h"
 #include "imaging/draw_tools.h"
 

@@ -1,6 +1,6 @@
 #include "imaging/stored_pictures.h"
 
-#include "base/exceptions_streams.h"
+#include "base/exceptions.h"
 
 TCVBitmap &TCVBitmap::operator=(const BitmapPicture &picture)
 {

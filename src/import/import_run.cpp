@@ -4,7 +4,7 @@
 #include "base/path_map.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
-#include "db/database_routines.h"
+#include "db/database_setup.h"
 
 ImportRun::ImportRun(TVakDbs &database, RunReport &report, const RunLog &log)
     : LoggedRun(report, log, database.GetConfig().GetTimeStampLogFile()), m_database(database)

@@ -3,8 +3,8 @@
 #include "import/sheet_file.h"
 
 #include "base/file_system.h"
+#include "base/file_types.h"
 #include "base/string_lists.h"
-#include "base/system_environment.h"
 #include "base/text_files.h"
 #include "base/user_interaction.h"
 

@@ -6,7 +6,7 @@
 #include "base/translation.h"
 #include "catalog/document_links.h"
 #include "catalog/viewer_start.h"
-#include "config/media_settings.h"
+#include "config/medium_identity.h"
 #include "db/api_records.h"
 #include "db/plugin_filter.h"
 #include "hostlink/host_panels.h"

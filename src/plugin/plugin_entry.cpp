@@ -15,6 +15,8 @@
 #include "db/plugin_filter.h"
 #include "db/record_filter.h"
 #include "dbbackends/forms/configure_form.h"
+#include "documents/doc_server.h"
+#include "drawings/viewer_kinds.h"
 #include "hostlink/host_translation.h"
 #include "media/transfer/forms/transfer_dialog.h"
 #include "media/updates/forms/update_forms.h"
@@ -22,8 +24,6 @@
 #include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
 #include "ui/program_colors.h"
-#include "documents/doc_server.h"
-#include "drawings/viewer_kinds.h"
 
 #define PLUGIN_EXPORT extern "C" __attribute__((visibility("default")))
 

@@ -1,8 +1,8 @@
 #include "print/drawing_object.h"
 
 #include "base/file_system.h"
+#include "base/file_types.h"
 #include "base/path_copy.h"
-#include "base/system_environment.h"
 #include "base/translation.h"
 #include "imaging/picture_convert.h"
 #include "imaging/raster_image.h"

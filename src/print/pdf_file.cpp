@@ -1,6 +1,6 @@
 #include "print/pdf_file.h"
 
-#include "base/exceptions_streams.h"
+#include "base/exceptions.h"
 
 #include <QPageSize>
 #include <QRegularExpression>

@@ -1,5 +1,6 @@
 #include "print/print_layout.h"
 
+#include "base/number_date_text.h"
 #include "print/page_engine.h"
 
 namespace

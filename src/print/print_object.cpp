@@ -1,5 +1,6 @@
 #include "print/print_object.h"
 
+#include "base/logs.h"
 #include "print/print_data.h"
 #include "print/print_property.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/exceptions_streams.h"
+#include "base/exceptions.h"
 #include "print/page_document.h"
 
 // Printers, their settings and their jobs. Programs with forms install the system's printers; tests and trials a folder

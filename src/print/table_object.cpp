@@ -1,5 +1,6 @@
 #include "print/table_object.h"
 
+#include "base/number_date_text.h"
 #include "base/translation.h"
 #include "print/page_engine.h"
 

@@ -1,6 +1,6 @@
 #include "reports/report_statement.h"
 
-#include "base/exceptions_streams.h"
+#include "base/exceptions.h"
 #include "base/translation.h"
 
 #include <QRegularExpression>

@@ -2,11 +2,11 @@
 
 #include "base/compression.h"
 #include "base/file_system.h"
+#include "base/file_types.h"
 #include "base/general_routines.h"
 #include "base/path_map.h"
 #include "base/pdf_text.h"
 #include "base/string_lists.h"
-#include "base/system_environment.h"
 #include "base/text_files.h"
 #include "base/translation.h"
 #include "base/wide_text.h"

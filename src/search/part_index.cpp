@@ -6,7 +6,7 @@
 #include "base/text_files.h"
 #include "base/wide_text.h"
 #include "db/catalogue_selects.h"
-#include "db/database_routines.h"
+#include "db/database_setup.h"
 
 #include <QBuffer>
 

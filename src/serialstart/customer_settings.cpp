@@ -8,6 +8,7 @@
 #include "catalog/customer_structure.h"
 #include "catalog/forms/documents_page.h"
 #include "catalog/forms/part_search_setup.h"
+#include "config/medium_identity.h"
 #include "db/customer_tables.h"
 #include "db/record_filter.h"
 #include "ui/choice_edits.h"

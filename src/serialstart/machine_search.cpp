@@ -1,7 +1,6 @@
 #include "serialstart/machine_search.h"
 
 #include "base/translation.h"
-#include "db/database_routines.h"
 #include "db/record_filter.h"
 
 namespace

@@ -8,6 +8,7 @@
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
+#include "config/medium_identity.h"
 #include "config/program_settings.h"
 #include "db/model/database_types.h"
 #include "ui/message_dialogs.h"

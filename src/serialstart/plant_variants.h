@@ -1,6 +1,5 @@
 #pragma once
 
-#include "config/media_settings.h"
 #include "dbbackends/forms/configure_form.h"
 #include "ui/config_list_editor.h"
 

@@ -2,7 +2,7 @@
 
 #include "serialstart/product_filter.h"
 
-#include "db/database_routines.h"
+#include "db/record_filter.h"
 
 std::vector<TProductNode> ReadProducts(TVakDbs &database, const QString &parentId, const QString &language)
 {

@@ -8,7 +8,7 @@
 
 #include "base/html_snippets.h"
 #include "base/translation.h"
-#include "db/database_routines.h"
+#include "db/module_heading.h"
 #include "db/plugin_filter.h"
 
 #include <QCheckBox>

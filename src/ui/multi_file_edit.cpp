@@ -3,7 +3,7 @@
 #include "ui/guarded.h"
 
 #include "base/file_system.h"
-#include "base/system_environment.h"
+#include "base/file_types.h"
 
 static bool IsExcelFile(const QString &fileName)
 {

@@ -1,6 +1,6 @@
 #include "base/base64.h"
 
-#include "base/exceptions_streams.h"
+#include "base/exceptions.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,6 @@
 #include "base/ciphers.h"
 #include "base/installation_keys.h"
+#include "base/streams.h"
 #include "support/stored_temp_dir.h"
 
 #include <gtest/gtest.h>

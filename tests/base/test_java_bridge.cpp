@@ -1,6 +1,7 @@
 #include "base/java_bridge.h"
 #include "base/path_map.h"
 #include "base/registry.h"
+#include "base/streams.h"
 #include "support/java_test.h"
 #include "support/scripted_user.h"
 #include "support/stored_temp_dir.h"

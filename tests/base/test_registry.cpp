@@ -1,6 +1,7 @@
 #include "base/path_map.h"
 #include "base/registry.h"
 #include "base/shared_file.h"
+#include "base/streams.h"
 
 #include <gtest/gtest.h>
 

@@ -1,3 +1,4 @@
+#include "base/file_types.h"
 #include "base/path_map.h"
 #include "base/program_starter.h"
 #include "base/property_access.h"

@@ -5,10 +5,10 @@
 #include "catalog/document_record.h"
 #include "catalog/pdf_tool.h"
 
+#include "documents/doc_server.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/java_test.h"
 #include "support/run_tool.h"
-#include "documents/doc_server.h"
 
 #include <QPainter>
 #include <QPdfWriter>

@@ -1,3 +1,4 @@
+#include "base/exceptions.h"
 #include "config/config_tree.h"
 
 namespace

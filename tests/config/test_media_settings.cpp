@@ -1,4 +1,5 @@
-#include "config/media_settings.h"
+#include "config/catalogue_texts.h"
+#include "config/medium_files.h"
 
 #include "base/host_services.h"
 #include "config/config_store.h"

@@ -1,4 +1,5 @@
-#include "db/database_routines.h"
+#include "db/database_setup.h"
+#include "db/drawing_variants.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/test_report.h"
 

@@ -2,7 +2,7 @@
 
 #include "base/file_system.h"
 #include "db/block_reader.h"
-#include "db/database_routines.h"
+#include "db/database_setup.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/scripted_user.h"
 #include "support/test_report.h"

@@ -2,11 +2,11 @@
 #include "drawings/xvl_converter.h"
 
 #include "base/file_system.h"
+#include "drawings/viewer_kinds.h"
 #include "imaging/raster_image.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/colors.h"
 #include "support/picture_file.h"
-#include "drawings/viewer_kinds.h"
 
 #include <QLabel>
 

@@ -2,11 +2,11 @@
 #include "drawings/gear_factory.h"
 
 #include "cgm_writer.h"
+#include "drawings/raster_view.h"
+#include "drawings/svg_gear.h"
 #include "support/java_test.h"
 #include "support/picture_file.h"
 #include "support/stored_temp_dir.h"
-#include "drawings/raster_view.h"
-#include "drawings/svg_gear.h"
 
 namespace
 {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "base/exceptions_streams.h"
-
 struct ProgramRun {
     int exitCode = -1; // when it did not end by itself
     QString output;

@@ -1,4 +1,4 @@
-#include "base/exceptions_streams.h"
+#include "base/exceptions.h"
 #include "imaging/picture_convert.h"
 #include "support/colors.h"
 #include "support/picture_file.h"

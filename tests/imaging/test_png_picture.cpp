@@ -1,4 +1,4 @@
-#include "base/exceptions_streams.h"
+#include "base/exceptions.h"
 #include "imaging/stored_pictures.h"
 #include "support/colors.h"
 

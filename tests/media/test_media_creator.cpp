@@ -2,7 +2,7 @@
 
 #include "base/file_system.h"
 #include "base/installation_keys.h"
-#include "config/media_settings.h"
+#include "config/medium_identity.h"
 #include "config/program_settings.h"
 #include "media/cd/external_installers.h"
 #include "search/fulltext_index.h"

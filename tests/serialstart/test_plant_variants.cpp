@@ -2,6 +2,7 @@
 
 #include "base/installation_keys.h"
 #include "config/login_infos.h"
+#include "config/medium_identity.h"
 #include "serialstart/customer_settings.h"
 #include "support/modal_window.h"
 #include "support/sample_forms.h"

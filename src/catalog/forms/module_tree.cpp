@@ -6,8 +6,8 @@
 
 #include "base/translation.h"
 #include "config/level_icons.h"
-#include "db/database_routines.h"
 #include "db/module_heading.h"
+#include "db/parts_list_rows.h"
 #include "db/plugin_filter.h"
 
 namespace

@@ -4,7 +4,7 @@
 #include "catalogprint/sheet_matching.h"
 
 #include "base/translation.h"
-#include "config/media_settings.h"
+#include "config/catalogue_texts.h"
 #include "print/forms/property_dialog.h"
 #include "print/forms/property_list.h"
 #include "print/forms/text_dialog.h"

@@ -8,7 +8,7 @@
 #include "base/file_system.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
-#include "db/database_routines.h"
+#include "db/module_heading.h"
 #include "db/plugin_filter.h"
 #include "drawings/drawing_import.h"
 #include "drawings/drawing_links.h"

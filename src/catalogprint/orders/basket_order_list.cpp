@@ -6,7 +6,7 @@
 #include "base/file_system.h"
 #include "base/number_date_text.h"
 #include "base/translation.h"
-#include "config/media_settings.h"
+#include "config/medium_identity.h"
 #include "config/order_settings.h"
 #include "config/program_settings.h"
 #include "db/field_types.h"

@@ -4,7 +4,7 @@
 
 #include "base/number_date_text.h"
 #include "base/translation.h"
-#include "config/media_settings.h"
+#include "config/catalogue_texts.h"
 #include "db/delivery_terms.h"
 
 namespace

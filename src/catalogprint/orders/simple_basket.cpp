@@ -2,7 +2,7 @@
 
 #include "base/number_date_text.h"
 #include "base/system_environment.h"
-#include "config/media_settings.h"
+#include "config/catalogue_texts.h"
 #include "config/program_settings.h"
 #include "db/api_records.h"
 #include "db/price_text.h"

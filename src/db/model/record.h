@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/number_date_text.h"
 #include "base/text_table.h"
 #include "db/model/versioned_key.h"
 

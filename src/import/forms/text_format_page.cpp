@@ -5,7 +5,7 @@
 #include "ui/form_helpers.h"
 
 #include "base/file_system.h"
-#include "base/system_environment.h"
+#include "base/file_types.h"
 #include "config/config_facade.h"
 
 #include <QCheckBox>

@@ -8,7 +8,6 @@
 #include "base/text_files.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
-#include "config/media_settings.h"
 #include "config/program_settings.h"
 #include "config/viewer_programs.h"
 #include "dbbackends/database_settings.h"

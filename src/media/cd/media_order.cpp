@@ -5,7 +5,7 @@
 #include "base/translation.h"
 #include "config/program_settings.h"
 #include "config/viewer_programs.h"
-#include "db/database_routines.h"
+#include "db/database_setup.h"
 #include "dbbackends/database_settings.h"
 #include "dbbackends/h2_backend.h"
 #include "search/fulltext_index.h"

@@ -2,7 +2,7 @@
 
 #include "base/logged_run.h"
 #include "catalog/viewer_start.h"
-#include "config/media_settings.h"
+#include "config/medium_identity.h"
 #include "media/cd/export_types.h"
 
 // What an author orders: a medium of one kind with a part of the catalogue. The wizard or an automation command fills

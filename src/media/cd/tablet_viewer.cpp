@@ -4,7 +4,7 @@
 #include "base/path_map.h"
 #include "base/program_starter.h"
 #include "config/dom_config_file.h"
-#include "config/media_settings.h"
+#include "config/viewer_programs.h"
 #include "imaging/picture_convert.h"
 
 namespace

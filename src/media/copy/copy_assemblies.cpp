@@ -1,6 +1,7 @@
 #include "media/copy/copy_assemblies.h"
 
 #include "catalog/module_hierarchy.h"
+#include "db/parts_list_rows.h"
 
 void DrawingCopier::CopyAssemblyImages(const VersionedKey &assembly)
 {

@@ -1,7 +1,9 @@
 #pragma once
 
-#include "db/database_routines.h"
+#include "db/update_mode.h"
 #include "media/copy/catalogue_copy.h"
+
+class TPluginApiWrapper;
 
 // What a run copies from, into what, and how. All objects must live as long as the run.
 struct CopySettings {

@@ -3,7 +3,7 @@
 #include "base/paths.h"
 #include "base/translation.h"
 #include "catalog/schematics.h"
-#include "config/media_settings.h"
+#include "config/medium_identity.h"
 #include "db/plugin_hooks.h"
 #include "db/record_filter.h"
 #include "search/fulltext_run.h"

@@ -16,7 +16,7 @@
 
 #include "base/file_system.h"
 #include "base/translation.h"
-#include "config/media_settings.h"
+#include "config/viewer_programs.h"
 #include "db/record_filter.h"
 
 #include <QButtonGroup>

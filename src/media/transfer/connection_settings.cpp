@@ -2,7 +2,7 @@
 
 #include "base/path_map.h"
 #include "base/paths.h"
-#include "config/media_settings.h"
+#include "config/medium_files.h"
 
 #include <QNetworkProxy>
 

@@ -3,6 +3,8 @@
 #include "base/file_transfer.h"
 #include "config/config_facade.h"
 
+enum TConnectionConfigType { umNoDef = 0, umDownload = 1, umUpload = 2 };
+
 // The numbers stand in stored settings.
 enum TCVebCopyProtocol { wpHttp = 0, wpFtp = 1, wpFile = 2 };
 

@@ -5,7 +5,7 @@
 #include "base/shared_file.h"
 #include "base/translation.h"
 #include "config/program_settings.h"
-#include "db/database_routines.h"
+#include "db/database_setup.h"
 #include "db/table_xml.h"
 #include "dbbackends/native_database.h"
 #include "media/updates/update_list.h"

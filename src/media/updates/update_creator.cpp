@@ -6,6 +6,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "base/zip_archive.h"
+#include "db/database_setup.h"
 #include "db/record_filter.h"
 #include "media/cd/media_creator.h"
 #include "media/copy/customer_worker.h"

@@ -7,7 +7,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "base/zip_archive.h"
-#include "db/database_routines.h"
+#include "db/database_setup.h"
 #include "db/edit_bracket.h"
 #include "media/updates/configuration_update.h"
 #include "media/updates/program_updater.h"

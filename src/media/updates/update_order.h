@@ -1,6 +1,6 @@
 #pragma once
 
-#include "db/database_routines.h"
+#include "db/update_mode.h"
 #include "media/cd/media_order.h"
 
 namespace Settings

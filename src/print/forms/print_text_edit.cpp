@@ -1,7 +1,7 @@
 #include "print/forms/print_text_edit.h"
 
 #include "base/translation.h"
-#include "config/media_settings.h"
+#include "config/catalogue_texts.h"
 #include "ui/guarded.h"
 #include "ui/language_edits.h"
 

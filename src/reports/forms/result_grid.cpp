@@ -1,7 +1,7 @@
 #include "reports/forms/result_grid.h"
 
 #include "base/file_system.h"
-#include "base/system_environment.h"
+#include "base/file_types.h"
 #include "base/text_files.h"
 #include "base/translation.h"
 #include "import/table_readers.h"

@@ -1,11 +1,7 @@
-#include "config/media_settings.h"
+#include "config/medium_files.h"
 
-#include "base/host_services.h"
-#include "base/number_date_text.h"
 #include "base/path_copy.h"
 #include "base/translation.h"
-#include "config/order_settings.h"
-#include "config/program_settings.h"
 
 namespace
 {
@@ -29,34 +25,6 @@ bool CopyNamedFile(const QString &fileName, const QString &targetDir, IVakConfig
     }
 }
 } // namespace
-
-bool IsOlderFileVersion(const QString &fileA, const QString &fileB)
-{
-    return CompareVersionStrings(GetFileVersionText(fileA), GetFileVersionText(fileB)) < 0;
-}
-
-TMsgDlgBtn CheckViewerVersion(const QString &viewerFile, const QString &atelionFile)
-{
-    if (!UpperCaseText(viewerFile).contains("VAK.EXE"_L1) || !IsOlderFileVersion(viewerFile, atelionFile))
-        return mbOK;
-    const QString message = WideFormatText(
-        TranslateWideText(u"!!Sie benutzen einen älteren CD/DVD-Viewers %s mit der aktuellen Atelion %s "_s),
-        {GetFileVersionText(viewerFile), GetFileVersionText(atelionFile)});
-    return MessageDialog(
-        message + u"\r\n"_s +
-            TranslateWideText(u"!!Es wird empfohlen Viewer und Atelion mit dem gleichen Versionsstand zu benutzen"_s),
-        mtConfirmation, {mbOK, mbCancel});
-}
-
-bool IsJavaViewerFile(const QString &fileName)
-{
-    return GetProductNameLower(fileName).contains("javaviewer"_L1);
-}
-
-bool IsTabletCatalogueFile(const QString &fileName)
-{
-    return GetProductNameLower(fileName).contains("tablet catalogue offline"_L1);
-}
 
 bool CopyToCDOrigin(IVakConfigNat &config, const QString &key)
 {
@@ -103,43 +71,5 @@ void CopyLogosToMedia(IVakConfigNat &config, IVakConfigNat *targetConfig, const 
         CopyFileWithProgress(fileName, StripTrailingDelimiters(targetDir) + u'\\' + copy);
         if (targetConfig)
             targetConfig->WriteString(key, copy);
-    }
-}
-
-bool IsPriceEnabled(IVakConfigNat &config)
-{
-    const QString hostValue = HostServices::Current().GetHostGlobalValue(u"PriceEnabled"_s);
-    return hostValue.isEmpty() ? config.Read(Settings::pricesEnabled) : TextToBool(hostValue);
-}
-
-bool IsDataBaseVersionAtLeast46(TVakConfig &config)
-{
-    return config.GetDataBaseVersion() >= 4.6;
-}
-
-QString ReadMultiSpracheText(TVakConfig &config, const QString &key, const QString &sourceText)
-{
-    TVakMultiSprache texts;
-    config.ReadMultiSprache(key, texts, sourceText);
-    return texts.GetText(config.GetViewerLanguage());
-}
-
-QStringList GetViewerAndDataBaseLanguages(TVakConfig &config)
-{
-    QStringList codes = config.GetViewerLanguages();
-    for (const QString &code : config.GetDataBaseLanguages()) {
-        if (!codes.contains(code))
-            codes.append(code);
-    }
-    return codes;
-}
-
-void EnsureOrderAddressRequiredFields(TVakConfig &config)
-{
-    for (const QString &kind : {u"Absender"_s, u"Empfänger"_s}) {
-        if (config.KeyExists(u"DATABASE\\Bestellung\\Pflichtfelder\\"_s + kind))
-            continue;
-        TBestAdressRecords addresses;
-        MoveRequiredFieldsToDatabase(addresses, config, kind);
     }
 }

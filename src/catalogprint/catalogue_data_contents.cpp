@@ -6,7 +6,7 @@
 #include "catalogprint/table_texts.h"
 
 #include "base/translation.h"
-#include "db/database_routines.h"
+#include "db/parts_list_rows.h"
 
 // Contents
 

@@ -3,7 +3,7 @@
 #include "base/paths.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
-#include "config/media_settings.h"
+#include "config/medium_identity.h"
 #include "db/field_types.h"
 #include "db/record_filter.h"
 #include "media/cd/media_creator.h"

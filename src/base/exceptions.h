@@ -1,14 +1,13 @@
 #pragma once
 
-#include <QFile>
 #include <QString>
 #include <QStringList>
 
 #include <array>
 #include <cerrno>
 #include <exception>
-#include <functional>
-#include <memory>
+
+class QIODevice;
 
 // The exception of the whole library. Its text is for people and is shown through GetExceptionTextW.
 class CVException : public std::exception
@@ -101,63 +100,3 @@ QString SystemErrorText(int error = errno);
 
 // The text to show for any exception: the whole message of a CVException, else what() read as UTF-8.
 QString GetExceptionTextW(const std::exception &e);
-
-// Days since 30 December 1899, the time of day as the fraction.
-using TDateTime = double;
-
-enum TConnectionConfigType { umNoDef = 0, umDownload = 1, umUpload = 2 };
-
-// A memory stream that grows in coarse steps.
-class TFastMemoryStream : public QIODevice
-{
-public:
-    explicit TFastMemoryStream(bool largeSteps = false);
-
-    qint64 size() const override { return m_size; }
-    bool isSequential() const override { return false; }
-    void SetSize(qint64 size);
-    qint64 Capacity() const { return m_capacity; }
-    void SetCapacity(qint64 capacity);
-    void Clear() { SetSize(0); }
-    QByteArray Data() const { return QByteArray(m_block, m_size); }
-    const char *Memory() const { return m_block; }
-    void LoadFromFile(const QString &fileName);
-    void SaveToFile(const QString &fileName) const;
-    ~TFastMemoryStream() override;
-
-protected:
-    qint64 readData(char *data, qint64 maxSize) override;
-    qint64 writeData(const char *data, qint64 size) override;
-
-private:
-    const int m_growthStep;
-    char *m_block = nullptr;
-    qint64 m_size = 0;
-    qint64 m_capacity = 0;
-};
-
-// By its stored or native path. Raises EFOpenError.
-std::unique_ptr<QFile> OpenFileForReading(const QString &fileName);
-// These raise EStreamError where the device only returns less. Reading fills the buffer unless the stream ends before.
-qint64 ReadFromStream(QIODevice &stream, char *buffer, qint64 size);
-void WriteToStream(QIODevice &stream, const char *data, qint64 size);
-// Cuts or extends a file or memory stream, or raises EStreamError; other devices stay as they are.
-void SetStreamSize(QIODevice &stream, qint64 size);
-
-// Trace hook at start, end and error points; it has no effect.
-inline void DebugOutput(const QString &) {}
-
-// Rounds half away from zero.
-qint64 RoundCommercial(long double x);
-
-inline bool LongBoolToBool(qint32 value)
-{
-    return value != 0;
-}
-inline qint32 BoolToLongBool(bool value)
-{
-    return value ? 1 : 0;
-}
-
-// Lines joined with CR LF, none after the last; UTF-16 little endian with mark, or the ANSI code page.
-void SaveWideStringsToFile(const QStringList &list, const QString &fileName, bool unicode);

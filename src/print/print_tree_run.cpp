@@ -3,6 +3,7 @@
 
 #include "print/print_tree.h"
 
+#include "base/number_date_text.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "print/page_engine.h"

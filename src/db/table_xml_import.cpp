@@ -7,7 +7,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "db/backend_base.h"
-#include "db/database_routines.h"
+#include "db/database_setup.h"
 #include "db/xml_rows.h"
 
 namespace

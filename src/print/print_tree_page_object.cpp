@@ -3,6 +3,7 @@
 #include "print/print_tree.h"
 
 #include "base/font_data.h"
+#include "base/logs.h"
 #include "base/translation.h"
 #include "print/page_engine.h"
 

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "config/setting.h"
+
+// What a medium is for: its name follows.
+enum class DvdKind { Documentation = 0, Training = 1, Standard = 2 };
+
+namespace Settings
+{
+// By which people tell the catalogue from others, and the lines that the viewer shows with it.
+inline const Setting<bool> hasIdentifier{u"VIEWER\\MitKennung"_s, false};
+inline const Setting<QString> catalogueIdentifier{u"VIEWER\\Kennung"_s};
+inline const Setting<QStringList> auxIdentifiers{u"VIEWER\\AuxCdIdentifier"_s};
+inline const Setting<DvdKind> dvdKind{u"Plugin\\VakPlug_Orven\\ApplicationType"_s, DvdKind::Standard};
+// The customer's plants with their databases, for authors alone.
+inline const QString plantVariantsKey = u"Plugin\\BrannokStart\\CVKVariants"_s;
+} // namespace Settings
