@@ -344,3 +344,62 @@ TEST(H2Backend, ReadsFromFoldersThatCannotBeWritten)
     EXPECT_FALSE(database.IsEof(query));
     database.SetConnected(false);
 }
+
+// On a medium people order and take notes all the same. The next edition finds what they have entered.
+TEST(H2Backend, KeepsWhatUsersOfAFixedMediumEnter)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    TVakConfig &config = catalogue.config;
+    config.SetPelmarIstRunning(false);
+    const QString prices = u"PREISE"_s;
+    const auto insertNote = [&](const QString &title) {
+        database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}, {u"N_LFDNR"_s, title}, {u"N_TITEL"_s, title}}, nullptr);
+    };
+    database.InsertRecord(PartTable, {{PartNumber, u"1"_s}}, nullptr);
+    database.InsertRecord(prices, {{u"P_MATNR"_s, u"1"_s}, {u"P_PREIS"_s, u"5"_s}}, nullptr);
+    insertNote(u"1"_s);
+
+    const auto openFixed = [&](const std::function<void()> &use) {
+        database.SetConnected(false);
+        const ReadOnlyFolder medium(catalogue.folder.Native());
+        if (!medium)
+            return false;
+        database.SetConnected(true);
+        use();
+        database.SetConnected(false);
+        return true;
+    };
+    const bool isAllowed = openFixed([&] {
+        EXPECT_EQ(database.GetTableRecordCount(notes), 1);
+        DbTransaction transaction(database);
+        insertNote(u"2"_s);
+        transaction.Commit();
+        insertNote(u"3"_s);
+        EXPECT_NE(ErrorText([&] { database.DeleteAllRecords(prices); }), QString());
+        const OpenQuery query(database,
+                              database.CreateAbfrageSqlString(u"select m_matnr from mat inner join notiz on m_matnr = "
+                                                              "n_kvari inner join preise on m_matnr = p_matnr"_s,
+                                                              {}, {}));
+        EXPECT_EQ(database.GetAbfrageRecordCount(query), 3);
+    });
+    if (!isAllowed)
+        GTEST_SKIP() << "mounting is not allowed here";
+
+    // The next one has no prices, longer numbers and a field more.
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(notes), 1);
+    database.DeleteAllRecords(prices);
+    TVakDataBaseDescription description = *config.GetDataBaseDescription();
+    const QString longNumber(description.GetTypeLength(ltMatNr) + 1, u'x');
+    description.SetTypeLength(ltMatNr, int(longNumber.size()));
+    description.FindTable(notes)->fields.emplace_back(u"N_EXTRA"_s);
+    config.WriteDataBaseDescription(description);
+    openFixed([&] {
+        EXPECT_EQ(database.GetTableRecordCount(prices), 0);
+        EXPECT_EQ(database.GetTableRecordCount(notes), 3);
+        database.UpdateRecord(notes, {u"N_TITEL"_s}, {u"3"_s}, {{u"N_KVARI"_s, longNumber}, {u"N_EXTRA"_s, u"4"_s}},
+                              nullptr);
+        EXPECT_TRUE(database.RecordExists(notes, {u"N_KVARI"_s, u"N_EXTRA"_s}, {longNumber, u"4"_s}));
+    });
+}
