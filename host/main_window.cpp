@@ -141,6 +141,7 @@ void MainWindow::AddViewerCommands(QMenu *menu)
 {
     AddCommand(menu, u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
     AddCommand(menu, u"!!&Warenkorb..."_s, [this] { ShowBasket(); });
+    m_view->AllowOrders([this](const TVakRecords &parts) { AddToBasket(parts); });
     QAction *quotations = AddCommand(menu, u"!!An&gebote und Bestellungen..."_s, [this] { ShowQuotations(); });
     quotations->setVisible(false);
     connect(&m_catalogue, &Catalogue::Changed, quotations, [this, quotations] {
@@ -297,7 +298,8 @@ void MainWindow::ChooseCatalogue()
 
 void MainWindow::ShowSearch()
 {
-    SearchWindow window(&m_catalogue.FormOwner(), m_view->GetStart());
+    SearchWindow window(&m_catalogue.FormOwner(), m_view->GetStart(),
+                        [this](const TVakRecords &parts) { AddToBasket(parts); });
     window.ShowModal();
     for (const QStringList &command : window.GetCommands())
         RunCommand(command, false);
@@ -551,8 +553,10 @@ void MainWindow::AddToBasket(const TVakRecords &parts)
     for (const TVakRecord &part : parts)
         LogCommand({u"part"_s, part.GetAsText()});
     Basket basket(m_catalogue.Database());
-    basket.Add(parts, m_catalogue.Config().GetDataBaseLanguage());
-    BasketForm(&m_catalogue.FormOwner(), basket).ShowModal();
+    const int entry = basket.Add(parts, m_catalogue.Config().GetDataBaseLanguage());
+    BasketForm form(&m_catalogue.FormOwner(), basket);
+    form.EditQuantity(entry);
+    form.ShowModal();
 }
 
 void MainWindow::ShowNewUpdates()
