@@ -34,6 +34,7 @@
 #include "base/translation.h"
 #include "base/unattended_run.h"
 #include "config/path_settings.h"
+#include "hostlink/automation_jobs.h"
 
 #include <cstdio>
 
@@ -98,7 +99,14 @@ int RunJobAlone(MainWindow &window, Catalogue &catalogue, const QString &file, c
 {
     const UnattendedRun unattended;
     try {
-        OpenCatalogue(catalogue, file);
+        const JobLog log(RequireJob(job.first()), job.mid(1));
+        try {
+            OpenCatalogue(catalogue, file);
+        } catch (const std::exception &e) {
+            ShowExceptionMessage(e);
+            log.Complete(unattended.GetMessages());
+            return 1;
+        }
         RunJob(window.Library(), job);
         return 0;
     } catch (const std::exception &e) {
@@ -159,8 +167,10 @@ int main(int argc, char **argv)
     script.AddCommands(PrintCommands(catalogue));
     script.AddCommands(MediaCommands(catalogue));
     if (parser.isSet(help)) {
-        printf("%s\nCommands of a script, one a line; double quotes hold words together:\n%s",
-               qUtf8Printable(parser.helpText()), qUtf8Printable(script.Help()));
+        printf("%s\nJobs, with their texts:\n%s\n"
+               "Commands of a script, one a line; double quotes hold words together:\n%s",
+               qUtf8Printable(parser.helpText()), qUtf8Printable(DescribeAutomationJobs()),
+               qUtf8Printable(script.Help()));
         return 0;
     }
 

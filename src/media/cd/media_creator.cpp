@@ -84,6 +84,8 @@ bool TVakStandardCDCreator::RunSteps()
         m_report.Message(problem, mlError);
         return false;
     }
+    if (!CheckNodes(m_source, m_order.nodes, m_report))
+        return false;
     QStringList differences;
     m_source.CheckDatabaseStructure(&differences, false, m_report);
     for (const QString &difference : std::as_const(differences))
@@ -140,6 +142,8 @@ void TVakStandardCDCreator::LogOutcome(bool isComplete)
     if (isComplete)
         m_report.Message(TranslateWideText(u"!!Die Daten liegen im Verzeichnis:"_s) + u' ' +
                          PathMap::ToNative(m_order.targetFolder));
+    else if (IsExistingFile(m_order.targetFolder + unfinishedNote))
+        m_report.Message(GetUnfinishedText());
     m_report.Message(stars);
 }
 
