@@ -124,6 +124,7 @@ void MainWindow::AddFileMenu(Role role)
         menu->addAction(u"!!&Alles zeigen"_s, this, Guarded([this] { m_catalogue.ShowEverything(); })));
     AddLanguages(menu->addMenu(u"!!&Sprache"_s));
     menu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
+    AddCommand(menu, u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
     if (role == Role::Viewer)
         AddViewerCommands(menu);
     else
@@ -138,7 +139,6 @@ void MainWindow::AddFileMenu(Role role)
 
 void MainWindow::AddViewerCommands(QMenu *menu)
 {
-    AddCommand(menu, u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
     AddCommand(menu, u"!!&Warenkorb..."_s, [this] { ShowBasket(); });
     QAction *quotations = AddCommand(menu, u"!!An&gebote und Bestellungen..."_s, [this] { ShowQuotations(); });
     quotations->setVisible(false);

@@ -290,6 +290,10 @@ void CatalogueForm::ShowStructure(const VersionedKey &node)
         AddStartPlaces();
     for (int i = 0; i < m_tree->topLevelItemCount(); ++i)
         m_tree->TopItem(i)->setExpanded(true);
+    // The structure is made of the assemblies: authors need what does not stand there yet.
+    if (whole && GetConfig().GetPelmarIstRunning() &&
+        !FindPlace(*m_tree->invisibleRootItem(), Place::Assembly, {u"0"_s}))
+        AddWholeCatalogue();
     DataTreeItem *first = m_tree->TopItem(0);
     if (first && first->childCount() > 0 && !whole) {
         first = first->Child(0);
@@ -297,6 +301,12 @@ void CatalogueForm::ShowStructure(const VersionedKey &node)
     }
     if (first)
         m_tree->Reveal(*first);
+}
+
+void CatalogueForm::AddWholeCatalogue()
+{
+    m_tree->Add(nullptr, GetRootNodeCaption({}), GetNamedPicture(u"imgBaugruppe"_s),
+                std::make_unique<Place>(Place::Assembly, VersionedKey{u"0"_s}));
 }
 
 // For catalogues that do not start with their structure.
