@@ -586,7 +586,10 @@ bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &do
     if (!IsHttpUrl(file) && !IsExistingFile(file))
         throw CVException(TranslateText(u"!!Datei nicht gefunden:"_s) + u' ' + PathMap::ToNative(file));
     const QString key = GetDocumentKey(GetDbs(), file);
-    if (IsExtInList(GetFileExtWithoutDot(file), {"pdf"_L1}) && ShowPdfWindow(file, key, GetMainPanel()->window()))
+    TVakRecord record;
+    GetDbs().ReadDokuRecord(record, language, document);
+    if (IsExtInList(GetFileExtWithoutDot(file), {"pdf"_L1}) &&
+        ShowPdfWindow({file, key, record.ValueOrEmpty(u"D_TITEL"_s)}, GetMainPanel()->window()))
         return true;
     // Browsers refuse much to pages that are files.
     if (!ProgramLauncher::OpenDocument(IsServedDocument(file) || !key.isEmpty() ? BuildDocServerUrl(file, key)
