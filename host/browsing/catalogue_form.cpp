@@ -231,6 +231,11 @@ void CatalogueForm::SetPartsListMenu(QMenu *menu)
     m_assembly->SetPartsListMenu(menu);
 }
 
+void CatalogueForm::AllowOrders(std::function<void(const TVakRecords &parts)> order)
+{
+    m_assembly->AllowOrders(std::move(order));
+}
+
 void CatalogueForm::ShowChanges(const VersionedKey &assembly)
 {
     const VersionedKey edited = GetAssembly() ? *GetAssembly() : VersionedKey();
