@@ -125,6 +125,7 @@ void MainWindow::AddFileMenu(Role role)
         menu->addAction(u"!!&Alles zeigen"_s, this, Guarded([this] { m_catalogue.ShowEverything(); })));
     AddLanguages(menu->addMenu(u"!!&Sprache"_s));
     menu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
+    AddCommand(menu, u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
     if (role == Role::Viewer)
         AddViewerCommands(menu);
     else
@@ -139,7 +140,6 @@ void MainWindow::AddFileMenu(Role role)
 
 void MainWindow::AddViewerCommands(QMenu *menu)
 {
-    AddCommand(menu, u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
     AddCommand(menu, u"!!&Warenkorb..."_s, [this] { ShowBasket(); });
     m_view->AllowOrders([this](const TVakRecords &parts) { AddToBasket(parts); });
     QAction *quotations = AddCommand(menu, u"!!An&gebote und Bestellungen..."_s, [this] { ShowQuotations(); });

@@ -50,7 +50,7 @@ TEST(Schematics, HaveDocuments)
                               u"\nselect Structure \"Yard loader HL 25\" \"Circuit diagram\" \"Electrical system\"\n"
                               "click SchematicDocument\nwindows\n"_s),
               (QStringList{u"1"_s, u"0"_s, u"-1"_s, u"-1"_s, u"0"_s, u"-1"_s, u"0"_s, u"-1"_s, u"0"_s, u"-1"_s,
-                           u"PdfWindow: schaltplan-sp-1.pdf"_s, u"MainWindow: \"Parts catalogue\""_s}));
+                           u"PdfWindow: \"Wiring HL 25, RL 40\""_s, u"MainWindow: \"Parts catalogue\""_s}));
 }
 
 TEST(Import, TakesVersionsAndMarksOffTheNames)
