@@ -20,6 +20,7 @@
 #include "catalog/forms/drawing_services.h"
 #include "catalogprint/forms/catalogue_print.h"
 #include "dbbackends/forms/configure_form.h"
+#include "drawings/svg_scene.h"
 #include "serialstart/filter_dialog.h"
 #include "ui/message_dialogs.h"
 #include "ui/program_colors.h"
@@ -186,6 +187,8 @@ int main(int argc, char **argv)
             QApplication::exit(RunJobAlone(window, catalogue, file, QStringList(parser.value(job)) + arguments));
         else
             OpenCatalogue(catalogue, file);
+        if (!parser.isSet(job))
+            PrepareSvgScenes();
         if (isAuthoring || parser.isSet(scriptFile))
             return;
         if (HasCommandLineSwitch(u"UPDATE:"_s))
