@@ -135,6 +135,10 @@ CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
     };
     m_schematic->OnOpen = [this](const VersionedKey &assembly, const VersionedKey &drawing,
                                  const QString &designation) { ShowPlace(assembly, drawing, designation); };
+    m_schematic->OnOpenPart = [this](const VersionedKey &assembly, const VersionedKey &part) {
+        ShowAssembly(assembly, part);
+    };
+    m_schematic->OnIsOffered = [this](const VersionedKey &assembly) { return HasAssembly(assembly); };
     connect(m_contents, &QListWidget::itemActivated, this, Guarded([this] {
                 const DataTreeItem *folder = m_tree->GetSelectedItem();
                 if (folder && m_contents->currentRow() < folder->childCount())
