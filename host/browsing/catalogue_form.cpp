@@ -586,6 +586,18 @@ static QString GetDocumentKey(TVakDbs &database, const QString &file)
                                                                                                        : QString();
 }
 
+// A plain page stays whole in the browser when this program ends. Browsers refuse scripts and frames much of what they
+// do when the page is a file.
+static bool NeedsServer(const QString &file, const QString &key)
+{
+    if (!key.isEmpty() || !IsServedDocument(file) || IsHttpUrl(file))
+        return !key.isEmpty();
+    QByteArray page;
+    ReadFileToString(file, page);
+    page = page.toLower();
+    return !page.contains("<html") || page.contains("<script") || page.contains("<frame") || page.contains("<iframe");
+}
+
 bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &document)
 {
     QString file, storedName;
@@ -600,9 +612,7 @@ bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &do
     if (IsExtInList(GetFileExtWithoutDot(file), {"pdf"_L1}) &&
         ShowPdfWindow({file, key, record.ValueOrEmpty(u"D_TITEL"_s)}, GetMainPanel()->window()))
         return true;
-    // Browsers refuse much to pages that are files.
-    if (!ProgramLauncher::OpenDocument(IsServedDocument(file) || !key.isEmpty() ? BuildDocServerUrl(file, key)
-                                                                                : file)) {
+    if (!ProgramLauncher::OpenDocument(NeedsServer(file, key) ? BuildDocServerUrl(file, key) : file)) {
         const QString kind = UpperCaseText(QFileInfo(PathMap::ToNative(file)).suffix());
         throw CVException(
             TranslateText(u"!!Auf diesem Rechner fehlt ein Programm für Dokumente der Art %1:"_s).arg(kind) + u' ' +
