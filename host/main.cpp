@@ -49,6 +49,10 @@ public:
     {
         return m_library ? m_library->valueLists.value(name) : QStringList();
     }
+    QStringList GetHostTextList(const QString &name) override
+    {
+        return m_library ? m_library->textLists.value(name) : QStringList();
+    }
 
 private:
     const QPointer<PluginLibrary> m_library;
@@ -166,9 +170,9 @@ int main(int argc, char **argv)
 
     try {
         window.SetLanguage(QLocale().language() == QLocale::German ? u"DE"_s : u"EN"_s);
+        window.ShowWhileOpening();
         JavaVm::Start(JavaVm::AllJars());
         HostServices::Install(std::make_unique<OwnServices>(window.Library()));
-        window.show();
         if (parser.isSet(scriptFile))
             script.Start(parser.value(scriptFile));
     } catch (const std::exception &e) {
@@ -182,6 +186,7 @@ int main(int argc, char **argv)
     AppLoop::Post(&window, [&] {
         QStringList arguments = parser.positionalArguments();
         const QString file = arguments.isEmpty() ? QString() : arguments.takeFirst();
+        const auto ended = qScopeGuard([&] { window.OpeningEnded(); });
         if (parser.isSet(job))
             QApplication::exit(RunJobAlone(window, catalogue, file, QStringList(parser.value(job)) + arguments));
         else
