@@ -1,5 +1,7 @@
 #include "media/cd/media_creator.h"
 
+#include "catalogprint/orders/order_tables.h"
+
 #include "base/file_system.h"
 #include "base/installation_keys.h"
 #include "base/path_copy.h"
@@ -335,6 +337,8 @@ bool TVakStandardCDCreator::CopyData()
     WriteDatabaseConfiguration();
     MediaConfig target(GetConfigFile());
     TVakCopyToDb copy(target);
+    if (target.Read(Settings::quotationSystem)) // nobody can add them to a medium
+        DescribeOrderTables(target, copy.GetDatabase());
     if (m_wrapper)
         m_wrapper->AcceptCDFile({});
     const CopySettings settings{.source = m_source,
