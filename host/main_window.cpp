@@ -542,7 +542,7 @@ void MainWindow::AddToBasket(const TVakRecords &parts)
     for (const TVakRecord &part : parts)
         LogCommand({u"part"_s, part.GetAsText()});
     Basket basket(m_catalogue.Database());
-    const int entry = basket.Add(parts, m_catalogue.Config().GetDataBaseLanguage());
+    const int entry = basket.Add(parts);
     BasketForm form(&m_catalogue.FormOwner(), basket);
     form.EditQuantity(entry);
     form.ShowModal();
