@@ -86,6 +86,8 @@ bool TVakStandardCDCreator::RunSteps()
         m_report.Message(problem, mlError);
         return false;
     }
+    if (!CheckNodes(m_source, m_order.nodes, m_report))
+        return false;
     QStringList differences;
     m_source.CheckDatabaseStructure(&differences, false, m_report);
     for (const QString &difference : std::as_const(differences))
@@ -142,6 +144,8 @@ void TVakStandardCDCreator::LogOutcome(bool isComplete)
     if (isComplete)
         m_report.Message(TranslateWideText(u"!!Die Daten liegen im Verzeichnis:"_s) + u' ' +
                          PathMap::ToNative(m_order.targetFolder));
+    else if (IsExistingFile(m_order.targetFolder + unfinishedNote))
+        m_report.Message(GetUnfinishedText());
     m_report.Message(stars);
 }
 
@@ -250,7 +254,10 @@ bool TVakStandardCDCreator::CopyConfiguration()
     const QScopedValueRollback readVariant(m_config.ReadVariant, m_order.variant);
     if (IsExistingFile(GetConfigFile()) && !UniDeleteFile(GetConfigFile()))
         throw EFCreateError(GetConfigFile());
-    InstallationKeys::Instance().Publish(PathMap::ToNative(m_order.targetFolder)); // its passwords need them
+    InstallationKeys keys = m_order.keysFolder.isEmpty()
+                                ? InstallationKeys::Instance()
+                                : InstallationKeys::OfCatalogue(PathMap::ToNative(m_order.keysFolder));
+    keys.Publish(PathMap::ToNative(m_order.targetFolder)); // its passwords need them
     MediaConfig target(GetConfigFile());
     ConfigCache cache(target);
     WriteMediaConfiguration(m_order, m_source, target, m_report);
