@@ -67,6 +67,7 @@ private:
     void AddLanguages(QMenu *menu);
     void AddEditMenu();
     void AddPrintMenu();
+    void AddImportMenu();
     void AddOptionsMenu();
     void AddPageBar(Role role);
     void AddPages();

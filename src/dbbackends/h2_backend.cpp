@@ -104,8 +104,19 @@ QString DescribeLoss(const QString &file)
 {
     return TranslateWideText(
                u"!!Die Datenbank hat einen älteren Stand als den, der zuletzt gespeichert wurde. Entweder "
-               "ist ihre Datei beschädigt, oder eine Sicherung wurde zurückgespielt."_s) +
+               "ist ihre Datei beschädigt, oder eine Sicherung wurde zurückgespielt. Zu einer Sicherung gehört auch "
+               "die "
+               "Datei mit der Endung \".state\"; gibt es darin keine, so löschen Sie die jetzige."_s) +
            u"\r\n\r\n"_s + PathMap::ToNative(file);
+}
+
+QString GetFreeName(const QString &folder, const QString &database)
+{
+    for (int number = 1;; ++number) {
+        const QString file = u"%1\\%2_%3.mv.db"_s.arg(folder, database).arg(number);
+        if (!IsExistingFile(file))
+            return file;
+    }
 }
 } // namespace
 
@@ -239,7 +250,7 @@ void TVakDbsDataBaseH2::Disconnect()
 {
     m_timer.stop();
     m_connected = false;
-    for (Database *database : m_databases)
+    for (Database *database : {&m_data, &m_local, &m_own})
         Close(*database);
     for (Database *database : m_databases) {
         if (database->lock) {
@@ -249,6 +260,7 @@ void TVakDbsDataBaseH2::Disconnect()
         }
         database->lock.reset();
     }
+    m_isBeingMade = false;
 }
 
 QString TVakDbsDataBaseH2::GetUrl(const Database &database, bool write) const
@@ -361,12 +373,28 @@ void TVakDbsDataBaseH2::AskBeforeLoss(const Database &database)
     const qint64 state = expected > 0 ? std::abs(GetH2State(file, database.password)) : 0;
     if (state == 0 || state >= expected)
         return;
+    if (FindH2State(file, database.password) >= expected && BringBackLaterState(database))
+        return;
     const QString question = TranslateWideText(u"!!Soll mit diesem Stand weitergearbeitet werden? Was später "
                                                "gespeichert wurde, ist dann endgültig verloren."_s);
     if (AskYesNo(DescribeLoss(file) + u"\r\n\r\n"_s + question) != mbYes)
         throw CVException(
             TranslateWideText(u"!!Die Datenbank bleibt unverändert, weil sie einen älteren Stand hat."_s));
     WriteState(file, state);
+}
+
+bool TVakDbsDataBaseH2::BringBackLaterState(const Database &database)
+{
+    const QString file = GetFile(database);
+    const QString copy = GetFreeName(database.lock->GetActiveDir(), database.name);
+    const QString question = TranslateWideText(u"!!Die Datei enthält den späteren Stand noch. Soll er zurückgeholt "
+                                               "werden? Die jetzige Datei bleibt erhalten als %1."_s)
+                                 .arg(PathMap::ToNative(copy));
+    if (AskYesNo(DescribeLoss(file) + u"\r\n\r\n"_s + question) != mbYes)
+        return false;
+    RecoverH2File(file, database.password, copy);
+    WriteState(file, std::abs(GetH2State(file, database.password))); // the new file counts from the beginning
+    return true;
 }
 
 QString TVakDbsDataBaseH2::GetFile(const Database &database)
@@ -417,8 +445,8 @@ void TVakDbsDataBaseH2::Compact(Database &database)
     if (!std::exchange(database.wasWritten, false) || !database.lock->TryLockForWrite())
         return;
     const QString file = GetFile(database);
-    if (QueryFileSize(file) < worthwhileSize ||
-        IsExistingFile(file + u".1.part"_s)) // several files are not exchanged in one step
+    const bool hasSeveralFiles = IsExistingFile(file + u".1.part"_s); // they are not exchanged in one step
+    if (QueryFileSize(file) < worthwhileSize || (hasSeveralFiles && !m_isBeingMade))
         return;
     WriteState(file, 0); // the new file counts from the beginning
     try {

@@ -31,6 +31,7 @@ public:
     QStringList GetDatabaseInfo() override;
     bool IsTheSameDatabase(TVakDbsDataBase &other) override;
     void DeleteDatabase() override;
+    void BeginMaking() override { m_isBeingMade = true; }
 
     bool IsConnected() override { return m_connected; }
     void Connect(DbLogin &login) override;
@@ -79,6 +80,7 @@ private:
     // When a file has lost its last state: once to those who read, and before it is written.
     static void TellOfLoss(Database &database, qint64 state);
     static void AskBeforeLoss(const Database &database);
+    static bool BringBackLaterState(const Database &database); // false when the user does not want it
     static QString GetFile(const Database &database);
     // All programs take the user's database first, then the catalogue's: whoever waits for the first holds nothing, and
     // whoever waits for the second will get it. Otherwise several that save at once would wait for each other for ever.
@@ -120,6 +122,7 @@ private:
     QString m_serverPath;
     bool m_connected = false;
     bool m_opening = false;
+    bool m_isBeingMade = false;
     QTimer m_timer;
     QElapsedTimer m_lastLook; // at who else waits for the databases
 };

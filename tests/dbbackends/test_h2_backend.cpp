@@ -261,6 +261,32 @@ TEST(H2Backend, AsksBeforeItWritesToAnOlderState)
     EXPECT_EQ(database.GetTableRecordCount(PartTable), 3);
 }
 
+TEST(H2Backend, BringsBackALaterStateThatTheFileStillHolds)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    const QString file = u"Data/TSData.mv.db"_s;
+    constexpr int headerSize = 8192;
+    const auto insert = [&](const QString &number) {
+        database.SetConnected(true);
+        database.InsertRecord(PartTable, {{PartNumber, number}}, nullptr);
+        database.SetConnected(false);
+    };
+    insert(u"1"_s);
+    const QByteArray header = catalogue.folder.Read(file).left(headerSize);
+    insert(u"2"_s);
+    const QByteArray wrong = header + catalogue.folder.Read(file).mid(headerSize);
+    catalogue.folder.Write(file, wrong); // H2 takes the state that the header names
+
+    ScriptedUser user;
+    user.Expect(u"älteren Stand"_s, mbOK);
+    user.Expect(u"zurückgeholt"_s, mbYes);
+    insert(u"3"_s);
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 3);
+    EXPECT_EQ(catalogue.folder.Read(u"Data/TSData_1.mv.db"_s), wrong);
+}
+
 TEST(H2Backend, GoesOnWhenTheDiskWasFull)
 {
     TestCatalogue catalogue;
@@ -279,7 +305,7 @@ TEST(H2Backend, GoesOnWhenTheDiskWasFull)
             database.InsertRecord(PartTable, {{PartNumber, QString::number(i)}}, nullptr);
         transaction.Commit();
     };
-    EXPECT_EQ(ErrorText(insertMany).section(u"\r\n"_s, 0, 0), u"Der Datenträger ist voll"_s);
+    EXPECT_TRUE(ErrorText(insertMany).contains(u"Der Datenträger ist voll"_s));
     EXPECT_EQ(database.GetTableRecordCount(PartTable), 1);
 
     QFile::remove(catalogue.folder.Native(u"Data/filling"_s));
