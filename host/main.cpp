@@ -1,4 +1,4 @@
-#include "host/authoring/data_import.h"
+#include "host/authoring/table_exchange.h"
 #include "host/catalogue.h"
 #include "host/host_application.h"
 #include "host/library/run_job.h"
@@ -34,6 +34,7 @@
 #include "base/translation.h"
 #include "base/unattended_run.h"
 #include "config/path_settings.h"
+#include "hostlink/automation_jobs.h"
 
 #include <cstdio>
 
@@ -98,7 +99,14 @@ int RunJobAlone(MainWindow &window, Catalogue &catalogue, const QString &file, c
 {
     const UnattendedRun unattended;
     try {
-        OpenCatalogue(catalogue, file);
+        const JobLog log(RequireJob(job.first()), job.mid(1));
+        try {
+            OpenCatalogue(catalogue, file);
+        } catch (const std::exception &e) {
+            ShowExceptionMessage(e);
+            log.Complete(unattended.GetMessages());
+            return 1;
+        }
         RunJob(window.Library(), job);
         return 0;
     } catch (const std::exception &e) {
@@ -153,14 +161,16 @@ int main(int argc, char **argv)
     script.AddCommands(CatalogueCommands(catalogue));
     script.AddCommands(DrawingCommands(catalogue));
     script.AddCommands(CallbackCommands(window.Library()));
-    script.AddCommands(ImportCommands(catalogue, window.Library()));
+    script.AddCommands(TableCommands(catalogue, window.Library()));
     script.AddCommands(SearchCommands(catalogue));
     script.AddCommands(FormCommands(catalogue));
     script.AddCommands(PrintCommands(catalogue));
     script.AddCommands(MediaCommands(catalogue));
     if (parser.isSet(help)) {
-        printf("%s\nCommands of a script, one a line; double quotes hold words together:\n%s",
-               qUtf8Printable(parser.helpText()), qUtf8Printable(script.Help()));
+        printf("%s\nJobs, with their texts:\n%s\n"
+               "Commands of a script, one a line; double quotes hold words together:\n%s",
+               qUtf8Printable(parser.helpText()), qUtf8Printable(DescribeAutomationJobs()),
+               qUtf8Printable(script.Help()));
         return 0;
     }
 

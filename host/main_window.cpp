@@ -2,10 +2,10 @@
 
 #include "host/authoring/assembly_menu.h"
 #include "host/authoring/chapter_menu.h"
-#include "host/authoring/data_import.h"
 #include "host/authoring/layout_editor.h"
 #include "host/authoring/list_settings_form.h"
 #include "host/authoring/start_settings_form.h"
+#include "host/authoring/table_exchange.h"
 #include "host/authoring/text_search_setup.h"
 #include "host/browsing/catalogue_form.h"
 #include "host/browsing/parts_list_print.h"
@@ -87,6 +87,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     AddFileMenu(role);
     if (role == Role::Authoring) {
         AddEditMenu();
+        AddImportMenu();
     } else {
         AddPrintMenu();
         AddOptionsMenu();
@@ -124,6 +125,7 @@ void MainWindow::AddFileMenu(Role role)
         menu->addAction(u"!!&Alles zeigen"_s, this, Guarded([this] { m_catalogue.ShowEverything(); })));
     AddLanguages(menu->addMenu(u"!!&Sprache"_s));
     menu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
+    AddCommand(menu, u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
     if (role == Role::Viewer)
         AddViewerCommands(menu);
     else
@@ -138,7 +140,6 @@ void MainWindow::AddFileMenu(Role role)
 
 void MainWindow::AddViewerCommands(QMenu *menu)
 {
-    AddCommand(menu, u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
     AddCommand(menu, u"!!&Warenkorb..."_s, [this] { ShowBasket(); });
     m_view->AllowOrders([this](const TVakRecords &parts) { AddToBasket(parts); });
     QAction *quotations = AddCommand(menu, u"!!An&gebote und Bestellungen..."_s, [this] { ShowQuotations(); });
@@ -162,15 +163,7 @@ void MainWindow::AddAuthorCommands(QMenu *menu)
     layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this, Guarded([this] { EditPartsListLayout(); }));
     layouts->addAction(u"!!&Bestellungen..."_s, this,
                        Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigBestell>()); }));
-    AddCommand(menu, u"!!Tabellen &importieren..."_s, [this] {
-        if (ChooseTablesToImport(m_catalogue, m_library))
-            m_view->DatabaseChanged();
-    });
     AddCommand(menu, u"!!V&olltextindex..."_s, [this] { ShowTextSearchSetup(&m_catalogue.FormOwner()); });
-    AddCommand(menu, u"!!&Preise importieren..."_s, [this] {
-        if (ShowPriceImport(&m_catalogue.FormOwner()))
-            ShowPartsListAnew();
-    });
     AddCommand(menu, u"!!A&ktualisierungen einrichten..."_s, [this] {
         ShowConnectionConfig(&m_catalogue.FormOwner(), u"!!Konfiguration Aktualisierung..."_s,
                              {.rootKey = updateConnectionKey});
@@ -183,6 +176,24 @@ void MainWindow::AddEditMenu()
     AddAssemblyMenu(*menu, m_catalogue, *m_view);
     menu->addSeparator();
     AddChapterMenu(*menu, m_catalogue, *m_view);
+}
+
+// The library adds its own imports.
+void MainWindow::AddImportMenu()
+{
+    const QString name = u"!!&Import"_s;
+    QMenu *menu = menuBar()->addMenu(name);
+    menu->setObjectName(name);
+    m_libraryMenus << menu;
+    AddCommand(menu, u"!!&Preise importieren..."_s, [this] {
+        if (ShowPriceImport(&m_catalogue.FormOwner()))
+            ShowPartsListAnew();
+    });
+    AddCommand(menu, u"!!&Tabellen importieren..."_s, [this] {
+        if (ChooseTablesToImport(m_catalogue, m_library))
+            m_view->DatabaseChanged();
+    });
+    AddCommand(menu, u"!!Tabellen &exportieren..."_s, [this] { ChooseFolderToExport(m_catalogue); });
 }
 
 void MainWindow::AddOptionsMenu()
@@ -542,7 +553,7 @@ void MainWindow::AddToBasket(const TVakRecords &parts)
     for (const TVakRecord &part : parts)
         LogCommand({u"part"_s, part.GetAsText()});
     Basket basket(m_catalogue.Database());
-    const int entry = basket.Add(parts, m_catalogue.Config().GetDataBaseLanguage());
+    const int entry = basket.Add(parts);
     BasketForm form(&m_catalogue.FormOwner(), basket);
     form.EditQuantity(entry);
     form.ShowModal();

@@ -62,6 +62,7 @@ private:
     void AddLanguages(QMenu *menu);
     void AddEditMenu();
     void AddPrintMenu();
+    void AddImportMenu();
     void AddOptionsMenu();
     void AddPageBar(Role role);
     void AddPages();

@@ -295,6 +295,10 @@ void CatalogueForm::ShowStructure(const VersionedKey &node)
         AddStartPlaces();
     for (int i = 0; i < m_tree->topLevelItemCount(); ++i)
         m_tree->TopItem(i)->setExpanded(true);
+    // The structure is made of the assemblies: authors need what does not stand there yet.
+    if (whole && GetConfig().GetPelmarIstRunning() &&
+        !FindPlace(*m_tree->invisibleRootItem(), Place::Assembly, {u"0"_s}))
+        AddWholeCatalogue();
     DataTreeItem *first = m_tree->TopItem(0);
     if (first && first->childCount() > 0 && !whole) {
         first = first->Child(0);
@@ -302,6 +306,12 @@ void CatalogueForm::ShowStructure(const VersionedKey &node)
     }
     if (first)
         m_tree->Reveal(*first);
+}
+
+void CatalogueForm::AddWholeCatalogue()
+{
+    m_tree->Add(nullptr, GetRootNodeCaption({}), GetNamedPicture(u"imgBaugruppe"_s),
+                std::make_unique<Place>(Place::Assembly, VersionedKey{u"0"_s}));
 }
 
 // For catalogues that do not start with their structure.
@@ -591,7 +601,10 @@ bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &do
     if (!IsHttpUrl(file) && !IsExistingFile(file))
         throw CVException(TranslateText(u"!!Datei nicht gefunden:"_s) + u' ' + PathMap::ToNative(file));
     const QString key = GetDocumentKey(GetDbs(), file);
-    if (IsExtInList(GetFileExtWithoutDot(file), {"pdf"_L1}) && ShowPdfWindow(file, key, GetMainPanel()->window()))
+    TVakRecord record;
+    GetDbs().ReadDokuRecord(record, language, document);
+    if (IsExtInList(GetFileExtWithoutDot(file), {"pdf"_L1}) &&
+        ShowPdfWindow({file, key, record.ValueOrEmpty(u"D_TITEL"_s)}, GetMainPanel()->window()))
         return true;
     // Browsers refuse much to pages that are files.
     if (!ProgramLauncher::OpenDocument(IsServedDocument(file) || !key.isEmpty() ? BuildDocServerUrl(file, key)

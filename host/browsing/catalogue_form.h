@@ -64,6 +64,7 @@ private:
     void ShowSelected();
     void Fill(DataTreeItem &item);
     void AddStartPlaces();
+    void AddWholeCatalogue();
     void AddStructureEntry(DataTreeItem *parent, const TVakRecord &row);
     void AddAssembly(DataTreeItem &parent, const VersionedKey &assembly, const QString &runningNumber);
     QString GetHeading(const DataTreeItem &item);

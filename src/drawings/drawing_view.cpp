@@ -148,7 +148,8 @@ bool TCVImageView::eventFilter(QObject *watched, QEvent *event)
         break;
     case QEvent::MouseButtonDblClick:
         m_mouse = static_cast<QMouseEvent *>(event)->position().toPoint();
-        if (static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton)
+        // What the surface does not take comes once more, from what is around it.
+        if (static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton && watched == SurfaceOf(m_control))
             DblClick();
         break;
     default:
