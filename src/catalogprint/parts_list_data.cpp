@@ -445,6 +445,12 @@ void TPrintDataObjectBaseStkListen::MatchByPosition(const QString &field)
     }
 }
 
+void TPrintDataObjectBaseStkListen::ResetSheet()
+{
+    Data.SheetIndex = 0;
+    SkipToSheet();
+}
+
 void TPrintDataObjectBaseStkListen::NextSheet()
 {
     ++Data.SheetIndex;

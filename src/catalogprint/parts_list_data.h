@@ -102,7 +102,7 @@ public:
     void PrepareSheetIndex(int minimum, const QString &field, bool bySheetField);
     bool UsesSheetIndex() const { return m_sheetCount > 0; }
     int GetSheetCount() const { return std::max(1, m_sheetCount); }
-    void ResetSheet() { Data.SheetIndex = 0; }
+    void ResetSheet(); // to the first one, and the first entry that stands on it
     void NextSheet();
     bool AllSheetsDone() const { return Data.SheetIndex >= GetSheetCount(); }
     void DropEntriesWithoutSheet();

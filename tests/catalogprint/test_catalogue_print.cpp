@@ -204,6 +204,9 @@ TEST_F(CataloguePrintRun, PrintsEachSheetWithItsEntries)
     AddText(page, u"sheet %1:"_s, {u"IMAGES.I_BLATT"_s});
     AddTable<TPrintStkLstObject>(page, {u"KATALOG.K_POS"_s});
     EXPECT_EQ(Print({u"MO-100"_s}).first(2), QStringList({u"1 2 3 3 4 5 6 sheet 1:"_s, u"7 8 8 9 sheet 2:"_s}));
+    catalogue.database.UpdateRecord(u"KATALOG"_s, {u"K_VARI"_s, u"K_POS"_s}, {u"MO-100"_s, u"1"_s},
+                                    {{u"K_BLATT"_s, u"2"_s}}, nullptr);
+    EXPECT_EQ(Print({u"MO-100"_s}).first(2), QStringList({u"2 3 3 4 5 6 sheet 1:"_s, u"1 7 8 8 9 sheet 2:"_s}));
 
     // Without that, both drawings follow each other beside a list that is printed once, or again with each.
     type.UseImageIndex->Value = {};
