@@ -1,6 +1,7 @@
 #include "catalogprint/catalogue_config.h"
 #include "catalogprint/control_sections.h"
 #include "catalogprint/index_tables.h"
+#include "catalogprint/orders/order_print_objects.h"
 #include "catalogprint/page_index.h"
 #include "catalogprint/parts_list_pictures.h"
 #include "catalogprint/parts_list_sections.h"
@@ -358,4 +359,29 @@ TEST_F(ViewerPartsListRun, TakesColumnsAndHeadingFromTheCatalogue)
     // Only its settings are stored.
     table.SaveToConfig(catalogue.config, u"TABLE"_s);
     EXPECT_FALSE(catalogue.config.KeyExists(u"TABLE\\Rows"_s));
+}
+
+// They are not printed, but stay stored.
+TEST_F(CataloguePrintRun, LeavesOutWhatCannotStandThere)
+{
+    RegisterOrderPrintClasses();
+    AddTable<TPrintStkLstObject>(type.AddChild<TPrintPage>(), {u"KATALOG.K_POS"_s});
+    const QString page = u"PRINT\\MIXED\\Objects\\o1\\Objects\\o1\\Objects\\o1"_s;
+    const std::pair<QString, QString> strangers[] = {
+        {page + u"\\Objects\\o1\\Rows\\Objects\\o2"_s, u"TPrintPage"_s},
+        {page + u"\\Objects\\o1\\Rows\\Objects\\o1\\Objects\\o2"_s, u"TPrintBand"_s},
+        {page + u"\\Objects\\o2"_s, u"TPrintConfig"_s},
+        {page + u"\\Objects\\o3"_s, u"TPrintTableObjectRows"_s},
+        {page + u"\\Objects\\o4"_s, u"TPrintViewerBestellLstObject"_s}, // that of orders
+    };
+    config->SaveToConfig(catalogue.config, u"PRINT\\MIXED"_s);
+    for (const auto &[path, name] : strangers)
+        catalogue.config.WriteString(path + u"\\ClassName"_s, name);
+    config->FreeChildren();
+    config->LoadFromConfig(catalogue.config, u"PRINT\\MIXED"_s);
+    EXPECT_EQ(Print({u"HY-120"_s}), QStringList(u"1 2 3 4 4 5"_s));
+    catalogue.config.DeleteSubKeys(u"PRINT"_s);
+    config->SaveToConfig(catalogue.config, u"PRINT\\MIXED"_s);
+    for (const auto &[path, name] : strangers)
+        EXPECT_EQ(catalogue.config.ReadString(path + u"\\ClassName"_s), name);
 }
