@@ -29,9 +29,7 @@ struct CataloguePrintRun : testing::Test {
         vis.Init(&catalogue.config, &catalogue.database);
         config->SetConfig(catalogue.config);
         type.EbenenTyp->Value = u"BAUGRUPPE"_s;
-        PrintForms::Current().renderDrawing = [](const QString &, const QString &outFile, QSize &) {
-            PngPicture(QImage(10, 10, QImage::Format_RGB32)).SaveToFile(outFile);
-        };
+        PrintForms::Current().measureDrawing = [](const QString &, const QSize &) { return QSize(10, 10); };
     }
     ~CataloguePrintRun() override { PrintForms::Current() = {}; }
 
@@ -281,7 +279,7 @@ TEST_F(CataloguePrintRun, SplitsAnEntryWithoutLosingALine)
 // The temporary file that it was read into says nothing to anybody.
 TEST_F(CataloguePrintRun, NamesADrawingThatCannotBeRead)
 {
-    PrintForms::Current().renderDrawing = [](const QString &fileName, const QString &, QSize &) {
+    PrintForms::Current().measureDrawing = [](const QString &fileName, const QSize &) -> QSize {
         throw CVException(u"Damaged: "_s + fileName);
     };
     TVakRecord sheet;
