@@ -43,6 +43,7 @@ public:
     // For the program's commands; its page may be hidden.
     const AssemblyView &GetAssemblyView() const { return *m_assembly; }
     void SetPartsListMenu(QMenu *menu);
+    void AllowOrders(std::function<void(const TVakRecords &parts)> order); // of parts in a parts list
     // After the catalogue was edited. Then this assembly is shown, unless the key is empty.
     void ShowChanges(const VersionedKey &assembly);
 
@@ -60,9 +61,12 @@ private:
     };
 
     void ShowStructure(const VersionedKey &node);
+    void ShowFirst();
+    bool ShowAgain(const VersionedKey &formerName = {}, const VersionedKey &newName = {});
     void ShowSelected();
     void Fill(DataTreeItem &item);
     void AddStartPlaces();
+    void AddWholeCatalogue();
     void AddStructureEntry(DataTreeItem *parent, const TVakRecord &row);
     void AddAssembly(DataTreeItem &parent, const VersionedKey &assembly, const QString &runningNumber);
     QString GetHeading(const DataTreeItem &item);

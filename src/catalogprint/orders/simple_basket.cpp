@@ -11,11 +11,6 @@ namespace
 {
 const QString priceField = u"PREISE.P_PREIS"_s;
 
-bool IsQuantityKey(const QString &key)
-{
-    return key == "BESTELL.B_QUANTITY"_L1 || key == "KATALOG.K_MENGE"_L1 || key == "EPARTLINK.EP_QUANT"_L1;
-}
-
 // What an entry has beside the columns.
 std::optional<QString> GetFixedValue(const TSimpleEntry &entry, const QString &key)
 {
@@ -34,7 +29,7 @@ std::optional<QString> GetFixedValue(const TSimpleEntry &entry, const QString &k
     const auto found = std::ranges::find_if(values, [&](const auto &value) { return value.first == key; });
     if (found != std::end(values))
         return found->second;
-    if (IsQuantityKey(key))
+    if (IsQuantityField(key))
         return entry.Quantity;
     return key == "BESTELL.B_PATH"_L1 ? std::optional(entry.Path.GetAsText()) : std::nullopt;
 }
@@ -46,6 +41,11 @@ std::optional<double> ToNumber(const QString &text)
                                                                                     : std::nullopt;
 }
 } // namespace
+
+bool IsQuantityField(const QString &name)
+{
+    return name == "BESTELL.B_QUANTITY"_L1 || name == "KATALOG.K_MENGE"_L1 || name == "EPARTLINK.EP_QUANT"_L1;
+}
 
 QString OrderDateText(const QString &stored)
 {
@@ -103,6 +103,12 @@ void TSimpleSB::Load(TVakDbs &database, const QString &user, const QString &satz
         m_entries.push_back(ReadEntry(database, row, detailsByNumber.value(row.Value(u"B_LFDNR"_s))));
 }
 
+static QString FindDetail(const TVakRecords &details, const QString &key)
+{
+    const int detail = key.isEmpty() ? -1 : details.IndexOfValues({u"B_KEY"_s}, {key});
+    return detail < 0 ? QString() : details.GetRecord(detail).Value(u"B_VALUE"_s);
+}
+
 // Older catalogues lack some of the fields.
 TSimpleEntry TSimpleSB::ReadEntry(TVakDbs &database, const TVakRecord &row, const TVakRecords &details)
 {
@@ -124,6 +130,7 @@ TSimpleEntry TSimpleSB::ReadEntry(TVakDbs &database, const TVakRecord &row, cons
     StrToNavigationPath(text(u"B_PATH"_s), entry.Path);
     if (!m_originField.isEmpty())
         entry.Origin = ApiObjectKindFromName(text(m_originField.section(u'.', 1)));
+    entry.material = {FindDetail(details, u"MAT.M_MATNR"_s), FindDetail(details, u"MAT.M_VER"_s)};
     ReadValues(row, details, entry);
     CompletePrice(database, entry);
     return entry;
@@ -136,15 +143,14 @@ void TSimpleSB::ReadValues(const TVakRecord &row, const TVakRecords &details, TS
         QString &value = entry.Fields[qsizetype(column)];
         const QString key = ColumnKey(column, entry);
         if (details.Count() > 0) {
-            const int detail = key.isEmpty() ? -1 : details.IndexOfValues({u"B_KEY"_s}, {key});
-            value = detail < 0 ? QString() : details.GetRecord(detail).Value(u"B_VALUE"_s);
+            value = FindDetail(details, key);
             continue;
         }
         // As catalogues before kept them.
         value = row.ValueOrEmpty(u"B_FELD%1"_s.arg(column + 1));
         if (!value.isEmpty() && key == priceField)
             entry.Price = value;
-        if (!value.isEmpty() && IsQuantityKey(key))
+        if (!value.isEmpty() && IsQuantityField(key))
             entry.Quantity = value;
     }
 }

@@ -30,6 +30,7 @@ struct MediaOrder {
     bool withoutPrices = false;  // also where the catalogue shows them
     bool convertDrawings = true; // beforehand, for tablets
     bool withInstallers = true;  // the programs that its installer runs
+    QString keysFolder;          // of a medium whose viewers take this configuration; empty: those of the author
     RunLog log;
 
     const TMakeCDExportTypesDef &GetType() const { return ExportTypes().at(exportType); }
@@ -59,6 +60,9 @@ bool IsPriceExportActive(TVakConfig &config, const QString &variant);
 
 // As automation gives them: two lists separated by tabs, of which the second can be shorter.
 QList<VersionedKey> ReadNodeList(const QString &nodes, const QString &versions);
+
+// An error for each node that the navigation structure lacks or that has nothing below it. False when no node is left.
+bool CheckNodes(TVakDbs &source, const QList<VersionedKey> &nodes, RunReport &report);
 
 // The order that the settings describe, with what the author chose last.
 MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &variant);
