@@ -382,6 +382,28 @@ void QuotationForm::TakeFields()
     }
 }
 
+void QuotationForm::showEvent(QShowEvent *event)
+{
+    if (m_openedState.isEmpty()) {
+        TakeFields();
+        m_openedState = GetOrderState(m_order);
+    }
+    TVakForm::showEvent(event);
+}
+
+void QuotationForm::reject()
+{
+    bool isChanged = true;
+    try {
+        TakeFields();
+        const QString state = GetOrderState(m_order);
+        isChanged = state != m_openedState && state != m_savedState;
+    } catch (const std::exception &) { // somebody has entered what cannot be read
+    }
+    if (!isChanged || ConfirmLoss(TranslateText(u"!!Sollen die Änderungen verworfen werden?"_s)))
+        TVakForm::reject();
+}
+
 void QuotationForm::Save(bool toPrint)
 {
     TakeFields();
@@ -391,7 +413,8 @@ void QuotationForm::Save(bool toPrint)
     const bool isSaved = GetOrderState(m_order) == m_savedState;
     const QStringList parts = GetPartsWithoutPrice(m_order, m_side);
     if (!parts.isEmpty() && (toPrint || !isSaved))
-        ShowMessageWithList(TranslateText(u"!!Diese Teile haben keinen Preis. Die Summe enthält sie nicht."_s), parts);
+        MessageDialogWithLines(TranslateText(u"!!Diese Teile haben keinen Preis. Die Summe enthält sie nicht."_s),
+                               parts, mtWarning, {mbOK}, mbOK);
     if (isSaved)
         return;
     SaveQuotation(GetDbs(), m_order, m_side);

@@ -22,6 +22,11 @@ public:
     void TakeBasket();
     bool IsSaved() const { return !m_savedState.isEmpty(); }
 
+    void reject() override;
+
+protected:
+    void showEvent(QShowEvent *event) override;
+
 private:
     enum ItemColumn { PartNumber, Description, Quantity, ItemPrice, Discount, Tax, Price };
     enum ChargeColumn { ChargeText, ChargeAmount, ChargeTax };
@@ -50,6 +55,7 @@ private:
     Basket &m_basket;
     bool m_basketTaken = false;
     QString m_savedState; // empty until this side is in the database
+    QString m_openedState;
     std::map<AdressKind, QLabel *> m_addresses;
     QPushButton *m_chooseDelivery = nullptr;
     QLineEdit *const m_comment;
