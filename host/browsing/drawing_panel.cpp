@@ -84,6 +84,7 @@ void DrawingPanel::ShowDrawing(const QByteArray &file, const QString &type, cons
     QBuffer stream(&content);
     stream.open(QIODevice::ReadOnly);
     m_view->LoadImageFromStream(stream, type);
+    m_view->setVisible(!file.isEmpty()); // it would complain that there is nothing
     m_view->SetViewOptions(m_options);
     m_view->SetZoom(100);
     ShowLinks(links);
