@@ -114,8 +114,14 @@ void AssemblyEditor::CheckValues()
     if (m_header) {
         m_header->CheckValues();
         TakePart();
+        if (m_edit.IsNew() || m_edit.GetNode().GetHeader().IsModified())
+            m_header->RequireValues(m_edit.GetNode().GetHeader());
     }
     m_entries->CheckValues();
+    if (const int entry = m_entries->FindIncompleteEntry(); entry >= 0) {
+        ShowEntry(entry);
+        m_entries->RequireValues(entry);
+    }
     if (m_sheets)
         m_sheets->CheckValues();
 }
@@ -132,15 +138,19 @@ void AssemblyEditor::Save()
     try {
         m_edit.Save(messages, {.renamePart = renamePart});
     } catch (...) {
-        if (m_edit.GetRefusedEntry() >= 0) {
-            m_pages->setCurrentWidget(m_entries);
-            m_entries->SelectEntry(m_edit.GetRefusedEntry());
-        }
+        if (m_edit.GetRefusedEntry() >= 0)
+            ShowEntry(m_edit.GetRefusedEntry());
         throw;
     }
     m_saved = m_edit.GetNode().GetKey();
     ShowSaveWarnings(messages);
     accept();
+}
+
+void AssemblyEditor::ShowEntry(int index)
+{
+    m_pages->setCurrentWidget(m_entries);
+    m_entries->SelectEntry(index);
 }
 
 void AssemblyEditor::reject()

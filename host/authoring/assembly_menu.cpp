@@ -80,7 +80,7 @@ void AddAssemblyMenu(QMenu &menu, Catalogue &catalogue, CatalogueForm &view)
     QAction *part = add(
         u"!!&Material bearbeiten..."_s, [&](const VersionedKey &) { EditPart(view); }, true, Qt::CTRL | Qt::Key_M);
     QAction *open = menu.addAction(u"!!Baugruppe ö&ffnen..."_s, &view, Guarded([&] { OpenAssembly(view); }));
-    open->setShortcut(Qt::CTRL | Qt::Key_B);
+    open->setShortcut(Qt::CTRL | Qt::SHIFT | Qt::Key_O);
     QAction *create =
         menu.addAction(u"!!&Neue Baugruppe..."_s, &view, Guarded([&] { EditAssembly(catalogue, view, {}); }));
     QAction *remove = add(

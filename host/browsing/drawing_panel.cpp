@@ -102,6 +102,11 @@ void DrawingPanel::ShowLinks(const std::vector<TGearLink> &links)
         m_view->AddLink(link);
 }
 
+bool DrawingPanel::Is3D() const
+{
+    return m_view && m_view->GetViewFlags() & vf3D;
+}
+
 QRectF DrawingPanel::GetVisibleShare() const
 {
     return m_view ? m_view->GetVisibleShare() : QRectF(0, 0, 1, 1);
