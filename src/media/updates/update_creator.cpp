@@ -41,7 +41,7 @@ public:
                 throw EFolderCreateError(path);
             path = name + u'-' + QString::number(i); // somebody else began in the same second
         }
-        HostServices::Current().SetHostGlobalValue(u"UpdateBuildPath"_s, path);
+        HostServices::Current().SetHostGlobalValue(u"UpdateBuildPath"_s, PathMap::ToNative(path));
     }
     ~BuildFolder()
     {
@@ -209,6 +209,8 @@ void TVakStandardUpdateCreator::PackUpdate(const QString &folder, const QStringL
 // Exports what differs from the reference into the folder, with the report for its receivers.
 bool TVakStandardUpdateCreator::ExportChanges(const QString &folder, TVakUpdateItem &update)
 {
+    if (!CheckNodes(m_source, m_order.medium.nodes, m_report))
+        return false;
     CheckMediumIsComplete(UniExtractFileDir(m_order.reference));
     TVakConfigExe config;
     config.SetMainConfigFile(m_order.reference, true);
@@ -287,7 +289,7 @@ bool TVakStandardUpdateCreator::CheckTableStructures(TVakConfig &reference)
 // An update without it is still one.
 void TVakStandardUpdateCreator::WriteReport(const QString &folder, const QString &password, TVakUpdateItem &update)
 {
-    const QString name = u"\\UpdateReport.html"_s;
+    const QString name = u'\\' + updateReportFile;
     const QString ownFolder = GetBuildRoot() + u"\\Report"_s;
     try {
         const CatalogueFileKey key(GetReferenceFolder(), CatalogueFileKey::ForAll);
@@ -319,6 +321,7 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
 {
     UpdateOrder order = LoadUpdateOrder(source.GetConfig(), {});
     order.reference = PathMap::FromNative(texts.at(0));
+    order.filter = umOrgDB; // what the medium leaves out does not come with its updates
     order.medium.nodes = ReadNodeList(texts.at(1), texts.at(2));
     order.medium.log = {.fileName = PathMap::FromNative(texts.at(4)), .isUnicode = true, .marksLines = true};
     if (!HasStructure(source))
