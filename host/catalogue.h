@@ -47,6 +47,8 @@ private:
     void LogIn();
     bool CreateTables();
     void UpdateUserSettings();
+    void KeepFilterInMemory();
+    void SaveFilterForNextStart();
     QString DescribeCriterion(const TVakFilterTyp &criterion);
 
     TVakConfigExe m_config;
@@ -55,4 +57,5 @@ private:
     TVakForm m_formOwner;
     bool m_reloadingFilter = false;
     bool m_ready = false; // completely open
+    bool m_toldUnsaved = false;
 };

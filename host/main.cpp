@@ -21,6 +21,7 @@
 #include "catalog/forms/drawing_services.h"
 #include "catalogprint/forms/catalogue_print.h"
 #include "dbbackends/forms/configure_form.h"
+#include "drawings/svg_scene.h"
 #include "serialstart/filter_dialog.h"
 #include "ui/message_dialogs.h"
 #include "ui/program_colors.h"
@@ -50,6 +51,10 @@ public:
     QStringList GetHostValueList(const QString &name) override
     {
         return m_library ? m_library->valueLists.value(name) : QStringList();
+    }
+    QStringList GetHostTextList(const QString &name) override
+    {
+        return m_library ? m_library->textLists.value(name) : QStringList();
     }
 
 private:
@@ -180,9 +185,9 @@ int main(int argc, char **argv)
 
     try {
         window.SetLanguage(QLocale().language() == QLocale::German ? u"DE"_s : u"EN"_s);
+        window.ShowWhileOpening();
         JavaVm::Start(JavaVm::AllJars());
         HostServices::Install(std::make_unique<OwnServices>(window.Library()));
-        window.show();
         if (parser.isSet(scriptFile))
             script.Start(parser.value(scriptFile));
     } catch (const std::exception &e) {
@@ -196,12 +201,15 @@ int main(int argc, char **argv)
     AppLoop::Post(&window, [&] {
         QStringList arguments = parser.positionalArguments();
         const QString file = arguments.isEmpty() ? QString() : arguments.takeFirst();
+        const auto ended = qScopeGuard([&] { window.OpeningEnded(); });
         if (parser.isSet(job))
             QApplication::exit(RunJobAlone(window, catalogue, file, QStringList(parser.value(job)) + arguments));
         else
             OpenCatalogue(catalogue, file);
         if (home)
             home->TellUser();
+        if (!parser.isSet(job))
+            PrepareSvgScenes();
         if (isAuthoring || parser.isSet(scriptFile))
             return;
         if (HasCommandLineSwitch(u"UPDATE:"_s))

@@ -341,7 +341,7 @@ inline constexpr Entry<void(HostText name, QWidget *window)> RegisterWindow{100}
 inline constexpr Entry<void(HostBool force, HostBool *canClose)> QueryClose{156};
 inline constexpr Entry<void(qint32 index)> MoveToMonitor{668};
 inline constexpr Entry<HostBool(HostBool on)> SetElevated{980};
-// Jars separated by "|"
+// The Java archives that the library needs: native paths, separated by "|"
 inline constexpr Entry<void(char16_t *classPath, qint32 capacity)> GetJavaClassPath{444};
 // Host: a value by its name, such as "ActiveKatalogKVari"; false when it does not know the name.
 inline constexpr Entry<HostBool(HostText name, char16_t *value, qint32 capacity)> GetNamedValue{136};

@@ -113,6 +113,13 @@ void OfferAuthoringCallbacks(THostCallbackRecord &record)
                         return false;
                     }
                 });
+    // The program's own media and updates would lack what the library adds.
+    OfferToHost(record, CanCreateMedia, [](qintptr, char16_t *messages) {
+        CopyLinesToBuffer({TranslateWideText(u"!!Verwendung über Standard-Erstellung nicht möglich. Bitte Funktion aus "
+                                             "Menu Plug-ins verwenden!"_s)},
+                          messages);
+        return false;
+    });
     OfferToHost(record, IsEmptyText, [](qintptr, HostText text) { return Text(text).isEmpty(); });
     OfferToHost(record, RunCommand,
                 [](const char *command, HostText p1, HostText p2, HostText p3, HostText p4, HostText p5, HostText p6,
