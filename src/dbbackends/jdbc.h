@@ -12,6 +12,9 @@ void CompactH2File(const QString &file, const QString &password);
 // transaction, which must be undone by opening the database for writing. 0 when the number cannot be told.
 qint64 GetH2State(const QString &file, const QString &password);
 
+// The error code where a driver has no other for a server that does not answer.
+inline constexpr int JdbcNoAnswer = -1;
+
 // A database that is reached through Java. Errors are ECVJNIException; those of SQL carry their error code.
 class TJDBCConnection : public SqlSession
 {
@@ -24,6 +27,7 @@ public:
     std::unique_ptr<ResultSet> Select(const QString &sql, const QStringList &values = {}) override;
     QStringList GetCachedStatements() override;
     bool IsOpen(bool askServer) override;
+    void Close() override;
     // Ends all connections to an H2 database that was written, so that the file is sound whatever happens meanwhile.
     // Returns what GetH2State says from now on.
     qint64 CloseH2File();
