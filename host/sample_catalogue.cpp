@@ -26,7 +26,7 @@ QString SourceFolder()
 
 QString TargetFolder()
 {
-    return PathMap::DataFolder() + "/sample"_L1;
+    return PathMap::DataFolder() + u'/' + Settings::sampleFolder;
 }
 
 QString ProjectFile(const QString &nativeFolder)
@@ -61,7 +61,7 @@ void FillFolder(const QString &folder, RunReport &report)
     config.SetMainConfigFile(ProjectFile(folder), true);
     config.WriteString(versionKey, SourceVersion());
     // The settings of users lie in the same folder.
-    config.Write(Settings::programFolder, QFileInfo(TargetFolder()).fileName());
+    config.Write(Settings::programFolder, Settings::sampleFolder);
     config.Write(Settings::useLocalFolder, true);
     RegWriteText(RegistryStore::CurrentUser, u"SOFTWARE\\Corvane\\Viewer\\CVPersonalDir"_s, u"PersonalDir"_s,
                  PathMap::FromNative(PathMap::DataFolder()));
