@@ -92,8 +92,12 @@ void Catalogue::OpenFiles(const QString &projectFile)
     m_config.SetMainConfigFile(projectFile, true);
     InstallationKeys::SetCatalogueFolder(PathMap::ToNative(folder));
     // What users of the viewer choose is not the catalogue's.
-    if (!m_config.GetPelmarIstRunning()) {
+    if (m_config.GetPelmarIstRunning()) {
+        KeepOwnLanguages();
+    } else {
         m_config.SetFileForKey(u"USER"_s, m_config.MakeUserCfg(projectFile), true);
+        if (m_config.IsNewUserCfg())
+            ChooseFirstLanguages();
         UpdateUserSettings();
     }
     LogIn();
@@ -105,6 +109,31 @@ void Catalogue::OpenFiles(const QString &projectFile)
     m_database.GetFilter().LoadFromConfig(m_config, nullptr);
 }
 
+// In the project file they would be those of all other authors, too.
+void Catalogue::KeepOwnLanguages()
+{
+    const QString folder = m_config.GetCatalogUserDirectory();
+    if (!UniDirectoryExists(folder) && !UniForceDirectories(folder))
+        return;
+    for (const auto &language : {Settings::databaseLanguage, Settings::documentLanguage}) {
+        const QString shared = m_config.Read(language);
+        if (m_config.SetFileForKey(language.key, folder + u"\\Author.cfg"_s, false) &&
+            !m_config.KeyExists(language.key))
+            m_config.Write(language, shared);
+    }
+}
+
+// Nobody has chosen any for this user, and those in the project are its author's.
+void Catalogue::ChooseFirstLanguages()
+{
+    if (!m_config.ReadString(u"INSTALL\\INSTVIEWERSPRACHE"_s).isEmpty())
+        return;
+    const QString system = UpperCaseText(QLocale().name().left(2));
+    m_config.Write(Settings::viewerLanguage, m_config.ValidateLanguage(TVakConfig::lkViewer, system));
+    m_config.Write(Settings::databaseLanguage, m_config.ValidateLanguage(TVakConfig::lkDataBase, system));
+    m_config.Write(Settings::documentLanguage, m_config.ValidateLanguage(TVakConfig::lkDoku, system));
+}
+
 void Catalogue::LogIn()
 {
     // The login to another catalogue's server is none of this one's business.
@@ -113,8 +142,21 @@ void Catalogue::LogIn()
     m_database.ForceLoginDlg();
     const bool isViewer = !m_config.GetPelmarIstRunning();
     m_database.SetConnectedEx(true, false, isViewer);
-    if (!m_database.GetConnected())
-        throw CVException(TranslateText(u"!!Die Anmeldung an der Datenbank wurde abgebrochen."_s));
+    while (!m_database.GetConnected()) {
+        if (isViewer || !AskForOtherServer())
+            throw CVException(TranslateText(u"!!Die Anmeldung an der Datenbank wurde abgebrochen."_s));
+        m_database.SetConnectedEx(true, false, isViewer);
+    }
+}
+
+// Its address can only be corrected from here when the server has moved.
+bool Catalogue::AskForOtherServer()
+{
+    if (AskYesNo(TranslateText(u"!!Es besteht keine Verbindung zur Datenbank. Sollen ihre Einstellungen geändert "
+                               "werden, weil der Server jetzt anders heißt?"_s)) != mbYes)
+        return false;
+    m_database.Configure();
+    return true;
 }
 
 // A server gives an author an empty database. Where a database of files is missing, something is wrong.

@@ -44,7 +44,10 @@ Q_SIGNALS:
 
 private:
     void OpenFiles(const QString &projectFile);
+    void KeepOwnLanguages();
+    void ChooseFirstLanguages();
     void LogIn();
+    bool AskForOtherServer();
     bool CreateTables();
     void UpdateUserSettings();
     QString DescribeCriterion(const TVakFilterTyp &criterion);
