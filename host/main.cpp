@@ -1,4 +1,4 @@
-#include "host/authoring/data_import.h"
+#include "host/authoring/table_exchange.h"
 #include "host/catalogue.h"
 #include "host/host_application.h"
 #include "host/library/run_job.h"
@@ -153,7 +153,7 @@ int main(int argc, char **argv)
     script.AddCommands(CatalogueCommands(catalogue));
     script.AddCommands(DrawingCommands(catalogue));
     script.AddCommands(CallbackCommands(window.Library()));
-    script.AddCommands(ImportCommands(catalogue, window.Library()));
+    script.AddCommands(TableCommands(catalogue, window.Library()));
     script.AddCommands(SearchCommands(catalogue));
     script.AddCommands(FormCommands(catalogue));
     script.AddCommands(PrintCommands(catalogue));

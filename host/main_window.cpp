@@ -2,10 +2,10 @@
 
 #include "host/authoring/assembly_menu.h"
 #include "host/authoring/chapter_menu.h"
-#include "host/authoring/data_import.h"
 #include "host/authoring/layout_editor.h"
 #include "host/authoring/list_settings_form.h"
 #include "host/authoring/start_settings_form.h"
+#include "host/authoring/table_exchange.h"
 #include "host/authoring/text_search_setup.h"
 #include "host/browsing/catalogue_form.h"
 #include "host/browsing/parts_list_print.h"
@@ -88,6 +88,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     AddFileMenu(role);
     if (role == Role::Authoring) {
         AddEditMenu();
+        AddImportMenu();
     } else {
         AddPrintMenu();
         AddOptionsMenu();
@@ -144,6 +145,7 @@ void MainWindow::AddViewerCommands(QMenu *menu)
 {
     AddCommand(menu, u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
     AddCommand(menu, u"!!&Warenkorb..."_s, [this] { ShowBasket(); });
+    m_view->AllowOrders([this](const TVakRecords &parts) { AddToBasket(parts); });
     QAction *quotations = AddCommand(menu, u"!!An&gebote und Bestellungen..."_s, [this] { ShowQuotations(); });
     quotations->setVisible(false);
     connect(&m_catalogue, &Catalogue::Changed, quotations, [this, quotations] {
@@ -165,15 +167,7 @@ void MainWindow::AddAuthorCommands(QMenu *menu)
     layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this, Guarded([this] { EditPartsListLayout(); }));
     layouts->addAction(u"!!&Bestellungen..."_s, this,
                        Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigBestell>()); }));
-    AddCommand(menu, u"!!Tabellen &importieren..."_s, [this] {
-        if (ChooseTablesToImport(m_catalogue, m_library))
-            m_view->DatabaseChanged();
-    });
     AddCommand(menu, u"!!V&olltextindex..."_s, [this] { ShowTextSearchSetup(&m_catalogue.FormOwner()); });
-    AddCommand(menu, u"!!&Preise importieren..."_s, [this] {
-        if (ShowPriceImport(&m_catalogue.FormOwner()))
-            ShowPartsListAnew();
-    });
     AddCommand(menu, u"!!A&ktualisierungen einrichten..."_s, [this] {
         ShowConnectionConfig(&m_catalogue.FormOwner(), u"!!Konfiguration Aktualisierung..."_s,
                              {.rootKey = updateConnectionKey});
@@ -186,6 +180,24 @@ void MainWindow::AddEditMenu()
     AddAssemblyMenu(*menu, m_catalogue, *m_view);
     menu->addSeparator();
     AddChapterMenu(*menu, m_catalogue, *m_view);
+}
+
+// The library adds its own imports.
+void MainWindow::AddImportMenu()
+{
+    const QString name = u"!!&Import"_s;
+    QMenu *menu = menuBar()->addMenu(name);
+    menu->setObjectName(name);
+    m_libraryMenus << menu;
+    AddCommand(menu, u"!!&Preise importieren..."_s, [this] {
+        if (ShowPriceImport(&m_catalogue.FormOwner()))
+            ShowPartsListAnew();
+    });
+    AddCommand(menu, u"!!&Tabellen importieren..."_s, [this] {
+        if (ChooseTablesToImport(m_catalogue, m_library))
+            m_view->DatabaseChanged();
+    });
+    AddCommand(menu, u"!!Tabellen &exportieren..."_s, [this] { ChooseFolderToExport(m_catalogue); });
 }
 
 void MainWindow::AddOptionsMenu()
@@ -298,7 +310,8 @@ void MainWindow::ChooseCatalogue()
 
 void MainWindow::ShowSearch()
 {
-    SearchWindow window(&m_catalogue.FormOwner(), m_view->GetStart());
+    SearchWindow window(&m_catalogue.FormOwner(), m_view->GetStart(),
+                        [this](const TVakRecords &parts) { AddToBasket(parts); });
     window.ShowModal();
     for (const QStringList &command : window.GetCommands())
         RunCommand(command, false);
@@ -552,8 +565,10 @@ void MainWindow::AddToBasket(const TVakRecords &parts)
     for (const TVakRecord &part : parts)
         LogCommand({u"part"_s, part.GetAsText()});
     Basket basket(m_catalogue.Database());
-    basket.Add(parts, m_catalogue.Config().GetDataBaseLanguage());
-    BasketForm(&m_catalogue.FormOwner(), basket).ShowModal();
+    const int entry = basket.Add(parts, m_catalogue.Config().GetDataBaseLanguage());
+    BasketForm form(&m_catalogue.FormOwner(), basket);
+    form.EditQuantity(entry);
+    form.ShowModal();
 }
 
 void MainWindow::ShowNewUpdates()

@@ -62,6 +62,7 @@ private:
     void OfferLanguages();
     void AddEditMenu();
     void AddPrintMenu();
+    void AddImportMenu();
     void AddOptionsMenu();
     void AddPageBar(Role role);
     void AddPages();

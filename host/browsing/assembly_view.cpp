@@ -63,8 +63,9 @@ static bool IsReference(const TGearLink &link)
 }
 
 AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
-    : m_form(form), m_library(library), m_heading(new QLabel), m_headingLines(new QLabel), m_sheetTabs(new QTabBar),
-      m_drawing(new DrawingPanel), m_list(new DataGrid), m_related(new RelatedPanels(library))
+    : m_form(form), m_library(library), m_heading(new QLabel), m_orderButton(new QToolButton),
+      m_order(new QAction(this)), m_headingLines(new QLabel), m_sheetTabs(new QTabBar), m_drawing(new DrawingPanel),
+      m_list(new DataGrid), m_related(new RelatedPanels(library))
 {
     m_heading->setObjectName(u"Heading"_s);
     m_heading->setTextFormat(Qt::PlainText);
@@ -72,6 +73,14 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     QFont bold = m_heading->font();
     bold.setBold(true);
     m_heading->setFont(bold);
+    m_order->setText(u"!!Bestellen"_s);
+    m_order->setIcon(GetNamedPicture(u"imgShopBasket"_s).Icon());
+    m_order->setShortcut(Qt::CTRL | Qt::Key_B);
+    m_order->setVisible(false);
+    m_orderButton->setObjectName(u"Order"_s);
+    m_orderButton->setDefaultAction(m_order);
+    m_orderButton->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    m_orderButton->hide();
     m_headingLines->setObjectName(u"HeadingLines"_s);
     m_headingLines->setTextFormat(Qt::PlainText);
     m_headingLines->setWordWrap(true);
@@ -100,7 +109,10 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     parts->setSizes({3000, 2000});
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, layout->spacing(), 0, 0);
-    layout->addWidget(m_heading);
+    auto *heading = new QHBoxLayout;
+    heading->addWidget(m_heading, 1);
+    heading->addWidget(m_orderButton);
+    layout->addLayout(heading);
     layout->addWidget(m_headingLines);
     layout->addWidget(parts, 1);
 
@@ -271,9 +283,42 @@ void AssemblyView::SetPartsListMenu(QMenu *menu)
     m_list->SetPopupMenu(menu);
 }
 
+void AssemblyView::AllowOrders(std::function<void(const TVakRecords &parts)> order)
+{
+    connect(m_order, &QAction::triggered, this, Guarded([this, order] {
+                TVakRecords parts;
+                parts.Add(GetOrderedPart(m_list->GetSelectedRow()));
+                order(parts);
+            }));
+    m_order->setVisible(true);
+    m_orderButton->show();
+    auto *menu = new QMenu(m_list);
+    menu->addAction(m_order);
+    SetPartsListMenu(menu);
+}
+
+bool AssemblyView::CanOrder(int row) const
+{
+    TVakRecord part;
+    return m_order->isVisible() && row >= 0 &&
+           m_form.GetDbs().GetRecord(part, PartTable, {u"M_MATNR"_s, u"M_VER"_s}, GetSelectedPart().Values()) &&
+           TextToBool(part.ValueOrEmpty(u"M_BESTFLAG"_s));
+}
+
+// As many as are built in there.
+TVakRecord AssemblyView::GetOrderedPart(int row) const
+{
+    const TVakRecord &entry = m_rows[size_t(row)].katalog;
+    TVakRecord part = {{u"K_LFDNR"_s, entry.Value(u"K_LFDNR"_s)}, {u"K_MENGE"_s, entry.ValueOrEmpty(u"K_MENGE"_s)}};
+    part.SetKey(u"K_VARI"_s, u"K_VER"_s, m_assembly);
+    part.SetKey(u"M_MATNR"_s, u"M_VER"_s, entry.GetKey(u"K_MATNR"_s, u"K_MVER"_s));
+    return part;
+}
+
 void AssemblyView::RowSelected()
 {
     const int row = m_list->GetSelectedRow();
+    m_order->setEnabled(CanOrder(row));
     m_drawing->MarkLinks(row < 0 ? QString() : GetValue(row, m_level.KeyFeld));
     ShowRelated(row);
     if (row < 0)

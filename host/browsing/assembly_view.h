@@ -14,6 +14,7 @@ struct ImageVariant;
 struct TGearLink;
 class QLabel;
 class QTabBar;
+class QToolButton;
 class TCVImageView;
 class TVakForm;
 
@@ -59,6 +60,9 @@ public:
     VersionedKey GetSelectedPart() const; // empty for none
     ShownDrawing GetShownDrawing() const;
     void SetPartsListMenu(QMenu *menu);
+    // Offers to order the selected part: a button, a key and a menu of the parts list. The parts come as the basket
+    // takes them.
+    void AllowOrders(std::function<void(const TVakRecords &parts)> order);
     // Marks the place in the drawing, which is that of a sheet, that has this text or what stands before its first
     // blank.
     void MarkPlace(const VersionedKey &drawing, const QString &text);
@@ -85,6 +89,8 @@ private:
     void ShowSheet(int index);
     void ScrollSheets(int offset);
     void RowSelected();
+    bool CanOrder(int row) const;
+    TVakRecord GetOrderedPart(int row) const;
     void ShowRelated(int row);
     int FindPosition(const QString &position) const; // -1 when no entry has it
     void SelectPosition(const QString &position);
@@ -98,6 +104,8 @@ private:
     std::vector<Row> m_rows;
     std::vector<Sheet> m_sheets;
     QLabel *const m_heading;
+    QToolButton *const m_orderButton;
+    QAction *const m_order;
     QLabel *const m_headingLines; // the customer's
     QTabBar *const m_sheetTabs;
     DrawingPanel *const m_drawing;

@@ -231,6 +231,11 @@ void CatalogueForm::SetPartsListMenu(QMenu *menu)
     m_assembly->SetPartsListMenu(menu);
 }
 
+void CatalogueForm::AllowOrders(std::function<void(const TVakRecords &parts)> order)
+{
+    m_assembly->AllowOrders(std::move(order));
+}
+
 void CatalogueForm::ShowChanges(const VersionedKey &assembly)
 {
     const VersionedKey edited = GetAssembly() ? *GetAssembly() : VersionedKey();
@@ -586,7 +591,10 @@ bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &do
     if (!IsHttpUrl(file) && !IsExistingFile(file))
         throw CVException(TranslateText(u"!!Datei nicht gefunden:"_s) + u' ' + PathMap::ToNative(file));
     const QString key = GetDocumentKey(GetDbs(), file);
-    if (IsExtInList(GetFileExtWithoutDot(file), {"pdf"_L1}) && ShowPdfWindow(file, key, GetMainPanel()->window()))
+    TVakRecord record;
+    GetDbs().ReadDokuRecord(record, language, document);
+    if (IsExtInList(GetFileExtWithoutDot(file), {"pdf"_L1}) &&
+        ShowPdfWindow({file, key, record.ValueOrEmpty(u"D_TITEL"_s)}, GetMainPanel()->window()))
         return true;
     // Browsers refuse much to pages that are files.
     if (!ProgramLauncher::OpenDocument(IsServedDocument(file) || !key.isEmpty() ? BuildDocServerUrl(file, key)

@@ -43,6 +43,7 @@ public:
     // For the program's commands; its page may be hidden.
     const AssemblyView &GetAssemblyView() const { return *m_assembly; }
     void SetPartsListMenu(QMenu *menu);
+    void AllowOrders(std::function<void(const TVakRecords &parts)> order); // of parts in a parts list
     // After the catalogue was edited. Then this assembly is shown, unless the key is empty.
     void ShowChanges(const VersionedKey &assembly);
 

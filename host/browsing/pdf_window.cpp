@@ -1,45 +1,175 @@
 #include "host/browsing/pdf_window.h"
 
+#include "catalog/pdf_tool.h"
 #include "documents/pdf_document.h"
-
-#include "base/ciphers.h"
-#include "base/file_system.h"
+#include "print/page_engine.h"
+#include "print/print_output.h"
+#include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/tool_bars.h"
 
+#include "base/ciphers.h"
+#include "base/file_system.h"
+#include "base/translation.h"
+#include "base/user_interaction.h"
+
+#include <QPageSize>
+
 namespace
 {
-void AddZoomCommands(TCVPdf &pdf)
+class PrintedPdf : public PrintSource
 {
-    auto *toolBar = new TCVToolBar(&pdf, tstSmall);
-    const auto add = [&](const QString &name, const QString &picture, const QString &caption, const QKeySequence &keys,
-                         auto action) {
-        QAction *command = toolBar->AddCommand(name, picture, caption);
+public:
+    explicit PrintedPdf(const TCVPdf &pdf) : m_pdf(pdf)
+    {
+        for (int i = 0; i < pdf.GetPageCount(); ++i) {
+            const QSizeF size = QPageSize(pdf.GetPageSize(i), QPageSize::Point).size(QPageSize::Millimeter) * 10;
+            m_pages.emplace_back().Setup = {
+                .PaperSize = CustomPaper, .Width = qRound(size.width()), .Height = qRound(size.height())};
+        }
+    }
+
+    int GetPageCount() const override { return int(m_pages.size()); }
+    const TVPEPage *GetPage(int index) const override { return &m_pages.at(size_t(index)); }
+    void PaintPage(int index, PrintCanvas &canvas) const override
+    {
+        constexpr double dpi = 300;
+        const PageSetup &paper = m_pages.at(size_t(index)).Setup;
+        const QSize pixels = (QSizeF(paper.Width, paper.Height) * dpi / 254).toSize();
+        canvas.Picture(QRect(0, 0, paper.Width, paper.Height), {.image = m_pdf.DrawPage(index, pixels)});
+    }
+
+private:
+    const TCVPdf &m_pdf;
+    std::vector<TVPEPage> m_pages;
+};
+
+class PdfWindow : public TCVPdf
+{
+public:
+    explicit PdfWindow(QWidget *parent)
+        : TCVPdf(parent), m_toolBar(new TCVToolBar(this, tstSmall)), m_text(Named(u"PdfText"_s, new QLineEdit)),
+          m_answer(Named(u"PdfAnswer"_s, new QLabel))
+    {
+        setObjectName(u"PdfWindow"_s);
+        setWindowFlag(Qt::Window);
+        setAttribute(Qt::WA_DeleteOnClose);
+        static_cast<QBoxLayout *>(layout())->insertWidget(0, m_toolBar);
+        Add(u"ZoomPdfIn"_s, u"imgPanZoomPlus"_s, u"!!Vergrößern"_s, QKeySequence::ZoomIn, [this] { Zoom(1.25); });
+        Add(u"ZoomPdfOut"_s, u"imgPanZoomMinus"_s, u"!!Verkleinern"_s, QKeySequence::ZoomOut,
+            [this] { Zoom(1 / 1.25); });
+        Add(u"FitPdfToWidth"_s, u"imgPanExpand"_s, u"!!Ganze Seitenbreite"_s, Qt::CTRL | Qt::Key_0,
+            [this] { FitToWidth(); });
+        m_toolBar->addSeparator();
+        Add(u"CopyPdfText"_s, u"imgToClipboard"_s, u"!!Markierten Text kopieren"_s, QKeySequence::Copy,
+            [this] { Copy(); });
+        Add(u"PrintPdf"_s, u"imgPrinter"_s, u"!!Drucken..."_s, QKeySequence::Print, [this] { Print(); });
+        m_toolBar->addSeparator();
+        m_text->setPlaceholderText(TranslateText(u"!!Suchen"_s));
+        m_text->setClearButtonEnabled(true);
+        m_text->setMaximumWidth(fontMetrics().averageCharWidth() * 30);
+        m_toolBar->addWidget(m_text);
+        Add(u"FindPrevious"_s, u"imgSearchPrevious"_s, u"!!Vorige Stelle"_s, QKeySequence::FindPrevious,
+            [this] { Search(true); });
+        Add(u"FindNext"_s, u"imgSearchNext"_s, u"!!Nächste Stelle"_s, QKeySequence::FindNext,
+            [this] { Search(false); });
+        m_toolBar->addWidget(m_answer);
+        connect(m_text, &QLineEdit::returnPressed, this, Guarded([this] { Search(false); }));
+        connect(m_text, &QLineEdit::textChanged, m_answer, &QLabel::clear);
+        connect(new QShortcut(QKeySequence::Find, this), &QShortcut::activated, this, [this] {
+            m_text->setFocus();
+            m_text->selectAll();
+        });
+        connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, this, &QWidget::close);
+    }
+
+    // Takes a while in large documents.
+    void ReadPermissions()
+    {
+        const WaitCursor waiting;
+        m_permissions = ReadPdfPermissions(GetFileName());
+    }
+
+private:
+    void Add(const QString &name, const QString &picture, const QString &caption, const QKeySequence &keys,
+             const std::function<void()> &action)
+    {
+        QAction *command = m_toolBar->AddCommand(name, picture, caption);
         command->setShortcut(keys);
-        QObject::connect(command, &QAction::triggered, &pdf, Guarded(action));
-    };
-    add(u"ZoomPdfIn"_s, u"imgPanZoomPlus"_s, u"!!Vergrößern"_s, QKeySequence::ZoomIn, [&pdf] { pdf.Zoom(1.25); });
-    add(u"ZoomPdfOut"_s, u"imgPanZoomMinus"_s, u"!!Verkleinern"_s, QKeySequence::ZoomOut,
-        [&pdf] { pdf.Zoom(1 / 1.25); });
-    add(u"FitPdfToWidth"_s, u"imgPanExpand"_s, u"!!Ganze Seitenbreite"_s, Qt::CTRL | Qt::Key_0,
-        [&pdf] { pdf.FitToWidth(); });
-    static_cast<QBoxLayout *>(pdf.layout())->insertWidget(0, toolBar);
+        connect(command, &QAction::triggered, this, Guarded(action));
+    }
+
+    void Search(bool backwards)
+    {
+        const WaitCursor waiting;
+        const bool found = Find(m_text->text(), backwards);
+        m_answer->setText(found || m_text->text().isEmpty() ? QString() : TranslateText(u"!!Nicht gefunden"_s));
+    }
+
+    void CheckPermission(PdfPermission permission, const QString &refusal)
+    {
+        if (!m_permissions)
+            ReadPermissions();
+        if (!(*m_permissions & permission))
+            throw CVException(TranslateText(refusal));
+    }
+
+    void Copy()
+    {
+        const QString text = GetSelectedText();
+        if (text.isEmpty())
+            return;
+        CheckPermission(canExtractContent, u"!!Aus diesem Dokument darf nichts kopiert werden."_s);
+        QGuiApplication::clipboard()->setText(text);
+    }
+
+    void Print()
+    {
+        CheckPermission(canPrint, u"!!Dieses Dokument darf nicht gedruckt werden."_s);
+        const PrintedPdf pages(*this);
+        PrintJobSettings settings;
+        if (!ShowPrintDialog(this, settings, pages.GetPageCount(), nullptr))
+            return;
+        const auto progress = UserInteraction::Current().StartProgress(
+            TranslateText(u"!!Drucken..."_s) + u' ' + windowTitle(), true, true);
+        TCVPrinterBasicPrint(pages, *progress).Print(windowTitle(), settings);
+    }
+
+    TCVToolBar *const m_toolBar;
+    QLineEdit *const m_text;
+    QLabel *const m_answer;
+    std::optional<int> m_permissions;
+};
+
+PdfWindow *FindWindow(const QString &fileName)
+{
+    for (QWidget *window : QApplication::topLevelWidgets()) {
+        if (auto *pdf = dynamic_cast<PdfWindow *>(window); pdf && pdf->windowFilePath() == fileName)
+            return pdf;
+    }
+    return nullptr;
 }
 } // namespace
 
-bool ShowPdfWindow(const QString &fileName, const QString &key, QWidget *parent)
+bool ShowPdfWindow(const PdfSource &source, QWidget *parent)
 {
+    if (PdfWindow *open = FindWindow(source.fileName)) {
+        open->setWindowState(open->windowState() & ~Qt::WindowMinimized);
+        open->raise();
+        open->activateWindow();
+        return true;
+    }
     const TempFile plain(u"pdf"_s); // stays open in the window
-    if (!key.isEmpty() && !DecryptFileToFile(fileName, plain, key))
+    if (!source.key.isEmpty() && !DecryptFileToFile(source.fileName, plain, source.key))
         return false;
-    auto window = std::make_unique<TCVPdf>(parent);
-    if (!window->Open(key.isEmpty() ? fileName : plain))
+    auto window = std::make_unique<PdfWindow>(parent);
+    if (!window->Open(source.key.isEmpty() ? source.fileName : plain))
         return false;
-    AddZoomCommands(*window);
-    window->setWindowFlag(Qt::Window);
-    window->setObjectName(u"PdfWindow"_s);
-    window->setWindowTitle(UniExtractFileName(fileName));
-    window->setAttribute(Qt::WA_DeleteOnClose);
+    if (!source.key.isEmpty())
+        window->ReadPermissions(); // while there is a plain file
+    const QStringList titles = {source.title, window->GetTitle(), UniExtractFileName(source.fileName)};
+    window->setWindowFilePath(source.fileName);
+    window->setWindowTitle(*std::find_if(titles.begin(), titles.end(), [](const QString &t) { return !t.isEmpty(); }));
     const QSize letter = window->fontMetrics().size(0, u"x"_s);
     window->resize(QSize(letter.width() * 110, letter.height() * 45).boundedTo(parent->screen()->availableSize()));
     window->setFocus(); // the pages take the keys that scroll

@@ -4,6 +4,13 @@
 
 class QWidget;
 
-// Shows a PDF document in a window of its own; the key is that of an enciphered one. False, and no window, when this
-// program cannot read it.
-bool ShowPdfWindow(const QString &fileName, const QString &key, QWidget *parent);
+struct PdfSource {
+    QString fileName;
+    QString key = {};   // of an enciphered document
+    QString title = {}; // else the one that the document itself has, or the file's name
+};
+
+// Shows a PDF document in a window of its own, where it can be searched and, as far as the document permits it, copied
+// from and printed. One that is open already comes to the front. False, and no window, when this program cannot read
+// it.
+bool ShowPdfWindow(const PdfSource &source, QWidget *parent);

@@ -30,12 +30,19 @@ public:
 };
 } // namespace
 
-SearchWindow::SearchWindow(QObject *owner, const VersionedKey &start) : TVakForm(owner), m_start(start)
+SearchWindow::SearchWindow(QObject *owner, const VersionedKey &start,
+                           std::function<void(const TVakRecords &parts)> order)
+    : TVakForm(owner), m_start(start)
 {
     setObjectName(u"SearchWindow"_s);
     setWindowTitle(u"!!Suche"_s);
     gAppEvents.OnNavigatePath = [this](TVakForm *, const TNavigationPath &path, const QString &runningNumber) {
         Choose(CommandsToPlace(GetDbs(), path, runningNumber));
+    };
+    gAppEvents.OnShowParts = [order = std::move(order)](TVakForm *, const TVakRecords &parts, bool, bool,
+                                                        const TNavigationPath *) {
+        order(parts);
+        return true;
     };
     TPageConfigurationList pages;
     pages.LoadFromConfig(GetConfig(), Settings::searchPagesKey);
@@ -59,6 +66,7 @@ SearchWindow::SearchWindow(QObject *owner, const VersionedKey &start) : TVakForm
 SearchWindow::~SearchWindow()
 {
     gAppEvents.OnNavigatePath = {};
+    gAppEvents.OnShowParts = {};
 }
 
 TVakForm *SearchWindow::MakePage(const QString &pageId)

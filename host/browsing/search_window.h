@@ -7,8 +7,8 @@
 class SearchWindow : public TVakForm
 {
 public:
-    // Documents are searched below this node of the structure.
-    SearchWindow(QObject *owner, const VersionedKey &start);
+    // Documents are searched below this node of the structure. Parts that are found can be ordered.
+    SearchWindow(QObject *owner, const VersionedKey &start, std::function<void(const TVakRecords &parts)> order);
     ~SearchWindow() override;
 
     // What leads to the result that the user has chosen, as the library sends it to the main window.

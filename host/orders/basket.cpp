@@ -10,6 +10,27 @@ namespace
 {
 const QStringList entryKey = {u"B_USER"_s, u"B_SATZID"_s, u"B_LFDNR"_s};
 const QStringList headerKey = {u"B_USER"_s, u"B_SATZID"_s};
+const QStringList partFields = {u"MAT.M_MATNR"_s, u"MAT.M_VER"_s}; // kept whether or not they are columns
+
+struct OrderedPart {
+    VersionedKey part;
+    VersionedKey assembly; // where it was found; empty for a part alone
+    QString runningNumber; // there
+    int number;            // of the entry
+    double quantity;
+
+    bool IsSamePlace(const OrderedPart &other) const
+    {
+        return part == other.part && assembly == other.assembly && runningNumber == other.runningNumber;
+    }
+};
+
+// Parts lists have other texts, too.
+double ReadQuantity(const QString &text)
+{
+    double quantity = 0;
+    return TryTextToFloatDot(text, quantity) && quantity > 0 ? quantity : 1;
+}
 } // namespace
 
 Basket::Basket(TVakDbs &database) : m_database(database), m_user(GetOrderUser(database.GetConfig()))
@@ -31,17 +52,41 @@ QStringList Basket::KeyOf(int entry) const
     return m_rows.GetRecord(entry).GetValueList(entryKey);
 }
 
-void Basket::Add(const TVakRecords &parts, const QString &language)
+int Basket::Add(const TVakRecords &parts, const QString &language)
 {
-    int number = m_rows.Count() == 0 ? 0 : m_rows.GetRecord(m_rows.Count() - 1).Value(u"B_LFDNR"_s).toInt();
+    std::vector<OrderedPart> ordered;
+    for (int i = 0; i < m_contents.GetCount(); ++i) {
+        const TSimpleEntry &entry = m_contents.GetEntry(i);
+        ordered.push_back({.part = entry.material,
+                           .assembly = entry.assembly,
+                           .runningNumber = entry.KLfdnr,
+                           .number = m_rows.GetRecord(i).Value(u"B_LFDNR"_s).toInt(),
+                           .quantity = ReadQuantity(entry.Quantity)});
+    }
+    auto last = ordered.begin();
     DbTransaction transaction(m_database);
-    for (const TVakRecord &part : parts)
-        AddPart(part, ++number, language);
+    for (const TVakRecord &part : parts) {
+        const OrderedPart added = {.part = part.GetKey(u"M_MATNR"_s, u"M_VER"_s),
+                                   .assembly = part.GetKey(u"K_VARI"_s, u"K_VER"_s),
+                                   .runningNumber = part.ValueOrEmpty(u"K_LFDNR"_s),
+                                   .number = ordered.empty() ? 1 : ordered.back().number + 1,
+                                   .quantity = ReadQuantity(part.ValueOrEmpty(u"K_MENGE"_s))};
+        last = std::ranges::find_if(ordered, [&](const OrderedPart &known) { return known.IsSamePlace(added); });
+        if (last == ordered.end()) {
+            AddPart(part, added.number, added.quantity, language);
+            last = ordered.insert(last, added);
+            continue;
+        }
+        last->quantity += added.quantity;
+        m_database.UpdateRecord(u"BESTELL"_s, entryKey, {m_user, OrderKey, QString::number(last->number)},
+                                {{u"B_QUANTITY"_s, FloatToTextDot(last->quantity)}}, nullptr);
+    }
     transaction.Commit();
     Reload();
+    return int(last - ordered.begin());
 }
 
-void Basket::AddPart(const TVakRecord &part, int number, const QString &language)
+void Basket::AddPart(const TVakRecord &part, int number, double quantity, const QString &language)
 {
     const VersionedKey assembly = part.GetKey(u"K_VARI"_s, u"K_VER"_s);
     const VersionedKey material = part.GetKey(u"M_MATNR"_s, u"M_VER"_s);
@@ -51,13 +96,16 @@ void Basket::AddPart(const TVakRecord &part, int number, const QString &language
     row.SetValue(u"B_KLFDNR"_s, part.ValueOrEmpty(u"K_LFDNR"_s));
     row.SetValue(u"B_TYP"_s, ListKindName(lkMechanik));
     row.SetBooleanValue(u"B_MANPART"_s, assembly.IsEmpty());
-    row.SetValue(u"B_QUANTITY"_s, part.ValueOrEmpty(u"K_MENGE"_s));
+    row.SetValue(u"B_QUANTITY"_s, FloatToTextDot(quantity));
     m_database.InsertRecord(u"BESTELL"_s, row, nullptr);
 
     TVakRecord data;
     m_database.GetRecord(data, u"MAT"_s, {u"M_MATNR"_s, u"M_VER"_s}, material.Values());
-    for (const TStuecklistenFeldTyp &column : m_contents.GetColumns().Columns) {
-        const QString name = column.GetKindFieldName(lkMechanik, true);
+    QStringList fields = partFields;
+    for (const TStuecklistenFeldTyp &column : m_contents.GetColumns().Columns)
+        fields << column.GetKindFieldName(lkMechanik, true);
+    fields.removeDuplicates();
+    for (const QString &name : std::as_const(fields)) {
         if (!name.startsWith("MAT."_L1))
             continue;
         const QString value = name == "MAT.M_TEXTNR"_L1 ? m_database.GetMaterialText(material, language, true)

@@ -14,7 +14,8 @@ public:
     explicit Basket(TVakDbs &database);
 
     // Parts as the library hands them over: with their numbers, and their place in the catalogue where they have one.
-    void Add(const TVakRecords &parts, const QString &language);
+    // Of what is there already from the same place there are more then. Returns the entry of the last one.
+    int Add(const TVakRecords &parts, const QString &language);
     void Remove(int entry);
     void Clear();
     void SetQuantity(int entry, double quantity);
@@ -32,7 +33,7 @@ public:
 
 private:
     QStringList KeyOf(int entry) const;
-    void AddPart(const TVakRecord &part, int number, const QString &language);
+    void AddPart(const TVakRecord &part, int number, double quantity, const QString &language);
     void Update(int entry, const TVakRecord &values);
     void Reload();
 

@@ -2,6 +2,7 @@
 
 #include "host/orders/quotation_form.h"
 
+#include "base/app_loop.h"
 #include "base/number_date_text.h"
 #include "base/translation.h"
 #include "catalogprint/forms/order_list_print.h"
@@ -68,6 +69,13 @@ BasketForm::BasketForm(QObject *owner, Basket &basket)
     ResizeToText(150, 26);
     PrepareLayout();
     ShowEntries();
+}
+
+void BasketForm::EditQuantity(int entry)
+{
+    m_grid->SelectRow(entry);
+    m_grid->setFocus();
+    AppLoop::Post(m_grid, [this, entry] { m_grid->edit(m_grid->model()->index(entry, Quantity)); });
 }
 
 void BasketForm::ShowEntries()

@@ -18,6 +18,9 @@ class BasketForm : public TVakForm
 public:
     BasketForm(QObject *owner, Basket &basket);
 
+    // The window opens with the cursor there.
+    void EditQuantity(int entry);
+
     void reject() override
     {
         SaveHeader();

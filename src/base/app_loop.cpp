@@ -182,8 +182,11 @@ void AppLoop::ProcessMessages(QObject *dialog)
     if (!application || QThread::currentThread() != application->thread())
         return; // the windows are not this thread's
     std::optional<DialogInput> onlyDialog;
-    if (dialog)
+    if (dialog) {
         onlyDialog.emplace(dialog);
+        // Input that was left out before stays in Qt's queue for X11 until something else happens there.
+        QAbstractEventDispatcher::instance()->wakeUp();
+    }
     // What is typed and clicked waits until the run is over, unless there is a dialog for it.
     const QEventLoop::ProcessEventsFlags flags = dialog ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents;
     // Events lead to others, and some timers never rest, so there is an end to it.

@@ -243,22 +243,42 @@ bool HexTextToBytes(const QByteArray &hex, std::span<char> buffer)
     return bytes.size() == qsizetype(buffer.size());
 }
 
-static TCrypt FileCipher(const QString &keyText)
+// Of a catalogue that is worked for; empty: the installation's.
+static thread_local QByteArray fileWriteKey;
+static thread_local QByteArray fileReadKey;
+
+CatalogueFileKey::CatalogueFileKey(const QString &nativeFolder, Use use)
+    : m_outerWriteKey(fileWriteKey), m_outerReadKey(fileReadKey)
+{
+    fileWriteKey = InstallationKeys::OfCatalogue(nativeFolder).Get(InstallationKeys::FileKey);
+    if (use == ForAll)
+        fileReadKey = fileWriteKey;
+}
+
+CatalogueFileKey::~CatalogueFileKey()
+{
+    fileWriteKey = m_outerWriteKey;
+    fileReadKey = m_outerReadKey;
+}
+
+static TCrypt FileCipher(const QByteArray &catalogueKey, const QString &keyText)
 {
     TCrypt crypt;
     crypt.SetUsePadChar(false);
-    crypt.SetKeyAndIVText(InstallationKeys::Instance().Get(InstallationKeys::FileKey), TextToAnsi(keyText));
+    crypt.SetKeyAndIVText(catalogueKey.isEmpty() ? InstallationKeys::Instance().Get(InstallationKeys::FileKey)
+                                                 : catalogueKey,
+                          TextToAnsi(keyText));
     return crypt;
 }
 
 void EncryptStreamWithText(QIODevice &source, QIODevice &dest, const QString &keyText)
 {
-    FileCipher(keyText).EncryptStream(source, dest);
+    FileCipher(fileWriteKey, keyText).EncryptStream(source, dest);
 }
 
 bool DecryptStreamWithText(QIODevice &source, QIODevice &dest, const QString &keyText)
 {
-    return FileCipher(keyText).DecryptStream(source, dest);
+    return FileCipher(fileReadKey, keyText).DecryptStream(source, dest);
 }
 
 void EncryptFileToFile(const QString &source, const QString &target, const QString &keyText)

@@ -78,6 +78,21 @@ private:
 // zeros in the rest.
 bool HexTextToBytes(const QByteArray &hex, std::span<char> buffer);
 
+// For files that belong to another catalogue than the one that is open. While it lives, this thread enciphers with the
+// file key that was published in that catalogue's folder, and reads with it too unless it only writes for it.
+class CatalogueFileKey
+{
+public:
+    enum Use { ForWriting, ForAll };
+    CatalogueFileKey(const QString &nativeFolder, Use use);
+    ~CatalogueFileKey();
+    Q_DISABLE_COPY_MOVE(CatalogueFileKey)
+
+private:
+    const QByteArray m_outerWriteKey;
+    const QByteArray m_outerReadKey;
+};
+
 // Whole files and streams under the installation's file key. The key text only gives the IV: it changes the first 8
 // bytes, the secret is the file key. The result is up to 8 bytes longer than the data. False: the file is missing, or
 // the data were not enciphered with this key; the destination is then empty.

@@ -114,6 +114,15 @@ qint64 QueryFileSize(const QString &fileName)
     return info.exists() && !info.isDir() ? info.size() : -1;
 }
 
+// QStorageInfo would look for the folder's file system in the mount table, which need not have it.
+qint64 GetFreeSpace(const QString &folder)
+{
+    std::error_code error;
+    const auto space = std::filesystem::space(QFile::encodeName(PathMap::ToNative(folder)).toStdString(), error);
+    const bool isKnown = !error && space.capacity > 0 && space.available <= quint64(std::numeric_limits<qint64>::max());
+    return isKnown ? qint64(space.available) : std::numeric_limits<qint64>::max();
+}
+
 qint32 DosDateTime(const QDateTime &local)
 {
     const QDate date = local.date();

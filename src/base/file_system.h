@@ -36,6 +36,8 @@ inline qint64 GetFileSizeByName(const QString &name)
 {
     return QueryFileSize(name);
 }
+// In bytes, for this user. More than any disk holds where the system cannot tell it.
+qint64 GetFreeSpace(const QString &folder);
 // Date and time packed into 32 bits, in steps of two seconds, local time; -1 for a missing file. Stored with copied
 // files and compared, because media keep no finer time.
 qint32 DosDateTime(const QDateTime &local);

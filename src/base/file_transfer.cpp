@@ -29,12 +29,14 @@ QStringList PartsOfName(const X509_NAME *name)
     return parts;
 }
 
-ServerCertificate Describe(const X509 *certificate, const QStringList &problems)
+ServerCertificate Describe(const QUrl &server, const X509 *certificate, const QStringList &problems)
 {
     unsigned char digest[EVP_MAX_MD_SIZE];
     unsigned size = 0;
     X509_digest(certificate, EVP_sha256(), digest, &size);
-    return {.subject = PartsOfName(X509_get_subject_name(certificate)),
+    constexpr int httpsPort = 443;
+    return {.server = server.host() + u':' + QString::number(server.port(httpsPort)),
+            .subject = PartsOfName(X509_get_subject_name(certificate)),
             .issuer = PartsOfName(X509_get_issuer_name(certificate)),
             .status = problems.join(u", "_s),
             .digest = QByteArray(reinterpret_cast<char *>(digest), int(size))};
@@ -59,8 +61,8 @@ QStringList FindProblems(X509_STORE_CTX *certificates)
     return problems;
 }
 
-// The windows live on between the pieces.
-CURLcode PerformAlive(CURL *curl)
+// The windows live on between the pieces, and that of the run can cancel it also while nothing comes.
+CURLcode PerformAlive(CURL *curl, RunReport &report)
 {
     const std::unique_ptr<CURLM, decltype(&curl_multi_cleanup)> multi(curl_multi_init(), curl_multi_cleanup);
     curl_multi_add_handle(multi.get(), curl);
@@ -77,6 +79,8 @@ CURLcode PerformAlive(CURL *curl)
         if (running)
             curl_multi_poll(multi.get(), nullptr, 0, 20, nullptr);
         AppLoop::ProcessMessages();
+        if (report.Cancelled())
+            return CURLE_ABORTED_BY_CALLBACK;
     }
     int left = 0;
     const CURLMsg *message = curl_multi_info_read(multi.get(), &left);
@@ -104,6 +108,7 @@ private:
     void SetText(CURLoption option, const QString &text) { Set(option, text.toUtf8().constData()); } // it is copied
     void SetServers();
     CURLcode Perform();
+    QUrl GetServer() const;
 
     static size_t Write(char *data, size_t size, size_t count, RunningTransfer *transfer);
     static size_t Read(char *data, size_t size, size_t count, RunningTransfer *transfer);
@@ -125,6 +130,12 @@ private:
     std::optional<ServerCertificate> m_refused;
     char m_error[CURL_ERROR_SIZE] = "";
 };
+
+static bool IsServerSilent(CURLcode result)
+{
+    return result == CURLE_COULDNT_RESOLVE_PROXY || result == CURLE_COULDNT_RESOLVE_HOST ||
+           result == CURLE_COULDNT_CONNECT || result == CURLE_OPERATION_TIMEDOUT || result == CURLE_GOT_NOTHING;
+}
 
 static CURL *NewHandle()
 {
@@ -148,7 +159,8 @@ RunningTransfer::RunningTransfer(FileTransfer &settings, const QString &url, Run
     Set(CURLOPT_NOSIGNAL, 1L);
     Set(CURLOPT_BUFFERSIZE, 256L * 1024);
     Set(CURLOPT_ERRORBUFFER, m_error);
-    Set(CURLOPT_CONNECTTIMEOUT, long(settings.TimeoutSeconds));
+    constexpr int connectSeconds = 30; // who is there answers at once
+    Set(CURLOPT_CONNECTTIMEOUT, long(std::min(settings.TimeoutSeconds, connectSeconds)));
     Set(CURLOPT_LOW_SPEED_LIMIT, 1L);
     Set(CURLOPT_LOW_SPEED_TIME, long(settings.TimeoutSeconds));
     Set(CURLOPT_TIMEOUT, settings.AbsoluteTimeout ? long(settings.TimeoutSeconds) : 0L);
@@ -257,11 +269,17 @@ int RunningTransfer::TellProgress(RunningTransfer *transfer, curl_off_t toReceiv
     return transfer->m_report.Cancelled();
 }
 
-CURLcode RunningTransfer::PrepareTls(CURL *curl, SSL_CTX *tls, RunningTransfer *transfer)
+// Also after redirections.
+QUrl RunningTransfer::GetServer() const
 {
-    const char *url = ""; // also after redirections
-    curl_easy_getinfo(curl, CURLINFO_EFFECTIVE_URL, &url);
-    const QByteArray host = QUrl(QString::fromUtf8(url)).host(QUrl::FullyEncoded).toLatin1();
+    const char *url = "";
+    curl_easy_getinfo(m_curl.get(), CURLINFO_EFFECTIVE_URL, &url);
+    return QUrl(QString::fromUtf8(url));
+}
+
+CURLcode RunningTransfer::PrepareTls(CURL *, SSL_CTX *tls, RunningTransfer *transfer)
+{
+    const QByteArray host = transfer->GetServer().host(QUrl::FullyEncoded).toLatin1();
     X509_VERIFY_PARAM *rules = SSL_CTX_get0_param(tls);
     if (host.isEmpty() || (!X509_VERIFY_PARAM_set1_ip_asc(rules, host.constData()) &&
                            !X509_VERIFY_PARAM_set1_host(rules, host.constData(), size_t(host.size()))))
@@ -275,7 +293,8 @@ int RunningTransfer::CheckCertificate(X509_STORE_CTX *certificates, void *contex
     auto &transfer = *static_cast<RunningTransfer *>(context);
     const QStringList problems = FindProblems(certificates);
     if (!problems.isEmpty()) {
-        const ServerCertificate certificate = Describe(X509_STORE_CTX_get0_cert(certificates), problems);
+        const ServerCertificate certificate =
+            Describe(transfer.GetServer(), X509_STORE_CTX_get0_cert(certificates), problems);
         if (!transfer.m_settings.AcceptedCertificates.contains(certificate.digest)) {
             transfer.m_refused = certificate;
             return 0;
@@ -289,11 +308,18 @@ int RunningTransfer::CheckCertificate(X509_STORE_CTX *certificates, void *contex
 // sent, and the next one knows the answer.
 CURLcode RunningTransfer::Perform()
 {
+    bool isFolderMade = false;
     for (;;) {
         m_settings.m_status = 0;
         m_settings.m_statusText.clear();
         m_refused.reset();
-        const CURLcode result = PerformAlive(m_curl.get());
+        const CURLcode result = PerformAlive(m_curl.get(), m_report);
+        // libcurl makes the last folder of a path, and the others only when it goes through them one by one.
+        if (result == CURLE_REMOTE_ACCESS_DENIED && m_source && !std::exchange(isFolderMade, true)) {
+            Set(CURLOPT_FTP_FILEMETHOD, long(CURLFTPMETHOD_MULTICWD));
+            m_source->seek(0);
+            continue;
+        }
         if (!m_refused || !m_settings.OnCertificate(*m_refused))
             return result;
         m_settings.AcceptedCertificates << m_refused->digest;
@@ -318,7 +344,11 @@ void RunningTransfer::Run()
     if (result != CURLE_OK) {
         // The text for a missing file can be of a step before, which did no harm.
         const bool hasText = *m_error && result != CURLE_REMOTE_FILE_NOT_FOUND;
-        throw CVException(url + u": "_s + QString::fromUtf8(hasText ? m_error : curl_easy_strerror(result)));
+        const QString reason = QString::fromUtf8(hasText ? m_error : curl_easy_strerror(result));
+        throw CVException(url + u": "_s +
+                          (IsServerSilent(result)
+                               ? TranslateText(u"!!Der Server antwortet nicht"_s) + u" ("_s + reason + u')'
+                               : reason));
     }
     const int status = m_settings.GetStatus();
     if (status != 0 && (status < 200 || status >= 300))

@@ -18,6 +18,7 @@ struct ProxyServer {
 };
 
 struct ServerCertificate {
+    QString server = {}; // that has shown it, with its port
     QStringList subject; // parts such as "O=Example Inc."
     QStringList issuer;
     QString status;    // what is wrong with it

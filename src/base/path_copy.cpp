@@ -7,7 +7,36 @@
 #include "base/user_interaction.h"
 #include "base/wide_text.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
+
+bool MakeSharedFolder(const QString &path)
+{
+    if (QFileInfo(path).isDir())
+        return true;
+    const QString parent = QFileInfo(path).path();
+    if (parent == path || !MakeSharedFolder(parent))
+        return false;
+    if (!QDir().mkdir(path))
+        return QFileInfo(path).isDir(); // another program was quicker
+    if (const int handle = open(QFile::encodeName(path).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC); handle >= 0) {
+        ShareWithFolder(handle, parent);
+        close(handle);
+    }
+    return true;
+}
+
+namespace
+{
+// A file that only belongs to somebody else is none that must stay: the folder decides who can replace it.
+bool CanReplace(const QString &path, bool clearReadOnly)
+{
+    const QFile::Permissions rights = QFile::permissions(path);
+    return !QFileInfo::exists(path) || rights & QFile::WriteOwner ||
+           (clearReadOnly && QFile::setPermissions(path, rights | QFile::WriteOwner));
+}
+} // namespace
 
 void CopyFileWithOptions(const QString &source, const QString &dest, bool clearReadOnly, RunReport &report)
 {
@@ -16,11 +45,11 @@ void CopyFileWithOptions(const QString &source, const QString &dest, bool clearR
     OpenToRead(from, source, QIODevice::Unbuffered);
     report.Step({}, from.size());
 
-    if (const QString folder = UniExtractFileDir(target); !folder.isEmpty() && !UniForceDirectories(folder))
-        throw EFCreateError(target);
     const QString nativeTarget = PathMap::ToNative(target);
-    if (HasFileAttr(target, faReadOnly) &&
-        (!clearReadOnly || !QFile::setPermissions(nativeTarget, QFile::permissions(nativeTarget) | QFile::WriteOwner)))
+    const QString folder = QFileInfo(nativeTarget).absolutePath();
+    if (!MakeSharedFolder(folder))
+        throw EFCreateError(target);
+    if (!CanReplace(nativeTarget, clearReadOnly))
         throw EFCreateError(target, EACCES);
 
     const auto copyBlocks = [&](QIODevice &to) {
@@ -42,7 +71,7 @@ void CopyFileWithOptions(const QString &source, const QString &dest, bool clearR
     fstat(from.handle(), &info);
     const QDateTime modified = from.fileTime(QFile::FileModificationTime);
     if (PathExists(target)) {
-        ReplaceAtomically(target, copyBlocks);
+        ReplaceAtomically(target, copyBlocks, true);
         QFile copy;
         OpenToWrite(copy, target, QIODevice::ReadWrite);
         AllowToRun(copy, info.st_mode);
@@ -55,6 +84,7 @@ void CopyFileWithOptions(const QString &source, const QString &dest, bool clearR
         throw EFCreateError(target);
     auto removePart = qScopeGuard([&] { copy.remove(); });
     copyBlocks(copy);
+    ShareWithFolder(copy.handle(), folder);
     AllowToRun(copy, info.st_mode);
     copy.setFileTime(modified, QFile::FileModificationTime);
     if (!copy.rename(nativeTarget))

@@ -3,6 +3,9 @@
 #include "base/file_system.h"
 #include "base/run_report.h"
 
+// Makes a folder and those above it. Whoever shares the one in which it is made can go on with it. Native path; false
+// when that is not possible.
+bool MakeSharedFolder(const QString &path);
 // Copies a file with its date; a folder as dest gets the source's name, missing folders are made. An existing target
 // keeps its old content until the new one is complete; a read-only one is replaced only with clearReadOnly. Raises
 // EFOpenError, EFCreateError or EStreamError, and CVException when it is cancelled. The report gets positions in bytes.

@@ -78,6 +78,18 @@ void TakeRights(const QString &fileName, const QString &from)
         close(handle);
 }
 
+void ShareWithFolder(int handle, const QString &nativeFolder)
+{
+    struct stat folder, made;
+    constexpr mode_t othersWrite = 022;
+    if (stat(QFile::encodeName(nativeFolder).constData(), &folder) != 0 || fstat(handle, &made) != 0 ||
+        !(folder.st_mode & othersWrite) || folder.st_mode & S_ISVTX)
+        return;
+    const bool sameGroup = made.st_gid == folder.st_gid || fchown(handle, uid_t(-1), folder.st_gid) == 0;
+    const mode_t rights = folder.st_mode & (S_ISDIR(made.st_mode) ? 0777 : 0666) & (sameGroup ? 0777 : 0707);
+    fchmod(handle, (made.st_mode & 07777) | rights);
+}
+
 void AllowToRun(const QFile &file, mode_t mode)
 {
     struct stat info;
@@ -88,7 +100,7 @@ void AllowToRun(const QFile &file, mode_t mode)
         qWarning("%s cannot be run: %s", qPrintable(file.fileName()), qPrintable(qt_error_string()));
 }
 
-void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write)
+void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write, bool anyOwner)
 {
     const QString path = FollowLinks(PathMap::ToNative(fileName));
     const QByteArray target = QFile::encodeName(path);
@@ -98,7 +110,7 @@ void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevi
     // Replacing by renaming needs no right to write the old file, so that is asked for here.
     struct stat old = {};
     const bool exists = stat(target.constData(), &old) == 0;
-    if (exists && access(target.constData(), W_OK) != 0)
+    if (exists && !anyOwner && access(target.constData(), W_OK) != 0)
         throw EFCreateError(fileName);
 
     // Nobody else reads the new content before it has the rights of the old. Where the file system can do it, the file

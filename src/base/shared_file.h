@@ -10,7 +10,10 @@ class TVakLog;
 // Writes a file so that at any moment, also after a kill or a full disk, the old or the new content is there, whole:
 // a temporary file in the same folder, flushed to the disk, then renamed. Raises EFCreateError or EStreamError; the old
 // content then still stands. Keeps the permissions of an existing file. Links are followed.
-void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write);
+//
+// A file that this user may not write stays, though the folder would let him exchange it, unless anyOwner says that the
+// folder decides.
+void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write, bool anyOwner = false);
 void ReplaceAtomically(const QString &fileName, const QByteArray &content);
 // Where a new version of a file is written before it is renamed: beside it, under a name that nobody else uses and that
 // listings leave out. Both paths are native.
@@ -18,6 +21,9 @@ QString PathOfNewVersion(const QString &path);
 // Gives a file or folder that was just made the owner, group and rights of another, as far as the system lets this
 // user: whoever shares the other can go on with this one, and nobody else.
 void TakeRights(const QString &fileName, const QString &from);
+// Gives what was just made in a folder the group of that folder and its rights to read and write, when others can write
+// there as well. Not in a folder with the sticky bit: there everybody keeps to his own files.
+void ShareWithFolder(int handle, const QString &nativeFolder);
 // Lets everybody who may read the open file run it too, where the mode, that of a copied file, allows it. No other
 // right is taken over.
 void AllowToRun(const QFile &file, mode_t mode);

@@ -12,7 +12,8 @@ namespace
 {
 const char *const pdfSecurityClass[] = {"catalogue/PdfSecurity"};
 const TJavaMethodRow pdfSecurityRows[] = {
-    {pdfSecurityClass[0], "Static", "protect", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;I)V"}};
+    {pdfSecurityClass[0], "Static", "protect", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;I)V"},
+    {pdfSecurityClass[0], "Static", "permissions", "(Ljava/lang/String;)I"}};
 std::vector<jclass> pdfSecurityClasses;
 std::vector<jmethodID> pdfSecurityMethods;
 
@@ -33,6 +34,15 @@ bool IsPdfToolAvailable()
     } catch (const std::exception &) {
         return false;
     }
+}
+
+int ReadPdfPermissions(const QString &source)
+{
+    if (!IsPdfToolAvailable())
+        return 0;
+    TJniParameterList arguments;
+    arguments.AddString(PathMap::ToNative(source));
+    return CallJavaStatic<jint>(pdfSecurityClasses[0], pdfSecurityMethods[1], arguments.GetValues());
 }
 
 bool EncryptPdfWithPermissions(const QString &source, const QString &target, const QString &ownerPassword,

@@ -3,7 +3,7 @@
 #include <QString>
 
 // Protects PDF documents that are given away, and takes their text for the full-text index. Runs inside the Java
-// machine. Nothing here raises.
+// machine. Nothing here raises unless it says so.
 
 bool IsPdfToolAvailable();
 
@@ -31,6 +31,9 @@ constexpr int PdfPermissionsWithoutPrint = canFillInForm;
     return EncryptPdfWithPermissions(source, target, ownerPassword,
                                      allowPrint ? PdfPermissionsWithPrint : PdfPermissionsWithoutPrint);
 }
+
+// What a document permits to everybody: canExtractContent and canPrint. Raises CVException when it cannot be read.
+int ReadPdfPermissions(const QString &source);
 
 // Into a UTF-8 file without byte-order mark. False, with a message and no file, when that does not work.
 [[nodiscard]] bool ExtractPdfText(const QString &source, const QString &target, QString &message);

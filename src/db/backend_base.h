@@ -47,6 +47,8 @@ public:
     virtual bool IsTheSameDatabase(TVakDbsDataBase &other) = 0;
     // Removes the files of a database that lives in files, before it is created anew.
     virtual void DeleteDatabase() {}
+    // Until it is disconnected nobody relies on the database: it may be lost when the program dies.
+    virtual void BeginMaking() {}
     // "NAME=value" lines for people.
     virtual QStringList GetDatabaseInfo() { return {}; }
     virtual void GetReplicationState(bool &published, bool &subscribed) { published = subscribed = false; }

@@ -34,8 +34,10 @@ TableFiles CheckTableFiles(const TVakDataBaseTable &table, const QString &folder
     TVakRecord record;
     for (int i = 0; i < files.parts.size() && !report.Cancelled(); ++i) {
         for (reader.Open(files.parts.at(i), options.keyText); reader.Next(record); ++files.rowCount) {
-            for (const XmlRowReader::Blob &blob : reader.GetBlobs())
-                usedFiles << RequireExportFile(folder, blob.file);
+            for (const XmlRowReader::Blob &blob : reader.GetBlobs()) {
+                if (!blob.file.isEmpty())
+                    usedFiles << RequireExportFile(folder, blob.file);
+            }
         }
         report.Position(i + 1, [&] { return text + WideFormatText(u" (%d/%d)"_s, {i + 1, files.parts.size()}); });
     }
@@ -132,8 +134,10 @@ bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QS
             cache.Add(record);
             if (!reader.GetBlobs().empty())
                 cache.Flush(); // a blob needs its row
-            for (const XmlRowReader::Blob &blob : reader.GetBlobs())
-                ImportBlob(database, table.name, blob.field, record, RequireExportFile(folder, blob.file));
+            for (const XmlRowReader::Blob &blob : reader.GetBlobs()) {
+                if (!blob.file.isEmpty())
+                    ImportBlob(database, table.name, blob.field, record, RequireExportFile(folder, blob.file));
+            }
             report.Position(++rowCount, [&] {
                 return IntToTextGrouped(rowCount) + u' ' + TranslateWideText(u"!!von"_s) + u' ' +
                        RowsDoneText(files.rowCount);

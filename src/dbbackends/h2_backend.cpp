@@ -39,6 +39,14 @@ bool IsWritable(const QString &folder, const QString &name)
     return IsDirectoryWritable(folder) && !IsFileWriteProtected(folder + u'\\' + name + u".mv.db"_s, true);
 }
 
+// Makes a table of another database visible in the session, for reading.
+void LinkTable(SqlSession &session, const QString &name, const QString &table, const QString &url,
+               const QString &password)
+{
+    session.Execute(u"CREATE LOCAL TEMPORARY LINKED TABLE %1('org.h2.Driver', %2, %3, %4, %5) READONLY --hide--"_s.arg(
+        name, Quoted(url), Quoted(userName), Quoted(password), Quoted(table)));
+}
+
 // Why H2 cannot open a database, for people; its own words are for programmers. Nothing for other reasons.
 QString ExplainH2Error(int errorCode)
 {
@@ -84,12 +92,31 @@ void WriteState(const QString &file, qint64 state)
     TakeRights(file + u".state"_s, file);
 }
 
+bool HasTable(SqlSession &session, const QString &table)
+{
+    return !session
+                .Select(u"select 1 from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = 'PUBLIC' and TABLE_NAME = ?"_s,
+                        {UpperCaseText(table)})
+                ->IsEof();
+}
+
 QString DescribeLoss(const QString &file)
 {
     return TranslateWideText(
                u"!!Die Datenbank hat einen älteren Stand als den, der zuletzt gespeichert wurde. Entweder "
-               "ist ihre Datei beschädigt, oder eine Sicherung wurde zurückgespielt."_s) +
+               "ist ihre Datei beschädigt, oder eine Sicherung wurde zurückgespielt. Zu einer Sicherung gehört auch "
+               "die "
+               "Datei mit der Endung \".state\"; gibt es darin keine, so löschen Sie die jetzige."_s) +
            u"\r\n\r\n"_s + PathMap::ToNative(file);
+}
+
+QString GetFreeName(const QString &folder, const QString &database)
+{
+    for (int number = 1;; ++number) {
+        const QString file = u"%1\\%2_%3.mv.db"_s.arg(folder, database).arg(number);
+        if (!IsExistingFile(file))
+            return file;
+    }
 }
 } // namespace
 
@@ -190,21 +217,14 @@ void TVakDbsDataBaseH2::Connect(DbLogin &)
 {
     ReadSettings();
     ForgetFieldInfos();
-    for (Database *database : {&m_data, &m_local}) {
-        database->readOnly = false;
-        if (m_serverMode)
-            continue;
-        UniForceDirectories(database->folder);
-        database->readOnly = !IsWritable(database->folder, database->name);
-        database->toldOfLoss = false;
-        database->lock =
-            std::make_unique<TH2LockObject>(database->folder, database->name, database->readOnly, database == &m_local);
-        database->lock->OnWait = [this, database] { GiveWayWhileWaiting(*database); };
-    }
+    for (Database *database : {&m_data, &m_local})
+        Prepare(*database);
+    FindOwnTables();
     m_connected = true;
     try {
         for (Database *database : {&m_local, &m_data})
             Open(*database, false);
+        UpdateOwnTables();
     } catch (const std::exception &) {
         Disconnect();
         throw;
@@ -213,13 +233,26 @@ void TVakDbsDataBaseH2::Connect(DbLogin &)
         m_timer.start();
 }
 
+void TVakDbsDataBaseH2::Prepare(Database &database)
+{
+    database.readOnly = false;
+    if (m_serverMode)
+        return;
+    UniForceDirectories(database.folder);
+    database.readOnly = !IsWritable(database.folder, database.name);
+    database.toldOfLoss = false;
+    database.lock =
+        std::make_unique<TH2LockObject>(database.folder, database.name, database.readOnly, &database != &m_data);
+    database.lock->OnWait = [this, &database] { GiveWayWhileWaiting(database); };
+}
+
 void TVakDbsDataBaseH2::Disconnect()
 {
     m_timer.stop();
     m_connected = false;
-    Close(m_data);
-    Close(m_local);
-    for (Database *database : {&m_data, &m_local}) {
+    for (Database *database : m_databases)
+        Close(*database);
+    for (Database *database : m_databases) {
         if (database->lock) {
             database->lock->Cleanup();
             DeleteIfEmpty(*database);
@@ -227,6 +260,7 @@ void TVakDbsDataBaseH2::Disconnect()
         }
         database->lock.reset();
     }
+    m_isBeingMade = false;
 }
 
 QString TVakDbsDataBaseH2::GetUrl(const Database &database, bool write) const
@@ -245,18 +279,21 @@ QString TVakDbsDataBaseH2::GetUrl(const Database &database, bool write) const
     return url + commonOptions;
 }
 
+QString TVakDbsDataBaseH2::GetPassword(const Database &database) const
+{
+    return database.password.isEmpty() ? m_userPassword : database.password + u' ' + m_userPassword;
+}
+
 std::unique_ptr<TJDBCConnection> TVakDbsDataBaseH2::OpenSession(const Database &database, bool write)
 {
     constexpr int databaseInUse = 90020;
     QString detail;
     try {
-        const QString password =
-            database.password.isEmpty() ? m_userPassword : database.password + u' ' + m_userPassword;
-        return std::make_unique<TJDBCConnection>(GetUrl(database, write), userName, password);
+        return std::make_unique<TJDBCConnection>(GetUrl(database, write), userName, GetPassword(database));
     } catch (const ECVJNIException &e) {
         if (e.ErrorCode == databaseInUse) {
             detail = TranslateWideText(
-                &database == &m_local
+                &database != &m_data
                     ? u"!!Lokaltabellen werden schon exclusiv von einer anderer Instanz des Lumenos verwendet."_s
                     : u"!!Datenbank wird wahrscheinlich bereits exklusiv benutzt."_s);
             if (GetConfig().GetPelmarIstRunning())
@@ -336,12 +373,28 @@ void TVakDbsDataBaseH2::AskBeforeLoss(const Database &database)
     const qint64 state = expected > 0 ? std::abs(GetH2State(file, database.password)) : 0;
     if (state == 0 || state >= expected)
         return;
+    if (FindH2State(file, database.password) >= expected && BringBackLaterState(database))
+        return;
     const QString question = TranslateWideText(u"!!Soll mit diesem Stand weitergearbeitet werden? Was später "
                                                "gespeichert wurde, ist dann endgültig verloren."_s);
     if (AskYesNo(DescribeLoss(file) + u"\r\n\r\n"_s + question) != mbYes)
         throw CVException(
             TranslateWideText(u"!!Die Datenbank bleibt unverändert, weil sie einen älteren Stand hat."_s));
     WriteState(file, state);
+}
+
+bool TVakDbsDataBaseH2::BringBackLaterState(const Database &database)
+{
+    const QString file = GetFile(database);
+    const QString copy = GetFreeName(database.lock->GetActiveDir(), database.name);
+    const QString question = TranslateWideText(u"!!Die Datei enthält den späteren Stand noch. Soll er zurückgeholt "
+                                               "werden? Die jetzige Datei bleibt erhalten als %1."_s)
+                                 .arg(PathMap::ToNative(copy));
+    if (AskYesNo(DescribeLoss(file) + u"\r\n\r\n"_s + question) != mbYes)
+        return false;
+    RecoverH2File(file, database.password, copy);
+    WriteState(file, std::abs(GetH2State(file, database.password))); // the new file counts from the beginning
+    return true;
 }
 
 QString TVakDbsDataBaseH2::GetFile(const Database &database)
@@ -392,8 +445,8 @@ void TVakDbsDataBaseH2::Compact(Database &database)
     if (!std::exchange(database.wasWritten, false) || !database.lock->TryLockForWrite())
         return;
     const QString file = GetFile(database);
-    if (QueryFileSize(file) < worthwhileSize ||
-        IsExistingFile(file + u".1.part"_s)) // several files are not exchanged in one step
+    const bool hasSeveralFiles = IsExistingFile(file + u".1.part"_s); // they are not exchanged in one step
+    if (QueryFileSize(file) < worthwhileSize || (hasSeveralFiles && !m_isBeingMade))
         return;
     WriteState(file, 0); // the new file counts from the beginning
     try {
@@ -411,7 +464,7 @@ void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
         return;
     m_lastLook.start();
     bool mustRelease = false;
-    for (Database *database : {&m_local, &m_data}) {
+    for (Database *database : m_databases) {
         if (!database->session || !database->lock)
             continue;
         const bool idle = alsoWhenIdle &&
@@ -429,7 +482,7 @@ void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
 
 void TVakDbsDataBaseH2::GiveWayWhileWaiting(const Database &wanted)
 {
-    if (&wanted == &m_local && m_data.session && m_data.session->GetLevel() == 0)
+    if (&wanted != &m_data && m_data.session && m_data.session->GetLevel() == 0)
         Close(m_data);
     for (TVakDbsDataBaseH2 *other : m_all) {
         if (other != this)
@@ -437,20 +490,24 @@ void TVakDbsDataBaseH2::GiveWayWhileWaiting(const Database &wanted)
     }
 }
 
-void TVakDbsDataBaseH2::OpenBoth(bool writeData, bool writeLocal)
+void TVakDbsDataBaseH2::OpenAll(bool writeData, bool writeLocal, bool writeOwn)
 {
+    const bool hasOwn = !m_ownTables.isEmpty();
     do {
+        if (hasOwn)
+            Open(m_own, writeOwn);
         Open(m_local, writeLocal);
         Open(m_data, writeData);
-    } while (!m_local.session); // it gave way meanwhile
+    } while (!m_local.session || (hasOwn && !m_own.session)); // it gave way meanwhile
 }
 
 SqlSession &TVakDbsDataBaseH2::GetSession(const QString &table, bool write)
 {
     // Once something is written, nothing can be let go until the end. So a transaction takes at once all it may need.
+    Database &database = DatabaseOf(table);
     if (write && GetLevel() > 0 && !m_serverMode)
-        OpenBoth(!IsLocal(table), !m_local.readOnly);
-    return Open(IsLocal(table) ? m_local : m_data, write);
+        OpenAll(&database == &m_data, !m_local.readOnly, true);
+    return Open(database, write);
 }
 
 SqlSession &TVakDbsDataBaseH2::GetSessionForSql(const QString &sql)
@@ -458,17 +515,22 @@ SqlSession &TVakDbsDataBaseH2::GetSessionForSql(const QString &sql)
     static const QRegularExpression textOrName(u"'[^']*'|\\w+"_s, QRegularExpression::UseUnicodePropertiesOption);
     const auto description = GetConfig().GetDataBaseDescription();
     QStringList localTables;
+    Database *local = nullptr;
     bool hasOthers = false;
     for (auto it = textOrName.globalMatch(sql); it.hasNext();) {
         const QString name = UpperCaseText(it.next().captured());
-        if (m_localTables.contains(name))
-            localTables << name;
-        else if (!hasOthers)
-            hasOthers = description->HasTable(name);
+        Database *const database = &DatabaseOf(name);
+        if (database == &m_data) {
+            hasOthers = hasOthers || description->HasTable(name);
+            continue;
+        }
+        hasOthers = hasOthers || (localTables.size() > 0 && database != local);
+        local = database;
+        localTables << name;
     }
-    if (localTables.isEmpty())
+    if (!local)
         return Open(m_data, false);
-    return hasOthers ? OpenJoins(localTables) : Open(m_local, false);
+    return hasOthers ? OpenJoins(localTables) : Open(*local, false);
 }
 
 SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
@@ -476,7 +538,7 @@ SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
     // What this program has written counts even before it is committed; nobody else writes meanwhile.
     static const QString readUncommitted = u"SET SESSION CHARACTERISTICS AS TRANSACTION ISOLATION LEVEL "
                                            "READ UNCOMMITTED"_s;
-    OpenBoth(false, false);
+    OpenAll(false, false, false);
     if (!m_joins) {
         m_joins = OpenSession(m_data, m_data.openForWrite);
         m_joins->Execute(readUncommitted);
@@ -484,10 +546,9 @@ SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
     for (const QString &table : localTables) {
         if (m_linkedTables.contains(table))
             continue;
-        m_joins->Execute(
-            u"CREATE LOCAL TEMPORARY LINKED TABLE %1('org.h2.Driver', %2, %3, %4, %5) READONLY --hide--"_s.arg(
-                GetDbTableName(table), Quoted(GetUrl(m_local, m_local.openForWrite) + u";INIT="_s + readUncommitted),
-                Quoted(userName), Quoted(m_userPassword), Quoted(table)));
+        const Database &database = DatabaseOf(table);
+        LinkTable(*m_joins, GetDbTableName(table), table,
+                  GetUrl(database, database.openForWrite) + u";INIT="_s + readUncommitted, GetPassword(database));
         m_linkedTables.insert(table);
     }
     return *m_joins;
@@ -496,7 +557,7 @@ SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
 void TVakDbsDataBaseH2::LeaveLevel(int level, bool commit)
 {
     std::exception_ptr failure;
-    for (Database *database : {&m_data, &m_local}) {
+    for (Database *database : {&m_data, &m_local, &m_own}) {
         if (!database->session)
             continue;
         try {
@@ -511,6 +572,102 @@ void TVakDbsDataBaseH2::LeaveLevel(int level, bool commit)
     if (failure)
         std::rethrow_exception(failure);
     GiveWay(false);
+}
+
+// What users enter on a medium that cannot be written
+
+void TVakDbsDataBaseH2::FindOwnTables()
+{
+    // Prices are entered by users of a shared catalogue; those of a medium come with the next one.
+    static const QStringList enteredByUsers = {u"BESTELL"_s, u"BEST_H"_s,      u"SBDETAIL"_s,  u"SBADR"_s,
+                                               u"NOTIZ"_s,   u"ORDERTAB"_s,    u"ORDERITEM"_s, u"USERTAB"_s,
+                                               u"ADDRESS"_s, u"USERSETTINGS"_s};
+    m_ownTables.clear();
+    TVakConfig &config = GetConfig();
+    if (m_serverMode || config.GetPelmarIstRunning())
+        return;
+    const QString medium = UniExtractFileDir(config.GetMainConfigFile());
+    const auto description = config.GetDataBaseDescription();
+    QSet<QString> tables;
+    for (const QString &table : enteredByUsers) {
+        const Database &database = DatabaseOf(table);
+        if (database.readOnly && PathMap::IsInside(medium, database.folder) && description->HasTable(table))
+            tables.insert(table);
+    }
+    if (tables.isEmpty())
+        return;
+    m_own.folder = config.GetCatalogUserDirectory() + u"\\Data"_s;
+    Prepare(m_own);
+    m_ownTables = tables;
+}
+
+void TVakDbsDataBaseH2::UpdateOwnTables()
+{
+    std::vector<const TVakDataBaseTable *> outdated;
+    const auto description = GetConfig().GetDataBaseDescription();
+    for (const QString &name : std::as_const(m_ownTables)) {
+        const TVakDataBaseTable *table = description->FindTable(name);
+        if (!IsOwnTableUpToDate(*table))
+            outdated.push_back(table);
+    }
+    if (outdated.empty())
+        return;
+    StartTransaction(); // nothing gives way meanwhile
+    const auto done = qScopeGuard([this] {
+        ForgetFieldInfos();
+        RollbackTransaction();
+    });
+    OpenAll(false, false, true);
+    for (const TVakDataBaseTable *table : outdated) {
+        if (TableExists(table->name))
+            WidenOwnTable(*table);
+        else
+            CopyTableFromMedium(*table);
+    }
+}
+
+bool TVakDbsDataBaseH2::IsOwnTableUpToDate(const TVakDataBaseTable &table)
+{
+    const TMapStrToFieldInfo stored = ReadTableFieldInfos(table.name);
+    return std::ranges::all_of(table.fields, [&](const TVakDataBaseField &field) {
+        const TFieldInfo *info = FindFieldInfo(&stored, field.GetName());
+        return info && (field.GetFieldType() != dtString || info->length >= field.GetSize());
+    });
+}
+
+// Fields that another edition has in addition stay, and nothing is cut.
+void TVakDbsDataBaseH2::WidenOwnTable(const TVakDataBaseTable &table)
+{
+    const TMapStrToFieldInfo stored = ReadTableFieldInfos(table.name);
+    for (const TVakDataBaseField &field : table.fields) {
+        const TFieldInfo *info = FindFieldInfo(&stored, field.GetName());
+        if (info && (field.GetFieldType() != dtString || info->length >= field.GetSize()))
+            continue;
+        m_own.session->Execute(
+            u"alter table %1 %2 column %3 %4"_s.arg(GetDbTableName(table.name), info ? u"alter"_s : u"add"_s,
+                                                    GetDbFieldName(field.GetName()), GetColumnType(table, field)));
+    }
+}
+
+void TVakDbsDataBaseH2::CopyTableFromMedium(const TVakDataBaseTable &table)
+{
+    // Under another name until all rows are there.
+    TVakDataBaseTable copy = table;
+    copy.name = table.name + u"_NEW"_s;
+    SqlSession &own = *m_own.session;
+    own.Execute(u"drop table if exists "_s + copy.name);
+    for (const QString &sql : GetCreateTableSql(copy, nullptr))
+        own.Execute(sql);
+    const Database &medium = m_localTables.contains(table.name) ? m_local : m_data;
+    if (HasTable(*medium.session, table.name)) {
+        QStringList columns = medium.session->Select(u"select * from %1 where 1=2"_s.arg(table.name))->Names();
+        columns.removeIf([&](const QString &column) { return !table.FindField(column); });
+        const QString names = columns.join(u',');
+        LinkTable(own, u"ON_MEDIUM"_s, table.name, GetUrl(medium, medium.openForWrite), GetPassword(medium));
+        own.Execute(u"insert into %1 (%2) select %2 from ON_MEDIUM"_s.arg(copy.name, names));
+        own.Execute(u"drop table ON_MEDIUM"_s);
+    }
+    own.Execute(u"alter table %1 rename to %2"_s.arg(copy.name, table.name));
 }
 
 QStringList TVakDbsDataBaseH2::GetCacheQueries()
@@ -546,10 +703,7 @@ void TVakDbsDataBaseH2::CreateTable(const TVakDataBaseTable &table, QStringList 
 
 bool TVakDbsDataBaseH2::TableExists(const QString &table)
 {
-    return !GetSession(table, false)
-                .Select(u"select 1 from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = 'PUBLIC' and TABLE_NAME = ?"_s,
-                        {UpperCaseText(table)})
-                ->IsEof();
+    return HasTable(GetSession(table, false), table);
 }
 
 bool TVakDbsDataBaseH2::GetTableIndexes(const QString &table, QStringList &indexes)

@@ -8,7 +8,8 @@
 #include <QTimer>
 
 // The catalogue in two H2 databases: "TSData" holds the catalogue's tables, "TSLocal" those of the user. Both are
-// either files in folders that several programs share, or lie on an H2 server.
+// either files in folders that several programs share, or lie on an H2 server. Where a medium cannot be written, what
+// users of the viewer enter lies in a third one, in their own folder for this catalogue.
 //
 // Files can be open for writing in one program, or for reading in many. So a connection is opened when a statement
 // needs it, and given up when others wait for the database or nothing has happened for a while.
@@ -30,6 +31,7 @@ public:
     QStringList GetDatabaseInfo() override;
     bool IsTheSameDatabase(TVakDbsDataBase &other) override;
     void DeleteDatabase() override;
+    void BeginMaking() override { m_isBeingMade = true; }
 
     bool IsConnected() override { return m_connected; }
     void Connect(DbLogin &login) override;
@@ -67,31 +69,48 @@ private:
     // All of this program: one can hold what another waits for.
     inline static QList<TVakDbsDataBaseH2 *> m_all;
 
-    bool IsLocal(const QString &table) const { return m_localTables.contains(table); }
+    Database &DatabaseOf(const QString &table)
+    {
+        return m_ownTables.contains(table) ? m_own : m_localTables.contains(table) ? m_local : m_data;
+    }
+    void Prepare(Database &database);
     SqlSession &Open(Database &database, bool write);
     // The same for the files: true when the database must be opened for writing, even if it shall only be read.
     bool LockFiles(Database &database, bool write);
     // When a file has lost its last state: once to those who read, and before it is written.
     static void TellOfLoss(Database &database, qint64 state);
     static void AskBeforeLoss(const Database &database);
+    static bool BringBackLaterState(const Database &database); // false when the user does not want it
     static QString GetFile(const Database &database);
     // All programs take the user's database first, then the catalogue's: whoever waits for the first holds nothing, and
     // whoever waits for the second will get it. Otherwise several that save at once would wait for each other for ever.
-    void OpenBoth(bool writeData, bool writeLocal);
+    void OpenAll(bool writeData, bool writeLocal, bool writeOwn);
     void Close(Database &database);
     void CloseJoins();
     // Whoever opens a catalogue whose database is missing shall not find an empty one in its place.
     void DeleteIfEmpty(Database &database);
     void Compact(Database &database);
     QString GetUrl(const Database &database, bool write) const;
+    QString GetPassword(const Database &database) const;
     std::unique_ptr<TJDBCConnection> OpenSession(const Database &database, bool write);
     SqlSession &OpenJoins(const QStringList &localTables);
     void GiveWayWhileWaiting(const Database &wanted);
     // Closes what others wait for, unless a transaction is open.
     void GiveWay(bool alsoWhenIdle);
 
+    // Which tables the user has in a database of his own; none where the catalogue can be written.
+    void FindOwnTables();
+    // Gives them the structure that this catalogue describes. New ones begin with the rows of the medium.
+    void UpdateOwnTables();
+    bool IsOwnTableUpToDate(const TVakDataBaseTable &table);
+    void WidenOwnTable(const TVakDataBaseTable &table);
+    void CopyTableFromMedium(const TVakDataBaseTable &table);
+
     Database m_data{dataName};
     Database m_local{localName};
+    Database m_own{localName}; // used only while it has tables
+    QSet<QString> m_ownTables;
+    const std::array<Database *, 3> m_databases{&m_own, &m_local, &m_data}; // in the order in which they are taken
     // Sees both: a connection to the data with the tables of the user linked into it. Only for reading.
     std::unique_ptr<TJDBCConnection> m_joins;
     QSet<QString> m_linkedTables;
@@ -103,6 +122,7 @@ private:
     QString m_serverPath;
     bool m_connected = false;
     bool m_opening = false;
+    bool m_isBeingMade = false;
     QTimer m_timer;
     QElapsedTimer m_lastLook; // at who else waits for the databases
 };

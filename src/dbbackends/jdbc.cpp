@@ -31,6 +31,8 @@ const TJavaMethodRow methodRows[] = {
     {classNames[ProbeClass], "Static", "hasClass", "(Ljava/lang/String;)Z"},
     {classNames[H2FileClass], "Static", "compact", "(Ljava/lang/String;Ljava/lang/String;)V"},
     {classNames[H2FileClass], "Static", "lastState", "(Ljava/lang/String;Ljava/lang/String;)J"},
+    {classNames[H2FileClass], "Static", "lastStateInside", "(Ljava/lang/String;Ljava/lang/String;)J"},
+    {classNames[H2FileClass], "Static", "recover", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"},
     {classNames[SqlExceptionClass], "", "getErrorCode", "()I"},
     {classNames[SqlExceptionClass], "", "getSQLState", "()Ljava/lang/String;"},
 };
@@ -52,6 +54,8 @@ enum Method {
     ProbeHasClass,
     H2FileCompact,
     H2FileLastState,
+    H2FileLastStateInside,
+    H2FileRecover,
     SqlExceptionErrorCode,
     SqlExceptionState
 };
@@ -305,28 +309,48 @@ bool IsJdbcDriverInstalled(const QString &className)
     }
 }
 
-template <typename Result = void>
-static Result CallForH2File(Method method, const QString &file, const QString &password)
+template <typename Result = void, typename... Texts>
+static Result CallForH2File(Method method, const QString &file, const Texts &...texts)
 {
     InitJdbcBindings();
     TJniParameterList arguments;
     arguments.AddString(u"split:"_s + PathMap::ToNative(file));
-    arguments.AddString(password);
+    (arguments.AddString(texts), ...);
     return CallJavaStatic<Result>(classes[H2FileClass], methods[method], arguments.GetValues());
 }
 
+namespace
+{
+// Where Java writes what takes the place of the file. H2 itself removes one of this name when the program dies; here it
+// goes when it has not taken that place.
+class NewH2File : TTempFileStream
+{
+public:
+    explicit NewH2File(const QString &file) : TTempFileStream(file + u".tempFile"_s) { TakeRights(FileName(), file); }
+};
+} // namespace
+
 void CompactH2File(const QString &file, const QString &password)
 {
-    // H2 itself removes a file of this name when the program dies. This one goes when it has not taken the other's
-    // place.
-    const TTempFileStream copy(file + u".tempFile"_s);
-    TakeRights(copy.FileName(), file);
+    const NewH2File newFile(file);
     CallForH2File(H2FileCompact, file, password);
 }
 
 qint64 GetH2State(const QString &file, const QString &password)
 {
     return CallForH2File<jlong>(H2FileLastState, file, password);
+}
+
+qint64 FindH2State(const QString &file, const QString &password)
+{
+    return CallForH2File<jlong>(H2FileLastStateInside, file, password);
+}
+
+void RecoverH2File(const QString &file, const QString &password, const QString &copy)
+{
+    const NewH2File newFile(file);
+    CallForH2File(H2FileRecover, file, password, u"split:"_s + PathMap::ToNative(copy));
+    TakeRights(copy, file);
 }
 
 TJDBCConnection::TJDBCConnection(const QString &url, const QString &user, const QString &password)

@@ -11,6 +11,11 @@ void CompactH2File(const QString &file, const QString &password);
 // The number of the last state in the file; each that is stored has a higher one. Negative when a program ended in a
 // transaction, which must be undone by opening the database for writing. 0 when the number cannot be told.
 qint64 GetH2State(const QString &file, const QString &password);
+// The same for a later one that the file still holds, although it opens in an older state. It can be one that was given
+// up on purpose.
+qint64 FindH2State(const QString &file, const QString &password);
+// Brings that state back. The file as it was stays as the copy. Nobody may have the database open.
+void RecoverH2File(const QString &file, const QString &password, const QString &copy);
 
 // The error code where a driver has no other for a server that does not answer.
 inline constexpr int JdbcNoAnswer = -1;

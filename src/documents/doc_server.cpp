@@ -15,6 +15,8 @@
 #include <QTcpSocket>
 #include <QThread>
 
+#include <unistd.h>
+
 namespace
 {
 constexpr quint16 FirstPort = 3000;
@@ -165,6 +167,30 @@ struct HttpRequest {
     }
 };
 
+// Whether the program at the other end runs under this user. Anybody on the computer can reach the port.
+bool IsOfThisUser(const QTcpSocket &socket)
+{
+    const auto place = [](const QHostAddress &address, quint16 port) {
+        // As the system writes them down: the bytes of the address as a number of this machine.
+        return QByteArray::number(qToBigEndian(address.toIPv4Address()), 16).rightJustified(8, '0').toUpper() + ':' +
+               QByteArray::number(port, 16).rightJustified(4, '0').toUpper();
+    };
+    const QByteArray peer = place(socket.peerAddress(), socket.peerPort());
+    const QByteArray own = place(socket.localAddress(), socket.localPort());
+    // Programs that know both kinds of addresses stand in the second list, with longer ones that end the same way.
+    for (const QString &list : {u"/proc/net/tcp"_s, u"/proc/net/tcp6"_s}) {
+        QFile file(list);
+        if (!file.open(QIODevice::ReadOnly))
+            continue;
+        for (const QByteArray &line : file.readAll().split('\n')) {
+            const QList<QByteArray> columns = line.simplified().split(' ');
+            if (columns.size() > 7 && columns[1].endsWith(peer) && columns[2].endsWith(own))
+                return columns[7].toUInt() == getuid();
+        }
+    }
+    return false;
+}
+
 // The wanted part of a file; the whole file for none and for what is not understood. False when it lies outside.
 bool FindRange(const QByteArray &header, qint64 size, qint64 &first, qint64 &last)
 {
@@ -225,7 +251,7 @@ private:
 
     void Answer(const HttpRequest &request)
     {
-        if (!request.IsFromHere(m_socket.localPort()))
+        if (!IsOfThisUser(m_socket) || !request.IsFromHere(m_socket.localPort()))
             return Refuse("403 Forbidden");
         const QString path = CollapseDotDotSegments(request.path);
         const bool withBody = request.method == "GET";

@@ -1,5 +1,7 @@
 #include "documents/pdf_document.h"
 
+#include "documents/pdf_pages.h"
+
 #include "base/file_system.h"
 #include "base/path_copy.h"
 #include "base/path_map.h"
@@ -8,17 +10,15 @@
 #include "base/translation.h"
 
 #include <QPdfDocument>
-#include <QPdfView>
 #include <QScreen>
 #include <QScrollBar>
 
-TCVPdf::TCVPdf(QWidget *parent) : QWidget(parent), m_document(new QPdfDocument(this)), m_view(new QPdfView(this))
+TCVPdf::TCVPdf(QWidget *parent)
+    : QWidget(parent), m_document(new QPdfDocument(this)), m_view(new PdfPages(*m_document, this))
 {
     m_view->setObjectName(u"Pages"_s);
-    m_view->setPageMode(QPdfView::PageMode::MultiPage);
     setFocusProxy(m_view);
     FitToWidth();
-    m_view->setDocument(m_document);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(m_view);
@@ -53,6 +53,39 @@ void TCVPdf::Zoom(double factor)
 void TCVPdf::FitToWidth()
 {
     m_view->setZoomMode(QPdfView::ZoomMode::FitToWidth);
+}
+
+bool TCVPdf::Find(const QString &text, bool backwards)
+{
+    return m_view->Find(text, backwards);
+}
+
+QString TCVPdf::GetSelectedText() const
+{
+    return m_view->GetSelectedText();
+}
+
+QString TCVPdf::GetTitle() const
+{
+    return m_document->metaData(QPdfDocument::MetaDataField::Title).toString().trimmed();
+}
+
+int TCVPdf::GetPageCount() const
+{
+    return m_document->pageCount();
+}
+
+QSizeF TCVPdf::GetPageSize(int page) const
+{
+    return m_document->pagePointSize(page);
+}
+
+QImage TCVPdf::DrawPage(int page, const QSize &size) const
+{
+    QImage paper(size, QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    QPainter(&paper).drawImage(0, 0, m_document->render(page, size));
+    return paper;
 }
 
 bool TCVPdf::SaveLinearized()

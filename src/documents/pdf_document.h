@@ -3,7 +3,7 @@
 #include <QWidget>
 
 class QPdfDocument;
-class QPdfView;
+class PdfPages;
 
 // Shows a PDF document, each page as wide as the view, and serves those who need its words without seeing it.
 class TCVPdf : public QWidget
@@ -15,6 +15,16 @@ public:
     bool Open(const QString &fileName);
     void Zoom(double factor); // from what is seen
     void FitToWidth();
+    // See PdfPages.
+    bool Find(const QString &text, bool backwards = false);
+    QString GetSelectedText() const;
+
+    const QString &GetFileName() const { return m_fileName; }
+    QString GetTitle() const; // as the document itself has it
+    int GetPageCount() const;
+    QSizeF GetPageSize(int page) const; // points
+    QImage DrawPage(int page, const QSize &size) const;
+
     // Writes the file anew so that browsers can show its first page before they have it all. A file that is so already
     // stays, and one that cannot be written anew too; then the result is false.
     bool SaveLinearized();
@@ -25,7 +35,7 @@ public:
 
 private:
     QPdfDocument *const m_document;
-    QPdfView *const m_view;
+    PdfPages *const m_view;
     QString m_fileName;
     QString m_lastError;
 };

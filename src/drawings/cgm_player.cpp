@@ -109,7 +109,14 @@ QSize CgmPlayer::GetFittingSize(const QSize &size) const
 
 void CgmPlayer::SetZoom(double percent)
 {
-    m_zoom = qBound(100.0, percent, MaxZoom);
+    const double zoom = qBound(100.0, percent, MaxZoom);
+    if (IsFlat() && zoom > m_zoom && !GetSelection().isEmpty()) {
+        // What is marked and seen stays so.
+        const QPointF marked = m_bounds[size_t(GetSelection().first())].center();
+        if (rect().contains(GetPlace(size()).map(marked).toPoint()))
+            m_middle = marked;
+    }
+    m_zoom = zoom;
     if (m_zoom == 100)
         m_middle = m_drawing.extent.center();
     update();

@@ -60,6 +60,7 @@ void TCVImageView::ClearLinks()
 {
     m_links.clear();
     m_hintLink = nullptr;
+    ++m_generation;
     m_hint->hide();
 }
 
@@ -147,9 +148,9 @@ bool TCVImageView::eventFilter(QObject *watched, QEvent *event)
         break;
     case QEvent::MouseButtonDblClick:
         m_mouse = static_cast<QMouseEvent *>(event)->position().toPoint();
-        // Later, because listeners may open another drawing in place of this one.
-        if (static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton)
-            QMetaObject::invokeMethod(this, Guarded([this] { DblClick(); }), Qt::QueuedConnection);
+        // What the surface does not take comes once more, from what is around it.
+        if (static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton && watched == SurfaceOf(m_control))
+            DblClick();
         break;
     default:
         break;
@@ -159,8 +160,18 @@ bool TCVImageView::eventFilter(QObject *watched, QEvent *event)
 
 void TCVImageView::DblClick()
 {
-    if (OnLinkDblClick)
-        OnLinkDblClick(GetLinkAtCursor());
+    TellLater(OnLinkDblClick, GetLinkAtCursor());
+}
+
+void TCVImageView::TellLater(const std::function<void(TGearLink *link)> &listener, TGearLink *link)
+{
+    if (!listener)
+        return;
+    const auto tell = [this, listener, link, generation = m_generation] {
+        if (!link || generation == m_generation)
+            listener(link);
+    };
+    QMetaObject::invokeMethod(this, Guarded(tell), Qt::QueuedConnection);
 }
 
 QString TCVImageView::BuildLinkHint(const TGearLink &link) const

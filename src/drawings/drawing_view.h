@@ -201,6 +201,9 @@ protected:
 
     bool eventFilter(QObject *watched, QEvent *event) override;
     virtual void DblClick();
+    // Calls a listener from the event loop, because it may open another drawing in place of this one. A link that has
+    // gone by then is not told.
+    void TellLater(const std::function<void(TGearLink *link)> &listener, TGearLink *link);
     // Shows, moves or hides the hint and gives the mouse its form.
     void UpdateLinkHint();
     virtual Qt::CursorShape GetCursorShape() const;
@@ -227,6 +230,7 @@ private:
     QWidget *m_control = nullptr;
     QPoint m_mouse{-1, -1};
     const TGearLink *m_hintLink = nullptr; // whose hint is prepared
+    int m_generation = 0;                  // of the links
     QLabel *const m_hint;
     QLabel *m_message = nullptr;
     QLabel *m_loading = nullptr;

@@ -79,6 +79,11 @@ TGearLink *TCVImageViewMouseWheel::GetLinkAtCursor() const
     return nullptr;
 }
 
+QSize TCVImageViewMouseWheel::GetMarkMargin(const QSize &place, bool isRound) const
+{
+    return isRound ? place / 5 : QSize(0, 0);
+}
+
 void TCVImageViewMouseWheel::PaintLinks(QPainter &painter) const
 {
     painter.setCompositionMode(QPainter::CompositionMode_Multiply);
@@ -87,10 +92,8 @@ void TCVImageViewMouseWheel::PaintLinks(QPainter &painter) const
         const TGearLink &link = GetLink(i);
         const LinkLook look = GetLinkLook(link);
         QRect place = m_box->ToBox(GetLinkPlace(link));
-        if (look.style == lsEllipse || look.style == lsEllipseFull) {
-            const QPoint margin(place.width() / 5, place.height() / 5);
-            place = {place.topLeft() - margin, place.bottomRight() + margin};
-        }
+        const QSize margin = GetMarkMargin(place.size(), look.style == lsEllipse || look.style == lsEllipseFull);
+        place.adjust(-margin.width(), -margin.height(), margin.width(), margin.height());
         if (look.style == lsNone || !place.intersects(seen))
             continue;
         painter.setPen(look.color);
@@ -233,15 +236,17 @@ void TCVImageViewMouseWheel::MouseReleased(const QMouseEvent &event)
         Guarded([this] { FireZoomChange(); })();
     }
     if (action == Pressed || (action == Framing && OnFrame && !isFrame))
-        Guarded([this] { Click(); })();
+        Click();
     UpdateLinkHint();
 }
 
 void TCVImageViewMouseWheel::Click()
 {
     TGearLink *link = GetLinkAtCursor();
-    if (link && OnLinkClick)
-        OnLinkClick(link);
+    if (!link)
+        return;
+    m_box->AimAt(GetLinkPlace(*link).center());
+    TellLater(OnLinkClick, link);
 }
 
 // The keys belong to the drawing while the mouse is over it. A window that opens under a resting mouse keeps its focus.

@@ -38,6 +38,8 @@ protected:
     virtual QPoint GetOrigin() const { return {}; }
     // Where the link is seen, from that corner on.
     virtual QRect GetLinkPlace(const TGearLink &link) const { return link.Place; }
+    // How far a mark reaches beyond the place of its link, in pixels as the place.
+    virtual QSize GetMarkMargin(const QSize &place, bool isRound) const;
     // Over the drawing, whose lines stay visible below.
     virtual void PaintLinks(QPainter &painter) const;
 

@@ -63,7 +63,7 @@ void Gear3D::LoadFromFile(const QString &fileName)
 
 bool Gear3D::LoadImageFromStream(QIODevice &stream, const QString &ext)
 {
-    m_detailWanted |= IsDetailWindowShown();
+    m_detailWanted |= IsDetailWindowShown() || std::exchange(m_detailHidden, false);
     CloseDetailWindow();
     m_player->Close();
     EndLoading();
@@ -196,7 +196,8 @@ void Gear3D::CollectLinkParts(const QList<int> &parts, const LevelRules &rules, 
             if (!LinkSource.KeyExpression.isEmpty())
                 text = ExtractRegExprMatch(LinkSource.KeyExpression, text, LinkSource.KeyExpressionGroup, false);
             m_linkParts.push_back({part, text});
-            m_partsByKey.insert(GetPartKey(part), part);
+            if (const QString key = GetPartKey(part); !key.isEmpty())
+                m_partsByKey.insert(key, part);
         }
         if (below.levels > 0)
             CollectLinkParts(m_player->GetChildren(part), below, counted && rules.countsSingle);
@@ -236,6 +237,7 @@ void Gear3D::ClearLinks()
     m_links.clear();
     m_linkOfPart.clear();
     m_current = nullptr;
+    m_picking = false; // a click can open another model, whose links are marked
     TCVImageView::ClearLinks();
 }
 
@@ -333,15 +335,22 @@ TGearLink *Gear3D::GetPickedLink(int &part) const
 void Gear3D::Picked(int part)
 {
     // The player shows what was picked; listeners that mark its link must not change that.
-    const QScopedValueRollback picking(m_picking, true);
+    m_picking = true;
     UnmarkAllLinks();
     int selected = part;
     m_current = GetPickedLink(selected);
     if (selected != part)
         m_player->Select({selected});
     UpdateDetailWindow();
-    if (OnLinkClick)
-        OnLinkClick(m_current);
+    const auto tell = [this, alive = QPointer(this)](TGearLink *link) {
+        const auto picked = qScopeGuard([alive] {
+            if (alive)
+                alive->m_picking = false;
+        });
+        if (const auto listener = OnLinkClick)
+            listener(link);
+    };
+    TellLater(tell, m_current);
 }
 
 // Visible and hidden parts
@@ -399,6 +408,23 @@ void Gear3D::ShowDetailWindow(bool show)
     LoadInto(m_detailWindow->GetPlayer());
     m_detailWindow->show();
     UpdateDetailWindow();
+}
+
+// It comes and goes with the view, whose window may show other pages.
+void Gear3D::hideEvent(QHideEvent *event)
+{
+    TCVImageView::hideEvent(event);
+    if (event->spontaneous() || !IsDetailWindowShown())
+        return;
+    m_detailWindow->hide();
+    m_detailHidden = true;
+}
+
+void Gear3D::showEvent(QShowEvent *event)
+{
+    TCVImageView::showEvent(event);
+    if (std::exchange(m_detailHidden, false) && m_detailWindow)
+        m_detailWindow->show();
 }
 
 QList<int> Gear3D::GetPartsNamedLike(const QList<int> &parts) const

@@ -90,6 +90,10 @@ protected:
     int FindPartOf(const TGearLink &link) const;              // the first; -1: none
     QList<int> GetPartsOfText(const QString &linkText) const; // of all links with this text
     void SetPartsVisible(const QList<int> &parts, bool visible);
+
+    void hideEvent(QHideEvent *event) override;
+    void showEvent(QShowEvent *event) override;
+
     // Changes the part to the one above it that has the link, if there is one.
     TGearLink *FindLinkAbove(int &part) const;
 
@@ -124,4 +128,5 @@ private:
     bool m_picking = false;
     QPointer<ModelDetailWindow> m_detailWindow;
     bool m_detailWanted = false; // with the next drawing
+    bool m_detailHidden = false; // until the view is seen again
 };

@@ -3,7 +3,7 @@
 ModelDetailWindow::ModelDetailWindow(QWidget &view, ModelPlayer *player) : TCVForm(&view), m_player(player)
 {
     setObjectName(u"DetailWindow"_s);
-    setWindowFlags(Qt::Tool | Qt::WindowStaysOnTopHint);
+    setWindowFlags(Qt::Tool); // above the window of the view, below dialogs
     SetCaption(u"!!Detailansicht"_s);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});

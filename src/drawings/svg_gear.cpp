@@ -96,6 +96,12 @@ QImage TCVSvgGear::RenderToGraphic(const QSize &size)
 
 // Links
 
+QSize TCVSvgGear::GetMarkMargin(const QSize &place, bool isRound) const
+{
+    const int narrow = qMin(place.width(), place.height());
+    return isRound ? place * 0.3 : QSize(narrow, narrow) / 5;
+}
+
 QRect TCVSvgGear::ToBoxUnits(const QRectF &rect) const
 {
     const QRectF shown = rect.translated(-m_scene->GetViewBox().topLeft());

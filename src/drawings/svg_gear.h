@@ -31,6 +31,8 @@ public:
 protected:
     QPoint GetOrigin() const override;
     QRect GetLinkPlace(const TGearLink &link) const override { return m_places.value(&link, link.Place); }
+    // Places are as narrow as their texts.
+    QSize GetMarkMargin(const QSize &place, bool isRound) const override;
 
 private:
     void Load(const QString &fileName, const std::function<QByteArray()> &read);

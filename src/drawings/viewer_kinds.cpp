@@ -30,8 +30,10 @@ void LoadViewerVersions(TVakConfig &config)
     GetViewers()[vkJt].version = config.Read(Settings::jtViewerVersion);
     const auto &[key, newest] = Settings::installedViewer;
     for (Viewer &viewer : GetViewers()) {
-        viewer.installed = config.ReadString(key + u'\\' + viewer.name, newest);
-        viewer.download = config.ReadString(Settings::viewerDownload.key + u'\\' + viewer.name);
+        // Keys cannot begin with a digit.
+        const QString name = (viewer.name.startsWith('3'_L1) ? u"\\_"_s : u"\\"_s) + viewer.name;
+        viewer.installed = config.ReadString(key + name, newest);
+        viewer.download = config.ReadString(Settings::viewerDownload.key + name);
     }
     converterChecksums.clear();
     for (const QString &checksum : config.Read(Settings::xvlConverterChecksums))

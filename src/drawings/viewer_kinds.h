@@ -11,9 +11,9 @@ namespace Settings
 {
 inline const Setting<int> xvlViewerVersion{u"VIEWER\\ViewerVersion\\XVL"_s, 1};
 inline const Setting<int> jtViewerVersion{u"VIEWER\\ViewerVersion\\JT"_s, 1};
-// Of each kind, by its name. "-" means that it is missing.
+// Of each kind, by its name, "_3DVIA" for the last one. "-" means that it is missing.
 inline const Setting<QString> installedViewer{u"VIEWER\\InstalledViewer"_s, u"13.0"_s};
-// Where each kind can be had, by its name.
+// Where each kind can be had, by the same names.
 inline const Setting<QString> viewerDownload{u"VIEWER\\ViewerDownload"_s, {}};
 // Checksums (CRC-32, in hexadecimal digits) of the tools that may convert XVL drawings; any other one is never started.
 inline const Setting<QStringList> xvlConverterChecksums{u"VIEWER\\XVLViewer\\ConverterChecksums"_s};

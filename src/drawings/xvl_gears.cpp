@@ -175,8 +175,7 @@ TGearLink *TCVXvlGearNew::GetLinkAtCursor() const
 
 void TCVXvlGearNew::DblClick()
 {
-    if (OnLinkDblClick)
-        OnLinkDblClick(Gear3D::GetLinkAtCursor());
+    TellLater(OnLinkDblClick, Gear3D::GetLinkAtCursor());
 }
 
 bool TCVXvlGearNew::IsLinkVisible(const QString &linkText) const

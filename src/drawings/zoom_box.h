@@ -29,6 +29,7 @@ public:
     // Shows the part as large as possible and returns the zoom.
     double ZoomTo(const QRect &part, int maxZoom);
     void CenterOn(const QPoint &point);
+    void AimAt(const QPoint &point) { m_middle = point; } // nothing moves before the next zoom
     void ScrollToPoint(const QPoint &topLeft);
     void MoveBy(int dx, int dy); // pixels
 
@@ -53,7 +54,7 @@ private:
 
     QSize m_size;
     int m_zoom = 100;
-    QPoint m_middle;  // of the view, or as near as the drawing's edge allows
+    QPoint m_middle;  // of the view, or what is to come there as far as the drawing's edge allows
     QImage m_picture; // of the part that was seen last
     QRect m_picturePart;
 };

@@ -80,13 +80,15 @@ bool DocumentationImport::Execute()
         const QString service = GetDocumentNumber(cells.at(1));
         m_serviceOfTechnical.insert(GetDocumentNumber(cells.at(0)), service);
         m_serviceNumbers << service;
+        return true;
     });
-    m_run.ReadRows(m_uses, firstDocumentColumn + int(documentLanguages.size()),
-                   [this](int row, const QStringList &cells) {
-                       DocumentRow(row + 1, cells);
-                       m_run.LogWarnings(m_warnings);
-                   });
-    if (m_run.Cancelled())
+    const RowCounts uses = m_run.ReadRows(m_uses, firstDocumentColumn + int(documentLanguages.size()),
+                                          [this](int row, const QStringList &cells) {
+                                              const bool isTaken = DocumentRow(row + 1, cells);
+                                              m_run.LogWarnings(m_warnings);
+                                              return isTaken;
+                                          });
+    if (m_run.Cancelled() || !m_run.RequireRows(uses))
         return false;
     StoreEntries();
     for (const LocalizedKey &chapter : std::as_const(m_mixedChapters))
@@ -95,10 +97,10 @@ bool DocumentationImport::Execute()
     return true;
 }
 
-void DocumentationImport::DocumentRow(int row, const QStringList &cells)
+bool DocumentationImport::DocumentRow(int row, const QStringList &cells)
 {
     if (!CheckUse(row, cells))
-        return;
+        return false;
     std::vector<std::pair<QString, TVakRecords>> entries;
     for (const QString &language : m_languages) {
         if (!documentLanguages.contains(language))
@@ -106,7 +108,7 @@ void DocumentationImport::DocumentRow(int row, const QStringList &cells)
         entries.emplace_back(language, DocumentEntryWithFallback(language, cells));
         for (const TVakRecord &entry : entries.back().second) {
             if (!m_run.CheckKeyFits(chapterTable, {u"K_VKNOTEN"_s}, {entry.ValueOrEmpty(u"K_VKNOTEN"_s)}, row))
-                return;
+                return false;
         }
     }
     if (const QStringList group = cells.first(SeriesColumn + 1); group != m_group)
@@ -124,6 +126,7 @@ void DocumentationImport::DocumentRow(int row, const QStringList &cells)
             m_changedChapters << key;
         }
     }
+    return true;
 }
 
 bool DocumentationImport::CheckUse(int row, const QStringList &cells)

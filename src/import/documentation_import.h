@@ -51,7 +51,7 @@ private:
         QString plant = {};
     };
 
-    void DocumentRow(int row, const QStringList &cells);
+    bool DocumentRow(int row, const QStringList &cells);
     bool CheckUse(int row, const QStringList &cells);
     void GroupRow(const QStringList &group);
     void DeleteOldDocumentation(const QString &series);

@@ -77,27 +77,60 @@ static bool IsReadable(const TCVExcel &reader, int row, int columns, const TExce
     return true;
 }
 
-void ImportRun::ReadRows(const ImportTable &table, int columns,
-                         const std::function<void(int row, const QStringList &cells)> &import)
+// People leave rows empty between a title and the table, or between its parts.
+int ImportRun::CountIgnoredRows(const TCVExcel &reader, int emptyRow, int columns)
 {
+    int count = 0;
+    QStringList cells;
+    for (int row = emptyRow + 1; reader.HasRow(row); ++row)
+        count += reader.GetRow(row, columns, cells);
+    if (count > 0) {
+        const QString text = u"!!Zeile %d ist leer und beendet die Datei. Nicht eingelesen wurden die Zeilen dahinter: "
+                             "%s"_s;
+        Message(WideFormatText(TranslateWideText(text), {reader.GetRowNumber(emptyRow), IntToTextGrouped(count)}),
+                mlWarning);
+    }
+    return count;
+}
+
+RowCounts ImportRun::ReadRows(const ImportTable &table, int columns,
+                              const std::function<bool(int row, const QStringList &cells)> &import)
+{
+    RowCounts rows;
     TCVExcel reader;
     reader.SetAsciiOptions(table.textOptions);
     reader.TrimLeft = table.trimLeft;
     QStringList cells;
     for (const QString &file : table.files) {
         if (Cancelled())
-            return;
+            return rows;
         Message(WideFormatText(TranslateWideText(table.openingText), {PathMap::ToNative(file)}), mlNormal, true);
         reader.Open(file);
         ReportReaderErrors(reader.TakeErrors());
         // CountRow asks whether the run is cancelled; asking here too would leave it no time to show its text.
-        for (int row = table.hasHeader; !WasCancelled() && reader.GetRow(row, columns, cells); ++row) {
+        int row = table.hasHeader;
+        for (; !WasCancelled() && reader.GetRow(row, columns, cells); ++row) {
             CountRow();
-            if (IsReadable(reader, row, columns, table.mapping))
-                import(row, cells);
+            ++rows.total;
+            rows.taken += IsReadable(reader, row, columns, table.mapping) && import(row, cells);
         }
+        if (!WasCancelled())
+            rows.total += CountIgnoredRows(reader, row, columns);
         ReportReaderErrors(reader.TakeErrors()); // of a text file, which is read row by row
     }
+    if (!WasCancelled() && !table.files.isEmpty())
+        Message(WideFormatText(TranslateWideText(u"!!%s von %s Zeilen wurden übernommen"_s),
+                               {IntToTextGrouped(rows.taken), IntToTextGrouped(rows.total)}));
+    return rows;
+}
+
+bool ImportRun::RequireRows(const RowCounts &rows)
+{
+    if (rows.taken == 0)
+        Message(TranslateWideText(u"!!Die Dateien enthalten nichts, was übernommen werden kann. Die Datenbank bleibt, "
+                                  "wie sie ist."_s),
+                mlError);
+    return rows.taken > 0;
 }
 
 void ImportRun::LogRowError(int row, const QString &text)

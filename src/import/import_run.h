@@ -15,6 +15,11 @@ struct ImportTable {
     QString openingText = u"!!Datei: %s wird eingelesen"_s; // for the log, with the name of each file
 };
 
+struct RowCounts {
+    int taken = 0; // into the database
+    int total = 0; // in the files, also those that were not read
+};
+
 // An import from files: what it does is stored as a whole or, when it fails or is cancelled, not at all. It is the
 // report of the import, counts errors and warnings, and passes everything on to the report behind it and to a log file.
 //
@@ -22,11 +27,12 @@ struct ImportTable {
 //     const bool isStored = run.Execute([&] {
 //         if (!run.ClearTables({u"PREISE"_s}))
 //             return false;
-//         run.ReadRows(table, table.mapping.Count(), [&](int row, const QStringList &cells) {
-//             if (run.CheckRequiredField(cells.at(0), u"!!Materialnummer"_s, row + 1)) // a wrong row costs only itself
-//                 ...
-//         });
-//         return true;
+//         return run.RequireRows(run.ReadRows(table, table.mapping.Count(), [&](int row, const QStringList &cells) {
+//             if (!run.CheckRequiredField(cells.at(0), u"!!Materialnummer"_s, row + 1))
+//                 return false; // a wrong row costs only itself
+//             ...
+//             return true;
+//         }));
 //     });
 class ImportRun : public LoggedRun
 {
@@ -41,10 +47,13 @@ public:
     // Also says now and then how many there were, and how fast.
     void CountRow();
     // Calls the function for each row of the files, counted from 0 in its file, with that many cells. A row is left out
-    // when a cell that the mapping needs cannot be read; the log names these cells. An empty row ends its file; nothing
-    // follows once the run is cancelled.
-    void ReadRows(const ImportTable &table, int columns,
-                  const std::function<void(int row, const QStringList &cells)> &import);
+    // when a cell that the mapping needs cannot be read; the log names these cells. An empty row ends its file, with a
+    // warning when more rows follow. Nothing follows once the run is cancelled. The function returns whether the row
+    // was taken; the log tells how many were.
+    RowCounts ReadRows(const ImportTable &table, int columns,
+                       const std::function<bool(int row, const QStringList &cells)> &import);
+    // False, with an error, when none was taken: what the import has emptied must not stay empty.
+    bool RequireRows(const RowCounts &rows);
 
     // The row counts as people see it in the file.
     void LogRowError(int row, const QString &text);
@@ -61,6 +70,7 @@ public:
     TVakDbs &GetDbs() const { return m_database; }
 
 private:
+    int CountIgnoredRows(const TCVExcel &reader, int emptyRow, int columns);
     bool ExecuteInTransaction(const std::function<bool()> &import);
     void LogResult(bool isStored);
 

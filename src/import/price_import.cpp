@@ -88,14 +88,19 @@ bool PriceImport::Execute()
     } else if (!m_run.ClearTables({priceTable})) {
         return false;
     }
-    m_run.ReadRows(m_prices, m_prices.mapping.Count(),
-                   [this](int row, const QStringList &cells) { ImportRow(row, cells); });
+    RowCounts rows = m_run.ReadRows(m_prices, m_prices.mapping.Count(),
+                                    [this](int row, const QStringList &cells) { return ImportRow(row, cells); });
     if (m_run.Cancelled())
         return false;
-    for (KeyedRows *rows : {&m_materialPrices, &m_schematicPrices}) {
-        rows->Flush();
-        m_run.LogWarnings(rows->Warnings);
+    for (KeyedRows *prices : {&m_materialPrices, &m_schematicPrices}) {
+        prices->Flush();
+        m_run.LogWarnings(prices->Warnings);
     }
+    // Rows that only change or delete prices find none after that.
+    if (m_options.deleteOld && m_database.GetTableRecordCount(priceTable) == 0)
+        rows.taken = 0;
+    if (!m_options.mayBeEmpty && !m_run.RequireRows(rows))
+        return false;
     WritePriceImportStamp(m_database);
 
     ConfigCache cache(config);
@@ -106,7 +111,7 @@ bool PriceImport::Execute()
     return true;
 }
 
-void PriceImport::ImportRow(int row, const QStringList &cells)
+bool PriceImport::ImportRow(int row, const QStringList &cells)
 {
     const auto take = [&cells](TVakRecord &price, const QString &field, int column) {
         if (column >= 0 && price.HasField(field))
@@ -127,21 +132,20 @@ void PriceImport::ImportRow(int row, const QStringList &cells)
     const QString number = isFound ? material.Value(u"P_MATNR"_s) : QString();
     const QString schematicNumber = schematic.ValueOrEmpty(u"P_EORDERNO"_s);
     if (isFound && !CheckNumbers(row, number, schematicNumber))
-        return;
+        return false;
     const ImportMode mode = ParseImportMode(cells.value(m_columns.mode));
     if (mode == imDeleteHierarchy)
-        return; // prices have none
+        return false; // prices have none
     if (mode == imInsert || mode == imUpdate) {
         const auto price = FormatPrice(row, material);
         if (!price)
-            return;
+            return false;
         material.SetValue(u"P_PREIS"_s, *price);
         schematic.SetValue(u"P_PREIS"_s, *price);
     }
-    if (!number.isEmpty())
-        Store(row, mode, material, m_materialKey, m_materialPrices);
-    if (!schematicNumber.isEmpty())
-        Store(row, mode, schematic, m_schematicKey, m_schematicPrices);
+    bool isStored = !number.isEmpty() && Store(row, mode, material, m_materialKey, m_materialPrices);
+    isStored |= !schematicNumber.isEmpty() && Store(row, mode, schematic, m_schematicKey, m_schematicPrices);
+    return isStored;
 }
 
 // Names the part by the number under which it is ordered. Without such a number the other columns name it.
@@ -241,17 +245,18 @@ void PriceImport::RegisterCountryCurrency(const TVakRecord &price)
         TranslateWideText(u"!!Liste der Länderkürzel/Währungskürzel um Eintrag %s/%s ergänzt"_s), {country, currency}));
 }
 
-void PriceImport::Store(int row, ImportMode mode, const TVakRecord &price, const QStringList &keyFields,
+bool PriceImport::Store(int row, ImportMode mode, const TVakRecord &price, const QStringList &keyFields,
                         KeyedRows &rows)
 {
     // A price that is cut would be another one too.
     const QStringList fields = keyFields + QStringList(u"P_PREIS"_s);
     if (!m_run.CheckKeyFits(priceTable, fields, price.GetValueList(fields), row))
-        return;
+        return false;
     if (mode == imInsert || mode == imUpdate)
         RegisterCountryCurrency(price);
     rows.Add(mode, price);
     m_run.LogWarnings(rows.Warnings);
+    return true;
 }
 
 void WritePriceImportStamp(TVakDbs &database)

@@ -18,6 +18,7 @@ struct PriceImportOptions {
     bool withoutCountry = false; // the files name none
     bool byOrderNumber = false;  // a part is named by the number under which it is ordered
     bool zeroAsText = false;     // a price of 0 becomes the text that its country has for that
+    bool mayBeEmpty = false;     // files without any prices are no failure, as they would keep later updates out
 };
 
 // What the columns can fill besides the fields of the table.
@@ -51,13 +52,13 @@ private:
         const int mode;
     };
 
-    void ImportRow(int row, const QStringList &cells);
+    bool ImportRow(int row, const QStringList &cells);
     bool FindMaterial(const QString &orderNumber, TVakRecord &price);
     bool CheckNumbers(int row, const QString &number, const QString &schematicNumber);
     std::optional<QString> FormatPrice(int row, const TVakRecord &record);
     QString CountryOf(const TVakRecord &price) const;
     void RegisterCountryCurrency(const TVakRecord &price);
-    void Store(int row, ImportMode mode, const TVakRecord &price, const QStringList &keyFields, KeyedRows &rows);
+    bool Store(int row, ImportMode mode, const TVakRecord &price, const QStringList &keyFields, KeyedRows &rows);
 
     ImportRun &m_run;
     TVakDbs &m_database;

@@ -81,18 +81,22 @@ bool ProductHierarchyImport::Execute()
         return false;
     m_run.Message(TranslateWideText(u"!!Starte Erzeugung der Navigationsstruktur"_s), mlNormal, true);
     m_run.LogTablesAffected(tables);
-    m_run.ReadRows(m_hierarchy, m_hierarchy.mapping.Count(),
-                   [this](int row, const QStringList &cells) { ImportModel(row + 1, cells); });
-    if (m_isSound) {
-        m_run.ReadRows(m_texts, m_texts.mapping.Count(),
-                       [this](int row, const QStringList &cells) { ImportText(row + 1, cells); });
-    }
-    if (m_isSound && !m_run.Cancelled())
+    const RowCounts models =
+        m_run.ReadRows(m_hierarchy, m_hierarchy.mapping.Count(),
+                       [this](int row, const QStringList &cells) { return ImportModel(row + 1, cells); });
+    if (!m_isSound || m_run.Cancelled() || !m_run.RequireRows(models))
+        return false;
+    const RowCounts texts = m_run.ReadRows(m_texts, m_texts.mapping.Count(), [this](int row, const QStringList &cells) {
+        return ImportText(row + 1, cells);
+    });
+    if (m_run.Cancelled() || (texts.total > 0 && !m_run.RequireRows(texts))) // products need no texts
+        return false;
+    if (m_isSound)
         m_run.Message(TranslateWideText(u"!!Navigationsstruktur fertig erstellt"_s), mlNormal, true);
     return m_isSound;
 }
 
-void ProductHierarchyImport::ImportModel(int row, const QStringList &cells)
+bool ProductHierarchyImport::ImportModel(int row, const QStringList &cells)
 {
     QStringList levels;
     for (const int column : m_levelColumns)
@@ -101,7 +105,7 @@ void ProductHierarchyImport::ImportModel(int row, const QStringList &cells)
     m_modelFields.FillRecord(cells, record);
     FillSystemFields(m_hierarchy.mapping, {moduleField, moduleVersionField}, cells, record);
     if (!CheckLevels(row, levels, record))
-        return;
+        return false;
     Try(u"!!Fehler beim Import der Navigationsstruktur."_s, [&] {
         Node *parent = &m_root;
         QString path;
@@ -115,6 +119,7 @@ void ProductHierarchyImport::ImportModel(int row, const QStringList &cells)
         }
         m_modelFields.StoreMappedTexts(m_database, nodeKey, {parent->parentId, parent->id}, cells, m_warnings);
     });
+    return true;
 }
 
 bool ProductHierarchyImport::CheckLevels(int row, const QStringList &levels, const TVakRecord &record)
@@ -160,7 +165,7 @@ void ProductHierarchyImport::StoreNode(Node &parent, Node &node, const QString &
     m_nodesOfKey.insert(key, &node);
 }
 
-void ProductHierarchyImport::ImportText(int row, const QStringList &cells)
+bool ProductHierarchyImport::ImportText(int row, const QStringList &cells)
 {
     TVakRecord record;
     m_textFields.FillRecord(cells, record);
@@ -169,7 +174,7 @@ void ProductHierarchyImport::ImportText(int row, const QStringList &cells)
     if (!m_run.CheckRequiredField(key, u"!!Schlüssel"_s, row) ||
         !m_run.CheckKeyFits(productTextTable, {keyField}, {key}, row) ||
         (m_textFields.NeedsLanguage(cells) && !m_run.CheckRequiredField({}, u"!!Sprachkürzel"_s, row)))
-        return;
+        return false;
     Try(u"!!Fehler beim Import der Navigationstexte."_s, [&] {
         StoreTextRow(key, record);
         m_textFields.StoreMappedTexts(m_database, {keyField}, {key}, cells, m_warnings);
@@ -182,6 +187,7 @@ void ProductHierarchyImport::ImportText(int row, const QStringList &cells)
             m_database.UpdateRecordWithoutTexts(productTable, nodeKey, {node->parentId, node->id}, product,
                                                 &m_warnings);
     });
+    return true;
 }
 
 void ProductHierarchyImport::StoreTextRow(const QString &key, TVakRecord &record)

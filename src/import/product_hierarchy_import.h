@@ -28,11 +28,11 @@ private:
         bool isStored = false;
     };
 
-    void ImportModel(int row, const QStringList &cells);
+    bool ImportModel(int row, const QStringList &cells);
     bool CheckLevels(int row, const QStringList &levels, const TVakRecord &record);
     Node &EnsureNode(const QString &path, const Node &parent);
     void StoreNode(Node &parent, Node &node, const QString &key, TVakRecord record);
-    void ImportText(int row, const QStringList &cells);
+    bool ImportText(int row, const QStringList &cells);
     void StoreTextRow(const QString &key, TVakRecord &record);
     // Rows that the database refuses are all logged; then the run fails.
     void Try(const QString &problem, const std::function<void()> &import);

@@ -16,6 +16,7 @@ public:
 
     virtual int ColCount() = 0;
     virtual int RowCount() = 0;
+    virtual bool HasRow(int row) { return row < RowCount(); }
     virtual QString GetCell(int col, int row) = 0;
 
     // As row and column. Both kinds of files find them in the order of the rows.
@@ -54,6 +55,7 @@ public:
         GotoRow(std::numeric_limits<int>::max());
         return int(m_rowStarts.size());
     }
+    bool HasRow(int row) override { return GotoRow(row); }
     QString GetCell(int col, int row) override;
     const std::set<std::pair<int, int>> &Unreadable() const override { return m_unreadable; }
 
@@ -203,6 +205,11 @@ int TCVExcel::RowCount() const
     return m_reader ? m_reader->RowCount() : 0;
 }
 
+bool TCVExcel::HasRow(int row) const
+{
+    return m_reader && m_reader->HasRow(row);
+}
+
 QString TCVExcel::GetCell(int col, int row) const
 {
     const QString text = m_reader ? m_reader->GetCell(col, row) : QString();
@@ -223,6 +230,11 @@ bool TCVExcel::GetRow(int row, int count, QStringList &cells) const
         return isFilled;
     const auto error = m_reader->Unreadable().lower_bound({row, 0});
     return error != m_reader->Unreadable().end() && error->first == row;
+}
+
+int TCVExcel::GetRowNumber(int row) const
+{
+    return row + (m_reader ? m_reader->FirstRowNumber() : 1);
 }
 
 bool TCVExcel::IsUnreadable(int col, int row) const

@@ -48,9 +48,13 @@ public:
     int RowCount() const;
     // Empty outside the table.
     QString GetCell(int col, int row) const;
+    // Reads a text file only so far.
+    bool HasRow(int row) const;
     // The first cells of a row; false when all of them are empty, which ends a table. A row with a cell that cannot be
     // read is none of these.
     bool GetRow(int row, int count, QStringList &cells) const;
+    // As people see it in the file.
+    int GetRowNumber(int row) const;
 
     // Cells without a sound text: errors and formulas without a result in spreadsheets; in text files what is no valid
     // UTF-8, and a quotation that never ends. All but the last are empty.

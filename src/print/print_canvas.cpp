@@ -219,13 +219,17 @@ void PrintCanvas::Box(QPoint corner, QPoint opposite, int penWidth, QRgb color, 
     m_painter.drawRect(QRect(rect.topLeft(), rect.size() - QSize(1, 1)));
 }
 
+QRect PrintCanvas::ToDevice(const QRect &box) const
+{
+    return {ToDevice(box.topLeft()), QSize(ToDeviceX(box.left() + box.width()), ToDeviceY(box.top() + box.height())) -
+                                         QSize(ToDeviceX(box.left()), ToDeviceY(box.top()))};
+}
+
 void PrintCanvas::Picture(const QRect &box, const QString &fileName)
 {
     if (!IsVisible(box))
         return;
-    const QRect frame(ToDevice(box.topLeft()),
-                      QSize(ToDeviceX(box.left() + box.width()), ToDeviceY(box.top() + box.height())) -
-                          QSize(ToDeviceX(box.left()), ToDeviceY(box.top())));
+    const QRect frame = ToDevice(box);
     const std::optional<PrintPicture> picture = m_pictures.Find(fileName);
     if (!picture) {
         SetPen(1, 0xff000000);
@@ -235,17 +239,23 @@ void PrintCanvas::Picture(const QRect &box, const QString &fileName)
         m_painter.drawLine(frame.bottomLeft(), frame.topRight());
         return;
     }
-    if (picture->image.isNull() || frame.isEmpty())
+    Picture(box, *picture);
+}
+
+void PrintCanvas::Picture(const QRect &box, const PrintPicture &picture)
+{
+    const QRect frame = ToDevice(box);
+    if (picture.image.isNull() || frame.isEmpty() || !IsVisible(box))
         return;
-    const QSize size = picture->image.size().scaled(frame.size(), Qt::KeepAspectRatio).expandedTo({1, 1});
+    const QSize size = picture.image.size().scaled(frame.size(), Qt::KeepAspectRatio).expandedTo({1, 1});
     const QRect place(
         frame.topLeft() + QPoint((frame.width() - size.width()) / 2, (frame.height() - size.height()) / 2), size);
     m_painter.save();
-    if (m_preview && size.width() < picture->image.width()) {
-        m_painter.drawImage(place, m_pictures.Scale(picture->image, size));
+    if (m_preview && size.width() < picture.image.width()) {
+        m_painter.drawImage(place, m_pictures.Scale(picture.image, size));
     } else {
-        m_painter.setRenderHint(QPainter::LosslessImageRendering, !picture->isPhoto);
-        m_painter.drawImage(place, picture->image);
+        m_painter.setRenderHint(QPainter::LosslessImageRendering, !picture.isPhoto);
+        m_painter.drawImage(place, picture.image);
     }
     m_painter.restore();
 }

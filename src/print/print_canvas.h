@@ -78,11 +78,13 @@ public:
     void Box(QPoint corner, QPoint opposite, int penWidth, QRgb color, std::optional<QRgb> fillColor);
     // Fitted into the box and centred. A missing file gives a crossed frame.
     void Picture(const QRect &box, const QString &fileName);
+    void Picture(const QRect &box, const PrintPicture &picture);
     // Cut at the borders of its box.
     void Text(const PrintText &text, const MixedPictureProvider &pictures);
 
 private:
     QPoint ToDevice(QPoint point) const { return {ToDeviceX(point.x()), ToDeviceY(point.y())}; }
+    QRect ToDevice(const QRect &box) const;
     bool IsVisible(const QRectF &box) const;
     void SetPen(int width, QRgb color);
     void DrawItems(const TCVDrawSimpleOutput &output);

@@ -98,13 +98,16 @@ bool ChangeIndex(const QString &folder, bool rebuild, RunReport &report,
         UniRenameFile(old, folder);
     else
         DeleteDirectoryTree(old, true);
-    if (!rebuild)
+    if (!rebuild) {
+        MakeSharedFolder(PathMap::ToNative(folder));
         return write(folder);
+    }
 
     const QString newFolder = folder + u"_Merge"_s;
     DeleteDirectoryTree(newFolder, true);
     Tell(report, u"!!Volltextindex neu aufbauen"_s);
     const auto discard = qScopeGuard([&] { DeleteDirectoryTree(newFolder, true); });
+    MakeSharedFolder(PathMap::ToNative(newFolder));
     if (!write(newFolder))
         return false;
     Tell(report, u"!!Volltextindex neu aufgebaut. Verschiebe Verzeichnisse"_s);

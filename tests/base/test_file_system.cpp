@@ -6,6 +6,9 @@
 
 #include <gtest/gtest.h>
 
+#include <grp.h>
+#include <unistd.h>
+
 TEST(FileSystem, ListsByMaskAndMode)
 {
     const StoredTempDir dir;
@@ -90,6 +93,64 @@ TEST(FileSystem, CopiedProgramsCanBeRunButGetNoOtherRight)
     EXPECT_EQ(dir.Mode("new") & 07111, 0111u);
     EXPECT_EQ(dir.Mode("old"), 0750u); // for those who may read it
     EXPECT_EQ(dir.Mode("copy") & 07111, 0u);
+}
+
+namespace
+{
+// Another user of the group, while it lives.
+class OtherUser
+{
+public:
+    OtherUser(uid_t user, gid_t group)
+    {
+        EXPECT_EQ(setgroups(1, &group), 0);
+        EXPECT_EQ(setegid(gid_t(user)), 0);
+        EXPECT_EQ(seteuid(user), 0);
+    }
+    ~OtherUser()
+    {
+        const gid_t root = 0;
+        EXPECT_EQ(seteuid(0), 0);
+        EXPECT_EQ(setegid(0), 0);
+        EXPECT_EQ(setgroups(1, &root), 0);
+    }
+};
+} // namespace
+
+// As administrators who bring a common catalogue up to date in turn.
+TEST(FileSystem, WhoSharesAFolderCanReplaceWhatOthersCopiedThere)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root can be several users";
+    constexpr uid_t first = 40001, second = 40002;
+    constexpr gid_t group = 40000;
+    const StoredTempDir dir;
+    chmod(QFile::encodeName(dir.Native()), 0755);
+    dir.Write("new/sub/a.txt", "new");
+    const auto makeFolder = [&](const QString &name, mode_t mode) {
+        const QByteArray path = QFile::encodeName(dir.Native(name));
+        dir.Write(name + "/old.txt", "old");
+        EXPECT_EQ(chown(path + "/old.txt", first, first), 0);
+        EXPECT_EQ(chown(path, first, group), 0);
+        EXPECT_EQ(chmod(path, mode), 0);
+    };
+    makeFolder("shared", 0770);
+    makeFolder("everybody", 01777);
+    const auto copyAs = [&](uid_t user, const QString &folder) {
+        const OtherUser other(user, group);
+        TestReport report;
+        return TCVPathCopy::CopyTree(dir.Path("new"), dir.Path(folder), report);
+    };
+    dir.Write("new/old.txt", "new");
+    for (const uid_t user : {first, second, first})
+        EXPECT_TRUE(copyAs(user, "shared"));
+    EXPECT_EQ(dir.Read("shared/old.txt"), "new");
+    EXPECT_EQ(dir.Mode("shared/sub"), 0775u);
+    EXPECT_EQ(dir.Mode("shared/sub/a.txt"), 0664u);
+
+    EXPECT_FALSE(copyAs(second, "everybody"));
+    EXPECT_EQ(dir.Read("everybody/old.txt"), "old");
+    EXPECT_EQ(dir.Mode("everybody/sub/a.txt"), 0644u);
 }
 
 TEST(FileSystem, AFailedCopyLeavesTheTarget)

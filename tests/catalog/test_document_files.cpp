@@ -171,7 +171,9 @@ TEST_F(DocumentCopies, OfPdfFilesAreProtectedOnRequest)
     EXPECT_TRUE(CopyDocumentWithReferences(source, target, {.allowPrint = false}, &messages));
     EXPECT_TRUE(rights().contains("print low resolution: not allowed") && rights().contains("modify forms: allowed"))
         << rights().constData();
+    EXPECT_EQ(ReadPdfPermissions(target), 0);
     ASSERT_TRUE(EncryptPdf(source, target, {}, true));
+    EXPECT_EQ(ReadPdfPermissions(target), canExtractContent | canPrint);
     EXPECT_TRUE(rights().contains("print high resolution: allowed") && rights().contains("any purpose: allowed") &&
                 rights().contains("modify anything: not allowed"))
         << rights().constData();

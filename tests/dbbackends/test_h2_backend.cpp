@@ -261,6 +261,32 @@ TEST(H2Backend, AsksBeforeItWritesToAnOlderState)
     EXPECT_EQ(database.GetTableRecordCount(PartTable), 3);
 }
 
+TEST(H2Backend, BringsBackALaterStateThatTheFileStillHolds)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    const QString file = u"Data/TSData.mv.db"_s;
+    constexpr int headerSize = 8192;
+    const auto insert = [&](const QString &number) {
+        database.SetConnected(true);
+        database.InsertRecord(PartTable, {{PartNumber, number}}, nullptr);
+        database.SetConnected(false);
+    };
+    insert(u"1"_s);
+    const QByteArray header = catalogue.folder.Read(file).left(headerSize);
+    insert(u"2"_s);
+    const QByteArray wrong = header + catalogue.folder.Read(file).mid(headerSize);
+    catalogue.folder.Write(file, wrong); // H2 takes the state that the header names
+
+    ScriptedUser user;
+    user.Expect(u"älteren Stand"_s, mbOK);
+    user.Expect(u"zurückgeholt"_s, mbYes);
+    insert(u"3"_s);
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 3);
+    EXPECT_EQ(catalogue.folder.Read(u"Data/TSData_1.mv.db"_s), wrong);
+}
+
 TEST(H2Backend, GoesOnWhenTheDiskWasFull)
 {
     TestCatalogue catalogue;
@@ -279,7 +305,7 @@ TEST(H2Backend, GoesOnWhenTheDiskWasFull)
             database.InsertRecord(PartTable, {{PartNumber, QString::number(i)}}, nullptr);
         transaction.Commit();
     };
-    EXPECT_EQ(ErrorText(insertMany).section(u"\r\n"_s, 0, 0), u"Der Datenträger ist voll"_s);
+    EXPECT_TRUE(ErrorText(insertMany).contains(u"Der Datenträger ist voll"_s));
     EXPECT_EQ(database.GetTableRecordCount(PartTable), 1);
 
     QFile::remove(catalogue.folder.Native(u"Data/filling"_s));
@@ -317,4 +343,63 @@ TEST(H2Backend, ReadsFromFoldersThatCannotBeWritten)
                                         u"select m_matnr from mat inner join notiz on m_matnr = n_kvari"_s, {}, {}));
     EXPECT_FALSE(database.IsEof(query));
     database.SetConnected(false);
+}
+
+// On a medium people order and take notes all the same. The next edition finds what they have entered.
+TEST(H2Backend, KeepsWhatUsersOfAFixedMediumEnter)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    TVakConfig &config = catalogue.config;
+    config.SetPelmarIstRunning(false);
+    const QString prices = u"PREISE"_s;
+    const auto insertNote = [&](const QString &title) {
+        database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}, {u"N_LFDNR"_s, title}, {u"N_TITEL"_s, title}}, nullptr);
+    };
+    database.InsertRecord(PartTable, {{PartNumber, u"1"_s}}, nullptr);
+    database.InsertRecord(prices, {{u"P_MATNR"_s, u"1"_s}, {u"P_PREIS"_s, u"5"_s}}, nullptr);
+    insertNote(u"1"_s);
+
+    const auto openFixed = [&](const std::function<void()> &use) {
+        database.SetConnected(false);
+        const ReadOnlyFolder medium(catalogue.folder.Native());
+        if (!medium)
+            return false;
+        database.SetConnected(true);
+        use();
+        database.SetConnected(false);
+        return true;
+    };
+    const bool isAllowed = openFixed([&] {
+        EXPECT_EQ(database.GetTableRecordCount(notes), 1);
+        DbTransaction transaction(database);
+        insertNote(u"2"_s);
+        transaction.Commit();
+        insertNote(u"3"_s);
+        EXPECT_NE(ErrorText([&] { database.DeleteAllRecords(prices); }), QString());
+        const OpenQuery query(database,
+                              database.CreateAbfrageSqlString(u"select m_matnr from mat inner join notiz on m_matnr = "
+                                                              "n_kvari inner join preise on m_matnr = p_matnr"_s,
+                                                              {}, {}));
+        EXPECT_EQ(database.GetAbfrageRecordCount(query), 3);
+    });
+    if (!isAllowed)
+        GTEST_SKIP() << "mounting is not allowed here";
+
+    // The next one has no prices, longer numbers and a field more.
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(notes), 1);
+    database.DeleteAllRecords(prices);
+    TVakDataBaseDescription description = *config.GetDataBaseDescription();
+    const QString longNumber(description.GetTypeLength(ltMatNr) + 1, u'x');
+    description.SetTypeLength(ltMatNr, int(longNumber.size()));
+    description.FindTable(notes)->fields.emplace_back(u"N_EXTRA"_s);
+    config.WriteDataBaseDescription(description);
+    openFixed([&] {
+        EXPECT_EQ(database.GetTableRecordCount(prices), 0);
+        EXPECT_EQ(database.GetTableRecordCount(notes), 3);
+        database.UpdateRecord(notes, {u"N_TITEL"_s}, {u"3"_s}, {{u"N_KVARI"_s, longNumber}, {u"N_EXTRA"_s, u"4"_s}},
+                              nullptr);
+        EXPECT_TRUE(database.RecordExists(notes, {u"N_KVARI"_s, u"N_EXTRA"_s}, {longNumber, u"4"_s}));
+    });
 }

@@ -10,7 +10,10 @@
 #include <gtest/gtest.h>
 
 #include <QBuffer>
+#include <QProcess>
 #include <QTcpSocket>
+
+#include <unistd.h>
 
 namespace
 {
@@ -84,6 +87,28 @@ TEST_F(DocServer, KeepsAllOtherFilesAndPagesOut)
                                 "Host: 127.0.0.1:%1\r\nOrigin: null\r\n", "X: y\r\n"})
         EXPECT_TRUE(Ask(url, "GET", headers).startsWith("HTTP/1.1 403")) << headers;
     EXPECT_TRUE(Ask(url, "GET", "Host: 127.0.0.1:%1\r\nOrigin: http://127.0.0.1:%1\r\n").startsWith("HTTP/1.1 200"));
+}
+
+TEST_F(DocServer, GivesProgramsOfOtherUsersNothing)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "only root can run a program as another user";
+    const QUrl url(BuildDocServerUrl(dir.Write(u"a.txt"_s, "secret")));
+    const QString request = u"exec 3<>/dev/tcp/127.0.0.1/%1; "
+                            "printf 'GET %2 HTTP/1.1\\r\\nHost: 127.0.0.1:%1\\r\\n\\r\\n' >&3; cat <&3"_s.arg(
+                                QString::number(url.port()), url.path(QUrl::FullyEncoded).replace(u'%', u"%%"_s));
+    const auto askAs = [&](uid_t user) {
+        QProcess program;
+        program.setChildProcessModifier([user] {
+            if (setuid(user) != 0)
+                _exit(1);
+        });
+        program.start(u"bash"_s, {u"-c"_s, request});
+        program.waitForFinished();
+        return program.readAllStandardOutput();
+    };
+    EXPECT_TRUE(askAs(getuid()).endsWith("secret"));
+    EXPECT_TRUE(askAs(65534).startsWith("HTTP/1.1 403"));
 }
 
 TEST_F(DocServer, ServesTheDocumentsOfTheOpenCatalogueOnly)

@@ -4,6 +4,7 @@
 #include "support/stored_temp_dir.h"
 
 #include <QPdfWriter>
+#include <QScrollBar>
 
 namespace
 {
@@ -33,6 +34,30 @@ TEST_F(PdfDocument, GivesItsWordsAndIsWrittenAnewForBrowsers)
     EXPECT_TRUE(pdf.SaveLinearized());
     EXPECT_TRUE(IsLinearizedPdf(dir.Path(u"a.pdf"_s)));
     EXPECT_TRUE(pdf.Open(dir.Path(u"a.pdf"_s)));
+}
+
+TEST_F(PdfDocument, FindsATextPageByPageAndBeginsAgain)
+{
+    {
+        QPdfWriter writer(dir.Native(u"a.pdf"_s));
+        QPainter painter(&writer);
+        painter.drawText(1000, 1000, u"Oil filter, oil pump"_s);
+        for (int page = 1; page < 20; ++page) {
+            writer.newPage();
+            painter.drawText(1000, 1000, page == 15 ? u"Oil sump"_s : u"Page"_s);
+        }
+    }
+    ASSERT_TRUE(pdf.Open(dir.Path(u"a.pdf"_s)));
+    pdf.resize(500, 500);
+    pdf.show();
+    const QScrollBar &bar = *pdf.findChild<QAbstractScrollArea *>()->verticalScrollBar();
+    QList<int> pages;
+    for (const bool backwards : {false, false, false, false, true}) {
+        EXPECT_TRUE(pdf.Find(u"oil"_s, backwards));
+        pages << qRound(bar.value() * 20.0 / (bar.maximum() + bar.pageStep()));
+    }
+    EXPECT_EQ(pages, (QList<int>{0, 0, 15, 0, 15}));
+    EXPECT_FALSE(pdf.Find(u"gearbox"_s));
 }
 
 TEST_F(PdfDocument, SaysWhatCannotBeRead)

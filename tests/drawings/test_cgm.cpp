@@ -185,10 +185,11 @@ TEST(Cgm, ObjectsAreFoundByNameMarkedAndPicked)
     QString clicked = u"none"_s;
     view.OnLinkClick = [&](TGearLink *found) { clicked = found ? found->Text : QString(); };
     auto &player = *view.findChild<CgmPlayer *>();
-    QTest::mouseClick(&player, Qt::LeftButton, {}, {750, 250});
-    EXPECT_EQ(clicked, u""_s);
-    QTest::mouseClick(&player, Qt::LeftButton, {}, {200, 250});
-    EXPECT_EQ(clicked, u"pos 7"_s);
+    for (const auto &[x, text] : {std::pair{750, u""_s}, {200, u"pos 7"_s}}) {
+        QTest::mouseClick(&player, Qt::LeftButton, {}, {x, 250});
+        QCoreApplication::processEvents();
+        EXPECT_EQ(clicked, text);
+    }
     QTest::mouseMove(&player, {750, 250});
     const auto &hint = *view.findChild<QLabel *>(u"LinkHint"_s);
     EXPECT_FALSE(hint.isVisible());

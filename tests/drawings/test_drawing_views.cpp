@@ -107,6 +107,7 @@ TEST_F(RasterView, DragsWhenZoomedAndClicksWhenNot)
     view.AddLink(Link(u"2"_s, {0, 0, 2000, 1000}));
     MoveMouse({250, 250});
     QTest::mouseClick(viewport, Qt::LeftButton, {}, {250, 250});
+    QCoreApplication::processEvents();
     EXPECT_EQ(clicked, u"1"_s); // the first of those that lie there
 
     view.SetZoom(400);
@@ -123,6 +124,29 @@ TEST_F(RasterView, DragsWhenZoomedAndClicksWhenNot)
     for (Qt::Key key : {Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_End, Qt::Key_Home})
         QTest::keyClick(viewport->parentWidget(), key);
     EXPECT_EQ(pages, (QList<int>{-1, 1, 2147483647, -2147483646}));
+}
+
+TEST_F(RasterView, AClickMayDeleteTheView)
+{
+    QPointer<TCVGearDll> other = new TCVGearDll;
+    other->resize(500, 500);
+    other->show();
+    Load(*other, PictureFile(2000, 1000));
+    other->AddLink(Link(u"1"_s, {900, 400, 200, 200}));
+    other->OnLinkClick = [&](TGearLink *) { delete other; };
+    QTest::mouseClick(other->findChild<ZoomBox *>()->viewport(), Qt::LeftButton, {}, {250, 250});
+    EXPECT_TRUE(other); // its event was still running
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(other);
+}
+
+TEST_F(RasterView, ZoomingInKeepsWhatWasClicked)
+{
+    view.AddLink(Link(u"1"_s, {1900, 0, 100, 100}));
+    QTest::mouseClick(viewport, Qt::LeftButton, {}, view.findChild<ZoomBox *>()->ToBox(QPoint(1950, 50)));
+    Wheel(120);
+    view.SetZoom(400);
+    EXPECT_TRUE(view.GetVisibleImageRect().contains({1950, 50}));
 }
 
 TEST_F(RasterView, LetsPlacesForLinksBeDrawn)
@@ -143,6 +167,7 @@ TEST_F(RasterView, LetsPlacesForLinksBeDrawn)
     EXPECT_EQ(clicked, QString());
     MoveMouse({250, 250});
     QTest::mouseClick(viewport, Qt::LeftButton, {}, {250, 250});
+    QCoreApplication::processEvents();
     EXPECT_EQ(clicked, u"1"_s);
     EXPECT_EQ(drag(Qt::ShiftModifier), QRect());
     EXPECT_GT(view.GetZoom(), 100);

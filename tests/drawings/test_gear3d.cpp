@@ -53,6 +53,7 @@ TEST(Gear3D, HotspotsFindTheirPartsAgain)
     view.show();
     player.ShowOnly(player.GetChildren(arm));
     QTest::mouseClick(&player, Qt::LeftButton, {}, {150, 150});
+    QCoreApplication::processEvents();
     EXPECT_EQ(clicked, &view.GetLink(4));
 }
 

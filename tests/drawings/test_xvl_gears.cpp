@@ -88,6 +88,7 @@ TEST_F(XvlGears, APartStandsForTheWholeOnlyWhenWanted)
     for (const quint8 options : {quint8(0), quint8(voNearestLinked)}) {
         view->SetViewOptions(options);
         QTest::mouseClick(&PlayerOf(*view), Qt::LeftButton, {}, {150, 150});
+        QCoreApplication::processEvents();
     }
     EXPECT_EQ(clicked, (QStringList{u"-"_s, u"a"_s}));
     EXPECT_EQ(PlayerOf(*view).GetSelection(), PlayerOf(*view).GetPartsNamed(u"1 %Front"_s));

@@ -132,7 +132,7 @@ TEST(Viewer, ShowsWhatTheLibraryKnowsOfAPartsList)
                        "get HeadingLines\n"_s);
     EXPECT_TRUE(run.output.endsWith(u"ok\nMainWindow: \"Parts catalogue\"\nok\n"
                                     "ok\nok\n\"Maintenance schedule\"\n\"Tightening torques\"\nok\n"
-                                    "ok\nPdfWindow: wartung-en.pdf\nMainWindow: \"Parts catalogue\"\nok\n"
+                                    "ok\nPdfWindow: \"Maintenance schedule\"\nMainWindow: \"Parts catalogue\"\nok\n"
                                     "ok\nHeading function: 01.00.00\nHeading serial number: 1-299\nok\n"_s))
         << qPrintable(run.output);
 }

@@ -93,7 +93,7 @@ TEST(Program, ShowsImportedPricesOfTheListThatIsChosen)
     const StoredTempDir folder;
     folder.Write(u"prices.csv"_s, "number;price;currency;country\n3010500;21,5;CHF;CH\n;1;CHF;CH\n");
     const QString authoring = u"config PELMAR\\IMPORT\\Preise\\PreisFelderFormat\\Trennzeichen 1\n"
-                              "trigger File \"Import prices...\"\n"
+                              "trigger Import \"Import prices...\"\n"
                               "type %1\n"
                               "click btnWeiter\n"
                               "click btnWeiter\n"

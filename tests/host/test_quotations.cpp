@@ -1,3 +1,4 @@
+#include "host/orders/basket.h"
 #include "host/orders/quotation.h"
 
 #include "support/catalogue/test_catalogue.h"
@@ -49,4 +50,24 @@ TEST(Quotations, NameCustomersThatStay)
     later.Delete(first.id);
     EXPECT_FALSE(later.Find(first.id));
     EXPECT_TRUE(later.Find(second.id));
+}
+
+TEST(Baskets, CountAPartOnceForEachPlace)
+{
+    SampleCatalogue catalogue;
+    Basket basket(catalogue.database);
+    const auto order = [&](const QString &assembly, const QString &quantity) {
+        TVakRecords parts;
+        parts.Add({{u"K_VARI"_s, assembly},
+                   {u"K_LFDNR"_s, assembly.isEmpty() ? QString() : u"00006"_s},
+                   {u"M_MATNR"_s, u"9010200"_s},
+                   {u"K_MENGE"_s, quantity}});
+        return basket.Add(parts, u"DE"_s);
+    };
+    EXPECT_EQ(order(u"FA-100"_s, u"2"_s), 0);
+    EXPECT_EQ(order({}, u"n. B."_s), 1);
+    EXPECT_EQ(order(u"FA-100"_s, u"1,5"_s), 0);
+    ASSERT_EQ(basket.GetContents().GetCount(), 2);
+    EXPECT_EQ(basket.GetContents().GetEntry(0).Quantity, u"3.5"_s);
+    EXPECT_EQ(basket.GetContents().GetEntry(1).Quantity, u"1"_s);
 }

@@ -1,4 +1,5 @@
 #include "base/path_map.h"
+#include "base/shared_file.h"
 #include "host/run_program.h"
 
 #include "db/table_xml.h"
@@ -49,7 +50,7 @@ TEST(Schematics, HaveDocuments)
                               u"\nselect Structure \"Yard loader HL 25\" \"Circuit diagram\" \"Electrical system\"\n"
                               "click SchematicDocument\nwindows\n"_s),
               (QStringList{u"1"_s, u"0"_s, u"-1"_s, u"-1"_s, u"0"_s, u"-1"_s, u"0"_s, u"-1"_s, u"0"_s, u"-1"_s,
-                           u"PdfWindow: schaltplan-sp-1.pdf"_s, u"MainWindow: \"Parts catalogue\""_s}));
+                           u"PdfWindow: \"Wiring HL 25, RL 40\""_s, u"MainWindow: \"Parts catalogue\""_s}));
 }
 
 TEST(Import, TakesVersionsAndMarksOffTheNames)
@@ -139,4 +140,26 @@ TEST(Import, ReplacesTablesAndBringsTheirDocuments)
         << qPrintable(run.output);
     EXPECT_TRUE(run.output.contains(u"File "_s)); // those that the other system did not send
     EXPECT_TRUE(QFile::exists(data.filePath(u"cataloghost/sample/documents/news.txt"_s)));
+}
+
+// An author gives a field more characters before the tables come back.
+TEST(Import, TakesBackWhatTheProgramHasExported)
+{
+    SampleCatalogue source;
+    source.database.InsertRecord(
+        u"DOKU"_s, {{u"D_SPRACH"_s, u"DE"_s}, {u"D_NR"_s, u"news_07"_s}, {u"D_FILE"_s, u"news_07.txt"_s}}, nullptr);
+    source.database.SetConnected(false);
+    const QString file = source.folder.Native(u"catalogue.cvk"_s);
+    const QString tables = source.folder.Native(u"tables"_s);
+    Answers({u"--authoring"_s, file}, u"export-tables \"%1\"\n"_s.arg(tables));
+
+    const QString projectFile = source.folder.Path(u"catalogue.cvk"_s);
+    const QByteArray project = OpenFileForReading(projectFile)->readAll();
+    ASSERT_TRUE(project.contains("DefaultLenMatNr=\"30\""));
+    ReplaceAtomically(projectFile, QByteArray(project).replace("DefaultLenMatNr=\"30\"", "DefaultLenMatNr=\"40\""));
+    EXPECT_EQ(
+        Answers({u"--authoring"_s, file}, u"import-tables \"%1\"\nsql select D_FILE from DOKU where D_NR = 'news_07'\n"
+                                          "sql select count(*) from MAT\n"_s.arg(tables)),
+        (QStringList{u"D_FILE"_s, u"news_07.txt"_s, u"COUNT(*)"_s, u"90"_s}));
+    EXPECT_EQ(RunProgram({u"--authoring"_s, file}, u"export-tables \"%1\"\n"_s.arg(tables)).exitCode, 1); // not empty
 }

@@ -39,5 +39,5 @@ TEST(TextSearch, OpensWhatWasFound)
 {
     const QStringList answers = Answers({}, u"click ShowTexts\n"_s + Find(u"+hydraulic +coolant"_s) +
                                                 u"click OpenFoundText\nwait 10000 PdfWindow\nwindows\n"_s);
-    EXPECT_FALSE(answers.filter(u"PdfWindow: wartung-en.pdf"_s).isEmpty()) << qPrintable(answers.join(u'\n'));
+    EXPECT_FALSE(answers.filter(u"PdfWindow: \"Maintenance schedule\""_s).isEmpty()) << qPrintable(answers.join(u'\n'));
 }

@@ -139,6 +139,27 @@ TEST_F(PriceImports, StoreNothingUnlessAllColumnsAreThere)
                   u"\"Materialnummer\" oder \"Bestellnummer Schaltpläne\""_s);
 }
 
+// A title with an empty row below it is a usual beginning of a price list.
+TEST_F(PriceImports, KeepTheOldPricesWhenAnEmptyRowHidesTheNewOnes)
+{
+    const QStringList before = Prices(u"1 = 1"_s);
+    ASSERT_FALSE(before.isEmpty());
+    config.WriteBool(key.chopped(5) + u"DeleteOld"_s, true);
+    EXPECT_FALSE(Import(";;;\nT1;1;EUR;DE\nT2;1;EUR;DE\n", {.deleteOld = true}));
+    EXPECT_EQ(Prices(u"1 = 1"_s), before);
+    EXPECT_EQ(
+        logged.filter(u"["_s),
+        (QStringList{u"[W] Zeile 1 ist leer und beendet die Datei. Nicht eingelesen wurden die Zeilen dahinter: 2"_s,
+                     u"[E] Die Dateien enthalten nichts, was übernommen werden kann. Die Datenbank bleibt, wie "
+                     "sie ist."_s}))
+        << qPrintable(logged.join(u'\n'));
+    // Nothing is there to be changed any more.
+    EXPECT_FALSE(Import("T1;1;EUR;DE;UPDATE\n", {.deleteOld = true}));
+    EXPECT_EQ(Prices(u"1 = 1"_s), before);
+    // An update without any prices must not keep the later ones out.
+    EXPECT_TRUE(Import("\n"));
+}
+
 TEST_F(PriceImports, LeaveEverythingAsItWasWhenTheyAreCancelled)
 {
     const QStringList before = Prices(u"1 = 1"_s);

@@ -434,6 +434,58 @@ TEST(CopyWorker, FilesFromElsewhereGetAPlaceOfTheirOwnInTheCopy)
     }
 }
 
+// A new document must not take the place that an older one has with the receivers.
+TEST(CopyWorker, LongNamesFromElsewhereStayTheSameInUpdates)
+{
+    TestCatalogue source;
+    CopyTarget copy(source);
+    source.config.SetPdfPath(source.folder.Path(u"Doku"_s));
+    copy.config.SetPdfPath(copy.folder.Path(u"Doku"_s));
+    const auto add = [&](int number) {
+        const QString key = QString::number(number);
+        const QString file = QString(38, u'x') + key + u"/a.txt"_s; // with its whole path too long for the record
+        source.database.InsertRecord(u"DOKU"_s,
+                                     {{u"D_SPRACH"_s, u"DE"_s},
+                                      {u"D_NR"_s, key},
+                                      {u"D_VER"_s, {}},
+                                      {u"D_FILE"_s, u"..\\"_s + QString(file).replace(u'/', u'\\')}},
+                                     nullptr);
+        source.folder.Write(file, key.toLatin1());
+        source.database.InsertRecord(u"KAPITEL"_s,
+                                     {{u"K_SPRACH"_s, u"DE"_s},
+                                      {u"K_KNOTEN"_s, u"0"_s},
+                                      {u"K_KNVER"_s, {}},
+                                      {u"K_LFDNR"_s, key},
+                                      {u"K_DSPRACH"_s, u"DE"_s},
+                                      {u"K_NR"_s, key},
+                                      {u"K_NRVER"_s, {}}},
+                                     nullptr);
+    };
+    const auto fileOf = [](TVakDbs &database, int number) {
+        TVakRecord document;
+        database.ReadDokuRecord(document, u"DE"_s, {QString::number(number)});
+        return document.ValueOrEmpty(u"D_FILE"_s);
+    };
+    CopySelection selection;
+    selection.chapters << CopyPlace{{u"0"_s}, {}};
+    TestReport report;
+    add(2);
+    add(3);
+    ASSERT_TRUE(TVakCopyDBWorker({source.database, copy.target}, selection, report).Execute());
+    ASSERT_EQ(fileOf(copy.Open(), 2), u"a.txt"_s) << report.messages.join(u'\n').toStdString();
+    EXPECT_EQ(fileOf(copy.Open(), 3), u"a_2.txt"_s);
+    EXPECT_EQ(copy.folder.Read(u"Doku/a_2.txt"_s), "3");
+
+    add(1);
+    CopyTarget update(source);
+    update.config.SetPdfPath(update.folder.Path(u"Doku"_s));
+    ASSERT_TRUE(TVakCopyDBWorker({.source = source.database, .target = update.target, .reference = &copy.Open()},
+                                 selection, report)
+                    .Execute());
+    EXPECT_EQ(fileOf(update.Open(), 1), u"a_3.txt"_s) << report.messages.join(u'\n').toStdString();
+    EXPECT_EQ(update.Open().GetTableRecordCount(u"DOKU"_s), 1);
+}
+
 TEST(CopyWorker, CircuitDiagramsAreCopiedWhole)
 {
     SampleCatalogue source;

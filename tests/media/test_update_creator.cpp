@@ -2,6 +2,7 @@
 
 #include "base/file_system.h"
 #include "base/host_services.h"
+#include "base/installation_keys.h"
 #include "base/number_date_text.h"
 #include "base/zip_files.h"
 #include "catalog/document_record.h"
@@ -93,14 +94,17 @@ void ChangeData(TVakDbs &database)
 
 TEST_F(UpdateCreator, BringsAMediumToTheStateOfTheCatalogue)
 {
+    const auto restore = qScopeGuard([] { InstallationKeys::SetFolder(PathMap::DataFolder()); });
     for (const QString &password : {QString(), u"Zugang"_s}) {
         order.medium.password = password;
         MakeMedium();
+        InstallationKeys::SetFolder(folder.Native(u"computer"_s + password)); // the author has a new one
         ChangeData(source.database);
         const int index = Add();
         ASSERT_TRUE(Build(index)) << Messages();
         const QString archive = updates.Folder + u'\\' + updates.Items(index).Zipdatei;
         EXPECT_LT(QueryFileSize(archive), 100'000);
+        EXPECT_EQ(updates.Items(index).ExtCols, QStringList()) << "no document is new";
 
         Medium medium(folder.Path(u"medium"_s));
         Install(medium, index);

@@ -8,6 +8,7 @@
 #include "import/saved_mapping.h"
 #include "media/updates/forms/update_forms.h"
 #include "media/updates/program_updater.h"
+#include "media/updates/update_selection.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/event_loop.h"
 #include "support/java_test.h"
@@ -237,15 +238,41 @@ TEST_F(UpdateImporterTest, AServerIsAskedAgainWhenItsConnectionIsLost)
     {
         ScriptedUser user;
         user.Expect(u"Zertifikat"_s, mbNo);
-        user.Expect(u"Keine Aktualisierung"_s);
+        user.Expect(u"abgelehnt"_s);
         EXPECT_EQ(importer.FetchUpdateList(), UpdateListState::NotFetched);
+        EXPECT_FALSE(HasNewUpdates(installed.database)) << "who is not trusted is not asked";
+        EXPECT_TRUE(web.requests.isEmpty());
         user.Expect(u"Zertifikat"_s, mbYes);
         EXPECT_EQ(importer.FetchUpdateList(), UpdateListState::Read);
+        EXPECT_TRUE(HasNewUpdates(installed.database));
         importer.RunUpdates(importer.GetApplicableUpdates());
     }
     EXPECT_EQ(NewPart(), u"first"_s) << Messages();
     EXPECT_EQ(report.messages.filter(u"Vorgang wird wiederholt"_s).size(), 2) << Messages();
     EXPECT_TRUE(report.messages.filter(u"geheim"_s).isEmpty());
+}
+
+// Several users of a catalogue can have the list open for days.
+TEST_F(UpdateImporterTest, WhatOthersHaveInstalledMeanwhileIsNotPutBack)
+{
+    PublishParts(u"first"_s);
+    TBrannokUpdateImporter early(installed.database, report);
+    early.OfflineFolder = server.Path();
+    early.Batch = true;
+    ASSERT_EQ(early.FetchUpdateList(), UpdateListState::Read);
+    PublishParts(u"second"_s);
+    Install();
+    ASSERT_EQ(NewPart(), u"second"_s) << Messages();
+    early.RunUpdates({u"00001"_s});
+    EXPECT_EQ(NewPart(), u"second"_s) << Messages();
+    EXPECT_EQ(InstalledUpdates(), QStringList({u"00001"_s, u"00002"_s}));
+
+    // Nor is what may not come any more.
+    PublishParts(u"third"_s);
+    ASSERT_EQ(early.FetchUpdateList(), UpdateListState::Read);
+    early.FindOrderProblem = [] { return u"too late"_s; };
+    early.RunUpdates({u"00003"_s});
+    EXPECT_EQ(NewPart(), u"second"_s) << Messages();
 }
 
 TEST_F(UpdateImporterTest, ACancelledUpdateIsOfferedAgain)

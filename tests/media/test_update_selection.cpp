@@ -2,6 +2,7 @@
 
 #include "base/file_system.h"
 #include "base/number_date_text.h"
+#include "config/program_settings.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/test_report.h"
 
@@ -84,6 +85,29 @@ TEST_F(UpdateSelectionTest, OnlyTheNextUpdatesCanBeInstalledWhereNoneMayBeMissin
     EXPECT_FALSE(CanInstall({}));
     Load();
     EXPECT_TRUE(CanInstall({u"00009"_s}));
+}
+
+// They come with their update, or later when they did not arrive or another language is wanted.
+TEST_F(UpdateSelectionTest, PackagesOfDocumentsHaveNoOrder)
+{
+    config.Write(Settings::documentLanguage, u"DE"_s);
+    TVakUpdates updates;
+    updates.Folder = server.Path();
+    ASSERT_TRUE(updates.Load());
+    for (const int index : {0, 2})
+        updates.Items(index).ExtCols = {u"DE"_s, u"[1 KByte]"_s};
+    updates.Save();
+    for (const bool isFree : {false, true}) {
+        Load(true, isFree);
+        EXPECT_TRUE(CanInstall({u"00005DE"_s})) << isFree;
+        EXPECT_TRUE(CanInstall({u"00005DE"_s, u"00006"_s})) << isFree;
+        EXPECT_TRUE(CanInstall({u"00006"_s})) << isFree;
+    }
+    QStringList numbers{u"00005"_s, u"00007"_s, u"00007DE"_s};
+    WriteUpdateList(config, numbers);
+    Load(true);
+    EXPECT_FALSE(CanInstall({u"00006"_s})) << "it would undo some of the seventh";
+    EXPECT_TRUE(CanInstall({u"00008"_s}));
 }
 
 TEST_F(UpdateSelectionTest, UpdatesOfAFormerCatalogueAreForgotten)

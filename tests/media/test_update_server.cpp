@@ -22,18 +22,19 @@ TEST(UpdateServer, GetsAnUpdateAndThenTheList)
     EXPECT_FALSE(HasUpdateServer(config));
 
     TestFtpServer server;
+    server.folders = {u"/home"_s, u"/pub"_s};
     TConnectionConfig connection;
     connection.Protocol = wpFtp;
     connection.FtpServer = u"127.0.0.1"_s;
     connection.FtpPort = QString::number(server.Port());
-    connection.FtpFolder = u"/pub"_s;
+    connection.FtpFolder = u"/pub/new"_s;
     connection.SaveToConfig(config, updateConnectionKey, umUpload);
     ASSERT_TRUE(HasUpdateServer(config));
     TestReport report;
     EXPECT_TRUE(SendUpdate(updates, 0, config, report)) << report.messages.join(u'\n').toStdString();
-    EXPECT_EQ(server.files, (QMap<QString, QByteArray>{{u"/pub/update.txt"_s, list},
-                                                       {u"/pub/update_00001.zip"_s, "data"},
-                                                       {u"/pub/update_00001/DE.zip"_s, "documents"}}))
+    EXPECT_EQ(server.files, (QMap<QString, QByteArray>{{u"/pub/new/update.txt"_s, list},
+                                                       {u"/pub/new/update_00001.zip"_s, "data"},
+                                                       {u"/pub/new/update_00001/DE.zip"_s, "documents"}}))
         << server.commands.join(u'\n').toStdString();
 
     // Without the update nobody is told of it.

@@ -120,7 +120,14 @@ struct TestFtpServer::Session {
     void Reply(const QString &text) { client->write(text.toUtf8() + "\r\n"); }
     // The connection for a file; the client was told where to open it, or told where it waits.
     QTcpSocket *OpenData();
-    QString PathOf(const QString &name) const { return name.startsWith(u'/') ? name : folder + u'/' + name; }
+    QString PathOf(const QString &name) const
+    {
+        return name.startsWith(u'/') ? name : (folder == "/"_L1 ? QString() : folder) + u'/' + name;
+    }
+    bool HasFolder(const QString &path) const
+    {
+        return server->folders.isEmpty() || path.isEmpty() || path == "/"_L1 || server->folders.contains(path);
+    }
 
     TestFtpServer *server;
     QTcpSocket *client;
@@ -174,9 +181,12 @@ void TestFtpServer::Session::Handle(const QString &command, const QString &value
     static const QString transferred = u"150 Begin\r\n226 End"_s;
     if (simple.contains(command)) {
         Reply(simple[command]);
-    } else if (command == "CWD"_L1) {
+    } else if (command == "CWD"_L1 && HasFolder(PathOf(value))) {
         folder = PathOf(value);
         Reply(u"250 Good"_s);
+    } else if (command == "MKD"_L1 && HasFolder(PathOf(value).section(u'/', 0, -2))) {
+        server->folders << PathOf(value);
+        Reply(u"257 Made"_s);
     } else if (command == "EPSV"_L1) {
         passive = new QTcpServer(client);
         passive->listen(QHostAddress::LocalHost);

@@ -47,6 +47,7 @@ public:
     int Port() const;
 
     QMap<QString, QByteArray> files; // by full path: "/pub/a.txt"
+    QStringList folders;             // that are there; empty: all
     QStringList commands;
 
 private:

@@ -3,6 +3,7 @@ package catalogue;
 import java.io.IOException;
 import java.nio.channels.FileChannel;
 import java.sql.Connection;
+import java.sql.SQLException;
 import org.h2.engine.Database;
 import org.h2.engine.SessionLocal;
 import org.h2.jdbc.JdbcConnection;
@@ -11,10 +12,14 @@ import org.h2.mvstore.MVStoreException;
 import org.h2.mvstore.MVStoreTool;
 import org.h2.mvstore.tx.TransactionStore;
 import org.h2.store.fs.FileUtils;
+import org.h2.util.IOUtils;
 
 /** What H2 leaves to do for the file of a database. */
 public final class H2File {
     private static final int ENOUGH_PERCENT = 50;
+    private static final String NEW_FILE = ".tempFile";
+
+    private static final String ORDERLY_END = "clean";
 
     private H2File() {}
 
@@ -23,17 +28,55 @@ public final class H2File {
      * thread of its own, and what is stored while that changes a map can count pages as free that the stored map still
      * needs: when the file ends there, it cannot be opened again.
      */
-    static void prepare(Connection connection) {
+    static void prepare(Connection connection) throws SQLException {
         if (connection instanceof JdbcConnection h2 && h2.getSession() instanceof SessionLocal session) {
-            session.getDatabase().getStore().getMvStore().setOldestVersionTracker(null);
+            Database database = session.getDatabase();
+            MVStore store = database.getStore().getMvStore();
+            store.setOldestVersionTracker(null);
+            if (database.isPersistent() && !database.isReadOnly() && store.getReuseSpace()) {
+                try {
+                    protect(store);
+                } catch (MVStoreException e) {
+                    database.shutdownImmediately();
+                    Throwable reason = e;
+                    while (reason.getCause() != null) {
+                        reason = reason.getCause();
+                    }
+                    throw new SQLException(reason.getMessage(), e); // a full disk, for instance
+                }
+            }
         }
     }
 
     /**
+     * Makes the file such that it opens in its newest state, whatever ended the program that wrote it and whatever ends
+     * this one. H2 finds that state by the header or at the end of the file, and takes the file for damaged when the header
+     * tells of an orderly end but something that is listed is missing: then it goes back to a far older state. So all is
+     * written behind what is there, and the header changes only when it can point to what the disk has.
+     */
+    private static void protect(MVStore store) {
+        store.setReuseSpace(false);
+        store.setVersionsToKeep(Integer.MAX_VALUE);
+        store.getStoreHeader().remove(ORDERLY_END);
+        storeAnew(store);
+        store.sync();
+        store.getStoreHeader().put(ORDERLY_END, 1); // storing takes it away, and writes the header for that
+        storeAnew(store);
+        store.sync();
+        store.setVersionsToKeep(0);
+        store.setRetentionTime(-1); // the clocks of several computers differ
+    }
+
+    private static void storeAnew(MVStore store) {
+        store.setStoreVersion(store.getStoreVersion());
+        store.commit();
+    }
+
+    /**
      * Closes a database that was written, with all its connections. In its own way of closing H2 moves the content
-     * about, and a program that dies meanwhile leaves a file that cannot be opened again. Here everything is on the disk
-     * already, but for the removal of blobs. Returns the number of the last state, as lastState does, 0 when it is not
-     * known.
+     * about, and a program that dies meanwhile leaves a file that cannot be opened again. Here only the place of what is
+     * no longer in use is given back, once all else is on the disk. Returns the number of the last state, as lastState
+     * does, 0 when it is not known.
      */
     static long close(Connection connection) {
         Database database = ((SessionLocal) ((JdbcConnection) connection).getSession()).getDatabase();
@@ -41,9 +84,34 @@ public final class H2File {
             MVStore store = database.getStore().getMvStore();
             database.getLobStorage().close();
             store.commit();
-            return store.isClosed() ? 0 : store.getCurrentVersion(); // closed: a write has failed
+            if (store.isClosed()) { // a write has failed
+                return 0;
+            }
+            storeAnew(store); // without the list of what is no longer in use
+            storeAnew(store);
+            store.sync();
+            long state = store.getCurrentVersion();
+            store.close();
+            return state;
         } finally {
             database.shutdownImmediately();
+        }
+    }
+
+    /**
+     * Some queries leave temporary tables, which H2 cannot take out of a file that is only read. All else is closed when
+     * it says so.
+     */
+    static void closeReading(Connection connection) throws SQLException {
+        boolean onlyReads = connection instanceof JdbcConnection h2
+                && h2.getSession() instanceof SessionLocal session
+                && session.getDatabase().isReadOnly();
+        try {
+            connection.close();
+        } catch (SQLException e) {
+            if (!onlyReads || !(e.getCause() instanceof MVStoreException)) {
+                throw e;
+            }
         }
     }
 
@@ -67,23 +135,51 @@ public final class H2File {
     }
 
     /**
+     * The number of the last state that can be found in the file, also when H2 opens it in an older one. It can be a state
+     * that was given up on purpose. 0 when there is none.
+     */
+    public static long lastStateInside(String file, String password) {
+        try (MVStore store = builder(file, password).readOnly().recoveryMode().open()) {
+            return store.getCurrentVersion();
+        } catch (MVStoreException e) {
+            return 0;
+        }
+    }
+
+    /** Brings back the state that lastStateInside finds. The file as it was is kept as the copy. */
+    public static void recover(String file, String password, String copy) throws IOException {
+        IOUtils.copyFiles(file, copy);
+        try (MVStore source = builder(file, password).readOnly().recoveryMode().open()) {
+            write(source, file, password);
+        }
+        replace(file);
+    }
+
+    /**
      * Writes the content of a closed database into the empty file beside it, which then takes its place, when most of the
      * old one is no longer in use.
      */
     public static void compact(String file, String password) throws IOException {
-        String copy = file + ".tempFile";
         try (MVStore source = builder(file, password).readOnly().open()) {
-            if (source.getChunksFillRate() > ENOUGH_PERCENT) {
+            if (source.getFillRate() * source.getChunksFillRate() > ENOUGH_PERCENT * 100) {
                 return;
             }
-            try (MVStore target = builder(copy, password).open()) {
-                MVStoreTool.compact(source, target);
-            }
+            write(source, file, password);
         }
-        try (FileChannel written = FileUtils.open(copy, "rw")) {
+        replace(file);
+    }
+
+    private static void write(MVStore source, String file, String password) {
+        try (MVStore target = builder(file + NEW_FILE, password).open()) {
+            MVStoreTool.compact(source, target);
+        }
+    }
+
+    private static void replace(String file) throws IOException {
+        try (FileChannel written = FileUtils.open(file + NEW_FILE, "rw")) {
             written.force(true); // it is about to be the only one
         }
-        FileUtils.moveAtomicReplace(copy, file);
+        FileUtils.moveAtomicReplace(file + NEW_FILE, file);
     }
 
     private static MVStore.Builder builder(String file, String password) {

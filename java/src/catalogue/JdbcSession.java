@@ -168,7 +168,7 @@ public final class JdbcSession {
     }
 
     public void close() throws SQLException {
-        connection.close();
+        H2File.closeReading(connection);
     }
 
     public long closeH2File() {

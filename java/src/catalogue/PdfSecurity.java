@@ -37,6 +37,14 @@ public final class PdfSecurity {
         }
     }
 
+    /** What a document permits to those who do not know its password, in the bits of permissionsOf. */
+    public static int permissions(String file) throws IOException {
+        try (PDDocument document = PDDocument.load(new File(file))) {
+            AccessPermission permission = document.getCurrentAccessPermission();
+            return (permission.canExtractContent() ? 1 : 0) | (permission.canPrint() ? 128 : 0);
+        }
+    }
+
     private static AccessPermission permissionsOf(int bits) {
         AccessPermission permission = new AccessPermission();
         permission.setCanExtractContent((bits & 1) != 0);

@@ -103,6 +103,12 @@ void TSimpleSB::Load(TVakDbs &database, const QString &user, const QString &satz
         m_entries.push_back(ReadEntry(database, row, detailsByNumber.value(row.Value(u"B_LFDNR"_s))));
 }
 
+static QString FindDetail(const TVakRecords &details, const QString &key)
+{
+    const int detail = key.isEmpty() ? -1 : details.IndexOfValues({u"B_KEY"_s}, {key});
+    return detail < 0 ? QString() : details.GetRecord(detail).Value(u"B_VALUE"_s);
+}
+
 // Older catalogues lack some of the fields.
 TSimpleEntry TSimpleSB::ReadEntry(TVakDbs &database, const TVakRecord &row, const TVakRecords &details)
 {
@@ -124,6 +130,7 @@ TSimpleEntry TSimpleSB::ReadEntry(TVakDbs &database, const TVakRecord &row, cons
     StrToNavigationPath(text(u"B_PATH"_s), entry.Path);
     if (!m_originField.isEmpty())
         entry.Origin = ApiObjectKindFromName(text(m_originField.section(u'.', 1)));
+    entry.material = {FindDetail(details, u"MAT.M_MATNR"_s), FindDetail(details, u"MAT.M_VER"_s)};
     ReadValues(row, details, entry);
     CompletePrice(database, entry);
     return entry;
@@ -136,8 +143,7 @@ void TSimpleSB::ReadValues(const TVakRecord &row, const TVakRecords &details, TS
         QString &value = entry.Fields[qsizetype(column)];
         const QString key = ColumnKey(column, entry);
         if (details.Count() > 0) {
-            const int detail = key.isEmpty() ? -1 : details.IndexOfValues({u"B_KEY"_s}, {key});
-            value = detail < 0 ? QString() : details.GetRecord(detail).Value(u"B_VALUE"_s);
+            value = FindDetail(details, key);
             continue;
         }
         // As catalogues before kept them.

@@ -12,6 +12,7 @@ struct TSimpleEntry {
     bool ManPart = false; // entered by hand
     VersionedKey assembly;
     QString KLfdnr;
+    VersionedKey material; // as far as the program that ordered it has noted that
     VersionedKey schema;
     QString ItemType;
     QString ItemId;

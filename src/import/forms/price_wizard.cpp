@@ -35,6 +35,7 @@ private:
     QCheckBox *const m_zeroAsText;
     QCheckBox *const m_withoutCountry;
     QCheckBox *const m_byOrderNumber;
+    bool m_isUpdate = false;
 };
 
 TFormPreisExcelImport::TFormPreisExcelImport(QObject *owner)
@@ -86,10 +87,12 @@ QWidget *TFormPreisExcelImport::NewFilesPage()
 
 PriceImportOptions TFormPreisExcelImport::GetOptions() const
 {
-    return {.deleteOld = m_deleteOld->isChecked() && !GetConfig().Read(deletingForbidden),
+    const bool deleteOld = m_deleteOld->isChecked() && !GetConfig().Read(deletingForbidden);
+    return {.deleteOld = deleteOld,
             .withoutCountry = m_withoutCountry->isChecked(),
             .byOrderNumber = m_byOrderNumber->isChecked(),
-            .zeroAsText = m_zeroAsText->isChecked() && GetConfig().GetDataBaseVersion() < 3.8};
+            .zeroAsText = m_zeroAsText->isChecked() && GetConfig().GetDataBaseVersion() < 3.8,
+            .mayBeEmpty = m_isUpdate && !deleteOld};
 }
 
 void TFormPreisExcelImport::CheckSettings(QStringList &problems)
@@ -110,6 +113,7 @@ bool TFormPreisExcelImport::Import(ImportRun &run)
 
 bool TFormPreisExcelImport::RunUnattended(const PriceImportRun &run, bool isShown)
 {
+    m_isUpdate = true;
     UnicodeLog = run.isUnicodeLog;
     m_deleteOld->setChecked(m_deleteOld->isChecked() && run.deleteOld);
     m_zeroAsText->setChecked(run.zeroAsText);

@@ -248,7 +248,10 @@ bool TVakStandardCDCreator::CopyConfiguration()
     const QScopedValueRollback readVariant(m_config.ReadVariant, m_order.variant);
     if (IsExistingFile(GetConfigFile()) && !UniDeleteFile(GetConfigFile()))
         throw EFCreateError(GetConfigFile());
-    InstallationKeys::Instance().Publish(PathMap::ToNative(m_order.targetFolder)); // its passwords need them
+    InstallationKeys keys = m_order.keysFolder.isEmpty()
+                                ? InstallationKeys::Instance()
+                                : InstallationKeys::OfCatalogue(PathMap::ToNative(m_order.keysFolder));
+    keys.Publish(PathMap::ToNative(m_order.targetFolder)); // its passwords need them
     MediaConfig target(GetConfigFile());
     ConfigCache cache(target);
     WriteMediaConfiguration(m_order, m_source, target, m_report);

@@ -30,6 +30,7 @@ struct MediaOrder {
     bool withoutPrices = false;  // also where the catalogue shows them
     bool convertDrawings = true; // beforehand, for tablets
     bool withInstallers = true;  // the programs that its installer runs
+    QString keysFolder;          // of a medium whose viewers take this configuration; empty: those of the author
     RunLog log;
 
     const TMakeCDExportTypesDef &GetType() const { return ExportTypes().at(exportType); }

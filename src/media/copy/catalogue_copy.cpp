@@ -1,6 +1,7 @@
 #include "media/copy/catalogue_copy.h"
 
 #include "base/file_system.h"
+#include "db/backend_base.h"
 
 bool TVakCopyToDb::CreateDatabase()
 {
@@ -8,6 +9,8 @@ bool TVakCopyToDb::CreateDatabase()
     if (!m_database.CreateDatabase(false))
         return false;
     m_database.SetConnected(true);
+    if (TVakDbsDataBase *backEnd = m_database.GetVakDbsDataBase())
+        backEnd->BeginMaking();
     m_database.SetDbsNotification(false);
     m_database.SetKeepTimeStamp(true);
     return m_database.GetConnected();

@@ -9,8 +9,6 @@
 #include "catalog/document_copy.h"
 #include "catalog/document_links.h"
 
-#include <QStorageInfo>
-
 namespace
 {
 const QString importKey = u"PELMAR\\IMPORT\\DokuExcel\\"_s;
@@ -18,13 +16,34 @@ const QString importKey = u"PELMAR\\IMPORT\\DokuExcel\\"_s;
 // What lies in none of the folders only loses its drive.
 QString ShortenPath(const QString &path, const QStringList &folders)
 {
-    QString name;
+    QString name = path;
     for (const QString &folder : folders) {
+        if (folder.isEmpty())
+            continue;
         name = path;
-        if (!folder.isEmpty() && StripBaseDirectory(folder, name))
+        if (StripBaseDirectory(folder, name))
             return name;
     }
     return name;
+}
+
+int GetMaxNameLength(TVakConfig &config)
+{
+    const auto description = config.GetDataBaseDescription();
+    const TVakDataBaseField *field = description->FindField(u"DOKU"_s, u"D_FILE"_s);
+    return field ? field->GetSize() : 0;
+}
+
+// Whether a name is the other one, or was made from it because that was taken.
+bool IsMadeFrom(const QString &name, const QString &original)
+{
+    const QString stem = StripFileExtension(name);
+    const QString originalStem = StripFileExtension(original);
+    if (!SameTextNoCase(UniExtractFileExt(name), UniExtractFileExt(original)) ||
+        !stem.startsWith(originalStem, Qt::CaseInsensitive))
+        return false;
+    const QString number = stem.mid(originalStem.size());
+    return number.isEmpty() || (number.startsWith(u'_') && IsIntegerText(number.mid(1)));
 }
 } // namespace
 
@@ -32,7 +51,8 @@ DocumentFileCopier::DocumentFileCopier(RecordCopier &records)
     : m_records(records), m_sourceFolder(StripTrailingDelimiters(records.GetSource().GetConfig().GetPdfPath())),
       m_targetFolder(StripTrailingDelimiters(records.GetTarget().GetPdfPath())),
       m_importFolder(StripTrailingDelimiters(records.GetSource().GetConfig().ReadFileName(importKey + u"PDFPfad"_s))),
-      m_servesImported(records.GetSource().GetConfig().ReadBool(importKey + u"UseSourceDocu"_s, false))
+      m_servesImported(records.GetSource().GetConfig().ReadBool(importKey + u"UseSourceDocu"_s, false)),
+      m_maxNameLength(GetMaxNameLength(records.GetSource().GetConfig()))
 {
 }
 
@@ -50,7 +70,7 @@ DocumentFileCopier::File DocumentFileCopier::FindFile(TVakRecord &document)
         return {source, targetFolder + u'\\' + name};
     }
     const QString source = CollapseDotDotSegments(ExpandRelativePath(name, m_sourceFolder));
-    const QString shortName = GetFreeName(ShortenPath(source, {m_sourceFolder, m_importFolder}), source);
+    const QString shortName = FindPlace(document, source);
     document.SetValue(u"D_FILE"_s, shortName);
     return {source, targetFolder + u'\\' + shortName};
 }
@@ -62,11 +82,37 @@ QString DocumentFileCopier::GetTargetFolder(const QString &language) const
     return m_records.GetTarget().GetDatabaseDirectory() + u'_' + language + u"\\Doku"_s;
 }
 
+// Of a file from elsewhere. The receivers of an update have it where they had it before.
+QString DocumentFileCopier::FindPlace(const TVakRecord &document, const QString &source)
+{
+    QString name = ShortenPath(source, {m_sourceFolder, m_importFolder});
+    if (name.size() > m_maxNameLength)
+        name = UniExtractFileName(source);
+    TVakRecord former;
+    if (m_records.IsUpdate() &&
+        m_records.GetSettings().reference->ReadDokuRecord(former, document.ValueOrEmpty(u"D_SPRACH"_s),
+                                                          document.GetKey(u"D_NR"_s, u"D_VER"_s))) {
+        const QString formerName = former.ValueOrEmpty(u"D_FILE"_s);
+        if (IsMadeFrom(formerName, name)) {
+            m_sources.insert(UpperCaseText(formerName), source);
+            return formerName;
+        }
+    }
+    return GetFreeName(name, source);
+}
+
 // Files from different folders can have the same name once these are shortened.
 QString DocumentFileCopier::GetFreeName(const QString &name, const QString &source)
 {
+    const auto isTaken = [&](const QString &free) {
+        const auto known = m_sources.constFind(UpperCaseText(free));
+        if (known != m_sources.cend())
+            return *known != source;
+        return m_records.IsUpdate() &&
+               m_records.GetSettings().reference->RecordExists(u"DOKU"_s, {u"D_FILE"_s}, {free});
+    };
     QString free = name;
-    for (int number = 2; m_sources.value(UpperCaseText(free), source) != source; ++number)
+    for (int number = 2; isTaken(free); ++number)
         free = StripFileExtension(name) + u'_' + QString::number(number) + UniExtractFileExt(name);
     m_sources.insert(UpperCaseText(free), source);
     return free;
@@ -78,7 +124,10 @@ bool DocumentFileCopier::IsDue(const File &file, const QString &storedFile) cons
         return true;
     const QString folder = m_records.GetSettings().reference->GetConfig().GetPdfPath();
     const QString name = IsLocalDocumentUrl(storedFile) ? GetLocalDocumentPath(storedFile) : storedFile;
-    return IsExistingFile(file.source) && SourceIsNewer(StripTrailingDelimiters(folder) + u'\\' + name, file.source);
+    const QString former = StripTrailingDelimiters(folder) + u'\\' + name;
+    // What was protected or unpacked only keeps the packed time.
+    return IsExistingFile(file.source) &&
+           (!IsExistingFile(former) || quint32(QueryFileAge(file.source)) > quint32(QueryFileAge(former)));
 }
 
 bool DocumentFileCopier::CopyFile(TVakRecord &document)
@@ -90,8 +139,9 @@ bool DocumentFileCopier::CopyFile(TVakRecord &document)
     if (file.source.isEmpty() || !IsDue(file, document.Value(u"D_FILE"_s)))
         return false;
     if (!IsExistingFile(file.source)) {
-        m_records.GetReport().Message(WideFormatText(TranslateWideText(u"!!Datei %s nicht gefunden!"_s), {file.source}),
-                                      mlWarning);
+        m_records.GetReport().Message(
+            WideFormatText(TranslateWideText(u"!!Datei %s nicht gefunden!"_s), {PathMap::ToNative(file.source)}),
+            mlWarning);
         return true;
     }
     CopyDocFile({.language = document.ValueOrEmpty(u"D_SPRACH"_s),
@@ -122,13 +172,13 @@ void DocumentFileCopier::CopyDocFile(const DocumentFileCopy &file)
     if (wrapper)
         wrapper->ConfirmTableImport(file, messages);
     m_records.counts.documents += *isCopied;
-    const QString disk = PathMap::ToNative(m_records.GetTarget().GetDatabaseDirectory());
-    if (!*isCopied && QStorageInfo(disk).bytesAvailable() < QueryFileSize(file.source))
+    if (!*isCopied && GetFreeSpace(m_records.GetTarget().GetDatabaseDirectory()) < QueryFileSize(file.source))
         throw EFCreateError(file.target);
     if (messages.isEmpty())
         return;
     RunReport &report = m_records.GetReport();
-    report.Message(TranslateWideText(u"!!Fehler in"_s) + u' ' + file.source, *isCopied ? mlWarning : mlError);
+    report.Message(TranslateWideText(u"!!Fehler in"_s) + u' ' + PathMap::ToNative(file.source),
+                   *isCopied ? mlWarning : mlError);
     for (const QString &message : std::as_const(messages))
         report.Message(Indented(message));
 }

@@ -22,6 +22,7 @@ private:
 
     File FindFile(TVakRecord &document);
     QString GetTargetFolder(const QString &language) const;
+    QString FindPlace(const TVakRecord &document, const QString &source);
     QString GetFreeName(const QString &name, const QString &source);
     bool IsDue(const File &file, const QString &storedFile) const;
     void CopyDocFile(const DocumentFileCopy &file);
@@ -32,5 +33,6 @@ private:
     const QString m_targetFolder;
     const QString m_importFolder;      // where the import of documents takes them from
     const bool m_servesImported;       // what the local server shows comes from there
+    const int m_maxNameLength;         // that a record can hold
     QHash<QString, QString> m_sources; // of the files in the copy, by their names in upper case
 };

@@ -67,6 +67,7 @@ const TCVCopyJobItem &TCVWebClient::AddJob(const QString &fileName, const QStrin
 
 bool TCVWebClient::RunJobs(RunReport &report)
 {
+    m_copy.TimeoutSeconds = TimeoutSeconds;
     m_copy.Cookies = Cookies;
     m_copy.OnSSLAuthentication = OnSSLAuth;
     const std::unique_ptr<TransferDisplay> window =
@@ -94,6 +95,7 @@ std::optional<QByteArray> TCVWebClient::RequestUrl(const QString &url, RunReport
 {
     if (ConnectionConfig.Protocol != wpHttp)
         return std::nullopt;
+    m_copy.TimeoutSeconds = TimeoutSeconds;
     m_copy.Cookies = Cookies;
     m_copy.OnSSLAuthentication = OnSSLAuth;
     try {
@@ -130,6 +132,11 @@ void TCVWebClient::ReportError(const std::exception &error)
     }
 }
 
+namespace
+{
+// One for each server: its address, a blank and the digest.
+const Setting<QStringList> trustedCertificates{u"USER\\Update\\TrustedCertificates"_s};
+
 bool AskAboutCertificate(const ServerCertificate &certificate)
 {
     const auto issuer =
@@ -140,4 +147,19 @@ bool AskAboutCertificate(const ServerCertificate &certificate)
                     TranslateWideText(u"!!Folgende Probleme wurden für das Zertifikat ermittelt:"_s) + u"\r\n"_s +
                     certificate.status + u"\r\n\r\n"_s +
                     TranslateWideText(u"!!Möchen Sie die Verbindung fortsetzen?"_s)) == mbYes;
+}
+} // namespace
+
+bool IsTrusted(const ServerCertificate &certificate, TVakConfig &config, bool canAsk)
+{
+    const QString server = certificate.server + u' ';
+    const QString entry = server + QString::fromLatin1(certificate.digest.toHex());
+    QStringList trusted = config.Read(trustedCertificates);
+    if (trusted.contains(entry))
+        return true;
+    if (!canAsk || !AskAboutCertificate(certificate))
+        return false;
+    trusted.removeIf([&](const QString &former) { return former.startsWith(server); });
+    config.Write(trustedCertificates, trusted << entry);
+    return true;
 }

@@ -38,6 +38,8 @@ public:
     // The answer of a web server; nothing after a failure, or when the connection is none to the web.
     std::optional<QByteArray> RequestUrl(const QString &url, RunReport &report = RunReport::None());
 
+    // How long a server may be silent.
+    int TimeoutSeconds = 180;
     // Shows a window of its own while files are on their way.
     bool WithProgressDlg = true;
     // Values by name, for web servers.
@@ -58,5 +60,6 @@ private:
     std::vector<TCVCopyJobItem> m_jobs;
 };
 
-// Whether the user trusts a server that the system does not know. Unattended runs do not.
-bool AskAboutCertificate(const ServerCertificate &certificate);
+// Whether the user trusts a server that the system does not know. He is asked once: his settings keep the certificate
+// for that server. Without questions only such a one will do.
+bool IsTrusted(const ServerCertificate &certificate, TVakConfig &config, bool canAsk);

@@ -51,7 +51,7 @@ void TCVVebCopy::Prepare(const QString &url)
     const QSet<QByteArray> accepted = m_transfer.AcceptedCertificates;
     m_transfer = FileTransfer();
     m_transfer.AcceptedCertificates = accepted;
-    m_transfer.TimeoutSeconds = 180;
+    m_transfer.TimeoutSeconds = TimeoutSeconds;
     m_transfer.User = isFtp ? m_connection.FtpUserId : m_connection.HttpUserId;
     m_transfer.Password = isFtp ? m_connection.FtpPassword : m_connection.HttpPassword;
     m_transfer.Cookies = Cookies;

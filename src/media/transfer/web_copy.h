@@ -25,6 +25,8 @@ public:
     // Why the last transfer failed: the status of a web server such as 404, 2 for files of this computer, else -1.
     int GetErrorCode() const;
 
+    // See FileTransfer.
+    int TimeoutSeconds = 180;
     // See FileTransfer. Only asked when the connection wants certificates to be checked.
     std::function<bool(const ServerCertificate &certificate)> OnSSLAuthentication;
     // Values by name, for web servers.

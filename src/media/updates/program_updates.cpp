@@ -131,6 +131,7 @@ QStringList CollectConfigUpdate(MediaOrder order, const QString &reference, TVak
     }
     order.password.clear(); // the receivers keep theirs
     order.withInstallers = false;
+    order.keysFolder = UniExtractFileDir(reference); // what they have is enciphered with these
     TVakStandardCDCreator creator(order, source, report);
     if (!creator.CopyConfiguration() || !creator.WriteDatabaseConfiguration())
         return {};

@@ -1,5 +1,6 @@
 #include "media/updates/update_creator.h"
 
+#include "base/ciphers.h"
 #include "base/file_system.h"
 #include "base/host_services.h"
 #include "base/path_map.h"
@@ -141,6 +142,8 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
             mlError);
         return false;
     }
+    // The receivers have the keys of their medium; the author's can have changed since, as with a new computer.
+    const CatalogueFileKey key(GetReferenceFolder(), CatalogueFileKey::ForWriting);
     const BuildFolder folder;
     QStringList files;
     QStringList extraColumns;
@@ -258,6 +261,12 @@ std::unique_ptr<TVakCopyDBWorker> TVakStandardUpdateCreator::CreateCopyWorker(co
     return std::make_unique<TVakCopyDBWorker>(settings, selection, m_report);
 }
 
+// Native.
+QString TVakStandardUpdateCreator::GetReferenceFolder() const
+{
+    return PathMap::ToNative(UniExtractFileDir(m_order.reference));
+}
+
 // The rows of other tables would not fit into those of the receivers.
 bool TVakStandardUpdateCreator::CheckTableStructures(TVakConfig &reference)
 {
@@ -281,6 +290,7 @@ void TVakStandardUpdateCreator::WriteReport(const QString &folder, const QString
     const QString name = u"\\UpdateReport.html"_s;
     const QString ownFolder = GetBuildRoot() + u"\\Report"_s;
     try {
+        const CatalogueFileKey key(GetReferenceFolder(), CatalogueFileKey::ForAll);
         const UpdateReportPage page = CollectUpdateReport(m_source, folder, password, update, m_report);
         WriteUpdateReportPage(m_config, folder + name, page);
         // The folder of the update is gone when the author wants to read it.

@@ -38,6 +38,7 @@ private:
     QStringList BuildDocumentPackages(const QMap<QString, QString> &folders, const QString &updateArchive);
     void PackUpdate(const QString &folder, const QStringList &files, const QString &archive);
     bool ExportChanges(const QString &folder, TVakUpdateItem &update);
+    QString GetReferenceFolder() const;
     bool CheckTableStructures(TVakConfig &reference);
     void WriteReport(const QString &folder, const QString &password, TVakUpdateItem &update);
 

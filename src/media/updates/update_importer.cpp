@@ -1,9 +1,11 @@
 #include "media/updates/update_importer.h"
 
+#include "base/ciphers.h"
 #include "base/file_system.h"
 #include "base/number_date_text.h"
 #include "base/path_copy.h"
 #include "base/path_map.h"
+#include "base/shared_file.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "base/zip_archive.h"
@@ -15,7 +17,7 @@
 #include "search/fulltext_transfer.h"
 #include "search/index_build.h"
 
-#include <QStorageInfo>
+#include <QScopedValueRollback>
 
 namespace
 {
@@ -51,9 +53,8 @@ void CheckNames(const TVakUpdateItem &update, const QString &archive, const QStr
 
 void Unzip(const QString &fileName, const QString &folder, RunReport &report)
 {
-    const qint64 freeSpace = QStorageInfo(PathMap::ToNative(folder)).bytesAvailable();
     const auto archive = ZipArchive::Open(fileName);
-    if (archive->ExtractTo(folder, {}, report, std::min(freeSpace, ZipArchive::defaultMaxTotalSize)) == 0)
+    if (archive->ExtractTo(folder, {}, report, std::min(GetFreeSpace(folder), ZipArchive::defaultMaxTotalSize)) == 0)
         throw CVException(TranslateWideText(u"!!Das Archiv ist leer"_s));
 }
 } // namespace
@@ -75,13 +76,15 @@ TVakStandardUpdateImporter::TVakStandardUpdateImporter(TVakDbs &database, RunRep
     m_webClient.OnFileDone = [this](int) { Tell(u"!!Download erfolgreich"_s); };
     m_webClient.OnError = [this](int code, const QString &message) {
         constexpr int firstStatus = 100; // of a web server; smaller codes mean nothing to people
+        constexpr int fileError = 2, notFound = 404;
+        m_transferProblem = code == fileError || code == notFound ? QString() : message;
         const bool isNamed = code < firstStatus || message.contains(QString::number(code));
         const QString prefix =
             isNamed ? QString() : TranslateWideText(u"!!Fehler-Statuscode: "_s) + QString::number(code) + u' ';
         m_report.Message(prefix + message, mlError);
     };
     m_webClient.OnSSLAuth = [this](const ServerCertificate &certificate) {
-        return !Batch && AskAboutCertificate(certificate);
+        return IsTrusted(certificate, m_config, !Batch);
     };
 }
 
@@ -127,6 +130,7 @@ void TVakStandardUpdateImporter::Connect()
 bool TVakStandardUpdateImporter::Download(const QString &name, const QString &target)
 {
     UniDeleteFile(target);
+    m_transferProblem.clear();
     m_webClient.ClearJobs();
     m_webClient.DownloadFolder = m_importFolder;
     m_webClient.AddJob(name, UniExtractFileName(target));
@@ -146,8 +150,17 @@ UpdateListState TVakStandardUpdateImporter::FetchUpdateList()
 
     const QString listFile = u"update.txt"_s;
     Connect();
-    if (!Download(listFile, m_importFolder + u'\\' + listFile)) {
-        ShowListMessage(u"!!Keine Aktualisierung vorhanden!"_s);
+    const bool isFetched = [&] {
+        constexpr int listSeconds = 30; // people wait for it
+        const QScopedValueRollback limit(m_webClient.TimeoutSeconds, listSeconds);
+        return Download(listFile, m_importFolder + u'\\' + listFile);
+    }();
+    if (!isFetched && m_report.Cancelled()) {
+        Tell(u"!!Abbruch durch Benutzer!"_s);
+        return UpdateListState::NotFetched;
+    }
+    if (!isFetched) {
+        ShowListMessage(m_transferProblem.isEmpty() ? u"!!Keine Aktualisierung vorhanden!"_s : m_transferProblem);
         return UpdateListState::NotFetched;
     }
     const bool isRead = LoadUpdateList();
@@ -163,9 +176,7 @@ UpdateListState TVakStandardUpdateImporter::FetchUpdateList()
 
 bool TVakStandardUpdateImporter::LoadUpdateList()
 {
-    m_installed = m_config.Read(Settings::installedUpdates);
-    if (const QString last = GetNamedValue(lastUpdateValue); !last.isEmpty() && KeepsLastUpdate())
-        m_installed = {last};
+    ReadInstalledUpdates();
     m_updates.Folder = m_importFolder;
     try {
         if (!m_updates.Load())
@@ -179,6 +190,14 @@ bool TVakStandardUpdateImporter::LoadUpdateList()
             m_selectedKinds |= KindOf(update);
     }
     return true;
+}
+
+void TVakStandardUpdateImporter::ReadInstalledUpdates()
+{
+    const ConfigCache cache(m_config); // begins with what is in the file
+    m_installed = m_config.Read(Settings::installedUpdates);
+    if (const QString last = GetNamedValue(lastUpdateValue); !last.isEmpty() && KeepsLastUpdate())
+        m_installed = {last};
 }
 
 void TVakStandardUpdateImporter::ShowListMessage(const QString &markedText)
@@ -232,6 +251,9 @@ void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
     m_report.Restart();
     PrepareSelection(numbers);
     Connect();
+    // An author brings media up to date that can have other keys than his catalogue.
+    const CatalogueFileKey key(PathMap::ToNative(UniExtractFileDir(m_config.GetMainConfigFile())),
+                               CatalogueFileKey::ForAll);
     m_needsSearchIndex = false;
     bool isComplete = true;
     for (const QString &number : std::as_const(numbers)) {
@@ -270,7 +292,7 @@ bool TVakStandardUpdateImporter::InstallUpdate(TVakUpdateItem &update)
             UniDeleteFile(archive);
             DeleteUnpackedFolder(folder, isInstalled);
         });
-        isInstalled = DownloadAndUnpack(update, archive, folder) && ImportUpdate(update, folder);
+        isInstalled = DownloadAndUnpack(update, archive, folder) && ImportInTurn(update, folder);
     } catch (const std::exception &e) {
         m_report.Message(GetExceptionTextW(e), mlError);
     }
@@ -338,6 +360,32 @@ bool TVakStandardUpdateImporter::UnpackArchive(const TVakUpdateItem &update, con
     }
     m_report.Message(WideFormatText(TranslateWideText(u"!!Archiv %s entpackt!"_s), {UniExtractFileName(archive)}));
     return true;
+}
+
+// Several can use a catalogue. One that was chosen long ago must not undo what others have installed since.
+bool TVakStandardUpdateImporter::ImportInTurn(const TVakUpdateItem &update, const QString &folder)
+{
+    const QString isBusy = TranslateWideText(u"!!Ein anderes Programm installiert gerade Updates in diesem Katalog."_s);
+    std::unique_ptr<FileLock> turn;
+    const auto wait = [&] {
+        turn = FileLock::TryLock(m_config.GetMainConfigFile() + u".update"_s, FileLock::Exclusive);
+        return turn != nullptr;
+    };
+    if (!RetryWhileLocked(wait, TranslateWideText(u"!!Aktualisierung"_s), [&] { return isBusy; }))
+        throw CVException(isBusy);
+
+    const bool wasInstalled = m_installed.contains(update.UpdNr);
+    ReadInstalledUpdates();
+    if (!wasInstalled && m_installed.contains(update.UpdNr)) {
+        Tell(u"!!Ein anderes Programm hat dieses Update inzwischen installiert."_s);
+        m_dataChanged |= !m_selectedKinds.testFlag(ukProgram);
+        return true;
+    }
+    const QString problem = FindOrderProblem && IsIntegerText(update.UpdNr) ? FindOrderProblem() : QString();
+    if (problem.isEmpty())
+        return ImportUpdate(update, folder);
+    m_report.Message(problem, mlError);
+    return false;
 }
 
 bool TVakStandardUpdateImporter::ImportUpdate(const TVakUpdateItem &update, const QString &folder)

@@ -26,7 +26,7 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(SelectedKinds)
 bool BelongsToCatalogue(const TVakUpdateItem &update, TVakConfig &config);
 
 enum class UpdateListState {
-    NotFetched, // it could not be had from where the catalogue gets its updates
+    NotFetched, // it could not be had from where the catalogue gets its updates, or the user has cancelled
     WrongFormat,
     Read
 };
@@ -56,6 +56,9 @@ public:
     std::function<void(const QString &update)> OnUpdateFinished;
     // Tables of a data update that are done; the report tells the progress of each.
     std::function<void(int position, int max)> OnOverallProgress;
+    // Asked before each numbered update is imported, while no other program can install any: what speaks against it
+    // now.
+    std::function<QString()> FindOrderProblem;
     inline static const QString searchIndexStep = u"SEARCHINDEX"_s;
 
     UpdateListState FetchUpdateList();
@@ -69,6 +72,8 @@ public:
     TVakUpdates &GetUpdates() { return m_updates; }
     // Their numbers. Only changed by WriteUpdateList in the catalogue, and here.
     const QStringList &GetInstalledUpdates() const { return m_installed; }
+    // Also what other programs have installed meanwhile.
+    void ReadInstalledUpdates();
     void ClearInstalledUpdates();
     // Of all available updates, until others are chosen.
     SelectedKinds GetSelectedKinds() const { return m_selectedKinds; }
@@ -117,6 +122,7 @@ private:
     bool DownloadAndUnpack(const TVakUpdateItem &update, const QString &archive, const QString &folder);
     bool FetchArchive(const TVakUpdateItem &update, const QString &archive, const QString &folder);
     bool UnpackArchive(const TVakUpdateItem &update, const QString &archive, const QString &folder);
+    bool ImportInTurn(const TVakUpdateItem &update, const QString &folder);
     bool ImportUpdate(const TVakUpdateItem &update, const QString &folder);
     bool ImportContent(const TVakUpdateItem &update, const QString &folder);
     bool ImportDataUpdate(const QString &folder);
@@ -128,6 +134,7 @@ private:
     void BuildSearchIndex();
 
     TCVWebClient m_webClient;
+    QString m_transferProblem; // of the last download; empty when there is just no such file
     QString m_importFolder;
     SelectedKinds m_selectedKinds;
     bool m_dataChanged = false;

@@ -19,8 +19,10 @@ const QString wrongOrder = u"!!Falsche Reihenfolge oder keine Aktualisierung gew
 const QStringList selectableTypes = {UpdateTypes::data,    UpdateTypes::prices,        UpdateTypes::sync,
                                      UpdateTypes::program, UpdateTypes::configuration, UpdateTypes::documents};
 
-QStringList Sorted(QStringList numbers)
+// Those that have an order. The packages of documents, as "00012DE", can come at any time.
+QStringList GetSequence(QStringList numbers)
 {
+    numbers.removeIf([](const QString &number) { return !IsIntegerText(number); });
     SortStringsNatural(numbers);
     return numbers;
 }
@@ -140,7 +142,9 @@ bool UpdateSelection::NeedsAdministrator() const
 
 QString UpdateSelection::FindOrderProblem()
 {
-    if (!m_config.Read(Settings::updatesFixed))
+    const QStringList numbers = GetChosenNumbers();
+    const QStringList chosen = GetSequence(numbers);
+    if (!m_config.Read(Settings::updatesFixed) || (chosen.isEmpty() && !numbers.isEmpty()))
         return {};
     if (m_config.Read(chosenOneByOne)) {
         QStringList missing;
@@ -148,24 +152,22 @@ QString UpdateSelection::FindOrderProblem()
             if (!row.isInstalled)
                 missing << row.update.UpdNr;
         }
-        const QStringList chosen = Sorted(GetChosenNumbers());
-        const bool isWithoutGap = !chosen.isEmpty() && Sorted(missing).mid(0, chosen.size()) == chosen;
+        const bool isWithoutGap = !chosen.isEmpty() && GetSequence(missing).mid(0, chosen.size()) == chosen;
         return isWithoutGap ? QString() : TranslateWideText(wrongOrder);
     }
-    if (HasSequence())
+    if (FollowsInstalled(chosen))
         return {};
     const bool hasFixed = std::ranges::any_of(m_rows, [](const Row &row) { return row.isChosen && row.isFixed; });
     return hasFixed ? TranslateWideText(wrongOrder) : GetNoUpdateMessage();
 }
 
 // Each chosen update must be newer than the one before it, and the first newer than all that are installed.
-bool UpdateSelection::HasSequence()
+bool UpdateSelection::FollowsInstalled(const QStringList &chosen)
 {
-    const QStringList chosen = Sorted(GetChosenNumbers());
     if (chosen.isEmpty())
         return false;
     qint64 last = chosen.first().toLongLong() - 1;
-    if (const QStringList installed = Sorted(m_importer.GetInstalledUpdates()); !installed.isEmpty())
+    if (const QStringList installed = GetSequence(m_importer.GetInstalledUpdates()); !installed.isEmpty())
         last = ForgetUpdatesOfOtherCatalogue(installed.last()) ? 0 : installed.last().toLongLong();
     if (last < 0)
         return false;

@@ -46,7 +46,7 @@ public:
     QString GetNoUpdateMessage() const;
 
 private:
-    bool HasSequence();
+    bool FollowsInstalled(const QStringList &chosen);
     bool ForgetUpdatesOfOtherCatalogue(const QString &lastInstalled);
 
     TVakStandardUpdateImporter &m_importer;

@@ -33,7 +33,7 @@ bool SendUpdate(const TVakUpdates &updates, int index, TVakConfig &config, RunRe
     client.WithProgressDlg = false;
     client.ConnectionConfig = ReadConnection(config);
     client.OnError = [&](int, const QString &message) { report.Message(message, mlError); };
-    client.OnSSLAuth = AskAboutCertificate;
+    client.OnSSLAuth = [&](const ServerCertificate &certificate) { return IsTrusted(certificate, config, true); };
 
     report.Message(TranslateWideText(u"!!Update wird an den Server gesendet"_s));
     const QString archive = updates.GetFolder() + u'\\' + updates.Items(index).GetZipFileName();

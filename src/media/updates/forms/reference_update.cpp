@@ -86,13 +86,15 @@ QWidget *TFormImportUpdateNew::NewImportPage()
 
 void TFormImportUpdateNew::ShowPage(int page)
 {
-    Title().SetSubCaption({});
-    if (page == ImportPage) {
-        if (GetPage() != ImportPage)
-            OpenReference();
-        Title().SetSubCaption(TranslateWideText(u"!!Katalogkennung:"_s) + u' ' + m_referenceConfig.GetKennung(false));
-    }
+    const bool isOpened = page == ImportPage && GetPage() != ImportPage;
+    if (isOpened)
+        m_referenceConfig.SetMainConfigFile(m_projectFile->GetValue(), true);
+    Title().SetSubCaption(page == ImportPage
+                              ? TranslateWideText(u"!!Katalogkennung:"_s) + u' ' + m_referenceConfig.GetKennung(false)
+                              : QString());
     WizardForm::ShowPage(page);
+    if (isOpened)
+        CheckForUpdates();
 }
 
 bool TFormImportUpdateNew::CheckPage()
@@ -112,9 +114,14 @@ bool TFormImportUpdateNew::CheckPage()
     return true;
 }
 
-void TFormImportUpdateNew::OpenReference()
+void TFormImportUpdateNew::CheckForUpdates()
 {
-    m_referenceConfig.SetMainConfigFile(m_projectFile->GetValue(), true);
+    m_isChecking = true;
+    UpdateButtons();
+    const auto end = qScopeGuard([this] {
+        m_isChecking = false;
+        UpdateButtons();
+    });
     m_manager->LogFileName = m_withLog->isChecked() ? m_logFile->GetValue() : QString();
     m_manager->OfflineFolder = m_fromFolder->isChecked() ? ReadUpdateFolder(GetConfig()) : QString();
     m_manager->CheckForUpdates();
@@ -129,8 +136,8 @@ bool TFormImportUpdateNew::CanStart() const
 void TFormImportUpdateNew::UpdateButtons()
 {
     for (const TCVButtonType type : {btUebernehmen, btSchliessen, btZurueck, btWeiter, btStarten})
-        Buttons().SetButtonVisible(type, !IsRunning());
-    Buttons().SetButtonVisible(btEnde, IsRunning());
+        Buttons().SetButtonVisible(type, !IsBusy());
+    Buttons().SetButtonVisible(btEnde, IsBusy());
     const bool atStart = GetPage() == DestinationPage;
     Buttons().GetButton(btUebernehmen)->setEnabled(atStart && !GetConfig().IsReadOnly(false));
     Buttons().GetButton(btZurueck)->setEnabled(!atStart);
@@ -152,7 +159,7 @@ void TFormImportUpdateNew::Run()
 
 void TFormImportUpdateNew::reject()
 {
-    if (IsRunning())
+    if (IsBusy())
         m_manager->Stop();
     else
         WizardForm::reject();

@@ -29,7 +29,8 @@ protected:
 private:
     QWidget *NewDestinationPage();
     QWidget *NewImportPage();
-    void OpenReference();
+    void CheckForUpdates();
+    bool IsBusy() const { return IsRunning() || m_isChecking; }
 
     SettingEdits m_settings;
     PathEdit *const m_projectFile;
@@ -40,6 +41,7 @@ private:
     TVakConfigExe m_referenceConfig;
     TVakDbsExe m_reference;
     TFormUpdateManagerNew *const m_manager;
+    bool m_isChecking = false; // which updates there are
 };
 
 // The command of the authoring program's menu.

@@ -196,6 +196,10 @@ void TFormUpdateManagerNew::InitImporter()
         m_selection->MarkInstalled();
         m_grid->Refresh();
     };
+    m_importer->FindOrderProblem = [this] {
+        m_selection->MarkInstalled();
+        return m_selection->FindOrderProblem();
+    };
     m_importer->OnOverallProgress = [this](int position, int max) { m_overall->ShowPosition(position, max); };
     m_selection = std::make_unique<UpdateSelection>(*m_importer, GetConfig());
     m_updateMarks->setVisible(GetMainPanel()->parentWidget() == this && GetConfig().Read(userChoosesMarks));
@@ -234,22 +238,39 @@ void TFormUpdateManagerNew::RefreshSelection()
 
 void TFormUpdateManagerNew::CheckForUpdates()
 {
-    const WaitCursor cursor;
+    if (m_fetching.isValid())
+        return;
     Restart();
     InitImporter();
     const bool isFetched = LoadUpdateList();
-    if (!isFetched && OfflineFolder.isEmpty() && !Batch)
+    if (m_closesAfterwards) {
+        reject();
+        return;
+    }
+    if (!isFetched && !WasCancelled() && OfflineFolder.isEmpty() && !Batch)
         SearchOffline();
     RefreshSelection();
     if (!IsUpdateAllowed())
         Tell(TranslateWideText(onlyFullInstallation));
 }
 
+// A server may be slow; meanwhile the user can cancel or close the window.
+UpdateListState TFormUpdateManagerNew::FetchUpdateList()
+{
+    m_fetching.start();
+    const auto end = qScopeGuard([this] {
+        m_fetching.invalidate();
+        ShowRunning(false);
+    });
+    m_importer->OfflineFolder = OfflineFolder;
+    AddLine(TranslateWideText(u"!!Updates werden gesucht..."_s), mlNormal);
+    return m_importer->FetchUpdateList();
+}
+
 // False when there is no list where the catalogue gets its updates.
 bool TFormUpdateManagerNew::LoadUpdateList()
 {
-    m_importer->OfflineFolder = OfflineFolder;
-    const UpdateListState state = m_importer->FetchUpdateList();
+    const UpdateListState state = FetchUpdateList();
     if (state == UpdateListState::Read && FillUpdateList())
         CheckRights();
     return state != UpdateListState::NotFetched;
@@ -295,7 +316,8 @@ void TFormUpdateManagerNew::SearchOffline()
 
 void TFormUpdateManagerNew::ConfigureDownload()
 {
-    if (!ShowConnectionConfig(this, u"!!Konfiguration Aktualisierung..."_s, {.rootKey = updateConnectionKey}))
+    if (m_fetching.isValid() ||
+        !ShowConnectionConfig(this, u"!!Konfiguration Aktualisierung..."_s, {.rootKey = updateConnectionKey}))
         return;
     const QStringList chosen = m_selection->GetChosenNumbers();
     CheckForUpdates();
@@ -368,8 +390,11 @@ void TFormUpdateManagerNew::CloseProgram()
 
 void TFormUpdateManagerNew::reject()
 {
-    if (m_isRunning)
+    if (m_isRunning || m_fetching.isValid()) {
+        m_closesAfterwards = m_fetching.isValid();
+        Stop();
         return;
+    }
     SaveUpdateMarks();
     if (HasCommandLineSwitch(restartSwitch) && m_selection && m_selection->NeedsAdministrator() && RestartAsUser())
         CloseProgram();
@@ -397,6 +422,10 @@ void TFormUpdateManagerNew::Start()
     m_messages->clear();
     if (!m_selection || CheckDatabaseInUse(*this))
         return;
+    if (const bool isChosen = CanStart(); !TakeOverInstalled() && isChosen) {
+        Tell(TranslateWideText(u"!!Die gewählten Updates wurden inzwischen von einem anderen Programm installiert."_s));
+        return;
+    }
     ShowRunning(true);
     const auto end = qScopeGuard([this] {
         ShowRunning(false);
@@ -410,6 +439,18 @@ void TFormUpdateManagerNew::Start()
         m_importer->RunSyncStep();
     if (m_importer->IsProgramUpdateStarted() && !GetConfig().GetPelmarIstRunning())
         CloseProgram();
+}
+
+// The window can have been open for days while others installed updates. False when none of the chosen ones is left.
+bool TFormUpdateManagerNew::TakeOverInstalled()
+{
+    const QStringList installed = m_importer->GetInstalledUpdates();
+    m_importer->ReadInstalledUpdates();
+    m_isReloadNeeded = m_isReloadNeeded || installed != m_importer->GetInstalledUpdates();
+    m_selection->MarkInstalled();
+    m_grid->Refresh();
+    RefreshSelection();
+    return CanStart();
 }
 
 void TFormUpdateManagerNew::RunUpdates()
@@ -453,6 +494,10 @@ QString TFormUpdateManagerNew::GetLogFile() const
 
 void TFormUpdateManagerNew::Stop()
 {
+    if (m_fetching.isValid()) {
+        Cancel();
+        return;
+    }
     if (!m_isRunning ||
         AskYesNo(TranslateWideText(u"!!Wollen Sie die Katalogaktualisierung wirklich abbrechen?"_s)) != mbYes)
         return;
@@ -478,7 +523,7 @@ bool TFormUpdateManagerNew::InstallAll()
 void TFormUpdateManagerNew::ShowRunning(bool isRunning)
 {
     m_isRunning = isRunning;
-    m_progress->setVisible(isRunning);
+    m_progress->setVisible(isRunning && !m_fetching.isValid());
     m_step->clear();
     m_current->ShowPosition(0, 0);
     m_overall->ShowPosition(0, 0);
@@ -492,6 +537,9 @@ void TFormUpdateManagerNew::ShowRunning(bool isRunning)
 
 void TFormUpdateManagerNew::ShowPosition(const QString &text, qint64 position, qint64 max)
 {
+    constexpr int briefMs = 300; // most servers answer before anybody could cancel
+    if (m_fetching.isValid() && !m_isRunning && m_fetching.hasExpired(briefMs))
+        ShowRunning(true);
     m_step->setText(text);
     m_current->ShowPosition(position, max);
     AppLoop::ProcessMessages(GetMainPanel()->window());

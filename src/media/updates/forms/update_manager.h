@@ -39,7 +39,7 @@ public:
     bool CanStart() const;
     // Returns when the updates are installed or the run has ended otherwise.
     void Start();
-    void Stop(); // asks the user
+    void Stop(); // asks the user, unless only the list is being fetched
     // Installs all that the catalogue lacks. False when there are none, or when one of them was not installed.
     bool InstallAll();
 
@@ -60,6 +60,7 @@ private:
     QWidget *NewUpdatesBox();
     QWidget *NewStatusBox();
     void InitImporter();
+    UpdateListState FetchUpdateList();
     bool LoadUpdateList();
     bool FillUpdateList();
     void SearchOffline();
@@ -70,6 +71,7 @@ private:
     void CloseProgram();
     void ConfigureDownload();
     void ShowRunning(bool isRunning);
+    bool TakeOverInstalled();
     void RunUpdates();
     QString GetLogFile() const;
     void Abort(const QString &text, bool withBox = true);
@@ -94,6 +96,8 @@ private:
     std::vector<int> m_shownRows; // of the selection, as the grid shows them
     bool m_showsSizes = false;
     bool m_wasShown = false;
+    QElapsedTimer m_fetching;        // valid while the list is
+    bool m_closesAfterwards = false; // the user did not want to wait for the list
     bool m_isRunning = false;
     bool m_isBuildingIndex = false;
     bool m_isReloadNeeded = false;

@@ -1,0 +1,199 @@
+#include "host/authoring/table_exchange.h"
+
+#include "host/catalogue.h"
+#include "host/library/plugin_library.h"
+
+#include "base/file_system.h"
+#include "base/number_date_text.h"
+#include "base/path_map.h"
+#include "base/shared_file.h"
+#include "base/string_lists.h"
+#include "base/text_files.h"
+#include "base/translation.h"
+#include "base/user_interaction.h"
+#include "db/api_records.h"
+#include "db/table_xml.h"
+
+namespace
+{
+// Marks a folder that this program has written. It holds the version of the catalogue's data.
+const QString versionFile = u"catalogue.version"_s;
+
+QString TableFile(const QString &folder, const QString &table)
+{
+    return folder + u'\\' + table + u".XML"_s;
+}
+
+class TableImport
+{
+public:
+    // Raises CVException when the folder has no tables.
+    TableImport(TVakDbs &database, const PluginLibrary &library, const QString &folder)
+        : m_database(database), m_library(library), m_folder(folder)
+    {
+        for (const TVakDataBaseTable &table : *database.GetConfig().GetDataBaseDescription()) {
+            if (IsExistingFile(TableFile(folder, table.name)))
+                m_tables << table.name;
+        }
+        if (m_tables.isEmpty())
+            throw CVException(TranslateText(u"!!In diesem Ordner sind keine Tabellen."_s));
+        if (const QString file = folder + u'\\' + versionFile; IsExistingFile(file))
+            m_ownVersion = ReadTextLines(file).value(0).toDouble();
+    }
+
+    // A line for each table whose rows the import deletes.
+    QStringList DescribeLoss() const
+    {
+        QStringList lines;
+        const auto description = m_database.GetConfig().GetDataBaseDescription();
+        for (const QString &table : m_tables) {
+            const int rows = m_database.TableExists(table) ? m_database.GetTableRecordCount(table) : 0;
+            if (rows == 0)
+                continue;
+            const QString caption = description->FindTable(table)->GetDisplayText();
+            lines << WideFormatText(
+                TranslateText(u"!!%s: %s Datensätze"_s),
+                {caption == table ? table : WideFormatText(u"%s (%s)"_s, {caption, table}), IntToTextGrouped(rows)});
+        }
+        return lines;
+    }
+
+    // Brings tables with a former structure up to date, which no transaction allows. False when the user does not want
+    // values to be cut; without questions that raises.
+    bool PrepareTables(bool showDialog)
+    {
+        return std::ranges::all_of(m_tables,
+                                   [&](const QString &table) { return ConvertTable(m_database, table, showDialog); });
+    }
+
+    // All tables or none. False when the run was cancelled.
+    bool Run(RunReport &report)
+    {
+        DbTransaction transaction(m_database);
+        for (const QString &table : std::as_const(m_tables)) {
+            TableImportOptions options{.sourceVersion = m_ownVersion};
+            if (m_ownVersion == 0 && m_library.Call(HostCallback::IsImportTableHandled, ApiText(table)))
+                options.onConvertRecord = [this](const QString &name, TVakRecord &record, double) {
+                    Adjust(name, record);
+                };
+            if (!ImportTableFromXml(m_database, table, m_folder, options, report))
+                return false;
+        }
+        transaction.Commit();
+        m_library.Call(HostCallback::DatabaseChanged);
+        return true;
+    }
+
+    QStringList messages; // what people should know about the documents
+
+private:
+    void Adjust(const QString &table, TVakRecord &record)
+    {
+        const ApiChars own(RecordToApiText(record));
+        char16_t *changed = nullptr;
+        if (m_library.Call(HostCallback::AdjustImportRecord, ApiText(table), own.get(), &changed)) {
+            const auto release = qScopeGuard([&] { m_library.Call(HostCallback::ReleaseText, changed); });
+            record.Clear();
+            ApiTextToRecord(changed, record);
+        }
+        if (table == "DOKU"_L1)
+            CopyDocument(record.ValueOrEmpty(u"D_FILE"_s));
+    }
+
+    // Right after its row: the library remembers the version that the file's name has.
+    void CopyDocument(const QString &file)
+    {
+        if (file.isEmpty() || IsHttpUrl(file) || !PathMap::IsInside(m_database.GetConfig().GetPdfPath(), file))
+            return;
+        const QString source = m_folder + u"\\documents\\"_s + file;
+        const QString target = m_database.ExpandDokuFileName(file);
+        const ApiChars lines(AllocApiWideBuffer(HostLongTextCapacity));
+        m_library.Call(HostCallback::CopyImportFile, 0, 0, 0, 0, ApiText(source), ApiText(target), lines.get());
+        if (const QString text = QString::fromUtf16(lines.get()); !text.isEmpty())
+            messages << SplitLines(text);
+    }
+
+    TVakDbs &m_database;
+    const PluginLibrary &m_library;
+    const QString m_folder;
+    QStringList m_tables;
+    double m_ownVersion = 0; // 0: another system has written them
+};
+
+// Into a new or empty folder: nothing else may be taken for a part of it. False when the run was cancelled.
+bool ExportTables(TVakDbs &database, const QString &folder, RunReport &report)
+{
+    UniForceDirectories(folder);
+    if (!QDir(PathMap::ToNative(folder)).isEmpty())
+        throw CVException(
+            WideFormatText(TranslateText(u"!!Der Ordner %s ist nicht leer."_s), {PathMap::ToNative(folder)}));
+    bool isComplete = false;
+    const auto tidyUp = qScopeGuard([&] {
+        if (!isComplete)
+            DeleteDirectoryTree(folder, true);
+    });
+    TVakConfig &config = database.GetConfig();
+    QStringList warnings;
+    for (const TVakDataBaseTable &table : *config.GetDataBaseDescription()) {
+        TExportTableToXMLClass writer(database, folder);
+        writer.BlobSubFolders = true;
+        if (database.TableExists(table.name) && !writer.ExportTable(table.name, {}, &warnings, report))
+            return false;
+    }
+    if (!warnings.isEmpty())
+        throw CVException(warnings.join(u"\r\n"_s));
+    ReplaceAtomically(folder + u'\\' + versionFile, QByteArray::number(config.GetDataBaseVersion()));
+    isComplete = true;
+    return true;
+}
+} // namespace
+
+bool ChooseTablesToImport(Catalogue &catalogue, const PluginLibrary &library)
+{
+    const QString title = TranslateText(u"!!Tabellen importieren"_s);
+    QString folder;
+    if (!UserInteraction::Current().ChooseFolder(title, folder))
+        return false;
+    TableImport import(catalogue.Database(), library, folder);
+    const QString question = u"!!Die Tabellen des Ordners ersetzen diese im Katalog. Was sie jetzt enthalten, geht "
+                             "verloren. Fortfahren?"_s;
+    if (const QStringList loss = import.DescribeLoss();
+        !loss.isEmpty() &&
+        MessageDialogWithLines(TranslateText(question), loss, mtWarning, {mbYes, mbNo}, mbNo) != mbYes)
+        return false;
+    if (!import.PrepareTables(true) || !import.Run(*UserInteraction::Current().StartProgress(title, true, false)))
+        return false;
+    MessageDialogWithLines(TranslateText(u"!!Die Tabellen sind importiert."_s), import.messages, mtInformation, {mbOK},
+                           mbOK);
+    return true;
+}
+
+void ChooseFolderToExport(Catalogue &catalogue)
+{
+    const QString title = TranslateText(u"!!Tabellen exportieren"_s);
+    QString folder;
+    if (!UserInteraction::Current().ChooseFolder(title, folder) ||
+        !ExportTables(catalogue.Database(), folder, *UserInteraction::Current().StartProgress(title, true, false)))
+        return;
+    ShowInfoMessage(
+        WideFormatText(TranslateText(u"!!Die Tabellen liegen im Ordner %s."_s), {PathMap::ToNative(folder)}));
+}
+
+QList<ScriptCommand> TableCommands(Catalogue &catalogue, const PluginLibrary &library)
+{
+    const auto folderOf = [](const QStringList &arguments) {
+        return PathMap::FromNative(QFileInfo(arguments.first()).absoluteFilePath());
+    };
+    const auto import = [&catalogue, &library, folderOf](const QStringList &arguments) {
+        TableImport tables(catalogue.Database(), library, folderOf(arguments));
+        tables.PrepareTables(false);
+        tables.Run(RunReport::None());
+        return tables.messages;
+    };
+    const auto exportAll = [&catalogue, folderOf](const QStringList &arguments) {
+        ExportTables(catalogue.Database(), folderOf(arguments), RunReport::None());
+        return QStringList();
+    };
+    return {{u"import-tables"_s, u"FOLDER"_s, u"replace tables by those in the XML files of a folder"_s, import},
+            {u"export-tables"_s, u"FOLDER"_s, u"write all tables as XML files into a new folder"_s, exportAll}};
+}

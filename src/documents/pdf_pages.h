@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QPdfDocument>
+#include <QPdfSelection>
+#include <QPdfView>
+
+#include <optional>
+
+class QPdfSearchModel;
+
+// The pages of a PDF document, one below the other, with what was searched for and what the user has selected. Pages
+// count from 0, places on them are points.
+class PdfPages : public QPdfView
+{
+public:
+    explicit PdfPages(QPdfDocument &document, QWidget *parent = nullptr);
+
+    // Shows the next place of the text, from the one shown last or the first page in view on, and after the last one
+    // the first. False when there is none; an empty text takes the marks away.
+    bool Find(const QString &text, bool backwards = false);
+    // Over one page at most; empty without a selection.
+    QString GetSelectedText() const { return m_selection ? m_selection->text() : QString(); }
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+
+private:
+    // Where the pages lie, from the top of the first one on.
+    const std::vector<QRect> &GetPlaces() const;
+    QTransform GetPlace(int page) const; // from points to the viewport
+    int GetPageAt(int y) const;          // of the viewport
+    void ShowPlace(int page, const QRectF &place);
+
+    QPdfDocument &m_document;
+    QPdfSearchModel *const m_search;
+    int m_foundPage = -1; // of the place that is shown
+    int m_found = -1;     // the place on it
+    std::optional<QPdfSelection> m_selection;
+    int m_selectionPage = -1;
+    QPointF m_selectionStart;
+    mutable std::vector<QRect> m_places;
+    mutable std::pair<int, double> m_placesFor; // the width of the view and its zoom, 0: as wide as the view
+};
