@@ -83,6 +83,12 @@ void Catalogue::Open(const QString &projectFile)
     Q_EMIT Changed();
 }
 
+void Catalogue::Create(const QString &projectFile, const std::function<void()> &fill)
+{
+    const QScopedValueRollback whileOpening(m_fillNew, fill);
+    Open(projectFile);
+}
+
 void Catalogue::OpenFiles(const QString &projectFile)
 {
     if (!IsExistingFile(projectFile))
@@ -101,7 +107,10 @@ void Catalogue::OpenFiles(const QString &projectFile)
         UpdateUserSettings();
     }
     LogIn();
-    if (!m_database.TableExists(u"KATALOG"_s) && !CreateTables())
+    const bool hasTables = m_database.TableExists(u"KATALOG"_s);
+    if (hasTables && m_fillNew)
+        throw CVException(TranslateText(u"!!In dieser Datenbank liegt schon ein Katalog."_s));
+    if (!hasTables && !CreateTables())
         throw CVException(TranslateText(u"!!Die Datenbank des Katalogs fehlt oder ist leer."_s));
     LoadViewerVersions(m_config);
     ServeDocumentFolder(m_config.GetPdfPath());
@@ -163,13 +172,17 @@ bool Catalogue::AskForOtherServer()
 bool Catalogue::CreateTables()
 {
     const DatabaseType *type = FindDatabaseType(m_config.GetDataBaseType());
-    if (!m_config.GetPelmarIstRunning() || !type || type->IsFiles() ||
-        AskYesNo(TranslateText(u"!!Hier gibt es keine Datenbank des Katalogs. Soll eine leere angelegt werden?"_s)) !=
-            mbYes)
+    const auto ask = [] {
+        return AskYesNo(TranslateText(
+                   u"!!Hier gibt es keine Datenbank des Katalogs. Soll eine leere angelegt werden?"_s)) == mbYes;
+    };
+    if (!m_fillNew && (!m_config.GetPelmarIstRunning() || !type || type->IsFiles() || !ask()))
         return false;
     QStringList warnings;
     const WaitCursor cursor;
     const bool isCreated = m_database.CreateDatabase(false, &warnings);
+    if (isCreated && m_fillNew)
+        m_fillNew();
     if (!warnings.isEmpty())
         ShowMessageWithList(TranslateText(u"!!Die Tabellen sind angelegt."_s), warnings);
     return isCreated;

@@ -4,6 +4,7 @@
 #include "host/authoring/chapter_menu.h"
 #include "host/authoring/layout_editor.h"
 #include "host/authoring/list_settings_form.h"
+#include "host/authoring/new_catalogue.h"
 #include "host/authoring/start_settings_form.h"
 #include "host/authoring/table_exchange.h"
 #include "host/authoring/text_search_setup.h"
@@ -118,6 +119,9 @@ QAction *MainWindow::AddCommand(QMenu *menu, const QString &caption, const Run &
 void MainWindow::AddFileMenu(Role role)
 {
     QMenu *menu = menuBar()->addMenu(u"!!&Datei"_s);
+    if (role == Role::Authoring)
+        menu->addAction(u"!!Ne&uer Katalog..."_s, QKeySequence::New, this,
+                        Guarded([this] { NewCatalogueForm(this, m_catalogue).ShowModal(); }));
     menu->addAction(u"!!Katalog ö&ffnen..."_s, QKeySequence::Open, this, Guarded(this, &MainWindow::ChooseCatalogue));
     menu->addAction(u"!!&Beispielkatalog öffnen"_s, this, Guarded([this] { OpenSampleCatalogue(m_catalogue); }));
     menu->addSeparator();
