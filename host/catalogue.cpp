@@ -14,6 +14,7 @@
 #include "db/model/database_types.h"
 #include "db/record_filter.h"
 #include "media/cd/media_creator.h"
+#include "serialstart/filter_values.h"
 #include "ui/guarded.h"
 
 Catalogue::Catalogue(bool authoring)
@@ -116,6 +117,37 @@ void Catalogue::OpenFiles(const QString &projectFile)
     ServeDocumentFolder(m_config.GetPdfPath());
     m_values.Init(&m_config, &m_database);
     m_database.GetFilter().LoadFromConfig(m_config, nullptr);
+    if (!m_config.GetPelmarIstRunning())
+        KeepFilterInMemory();
+}
+
+// All windows of a user share his settings, but each shows a machine of its own. The stored filter is for the next
+// start.
+void Catalogue::KeepFilterInMemory()
+{
+    m_config.SetFileForKey(Settings::filterStateKey, {}, true);
+    m_database.GetFilter().SaveStateToConfig(m_config);
+}
+
+// Looking at a machine needs no room on the disk, so one message is enough.
+void Catalogue::SaveFilterForNextStart()
+{
+    try {
+        TVakConfigExe user;
+        user.SetMainConfigFile(m_config.GetFileNameForKey(u"USER"_s), true);
+        ConfigCache cache(user);
+        CopyConfigSubtree(m_config, Settings::filterStateKey, user, Settings::filterStateKey);
+        cache.Finish();
+    } catch (const std::exception &e) {
+        if (std::exchange(m_toldUnsaved, true))
+            return;
+        AppLoop::Post(this, [reason = GetExceptionTextW(e)] {
+            MessageDialog(TranslateText(u"!!Die Auswahl der Maschine gilt nur, bis das Programm endet. Sie lässt sich "
+                                        "nicht speichern:"_s) +
+                              u"\r\n\r\n"_s + reason,
+                          mtWarning, {mbOK});
+        });
+    }
 }
 
 // In the project file they would be those of all other authors, too.
@@ -221,6 +253,8 @@ void Catalogue::ReloadFilter()
         return;
     const auto done = qScopeGuard([this] { m_reloadingFilter = false; });
     m_database.GetFilter().LoadFromConfig(m_config, nullptr);
+    if (!m_config.GetPelmarIstRunning())
+        SaveFilterForNextStart();
     Q_EMIT FilterChanged();
 }
 
@@ -239,6 +273,10 @@ QString Catalogue::DescribeCriterion(const TVakFilterTyp &criterion)
     if (criterion.Art == fkBooleanField) {
         for (QString &value : values)
             value = TranslateText(TextToBool(value) ? u"!!Ja"_s : u"!!Nein"_s);
+    } else if (IsDateFilterKind(criterion.Art)) {
+        const FilterValueTexts texts(m_config, m_config.GetViewerLanguage(), criterion.Art);
+        for (QString &value : values)
+            value = texts.ToDisplayValue(value);
     } else if (criterion.Filteritems.Count() > 0) {
         const TVakFilterItem &item = criterion.Filteritems.GetItem(0);
         for (QString &value : values)

@@ -53,6 +53,8 @@ private:
     bool AskForOtherServer();
     bool CreateTables();
     void UpdateUserSettings();
+    void KeepFilterInMemory();
+    void SaveFilterForNextStart();
     QString DescribeCriterion(const TVakFilterTyp &criterion);
 
     TVakConfigExe m_config;
@@ -60,6 +62,7 @@ private:
     TVisObject m_values;
     TVakForm m_formOwner;
     bool m_reloadingFilter = false;
-    bool m_ready = false; // completely open
+    bool m_ready = false;            // completely open
     std::function<void()> m_fillNew; // while a new one is made
+    bool m_toldUnsaved = false;
 };

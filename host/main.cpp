@@ -34,6 +34,7 @@
 #include "base/translation.h"
 #include "base/unattended_run.h"
 #include "config/path_settings.h"
+#include "hostlink/automation_jobs.h"
 
 #include <cstdio>
 
@@ -48,6 +49,10 @@ public:
     QStringList GetHostValueList(const QString &name) override
     {
         return m_library ? m_library->valueLists.value(name) : QStringList();
+    }
+    QStringList GetHostTextList(const QString &name) override
+    {
+        return m_library ? m_library->textLists.value(name) : QStringList();
     }
 
 private:
@@ -98,7 +103,14 @@ int RunJobAlone(MainWindow &window, Catalogue &catalogue, const QString &file, c
 {
     const UnattendedRun unattended;
     try {
-        OpenCatalogue(catalogue, file);
+        const JobLog log(RequireJob(job.first()), job.mid(1));
+        try {
+            OpenCatalogue(catalogue, file);
+        } catch (const std::exception &e) {
+            ShowExceptionMessage(e);
+            log.Complete(unattended.GetMessages());
+            return 1;
+        }
         RunJob(window.Library(), job);
         return 0;
     } catch (const std::exception &e) {
@@ -159,16 +171,18 @@ int main(int argc, char **argv)
     script.AddCommands(PrintCommands(catalogue));
     script.AddCommands(MediaCommands(catalogue));
     if (parser.isSet(help)) {
-        printf("%s\nCommands of a script, one a line; double quotes hold words together:\n%s",
-               qUtf8Printable(parser.helpText()), qUtf8Printable(script.Help()));
+        printf("%s\nJobs, with their texts:\n%s\n"
+               "Commands of a script, one a line; double quotes hold words together:\n%s",
+               qUtf8Printable(parser.helpText()), qUtf8Printable(DescribeAutomationJobs()),
+               qUtf8Printable(script.Help()));
         return 0;
     }
 
     try {
         window.SetLanguage(QLocale().language() == QLocale::German ? u"DE"_s : u"EN"_s);
+        window.ShowWhileOpening();
         JavaVm::Start(JavaVm::AllJars());
         HostServices::Install(std::make_unique<OwnServices>(window.Library()));
-        window.show();
         if (parser.isSet(scriptFile))
             script.Start(parser.value(scriptFile));
     } catch (const std::exception &e) {
@@ -182,6 +196,7 @@ int main(int argc, char **argv)
     AppLoop::Post(&window, [&] {
         QStringList arguments = parser.positionalArguments();
         const QString file = arguments.isEmpty() ? QString() : arguments.takeFirst();
+        const auto ended = qScopeGuard([&] { window.OpeningEnded(); });
         if (parser.isSet(job))
             QApplication::exit(RunJobAlone(window, catalogue, file, QStringList(parser.value(job)) + arguments));
         else

@@ -22,6 +22,7 @@
 #include "base/language_plugins.h"
 #include "base/translation.h"
 #include "catalog/schematics.h"
+#include "catalog/viewer_start.h"
 #include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/orders/order_print_config.h"
 #include "catalogprint/orders/order_tables.h"
@@ -54,18 +55,29 @@ bool HasTextSearch(TVakConfig &config)
     return IsSearchPageOn(config, AvailSearchPages[page]);
 }
 
-// The library names its menus without a key: they get the first letter that is free.
-void AddMenuKeys(const QMenuBar &bar)
+QString KeyOf(const QString &caption)
 {
-    const auto keyOf = [](const QString &text) { return QKeySequence::mnemonic(text).toString().right(1); };
-    QString taken;
+    return QKeySequence::mnemonic(caption).toString().right(1);
+}
+
+// The part, assembly or document that a command leads to.
+QString NameTarget(const QStringList &command)
+{
+    const bool isPath = command.value(0) == "BP"_L1; // pairs of number and version
+    const QString part = command.value(0) == "E"_L1 ? command.value(3) : QString();
+    return part.isEmpty() ? command.value(isPath ? command.size() - 2 : 1) : part;
+}
+
+// The library names its menus without a key: they get the first letter that is free.
+void AddMenuKeys(const QMenuBar &bar, QString taken)
+{
     for (const QAction *menu : bar.actions())
-        taken += keyOf(menu->text());
+        taken += KeyOf(menu->text());
     for (QAction *menu : bar.actions()) {
         QString text = menu->text();
         const auto isFree = [&](QChar ch) { return ch.isLetter() && !taken.contains(ch, Qt::CaseInsensitive); };
         const auto letter = std::find_if(text.cbegin(), text.cend(), isFree);
-        if (!keyOf(text).isEmpty() || letter == text.cend())
+        if (!KeyOf(text).isEmpty() || letter == text.cend())
             continue;
         taken += *letter;
         menu->setText(text.insert(letter - text.cbegin(), u'&'));
@@ -76,7 +88,7 @@ void AddMenuKeys(const QMenuBar &bar)
 MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     : m_catalogue(catalogue), m_library(*this, catalogue, olderProgram), m_pages(new QStackedWidget),
       m_message(new QLabel(u"!!Es ist kein Katalog geöffnet."_s)), m_startPanel(new QWidget),
-      m_cataloguePanel(new QWidget), m_textPanel(new QWidget),
+      m_startPage(new QScrollArea), m_cataloguePanel(new QWidget), m_textPanel(new QWidget),
       m_view(new CatalogueForm(&catalogue.FormOwner(), m_library)),
       m_textSearch(new TextSearchForm(&catalogue.FormOwner())), m_filter(new QLabel), m_editFilter(new QToolButton),
       m_showEverything(new QToolButton), m_showStart(new QAction(u"!!&Maschine wählen"_s, this)),
@@ -133,6 +145,7 @@ void MainWindow::AddFileMenu(Role role)
     connect(&m_languages, &QActionGroup::triggered, this,
             Guarded([this](QAction *action) { SetLanguage(action->data().toString()); }));
     menu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
+    AddCommand(menu, u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
     if (role == Role::Viewer)
         AddViewerCommands(menu);
     else
@@ -147,7 +160,6 @@ void MainWindow::AddFileMenu(Role role)
 
 void MainWindow::AddViewerCommands(QMenu *menu)
 {
-    AddCommand(menu, u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
     AddCommand(menu, u"!!&Warenkorb..."_s, [this] { ShowBasket(); });
     m_view->AllowOrders([this](const TVakRecords &parts) { AddToBasket(parts); });
     QAction *quotations = AddCommand(menu, u"!!An&gebote und Bestellungen..."_s, [this] { ShowQuotations(); });
@@ -237,8 +249,12 @@ void MainWindow::AddPages()
 {
     m_message->setObjectName(u"Message"_s);
     m_message->setAlignment(Qt::AlignCenter);
-    for (QWidget *page : {static_cast<QWidget *>(m_message), m_startPanel, m_cataloguePanel, m_textPanel})
+    for (QWidget *page :
+         {static_cast<QWidget *>(m_message), static_cast<QWidget *>(m_startPage), m_cataloguePanel, m_textPanel})
         m_pages->addWidget(page);
+    m_startPage->setWidget(m_startPanel);
+    m_startPage->setWidgetResizable(true);
+    m_startPage->setFrameShape(QFrame::NoFrame);
     m_view->EmbedInto(m_cataloguePanel);
     m_textSearch->EmbedInto(m_textPanel);
     m_textSearch->OnOpen = [this](const LocalizedKey &document) {
@@ -292,7 +308,12 @@ void MainWindow::ShowLanguage(const QString &language)
     for (QMenu *menu : m_libraryMenus)
         menu->setTitle(menu->objectName());
     TranslateComponentTree(this);
-    AddMenuKeys(*menuBar());
+    QString pageKeys;
+    for (QAction *page : {m_showStart, m_showCatalogue, m_showTexts}) {
+        page->setShortcut(QKeySequence::mnemonic(page->text())); // buttons of tool bars have no keys
+        pageKeys += KeyOf(page->text());
+    }
+    AddMenuKeys(*menuBar(), pageKeys);
     // The catalogue may have texts in a language that its viewers do not offer.
     const QString texts = m_catalogue.IsOpen() ? m_catalogue.Config().GetDataBaseLanguage() : language;
     for (QAction *action : m_languages.actions())
@@ -302,6 +323,21 @@ void MainWindow::ShowLanguage(const QString &language)
         QCoreApplication::installTranslator(&m_qtTexts);
     else
         QCoreApplication::removeTranslator(&m_qtTexts);
+}
+
+void MainWindow::ShowWhileOpening()
+{
+    m_message->setText(TranslateText(u"!!Der Katalog wird geöffnet..."_s));
+    show();
+    // Until the window has been painted; nobody can use it yet.
+    for (const QDeadlineTimer limit(300); !windowHandle()->isExposed() && !limit.hasExpired(); QThread::msleep(2))
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    repaint();
+}
+
+void MainWindow::OpeningEnded()
+{
+    m_message->setText(TranslateText(u"!!Es ist kein Katalog geöffnet."_s));
 }
 
 void MainWindow::ChooseCatalogue()
@@ -317,8 +353,11 @@ void MainWindow::ShowSearch()
     SearchWindow window(&m_catalogue.FormOwner(), m_view->GetStart(),
                         [this](const TVakRecords &parts) { AddToBasket(parts); });
     window.ShowModal();
-    for (const QStringList &command : window.GetCommands())
-        RunCommand(command, false);
+    for (const QStringList &command : window.GetCommands()) {
+        if (!RunCommand(command, false))
+            throw CVException(WideFormatText(TranslateText(u"!!%s ist durch den eingestellten Filter ausgeblendet."_s),
+                                             {NameTarget(command)}));
+    }
 }
 
 void MainWindow::EditLayouts()
@@ -433,6 +472,8 @@ void MainWindow::ShowCatalogue()
     const bool startsWithDialog =
         m_library.Find(HostCallback::ShowStartDialog) && m_library.Call(HostCallback::CheckStart);
     m_showStart->setEnabled(startsWithDialog);
+    // Without nodes to choose from, the whole parts list can be looked at from the beginning.
+    m_showCatalogue->setEnabled(!HasStrukturRootNodes(m_catalogue.Config()));
     if (startsWithDialog)
         ShowStartDialog();
     else
@@ -442,13 +483,15 @@ void MainWindow::ShowCatalogue()
 void MainWindow::ShowFilter()
 {
     const QString filter = m_catalogue.DescribeFilter();
-    m_filter->setText(filter.isEmpty() ? QString()
-                                       : TranslateText(u"!!Gezeigt wird, was dazu passt:"_s) + u' ' + filter);
     m_showEverything->defaultAction()->setEnabled(!filter.isEmpty());
     m_showEverything->setVisible(!filter.isEmpty());
     const bool hasCriteria = m_catalogue.IsOpen() && m_catalogue.Database().GetFilter().ShowFilterPanel();
     m_editFilter->defaultAction()->setEnabled(hasCriteria);
     m_editFilter->setVisible(hasCriteria);
+    if (!filter.isEmpty())
+        m_filter->setText(TranslateText(u"!!Gezeigt wird, was dazu passt:"_s) + u' ' + filter);
+    else
+        m_filter->setText(hasCriteria ? TranslateText(u"!!Gezeigt wird alles."_s) : QString());
 }
 
 void MainWindow::EditFilter()
@@ -460,14 +503,14 @@ void MainWindow::EditFilter()
 void MainWindow::ShowPage(QWidget *page)
 {
     m_pages->setCurrentWidget(page);
-    m_showStart->setChecked(page == m_startPanel);
+    m_showStart->setChecked(page == m_startPage);
     m_showCatalogue->setChecked(page == m_cataloguePanel);
     m_showTexts->setChecked(page == m_textPanel);
 }
 
 void MainWindow::ShowStartDialog()
 {
-    ShowPage(m_startPanel);
+    ShowPage(m_startPage);
     const THostStartDialogRecord request{.parent = m_startPanel};
     m_library.Call(HostCallback::ShowStartDialog, &request);
 }
@@ -569,7 +612,7 @@ void MainWindow::AddToBasket(const TVakRecords &parts)
     for (const TVakRecord &part : parts)
         LogCommand({u"part"_s, part.GetAsText()});
     Basket basket(m_catalogue.Database());
-    const int entry = basket.Add(parts, m_catalogue.Config().GetDataBaseLanguage());
+    const int entry = basket.Add(parts);
     BasketForm form(&m_catalogue.FormOwner(), basket);
     form.EditQuantity(entry);
     form.ShowModal();
@@ -608,6 +651,8 @@ void MainWindow::ShowQuotations()
 void MainWindow::StartCatalogue(const VersionedKey &node)
 {
     LogCommand({u"start"_s, node.number, node.version});
+    if (node.number == "DOKU"_L1) // the table: somebody looks up a document, and the open machine stays
+        return;
     m_view->StartAt(node);
     ShowView(true);
 }

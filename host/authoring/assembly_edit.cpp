@@ -171,8 +171,18 @@ void AssemblyEdit::SaveDrawing(TVakDbs &database, EditedDrawing &drawing, QStrin
     }
 }
 
-void AssemblyEdit::Save(QStringList &messages)
+bool AssemblyEdit::CanRenamePart()
 {
+    const TKnotenDaten &header = m_node.GetHeader();
+    const VersionedKey assembly = header.GetKey();
+    return !IsNew() && !IsRoot() && assembly != header.GetSavedKey() &&
+           header.GetMaterialKey() == header.GetSavedKey() &&
+           !m_database.RecordExists(PartTable, {PartNumber, u"M_VER"_s}, assembly.Values());
+}
+
+void AssemblyEdit::Save(QStringList &messages, const SaveOptions &options)
+{
+    m_refusedEntry = -1;
     TKatalogKnoten node = m_node;
     auto drawings = m_drawings;
     if (node.GetKey().number.trimmed().isEmpty())
@@ -191,8 +201,15 @@ void AssemblyEdit::Save(QStringList &messages)
     if (!IsNew() && !IsRoot() && !node.GetHeader().GetMaterial().ExistsInDatabase(m_database))
         throw CVException(
             TranslateText(u"!!Das Material \"%1\" gibt es nicht."_s).arg(node.GetHeader().GetMaterialKey().number));
-    node.CheckEntries();
+    node.CheckEntries(m_refusedEntry);
     node.Save(&messages);
+    if (options.renamePart) {
+        TMaterial part;
+        part.LoadByKey(m_database, node.GetHeader().GetMaterialKey().Values());
+        part.SetMaterialNumber(node.GetKey().number);
+        part.SetMaterialVersion(node.GetKey().version);
+        part.Update(m_database, &messages);
+    }
     // The sheets are there when a drawing gets another number: they follow it.
     for (auto &[key, drawing] : drawings) {
         if (IsModified(drawing))

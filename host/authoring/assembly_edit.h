@@ -44,9 +44,15 @@ public:
     void ExchangeSheets(int index, int other);
 
     bool IsModified();
+    // The part had the assembly's number, and no other one has that which the assembly gets now.
+    bool CanRenamePart();
     // Raises CVException and changes nothing, here neither, when something cannot be saved. The messages are for
     // people.
-    void Save(QStringList &messages);
+    struct SaveOptions {
+        bool renamePart = false; // it gets the assembly's new number, wherever it is used
+    };
+    void Save(QStringList &messages, const SaveOptions &options);
+    int GetRefusedEntry() const { return m_refusedEntry; } // why the last Save has failed; -1 for other reasons
 
 private:
     VersionedKey FindFreeDrawing(const QString &fileName);
@@ -55,5 +61,6 @@ private:
 
     TVakDbs &m_database;
     TKatalogKnoten m_node;
+    int m_refusedEntry = -1;
     std::map<VersionedKey, EditedDrawing> m_drawings; // by the keys in the sheets; those of the entries may be new
 };

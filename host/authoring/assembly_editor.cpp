@@ -6,6 +6,7 @@
 #include "host/authoring/sheet_page.h"
 
 #include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/value_edits.h"
 
@@ -69,6 +70,8 @@ AssemblyEditor::AssemblyEditor(QObject *owner, const VersionedKey &assembly)
     ResizeToText(190, 45);
     PrepareLayout();
     m_entries->ShowList();
+    if (assembly.IsEmpty())
+        m_header->GetEdit(u"K_VARI"_s)->setFocus();
 }
 
 AssemblyEditor::~AssemblyEditor() = default;
@@ -120,8 +123,21 @@ void AssemblyEditor::CheckValues()
 void AssemblyEditor::Save()
 {
     CheckValues();
+    const QString &number = m_edit.GetNode().GetKey().number;
+    const bool renamePart =
+        m_edit.CanRenamePart() &&
+        AskYesNo(TranslateText(u"!!Soll auch das Material der Baugruppe die Nummer \"%1\" bekommen?"_s).arg(number)) ==
+            mbYes;
     QStringList messages;
-    m_edit.Save(messages);
+    try {
+        m_edit.Save(messages, {.renamePart = renamePart});
+    } catch (...) {
+        if (m_edit.GetRefusedEntry() >= 0) {
+            m_pages->setCurrentWidget(m_entries);
+            m_entries->SelectEntry(m_edit.GetRefusedEntry());
+        }
+        throw;
+    }
     m_saved = m_edit.GetNode().GetKey();
     ShowSaveWarnings(messages);
     accept();
@@ -130,8 +146,20 @@ void AssemblyEditor::Save()
 void AssemblyEditor::reject()
 {
     if (!m_edit.IsModified() ||
-        AskYesNo(TranslateText(u"!!Sollen die Änderungen an dieser Baugruppe verworfen werden?"_s)) == mbYes)
+        ConfirmLoss(TranslateText(u"!!Sollen die Änderungen an dieser Baugruppe verworfen werden?"_s)))
         TVakForm::reject();
+}
+
+// People who type lists press Enter after each value. Only the button saves.
+void AssemblyEditor::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+        return TVakForm::keyPressEvent(event);
+    focusNextChild();
+    if (!HasFocusWithin(m_pages->currentWidget()))
+        FocusFirstControl(m_pages->currentWidget());
+    if (auto *fields = FindParentOfClass<QScrollArea>(focusWidget()))
+        fields->ensureWidgetVisible(focusWidget());
 }
 
 #include "moc_assembly_editor.cpp"

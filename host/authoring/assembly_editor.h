@@ -24,6 +24,9 @@ public:
 
     void reject() override;
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     void AddHeaderPage();
     void TakePart();

@@ -1,7 +1,9 @@
 #include "host/authoring/assembly_menu.h"
 
 #include "host/authoring/assembly_editor.h"
-#include "host/authoring/material_editor.h"
+#include "host/authoring/key_search.h"
+#include "host/authoring/record_deletion.h"
+#include "host/authoring/record_editor.h"
 #include "host/browsing/catalogue_form.h"
 #include "host/catalogue.h"
 
@@ -35,13 +37,20 @@ void DeleteAssembly(Catalogue &catalogue, CatalogueForm &view, const VersionedKe
     const int places = database.GetRecords(uses, RowTable, {u"K_SACH"_s, u"K_SVER"_s}, assembly.Values()) - 1;
     const QString question = TranslateText(u"!!Soll die Baugruppe \"%1\" mit ihrer Stückliste gelöscht werden? Sie "
                                            "verschwindet auch aus den Stücklisten, in denen sie steht (%2)."_s);
-    if (AskYesNo(question.arg(assembly.number).arg(places)) != mbYes)
+    if (!ConfirmLoss(question.arg(assembly.number).arg(places)))
         return;
     DbTransaction transaction(database);
     header.RequireUnchanged(database);
     header.Delete(database);
     transaction.Commit();
     view.ShowChanges({});
+}
+
+void OpenAssembly(CatalogueForm &view)
+{
+    VersionedKey assembly;
+    if (ChooseAssembly(view, assembly))
+        view.ShowAssembly(assembly);
 }
 
 void EditPart(CatalogueForm &view)
@@ -70,14 +79,23 @@ void AddAssemblyMenu(QMenu &menu, Catalogue &catalogue, CatalogueForm &view)
         true, Qt::CTRL | Qt::Key_E);
     QAction *part = add(
         u"!!&Material bearbeiten..."_s, [&](const VersionedKey &) { EditPart(view); }, true, Qt::CTRL | Qt::Key_M);
+    QAction *open = menu.addAction(u"!!Baugruppe ö&ffnen..."_s, &view, Guarded([&] { OpenAssembly(view); }));
+    open->setShortcut(Qt::CTRL | Qt::Key_B);
     QAction *create =
         menu.addAction(u"!!&Neue Baugruppe..."_s, &view, Guarded([&] { EditAssembly(catalogue, view, {}); }));
     QAction *remove = add(
         u"!!Baugruppe &löschen..."_s, [&](const VersionedKey &assembly) { DeleteAssembly(catalogue, view, assembly); },
         false);
+    QAction *removePart = menu.addAction(u"!!Ma&terial löschen..."_s, &view, Guarded([&] { DeletePart(view); }));
+    QAction *removeDrawing =
+        menu.addAction(u"!!&Zeichnung löschen..."_s, &view, Guarded([&] {
+                           if (DeleteDrawing(view))
+                               view.ShowChanges(view.GetAssembly() ? *view.GetAssembly() : VersionedKey());
+                       }));
     const auto update = [=, &catalogue, &view] {
         const VersionedKey *assembly = view.GetAssembly();
-        create->setEnabled(catalogue.IsOpen());
+        for (QAction *action : {open, create, removePart, removeDrawing})
+            action->setEnabled(catalogue.IsOpen());
         edit->setEnabled(assembly);
         remove->setEnabled(assembly && !assembly->IsRoot());
         part->setEnabled(!view.GetSelectedPart().IsEmpty());

@@ -2,10 +2,12 @@
 
 #include "host/authoring/edit_field_panel.h"
 #include "host/authoring/key_search.h"
+#include "host/authoring/record_editor.h"
 
 #include "serialstart/chapter_tree.h"
 #include "ui/choice_edits.h"
 #include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
 #include "ui/tool_bars.h"
 
@@ -52,22 +54,60 @@ std::unique_ptr<TreeNode> MakeItem(std::unique_ptr<TDokuKnoten> entry)
     return item;
 }
 
+bool IsRoot(const TDokuKnoten &entry)
+{
+    return entry.IsRootNode() || entry.IsRootOfOrphans();
+}
+
+// Entries of chapters that nothing opens. They are read when people open it.
+std::unique_ptr<TreeNode> MakeOrphans(const TDokuKnoten &root, TVakDbs &database)
+{
+    std::unique_ptr<TDokuKnoten> orphans = root.Clone();
+    orphans->CreateRootOfOrphans(database);
+    std::unique_ptr<TreeNode> item = MakeItem(std::move(orphans));
+    item->caption = TranslateText(u"!!Verwaiste Einträge"_s);
+    return item;
+}
+
 // As it is in the catalogue now: somebody else may have changed it since it was shown.
 std::unique_ptr<TDokuKnoten> ReadAgain(const TDokuKnoten &entry, TVakDbs &database)
 {
     std::unique_ptr<TDokuKnoten> current = entry.Clone();
-    if (!entry.IsRootNode() && !current->LoadByKey(database, entry.GetKeyValues()))
+    if (!IsRoot(entry) && !current->LoadByKey(database, entry.GetKeyValues()))
         throw CVException(TranslateText(u"!!Der Eintrag ist nicht mehr da."_s));
     return current;
 }
 
-bool AskText(const QString &prompt, QString &text)
+class NewChapterForm : public TCVForm
 {
-    if (!ExecuteInputQuery(TranslateText(u"!!Dokumentation"_s), TranslateText(prompt), text))
-        return false;
-    text = text.trimmed();
-    return !text.isEmpty();
-}
+public:
+    explicit NewChapterForm(QWidget *owner)
+        : TCVForm(owner), Title(Named(u"Title"_s, new QLineEdit)), Number(Named(u"Number"_s, new QLineEdit))
+    {
+        setObjectName(u"NewChapterForm"_s);
+        setWindowTitle(u"!!Neues Kapitel"_s);
+        auto *panel = new QWidget;
+        auto *fields = new QFormLayout(panel);
+        fields->addRow(u"!!Titel"_s, Title);
+        fields->addRow(u"!!Nummer"_s, Number);
+        auto *hint = new QLabel(u"!!Die Dokumentation einer Maschine hat deren Nummer. Ohne Angabe wird eine Nummer "
+                                "vergeben, sobald etwas im Kapitel liegt."_s);
+        hint->setWordWrap(true);
+        fields->addRow(hint);
+        auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
+        buttons->OnClickOk = [this] { accept(); };
+        LayOutDialog(this, nullptr, buttons)->addWidget(panel, 1);
+        connect(Title, &QLineEdit::textChanged, this,
+                [=](const QString &text) { buttons->GetButton(btOK)->setEnabled(!text.trimmed().isEmpty()); });
+        buttons->GetButton(btOK)->setEnabled(false);
+        ResizeToText(60, 10);
+        PrepareLayout();
+        Title->setFocus();
+    }
+
+    QLineEdit *const Title;
+    QLineEdit *const Number;
+};
 
 // False when the user cancels.
 bool AskCopyToPool(bool &copyToPool)
@@ -88,11 +128,13 @@ void ShowErrors(const TCVErrorCascade &errors)
 }
 } // namespace
 
-ChapterEditor::ChapterEditor(QObject *owner, std::unique_ptr<TDokuKnoten> root, const QString &caption)
+ChapterEditor::ChapterEditor(QObject *owner, std::unique_ptr<TDokuKnoten> root, const QString &caption,
+                             ChapterClipboard &clipboard)
     : TVakForm(owner), m_root(std::move(root)), m_caption(caption), m_language(new TCVComboSprachEdit),
       m_tree(new DataTree), m_loader(*m_tree), m_menu(new QMenu(m_tree)), m_chapter(new QLabel), m_document(new QLabel),
       m_usage(new QLabel), m_renameChapter(new QPushButton(u"!!Ändern..."_s)),
-      m_chooseDocument(new QPushButton(u"!!Wählen..."_s)), m_clearDocument(new QPushButton(u"!!Lösen"_s))
+      m_chooseDocument(new QPushButton(u"!!Wählen..."_s)), m_clearDocument(new QPushButton(u"!!Lösen"_s)),
+      m_editDocument(new QPushButton(u"!!Bearbeiten..."_s)), m_clip(clipboard)
 {
     setObjectName(u"ChapterEditor"_s);
     setWindowTitle(caption);
@@ -159,10 +201,12 @@ QWidget *ChapterEditor::MakeTreePanel()
     AddCommand(u"Refresh"_s, u"ImgRefresh"_s, u"!!Aktualisieren"_s, &ChapterEditor::Reload, QKeySequence::Refresh);
     m_tree->SetPopupMenu(m_menu);
     m_tree->OnSelect = [this] { SelectionChanged(); };
-    m_loader.OnChildren = [](const TreeNode &node, TreeLoader::Nodes &entries) {
+    m_loader.OnChildren = [this](const TreeNode &node, TreeLoader::Nodes &entries) {
         const std::unique_ptr<TDokuKnoten> chapter = EntryOf(node).Clone();
         for (int i = 0; i < chapter->ChildCount(); ++i)
             entries.push_back(MakeItem(chapter->GetChild(i).Clone()));
+        if (chapter->IsRootNode())
+            entries.push_back(MakeOrphans(*chapter, GetDbs()));
         return true;
     };
     m_loader.OnUpdate = [](DataTreeItem &item) {
@@ -206,10 +250,12 @@ QWidget *ChapterEditor::MakeEntryPanel()
     m_renameChapter->setObjectName(u"RenameChapter"_s);
     m_chooseDocument->setObjectName(u"ChooseDocument"_s);
     m_clearDocument->setObjectName(u"ClearDocument"_s);
+    m_editDocument->setObjectName(u"EditDocument"_s);
     addRow(u"!!Kapitel"_s, u"Chapter"_s, m_chapter, {{m_renameChapter, &ChapterEditor::RenameChapter}});
     addRow(u"!!Dokument"_s, u"Document"_s, m_document,
            {{m_chooseDocument, &ChapterEditor::ChooseEntryDocument},
-            {m_clearDocument, &ChapterEditor::ClearEntryDocument}});
+            {m_clearDocument, &ChapterEditor::ClearEntryDocument},
+            {m_editDocument, &ChapterEditor::EditEntryDocument}});
     addRow(u"!!Verwendung"_s, u"Usage"_s, m_usage, {});
     const int margin = style()->pixelMetric(QStyle::PM_LayoutLeftMargin);
     rows->setContentsMargins(margin, 0, margin, 0); // as the fields below
@@ -248,6 +294,11 @@ void ChapterEditor::Refresh(const LocalizedKey &chapter)
 {
     m_hasChanged = true;
     m_loader.Refresh(KeyOf(chapter));
+    for (int i = 0; i < m_tree->TopItem(0)->childCount(); ++i) {
+        const TDokuKnoten *entry = EntryOf(m_tree->TopItem(0)->Child(i));
+        if (entry && entry->IsRootOfOrphans())
+            m_loader.Refresh(KeyOf(entry->GetOpenedChapter()));
+    }
 }
 
 // The selected entry
@@ -255,7 +306,7 @@ void ChapterEditor::Refresh(const LocalizedKey &chapter)
 const TDokuKnoten *ChapterEditor::GetSelected() const
 {
     const TDokuKnoten *entry = EntryOf(m_tree->GetSelectedItem());
-    return entry && !entry->IsRootNode() ? entry : nullptr;
+    return entry && !IsRoot(*entry) ? entry : nullptr;
 }
 
 void ChapterEditor::SelectionChanged()
@@ -304,15 +355,19 @@ void ChapterEditor::ShowSelected()
     m_chapter->setText(selected ? selected->GetChildChapter().key.Values().join(u' ').trimmed() : QString());
     m_document->setText(document.IsEmpty() ? QString() : selected->GetDocument().GetTitel());
     ShowUsage();
-    m_renameChapter->setEnabled(selected && selected->HasChildReference());
+    m_renameChapter->setEnabled(selected && selected->IsChapter());
     m_chooseDocument->setEnabled(selected);
     m_clearDocument->setEnabled(!document.IsEmpty() && selected->IsChapter());
-    const QStringList forEntries = {u"Cut"_s, u"Copy"_s, u"MoveUp"_s, u"MoveDown"_s, u"Delete"_s};
+    m_editDocument->setEnabled(!document.IsEmpty());
+    const bool hasOrder = selected && !EntryOf(m_tree->GetSelectedItem()->Parent())->IsRootOfOrphans();
     for (QAction *action : m_menu->actions()) {
-        if (forEntries.contains(action->objectName()))
+        const QString name = action->objectName();
+        if (QStringList{u"Cut"_s, u"Copy"_s, u"Delete"_s}.contains(name))
             action->setEnabled(selected);
-        else if (action->objectName().startsWith("Paste"_L1))
-            action->setEnabled(m_clip && (action->objectName() == "Paste"_L1 || !m_isCut));
+        else if (name.startsWith("Move"_L1))
+            action->setEnabled(hasOrder);
+        else if (name.startsWith("Paste"_L1))
+            action->setEnabled(m_clip.entry && (name == "Paste"_L1 || !m_clip.isCut));
     }
 }
 
@@ -335,11 +390,11 @@ void ChapterEditor::ShowUsage()
 ChapterEditor::Place ChapterEditor::GetPlace() const
 {
     const DataTreeItem *item = m_tree->GetSelectedItem();
-    const TDokuKnoten *selected = EntryOf(item);
-    if (!selected)
-        return {EntryOf(m_tree->TopItem(0))->Clone()};
-    if (selected->IsRootNode() || selected->IsChapter())
+    const TDokuKnoten *selected = GetSelected();
+    if (selected && selected->IsChapter())
         return {ReadAgain(*selected, GetDbs())};
+    if (!selected || EntryOf(item->Parent())->IsRootOfOrphans())
+        return {EntryOf(m_tree->TopItem(0))->Clone()};
     Place place{ReadAgain(*EntryOf(item->Parent()), GetDbs())};
     place.index = place.chapter->IndexOfChild(*selected) + 1;
     return place;
@@ -362,13 +417,17 @@ void ChapterEditor::ShowChange(const TDokuKnoten &chapter, const TDokuKnoten *en
 
 void ChapterEditor::AddChapter()
 {
-    QString title;
-    if (!AskText(u"!!Titel"_s, title))
+    NewChapterForm form(this);
+    if (!form.ShowModal())
         return;
     const Place place = GetPlace();
-    const TDokuKnoten &entry = place.chapter->AddTitleChild(true, title, place.index);
+    TDokuKnoten &entry = place.chapter->AddTitleChild(true, form.Title->text().trimmed(), place.index);
     QStringList warnings;
+    DbTransaction transaction(GetDbs());
     place.chapter->StoreChildren(&warnings);
+    if (const QString number = form.Number->text().trimmed(); !number.isEmpty())
+        entry.RenameChapter({number});
+    transaction.Commit();
     ShowChange(*place.chapter, &entry);
     ShowSaveWarnings(warnings);
 }
@@ -431,37 +490,36 @@ void ChapterEditor::ImportFolder()
 void ChapterEditor::Cut()
 {
     Copy();
-    m_isCut = true;
+    m_clip.isCut = true;
     ShowSelected();
 }
 
 void ChapterEditor::Copy()
 {
-    m_clip = GetSelected()->Clone();
-    m_isCut = false;
+    m_clip = {GetSelected()->Clone()};
     ShowSelected();
 }
 
 void ChapterEditor::Paste()
 {
     const WaitCursor waiting;
-    m_clip = ReadAgain(*m_clip, GetDbs());
+    m_clip.entry = ReadAgain(*m_clip.entry, GetDbs());
     const Place place = GetPlace();
-    if (!m_isCut) {
-        ShowChange(*place.chapter, &place.chapter->AddHierarchicCopy(*m_clip, {}, place.index));
+    if (!m_clip.isCut || !place.chapter->SameOwner(*m_clip.entry)) { // what belongs elsewhere stays there, too
+        ShowChange(*place.chapter, &place.chapter->AddHierarchicCopy(*m_clip.entry, {}, place.index));
         return;
     }
-    const TDokuKnoten &moved = place.chapter->MoveHere(*m_clip, place.index);
-    Refresh(m_clip->GetParentChapter());
-    m_clip.reset();
+    const TDokuKnoten &moved = place.chapter->MoveHere(*m_clip.entry, place.index);
+    Refresh(m_clip.entry->GetParentChapter());
+    m_clip = {};
     ShowChange(*place.chapter, &moved);
 }
 
 void ChapterEditor::PasteLink()
 {
-    m_clip = ReadAgain(*m_clip, GetDbs());
+    m_clip.entry = ReadAgain(*m_clip.entry, GetDbs());
     const Place place = GetPlace();
-    ShowChange(*place.chapter, &place.chapter->AddChildAndStore(*m_clip, place.index));
+    ShowChange(*place.chapter, &place.chapter->AddChildAndStore(*m_clip.entry, place.index));
 }
 
 void ChapterEditor::Move(int offset)
@@ -490,7 +548,7 @@ void ChapterEditor::Delete()
         .message = text,
         .type = mtConfirmation,
         .buttons = {mbYes, mbNo},
-        .defaultButton = mbYes,
+        .defaultButton = mbNo,
         .verificationText = TranslateText(u"!!Auch Dokumente löschen, die sonst nirgends gezeigt werden"_s),
         .verificationChecked = &withDocuments,
         .owner = this};
@@ -508,8 +566,11 @@ void ChapterEditor::RenameChapter()
 {
     const std::unique_ptr<TDokuKnoten> entry = ReadAgain(*GetSelected(), GetDbs());
     VersionedKey key = entry->GetChildChapter().key;
-    if (!AskText(u"!!Nummer des Kapitels, in allen Sprachen und in der Navigation"_s, key.number))
+    if (!ExecuteInputQuery(TranslateText(u"!!Dokumentation"_s),
+                           TranslateText(u"!!Nummer des Kapitels, in allen Sprachen und in der Navigation"_s),
+                           key.number))
         return;
+    key.number = key.number.trimmed();
     const VersionedKey oldKey = entry->GetChildChapter().key;
     entry->RenameChapter(key);
     if (m_root->GetTableName() == "KAPITEL"_L1)
@@ -530,6 +591,15 @@ void ChapterEditor::ChooseEntryDocument()
     TBasisDokument document;
     if (ChooseDocument(document))
         SetEntryDocument(document.GetKey());
+}
+
+void ChapterEditor::EditEntryDocument()
+{
+    LocalizedKey document = GetSelected()->GetDocuKey();
+    if (!EditDocument(*this, document))
+        return;
+    m_hasChanged = true;
+    Reload();
 }
 
 #include "moc_chapter_editor.cpp"

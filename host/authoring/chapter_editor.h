@@ -9,6 +9,12 @@ class QLabel;
 class QPushButton;
 class TCVComboSprachEdit;
 
+// What was cut or copied. It goes from one assembly, part or the documentation to another.
+struct ChapterClipboard {
+    std::unique_ptr<TDokuKnoten> entry;
+    bool isCut = false;
+};
+
 // Chapters and documents as a tree, in one language, and the fields of the entry that is selected. Everything that is
 // done here is in the catalogue at once, and what others do there is seen when a chapter opens.
 class ChapterEditor : public TVakForm
@@ -17,8 +23,9 @@ class ChapterEditor : public TVakForm
 
 public:
     // The node says what is edited: the chapters of the documentation, or the documents of an assembly or a part. The
-    // caption is that of the whole.
-    ChapterEditor(QObject *owner, std::unique_ptr<TDokuKnoten> root, const QString &caption);
+    // caption is that of the whole. The clipboard must live longer.
+    ChapterEditor(QObject *owner, std::unique_ptr<TDokuKnoten> root, const QString &caption,
+                  ChapterClipboard &clipboard);
     ~ChapterEditor() override;
 
     bool HasChanged() const { return m_hasChanged; } // anything in the catalogue
@@ -48,7 +55,7 @@ private:
     void Reload();                             // what others have changed too
     void Refresh(const LocalizedKey &chapter); // after it has changed
 
-    const TDokuKnoten *GetSelected() const; // null for none and for the root
+    const TDokuKnoten *GetSelected() const; // null for none and for the roots
     void SelectionChanged();
     void SaveFields();
     void ShowSelected();
@@ -74,6 +81,7 @@ private:
     void SetEntryDocument(const LocalizedKey &document);
     void ChooseEntryDocument();
     void ClearEntryDocument() { SetEntryDocument({}); }
+    void EditEntryDocument();
 
     const std::unique_ptr<TDokuKnoten> m_root;
     const QString m_caption;
@@ -87,10 +95,10 @@ private:
     QPushButton *const m_renameChapter;
     QPushButton *const m_chooseDocument;
     QPushButton *const m_clearDocument;
+    QPushButton *const m_editDocument;
     EditFieldPanel *m_fields = nullptr;
     std::unique_ptr<TDokuKnoten> m_entry; // whose fields are shown
     DataTreeItem *m_entryItem = nullptr;
-    std::unique_ptr<TDokuKnoten> m_clip; // what was cut or copied
-    bool m_isCut = false;
+    ChapterClipboard &m_clip;
     bool m_hasChanged = false;
 };

@@ -91,14 +91,46 @@ void EditFieldPanel::TakeOver(const Entry &entry)
         OnChange(entry.field);
 }
 
+// Longer ones that are stored already stay as they are.
+bool EditFieldPanel::FindTooLongText(const Entry &entry, QString &language) const
+{
+    const auto *edit = qobject_cast<TCVSprachEdit *>(entry.edit);
+    const int limit = edit ? edit->GetEditor().GetMaxLength() : 0;
+    if (limit <= 0)
+        return false;
+    for (const TVakDatenSatz *record : m_records) {
+        const TVakMultiSprache *texts = record->GetMultiSprache(entry.table, entry.field);
+        for (const QString &code : texts ? texts->GetLanguages() : QStringList()) {
+            const QString text = texts->GetText(code);
+            if (text.size() <= limit || text == record->GetOriginalValue(entry.table, entry.field, code))
+                continue;
+            language = code;
+            return true;
+        }
+    }
+    return false;
+}
+
 bool EditFieldPanel::IsValid() const
 {
-    return std::ranges::all_of(m_entries, [](const Entry &entry) { return entry.edit->IsValid(); });
+    QString language;
+    return std::ranges::all_of(
+        m_entries, [&](const Entry &entry) { return entry.edit->IsValid() && !FindTooLongText(entry, language); });
 }
 
 void EditFieldPanel::CheckValues()
 {
     for (const Entry &entry : std::as_const(m_entries)) {
+        QString language;
+        if (FindTooLongText(entry, language)) {
+            auto *edit = static_cast<TCVSprachEdit *>(entry.edit);
+            edit->SelectLanguage(language);
+            edit->setFocus();
+            throw CVException(
+                TranslateText(u"!!Der Text in \"%1\" ist in der Sprache %2 zu lang: höchstens %3 Zeichen."_s)
+                    .arg(entry.caption, language)
+                    .arg(edit->GetEditor().GetMaxLength()));
+        }
         if (entry.edit->IsValid())
             continue;
         entry.edit->setFocus();

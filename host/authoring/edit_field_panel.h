@@ -39,6 +39,8 @@ private:
         QString caption;
         FieldEdit *edit;
     };
+    // In any language, not only in the one that is shown.
+    bool FindTooLongText(const Entry &entry, QString &language) const;
     void Show(const Entry &entry);
     void TakeOver(const Entry &entry);
 

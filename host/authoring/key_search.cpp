@@ -1,6 +1,6 @@
 #include "host/authoring/key_search.h"
 
-#include "host/authoring/material_editor.h"
+#include "host/authoring/record_editor.h"
 
 #include "db/parts_list_rows.h"
 #include "ui/data_grid.h"
@@ -8,15 +8,20 @@
 
 namespace
 {
+const QString conjunction = u"and"_s;
+
+// By number, and by the name of what has it.
 class KeySearch : public TFormSimpleSelectSearchGrid
 {
 public:
-    // The first two fields are number and version.
+    // The fields are number, version and name.
     KeySearch(TVakForm &owner, const QString &title, const QString &table, const QStringList &fields)
-        : TFormSimpleSelectSearchGrid(&owner)
+        : TFormSimpleSelectSearchGrid(&owner), m_fields(fields)
     {
         SetTitle(title);
         SetSearchedTable(*this, table, fields);
+        SetSearchLabel(u"!!Nummer oder Benennung"_s);
+        ResizeToText(90, 30);
     }
 
     bool Choose(VersionedKey &key)
@@ -26,6 +31,62 @@ public:
         key = {GetSelectedValue(), GetCellValue(1, Grid->GetSelectedRow())};
         return true;
     }
+
+protected:
+    void AddFurtherSearches(const QString &text, std::vector<TSqlSelect> &searches) override
+    {
+        for (const QString &field : {m_fields[0], m_fields[2]}) {
+            if (field == SearchField)
+                continue;
+            if (GetConfig().GetDataBaseDescription()->IsMultiLanguageField(TableName, field))
+                searches.push_back(SearchTexts(TableName, field, text));
+            else
+                searches.push_back(SearchPlainField(field, text));
+        }
+    }
+    // The rows of the table with such a text, in the order of the texts' index.
+    TSqlSelect SearchTexts(const QString &table, const QString &field, const QString &text) const
+    {
+        TSqlSelect search;
+        search.SetMainTable(TextTable);
+        search.fields.AddFields(TextTable, {u"S_TEXTNR"_s, u"S_SPRACH"_s, u"S_BENENN"_s});
+        QStringList fields = m_fields + GetConfig().GetDataBaseDescription()->GetPrimaryKeyFields(TableName);
+        fields.removeDuplicates();
+        search.fields.AddFields(TableName, fields);
+        TSqlCondition on;
+        on.AddFieldCompare({}, table, field, u"="_s, TextTable, u"S_TEXTNR"_s);
+        TSqlJoin join;
+        join.SetJoin(TSqlJoin::Inner, TextTable, table, table, on);
+        search.joins.Add(join);
+        search.where.AddValueCompare({}, TextTable, u"S_FELD"_s, u"="_s, table + u'.' + field);
+        AddText(search, TextTable, u"S_BENENN"_s, text);
+        search.orderBy.AddOrderField(TextTable, u"S_FELD"_s, omAscending);
+        search.orderBy.AddOrderField(TextTable, u"S_TEXTNR"_s, omAscending);
+        return search;
+    }
+    // In another language the row would show something else.
+    void AcceptRecord(const TVakRecord &record, bool &accept) override
+    {
+        const QString text = record.ValueOrEmpty(u"S_BENENN"_s);
+        accept = text.isEmpty() || GetDbs().GetLanguageText(u"MAT.M_TEXTNR"_s, GetDataBaseLanguage(),
+                                                            record.Value(u"S_TEXTNR"_s), true) == text;
+    }
+
+private:
+    static void AddText(TSqlSelect &search, const QString &table, const QString &field, const QString &text)
+    {
+        search.where.AddFunctionCompare(conjunction, u"upper"_s, table, field, u"like"_s, u"upper"_s, text + u'*');
+    }
+    TSqlSelect SearchPlainField(const QString &field, const QString &text) const
+    {
+        TSqlSelect search;
+        search.SetMainTable(TableName);
+        AddText(search, TableName, field, text);
+        search.orderBy.AddOrderField(TableName, field, omAscending);
+        return search;
+    }
+
+    const QStringList m_fields;
 };
 
 // Only their headers, with the names of their parts.
@@ -33,15 +94,27 @@ class AssemblySearch : public KeySearch
 {
 public:
     explicit AssemblySearch(TVakForm &owner)
-        : KeySearch(owner, u"!!Baugruppe"_s, u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_MATNR"_s})
+        : KeySearch(owner, u"!!Baugruppe"_s, RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_MATNR"_s})
     {
+        StartSearch(); // all, until something is typed
     }
 
 protected:
+    void AddFurtherSearches(const QString &text, std::vector<TSqlSelect> &searches) override
+    {
+        TSqlSelect search = SearchTexts(PartTable, u"M_TEXTNR"_s, text);
+        TSqlCondition on;
+        on.AddFieldCompare({}, RowTable, u"K_MATNR"_s, u"="_s, PartTable, PartNumber);
+        on.AddFieldCompare(conjunction, RowTable, u"K_MVER"_s, u"="_s, PartTable, u"M_VER"_s);
+        TSqlJoin join;
+        join.SetJoin(TSqlJoin::Inner, PartTable, RowTable, RowTable, on);
+        search.joins.Add(join);
+        searches.push_back(search);
+    }
     void AddSearchConditions(TSqlCondition &condition) override
     {
-        condition.AddFieldCompare(u"and"_s, TableName, u"K_VARI"_s, u"="_s, TableName, u"K_SACH"_s);
-        condition.AddFieldCompare(u"and"_s, TableName, u"K_VER"_s, u"="_s, TableName, u"K_SVER"_s);
+        condition.AddFieldCompare(conjunction, TableName, u"K_VARI"_s, u"="_s, TableName, u"K_SACH"_s);
+        condition.AddFieldCompare(conjunction, TableName, u"K_VER"_s, u"="_s, TableName, u"K_SVER"_s);
     }
     QString FormatCellText(const QString &field, const QString &value) override
     {
@@ -58,10 +131,9 @@ public:
         : KeySearch(owner, u"!!Dokument"_s, u"DOKU"_s, {u"D_NR"_s, u"D_VER"_s, u"D_TITEL"_s})
     {
         SearchField = u"D_TITEL"_s;
-        SetSearchLabel(u"!!Titel"_s);
+        SetSearchLabel(u"!!Nummer oder Titel"_s);
         SetFixedFilter(u"D_SPRACH"_s, language);
-        ResizeToText(90, 25);
-        StartSearch(); // all, until a title is typed
+        StartSearch();
     }
 };
 } // namespace
@@ -80,7 +152,7 @@ void SetSearchedTable(TFormSimpleSelectSearchGrid &search, const QString &table,
 
 bool ChoosePart(TVakForm &owner, VersionedKey &part)
 {
-    KeySearch search(owner, u"!!Material"_s, u"MAT"_s, {u"M_MATNR"_s, u"M_VER"_s, u"M_TEXTNR"_s});
+    KeySearch search(owner, u"!!Material"_s, PartTable, {PartNumber, u"M_VER"_s, u"M_TEXTNR"_s});
     search.SetNewEntryHandler([&search](const QString &text, QString &newText) {
         VersionedKey key{text};
         if (!CreateMaterial(search, key))

@@ -8,10 +8,10 @@ class TVakForm;
 // What a search goes through: the first field is searched, all are shown.
 void SetSearchedTable(TFormSimpleSelectSearchGrid &search, const QString &table, const QStringList &fields);
 
-// These let the user look for something of the catalogue by its number. False, and the key as it was, when the user
-// cancels. A part can also be made there.
+// These let the user look for something of the catalogue by its number or its name. False, and the key as it was, when
+// the user cancels. A part can also be made there, and assemblies and documents are all listed at first.
 bool ChoosePart(TVakForm &owner, VersionedKey &part);
 bool ChooseAssembly(TVakForm &owner, VersionedKey &assembly);
 bool ChooseDrawing(TVakForm &owner, VersionedKey &drawing); // of the pool
-// By its title, among those of the language.
+// Among those of the language.
 bool ChooseDocument(TVakForm &owner, const QString &language, VersionedKey &document);

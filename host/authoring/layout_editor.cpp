@@ -117,8 +117,7 @@ void LayoutEditor::SetPreview(const std::function<void(TPrintConfigBase &layout)
 
 void LayoutEditor::reject()
 {
-    if (!m_isModified ||
-        AskYesNo(TranslateText(u"!!Sollen die Änderungen an den Drucklayouts verworfen werden?"_s)) == mbYes)
+    if (!m_isModified || ConfirmLoss(TranslateText(u"!!Sollen die Änderungen an den Drucklayouts verworfen werden?"_s)))
         TVakForm::reject();
 }
 

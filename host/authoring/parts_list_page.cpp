@@ -5,6 +5,7 @@
 #include "host/scripts/grid_commands.h"
 
 #include "ui/data_grid.h"
+#include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/vak_form.h"
 #include "ui/value_edits.h"
@@ -93,7 +94,7 @@ void PartsListPage::ShowList()
             m_columns.DeleteFeld(i);
     }
     m_grid->SetColumns(GetColumnDescriptions(m_columns, m_form.GetViewerLanguage()));
-    ListChanged({m_shownRows.value(0)});
+    ListChanged(QList(m_shownRows));
     m_grid->FitColumns();
 }
 
@@ -104,11 +105,22 @@ const QString &PartsListPage::CellText(int row, int column)
         texts = GetList().GetEntry(row).GetColumnValues(m_form.GetDbs(), m_columns);
         for (int i = 0; i < m_columns.Count(); ++i) {
             const TStuecklistenFeld &field = m_columns.GetFeld(i);
+            if (field.multiLanguage && texts.at(i).isEmpty())
+                texts[i] = GetTextOfAnyLanguage(GetList().GetEntry(row), field);
             texts[i] = m_form.GetVisObject().GetHtml(field.GetTableName(), field.GetFieldName(), texts.at(i),
                                                      m_form.GetDataBaseLanguage());
         }
     }
     return texts.at(column);
+}
+
+// What has no name in the language of the list is not without one.
+QString PartsListPage::GetTextOfAnyLanguage(const TStueckListenEntry &entry, const TStuecklistenFeld &field) const
+{
+    const bool isPart = field.GetTableName() == PartTable;
+    const TVakRecord &row = isPart ? entry.GetMaterial().GetRecord() : entry.GetRecord();
+    return m_form.GetDbs().GetLanguageText(field.GetName(), m_form.GetDataBaseLanguage(),
+                                           row.ValueOrEmpty(field.GetFieldName()), true);
 }
 
 void PartsListPage::ListChanged(const QList<int> &selected)
@@ -125,6 +137,12 @@ void PartsListPage::ListChanged(const QList<int> &selected)
 void PartsListPage::CheckValues()
 {
     m_fields->CheckValues();
+}
+
+void PartsListPage::SelectEntry(int index)
+{
+    m_grid->SelectRow(index);
+    FocusFirstControl(m_fields);
 }
 
 void PartsListPage::ShowSelected()
@@ -182,6 +200,7 @@ void PartsListPage::FieldChanged()
     for (const int row : std::as_const(m_shownRows))
         m_texts[size_t(row)].clear();
     m_grid->Refresh();
+    m_grid->WidenColumns();
 }
 
 // Parts and assemblies

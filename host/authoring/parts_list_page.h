@@ -18,10 +18,12 @@ public:
     void ShowList();
     // Raises CVException while something in the fields cannot be taken.
     void CheckValues();
+    void SelectEntry(int index);
 
 private:
     TStueckliste &GetList() const { return m_edit.GetNode().GetPartsList(); }
     const QString &CellText(int row, int column);
+    QString GetTextOfAnyLanguage(const TStueckListenEntry &entry, const TStuecklistenFeld &field) const;
     void ListChanged(const QList<int> &selected); // other entries, or another order
     void ShowSelected();
     void AddEntry();

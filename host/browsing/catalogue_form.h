@@ -61,9 +61,12 @@ private:
     };
 
     void ShowStructure(const VersionedKey &node);
+    void ShowFirst();
+    bool ShowAgain(const VersionedKey &formerName = {}, const VersionedKey &newName = {});
     void ShowSelected();
     void Fill(DataTreeItem &item);
     void AddStartPlaces();
+    void AddWholeCatalogue();
     void AddStructureEntry(DataTreeItem *parent, const TVakRecord &row);
     void AddAssembly(DataTreeItem &parent, const VersionedKey &assembly, const QString &runningNumber);
     QString GetHeading(const DataTreeItem &item);

@@ -47,6 +47,8 @@ BasketForm::BasketForm(QObject *owner, Basket &basket)
         m_basket.Remove(m_grid->GetSelectedRow());
         ShowEntries();
     }) << buttons->AddCustomButton(u"Clear"_s, u"!!Alles entfernen"_s, [this] {
+        if (!ConfirmLoss(TranslateText(u"!!Sollen alle Teile aus dem Warenkorb entfernt werden?"_s)))
+            return;
         m_basket.Clear();
         ShowEntries();
     });

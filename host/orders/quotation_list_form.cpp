@@ -84,7 +84,7 @@ void QuotationListForm::Open(OrderSide side)
 void QuotationListForm::Delete()
 {
     const TVakRecord &row = m_orders.GetRecord(m_grid->GetSelectedRow());
-    if (AskYesNo(TranslateText(u"!!Soll das Angebot %1 gelöscht werden?"_s).arg(row.Value(u"O_DISPID"_s))) != mbYes)
+    if (!ConfirmLoss(TranslateText(u"!!Soll das Angebot %1 gelöscht werden?"_s).arg(row.Value(u"O_DISPID"_s))))
         return;
     TOrder order;
     if (order.LoadById(GetDbs(), row.Value(u"O_ID"_s)))

@@ -220,3 +220,8 @@ TMsgDlgBtn AskYesNo(const QString &msg)
 {
     return MessageDialog(msg, mtConfirmation, {mbYes, mbNo});
 }
+
+bool ConfirmLoss(const QString &question)
+{
+    return MessageDialogOwned(question, mtConfirmation, {mbYes, mbNo}, mbNo) == mbYes;
+}

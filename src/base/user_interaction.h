@@ -151,3 +151,5 @@ inline void ShowErrorBox(const QString &msg)
 void ShowMessageWithList(const QString &msg, const QStringList &list);
 void ShowExceptionMessage(const std::exception &e);
 TMsgDlgBtn AskYesNo(const QString &msg);
+// Before something is lost for good: whoever just presses Enter keeps it.
+bool ConfirmLoss(const QString &question);

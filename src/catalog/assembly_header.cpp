@@ -181,12 +181,9 @@ void TKnotenDaten::UpdateReferences(TVakDbsBase &database)
     if (changes.FieldCount() > 0)
         UpdateKatalogRecord(database, OpenedAssemblyFields, oldKey.Values(), changes, nullptr);
     if (newKey != oldKey) {
-        const auto move = [&](const QString &table, const QStringList &fields) {
-            database.UpdateRecord(table, fields, oldKey.Values(),
-                                  {{fields[0], newKey.number}, {fields[1], newKey.version}}, nullptr);
-        };
-        move(u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s});
-        move(u"DOKULINK"_s, {u"D_KVARI"_s, u"D_KVER"_s});
+        database.UpdateRecord(u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s}, oldKey.Values(),
+                              {{u"I_TIFFNAME"_s, newKey.number}, {u"I_VER"_s, newKey.version}}, nullptr);
+        MoveDocumentLinks(database, {u"D_KVARI"_s, u"D_KVER"_s}, oldKey, newKey);
         MoveAssemblyReferences(database, oldKey, newKey);
     }
     edit.End();

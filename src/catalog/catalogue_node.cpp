@@ -286,7 +286,7 @@ bool TKatalogKnoten::IsModified() const
     return m_header.IsModified() || m_partsList.IsModified() || m_sheets.IsModified();
 }
 
-void TKatalogKnoten::CheckEntries()
+void TKatalogKnoten::CheckEntries(int &refused)
 {
     std::optional<QSet<VersionedKey>> above;
     QSet<VersionedKey> knownParts;
@@ -294,6 +294,7 @@ void TKatalogKnoten::CheckEntries()
         throw CVException(TranslateText(text).arg(TrimText(key.number + u' ' + key.version)));
     };
     for (int i = 0; i < m_partsList.Count(); ++i) {
+        refused = i;
         const TStueckListenEntry &entry = m_partsList.GetEntry(i);
         if (!entry.NewInList && !entry.IsModified())
             continue;
@@ -313,6 +314,7 @@ void TKatalogKnoten::CheckEntries()
         if (!m_database->BaugruppeExists(inner))
             refuse(u"!!Die Baugruppe \"%1\" gibt es nicht."_s, inner);
     }
+    refused = -1;
 }
 
 void TKatalogKnoten::Save(QStringList *warnings)

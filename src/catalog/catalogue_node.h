@@ -96,8 +96,8 @@ public:
     void Rename(const VersionedKey &assembly);
     bool IsModified() const;
     // Raises CVException, with a text for people, when a changed entry names a part or an assembly that does not exist,
-    // or leads back to this one.
-    void CheckEntries();
+    // or leads back to this one. Refused is then the index of that entry, otherwise -1.
+    void CheckEntries(int &refused);
     // All that has changed, in one transaction; whatever points to the assembly follows a new key. Raises CVException
     // when somebody else has changed the same rows since they were loaded.
     void Save(QStringList *warnings);

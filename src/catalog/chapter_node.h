@@ -129,8 +129,8 @@ public:
     // A second entry that opens the same chapter or shows the same document. What belongs to another owner or lies in
     // the other table is copied.
     TDokuKnoten &AddChildAndStore(const TDokuKnoten &node, int index = -1);
-    // Gives the chapter that this entry opens another number, wherever it is named and in all languages. Raises
-    // CVException when there is such a chapter already.
+    // Gives the chapter that this entry opens another number, wherever it is named and in all languages; a chapter with
+    // nothing in it yet gets its first one. Raises CVException when there is such a chapter already.
     void RenameChapter(const VersionedKey &newKey);
 
     // The entries that open the same chapter, this one too.

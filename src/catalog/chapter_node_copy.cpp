@@ -131,17 +131,23 @@ TDokuKnoten &TDokuKnoten::MoveHere(const TDokuKnoten &entry, int index)
 void TDokuKnoten::RenameChapter(const VersionedKey &newKey)
 {
     const LocalizedKey chapter = GetChildChapter();
-    if (newKey == chapter.key || chapter.IsEmpty())
+    if (newKey == chapter.key)
         return;
     if (TrimText(newKey.number).isEmpty() || newKey.IsRoot() || chapter.key.IsRoot())
         throw CVException(TranslateText(u"!!Das ist keine Nummer für ein Kapitel."_s));
     const FieldNames &names = Names();
     DbTransaction transaction(*m_database);
+    if (chapter.IsEmpty())
+        SetChildChapter({GetParentChapter().language, newKey});
     for (const KeyFields &fields : {names.parent, names.child}) {
         if (!m_database->ValueFitsField(newKey.number, GetTableName(), fields.number))
             throw CVException(TranslateText(u"!!Feld zu klein:"_s) + u' ' + fields.number);
-        if (ReadRows(fields, {{}, newKey}, true).Count() > 0)
+        // Entries of that chapter that nothing opens any more are in it again.
+        const bool takesOrphans = chapter.IsEmpty() && fields.number == names.parent.number;
+        if (!takesOrphans && ReadRows(fields, {{}, newKey}, true).Count() > 0)
             throw CVException(TranslateWideText(u"!!Schlüssel ist in Datenbank bereits vorhanden"_s));
+        if (chapter.IsEmpty())
+            continue;
         TVakRecord change;
         const QStringList columns = StoredFields(fields).sliced(1);
         for (qsizetype i = 0; i < columns.size(); ++i)
@@ -150,7 +156,10 @@ void TDokuKnoten::RenameChapter(const VersionedKey &newKey)
             GetTableName(), OwnerFields() + columns,
             GetRecord().GetValues(OwnerFields(), false) + chapter.key.Values().first(columns.size()), change, nullptr);
     }
-    RenameReferences(chapter.key, newKey);
+    if (chapter.IsEmpty())
+        Update(*m_database, nullptr);
+    else
+        RenameReferences(chapter.key, newKey);
     transaction.Commit();
     if (GetParentChapter().key == chapter.key)
         SetParentChapter({GetParentChapter().language, newKey});

@@ -15,6 +15,27 @@ bool FiltersDocuments(TVakDbs &database)
     return database.GetFilter().FiltersTable(database.GetConfig(), u"DOKU"_s);
 }
 
+// The key is language, chapter and its version, or only the first of them.
+ChapterDocuments ReadWithDocuments(TVakDbs &database, const QStringList &key, bool applyFilter)
+{
+    TVakDokuSqlSelect select;
+    TStuecklistenFelder columns;
+    select.BuildKapitelDokuSelect(database, columns, key);
+    ChapterDocuments result;
+    for (const OpenQuery query(database, database.OpenSqlSelect(select)); !database.IsEof(query);
+         database.NextRecord(query)) {
+        TVakRecord entry, document;
+        ReadPartsListRowIntoRecord(database, query, u"KAPITEL"_s, entry, columns);
+        ReadPartsListRowIntoRecord(database, query, u"DOKU"_s, document, columns);
+        if (applyFilter &&
+            !(PassesDisplayFilter(database, u"KAPITEL"_s, entry) && PassesDisplayFilter(database, u"DOKU"_s, document)))
+            continue;
+        result.entries.Add(std::move(entry));
+        result.documents.Add(std::move(document));
+    }
+    return result;
+}
+
 TKapitelVerwendung CollectUsage(TVakDbs &database, TVakRecords rows, bool applyFilter)
 {
     TKapitelVerwendung usage;
@@ -135,25 +156,25 @@ TVakRecords ReadChapterEntries(TVakDbs &database, const QString &language, const
     return entries;
 }
 
+QHash<VersionedKey, TVakRecords> ReadEntriesOfLanguage(TVakDbs &database, const QString &language)
+{
+    TVakRecords rows;
+    if (FiltersDocuments(database)) {
+        rows = ReadWithDocuments(database, {language}, true).entries;
+    } else {
+        database.GetRecords(rows, u"KAPITEL"_s, {u"K_SPRACH"_s}, {language});
+        ApplyDisplayFilter(database, u"KAPITEL"_s, rows);
+    }
+    QHash<VersionedKey, TVakRecords> entries;
+    for (const TVakRecord &row : rows)
+        entries[{row.Value(u"K_KNOTEN"_s), row.ValueOrEmpty(u"K_KNVER"_s)}].Add(row);
+    return entries;
+}
+
 ChapterDocuments ReadChapterDocuments(TVakDbs &database, const QString &language, const VersionedKey &node,
                                       bool applyFilter)
 {
-    TVakDokuSqlSelect select;
-    TStuecklistenFelder columns;
-    select.BuildKapitelDokuSelect(database, columns, {language, node.number, node.version});
-    ChapterDocuments result;
-    for (const OpenQuery query(database, database.OpenSqlSelect(select)); !database.IsEof(query);
-         database.NextRecord(query)) {
-        TVakRecord entry, document;
-        ReadPartsListRowIntoRecord(database, query, u"KAPITEL"_s, entry, columns);
-        ReadPartsListRowIntoRecord(database, query, u"DOKU"_s, document, columns);
-        if (applyFilter &&
-            !(PassesDisplayFilter(database, u"KAPITEL"_s, entry) && PassesDisplayFilter(database, u"DOKU"_s, document)))
-            continue;
-        result.entries.Add(std::move(entry));
-        result.documents.Add(std::move(document));
-    }
-    return result;
+    return ReadWithDocuments(database, {language, node.number, node.version}, applyFilter);
 }
 
 TKapitelVerwendung GetChapterUsage(TVakDbs &database, const TDokuKapitelPosition &start, bool applyFilter)

@@ -72,7 +72,7 @@ void TMaterial::UpdateReferences(TVakDbsBase &database)
     SearchIndexEdit edit(database);
     UpdateKatalogRecord(database, RowMaterialFields, oldKey, row(RowMaterialFields), nullptr);
     if (HasDocumentLinksOfParts(database))
-        database.UpdateRecord(u"DOKULINK"_s, LinkMaterialFields, oldKey, row(LinkMaterialFields), nullptr);
+        MoveDocumentLinks(database, LinkMaterialFields, GetSavedKey(), newKey);
     if (HasSubstitutions(database))
         database.UpdateRecord(u"S_ITEMS"_s, SubstitutionMaterialFields, oldKey, row(SubstitutionMaterialFields),
                               nullptr);

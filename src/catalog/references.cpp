@@ -46,12 +46,25 @@ void MoveReferences(TVakDbsBase &database, const std::vector<Reference> &referen
             fields << reference.typeField;
             type << reference.type;
         }
-        if (!database.RecordExists(reference.table, fields, to.Values() + type))
+        // Rows with the number in their key may be there already, such as a price list with the part's new number.
+        const bool isInKey = database.GetConfig()
+                                 .GetDataBaseDescription()
+                                 ->GetPrimaryKeyFields(reference.table)
+                                 .contains(reference.numberField);
+        if (!isInKey || !database.RecordExists(reference.table, fields, to.Values() + type))
             database.UpdateRecord(reference.table, fields, from.Values() + type,
                                   {{fields[0], to.number}, {fields[1], to.version}}, nullptr);
     }
 }
 } // namespace
+
+void MoveDocumentLinks(TVakDbsBase &database, const QStringList &ownerFields, const VersionedKey &from,
+                       const VersionedKey &to)
+{
+    database.DeleteRecordsWithTexts(u"DOKULINK"_s, ownerFields, to.Values());
+    database.UpdateRecord(u"DOKULINK"_s, ownerFields, from.Values(),
+                          {{ownerFields[0], to.number}, {ownerFields[1], to.version}}, nullptr);
+}
 
 void MoveAssemblyReferences(TVakDbsBase &database, const VersionedKey &from, const VersionedKey &to)
 {

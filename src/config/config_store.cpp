@@ -270,10 +270,11 @@ bool TVakConfigNat::SetFileDisabled(const QString &keyPrefix, bool disabled)
 {
     bool found = false;
     for (BoundFile &bound : m_files) {
-        if (bound.prefix == keyPrefix) {
+        const bool isNamed = bound.prefix == keyPrefix;
+        // What is kept in memory stands for a part of the file.
+        if (isNamed || (bound.file->FileName().isEmpty() && bound.prefix.startsWith(keyPrefix + u'\\')))
             bound.disabled = disabled;
-            found = true;
-        }
+        found |= isNamed;
     }
     return found;
 }

@@ -1,14 +1,13 @@
 #include "plugin/plugin.h"
 
-#include "base/file_system.h"
 #include "base/host_services.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
-#include "base/text_files.h"
 #include "base/translation.h"
 #include "base/unattended_run.h"
 #include "catalog/customer_structure.h"
 #include "catalog/forms/structure_form.h"
+#include "hostlink/automation_jobs.h"
 #include "import/forms/documentation_wizard.h"
 #include "import/forms/product_hierarchy_wizard.h"
 #include "media/cd/media_creator.h"
@@ -70,58 +69,36 @@ bool GenerateStructure(QObject *owner, const Texts &texts)
                                  {texts.at(1), texts.at(2)}, PathMap::FromNative(texts.at(3)));
 }
 
-struct Job {
-    bool (*run)(QObject *owner, const Texts &texts); // false or raises when it failed
-    int logFile;                                     // its place among the texts
-};
+// False or raises when it failed.
+using Job = bool (*)(QObject *owner, const Texts &texts);
 
-// By the names under which batches call them.
 const std::map<QByteArray, Job> jobs = {
-    {"ImportProductStruture", {ImportProducts, 2}},
-    {"ImportDocumentation", {ImportDocumentation, 2}},
-    {"GenerateStruct", {GenerateStructure, 3}},
-    {"ExportCDByStruct", {ExportMedium, 5}},
-    {"CreateUpdate", {CreateUpdate, 4}},
-    {"ImportUpdateRefCD", {UpdateReference, 2}},
+    {"ImportProductStruture", ImportProducts},
+    {"ImportDocumentation", ImportDocumentation},
+    {"GenerateStruct", GenerateStructure},
+    {"ExportCDByStruct", ExportMedium},
+    {"CreateUpdate", CreateUpdate},
+    {"ImportUpdateRefCD", UpdateReference},
 };
-
-// Each job writes its own log. Behind it comes what it could only say to people, and why it did not even start.
-void CompleteLog(const QString &fileName, QStringList messages)
-{
-    if (fileName.isEmpty())
-        return;
-    const bool isWritten = IsExistingFile(fileName);
-    if (!isWritten && messages.isEmpty())
-        messages << TranslateText(u"!!Es gab nichts zu tun."_s);
-    if (messages.isEmpty() || (isWritten && IsXmlFile(fileName))) // lines would damage that of an import of updates
-        return;
-    TUnicodeFileWriter log;
-    log.OpenFile(fileName, true);
-    for (const QString &message : std::as_const(messages))
-        log.WriteLine(message);
-    log.CloseFile();
-}
 } // namespace
 
 bool RunAutomationCommand(const QByteArray &name, const QStringList &texts)
 {
-    const auto job = jobs.find(name);
-    if (job == jobs.end())
+    const AutomationJob *job = FindAutomationJob(name);
+    if (!job)
         return false;
-    const QString logFile = PathMap::FromNative(texts.at(job->second.logFile));
     const UnattendedRun unattended;
     bool succeeded = false;
     try {
-        if (!logFile.isEmpty())
-            DeleteFileQuiet(logFile); // that of an earlier run
-        Plugin &plugin = GetPlugin();
-        plugin.config.GetViewerLanguage(); // may have changed since the last command
-        succeeded = job->second.run(&plugin.mainWindow, texts);
-    } catch (const std::exception &e) {
-        ShowExceptionMessage(e);
-    }
-    try {
-        CompleteLog(logFile, unattended.GetMessages());
+        const JobLog log(*job, texts);
+        try {
+            Plugin &plugin = GetPlugin();
+            plugin.config.GetViewerLanguage(); // may have changed since the last command
+            succeeded = jobs.at(name)(&plugin.mainWindow, texts);
+        } catch (const std::exception &e) {
+            ShowExceptionMessage(e);
+        }
+        log.Complete(unattended.GetMessages());
     } catch (const std::exception &e) {
         ShowExceptionMessage(e);
     }

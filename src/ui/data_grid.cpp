@@ -239,6 +239,12 @@ void DataGrid::SetColumns(const QList<TListViewColDesc> &columns)
     m_delegate->ShowColumns(columns);
 }
 
+void DataGrid::WidenColumns()
+{
+    for (int column = 0; column < ColumnCount(); ++column)
+        setColumnWidth(column, std::max(columnWidth(column), sizeHintForColumn(column)));
+}
+
 void DataGrid::SetRowCount(int count)
 {
     {

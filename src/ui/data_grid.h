@@ -33,6 +33,8 @@ public:
     int ColumnCount() const { return int(m_columns.size()); }
     // As wide as the texts in view.
     void FitColumns() { resizeColumnsToContents(); }
+    // Those in which a visible row has no room now.
+    void WidenColumns();
     // Selected rows stay selected as long as they exist.
     void SetRowCount(int count);
     int RowCount() const { return m_rowCount; }

@@ -229,7 +229,7 @@ public:
     void SetText(const QString &text)
     {
         m_text = text;
-        setToolTip(text);
+        SetPlainHint(*this, text);
         update();
     }
 
@@ -352,7 +352,7 @@ void TCVEnumCheckListBox::OpenMenu(const QPoint &place)
 void TCVEnumCheckListBox::ShowTicks()
 {
     m_list->updateGeometry();
-    m_list->setToolTip(GetItemCount() > 5 ? GetTickedText() : QString());
+    SetPlainHint(*m_list, GetItemCount() > 5 ? GetTickedText() : QString());
 }
 
 #include "moc_enum_edits.cpp"

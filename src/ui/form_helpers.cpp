@@ -185,6 +185,11 @@ bool HasFocusWithin(const QWidget *control)
     return control && focus && (control == focus || control->isAncestorOf(focus));
 }
 
+void SetPlainHint(QWidget &control, const QString &text)
+{
+    control.setToolTip(text.isEmpty() ? text : Qt::convertFromPlainText(text));
+}
+
 QString GetFormTitle(const QWidget *form)
 {
     if (!form)

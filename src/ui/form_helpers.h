@@ -53,6 +53,9 @@ Widget *FindParentOfClass(const QWidget *control)
     return qobject_cast<Widget *>(parent);
 }
 
+// What people have entered, as it is: in other hints tags count.
+void SetPlainHint(QWidget &control, const QString &text);
+
 // Without the name of a file that follows " - ".
 QString GetFormTitle(const QWidget *form);
 // In the middle of the area, but whole on its screen.

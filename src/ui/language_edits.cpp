@@ -1,6 +1,7 @@
 #include "ui/language_edits.h"
 
 #include "ui/choice_edits.h"
+#include "ui/form_helpers.h"
 #include "ui/reusable_texts.h"
 #include "ui/vak_form.h"
 
@@ -16,8 +17,7 @@ static QString FirstLine(const QString &text)
 TCVMemoEdit::TCVMemoEdit(QWidget *parent) : TextFieldEdit(parent)
 {
     m_open = AddButton(u"ImgEdit"_s, u"!!Mehrzeiligen Text bearbeiten"_s, [this] { EditLines(); });
-    connect(&GetLine(), &QLineEdit::textChanged, this,
-            [this](const QString &text) { setToolTip(text.isEmpty() ? text : Qt::convertFromPlainText(text)); });
+    connect(&GetLine(), &QLineEdit::textChanged, this, [this](const QString &text) { SetPlainHint(*this, text); });
 }
 
 void TCVMemoEdit::SetLinesReadOnly(bool readOnly)
@@ -214,8 +214,20 @@ void TCVSprachEdit::ShowTexts()
 void TCVSprachEdit::ShowLanguageText()
 {
     const QScopedValueRollback updating(m_updating, true);
-    m_editor->SetValue(GetLanguageText(GetLanguage()));
+    const QString text = GetLanguageText(GetLanguage());
+    m_editor->SetValue(text);
+    if (auto *line = qobject_cast<TextFieldEdit *>(m_editor)) // what has no text here may have one elsewhere
+        line->GetLine().setPlaceholderText(text.isEmpty() ? FirstLine(FindOtherText()) : QString());
     UpdateReadOnly();
+}
+
+QString TCVSprachEdit::FindOtherText() const
+{
+    for (const QString &language : m_texts.GetLanguages()) {
+        if (const QString text = GetLanguageText(language); !text.isEmpty())
+            return text;
+    }
+    return {};
 }
 
 void TCVSprachEdit::UpdateReadOnly()

@@ -99,6 +99,7 @@ private:
     class Languages;
 
     void ShowLanguageText();
+    QString FindOtherText() const; // of the first language that has one
 
     const TCVSprachEditorType m_editorType;
     FieldEdit *const m_editor;

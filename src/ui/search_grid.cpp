@@ -11,6 +11,8 @@
 #include "base/logs.h"
 #include "base/translation.h"
 
+constexpr int PageSize = 500;
+
 // A text that happens to look like an HTML snippet is still shown as it is.
 static QString ShownAsText(const QString &text)
 {
@@ -42,11 +44,7 @@ TFormSimpleSelectSearchGrid::TFormSimpleSelectSearchGrid(QObject *owner)
     m_note->setAttribute(Qt::WA_TransparentForMouseEvents);
     m_progress->setObjectName(u"KitLight"_s);
     m_buttons->OnClickOk = [this] { Confirm(); };
-    m_buttons->AddCustomButton(u"btnNew"_s, u"!!Neu"_s, [this] {
-        QString text = EditSearch->text();
-        if (m_newEntry && m_newEntry(text, text))
-            EditSearch->setText(text);
-    });
+    m_buttons->AddCustomButton(u"btnNew"_s, u"!!Neu"_s, [this] { MakeNewEntry(); });
     m_buttons->GetCustomButton(u"btnNew"_s)->hide();
     QMenu *copy = Grid->AddCopyMenu(*MenuGrid);
     m_copyRecords = new QAction(u"!!Ausgewählte Datensätze"_s, this);
@@ -215,6 +213,16 @@ void TFormSimpleSelectSearchGrid::SearchAfterPause()
         ShowNote(u"!!Minimale Anzahl von Zeichen für Suche nicht erreicht"_s);
 }
 
+void TFormSimpleSelectSearchGrid::MakeNewEntry()
+{
+    QString text = EditSearch->text();
+    if (!m_newEntry || !m_newEntry(text, text))
+        return;
+    EditSearch->setText(text); // mostly the same that has just been searched for
+    SearchAfterPause();
+    m_made = text;
+}
+
 void TFormSimpleSelectSearchGrid::StartSearch()
 {
     StopSearch();
@@ -227,26 +235,46 @@ void TFormSimpleSelectSearchGrid::StartSearch()
     const QString text = GetSearchText();
     const bool hasLetters = UpperCaseText(text) != LowerCaseText(text);
     const QString function = hasLetters ? u"upper"_s : QString();
-    m_select = {};
-    m_select.SetMainTable(TableName);
-    if (!text.isEmpty())
-        m_select.where.AddFunctionCompare({}, function, TableName, SearchField, u"like"_s, function, text + u'*');
-    if (!m_filterField.isEmpty())
-        m_select.where.AddValueCompare(u"and"_s, TableName, m_filterField, u"="_s, m_filterValue);
-    AddSearchConditions(m_select.where);
-    m_select.orderBy.AddOrderField(TableName, SearchField, omAscending);
-    m_lastText.clear();
+    const QStringList tableKey = GetConfig().GetDataBaseDescription()->GetPrimaryKeyFields(TableName);
+    TSqlSelect search;
+    search.SetMainTable(TableName);
+    search.orderBy.AddOrderField(TableName, SearchField, omAscending);
+    m_searches = {search};
+    if (!text.isEmpty()) {
+        m_searches[0].where.AddFunctionCompare({}, function, TableName, SearchField, u"like"_s, function, text + u'*');
+        AddFurtherSearches(text, m_searches);
+    }
+    for (TSqlSelect &select : m_searches) {
+        if (!m_filterField.isEmpty())
+            select.where.AddValueCompare(u"and"_s, TableName, m_filterField, u"="_s, m_filterValue);
+        AddSearchConditions(select.where);
+    }
+    m_rowKey = m_searches.size() > 1 ? tableKey : QStringList();
     m_rowsRead.clear();
-    m_pageSize = text.isEmpty() ? std::numeric_limits<int>::max() : 500; // rows without text have no place in pages
+    m_lastText.clear();
+    // Rows without text have no place in pages.
+    m_pageSize = text.isEmpty() && !tableKey.contains(SearchField) ? std::numeric_limits<int>::max() : PageSize;
     OpenPage();
+}
+
+bool TFormSimpleSelectSearchGrid::StartNextSearch()
+{
+    m_searches.erase(m_searches.begin());
+    if (m_searches.empty())
+        return false;
+    m_lastText.clear();
+    m_pageSize = PageSize;
+    OpenPage();
+    return true;
 }
 
 void TFormSimpleSelectSearchGrid::OpenPage()
 {
-    TSqlSelect page = m_select;
+    TSqlSelect page = m_searches.front();
     page.Limit = m_pageSize;
+    const TSqlField &order = page.orderBy.GetField(page.orderBy.Count() - 1);
     if (!m_lastText.isEmpty())
-        page.where.AddValueCompare(u"and"_s, TableName, SearchField, u">="_s, m_lastText);
+        page.where.AddValueCompare(u"and"_s, order.table, order.field, u">="_s, m_lastText);
     m_pageRows = 0;
     m_newRows = 0;
     m_query.emplace(GetDbs(), GetDbs().OpenSqlSelect(page));
@@ -259,6 +287,11 @@ void TFormSimpleSelectSearchGrid::StopSearch()
         return;
     m_query.reset();
     Grid->SortAgain();
+    const QString made = std::exchange(m_made, {});
+    for (int row = 0; !made.isEmpty() && row < Grid->RowCount(); ++row) {
+        if (GetCellValue(0, row) == made)
+            Grid->SelectRow(row);
+    }
     if (Grid->RowCount() == 0)
         ShowNote(u"!!Die Suche ist abgeschlossen. Es liegen keine Ergebnisse vor."_s);
 }
@@ -278,7 +311,8 @@ bool TFormSimpleSelectSearchGrid::FetchRows()
                 GetDbs().NextRecord(*m_query);
                 TakeRow(record);
             } else if (m_pageRows < m_pageSize) {
-                StopSearch();
+                if (!StartNextSearch())
+                    StopSearch();
             } else {
                 if (m_newRows == 0) // more rows than a page have the same text
                     m_pageSize *= 2;
@@ -297,8 +331,9 @@ bool TFormSimpleSelectSearchGrid::FetchRows()
 void TFormSimpleSelectSearchGrid::TakeRow(const TVakRecord &record)
 {
     ++m_pageRows;
-    m_lastText = record.ValueOrEmpty(SearchField);
-    const size_t row = qHash(record.Values());
+    const TSqlOrderByFieldList &order = m_searches.front().orderBy;
+    m_lastText = record.ValueOrEmpty(order.GetField(order.Count() - 1).field);
+    const size_t row = qHash(m_rowKey.isEmpty() ? record.Values() : record.GetValues(m_rowKey, false));
     if (m_rowsRead.contains(row)) // at the end of the page before
         return;
     m_rowsRead.insert(row);

@@ -59,7 +59,10 @@ protected:
     virtual void StopSearch();
     virtual void AddRow(const TVakRecord &record);
     virtual void AcceptRecord(const TVakRecord &record, bool &accept);
-    // The condition selects by the search text already.
+    // Searches whose rows follow those that the search field finds. They select the key of the table, what the columns
+    // show and the last field of their order.
+    virtual void AddFurtherSearches(const QString &text, std::vector<TSqlSelect> &searches) {}
+    // Of each search. The condition selects by the search text already.
     virtual void AddSearchConditions(TSqlCondition &condition) {}
     virtual void UpdateControls();
     // May return an HTML snippet.
@@ -86,7 +89,9 @@ private:
     void ClearResults();
     void ShowSearching(bool searching);
     void SearchAfterPause();
+    void MakeNewEntry();
     void OpenPage();
+    bool StartNextSearch();
     void TakeRow(const TVakRecord &record);
     bool FetchRows();
     void Confirm();
@@ -108,10 +113,12 @@ private:
     // The running search. It reads page by page, for the database would make people wait for all rows at once. A page
     // begins with the last text of the one before: databases sort as they compare.
     std::optional<OpenQuery> m_query;
-    TSqlSelect m_select;
+    std::vector<TSqlSelect> m_searches; // the running one, and those that follow
     int m_pageSize = 0;
     int m_pageRows = 0;
     int m_newRows = 0;       // of the page
-    QString m_lastText;      // of the search field; the next page begins with it
-    QSet<size_t> m_rowsRead; // hashes of their values
+    QString m_lastText;      // of the field that orders the rows; the next page begins with it
+    QStringList m_rowKey;    // the fields that tell rows apart; none: all
+    QSet<size_t> m_rowsRead; // hashes of their keys
+    QString m_made;          // what the button "Neu" has made, to be selected when it is found
 };

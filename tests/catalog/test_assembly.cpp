@@ -194,6 +194,34 @@ TEST_F(Assemblies, AreNamedAnewWhereverTheCatalogueNamesThem)
     }
 }
 
+TEST_F(Assemblies, KeepTheirWaysInUnderTheNumberOfADeletedOne)
+{
+    const auto addWay = [&](const QString &node, const QString &assembly) {
+        database.InsertRecord(u"STRUKT"_s, {{u"S_KNOTEN"_s, node}, {u"S_TYP"_s, u"K"_s}, {u"S_KVARI"_s, assembly}},
+                              nullptr);
+        database.InsertRecord(u"DOKULINK"_s,
+                              {{u"D_KVARI"_s, assembly},
+                               {u"D_SPRACH"_s, u"DE"_s},
+                               {u"D_KNOTEN"_s, u"0"_s},
+                               {u"D_LFDNR"_s, u"1"_s},
+                               {u"D_NR"_s, u"of "_s + assembly}},
+                              nullptr);
+    };
+    addWay(u"1"_s, u"M"_s);
+    addWay(u"2"_s, u"G"_s);
+    TKnotenDaten deleted;
+    deleted.LoadAssembly(database, {u"M"_s});
+    deleted.Delete(database);
+    TKatalogKnoten node;
+    node.Load(database, {u"G"_s});
+    node.Rename({u"M"_s});
+    node.Save(nullptr);
+    EXPECT_EQ(database.GetTableRecordCount(u"STRUKT"_s), 2);
+    EXPECT_TRUE(database.RecordExists(u"STRUKT"_s, {u"S_KNOTEN"_s, u"S_KVARI"_s}, {u"2"_s, u"M"_s}));
+    EXPECT_EQ(database.GetTableRecordCount(u"DOKULINK"_s), 1);
+    EXPECT_TRUE(database.RecordExists(u"DOKULINK"_s, {u"D_KVARI"_s, u"D_NR"_s}, {u"M"_s, u"of G"_s}));
+}
+
 TEST_F(Assemblies, TellWhenSomebodyElseHasChangedTheSame)
 {
     TKatalogKnoten mine, others;
@@ -229,11 +257,13 @@ TEST_F(Assemblies, TakeOnlyPartsAndAssembliesThatThereAre)
         node.Load(database, {u"G"_s});
         node.GetPartsList().InsertEntry(0).SetFieldValue(RowTable, field, value);
         QString message;
+        int refused = -1;
         try {
-            node.CheckEntries();
+            node.CheckEntries(refused);
         } catch (const CVException &e) {
             message = e.Message();
         }
         EXPECT_EQ(message, QString::fromUtf8(error));
+        EXPECT_EQ(refused, message.isEmpty() ? -1 : 0);
     }
 }

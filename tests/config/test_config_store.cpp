@@ -34,6 +34,26 @@ TEST_F(ConfigStore, RoutesKeysByTheLongestPrefix)
     EXPECT_FALSE(config.HasFiles());
 }
 
+TEST_F(ConfigStore, KeepsInMemoryWhatHasNoFile)
+{
+    TVakConfigNat config;
+    ASSERT_TRUE(config.SetMainConfigFile(Path(u"main.cvk"_s), true));
+    config.WriteString(u"USER\\A\\X"_s, u"project"_s);
+    ASSERT_TRUE(config.SetFileForKey(u"USER"_s, Path(u"user.cfg"_s), true));
+    config.WriteString(u"USER\\A\\X"_s, u"stored"_s);
+    ASSERT_TRUE(config.SetFileForKey(u"USER\\A"_s, {}, true));
+    EXPECT_EQ(config.ReadString(u"USER\\A\\X"_s), QString());
+    config.BeginCache();
+    config.WriteString(u"USER\\A\\X"_s, u"own"_s);
+    config.EndCache();
+    EXPECT_EQ(config.ReadString(u"USER\\A\\X"_s), u"own"_s);
+    config.SetFileDisabled(u"USER"_s, true); // and what stands for a part of it
+    EXPECT_EQ(config.ReadString(u"USER\\A\\X"_s), u"project"_s);
+    config.SetFileDisabled(u"USER"_s, false);
+    EXPECT_EQ(config.ReadString(u"USER\\A\\X"_s), u"own"_s);
+    EXPECT_TRUE(Read(u"user.cfg"_s).contains("sstored"));
+}
+
 TEST_F(ConfigStore, StoresFileNamesRelativeToTheFile)
 {
     TVakConfigNat config;

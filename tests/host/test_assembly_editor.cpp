@@ -36,12 +36,12 @@ TEST(AssemblyEditor, TakesDrawingsAlongWhenTheirNumbersChange)
         openEngine +
         u"select Pages Drawings\nset PE_IMAGES LEFT\nclick ImportSheet\n"
         "set fileNameEdit %1/../sample/drawings/FA-200.png\nkey Return\nset PE_IMAGES NEW\n"
-        "click AddHotspot\ntype 4\nkey Return\nselect Pages Assembly\nset K_VARI MO-101\nclick btnOk\n"
+        "click AddHotspot\ntype 4\nkey Return\nselect Pages Assembly\nset K_VARI MO-101\nclick btnOk\nclick btnYes\n"
         "sql select I_BLATT, I_IMAGES from IMAGES where I_TIFFNAME='MO-101' order by I_BLATT\n"
         "sql select L_TEXT from LINKS where L_IMAGES='NEW'\n"
-        "sql select K_VARI from KATALOG where K_SACH='MO-101' and K_VARI like 'HL.2%' order by K_VARI\n"_s.arg(
+        "sql select K_VARI from KATALOG where K_SACH='MO-101' and K_MATNR='MO-101' order by K_VARI\n"_s.arg(
             QStringLiteral(BUILD_DIR));
-    EXPECT_EQ(LastAnswers(data, script, 9),
+    EXPECT_EQ(LastAnswers(data, script, 11),
               (QStringList{u"I_BLATT\tI_IMAGES"_s, u"1\tLEFT"_s, u"2\tMO-2"_s, u"3\tNEW"_s, u"L_TEXT"_s, u"4"_s,
-                           u"K_VARI"_s, u"HL.20"_s, u"HL.25"_s}));
+                           u"K_VARI"_s, u"HL.20"_s, u"HL.25"_s, u"KM.10"_s, u"MO-101"_s}));
 }

@@ -61,9 +61,13 @@ TEST(Jobs, PublishACatalogueAndKeepItUpToDate)
         QString logged;
     } steps[] = {
         {{u"ExportCDByStruct"_s, {}, medium, u"HL.20"_s, {}, {}, u"KAT"_s, log}, 0, u"published successfully"_s},
+        {{u"ExportCDByStruct"_s, {}, medium, u"HL.99"_s, {}, {}, u"KAT"_s, log}, 1, u"no node \"HL.99\""_s}, // keeps it
+        {{u"CreateUpdate"_s, {}, medium + u"/Vak.cvk"_s, u"HL.99"_s, {}, updates, log}, 1, u"no node \"HL.99\""_s},
         {{u"CreateUpdate"_s, {}, medium + u"/Vak.cvk"_s, u"HL.20"_s, {}, updates, log}, 0, u"update is complete"_s},
+        {{u"CreateUpdate"_s, medium + u"/none.cvk"_s, {}, {}, {}, {}, log}, 1, u"[E] The catalogue cannot be opened"_s},
         {{u"ImportUpdateRefCD"_s, {}, updates, medium + u"/Vak.cvk"_s, log}, 0, u"unpacked"_s},
         {{u"ImportUpdateRefCD"_s, {}, updates, medium + u"/Vak.cvk"_s, log}, 1, u"nothing to do"_s},
+        {{u"ImportUpdateRefCD"_s, {}, updates + u"/none"_s, medium + u"/Vak.cvk"_s, log}, 1, u"There is no update!"_s},
     };
     for (const auto &[job, exitCode, logged] : steps) {
         ASSERT_EQ(RunJob(job, data.path()).exitCode, exitCode) << qPrintable(job[0] + u": "_s + ReadLog(log));

@@ -24,3 +24,16 @@ TEST(Media, OpenOnAnotherComputerWithTheirPassword)
                            u"EN\tba-hoflader-en.html\t\tOperating manual, yard loaders"_s,
                            u"PdfWindow: \"Maintenance schedule\""_s, u"MainWindow: Teilekatalog"_s}));
 }
+
+TEST(Media, OpenMachinesWithoutNodesOfTheStructure)
+{
+    const QTemporaryDir folder;
+    const QString medium = folder.filePath(u"medium"_s);
+    const QString start = u"config DATABASE\\Rootknoten\\Struktur\\Knoten "_s;
+    Answers({u"--authoring"_s}, start + u"\"\"\ncreate-medium CDANDTABLET \"%1\"\n"_s.arg(medium) + start + u"ALL\n"_s);
+    const QStringList answers = Answers({medium + "/Vak.cvk"_L1}, u"click ShowCatalogue\nget Heading\nclick ShowStart\n"
+                                                                  "set edtModel HL25\nset edtSerNo 120\n"
+                                                                  "click Btn_start_Ser\nget Heading\nget Filter\n"_s);
+    EXPECT_EQ(answers, (QStringList{u"Whole catalogue"_s, u"HL.25 (Yard loader HL 25)"_s,
+                                    u"Showing what fits this: Serial number: 120"_s}));
+}

@@ -28,7 +28,7 @@ TEST(CopyWorker, TablesForTheWholeCatalogueComeWithTheirTextsAndPictures)
     for (const TVakDataBaseTable &table : *source.config.GetDataBaseDescription()) {
         if (table.name == TextTable)
             continue;
-        const bool isCopied = table.IsUserTable() || whole.contains(table.name);
+        const bool isCopied = table.IsUserTable() ? table.userOptions.AllwaysCopy : whole.contains(table.name);
         const QStringList expected = isCopied ? ReadTable(source.database, table.name) : QStringList();
         EXPECT_EQ(ReadTable(copy.Open(), table.name), expected) << table.name.toStdString();
         rows += int(expected.size());

@@ -205,11 +205,13 @@ TPrintDatabaseTextValue TVakBestellListeNormal::GetFieldValue(int position, int,
 TPrintDatabaseTextValue TVakBestellListeNormal::GetPositionValue(int position, const QString &field) const
 {
     const TStuecklistenFeldTyp *column = m_basket.GetColumns().FindColumnByKey(field);
+    if (!column)
+        return {};
     const int kind = m_basket.GetEntry(position).ListKind;
-    return column
-               ? TPrintDatabaseTextValue{.Text = m_basket.GetEntryValue(position, column->GetKindFieldName(kind, true)),
-                                         .FieldName = column->GetKindFieldName(kind, false)}
-               : TPrintDatabaseTextValue();
+    const QString name = column->GetKindFieldName(kind, true);
+    const QString text = m_basket.GetEntryValue(position, name);
+    return {.Text = IsQuantityField(name) ? ToLocaleDecimalText(text) : text,
+            .FieldName = column->GetKindFieldName(kind, false)};
 }
 
 QString TVakBestellListeNormal::GetMiscValue(int position, const QString &field, const QString &language) const

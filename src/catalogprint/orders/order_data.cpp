@@ -244,7 +244,9 @@ QString TVakOrderData::GetItemValue(int row, const QString &key, TVakConfig &con
         const QString field = part.section(u'.', 0, 1);
         QString value = item.GetFieldText(field, isFromHigherLevel, Kind);
         if (IsOrderPriceField(field))
-            value = FormatPrice(config, TextToFloatDot(value));
+            value = item.HasPrice(Kind) ? FormatPrice(config, TextToFloatDot(value)) : QString();
+        else if (IsQuantityField(field))
+            value = ToLocaleDecimalText(value);
         values << value;
     }
     values.removeAll(QString());

@@ -1,5 +1,7 @@
 #include "media/cd/media_creator.h"
 
+#include "catalogprint/orders/order_tables.h"
+
 #include "base/file_system.h"
 #include "base/installation_keys.h"
 #include "base/path_copy.h"
@@ -84,6 +86,8 @@ bool TVakStandardCDCreator::RunSteps()
         m_report.Message(problem, mlError);
         return false;
     }
+    if (!CheckNodes(m_source, m_order.nodes, m_report))
+        return false;
     QStringList differences;
     m_source.CheckDatabaseStructure(&differences, false, m_report);
     for (const QString &difference : std::as_const(differences))
@@ -140,6 +144,8 @@ void TVakStandardCDCreator::LogOutcome(bool isComplete)
     if (isComplete)
         m_report.Message(TranslateWideText(u"!!Die Daten liegen im Verzeichnis:"_s) + u' ' +
                          PathMap::ToNative(m_order.targetFolder));
+    else if (IsExistingFile(m_order.targetFolder + unfinishedNote))
+        m_report.Message(GetUnfinishedText());
     m_report.Message(stars);
 }
 
@@ -338,6 +344,8 @@ bool TVakStandardCDCreator::CopyData()
     WriteDatabaseConfiguration();
     MediaConfig target(GetConfigFile());
     TVakCopyToDb copy(target);
+    if (target.Read(Settings::quotationSystem)) // nobody can add them to a medium
+        DescribeOrderTables(target, copy.GetDatabase());
     if (m_wrapper)
         m_wrapper->AcceptCDFile({});
     const CopySettings settings{.source = m_source,

@@ -61,6 +61,9 @@ bool IsPriceExportActive(TVakConfig &config, const QString &variant);
 // As automation gives them: two lists separated by tabs, of which the second can be shorter.
 QList<VersionedKey> ReadNodeList(const QString &nodes, const QString &versions);
 
+// An error for each node that the navigation structure lacks or that has nothing below it. False when no node is left.
+bool CheckNodes(TVakDbs &source, const QList<VersionedKey> &nodes, RunReport &report);
+
 // The order that the settings describe, with what the author chose last.
 MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &variant);
 // Keeps them for the next time, but for where the catalogue starts and which viewers it gets: they have panels.

@@ -209,6 +209,8 @@ void TVakStandardUpdateCreator::PackUpdate(const QString &folder, const QStringL
 // Exports what differs from the reference into the folder, with the report for its receivers.
 bool TVakStandardUpdateCreator::ExportChanges(const QString &folder, TVakUpdateItem &update)
 {
+    if (!CheckNodes(m_source, m_order.medium.nodes, m_report))
+        return false;
     CheckMediumIsComplete(UniExtractFileDir(m_order.reference));
     TVakConfigExe config;
     config.SetMainConfigFile(m_order.reference, true);
@@ -319,6 +321,7 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
 {
     UpdateOrder order = LoadUpdateOrder(source.GetConfig(), {});
     order.reference = PathMap::FromNative(texts.at(0));
+    order.filter = umOrgDB; // what the medium leaves out does not come with its updates
     order.medium.nodes = ReadNodeList(texts.at(1), texts.at(2));
     order.medium.log = {.fileName = PathMap::FromNative(texts.at(4)), .isUnicode = true, .marksLines = true};
     if (!HasStructure(source))

@@ -576,8 +576,9 @@ void TFormUpdateManagerNew::Tell(const QString &text, TMessageLogType type)
 
 void TFormUpdateManagerNew::AddLine(const QString &line, TMessageLogType type)
 {
-    const QString mark = !Batch ? u""_s : type == mlError ? u"[E] "_s : type == mlWarning ? u"[W] "_s : u""_s;
-    m_messages->Add(mark + line.simplified(), type);
+    m_messages->Add(line.simplified(), type);
+    if (Batch && (type == mlError || type == mlWarning)) // nobody sees the window, but the job's log gets them
+        MessageDialogOwned(line, type == mlError ? mtError : mtWarning, {mbOK}, mbOK);
 }
 
 // Entries

@@ -28,7 +28,7 @@ public:
     QString OfflineFolder;
     // Where the authoring program keeps the course of a run; a viewer has its own place.
     QString LogFileName;
-    // Nobody is there: no questions, and messages only in the window.
+    // Nobody is there: no questions, and errors for the log of the job (see UnattendedRun).
     bool Batch = false;
     // Whether the chosen updates can be started has changed.
     std::function<void()> OnCanStartChanged;

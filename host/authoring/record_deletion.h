@@ -1,0 +1,9 @@
+#pragma once
+
+class TVakForm;
+
+// These let the user choose a part or a drawing of the pool that is no longer needed. One that is still used stays, and
+// the user learns where. False when nothing was deleted.
+bool DeletePart(TVakForm &owner);
+// Of a drawing that is used the file of one language can go while there are others.
+bool DeleteDrawing(TVakForm &owner);

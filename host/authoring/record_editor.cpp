@@ -1,0 +1,116 @@
+#include "host/authoring/record_editor.h"
+
+#include "host/authoring/edit_field_panel.h"
+
+#include "ui/dialog_frame.h"
+#include "ui/vak_form.h"
+
+#include "base/translation.h"
+#include "base/user_interaction.h"
+#include "catalog/material.h"
+#include "db/edit_fields.h"
+
+namespace
+{
+// As the catalogue has it for the table, with the fields of the key in any case.
+TStuecklistenFelder GetFields(TVakConfig &config, const QString &table, const QStringList &keyFields)
+{
+    TStuecklistenFelder fields = BuildEditFields(table, config);
+    for (const QString &key : keyFields) {
+        if (TStuecklistenFeld *field = fields.FindFeldByParts(table, key))
+            field->Visible = true;
+    }
+    return fields;
+}
+
+template <typename Record>
+class RecordEditor : public TVakForm
+{
+public:
+    RecordEditor(TVakForm &owner, const QString &title, const QString &name, const Record &record, bool isNew)
+        : TVakForm(&owner), m_record(record), m_before(record), m_isNew(isNew),
+          m_fields(new EditFieldPanel(*this, GetFields(GetConfig(), record.GetTableName(), record.GetKeyFields())))
+    {
+        setObjectName(name);
+        setWindowTitle(title);
+        auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
+        buttons->OnClickOk = [this] { Save(); };
+        LayOutDialog(this, nullptr, buttons)->addWidget(m_fields, 1);
+        m_fields->ShowRecord(m_record);
+        ResizeToText(80, 25);
+        PrepareLayout();
+    }
+
+    // False when the user cancels.
+    template <typename Key>
+    bool Run(Key &key)
+    {
+        if (!ShowModal())
+            return false;
+        key = m_record.GetKey();
+        return true;
+    }
+
+    void reject() override
+    {
+        if (m_record.EqualsDatenSatz(m_before) ||
+            ConfirmLoss(TranslateText(u"!!Sollen die Änderungen verworfen werden?"_s)))
+            TVakForm::reject();
+    }
+
+private:
+    void Save()
+    {
+        m_fields->CheckValues();
+        if (IsNumberMissing(m_record.GetKey()))
+            throw CVException(TranslateText(u"!!Es fehlt die Nummer."_s));
+        if (m_isNew && m_record.ExistsInDatabase(GetDbs()))
+            throw CVException(TranslateText(u"!!Schlüssel ist in Datenbank bereits vorhanden"_s));
+        QStringList warnings;
+        Record record = m_record; // stays as it was entered when this fails
+        DbTransaction transaction(GetDbs());
+        if (m_isNew) {
+            record.Insert(GetDbs(), &warnings);
+        } else if (record.IsModified()) {
+            record.RequireUnchanged(GetDbs());
+            record.Update(GetDbs(), &warnings);
+        }
+        transaction.Commit();
+        ShowSaveWarnings(warnings);
+        accept();
+    }
+    static bool IsNumberMissing(const VersionedKey &key) { return TrimText(key.number).isEmpty(); }
+    static bool IsNumberMissing(const LocalizedKey &key) { return IsNumberMissing(key.key); }
+
+    Record m_record;
+    const Record m_before;
+    const bool m_isNew;
+    EditFieldPanel *const m_fields;
+};
+} // namespace
+
+bool EditMaterial(TVakForm &owner, VersionedKey &part)
+{
+    TMaterial material;
+    if (!material.LoadByKey(owner.GetDbs(), part.Values()))
+        throw CVException(TranslateText(u"!!Das Material \"%1\" gibt es nicht."_s).arg(part.number));
+    return RecordEditor(owner, u"!!Material bearbeiten"_s, u"MaterialEditor"_s, material, false).Run(part);
+}
+
+bool CreateMaterial(TVakForm &owner, VersionedKey &part)
+{
+    TMaterial material;
+    material.InitEmpty(owner.GetDbs());
+    material.SetMaterialNumber(part.number);
+    material.SetMaterialVersion(part.version);
+    material.SetFieldValue(PartTable, u"M_BESTFLAG"_s, u"1"_s);
+    return RecordEditor(owner, u"!!Neues Material"_s, u"MaterialEditor"_s, material, true).Run(part);
+}
+
+bool EditDocument(TVakForm &owner, LocalizedKey &document)
+{
+    TBasisDokument record;
+    if (!record.LoadDocument(owner.GetDbs(), document))
+        throw CVException(TranslateText(u"!!Das Dokument \"%1\" ist nicht im Katalog."_s).arg(document.key.number));
+    return RecordEditor(owner, u"!!Dokument bearbeiten"_s, u"DocumentEditor"_s, record, false).Run(document);
+}
