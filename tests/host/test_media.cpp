@@ -22,7 +22,7 @@ TEST(Media, OpenOnAnotherComputerWithTheirPassword)
                       user.path()),
               (QStringList{u"HL.20 (Yard loader HL 20)"_s, u"EN\twartung-en.pdf\t\tMaintenance schedule"_s,
                            u"EN\tba-hoflader-en.html\t\tOperating manual, yard loaders"_s,
-                           u"PdfWindow: \"Maintenance schedule\""_s, u"MainWindow: Teilekatalog"_s}));
+                           u"PdfWindow: \"Maintenance schedule\""_s, u"MainWindow: \"Parts catalogue\""_s}));
 }
 
 TEST(Media, OpenMachinesWithoutNodesOfTheStructure)
