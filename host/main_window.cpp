@@ -33,6 +33,7 @@
 #include "import/forms/price_selection.h"
 #include "import/forms/price_wizard.h"
 #include "media/transfer/forms/connection_form.h"
+#include "media/updates/update_report.h"
 #include "media/updates/update_selection.h"
 #include "search/search_pages.h"
 #include "serialstart/config_variants.h"
@@ -186,7 +187,9 @@ void MainWindow::AddAuthorCommands(QMenu *menu)
     AddCommand(menu, u"!!V&olltextindex..."_s, [this] { ShowTextSearchSetup(&m_catalogue.FormOwner()); });
     AddCommand(menu, u"!!A&ktualisierungen einrichten..."_s, [this] {
         ShowConnectionConfig(&m_catalogue.FormOwner(), u"!!Konfiguration Aktualisierung..."_s,
-                             {.rootKey = updateConnectionKey});
+                             {.rootKey = updateConnectionKey,
+                              .options = {{Settings::updatesEnabled, u"!!Neue Medien können aktualisiert werden"_s},
+                                          {Settings::updateReport, u"!!Updates bringen einen Bericht mit"_s}}});
     });
 }
 

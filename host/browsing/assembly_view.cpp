@@ -300,7 +300,8 @@ VersionedKey AssemblyView::GetSelectedPart() const
 
 ShownDrawing AssemblyView::GetShownDrawing() const
 {
-    return {m_sheets.empty() ? -1 : m_sheetTabs->currentIndex(), m_drawing->GetVisibleShare()};
+    return {m_sheets.empty() ? -1 : m_sheetTabs->currentIndex(), m_drawing->GetVisibleShare(),
+            m_drawing->GetSeenModel()};
 }
 
 void AssemblyView::SetPartsListMenu(QMenu *menu)

@@ -34,6 +34,7 @@ void ApplyViewerSettings(TVakConfig &config, TCVImageView &view);
 struct ShownDrawing {
     int sheet = -1; // which one of the assembly; -1: there is none
     QRectF part;    // that is seen, as shares of its sides
+    QImage model;   // as it is turned; null for a flat drawing
 };
 
 // The open assembly: its parts list, as the catalogue configures it for this type of list, and its drawings. A row

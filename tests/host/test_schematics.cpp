@@ -40,6 +40,15 @@ TEST(Schematics, LetTheUserChooseWhereThereAreSeveral)
                            u"MO-200 (Diesel engine 36 kW)"_s, u"HY-110 (Gear pump 11 cm³)"_s}));
 }
 
+TEST(Schematics, LeadToThePartsListsThatHaveThePart)
+{
+    EXPECT_EQ(Answers({}, u"set edtModel RL40\nset edtSerNo 12\nclick Btn_start_Ser\n"
+                          "select Structure \"Wheel loader RL 40\" \"Circuit diagram\" \"Electrical system\"\n"
+                          "select SchematicItems \"Work light, left\"\nwait 600\nselect SchematicParts KA-100\n"
+                          "key Return\nget Heading\n"_s),
+              QStringList(u"KA-100 (Cab)"_s));
+}
+
 TEST(Schematics, HaveDocuments)
 {
     const QString record = u"\"list:EH_SCHEMAENTRY|%1|EH_SCHEMAENTRYVER|\""_s;

@@ -272,6 +272,7 @@ TEST_F(UpdateCreator, TheReportShowsWhatAnUpdateBrings)
     ReadFileToString(creator.GetReportFile(), page);
     EXPECT_TRUE(page.startsWith("<h1>00001</h1>")) << page.constData();
     EXPECT_TRUE(page.contains("<td>99</td>")) << page.constData();
+    EXPECT_TRUE(page.contains("<td><del>")) << page.constData();
     EXPECT_TRUE(page.contains("KATALOG.K_MENGE")) << page.constData();
     StoredTempDir content;
     EXPECT_TRUE(UnzipAllWithProgress(updates.Folder + u"\\update_00001.zip"_s, content.Path()));

@@ -102,7 +102,8 @@ protected:
     {
         const QString row = u"<Record M_MATNR=\"%1\" M_VER=\"\" M_BESTNR=\"%2\" T_STAMP=\"UPD\"/>"_s;
         WriteTable(folder, u"MAT"_s, row.arg(ExistingPart(), text) + row.arg(u"NEW-1"_s, text));
-        folder.Write(u"UpdateReport.html"_s, "<html>"_ba + text.toUtf8());
+        folder.Write(u"UpdateReport.html"_s, "<img src=\"top.png\">"_ba + text.toUtf8());
+        folder.Write(u"top.png"_s);
     }
     TVakUpdateItem &PublishParts(const QString &text)
     {
@@ -156,7 +157,8 @@ TEST_F(UpdateImporterTest, DataAreInstalledAndTheirReportsStay)
     EXPECT_TRUE(report.messages.filter(u"[E]"_s).isEmpty()) << Messages();
     QStringList left;
     FindFilesToList(left, importFolder, u"*.*"_s, false, true);
-    EXPECT_EQ(left, QStringList({u"update.txt"_s, u"00001\\UpdateReport.html"_s, u"00002\\UpdateReport.html"_s}));
+    EXPECT_EQ(left, QStringList({u"update.txt"_s, u"00001\\top.png"_s, u"00001\\UpdateReport.html"_s,
+                                 u"00002\\top.png"_s, u"00002\\UpdateReport.html"_s}));
 
     Install({u"00001"_s}); // again
     EXPECT_EQ(NewPart(), u"first"_s);

@@ -335,10 +335,7 @@ bool TFormUpdateManagerNew::IsUpdateAllowed()
 
 void TFormUpdateManagerNew::CheckRights()
 {
-    TVakConfig &config = GetConfig();
-    const bool canWrite =
-        !config.IsReadOnly(false) && (config.GetPelmarIstRunning() || GetDbs().HasCreateTablePermission());
-    if (canWrite && (IsUserAdmin() || !m_selection->NeedsAdministrator()))
+    if (CanInstallUpdates(GetDbs()) && (IsUserAdmin() || !m_selection->NeedsAdministrator()))
         return;
     m_selection->Forbid();
     m_grid->Refresh();
