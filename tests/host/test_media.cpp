@@ -27,7 +27,7 @@ TEST(Media, OpenOnAnotherComputerWithTheirPassword)
     // They write quotations although nothing can be written there, and learn that this medium has no prices.
     EXPECT_EQ(
         Answers({medium + u"/Vak.cvk"_s},
-                u"select PageControl Suche\nset Edit_M_MATNR 1020300\nclick ButtonStart\nselect TreeView 1020300\n"
+                u"select PageControl Search\nset Edit_M_MATNR 1020300\nclick ButtonStart\nselect TreeView 1020300\n"
                 "click btnOrder\ntype 2\nkey Return\nclick Quote\nclick ChooseBill\nclick New\n"
                 "set Edit_E_Firma2 Aigner\nset Edit_E_Strasse Hof\nset Edit_E_PLZ 1\nset Edit_E_Ort Ulm\n"
                 "click btnOk\nclick btnOk\nclick btnOk\nget LabelContent\nclick OK\n"_s,
