@@ -85,7 +85,8 @@ bool SplitBracketedFieldName(const QString &text, QString &table, QString &field
 // The drawing as it is printed: the file itself or a temporary one of the run.
 struct PrintDrawing {
     QString fileName;
-    QSize size; // in pixels, each of which counts as a tenth of a millimetre; empty when it cannot be read
+    QSize size;     // in pixels, each of which counts as a tenth of a millimetre; empty when it cannot be read
+    int turned = 0; // clockwise by so many degrees, when the page is painted
     QString error;
 };
 
