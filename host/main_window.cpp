@@ -353,8 +353,10 @@ void MainWindow::ChooseCatalogue()
 
 void MainWindow::ShowSearch()
 {
-    SearchWindow window(&m_catalogue.FormOwner(), m_view->GetStart(),
-                        [this](const TVakRecords &parts) { AddToBasket(parts); });
+    std::function<void(const TVakRecords &parts)> order;
+    if (!m_catalogue.Config().GetPelmarIstRunning()) // authors order nothing
+        order = [this](const TVakRecords &parts) { AddToBasket(parts); };
+    SearchWindow window(&m_catalogue.FormOwner(), m_view->GetStart(), order);
     window.ShowModal();
     for (const QStringList &command : window.GetCommands()) {
         if (!RunCommand(command, false))
