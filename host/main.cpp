@@ -15,11 +15,13 @@
 #include "host/scripts/script_runner.h"
 #include "host/scripts/search_commands.h"
 #include "host/scripts/window_commands.h"
+#include "host/temporary_home.h"
 
 #include "catalog/forms/document_services.h"
 #include "catalog/forms/drawing_services.h"
 #include "catalogprint/forms/catalogue_print.h"
 #include "dbbackends/forms/configure_form.h"
+#include "drawings/svg_scene.h"
 #include "serialstart/filter_dialog.h"
 #include "ui/message_dialogs.h"
 #include "ui/program_colors.h"
@@ -49,6 +51,10 @@ public:
     QStringList GetHostValueList(const QString &name) override
     {
         return m_library ? m_library->valueLists.value(name) : QStringList();
+    }
+    QStringList GetHostTextList(const QString &name) override
+    {
+        return m_library ? m_library->textLists.value(name) : QStringList();
     }
 
 private:
@@ -122,7 +128,6 @@ int main(int argc, char **argv)
     qInstallMessageHandler(ReportMissingDisplay);
     HostApplication application(argc, argv);
     qInstallMessageHandler(nullptr);
-    PathSettings::Load().Apply();
     QApplication::setStyle(new ProgramStyle);
     ApplyTheme();
 
@@ -142,6 +147,10 @@ int main(int argc, char **argv)
     parser.process(arguments);
     const bool isAuthoring = parser.isSet(authoring) || parser.isSet(job);
 
+    std::optional<TemporaryHome> home; // authors have keys in theirs that must not be lost
+    if (!isAuthoring)
+        home.emplace();
+    PathSettings::Load().Apply();
     // The last to go: what uses Java stands below.
     const auto endJava = qScopeGuard([] { JavaVm::Destroy(); });
     TCVLPluginManager languages;
@@ -176,9 +185,9 @@ int main(int argc, char **argv)
 
     try {
         window.SetLanguage(QLocale().language() == QLocale::German ? u"DE"_s : u"EN"_s);
+        window.ShowWhileOpening();
         JavaVm::Start(JavaVm::AllJars());
         HostServices::Install(std::make_unique<OwnServices>(window.Library()));
-        window.show();
         if (parser.isSet(scriptFile))
             script.Start(parser.value(scriptFile));
     } catch (const std::exception &e) {
@@ -192,10 +201,15 @@ int main(int argc, char **argv)
     AppLoop::Post(&window, [&] {
         QStringList arguments = parser.positionalArguments();
         const QString file = arguments.isEmpty() ? QString() : arguments.takeFirst();
+        const auto ended = qScopeGuard([&] { window.OpeningEnded(); });
         if (parser.isSet(job))
             QApplication::exit(RunJobAlone(window, catalogue, file, QStringList(parser.value(job)) + arguments));
         else
             OpenCatalogue(catalogue, file);
+        if (home)
+            home->TellUser();
+        if (!parser.isSet(job))
+            PrepareSvgScenes();
         if (isAuthoring || parser.isSet(scriptFile))
             return;
         if (HasCommandLineSwitch(u"UPDATE:"_s))

@@ -4,6 +4,7 @@
 #include "host/authoring/chapter_menu.h"
 #include "host/authoring/layout_editor.h"
 #include "host/authoring/list_settings_form.h"
+#include "host/authoring/new_catalogue.h"
 #include "host/authoring/start_settings_form.h"
 #include "host/authoring/table_exchange.h"
 #include "host/authoring/text_search_setup.h"
@@ -21,15 +22,18 @@
 #include "base/language_plugins.h"
 #include "base/translation.h"
 #include "catalog/schematics.h"
+#include "catalog/viewer_start.h"
 #include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/orders/order_print_config.h"
 #include "catalogprint/orders/order_tables.h"
 #include "catalogprint/viewer_parts_list.h"
+#include "config/language_table.h"
 #include "config/program_settings.h"
 #include "db/record_filter.h"
 #include "import/forms/price_selection.h"
 #include "import/forms/price_wizard.h"
 #include "media/transfer/forms/connection_form.h"
+#include "media/updates/update_report.h"
 #include "media/updates/update_selection.h"
 #include "search/search_pages.h"
 #include "serialstart/config_variants.h"
@@ -52,18 +56,29 @@ bool HasTextSearch(TVakConfig &config)
     return IsSearchPageOn(config, AvailSearchPages[page]);
 }
 
-// The library names its menus without a key: they get the first letter that is free.
-void AddMenuKeys(const QMenuBar &bar)
+QString KeyOf(const QString &caption)
 {
-    const auto keyOf = [](const QString &text) { return QKeySequence::mnemonic(text).toString().right(1); };
-    QString taken;
+    return QKeySequence::mnemonic(caption).toString().right(1);
+}
+
+// The part, assembly or document that a command leads to.
+QString NameTarget(const QStringList &command)
+{
+    const bool isPath = command.value(0) == "BP"_L1; // pairs of number and version
+    const QString part = command.value(0) == "E"_L1 ? command.value(3) : QString();
+    return part.isEmpty() ? command.value(isPath ? command.size() - 2 : 1) : part;
+}
+
+// The library names its menus without a key: they get the first letter that is free.
+void AddMenuKeys(const QMenuBar &bar, QString taken)
+{
     for (const QAction *menu : bar.actions())
-        taken += keyOf(menu->text());
+        taken += KeyOf(menu->text());
     for (QAction *menu : bar.actions()) {
         QString text = menu->text();
         const auto isFree = [&](QChar ch) { return ch.isLetter() && !taken.contains(ch, Qt::CaseInsensitive); };
         const auto letter = std::find_if(text.cbegin(), text.cend(), isFree);
-        if (!keyOf(text).isEmpty() || letter == text.cend())
+        if (!KeyOf(text).isEmpty() || letter == text.cend())
             continue;
         taken += *letter;
         menu->setText(text.insert(letter - text.cbegin(), u'&'));
@@ -74,7 +89,7 @@ void AddMenuKeys(const QMenuBar &bar)
 MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     : m_catalogue(catalogue), m_library(*this, catalogue, olderProgram), m_pages(new QStackedWidget),
       m_message(new QLabel(u"!!Es ist kein Katalog geöffnet."_s)), m_startPanel(new QWidget),
-      m_cataloguePanel(new QWidget), m_textPanel(new QWidget),
+      m_startPage(new QScrollArea), m_cataloguePanel(new QWidget), m_textPanel(new QWidget),
       m_view(new CatalogueForm(&catalogue.FormOwner(), m_library)),
       m_textSearch(new TextSearchForm(&catalogue.FormOwner())), m_filter(new QLabel), m_editFilter(new QToolButton),
       m_showEverything(new QToolButton), m_showStart(new QAction(u"!!&Maschine wählen"_s, this)),
@@ -117,13 +132,19 @@ QAction *MainWindow::AddCommand(QMenu *menu, const QString &caption, const Run &
 void MainWindow::AddFileMenu(Role role)
 {
     QMenu *menu = menuBar()->addMenu(u"!!&Datei"_s);
+    if (role == Role::Authoring)
+        menu->addAction(u"!!Ne&uer Katalog..."_s, QKeySequence::New, this,
+                        Guarded([this] { NewCatalogueForm(this, m_catalogue).ShowModal(); }));
     menu->addAction(u"!!Katalog ö&ffnen..."_s, QKeySequence::Open, this, Guarded(this, &MainWindow::ChooseCatalogue));
     menu->addAction(u"!!&Beispielkatalog öffnen"_s, this, Guarded([this] { OpenSampleCatalogue(m_catalogue); }));
     menu->addSeparator();
     m_editFilter->setDefaultAction(menu->addAction(u"!!An&zeigefilter..."_s, this, Guarded([this] { EditFilter(); })));
     m_showEverything->setDefaultAction(
         menu->addAction(u"!!&Alles zeigen"_s, this, Guarded([this] { m_catalogue.ShowEverything(); })));
-    AddLanguages(menu->addMenu(u"!!&Sprache"_s));
+    m_languageMenu = menu->addMenu(u"!!&Sprache"_s);
+    OfferLanguages();
+    connect(&m_languages, &QActionGroup::triggered, this,
+            Guarded([this](QAction *action) { SetLanguage(action->data().toString()); }));
     menu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
     AddCommand(menu, u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
     if (role == Role::Viewer)
@@ -166,7 +187,9 @@ void MainWindow::AddAuthorCommands(QMenu *menu)
     AddCommand(menu, u"!!V&olltextindex..."_s, [this] { ShowTextSearchSetup(&m_catalogue.FormOwner()); });
     AddCommand(menu, u"!!A&ktualisierungen einrichten..."_s, [this] {
         ShowConnectionConfig(&m_catalogue.FormOwner(), u"!!Konfiguration Aktualisierung..."_s,
-                             {.rootKey = updateConnectionKey});
+                             {.rootKey = updateConnectionKey,
+                              .options = {{Settings::updatesEnabled, u"!!Neue Medien können aktualisiert werden"_s},
+                                          {Settings::updateReport, u"!!Updates bringen einen Bericht mit"_s}}});
     });
 }
 
@@ -229,8 +252,12 @@ void MainWindow::AddPages()
 {
     m_message->setObjectName(u"Message"_s);
     m_message->setAlignment(Qt::AlignCenter);
-    for (QWidget *page : {static_cast<QWidget *>(m_message), m_startPanel, m_cataloguePanel, m_textPanel})
+    for (QWidget *page :
+         {static_cast<QWidget *>(m_message), static_cast<QWidget *>(m_startPage), m_cataloguePanel, m_textPanel})
         m_pages->addWidget(page);
+    m_startPage->setWidget(m_startPanel);
+    m_startPage->setWidgetResizable(true);
+    m_startPage->setFrameShape(QFrame::NoFrame);
     m_view->EmbedInto(m_cataloguePanel);
     m_textSearch->EmbedInto(m_textPanel);
     m_textSearch->OnOpen = [this](const LocalizedKey &document) {
@@ -249,28 +276,33 @@ void MainWindow::AddStatusBar()
         statusBar()->addWidget(widget);
 }
 
-void MainWindow::AddLanguages(QMenu *menu)
+// Those of the program, and those that only the texts of the catalogue have.
+void MainWindow::OfferLanguages()
 {
-    const TCVLPluginManager *plugins = GetLanguagePluginManager();
-    for (int i = 0; i < plugins->Count(); ++i) {
-        const TCVLPlugin &plugin = plugins->GetPlugin(i);
-        QAction *action = m_languages.addAction(plugin.FullName);
+    qDeleteAll(m_languages.actions());
+    QStringList codes = GetLanguageCodesW();
+    if (m_catalogue.IsOpen())
+        codes += m_catalogue.Config().GetDataBaseLanguages();
+    codes.removeDuplicates();
+    for (const QString &code : codes) {
+        const int row = IndexOfLanguage(code);
+        QAction *action = m_languages.addAction(row < 0 ? code : BuiltInLanguageTable()[size_t(row)].nativeName);
         action->setCheckable(true);
-        action->setData(plugin.Code);
-        menu->addAction(action);
+        action->setData(code);
+        m_languageMenu->addAction(action);
     }
-    connect(&m_languages, &QActionGroup::triggered, this,
-            Guarded([this](QAction *action) { SetLanguage(action->data().toString()); }));
 }
 
 void MainWindow::SetLanguage(const QString &code)
 {
     const QString language = UpperCaseText(code);
-    if (!IsInstalled(language))
+    if (!IsInstalled(language) &&
+        !(m_catalogue.IsOpen() && m_catalogue.Config().GetDataBaseLanguages().contains(language)))
         throw CVException(TranslateText(u"!!Die Sprache \"%1\" ist nicht installiert."_s).arg(code));
-    if (m_catalogue.IsOpen())
-        m_catalogue.SetLanguage(language);
-    ShowLanguage(language);
+    if (!m_catalogue.IsOpen())
+        return ShowLanguage(language);
+    m_catalogue.SetLanguage(language);
+    ShowLanguage(m_catalogue.Config().GetViewerLanguage());
 }
 
 void MainWindow::ShowLanguage(const QString &language)
@@ -279,13 +311,36 @@ void MainWindow::ShowLanguage(const QString &language)
     for (QMenu *menu : m_libraryMenus)
         menu->setTitle(menu->objectName());
     TranslateComponentTree(this);
-    AddMenuKeys(*menuBar());
+    QString pageKeys;
+    for (QAction *page : {m_showStart, m_showCatalogue, m_showTexts}) {
+        page->setShortcut(QKeySequence::mnemonic(page->text())); // buttons of tool bars have no keys
+        pageKeys += KeyOf(page->text());
+    }
+    AddMenuKeys(*menuBar(), pageKeys);
+    // The catalogue may have texts in a language that its viewers do not offer.
+    const QString texts = m_catalogue.IsOpen() ? m_catalogue.Config().GetDataBaseLanguage() : language;
     for (QAction *action : m_languages.actions())
-        action->setChecked(action->data() == language);
-    if (m_qtTexts.load(u"qtbase_"_s + LowerCaseText(language), QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        action->setChecked(action->data() == (IsInstalled(texts) ? language : texts));
+    const QString menus = IsInstalled(language) ? language : u"EN"_s;
+    if (m_qtTexts.load(u"qtbase_"_s + LowerCaseText(menus), QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         QCoreApplication::installTranslator(&m_qtTexts);
     else
         QCoreApplication::removeTranslator(&m_qtTexts);
+}
+
+void MainWindow::ShowWhileOpening()
+{
+    m_message->setText(TranslateText(u"!!Der Katalog wird geöffnet..."_s));
+    show();
+    // Until the window has been painted; nobody can use it yet.
+    for (const QDeadlineTimer limit(300); !windowHandle()->isExposed() && !limit.hasExpired(); QThread::msleep(2))
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    repaint();
+}
+
+void MainWindow::OpeningEnded()
+{
+    m_message->setText(TranslateText(u"!!Es ist kein Katalog geöffnet."_s));
 }
 
 void MainWindow::ChooseCatalogue()
@@ -298,11 +353,16 @@ void MainWindow::ChooseCatalogue()
 
 void MainWindow::ShowSearch()
 {
-    SearchWindow window(&m_catalogue.FormOwner(), m_view->GetStart(),
-                        [this](const TVakRecords &parts) { AddToBasket(parts); });
+    std::function<void(const TVakRecords &parts)> order;
+    if (!m_catalogue.Config().GetPelmarIstRunning()) // authors order nothing
+        order = [this](const TVakRecords &parts) { AddToBasket(parts); };
+    SearchWindow window(&m_catalogue.FormOwner(), m_view->GetStart(), order);
     window.ShowModal();
-    for (const QStringList &command : window.GetCommands())
-        RunCommand(command, false);
+    for (const QStringList &command : window.GetCommands()) {
+        if (!RunCommand(command, false))
+            throw CVException(WideFormatText(TranslateText(u"!!%s ist durch den eingestellten Filter ausgeblendet."_s),
+                                             {NameTarget(command)}));
+    }
 }
 
 void MainWindow::EditLayouts()
@@ -411,12 +471,14 @@ void MainWindow::ShowCatalogue()
         m_library.RegisterWindow(u"TREEIMAGEVIEWWINDOW"_s, m_cataloguePanel);
         m_view->DatabaseChanged(); // its first parts list came without what the library adds
     }
-    const QString language = m_catalogue.Config().GetViewerLanguage();
-    ShowLanguage(IsInstalled(language) ? language : u"EN"_s);
+    OfferLanguages();
+    ShowLanguage(m_catalogue.Config().GetViewerLanguage());
     // Some catalogues need no choice of a machine, and the authoring program shows everything.
     const bool startsWithDialog =
         m_library.Find(HostCallback::ShowStartDialog) && m_library.Call(HostCallback::CheckStart);
     m_showStart->setEnabled(startsWithDialog);
+    // Without nodes to choose from, the whole parts list can be looked at from the beginning.
+    m_showCatalogue->setEnabled(!HasStrukturRootNodes(m_catalogue.Config()));
     if (startsWithDialog)
         ShowStartDialog();
     else
@@ -426,13 +488,15 @@ void MainWindow::ShowCatalogue()
 void MainWindow::ShowFilter()
 {
     const QString filter = m_catalogue.DescribeFilter();
-    m_filter->setText(filter.isEmpty() ? QString()
-                                       : TranslateText(u"!!Gezeigt wird, was dazu passt:"_s) + u' ' + filter);
     m_showEverything->defaultAction()->setEnabled(!filter.isEmpty());
     m_showEverything->setVisible(!filter.isEmpty());
     const bool hasCriteria = m_catalogue.IsOpen() && m_catalogue.Database().GetFilter().ShowFilterPanel();
     m_editFilter->defaultAction()->setEnabled(hasCriteria);
     m_editFilter->setVisible(hasCriteria);
+    if (!filter.isEmpty())
+        m_filter->setText(TranslateText(u"!!Gezeigt wird, was dazu passt:"_s) + u' ' + filter);
+    else
+        m_filter->setText(hasCriteria ? TranslateText(u"!!Gezeigt wird alles."_s) : QString());
 }
 
 void MainWindow::EditFilter()
@@ -444,14 +508,14 @@ void MainWindow::EditFilter()
 void MainWindow::ShowPage(QWidget *page)
 {
     m_pages->setCurrentWidget(page);
-    m_showStart->setChecked(page == m_startPanel);
+    m_showStart->setChecked(page == m_startPage);
     m_showCatalogue->setChecked(page == m_cataloguePanel);
     m_showTexts->setChecked(page == m_textPanel);
 }
 
 void MainWindow::ShowStartDialog()
 {
-    ShowPage(m_startPanel);
+    ShowPage(m_startPage);
     const THostStartDialogRecord request{.parent = m_startPanel};
     m_library.Call(HostCallback::ShowStartDialog, &request);
 }
@@ -553,7 +617,7 @@ void MainWindow::AddToBasket(const TVakRecords &parts)
     for (const TVakRecord &part : parts)
         LogCommand({u"part"_s, part.GetAsText()});
     Basket basket(m_catalogue.Database());
-    const int entry = basket.Add(parts, m_catalogue.Config().GetDataBaseLanguage());
+    const int entry = basket.Add(parts);
     BasketForm form(&m_catalogue.FormOwner(), basket);
     form.EditQuantity(entry);
     form.ShowModal();
@@ -592,6 +656,8 @@ void MainWindow::ShowQuotations()
 void MainWindow::StartCatalogue(const VersionedKey &node)
 {
     LogCommand({u"start"_s, node.number, node.version});
+    if (node.number == "DOKU"_L1) // the table: somebody looks up a document, and the open machine stays
+        return;
     m_view->StartAt(node);
     ShowView(true);
 }

@@ -7,6 +7,7 @@
 class Catalogue;
 class CatalogueForm;
 class QLabel;
+class QScrollArea;
 class QStackedWidget;
 class QToolButton;
 class SinglePrintLayout;
@@ -29,6 +30,10 @@ public:
     // Raises CVException when the language is not installed.
     void SetLanguage(const QString &code);
 
+    // Shows the window at once, for the first catalogue takes a while to open.
+    void ShowWhileOpening();
+    // It is open, or will not be.
+    void OpeningEnded();
     // What the library asks for. Returns whether the command, its code first, was or could be carried out.
     bool RunCommand(const QStringList &command, bool onlyAsk);
     void StartCatalogue(const VersionedKey &node);
@@ -59,7 +64,7 @@ private:
     void AddFileMenu(Role role);
     void AddViewerCommands(QMenu *menu);
     void AddAuthorCommands(QMenu *menu);
-    void AddLanguages(QMenu *menu);
+    void OfferLanguages();
     void AddEditMenu();
     void AddPrintMenu();
     void AddImportMenu();
@@ -93,6 +98,7 @@ private:
     QStackedWidget *const m_pages;
     QLabel *const m_message;
     QWidget *const m_startPanel;
+    QScrollArea *const m_startPage; // small screens have no room for the whole panel
     QWidget *const m_cataloguePanel;
     QWidget *const m_textPanel;
     CatalogueForm *const m_view;
@@ -104,6 +110,7 @@ private:
     QAction *const m_showCatalogue;
     QAction *const m_showTexts;
     QStringList m_receivedCommands;
+    QMenu *m_languageMenu = nullptr;
     QActionGroup m_languages;
     QActionGroup m_catalogueCommands; // those that need an open catalogue
     QList<QMenu *> m_libraryMenus;

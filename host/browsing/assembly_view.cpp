@@ -1,6 +1,7 @@
 #include "host/browsing/assembly_view.h"
 
 #include "host/browsing/drawing_panel.h"
+#include "host/browsing/notes_panel.h"
 #include "host/browsing/parts_list_info.h"
 #include "host/browsing/related_panels.h"
 
@@ -11,9 +12,9 @@
 #include "ui/tool_bars.h"
 #include "ui/vak_form.h"
 
-#include "base/file_system.h"
 #include "base/html_snippets.h"
 #include "base/number_date_text.h"
+#include "base/text_table.h"
 #include "base/translation.h"
 #include "config/program_settings.h"
 #include "db/drawing_variants.h"
@@ -23,11 +24,10 @@
 
 PoolDrawing ReadPoolDrawing(TVakDbs &database, const VersionedKey &image, const ImageVariant &variant)
 {
-    PoolDrawing drawing{.type = variant.imageType};
-    const TempFile file(u"img"_s);
-    if (database.ReadPoolImageToFile(image, file, variant.language, variant.usage))
-        ReadFileToString(file, drawing.file);
-    return drawing;
+    QBuffer file;
+    file.open(QIODevice::ReadWrite);
+    database.ReadPoolImage(image, variant.language, variant.usage, file);
+    return {.file = file.data(), .type = variant.imageType};
 }
 
 TGearLink MakeHotspotLink(const TVakRecord &hotspot, const TEbenenDaten &level)
@@ -65,7 +65,7 @@ static bool IsReference(const TGearLink &link)
 AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     : m_form(form), m_library(library), m_heading(new QLabel), m_orderButton(new QToolButton),
       m_order(new QAction(this)), m_headingLines(new QLabel), m_sheetTabs(new QTabBar), m_drawing(new DrawingPanel),
-      m_list(new DataGrid), m_related(new RelatedPanels(library))
+      m_noDrawing(new QLabel), m_list(new DataGrid), m_related(new RelatedPanels(library)), m_notes(new NotesPanel)
 {
     m_heading->setObjectName(u"Heading"_s);
     m_heading->setTextFormat(Qt::PlainText);
@@ -77,7 +77,7 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     m_order->setIcon(GetNamedPicture(u"imgShopBasket"_s).Icon());
     m_order->setShortcut(Qt::CTRL | Qt::Key_B);
     m_order->setVisible(false);
-    m_orderButton->setObjectName(u"Order"_s);
+    m_orderButton->setObjectName(u"OrderPart"_s);
     m_orderButton->setDefaultAction(m_order);
     m_orderButton->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     m_orderButton->hide();
@@ -87,6 +87,10 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     m_sheetTabs->setObjectName(u"Sheets"_s);
     m_sheetTabs->setDrawBase(false);
     m_sheetTabs->setExpanding(false);
+    m_noDrawing->setObjectName(u"NoDrawing"_s);
+    m_noDrawing->setAlignment(Qt::AlignCenter);
+    m_noDrawing->setWordWrap(true);
+    m_noDrawing->hide();
     m_list->setObjectName(u"PartsList"_s);
     m_list->SetMultiSelect(false);
 
@@ -99,11 +103,15 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     sheets->addWidget(m_drawing->GetToolBar());
     drawingLayout->addLayout(sheets);
     drawingLayout->addWidget(m_drawing, 1);
+    drawingLayout->addWidget(m_noDrawing, 1);
     auto *parts = new QSplitter(Qt::Vertical);
     parts->addWidget(drawings);
     auto *list = new QSplitter;
     list->addWidget(m_list);
-    list->addWidget(m_related);
+    auto *beside = new QSplitter(Qt::Vertical);
+    beside->addWidget(m_related);
+    beside->addWidget(m_notes);
+    list->addWidget(beside);
     list->setSizes({3000, 1000}); // ratios
     parts->addWidget(list);
     parts->setSizes({3000, 2000});
@@ -125,12 +133,21 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     m_list->OnSelect = [this] { RowSelected(); };
     m_list->OnActivate = [this](int row) { OpenAssembly(row); };
     m_list->OnCellHintNeeded = [this](TFlyer &hint, int row, int column, const QString &link) {
-        if (column != m_level.Count() || link.isEmpty())
-            return;
         int line = 0;
+        if (column != m_level.Count()) {
+            for (const auto &[caption, value] : DescribeRow(row, &TStuecklistenFeld::InFlyerAnzeigen)) {
+                hint.SetCell(0, line, caption);
+                hint.SetCell(1, line++, value);
+            }
+            return;
+        }
+        if (link.isEmpty())
+            return;
         for (const TVakRecord &document : GetDocuments(row).GetLinks())
             hint.SetCell(0, line++, GetDokuLinkTitle(m_form.GetDbs(), document));
     };
+    m_list->horizontalHeader()->setSectionsClickable(true);
+    connect(m_list->horizontalHeader(), &QHeaderView::sectionClicked, this, Guarded(this, &AssemblyView::ChooseValue));
     m_list->OnLink = [this](int row, int column, const QString &) {
         if (column == m_level.Count())
             ShowDocuments(row);
@@ -146,8 +163,16 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
 void AssemblyView::ShowAssembly(const TNavigationPath &path)
 {
     TVakDbs &database = m_form.GetDbs();
+    const VersionedKey assembly = path.GetModuleId(path.Count() - 1).module;
+    const bool isShown = assembly == m_assembly;
+    const int selected = isShown ? m_list->GetSelectedRow() : -1;
+    const QString selectedEntry = selected < 0 ? QString() : GetValue(selected, u"KATALOG.K_LFDNR"_s);
+    const int sheet = isShown ? m_sheetTabs->currentIndex() : -1;
+    const QString shownSheet = sheet < 0 ? QString() : m_sheets[size_t(sheet)].number;
+    if (!isShown)
+        Forget();
     m_path = path;
-    m_assembly = path.GetModuleId(path.Count() - 1).module;
+    m_assembly = assembly;
     m_heading->setText(GetModuleHeadingLineIfHead(database, m_form.GetVisObject(), nullptr, m_assembly,
                                                   m_form.GetRootNodeCaption({}), m_form.GetDataBaseLanguage(),
                                                   m_form.GetViewerLanguage(), true));
@@ -160,9 +185,21 @@ void AssemblyView::ShowAssembly(const TNavigationPath &path)
         m_rows.push_back({record, {}});
     ShowColumns();
     m_list->SetRowCount(int(m_rows.size()));
+    m_columnFilter.clear();
+    FilterRows();
     FitColumns();
     ShowRelated(-1);
-    ReadSheets();
+    ReadSheets(shownSheet);
+    for (size_t row = 0; row < m_rows.size() && !selectedEntry.isEmpty(); ++row) {
+        if (m_rows[row].katalog.Value(u"K_LFDNR"_s) == selectedEntry)
+            m_list->SelectRow(int(row));
+    }
+}
+
+void AssemblyView::Forget()
+{
+    m_assembly = {};
+    m_shownDrawing = {};
 }
 
 TNavigationPath AssemblyView::GetWholePath() const
@@ -181,6 +218,50 @@ void AssemblyView::ShowColumns()
     m_list->SetColumns(columns);
     // The mark of documents stands where it is always in view.
     m_list->horizontalHeader()->moveSection(m_level.Count(), 0);
+}
+
+// At the heading of a column that the catalogue has ticked for it: only rows with the value are left.
+void AssemblyView::ChooseValue(int column)
+{
+    if (column >= m_level.Count() || !m_level.GetFeld(column).ColumnFilterEnabled)
+        return;
+    const WaitCursor waiting;
+    QStringList values;
+    for (int row = 0; row < int(m_rows.size()); ++row)
+        values << HtmlSnippetToText(CellText(row, column), true);
+    values.removeDuplicates();
+    std::ranges::sort(values, [](const QString &a, const QString &b) { return CompareNaturalNoCase(a, b) < 0; });
+    auto *menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    const auto add = [&](const QString &caption, const std::optional<QString> &value) {
+        QAction *action = menu->addAction(caption, this, Guarded([this, column, value] {
+                                              if (value)
+                                                  m_columnFilter[column] = *value;
+                                              else
+                                                  m_columnFilter.erase(column);
+                                              FilterRows();
+                                          }));
+        action->setCheckable(true);
+        const auto chosen = m_columnFilter.find(column);
+        action->setChecked(chosen == m_columnFilter.end() ? !value : value == chosen->second);
+    };
+    add(TranslateText(u"!!Alle"_s), std::nullopt);
+    menu->addSeparator();
+    for (const QString &value : std::as_const(values))
+        add(value.isEmpty() ? TranslateText(u"!!(leer)"_s) : QString(value).replace(u'&', u"&&"_s), value);
+    const QHeaderView &header = *m_list->horizontalHeader();
+    menu->popup(header.viewport()->mapToGlobal(QPoint(header.sectionViewportPosition(column), header.height())));
+}
+
+void AssemblyView::FilterRows()
+{
+    for (int row = 0; row < int(m_rows.size()); ++row) {
+        const bool fits = std::ranges::all_of(m_columnFilter, [&](const auto &filter) {
+            return HtmlSnippetToText(CellText(row, filter.first), true) == filter.second;
+        });
+        if (m_list->isRowHidden(row) == fits)
+            m_list->setRowHidden(row, !fits);
+    }
 }
 
 // As wide as their texts, unless the catalogue has a width of its own for them.
@@ -251,6 +332,11 @@ void AssemblyView::ShowDocuments(int row)
     menu->popup(m_list->viewport()->mapToGlobal(cell.bottomLeft()));
 }
 
+const QString &AssemblyView::GetKeyField() const
+{
+    return m_drawing->Is3D() && !m_level.KeyFeld3D.isEmpty() ? m_level.KeyFeld3D : m_level.KeyFeld;
+}
+
 QString AssemblyView::GetValue(int row, const QString &field) const
 {
     return m_rows[size_t(row)].katalog.ValueOrEmpty(field.section(u'.', 1));
@@ -275,7 +361,8 @@ VersionedKey AssemblyView::GetSelectedPart() const
 
 ShownDrawing AssemblyView::GetShownDrawing() const
 {
-    return {m_sheets.empty() ? -1 : m_sheetTabs->currentIndex(), m_drawing->GetVisibleShare()};
+    return {m_sheets.empty() ? -1 : m_sheetTabs->currentIndex(), m_drawing->GetVisibleShare(),
+            m_drawing->GetSeenModel()};
 }
 
 void AssemblyView::SetPartsListMenu(QMenu *menu)
@@ -319,7 +406,7 @@ void AssemblyView::RowSelected()
 {
     const int row = m_list->GetSelectedRow();
     m_order->setEnabled(CanOrder(row));
-    m_drawing->MarkLinks(row < 0 ? QString() : GetValue(row, m_level.KeyFeld));
+    m_drawing->MarkLinks(row < 0 ? QString() : GetValue(row, GetKeyField()));
     ShowRelated(row);
     if (row < 0)
         return;
@@ -341,6 +428,8 @@ void AssemblyView::ShowRelated(int row)
         selected.material = entry.GetKey(u"K_MATNR"_s, u"K_MVER"_s);
     }
     m_related->Show(selected, m_form.GetConfig());
+    m_notes->Show(m_form.GetDbs(), m_form.GetDataBaseLanguage(), m_assembly, selected.material);
+    m_notes->parentWidget()->setVisible(!m_related->isHidden() || !m_notes->isHidden());
 }
 
 void AssemblyView::MarkPlace(const VersionedKey &drawing, const QString &text)
@@ -356,7 +445,7 @@ void AssemblyView::MarkPlace(const VersionedKey &drawing, const QString &text)
 int AssemblyView::FindPosition(const QString &position) const
 {
     for (size_t row = 0; row < m_rows.size(); ++row) {
-        if (GetValue(int(row), m_level.KeyFeld) == position)
+        if (GetValue(int(row), GetKeyField()) == position)
             return int(row);
     }
     return -1;
@@ -386,12 +475,30 @@ void AssemblyView::OpenPlace(const TGearLink &link)
         OnOpen(assembly, {});
 }
 
-QString AssemblyView::GetHint(const TGearLink &link) const
+// The columns that the catalogue has ticked for this, with their headings.
+QList<std::pair<QString, QString>> AssemblyView::DescribeRow(int row, bool TStuecklistenFeld::*isShown)
+{
+    QList<std::pair<QString, QString>> values;
+    for (int i = 0; i < m_level.Count(); ++i) {
+        const TStuecklistenFeld &field = m_level.GetFeld(i);
+        const QString text = field.*isShown ? CellText(row, i) : QString();
+        if (!text.isEmpty())
+            values << std::pair(field.Text.GetText(m_form.GetViewerLanguage()), text);
+    }
+    return values;
+}
+
+QString AssemblyView::GetHint(const TGearLink &link)
 {
     QStringList names;
     for (size_t row = 0; row < m_rows.size(); ++row) {
         const TVakRecord &entry = m_rows[row].katalog;
-        if (GetValue(int(row), m_level.KeyFeld) == link.Text)
+        if (GetValue(int(row), GetKeyField()) != link.Text)
+            continue;
+        const auto values = DescribeRow(int(row), &TStuecklistenFeld::InLinksAnzeigen);
+        for (const auto &[caption, value] : values)
+            names << caption + u": "_s + HtmlSnippetToText(value, true);
+        if (values.isEmpty())
             names << m_form.GetDbs().GetMaterialText(entry.GetKey(u"K_MATNR"_s, u"K_MVER"_s),
                                                      m_form.GetDataBaseLanguage(), true);
     }
@@ -402,24 +509,29 @@ QString AssemblyView::GetHint(const TGearLink &link) const
 
 // Drawings
 
-void AssemblyView::ReadSheets()
+void AssemblyView::ReadSheets(const QString &firstSheet)
 {
     TVakRecords records;
     m_form.GetDbs().GetRecords(records, u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s}, m_assembly.Values());
     records.SortByFieldKinds({u"I_BLATT"_s}, {feAutomatic});
     m_sheets.clear();
-    for (const TVakRecord &record : records)
+    int first = records.Count() > 0 ? 0 : -1;
+    for (const TVakRecord &record : records) {
+        if (record.Value(u"I_BLATT"_s) == firstSheet)
+            first = int(m_sheets.size());
         m_sheets.push_back({record.Value(u"I_BLATT"_s), record.GetKey(u"I_IMAGES"_s, u"I_PVER"_s)});
+    }
     {
         const QSignalBlocker blocker(m_sheetTabs);
         while (m_sheetTabs->count() > 0)
             m_sheetTabs->removeTab(0);
         for (const Sheet &sheet : m_sheets)
             m_sheetTabs->addTab(TranslateText(u"!!Blatt %1"_s).arg(sheet.number));
+        m_sheetTabs->setCurrentIndex(first);
         m_sheetTabs->setVisible(m_sheets.size() > 1);
         m_sheetTabs->updateGeometry(); // a hidden bar does not tell that it has got tabs
     }
-    ShowSheet(m_sheets.empty() ? -1 : 0);
+    ShowSheet(first);
 }
 
 void AssemblyView::ScrollSheets(int offset)
@@ -430,14 +542,17 @@ void AssemblyView::ScrollSheets(int offset)
 
 void AssemblyView::ShowSheet(int index)
 {
+    m_drawing->setVisible(index >= 0);
+    m_drawing->GetToolBar()->setVisible(index >= 0);
+    m_noDrawing->setVisible(index < 0);
     if (index < 0) {
-        m_drawing->ShowDrawing({}, {}, {});
+        m_noDrawing->setText(TranslateText(u"!!Zu dieser Baugruppe gibt es keine Zeichnung."_s));
+        m_shownDrawing = {};
         return;
     }
     TVakDbs &database = m_form.GetDbs();
     const Sheet &sheet = m_sheets[size_t(index)];
     const ImageVariant variant = FindImageVariant(database, sheet.image, {}, m_form.GetDataBaseLanguage());
-    const PoolDrawing drawing = ReadPoolDrawing(database, sheet.image, variant);
     TVakRecords records;
     database.GetRecords(records, u"LINKS"_s, {u"L_IMAGES"_s, u"L_VER"_s}, sheet.image.Values());
     std::vector<TGearLink> links;
@@ -446,7 +561,14 @@ void AssemblyView::ShowSheet(int index)
             record.ValueOrEmpty(u"L_USAGE"_s) == variant.usage)
             links.push_back(MakeHotspotLink(record, m_level));
     }
+    const DrawingKey key{sheet.image, variant.language, variant.usage};
+    if (m_shownDrawing == key) {
+        m_drawing->ShowLinks(links);
+        return;
+    }
+    const PoolDrawing drawing = ReadPoolDrawing(database, sheet.image, variant);
     m_drawing->ShowDrawing(drawing.file, drawing.type, links);
+    m_shownDrawing = key;
 }
 
 #include "moc_assembly_view.cpp"

@@ -7,6 +7,7 @@
 
 class DataGrid;
 class DrawingPanel;
+class NotesPanel;
 class PluginLibrary;
 class RelatedPanels;
 struct EntryDocuments;
@@ -33,6 +34,7 @@ void ApplyViewerSettings(TVakConfig &config, TCVImageView &view);
 struct ShownDrawing {
     int sheet = -1; // which one of the assembly; -1: there is none
     QRectF part;    // that is seen, as shares of its sides
+    QImage model;   // as it is turned; null for a flat drawing
 };
 
 // The open assembly: its parts list, as the catalogue configures it for this type of list, and its drawings. A row
@@ -50,8 +52,10 @@ public:
     std::function<void(const VersionedKey &assembly, const QString &runningNumber)> OnOpen;
     std::function<void(const QString &language, const VersionedKey &document)> OnDocument;
 
-    // The last one of the path.
+    // The last one of the path. When it is shown already, row, sheet and zoom stay.
     void ShowAssembly(const TNavigationPath &path);
+    // The next one is shown from its beginning, with its drawing read anew.
+    void Forget();
     const TNavigationPath &GetPath() const { return m_path; }
     TNavigationPath GetWholePath() const; // from the top of the catalogue
     const VersionedKey &GetAssembly() const { return m_assembly; }
@@ -76,6 +80,13 @@ private:
         QString number;
         VersionedKey image;
     };
+    struct DrawingKey {
+        VersionedKey image;
+        QString language;
+        QString usage;
+
+        bool operator==(const DrawingKey &) const = default;
+    };
 
     void OpenAssembly(int row); // nothing happens for a part
     void ShowColumns();
@@ -84,8 +95,12 @@ private:
     EntryDocuments GetDocuments(int row) const;
     void ShowDocuments(int row);
     QString GetValue(int row, const QString &field) const; // of the parts list, as "TABLE.FIELD"
-    QString GetHint(const TGearLink &link) const;
-    void ReadSheets();
+    const QString &GetKeyField() const;                    // whose value the links of the drawing have
+    QList<std::pair<QString, QString>> DescribeRow(int row, bool TStuecklistenFeld::*isShown);
+    void ChooseValue(int column);
+    void FilterRows();
+    QString GetHint(const TGearLink &link);
+    void ReadSheets(const QString &firstSheet);
     void ShowSheet(int index);
     void ScrollSheets(int offset);
     void RowSelected();
@@ -102,13 +117,17 @@ private:
     VersionedKey m_assembly;
     TEbenenDaten m_level;
     std::vector<Row> m_rows;
+    std::map<int, QString> m_columnFilter; // by column the value that is left
     std::vector<Sheet> m_sheets;
+    DrawingKey m_shownDrawing;
     QLabel *const m_heading;
     QToolButton *const m_orderButton;
     QAction *const m_order;
     QLabel *const m_headingLines; // the customer's
     QTabBar *const m_sheetTabs;
     DrawingPanel *const m_drawing;
+    QLabel *const m_noDrawing;
     DataGrid *const m_list;
     RelatedPanels *const m_related;
+    NotesPanel *const m_notes;
 };

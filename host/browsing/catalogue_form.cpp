@@ -19,6 +19,7 @@
 #include "base/paths.h"
 #include "base/program_launcher.h"
 #include "base/translation.h"
+#include "config/program_settings.h"
 #include "db/database_setup.h"
 #include "db/field_types.h"
 #include "db/module_heading.h"
@@ -135,6 +136,10 @@ CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
     };
     m_schematic->OnOpen = [this](const VersionedKey &assembly, const VersionedKey &drawing,
                                  const QString &designation) { ShowPlace(assembly, drawing, designation); };
+    m_schematic->OnOpenPart = [this](const VersionedKey &assembly, const VersionedKey &part) {
+        ShowAssembly(assembly, part);
+    };
+    m_schematic->OnIsOffered = [this](const VersionedKey &assembly) { return HasAssembly(assembly); };
     connect(m_contents, &QListWidget::itemActivated, this, Guarded([this] {
                 const DataTreeItem *folder = m_tree->GetSelectedItem();
                 if (folder && m_contents->currentRow() < folder->childCount())
@@ -192,7 +197,9 @@ void CatalogueForm::StartAt(const VersionedKey &node)
 {
     m_visits.clear(); // of another machine, with parts that do not fit this one
     m_visit = -1;
+    m_assembly->Forget();
     ShowStructure(node);
+    ShowFirst();
     NoteVisit();
 }
 
@@ -240,36 +247,56 @@ void CatalogueForm::ShowChanges(const VersionedKey &assembly)
 {
     const VersionedKey edited = GetAssembly() ? *GetAssembly() : VersionedKey();
     const VersionedKey part = GetSelectedPart();
-    const DataTreeItem *selected = m_tree->GetSelectedItem();
-    const bool wasOpen = selected && selected->isExpanded();
-    QList<std::pair<Place::Kind, VersionedKey>> way; // to the selected item
-    for (const DataTreeItem *item = selected; item; item = item->Parent()) {
-        const Place *place = item->Get<Place>();
-        const bool isEdited = place->kind == Place::Assembly && place->id == edited;
-        way.prepend({place->kind, isEdited ? assembly : place->id});
-    }
     if (assembly != edited) { // the way back may lead to what has another name now
         m_visits.clear();
         m_visit = -1;
     }
-    ShowStructure(m_start);
-    DataTreeItem *reached = nullptr;
-    for (const auto &[kind, id] : std::as_const(way)) {
-        if (reached)
-            Fill(*reached);
-        DataTreeItem *next = FindPlace(reached ? *reached : *m_tree->invisibleRootItem(), kind, id);
-        if (!next)
-            break;
-        reached = next;
-    }
-    if (reached) {
-        m_tree->Reveal(*reached);
-        reached->setExpanded(wasOpen);
-    }
+    m_assembly->Forget();
+    ShowAgain(edited, assembly);
     if (!assembly.IsEmpty() && (!GetAssembly() || *GetAssembly() != assembly))
         ShowAssembly(assembly);
     if (!part.IsEmpty() && GetAssembly())
         m_assembly->SelectMaterial(part);
+}
+
+// Makes the tree anew and goes back to what was selected in it, or as near as possible. False when that is no longer
+// there. An assembly may have got another name meanwhile.
+bool CatalogueForm::ShowAgain(const VersionedKey &formerName, const VersionedKey &newName)
+{
+    const DataTreeItem *selected = m_tree->GetSelectedItem();
+    const bool wasOpen = selected && selected->isExpanded();
+    TDokuKapitelPosition chapter = m_documents->GetSelectedPosition();
+    QList<std::pair<Place::Kind, VersionedKey>> way; // to the selected item
+    for (const DataTreeItem *item = selected; item; item = item->Parent()) {
+        const Place *place = item->Get<Place>();
+        const bool isRenamed = place->kind == Place::Assembly && place->id == formerName;
+        way.prepend({place->kind, isRenamed ? newName : place->id});
+    }
+    ShowStructure(m_start);
+    DataTreeItem *reached = nullptr;
+    bool isThere = !way.isEmpty();
+    for (const auto &[kind, id] : std::as_const(way)) {
+        if (reached)
+            Fill(*reached);
+        DataTreeItem *next = FindPlace(reached ? *reached : *m_tree->invisibleRootItem(), kind, id);
+        isThere = next;
+        if (!next)
+            break;
+        reached = next;
+    }
+    if (!reached) {
+        ShowFirst();
+        return false;
+    }
+    m_tree->Reveal(*reached);
+    reached->setExpanded(wasOpen);
+    const Place &place = *reached->Get<Place>();
+    if (isThere && place.kind == Place::Documents) {
+        const QString language = place.language.isEmpty() ? GetDokuLanguage() : place.language;
+        chapter.SetPosition(language, chapter.GetPositionKey(), chapter.GetEntryLfdNr());
+        m_documents->SelectPosition(chapter);
+    }
+    return isThere;
 }
 
 // The tree
@@ -283,8 +310,7 @@ void CatalogueForm::ShowStructure(const VersionedKey &node)
     m_schematic->Close();
     if (!GetDbs().GetConnected())
         return;
-    const bool whole = node.IsEmpty();
-    const QList<VersionedKey> roots = whole ? ReadStrukturRootNodes(GetConfig()) : QList<VersionedKey>{node};
+    const QList<VersionedKey> roots = node.IsEmpty() ? ReadStrukturRootNodes(GetConfig()) : QList<VersionedKey>{node};
     for (const VersionedKey &root : roots) {
         TVakRecords rows;
         GetDbs().GetRecords(rows, u"STRUKT"_s, {u"S_VKNOTEN"_s, u"S_VVER"_s}, root.Values());
@@ -296,11 +322,16 @@ void CatalogueForm::ShowStructure(const VersionedKey &node)
     for (int i = 0; i < m_tree->topLevelItemCount(); ++i)
         m_tree->TopItem(i)->setExpanded(true);
     // The structure is made of the assemblies: authors need what does not stand there yet.
-    if (whole && GetConfig().GetPelmarIstRunning() &&
+    if (node.IsEmpty() && GetConfig().GetPelmarIstRunning() &&
         !FindPlace(*m_tree->invisibleRootItem(), Place::Assembly, {u"0"_s}))
         AddWholeCatalogue();
+}
+
+// Of a machine what it begins with.
+void CatalogueForm::ShowFirst()
+{
     DataTreeItem *first = m_tree->TopItem(0);
-    if (first && first->childCount() > 0 && !whole) {
+    if (first && first->childCount() > 0 && !m_start.IsEmpty()) {
         first = first->Child(0);
         first->setExpanded(true);
     }
@@ -329,7 +360,7 @@ void CatalogueForm::AddStartPlaces()
         start.DokuPosition = own->position;
     }
     const TDokuKapitelPosition &chapter = start.DokuPosition;
-    if (start.DokuEnabled && config.ReadBool(u"VIEWER\\MitDoku"_s, true)) {
+    if (start.DokuEnabled && config.Read(Settings::withDocuments)) {
         auto place = std::make_unique<Place>(Place::Documents, chapter.GetPositionKey());
         place->runningNumber = chapter.GetEntryLfdNr();
         place->language = chapter.GetSprache();
@@ -520,15 +551,17 @@ bool CatalogueForm::ShowSchematicItem(const TEDocuFromMechanikLink &item)
 
 void CatalogueForm::FilterChanged(QObject *)
 {
-    const bool isVisit = GetVisit() != Visit();
     const auto visits = m_visits;
     const qsizetype visit = m_visit;
-    ShowStructure(m_start);
-    if (!isVisit)
-        return;
-    // The same one again: nobody has gone anywhere.
+    const bool isVisit = GetVisit() != Visit();
+    const bool isThere = ShowAgain();
+    // Nobody has gone anywhere.
     m_visits = visits;
-    GoTo(visit);
+    m_visit = visit;
+    if (isVisit && !isThere)
+        GoTo(visit);
+    else
+        NoteVisit();
 }
 
 // What the library asks for
@@ -592,6 +625,18 @@ static QString GetDocumentKey(TVakDbs &database, const QString &file)
                                                                                                        : QString();
 }
 
+// A plain page stays whole in the browser when this program ends. Browsers refuse scripts and frames much of what they
+// do when the page is a file.
+static bool NeedsServer(const QString &file, const QString &key)
+{
+    if (!key.isEmpty() || !IsServedDocument(file) || IsHttpUrl(file))
+        return !key.isEmpty();
+    QByteArray page;
+    ReadFileToString(file, page);
+    page = page.toLower();
+    return !page.contains("<html") || page.contains("<script") || page.contains("<frame") || page.contains("<iframe");
+}
+
 bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &document)
 {
     QString file, storedName;
@@ -606,9 +651,7 @@ bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &do
     if (IsExtInList(GetFileExtWithoutDot(file), {"pdf"_L1}) &&
         ShowPdfWindow({file, key, record.ValueOrEmpty(u"D_TITEL"_s)}, GetMainPanel()->window()))
         return true;
-    // Browsers refuse much to pages that are files.
-    if (!ProgramLauncher::OpenDocument(IsServedDocument(file) || !key.isEmpty() ? BuildDocServerUrl(file, key)
-                                                                                : file)) {
+    if (!ProgramLauncher::OpenDocument(NeedsServer(file, key) ? BuildDocServerUrl(file, key) : file)) {
         const QString kind = UpperCaseText(QFileInfo(PathMap::ToNative(file)).suffix());
         throw CVException(
             TranslateText(u"!!Auf diesem Rechner fehlt ein Programm für Dokumente der Art %1:"_s).arg(kind) + u' ' +

@@ -61,6 +61,8 @@ private:
     };
 
     void ShowStructure(const VersionedKey &node);
+    void ShowFirst();
+    bool ShowAgain(const VersionedKey &formerName = {}, const VersionedKey &newName = {});
     void ShowSelected();
     void Fill(DataTreeItem &item);
     void AddStartPlaces();

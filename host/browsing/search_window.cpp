@@ -3,6 +3,7 @@
 #include "host/authoring/key_search.h"
 #include "host/browsing/text_search_form.h"
 
+#include "base/app_loop.h"
 #include "base/translation.h"
 #include "hostlink/app_events.h"
 #include "hostlink/main_window.h"
@@ -12,6 +13,7 @@
 #include "ui/data_grid.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
+#include "ui/guarded.h"
 #include "ui/search_grid.h"
 
 namespace
@@ -39,11 +41,13 @@ SearchWindow::SearchWindow(QObject *owner, const VersionedKey &start,
     gAppEvents.OnNavigatePath = [this](TVakForm *, const TNavigationPath &path, const QString &runningNumber) {
         Choose(CommandsToPlace(GetDbs(), path, runningNumber));
     };
-    gAppEvents.OnShowParts = [order = std::move(order)](TVakForm *, const TVakRecords &parts, bool, bool,
-                                                        const TNavigationPath *) {
-        order(parts);
-        return true;
-    };
+    if (order) {
+        gAppEvents.OnShowParts = [order = std::move(order)](TVakForm *, const TVakRecords &parts, bool, bool,
+                                                            const TNavigationPath *) {
+            order(parts);
+            return true;
+        };
+    }
     TPageConfigurationList pages;
     pages.LoadFromConfig(GetConfig(), Settings::searchPagesKey);
     auto *tabs = Named(u"Pages"_s, new QTabWidget);
@@ -56,8 +60,14 @@ SearchWindow::SearchWindow(QObject *owner, const VersionedKey &start,
         auto *sheet = Named(page.PageId, new QWidget);
         new QVBoxLayout(sheet);
         tabs->addTab(sheet, title.isEmpty() ? GetSearchPage(page.PageId)->Caption : title);
+        for (QPushButton *button : content->GetMainPanel()->findChildren<QPushButton *>()) {
+            if (button->isDefault())
+                m_beginButtons[sheet] = button;
+        }
         content->EmbedInto(sheet);
     }
+    connect(tabs, &QTabWidget::currentChanged, this, Guarded([this, tabs] { PreparePage(tabs->currentWidget()); }));
+    AppLoop::Post(this, [this, tabs] { PreparePage(tabs->currentWidget()); }); // once it is to be seen
     LayOutDialog(this, nullptr, new TCVButtonPanel(dsWizard, {btSchliessen}))->addWidget(tabs);
     PrepareLayout();
     ResizeToText(120, 36);
@@ -67,6 +77,20 @@ SearchWindow::~SearchWindow()
 {
     gAppEvents.OnNavigatePath = {};
     gAppEvents.OnShowParts = {};
+}
+
+// Lets people type at once, and begin the search with Enter.
+void SearchWindow::PreparePage(QWidget *page)
+{
+    if (!page)
+        return;
+    if (m_parts)
+        m_parts->SetPageActive(page->objectName() == "Catalog"_L1);
+    FocusFirstControl(page);
+    if (QPushButton *button = m_beginButtons.value(page)) {
+        button->setDefault(false); // a dialog knows only the one that was set when it was in the dialog
+        button->setDefault(true);
+    }
 }
 
 TVakForm *SearchWindow::MakePage(const QString &pageId)
@@ -83,7 +107,7 @@ TVakForm *SearchWindow::MakePartSearch()
     auto *search = new TFormSearchPart(this);
     search->SetConfigKey(u"Plugin\\BrannokStart\\PartsSearch"_s);
     search->SetApplySerialFilter(true);
-    search->SetPageActive(true);
+    m_parts = search;
     search->OnStart = [search](auto &) { search->StartSelected(); };
     return search;
 }

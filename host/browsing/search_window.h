@@ -2,6 +2,9 @@
 
 #include "ui/vak_form.h"
 
+class QPushButton;
+class TFormSearchPart;
+
 // The viewer's search. Authors choose its tabs and their titles; this program has contents for parts, documents and
 // circuit diagrams.
 class SearchWindow : public TVakForm
@@ -20,8 +23,11 @@ private:
     TVakForm *MakePartSearch();
     TVakForm *MakeDocumentSearch();
     TVakForm *MakeSchematicSearch();
+    void PreparePage(QWidget *page); // null for none
     void Choose(const QList<QStringList> &commands);
 
     const VersionedKey m_start;
+    TFormSearchPart *m_parts = nullptr;
+    QHash<QWidget *, QPushButton *> m_beginButtons; // by page
     QList<QStringList> m_commands;
 };

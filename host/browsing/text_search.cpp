@@ -6,6 +6,32 @@
 #include "catalog/node_table.h"
 #include "config/program_settings.h"
 
+namespace
+{
+// Reads a few chapters one by one, and many at once.
+class ChapterReader
+{
+public:
+    explicit ChapterReader(TVakDbs &database) : m_database(database) {}
+
+    TVakRecords Read(const LocalizedKey &chapter)
+    {
+        constexpr int few = 30;
+        if (++m_count <= few)
+            return ReadChapterEntries(m_database, chapter.language, chapter.key, true);
+        auto language = m_languages.find(chapter.language);
+        if (language == m_languages.end())
+            language = m_languages.insert(chapter.language, ReadEntriesOfLanguage(m_database, chapter.language));
+        return language->value(chapter.key);
+    }
+
+private:
+    TVakDbs &m_database;
+    int m_count = 0;
+    QHash<QString, QHash<VersionedKey, TVakRecords>> m_languages;
+};
+} // namespace
+
 void TextSearch::Reset()
 {
     m_titles.reset();
@@ -57,8 +83,10 @@ void TextSearch::ReadDocuments()
     QHash<QString, QString> titles;
     QList<LocalizedKey> chapters = ReadChapters();
     QSet<LocalizedKey> known(chapters.begin(), chapters.end());
+    ChapterReader reader(m_database);
     for (qsizetype i = 0; i < chapters.size(); ++i) {
-        for (const TVakRecord &row : ReadChapterEntries(m_database, chapters[i].language, chapters[i].key, true)) {
+        const TVakRecords entries = reader.Read(chapters[i]);
+        for (const TVakRecord &row : entries) {
             const LocalizedKey document{row.Value(u"K_DSPRACH"_s), row.GetKey(u"K_NR"_s, u"K_NRVER"_s)};
             if (!document.IsEmpty())
                 titles.insert(MakeDocumentKey(document), row.Value(u"K_TEXT"_s));

@@ -12,6 +12,8 @@ const QStringList entryKey = {u"B_USER"_s, u"B_SATZID"_s, u"B_LFDNR"_s};
 const QStringList headerKey = {u"B_USER"_s, u"B_SATZID"_s};
 const QStringList partFields = {u"MAT.M_MATNR"_s, u"MAT.M_VER"_s}; // kept whether or not they are columns
 
+const QString partText = u"MAT.M_TEXTNR"_s;
+
 struct OrderedPart {
     VersionedKey part;
     VersionedKey assembly; // where it was found; empty for a part alone
@@ -33,9 +35,29 @@ double ReadQuantity(const QString &text)
 }
 } // namespace
 
-Basket::Basket(TVakDbs &database) : m_database(database), m_user(GetOrderUser(database.GetConfig()))
+Basket::Basket(TVakDbs &database)
+    : m_database(database), m_user(GetOrderUser(database.GetConfig())),
+      m_language(database.GetConfig().GetDataBaseLanguage())
 {
     Reload();
+    TranslateTexts();
+}
+
+void Basket::TranslateTexts()
+{
+    DbTransaction transaction(m_database);
+    bool hasChanged = false;
+    for (int i = 0; i < m_contents.GetCount(); ++i) {
+        const QString text = m_database.GetMaterialText(m_contents.GetEntry(i).material, m_language, true);
+        if (text.isEmpty() || text == m_contents.GetEntryValue(i, partText))
+            continue; // the part may be gone
+        m_database.UpdateRecord(u"SBDETAIL"_s, entryKey + QStringList(u"B_KEY"_s), KeyOf(i) + QStringList(partText),
+                                {{u"B_VALUE"_s, text}}, nullptr);
+        hasChanged = true;
+    }
+    transaction.Commit();
+    if (hasChanged)
+        Reload();
 }
 
 void Basket::Reload()
@@ -52,7 +74,7 @@ QStringList Basket::KeyOf(int entry) const
     return m_rows.GetRecord(entry).GetValueList(entryKey);
 }
 
-int Basket::Add(const TVakRecords &parts, const QString &language)
+int Basket::Add(const TVakRecords &parts)
 {
     std::vector<OrderedPart> ordered;
     for (int i = 0; i < m_contents.GetCount(); ++i) {
@@ -73,7 +95,7 @@ int Basket::Add(const TVakRecords &parts, const QString &language)
                                    .quantity = ReadQuantity(part.ValueOrEmpty(u"K_MENGE"_s))};
         last = std::ranges::find_if(ordered, [&](const OrderedPart &known) { return known.IsSamePlace(added); });
         if (last == ordered.end()) {
-            AddPart(part, added.number, added.quantity, language);
+            AddPart(part, added.number, added.quantity);
             last = ordered.insert(last, added);
             continue;
         }
@@ -86,7 +108,7 @@ int Basket::Add(const TVakRecords &parts, const QString &language)
     return int(last - ordered.begin());
 }
 
-void Basket::AddPart(const TVakRecord &part, int number, double quantity, const QString &language)
+void Basket::AddPart(const TVakRecord &part, int number, double quantity)
 {
     const VersionedKey assembly = part.GetKey(u"K_VARI"_s, u"K_VER"_s);
     const VersionedKey material = part.GetKey(u"M_MATNR"_s, u"M_VER"_s);
@@ -108,8 +130,8 @@ void Basket::AddPart(const TVakRecord &part, int number, double quantity, const 
     for (const QString &name : std::as_const(fields)) {
         if (!name.startsWith("MAT."_L1))
             continue;
-        const QString value = name == "MAT.M_TEXTNR"_L1 ? m_database.GetMaterialText(material, language, true)
-                                                        : data.ValueOrEmpty(name.section(u'.', 1));
+        const QString value = name == partText ? m_database.GetMaterialText(material, m_language, true)
+                                               : data.ValueOrEmpty(name.section(u'.', 1));
         TVakRecord detail = key;
         detail.SetValue(u"B_KEY"_s, name);
         detail.SetValue(u"B_VALUE"_s, value);

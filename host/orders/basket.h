@@ -4,7 +4,8 @@
 
 class TVakRecords;
 
-// The user's basket: one order, which the database keeps until it is emptied. Every change is stored at once.
+// The user's basket: one order, which the database keeps until it is emptied. Every change is stored at once. Parts are
+// named in the language of the catalogue's data, also when that has changed since.
 class Basket
 {
 public:
@@ -15,7 +16,7 @@ public:
 
     // Parts as the library hands them over: with their numbers, and their place in the catalogue where they have one.
     // Of what is there already from the same place there are more then. Returns the entry of the last one.
-    int Add(const TVakRecords &parts, const QString &language);
+    int Add(const TVakRecords &parts);
     void Remove(int entry);
     void Clear();
     void SetQuantity(int entry, double quantity);
@@ -33,12 +34,14 @@ public:
 
 private:
     QStringList KeyOf(int entry) const;
-    void AddPart(const TVakRecord &part, int number, double quantity, const QString &language);
+    void AddPart(const TVakRecord &part, int number, double quantity);
     void Update(int entry, const TVakRecord &values);
     void Reload();
+    void TranslateTexts();
 
     TVakDbs &m_database;
     const QString m_user;
+    const QString m_language;
     TVakRecords m_rows; // of the entries
     TSimpleSB m_contents;
 };

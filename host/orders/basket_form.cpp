@@ -47,6 +47,8 @@ BasketForm::BasketForm(QObject *owner, Basket &basket)
         m_basket.Remove(m_grid->GetSelectedRow());
         ShowEntries();
     }) << buttons->AddCustomButton(u"Clear"_s, u"!!Alles entfernen"_s, [this] {
+        if (!ConfirmLoss(TranslateText(u"!!Sollen alle Teile aus dem Warenkorb entfernt werden?"_s)))
+            return;
         m_basket.Clear();
         ShowEntries();
     });
@@ -95,8 +97,9 @@ void BasketForm::ShowEntries()
 QString BasketForm::FormatPrice(const QString &price) const
 {
     double value = 0;
-    return TryTextToFloatDot(price, value) ? FormatFloatText('f', 0, 2, value) + u' ' + GetConfig().GetCurrency()
-                                           : price;
+    return TryTextToFloatDot(price, value)
+               ? (FormatFloatText('f', 0, 2, value) + u' ' + GetConfig().GetCurrency()).trimmed()
+               : price;
 }
 
 QString BasketForm::GetCellText(int row, int column) const

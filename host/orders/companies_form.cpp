@@ -74,7 +74,7 @@ void CompaniesForm::ShowAddresses(const QString &selectedId)
             m_rows.push_back(&address);
     }
     m_grid->SetRowCount(int(m_rows.size()));
-    m_grid->Refresh();
+    m_grid->FitColumns(); // towns stand at the end
     SelectAddress(selectedId);
     for (QPushButton *command : m_rowCommands)
         command->setEnabled(!m_rows.empty());

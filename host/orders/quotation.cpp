@@ -48,9 +48,12 @@ TBasketItem MakeItem(const TSimpleSB &basket, int index, OrderSide side, double 
             item.Details.SetValue(name, basket.GetEntryValue(index, name));
     }
     item.Details.SetValue(u"BESTELL.AddData"_s, entry.AddData);
+    double price = 0;
+    const bool hasPrice = TryTextToFloatDot(entry.Price, price);
+    item.Details.SetValue(TBasketItem::CataloguePrice, hasPrice ? entry.Price : QString());
     TBasketItemCalcData values = item.Values(side);
     values.SetQuantity(TextToFloatDot(entry.Quantity));
-    values.SetItemPrice(TextToFloatDot(entry.Price));
+    values.SetItemPrice(price);
     values.SetItemTax(tax);
     values.CalculatePrice();
     return item;
@@ -66,7 +69,6 @@ QString NextNumber(TVakDbs &database)
     return QString::number(last + 1);
 }
 
-// Who quotes and who delivers: they are in the user's own settings.
 void AddOwnAddresses(TOrder &order, TVakConfig &config, Companies &companies)
 {
     for (const AdressKind kind : {akSupplier, akBuyer}) {
@@ -133,6 +135,22 @@ void SetOrderAddress(TOrder &order, AdressKind kind, const CompanyAddress &addre
     order.GetRecord().SetValue(fields.address, address.id);
     order.Addresses[kind] = address.texts;
     order.Addresses[kind].kind = kind;
+}
+
+AdressKind GetDeliveryKind(const TOrder &order, OrderSide side)
+{
+    return side == osQuote || order.IsDirect() ? akDeliver : akBuyer;
+}
+
+QStringList GetPartsWithoutPrice(const TOrder &order, OrderSide side)
+{
+    QStringList parts;
+    for (int i = 0; i < order.Basket.Count(); ++i) {
+        const TBasketItem &item = order.Basket.GetItem(i);
+        if (item.IsOn(side) && !item.HasPrice(side))
+            parts << (item.GetMatNr() + u' ' + item.GetDetail(u"MAT.M_TEXTNR"_s)).trimmed();
+    }
+    return parts;
 }
 
 QString GetOrderState(const TOrder &order)

@@ -17,6 +17,12 @@ void OrderQuotedItems(TOrder &order);
 CompanyAddress GetOrderAddress(const TOrder &order, AdressKind kind); // without texts
 void SetOrderAddress(TOrder &order, AdressKind kind, const CompanyAddress &address);
 
+// Where the goods go: to the customer or, unless he gets an order directly, to the dealer.
+AdressKind GetDeliveryKind(const TOrder &order, OrderSide side);
+
+// Number and text of those that the total leaves out.
+QStringList GetPartsWithoutPrice(const TOrder &order, OrderSide side);
+
 // All that is saved of it, to see whether somebody has changed it.
 QString GetOrderState(const TOrder &order);
 // Gives a new one its number, and the user's own addresses where it has none. Raises CVException when somebody else has

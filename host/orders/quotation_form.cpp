@@ -5,6 +5,7 @@
 #include "base/number_date_text.h"
 #include "base/translation.h"
 #include "catalogprint/forms/order_list_print.h"
+#include "config/order_settings.h"
 #include "db/delivery_terms.h"
 #include "ui/choice_edits.h"
 #include "ui/data_grid.h"
@@ -122,16 +123,26 @@ QWidget *QuotationForm::MakeHeader()
     layout->setContentsMargins({});
     const std::pair<AdressKind, QString> kinds[] = {{akBill, u"!!Kunde"_s}, {akDeliver, u"!!Lieferadresse"_s}};
     for (const auto &[kind, caption] : kinds) {
-        auto *text = Named(GetAdressKindXmlTag(kind), new QLabel(AddressText(m_order.Addresses[kind])));
+        auto *text = Named(GetAdressKindXmlTag(kind), new QLabel);
         text->setTextFormat(Qt::PlainText);
         text->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
         m_addresses[kind] = text;
         auto *row = new QHBoxLayout;
         row->addWidget(text, 1);
-        AddButton(*row, u"Choose"_s + text->objectName(), u"!!Wählen..."_s,
-                  [this, kind = kind] { ChooseAddress(kind); });
+        m_chooseDelivery = AddButton(*row, u"Choose"_s + text->objectName(), u"!!Wählen..."_s,
+                                     [this, kind = kind] { ChooseAddress(kind); });
         layout->addRow(caption, row);
     }
+    if (m_side == osOrder) {
+        auto *direct = Named(u"Direct"_s, new QCheckBox(u"!!Direkt an den Kunden liefern"_s));
+        direct->setChecked(m_order.IsDirect());
+        connect(direct, &QCheckBox::toggled, this, [this](bool isDirect) {
+            m_order.GetRecord().SetBooleanValue(u"O_DIRECT"_s, isDirect);
+            ShowAddresses();
+        });
+        layout->addRow(QString(), direct);
+    }
+    ShowAddresses();
     layout->addRow(u"!!Kommentar"_s, m_comment);
     return header;
 }
@@ -252,31 +263,41 @@ QString QuotationForm::GetItemText(int row, int column)
     case Quantity:
         return NumberText(values.GetQuantity());
     case ItemPrice:
-        return AmountText(values.GetItemPrice());
+        return item.HasPrice(m_side) ? AmountText(values.GetItemPrice()) : QString();
     case Discount:
         return NumberText(values.GetDiscount());
     case Tax:
         return NumberText(values.GetItemTax());
     default:
-        return AmountText(values.GetPrice());
+        return item.HasPrice(m_side) ? AmountText(values.GetPrice()) : QString();
     }
 }
 
 void QuotationForm::TakeItemText(int row, int column, const QString &text)
 {
-    TBasketItemCalcData values = ItemOfRow(row).Values(m_side);
+    TBasketItem &item = ItemOfRow(row);
+    TBasketItemCalcData values = item.Values(m_side);
     constexpr double maxQuantity = 1'000'000;
     constexpr double maxPercent = 100;
     if (column == Quantity)
         values.SetQuantity(ReadNumber(text, maxQuantity));
     else if (column == ItemPrice)
-        values.SetItemPrice(ReadAmount(text));
+        TakePrice(item, text);
     else if (column == Discount)
         values.SetDiscount(ReadNumber(text, maxPercent));
     else
         values.SetItemTax(ReadNumber(text, maxPercent));
     values.CalculatePrice();
     ShowOrder();
+}
+
+void QuotationForm::TakePrice(TBasketItem &item, const QString &text)
+{
+    if (text.isEmpty() && !item.HasPrice(m_side))
+        return;
+    item.Values(m_side).SetItemPrice(ReadAmount(text));
+    if (!item.HasPrice(m_side)) // it is free now
+        item.Details.SetValue(TBasketItem::CataloguePrice, u"0"_s);
 }
 
 // What was quoted stays in the quotation when it is not ordered.
@@ -333,8 +354,18 @@ void QuotationForm::ChooseAddress(AdressKind kind)
     // Goods go where the bill goes, until somebody says otherwise.
     if (address.company != former.company)
         SetOrderAddress(m_order, akDeliver, address);
-    for (const auto &[shownKind, text] : m_addresses)
-        text->setText(AddressText(m_order.Addresses[shownKind]));
+    ShowAddresses();
+}
+
+void QuotationForm::ShowAddresses()
+{
+    const AdressKind delivery = GetDeliveryKind(m_order, m_side);
+    const TVakBestAdress &chosen = m_order.Addresses[delivery];
+    // The dealer's own one is entered when the order is saved.
+    const bool isOwn = delivery == akBuyer && GetOrderAddress(m_order, akBuyer).id.isEmpty();
+    m_addresses[akBill]->setText(AddressText(m_order.Addresses[akBill]));
+    m_addresses[akDeliver]->setText(AddressText(isOwn ? ReadDefaultAddress(GetConfig(), akBuyer) : chosen));
+    m_chooseDelivery->setEnabled(delivery == akDeliver);
 }
 
 // Keeping
@@ -351,13 +382,40 @@ void QuotationForm::TakeFields()
     }
 }
 
-void QuotationForm::Save()
+void QuotationForm::showEvent(QShowEvent *event)
+{
+    if (m_openedState.isEmpty()) {
+        TakeFields();
+        m_openedState = GetOrderState(m_order);
+    }
+    TVakForm::showEvent(event);
+}
+
+void QuotationForm::reject()
+{
+    bool isChanged = true;
+    try {
+        TakeFields();
+        const QString state = GetOrderState(m_order);
+        isChanged = state != m_openedState && state != m_savedState;
+    } catch (const std::exception &) { // somebody has entered what cannot be read
+    }
+    if (!isChanged || ConfirmLoss(TranslateText(u"!!Sollen die Änderungen verworfen werden?"_s)))
+        TVakForm::reject();
+}
+
+void QuotationForm::Save(bool toPrint)
 {
     TakeFields();
     if (GetOrderAddress(m_order, akBill).id.isEmpty())
         throw CVException(TranslateText(u"!!Bitte wählen Sie den Kunden."_s));
     // What is only printed again keeps its date.
-    if (GetOrderState(m_order) == m_savedState)
+    const bool isSaved = GetOrderState(m_order) == m_savedState;
+    const QStringList parts = GetPartsWithoutPrice(m_order, m_side);
+    if (!parts.isEmpty() && (toPrint || !isSaved))
+        MessageDialogWithLines(TranslateText(u"!!Diese Teile haben keinen Preis. Die Summe enthält sie nicht."_s),
+                               parts, mtWarning, {mbOK}, mbOK);
+    if (isSaved)
         return;
     SaveQuotation(GetDbs(), m_order, m_side);
     m_savedState = GetOrderState(m_order);
@@ -367,6 +425,6 @@ void QuotationForm::Save()
 
 void QuotationForm::Print()
 {
-    Save();
+    Save(true);
     PrintOrderList(*this, m_order.GetId(), m_side == osOrder, m_order.GetDispId());
 }

@@ -22,6 +22,11 @@ public:
     void TakeBasket();
     bool IsSaved() const { return !m_savedState.isEmpty(); }
 
+    void reject() override;
+
+protected:
+    void showEvent(QShowEvent *event) override;
+
 private:
     enum ItemColumn { PartNumber, Description, Quantity, ItemPrice, Discount, Tax, Price };
     enum ChargeColumn { ChargeText, ChargeAmount, ChargeTax };
@@ -33,6 +38,8 @@ private:
     void ShowOrder();
     void ShowTotals();
     void ChooseAddress(AdressKind kind);
+    void ShowAddresses();
+    void TakePrice(TBasketItem &item, const QString &text);
     TBasketItem &ItemOfRow(int row) { return m_order.Basket.GetItem(m_order.Basket.IndexOfNth(m_side, row)); }
     QString GetItemText(int row, int column);
     void TakeItemText(int row, int column, const QString &text);
@@ -40,7 +47,7 @@ private:
     QString GetChargeText(int row, int column) const;
     void TakeChargeText(int row, int column, const QString &text);
     void TakeFields();
-    void Save();
+    void Save(bool toPrint = false);
     void Print();
 
     TOrder m_order;
@@ -48,7 +55,9 @@ private:
     Basket &m_basket;
     bool m_basketTaken = false;
     QString m_savedState; // empty until this side is in the database
+    QString m_openedState;
     std::map<AdressKind, QLabel *> m_addresses;
+    QPushButton *m_chooseDelivery = nullptr;
     QLineEdit *const m_comment;
     DataGrid *const m_items;
     DataGrid *const m_charges;

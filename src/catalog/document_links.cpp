@@ -15,6 +15,27 @@ bool FiltersDocuments(TVakDbs &database)
     return database.GetFilter().FiltersTable(database.GetConfig(), u"DOKU"_s);
 }
 
+// The key is language, chapter and its version, or only the first of them.
+ChapterDocuments ReadWithDocuments(TVakDbs &database, const QStringList &key, bool applyFilter)
+{
+    TVakDokuSqlSelect select;
+    TStuecklistenFelder columns;
+    select.BuildKapitelDokuSelect(database, columns, key);
+    ChapterDocuments result;
+    for (const OpenQuery query(database, database.OpenSqlSelect(select)); !database.IsEof(query);
+         database.NextRecord(query)) {
+        TVakRecord entry, document;
+        ReadPartsListRowIntoRecord(database, query, u"KAPITEL"_s, entry, columns);
+        ReadPartsListRowIntoRecord(database, query, u"DOKU"_s, document, columns);
+        if (applyFilter &&
+            !(PassesDisplayFilter(database, u"KAPITEL"_s, entry) && PassesDisplayFilter(database, u"DOKU"_s, document)))
+            continue;
+        result.entries.Add(std::move(entry));
+        result.documents.Add(std::move(document));
+    }
+    return result;
+}
+
 TKapitelVerwendung CollectUsage(TVakDbs &database, TVakRecords rows, bool applyFilter)
 {
     TKapitelVerwendung usage;
@@ -47,10 +68,19 @@ TKapitelVerwendung CollectUsage(TVakDbs &database, TVakRecords rows, bool applyF
 TVakRecords ReadDocumentLinks(TVakDbs &database, const DocumentLinkKey &key, bool applyFilter)
 {
     TVakRecords links;
-    database.GetRecords(
-        links, u"DOKULINK"_s,
-        {u"D_KVARI"_s, u"D_KVER"_s, u"D_MATNR"_s, u"D_MVER"_s, u"D_SPRACH"_s, u"D_KNOTEN"_s, u"D_KNVER"_s},
-        key.module.Values() + key.part.Values() + QStringList(key.language) + key.node.Values());
+    QStringList fields = {u"D_KVARI"_s,  u"D_KVER"_s,   u"D_MATNR"_s, u"D_MVER"_s,
+                          u"D_SPRACH"_s, u"D_KNOTEN"_s, u"D_KNVER"_s};
+    QStringList values = key.module.Values() + key.part.Values() + QStringList(key.language) + key.node.Values();
+    const auto description = database.GetConfig().GetDataBaseDescription();
+    for (qsizetype i = fields.size(); i-- > 0;) {
+        if (description->FindField(u"DOKULINK"_s, fields[i]))
+            continue;
+        if (!values[i].isEmpty())
+            return links; // an older catalogue, whose links cannot say this
+        fields.removeAt(i);
+        values.removeAt(i);
+    }
+    database.GetRecords(links, u"DOKULINK"_s, fields, values);
     if (!applyFilter || links.Count() == 0)
         return links;
     ApplyDisplayFilter(database, u"DOKULINK"_s, links);
@@ -126,25 +156,25 @@ TVakRecords ReadChapterEntries(TVakDbs &database, const QString &language, const
     return entries;
 }
 
+QHash<VersionedKey, TVakRecords> ReadEntriesOfLanguage(TVakDbs &database, const QString &language)
+{
+    TVakRecords rows;
+    if (FiltersDocuments(database)) {
+        rows = ReadWithDocuments(database, {language}, true).entries;
+    } else {
+        database.GetRecords(rows, u"KAPITEL"_s, {u"K_SPRACH"_s}, {language});
+        ApplyDisplayFilter(database, u"KAPITEL"_s, rows);
+    }
+    QHash<VersionedKey, TVakRecords> entries;
+    for (const TVakRecord &row : rows)
+        entries[{row.Value(u"K_KNOTEN"_s), row.ValueOrEmpty(u"K_KNVER"_s)}].Add(row);
+    return entries;
+}
+
 ChapterDocuments ReadChapterDocuments(TVakDbs &database, const QString &language, const VersionedKey &node,
                                       bool applyFilter)
 {
-    TVakDokuSqlSelect select;
-    TStuecklistenFelder columns;
-    select.BuildKapitelDokuSelect(database, columns, {language, node.number, node.version});
-    ChapterDocuments result;
-    for (const OpenQuery query(database, database.OpenSqlSelect(select)); !database.IsEof(query);
-         database.NextRecord(query)) {
-        TVakRecord entry, document;
-        ReadPartsListRowIntoRecord(database, query, u"KAPITEL"_s, entry, columns);
-        ReadPartsListRowIntoRecord(database, query, u"DOKU"_s, document, columns);
-        if (applyFilter &&
-            !(PassesDisplayFilter(database, u"KAPITEL"_s, entry) && PassesDisplayFilter(database, u"DOKU"_s, document)))
-            continue;
-        result.entries.Add(std::move(entry));
-        result.documents.Add(std::move(document));
-    }
-    return result;
+    return ReadWithDocuments(database, {language, node.number, node.version}, applyFilter);
 }
 
 TKapitelVerwendung GetChapterUsage(TVakDbs &database, const TDokuKapitelPosition &start, bool applyFilter)

@@ -25,7 +25,11 @@ QString GetDokuLinkTitle(TVakDbs &database, const TVakRecord &link);
 
 // The entries of a chapter in their order.
 TVakRecords ReadChapterEntries(TVakDbs &database, const QString &language, const VersionedKey &node, bool applyFilter);
-// The same in no special order, each with the row of DOKU that it shows; its values are empty where there is none.
+// Those of all chapters of a language at once, by chapter, in no special order; what the filter hides is not among
+// them.
+QHash<VersionedKey, TVakRecords> ReadEntriesOfLanguage(TVakDbs &database, const QString &language);
+// The entries of a chapter in no special order, each with the row of DOKU that it shows; its values are empty where
+// there is none.
 struct ChapterDocuments {
     TVakRecords entries;
     TVakRecords documents;

@@ -149,10 +149,14 @@ QString TPrintDataObjectBaseStkListen::ProvideDrawing(const TVakRecord &image, c
 {
     const VersionedKey drawing = image.GetKey(u"I_IMAGES"_s, u"I_PVER"_s);
     const ImageVariant variant = FindImageVariant(GetDbs(), drawing, u"PR"_s, language);
+    const QStringList key = drawing.Values() << variant.usage << variant.language;
+    if (const auto known = m_drawingFiles.find(key); known != m_drawingFiles.end())
+        return known->second;
     const QString fileName = MakeDrawingFileName(GetDbs(), drawing, variant.usage, variant.language, {}, u"?"_s);
     AddTempFile(fileName);
     SetShownName(fileName, drawing.Values().join(u' ').trimmed());
-    return GetDbs().ReadPoolImageToFile(drawing, fileName, variant.language, variant.usage) ? fileName : QString();
+    const bool wasRead = GetDbs().ReadPoolImageToFile(drawing, fileName, variant.language, variant.usage);
+    return m_drawingFiles[key] = wasRead ? fileName : QString();
 }
 
 std::vector<int> TPrintDataObjectBaseStkListen::GetSortedOrder(const TVakRecords &records,
@@ -443,6 +447,12 @@ void TPrintDataObjectBaseStkListen::MatchByPosition(const QString &field)
         if (entry.Sheets.isEmpty())
             entry.Sheets << int(m_images.size());
     }
+}
+
+void TPrintDataObjectBaseStkListen::ResetSheet()
+{
+    Data.SheetIndex = 0;
+    SkipToSheet();
 }
 
 void TPrintDataObjectBaseStkListen::NextSheet()

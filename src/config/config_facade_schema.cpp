@@ -41,6 +41,18 @@ void EnsureStampField(TVakDataBaseTable &table)
     stamp->flags = dffBuiltIn | dffFixedSize | dffFixedType | dffSystem;
 }
 
+// Quotations, customers and their addresses are the business of who enters them. Catalogues store for these tables that
+// they go along with media and updates, though nobody has chosen that.
+bool HoldsOrders(const TVakDataBaseTable &table)
+{
+    static const std::pair<QString, QString> tables[] = {{u"ORDERTAB"_s, u"O_DISPID"_s},
+                                                         {u"ORDERITEM"_s, u"OI_OID"_s},
+                                                         {u"USERTAB"_s, u"U_CUSTNO"_s},
+                                                         {u"ADDRESS"_s, u"A_UID"_s}};
+    return std::ranges::any_of(
+        tables, [&](const auto &known) { return table.name == known.first && table.HasField(known.second); });
+}
+
 void AddOldPrimaryKeys(TVakDataBaseDescription &description)
 {
     for (const auto &[name, keyFields] : oldSystemTables) {
@@ -120,6 +132,8 @@ void TVakConfig::ReadTableDescription(TVakDataBaseTable &table)
     const QString options = tableKey + u"\\UserOptions\\"_s;
     table.userOptions = {ReadBool(options + "UseInUpdate"_L1, true), ReadBool(options + "AllwaysCopy"_L1, true),
                          ReadBool(options + "UseInFilter"_L1, false)};
+    if (HoldsOrders(table))
+        table.userOptions.UseInUpdate = table.userOptions.AllwaysCopy = false;
     if (table.userOptions.UseInFilter)
         table.flags |= dtfUseInFilter;
 }

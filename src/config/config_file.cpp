@@ -54,6 +54,8 @@ std::function<void(const QStringList &)> ShowXmlErrors = [](const QStringList &e
 TVakConfigXMLFast::TVakConfigXMLFast()
 {
     m_accessLog.Prefix = u"AccessCVK"_s;
+    m_accessLog.Directory = PathMap::FromNative(PathMap::DataFolder() + "/Log"_L1);
+    m_accessLog.IsOptional = true;
 }
 
 TVakConfigXMLFast::~TVakConfigXMLFast()
@@ -95,6 +97,8 @@ int TVakConfigXMLFast::ForeignStates()
 
 void TVakConfigXMLFast::CheckAndLoad()
 {
+    if (m_fileName.isEmpty())
+        return;
     const FileStamp stamp = FileStamp::Of(m_fileName);
     if (stamp.Exists()) {
         const auto file = FileOpenWithTimeOut(m_fileName, false, true);
@@ -134,7 +138,7 @@ void TVakConfigXMLFast::Parse(QIODevice &device, const FileStamp &stamp)
 
 void TVakConfigXMLFast::CheckReload()
 {
-    if (m_cacheDepth > 0 || (m_lastCheck.isValid() && !m_lastCheck.hasExpired(CheckIntervalMs)))
+    if (m_fileName.isEmpty() || m_cacheDepth > 0 || (m_lastCheck.isValid() && !m_lastCheck.hasExpired(CheckIntervalMs)))
         return;
     const FileStamp stamp = FileStamp::Of(m_fileName);
     if ((stamp.Exists() && stamp != m_stamp) || !m_lastLoad.isValid() || m_lastLoad.hasExpired(MaxConfigAgeMs))
@@ -159,6 +163,11 @@ void TVakConfigXMLFast::Apply(Change change)
 // again on the new one.
 void TVakConfigXMLFast::ChangeFile(const std::vector<Change> &changes, bool applied)
 {
+    if (m_fileName.isEmpty()) {
+        for (size_t i = 0; i < changes.size() && !applied; ++i)
+            changes[i](m_tree);
+        return;
+    }
     if (FileStamp::Of(m_fileName).Exists() && IsReadOnly()) {
         if (applied)
             CheckAndLoad();

@@ -25,7 +25,8 @@ public:
     TVakConfigXMLFast();
     ~TVakConfigXMLFast();
 
-    // Loads the file when it exists; a missing one is created by the first read or write.
+    // Loads the file when it exists; a missing one is created by the first read or write. Without a name the settings
+    // are only kept in memory.
     void AssignFile(const QString &fileName);
     const QString &FileName() const { return m_fileName; }
     void CheckAndLoad();

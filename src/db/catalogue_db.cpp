@@ -392,27 +392,34 @@ bool TVakDbs::ReadEOrderPriceRecord(TVakRecord &record, const QString &orderNumb
                                         {orderNumber, currency, country});
 }
 
+TVakRecord TVakDbs::MakePoolKey(const VersionedKey &image, const QString &language, const QString &usage)
+{
+    TVakRecord key;
+    key.SetKey(u"P_IMAGES"_s, u"P_VER"_s, image);
+    if (HasVersion(3.6)) {
+        key.SetValue(u"P_SPRACH"_s, language);
+        key.SetValue(u"P_USAGE"_s, usage);
+    }
+    return key;
+}
+
+bool TVakDbs::ReadPoolImage(const VersionedKey &image, const QString &language, const QString &usage, QIODevice &stream)
+{
+    const TVakRecord key = MakePoolKey(image, language, usage);
+    return ReadBlob(u"POOL"_s, key.Names(), key.Values(), u"P_DATA"_s, stream);
+}
+
 bool TVakDbs::ReadPoolImageToFile(const VersionedKey &image, const QString &fileName, const QString &language,
                                   const QString &usage)
 {
-    QStringList fields = {u"P_IMAGES"_s, u"P_VER"_s};
-    QStringList values = image.Values();
-    if (HasVersion(3.6)) {
-        fields += {u"P_SPRACH"_s, u"P_USAGE"_s};
-        values += {language, usage};
-    }
-    return ReadBlobToFile(u"POOL"_s, fields, values, u"P_DATA"_s, fileName);
+    const TVakRecord key = MakePoolKey(image, language, usage);
+    return ReadBlobToFile(u"POOL"_s, key.Names(), key.Values(), u"P_DATA"_s, fileName);
 }
 
 bool TVakDbs::WritePoolImageFromFile(const VersionedKey &image, QStringList *warnings, const QString &fileName,
                                      const QString &usage, const QString &language)
 {
-    QStringList fields = {u"P_IMAGES"_s, u"P_VER"_s};
-    QStringList values = image.Values();
-    if (HasVersion(3.6)) {
-        fields += {u"P_SPRACH"_s, u"P_USAGE"_s};
-        values += {language, usage};
-    }
+    const TVakRecord key = MakePoolKey(image, language, usage);
     TVakRecord record;
     if (HasVersion(2.5))
         record.SetValue(u"T_STAMP"_s, NowToHexStamp());
@@ -421,16 +428,16 @@ bool TVakDbs::WritePoolImageFromFile(const VersionedKey &image, QStringList *war
         record.SetValue(u"P_IMGTYPE"_s, IsGearFileExt(extension) ? extension : QString());
     }
     DbTransaction transaction(*this);
-    if (!RecordExists(u"POOL"_s, fields, values)) {
-        for (qsizetype i = 0; i < fields.size(); ++i)
-            record.SetValue(fields[i], values[i]);
+    if (!RecordExists(u"POOL"_s, key.Names(), key.Values())) {
+        for (int i = 0; i < key.FieldCount(); ++i)
+            record.SetValue(key.Names()[i], key.Values()[i]);
         InsertRecord(u"POOL"_s, record, warnings);
     } else if (!GetKeepTimeStamp() && record.FieldCount() > 0) {
-        UpdateRecord(u"POOL"_s, fields, values, record, warnings);
+        UpdateRecord(u"POOL"_s, key.Names(), key.Values(), record, warnings);
     }
     // The database says only so that it has not taken the file. An empty one it takes, and warns.
     QStringList refusals;
-    WriteBlobFromFile(u"POOL"_s, fields, values, u"P_DATA"_s, fileName, &refusals);
+    WriteBlobFromFile(u"POOL"_s, key.Names(), key.Values(), u"P_DATA"_s, fileName, &refusals);
     if (warnings)
         *warnings += refusals;
     if (!refusals.isEmpty() && QueryFileSize(fileName) != 0)

@@ -61,6 +61,7 @@ public:
                                const QString &currency);
 
     // Pictures
+    bool ReadPoolImage(const VersionedKey &image, const QString &language, const QString &usage, QIODevice &stream);
     bool ReadPoolImageToFile(const VersionedKey &image, const QString &fileName, const QString &language,
                              const QString &usage);
     // Makes the row when there is none. False, with a warning, for a file that is missing or too large for the
@@ -97,5 +98,6 @@ protected:
     using TVakDbsBase::TVakDbsBase;
 
 private:
+    TVakRecord MakePoolKey(const VersionedKey &image, const QString &language, const QString &usage);
     bool HasVersion(double version) { return GetConfig().GetDataBaseVersion() >= version; }
 };

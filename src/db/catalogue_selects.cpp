@@ -243,7 +243,7 @@ void TVakDokuSqlSelect::SelectFieldsAndKey(TVakDbsBase &database, const QString 
             columns.AddFeld(std::make_unique<TStuecklistenFeld>(table + u'.' + field));
         }
     }
-    for (qsizetype i = 0; i < keyFields.size(); ++i)
+    for (qsizetype i = 0; i < values.size(); ++i)
         where.AddValueCompare(conjunction, linkTable, keyFields.at(i), equal, values.at(i));
 }
 

@@ -250,7 +250,7 @@ void TVakDbsDataBaseH2::Disconnect()
 {
     m_timer.stop();
     m_connected = false;
-    for (Database *database : m_databases)
+    for (Database *database : {&m_data, &m_local, &m_own})
         Close(*database);
     for (Database *database : m_databases) {
         if (database->lock) {

@@ -657,8 +657,10 @@ DbQuery TVakDbsNat::CreateAbfrage(const QString &table, const QStringList &keyFi
 DbQuery TVakDbsNat::CreateAbfrageMax(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
                                      int maxRows)
 {
+    // Databases compare whole values much faster than patterns.
+    const bool hasPattern = std::any_of(keyValues.begin(), keyValues.end(), HasWildcards);
     return SkipFilteredRows(BackEnd().OpenSelect(
-        table, keyFields, CutKeyValues(BackEnd(), table, keyFields, keyValues, true), {}, maxRows, true));
+        table, keyFields, CutKeyValues(BackEnd(), table, keyFields, keyValues, hasPattern), {}, maxRows, hasPattern));
 }
 
 DbQuery TVakDbsNat::CreateAbfrageTable(const QString &table, const QStringList &orderFields, int maxRows)

@@ -5,6 +5,7 @@
 #include "search/fulltext_transfer.h"
 
 #include "base/file_system.h"
+#include "base/paths.h"
 #include "base/translation.h"
 #include "db/block_reader.h"
 
@@ -63,24 +64,27 @@ Changes Compare(TVakDbs &database, TCVLucene *index, const std::vector<Document>
 // Those that have no text add to what is outdated. Returns how many have one, or nothing when the index failed.
 std::optional<int> AddDue(TVakDbs &database, TCVLuceneBase &writer, Changes &changes, RunReport &report)
 {
+    int added = 0;
+    bool isFromWeb = false;
     const auto add = [&](const QString &key, const QString &textFile, QString &error) {
+        const bool hasText = QueryFileSize(textFile) > 0;
+        if (!hasText && isFromWeb) // there is no network: what was read before is still good
+            return true;
         // Without any text it stays due: the program that reads it may have been missing.
-        const bool isAdded =
-            QueryFileSize(textFile) > 0 ? writer.AddTextFiles(key, textFile) : writer.AddTextFile(key, u""_s, 0);
+        const bool isAdded = hasText ? writer.AddTextFiles(key, textFile) : writer.AddTextFile(key, u""_s, 0);
         if (!isAdded)
             error = writer.GetLastError();
+        added += isAdded && hasText;
         return isAdded;
     };
     report.Step(TranslateText(u"!!Die Texte der Dokumente werden gelesen"_s), qint64(changes.due.size()));
     QElapsedTimer sinceSaved;
     sinceSaved.start();
-    int added = 0;
     for (qsizetype i = 0; i < qsizetype(changes.due.size()) && !report.Cancelled() && writer.IsWriting(); ++i) {
         const Document &document = *changes.due[i];
         report.Position(i, [&] { return UniExtractFileName(document.file); });
-        if (AddDocumentToIndex(database, document.key, add, {}, report))
-            ++added;
-        else
+        isFromWeb = IsHttpUrl(document.file);
+        if (!AddDocumentToIndex(database, document.key, add, {}, report))
             changes.outdated << MakeDocumentKey(document.key);
         if (sinceSaved.hasExpired(saveIntervalMs)) {
             if (writer.WriteClose() != 0 || writer.WriteOpen(false) != 0)

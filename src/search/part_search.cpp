@@ -2,6 +2,7 @@
 
 #include "base/user_interaction.h"
 #include "base/wide_text.h"
+#include "catalog/viewer_start.h"
 #include "db/catalogue_selects.h"
 #include "db/record_filter.h"
 #include "search/part_index.h"
@@ -102,14 +103,16 @@ TPartSearch::TPartSearch() = default;
 TPartSearch::~TPartSearch() = default;
 
 void TPartSearch::Start(TVakDbs &database, const TStuecklistenFelder &columns, const QStringList &criteria,
-                        const QString &language)
+                        const QString &language, const QStringList &wantedFields)
 {
     Stop();
     m_database = &database;
     m_columns = columns;
     m_criteria = criteria;
+    m_wantedFields = wantedFields;
     m_language = language;
     m_found.clear();
+    m_texts.clear();
     m_query = OpenQuery();
 }
 
@@ -125,8 +128,10 @@ std::unique_ptr<TPartSearch::TAbstractSearchQuery> TPartSearch::OpenQuery()
     TSqlDbsSelect select;
     select.SetMainTable(PartTable);
     select.fields.AddFields(PartTable, partKey + QStringList(u"M_BESTFLAG"_s));
-    for (int i = 0; i < m_columns.Count(); ++i) {
-        const QString &field = m_columns.GetFeld(i).GetFieldName();
+    QStringList fields = m_wantedFields;
+    for (int i = 0; i < m_columns.Count(); ++i)
+        fields << m_columns.GetFeld(i).GetFieldName();
+    for (const QString &field : std::as_const(fields)) {
         if (!select.fields.Contains(PartTable, field))
             select.fields.AddField(PartTable, field);
     }
@@ -193,13 +198,21 @@ bool TPartSearch::Next(TVakRecord &record)
     }
 }
 
-bool TPartSearch::RecordMatchesCriteria(const TVakRecord &record) const
+QString TPartSearch::ReadText(const QString &field, const QString &textNumber)
+{
+    Text &text = m_texts[field];
+    if (text.number != textNumber)
+        text = {textNumber, m_database->GetFieldLanguageText(PartTable, field, m_language, textNumber, true)};
+    return text.text;
+}
+
+bool TPartSearch::RecordMatchesCriteria(const TVakRecord &record)
 {
     const auto matches = [&](int index) {
         const TStuecklistenFeld &column = m_columns.GetFeld(index);
         QString value = record.ValueOrEmpty(column.GetFieldName());
         if (column.multiLanguage)
-            value = m_database->GetFieldLanguageText(PartTable, column.GetFieldName(), m_language, value, true);
+            value = ReadText(column.GetFieldName(), value);
         return MatchesWildcard(value, m_criteria[index], 1, true);
     };
     const auto hasMatchingAlternative = [&](int index) {
@@ -258,8 +271,28 @@ bool TTopModules::Load(TVakDbs &database, int budgetMs)
             m_modules.insert(module);
     }
     m_query.reset();
+    if (m_modules.empty() && !HasStrukturRootNodes(database.GetConfig()))
+        AddMachines(database);
     m_loaded = true;
     return true;
+}
+
+// A catalogue that begins with its parts list can be without a structure that names them.
+void TTopModules::AddMachines(TVakDbs &database)
+{
+    const QString table = u"U_PRODUCTS"_s;
+    TVakRecords products;
+    database.GetAllRecords(products, table);
+    if (ApplyFilter)
+        database.GetFilter().FilterRecords(table, products);
+    for (const TVakRecord &product : products) {
+        const VersionedKey machine = product.GetKey(u"P_MODNO"_s, u"P_MODVER"_s);
+        if (!machine.IsEmpty())
+            m_modules.insert(machine);
+    }
+    TVakViewerStartPoint start;
+    start.LoadFromConfig(database.GetConfig(), {});
+    m_modules.insert(start.Module);
 }
 
 void TTopModules::Reset()

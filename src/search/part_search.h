@@ -15,13 +15,15 @@ public:
     // all parts. A column with SearchDisjunctive can come several times and then has to match once. Where a text is
     // missing in the language, the fallback languages count, as they do on the screen.
     void Start(TVakDbs &database, const TStuecklistenFelder &columns, const QStringList &criteria,
-               const QString &language);
+               const QString &language, const QStringList &wantedFields = {});
     void Stop();
     bool IsSearching() const { return bool(m_query); }
 
-    // Looks at the next candidate and tells whether it belongs to the result; the record then holds at least its key
-    // and whether it can be ordered. At its end, and when something is raised, the search stops.
+    // Looks at the next candidate and tells whether it belongs to the result; the record then holds at least its key,
+    // whether it can be ordered, and the wanted fields. At its end, and when something is raised, the search stops.
     bool Next(TVakRecord &record);
+    // The text in the language that a column of MAT names by its number. The last one of each column is not read again.
+    QString ReadText(const QString &field, const QString &textNumber);
 
 private:
     class TAbstractSearchQuery;
@@ -31,14 +33,20 @@ private:
     std::unique_ptr<TAbstractSearchQuery> OpenQuery();
     std::unique_ptr<TAbstractSearchQuery> OpenTextQuery(TSqlSelect &select, const TStuecklistenFeld &column,
                                                         const QString &text) const;
-    bool RecordMatchesCriteria(const TVakRecord &record) const;
+    bool RecordMatchesCriteria(const TVakRecord &record);
 
     TVakDbs *m_database = nullptr;
     std::unique_ptr<TAbstractSearchQuery> m_query;
     TStuecklistenFelder m_columns;
     QStringList m_criteria;
+    QStringList m_wantedFields;
     QString m_language;
     QSet<VersionedKey> m_found;
+    struct Text {
+        QString number;
+        QString text;
+    };
+    QHash<QString, Text> m_texts; // by column
 };
 
 // Whether a parts list has the part.
@@ -60,6 +68,8 @@ public:
     QList<VersionedKey> GetModules() const { return {m_modules.begin(), m_modules.end()}; }
 
 private:
+    void AddMachines(TVakDbs &database);
+
     std::optional<OpenQuery> m_query;
     std::set<VersionedKey> m_modules;
     bool m_loaded = false;

@@ -99,6 +99,25 @@ void FindSubstituteUsages(TVakDbs &database, TVakRecords &records, const Version
     records.SortByFields({u"K_VARI"_s, u"K_VER"_s});
 }
 
+QList<VersionedKey> FindReplacements(TVakDbs &database, const VersionedKey &part)
+{
+    TVakRecords chains;
+    database.GetRecords(chains, chainTable, {u"SC_MATNR"_s, u"SC_MVER"_s, u"SC_BACKFLAG"_s}, part.Values() << u"0"_s);
+    chains.SortByFieldKinds({u"SC_ST_DEST_SORT"_s}, {feAutomatic});
+    QList<VersionedKey> parts;
+    for (const TVakRecord &chain : chains) {
+        TVakRecords items;
+        database.GetRecords(items, u"S_ITEMS"_s, {u"SI_ST_NR"_s, u"SI_ST_VER"_s},
+                            chain.GetKey(u"SC_ST_DEST"_s, u"SC_ST_DEST_VER"_s).Values());
+        for (const TVakRecord &item : items) {
+            const VersionedKey replacement = item.GetKey(u"SI_MATNR"_s, u"SI_MVER"_s);
+            if (replacement != part && !parts.contains(replacement))
+                parts << replacement;
+        }
+    }
+    return parts;
+}
+
 int ReadPartChains(TVakDbsBase &database, TVakRecords &records, const VersionedKey &part)
 {
     records.Clear();

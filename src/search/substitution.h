@@ -9,6 +9,9 @@
 // links that lead from the part's own set back to it.
 void FindSubstituteUsages(TVakDbs &database, TVakRecords &records, const VersionedKey &part, bool skipSelf);
 
+// The parts that can come in the place of this one, in any assembly.
+QList<VersionedKey> FindReplacements(TVakDbs &database, const VersionedKey &part);
+
 // Plain rows of S_CHAIN, by SC_ST_DEST_SORT.
 // Those of a part that hold in every assembly. Returns their number.
 int ReadPartChains(TVakDbsBase &database, TVakRecords &records, const VersionedKey &part);

@@ -66,6 +66,7 @@ public:
     bool IsEmpty() override;
     bool StartSelected() override;
     Target GetSelectedTarget() override { return {.kind = u"D"_s, .node = {u"DOKU"_s}}; }
+    void FillFilter(TVakFilter &) override {} // looking something up leaves the open machine as it is
 
 private:
     void Refresh();

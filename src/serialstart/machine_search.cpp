@@ -81,9 +81,12 @@ MachineTarget FindStructureNode(TVakDbs &database, const VersionedKey &module)
     TVakRecords rows;
     database.GetRecords(rows, u"STRUKT"_s, {u"S_KVARI"_s, u"S_KVER"_s}, module.Values());
     if (rows.Count() == 0) {
-        target.problem =
-            WideFormatText(TranslateWideText(u"!!%s hat keinen Startknoten in der Navigationsstruktur des Katalogs."_s),
-                           {module.number});
+        // A catalogue that begins with its parts list needs no node on the way to a machine.
+        target.isFound = !HasStrukturRootNodes(database.GetConfig()) && database.BaugruppeExists(module);
+        if (!target.isFound)
+            target.problem = WideFormatText(
+                TranslateWideText(u"!!%s hat keinen Startknoten in der Navigationsstruktur des Katalogs."_s),
+                {module.number});
         return target;
     }
     const bool isFiltering = database.GetFilter().IsFiltering();

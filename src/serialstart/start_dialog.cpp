@@ -183,8 +183,11 @@ void ShowStartDialog(TVakForm &mainWindow, StartFormClass formClass, const THost
     startForm->EmbedInto(parent);
     if (!parent)
         startForm->ReleasePages();
-    else if (QWidget *last = startForm->GetMainPanel()->focusWidget())
+    else if (QWidget *last = startForm->GetMainPanel()->focusWidget()) {
         last->setFocus(); // where the user was last time
+        if (auto *edit = qobject_cast<QLineEdit *>(last))
+            edit->selectAll(); // the next number replaces the former one
+    }
 }
 
 #include "moc_start_dialog.cpp"

@@ -6,6 +6,8 @@
 #include "base/app_loop.h"
 #include "base/translation.h"
 
+#include <QScrollArea>
+
 WizardForm::WizardForm(QObject *owner)
     : TVakForm(owner), m_title(new TCVTitle), m_pages(new QStackedWidget),
       m_buttons(new TCVButtonPanel(dsWizard, {btUebernehmen, btSchliessen, btZurueck, btWeiter, btStarten}))
@@ -29,10 +31,15 @@ WizardForm::WizardForm(QObject *owner)
 
 void WizardForm::AddPage(const QString &name, const QString &caption, QWidget *content)
 {
-    content->setObjectName(name);
     if (content->layout())
         content->layout()->setContentsMargins({}); // the form has them
-    m_pages->addWidget(content);
+    // On a small screen with large letters the highest page would push the buttons out of it.
+    auto *page = Named(name, new QScrollArea);
+    page->setFrameShape(QFrame::NoFrame);
+    page->setFocusPolicy(Qt::NoFocus);
+    page->setWidgetResizable(true);
+    page->setWidget(content);
+    m_pages->addWidget(page);
     m_captions << caption;
 }
 

@@ -1,6 +1,8 @@
 #include "config/config_store.h"
 
+#include "base/file_system.h"
 #include "base/wide_text.h"
+#include "config/config_file.h"
 #include "support/stored_temp_dir.h"
 
 struct ConfigStore : testing::Test, StoredTempDir {
@@ -30,6 +32,26 @@ TEST_F(ConfigStore, RoutesKeysByTheLongestPrefix)
     EXPECT_FALSE(config.SetMainConfigFile(Path(u"damaged.cvk"_s), false));
     EXPECT_EQ(config.GetMainConfigFile(), QString());
     EXPECT_FALSE(config.HasFiles());
+}
+
+TEST_F(ConfigStore, KeepsInMemoryWhatHasNoFile)
+{
+    TVakConfigNat config;
+    ASSERT_TRUE(config.SetMainConfigFile(Path(u"main.cvk"_s), true));
+    config.WriteString(u"USER\\A\\X"_s, u"project"_s);
+    ASSERT_TRUE(config.SetFileForKey(u"USER"_s, Path(u"user.cfg"_s), true));
+    config.WriteString(u"USER\\A\\X"_s, u"stored"_s);
+    ASSERT_TRUE(config.SetFileForKey(u"USER\\A"_s, {}, true));
+    EXPECT_EQ(config.ReadString(u"USER\\A\\X"_s), QString());
+    config.BeginCache();
+    config.WriteString(u"USER\\A\\X"_s, u"own"_s);
+    config.EndCache();
+    EXPECT_EQ(config.ReadString(u"USER\\A\\X"_s), u"own"_s);
+    config.SetFileDisabled(u"USER"_s, true); // and what stands for a part of it
+    EXPECT_EQ(config.ReadString(u"USER\\A\\X"_s), u"project"_s);
+    config.SetFileDisabled(u"USER"_s, false);
+    EXPECT_EQ(config.ReadString(u"USER\\A\\X"_s), u"own"_s);
+    EXPECT_TRUE(Read(u"user.cfg"_s).contains("sstored"));
 }
 
 TEST_F(ConfigStore, StoresFileNamesRelativeToTheFile)
@@ -115,4 +137,29 @@ TEST_F(ConfigStore, KeepsWhatTheUserHasAndTheProjectLacks)
     EXPECT_TRUE(config.CompareAndUpdateUserCfg(config.GetMainConfigFile()));
     EXPECT_EQ(config.ReadString(u"USER\\New\\Sub"_s), u"1"_s);
     EXPECT_FALSE(config.CompareAndUpdateUserCfg(config.GetMainConfigFile()));
+}
+
+// Of earlier days, when all catalogues without a folder of their own shared one file.
+TEST_F(ConfigStore, GivesTheSharedSettingsToTheFirstCatalogue)
+{
+    const auto open = [this](TVakConfigNat &config, const QString &name) {
+        config.SetMainConfigFile(Path(name + u".cvk"_s), true);
+        config.WriteString(u"VIEWER\\Kennung"_s, name);
+        config.WriteString(u"USER\\Preis\\aktwkz"_s, u"EUR"_s);
+        EXPECT_TRUE(config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true));
+        return config.ReadString(u"USER\\Preis\\aktwkz"_s);
+    };
+    TVakConfigNat former;
+    former.SetMainConfigFile(Path(u"former.cvk"_s), true);
+    const QString shared = former.GetUserDirectory() + u"\\KymUser.cfg"_s;
+    UniForceDirectories(former.GetUserDirectory());
+    TVakConfigXMLFast sharedFile;
+    sharedFile.AssignFile(shared);
+    sharedFile.WriteString(u"USER\\Preis\\aktwkz"_s, u"USD"_s);
+
+    TVakConfigNat first, second, again;
+    EXPECT_EQ(open(first, u"First"_s), u"USD"_s);
+    EXPECT_EQ(open(second, u"Second"_s), u"EUR"_s);
+    EXPECT_EQ(open(again, u"First"_s), u"USD"_s);
+    EXPECT_FALSE(PathExists(shared));
 }

@@ -1,6 +1,7 @@
 #include "host/orders/basket.h"
 #include "host/orders/quotation.h"
 
+#include "catalogprint/orders/order_data.h"
 #include "support/catalogue/test_catalogue.h"
 
 TEST(Quotations, KeepTheChangesOfWhoSavedFirst)
@@ -52,6 +53,39 @@ TEST(Quotations, NameCustomersThatStay)
     EXPECT_TRUE(later.Find(second.id));
 }
 
+TEST(Quotations, SayWhichPartsHaveNoPriceAndWhereTheGoodsGo)
+{
+    SampleCatalogue catalogue;
+    TVakDbs &database = catalogue.database;
+    Basket basket(database);
+    TVakRecords parts;
+    for (const QString &number : {u"3010100"_s, u"3010300"_s}) // on request, and 142 euros
+        parts.Add({{u"M_MATNR"_s, number}});
+    basket.Add(parts);
+    TOrder order = NewQuotation(database);
+    AddBasket(order, osOrder, basket.GetContents(), catalogue.config);
+    SetOrderAddress(order, akBill, *Companies(database).Find(u"K2-1"_s));
+    SetOrderAddress(order, akDeliver, *Companies(database).Find(u"K2-1"_s));
+    SaveQuotation(database, order, osOrder);
+
+    const auto print = [&](int row, const QString &name) {
+        TVakOrderData printed;
+        printed.Kind = osOrder;
+        printed.Load(order.GetId(), catalogue.config, database);
+        QString field;
+        return printed.GetValue(row, 0, name, catalogue.config, field);
+    };
+    EXPECT_EQ(GetPartsWithoutPrice(order, osOrder).size(), 1);
+    EXPECT_EQ(print(0, u"POS.ORDERITEM.OI_OPRICE"_s), QString());
+    EXPECT_TRUE(print(1, u"POS.ORDERITEM.OI_OPRICE"_s).startsWith(u"142"_s));
+    for (const bool isDirect : {false, true}) {
+        order.GetRecord().SetBooleanValue(u"O_DIRECT"_s, isDirect);
+        order.Update(database, nullptr);
+        EXPECT_EQ(print(0, u"Deliver.Name"_s), order.Addresses[GetDeliveryKind(order, osOrder)].GetField(afName));
+        EXPECT_EQ(print(0, u"Deliver.Name"_s) == u"Hofgut Sonnenberg"_s, isDirect);
+    }
+}
+
 TEST(Baskets, CountAPartOnceForEachPlace)
 {
     SampleCatalogue catalogue;
@@ -62,7 +96,7 @@ TEST(Baskets, CountAPartOnceForEachPlace)
                    {u"K_LFDNR"_s, assembly.isEmpty() ? QString() : u"00006"_s},
                    {u"M_MATNR"_s, u"9010200"_s},
                    {u"K_MENGE"_s, quantity}});
-        return basket.Add(parts, u"DE"_s);
+        return basket.Add(parts);
     };
     EXPECT_EQ(order(u"FA-100"_s, u"2"_s), 0);
     EXPECT_EQ(order({}, u"n. B."_s), 1);
@@ -70,4 +104,20 @@ TEST(Baskets, CountAPartOnceForEachPlace)
     ASSERT_EQ(basket.GetContents().GetCount(), 2);
     EXPECT_EQ(basket.GetContents().GetEntry(0).Quantity, u"3.5"_s);
     EXPECT_EQ(basket.GetContents().GetEntry(1).Quantity, u"1"_s);
+}
+
+TEST(Baskets, SpeakTheLanguageOfTheCatalogue)
+{
+    SampleCatalogue catalogue;
+    TVakRecords parts;
+    parts.Add({{u"M_MATNR"_s, u"1020300"_s}});
+    QStringList texts;
+    for (const QString &language : {u"DE"_s, u"EN"_s}) {
+        catalogue.config.WriteString(u"USER\\DataBaseSprache"_s, language);
+        Basket basket(catalogue.database);
+        if (texts.isEmpty())
+            basket.Add(parts);
+        texts << basket.GetContents().GetEntryValue(0, u"MAT.M_TEXTNR"_s);
+    }
+    EXPECT_EQ(texts, QStringList({u"Kraftstofffilter"_s, u"Fuel filter"_s}));
 }

@@ -75,6 +75,30 @@ TEST_F(MediaTest, PasswordsAndLoginsOfTheAuthorsStayBehind)
     EXPECT_EQ(folder.Read(u"catalogue.keys"_s), folder.Read(u"medium/catalogue.keys"_s));
 }
 
+// But whoever gets the medium can write quotations at once, as its structure cannot be changed.
+TEST_F(MediaTest, CustomersOfTheAuthorStayBehind)
+{
+    const QStringList tables = {u"ORDERTAB"_s, u"ORDERITEM"_s, u"USERTAB"_s, u"ADDRESS"_s};
+    order.convertDrawings = false;
+    source.config.WriteDataBaseDescription(*source.config.GetDataBaseDescription());
+    source.config.WriteBool(u"DATABASE\\TABLES\\ADDRESS\\UserOptions\\AllwaysCopy"_s, true); // as it was stored
+    ASSERT_GT(source.database.GetTableRecordCount(u"ADDRESS"_s), 0);
+    for (const bool areDescribed : {true, false}) {
+        for (const QString &table : tables) {
+            if (!areDescribed)
+                source.config.DeleteKey(u"DATABASE\\TABLES\\"_s + table);
+        }
+        source.config.NotifyChanged();
+        ASSERT_EQ(source.config.GetDataBaseDescription()->HasTable(u"ADDRESS"_s), areDescribed);
+        ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
+        Medium medium(order.targetFolder);
+        for (const QString &table : tables) {
+            ASSERT_TRUE(medium.database.TableExists(table)) << table.toStdString();
+            EXPECT_EQ(medium.database.GetTableRecordCount(table), 0) << table.toStdString();
+        }
+    }
+}
+
 TEST_F(MediaTest, FoldersOfTheCatalogueAndOfViewersAreRefused)
 {
     const QString catalogue = source.folder.Path();

@@ -101,6 +101,18 @@ TEST_F(DocumentText, OfPdfFilesKeepsTheWordsWithTheirPlaces)
     }
 }
 
+TEST_F(DocumentText, OfPdfFilesReadsFromRightToLeft)
+{
+    AddRow(u"a.pdf"_s);
+    const QString text = u"\u05DE\u05E1\u05E0\u05DF \u05E9\u05DE\u05DF 1010100"_s; // "oil filter" in Hebrew
+    WritePdf(u"Docu/a.pdf"_s, text);
+    const QString words = Add(u"a.pdf"_s);
+    for (const QString &word : text.split(u' '))
+        EXPECT_TRUE(words.contains(word)) << qPrintable(words);
+    const QByteArray places = RunTool(u"gzip"_s, {u"-cd"_s, u"-S"_s, u"z"_s, folder.Native(u"Docu/a.pdf.xmlz"_s)});
+    EXPECT_TRUE(QString::fromUtf8(places).contains(text.section(u' ', 0, 0))) << places.constData();
+}
+
 TEST_F(DocumentText, HasWordsWithoutWhatIsAroundThem)
 {
     folder.Write(u"a.txt"_s, "(Hallo), <b>Welt!</b>\tHallo a \xE4\xB8\xAD");

@@ -28,7 +28,8 @@ TEST_F(FulltextIndex, FindsWhatPeopleType)
     Fill(index, {{u"0"_s, u"Not-Aus drücken, dann den Motor mit Vergaser prüfen. Typ: HL.20"_s},
                  {u"1"_s, u"Kommt aus dem Haus: Zylinderschraube M8x20"_s},
                  {u"2"_s, u"Elektromotor: Wartung"_s},
-                 {u"3"_s, u"Motor und Elektro, Wartung: keine"_s}});
+                 {u"3"_s, u"Motor und Elektro, Wartung: keine"_s},
+                 {u"4"_s, u"\u039B\u0391\u0394\u0399\u03A3 \u0130STANBUL O\u0308lfilter"_s}});
     const struct {
         QString query;
         QString found;
@@ -43,7 +44,12 @@ TEST_F(FulltextIndex, FindsWhatPeopleType)
                  {u"\"Vergaser mit Motor\""_s, {}},
                  {u"Not-Aus"_s, u"0"_s},
                  {u"NOT AUS"_s, u"0 1"_s},
-                 {u"*"_s, u"0 1 2 3"_s},
+                 {u"*"_s, u"0 1 2 3 4"_s},
+                 // Signs whose small letters depend on others, and accents beside their letter.
+                 {u"\u039B\u0391\u0394\u0399\u03A3"_s, u"4"_s},
+                 {u"\u0130stanbul"_s, u"4"_s},
+                 {u"ölfilter"_s, u"4"_s},
+                 {u"o\u0308lfilter"_s, u"4"_s},
                  // Not meant as more than text.
                  {u"Typ: HL.20"_s, u"0"_s},
                  {u"(M8x20"_s, u"1"_s},
@@ -54,9 +60,9 @@ TEST_F(FulltextIndex, FindsWhatPeopleType)
     for (const auto &[query, found] : cases)
         EXPECT_EQ(Find(index, query), found) << qPrintable(query);
 
-    Fill(index, {{u"4"_s, u"Die Nabe, das Rad, der Rest und zuletzt noch einmal das Rad der Nabe"_s}});
+    Fill(index, {{u"5"_s, u"Die Nabe, das Rad, der Rest und zuletzt noch einmal das Rad der Nabe"_s}});
     const TCVLucene::Reading reading(index);
-    EXPECT_EQ(index.GetContext(u"4"_s, u"\"Rad der Nabe\""_s, 30), u"... <b>Rad</b> <b>der</b> <b>Nabe</b>"_s);
+    EXPECT_EQ(index.GetContext(u"5"_s, u"\"Rad der Nabe\""_s, 30), u"... <b>Rad</b> <b>der</b> <b>Nabe</b>"_s);
     EXPECT_EQ(index.GetContext(u"0"_s, u"vergas* +mit"_s, 40),
               u"... Motor <b>mit</b> <b>Vergaser</b> pr&#252;fen. Typ: HL.20"_s);
 }

@@ -102,6 +102,18 @@ TEST_F(FulltextRun, GoesOnAfterBadDocumentsAndTriesThemAgain)
     }
 }
 
+TEST_F(FulltextRun, KeepsTheTextsOfPagesThatCannotBeReached)
+{
+    const QString page = u"http://127.0.0.1:9/a.html"_s; // nobody answers there
+    AddDocument(u"c.txt"_s, "page");
+    AddDocument(u"empty.txt"_s, "");
+    ASSERT_TRUE(Update());
+    ChangeRow(u"c.txt"_s, u"D_FILE"_s, page);
+    ASSERT_TRUE(Update());
+    EXPECT_EQ(report.messages.filter(u"aktualisiert"_s), QStringList()) << "none has a new text";
+    EXPECT_EQ(Index(), u"a.txt=Text a.txt b.txt=Text b.txt c.txt=page empty.txt="_s);
+}
+
 TEST_F(FulltextRun, KeepsTheFormerIndexUntilTheNewOneIsThere)
 {
     ASSERT_TRUE(Update());

@@ -1,5 +1,6 @@
 #include "search/forms/part_search_page.h"
 
+#include "catalog/viewer_start.h"
 #include "hostlink/app_events.h"
 #include "support/event_loop.h"
 #include "support/sample_forms.h"
@@ -7,6 +8,7 @@
 #include "ui/data_tree.h"
 #include "ui/form_helpers.h"
 
+#include <QLabel>
 #include <QPushButton>
 #include <QTest>
 
@@ -127,6 +129,31 @@ TEST_F(PartSearchPage, ForgetsThePlacesOfOtherMachines)
     ASSERT_TRUE(WaitUntil([this] { return Result() == "1010090"_L1; }));
     Open(*Tree().TopItem(0));
     EXPECT_EQ(Result(), u"1010090(Gesamter Katalog HL.25 KM.10)"_s);
+}
+
+TEST_F(PartSearchPage, FindsMachinesWithoutAStructure)
+{
+    database.DeleteRecords(u"STRUKT"_s, {u"S_TYP"_s}, {u"K"_s});
+    WriteStrukturRootNodes(config, {});
+    Search(u"1010090"_s, {});
+    DataTreeItem &machine = Open(*Tree().TopItem(0));
+    EXPECT_EQ(Result(), u"1010090(HL.20 HL.25 KM.10)"_s);
+    Tree().Reveal(machine);
+    Button(u"ButtonGoTo"_s).click();
+    EXPECT_EQ(asked, QStringList(u"BP\tHL.20\t"_s));
+}
+
+TEST_F(PartSearchPage, SaysWhatReplacesAPart)
+{
+    const auto said = [this](int item) {
+        Tree().Reveal(*Tree().TopItem(item));
+        return page->findChild<QLabel *>(u"lblReplacement"_s)->text();
+    };
+    Search(u"1010090"_s, {});
+    EXPECT_EQ(said(0), u"Kann ersetzt werden durch: 1010100 Ölfilter"_s);
+    Search(u"1010110"_s, {});
+    EXPECT_EQ(said(0), QString());
+    EXPECT_EQ(said(1), u"Hier steht, wo dieses Teil ein anderes ersetzen kann."_s);
 }
 
 TEST_F(PartSearchPage, CanBeStopped)

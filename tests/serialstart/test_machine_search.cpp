@@ -77,6 +77,19 @@ TEST_F(MachineSearch, NeedsAVisibleWayToAStartNode)
     EXPECT_TRUE(FindMachine(database, u"RL400345"_s).isFound);
 }
 
+TEST_F(MachineSearch, NeedsNoNodesWhereTheCatalogueBeginsWithItsPartsList)
+{
+    Insert(u"U_PRODUCTS"_s, {{u"P_PARID"_s, u"3"_s}, {u"P_KEYID"_s, u"20"_s}, {u"P_MODNO"_s, u"HL.99"_s}});
+    database.DeleteAllRecords(u"STRUKT"_s);
+    EXPECT_FALSE(FindMachine(database, u"HL200345"_s).isFound);
+    WriteStrukturRootNodes(config, {});
+    const MachineTarget target = FindMachine(database, u"HL200345"_s);
+    EXPECT_TRUE(target.isFound);
+    EXPECT_TRUE(target.node.IsEmpty());
+    EXPECT_EQ(target.module.number, u"HL.20"_s);
+    EXPECT_FALSE(FindMachine(database, u"HL990345"_s).isFound); // has no parts list
+}
+
 TEST_F(MachineSearch, FiltersWithTheNumberAndTellsWhatItCannotTest)
 {
     TVakFilter filter;

@@ -8,6 +8,8 @@ import java.nio.charset.StandardCharsets;
 import java.nio.file.Files;
 import java.nio.file.Path;
 import java.util.List;
+import java.util.logging.Level;
+import java.util.logging.Logger;
 import javax.xml.stream.XMLOutputFactory;
 import javax.xml.stream.XMLStreamException;
 import javax.xml.stream.XMLStreamWriter;
@@ -24,6 +26,12 @@ import org.apache.pdfbox.text.TextPosition;
 /** Takes the text out of PDF documents and, for a second file, the place of each word and web link. */
 public final class PdfText {
     private static final long MAX_MEMORY = 64L << 20;
+    /** Held here, else its level is forgotten. It tells of fonts that every document lacks. */
+    private static final Logger FONT_LOG = Logger.getLogger("org.apache.pdfbox.pdmodel.font");
+
+    static {
+        FONT_LOG.setLevel(Level.SEVERE);
+    }
 
     private PdfText() {}
 
@@ -98,8 +106,29 @@ public final class PdfText {
         return text.replaceAll("[^\\x20-\\uD7FF\\uE000-\\uFFFD\\x{10000}-\\x{10FFFF}]", "");
     }
 
-    /** Some fonts give a tab for a blank. */
-    private static final class TextWriter extends PDFTextStripper {
+    private static boolean isRightToLeft(String text) {
+        return text.codePoints().map(Character::getDirectionality)
+                .anyMatch(direction -> direction == Character.DIRECTIONALITY_RIGHT_TO_LEFT
+                        || direction == Character.DIRECTIONALITY_RIGHT_TO_LEFT_ARABIC);
+    }
+
+    /**
+     * Words that are written from right to left only come out well when their letters are sorted by their places; the
+     * columns of other pages would be mixed by that.
+     */
+    private static class PageReader extends PDFTextStripper {
+        PageReader() throws IOException {}
+
+        @Override
+        protected void writePage() throws IOException {
+            setSortByPosition(charactersByArticle.stream().flatMap(List::stream)
+                    .anyMatch(letter -> isRightToLeft(letter.getUnicode())));
+            super.writePage();
+        }
+    }
+
+    /** Some fonts give a tab for a blank, and other control characters within words. */
+    private static final class TextWriter extends PageReader {
         TextWriter() throws IOException {
             // Many documents have article threads that cover only a part of the page.
             setShouldSeparateByBeads(false);
@@ -107,11 +136,11 @@ public final class PdfText {
 
         @Override
         protected void writeString(String text) throws IOException {
-            super.writeString(text.replace('\t', ' '));
+            super.writeString(text.replace('\t', ' ').replaceAll("[\\x01-\\x19]", ""));
         }
     }
 
-    private static final class WordWriter extends PDFTextStripper {
+    private static final class WordWriter extends PageReader {
         private final XMLStreamWriter xml;
 
         WordWriter(XMLStreamWriter xml) throws IOException {
@@ -138,6 +167,9 @@ public final class PdfText {
             for (TextPosition letter : letters) {
                 word.append(letter.getUnicode());
                 height = Math.max(height, letter.getHeightDir());
+            }
+            if (isRightToLeft(word.toString())) {
+                word.reverse();
             }
             TextPosition first = letters.get(0);
             TextPosition last = letters.get(letters.size() - 1);

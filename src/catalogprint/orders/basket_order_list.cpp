@@ -205,11 +205,13 @@ TPrintDatabaseTextValue TVakBestellListeNormal::GetFieldValue(int position, int,
 TPrintDatabaseTextValue TVakBestellListeNormal::GetPositionValue(int position, const QString &field) const
 {
     const TStuecklistenFeldTyp *column = m_basket.GetColumns().FindColumnByKey(field);
+    if (!column)
+        return {};
     const int kind = m_basket.GetEntry(position).ListKind;
-    return column
-               ? TPrintDatabaseTextValue{.Text = m_basket.GetEntryValue(position, column->GetKindFieldName(kind, true)),
-                                         .FieldName = column->GetKindFieldName(kind, false)}
-               : TPrintDatabaseTextValue();
+    const QString name = column->GetKindFieldName(kind, true);
+    const QString text = m_basket.GetEntryValue(position, name);
+    return {.Text = IsQuantityField(name) ? ToLocaleDecimalText(text) : text,
+            .FieldName = column->GetKindFieldName(kind, false)};
 }
 
 QString TVakBestellListeNormal::GetMiscValue(int position, const QString &field, const QString &language) const
@@ -229,7 +231,7 @@ QString TVakBestellListeNormal::GetMiscValue(int position, const QString &field,
     if (field == "ORDERDATE"_L1)
         return OrderDateText(text(u"B_BDATUM"_s));
     if (field == "SHIPPING"_L1)
-        return m_config->ReadBool(u"DATABASE\\Bestellung\\BestellVersandMitEdit"_s, false)
+        return m_config->Read(Settings::ownShippingWay)
                    ? text(u"B_VERSAND"_s)
                    : GetVersandartText(*m_config, text(u"B_VERSAND"_s), m_config->GetViewerLanguage());
     if (field == "REF"_L1)

@@ -124,6 +124,11 @@ void TBasketItemCalcData::CalculatePrice()
     SetPrice(double(RoundCommercial((long double)ToAmountParts(price) * cents / amountParts)) / cents);
 }
 
+bool TBasketItem::HasPrice(OrderSide side) const
+{
+    return Values(side).GetItemPrice() != 0 || Details.GetValueDef(CataloguePrice, u"0"_s) != QString();
+}
+
 QString TBasketItem::GetFieldText(const QString &name, bool valueForm, OrderSide side) const
 {
     if (name.startsWith("ORDERITEM."_L1))

@@ -125,6 +125,8 @@ class TBasketItem : public TVakOrderBaseDatenSatz
 public:
     TBasketItem() : TVakOrderBaseDatenSatz(u"ORDERITEM"_s) {}
 
+    inline static const QString CataloguePrice = u"PREISE.P_PREIS"_s; // the name of a detail
+
     TMapStrToStr Details;
 
     QString GetKVari() const { return Text(u"OI_KVARI"_s); }
@@ -139,6 +141,8 @@ public:
     bool IsOn(OrderSide side) const { return side == osOrder ? IsOrder() : IsQuote(); }
     TListKind GetItemType() const { return ListKindFromName(Text(u"OI_TYPE"_s)); }
     QString GetDetail(const QString &name) const { return Details.GetValueDef(name); }
+    // What the catalogue has no price for is sold on request, until somebody enters one. It counts 0 in the sums.
+    bool HasPrice(OrderSide side) const;
     TBasketItemCalcData Values(OrderSide side) { return {GetRecord(), side}; }
     const TBasketItemCalcData Values(OrderSide side) const { return const_cast<TBasketItem *>(this)->Values(side); }
     // The text of "TABLE.FIELD"; quantities are those of the side. ValueForm: as it is stored, where the item has that.

@@ -5,6 +5,7 @@
 #include "base/number_date_text.h"
 #include "base/translation.h"
 #include "config/catalogue_texts.h"
+#include "config/program_settings.h"
 #include "db/delivery_terms.h"
 
 namespace
@@ -244,7 +245,9 @@ QString TVakOrderData::GetItemValue(int row, const QString &key, TVakConfig &con
         const QString field = part.section(u'.', 0, 1);
         QString value = item.GetFieldText(field, isFromHigherLevel, Kind);
         if (IsOrderPriceField(field))
-            value = FormatPrice(config, TextToFloatDot(value));
+            value = item.HasPrice(Kind) ? FormatPrice(config, TextToFloatDot(value)) : QString();
+        else if (IsQuantityField(field))
+            value = ToLocaleDecimalText(value);
         values << value;
     }
     values.removeAll(QString());
@@ -334,7 +337,7 @@ const TOrderUser &TVakOrderData::GetUser(const QString &id) const
 
 QString TVakOrderData::FormatPrice(TVakConfig &config, double value) const
 {
-    const bool withCurrency = IsPriceEnabled(config) && config.ReadBool(u"VIEWER\\Preis\\PreisMitWKZ"_s, false);
+    const bool withCurrency = IsPriceEnabled(config) && config.Read(Settings::showCurrency);
     return FormatFloatText('f', 0, 2, value) + (withCurrency ? u' ' + m_order.GetCurrency() : QString());
 }
 

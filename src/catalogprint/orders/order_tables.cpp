@@ -110,18 +110,35 @@ void AddPeopleFields(std::vector<TVakFieldDef> &fields)
                        {u"A_EMAIL"_s, u"!!E-Mail"_s},
                        {u"A_ADRESSID"_s, u"!!Kunden-ID"_s}});
 }
-} // namespace
 
-bool EnsureOrderTables(TVakConfig &config, TVakDbsBase &database)
+std::vector<TVakFieldDef> GetOrderFields()
 {
     std::vector<TVakFieldDef> fields;
     AddOrderFields(fields);
     AddItemFields(fields);
     AddPeopleFields(fields);
-    const TVakIndexDef indexes[] = {{u"ORDERTAB"_s, u"O_ID"_s, true},
-                                    {u"ORDERITEM"_s, u"OI_OID,OI_LFDNR"_s, true},
-                                    {u"USERTAB"_s, u"U_ID"_s, true},
-                                    {u"ADDRESS"_s, u"A_ID"_s, true}};
+    return fields;
+}
+
+const TVakIndexDef indexes[] = {{u"ORDERTAB"_s, u"O_ID"_s, true},
+                                {u"ORDERITEM"_s, u"OI_OID,OI_LFDNR"_s, true},
+                                {u"USERTAB"_s, u"U_ID"_s, true},
+                                {u"ADDRESS"_s, u"A_ID"_s, true}};
+
+// Their rows stay where they were entered.
+const TVakTableDef tables[] = {{u"ORDERTAB"_s}, {u"ORDERITEM"_s}, {u"USERTAB"_s}, {u"ADDRESS"_s}};
+} // namespace
+
+bool EnsureOrderTables(TVakConfig &config, TVakDbsBase &database)
+{
     constexpr bool checkDatabase = true;
-    return EnsureConfiguredFields(config, database, fields, indexes, {}, checkDatabase);
+    return EnsureConfiguredFields(config, database, GetOrderFields(), indexes, tables, checkDatabase);
+}
+
+void DescribeOrderTables(TVakConfig &config, TVakDbsBase &database)
+{
+    const std::vector<TVakFieldDef> fields = GetOrderFields();
+    QStringList messages, missing;
+    if (!CheckConfiguredFields(config, fields, messages, missing))
+        AddTableFieldsToConfig(config, database, {}, fields, indexes, tables);
 }

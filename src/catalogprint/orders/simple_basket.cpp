@@ -11,11 +11,6 @@ namespace
 {
 const QString priceField = u"PREISE.P_PREIS"_s;
 
-bool IsQuantityKey(const QString &key)
-{
-    return key == "BESTELL.B_QUANTITY"_L1 || key == "KATALOG.K_MENGE"_L1 || key == "EPARTLINK.EP_QUANT"_L1;
-}
-
 // What an entry has beside the columns.
 std::optional<QString> GetFixedValue(const TSimpleEntry &entry, const QString &key)
 {
@@ -34,7 +29,7 @@ std::optional<QString> GetFixedValue(const TSimpleEntry &entry, const QString &k
     const auto found = std::ranges::find_if(values, [&](const auto &value) { return value.first == key; });
     if (found != std::end(values))
         return found->second;
-    if (IsQuantityKey(key))
+    if (IsQuantityField(key))
         return entry.Quantity;
     return key == "BESTELL.B_PATH"_L1 ? std::optional(entry.Path.GetAsText()) : std::nullopt;
 }
@@ -46,6 +41,11 @@ std::optional<double> ToNumber(const QString &text)
                                                                                     : std::nullopt;
 }
 } // namespace
+
+bool IsQuantityField(const QString &name)
+{
+    return name == "BESTELL.B_QUANTITY"_L1 || name == "KATALOG.K_MENGE"_L1 || name == "EPARTLINK.EP_QUANT"_L1;
+}
 
 QString OrderDateText(const QString &stored)
 {
@@ -150,7 +150,7 @@ void TSimpleSB::ReadValues(const TVakRecord &row, const TVakRecords &details, TS
         value = row.ValueOrEmpty(u"B_FELD%1"_s.arg(column + 1));
         if (!value.isEmpty() && key == priceField)
             entry.Price = value;
-        if (!value.isEmpty() && IsQuantityKey(key))
+        if (!value.isEmpty() && IsQuantityField(key))
             entry.Quantity = value;
     }
 }

@@ -64,5 +64,7 @@ private:
 QString GetOrderUser(TVakConfig &config);
 // The order columns of that configuration key or, in older catalogues, of the key before.
 TStuecklistenFelderTyp ReadOrderColumns(TVakConfig &config, const QString &key, const QString &oldKey);
+// Whether "TABLE.FIELD" is how many are ordered.
+bool IsQuantityField(const QString &name);
 // The date of a stored day or time, as people write it; what is none stays as it is.
 QString OrderDateText(const QString &stored);

@@ -89,6 +89,10 @@ TFormSelectPreise::TFormSelectPreise(QObject *owner)
     PrepareLayout();
     ResizeToText(60, 28);
     FillGrid();
+    if (m_shown.empty()) { // none is for those who speak this language
+        m_all->setChecked(true);
+        FillGrid();
+    }
 }
 
 void TFormSelectPreise::FillGrid()

@@ -5,6 +5,7 @@
 #include "base/html_snippets.h"
 #include "base/logs.h"
 #include "base/translation.h"
+#include "catalog/viewer_start.h"
 #include "db/field_types.h"
 #include "db/text_patterns.h"
 #include "hostlink/app_events.h"
@@ -26,6 +27,8 @@ const QString rowTable = u"KATALOG"_s;
 const QStringList partKey = {u"M_MATNR"_s, u"M_VER"_s};
 
 using Calculation = TSearchPartVerwendungCalcObject;
+
+const QString PlacesOfSubstitute = u"!!Hier steht, wo dieses Teil ein anderes ersetzen kann."_s;
 
 QString GetIconName(Calculation::Kind kind)
 {
@@ -58,12 +61,16 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
       BtnCancel(NewButton(u"BtnCancel"_s, u"!!Suche abbrechen"_s)),
       btnOrder(NewButton(u"btnOrder"_s, u"!!Bestellen"_s)), ButtonGoTo(NewButton(u"ButtonGoTo"_s, u"!!Gehe zu"_s)),
       TreeView(new DataTree),
-      PanelNotFound(new QLabel(u"!!Die Suche ist abgeschlossen. Es liegen keine Ergebnisse vor."_s))
+      PanelNotFound(new QLabel(u"!!Die Suche ist abgeschlossen. Es liegen keine Ergebnisse vor."_s)),
+      m_replacement(new QLabel)
 {
     setObjectName(u"FormSearchPart"_s);
     TreeView->setObjectName(u"TreeView"_s);
     TreeView->SetSortable();
-    TreeView->OnSelect = [this] { UpdateButtons(); };
+    TreeView->OnSelect = [this] {
+        UpdateButtons();
+        ShowReplacement();
+    };
     TreeView->OnExpand = [this](DataTreeItem &item) { ExpandItem(item); };
     TreeView->OnCollapse = [this](DataTreeItem &item) { CollapseItem(item); };
     TreeView->OnLoad = [this](DataTreeItem &item) { LoadItemTexts(item); };
@@ -74,6 +81,9 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
     PanelNotFound->setWordWrap(true);
     PanelNotFound->setAttribute(Qt::WA_TransparentForMouseEvents);
     PanelNotFound->hide();
+    m_replacement->setObjectName(u"lblReplacement"_s);
+    m_replacement->setTextFormat(Qt::PlainText);
+    m_replacement->setWordWrap(true);
 
     ButtonStart->setDefault(true);
     connect(ButtonStart, &QPushButton::clicked, this, Guarded(this, &TFormSearchPart::StartSearch));
@@ -100,7 +110,7 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
     result->addWidget(TreeView, 0, 0);
     result->addWidget(PanelNotFound, 0, 0);
     auto *placeButtons = new QHBoxLayout;
-    placeButtons->addStretch();
+    placeButtons->addWidget(m_replacement, 1);
     placeButtons->addWidget(btnOrder);
     placeButtons->addWidget(ButtonGoTo);
 
@@ -266,7 +276,14 @@ void TFormSearchPart::StartSearch()
                                        entry.Control->GetValue().trimmed());
         }
     }
-    m_search.Start(GetDbs(), columns, criteria, GetDataBaseLanguage());
+    QStringList shownFields;
+    const auto description = GetConfig().GetDataBaseDescription();
+    for (int i = 0; i < m_displayColumns.Count(); ++i) {
+        const QString &field = m_displayColumns.GetFeld(i).GetFieldName();
+        if (description->FindField(partTable, field))
+            shownFields << field;
+    }
+    m_search.Start(GetDbs(), columns, criteria, GetDataBaseLanguage(), shownFields);
     m_history->SaveHistory(GetConfig());
 }
 
@@ -288,6 +305,7 @@ void TFormSearchPart::ClearResults()
     m_search.Stop();
     m_pending.clear();
     TreeView->clear();
+    m_replacement->clear();
     PanelNotFound->hide();
     UpdateButtons();
 }
@@ -295,12 +313,12 @@ void TFormSearchPart::ClearResults()
 // One slice of the work that is left; true while there is more.
 bool TFormSearchPart::DoIdleWork()
 {
+    if (!GetPageActive())
+        return false;
     // Enter starts the search and, in the result, goes to the place.
     const bool isInResult = HasFocusWithin(TreeView);
     ButtonStart->setDefault(!isInResult);
     ButtonGoTo->setDefault(isInResult && ButtonGoTo->isEnabled());
-    if (!GetPageActive())
-        return false;
     if (std::exchange(m_placesOutdated, false))
         ForgetPlaces();
     if (!IsBusy())
@@ -354,24 +372,23 @@ void TFormSearchPart::AddResultItem(const TVakRecord &part, Calculation::Kind ki
     node->key = part.GetKey(partKey[0], partKey[1]);
     node->canOrder = part.ValueOrEmpty(u"M_BESTFLAG"_s).toInt() != 0;
     DataTreeItem *item = TreeView->Add(nullptr, {}, GetNamedPicture(GetIconName(kind)), std::move(node));
-    ShowPartTexts(*item, part.GetKey(partKey[0], partKey[1]));
+    ShowPartTexts(*item, part);
+    if (kind == Calculation::wuSubstitute)
+        item->setToolTip(0, TranslateWideText(PlacesOfSubstitute));
     item->SetLazy(m_whereUsed);
     if (!TreeView->currentItem())
         TreeView->Reveal(*item);
 }
 
-void TFormSearchPart::ShowPartTexts(DataTreeItem &item, const VersionedKey &key)
+void TFormSearchPart::ShowPartTexts(DataTreeItem &item, const TVakRecord &part)
 {
-    TVakRecord part;
-    if (!GetDbs().GetRecord(part, partTable, partKey, key.Values()))
-        return;
     const QString language = GetDataBaseLanguage();
     for (int i = 0; i < m_displayColumns.Count(); ++i) {
         const TStuecklistenFeld &column = m_displayColumns.GetFeld(i);
         const QString &field = column.GetFieldName();
         QString value = part.ValueOrEmpty(field);
         if (column.multiLanguage)
-            value = GetDbs().GetFieldLanguageText(column.GetTableName(), field, language, value, true);
+            value = m_search.ReadText(field, value);
         const QString html = GetVisObject().GetHtml(column.GetTableName(), field, value, language);
         item.setText(i, HasImgTag(html) ? html : HtmlToText(html));
     }
@@ -384,9 +401,10 @@ void TFormSearchPart::LoadItemTexts(DataTreeItem &item)
     const TSearchPartNodeObject *node = item.Get<TSearchPartNodeObject>();
     if (!node || !node->isModule)
         return;
-    TVakRecord header;
-    if (GetDbs().ReadBaugruppenKopf(header, node->key))
-        ShowPartTexts(item, header.GetKey(u"K_MATNR"_s, u"K_MVER"_s));
+    TVakRecord header, part;
+    if (GetDbs().ReadBaugruppenKopf(header, node->key) &&
+        GetDbs().GetRecord(part, partTable, partKey, header.GetKey(u"K_MATNR"_s, u"K_MVER"_s).Values()))
+        ShowPartTexts(item, part);
     if (item.text(0).isEmpty())
         item.setText(0, node->key.IsRoot() ? GetRootNodeCaption(GetViewerLanguage()) : node->key.number);
 }
@@ -537,9 +555,12 @@ TFormDetailStartFormBase::Target TFormSearchPart::GetSelectedTarget()
     return {.node = GetItemStructureNode(TreeView->GetSelectedItem())};
 }
 
+// A catalogue that begins with its parts list needs no node.
 bool TFormSearchPart::CanStart()
 {
-    return !GetItemStructureNode(TreeView->GetSelectedItem()).IsEmpty();
+    DataTreeItem *item = TreeView->GetSelectedItem();
+    const auto *node = item ? item->Get<TSearchPartNodeObject>() : nullptr;
+    return node && node->isModule && (!GetItemStructureNode(item).IsEmpty() || !HasStrukturRootNodes(GetConfig()));
 }
 
 bool TFormSearchPart::StartSelected()
@@ -585,6 +606,24 @@ void TFormSearchPart::ActivateItem(const DataTreeItem &item)
         ButtonGoTo->click();
     else if (gAppEvents.OnShowParts)
         btnOrder->click();
+}
+
+void TFormSearchPart::ShowReplacement()
+{
+    const DataTreeItem *item = TreeView->GetSelectedItem();
+    const auto *node = item ? item->Get<TSearchPartNodeObject>() : nullptr;
+    m_replacement->clear();
+    if (!node || node->isModule || GetConfig().GetDataBaseVersion() < 5.1)
+        return;
+    if (node->kind == Calculation::wuSubstitute) {
+        m_replacement->setText(TranslateWideText(PlacesOfSubstitute));
+        return;
+    }
+    QStringList parts;
+    for (const VersionedKey &part : FindReplacements(GetDbs(), node->key))
+        parts << part.number + u' ' + GetDbs().GetMaterialText(part, GetDataBaseLanguage(), true);
+    if (!parts.isEmpty())
+        m_replacement->setText(TranslateWideText(u"!!Kann ersetzt werden durch:"_s) + u' ' + parts.join(u", "_s));
 }
 
 void TFormSearchPart::OrderSelected()

@@ -72,7 +72,7 @@ private:
     bool DoIdleWork();
     void FetchResults();
     void AddResultItem(const TVakRecord &part, TSearchPartVerwendungCalcObject::Kind kind);
-    void ShowPartTexts(DataTreeItem &item, const VersionedKey &part);
+    void ShowPartTexts(DataTreeItem &item, const TVakRecord &part);
     void LoadItemTexts(DataTreeItem &item);
 
     void ExpandItem(DataTreeItem &item);
@@ -88,6 +88,7 @@ private:
     VersionedKey GetItemStructureNode(DataTreeItem *item);
     TVakRecord GetNavigationTarget(const DataTreeItem &place);
     void ActivateItem(const DataTreeItem &item);
+    void ShowReplacement();
     void OrderSelected();
 
     QGridLayout *const m_fields;
@@ -97,6 +98,7 @@ private:
     QPushButton *const ButtonGoTo;
     DataTree *const TreeView;
     QLabel *const PanelNotFound;
+    QLabel *const m_replacement; // what the selected part has to do with others
 
     TStuecklistenFelder m_searchColumns;
     TStuecklistenFelder m_displayColumns;

@@ -6,6 +6,7 @@ import java.io.IOException;
 import java.io.PrintStream;
 import java.nio.charset.StandardCharsets;
 import java.nio.file.Files;
+import java.text.Normalizer;
 import java.util.ArrayList;
 import java.util.Arrays;
 import java.util.Collections;
@@ -161,10 +162,15 @@ public final class Lucene {
         return new String(bytes, isUtf16 ? "UTF-16" : encoding);
     }
 
+    /** Some documents have the accents of letters beside them, as characters of their own. */
+    static String compose(String text) {
+        return Normalizer.normalize(text, Normalizer.Form.NFC);
+    }
+
     private static Document add(String id, String key, String content, long modified) throws IOException {
         Document document = new Document();
         document.add(new Field(KEY, key, Field.Store.YES, Field.Index.NOT_ANALYZED_NO_NORMS));
-        document.add(new Field(CONTENT, content, Field.Store.YES, Field.Index.ANALYZED));
+        document.add(new Field(CONTENT, compose(content), Field.Store.YES, Field.Index.ANALYZED));
         document.add(new Field(MODIFIED, Long.toString(modified), Field.Store.YES, Field.Index.NO));
         WRITERS.get(id).updateDocument(new Term(KEY, key), document);
         return document;

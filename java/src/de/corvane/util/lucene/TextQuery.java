@@ -1,6 +1,5 @@
 package de.corvane.util.lucene;
 
-import java.util.Locale;
 import org.apache.lucene.index.Term;
 import org.apache.lucene.queryParser.ParseException;
 import org.apache.lucene.queryParser.QueryParser;
@@ -27,8 +26,10 @@ final class TextQuery {
         if (rewriting != null) {
             parser.setMultiTermRewriteMethod(rewriting);
         }
-        // In lower case, "NOT" and "OR" are words.
-        String words = text.toLowerCase(Locale.ROOT).replaceAll("(?<!\\S)[-+~]+(?!\\S)", " ");
+        // In lower case, "NOT" and "OR" are words. Letter by letter, as the index does it: "Σ" and "İ" differ else.
+        String words = Lucene.compose(text).codePoints().map(Character::toLowerCase)
+                .collect(StringBuilder::new, StringBuilder::appendCodePoint, StringBuilder::append).toString()
+                .replaceAll("(?<!\\S)[-+~]+(?!\\S)", " ");
         try {
             return parser.parse(words.replaceAll("[\\\\()\\[\\]{}^:!&|]", "\\\\$0"));
         } catch (ParseException e) {

@@ -1,0 +1,50 @@
+#include "host/browsing/notes_panel.h"
+
+#include "base/translation.h"
+
+#include <QTextEdit>
+
+namespace
+{
+// Adds them as HTML, each below its title.
+void AddNotes(QStringList &notes, TVakDbs &database, const QString &language, const QString &type,
+              const VersionedKey &subject)
+{
+    TVakRecords rows;
+    if (!subject.IsEmpty())
+        database.GetRecords(rows, u"NOTIZ"_s, {u"N_SPRACH"_s, u"N_TYP"_s, u"N_KVARI"_s, u"N_KVER"_s},
+                            {language, type, subject.number, subject.version});
+    rows.SortByFields({u"N_LFDNR"_s});
+    for (const TVakRecord &row : rows) {
+        const QString title = row.Value(u"N_TITEL"_s).toHtmlEscaped();
+        notes << u"<p><b>"_s + title + u"</b><br>"_s +
+                     row.Value(u"N_TEXT"_s).toHtmlEscaped().replace(u'\n', u"<br>"_s) + u"</p>"_s;
+    }
+}
+} // namespace
+
+NotesPanel::NotesPanel() : m_text(new QTextEdit)
+{
+    setObjectName(u"NotesPanel"_s);
+    SetCaption(u"!!Notizen"_s, true);
+    SetMinimizeButtonVisible(false);
+    m_text->setObjectName(u"Notes"_s);
+    m_text->setReadOnly(true);
+    m_text->setFrameShape(QFrame::NoFrame);
+    auto *layout = new QVBoxLayout(GetContent());
+    layout->setContentsMargins({});
+    layout->addWidget(m_text);
+    hide();
+}
+
+void NotesPanel::Show(TVakDbs &database, const QString &language, const VersionedKey &assembly,
+                      const VersionedKey &part)
+{
+    QStringList notes;
+    AddNotes(notes, database, language, u"M"_s, part);
+    AddNotes(notes, database, language, u"S"_s, assembly);
+    m_text->setHtml(notes.join(QString()));
+    setVisible(!notes.isEmpty());
+}
+
+#include "moc_notes_panel.cpp"
