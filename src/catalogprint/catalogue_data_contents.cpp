@@ -241,7 +241,7 @@ void TPrintDataObjectCatalog::SortKeywords()
     std::vector<TPrintKeyword> sorted;
     std::map<QStringList, size_t> known;
     m_keywordGroups.clear();
-    for (int row : SortedTexts(places)) {
+    for (int row : SortedTexts(places, GetLanguageCodeByNumber(1))) {
         sorted.push_back(m_keywords[size_t(row)]);
         const int place = int(sorted.size()) - 1;
         const auto [group, added] = known.try_emplace(groups[size_t(row)], m_keywordGroups.size());
