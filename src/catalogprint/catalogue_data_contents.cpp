@@ -137,7 +137,9 @@ void TPrintDataObjectCatalog::FillSectionColumns(const TPrintTOCData &entry, con
         if (number < 1 || number > std::min(10, columns.GetFieldCount()))
             continue;
         const TPrintPropertyTextDataField &column = columns.GetField(number - 1);
-        field->DataValue.SetText(column.GetText(GetLanguageCodeByNumber(column.UserLanguage)));
+        const QString text = column.GetText(GetLanguageCodeByNumber(column.UserLanguage));
+        // The book can be in a language that the layout does not know.
+        field->DataValue.SetText(text.isEmpty() ? column.ValueMulti.GetTextWithFallback(GetViewerLanguage()) : text);
     }
 }
 
