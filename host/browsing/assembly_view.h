@@ -95,7 +95,11 @@ private:
     EntryDocuments GetDocuments(int row) const;
     void ShowDocuments(int row);
     QString GetValue(int row, const QString &field) const; // of the parts list, as "TABLE.FIELD"
-    QString GetHint(const TGearLink &link) const;
+    const QString &GetKeyField() const;                    // whose value the links of the drawing have
+    QList<std::pair<QString, QString>> DescribeRow(int row, bool TStuecklistenFeld::*isShown);
+    void ChooseValue(int column);
+    void FilterRows();
+    QString GetHint(const TGearLink &link);
     void ReadSheets(const QString &firstSheet);
     void ShowSheet(int index);
     void ScrollSheets(int offset);
@@ -113,6 +117,7 @@ private:
     VersionedKey m_assembly;
     TEbenenDaten m_level;
     std::vector<Row> m_rows;
+    std::map<int, QString> m_columnFilter; // by column the value that is left
     std::vector<Sheet> m_sheets;
     DrawingKey m_shownDrawing;
     QLabel *const m_heading;

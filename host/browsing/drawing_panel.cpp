@@ -134,6 +134,7 @@ void DrawingPanel::ShowDrawing(const QByteArray &file, const QString &type, cons
     QBuffer stream(&content);
     stream.open(QIODevice::ReadOnly);
     m_view->LoadImageFromStream(stream, type);
+    m_view->setVisible(!file.isEmpty()); // it would complain that there is nothing
     m_view->SetViewOptions(m_options);
     m_view->SetZoom(100);
     ShowLinks(links);
@@ -149,6 +150,11 @@ void DrawingPanel::ShowLinks(const std::vector<TGearLink> &links)
     m_view->ClearLinks();
     for (const TGearLink &link : links)
         m_view->AddLink(link);
+}
+
+bool DrawingPanel::Is3D() const
+{
+    return m_view && m_view->GetViewFlags() & vf3D;
 }
 
 QRectF DrawingPanel::GetVisibleShare() const

@@ -20,6 +20,7 @@ public:
     void ShowDrawing(const QByteArray &file, const QString &type, const std::vector<TGearLink> &links);
     // In place of those that are there.
     void ShowLinks(const std::vector<TGearLink> &links);
+    bool Is3D() const;
     // What is seen of the drawing, as shares of its sides.
     QRectF GetVisibleShare() const;
     QImage GetSeenModel() const; // see TCVImageView::RenderAsSeen

@@ -1,6 +1,7 @@
 #include "host/library/config_functions.h"
 
 #include "base/number_date_text.h"
+#include "base/path_map.h"
 #include "base/string_lists.h"
 #include "hostlink/host_api.h"
 #include "hostlink/host_records.h"
@@ -9,15 +10,11 @@ namespace
 {
 TVakConfig *settings = nullptr; // CallConfig carries no object
 
-void Put(char *reply, const QByteArray &text)
-{
-    if (reply)
-        CopyTextToAnsiBuffer(reply, HostConfigCapacity, text);
-}
-
 void PutText(char *reply, const QString &text)
 {
-    Put(reply, ConfigText(text));
+    const QByteArray bytes = ConfigText(text);
+    if (reply)
+        CopyTextToAnsiBuffer(reply, HostConfigCapacity, bytes);
 }
 
 void PutBool(char *reply, bool value)
@@ -60,7 +57,7 @@ qint32 CallConfig(qint32 operation, const char *keyBytes, char *value, char *rep
         config.WriteInteger(key, text.toInt());
         return 0;
     case hcGetFileNameForKey:
-        Put(reply, TextToAnsi(config.GetFileNameForKey(key)));
+        PutText(reply, PathMap::ToNative(config.GetFileNameForKey(key)));
         return 0;
     case hcBeginCache:
         config.BeginCache();
@@ -72,7 +69,7 @@ qint32 CallConfig(qint32 operation, const char *keyBytes, char *value, char *rep
         PutBool(reply, config.GetPelmarIstRunning());
         return 0;
     case hcGetMainConfigFile:
-        Put(reply, TextToAnsi(config.GetMainConfigFile()));
+        PutText(reply, PathMap::ToNative(config.GetMainConfigFile()));
         return 0;
     case hcKeyExists:
         return config.KeyExists(key);

@@ -97,8 +97,9 @@ void BasketForm::ShowEntries()
 QString BasketForm::FormatPrice(const QString &price) const
 {
     double value = 0;
-    return TryTextToFloatDot(price, value) ? FormatFloatText('f', 0, 2, value) + u' ' + GetConfig().GetCurrency()
-                                           : price;
+    return TryTextToFloatDot(price, value)
+               ? (FormatFloatText('f', 0, 2, value) + u' ' + GetConfig().GetCurrency()).trimmed()
+               : price;
 }
 
 QString BasketForm::GetCellText(int row, int column) const

@@ -39,5 +39,7 @@ inline const QString filterStateKey = u"USER\\SNRFilter"_s;
 
 // The folder of the program below that of the user.
 inline const Setting<QString> programFolder{u"INSTALL\\INSTDIR"_s, u"Corvane"_s};
+// That of the sample catalogue. Copies of it name it too.
+inline const QString sampleFolder = u"sample"_s;
 inline const Setting<bool> useLocalFolder{u"INSTALL\\USELOCALPATH"_s, false};
 } // namespace Settings

@@ -109,8 +109,9 @@ bool TVakStandardCDCreator::BeginMedium()
 {
     const QString &folder = m_order.targetFolder;
     if (!UniForceDirectories(folder)) {
-        m_report.Message(
-            WideFormatText(TranslateWideText(u"!!Verzeichnis %s konnte nicht angelegt werden"_s), {folder}), mlError);
+        m_report.Message(WideFormatText(TranslateWideText(u"!!Verzeichnis %s konnte nicht angelegt werden"_s),
+                                        {PathMap::ToNative(folder)}),
+                         mlError);
         return false;
     }
     const QString note = folder + unfinishedNote;

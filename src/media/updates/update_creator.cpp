@@ -41,7 +41,7 @@ public:
                 throw EFolderCreateError(path);
             path = name + u'-' + QString::number(i); // somebody else began in the same second
         }
-        HostServices::Current().SetHostGlobalValue(u"UpdateBuildPath"_s, path);
+        HostServices::Current().SetHostGlobalValue(u"UpdateBuildPath"_s, PathMap::ToNative(path));
     }
     ~BuildFolder()
     {
