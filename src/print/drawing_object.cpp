@@ -3,7 +3,6 @@
 #include "base/file_system.h"
 #include "base/file_types.h"
 #include "base/path_copy.h"
-#include "base/path_map.h"
 #include "base/translation.h"
 #include "imaging/picture_convert.h"
 #include "imaging/png_picture.h"
@@ -180,7 +179,8 @@ bool TPrintDrawingObject::PrintObject()
     if (fileName.isEmpty())
         return false;
     if (!IsExistingFile(fileName)) {
-        PrintError(TranslateText(u"!!Zeichnung %s nicht gefunden!"_s).replace(u"%s"_s, PathMap::ToNative(fileName)));
+        PrintError(TranslateText(u"!!Zeichnung %s nicht gefunden!"_s)
+                       .replace(u"%s"_s, GetDataObject()->GetShownName(fileName)));
         return false;
     }
     const PrintDrawing drawing = LoadDrawingForPrint(

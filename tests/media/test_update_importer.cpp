@@ -311,6 +311,20 @@ TEST_F(UpdateImporterTest, TheDocumentsComeInTheLanguagesOfTheUser)
     ASSERT_EQ(importer.FetchUpdateList(), UpdateListState::Read);
     EXPECT_EQ(importer.GetApplicableUpdates(), QStringList({u"00001"_s, u"00001EN"_s, u"00001FR"_s}));
     EXPECT_EQ(importer.GetUpdates().Items(1).Groesse, u"[20 KByte]"_s);
+
+    // Others who use the catalogue, too, read its documents in all languages.
+    installed.config.Write(Settings::documentLanguage, u"DE"_s);
+    const auto offered = [this] {
+        TBrannokUpdateImporter importer(installed.database, report);
+        importer.OfflineFolder = server.Path();
+        importer.FetchUpdateList();
+        QStringList numbers = importer.GetApplicableUpdates();
+        numbers.sort();
+        return numbers;
+    };
+    EXPECT_EQ(offered(), QStringList({u"00001"_s}));
+    QFile::setPermissions(installed.folder.Native(), QFile::permissions(installed.folder.Native()) | QFile::ReadOther);
+    EXPECT_EQ(offered(), QStringList({u"00001"_s, u"00001EN"_s, u"00001FR"_s}));
 }
 
 TEST_F(UpdateImporterTest, AConfigurationKeepsWhatBelongsToTheInstallation)
