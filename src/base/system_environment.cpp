@@ -46,9 +46,9 @@ QString GetLocalComputerName()
 
 QString GetLoginUserName(bool withDomain, bool useComputerName)
 {
-    // Accounts of a domain are named "DOMAIN\name" by the system already.
+    // Accounts of a domain are named "DOMAIN\name" by the system already. Some have only a number.
     const passwd *account = getpwuid(getuid());
-    const QString name = account ? QString::fromLocal8Bit(account->pw_name) : u"QVD-Default-User"_s;
+    const QString name = account ? QString::fromLocal8Bit(account->pw_name) : u"QVD-Default-User-%1"_s.arg(getuid());
     if (!withDomain)
         return name.section(u'\\', -1);
     return useComputerName && !name.contains(u'\\') ? GetLocalComputerName() + u'\\' + name : name;
