@@ -3,6 +3,7 @@
 #include "base/file_system.h"
 #include "base/java_bridge.h"
 #include "base/path_map.h"
+#include "base/translation.h"
 
 namespace
 {
@@ -25,6 +26,12 @@ void ExtractPdfWords(const QString &pdfFile, const QString &textFile, const QStr
     TJniParameterList arguments;
     for (const QString &file : {pdfFile, textFile, xmlFile})
         arguments.AddString(file.isEmpty() ? u""_s : PathMap::ToNative(file));
-    CallJavaStatic(pdfTextClasses[0], pdfTextMethods[0], arguments.GetValues());
+    try {
+        CallJavaStatic(pdfTextClasses[0], pdfTextMethods[0], arguments.GetValues());
+    } catch (const ECVJNIException &e) {
+        if (!GetExceptionTextW(e).contains("InvalidPasswordException"_L1))
+            throw;
+        throw CVException(TranslateWideText(u"!!Das Dokument ist mit einem Kennwort geschützt"_s));
+    }
     deleteParts.dismiss();
 }
