@@ -234,8 +234,9 @@ void TCVImageView::FireZoomChange()
 
 void TCVImageView::FireScrollPage(int offset)
 {
-    if (OnScrollPage)
-        OnScrollPage(offset);
+    if (OnScrollPage) // later, as for TellLater
+        QMetaObject::invokeMethod(this, Guarded([listener = OnScrollPage, offset] { listener(offset); }),
+                                  Qt::QueuedConnection);
 }
 
 // Messages
