@@ -19,6 +19,7 @@
 #include "base/paths.h"
 #include "base/program_launcher.h"
 #include "base/translation.h"
+#include "config/program_settings.h"
 #include "db/database_setup.h"
 #include "db/field_types.h"
 #include "db/module_heading.h"
@@ -359,7 +360,7 @@ void CatalogueForm::AddStartPlaces()
         start.DokuPosition = own->position;
     }
     const TDokuKapitelPosition &chapter = start.DokuPosition;
-    if (start.DokuEnabled && config.ReadBool(u"VIEWER\\MitDoku"_s, true)) {
+    if (start.DokuEnabled && config.Read(Settings::withDocuments)) {
         auto place = std::make_unique<Place>(Place::Documents, chapter.GetPositionKey());
         place->runningNumber = chapter.GetEntryLfdNr();
         place->language = chapter.GetSprache();

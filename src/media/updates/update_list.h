@@ -18,6 +18,9 @@ inline const Setting<bool> updateSizes{u"PELMAR\\Update\\UpdateShowZipSize"_s, f
 
 // The connections to the server with the updates: "Download" for users, "Upload" for authors.
 inline const QString updateConnectionKey = u"USER\\Update"_s;
+// Whether the user chooses if updated data are marked.
+inline const Setting<bool> userChoosesUpdateMarks{u"PELMAR\\Update\\MitUpdateMarksCanUserChange"_s, true};
+inline const Setting<bool> userUpdateMarks{updateConnectionKey + u"\\MitUpdateMarks"_s, false};
 
 // What an update brings, as stored.
 namespace UpdateTypes
