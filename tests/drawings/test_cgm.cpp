@@ -223,6 +223,13 @@ TEST(Cgm, ObjectsAreFoundByNameMarkedAndPicked)
     EXPECT_EQ(colorAt(200, 250), u"#000000"_s);
     view.MarkLinksByText(u"pos 7"_s);
     EXPECT_EQ(colorAt(200, 250), u"#0000ff"_s);
+    TGearLink nameless;
+    nameless.Text = u"nameless"_s;
+    nameless.ExtInfo = u"XVL1:\rPath=\rValue="_s;
+    view.AddLink(nameless);
+    view.MarkLinksByText(u"nameless"_s);
+    EXPECT_EQ(colorAt(200, 250), u"#000000"_s); // though it lies in an object without a name
+    view.MarkLinksByText(u"pos 7"_s);
 
     QString clicked = u"none"_s;
     view.OnLinkClick = [&](TGearLink *found) { clicked = found ? found->Text : QString(); };
