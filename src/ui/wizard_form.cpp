@@ -92,11 +92,16 @@ int WizardForm::GetNextPage(int step) const
 void WizardForm::ShowPage(int page)
 {
     m_pages->setCurrentIndex(page);
-    m_title->SetCaption(m_captions.at(page));
-    TranslateComponentProperties(m_title);
+    ShowCaption(m_captions.at(page));
     UpdateButtons();
     if (!FocusFirstControl(m_pages->currentWidget()))
         m_buttons->GetButton(CanStart() ? btStarten : btWeiter)->setFocus();
+}
+
+void WizardForm::ShowCaption(const QString &caption)
+{
+    m_title->SetCaption(caption);
+    TranslateComponentProperties(m_title);
 }
 
 void WizardForm::UpdateButtons()
@@ -120,6 +125,8 @@ void WizardForm::StartRun()
     m_running = true;
     const auto finish = [this] {
         m_running = false;
+        m_buttons->GetButton(btEnde)->setEnabled(true);
+        ShowCaption(m_captions.at(GetPage()));
         UpdateButtons();
     };
     try {
@@ -134,10 +141,17 @@ void WizardForm::StartRun()
 
 void WizardForm::reject()
 {
-    if (!m_running)
+    if (!m_running) {
         TVakForm::reject();
-    else if (ConfirmCancel())
-        Cancel();
+        return;
+    }
+    if (!ConfirmCancel())
+        return;
+    Cancel();
+    // To undo what was written can take longer than that.
+    m_buttons->GetButton(btEnde)->setEnabled(false);
+    ShowCaption(u"!!Wird abgebrochen..."_s);
+    repaint();
 }
 
 void WizardForm::ShowPosition(const QString &, qint64, qint64)

@@ -89,7 +89,7 @@ TEST(Viewer, FindsAMachineByItsSerialNumberAndShowsOnlyWhatFitsIt)
     for (const auto &machine : cases) {
         const ProgramRun run = RunProgram({}, start.arg(machine.serialNumber, machine.engine));
         EXPECT_EQ(run.exitCode, 0);
-        EXPECT_TRUE(run.output.contains(u"HL.25 (Yard loader HL 25)\nok\n"_s)) << qPrintable(run.output);
+        EXPECT_TRUE(run.output.contains(u"Yard loader HL 25\nok\n"_s)) << qPrintable(run.output);
         EXPECT_TRUE(run.output.contains(u"Serial number: "_s + machine.serialNumber));
         EXPECT_TRUE(run.output.contains(machine.alternator));
         EXPECT_FALSE(run.output.contains(machine.otherAlternator));
