@@ -5,6 +5,7 @@
 #include "host/authoring/layout_editor.h"
 #include "host/authoring/list_settings_form.h"
 #include "host/authoring/new_catalogue.h"
+#include "host/authoring/print_catalogue.h"
 #include "host/authoring/start_settings_form.h"
 #include "host/authoring/table_exchange.h"
 #include "host/authoring/text_search_setup.h"
@@ -178,6 +179,9 @@ void MainWindow::AddAuthorCommands(QMenu *menu)
     AddCommand(menu, u"!!Stücklisten und Teilesuche einer &Variante..."_s, [this] { EditVariantLists(); });
     AddCommand(menu, u"!!Start des Vie&wers..."_s, [this] { EditStart(); });
     AddCommand(menu, u"!!Date&nbank..."_s, [this] { m_catalogue.Database().Configure(); });
+    AddCommand(menu, u"!!Katalo&g drucken..."_s, [this] {
+        PrintCatalogue(m_catalogue.FormOwner(), GetAssembly());
+    })->setShortcut(QKeySequence::Print);
     QMenu *layouts = menu->addMenu(u"!!&Drucklayouts"_s);
     m_catalogueCommands.addAction(layouts->menuAction());
     layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
@@ -372,8 +376,8 @@ void MainWindow::EditLayouts()
     LayoutEditor editor(&m_catalogue.FormOwner(), *layouts);
     editor.OnSave = [&] { layouts->SaveList(m_catalogue.Config()); };
     editor.SetPreview([this](TPrintConfigBase &layout) {
-        CheckAssembly();
-        CatalogueDocument document(m_catalogue.FormOwner(), *GetAssembly());
+        const VersionedKey *open = GetAssembly();
+        CatalogueDocument document(m_catalogue.FormOwner(), open ? *open : VersionedKey{u"0"_s});
         if (document.Print(layout))
             document.Engine.Preview(false);
     });

@@ -123,10 +123,19 @@ bool AskCopyToPool(bool &copyToPool)
 
 void ShowErrors(const TCVErrorCascade &errors)
 {
-    if (errors.Count() > 0)
-        errors.ShowCascade(TranslateText(errors.HasErrors() ? u"!!Nicht alle Dateien wurden übernommen."_s
-                                                            : u"!!Warnungen beim Speichern."_s),
-                           nullptr, mtWarning);
+    if (errors.Count() == 0)
+        return;
+    QString text = TranslateText(errors.HasErrors() ? u"!!Nicht alle Dateien wurden übernommen."_s
+                                                    : u"!!Warnungen beim Speichern."_s) +
+                   u"\r\n"_s;
+    constexpr int enough = 5; // the rest stands in the details
+    for (int i = 0; i < std::min(errors.Count(), enough); ++i) {
+        const TCVError &error = errors.GetError(i);
+        text += u"\r\n"_s + TranslateText(error.Message) + error.Details.join(QString());
+    }
+    if (errors.Count() > enough)
+        text += u"\r\n..."_s;
+    errors.ShowCascade(text, nullptr, mtWarning);
 }
 } // namespace
 

@@ -79,7 +79,10 @@ PartsListPage::PartsListPage(TVakForm &form, AssemblyEdit &edit)
             style.picture =
                 GetNamedPicture(GetList().GetEntry(row).IsSubAssembly() ? u"imgBaugruppe"_s : u"imgBauteil"_s);
     };
-    m_grid->OnSelect = [this] { ShowSelected(); };
+    m_grid->OnSelect = [this] {
+        m_appends = false;
+        ShowSelected();
+    };
     auto *commands = new GridCommands(*m_grid);
     commands->Add(
         u"AddEntry"_s, u"!!Hinzufügen"_s, [this] { AddEntry(); }, Qt::Key_Insert);
@@ -127,7 +130,9 @@ void PartsListPage::ShowList()
             m_columns.DeleteFeld(i);
     }
     m_grid->SetColumns(GetColumnDescriptions(m_columns, m_form.GetViewerLanguage()));
-    ListChanged(QList(m_shownRows));
+    const bool isNew = m_shownRows.isEmpty();
+    ListChanged(isNew ? QList<int>{0} : QList(m_shownRows));
+    m_appends = isNew;
     m_grid->FitColumns();
 }
 
@@ -215,7 +220,7 @@ void PartsListPage::ShowSelected()
 void PartsListPage::AddEntry()
 {
     CheckValues();
-    const int row = m_shownRows.isEmpty() ? GetList().Count() : m_shownRows.last() + 1;
+    const int row = m_appends || m_shownRows.isEmpty() ? GetList().Count() : m_shownRows.last() + 1;
     TVakRecord &entry = GetList().InsertEntry(row).GetRecord();
     if (entry.HasField(u"K_BESTFLAG"_s))
         entry.SetValue(u"K_BESTFLAG"_s, u"1"_s);
@@ -245,6 +250,7 @@ void PartsListPage::MoveEntries(int offset)
 
 void PartsListPage::FieldChanged()
 {
+    m_appends = false;
     for (const int row : std::as_const(m_shownRows))
         m_texts[size_t(row)].clear();
     m_grid->Refresh();

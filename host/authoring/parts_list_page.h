@@ -44,6 +44,7 @@ private:
     TStuecklistenFelder m_columns;
     std::vector<QStringList> m_texts; // by row, read when it is shown
     QList<int> m_shownRows;           // in the fields
+    bool m_appends = false;           // nobody has chosen the row yet
     DataGrid *const m_grid;
     QSplitter *const m_parts;
     QString m_type; // of the list, to which the fields belong

@@ -53,7 +53,7 @@ public:
             const QString caption = description->FindTable(table)->GetDisplayText();
             lines << WideFormatText(
                 TranslateText(u"!!%s: %s Datensätze"_s),
-                {caption == table ? table : WideFormatText(u"%s (%s)"_s, {caption, table}), IntToTextGrouped(rows)});
+                {caption == table ? table : WideFormatText(u"%s (%s)"_s, {caption, table}), CountText(rows)});
         }
         return lines;
     }

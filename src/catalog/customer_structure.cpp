@@ -75,7 +75,9 @@ void TBrannokStructurCreator::AddModuleEntries(TStructurCreatorNodeObject &item,
         TVakStructurCreator::AddModuleEntries(item, module);
         return;
     }
-    AddEntry(item, sePartsCatalogue, module).extraFields[u"S_WERK"_s] = m_currentPlant;
+    TStructurCreatorNodeObject &parts = AddEntry(item, sePartsCatalogue, module);
+    if (item.parent) // the whole catalogue comes from no single plant
+        parts.extraFields[u"S_WERK"_s] = m_currentPlant;
     for (const VersionedKey &diagram : FindEDocuRoots(module)) {
         const QString textId = GetStructureEntryType(seCircuitDiagram).textId;
         AddEntry(item, seCircuitDiagram, diagram, diagram.version.isEmpty() ? textId : textId + u'_' + diagram.number);

@@ -38,8 +38,9 @@ struct TFootNoteEntry {
     TLineRangeInfo Lines;
 };
 
-// The order of rows by their texts, the first one being the most significant.
-std::vector<int> SortedTexts(const std::vector<QStringList> &texts);
+// The order of rows by their texts, the first one being the most significant: by the alphabet of the language, numbers
+// inside the texts by their value.
+std::vector<int> SortedTexts(const std::vector<QStringList> &texts, const QString &language);
 
 // How far the current assembly has been printed.
 struct TPrintDataObjectBaseStkListenData {

@@ -200,6 +200,7 @@ PrintCanvas::PrintCanvas(QPainter &painter, PrintPictures &pictures, double dpiX
       m_visible(painter.hasClipping() ? std::optional(painter.clipBoundingRect()) : std::nullopt)
 {
     m_painter.setRenderHints(QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
+    m_painter.setLayoutDirection(Qt::LayoutDirectionAuto); // that of the text, not that of the window
 }
 
 bool PrintCanvas::IsVisible(const QRectF &box) const

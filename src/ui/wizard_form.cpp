@@ -6,7 +6,33 @@
 #include "base/app_loop.h"
 #include "base/translation.h"
 
+#include <QScreen>
 #include <QScrollArea>
+#include <QScrollBar>
+
+namespace
+{
+// As large as its content needs, except where the highest page would push the buttons out of a small screen.
+class ScrolledPage : public QScrollArea
+{
+public:
+    explicit ScrolledPage(QWidget &content)
+    {
+        setFrameShape(NoFrame);
+        setFocusPolicy(Qt::NoFocus);
+        setWidgetResizable(true);
+        setWidget(&content);
+    }
+
+    QSize minimumSizeHint() const override
+    {
+        const QSize needed = widget()->minimumSizeHint();
+        const QSize available = screen()->availableSize() * 0.6;
+        const int scrollBar = needed.height() > available.height() ? verticalScrollBar()->sizeHint().width() : 0;
+        return {needed.width() + scrollBar, std::min(needed.height(), available.height())};
+    }
+};
+} // namespace
 
 WizardForm::WizardForm(QObject *owner)
     : TVakForm(owner), m_title(new TCVTitle), m_pages(new QStackedWidget),
@@ -33,13 +59,7 @@ void WizardForm::AddPage(const QString &name, const QString &caption, QWidget *c
 {
     if (content->layout())
         content->layout()->setContentsMargins({}); // the form has them
-    // On a small screen with large letters the highest page would push the buttons out of it.
-    auto *page = Named(name, new QScrollArea);
-    page->setFrameShape(QFrame::NoFrame);
-    page->setFocusPolicy(Qt::NoFocus);
-    page->setWidgetResizable(true);
-    page->setWidget(content);
-    m_pages->addWidget(page);
+    m_pages->addWidget(Named(name, new ScrolledPage(*content)));
     m_captions << caption;
 }
 
@@ -72,11 +92,16 @@ int WizardForm::GetNextPage(int step) const
 void WizardForm::ShowPage(int page)
 {
     m_pages->setCurrentIndex(page);
-    m_title->SetCaption(m_captions.at(page));
-    TranslateComponentProperties(m_title);
+    ShowCaption(m_captions.at(page));
     UpdateButtons();
     if (!FocusFirstControl(m_pages->currentWidget()))
         m_buttons->GetButton(CanStart() ? btStarten : btWeiter)->setFocus();
+}
+
+void WizardForm::ShowCaption(const QString &caption)
+{
+    m_title->SetCaption(caption);
+    TranslateComponentProperties(m_title);
 }
 
 void WizardForm::UpdateButtons()
@@ -100,6 +125,8 @@ void WizardForm::StartRun()
     m_running = true;
     const auto finish = [this] {
         m_running = false;
+        m_buttons->GetButton(btEnde)->setEnabled(true);
+        ShowCaption(m_captions.at(GetPage()));
         UpdateButtons();
     };
     try {
@@ -114,10 +141,17 @@ void WizardForm::StartRun()
 
 void WizardForm::reject()
 {
-    if (!m_running)
+    if (!m_running) {
         TVakForm::reject();
-    else if (ConfirmCancel())
-        Cancel();
+        return;
+    }
+    if (!ConfirmCancel())
+        return;
+    Cancel();
+    // To undo what was written can take longer than that.
+    m_buttons->GetButton(btEnde)->setEnabled(false);
+    ShowCaption(u"!!Wird abgebrochen..."_s);
+    repaint();
 }
 
 void WizardForm::ShowPosition(const QString &, qint64, qint64)

@@ -252,6 +252,23 @@ TEST_F(CataloguePrintRun, PutsAnIndexOfTheFollowingPagesBeforeThem)
     EXPECT_TRUE(keywords.endsWith(u"9020200 3 3 3 3 3 3"_s)) << qPrintable(keywords);
 }
 
+TEST(PrintedTexts, StandInTheOrderOfTheirLanguage)
+{
+    const auto sorted = [](const QStringList &texts, const QString &language) {
+        std::vector<QStringList> rows;
+        for (const QString &text : texts)
+            rows.push_back({text, u"x"_s});
+        QStringList result;
+        for (const int row : SortedTexts(rows, language))
+            result << texts[row];
+        return result;
+    };
+    const QStringList german = {u"Öl 2"_s, u"Öl 10"_s, u"ölfilter"_s, u"Oring"_s, u"Wasserpumpe"_s, u"Zahnrad"_s};
+    EXPECT_EQ(sorted({german[5], german[2], german[4], german[1], german[3], german[0]}, u"DE"_s), german);
+    EXPECT_EQ(sorted({u"Ölfilter"_s, u"Zahn"_s, u"Oring"_s}, u"SV"_s),
+              QStringList({u"Oring"_s, u"Zahn"_s, u"Ölfilter"_s}));
+}
+
 // As tables do it that try how much of an entry fits.
 TEST_F(CataloguePrintRun, SplitsAnEntryWithoutLosingALine)
 {

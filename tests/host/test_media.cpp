@@ -20,7 +20,7 @@ TEST(Media, OpenOnAnotherComputerWithTheirPassword)
                       u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\nget Heading\nfind-text hydraulic\n"
                       "select Documents2 \"Maintenance schedule\"\nkey Return\nwait 5000 PdfWindow\nwindows\n"_s,
                       user.path()),
-              (QStringList{u"HL.20 (Yard loader HL 20)"_s, u"EN\twartung-en.pdf\t\tMaintenance schedule"_s,
+              (QStringList{u"Yard loader HL 20"_s, u"EN\twartung-en.pdf\t\tMaintenance schedule"_s,
                            u"EN\tba-hoflader-en.html\t\tOperating manual, yard loaders"_s,
                            u"PdfWindow: \"Maintenance schedule\""_s, u"MainWindow: \"Parts catalogue\""_s}));
 

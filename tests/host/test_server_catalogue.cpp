@@ -22,7 +22,7 @@ TEST(ServerCatalogue, IsMadeFilledOpenedAndCopied)
               (QStringList{u"COUNT(*)"_s, u"90"_s}));
 
     const QString showMachine = u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\nget Heading\n"_s;
-    const QStringList heading = {u"HL.20 (Yard loader HL 20)"_s};
+    const QStringList heading = {u"Yard loader HL 20"_s};
     EXPECT_EQ(Answers({file}, showMachine), heading);
     const QString medium = folder.Native(u"medium"_s);
     Answers({u"--authoring"_s, file}, login + u"create-medium STICK %1\n"_s.arg(medium));

@@ -368,10 +368,12 @@ bool TVakStandardUpdateImporter::ImportInTurn(const TVakUpdateItem &update, cons
     std::unique_ptr<FileLock> turn;
     const auto wait = [&] {
         turn = FileLock::TryLock(m_config.GetMainConfigFile() + u".update"_s, FileLock::Exclusive);
-        return turn != nullptr;
+        return turn || m_report.Cancelled();
     };
     if (!RetryWhileLocked(wait, TranslateWideText(u"!!Aktualisierung"_s), [&] { return isBusy; }))
         throw CVException(isBusy);
+    if (!turn)
+        return false;
 
     const bool wasInstalled = m_installed.contains(update.UpdNr);
     ReadInstalledUpdates();
