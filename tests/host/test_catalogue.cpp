@@ -1,5 +1,6 @@
 #include "host/catalogue.h"
 #include "host/run_program.h"
+#include "support/read_only_folder.h"
 
 #include "base/file_system.h"
 #include "support/catalogue/test_catalogue.h"
@@ -46,6 +47,18 @@ TEST(Catalogue, OpensOnAFullDisk)
     disk.Fill();
     const ProgramRun run = RunProgram({}, u"set edtModel HL20\n"_s, folder.path());
     EXPECT_EQ(run.output, u"ok\n"_s);
+}
+
+TEST(Catalogue, OpensWhereNobodyMayWriteAndSaysSo)
+{
+    const QTemporaryDir folder;
+    const ReadOnlyFolder data(folder.path());
+    if (!data)
+        GTEST_SKIP() << "mounting is not allowed here";
+    const QStringList answers = Answers({}, u"get LabelInstruction\nclick OK\nwindows\n"_s, folder.path());
+    ASSERT_EQ(answers.size(), 2);
+    EXPECT_TRUE(answers[0].startsWith(u"Nothing can be saved"_s)) << qPrintable(answers[0]);
+    EXPECT_EQ(answers[1], u"MainWindow: \"Parts catalogue\""_s);
 }
 
 TEST(Catalogue, StaysOpenWhenAnotherFileIsNone)
