@@ -56,6 +56,7 @@ private:
     TVisObject m_values;
     TVakForm m_formOwner;
     bool m_reloadingFilter = false;
-    bool m_ready = false; // completely open
+    bool m_ready = false;      // completely open
+    QStringList m_savedFilter; // the state that this window has saved last
     bool m_toldUnsaved = false;
 };
