@@ -1,12 +1,15 @@
 #include "base/path_map.h"
 #include "catalogprint/catalogue_config.h"
 #include "catalogprint/catalogue_data.h"
+#include "catalogprint/forms/catalogue_print.h"
 #include "compare_with.h"
 #include "db/field_types.h"
+#include "drawings/svg_render.h"
 #include "large_catalogue.h"
 #include "print/page_engine.h"
 
-#include <QGuiApplication>
+#include <QApplication>
+#include <QDir>
 #include <QPainter>
 #include <QPdfWriter>
 
@@ -50,7 +53,7 @@ static void LayOutBook(benchmark::State &state, const QString &assembly)
 BENCHMARK_CAPTURE(LayOutBook, OfAnAssembly, u"A0000"_s)->Iterations(1)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(LayOutBook, OfAMachine, u"M0000"_s)->Iterations(1)->Unit(benchmark::kMillisecond);
 
-// Below the machine "BOOK" lie assemblies with a picture and ten parts each.
+// Below the machine "BOOK" lie assemblies with a drawing of the sample and ten parts each.
 static void AddBook(SampleCatalogue &catalogue, int assemblies)
 {
     TVakDbs &database = catalogue.database;
@@ -68,7 +71,8 @@ static void AddBook(SampleCatalogue &catalogue, int assemblies)
     };
     head.SetValue(u"K_SACH"_s, u"BOOK"_s);
     add(head, u"BOOK"_s, 0);
-    const QString file = catalogue.folder.Path(u"drawing.png"_s);
+    const QDir drawings(QStringLiteral(SOURCE_DIR "/sample/drawings"));
+    const QStringList files = drawings.entryList({u"*.svg"_s});
     for (int i = 1; i <= assemblies; ++i) {
         const QString name = u"BOOK-%1"_s.arg(i);
         head.SetValue(u"K_SACH"_s, name);
@@ -77,14 +81,8 @@ static void AddBook(SampleCatalogue &catalogue, int assemblies)
         add(head, name, 0);
         for (int number = 1; number <= 10; ++number)
             add(part, name, number);
-        QImage drawing(1600, 1200, QImage::Format_RGB32);
-        drawing.fill(Qt::white);
-        QPainter painter(&drawing);
-        for (int line = 0; line < 200; ++line)
-            painter.drawLine(line * 8, i % 1200, (line * 37 * i) % 1600, 1200);
-        painter.end();
-        drawing.save(catalogue.folder.Native(u"drawing.png"_s));
-        database.WritePoolImageFromFile({name}, nullptr, file, {}, {});
+        database.WritePoolImageFromFile({name}, nullptr,
+                                        PathMap::FromNative(drawings.filePath(files.at(i % files.size()))), {}, {});
         image.SetValue(u"I_TIFFNAME"_s, name);
         image.SetValue(u"I_IMAGES"_s, name);
         images.Add(image);
@@ -111,8 +109,10 @@ static void WritePlainPages(const TCVVPEngine &engine, const QString &fileName)
                 painter.setFont(font);
                 painter.drawText(text->Text.box, text->Text.text);
             } else if (const auto *picture = dynamic_cast<const TVPEPictureObject *>(object.get())) {
+                const QString name = picture->FileName;
                 painter.drawImage(QRect(picture->Left, picture->Top, picture->Width, picture->Height),
-                                  QImage(PathMap::ToNative(picture->FileName)));
+                                  name.endsWith(u".svg"_s) ? RenderSvgFile(name, {4000, 4000})
+                                                           : QImage(PathMap::ToNative(name)));
             }
         }
     }
@@ -140,8 +140,7 @@ static void PrintBookAsPdf(benchmark::State &state)
         return std::chrono::duration<double>(Clock::now() - start).count();
     };
     SampleCatalogue catalogue;
-    RegisterPrintClasses();
-    RegisterCataloguePrintClasses();
+    InstallCataloguePrint(catalogue.config);
     AddBook(catalogue, int(state.range(0)));
     PrintBook(catalogue, u"BOOK-1"_s);
     for (auto _ : state) {
@@ -161,11 +160,12 @@ static void PrintBookAsPdf(benchmark::State &state)
         });
     }
 }
-BENCHMARK(PrintBookAsPdf)->Arg(100)->Arg(1000)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(PrintBookAsPdf)->Arg(30)->Arg(300)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char **argv)
 {
-    const QGuiApplication application(argc, argv);
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

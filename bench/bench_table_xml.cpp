@@ -1,6 +1,7 @@
 #include "compare_with.h"
 
 #include "db/table_xml.h"
+#include "dbbackends/jdbc.h"
 #include "support/catalogue/test_catalogue.h"
 
 namespace
@@ -46,9 +47,10 @@ void ExportTable(benchmark::State &state)
         },
         [&] {
             change();
-            const QString sql =
-                u"call csvwrite('"_s + catalogue.folder.Native(u"table.csv"_s) + u"', 'select * from katalog')"_s;
-            const OpenQuery query(database, database.CreateAbfrageSqlString(sql, {}, {}));
+            // Queries of the program may write no files; a connection of its own may.
+            TJDBCConnection(u"jdbc:h2:split:"_s + catalogue.folder.Native(u"Data/TSData"_s), u"cv"_s, u"qz"_s)
+                .Execute(u"call csvwrite('"_s + catalogue.folder.Native(u"table.csv"_s) +
+                         u"', 'select * from katalog')"_s);
         });
 }
 BENCHMARK(ExportTable)->Unit(benchmark::kMillisecond)->Iterations(5);

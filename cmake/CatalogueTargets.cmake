@@ -18,7 +18,7 @@ endif()
 set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O2 -g1")
 set(CMAKE_C_FLAGS_RELWITHDEBINFO "-O2 -g1")
 
-find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets PrintSupport Network Sql Pdf PdfWidgets Test)
+find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets PrintSupport Network Pdf PdfWidgets Test)
 find_package(ZLIB REQUIRED)
 find_package(OpenSSL REQUIRED)
 find_package(TIFF REQUIRED)

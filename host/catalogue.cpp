@@ -98,6 +98,12 @@ void Catalogue::Open(const QString &projectFile)
     Q_EMIT Changed();
 }
 
+void Catalogue::Create(const QString &projectFile, const std::function<void()> &fill)
+{
+    const QScopedValueRollback whileOpening(m_fillNew, fill);
+    Open(projectFile);
+}
+
 void Catalogue::OpenFiles(const QString &projectFile)
 {
     if (!IsExistingFile(projectFile))
@@ -107,12 +113,19 @@ void Catalogue::OpenFiles(const QString &projectFile)
     m_config.SetMainConfigFile(projectFile, true);
     InstallationKeys::SetCatalogueFolder(PathMap::ToNative(folder));
     // What users of the viewer choose is not the catalogue's.
-    if (!m_config.GetPelmarIstRunning()) {
+    if (m_config.GetPelmarIstRunning()) {
+        KeepOwnLanguages();
+    } else {
         m_config.SetFileForKey(u"USER"_s, m_config.MakeUserCfg(projectFile), true);
+        if (m_config.IsNewUserCfg())
+            ChooseFirstLanguages();
         UpdateUserSettings();
     }
     LogIn();
-    if (!m_database.TableExists(u"KATALOG"_s) && !CreateTables())
+    const bool hasTables = m_database.TableExists(u"KATALOG"_s);
+    if (hasTables && m_fillNew)
+        throw CVException(TranslateText(u"!!In dieser Datenbank liegt schon ein Katalog."_s));
+    if (!hasTables && !CreateTables())
         throw CVException(TranslateText(u"!!Die Datenbank des Katalogs fehlt oder ist leer."_s));
     LoadViewerVersions(m_config);
     ServeDocumentFolder(m_config.GetPdfPath());
@@ -155,6 +168,31 @@ void Catalogue::SaveFilterForNextStart()
     }
 }
 
+// In the project file they would be those of all other authors, too.
+void Catalogue::KeepOwnLanguages()
+{
+    const QString folder = m_config.GetCatalogUserDirectory();
+    if (!UniDirectoryExists(folder) && !UniForceDirectories(folder))
+        return;
+    for (const auto &language : {Settings::databaseLanguage, Settings::documentLanguage}) {
+        const QString shared = m_config.Read(language);
+        if (m_config.SetFileForKey(language.key, folder + u"\\Author.cfg"_s, false) &&
+            !m_config.KeyExists(language.key))
+            m_config.Write(language, shared);
+    }
+}
+
+// Nobody has chosen any for this user, and those in the project are its author's.
+void Catalogue::ChooseFirstLanguages()
+{
+    if (!m_config.ReadString(u"INSTALL\\INSTVIEWERSPRACHE"_s).isEmpty())
+        return;
+    const QString system = UpperCaseText(QLocale().name().left(2));
+    m_config.Write(Settings::viewerLanguage, m_config.ValidateLanguage(TVakConfig::lkViewer, system));
+    m_config.Write(Settings::databaseLanguage, m_config.ValidateLanguage(TVakConfig::lkDataBase, system));
+    m_config.Write(Settings::documentLanguage, m_config.ValidateLanguage(TVakConfig::lkDoku, system));
+}
+
 void Catalogue::LogIn()
 {
     // The login to another catalogue's server is none of this one's business.
@@ -163,21 +201,38 @@ void Catalogue::LogIn()
     m_database.ForceLoginDlg();
     const bool isViewer = !m_config.GetPelmarIstRunning();
     m_database.SetConnectedEx(true, false, isViewer);
-    if (!m_database.GetConnected())
-        throw CVException(TranslateText(u"!!Die Anmeldung an der Datenbank wurde abgebrochen."_s));
+    while (!m_database.GetConnected()) {
+        if (isViewer || !AskForOtherServer())
+            throw CVException(TranslateText(u"!!Die Anmeldung an der Datenbank wurde abgebrochen."_s));
+        m_database.SetConnectedEx(true, false, isViewer);
+    }
+}
+
+// Its address can only be corrected from here when the server has moved.
+bool Catalogue::AskForOtherServer()
+{
+    if (AskYesNo(TranslateText(u"!!Es besteht keine Verbindung zur Datenbank. Sollen ihre Einstellungen geändert "
+                               "werden, weil der Server jetzt anders heißt?"_s)) != mbYes)
+        return false;
+    m_database.Configure();
+    return true;
 }
 
 // A server gives an author an empty database. Where a database of files is missing, something is wrong.
 bool Catalogue::CreateTables()
 {
     const DatabaseType *type = FindDatabaseType(m_config.GetDataBaseType());
-    if (!m_config.GetPelmarIstRunning() || !type || type->IsFiles() ||
-        AskYesNo(TranslateText(u"!!Hier gibt es keine Datenbank des Katalogs. Soll eine leere angelegt werden?"_s)) !=
-            mbYes)
+    const auto ask = [] {
+        return AskYesNo(TranslateText(
+                   u"!!Hier gibt es keine Datenbank des Katalogs. Soll eine leere angelegt werden?"_s)) == mbYes;
+    };
+    if (!m_fillNew && (!m_config.GetPelmarIstRunning() || !type || type->IsFiles() || !ask()))
         return false;
     QStringList warnings;
     const WaitCursor cursor;
     const bool isCreated = m_database.CreateDatabase(false, &warnings);
+    if (isCreated && m_fillNew)
+        m_fillNew();
     if (!warnings.isEmpty())
         ShowMessageWithList(TranslateText(u"!!Die Tabellen sind angelegt."_s), warnings);
     return isCreated;

@@ -25,6 +25,9 @@ public:
     bool IsOpen() { return m_database.GetConnected(); }
     // Raises CVException when the file is no catalogue or its database is empty; then the former one is open again.
     void Open(const QString &projectFile);
+    // The same for a project whose database has no tables yet: they are made, and then filled. Raises CVException, too,
+    // when there are some: they may be another catalogue's.
+    void Create(const QString &projectFile, const std::function<void()> &fill);
     void Close();
 
     // For the program, the texts of the database and the documents, as far as the catalogue has the language.
@@ -44,7 +47,10 @@ Q_SIGNALS:
 
 private:
     void OpenFiles(const QString &projectFile);
+    void KeepOwnLanguages();
+    void ChooseFirstLanguages();
     void LogIn();
+    bool AskForOtherServer();
     bool CreateTables();
     void UpdateUserSettings();
     void KeepFilterInMemory();
@@ -56,7 +62,8 @@ private:
     TVisObject m_values;
     TVakForm m_formOwner;
     bool m_reloadingFilter = false;
-    bool m_ready = false;      // completely open
-    QStringList m_savedFilter; // the state that this window has saved last
+    bool m_ready = false;            // completely open
+    QStringList m_savedFilter;       // the state that this window has saved last
+    std::function<void()> m_fillNew; // while a new one is made
     bool m_toldUnsaved = false;
 };

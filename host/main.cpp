@@ -15,11 +15,13 @@
 #include "host/scripts/script_runner.h"
 #include "host/scripts/search_commands.h"
 #include "host/scripts/window_commands.h"
+#include "host/temporary_home.h"
 
 #include "catalog/forms/document_services.h"
 #include "catalog/forms/drawing_services.h"
 #include "catalogprint/forms/catalogue_print.h"
 #include "dbbackends/forms/configure_form.h"
+#include "drawings/svg_scene.h"
 #include "serialstart/filter_dialog.h"
 #include "ui/message_dialogs.h"
 #include "ui/program_colors.h"
@@ -126,7 +128,6 @@ int main(int argc, char **argv)
     qInstallMessageHandler(ReportMissingDisplay);
     HostApplication application(argc, argv);
     qInstallMessageHandler(nullptr);
-    PathSettings::Load().Apply();
     QApplication::setStyle(new ProgramStyle);
     ApplyTheme();
 
@@ -146,6 +147,10 @@ int main(int argc, char **argv)
     parser.process(arguments);
     const bool isAuthoring = parser.isSet(authoring) || parser.isSet(job);
 
+    std::optional<TemporaryHome> home; // authors have keys in theirs that must not be lost
+    if (!isAuthoring)
+        home.emplace();
+    PathSettings::Load().Apply();
     // The last to go: what uses Java stands below.
     const auto endJava = qScopeGuard([] { JavaVm::Destroy(); });
     TCVLPluginManager languages;
@@ -201,6 +206,10 @@ int main(int argc, char **argv)
             QApplication::exit(RunJobAlone(window, catalogue, file, QStringList(parser.value(job)) + arguments));
         else
             OpenCatalogue(catalogue, file);
+        if (home)
+            home->TellUser();
+        if (!parser.isSet(job))
+            PrepareSvgScenes();
         if (isAuthoring || parser.isSet(scriptFile))
             return;
         if (HasCommandLineSwitch(u"UPDATE:"_s))

@@ -4,6 +4,8 @@
 #include "host/authoring/chapter_menu.h"
 #include "host/authoring/layout_editor.h"
 #include "host/authoring/list_settings_form.h"
+#include "host/authoring/new_catalogue.h"
+#include "host/authoring/print_catalogue.h"
 #include "host/authoring/start_settings_form.h"
 #include "host/authoring/table_exchange.h"
 #include "host/authoring/text_search_setup.h"
@@ -26,11 +28,13 @@
 #include "catalogprint/orders/order_print_config.h"
 #include "catalogprint/orders/order_tables.h"
 #include "catalogprint/viewer_parts_list.h"
+#include "config/language_table.h"
 #include "config/program_settings.h"
 #include "db/record_filter.h"
 #include "import/forms/price_selection.h"
 #include "import/forms/price_wizard.h"
 #include "media/transfer/forms/connection_form.h"
+#include "media/updates/update_report.h"
 #include "media/updates/update_selection.h"
 #include "search/search_pages.h"
 #include "serialstart/config_variants.h"
@@ -129,13 +133,19 @@ QAction *MainWindow::AddCommand(QMenu *menu, const QString &caption, const Run &
 void MainWindow::AddFileMenu(Role role)
 {
     QMenu *menu = menuBar()->addMenu(u"!!&Datei"_s);
+    if (role == Role::Authoring)
+        menu->addAction(u"!!Ne&uer Katalog..."_s, QKeySequence::New, this,
+                        Guarded([this] { NewCatalogueForm(this, m_catalogue).ShowModal(); }));
     menu->addAction(u"!!Katalog ö&ffnen..."_s, QKeySequence::Open, this, Guarded(this, &MainWindow::ChooseCatalogue));
     menu->addAction(u"!!&Beispielkatalog öffnen"_s, this, Guarded([this] { OpenSampleCatalogue(m_catalogue); }));
     menu->addSeparator();
     m_editFilter->setDefaultAction(menu->addAction(u"!!An&zeigefilter..."_s, this, Guarded([this] { EditFilter(); })));
     m_showEverything->setDefaultAction(
         menu->addAction(u"!!&Alles zeigen"_s, this, Guarded([this] { m_catalogue.ShowEverything(); })));
-    AddLanguages(menu->addMenu(u"!!&Sprache"_s));
+    m_languageMenu = menu->addMenu(u"!!&Sprache"_s);
+    OfferLanguages();
+    connect(&m_languages, &QActionGroup::triggered, this,
+            Guarded([this](QAction *action) { SetLanguage(action->data().toString()); }));
     menu->addAction(u"!!&Laufwerke und Server..."_s, this, Guarded([this] { PathSettingsForm(this).ShowModal(); }));
     AddCommand(menu, u"!!S&uchen..."_s, [this] { ShowSearch(); })->setShortcut(QKeySequence::Find);
     if (role == Role::Viewer)
@@ -169,6 +179,9 @@ void MainWindow::AddAuthorCommands(QMenu *menu)
     AddCommand(menu, u"!!Stücklisten und Teilesuche einer &Variante..."_s, [this] { EditVariantLists(); });
     AddCommand(menu, u"!!Start des Vie&wers..."_s, [this] { EditStart(); });
     AddCommand(menu, u"!!Date&nbank..."_s, [this] { m_catalogue.Database().Configure(); });
+    AddCommand(menu, u"!!Katalo&g drucken..."_s, [this] {
+        PrintCatalogue(m_catalogue.FormOwner(), GetAssembly());
+    })->setShortcut(QKeySequence::Print);
     QMenu *layouts = menu->addMenu(u"!!&Drucklayouts"_s);
     m_catalogueCommands.addAction(layouts->menuAction());
     layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
@@ -178,7 +191,9 @@ void MainWindow::AddAuthorCommands(QMenu *menu)
     AddCommand(menu, u"!!V&olltextindex..."_s, [this] { ShowTextSearchSetup(&m_catalogue.FormOwner()); });
     AddCommand(menu, u"!!A&ktualisierungen einrichten..."_s, [this] {
         ShowConnectionConfig(&m_catalogue.FormOwner(), u"!!Konfiguration Aktualisierung..."_s,
-                             {.rootKey = updateConnectionKey});
+                             {.rootKey = updateConnectionKey,
+                              .options = {{Settings::updatesEnabled, u"!!Neue Medien können aktualisiert werden"_s},
+                                          {Settings::updateReport, u"!!Updates bringen einen Bericht mit"_s}}});
     });
 }
 
@@ -261,28 +276,33 @@ void MainWindow::AddStatusBar()
         statusBar()->addWidget(widget);
 }
 
-void MainWindow::AddLanguages(QMenu *menu)
+// Those of the program, and those that only the texts of the catalogue have.
+void MainWindow::OfferLanguages()
 {
-    const TCVLPluginManager *plugins = GetLanguagePluginManager();
-    for (int i = 0; i < plugins->Count(); ++i) {
-        const TCVLPlugin &plugin = plugins->GetPlugin(i);
-        QAction *action = m_languages.addAction(plugin.FullName);
+    qDeleteAll(m_languages.actions());
+    QStringList codes = GetLanguageCodesW();
+    if (m_catalogue.IsOpen())
+        codes += m_catalogue.Config().GetDataBaseLanguages();
+    codes.removeDuplicates();
+    for (const QString &code : codes) {
+        const int row = IndexOfLanguage(code);
+        QAction *action = m_languages.addAction(row < 0 ? code : BuiltInLanguageTable()[size_t(row)].nativeName);
         action->setCheckable(true);
-        action->setData(plugin.Code);
-        menu->addAction(action);
+        action->setData(code);
+        m_languageMenu->addAction(action);
     }
-    connect(&m_languages, &QActionGroup::triggered, this,
-            Guarded([this](QAction *action) { SetLanguage(action->data().toString()); }));
 }
 
 void MainWindow::SetLanguage(const QString &code)
 {
     const QString language = UpperCaseText(code);
-    if (!IsInstalled(language))
+    if (!IsInstalled(language) &&
+        !(m_catalogue.IsOpen() && m_catalogue.Config().GetDataBaseLanguages().contains(language)))
         throw CVException(TranslateText(u"!!Die Sprache \"%1\" ist nicht installiert."_s).arg(code));
-    if (m_catalogue.IsOpen())
-        m_catalogue.SetLanguage(language);
-    ShowLanguage(language);
+    if (!m_catalogue.IsOpen())
+        return ShowLanguage(language);
+    m_catalogue.SetLanguage(language);
+    ShowLanguage(m_catalogue.Config().GetViewerLanguage());
 }
 
 void MainWindow::ShowLanguage(const QString &language)
@@ -297,9 +317,12 @@ void MainWindow::ShowLanguage(const QString &language)
         pageKeys += KeyOf(page->text());
     }
     AddMenuKeys(*menuBar(), pageKeys);
+    // The catalogue may have texts in a language that its viewers do not offer.
+    const QString texts = m_catalogue.IsOpen() ? m_catalogue.Config().GetDataBaseLanguage() : language;
     for (QAction *action : m_languages.actions())
-        action->setChecked(action->data() == language);
-    if (m_qtTexts.load(u"qtbase_"_s + LowerCaseText(language), QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        action->setChecked(action->data() == (IsInstalled(texts) ? language : texts));
+    const QString menus = IsInstalled(language) ? language : u"EN"_s;
+    if (m_qtTexts.load(u"qtbase_"_s + LowerCaseText(menus), QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         QCoreApplication::installTranslator(&m_qtTexts);
     else
         QCoreApplication::removeTranslator(&m_qtTexts);
@@ -330,8 +353,10 @@ void MainWindow::ChooseCatalogue()
 
 void MainWindow::ShowSearch()
 {
-    SearchWindow window(&m_catalogue.FormOwner(), m_view->GetStart(),
-                        [this](const TVakRecords &parts) { AddToBasket(parts); });
+    std::function<void(const TVakRecords &parts)> order;
+    if (!m_catalogue.Config().GetPelmarIstRunning()) // authors order nothing
+        order = [this](const TVakRecords &parts) { AddToBasket(parts); };
+    SearchWindow window(&m_catalogue.FormOwner(), m_view->GetStart(), order);
     window.ShowModal();
     for (const QStringList &command : window.GetCommands()) {
         if (!RunCommand(command, false))
@@ -347,8 +372,8 @@ void MainWindow::EditLayouts()
     LayoutEditor editor(&m_catalogue.FormOwner(), *layouts);
     editor.OnSave = [&] { layouts->SaveList(m_catalogue.Config()); };
     editor.SetPreview([this](TPrintConfigBase &layout) {
-        CheckAssembly();
-        CatalogueDocument document(m_catalogue.FormOwner(), *GetAssembly());
+        const VersionedKey *open = GetAssembly();
+        CatalogueDocument document(m_catalogue.FormOwner(), open ? *open : VersionedKey{u"0"_s});
         if (document.Print(layout))
             document.Engine.Preview(false);
     });
@@ -446,8 +471,8 @@ void MainWindow::ShowCatalogue()
         m_library.RegisterWindow(u"TREEIMAGEVIEWWINDOW"_s, m_cataloguePanel);
         m_view->DatabaseChanged(); // its first parts list came without what the library adds
     }
-    const QString language = m_catalogue.Config().GetViewerLanguage();
-    ShowLanguage(IsInstalled(language) ? language : u"EN"_s);
+    OfferLanguages();
+    ShowLanguage(m_catalogue.Config().GetViewerLanguage());
     // Some catalogues need no choice of a machine, and the authoring program shows everything.
     const bool startsWithDialog =
         m_library.Find(HostCallback::ShowStartDialog) && m_library.Call(HostCallback::CheckStart);

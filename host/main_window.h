@@ -63,7 +63,7 @@ private:
     void AddFileMenu(Role role);
     void AddViewerCommands(QMenu *menu);
     void AddAuthorCommands(QMenu *menu);
-    void AddLanguages(QMenu *menu);
+    void OfferLanguages();
     void AddEditMenu();
     void AddPrintMenu();
     void AddImportMenu();
@@ -109,6 +109,7 @@ private:
     QAction *const m_showCatalogue;
     QAction *const m_showTexts;
     QStringList m_receivedCommands;
+    QMenu *m_languageMenu = nullptr;
     QActionGroup m_languages;
     QActionGroup m_catalogueCommands; // those that need an open catalogue
     QList<QMenu *> m_libraryMenus;

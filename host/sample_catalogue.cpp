@@ -26,7 +26,7 @@ QString SourceFolder()
 
 QString TargetFolder()
 {
-    return PathMap::DataFolder() + "/sample"_L1;
+    return PathMap::DataFolder() + u'/' + Settings::sampleFolder;
 }
 
 QString ProjectFile(const QString &nativeFolder)
@@ -45,23 +45,15 @@ QString SourceVersion()
     return QString::number(TextChecksum(files.join(u' ')), 16);
 }
 
-void CopySource(const QString &folder)
-{
-    const QString source = SourceFolder();
-    for (QDirIterator it(source, QDir::Files, QDirIterator::Subdirectories); it.hasNext();) {
-        const QString file = it.next();
-        CopyFileWithOptions(PathMap::FromNative(file), PathMap::FromNative(folder + file.mid(source.size())), false);
-    }
-}
-
 void FillFolder(const QString &folder, RunReport &report)
 {
-    CopySource(folder);
+    for (const QString &name : QDir(SourceFolder()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot))
+        CopyFromSample(name, folder);
     TVakConfigExe config;
     config.SetMainConfigFile(ProjectFile(folder), true);
     config.WriteString(versionKey, SourceVersion());
     // The settings of users lie in the same folder.
-    config.Write(Settings::programFolder, QFileInfo(TargetFolder()).fileName());
+    config.Write(Settings::programFolder, Settings::sampleFolder);
     config.Write(Settings::useLocalFolder, true);
     RegWriteText(RegistryStore::CurrentUser, u"SOFTWARE\\Corvane\\Viewer\\CVPersonalDir"_s, u"PersonalDir"_s,
                  PathMap::FromNative(PathMap::DataFolder()));
@@ -72,18 +64,9 @@ void FillFolder(const QString &folder, RunReport &report)
     database.SetConfig(&config);
     database.CreateDatabase(true);
     database.SetConnected(true);
-    const SampleTables tables = ReadSampleTables(PathMap::FromNative(folder), *config.GetDataBaseDescription());
-    report.Step({}, qint64(tables.size()));
-    int written = 0;
-    for (const auto &table : tables) {
-        WriteSampleTables(database, {table});
-        report.Position(++written);
-    }
+    FillTablesFromTexts(database, folder, report);
     UpdateCatalogueIndex(database, report);
     database.SetConnected(false);
-    // From here on the database holds what they said.
-    for (const QFileInfo &text : QDir(folder).entryInfoList({u"*.txt"_s, u"*.md"_s}, QDir::Files))
-        QFile::remove(text.filePath());
 }
 
 // Under another name until it is complete.
@@ -119,6 +102,34 @@ TMsgDlgBtn AskToMakeAnew(const QString &reason)
                     TranslateText(u"!!Soll er neu angelegt werden? Was in ihm geändert wurde, geht verloren."_s));
 }
 } // namespace
+
+void CopyFromSample(const QString &name, const QString &folder)
+{
+    const QString source = SourceFolder();
+    const auto copy = [&](const QString &file) {
+        CopyFileWithOptions(PathMap::FromNative(file), PathMap::FromNative(folder + file.mid(source.size())), false);
+    };
+    const QString path = source + u'/' + name;
+    if (QFileInfo(path).isFile())
+        return copy(path);
+    for (QDirIterator it(path, QDir::Files, QDirIterator::Subdirectories); it.hasNext();)
+        copy(it.next());
+}
+
+void FillTablesFromTexts(TVakDbsBase &database, const QString &nativeFolder, RunReport &report)
+{
+    const SampleTables tables =
+        ReadSampleTables(PathMap::FromNative(nativeFolder), *database.GetConfig().GetDataBaseDescription());
+    report.Step({}, qint64(tables.size()));
+    int written = 0;
+    for (const auto &table : tables) {
+        WriteSampleTables(database, {table});
+        report.Position(++written);
+    }
+    // From here on the database holds what they said.
+    for (const QFileInfo &text : QDir(nativeFolder).entryInfoList({u"*.txt"_s, u"*.md"_s}, QDir::Files))
+        QFile::remove(text.filePath());
+}
 
 void OpenSampleCatalogue(Catalogue &catalogue)
 {

@@ -114,8 +114,14 @@ void AssemblyEditor::CheckValues()
     if (m_header) {
         m_header->CheckValues();
         TakePart();
+        if (m_edit.IsNew() || m_edit.GetNode().GetHeader().IsModified())
+            m_header->RequireValues(m_edit.GetNode().GetHeader());
     }
     m_entries->CheckValues();
+    if (const int entry = m_entries->FindIncompleteEntry(); entry >= 0) {
+        ShowEntry(entry);
+        m_entries->RequireValues(entry);
+    }
     if (m_sheets)
         m_sheets->CheckValues();
 }
@@ -123,6 +129,8 @@ void AssemblyEditor::CheckValues()
 void AssemblyEditor::Save()
 {
     CheckValues();
+    if (!TakeOthersChanges())
+        return;
     const QString &number = m_edit.GetNode().GetKey().number;
     const bool renamePart =
         m_edit.CanRenamePart() &&
@@ -132,15 +140,36 @@ void AssemblyEditor::Save()
     try {
         m_edit.Save(messages, {.renamePart = renamePart});
     } catch (...) {
-        if (m_edit.GetRefusedEntry() >= 0) {
-            m_pages->setCurrentWidget(m_entries);
-            m_entries->SelectEntry(m_edit.GetRefusedEntry());
-        }
+        if (m_edit.GetRefusedEntry() >= 0)
+            ShowEntry(m_edit.GetRefusedEntry());
         throw;
     }
     m_saved = m_edit.GetNode().GetKey();
     ShowSaveWarnings(messages);
     accept();
+}
+
+// Somebody else may have saved the same entries since they were read. False when the user wants to look at them first.
+bool AssemblyEditor::TakeOthersChanges()
+{
+    TStueckliste &entries = m_edit.GetNode().GetPartsList();
+    QStringList lines;
+    if (!entries.FindOthersChanges(lines))
+        return true;
+    if (!lines.isEmpty() &&
+        MessageDialogWithLines(TranslateText(u"!!Inzwischen hat jemand anders diese Werte gespeichert. Sollen sie "
+                                             "gelten? Ihre übrigen Änderungen bleiben."_s),
+                               lines, mtConfirmation, {mbYes, mbNo}, mbYes) != mbYes)
+        return false;
+    entries.TakeOthersChanges();
+    m_entries->ShowList();
+    return true;
+}
+
+void AssemblyEditor::ShowEntry(int index)
+{
+    m_pages->setCurrentWidget(m_entries);
+    m_entries->SelectEntry(index);
 }
 
 void AssemblyEditor::reject()

@@ -32,6 +32,8 @@ private:
     void TakePart();
     void CheckValues();
     void Save();
+    bool TakeOthersChanges();
+    void ShowEntry(int index); // of the parts list
 
     AssemblyEdit m_edit;
     VersionedKey m_saved;

@@ -79,8 +79,11 @@ void AddAssemblyMenu(QMenu &menu, Catalogue &catalogue, CatalogueForm &view)
         true, Qt::CTRL | Qt::Key_E);
     QAction *part = add(
         u"!!&Material bearbeiten..."_s, [&](const VersionedKey &) { EditPart(view); }, true, Qt::CTRL | Qt::Key_M);
-    QAction *open = menu.addAction(u"!!Baugruppe ö&ffnen..."_s, &view, Guarded([&] { OpenAssembly(view); }));
-    open->setShortcut(Qt::CTRL | Qt::Key_B);
+    QAction *open = menu.addAction(u"!!Baugruppe ö&ffnen..."_s, &view, Guarded([&] {
+                                       if (catalogue.IsOpen())
+                                           OpenAssembly(view);
+                                   }));
+    open->setShortcut(Qt::CTRL | Qt::SHIFT | Qt::Key_O);
     QAction *create =
         menu.addAction(u"!!&Neue Baugruppe..."_s, &view, Guarded([&] { EditAssembly(catalogue, view, {}); }));
     QAction *remove = add(
@@ -102,5 +105,11 @@ void AddAssemblyMenu(QMenu &menu, Catalogue &catalogue, CatalogueForm &view)
     };
     QObject::connect(&menu, &QMenu::aboutToShow, &view, update);
     QObject::connect(partsListMenu, &QMenu::aboutToShow, &view, update);
+    const auto allowKeys = [=] { // which should not depend on what was selected when a menu was open
+        for (QAction *action : {edit, part, open})
+            action->setEnabled(true);
+    };
+    QObject::connect(&menu, &QMenu::aboutToHide, &view, allowKeys);
+    QObject::connect(partsListMenu, &QMenu::aboutToHide, &view, allowKeys);
     view.SetPartsListMenu(partsListMenu);
 }

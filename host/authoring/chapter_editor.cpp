@@ -59,11 +59,13 @@ bool IsRoot(const TDokuKnoten &entry)
     return entry.IsRootNode() || entry.IsRootOfOrphans();
 }
 
-// Entries of chapters that nothing opens. They are read when people open it.
+// Entries of chapters that nothing opens; null when there are none.
 std::unique_ptr<TreeNode> MakeOrphans(const TDokuKnoten &root, TVakDbs &database)
 {
     std::unique_ptr<TDokuKnoten> orphans = root.Clone();
     orphans->CreateRootOfOrphans(database);
+    if (orphans->ChildCount() == 0)
+        return nullptr;
     std::unique_ptr<TreeNode> item = MakeItem(std::move(orphans));
     item->caption = TranslateText(u"!!Verwaiste Einträge"_s);
     return item;
@@ -100,7 +102,7 @@ public:
         connect(Title, &QLineEdit::textChanged, this,
                 [=](const QString &text) { buttons->GetButton(btOK)->setEnabled(!text.trimmed().isEmpty()); });
         buttons->GetButton(btOK)->setEnabled(false);
-        ResizeToText(60, 10);
+        ResizeToText(70, 15);
         PrepareLayout();
         Title->setFocus();
     }
@@ -121,10 +123,19 @@ bool AskCopyToPool(bool &copyToPool)
 
 void ShowErrors(const TCVErrorCascade &errors)
 {
-    if (errors.Count() > 0)
-        errors.ShowCascade(TranslateText(errors.HasErrors() ? u"!!Nicht alle Dateien wurden übernommen."_s
-                                                            : u"!!Warnungen beim Speichern."_s),
-                           nullptr, mtWarning);
+    if (errors.Count() == 0)
+        return;
+    QString text = TranslateText(errors.HasErrors() ? u"!!Nicht alle Dateien wurden übernommen."_s
+                                                    : u"!!Warnungen beim Speichern."_s) +
+                   u"\r\n"_s;
+    constexpr int enough = 5; // the rest stands in the details
+    for (int i = 0; i < std::min(errors.Count(), enough); ++i) {
+        const TCVError &error = errors.GetError(i);
+        text += u"\r\n"_s + TranslateText(error.Message) + error.Details.join(QString());
+    }
+    if (errors.Count() > enough)
+        text += u"\r\n..."_s;
+    errors.ShowCascade(text, nullptr, mtWarning);
 }
 } // namespace
 
@@ -205,8 +216,8 @@ QWidget *ChapterEditor::MakeTreePanel()
         const std::unique_ptr<TDokuKnoten> chapter = EntryOf(node).Clone();
         for (int i = 0; i < chapter->ChildCount(); ++i)
             entries.push_back(MakeItem(chapter->GetChild(i).Clone()));
-        if (chapter->IsRootNode())
-            entries.push_back(MakeOrphans(*chapter, GetDbs()));
+        if (std::unique_ptr<TreeNode> orphans = chapter->IsRootNode() ? MakeOrphans(*chapter, GetDbs()) : nullptr)
+            entries.push_back(std::move(orphans));
         return true;
     };
     m_loader.OnUpdate = [](DataTreeItem &item) {
@@ -327,6 +338,7 @@ void ChapterEditor::SaveFields()
     if (!m_entry || !m_entry->IsModified())
         return;
     m_fields->CheckValues();
+    m_fields->RequireValues(*m_entry);
     const QStringList key = m_entry->GetKeyValues();
     QStringList warnings;
     try {

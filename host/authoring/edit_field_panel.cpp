@@ -26,7 +26,10 @@ EditFieldPanel::EditFieldPanel(TVakForm &form, const TStuecklistenFelder &fields
         FieldEdit *edit = TCVEditControl(form.GetDbs(), form.GetVisObject(), table, name, {}, content).GetEdit();
         edit->setObjectName(name);
         edit->SetReadOnly(!field.Editing);
-        m_entries << Entry{table, name, captions[i].caption, edit};
+        edit->SetCharCase(field.CharCase);
+        if (auto *text = qobject_cast<TCVSprachEditWithTextId *>(edit))
+            text->SetIsOnlyTextIdAllowed(field.OnlyTextIdAllowed);
+        m_entries << Entry{table, name, captions[i].caption, edit, field.MussFeld && field.Editing};
         edit->OnChange = [this, entry = m_entries.last()] { TakeOver(entry); };
         layout->addRow(captions[i].caption, edit);
     }
@@ -136,6 +139,26 @@ void EditFieldPanel::CheckValues()
         entry.edit->setFocus();
         throw CVException(TranslateText(u"!!Was in \"%1\" steht, ist dort nicht möglich."_s).arg(entry.caption));
     }
+}
+
+QString EditFieldPanel::FindMissingValue(const TVakDatenSatz &record) const
+{
+    const auto isMissing = [&](const Entry &entry) {
+        const TVakMultiSprache *texts = record.GetMultiSprache(entry.table, entry.field);
+        if (!texts)
+            return TrimText(record.GetValue(entry.table, entry.field)).isEmpty();
+        return std::ranges::all_of(texts->GetLanguages(),
+                                   [&](const QString &code) { return TrimText(texts->GetText(code)).isEmpty(); });
+    };
+    const auto missing =
+        std::ranges::find_if(m_entries, [&](const Entry &entry) { return entry.isRequired && isMissing(entry); });
+    return missing == m_entries.end() ? QString() : missing->caption;
+}
+
+void EditFieldPanel::RequireValues(const TVakDatenSatz &record) const
+{
+    if (const QString missing = FindMissingValue(record); !missing.isEmpty())
+        throw CVException(TranslateText(u"!!\"%1\" muss ausgefüllt sein."_s).arg(missing));
 }
 
 void ShowSaveWarnings(const QStringList &warnings)

@@ -29,6 +29,11 @@ public:
     bool IsValid() const;
     // Raises CVException, with the edit in focus, when it is not.
     void CheckValues();
+    // The caption of a field that the catalogue requires and the row lacks; empty when there is none. Ask it of rows
+    // that are new or changed: others may be older than the rule.
+    QString FindMissingValue(const TVakDatenSatz &record) const;
+    // Raises CVException for such a row.
+    void RequireValues(const TVakDatenSatz &record) const;
 
     std::function<void(const QString &field)> OnChange; // the user has entered something
 
@@ -38,6 +43,7 @@ private:
         QString field;
         QString caption;
         FieldEdit *edit;
+        bool isRequired;
     };
     // In any language, not only in the one that is shown.
     bool FindTooLongText(const Entry &entry, QString &language) const;

@@ -34,6 +34,15 @@ bool RenameLayout(const DataTreeItem &item)
     layout->Name->Value = name;
     return true;
 }
+
+// Pages of the layout forget the printers that go with the object.
+void ForgetPrinters(TPrintConfigBase &layout, const TPrintConfigBaseObject &object)
+{
+    if (dynamic_cast<const TPrintDevSetup *>(&object))
+        layout.ObjectRemoved(object);
+    for (const TPrintConfigBaseObject *child : object.ChildrenOfClass<TPrintConfigBaseObject>())
+        ForgetPrinters(layout, *child);
+}
 } // namespace
 
 LayoutEditor::LayoutEditor(QObject *owner, TPrintConfigBaseObject &root)
@@ -206,7 +215,7 @@ void LayoutEditor::DeleteObject()
     DataTreeItem *item = m_tree->GetSelectedItem();
     TPrintConfigBaseObject &parent = *object.GetParent();
     m_isModified = true;
-    m_root.ObjectRemoved(object);
+    ForgetPrinters(*GetPrintConfigBase(object), object);
     m_view->ShowObject(nullptr);
     delete m_properties;
     m_properties = nullptr;

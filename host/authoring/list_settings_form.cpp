@@ -49,6 +49,8 @@ QWidget *ListSettingsForm::MakeTypesPage()
     auto *editor = new QWidget;
     (new QVBoxLayout(editor))->setContentsMargins({});
     m_columns->SetMatrixVisible(true);
+    m_columns->SetRows({frFeldName, frBreite, frText, frAusBaugruppe, frMussFeld, frVisible, frPosFeld, frPosFeld3D,
+                        frSortFeld, frBlattIndex, frInHotSpot, frInFlyer, frColumnFilterFeld, frSearchDisjunctive});
     m_columns->SetTitleText(GetConfig().ReadVariant); // in which it reads the fields' names
     for (const DbFieldType type : {dtInteger, dtFloat, dtPrice, dtDate, dtEnum, dtPicture, dtEnumSet})
         m_columns->AddTypeMask(quint16(1 << type));

@@ -10,6 +10,7 @@
 #include "ui/vak_form.h"
 #include "ui/value_edits.h"
 
+#include "base/translation.h"
 #include "db/edit_fields.h"
 #include "db/field_types.h"
 #include "db/parts_list_rows.h"
@@ -18,9 +19,32 @@
 
 namespace
 {
-// What an entry names comes first, then the catalogue's own fields.
-TStuecklistenFelder GetEntryFields(TVakConfig &config)
+// What the catalogue has set for editing lists of this type.
+TStuecklistenFelder GetConfiguredFields(TVakConfig &config, const QString &type)
 {
+    TStuecklistenFelderEditListe sets;
+    config.ReadStuecklistenFelderEditListe(u"DATABASE\\Edit\\Stueckliste"_s, sets);
+    TStuecklistenFelder fields;
+    for (const QString &name : {type, sets.defaultItemKey}) {
+        const auto set = std::ranges::find(sets.items, name, &TStuecklistenFelderEdit::itemKey);
+        if (set == sets.items.end())
+            continue;
+        fields = *set;
+        break;
+    }
+    for (int i = fields.Count() - 1; i >= 0; --i) {
+        fields.GetFeld(i).Editing = true;
+        if (fields.GetFeld(i).GetTableName() != RowTable)
+            fields.DeleteFeld(i);
+    }
+    return fields;
+}
+
+// Without such a set what an entry names comes first, then the catalogue's own fields.
+TStuecklistenFelder GetEntryFields(TVakConfig &config, const QString &type)
+{
+    if (TStuecklistenFelder configured = GetConfiguredFields(config, type); configured.VisibleCount() > 0)
+        return configured;
     const QStringList names = {u"K_POS"_s,      u"K_MATNR"_s,    u"K_MVER"_s, u"K_MENGE"_s,
                                u"K_MENGEART"_s, u"K_BESTFLAG"_s, u"K_SACH"_s, u"K_SVER"_s};
     TStuecklistenFelder all;
@@ -46,8 +70,7 @@ TStuecklistenFelder GetEntryFields(TVakConfig &config)
 } // namespace
 
 PartsListPage::PartsListPage(TVakForm &form, AssemblyEdit &edit)
-    : m_form(form), m_edit(edit), m_grid(new DataGrid),
-      m_fields(new EditFieldPanel(form, GetEntryFields(form.GetConfig())))
+    : m_form(form), m_edit(edit), m_grid(new DataGrid), m_parts(new QSplitter)
 {
     m_grid->setObjectName(u"Entries"_s);
     m_grid->OnCellText = [this](int row, int column) { return CellText(row, column); };
@@ -56,7 +79,10 @@ PartsListPage::PartsListPage(TVakForm &form, AssemblyEdit &edit)
             style.picture =
                 GetNamedPicture(GetList().GetEntry(row).IsSubAssembly() ? u"imgBaugruppe"_s : u"imgBauteil"_s);
     };
-    m_grid->OnSelect = [this] { ShowSelected(); };
+    m_grid->OnSelect = [this] {
+        m_appends = false;
+        ShowSelected();
+    };
     auto *commands = new GridCommands(*m_grid);
     commands->Add(
         u"AddEntry"_s, u"!!Hinzufügen"_s, [this] { AddEntry(); }, Qt::Key_Insert);
@@ -66,24 +92,34 @@ PartsListPage::PartsListPage(TVakForm &form, AssemblyEdit &edit)
         u"EntryUp"_s, u"!!Nach oben"_s, [this] { MoveEntries(-1); }, Qt::ALT | Qt::Key_Up);
     m_moveDown = commands->Add(
         u"EntryDown"_s, u"!!Nach unten"_s, [this] { MoveEntries(1); }, Qt::ALT | Qt::Key_Down);
-    m_fields->OnChange = [this](const QString &) { FieldChanged(); };
-    AddSearch(u"K_MATNR"_s, ChoosePart);
-    AddSearch(u"K_SACH"_s, ChooseAssembly);
 
     auto *list = new QWidget;
     auto *listLayout = new QVBoxLayout(list);
     listLayout->setContentsMargins({});
     listLayout->addWidget(m_grid, 1);
     listLayout->addWidget(commands);
-    auto *parts = new QSplitter;
-    parts->addWidget(list);
-    parts->addWidget(m_fields);
-    parts->setSizes({6000, 4000}); // a ratio
-    (new QVBoxLayout(this))->addWidget(parts);
+    m_parts->addWidget(list);
+    MakeFields();
+    (new QVBoxLayout(this))->addWidget(m_parts);
+}
+
+void PartsListPage::MakeFields()
+{
+    delete m_fields;
+    m_type = m_edit.GetNode().GetHeader().GetKEbene();
+    m_fields = new EditFieldPanel(m_form, GetEntryFields(m_form.GetConfig(), m_type));
+    m_fields->OnChange = [this](const QString &) { FieldChanged(); };
+    AddSearch(u"K_MATNR"_s, ChoosePart);
+    AddSearch(u"K_SACH"_s, ChooseAssembly);
+    m_parts->addWidget(m_fields);
+    m_parts->setSizes({6000, 4000}); // a ratio
+    TranslateComponentTree(m_fields);
 }
 
 void PartsListPage::ShowList()
 {
+    if (m_type != m_edit.GetNode().GetHeader().GetKEbene())
+        MakeFields();
     const auto levels = m_form.GetConfig().GetStuecklistenDescription();
     m_columns.Clear();
     if (const TEbenenDaten *level = levels->GetEbene(m_edit.GetNode().GetHeader().GetKEbene()))
@@ -94,7 +130,9 @@ void PartsListPage::ShowList()
             m_columns.DeleteFeld(i);
     }
     m_grid->SetColumns(GetColumnDescriptions(m_columns, m_form.GetViewerLanguage()));
-    ListChanged(QList(m_shownRows));
+    const bool isNew = m_shownRows.isEmpty();
+    ListChanged(isNew ? QList<int>{0} : QList(m_shownRows));
+    m_appends = isNew;
     m_grid->FitColumns();
 }
 
@@ -139,6 +177,21 @@ void PartsListPage::CheckValues()
     m_fields->CheckValues();
 }
 
+int PartsListPage::FindIncompleteEntry() const
+{
+    for (int i = 0; i < GetList().Count(); ++i) {
+        const TStueckListenEntry &entry = GetList().GetEntry(i);
+        if ((entry.NewInList || entry.IsModified()) && !m_fields->FindMissingValue(entry).isEmpty())
+            return i;
+    }
+    return -1;
+}
+
+void PartsListPage::RequireValues(int index) const
+{
+    m_fields->RequireValues(GetList().GetEntry(index));
+}
+
 void PartsListPage::SelectEntry(int index)
 {
     m_grid->SelectRow(index);
@@ -167,12 +220,12 @@ void PartsListPage::ShowSelected()
 void PartsListPage::AddEntry()
 {
     CheckValues();
-    const int row = m_shownRows.isEmpty() ? GetList().Count() : m_shownRows.last() + 1;
+    const int row = m_appends || m_shownRows.isEmpty() ? GetList().Count() : m_shownRows.last() + 1;
     TVakRecord &entry = GetList().InsertEntry(row).GetRecord();
     if (entry.HasField(u"K_BESTFLAG"_s))
         entry.SetValue(u"K_BESTFLAG"_s, u"1"_s);
     ListChanged({row});
-    m_fields->GetEdit(u"K_POS"_s)->setFocus();
+    FocusFirstControl(m_fields);
 }
 
 void PartsListPage::DeleteEntries()
@@ -197,6 +250,7 @@ void PartsListPage::MoveEntries(int offset)
 
 void PartsListPage::FieldChanged()
 {
+    m_appends = false;
     for (const int row : std::as_const(m_shownRows))
         m_texts[size_t(row)].clear();
     m_grid->Refresh();
@@ -209,6 +263,8 @@ void PartsListPage::AddSearch(const QString &field, bool (*choose)(TVakForm &, V
 {
     const QString versionField = field == "K_MATNR"_L1 ? u"K_MVER"_s : u"K_SVER"_s;
     auto *edit = qobject_cast<TextFieldEdit *>(m_fields->GetEdit(field));
+    if (!edit)
+        return;
     edit->AddButton(u"imgSearch_12"_s, u"!!Suchen"_s, [=, this] {
         VersionedKey key;
         if (choose(m_form, key))
@@ -220,8 +276,13 @@ void PartsListPage::AddSearch(const QString &field, bool (*choose)(TVakForm &, V
 
 void PartsListPage::SetKey(const QString &numberField, const QString &versionField, const VersionedKey &key)
 {
-    m_fields->GetEdit(numberField)->SetValue(key.number);
-    m_fields->GetEdit(versionField)->SetValue(key.version);
+    for (const int row : std::as_const(m_shownRows))
+        GetList().GetEntry(row).GetRecord().SetKey(numberField, versionField, key);
+    for (const auto &[field, value] : {std::pair(numberField, key.number), std::pair(versionField, key.version)}) {
+        if (FieldEdit *edit = m_fields->GetEdit(field))
+            edit->SetValue(value);
+    }
+    FieldChanged();
     if (numberField == "K_SACH"_L1)
         TakePartOfAssembly();
 }
@@ -230,8 +291,9 @@ void PartsListPage::SetKey(const QString &numberField, const QString &versionFie
 void PartsListPage::TakePartOfAssembly()
 {
     TVakRecord header;
+    const FieldEdit *version = m_fields->GetEdit(u"K_SVER"_s);
     const VersionedKey assembly = {m_fields->GetEdit(u"K_SACH"_s)->GetValue(),
-                                   m_fields->GetEdit(u"K_SVER"_s)->GetValue()};
+                                   version ? version->GetValue() : QString()};
     if (!assembly.IsEmpty() && m_form.GetDbs().ReadBaugruppenKopf(header, assembly))
         SetKey(u"K_MATNR"_s, u"K_MVER"_s, header.GetKey(u"K_MATNR"_s, u"K_MVER"_s));
 }

@@ -4,6 +4,7 @@
 
 class DataGrid;
 class EditFieldPanel;
+class QSplitter;
 
 // The entries of the assembly as a list, and beside it the fields of those that are selected.
 class PartsListPage : public QWidget
@@ -19,8 +20,12 @@ public:
     // Raises CVException while something in the fields cannot be taken.
     void CheckValues();
     void SelectEntry(int index);
+    // The first one that is new or changed and lacks a value that the catalogue requires; -1 when there is none.
+    int FindIncompleteEntry() const;
+    void RequireValues(int index) const; // raises CVException for such an entry
 
 private:
+    void MakeFields(); // as the type of the list has them
     TStueckliste &GetList() const { return m_edit.GetNode().GetPartsList(); }
     const QString &CellText(int row, int column);
     QString GetTextOfAnyLanguage(const TStueckListenEntry &entry, const TStuecklistenFeld &field) const;
@@ -39,8 +44,11 @@ private:
     TStuecklistenFelder m_columns;
     std::vector<QStringList> m_texts; // by row, read when it is shown
     QList<int> m_shownRows;           // in the fields
+    bool m_appends = false;           // nobody has chosen the row yet
     DataGrid *const m_grid;
-    EditFieldPanel *const m_fields;
+    QSplitter *const m_parts;
+    QString m_type; // of the list, to which the fields belong
+    EditFieldPanel *m_fields = nullptr;
     QAction *m_delete = nullptr;
     QAction *m_moveUp = nullptr;
     QAction *m_moveDown = nullptr;

@@ -62,6 +62,8 @@ private:
     void Save()
     {
         m_fields->CheckValues();
+        if (m_isNew || m_record.IsModified())
+            m_fields->RequireValues(m_record);
         if (IsNumberMissing(m_record.GetKey()))
             throw CVException(TranslateText(u"!!Es fehlt die Nummer."_s));
         if (m_isNew && m_record.ExistsInDatabase(GetDbs()))

@@ -95,10 +95,7 @@ SheetPage::SheetPage(TVakForm &form, AssemblyEdit &edit)
                 .GetEdit();
         });
     }
-    m_hotspots->OnEdit = [this](int row, int column, const QString &text) {
-        GetHotspots()->GetHotSpot(row).GetRecord().SetValue(hotspotColumns[size_t(column)].field, text);
-        ShowHotspots(row);
-    };
+    m_hotspots->OnEdit = [this](int row, int column, const QString &text) { EditHotspot(row, column, text); };
     m_hotspots->OnSelect = [this] { HotspotSelected(); };
     auto *hotspotCommands = new GridCommands(*m_hotspots);
     m_addHotspot = hotspotCommands->Add(
@@ -172,6 +169,7 @@ void SheetPage::ShowSheet()
         CheckValues();
     }
     m_shownSheet = row;
+    m_newHotspot = -1;
     EditedDrawing *drawing = GetDrawing();
     m_fields->ShowRecords(drawing ? QList<TVakDatenSatz *>{&drawing->entry} : QList<TVakDatenSatz *>());
     for (QAction *command : std::as_const(m_sheetCommands))
@@ -301,15 +299,75 @@ void SheetPage::AddHotspot()
     THotSpot hotspot;
     hotspot.InitEmpty(m_form.GetDbs());
     hotspot.GetRecord().SetValue(u"L_ART"_s, u"N"_s);
-    SetPlace(hotspot, m_drawing->GetMiddle());
+    if (!m_drawing->HasObjects())
+        SetPlace(hotspot, m_drawing->GetMiddle());
+    else if (!ChooseObject(hotspot))
+        return;
     hotspots.Add(hotspot);
     ShowHotspots(hotspots.Count() - 1);
+    m_newHotspot = hotspots.Count() - 1;
     m_hotspots->setFocus();
     m_hotspots->edit(m_hotspots->model()->index(hotspots.Count() - 1, 0));
 }
 
+// Those that have no hotspot yet.
+bool SheetPage::ChooseObject(THotSpot &hotspot)
+{
+    QSet<QString> known;
+    for (int i = 0; i < GetHotspots()->Count(); ++i)
+        known << GetHotspots()->GetHotSpot(i).GetRecord().ValueOrEmpty(u"L_EXTINFO"_s);
+    const THotSpotLinksArray objects = m_drawing->GetOwnHotspots();
+    QList<int> rows;
+    QStringList texts;
+    for (int row = 0; row < objects.LinkCount(); ++row) {
+        if (known.contains(objects.GetExtInfo(row)))
+            continue;
+        rows << row;
+        texts << u"%1 (%2)"_s.arg(objects.GetText(row), GetLinkPath(objects.GetExtInfo(row)).replace(u'\n', u" / "_s));
+    }
+    if (rows.isEmpty())
+        throw CVException(
+            TranslateText(u"!!Alle Objekte der Zeichnung, die einen Namen haben, sind schon Hotspots."_s));
+    const int chosen =
+        ChooseFromList(TranslateText(u"!!Hotspot hinzufügen"_s), TranslateText(u"!!Objekt der Zeichnung"_s), texts);
+    if (chosen < 0)
+        return false;
+    const int row = rows[chosen];
+    hotspot.GetRecord().SetValue(u"L_TEXT"_s, objects.GetText(row));
+    hotspot.GetRecord().SetValue(u"L_EXTINFO"_s, objects.GetExtInfo(row));
+    SetPlace(hotspot, {QPoint(objects.GetLeft(row).toInt(), objects.GetTop(row).toInt()),
+                       QPoint(objects.GetRight(row).toInt(), objects.GetBottom(row).toInt())});
+    return true;
+}
+
+// A new hotspot takes the place of its number, if the drawing shows it, as those do that are imported. Others stay
+// where they are seen.
+void SheetPage::EditHotspot(int row, int column, const QString &text)
+{
+    THotSpot &hotspot = GetHotspots()->GetHotSpot(row);
+    QRect seen = m_drawing->GetSeenPlace(row);
+    hotspot.GetRecord().SetValue(hotspotColumns[size_t(column)].field, text);
+    const bool isNew = std::exchange(m_newHotspot, -1) == row;
+    ShowHotspots(row);
+    if (column > 0 || m_drawing->HasObjects() || seen.isNull())
+        return;
+    QRect place = m_drawing->GetPlaceFor(row, seen);
+    int earlier = 0; // those with the same number take the places before
+    for (int i = 0; i < row; ++i)
+        earlier += m_hotspots->GetCellText(i, 0) == text;
+    const THotSpotLinksArray texts = isNew ? m_drawing->GetOwnHotspots() : THotSpotLinksArray();
+    for (int i = 0; i < texts.LinkCount(); ++i) {
+        if (texts.GetText(i) == text && earlier-- == 0)
+            place = {QPoint(texts.GetLeft(i).toInt(), texts.GetTop(i).toInt()),
+                     QPoint(texts.GetRight(i).toInt(), texts.GetBottom(i).toInt())};
+    }
+    SetPlace(hotspot, place);
+    ShowHotspots(row);
+}
+
 void SheetPage::DeleteHotspots()
 {
+    m_newHotspot = -1;
     const QList<int> rows = m_hotspots->GetSelectedRows();
     for (auto row = rows.rbegin(); row != rows.rend(); ++row)
         GetHotspots()->Remove(*row);
@@ -321,7 +379,8 @@ void SheetPage::PlaceHotspot(const QRect &place)
     const int row = m_hotspots->GetSelectedRow();
     if (row < 0)
         return;
-    SetPlace(GetHotspots()->GetHotSpot(row), place);
+    SetPlace(GetHotspots()->GetHotSpot(row), m_drawing->GetPlaceFor(row, place));
+    m_newHotspot = -1;
     ShowHotspots(row);
 }
 

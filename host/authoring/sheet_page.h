@@ -36,6 +36,8 @@ private:
     void DeleteSheet();
     void MoveSheet(int offset);
     void AddHotspot();
+    bool ChooseObject(THotSpot &hotspot);
+    void EditHotspot(int row, int column, const QString &text);
     void DeleteHotspots();
     void PlaceHotspot(const QRect &place);
 
@@ -47,6 +49,7 @@ private:
     DrawingPanel *const m_drawing;
     DataGrid *const m_hotspots;
     int m_shownSheet = -1;
+    int m_newHotspot = -1;            // one that nobody has placed yet
     QList<QAction *> m_sheetCommands; // that need a selected one
     QAction *m_moveUp = nullptr;
     QAction *m_moveDown = nullptr;

@@ -53,7 +53,7 @@ public:
             const QString caption = description->FindTable(table)->GetDisplayText();
             lines << WideFormatText(
                 TranslateText(u"!!%s: %s Datensätze"_s),
-                {caption == table ? table : WideFormatText(u"%s (%s)"_s, {caption, table}), IntToTextGrouped(rows)});
+                {caption == table ? table : WideFormatText(u"%s (%s)"_s, {caption, table}), CountText(rows)});
         }
         return lines;
     }
@@ -108,7 +108,8 @@ private:
         const QString source = m_folder + u"\\documents\\"_s + file;
         const QString target = m_database.ExpandDokuFileName(file);
         const ApiChars lines(AllocApiWideBuffer(HostLongTextCapacity));
-        m_library.Call(HostCallback::CopyImportFile, 0, 0, 0, 0, ApiText(source), ApiText(target), lines.get());
+        m_library.Call(HostCallback::CopyImportFile, 0, 0, 0, 0, ApiText(PathMap::ToNative(source)),
+                       ApiText(PathMap::ToNative(target)), lines.get());
         if (const QString text = QString::fromUtf16(lines.get()); !text.isEmpty())
             messages << SplitLines(text);
     }

@@ -14,6 +14,7 @@
 
 #include "base/html_snippets.h"
 #include "base/number_date_text.h"
+#include "base/text_table.h"
 #include "base/translation.h"
 #include "config/program_settings.h"
 #include "db/drawing_variants.h"
@@ -132,12 +133,21 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     m_list->OnSelect = [this] { RowSelected(); };
     m_list->OnActivate = [this](int row) { OpenAssembly(row); };
     m_list->OnCellHintNeeded = [this](TFlyer &hint, int row, int column, const QString &link) {
-        if (column != m_level.Count() || link.isEmpty())
-            return;
         int line = 0;
+        if (column != m_level.Count()) {
+            for (const auto &[caption, value] : DescribeRow(row, &TStuecklistenFeld::InFlyerAnzeigen)) {
+                hint.SetCell(0, line, caption);
+                hint.SetCell(1, line++, value);
+            }
+            return;
+        }
+        if (link.isEmpty())
+            return;
         for (const TVakRecord &document : GetDocuments(row).GetLinks())
             hint.SetCell(0, line++, GetDokuLinkTitle(m_form.GetDbs(), document));
     };
+    m_list->horizontalHeader()->setSectionsClickable(true);
+    connect(m_list->horizontalHeader(), &QHeaderView::sectionClicked, this, Guarded(this, &AssemblyView::ChooseValue));
     m_list->OnLink = [this](int row, int column, const QString &) {
         if (column == m_level.Count())
             ShowDocuments(row);
@@ -175,6 +185,8 @@ void AssemblyView::ShowAssembly(const TNavigationPath &path)
         m_rows.push_back({record, {}});
     ShowColumns();
     m_list->SetRowCount(int(m_rows.size()));
+    m_columnFilter.clear();
+    FilterRows();
     FitColumns();
     ShowRelated(-1);
     ReadSheets(shownSheet);
@@ -206,6 +218,50 @@ void AssemblyView::ShowColumns()
     m_list->SetColumns(columns);
     // The mark of documents stands where it is always in view.
     m_list->horizontalHeader()->moveSection(m_level.Count(), 0);
+}
+
+// At the heading of a column that the catalogue has ticked for it: only rows with the value are left.
+void AssemblyView::ChooseValue(int column)
+{
+    if (column >= m_level.Count() || !m_level.GetFeld(column).ColumnFilterEnabled)
+        return;
+    const WaitCursor waiting;
+    QStringList values;
+    for (int row = 0; row < int(m_rows.size()); ++row)
+        values << HtmlSnippetToText(CellText(row, column), true);
+    values.removeDuplicates();
+    std::ranges::sort(values, [](const QString &a, const QString &b) { return CompareNaturalNoCase(a, b) < 0; });
+    auto *menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    const auto add = [&](const QString &caption, const std::optional<QString> &value) {
+        QAction *action = menu->addAction(caption, this, Guarded([this, column, value] {
+                                              if (value)
+                                                  m_columnFilter[column] = *value;
+                                              else
+                                                  m_columnFilter.erase(column);
+                                              FilterRows();
+                                          }));
+        action->setCheckable(true);
+        const auto chosen = m_columnFilter.find(column);
+        action->setChecked(chosen == m_columnFilter.end() ? !value : value == chosen->second);
+    };
+    add(TranslateText(u"!!Alle"_s), std::nullopt);
+    menu->addSeparator();
+    for (const QString &value : std::as_const(values))
+        add(value.isEmpty() ? TranslateText(u"!!(leer)"_s) : QString(value).replace(u'&', u"&&"_s), value);
+    const QHeaderView &header = *m_list->horizontalHeader();
+    menu->popup(header.viewport()->mapToGlobal(QPoint(header.sectionViewportPosition(column), header.height())));
+}
+
+void AssemblyView::FilterRows()
+{
+    for (int row = 0; row < int(m_rows.size()); ++row) {
+        const bool fits = std::ranges::all_of(m_columnFilter, [&](const auto &filter) {
+            return HtmlSnippetToText(CellText(row, filter.first), true) == filter.second;
+        });
+        if (m_list->isRowHidden(row) == fits)
+            m_list->setRowHidden(row, !fits);
+    }
 }
 
 // As wide as their texts, unless the catalogue has a width of its own for them.
@@ -276,6 +332,11 @@ void AssemblyView::ShowDocuments(int row)
     menu->popup(m_list->viewport()->mapToGlobal(cell.bottomLeft()));
 }
 
+const QString &AssemblyView::GetKeyField() const
+{
+    return m_drawing->Is3D() && !m_level.KeyFeld3D.isEmpty() ? m_level.KeyFeld3D : m_level.KeyFeld;
+}
+
 QString AssemblyView::GetValue(int row, const QString &field) const
 {
     return m_rows[size_t(row)].katalog.ValueOrEmpty(field.section(u'.', 1));
@@ -300,7 +361,8 @@ VersionedKey AssemblyView::GetSelectedPart() const
 
 ShownDrawing AssemblyView::GetShownDrawing() const
 {
-    return {m_sheets.empty() ? -1 : m_sheetTabs->currentIndex(), m_drawing->GetVisibleShare()};
+    return {m_sheets.empty() ? -1 : m_sheetTabs->currentIndex(), m_drawing->GetVisibleShare(),
+            m_drawing->GetSeenModel()};
 }
 
 void AssemblyView::SetPartsListMenu(QMenu *menu)
@@ -344,7 +406,7 @@ void AssemblyView::RowSelected()
 {
     const int row = m_list->GetSelectedRow();
     m_order->setEnabled(CanOrder(row));
-    m_drawing->MarkLinks(row < 0 ? QString() : GetValue(row, m_level.KeyFeld));
+    m_drawing->MarkLinks(row < 0 ? QString() : GetValue(row, GetKeyField()));
     ShowRelated(row);
     if (row < 0)
         return;
@@ -383,7 +445,7 @@ void AssemblyView::MarkPlace(const VersionedKey &drawing, const QString &text)
 int AssemblyView::FindPosition(const QString &position) const
 {
     for (size_t row = 0; row < m_rows.size(); ++row) {
-        if (GetValue(int(row), m_level.KeyFeld) == position)
+        if (GetValue(int(row), GetKeyField()) == position)
             return int(row);
     }
     return -1;
@@ -413,12 +475,30 @@ void AssemblyView::OpenPlace(const TGearLink &link)
         OnOpen(assembly, {});
 }
 
-QString AssemblyView::GetHint(const TGearLink &link) const
+// The columns that the catalogue has ticked for this, with their headings.
+QList<std::pair<QString, QString>> AssemblyView::DescribeRow(int row, bool TStuecklistenFeld::*isShown)
+{
+    QList<std::pair<QString, QString>> values;
+    for (int i = 0; i < m_level.Count(); ++i) {
+        const TStuecklistenFeld &field = m_level.GetFeld(i);
+        const QString text = field.*isShown ? CellText(row, i) : QString();
+        if (!text.isEmpty())
+            values << std::pair(field.Text.GetText(m_form.GetViewerLanguage()), text);
+    }
+    return values;
+}
+
+QString AssemblyView::GetHint(const TGearLink &link)
 {
     QStringList names;
     for (size_t row = 0; row < m_rows.size(); ++row) {
         const TVakRecord &entry = m_rows[row].katalog;
-        if (GetValue(int(row), m_level.KeyFeld) == link.Text)
+        if (GetValue(int(row), GetKeyField()) != link.Text)
+            continue;
+        const auto values = DescribeRow(int(row), &TStuecklistenFeld::InLinksAnzeigen);
+        for (const auto &[caption, value] : values)
+            names << caption + u": "_s + HtmlSnippetToText(value, true);
+        if (values.isEmpty())
             names << m_form.GetDbs().GetMaterialText(entry.GetKey(u"K_MATNR"_s, u"K_MVER"_s),
                                                      m_form.GetDataBaseLanguage(), true);
     }

@@ -34,6 +34,7 @@ void ApplyViewerSettings(TVakConfig &config, TCVImageView &view);
 struct ShownDrawing {
     int sheet = -1; // which one of the assembly; -1: there is none
     QRectF part;    // that is seen, as shares of its sides
+    QImage model;   // as it is turned; null for a flat drawing
 };
 
 // The open assembly: its parts list, as the catalogue configures it for this type of list, and its drawings. A row
@@ -94,7 +95,11 @@ private:
     EntryDocuments GetDocuments(int row) const;
     void ShowDocuments(int row);
     QString GetValue(int row, const QString &field) const; // of the parts list, as "TABLE.FIELD"
-    QString GetHint(const TGearLink &link) const;
+    const QString &GetKeyField() const;                    // whose value the links of the drawing have
+    QList<std::pair<QString, QString>> DescribeRow(int row, bool TStuecklistenFeld::*isShown);
+    void ChooseValue(int column);
+    void FilterRows();
+    QString GetHint(const TGearLink &link);
     void ReadSheets(const QString &firstSheet);
     void ShowSheet(int index);
     void ScrollSheets(int offset);
@@ -112,6 +117,7 @@ private:
     VersionedKey m_assembly;
     TEbenenDaten m_level;
     std::vector<Row> m_rows;
+    std::map<int, QString> m_columnFilter; // by column the value that is left
     std::vector<Sheet> m_sheets;
     DrawingKey m_shownDrawing;
     QLabel *const m_heading;

@@ -19,6 +19,7 @@
 #include "base/paths.h"
 #include "base/program_launcher.h"
 #include "base/translation.h"
+#include "config/program_settings.h"
 #include "db/database_setup.h"
 #include "db/field_types.h"
 #include "db/module_heading.h"
@@ -135,6 +136,10 @@ CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
     };
     m_schematic->OnOpen = [this](const VersionedKey &assembly, const VersionedKey &drawing,
                                  const QString &designation) { ShowPlace(assembly, drawing, designation); };
+    m_schematic->OnOpenPart = [this](const VersionedKey &assembly, const VersionedKey &part) {
+        ShowAssembly(assembly, part);
+    };
+    m_schematic->OnIsOffered = [this](const VersionedKey &assembly) { return HasAssembly(assembly); };
     connect(m_contents, &QListWidget::itemActivated, this, Guarded([this] {
                 const DataTreeItem *folder = m_tree->GetSelectedItem();
                 if (folder && m_contents->currentRow() < folder->childCount())
@@ -355,7 +360,7 @@ void CatalogueForm::AddStartPlaces()
         start.DokuPosition = own->position;
     }
     const TDokuKapitelPosition &chapter = start.DokuPosition;
-    if (start.DokuEnabled && config.ReadBool(u"VIEWER\\MitDoku"_s, true)) {
+    if (start.DokuEnabled && config.Read(Settings::withDocuments)) {
         auto place = std::make_unique<Place>(Place::Documents, chapter.GetPositionKey());
         place->runningNumber = chapter.GetEntryLfdNr();
         place->language = chapter.GetSprache();
@@ -620,6 +625,18 @@ static QString GetDocumentKey(TVakDbs &database, const QString &file)
                                                                                                        : QString();
 }
 
+// A plain page stays whole in the browser when this program ends. Browsers refuse scripts and frames much of what they
+// do when the page is a file.
+static bool NeedsServer(const QString &file, const QString &key)
+{
+    if (!key.isEmpty() || !IsServedDocument(file) || IsHttpUrl(file))
+        return !key.isEmpty();
+    QByteArray page;
+    ReadFileToString(file, page);
+    page = page.toLower();
+    return !page.contains("<html") || page.contains("<script") || page.contains("<frame") || page.contains("<iframe");
+}
+
 bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &document)
 {
     QString file, storedName;
@@ -634,9 +651,7 @@ bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &do
     if (IsExtInList(GetFileExtWithoutDot(file), {"pdf"_L1}) &&
         ShowPdfWindow({file, key, record.ValueOrEmpty(u"D_TITEL"_s)}, GetMainPanel()->window()))
         return true;
-    // Browsers refuse much to pages that are files.
-    if (!ProgramLauncher::OpenDocument(IsServedDocument(file) || !key.isEmpty() ? BuildDocServerUrl(file, key)
-                                                                                : file)) {
+    if (!ProgramLauncher::OpenDocument(NeedsServer(file, key) ? BuildDocServerUrl(file, key) : file)) {
         const QString kind = UpperCaseText(QFileInfo(PathMap::ToNative(file)).suffix());
         throw CVException(
             TranslateText(u"!!Auf diesem Rechner fehlt ein Programm für Dokumente der Art %1:"_s).arg(kind) + u' ' +

@@ -1,10 +1,13 @@
 #include "host/browsing/drawing_panel.h"
 
+#include "drawings/gear3d.h"
 #include "drawings/gear_factory.h"
 #include "ui/guarded.h"
+#include "ui/message_dialogs.h"
 #include "ui/tool_bars.h"
 
 #include "base/translation.h"
+#include "imaging/named_pictures.h"
 
 DrawingPanel::DrawingPanel(QWidget *parent)
     : QWidget(parent), m_toolBar(new TCVToolBar(nullptr, tstSmall)),
@@ -24,21 +27,60 @@ DrawingPanel::DrawingPanel(QWidget *parent)
     connect(m_zoomOut, &QAction::triggered, this, Guarded([this] { Zoom(1 / 1.5); }));
     connect(m_showAll, &QAction::triggered, this, Guarded([this] { Zoom(0); }));
     connect(m_showOverview, &QAction::toggled, this, Guarded(this, &DrawingPanel::ShowOverview));
+    AddPictureCommands();
     AddModelCommands();
     AddAnimationCommands();
     UpdateButtons();
+}
+
+// A command of the context menu alone.
+QAction *DrawingPanel::AddMenuCommand(const QString &name, const QString &picture, const QString &caption)
+{
+    auto *command = new QAction(GetNamedPicture(picture).Icon(), caption, this);
+    command->setObjectName(name);
+    TranslateComponentProperties(command);
+    addAction(command);
+    return command;
+}
+
+// Their keys work while the drawing has the focus.
+void DrawingPanel::AddPictureCommands()
+{
+    setContextMenuPolicy(Qt::ActionsContextMenu);
+    const auto add = [this](const QString &name, const QString &picture, const QString &caption,
+                            const QKeySequence &keys, const std::function<void()> &action) {
+        QAction *command = AddMenuCommand(name, picture, caption);
+        command->setShortcut(keys);
+        command->setShortcutContext(Qt::WidgetWithChildrenShortcut);
+        connect(command, &QAction::triggered, this, Guarded(action));
+        m_pictureCommands << command;
+    };
+    add(u"CopyDrawing"_s, u"imgToClipboard"_s, u"!!Zeichnung kopieren"_s, QKeySequence::Copy,
+        [this] { m_view->CopyToClipboard(); });
+    add(u"SaveDrawing"_s, u"imgSave"_s, u"!!Zeichnung speichern unter..."_s, QKeySequence::Save,
+        [this] { SaveDrawing(); });
+}
+
+void DrawingPanel::SaveDrawing()
+{
+    QString fileName;
+    if (!ExecuteSaveFileDialog(u"png"_s, TranslateText(u"!!PNG-Bild|*.png|JPEG-Bild|*.jpg|Bitmap|*.bmp"_s), {},
+                               TranslateText(u"!!Zeichnung speichern"_s), fileName))
+        return;
+    const WaitCursor waiting;
+    SavePicture(m_view->RenderToGraphic(m_view->GetPictureSize()), fileName);
 }
 
 // What the views of models can do, each as far as its viewer can.
 void DrawingPanel::AddModelCommands()
 {
     const auto add = [this](ViewFlag flag, const QString &name, const QString &picture, const QString &caption) {
-        m_modelCommands.emplace_back(flag, m_toolBar->AddCommand(name, picture, caption));
-        return m_modelCommands.back().second;
+        QAction *action = m_toolBar->AddCommand(name, picture, caption);
+        m_modelCommands.emplace_back(flag, action);
+        addAction(action);
+        return action;
     };
-    const auto addOption = [&](ViewFlag flag, ViewOption option, const QString &name, const QString &picture,
-                               const QString &caption) {
-        QAction *action = add(flag, name, picture, caption);
+    const auto makeOption = [this](QAction *action, ViewOption option) {
         action->setCheckable(true);
         connect(action, &QAction::toggled, this, Guarded([this, option](bool on) {
                     m_options = quint8(on ? m_options | option : m_options & ~option);
@@ -47,10 +89,18 @@ void DrawingPanel::AddModelCommands()
     };
     connect(add(vfHideParts, u"HideParts"_s, u"imgHideSelected"_s, u"!!Markierte Teile ausblenden"_s),
             &QAction::triggered, this, Guarded([this] { m_view->HideSelectedParts(); }));
+    QAction *showParts = AddMenuCommand(u"ShowParts"_s, u"imgVisible"_s, u"!!Markierte Teile wieder zeigen"_s);
+    connect(showParts, &QAction::triggered, this, Guarded([this] { m_view->ShowSelectedParts(); }));
+    m_modelCommands.emplace_back(vfHideParts, showParts);
     connect(add(vfHideParts, u"ShowAllParts"_s, u"imgShowAllParts"_s, u"!!Alle Teile zeigen"_s), &QAction::triggered,
             this, Guarded([this] { m_view->ShowAllParts(); }));
-    addOption(vfTransparent, voTransparent, u"Transparent"_s, u"imgSemiTrans"_s, u"!!Teile durchsichtig zeigen"_s);
-    addOption(vfZoomToMarked, voZoomToMarked, u"ZoomToMarked"_s, u"imgFocus"_s, u"!!Markierte Teile groß zeigen"_s);
+    makeOption(add(vfTransparent, u"Transparent"_s, u"imgSemiTrans"_s, u"!!Teile durchsichtig zeigen"_s),
+               voTransparent);
+    makeOption(add(vfZoomToMarked, u"ZoomToMarked"_s, u"imgFocus"_s, u"!!Markierte Teile groß zeigen"_s),
+               voZoomToMarked);
+    m_modelCommands.emplace_back(vfComments,
+                                 AddMenuCommand(u"Comments"_s, u"imgNotiz"_s, u"!!Kommentare im Modell zeigen"_s));
+    makeOption(m_modelCommands.back().second, voComments);
     connect(add(vfDetailWindow, u"Detail"_s, u"ImgDetailWindow"_s, u"!!Markierte Teile in eigenem Fenster"_s),
             &QAction::triggered, this, Guarded([this] { m_view->ShowDetailWindow(!m_view->IsDetailWindowShown()); }));
 }
@@ -84,6 +134,7 @@ void DrawingPanel::ShowDrawing(const QByteArray &file, const QString &type, cons
     QBuffer stream(&content);
     stream.open(QIODevice::ReadOnly);
     m_view->LoadImageFromStream(stream, type);
+    m_view->setVisible(!file.isEmpty()); // it would complain that there is nothing
     m_view->SetViewOptions(m_options);
     m_view->SetZoom(100);
     ShowLinks(links);
@@ -101,9 +152,42 @@ void DrawingPanel::ShowLinks(const std::vector<TGearLink> &links)
         m_view->AddLink(link);
 }
 
+bool DrawingPanel::Is3D() const
+{
+    return m_view && m_view->GetViewFlags() & vf3D;
+}
+
 QRectF DrawingPanel::GetVisibleShare() const
 {
     return m_view ? m_view->GetVisibleShare() : QRectF(0, 0, 1, 1);
+}
+
+QImage DrawingPanel::GetSeenModel() const
+{
+    return m_view && m_view->IsImageLoaded() ? m_view->RenderAsSeen() : QImage();
+}
+
+QRect DrawingPanel::GetSeenPlace(int link) const
+{
+    return link < m_view->GetLinkCount() ? m_view->GetSeenPlace(m_view->GetLink(link)) : QRect();
+}
+
+QRect DrawingPanel::GetPlaceFor(int link, const QRect &seen) const
+{
+    return link < m_view->GetLinkCount() ? m_view->GetPlaceFor(m_view->GetLink(link), seen) : seen;
+}
+
+THotSpotLinksArray DrawingPanel::GetOwnHotspots() const
+{
+    THotSpotLinksArray hotspots;
+    if (m_view && m_view->IsImageLoaded())
+        m_view->LoadHotspots(hotspots);
+    return hotspots;
+}
+
+bool DrawingPanel::HasObjects() const
+{
+    return qobject_cast<const Gear3D *>(m_view);
 }
 
 QRect DrawingPanel::GetMiddle() const
@@ -161,6 +245,8 @@ void DrawingPanel::Zoom(double factor)
 
 void DrawingPanel::UpdateButtons()
 {
+    for (QAction *command : std::as_const(m_pictureCommands))
+        command->setEnabled(m_view && m_view->IsImageLoaded());
     for (const auto &[flag, command] : m_modelCommands)
         command->setVisible(m_view && m_view->IsImageLoaded() && m_view->GetViewFlags() & flag);
     m_chooseAnimation->setVisible(m_animations->count() > 1 && !(m_view->GetViewFlags() & vfUserAnimation));

@@ -20,10 +20,19 @@ public:
     void ShowDrawing(const QByteArray &file, const QString &type, const std::vector<TGearLink> &links);
     // In place of those that are there.
     void ShowLinks(const std::vector<TGearLink> &links);
+    bool Is3D() const;
     // What is seen of the drawing, as shares of its sides.
     QRectF GetVisibleShare() const;
+    QImage GetSeenModel() const; // see TCVImageView::RenderAsSeen
     // A small place in the middle of what is seen, in the units of the links.
     QRect GetMiddle() const;
+    // See TCVImageView. Links count from 0, in the order in which they were shown.
+    QRect GetSeenPlace(int link) const;
+    QRect GetPlaceFor(int link, const QRect &seen) const;
+    // The hotspots that the drawing itself has: texts, or the objects of a model.
+    THotSpotLinksArray GetOwnHotspots() const;
+    // Links of such a drawing stand for its objects, wherever these are.
+    bool HasObjects() const;
     // The links with this text. The first of them comes into view, unless the user has just clicked one of them. False
     // when there is none.
     bool MarkLinks(const QString &text);
@@ -41,6 +50,9 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
 
 private:
+    QAction *AddMenuCommand(const QString &name, const QString &picture, const QString &caption);
+    void AddPictureCommands();
+    void SaveDrawing();
     void AddModelCommands();
     void AddAnimationCommands();
     void MakeView(const QString &type);
@@ -56,6 +68,7 @@ private:
     QAction *const m_zoomOut;
     QAction *const m_showAll;
     QAction *const m_showOverview;
+    QList<QAction *> m_pictureCommands;
     std::vector<std::pair<ViewFlag, QAction *>> m_modelCommands;
     QComboBox *m_animations = nullptr;
     QAction *m_chooseAnimation = nullptr;

@@ -4,8 +4,10 @@
 
 #include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/viewer_parts_list.h"
+#include "drawings/drawing_view.h"
 #include "ui/vak_form.h"
 
+#include "base/file_system.h"
 #include "base/translation.h"
 #include "db/module_heading.h"
 #include "db/plugin_filter.h"
@@ -20,6 +22,26 @@ TPrintCropArea GetCropArea(const QRectF &part)
             .Top = part.top() * percent,
             .Right = part.right() * percent,
             .Bottom = part.bottom() * percent};
+}
+
+// The paper is for the model, not for the empty sides of a wide window.
+QImage CutSides(const QImage &picture)
+{
+    const auto isEmpty = [&](int x) {
+        for (int y = 0; y < picture.height(); ++y) {
+            if (picture.pixel(x, y) != picture.pixel(0, y))
+                return false;
+        }
+        return true;
+    };
+    int left = 0;
+    int right = picture.width() - 1;
+    while (left < right && isEmpty(left))
+        ++left;
+    while (right > left && isEmpty(right))
+        --right;
+    const int margin = picture.height() / 20;
+    return picture.copy(QRect(QPoint(left - margin, 0), QPoint(right + margin, picture.height() - 1)) & picture.rect());
 }
 } // namespace
 
@@ -47,6 +69,11 @@ void PrintShownAssembly(const TVakForm &form, const AssemblyView &view, PrintedD
         data.SingleSheet = true;
         data.SingleSheetIndex = shown.sheet;
         data.CropArea = GetCropArea(shown.part);
+        if (!shown.model.isNull()) {
+            data.SeenDrawing = MakeTempFileName(u"png"_s);
+            data.AddTempFile(data.SeenDrawing);
+            SavePicture(CutSides(shown.model), data.SeenDrawing);
+        }
     } else {
         data.MatchBySheetField = true;
     }

@@ -10,6 +10,8 @@
 
 #include "base/translation.h"
 #include "db/api_records.h"
+#include "db/module_heading.h"
+#include "db/parts_list_rows.h"
 #include "db/record_filter.h"
 
 namespace
@@ -280,6 +282,7 @@ TVakRecords SchematicView::ReadParts(const TVakRecord &item)
     TVakDbs &database = m_form.GetDbs();
     const QStringList schema = m_schematic->GetSchema().Values();
     TVakRecords links, parts;
+    m_mechanicalParts.clear();
     database.GetRecords(links, u"EPARTLINK"_s, {u"EP_SCHEMA"_s, u"EP_SCHEMAVER"_s, u"EP_ITEMTYPE"_s, u"EP_ITEMID"_s},
                         schema + item.GetValueList({u"EI_ITEMTYPE"_s, u"EI_ITEMID"_s}));
     for (const TVakRecord &link : links) {
@@ -287,6 +290,8 @@ TVakRecords SchematicView::ReadParts(const TVakRecord &item)
         if (!database.GetRecord(part, u"EPARTS"_s, {u"EP_SCHEMA"_s, u"EP_SCHEMAVER"_s, u"EP_PARTNO"_s, u"EP_PARTVER"_s},
                                 schema + link.GetValueList({u"EP_PARTNO"_s, u"EP_PARTVER"_s})))
             continue;
+        if (const VersionedKey key = part.GetKey(u"EP_LINKPARTNO"_s, u"EP_LINKPARTNOVER"_s); !key.IsEmpty())
+            m_mechanicalParts << key;
         parts.Add({{u"TEILENUMMER"_s, part.Value(u"EP_VISIBLEPARTNO"_s)},
                    {u"BEZEICHNUNG"_s,
                     m_schematic->TranslateText(part.Value(u"EP_DESCRIPTION"_s), m_form.GetDataBaseLanguage())},
@@ -295,13 +300,47 @@ TVakRecords SchematicView::ReadParts(const TVakRecord &item)
     return parts;
 }
 
-// The library knows those whose drawings show the item.
 void SchematicView::AddAssemblies()
 {
     const int row = m_itemList->GetSelectedRow();
-    if (row < 0 || !m_library.Find(HostCallback::AddMechanicalLinkRows))
+    if (row < 0)
         return;
-    const TVakRecord &item = m_items[size_t(row)].row;
+    if (m_library.Find(HostCallback::AddMechanicalLinkRows))
+        AddAssembliesThatShow(m_items[size_t(row)].row);
+    AddAssembliesWithParts();
+    ShowParts();
+}
+
+void SchematicView::AddAssembliesWithParts()
+{
+    TVakDbs &database = m_form.GetDbs();
+    for (const VersionedKey &part : std::as_const(m_mechanicalParts)) {
+        TVakRecords uses;
+        database.GetRecords(uses, u"KATALOG"_s, {u"K_MATNR"_s, u"K_MVER"_s}, part.Values());
+        for (const TVakRecord &use : uses) {
+            const VersionedKey assembly = use.GetKey(u"K_VARI"_s, u"K_VER"_s);
+            TEbenenDaten level;
+            if (m_parts.IndexOfValues({u"K_VARI"_s, u"K_VER"_s}, assembly.Values()) >= 0 || !OnIsOffered(assembly) ||
+                ReadPartsList(database, assembly, level).IndexOfValues({u"K_MATNR"_s, u"K_MVER"_s}, part.Values()) < 0)
+                continue;
+            const QString heading =
+                GetModuleHeadingLineIfHead(database, m_form.GetVisObject(), nullptr, assembly, {},
+                                           m_form.GetDataBaseLanguage(), m_form.GetViewerLanguage(), true);
+            m_parts.Add({{u"PLUG-IN"_s, u"1"_s},
+                         {u"TEILENUMMER"_s, TrimText(assembly.number + u' ' + assembly.version)},
+                         {u"BEZEICHNUNG"_s, heading},
+                         {u"MENGE"_s, {}},
+                         {u"K_VARI"_s, assembly.number},
+                         {u"K_VER"_s, assembly.version},
+                         {u"K_MATNR"_s, part.number},
+                         {u"K_MVER"_s, part.version}});
+        }
+    }
+}
+
+// The library knows those whose drawings show the item.
+void SchematicView::AddAssembliesThatShow(const TVakRecord &item)
+{
     const VersionedKey schema = m_schematic->GetSchema();
     m_library.Call(HostCallback::FindMechanicalLinks, u"E", ApiText(item.Value(u"EI_ITEMID"_s)), 0, 0, 0, 0, 0, 0, 0,
                    ApiText(schema.number), ApiText(schema.version), ApiText(item.Value(u"EI_MAINSHEET"_s)));
@@ -316,13 +355,14 @@ void SchematicView::AddAssemblies()
         if (m_parts.IndexOfRecord(rows.GetRecord(i)) < 0)
             m_parts.Add(rows.GetRecord(i));
     }
-    ShowParts();
 }
 
 void SchematicView::OpenAssembly(int part)
 {
     const TVakRecord row = m_parts.GetRecord(part); // the list may change meanwhile
-    if (row.HasField(u"PLUG-IN"_s) && OnOpen)
+    if (row.HasField(u"K_MATNR"_s))
+        OnOpenPart(row.GetKey(u"K_VARI"_s, u"K_VER"_s), row.GetKey(u"K_MATNR"_s, u"K_MVER"_s));
+    else if (row.HasField(u"PLUG-IN"_s) && OnOpen)
         OnOpen(row.GetKey(u"K_VARI"_s, u"K_VER"_s), row.GetKey(u"L_IMAGES"_s, u"L_VER"_s),
                ItemText(m_itemList->GetSelectedRow(), 0));
 }

@@ -14,7 +14,7 @@ class QToolButton;
 class TVakForm;
 
 // The open circuit diagram: its sheets, its items and, of the selected one, the parts that it is and the assemblies
-// whose drawings show it. A row marks its place in the drawing, a click there selects the row.
+// that have them or whose drawings show it. A row marks its place in the drawing, a click there selects the row.
 class SchematicView : public QWidget
 {
     Q_OBJECT
@@ -25,6 +25,10 @@ public:
 
     // An assembly whose drawing shows the item under that designation.
     std::function<void(const VersionedKey &assembly, const VersionedKey &drawing, const QString &designation)> OnOpen;
+    // One whose parts list has the part.
+    std::function<void(const VersionedKey &assembly, const VersionedKey &part)> OnOpenPart;
+    // Whether it belongs to what is open.
+    std::function<bool(const VersionedKey &assembly)> OnIsOffered;
 
     // The entry of the structure that shows a diagram, in the user's language where there are several. Empty when the
     // record filter hides it.
@@ -53,6 +57,8 @@ private:
     void ShowParts();
     TVakRecords ReadParts(const TVakRecord &item);
     void AddAssemblies();
+    void AddAssembliesThatShow(const TVakRecord &item);
+    void AddAssembliesWithParts();
     void OpenAssembly(int part);
     void OfferDocument();
     void ShowDocument();
@@ -63,9 +69,10 @@ private:
     std::optional<TEDocuSchematic> m_schematic;
     TVakRecords m_sheets;
     std::vector<Item> m_items;
-    QStringList m_shownItems; // on the sheet, by type and id
-    TVakRecords m_parts;      // of the selected item
-    QTimer m_rest;            // since it was selected: to find its assemblies takes a second in a large catalogue
+    QStringList m_shownItems;              // on the sheet, by type and id
+    TVakRecords m_parts;                   // of the selected item
+    QList<VersionedKey> m_mechanicalParts; // the same ones in the parts catalogue
+    QTimer m_rest; // since it was selected: to find its assemblies takes a second in a large catalogue
     QLabel *const m_heading;
     QToolButton *const m_document;
     QTabBar *const m_sheetTabs;

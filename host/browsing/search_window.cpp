@@ -41,11 +41,13 @@ SearchWindow::SearchWindow(QObject *owner, const VersionedKey &start,
     gAppEvents.OnNavigatePath = [this](TVakForm *, const TNavigationPath &path, const QString &runningNumber) {
         Choose(CommandsToPlace(GetDbs(), path, runningNumber));
     };
-    gAppEvents.OnShowParts = [order = std::move(order)](TVakForm *, const TVakRecords &parts, bool, bool,
-                                                        const TNavigationPath *) {
-        order(parts);
-        return true;
-    };
+    if (order) {
+        gAppEvents.OnShowParts = [order = std::move(order)](TVakForm *, const TVakRecords &parts, bool, bool,
+                                                            const TNavigationPath *) {
+            order(parts);
+            return true;
+        };
+    }
     TPageConfigurationList pages;
     pages.LoadFromConfig(GetConfig(), Settings::searchPagesKey);
     auto *tabs = Named(u"Pages"_s, new QTabWidget);

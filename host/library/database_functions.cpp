@@ -2,6 +2,7 @@
 
 #include "base/string_lists.h"
 #include "db/api_records.h"
+#include "hostlink/host_records.h"
 
 // The procedures carry no object, so they find the database here. What fails is thrown, as the library expects it.
 
@@ -133,12 +134,12 @@ void OfferRows(THostFunctionRecord &record)
     record.Set(ReadBlobToFile,
                [](HostText table, HostText names, HostText values, HostText blobField, HostText fileName, qintptr) {
                    return ToHostBool(database->ReadBlobToFile(ToQString(table), List(names), List(values),
-                                                              ToQString(blobField), ToQString(fileName)));
+                                                              ToQString(blobField), FromHostPath(ToQString(fileName))));
                });
     record.Set(WriteBlobFromFile,
                [](HostText table, HostText names, HostText values, HostText blobField, HostText fileName) {
                    database->WriteBlobFromFile(ToQString(table), List(names), List(values), ToQString(blobField),
-                                               ToQString(fileName), NewMessages());
+                                               FromHostPath(ToQString(fileName)), NewMessages());
                });
 
     record.Set(ReleaseRecord, FreeWideChars);

@@ -31,9 +31,9 @@ BasketForm::BasketForm(QObject *owner, Basket &basket)
     m_subject->setText(header.subject);
 
     m_grid->SetColumns({{u"!!Teilenummer"_s, 16},
-                        {u"!!Benennung"_s, 36},
+                        {u"!!Benennung"_s, 32},
                         {u"!!Menge"_s, 8, Qt::AlignRight},
-                        {u"!!Bemerkung"_s, 24},
+                        {u"!!Bemerkung"_s, 20},
                         {u"!!Preis"_s, 12, Qt::AlignRight},
                         {u"!!Summe"_s, 12, Qt::AlignRight}});
     m_grid->SetMultiSelect(false);
@@ -97,8 +97,9 @@ void BasketForm::ShowEntries()
 QString BasketForm::FormatPrice(const QString &price) const
 {
     double value = 0;
-    return TryTextToFloatDot(price, value) ? FormatFloatText('f', 0, 2, value) + u' ' + GetConfig().GetCurrency()
-                                           : price;
+    return TryTextToFloatDot(price, value)
+               ? (FormatFloatText('f', 0, 2, value) + u' ' + GetConfig().GetCurrency()).trimmed()
+               : price;
 }
 
 QString BasketForm::GetCellText(int row, int column) const

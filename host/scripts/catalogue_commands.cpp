@@ -1,5 +1,6 @@
 #include "host/scripts/catalogue_commands.h"
 
+#include "host/authoring/new_catalogue.h"
 #include "host/catalogue.h"
 #include "host/sample_catalogue.h"
 
@@ -105,6 +106,16 @@ QList<ScriptCommand> CatalogueCommands(Catalogue &catalogue)
             throw CVException(u"use: sample [new]"_s);
         return QStringList();
     };
+    const auto make = [&catalogue](const QStringList &arguments) {
+        if (arguments.isEmpty())
+            throw CVException(u"use: new-catalogue FOLDER [NAME [LANGUAGE...]]"_s);
+        const QString folder = QFileInfo(arguments.first()).absoluteFilePath();
+        const QStringList languages = arguments.mid(2);
+        MakeCatalogue(catalogue, {.folder = folder,
+                                  .name = arguments.value(1, QFileInfo(folder).fileName()),
+                                  .languages = languages.isEmpty() ? QStringList{u"DE"_s, u"EN"_s} : languages});
+        return QStringList();
+    };
     const auto config = [&catalogue](const QStringList &arguments) {
         return ReadOrWriteKey(catalogue.Config(), arguments);
     };
@@ -131,6 +142,8 @@ QList<ScriptCommand> CatalogueCommands(Catalogue &catalogue)
     return {
         {u"open"_s, u"FILE"_s, u"open the catalogue of this project file"_s, open},
         {u"sample"_s, u"[new]"_s, u"open the sample catalogue, made anew if asked"_s, sample},
+        {u"new-catalogue"_s, u"FOLDER [NAME [LANGUAGE...]]"_s,
+         u"make an empty catalogue in a new or empty folder, and open it"_s, make},
         {u"config"_s, u"KEY [VALUE...]"_s,
          u"print or change a setting of the catalogue; a new one is a number, True, False or a text"_s, config},
         {u"sql"_s, u"SELECT..."_s, u"print rows of the catalogue, their names first, with tabs between the columns"_s,

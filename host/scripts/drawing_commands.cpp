@@ -79,7 +79,7 @@ QStringList ClickHotspot(const QStringList &arguments)
         if (!box)
             continue;
         const QPoint origin = view->ClientToImage({}) - box->ToDrawing({});
-        const QPoint place = box->ToBox(link->Place.center() - origin);
+        const QPoint place = box->ToBox(view->GetSeenPlace(*link).center() - origin);
         QTest::mouseMove(box->viewport(), place);
         QTest::mouseClick(box->viewport(), Qt::LeftButton, {}, place);
         if (arguments.value(1) == "open"_L1)

@@ -4,6 +4,7 @@
 
 #include "base/path_map.h"
 #include "media/cd/media_creator.h"
+#include "print/viewer_print_configs.h"
 
 QList<ScriptCommand> MediaCommands(Catalogue &catalogue)
 {
@@ -20,6 +21,9 @@ QList<ScriptCommand> MediaCommands(Catalogue &catalogue)
         ScriptReport report;
         if (!TBrannokCDCreator(order, catalogue.Database(), report).ExportCD())
             throw CVException(report.messages.join(u'\n'));
+        // As the library does it for the media that it makes.
+        CopyViewerPrintConfigurations(order.targetFolder, catalogue.Config(), report.messages);
+        DeleteFormerConfiguration(order.targetFolder);
         return report.messages;
     };
     return {{u"create-medium"_s, u"KIND FOLDER [NODE...]"_s,

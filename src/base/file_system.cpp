@@ -3,8 +3,10 @@
 #include "base/app_loop.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
+#include "base/paths.h"
 #include "base/pe_version.h"
 #include "base/shared_file.h"
+#include "base/system_environment.h"
 #include "base/translation.h"
 #include "base/wide_text.h"
 
@@ -51,6 +53,14 @@ QString GetApplicationExeName()
 QString GetApplicationDir()
 {
     return PathMap::FromNative(QCoreApplication::applicationDirPath());
+}
+
+QString FindInstalled(const QString &name)
+{
+    const QString besideProgram = GetApplicationDir() + u'\\' + name;
+    const QString besideLibrary = UniExtractFileDir(ModuleFileNameAnsi()) + u'\\' + name;
+    const auto exists = [](const QString &path) { return QFileInfo::exists(PathMap::ToNative(path)); };
+    return exists(besideProgram) || !exists(besideLibrary) ? besideProgram : besideLibrary;
 }
 
 QString UniGetCurrentDir()

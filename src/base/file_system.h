@@ -14,6 +14,9 @@
 QString GetApplicationExeName();
 // Without trailing "\".
 QString GetApplicationDir();
+// A file or folder that is installed with the programs: beside the running one, else beside this library, which
+// programs of others load from where it lies. Where it is missing, the name that it has beside the program.
+QString FindInstalled(const QString &name);
 QString UniGetCurrentDir();
 bool UniSetCurrentDir(const QString &path);
 

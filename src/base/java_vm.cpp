@@ -1,6 +1,8 @@
 #include "base/java_vm.h"
 
+#include "base/file_system.h"
 #include "base/java_bridge.h"
+#include "base/path_map.h"
 #include "base/translation.h"
 #include "base/wide_text.h"
 
@@ -25,7 +27,7 @@ static const char *const optionalJars[] = {"mariadb-java-client", "jtds", "ojdbc
 QStringList JavaVm::AllJars()
 {
     const auto pathOf = [](const char *name) { return "/usr/share/java/"_L1 + QLatin1String(name) + ".jar"_L1; };
-    QStringList jars = {QCoreApplication::applicationDirPath() + "/catalogue.jar"_L1};
+    QStringList jars = {PathMap::ToNative(FindInstalled(u"catalogue.jar"_s))};
     for (const char *name : systemJars)
         jars << pathOf(name);
     for (const QString &jar : jars) {

@@ -126,12 +126,12 @@ void TCVLPluginManager::SetExtension(const QString &value)
 void TCVLPluginManager::LoadPlugins()
 {
     Q_EMIT OnBeforeLoading();
-    const QDir folder(Folder.isEmpty() ? QCoreApplication::applicationDirPath() : Folder);
+    const QString germanFile = FileName + u"lang_de."_s + m_extension;
+    const QDir folder(Folder.isEmpty() ? QFileInfo(PathMap::ToNative(FindInstalled(germanFile))).path() : Folder);
     QStringList names = folder.entryList({FileName + u"lang_*."_s + m_extension}, QDir::Files, QDir::Name);
     // The German one decides which version the others must have.
-    std::stable_partition(names.begin(), names.end(), [this](const QString &name) {
-        return SameTextNoCase(name, FileName + u"lang_de."_s + m_extension);
-    });
+    std::stable_partition(names.begin(), names.end(),
+                          [&](const QString &name) { return SameTextNoCase(name, germanFile); });
     for (const QString &name : names) {
         try {
             bool allowLoad = true;

@@ -28,6 +28,8 @@ void TVakLog::WriteLine(const QString &line)
         writer.CloseFile();
         DeleteOldFiles();
     } catch (const std::exception &e) {
+        if (IsOptional)
+            return;
         throw CVException(u"Fehler beim Schreiben der Logdatei: "_s + GetExceptionTextW(e));
     }
 }
@@ -51,7 +53,7 @@ QString TVakLog::FormatLine(const QString &text, TMessageLogType kind, bool with
 bool TVakLog::CheckLogDirectory()
 {
     const bool usable = UniDirectoryExists(Directory) ? IsDirectoryWritable(Directory) : UniForceDirectories(Directory);
-    if (!usable && !m_warned) {
+    if (!usable && !m_warned && !IsOptional) {
         m_warned = true;
         ShowErrorMessage(u"Cannot write log file!"_s);
     }

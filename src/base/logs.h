@@ -16,6 +16,7 @@ public:
     int MaxSizeKB = 500;       // -1: no limit
     int MaxFiles = 10;         // -1: all stay
     QString LinePrefix;        // in front of every formatted line
+    bool IsOptional = false;   // what cannot be written is left out without a word
 
     // Raises CVException when the line could not be written. In a folder that cannot be written nothing happens; that
     // is reported once.

@@ -1,8 +1,10 @@
 #include "base/registry_store.h"
 
+#include "base/app_loop.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
+#include "base/user_interaction.h"
 #include "base/wide_text.h"
 
 // All keys of a root by their whole path in upper case, parents included, and their values by their name in upper case.
@@ -66,15 +68,15 @@ QVariant FromJson(const QJsonValue &json)
     }
 }
 
-// The file is one object with an object of values for the path of each key.
-RegistryKeys Load(const QString &fileName)
+// The file is one object with an object of values for the path of each key. Nothing for a damaged one.
+std::optional<RegistryKeys> Load(const QString &fileName)
 {
     RegistryKeys result;
     if (!QFile::exists(fileName))
         return result;
     const QJsonDocument document = QJsonDocument::fromJson(OpenFileForReading(fileName)->readAll());
     if (!document.isObject())
-        throw CVException(TranslateWideText(u"!!Datei %s ist beschädigt"_s).replace("%s"_L1, fileName));
+        return std::nullopt;
     const QJsonObject root = document.object();
     for (auto key = root.begin(); key != root.end(); ++key) {
         RegistryKeys::Key &entry = result.FindOrNew(key.key());
@@ -83,6 +85,20 @@ RegistryKeys Load(const QString &fileName)
             entry.values[UpperCaseText(value.key())] = {value.key(), FromJson(*value)};
     }
     return result;
+}
+
+// Under its own name it would keep every setting from being stored.
+void PutAside(const QString &fileName)
+{
+    const QString aside = fileName + ".damaged"_L1;
+    QFile::remove(aside);
+    if (!QFile::rename(fileName, aside))
+        throw CVException(TranslateWideText(u"!!Datei %s ist beschädigt"_s).replace("%s"_L1, fileName));
+    const QString message = TranslateWideText(u"!!Die Einstellungen des Programms waren nicht lesbar und beginnen neu. "
+                                              "Die beschädigte Datei liegt hier:"_s) +
+                            u"\r\n"_s + aside;
+    if (QCoreApplication::instance()) // whoever writes a setting is not to wait for an answer
+        AppLoop::Post(QCoreApplication::instance(), [message] { ShowInfoMessage(message); });
 }
 
 // Settings are asked for row by row and hardly ever change, so what was read last is kept.
@@ -98,7 +114,7 @@ RegistryKeys LoadToRead(const QString &fileName)
         return last->second;
     RegistryKeys keys;
     try {
-        keys = Load(fileName);
+        keys = Load(fileName).value_or(RegistryKeys());
     } catch (const CVException &e) {
         qWarning("%s", e.what());
     }
@@ -187,9 +203,13 @@ void RegistryStore::Change(Root root, const std::function<bool(RegistryKeys &)> 
     const QString fileName = FileName(root);
     QDir().mkpath(m_folder);
     const auto lock = LockWithTimeOut(fileName, FileLock::Exclusive, false);
-    RegistryKeys keys = Load(fileName);
-    if (change(keys))
-        Save(keys, fileName);
+    std::optional<RegistryKeys> keys = Load(fileName);
+    if (!keys) {
+        PutAside(fileName);
+        keys.emplace();
+    }
+    if (change(*keys))
+        Save(*keys, fileName);
 }
 
 void RegistryStore::CreateKey(Root root, const QString &key)

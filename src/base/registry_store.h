@@ -10,7 +10,8 @@ struct RegistryKeys;
 // The user's and the machine's settings outside the configuration, in the shape that the stored keys have: root keys
 // with backslash-separated key paths, and typed values in each key. Kept in one file per root, shared by all programs
 // of the user: every write is on the disk when it returns and keeps what other programs wrote. Names ignore case, and
-// the name of a key's default value is empty. A damaged file reads as an empty one and is never written over.
+// the name of a key's default value is empty. A damaged file reads as an empty one; the next write puts
+// it aside and begins a new one.
 class RegistryStore
 {
 public:

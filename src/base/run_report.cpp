@@ -3,6 +3,8 @@
 #include "base/number_date_text.h"
 #include "base/translation.h"
 
+#include <QLocale>
+
 RunReport &RunReport::None()
 {
     thread_local RunReport none;
@@ -48,9 +50,14 @@ void RunReport::ShowIn(RunReport &other)
     m_cancelled = m_cancelled || other.m_cancelled;
 }
 
+QString CountText(qint64 count)
+{
+    return IntToTextGrouped(count).replace(u'.', QLocale(GetTranslationLanguage()).groupSeparator());
+}
+
 QString RowsDoneText(qint64 rows)
 {
-    return IntToTextGrouped(rows) + u' ' + TranslateWideText(u"!!Datensätze wurden verarbeitet"_s);
+    return CountText(rows) + u' ' + TranslateWideText(u"!!Datensätze wurden verarbeitet"_s);
 }
 
 QString TCVSpeedCounter::GetRateText()

@@ -87,6 +87,8 @@ private:
     bool m_cancelled = false;
 };
 
+// "1.234", with the separators of the program's language.
+QString CountText(qint64 count);
 // "1.234 Datensätze wurden verarbeitet", for the position of runs over rows.
 QString RowsDoneText(qint64 rows);
 

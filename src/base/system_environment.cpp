@@ -12,6 +12,7 @@
 #include <csignal>
 #include <cstring>
 #include <dlfcn.h>
+#include <grp.h>
 #include <pwd.h>
 #include <syslog.h>
 #include <unistd.h>
@@ -19,6 +20,18 @@
 bool IsUserAdmin()
 {
     return geteuid() == 0;
+}
+
+bool CanBecomeAdministrator()
+{
+    if (IsUserAdmin() || !IsUacEnabled())
+        return false;
+    std::vector<gid_t> groups(size_t(std::max(0, getgroups(0, nullptr))));
+    groups.resize(size_t(std::max(0, getgroups(int(groups.size()), groups.data()))));
+    return std::ranges::any_of(groups, [](gid_t group) {
+        const struct group *entry = getgrgid(group);
+        return entry && QByteArrayList{"sudo", "wheel", "admin"}.contains(entry->gr_name);
+    });
 }
 
 bool IsUacEnabled()
@@ -33,9 +46,9 @@ QString GetLocalComputerName()
 
 QString GetLoginUserName(bool withDomain, bool useComputerName)
 {
-    // Accounts of a domain are named "DOMAIN\name" by the system already.
+    // Accounts of a domain are named "DOMAIN\name" by the system already. Some have only a number.
     const passwd *account = getpwuid(getuid());
-    const QString name = account ? QString::fromLocal8Bit(account->pw_name) : u"QVD-Default-User"_s;
+    const QString name = account ? QString::fromLocal8Bit(account->pw_name) : u"QVD-Default-User-%1"_s.arg(getuid());
     if (!withDomain)
         return name.section(u'\\', -1);
     return useComputerName && !name.contains(u'\\') ? GetLocalComputerName() + u'\\' + name : name;

@@ -30,6 +30,8 @@ constexpr bool Is64BitWindows()
 bool IsUserAdmin();
 // Whether the user can be asked to confirm such rights for one program (see ShellExecuteVerb).
 bool IsUacEnabled();
+// Whether that would help: the system asks only the members of some groups for their own password.
+bool CanBecomeAdministrator();
 // The account's name, never empty; withDomain puts its domain in front, "DOMAIN\name". An account without one gets the
 // computer's name there, but only with useComputerName.
 QString GetLoginUserName(bool withDomain, bool useComputerName = false);

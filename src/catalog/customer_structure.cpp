@@ -16,15 +16,25 @@ protected:
     QList<VersionedKey> FindEDocuRoots(const VersionedKey &module) override;
     void AddModuleEntries(TStructurCreatorNodeObject &item, const VersionedKey &module) override;
     void ApplyFieldMapping(TStructurCreatorNodeObject &item, const TVakRecord &row) override;
+    void HierarchyBuilt() override;
     ModuleClass ClassifyModule(const QString &parentLevel, const QString &level, const VersionedKey &module) override;
 
 private:
     QString FindPlant(const TVakRecord &row);
     QString FindPlantAbove(VersionedKey module);
 
+    bool m_hasMachines = false;
     QString m_currentPlant;                // of the assembly that was reached last
     QHash<VersionedKey, QString> m_plants; // of the assemblies above
 };
+
+void TBrannokStructurCreator::HierarchyBuilt()
+{
+    if (!m_hasMachines)
+        AddWarnings(
+            {TranslateText(u"!!Keine Baugruppe hat einen Stücklistentyp, der für Maschinen gewählt ist: Die Ordner "
+                           "führen nirgends hin."_s)});
+}
 
 // A circuit diagram can be shown under the name of its kind of documents.
 void TBrannokStructurCreator::StoreAdditionalTexts()
@@ -65,7 +75,9 @@ void TBrannokStructurCreator::AddModuleEntries(TStructurCreatorNodeObject &item,
         TVakStructurCreator::AddModuleEntries(item, module);
         return;
     }
-    AddEntry(item, sePartsCatalogue, module).extraFields[u"S_WERK"_s] = m_currentPlant;
+    TStructurCreatorNodeObject &parts = AddEntry(item, sePartsCatalogue, module);
+    if (item.parent) // the whole catalogue comes from no single plant
+        parts.extraFields[u"S_WERK"_s] = m_currentPlant;
     for (const VersionedKey &diagram : FindEDocuRoots(module)) {
         const QString textId = GetStructureEntryType(seCircuitDiagram).textId;
         AddEntry(item, seCircuitDiagram, diagram, diagram.version.isEmpty() ? textId : textId + u'_' + diagram.number);
@@ -118,6 +130,7 @@ TVakStructurCreator::ModuleClass TBrannokStructurCreator::ClassifyModule(const Q
                                                                          const VersionedKey &)
 {
     const bool isMachine = IsEngineLevel(level);
+    m_hasMachines = m_hasMachines || isMachine;
     return {.isMachine = isMachine, .stopsDescent = isMachine};
 }
 } // namespace

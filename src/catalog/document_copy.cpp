@@ -5,6 +5,7 @@
 #include "base/file_types.h"
 #include "base/html_document.h"
 #include "base/path_copy.h"
+#include "base/path_map.h"
 #include "base/text_files.h"
 #include "base/translation.h"
 #include "catalog/document_links.h"
@@ -55,8 +56,8 @@ void CopyProtectedPdf(const QString &source, const QString &target, const Docume
     const TempFile protectedFile(u"pdf"_s);
     if (!EncryptPdf(source, protectedFile, {}, options.allowPrint)) {
         CopyOneFile(source, target, options.key);
-        messages.AddErrorText(
-            WideFormatText(TranslateText(u"!!PDF-Sicherheit konnte nicht gesetzt werden (%s)"_s), {source}));
+        messages.AddErrorText(WideFormatText(TranslateText(u"!!PDF-Sicherheit konnte nicht gesetzt werden (%s)"_s),
+                                             {PathMap::ToNative(source)}));
         return;
     }
     SetFileAgeByName(protectedFile, QueryFileAge(source));
@@ -117,7 +118,8 @@ bool CopyDocumentWithReferences(const QString &source, const QString &target, co
             messages->AddCascade(found);
     });
     if (source.contains(u'*') || source.contains(u'?') || !IsExistingFile(source)) {
-        found.AddErrorText(WideFormatText(TranslateText(u"!!Kann Datei %s nicht finden"_s), {source}));
+        found.AddErrorText(
+            WideFormatText(TranslateText(u"!!Kann Datei %s nicht finden"_s), {PathMap::ToNative(source)}));
         return false;
     }
     QString current = source;
@@ -144,8 +146,9 @@ bool CopyDocumentWithReferences(const QString &source, const QString &target, co
         }
         return true;
     } catch (const std::exception &e) {
-        found.AddErrorText(WideFormatText(TranslateText(u"!!Datei %s kann nicht kopiert werden"_s), {current}),
-                           {GetExceptionTextW(e)});
+        found.AddErrorText(
+            WideFormatText(TranslateText(u"!!Datei %s kann nicht kopiert werden"_s), {PathMap::ToNative(current)}),
+            {GetExceptionTextW(e)});
         return false;
     }
 }

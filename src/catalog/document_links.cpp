@@ -68,10 +68,19 @@ TKapitelVerwendung CollectUsage(TVakDbs &database, TVakRecords rows, bool applyF
 TVakRecords ReadDocumentLinks(TVakDbs &database, const DocumentLinkKey &key, bool applyFilter)
 {
     TVakRecords links;
-    database.GetRecords(
-        links, u"DOKULINK"_s,
-        {u"D_KVARI"_s, u"D_KVER"_s, u"D_MATNR"_s, u"D_MVER"_s, u"D_SPRACH"_s, u"D_KNOTEN"_s, u"D_KNVER"_s},
-        key.module.Values() + key.part.Values() + QStringList(key.language) + key.node.Values());
+    QStringList fields = {u"D_KVARI"_s,  u"D_KVER"_s,   u"D_MATNR"_s, u"D_MVER"_s,
+                          u"D_SPRACH"_s, u"D_KNOTEN"_s, u"D_KNVER"_s};
+    QStringList values = key.module.Values() + key.part.Values() + QStringList(key.language) + key.node.Values();
+    const auto description = database.GetConfig().GetDataBaseDescription();
+    for (qsizetype i = fields.size(); i-- > 0;) {
+        if (description->FindField(u"DOKULINK"_s, fields[i]))
+            continue;
+        if (!values[i].isEmpty())
+            return links; // an older catalogue, whose links cannot say this
+        fields.removeAt(i);
+        values.removeAt(i);
+    }
+    database.GetRecords(links, u"DOKULINK"_s, fields, values);
     if (!applyFilter || links.Count() == 0)
         return links;
     ApplyDisplayFilter(database, u"DOKULINK"_s, links);

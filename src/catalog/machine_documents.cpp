@@ -22,8 +22,9 @@ bool MachineDocuments::FindMachine(TVakDbs &database, const TRelInfoData &place,
         ++walked;
         if (!listType.isEmpty() && database.GetBaugruppenEbene(module) != listType)
             continue;
-        if (!database.RecordExists(u"KAPITEL"_s, {u"K_SPRACH"_s, u"K_KNOTEN"_s, u"K_KNVER"_s},
-                                   QStringList{language} + module.Values()))
+        TVakRecords chapter;
+        database.ReadKapitelRowsOfNode(chapter, language, module);
+        if (chapter.Count() == 0)
             continue;
         m_machine = module;
         m_isDirectlyBelow = walked == 2;

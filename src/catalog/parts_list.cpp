@@ -311,7 +311,39 @@ void TStueckliste::RequireUnchangedRows()
     for (const TVakRecord &row : rows)
         byNumber[row.Value(u"K_LFDNR"_s)] = &row;
     for (size_t i = 1; i < changed.size(); ++i)
-        changed[i]->RequireSameRow(byNumber.value(SavedNumber(*changed[i])));
+        changed[i]->RequireSameRow(*m_database, byNumber.value(SavedNumber(*changed[i])));
+}
+
+template <typename Change>
+void TStueckliste::ForOthersChanges(Change change)
+{
+    if (!m_loaded || !IsModified())
+        return;
+    for (TStueckListenEntry &entry : m_entries.Entries) {
+        TVakRecord row;
+        if (!entry.NewInList && entry.IsModified() &&
+            m_database->GetRecord(
+                row, RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s},
+                entry.GetOriginalRecord().GetValues({u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s}, false)) &&
+            entry.IsOtherRow(row))
+            change(entry, row);
+    }
+}
+
+bool TStueckliste::FindOthersChanges(QStringList &lines)
+{
+    bool isFound = false;
+    ForOthersChanges([&](const TStueckListenEntry &entry, const TVakRecord &row) {
+        isFound = true;
+        if (const QStringList differences = entry.DescribeDifferences(*m_database, row); !differences.isEmpty())
+            lines << entry.GetSavedName() + u": "_s + differences.join(u", "_s);
+    });
+    return isFound;
+}
+
+void TStueckliste::TakeOthersChanges()
+{
+    ForOthersChanges([this](TStueckListenEntry &entry, const TVakRecord &row) { entry.TakeOverRow(*m_database, row); });
 }
 
 void TStueckliste::Save(QStringList *warnings)

@@ -97,6 +97,11 @@ public:
     bool IsModified() const;
     // Running numbers are unique and every entry is right.
     bool IsValid();
+    // Entries that were changed here and by somebody else, who has saved them meanwhile. The lines tell the other
+    // values; there may be none.
+    bool FindOthersChanges(QStringList &lines);
+    // Goes on from those entries as they are now, see TVakDatenSatz::TakeOverRow.
+    void TakeOthersChanges();
     // Writes what has changed, in one transaction.
     void Save(QStringList *warnings);
 
@@ -104,6 +109,9 @@ private:
     void Load();
     void NumberNewEntries();
     void RequireUnchangedRows();
+    // Calls change(entry, row) for each of them.
+    template <typename Change>
+    void ForOthersChanges(Change change);
 
     TVakDbs *m_database = nullptr;
     VersionedKey m_assembly;

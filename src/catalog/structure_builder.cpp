@@ -9,6 +9,10 @@
 
 namespace
 {
+// The nodes that hold the entries for all documents and all circuit diagrams.
+const QString documentationRoot = u"DOKU"_s;
+const QString diagramRoot = u"EDOKU"_s;
+
 QString ModuleText(const VersionedKey &module)
 {
     return module.version.isEmpty() ? module.number : module.number + u'/' + module.version;
@@ -41,6 +45,27 @@ QStringList ReadEngineListTyps(TVakConfig &config, const QString &optionKey)
     if (config.KeyExists(key))
         return config.ReadStringList(key);
     return {config.ReadString(optionKey + "\\EngineListTyp"_L1)}; // of older catalogues
+}
+
+QStringList DescribeLostEntries(TVakDbs &database, const StructureOptions &options)
+{
+    const auto exists = [&](StructureEntry kind, const QString &comparison, const QString &root) {
+        const QString sql = u"select count(*) from STRUKT where S_TYP = '%1' and S_KNOTEN %2 '%3'"_s.arg(
+            GetStructureEntryType(kind).type, comparison, root);
+        const OpenQuery query(database, database.CreateAbfrageSqlString(sql, {}, {}));
+        return database.GetFieldValueByIndex(query, 0).toInt() > 0;
+    };
+    QStringList lost;
+    const auto check = [&](StructureEntry kind, const QString &root, StructureLink ofMachines, bool ofAll) {
+        const QString caption = TranslateText(GetStructureEntryType(kind).caption);
+        if (ofMachines == StructureLink::None && exists(kind, u"<>"_s, root))
+            lost << caption + u": "_s + TranslateText(u"!!Einträge der Maschinen"_s);
+        if (!ofAll && exists(kind, u"="_s, root))
+            lost << caption + u": "_s + TranslateText(u"!!Eintrag für alle"_s);
+    };
+    check(seDocumentation, documentationRoot, options.documents, options.createWithDocuRoot);
+    check(seCircuitDiagram, diagramRoot, options.diagrams, options.createWithEDocuRoot);
+    return lost;
 }
 
 bool TVakStructurCreator::Execute(const QString &optionKey, const StructureOptions &options)
@@ -99,9 +124,9 @@ void TVakStructurCreator::CreateStructure()
     if (m_options.createWithRoot)
         AddModuleEntries(AddRoot(u"!!Stückliste Root"_s, u"Stuel"_s, u"!!Gesamter Katalog"_s), start);
     if (m_options.createWithEDocuRoot && IsEDocuSupported(m_database.GetConfig()))
-        AddEntry(AddRoot(u"!!Schaltplan"_s, u"EDOKU"_s, u"!!Schaltplan"_s), seCircuitDiagram, {u"0"_s});
+        AddEntry(AddRoot(u"!!Schaltplan"_s, diagramRoot, u"!!Schaltplan"_s), seCircuitDiagram, {u"0"_s});
     if (m_options.createWithDocuRoot)
-        AddEntry(AddRoot(u"!!Dokumentation"_s, u"DOKU"_s, u"!!Dokumentation"_s), seDocumentation, {u"0"_s});
+        AddEntry(AddRoot(u"!!Dokumentation"_s, documentationRoot, u"!!Dokumentation"_s), seDocumentation, {u"0"_s});
 }
 
 TStructurCreatorNodeObject &TVakStructurCreator::AddRoot(const QString &caption, const QString &node,

@@ -25,6 +25,9 @@ struct StructureOptions {
 // The types of parts lists at which the way down to the machines ends, from the settings below the key.
 QStringList ReadEngineListTyps(TVakConfig &config, const QString &optionKey);
 
+// What the navigation leads to now and would no longer with these options: a translated line for each kind of entries.
+QStringList DescribeLostEntries(TVakDbs &database, const StructureOptions &options);
+
 // Makes the navigation structure, the table STRUKT that leads to the machines, from the hierarchy of the assemblies.
 // Every assembly gets an entry and every machine, below its own, the entries that open its parts catalogue, its circuit
 // diagrams and its documents. First all of it is built in memory; then it replaces the old structure in one step.

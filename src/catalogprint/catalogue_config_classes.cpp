@@ -10,23 +10,23 @@
 
 void RegisterCataloguePrintClasses()
 {
-    RegisterPrintClass<TPrintConfig>(u"TPrintConfig"_s);
-    RegisterPrintClass<TPrintStkLstSection>(u"TPrintStkLstSection"_s);
-    RegisterPrintClass<TPrintStkLstTypSection>(u"TPrintStkLstTypSection"_s);
-    RegisterPrintClass<TPrintDataControlSection>(u"TPrintDataControlSection"_s);
+    RegisterPrintClass<TPrintConfig>(u"TPrintConfig"_s, InNoLayout);
+    RegisterPrintClass<TPrintStkLstSection>(u"TPrintStkLstSection"_s, InCatalogues);
+    RegisterPrintClass<TPrintStkLstTypSection>(u"TPrintStkLstTypSection"_s, InCatalogues);
+    RegisterPrintClass<TPrintDataControlSection>(u"TPrintDataControlSection"_s, InCatalogues);
     RegisterPrintClass<TPrintPageNumberConfigSection>(u"TPrintPageNumberConfigSection"_s);
-    RegisterPrintClass<TPrintMultiLanguageSection>(u"TPrintMultiLanguageSection"_s);
-    RegisterPrintClass<TPrintPageIndexSection>(u"TPrintPageIndexSection"_s);
-    RegisterPrintClass<TPrintPageIndexTable>(u"TPrintPageIndexTable"_s);
-    RegisterPrintClass<TPrintInhaltObject>(u"TPrintInhaltObject"_s);
-    RegisterPrintClass<TPrintStichWortObject>(u"TPrintStichWortObject"_s);
-    RegisterPrintClass<TPrintFootNodeTable>(u"TPrintFootNodeTable"_s);
-    RegisterPrintClass<TPrintStkLstObject>(u"TPrintStkLstObject"_s);
-    RegisterPrintClass<TPrintStkDrawingObject>(u"TPrintStkDrawingObject"_s);
-    RegisterPrintClass<TPrintPartsImagesObject>(u"TPrintPartsImagesObject"_s);
-    RegisterPrintClass<TPrintDataObjectStkListeViewerSection>(u"TPrintDataObjectStkListeViewerSection"_s);
-    RegisterPrintClass<TPrintViewerDrawingObject>(u"TPrintViewerDrawingObject"_s);
-    RegisterPrintClass<TPrintViewerStkLstObject>(u"TPrintViewerStkLstObject"_s);
-    RegisterPrintClass<TPrintViewerStkLstAutoObject>(u"TPrintViewerStkLstAutoObject"_s);
-    RegisterPrintClass<TPrintViewerStkLstHeading>(u"TPrintViewerStkLstHeading"_s);
+    RegisterPrintClass<TPrintMultiLanguageSection>(u"TPrintMultiLanguageSection"_s, InCatalogues);
+    RegisterPrintClass<TPrintPageIndexSection>(u"TPrintPageIndexSection"_s, InCatalogues);
+    RegisterPrintClass<TPrintPageIndexTable>(u"TPrintPageIndexTable"_s, InCatalogues);
+    RegisterPrintClass<TPrintInhaltObject>(u"TPrintInhaltObject"_s, InCatalogues);
+    RegisterPrintClass<TPrintStichWortObject>(u"TPrintStichWortObject"_s, InCatalogues);
+    RegisterPrintClass<TPrintFootNodeTable>(u"TPrintFootNodeTable"_s, InCatalogues | InPartsLists);
+    RegisterPrintClass<TPrintStkLstObject>(u"TPrintStkLstObject"_s, InCatalogues);
+    RegisterPrintClass<TPrintStkDrawingObject>(u"TPrintStkDrawingObject"_s, InCatalogues | InPartsLists);
+    RegisterPrintClass<TPrintPartsImagesObject>(u"TPrintPartsImagesObject"_s, InCatalogues);
+    RegisterPrintClass<TPrintDataObjectStkListeViewerSection>(u"TPrintDataObjectStkListeViewerSection"_s, InPartsLists);
+    RegisterPrintClass<TPrintViewerDrawingObject>(u"TPrintViewerDrawingObject"_s, InPartsLists);
+    RegisterPrintClass<TPrintViewerStkLstObject>(u"TPrintViewerStkLstObject"_s, InPartsLists);
+    RegisterPrintClass<TPrintViewerStkLstAutoObject>(u"TPrintViewerStkLstAutoObject"_s, InPartsLists);
+    RegisterPrintClass<TPrintViewerStkLstHeading>(u"TPrintViewerStkLstHeading"_s, InPartsLists);
 }

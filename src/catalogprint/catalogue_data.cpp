@@ -216,7 +216,9 @@ int TPrintDataObjectCatalog::GetPathDepth(int module) const
 
 void TPrintDataObjectCatalog::NotePageOfEntry(int entry, int page, bool forContents)
 {
-    ModulePage &noted = m_modulePages.at(size_t(entry));
+    if (entry >= int(m_modulePages.size()))
+        return; // a section inside the page has printed all the others
+    ModulePage &noted = m_modulePages[size_t(entry)];
     if (noted.page >= 0 && (!forContents || noted.isFinal))
         return;
     noted = {page, forContents};

@@ -137,7 +137,9 @@ void TPrintDataObjectCatalog::FillSectionColumns(const TPrintTOCData &entry, con
         if (number < 1 || number > std::min(10, columns.GetFieldCount()))
             continue;
         const TPrintPropertyTextDataField &column = columns.GetField(number - 1);
-        field->DataValue.SetText(column.GetText(GetLanguageCodeByNumber(column.UserLanguage)));
+        const QString text = column.GetText(GetLanguageCodeByNumber(column.UserLanguage));
+        // The book can be in a language that the layout does not know.
+        field->DataValue.SetText(text.isEmpty() ? column.ValueMulti.GetTextWithFallback(GetViewerLanguage()) : text);
     }
 }
 
@@ -241,7 +243,7 @@ void TPrintDataObjectCatalog::SortKeywords()
     std::vector<TPrintKeyword> sorted;
     std::map<QStringList, size_t> known;
     m_keywordGroups.clear();
-    for (int row : SortedTexts(places)) {
+    for (int row : SortedTexts(places, GetLanguageCodeByNumber(1))) {
         sorted.push_back(m_keywords[size_t(row)]);
         const int place = int(sorted.size()) - 1;
         const auto [group, added] = known.try_emplace(groups[size_t(row)], m_keywordGroups.size());

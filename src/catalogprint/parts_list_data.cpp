@@ -12,6 +12,10 @@
 #include "db/record_filter.h"
 #include "db/sequence_list.h"
 
+#include <QCollator>
+
+#include <numeric>
+
 namespace
 {
 const QStringList katalogKeyFields = {u"K_VARI"_s,  u"K_VER"_s,   u"K_SACH"_s, u"K_SVER"_s,
@@ -67,13 +71,24 @@ void TPrintDataObjectBaseStkListen::ForEachPlugin(Call call) const
         call(*plugins, plugin);
 }
 
-std::vector<int> SortedTexts(const std::vector<QStringList> &texts)
+std::vector<int> SortedTexts(const std::vector<QStringList> &texts, const QString &language)
 {
-    std::vector<SortColumn> columns;
-    for (int i = 0; !texts.empty() && i < texts.front().size(); ++i)
-        columns.push_back({.column = i, .type = feAutomatic});
-    return SortedOrder(int(texts.size()), columns,
-                       [&texts](int row, int column) { return texts[size_t(row)][column]; });
+    const QLocale locale(LowerCaseText(language));
+    QCollator alphabet(locale.language() == QLocale::C ? QLocale(QLocale::German) : locale);
+    alphabet.setCaseSensitivity(Qt::CaseInsensitive);
+    std::vector<std::vector<QCollatorSortKey>> keys;
+    for (const QStringList &row : texts) {
+        std::vector<QCollatorSortKey> &key = keys.emplace_back();
+        for (const QString &text : row)
+            key.push_back(alphabet.sortKey(MakeNaturalSortKey(text)));
+    }
+    std::vector<int> order(texts.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [&keys](int a, int b) {
+        return std::ranges::lexicographical_compare(keys[size_t(a)], keys[size_t(b)],
+                                                    [](const auto &x, const auto &y) { return x < y; });
+    });
+    return order;
 }
 
 QStringList TPrintDataObjectBaseStkListen::GetTexts(const PrintFields &fields)
@@ -149,10 +164,14 @@ QString TPrintDataObjectBaseStkListen::ProvideDrawing(const TVakRecord &image, c
 {
     const VersionedKey drawing = image.GetKey(u"I_IMAGES"_s, u"I_PVER"_s);
     const ImageVariant variant = FindImageVariant(GetDbs(), drawing, u"PR"_s, language);
+    const QStringList key = drawing.Values() << variant.usage << variant.language;
+    if (const auto known = m_drawingFiles.find(key); known != m_drawingFiles.end())
+        return known->second;
     const QString fileName = MakeDrawingFileName(GetDbs(), drawing, variant.usage, variant.language, {}, u"?"_s);
     AddTempFile(fileName);
     SetShownName(fileName, drawing.Values().join(u' ').trimmed());
-    return GetDbs().ReadPoolImageToFile(drawing, fileName, variant.language, variant.usage) ? fileName : QString();
+    const bool wasRead = GetDbs().ReadPoolImageToFile(drawing, fileName, variant.language, variant.usage);
+    return m_drawingFiles[key] = wasRead ? fileName : QString();
 }
 
 std::vector<int> TPrintDataObjectBaseStkListen::GetSortedOrder(const TVakRecords &records,
@@ -166,7 +185,7 @@ std::vector<int> TPrintDataObjectBaseStkListen::GetSortedOrder(const TVakRecords
         FillDatabaseFieldValues(false, &record, {}, fields);
         texts.push_back(GetTexts(fields));
     }
-    return SortedTexts(texts);
+    return SortedTexts(texts, GetLanguageCodeByNumber(1));
 }
 
 void TPrintDataObjectBaseStkListen::SortRecords(TVakRecords &records, const TPrintPropertySort &sort)
@@ -443,6 +462,12 @@ void TPrintDataObjectBaseStkListen::MatchByPosition(const QString &field)
         if (entry.Sheets.isEmpty())
             entry.Sheets << int(m_images.size());
     }
+}
+
+void TPrintDataObjectBaseStkListen::ResetSheet()
+{
+    Data.SheetIndex = 0;
+    SkipToSheet();
 }
 
 void TPrintDataObjectBaseStkListen::NextSheet()

@@ -38,8 +38,9 @@ struct TFootNoteEntry {
     TLineRangeInfo Lines;
 };
 
-// The order of rows by their texts, the first one being the most significant.
-std::vector<int> SortedTexts(const std::vector<QStringList> &texts);
+// The order of rows by their texts, the first one being the most significant: by the alphabet of the language, numbers
+// inside the texts by their value.
+std::vector<int> SortedTexts(const std::vector<QStringList> &texts, const QString &language);
 
 // How far the current assembly has been printed.
 struct TPrintDataObjectBaseStkListenData {
@@ -102,7 +103,7 @@ public:
     void PrepareSheetIndex(int minimum, const QString &field, bool bySheetField);
     bool UsesSheetIndex() const { return m_sheetCount > 0; }
     int GetSheetCount() const { return std::max(1, m_sheetCount); }
-    void ResetSheet() { Data.SheetIndex = 0; }
+    void ResetSheet(); // to the first one, and the first entry that stands on it
     void NextSheet();
     bool AllSheetsDone() const { return Data.SheetIndex >= GetSheetCount(); }
     void DropEntriesWithoutSheet();
@@ -174,7 +175,7 @@ protected:
     // As the parts list shows them, or the part properties, for a row with the key fields of KATALOG.
     void FillRowValues(const TVakRecord &row, const PrintFields &fields);
     TVakRecords ReadImages(const VersionedKey &assembly); // in their order
-    // A temporary file with the drawing; empty when it could not be read.
+    // A temporary file with the drawing, one for all assemblies that show it; empty when it could not be read.
     QString ProvideDrawing(const TVakRecord &image, const QString &language);
     static QStringList GetTexts(const PrintFields &fields);
 
@@ -202,7 +203,8 @@ private:
     void ForEachPlugin(Call call) const;
 
     std::vector<Image> m_images;
-    QString m_language; // of the drawings
+    std::map<QStringList, QString> m_drawingFiles; // of the whole run, by what is read
+    QString m_language;                            // of the drawings
     int m_sheetCount = 0;
     std::vector<TFootNoteEntry> m_footNotes; // those that were asked for
     std::map<QStringList, TStuecklistenFelder> m_columns;

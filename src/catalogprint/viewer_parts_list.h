@@ -75,6 +75,7 @@ public:
     bool MatchBySheetField = false;
     bool MatchByKey = false;
     TPrintCropArea CropArea; // what is printed of the drawings
+    QString SeenDrawing;     // a picture file in place of the single drawing's
 
     QString GetPartsListType() const;
 

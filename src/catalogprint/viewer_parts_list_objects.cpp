@@ -22,6 +22,12 @@ TPrintCropArea TPrintViewerDrawingObject::GetCropArea() const
     return ViewerData(*this).CropArea;
 }
 
+QString TPrintViewerDrawingObject::GetDrawingFile()
+{
+    const QString &seen = ViewerData(*this).SeenDrawing;
+    return seen.isEmpty() ? TPrintStkDrawingObject::GetDrawingFile() : seen;
+}
+
 bool TPrintViewerStkLstObject::CanAddTo(const TPrintConfigBaseObject &target) const
 {
     return IsInViewerSection(target);

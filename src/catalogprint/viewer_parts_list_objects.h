@@ -14,6 +14,7 @@ public:
     QString GetClassName() const override { return u"TPrintViewerDrawingObject"_s; }
     bool CanAddTo(const TPrintConfigBaseObject &target) const override;
     TPrintCropArea GetCropArea() const override;
+    QString GetDrawingFile() override;
 };
 
 // The parts list with columns of the layout.

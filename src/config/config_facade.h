@@ -242,6 +242,7 @@ private:
     bool HasGlobalPriceSettings();
     std::optional<TPriceTypeConfig> ReadPriceConfiguration();
     void ReadEbene(TEbenenDaten &ebene);
+    QStringList GetCaptionLanguages();
 
     // Descriptions are built anew after this time, in case a change went unnoticed.
     static constexpr qint64 MaxCacheAgeMs = 599'000;

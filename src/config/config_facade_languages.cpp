@@ -84,6 +84,7 @@ void TVakConfig::SetViewerLanguage(const QString &code)
 {
     const bool authoring = GetPelmarIstRunning();
     const QString valid = ValidateLanguage(authoring ? lkViewerOrAll : lkViewer, code);
+    m_partsLists = {}; // their headings may lack the language
     if (authoring) {
         try {
             RegWriteText(RegistryStore::CurrentUser, languageKey, languageValue, valid);

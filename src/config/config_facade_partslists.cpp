@@ -223,17 +223,27 @@ void TVakConfig::WriteStuecklistenFelder(const QString &key, const TStuecklisten
     bracket.Finish();
 }
 
+// Authors read the captions of fields, too, and their language need not be one of the viewer's.
+QStringList TVakConfig::GetCaptionLanguages()
+{
+    QStringList languages = GetViewerLanguages();
+    if (const QString own = GetPelmarIstRunning() ? GetViewerLanguage() : QString();
+        !own.isEmpty() && !languages.contains(own))
+        languages << own;
+    return languages;
+}
+
 void TVakConfig::ApplyDataBaseDescription(TStuecklistenFelder &felder)
 {
     const auto description = GetDataBaseDescription();
-    const QStringList languages = GetViewerLanguages();
+    const QStringList languages = GetCaptionLanguages();
     for (int i = 0; i < felder.Count(); ++i)
         ApplyDescription(felder.GetFeld(i), *description, languages);
 }
 
 void TVakConfig::ApplyDataBaseDescriptionToFeld(TStuecklistenFeld &feld)
 {
-    ApplyDescription(feld, *GetDataBaseDescription(), GetViewerLanguages());
+    ApplyDescription(feld, *GetDataBaseDescription(), GetCaptionLanguages());
 }
 
 void TVakConfig::ReadStuecklistenFelderEditListe(const QString &key, TStuecklistenFelderEditListe &liste)

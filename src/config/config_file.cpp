@@ -54,6 +54,8 @@ std::function<void(const QStringList &)> ShowXmlErrors = [](const QStringList &e
 TVakConfigXMLFast::TVakConfigXMLFast()
 {
     m_accessLog.Prefix = u"AccessCVK"_s;
+    m_accessLog.Directory = PathMap::FromNative(PathMap::DataFolder() + "/Log"_L1);
+    m_accessLog.IsOptional = true;
 }
 
 TVakConfigXMLFast::~TVakConfigXMLFast()

@@ -1,8 +1,10 @@
 #include "config/config_native.h"
 
+#include "base/file_system.h"
 #include "base/number_date_text.h"
 #include "base/paths.h"
 #include "base/registry.h"
+#include "config/medium_identity.h"
 #include "config/program_settings.h"
 
 namespace
@@ -173,6 +175,11 @@ QString ConfigStoreBase::GetPersonalDirectory()
 bool ConfigStoreBase::GetUseLocalPath()
 {
     return Read(Settings::useLocalFolder);
+}
+
+QString CatalogueFolderName(IVakConfigNat &config)
+{
+    return ReplaceInvalidFileNameChars(config.ReadString(Settings::catalogueIdentifier.key, u"QVD"_s));
 }
 
 void CopyConfigSubtree(IVakConfigNat &source, const QString &sourceKey, IVakConfigNat &target, const QString &targetKey)

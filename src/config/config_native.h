@@ -237,6 +237,9 @@ private:
 // The path of a key below another one, or below the root.
 QString ChildKey(const QString &key, const QString &child);
 
+// What stands for the catalogue in the names of folders.
+QString CatalogueFolderName(IVakConfigNat &config);
+
 // Copies the subtree at sourceKey, values with their types, attributes and children, over targetKey.
 void CopyConfigSubtree(IVakConfigNat &source, const QString &sourceKey, IVakConfigNat &target,
                        const QString &targetKey);

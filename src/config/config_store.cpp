@@ -4,6 +4,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "config/config_file.h"
+#include "config/medium_identity.h"
 #include "config/program_settings.h"
 
 struct TVakConfigNat::BoundFile {
@@ -14,6 +15,8 @@ struct TVakConfigNat::BoundFile {
 
 namespace
 {
+const QString userCfgName = u"\\KymUser.cfg"_s;
+
 // The settings of the serial-number filters that the project decides, not the user.
 void CopySerialNumberFilters(TVakConfigXMLFast &project, TVakConfigXMLFast &user)
 {
@@ -303,20 +306,41 @@ bool TVakConfigNat::IsEqual(IVakConfigNat &other, const QString &key)
                        [&](const QString &child) { return IsEqual(other, ChildKey(key, child)); });
 }
 
+// Catalogues that name no folder, or that of the sample from which they were copied, have one of their own for this
+// file. All else that belongs to users stays where it has always been.
 QString TVakConfigNat::UserCfgFile()
 {
-    return GetUserDirectory() + u"\\KymUser.cfg"_s;
+    const QString shared = GetUserDirectory();
+    const QString named = ReadString(Settings::programFolder.key);
+    const bool isOwn = named == Settings::sampleFolder ? SameTextNoCase(shared, UniExtractFileDir(m_mainConfigFile))
+                                                       : !named.isEmpty();
+    return (isOwn ? shared : shared + u'\\' + CatalogueFolderName(*this)) + userCfgName;
+}
+
+// Before, there was one for all of them. It stays with the first that is opened.
+void TVakConfigNat::TakeOverSharedUserCfg(const QString &userFile)
+{
+    const QString folder = GetUserDirectory();
+    const QString shared = folder + userCfgName;
+    const bool isTheSamples = !ListFilesInDirectory(folder, u"*.cvk"_s).isEmpty();
+    if (userFile == shared || isTheSamples || !HasContent(shared))
+        return;
+    const auto lock = LockWithTimeOut(shared, FileLock::Exclusive, true);
+    UniForceDirectories(UniExtractFileDir(userFile));
+    UniRenameFile(shared, userFile);
 }
 
 QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
 {
     const QString userFile = UserCfgFile();
     m_newUserCfg = false;
+    if (!HasContent(userFile))
+        TakeOverSharedUserCfg(userFile);
     if (HasContent(userFile))
         return userFile;
 
     // Made under another name, so that it is complete as soon as it exists.
-    const QString directory = GetUserDirectory();
+    const QString directory = UniExtractFileDir(userFile);
     UniForceDirectories(directory);
     const QString newFile = MakeRandomFileName(directory, u"cfg"_s);
     const auto tidyUp = qScopeGuard([&] {

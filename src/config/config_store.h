@@ -77,6 +77,7 @@ private:
 
     TVakConfigXMLFast &FindFile(const QString &key);
     QString UserCfgFile();
+    void TakeOverSharedUserCfg(const QString &userFile);
 
     std::vector<BoundFile> m_files;
     QString m_mainConfigFile;

@@ -12,6 +12,8 @@ inline const Setting<bool> hasIdentifier{u"VIEWER\\MitKennung"_s, false};
 inline const Setting<QString> catalogueIdentifier{u"VIEWER\\Kennung"_s};
 inline const Setting<QStringList> auxIdentifiers{u"VIEWER\\AuxCdIdentifier"_s};
 inline const Setting<DvdKind> dvdKind{u"Plugin\\VakPlug_Orven\\ApplicationType"_s, DvdKind::Standard};
+// Whether users get updates at all. Media that were made without cannot be referred to.
+inline const Setting<bool> updatesEnabled{u"VIEWER\\MitUpdate"_s, false};
 // The customer's plants with their databases, for authors alone.
 inline const QString plantVariantsKey = u"Plugin\\BrannokStart\\CVKVariants"_s;
 } // namespace Settings

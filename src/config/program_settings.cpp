@@ -79,7 +79,7 @@ void TVakConfig::SetAllCurrencies(const QStringList &list)
 
 QString TVakConfig::GetKennung(bool withAux)
 {
-    QString text = ReplaceInvalidFileNameChars(ReadString(Settings::catalogueIdentifier.key, u"QVD"_s));
+    QString text = CatalogueFolderName(*this);
     if (withAux) {
         for (const QString &identifier : Read(Settings::auxIdentifiers))
             text += u"\r\n"_s + identifier;

@@ -27,9 +27,13 @@ inline const Setting<bool> samePriceFormat{u"VIEWER\\Preis\\PreisGlobalVisConfig
 inline const Setting<bool> showCurrency{u"VIEWER\\Preis\\PreisMitWKZ"_s, false};
 inline const Setting<bool> showTextForNoPrice{u"VIEWER\\Preis\\FillPreis"_s, false};
 
+// Whether the catalogue shows documents.
+inline const Setting<bool> withDocuments{u"VIEWER\\MitDoku"_s, true};
 inline const Setting<QString> defaultPartsListLevel{u"DATABASE\\Stueckliste\\StdEbene"_s};
 // Whether orders begin as quotations, with addresses, taxes and additional charges.
 inline const Setting<bool> quotationSystem{u"DATABASE\\Bestellung\\QuotationSystem"_s, false};
+// Whether people write the way of shipping themselves, in place of choosing one of the list.
+inline const Setting<bool> ownShippingWay{u"DATABASE\\Bestellung\\BestellVersandMitEdit"_s, false};
 // Below it a list of texts for each language.
 inline const QString shippingWaysKey = u"DATABASE\\Bestellung\\Versandart\\"_s;
 inline const QString partsListInfoKey = u"DATABASE\\RelatedInfo\\Stueckliste"_s;
@@ -39,5 +43,7 @@ inline const QString filterStateKey = u"USER\\SNRFilter"_s;
 
 // The folder of the program below that of the user.
 inline const Setting<QString> programFolder{u"INSTALL\\INSTDIR"_s, u"Corvane"_s};
+// That of the sample catalogue. Copies of it name it too.
+inline const QString sampleFolder = u"sample"_s;
 inline const Setting<bool> useLocalFolder{u"INSTALL\\USELOCALPATH"_s, false};
 } // namespace Settings

@@ -9,7 +9,7 @@ QString ViewerProgramByMode(int mode, const QString &customPath)
 {
     static const QStringList programs = {u"CdViewer\\Vak.exe"_s, u"CatalogViewer\\DODavidav.exe"_s,
                                          u"CatalogViewer\\RAVovodi.exe"_s};
-    return mode >= 0 && mode < programs.size() ? GetApplicationDir() + u'\\' + programs[mode] : customPath;
+    return mode >= 0 && mode < programs.size() ? FindInstalled(programs[mode]) : customPath;
 }
 
 int GetViewerProgramMode(IVakConfigNat &config, const QString &key, QString &programPath, int usual)

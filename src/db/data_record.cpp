@@ -409,18 +409,62 @@ void TVakDatenSatz::RequireUnchanged(TVakDbsBase &database) const
     database.UpdateRecord(m_table, m_keyFields, original.keyValues, {{m_keyFields.first(), original.keyValues.first()}},
                           nullptr);
     TVakRecord row;
-    RequireSameRow(database.GetRecord(row, m_table, m_keyFields, original.keyValues) ? &row : nullptr);
+    RequireSameRow(database, database.GetRecord(row, m_table, m_keyFields, original.keyValues) ? &row : nullptr);
 }
 
-void TVakDatenSatz::RequireSameRow(const TVakRecord *row) const
+bool TVakDatenSatz::IsOtherRow(const TVakRecord &row) const
+{
+    return m_isAsLoaded && !row.CompareValues(Original().record, {}, false, true);
+}
+
+QStringList TVakDatenSatz::DescribeDifferences(TVakDbsBase &database, const TVakRecord &row) const
+{
+    const auto description = database.GetConfig().GetDataBaseDescription();
+    const QString language = database.GetConfig().GetViewerLanguage();
+    const TVakRecord &original = Original().record;
+    QStringList differences;
+    for (const QString &name : original.Names()) {
+        if (name == "T_STAMP"_L1 || !row.HasField(name) || row.Value(name) == original.Value(name))
+            continue;
+        const TVakDataBaseField *field = description->FindField(m_table, name);
+        const bool hasTexts = field && field->MehrSprachig;
+        const QString value = hasTexts
+                                  ? database.GetLanguageText(m_table + u'.' + name, language, row.Value(name), true)
+                                  : row.Value(name);
+        differences << (field ? field->GetDisplayText(language) : name) + u" \""_s + value + u'"';
+    }
+    return differences;
+}
+
+void TVakDatenSatz::TakeOverRow(TVakDbsBase &database, const TVakRecord &row)
+{
+    const TVakRecord mine = m_current;
+    const SavedRow before = Original();
+    std::map<QString, TVakMultiSprache> texts;
+    TVakRecord values;
+    for (const QString &name : mine.Names()) {
+        if (name == "T_STAMP"_L1 || row.ValueOrEmpty(name) != before.record.ValueOrEmpty(name))
+            continue;
+        values.SetValue(name, mine.Value(name));
+        if (const TVakMultiSprache *text = m_texts.IsLoaded() ? GetMultiSprache(m_table, name) : nullptr)
+            texts[name] = *text;
+    }
+    LoadFromRecord(database, row, true);
+    for (const QString &name : values.Names())
+        m_current.SetValue(name, values.Value(name));
+    for (const auto &[name, text] : texts)
+        SetMultiSprache(m_table, name, text);
+}
+
+void TVakDatenSatz::RequireSameRow(TVakDbsBase &database, const TVakRecord *row) const
 {
     if (!m_isAsLoaded)
         return;
     if (!row)
         throw CVException(TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s));
-    if (!row->CompareValues(Original().record, {}, false, true))
+    if (IsOtherRow(*row))
         throw CVException(TranslateWideText(u"!!Inzwischen hat jemand anders diesen Datensatz geändert:"_s) + u' ' +
-                          GetSavedName());
+                          (GetSavedName() + u' ' + DescribeDifferences(database, *row).join(u", "_s)).trimmed());
 }
 
 TVakRecord TVakDatenSatz::StoreTexts(TVakDbsBase &database, bool asNew, QStringList *warnings) const

@@ -128,7 +128,13 @@ public:
     // loaded. Until the end of the transaction nobody else can change it.
     void RequireUnchanged(TVakDbsBase &database) const;
     // The same for a row that was read again; null when it is gone.
-    void RequireSameRow(const TVakRecord *row) const;
+    void RequireSameRow(TVakDbsBase &database, const TVakRecord *row) const;
+    // Whether that row is another one than was loaded, and the values that differ, for people. Somebody else may have
+    // saved the same values.
+    bool IsOtherRow(const TVakRecord &row) const;
+    QStringList DescribeDifferences(TVakDbsBase &database, const TVakRecord &row) const;
+    // Goes on from that row. What was changed here stays, unless the same value has become another one there.
+    void TakeOverRow(TVakDbsBase &database, const TVakRecord &row);
     // Whether other rows point to this one.
     virtual bool IsReferenced(TVakDbsBase &database) const = 0;
     // Each in a transaction of its own; a failure changes nothing and raises, as does a row that somebody else has

@@ -139,8 +139,7 @@ bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QS
                     ImportBlob(database, table.name, blob.field, record, RequireExportFile(folder, blob.file));
             }
             report.Position(++rowCount, [&] {
-                return IntToTextGrouped(rowCount) + u' ' + TranslateWideText(u"!!von"_s) + u' ' +
-                       RowsDoneText(files.rowCount);
+                return CountText(rowCount) + u' ' + TranslateWideText(u"!!von"_s) + u' ' + RowsDoneText(files.rowCount);
             });
             if (report.Cancelled())
                 return false;

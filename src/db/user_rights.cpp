@@ -170,8 +170,9 @@ void TVakUserAdmin::Reload()
     if (LoadingBlocked || !m_dbs || !m_dbs->GetConnected())
         return;
     m_unreadable = true;
-    m_rightsActive = m_dbs->GetConfig().ReadBool(u"PELMAR\\Rights\\Active"_s, false);
-    std::vector<TVakUser> users = ReadUsers();
+    const bool hasUsers = m_dbs->GetConfig().GetDataBaseDescription()->HasTable(userGroupTable); // older ones do not
+    m_rightsActive = hasUsers && m_dbs->GetConfig().ReadBool(u"PELMAR\\Rights\\Active"_s, false);
+    std::vector<TVakUser> users = hasUsers ? ReadUsers() : std::vector<TVakUser>();
     std::vector<TVakGroup> groups;
     if (m_rightsActive)
         groups = ReadGroups(users);

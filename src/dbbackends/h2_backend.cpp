@@ -584,7 +584,8 @@ void TVakDbsDataBaseH2::FindOwnTables()
                                                u"ADDRESS"_s, u"USERSETTINGS"_s};
     m_ownTables.clear();
     TVakConfig &config = GetConfig();
-    if (m_serverMode || config.GetPelmarIstRunning())
+    const bool isViewer = config.GetFileNameForKey(u"USER"_s) != config.GetMainConfigFile(); // has own settings, too
+    if (m_serverMode || !isViewer)
         return;
     const QString medium = UniExtractFileDir(config.GetMainConfigFile());
     const auto description = config.GetDataBaseDescription();

@@ -74,7 +74,7 @@ void InitJdbcBindings()
     AddJavaExceptionHandler([](jthrowable javaException, ECVJNIException &e, bool &handled) {
         if (!JniEnv->IsInstanceOf(javaException, classes[SqlExceptionClass]))
             return;
-        const int errorCode = CallJava<jint>(javaException, methods[SqlExceptionErrorCode]);
+        int errorCode = CallJava<jint>(javaException, methods[SqlExceptionErrorCode]);
         // H2 has found a part of a file that it cannot read; the log has its words.
         if (errorCode == 90030 ||
             (errorCode == 50000 && e.Message().contains("MVStoreException: "_L1) && e.Message().contains("/6]"_L1)))
@@ -82,9 +82,13 @@ void InitJdbcBindings()
                 u"!!Die Daten sind nicht lesbar, weil die Datei der Datenbank beschädigt ist. Bitte eine Sicherung "
                 "zurückspielen."_s));
         const JniLocal state = CallJava<jstring>(javaException, methods[SqlExceptionState]);
-        if (state && JStringToWideString(state.Get()).startsWith("08"_L1)) // the same for all servers
+        const QString stateText = state ? JStringToWideString(state.Get()) : QString();
+        if (stateText.startsWith("08"_L1) || stateText == "HYT01"_L1) { // the same for all servers
             e = ECVJNIException(TranslateWideText(u"!!Der Server der Datenbank antwortet nicht."_s) + u"\r\n("_s +
                                 e.Message() + u')');
+            if (errorCode == 0) // as the driver for SQL Server numbers whatever it finds itself
+                errorCode = JdbcNoAnswer;
+        }
         if (e.Message().contains("No space left on device"_L1))
             e = ECVJNIException(TranslateWideText(u"!!Der Datenträger ist voll"_s));
         e.JavaClassName = QLatin1String(classNames[SqlExceptionClass]);
@@ -363,10 +367,15 @@ TJDBCConnection::TJDBCConnection(const QString &url, const QString &user, const 
 TJDBCConnection::~TJDBCConnection()
 {
     try {
-        CallJava(m_session.Get(), methods[SessionClose]);
+        Close();
     } catch (const CVException &e) {
         qWarning("A database connection could not be closed: %s", e.what());
     }
+}
+
+void TJDBCConnection::Close()
+{
+    CallJava(m_session.Get(), methods[SessionClose]);
 }
 
 qint64 TJDBCConnection::CloseH2File()

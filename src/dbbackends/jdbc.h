@@ -17,6 +17,9 @@ qint64 FindH2State(const QString &file, const QString &password);
 // Brings that state back. The file as it was stays as the copy. Nobody may have the database open.
 void RecoverH2File(const QString &file, const QString &password, const QString &copy);
 
+// The error code where a driver has no other for a server that does not answer.
+inline constexpr int JdbcNoAnswer = -1;
+
 // A database that is reached through Java. Errors are ECVJNIException; those of SQL carry their error code.
 class TJDBCConnection : public SqlSession
 {
@@ -29,6 +32,7 @@ public:
     std::unique_ptr<ResultSet> Select(const QString &sql, const QStringList &values = {}) override;
     QStringList GetCachedStatements() override;
     bool IsOpen(bool askServer) override;
+    void Close() override;
     // Ends all connections to an H2 database that was written, so that the file is sound whatever happens meanwhile.
     // Returns what GetH2State says from now on.
     qint64 CloseH2File();

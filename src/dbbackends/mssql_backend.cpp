@@ -126,7 +126,7 @@ TVakDbsDataBaseServer::Address TVakDbsDatabaseADOMSSQL::GetAddress() const
 
 const TVakDbsDataBaseServer::ErrorCodes &TVakDbsDatabaseADOMSSQL::GetErrorCodes() const
 {
-    static const ErrorCodes codes{.loginRefused = 18456, .unknownDatabase = 4060, .noAnswer = 0};
+    static const ErrorCodes codes{.loginRefused = 18456, .unknownDatabase = 4060, .noAnswer = JdbcNoAnswer};
     return codes;
 }
 

@@ -1,5 +1,7 @@
 #include "dbbackends/mysql_backend.h"
 
+#include "base/app_loop.h"
+#include "base/shared_file.h"
 #include "base/translation.h"
 #include "config/config_facade.h"
 #include "dbbackends/database_settings.h"
@@ -83,7 +85,7 @@ TVakDbsDataBaseServer::Address TVakDbsDataBaseMySQLDAC::GetAddress() const
 
 const TVakDbsDataBaseServer::ErrorCodes &TVakDbsDataBaseMySQLDAC::GetErrorCodes() const
 {
-    static const ErrorCodes codes{.loginRefused = 1045, .unknownDatabase = 1049, .noAnswer = -1};
+    static const ErrorCodes codes{.loginRefused = 1045, .unknownDatabase = 1049, .noAnswer = JdbcNoAnswer};
     return codes;
 }
 
@@ -91,6 +93,9 @@ void TVakDbsDataBaseMySQLDAC::PrepareSession(SqlSession &session)
 {
     constexpr int restOfMessage = 100'000;
     m_maxBlobSize = SelectValue(session, u"select @@max_allowed_packet"_s).toLongLong() - restOfMessage;
+    // The window stands still while the server waits for somebody's row, so that is done in short turns.
+    session.Execute(u"set session innodb_lock_wait_timeout = 1"_s);
+    m_undoesAfterWait = TextToBool(SelectValue(session, u"select @@innodb_rollback_on_timeout"_s));
     // The driver speaks UTF-8. Tables of other character sets hold texts as the settings say.
     m_isUnicode = session
                       .Select(u"select 1 from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = database() and "
@@ -105,6 +110,37 @@ void TVakDbsDataBaseMySQLDAC::PrepareSession(SqlSession &session)
                        .Select(u"select 1 from INFORMATION_SCHEMA.ENGINES where ENGINE = 'InnoDB' and SUPPORT in "
                                "('YES', 'DEFAULT')"_s)
                        ->IsEof();
+}
+
+void TVakDbsDataBaseMySQLDAC::RunWrite(const std::function<void()> &write)
+{
+    constexpr int rowsLocked = 1205;
+    constexpr int deadlock = 1213;
+    const auto attempt = [&] {
+        try {
+            write();
+            return true;
+        } catch (const ECVJNIException &e) {
+            const bool isUndone = e.ErrorCode == deadlock || (e.ErrorCode == rowsLocked && m_undoesAfterWait);
+            if (isUndone && GetLevel() > 0) {
+                // The rest of the transaction must not be stored without its beginning.
+                Session().Close();
+                throw CVException(TranslateWideText(
+                    u"!!Ein anderer Benutzer hat zur selben Zeit dieselben Daten geändert. Was zuletzt geändert wurde, "
+                    "ist nicht gespeichert."_s));
+            }
+            if (e.ErrorCode != rowsLocked && e.ErrorCode != deadlock)
+                throw;
+        }
+        AppLoop::ProcessMessages();
+        return false;
+    };
+    const auto message = [] {
+        return TranslateWideText(u"!!Die Datenbank wird von einem anderen Benutzer exklusiv gesperrt!"_s) + u"\r\n"_s +
+               TranslateWideText(u"!!Es wird gewartet, bis die Sperre wieder aufgehoben wird."_s);
+    };
+    if (!RetryWhileLocked(attempt, TranslateWideText(u"!!Datenbank ist belegt"_s), message))
+        throw CVException(message());
 }
 
 // Most servers tell upper from lower case in the names of tables.

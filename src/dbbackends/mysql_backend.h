@@ -30,6 +30,7 @@ protected:
     Address GetAddress() const override;
     const ErrorCodes &GetErrorCodes() const override;
     void PrepareSession(SqlSession &session) override;
+    void RunWrite(const std::function<void()> &write) override;
     QString AdaptSql(const QString &sql) const override;
     SqlSession &GetSessionForSql(const QString &sql) override;
     QString GetSelectSql(const QString &columns, const QString &rest, int maxRows) const override;
@@ -45,6 +46,7 @@ private:
     bool m_transactions = false;
     bool m_isUnicode = true;
     bool m_hasInnoDb = true;
+    bool m_undoesAfterWait = false; // the whole transaction, when its patience for a row ends
     qint64 m_maxBlobSize = std::numeric_limits<qint64>::max(); // until it is connected
     std::unique_ptr<SqlSession> m_reader;                      // cannot write; only there once it was needed
 };

@@ -163,22 +163,26 @@ void TVakDbsDataBaseSQL::Write(const QString &table, int rowCount,
 {
     SqlSession &session = GetSession(table, true);
     if (rowCount == 1) {
-        session.EnterLevel(m_level);
-        write(session);
+        RunWrite([&] {
+            session.EnterLevel(m_level);
+            write(session);
+        });
         return;
     }
     const int level = m_level + 1;
-    session.EnterLevel(level);
-    try {
-        write(session);
-    } catch (...) {
+    RunWrite([&] {
+        session.EnterLevel(level);
         try {
-            session.LeaveLevel(level, false);
-        } catch (const std::exception &e) {
-            qWarning("Rows could not be taken back: %s", qUtf8Printable(GetExceptionTextW(e)));
+            write(session);
+        } catch (...) {
+            try {
+                session.LeaveLevel(level, false);
+            } catch (const std::exception &e) {
+                qWarning("Rows could not be taken back: %s", qUtf8Printable(GetExceptionTextW(e)));
+            }
+            throw;
         }
-        throw;
-    }
+    });
     session.LeaveLevel(level, true);
 }
 

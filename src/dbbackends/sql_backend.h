@@ -80,6 +80,8 @@ protected:
     virtual SqlSession &GetSessionForSql(const QString &sql) = 0;
     // Statements come from people too, who write names as other databases take them.
     virtual QString AdaptSql(const QString &sql) const { return sql; }
+    // Runs what writes rows, again while others hold them. When it raises, it has changed nothing.
+    virtual void RunWrite(const std::function<void()> &write) { write(); }
     // Ends a transaction level of all connections.
     virtual void LeaveLevel(int level, bool commit) = 0;
 

@@ -72,6 +72,8 @@ public:
     virtual QStringList GetCachedStatements() = 0;
     // False once the server has closed it or, when it is asked, does not answer.
     virtual bool IsOpen(bool askServer) = 0;
+    // Before its time. What is not committed is lost, and whatever is asked of it from now on fails.
+    virtual void Close() = 0;
 
     // Transactions nest: the first level is one of the database, each further level a savepoint. Levels are entered
     // when something is written, so whoever only reads leaves the database alone.

@@ -1,6 +1,8 @@
 #include "drawings/cgm_file.h"
 
 #include "drawings/cgm_parameters.h"
+#include "drawings/cgm_spline.h"
+#include "drawings/cgm_tiles.h"
 
 #include "base/translation.h"
 
@@ -126,9 +128,14 @@ private:
     void DisjointLines();
     void PolygonSet();
     void Bezier();
+    void Spline(bool isRational);
+    void Parabola();
     std::function<QRgb()> GetCellReader(int bits);
     void ReadCells(QImage &picture, int bits, bool isPacked);
     void CellArray();
+    void BeginTiles();
+    QImage ReadColorTile(int compression, int rowPadding, int bits);
+    void Tile(bool hasTwoColors);
     void Rectangle();
     void Circle();
     void ArcByPoints(bool canBeClosed);
@@ -173,6 +180,8 @@ private:
     QPointF m_textPlace;
     double m_textWidth = 0;
     std::optional<QPainterPath> m_figure;
+    std::optional<CgmTileArray> m_tiles;
+    qint64 m_tilePixels = 0; // read so far; those of two colours count little
     bool m_clips = true;
     QRectF m_clip;
 };
@@ -347,8 +356,12 @@ void CgmReader::ReadElements(QByteArrayView data)
             }
         }
         const Reader reader = GetReaders().value(element);
-        if (!reader)
+        if (!reader) {
+            // What draws stands in the fourth group, and copies of other drawings in the eighth. An edge between the
+            // pieces of a figure is there anyway.
+            m_drawing.isIncomplete |= (element >> 8 == 4 && element != Element(4, 21)) || element == Element(8, 2);
             continue;
+        }
         CgmParameters current(parameters, m_precisions);
         const QScopedValueRollback scope(m_parameters, &current);
         reader(*this, current);
@@ -526,6 +539,35 @@ void CgmReader::Bezier()
             path.moveTo(points[i]);
         path.cubicTo(points[i + 1], points[i + 2], points[i + 3]);
     }
+    AddLine(path);
+}
+
+void CgmReader::Spline(bool isRational)
+{
+    CgmSpline spline{.order = m_parameters->Integer(), .points = {}, .knots = {}};
+    const int count = m_parameters->Integer();
+    if (count < 1 || count > m_parameters->Left())
+        ThrowDamagedDrawing();
+    for (int i = 0; i < count; ++i)
+        spline.points << Point();
+    for (int i = 0; i < count + qBound(0, spline.order, count); ++i)
+        spline.knots << m_parameters->Real();
+    spline.from = m_parameters->Real();
+    spline.to = m_parameters->Real();
+    for (int i = 0; isRational && i < count; ++i)
+        spline.weights << m_parameters->Real();
+    if (!spline.IsValid())
+        ThrowDamagedDrawing();
+    QPainterPath path;
+    path.addPolygon(spline.GetCurve());
+    AddLine(path);
+}
+
+void CgmReader::Parabola()
+{
+    const QPointF tangents = Point(); // where those of both ends meet
+    QPainterPath path(Point());
+    path.quadTo(tangents, Point());
     AddLine(path);
 }
 
@@ -721,6 +763,97 @@ void CgmReader::CellArray()
     Add({.path = place.map(frame), .picture = picture, .place = place});
 }
 
+// Tiles
+
+void CgmReader::BeginTiles()
+{
+    const QPointF corner = Point();
+    const int path = m_parameters->Enum(); // where rows go, in quarters of a turn to the left
+    const int down = path + (m_parameters->Enum() == 1 ? 3 : 1);
+    const auto size = [this] {
+        const int width = m_parameters->Integer();
+        return QSize(width, m_parameters->Integer());
+    };
+    CgmTileArray tiles{.count = size(), .tile = size(), .picture = {}, .place = {}};
+    const auto step = [this](int turns) {
+        constexpr int directions[] = {1, 0, -1, 0};
+        const double length = m_parameters->Real();
+        return QPointF(directions[turns & 3] * length * m_fromFile.m11(),
+                       directions[(turns + 3) & 3] * length * m_fromFile.m22());
+    };
+    const QPointF x = step(path);
+    const QPointF y = step(down);
+    const QSize offset = size();
+    tiles.picture = {QPoint(offset.width(), offset.height()), size()};
+    tiles.place = QTransform::fromTranslate(-offset.width(), -offset.height()) *
+                  QTransform(x.x(), x.y(), y.x(), y.y(), corner.x(), corner.y());
+    if (!tiles.IsValid())
+        ThrowDamagedDrawing();
+    m_tiles = tiles;
+}
+
+QImage CgmReader::ReadColorTile(int compression, int rowPadding, int bits)
+{
+    if (compression == ctJpeg || compression == ctPng)
+        return QImage::fromData(m_parameters->Take(m_parameters->Left()).toByteArray());
+    if (bits <= 0)
+        bits = m_colorsAreDirect ? m_precisions.color : m_precisions.colorIndex;
+    // As rows of whole bytes.
+    const qint64 rowBits = qint64(m_tiles->tile.width()) * bits * (m_colorsAreDirect ? m_colorParts : 1);
+    const qint64 padding = qMax(1, rowPadding);
+    const qint64 paddedBits = (rowBits + padding - 1) / padding * padding;
+    const bool isReadable = bits % 8 == 0 || (!m_colorsAreDirect && (bits == 1 || bits == 2 || bits == 4));
+    if (compression != ctPlain || !isReadable || bits > 32 || paddedBits % 8 ||
+        m_parameters->Left() < paddedBits / 8 * m_tiles->tile.height())
+        return {};
+    QImage picture(m_tiles->tile, QImage::Format_RGB32);
+    for (int y = 0; y < picture.height() && !picture.isNull(); ++y) {
+        const qsizetype end = m_parameters->Left() - paddedBits / 8;
+        const std::function<QRgb()> readCell = GetCellReader(bits);
+        auto *line = reinterpret_cast<QRgb *>(picture.scanLine(y));
+        std::generate_n(line, picture.width(), readCell);
+        m_parameters->Take(m_parameters->Left() - end);
+    }
+    return picture;
+}
+
+void CgmReader::Tile(bool hasTwoColors)
+{
+    if (!m_tiles || m_tiles->next >= m_tiles->count.width() * m_tiles->count.height())
+        ThrowDamagedDrawing();
+    constexpr int twoColorsIn32Bits = 32;
+    const qint64 pixels = qint64(m_tiles->tile.width()) * m_tiles->tile.height();
+    m_tilePixels += hasTwoColors ? pixels / twoColorsIn32Bits : pixels;
+    if (m_tilePixels > MaxPixels)
+        throw CVException(TranslateText(u"!!Die Zeichnung ist zu groß."_s));
+    const int compression = m_parameters->Index();
+    const int rowPadding = m_parameters->Integer();
+    QImage picture;
+    if (hasTwoColors) {
+        const QColor background = Color();
+        const QColor foreground = Color();
+        m_parameters->Bytes(); // for compressions that are not read here
+        picture = ReadTwoColorTile(compression, m_tiles->tile, rowPadding,
+                                   m_parameters->Take(m_parameters->Left()).toByteArray());
+        if (!picture.isNull())
+            picture.setColorTable({background.rgb(), foreground.rgb()});
+    } else {
+        const int bits = m_parameters->Integer();
+        m_parameters->Bytes();
+        picture = ReadColorTile(compression, rowPadding, bits);
+    }
+    const QPoint corner = m_tiles->GetNextCorner();
+    ++m_tiles->next;
+    const QRect seen = QRect(corner, m_tiles->tile) & m_tiles->picture;
+    m_drawing.isIncomplete |= picture.isNull();
+    if (picture.isNull() || seen.isEmpty())
+        return;
+    const QTransform place = QTransform::fromTranslate(seen.left(), seen.top()) * m_tiles->place;
+    QPainterPath frame;
+    frame.addRect(QRectF({}, seen.size()));
+    Add({.path = place.map(frame), .picture = picture.copy(seen.translated(-corner)), .place = place});
+}
+
 // The elements by their groups and numbers.
 const QHash<int, CgmReader::Reader> &CgmReader::GetReaders()
 {
@@ -731,6 +864,8 @@ const QHash<int, CgmReader::Reader> &CgmReader::GetReaders()
         {Element(0, 5), [](R &r, P &) { r.m_ended = true; }},
         {Element(0, 8), [](R &r, P &) { r.m_figure.emplace(); }},
         {Element(0, 9), [](R &r, P &) { r.EndFigure(); }},
+        {Element(0, 19), [](R &r, P &) { r.BeginTiles(); }},
+        {Element(0, 20), [](R &r, P &) { r.m_tiles.reset(); }},
         {Element(0, 21), [](R &r, P &) { r.BeginObject(); }},
         {Element(0, 23), [](R &r, P &) { r.EndObject(); }},
         {Element(9, 1), [](R &r, P &) { r.ObjectAttribute(); }},
@@ -785,7 +920,12 @@ const QHash<int, CgmReader::Reader> &CgmReader::GetReaders()
         {Element(4, 18), [](R &r, P &) { r.EllipseArcs(false, false); }},
         {Element(4, 19), [](R &r, P &) { r.EllipseArcs(false, true); }},
         {Element(4, 20), [](R &r, P &) { r.ArcByCenter(false, true); }},
+        {Element(4, 23), [](R &r, P &) { r.Parabola(); }},
+        {Element(4, 24), [](R &r, P &) { r.Spline(false); }},
+        {Element(4, 25), [](R &r, P &) { r.Spline(true); }},
         {Element(4, 26), [](R &r, P &) { r.Bezier(); }},
+        {Element(4, 28), [](R &r, P &) { r.Tile(true); }},
+        {Element(4, 29), [](R &r, P &) { r.Tile(false); }},
         // How it looks
         {Element(5, 2), [](R &r, P &) { r.ReadLineStyle(r.m_line); }},
         {Element(5, 3), [](R &r, P &) { r.ReadWidth(r.m_line, r.m_lineWidthMode); }},

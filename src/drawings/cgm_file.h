@@ -25,8 +25,9 @@ struct CgmDrawing {
     std::vector<CgmShape> shapes;   // in the order in which they are painted
     QRectF extent;
     QColor background = Qt::white;
+    bool isIncomplete = false; // has shapes that cannot be read
 };
 
 bool IsBinaryCgm(const QByteArray &file);
-// Elements that it does not know are left out. A damaged file, and one too large to be shown, raises CVException.
+// Shapes that it does not know are left out. A damaged file, and one too large to be shown, raises CVException.
 CgmDrawing ReadCgm(const QByteArray &file);

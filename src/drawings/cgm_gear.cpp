@@ -62,6 +62,13 @@ CgmPlayer::Mark TCVIsoViewGear::GetMark(int part) const
     return {style == lsNone ? QColor() : color, style == lsEllipseFull || style == lsFull};
 }
 
+QSize MeasureCgmFile(const QString &fileName, const QSize &size)
+{
+    TCVIsoViewGear view;
+    view.LoadFromFile(fileName);
+    return view.IsImageLoaded() ? view.GetFittingSize(size) : QSize();
+}
+
 QImage RenderCgmFile(const QString &fileName, const QSize &size)
 {
     TCVIsoViewGear view;

@@ -37,3 +37,4 @@ private:
 
 // The whole drawing for printing, as large as fits into the size. Null when it cannot be shown.
 QImage RenderCgmFile(const QString &fileName, const QSize &size);
+QSize MeasureCgmFile(const QString &fileName, const QSize &size); // of that picture

@@ -32,12 +32,30 @@ bool IsHit(const CgmShape &shape, const QPointF &point, double distance)
     });
 }
 
+void PaintPicture(QPainter &painter, const QImage &picture, const QTransform &place)
+{
+    const QRectF exact = place.mapRect(QRectF(picture.rect()));
+    const bool isUpright = qFuzzyIsNull(place.m12()) && qFuzzyIsNull(place.m21());
+    if (!isUpright || exact.width() > picture.width()) {
+        painter.setTransform(place);
+        painter.drawImage(0, 0, picture);
+        painter.resetTransform();
+        return;
+    }
+    // The painter would lose thin lines. Whole pixels leave no gaps between the tiles of a picture.
+    const QRect whole(QPoint(qRound(exact.left()), qRound(exact.top())),
+                      QPoint(qRound(exact.right()) - 1, qRound(exact.bottom()) - 1));
+    if (whole.isEmpty())
+        return;
+    const QImage colored = picture.convertToFormat(QImage::Format_RGB32); // else it is not scaled smoothly
+    painter.drawImage(whole.topLeft(), colored.mirrored(place.m11() < 0, place.m22() < 0)
+                                           .scaled(whole.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+}
+
 void PaintShape(QPainter &painter, const CgmShape &shape, const QTransform &place, const CgmPlayer::Mark *mark)
 {
     if (!shape.picture.isNull()) {
-        painter.setTransform(shape.place * place);
-        painter.drawImage(0, 0, shape.picture);
-        painter.resetTransform();
+        PaintPicture(painter, shape.picture, shape.place * place);
         return;
     }
     QPen pen = shape.pen;
@@ -164,6 +182,25 @@ void CgmPlayer::PaintView(QPainter &painter, const View &view) const
         const std::optional<Mark> mark = shape.part < 0 ? std::nullopt : view.marks[size_t(shape.part)];
         PaintShape(painter, shape, view.place, mark ? &*mark : nullptr);
     }
+    if (!m_drawing.isIncomplete)
+        return;
+    QFont font = this->font();
+    font.setPixelSize(qMax(fontInfo().pixelSize(), view.size.height() / 60)); // readable in print, too
+    painter.setFont(font);
+    painter.setClipping(false);
+    painter.setPen(Qt::red);
+    const int margin = font.pixelSize() / 2;
+    const QRect all = QRect({0, 0}, view.size).adjusted(margin, margin, -margin, -margin);
+    constexpr int corner = Qt::AlignLeft | Qt::AlignBottom;
+    painter.fillRect(painter.boundingRect(all, corner, GetLoadWarning()), Qt::white);
+    painter.drawText(all, corner, GetLoadWarning());
+}
+
+QString CgmPlayer::GetLoadWarning() const
+{
+    return m_drawing.isIncomplete
+               ? TranslateText(u"!!Formen dieser Zeichnung fehlen hier, weil sie nicht lesbar sind."_s)
+               : QString();
 }
 
 void CgmPlayer::Paint(QPainter &painter, const QSize &size) const

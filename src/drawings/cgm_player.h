@@ -26,6 +26,8 @@ public:
     std::function<void()> OnZoomChanged; // by the user
     void CenterOn(int part);             // when not all is seen
 
+    QString GetLoadWarning() const override;
+
 protected:
     std::unique_ptr<XmlNode> ReadModel(const QByteArray &file) override;
     void LookAt(const QList<int> &parts) override;

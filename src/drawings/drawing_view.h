@@ -46,6 +46,7 @@ enum ViewFlag : quint16 {
     vfHideParts = 0x0010,
     vfAnimation = 0x0020,     // the model can be played
     vfUserAnimation = 0x0040, // the model brings animation commands of its own
+    vfComments = 0x0100,      // voComments has an effect
     vfZoom = 0x2000,
     vf3D = 0x4000,
     vfDraggable = 0x8000, // with the hand cursor
@@ -122,6 +123,10 @@ public:
     void UnmarkAllLinks();
     // Whether exactly these are marked.
     bool MarkingMatchesList(const QStringList &texts) const;
+    // Where a link is seen, in coordinates of the drawing, and the place that it needs to be seen there. Those of SVG
+    // drawings stand in the coordinates of their texts.
+    virtual QRect GetSeenPlace(const TGearLink &link) const { return link.Place; }
+    virtual QRect GetPlaceFor(const TGearLink & /*link*/, const QRect &seen) const { return seen; }
     // The one under the mouse, or null.
     virtual TGearLink *GetLinkAtCursor() const = 0;
     std::function<void(TGearLink *link)> OnLinkClick; // null: beside all links
@@ -170,6 +175,10 @@ public:
     // Pictures of the drawing. Nothing is written when it cannot be drawn.
     // As large as fits into the size; null when that is not possible.
     virtual QImage RenderToGraphic(const QSize & /*size*/) { return {}; }
+    // For people who save it.
+    virtual QSize GetPictureSize() const { return {2000, 2000}; }
+    // As it is turned, with what is hidden and marked; null for flat drawings, see GetVisibleShare.
+    virtual QImage RenderAsSeen() const { return {}; }
     virtual void SaveImageToFile(const QString &fileName, int maxSize);
     virtual void CopyToClipboard();
 

@@ -37,7 +37,7 @@ protected:
     // The coordinates of the drawing's corner.
     virtual QPoint GetOrigin() const { return {}; }
     // Where the link is seen, from that corner on.
-    virtual QRect GetLinkPlace(const TGearLink &link) const { return link.Place; }
+    QRect GetLinkPlace(const TGearLink &link) const { return GetSeenPlace(link).translated(-GetOrigin()); }
     // How far a mark reaches beyond the place of its link, in pixels as the place.
     virtual QSize GetMarkMargin(const QSize &place, bool isRound) const;
     // Over the drawing, whose lines stay visible below.

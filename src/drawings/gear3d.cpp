@@ -388,6 +388,12 @@ bool Gear3D::ShowSelectedParts()
     return true;
 }
 
+QImage Gear3D::RenderAsSeen() const
+{
+    constexpr int printedSize = 2500;
+    return m_player->SaveImage(size().scaled(printedSize, printedSize, Qt::KeepAspectRatio));
+}
+
 // The detail window
 
 bool Gear3D::IsDetailWindowShown() const

@@ -26,8 +26,8 @@ public:
     bool LoadImageFromStream(QIODevice &stream, const QString &ext = {}) override;
     QString GetFileName() const override { return m_fileName; }
     bool IsImageLoaded() const override { return m_player->IsLoaded(); }
-    // Why the file could not be shown; empty when it is shown, and when the viewer is missing.
-    QString GetLoadError() const { return IsImageLoaded() ? QString() : m_player->GetLoadErrorText(); }
+    // Why the file could not be shown, or not as a whole; empty when the viewer is missing.
+    QString GetLoadError() const { return IsImageLoaded() ? m_player->GetLoadWarning() : m_player->GetLoadErrorText(); }
     void SetViewOptions(quint8 options) override;
     void SetParam(const QString &name, const QString &value) override;
     void SetControlMode(bool zoomToMarked) override;
@@ -46,6 +46,7 @@ public:
     void ShowDetailWindow(bool show) override;
 
     QImage RenderToGraphic(const QSize &size) override { return m_player->SaveImage(size); }
+    QImage RenderAsSeen() const override;
 
 protected:
     ModelPlayer &GetPlayer() const { return *m_player; }

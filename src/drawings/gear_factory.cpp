@@ -30,12 +30,13 @@ struct Gear {
     TGearClass make;
     int largestPicture;                                                     // its width and height in pixels
     QImage (*render)(const QString &fileName, const QSize &size) = nullptr; // null: through a view that nobody sees
+    QSize (*measure)(const QString &fileName, const QSize &size) = nullptr; // of that picture
 };
 const Gear gears[] = {
-    {IsSvgFileExt, MakeView<TCVSvgGear>, AnySize, RenderSvgFile},
+    {IsSvgFileExt, MakeView<TCVSvgGear>, AnySize, RenderSvgFile, MeasureSvgFile},
     {IsXvlFileExt, MakeXvlView, AnySize},
     {IsJtFileExt, MakeJtView, 4000},
-    {IsIsoViewFileExt, MakeView<TCVIsoViewGear>, AnySize, RenderCgmFile},
+    {IsIsoViewFileExt, MakeView<TCVIsoViewGear>, AnySize, RenderCgmFile, MeasureCgmFile},
     {Is3DViaFileExt, MakeView<TCV3DViaGear>, 1000},
 };
 
@@ -78,6 +79,20 @@ TGearClass GetGearClass(const QString &ext)
 {
     const Gear *gear = FindGear(ext);
     return gear ? gear->make : MakeView<TCVGearDll>;
+}
+
+QImage DrawWholeDrawing(const QString &fileName, const QSize &size, const TMapStrToStr &params)
+{
+    const QString ext = GetFileExtWithoutDot(fileName);
+    const Gear *gear = FindGear(ext);
+    const QImage picture = gear ? RenderDrawing(*gear, fileName, size, params) : QImage();
+    return picture.isNull() ? RenderPlaceholderPicture(ext) : picture;
+}
+
+QSize MeasureWholeDrawing(const QString &fileName, const QSize &size)
+{
+    const Gear *gear = IsExistingFile(fileName) ? FindGear(GetFileExtWithoutDot(fileName)) : nullptr;
+    return gear && gear->measure ? gear->measure(fileName, size) : QSize();
 }
 
 void RenderDrawingToPicture(const QString &fileName, const QString &outFile, QSize &size, const TMapStrToStr &params)

@@ -16,8 +16,12 @@ TCVImageView *MakeView(QWidget *parent)
 // For a file extension, with or without ".", in any letter case. What is no other format is a picture.
 TGearClass GetGearClass(const QString &ext);
 
-// Draws a drawing into a new picture file, as large as fits into the size, which becomes that of the picture. Pictures
-// are printed as they are: for them, and for a missing file, nothing happens. A format that cannot be printed gives a
-// picture that says so. The settings are those of the viewer, such as passwords. Raises CVException.
+// A drawing as large as fits into the size. A format that cannot be printed gives a picture that says so. The settings
+// are those of the viewer, such as passwords. Raises CVException.
+QImage DrawWholeDrawing(const QString &fileName, const QSize &size, const TMapStrToStr &params = {});
+// How large that picture gets. Empty where only drawing it tells.
+QSize MeasureWholeDrawing(const QString &fileName, const QSize &size);
+// The same into a new picture file; the size becomes that of the picture. Pictures are printed as they are: for them,
+// and for a missing file, nothing happens.
 void RenderDrawingToPicture(const QString &fileName, const QString &outFile, QSize &size,
                             const TMapStrToStr &params = {});

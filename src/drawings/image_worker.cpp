@@ -38,7 +38,7 @@ ImageWorker &ImageWorker::Instance()
 }
 
 ImageWorker::ImageWorker(QObject *parent)
-    : QObject(parent), Program(GetApplicationDir() + u"\\TS_ExtImageWorker"_s), m_idleTimer(new QTimer(this))
+    : QObject(parent), Program(FindInstalled(u"TS_ExtImageWorker"_s)), m_idleTimer(new QTimer(this))
 {
     m_idleTimer->setSingleShot(true);
     connect(m_idleTimer, &QTimer::timeout, this, &ImageWorker::CloseWorker);

@@ -60,6 +60,7 @@ ModelPlayer::ModelPlayer(QWidget *parent) : QWidget(parent)
 {
     setObjectName(u"Player"_s);
     setMouseTracking(true);
+    setFocusPolicy(Qt::ClickFocus); // for the keys of its menu
     m_loading.setSingleShot(true);
     connect(&m_loading, &QTimer::timeout, this, Guarded(this, &ModelPlayer::FinishLoading));
     connect(&m_frames, &QTimer::timeout, this, Guarded(this, &ModelPlayer::Advance));

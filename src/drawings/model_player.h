@@ -51,6 +51,8 @@ public:
     std::function<void(LoadError error)> OnLoadFailed;
     // Why, for people.
     const QString &GetLoadErrorText() const { return m_loadErrorText; }
+    // What is missing of a model that is shown; mostly empty.
+    virtual QString GetLoadWarning() const { return {}; }
 
     // The tree of parts.
     int GetPartCount() const { return int(m_parts.size()); }

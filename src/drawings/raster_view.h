@@ -24,6 +24,7 @@ public:
 
     const RasterImage &GetPicture() const { return m_picture; }
     QImage RenderToGraphic(const QSize &size) override;
+    QSize GetPictureSize() const override { return m_picture.Image().size(); }
     // For printing, see RasterImage.
     void SaveImageToFile(const QString &fileName, int maxSize) override;
     void CopyToClipboard() override;

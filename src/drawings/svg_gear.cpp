@@ -13,6 +13,13 @@ namespace
 constexpr int UnitsOfLinks = 1000;         // in one of the drawing
 constexpr qsizetype SlowDrawing = 200'000; // bytes; people see that it is being loaded
 
+QRect MapPlace(const QTransform &transform, const QRect &place)
+{
+    const QRectF units(QPointF(place.topLeft()) / UnitsOfLinks, QPointF(place.bottomRight()) / UnitsOfLinks);
+    const QRectF mapped = transform.mapRect(units);
+    return {(mapped.topLeft() * UnitsOfLinks).toPoint(), (mapped.bottomRight() * UnitsOfLinks).toPoint()};
+}
+
 std::unique_ptr<SvgScene> MakeScene(const QByteArray &file)
 {
     auto scene = std::make_unique<SvgScene>(file);
@@ -71,7 +78,7 @@ void TCVSvgGear::Load(const QString &fileName, const std::function<QByteArray()>
     }
     HideLoadingIndicator();
     m_fileName = m_scene ? fileName : QString();
-    SetDrawingSize(m_scene ? ToBoxUnits(m_scene->GetViewBox()).size() : QSize());
+    SetDrawingSize(m_scene ? (m_scene->GetViewBox().size() * UnitsOfLinks).toSize() : QSize());
 }
 
 int TCVSvgGear::GetImageWidth() const
@@ -102,15 +109,19 @@ QSize TCVSvgGear::GetMarkMargin(const QSize &place, bool isRound) const
     return isRound ? place * 0.3 : QSize(narrow, narrow) / 5;
 }
 
-QRect TCVSvgGear::ToBoxUnits(const QRectF &rect) const
+QRect TCVSvgGear::GetSeenPlace(const TGearLink &link) const
 {
-    const QRectF shown = rect.translated(-m_scene->GetViewBox().topLeft());
-    return QRectF(shown.topLeft() * UnitsOfLinks, shown.size() * UnitsOfLinks).toRect();
+    return MapPlace(m_transforms.value(&link), link.Place);
+}
+
+QRect TCVSvgGear::GetPlaceFor(const TGearLink &link, const QRect &seen) const
+{
+    return MapPlace(m_transforms.value(&link).inverted(), seen);
 }
 
 void TCVSvgGear::ClearLinks()
 {
-    m_places.clear();
+    m_transforms.clear();
     m_unlinkedTexts.clear();
     m_textsRead = false;
     TCVImageViewMouseWheel::ClearLinks();
@@ -133,10 +144,8 @@ int TCVSvgGear::AddLink(TGearLink link)
         ReadTexts();
     const int index = TCVImageViewMouseWheel::AddLink(std::move(link));
     const TGearLink &added = GetLink(index);
-    QRectF place(QPointF(added.Place.topLeft()) / UnitsOfLinks, QPointF(added.Place.bottomRight()) / UnitsOfLinks);
     if (const auto texts = m_unlinkedTexts.find(added.Text); texts != m_unlinkedTexts.end() && !texts->isEmpty())
-        place = m_scene->GetCtm(texts->takeFirst()).mapRect(place);
-    m_places[&added] = ToBoxUnits(place);
+        m_transforms[&added] = m_scene->GetCtm(texts->takeFirst());
     return index;
 }
 

@@ -25,23 +25,23 @@ public:
 
     void ClearLinks() override;
     int AddLink(TGearLink link) override;
+    QRect GetSeenPlace(const TGearLink &link) const override;
+    QRect GetPlaceFor(const TGearLink &link, const QRect &seen) const override;
 
     QImage RenderToGraphic(const QSize &size) override;
 
 protected:
     QPoint GetOrigin() const override;
-    QRect GetLinkPlace(const TGearLink &link) const override { return m_places.value(&link, link.Place); }
     // Places are as narrow as their texts.
     QSize GetMarkMargin(const QSize &place, bool isRound) const override;
 
 private:
     void Load(const QString &fileName, const std::function<QByteArray()> &read);
-    QRect ToBoxUnits(const QRectF &rect) const;
     void ReadTexts();
 
     std::unique_ptr<SvgScene> m_scene;
     QString m_fileName;
     QHash<QString, QList<int>> m_unlinkedTexts; // the elements with a text, in their order
     bool m_textsRead = false;
-    QHash<const TGearLink *, QRect> m_places; // in the box
+    QHash<const TGearLink *, QTransform> m_transforms; // from their texts to the drawing
 };

@@ -22,20 +22,36 @@ QImage RenderLargeDrawing(const QString &fileName, const QSize &size)
     return fitting == picture.size() ? picture
                                      : picture.scaled(fitting, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
 }
+
+QSize FittingSize(const SvgScene &scene, const QSize &size)
+{
+    return scene.GetViewBox().size().scaled(size, Qt::KeepAspectRatio).toSize().expandedTo({1, 1});
+}
+
+QByteArray ReadSvgFile(const QString &fileName)
+{
+    QByteArray file;
+    ReadFileToString(fileName, file);
+    return UnpackSvg(file);
+}
 } // namespace
 
 QImage RenderWholeDrawing(const SvgScene &scene, const QSize &size)
 {
-    const QSizeF fitting = scene.GetViewBox().size().scaled(size, Qt::KeepAspectRatio);
-    return scene.Render(scene.GetViewBox(), fitting.toSize().expandedTo({1, 1}));
+    return scene.Render(scene.GetViewBox(), FittingSize(scene, size));
+}
+
+QSize MeasureSvgFile(const QString &fileName, const QSize &size)
+{
+    const WaitCursor waiting;
+    const QByteArray document = ReadSvgFile(fileName);
+    return document.size() > LargeDrawing ? QSize() : FittingSize(SvgScene(document), size);
 }
 
 QImage RenderSvgFile(const QString &fileName, const QSize &size)
 {
     const WaitCursor waiting;
-    QByteArray file;
-    ReadFileToString(fileName, file);
-    const QByteArray document = UnpackSvg(file);
+    const QByteArray document = ReadSvgFile(fileName);
     return document.size() > LargeDrawing ? RenderLargeDrawing(fileName, size)
                                           : RenderWholeDrawing(SvgScene(document), size);
 }
@@ -46,9 +62,7 @@ bool ConvertSvgFile(const QString &source, const QString &target, SvgPictureKind
     const QTemporaryDir folder;
     if (java.isEmpty() || !folder.isValid())
         return false;
-    QByteArray drawing;
-    ReadFileToString(source, drawing);
-    WriteStringToFile(PathMap::FromNative(folder.filePath(u"drawing.svg"_s)), UnpackSvg(drawing));
+    WriteStringToFile(PathMap::FromNative(folder.filePath(u"drawing.svg"_s)), ReadSvgFile(source));
 
     const QStringList arguments{u"-Xms%1m"_s.arg(GetJavaInitialHeapMB()),
                                 u"-Xmx%1m"_s.arg(GetJavaMaxHeapMB()),

@@ -8,6 +8,8 @@
 QImage RenderWholeDrawing(const SvgScene &scene, const QSize &size);
 // The same for a file. Raises CVException when it cannot be read or drawn.
 QImage RenderSvgFile(const QString &fileName, const QSize &size);
+// The size of that picture. Empty for a large drawing, of which only another program knows it.
+QSize MeasureSvgFile(const QString &fileName, const QSize &size);
 
 enum SvgPictureKind { skTiff, skPng };
 // Makes a picture file with a Java program that has memory of its own, so that a large drawing takes none from the

@@ -18,10 +18,28 @@ const TJavaMethodRow svgSceneRows[] = {
     {svgSceneClass[0], "", "ctm", "(I)[D"},
     {svgSceneClass[0], "", "render", "(DDDDII)[I"},
     {svgSceneClass[0], "", "close", "()V"},
+    {svgSceneClass[0], "Static", "prepare", "()V"},
 };
-enum { SceneNew, SceneViewBox, SceneElements, SceneTexts, SceneCharExtents, SceneCtm, SceneRender, SceneClose };
+enum {
+    SceneNew,
+    SceneViewBox,
+    SceneElements,
+    SceneTexts,
+    SceneCharExtents,
+    SceneCtm,
+    SceneRender,
+    SceneClose,
+    ScenePrepare
+};
 std::vector<jclass> svgSceneClasses;
 std::vector<jmethodID> svgSceneMethods;
+
+void LookUpMethods()
+{
+    InitJniGlobals();
+    if (svgSceneClasses.empty())
+        LookupJavaClassesAndMethods(svgSceneClasses, svgSceneClass, svgSceneMethods, svgSceneRows);
+}
 
 std::vector<double> ReadDoubles(const JniLocal<jdoubleArray> &array)
 {
@@ -85,12 +103,16 @@ CVException UndrawableSvg()
     return CVException(TranslateText(u"!!Die Zeichnung ist beschädigt oder zu umfangreich."_s));
 }
 
+void PrepareSvgScenes()
+{
+    LookUpMethods();
+    CallJavaStatic(svgSceneClasses[0], svgSceneMethods[ScenePrepare]);
+}
+
 SvgScene::SvgScene(const QByteArray &file)
 {
     QByteArray document = UnpackSvg(file);
-    InitJniGlobals();
-    if (svgSceneClasses.empty())
-        LookupJavaClassesAndMethods(svgSceneClasses, svgSceneClass, svgSceneMethods, svgSceneRows);
+    LookUpMethods();
     QBuffer stream(&document);
     stream.open(QIODevice::ReadOnly);
     TJniParameterList arguments;

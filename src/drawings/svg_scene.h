@@ -63,6 +63,9 @@ private:
     std::vector<Element> m_elements;
 };
 
+// Loads, while people do other things, what Java needs for the first drawing.
+void PrepareSvgScenes();
+
 // The plain document of a drawing that may be compressed, in any of the ways in which catalogues store them. Raises
 // CVException for what is neither.
 QByteArray UnpackSvg(const QByteArray &file);

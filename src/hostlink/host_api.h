@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QEvent>
+#include <QString>
 
 #include <type_traits>
 
@@ -14,11 +15,42 @@ struct JNIEnv_;
 // does the size at the start of the record; an older side has a shorter record or leaves entries empty, and the other
 // side does without them. The same number means different things in the two records.
 //
-// Wide texts end with a zero; null is an empty one. Lists have the form of base/string_lists.h, records and sets of
-// records that of db/api_records.h. What a procedure returns, or puts where a pointer to a pointer leads, is released
-// through the release entries of the side that made it; everything else stays with the caller.
+// Wide texts end with a zero; null is an empty one. Paths are native. What a procedure returns, or puts where a pointer
+// to a pointer leads, is released through the release entries of the side that made it; everything else stays with the
+// caller. A host procedure that fails throws a std::exception. The library's procedures and exports throw nothing.
 //
-// A host procedure that fails throws a std::exception. The library's procedures and exports throw nothing.
+//     list            per item "s", the item and a zero, then a final zero; an empty list is two zeros
+//     record          a list of field names and values in turn
+//     set of records  an array of records that ends with a null
+//
+// How a host begins (tests/small_host is a whole one):
+//
+//  1. It exports the four functions below from its program, and only these, with a link option for each:
+//     -Wl,--export-dynamic-symbol=CallConfig. Their settings must be there before the library is.
+//  2. It loads libcatalogplugin.so with dlopen and RTLD_LOCAL; it stays loaded until the process ends.
+//  3. It calls InitW with its window and a THostCallbackRecord, then CheckHostVersion with its own version and
+//     RegisterWindow with "MAINWINDOW" and the window that gets the commands (see HostCommandEvent).
+//  4. It tells what happens by DatabaseChanged, FilterChanged and LanguageChanged.
+//
+// What each role needs. Without the rest only the features are missing that use it.
+//
+//     both             CallConfig; of the function record the releasing entries, GetConnected, GetRecord, GetRecords,
+//     the
+//                      queries, GetFieldInfo, GetSqlTableName, GetSqlFieldName, EncodeStringValue, GetJavaEnvironment
+//     viewer           of the callback record ShowParts or ShowPartsWithPath, for orders; GetNamedValue
+//     authoring program   of the function record all that write rows, blobs and tables, and the transactions
+//
+// CheckStart, ShowStartDialog, AdjustStart, CheckUpdates and what belongs to them are offered to viewers alone;
+// RunCommand, CanCreateMedia and the import of catalogue data to authoring programs.
+//
+// Rows and queries name the rows by fields and values in the same order. In the entries whose names end with Like a
+// value can hold "*" for any text and "?" for any character. The SQL of CreateAbfrageSqlString is one select statement
+// in the words of the database, with the names that GetSqlTableName and GetSqlFieldName gave; its parameters stand
+// there as ":" and their name. Types of fields:
+//
+//     0 text    1 long text    2 blob     3 "1" or "0"       4 integer           5 number
+//     6 price   7 date         8 a value of an enumeration   9 name of a picture
+//     10 path   11 several values of an enumeration
 
 // -1 is true and 0 false; a reader takes every other value for true.
 using HostBool = qint16;
@@ -96,7 +128,7 @@ HOST_PROGRAM_FUNCTION qint32 CallConfig(qint32 operation, const char *key, char 
 // Translates a marked text into result, which holds HostTextCapacity characters, and returns its length.
 HOST_PROGRAM_FUNCTION qint32 ExecTranslateW(HostText text, char16_t *result);
 
-// Keys, values and lists are UTF-8, file names and change ids in the ANSI code page. Values and replies have
+// All texts are UTF-8, but for change ids, which are in the ANSI code page. Values and replies have
 // HostConfigCapacity bytes; what does not fit is refused, never cut. Booleans are "1" and "0".
 // Where a value is a default, the host replies with it when there is none stored.
 enum HostConfigOperation {
@@ -134,7 +166,17 @@ enum HostConfigOperation {
 };
 
 // Sent to the window that the host has registered as "MAINWINDOW": a command and its texts, joined by tabs. The
-// window's event() returns whether it carried the command out, or could do so.
+// window's event() returns whether it carried the command out, or could do so. A number is followed by its version.
+//
+//     E     assembly, part                           show the assembly, with the part selected if there is one
+//     BP    each assembly of a path                  open them one after the other
+//     BPP   three texts, each assembly of a path     the same for a path to parts
+//     D2    document, page, language                 show the document
+//     K3    language, chapter, running number        show an entry of the documentation
+//     ED    schematic, type, identifier              show an item of a circuit diagram
+//     MI    assembly, two texts                      show a place on its drawing
+//     O     text                                     open what the text names
+//     UPLI                                           there are new notes
 class HostCommandEvent : public QEvent
 {
 public:
@@ -341,7 +383,7 @@ inline constexpr Entry<void(HostText name, QWidget *window)> RegisterWindow{100}
 inline constexpr Entry<void(HostBool force, HostBool *canClose)> QueryClose{156};
 inline constexpr Entry<void(qint32 index)> MoveToMonitor{668};
 inline constexpr Entry<HostBool(HostBool on)> SetElevated{980};
-// Jars separated by "|"
+// The Java archives that the library needs: native paths, separated by "|"
 inline constexpr Entry<void(char16_t *classPath, qint32 capacity)> GetJavaClassPath{444};
 // Host: a value by its name, such as "ActiveKatalogKVari"; false when it does not know the name.
 inline constexpr Entry<HostBool(HostText name, char16_t *value, qint32 capacity)> GetNamedValue{136};

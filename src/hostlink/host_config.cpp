@@ -19,6 +19,12 @@ private:
     char m_end = 0; // an empty QByteArray would take memory for it
 };
 
+// Older hosts reply in the ANSI code page.
+QString ToPath(const QByteArray &reply)
+{
+    return FromHostPath(reply.isValidUtf8() ? Utf8ToText(reply) : AnsiToText(reply));
+}
+
 HostBytes BoolBytes(bool value)
 {
     return HostBytes(BoolToDigitText(value));
@@ -144,7 +150,7 @@ void TVakConfigNatDll::WriteAttribute(const QString &key, const QString &name, c
 
 QString TVakConfigNatDll::GetFileNameForKey(const QString &key)
 {
-    return AnsiToText(Ask(hcGetFileNameForKey, HostBytes(key)));
+    return ToPath(Ask(hcGetFileNameForKey, HostBytes(key)));
 }
 
 bool TVakConfigNatDll::SetFileDisabled(const QString &keyPrefix, bool disabled)
@@ -175,7 +181,7 @@ bool TVakConfigNatDll::KeyExists(const QString &key)
 
 QString TVakConfigNatDll::GetMainConfigFile()
 {
-    return AnsiToText(Ask(hcGetMainConfigFile));
+    return ToPath(Ask(hcGetMainConfigFile));
 }
 
 bool TVakConfigNatDll::GetPelmarIstRunning()

@@ -1,6 +1,7 @@
 #include "hostlink/host_database.h"
 
 #include "base/file_system.h"
+#include "base/path_map.h"
 #include "base/string_lists.h"
 #include "base/translation.h"
 #include "db/api_records.h"
@@ -351,7 +352,7 @@ bool TVakDbsNatDll::ReadBlobToFile(const QString &table, const QStringList &keyF
                                    const QString &blobField, const QString &fileName)
 {
     return Ask(HostFunction::ReadBlobToFile, ApiText(table), HostList(keyFields), HostList(keyValues),
-               ApiText(blobField), ApiText(fileName), 0);
+               ApiText(blobField), ApiText(PathMap::ToNative(fileName)), 0);
 }
 
 bool TVakDbsNatDll::ReadBlob(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
@@ -370,7 +371,7 @@ void TVakDbsNatDll::WriteBlobFromFile(const QString &table, const QStringList &k
                                       const QString &blobField, const QString &fileName, QStringList *messages)
 {
     CallHost(Need(HostFunction::WriteBlobFromFile, "WriteBlobFromFile"), ApiText(table), HostList(keyFields),
-             HostList(keyValues), ApiText(blobField), ApiText(fileName));
+             HostList(keyValues), ApiText(blobField), ApiText(PathMap::ToNative(fileName)));
     FetchMessages(messages);
 }
 

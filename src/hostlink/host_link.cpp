@@ -1,6 +1,7 @@
 #include "hostlink/host_link.h"
 
 #include "base/string_lists.h"
+#include "base/translation.h"
 #include "db/api_records.h"
 
 namespace
@@ -83,10 +84,11 @@ bool SendHostCommand(const QStringList &command, HostCommandEvent::Kind kind)
 
 void RefuseInPlugin(const char *operation)
 {
-    throw CVException(u"Funktion: %1 kann in Plugin nicht verwendet werden"_s.arg(QLatin1StringView(operation)));
+    throw CVException(
+        TranslateWideText(u"!!Funktion: %1 kann in Plugin nicht verwendet werden"_s).arg(QLatin1StringView(operation)));
 }
 
 void RaiseNotImplemented(const char *operation)
 {
-    throw CVException(u"Funktion: %1 ist nicht implementiert"_s.arg(QLatin1StringView(operation)));
+    throw CVException(TranslateWideText(u"!!Funktion: %1 ist nicht implementiert"_s).arg(QLatin1StringView(operation)));
 }

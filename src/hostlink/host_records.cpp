@@ -1,5 +1,6 @@
 #include "hostlink/host_records.h"
 
+#include "base/path_map.h"
 #include "base/translation.h"
 #include "db/api_records.h"
 
@@ -80,6 +81,11 @@ QByteArray ConfigText(const QString &text)
                            {bytes.size(), HostConfigCapacity - 1, text.left(50)}));
     }
     return bytes;
+}
+
+QString FromHostPath(const QString &path)
+{
+    return path.startsWith(u'/') ? PathMap::FromNative(path) : path;
 }
 
 void CopyLinesToBuffer(const QStringList &lines, char16_t *buffer)

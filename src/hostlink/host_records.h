@@ -14,6 +14,9 @@ void ReadRelInfoRecord(const TRelInfoRecord &record, TRelInfoData &data);
 // or only a part: both sides refuse such a text, whoever writes or reads it.
 QByteArray ConfigText(const QString &text);
 
+// Paths cross the boundary in their native form. One that begins with a drive, or is relative, stays as it is.
+QString FromHostPath(const QString &path);
+
 // Messages for a buffer of HostLongTextCapacity characters, joined by line ends. A text that is too long ends with
 // "...". The buffer may be null.
 void CopyLinesToBuffer(const QStringList &lines, char16_t *buffer);

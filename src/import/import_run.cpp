@@ -61,7 +61,7 @@ void ImportRun::CountRow()
 {
     m_speed.Increment();
     Position(m_speed.Count(), [this] {
-        UserInteraction::Current().ShowMinimizedTitle(IntToTextGrouped(m_speed.Count()) + m_speed.GetRateText());
+        UserInteraction::Current().ShowMinimizedTitle(CountText(m_speed.Count()) + m_speed.GetRateText());
         return m_speed.GetText();
     });
 }
@@ -87,8 +87,7 @@ int ImportRun::CountIgnoredRows(const TCVExcel &reader, int emptyRow, int column
     if (count > 0) {
         const QString text = u"!!Zeile %d ist leer und beendet die Datei. Nicht eingelesen wurden die Zeilen dahinter: "
                              "%s"_s;
-        Message(WideFormatText(TranslateWideText(text), {reader.GetRowNumber(emptyRow), IntToTextGrouped(count)}),
-                mlWarning);
+        Message(WideFormatText(TranslateWideText(text), {reader.GetRowNumber(emptyRow), CountText(count)}), mlWarning);
     }
     return count;
 }
@@ -120,7 +119,7 @@ RowCounts ImportRun::ReadRows(const ImportTable &table, int columns,
     }
     if (!WasCancelled() && !table.files.isEmpty())
         Message(WideFormatText(TranslateWideText(u"!!%s von %s Zeilen wurden übernommen"_s),
-                               {IntToTextGrouped(rows.taken), IntToTextGrouped(rows.total)}));
+                               {CountText(rows.taken), CountText(rows.total)}));
     return rows;
 }
 

@@ -1,6 +1,7 @@
 #include "plugin/plugin.h"
 
 #include "base/java_bridge.h"
+#include "base/java_vm.h"
 #include "base/paths.h"
 #include "base/string_lists.h"
 #include "base/translation.h"
@@ -29,6 +30,18 @@ void TranslateHostText(char *text)
     GetPlugin().config.GetViewerLanguage(); // may have changed
     if (UTF8Mode())
         CopyTextToAnsiBuffer(text, HostTextCapacity, TextToUtf8(TranslateWideText(Utf8ToText(text))));
+}
+
+// For hosts that start the Java machine after the library was loaded.
+void TellJavaClassPath(char16_t *classPath, qint32 capacity)
+{
+    static const bool isCollected = [] {
+        for (const QString &jar : JavaVm::AllJars())
+            AddJavaClassPath(TextToAnsi(jar));
+        return true;
+    }();
+    Q_UNUSED(isCollected);
+    GetJavaClassPath(classPath, capacity);
 }
 
 void TellDatabaseChanged()
@@ -90,7 +103,7 @@ void ExchangeCallbacks(THostCallbackRecord &record)
                     TellApplicationEvent(kind, name, row, ansiLines, lines);
                 });
     OfferToHost(record, SetElevated, [](HostBool on) {
-        GetPlugin().userAdmin.SetElevatedMode(on);
+        GetPlugin().userAdmin.SetElevatedMode(on, true); // the host tells the user
         return true;
     });
     host.Take(record, GetNamedValue);
@@ -101,7 +114,7 @@ void ExchangeCallbacks(THostCallbackRecord &record)
     OfferToHost(record, ReleaseRecords, [](HostRecordSet records) { FreeApiRecordSet(records); });
     OfferToHost(record, ReleaseText, [](char16_t *text) { FreeWideChars(text); });
     OfferToHost(record, HostCallback::GetJavaClassPath,
-                [](char16_t *classPath, qint32 capacity) { ::GetJavaClassPath(classPath, capacity); });
+                [](char16_t *classPath, qint32 capacity) { TellJavaClassPath(classPath, capacity); });
     host.Take(record, ShowParts);
     host.Take(record, ShowPartsWithPath);
 

@@ -23,6 +23,11 @@ QString Text(HostText text)
     return QString::fromUtf16(text);
 }
 
+QString Path(HostText path)
+{
+    return FromHostPath(Text(path));
+}
+
 // Looks for documents in the language and, when there are none, in the fallback language.
 template <typename Find>
 auto WithFallbackLanguage(QString &language, Find find)
@@ -84,7 +89,7 @@ void OfferImportFiles(THostCallbackRecord &record)
                 [](HostText rootFolder, HostText, HostText, char16_t *fileName, char16_t *messageBuffer) {
                     QString name = Text(fileName);
                     QStringList messages;
-                    PrepareImportGraphic(GetPlugin().config, Text(rootFolder), name, messages);
+                    PrepareImportGraphic(GetPlugin().config, Path(rootFolder), name, messages);
                     CopyTextToWideBuffer(name, fileName, HostTextCapacity);
                     CopyLinesToBuffer(messages, messageBuffer);
                     return true;
@@ -92,7 +97,7 @@ void OfferImportFiles(THostCallbackRecord &record)
     OfferToHost(record, HostCallback::CopyImportFile,
                 [](qintptr, qintptr, qintptr, qintptr, HostText source, HostText target, char16_t *messageBuffer) {
                     QStringList messages;
-                    const bool copied = ::CopyImportFile(Text(source), Text(target), messages);
+                    const bool copied = ::CopyImportFile(Path(source), Path(target), messages);
                     CopyLinesToBuffer(messages, messageBuffer);
                     return copied;
                 });
@@ -106,13 +111,20 @@ void OfferAuthoringCallbacks(THostCallbackRecord &record)
                    char16_t **messages, HostBool *handled) {
                     *handled = ToHostBool(true);
                     try {
-                        CopyFileWithProgress(Text(source), Text(target));
+                        CopyFileWithProgress(Path(source), Path(target));
                         return true;
                     } catch (const std::exception &e) {
                         *messages = WideStringsToNullBasedStringW({GetExceptionTextW(e)});
                         return false;
                     }
                 });
+    // The program's own media and updates would lack what the library adds.
+    OfferToHost(record, CanCreateMedia, [](qintptr, char16_t *messages) {
+        CopyLinesToBuffer({TranslateWideText(u"!!Verwendung über Standard-Erstellung nicht möglich. Bitte Funktion aus "
+                                             "Menu Plug-ins verwenden!"_s)},
+                          messages);
+        return false;
+    });
     OfferToHost(record, IsEmptyText, [](qintptr, HostText text) { return Text(text).isEmpty(); });
     OfferToHost(record, RunCommand,
                 [](const char *command, HostText p1, HostText p2, HostText p3, HostText p4, HostText p5, HostText p6,

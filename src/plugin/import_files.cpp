@@ -91,7 +91,7 @@ QString BackupFileName(const QString &file)
 
 void AddFileMessage(QStringList &messages, const QString &message, const QString &file)
 {
-    messages << WideFormatText(TranslateWideText(message), {file});
+    messages << WideFormatText(TranslateWideText(message), {PathMap::ToNative(file)});
 }
 
 void MoveOver(const QString &file, const QString &newName, QStringList &messages)

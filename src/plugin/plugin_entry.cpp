@@ -31,6 +31,11 @@ namespace
 {
 bool utf8Mode = true;
 std::unique_ptr<Plugin> plugin;
+
+void FreePlugin()
+{
+    plugin.reset();
+}
 } // namespace
 
 Plugin &GetPlugin()
@@ -164,7 +169,8 @@ PLUGIN_EXPORT void InitW(QWidget *hostWindow, THostCallbackRecord *callbacks)
     try {
         if (!plugin) {
             plugin = std::make_unique<Plugin>(hostWindow);
-            QObject::connect(qApp, &QCoreApplication::aboutToQuit, qApp, [] { plugin.reset(); });
+            QObject::connect(qApp, &QCoreApplication::aboutToQuit, qApp, FreePlugin);
+            qAddPostRoutine(FreePlugin); // a host that runs no event loop
         }
         OnBuildMenus(plugin->IsAtelion());
         plugin->SetPluginWindowTitle();

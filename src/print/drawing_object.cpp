@@ -5,6 +5,7 @@
 #include "base/path_copy.h"
 #include "base/translation.h"
 #include "imaging/picture_convert.h"
+#include "imaging/png_picture.h"
 #include "imaging/raster_image.h"
 #include "print/page_engine.h"
 #include "print/print_forms.h"
@@ -48,6 +49,14 @@ QRect CropRect(const QSize &size, const TPrintCropArea &area)
     return {left, top, right - left, bottom - top};
 }
 
+// By how many degrees a drawing is turned that then fits the box better.
+int GetTurnAngle(const QSize &size, const QSizeF &box)
+{
+    const bool isHighBox = box.width() > 0 && box.height() > box.width();
+    const bool isAcross = isHighBox ? size.width() > size.height() : size.height() > size.width();
+    return !isAcross ? 0 : isHighBox ? 270 : 90;
+}
+
 void LoadRaster(TPrintDataObjectBase &data, PrintDrawing &drawing, const QSizeF &box, bool turn,
                 const TPrintCropArea &cropArea)
 {
@@ -62,12 +71,9 @@ void LoadRaster(TPrintDataObjectBase &data, PrintDrawing &drawing, const QSizeF 
         image.ExportImage(drawing.fileName);
     }
     drawing.size = image.Image().size();
-    const bool isHighBox = box.width() > 0 && box.height() > box.width();
-    const bool isAcross =
-        isHighBox ? drawing.size.width() > drawing.size.height() : drawing.size.height() > drawing.size.width();
-    if (!turn || !isAcross)
+    const int angle = turn ? GetTurnAngle(drawing.size, box) : 0;
+    if (angle == 0)
         return;
-    const int angle = isHighBox ? 270 : 90;
     const QString source = drawing.fileName;
     const bool isTransparent = IsTransparentImage(source);
     drawing.fileName = NewTempFile(data, isTransparent ? u"png"_s : FileExtension(source));
@@ -78,6 +84,16 @@ void LoadRaster(TPrintDataObjectBase &data, PrintDrawing &drawing, const QSizeF 
         image.ExportImage(drawing.fileName);
     }
     drawing.size.transpose();
+}
+
+// Drawings are only measured here, and drawn when their page is painted. False where that is not possible.
+bool MeasureDrawing(PrintDrawing &drawing, const QSizeF &box, bool turn)
+{
+    drawing.size = PrintForms::Call(&PrintForms::measureDrawing, drawing.fileName, LargestDrawing);
+    drawing.turned = turn ? GetTurnAngle(drawing.size, box) : 0;
+    if (drawing.turned != 0)
+        drawing.size.transpose();
+    return !drawing.size.isEmpty();
 }
 } // namespace
 
@@ -96,13 +112,14 @@ PrintDrawing LoadDrawingForPrint(TPrintDataObjectBase &data, const QString &file
         return known->second;
     PrintDrawing drawing{.fileName = fileName, .size = {}, .error = {}};
     try {
-        if (IsGearFileExt(u'.' + FileExtension(fileName))) {
-            constexpr QSize largest(4000, 4000);
-            QSize size = largest;
-            drawing.fileName = NewTempFile(data, u"png"_s);
-            PrintForms::Call(&PrintForms::renderDrawing, fileName, drawing.fileName, size);
+        const bool isPicture = !IsGearFileExt(u'.' + FileExtension(fileName));
+        if (isPicture || cropArea.Active || !MeasureDrawing(drawing, box, turn)) {
+            if (!isPicture) {
+                drawing.fileName = NewTempFile(data, u"png"_s);
+                PngPicture(DrawForPrint(fileName, 0)).SaveToFile(drawing.fileName);
+            }
+            LoadRaster(data, drawing, box, turn, cropArea);
         }
-        LoadRaster(data, drawing, box, turn, cropArea);
     } catch (const std::exception &e) {
         drawing.size = {};
         drawing.error = GetExceptionTextW(e);
@@ -162,7 +179,8 @@ bool TPrintDrawingObject::PrintObject()
     if (fileName.isEmpty())
         return false;
     if (!IsExistingFile(fileName)) {
-        PrintError(TranslateText(u"!!Zeichnung %s nicht gefunden!"_s).replace(u"%s"_s, fileName));
+        PrintError(TranslateText(u"!!Zeichnung %s nicht gefunden!"_s)
+                       .replace(u"%s"_s, GetDataObject()->GetShownName(fileName)));
         return false;
     }
     const PrintDrawing drawing = LoadDrawingForPrint(
@@ -181,7 +199,7 @@ bool TPrintDrawingObject::PrintObject()
     DrawFrame(GetFrame(), rect, engine, background.Transparent ? std::nullopt : std::optional(background.Color));
     const QRectF place = PlaceDrawing(rect, drawing.size);
     engine.Picture(Tenths(place.left()), Tenths(place.top()), Tenths(place.right()), Tenths(place.bottom()),
-                   drawing.fileName);
+                   drawing.fileName, drawing.turned);
     EndPlacement();
     return true;
 }

@@ -1,8 +1,10 @@
 #include "print/page_document.h"
 
 #include "base/file_system.h"
+#include "base/file_types.h"
 #include "base/number_date_text.h"
 #include "base/path_copy.h"
+#include "imaging/png_picture.h"
 
 #include <QPageSize>
 
@@ -107,7 +109,7 @@ void TVPEWideStringTextObject::LoadFromText(const QString &, const QString &line
 
 void TVPEPictureObject::Draw(PrintCanvas &canvas, const MixedPictureProvider &) const
 {
-    canvas.Picture(QRect(Left, Top, Width, Height), FileName);
+    canvas.Picture(QRect(Left, Top, Width, Height), FileName, Turned);
 }
 
 void TVPEPictureObject::Offset(int dx, int dy)
@@ -118,8 +120,12 @@ void TVPEPictureObject::Offset(int dx, int dy)
 
 QString TVPEPictureObject::SaveToText(const QString &folder) const
 {
-    const QString copy = MakeRandomFileName(folder, UniExtractFileExt(FileName));
-    CopyFileWithProgress(FileName, copy);
+    const QString ext = UniExtractFileExt(FileName);
+    const QString copy = MakeRandomFileName(folder, IsGearFileExt(ext) ? u".png"_s : ext);
+    if (IsGearFileExt(ext))
+        PngPicture(DrawForPrint(FileName, Turned)).SaveToFile(copy);
+    else
+        CopyFileWithProgress(FileName, copy);
     return QStringList{Stored(UniExtractFileName(copy)), Stored(Left), Stored(Top), Stored(Width), Stored(Height)}.join(
         u'\t');
 }

@@ -36,11 +36,12 @@ public:
     QString SaveToText(const QString &folder) const override;
     void LoadFromText(const QString &folder, const QString &line) override;
 
-    QString FileName;
+    QString FileName; // of a picture, or of a drawing that becomes one when the page is painted
     int Left = 0;
     int Top = 0;
     int Width = 0;
     int Height = 0;
+    int Turned = 0; // clockwise by so many degrees, for drawings
 };
 
 class TVPELineObject : public TVPEObject

@@ -247,7 +247,7 @@ void TCVVPEngine::Box(int x1, int y1, int x2, int y2)
     box.FillColor = ToPrintColor(FillColor);
 }
 
-void TCVVPEngine::Picture(int x1, int y1, int x2, int y2, const QString &fileName)
+void TCVVPEngine::Picture(int x1, int y1, int x2, int y2, const QString &fileName, int turned)
 {
     auto &picture = Add<TVPEPictureObject>();
     picture.Left = x1;
@@ -255,6 +255,7 @@ void TCVVPEngine::Picture(int x1, int y1, int x2, int y2, const QString &fileNam
     picture.Width = x2 - x1;
     picture.Height = y2 - y1;
     picture.FileName = fileName;
+    picture.Turned = turned;
 }
 
 QSize TCVVPEngine::MeasureText(PrintText text) const

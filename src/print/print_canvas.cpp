@@ -1,9 +1,13 @@
 #include "print/print_canvas.h"
 
+#include "base/file_system.h"
+#include "base/file_types.h"
+#include "base/logs.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "imaging/draw_tools.h"
 #include "imaging/picture_convert.h"
+#include "print/print_forms.h"
 
 #include <QFontMetricsF>
 
@@ -99,17 +103,30 @@ private:
 
 PrintPictures::PrintPictures() : m_pictures(KeptPictureKilobytes), m_scaled(KeptPictureKilobytes) {}
 
-std::optional<PrintPicture> PrintPictures::Find(const QString &fileName)
+QImage DrawForPrint(const QString &fileName, int turned)
+{
+    const QImage picture = PrintForms::Call(&PrintForms::drawDrawing, fileName, LargestDrawing);
+    return turned == 0 ? picture : picture.transformed(QTransform().rotate(turned));
+}
+
+std::optional<PrintPicture> PrintPictures::Find(const QString &fileName, int turned)
 {
     const FileStamp stamp = FileStamp::Of(fileName);
     if (!stamp.Exists())
         return std::nullopt;
-    const QString key = u"%1|%2|%3"_s.arg(fileName).arg(stamp.modified).arg(stamp.size);
+    const QString key = u"%1|%2|%3|%4"_s.arg(fileName).arg(stamp.modified).arg(stamp.size).arg(turned);
     if (const PrintPicture *known = m_pictures.object(key))
         return *known;
     PrintPicture picture;
     PngPicture png;
-    if (IsTransparentImage(fileName) && LoadPictureFileAsPng(fileName, png)) {
+    if (IsGearFileExt(UniExtractFileExt(fileName))) {
+        try {
+            picture.image = DrawForPrint(fileName, turned);
+        } catch (const std::exception &e) {
+            DebugOutput(GetExceptionTextW(e));
+            return std::nullopt; // for one drawing nobody wants to lose the book
+        }
+    } else if (IsTransparentImage(fileName) && LoadPictureFileAsPng(fileName, png)) {
         picture.image = png.ToImage();
     } else if (RasterImage raster; raster.LoadFromFile(fileName)) {
         picture.image = raster.Image();
@@ -183,6 +200,7 @@ PrintCanvas::PrintCanvas(QPainter &painter, PrintPictures &pictures, double dpiX
       m_visible(painter.hasClipping() ? std::optional(painter.clipBoundingRect()) : std::nullopt)
 {
     m_painter.setRenderHints(QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
+    m_painter.setLayoutDirection(Qt::LayoutDirectionAuto); // that of the text, not that of the window
 }
 
 bool PrintCanvas::IsVisible(const QRectF &box) const
@@ -225,12 +243,12 @@ QRect PrintCanvas::ToDevice(const QRect &box) const
                                          QSize(ToDeviceX(box.left()), ToDeviceY(box.top()))};
 }
 
-void PrintCanvas::Picture(const QRect &box, const QString &fileName)
+void PrintCanvas::Picture(const QRect &box, const QString &fileName, int turned)
 {
     if (!IsVisible(box))
         return;
     const QRect frame = ToDevice(box);
-    const std::optional<PrintPicture> picture = m_pictures.Find(fileName);
+    const std::optional<PrintPicture> picture = m_pictures.Find(fileName, turned);
     if (!picture) {
         SetPen(1, 0xff000000);
         m_painter.setBrush(Qt::NoBrush);

@@ -13,13 +13,19 @@ struct PrintPicture {
     bool isPhoto = false;
 };
 
-// The pictures of one document. Each is read once while there is room, so that a PDF file stores a logo once.
+// Drawings that are no pictures get at most so many pixels.
+constexpr QSize LargestDrawing(4000, 4000);
+// Turned clockwise, by degrees. Raises CVException.
+QImage DrawForPrint(const QString &fileName, int turned);
+
+// The pictures of one document. Each is read once while there is room, so that a PDF file stores a logo once. Drawings
+// are drawn here, when a page needs them: a book has hundreds, and each takes 50 MB as a picture.
 class PrintPictures
 {
 public:
     PrintPictures();
-    // Nothing for a missing file.
-    std::optional<PrintPicture> Find(const QString &fileName);
+    // Nothing for a missing file, and for a drawing that cannot be drawn.
+    std::optional<PrintPicture> Find(const QString &fileName, int turned = 0);
     // For screens, which draw the same picture again and again.
     QImage Scale(const QImage &picture, const QSize &size);
 
@@ -76,8 +82,8 @@ public:
     void Line(QPoint from, QPoint to, int penWidth, QRgb color);
     // The corners are given; without a pen width it has no frame, without a fill colour it is not filled.
     void Box(QPoint corner, QPoint opposite, int penWidth, QRgb color, std::optional<QRgb> fillColor);
-    // Fitted into the box and centred. A missing file gives a crossed frame.
-    void Picture(const QRect &box, const QString &fileName);
+    // Fitted into the box and centred. A missing file gives a crossed frame. Only drawings can be turned.
+    void Picture(const QRect &box, const QString &fileName, int turned = 0);
     void Picture(const QRect &box, const PrintPicture &picture);
     // Cut at the borders of its box.
     void Text(const PrintText &text, const MixedPictureProvider &pictures);

@@ -13,7 +13,7 @@ void RegisterPrintClasses()
     RegisterPrintClass<TPrintDataTextObject>(u"TPrintDataTextObject"_s);
     RegisterPrintClass<TPrintDataTextFormularObject>(u"TPrintDataTextFormularObject"_s);
     RegisterPrintClass<TPrintStaticDrawingObject>(u"TPrintStaticDrawingObject"_s);
-    RegisterPrintClass<TPrintTableObjectRows>(u"TPrintTableObjectRows"_s);
+    RegisterPrintClass<TPrintTableObjectRows>(u"TPrintTableObjectRows"_s, InNoLayout); // its table makes it
     RegisterPrintClass<TPrintTableObjectRow>(u"TPrintTableObjectRow"_s);
     RegisterPrintClass<TPrintTableObjectCell>(u"TPrintTableObjectCell"_s);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/path_map.h"
 #include "base/run_report.h"
 #include "print/page_document.h"
 #include "print/print_object.h"
@@ -84,7 +85,8 @@ bool SplitBracketedFieldName(const QString &text, QString &table, QString &field
 // The drawing as it is printed: the file itself or a temporary one of the run.
 struct PrintDrawing {
     QString fileName;
-    QSize size; // in pixels, each of which counts as a tenth of a millimetre; empty when it cannot be read
+    QSize size;     // in pixels, each of which counts as a tenth of a millimetre; empty when it cannot be read
+    int turned = 0; // clockwise by so many degrees, when the page is painted
     QString error;
 };
 
@@ -145,9 +147,12 @@ public:
     std::map<QString, PrintDrawing> Drawings;
     // Deleted with this object.
     void AddTempFile(const QString &fileName) { m_tempFiles << fileName; }
-    // What messages call a temporary file; others have their own name.
+    // What messages call a temporary file; others have their own name, as people write it.
     void SetShownName(const QString &fileName, const QString &name) { m_shownNames[fileName] = name; }
-    QString GetShownName(const QString &fileName) const { return m_shownNames.value(fileName, fileName); }
+    QString GetShownName(const QString &fileName) const
+    {
+        return m_shownNames.value(fileName, PathMap::ToNative(fileName));
+    }
     void DeleteTempFiles();
 
     // Progress. Whoever reads the report may end the run; it lives longer than the run.

@@ -30,8 +30,10 @@ struct PrintForms {
                           quint16 fieldTypes, int level)>
         chooseField;
     std::function<QString(TVakBestellListeBase &adapter, const QString &current, int level)> chooseOrderField;
-    // Draws a vector drawing or 3D model into a PNG file of at most this size. Without a picture there is no file.
-    std::function<void(const QString &fileName, const QString &outFile, QSize &size)> renderDrawing;
+    // A vector drawing or 3D model as a picture of at most this size, and the size of that picture, which is empty
+    // where only drawing it tells.
+    std::function<QImage(const QString &fileName, const QSize &size)> drawDrawing;
+    std::function<QSize(const QString &fileName, const QSize &size)> measureDrawing;
     // Lays out the pages and shows them in the preview until the user closes it. The owner gives the catalogue.
     std::function<void(TVakForm &owner, CataloguePrint print, RunReport &report)> printCatalogue;
 

@@ -202,10 +202,13 @@ void TPrintConfigBaseObject::LoadChildren(TVakConfig &config, const QString &pat
         const QString name = config.ReadString(ClassNameKey(childPath));
         if (name.isEmpty())
             return;
-        if (TPrintConfigBaseObject *child = CreatePrintObject(name, *this)) {
-            child->LoadFromConfig(config, childPath);
+        if (CanHoldClass(name)) {
+            CreatePrintObject(name, *this)->LoadFromConfig(config, childPath);
             continue;
         }
+        DebugOutput((GetRegisteredPrintClass(name) ? u"Druckklasse hier nicht möglich: "_s
+                                                   : u"Druckklasse nicht registriert: "_s) +
+                    name);
         UnknownChild &unknown = m_unknownChildren.emplace_back(UnknownChild{GetChildCount(), {}});
         for (const QString &key : config.ReadSubKeysRecursive(childPath)) {
             UnknownChild::Value value{key, cvString, {}};
@@ -266,6 +269,13 @@ TVakConfig &TPrintConfigBaseObject::GetConfig() const
 quint8 TPrintConfigBaseObject::GetMassSystem() const
 {
     return m_parent ? m_parent->GetMassSystem() : quint8(msCentimetres);
+}
+
+bool TPrintConfigBaseObject::CanHoldClass(const QString &registeredName) const
+{
+    const TPrintRegisteredClass *registered = GetRegisteredPrintClass(registeredName);
+    const int kind = GetConfigKind();
+    return registered && (kind < 0 || registered->layouts & 1 << kind);
 }
 
 bool TPrintConfigBaseObject::GetInheritedOption() const

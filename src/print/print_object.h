@@ -76,8 +76,8 @@ public:
     TPrintConfigBaseObject &CloneInto(TPrintConfigBaseObject &newParent) const;
 
     // Stored form: "\ClassName", one key for each property that is not at its default, and the children at
-    // "\Objects\o1",
-    // "\Objects\o2" ... Children of unknown classes are kept as they were stored.
+    // "\Objects\o1", "\Objects\o2" ... Children that cannot stand there, or whose classes are unknown, are kept as
+    // they were stored.
     void LoadProperties(TVakConfig &config, const QString &path);
     void SaveProperties(TVakConfig &config, const QString &path) const;
     void LoadChildren(TVakConfig &config, const QString &path);
@@ -129,6 +129,8 @@ public:
     virtual void RenderObject() {}
     virtual bool AcceptsChildClass(const QString &registeredName) const { return false; }
     virtual bool CanAddTo(const TPrintConfigBaseObject &target) const { return true; }
+    // Whether a stored child of that class can be printed here at all, wherever an editor would offer it.
+    virtual bool CanHoldClass(const QString &registeredName) const;
     virtual bool UsesField(const QString &field) const;
     virtual void ValidateFields(TVakConfig &config);
     virtual QString GetTypeCaption() const { return GetClassName(); } // what people call it
@@ -143,7 +145,7 @@ protected:
 
 private:
     friend void PreparePrintObject(TPrintConfigBaseObject &object, TPrintConfigBaseObject *parent);
-    // A stored child of a class that is not known here, and before which child it stands.
+    // A stored child that cannot be used here, and before which child it stands.
     struct UnknownChild {
         struct Value {
             QString key;
@@ -166,9 +168,12 @@ private:
 // The classes that can be stored, by name. Every folder registers its own with one plain function that start-up calls.
 // listed is false for a further name of a class.
 using PrintClassFactory = std::unique_ptr<TPrintConfigBaseObject> (*)();
+// The kinds of layouts whose data an object can print, as bits over GetConfigKind.
+enum PrintLayoutKinds : quint8 { InNoLayout = 0, InCatalogues = 1, InPartsLists = 2, InOrders = 4, InAnyLayout = 7 };
 struct TPrintRegisteredClass {
     PrintClassFactory create;
     bool (*isInstance)(const TPrintConfigBaseObject &object);
+    quint8 layouts;
     bool listed;
 };
 void RegisterPrintClass(const QString &name, const TPrintRegisteredClass &registered);
@@ -189,12 +194,13 @@ std::unique_ptr<Class> MakePrintObject()
 }
 
 template <typename Class>
-void RegisterPrintClass(const QString &name, bool listed = true)
+void RegisterPrintClass(const QString &name, quint8 layouts = InAnyLayout, bool listed = true)
 {
     RegisterPrintClass(
         name,
         {[]() -> std::unique_ptr<TPrintConfigBaseObject> { return std::unique_ptr<TPrintConfigBaseObject>(new Class); },
-         [](const TPrintConfigBaseObject &object) { return dynamic_cast<const Class *>(&object) != nullptr; }, listed});
+         [](const TPrintConfigBaseObject &object) { return dynamic_cast<const Class *>(&object) != nullptr; }, layouts,
+         listed});
 }
 
 // Whether the class registered under the name is a Class.

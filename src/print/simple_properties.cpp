@@ -1,6 +1,7 @@
 #include "print/simple_properties.h"
 
 #include "base/number_date_text.h"
+#include "base/path_map.h"
 #include "base/translation.h"
 #include "print/page_engine.h"
 
@@ -352,10 +353,12 @@ QString TPrintPropertyGraphic::GetDisplayText() const
 {
     if (SourceType == FromMainAssembly)
         return TranslateText(u"!!Zeichnung der Hauptbaugruppe"_s);
-    if (SourceType != FromFile || IsSingleFile() || !GetOwner())
+    if (SourceType != FromFile)
         return FileName;
+    if (IsSingleFile() || !GetOwner())
+        return PathMap::ToNative(FileName);
     const QString language = GetOwner()->GetConfig().GetViewerLanguage();
-    return u'(' + language + u") "_s + Files.GetText(language);
+    return u'(' + language + u") "_s + PathMap::ToNative(Files.GetText(language));
 }
 
 void TPrintPropertyGraphic::ProcessFileReferences(const PrintFileCallback &callback)

@@ -107,6 +107,11 @@ void TPrintTableObjectRow::SetCellCount(int count)
         DeleteChild(GetChild(GetCellCount() - 1));
 }
 
+bool TPrintTableObjectRow::CanHoldClass(const QString &registeredName) const
+{
+    return IsRegisteredPrintClassOf<TPrintTableObjectCell>(registeredName);
+}
+
 double TPrintTableObjectRow::GetRowHeight() const
 {
     double height = Height->Value;
@@ -163,6 +168,11 @@ void TPrintTableObjectRows::NormalizeColumns()
 bool TPrintTableObjectRows::IsHidden() const
 {
     return std::ranges::all_of(ChildrenOfClass<TPrintTableObjectRow>(), &TPrintTableObjectRow::Hidden);
+}
+
+bool TPrintTableObjectRows::CanHoldClass(const QString &registeredName) const
+{
+    return IsRegisteredPrintClassOf<TPrintTableObjectRow>(registeredName);
 }
 
 const TPrintTableObject &TPrintTableObjectRows::GetTable() const

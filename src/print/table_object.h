@@ -52,6 +52,7 @@ public:
     QString GetClassName() const override { return u"TPrintTableObjectRow"_s; }
     int GetCellCount() const { return GetChildCount(); }
     void SetCellCount(int count);
+    bool CanHoldClass(const QString &registeredName) const override;
     TPrintTableObjectCell &GetCell(int index) const { return static_cast<TPrintTableObjectCell &>(GetChild(index)); }
     // The configured height, or that of its highest text. The cells must have their widths.
     double GetRowHeight() const;
@@ -94,6 +95,7 @@ public:
     int GetInheritedValue() const override;
     bool GetInheritedOption() const override;
     quint8 GetInheritedSetting(const TPrintProperty &property) const override;
+    bool CanHoldClass(const QString &registeredName) const override;
 
     int GetBlockKind() const { return GetParent()->IndexOfComponent(*this); }
 

@@ -20,6 +20,19 @@ bool IsSearchPageOn(TVakConfig &config, const TAvailSearchPageItem &page)
            (page.OptionKey.isEmpty() ? page.DefaultOn : config.ReadBool(page.OptionKey, false));
 }
 
+bool IsSearchPageOffered(TVakConfig &config, const QString &name)
+{
+    const TAvailSearchPageItem *page = GetSearchPage(name);
+    if (!page || !IsSearchPageAvailable(config, *page))
+        return false;
+    if (!config.KeyExists(Settings::searchPagesKey))
+        return IsSearchPageOn(config, *page);
+    const QStringList chosen = config.ReadSubKeys(Settings::searchPagesKey);
+    return std::ranges::any_of(chosen, [&](const QString &item) {
+        return config.ReadString(Settings::searchPagesKey + u'\\' + item + u"\\PageId"_s) == name;
+    });
+}
+
 const TAvailSearchPageItem *GetSearchPage(const QString &name)
 {
     const auto page = std::find_if(AvailSearchPages.begin(), AvailSearchPages.end(),

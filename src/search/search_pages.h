@@ -4,6 +4,12 @@
 
 #include <array>
 
+namespace Settings
+{
+// The pages that the author has chosen, in their order.
+inline const QString searchPagesKey = u"DATABASE\\Suche\\AvailSearches"_s;
+} // namespace Settings
+
 // The pages that the viewer's search can have.
 struct TAvailSearchPageItem {
     double MinDbVersion;
@@ -19,6 +25,9 @@ extern const std::array<TAvailSearchPageItem, 5> AvailSearchPages;
 bool IsSearchPageAvailable(TVakConfig &config, const TAvailSearchPageItem &page);
 // Available and switched on.
 bool IsSearchPageOn(TVakConfig &config, const TAvailSearchPageItem &page);
+// Whether the viewer's search has the page of this name: as the author has chosen them or, before that, as the settings
+// switch them on.
+bool IsSearchPageOffered(TVakConfig &config, const QString &name);
 // Null when there is none of that name.
 const TAvailSearchPageItem *GetSearchPage(const QString &name);
 // -1 when there is none of that name. With availableOnly the others do not count.

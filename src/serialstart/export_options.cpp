@@ -129,6 +129,11 @@ void TFormDlgExportStartOpt::RefreshFilterState()
     m_editFilter->setChecked(filter.Defined && filter.HasActiveVisibleFilter());
 }
 
+void TFormDlgExportStartOpt::SetFilterCaption(const QString &caption)
+{
+    m_filter->setTitle(TranslateText(caption));
+}
+
 void TFormDlgExportStartOpt::EditFilter()
 {
     EditViewerFilter(GetDbs().GetFilter());

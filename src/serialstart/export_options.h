@@ -33,6 +33,7 @@ public:
     // its viewers, can have a configuration of its own for tablets.
     void LoadOptions(const QString &exportKey, bool offersTabletVariant);
     void RefreshFilterState();
+    void SetFilterCaption(const QString &caption); // marked
     bool HasOptions() const;
 
     // A variant of the configuration; empty for the standard one, which is also selected for an unknown name.

@@ -100,7 +100,7 @@ void WriteDatabase(TVakConfig &target, const TBrannokDBConfigItem &plant, const 
 
 void WriteUpdates(TVakConfig &target, const TBrannokDBConfigItem &plant)
 {
-    target.WriteBool(u"VIEWER\\MitUpdate"_s, plant.UseUpdateManager);
+    target.Write(Settings::updatesEnabled, plant.UseUpdateManager);
     if (plant.UseUpdateManager)
         target.WriteString(u"USER\\Update\\Download\\Http\\URL"_s, plant.UpdateURL);
     else

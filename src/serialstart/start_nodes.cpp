@@ -8,6 +8,7 @@
 
 #include "base/html_snippets.h"
 #include "base/translation.h"
+#include "config/program_settings.h"
 #include "db/module_heading.h"
 #include "db/plugin_filter.h"
 
@@ -150,7 +151,7 @@ void TFormSelectStartNodePanel::SetStartPoint(const TVakViewerStartPoint &start)
     m_perLanguage->setChecked(start.LanguageDependentDoku);
     m_languages->SetData(start.DokuRootData);
     m_schematics->setVisible(IsEDocuSupported(GetConfig()));
-    m_documentation->setVisible(GetConfig().ReadBool(u"VIEWER\\MitDoku"_s, true));
+    m_documentation->setVisible(GetConfig().Read(Settings::withDocuments));
     ShowNodes();
 }
 

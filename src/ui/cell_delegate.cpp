@@ -249,6 +249,9 @@ QString CellDelegate::displayText(const QVariant &value, const QLocale &locale) 
     if (IsRich(text))
         return text;
     text = HtmlSnippetToText(text, false);
+    // Lists run from left to right. Without these marks a size in the text would stand on its wrong side.
+    if (text.isRightToLeft())
+        text = QChar(0x2067) + text + QChar(0x2069);
     return text.contains(u'\n') ? text.remove(u'\r').replace(u'\n', QChar::LineSeparator) : text;
 }
 

@@ -134,7 +134,7 @@ TCVEditControl::NewEdit TCVEditControl::NewSpecialEdit(const EditControlOptions 
                        {u"!!am Wortanfang"_s, u"!!als ganzes Wort"_s, u"!!als Teil eines Wortes"_s});
         return edit;
     }
-    if (name == "BEST_H.B_VERSAND"_L1 && !config.ReadBool(u"DATABASE\\Bestellung\\BestellVersandMitEdit"_s, false)) {
+    if (name == "BEST_H.B_VERSAND"_L1 && !config.Read(Settings::ownShippingWay)) {
         auto edit = std::make_unique<TCVComboEdit>();
         edit->KeepUnlisted = true;
         edit->AddItem({}, {});

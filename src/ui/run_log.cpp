@@ -2,6 +2,9 @@
 
 #include "ui/program_colors.h"
 
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QKeyEvent>
 #include <QScrollBar>
 #include <QTextBlock>
 
@@ -26,6 +29,14 @@ void TCVRunLog::Add(const QString &line, TMessageLogType type, bool highlight)
     end.insertText(line, format);
     if (isAtEnd)
         ShowEnd();
+}
+
+void TCVRunLog::keyPressEvent(QKeyEvent *event)
+{
+    if (event->matches(QKeySequence::Copy))
+        QGuiApplication::clipboard()->setText(toPlainText());
+    else
+        QPlainTextEdit::keyPressEvent(event);
 }
 
 // What stands below it comes and goes.

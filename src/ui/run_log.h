@@ -4,7 +4,8 @@
 
 #include <QPlainTextEdit>
 
-// The messages of a run. The newest is in view, unless the user reads others. They can be copied.
+// The messages of a run. The newest is in view, unless the user reads others. Ctrl+C copies all of them, the context
+// menu those that are selected.
 class TCVRunLog : public QPlainTextEdit
 {
     Q_OBJECT
@@ -16,6 +17,7 @@ public:
     QStringList GetLines() const;
 
 protected:
+    void keyPressEvent(QKeyEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
 
 private:

@@ -6,6 +6,8 @@
 #include "base/app_loop.h"
 #include "base/translation.h"
 
+#include <QScrollArea>
+
 WizardForm::WizardForm(QObject *owner)
     : TVakForm(owner), m_title(new TCVTitle), m_pages(new QStackedWidget),
       m_buttons(new TCVButtonPanel(dsWizard, {btUebernehmen, btSchliessen, btZurueck, btWeiter, btStarten}))
@@ -29,10 +31,15 @@ WizardForm::WizardForm(QObject *owner)
 
 void WizardForm::AddPage(const QString &name, const QString &caption, QWidget *content)
 {
-    content->setObjectName(name);
     if (content->layout())
         content->layout()->setContentsMargins({}); // the form has them
-    m_pages->addWidget(content);
+    // On a small screen with large letters the highest page would push the buttons out of it.
+    auto *page = Named(name, new QScrollArea);
+    page->setFrameShape(QFrame::NoFrame);
+    page->setFocusPolicy(Qt::NoFocus);
+    page->setWidgetResizable(true);
+    page->setWidget(content);
+    m_pages->addWidget(page);
     m_captions << caption;
 }
 
@@ -65,11 +72,16 @@ int WizardForm::GetNextPage(int step) const
 void WizardForm::ShowPage(int page)
 {
     m_pages->setCurrentIndex(page);
-    m_title->SetCaption(m_captions.at(page));
-    TranslateComponentProperties(m_title);
+    ShowCaption(m_captions.at(page));
     UpdateButtons();
     if (!FocusFirstControl(m_pages->currentWidget()))
         m_buttons->GetButton(CanStart() ? btStarten : btWeiter)->setFocus();
+}
+
+void WizardForm::ShowCaption(const QString &caption)
+{
+    m_title->SetCaption(caption);
+    TranslateComponentProperties(m_title);
 }
 
 void WizardForm::UpdateButtons()
@@ -93,6 +105,8 @@ void WizardForm::StartRun()
     m_running = true;
     const auto finish = [this] {
         m_running = false;
+        m_buttons->GetButton(btEnde)->setEnabled(true);
+        ShowCaption(m_captions.at(GetPage()));
         UpdateButtons();
     };
     try {
@@ -107,10 +121,17 @@ void WizardForm::StartRun()
 
 void WizardForm::reject()
 {
-    if (!m_running)
+    if (!m_running) {
         TVakForm::reject();
-    else if (ConfirmCancel())
-        Cancel();
+        return;
+    }
+    if (!ConfirmCancel())
+        return;
+    Cancel();
+    // To undo what was written can take longer than that.
+    m_buttons->GetButton(btEnde)->setEnabled(false);
+    ShowCaption(u"!!Wird abgebrochen..."_s);
+    repaint();
 }
 
 void WizardForm::ShowPosition(const QString &, qint64, qint64)

@@ -65,6 +65,8 @@ protected:
     void ShowPosition(const QString &text, qint64 position, qint64 max) override;
 
 private:
+    void ShowCaption(const QString &caption);
+
     TCVTitle *const m_title;
     QStackedWidget *const m_pages;
     TCVButtonPanel *const m_buttons;

@@ -34,6 +34,15 @@ TEST(Logs, RollOverAndKeepOnlyTheNewest)
     EXPECT_EQ(reader.ReadLine(), u"----------"_s);
 }
 
+TEST(Logs, OptionalOnesHoldNobodyUp)
+{
+    const ScriptedUser nobody;
+    TVakLog log;
+    log.Directory = u"Z:\\proc\\Log"_s;
+    log.IsOptional = true;
+    EXPECT_NO_THROW(log.Write(u"text"_s));
+}
+
 TEST(Logs, UnhandledFailuresAreKeptWithTheirOrigin)
 {
     EXPECT_FALSE(LogAndShowException(CVException(QString())));

@@ -1,7 +1,10 @@
+#include "base/app_loop.h"
 #include "base/path_map.h"
 #include "base/registry.h"
 #include "base/shared_file.h"
 #include "base/streams.h"
+
+#include "support/scripted_user.h"
 
 #include <gtest/gtest.h>
 
@@ -53,14 +56,18 @@ TEST_F(Registry, SeesWhatOtherProgramsWrite)
     EXPECT_EQ(store.Read(user, u"Key"_s, u"Name"_s), QVariant(u"3"_s));
 }
 
-TEST_F(Registry, NeverWritesOverADamagedFile)
+TEST_F(Registry, PutsADamagedFileAside)
 {
     store.Write(user, u"Key"_s, u"Name"_s, u"Value"_s);
     const QString fileName = folder.filePath(u"CurrentUser.json"_s);
     ReplaceAtomically(fileName, "{\"Key\": {\"Na");
     EXPECT_FALSE(store.Read(user, u"Key"_s, u"Name"_s));
-    EXPECT_THROW(store.Write(user, u"Key"_s, u"Name"_s, u"Other"_s), CVException);
-    EXPECT_EQ(OpenFileForReading(fileName)->readAll(), "{\"Key\": {\"Na");
+    ScriptedUser people;
+    people.Expect(fileName + u".damaged"_s);
+    store.Write(user, u"Key"_s, u"Name"_s, u"Other"_s);
+    EXPECT_EQ(store.Read(user, u"Key"_s, u"Name"_s), u"Other"_s);
+    EXPECT_EQ(OpenFileForReading(fileName + u".damaged"_s)->readAll(), "{\"Key\": {\"Na");
+    AppLoop::ProcessMessages();
 }
 
 TEST_F(Registry, TellsMissingValuesFromThoseOfAnotherType)

@@ -237,8 +237,17 @@ TEST_F(Assemblies, TellWhenSomebodyElseHasChangedTheSame)
 
     late.GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_MENGE"_s, u"4"_s);
     late.GetPartsList().InsertEntry(0);
+    late.GetPartsList().GetEntry(1).SetFieldValue(RowTable, u"K_POS"_s, u"7"_s);
     EXPECT_THROW(late.Save(nullptr), CVException);
     EXPECT_EQ(Parts(u"G"_s), u"P1 P2 P3"_s);
+
+    // What the others have entered counts, the rest stays as it was entered here.
+    QStringList theirs;
+    EXPECT_TRUE(late.GetPartsList().FindOthersChanges(theirs));
+    EXPECT_EQ(theirs, QStringList(u"P1: Menge \"2\""_s));
+    late.GetPartsList().TakeOthersChanges();
+    late.Save(nullptr);
+    EXPECT_TRUE(database.RecordExists(RowTable, {u"K_MATNR"_s, u"K_POS"_s, u"K_MENGE"_s}, {u"P1"_s, u"7"_s, u"2"_s}));
 }
 
 TEST_F(Assemblies, TakeOnlyPartsAndAssembliesThatThereAre)

@@ -174,6 +174,14 @@ TEST_F(Chapters, ThatNothingOpensAreFound)
     root.StoreChildren(nullptr);
     orphans.CreateRootOfOrphans(database);
     EXPECT_EQ(Titles(orphans).size(), 2);
+
+    // A new chapter that gets their number has them in it.
+    TKapitelKnoten english;
+    english.CreateRootNode(database, u"EN"_s);
+    TDokuKnoten &found = english.AddTitleChild(true, u"Found"_s);
+    english.StoreChildren(nullptr);
+    found.RenameChapter({u"LOST"_s});
+    EXPECT_EQ(Titles(found), QStringList(u"Lost"_s));
 }
 
 TEST_F(Chapters, AreNotStoredInAnUnknownLanguage)

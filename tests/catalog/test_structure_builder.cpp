@@ -114,20 +114,20 @@ TEST_F(Structure, LeadsToMachinesWithTheirPlants)
     ASSERT_TRUE(Build(CreateBrannokStructurCreator, everything));
     EXPECT_EQ(report.messages.last(), u"Die Struktur wurde mit 0 Warnungen/Fehlern erzeugt"_s);
     EXPECT_EQ(Rows(), (QStringList{u"S,ALL,,ALL"_s,
-                                   u" S,LT,01,LT (Agricultural machines)"_s,
-                                   u"  B,HL.20,01,HL.20 (Yard loader HL 20)"_s,
+                                   u" S,LT,01,Agricultural machines"_s,
+                                   u"  B,HL.20,01,Yard loader HL 20"_s,
                                    u"   K,HL.20,01,&Parts catalogue"_s,
                                    u"   D,HL.20,,&Documentation"_s,
-                                   u"  B,HL.25,02,HL.25 (Yard loader HL 25)"_s,
+                                   u"  B,HL.25,02,Yard loader HL 25"_s,
                                    u"   K,HL.25,02,&Parts catalogue"_s,
                                    u"   E,STROM,,&Circuit diagram"_s,
                                    u"   D,HL.25,,&Documentation"_s,
-                                   u"  B,RL.40,01,RL.40 (Wheel loader RL 40)"_s,
+                                   u"  B,RL.40,01,Wheel loader RL 40"_s,
                                    u"   K,RL.40,01,&Parts catalogue"_s,
                                    u"   E,STROM,,&Circuit diagram"_s,
                                    u"   D,RL.40,,&Documentation"_s,
-                                   u" S,KT,KT,KT (Municipal machines)"_s,
-                                   u"  B,KM.10,KT,KM.10 (Sweeper KM 10)"_s,
+                                   u" S,KT,KT,Municipal machines"_s,
+                                   u"  B,KM.10,KT,Sweeper KM 10"_s,
                                    u"   K,KM.10,KT,&Parts catalogue"_s,
                                    u"   D,KM.10,,&Documentation"_s,
                                    u"B,Stuel,,Gesamter Katalog"_s,
@@ -156,7 +156,7 @@ TEST_F(Structure, HoldsEveryAssemblyUnlessTheCatalogueSaysMore)
                                         .createWithEDocuRoot = version > 5,
                                         .diagrams = StructureLink::Root}));
         const QStringList rows = Rows();
-        EXPECT_EQ(rows.value(1), u" B,KM.10,02,KM.10 (Sweeper KM 10)"_s) << version;
+        EXPECT_EQ(rows.value(1), u" B,KM.10,02,Sweeper KM 10"_s) << version;
         EXPECT_EQ(rows.value(2), u"  K,KM.10,,"_s + text) << version;
         EXPECT_EQ(rows.filter(u"E,0"_s).isEmpty(), version < 4.8);
         EXPECT_EQ(rows.filter(u"  K,"_s).size(), 6) << version;

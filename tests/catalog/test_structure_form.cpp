@@ -9,6 +9,7 @@
 
 #include <QAbstractButton>
 #include <QListWidget>
+#include <QRegularExpression>
 
 namespace
 {
@@ -41,16 +42,23 @@ std::unique_ptr<TVakStructurCreator> CreateCancelled(TVakDbs &database, TVisObje
 TEST_F(StructureForm, MakesTheSameWithAndWithoutAPerson)
 {
     config.WriteString(BrannokStructureKey + u"\\LogDateiName"_s, log);
+    const QStringList stored = Rows();
     WhenModal([&](QDialog &window) {
-        Click(window, u"cb_DokuRoot"_s);
         Click(window, u"CheckBoxLogdatei"_s);
+        Click(window, u"cb_DokuRoot"_s);
+        Click(window, u"btnStarten"_s); // "No" to the question whether documents shall go
+        EXPECT_FALSE(Find<QAbstractButton>(window, u"btnStarten"_s).isHidden());
+        Click(window, u"cb_DokuRoot"_s);
         Click(window, u"btnStarten"_s);
         EXPECT_TRUE(Find<QAbstractButton>(window, u"btnStarten"_s).isHidden());
         Click(window, u"btnSchliessen"_s);
     });
     ShowStructureGenerator(&owner, CreateBrannokStructurCreator, BrannokStructureKey);
     const QStringList rows = Rows();
-    EXPECT_TRUE(rows.contains(u"DOKU|||D|0|"_s)) << qPrintable(rows.join(u'\n'));
+    for (const QString &machine : stored.filter(QRegularExpression(u"^(HL|RL|KM).*\\|[DE]\\|"_s))) {
+        const QString leadsTo = machine.section(u'|', 2);
+        EXPECT_FALSE(rows.filter(leadsTo).filter(machine.section(u'|', 0, 0) + u'|').isEmpty()) << qPrintable(machine);
+    }
     EXPECT_TRUE(ReadTextLines(log).value(5).startsWith(u"Die Struktur wurde mit 0 Warnungen/Fehlern erzeugt ("_s));
 
     database.DeleteAllRecords(StructureTable);

@@ -1,6 +1,7 @@
 #include "catalogprint/catalogue_config.h"
 #include "catalogprint/control_sections.h"
 #include "catalogprint/index_tables.h"
+#include "catalogprint/orders/order_print_objects.h"
 #include "catalogprint/page_index.h"
 #include "catalogprint/parts_list_pictures.h"
 #include "catalogprint/parts_list_sections.h"
@@ -28,9 +29,7 @@ struct CataloguePrintRun : testing::Test {
         vis.Init(&catalogue.config, &catalogue.database);
         config->SetConfig(catalogue.config);
         type.EbenenTyp->Value = u"BAUGRUPPE"_s;
-        PrintForms::Current().renderDrawing = [](const QString &, const QString &outFile, QSize &) {
-            PngPicture(QImage(10, 10, QImage::Format_RGB32)).SaveToFile(outFile);
-        };
+        PrintForms::Current().measureDrawing = [](const QString &, const QSize &) { return QSize(10, 10); };
     }
     ~CataloguePrintRun() override { PrintForms::Current() = {}; }
 
@@ -204,6 +203,9 @@ TEST_F(CataloguePrintRun, PrintsEachSheetWithItsEntries)
     AddText(page, u"sheet %1:"_s, {u"IMAGES.I_BLATT"_s});
     AddTable<TPrintStkLstObject>(page, {u"KATALOG.K_POS"_s});
     EXPECT_EQ(Print({u"MO-100"_s}).first(2), QStringList({u"1 2 3 3 4 5 6 sheet 1:"_s, u"7 8 8 9 sheet 2:"_s}));
+    catalogue.database.UpdateRecord(u"KATALOG"_s, {u"K_VARI"_s, u"K_POS"_s}, {u"MO-100"_s, u"1"_s},
+                                    {{u"K_BLATT"_s, u"2"_s}}, nullptr);
+    EXPECT_EQ(Print({u"MO-100"_s}).first(2), QStringList({u"2 3 3 4 5 6 sheet 1:"_s, u"1 7 8 8 9 sheet 2:"_s}));
 
     // Without that, both drawings follow each other beside a list that is printed once, or again with each.
     type.UseImageIndex->Value = {};
@@ -250,6 +252,23 @@ TEST_F(CataloguePrintRun, PutsAnIndexOfTheFollowingPagesBeforeThem)
     EXPECT_TRUE(keywords.endsWith(u"9020200 3 3 3 3 3 3"_s)) << qPrintable(keywords);
 }
 
+TEST(PrintedTexts, StandInTheOrderOfTheirLanguage)
+{
+    const auto sorted = [](const QStringList &texts, const QString &language) {
+        std::vector<QStringList> rows;
+        for (const QString &text : texts)
+            rows.push_back({text, u"x"_s});
+        QStringList result;
+        for (const int row : SortedTexts(rows, language))
+            result << texts[row];
+        return result;
+    };
+    const QStringList german = {u"Öl 2"_s, u"Öl 10"_s, u"ölfilter"_s, u"Oring"_s, u"Wasserpumpe"_s, u"Zahnrad"_s};
+    EXPECT_EQ(sorted({german[5], german[2], german[4], german[1], german[3], german[0]}, u"DE"_s), german);
+    EXPECT_EQ(sorted({u"Ölfilter"_s, u"Zahn"_s, u"Oring"_s}, u"SV"_s),
+              QStringList({u"Oring"_s, u"Zahn"_s, u"Ölfilter"_s}));
+}
+
 // As tables do it that try how much of an entry fits.
 TEST_F(CataloguePrintRun, SplitsAnEntryWithoutLosingALine)
 {
@@ -277,7 +296,7 @@ TEST_F(CataloguePrintRun, SplitsAnEntryWithoutLosingALine)
 // The temporary file that it was read into says nothing to anybody.
 TEST_F(CataloguePrintRun, NamesADrawingThatCannotBeRead)
 {
-    PrintForms::Current().renderDrawing = [](const QString &fileName, const QString &, QSize &) {
+    PrintForms::Current().measureDrawing = [](const QString &fileName, const QSize &) -> QSize {
         throw CVException(u"Damaged: "_s + fileName);
     };
     TVakRecord sheet;
@@ -355,4 +374,29 @@ TEST_F(ViewerPartsListRun, TakesColumnsAndHeadingFromTheCatalogue)
     // Only its settings are stored.
     table.SaveToConfig(catalogue.config, u"TABLE"_s);
     EXPECT_FALSE(catalogue.config.KeyExists(u"TABLE\\Rows"_s));
+}
+
+// They are not printed, but stay stored.
+TEST_F(CataloguePrintRun, LeavesOutWhatCannotStandThere)
+{
+    RegisterOrderPrintClasses();
+    AddTable<TPrintStkLstObject>(type.AddChild<TPrintPage>(), {u"KATALOG.K_POS"_s});
+    const QString page = u"PRINT\\MIXED\\Objects\\o1\\Objects\\o1\\Objects\\o1"_s;
+    const std::pair<QString, QString> strangers[] = {
+        {page + u"\\Objects\\o1\\Rows\\Objects\\o2"_s, u"TPrintPage"_s},
+        {page + u"\\Objects\\o1\\Rows\\Objects\\o1\\Objects\\o2"_s, u"TPrintBand"_s},
+        {page + u"\\Objects\\o2"_s, u"TPrintConfig"_s},
+        {page + u"\\Objects\\o3"_s, u"TPrintTableObjectRows"_s},
+        {page + u"\\Objects\\o4"_s, u"TPrintViewerBestellLstObject"_s}, // that of orders
+    };
+    config->SaveToConfig(catalogue.config, u"PRINT\\MIXED"_s);
+    for (const auto &[path, name] : strangers)
+        catalogue.config.WriteString(path + u"\\ClassName"_s, name);
+    config->FreeChildren();
+    config->LoadFromConfig(catalogue.config, u"PRINT\\MIXED"_s);
+    EXPECT_EQ(Print({u"HY-120"_s}), QStringList(u"1 2 3 4 4 5"_s));
+    catalogue.config.DeleteSubKeys(u"PRINT"_s);
+    config->SaveToConfig(catalogue.config, u"PRINT\\MIXED"_s);
+    for (const auto &[path, name] : strangers)
+        EXPECT_EQ(catalogue.config.ReadString(path + u"\\ClassName"_s), name);
 }

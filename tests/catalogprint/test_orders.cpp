@@ -200,6 +200,7 @@ class OrderLists : public Orders
 protected:
     OrderLists()
     {
+        config.DeleteKey(u"VIEWER\\Print\\Bestell"_s); // what is built where none is stored
         InstallCataloguePrint(config);
         PrintForms::Current().preview = [this](TCVVPEngine &engine, bool) {
             engine.ExportPDF(folder.Path(u"order.pdf"_s));

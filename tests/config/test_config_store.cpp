@@ -1,6 +1,8 @@
 #include "config/config_store.h"
 
+#include "base/file_system.h"
 #include "base/wide_text.h"
+#include "config/config_file.h"
 #include "support/stored_temp_dir.h"
 
 struct ConfigStore : testing::Test, StoredTempDir {
@@ -135,4 +137,29 @@ TEST_F(ConfigStore, KeepsWhatTheUserHasAndTheProjectLacks)
     EXPECT_TRUE(config.CompareAndUpdateUserCfg(config.GetMainConfigFile()));
     EXPECT_EQ(config.ReadString(u"USER\\New\\Sub"_s), u"1"_s);
     EXPECT_FALSE(config.CompareAndUpdateUserCfg(config.GetMainConfigFile()));
+}
+
+// Of earlier days, when all catalogues without a folder of their own shared one file.
+TEST_F(ConfigStore, GivesTheSharedSettingsToTheFirstCatalogue)
+{
+    const auto open = [this](TVakConfigNat &config, const QString &name) {
+        config.SetMainConfigFile(Path(name + u".cvk"_s), true);
+        config.WriteString(u"VIEWER\\Kennung"_s, name);
+        config.WriteString(u"USER\\Preis\\aktwkz"_s, u"EUR"_s);
+        EXPECT_TRUE(config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true));
+        return config.ReadString(u"USER\\Preis\\aktwkz"_s);
+    };
+    TVakConfigNat former;
+    former.SetMainConfigFile(Path(u"former.cvk"_s), true);
+    const QString shared = former.GetUserDirectory() + u"\\KymUser.cfg"_s;
+    UniForceDirectories(former.GetUserDirectory());
+    TVakConfigXMLFast sharedFile;
+    sharedFile.AssignFile(shared);
+    sharedFile.WriteString(u"USER\\Preis\\aktwkz"_s, u"USD"_s);
+
+    TVakConfigNat first, second, again;
+    EXPECT_EQ(open(first, u"First"_s), u"USD"_s);
+    EXPECT_EQ(open(second, u"Second"_s), u"EUR"_s);
+    EXPECT_EQ(open(again, u"First"_s), u"USD"_s);
+    EXPECT_FALSE(PathExists(shared));
 }

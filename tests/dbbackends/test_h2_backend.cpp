@@ -351,7 +351,7 @@ TEST(H2Backend, KeepsWhatUsersOfAFixedMediumEnter)
     TestCatalogue catalogue;
     TVakDbsExe &database = catalogue.database;
     TVakConfig &config = catalogue.config;
-    config.SetPelmarIstRunning(false);
+    config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
     const QString prices = u"PREISE"_s;
     const auto insertNote = [&](const QString &title) {
         database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}, {u"N_LFDNR"_s, title}, {u"N_TITEL"_s, title}}, nullptr);

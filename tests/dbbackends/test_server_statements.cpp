@@ -57,6 +57,7 @@ public:
     }
     QStringList GetCachedStatements() override { return {}; }
     bool IsOpen(bool) override { return true; }
+    void Close() override {}
 
 protected:
     void Begin(int level) override { m_server.statements << u"begin %1"_s.arg(level); }

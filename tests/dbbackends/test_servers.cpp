@@ -6,6 +6,10 @@
 #include "support/java_test.h"
 #include "support/scripted_user.h"
 
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QThread>
+
 namespace
 {
 QString FailureText(const std::function<void()> &call)
@@ -156,4 +160,113 @@ TEST_F(MariaCatalogue, IsSharedByPrograms)
     database.CommitTransaction();
     EXPECT_EQ(other.GetTableRecordCount(PartTable), 2);
     EXPECT_EQ(Count(), 2);
+}
+
+TEST_F(MariaCatalogue, WaitsForARowThatSomebodyHolds)
+{
+    Insert(u"1"_s);
+    TJDBCConnection other(
+        u"jdbc:mariadb://127.0.0.1:%1/%2"_s.arg(MariaServer::Get().Port()).arg(config.Read(Settings::mySqlDatabase)),
+        MariaServer::user, MariaServer::password);
+    database.StartTransaction();
+    Insert(u"2"_s);
+    other.EnterLevel(1);
+    other.Execute(u"update mat set m_bestnr = 'other' where m_matnr = '1'"_s);
+    QTimer::singleShot(1500, [&] { other.LeaveLevel(1, true); });
+    database.UpdateRecord(PartTable, {PartNumber}, {u"1"_s}, {{u"M_BESTNR"_s, u"own"_s}}, nullptr);
+    database.CommitTransaction();
+    EXPECT_EQ(Select(u"select m_bestnr from mat where m_matnr = '1'"_s), u"own"_s);
+    EXPECT_EQ(Count(), 2);
+
+    // After a deadlock the server has undone all that came before.
+    other.Execute(u"create trigger meet before update on mat for each row signal sqlstate '40001' set mysql_errno = "
+                  "1213"_s);
+    database.StartTransaction();
+    Insert(u"3"_s);
+    EXPECT_TRUE(FailureText([&] {
+                    database.UpdateRecord(PartTable, {PartNumber}, {u"1"_s}, {{u"M_BESTNR"_s, u"new"_s}}, nullptr);
+                }).contains(u"nicht gespeichert"_s));
+    EXPECT_NE(FailureText([&] { Insert(u"4"_s); }), QString());
+    EXPECT_NE(FailureText([&] { database.CommitTransaction(); }), QString());
+    EXPECT_EQ(Count(), 2);
+}
+
+namespace
+{
+// As much of SQL Server as logging in takes: it accepts everybody and answers everything with a number.
+class SmallSqlServer : public QThread
+{
+public:
+    SmallSqlServer() { start(); }
+    ~SmallSqlServer() override
+    {
+        quit();
+        wait();
+    }
+    int Port()
+    {
+        m_listens.acquire();
+        m_listens.release();
+        return m_port;
+    }
+
+protected:
+    void run() override
+    {
+        QTcpServer server;
+        server.listen(QHostAddress::LocalHost);
+        m_port = server.serverPort();
+        m_listens.release();
+        QObject::connect(&server, &QTcpServer::newConnection, &server, [&] {
+            QTcpSocket *client = server.nextPendingConnection();
+            QObject::connect(client, &QTcpSocket::readyRead, client, [client, request = QByteArray()]() mutable {
+                request += client->readAll();
+                // Each packet: type, whether it is the last, length.
+                while (request.size() >= 8 && request.size() >= qFromBigEndian<quint16>(request.constData() + 2)) {
+                    const bool isLogin = request[0] == 0x10;
+                    const bool isLast = request[1] & 1;
+                    request.remove(0, qFromBigEndian<quint16>(request.constData() + 2));
+                    if (isLast)
+                        client->write(Answer(isLogin));
+                }
+            });
+        });
+        exec();
+    }
+
+private:
+    static QByteArray Answer(bool isLogin)
+    {
+        // The order of texts, then the server's name and version.
+        const QByteArray accepted = QByteArray::fromHex("e3080007050904d0003400ad0e00010701000002530051000800"
+                                                        "0000fd0000000000000000");
+        // One column of numbers, and one row.
+        const QByteArray number = QByteArray::fromHex("8101000000010026040161"
+                                                      "00d10426000000fd1000c10001000000");
+        const QByteArray tokens = isLogin ? accepted : number;
+        QByteArray header = QByteArray::fromHex("0401000000000100");
+        qToBigEndian(quint16(header.size() + tokens.size()), header.data() + 2);
+        return header + tokens;
+    }
+
+    QSemaphore m_listens;
+    int m_port = 0;
+};
+} // namespace
+
+TEST_F(JavaTest, TheDriverForSqlServerConnects)
+{
+    const ExpectedJavaErrors expected;
+    SmallSqlServer server;
+    const QString url = u"jdbc:jtds:sqlserver://127.0.0.1:%1/katalog;ssl=off;loginTimeout=10"_s;
+    TJDBCConnection session(url.arg(server.Port()), u"user"_s, u"password"_s);
+    EXPECT_TRUE(session.IsOpen(true));
+    session.Close();
+    EXPECT_FALSE(session.IsOpen(true));
+    try {
+        TJDBCConnection(url.arg(1), u"user"_s, u"password"_s);
+        FAIL();
+    } catch (const ECVJNIException &e) {
+        EXPECT_EQ(e.ErrorCode, JdbcNoAnswer);
+    }
 }

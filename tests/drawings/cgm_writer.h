@@ -16,6 +16,13 @@ public:
             bytes += QByteArray().append(char(value >> 8)).append(char(value));
         return bytes;
     }
+    static QByteArray Reals(std::initializer_list<double> values)
+    {
+        QByteArray bytes;
+        for (double value : values)
+            bytes += Numbers({int(value), int(value * 65536) & 0xFFFF});
+        return bytes;
+    }
     static QByteArray Text(const QByteArray &text) { return char(text.size()) + text; }
 
     CgmWriter &Add(int group, int number, const QByteArray &parameters = {})

@@ -69,6 +69,12 @@ TEST(Cgm, ShapesStandWhereTheFileSays)
         {18, W::Numbers({100, 100, 180, 100, 100, 140, 1, 0, 0, 1}), {100, 360, 80, 40}},
         {19, W::Numbers({100, 100, 180, 100, 100, 140, 1, 0, 0, 1, 0}), {100, 360, 80, 40}},
         {26, W::Numbers({1, 0, 0, 0, 40, 100, 40, 100, 0}), {0, 470, 100, 30}},
+        {23, W::Numbers({50, 100, 0, 0, 100, 0}), {0, 450, 100, 50}},
+        {24, W::Numbers({3, 3, 0, 0, 50, 100, 100, 0}) + W::Reals({0, 0, 0, 1, 1, 1, 0, 1}), {0, 450, 100, 50}},
+        // A quarter of a circle, of which half is drawn.
+        {25,
+         W::Numbers({3, 3, 140, 100, 140, 140, 100, 140}) + W::Reals({0, 0, 0, 1, 1, 1, 0, 0.5, 1, M_SQRT1_2, 1}),
+         {128.28, 371.72, 11.72, 28.28}},
         // 2 x 1 pixels of 8 bits.
         {9, W::Numbers({0, 100, 200, 0, 200, 100, 2, 1, 8, 1, 0x0001}), {0, 400, 200, 100}},
     };
@@ -127,6 +133,42 @@ TEST(Cgm, PicturesAreReadInEachForm)
     }
 }
 
+TEST(Cgm, PicturesOfTilesAreReadInEachForm)
+{
+    using W = CgmWriter;
+    // Two tiles of 8 x 2 cells in a row. The picture begins in the third column and ends before the last one.
+    const QByteArray array = W::Numbers({100, 400, 0, 1, 2, 1, 8, 2}) + W::Reals({10, 10}) + W::Numbers({2, 0, 13, 2});
+    const struct {
+        int element;
+        QByteArray tile;
+    } cases[] = {{28, W::Numbers({5, 8}) + QByteArray::fromHex("000100f001")},
+                 {28, W::Numbers({5, 0}) + QByteArray::fromHex("000100f001")},
+                 {28, W::Numbers({2, 0}) + QByteArray::fromHex("00010026ae2a002002")},
+                 {28, W::Numbers({3, 0}) + QByteArray::fromHex("000100000135760001f4")},
+                 {29, W::Numbers({5, 8, 1}) + QByteArray::fromHex("00f001")}};
+    for (const auto &[element, tile] : cases) {
+        W file;
+        file.Add(0, 19, array).Add(4, element, tile).Add(4, element, tile).Add(0, 20);
+        const CgmDrawing drawing = ReadCgm(file.Finish());
+        ASSERT_EQ(drawing.shapes.size(), 2U) << tile.toHex().constData();
+        QString cells;
+        for (const CgmShape &shape : drawing.shapes) {
+            for (int cell = 0; cell < shape.picture.width() * 2; ++cell) {
+                const QPoint place(cell % shape.picture.width(), cell / shape.picture.width());
+                cells += shape.picture.pixelColor(place) == Qt::black ? u'1' : u'0';
+            }
+            cells += u' ';
+        }
+        EXPECT_EQ(cells, u"110000000001 11110000000000 "_s) << tile.toHex().constData();
+        EXPECT_EQ(drawing.shapes[0].path.boundingRect(), QRectF(100, 100, 60, 20));
+        EXPECT_EQ(drawing.shapes[1].path.boundingRect(), QRectF(160, 100, 70, 20));
+        EXPECT_FALSE(drawing.isIncomplete);
+    }
+    const QByteArray unknown = W::Numbers({8, 8}) + QByteArray::fromHex("000100f001");
+    EXPECT_TRUE(ReadCgm(W().Add(0, 19, array).Add(4, 28, unknown).Finish()).isIncomplete);
+    ExpectDamaged(W().Add(4, 28, unknown).Finish());
+}
+
 TEST(Cgm, DamagedFilesGiveAMessage)
 {
     const QByteArray whole = TwoObjects();
@@ -181,6 +223,13 @@ TEST(Cgm, ObjectsAreFoundByNameMarkedAndPicked)
     EXPECT_EQ(colorAt(200, 250), u"#000000"_s);
     view.MarkLinksByText(u"pos 7"_s);
     EXPECT_EQ(colorAt(200, 250), u"#0000ff"_s);
+    TGearLink nameless;
+    nameless.Text = u"nameless"_s;
+    nameless.ExtInfo = u"XVL1:\rPath=\rValue="_s;
+    view.AddLink(nameless);
+    view.MarkLinksByText(u"nameless"_s);
+    EXPECT_EQ(colorAt(200, 250), u"#000000"_s); // though it lies in an object without a name
+    view.MarkLinksByText(u"pos 7"_s);
 
     QString clicked = u"none"_s;
     view.OnLinkClick = [&](TGearLink *found) { clicked = found ? found->Text : QString(); };

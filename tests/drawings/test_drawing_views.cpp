@@ -244,6 +244,12 @@ TEST_F(SvgView, LinksLieWhereTheirTextsAreSeen)
         return view.GetLinkAtCursor();
     };
     EXPECT_EQ(linkAt({53, 46}), &view.GetLink(0));
+    // What is framed there is stored in the coordinates of the text.
+    const QRect framed(QPoint(300000, 310000), QPoint(320000, 330000));
+    EXPECT_EQ(view.GetPlaceFor(view.GetLink(0), framed), framed.translated(-100000, -100000));
+    view.GetLink(0).Place = framed.translated(-100000, -100000);
+    EXPECT_EQ(view.GetSeenPlace(view.GetLink(0)), framed);
+    view.GetLink(0).Place = {50000, 40000, 6000, 10000};
     EXPECT_EQ(linkAt({53, 246}), &view.GetLink(1));
     EXPECT_EQ(linkAt({153, 146}), nullptr);
 

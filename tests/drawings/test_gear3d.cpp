@@ -57,6 +57,22 @@ TEST(Gear3D, HotspotsFindTheirPartsAgain)
     EXPECT_EQ(clicked, &view.GetLink(4));
 }
 
+TEST(Gear3D, AClickMayDeleteTheView)
+{
+    const StoredTempDir dir;
+    QPointer<TCVXvlGearNew> view = new TCVXvlGearNew;
+    view->LoadFromFile(dir.Write(u"a.xv3"_s, "<Model><Part name=\"1\"><Box width=\"9\" height=\"9\" depth=\"9\"/>"
+                                             "</Part></Model>"));
+    ASSERT_TRUE(view->IsImageLoaded());
+    view->resize(300, 300);
+    view->show();
+    view->OnLinkClick = [&](TGearLink *) { delete view; };
+    QTest::mouseClick(view->findChild<ModelPlayer *>(), Qt::LeftButton, {}, {150, 150});
+    EXPECT_TRUE(view); // its event was still running
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(view);
+}
+
 TEST(Gear3D, EveryEndOfALoadStartsTheNextView)
 {
     const StoredTempDir dir;

@@ -45,3 +45,19 @@ TEST(AssemblyEditor, TakesDrawingsAlongWhenTheirNumbersChange)
               (QStringList{u"I_BLATT\tI_IMAGES"_s, u"1\tLEFT"_s, u"2\tMO-2"_s, u"3\tNEW"_s, u"L_TEXT"_s, u"4"_s,
                            u"K_VARI"_s, u"HL.20"_s, u"HL.25"_s, u"KM.10"_s, u"MO-101"_s}));
 }
+
+TEST(AssemblyEditor, NewHotspotsTakeThePlaceOfTheirNumberOrAnObjectOfTheModel)
+{
+    const QTemporaryDir data;
+    const QString script =
+        u"import-drawing %1/../tests/drawings/data/graphviz.svg MO-2\n"_s.arg(QStringLiteral(BUILD_DIR)) + openEngine +
+        u"select Pages Drawings\nselect SheetList MO-2\nclick AddHotspot\ntype 12\nkey Return\nclick btnOk\n"
+        "select Structure ALL \"Agricultural machines\" \"Yard loader HL 25\" \"Parts catalogue\"\n"
+        "trigger Edit \"Edit assembly...\"\nselect Pages Drawings\nselect Hotspots 4\nclick DeleteHotspots\n"
+        "click AddHotspot\nselect lbxItems \"4 (Yard loader / 4 %Rear axle)\"\nclick btnOk\nkey Return\nclick btnOk\n"
+        "sql select L_TEXT, L_KOORD_L from LINKS where L_IMAGES='MO-2' and L_TEXT='12'\n"
+        "sql select L_EXTINFO from LINKS where L_IMAGES='HLK' and L_TEXT='4'\n"_s;
+    const QStringList answers = LastAnswers(data, script, 5);
+    EXPECT_EQ(answers.value(1).section(u'\t', 1).toInt() / 1000, 184) << qPrintable(answers.join(u'\n'));
+    EXPECT_TRUE(answers.last().endsWith("4 %Rear axle\rValue=4"_L1)) << qPrintable(answers.last());
+}

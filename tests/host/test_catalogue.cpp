@@ -95,7 +95,7 @@ TEST(Viewer, FindsAMachineByItsSerialNumberAndShowsOnlyWhatFitsIt)
     for (const auto &machine : cases) {
         const ProgramRun run = RunProgram({}, start.arg(machine.serialNumber, machine.engine));
         EXPECT_EQ(run.exitCode, 0);
-        EXPECT_TRUE(run.output.contains(u"HL.25 (Yard loader HL 25)\nok\n"_s)) << qPrintable(run.output);
+        EXPECT_TRUE(run.output.contains(u"Yard loader HL 25\nok\n"_s)) << qPrintable(run.output);
         EXPECT_TRUE(run.output.contains(u"Serial number: "_s + machine.serialNumber));
         EXPECT_TRUE(run.output.contains(machine.alternator));
         EXPECT_FALSE(run.output.contains(machine.otherAlternator));
@@ -286,8 +286,10 @@ TEST(PrintLayouts, AreBuiltFromNothingAndKept)
         u"trigger File \"Print layouts\" Catalogues...\nclick Add\ntrigger \"Print configuration\"\ntype New\n"
         "key Return\nclick Add\ntrigger \"Section for parts lists\"\nclick Add\ntrigger \"Parts list type\"\n"
         "click Add\ntrigger Page\n"
-        "click Add\ntrigger \"Parts list\"\nclick btnOk\n"_s;
+        "click Add\ntrigger \"Parts list\"\nclick btnOk\n"
+        "trigger File \"Print catalogue...\"\nselect lbxItems New\nclick btnOk\nget lblPage\nclick btnClose\n"_s;
     const ProgramRun run = RunProgram({u"--authoring"_s}, build, data.path());
     EXPECT_EQ(run.exitCode, 0) << qPrintable(run.output);
+    EXPECT_TRUE(run.output.contains(u"1 / "_s)) << qPrintable(run.output);
     EXPECT_EQ(RunProgram({}, u"save-catalogue %1 New HY-110\n"_s.arg(file), data.path()).output, u"pages: 1\nok\n"_s);
 }

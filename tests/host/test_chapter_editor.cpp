@@ -31,3 +31,23 @@ TEST(Authors, EditTheChaptersThatTheViewerShows)
                                        "    Cleaning machines\n    News\n      What to do\nok\n"_s))
         << qPrintable(viewer.output);
 }
+
+TEST(Authors, TakeDocumentsFromTheDocumentationToAnAssembly)
+{
+    const QTemporaryDir data;
+    const QString script =
+        u"trigger Edit Documentation...\nselect Chapters \"All documentation\" \"Seefeld plant\"\n"
+        "click Cut\nclick btnSchliessen\n"
+        "trigger Edit \"Open assembly...\"\nwait 5000 Grid\nwait 500\nselect Grid MO-100\nclick btnOk\n"
+        "trigger Edit \"Documents of the assembly...\"\nclick Paste\n"
+        "click AddDocument\nwait 5000 Grid\nwait 500\nselect Grid \"Maintenance schedule\"\nclick btnOk\n"
+        "click EditDocument\nset D_TITEL Maintenance\nclick btnOk\nclick btnSchliessen\n"
+        // What was cut elsewhere stays there.
+        "sql select K_TEXT from KAPITEL where K_TEXT='Seefeld plant'\n"
+        "sql select D_TEXT from DOKULINK where D_KVARI='MO-100' and D_KNOTEN<>'0'\n"
+        "sql select D_TITEL from DOKU where D_TITEL='Maintenance'\n"_s;
+    const ProgramRun author = RunProgram({u"--authoring"_s}, script, data.path());
+    EXPECT_TRUE(author.output.endsWith(u"D_TITEL\nMaintenance\nok\n"_s)) << qPrintable(author.output);
+    EXPECT_TRUE(author.output.contains(u"K_TEXT\nSeefeld plant\n"_s)) << qPrintable(author.output);
+    EXPECT_TRUE(author.output.contains(u"\nCleaning machines\n"_s)) << qPrintable(author.output);
+}

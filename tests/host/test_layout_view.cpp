@@ -1,10 +1,11 @@
 #include "catalogprint/catalogue_config.h"
+#include "host/authoring/layout_editor.h"
 #include "host/authoring/layout_view.h"
 #include "print/text_object.h"
+#include "support/sample_forms.h"
+#include "ui/data_tree.h"
 
 #include <QTest>
-
-#include <gtest/gtest.h>
 
 TEST(LayoutView, MovesAndSizesWhatIsDragged)
 {
@@ -32,4 +33,25 @@ TEST(LayoutView, MovesAndSizesWhatIsDragged)
     drag(corner + QPoint(70, 40), corner + QPoint(80, 40));
     EXPECT_EQ(position.GetRect(), QRectF(800, 400, 700, 1200));
     EXPECT_EQ(changes, 3);
+}
+
+// Not those of other layouts, whose printers may have the same name.
+TEST_F(SampleForms, PagesForgetThePrintersThatAreDeleted)
+{
+    const auto layouts = MakePrintObject<TPrintConfigList>();
+    std::vector<TPrintPage *> pages;
+    for (const QString &name : {u"A"_s, u"B"_s}) {
+        auto &layout = layouts->AddChild<TPrintConfig>();
+        layout.Name->Value = name;
+        auto &setup = layout.AddChild<TPrintDeviceList>().AddChild<TPrintPaperDevice>().AddChild<TPrintDevSetup>();
+        setup.Setup->Value.PrinterName = u"Laser"_s;
+        pages.push_back(&layout.AddChild<TPrintSection>().AddChild<TPrintPage>());
+        pages.back()->SpecialPrinter->Value = u"Laser"_s;
+    }
+    LayoutEditor editor(&owner, *layouts);
+    auto &tree = *editor.findChild<DataTree *>(u"Objects"_s);
+    tree.Reveal(*static_cast<DataTreeItem *>(tree.TopItem(1)->child(0))); // all devices
+    editor.findChild<QPushButton *>(u"Delete"_s)->click();
+    EXPECT_EQ(pages[0]->SpecialPrinter->Value, u"Laser"_s);
+    EXPECT_EQ(pages[1]->SpecialPrinter->Value, QString());
 }

@@ -74,5 +74,5 @@ TEST(Library, WorksWithOlderPrograms)
 {
     const QStringList answers = Answers({u"--older-program"_s}, u"set edtModel HL20\nset edtSerNo 345\n"
                                                                 "click Btn_start_Ser\ncommands\nget Heading\n"_s);
-    EXPECT_EQ(answers, (QStringList{u"start\tHL.20\t"_s, u"E\tHL.20\t\t\t"_s, u"HL.20 (Yard loader HL 20)"_s}));
+    EXPECT_EQ(answers, (QStringList{u"start\tHL.20\t"_s, u"E\tHL.20\t\t\t"_s, u"Yard loader HL 20"_s}));
 }

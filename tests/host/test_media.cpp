@@ -20,9 +20,22 @@ TEST(Media, OpenOnAnotherComputerWithTheirPassword)
                       u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\nget Heading\nfind-text hydraulic\n"
                       "select Documents2 \"Maintenance schedule\"\nkey Return\nwait 5000 PdfWindow\nwindows\n"_s,
                       user.path()),
-              (QStringList{u"HL.20 (Yard loader HL 20)"_s, u"EN\twartung-en.pdf\t\tMaintenance schedule"_s,
+              (QStringList{u"Yard loader HL 20"_s, u"EN\twartung-en.pdf\t\tMaintenance schedule"_s,
                            u"EN\tba-hoflader-en.html\t\tOperating manual, yard loaders"_s,
-                           u"PdfWindow: \"Maintenance schedule\""_s, u"MainWindow: Teilekatalog"_s}));
+                           u"PdfWindow: \"Maintenance schedule\""_s, u"MainWindow: \"Parts catalogue\""_s}));
+
+    // They write quotations although nothing can be written there, and learn that this medium has no prices.
+    EXPECT_EQ(
+        Answers({medium + u"/Vak.cvk"_s},
+                u"select PageControl Search\nset Edit_M_MATNR 1020300\nclick ButtonStart\nselect TreeView 1020300\n"
+                "click btnOrder\ntype 2\nkey Return\nclick Quote\nclick ChooseBill\nclick New\n"
+                "set Edit_E_Firma2 Aigner\nset Edit_E_Strasse Hof\nset Edit_E_PLZ 1\nset Edit_E_Ort Ulm\n"
+                "click btnOk\nclick btnOk\nclick btnOk\nget LabelContent\nclick OK\n"_s,
+                user.path()),
+        QStringList(u"1020300 Fuel filter"_s));
+    EXPECT_EQ(Answers({medium + u"/Vak.cvk"_s}, u"trigger File \"Quotations and orders...\"\nclick Open\nget Items\n"_s,
+                      user.path()),
+              QStringList(u"1020300\tFuel filter\t2\t\t0\t19\t"_s));
 }
 
 TEST(Media, OpenMachinesWithoutNodesOfTheStructure)

@@ -1,5 +1,10 @@
 #include "host/run_program.h"
+
+#include "base/path_map.h"
+#include "config/config_store.h"
 #include "support/stored_temp_dir.h"
+
+#include <QTemporaryDir>
 
 TEST(Program, SpeaksTheLanguageThatIsChosen)
 {
@@ -12,6 +17,29 @@ TEST(Program, SpeaksTheLanguageThatIsChosen)
                           "ok\n"
                           "MainWindow: \"TESSARO Atelion\"\nok\n"_s);
     EXPECT_EQ(RunProgram({}, u"windows"_s).output, u"MainWindow: \"Parts catalogue\"\nok\n"_s);
+}
+
+TEST(Program, ShowsTheTextsOfTheCatalogueInLanguagesOfItsOwn)
+{
+    const QTemporaryDir data;
+    const QString change = u"trigger File Language Français\nclick btnOk\n"_s;
+    const QString show = u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\nget Heading\n"_s;
+    const QStringList heading = {u"HL.20 (Chargeur de ferme HL 20)"_s};
+    EXPECT_EQ(Answers({}, change + show, data.path()), heading);
+    EXPECT_EQ(Answers({}, show, data.path()), heading);
+
+    // An author does not choose for the others.
+    const QString file = data.filePath(u"cataloghost/sample/catalogue.cvk"_s);
+    const auto inProject = [&] {
+        TVakConfigNat config;
+        config.SetMainConfigFile(PathMap::FromNative(file), true);
+        return config.ReadString(u"USER\\DataBaseSprache"_s);
+    };
+    const QString before = inProject();
+    const QString ask = u"config USER\\DataBaseSprache\n"_s;
+    EXPECT_EQ(Answers({u"--authoring"_s}, u"language FR\n"_s + ask, data.path()), QStringList(u"FR"_s));
+    EXPECT_EQ(Answers({u"--authoring"_s}, ask, data.path()), QStringList(u"FR"_s));
+    EXPECT_EQ(inProject(), before);
 }
 
 TEST(Program, OpensItsCommonForms)

@@ -40,6 +40,15 @@ TEST(Schematics, LetTheUserChooseWhereThereAreSeveral)
                            u"MO-200 (Diesel engine 36 kW)"_s, u"HY-110 (Gear pump 11 cm³)"_s}));
 }
 
+TEST(Schematics, LeadToThePartsListsThatHaveThePart)
+{
+    EXPECT_EQ(Answers({}, u"set edtModel RL40\nset edtSerNo 12\nclick Btn_start_Ser\n"
+                          "select Structure \"Wheel loader RL 40\" \"Circuit diagram\" \"Electrical system\"\n"
+                          "select SchematicItems \"Work light, left\"\nwait 600\nselect SchematicParts KA-100\n"
+                          "key Return\nget Heading\n"_s),
+              QStringList(u"KA-100 (Cab)"_s));
+}
+
 TEST(Schematics, HaveDocuments)
 {
     const QString record = u"\"list:EH_SCHEMAENTRY|%1|EH_SCHEMAENTRYVER|\""_s;
@@ -106,9 +115,9 @@ TEST(Import, FindsTheFilesOfAdjustedRecords)
                                     "call 580 \"%2\" \"\" \"\" text:..\\12345.tif\n"
                                     "config PELMAR\\IMPORT\\Excel\\BildPfad \"\"\n"_s.arg(path, folder.Path()));
     EXPECT_EQ(answers, (QStringList{u"D_NR|1"_s, u"-1"_s, u"-1"_s, u"0"_s, u"-1"_s, u"12345_02_LOWRES.PNG"_s,
-                                    u"Old picture found! (%1\\12345_01.png)\r"_s.arg(path),
-                                    u"No hotspot file found! (%1\\12345_02_LOWRES.sen)"_s.arg(path), u"-1"_s,
-                                    u"..\\12345.tif"_s, u"Invalid drawing: ..\\12345.tif"_s, u"-1"_s}));
+                                    u"Old picture found! (%1/12345_01.png)\r"_s.arg(PathMap::ToNative(path)),
+                                    u"No hotspot file found! (%1/12345_02_LOWRES.sen)"_s.arg(PathMap::ToNative(path)),
+                                    u"-1"_s, u"..\\12345.tif"_s, u"Invalid drawing: ../12345.tif"_s, u"-1"_s}));
     QFile copy(folder.Native(u"pictures/manual.copy"_s));
     ASSERT_TRUE(copy.open(QIODevice::ReadOnly));
     EXPECT_EQ(copy.readAll(), "with version");

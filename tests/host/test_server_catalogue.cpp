@@ -22,9 +22,43 @@ TEST(ServerCatalogue, IsMadeFilledOpenedAndCopied)
               (QStringList{u"COUNT(*)"_s, u"90"_s}));
 
     const QString showMachine = u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\nget Heading\n"_s;
-    const QStringList heading = {u"HL.20 (Yard loader HL 20)"_s};
+    const QStringList heading = {u"Yard loader HL 20"_s};
     EXPECT_EQ(Answers({file}, showMachine), heading);
     const QString medium = folder.Native(u"medium"_s);
     Answers({u"--authoring"_s, file}, login + u"create-medium STICK %1\n"_s.arg(medium));
     EXPECT_EQ(Answers({medium + u"/Vak.cvk"_s}, showMachine), heading);
+}
+
+// A firm begins with nothing, in files and on a server.
+TEST(NewCatalogue, HasAMachineThatOpens)
+{
+    const StoredTempDir folder;
+    const QString makeMachine =
+        u"trigger Edit \"New assembly...\"\nset K_VARI AB.10\nset K_MATNR AB.10\nset K_EBENE MASCHINE\n"
+        "set M_TEXTNR Loader\nclick btnOk\nmake-structure AB.10 %1\n"_s.arg(folder.Native(u"structure.log"_s));
+    const QString showMachine = u"set edtModel AB10\nset edtSerNo 3\nclick Btn_start_Ser\nget Heading\n"_s;
+    const QStringList heading = {u"AB.10 (Loader)"_s};
+    const QString files = folder.Native(u"files"_s);
+    Answers({u"--authoring"_s}, u"new-catalogue %1 Alpha DE EN\n"_s.arg(files) + makeMachine);
+    EXPECT_EQ(Answers({files + u"/catalogue.cvk"_s}, showMachine), heading);
+    EXPECT_NE(RunProgram({u"--authoring"_s}, u"new-catalogue %1"_s.arg(files)).exitCode, 0);
+    EXPECT_EQ(Answers({files + u"/catalogue.cvk"_s}, showMachine), heading) << "it must not be touched";
+
+    TVakConfigExe settings;
+    settings.SetMainConfigFile(folder.Path(u"settings.cvk"_s), true);
+    const QString database = MariaServer::Get().UseNewDatabase(settings);
+    const QString onServer = folder.Native(u"server"_s);
+    const QString login = u"set edtUser katalog\nset edtPassword \"%1\"\nclick btnOk\n"_s.arg(MariaServer::password);
+    const QString make = u"trigger File \"New catalogue...\"\nset Folder %1\nset Name Beta\n"
+                         "select DatabaseType \"MySQL, direct\"\nclick btnOk\nset edtServer 127.0.0.1\nset edtPort %2\n"
+                         "set edtDatabase %3\nclick btnOk\n"_s.arg(onServer)
+                             .arg(MariaServer::Get().Port())
+                             .arg(database);
+    Answers({u"--authoring"_s}, make + login + makeMachine);
+    EXPECT_EQ(Answers({onServer + u"/catalogue.cvk"_s}, login + showMachine), heading);
+    // Another catalogue must not take the place of what the database holds.
+    const QString again = QString(make).replace(u"/server"_s, u"/other"_s) + login + u"trigger File Exit"_s;
+    EXPECT_TRUE(RunProgram({u"--authoring"_s}, again).output.contains(u"in this database already"_s));
+    EXPECT_FALSE(QFile::exists(folder.Native(u"other"_s)));
+    EXPECT_EQ(Answers({onServer + u"/catalogue.cvk"_s}, login + showMachine), heading);
 }

@@ -22,9 +22,9 @@ TEST(StartSettings, AreKept)
         Answers({u"--authoring"_s},
                 openSettings +
                     u"click RadioStartTyp0\nclick ComboStueckliste\nkey F2\nwait 300\nselect TreeView \"Whole "
-                    "catalogue\" \"KT (Municipal machines)\"\nclick btnOk\nclick btnOk\n"_s +
+                    "catalogue\" \"Municipal machines\"\nclick btnOk\nclick btnOk\n"_s +
                     openSettings + u"get ComboStueckliste\nclick btnOk\nget Structure\n"_s,
                 data.path());
-    EXPECT_EQ(assembly.value(0), u"KT (Municipal machines)"_s);
-    EXPECT_EQ(assembly.value(1), u"KT (Municipal machines)"_s);
+    EXPECT_EQ(assembly.value(0), u"Municipal machines"_s);
+    EXPECT_EQ(assembly.value(1), u"Municipal machines"_s);
 }

@@ -64,8 +64,8 @@ Answers AskEverything(TVakConfig &config, const StoredTempDir &folder)
     answers.Add("attributes", config.ReadAttributeList(key + u"\\Text"_s));
     answers.Add("keys", config.ReadSubKeys(key));
 
-    answers.Add("main file", config.GetMainConfigFile() == folder.Path(u"ä.cvk"_s));
-    answers.Add("file of key", config.GetFileNameForKey(key) == folder.Path(u"ä.cvk"_s));
+    answers.Add("main file", config.GetMainConfigFile() == folder.Path(u"äč.cvk"_s));
+    answers.Add("file of key", config.GetFileNameForKey(key) == folder.Path(u"äč.cvk"_s));
     answers.Add("files", config.HasFiles());
     answers.Add("read only", config.IsReadOnly(true));
     answers.Add("authoring", config.GetPelmarIstRunning());
@@ -79,7 +79,7 @@ Answers AskEverything(TVakConfig &config, const StoredTempDir &folder)
 TEST(HostConfig, AnswersAsTheSettingsThemselves)
 {
     const auto open = [](TVakConfigExe &config, const StoredTempDir &folder) {
-        config.SetMainConfigFile(folder.Path(u"ä.cvk"_s), true);
+        config.SetMainConfigFile(folder.Path(u"äč.cvk"_s), true);
         config.SetPelmarIstRunning(true);
     };
     StoredTempDir directFolder;

@@ -64,6 +64,8 @@ TEST_F(PriceSelection, AllowsPricesWithoutCountry)
     config.Write(Settings::quotationSystem, false);
     config.Write(Settings::priceCountries, {u"US"_s});
     TFormSelectPreise form(&owner);
+    EXPECT_EQ(Rows(form), QStringList(u"Alle US USD"_s)) << "there is none in the user's language";
+    Button(form, u"OwnLanguage"_s).click();
     EXPECT_EQ(Rows(form), QStringList());
     EXPECT_FALSE(Button(form, u"btnOk"_s).isEnabled());
     Button(form, u"cb_NoLKZ"_s).click();

@@ -500,4 +500,15 @@ TEST(CopyWorker, CircuitDiagramsAreCopiedWhole)
         EXPECT_EQ(ReadTable(copy.Open(), table), ReadTable(source.database, table)) << table.toStdString();
     EXPECT_GT(copy.Open().GetTableRecordCount(u"ESHEET"_s), 0);
     EXPECT_EQ(copy.Open().GetTableRecordCount(u"ESTRUCT"_s), 3); // one of the two ways to the diagram
+    // Its document, which no chapter has.
+    TVakRecord document;
+    ASSERT_TRUE(copy.Open().ReadDokuRecord(document, u"DE"_s, {u"SP-1"_s}));
+    EXPECT_TRUE(QFile::exists(PathMap::ToNative(copy.config.GetPdfPath() + u'\\' + document.Value(u"D_FILE"_s))));
+
+    // An update tells that there is none any more.
+    source.database.DeleteRecords(u"ESTRUCT"_s, {}, {});
+    NotedUpdate update(source);
+    ASSERT_TRUE(TVakCopyDBWorker({.source = source.database, .target = update, .reference = &copy.Open()}, {}, report)
+                    .Execute());
+    EXPECT_EQ(update.rows.filter(u"ESTRUCT DEL"_s).size(), 3) << update.rows.join(u'\n').toStdString();
 }

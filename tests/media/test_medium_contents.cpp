@@ -48,6 +48,7 @@ const std::vector<Reference> needs = {
      u"ESCHEMAENTRY"_s,
      {u"EH_SCHEMAENTRY"_s, u"EH_SCHEMAENTRYVER"_s},
      {}},
+    {u"ESCHEMAENTRY"_s, {u"EH_SCHEMAENTRY"_s, u"EH_SCHEMAENTRYVER"_s}, u"DOKU"_s, {u"D_NR"_s, u"D_VER"_s}, {}},
     {u"ESCHEMAENTRY"_s, {u"EH_SCHEMA"_s, u"EH_SCHEMAVER"_s}, u"ESHEET"_s, {u"ES_SCHEMA"_s, u"ES_SCHEMAVER"_s}, {}},
     {u"ESCHEMAENTRY"_s, {u"EH_SCHEMA"_s, u"EH_SCHEMAVER"_s}, u"EITEMS"_s, {u"EI_SCHEMA"_s, u"EI_SCHEMAVER"_s}, {}},
 };

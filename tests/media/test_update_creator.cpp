@@ -225,6 +225,9 @@ TEST_F(UpdateCreator, ConfigurationUpdatesHoldTheProjectFileAndNewPictures)
     const QString logo = u"VIEWER\\Icon"_s;
     source.config.WriteFileName(logo, folder.Write(u"a.png"_s));
     MakeMedium();
+    // The author has a new computer; what the receivers have stays enciphered as it is.
+    InstallationKeys::SetFolder(folder.Native(u"computer"_s));
+    const auto restore = qScopeGuard([] { InstallationKeys::SetFolder(PathMap::DataFolder()); });
     source.config.WriteFileName(logo, folder.Write(u"b.png"_s));
     const int index = Add(UpdateTypes::configuration);
     updates.Items(index).Katalogkennung = u"KAT"_s;
@@ -232,6 +235,7 @@ TEST_F(UpdateCreator, ConfigurationUpdatesHoldTheProjectFileAndNewPictures)
     StoredTempDir content;
     EXPECT_TRUE(UnzipAllWithProgress(updates.Folder + u"\\configup_00001.zip"_s, content.Path()));
     EXPECT_TRUE(QFile::exists(content.Native(u"Logo/b.png"_s)));
+    EXPECT_FALSE(QFile::exists(content.Native(u"catalogue.keys"_s)));
     TVakConfigExe config;
     config.SetMainConfigFile(content.Path(u"Vak.cvk"_s), true);
     EXPECT_EQ(config.ReadString(u"VIEWER\\Kennung"_s), u"KAT"_s);
@@ -272,6 +276,7 @@ TEST_F(UpdateCreator, TheReportShowsWhatAnUpdateBrings)
     ReadFileToString(creator.GetReportFile(), page);
     EXPECT_TRUE(page.startsWith("<h1>00001</h1>")) << page.constData();
     EXPECT_TRUE(page.contains("<td>99</td>")) << page.constData();
+    EXPECT_TRUE(page.contains("<td><del>")) << page.constData();
     EXPECT_TRUE(page.contains("KATALOG.K_MENGE")) << page.constData();
     StoredTempDir content;
     EXPECT_TRUE(UnzipAllWithProgress(updates.Folder + u"\\update_00001.zip"_s, content.Path()));

@@ -15,7 +15,8 @@ using UpdateForms = SampleForms;
 TEST_F(UpdateForms, ReportsAreKeptInTheFolderOfTheUser)
 {
     const StoredTempDir importFolder;
-    importFolder.Write(u"00002/UpdateReport.html"_s, "second");
+    importFolder.Write(u"00002/UpdateReport.html"_s, "<img src=\"a.png\">");
+    importFolder.Write(u"00002/a.png"_s);
     const StoredTempDir kept;
     kept.Write(u"reports/update/00001/UpdateReport.html"_s, "first");
     {
@@ -35,7 +36,8 @@ TEST_F(UpdateForms, ReportsAreKeptInTheFolderOfTheUser)
         EXPECT_EQ(pages.currentIndex(), 0);
         EXPECT_TRUE(Find<QPushButton>(form, u"btnShow"_s).isEnabled());
     }
-    EXPECT_EQ(kept.Read(u"reports/update/00002/UpdateReport.html"_s), "second");
+    EXPECT_EQ(kept.Read(u"reports/update/00002/UpdateReport.html"_s), "<img src=\"a.png\">");
+    EXPECT_EQ(kept.Read(u"reports/update/00002/a.png"_s), "x");
 
     TFormShowUpdateReportNew later(&owner, importFolder.Path(), {});
     auto &reports = Find<TCVStringGrid>(later, u"gridReports"_s);

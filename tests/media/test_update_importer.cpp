@@ -102,7 +102,8 @@ protected:
     {
         const QString row = u"<Record M_MATNR=\"%1\" M_VER=\"\" M_BESTNR=\"%2\" T_STAMP=\"UPD\"/>"_s;
         WriteTable(folder, u"MAT"_s, row.arg(ExistingPart(), text) + row.arg(u"NEW-1"_s, text));
-        folder.Write(u"UpdateReport.html"_s, "<html>"_ba + text.toUtf8());
+        folder.Write(u"UpdateReport.html"_s, "<img src=\"top.png\">"_ba + text.toUtf8());
+        folder.Write(u"top.png"_s);
     }
     TVakUpdateItem &PublishParts(const QString &text)
     {
@@ -156,7 +157,8 @@ TEST_F(UpdateImporterTest, DataAreInstalledAndTheirReportsStay)
     EXPECT_TRUE(report.messages.filter(u"[E]"_s).isEmpty()) << Messages();
     QStringList left;
     FindFilesToList(left, importFolder, u"*.*"_s, false, true);
-    EXPECT_EQ(left, QStringList({u"update.txt"_s, u"00001\\UpdateReport.html"_s, u"00002\\UpdateReport.html"_s}));
+    EXPECT_EQ(left, QStringList({u"update.txt"_s, u"00001\\top.png"_s, u"00001\\UpdateReport.html"_s,
+                                 u"00002\\top.png"_s, u"00002\\UpdateReport.html"_s}));
 
     Install({u"00001"_s}); // again
     EXPECT_EQ(NewPart(), u"first"_s);
@@ -309,6 +311,20 @@ TEST_F(UpdateImporterTest, TheDocumentsComeInTheLanguagesOfTheUser)
     ASSERT_EQ(importer.FetchUpdateList(), UpdateListState::Read);
     EXPECT_EQ(importer.GetApplicableUpdates(), QStringList({u"00001"_s, u"00001EN"_s, u"00001FR"_s}));
     EXPECT_EQ(importer.GetUpdates().Items(1).Groesse, u"[20 KByte]"_s);
+
+    // Others who use the catalogue, too, read its documents in all languages.
+    installed.config.Write(Settings::documentLanguage, u"DE"_s);
+    const auto offered = [this] {
+        TBrannokUpdateImporter importer(installed.database, report);
+        importer.OfflineFolder = server.Path();
+        importer.FetchUpdateList();
+        QStringList numbers = importer.GetApplicableUpdates();
+        numbers.sort();
+        return numbers;
+    };
+    EXPECT_EQ(offered(), QStringList({u"00001"_s}));
+    QFile::setPermissions(installed.folder.Native(), QFile::permissions(installed.folder.Native()) | QFile::ReadOther);
+    EXPECT_EQ(offered(), QStringList({u"00001"_s, u"00001EN"_s, u"00001FR"_s}));
 }
 
 TEST_F(UpdateImporterTest, AConfigurationKeepsWhatBelongsToTheInstallation)

@@ -124,6 +124,18 @@ TEST_F(UpdateSelectionTest, UpdatesOfAFormerCatalogueAreForgotten)
     EXPECT_EQ(config.Read(Settings::installedUpdates), QStringList());
 }
 
+// It would only keep him from his work.
+TEST_F(UpdateSelectionTest, WhoCannotInstallUpdatesIsNotToldOfThem)
+{
+    TConnectionConfig connection;
+    connection.Protocol = wpFile;
+    connection.FileFolder = server.Path();
+    connection.SaveToConfig(config, updateConnectionKey, umDownload);
+    EXPECT_TRUE(HasNewUpdates(installed.database));
+    QFile::setPermissions(PathMap::ToNative(config.GetMainConfigFile()), QFile::ReadOwner);
+    EXPECT_FALSE(HasNewUpdates(installed.database));
+}
+
 // A user who starts the program waits for it.
 TEST_F(UpdateSelectionTest, AServerThatIsSilentHoldsNobodyUp)
 {

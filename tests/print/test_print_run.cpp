@@ -1,11 +1,14 @@
 #include "db/plugin_filter.h"
 #include "print/drawing_object.h"
 #include "print/page_engine.h"
+#include "print/print_forms.h"
 #include "print/viewer_print_configs.h"
 #include "support/print/number_table.h"
 #include "support/print/page_texts.h"
 #include "support/stored_temp_dir.h"
 #include "support/test_report.h"
+
+#include <QPainter>
 
 #include <gtest/gtest.h>
 
@@ -353,6 +356,36 @@ TEST_F(PrintRun, FitsDrawingsIntoTheirBoxes)
     }
     drawing.FileName->FileName = folder.Path(u"missing.png"_s);
     EXPECT_TRUE(Print().startsWith(u"Zeichnung "_s));
+}
+
+// A book has hundreds of them, each of which is large as a picture.
+TEST_F(PrintRun, DrawsDrawingsWhenTheirPageIsPainted)
+{
+    QImage image(400, 200, QImage::Format_RGB32);
+    image.fill(Qt::white);
+    QPainter(&image).fillRect(0, 0, 100, 50, Qt::red);
+    int drawn = 0;
+    PrintForms::Current().measureDrawing = [&](const QString &, const QSize &) { return image.size(); };
+    PrintForms::Current().drawDrawing = [&](const QString &, const QSize &) { return ++drawn, image; };
+    const auto forget = qScopeGuard([] { PrintForms::Current() = {}; });
+    auto &drawing = AddPage().AddChild<TPrintStaticDrawingObject>();
+    drawing.FileName->FileName = folder.Write(u"a.svg"_s);
+    drawing.Turn->Value = true;
+    const std::pair<QSizeF, QPoint> cases[] = {{{400, 200}, {50, 20}}, {{200, 400}, {20, 350}}};
+    for (const auto &[box, red] : cases) {
+        drawing.Pos->Position = {.Width = box.width(), .Height = box.height()};
+        Print();
+        EXPECT_EQ(std::exchange(drawn, 0), 0);
+        QImage page(500, 500, QImage::Format_RGB32);
+        page.fill(Qt::white);
+        QPainter painter(&page);
+        PrintPictures pictures;
+        PrintCanvas canvas(painter, pictures, 254, 254);
+        engine.PaintPage(0, canvas);
+        engine.PaintPage(0, canvas);
+        EXPECT_EQ(std::exchange(drawn, 0), 1);
+        EXPECT_EQ(page.pixelColor(red), Qt::red);
+    }
 }
 
 TEST_F(PrintRun, LayoutsAreStoredWholeOrNotAtAll)

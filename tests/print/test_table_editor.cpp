@@ -260,6 +260,44 @@ TEST_F(TableEditor, RowsGetTheirHeightAndFilterWithOkOnly)
     }
 }
 
+TEST_F(TableEditor, FiltersCompareTheLevelAndKeepOtherFunctions)
+{
+    TPrintPropertyTextDataField page;
+    page.Kind = fkFunction;
+    page.Value = u"Page"_s;
+    TPrintPropertyRowFilter::Item item = page;
+    const auto edit = [&](const QStringList &offered, int chosen) {
+        WhenModal([&](QDialog &dialog) {
+            auto &functions = Find<QComboBox>(dialog, u"ComboFunction"_s);
+            QStringList texts;
+            for (int i = 0; i < functions.count(); ++i)
+                texts << functions.itemText(i);
+            EXPECT_EQ(texts, offered);
+            EXPECT_EQ(functions.currentText(), u"Seitennummer"_s);
+            functions.setCurrentIndex(chosen);
+            Find<QPushButton>(dialog, u"btnOk"_s).click();
+        });
+        EXPECT_TRUE(EditFilterItem(item, *layout, {}));
+        return std::get<TPrintPropertyTextDataField>(item).Value;
+    };
+    const QStringList functions = {u"Hierarchieebene"_s, u"Seitennummer"_s};
+    EXPECT_EQ(edit(functions, 1), u"Page"_s);
+    EXPECT_EQ(edit(functions, 0), u"Hirarchy"_s);
+}
+
+TEST_F(TableEditor, NewCellsHaveFrameAndMarginsOfTheirNeighbours)
+{
+    const Rows &rows = table->GetRowBlock(Rows::Data);
+    const int last = table->GetColumnCount() - 1;
+    rows.GetCell(last, 0).Frame->Frame.Style = 1;
+    rows.GetCell(last, 0).Align->Margins.setLeft(12);
+    Find<QSpinBox>(*form, u"EditColCount"_s).setValue(last + 2);
+    Find<QSpinBox>(*form, u"EditRowCount"_s).setValue(2);
+    const TPrintTableObjectCell &corner = rows.GetCell(last + 1, 1);
+    EXPECT_EQ(corner.Frame->Frame.Style, 1);
+    EXPECT_EQ(corner.Align->Margins.left(), 12);
+}
+
 TEST_F(TableEditor, APageIsForDrawingsBetweenTwoSizes)
 {
     TPrintPropertyAutoPageSize sizes;

@@ -34,6 +34,12 @@ TEST_F(SearchSettings, PagesDependOnTheCatalogue)
     EXPECT_EQ(IndexOfSearchPage(config, u"Combined"_s, false), 3);
     EXPECT_EQ(IndexOfSearchPage(config, u"EDocu"_s, true), -1);
     EXPECT_EQ(IndexOfSearchPage(config, u"none"_s, false), -1);
+
+    // Which the author has chosen counts more than the switches.
+    EXPECT_TRUE(IsSearchPageOffered(config, u"Combined"_s));
+    config.WriteString(Settings::searchPagesKey + u"\\Elem0\\PageId"_s, u"Documentation"_s);
+    EXPECT_FALSE(IsSearchPageOffered(config, u"Combined"_s));
+    EXPECT_TRUE(IsSearchPageOffered(config, u"Documentation"_s));
 }
 
 TEST_F(SearchSettings, HistoryOffersTheNewestValues)

@@ -44,6 +44,9 @@ public final class JdbcSession {
      * sound file that takes its place could be opened.
      */
     private static Connection connect(String url, String user, String password) throws SQLException {
+        if (url.startsWith("jdbc:jtds:")) {
+            Probe.load("net.sourceforge.jtds.jdbc.Driver"); // it does not announce itself
+        }
         for (int attempt = 1; ; attempt++) {
             try {
                 return DriverManager.getConnection(url, user, password);
@@ -140,7 +143,24 @@ public final class JdbcSession {
     }
 
     public boolean isOpen(boolean askServer) throws SQLException {
-        return !connection.isClosed() && (!askServer || connection.isValid(ANSWER_SECONDS));
+        return !connection.isClosed() && (!askServer || answers());
+    }
+
+    private boolean answers() throws SQLException {
+        try {
+            return connection.isValid(ANSWER_SECONDS);
+        } catch (AbstractMethodError e) { // a driver from before there was this question
+            return answersStatement();
+        }
+    }
+
+    private boolean answersStatement() {
+        try (Statement statement = connection.createStatement()) {
+            statement.setQueryTimeout(ANSWER_SECONDS);
+            return statement.execute("select 1");
+        } catch (SQLException e) {
+            return false;
+        }
     }
 
     public String[] idleStatements() {

@@ -12,4 +12,13 @@ public final class Probe {
             return false;
         }
     }
+
+    /** So that what the class does once has happened. Without its jar nothing does. */
+    static void load(String name) {
+        try {
+            Class.forName(name);
+        } catch (ClassNotFoundException e) {
+            // Whoever needs it tells people which jar is missing.
+        }
+    }
 }

@@ -11,6 +11,7 @@ import java.io.ByteArrayInputStream;
 import java.io.IOException;
 import java.io.StringReader;
 import java.nio.FloatBuffer;
+import java.nio.charset.StandardCharsets;
 import java.text.CharacterIterator;
 import java.util.ArrayList;
 import java.util.IdentityHashMap;
@@ -78,6 +79,26 @@ public final class SvgScene {
         setRootSize(viewBox[0], viewBox[1], viewBox[2], viewBox[3]);
         build();
         number(root);
+    }
+
+    /** Loads in a thread of its own all that the first drawing needs, so that it opens as quickly as the others. */
+    public static void prepare() {
+        String smallest = "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 9 9'>"
+                + "<path d='M0 0L9 9' style='stroke:black'/><text y='9'>1</text></svg>";
+        Thread thread = new Thread(() -> {
+            try {
+                SvgScene scene = new SvgScene(smallest.getBytes(StandardCharsets.US_ASCII));
+                int[] text = {2};
+                scene.texts(text);
+                scene.charExtents(text);
+                scene.render(0, 0, 9, 9, 90, 90);
+                scene.close();
+            } catch (IOException | RuntimeException e) {
+                // Whoever opens a drawing is told.
+            }
+        }, "Prepare drawings");
+        thread.setDaemon(true);
+        thread.start();
     }
 
     /** Left, top, width and height. */

@@ -110,6 +110,7 @@ private:
     QComboBox *NewLinkList(const QString &name, const QString &key);
     QCheckBox *NewBox(const QString &name, const QString &caption, const QString &key, bool defaultValue);
     void LoadSettings();
+    StructureOptions GetOptions() const;
 
     const StructurCreatorFactory m_newCreator;
     const QString m_optionKey;
@@ -279,13 +280,28 @@ void TFormStructurGenerator::SaveSettings()
     cache.Finish();
 }
 
+StructureOptions TFormStructurGenerator::GetOptions() const
+{
+    return {.startModule = m_givenStart.value_or(m_startNode->GetSelectedModule()),
+            .deleteOld = m_deleteOld->isChecked(),
+            .createWithRoot = m_root->isChecked(),
+            .createWithDocuRoot = m_docuRoot->isChecked(),
+            .createWithEDocuRoot = m_diagramRoot->isChecked(),
+            .documents = StructureLink(m_documents->currentIndex()),
+            .diagrams = StructureLink(m_diagrams->currentIndex())};
+}
+
 bool TFormStructurGenerator::CheckPage()
 {
-    if (!m_writeLog->isChecked() || CanWriteFile(m_logFileEdit->GetValue()))
-        return true;
-    m_logFileEdit->setFocus();
-    ShowErrorMessage(TranslateText(u"!!Logdatei kann nicht erstellt werden"_s));
-    return false;
+    if (m_writeLog->isChecked() && !CanWriteFile(m_logFileEdit->GetValue())) {
+        m_logFileEdit->setFocus();
+        ShowErrorMessage(TranslateText(u"!!Logdatei kann nicht erstellt werden"_s));
+        return false;
+    }
+    const QStringList lost = DescribeLostEntries(GetDbs(), GetOptions());
+    const QString question = u"!!Mit diesen Einstellungen verschwinden Einträge aus der Navigation. Fortfahren?"_s;
+    return lost.isEmpty() ||
+           MessageDialogWithLines(TranslateText(question), lost, mtWarning, {mbYes, mbNo}, mbNo) == mbYes;
 }
 
 void TFormStructurGenerator::Run()
@@ -298,14 +314,7 @@ void TFormStructurGenerator::Run()
                         .marksLines = m_givenStart.has_value()};
     m_run.emplace(*this, log, true);
     m_creator = m_newCreator(GetDbs(), GetVisObject(), *m_run);
-    m_isWritten =
-        m_creator->Execute(m_optionKey, {.startModule = m_givenStart.value_or(m_startNode->GetSelectedModule()),
-                                         .deleteOld = m_deleteOld->isChecked(),
-                                         .createWithRoot = m_root->isChecked(),
-                                         .createWithDocuRoot = m_docuRoot->isChecked(),
-                                         .createWithEDocuRoot = m_diagramRoot->isChecked(),
-                                         .documents = StructureLink(m_documents->currentIndex()),
-                                         .diagrams = StructureLink(m_diagrams->currentIndex())});
+    m_isWritten = m_creator->Execute(m_optionKey, GetOptions());
     m_preview->Finish(m_creator->GetTree());
 }
 

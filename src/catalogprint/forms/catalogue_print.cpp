@@ -11,7 +11,7 @@
 #include "db/module_heading.h"
 #include "db/plugin_filter.h"
 #include "drawings/drawing_import.h"
-#include "drawings/drawing_links.h"
+#include "drawings/gear_factory.h"
 #include "print/forms/print_windows.h"
 #include "ui/vak_form.h"
 
@@ -95,10 +95,11 @@ void InstallCataloguePrint(TVakConfig &config)
     PrintForms::Current().printCatalogue = [](TVakForm &owner, CataloguePrint print, RunReport &report) {
         PrintProcessCatalogPrint(owner, std::move(print), {}, report);
     };
-    PrintForms::Current().renderDrawing = [&config](const QString &fileName, const QString &outFile, QSize &size) {
-        DrawingJob job;
-        LoadXvlSecurityParams(config, job.params);
-        RenderDrawingForPrint(fileName, outFile, size, job);
+    PrintForms::Current().measureDrawing = MeasureWholeDrawing;
+    PrintForms::Current().drawDrawing = [&config](const QString &fileName, const QSize &size) {
+        TMapStrToStr params;
+        LoadXvlSecurityParams(config, params);
+        return DrawWholeDrawing(fileName, size, params);
     };
     PrintForms::Current().chooseOrderField = ChooseOrderField;
     RegisterCataloguePropertyEditors();

@@ -231,7 +231,7 @@ QString TVakBestellListeNormal::GetMiscValue(int position, const QString &field,
     if (field == "ORDERDATE"_L1)
         return OrderDateText(text(u"B_BDATUM"_s));
     if (field == "SHIPPING"_L1)
-        return m_config->ReadBool(u"DATABASE\\Bestellung\\BestellVersandMitEdit"_s, false)
+        return m_config->Read(Settings::ownShippingWay)
                    ? text(u"B_VERSAND"_s)
                    : GetVersandartText(*m_config, text(u"B_VERSAND"_s), m_config->GetViewerLanguage());
     if (field == "REF"_L1)

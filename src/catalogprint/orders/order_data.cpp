@@ -5,6 +5,7 @@
 #include "base/number_date_text.h"
 #include "base/translation.h"
 #include "config/catalogue_texts.h"
+#include "config/program_settings.h"
 #include "db/delivery_terms.h"
 
 namespace
@@ -336,7 +337,7 @@ const TOrderUser &TVakOrderData::GetUser(const QString &id) const
 
 QString TVakOrderData::FormatPrice(TVakConfig &config, double value) const
 {
-    const bool withCurrency = IsPriceEnabled(config) && config.ReadBool(u"VIEWER\\Preis\\PreisMitWKZ"_s, false);
+    const bool withCurrency = IsPriceEnabled(config) && config.Read(Settings::showCurrency);
     return FormatFloatText('f', 0, 2, value) + (withCurrency ? u' ' + m_order.GetCurrency() : QString());
 }
 

@@ -312,12 +312,12 @@ QString TPrintQuoteIconObject::GetDrawingFile()
 
 void RegisterOrderPrintClasses()
 {
-    RegisterPrintClass<TPrintConfigBestell>(u"TPrintConfigBestell"_s);
-    RegisterPrintClass<TPrintBestellFormatTypSection>(u"TPrintBestellFormatTypSection"_s);
+    RegisterPrintClass<TPrintConfigBestell>(u"TPrintConfigBestell"_s, InNoLayout);
+    RegisterPrintClass<TPrintBestellFormatTypSection>(u"TPrintBestellFormatTypSection"_s, InOrders);
     for (const QString &name : {u"TPrintQuoteTypSection"_s, u"TPrintOrderTypSection"_s, u"TPrintRequestTypSection"_s})
-        RegisterPrintClass<TPrintBestellFormatTypSection>(name, false);
-    RegisterPrintClass<TPrintBandBestellPosition>(u"TPrintBandBestellPosition"_s);
-    RegisterPrintClass<TPrintViewerBestellLstObject>(u"TPrintViewerBestellLstObject"_s);
-    RegisterPrintClass<TPrintViewerBestellQuoteAddCharges>(u"TPrintViewerBestellQuoteAddCharges"_s);
-    RegisterPrintClass<TPrintQuoteIconObject>(u"TPrintQuoteIconObject"_s);
+        RegisterPrintClass<TPrintBestellFormatTypSection>(name, InOrders, false);
+    RegisterPrintClass<TPrintBandBestellPosition>(u"TPrintBandBestellPosition"_s, InOrders);
+    RegisterPrintClass<TPrintViewerBestellLstObject>(u"TPrintViewerBestellLstObject"_s, InOrders);
+    RegisterPrintClass<TPrintViewerBestellQuoteAddCharges>(u"TPrintViewerBestellQuoteAddCharges"_s, InOrders);
+    RegisterPrintClass<TPrintQuoteIconObject>(u"TPrintQuoteIconObject"_s, InOrders);
 }

@@ -62,6 +62,8 @@ TConfigureForm::TConfigureForm(TVakDbsDataBaseSQL &backEnd, QObject *owner)
     m_maxTransactionRows->setObjectName(u"EditMaxTransaktion"_s);
     m_maxTransactionRows->setRange(0, 10'000'000);
     m_maxTransactionRows->setSpecialValueText(TranslateText(u"!!Unbegrenzt"_s));
+    m_maxTransactionRows->setToolTip(
+        u"!!Ohne Wirkung: Was zusammengehört, wird immer als Ganzes gespeichert, wie viele Datensätze es auch sind."_s);
 }
 
 void TConfigureForm::Arrange(QLayout *controls, QFormLayout *fields)

@@ -27,7 +27,7 @@ const QString userDocumentsKey = u"INSTALL\\USERDOCU"_s;
 
 void ReportFile(RunReport &report, const QString &message, const QString &file)
 {
-    report.Message(WideFormatText(TranslateWideText(message), {file}), mlError);
+    report.Message(WideFormatText(TranslateWideText(message), {PathMap::ToNative(file)}), mlError);
 }
 
 bool CopyReported(const QString &file, const QString &copy, RunReport &report)
@@ -107,7 +107,7 @@ void WriteUserSettings(TVakConfig &source, TVakConfig &target)
     for (const QString &key : {u"USER\\Bestellung"_s, u"DATABASE\\Bestellung\\Pflichtfelder"_s,
                                u"USER\\BestellAdressen"_s, u"USER\\ShowItemsOnImage"_s, u"USER\\DeleteLocal"_s})
         target.CopyFrom(source, key);
-    for (const QString &key : {u"USER\\Update"_s, u"VIEWER\\MitUpdate"_s, u"USER\\Update\\Download"_s,
+    for (const QString &key : {u"USER\\Update"_s, Settings::updatesEnabled.key, u"USER\\Update\\Download"_s,
                                u"PELMAR\\Update\\MitUpdateMarks"_s, u"Plugin"_s})
         CopyKeyForVariant(source, target, key);
     for (const QString &key : {u"INSTALL"_s, u"USER\\Preis"_s})
@@ -123,7 +123,7 @@ void WriteUserSettings(TVakConfig &source, TVakConfig &target)
 // Nothing is chosen for the users. An update needs to know what the data were chosen by.
 void WriteFilter(TVakFilter &dataFilter, TVakConfig &source, TVakConfig &target)
 {
-    if (source.ReadBool(u"VIEWER\\MitUpdate"_s, false))
+    if (source.Read(Settings::updatesEnabled))
         dataFilter.SaveStateToConfig(target, u"DATABASE\\SNRFilterExpSettings"_s);
     TVakFilter filter;
     filter.LoadFromConfig(source, GetFilterWrapper());

@@ -12,6 +12,7 @@
 #include "base/user_interaction.h"
 #include "config/program_settings.h"
 #include "config/viewer_programs.h"
+#include "db/edit_bracket.h"
 #include "dbbackends/database_settings.h"
 #include "media/cd/media_config.h"
 #include "media/cd/tablet_viewer.h"
@@ -109,8 +110,9 @@ bool TVakStandardCDCreator::BeginMedium()
 {
     const QString &folder = m_order.targetFolder;
     if (!UniForceDirectories(folder)) {
-        m_report.Message(
-            WideFormatText(TranslateWideText(u"!!Verzeichnis %s konnte nicht angelegt werden"_s), {folder}), mlError);
+        m_report.Message(WideFormatText(TranslateWideText(u"!!Verzeichnis %s konnte nicht angelegt werden"_s),
+                                        {PathMap::ToNative(folder)}),
+                         mlError);
         return false;
     }
     const QString note = folder + unfinishedNote;
@@ -359,9 +361,7 @@ bool TVakStandardCDCreator::CopyData()
                                 .updateFullText = m_order.updateFullText};
     if (!CreateCopyWorker(settings, {m_order.nodes, m_order.start})->Execute())
         return false;
-    const bool hasIndex =
-        target.GetDataBaseVersion() >= 4.3 && target.ReadInteger(u"DATABASE\\Suche\\SucheStrategy"_s, 2) == 3;
-    return !hasIndex || BuildSearchIndex(copy);
+    return !IsSearchIndexAutoInvalidate(target) || BuildSearchIndex(copy);
 }
 
 bool TVakStandardCDCreator::BuildSearchIndex(TVakCopyToDb &copy)

@@ -6,7 +6,6 @@
 
 namespace Settings
 {
-inline const Setting<bool> withDocuments{u"VIEWER\\MitDoku"_s, true};
 inline const Setting<bool> withDocumentLinks{u"VIEWER\\MitDokuLink"_s, true};
 } // namespace Settings
 

@@ -364,7 +364,7 @@ void RecordCopier::CountRow()
 QString RecordCopier::GetProgressText()
 {
     if (IsUpdate())
-        return counts.GetSummary() + u" ("_s + IntToTextGrouped(m_rowsRead) + u' ' +
+        return counts.GetSummary() + u" ("_s + CountText(m_rowsRead) + u' ' +
                TranslateWideText(u"!!Datensätze wurden durchsucht"_s) + u')';
     constexpr int minuteMs = 60'000;
     constexpr int intervalMs = 10'000;

@@ -21,9 +21,8 @@ const std::vector<SchemaTable> schemaTables = {
 
 void SchematicCopier::CopySelected(const QList<CopyPlace> &places)
 {
-    if (places.isEmpty())
-        return;
-    m_records.GetReport().Message(TranslateWideText(u"!!Schaltpläne werden durchsucht"_s));
+    if (!places.isEmpty())
+        m_records.GetReport().Message(TranslateWideText(u"!!Schaltpläne werden durchsucht"_s));
     for (const CopyPlace &place : places)
         CopySchematicTree(place);
     for (const CopyPlace &place : places)
@@ -63,6 +62,11 @@ void SchematicCopier::CopySchemaEntry(const VersionedKey &entry)
     if (entry.IsEmpty() || m_entries.contains(entry) || m_records.IsCancelled())
         return;
     m_entries.insert(entry);
+    // The document of a diagram has its number; no chapter needs to name it.
+    if (m_records.GetSource().GetConfig().Read(Settings::withDocuments)) {
+        for (const QString &language : m_documents.GetLanguages())
+            m_documents.CopyDocument(language, entry);
+    }
     const QStringList keyFields = {u"EH_SCHEMAENTRY"_s, u"EH_SCHEMAENTRYVER"_s};
     for (const TVakRecord &row : m_records.CopyRecords(u"ESCHEMAENTRY"_s, keyFields, entry.Values()))
         CopySchema(row.GetKey(u"EH_SCHEMA"_s, u"EH_SCHEMAVER"_s));

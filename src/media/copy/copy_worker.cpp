@@ -50,7 +50,7 @@ TVakCopyDBWorker::TVakCopyDBWorker(const CopySettings &settings, const CopySelec
     : m_variant(settings.source.GetConfig().ReadVariant, settings.variant), m_selection(selection),
       m_records(settings, report), m_structure(m_records, m_selection), m_documents(m_records, m_selection),
       m_parts(m_records, m_documents), m_assemblies(m_records, m_documents, m_parts),
-      m_chapters(m_records, m_documents), m_schematics(m_records)
+      m_chapters(m_records, m_documents), m_schematics(m_records, m_documents)
 {
     m_records.OnCopyMaterial = [this](const VersionedKey &part) { m_parts.CopyMaterial(part); };
     m_records.OnCopyAssembly = [this](const VersionedKey &assembly) { m_assemblies.CopyAssembly(assembly); };
@@ -145,9 +145,8 @@ void TVakCopyDBWorker::CopyFullText()
 {
     const CopySettings &settings = m_records.GetSettings();
     TVakConfig &config = settings.source.GetConfig();
-    const auto isOffered = [&](const QString &page) { return IsSearchPageOn(config, *GetSearchPage(page)); };
     if (m_records.IsCancelled() || !config.Read(Settings::withDocuments) ||
-        !(isOffered(u"Documentation"_s) || isOffered(u"Combined"_s)))
+        !(IsSearchPageOffered(config, u"Documentation"_s) || IsSearchPageOffered(config, u"Combined"_s)))
         return;
     const QString folder = settings.target.GetDatabaseDirectory() + u"\\Lucene"_s;
     const QString reference =

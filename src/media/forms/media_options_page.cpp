@@ -14,6 +14,7 @@
 #include <QCheckBox>
 #include <QFormLayout>
 #include <QGroupBox>
+#include <QLabel>
 #include <QScopedValueRollback>
 
 namespace
@@ -65,7 +66,11 @@ MediaOptionsPage::MediaOptionsPage()
       m_withoutPrices(Named(u"cb_NoPrices"_s, new QCheckBox(u"!!Keine Preise kopieren"_s))),
       m_convertDrawings(Named(
           u"cb_PreConvert"_s,
-          new QCheckBox(u"!!Im Ausgabeverzeichnis alle Zeichnungen für den Tablet Katalog Offline konvertieren"_s)))
+          new QCheckBox(u"!!Im Ausgabeverzeichnis alle Zeichnungen für den Tablet Katalog Offline konvertieren"_s))),
+      m_noUpdates(
+          Named(u"NoUpdates"_s,
+                new QLabel(u"!!Für dieses Medium können keine Updates erstellt werden. Das lässt sich vorher bei "
+                           "\"Aktualisierungen einrichten...\" ändern."_s)))
 {
     m_identifier.edit->SetCharFilter(IsInFileNames);
     m_identifier.edit->AddButton(u"ImgEdit"_s, u"!!Zusätzliche Information"_s, [this] { EditAuxIdentifiers(); });
@@ -84,6 +89,8 @@ MediaOptionsPage::MediaOptionsPage()
     for (QWidget *option : std::initializer_list<QWidget *>{m_identifier.box, m_password.box, m_logBox, m_allMaterials,
                                                             m_updateFullText, m_withoutPrices, m_convertDrawings})
         layout->addWidget(option);
+    m_noUpdates->setWordWrap(true);
+    layout->addWidget(m_noUpdates);
     layout->addStretch();
 }
 
@@ -108,6 +115,7 @@ void MediaOptionsPage::Show(const MediaOrder &order, TVakConfig &config)
     m_withoutPrices->setVisible(type.copiesData && hasPrices);
     m_convertDrawings->setChecked(order.convertDrawings);
     m_convertDrawings->setVisible(type.hasTabletViewer);
+    m_noUpdates->setHidden(config.Read(Settings::updatesEnabled));
 }
 
 void MediaOptionsPage::Read(MediaOrder &order) const

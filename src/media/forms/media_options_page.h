@@ -7,6 +7,7 @@
 class PathEdit;
 class QCheckBox;
 class QGroupBox;
+class QLabel;
 class TextFieldEdit;
 class TVakStandardCDCreator;
 
@@ -52,4 +53,5 @@ private:
     QCheckBox *const m_updateFullText;
     QCheckBox *const m_withoutPrices;
     QCheckBox *const m_convertDrawings;
+    QLabel *const m_noUpdates;
 };

@@ -15,6 +15,7 @@
 #include "ui/value_edits.h"
 
 #include "base/file_system.h"
+#include "base/path_map.h"
 #include "base/translation.h"
 #include "config/viewer_programs.h"
 #include "db/record_filter.h"
@@ -241,6 +242,9 @@ bool TFormMakeCD::IsPageNeeded(int page) const
 void TFormMakeCD::UpdateButtons()
 {
     WizardForm::UpdateButtons();
+    Buttons()
+        .GetButton(btSchliessen)
+        ->setText(TranslateText(GetPage() == RunPage ? u"!!Schließen"_s : u"!!Abbrechen"_s));
     Buttons().GetButton(btUebernehmen)->setEnabled(!GetConfig().IsReadOnly(false));
 }
 
@@ -271,7 +275,8 @@ bool TFormMakeCD::CheckFolderPage()
     for (const auto &[isUsed, program] : {std::pair(order.GetType().hasCDViewer, order.cdViewer),
                                           std::pair(order.GetType().hasTabletViewer, order.tabletViewer)}) {
         if (isUsed && !IsExistingFile(program)) {
-            ShowErrorMessage(WideFormatText(TranslateText(u"!!Datei %s nicht gefunden!"_s), {program}));
+            ShowErrorMessage(
+                WideFormatText(TranslateText(u"!!Datei %s nicht gefunden!"_s), {PathMap::ToNative(program)}));
             return false;
         }
     }

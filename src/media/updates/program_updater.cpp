@@ -73,7 +73,7 @@ void PrepareProgramUpdater(TVakConfig &config, const QString &folder, const QStr
 
 bool StartProgramUpdaterProcess(TVakConfig &config, RunReport &report)
 {
-    const QString program = GetApplicationDir() + u"\\ts_update.exe"_s;
+    const QString program = FindInstalled(u"ts_update.exe"_s);
     if (!IsExistingFile(program)) {
         report.Message(WideFormatText(TranslateWideText(u"!!Datei %s existiert nicht"_s), {PathMap::ToNative(program)}),
                        mlWarning);

@@ -41,7 +41,7 @@ public:
                 throw EFolderCreateError(path);
             path = name + u'-' + QString::number(i); // somebody else began in the same second
         }
-        HostServices::Current().SetHostGlobalValue(u"UpdateBuildPath"_s, path);
+        HostServices::Current().SetHostGlobalValue(u"UpdateBuildPath"_s, PathMap::ToNative(path));
     }
     ~BuildFolder()
     {
@@ -289,7 +289,7 @@ bool TVakStandardUpdateCreator::CheckTableStructures(TVakConfig &reference)
 // An update without it is still one.
 void TVakStandardUpdateCreator::WriteReport(const QString &folder, const QString &password, TVakUpdateItem &update)
 {
-    const QString name = u"\\UpdateReport.html"_s;
+    const QString name = u'\\' + updateReportFile;
     const QString ownFolder = GetBuildRoot() + u"\\Report"_s;
     try {
         const CatalogueFileKey key(GetReferenceFolder(), CatalogueFileKey::ForAll);

@@ -22,7 +22,6 @@
 namespace
 {
 constexpr int downloadAttempts = 6;
-const QString reportFile = u"UpdateReport.html"_s;
 
 // Named values of the customer's code that keeps the last update itself, beside the catalogue.
 const QString lastUpdateValue = u"LastUpdateNumber"_s;
@@ -369,10 +368,12 @@ bool TVakStandardUpdateImporter::ImportInTurn(const TVakUpdateItem &update, cons
     std::unique_ptr<FileLock> turn;
     const auto wait = [&] {
         turn = FileLock::TryLock(m_config.GetMainConfigFile() + u".update"_s, FileLock::Exclusive);
-        return turn != nullptr;
+        return turn || m_report.Cancelled();
     };
     if (!RetryWhileLocked(wait, TranslateWideText(u"!!Aktualisierung"_s), [&] { return isBusy; }))
         throw CVException(isBusy);
+    if (!turn)
+        return false;
 
     const bool wasInstalled = m_installed.contains(update.UpdNr);
     ReadInstalledUpdates();
@@ -448,7 +449,8 @@ void TVakStandardUpdateImporter::ClearInstalledUpdates()
 
 void TVakStandardUpdateImporter::DeleteUnpackedFolder(const QString &folder, bool keepReport)
 {
-    if (!keepReport || !IsExistingFile(folder + u'\\' + reportFile)) {
+    const QStringList kept = keepReport ? ListReportFiles(folder) : QStringList();
+    if (kept.isEmpty()) {
         DeleteDirectory(folder, true);
         return;
     }
@@ -456,10 +458,12 @@ void TVakStandardUpdateImporter::DeleteUnpackedFolder(const QString &folder, boo
         const QString path = folder + u'\\' + entry.fileName();
         if (entry.isDir())
             DeleteDirectory(path, true);
-        else if (entry.fileName().compare(reportFile, Qt::CaseInsensitive) != 0)
+        else if (!kept.contains(entry.fileName(), Qt::CaseInsensitive))
             UniDeleteFile(path);
         return true;
     });
+    // The list of reports tells by it when the update was installed.
+    SetFileAgeByName(folder + u'\\' + updateReportFile, DosDateTime(QDateTime::currentDateTime()));
 }
 
 void TVakStandardUpdateImporter::BuildSearchIndex()

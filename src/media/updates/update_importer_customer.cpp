@@ -1,4 +1,5 @@
 #include "base/path_copy.h"
+#include "base/path_map.h"
 #include "base/paths.h"
 #include "base/translation.h"
 #include "db/fallback_language.h"
@@ -12,6 +13,14 @@ static qint64 PackageSize(const TVakUpdateItem &update, const QString &language)
     return TVakUpdates::ParseZipSize(update.ExtCols.value(1).split(u',').value(position));
 }
 
+// Whether others use this installation, too: it is not in the user's own folder and they can read it.
+static bool IsForEverybody(TVakConfig &config)
+{
+    const QString folder = UniExtractFileDir(config.GetMainConfigFile());
+    return !PathMap::IsInside(PathMap::FromNative(QDir::homePath()), folder) &&
+           QFile::permissions(PathMap::ToNative(folder)) & (QFile::ReadGroup | QFile::ReadOther);
+}
+
 // The author's reference catalogue has all documents.
 QStringList TBrannokUpdateImporter::GetNeededLanguages(const TVakUpdateItem &update)
 {
@@ -20,6 +29,14 @@ QStringList TBrannokUpdateImporter::GetNeededLanguages(const TVakUpdateItem &upd
     const QStringList packed = update.ExtCols.first().split(u',', Qt::SkipEmptyParts);
     if (m_config.GetPelmarIstRunning())
         return packed;
+    if (IsForEverybody(m_config)) {
+        QStringList used = packed;
+        used.removeIf([&](const QString &language) {
+            return language != m_config.GetDokuLanguage() &&
+                   !m_database.RecordExists(u"DOKU"_s, {u"D_SPRACH"_s}, {language});
+        });
+        return used;
+    }
     QStringList languages = {m_config.GetDokuLanguage()};
     if (languages.first() != "DE"_L1 && languages.first() != "EN"_L1)
         languages << GetBrannokFallbackLanguage(m_config);

@@ -299,9 +299,8 @@ void WriteUpdateList(TVakConfig &config, QStringList &numbers)
 
 bool IsUpdateMarksEnabled(TVakConfig &config)
 {
-    const QString userKey = u"USER\\Update\\MitUpdateMarks"_s;
-    if (config.ReadBool(u"PELMAR\\Update\\MitUpdateMarksCanUserChange"_s, true) && config.KeyExists(userKey))
-        return config.ReadBool(userKey, false);
+    if (config.Read(userChoosesUpdateMarks) && config.KeyExists(userUpdateMarks.key))
+        return config.Read(userUpdateMarks);
     return config.ReadBool(u"PELMAR\\Update\\MitUpdateMarks"_s, false);
 }
 

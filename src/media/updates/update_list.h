@@ -2,7 +2,7 @@
 
 #include "base/exceptions.h"
 #include "base/number_date_text.h"
-#include "config/setting.h"
+#include "config/medium_identity.h"
 
 class TVakConfig;
 
@@ -10,8 +10,6 @@ namespace Settings
 {
 // The numbers of the updates that were imported into the catalogue.
 inline const Setting<QStringList> installedUpdates{u"PELMAR\\Update\\UpdateList"_s};
-// Whether users get updates at all. Media that were made without cannot be referred to.
-inline const Setting<bool> updatesEnabled{u"VIEWER\\MitUpdate"_s, false};
 // Whether updates build on each other, so that none can be left out and only the last one can go without harm.
 inline const Setting<bool> updatesFixed{u"PELMAR\\Update\\Fixed"_s, false};
 // Whether lists tell the size of the archives.
@@ -20,6 +18,9 @@ inline const Setting<bool> updateSizes{u"PELMAR\\Update\\UpdateShowZipSize"_s, f
 
 // The connections to the server with the updates: "Download" for users, "Upload" for authors.
 inline const QString updateConnectionKey = u"USER\\Update"_s;
+// Whether the user chooses if updated data are marked.
+inline const Setting<bool> userChoosesUpdateMarks{u"PELMAR\\Update\\MitUpdateMarksCanUserChange"_s, true};
+inline const Setting<bool> userUpdateMarks{updateConnectionKey + u"\\MitUpdateMarks"_s, false};
 
 // What an update brings, as stored.
 namespace UpdateTypes

@@ -1,5 +1,6 @@
 #include "media/updates/update_report.h"
 
+#include "base/file_system.h"
 #include "base/number_date_text.h"
 #include "base/run_report.h"
 #include "base/translation.h"
@@ -107,11 +108,20 @@ private:
             take(row);
     }
 
+    // The page shows deleted rows as such.
+    static TVakRecord DescribeState(const TVakRecord &row)
+    {
+        TVakRecord described;
+        if (row.IsDeleted())
+            described.SetValue(u"T_STAMP"_s, row.Value(u"T_STAMP"_s));
+        return described;
+    }
+
     TVakRecord DescribeCatalogRow(const TVakRecord &row, const TStuecklistenFelder &columns, const QString &language)
     {
         const QStringList texts = m_database.FillStuecklistenZeileTexts(
             columns, {.assembly = row.GetKey(u"K_VARI"_s, u"K_VER"_s), .katalog = &row}, {}, language, true);
-        TVakRecord described;
+        TVakRecord described = DescribeState(row);
         for (int i = 0; i < columns.Count(); ++i) {
             const TStuecklistenFeld &column = columns.GetFeld(i);
             described.SetValue(column.GetFieldName(),
@@ -124,7 +134,7 @@ private:
     {
         TVakRecord document;
         m_database.ReadDokuRecord(document, row.ValueOrEmpty(u"K_DSPRACH"_s), row.GetKey(u"K_NR"_s, u"K_NRVER"_s));
-        TVakRecord described;
+        TVakRecord described = DescribeState(row);
         for (int i = 0; i < columns.Count(); ++i) {
             const TStuecklistenFeld &column = columns.GetFeld(i);
             const QString &field = column.GetFieldName();
@@ -169,4 +179,20 @@ UpdateReportPage CollectUpdateReport(TVakDbs &database, const QString &exportFol
     collector.AddCatalogRows();
     collector.AddDocumentRows();
     return std::move(collector.page);
+}
+
+QStringList ListReportFiles(const QString &folder)
+{
+    const QString report = folder + u'\\' + updateReportFile;
+    if (!IsExistingFile(report))
+        return {};
+    QStringList files = {updateReportFile};
+    const QString page = QString::fromUtf8(OpenFileForReading(report)->readAll());
+    static const QRegularExpression quotedName(u"\"([^\"<>/\\\\:]+\\.\\w+)\""_s);
+    for (auto name = quotedName.globalMatch(page); name.hasNext();) {
+        const QString file = name.next().captured(1);
+        if (!files.contains(file, Qt::CaseInsensitive) && IsExistingFile(folder + u'\\' + file))
+            files << file;
+    }
+    return files;
 }

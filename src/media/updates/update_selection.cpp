@@ -2,6 +2,7 @@
 
 #include "base/app_loop.h"
 #include "base/number_date_text.h"
+#include "base/system_environment.h"
 #include "base/text_table.h"
 #include "base/translation.h"
 
@@ -28,6 +29,12 @@ QStringList GetSequence(QStringList numbers)
 }
 } // namespace
 
+bool CanInstallUpdates(TVakDbs &database)
+{
+    TVakConfig &config = database.GetConfig();
+    return !config.IsReadOnly(false) && (config.GetPelmarIstRunning() || database.HasCreateTablePermission());
+}
+
 bool HasNewUpdates(TVakDbs &database)
 {
     class ShortRun : public RunReport
@@ -49,6 +56,8 @@ bool HasNewUpdates(TVakDbs &database)
     } report;
     TBrannokUpdateImporter importer(database, report);
     importer.Batch = true;
+    if (!CanInstallUpdates(database) && !CanBecomeAdministrator())
+        return false;
     if (importer.FetchUpdateList() != UpdateListState::Read)
         return false;
     UpdateSelection selection(importer, database.GetConfig());

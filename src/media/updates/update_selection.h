@@ -2,8 +2,10 @@
 
 #include "media/updates/update_importer.h"
 
+// Whether this user may write the catalogue, without the rights of an administrator.
+bool CanInstallUpdates(TVakDbs &database);
 // Whether updates can be chosen that the catalogue does not have. For the start of the program: it asks nothing and
-// gives up after a few seconds.
+// gives up after a few seconds. Nobody is told who could do nothing about it.
 bool HasNewUpdates(TVakDbs &database);
 
 // The updates that are offered for a catalogue, which of them the user has chosen, and whether these can be installed:

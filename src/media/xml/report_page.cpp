@@ -103,8 +103,11 @@ private:
         table += u"  </tr>\r\n"_s;
         for (int i = 0; i < rows.Count(); ++i) {
             table += i % 2 ? u"  <tr Class=\"oddrow\">\r\n"_s : u"  <tr Class=\"evenrow\">\r\n"_s;
+            const TVakRecord &row = rows.GetRecord(i);
+            const QString begin = row.IsDeleted() ? u"    <td><del>"_s : u"    <td>"_s;
+            const QString end = row.IsDeleted() ? u"</del></td>\r\n"_s : u"</td>\r\n"_s;
             for (const QString &column : std::as_const(columns))
-                table += u"    <td>"_s + EncodeText(rows.GetRecord(i).ValueOrEmpty(column)) + u"</td>\r\n"_s;
+                table += begin + EncodeText(row.ValueOrEmpty(column)) + end;
             table += u"  </tr>\r\n"_s;
         }
         table.chop(1); // the line has its end

@@ -22,7 +22,7 @@ struct TExportField {
 // The page that lists what an update changes. All texts are plain.
 struct UpdateReportPage {
     QList<TExportField> fields; // the columns in their order
-    TVakRecords catalogRows;    // the texts of the columns
+    TVakRecords catalogRows;    // the texts of the columns; deleted rows are struck out
     TVakRecords documentRows;
 };
 

@@ -65,7 +65,8 @@ private:
         auto *editor = new FieldEditorForm(this);
         editor->SetTables({u"KATALOG"_s, u"MAT"_s, u"PREISE"_s});
         editor->ShowKindSelector(true);
-        editor->SetField(field, root, sources, FieldEditorForm::SingleKinds | 1 << fkFixedText);
+        editor->SetField(field, root, sources, FieldEditorForm::SingleKinds | 1 << fkFixedText,
+                         TPrintFieldFunction::ForFilters);
         editor->EmbedInto(panel);
         return panel;
     }

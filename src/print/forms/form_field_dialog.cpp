@@ -114,7 +114,6 @@ PrintLengthEdit *TFormFormularFieldDlg::NewLengthEdit(const QString &name,
 {
     auto *edit = new PrintLengthEdit(m_edited.GetMassSystem(), {});
     edit->setObjectName(name);
-    edit->SetDecimal(2);
     edit->SetLength(m_style.*length);
     connect(edit, &QDoubleSpinBox::valueChanged, this, Guarded([this, edit, length] {
                 m_style.*length = edit->GetLength();

@@ -142,8 +142,9 @@ QString TFormPrintObjectProperties::GetValueText(const TPrintProperty &property)
         return object->FindProperty(property.Name)->IsEqual(property);
     });
     const QString text = isSame ? property.GetDisplayText() : TranslateText(u"!!verschiedene Werte"_s);
-    // Something has to be there to click on.
-    return text.trimmed().isEmpty() ? QString(3, QChar::Nbsp) : text;
+    // Something has to be there to see and to click on.
+    constexpr int emptyLength = 20;
+    return text.trimmed().isEmpty() ? QString(emptyLength, QChar::Nbsp) : text;
 }
 
 void TFormPrintObjectProperties::EditValue(int row)

@@ -135,6 +135,12 @@ void FitNewColumn(TPrintTableObject &table, int column)
     table.SetColumnInfo(column, info);
 }
 
+void TakeFrameAndMargins(TPrintTableObjectCell &cell, const TPrintTableObjectCell &neighbour)
+{
+    cell.Frame->Assign(*neighbour.Frame);
+    cell.Align->Margins = neighbour.Align->Margins;
+}
+
 // As the user has left them, for the next editor.
 QList<int> PartHeights;
 
@@ -381,11 +387,22 @@ void TFormPrintPropertyDlgTableConfig::SetCounts()
     if (m_updating)
         return;
     m_cellProperties->SetObjects({}); // some of them may go
-    GetRows().SetRowCount(m_rowCount->value());
+    TPrintTableObjectRows &rows = GetRows();
+    const int oldRowCount = rows.GetRowCount();
+    rows.SetRowCount(m_rowCount->value());
+    for (int row = std::max(1, oldRowCount); row < rows.GetRowCount(); ++row) {
+        for (int column = 0; column < rows.GetColumnCount(); ++column)
+            TakeFrameAndMargins(rows.GetCell(column, row), rows.GetCell(column, row - 1));
+    }
     const int oldCount = m_table->GetColumnCount();
     m_table->SetColumnCount(m_columnCount->value());
-    for (int column = oldCount; column < m_table->GetColumnCount(); ++column)
+    for (int column = oldCount; column < m_table->GetColumnCount(); ++column) {
         FitNewColumn(*m_table, column);
+        for (const TPrintTableObjectRows *block : m_table->ChildrenOfClass<TPrintTableObjectRows>()) {
+            for (int row = 0; row < block->GetRowCount(); ++row)
+                TakeFrameAndMargins(block->GetCell(column, row), block->GetCell(column - 1, row));
+        }
+    }
     TableChanged();
 }
 
@@ -403,8 +420,11 @@ void TFormPrintPropertyDlgTableConfig::RefreshCellProperties()
             }
         }
     }
+    static const QStringList captions = {u"!!Überschrift (Zeile: %s, Spalte: %s)"_s,
+                                         u"!!Datenzelle (Zeile: %s, Spalte: %s)"_s,
+                                         u"!!Abschnittsverweis (Zeile: %s, Spalte: %s)"_s};
     if (cells.size() == 1)
-        places = u' ' + WideFormatText(TranslateText(u"!!Datenzelle (Zeile: %s, Spalte: %s)"_s),
+        places = u' ' + WideFormatText(TranslateText(captions.at(GetRowType())),
                                        {QString::number(m_grid->selectedRanges().front().topRow() + 1),
                                         QString::number(m_grid->selectedRanges().front().leftColumn() + 1)});
     m_cellCaption->setText(TranslateText(u"!!Eigenschaften für Zelle:"_s) + places);

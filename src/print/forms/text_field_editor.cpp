@@ -209,6 +209,10 @@ void FieldEditor::FillFunctions(quint8 group)
         if (function.Group == group && function.ConfigKinds & 1 << m_root->GetDataKind())
             m_function->addItem(TranslateText(function.Caption), function.Name);
     }
+    // Others stay where they are used already.
+    const QString used = m_field->Kind == fkFunction ? m_field->Value : QString();
+    if (!used.isEmpty() && m_function->findData(used) < 0)
+        m_function->addItem(GetPrintFunctionCaption(used), used);
 }
 
 void FieldEditor::LoadField()

@@ -1,7 +1,5 @@
 #include "search/forms/search_page_list.h"
 
-#include "search/search_pages.h"
-
 #include "base/translation.h"
 #include "ui/choice_edits.h"
 #include "ui/dialog_frame.h"

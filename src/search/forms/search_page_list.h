@@ -1,12 +1,8 @@
 #pragma once
 
 #include "db/model/multi_language_text.h"
+#include "search/search_pages.h"
 #include "ui/config_list_editor.h"
-
-namespace Settings
-{
-inline const QString searchPagesKey = u"DATABASE\\Suche\\AvailSearches"_s;
-} // namespace Settings
 
 // The pages that the viewer's search window shows, in their order, each with a title in every language of the viewer.
 // A catalogue that has none set gets those that it has switched on.

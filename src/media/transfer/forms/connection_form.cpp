@@ -50,9 +50,16 @@ TFormConnectionCfg::TFormConnectionCfg(QObject *owner, const QString &caption, c
     const bool isOfUser = !place.userRootKey.isEmpty() || place.rootKey.contains("USER"_L1);
     if (isOfUser && !GetConfig().GetPelmarIstRunning())
         buttons->AddCustomButton(u"btnReset"_s, u"!!Zurücksetzen"_s, [this] { Reset(); });
-    LayOutDialog(this, new TCVTitle(TitleOf(place.kind)), buttons)->addWidget(m_pages);
+    QVBoxLayout *layout = LayOutDialog(this, new TCVTitle(TitleOf(place.kind)), buttons);
+    for (const auto &[setting, caption] : place.options) {
+        auto *box = Named(setting.key.section(u'\\', -1), new QCheckBox(caption));
+        m_options.Add(setting, box);
+        layout->addWidget(box);
+    }
+    layout->addWidget(m_pages);
     PrepareLayout();
 
+    m_options.Load(GetConfig());
     LoadSettings();
     connect(m_pages, &QTabWidget::currentChanged, this, &TFormConnectionCfg::MarkActivePage);
     m_pages->setCurrentIndex(place.httpOnly ? wpHttp : m_connection.Protocol);
@@ -176,6 +183,7 @@ void TFormConnectionCfg::ShowSettings()
 
 void TFormConnectionCfg::SaveSettings()
 {
+    m_options.Store(GetConfig());
     m_connection.Protocol = TCVebCopyProtocol(m_pages->currentIndex());
     if (m_place.userRootKey.isEmpty())
         m_connection.SaveToConfig(GetConfig(), m_place.rootKey, m_place.kind);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "media/transfer/connection_settings.h"
+#include "ui/setting_edits.h"
 #include "ui/vak_form.h"
 
 class QFormLayout;
@@ -13,6 +14,8 @@ struct ConnectionPlace {
     TConnectionConfigType kind = umDownload;
     QString userRootKey = {}; // where the user keeps his own settings; empty: all are the same
     bool httpOnly = false;
+    // Boxes above the pages, with marked captions: what else is decided there.
+    std::vector<std::pair<Setting<bool>, QString>> options = {};
 };
 
 // Where the user sets a connection: a page for each protocol. The one that is open on OK counts.
@@ -41,6 +44,7 @@ private:
     void MarkActivePage();
 
     const ConnectionPlace m_place;
+    SettingEdits m_options;
     TConnectionConfig m_connection;            // always as the controls show it, but for the protocol
     std::vector<std::function<void()>> m_show; // for each control
     QTabWidget *const m_pages;

@@ -5,6 +5,7 @@
 #include "base/path_copy.h"
 #include "base/program_starter.h"
 #include "base/translation.h"
+#include "media/updates/update_report.h"
 #include "ui/data_grid.h"
 #include "ui/dialog_frame.h"
 #include "ui/value_edits.h"
@@ -15,7 +16,6 @@
 namespace
 {
 const Setting<FilePath> reportFolder{u"USER\\Update\\DestUpdateReportFolder"_s};
-const QString reportFile = u"\\UpdateReport.html"_s;
 enum Page { ReportsPage, FolderPage };
 } // namespace
 
@@ -117,15 +117,16 @@ void TFormShowUpdateReportNew::ShowReports()
 
 QString TFormShowUpdateReportNew::GetReportFile(const QString &name) const
 {
-    return StripTrailingDelimiters(m_folder->GetValue()) + u'\\' + name + reportFile;
+    return StripTrailingDelimiters(m_folder->GetValue()) + u'\\' + name + u'\\' + updateReportFile;
 }
 
 void TFormShowUpdateReportNew::CopyNewReports() const
 {
     for (const QString &number : m_numbers) {
-        const QString source = m_importFolder + u'\\' + number + reportFile;
-        if (IsExistingFile(source))
-            CopyFileWithProgress(source, GetReportFile(u"update\\"_s + number));
+        const QString source = m_importFolder + u'\\' + number;
+        const QString target = UniExtractFileDir(GetReportFile(u"update\\"_s + number));
+        for (const QString &file : ListReportFiles(source))
+            CopyFileWithProgress(source + u'\\' + file, target + u'\\' + file);
     }
 }
 

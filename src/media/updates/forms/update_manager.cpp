@@ -27,8 +27,6 @@
 
 namespace
 {
-const Setting<bool> updateMarks{updateConnectionKey + u"\\MitUpdateMarks"_s, false};
-const Setting<bool> userChoosesMarks{u"PELMAR\\Update\\MitUpdateMarksCanUserChange"_s, true};
 const Setting<bool> hidesInstalled{u"PELMAR\\Update\\HideInstalledUpdates"_s, false};
 
 const QString onlyFullInstallation = u"!!Update nur bei Vollinstallation möglich"_s;
@@ -202,7 +200,7 @@ void TFormUpdateManagerNew::InitImporter()
     };
     m_importer->OnOverallProgress = [this](int position, int max) { m_overall->ShowPosition(position, max); };
     m_selection = std::make_unique<UpdateSelection>(*m_importer, GetConfig());
-    m_updateMarks->setVisible(GetMainPanel()->parentWidget() == this && GetConfig().Read(userChoosesMarks));
+    m_updateMarks->setVisible(GetMainPanel()->parentWidget() == this && GetConfig().Read(userChoosesUpdateMarks));
     m_updateMarks->setChecked(IsUpdateMarksEnabled(GetConfig()));
     ClearUpdateList();
 }
@@ -335,10 +333,7 @@ bool TFormUpdateManagerNew::IsUpdateAllowed()
 
 void TFormUpdateManagerNew::CheckRights()
 {
-    TVakConfig &config = GetConfig();
-    const bool canWrite =
-        !config.IsReadOnly(false) && (config.GetPelmarIstRunning() || GetDbs().HasCreateTablePermission());
-    if (canWrite && (IsUserAdmin() || !m_selection->NeedsAdministrator()))
+    if (CanInstallUpdates(GetDbs()) && (IsUserAdmin() || !m_selection->NeedsAdministrator()))
         return;
     m_selection->Forbid();
     m_grid->Refresh();
@@ -406,7 +401,7 @@ void TFormUpdateManagerNew::SaveUpdateMarks()
 {
     if (!m_updateMarks->isVisibleTo(this) || IsUpdateMarksEnabled(GetConfig()) == m_updateMarks->isChecked())
         return;
-    GetConfig().Write(updateMarks, m_updateMarks->isChecked());
+    GetConfig().Write(userUpdateMarks, m_updateMarks->isChecked());
     m_isMarksChanged = true;
 }
 

@@ -160,6 +160,7 @@ TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
             StartRun();
     };
     TVakConfig &config = GetConfig();
+    m_startOptions->SetFilterCaption(u"!!Aktueller Atelion-Filter"_s); // an update can have another one, see below
     m_startOptions->LoadOptions(u"PELMAR\\Update"_s, false);
     m_startOptions->SelectVariant(config.Read(Settings::updateVariant));
     LoadSettings(m_startOptions->GetSelectedVariant());

@@ -1,0 +1,169 @@
+#include "host/authoring/new_catalogue.h"
+
+#include "host/catalogue.h"
+#include "host/sample_catalogue.h"
+
+#include "base/file_system.h"
+#include "base/path_map.h"
+#include "base/paths.h"
+#include "base/translation.h"
+#include "config/language_table.h"
+#include "config/medium_identity.h"
+#include "config/program_settings.h"
+#include "db/model/database_types.h"
+#include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
+#include "ui/message_dialogs.h"
+#include "ui/value_edits.h"
+
+#include <QRegularExpression>
+
+namespace
+{
+const QString documentFolder = u"documents"_s;
+const QString enumerationFile = u"/enumerations.txt"_s;
+
+// The plants and series are those of the sample's maker.
+void RemoveForeignValues(const QString &folder)
+{
+    static const QRegularExpression foreign(u"^(Werk|Baureihe) .*\n"_s, QRegularExpression::MultilineOption);
+    const QString fileName = PathMap::FromNative(folder + enumerationFile);
+    WriteStringToFile(fileName, QString::fromUtf8(OpenFileForReading(fileName)->readAll()).remove(foreign).toUtf8());
+}
+
+void WriteSettings(const QString &projectFile, const NewCatalogue &wanted)
+{
+    TVakConfigExe config;
+    config.SetMainConfigFile(projectFile, true);
+    ConfigCache cache(config);
+    for (const QString &key : {u"USER\\BestellAdressen"_s, u"USER\\Bestellung"_s, u"USER\\SNRFilter"_s,
+                               u"USER\\Plugin\\BrannokStart\\SetFallbackLanguage"_s})
+        config.DeleteKey(key);
+    // By these two, users' settings and updates tell it from other catalogues.
+    config.Write(Settings::programFolder, ReplaceInvalidFileNameChars(wanted.name));
+    config.Write(Settings::catalogueIdentifier, wanted.name);
+    for (const QString &key :
+         {u"VIEWER\\LANGUAGES"_s, u"INSTALL\\AVAILLANG"_s, u"DATABASE\\LANGUAGES"_s, u"DATABASE\\Doku\\LANGUAGES"_s,
+          u"DATABASE\\LANGUAGESFALLBACK"_s, u"DATABASE\\SNRFilter\\Filter1\\FilterPreValues"_s})
+        config.WriteStringList(key, wanted.languages);
+    const QString language = config.ValidateLanguage(TVakConfig::lkDataBase, GetTranslationLanguage());
+    for (const auto &setting : {Settings::viewerLanguage, Settings::databaseLanguage, Settings::documentLanguage})
+        config.Write(setting, language);
+    config.SetPdfPath(documentFolder);
+    if (!wanted.databaseType.isEmpty())
+        config.Write(Settings::databaseType, wanted.databaseType);
+    cache.Finish();
+    UniDeleteFile(ReplaceFileExtension(projectFile, u".~cvk"_s)); // the sample's
+    const DatabaseType *type = FindDatabaseType(config.GetDataBaseType());
+    if (!type || type->IsFiles())
+        return;
+    TVakDbsExe server;
+    server.SetConfig(&config);
+    server.Configure();
+}
+} // namespace
+
+void MakeCatalogue(Catalogue &catalogue, const NewCatalogue &wanted)
+{
+    const QDir folder(wanted.folder);
+    const bool isThere = folder.exists();
+    if (isThere && !folder.isEmpty(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot))
+        throw CVException(TranslateText(u"!!Dieser Ordner ist nicht leer:"_s) + u' ' + wanted.folder);
+    if (!QDir().mkpath(folder.filePath(documentFolder)))
+        throw EFolderCreateError(PathMap::FromNative(wanted.folder));
+    auto discard = qScopeGuard([&] {
+        QDir(wanted.folder).removeRecursively();
+        if (isThere)
+            QDir().mkpath(wanted.folder);
+    });
+    const QString projectName = u"catalogue.cvk"_s;
+    for (const QString &name : {projectName, enumerationFile.sliced(1), u"icons"_s, u"report"_s})
+        CopyFromSample(name, wanted.folder);
+    RemoveForeignValues(wanted.folder);
+    const QString projectFile = PathMap::FromNative(folder.filePath(projectName));
+    WriteSettings(projectFile, wanted);
+    catalogue.Create(projectFile, [&] { FillTablesFromTexts(catalogue.Database(), wanted.folder, RunReport::None()); });
+    discard.dismiss();
+}
+
+NewCatalogueForm::NewCatalogueForm(QObject *owner, Catalogue &catalogue)
+    : TCVForm(owner), m_catalogue(catalogue), m_folder(new PathEdit(PathEdit::Folder)), m_name(new QLineEdit),
+      m_type(new QComboBox)
+{
+    setObjectName(u"NewCatalogueForm"_s);
+    setWindowTitle(u"!!Neuer Katalog"_s);
+    m_folder->setObjectName(u"Folder"_s);
+    m_folder->setMinimumWidth(TextWidth(*this, 50));
+    m_name->setObjectName(u"Name"_s);
+    m_type->setObjectName(u"DatabaseType"_s);
+    auto *title = new TCVTitle(u"!!Ein leerer Katalog mit den üblichen Einstellungen"_s);
+    title->SetSubCaption(u"!!Der Name unterscheidet ihn bei den Empfängern von anderen Katalogen."_s);
+    auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
+    buttons->OnClickOk = [this] { TakeOver(); };
+    FillTypes();
+
+    auto *fields = new QFormLayout;
+    fields->addRow(u"!!Neuer oder leerer Ordner:"_s, m_folder);
+    fields->addRow(u"!!Name des Katalogs:"_s, m_name);
+    fields->addRow(u"!!Datenbank:"_s, m_type);
+    auto *languages = new QGroupBox(u"!!Sprachen der Texte und Dokumente"_s);
+    languages->setLayout(MakeLanguages());
+    QVBoxLayout *layout = LayOutDialog(this, title, buttons);
+    layout->addLayout(fields);
+    layout->addWidget(languages);
+    PrepareLayout();
+}
+
+QLayout *NewCatalogueForm::MakeLanguages()
+{
+    constexpr int columns = 4;
+    auto *grid = new QGridLayout;
+    for (const LanguageTableRow &language : BuiltInLanguageTable()) {
+        if (language.code == "IW"_L1) // the former code of Hebrew
+            continue;
+        auto *box = new QCheckBox(language.caption);
+        box->setObjectName(language.code);
+        box->setChecked(language.code == "EN"_L1 || language.code == GetTranslationLanguage());
+        const int place = int(m_languages.size());
+        grid->addWidget(box, place / columns, place % columns);
+        m_languages << box;
+    }
+    return grid;
+}
+
+void NewCatalogueForm::FillTypes()
+{
+    QStringList ids, names;
+    TVakDbsExe().GetDatabaseTypes(ids, names, false);
+    for (int i = 0; i < ids.size(); ++i) {
+        if (IsDatabaseDriverInstalled(ids[i]))
+            m_type->addItem(names[i], ids[i]);
+    }
+    m_type->setCurrentIndex(std::max(0, m_type->findData(Settings::databaseType.defaultValue)));
+}
+
+void NewCatalogueForm::TakeOver()
+{
+    NewCatalogue wanted{.folder = PathMap::ToNative(m_folder->GetValue()),
+                        .name = m_name->text().trimmed(),
+                        .languages = {},
+                        .databaseType = m_type->currentData().toString()};
+    for (const QCheckBox *box : m_languages) {
+        if (box->isChecked())
+            wanted.languages << box->objectName();
+    }
+    const auto refuse = [](const QString &text, QWidget *where) {
+        ShowErrorMessage(TranslateText(text));
+        FocusControlSafe(where);
+    };
+    if (m_folder->GetValue().isEmpty())
+        return refuse(u"!!Der Ordner fehlt."_s, m_folder);
+    if (wanted.name.isEmpty())
+        return refuse(u"!!Der Name fehlt."_s, m_name);
+    if (wanted.languages.isEmpty())
+        return refuse(u"!!Der Katalog braucht eine Sprache."_s, m_languages.first());
+    MakeCatalogue(m_catalogue, wanted);
+    accept();
+}
+
+#include "moc_new_catalogue.cpp"
