@@ -172,13 +172,17 @@ void Catalogue::SaveFilterForNextStart()
 void Catalogue::KeepOwnLanguages()
 {
     const QString folder = m_config.GetCatalogUserDirectory();
-    if (!UniDirectoryExists(folder) && !UniForceDirectories(folder))
-        return;
+    UniForceDirectories(folder);
     for (const auto &language : {Settings::databaseLanguage, Settings::documentLanguage}) {
         const QString shared = m_config.Read(language);
-        if (m_config.SetFileForKey(language.key, folder + u"\\Author.cfg"_s, false) &&
-            !m_config.KeyExists(language.key))
-            m_config.Write(language, shared);
+        try {
+            m_config.SetFileForKey(language.key, folder + u"\\Author.cfg"_s, true);
+            if (!m_config.KeyExists(language.key))
+                m_config.Write(language, shared);
+        } catch (const std::exception &e) { // as on a full disk
+            qWarning("The author's language is that of the project: %s", qUtf8Printable(GetExceptionTextW(e)));
+            m_config.SetFileDisabled(language.key, true);
+        }
     }
 }
 
@@ -211,6 +215,9 @@ void Catalogue::LogIn()
 // Its address can only be corrected from here when the server has moved.
 bool Catalogue::AskForOtherServer()
 {
+    const DatabaseType *type = FindDatabaseType(m_config.GetDataBaseType());
+    if (!type || type->IsFiles())
+        return false;
     if (AskYesNo(TranslateText(u"!!Es besteht keine Verbindung zur Datenbank. Sollen ihre Einstellungen geändert "
                                "werden, weil der Server jetzt anders heißt?"_s)) != mbYes)
         return false;

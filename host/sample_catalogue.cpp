@@ -52,11 +52,8 @@ void FillFolder(const QString &folder, RunReport &report)
     TVakConfigExe config;
     config.SetMainConfigFile(ProjectFile(folder), true);
     config.WriteString(versionKey, SourceVersion());
-    // The settings of users lie in the same folder.
     config.Write(Settings::programFolder, Settings::sampleFolder);
     config.Write(Settings::useLocalFolder, true);
-    RegWriteText(RegistryStore::CurrentUser, u"SOFTWARE\\Corvane\\Viewer\\CVPersonalDir"_s, u"PersonalDir"_s,
-                 PathMap::FromNative(PathMap::DataFolder()));
     for (const auto &language : {Settings::viewerLanguage, Settings::databaseLanguage, Settings::documentLanguage})
         config.Write(language, GetTranslationLanguage());
 
@@ -69,9 +66,20 @@ void FillFolder(const QString &folder, RunReport &report)
     database.SetConnected(false);
 }
 
+// The settings of its user lie in the same folder. At each start, because the settings of the program can get lost.
+void NameLocalFolder()
+{
+    const QString key = u"SOFTWARE\\Corvane\\Viewer\\CVPersonalDir"_s;
+    const QString name = u"PersonalDir"_s;
+    const QString folder = PathMap::FromNative(PathMap::DataFolder());
+    if (RegReadTextDef(RegistryStore::CurrentUser, key, name) != folder)
+        RegWriteText(RegistryStore::CurrentUser, key, name, folder);
+}
+
 // Under another name until it is complete.
 void MakeSampleFolder(bool replace)
 {
+    NameLocalFolder();
     const QString target = TargetFolder();
     const QString unfinished = target + ".new"_L1;
     QDir().mkpath(PathMap::DataFolder());

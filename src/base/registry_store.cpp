@@ -1,6 +1,5 @@
 #include "base/registry_store.h"
 
-#include "base/app_loop.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
@@ -94,11 +93,15 @@ void PutAside(const QString &fileName)
     QFile::remove(aside);
     if (!QFile::rename(fileName, aside))
         throw CVException(TranslateWideText(u"!!Datei %s ist beschädigt"_s).replace("%s"_L1, fileName));
-    const QString message = TranslateWideText(u"!!Die Einstellungen des Programms waren nicht lesbar und beginnen neu. "
-                                              "Die beschädigte Datei liegt hier:"_s) +
-                            u"\r\n"_s + aside;
-    if (QCoreApplication::instance()) // whoever writes a setting is not to wait for an answer
-        AppLoop::Post(QCoreApplication::instance(), [message] { ShowInfoMessage(message); });
+    if (!QCoreApplication::instance())
+        return;
+    // Settings are written before the program has its language and its windows.
+    constexpr int startMs = 1000;
+    QTimer::singleShot(startMs, QCoreApplication::instance(), [aside] {
+        ShowInfoMessage(TranslateWideText(u"!!Die Einstellungen des Programms waren nicht lesbar und beginnen neu. "
+                                          "Die beschädigte Datei liegt hier:"_s) +
+                        u"\r\n"_s + aside);
+    });
 }
 
 // Settings are asked for row by row and hardly ever change, so what was read last is kept.

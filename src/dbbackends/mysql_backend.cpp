@@ -112,6 +112,23 @@ void TVakDbsDataBaseMySQLDAC::PrepareSession(SqlSession &session)
                        ->IsEof();
 }
 
+// Who has changed something that is not committed, with the computer. Only some servers tell everybody.
+QStringList TVakDbsDataBaseMySQLDAC::FindWriters()
+{
+    QStringList writers;
+    try {
+        const auto rows = Session().Select(
+            u"select distinct concat(p.USER, ' (', substring_index(p.HOST, ':', 1), ')') from "
+            "INFORMATION_SCHEMA.INNODB_TRX t join INFORMATION_SCHEMA.PROCESSLIST p on p.ID = t.TRX_MYSQL_THREAD_ID "
+            "where p.DB = database() and p.ID <> connection_id()"_s);
+        for (; !rows->IsEof(); rows->Next())
+            writers << rows->Row().constFirst();
+    } catch (const std::exception &) {
+        // Then people only read that they wait.
+    }
+    return writers;
+}
+
 void TVakDbsDataBaseMySQLDAC::RunWrite(const std::function<void()> &write)
 {
     constexpr int rowsLocked = 1205;
@@ -135,9 +152,14 @@ void TVakDbsDataBaseMySQLDAC::RunWrite(const std::function<void()> &write)
         AppLoop::ProcessMessages();
         return false;
     };
-    const auto message = [] {
+    const auto message = [this] {
+        const QStringList writers = FindWriters();
         return TranslateWideText(u"!!Die Datenbank wird von einem anderen Benutzer exklusiv gesperrt!"_s) + u"\r\n"_s +
-               TranslateWideText(u"!!Es wird gewartet, bis die Sperre wieder aufgehoben wird."_s);
+               TranslateWideText(u"!!Es wird gewartet, bis die Sperre wieder aufgehoben wird."_s) +
+               (writers.isEmpty()
+                    ? QString()
+                    : u"\r\n\r\n"_s + TranslateWideText(u"!!Von folgenden Benutzern wird die Datenbank gesperrt:"_s) +
+                          u"\r\n"_s + writers.join(u"\r\n"_s));
     };
     if (!RetryWhileLocked(attempt, TranslateWideText(u"!!Datenbank ist belegt"_s), message))
         throw CVException(message());

@@ -40,6 +40,8 @@ protected:
     QString GetTableOptions() const override;
 
 private:
+    QStringList FindWriters();
+
     QString m_host;
     int m_port = 0;
     QString m_database;

@@ -67,7 +67,7 @@ TEST_F(Registry, PutsADamagedFileAside)
     store.Write(user, u"Key"_s, u"Name"_s, u"Other"_s);
     EXPECT_EQ(store.Read(user, u"Key"_s, u"Name"_s), u"Other"_s);
     EXPECT_EQ(OpenFileForReading(fileName + u".damaged"_s)->readAll(), "{\"Key\": {\"Na");
-    AppLoop::ProcessMessages();
+    EXPECT_TRUE(AppLoop::WaitUntil([&] { return !people.shown.isEmpty(); }, 10'000));
 }
 
 TEST_F(Registry, TellsMissingValuesFromThoseOfAnotherType)

@@ -1,5 +1,6 @@
 #include "host/catalogue.h"
 #include "host/run_program.h"
+#include "support/read_only_folder.h"
 
 #include "base/file_system.h"
 #include "db/record_filter.h"
@@ -52,6 +53,18 @@ TEST(Catalogue, OpensOnAFullDisk)
                                       folder.path());
     EXPECT_EQ(run.output, u"ok\nok\nok\nok\nok\nShowing what fits this: Serial number: 318\nok\nok\n"
                           "HL.25 (Yard loader HL 25)\nok\n"_s);
+}
+
+TEST(Catalogue, OpensWhereNobodyMayWriteAndSaysSo)
+{
+    const QTemporaryDir folder;
+    const ReadOnlyFolder data(folder.path());
+    if (!data)
+        GTEST_SKIP() << "mounting is not allowed here";
+    const QStringList answers = Answers({}, u"get LabelInstruction\nclick OK\nwindows\n"_s, folder.path());
+    ASSERT_EQ(answers.size(), 2);
+    EXPECT_TRUE(answers[0].startsWith(u"Nothing can be saved"_s)) << qPrintable(answers[0]);
+    EXPECT_EQ(answers[1], u"MainWindow: \"Parts catalogue\""_s);
 }
 
 TEST(Catalogue, StaysOpenWhenAnotherFileIsNone)

@@ -49,6 +49,17 @@ public final class PdfText {
         }
     }
 
+    /** How each page is turned to be seen: 0, 90, 180 or 270 degrees clockwise. */
+    public static int[] rotations(String pdfFile) throws IOException {
+        try (PDDocument document = PDDocument.load(new File(pdfFile), "", MemoryUsageSetting.setupMixed(MAX_MEMORY))) {
+            int[] rotations = new int[document.getNumberOfPages()];
+            for (int i = 0; i < rotations.length; i++) {
+                rotations[i] = document.getPage(i).getRotation();
+            }
+            return rotations;
+        }
+    }
+
     private static BufferedWriter newWriter(String file) throws IOException {
         return Files.newBufferedWriter(Path.of(file), StandardCharsets.UTF_8);
     }
