@@ -252,6 +252,22 @@ TEST_F(CataloguePrintRun, PutsAnIndexOfTheFollowingPagesBeforeThem)
     EXPECT_TRUE(keywords.endsWith(u"9020200 3 3 3 3 3 3"_s)) << qPrintable(keywords);
 }
 
+TEST_F(CataloguePrintRun, ContentsShowTheLevelsOfTheHierarchy)
+{
+    auto &contents = config->AddChild<TPrintSection>();
+    auto &table = AddTable<TPrintInhaltObject>(contents.AddChild<TPrintPage>(), {u"KATALOG.K_SACH"_s});
+    TPrintTableObjectRows &rows = table.GetDataRows();
+    rows.SetRowCount(2);
+    SetText(*rows.GetCell(0, 1).Text, u"- %1"_s, {u"KATALOG.K_SACH"_s});
+    TPrintPropertyTextDataField top;
+    top.Kind = fkFixedText;
+    top.Value = u"1"_s;
+    for (int row = 0; row < 2; ++row)
+        rows.GetRow(row).RowFilter->Items = {
+            Field(u"Hirarchy"_s), TPrintPropertyRowFilter::TPrintPropertyRowFilterOperator{row ? u">"_s : u"="_s}, top};
+    EXPECT_EQ(Print({u"HY-100"_s}).last(), u"HY-100 - HY-110 - HY-120"_s);
+}
+
 TEST(PrintedTexts, StandInTheOrderOfTheirLanguage)
 {
     const auto sorted = [](const QStringList &texts, const QString &language) {
