@@ -7,6 +7,7 @@ import java.io.Writer;
 import java.nio.charset.StandardCharsets;
 import java.nio.file.Files;
 import java.nio.file.Path;
+import java.text.Normalizer;
 import java.util.List;
 import java.util.logging.Level;
 import java.util.logging.Logger;
@@ -180,7 +181,9 @@ public final class PdfText {
                 height = Math.max(height, letter.getHeightDir());
             }
             if (isRightToLeft(word.toString())) {
-                word.reverse();
+                // Arabic letters come in the forms that they have within words.
+                String usual = Normalizer.normalize(word.reverse(), Normalizer.Form.NFKC);
+                word.replace(0, word.length(), usual);
             }
             TextPosition first = letters.get(0);
             TextPosition last = letters.get(letters.size() - 1);
