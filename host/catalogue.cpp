@@ -17,6 +17,20 @@
 #include "serialstart/filter_values.h"
 #include "ui/guarded.h"
 
+// All that users choose in it.
+static QStringList GetFilterState(const TVakFilter &filter)
+{
+    QStringList state;
+    for (int i = 0; i < filter.Count(); ++i) {
+        const TVakFilterTyp &criterion = filter.GetFilterTyp(i);
+        for (const QStringList &values :
+             {criterion.FilterValue, criterion.FilterPreValues, criterion.FilterLookupValues})
+            state << values.join(u'\t');
+        state << QString::number(criterion.FilterAktiv);
+    }
+    return state;
+}
+
 Catalogue::Catalogue(bool authoring)
 {
     // Every form on the catalogue learns what happened; others follow the signals.
@@ -127,11 +141,15 @@ void Catalogue::KeepFilterInMemory()
 {
     m_config.SetFileForKey(Settings::filterStateKey, {}, true);
     m_database.GetFilter().SaveStateToConfig(m_config);
+    m_savedFilter = GetFilterState(m_database.GetFilter());
 }
 
 // Looking at a machine needs no room on the disk, so one message is enough.
 void Catalogue::SaveFilterForNextStart()
 {
+    const QStringList state = GetFilterState(m_database.GetFilter());
+    if (std::exchange(m_savedFilter, state) == state) // another window may have saved its own since
+        return;
     try {
         TVakConfigExe user;
         user.SetMainConfigFile(m_config.GetFileNameForKey(u"USER"_s), true);

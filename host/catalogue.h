@@ -63,6 +63,7 @@ private:
     TVakForm m_formOwner;
     bool m_reloadingFilter = false;
     bool m_ready = false;            // completely open
+    QStringList m_savedFilter;       // the state that this window has saved last
     std::function<void()> m_fillNew; // while a new one is made
     bool m_toldUnsaved = false;
 };

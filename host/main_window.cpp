@@ -90,7 +90,7 @@ void AddMenuKeys(const QMenuBar &bar, QString taken)
 MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     : m_catalogue(catalogue), m_library(*this, catalogue, olderProgram), m_pages(new QStackedWidget),
       m_message(new QLabel(u"!!Es ist kein Katalog geöffnet."_s)), m_startPanel(new QWidget),
-      m_startPage(new QScrollArea), m_cataloguePanel(new QWidget), m_textPanel(new QWidget),
+      m_startPage(ScrollWhereTooSmall(m_startPanel)), m_cataloguePanel(new QWidget), m_textPanel(new QWidget),
       m_view(new CatalogueForm(&catalogue.FormOwner(), m_library)),
       m_textSearch(new TextSearchForm(&catalogue.FormOwner())), m_filter(new QLabel), m_editFilter(new QToolButton),
       m_showEverything(new QToolButton), m_showStart(new QAction(u"!!&Maschine wählen"_s, this)),
@@ -256,12 +256,8 @@ void MainWindow::AddPages()
 {
     m_message->setObjectName(u"Message"_s);
     m_message->setAlignment(Qt::AlignCenter);
-    for (QWidget *page :
-         {static_cast<QWidget *>(m_message), static_cast<QWidget *>(m_startPage), m_cataloguePanel, m_textPanel})
+    for (QWidget *page : {static_cast<QWidget *>(m_message), m_startPage, m_cataloguePanel, m_textPanel})
         m_pages->addWidget(page);
-    m_startPage->setWidget(m_startPanel);
-    m_startPage->setWidgetResizable(true);
-    m_startPage->setFrameShape(QFrame::NoFrame);
     m_view->EmbedInto(m_cataloguePanel);
     m_textSearch->EmbedInto(m_textPanel);
     m_textSearch->OnOpen = [this](const LocalizedKey &document) {

@@ -7,7 +7,6 @@
 class Catalogue;
 class CatalogueForm;
 class QLabel;
-class QScrollArea;
 class QStackedWidget;
 class QToolButton;
 class SinglePrintLayout;
@@ -98,7 +97,7 @@ private:
     QStackedWidget *const m_pages;
     QLabel *const m_message;
     QWidget *const m_startPanel;
-    QScrollArea *const m_startPage; // small screens have no room for the whole panel
+    QWidget *const m_startPage; // small screens have no room for the whole panel
     QWidget *const m_cataloguePanel;
     QWidget *const m_textPanel;
     CatalogueForm *const m_view;

@@ -2,6 +2,7 @@
 
 #include "drawings/gear3d.h"
 #include "drawings/gear_factory.h"
+#include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/message_dialogs.h"
 #include "ui/tool_bars.h"
@@ -199,11 +200,14 @@ QRect DrawingPanel::GetMiddle() const
 
 void DrawingPanel::MakeView(const QString &type)
 {
+    const bool hadFocus = m_view && HasFocusWithin(m_view);
     delete m_view;
     m_type = type;
     m_view = GetGearClass(type)(this);
     m_view->setObjectName(u"Drawing"_s);
     layout()->addWidget(m_view);
+    if (hadFocus) // for the keys that go on to the next sheet
+        m_view->setFocus();
     m_view->OnLinkClick = [this](TGearLink *link) {
         const QScopedValueRollback clicking(m_isClicking, true);
         if (link && OnLinkClick)

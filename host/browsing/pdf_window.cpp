@@ -165,8 +165,10 @@ bool ShowPdfWindow(const PdfSource &source, QWidget *parent)
     auto window = std::make_unique<PdfWindow>(parent);
     if (!window->Open(source.key.isEmpty() ? source.fileName : plain))
         return false;
-    if (!source.key.isEmpty())
-        window->ReadPermissions(); // while there is a plain file
+    if (!source.key.isEmpty()) { // while there is a plain file
+        window->ReadPermissions();
+        window->GetRotations();
+    }
     const QStringList titles = {source.title, window->GetTitle(), UniExtractFileName(source.fileName)};
     window->setWindowFilePath(source.fileName);
     window->setWindowTitle(*std::find_if(titles.begin(), titles.end(), [](const QString &t) { return !t.isEmpty(); }));

@@ -76,6 +76,10 @@ QStringList Basket::KeyOf(int entry) const
 
 int Basket::Add(const TVakRecords &parts)
 {
+    DbTransaction transaction(m_database);
+    // Another window of the user may order at the same time. Whoever writes first, if only nothing, goes on alone.
+    m_database.DeleteRecords(u"BESTELL"_s, entryKey, {m_user, OrderKey, u"0"_s});
+    Reload();
     std::vector<OrderedPart> ordered;
     for (int i = 0; i < m_contents.GetCount(); ++i) {
         const TSimpleEntry &entry = m_contents.GetEntry(i);
@@ -86,7 +90,6 @@ int Basket::Add(const TVakRecords &parts)
                            .quantity = ReadQuantity(entry.Quantity)});
     }
     auto last = ordered.begin();
-    DbTransaction transaction(m_database);
     for (const TVakRecord &part : parts) {
         const OrderedPart added = {.part = part.GetKey(u"M_MATNR"_s, u"M_VER"_s),
                                    .assembly = part.GetKey(u"K_VARI"_s, u"K_VER"_s),
@@ -141,19 +144,24 @@ void Basket::AddPart(const TVakRecord &part, int number, double quantity)
 
 void Basket::Remove(int entry)
 {
-    const QStringList key = KeyOf(entry);
     DbTransaction transaction(m_database);
-    for (const QString &table : {u"BESTELL"_s, u"SBDETAIL"_s})
-        m_database.DeleteRecords(table, entryKey, key);
+    DeleteEntry(entry);
     transaction.Commit();
     Reload();
+}
+
+void Basket::DeleteEntry(int entry)
+{
+    for (const QString &table : {u"BESTELL"_s, u"SBDETAIL"_s})
+        m_database.DeleteRecords(table, entryKey, KeyOf(entry));
 }
 
 void Basket::Clear()
 {
     DbTransaction transaction(m_database);
-    for (const QString &table : {u"BESTELL"_s, u"SBDETAIL"_s, u"BEST_H"_s})
-        m_database.DeleteRecords(table, headerKey, {m_user, OrderKey});
+    for (int entry = 0; entry < m_rows.Count(); ++entry)
+        DeleteEntry(entry);
+    m_database.DeleteRecords(u"BEST_H"_s, headerKey, {m_user, OrderKey});
     transaction.Commit();
     Reload();
 }

@@ -18,7 +18,7 @@ public:
     // Of what is there already from the same place there are more then. Returns the entry of the last one.
     int Add(const TVakRecords &parts);
     void Remove(int entry);
-    void Clear();
+    void Clear(); // what another window of the user has added meanwhile stays
     void SetQuantity(int entry, double quantity);
     void SetNote(int entry, const QString &note);
 
@@ -38,6 +38,7 @@ private:
     void Update(int entry, const TVakRecord &values);
     void Reload();
     void TranslateTexts();
+    void DeleteEntry(int entry);
 
     TVakDbs &m_database;
     const QString m_user;

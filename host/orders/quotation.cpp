@@ -174,6 +174,8 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side)
     DbTransaction transaction(database);
     if (order.GetOriginalValue(orderTable, u"O_ID"_s).isEmpty()) {
         row.SetValue(u"O_ID"_s, Companies::NewId());
+        // Whoever writes first, if only nothing, goes on alone: no number is given twice.
+        database.DeleteRecords(orderTable, {u"O_ID"_s}, {row.Value(u"O_ID"_s)});
         row.SetValue(u"O_DISPID"_s, NextNumber(database));
         order.Insert(database, nullptr);
     } else {

@@ -130,20 +130,18 @@ void SampleReader::ReadRow(const QStringList &cells)
 // A value that the row leaves out is the fixed one, in which "{COLUMN}" stands for another value of the row.
 QString SampleReader::CellValue(const QString &column) const
 {
-    if (const QString cell = m_row.value(column); !cell.isEmpty())
-        return cell;
-    QString value = m_fixed.value(column);
-    if (value.contains(u'{')) {
+    const QString cell = m_row.value(column);
+    QString value = cell.isEmpty() ? m_fixed.value(column) : cell;
+    if (cell.isEmpty() && value.contains(u'{')) {
         for (const QString &name : m_row.keys() + m_fixed.keys())
             value.replace(u'{' + name + u'}', m_row.value(name).isEmpty() ? m_fixed.value(name) : m_row.value(name));
     }
-    return value;
+    return value.replace(u"\\n"_s, u"\r\n"_s).replace(u"\\r"_s, u"\r"_s).replace(u"\\l"_s, u"\n"_s);
 }
 
 QString SampleReader::FieldValue(const TVakDataBaseField &field)
 {
-    QString value =
-        CellValue(field.GetName()).replace(u"\\n"_s, u"\r\n"_s).replace(u"\\r"_s, u"\r"_s).replace(u"\\l"_s, u"\n"_s);
+    QString value = CellValue(field.GetName());
     if (field.MehrSprachig && value.isEmpty())
         return StoreTexts(field);
     if (field.GetFieldType() == dtBlob && !value.isEmpty()) {

@@ -17,6 +17,7 @@ TCVPdf::TCVPdf(QWidget *parent)
     : QWidget(parent), m_document(new QPdfDocument(this)), m_view(new PdfPages(*m_document, this))
 {
     m_view->setObjectName(u"Pages"_s);
+    m_view->OnRotationsNeeded = [this]() -> const QList<int> & { return GetRotations(); };
     setFocusProxy(m_view);
     FitToWidth();
     auto *layout = new QVBoxLayout(this);
@@ -29,6 +30,7 @@ bool TCVPdf::Open(const QString &fileName)
     const QPdfDocument::Error error = m_document->load(PathMap::ToNative(fileName));
     const bool opened = error == QPdfDocument::Error::None;
     m_fileName = opened ? fileName : QString();
+    m_rotations.reset();
     m_lastError = opened ? QString() : TranslateText(u"!!PDF-Dokument kann nicht geladen werden"_s);
     return opened;
 }
@@ -53,6 +55,19 @@ void TCVPdf::Zoom(double factor)
 void TCVPdf::FitToWidth()
 {
     m_view->setZoomMode(QPdfView::ZoomMode::FitToWidth);
+}
+
+const QList<int> &TCVPdf::GetRotations()
+{
+    if (!m_rotations) {
+        m_rotations.emplace();
+        try {
+            m_rotations = ReadPdfRotations(m_fileName);
+        } catch (const CVException &) {
+            // Only the marks on turned pages are in a wrong place then.
+        }
+    }
+    return *m_rotations;
 }
 
 bool TCVPdf::Find(const QString &text, bool backwards)

@@ -2,6 +2,8 @@
 
 #include <QWidget>
 
+#include <optional>
+
 class QPdfDocument;
 class PdfPages;
 
@@ -15,6 +17,8 @@ public:
     bool Open(const QString &fileName);
     void Zoom(double factor); // from what is seen
     void FitToWidth();
+    // Read from the file when a text is searched for or selected first; before, for a file that does not stay.
+    const QList<int> &GetRotations();
     // See PdfPages.
     bool Find(const QString &text, bool backwards = false);
     QString GetSelectedText() const;
@@ -37,6 +41,7 @@ private:
     QPdfDocument *const m_document;
     PdfPages *const m_view;
     QString m_fileName;
+    std::optional<QList<int>> m_rotations;
     QString m_lastError;
 };
 

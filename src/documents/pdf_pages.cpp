@@ -15,6 +15,7 @@ PdfPages::PdfPages(QPdfDocument &document, QWidget *parent)
     connect(&m_document, &QPdfDocument::statusChanged, this, [this] {
         m_places.clear();
         m_selection.reset();
+        m_search->setSearchString({}); // forgets what it found in another document
         m_foundPage = m_found = -1;
     });
 }
@@ -53,7 +54,23 @@ QTransform PdfPages::GetPlace(int page) const
 {
     const QRect &place = GetPlaces().at(size_t(page));
     const QSizeF points = m_document.pagePointSize(page);
-    return QTransform::fromScale(place.width() / points.width(), place.height() / points.height()) *
+    const double width = points.width();
+    const double height = points.height();
+    QTransform turned;
+    switch (OnRotationsNeeded().value(page)) {
+    case 90:
+        turned = {0, 1, -1, 0, height, 0};
+        break;
+    case 180:
+        turned = {-1, 0, 0, -1, width, height};
+        break;
+    case 270:
+        turned = {0, -1, 1, 0, width - height, height};
+        break;
+    default:
+        break;
+    }
+    return turned * QTransform::fromScale(place.width() / width, place.height() / height) *
            QTransform::fromTranslate(place.left() - horizontalScrollBar()->value(),
                                      place.top() - verticalScrollBar()->value());
 }

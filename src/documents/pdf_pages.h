@@ -18,6 +18,8 @@ public:
     // Shows the next place of the text, from the one shown last or the first page in view on, and after the last one
     // the first. False when there is none; an empty text takes the marks away.
     bool Find(const QString &text, bool backwards = false);
+    // How the pages are turned, see ReadPdfRotations: places of texts come as if they were not. Asked when they matter.
+    std::function<const QList<int> &()> OnRotationsNeeded;
     // Over one page at most; empty without a selection.
     QString GetSelectedText() const { return m_selection ? m_selection->text() : QString(); }
 
@@ -29,7 +31,7 @@ protected:
 private:
     // Where the pages lie, from the top of the first one on.
     const std::vector<QRect> &GetPlaces() const;
-    QTransform GetPlace(int page) const; // from points to the viewport
+    QTransform GetPlace(int page) const; // from the points of its texts to the viewport
     int GetPageAt(int y) const;          // of the viewport
     void ShowPlace(int page, const QRectF &place);
 

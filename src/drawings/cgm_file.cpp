@@ -259,6 +259,8 @@ void CgmReader::Add(CgmShape shape)
     shape.bounds = shape.path.boundingRect().adjusted(-margin, -margin, margin, margin);
     if (m_clips)
         shape.clip = m_clip;
+    if (!shape.picture.isNull())
+        shape.reduced = ScaleSmoothly(shape.picture, (shape.picture.size() / 4).expandedTo({1, 1}));
     m_drawing.shapes.push_back(std::move(shape));
 }
 
@@ -954,6 +956,11 @@ const QHash<int, CgmReader::Reader> &CgmReader::GetReaders()
     return readers;
 }
 } // namespace
+
+QImage ScaleSmoothly(const QImage &picture, const QSize &size)
+{
+    return picture.convertToFormat(QImage::Format_RGB32).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+}
 
 bool IsBinaryCgm(const QByteArray &file)
 {

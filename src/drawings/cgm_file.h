@@ -14,6 +14,7 @@ struct CgmShape {
     QBrush brush;
     QImage picture;     // in place of the path's colours
     QTransform place{}; // of the picture's pixels
+    QImage reduced{};   // the picture in a quarter of its size, for large scans that are seen whole
     bool isText = false;
     QRectF bounds{};
     QRectF clip{}; // null: all is seen
@@ -27,6 +28,9 @@ struct CgmDrawing {
     QColor background = Qt::white;
     bool isIncomplete = false; // has shapes that cannot be read
 };
+
+// Thin lines of scans stay visible.
+QImage ScaleSmoothly(const QImage &picture, const QSize &size);
 
 bool IsBinaryCgm(const QByteArray &file);
 // Shapes that it does not know are left out. A damaged file, and one too large to be shown, raises CVException.

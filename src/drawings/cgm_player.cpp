@@ -32,8 +32,9 @@ bool IsHit(const CgmShape &shape, const QPointF &point, double distance)
     });
 }
 
-void PaintPicture(QPainter &painter, const QImage &picture, const QTransform &place)
+void PaintPicture(QPainter &painter, const CgmShape &shape, const QTransform &place)
 {
+    const QImage &picture = shape.picture;
     const QRectF exact = place.mapRect(QRectF(picture.rect()));
     const bool isUpright = qFuzzyIsNull(place.m12()) && qFuzzyIsNull(place.m21());
     if (!isUpright || exact.width() > picture.width()) {
@@ -42,20 +43,19 @@ void PaintPicture(QPainter &painter, const QImage &picture, const QTransform &pl
         painter.resetTransform();
         return;
     }
-    // The painter would lose thin lines. Whole pixels leave no gaps between the tiles of a picture.
+    // Whole pixels leave no gaps between the tiles of a picture.
     const QRect whole(QPoint(qRound(exact.left()), qRound(exact.top())),
                       QPoint(qRound(exact.right()) - 1, qRound(exact.bottom()) - 1));
     if (whole.isEmpty())
         return;
-    const QImage colored = picture.convertToFormat(QImage::Format_RGB32); // else it is not scaled smoothly
-    painter.drawImage(whole.topLeft(), colored.mirrored(place.m11() < 0, place.m22() < 0)
-                                           .scaled(whole.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    const QImage &source = whole.width() <= shape.reduced.width() ? shape.reduced : picture;
+    painter.drawImage(whole.topLeft(), ScaleSmoothly(source, whole.size()).mirrored(place.m11() < 0, place.m22() < 0));
 }
 
 void PaintShape(QPainter &painter, const CgmShape &shape, const QTransform &place, const CgmPlayer::Mark *mark)
 {
     if (!shape.picture.isNull()) {
-        PaintPicture(painter, shape.picture, shape.place * place);
+        PaintPicture(painter, shape, shape.place * place);
         return;
     }
     QPen pen = shape.pen;

@@ -234,8 +234,9 @@ void TCVImageView::FireZoomChange()
 
 void TCVImageView::FireScrollPage(int offset)
 {
-    if (OnScrollPage)
-        OnScrollPage(offset);
+    if (OnScrollPage) // later, as for TellLater
+        QMetaObject::invokeMethod(this, Guarded([listener = OnScrollPage, offset] { listener(offset); }),
+                                  Qt::QueuedConnection);
 }
 
 // Messages
@@ -329,7 +330,7 @@ void TCVImageView::CopyToClipboard()
 void SavePicture(const QImage &picture, const QString &fileName)
 {
     const QString ext = LowerCaseText(GetFileExtWithoutDot(fileName));
-    const char *format = ext == "png"_L1 ? "png" : ext == "jpg"_L1 ? "jpg" : "bmp";
+    const char *format = ext == "png"_L1 ? "png" : ext == "jpg"_L1 || ext == "jpeg"_L1 ? "jpg" : "bmp";
     const QImage written = qstrcmp(format, "png") ? picture.convertToFormat(QImage::Format_RGB888) : picture;
     ReplaceAtomically(fileName, [&](QIODevice &device) {
         if (!written.save(&device, format))

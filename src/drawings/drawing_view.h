@@ -248,5 +248,6 @@ private:
 // The page of a view whose viewer is not installed. Without a link only that sentence.
 QString BuildViewerMissingHtml(const QString &viewerName, const QString &downloadLink, const QString &downloadCaption);
 
-// As PNG for ".png", as JPEG for ".jpg", else as a bitmap. Raises CVException; an existing file is then still whole.
+// As PNG for ".png", as JPEG for ".jpg" and ".jpeg", else as a bitmap. Raises CVException; an existing file is then
+// still whole.
 void SavePicture(const QImage &picture, const QString &fileName);

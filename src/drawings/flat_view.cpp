@@ -152,19 +152,18 @@ bool TCVImageViewMouseWheel::KeyPressed(int key)
 {
     const int dx = qMax(2, m_box->width() / 10);
     const int dy = qMax(2, m_box->height() / 10);
-    const auto scrollPage = [this](int offset) { Guarded([this, offset] { FireScrollPage(offset); })(); };
     switch (key) {
     case Qt::Key_PageUp:
-        scrollPage(-1);
+        FireScrollPage(-1);
         return true;
     case Qt::Key_PageDown:
-        scrollPage(1);
+        FireScrollPage(1);
         return true;
     case Qt::Key_End:
-        scrollPage(INT_MAX);
+        FireScrollPage(INT_MAX);
         return true;
     case Qt::Key_Home:
-        scrollPage(INT_MIN + 2);
+        FireScrollPage(INT_MIN + 2);
         return true;
     case Qt::Key_Left:
         ScrollBy(-dx, 0);

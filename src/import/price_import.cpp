@@ -202,11 +202,15 @@ std::optional<QString> PriceImport::FormatPrice(int row, const TVakRecord &recor
     if (isNumber || isText || price.isEmpty() || IsValidPriceText(price))
         return price;
     const QString number = record.Value(u"P_MATNR"_s);
+    price = record.Value(u"P_PREIS"_s); // as people find it in the file
     m_run.LogRowError(
         row, number.isEmpty()
                  ? WideFormatText(TranslateWideText(u"!!Preis %s im falschen Zahlenformat"_s), {price})
                  : WideFormatText(TranslateWideText(u"!!Preis zu Materialnummer %s = %s im falschen Zahlenformat"_s),
                                   {number, price}));
+    if (!std::exchange(m_isFormatExplained, true))
+        m_run.Message(
+            TranslateWideText(u"!!Preise stehen ohne Tausenderpunkte in der Datei, wie 1189,00 oder 1189.00"_s));
     return {};
 }
 

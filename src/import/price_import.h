@@ -77,6 +77,7 @@ private:
     QStringList m_usedCountries;
     QStringList m_usedCurrencies;
     QSet<QString> m_registered; // countries with their currencies
+    bool m_isFormatExplained = false;
 };
 
 // Marks the day of the last import by a row that belongs to no part.

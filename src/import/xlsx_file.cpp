@@ -97,7 +97,14 @@ bool ParsePosition(QStringView text, int &column, int &row)
 class XlsxFile
 {
 public:
-    explicit XlsxFile(const QString &fileName) : m_fileName(fileName), m_archive(ZipArchive::Open(fileName)) {}
+    explicit XlsxFile(const QString &fileName) : m_fileName(fileName)
+    {
+        try {
+            m_archive = ZipArchive::Open(fileName);
+        } catch (const std::exception &) {
+            Fail(u"!!Die Datei %s ist beschädigt"_s); // nobody needs to know what it consists of
+        }
+    }
 
     void ReadActiveSheet(const std::function<void(SheetCell &&cell)> &take);
 
@@ -121,7 +128,7 @@ private:
     void SetValue(SheetCell &cell, const QXmlStreamAttributes &attributes, const QString &value, bool isFormula) const;
 
     const QString m_fileName;
-    const std::unique_ptr<ZipArchive> m_archive;
+    std::unique_ptr<ZipArchive> m_archive;
     bool m_from1904 = false;
     std::vector<bool> m_isDate; // by the number of the cell's format
     QStringList m_texts;        // that cells share

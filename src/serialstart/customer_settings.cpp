@@ -107,10 +107,10 @@ public:
         m_plants->SetTitle(u"!!Konfiguration Werk"_s);
 
         auto *pages = Named(u"Pages"_s, new QTabWidget);
-        pages->addTab(EmbeddedPage(*m_search), u"!!Teilesuche"_s);
-        pages->addTab(MakePage({m_structure}), u"!!Strukturerzeugung"_s);
-        pages->addTab(MakeOtherSettings(), u"!!Sonstige Einstellungen"_s);
-        pages->addTab(EmbeddedPage(*m_plants), u"!!Datenbankkonfiguration für Werke"_s);
+        pages->addTab(ScrollWhereTooSmall(EmbeddedPage(*m_search)), u"!!Teilesuche"_s);
+        pages->addTab(ScrollWhereTooSmall(MakePage({m_structure})), u"!!Strukturerzeugung"_s);
+        pages->addTab(ScrollWhereTooSmall(MakeOtherSettings()), u"!!Sonstige Einstellungen"_s);
+        pages->addTab(ScrollWhereTooSmall(EmbeddedPage(*m_plants)), u"!!Datenbankkonfiguration für Werke"_s);
         auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen, btUebernehmen});
         LayOutDialog(this, new TCVTitle(u"!!Konfiguration"_s), buttons)->addWidget(pages);
         PrepareLayout();

@@ -82,10 +82,12 @@ MachineTarget FindStructureNode(TVakDbs &database, const VersionedKey &module)
     database.GetRecords(rows, u"STRUKT"_s, {u"S_KVARI"_s, u"S_KVER"_s}, module.Values());
     if (rows.Count() == 0) {
         // A catalogue that begins with its parts list needs no node on the way to a machine.
-        target.isFound = !HasStrukturRootNodes(database.GetConfig()) && database.BaugruppeExists(module);
+        const bool needsNode = HasStrukturRootNodes(database.GetConfig());
+        target.isFound = !needsNode && database.BaugruppeExists(module);
         if (!target.isFound)
             target.problem = WideFormatText(
-                TranslateWideText(u"!!%s hat keinen Startknoten in der Navigationsstruktur des Katalogs."_s),
+                TranslateWideText(needsNode ? u"!!%s hat keinen Startknoten in der Navigationsstruktur des Katalogs."_s
+                                            : u"!!Die Baureihe %s gibt es in diesem Katalog nicht."_s),
                 {module.number});
         return target;
     }

@@ -11,6 +11,7 @@
 #include "config/medium_identity.h"
 #include "config/program_settings.h"
 #include "db/model/database_types.h"
+#include "dbbackends/database_settings.h"
 #include "ui/message_dialogs.h"
 
 #include <QTemporaryDir>
@@ -42,30 +43,27 @@ const struct {
     {u"useNVarcharMax"_s, DbValueKind::Boolean},
 };
 
-// What the types of database that catalogues can be exported for read below their key.
+// The settings of the types of database that catalogues can be exported for.
 using DbOptions = std::vector<std::pair<TDBConfigureValue, QString>>;
 const std::map<QString, DbOptions> exportedTypes = {
     {u"ADOMSSQL"_s,
-     {{serverName, u"DataSource"_s},
-      {serverDatabase, u"InitialCatalog"_s},
-      {maxTransactionRows, u"MaxTransactionRows"_s},
-      {netWorkLibrary, u"NetworkLibrary"_s},
-      {useWindowsAuthentification, u"UseNTSecurity"_s},
-      {useSnapShotIsolation, u"UseSnapShotIsolation"_s},
-      {useNativeClient, u"UseNativeClient"_s},
-      {useNVarcharMax, u"UseNVarcharMax"_s}}},
+     {{serverName, Settings::msSqlServer.key},
+      {serverDatabase, Settings::msSqlDatabase.key},
+      {netWorkLibrary, Settings::msSqlNetwork.key},
+      {useWindowsAuthentification, Settings::msSqlSystemLogin.key},
+      {useSnapShotIsolation, Settings::msSqlSnapshots.key},
+      {useNativeClient, Settings::msSqlNativeClient.key},
+      {useNVarcharMax, Settings::msSqlMaxTypes.key}}},
     {u"MySQLNative"_s,
-     {{serverName, u"Host"_s},
-      {server_Port, u"Port"_s},
-      {serverDatabase, u"Database"_s},
-      {supportTransactions, u"SupportTransactions"_s},
-      {maxTransactionRows, u"MaxTransactionRows"_s}}},
+     {{serverName, Settings::mySqlHost.key},
+      {server_Port, Settings::mySqlPort.key},
+      {serverDatabase, Settings::mySqlDatabase.key},
+      {supportTransactions, Settings::mySqlTransactions.key}}},
     {u"OracleNative"_s,
-     {{serverTableSpace, u"TableSpace"_s},
-      {serverAlias, u"Alias"_s},
-      {maxTransactionRows, u"MaxTransactionRows"_s},
-      {useCLOBS, u"UseCLob"_s},
-      {useDeleteInsteadOfUpdate, u"SpecialUpdateMode"_s}}},
+     {{serverTableSpace, Settings::oracleOwner.key},
+      {serverAlias, Settings::oracleAlias.key},
+      {useCLOBS, Settings::oracleClobs.key},
+      {useDeleteInsteadOfUpdate, Settings::oracleInsertsForUpdate.key}}},
 };
 
 void WriteDbValue(TVakConfig &config, const QString &key, TDBConfigureValue value, const QString &text)
@@ -94,8 +92,9 @@ void WriteDatabase(TVakConfig &target, const TBrannokDBConfigItem &plant, const 
     target.Write(Settings::databaseType, plant.DatabaseType);
     const QString key = "DATABASE\\"_L1 + plant.DatabaseType;
     plant.WriteLogin(target, key);
-    for (const auto &[value, name] : options)
-        WriteDbValue(target, key + u'\\' + name, value, plant.DbSettings[value]);
+    for (const auto &[value, setting] : options)
+        WriteDbValue(target, setting, value, plant.DbSettings[value]);
+    target.Write(Settings::maxTransactionRows.Of(key), plant.DbSettings[maxTransactionRows].toInt());
 }
 
 void WriteUpdates(TVakConfig &target, const TBrannokDBConfigItem &plant)

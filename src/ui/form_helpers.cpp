@@ -258,3 +258,12 @@ QString GetUIFontName()
 {
     return QApplication::font().family();
 }
+
+QWidget *ScrollWhereTooSmall(QWidget *content)
+{
+    auto *area = new QScrollArea;
+    area->setWidget(content);
+    area->setWidgetResizable(true);
+    area->setFrameShape(QFrame::NoFrame);
+    return area;
+}

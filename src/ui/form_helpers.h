@@ -74,3 +74,6 @@ inline QString GetAltFontName()
 {
     return GetUIFontName();
 }
+
+// Shows the content, with scroll bars where the screen has no room for all of it.
+QWidget *ScrollWhereTooSmall(QWidget *content);

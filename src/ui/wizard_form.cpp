@@ -6,7 +6,33 @@
 #include "base/app_loop.h"
 #include "base/translation.h"
 
+#include <QScreen>
 #include <QScrollArea>
+#include <QScrollBar>
+
+namespace
+{
+// As large as its content needs, except where the highest page would push the buttons out of a small screen.
+class ScrolledPage : public QScrollArea
+{
+public:
+    explicit ScrolledPage(QWidget &content)
+    {
+        setFrameShape(NoFrame);
+        setFocusPolicy(Qt::NoFocus);
+        setWidgetResizable(true);
+        setWidget(&content);
+    }
+
+    QSize minimumSizeHint() const override
+    {
+        const QSize needed = widget()->minimumSizeHint();
+        const QSize available = screen()->availableSize() * 0.6;
+        const int scrollBar = needed.height() > available.height() ? verticalScrollBar()->sizeHint().width() : 0;
+        return {needed.width() + scrollBar, std::min(needed.height(), available.height())};
+    }
+};
+} // namespace
 
 WizardForm::WizardForm(QObject *owner)
     : TVakForm(owner), m_title(new TCVTitle), m_pages(new QStackedWidget),
@@ -33,13 +59,7 @@ void WizardForm::AddPage(const QString &name, const QString &caption, QWidget *c
 {
     if (content->layout())
         content->layout()->setContentsMargins({}); // the form has them
-    // On a small screen with large letters the highest page would push the buttons out of it.
-    auto *page = Named(name, new QScrollArea);
-    page->setFrameShape(QFrame::NoFrame);
-    page->setFocusPolicy(Qt::NoFocus);
-    page->setWidgetResizable(true);
-    page->setWidget(content);
-    m_pages->addWidget(page);
+    m_pages->addWidget(Named(name, new ScrolledPage(*content)));
     m_captions << caption;
 }
 

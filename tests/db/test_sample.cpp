@@ -182,7 +182,7 @@ TEST_F(Sample, RowsFollowTheRulesOfTheFormat)
         [MAT]
         M_MATNR | M_TEXTNR:DE | M_TEXTNR:EN
         x       | Schraube    | Screw
-        y       |             | Nut
+        y       |             | Nut\nM8
         z
 
         [POOL]
@@ -199,7 +199,7 @@ TEST_F(Sample, RowsFollowTheRulesOfTheFormat)
     const TVakRecords &parts = tables.at(u"MAT"_s);
     const TVakRecords &texts = tables.at(u"SPRACHE"_s);
     ASSERT_EQ(texts.Count(), 3);
-    EXPECT_EQ(texts.GetRecord(2).Value(u"S_BENENN"_s), u"Nut"_s);
+    EXPECT_EQ(texts.GetRecord(2).Value(u"S_BENENN"_s), u"Nut\r\nM8"_s);
     EXPECT_EQ(texts.GetRecord(2).Value(u"S_FELD"_s), u"MAT.M_TEXTNR"_s);
     EXPECT_EQ(texts.GetRecord(2).Value(u"S_TEXTNR"_s), parts.GetRecord(1).Value(u"M_TEXTNR"_s));
     EXPECT_EQ(parts.GetRecord(2).Value(u"M_TEXTNR"_s), QString());

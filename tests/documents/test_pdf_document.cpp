@@ -4,7 +4,9 @@
 #include "support/stored_temp_dir.h"
 
 #include <QPdfWriter>
+#include <QProcess>
 #include <QScrollBar>
+#include <QTest>
 
 namespace
 {
@@ -58,6 +60,37 @@ TEST_F(PdfDocument, FindsATextPageByPageAndBeginsAgain)
     }
     EXPECT_EQ(pages, (QList<int>{0, 0, 15, 0, 15}));
     EXPECT_FALSE(pdf.Find(u"gearbox"_s));
+}
+
+TEST_F(PdfDocument, MarksWhatItFoundOnTurnedPages)
+{
+    {
+        QPdfWriter writer(dir.Native(u"a.pdf"_s));
+        QPainter painter(&writer);
+        painter.drawText(1000, 1000, u"MMMM"_s);
+    }
+    for (const QString &turn : {u"0"_s, u"90"_s, u"180"_s, u"270"_s}) {
+        QProcess::execute(u"qpdf"_s, {u"--rotate="_s + turn, dir.Native(u"a.pdf"_s), dir.Native(u"b.pdf"_s)});
+        ASSERT_TRUE(pdf.Open(dir.Path(u"b.pdf"_s)));
+        pdf.resize(800, 1200);
+        pdf.show();
+        ASSERT_TRUE(pdf.Find(u"mmmm"_s));
+        pdf.grab(); // pages are drawn later
+        QTest::qWait(300);
+        const QImage seen = pdf.grab().toImage();
+        QRect mark, letters;
+        for (int y = 0; y < seen.height(); ++y) {
+            for (int x = 0; x < seen.width(); ++x) {
+                const QColor color = seen.pixelColor(x, y);
+                if (color == QColor(255, 170, 60))
+                    mark |= QRect(x, y, 1, 1);
+                else if (color.lightness() < 50)
+                    letters |= QRect(x, y, 1, 1);
+            }
+        }
+        EXPECT_FALSE(letters.isEmpty());
+        EXPECT_TRUE(mark.adjusted(-4, -4, 4, 4).contains(letters)) << qPrintable(turn);
+    }
 }
 
 TEST_F(PdfDocument, SaysWhatCannotBeRead)

@@ -123,6 +123,7 @@ TEST_F(RasterView, DragsWhenZoomedAndClicksWhenNot)
     view.OnScrollPage = [&](int offset) { pages << offset; };
     for (Qt::Key key : {Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_End, Qt::Key_Home})
         QTest::keyClick(viewport->parentWidget(), key);
+    QCoreApplication::processEvents();
     EXPECT_EQ(pages, (QList<int>{-1, 1, 2147483647, -2147483646}));
 }
 

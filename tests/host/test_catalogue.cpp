@@ -1,7 +1,9 @@
 #include "host/catalogue.h"
 #include "host/run_program.h"
+#include "support/read_only_folder.h"
 
 #include "base/file_system.h"
+#include "db/record_filter.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/run_tool.h"
 #include "support/scripted_user.h"
@@ -44,8 +46,25 @@ TEST(Catalogue, OpensOnAFullDisk)
         GTEST_SKIP() << "mounting is not allowed here";
     EXPECT_EQ(RunProgram({}, u"windows\n"_s, folder.path()).exitCode, 0);
     disk.Fill();
-    const ProgramRun run = RunProgram({}, u"set edtModel HL20\n"_s, folder.path());
-    EXPECT_EQ(run.output, u"ok\n"_s);
+    // Looking at a machine needs no room.
+    const ProgramRun run = RunProgram({},
+                                      u"set edtModel HL25\nset edtSerNo 318\nclick Btn_start_Ser\nwait 5000 btnOk\n"
+                                      "click btnOk\nget Filter\nclick ShowEverything\nget Heading\n"_s,
+                                      folder.path());
+    EXPECT_EQ(run.output, u"ok\nok\nok\nok\nok\nShowing what fits this: Serial number: 318\nok\nok\n"
+                          "HL.25 (Yard loader HL 25)\nok\n"_s);
+}
+
+TEST(Catalogue, OpensWhereNobodyMayWriteAndSaysSo)
+{
+    const QTemporaryDir folder;
+    const ReadOnlyFolder data(folder.path());
+    if (!data)
+        GTEST_SKIP() << "mounting is not allowed here";
+    const QStringList answers = Answers({}, u"get LabelInstruction\nclick OK\nwindows\n"_s, folder.path());
+    ASSERT_EQ(answers.size(), 2);
+    EXPECT_TRUE(answers[0].startsWith(u"Nothing can be saved"_s)) << qPrintable(answers[0]);
+    EXPECT_EQ(answers[1], u"MainWindow: \"Parts catalogue\""_s);
 }
 
 TEST(Catalogue, StaysOpenWhenAnotherFileIsNone)
@@ -149,6 +168,31 @@ TEST(Viewer, FollowsTheDisplayFilterAtOnceAndKeepsIt)
     const QString filter = u"Showing what fits this: Serial number: 318   Can be ordered: Yes"_s;
     EXPECT_EQ(answers.last(), filter);
     EXPECT_EQ(Answers({}, u"get Filter\nclick ShowEverything\n"_s), QStringList(filter)); // the next time
+}
+
+TEST(Viewer, LeavesTheFilterOfOtherWindowsAlone)
+{
+    SampleCatalogue sample;
+    sample.database.SetConnected(false);
+    Catalogue first(false), second(false);
+    const auto choose = [](Catalogue &catalogue, const QString &number) {
+        TVakFilter filter;
+        filter.LoadFromConfig(catalogue.Config(), nullptr);
+        TVakFilterTyp &criterion = *filter.FindByName(u"Seriennummer"_s);
+        criterion.FilterValue = {number};
+        criterion.FilterAktiv = true;
+        filter.SaveStateToConfig(catalogue.Config());
+        catalogue.ReloadFilter();
+    };
+    for (Catalogue *catalogue : {&first, &second})
+        catalogue->Open(sample.folder.Path(u"catalogue.cvk"_s));
+    choose(first, u"318"_s);
+    choose(second, u"17"_s);
+    first.ReloadFilter(); // as after a change of language
+    EXPECT_TRUE(first.DescribeFilter().contains(u": 318 "_s)) << qPrintable(first.DescribeFilter());
+    Catalogue later(false);
+    later.Open(sample.folder.Path(u"catalogue.cvk"_s));
+    EXPECT_TRUE(later.DescribeFilter().contains(u": 17 "_s)) << qPrintable(later.DescribeFilter());
 }
 
 TEST(Viewer, GoesBackToTheAssembliesShownBefore)

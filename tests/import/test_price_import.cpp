@@ -74,7 +74,7 @@ TEST_F(PriceImports, RejectWrongRowsAndKeepWhatIsStored)
     EXPECT_EQ(
         logged.filter(u"[E]"_s),
         (QStringList{
-            u"[E] Fehler in Importdaten Zeile: 0 Preis zu Materialnummer T1 = 1.234,50 im falschen Zahlenformat"_s,
+            u"[E] Fehler in Importdaten Zeile: 0 Preis zu Materialnummer T1 = 1.234,5 im falschen Zahlenformat"_s,
             u"[E] Fehler in Importdaten Zeile: 1 Preis zu Materialnummer T1 = auf Anfrage im falschen Zahlenformat"_s,
             u"[E] Fehler in Importdaten Zeile: 2 Materialnummer darf nicht leer sein"_s,
             u"[E] Fehler in Importdaten Zeile: 3 \""_s + QString::fromLatin1(tooLong) +

@@ -103,14 +103,19 @@ TEST_F(DocumentText, OfPdfFilesKeepsTheWordsWithTheirPlaces)
 
 TEST_F(DocumentText, OfPdfFilesReadsFromRightToLeft)
 {
-    AddRow(u"a.pdf"_s);
-    const QString text = u"\u05DE\u05E1\u05E0\u05DF \u05E9\u05DE\u05DF 1010100"_s; // "oil filter" in Hebrew
-    WritePdf(u"Docu/a.pdf"_s, text);
-    const QString words = Add(u"a.pdf"_s);
-    for (const QString &word : text.split(u' '))
-        EXPECT_TRUE(words.contains(word)) << qPrintable(words);
-    const QByteArray places = RunTool(u"gzip"_s, {u"-cd"_s, u"-S"_s, u"z"_s, folder.Native(u"Docu/a.pdf.xmlz"_s)});
-    EXPECT_TRUE(QString::fromUtf8(places).contains(text.section(u' ', 0, 0))) << places.constData();
+    // "Oil filter" in Hebrew and Arabic.
+    for (const QString &text : {u"\u05DE\u05E1\u05E0\u05DF \u05E9\u05DE\u05DF 1010100"_s,
+                                u"\u0641\u0644\u062A\u0631 \u0632\u064A\u062A 1010100"_s}) {
+        const QString file = text.left(1) + u".pdf"_s;
+        AddRow(file);
+        WritePdf(u"Docu/"_s + file, text);
+        const QString words = Add(file);
+        for (const QString &word : text.split(u' '))
+            EXPECT_TRUE(words.contains(word)) << qPrintable(words);
+        const QByteArray places =
+            RunTool(u"gzip"_s, {u"-cd"_s, u"-S"_s, u"z"_s, folder.Native(u"Docu/"_s + file + u".xmlz"_s)});
+        EXPECT_TRUE(QString::fromUtf8(places).contains(text.section(u' ', 0, 0))) << places.constData();
+    }
 }
 
 TEST_F(DocumentText, HasWordsWithoutWhatIsAroundThem)

@@ -7,6 +7,7 @@ import java.io.Writer;
 import java.nio.charset.StandardCharsets;
 import java.nio.file.Files;
 import java.nio.file.Path;
+import java.text.Normalizer;
 import java.util.List;
 import java.util.logging.Level;
 import java.util.logging.Logger;
@@ -45,6 +46,17 @@ public final class PdfText {
                     writeWords(document, XMLOutputFactory.newFactory().createXMLStreamWriter(file));
                 }
             }
+        }
+    }
+
+    /** How each page is turned to be seen: 0, 90, 180 or 270 degrees clockwise. */
+    public static int[] rotations(String pdfFile) throws IOException {
+        try (PDDocument document = PDDocument.load(new File(pdfFile), "", MemoryUsageSetting.setupMixed(MAX_MEMORY))) {
+            int[] rotations = new int[document.getNumberOfPages()];
+            for (int i = 0; i < rotations.length; i++) {
+                rotations[i] = document.getPage(i).getRotation();
+            }
+            return rotations;
         }
     }
 
@@ -169,7 +181,9 @@ public final class PdfText {
                 height = Math.max(height, letter.getHeightDir());
             }
             if (isRightToLeft(word.toString())) {
-                word.reverse();
+                // Arabic letters come in the forms that they have within words.
+                String usual = Normalizer.normalize(word.reverse(), Normalizer.Form.NFKC);
+                word.replace(0, word.length(), usual);
             }
             TextPosition first = letters.get(0);
             TextPosition last = letters.get(letters.size() - 1);

@@ -159,6 +159,7 @@ bool TFormFormatExcel::SetFileName(const QString &fileName)
     });
     LoadPreview();
     isShown = FitMappingToFile();
+    FillColumnList();
     return isShown;
 }
 
@@ -168,18 +169,48 @@ void TFormFormatExcel::LoadPreview()
         return;
     const WaitCursor waiting;
     const QScopedValueRollback showing(m_isShowing, true);
-    const int selected = std::max(0, m_column->currentIndex());
     FillPreviewGrid(*m_grid, m_fileName, m_textOptions, m_trim->isChecked());
-    m_column->clear();
-    for (int i = 1; i <= m_grid->ColumnCount(); ++i)
-        m_column->addItem(QString::number(i));
-    m_isShowing = false;
-    SelectColumn(std::min(selected, m_grid->ColumnCount() - 1));
+    FillColumnList();
+}
+
+// Also columns that only the mapping has, so that their fields can be taken away.
+void TFormFormatExcel::FillColumnList()
+{
+    const int selected = std::max(0, m_column->currentIndex());
+    const int count = std::max(m_grid->ColumnCount(), m_mapping.Count());
+    {
+        const QScopedValueRollback showing(m_isShowing, true);
+        m_column->clear();
+        for (int i = 1; i <= count; ++i)
+            m_column->addItem(QString::number(i));
+    }
+    ShowFieldsInHeader();
+    SelectColumn(std::min(selected, count - 1));
+}
+
+void TFormFormatExcel::ShowFieldsInHeader()
+{
+    for (int column = 0; column < m_grid->ColumnCount(); ++column) {
+        QStringList fields;
+        if (column < m_mapping.Count()) {
+            const TExcelUmsetzFeld &mapped = m_mapping.Columns[size_t(column)];
+            for (const QString &name : mapped.SystemFields)
+                fields << m_mapping.GetSystemFieldCaption(name);
+            for (const MappedField &field : mapped.DatabaseFields)
+                fields << (field.language.isEmpty() ? field.name : field.name + u' ' + field.language);
+        }
+        const QString number = QString::number(column + 1);
+        m_grid->model()->setHeaderData(column, Qt::Horizontal,
+                                       fields.isEmpty() ? number : number + ": "_L1 + fields.join(", "_L1));
+    }
+    m_grid->FitColumns();
 }
 
 bool TFormFormatExcel::FitMappingToFile()
 {
     const size_t columns = size_t(m_grid->ColumnCount());
+    while (m_mapping.Columns.size() > columns && m_mapping.Columns.back().IsEmpty())
+        m_mapping.Columns.pop_back();
     if (m_mapping.Columns.size() <= columns)
         return true;
     const TMsgDlgBtn answer = MessageDialogOwned(
@@ -197,7 +228,9 @@ void TFormFormatExcel::SelectColumn(int column)
         return;
     const QScopedValueRollback showing(m_isShowing, true);
     m_column->setCurrentIndex(column);
-    if (m_grid->currentIndex().column() != column)
+    if (column >= m_grid->ColumnCount())
+        m_grid->clearSelection();
+    else if (m_grid->currentIndex().column() != column || !m_grid->selectionModel()->hasSelection())
         m_grid->selectColumn(column);
     ShowColumn();
 }
@@ -238,6 +271,7 @@ void TFormFormatExcel::SaveScreenDataToObjects()
         if (const QString name = row.field->GetValue(); !name.isEmpty())
             changed.DatabaseFields.push_back({name, row.language->currentText()});
     }
+    ShowFieldsInHeader();
 }
 
 // Only texts in several languages have one.
@@ -276,6 +310,7 @@ void TFormFormatExcel::LoadFromConfig(TVakConfig &config, const QString &key)
     m_mapping.LoadFromConfig(config, key + "\\Felder"_L1);
     m_header->setChecked(config.ReadBool(key + "\\Ueberschrift"_L1, true));
     m_trim->setChecked(config.ReadBool(key + "\\TrimLeadingSpaces"_L1, true));
+    ShowFieldsInHeader();
     ShowColumn();
 }
 

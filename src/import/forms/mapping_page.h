@@ -43,6 +43,8 @@ private:
     QWidget *NewDatabaseFieldPanel();
     void LoadPreview();
     bool FitMappingToFile();
+    void FillColumnList();
+    void ShowFieldsInHeader();
     void SelectColumn(int column);
     void ShowColumn();
     void SaveScreenDataToObjects();
