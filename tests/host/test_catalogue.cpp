@@ -52,7 +52,7 @@ TEST(Catalogue, OpensOnAFullDisk)
                                       "click btnOk\nget Filter\nclick ShowEverything\nget Heading\n"_s,
                                       folder.path());
     EXPECT_EQ(run.output, u"ok\nok\nok\nok\nok\nShowing what fits this: Serial number: 318\nok\nok\n"
-                          "HL.25 (Yard loader HL 25)\nok\n"_s);
+                          "Yard loader HL 25\nok\n"_s);
 }
 
 TEST(Catalogue, OpensWhereNobodyMayWriteAndSaysSo)
