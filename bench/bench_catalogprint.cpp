@@ -13,6 +13,8 @@
 #include <QPainter>
 #include <QPdfWriter>
 
+#include <ctime>
+
 // The sample's book of an assembly with all below it. What is given still finds the pictures.
 static int PrintBook(TestCatalogue &catalogue, const QString &assembly,
                      const std::function<void(TCVVPEngine &engine)> &use = {})
@@ -146,10 +148,12 @@ static void PrintBookAsPdf(benchmark::State &state)
     for (auto _ : state) {
         TakePeakMemory();
         const auto start = Clock::now();
+        const std::clock_t processorStart = std::clock();
         PrintBook(catalogue, u"BOOK"_s, [&](TCVVPEngine &engine) {
             const double layout = secondsSince(start);
             engine.ExportPDF(catalogue.folder.Path(u"book.pdf"_s));
             const double own = secondsSince(start);
+            state.counters["cpu"] = double(std::clock() - processorStart) / CLOCKS_PER_SEC; // of all threads
             state.counters["MB"] = TakePeakMemory();
             const auto plainStart = Clock::now();
             WritePlainPages(engine, catalogue.folder.Native(u"plain.pdf"_s));

@@ -252,6 +252,22 @@ TEST_F(CataloguePrintRun, PutsAnIndexOfTheFollowingPagesBeforeThem)
     EXPECT_TRUE(keywords.endsWith(u"9020200 3 3 3 3 3 3"_s)) << qPrintable(keywords);
 }
 
+TEST_F(CataloguePrintRun, ContentsShowTheLevelsOfTheHierarchy)
+{
+    auto &contents = config->AddChild<TPrintSection>();
+    auto &table = AddTable<TPrintInhaltObject>(contents.AddChild<TPrintPage>(), {u"KATALOG.K_SACH"_s});
+    TPrintTableObjectRows &rows = table.GetDataRows();
+    rows.SetRowCount(2);
+    SetText(*rows.GetCell(0, 1).Text, u"- %1"_s, {u"KATALOG.K_SACH"_s});
+    TPrintPropertyTextDataField top;
+    top.Kind = fkFixedText;
+    top.Value = u"1"_s;
+    for (int row = 0; row < 2; ++row)
+        rows.GetRow(row).RowFilter->Items = {
+            Field(u"Hirarchy"_s), TPrintPropertyRowFilter::TPrintPropertyRowFilterOperator{row ? u">"_s : u"="_s}, top};
+    EXPECT_EQ(Print({u"HY-100"_s}).last(), u"HY-100 - HY-110 - HY-120"_s);
+}
+
 TEST(PrintedTexts, StandInTheOrderOfTheirLanguage)
 {
     const auto sorted = [](const QStringList &texts, const QString &language) {
@@ -347,6 +363,19 @@ TEST_F(ViewerPartsListRun, PrintsWhatIsAskedFor)
     };
     for (const auto &test : cases)
         EXPECT_EQ(PrintList({u"MO-100"_s}, test.choose), test.pages);
+}
+
+TEST_F(ViewerPartsListRun, ShowsThePicturesOfTheParts)
+{
+    page.FreeChildren();
+    auto &pictures = page.AddChild<TPrintPartsImagesObject>();
+    pictures.Pos->Position = {.Width = 1800, .Height = 1800};
+    SetText(*pictures.PictureText, {}, {u"MAT.M_BILD"_s});
+    SetText(*pictures.TextText, u"%1"_s, {u"KATALOG.K_POS"_s});
+    layout->SaveToConfig(catalogue.config, u"PRINT\\LIST"_s);
+    layout->FreeChildren();
+    layout->LoadFromConfig(catalogue.config, u"PRINT\\LIST"_s);
+    EXPECT_EQ(PrintList({u"FA-100"_s}).first(), u"1 2 3 4 5 6"_s);
 }
 
 // A drawing that its filter keeps back is not waited for.
