@@ -94,7 +94,7 @@ void AssemblyEditor::AddHeaderPage()
     part->OnExit = [this] { TakePart(); };
     part->AddButton(u"imgSearch_12"_s, u"!!Suchen"_s, [this, part] {
         VersionedKey key;
-        if (!ChoosePart(*this, key))
+        if (!ChooseOrMakePart(*this, key))
             return;
         part->SetValue(key.number);
         m_header->GetEdit(u"K_MVER"_s)->SetValue(key.version);

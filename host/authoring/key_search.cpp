@@ -124,6 +124,15 @@ protected:
     }
 };
 
+class PartSearch : public KeySearch
+{
+public:
+    explicit PartSearch(TVakForm &owner)
+        : KeySearch(owner, u"!!Material"_s, PartTable, {PartNumber, u"M_VER"_s, u"M_TEXTNR"_s})
+    {
+    }
+};
+
 class DocumentSearch : public KeySearch
 {
 public:
@@ -152,7 +161,12 @@ void SetSearchedTable(TFormSimpleSelectSearchGrid &search, const QString &table,
 
 bool ChoosePart(TVakForm &owner, VersionedKey &part)
 {
-    KeySearch search(owner, u"!!Material"_s, PartTable, {PartNumber, u"M_VER"_s, u"M_TEXTNR"_s});
+    return PartSearch(owner).Choose(part);
+}
+
+bool ChooseOrMakePart(TVakForm &owner, VersionedKey &part)
+{
+    PartSearch search(owner);
     search.SetNewEntryHandler([&search](const QString &text, QString &newText) {
         VersionedKey key{text};
         if (!CreateMaterial(search, key))

@@ -9,8 +9,9 @@ class TVakForm;
 void SetSearchedTable(TFormSimpleSelectSearchGrid &search, const QString &table, const QStringList &fields);
 
 // These let the user look for something of the catalogue by its number or its name. False, and the key as it was, when
-// the user cancels. A part can also be made there, and assemblies and documents are all listed at first.
+// the user cancels. Assemblies and documents are all listed at first.
 bool ChoosePart(TVakForm &owner, VersionedKey &part);
+bool ChooseOrMakePart(TVakForm &owner, VersionedKey &part);
 bool ChooseAssembly(TVakForm &owner, VersionedKey &assembly);
 bool ChooseDrawing(TVakForm &owner, VersionedKey &drawing); // of the pool
 // Among those of the language.

@@ -109,7 +109,7 @@ void PartsListPage::MakeFields()
     m_type = m_edit.GetNode().GetHeader().GetKEbene();
     m_fields = new EditFieldPanel(m_form, GetEntryFields(m_form.GetConfig(), m_type));
     m_fields->OnChange = [this](const QString &) { FieldChanged(); };
-    AddSearch(u"K_MATNR"_s, ChoosePart);
+    AddSearch(u"K_MATNR"_s, ChooseOrMakePart);
     AddSearch(u"K_SACH"_s, ChooseAssembly);
     m_parts->addWidget(m_fields);
     m_parts->setSizes({6000, 4000}); // a ratio

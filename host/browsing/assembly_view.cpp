@@ -183,9 +183,9 @@ void AssemblyView::ShowAssembly(const TNavigationPath &path)
     m_rows.clear();
     for (const TVakRecord &record : ReadPartsList(database, m_assembly, m_level))
         m_rows.push_back({record, {}});
+    m_columnFilter.clear();
     ShowColumns();
     m_list->SetRowCount(int(m_rows.size()));
-    m_columnFilter.clear();
     FilterRows();
     FitColumns();
     ShowRelated(-1);
@@ -213,6 +213,13 @@ TNavigationPath AssemblyView::GetWholePath() const
 void AssemblyView::ShowColumns()
 {
     QList<TListViewColDesc> columns = GetColumnDescriptions(m_level, m_form.GetViewerLanguage());
+    for (int i = 0; i < m_level.Count(); ++i) {
+        const auto chosen = m_columnFilter.find(i);
+        if (chosen != m_columnFilter.end())
+            columns[i].caption += u": "_s + chosen->second;
+        if (m_level.GetFeld(i).ColumnFilterEnabled)
+            columns[i].caption += u" \u25be"_s; // a click gives a choice
+    }
     columns << TListViewColDesc{.width = 2};
     m_list->SetColumns({}); // forgets their order
     m_list->SetColumns(columns);
@@ -239,7 +246,9 @@ void AssemblyView::ChooseValue(int column)
                                                   m_columnFilter[column] = *value;
                                               else
                                                   m_columnFilter.erase(column);
+                                              ShowColumns();
                                               FilterRows();
+                                              FitColumns();
                                           }));
         action->setCheckable(true);
         const auto chosen = m_columnFilter.find(column);

@@ -189,6 +189,8 @@ public:
     QStringList GetDataBaseLanguages();
     QStringList GetDokuLanguages();
     QStringList GetAllLanguages();
+    // In which the names of fields are read.
+    QStringList GetCaptionLanguages();
     QStringList GetLanguagesFallback();
     bool HasLanguagesFallback() { return !GetLanguagesFallback().isEmpty(); }
     // The lists that a language can be checked against; the first and the last hold all languages while authoring.
@@ -242,7 +244,6 @@ private:
     bool HasGlobalPriceSettings();
     std::optional<TPriceTypeConfig> ReadPriceConfiguration();
     void ReadEbene(TEbenenDaten &ebene);
-    QStringList GetCaptionLanguages();
 
     // Descriptions are built anew after this time, in case a change went unnoticed.
     static constexpr qint64 MaxCacheAgeMs = 599'000;

@@ -289,8 +289,10 @@ void TFormSimpleSelectSearchGrid::StopSearch()
     Grid->SortAgain();
     const QString made = std::exchange(m_made, {});
     for (int row = 0; !made.isEmpty() && row < Grid->RowCount(); ++row) {
-        if (GetCellValue(0, row) == made)
-            Grid->SelectRow(row);
+        if (GetCellValue(0, row) != made)
+            continue;
+        Grid->SelectRow(row);
+        Grid->setFocus(); // so that Enter takes it
     }
     if (Grid->RowCount() == 0)
         ShowNote(u"!!Die Suche ist abgeschlossen. Es liegen keine Ergebnisse vor."_s);

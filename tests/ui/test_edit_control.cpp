@@ -1,6 +1,7 @@
 #include "ui/edit_control.h"
 
 #include "db/field_types.h"
+#include "db/model/enum_set.h"
 #include "dbbackends/native_database.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/event_loop.h"
@@ -117,6 +118,9 @@ TEST_F(EditControls, KeepTheOrderInWhichEntriesAreTicked)
                         list->view()->visualRect(list->model()->index(0, 0)).center());
     EXPECT_EQ(edit.GetTickedText(), u"Text B, Text A"_s);
     list->hidePopup();
+    edit.SetValue(EncodeSoeStrings({u"<b>X</b>"_s}));
+    EXPECT_TRUE(list->toolTip().contains(u"&lt;b&gt;X"_s)) << qPrintable(list->toolTip());
+    edit.SetValue(u"<SOE>B</SOE><SOE>A</SOE>"_s);
 
     const auto *sort = edit.findChild<QToolButton *>();
     QTimer::singleShot(0, [&] {

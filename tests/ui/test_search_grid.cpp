@@ -122,3 +122,15 @@ TEST_F(Search, GivesTheValueThatIsPicked)
     QTest::keyClick(form->Grid, Qt::Key_Return);
     EXPECT_EQ(form->result(), QDialog::Accepted);
 }
+
+TEST_F(Search, FindsWhatWasMadeBecauseItWasMissing)
+{
+    form->SetNewEntryHandler([this](const QString &text, QString &) {
+        AddTexts({text, text + u" lang"_s});
+        return true;
+    });
+    EXPECT_EQ(Find(u"Zange"_s), QStringList());
+    form->findChild<QPushButton *>(u"btnNew"_s)->click();
+    EXPECT_TRUE(WaitUntil([this] { return form->ButtonCancelSearch->isHidden(); }));
+    EXPECT_EQ(form->Grid->RowCount(), 2);
+}
