@@ -23,7 +23,7 @@ void RegisterCataloguePrintClasses()
     RegisterPrintClass<TPrintFootNodeTable>(u"TPrintFootNodeTable"_s, InCatalogues | InPartsLists);
     RegisterPrintClass<TPrintStkLstObject>(u"TPrintStkLstObject"_s, InCatalogues);
     RegisterPrintClass<TPrintStkDrawingObject>(u"TPrintStkDrawingObject"_s, InCatalogues | InPartsLists);
-    RegisterPrintClass<TPrintPartsImagesObject>(u"TPrintPartsImagesObject"_s, InCatalogues);
+    RegisterPrintClass<TPrintPartsImagesObject>(u"TPrintPartsImagesObject"_s, InCatalogues | InPartsLists);
     RegisterPrintClass<TPrintDataObjectStkListeViewerSection>(u"TPrintDataObjectStkListeViewerSection"_s, InPartsLists);
     RegisterPrintClass<TPrintViewerDrawingObject>(u"TPrintViewerDrawingObject"_s, InPartsLists);
     RegisterPrintClass<TPrintViewerStkLstObject>(u"TPrintViewerStkLstObject"_s, InPartsLists);

@@ -163,7 +163,7 @@ void TPrintPartsImagesObject::ResetPrintState()
 
 int TPrintPartsImagesObject::FindPartWithImage() const
 {
-    TPrintDataObjectCatalog &data = Data();
+    TPrintDataObjectBaseStkListen &data = Data();
     const int current = data.GetPartsImageRowIndex();
     for (; !data.PartsImageRowsDone(); data.NextPartsImageRow()) {
         const int row = data.GetPartsImageRowIndex();

@@ -65,7 +65,10 @@ protected:
     void CreateProperties() override;
 
 private:
-    TPrintDataObjectCatalog &Data() const { return static_cast<TPrintDataObjectCatalog &>(*GetDataObject()); }
+    TPrintDataObjectBaseStkListen &Data() const
+    {
+        return static_cast<TPrintDataObjectBaseStkListen &>(*GetDataObject());
+    }
     // Of the current part, into the picture, or only whether there is one.
     bool RenderPartImage(TCVPng *png) const;
     int FindPartWithImage() const; // from the current one on; behind the last one when there is none

@@ -365,6 +365,19 @@ TEST_F(ViewerPartsListRun, PrintsWhatIsAskedFor)
         EXPECT_EQ(PrintList({u"MO-100"_s}, test.choose), test.pages);
 }
 
+TEST_F(ViewerPartsListRun, ShowsThePicturesOfTheParts)
+{
+    page.FreeChildren();
+    auto &pictures = page.AddChild<TPrintPartsImagesObject>();
+    pictures.Pos->Position = {.Width = 1800, .Height = 1800};
+    SetText(*pictures.PictureText, {}, {u"MAT.M_BILD"_s});
+    SetText(*pictures.TextText, u"%1"_s, {u"KATALOG.K_POS"_s});
+    layout->SaveToConfig(catalogue.config, u"PRINT\\LIST"_s);
+    layout->FreeChildren();
+    layout->LoadFromConfig(catalogue.config, u"PRINT\\LIST"_s);
+    EXPECT_EQ(PrintList({u"FA-100"_s}).first(), u"1 2 3 4 5 6"_s);
+}
+
 // A drawing that its filter keeps back is not waited for.
 TEST_F(ViewerPartsListRun, EndsWithoutTheDrawings)
 {

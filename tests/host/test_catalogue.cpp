@@ -52,7 +52,7 @@ TEST(Catalogue, OpensOnAFullDisk)
                                       "click btnOk\nget Filter\nclick ShowEverything\nget Heading\n"_s,
                                       folder.path());
     EXPECT_EQ(run.output, u"ok\nok\nok\nok\nok\nShowing what fits this: Serial number: 318\nok\nok\n"
-                          "HL.25 (Yard loader HL 25)\nok\n"_s);
+                          "Yard loader HL 25\nok\n"_s);
 }
 
 TEST(Catalogue, OpensWhereNobodyMayWriteAndSaysSo)
@@ -134,7 +134,7 @@ TEST(Viewer, GoesBackToTheAssemblyBeforeButNotToAnotherMachine)
                                           "select Structure \"Yard loader HL 20\"\nclick Back\nget Heading\n"
                                           "click Back\nget Heading\nclick Forward\nget Heading\nclick ShowStart\n"
                                           "set edtModel HL25\nset edtSerNo 120\nclick Btn_start_Ser\nclick Back\n"_s);
-    EXPECT_TRUE(run.output.contains(u"HU-100 (Lift arm)\nok\nok\nHL.20 (Yard loader HL 20)\nok\nok\n"
+    EXPECT_TRUE(run.output.contains(u"HU-100 (Lift arm)\nok\nok\nYard loader HL 20\nok\nok\n"
                                     "HU-100 (Lift arm)\nok\n"_s))
         << qPrintable(run.output);
     EXPECT_TRUE(run.output.endsWith(u"error: \"Back\" is disabled\n"_s)) << qPrintable(run.output);
@@ -206,7 +206,7 @@ TEST(Viewer, GoesBackToTheAssembliesShownBefore)
                                           "click Forward\nget Heading\nclick Back\nclick Back\n"_s);
     EXPECT_TRUE(run.output.endsWith(u"Parts catalogue\nCircuit diagram\nDocumentation\nok\n"
                                     "ok\nMO-120 (Cooling system)\nok\nok\nMO-200 (Diesel engine 36 kW)\nok\n"
-                                    "ok\nHL.25 (Yard loader HL 25)\nok\nok\nMO-200 (Diesel engine 36 kW)\nok\n"
+                                    "ok\nYard loader HL 25\nok\nok\nMO-200 (Diesel engine 36 kW)\nok\n"
                                     "ok\nerror: \"Back\" is disabled\n"_s))
         << qPrintable(run.output);
 }

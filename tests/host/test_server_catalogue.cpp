@@ -37,7 +37,7 @@ TEST(NewCatalogue, HasAMachineThatOpens)
         u"trigger Edit \"New assembly...\"\nset K_VARI AB.10\nset K_MATNR AB.10\nset K_EBENE MASCHINE\n"
         "set M_TEXTNR Loader\nclick btnOk\nmake-structure AB.10 %1\n"_s.arg(folder.Native(u"structure.log"_s));
     const QString showMachine = u"set edtModel AB10\nset edtSerNo 3\nclick Btn_start_Ser\nget Heading\n"_s;
-    const QStringList heading = {u"AB.10 (Loader)"_s};
+    const QStringList heading = {u"Loader"_s};
     const QString files = folder.Native(u"files"_s);
     Answers({u"--authoring"_s}, u"new-catalogue %1 Alpha DE EN\n"_s.arg(files) + makeMachine);
     EXPECT_EQ(Answers({files + u"/catalogue.cvk"_s}, showMachine), heading);
