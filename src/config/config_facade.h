@@ -189,8 +189,6 @@ public:
     QStringList GetDataBaseLanguages();
     QStringList GetDokuLanguages();
     QStringList GetAllLanguages();
-    // In which the names of fields are read.
-    QStringList GetCaptionLanguages();
     QStringList GetLanguagesFallback();
     // In which people read the captions of fields: those of the viewer, and while authoring the program's own.
     QStringList GetCaptionLanguages();
