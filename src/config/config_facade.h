@@ -189,9 +189,9 @@ public:
     QStringList GetDataBaseLanguages();
     QStringList GetDokuLanguages();
     QStringList GetAllLanguages();
-    // In which the names of fields are read.
-    QStringList GetCaptionLanguages();
     QStringList GetLanguagesFallback();
+    // In which people read the captions of fields: those of the viewer, and while authoring the program's own.
+    QStringList GetCaptionLanguages();
     bool HasLanguagesFallback() { return !GetLanguagesFallback().isEmpty(); }
     // The lists that a language can be checked against; the first and the last hold all languages while authoring.
     enum LanguageKind { lkViewerOrAll = 0, lkViewer = 1, lkDataBase = 2, lkDoku = 3, lkAvailableOrAll = 4 };
