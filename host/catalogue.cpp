@@ -89,6 +89,7 @@ void Catalogue::Open(const QString &projectFile)
     } catch (const std::exception &e) {
         const QString reason = GetExceptionTextW(e);
         m_database.SetConnected(false);
+        m_fillNew = {}; // the former one has its tables
         if (!previous.isEmpty())
             Guarded([&] { Open(previous); })(); // with a message of its own
         throw CVException(TranslateText(u"!!Der Katalog lässt sich nicht öffnen:"_s) + u' ' +
