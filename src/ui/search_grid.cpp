@@ -147,6 +147,12 @@ void TFormSimpleSelectSearchGrid::UpdateCurrentRow(const TVakRecord &record)
 
 bool TFormSimpleSelectSearchGrid::eventFilter(QObject *watched, QEvent *event)
 {
+    if (watched == EditSearch && event->type() == QEvent::KeyPress && Grid->RowCount() > 0 &&
+        static_cast<QKeyEvent *>(event)->key() == Qt::Key_Down) {
+        Grid->SelectRow(std::max(0, Grid->GetSelectedRow()));
+        Grid->setFocus();
+        return true;
+    }
     const auto isEnter = [event] {
         const int key = static_cast<QKeyEvent *>(event)->key();
         return key == Qt::Key_Return || key == Qt::Key_Enter;
