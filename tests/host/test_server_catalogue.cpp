@@ -57,8 +57,11 @@ TEST(NewCatalogue, HasAMachineThatOpens)
     Answers({u"--authoring"_s}, make + login + makeMachine);
     EXPECT_EQ(Answers({onServer + u"/catalogue.cvk"_s}, login + showMachine), heading);
     // Another catalogue must not take the place of what the database holds.
-    const QString again = QString(make).replace(u"/server"_s, u"/other"_s) + login + u"trigger File Exit"_s;
-    EXPECT_TRUE(RunProgram({u"--authoring"_s}, again).output.contains(u"in this database already"_s));
+    const QString again = QString(make).replace(u"/server"_s, u"/other"_s) + login +
+                          u"get LabelContent\nclick btnOk\nclick btnAbbrechen\nsql select 1 as OPEN from MAT\n"_s;
+    const QStringList answers = Answers({u"--authoring"_s}, again);
+    EXPECT_TRUE(answers.join(u'\n').contains(u"in this database already"_s)) << qPrintable(answers.join(u'\n'));
+    EXPECT_TRUE(answers.contains(u"OPEN"_s)) << "the former one";
     EXPECT_FALSE(QFile::exists(folder.Native(u"other"_s)));
     EXPECT_EQ(Answers({onServer + u"/catalogue.cvk"_s}, login + showMachine), heading);
 }
