@@ -265,5 +265,6 @@ QWidget *ScrollWhereTooSmall(QWidget *content)
     area->setWidget(content);
     area->setWidgetResizable(true);
     area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus); // that is for its controls
     return area;
 }
