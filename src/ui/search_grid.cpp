@@ -147,11 +147,14 @@ void TFormSimpleSelectSearchGrid::UpdateCurrentRow(const TVakRecord &record)
 
 bool TFormSimpleSelectSearchGrid::eventFilter(QObject *watched, QEvent *event)
 {
-    const auto isEnter = [event] {
-        const int key = static_cast<QKeyEvent *>(event)->key();
-        return key == Qt::Key_Return || key == Qt::Key_Enter;
-    };
-    if (watched != EditSearch || event->type() != QEvent::KeyPress || !isEnter())
+    const int key =
+        watched == EditSearch && event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+    if (key == Qt::Key_Down && Grid->RowCount() > 0) {
+        Grid->SelectRow(std::max(Grid->GetSelectedRow(), 0));
+        Grid->setFocus();
+        return true;
+    }
+    if (key != Qt::Key_Return && key != Qt::Key_Enter)
         return TVakForm::eventFilter(watched, event);
     // Whoever presses Enter while typing wants to see results, not to close the form.
     if (m_pause.isActive())
