@@ -89,6 +89,7 @@ void Catalogue::Open(const QString &projectFile)
     } catch (const std::exception &e) {
         const QString reason = GetExceptionTextW(e);
         m_database.SetConnected(false);
+        m_fillNew = {}; // the former one has its tables
         if (!previous.isEmpty())
             Guarded([&] { Open(previous); })(); // with a message of its own
         throw CVException(TranslateText(u"!!Der Katalog lässt sich nicht öffnen:"_s) + u' ' +
@@ -204,11 +205,17 @@ void Catalogue::LogIn()
     m_database.SetPassWord({});
     m_database.ForceLoginDlg();
     const bool isViewer = !m_config.GetPelmarIstRunning();
-    m_database.SetConnectedEx(true, false, isViewer);
-    while (!m_database.GetConnected()) {
+    for (;;) {
+        QString problem = TranslateText(u"!!Die Anmeldung an der Datenbank wurde abgebrochen."_s);
+        try {
+            m_database.SetConnectedEx(true, false, isViewer);
+        } catch (const std::exception &e) { // where there is no login to ask for
+            problem = GetExceptionTextW(e);
+        }
+        if (m_database.GetConnected())
+            return;
         if (isViewer || !AskForOtherServer())
-            throw CVException(TranslateText(u"!!Die Anmeldung an der Datenbank wurde abgebrochen."_s));
-        m_database.SetConnectedEx(true, false, isViewer);
+            throw CVException(problem);
     }
 }
 
@@ -216,7 +223,7 @@ void Catalogue::LogIn()
 bool Catalogue::AskForOtherServer()
 {
     const DatabaseType *type = FindDatabaseType(m_config.GetDataBaseType());
-    if (!type || type->IsFiles())
+    if (!type || type->IsFiles() || !GetDatabaseDialogs().configure)
         return false;
     if (AskYesNo(TranslateText(u"!!Es besteht keine Verbindung zur Datenbank. Sollen ihre Einstellungen geändert "
                                "werden, weil der Server jetzt anders heißt?"_s)) != mbYes)

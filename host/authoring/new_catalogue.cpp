@@ -31,6 +31,21 @@ void RemoveForeignValues(const QString &folder)
     WriteStringToFile(fileName, QString::fromUtf8(OpenFileForReading(fileName)->readAll()).remove(foreign).toUtf8());
 }
 
+// What the sample does not say in a language is there in English, for people to translate.
+void AddLanguages(TVakConfig &config, const QStringList &languages)
+{
+    for (const QString &key : config.ReadSubKeysRecursive({})) {
+        if (config.ReadAttribute(key, u"CVSP"_s) != "ML"_L1)
+            continue;
+        TVakMultiSprache text;
+        config.ReadMultiSprache(key, text, {});
+        for (const QString &language : languages) {
+            if (!text.GetLanguages().contains(language))
+                config.WriteString(key + u'\\' + language, text.GetText(u"EN"_s));
+        }
+    }
+}
+
 void WriteSettings(const QString &projectFile, const NewCatalogue &wanted)
 {
     TVakConfigExe config;
@@ -42,10 +57,14 @@ void WriteSettings(const QString &projectFile, const NewCatalogue &wanted)
     // By these two, users' settings and updates tell it from other catalogues.
     config.Write(Settings::programFolder, ReplaceInvalidFileNameChars(wanted.name));
     config.Write(Settings::catalogueIdentifier, wanted.name);
-    for (const QString &key :
-         {u"VIEWER\\LANGUAGES"_s, u"INSTALL\\AVAILLANG"_s, u"DATABASE\\LANGUAGES"_s, u"DATABASE\\Doku\\LANGUAGES"_s,
-          u"DATABASE\\LANGUAGESFALLBACK"_s, u"DATABASE\\SNRFilter\\Filter1\\FilterPreValues"_s})
+    for (const QString &key : {u"VIEWER\\LANGUAGES"_s, u"INSTALL\\AVAILLANG"_s, u"DATABASE\\LANGUAGES"_s,
+                               u"DATABASE\\Doku\\LANGUAGES"_s, u"DATABASE\\SNRFilter\\Filter1\\FilterPreValues"_s})
         config.WriteStringList(key, wanted.languages);
+    // The values that it begins with have texts in English.
+    QStringList fallback = wanted.languages + QStringList(u"EN"_s);
+    fallback.removeDuplicates();
+    config.WriteStringList(u"DATABASE\\LANGUAGESFALLBACK"_s, fallback);
+    AddLanguages(config, wanted.languages);
     const QString language = config.ValidateLanguage(TVakConfig::lkDataBase, GetTranslationLanguage());
     for (const auto &setting : {Settings::viewerLanguage, Settings::databaseLanguage, Settings::documentLanguage})
         config.Write(setting, language);

@@ -49,8 +49,11 @@ TStuecklistenFelder GetEntryFields(TVakConfig &config, const QString &type)
                                u"K_MENGEART"_s, u"K_BESTFLAG"_s, u"K_SACH"_s, u"K_SVER"_s};
     TStuecklistenFelder all;
     FillStuecklistenFelderFromTable(all, RowTable, config);
-    config.TranslateToMultiSprache(all.FindFeldByParts(RowTable, u"K_SACH"_s)->Text, u"!!Baugruppe"_s);
-    config.TranslateToMultiSprache(all.FindFeldByParts(RowTable, u"K_SVER"_s)->Text, u"!!Baugruppe Version"_s);
+    for (const QString &language : config.GetCaptionLanguages()) {
+        all.FindFeldByParts(RowTable, u"K_SACH"_s)->Text.SetText(language, TranslateText(u"!!Baugruppe"_s, language));
+        all.FindFeldByParts(RowTable, u"K_SVER"_s)
+            ->Text.SetText(language, TranslateText(u"!!Baugruppe Version"_s, language));
+    }
     TStuecklistenFelder fields;
     const auto add = [&](const TStuecklistenFeld &field) {
         fields.AddFeld(std::make_unique<TStuecklistenFeld>(field));

@@ -1,7 +1,9 @@
 #include "host/browsing/notes_panel.h"
 
+#include "base/app_loop.h"
 #include "base/translation.h"
 
+#include <QScrollBar>
 #include <QTextEdit>
 
 namespace
@@ -45,6 +47,8 @@ void NotesPanel::Show(TVakDbs &database, const QString &language, const Versione
     AddNotes(notes, database, language, u"S"_s, assembly);
     m_text->setHtml(notes.join(QString()));
     setVisible(!notes.isEmpty());
+    // The panel gets its size later, and the text would not begin at its top then.
+    AppLoop::Post(this, [this] { m_text->verticalScrollBar()->setValue(0); });
 }
 
 #include "moc_notes_panel.cpp"

@@ -190,6 +190,8 @@ public:
     QStringList GetDokuLanguages();
     QStringList GetAllLanguages();
     QStringList GetLanguagesFallback();
+    // In which people read the captions of fields: those of the viewer, and while authoring the program's own.
+    QStringList GetCaptionLanguages();
     bool HasLanguagesFallback() { return !GetLanguagesFallback().isEmpty(); }
     // The lists that a language can be checked against; the first and the last hold all languages while authoring.
     enum LanguageKind { lkViewerOrAll = 0, lkViewer = 1, lkDataBase = 2, lkDoku = 3, lkAvailableOrAll = 4 };
@@ -242,7 +244,6 @@ private:
     bool HasGlobalPriceSettings();
     std::optional<TPriceTypeConfig> ReadPriceConfiguration();
     void ReadEbene(TEbenenDaten &ebene);
-    QStringList GetCaptionLanguages();
 
     // Descriptions are built anew after this time, in case a change went unnoticed.
     static constexpr qint64 MaxCacheAgeMs = 599'000;

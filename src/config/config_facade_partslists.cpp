@@ -223,7 +223,6 @@ void TVakConfig::WriteStuecklistenFelder(const QString &key, const TStuecklisten
     bracket.Finish();
 }
 
-// Authors read the captions of fields, too, and their language need not be one of the viewer's.
 QStringList TVakConfig::GetCaptionLanguages()
 {
     QStringList languages = GetViewerLanguages();

@@ -37,6 +37,34 @@ void CopySerialNumberFilters(TVakConfigXMLFast &project, TVakConfigXMLFast &user
     }
 }
 
+const QString downloadKey = u"USER\\Update\\Download"_s;
+// In the user's file: which of these settings the catalogue had when they were compared last.
+const QString knownDownloadKey = u"USER\\Update\\KnownDownload"_s;
+
+void RememberDownload(TVakConfigXMLFast &project, TVakConfigXMLFast &user)
+{
+    QStringList settings;
+    for (const QString &path : project.ReadSubKeysRecursive(downloadKey)) {
+        int type = 0;
+        QString value;
+        project.ReadRawData(downloadKey + u'\\' + path, type, value);
+        settings << path + u'=' + value;
+    }
+    user.WriteString(knownDownloadKey, QString::number(TextChecksum(settings.join(u'\n')), 16));
+}
+
+// Where updates come from and by which password is the maker's to say, but people can have an address of their own. It
+// ends with the next change of the catalogue's.
+void TakeOverDownload(TVakConfigXMLFast &project, TVakConfigXMLFast &user)
+{
+    if (!project.KeyExists(downloadKey))
+        return;
+    const QString known = user.ReadString(knownDownloadKey);
+    RememberDownload(project, user);
+    if (!known.isEmpty() && user.ReadString(knownDownloadKey) != known)
+        user.CopyFrom(project, downloadKey);
+}
+
 // A disk that was full can leave an empty file behind: it counts as missing.
 bool HasContent(const QString &fileName)
 {
@@ -378,6 +406,7 @@ QString TVakConfigNat::UpdateUserCfg()
             if (project.KeyExists(key))
                 user.CopyFrom(project, key);
         }
+        RememberDownload(project, user);
         CopySerialNumberFilters(project, user);
         cache.Finish();
     }
@@ -405,6 +434,7 @@ bool TVakConfigNat::CompareAndUpdateUserCfg(const QString &projectFile)
             copiedRoot = path + u'\\';
             copied = true;
         }
+        TakeOverDownload(project, user);
         CopySerialNumberFilters(project, user);
         cache.Finish();
     }

@@ -9,7 +9,7 @@ void FillStuecklistenFelderFromTable(TStuecklistenFelder &columns, const QString
     const TVakDataBaseTable *described = description->FindTable(table);
     if (!described)
         return;
-    const QStringList languages = config.GetViewerLanguages();
+    const QStringList languages = config.GetCaptionLanguages();
     for (const TVakDataBaseField &field : described->fields) {
         if (field.GetFieldType() == dtBlob)
             continue;

@@ -253,6 +253,22 @@ private:
             throw CVException(TranslateWideText(u"!!Die Datenbank kann nicht geöffnet werden"_s));
     }
 
+    // On a disk that gets full the rows could neither come into the new table nor back into the old one.
+    void CheckRoom() const
+    {
+        constexpr qint64 reserve = 1'000'000;
+        QStringList files;
+        FindFilesToList(files, m_folder, u"*.*"_s, false, true);
+        qint64 needed = reserve;
+        for (const QString &file : std::as_const(files))
+            needed += 2 * QueryFileSize(m_folder + u'\\' + file);
+        if (GetFreeSpace(m_folder) < needed) {
+            throw CVException(WideFormatText(
+                TranslateWideText(u"!!Für die neue Struktur der Tabelle %s ist auf dem Datenträger zu wenig Platz"_s),
+                {m_table.name}));
+        }
+    }
+
     // From the files.
     bool Rebuild(TableImportOptions options, const Import &import, RunReport &report)
     {
@@ -262,6 +278,8 @@ private:
         };
         // After a run that was ended nobody knows the former structure any more.
         const bool resumed = m_isOnlyCopy;
+        if (!resumed)
+            CheckRoom();
         const TVakDataBaseTable former = resumed ? m_table : DescribeStoredTable(m_database, m_table);
 
         std::exception_ptr failure;

@@ -604,6 +604,11 @@ void TVakDbsDataBaseH2::FindOwnTables()
 
 void TVakDbsDataBaseH2::UpdateOwnTables()
 {
+    if (m_ownTables.isEmpty())
+        return;
+    // A program that was ended while it made the file has left one that opens only for writing.
+    if (ReadState(m_own.folder + u'\\' + m_own.name + u".mv.db"_s) == 0)
+        Open(m_own, true);
     std::vector<const TVakDataBaseTable *> outdated;
     const auto description = GetConfig().GetDataBaseDescription();
     for (const QString &name : std::as_const(m_ownTables)) {

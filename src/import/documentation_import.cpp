@@ -387,3 +387,45 @@ void DocumentationImport::RenumberChapter(const LocalizedKey &key)
         m_database.UpdateRecord(chapterTable, keyFields, entry->GetValueList(keyFields),
                                 {{u"K_SEQNR"_s, entry->Value(u"K_SEQNR"_s)}}, &m_warnings);
 }
+
+QString FindEnumerationProblem(TVakDbs &database, const DocumentationOptions &options)
+{
+    const QStringList names = database.GetEnumNames();
+    const bool areChosen =
+        names.contains(options.plants) && names.contains(options.series) && names.contains(options.documentTypes);
+    return areChosen ? QString() : TranslateWideText(u"!!Zweisung von Aufzählungtypen wird benötigt"_s);
+}
+
+void DocumentationImportOrder::Check(TVakDbs &database, QStringList &problems) const
+{
+    ImportOrder::Check(database, problems);
+    if (const QString problem = FindEnumerationProblem(database, options); !problem.isEmpty())
+        problems << problem;
+}
+
+bool DocumentationImportOrder::Import(ImportRun &run) const
+{
+    run.Message(TranslateWideText(u"!!Import"_s) + u' ' + TranslateWideText(u"!!Dokumentation zu Geräten"_s));
+    TVisObject values;
+    values.Init(&run.GetDbs().GetConfig(), &run.GetDbs());
+    const bool isDone = DocumentationImport(run, values, uses, serviceInfos, options).Execute();
+    if (isDone)
+        run.Message(TranslateWideText(u"!!Import beeendet"_s), mlNormal, true);
+    return isDone;
+}
+
+DocumentationImportOrder LoadDocumentationImportOrder(TVakConfig &config)
+{
+    DocumentationImportOrder order;
+    order.uses = LoadImportTable(config, Settings::documentationFiles);
+    order.serviceInfos = LoadImportTable(config, Settings::serviceInfoFiles);
+    order.serviceInfos.isRequired = false;
+    order.serviceInfos.textOptions = order.uses.textOptions;
+    order.options = {.plants = config.Read(Settings::documentationPlants),
+                     .series = config.Read(Settings::documentationSeries),
+                     .documentTypes = config.Read(Settings::documentationTypes),
+                     .isExternalView = config.Read(Settings::documentsOpenOutside),
+                     .onlyKnownDocuments = config.Read(Settings::onlyKnownDocuments),
+                     .deletesAllChapters = config.Read(Settings::deleteAllChapters)};
+    return order;
+}

@@ -1,10 +1,25 @@
 #pragma once
 
-#include "import/import_run.h"
+#include "import/import_order.h"
 
 #include "catalog/document_record.h"
 
 class TVisObject;
+
+namespace Settings
+{
+// What the author chose last. The files of service information are divided as the others.
+inline const QString documentationImportKey = u"Plugin\\BrannokStart\\Import\\Documentation"_s;
+inline const ImportKeys documentationFiles{.files = documentationImportKey + u"\\FileNames"_s,
+                                           .format = documentationImportKey + u"\\FelderAscii"_s};
+inline const ImportKeys serviceInfoFiles{.files = documentationImportKey + u"\\TEISEI"_s};
+inline const Setting<QString> documentationPlants{documentationImportKey + u"\\Enum\\Werk"_s};
+inline const Setting<QString> documentationSeries{documentationImportKey + u"\\Enum\\Baureihe"_s};
+inline const Setting<QString> documentationTypes{documentationImportKey + u"\\Enum\\Dokumentenart"_s};
+inline const Setting<bool> documentsOpenOutside{documentationImportKey + u"\\ExtView"_s, false};
+inline const Setting<bool> onlyKnownDocuments{documentationImportKey + u"\\CreateOnlyWithID"_s, false};
+inline const Setting<bool> deleteAllChapters{documentationImportKey + u"\\DeleteOld"_s, false};
+} // namespace Settings
 
 struct DocumentationOptions {
     // The enumerations that name the plants, the series and the types of documents.
@@ -90,3 +105,19 @@ private:
     QSet<LocalizedKey> m_mixedChapters;   // have old and new entries
     QStringList m_warnings;
 };
+
+// Empty when all enumerations are chosen.
+QString FindEnumerationProblem(TVakDbs &database, const DocumentationOptions &options);
+
+struct DocumentationImportOrder : ImportOrder {
+    void Check(TVakDbs &database, QStringList &problems) const override;
+    bool Import(ImportRun &run) const override;
+
+    ImportTable uses;
+    ImportTable serviceInfos{.isRequired = false};
+    DocumentationOptions options;
+
+protected:
+    std::vector<const ImportTable *> GetTables() const override { return {&uses, &serviceInfos}; }
+};
+DocumentationImportOrder LoadDocumentationImportOrder(TVakConfig &config);

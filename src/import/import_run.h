@@ -8,6 +8,7 @@
 // Files that are read in the same way.
 struct ImportTable {
     QStringList files;
+    bool isRequired = true; // at least one file
     TCVAsciiImportOptions textOptions;
     bool hasHeader = true; // the first row of each
     bool trimLeft = true;  // white space at the start of cells

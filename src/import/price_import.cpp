@@ -2,6 +2,8 @@
 
 #include "base/number_date_text.h"
 #include "base/translation.h"
+#include "config/program_settings.h"
+#include "db/plugin_filter.h"
 
 namespace
 {
@@ -261,6 +263,46 @@ bool PriceImport::Store(int row, ImportMode mode, const TVakRecord &price, const
     rows.Add(mode, price);
     m_run.LogWarnings(rows.Warnings);
     return true;
+}
+
+void PriceImportOrder::Check(TVakDbs &database, QStringList &problems) const
+{
+    ImportOrder::Check(database, problems);
+    TBaseFilterWrapper *plugin = GetFilterWrapper();
+    const TVakRecord sample = {{u"P_MATNR"_s, u"XX"_s}, {u"P_PREIS"_s, u"10000"_s}};
+    if (!plugin || !plugin->ValidateRecord(u"ApiValidateRecForPriceImport"_s, sample))
+        CheckPriceMapping(database, prices.mapping, options, problems);
+}
+
+bool PriceImportOrder::Import(ImportRun &run) const
+{
+    TVakConfig &config = run.GetDbs().GetConfig();
+    PriceImportOptions allowed = options;
+    allowed.deleteOld &= !config.Read(Settings::deletingPricesForbidden);
+    allowed.zeroAsText &= config.GetDataBaseVersion() < 3.8; // newer ones have such a text for each price field
+    return PriceImport(run, prices, allowed).Execute();
+}
+
+PriceImportOrder LoadPriceImportOrder(TVakConfig &config)
+{
+    PriceImportOrder order;
+    order.prices = LoadImportTable(config, Settings::priceFiles, PriceSystemFields());
+    order.options = {.deleteOld = config.Read(Settings::deleteOldPrices),
+                     .withoutCountry = config.Read(Settings::pricesWithoutCountry),
+                     .byOrderNumber = config.Read(Settings::pricesByOrderNumber),
+                     .zeroAsText = config.Read(Settings::showTextForNoPrice)};
+    return order;
+}
+
+bool RunPriceImport(TVakDbs &database, const QString &file, const QString &logFile, RunReport &report)
+{
+    PriceImportOrder order = LoadPriceImportOrder(database.GetConfig());
+    order.prices.files = {file};
+    order.options.deleteOld = false;
+    order.options.zeroAsText = database.GetConfig().GetShowAltPriceText();
+    order.options.mayBeEmpty = true;
+    order.log = {.fileName = logFile, .marksLines = true};
+    return RunImportAlone(database, order, report).isStored;
 }
 
 void WritePriceImportStamp(TVakDbs &database)

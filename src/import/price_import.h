@@ -1,7 +1,7 @@
 #pragma once
 
 #include "db/price_text.h"
-#include "import/import_run.h"
+#include "import/import_order.h"
 #include "import/keyed_rows.h"
 
 namespace Settings
@@ -11,6 +11,15 @@ inline const Setting<QStringList> priceCountries{u"USER\\Preis\\allLand"_s};
 inline const Setting<QStringList> priceCurrencies{u"USER\\Preis\\allwkz"_s};
 // Prices belong to no country.
 inline const Setting<bool> pricesWithoutCountry{u"VIEWER\\Preis\\AltePreisDatei"_s, false};
+
+// What the author chose last for the import.
+inline const QString priceImportKey = u"PELMAR\\IMPORT\\Preise"_s;
+inline const ImportKeys priceFiles{.files = priceImportKey + u"\\PreisDatei"_s,
+                                   .format = priceImportKey + u"\\PreisFelderFormat"_s,
+                                   .mapping = priceImportKey + u"\\PreisFelder"_s};
+inline const Setting<bool> deleteOldPrices{priceImportKey + u"\\DeleteOld"_s, false};
+inline const Setting<bool> pricesByOrderNumber{u"VIEWER\\Preis\\PreisAnBestNr"_s, false};
+inline const Setting<bool> deletingPricesForbidden{u"PELMAR\\Rights\\Import\\Price\\DeleteNotAllowed"_s, false};
 } // namespace Settings
 
 struct PriceImportOptions {
@@ -79,6 +88,23 @@ private:
     QSet<QString> m_registered; // countries with their currencies
     bool m_isFormatExplained = false;
 };
+
+// Options that the catalogue does not allow, or that it is too new for, have no effect.
+struct PriceImportOrder : ImportOrder {
+    void Check(TVakDbs &database, QStringList &problems) const override;
+    bool Import(ImportRun &run) const override;
+
+    ImportTable prices;
+    PriceImportOptions options;
+
+protected:
+    std::vector<const ImportTable *> GetTables() const override { return {&prices}; }
+};
+// With what the author chose last.
+PriceImportOrder LoadPriceImportOrder(TVakConfig &config);
+
+// Imports the prices that an update brings; none of those that are there is lost.
+bool RunPriceImport(TVakDbs &database, const QString &file, const QString &logFile, RunReport &report);
 
 // Marks the day of the last import by a row that belongs to no part.
 void WritePriceImportStamp(TVakDbs &database);

@@ -2,6 +2,7 @@
 
 #include "base/number_date_text.h"
 #include "base/translation.h"
+#include "db/record_filter.h"
 
 namespace
 {
@@ -55,14 +56,6 @@ std::vector<AnzRec> ProductHierarchyImport::HierarchyFields()
 std::vector<AnzRec> ProductHierarchyImport::TextFields()
 {
     return {{keyField, u"!!Schlüssel"_s}, {LanguageColumn, u"!!Sprachkürzel"_s}, {pictureField, u"!!Grafik"_s}};
-}
-
-void CheckProductMappings(TVakConfig &config, const ImportTable &hierarchy, const ImportTable &texts,
-                          QStringList &problems)
-{
-    if (CheckMapping(config, hierarchy.mapping, problems, {moduleField, levelField + u'1', levelField + u'2'},
-                     u"!!Navigationsstruktur"_s))
-        CheckMapping(config, texts.mapping, problems, {keyField}, u"!!Navigationstexte"_s);
 }
 
 ProductHierarchyImport::ProductHierarchyImport(ImportRun &run, const ImportTable &hierarchy, const ImportTable &texts)
@@ -214,4 +207,36 @@ void ProductHierarchyImport::Try(const QString &problem, const std::function<voi
         m_isSound = false;
     }
     m_run.LogWarnings(m_warnings);
+}
+
+void ProductImportOrder::Check(TVakDbs &database, QStringList &problems) const
+{
+    ImportOrder::Check(database, problems);
+    TVakConfig &config = database.GetConfig();
+    if (CheckMapping(config, hierarchy.mapping, problems, {moduleField, levelField + u'1', levelField + u'2'},
+                     u"!!Navigationsstruktur"_s))
+        CheckMapping(config, texts.mapping, problems, {keyField}, u"!!Navigationstexte"_s);
+}
+
+bool ProductImportOrder::Import(ImportRun &run) const
+{
+    QString text = TranslateWideText(u"!!Importiere Navigationsstruktur"_s);
+    if (!variant.isEmpty())
+        text = WideFormatText(u"%s (%s: %s)"_s, {text, TranslateWideText(u"!!Variante"_s), variant});
+    run.Message(text);
+    // Rows that a filter hides must not be missing.
+    run.GetDbs().GetFilter().StoreUserState(&run.GetDbs().GetConfig(), true, true);
+    return ProductHierarchyImport(run, hierarchy, texts).Execute();
+}
+
+ProductImportOrder LoadProductImportOrder(TVakConfig &config)
+{
+    ProductImportOrder order;
+    order.variant = config.Read(Settings::productImportVariant);
+    const QScopedValueRollback variant(config.ReadVariant, order.variant);
+    order.hierarchy = LoadImportTable(config, Settings::productFiles, ProductHierarchyImport::HierarchyFields());
+    order.texts = LoadImportTable(config, Settings::productTextFiles, ProductHierarchyImport::TextFields());
+    for (ImportTable *table : {&order.hierarchy, &order.texts})
+        table->trimLeft = true; // the setting is only for the preview
+    return order;
 }

@@ -1,8 +1,21 @@
 #pragma once
 
-#include "import/import_run.h"
+#include "import/import_order.h"
 
 #include <unordered_map>
+
+namespace Settings
+{
+// What the author chose last, in the variant that was chosen last.
+inline const QString productImportKey = u"Plugin\\SerialStart\\General\\Import\\ProductHierarchy"_s;
+inline const Setting<QString> productImportVariant{productImportKey + u"\\SelectedConfig"_s};
+inline const ImportKeys productFiles{.files = productImportKey + u"\\NavFileNames"_s,
+                                     .format = productImportKey + u"\\NavFelderAscii"_s,
+                                     .mapping = productImportKey + u"\\NavFelder"_s};
+inline const ImportKeys productTextFiles{.files = productImportKey + u"\\NavTxtFileNames"_s,
+                                         .format = productImportKey + u"\\NavTxtFelderAscii"_s,
+                                         .mapping = productImportKey + u"\\NavTxtFelder"_s};
+} // namespace Settings
 
 // Makes the customer's products (tables U_PRODUCTS and U_PRODTEXT) anew from files. Those of the hierarchy have a row
 // for each model, with its assembly and the keys of its levels from the top; those of the texts have the texts and
@@ -53,6 +66,15 @@ private:
     bool m_isSound = true;
 };
 
-// Adds a line for everything that is wrong with the mappings.
-void CheckProductMappings(TVakConfig &config, const ImportTable &hierarchy, const ImportTable &texts,
-                          QStringList &problems);
+struct ProductImportOrder : ImportOrder {
+    void Check(TVakDbs &database, QStringList &problems) const override;
+    bool Import(ImportRun &run) const override;
+
+    ImportTable hierarchy;
+    ImportTable texts;
+    QString variant; // that the settings come from, for the log
+
+protected:
+    std::vector<const ImportTable *> GetTables() const override { return {&hierarchy, &texts}; }
+};
+ProductImportOrder LoadProductImportOrder(TVakConfig &config);

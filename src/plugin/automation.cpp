@@ -8,8 +8,8 @@
 #include "catalog/customer_structure.h"
 #include "catalog/forms/structure_form.h"
 #include "hostlink/automation_jobs.h"
-#include "import/forms/documentation_wizard.h"
-#include "import/forms/product_hierarchy_wizard.h"
+#include "import/documentation_import.h"
+#include "import/product_hierarchy_import.h"
 #include "media/cd/media_creator.h"
 #include "media/updates/forms/update_manager.h"
 #include "media/updates/update_creator.h"
@@ -20,30 +20,42 @@ namespace
 {
 using Texts = QStringList; // six; what is not given is empty
 
-// The program passes the numbers on to whoever called it.
-bool TellResult(const ImportResult &result)
+std::unique_ptr<RunReport> ShowProgress(const QString &title)
 {
+    return UserInteraction::Current().StartProgress(TranslateText(title), true, false);
+}
+
+bool RunImportJob(ImportOrder &order, const QString &logFile)
+{
+    order.log = {.fileName = PathMap::FromNative(logFile), .isUnicode = true, .marksLines = true};
+    const ImportResult result = RunImportAlone(GetPlugin().database, order, *ShowProgress(u"!!Import"_s));
+    // The program passes the numbers on to whoever called it.
     HostServices &host = HostServices::Current();
     host.SetHostGlobalValue(u"ApiParamImportErrorCount"_s, QString::number(result.errors));
     host.SetHostGlobalValue(u"ApiParamImportWarningCount"_s, QString::number(result.warnings));
     return result.isStored;
 }
 
-bool ImportProducts(QObject *owner, const Texts &texts)
+bool ImportProductHierarchy(QObject *, const Texts &texts)
 {
-    return TellResult(ImportProductHierarchy(owner, texts.at(0), texts.at(1), texts.at(2)));
+    ProductImportOrder order = LoadProductImportOrder(GetPlugin().config);
+    order.hierarchy.files = SplitFileListText(texts.at(0));
+    order.texts.files = SplitFileListText(texts.at(1));
+    return RunImportJob(order, texts.at(2));
 }
 
-bool ImportDocumentation(QObject *owner, const Texts &texts)
+bool ImportDeviceDocumentation(QObject *, const Texts &texts)
 {
-    return TellResult(ImportDeviceDocumentation(owner, texts.at(0), texts.at(1), texts.at(2)));
+    DocumentationImportOrder order = LoadDocumentationImportOrder(GetPlugin().config);
+    order.uses.files = SplitFileListText(texts.at(0));
+    order.serviceInfos.files = SplitFileListText(texts.at(1));
+    return RunImportJob(order, texts.at(2));
 }
 
 bool RunBatch(const QString &title, bool (*run)(TVakDbs &source, const QStringList &texts, RunReport &report),
               const Texts &texts)
 {
-    const auto report = UserInteraction::Current().StartProgress(TranslateText(title), true, false);
-    return run(GetPlugin().database, texts, *report);
+    return run(GetPlugin().database, texts, *ShowProgress(title));
 }
 
 // Every update that the catalogue lacks, in the order in which they were published; true when all were installed.
@@ -73,8 +85,8 @@ bool GenerateStructure(QObject *owner, const Texts &texts)
 using Job = bool (*)(QObject *owner, const Texts &texts);
 
 const std::map<QByteArray, Job> jobs = {
-    {"ImportProductStruture", ImportProducts},
-    {"ImportDocumentation", ImportDocumentation},
+    {"ImportProductStruture", ImportProductHierarchy},
+    {"ImportDocumentation", ImportDeviceDocumentation},
     {"GenerateStruct", GenerateStructure},
     {"ExportCDByStruct", ExportMedium},
     {"CreateUpdate", CreateUpdate},

@@ -12,6 +12,8 @@
 namespace
 {
 const QStringList partKey = {u"M_MATNR"_s, u"M_VER"_s};
+const QString textLanguage = u"S_SPRACH"_s;
+const QString foundText = u"S_BENENN"_s;
 } // namespace
 
 class TPartSearch::TAbstractSearchQuery
@@ -140,8 +142,10 @@ std::unique_ptr<TPartSearch::TAbstractSearchQuery> TPartSearch::OpenQuery()
         const auto longest = std::max_element(m_criteria.begin(), m_criteria.end(),
                                               [](const QString &a, const QString &b) { return a.size() < b.size(); });
         const TStuecklistenFeld &column = m_columns.GetFeld(int(longest - m_criteria.begin()));
-        if (column.multiLanguage)
+        if (column.multiLanguage) {
+            m_searchedText = column.GetFieldName();
             return OpenTextQuery(select, column, *longest);
+        }
         for (int i = 0; i < m_columns.Count(); ++i) {
             if (m_columns.GetFeld(i).GetName() == column.GetName())
                 select.AddFieldCondition(*m_database, PartTable, m_criteria[i], column);
@@ -160,6 +164,7 @@ TPartSearch::OpenTextQuery(TSqlSelect &select, const TStuecklistenFeld &column, 
     const QString upper = u"upper"_s;
     const TSqlField textNumber(TextTable, u"S_TEXTNR"_s);
     select.SetMainTable(TextTable);
+    select.fields.AddFields(TextTable, {textLanguage, foundText});
     TSqlCondition on;
     on.AddFieldCompare({}, PartTable, column.GetFieldName(), u"="_s, TextTable, textNumber.field);
     TSqlJoin join;
@@ -187,6 +192,10 @@ bool TPartSearch::Next(TVakRecord &record)
             Stop();
             return false;
         }
+        // Without a text in the language, another one counts.
+        const QString text = record.ValueOrEmpty(foundText).trimmed();
+        if (!text.isEmpty() && record.Value(textLanguage) == m_language)
+            m_texts[m_searchedText] = {record.Value(m_searchedText), text};
         if (!RecordMatchesCriteria(record))
             return false;
         const qsizetype known = m_found.size();

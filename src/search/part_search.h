@@ -47,6 +47,7 @@ private:
         QString text;
     };
     QHash<QString, Text> m_texts; // by column
+    QString m_searchedText;       // the column whose texts the query finds, if it finds texts
 };
 
 // Whether a parts list has the part.

@@ -99,6 +99,19 @@ void FindSubstituteUsages(TVakDbs &database, TVakRecords &records, const Version
     records.SortByFields({u"K_VARI"_s, u"K_VER"_s});
 }
 
+std::optional<QSet<VersionedKey>> ReadFewSubstitutes(TVakDbs &database)
+{
+    constexpr int few = 5000;
+    if (database.GetTableRecordCount(u"S_ITEMS"_s) > few)
+        return std::nullopt;
+    TVakRecords items;
+    database.GetAllRecords(items, u"S_ITEMS"_s);
+    QSet<VersionedKey> parts;
+    for (const TVakRecord &item : items)
+        parts << item.GetKey(u"SI_MATNR"_s, u"SI_MVER"_s);
+    return parts;
+}
+
 QList<VersionedKey> FindReplacements(TVakDbs &database, const VersionedKey &part)
 {
     TVakRecords chains;

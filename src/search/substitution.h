@@ -9,6 +9,8 @@
 // links that lead from the part's own set back to it.
 void FindSubstituteUsages(TVakDbs &database, TVakRecords &records, const VersionedKey &part, bool skipSelf);
 
+// All parts that can replace others; none when there are too many to know them all.
+std::optional<QSet<VersionedKey>> ReadFewSubstitutes(TVakDbs &database);
 // The parts that can come in the place of this one, in any assembly.
 QList<VersionedKey> FindReplacements(TVakDbs &database, const VersionedKey &part);
 

@@ -147,14 +147,17 @@ void TFormSimpleSelectSearchGrid::UpdateCurrentRow(const TVakRecord &record)
 
 bool TFormSimpleSelectSearchGrid::eventFilter(QObject *watched, QEvent *event)
 {
-    const int key =
-        watched == EditSearch && event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
-    if (key == Qt::Key_Down && Grid->RowCount() > 0) {
-        Grid->SelectRow(std::max(Grid->GetSelectedRow(), 0));
+    if (watched == EditSearch && event->type() == QEvent::KeyPress && Grid->RowCount() > 0 &&
+        static_cast<QKeyEvent *>(event)->key() == Qt::Key_Down) {
+        Grid->SelectRow(std::max(0, Grid->GetSelectedRow()));
         Grid->setFocus();
         return true;
     }
-    if (key != Qt::Key_Return && key != Qt::Key_Enter)
+    const auto isEnter = [event] {
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        return key == Qt::Key_Return || key == Qt::Key_Enter;
+    };
+    if (watched != EditSearch || event->type() != QEvent::KeyPress || !isEnter())
         return TVakForm::eventFilter(watched, event);
     // Whoever presses Enter while typing wants to see results, not to close the form.
     if (m_pause.isActive())

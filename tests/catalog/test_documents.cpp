@@ -112,6 +112,11 @@ TEST_F(Documents, HiddenOnesTakeTheirLinksAndEntriesAlong)
     EXPECT_EQ(Titles(ReadChapterEntries(catalogue.database, u"DE"_s, {u"0"_s}, false)).size(), 3);
     EXPECT_EQ(Titles(ReadChapterEntries(catalogue.database, u"DE"_s, {u"0"_s}, true)),
               QStringList({u"chapter"_s, u"ours"_s}));
+
+    catalogue.config.SetDataBaseVersion(3.1); // chapters have no versions yet
+    EXPECT_EQ(ReadDocumentLinks(catalogue.database, key, false).Count(), 2);
+    const DocumentLinkKey laterKey{.language = u"DE"_s, .module = {u"A"_s}, .node = {u"0"_s, u"1"_s}};
+    EXPECT_EQ(ReadDocumentLinks(catalogue.database, laterKey, false).Count(), 0);
 }
 
 TEST_F(Documents, EntriesComeInTheOrderOfTheirNumbers)

@@ -163,3 +163,26 @@ TEST_F(ConfigStore, GivesTheSharedSettingsToTheFirstCatalogue)
     EXPECT_EQ(open(again, u"First"_s), u"USD"_s);
     EXPECT_FALSE(PathExists(shared));
 }
+
+TEST_F(ConfigStore, ReplacesTheAddressForUpdatesWhenTheCatalogueHasAnother)
+{
+    const QString address = u"USER\\Update\\Download\\Http\\URL"_s;
+    TVakConfigNat project;
+    project.SetMainConfigFile(Path(u"main.cvk"_s), true);
+    project.WriteString(u"VIEWER\\Kennung"_s, u"Address"_s);
+    project.WriteString(address, u"https://old"_s);
+    TVakConfigNat config;
+    config.SetMainConfigFile(Path(u"main.cvk"_s), true);
+    config.SetFileForKey(u"USER"_s, config.MakeUserCfg(Path(u"main.cvk"_s)), true);
+    config.WriteString(address, u"https://own"_s);
+    const auto addressAtStart = [&] {
+        config.CompareAndUpdateUserCfg(Path(u"main.cvk"_s));
+        return config.ReadString(address);
+    };
+    EXPECT_EQ(addressAtStart(), u"https://own"_s);
+    EXPECT_EQ(addressAtStart(), u"https://own"_s);
+    project.WriteString(address, u"https://new"_s);
+    EXPECT_EQ(addressAtStart(), u"https://new"_s);
+    config.WriteString(address, u"https://own"_s);
+    EXPECT_EQ(addressAtStart(), u"https://own"_s);
+}

@@ -124,4 +124,8 @@ TEST_F(UserRights, UnderstandTheKeysOfOlderCatalogues)
     EXPECT_TRUE(database.RecordExists(u"GROUPFUNC"_s, {u"F_UGID"_s, u"F_FID"_s},
                                       {admin.FindGroup(u"Alte"_s)->GetId(), u"Tools\\Baugruppe"_s}));
     EXPECT_FALSE(admin.HasRight(u"Tools\\Modul"_s, u"berta"_s));
+
+    config.SetDataBaseVersion(3.2); // knows no users
+    admin.Reload();
+    EXPECT_TRUE(admin.HasRight(u"Tools\\Modul"_s, u"berta"_s));
 }

@@ -359,6 +359,11 @@ TEST(H2Backend, KeepsWhatUsersOfAFixedMediumEnter)
     database.InsertRecord(PartTable, {{PartNumber, u"1"_s}}, nullptr);
     database.InsertRecord(prices, {{u"P_MATNR"_s, u"1"_s}, {u"P_PREIS"_s, u"5"_s}}, nullptr);
     insertNote(u"1"_s);
+    // A program was ended while it made the database for this user.
+    const QString own = PathMap::ToNative(config.GetCatalogUserDirectory() + u"\\Data"_s);
+    QDir().mkpath(own);
+    QFile unfinished(own + u"/TSLocal.mv.db"_s);
+    ASSERT_TRUE(unfinished.open(QIODevice::WriteOnly));
 
     const auto openFixed = [&](const std::function<void()> &use) {
         database.SetConnected(false);

@@ -61,3 +61,20 @@ TEST(AssemblyEditor, NewHotspotsTakeThePlaceOfTheirNumberOrAnObjectOfTheModel)
     EXPECT_EQ(answers.value(1).section(u'\t', 1).toInt() / 1000, 184) << qPrintable(answers.join(u'\n'));
     EXPECT_TRUE(answers.last().endsWith("4 %Rear axle\rValue=4"_L1)) << qPrintable(answers.last());
 }
+
+TEST(AssemblyEditor, LeavesDrawingsThatCanBeDeletedOnceNothingShowsThem)
+{
+    const QTemporaryDir data;
+    const QString remove = u"trigger Edit \"Delete drawing...\"\nset EditSearch LEFT\nwait 5000 Grid\nwait 1500\n"
+                           "select Grid LEFT\nclick btnOk\n"_s;
+    const QString script =
+        openEngine +
+        u"select Pages Drawings\nclick ImportSheet\nset fileNameEdit %1/../sample/drawings/FA-200.png\nkey Return\n"
+        "set PE_IMAGES LEFT\nclick btnOk\n"_s.arg(QStringLiteral(BUILD_DIR)) +
+        remove +
+        u"get LabelContent\nclick btnOk\ntrigger Edit \"Edit assembly...\"\nselect Pages Drawings\n"
+        "select SheetList LEFT\nclick DeleteSheet\nclick btnOk\n"_s +
+        remove + u"click btnYes\nsql select count(*) as N from POOL where P_IMAGES='LEFT'\n"_s;
+    const QStringList answers = Answers({u"--authoring"_s}, script, data.path());
+    EXPECT_EQ(answers, (QStringList{u"Assembly MO-100"_s, u"N"_s, u"0"_s})) << qPrintable(answers.join(u'\n'));
+}

@@ -52,7 +52,7 @@ TEST(Catalogue, OpensOnAFullDisk)
                                       "click btnOk\nget Filter\nclick ShowEverything\nget Heading\n"_s,
                                       folder.path());
     EXPECT_EQ(run.output, u"ok\nok\nok\nok\nok\nShowing what fits this: Serial number: 318\nok\nok\n"
-                          "HL.25 (Yard loader HL 25)\nok\n"_s);
+                          "Yard loader HL 25\nok\n"_s);
 }
 
 TEST(Catalogue, OpensWhereNobodyMayWriteAndSaysSo)
@@ -134,7 +134,7 @@ TEST(Viewer, GoesBackToTheAssemblyBeforeButNotToAnotherMachine)
                                           "select Structure \"Yard loader HL 20\"\nclick Back\nget Heading\n"
                                           "click Back\nget Heading\nclick Forward\nget Heading\nclick ShowStart\n"
                                           "set edtModel HL25\nset edtSerNo 120\nclick Btn_start_Ser\nclick Back\n"_s);
-    EXPECT_TRUE(run.output.contains(u"HU-100 (Lift arm)\nok\nok\nHL.20 (Yard loader HL 20)\nok\nok\n"
+    EXPECT_TRUE(run.output.contains(u"HU-100 (Lift arm)\nok\nok\nYard loader HL 20\nok\nok\n"
                                     "HU-100 (Lift arm)\nok\n"_s))
         << qPrintable(run.output);
     EXPECT_TRUE(run.output.endsWith(u"error: \"Back\" is disabled\n"_s)) << qPrintable(run.output);
@@ -154,6 +154,18 @@ TEST(Viewer, ShowsWhatTheLibraryKnowsOfAPartsList)
                                     "ok\nPdfWindow: \"Maintenance schedule\"\nMainWindow: \"Parts catalogue\"\nok\n"
                                     "ok\nHeading function: 01.00.00\nHeading serial number: 1-299\nok\n"_s))
         << qPrintable(run.output);
+}
+
+TEST(Viewer, KeepsTheSelectedPartWithItsNotesWhenTheFilterChanges)
+{
+    const QStringList answers =
+        Answers({}, u"set edtModel HL25\nset edtSerNo 318\nclick Btn_start_Ser\n"
+                    "select Structure \"Yard loader HL 25\" \"Parts catalogue\" \"HY-100 (Hydraulic system)\" "
+                    "\"HY-120 (Control valve)\"\nselect PartsList \"Relief valve 210 bar\"\nclick ShowEverything\n"
+                    "get Heading\nget Notes\nget Filter\n"_s);
+    EXPECT_EQ(answers.first(), u"HY-120 (Control valve)"_s);
+    EXPECT_TRUE(answers.contains(u"Retrofit"_s)) << qPrintable(answers.join(u'\n'));
+    EXPECT_EQ(answers.last(), u"Showing everything."_s);
 }
 
 TEST(Viewer, FollowsTheDisplayFilterAtOnceAndKeepsIt)
@@ -206,7 +218,7 @@ TEST(Viewer, GoesBackToTheAssembliesShownBefore)
                                           "click Forward\nget Heading\nclick Back\nclick Back\n"_s);
     EXPECT_TRUE(run.output.endsWith(u"Parts catalogue\nCircuit diagram\nDocumentation\nok\n"
                                     "ok\nMO-120 (Cooling system)\nok\nok\nMO-200 (Diesel engine 36 kW)\nok\n"
-                                    "ok\nHL.25 (Yard loader HL 25)\nok\nok\nMO-200 (Diesel engine 36 kW)\nok\n"
+                                    "ok\nYard loader HL 25\nok\nok\nMO-200 (Diesel engine 36 kW)\nok\n"
                                     "ok\nerror: \"Back\" is disabled\n"_s))
         << qPrintable(run.output);
 }

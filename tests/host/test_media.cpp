@@ -47,6 +47,6 @@ TEST(Media, OpenMachinesWithoutNodesOfTheStructure)
     const QStringList answers = Answers({medium + "/Vak.cvk"_L1}, u"click ShowCatalogue\nget Heading\nclick ShowStart\n"
                                                                   "set edtModel HL25\nset edtSerNo 120\n"
                                                                   "click Btn_start_Ser\nget Heading\nget Filter\n"_s);
-    EXPECT_EQ(answers, (QStringList{u"Whole catalogue"_s, u"HL.25 (Yard loader HL 25)"_s,
+    EXPECT_EQ(answers, (QStringList{u"Whole catalogue"_s, u"Yard loader HL 25"_s,
                                     u"Showing what fits this: Serial number: 120"_s}));
 }

@@ -37,7 +37,7 @@ TEST(NewCatalogue, HasAMachineThatOpens)
         u"trigger Edit \"New assembly...\"\nset K_VARI AB.10\nset K_MATNR AB.10\nset K_EBENE MASCHINE\n"
         "set M_TEXTNR Loader\nclick btnOk\nmake-structure AB.10 %1\n"_s.arg(folder.Native(u"structure.log"_s));
     const QString showMachine = u"set edtModel AB10\nset edtSerNo 3\nclick Btn_start_Ser\nget Heading\n"_s;
-    const QStringList heading = {u"AB.10 (Loader)"_s};
+    const QStringList heading = {u"Loader"_s};
     const QString files = folder.Native(u"files"_s);
     Answers({u"--authoring"_s}, u"new-catalogue %1 Alpha DE EN\n"_s.arg(files) + makeMachine);
     EXPECT_EQ(Answers({files + u"/catalogue.cvk"_s}, showMachine), heading);
@@ -57,8 +57,11 @@ TEST(NewCatalogue, HasAMachineThatOpens)
     Answers({u"--authoring"_s}, make + login + makeMachine);
     EXPECT_EQ(Answers({onServer + u"/catalogue.cvk"_s}, login + showMachine), heading);
     // Another catalogue must not take the place of what the database holds.
-    const QString again = QString(make).replace(u"/server"_s, u"/other"_s) + login + u"trigger File Exit"_s;
-    EXPECT_TRUE(RunProgram({u"--authoring"_s}, again).output.contains(u"in this database already"_s));
+    const QString again = QString(make).replace(u"/server"_s, u"/other"_s) + login +
+                          u"get LabelContent\nclick btnOk\nclick btnAbbrechen\nsql select 1 as OPEN from MAT\n"_s;
+    const QStringList answers = Answers({u"--authoring"_s}, again);
+    EXPECT_TRUE(answers.join(u'\n').contains(u"in this database already"_s)) << qPrintable(answers.join(u'\n'));
+    EXPECT_TRUE(answers.contains(u"OPEN"_s)) << "the former one";
     EXPECT_FALSE(QFile::exists(folder.Native(u"other"_s)));
     EXPECT_EQ(Answers({onServer + u"/catalogue.cvk"_s}, login + showMachine), heading);
 }

@@ -1,3 +1,4 @@
+#include "import/documentation_import.h"
 #include "import/forms/documentation_wizard.h"
 
 #include "ui/run_log.h"
@@ -33,7 +34,11 @@ struct DocumentationImports : SampleForms {
     }
     ImportResult Import(const QString &uses, const QString &serviceInfos = {})
     {
-        const ImportResult result = ImportDeviceDocumentation(&owner, uses, serviceInfos, log);
+        DocumentationImportOrder order = LoadDocumentationImportOrder(config);
+        order.uses.files = SplitFileListText(uses);
+        order.serviceInfos.files = SplitFileListText(serviceInfos);
+        order.log = {.fileName = log};
+        const ImportResult result = RunImportAlone(database, order);
         logged = ReadTextLines(log);
         return result;
     }

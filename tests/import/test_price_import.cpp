@@ -1,4 +1,4 @@
-#include "import/forms/price_wizard.h"
+#include "import/price_import.h"
 
 #include "import/saved_mapping.h"
 #include "support/sample_forms.h"
@@ -23,11 +23,14 @@ struct PriceImports : SampleForms {
     ~PriceImports() override { QLocale::setDefault(QLocale::c()); }
 
     void Map(const QStringList &fields) { SaveMapping(config, key + u"Felder"_s, fields); }
-    bool Import(const QByteArray &prices, PriceImportRun run = {})
+    bool Import(const QByteArray &prices, const PriceImportOptions &options = {})
     {
-        run.files = catalogue.folder.Write(u"prices.csv"_s, prices);
-        run.logFile = log;
-        const bool isStored = RunPriceImport(owner, run);
+        PriceImportOrder order = LoadPriceImportOrder(config);
+        order.prices.files = {catalogue.folder.Write(u"prices.csv"_s, prices)};
+        order.options.deleteOld = options.deleteOld;
+        order.options.mayBeEmpty = options.mayBeEmpty;
+        order.log = {.fileName = log, .marksLines = true};
+        const bool isStored = RunImportAlone(database, order).isStored;
         logged = ReadTextLines(log);
         return isStored;
     }
@@ -111,7 +114,6 @@ TEST_F(PriceImports, AddNewCountriesToThoseThatTheUserChoosesFrom)
     EXPECT_FALSE(countries.HasLand(u"USA"_s)); // longer than such a code is
     EXPECT_EQ(logged.filter(u"Liste der"_s).size(), 2) << qPrintable(logged.join(u'\n'));
 
-    config.WriteBool(key.chopped(5) + u"DeleteOld"_s, true);
     EXPECT_TRUE(Import("T1;2;CHF;CH\n", {.deleteOld = true}));
     EXPECT_EQ(Prices(u"P_MATNR <> '$$$'"_s), QStringList(u"T1||CH|CHF|2"_s));
     EXPECT_EQ(config.Read(Settings::priceCountries), QStringList(u"CH"_s));
@@ -120,14 +122,13 @@ TEST_F(PriceImports, AddNewCountriesToThoseThatTheUserChoosesFrom)
     EXPECT_EQ(Prices().size(), 2);
 
     config.Write(Settings::pricesWithoutCountry, true);
-    EXPECT_TRUE(Import("T3;3;EUR;DE\n", {.withoutCountry = true}));
+    EXPECT_TRUE(Import("T3;3;EUR;DE\n"));
     EXPECT_EQ(Prices().last(), u"T3|||EUR|3"_s);
 }
 
 TEST_F(PriceImports, StoreNothingUnlessAllColumnsAreThere)
 {
     const QStringList before = Prices(u"1 = 1"_s);
-    config.WriteBool(key.chopped(5) + u"DeleteOld"_s, true);
     const auto expectProblem = [&](const QStringList &fields, const QString &problem) {
         Map(fields);
         EXPECT_FALSE(Import("T1;1;EUR;DE\n", {.deleteOld = true}));
@@ -144,7 +145,6 @@ TEST_F(PriceImports, KeepTheOldPricesWhenAnEmptyRowHidesTheNewOnes)
 {
     const QStringList before = Prices(u"1 = 1"_s);
     ASSERT_FALSE(before.isEmpty());
-    config.WriteBool(key.chopped(5) + u"DeleteOld"_s, true);
     EXPECT_FALSE(Import(";;;\nT1;1;EUR;DE\nT2;1;EUR;DE\n", {.deleteOld = true}));
     EXPECT_EQ(Prices(u"1 = 1"_s), before);
     EXPECT_EQ(
@@ -157,7 +157,7 @@ TEST_F(PriceImports, KeepTheOldPricesWhenAnEmptyRowHidesTheNewOnes)
     EXPECT_FALSE(Import("T1;1;EUR;DE;UPDATE\n", {.deleteOld = true}));
     EXPECT_EQ(Prices(u"1 = 1"_s), before);
     // An update without any prices must not keep the later ones out.
-    EXPECT_TRUE(Import("\n"));
+    EXPECT_TRUE(Import("\n", {.mayBeEmpty = true}));
 }
 
 TEST_F(PriceImports, LeaveEverythingAsItWasWhenTheyAreCancelled)

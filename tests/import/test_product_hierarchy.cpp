@@ -1,4 +1,5 @@
 #include "import/forms/product_hierarchy_wizard.h"
+#include "import/product_hierarchy_import.h"
 
 #include "serialstart/product_hierarchy.h"
 
@@ -27,7 +28,11 @@ struct ProductHierarchy : SampleForms {
     void Map(const QString &name, const QStringList &fields) { SaveMapping(config, key + name, fields); }
     ImportResult Import(const QString &hierarchy, const QString &texts)
     {
-        const ImportResult result = ImportProductHierarchy(&owner, hierarchy, texts, log);
+        ProductImportOrder order = LoadProductImportOrder(config);
+        order.hierarchy.files = SplitFileListText(hierarchy);
+        order.texts.files = SplitFileListText(texts);
+        order.log = {.fileName = log, .marksLines = true};
+        const ImportResult result = RunImportAlone(database, order);
         logged = ReadTextLines(log);
         return result;
     }

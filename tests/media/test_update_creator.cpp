@@ -306,6 +306,37 @@ TEST_F(UpdateCreator, ABatchAddsAnUpdateToTheListOrLeavesIt)
     EXPECT_EQ(folder.Read(u"updates/update.txt"_s), "<html>");
 }
 
+TEST_F(UpdateCreator, ABatchLeavesOutWhatTheMediumDoes)
+{
+    source.database.GetFilter().LoadFromConfig(source.config, nullptr);
+    TVakFilterTyp &serialNumber = source.database.GetFilter().GetFilterTyp(0);
+    serialNumber.FilterAktiv = true;
+    serialNumber.FilterValue = {u"10"_s};
+    MakeMedium();
+    for (const QString &from : {u"5"_s, u"500"_s})
+        source.database.InsertRecord(RowTable,
+                                     {{u"K_VARI"_s, u"HL.20"_s},
+                                      {u"K_VER"_s, {}},
+                                      {u"K_LFDNR"_s, u"N"_s + from},
+                                      {u"K_MATNR"_s, u"1010090"_s},
+                                      {u"K_SERIEVON"_s, from},
+                                      {u"K_SERIEBIS"_s, u"900"_s}},
+                                     nullptr);
+    ASSERT_TRUE(RunUpdateBatch(
+        source.database, {PathMap::ToNative(order.reference), u"HL.20"_s, {}, folder.Native(u"updates"_s), {}, {}},
+        report))
+        << Messages();
+    StoredTempDir content;
+    EXPECT_TRUE(UnzipAllWithProgress(updates.Folder + u"\\update_00001.zip"_s, content.Path()));
+    QByteArray rows;
+    QStringList files;
+    FindFilesToList(files, content.Path(), u"*.*"_s, true, true);
+    for (const QString &file : std::as_const(files))
+        rows += UpperCaseText(file).contains(u"KATALOG"_s) ? OpenFileForReading(file)->readAll() : QByteArray();
+    EXPECT_TRUE(rows.contains("\"N5\""));
+    EXPECT_FALSE(rows.contains("\"N500\""));
+}
+
 TEST_F(UpdateCreator, NewUpdatesAskForWhatIsMissing)
 {
     TVakConfig &config = source.config;

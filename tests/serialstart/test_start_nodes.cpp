@@ -161,7 +161,7 @@ TEST_F(StartNodes, PanelKeepsWhereTheViewerStarts)
 
     ChooseInDialog({1, 0});
     press(u"ComboStueckliste"_s);
-    EXPECT_TRUE(text(u"ComboStueckliste"_s).contains(u"KM.10"_s));
+    EXPECT_TRUE(text(u"ComboStueckliste"_s).contains(u"Kehrmaschine KM 10"_s));
     ChooseInDialog({0});
     press(u"ComboEDocu"_s);
     Find<QGroupBox>(main, u"GroupBoxEDocu"_s).setChecked(false);

@@ -1,6 +1,7 @@
 #include "import/forms/documentation_wizard.h"
 
 #include "import/documentation_import.h"
+#include "import/forms/import_wizard.h"
 
 #include "base/translation.h"
 
@@ -10,8 +11,6 @@
 
 namespace
 {
-const QString documentationKey = u"Plugin\\BrannokStart\\Import\\Documentation"_s;
-
 class TFormImportDocumentation : public TVakImportWizardForm
 {
 public:
@@ -20,14 +19,13 @@ public:
     bool CheckPage() override;
 
 protected:
-    void CheckSettings(QStringList &problems) override;
-    bool Import(ImportRun &run) override;
+    std::unique_ptr<ImportOrder> MakeOrder() const override;
 
 private:
     QWidget *NewFilesPage();
-    QComboBox *NewEnumerationBox(const QString &name, const QString &setting);
-    QCheckBox *NewOptionBox(const QString &name, const QString &caption, const QString &setting);
-    QString FindEnumerationProblem() const;
+    QComboBox *NewEnumerationBox(const QString &name, const Setting<QString> &setting);
+    QCheckBox *NewOptionBox(const QString &name, const QString &caption, const Setting<bool> &setting);
+    DocumentationOptions GetOptions() const;
 
     ImportSource &m_uses;
     ImportSource &m_serviceInfos;
@@ -40,22 +38,22 @@ private:
 };
 
 TFormImportDocumentation::TFormImportDocumentation(QObject *owner)
-    : TVakImportWizardForm(owner), m_uses(AddSource(u"edtImportFiles"_s, documentationKey + u"\\FileNames"_s)),
-      m_serviceInfos(AddSource(u"edtTEISEI"_s, documentationKey + u"\\TEISEI"_s, false)),
-      m_plants(NewEnumerationBox(u"cbxEnumWerk"_s, u"Werk"_s)),
-      m_series(NewEnumerationBox(u"cbxEnumBaureihe"_s, u"Baureihe"_s)),
-      m_documentTypes(NewEnumerationBox(u"cbxEnumDokumentenart"_s, u"Dokumentenart"_s)),
-      m_externalView(NewOptionBox(u"cbxExtView"_s, u"!!Externe Anzeige"_s, u"ExtView"_s)),
+    : TVakImportWizardForm(owner), m_uses(AddSource(u"edtImportFiles"_s, ::Settings::documentationFiles)),
+      m_serviceInfos(AddSource(u"edtTEISEI"_s, ::Settings::serviceInfoFiles, false)),
+      m_plants(NewEnumerationBox(u"cbxEnumWerk"_s, ::Settings::documentationPlants)),
+      m_series(NewEnumerationBox(u"cbxEnumBaureihe"_s, ::Settings::documentationSeries)),
+      m_documentTypes(NewEnumerationBox(u"cbxEnumDokumentenart"_s, ::Settings::documentationTypes)),
+      m_externalView(NewOptionBox(u"cbxExtView"_s, u"!!Externe Anzeige"_s, ::Settings::documentsOpenOutside)),
       m_onlyKnownDocuments(NewOptionBox(u"cbxCreateOnlyWithDocId"_s,
                                         u"!!Kapiteleintrag nur anlegen wenn Dokumentennummer vorhanden"_s,
-                                        u"CreateOnlyWithID"_s)),
-      m_deleteAllChapters(
-          NewOptionBox(u"cbxDeleteAllCapters"_s, u"!!Vorhandene Kapitelstruktur löschen"_s, u"DeleteOld"_s))
+                                        ::Settings::onlyKnownDocuments)),
+      m_deleteAllChapters(NewOptionBox(u"cbxDeleteAllCapters"_s, u"!!Vorhandene Kapitelstruktur löschen"_s,
+                                       ::Settings::deleteAllChapters))
 {
     setObjectName(u"FormImportDocumentation"_s);
     setWindowTitle(u"!!Dokumentation zu Geräten"_s);
     AddFilesPage(u"tshDateiwahl"_s, NewFilesPage());
-    AddFormatPage(m_uses, u"tshAsciiTxt"_s, documentationKey + u"\\FelderAscii"_s);
+    AddFormatPage(m_uses, u"tshAsciiTxt"_s);
     AddRunPages();
     PrepareLayout();
     ResizeToText(110, 36);
@@ -63,20 +61,21 @@ TFormImportDocumentation::TFormImportDocumentation(QObject *owner)
     ShowPage(0);
 }
 
-QComboBox *TFormImportDocumentation::NewEnumerationBox(const QString &name, const QString &setting)
+QComboBox *TFormImportDocumentation::NewEnumerationBox(const QString &name, const Setting<QString> &setting)
 {
     auto *box = new QComboBox;
     box->setObjectName(name);
     box->addItems(GetDbs().GetEnumNames());
-    Settings().Add(Setting<QString>{documentationKey + u"\\Enum\\"_s + setting}, box);
+    Settings().Add(setting, box);
     return box;
 }
 
-QCheckBox *TFormImportDocumentation::NewOptionBox(const QString &name, const QString &caption, const QString &setting)
+QCheckBox *TFormImportDocumentation::NewOptionBox(const QString &name, const QString &caption,
+                                                  const Setting<bool> &setting)
 {
     auto *box = new QCheckBox(caption);
     box->setObjectName(name);
-    Settings().Add(Setting<bool>{documentationKey + u'\\' + setting, false}, box);
+    Settings().Add(setting, box);
     return box;
 }
 
@@ -99,55 +98,41 @@ QWidget *TFormImportDocumentation::NewFilesPage()
     groups->addWidget(enumerations, 1);
     groups->addWidget(others, 1);
     layout->addLayout(groups);
-    layout->addWidget(NewLogBox(
-        u"GbLogfile"_s, u"FneLogFile"_s, {documentationKey + u"\\WithLog"_s, false},
-        {documentationKey + u"\\LogFile"_s, GetConfig().ExpandRelativePath(u"Log\\ImportProductDocumentation.log"_s)}));
+    layout->addWidget(NewLogBox(u"GbLogfile"_s, u"FneLogFile"_s,
+                                {::Settings::documentationImportKey + u"\\WithLog"_s, false},
+                                {::Settings::documentationImportKey + u"\\LogFile"_s,
+                                 GetConfig().ExpandRelativePath(u"Log\\ImportProductDocumentation.log"_s)}));
     return page;
-}
-
-// Empty when all are chosen.
-QString TFormImportDocumentation::FindEnumerationProblem() const
-{
-    for (const QComboBox *box : {m_plants, m_series, m_documentTypes}) {
-        if (box->currentIndex() < 0)
-            return TranslateWideText(u"!!Zweisung von Aufzählungtypen wird benötigt"_s);
-    }
-    return {};
 }
 
 bool TFormImportDocumentation::CheckPage()
 {
     if (!TVakImportWizardForm::CheckPage())
         return false;
-    const QString problem = FindEnumerationProblem();
+    const QString problem = FindEnumerationProblem(GetDbs(), GetOptions());
     if (!problem.isEmpty())
         ShowErrorMessage(problem);
     return problem.isEmpty();
 }
 
-void TFormImportDocumentation::CheckSettings(QStringList &problems)
+DocumentationOptions TFormImportDocumentation::GetOptions() const
 {
-    TVakImportWizardForm::CheckSettings(problems);
-    if (const QString problem = FindEnumerationProblem(); !problem.isEmpty())
-        problems << problem;
+    return {.plants = m_plants->currentText(),
+            .series = m_series->currentText(),
+            .documentTypes = m_documentTypes->currentText(),
+            .isExternalView = m_externalView->isChecked(),
+            .onlyKnownDocuments = m_onlyKnownDocuments->isChecked(),
+            .deletesAllChapters = m_deleteAllChapters->isChecked()};
 }
 
-bool TFormImportDocumentation::Import(ImportRun &run)
+std::unique_ptr<ImportOrder> TFormImportDocumentation::MakeOrder() const
 {
-    run.Message(TranslateWideText(u"!!Import"_s) + u' ' + windowTitle());
-    const ImportTable uses = GetTable(m_uses);
-    ImportTable serviceInfos = GetTable(m_serviceInfos);
-    serviceInfos.textOptions = uses.textOptions;
-    const DocumentationOptions options = {.plants = m_plants->currentText(),
-                                          .series = m_series->currentText(),
-                                          .documentTypes = m_documentTypes->currentText(),
-                                          .isExternalView = m_externalView->isChecked(),
-                                          .onlyKnownDocuments = m_onlyKnownDocuments->isChecked(),
-                                          .deletesAllChapters = m_deleteAllChapters->isChecked()};
-    const bool isDone = DocumentationImport(run, GetVisObject(), uses, serviceInfos, options).Execute();
-    if (isDone)
-        run.Message(TranslateWideText(u"!!Import beeendet"_s), mlNormal, true);
-    return isDone;
+    auto order = std::make_unique<DocumentationImportOrder>();
+    order->uses = GetTable(m_uses);
+    order->serviceInfos = GetTable(m_serviceInfos);
+    order->serviceInfos.textOptions = order->uses.textOptions;
+    order->options = GetOptions();
+    return order;
 }
 } // namespace
 
@@ -156,10 +141,4 @@ void ShowDeviceDocumentationImport(QObject *owner)
     TFormImportDocumentation form(owner);
     form.GetConfig().IsReadOnly(true);
     form.ShowModal();
-}
-
-ImportResult ImportDeviceDocumentation(QObject *owner, const QString &usageFiles, const QString &teiSeiFiles,
-                                       const QString &logFile)
-{
-    return TFormImportDocumentation(owner).RunUnattended({usageFiles, teiSeiFiles}, logFile);
 }

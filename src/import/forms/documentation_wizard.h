@@ -1,11 +1,6 @@
 #pragma once
 
-#include "import/forms/import_wizard.h"
+class QObject;
 
-// The import of the machines' documentation, see documentation_import.h.
-
-// Shows the wizard to the author.
+// Shows the author the wizard that imports the machines' documentation, see documentation_import.h.
 void ShowDeviceDocumentationImport(QObject *owner);
-// Runs by itself with the settings that were used last. The files are given as in SplitFileListText.
-ImportResult ImportDeviceDocumentation(QObject *owner, const QString &usageFiles, const QString &teiSeiFiles,
-                                       const QString &logFile);

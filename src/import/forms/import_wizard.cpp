@@ -19,19 +19,6 @@
 namespace
 {
 const Setting<bool> backgroundProcess{u"PELMAR\\BackgroundProcess"_s, false};
-
-// Empty when all is well. The files stand below each other, or in one line.
-QString FindFileProblem(const ImportSource &source, bool inOneLine)
-{
-    if (source.isRequired && source.files->FilledFileCount() == 0)
-        return TranslateWideText(u"!!Bitte wählen Sie mindestens eine Datei aus!"_s);
-    QStringList missing = source.files->GetMissingFiles();
-    if (missing.isEmpty())
-        return {};
-    std::ranges::transform(missing, missing.begin(), PathMap::ToNative);
-    return TranslateWideText(u"!!Datei nicht gefunden:"_s) + (inOneLine ? u" "_s : u"\r\n\r\n"_s) +
-           missing.join(inOneLine ? ", "_L1 : "\r\n"_L1);
-}
 } // namespace
 
 TVakImportWizardForm::TVakImportWizardForm(QObject *owner)
@@ -40,13 +27,13 @@ TVakImportWizardForm::TVakImportWizardForm(QObject *owner)
 {
 }
 
-ImportSource &TVakImportWizardForm::AddSource(const QString &editName, const QString &filesKey, bool isRequired)
+ImportSource &TVakImportWizardForm::AddSource(const QString &editName, const ImportKeys &keys, bool isRequired)
 {
     auto *files = new TCVMultiFileEdit;
     files->setObjectName(editName);
     files->SetDialog({.filter = u"!!Excel und ASCII Dateien (*.xls*,*.txt,*.seq,*.asc,*.csv)|"
                                 "*.xls*;*.txt;*.seq;*.asc;*.csv"_s});
-    return m_sources.emplace_back(ImportSource{.files = files, .filesKey = filesKey, .isRequired = isRequired});
+    return m_sources.emplace_back(ImportSource{.files = files, .keys = keys, .isRequired = isRequired});
 }
 
 void TVakImportWizardForm::AddFileList(QVBoxLayout &layout, const QString &caption, const ImportSource &source)
@@ -63,19 +50,16 @@ void TVakImportWizardForm::AddFilesPage(const QString &name, QWidget *page)
     AddPage(name, u"!!Dateien auswählen..."_s, page);
 }
 
-void TVakImportWizardForm::AddFormatPage(ImportSource &source, const QString &name, const QString &key)
+void TVakImportWizardForm::AddFormatPage(ImportSource &source, const QString &name)
 {
     source.format = new TFormFormatExcelAscii(this);
-    source.formatKey = key;
     source.formatPage = GetPageCount();
     AddPage(name, u"!!Format der ASCII-Datei..."_s, NewPageOf(*source.format));
 }
 
-void TVakImportWizardForm::AddMappingPage(ImportSource &source, const QString &name, const QString &caption,
-                                          const QString &key)
+void TVakImportWizardForm::AddMappingPage(ImportSource &source, const QString &name, const QString &caption)
 {
     source.mapping = new TFormFormatExcel(this);
-    source.mappingKey = key;
     source.mappingPage = GetPageCount();
     AddPage(name, caption, NewPageOf(*source.mapping));
 }
@@ -120,7 +104,7 @@ QGroupBox *TVakImportWizardForm::NewLogBox(const QString &boxName, const QString
 
 ImportTable TVakImportWizardForm::GetTable(const ImportSource &source)
 {
-    ImportTable table{.files = source.files->GetFiles()};
+    ImportTable table{.files = source.files->GetFiles(), .isRequired = source.isRequired};
     if (source.format)
         table.textOptions = source.format->GetOptions();
     if (source.mapping) {
@@ -136,11 +120,11 @@ void TVakImportWizardForm::LoadSettings()
     m_background->setChecked(config.Read(backgroundProcess));
     const QScopedValueRollback variant(config.ReadVariant, SelectedVariant);
     for (const ImportSource &source : m_sources) {
-        source.files->SetFiles(config.ReadFileNameList(source.filesKey));
+        source.files->SetFiles(config.ReadFileNameList(source.keys.files));
         if (source.format)
-            source.format->LoadFromConfig(config, source.formatKey);
+            source.format->LoadFromConfig(config, source.keys.format);
         if (source.mapping)
-            source.mapping->LoadFromConfig(config, source.mappingKey);
+            source.mapping->LoadFromConfig(config, source.keys.mapping);
     }
     m_settings.Load(config);
 }
@@ -152,11 +136,11 @@ void TVakImportWizardForm::SaveSettings()
     config.Write(backgroundProcess, m_background->isChecked());
     const QScopedValueRollback variant(config.WriteVariant, SelectedVariant);
     for (const ImportSource &source : m_sources) {
-        config.WriteFileNameList(source.filesKey, source.files->GetFiles());
+        config.WriteFileNameList(source.keys.files, source.files->GetFiles());
         if (source.format)
-            source.format->SaveToConfig(config, source.formatKey);
+            source.format->SaveToConfig(config, source.keys.format);
         if (source.mapping)
-            source.mapping->SaveToConfig(config, source.mappingKey);
+            source.mapping->SaveToConfig(config, source.keys.mapping);
     }
     m_settings.Store(config);
     cache.Finish();
@@ -174,7 +158,7 @@ bool TVakImportWizardForm::CheckPage()
     if (GetPage() != m_filesPage)
         return true;
     for (const ImportSource &source : m_sources) {
-        const QString problem = FindFileProblem(source, false);
+        const QString problem = FindFileProblem(GetTable(source), false);
         if (problem.isEmpty())
             continue;
         source.files->setFocus();
@@ -212,21 +196,19 @@ bool TVakImportWizardForm::PreparePage(int page)
 void TVakImportWizardForm::ShowCheck()
 {
     QStringList problems;
-    CheckSettings(problems);
+    MakeLoggedOrder()->Check(GetDbs(), problems);
     m_isChecked = problems.isEmpty();
     if (m_isChecked)
         problems << TranslateWideText(u"!!Prüfung erfolgreich"_s);
     m_problems->setPlainText(problems.join(u'\n'));
 }
 
-void TVakImportWizardForm::CheckSettings(QStringList &problems)
+std::unique_ptr<ImportOrder> TVakImportWizardForm::MakeLoggedOrder() const
 {
-    for (const ImportSource &source : m_sources) {
-        if (const QString problem = FindFileProblem(source, true); !problem.isEmpty())
-            problems << problem;
-    }
-    if (m_logBox->isChecked() && !CanWriteFile(m_logFile->GetValue()))
-        problems << TranslateWideText(u"!!Logdatei kann nicht erstellt werden"_s);
+    auto order = MakeOrder();
+    if (m_logBox->isChecked())
+        order->log = {.fileName = m_logFile->GetValue(), .isUnicode = GetConfig().IsUnicodeLogFile()};
+    return order;
 }
 
 bool TVakImportWizardForm::CanStart() const
@@ -242,53 +224,19 @@ void TVakImportWizardForm::UpdateButtons()
 
 void TVakImportWizardForm::Run()
 {
-    if (!m_isUnattended && !GetConfig().IsReadOnly(false))
+    if (!GetConfig().IsReadOnly(false))
         SaveSettings();
-    if (m_background->isChecked() && !m_isUnattended)
+    if (m_background->isChecked())
         SendToBackground();
     m_busy->SetEnableAnimation(true);
     m_busy->show();
     const auto finish = qScopeGuard([this] {
         m_busy->hide();
         m_info->clear();
-        if (m_background->isChecked() && !m_isUnattended)
+        if (m_background->isChecked())
             RestoreFromBackground();
     });
-    ImportRun run(GetDbs(), *this,
-                  {.fileName = m_logBox->isChecked() ? m_logFile->GetValue() : QString(),
-                   .isUnicode = m_isUnattended ? UnicodeLog : GetConfig().IsUnicodeLogFile(),
-                   .marksLines = m_isUnattended && MarksLines});
-    const auto takeResult = qScopeGuard([&] {
-        m_result.errors = run.GetErrorCount();
-        m_result.warnings = run.GetWarningCount();
-    });
-    m_result = {};
-    m_result.isStored = run.Execute([&] {
-        QStringList problems;
-        CheckSettings(problems); // the files may have changed, and nobody else looks when it runs by itself
-        for (const QString &problem : std::as_const(problems))
-            run.Message(problem, mlError);
-        return problems.isEmpty() && Import(run);
-    });
-}
-
-ImportResult TVakImportWizardForm::RunUnattended(const QStringList &fileLists, const QString &logFile, bool isShown)
-{
-    m_isUnattended = true;
-    auto list = fileLists.begin();
-    for (const ImportSource &source : m_sources)
-        source.files->SetFiles(SplitFileListText(*list++));
-    m_logBox->setChecked(!logFile.isEmpty());
-    m_logFile->SetText(logFile);
-    if (isShown)
-        ShowStayOnTop();
-    try {
-        StartRun();
-    } catch (const std::exception &) {
-        if (m_result.errors == 0) // else the log has it, and the caller gets the numbers
-            throw;
-    }
-    return m_result;
+    RunImport(GetDbs(), *MakeLoggedOrder(), *this, m_result);
 }
 
 void TVakImportWizardForm::ShowPosition(const QString &text, qint64 position, qint64 max)

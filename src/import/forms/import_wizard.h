@@ -1,6 +1,6 @@
 #pragma once
 
-#include "import/import_run.h"
+#include "import/import_order.h"
 #include "ui/setting_edits.h"
 #include "ui/wizard_form.h"
 
@@ -21,30 +21,22 @@ struct ImportSource {
     TCVMultiFileEdit *files = nullptr;
     TFormFormatExcelAscii *format = nullptr;
     TFormFormatExcel *mapping = nullptr;
-    QString filesKey; // of the settings
-    QString formatKey;
-    QString mappingKey;
+    ImportKeys keys;
     bool isRequired = true;
     int formatPage = -1;
     int mappingPage = -1;
 };
 
-struct ImportResult {
-    bool isStored = false;
-    int errors = 0;
-    int warnings = 0;
-};
-
 // Base of the import wizards. First the user says which files are imported and how they are read, then a page checks
 // all of it, and the last one shows the run. A wizard makes its pages in their order, and then loads its settings:
 //
-//     TFormImport::TFormImport(QObject *owner) : TVakImportWizardForm(owner), m_parts(AddSource(u"FneParts"_s, key))
+//     TFormImport::TFormImport(QObject *owner) : TVakImportWizardForm(owner), m_parts(AddSource(u"FneParts"_s, keys))
 //     {
 //         auto *page = new QWidget;
 //         ... // with AddFileList(...) and NewLogBox(...)
 //         AddFilesPage(u"tshDateiwahl"_s, page);
-//         AddFormatPage(m_parts, u"tshAscii"_s, key + u"\\Format"_s);
-//         AddMappingPage(m_parts, u"tshExcel"_s, u"!!Teile einlesen..."_s, key + u"\\Felder"_s);
+//         AddFormatPage(m_parts, u"tshAscii"_s);
+//         AddMappingPage(m_parts, u"tshExcel"_s, u"!!Teile einlesen..."_s);
 //         AddRunPages();
 //         PrepareLayout();
 //         LoadSettings();
@@ -55,9 +47,6 @@ class TVakImportWizardForm : public WizardForm
     Q_OBJECT
 
 public:
-    // For automation: runs at once, with the stored settings but for the files, which are given as in SplitFileListText
-    // and in the order of the sources. The form is shown above all others unless it is told not to.
-    ImportResult RunUnattended(const QStringList &fileLists, const QString &logFile, bool isShown = true);
     // Of the last run.
     const ImportResult &GetResult() const { return m_result; }
 
@@ -68,13 +57,13 @@ protected:
     explicit TVakImportWizardForm(QObject *owner);
 
     // The reference holds as long as the form.
-    ImportSource &AddSource(const QString &editName, const QString &filesKey, bool isRequired = true);
+    ImportSource &AddSource(const QString &editName, const ImportKeys &keys, bool isRequired = true);
     // For the page below: the list of a source's files with its caption.
     static void AddFileList(QVBoxLayout &layout, const QString &caption, const ImportSource &source);
     // The page on which the files of all sources are chosen.
     void AddFilesPage(const QString &name, QWidget *page);
-    void AddFormatPage(ImportSource &source, const QString &name, const QString &key);
-    void AddMappingPage(ImportSource &source, const QString &name, const QString &caption, const QString &key);
+    void AddFormatPage(ImportSource &source, const QString &name);
+    void AddMappingPage(ImportSource &source, const QString &name, const QString &caption);
     // The last two pages.
     void AddRunPages();
     // A check box for the log file with its name.
@@ -90,11 +79,8 @@ protected:
     void SaveSettings() override;
     QString SelectedVariant;
 
-    // What must be right before anything is changed in the database: adds a line for each problem. The base checks the
-    // files and the log file.
-    virtual void CheckSettings(QStringList &problems);
-    // The import itself, inside the run's transaction; false undoes it.
-    virtual bool Import(ImportRun &run) = 0;
+    // What the pages say, but for the log.
+    virtual std::unique_ptr<ImportOrder> MakeOrder() const = 0;
 
     // Leaves out the format pages of spreadsheets.
     bool IsPageNeeded(int page) const override;
@@ -104,13 +90,10 @@ protected:
     void ShowPosition(const QString &text, qint64 position, qint64 max) override;
     void ShowMessage(const QString &text, TMessageLogType type, bool highlight) override;
 
-    // Of unattended runs.
-    bool MarksLines = false; // errors and warnings in the log
-    bool UnicodeLog = true;  // written as UTF-16
-
 private:
     bool PreparePage(int page);
     void ShowCheck();
+    std::unique_ptr<ImportOrder> MakeLoggedOrder() const;
 
     std::list<ImportSource> m_sources;
     SettingEdits m_settings;
@@ -123,6 +106,5 @@ private:
     TCVBiAutoProgress *const m_busy;
     TCVRunLog *const m_log;
     bool m_isChecked = false; // and nothing is wrong
-    bool m_isUnattended = false;
     ImportResult m_result;
 };

@@ -10,6 +10,7 @@
 #include "base/file_system.h"
 #include "base/translation.h"
 #include "import/forms/text_format_page.h"
+#include "import/import_order.h"
 
 #include <QCheckBox>
 #include <QFormLayout>
@@ -307,18 +308,18 @@ void TFormFormatExcel::ChooseField(TextFieldEdit &edit)
 
 void TFormFormatExcel::LoadFromConfig(TVakConfig &config, const QString &key)
 {
-    m_mapping.LoadFromConfig(config, key + "\\Felder"_L1);
-    m_header->setChecked(config.ReadBool(key + "\\Ueberschrift"_L1, true));
-    m_trim->setChecked(config.ReadBool(key + "\\TrimLeadingSpaces"_L1, true));
+    ImportTable stored;
+    LoadColumns(config, key, stored);
+    m_mapping.Columns = std::move(stored.mapping.Columns);
+    m_header->setChecked(stored.hasHeader);
+    m_trim->setChecked(stored.trimLeft);
     ShowFieldsInHeader();
     ShowColumn();
 }
 
 void TFormFormatExcel::SaveToConfig(TVakConfig &config, const QString &key) const
 {
-    m_mapping.SaveToConfig(config, key + "\\Felder"_L1);
-    config.WriteBool(key + "\\Ueberschrift"_L1, HasHeader());
-    config.WriteBool(key + "\\TrimLeadingSpaces"_L1, GetTrimLeadingSpaces());
+    SaveColumns(config, key, {.hasHeader = HasHeader(), .trimLeft = GetTrimLeadingSpaces(), .mapping = m_mapping});
 }
 
 bool TFormFormatExcel::HasHeader() const

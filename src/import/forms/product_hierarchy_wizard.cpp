@@ -1,21 +1,18 @@
 #include "import/forms/product_hierarchy_wizard.h"
 
+#include "import/forms/import_wizard.h"
 #include "import/forms/mapping_page.h"
 #include "import/product_hierarchy_import.h"
 
 #include "serialstart/config_variants.h"
 
 #include "base/translation.h"
-#include "db/record_filter.h"
 
 #include <QGroupBox>
 #include <QPushButton>
 
 namespace
 {
-const QString settingsKey = u"Plugin\\SerialStart\\General\\Import\\ProductHierarchy"_s;
-const Setting<QString> selectedConfig{settingsKey + u"\\SelectedConfig"_s}; // the variant used last
-
 class TFormExcelSerialStartProductImport : public TVakImportWizardForm
 {
 public:
@@ -26,8 +23,7 @@ public:
 protected:
     bool IsPageNeeded(int page) const override;
     void SaveSettings() override;
-    void CheckSettings(QStringList &problems) override;
-    bool Import(ImportRun &run) override;
+    std::unique_ptr<ImportOrder> MakeOrder() const override;
 
 private:
     enum { VariantPage, FilesPage };
@@ -42,20 +38,18 @@ private:
 };
 
 TFormExcelSerialStartProductImport::TFormExcelSerialStartProductImport(QObject *owner)
-    : TVakImportWizardForm(owner), m_hierarchy(AddSource(u"FneProductHierarchy"_s, settingsKey + u"\\NavFileNames"_s)),
-      m_texts(AddSource(u"FneProductHierarchyTxt"_s, settingsKey + u"\\NavTxtFileNames"_s)),
+    : TVakImportWizardForm(owner), m_hierarchy(AddSource(u"FneProductHierarchy"_s, ::Settings::productFiles)),
+      m_texts(AddSource(u"FneProductHierarchyTxt"_s, ::Settings::productTextFiles)),
       m_variants(new TFormSelectKonfig(this)), m_newVariant(new QPushButton(u"!!Neue Variante..."_s))
 {
     setObjectName(u"FormExcelSerialStartProductImport"_s);
     setWindowTitle(u"!!Import Produktstruktur..."_s);
-    MarksLines = true;
     AddPage(u"tshHauptAuswahl"_s, u"!!Variante wählen"_s, NewVariantPage());
     AddFilesPage(u"tshDateiwahl"_s, NewFilesPage());
-    AddFormatPage(m_hierarchy, u"tshAsciiNav"_s, settingsKey + u"\\NavFelderAscii"_s);
-    AddMappingPage(m_hierarchy, u"tshExcelNav"_s, u"!!Navigation einlesen..."_s, settingsKey + u"\\NavFelder"_s);
-    AddFormatPage(m_texts, u"tshAsciiNavTxt"_s, settingsKey + u"\\NavTxtFelderAscii"_s);
-    AddMappingPage(m_texts, u"tshExcelNavTxt"_s, u"!!Navigationstexte einlesen..."_s,
-                   settingsKey + u"\\NavTxtFelder"_s);
+    AddFormatPage(m_hierarchy, u"tshAsciiNav"_s);
+    AddMappingPage(m_hierarchy, u"tshExcelNav"_s, u"!!Navigation einlesen..."_s);
+    AddFormatPage(m_texts, u"tshAsciiNavTxt"_s);
+    AddMappingPage(m_texts, u"tshExcelNavTxt"_s, u"!!Navigationstexte einlesen..."_s);
     AddRunPages();
     m_hierarchy.mapping->SetFields(ProductHierarchyImport::HierarchyFields(), {u"U_PRODUCTS"_s});
     m_texts.mapping->SetFields(ProductHierarchyImport::TextFields(), {u"U_PRODTEXT"_s, u"U_PRODUCTS"_s});
@@ -68,8 +62,8 @@ TFormExcelSerialStartProductImport::TFormExcelSerialStartProductImport(QObject *
 
 QWidget *TFormExcelSerialStartProductImport::NewVariantPage()
 {
-    m_variants->SetCVKKey(settingsKey);
-    m_variants->SelectVariant(GetConfig().Read(selectedConfig));
+    m_variants->SetCVKKey(::Settings::productImportKey);
+    m_variants->SelectVariant(GetConfig().Read(::Settings::productImportVariant));
     return NewPageOf(*m_variants);
 }
 
@@ -82,9 +76,10 @@ QWidget *TFormExcelSerialStartProductImport::NewFilesPage()
     auto *layout = new QVBoxLayout(page);
     AddFileList(*layout, u"!!Navigationsstruktur:"_s, m_hierarchy);
     AddFileList(*layout, u"!!Texte:"_s, m_texts);
-    layout->addWidget(NewLogBox(
-        u"GbLogfile"_s, u"FneLogFile"_s, {settingsKey + u"\\WriteLog"_s, false},
-        {settingsKey + u"\\LogDateiName"_s, GetConfig().ExpandRelativePath(u"Log\\ImportProductHierarchy.log"_s)}));
+    layout->addWidget(NewLogBox(u"GbLogfile"_s, u"FneLogFile"_s,
+                                {::Settings::productImportKey + u"\\WriteLog"_s, false},
+                                {::Settings::productImportKey + u"\\LogDateiName"_s,
+                                 GetConfig().ExpandRelativePath(u"Log\\ImportProductHierarchy.log"_s)}));
     layout->addWidget(m_newVariant, 0, Qt::AlignLeft);
     return page;
 }
@@ -108,47 +103,24 @@ bool TFormExcelSerialStartProductImport::IsPageNeeded(int page) const
 void TFormExcelSerialStartProductImport::SaveSettings()
 {
     ConfigCache cache(GetConfig());
-    GetConfig().Write(selectedConfig, SelectedVariant);
+    GetConfig().Write(::Settings::productImportVariant, SelectedVariant);
     TVakImportWizardForm::SaveSettings();
     cache.Finish();
 }
 
-void TFormExcelSerialStartProductImport::CheckSettings(QStringList &problems)
+std::unique_ptr<ImportOrder> TFormExcelSerialStartProductImport::MakeOrder() const
 {
-    TVakImportWizardForm::CheckSettings(problems);
-    CheckProductMappings(GetConfig(), GetTable(m_hierarchy), GetTable(m_texts), problems);
-}
-
-bool TFormExcelSerialStartProductImport::Import(ImportRun &run)
-{
-    QString text = TranslateWideText(u"!!Importiere Navigationsstruktur"_s);
-    if (!SelectedVariant.isEmpty())
-        text = WideFormatText(u"%s (%s: %s)"_s, {text, TranslateWideText(u"!!Variante"_s), SelectedVariant});
-    run.Message(text);
-    const ImportTable hierarchy = GetTable(m_hierarchy);
-    const ImportTable texts = GetTable(m_texts);
-    return ProductHierarchyImport(run, hierarchy, texts).Execute();
-}
-
-// Rows that a filter hides must not be missing for the import.
-void ResetRecordFilter(TVakForm &form)
-{
-    form.GetDbs().GetFilter().StoreUserState(&form.GetConfig(), true, true);
+    auto order = std::make_unique<ProductImportOrder>();
+    order->hierarchy = GetTable(m_hierarchy);
+    order->texts = GetTable(m_texts);
+    order->variant = SelectedVariant;
+    return order;
 }
 } // namespace
 
 void ShowProductHierarchyImport(QObject *owner)
 {
     TFormExcelSerialStartProductImport form(owner);
-    ResetRecordFilter(form);
     form.GetConfig().IsReadOnly(true);
     form.ShowModal();
-}
-
-ImportResult ImportProductHierarchy(QObject *owner, const QString &hierarchyFiles, const QString &textFiles,
-                                    const QString &logFile)
-{
-    TFormExcelSerialStartProductImport form(owner);
-    ResetRecordFilter(form);
-    return form.RunUnattended({hierarchyFiles, textFiles}, logFile);
 }

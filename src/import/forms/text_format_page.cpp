@@ -1,5 +1,7 @@
 #include "import/forms/text_format_page.h"
 
+#include "import/import_order.h"
+
 #include "ui/choice_edits.h"
 #include "ui/data_grid.h"
 #include "ui/form_helpers.h"
@@ -11,10 +13,6 @@
 #include <QCheckBox>
 #include <QHeaderView>
 #include <QLabel>
-
-// Settings name a separator by its place.
-static const QStringList separatorNames = {u"(Tab)"_s, u";"_s, u","_s, u":"_s, u"#"_s,
-                                           u"@"_s,     u"|"_s, u"<"_s, u"~"_s, u"&"_s};
 
 void FillPreviewGrid(TCVStringGrid &grid, const QString &fileName, const TCVAsciiImportOptions &options, bool trimLeft)
 {
@@ -56,7 +54,7 @@ TFormFormatExcelAscii::TFormFormatExcelAscii(QObject *owner)
     auto *panel = new QWidget;
     panel->setObjectName(u"PanelMain"_s);
     m_separator->setObjectName(u"ComboBoxTrennzeichen"_s);
-    m_separator->addItems(separatorNames);
+    m_separator->addItems(TextSeparators);
     m_removeQuotes->setObjectName(u"CheckBoxHochkomma"_s);
     m_multiLine->setObjectName(u"CheckBoxMultiLine"_s);
     m_ansiAsUtf8->setObjectName(u"CheckBoxAnsiAsUTF8"_s);
@@ -83,19 +81,17 @@ TFormFormatExcelAscii::TFormFormatExcelAscii(QObject *owner)
 
 void TFormFormatExcelAscii::LoadFromConfig(TVakConfig &config, const QString &key)
 {
-    m_separator->setCurrentIndex(config.ReadInteger(key + "\\Trennzeichen"_L1, 0));
-    m_removeQuotes->setChecked(config.ReadBool(key + "\\Hochkommata"_L1, false));
-    m_multiLine->setChecked(config.ReadBool(key + "\\Mehrzeilig"_L1, false));
-    m_ansiAsUtf8->setChecked(config.ReadBool(key + "\\AnsiAsUTF8"_L1, false));
+    const TCVAsciiImportOptions options = LoadTextFormat(config, key);
+    m_separator->setCurrentIndex(std::max(0, int(TextSeparators.indexOf(options.Separator))));
+    m_removeQuotes->setChecked(options.RemoveQuotes);
+    m_multiLine->setChecked(options.MultiLine);
+    m_ansiAsUtf8->setChecked(options.AnsiAsUtf8);
     ShowPreview();
 }
 
 void TFormFormatExcelAscii::SaveToConfig(TVakConfig &config, const QString &key) const
 {
-    config.WriteInteger(key + "\\Trennzeichen"_L1, m_separator->currentIndex());
-    config.WriteBool(key + "\\Hochkommata"_L1, m_removeQuotes->isChecked());
-    config.WriteBool(key + "\\Mehrzeilig"_L1, m_multiLine->isChecked());
-    config.WriteBool(key + "\\AnsiAsUTF8"_L1, m_ansiAsUtf8->isChecked());
+    SaveTextFormat(config, key, GetOptions());
 }
 
 TCVAsciiImportOptions TFormFormatExcelAscii::GetOptions() const

@@ -11,6 +11,7 @@
 #include "base/zip_archive.h"
 #include "db/database_setup.h"
 #include "db/edit_bracket.h"
+#include "import/price_import.h"
 #include "media/updates/configuration_update.h"
 #include "media/updates/program_updater.h"
 #include "media/updates/update_report.h"
@@ -56,9 +57,22 @@ void Unzip(const QString &fileName, const QString &folder, RunReport &report)
     if (archive->ExtractTo(folder, {}, report, std::min(GetFreeSpace(folder), ZipArchive::defaultMaxTotalSize)) == 0)
         throw CVException(TranslateWideText(u"!!Das Archiv ist leer"_s));
 }
+
+// For an import that has a log of its own.
+class PositionReport : public RunReport
+{
+public:
+    explicit PositionReport(RunReport &report) : m_report(report) {}
+
+protected:
+    void ShowPosition(const QString &, qint64, qint64) override { ShowIn(m_report); }
+    void ShowMessage(const QString &, TMessageLogType, bool) override {}
+
+private:
+    RunReport &m_report;
+};
 } // namespace
 
-std::function<bool(TVakDbs &, const QString &, const QString &)> TVakStandardUpdateImporter::ImportPrices;
 std::function<void(TVakDbs &, const QString &, const QStringList &)> TVakStandardUpdateImporter::ShowReports;
 
 bool BelongsToCatalogue(const TVakUpdateItem &update, TVakConfig &config)
@@ -542,11 +556,12 @@ std::unique_ptr<TImportXMLToTable> TVakStandardUpdateImporter::CreateTableImport
 bool TVakStandardUpdateImporter::ImportPriceUpdate(const QString &folder)
 {
     const QStringList files = ListFilesInDirectory(folder);
-    if (files.isEmpty() || !ImportPrices) {
+    if (files.isEmpty()) {
         Tell(u"!!Fehler beim Preisupdate"_s, mlError);
         return false;
     }
-    const bool isStored = ImportPrices(m_database, files.first(), m_importFolder + u"\\price.log"_s);
+    PositionReport position(m_report);
+    const bool isStored = RunPriceImport(m_database, files.first(), m_importFolder + u"\\price.log"_s, position);
     Tell(isStored ? u"!!Preisupdate erfolgreich"_s : u"!!Fehler beim Preisupdate"_s, isStored ? mlNormal : mlError);
     m_dataChanged |= isStored && !m_selectedKinds.testFlag(ukProgram);
     return isStored;

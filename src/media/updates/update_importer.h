@@ -86,8 +86,7 @@ public:
     // Another program waits for this one to end, to replace its files.
     bool IsProgramUpdateStarted() const { return m_programUpdateStarted; }
 
-    // What needs forms. Filled at start; without them such updates fail, and no reports are shown.
-    static std::function<bool(TVakDbs &database, const QString &file, const QString &logFile)> ImportPrices;
+    // Needs forms. Filled at start; without it no reports are shown.
     static std::function<void(TVakDbs &database, const QString &importFolder, const QStringList &numbers)> ShowReports;
 
 protected:

@@ -283,6 +283,8 @@ void TFormSearchPart::StartSearch()
         if (description->FindField(partTable, field))
             shownFields << field;
     }
+    if (m_searchInSubstitutes)
+        m_substitutes = ReadFewSubstitutes(GetDbs());
     m_search.Start(GetDbs(), columns, criteria, GetDataBaseLanguage(), shownFields);
     m_history->SaveHistory(GetConfig());
 }
@@ -355,7 +357,7 @@ void TFormSearchPart::FetchResults()
         if (!m_whereUsed || IsPartUsed(GetDbs(), key))
             AddResultItem(part, Calculation::wuPart);
         TVakRecords places;
-        if (m_whereUsed && m_searchInSubstitutes)
+        if (m_whereUsed && m_searchInSubstitutes && (!m_substitutes || m_substitutes->contains(key)))
             FindSubstituteUsages(GetDbs(), places, key, true);
         if (places.Count() > 0)
             AddResultItem(part, Calculation::wuSubstitute);

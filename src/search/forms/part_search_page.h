@@ -110,4 +110,5 @@ private:
     bool m_whereUsed = true;
     bool m_placesOutdated = false;
     bool m_searchInSubstitutes = false;
+    std::optional<QSet<VersionedKey>> m_substitutes; // of the last search; see ReadFewSubstitutes
 };

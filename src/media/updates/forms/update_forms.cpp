@@ -1,7 +1,5 @@
 #include "media/updates/forms/update_forms.h"
 
-#include "import/forms/price_wizard.h"
-#include "import/price_import.h"
 #include "media/updates/forms/installed_reports.h"
 #include "media/updates/update_importer.h"
 
@@ -22,14 +20,6 @@ public:
 
 void InstallUpdateForms()
 {
-    TVakStandardUpdateImporter::ImportPrices = [](TVakDbs &database, const QString &file, const QString &logFile) {
-        CatalogueForm owner(database);
-        TVakConfig &config = database.GetConfig();
-        return RunPriceImport(owner, {.files = file,
-                                      .logFile = logFile,
-                                      .withoutCountry = config.Read(Settings::pricesWithoutCountry),
-                                      .zeroAsText = config.GetShowAltPriceText()});
-    };
     TVakStandardUpdateImporter::ShowReports = [](TVakDbs &database, const QString &folder, const QStringList &numbers) {
         CatalogueForm owner(database);
         ShowInstalledUpdateReports(&owner, folder, numbers);
