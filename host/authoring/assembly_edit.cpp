@@ -21,6 +21,8 @@ AssemblyEdit::AssemblyEdit(TVakDbs &database, const VersionedKey &assembly) : m_
 void AssemblyEdit::TakePart()
 {
     TKnotenDaten &header = m_node.GetHeader();
+    if (IsNew() && header.GetMaterialKey().number.trimmed().isEmpty())
+        header.GetRecord().SetValue(u"K_MATNR"_s, header.GetKey().number);
     const VersionedKey part = header.GetMaterialKey();
     if (part == header.GetMaterial().GetKey() || header.GetMaterial().LoadByKey(m_database, part.Values()))
         return;
@@ -154,6 +156,9 @@ void AssemblyEdit::SaveDrawing(TVakDbs &database, EditedDrawing &drawing, QStrin
     if (entry.GetKey().number.trimmed().isEmpty())
         throw CVException(TranslateText(u"!!Es fehlt die Nummer der Zeichnung."_s));
     if (drawing.isNew) {
+        if (database.RecordExists(u"POOL"_s, {u"P_IMAGES"_s, u"P_VER"_s}, entry.GetKey().Values()))
+            throw CVException(
+                TranslateText(u"!!Die Zeichnung \"%1\" gibt es schon im Pool."_s).arg(entry.GetKey().number));
         entry.Insert(database, &messages);
     } else {
         entry.RequireUnchanged(database);

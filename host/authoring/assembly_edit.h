@@ -28,7 +28,8 @@ public:
     bool IsNew() const { return m_node.IsNew(); }
     // Parts and sheets only: there is no row for its header.
     bool IsRoot() const { return m_node.GetHeader().IsRootZero() || m_node.GetHeader().IsRootDollar(); }
-    // Takes the part that the header names now; a new assembly can bring a part that does not exist yet.
+    // Takes the part that the header names now; a new assembly can bring a part that does not exist yet. Where it names
+    // none, its part has the same number, as most have.
     void TakePart();
 
     // Those on a sheet. From database version 3.6 on.

@@ -81,15 +81,8 @@ void AssemblyEditor::AddHeaderPage()
     m_header = new EditFieldPanel(*this, GetHeaderFields(GetConfig()));
     m_header->ShowRecord(m_edit.GetNode().GetHeader());
     m_pages->addTab(m_header, u"!!Baugruppe"_s);
-    if (m_edit.IsNew()) {
-        // The part of an assembly mostly has the same number.
-        m_header->GetEdit(u"K_VARI"_s)->OnExit = [this] {
-            FieldEdit *part = m_header->GetEdit(u"K_MATNR"_s);
-            if (part->GetValue().isEmpty())
-                part->SetValue(m_header->GetEdit(u"K_VARI"_s)->GetValue());
-            TakePart();
-        };
-    }
+    if (m_edit.IsNew())
+        m_header->GetEdit(u"K_VARI"_s)->OnExit = [this] { TakePart(); };
     auto *part = qobject_cast<TextFieldEdit *>(m_header->GetEdit(u"K_MATNR"_s));
     part->OnExit = [this] { TakePart(); };
     part->AddButton(u"imgSearch_12"_s, u"!!Suchen"_s, [this, part] {

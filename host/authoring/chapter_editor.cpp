@@ -391,7 +391,10 @@ void ChapterEditor::ShowUsage()
     if (selected && selected->HasChildReference()) {
         for (const auto &use : selected->GetReferencingEntries(false)) {
             const auto above = use->GetParentEntries();
-            places << (above.empty() ? m_caption : above.front()->GetChildTitle());
+            const bool isInRoot = use->GetParentChapter() == EntryOf(m_tree->TopItem(0))->GetOpenedChapter();
+            places << (!above.empty() ? above.front()->GetChildTitle()
+                       : isInRoot     ? m_caption
+                                      : TranslateText(u"!!Verwaiste Einträge"_s));
         }
         if (selected->IsReferenced(GetDbs()))
             places << TranslateText(u"!!Navigation"_s);

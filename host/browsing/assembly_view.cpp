@@ -77,6 +77,7 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     m_order->setIcon(GetNamedPicture(u"imgShopBasket"_s).Icon());
     m_order->setShortcut(Qt::CTRL | Qt::Key_B);
     m_order->setVisible(false);
+    m_order->setEnabled(false); // no part is selected
     m_orderButton->setObjectName(u"OrderPart"_s);
     m_orderButton->setDefaultAction(m_order);
     m_orderButton->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
@@ -513,7 +514,7 @@ QString AssemblyView::GetHint(const TGearLink &link)
     }
     if (names.isEmpty() && IsReference(link))
         return TranslateText(u"!!Doppelklick folgt dem Verweis"_s);
-    return names.join(u'\n');
+    return names.join("\r\n"_L1);
 }
 
 // Drawings

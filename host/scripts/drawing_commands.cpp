@@ -2,6 +2,7 @@
 
 #include "host/catalogue.h"
 
+#include "catalog/drawing_pool.h"
 #include "documents/doc_server.h"
 #include "drawings/drawing_import.h"
 #include "drawings/drawing_links.h"
@@ -57,8 +58,18 @@ QStringList ImportDrawing(Catalogue &catalogue, const QStringList &arguments)
         throw CVException(u"use: import-drawing FILE NUMBER [VERSION]"_s);
     QStringList messages;
     const VersionedKey image{arguments[1], arguments.value(2)};
-    if (!ImportDrawingFile(catalogue.Database(), image, StoredPath(arguments[0]), messages))
+    TVakDbs &database = catalogue.Database();
+    DbTransaction transaction(database);
+    if (!ImportDrawingFile(database, image, StoredPath(arguments[0]), messages))
         throw CVException(messages.join(u'\n'));
+    // Before, drawings had no entry of their own.
+    if (TPoolEntry entry; database.GetConfig().GetDataBaseVersion() >= 3.6 &&
+                          !database.RecordExists(u"POOLENTRY"_s, {u"PE_IMAGES"_s, u"PE_VER"_s}, image.Values())) {
+        entry.InitEmpty(database);
+        entry.GetRecord().SetKey(u"PE_IMAGES"_s, u"PE_VER"_s, image);
+        entry.Insert(database, &messages);
+    }
+    transaction.Commit();
     return messages;
 }
 

@@ -139,6 +139,9 @@ TEST_F(Structure, LeadsToMachinesWithTheirPlants)
                                    u" E,0,,&Circuit diagram"_s,
                                    u"B,DOKU,,Dokumentation"_s,
                                    u" D,0,,&Documentation"_s}));
+
+    ASSERT_TRUE(Build(CreateBrannokStructurCreator, {.startModule = {u"LT"_s}}));
+    EXPECT_TRUE(Rows().contains(u" K,LT,,&Parts catalogue"_s)); // all of it comes from no single plant
 }
 
 TEST_F(Structure, HoldsEveryAssemblyUnlessTheCatalogueSaysMore)

@@ -305,7 +305,7 @@ TEST(H2Backend, GoesOnWhenTheDiskWasFull)
             database.InsertRecord(PartTable, {{PartNumber, QString::number(i)}}, nullptr);
         transaction.Commit();
     };
-    EXPECT_TRUE(ErrorText(insertMany).contains(u"Der Datenträger ist voll"_s));
+    EXPECT_EQ(ErrorText(insertMany).section(u"\r\n"_s, 0, 0), u"Der Datenträger ist voll"_s);
     EXPECT_EQ(database.GetTableRecordCount(PartTable), 1);
 
     QFile::remove(catalogue.folder.Native(u"Data/filling"_s));

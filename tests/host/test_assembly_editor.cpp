@@ -78,3 +78,19 @@ TEST(AssemblyEditor, LeavesDrawingsThatCanBeDeletedOnceNothingShowsThem)
     const QStringList answers = Answers({u"--authoring"_s}, script, data.path());
     EXPECT_EQ(answers, (QStringList{u"Assembly MO-100"_s, u"N"_s, u"0"_s})) << qPrintable(answers.join(u'\n'));
 }
+
+TEST(AssemblyEditor, GivesANewAssemblyAPartAndRefusesTheNumberOfAnotherDrawing)
+{
+    const QTemporaryDir data;
+    const QString file = QStringLiteral(BUILD_DIR "/../sample/drawings/FA-200.png");
+    const QString script =
+        u"import-drawing %1 TAKEN\ntrigger Edit \"New assembly...\"\nset K_VARI NEW\nset K_MATNR \"\"\n"
+        "select Pages Drawings\nclick ImportSheet\nset fileNameEdit %1\nkey Return\n"
+        "set PE_IMAGES TAKEN\nclick btnOk\nget LabelInstruction\nclick btnOk\n"
+        "set PE_IMAGES FREE\nclick btnOk\n"
+        "sql select M_MATNR from MAT where M_MATNR in ('', 'NEW')\n"
+        "sql select PE_IMAGES from POOLENTRY where PE_IMAGES in ('TAKEN', 'FREE') order by 1\n"_s.arg(file);
+    EXPECT_EQ(LastAnswers(data, script, 6),
+              (QStringList{u"The drawing \"TAKEN\" is already in the pool."_s, u"M_MATNR"_s, u"NEW"_s, u"PE_IMAGES"_s,
+                           u"FREE"_s, u"TAKEN"_s}));
+}

@@ -564,7 +564,8 @@ TEST_F(InterruptedUpdate, IsOldOrNewOnAFullDisk)
         qint64 size = 0;
         for (const QString &file : ListFilesBelow(installed.folder.Path()))
             size += QueryFileSize(file) / 1024 + 4;
-        const int room = QRandomGenerator::global()->bounded(2'500);
+        // First one in which the rows fit, but not a table that is converted.
+        const int room = attempt == 0 ? 1'500 : QRandomGenerator::global()->bounded(2'500);
         SCOPED_TRACE(u"%1 KB free"_s.arg(room).toStdString());
         {
             const StoredTempDir place;

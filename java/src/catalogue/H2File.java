@@ -1,12 +1,17 @@
 package catalogue;
 
+import java.io.File;
 import java.io.IOException;
 import java.nio.channels.FileChannel;
 import java.sql.Connection;
 import java.sql.SQLException;
+import java.util.Collections;
+import java.util.HashSet;
+import java.util.Set;
 import org.h2.engine.Database;
 import org.h2.engine.SessionLocal;
 import org.h2.jdbc.JdbcConnection;
+import org.h2.message.DbException;
 import org.h2.mvstore.MVStore;
 import org.h2.mvstore.MVStoreException;
 import org.h2.mvstore.MVStoreTool;
@@ -21,31 +26,47 @@ public final class H2File {
 
     private static final String ORDERLY_END = "clean";
 
+    /** Files that could not grow. What they have within may still do, until their disk has room again. */
+    private static final Set<String> CROWDED = Collections.synchronizedSet(new HashSet<>());
+
     private H2File() {}
 
     /**
      * To be called for every connection. Deleted blobs are removed when the database is closed. H2 would do it in a
      * thread of its own, and what is stored while that changes a map can count pages as free that the stored map still
      * needs: when the file ends there, it cannot be opened again.
+     *
+     * <p>False when the file cannot grow: then the connection is closed, and another one can go on without that.
      */
-    static void prepare(Connection connection) throws SQLException {
+    static boolean prepare(Connection connection) {
         if (connection instanceof JdbcConnection h2 && h2.getSession() instanceof SessionLocal session) {
             Database database = session.getDatabase();
             MVStore store = database.getStore().getMvStore();
             store.setOldestVersionTracker(null);
-            if (database.isPersistent() && !database.isReadOnly() && store.getReuseSpace()) {
+            if (database.isPersistent() && !database.isReadOnly() && store.getReuseSpace() && canGrow(store)) {
                 try {
                     protect(store);
                 } catch (MVStoreException e) {
+                    CROWDED.add(fileOf(store));
                     database.shutdownImmediately();
-                    Throwable reason = e;
-                    while (reason.getCause() != null) {
-                        reason = reason.getCause();
-                    }
-                    throw new SQLException(reason.getMessage(), e); // a full disk, for instance
+                    return false;
                 }
             }
         }
+        return true;
+    }
+
+    private static String fileOf(MVStore store) {
+        String name = store.getFileStore().getFileName();
+        return name.substring(name.lastIndexOf(':') + 1);
+    }
+
+    private static boolean canGrow(MVStore store) {
+        String file = fileOf(store);
+        if (CROWDED.contains(file) && new File(file).getUsableSpace() > store.getFileStore().size()) {
+            CROWDED.remove(file);
+        }
+        return !CROWDED.contains(file);
     }
 
     /**
@@ -80,12 +101,16 @@ public final class H2File {
      */
     static long close(Connection connection) {
         Database database = ((SessionLocal) ((JdbcConnection) connection).getSession()).getDatabase();
+        MVStore store = database.getStore().getMvStore();
         try {
-            MVStore store = database.getStore().getMvStore();
             database.getLobStorage().close();
             store.commit();
             if (store.isClosed()) { // a write has failed
+                CROWDED.add(fileOf(store));
                 return 0;
+            }
+            if (store.getReuseSpace()) {
+                return store.getCurrentVersion();
             }
             storeAnew(store); // without the list of what is no longer in use
             storeAnew(store);
@@ -93,6 +118,9 @@ public final class H2File {
             long state = store.getCurrentVersion();
             store.close();
             return state;
+        } catch (MVStoreException | DbException e) {
+            CROWDED.add(fileOf(store));
+            throw e;
         } finally {
             database.shutdownImmediately();
         }

@@ -33,7 +33,8 @@ public final class JdbcSession {
     private final Map<String, PreparedStatement> idle = new LinkedHashMap<>();
 
     public JdbcSession(String url, String user, String password) throws SQLException {
-        connection = connect(url, user, password);
+        Connection first = connect(url, user, password);
+        connection = H2File.prepare(first) ? first : connect(url, user, password);
         isH2 = connection instanceof JdbcConnection;
         H2File.prepare(connection);
         H2Reading.prepare(connection);
