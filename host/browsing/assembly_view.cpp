@@ -514,7 +514,7 @@ QString AssemblyView::GetHint(const TGearLink &link)
     }
     if (names.isEmpty() && IsReference(link))
         return TranslateText(u"!!Doppelklick folgt dem Verweis"_s);
-    return names.join(u'\n');
+    return names.join("\r\n"_L1);
 }
 
 // Drawings

@@ -199,7 +199,7 @@ bool TPrintDrawingObject::PrintObject()
     DrawFrame(GetFrame(), rect, engine, background.Transparent ? std::nullopt : std::optional(background.Color));
     const QRectF place = PlaceDrawing(rect, drawing.size);
     engine.Picture(Tenths(place.left()), Tenths(place.top()), Tenths(place.right()), Tenths(place.bottom()),
-                   drawing.fileName, drawing.turned);
+                   drawing.fileName, drawing.turned, GetDataObject()->GetShownName(fileName));
     EndPlacement();
     return true;
 }

@@ -4,6 +4,8 @@
 #include "base/file_types.h"
 #include "base/number_date_text.h"
 #include "base/path_copy.h"
+#include "base/path_map.h"
+#include "base/translation.h"
 #include "imaging/png_picture.h"
 
 #include <QPageSize>
@@ -107,9 +109,17 @@ void TVPEWideStringTextObject::LoadFromText(const QString &, const QString &line
     Text.lineSpacing = fields.Float();
 }
 
-void TVPEPictureObject::Draw(PrintCanvas &canvas, const MixedPictureProvider &) const
+void TVPEPictureObject::Draw(PrintCanvas &canvas, const MixedPictureProvider &pictures) const
 {
-    canvas.Picture(QRect(Left, Top, Width, Height), FileName, Turned);
+    const QRect box(Left, Top, Width, Height);
+    if (canvas.Picture(box, FileName, Turned))
+        return;
+    const QString message = TranslateText(u"!!Zeichnung %s kann nicht gedruck werden!"_s)
+                                .replace("%s"_L1, ShownName.isEmpty() ? PathMap::ToNative(FileName) : ShownName);
+    canvas.Text({.text = EscapeMixedStringText(message), .box = box, .fontName = u"ARIAL"_s, .wordWrap = true},
+                pictures);
+    if (canvas.OnFailure)
+        canvas.OnFailure(message);
 }
 
 void TVPEPictureObject::Offset(int dx, int dy)

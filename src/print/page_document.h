@@ -36,7 +36,8 @@ public:
     QString SaveToText(const QString &folder) const override;
     void LoadFromText(const QString &folder, const QString &line) override;
 
-    QString FileName; // of a picture, or of a drawing that becomes one when the page is painted
+    QString FileName;  // of a picture, or of a drawing that becomes one when the page is painted
+    QString ShownName; // what messages call it
     int Left = 0;
     int Top = 0;
     int Width = 0;

@@ -247,7 +247,7 @@ void TCVVPEngine::Box(int x1, int y1, int x2, int y2)
     box.FillColor = ToPrintColor(FillColor);
 }
 
-void TCVVPEngine::Picture(int x1, int y1, int x2, int y2, const QString &fileName, int turned)
+void TCVVPEngine::Picture(int x1, int y1, int x2, int y2, const QString &fileName, int turned, const QString &shownName)
 {
     auto &picture = Add<TVPEPictureObject>();
     picture.Left = x1;
@@ -256,6 +256,7 @@ void TCVVPEngine::Picture(int x1, int y1, int x2, int y2, const QString &fileNam
     picture.Height = y2 - y1;
     picture.FileName = fileName;
     picture.Turned = turned;
+    picture.ShownName = shownName;
 }
 
 QSize TCVVPEngine::MeasureText(PrintText text) const

@@ -90,7 +90,9 @@ public:
                         double lineSpacing);
     void Box(int x1, int y1, int x2, int y2);
     void Line(int x1, int y1, int x2, int y2);
-    void Picture(int x1, int y1, int x2, int y2, const QString &fileName, int turned = 0); // see TVPEPictureObject
+    // See TVPEPictureObject.
+    void Picture(int x1, int y1, int x2, int y2, const QString &fileName, int turned = 0,
+                 const QString &shownName = {});
     // How large the text would be, wrapped at the width when the style asks for it.
     QSize MeasureText(PrintText text) const;
     QSize MeasureMixedText(const PrintText &text) const;

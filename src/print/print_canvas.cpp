@@ -243,10 +243,10 @@ QRect PrintCanvas::ToDevice(const QRect &box) const
                                          QSize(ToDeviceX(box.left()), ToDeviceY(box.top()))};
 }
 
-void PrintCanvas::Picture(const QRect &box, const QString &fileName, int turned)
+bool PrintCanvas::Picture(const QRect &box, const QString &fileName, int turned)
 {
     if (!IsVisible(box))
-        return;
+        return true;
     const QRect frame = ToDevice(box);
     const std::optional<PrintPicture> picture = m_pictures.Find(fileName, turned);
     if (!picture) {
@@ -255,9 +255,10 @@ void PrintCanvas::Picture(const QRect &box, const QString &fileName, int turned)
         m_painter.drawRect(frame);
         m_painter.drawLine(frame.topLeft(), frame.bottomRight());
         m_painter.drawLine(frame.bottomLeft(), frame.topRight());
-        return;
+        return false;
     }
     Picture(box, *picture);
+    return true;
 }
 
 void PrintCanvas::Picture(const QRect &box, const PrintPicture &picture)

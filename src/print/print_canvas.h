@@ -5,6 +5,8 @@
 #include <QCache>
 #include <QPainter>
 
+#include <functional>
+
 // Texts and drawings on one page of any output: printer, PDF file, preview or the forms that edit layouts. Lengths are
 // tenths of a millimetre from the top left corner of the sheet.
 
@@ -82,9 +84,12 @@ public:
     void Line(QPoint from, QPoint to, int penWidth, QRgb color);
     // The corners are given; without a pen width it has no frame, without a fill colour it is not filled.
     void Box(QPoint corner, QPoint opposite, int penWidth, QRgb color, std::optional<QRgb> fillColor);
-    // Fitted into the box and centred. A missing file gives a crossed frame. Only drawings can be turned.
-    void Picture(const QRect &box, const QString &fileName, int turned = 0);
+    // Fitted into the box and centred. A missing file and a drawing that cannot be drawn give a crossed frame, and
+    // false. Only drawings can be turned.
+    bool Picture(const QRect &box, const QString &fileName, int turned = 0);
     void Picture(const QRect &box, const PrintPicture &picture);
+    // A drawing that could not be drawn, with a text for people.
+    std::function<void(const QString &message)> OnFailure;
     // Cut at the borders of its box.
     void Text(const PrintText &text, const MixedPictureProvider &pictures);
 

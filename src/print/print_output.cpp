@@ -7,6 +7,13 @@
 #include "print/page_engine.h"
 #include "print/pdf_file.h"
 
+// What cannot be drawn is named in the messages of the run.
+static void PaintPage(const PrintSource &source, int index, PrintCanvas &canvas, RunReport &report)
+{
+    canvas.OnFailure = [&report](const QString &message) { report.Message(message, mlWarning); };
+    source.PaintPage(index, canvas);
+}
+
 bool TCVPrinterBasicPrint::Print(const QString &docTitle, const PrintJobSettings &settings)
 {
     const int pageCount = m_source.GetPageCount();
@@ -55,7 +62,7 @@ bool TCVPrinterBasicPrint::PrintPage(PrintJob &job, int index, int copy, int def
     });
     if (m_report.Cancelled())
         return false;
-    m_source.PaintPage(index, job.BeginPage(m_source.GetPageSize(index, defaultPaper)));
+    PaintPage(m_source, index, job.BeginPage(m_source.GetPageSize(index, defaultPaper)), m_report);
     return true;
 }
 
@@ -93,7 +100,7 @@ bool TCVPrinterPDF::WritePages(PdfFile &pdf)
         });
         if (m_report.Cancelled())
             return false;
-        m_source.PaintPage(page, pdf.NewPage(m_source.GetPageSize(page, defaultPaper)));
+        PaintPage(m_source, page, pdf.NewPage(m_source.GetPageSize(page, defaultPaper)), m_report);
     }
     return true;
 }

@@ -366,7 +366,8 @@ TEST_F(PrintRun, DrawsDrawingsWhenTheirPageIsPainted)
     QPainter(&image).fillRect(0, 0, 100, 50, Qt::red);
     int drawn = 0;
     PrintForms::Current().measureDrawing = [&](const QString &, const QSize &) { return image.size(); };
-    PrintForms::Current().drawDrawing = [&](const QString &, const QSize &) { return ++drawn, image; };
+    const auto draw = [&](const QString &, const QSize &) { return ++drawn, image; };
+    PrintForms::Current().drawDrawing = draw;
     const auto forget = qScopeGuard([] { PrintForms::Current() = {}; });
     auto &drawing = AddPage().AddChild<TPrintStaticDrawingObject>();
     drawing.FileName->FileName = folder.Write(u"a.svg"_s);
@@ -385,6 +386,15 @@ TEST_F(PrintRun, DrawsDrawingsWhenTheirPageIsPainted)
         engine.PaintPage(0, canvas);
         EXPECT_EQ(std::exchange(drawn, 0), 1);
         EXPECT_EQ(page.pixelColor(red), Qt::red);
+        // One that cannot be drawn after all is named.
+        PrintForms::Current().drawDrawing = [&](const QString &, const QSize &) -> QImage { throw CVException({}); };
+        QStringList failures;
+        PrintPictures others;
+        PrintCanvas failing(painter, others, 254, 254);
+        failing.OnFailure = [&](const QString &message) { failures << message; };
+        engine.PaintPage(0, failing);
+        EXPECT_TRUE(failures.size() == 1 && failures[0].contains("a.svg"_L1)) << qPrintable(failures.join(u'\n'));
+        PrintForms::Current().drawDrawing = draw;
     }
 }
 
