@@ -301,6 +301,8 @@ void MainWindow::SetLanguage(const QString &code)
         throw CVException(TranslateText(u"!!Die Sprache \"%1\" ist nicht installiert."_s).arg(code));
     if (!m_catalogue.IsOpen())
         return ShowLanguage(language);
+    if (IsInstalled(language))
+        ShowLanguage(language); // the library may have something to say about the change
     m_catalogue.SetLanguage(language);
     ShowLanguage(m_catalogue.Config().GetViewerLanguage());
 }

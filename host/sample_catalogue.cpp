@@ -106,8 +106,10 @@ void MakeSampleFolder(bool replace)
 
 TMsgDlgBtn AskToMakeAnew(const QString &reason)
 {
-    return AskYesNo(reason + u"\r\n\r\n"_s +
-                    TranslateText(u"!!Soll er neu angelegt werden? Was in ihm geändert wurde, geht verloren."_s));
+    return MessageDialogOwned(
+        reason + u"\r\n\r\n"_s +
+            TranslateText(u"!!Soll er neu angelegt werden? Was in ihm geändert wurde, geht verloren."_s),
+        mtConfirmation, {mbYes, mbNo}, mbNo);
 }
 } // namespace
 

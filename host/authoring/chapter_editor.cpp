@@ -196,7 +196,7 @@ QWidget *ChapterEditor::MakeTreePanel()
     m_tree->setObjectName(u"Chapters"_s);
     AddCommand(u"AddChapter"_s, u"ImgNew"_s, u"!!Neues Kapitel..."_s, &ChapterEditor::AddChapter, Qt::Key_Insert);
     AddCommand(u"AddDocument"_s, u"ImgDoku"_s, u"!!Dokument aus dem Katalog..."_s, &ChapterEditor::AddDocument);
-    AddCommand(u"AddFile"_s, u"ImgImportDocu"_s, u"!!Dokument aus einer Datei..."_s, &ChapterEditor::AddFile);
+    AddCommand(u"AddFile"_s, u"imgOpen"_s, u"!!Dokument aus einer Datei..."_s, &ChapterEditor::AddFile);
     AddCommand(u"ImportFolder"_s, u"ImgImportFiles"_s, u"!!Verzeichnisstruktur als Kapitelbaum einfügen"_s,
                &ChapterEditor::ImportFolder);
     m_menu->addSeparator();

@@ -36,6 +36,7 @@ EditFieldPanel::EditFieldPanel(TVakForm &form, const TStuecklistenFelder &fields
     setWidget(content);
     setWidgetResizable(true);
     setFrameShape(NoFrame);
+    setFocusPolicy(Qt::NoFocus); // the first field has it when a window opens
     for (QWidget *background : {viewport(), content})
         background->setAutoFillBackground(false);
     ShowRecords({});

@@ -377,7 +377,7 @@ void TVakDbsDataBaseH2::AskBeforeLoss(const Database &database)
         return;
     const QString question = TranslateWideText(u"!!Soll mit diesem Stand weitergearbeitet werden? Was später "
                                                "gespeichert wurde, ist dann endgültig verloren."_s);
-    if (AskYesNo(DescribeLoss(file) + u"\r\n\r\n"_s + question) != mbYes)
+    if (!ConfirmLoss(DescribeLoss(file) + u"\r\n\r\n"_s + question))
         throw CVException(
             TranslateWideText(u"!!Die Datenbank bleibt unverändert, weil sie einen älteren Stand hat."_s));
     WriteState(file, state);

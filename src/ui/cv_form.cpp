@@ -79,7 +79,11 @@ TCVForm::TCVForm(QObject *owner) : QDialog(NearestWidget(owner)), m_owner(owner)
 bool TCVForm::ShowModal()
 {
     const UsualCursor cursor;
-    return exec() == Accepted;
+    const bool accepted = exec() == Accepted;
+    // A form that closes right behind its own question leaves some window managers with nothing to give the keys to.
+    if (QWidget *window = WindowOf(m_owner); window && !QApplication::activeWindow() && !window->isMinimized())
+        window->activateWindow();
+    return accepted;
 }
 
 void TCVForm::ShowStayOnTop()

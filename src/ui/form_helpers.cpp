@@ -259,11 +259,22 @@ QString GetUIFontName()
     return QApplication::font().family();
 }
 
+namespace
+{
+// Asks for the room that its content needs; Qt's own never asks for more than 24 lines.
+class ContentArea : public QScrollArea
+{
+public:
+    QSize sizeHint() const override { return widget()->sizeHint() + QSize(verticalScrollBar()->sizeHint().width(), 0); }
+};
+} // namespace
+
 QWidget *ScrollWhereTooSmall(QWidget *content)
 {
-    auto *area = new QScrollArea;
+    auto *area = new ContentArea;
     area->setWidget(content);
     area->setWidgetResizable(true);
     area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus); // that is for its controls
     return area;
 }

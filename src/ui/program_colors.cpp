@@ -84,6 +84,12 @@ void ChooseLinkColor(QPalette &palette)
         palette.setColor(QPalette::Link, palette.color(QPalette::Base).lightness() < 128 ? onDark : onLight);
 }
 
+// For what themes have no colour for, such as every other row of a list.
+QColor Between(const QColor &a, const QColor &b)
+{
+    return QColor((a.red() + b.red()) / 2, (a.green() + b.green()) / 2, (a.blue() + b.blue()) / 2);
+}
+
 void ReadColor(const TBigIniFile &theme, int number, const QString &name)
 {
     constexpr auto section = "Colormap"_L1;
@@ -130,6 +136,14 @@ void ApplyTheme(const QString &fileName)
             palette.setColor(system.role, color);
         if (number == COLOR_BTNFACE)
             palette.setColor(QPalette::Button, color);
+    }
+    if (!themeColors.empty()) {
+        const QColor text = palette.color(QPalette::Text);
+        const QColor base = palette.color(QPalette::Base);
+        palette.setColor(QPalette::AlternateBase, Between(base, palette.color(QPalette::Window)));
+        const auto gray = themeColors.find(COLOR_GRAYTEXT);
+        for (const QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText})
+            palette.setColor(QPalette::Disabled, role, gray != themeColors.end() ? gray->second : Between(text, base));
     }
     QApplication::setPalette(palette);
 }

@@ -288,8 +288,9 @@ bool TFormMakeCD::CheckFolderPage()
 bool TFormMakeCD::ConfirmRun()
 {
     const MediaOrder order = GetOrder();
-    if (ExportExists(order) && AskYesNo(TranslateText(u"!!In dem Verzeichnis befindet sich bereits eine Export."_s) +
-                                        "\r\n"_L1 + TranslateText(u"!!Wollen Sie diesen überschreiben?"_s)) != mbYes) {
+    if (ExportExists(order) &&
+        !ConfirmLoss(TranslateText(u"!!In dem Verzeichnis befindet sich bereits eine Export."_s) + "\r\n"_L1 +
+                     TranslateText(u"!!Wollen Sie diesen überschreiben?"_s))) {
         ShowPage(FolderPage);
         m_folder->setFocus();
         m_folder->GetLine().selectAll();
@@ -345,7 +346,7 @@ void TFormMakeCD::ApplyFilterToMedium(const MediaOrder &order)
 
 bool TFormMakeCD::ConfirmCancel()
 {
-    if (AskYesNo(TranslateText(u"!!Wollen Sie die Katalog-Erstellung wirklich abbrechen?"_s)) != mbYes)
+    if (!ConfirmLoss(TranslateText(u"!!Wollen Sie die Katalog-Erstellung wirklich abbrechen?"_s)))
         return false;
     TellResult(GetFilterWrapper(), u"MakeCdCancel"_s);
     return true;

@@ -142,11 +142,11 @@ bool AskAboutCertificate(const ServerCertificate &certificate)
     const auto issuer =
         std::ranges::find_if(certificate.issuer, [](const QString &part) { return part.startsWith("O="_L1); });
     const QString name = issuer == certificate.issuer.end() ? certificate.issuer.join(u", "_s) : issuer->mid(2);
-    return AskYesNo(TranslateWideText(u"!!Der Server hat folgendes Zertifikat geliefert"_s) + u"\r\n\r\n"_s +
-                    TranslateWideText(u"!!Aussteller:"_s) + u' ' + name + u"\r\n"_s +
-                    TranslateWideText(u"!!Folgende Probleme wurden für das Zertifikat ermittelt:"_s) + u"\r\n"_s +
-                    certificate.status + u"\r\n\r\n"_s +
-                    TranslateWideText(u"!!Möchen Sie die Verbindung fortsetzen?"_s)) == mbYes;
+    return ConfirmLoss(TranslateWideText(u"!!Der Server hat folgendes Zertifikat geliefert"_s) + u"\r\n\r\n"_s +
+                       TranslateWideText(u"!!Aussteller:"_s) + u' ' + name + u"\r\n"_s +
+                       TranslateWideText(u"!!Folgende Probleme wurden für das Zertifikat ermittelt:"_s) + u"\r\n"_s +
+                       certificate.status + u"\r\n\r\n"_s +
+                       TranslateWideText(u"!!Möchen Sie die Verbindung fortsetzen?"_s));
 }
 } // namespace
 

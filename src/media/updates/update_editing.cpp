@@ -75,7 +75,7 @@ QString CopyPriceFile(const TVakUpdates &updates, TVakConfig &config)
         return {};
     const QString name = UniExtractFileName(file).toLower();
     const QString copy = updates.GetFolder() + u'\\' + name;
-    if (IsExistingFile(copy) && AskYesNo(TranslateText(u"!!Datei ist bereits vorhanden! Überschreiben?"_s)) != mbYes)
+    if (IsExistingFile(copy) && !ConfirmLoss(TranslateText(u"!!Datei ist bereits vorhanden! Überschreiben?"_s)))
         return {};
     const auto progress = UserInteraction::Current().StartProgress(TranslateText(u"!!Update"_s), true, true);
     progress->Step(WideFormatText(TranslateText(u"!!Preisdatei wird kopiert %s"_s), {PathMap::ToNative(file)}));
@@ -130,5 +130,5 @@ bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config)
         return true;
     }
     warning << QString() << TranslateText(u"!!Wollen sie fortfahren?"_s);
-    return AskYesNo(warning.join(u"\r\n"_s)) == mbYes;
+    return ConfirmLoss(warning.join(u"\r\n"_s));
 }

@@ -124,12 +124,23 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     SetMainPanel(panel);
+    panel->installEventFilter(this);
     PrepareLayout();
     ResizeToText(100, 35);
     AppLoop::AddIdleHandler(this, [this] { return DoIdleWork(); });
 }
 
 TFormSearchPart::~TFormSearchPart() = default;
+
+// The arrow that the fields have no use for leads to the result.
+bool TFormSearchPart::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched != GetMainPanel() || event->type() != QEvent::KeyPress ||
+        static_cast<QKeyEvent *>(event)->key() != Qt::Key_Down || TreeView->topLevelItemCount() == 0)
+        return TFormDetailStartFormBase::eventFilter(watched, event);
+    TreeView->setFocus();
+    return true;
+}
 
 void TFormSearchPart::SetWhereUsedMode(bool whereUsed)
 {

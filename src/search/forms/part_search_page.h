@@ -54,6 +54,7 @@ public:
     bool CanStart() override;
     bool StartSelected() override;
     Target GetSelectedTarget() override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     struct TSearchPartNodeObject;

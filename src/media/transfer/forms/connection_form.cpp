@@ -26,7 +26,7 @@ QWidget *NewPage(std::initializer_list<QWidget *> groups)
     for (QWidget *group : groups)
         layout->addWidget(group);
     layout->addStretch();
-    return page;
+    return ScrollWhereTooSmall(page);
 }
 } // namespace
 
@@ -58,6 +58,7 @@ TFormConnectionCfg::TFormConnectionCfg(QObject *owner, const QString &caption, c
     }
     layout->addWidget(m_pages);
     PrepareLayout();
+    resize(sizeHint().boundedTo(screen()->availableSize() * 0.9));
 
     m_options.Load(GetConfig());
     LoadSettings();

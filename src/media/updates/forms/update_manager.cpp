@@ -494,12 +494,12 @@ void TFormUpdateManagerNew::Stop()
         return;
     }
     if (!m_isRunning ||
-        AskYesNo(TranslateWideText(u"!!Wollen Sie die Katalogaktualisierung wirklich abbrechen?"_s)) != mbYes)
+        !ConfirmLoss(TranslateWideText(u"!!Wollen Sie die Katalogaktualisierung wirklich abbrechen?"_s)))
         return;
     const QString isSlower = TranslateWideText(u"!!Möchten Sie die Erstellung des Suchindexes wirklich abbrechen?"_s) +
                              u"\r\n"_s +
                              TranslateWideText(u"!!Dies hat Auswirkungen auf die Suchgeschwindigkeit im Katalog."_s);
-    if (!m_isBuildingIndex || AskYesNo(isSlower) == mbYes)
+    if (!m_isBuildingIndex || ConfirmLoss(isSlower))
         Cancel();
 }
 

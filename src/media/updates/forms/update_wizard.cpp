@@ -535,7 +535,7 @@ void TFormUpdateDlg::Run()
 
 bool TFormUpdateDlg::ConfirmCancel()
 {
-    return AskYesNo(TranslateText(u"!!Wollen Sie die Update-Erstellung wirklich abbrechen?"_s)) == mbYes;
+    return ConfirmLoss(TranslateText(u"!!Wollen Sie die Update-Erstellung wirklich abbrechen?"_s));
 }
 
 void TFormUpdateDlg::ShowPosition(const QString &text, qint64 position, qint64 max)
