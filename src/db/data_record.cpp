@@ -461,7 +461,7 @@ void TVakDatenSatz::RequireSameRow(TVakDbsBase &database, const TVakRecord *row)
     if (!m_isAsLoaded)
         return;
     if (!row)
-        throw CVException(TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s));
+        throw CVException(TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s) + u": "_s + GetSavedName());
     if (IsOtherRow(*row))
         throw CVException(TranslateWideText(u"!!Inzwischen hat jemand anders diesen Datensatz geändert:"_s) + u' ' +
                           (GetSavedName() + u' ' + DescribeDifferences(database, *row).join(u", "_s)).trimmed());

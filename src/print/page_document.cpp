@@ -116,8 +116,9 @@ void TVPEPictureObject::Draw(PrintCanvas &canvas, const MixedPictureProvider &pi
         return;
     const QString message = TranslateText(u"!!Zeichnung %s kann nicht gedruck werden!"_s)
                                 .replace("%s"_L1, ShownName.isEmpty() ? PathMap::ToNative(FileName) : ShownName);
-    canvas.Text({.text = EscapeMixedStringText(message), .box = box, .fontName = u"ARIAL"_s, .wordWrap = true},
-                pictures);
+    canvas.Text(
+        {.text = EscapeMixedStringText(message), .box = box, .fontName = u"ARIAL"_s, .hPlace = 2, .wordWrap = true},
+        pictures);
     if (canvas.OnFailure)
         canvas.OnFailure(message);
 }
