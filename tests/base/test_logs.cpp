@@ -3,6 +3,7 @@
 #include "base/path_map.h"
 #include "base/registry.h"
 #include "base/text_files.h"
+#include "support/scripted_user.h"
 
 #include <gtest/gtest.h>
 

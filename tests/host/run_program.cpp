@@ -3,7 +3,8 @@
 #include <QProcess>
 #include <QTemporaryDir>
 
-static ProgramRun Run(const QStringList &arguments, const QString &input, const QString &dataFolder)
+static ProgramRun Run(const QStringList &arguments, const QString &input, const QString &dataFolder,
+                      const QString &name = u"cataloghost"_s)
 {
     static const QTemporaryDir sharedFolder;
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
@@ -11,7 +12,7 @@ static ProgramRun Run(const QStringList &arguments, const QString &input, const 
     QProcess program;
     program.setProcessEnvironment(environment);
     program.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    program.start(QStringLiteral(BUILD_DIR "/bin/cataloghost"), arguments);
+    program.start(QStringLiteral(BUILD_DIR "/bin/") + name, arguments);
     program.write(input.toUtf8());
     program.closeWriteChannel();
     const bool ended = program.waitForFinished(60000) && program.exitStatus() == QProcess::NormalExit;
@@ -21,6 +22,11 @@ static ProgramRun Run(const QStringList &arguments, const QString &input, const 
 ProgramRun RunProgram(const QStringList &arguments, const QString &script, const QString &dataFolder)
 {
     return Run(arguments + QStringList{u"--script"_s, u"-"_s}, script, dataFolder);
+}
+
+ProgramRun RunFormSamples(const QString &script)
+{
+    return Run({u"--script"_s, u"-"_s}, script, {}, u"form_samples"_s);
 }
 
 ProgramRun RunJob(const QStringList &job, const QString &dataFolder)

@@ -44,12 +44,12 @@ TEST(Program, ShowsTheTextsOfTheCatalogueInLanguagesOfItsOwn)
 
 TEST(Program, OpensItsCommonForms)
 {
-    const QStringList names = RunProgram({}, u"form"_s).output.split(u'\n', Qt::SkipEmptyParts);
+    const QStringList names = RunFormSamples(u"form"_s).output.split(u'\n', Qt::SkipEmptyParts);
     ASSERT_GT(names.size(), 10);
     QString script;
     for (const QString &name : names.mid(0, names.size() - 1)) // without the "ok"
         script += u"form %1\ncomponents\n"_s.arg(name);
-    const ProgramRun run = RunProgram({}, script);
+    const ProgramRun run = RunFormSamples(script);
     EXPECT_EQ(run.exitCode, 0) << qPrintable(run.output.right(500));
 }
 

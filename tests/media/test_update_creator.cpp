@@ -7,6 +7,7 @@
 #include "base/zip_files.h"
 #include "catalog/document_record.h"
 #include "config/program_settings.h"
+#include "db/record_filter.h"
 #include "media/cd/external_installers.h"
 #include "media/updates/update_creator.h"
 #include "media/updates/update_editing.h"

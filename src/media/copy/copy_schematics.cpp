@@ -1,6 +1,7 @@
 #include "media/copy/copy_schematics.h"
 
 #include "base/translation.h"
+#include "config/program_settings.h"
 
 namespace
 {

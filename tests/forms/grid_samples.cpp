@@ -1,4 +1,4 @@
-#include "host/scripts/grid_samples.h"
+#include "forms/grid_samples.h"
 
 #include "dbbackends/native_database.h"
 #include "ui/config_list_editor.h"

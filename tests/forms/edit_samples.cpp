@@ -1,4 +1,4 @@
-#include "host/scripts/edit_samples.h"
+#include "forms/edit_samples.h"
 
 #include "host/catalogue.h"
 

@@ -1,4 +1,4 @@
-#include "host/scripts/print_samples.h"
+#include "forms/print_samples.h"
 
 #include "print/forms/print_controls.h"
 #include "print/forms/printer_panel.h"

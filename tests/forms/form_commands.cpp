@@ -1,8 +1,8 @@
-#include "host/scripts/form_commands.h"
+#include "forms/form_commands.h"
 
-#include "host/scripts/edit_samples.h"
-#include "host/scripts/grid_samples.h"
-#include "host/scripts/print_samples.h"
+#include "forms/edit_samples.h"
+#include "forms/grid_samples.h"
+#include "forms/print_samples.h"
 
 #include "media/transfer/forms/transfer_dialog.h"
 #include "ui/form_helpers.h"

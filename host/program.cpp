@@ -1,0 +1,222 @@
+#include "host/program.h"
+
+#include "host/authoring/table_exchange.h"
+#include "host/catalogue.h"
+#include "host/host_application.h"
+#include "host/library/run_job.h"
+#include "host/main_window.h"
+#include "host/program_style.h"
+#include "host/sample_catalogue.h"
+#include "host/scripts/callback_commands.h"
+#include "host/scripts/catalogue_commands.h"
+#include "host/scripts/drawing_commands.h"
+#include "host/scripts/media_commands.h"
+#include "host/scripts/print_commands.h"
+#include "host/scripts/program_commands.h"
+#include "host/scripts/search_commands.h"
+#include "host/scripts/window_commands.h"
+#include "host/temporary_home.h"
+
+#include "catalog/forms/document_services.h"
+#include "catalog/forms/drawing_services.h"
+#include "catalogprint/forms/catalogue_print.h"
+#include "dbbackends/forms/configure_form.h"
+#include "drawings/svg_scene.h"
+#include "serialstart/filter_dialog.h"
+#include "ui/message_dialogs.h"
+#include "ui/program_colors.h"
+
+#include "base/app_loop.h"
+#include "base/host_services.h"
+#include "base/java_vm.h"
+#include "base/language_plugins.h"
+#include "base/logs.h"
+#include "base/path_map.h"
+#include "base/system_environment.h"
+#include "base/translation.h"
+#include "base/unattended_run.h"
+#include "config/path_settings.h"
+#include "hostlink/automation_jobs.h"
+
+#include <cstdio>
+
+namespace
+{
+class OwnServices : public HostServices
+{
+public:
+    explicit OwnServices(PluginLibrary &library) : m_library(&library) {}
+
+    JNIEnv *GetJniEnv() override { return JavaVm::Env(); }
+    QStringList GetHostValueList(const QString &name) override
+    {
+        return m_library ? m_library->valueLists.value(name) : QStringList();
+    }
+    QStringList GetHostTextList(const QString &name) override
+    {
+        return m_library ? m_library->textLists.value(name) : QStringList();
+    }
+
+private:
+    const QPointer<PluginLibrary> m_library;
+};
+
+// Without a usable display Qt ends the program with several lines about its plug-ins; one is enough.
+void ReportMissingDisplay(QtMsgType type, const QMessageLogContext &, const QString &message)
+{
+    const bool aboutDisplay = message.contains("platform plugin"_L1) || message.contains("connect to display"_L1);
+    if (type == QtFatalMsg && aboutDisplay)
+        fputs("cataloghost: there is no display to open a window on\n", stderr);
+    else if (!aboutDisplay)
+        fprintf(stderr, "%s\n", qUtf8Printable(message));
+    if (type == QtFatalMsg)
+        _exit(1);
+}
+
+// Runs that nobody watches need no display.
+void ChoosePlatform(std::span<char *> arguments)
+{
+    const bool watched = std::none_of(arguments.begin(), arguments.end(), [](const char *argument) {
+        const QByteArrayView text(argument);
+        return text == "--help" || text.startsWith("--script") || text.startsWith("--job");
+    });
+    if (!watched && qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") &&
+        qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+}
+
+// Without a file the sample.
+void OpenCatalogue(Catalogue &catalogue, const QString &file)
+{
+    if (file.isEmpty())
+        OpenSampleCatalogue(catalogue);
+    else
+        catalogue.Open(PathMap::FromNative(QFileInfo(file).absoluteFilePath()));
+}
+
+// With these the update manager starts the program.
+bool IsUpdateSwitch(const QString &argument)
+{
+    return argument.startsWith("-UPDATE:"_L1) || argument == "-RESTARTAFTERUPDATE"_L1;
+}
+
+// Returns the exit code.
+int RunJobAlone(MainWindow &window, Catalogue &catalogue, const QString &file, const QStringList &job)
+{
+    const UnattendedRun unattended;
+    try {
+        const JobLog log(RequireJob(job.first()), job.mid(1));
+        try {
+            OpenCatalogue(catalogue, file);
+        } catch (const std::exception &e) {
+            ShowExceptionMessage(e);
+            log.Complete(unattended.GetMessages());
+            return 1;
+        }
+        RunJob(window.Library(), job);
+        return 0;
+    } catch (const std::exception &e) {
+        ShowExceptionMessage(e);
+        return 1;
+    }
+}
+} // namespace
+
+int RunHost(int argc, char **argv, QList<ScriptCommand> (*moreCommands)(Catalogue &))
+{
+    ChoosePlatform(std::span(argv, size_t(argc)));
+    qInstallMessageHandler(ReportMissingDisplay);
+    HostApplication application(argc, argv);
+    qInstallMessageHandler(nullptr);
+    QApplication::setStyle(new ProgramStyle);
+    ApplyTheme();
+
+    QCommandLineParser parser;
+    parser.setApplicationDescription(u"Opens machine-parts catalogues."_s);
+    const QCommandLineOption help(u"help"_s, u"Show this text."_s);
+    const QCommandLineOption authoring(u"authoring"_s, u"Start the authoring program in place of the viewer."_s);
+    const QCommandLineOption scriptFile(u"script"_s, u"Run the commands of a file; - is standard input."_s, u"file"_s);
+    const QCommandLineOption job(u"job"_s, u"Let the authoring program do a job by itself, with the texts, and end."_s,
+                                 u"name"_s);
+    const QCommandLineOption older(u"older-program"_s, u"Offer the library only what programs of years ago did."_s);
+    parser.addOptions({authoring, older, scriptFile, job, help});
+    parser.addPositionalArgument(u"catalogue"_s, u"Project file to open in place of the sample catalogue."_s,
+                                 u"[FILE.cvk [TEXT...]]"_s);
+    QStringList arguments = application.arguments();
+    arguments.removeIf(IsUpdateSwitch);
+    parser.process(arguments);
+    const bool isAuthoring = parser.isSet(authoring) || parser.isSet(job);
+
+    std::optional<TemporaryHome> home; // authors have keys in theirs that must not be lost
+    if (!isAuthoring)
+        home.emplace();
+    PathSettings::Load().Apply();
+    // The last to go: what uses Java stands below.
+    const auto endJava = qScopeGuard([] { JavaVm::Destroy(); });
+    TCVLPluginManager languages;
+    InstallLanguagePluginManager(&languages);
+    Catalogue catalogue(isAuthoring);
+    MainWindow window(isAuthoring ? Role::Authoring : Role::Viewer, catalogue, parser.isSet(older));
+    InstallUserWindows(&window);
+    InstallCataloguePrint(catalogue.Config());
+    if (!parser.isSet(job)) // else nobody can log in
+        InstallDatabaseDialogs();
+    InstallDrawingServices();
+    InstallDocumentServices();
+    InstallViewerFilterDialog();
+    ScriptRunner script;
+    script.AddCommands(WindowCommands(script));
+    script.AddCommands(ProgramCommands(window));
+    script.AddCommands(CatalogueCommands(catalogue));
+    script.AddCommands(DrawingCommands(catalogue));
+    script.AddCommands(CallbackCommands(window.Library()));
+    script.AddCommands(TableCommands(catalogue, window.Library()));
+    script.AddCommands(SearchCommands(catalogue));
+    if (moreCommands)
+        script.AddCommands(moreCommands(catalogue));
+    script.AddCommands(PrintCommands(catalogue));
+    script.AddCommands(MediaCommands(catalogue));
+    if (parser.isSet(help)) {
+        printf("%s\nJobs, with their texts:\n%s\n"
+               "Commands of a script, one a line; double quotes hold words together:\n%s",
+               qUtf8Printable(parser.helpText()), qUtf8Printable(DescribeAutomationJobs()),
+               qUtf8Printable(script.Help()));
+        return 0;
+    }
+
+    try {
+        window.SetLanguage(QLocale().language() == QLocale::German ? u"DE"_s : u"EN"_s);
+        window.ShowWhileOpening();
+        JavaVm::Start(JavaVm::AllJars());
+        HostServices::Install(std::make_unique<OwnServices>(window.Library()));
+        if (parser.isSet(scriptFile))
+            script.Start(parser.value(scriptFile));
+    } catch (const std::exception &e) {
+        if (parser.isSet(scriptFile))
+            fprintf(stderr, "cataloghost: %s\n", qUtf8Printable(GetExceptionTextW(e)));
+        else
+            ReportUnhandled(e);
+        return 1;
+    }
+    // From the event loop, so that people and scripts can answer what is asked meanwhile.
+    AppLoop::Post(&window, [&] {
+        QStringList arguments = parser.positionalArguments();
+        const QString file = arguments.isEmpty() ? QString() : arguments.takeFirst();
+        const auto ended = qScopeGuard([&] { window.OpeningEnded(); });
+        if (parser.isSet(job))
+            QApplication::exit(RunJobAlone(window, catalogue, file, QStringList(parser.value(job)) + arguments));
+        else
+            OpenCatalogue(catalogue, file);
+        if (home)
+            home->TellUser();
+        if (!parser.isSet(job))
+            PrepareSvgScenes();
+        if (isAuthoring || parser.isSet(scriptFile))
+            return;
+        if (HasCommandLineSwitch(u"UPDATE:"_s))
+            window.ShowUpdates();
+        else
+            window.ShowNewUpdates();
+    });
+    return QApplication::exec();
+}
