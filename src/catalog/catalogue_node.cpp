@@ -325,6 +325,8 @@ void TKatalogKnoten::Save(QStringList *warnings)
         m_header.Insert(*m_database, warnings);
     else
         m_header.RequireUnchanged(*m_database); // others who save this assembly wait here
+    if (const TMaterial &part = m_header.GetMaterial(); part.IsModified())
+        part.RequireUnchanged(*m_database);
     // The header last: it moves what still has the old key.
     m_partsList.Save(warnings);
     m_sheets.Save(warnings);

@@ -248,6 +248,15 @@ TEST_F(Assemblies, TellWhenSomebodyElseHasChangedTheSame)
     late.GetPartsList().TakeOthersChanges();
     late.Save(nullptr);
     EXPECT_TRUE(database.RecordExists(RowTable, {u"K_MATNR"_s, u"K_POS"_s, u"K_MENGE"_s}, {u"P1"_s, u"7"_s, u"2"_s}));
+
+    // The assembly's part, too.
+    mine.Load(database, {u"G"_s});
+    mine.GetHeader().SetFieldValue(PartTable, u"M_BESTNR"_s, u"1"_s);
+    others = mine;
+    others.GetHeader().SetFieldValue(PartTable, u"M_BESTNR"_s, u"2"_s);
+    others.Save(nullptr);
+    EXPECT_THROW(mine.Save(nullptr), CVException);
+    EXPECT_TRUE(database.RecordExists(PartTable, {u"M_BESTNR"_s}, {u"2"_s}));
 }
 
 TEST_F(Assemblies, TakeOnlyPartsAndAssembliesThatThereAre)
