@@ -276,5 +276,8 @@ QWidget *ScrollWhereTooSmall(QWidget *content)
     area->setWidgetResizable(true);
     area->setFrameShape(QFrame::NoFrame);
     area->setFocusPolicy(Qt::NoFocus); // that is for its controls
+    // The pages of tabs have a colour of their own.
+    for (QWidget *background : {area->viewport(), content})
+        background->setAutoFillBackground(false);
     return area;
 }
