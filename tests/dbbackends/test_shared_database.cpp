@@ -263,10 +263,10 @@ TEST(SharedDatabase, LiesOnAServer)
     const QString keys = folder.Native(u".h2.keystore"_s); // made by the server
     const QString trust = u"javax.net.ssl.trustStore"_s;
     QProcess server;
-    server.start(u"java"_s, {u"-Duser.home="_s + folder.Native(), u"-D"_s + trust + u'=' + keys,
-                             u"-D"_s + trust + u"Password=h2pass"_s, u"-cp"_s, u"/usr/share/java/h2.jar"_s,
-                             u"org.h2.tools.Server"_s, u"-tcp"_s, u"-tcpSSL"_s, u"-tcpPort"_s, u"0"_s, u"-baseDir"_s,
-                             folder.Native(), u"-ifNotExists"_s});
+    server.start(u"java"_s, {u"-Dh2.bindAddress=localhost"_s, u"-Duser.home="_s + folder.Native(),
+                             u"-D"_s + trust + u'=' + keys, u"-D"_s + trust + u"Password=h2pass"_s, u"-cp"_s,
+                             u"/usr/share/java/h2.jar"_s, u"org.h2.tools.Server"_s, u"-tcp"_s, u"-tcpSSL"_s,
+                             u"-tcpPort"_s, u"0"_s, u"-baseDir"_s, folder.Native(), u"-ifNotExists"_s});
     const auto stop = qScopeGuard([&] {
         server.kill();
         server.waitForFinished();

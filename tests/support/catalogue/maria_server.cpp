@@ -52,7 +52,8 @@ void InstallDatabase(const QString &folder)
         install.setProcessEnvironment(QuickEnvironment());
         install.start(
             u"mariadb-install-db"_s,
-            Arguments({u"--datadir="_s + folder, u"--auth-root-authentication-method=normal"_s, u"--skip-test-db"_s}));
+            Arguments({u"--datadir="_s + folder, u"--auth-root-authentication-method=normal"_s, u"--skip-test-db"_s,
+                       u"--force"_s})); // also on computers that cannot look up their own name
         if (install.waitForFinished(limitMs) && install.exitCode() == 0)
             return;
         if (attempt == attempts)
