@@ -120,6 +120,56 @@ int RunJobAlone(MainWindow &window, Catalogue &catalogue, const QString &file, c
         return 1;
     }
 }
+struct CommandLine {
+    QString help; // the text, when it is asked for
+    bool isAuthoring = false;
+    bool isOlder = false;
+    QString script;    // its file, or "-"
+    QStringList job;   // its name and its texts
+    QString catalogue; // the project file; empty: the sample
+};
+
+CommandLine ReadCommandLine(const QCoreApplication &application)
+{
+    QCommandLineParser parser;
+    parser.setApplicationDescription(u"Opens machine-parts catalogues."_s);
+    const QCommandLineOption help(u"help"_s, u"Show this text."_s);
+    const QCommandLineOption authoring(u"authoring"_s, u"Start the authoring program in place of the viewer."_s);
+    const QCommandLineOption script(u"script"_s, u"Run the commands of a file; - is standard input."_s, u"file"_s);
+    const QCommandLineOption job(u"job"_s, u"Let the authoring program do a job by itself, with the texts, and end."_s,
+                                 u"name"_s);
+    const QCommandLineOption older(u"older-program"_s, u"Offer the library only what programs of years ago did."_s);
+    parser.addOptions({authoring, older, script, job, help});
+    parser.addPositionalArgument(u"catalogue"_s, u"Project file to open in place of the sample catalogue."_s,
+                                 u"[FILE.cvk [TEXT...]]"_s);
+    QStringList arguments = application.arguments();
+    arguments.removeIf(IsUpdateSwitch);
+    parser.process(arguments);
+    const QStringList texts = parser.positionalArguments();
+    return {.help = parser.isSet(help) ? parser.helpText() : QString(),
+            .isAuthoring = parser.isSet(authoring) || parser.isSet(job),
+            .isOlder = parser.isSet(older),
+            .script = parser.value(script),
+            .job = parser.isSet(job) ? QStringList(parser.value(job)) + texts.mid(1) : QStringList(),
+            .catalogue = texts.value(0)};
+}
+
+void AddScriptCommands(ScriptRunner &script, MainWindow &window, Catalogue &catalogue)
+{
+    for (const QList<ScriptCommand> &commands :
+         {WindowCommands(script), ProgramCommands(window), CatalogueCommands(catalogue), DrawingCommands(catalogue),
+          CallbackCommands(window.Library()), TableCommands(catalogue, window.Library()), SearchCommands(catalogue),
+          PrintCommands(catalogue), MediaCommands(catalogue)})
+        script.AddCommands(commands);
+}
+
+void ShowUpdatesAtStart(MainWindow &window)
+{
+    if (HasCommandLineSwitch(u"UPDATE:"_s))
+        window.ShowUpdates();
+    else
+        window.ShowNewUpdates();
+}
 } // namespace
 
 int RunHost(int argc, char **argv, QList<ScriptCommand> (*moreCommands)(Catalogue &))
@@ -130,57 +180,35 @@ int RunHost(int argc, char **argv, QList<ScriptCommand> (*moreCommands)(Catalogu
     qInstallMessageHandler(nullptr);
     QApplication::setStyle(new ProgramStyle);
     ApplyTheme();
-
-    QCommandLineParser parser;
-    parser.setApplicationDescription(u"Opens machine-parts catalogues."_s);
-    const QCommandLineOption help(u"help"_s, u"Show this text."_s);
-    const QCommandLineOption authoring(u"authoring"_s, u"Start the authoring program in place of the viewer."_s);
-    const QCommandLineOption scriptFile(u"script"_s, u"Run the commands of a file; - is standard input."_s, u"file"_s);
-    const QCommandLineOption job(u"job"_s, u"Let the authoring program do a job by itself, with the texts, and end."_s,
-                                 u"name"_s);
-    const QCommandLineOption older(u"older-program"_s, u"Offer the library only what programs of years ago did."_s);
-    parser.addOptions({authoring, older, scriptFile, job, help});
-    parser.addPositionalArgument(u"catalogue"_s, u"Project file to open in place of the sample catalogue."_s,
-                                 u"[FILE.cvk [TEXT...]]"_s);
-    QStringList arguments = application.arguments();
-    arguments.removeIf(IsUpdateSwitch);
-    parser.process(arguments);
-    const bool isAuthoring = parser.isSet(authoring) || parser.isSet(job);
+    const CommandLine wanted = ReadCommandLine(application);
+    const bool isJob = !wanted.job.isEmpty();
+    const bool isScript = !wanted.script.isEmpty();
 
     std::optional<TemporaryHome> home; // authors have keys in theirs that must not be lost
-    if (!isAuthoring)
+    if (!wanted.isAuthoring)
         home.emplace();
     PathSettings::Load().Apply();
     // The last to go: what uses Java stands below.
     const auto endJava = qScopeGuard([] { JavaVm::Destroy(); });
     TCVLPluginManager languages;
     InstallLanguagePluginManager(&languages);
-    Catalogue catalogue(isAuthoring);
-    MainWindow window(isAuthoring ? Role::Authoring : Role::Viewer, catalogue, parser.isSet(older));
+    Catalogue catalogue(wanted.isAuthoring);
+    MainWindow window(wanted.isAuthoring ? Role::Authoring : Role::Viewer, catalogue, wanted.isOlder);
     InstallUserWindows(&window);
     InstallCataloguePrint(catalogue.Config());
-    if (!parser.isSet(job)) // else nobody can log in
+    if (!isJob) // else nobody can log in
         InstallDatabaseDialogs();
     InstallDrawingServices();
     InstallDocumentServices();
     InstallViewerFilterDialog();
     ScriptRunner script;
-    script.AddCommands(WindowCommands(script));
-    script.AddCommands(ProgramCommands(window));
-    script.AddCommands(CatalogueCommands(catalogue));
-    script.AddCommands(DrawingCommands(catalogue));
-    script.AddCommands(CallbackCommands(window.Library()));
-    script.AddCommands(TableCommands(catalogue, window.Library()));
-    script.AddCommands(SearchCommands(catalogue));
+    AddScriptCommands(script, window, catalogue);
     if (moreCommands)
         script.AddCommands(moreCommands(catalogue));
-    script.AddCommands(PrintCommands(catalogue));
-    script.AddCommands(MediaCommands(catalogue));
-    if (parser.isSet(help)) {
+    if (!wanted.help.isEmpty()) {
         printf("%s\nJobs, with their texts:\n%s\n"
                "Commands of a script, one a line; double quotes hold words together:\n%s",
-               qUtf8Printable(parser.helpText()), qUtf8Printable(DescribeAutomationJobs()),
-               qUtf8Printable(script.Help()));
+               qUtf8Printable(wanted.help), qUtf8Printable(DescribeAutomationJobs()), qUtf8Printable(script.Help()));
         return 0;
     }
 
@@ -189,10 +217,10 @@ int RunHost(int argc, char **argv, QList<ScriptCommand> (*moreCommands)(Catalogu
         window.ShowWhileOpening();
         JavaVm::Start(JavaVm::AllJars());
         HostServices::Install(std::make_unique<OwnServices>(window.Library()));
-        if (parser.isSet(scriptFile))
-            script.Start(parser.value(scriptFile));
+        if (isScript)
+            script.Start(wanted.script);
     } catch (const std::exception &e) {
-        if (parser.isSet(scriptFile))
+        if (isScript)
             fprintf(stderr, "cataloghost: %s\n", qUtf8Printable(GetExceptionTextW(e)));
         else
             ReportUnhandled(e);
@@ -200,23 +228,15 @@ int RunHost(int argc, char **argv, QList<ScriptCommand> (*moreCommands)(Catalogu
     }
     // From the event loop, so that people and scripts can answer what is asked meanwhile.
     AppLoop::Post(&window, [&] {
-        QStringList arguments = parser.positionalArguments();
-        const QString file = arguments.isEmpty() ? QString() : arguments.takeFirst();
         const auto ended = qScopeGuard([&] { window.OpeningEnded(); });
-        if (parser.isSet(job))
-            QApplication::exit(RunJobAlone(window, catalogue, file, QStringList(parser.value(job)) + arguments));
-        else
-            OpenCatalogue(catalogue, file);
+        if (isJob)
+            return QApplication::exit(RunJobAlone(window, catalogue, wanted.catalogue, wanted.job));
+        OpenCatalogue(catalogue, wanted.catalogue);
         if (home)
             home->TellUser();
-        if (!parser.isSet(job))
-            PrepareSvgScenes();
-        if (isAuthoring || parser.isSet(scriptFile))
-            return;
-        if (HasCommandLineSwitch(u"UPDATE:"_s))
-            window.ShowUpdates();
-        else
-            window.ShowNewUpdates();
+        PrepareSvgScenes();
+        if (!wanted.isAuthoring && !isScript)
+            ShowUpdatesAtStart(window);
     });
     return QApplication::exec();
 }
