@@ -6,6 +6,7 @@
 #include "base/path_map.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
+#include "base/user_interaction.h"
 #include "catalog/forms/document_services.h"
 #include "catalog/forms/documents_page.h"
 #include "catalog/forms/drawing_services.h"
@@ -74,6 +75,7 @@ Plugin::Services::~Services()
     RemovePluginFilter();
     RemoveTranslationHooks();
     InstallLanguagePluginManager(nullptr);
+    UserInteraction::Install(nullptr); // nobody could close a window any more
     HostServices::Install(nullptr);
     GetHostLink() = {};
 }
