@@ -102,12 +102,11 @@ bool HasTable(SqlSession &session, const QString &table)
 
 QString DescribeLoss(const QString &file)
 {
-    return TranslateWideText(
-               u"!!Die Datenbank hat einen älteren Stand als den, der zuletzt gespeichert wurde. Entweder "
-               "ist ihre Datei beschädigt, oder eine Sicherung wurde zurückgespielt. Zu einer Sicherung gehört auch "
-               "die "
-               "Datei mit der Endung \".state\"; gibt es darin keine, so löschen Sie die jetzige."_s) +
-           u"\r\n\r\n"_s + PathMap::ToNative(file);
+    const QString text =
+        u"!!Die Datenbank hat einen älteren Stand als den, der zuletzt gespeichert wurde. Entweder ist "
+        "ihre Datei beschädigt, oder eine Sicherung wurde zurückgespielt. Zu einer Sicherung gehört "
+        "auch die Datei mit der Endung \".state\"; gibt es darin keine, so löschen Sie die jetzige."_s;
+    return TranslateWideText(text) + u"\r\n\r\n"_s + PathMap::ToNative(file);
 }
 
 QString GetFreeName(const QString &folder, const QString &database)

@@ -109,7 +109,7 @@ public final class H2File {
                 CROWDED.add(fileOf(store));
                 return 0;
             }
-            if (store.getReuseSpace()) {
+            if (store.getReuseSpace()) { // it could not grow
                 return store.getCurrentVersion();
             }
             storeAnew(store); // without the list of what is no longer in use
@@ -179,6 +179,9 @@ public final class H2File {
         IOUtils.copyFiles(file, copy);
         try (MVStore source = builder(file, password).readOnly().recoveryMode().open()) {
             write(source, file, password);
+        } catch (MVStoreException e) {
+            FileUtils.tryDelete(copy);
+            throw e;
         }
         replace(file);
     }

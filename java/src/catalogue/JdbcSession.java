@@ -33,11 +33,18 @@ public final class JdbcSession {
     private final Map<String, PreparedStatement> idle = new LinkedHashMap<>();
 
     public JdbcSession(String url, String user, String password) throws SQLException {
-        Connection first = connect(url, user, password);
-        connection = H2File.prepare(first) ? first : connect(url, user, password);
+        connection = open(url, user, password);
         isH2 = connection instanceof JdbcConnection;
-        H2File.prepare(connection);
         H2Reading.prepare(connection);
+    }
+
+    private static Connection open(String url, String user, String password) throws SQLException {
+        Connection connection = connect(url, user, password);
+        if (!H2File.prepare(connection)) {
+            connection = connect(url, user, password);
+            H2File.prepare(connection);
+        }
+        return connection;
     }
 
     /**
