@@ -14,6 +14,22 @@ static QStringList Sorted(QStringList list)
     return list;
 }
 
+// With an entry in the documentation that shows it.
+static void AddDocument(TVakDbsBase &database, const QString &key, const QString &file)
+{
+    database.InsertRecord(u"DOKU"_s,
+                          {{u"D_SPRACH"_s, u"DE"_s}, {u"D_NR"_s, key}, {u"D_VER"_s, {}}, {u"D_FILE"_s, file}}, nullptr);
+    database.InsertRecord(u"KAPITEL"_s,
+                          {{u"K_SPRACH"_s, u"DE"_s},
+                           {u"K_KNOTEN"_s, u"0"_s},
+                           {u"K_KNVER"_s, {}},
+                           {u"K_LFDNR"_s, key},
+                           {u"K_DSPRACH"_s, u"DE"_s},
+                           {u"K_NR"_s, key},
+                           {u"K_NRVER"_s, {}}},
+                          nullptr);
+}
+
 TEST(CopyWorker, TablesForTheWholeCatalogueComeWithTheirTextsAndPictures)
 {
     SampleCatalogue source;
@@ -406,17 +422,7 @@ TEST(CopyWorker, FilesFromElsewhereGetAPlaceOfTheirOwnInTheCopy)
     int number = 0;
     for (const auto &[file, stored, content] : cases) {
         const QString key = QString::number(++number);
-        source.database.InsertRecord(
-            u"DOKU"_s, {{u"D_SPRACH"_s, u"DE"_s}, {u"D_NR"_s, key}, {u"D_VER"_s, {}}, {u"D_FILE"_s, file}}, nullptr);
-        source.database.InsertRecord(u"KAPITEL"_s,
-                                     {{u"K_SPRACH"_s, u"DE"_s},
-                                      {u"K_KNOTEN"_s, u"0"_s},
-                                      {u"K_KNVER"_s, {}},
-                                      {u"K_LFDNR"_s, key},
-                                      {u"K_DSPRACH"_s, u"DE"_s},
-                                      {u"K_NR"_s, key},
-                                      {u"K_NRVER"_s, {}}},
-                                     nullptr);
+        AddDocument(source.database, key, file);
     }
     CopySelection selection;
     selection.chapters << CopyPlace{{u"0"_s}, {}};
@@ -444,22 +450,8 @@ TEST(CopyWorker, LongNamesFromElsewhereStayTheSameInUpdates)
     const auto add = [&](int number) {
         const QString key = QString::number(number);
         const QString file = QString(38, u'x') + key + u"/a.txt"_s; // with its whole path too long for the record
-        source.database.InsertRecord(u"DOKU"_s,
-                                     {{u"D_SPRACH"_s, u"DE"_s},
-                                      {u"D_NR"_s, key},
-                                      {u"D_VER"_s, {}},
-                                      {u"D_FILE"_s, u"..\\"_s + QString(file).replace(u'/', u'\\')}},
-                                     nullptr);
         source.folder.Write(file, key.toLatin1());
-        source.database.InsertRecord(u"KAPITEL"_s,
-                                     {{u"K_SPRACH"_s, u"DE"_s},
-                                      {u"K_KNOTEN"_s, u"0"_s},
-                                      {u"K_KNVER"_s, {}},
-                                      {u"K_LFDNR"_s, key},
-                                      {u"K_DSPRACH"_s, u"DE"_s},
-                                      {u"K_NR"_s, key},
-                                      {u"K_NRVER"_s, {}}},
-                                     nullptr);
+        AddDocument(source.database, key, u"..\\"_s + QString(file).replace(u'/', u'\\'));
     };
     const auto fileOf = [](TVakDbs &database, int number) {
         TVakRecord document;
