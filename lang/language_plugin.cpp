@@ -6,6 +6,11 @@ namespace
 const char *const texts[] = {
 #include LANGUAGE_TEXTS
 };
+#if LANGUAGE_HAS_SOURCES
+const char *const sources[] = {
+#include "sources.inc"
+};
+#endif
 constexpr int textCount = sizeof texts / sizeof *texts;
 // The program finds the number of a German text by reading the German plug-in's texts from here on.
 constexpr int sourceOffset = textCount < 4000 ? 4000 : 8000;
@@ -57,7 +62,9 @@ PLUGIN_EXPORT const char *GetFileVersion()
 
 PLUGIN_EXPORT const char *GetEntryText(int number)
 {
-    if (LANGUAGE_HAS_SOURCES && number > sourceOffset)
-        number -= sourceOffset;
+#if LANGUAGE_HAS_SOURCES
+    if (number > sourceOffset)
+        return number - sourceOffset <= textCount ? sources[number - sourceOffset - 1] : "";
+#endif
     return number >= 1 && number <= textCount ? texts[number - 1] : "";
 }

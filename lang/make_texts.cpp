@@ -41,6 +41,7 @@ int main(int argc, char **argv)
 {
     // Sorted, so that the numbers of the texts do not depend on the order of files and lines.
     std::map<std::string, Translation> translations;
+    std::map<std::string, Translation> corrections; // of German texts, from files in de/
     bool failed = false;
     const auto complain = [&](const std::string &place, const std::string &message) {
         fprintf(stderr, "%s: error: %s\n", place.c_str(), message.c_str());
@@ -48,6 +49,7 @@ int main(int argc, char **argv)
     };
     for (int i = 2; i < argc; ++i) {
         std::ifstream file(argv[i]);
+        auto &texts = std::string(argv[i]).find("de/") == std::string::npos ? translations : corrections;
         std::string line;
         for (int number = 1; std::getline(file, line); ++number) {
             if (line.empty())
@@ -59,13 +61,16 @@ int main(int argc, char **argv)
                 continue;
             }
             const std::string text = Unescape(line.substr(tab + 1));
-            const auto [known, isNew] =
-                translations.try_emplace(Unescape(line.substr(0, tab)), Translation{text, place});
+            const auto [known, isNew] = texts.try_emplace(Unescape(line.substr(0, tab)), Translation{text, place});
             if (!isNew && known->second.text != text)
                 complain(place, "\"" + line.substr(0, tab) + "\" is translated otherwise in " + known->second.place);
         }
         if (!file.eof())
             complain(argv[i], "cannot be read");
+    }
+    for (const auto &[source, correction] : corrections) {
+        if (!translations.contains(source))
+            complain(correction.place, "no text of the program");
     }
     if (failed)
         return 1;
@@ -73,10 +78,13 @@ int main(int argc, char **argv)
     const std::string folder = argv[1];
     std::ofstream german(folder + "/texts_de.inc");
     std::ofstream english(folder + "/texts_en.inc");
+    std::ofstream sources(folder + "/sources.inc");
     // Plug-ins go together when they number the same German texts: these make the last two parts of the version.
     uint32_t checksum = 2166136261u;
     for (const auto &[source, translation] : translations) {
-        WriteEntry(german, source);
+        const auto correction = corrections.find(source);
+        WriteEntry(german, correction == corrections.end() ? source : correction->second.text);
+        WriteEntry(sources, source);
         WriteEntry(english, translation.text);
         for (const char *c = source.c_str(); c <= source.c_str() + source.size(); ++c)
             checksum = (checksum ^ uint8_t(*c)) * 16777619u;
@@ -85,8 +93,9 @@ int main(int argc, char **argv)
     version << "\"1.0." << (checksum >> 16) << '.' << (checksum & 0xFFFF) << "\"\n";
     german.close();
     english.close();
+    sources.close();
     version.close();
-    if (!german || !english || !version)
+    if (!german || !english || !sources || !version)
         complain(folder, "cannot be written");
     return failed ? 1 : 0;
 }

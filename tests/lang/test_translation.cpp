@@ -4,7 +4,7 @@
 namespace
 {
 // A folder with the plug-ins DE, EN and FR, which hold these texts:
-//   1 Abbruch, Cancel, Annuler    2 Nur hier, -, -    3 Seite, Page, -
+//   1 Abbruch, Cancel, Annuler    2 Nur hier, -, -    3 Seite, Page, -    4 Zeile, -, -, misspelled in the code
 class Translation : public testing::Test
 {
 protected:
@@ -46,6 +46,7 @@ TEST_F(Translation, FallsBackToEnglishThenToGerman)
         {u"!!Seite"_s, u"FR"_s, u"Page"_s},          {u"!!Nur hier"_s, u"FR"_s, u"Nur hier"_s},
         {u"!!Nur hier"_s, u"en"_s, u"Nur hier"_s},   {u"!!Nur hier"_s, u"IT"_s, u"Nur hier"_s},
         {u"!!Unbekannt"_s, u"EN"_s, u"Unbekannt"_s}, {u"Abbruch"_s, u"EN"_s, u"Abbruch"_s},
+        {u"!!Zeiile"_s, u"DE"_s, u"Zeile"_s},        {u"!!Zeiile"_s, u""_s, u"Zeile"_s},
     };
     for (const auto &[text, language, expected] : cases) {
         EXPECT_EQ(TranslateText(text, language), expected) << language.toStdString();
