@@ -51,7 +51,7 @@ TEST(Catalogue, OpensOnAFullDisk)
                                       u"set edtModel HL25\nset edtSerNo 318\nclick Btn_start_Ser\nwait 5000 btnOk\n"
                                       "click btnOk\nget Filter\nclick ShowEverything\nget Heading\n"_s,
                                       folder.path());
-    EXPECT_EQ(run.output, u"ok\nok\nok\nok\nok\nShowing what fits this: Serial number: 318\nok\nok\n"
+    EXPECT_EQ(run.output, u"ok\nok\nok\nok\nok\nShowing only what fits: Serial number: 318\nok\nok\n"
                           "Yard loader HL 25\nok\n"_s);
 }
 
@@ -177,7 +177,7 @@ TEST(Viewer, FollowsTheDisplayFilterAtOnceAndKeepsIt)
                     "click btnOk\nget PartsList\nget Structure\nget Filter\n"_s);
     EXPECT_EQ(answers.filter(u"\tCab\t"_s).size(), 1); // only machines from 300 on have one
     EXPECT_TRUE(answers.contains(u"    KA-100 (Cab)"_s));
-    const QString filter = u"Showing what fits this: Serial number: 318   Can be ordered: Yes"_s;
+    const QString filter = u"Showing only what fits: Serial number: 318   Can be ordered: Yes"_s;
     EXPECT_EQ(answers.last(), filter);
     EXPECT_EQ(Answers({}, u"get Filter\nclick ShowEverything\n"_s), QStringList(filter)); // the next time
 }

@@ -25,7 +25,7 @@ TEST(Jobs, EndWithAnExitCodeAndALog)
         int exitCode;
         QString logged;
     } cases[] = {
-        {{u"GenerateStruct"_s, u"ja"_s, u"0"_s, {}, log}, 0, u"was made with 0 warnings"_s},
+        {{u"GenerateStruct"_s, u"ja"_s, u"0"_s, {}, log}, 0, u"was made. Warnings: 0"_s},
         {{u"ExportCDByStruct"_s, u"/dev/null/medium"_s, u"HL.20"_s, {}, {}, u"KAT"_s, log}, 1, u"[E] "_s},
         {{u"ImportProductStruture"_s, missing, missing, log}, 1, u"[E] File not found"_s},
         {{u"ImportDocumentation"_s, missing, missing, log}, 1, u"The import failed"_s},
@@ -63,11 +63,15 @@ TEST(Jobs, PublishACatalogueAndKeepItUpToDate)
         {{u"ExportCDByStruct"_s, {}, medium, u"HL.20"_s, {}, {}, u"KAT"_s, log}, 0, u"published successfully"_s},
         {{u"ExportCDByStruct"_s, {}, medium, u"HL.99"_s, {}, {}, u"KAT"_s, log}, 1, u"no node \"HL.99\""_s}, // keeps it
         {{u"CreateUpdate"_s, {}, medium + u"/Vak.cvk"_s, u"HL.99"_s, {}, updates, log}, 1, u"no node \"HL.99\""_s},
-        {{u"CreateUpdate"_s, {}, medium + u"/Vak.cvk"_s, u"HL.20"_s, {}, updates, log}, 0, u"update is complete"_s},
+        {{u"CreateUpdate"_s, {}, medium + u"/Vak.cvk"_s, u"HL.20"_s, {}, updates, log},
+         0,
+         u"update has been created"_s},
         {{u"CreateUpdate"_s, medium + u"/none.cvk"_s, {}, {}, {}, {}, log}, 1, u"[E] The catalogue cannot be opened"_s},
         {{u"ImportUpdateRefCD"_s, {}, updates, medium + u"/Vak.cvk"_s, log}, 0, u"unpacked"_s},
         {{u"ImportUpdateRefCD"_s, {}, updates, medium + u"/Vak.cvk"_s, log}, 1, u"nothing to do"_s},
-        {{u"ImportUpdateRefCD"_s, {}, updates + u"/none"_s, medium + u"/Vak.cvk"_s, log}, 1, u"There is no update!"_s},
+        {{u"ImportUpdateRefCD"_s, {}, updates + u"/none"_s, medium + u"/Vak.cvk"_s, log},
+         1,
+         u"No updates are available."_s},
     };
     for (const auto &[job, exitCode, logged] : steps) {
         ASSERT_EQ(RunJob(job, data.path()).exitCode, exitCode) << qPrintable(job[0] + u": "_s + ReadLog(log));

@@ -48,5 +48,5 @@ TEST(Media, OpenMachinesWithoutNodesOfTheStructure)
                                                                   "set edtModel HL25\nset edtSerNo 120\n"
                                                                   "click Btn_start_Ser\nget Heading\nget Filter\n"_s);
     EXPECT_EQ(answers, (QStringList{u"Whole catalogue"_s, u"Yard loader HL 25"_s,
-                                    u"Showing what fits this: Serial number: 120"_s}));
+                                    u"Showing only what fits: Serial number: 120"_s}));
 }
