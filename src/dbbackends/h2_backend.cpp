@@ -6,6 +6,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "config/config_facade.h"
+#include "db/model/table_names.h"
 #include "dbbackends/database_settings.h"
 
 #include <QRegularExpression>
@@ -578,9 +579,6 @@ void TVakDbsDataBaseH2::LeaveLevel(int level, bool commit)
 void TVakDbsDataBaseH2::FindOwnTables()
 {
     // Prices are entered by users of a shared catalogue; those of a medium come with the next one.
-    static const QStringList enteredByUsers = {u"BESTELL"_s, u"BEST_H"_s,      u"SBDETAIL"_s,  u"SBADR"_s,
-                                               u"NOTIZ"_s,   u"ORDERTAB"_s,    u"ORDERITEM"_s, u"USERTAB"_s,
-                                               u"ADDRESS"_s, u"USERSETTINGS"_s};
     m_ownTables.clear();
     TVakConfig &config = GetConfig();
     const bool isViewer = config.GetFileNameForKey(u"USER"_s) != config.GetMainConfigFile(); // has own settings, too
@@ -589,7 +587,7 @@ void TVakDbsDataBaseH2::FindOwnTables()
     const QString medium = UniExtractFileDir(config.GetMainConfigFile());
     const auto description = config.GetDataBaseDescription();
     QSet<QString> tables;
-    for (const QString &table : enteredByUsers) {
+    for (const QString &table : TablesOfUsers) {
         const Database &database = DatabaseOf(table);
         if (database.readOnly && PathMap::IsInside(medium, database.folder) && description->HasTable(table))
             tables.insert(table);

@@ -99,6 +99,50 @@ TEST_F(MediaTest, CustomersOfTheAuthorStayBehind)
     }
 }
 
+TEST_F(MediaTest, WhatUsersHaveEnteredStaysWhenTheMediumIsMadeAgain)
+{
+    order.convertDrawings = false;
+    order.password = u"Zugang"_s;
+    ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
+    {
+        Medium medium(order.targetFolder);
+        medium.database.InsertRecord(u"BESTELL"_s, {{u"B_USER"_s, u"anna"_s}, {u"B_SATZID"_s, u"1"_s}}, nullptr);
+        medium.database.InsertRecord(u"ORDERTAB"_s, {{u"O_ID"_s, u"1"_s}, {u"O_DISPID"_s, u"4711"_s}}, nullptr);
+        medium.database.WriteBlobText(u"ORDERTAB"_s, {u"O_ID"_s}, {u"1"_s}, u"O_DETAILS"_s, u"Fracht"_s, nullptr);
+    }
+    const auto holdsEntries = [&] {
+        Medium medium(order.targetFolder);
+        return medium.database.GetTableRecordCount(u"BESTELL"_s) == 1 &&
+               medium.database.ReadBlobText(u"ORDERTAB"_s, {u"O_ID"_s}, {u"1"_s}, u"O_DETAILS"_s) == "Fracht"_L1;
+    };
+    const auto countsInLog = [&] { return report.messages.filter(u"Warenkörben: 1, Angebote: 1"_s).size(); };
+    order.password = u"anderer"_s;
+    EXPECT_TRUE(Create());
+    EXPECT_TRUE(holdsEntries());
+    EXPECT_EQ(countsInLog(), 1);
+
+    const QString viewer = std::exchange(order.cdViewer, folder.Path(u"gone\\missing.exe"_s));
+    EXPECT_FALSE(Create());
+    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/Data"_s)));
+    order.cdViewer = viewer;
+    order.password.clear();
+    EXPECT_TRUE(Create());
+    EXPECT_TRUE(holdsEntries());
+    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/Eingaben"_s)));
+
+    const QByteArray whole = folder.Read(u"medium/Data/TSLocal.mv.db"_s);
+    folder.Write(u"medium/Data/TSLocal.mv.db"_s, "damaged");
+    EXPECT_FALSE(Create());
+    EXPECT_FALSE(IsMarked());
+    EXPECT_TRUE(Problems().contains("nicht lesbar"_L1));
+    folder.Write(u"medium/Data/TSLocal.mv.db"_s, whole);
+
+    order.keepsEntries = false;
+    EXPECT_TRUE(Create());
+    EXPECT_FALSE(holdsEntries());
+    EXPECT_EQ(countsInLog(), 1);
+}
+
 TEST_F(MediaTest, FoldersOfTheCatalogueAndOfViewersAreRefused)
 {
     const QString catalogue = source.folder.Path();

@@ -16,6 +16,7 @@
 #include "dbbackends/database_settings.h"
 #include "media/cd/media_config.h"
 #include "media/cd/tablet_viewer.h"
+#include "media/cd/user_entries.h"
 #include "search/fulltext_index.h"
 #include "search/index_build.h"
 
@@ -46,11 +47,32 @@ class MediaConfig : public TVakConfigExe
 public:
     explicit MediaConfig(const QString &fileName) { SetMainConfigFile(fileName, true); }
 };
+
+// The data of a medium, which take over what users have entered in the former one.
+class MediumData : public TVakCopyToDb
+{
+public:
+    MediumData(TVakConfig &config, UserEntries &entries) : TVakCopyToDb(config), m_entries(entries) {}
+
+    void CommitTransaction() override
+    {
+        m_entries.CopyTo(*this);
+        TVakCopyToDb::CommitTransaction();
+    }
+
+private:
+    UserEntries &m_entries;
+};
 } // namespace
+
+bool IsMediumUnfinished(const QString &folder)
+{
+    return IsExistingFile(folder + unfinishedNote);
+}
 
 void CheckMediumIsComplete(const QString &folder)
 {
-    if (IsExistingFile(folder + unfinishedNote))
+    if (IsMediumUnfinished(folder))
         throw CVException(GetUnfinishedText());
 }
 
@@ -103,7 +125,10 @@ bool TVakStandardCDCreator::RunSteps()
             return false;
     }
     DeleteFormerConfiguration(m_order.targetFolder);
-    return UniDeleteFile(m_order.targetFolder + unfinishedNote);
+    if (!UniDeleteFile(m_order.targetFolder + unfinishedNote))
+        return false;
+    UserEntries::DeleteAside(m_order.targetFolder);
+    return true;
 }
 
 bool TVakStandardCDCreator::BeginMedium()
@@ -116,7 +141,8 @@ bool TVakStandardCDCreator::BeginMedium()
         return false;
     }
     const QString note = folder + unfinishedNote;
-    const bool isFormerMedium = IsExistingFile(GetConfigFile()) || IsExistingFile(note);
+    const bool isFormerMedium = IsExistingFile(GetConfigFile()) || IsMediumUnfinished(folder);
+    SetEntriesAside();
     ReplaceAtomically(PathMap::ToNative(note), GetUnfinishedText().toUtf8() + "\r\n");
     if (!isFormerMedium)
         return true;
@@ -126,6 +152,34 @@ bool TVakStandardCDCreator::BeginMedium()
             throw EFCreateError(folder + part);
     }
     return true;
+}
+
+// Before anything is touched: what cannot be read would be lost.
+void TVakStandardCDCreator::SetEntriesAside()
+{
+    const QString &folder = m_order.targetFolder;
+    const bool areAside = IsMediumUnfinished(folder);
+    const bool areKept = m_order.keepsEntries && m_order.GetType().copiesData;
+    std::unique_ptr<UserEntries> entries;
+    try {
+        entries = UserEntries::Find(folder);
+    } catch (const std::exception &) {
+        if (areKept)
+            throw;
+    }
+    const QString summary = entries ? entries->GetSummary() : QString();
+    if (!summary.isEmpty())
+        m_report.Message(
+            WideFormatText(
+                TranslateWideText(areKept ? u"!!Eingaben der Benutzer des bisherigen Mediums bleiben erhalten: %s"_s
+                                          : u"!!Eingaben der Benutzer des bisherigen Mediums werden gelöscht: %s"_s),
+                {summary}),
+            mlNormal, true);
+    if (areKept && !areAside && !summary.isEmpty())
+        entries->SetAside();
+    entries.reset();
+    if (!areKept || (!areAside && summary.isEmpty()))
+        UserEntries::DeleteAside(folder);
 }
 
 void TVakStandardCDCreator::LogOutcome(bool isComplete)
@@ -345,7 +399,8 @@ bool TVakStandardCDCreator::CopyData()
 {
     WriteDatabaseConfiguration();
     MediaConfig target(GetConfigFile());
-    TVakCopyToDb copy(target);
+    UserEntries entries(UserEntries::GetAsideFolder(m_order.targetFolder));
+    MediumData copy(target, entries);
     if (target.Read(Settings::quotationSystem)) // nobody can add them to a medium
         DescribeOrderTables(target, copy.GetDatabase());
     if (m_wrapper)

@@ -4,6 +4,7 @@
 #include "media/cd/media_order.h"
 #include "media/copy/copy_worker.h"
 
+bool IsMediumUnfinished(const QString &folder);
 // Raises CVException when the catalogue in that folder is a medium that was not completed.
 void CheckMediumIsComplete(const QString &folder);
 // After the configuration of a medium was changed: nobody needs its former state there.
@@ -27,9 +28,9 @@ public:
     virtual ~TVakStandardCDCreator() = default;
     Q_DISABLE_COPY(TVakStandardCDCreator)
 
-    // All steps in their order, with the outcome as last message; a former medium in the folder is replaced. True when
-    // the medium is complete, though there may be warnings, as of documents that do not exist. Until then the folder
-    // has a note that it is not.
+    // All steps in their order, with the outcome as last message; a former medium in the folder is replaced, but for
+    // what its users have entered. True when the medium is complete, though there may be warnings, as of documents that
+    // do not exist. Until then the folder has a note that it is not.
     bool ExportCD();
     int GetErrorCount() const { return m_report.GetErrorCount(); }
     int GetWarningCount() const { return m_report.GetWarningCount(); }
@@ -64,6 +65,7 @@ protected:
 private:
     bool RunSteps();
     bool BeginMedium();
+    void SetEntriesAside();
     void LogOutcome(bool isComplete);
     bool CopyViewer(const QString &program, QStringList exclusions, const QString &startText);
     void ReportOutdatedPlugins(const QStringList &files);

@@ -51,6 +51,7 @@ private:
     MediaOrder GetOrder() const;
     bool CheckFolderPage();
     bool ConfirmRun();
+    bool AskAboutEntries(const MediaOrder &order);
     void ApplyFilterToMedium(const MediaOrder &order);
 
     const FilterForMedia m_filter; // the author can choose another one
@@ -68,7 +69,8 @@ private:
     TCVRunProgress *const m_progress;
     TCVBiAutoProgress *const m_busy;
     TCVRunLog *const m_log;
-    bool m_isLoaded = false; // the settings of the chosen type
+    bool m_isLoaded = false;    // the settings of the chosen type
+    bool m_keepsEntries = true; // of the users of the former medium
     bool m_hasAddresses = false;
     bool m_areAddressesChanged = false;
 };
