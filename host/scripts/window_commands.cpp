@@ -146,7 +146,8 @@ QStringList Value(QWidget *component)
     const QMetaProperty entered = component->metaObject()->userProperty();
     if (entered.isValid() && (!button || button->isCheckable()))
         return entered.read(component).toString().split(u'\n');
-    return component->property("text").toString().split(u'\n');
+    // Long words of messages have places to break.
+    return component->property("text").toString().remove(QChar(0x200B)).split(u'\n');
 }
 
 void AppendComponents(QStringList &lines, const QWidget *parent, const QString &indent)

@@ -449,7 +449,7 @@ TEST(CopyWorker, LongNamesFromElsewhereStayTheSameInUpdates)
     copy.config.SetPdfPath(copy.folder.Path(u"Doku"_s));
     const auto add = [&](int number) {
         const QString key = QString::number(number);
-        const QString file = QString(38, u'x') + key + u"/a.txt"_s; // with its whole path too long for the record
+        const QString file = QString(235, u'x') + key + u"/a.txt"_s; // with its whole path too long for the record
         source.folder.Write(file, key.toLatin1());
         AddDocument(source.database, key, u"..\\"_s + QString(file).replace(u'/', u'\\'));
     };

@@ -94,12 +94,11 @@ MariaServer::MariaServer()
 void MariaServer::Start()
 {
     // "||" joins texts, as in H2, so that tests of other folders run on it.
-    m_process.start(
-        u"/usr/sbin/mariadbd"_s,
-        Arguments({u"--datadir="_s + m_folder.filePath(u"data"_s), u"--socket="_s + m_folder.filePath(u"socket"_s),
-                   u"--port="_s + QString::number(m_port), u"--bind-address=127.0.0.1"_s,
-                   u"--innodb-flush-method=fsync"_s, u"--skip-name-resolve"_s, u"--innodb-buffer-pool-size=64M"_s,
-                   u"--sql-mode=PIPES_AS_CONCAT,STRICT_TRANS_TABLES"_s}));
+    m_process.start(u"/usr/sbin/mariadbd"_s, Arguments({u"--datadir="_s + m_folder.filePath(u"data"_s),
+                                                        u"--socket=socket"_s, u"--port="_s + QString::number(m_port),
+                                                        u"--bind-address=127.0.0.1"_s, u"--innodb-flush-method=fsync"_s,
+                                                        u"--skip-name-resolve"_s, u"--innodb-buffer-pool-size=64M"_s,
+                                                        u"--sql-mode=PIPES_AS_CONCAT,STRICT_TRANS_TABLES"_s}));
     QByteArray log;
     while (!log.contains("ready for connections")) {
         if (m_process.waitForFinished(20))

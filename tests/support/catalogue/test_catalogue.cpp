@@ -22,6 +22,9 @@ const StoredTempDir &EmptyDatabase()
     StartJava();
     TVakConfigExe config;
     config.SetMainConfigFile(folder.Path(projectFile), true);
+    // As in the sample: temporary folders can have long names.
+    config.WriteInteger(u"DATABASE\\TABLES\\DOKU\\Felder\\D_FILE\\Size"_s, 250);
+    config.WriteInteger(u"DATABASE\\TABLES\\DOKU\\Felder\\D_FILE\\LaengenTyp"_s, 0);
     TVakDbsExe database;
     database.SetConfig(&config);
     database.SetConnected(true);
