@@ -26,14 +26,22 @@ static const char *const optionalJars[] = {"mariadb-java-client", "jtds", "ojdbc
 
 QStringList JavaVm::AllJars()
 {
+    QStringList missing;
+    const QStringList jars = FindJars(missing);
+    if (!missing.isEmpty())
+        throw CVException(WideFormatText(TranslateWideText(u"!!Datei %s wurde nicht gefunden"_s), {missing.first()}));
+    return jars;
+}
+
+QStringList JavaVm::FindJars(QStringList &missing)
+{
     const auto pathOf = [](const char *name) { return "/usr/share/java/"_L1 + QLatin1String(name) + ".jar"_L1; };
-    QStringList jars = {PathMap::ToNative(FindInstalled(u"catalogue.jar"_s))};
+    QStringList needed = {PathMap::ToNative(FindInstalled(u"catalogue.jar"_s))};
     for (const char *name : systemJars)
-        jars << pathOf(name);
-    for (const QString &jar : jars) {
-        if (!QFile::exists(jar))
-            throw CVException(WideFormatText(TranslateWideText(u"!!Datei %s wurde nicht gefunden"_s), {jar}));
-    }
+        needed << pathOf(name);
+    QStringList jars;
+    for (const QString &jar : needed)
+        (QFile::exists(jar) ? jars : missing) << jar;
     for (const char *name : optionalJars) {
         if (const QString jar = pathOf(name); QFile::exists(jar))
             jars << jar;

@@ -10,6 +10,8 @@ namespace JavaVm
 {
 // Our own jar and the system's jars that the program uses, as native paths; raises CVException when one is missing.
 QStringList AllJars();
+// The same jars without those that are missing.
+QStringList FindJars(QStringList &missing);
 
 // Starts the machine, headless, with these jars on its class path; does nothing when it runs already. Raises
 // CVException.

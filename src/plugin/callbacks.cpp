@@ -32,16 +32,13 @@ void TranslateHostText(char *text)
         CopyTextToAnsiBuffer(text, HostTextCapacity, TextToUtf8(TranslateWideText(Utf8ToText(text))));
 }
 
-// For hosts that start the Java machine after the library was loaded.
+// For hosts that start the Java machine after the library was loaded. They may do so where nobody can answer a message.
 void TellJavaClassPath(char16_t *classPath, qint32 capacity)
 {
-    static const bool isCollected = [] {
-        for (const QString &jar : JavaVm::AllJars())
-            AddJavaClassPath(TextToAnsi(jar));
-        return true;
-    }();
-    Q_UNUSED(isCollected);
-    GetJavaClassPath(classPath, capacity);
+    QStringList missing;
+    CopyTextToWideBuffer(JavaVm::FindJars(missing).join(u'|'), classPath, capacity);
+    for (const QString &jar : missing)
+        qWarning("%s is missing", qUtf8Printable(jar));
 }
 
 void TellDatabaseChanged()

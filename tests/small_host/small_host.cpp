@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QFile>
+#include <QFileInfo>
 #include <QMap>
 #include <QWidget>
 
@@ -93,6 +94,11 @@ int main(int argc, char **argv)
     char text[HostTextCapacity] = "!!Abbrechen";
     callbacks.Get(HostCallback::TranslateInPlace)(text);
     Expect(!qstrcmp(text, "Cancel"), "the languages beside the library are found");
+
+    char16_t jars[4000];
+    callbacks.Get(HostCallback::GetJavaClassPath)(jars, 4000);
+    const QString ownJar = QFileInfo(QString::fromUtf8(argv[1])).path() + QStringLiteral("/catalogue.jar|");
+    Expect(QString::fromUtf16(jars).startsWith(ownJar), "the host learns where the Java classes are");
 
     const auto runJob = [&](const char *name) {
         return callbacks.Get(HostCallback::RunCommand)(name, u"", u"", u"", u"", u"", u"", 0, 0, 0, 0);
