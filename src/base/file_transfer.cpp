@@ -126,6 +126,7 @@ private:
     QIODevice *m_target = nullptr; // null: nobody wants the answer
     QIODevice *m_source = nullptr;
     curl_off_t m_total = 0; // not known
+    qint64 m_received = 0;
     std::optional<EStreamError> m_fileError;
     std::optional<ServerCertificate> m_refused;
     char m_error[CURL_ERROR_SIZE] = "";
@@ -232,6 +233,9 @@ size_t RunningTransfer::Write(char *data, size_t size, size_t count, RunningTran
 {
     if (!transfer->m_target || transfer->m_settings.m_status >= 300) // the page of an error
         return size * count;
+    transfer->m_received += qint64(size * count);
+    if (transfer->m_received > transfer->m_settings.MaxSize)
+        return 0;
     const qint64 written = transfer->m_target->write(data, qint64(size * count));
     if (written != qint64(size * count))
         transfer->m_fileError = EWriteError(*transfer->m_target);
@@ -335,6 +339,8 @@ void RunningTransfer::Run()
     const CURLcode result = Perform();
     if (m_fileError)
         throw *m_fileError;
+    if (m_received > m_settings.MaxSize)
+        throw CVException(url + u": "_s + TranslateText(u"!!Der Inhalt ist zu groß"_s));
     if (result == CURLE_ABORTED_BY_CALLBACK)
         throw CVException(TranslateText(u"!!Abbruch durch Benutzer!"_s));
     if (m_refused) {

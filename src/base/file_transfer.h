@@ -31,8 +31,9 @@ struct ServerCertificate {
 class FileTransfer
 {
 public:
-    int TimeoutSeconds = 10;      // without any data
-    bool AbsoluteTimeout = false; // the same limit is for the whole transfer
+    int TimeoutSeconds = 10;                             // without any data
+    bool AbsoluteTimeout = false;                        // the same limit is for the whole transfer
+    qint64 MaxSize = std::numeric_limits<qint64>::max(); // of a file that is fetched; a server may send without end
     // Both empty: no login.
     QString User;
     QString Password;

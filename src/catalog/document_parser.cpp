@@ -56,16 +56,16 @@ QString CommonTail(const QString &a, const QString &b)
     return a.right(tail);
 }
 
-// Ends downloads that are too large or take too long.
+// Ends downloads that take too long.
 class DownloadGuard : public RunReport
 {
 public:
     explicit DownloadGuard(const QDeadlineTimer &limit) : m_limit(limit) {}
 
 private:
-    void ShowPosition(const QString &, qint64 position, qint64) override
+    void ShowPosition(const QString &, qint64, qint64) override
     {
-        if (position > MaxPageSize || m_limit.hasExpired())
+        if (m_limit.hasExpired())
             Cancel();
     }
     const QDeadlineTimer &m_limit;
@@ -133,6 +133,7 @@ QByteArray TCVFileParser::Load(const QString &fileOrUrl) const
     FileTransfer transfer;
     transfer.TimeoutSeconds = limit.seconds;
     transfer.AbsoluteTimeout = limit.isAbsolute;
+    transfer.MaxSize = MaxPageSize;
     QBuffer content;
     content.open(QIODevice::WriteOnly);
     DownloadGuard guard(m_limit);

@@ -12,6 +12,7 @@ namespace
 {
 constexpr int UnitsOfLinks = 1000;         // in one of the drawing
 constexpr qsizetype SlowDrawing = 200'000; // bytes; people see that it is being loaded
+constexpr qint64 MaxDownload = 100'000'000;
 
 QRect MapPlace(const QTransform &transform, const QRect &place)
 {
@@ -46,8 +47,10 @@ void TCVSvgGear::LoadFromFile(const QString &fileName)
     Load(fileName, [&] {
         QBuffer file;
         file.open(QIODevice::ReadWrite);
+        FileTransfer transfer;
+        transfer.MaxSize = MaxDownload;
         if (IsHttpUrl(fileName))
-            FileTransfer().Get(fileName, file);
+            transfer.Get(fileName, file);
         else if (IsExistingFile(fileName))
             ReadFileToString(fileName, file.buffer());
         return file.data();

@@ -94,6 +94,25 @@ TEST_F(WebClient, TellsEachFailureAndGoesOn)
     EXPECT_EQ(dir.Read(u"none.zip"_s), "<missing>");
 }
 
+TEST_F(WebClient, AnswersWithoutEndAreCutOff)
+{
+    TestWebServer server;
+    server.files = {{u"/upd/a.txt"_s, QByteArray(2'000'000, 'a')}, {u"/endless"_s, QByteArray(11'000'000, 'b')}};
+    UseWeb(server);
+    dir.Write(u"there/a.txt"_s, QByteArray(2'000'000, 'a'));
+    EXPECT_TRUE(Fetch(u"a.txt"_s));
+    client.MaxSize = 1'000'000;
+    dir.Write(u"a.txt"_s, "old");
+    EXPECT_FALSE(Fetch(u"a.txt"_s));
+    client.ConnectionConfig.Protocol = wpFile;
+    client.ConnectionConfig.FileFolder = dir.Path(u"there"_s);
+    EXPECT_FALSE(Fetch(u"a.txt"_s));
+    client.ConnectionConfig.Protocol = wpHttp;
+    EXPECT_EQ(client.RequestUrl(server.Url(u"/endless"_s)), std::nullopt);
+    EXPECT_EQ(messages.filter(u"zu groß"_s).size(), 3) << messages.join(u'\n').toStdString();
+    EXPECT_EQ(dir.Read(u"a.txt"_s), "old");
+}
+
 TEST_F(WebClient, AsksOnceAboutAnUnknownCertificateBeforeItSendsThePassword)
 {
     TestWebServer server(dir.Native());

@@ -68,6 +68,7 @@ const TCVCopyJobItem &TCVWebClient::AddJob(const QString &fileName, const QStrin
 bool TCVWebClient::RunJobs(RunReport &report)
 {
     m_copy.TimeoutSeconds = TimeoutSeconds;
+    m_copy.MaxSize = MaxSize;
     m_copy.Cookies = Cookies;
     m_copy.OnSSLAuthentication = OnSSLAuth;
     const std::unique_ptr<TransferDisplay> window =

@@ -40,6 +40,7 @@ public:
 
     // How long a server may be silent.
     int TimeoutSeconds = 180;
+    qint64 MaxSize = std::numeric_limits<qint64>::max(); // of a file that is fetched
     // Shows a window of its own while files are on their way.
     bool WithProgressDlg = true;
     // Values by name, for web servers.

@@ -54,6 +54,7 @@ void TCVVebCopy::Prepare(const QString &url)
     m_transfer.TimeoutSeconds = TimeoutSeconds;
     m_transfer.User = isFtp ? m_connection.FtpUserId : m_connection.HttpUserId;
     m_transfer.Password = isFtp ? m_connection.FtpPassword : m_connection.HttpPassword;
+    m_transfer.MaxSize = MaxSize;
     m_transfer.Cookies = Cookies;
     m_transfer.Proxy = GetProxy(url);
     m_transfer.FtpPassive = m_connection.FtpPassive;
@@ -74,6 +75,7 @@ void TCVVebCopy::Transfer(const TCVCopyJobItem &item, RunReport &report)
 QByteArray TCVVebCopy::GetIntoMemory(const QString &url, RunReport &report)
 {
     Prepare(url);
+    m_transfer.MaxSize = maxShortAnswer;
     QBuffer answer;
     answer.open(QIODevice::WriteOnly);
     m_transfer.Get(url, answer, report);
@@ -86,10 +88,12 @@ void TCVVebCopy::Download(const TCVCopyJobItem &item, RunReport &report)
     if (!PathMap::IsInside(item.TargetDir, path))
         throw CVException(item.TargetFilename + u": "_s +
                           TranslateText(u"!!Der Name führt aus dem Zielordner hinaus"_s));
-    if (m_connection.Protocol == wpFile)
-        CopyFileWithProgress(item.URL, path, report);
-    else
+    if (m_connection.Protocol != wpFile)
         ReplaceAtomically(path, [&](QIODevice &file) { m_transfer.Get(item.URL, file, report); });
+    else if (QueryFileSize(item.URL) > MaxSize)
+        throw CVException(PathMap::ToNative(item.URL) + u": "_s + TranslateText(u"!!Der Inhalt ist zu groß"_s));
+    else
+        CopyFileWithProgress(item.URL, path, report);
 }
 
 void TCVVebCopy::Upload(const TCVCopyJobItem &item, RunReport &report)

@@ -166,6 +166,7 @@ UpdateListState TVakStandardUpdateImporter::FetchUpdateList()
     const bool isFetched = [&] {
         constexpr int listSeconds = 30; // people wait for it
         const QScopedValueRollback limit(m_webClient.TimeoutSeconds, listSeconds);
+        const QScopedValueRollback sizeLimit(m_webClient.MaxSize, maxShortAnswer);
         return Download(listFile, m_importFolder + u'\\' + listFile);
     }();
     if (!isFetched && m_report.Cancelled()) {
