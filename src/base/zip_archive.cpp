@@ -28,7 +28,7 @@ struct ZipArchive::Private {
     }
 
     void Open(int flags);
-    QList<qsizetype> Select(const QString &folder, const QStringList &entryNames, qint64 maxTotalSize) const;
+    QList<qsizetype> Select(const QString &folder, const UnpackOptions &options) const;
     qsizetype Find(const QString &entryName) const; // raises
     void ReadEntry(qsizetype index, const std::function<void(const char *data, qint64 size)> &write) const;
     void Add(const QString &entryName, zip_source_t *source, mode_t mode = 0666);
@@ -54,15 +54,14 @@ void ZipArchive::Private::Open(int flags)
 }
 
 // The indexes of what is to be unpacked, after all of it has been checked.
-QList<qsizetype> ZipArchive::Private::Select(const QString &folder, const QStringList &entryNames,
-                                             qint64 maxTotalSize) const
+QList<qsizetype> ZipArchive::Private::Select(const QString &folder, const UnpackOptions &options) const
 {
     QSet<QString> wanted;
-    for (const QString &name : entryNames)
+    for (const QString &name : options.entryNames)
         wanted << NormalName(name);
     QSet<QString> checkedFolders;
     QList<qsizetype> selected;
-    qint64 sizeLeft = maxTotalSize;
+    qint64 sizeLeft = options.maxTotalSize;
     for (qsizetype i = 0; i < entries.size(); ++i) {
         const Entry &entry = entries[i];
         if (!wanted.isEmpty() && !wanted.contains(NormalName(entry.name)))
@@ -212,10 +211,9 @@ private:
 };
 } // namespace
 
-int ZipArchive::ExtractTo(const QString &folder, const QStringList &entryNames, RunReport &report,
-                          qint64 maxTotalSize) const
+int ZipArchive::ExtractTo(const QString &folder, RunReport &report, const UnpackOptions &options) const
 {
-    const QList<qsizetype> selected = d->Select(folder, entryNames, maxTotalSize);
+    const QList<qsizetype> selected = d->Select(folder, options);
     qint64 totalSize = 0;
     for (qsizetype index : selected)
         totalSize += d->entries[index].size;
@@ -248,7 +246,8 @@ int ZipArchive::ExtractTo(const QString &folder, const QStringList &entryNames, 
                 throw EWriteError(path);
             advance(size);
         });
-        AllowToRun(part, d->GetMode(index));
+        if (options.allowToRun)
+            AllowToRun(part, d->GetMode(index));
         part.setFileTime(entry.modified, QFileDevice::FileModificationTime);
         part.close();
         if (replace &&

@@ -6,6 +6,12 @@
 #include <QDateTime>
 #include <QList>
 
+struct UnpackOptions {
+    QStringList entryNames; // empty: all
+    qint64 maxTotalSize = qint64(64) << 30;
+    bool allowToRun = true; // programs stay programs
+};
+
 // One ZIP archive, open for reading or being made. Names inside an archive use "/". Failures raise CVException with the
 // archive's name, and so does cancelling a run. Nothing is ever written outside the destination folder: an entry whose
 // name leads out of it raises before the first file is unpacked.
@@ -36,15 +42,13 @@ public:
     // sizes add up to more than maxTotalSize or the archive holds a link, and during the run when an entry is damaged
     // or has another size than it says; a file that exists stays as it was until the new one is whole. Returns the
     // number of files.
-    int ExtractTo(const QString &folder, const QStringList &entryNames = {}, RunReport &report = RunReport::None(),
-                  qint64 maxTotalSize = defaultMaxTotalSize) const;
+    int ExtractTo(const QString &folder, RunReport &report = RunReport::None(),
+                  const UnpackOptions &options = {}) const;
 
     void AddFile(const QString &entryName, const QString &fileName);
     void AddData(const QString &entryName, const QByteArray &data);
     // Raises when nothing was added.
     void Finish(RunReport &report = RunReport::None());
-
-    static constexpr qint64 defaultMaxTotalSize = qint64(64) << 30;
 
 private:
     explicit ZipArchive(const QString &fileName);

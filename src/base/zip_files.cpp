@@ -55,10 +55,10 @@ bool ZipFilesWithProgress(const QStringList &files, const QString &baseDir, cons
 bool UnzipAllWithProgress(const QString &zipName, const QString &destDir, RunReport &report)
 {
     UniForceDirectories(destDir);
-    return ZipArchive::Open(zipName)->ExtractTo(destDir, {}, report) > 0;
+    return ZipArchive::Open(zipName)->ExtractTo(destDir, report) > 0;
 }
 
 bool UnzipFile(const QString &zipName, const QString &destDir, const QString &fileName)
 {
-    return ZipArchive::Open(zipName)->ExtractTo(destDir, {fileName}) > 0;
+    return ZipArchive::Open(zipName)->ExtractTo(destDir, RunReport::None(), {.entryNames = {fileName}}) > 0;
 }

@@ -276,7 +276,10 @@ void TCVImageView::ShowMessagePanel(const QString &html)
         m_message->setWordWrap(true);
         m_message->setMargin(fontMetrics().height());
         m_message->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
-        connect(m_message, &QLabel::linkActivated, this, Guarded([](const QString &link) { ShellOpenFile(link); }));
+        connect(m_message, &QLabel::linkActivated, this, Guarded([](const QString &link) {
+                    if (IsHttpUrl(link)) // the catalogue's author names it, maybe a stranger
+                        ProgramLauncher::OpenDocument(link);
+                }));
         layout()->addWidget(m_message);
     }
     m_message->setText(html);
@@ -305,7 +308,7 @@ QString BuildViewerMissingHtml(const QString &viewerName, const QString &downloa
     const QString message =
         WideFormatText(TranslateText(u"!!Zum Anzeigen der Zeichnung installieren<br>Sie bitte den %s."_s),
                        {TranslateText(viewerName)});
-    if (downloadLink.isEmpty())
+    if (!IsHttpUrl(downloadLink))
         return u"<html><p align=\"center\">%1<br></p></html>"_s.arg(message);
     return u"<html><p align=\"center\">%1<br> %2 <a href=\"%3\">%4</a></p></html>"_s.arg(
         message, TranslateText(u"!!Download unter"_s), downloadLink.toHtmlEscaped(), downloadCaption.toHtmlEscaped());

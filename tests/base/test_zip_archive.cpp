@@ -86,6 +86,9 @@ TEST_F(Zip, ProgramsNamedTwiceArePackedOnceAndCanBeRun)
     EXPECT_EQ(Unpacked(), QStringList({u"text"_s, u"tool"_s}));
     EXPECT_EQ(dir.Mode(u"out/tool"_s) & 07111, 0111u);
     EXPECT_EQ(dir.Mode(u"out/text"_s) & 07111, 0u);
+
+    ZipArchive::Open(dir.Path(u"a.zip"_s))->ExtractTo(dir.Path(u"data"_s), RunReport::None(), {.allowToRun = false});
+    EXPECT_EQ(dir.Mode(u"data/tool"_s) & 07111, 0u);
 }
 
 TEST_F(Zip, FailedPackingIsReported)
@@ -135,9 +138,9 @@ TEST_F(Zip, LinksAndHugeContentsAreRefused)
 
     MakeArchive(u"b.txt"_s, QByteArray(1000, 'b'));
     const auto archive = ZipArchive::Open(dir.Path(u"a.zip"_s));
-    EXPECT_THROW(archive->ExtractTo(dir.Path(u"out"_s), {}, RunReport::None(), 1004), CVException);
+    EXPECT_THROW(archive->ExtractTo(dir.Path(u"out"_s), RunReport::None(), {.maxTotalSize = 1004}), CVException);
     EXPECT_EQ(Unpacked(), QStringList());
-    EXPECT_EQ(archive->ExtractTo(dir.Path(u"out"_s), {}, RunReport::None(), 1005), 2);
+    EXPECT_EQ(archive->ExtractTo(dir.Path(u"out"_s), RunReport::None(), {.maxTotalSize = 1005}), 2);
     EXPECT_THROW(archive->Read(u"b.txt"_s, 999), CVException);
     EXPECT_EQ(archive->Read(u"b.txt"_s, 1000).size(), 1000);
 }

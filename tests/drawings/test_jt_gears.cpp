@@ -159,14 +159,18 @@ TEST_F(JtGears, OneProcessHoldsOneOfTheTwoViewers)
 
 TEST_F(JtGears, MissingViewerIsNamedWithItsLink)
 {
-    Configure([](TVakConfig &config) {
-        config.WriteString(u"VIEWER\\InstalledViewer\\JT"_s, u"-"_s);
-        config.WriteString(u"VIEWER\\ViewerDownload\\JT"_s, u"https://example.com/viewer"_s);
-    });
-    TCVNewJTGear view;
-    view.LoadFromFile(Cab);
-    EXPECT_FALSE(view.IsImageLoaded());
-    const QString page = view.findChild<QLabel *>(u"Message"_s)->text();
-    EXPECT_TRUE(page.contains(u"JT-Viewer"_s) && page.contains(u"\"https://example.com/viewer\""_s))
-        << qPrintable(page);
+    // A stranger's catalogue can name anything.
+    for (const auto &[link, isShown] :
+         {std::pair(u"https://example.com/viewer"_s, true), std::pair(dir.Path(u"viewer.sh"_s), false),
+          std::pair(u"file://"_s + dir.Native(u"viewer.sh"_s), false)}) {
+        Configure([&](TVakConfig &config) {
+            config.WriteString(u"VIEWER\\InstalledViewer\\JT"_s, u"-"_s);
+            config.WriteString(u"VIEWER\\ViewerDownload\\JT"_s, link);
+        });
+        TCVNewJTGear view;
+        view.LoadFromFile(Cab);
+        EXPECT_FALSE(view.IsImageLoaded());
+        const QString page = view.findChild<QLabel *>(u"Message"_s)->text();
+        EXPECT_TRUE(page.contains(u"JT-Viewer"_s) && page.contains(u'"' + link + u'"') == isShown) << qPrintable(page);
+    }
 }

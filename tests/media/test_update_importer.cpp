@@ -296,12 +296,15 @@ TEST_F(UpdateImporterTest, TheDocumentsComeInTheLanguagesOfTheUser)
     for (const QString &language : {u"DE"_s, u"EN"_s, u"FR"_s}) {
         Pack(u"update_00001\\"_s + language + u".zip"_s, [&](const StoredTempDir &folder) {
             folder.Write(u"Doku/"_s + language + u"/new.pdf"_s, language.toLatin1());
+            QFile::setPermissions(folder.Native(u"Doku/"_s + language + u"/new.pdf"_s),
+                                  QFile::ReadOwner | QFile::ExeOwner);
         });
     }
     updates.Save();
     Install({u"00001"_s});
     EXPECT_EQ(InstalledUpdates(), QStringList({u"00001"_s, u"00001DE"_s})) << Messages();
     EXPECT_EQ(installed.folder.Read(u"Doku/DE/new.pdf"_s), "DE");
+    EXPECT_FALSE(QFileInfo(installed.folder.Native(u"Doku/DE/new.pdf"_s)).isExecutable());
 
     // Another language needs its own, and where that lacks a document the fallback language.
     installed.config.Write(Settings::documentLanguage, u"FR"_s);

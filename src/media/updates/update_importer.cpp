@@ -51,10 +51,11 @@ void CheckNames(const TVakUpdateItem &update, const QString &archive, const QStr
     }
 }
 
-void Unzip(const QString &fileName, const QString &folder, RunReport &report)
+void Unzip(const QString &fileName, const QString &folder, bool withPrograms, RunReport &report)
 {
-    const auto archive = ZipArchive::Open(fileName);
-    if (archive->ExtractTo(folder, {}, report, std::min(GetFreeSpace(folder), ZipArchive::defaultMaxTotalSize)) == 0)
+    UnpackOptions options{.allowToRun = withPrograms};
+    options.maxTotalSize = std::min(GetFreeSpace(folder), options.maxTotalSize);
+    if (ZipArchive::Open(fileName)->ExtractTo(folder, report, options) == 0)
         throw CVException(TranslateWideText(u"!!Das Archiv ist leer"_s));
 }
 
@@ -366,7 +367,7 @@ bool TVakStandardUpdateImporter::UnpackArchive(const TVakUpdateItem &update, con
         if (update.Typ == UpdateTypes::prices && UpperCaseText(UniExtractFileExt(archive)) != ".ZIP"_L1)
             CopyFileWithProgress(archive, folder, m_report);
         else
-            Unzip(archive, folder, m_report);
+            Unzip(archive, folder, bool(KindOf(update) & (ukProgram | ukConfiguration)), m_report);
     } catch (const std::exception &e) {
         m_report.Message(WideFormatText(TranslateWideText(u"!!Fehler beim Entpacken: %s"_s), {GetExceptionTextW(e)}),
                          mlError);

@@ -3,7 +3,7 @@
 #include "base/file_system.h"
 #include "base/number_date_text.h"
 #include "base/path_copy.h"
-#include "base/program_starter.h"
+#include "base/program_launcher.h"
 #include "base/translation.h"
 #include "media/updates/update_report.h"
 #include "ui/data_grid.h"
@@ -157,7 +157,7 @@ void TFormShowUpdateReportNew::ShowCheckedReports() const
     for (int row = 0; row < m_grid->RowCount(); ++row) {
         const QString file = GetReportFile(m_grid->GetCellValue(0, row));
         if (m_checked.contains(row) && IsExistingFile(file))
-            ShellOpenFile(file);
+            ProgramLauncher::OpenDocument(file);
     }
 }
 

@@ -17,7 +17,7 @@
 #include "base/file_system.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
-#include "base/program_starter.h"
+#include "base/program_launcher.h"
 #include "base/translation.h"
 #include "media/updates/update_creator.h"
 #include "media/updates/update_editing.h"
@@ -530,7 +530,7 @@ void TFormUpdateDlg::Run()
     if (WasCancelled())
         TVakForm::reject(); // the run is over
     else if (isPublished && !creator.GetReportFile().isEmpty())
-        ShellOpenFile(creator.GetReportFile());
+        ProgramLauncher::OpenDocument(creator.GetReportFile());
 }
 
 bool TFormUpdateDlg::ConfirmCancel()
