@@ -402,12 +402,7 @@ void TVakDatenSatz::RequireUnchanged(TVakDbsBase &database) const
     if (!m_isAsLoaded)
         return;
     const SavedRow &original = Original();
-    const bool keptStamp = database.GetKeepTimeStamp();
-    const auto restore = qScopeGuard([&] { database.SetKeepTimeStamp(keptStamp); });
-    database.SetKeepTimeStamp(true);
-    // Written as it is, the row belongs to this transaction.
-    database.UpdateRecord(m_table, m_keyFields, original.keyValues, {{m_keyFields.first(), original.keyValues.first()}},
-                          nullptr);
+    HoldRows(database, m_table, m_keyFields, original.keyValues);
     TVakRecord row;
     RequireSameRow(database, database.GetRecord(row, m_table, m_keyFields, original.keyValues) ? &row : nullptr);
 }

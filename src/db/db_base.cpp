@@ -39,6 +39,12 @@ BulkWriting::~BulkWriting()
     }
 }
 
+void HoldRows(IVakDbsNat &db, const QString &table, const QStringList &keyFields, const QStringList &keyValues)
+{
+    const BulkWriting asTheyAre(db, true);
+    db.UpdateRecord(table, keyFields, keyValues, {{keyFields.constFirst(), keyValues.constFirst()}}, nullptr);
+}
+
 OpenQuery::~OpenQuery()
 {
     try {

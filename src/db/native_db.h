@@ -217,6 +217,9 @@ private:
     const bool m_keepTimeStamp;
 };
 
+// Writes rows as they are. Whoever else wants to write them waits from then on until this transaction ends.
+void HoldRows(IVakDbsNat &db, const QString &table, const QStringList &keyFields, const QStringList &keyValues);
+
 // A query that is closed with its scope.
 class OpenQuery
 {

@@ -138,6 +138,13 @@ void TVakDbsDatabaseADOMSSQL::PrepareSession(SqlSession &session)
         session.Execute(u"SET TRANSACTION ISOLATION LEVEL SNAPSHOT"_s);
 }
 
+TVakDbsDataBaseServer::Conflict TVakDbsDatabaseADOMSSQL::FindConflict(int errorCode) const
+{
+    constexpr int deadlock = 1205;
+    constexpr int changedMeanwhile = 3960; // since the snapshot that the transaction reads
+    return errorCode == deadlock || errorCode == changedMeanwhile ? Conflict::Undone : Conflict::None;
+}
+
 void TVakDbsDatabaseADOMSSQL::ReadDatabaseProperties(SqlSession &session)
 {
     QStringList properties;

@@ -28,6 +28,7 @@ protected:
     const ErrorCodes &GetErrorCodes() const override;
     bool UsesSystemLogin() const override { return m_systemLogin; }
     void PrepareSession(SqlSession &session) override;
+    Conflict FindConflict(int errorCode) const override;
     QString GetNewTableName(const QString &table) const override { return u"dbo."_s + GetDbTableName(table); }
     QStringList GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages) override;
     QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;

@@ -1,7 +1,5 @@
 #include "dbbackends/mysql_backend.h"
 
-#include "base/app_loop.h"
-#include "base/shared_file.h"
 #include "base/translation.h"
 #include "config/config_facade.h"
 #include "dbbackends/database_settings.h"
@@ -96,6 +94,12 @@ void TVakDbsDataBaseMySQLDAC::PrepareSession(SqlSession &session)
     // The window stands still while the server waits for somebody's row, so that is done in short turns.
     session.Execute(u"set session innodb_lock_wait_timeout = 1"_s);
     m_undoesAfterWait = TextToBool(SelectValue(session, u"select @@innodb_rollback_on_timeout"_s));
+    // Who has waited for a row has to see what was saved in it meanwhile. A server that logs whole statements for its
+    // copies would refuse every write then; the later ones can tell of the other change instead.
+    if (!TextToBool(SelectValue(session, u"select @@log_bin and @@binlog_format = 'STATEMENT'"_s)))
+        session.Execute(u"set session transaction isolation level read committed"_s);
+    else if (!session.Select(u"show variables like 'innodb_snapshot_isolation'"_s)->IsEof())
+        session.Execute(u"set session innodb_snapshot_isolation = 1"_s);
     // The driver speaks UTF-8. Tables of other character sets hold texts as the settings say.
     m_isUnicode = session
                       .Select(u"select 1 from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = database() and "
@@ -112,7 +116,18 @@ void TVakDbsDataBaseMySQLDAC::PrepareSession(SqlSession &session)
                        ->IsEof();
 }
 
-// Who has changed something that is not committed, with the computer. Only some servers tell everybody.
+TVakDbsDataBaseServer::Conflict TVakDbsDataBaseMySQLDAC::FindConflict(int errorCode) const
+{
+    constexpr int rowsLocked = 1205;
+    constexpr int deadlock = 1213;
+    constexpr int changedMeanwhile = 1020;
+    if (errorCode == rowsLocked && !m_undoesAfterWait)
+        return Conflict::Repeatable;
+    const bool isUndone = errorCode == rowsLocked || errorCode == deadlock || errorCode == changedMeanwhile;
+    return isUndone ? Conflict::Undone : Conflict::None;
+}
+
+// With the computer. Only some servers tell everybody.
 QStringList TVakDbsDataBaseMySQLDAC::FindWriters()
 {
     QStringList writers;
@@ -127,42 +142,6 @@ QStringList TVakDbsDataBaseMySQLDAC::FindWriters()
         // Then people only read that they wait.
     }
     return writers;
-}
-
-void TVakDbsDataBaseMySQLDAC::RunWrite(const std::function<void()> &write)
-{
-    constexpr int rowsLocked = 1205;
-    constexpr int deadlock = 1213;
-    const auto attempt = [&] {
-        try {
-            write();
-            return true;
-        } catch (const ECVJNIException &e) {
-            const bool isUndone = e.ErrorCode == deadlock || (e.ErrorCode == rowsLocked && m_undoesAfterWait);
-            if (isUndone && GetLevel() > 0) {
-                // The rest of the transaction must not be stored without its beginning.
-                Session().Close();
-                throw CVException(TranslateWideText(
-                    u"!!Ein anderer Benutzer hat zur selben Zeit dieselben Daten geändert. Was zuletzt geändert wurde, "
-                    "ist nicht gespeichert."_s));
-            }
-            if (e.ErrorCode != rowsLocked && e.ErrorCode != deadlock)
-                throw;
-        }
-        AppLoop::ProcessMessages();
-        return false;
-    };
-    const auto message = [this] {
-        const QStringList writers = FindWriters();
-        return TranslateWideText(u"!!Die Datenbank wird von einem anderen Benutzer exklusiv gesperrt!"_s) + u"\r\n"_s +
-               TranslateWideText(u"!!Es wird gewartet, bis die Sperre wieder aufgehoben wird."_s) +
-               (writers.isEmpty()
-                    ? QString()
-                    : u"\r\n\r\n"_s + TranslateWideText(u"!!Von folgenden Benutzern wird die Datenbank gesperrt:"_s) +
-                          u"\r\n"_s + writers.join(u"\r\n"_s));
-    };
-    if (!RetryWhileLocked(attempt, TranslateWideText(u"!!Datenbank ist belegt"_s), message))
-        throw CVException(message());
 }
 
 // Most servers tell upper from lower case in the names of tables.

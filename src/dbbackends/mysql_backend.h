@@ -30,7 +30,8 @@ protected:
     Address GetAddress() const override;
     const ErrorCodes &GetErrorCodes() const override;
     void PrepareSession(SqlSession &session) override;
-    void RunWrite(const std::function<void()> &write) override;
+    Conflict FindConflict(int errorCode) const override;
+    QStringList FindWriters() override;
     QString AdaptSql(const QString &sql) const override;
     SqlSession &GetSessionForSql(const QString &sql) override;
     QString GetSelectSql(const QString &columns, const QString &rest, int maxRows) const override;
@@ -40,8 +41,6 @@ protected:
     QString GetTableOptions() const override;
 
 private:
-    QStringList FindWriters();
-
     QString m_host;
     int m_port = 0;
     QString m_database;

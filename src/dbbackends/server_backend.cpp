@@ -1,5 +1,7 @@
 #include "dbbackends/server_backend.h"
 
+#include "base/app_loop.h"
+#include "base/shared_file.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "config/login_infos.h"
@@ -136,6 +138,49 @@ void TVakDbsDataBaseServer::LeaveLevel(int level, bool commit)
         if (commit || m_session->IsOpen(false))
             throw; // otherwise the server has undone it already
     }
+}
+
+void TVakDbsDataBaseServer::RunWrite(const std::function<void()> &write)
+{
+    const auto attempt = [&] {
+        const bool isFirst = m_session->GetLevel() == 0;
+        try {
+            write();
+            return true;
+        } catch (const ECVJNIException &e) {
+            const Conflict conflict = FindConflict(e.ErrorCode);
+            if (conflict == Conflict::None)
+                throw;
+            if (conflict == Conflict::Undone)
+                BeginAgain(isFirst);
+        }
+        AppLoop::ProcessMessages();
+        return false;
+    };
+    const auto message = [this] {
+        const QStringList writers = FindWriters();
+        return TranslateWideText(u"!!Die Datenbank wird von einem anderen Benutzer exklusiv gesperrt!"_s) + u"\r\n"_s +
+               TranslateWideText(u"!!Es wird gewartet, bis die Sperre wieder aufgehoben wird."_s) +
+               (writers.isEmpty()
+                    ? QString()
+                    : u"\r\n\r\n"_s + TranslateWideText(u"!!Von folgenden Benutzern wird die Datenbank gesperrt:"_s) +
+                          u"\r\n"_s + writers.join(u"\r\n"_s));
+    };
+    if (!RetryWhileLocked(attempt, TranslateWideText(u"!!Datenbank ist belegt"_s), message))
+        throw CVException(message());
+}
+
+// The server has undone the transaction. What came before in it must not be missing from what is stored.
+void TVakDbsDataBaseServer::BeginAgain(bool isFirstWrite)
+{
+    if (isFirstWrite) {
+        LeaveLevel(1, false);
+        return;
+    }
+    m_session->Close();
+    throw CVException(
+        TranslateWideText(u"!!Ein anderer Benutzer hat zur selben Zeit dieselben Daten geändert. Was zuletzt geändert "
+                          "wurde, ist nicht gespeichert."_s));
 }
 
 QString TVakDbsDataBaseServer::GetAllColumns(const QString &table)

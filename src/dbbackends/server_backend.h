@@ -41,11 +41,17 @@ protected:
     virtual std::unique_ptr<SqlSession> OpenSession(const QString &user, const QString &password);
     // Asks the server what the statements depend on, and sets what they need. Runs for every new connection.
     virtual void PrepareSession(SqlSession &session) {}
+    // What has become of a write that met those of others: it can be repeated, or its whole transaction is undone.
+    enum class Conflict { None, Repeatable, Undone };
+    virtual Conflict FindConflict(int errorCode) const { return Conflict::None; }
+    // Who holds the rows that are waited for, as far as the server tells.
+    virtual QStringList FindWriters() { return {}; }
 
     SqlSession &Session();
     SqlSession &GetSession(const QString &, bool) override { return Session(); }
     SqlSession &GetSessionForSql(const QString &) override { return Session(); }
     void LeaveLevel(int level, bool commit) override;
+    void RunWrite(const std::function<void()> &write) override;
     // Without the blobs: the driver would fetch all of them.
     QString GetAllColumns(const QString &table) override;
 
@@ -53,6 +59,7 @@ private:
     void OpenWithLogin(const DbLogin &login);
     QString Explain(const ECVJNIException &e) const;
     void CloseSession();
+    void BeginAgain(bool isFirstWrite);
 
     std::unique_ptr<SqlSession> m_session; // none while the server does not answer
     QString m_user;

@@ -11,6 +11,7 @@ namespace
 struct NotedServer {
     QStringList statements;
     QMap<QString, QList<std::pair<QString, QString>>> answers; // names and values of one row
+    int refusal = 0;                                           // the error of the next change
 };
 
 class NotedRows : public ResultSet
@@ -45,6 +46,11 @@ public:
     {
         for (const QStringList &row : rows)
             m_server.statements << sql + u" <- "_s + row.join(u'|');
+        if (m_server.refusal != 0) {
+            ECVJNIException e(u"refused"_s);
+            e.ErrorCode = std::exchange(m_server.refusal, 0);
+            throw e;
+        }
     }
     std::unique_ptr<ResultSet> Select(const QString &sql, const QStringList &values) override
     {
@@ -186,6 +192,24 @@ TEST_F(ServerStatements, AskSqlServerWhatItIs)
     backEnd.GetReplicationState(published, subscribed);
     EXPECT_TRUE(published);
     EXPECT_FALSE(subscribed);
+}
+
+TEST_F(ServerStatements, BeginAgainWhenOthersHaveChangedTheSnapshot)
+{
+    constexpr int changedMeanwhile = 3960;
+    OnNotedServer<TVakDbsDatabaseADOMSSQL> backEnd(config);
+    backEnd.Connect();
+    const auto update = [&](const QString &number) {
+        backEnd.server.refusal = changedMeanwhile;
+        backEnd.UpdateRecord(PartTable, {PartNumber}, {number}, {{u"M_BESTNR"_s, u"A"_s}}, false);
+    };
+    backEnd.StartTransaction();
+    update(u"1"_s);
+    const QString statement = u"update mat set m_bestnr = ? where (m_matnr = ?) <- A|1"_s;
+    EXPECT_EQ(backEnd.server.statements,
+              (QStringList{u"begin 1"_s, statement, u"rollback 1"_s, u"begin 1"_s, statement}));
+    EXPECT_THROW(update(u"2"_s), CVException) << "the first change is undone, too";
+    backEnd.RollbackTransaction();
 }
 
 TEST_F(ServerStatements, ReplaceRowsInOracleWhereThatIsWanted)

@@ -178,6 +178,19 @@ TEST_F(MariaCatalogue, WaitsForARowThatSomebodyHolds)
     EXPECT_EQ(Select(u"select m_bestnr from mat where m_matnr = '1'"_s), u"own"_s);
     EXPECT_EQ(Count(), 2);
 
+    // What was saved meanwhile counts, also in a transaction that has read the row before.
+    database.StartTransaction();
+    Insert(u"3"_s);
+    EXPECT_EQ(Select(u"select m_bestnr from mat where m_matnr = '1'"_s), u"own"_s);
+    other.EnterLevel(1);
+    other.Execute(u"update mat set m_bestnr = 'later' where m_matnr = '1'"_s);
+    QTimer::singleShot(100, [&] { other.LeaveLevel(1, true); });
+    database.UpdateRecord(PartTable, {PartNumber}, {u"1"_s}, {{PartNumber, u"1"_s}}, nullptr);
+    TVakRecord row;
+    database.GetRecord(row, PartTable, {PartNumber}, {u"1"_s});
+    EXPECT_EQ(row.Value(u"M_BESTNR"_s), u"later"_s);
+    database.RollbackTransaction();
+
     // After a deadlock the server has undone all that came before.
     other.Execute(u"create trigger meet before update on mat for each row signal sqlstate '40001' set mysql_errno = "
                   "1213"_s);
