@@ -76,9 +76,25 @@ QStringList Basket::KeyOf(int entry) const
 
 int Basket::Add(const TVakRecords &parts)
 {
+    for (;;) {
+        try {
+            return AddToEntries(parts);
+        } catch (const CVException &) {
+            // On a server two windows can both make the first entry.
+            if (m_rows.Count() > 0)
+                throw;
+            Reload();
+            if (m_rows.Count() == 0)
+                throw;
+        }
+    }
+}
+
+int Basket::AddToEntries(const TVakRecords &parts)
+{
     DbTransaction transaction(m_database);
-    // Another window of the user may order at the same time. Whoever writes first, if only nothing, goes on alone.
-    m_database.DeleteRecords(u"BESTELL"_s, entryKey, {m_user, OrderKey, u"0"_s});
+    // Another window of the user may order at the same time. Whoever holds the entries, if only none, goes on alone.
+    HoldRows(m_database, u"BESTELL"_s, headerKey, {m_user, OrderKey});
     Reload();
     std::vector<OrderedPart> ordered;
     for (int i = 0; i < m_contents.GetCount(); ++i) {

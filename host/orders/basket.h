@@ -34,6 +34,7 @@ public:
 
 private:
     QStringList KeyOf(int entry) const;
+    int AddToEntries(const TVakRecords &parts);
     void AddPart(const TVakRecord &part, int number, double quantity);
     void Update(int entry, const TVakRecord &values);
     void Reload();

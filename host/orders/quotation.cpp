@@ -59,14 +59,32 @@ TBasketItem MakeItem(const TSimpleSB &basket, int index, OrderSide side, double 
     return item;
 }
 
-QString NextNumber(TVakDbs &database)
+// For the order with this id, within a transaction. Whoever holds the first quotation goes on alone, so no number is
+// given twice.
+QString NextNumber(TVakDbs &database, const QString &id)
 {
-    TVakRecords orders;
-    database.GetRecords(orders, orderTable, {}, {});
-    int last = 0;
-    for (const TVakRecord &order : orders)
-        last = std::max(last, order.Value(u"O_DISPID"_s).toInt());
-    return QString::number(last + 1);
+    QString held;
+    for (;;) {
+        TVakRecords orders;
+        database.GetRecords(orders, orderTable, {}, {});
+        std::pair first(std::numeric_limits<int>::max(), id);
+        int last = 0;
+        for (const TVakRecord &order : orders) {
+            const int number = order.Value(u"O_DISPID"_s).toInt();
+            first = std::min(first, std::pair(number, order.Value(u"O_ID"_s)));
+            last = std::max(last, number);
+        }
+        if (first.second == held)
+            return QString::number(last + 1);
+        held = first.second;
+        HoldRows(database, orderTable, {u"O_ID"_s}, {held});
+    }
+}
+
+bool IsNumberTaken(TVakDbs &database, const TVakRecord &order)
+{
+    TVakRecords same;
+    return database.GetRecords(same, orderTable, {u"O_DISPID"_s}, {order.Value(u"O_DISPID"_s)}) > 1;
 }
 
 void AddOwnAddresses(TOrder &order, TVakConfig &config, Companies &companies)
@@ -172,17 +190,23 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side)
     row.SetDateTimeValue(side == osOrder ? u"O_OFTIME"_s : u"O_QFTIME"_s, Now());
     row.SetValue(side == osOrder ? u"O_OFUSER"_s : u"O_QFUSER"_s, GetLoginUserName(false));
     DbTransaction transaction(database);
-    if (order.GetOriginalValue(orderTable, u"O_ID"_s).isEmpty()) {
+    const bool isNew = order.GetOriginalValue(orderTable, u"O_ID"_s).isEmpty();
+    if (isNew) {
         row.SetValue(u"O_ID"_s, Companies::NewId());
-        // Whoever writes first, if only nothing, goes on alone: no number is given twice.
-        database.DeleteRecords(orderTable, {u"O_ID"_s}, {row.Value(u"O_ID"_s)});
-        row.SetValue(u"O_DISPID"_s, NextNumber(database));
+        row.SetValue(u"O_DISPID"_s, NextNumber(database, row.Value(u"O_ID"_s)));
         order.Insert(database, nullptr);
     } else {
         order.RequireUnchanged(database);
         order.Update(database, nullptr);
     }
     transaction.Commit();
+    // While there is none that could be held, two can become the first.
+    while (isNew && IsNumberTaken(database, row)) {
+        DbTransaction correction(database);
+        row.SetValue(u"O_DISPID"_s, NextNumber(database, row.Value(u"O_ID"_s)));
+        order.Update(database, nullptr);
+        correction.Commit();
+    }
 }
 
 void ExportQuotations(TVakDbs &database, const QStringList &ids, const QString &fileName, RunReport &report)

@@ -2,7 +2,37 @@
 #include "host/orders/quotation.h"
 
 #include "catalogprint/orders/order_data.h"
+#include "dbbackends/database_settings.h"
+#include "dbbackends/jdbc.h"
+#include "support/catalogue/maria_server.h"
 #include "support/catalogue/test_catalogue.h"
+#include "support/java_test.h"
+
+namespace
+{
+// Somebody else on the same server, who saves only after a while.
+class Colleague
+{
+public:
+    explicit Colleague(TestCatalogue &catalogue)
+        : m_session(u"jdbc:mariadb://127.0.0.1:%1/%2"_s.arg(MariaServer::Get().Port())
+                        .arg(catalogue.config.Read(Settings::mySqlDatabase)),
+                    MariaServer::user, MariaServer::password)
+    {
+    }
+    void Writes(const QStringList &statements)
+    {
+        m_session.EnterLevel(1);
+        for (const QString &sql : statements)
+            m_session.Execute(sql);
+        QTimer::singleShot(100, qApp, [this] { m_session.LeaveLevel(1, true); });
+    }
+
+private:
+    const ExpectedJavaErrors m_expected;
+    TJDBCConnection m_session;
+};
+} // namespace
 
 TEST(Quotations, KeepTheChangesOfWhoSavedFirst)
 {
@@ -23,6 +53,38 @@ TEST(Quotations, KeepTheChangesOfWhoSavedFirst)
     TOrder kept;
     kept.LoadById(database, order.GetId());
     EXPECT_EQ(kept.Charges.Count(), 1);
+}
+
+TEST(Quotations, HaveNumbersOfTheirOwnOnAServer)
+{
+    SampleCatalogue catalogue(u"MySQLNative"_s);
+    Colleague colleague(catalogue);
+    TOrder first = NewQuotation(catalogue.database);
+    SaveQuotation(catalogue.database, first, osQuote);
+    colleague.Writes({u"update ordertab set o_id = o_id"_s, // as the program does
+                      u"insert into ordertab (o_id, o_dispid) values ('other', '2')"_s});
+    TOrder order = NewQuotation(catalogue.database);
+    SaveQuotation(catalogue.database, order, osQuote);
+    EXPECT_EQ(order.GetDispId(), u"3"_s);
+}
+
+TEST(Baskets, TakeWhatTwoWindowsOrderAtOnce)
+{
+    SampleCatalogue catalogue(u"MySQLNative"_s);
+    Colleague colleague(catalogue);
+    Basket basket(catalogue.database);
+    const QString user = GetOrderUser(catalogue.config).replace(u'\\', u"\\\\"_s);
+    const auto order = [&] {
+        TVakRecords parts;
+        parts.Add({{u"M_MATNR"_s, u"9010200"_s}, {u"K_MENGE"_s, u"2"_s}});
+        return basket.Add(parts);
+    };
+    colleague.Writes(
+        {u"insert into bestell (b_user, b_satzid, b_lfdnr, b_quantity) values ('%1', '1', '1', '1')"_s.arg(user)});
+    EXPECT_EQ(order(), 1);
+    colleague.Writes({u"update bestell set b_quantity = '5' where b_lfdnr = '2'"_s});
+    EXPECT_EQ(order(), 1);
+    EXPECT_EQ(basket.GetContents().GetEntry(1).Quantity, u"7"_s);
 }
 
 TEST(Quotations, NameCustomersThatStay)

@@ -82,9 +82,11 @@ TestCatalogue::TestCatalogue(const QString &databaseType) : TestCatalogue(EmptyD
     MoveTo(databaseType);
 }
 
-SampleCatalogue::SampleCatalogue() : TestCatalogue(SampleDatabase().Native(), sampleFile)
+SampleCatalogue::SampleCatalogue() : SampleCatalogue(GetTestedType()) {}
+
+SampleCatalogue::SampleCatalogue(const QString &databaseType) : TestCatalogue(SampleDatabase().Native(), sampleFile)
 {
-    if (MoveTo(GetTestedType()))
+    if (MoveTo(databaseType))
         WriteSampleTables(database, ReadSampleTables(PathMap::FromNative(QStringLiteral(SOURCE_DIR "/sample")),
                                                      *config.GetDataBaseDescription()));
 }

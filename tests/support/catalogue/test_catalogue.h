@@ -33,4 +33,5 @@ class SampleCatalogue : public TestCatalogue
 {
 public:
     SampleCatalogue();
+    explicit SampleCatalogue(const QString &databaseType);
 };
