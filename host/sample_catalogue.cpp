@@ -21,7 +21,9 @@ const QString versionKey = u"INSTALL\\SampleVersion"_s; // of the folder that th
 
 QString SourceFolder()
 {
-    return QDir::cleanPath(QCoreApplication::applicationDirPath() + "/../../sample"_L1);
+    const QString program = QCoreApplication::applicationDirPath();
+    const QString installed = program + "/sample"_L1;
+    return QFileInfo::exists(installed) ? installed : QDir::cleanPath(program + "/../../sample"_L1);
 }
 
 QString TargetFolder()
