@@ -39,6 +39,7 @@ public:
         m_fields->ShowRecord(m_record);
         ResizeToText(80, 25);
         PrepareLayout();
+        AskBeforeLoss([this] { return !m_record.EqualsDatenSatz(m_before); });
     }
 
     // False when the user cancels.
@@ -49,13 +50,6 @@ public:
             return false;
         key = m_record.GetKey();
         return true;
-    }
-
-    void reject() override
-    {
-        if (m_record.EqualsDatenSatz(m_before) ||
-            ConfirmLoss(TranslateText(u"!!Sollen die Änderungen verworfen werden?"_s)))
-            TVakForm::reject();
     }
 
 private:

@@ -27,6 +27,7 @@ OrderAddressesForm::OrderAddressesForm(QObject *owner) : TVakForm(owner)
             list->Save();
         accept();
     };
+    AskBeforeLoss([lists] { return std::ranges::any_of(lists, &TFormBestAdrGrid::GetChanged); });
     LayOutDialog(this, nullptr, buttons)->addWidget(pages);
     ResizeToText(150, 22);
     PrepareLayout();

@@ -114,6 +114,11 @@ QuotationForm::QuotationForm(QObject *owner, TOrder order, OrderSide side, Baske
     ShowOrder();
     if (side == osOrder ? m_order.IsOrdered() : m_order.IsQuoted())
         m_savedState = GetOrderState(m_order);
+    AskBeforeLoss([this] {
+        TakeFields();
+        const QString state = GetOrderState(m_order);
+        return state != m_openedState && state != m_savedState;
+    });
 }
 
 QWidget *QuotationForm::MakeHeader()
@@ -389,19 +394,6 @@ void QuotationForm::showEvent(QShowEvent *event)
         m_openedState = GetOrderState(m_order);
     }
     TVakForm::showEvent(event);
-}
-
-void QuotationForm::reject()
-{
-    bool isChanged = true;
-    try {
-        TakeFields();
-        const QString state = GetOrderState(m_order);
-        isChanged = state != m_openedState && state != m_savedState;
-    } catch (const std::exception &) { // somebody has entered what cannot be read
-    }
-    if (!isChanged || ConfirmLoss(TranslateText(u"!!Sollen die Änderungen verworfen werden?"_s)))
-        TVakForm::reject();
 }
 
 void QuotationForm::Save(bool toPrint)

@@ -22,8 +22,6 @@ public:
     void TakeBasket();
     bool IsSaved() const { return !m_savedState.isEmpty(); }
 
-    void reject() override;
-
 protected:
     void showEvent(QShowEvent *event) override;
 

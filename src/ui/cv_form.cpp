@@ -86,6 +86,37 @@ bool TCVForm::ShowModal()
     return accepted;
 }
 
+void TCVForm::AskBeforeLoss(std::function<bool()> hasChanges)
+{
+    m_hasChanges = hasChanges ? std::move(hasChanges)
+                              : [this] { return m_firstValues && GetEnteredValues() != *m_firstValues; };
+}
+
+TCVForm::EnteredValues TCVForm::GetEnteredValues() const
+{
+    EnteredValues values;
+    for (const QWidget *control : findChildren<QWidget *>()) {
+        const QMetaProperty value = control->metaObject()->userProperty();
+        // A selected row or the place of a scroll bar is nothing that was entered.
+        const bool isOwn = control->window() == this && !FindParentOfClass<QAbstractItemView>(control);
+        if (isOwn && value.isValid() && !qobject_cast<const QAbstractItemView *>(control) &&
+            !qobject_cast<const QAbstractSlider *>(control))
+            values.insert(control, value.read(control));
+    }
+    return values;
+}
+
+void TCVForm::reject()
+{
+    bool hasChanges = true;
+    try {
+        hasChanges = m_hasChanges && m_hasChanges();
+    } catch (const std::exception &) { // it cannot be read
+    }
+    if (!hasChanges || ConfirmLoss(TranslateText(u"!!Sollen die Änderungen verworfen werden?"_s)))
+        QDialog::reject();
+}
+
 void TCVForm::ShowStayOnTop()
 {
     setWindowFlag(Qt::WindowStaysOnTopHint);
@@ -134,6 +165,8 @@ int TCVForm::ScaleToDpi(int value)
 
 void TCVForm::showEvent(QShowEvent *event)
 {
+    if (!m_firstValues && m_hasChanges)
+        m_firstValues = GetEnteredValues();
     if (isWindow() && !event->spontaneous()) {
         const QWidget *window = WindowOf(m_owner);
         if (window && window != this && window->windowHandle())

@@ -46,7 +46,14 @@ public:
     // A length designed for 96 dots per inch, for what really has to be counted in pixels.
     static int ScaleToDpi(int value);
 
+    void reject() override;
+
 protected:
+    // Call it in the constructor where people enter what costs them work: whoever cancels the form is asked before
+    // changes are lost. Without a function these are the values of the edits since the form appeared; a form that keeps
+    // more than they show, such as the rows of a list, says itself whether something has changed. What the function
+    // raises counts as a change: somebody has entered what cannot be read.
+    void AskBeforeLoss(std::function<bool()> hasChanges = {});
     // Escape presses the cancel button, and closing the window calls reject(), as that button does unless it was given
     // something else to do: what has to be checked before the form goes belongs there. While the button is disabled the
     // form stays open.
@@ -55,9 +62,15 @@ protected:
     void showEvent(QShowEvent *event) override;
 
 private:
+    // By their controls, for the order of these changes with the page that is shown.
+    using EnteredValues = QHash<const QWidget *, QVariant>;
+
     QPushButton *FindCancelButton() const;
+    EnteredValues GetEnteredValues() const;
 
     const QPointer<QObject> m_owner;
+    std::function<bool()> m_hasChanges;
+    std::optional<EnteredValues> m_firstValues; // when the form appeared
 };
 
 // The innermost modal form, or null.

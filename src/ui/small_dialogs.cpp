@@ -68,6 +68,7 @@ TDlgMultilineEditForm::TDlgMultilineEditForm(QObject *owner, const QString &capt
     PrepareLayout();
     connect(m_edit, &QPlainTextEdit::textChanged, this, &TDlgMultilineEditForm::ShowLineCount);
     ShowLineCount();
+    AskBeforeLoss();
 }
 
 QString TDlgMultilineEditForm::GetText() const

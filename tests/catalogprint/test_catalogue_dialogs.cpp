@@ -2,6 +2,7 @@
 #include "catalogprint/forms/catalogue_dialogs.h"
 #include "catalogprint/sheet_matching.h"
 #include "support/print/print_dialogs.h"
+#include "support/scripted_user.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -57,6 +58,8 @@ TEST_F(CatalogueDialogs, BookmarksGetHeadingsOfTheirOwn)
         Find<QGroupBox>(dialog, u"GroupBoxUserDefinedModuleTexts"_s).setChecked(true);
         add(dialog, u"A"_s, u"btnOk"_s);
         add(dialog, u"B"_s, u"btnOk"_s);
+        ScriptedUser user;
+        user.Expect(u"Änderungen verworfen"_s, mbYes);
         add(dialog, u"C"_s, u"btnAbbrechen"_s);
         EXPECT_FALSE(Find<QPushButton>(dialog, u"btnDown"_s).isEnabled());
         Find<QPushButton>(dialog, u"btnUp"_s).click();

@@ -309,6 +309,7 @@ TEST_F(Orders, AddressesAreKeptWithTheirDefault)
     };
     ScriptedUser user;
     user.Expect(u"Feld Firma darf nicht leer sein"_s);
+    user.Expect(u"Änderungen verworfen"_s, mbYes);
     enter({}, u"Ulm"_s);
     enter(u"A"_s, u"Ulm"_s);
     enter(u"B"_s, u"Bonn"_s);

@@ -124,8 +124,10 @@ TEST_F(PropertyDialogs, PlacementDecidesWhatAPositionNeeds)
 TEST_F(PropertyDialogs, CancelChangesNothing)
 {
     const TPrintPosition before = text.Pos->Position;
-    WhenModal([](QDialog &dialog) {
+    ScriptedUser user;
+    WhenModal([&](QDialog &dialog) {
         Find<PrintLengthEdit>(dialog, u"EditX"_s).setValue(5);
+        user.Expect(u"Änderungen verworfen"_s, mbYes);
         dialog.reject();
     });
     EXPECT_FALSE(text.Pos->DoEdit({}));

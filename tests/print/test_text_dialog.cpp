@@ -1,5 +1,6 @@
 #include "print/text_object.h"
 #include "support/print/print_dialogs.h"
+#include "support/scripted_user.h"
 #include "ui/field_edit.h"
 
 #include <QCheckBox>
@@ -79,8 +80,12 @@ TEST_F(TextDialog, OkAloneLosesNothing)
 
 TEST_F(TextDialog, BuildsAFormatWithSeveralFields)
 {
-    WhenModal([](QDialog &dialog) {
+    WhenModal([](QDialog &dialog) { dialog.reject(); });
+    EXPECT_FALSE(text->DoEdit({}));
+    ScriptedUser user;
+    WhenModal([&](QDialog &dialog) {
         ChooseKind(dialog, u"Funktion"_s);
+        user.Expect(u"Änderungen verworfen"_s, mbYes);
         dialog.reject();
     });
     EXPECT_FALSE(text->DoEdit({}));

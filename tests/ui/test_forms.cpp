@@ -171,6 +171,49 @@ TEST(Forms, CloseWithTheKeysThatPeopleExpect)
     EXPECT_EQ(cancelled, 1);
 }
 
+TEST(Forms, AskBeforeTheyLoseWhatWasEntered)
+{
+    class EditForm : public ButtonForm
+    {
+    public:
+        EditForm()
+        {
+            AskBeforeLoss();
+            pages->addWidget(new QCheckBox);
+            pages->addWidget(new QListWidget);
+            layout()->addWidget(pages);
+        }
+
+        QStackedWidget *const pages = new QStackedWidget;
+    };
+    const QString question = u"Sollen die Änderungen verworfen werden?"_s;
+    EditForm form;
+    auto &text = *form.findChild<QLineEdit *>();
+    text.setText(u"before"_s); // by whoever shows it
+    ScriptedUser user;
+    WhenModal([&](QDialog &window) {
+        form.pages->setCurrentIndex(1);
+        QTest::keyClick(&window, Qt::Key_Escape); // nothing was entered
+    });
+    EXPECT_FALSE(form.ShowModal());
+    EXPECT_EQ(user.shown, QStringList());
+
+    WhenModal([&](QDialog &window) {
+        text.setText(u"after"_s);
+        user.Expect(question, mbNo);
+        QTest::keyClick(&window, Qt::Key_Escape);
+        EXPECT_TRUE(window.isVisible());
+        user.Expect(question, mbNo);
+        window.close();
+        EXPECT_TRUE(window.isVisible());
+        text.setText(u"before"_s);
+        form.findChild<QCheckBox *>()->setChecked(true); // on the page that is not seen
+        user.Expect(question, mbYes);
+        QTest::keyClick(&window, Qt::Key_Escape);
+    });
+    EXPECT_FALSE(form.ShowModal());
+}
+
 TEST(Forms, ShowWhatTheirButtonsRaise)
 {
     ButtonForm form;

@@ -59,6 +59,7 @@ TFormBestAdress::TFormBestAdress(QObject *owner)
     SetDialogMode(false);
     SetAddressKind(akSupplier);
     UpdateLabels();
+    AskBeforeLoss();
 }
 
 QLineEdit *TFormBestAdress::AddEdit(const QString &name, AdressField field)

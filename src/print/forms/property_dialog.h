@@ -32,9 +32,22 @@ public:
         };
         m_buttons = buttons;
         m_layout = LayOutDialog(this, nullptr, buttons);
+        AskBeforeLoss([this] {
+            TakeControls();
+            return !m_copy.IsEqual(*m_shown);
+        });
     }
 
 protected:
+    void showEvent(QShowEvent *event) override
+    {
+        if (!m_shown) {
+            TakeControls(); // they may round what they show
+            m_shown = m_copy.CreateCopy();
+        }
+        TVakForm::showEvent(event);
+    }
+
     virtual void TakeControls() {} // what was not taken with each change
 
     Property &m_property;
@@ -42,6 +55,7 @@ protected:
 
 private:
     const std::unique_ptr<TPrintProperty> m_ownCopy; // of the same class, which can be one derived from Property
+    std::unique_ptr<TPrintProperty> m_shown;         // what the dialog opened with
 
 protected:
     Property &m_copy;

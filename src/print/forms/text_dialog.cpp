@@ -41,7 +41,10 @@ TFormPrintPropertyDlgDataBaseField::TFormPrintPropertyDlgDataBaseField(QObject *
     m_kind->setObjectName(u"ComboArtX"_s);
     m_singlePages->setObjectName(u"Notebook"_s);
     auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
-    buttons->OnClickOk = [this] { TakeOver(); };
+    buttons->OnClickOk = [this] {
+        GetText(m_property);
+        accept();
+    };
     QVBoxLayout *layout = LayOutDialog(this, new TCVTitle(u"!!Text festlegen..."_s), buttons);
     auto *kindLayout = new QHBoxLayout;
     auto *kindLabel = new QLabel(u"!!Textart:"_s);
@@ -61,6 +64,12 @@ TFormPrintPropertyDlgDataBaseField::TFormPrintPropertyDlgDataBaseField(QObject *
     ShowKindPage();
     connect(m_kind, &QComboBox::currentIndexChanged, this,
             Guarded(this, &TFormPrintPropertyDlgDataBaseField::ShowKindPage));
+    GetText(m_shown);
+    AskBeforeLoss([this] {
+        TPrintPropertyTextData text;
+        GetText(text);
+        return !text.IsEqual(m_shown);
+    });
 }
 
 void TFormPrintPropertyDlgDataBaseField::AddSinglePages()
@@ -152,25 +161,24 @@ void TFormPrintPropertyDlgDataBaseField::ShowKindPage()
     adjustSize();
 }
 
-void TFormPrintPropertyDlgDataBaseField::TakeOver()
+void TFormPrintPropertyDlgDataBaseField::GetText(TPrintPropertyTextData &text) const
 {
     const quint8 kind = GetKind();
     if (kind == fkFormatted) {
-        m_format->GetTexts(m_text.UserLanguage, m_text.FormatString, m_text.FormatStringMulti);
-        m_property.Assign(m_text);
-    } else {
-        const TPrintPropertyTextDataField &field = m_single[kind].field;
-        m_property.Clear();
-        m_property.UserLanguage = 0;
-        if (kind == fkFixedText) {
-            m_property.UserLanguage = field.UserLanguage;
-            m_property.FormatString = field.Value;
-            m_property.FormatStringMulti.Assign(field.ValueMulti);
-        } else {
-            m_property.Fields.AddField(field);
-        }
+        text.Assign(m_text);
+        m_format->GetTexts(text.UserLanguage, text.FormatString, text.FormatStringMulti);
+        return;
     }
-    accept();
+    const TPrintPropertyTextDataField &field = m_single.at(kind).field;
+    text.Clear();
+    text.UserLanguage = 0;
+    if (kind == fkFixedText) {
+        text.UserLanguage = field.UserLanguage;
+        text.FormatString = field.Value;
+        text.FormatStringMulti.Assign(field.ValueMulti);
+    } else {
+        text.Fields.AddField(field);
+    }
 }
 
 bool ExecuteTextDataDlg(TPrintPropertyTextData &property, const TextFieldSources &sources)

@@ -28,13 +28,14 @@ private:
     quint8 LoadSingleText();
     quint8 GetKind() const;
     void ShowKindPage();
-    void TakeOver();
+    void GetText(TPrintPropertyTextData &text) const; // as it is entered now
 
     TPrintPropertyTextData &m_property;
     TPrintConfigBase &m_root;
     const TextFieldSources m_sources;
     const quint8 m_kinds;
-    TPrintPropertyTextData m_text; // as the page for formats has it
+    TPrintPropertyTextData m_text;  // as the page for formats has it
+    TPrintPropertyTextData m_shown; // what the dialog opened with
     std::map<quint8, SinglePage> m_single;
     QComboBox *const m_kind;
     QStackedWidget *const m_singlePages;
