@@ -1,6 +1,8 @@
 #include "catalog/viewer_start.h"
 
+#include "base/translation.h"
 #include "config/documentation_start.h"
+#include "config/program_settings.h"
 
 namespace
 {
@@ -66,6 +68,25 @@ void TVakViewerStartPoint::SetEDocu(bool enabled, const TEDocuPosition *position
     EDocuEnabled = enabled;
     if (position)
         EDocuPosition = *position;
+}
+
+StartProblem FindStartProblem(const TVakViewerStartPoint &start, TVakDbs &database)
+{
+    TVakConfig &config = database.GetConfig();
+    if (start.PartsEnabled && !database.BaugruppeExists(start.Module))
+        return {StartProblem::Parts, 0, TranslateText(u"!!Die Baugruppe existiert nicht."_s)};
+    if (start.EDocuEnabled && IsEDocuSupported(config) && !start.EDocuPosition.Exists(database))
+        return {StartProblem::Schematics, 0, TranslateText(u"!!Startknoten der Schaltpläne wurde nicht gefunden"_s)};
+    if (!start.DokuEnabled || !config.Read(Settings::withDocuments))
+        return {};
+    const QString noChapter = TranslateText(u"!!Startknoten der Dokumentation wurde nicht gefunden"_s);
+    if (!start.LanguageDependentDoku && !start.DokuPosition.ExistsInDatabase(database))
+        return {StartProblem::Documentation, 0, noChapter};
+    for (int i = 0; start.LanguageDependentDoku && i < start.DokuRootData.GetCount(); ++i) {
+        if (!start.DokuRootData.GetItem(i).position.ExistsInDatabase(database))
+            return {StartProblem::DocumentationOfLanguage, i, noChapter};
+    }
+    return {};
 }
 
 void RenameDokuStart(TVakConfig &config, const VersionedKey &oldChapter, const VersionedKey &newChapter)

@@ -35,6 +35,16 @@ public:
     void SetEDocu(bool enabled, const TEDocuPosition *position);
 };
 
+// A place of a start point that the catalogue lacks.
+struct StartProblem {
+    enum Place { None, Parts, Schematics, Documentation, DocumentationOfLanguage };
+    Place place = None;
+    int language = 0; // the index of its start
+    QString text;     // for people
+};
+// The first one. What the catalogue does not offer at all does not matter.
+StartProblem FindStartProblem(const TVakViewerStartPoint &start, TVakDbs &database);
+
 // Where the documentation starts at that chapter, it then does at the same one under its new number.
 void RenameDokuStart(TVakConfig &config, const VersionedKey &oldChapter, const VersionedKey &newChapter);
 

@@ -213,30 +213,15 @@ void TFormSelectStartNodePanel::ChooseSchematic()
 
 bool TFormSelectStartNodePanel::Validate(QString &message)
 {
-    const auto fail = [&](QWidget *edit, const QString &text) {
-        FocusControlSafe(edit);
-        message = TranslateText(text);
-        return false;
-    };
-    const QString noChapter = u"!!Startknoten der Dokumentation wurde nicht gefunden"_s;
-    const TVakViewerStartPoint start = GetStartPoint();
-    message.clear();
-    if (start.PartsEnabled && !GetDbs().BaugruppeExists(start.Module))
-        return fail(m_assembly, u"!!Die Baugruppe existiert nicht."_s);
-    if (start.EDocuEnabled && !m_schematics->isHidden() && !start.EDocuPosition.Exists(GetDbs()))
-        return fail(m_schematic, u"!!Startknoten der Schaltpläne wurde nicht gefunden"_s);
-    if (!start.DokuEnabled || m_documentation->isHidden())
-        return true;
-    if (!start.LanguageDependentDoku)
-        return start.DokuPosition.ExistsInDatabase(GetDbs()) || fail(m_chapter, noChapter);
-    for (int i = 0; i < start.DokuRootData.GetCount(); ++i) {
-        if (!start.DokuRootData.GetItem(i).position.ExistsInDatabase(GetDbs())) {
-            fail(nullptr, noChapter);
-            m_languages->SelectRow(i);
-            return false;
-        }
-    }
-    return true;
+    const StartProblem problem = FindStartProblem(GetStartPoint(), GetDbs());
+    message = problem.text;
+    if (problem.place == StartProblem::DocumentationOfLanguage)
+        m_languages->SelectRow(problem.language);
+    else if (problem.place != StartProblem::None)
+        FocusControlSafe(problem.place == StartProblem::Parts        ? m_assembly
+                         : problem.place == StartProblem::Schematics ? m_schematic
+                                                                     : m_chapter);
+    return problem.place == StartProblem::None;
 }
 
 #include "moc_start_nodes.cpp"

@@ -143,6 +143,42 @@ TEST_F(MediaTest, WhatUsersHaveEnteredStaysWhenTheMediumIsMadeAgain)
     EXPECT_EQ(countsInLog(), 1);
 }
 
+TEST_F(MediaTest, NothingReplacesAMediumWhenItWouldBeEmpty)
+{
+    order.convertDrawings = false;
+    ASSERT_TRUE(Create());
+    TVakDbs &database = source.database;
+    database.DeleteRecords(RowTable, {u"K_VARI"_s}, {u"KM.10"_s}); // its documentation stays
+    TVakViewerStartPoint gone, onlyDocuments, nothing;
+    gone.Module = {u"KM.10"_s};
+    onlyDocuments.PartsEnabled = onlyDocuments.EDocuEnabled = false;
+    nothing.PartsEnabled = nothing.EDocuEnabled = nothing.DokuEnabled = false;
+    const struct {
+        QList<VersionedKey> nodes;
+        TVakViewerStartPoint start;
+        bool isMade;
+        QString problems;
+    } cases[] = {
+        {{{u"KM.10"_s}}, {}, false, u"\"KM.10\""_s},
+        {{{u"KT"_s}, {u"DOKU"_s}}, {}, false, u"\"KT\""_s},
+        {{}, gone, false, u"Baugruppe existiert nicht"_s},
+        {{}, nothing, false, u"nichts ausgewählt"_s},
+        {{{u"KM.10"_s}, {u"HL.20"_s}}, {}, true, u"\"KM.10\""_s},
+        {{{u"ALL"_s}}, {}, true, {}},
+        {{{u"DOKU"_s}}, {}, true, {}},
+        {{}, onlyDocuments, true, {}},
+    };
+    for (const auto &[nodes, start, isMade, problems] : cases) {
+        order.nodes = nodes;
+        order.start = start;
+        folder.Write(u"medium/Data/former"_s);
+        EXPECT_EQ(Create(), isMade) << report.messages.join(u'\n').toStdString();
+        EXPECT_EQ(QFile::exists(folder.Native(u"medium/Data/former"_s)), !isMade);
+        EXPECT_TRUE(Problems().contains(problems)) << Problems().toStdString();
+        EXPECT_EQ(Problems().isEmpty(), problems.isEmpty()) << Problems().toStdString();
+    }
+}
+
 TEST_F(MediaTest, FoldersOfTheCatalogueAndOfViewersAreRefused)
 {
     const QString catalogue = source.folder.Path();

@@ -15,6 +15,7 @@
 #include "db/edit_bracket.h"
 #include "dbbackends/database_settings.h"
 #include "media/cd/media_config.h"
+#include "media/cd/media_content.h"
 #include "media/cd/tablet_viewer.h"
 #include "media/cd/user_entries.h"
 #include "search/fulltext_index.h"
@@ -109,7 +110,7 @@ bool TVakStandardCDCreator::RunSteps()
         m_report.Message(problem, mlError);
         return false;
     }
-    if (!CheckNodes(m_source, m_order.nodes, m_report))
+    if (!CheckContent(m_order, m_source, m_report))
         return false;
     QStringList differences;
     m_source.CheckDatabaseStructure(&differences, false, m_report);

@@ -6,32 +6,24 @@
 #include "config/medium_identity.h"
 #include "db/field_types.h"
 #include "db/record_filter.h"
+#include "media/cd/media_content.h"
 #include "media/cd/media_creator.h"
 #include "media/copy/customer_worker.h"
 
 namespace
 {
 // That of the first assembly with one to which the nodes of the navigation structure lead; empty without any.
-QString FindSeries(TVakDbs &database, QList<VersionedKey> nodes)
+QString FindSeries(TVakDbs &database, const QList<VersionedKey> &nodes)
 {
-    QSet<VersionedKey> visited(nodes.begin(), nodes.end());
-    while (!nodes.isEmpty()) {
-        TVakRecords entries;
-        database.GetRecords(entries, StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s}, nodes.takeFirst().Values());
-        for (const TVakRecord &entry : entries) {
-            const VersionedKey assembly = entry.GetKey(u"S_KVARI"_s, u"S_KVER"_s);
-            TVakRecord header;
-            if (!assembly.IsEmpty() && database.ReadBaugruppenKopf(header, assembly) &&
-                !header.ValueOrEmpty(u"K_BAUREIHE"_s).isEmpty())
-                return header.Value(u"K_BAUREIHE"_s);
-            const VersionedKey opened = entry.GetKey(u"S_VKNOTEN"_s, u"S_VVER"_s);
-            if (!opened.IsEmpty() && !visited.contains(opened)) {
-                visited.insert(opened);
-                nodes << opened;
-            }
-        }
-    }
-    return {};
+    QString series;
+    FindInStructure(database, nodes, [&](const TVakRecord &entry) {
+        const VersionedKey assembly = entry.GetKey(u"S_KVARI"_s, u"S_KVER"_s);
+        TVakRecord header;
+        if (!assembly.IsEmpty() && database.ReadBaugruppenKopf(header, assembly))
+            series = header.ValueOrEmpty(u"K_BAUREIHE"_s);
+        return !series.isEmpty();
+    });
+    return series;
 }
 } // namespace
 

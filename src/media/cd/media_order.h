@@ -62,7 +62,8 @@ bool IsPriceExportActive(TVakConfig &config, const QString &variant);
 // As automation gives them: two lists separated by tabs, of which the second can be shorter.
 QList<VersionedKey> ReadNodeList(const QString &nodes, const QString &versions);
 
-// An error for each node that the navigation structure lacks or that has nothing below it. False when no node is left.
+void ReportMissingNode(const VersionedKey &node, RunReport &report);
+// An error for each node that the navigation structure lacks. False when no node is left.
 bool CheckNodes(TVakDbs &source, const QList<VersionedKey> &nodes, RunReport &report);
 
 // The order that the settings describe, with what the author chose last.
