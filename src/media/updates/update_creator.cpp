@@ -17,53 +17,39 @@
 #include "media/xml/xml_copy.h"
 
 #include <QScopedValueRollback>
+#include <QTemporaryDir>
 
 namespace
 {
-// Where updates are put together.
-QString GetBuildRoot()
-{
-    return GetTempDirectory() + u"\\QVD-Update"_s;
-}
-
-// The place of one update. It goes with the object, together with those of its documents beside it: see
+// The place where one update is put together; nobody else can reach it. Those of its documents lie beside it: see
 // CopySettings::documentsByLanguage.
 class BuildFolder
 {
 public:
     BuildFolder()
     {
-        const QString name = GetBuildRoot() + QDateTime::currentDateTime().toString(u"'\\'yyyyMMdd-hhmmss"_s);
-        UniForceDirectories(GetBuildRoot());
-        path = name;
-        for (int i = 2; !QDir().mkdir(PathMap::ToNative(path)); ++i) {
-            if (!UniDirectoryExists(path))
-                throw EFolderCreateError(path);
-            path = name + u'-' + QString::number(i); // somebody else began in the same second
-        }
-        HostServices::Current().SetHostGlobalValue(u"UpdateBuildPath"_s, PathMap::ToNative(path));
+        if (!m_root.isValid() || !UniForceDirectories(m_path))
+            throw EFolderCreateError(PathMap::FromNative(m_root.filePath({})));
+        HostServices::Current().SetHostGlobalValue(u"UpdateBuildPath"_s, PathMap::ToNative(m_path));
     }
-    ~BuildFolder()
-    {
-        HostServices::Current().SetHostGlobalValue(u"UpdateBuildPath"_s, {});
-        const auto languageFolders = GetLanguageFolders();
-        for (const QString &folder : languageFolders)
-            DeleteDirectoryTree(folder, true);
-        DeleteDirectoryTree(path, true);
-    }
+    ~BuildFolder() { HostServices::Current().SetHostGlobalValue(u"UpdateBuildPath"_s, {}); }
     Q_DISABLE_COPY_MOVE(BuildFolder)
 
     QMap<QString, QString> GetLanguageFolders() const
     {
         QMap<QString, QString> folders;
-        for (const QString &folder : FindFoldersByMode(GetBuildRoot(), FullTopOnly)) {
-            if (folder.startsWith(path + u'_'))
-                folders.insert(folder.mid(path.size() + 1), folder);
+        for (const QString &folder : FindFoldersByMode(UniExtractFileDir(m_path), FullTopOnly)) {
+            if (folder.startsWith(m_path + u'_'))
+                folders.insert(folder.mid(m_path.size() + 1), folder);
         }
         return folders;
     }
 
-    QString path;
+    const QString &GetPath() const { return m_path; }
+
+private:
+    const QTemporaryDir m_root{QDir::tempPath() + "/QVD-Update-XXXXXX"_L1};
+    const QString m_path = PathMap::FromNative(m_root.filePath(u"update"_s));
 };
 
 void MakeUpdateArchive(const QString &folder, const QStringList &files, const QString &archiveName, RunReport &report)
@@ -150,7 +136,7 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     QStringList languages; // of documents that have archives of their own
     const QString archive = GetArchive(updates, update);
     MediaOrder medium = m_order.medium;
-    medium.targetFolder = folder.path;
+    medium.targetFolder = folder.GetPath();
     medium.identifier = update.Katalogkennung;
     if (update.Typ == UpdateTypes::program) {
         files = CollectProgramUpdate(medium, m_order.reference, m_source, m_report);
@@ -158,15 +144,15 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
             extraColumns << u"NeedAdmin=True"_s;
     } else if (update.Typ == UpdateTypes::configuration) {
         files = CollectConfigUpdate(medium, m_order.reference, m_source, m_report);
-    } else if (update.Typ == UpdateTypes::data && ExportChanges(folder.path, update)) {
+    } else if (update.Typ == UpdateTypes::data && ExportChanges(folder.GetPath(), update)) {
         const auto folders = folder.GetLanguageFolders();
         languages = folders.keys();
         extraColumns = BuildDocumentPackages(folders, archive);
-        files = ListUpdateFiles(folder.path);
+        files = ListUpdateFiles(folder.GetPath());
     }
     if (files.isEmpty() || m_report.Cancelled())
         return false;
-    PackUpdate(folder.path, files, archive);
+    PackUpdate(folder.GetPath(), files, archive);
     update.ExtCols = extraColumns;
     update.Verfuegbar = false; // or the list could keep the former columns
     updates.SetShowZipSize(m_config.Read(Settings::updateSizes));
@@ -290,13 +276,12 @@ bool TVakStandardUpdateCreator::CheckTableStructures(TVakConfig &reference)
 void TVakStandardUpdateCreator::WriteReport(const QString &folder, const QString &password, TVakUpdateItem &update)
 {
     const QString name = u'\\' + updateReportFile;
-    const QString ownFolder = GetBuildRoot() + u"\\Report"_s;
+    const QString ownFolder = m_config.GetCatalogUserDirectory() + u"\\Report"_s;
     try {
         const CatalogueFileKey key(GetReferenceFolder(), CatalogueFileKey::ForAll);
         const UpdateReportPage page = CollectUpdateReport(m_source, folder, password, update, m_report);
         WriteUpdateReportPage(m_config, folder + name, page);
         // The folder of the update is gone when the author wants to read it.
-        DeleteDirectoryTree(ownFolder, true);
         UniForceDirectories(ownFolder);
         WriteUpdateReportPage(m_config, ownFolder + name, page);
         m_reportFile = ownFolder + name;
