@@ -258,6 +258,7 @@ QString MakeTempFileNameIn(const QString &ext, const QString &subDir)
 TempFile::~TempFile()
 {
     UniDeleteFile(m_name);
+    FileLock::DeleteCompanion(m_name);
 }
 
 bool IsDirectoryWritable(const QString &dir)

@@ -207,8 +207,19 @@ TEST(FileSystem, CopiesTreesAndReportsWhatFailed)
     EXPECT_FALSE(copy.Execute(dir.Path("from"), dir.Path("third"), report));
 }
 
-TEST(FileSystem, TemporaryFilesGoWithTheirStream)
+TEST(FileSystem, TemporaryFilesLeaveNothing)
 {
+    QString name;
+    {
+        const TempFile file(u"tmp"_s);
+        name = PathMap::ToNative(file);
+        WriteStringToFile(file, "content");
+        EXPECT_TRUE(FileLock::TryLock(file, FileLock::Exclusive));
+    }
+    const QFileInfo file(name);
+    const QDir::Filters all = QDir::Files | QDir::Hidden;
+    EXPECT_EQ(file.dir().entryList({u'*' + file.fileName() + u'*'}, all), QStringList());
+
     const StoredTempDir dir;
     dir.Write("kept.txt", "kept");
     QFile::link(dir.Native("kept.txt"), dir.Native("a.tmp"));
