@@ -27,16 +27,22 @@ constexpr qint64 BlockSize = 256 * 1024;
 // What the user-interface thread tells the server.
 struct ServedDocuments {
     QMutex mutex;
-    QString catalogueFolder;
-    QStringList folders;          // of the documents that were opened
+    QString projectFolder;        // of the open catalogue
+    QString catalogueFolder;      // that it names for its documents
+    QStringList catalogueViews;   // folders of the documents that were opened since
+    QStringList folders;          // of all documents that were opened
     QHash<QString, QString> keys; // by native path
     QString firstKey;
 
     void Add(const QString &fileName, const QString &key)
     {
         const QMutexLocker lock(&mutex);
-        if (const QString folder = UniExtractFileDir(fileName); !folder.isEmpty() && !folders.contains(folder))
-            folders << folder;
+        if (const QString folder = UniExtractFileDir(fileName); !folder.isEmpty()) {
+            for (QStringList *list : {&folders, &catalogueViews}) {
+                if (!list->contains(folder))
+                    *list << folder;
+            }
+        }
         if (key.isEmpty())
             return;
         keys[PathMap::ToNative(fileName)] = key;
@@ -47,13 +53,26 @@ struct ServedDocuments {
     {
         const QMutexLocker lock(&mutex);
         const auto contains = [&](const QString &folder) { return PathMap::IsInside(folder, path); };
-        return (!catalogueFolder.isEmpty() && contains(catalogueFolder)) ||
-               std::any_of(folders.cbegin(), folders.cend(), contains);
+        return std::ranges::any_of(folders, contains) || (IsCatalogueFolderOpen() && contains(catalogueFolder));
     }
     QString KeyOf(const QString &nativePath)
     {
         const QMutexLocker lock(&mutex);
         return keys.value(nativePath, firstKey);
+    }
+
+private:
+    // A medium can name any folder of its reader as that of its documents, and scripts in its pages read what is
+    // served. But these pages lie on the medium: so a folder elsewhere is there only for pages that lie in it
+    // themselves.
+    bool IsCatalogueFolderOpen() const
+    {
+        if (catalogueFolder.isEmpty() || catalogueViews.isEmpty())
+            return false;
+        const auto isInIt = [&](const QString &folder) { return PathMap::IsInside(catalogueFolder, folder); };
+        if (PathMap::IsInside(projectFolder, catalogueFolder))
+            return std::ranges::any_of(catalogueViews, isInIt);
+        return !isInIt(projectFolder) && std::ranges::all_of(catalogueViews, isInIt);
     }
 };
 
@@ -117,7 +136,19 @@ private:
     std::vector<Copy> m_copies;
 };
 
-QByteArray ContentTypeOf(const QString &nativePath, const QByteArray &start)
+// Browsers show what names no encoding in one of their own choice.
+bool IsUndeclaredUtf8(QIODevice &file, const QByteArray &type)
+{
+    static const QRegularExpression named(u"\\bcharset\\b|\\bencoding\\s*="_s,
+                                          QRegularExpression::CaseInsensitiveOption);
+    if (!type.startsWith("text/"))
+        return false;
+    const QByteArray content = file.readAll();
+    file.seek(0);
+    return content.isValidUtf8() && (type == "text/plain" || !QString::fromLatin1(content.left(1024)).contains(named));
+}
+
+QByteArray ContentTypeOf(const QString &nativePath)
 {
     static const QHash<QString, QByteArray> types = {
         {u"htm"_s, "text/html"},           {u"html"_s, "text/html"},
@@ -128,9 +159,6 @@ QByteArray ContentTypeOf(const QString &nativePath, const QByteArray &start)
         {u"pdf"_s, "application/pdf"},     {u"wml"_s, "text/vnd.wap.wml"},
         {u"wbmp"_s, "image/vnd.wap.wbmp"}, {u"ppt"_s, "application/mspowerpoint"}};
     const QByteArray type = types.value(QFileInfo(nativePath).suffix().toLower());
-    // Browsers take the encoding of such texts only from pages.
-    if (type == "text/plain" && (start.startsWith("\xFF\xFE") || start.startsWith("\xFE\xFF")))
-        return "text/html";
     if (!type.isEmpty())
         return type;
     const QMimeType known = QMimeDatabase().mimeTypeForFile(nativePath, QMimeDatabase::MatchExtension);
@@ -282,7 +310,8 @@ private:
         QByteArray header = "HTTP/1.1 "_ba + (!found   ? "416 Range Not Satisfiable"
                                               : isPart ? "206 Partial Content"
                                                        : "200 OK");
-        header += "\r\nContent-Type: " + ContentTypeOf(native, m_file.peek(2)) +
+        const QByteArray type = ContentTypeOf(native);
+        header += "\r\nContent-Type: " + type + (IsUndeclaredUtf8(m_file, type) ? "; charset=utf-8" : "") +
                   "\r\nContent-Length: " + QByteArray::number(m_left) + "\r\nAccept-Ranges: bytes\r\n";
         if (isPart)
             header += "Content-Range: bytes " + QByteArray::number(first) + '-' + QByteArray::number(last) + '/' +
@@ -398,11 +427,15 @@ QString BuildDocServerUrl(const QString &fileName, const QString &key)
            QString::fromLatin1(UrlEncodeText(QString(fileName).replace(u'\\', u'/')));
 }
 
-void ServeDocumentFolder(const QString &folder)
+void ServeDocumentFolder(const QString &folder, const QString &projectFolder)
 {
     ServedDocuments &documents = DocumentServer::Instance().documents;
     const QMutexLocker lock(&documents.mutex);
+    if (documents.catalogueFolder == folder && documents.projectFolder == projectFolder)
+        return; // its pages are still open
     documents.catalogueFolder = folder;
+    documents.projectFolder = projectFolder;
+    documents.catalogueViews.clear();
 }
 
 void PurgeServedDocuments()

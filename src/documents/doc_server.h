@@ -12,7 +12,8 @@
 QString BuildDocServerUrl(const QString &fileName, const QString &key = {});
 
 // To be called when a catalogue is opened, for the folder of its documents; that of the former one is closed again.
-void ServeDocumentFolder(const QString &folder);
+// Pages that lie in it get all of it, unless it lies above the folder of the project file.
+void ServeDocumentFolder(const QString &folder, const QString &projectFolder);
 
 // Removes the deciphered copies, when the documents that were opened are no longer needed.
 void PurgeServedDocuments();

@@ -91,9 +91,10 @@ Plugin::Plugin(QWidget *hostWindow) : m_services(hostWindow)
 
     InstallCataloguePrint(config);
     const auto prepareViewers = [this] {
-        InstallationKeys::SetCatalogueFolder(PathMap::ToNative(UniExtractFileDir(config.GetMainConfigFile())));
+        const QString folder = UniExtractFileDir(config.GetMainConfigFile());
+        InstallationKeys::SetCatalogueFolder(PathMap::ToNative(folder));
         LoadViewerVersions(config);
-        ServeDocumentFolder(config.GetPdfPath());
+        ServeDocumentFolder(config.GetPdfPath(), folder);
     };
     prepareViewers();
     QObject::connect(&mainWindow, &TFormDllMainWindow::DatabaseWasChanged, &mainWindow, prepareViewers);

@@ -111,26 +111,53 @@ TEST_F(DocServer, GivesProgramsOfOtherUsersNothing)
     EXPECT_TRUE(askAs(65534).startsWith("HTTP/1.1 403"));
 }
 
-TEST_F(DocServer, ServesTheDocumentsOfTheOpenCatalogueOnly)
+// A medium names the folder of its documents itself, and scripts in its pages read whatever is served.
+TEST_F(DocServer, PagesReachTheFolderOfTheCatalogueThatTheyLieIn)
 {
-    const QString base = BuildDocServerUrl(dir.Write(u"opened/x.txt"_s, "x")).chopped(int(qstrlen("opened/x.txt")));
-    dir.Write(u"one/a.txt"_s, "a");
-    dir.Write(u"two/b.txt"_s, "b");
-    const auto served = [&] {
-        QByteArray names;
-        for (const auto name : {"one/a.txt"_L1, "two/b.txt"_L1, "opened/x.txt"_L1}) {
-            if (Ask(base + name, "GET").startsWith("HTTP/1.1 200"))
-                names += name.latin1()[name.size() - 5];
-        }
-        return names;
+    for (const auto name : {"medium/doc/a/a.htm"_L1, "medium/doc/b.png"_L1, "private/key.txt"_L1, "intranet/a/a.htm"_L1,
+                            "intranet/b.png"_L1, "other/a.htm"_L1})
+        dir.Write(name);
+    const QString base = BuildDocServerUrl(dir.Path(u"other\\a.htm"_s)).chopped(int(qstrlen("other/a.htm")));
+    const struct {
+        QString folder;
+        QStringList opened;
+        QString wanted;
+        bool served;
+    } cases[] = {
+        {u"medium\\doc"_s, {}, u"medium/doc/b.png"_s, false},
+        {u"medium\\doc"_s, {u"medium\\doc\\a\\a.htm"_s}, u"medium/doc/b.png"_s, true},
+        {u"medium\\doc"_s, {u"medium\\doc\\a\\a.htm"_s, u"other\\a.htm"_s}, u"medium/doc/b.png"_s, true},
+        {u"private"_s, {u"medium\\doc\\a\\a.htm"_s}, u"private/key.txt"_s, false},
+        {{}, {u"medium\\doc\\a\\a.htm"_s}, u"private/key.txt"_s, false}, // above the medium
+        {u"intranet"_s, {u"intranet\\a\\a.htm"_s}, u"intranet/b.png"_s, true},
+        {u"intranet"_s, {u"intranet\\a\\a.htm"_s, u"medium\\doc\\a\\a.htm"_s}, u"intranet/b.png"_s, false},
     };
-    EXPECT_EQ(served(), "x");
-    ServeDocumentFolder(dir.Path(u"one"_s));
-    EXPECT_EQ(served(), "ax");
-    ServeDocumentFolder(dir.Path(u"two"_s));
-    EXPECT_EQ(served(), "bx");
-    ServeDocumentFolder({});
-    EXPECT_EQ(served(), "x");
+    for (const auto &[folder, opened, wanted, served] : cases) {
+        ServeDocumentFolder({}, {});
+        ServeDocumentFolder(dir.Path(folder), dir.Path(u"medium"_s));
+        for (const QString &page : opened)
+            BuildDocServerUrl(dir.Path(page));
+        EXPECT_EQ(Ask(base + wanted, "GET").startsWith("HTTP/1.1 200"), served)
+            << qPrintable(folder + u" "_s + opened.join(u' '));
+    }
+}
+
+TEST_F(DocServer, NamesTheEncodingThatTextsDoNotName)
+{
+    const struct {
+        const char *name;
+        QByteArray content;
+        QByteArray type;
+    } cases[] = {{"a.htm", "<p>Ölablassschraube", "text/html; charset=utf-8"},
+                 {"b.htm", "<p>\xD6lablassschraube", "text/html"},
+                 {"c.htm", "<meta charset='iso-8859-1'><p>Oel", "text/html"},
+                 {"d.txt", "Öl", "text/plain; charset=utf-8"},
+                 {"e.txt", "\xFF\xFEO\0l\0"_ba, "text/plain"},
+                 {"f.png", "Öl", "image/png"}};
+    for (const auto &[name, content, type] : cases) {
+        const QByteArray answer = Ask(BuildDocServerUrl(dir.Write(QLatin1String(name), content)), "GET");
+        EXPECT_TRUE(answer.contains("\r\nContent-Type: " + type + "\r\n")) << answer.constData();
+    }
 }
 
 TEST_F(DocServer, DeciphersEachDocumentWithItsKeyAndSeesNewVersions)
