@@ -45,8 +45,8 @@ QString ShownName(const QString &address)
 // The longest end that both paths have in common, from a "\" on.
 QString CommonTail(const QString &a, const QString &b)
 {
-    const QString upperA = a.toUpper();
-    const QString upperB = b.toUpper();
+    const QString upperA = UpperCaseText(a);
+    const QString upperB = UpperCaseText(b);
     qsizetype tail = 0;
     for (qsizetype size = 1; size <= qMin(a.size(), b.size()) && upperA[a.size() - size] == upperB[b.size() - size];
          ++size) {

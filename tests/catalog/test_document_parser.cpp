@@ -135,17 +135,18 @@ TEST_F(DocumentParsers, ReadRealOfficeDocuments)
 
 TEST_F(DocumentParsers, CopyOnlyWhatLiesInTheFoldersOfTheDocument)
 {
-    for (const QString &name : {u"cat/DOKU/A1/img/1.png"_s, u"cat/IMAGES/2.png"_s, u"secret/3.png"_s, u"cat2/4.png"_s})
+    for (const QString &name :
+         {u"straße/DOKU/A1/img/1.png"_s, u"straße/IMAGES/2.png"_s, u"secret/3.png"_s, u"straße2/4.png"_s})
         dir.Write(name, name.toUtf8());
     const auto copy = [&](const QString &target, const QString &key = {}) {
         parser.Errors.clear();
-        parser.References = {dir.Path(u"cat\\DOKU\\A1\\img\\1.png"_s),
-                             dir.Path(u"cat\\images\\2.png"_s),
-                             dir.Path(u"cat\\DOKU\\A1\\..\\..\\..\\secret\\3.png"_s),
-                             dir.Path(u"cat2\\4.png"_s),
-                             dir.Path(u"cat\\DOKU\\A1\\missing.png"_s),
+        parser.References = {dir.Path(u"straße\\DOKU\\A1\\img\\1.png"_s),
+                             dir.Path(u"straße\\images\\2.png"_s),
+                             dir.Path(u"straße\\DOKU\\A1\\..\\..\\..\\secret\\3.png"_s),
+                             dir.Path(u"straße2\\4.png"_s),
+                             dir.Path(u"straße\\DOKU\\A1\\missing.png"_s),
                              u"http://example.com/x.png"_s};
-        parser.CopyReferencedFiles(dir.Path(u"cat\\DOKU\\A1"_s), dir.Path(target), key);
+        parser.CopyReferencedFiles(dir.Path(u"straße\\DOKU\\A1"_s), dir.Path(target), key);
         EXPECT_EQ(parser.Errors.size(), 1);
         QStringList files;
         FindFilesByMode(files, dir.Path(target.section(u'\\', 0, 0)), u"*.*"_s, RelativeRecursive);
@@ -155,5 +156,5 @@ TEST_F(DocumentParsers, CopyOnlyWhatLiesInTheFoldersOfTheDocument)
     EXPECT_EQ(copy(u"media\\DOKU\\A1"_s), (QStringList{u"DOKU\\A1\\img\\1.png"_s, u"images\\2.png"_s}));
     copy(u"secured"_s, u"key"_s);
     EXPECT_TRUE(DecryptFileToFile(dir.Path(u"secured\\img\\1.png"_s), dir.Path(u"plain"_s), u"key"_s));
-    EXPECT_EQ(dir.Read(u"plain"_s), "cat/DOKU/A1/img/1.png");
+    EXPECT_EQ(dir.Read(u"plain"_s), "straße/DOKU/A1/img/1.png");
 }
