@@ -16,6 +16,7 @@ namespace
 const QString userName = u"cv"_s;
 constexpr int lookIntervalMs = 300;
 constexpr int idleMs = 10000;
+constexpr int foreignDefinition = 90134; // of our own class H2Definitions, which adds its name
 
 // Committed rows are on the disk at once, whatever becomes of the program. Words that are key words of H2 today are
 // names in older catalogues.
@@ -63,6 +64,10 @@ QString ExplainH2Error(int errorCode)
         return TranslateWideText(u"!!Der Server der Datenbank antwortet nicht:"_s);
     case 90048:
         return TranslateWideText(u"!!Die Datenbank hat das Format einer neueren Version:"_s);
+    case foreignDefinition:
+        return TranslateWideText(
+            u"!!Die Datenbank enthält etwas, das nicht dieses Programm angelegt hat und das fremde "
+            "Programme ausführen könnte. Sie wird nicht geöffnet:"_s);
     case 90049:
     case 28000:
         return TranslateWideText(u"!!Das Passwort passt nicht zur Datenbank, oder ihre Datei ist beschädigt:"_s);
@@ -301,6 +306,8 @@ std::unique_ptr<TJDBCConnection> TVakDbsDataBaseH2::OpenSession(const Database &
                                                         "den Menüpunkt \"Vorschau\" aus der Atelion"_s);
         } else if (detail = ExplainH2Error(e.ErrorCode); !detail.isEmpty()) {
             detail += u' ' + (m_serverMode ? m_server + u'/' + m_serverPath : PathMap::ToNative(GetFile(database)));
+            if (e.ErrorCode == foreignDefinition)
+                detail += u"\r\n("_s + e.Message().section(u"SQLException: "_s, 1).section(u"\r\n"_s, 0, 0) + u')';
         } else {
             detail = u'(' + e.Message() + u')';
         }

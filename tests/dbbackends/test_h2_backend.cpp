@@ -102,6 +102,57 @@ TEST(H2Backend, QueriesChangeNothing)
     EXPECT_EQ(database.GetTableRecordCount(PartTable), 0);
 }
 
+// Whoever made a database can have put programs into it, which H2 would run when it opens the file.
+TEST(H2Backend, OpensOnlyDatabasesWithoutForeignPrograms)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    TVakDataBaseTable table = *catalogue.config.GetDataBaseDescription()->FindTable(PartTable);
+    table.name = u"GERÄTE"_s;
+    table.fields.emplace_back(u"GRÖSSE"_s);
+    TVakDataBaseIndex &index = table.userIndexes.emplace_back();
+    index.Fields = {u"GRÖSSE"_s, PartNumber};
+    index.Unique = true;
+    database.CreateTable(table, nullptr); // what the program itself can make
+    database.SetConnected(false);
+    const QString file = u"Data/TSData.mv.db"_s;
+    const QByteArray original = catalogue.folder.Read(file);
+    const QString written = catalogue.folder.Native(u"written"_s);
+    const auto run = [&](const QString &sql) {
+        const QString url = u"jdbc:h2:split:"_s + catalogue.folder.Native(u"Data/TSData"_s);
+        TJDBCConnection(url, u"cv"_s, u"qz"_s).Execute(sql);
+    };
+    for (const auto &[sql, name] : {
+             std::pair(u"create trigger T before insert on MAT as 'org.h2.api.Trigger create() throws Exception { "
+                       "new java.io.File(\"%1\").createNewFile(); return new org.h2.api.Trigger() { public void "
+                       "fire(java.sql.Connection c, Object[] o, Object[] n) {} }; }'"_s,
+                       u"TRIGGER \"PUBLIC\".\"T\""_s),
+             std::pair(u"create alias F for 'java.lang.System.exit'"_s, u"ALIAS \"PUBLIC\".\"F\""_s),
+             std::pair(u"create linked table L('org.h2.Driver', 'jdbc:h2:%1', 'sa', '', 'INFORMATION_SCHEMA', "
+                       "'TABLES')"_s,
+                       u"LINKED TABLE \"PUBLIC\".\"L\""_s),
+             std::pair(u"create table T (A int default file_write('x', '%1'))"_s, u"TABLE \"PUBLIC\".\"T\""_s),
+             std::pair(u"create table T (A int, B int generated always as (A + 1))"_s, u"TABLE \"PUBLIC\".\"T\""_s),
+             std::pair(u"create view V as select file_write('x', '%1')"_s, u"VIEW \"PUBLIC\".\"V\""_s),
+             std::pair(u"create constant C value 1"_s, u"CONSTANT \"PUBLIC\".\"C\""_s),
+         }) {
+        run(sql.contains(u"%1"_s) ? sql.arg(written) : sql);
+        for (const QString &made : QDir(catalogue.folder.Native()).entryList({u"written*"_s}))
+            QFile::remove(catalogue.folder.Native(made));
+        const QString text = ErrorText([&] { database.SetConnected(true); });
+        EXPECT_TRUE(text.contains(u"fremde Programme"_s) && text.contains(name)) << qPrintable(sql + u'\n' + text);
+        EXPECT_EQ(QDir(catalogue.folder.Native()).entryList({u"written*"_s}), QStringList()) << qPrintable(sql);
+        catalogue.folder.Write(file, original);
+    }
+    // H2 takes a file of this name when there is no other.
+    run(u"create alias F for 'java.lang.System.exit'"_s);
+    QFile::rename(catalogue.folder.Native(file), catalogue.folder.Native(file + u".newFile"_s));
+    EXPECT_TRUE(ErrorText([&] { database.SetConnected(true); }).contains(u"fremde Programme"_s));
+    catalogue.folder.Write(file, original);
+    database.SetConnected(true);
+    EXPECT_TRUE(database.TableExists(table.name));
+}
+
 TEST(H2Backend, OpenQueriesOutliveTheirConnection)
 {
     TestCatalogue catalogue;

@@ -213,7 +213,7 @@ public final class H2File {
         FileUtils.moveAtomicReplace(file + NEW_FILE, file);
     }
 
-    private static MVStore.Builder builder(String file, String password) {
+    static MVStore.Builder builder(String file, String password) {
         MVStore.Builder builder = new MVStore.Builder().fileName(file).autoCommitDisabled();
         if (!password.isEmpty()) {
             // The database takes it up to the first blank, and only the lower byte of each character.

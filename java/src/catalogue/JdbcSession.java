@@ -57,7 +57,10 @@ public final class JdbcSession {
         }
         for (int attempt = 1; ; attempt++) {
             try {
-                return DriverManager.getConnection(url, user, password);
+                H2Definitions.check(url, user, password);
+                Connection connection = DriverManager.getConnection(url, user, password);
+                H2Definitions.remember(connection);
+                return connection;
             } catch (SQLException e) {
                 if (e.getErrorCode() != ErrorCode.DATABASE_ALREADY_OPEN_1 || attempt > MAX_ATTEMPTS) {
                     throw e;

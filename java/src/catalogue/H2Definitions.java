@@ -1,0 +1,150 @@
+package catalogue;
+
+import java.sql.Connection;
+import java.sql.SQLException;
+import java.util.Collections;
+import java.util.Set;
+import java.util.WeakHashMap;
+import java.util.regex.Matcher;
+import java.util.regex.Pattern;
+import org.h2.api.ErrorCode;
+import org.h2.engine.ConnectionInfo;
+import org.h2.engine.Constants;
+import org.h2.engine.Database;
+import org.h2.engine.SessionLocal;
+import org.h2.jdbc.JdbcConnection;
+import org.h2.message.DbException;
+import org.h2.mvstore.Cursor;
+import org.h2.mvstore.DataUtils;
+import org.h2.mvstore.MVMap;
+import org.h2.mvstore.MVStore;
+import org.h2.mvstore.MVStoreException;
+import org.h2.mvstore.MVStoreTool;
+import org.h2.mvstore.tx.VersionedValueType;
+import org.h2.mvstore.type.LongDataType;
+import org.h2.result.RowFactory;
+import org.h2.result.SearchRow;
+import org.h2.store.fs.FileUtils;
+import org.h2.table.Column;
+import org.h2.value.CompareMode;
+import org.h2.value.TypeInfo;
+import org.h2.value.ValueVarchar;
+import org.h2.value.VersionedValue;
+
+/**
+ * What the file of a database defines. H2 carries that out when it opens the file, and it can be a program of whoever made
+ * the file: a trigger with its source, a linked table, a function that writes files. So it is read before, without H2's
+ * own opening, and only what this program makes is let through: tables with plain values as defaults, their keys and
+ * indexes, the user and three settings.
+ */
+final class H2Definitions {
+    private static final String NAME = "(?:U&)?\"[^\"]*+\"";
+    private static final String TABLE = NAME + "\\." + NAME;
+    private static final String COLUMN = NAME
+            + " (?:CHARACTER VARYING|VARCHAR_IGNORECASE|INTEGER|(?:BINARY|CHARACTER) LARGE OBJECT)(?:\\(\\d+\\))?"
+            + "(?: DEFAULT (?:'\\w*+'|-?\\d+))?(?: SELECTIVITY \\d+)?(?: NOT NULL)?";
+    private static final String KEY = NAME + "(?: NULLS FIRST)?";
+    private static final String KEYS = "\\(" + KEY + "(?:, " + KEY + ")*+\\)";
+    private static final Pattern OWN = Pattern.compile(String.join(
+            "|",
+            "SET (?:CREATE_BUILD|MAX_LENGTH_INPLACE_LOB|WRITE_DELAY) \\d+",
+            "CREATE USER IF NOT EXISTS " + NAME + " SALT '\\w*+' HASH '\\w*+' ADMIN",
+            "CREATE CACHED TABLE " + TABLE + "\\(\\s*+" + COLUMN + "(?:,\\s*+" + COLUMN + ")*+\\s*+\\)",
+            "CREATE (?:PRIMARY KEY|(?:UNIQUE )?INDEX) " + TABLE + " ON " + TABLE + KEYS,
+            "ALTER TABLE " + TABLE + " ADD CONSTRAINT " + TABLE + " PRIMARY KEY" + KEYS + " INDEX " + TABLE));
+    /** How a definition begins, as far as its name. */
+    private static final Pattern BEGINNING = Pattern.compile("[^\"]{0,100}+(?:\"[^\"]{0,100}\"(?:\\.(?:U&)?)?){0,2}");
+
+    /** The databases that this program has open. They were read before. */
+    private static final Set<Database> OPEN = Collections.newSetFromMap(new WeakHashMap<>());
+
+    private H2Definitions() {}
+
+    /** To be called for every connection that was opened. */
+    static void remember(Connection connection) {
+        if (connection instanceof JdbcConnection h2 && h2.getSession() instanceof SessionLocal session) {
+            OPEN.add(session.getDatabase());
+        }
+    }
+
+    /** Raises for a database that H2 must not open. One on a server is the server's own affair. */
+    static void check(String url, String user, String password) throws SQLException {
+        if (!url.startsWith(Constants.START_URL)) {
+            return;
+        }
+        try {
+            ConnectionInfo info = new ConnectionInfo(url, null, user, password);
+            if (info.isPersistent() && !info.isRemote() && !isOpen(info.getName())) {
+                check(info.getName() + Constants.SUFFIX_MV_FILE, url.contains(";CIPHER=") ? password : "");
+            }
+        } catch (DbException e) {
+            throw DbException.toSQLException(e);
+        }
+    }
+
+    private static boolean isOpen(String name) {
+        return OPEN.stream().anyMatch(database -> !database.isClosing() && name.equals(database.getDatabasePath()));
+    }
+
+    private static void check(String file, String password) throws SQLException {
+        MVStoreTool.compactCleanUp(file); // H2 begins with that, and may find the file by another name
+        if (FileUtils.size(file) == 0) {
+            return;
+        }
+        try (MVStore store = H2File.builder(file, password).readOnly().open()) {
+            if (store.hasMap("table.0")) {
+                check(openDefinitions(store).cursor(null));
+            }
+        } catch (MVStoreException e) {
+            throw DbException.get(getErrorCode(e, !password.isEmpty()), e, file);
+        }
+    }
+
+    /** The map as H2 opens it: other types could read other things in it. */
+    private static MVMap<Long, VersionedValue<SearchRow>> openDefinitions(MVStore store) {
+        Column[] columns = {
+            new Column("ID", TypeInfo.TYPE_INTEGER),
+            new Column("HEAD", TypeInfo.TYPE_INTEGER),
+            new Column("TYPE", TypeInfo.TYPE_INTEGER),
+            new Column("SQL", TypeInfo.TYPE_VARCHAR)
+        };
+        RowFactory rows = RowFactory.getRowFactory()
+                .createRowFactory(null, CompareMode.getInstance(null, 0), null, columns, null, false);
+        return store.openMap(
+                "table.0",
+                new MVMap.Builder<Long, VersionedValue<SearchRow>>()
+                        .keyType(LongDataType.INSTANCE)
+                        .valueType(new VersionedValueType<>(rows.getRowDataType())));
+    }
+
+    /** A program that ended in a transaction has left two states of a definition. Each of them can be the one that counts. */
+    private static void check(Cursor<Long, VersionedValue<SearchRow>> definitions) throws SQLException {
+        while (definitions.hasNext()) {
+            definitions.next();
+            check(definitions.getValue().getCurrentValue());
+            check(definitions.getValue().getCommittedValue());
+        }
+    }
+
+    private static void check(SearchRow definition) throws SQLException {
+        if (definition == null) {
+            return;
+        }
+        String sql = definition.getValue(3) instanceof ValueVarchar text ? text.getString() : "";
+        if (!OWN.matcher(sql).matches()) {
+            Matcher beginning = BEGINNING.matcher(sql);
+            throw new SQLException(
+                    beginning.lookingAt() ? beginning.group() : "", null, ErrorCode.ACCESS_DENIED_TO_CLASS_1);
+        }
+    }
+
+    /** As H2 itself tells why it cannot open a file. */
+    private static int getErrorCode(MVStoreException e, boolean isEncrypted) {
+        return switch (e.getErrorCode()) {
+            case DataUtils.ERROR_FILE_LOCKED -> ErrorCode.DATABASE_ALREADY_OPEN_1;
+            case DataUtils.ERROR_READING_FAILED -> ErrorCode.IO_EXCEPTION_1;
+            case DataUtils.ERROR_UNSUPPORTED_FORMAT -> ErrorCode.FILE_VERSION_ERROR_1;
+            default -> isEncrypted ? ErrorCode.FILE_ENCRYPTION_ERROR_1 : ErrorCode.FILE_CORRUPTED_1;
+        };
+    }
+}
