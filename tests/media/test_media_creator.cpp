@@ -179,6 +179,14 @@ TEST_F(MediaTest, NothingReplacesAMediumWhenItWouldBeEmpty)
     }
 }
 
+// As an import can leave it.
+TEST_F(MediaTest, AnAssemblyThatContainsItselfIsCopiedOnce)
+{
+    source.database.InsertRecord(
+        RowTable, {{u"K_VARI"_s, u"KM.10"_s}, {u"K_LFDNR"_s, u"00099"_s}, {u"K_SACH"_s, u"KM.10"_s}}, nullptr);
+    EXPECT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
+}
+
 TEST_F(MediaTest, FoldersOfTheCatalogueAndOfViewersAreRefused)
 {
     const QString catalogue = source.folder.Path();

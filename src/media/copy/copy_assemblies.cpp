@@ -5,6 +5,9 @@
 
 void DrawingCopier::CopyAssemblyImages(const VersionedKey &assembly)
 {
+    if (m_assemblies.contains(assembly)) // one that contains itself has several rows like a header
+        return;
+    m_assemblies.insert(assembly);
     for (const TVakRecord &sheet : m_records.CopyRecords(u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s}, assembly.Values()))
         CopyPoolEntry(sheet.GetKey(u"I_IMAGES"_s, u"I_PVER"_s));
 }

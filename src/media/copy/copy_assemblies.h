@@ -14,6 +14,7 @@ private:
     void CopyPoolEntry(const VersionedKey &drawing);
 
     RecordCopier &m_records;
+    QSet<VersionedKey> m_assemblies; // whose drawings were copied
     QSet<VersionedKey> m_drawings;
 };
 
