@@ -65,6 +65,18 @@ protected:
         importer.RunUpdates({updates.Items(index).UpdNr});
         EXPECT_TRUE(importer.GetInstalledUpdates().contains(updates.Items(index).UpdNr)) << Messages();
     }
+    // As another medium that is made now.
+    void ExpectAsNew(Medium &medium)
+    {
+        MakeMedium(u"new"_s);
+        Medium expected(folder.Path(u"new"_s));
+        for (const TVakDataBaseTable &table : *source.config.GetDataBaseDescription()) {
+            if (table.name == "KEYVALUE"_L1) // tells that the search index is another one now
+                continue;
+            EXPECT_EQ(ReadTable(medium.database, table.name, false), ReadTable(expected.database, table.name, false))
+                << table.name.toStdString();
+        }
+    }
     std::string Messages() const { return report.messages.join(u'\n').toStdString(); }
     QStringList List(const QString &name)
     {
@@ -109,15 +121,35 @@ TEST_F(UpdateCreator, BringsAMediumToTheStateOfTheCatalogue)
 
         Medium medium(folder.Path(u"medium"_s));
         Install(medium, index);
-        MakeMedium(u"new"_s);
-        Medium expected(folder.Path(u"new"_s));
-        for (const TVakDataBaseTable &table : *source.config.GetDataBaseDescription()) {
-            if (table.name == "KEYVALUE"_L1) // tells that the search index is another one now
-                continue;
-            EXPECT_EQ(ReadTable(medium.database, table.name, false), ReadTable(expected.database, table.name, false))
-                << table.name.toStdString();
-        }
+        ExpectAsNew(medium);
     }
+}
+
+TEST_F(UpdateCreator, BringsWhatLiesAboveAMachine)
+{
+    TVakDbs &database = source.database;
+    order.medium.allMaterials = false;
+    order.medium.nodes = {{u"HL.20"_s}, {u"RL.40"_s}};
+    MakeMedium();
+    TVakRecord node;
+    ASSERT_TRUE(database.GetRecord(node, StructureTable, {u"S_VKNOTEN"_s}, {u"RL.40"_s}));
+    database.UpdateRecord(TextTable, {u"S_FELD"_s, u"S_TEXTNR"_s}, {u"STRUKT.S_TEXT"_s, node.Value(u"S_TEXT"_s)},
+                          {{u"S_BENENN"_s, u"neu"_s}}, nullptr);
+    database.UpdateRecord(StructureTable, {u"S_VKNOTEN"_s}, {u"RL.40"_s}, {{u"S_ICON"_s, u"KM"_s}}, nullptr);
+    database.UpdateRecord(RowTable, {u"K_VARI"_s, u"K_SACH"_s}, {u"LT"_s, u"HL.20"_s}, {{u"K_MENGE"_s, u"7"_s}},
+                          nullptr);
+    database.UpdateRecord(u"KAPITEL"_s, {u"K_VKNOTEN"_s}, {u"HL.20"_s}, {{u"K_SEQNR"_s, u"7"_s}}, nullptr);
+    TVakRecord row; // which moves
+    ASSERT_TRUE(database.GetRecord(row, RowTable, {u"K_VARI"_s, u"K_SACH"_s}, {u"LT"_s, u"RL.40"_s}));
+    database.DeleteRecords(RowTable, {u"K_VARI"_s, u"K_SACH"_s}, {u"LT"_s, u"RL.40"_s});
+    row.SetValue(u"K_LFDNR"_s, u"00077"_s);
+    database.InsertRecord(RowTable, row, nullptr);
+    order.medium.nodes << VersionedKey{u"KM.10"_s};
+    const int index = Add();
+    ASSERT_TRUE(Build(index)) << Messages();
+    Medium medium(folder.Path(u"medium"_s));
+    Install(medium, index);
+    ExpectAsNew(medium);
 }
 
 TEST_F(UpdateCreator, DocumentsHaveAnArchiveForEachLanguage)

@@ -33,9 +33,11 @@ void AssemblyCopier::CopySelected(const QList<VersionedKey> &assemblies)
         }
     }
     for (const VersionedKey &assembly : assemblies) {
-        // The receivers of an update have the way.
-        if (m_loose.remove(assembly) && !m_records.IsUpdate() && !m_records.IsCancelled())
-            CopyAssemblyPath(assembly);
+        if (!m_loose.remove(assembly) || m_records.IsCancelled())
+            continue;
+        CopyAssemblyPath(assembly);
+        // The receivers of an update still have it where it was.
+        m_records.CopyRecordList(RowTable, {}, {u"K_SACH"_s, u"K_SVER"_s}, assembly.Values());
     }
 }
 
@@ -84,7 +86,7 @@ void AssemblyCopier::CopyAssemblyPath(const VersionedKey &assembly)
         if (rows.Count() > 0 && CopyEntryDetails(rows.GetRecord(0)))
             m_records.CopyRecord(RowTable, rows.GetRecord(0));
     };
-    const bool useFilter = m_records.GetSettings().filter != umIgnore;
+    const bool useFilter = m_records.GetSettings().filter == umNormal;
     const QList<VersionedKey> path = FindModulePath(m_records.GetSource(), {u"0"_s}, assembly, useFilter);
     VersionedKey inner = assembly;
     for (auto outer = path.crbegin(); outer != path.crend() && !m_assemblies.contains(*outer); ++outer) {

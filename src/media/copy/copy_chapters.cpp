@@ -43,9 +43,12 @@ void ChapterCopier::CopySelected(const CopySelection &selection)
         }
     }
     for (const LocalizedKey &chapter : chapters) {
-        // The receivers of an update have the way.
-        if (m_loose.remove(chapter) && !m_records.IsUpdate() && !m_records.IsCancelled())
-            CopyChapterParents(chapter);
+        if (!m_loose.remove(chapter) || m_records.IsCancelled())
+            continue;
+        CopyChapterParents(chapter);
+        // The receivers of an update still have it where it was.
+        m_records.CopyRecordList(chapterTable, {}, Fields({u"K_VSPRACH"_s, u"K_VKNOTEN"_s, u"K_VKNVER"_s}),
+                                 Values(chapter));
     }
 }
 

@@ -7,9 +7,8 @@ void StructureCopier::CopySelected()
     const QList<VersionedKey> nodes = m_selection.nodes;
     for (const VersionedKey &node : nodes)
         CopyStructureNode(node);
-    // The receivers of an update have them in their places.
     for (const VersionedKey &node : nodes) {
-        if (!m_records.IsUpdate() && !m_records.IsCancelled())
+        if (!m_records.IsCancelled())
             AttachStructureNode(node);
     }
 }
@@ -45,20 +44,35 @@ void StructureCopier::SelectTarget(const TVakRecord &row)
         m_selection.schematics << place;
 }
 
-// Puts a node that nothing in the copy opens directly below the root.
+// Puts a node that nothing in the copy opens directly below the root; the receivers of an update can have it elsewhere.
 void StructureCopier::AttachStructureNode(const VersionedKey &node)
 {
+    const QStringList openFields = {u"S_VKNOTEN"_s, u"S_VVER"_s};
     TVakRecord row;
     if (node.IsRoot() || m_opened.contains(node) ||
-        !m_records.GetSource().GetRecord(row, StructureTable, {u"S_VKNOTEN"_s, u"S_VVER"_s}, node.Values()))
+        !m_records.GetSource().GetRecord(row, StructureTable, openFields, node.Values()))
         return;
+    m_opened.insert(node);
+    TVakDbs *reference = m_records.GetSettings().reference;
+    TVakRecord place;
+    if (!reference || !reference->GetRecord(place, StructureTable, openFields, node.Values()))
+        place = {{u"S_KNOTEN"_s, u"0"_s}, {u"S_VER"_s, {}}, {u"S_TYP"_s, u"B"_s}, {u"S_LFDNR"_s, NextRootNumber()}};
+    for (const QString &field : {u"S_KNOTEN"_s, u"S_VER"_s, u"S_TYP"_s, u"S_LFDNR"_s})
+        row.SetValue(field, place.ValueOrEmpty(field));
+    m_records.CopyRecord(StructureTable, row);
+}
+
+QString StructureCopier::NextRootNumber()
+{
+    TVakDbs *reference = m_records.GetSettings().reference;
+    const auto isTaken = [&](const QString &number) {
+        return m_rootNumbers.contains(number) ||
+               (reference && reference->RecordExists(StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s, u"S_LFDNR"_s},
+                                                     {u"0"_s, {}, number}));
+    };
     QString number;
-    for (int i = 1; number.isEmpty() || m_rootNumbers.contains(number); ++i)
+    for (int i = 1; number.isEmpty() || isTaken(number); ++i)
         number = QString::number(i).rightJustified(5, u'0');
     m_rootNumbers.insert(number);
-    m_opened.insert(node);
-    row.SetKey(u"S_KNOTEN"_s, u"S_VER"_s, {u"0"_s});
-    row.SetValue(u"S_TYP"_s, u"B"_s);
-    row.SetValue(u"S_LFDNR"_s, number);
-    m_records.CopyRecord(StructureTable, row);
+    return number;
 }

@@ -15,6 +15,7 @@ public:
 private:
     void SelectTarget(const TVakRecord &row);
     void AttachStructureNode(const VersionedKey &node);
+    QString NextRootNumber();
 
     RecordCopier &m_records;
     CopySelection &m_selection;
