@@ -143,8 +143,6 @@ QString PrepareRasterFile(const QString &source, TVakConfig &config, QStringList
     case ptBmp:
     case ptGif:
         return options.keepTransparency ? ExportTransparentPng(source, pngExt) : ExportPicture(picture, pngExt, efPng);
-    case ptPcx:
-        return ExportPicture(picture, pngExt, efPng);
     case ptPng:
         return !options.keepTransparency && IsTransparentImage(source) ? ExportPicture(picture, ext, efPng) : source;
     case ptJpeg:
@@ -153,8 +151,10 @@ QString PrepareRasterFile(const QString &source, TVakConfig &config, QStringList
         if (compression == 3 || compression == 64 || compression == 192) // none or weak
             return ExportSmallest(picture);
         return angle == 0 ? source : ExportPicture(picture, ext);
-    default:
+    case ptIcon:
         return source;
+    default: // other programs may not know it
+        return ExportPicture(picture, pngExt, efPng);
     }
 }
 

@@ -3,7 +3,7 @@
 #include "base/file_system.h"
 #include "base/path_map.h"
 #include "base/translation.h"
-#include "imaging/codecs.h"
+#include "imaging/raster_formats.h"
 
 #include <QBuffer>
 #include <QImageReader>
@@ -182,7 +182,7 @@ QString RasterExtensionOfStream(QIODevice &stream)
     if (stream.size() < 4)
         return {};
     const int type = RasterTypeOfStream(stream);
-    return type < 0 ? QString() : type == ptIcon ? u"ico"_s : FileTypeExtension(type).sliced(1);
+    return type < 0 ? QString() : FindRasterFormat(type)->extension.sliced(1);
 }
 
 QString RasterExtensionOfData(const QByteArray &data)

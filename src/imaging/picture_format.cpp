@@ -1,6 +1,7 @@
 #include "imaging/picture_format.h"
 
 #include "base/file_system.h"
+#include "imaging/raster_formats.h"
 
 #include <QtEndian>
 
@@ -64,17 +65,27 @@ int ExportOptionOfCompression(int compression)
     }
 }
 
+// Types without pixels, which are only named.
 struct TypeName {
     int type;
     QLatin1StringView name;
     QLatin1StringView extension;
 };
-constexpr TypeName TypeNames[] = {
-    {1, "WMF"_L1, ".wmf"_L1},     {2, "DXF"_L1, ".dxf"_L1},      {4, "EPS"_L1, ".eps"_L1},
-    {ptBmp, "BMP"_L1, ".bmp"_L1}, {ptTiff, "TIF"_L1, ".tif"_L1}, {ptGif, "GIF"_L1, ".gif"_L1},
-    {ptPcx, "PCX"_L1, ".pcx"_L1}, {ptJpeg, "JPG"_L1, ".jpg"_L1}, {ptPng, "PNG"_L1, ".png"_L1},
-    {512, "EMF"_L1, ".emf"_L1},   {2048, ""_L1, ".flt"_L1},
-};
+constexpr TypeName TypeNames[] = {{1, "WMF"_L1, ".wmf"_L1},
+                                  {2, "DXF"_L1, ".dxf"_L1},
+                                  {4, "EPS"_L1, ".eps"_L1},
+                                  {512, "EMF"_L1, ".emf"_L1},
+                                  {2048, ""_L1, ".flt"_L1}};
+
+TypeName FindTypeName(int type)
+{
+    if (const RasterFormat *format = FindRasterFormat(type); format && !format->name.isEmpty())
+        return {type, format->name, format->extension};
+    for (const TypeName &entry : TypeNames)
+        if (entry.type == type)
+            return entry;
+    return {type, {}, ".tif"_L1};
+}
 } // namespace
 
 int DetectPictureFormat(QIODevice &stream, int &compression, int &flavour, int &bitsPerSample)
@@ -85,20 +96,8 @@ int DetectPictureFormat(QIODevice &stream, int &compression, int &flavour, int &
         return QByteArrayView(start).sliced(at).startsWith(bytes);
     };
 
-    // Of several that match the last one counts.
-    int type = ptTiff;
-    if (has(0, QByteArrayView("\0\0\1\0", 4)))
-        type = ptIcon;
-    if (has(0, "GIF"))
-        type = ptGif;
-    if (has(0, "BM"))
-        type = ptBmp;
-    if (has(0, "\x0a") && has(2, "\x01"))
-        type = ptPcx;
-    if (has(0, "\x89PNG\r\n\x1a\n"))
-        type = ptPng;
-    if (has(0, "\xff\xd8")) {
-        type = ptJpeg;
+    const int type = RasterFormatOfStart(start).type;
+    if (type == ptJpeg) {
         flavour = -1;
         if (has(2, "\xff\xe0") && has(6, "JFIF"))
             flavour = 0;
@@ -109,15 +108,8 @@ int DetectPictureFormat(QIODevice &stream, int &compression, int &flavour, int &
         if (has(2, "\xff\xee") && has(6, "Adobe"))
             flavour = 3;
     }
-    if (has(0, QByteArrayView("MM\0*", 4))) {
-        type = ptTiff;
-        flavour = 0;
-    } else if (has(0, QByteArrayView("II*\0", 4))) {
-        type = ptTiff;
-        flavour = 1;
-    }
-
     if (type == ptTiff) {
+        flavour = has(0, QByteArrayView("II*\0", 4));
         compression = ExportOptionOfCompression(GetTiffTagValue(stream, 259));
         bitsPerSample = GetTiffTagValue(stream, 258);
     }
@@ -140,18 +132,12 @@ int DetectPictureFileFormat(const QString &fileName, int &compression, int &flav
 
 QString FileTypeExtension(int type)
 {
-    for (const TypeName &entry : TypeNames)
-        if (entry.type == type)
-            return entry.extension;
-    return u".tif"_s;
+    return FindTypeName(type).extension;
 }
 
 QString FileTypeName(int type)
 {
-    for (const TypeName &entry : TypeNames)
-        if (entry.type == type)
-            return entry.name;
-    return {};
+    return FindTypeName(type).name;
 }
 
 int GetTiffTagValue(QIODevice &stream, int tag)

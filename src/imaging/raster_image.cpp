@@ -3,7 +3,7 @@
 #include "base/file_system.h"
 #include "base/path_map.h"
 #include "base/translation.h"
-#include "imaging/codecs.h"
+#include "imaging/raster_formats.h"
 
 #include <QPainter>
 
@@ -280,9 +280,7 @@ bool RasterImage::Load(QIODevice &stream, bool upright)
         const int type = DetectPictureFormat(stream, compression);
         stream.seek(0);
         const QByteArray data = ReadPictureData(stream);
-        SetImage(type == ptTiff  ? DecodeTiff(data)
-                 : type == ptPcx ? DecodePcx(data)
-                                 : DecodeWithQt(data, type, upright));
+        SetImage(FindRasterFormat(type)->read(data, upright));
         m_fileType = type;
         m_exportOptions = compression;
     } catch (const PictureTooLargeError &) {
@@ -406,10 +404,8 @@ void RasterImage::ExportImage(const QString &fileName) const
         throw CVException(TranslateText(u"!!Fehler beim Laden des Bildes"_s));
     // Types without a code of their own here stand in the options.
     const int type = m_fileType ? m_fileType : m_exportOptions;
-    WriteStringToFile(fileName, type == ptTiff  ? EncodeTiff(m_image, m_exportOptions)
-                                : type == ptPcx ? EncodePcx(m_image)
-                                : type == ptGif ? EncodeGif({m_image, {}})
-                                                : EncodeWithQt(m_image, type));
+    const RasterFormat *format = FindRasterFormat(type);
+    WriteStringToFile(fileName, (format ? format : FindRasterFormat(ptPng))->write(m_image, m_exportOptions));
 }
 
 void RasterImage::SaveImageToFile(const QString &fileName, int maxSize) const
