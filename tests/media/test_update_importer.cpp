@@ -157,8 +157,8 @@ TEST_F(UpdateImporterTest, DataAreInstalledAndTheirReportsStay)
     EXPECT_TRUE(report.messages.filter(u"[E]"_s).isEmpty()) << Messages();
     QStringList left;
     FindFilesToList(left, importFolder, u"*.*"_s, false, true);
-    EXPECT_EQ(left, QStringList({u"update.txt"_s, u"00001\\top.png"_s, u"00001\\UpdateReport.html"_s,
-                                 u"00002\\top.png"_s, u"00002\\UpdateReport.html"_s}));
+    EXPECT_EQ(left, QStringList({u"00001\\top.png"_s, u"00001\\UpdateReport.html"_s, u"00002\\top.png"_s,
+                                 u"00002\\UpdateReport.html"_s}));
 
     Install({u"00001"_s}); // again
     EXPECT_EQ(NewPart(), u"first"_s);
@@ -275,6 +275,18 @@ TEST_F(UpdateImporterTest, WhatOthersHaveInstalledMeanwhileIsNotPutBack)
     early.FindOrderProblem = [] { return u"too late"_s; };
     early.RunUpdates({u"00003"_s});
     EXPECT_EQ(NewPart(), u"second"_s) << Messages();
+    early.FindOrderProblem = {};
+
+    // Others can go on while it runs.
+    PublishParts(u"fourth"_s);
+    ASSERT_EQ(early.FetchUpdateList(), UpdateListState::Read);
+    early.OnUpdateStarted = [&](const QString &number) {
+        if (number == "00004"_L1)
+            PublishParts(u"fifth"_s);
+        Install();
+    };
+    early.RunUpdates({u"00003"_s, u"00004"_s});
+    EXPECT_EQ(NewPart(), u"fifth"_s) << Messages();
 }
 
 TEST_F(UpdateImporterTest, ACancelledUpdateIsOfferedAgain)

@@ -1,5 +1,6 @@
 #include "media/updates/update_importer.h"
 
+#include "base/app_loop.h"
 #include "base/ciphers.h"
 #include "base/file_system.h"
 #include "base/number_date_text.h"
@@ -19,6 +20,7 @@
 #include "search/index_build.h"
 
 #include <QScopedValueRollback>
+#include <QTemporaryDir>
 
 namespace
 {
@@ -140,13 +142,13 @@ void TVakStandardUpdateImporter::Connect()
     }
 }
 
-// Into the import folder. What an earlier run has left under that name must not be taken for the file.
+// What an earlier run has left under that name must not be taken for the file.
 bool TVakStandardUpdateImporter::Download(const QString &name, const QString &target)
 {
     UniDeleteFile(target);
     m_transferProblem.clear();
     m_webClient.ClearJobs();
-    m_webClient.DownloadFolder = m_importFolder;
+    m_webClient.DownloadFolder = UniExtractFileDir(target);
     m_webClient.AddJob(name, UniExtractFileName(target));
     return m_webClient.RunJobs(m_report) && IsExistingFile(target);
 }
@@ -162,13 +164,16 @@ UpdateListState TVakStandardUpdateImporter::FetchUpdateList()
     m_selectedKinds = {};
     m_updates.Clear();
 
-    const QString listFile = u"update.txt"_s;
+    const QTemporaryDir folder; // other programs of this user may fetch another list at the same time
+    if (!folder.isValid())
+        throw EFolderCreateError(PathMap::FromNative(QDir::tempPath()));
+    m_updates.Folder = PathMap::FromNative(folder.path());
     Connect();
     const bool isFetched = [&] {
         constexpr int listSeconds = 30; // people wait for it
         const QScopedValueRollback limit(m_webClient.TimeoutSeconds, listSeconds);
         const QScopedValueRollback sizeLimit(m_webClient.MaxSize, maxShortAnswer);
-        return Download(listFile, m_importFolder + u'\\' + listFile);
+        return Download(u"update.txt"_s, m_updates.Folder + u"\\update.txt"_s);
     }();
     if (!isFetched && m_report.Cancelled()) {
         Tell(u"!!Abbruch durch Benutzer!"_s);
@@ -192,7 +197,7 @@ UpdateListState TVakStandardUpdateImporter::FetchUpdateList()
 bool TVakStandardUpdateImporter::LoadUpdateList()
 {
     ReadInstalledUpdates();
-    m_updates.Folder = m_importFolder;
+    m_installedWhenChosen = m_installed;
     try {
         if (!m_updates.Load())
             return false;
@@ -289,7 +294,6 @@ void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
         m_programUpdateStarted = StartProgramUpdaterProcess(m_config, m_report);
 }
 
-// What was unpacked goes afterwards, but for the report of the changes: the user can still look at it.
 bool TVakStandardUpdateImporter::InstallUpdate(TVakUpdateItem &update)
 {
     if (OnUpdateStarted)
@@ -301,18 +305,27 @@ bool TVakStandardUpdateImporter::InstallUpdate(TVakUpdateItem &update)
         // The updater gets the rights to write it; nobody else could record the update.
         if (update.Typ != UpdateTypes::program && m_config.IsReadOnly(false))
             throw CVException(TranslateWideText(u"!!Die Projekt-Konfigurationsdatei ist scheibgeschützt!"_s));
-        const QString archive = m_importFolder + u'\\' + UniExtractFileName(name);
-        const QString folder = m_importFolder + u'\\' + update.UpdNr;
-        const auto tidyUp = qScopeGuard([&] {
-            UniDeleteFile(archive);
-            DeleteUnpackedFolder(folder, isInstalled);
-        });
-        isInstalled = DownloadAndUnpack(update, archive, folder) && ImportInTurn(update, folder);
+        const auto folderTurn = WaitForTurn(m_importFolder + u"\\update"_s); // all programs of this user have it
+        isInstalled = folderTurn && (IsInstalledMeanwhile(update) || FetchAndImport(update, name));
     } catch (const std::exception &e) {
         m_report.Message(GetExceptionTextW(e), mlError);
     }
     if (OnUpdateFinished)
         OnUpdateFinished(update.UpdNr);
+    return isInstalled;
+}
+
+// What was unpacked goes afterwards, but for the report of the changes: the user can still look at it.
+bool TVakStandardUpdateImporter::FetchAndImport(const TVakUpdateItem &update, const QString &name)
+{
+    const QString archive = m_importFolder + u'\\' + UniExtractFileName(name);
+    const QString folder = m_importFolder + u'\\' + update.UpdNr;
+    bool isInstalled = false;
+    const auto tidyUp = qScopeGuard([&] {
+        UniDeleteFile(archive);
+        DeleteUnpackedFolder(folder, isInstalled);
+    });
+    isInstalled = DownloadAndUnpack(update, archive, folder) && ImportInTurn(update, folder);
     return isInstalled;
 }
 
@@ -377,27 +390,42 @@ bool TVakStandardUpdateImporter::UnpackArchive(const TVakUpdateItem &update, con
     return true;
 }
 
-// Several can use a catalogue. One that was chosen long ago must not undo what others have installed since.
-bool TVakStandardUpdateImporter::ImportInTurn(const TVakUpdateItem &update, const QString &folder)
+// Null when the run is cancelled.
+std::unique_ptr<FileLock> TVakStandardUpdateImporter::WaitForTurn(const QString &file)
 {
+    constexpr int unattendedMs = 3'600'000; // a window of the other program may wait for an answer
+    std::unique_ptr<FileLock> turn = FileLock::TryLock(file, FileLock::Exclusive);
+    if (turn)
+        return turn;
     const QString isBusy = TranslateWideText(u"!!Ein anderes Programm installiert gerade Updates in diesem Katalog."_s);
-    std::unique_ptr<FileLock> turn;
-    const auto wait = [&] {
-        turn = FileLock::TryLock(m_config.GetMainConfigFile() + u".update"_s, FileLock::Exclusive);
+    m_report.Message(isBusy);
+    const auto tryAgain = [&] {
+        turn = FileLock::TryLock(file, FileLock::Exclusive);
         return turn || m_report.Cancelled();
     };
-    if (!RetryWhileLocked(wait, TranslateWideText(u"!!Aktualisierung"_s), [&] { return isBusy; }))
+    if (!AppLoop::WaitUntil(tryAgain, Batch ? unattendedMs : -1))
         throw CVException(isBusy);
+    return turn;
+}
+
+// Several can use a catalogue. One that was chosen long ago must not undo what others have installed since.
+bool TVakStandardUpdateImporter::IsInstalledMeanwhile(const TVakUpdateItem &update)
+{
+    ReadInstalledUpdates();
+    if (m_installedWhenChosen.contains(update.UpdNr) || !m_installed.contains(update.UpdNr))
+        return false;
+    Tell(u"!!Ein anderes Programm hat dieses Update inzwischen installiert."_s);
+    m_dataChanged |= !m_selectedKinds.testFlag(ukProgram);
+    return true;
+}
+
+bool TVakStandardUpdateImporter::ImportInTurn(const TVakUpdateItem &update, const QString &folder)
+{
+    const auto turn = WaitForTurn(m_config.GetMainConfigFile() + u".update"_s);
     if (!turn)
         return false;
-
-    const bool wasInstalled = m_installed.contains(update.UpdNr);
-    ReadInstalledUpdates();
-    if (!wasInstalled && m_installed.contains(update.UpdNr)) {
-        Tell(u"!!Ein anderes Programm hat dieses Update inzwischen installiert."_s);
-        m_dataChanged |= !m_selectedKinds.testFlag(ukProgram);
+    if (IsInstalledMeanwhile(update))
         return true;
-    }
     const QString problem = FindOrderProblem && IsIntegerText(update.UpdNr) ? FindOrderProblem() : QString();
     if (problem.isEmpty())
         return ImportUpdate(update, folder);
@@ -460,6 +488,7 @@ void TVakStandardUpdateImporter::RecordInstalledUpdate(const QString &number)
 void TVakStandardUpdateImporter::ClearInstalledUpdates()
 {
     m_installed.clear();
+    m_installedWhenChosen.clear();
     WriteUpdateList(m_config, m_installed);
 }
 

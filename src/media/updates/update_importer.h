@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/logged_run.h"
+#include "base/shared_file.h"
 #include "db/catalogue_db.h"
 #include "db/plugin_filter.h"
 #include "media/transfer/web_client.h"
@@ -118,6 +119,9 @@ private:
     bool KeepsLastUpdate() const;
 
     bool InstallUpdate(TVakUpdateItem &update);
+    std::unique_ptr<FileLock> WaitForTurn(const QString &file);
+    bool IsInstalledMeanwhile(const TVakUpdateItem &update);
+    bool FetchAndImport(const TVakUpdateItem &update, const QString &name);
     bool DownloadAndUnpack(const TVakUpdateItem &update, const QString &archive, const QString &folder);
     bool FetchArchive(const TVakUpdateItem &update, const QString &archive, const QString &folder);
     bool UnpackArchive(const TVakUpdateItem &update, const QString &archive, const QString &folder);
@@ -135,6 +139,7 @@ private:
     TCVWebClient m_webClient;
     QString m_transferProblem; // of the last download; empty when there is just no such file
     QString m_importFolder;
+    QStringList m_installedWhenChosen;
     SelectedKinds m_selectedKinds;
     bool m_dataChanged = false;
     bool m_needsSearchIndex = false;
