@@ -14,6 +14,10 @@ inline const Setting<QStringList> auxIdentifiers{u"VIEWER\\AuxCdIdentifier"_s};
 inline const Setting<DvdKind> dvdKind{u"Plugin\\VakPlug_Orven\\ApplicationType"_s, DvdKind::Standard};
 // Whether users get updates at all. Media that were made without cannot be referred to.
 inline const Setting<bool> updatesEnabled{u"VIEWER\\MitUpdate"_s, false};
+// The numbers of the updates whose content the catalogue has.
+inline const Setting<QStringList> installedUpdates{u"PELMAR\\Update\\UpdateList"_s};
+// Of a medium that was made without prices: its updates bring none either.
+inline const Setting<bool> mediumHasPrices{u"PELMAR\\Update\\MitPreisen"_s, true};
 // The customer's plants with their databases, for authors alone.
 inline const QString plantVariantsKey = u"Plugin\\BrannokStart\\CVKVariants"_s;
 } // namespace Settings

@@ -9,6 +9,7 @@
 #include "config/program_settings.h"
 #include "db/record_filter.h"
 #include "media/cd/external_installers.h"
+#include "media/updates/contained_updates.h"
 #include "media/updates/update_creator.h"
 #include "media/updates/update_editing.h"
 #include "media/updates/update_importer.h"
@@ -179,6 +180,55 @@ TEST_F(UpdateCreator, DocumentsHaveAnArchiveForEachLanguage)
     EXPECT_EQ(List(u"updates"_s), QStringList({u"update.txt"_s, name}));
     ASSERT_TRUE(updates.Load());
     EXPECT_EQ(updates.Items(index).ExtCols, QStringList()); // or viewers would ask for them
+}
+
+TEST_F(UpdateCreator, NewMediaNameTheUpdatesThatTheyContain)
+{
+    InstallContainedUpdates();
+    const auto forget = qScopeGuard([] { TVakStandardCDCreator::FindContainedUpdates = {}; });
+    RememberUpdateFolder(updates.Folder, source.config);
+    const struct {
+        QString type;
+        QString identifier;
+        bool isAvailable;
+    } published[] = {{UpdateTypes::data, u"KAT"_s, true},          {UpdateTypes::data, u"OTHER"_s, true},
+                     {UpdateTypes::prices, u"KAT"_s, true},        {UpdateTypes::program, u"KAT"_s, true},
+                     {UpdateTypes::configuration, u"KAT"_s, true}, {UpdateTypes::data, u"KAT"_s, false}};
+    for (const auto &[type, identifier, isAvailable] : published) {
+        TVakUpdateItem &update = updates.Items(Add(type));
+        update.Katalogkennung = identifier;
+        update.Verfuegbar = isAvailable;
+    }
+    updates.Items(0).ExtCols = {u"DE,XX"_s, u"[1 KByte],[1 KByte]"_s};
+    updates.Save();
+    order.medium.withoutPrices = true;
+    MakeMedium();
+    EXPECT_EQ(ReadInstalledUpdates(order.reference), QStringList({u"00001"_s, u"00001DE"_s, u"00004"_s, u"00005"_s}));
+    updates.Clear();
+    EXPECT_EQ(updates.Add(ReadInstalledUpdates(order.reference)).UpdNr, u"00006"_s);
+
+    order.medium.withoutPrices = false;
+    MakeMedium();
+    EXPECT_TRUE(ReadInstalledUpdates(order.reference).contains(u"00003"_s));
+}
+
+TEST_F(UpdateCreator, MediaWithoutPricesGetNone)
+{
+    order.medium.withoutPrices = true;
+    MakeMedium();
+    order.medium.withoutPrices = false;
+    ChangeData(source.database);
+    for (const bool isOfFormerVersion : {false, true}) {
+        Medium medium(folder.Path(u"medium"_s));
+        if (isOfFormerVersion)
+            medium.config.DeleteKey(Settings::mediumHasPrices.key);
+        const int index = Add();
+        ASSERT_TRUE(Build(index)) << Messages();
+        Install(medium, index);
+        EXPECT_EQ(medium.database.GetTableRecordCount(u"PREISE"_s), 0);
+        source.database.UpdateRecord(RowTable, {u"K_VARI"_s, u"K_LFDNR"_s}, {u"HY-131"_s, u"00002"_s},
+                                     {{u"K_MENGE"_s, u"98"_s}}, nullptr);
+    }
 }
 
 TEST_F(UpdateCreator, AFailureLeavesWhatWasPublished)

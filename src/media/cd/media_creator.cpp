@@ -10,6 +10,7 @@
 #include "base/text_files.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
+#include "config/medium_identity.h"
 #include "config/program_settings.h"
 #include "config/viewer_programs.h"
 #include "db/edit_bracket.h"
@@ -81,6 +82,8 @@ void DeleteFormerConfiguration(const QString &folder)
 {
     DeleteFileQuiet(folder + "\\Vak.~cvk"_L1);
 }
+
+std::function<QStringList(const MediaOrder &, TVakDbs &, TVakConfig &)> TVakStandardCDCreator::FindContainedUpdates;
 
 TVakStandardCDCreator::TVakStandardCDCreator(const MediaOrder &order, TVakDbs &source, RunReport &report,
                                              TPluginApiWrapper *wrapper)
@@ -370,10 +373,18 @@ bool TVakStandardCDCreator::WriteDatabaseConfiguration()
 
 bool TVakStandardCDCreator::CreateDatabase()
 {
+    QStringList updates;
+    try { // what is published while the data are copied may not be among them
+        MediaConfig medium(GetConfigFile());
+        if (FindContainedUpdates)
+            updates = FindContainedUpdates(m_order, m_source, medium);
+    } catch (const std::exception &e) {
+        m_report.Message(GetExceptionTextW(e), mlWarning); // the medium then offers them
+    }
     const bool isDone = m_order.GetType().copiesData ? CopyData() : UseSourceData();
     MediaConfig target(GetConfigFile());
     target.WriteBool(u"VIEWER\\CD-Start"_s, m_order.GetType().cdStart);
-    target.DeleteKey(u"PELMAR\\Update\\UpdateList"_s);
+    target.Write(Settings::installedUpdates, updates);
     return isDone;
 }
 
@@ -406,13 +417,15 @@ bool TVakStandardCDCreator::CopyData()
         DescribeOrderTables(target, copy.GetDatabase());
     if (m_wrapper)
         m_wrapper->AcceptCDFile({});
+    const bool hasPrices = HasPrices(m_order, m_config);
+    target.Write(Settings::mediumHasPrices, hasPrices);
     const CopySettings settings{.source = m_source,
                                 .target = copy,
                                 .wrapper = m_wrapper,
                                 .variant = m_order.variant,
                                 .password = m_order.password,
                                 .allMaterials = m_order.allMaterials,
-                                .prices = !m_order.withoutPrices && IsPriceExportActive(m_config, m_order.variant),
+                                .prices = hasPrices,
                                 .copyFullText = true,
                                 .updateFullText = m_order.updateFullText};
     if (!CreateCopyWorker(settings, {m_order.nodes, m_order.start})->Execute())

@@ -51,6 +51,10 @@ public:
     virtual QString ProposeIdentifier(const QString &current) { return current; }
     virtual void ProposeAuxIdentifiers(QStringList &identifiers) {}
 
+    // The published updates whose content a medium has that is made now. The folder that knows them fills it at start.
+    static std::function<QStringList(const MediaOrder &order, TVakDbs &source, TVakConfig &medium)>
+        FindContainedUpdates;
+
 protected:
     virtual std::unique_ptr<TVakCopyDBWorker> CreateCopyWorker(const CopySettings &settings,
                                                                const CopySelection &selection);

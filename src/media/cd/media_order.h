@@ -58,6 +58,11 @@ inline const QString tabletViewerKey = u"PELMAR\\TabletViewerVerzeichnis"_s;
 
 // Whether media can have prices at all.
 bool IsPriceExportActive(TVakConfig &config, const QString &variant);
+// Whether this one gets them.
+inline bool HasPrices(const MediaOrder &order, TVakConfig &config)
+{
+    return !order.withoutPrices && IsPriceExportActive(config, order.variant);
+}
 
 // As automation gives them: two lists separated by tabs, of which the second can be shorter.
 QList<VersionedKey> ReadNodeList(const QString &nodes, const QString &versions);

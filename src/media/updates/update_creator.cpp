@@ -85,6 +85,14 @@ bool IsInUpdates(const TVakDataBaseTable &table, TVakConfig &config)
 {
     return !config.IsUserDataTable(table.name) && (!table.IsUserTable() || table.userOptions.UseInUpdate);
 }
+
+// Of a medium without prices. Those of former versions do not say it.
+bool HasPriceList(TVakDbs &reference)
+{
+    TVakConfig &config = reference.GetConfig();
+    return config.KeyExists(Settings::mediumHasPrices.key) ? config.Read(Settings::mediumHasPrices)
+                                                           : reference.GetTableRecordCount(u"PREISE"_s) > 0;
+}
 } // namespace
 
 TVakStandardUpdateCreator::TVakStandardUpdateCreator(const UpdateOrder &order, TVakDbs &source, RunReport &report,
@@ -233,7 +241,7 @@ bool TVakStandardUpdateCreator::ExportChanges(const QString &folder, TVakUpdateI
                                 .variant = medium.variant,
                                 .password = password,
                                 .allMaterials = medium.allMaterials,
-                                .prices = !medium.withoutPrices && IsPriceExportActive(m_config, medium.variant),
+                                .prices = HasPrices(medium, m_config) && HasPriceList(reference),
                                 .copyFullText = true,
                                 .updateFullText = medium.updateFullText};
     if (!CreateCopyWorker(settings, {medium.nodes, medium.start})->Execute())
@@ -314,7 +322,8 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
     TVakUpdates updates;
     updates.Folder = PathMap::FromNative(texts.at(3));
     updates.LoadToEdit();
-    TVakUpdateItem &update = updates.Add();
+    RememberUpdateFolder(updates.Folder, source.GetConfig());
+    TVakUpdateItem &update = updates.Add(ReadInstalledUpdates(order.reference));
     update.Verfuegbar = false;
     if (IsExistingFile(order.reference)) {
         TVakConfigExe reference;

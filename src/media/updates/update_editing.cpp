@@ -107,7 +107,8 @@ TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakConfig &config)
         if (identifier.isEmpty())
             return nullptr;
     }
-    TVakUpdateItem &update = updates.Add();
+    TVakUpdateItem &update =
+        updates.Add(ReadInstalledUpdates(LoadUpdateOrder(config, config.Read(Settings::updateVariant)).reference));
     update.Verfuegbar = false;
     update.Typ = kind->type;
     update.Katalogkennung = identifier;

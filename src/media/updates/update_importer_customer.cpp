@@ -5,11 +5,9 @@
 #include "db/fallback_language.h"
 #include "media/updates/update_importer.h"
 
-// The first extra column of a data update has the languages of its packages, the second their sizes.
-
 static qint64 PackageSize(const TVakUpdateItem &update, const QString &language)
 {
-    const qsizetype position = update.ExtCols.value(0).split(u',').indexOf(language);
+    const qsizetype position = GetPackageLanguages(update).indexOf(language);
     return TVakUpdates::ParseZipSize(update.ExtCols.value(1).split(u',').value(position));
 }
 
@@ -24,10 +22,8 @@ static bool IsForEverybody(TVakConfig &config)
 // The author's reference catalogue has all documents.
 QStringList TBrannokUpdateImporter::GetNeededLanguages(const TVakUpdateItem &update)
 {
-    if (update.Typ != UpdateTypes::data || update.ExtCols.isEmpty())
-        return {};
-    const QStringList packed = update.ExtCols.first().split(u',', Qt::SkipEmptyParts);
-    if (m_config.GetPelmarIstRunning())
+    const QStringList packed = GetPackageLanguages(update);
+    if (packed.isEmpty() || m_config.GetPelmarIstRunning())
         return packed;
     if (IsForEverybody(m_config)) {
         QStringList used = packed;

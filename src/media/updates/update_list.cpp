@@ -116,6 +116,12 @@ qint64 TVakUpdateItem::GetSizeInBytes() const
     return TVakUpdates::ParseZipSize(Groesse);
 }
 
+// The first extra column has them, the second their sizes.
+QStringList GetPackageLanguages(const TVakUpdateItem &update)
+{
+    return update.Typ == UpdateTypes::data ? update.ExtCols.value(0).split(u',', Qt::SkipEmptyParts) : QStringList();
+}
+
 TVakUpdateItem &TVakUpdates::Items(int index) const
 {
     if (index < 0 || index >= Count())
@@ -129,10 +135,10 @@ void TVakUpdates::Delete(int index)
     m_items.erase(m_items.begin() + index);
 }
 
-TVakUpdateItem &TVakUpdates::Add()
+TVakUpdateItem &TVakUpdates::Add(const QStringList &taken)
 {
     auto item = std::make_unique<TVakUpdateItem>();
-    item->UpdNr = NextUpdNr();
+    item->UpdNr = NextUpdNr(taken);
     item->Datum = Now();
     item->Verfuegbar = true;
     return *m_items.emplace_back(std::move(item));
@@ -151,7 +157,7 @@ int TVakUpdates::IndexOfUpdNr(const QString &number) const
     return found == m_items.end() ? -1 : int(found - m_items.begin());
 }
 
-QString TVakUpdates::NextUpdNr() const
+QString TVakUpdates::NextUpdNr(const QStringList &taken) const
 {
     qint32 last = m_items.empty() ? 0 : 9999;
     for (const auto &item : m_items | std::views::reverse) {
@@ -160,6 +166,8 @@ QString TVakUpdates::NextUpdNr() const
             break;
         }
     }
+    for (const QString &number : taken)
+        last = std::max(last, IsIntegerText(number) ? number.toInt() : 0);
     return QString::number(qint64(last) + 1).rightJustified(5, u'0');
 }
 

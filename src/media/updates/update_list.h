@@ -8,8 +8,6 @@ class TVakConfig;
 
 namespace Settings
 {
-// The numbers of the updates that were imported into the catalogue.
-inline const Setting<QStringList> installedUpdates{u"PELMAR\\Update\\UpdateList"_s};
 // Whether updates build on each other, so that none can be left out and only the last one can go without harm.
 inline const Setting<bool> updatesFixed{u"PELMAR\\Update\\Fixed"_s, false};
 // Whether lists tell the size of the archives.
@@ -52,6 +50,8 @@ struct TVakUpdateItem {
 
     bool operator==(const TVakUpdateItem &) const = default;
 };
+// In which a data update has packages with documents.
+QStringList GetPackageLanguages(const TVakUpdateItem &update);
 
 // The updates of a catalogue, as its author publishes them: the table "update.txt" in the folder of their archives.
 class TVakUpdates
@@ -67,12 +67,12 @@ public:
     TVakUpdateItem &Items(int index) const;
     void Delete(int index);
     void Clear() { m_items.clear(); }
-    // With the next number, of today and available.
-    TVakUpdateItem &Add();
+    // With the next number, of today and available. Media know the numbers in taken already.
+    TVakUpdateItem &Add(const QStringList &taken = {});
     TVakUpdateItem &Insert(int index);
     int IndexOfUpdNr(const QString &number) const; // -1 when there is none
-    // One more than that of the last update whose number is one.
-    QString NextUpdNr() const;
+    // One more than that of the last update whose number is one, and behind those in taken.
+    QString NextUpdNr(const QStringList &taken = {}) const;
 
     // False when the table is missing or has too few columns. Raises CVException when it cannot be read, and
     // EConvertError for a date that is none; the list then keeps its former updates.

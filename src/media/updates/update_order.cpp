@@ -1,5 +1,7 @@
 #include "media/updates/update_order.h"
 
+#include "base/file_system.h"
+
 #include <QScopedValueRollback>
 
 namespace
@@ -32,8 +34,23 @@ void SaveUpdateOrder(const UpdateOrder &order, TVakConfig &config)
     cache.Finish();
 }
 
+QStringList ReadInstalledUpdates(const QString &reference)
+{
+    if (!IsExistingFile(reference))
+        return {};
+    TVakConfigExe config;
+    config.SetMainConfigFile(reference, true);
+    return config.Read(Settings::installedUpdates);
+}
+
 QString ReadUpdateFolder(TVakConfig &config)
 {
     const QString folder = config.ReadString(Settings::updateFolderKey);
     return folder.contains(u'%') ? folder : config.ReadFileName(Settings::updateFolderKey);
+}
+
+void RememberUpdateFolder(const QString &folder, TVakConfig &config)
+{
+    if (folder != ReadUpdateFolder(config) && !config.IsReadOnly(false))
+        config.WriteFileName(Settings::updateFolderKey, folder);
 }

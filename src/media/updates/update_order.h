@@ -25,5 +25,9 @@ UpdateOrder LoadUpdateOrder(TVakConfig &config, const QString &variant);
 // But for the content and the viewer.
 void SaveUpdateOrder(const UpdateOrder &order, TVakConfig &config);
 
+// The numbers of the updates that the reference has; new ones go behind them.
+QStringList ReadInstalledUpdates(const QString &reference);
 // Where the updates are published. It can name environment variables as %NAME%.
 QString ReadUpdateFolder(TVakConfig &config);
+// New media look there for the updates whose content they have.
+void RememberUpdateFolder(const QString &folder, TVakConfig &config);

@@ -1,5 +1,6 @@
 #include "media/updates/forms/update_forms.h"
 
+#include "media/updates/contained_updates.h"
 #include "media/updates/forms/installed_reports.h"
 #include "media/updates/update_importer.h"
 
@@ -20,6 +21,7 @@ public:
 
 void InstallUpdateForms()
 {
+    InstallContainedUpdates();
     TVakStandardUpdateImporter::ShowReports = [](TVakDbs &database, const QString &folder, const QStringList &numbers) {
         CatalogueForm owner(database);
         ShowInstalledUpdateReports(&owner, folder, numbers);
