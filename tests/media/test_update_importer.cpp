@@ -349,6 +349,7 @@ TEST_F(UpdateImporterTest, AConfigurationKeepsWhatBelongsToTheInstallation)
     config.WriteEncryptedString(u"DATABASE\\Doku\\Volltext\\Password"_s, u"geheim"_s);
     config.WriteString(u"DATABASE\\H2Database\\Own"_s, u"installed"_s);
     config.WriteString(u"PELMAR\\Export\\Own"_s, u"installed"_s);
+    config.WriteString(u"DATABASE\\SNRFilterExpSettings\\Own"_s, u"installed"_s);
     config.Write(Settings::installedUpdates, {u"00000"_s});
     const int parts = installed.database.GetTableRecordCount(u"MAT"_s);
     Publish(UpdateTypes::configuration, [&](const StoredTempDir &folder) {
@@ -362,6 +363,8 @@ TEST_F(UpdateImporterTest, AConfigurationKeepsWhatBelongsToTheInstallation)
         received.WriteString(u"DATABASE\\TYP"_s, u"MySQLNative"_s);
         received.WriteString(u"DATABASE\\H2Database\\Own"_s, u"author"_s);
         received.WriteString(u"PELMAR\\Export\\Own"_s, u"author"_s);
+        received.WriteString(u"PELMAR\\IMPORT\\Preise\\New"_s, u"author"_s);
+        received.WriteString(u"DATABASE\\SNRFilterExpSettings\\Own"_s, u"author"_s);
         received.DeleteKey(u"DATABASE\\Doku\\Volltext\\Password"_s);
         received.DeleteKey(Settings::installedUpdates.key);
         AddField(received, u"MAT"_s, u"M_NEWFIELD"_s);
@@ -376,6 +379,8 @@ TEST_F(UpdateImporterTest, AConfigurationKeepsWhatBelongsToTheInstallation)
     EXPECT_EQ(config.GetDataBaseType(), u"H2Database"_s);
     EXPECT_EQ(config.ReadString(u"DATABASE\\H2Database\\Own"_s), u"installed"_s);
     EXPECT_EQ(config.ReadString(u"PELMAR\\Export\\Own"_s), u"installed"_s);
+    EXPECT_EQ(config.ReadString(u"DATABASE\\SNRFilterExpSettings\\Own"_s), u"installed"_s);
+    EXPECT_EQ(config.ReadString(u"PELMAR\\IMPORT\\Preise\\New"_s), u"author"_s);
     EXPECT_EQ(InstalledUpdates(), QStringList({u"00000"_s, u"00001"_s, u"00002"_s}));
     EXPECT_TRUE(QFile::exists(installed.folder.Native(u"Logo/new.png"_s)));
     EXPECT_FALSE(QFile::exists(installed.folder.Native(u"Thumbs.db"_s)));

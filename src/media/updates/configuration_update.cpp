@@ -15,17 +15,24 @@ namespace
 {
 const QString keyFile = u"catalogue.keys"_s;
 
-const QStringList authorSections = {u"DATABASE"_s, u"VIEWER"_s, u"PELMAR\\Update"_s, u"USER"_s,
-                                    u"INSTALL"_s,  u"Global"_s, u"QUOTATION"_s,      u"HELPFILES\\QUOTATION"_s,
-                                    u"Custom"_s,   u"PRINT"_s,  u"PRINTUSER"_s,      u"Plugin"_s};
+const QStringList authorSections = {
+    u"DATABASE"_s,  u"VIEWER"_s,    u"PELMAR\\Update"_s,        u"USER"_s,   u"INSTALL"_s,
+    u"Global"_s,    u"QUOTATION"_s, u"HELPFILES\\QUOTATION"_s,  u"Custom"_s, u"PRINT"_s,
+    u"PRINTUSER"_s, u"Plugin"_s,    u"PELMAR\\IMPORT\\Preise"_s}; // how price updates are read
 
 // Within them, what the installation keeps.
 QStringList InstallationKeysOf(TVakConfig &installed)
 {
-    return {Settings::databaseType.key,        u"DATABASE\\"_s + installed.Read(Settings::databaseType),
-            Settings::fulltextPasswordKey,     u"VIEWER\\CD-Start"_s,
-            Settings::updatesFixed.key,        u"PELMAR\\Update\\CopyFilterMode"_s,
-            u"PELMAR\\Update\\CryptionMode"_s, Settings::installedUpdates.key};
+    return {Settings::databaseType.key,
+            u"DATABASE\\"_s + installed.Read(Settings::databaseType),
+            Settings::fulltextPasswordKey,
+            u"VIEWER\\CD-Start"_s,
+            Settings::updatesFixed.key,
+            u"PELMAR\\Update\\CopyFilterMode"_s,
+            u"PELMAR\\Update\\CryptionMode"_s,
+            Settings::installedUpdates.key,
+            Settings::mediumHasPrices.key,
+            u"DATABASE\\SNRFilterExpSettings"_s}; // by which the data on the medium were chosen
 }
 
 // A copy of a project file, in the folder of the catalogue: file names and passwords mean there what they mean in its
