@@ -205,10 +205,11 @@ void Catalogue::LogIn()
     m_database.SetPassWord({});
     m_database.ForceLoginDlg();
     const bool isViewer = !m_config.GetPelmarIstRunning();
+    const bool usesStored = isViewer || !GetDatabaseDialogs().login; // nobody is there to ask in a job
     for (;;) {
         QString problem = TranslateText(u"!!Die Anmeldung an der Datenbank wurde abgebrochen."_s);
         try {
-            m_database.SetConnectedEx(true, false, isViewer);
+            m_database.SetConnectedEx(true, false, usesStored);
         } catch (const std::exception &e) { // where there is no login to ask for
             problem = GetExceptionTextW(e);
         }

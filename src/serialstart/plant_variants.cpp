@@ -8,6 +8,7 @@
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
+#include "config/login_infos.h"
 #include "config/medium_identity.h"
 #include "config/program_settings.h"
 #include "db/model/database_types.h"
@@ -91,7 +92,8 @@ void WriteDatabase(TVakConfig &target, const TBrannokDBConfigItem &plant, const 
         DeleteEverywhere(target, "DATABASE\\"_L1 + type.id);
     target.Write(Settings::databaseType, plant.DatabaseType);
     const QString key = "DATABASE\\"_L1 + plant.DatabaseType;
-    plant.WriteLogin(target, key);
+    WriteLoginInfos(target, plant.DatabaseType, plant.LoginAuto, plant.LoginUser, plant.LoginPassword,
+                    plant.UseNTSecurity);
     for (const auto &[value, setting] : options)
         WriteDbValue(target, setting, value, plant.DbSettings[value]);
     target.Write(Settings::maxTransactionRows.Of(key), plant.DbSettings[maxTransactionRows].toInt());
@@ -161,7 +163,10 @@ void TBrannokDBConfigItem::SaveToConfig(TVakConfig &config, const QString &key) 
 {
     config.WriteString(key + "\\Werk"_L1, Werk);
     config.WriteString(key + "\\TYP"_L1, DatabaseType);
-    WriteLogin(config, key);
+    config.WriteBool(key + "\\LoginInfo\\Auto"_L1, LoginAuto);
+    config.WriteString(key + "\\LoginInfo\\User"_L1, LoginUser);
+    config.WriteEncryptedString(key + "\\LoginInfo\\Password"_L1, LoginPassword, 1);
+    config.WriteBool(key + "\\LoginInfo\\UseNTSecurity"_L1, UseNTSecurity);
     for (int i = 0; i < DBConfigureValueCount; ++i) {
         const QString valueKey = key + u'\\' + dbValues[i].name;
         if (DbSettings[i].isEmpty())
@@ -173,14 +178,6 @@ void TBrannokDBConfigItem::SaveToConfig(TVakConfig &config, const QString &key) 
     config.WriteString(key + "\\UpdateURL"_L1, UpdateURL);
     config.WriteString(key + "\\CDKey"_L1, CDKey);
     config.WriteInteger(key + "\\ApplicationType"_L1, ApplicationType);
-}
-
-void TBrannokDBConfigItem::WriteLogin(TVakConfig &config, const QString &key) const
-{
-    config.WriteBool(key + "\\LoginInfo\\Auto"_L1, LoginAuto);
-    config.WriteString(key + "\\LoginInfo\\User"_L1, LoginUser);
-    config.WriteEncryptedString(key + "\\LoginInfo\\Password"_L1, LoginPassword, 1);
-    config.WriteBool(key + "\\LoginInfo\\UseNTSecurity"_L1, UseNTSecurity);
 }
 
 QString TBrannokDBConfigItem::GetCellText(int column, const QString &) const

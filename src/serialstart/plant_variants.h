@@ -21,8 +21,6 @@ public:
     void SaveToConfig(TVakConfig &config, const QString &key) const override;
     QString GetCellText(int column, const QString &language) const override;
     void Assign(const TConfigItem &) override {}
-    // As the viewer reads it below the key of a database, and as it is kept here.
-    void WriteLogin(TVakConfig &config, const QString &key) const;
 
     QString Werk;
     QString DatabaseType = u"ADOMSSQL"_s;

@@ -110,11 +110,6 @@ TDialogLoginInfos::TDialogLoginInfos(QObject *owner, bool showNTSecurity, bool s
     PrepareLayout();
 }
 
-static QString LoginKey(const QString &databaseType)
-{
-    return "DATABASE\\"_L1 + databaseType + "\\LoginInfo\\"_L1;
-}
-
 void TDialogLoginInfos::Load(TVakConfig &config, const QString &databaseType)
 {
     QString user;
@@ -126,22 +121,11 @@ void TDialogLoginInfos::Load(TVakConfig &config, const QString &databaseType)
 
 void TDialogLoginInfos::Save(TVakConfig &config, const QString &databaseType)
 {
-    const QString key = LoginKey(databaseType);
-    ConfigCache settings(config);
-    config.WriteBool(key + "Auto"_L1, m_auto->isChecked());
-    if (m_auto->isChecked()) {
-        QString user;
-        QString password;
-        bool useNTSecurity = false;
-        GetLogin(user, password, useNTSecurity);
-        config.WriteString(key + "User"_L1, user);
-        config.WriteEncryptedString(key + "Password"_L1, password, 1);
-        config.WriteBool(key + "UseNTSecurity"_L1, useNTSecurity);
-    } else {
-        for (const auto name : {"User"_L1, "Password"_L1, "UseNTSecurity"_L1})
-            config.DeleteKey(key + name);
-    }
-    settings.Finish();
+    QString user;
+    QString password;
+    bool useNTSecurity = false;
+    GetLogin(user, password, useNTSecurity);
+    WriteLoginInfos(config, databaseType, m_auto->isChecked(), user, password, useNTSecurity);
 }
 
 void TDialogLoginInfos::SetLogin(const QString &user, const QString &password, bool useNTSecurity)

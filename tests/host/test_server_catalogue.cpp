@@ -24,6 +24,9 @@ TEST(ServerCatalogue, IsMadeFilledOpenedAndCopied)
     const QString showMachine = u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\nget Heading\n"_s;
     const QStringList heading = {u"Yard loader HL 20"_s};
     EXPECT_EQ(Answers({file}, showMachine), heading);
+    // A job logs in as viewers do, whoever runs it.
+    const QStringList job = {u"GenerateStruct"_s, file, u"1"_s, u"0"_s, {}, folder.Native(u"job.log"_s)};
+    EXPECT_EQ(RunJob(job, folder.Native(u"night"_s)).exitCode, 0);
     const QString medium = folder.Native(u"medium"_s);
     Answers({u"--authoring"_s, file}, login + u"create-medium STICK %1\n"_s.arg(medium));
     EXPECT_EQ(Answers({medium + u"/Vak.cvk"_s}, showMachine), heading);

@@ -115,17 +115,19 @@ TEST_F(PlantVariants, LogInViewersOnOtherComputers)
     QDir(catalogue.folder.Native()).mkdir(u"Werke"_s);
     const QString fileName = catalogue.folder.Path(u"Werke\\Ulm.cvk"_s);
     ASSERT_TRUE(plants.WriteVariantFile(fileName, 0));
-    Export(0); // beside the author's catalogue
+    const QString besideAuthor = Export(0);
     EXPECT_EQ(QDir(catalogue.folder.Native()).entryList({u"*.keys"_s}), QStringList());
 
     InstallationKeys::SetFolder(catalogue.folder.Native(u"other"_s));
     const auto restore = qScopeGuard([] { InstallationKeys::SetFolder(PathMap::DataFolder()); });
     TVakConfigExe exported;
-    exported.SetMainConfigFile(fileName, true);
-    QString name, password;
-    bool useNTSecurity = true;
-    EXPECT_TRUE(ReadLoginInfos(exported, u"ADOMSSQL"_s, name, password, useNTSecurity));
-    EXPECT_EQ(password, u"geheim"_s);
+    for (const QString &file : {fileName, besideAuthor}) {
+        exported.SetMainConfigFile(file, true);
+        QString name, password;
+        bool useNTSecurity = true;
+        EXPECT_TRUE(ReadLoginInfos(exported, u"ADOMSSQL"_s, name, password, useNTSecurity));
+        EXPECT_EQ(password, u"geheim"_s) << qPrintable(file);
+    }
 }
 
 TEST_F(PlantVariants, NeverDamageOtherCatalogues)

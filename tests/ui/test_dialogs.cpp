@@ -4,6 +4,8 @@
 #include "ui/small_dialogs.h"
 
 #include "base/error_cascade.h"
+#include "base/installation_keys.h"
+#include "base/path_map.h"
 #include "config/login_infos.h"
 #include "support/modal_window.h"
 #include "support/scripted_user.h"
@@ -218,6 +220,8 @@ TEST_F(Dialogs, KeepTheStoredLogin)
     QString user;
     QString password;
     bool useNTSecurity = true;
+    InstallationKeys::SetFolder(folder.Native(u"colleague"_s)); // who has other keys
+    const auto restore = qScopeGuard([] { InstallationKeys::SetFolder(PathMap::DataFolder()); });
     EXPECT_TRUE(ReadLoginInfos(config, u"MSSQL"_s, user, password, useNTSecurity));
     EXPECT_EQ(user + u'/' + password, u"sa/geheim"_s);
     EXPECT_FALSE(useNTSecurity);
@@ -232,6 +236,7 @@ TEST_F(Dialogs, KeepTheStoredLogin)
     EditLoginInfos(u"MSSQL"_s, true, config);
     EXPECT_TRUE(config.KeyExists(u"DATABASE\\MSSQL\\LoginInfo\\Auto"_s));
     EXPECT_FALSE(config.KeyExists(u"DATABASE\\MSSQL\\LoginInfo\\Password"_s));
+    EXPECT_FALSE(config.KeyExists(u"DATABASE\\MSSQL\\LoginInfo\\Key"_s));
 }
 
 TEST_F(Dialogs, ShowProgressAndStopTheWork)
