@@ -4,25 +4,31 @@
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
+#include "base/user_interaction.h"
 
+#include <QDeadlineTimer>
+#include <QRegularExpression>
 #include <list>
 
 namespace
 {
-const char *const classNames[] = {"catalogue/JdbcSession", "catalogue/JdbcRows", "catalogue/Probe", "catalogue/H2File",
-                                  "java/sql/SQLException"};
-enum { JdbcSessionClass, JdbcRowsClass, ProbeClass, H2FileClass, SqlExceptionClass };
+const char *const classNames[] = {
+    "catalogue/JdbcSession",         "catalogue/JdbcRows",   "catalogue/Probe", "catalogue/H2File",
+    "catalogue/ServerCalls$Pending", "java/sql/SQLException"};
+enum { JdbcSessionClass, JdbcRowsClass, ProbeClass, H2FileClass, PendingClass, SqlExceptionClass };
 
 const TJavaMethodRow methodRows[] = {
-    {classNames[JdbcSessionClass], "", "<init>", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"},
-    {classNames[JdbcSessionClass], "", "execute", "(Ljava/lang/String;)V"},
-    {classNames[JdbcSessionClass], "", "update", "(Ljava/lang/String;[BI[C)V"},
-    {classNames[JdbcSessionClass], "", "select", "(Ljava/lang/String;I[C)Lcatalogue/JdbcRows;"},
-    {classNames[JdbcSessionClass], "", "begin", "(I)V"},
-    {classNames[JdbcSessionClass], "", "end", "(IZ)V"},
+    {classNames[JdbcSessionClass], "Static", "connectTo",
+     "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)Ljava/lang/Object;"},
+    {classNames[JdbcSessionClass], "", "execute", "(Ljava/lang/String;)Ljava/lang/Object;"},
+    {classNames[JdbcSessionClass], "", "update", "(Ljava/lang/String;[BI[C)Ljava/lang/Object;"},
+    {classNames[JdbcSessionClass], "", "select", "(Ljava/lang/String;I[C)Ljava/lang/Object;"},
+    {classNames[JdbcSessionClass], "", "begin", "(I)Ljava/lang/Object;"},
+    {classNames[JdbcSessionClass], "", "end", "(IZ)Ljava/lang/Object;"},
     {classNames[JdbcSessionClass], "", "idleStatements", "()[Ljava/lang/String;"},
-    {classNames[JdbcSessionClass], "", "isOpen", "(Z)Z"},
-    {classNames[JdbcSessionClass], "", "close", "()V"},
+    {classNames[JdbcSessionClass], "", "isClosed", "()Z"},
+    {classNames[JdbcSessionClass], "", "findServer", "()Ljava/lang/Object;"},
+    {classNames[JdbcSessionClass], "", "close", "()Ljava/lang/Object;"},
     {classNames[JdbcSessionClass], "", "closeH2File", "()J"},
     {classNames[JdbcRowsClass], "", "next", "()[C"},
     {classNames[JdbcRowsClass], "", "count", "()I"},
@@ -33,18 +39,21 @@ const TJavaMethodRow methodRows[] = {
     {classNames[H2FileClass], "Static", "lastState", "(Ljava/lang/String;Ljava/lang/String;)J"},
     {classNames[H2FileClass], "Static", "lastStateInside", "(Ljava/lang/String;Ljava/lang/String;)J"},
     {classNames[H2FileClass], "Static", "recover", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"},
+    {classNames[PendingClass], "", "await", "(I)Ljava/lang/Object;"},
+    {classNames[PendingClass], "", "giveUp", "()V"},
     {classNames[SqlExceptionClass], "", "getErrorCode", "()I"},
     {classNames[SqlExceptionClass], "", "getSQLState", "()Ljava/lang/String;"},
 };
 enum Method {
-    SessionNew,
+    SessionConnectTo,
     SessionExecute,
     SessionUpdate,
     SessionSelect,
     SessionBegin,
     SessionEnd,
     SessionIdleStatements,
-    SessionIsOpen,
+    SessionIsClosed,
+    SessionFindServer,
     SessionClose,
     SessionCloseH2File,
     RowsNext,
@@ -56,6 +65,8 @@ enum Method {
     H2FileLastState,
     H2FileLastStateInside,
     H2FileRecover,
+    PendingAwait,
+    PendingGiveUp,
     SqlExceptionErrorCode,
     SqlExceptionState
 };
@@ -355,13 +366,50 @@ void RecoverH2File(const QString &file, const QString &password, const QString &
 
 TJDBCConnection::TJDBCConnection(const QString &url, const QString &user, const QString &password)
 {
+    static const QRegularExpression serverInUrl(u"//([^/;?]*)"_s);
     InitJdbcBindings();
+    m_server = serverInUrl.match(url).captured(1);
     TJniParameterList arguments;
     arguments.AddString(url);
     arguments.AddString(user);
     arguments.AddString(password);
-    m_session = JniLocal<>(JniEnv->NewObjectA(classes[JdbcSessionClass], methods[SessionNew], arguments.GetValues()));
-    CheckJavaException();
+    m_session = WaitForAnswer(
+        CallJavaStatic<jobject>(classes[JdbcSessionClass], methods[SessionConnectTo], arguments.GetValues()));
+}
+
+JniLocal<> TJDBCConnection::Ask(int method, const jvalue *arguments)
+{
+    return WaitForAnswer(CallJava<jobject>(m_session.Get(), methods[method], arguments));
+}
+
+// A server may be busy for long, as with a backup. After a while people see that it is waited for.
+JniLocal<> TJDBCConnection::WaitForAnswer(JniLocal<> answer) const
+{
+    constexpr int silentMs = 3000;
+    constexpr jvalue sliceMs{.i = 50};
+    QDeadlineTimer silence(silentMs);
+    std::unique_ptr<LockWaitDisplay> display;
+    while (answer && JniEnv->IsInstanceOf(answer.Get(), classes[PendingClass])) {
+        const auto message = [this] {
+            return TranslateWideText(u"!!Es wird auf eine Antwort vom Server der Datenbank gewartet:"_s) + u' ' +
+                   m_server;
+        };
+        if (!display && silence.hasExpired())
+            display =
+                UserInteraction::Current().StartLockWait(TranslateWideText(u"!!Datenbank ist belegt"_s), message(), 0);
+        if (!display) {
+            UserInteraction::Current().UpdateMainFormNow();
+        } else if (display->ContinuePressed()) {
+            display.reset();
+            silence.setRemainingTime(10 * silentMs);
+        } else if (display->ProcessAndCheckExit()) {
+            CallJava(answer.Get(), methods[PendingGiveUp]);
+            UserInteraction::Current().RequestClose(message());
+            throw CVException(message());
+        }
+        answer = CallJava<jobject>(answer.Get(), methods[PendingAwait], &sliceMs);
+    }
+    return answer;
 }
 
 TJDBCConnection::~TJDBCConnection()
@@ -375,7 +423,7 @@ TJDBCConnection::~TJDBCConnection()
 
 void TJDBCConnection::Close()
 {
-    CallJava(m_session.Get(), methods[SessionClose]);
+    Ask(SessionClose);
 }
 
 qint64 TJDBCConnection::CloseH2File()
@@ -392,7 +440,7 @@ void TJDBCConnection::Execute(const QString &sql)
 {
     TJniParameterList arguments;
     arguments.AddString(sql);
-    CallJava(m_session.Get(), methods[SessionExecute], arguments.GetValues());
+    Ask(SessionExecute, arguments.GetValues());
 }
 
 void TJDBCConnection::Update(const QString &sql, std::span<const QStringList> rows, const QByteArray *blob)
@@ -418,7 +466,7 @@ void TJDBCConnection::Update(const QString &sql, std::span<const QStringList> ro
             continue;
         const auto values = writer.Take();
         arguments.SetObject(3, values.Get());
-        CallJava(m_session.Get(), methods[SessionUpdate], arguments.GetValues());
+        Ask(SessionUpdate, arguments.GetValues());
     }
 }
 
@@ -432,8 +480,7 @@ std::unique_ptr<ResultSet> TJDBCConnection::Select(const QString &sql, const QSt
     arguments.AddString(sql);
     arguments.AddInt(jint(values.size()));
     arguments.AddObject(packed.Get());
-    return std::make_unique<TJDBCResultSet>(
-        CallJava<jobject>(m_session.Get(), methods[SessionSelect], arguments.GetValues()), m_knownColumns);
+    return std::make_unique<TJDBCResultSet>(Ask(SessionSelect, arguments.GetValues()), m_knownColumns);
 }
 
 QStringList TJDBCConnection::GetCachedStatements()
@@ -448,18 +495,17 @@ QStringList TJDBCConnection::GetCachedStatements()
 
 bool TJDBCConnection::IsOpen(bool askServer)
 {
-    const jvalue argument{.z = jboolean(askServer)};
-    return CallJava<bool>(m_session.Get(), methods[SessionIsOpen], &argument);
+    return !CallJava<bool>(m_session.Get(), methods[SessionIsClosed]) && (!askServer || Ask(SessionFindServer));
 }
 
 void TJDBCConnection::Begin(int level)
 {
     const jvalue argument{.i = level};
-    CallJava(m_session.Get(), methods[SessionBegin], &argument);
+    Ask(SessionBegin, &argument);
 }
 
 void TJDBCConnection::End(int level, bool commit)
 {
     const jvalue arguments[] = {{.i = level}, {.z = jboolean(commit)}};
-    CallJava(m_session.Get(), methods[SessionEnd], arguments);
+    Ask(SessionEnd, arguments);
 }

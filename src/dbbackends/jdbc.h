@@ -45,6 +45,11 @@ protected:
     void End(int level, bool commit) override;
 
 private:
+    // Calls a method of the Java session and gives its answer, however long that takes.
+    JniLocal<> Ask(int method, const jvalue *arguments = nullptr);
+    JniLocal<> WaitForAnswer(JniLocal<> answer) const;
+
+    QString m_server; // for people; none for files
     JniLocal<> m_session;
     KnownColumns m_knownColumns;
 };

@@ -1,6 +1,7 @@
 #include "support/catalogue/maria_server.h"
 #include "support/catalogue/test_catalogue.h"
 
+#include "base/unattended_run.h"
 #include "dbbackends/database_settings.h"
 #include "dbbackends/jdbc.h"
 #include "support/java_test.h"
@@ -202,6 +203,21 @@ TEST_F(MariaCatalogue, WaitsForARowThatSomebodyHolds)
     EXPECT_NE(FailureText([&] { Insert(u"4"_s); }), QString());
     EXPECT_NE(FailureText([&] { database.CommitTransaction(); }), QString());
     EXPECT_EQ(Count(), 2);
+}
+
+TEST_F(MariaCatalogue, TellsThatItWaitsForABackup)
+{
+    Insert(u"1"_s);
+    QProcess backup;
+    backup.start(u"mariadb"_s, {u"--no-defaults"_s, u"-h127.0.0.1"_s, u"-uroot"_s,
+                                u"-P"_s + QString::number(MariaServer::Get().Port()), u"-e"_s,
+                                u"flush tables with read lock; select 'held'; select sleep(4)"_s, u"-n"_s});
+    ASSERT_TRUE(backup.waitForReadyRead());
+    const UnattendedRun messages;
+    Insert(u"2"_s);
+    EXPECT_TRUE(messages.GetMessages().join(u'\n').contains(u"gewartet: 127.0.0.1"_s));
+    EXPECT_EQ(Count(), 2);
+    backup.waitForFinished();
 }
 
 namespace

@@ -7,6 +7,7 @@ import java.sql.SQLException;
 import java.sql.Savepoint;
 import java.sql.Statement;
 import java.util.ArrayList;
+import java.util.Collections;
 import java.util.LinkedHashMap;
 import java.util.List;
 import java.util.Map;
@@ -16,7 +17,8 @@ import org.h2.jdbc.JdbcConnection;
 
 /**
  * A connection for a program outside of Java. A call from there costs as much as reading several columns, so values
- * travel in blocks: each as its length in two characters, then its text.
+ * travel in blocks: each as its length in two characters, then its text. What gives an Object gives a
+ * {@link ServerCalls.Pending} in its place when a server takes long.
  */
 public final class JdbcSession {
     private static final int MAX_IDLE_STATEMENTS = 15;
@@ -27,15 +29,38 @@ public final class JdbcSession {
 
     private final Connection connection;
     private final boolean isH2;
+    /** None for files: they are read and written at once. */
+    private final ServerCalls server;
     /** Of the levels from the second on. */
     private final List<Savepoint> savepoints = new ArrayList<>();
     /** Prepared statements that can be used again, by their text; the oldest goes first. */
-    private final Map<String, PreparedStatement> idle = new LinkedHashMap<>();
+    private final Map<String, PreparedStatement> idle = Collections.synchronizedMap(new LinkedHashMap<>());
 
-    public JdbcSession(String url, String user, String password) throws SQLException {
-        connection = open(url, user, password);
+    private JdbcSession(Connection connection, ServerCalls server) throws SQLException {
+        this.connection = connection;
+        this.server = server;
         isH2 = connection instanceof JdbcConnection;
         H2Reading.prepare(connection);
+    }
+
+    public static Object connectTo(String url, String user, String password) throws SQLException {
+        if (!ServerCalls.areNeededFor(url)) {
+            return new JdbcSession(open(url, user, password), null);
+        }
+        ServerCalls server = new ServerCalls(() -> {
+            connect(url, user, password).close();
+            return null;
+        });
+        return server.ask(() -> {
+            try {
+                Connection connection = open(url, user, password);
+                server.use(connection);
+                return new JdbcSession(connection, server);
+            } catch (SQLException e) {
+                server.end();
+                throw e;
+            }
+        });
     }
 
     private static Connection open(String url, String user, String password) throws SQLException {
@@ -71,14 +96,36 @@ public final class JdbcSession {
         }
     }
 
-    public void execute(String sql) throws SQLException {
+    private interface Call {
+        Object run() throws SQLException;
+    }
+
+    private Object ask(Call call) throws SQLException {
+        return server == null ? call.run() : server.ask(call::run);
+    }
+
+    public Object execute(String sql) throws SQLException {
+        return ask(() -> {
+            executeNow(sql);
+            return null;
+        });
+    }
+
+    private void executeNow(String sql) throws SQLException {
         try (Statement statement = connection.createStatement()) {
             statement.execute(sql);
         }
     }
 
     /** Runs once for each row of so many values; without values once. A blob is the first parameter. */
-    public void update(String sql, byte[] blob, int columns, char[] values) throws SQLException {
+    public Object update(String sql, byte[] blob, int columns, char[] values) throws SQLException {
+        return ask(() -> {
+            updateNow(sql, blob, columns, values);
+            return null;
+        });
+    }
+
+    private void updateNow(String sql, byte[] blob, int columns, char[] values) throws SQLException {
         PreparedStatement statement = take(sql);
         int first = 1;
         if (blob != null) {
@@ -104,7 +151,12 @@ public final class JdbcSession {
         giveBack(sql, statement);
     }
 
-    public JdbcRows select(String sql, int columns, char[] values) throws SQLException {
+    /** Gives {@link JdbcRows}. */
+    public Object select(String sql, int columns, char[] values) throws SQLException {
+        return ask(() -> selectNow(sql, columns, values));
+    }
+
+    private JdbcRows selectNow(String sql, int columns, char[] values) throws SQLException {
         try (H2Reading reading = new H2Reading(connection)) {
             reading.checkSingle(sql);
             PreparedStatement statement = take(sql);
@@ -114,7 +166,14 @@ public final class JdbcSession {
     }
 
     /** Level 1 is the transaction, each further level a savepoint in it. */
-    public void begin(int level) throws SQLException {
+    public Object begin(int level) throws SQLException {
+        return ask(() -> {
+            beginNow(level);
+            return null;
+        });
+    }
+
+    private void beginNow(int level) throws SQLException {
         if (level == 1) {
             connection.setAutoCommit(false);
         } else {
@@ -124,7 +183,14 @@ public final class JdbcSession {
     }
 
     /** Ends this level and those within. What cannot be committed is rolled back: later changes must not wait in it. */
-    public void end(int level, boolean commit) throws SQLException {
+    public Object end(int level, boolean commit) throws SQLException {
+        return ask(() -> {
+            endNow(level, commit);
+            return null;
+        });
+    }
+
+    private void endNow(int level, boolean commit) throws SQLException {
         if (level > 1) {
             Savepoint savepoint = savepoints.get(level - 2);
             forget(level);
@@ -142,7 +208,7 @@ public final class JdbcSession {
             }
         } catch (SQLException e) {
             if (commit && !connection.isClosed()) {
-                end(level, false);
+                endNow(level, false);
             }
             throw e;
         }
@@ -153,8 +219,13 @@ public final class JdbcSession {
         savepoints.subList(Math.max(0, level - 2), savepoints.size()).clear();
     }
 
-    public boolean isOpen(boolean askServer) throws SQLException {
-        return !connection.isClosed() && (!askServer || answers());
+    public boolean isClosed() throws SQLException {
+        return connection.isClosed() || (server != null && server.isAbandoned());
+    }
+
+    /** Gives this object, or null when the server does not answer. */
+    public Object findServer() throws SQLException {
+        return ask(() -> answers() ? this : null);
     }
 
     private boolean answers() throws SQLException {
@@ -178,8 +249,18 @@ public final class JdbcSession {
         return idle.keySet().toArray(new String[0]);
     }
 
-    public void close() throws SQLException {
-        H2File.closeReading(connection);
+    public Object close() throws SQLException {
+        if (server != null && server.isAbandoned()) {
+            return null;
+        }
+        Object answer = ask(() -> {
+            H2File.closeReading(connection);
+            return null;
+        });
+        if (server != null) {
+            server.end();
+        }
+        return answer;
     }
 
     public long closeH2File() {
@@ -206,12 +287,14 @@ public final class JdbcSession {
     }
 
     void giveBack(String sql, PreparedStatement statement) throws SQLException {
-        PreparedStatement same = idle.put(sql, statement);
-        if (same != null) {
-            same.close();
-        }
-        if (idle.size() > MAX_IDLE_STATEMENTS) {
-            idle.remove(idle.keySet().iterator().next()).close();
+        synchronized (idle) {
+            PreparedStatement same = idle.put(sql, statement);
+            if (same != null) {
+                same.close();
+            }
+            if (idle.size() > MAX_IDLE_STATEMENTS) {
+                idle.remove(idle.keySet().iterator().next()).close();
+            }
         }
     }
 }
