@@ -1,6 +1,6 @@
 #pragma once
 
-#include "db/model/sql_select.h"
+#include <QStringList>
 
 // The last 100 selects that were given as SQL, in this process: text, milliseconds and whether a row was found. A
 // select that is run again and again is logged once.
@@ -16,11 +16,3 @@ inline void LogDbQuery(const QString &text, qint64 durationMs, bool found)
 }
 const QList<DbMessage> &GetDbMessages();
 QString GetLastDbMessage(); // empty when there is none
-
-// Whether the row can meet the condition of the select. names are those of the row's columns, for a select of all
-// fields; otherwise the select names them.
-bool RowMatchesSelectCondition(const TSqlSelect &select, const QStringList &names, const QStringList &values);
-
-// Whom the login dialog offers first. Only the name is remembered.
-QString ReadLastLoginName();
-void WriteLastLoginName(const QString &user);

@@ -1,7 +1,7 @@
 #include "dbbackends/forms/h2_config_dialog.h"
 
 #include "dbbackends/database_settings.h"
-#include "dbbackends/db_message_log.h"
+#include "dbbackends/forms/login_dialog.h"
 #include "dbbackends/h2_backend.h"
 #include "support/catalogue/maria_server.h"
 #include "support/catalogue/test_catalogue.h"

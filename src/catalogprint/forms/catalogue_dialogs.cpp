@@ -26,7 +26,7 @@ namespace
 {
 QGroupBox *NewSwitchedBox(const QString &name, const QString &caption, bool on)
 {
-    auto *box = NamedPart(name, new QGroupBox(caption));
+    auto *box = Named(name, new QGroupBox(caption));
     box->setCheckable(true);
     box->setChecked(on);
     return box;
@@ -35,7 +35,7 @@ QGroupBox *NewSwitchedBox(const QString &name, const QString &caption, bool on)
 // Shows what a button edits.
 TextFieldEdit *NewShownText(const QString &name, std::function<void()> edit)
 {
-    auto *text = NamedPart(name, new TextFieldEdit);
+    auto *text = Named(name, new TextFieldEdit);
     text->GetLine().setReadOnly(true);
     text->AddButton(u"ImgEdit"_s, u"!!Bearbeiten"_s, std::move(edit))->setObjectName(name + "Button"_L1);
     return text;
@@ -46,12 +46,11 @@ class TFormPrintPropertyDlgInhaltSortField : public PropertyDialog<TPrintPropert
 public:
     explicit TFormPrintPropertyDlgInhaltSortField(TPrintPropertySortInhalt &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgInhaltSortField"_s, u"!!Sortierung festlegen..."_s),
-          m_asModules(
-              NamedPart(u"CheckBoxAsModules"_s, new QCheckBox(u"!!Sortierung wie die Baugruppen im Katalog"_s))),
-          m_struct(NamedPart(u"CheckBoxStruct"_s, new QCheckBox(u"!!Über die Struktur sortieren"_s)))
+          m_asModules(Named(u"CheckBoxAsModules"_s, new QCheckBox(u"!!Sortierung wie die Baugruppen im Katalog"_s))),
+          m_struct(Named(u"CheckBoxStruct"_s, new QCheckBox(u"!!Über die Struktur sortieren"_s)))
     {
         m_copy.SetOwner(property.GetOwner());
-        auto *fields = NamedPart(u"ButtonModuleSort"_s, new QPushButton(u"!!Sortierung der Unterbaugruppen"_s));
+        auto *fields = Named(u"ButtonModuleSort"_s, new QPushButton(u"!!Sortierung der Unterbaugruppen"_s));
         fields->setAutoDefault(false);
         for (QWidget *part : std::initializer_list<QWidget *>{m_asModules, m_struct, fields})
             m_layout->addWidget(part);
@@ -84,9 +83,9 @@ public:
         : PropertyDialog(property, u"FormPrintPropertyDlgUseImageIndex"_s, u"!!Abgleich Zeichnung und Stückliste"_s),
           m_enabled(NewSwitchedBox(u"GroupBoxEnabled"_s, u"!!Stücklisten passend zu den Zeichnungsblättern drucken"_s,
                                    m_copy.Value.Enabled)),
-          m_type(NamedPart(u"ComboBoxTyp"_s, new QComboBox)),
-          m_fieldLabel(NamedPart(u"ElLabelField"_s, new QLabel(u"!!Feld:"_s))),
-          m_field(NamedPart(u"EditField"_s, new TextFieldEdit))
+          m_type(Named(u"ComboBoxTyp"_s, new QComboBox)),
+          m_fieldLabel(Named(u"ElLabelField"_s, new QLabel(u"!!Feld:"_s))),
+          m_field(Named(u"EditField"_s, new TextFieldEdit))
     {
         for (const QString &text : {u"!!verwende Einstellungen der Stückliste"_s, u"!!Zuordnung über den Blattindex"_s,
                                     u"!!Zuordnung über die Positionsnummer"_s})
@@ -155,8 +154,7 @@ class TFormPrintPropertyDlgNamedTextData : public PropertyDialog<TNamedTextData>
 public:
     explicit TFormPrintPropertyDlgNamedTextData(TNamedTextData &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgNamedTextData"_s, u"!!Text festlegen..."_s),
-          m_text(NewShownText(u"EditText"_s, [this] { EditText(); })),
-          m_type(NamedPart(u"ComboBoxTyp"_s, new QComboBox))
+          m_text(NewShownText(u"EditText"_s, [this] { EditText(); })), m_type(Named(u"ComboBoxTyp"_s, new QComboBox))
     {
         m_copy.SetOwner(property.GetOwner());
         auto *layout = new QFormLayout;
@@ -200,7 +198,7 @@ public:
         : PropertyDialog(property, u"FormPrintPropertyDlgPDFBookmarks"_s, u"!!PDF-Lesezeichen konfigurieren..."_s),
           m_rootNode(NewSwitchedBox(u"GroupBoxUseRootNode"_s, u"!!Zusätzlichen Hauptknoten erstellen"_s,
                                     m_copy.RootNodeActive)),
-          m_rootText(NamedPart(u"SprachEditRootNodeText"_s, new TCVSprachEdit(EditCtrl, true))),
+          m_rootText(Named(u"SprachEditRootNodeText"_s, new TCVSprachEdit(EditCtrl, true))),
           m_sections(NewSwitchedBox(u"GroupBoxSectionTexts"_s,
                                     u"!!Lesezeichen für Abschnitte erstellen (z.B. Inhaltsverzeichnis)"_s,
                                     m_copy.SectionsActive)),
@@ -208,7 +206,7 @@ public:
           m_userTexts(NewSwitchedBox(u"GroupBoxUserDefinedModuleTexts"_s,
                                      u"!!Benutzerdefinierte Überschriften der Baugruppen verwenden"_s,
                                      m_copy.UserModuleTextsActive)),
-          m_list(NamedPart(u"ListBoxUserDefinedModuleTexts"_s, new QListWidget))
+          m_list(Named(u"ListBoxUserDefinedModuleTexts"_s, new QListWidget))
     {
         m_copy.SetOwner(property.GetOwner());
         AddLanguages();
@@ -240,11 +238,11 @@ protected:
 private:
     void AddLanguages()
     {
-        auto *box = NamedPart(u"ElGroupBox2"_s, new QGroupBox(u"!!Für diese Sprachen Lesezeichen anlegen"_s));
+        auto *box = Named(u"ElGroupBox2"_s, new QGroupBox(u"!!Für diese Sprachen Lesezeichen anlegen"_s));
         auto *layout = new QHBoxLayout(box);
         for (int number = 1; number <= m_root.GetMaxPrintLanguages(); ++number) {
             auto *language = new QCheckBox(TranslateText(u"!!Sprache"_s) + u" %1"_s.arg(number));
-            m_languages << NamedPart(u"CheckBoxLanguage%1"_s.arg(number), language);
+            m_languages << Named(u"CheckBoxLanguage%1"_s.arg(number), language);
             language->setChecked(m_copy.Languages.contains(number));
             layout->addWidget(language);
         }
@@ -272,7 +270,7 @@ private:
     {
         auto *buttons = new QVBoxLayout;
         const auto add = [&](const QString &name, const QString &caption, const std::function<void()> &click) {
-            auto *button = NamedPart(name, new QPushButton(caption));
+            auto *button = Named(name, new QPushButton(caption));
             button->setAutoDefault(false);
             connect(button, &QPushButton::clicked, this, Guarded([click] { click(); }));
             buttons->addWidget(button);

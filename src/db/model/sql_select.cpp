@@ -404,3 +404,14 @@ QString TSqlSelect::GetTableOfAlias(const QString &alias) const
     const TSqlJoin *join = FindJoinByAlias(alias);
     return join ? join->table : QString();
 }
+
+bool RowMatchesSelectCondition(const TSqlSelect &select, const QStringList &names, const QStringList &values)
+{
+    QStringList fields;
+    for (int i = 0; i < names.size(); ++i) {
+        const TSqlField field =
+            select.SelectsAllFields() ? TSqlField(select.GetMainTable(), names[i]) : select.fields.GetField(i);
+        fields << field.table + u'.' + field.field;
+    }
+    return select.where.Evaluate(fields, values);
+}

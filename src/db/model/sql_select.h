@@ -261,3 +261,7 @@ public:
     bool SelectsAllFields() const { return fields.Count() == 0 && !CountOnly; }
     QStringList GetValueFields() const { return where.GetValueFields(); }
 };
+
+// Whether the row can meet the condition of the select. names are those of the row's columns, for a select of all
+// fields; otherwise the select names them.
+bool RowMatchesSelectCondition(const TSqlSelect &select, const QStringList &names, const QStringList &values);

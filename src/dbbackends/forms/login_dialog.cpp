@@ -1,8 +1,11 @@
 #include "dbbackends/forms/login_dialog.h"
 
-#include "dbbackends/db_message_log.h"
+#include "base/registry.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
+
+static const QString loginKey = u"SOFTWARE\\Corvane\\Pelmar"_s;
+static const QString loginName = u"LastLoginName"_s;
 
 static QLabel *NewValueLabel(const QString &name, const QString &text)
 {
@@ -10,6 +13,25 @@ static QLabel *NewValueLabel(const QString &name, const QString &text)
     label->setObjectName(name);
     label->setTextFormat(Qt::PlainText);
     return label;
+}
+
+QString ReadLastLoginName()
+{
+    try {
+        return RegReadTextDef(RegistryStore::CurrentUser, loginKey, loginName);
+    } catch (const CVException &) {
+        return {}; // it only saves typing
+    }
+}
+
+void WriteLastLoginName(const QString &user)
+{
+    try {
+        TCVInstRegistry registry;
+        if (registry.OpenKey(u'\\' + loginKey, true))
+            RegWriteValueText(RegistryStore::CurrentUser, loginKey, loginName, user);
+    } catch (const CVException &) {
+    }
 }
 
 TVakLoginDialog::TVakLoginDialog(const QString &typeName, const QString &server, const QString &database,

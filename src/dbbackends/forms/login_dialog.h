@@ -22,3 +22,7 @@ private:
     QLineEdit *const m_user;
     QLineEdit *const m_password;
 };
+
+// Whom the dialog offers first. Only the name is remembered.
+QString ReadLastLoginName();
+void WriteLastLoginName(const QString &user);

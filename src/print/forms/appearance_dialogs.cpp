@@ -21,13 +21,12 @@ public:
     explicit TFormPrintPropertyDlgFont(TPrintPropertyFont &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgFont"_s, u"!!Schriftart auswählen..."_s),
           m_headline(dynamic_cast<TPrintPropertyFontHeadline *>(&m_copy)),
-          m_active(NamedPart(u"cb_Active"_s, new QCheckBox(u"!!Für Überschriften andere Schrift verwenden"_s))),
-          m_name(NamedPart(u"lb_name"_s, new QLabel)), m_size(NamedPart(u"lb_size"_s, new QLabel)),
-          m_style(NamedPart(u"lb_Style"_s, new QLabel)),
-          m_rowHeight(NamedPart(u"EditZeilenAbstand"_s, new TCVFloatSpinEdit)),
-          m_select(NamedPart(u"ButtonSelectFont"_s, new QPushButton(u"!!Schriftart wählen..."_s))),
-          m_systemFont(NamedPart(u"cb_SysFont"_s, new QCheckBox(u"!!Systemschriftart verwenden"_s))),
-          m_sample(NamedPart(u"LabelBeispiel"_s, new QLabel(u"!!Beispiel"_s)))
+          m_active(Named(u"cb_Active"_s, new QCheckBox(u"!!Für Überschriften andere Schrift verwenden"_s))),
+          m_name(Named(u"lb_name"_s, new QLabel)), m_size(Named(u"lb_size"_s, new QLabel)),
+          m_style(Named(u"lb_Style"_s, new QLabel)), m_rowHeight(Named(u"EditZeilenAbstand"_s, new TCVFloatSpinEdit)),
+          m_select(Named(u"ButtonSelectFont"_s, new QPushButton(u"!!Schriftart wählen..."_s))),
+          m_systemFont(Named(u"cb_SysFont"_s, new QCheckBox(u"!!Systemschriftart verwenden"_s))),
+          m_sample(Named(u"LabelBeispiel"_s, new QLabel(u"!!Beispiel"_s)))
     {
         m_standard = m_buttons->AddCustomButton(u"ButtonSetToStandardFont"_s, u"!!Standardschriftart übernehmen..."_s,
                                                 [this] { TakeInheritedFont(); });
@@ -152,9 +151,9 @@ public:
     explicit TFormPrintPropertyDlgColor(TPrintPropertyColor &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgColor"_s, u"!!Farbe wählen"_s),
           m_secondRow(dynamic_cast<TPrintPropertyColorSecondRow *>(&m_copy)),
-          m_active(NamedPart(u"cb_Active"_s, new QCheckBox(u"!!Alternierende Farben in der Tabelle aktivieren"_s))),
-          m_transparent(NamedPart(u"CheckBoxTrans"_s, new QCheckBox(u"!!Transparenter Hintergrund"_s))),
-          m_color(NamedPart(u"ColorBtn"_s, new TColorButton(u"!!Hier Farbe wählen"_s)))
+          m_active(Named(u"cb_Active"_s, new QCheckBox(u"!!Alternierende Farben in der Tabelle aktivieren"_s))),
+          m_transparent(Named(u"CheckBoxTrans"_s, new QCheckBox(u"!!Transparenter Hintergrund"_s))),
+          m_color(Named(u"ColorBtn"_s, new TColorButton(u"!!Hier Farbe wählen"_s)))
     {
         m_active->setVisible(m_secondRow);
         m_active->setChecked(!m_secondRow || m_secondRow->Active);
@@ -201,10 +200,9 @@ class TFormPrintPropertyDlgFillChar : public PropertyDialog<TPrintPropertyFillCh
 public:
     explicit TFormPrintPropertyDlgFillChar(TPrintPropertyFillChar &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgFillChar"_s, u"!!Füllzeichen..."_s),
-          m_active(NamedPart(u"cb_FillChar"_s, new QGroupBox(u"!!Füllzeichen aktivieren"_s))),
-          m_text(NamedPart(u"ComboFillChar"_s, new QComboBox)),
-          m_spacing(
-              NamedPart(u"EditSpace"_s, new PrintLengthEdit(property.GetMassSystem(), {.largest = 1, .step = 0.01})))
+          m_active(Named(u"cb_FillChar"_s, new QGroupBox(u"!!Füllzeichen aktivieren"_s))),
+          m_text(Named(u"ComboFillChar"_s, new QComboBox)),
+          m_spacing(Named(u"EditSpace"_s, new PrintLengthEdit(property.GetMassSystem(), {.largest = 1, .step = 0.01})))
     {
         QFont bold = m_text->font();
         bold.setBold(true);
@@ -241,9 +239,9 @@ class TFormPrintPropertyDlgPageCounter : public PropertyDialog<TPrintPropertyPag
 public:
     explicit TFormPrintPropertyDlgPageCounter(TPrintPropertyPageCounter &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgPageCounter"_s, u"!!Seitenzähler Einstellungen ..."_s),
-          m_start(NamedPart(u"EditStartNum"_s, new QSpinBox)),
-          m_restart(NamedPart(u"cb_newPagecounter"_s, new QCheckBox(u"!!Seitenummer beginnt neu"_s))),
-          m_style(NamedPart(u"RG_PageNr"_s, new TRadioGroup(u"!!Seitennummerformat"_s)))
+          m_start(Named(u"EditStartNum"_s, new QSpinBox)),
+          m_restart(Named(u"cb_newPagecounter"_s, new QCheckBox(u"!!Seitenummer beginnt neu"_s))),
+          m_style(Named(u"RG_PageNr"_s, new TRadioGroup(u"!!Seitennummerformat"_s)))
     {
         constexpr int smallest = -10;
         constexpr int largest = 10'000;

@@ -119,9 +119,8 @@ class TFormRahmenDlg : public PropertyDialog<TPrintPropertyFrame>
 public:
     explicit TFormRahmenDlg(TPrintPropertyFrame &property)
         : PropertyDialog(property, u"FormRahmenDlg"_s, u"!!Rahmen definieren ..."_s),
-          m_styles(NamedPart(u"List"_s, new QListWidget)),
-          m_penWidth(NamedPart(u"PenWidthCombo"_s, new TPenWidthCombo)),
-          m_preview(NamedPart(u"pbPreview"_s, new FramePreview(m_copy.Frame)))
+          m_styles(Named(u"List"_s, new QListWidget)), m_penWidth(Named(u"PenWidthCombo"_s, new TPenWidthCombo)),
+          m_preview(Named(u"pbPreview"_s, new FramePreview(m_copy.Frame)))
     {
         auto *columns = new QHBoxLayout;
         m_layout->addLayout(columns);
@@ -161,7 +160,7 @@ private:
         const QStringList captions = {u"!!Ohne"_s, u"!!Kontur"_s, u"!!Anpassen"_s};
         for (quint8 style = 0; style < captions.size(); ++style) {
             m_styles->addItem(new QListWidgetItem(NewStyleIcon(style), TranslateText(captions[style])));
-            auto *marker = NamedPart(u"Pfeil"_s + QString::number(style), new QLabel);
+            auto *marker = Named(u"Pfeil"_s + QString::number(style), new QLabel);
             marker->setPixmap(GetNamedPicture(u"ImgGreenMarker_12"_s).Pixmap(devicePixelRatioF()));
             QSizePolicy policy = marker->sizePolicy();
             policy.setRetainSizeWhenHidden(true);

@@ -110,9 +110,9 @@ class TFormPrintPropertyDlgPosition : public PropertyDialog<TPrintPropertyPositi
 public:
     explicit TFormPrintPropertyDlgPosition(TPrintPropertyPosition &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgPosition"_s, u"!!Feld positionieren..."_s),
-          m_placement(NamedPart(u"ComboBoxPos"_s, new QComboBox)),
-          m_autoHeight(NamedPart(u"CheckBoxAutoHeight"_s, new QCheckBox(u"!!Automatische Höhe "_s))),
-          m_preview(NamedPart(u"PaintBox"_s, new PositionPreview(FindPageFrame(*property.GetOwner()))))
+          m_placement(Named(u"ComboBoxPos"_s, new QComboBox)),
+          m_autoHeight(Named(u"CheckBoxAutoHeight"_s, new QCheckBox(u"!!Automatische Höhe "_s))),
+          m_preview(Named(u"PaintBox"_s, new PositionPreview(FindPageFrame(*property.GetOwner()))))
     {
         constexpr int previewSize = 45;
         const int side = TextWidth(*this, previewSize);
@@ -162,7 +162,7 @@ private:
         fields->addRow(m_autoHeight);
         const auto addLimit = [&](const QString &panelName, const QString &caption, const QString &name,
                                   double TPrintPosition::*value) {
-            auto *panel = NamedPart(panelName, new QWidget);
+            auto *panel = Named(panelName, new QWidget);
             auto *layout = new QFormLayout(panel);
             layout->setContentsMargins({});
             AddLength(*layout, caption, name, value);
@@ -179,7 +179,7 @@ private:
     PrintLengthEdit *AddLength(QFormLayout &layout, const QString &caption, const QString &name,
                                double TPrintPosition::*value)
     {
-        auto *edit = NamedPart(name, new PrintLengthEdit(m_property.GetMassSystem(), {.smallest = -10'000}));
+        auto *edit = Named(name, new PrintLengthEdit(m_property.GetMassSystem(), {.smallest = -10'000}));
         edit->SetLength(m_copy.Position.*value);
         layout.addRow(caption, edit);
         m_lengths.push_back({value, edit});
@@ -272,7 +272,7 @@ private:
     QWidget *NewSide(const SideTexts &texts, double &x, double &y)
     {
         constexpr int previewWidth = 26;
-        auto *preview = NamedPart(texts.preview, new OffsetPreview);
+        auto *preview = Named(texts.preview, new OffsetPreview);
         const int width = TextWidth(*this, previewWidth);
         preview->setFixedSize(width, width * PageFrame().size.height() / PageFrame().size.width());
         const auto show = [preview, &x, &y] { preview->SetOffset({x, y}); };
@@ -281,7 +281,7 @@ private:
         auto *fields = new QFormLayout;
         const auto add = [&](const QString &caption, const QString &name, double &length) {
             auto *edit =
-                NamedPart(name, new PrintLengthEdit(m_property.GetMassSystem(), {.smallest = -100, .largest = 100}));
+                Named(name, new PrintLengthEdit(m_property.GetMassSystem(), {.smallest = -100, .largest = 100}));
             edit->SetLength(length);
             connect(edit, &QDoubleSpinBox::valueChanged, this, [edit, &length, show] {
                 length = edit->GetLength();
@@ -292,7 +292,7 @@ private:
         add(u"!!Koordinate X"_s, texts.nameX, x);
         add(u"!!Koordinate Y"_s, texts.nameY, y);
 
-        auto *panel = NamedPart(texts.panel, new QWidget);
+        auto *panel = Named(texts.panel, new QWidget);
         (new QVBoxLayout(panel))->addWidget(preview, 0, Qt::AlignCenter);
         auto *box = new QGroupBox(texts.caption);
         auto *layout = new QVBoxLayout(box);
@@ -307,9 +307,9 @@ class TFormPrintPropertyDlgPageSize : public PropertyDialog<TPrintPropertyPageSi
 public:
     explicit TFormPrintPropertyDlgPageSize(TPrintPropertyPageSize &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgPageSize"_s, u"!!Seitengröße"_s),
-          m_type(NamedPart(u"ComboTyp"_s, new QComboBox)),
-          m_width(NamedPart(u"EditWidth"_s, new PrintLengthEdit(property.GetMassSystem(), {}))),
-          m_height(NamedPart(u"EditHeight"_s, new PrintLengthEdit(property.GetMassSystem(), {})))
+          m_type(Named(u"ComboTyp"_s, new QComboBox)),
+          m_width(Named(u"EditWidth"_s, new PrintLengthEdit(property.GetMassSystem(), {}))),
+          m_height(Named(u"EditHeight"_s, new PrintLengthEdit(property.GetMassSystem(), {})))
     {
         for (const QString &name : PrintPageSizeNames)
             m_type->addItem(TranslateText(name));
@@ -359,7 +359,7 @@ int ToLabelAngle(int rotation)
 
 TCVLabel *NewSampleLabel(const QString &name, const QString &text)
 {
-    auto *label = NamedPart(name, new TCVLabel(text));
+    auto *label = Named(name, new TCVLabel(text));
     QFont font = label->font();
     font.setBold(true);
     label->setFont(font);
@@ -371,7 +371,7 @@ class TFormPrintPropertyDlgFlagOption : public PropertyDialog<TPrintPropertyFlag
 public:
     explicit TFormPrintPropertyDlgFlagOption(TPrintPropertyFlagOption &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgFlagOption"_s, u"!!Optionen..."_s),
-          m_rotation(NamedPart(u"Rg_Rotate"_s, new TRadioGroup(u"!!Drehung"_s))),
+          m_rotation(Named(u"Rg_Rotate"_s, new TRadioGroup(u"!!Drehung"_s))),
           m_sample(NewSampleLabel(u"Lb_Bsp"_s, u"!!Beispiel"_s))
     {
         constexpr int sampleSize = 20;
@@ -406,9 +406,8 @@ class TFormPrintPropertyDlgBroschuerendruck : public PropertyDialog<TPrintProper
 public:
     explicit TFormPrintPropertyDlgBroschuerendruck(TPrintPropertyBroschuerendruck &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgBroschuerendruck"_s, u"!!Broschürendruck..."_s),
-          m_active(
-              NamedPart(u"cb_Active"_s, new QCheckBox(u"!!Diese Seite ist die Füllseite für den Broschürendruck"_s))),
-          m_followers(NamedPart(u"ed_FolgeSeiten"_s, new QSpinBox))
+          m_active(Named(u"cb_Active"_s, new QCheckBox(u"!!Diese Seite ist die Füllseite für den Broschürendruck"_s))),
+          m_followers(Named(u"ed_FolgeSeiten"_s, new QSpinBox))
     {
         auto *fields = new QFormLayout;
         fields->addRow(m_active);
@@ -436,7 +435,7 @@ class AlignPreview : public QWidget
 {
 public:
     AlignPreview()
-        : m_inner(NamedPart(u"Pan_in"_s, new QWidget(this))), m_sample(NewSampleLabel(u"Lb_BSP"_s, u"!!Beispieltext"_s))
+        : m_inner(Named(u"Pan_in"_s, new QWidget(this))), m_sample(NewSampleLabel(u"Lb_BSP"_s, u"!!Beispieltext"_s))
     {
         m_sample->setParent(m_inner);
         QPalette paper = palette();
@@ -484,7 +483,7 @@ public:
     explicit TPropertyDlgAlign(TPrintPropertyAlign &property)
         : PropertyDialog(property, u"PropertyDlgAlign"_s, u"!!Ausrichtung definieren ..."_s),
           m_cell(FindCellSize(*property.GetOwner())), m_placement(new QButtonGroup(this)),
-          m_preview(NamedPart(u"PanelCell"_s, new AlignPreview))
+          m_preview(Named(u"PanelCell"_s, new AlignPreview))
     {
         constexpr QSize previewSize(50, 25);
         m_preview->setFixedSize(TextWidth(*this, previewSize.width()), TextWidth(*this, previewSize.height()));
@@ -528,11 +527,11 @@ private:
                                   {u"sb_BottomCenter"_s, u"!!Zentriert/Unten"_s, u"↓"_s},
                                   {u"Sb_BottomRight"_s, u"!!Rechts/Unten"_s, u"↘"_s}};
         constexpr int columns = 3;
-        auto *panel = NamedPart(u"PanelButtons"_s, new QWidget);
+        auto *panel = Named(u"PanelButtons"_s, new QWidget);
         auto *layout = new QGridLayout(panel);
         layout->setContentsMargins({});
         for (int code = 0; code < int(std::size(buttons)); ++code) {
-            auto *button = NamedPart(buttons[code].name, new QToolButton);
+            auto *button = Named(buttons[code].name, new QToolButton);
             button->setText(buttons[code].arrow);
             button->setToolTip(buttons[code].hint);
             button->setCheckable(true);
@@ -553,7 +552,7 @@ private:
             constexpr double largestWithoutCell = 100;
             const quint8 massSystem = m_property.GetMassSystem();
             const double largest = ToDisplayUnit(massSystem, cellLength > 0 ? cellLength : largestWithoutCell);
-            auto *edit = NamedPart(name, new PrintLengthEdit(massSystem, {.largest = largest, .largeStep = 1}));
+            auto *edit = Named(name, new PrintLengthEdit(massSystem, {.largest = largest, .largeStep = 1}));
             layout->addRow(caption, edit);
             return edit;
         };

@@ -106,12 +106,12 @@ class TFormPrintPropertyDlgGrouping : public PropertyDialog<TPrintPropertyGroupi
 public:
     explicit TFormPrintPropertyDlgGrouping(TPrintPropertyGrouping &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgGrouping"_s, u"!!Gruppierung festlegen..."_s),
-          m_enabled(NamedPart(u"cb_Enabled"_s, new QGroupBox(u"!!Stichwortverzeichnis gruppieren"_s))),
-          m_fields(NamedPart(u"LabelFields"_s, new QLabel)), m_separator(NamedPart(u"EditTrenner"_s, new QLineEdit)),
-          m_sample(NamedPart(u"LabelBeispiel"_s, new QLabel)),
-          m_limit(NamedPart(u"cb_LimitValues"_s, new QGroupBox(u"!!Werteanzahl beschränken"_s))),
-          m_maxValues(NamedPart(u"EditMaxValues"_s, new QSpinBox)),
-          m_placeHolder(NamedPart(u"EditPlatzhalter"_s, new QLineEdit))
+          m_enabled(Named(u"cb_Enabled"_s, new QGroupBox(u"!!Stichwortverzeichnis gruppieren"_s))),
+          m_fields(Named(u"LabelFields"_s, new QLabel)), m_separator(Named(u"EditTrenner"_s, new QLineEdit)),
+          m_sample(Named(u"LabelBeispiel"_s, new QLabel)),
+          m_limit(Named(u"cb_LimitValues"_s, new QGroupBox(u"!!Werteanzahl beschränken"_s))),
+          m_maxValues(Named(u"EditMaxValues"_s, new QSpinBox)),
+          m_placeHolder(Named(u"EditPlatzhalter"_s, new QLineEdit))
     {
         m_copy.SetOwner(property.GetOwner());
         AddControls();
@@ -147,7 +147,7 @@ private:
         m_enabled->setCheckable(true);
         m_limit->setCheckable(true);
         m_maxValues->setRange(1, maxValues);
-        auto *change = NamedPart(u"ButtonFields"_s, new QPushButton(u"!!Felder ändern..."_s));
+        auto *change = Named(u"ButtonFields"_s, new QPushButton(u"!!Felder ändern..."_s));
         change->setAutoDefault(false);
         connect(change, &QPushButton::clicked, this, Guarded([this] {
                     TFormPrintPropertyDlgSortField(m_copy.Fields).ShowModal();
@@ -202,8 +202,8 @@ public:
                .remove = [this](int i) { m_copy.Filters.erase(m_copy.Filters.begin() + i); },
                .exchange = [this](int i, int j) { std::swap(m_copy.Filters.at(i), m_copy.Filters.at(j)); },
                .keepsSelection = true})),
-          m_panel(NamedPart(u"PanelData"_s, new QGroupBox(u"!!Regel bearbeiten"_s))),
-          m_type(NamedPart(u"ComboType"_s, new QComboBox))
+          m_panel(Named(u"PanelData"_s, new QGroupBox(u"!!Regel bearbeiten"_s))),
+          m_type(Named(u"ComboType"_s, new QComboBox))
     {
         m_rules->OnSelect = [this](int index) { ShowRule(index); };
         m_layout->addWidget(new QLabel(u"!!Regeln"_s));
@@ -228,7 +228,7 @@ private:
         auto *box = new QGroupBox(u"!!Aktion"_s);
         auto *layout = new QVBoxLayout(box);
         const auto add = [&](const QString &name, const QString &caption, bool Rule::*value) {
-            m_flags.push_back({value, NamedPart(name, new QCheckBox(caption))});
+            m_flags.push_back({value, Named(name, new QCheckBox(caption))});
             layout->addWidget(m_flags.back().box);
             connect(m_flags.back().box, &QCheckBox::toggled, this, Guarded([this] { TakeRule(); }));
         };
@@ -248,7 +248,7 @@ private:
         auto *box = new QGroupBox(u"!!Gültig für"_s);
         auto *layout = new QFormLayout(box);
         const auto add = [&](const QString &name, const QString &caption) {
-            m_functions.push_back(NamedPart(name, new QRadioButton(caption)));
+            m_functions.push_back(Named(name, new QRadioButton(caption)));
             layout->addRow(m_functions.back());
             connect(m_functions.back(), &QRadioButton::toggled, this, Guarded([this] { TakeRule(); }));
         };
@@ -313,8 +313,7 @@ class TFormPrintPropertyDlgPageDataFlow : public PropertyDialog<TPrintPropertyPa
 public:
     explicit TFormPrintPropertyDlgPageDataFlow(TPrintPropertyPageDataFlow &property)
         : PropertyDialog(property, u"FormPrintPropertyDlgPageDataFlow"_s, u"!!Seitensteuerung..."_s),
-          m_not(NamedPart(u"ConditionNotCombo"_s, new QComboBox)),
-          m_only(NamedPart(u"ConditionOnlyCombo"_s, new QComboBox))
+          m_not(Named(u"ConditionNotCombo"_s, new QComboBox)), m_only(Named(u"ConditionOnlyCombo"_s, new QComboBox))
     {
         m_layout->addWidget(new QLabel(u"!!Bei dieser Bedingung die Seite nicht drucken:"_s));
         m_layout->addWidget(m_not);

@@ -15,15 +15,15 @@ void SetPageRange(QSpinBox &edit, int maxPage, int value)
 } // namespace
 
 TFormPrintDialog::TFormPrintDialog(QObject *owner, const PrintJobSettings &settings, int maxPage, bool allowFile)
-    : TVakForm(owner), m_mode(settings.devMode), m_printer(NamedPart(u"ComboPrinter"_s, new QComboBox)),
-      m_properties(NamedPart(u"ButtonProperties"_s, new QPushButton(u"!!Eigenschaften..."_s))),
-      m_driver(NamedPart(u"LabelDriver"_s, new QLabel)),
-      m_toFile(NamedPart(u"CheckToFile"_s, new QCheckBox(u"!!Ausgabe in eine Datei"_s))),
-      m_allPages(NamedPart(u"RadioAll"_s, new QRadioButton(u"!!Alle Seiten"_s))),
-      m_somePages(NamedPart(u"RadioPages"_s, new QRadioButton(u"!!Seiten von"_s))),
-      m_from(NamedPart(u"EditFrom"_s, new QSpinBox)), m_to(NamedPart(u"EditTo"_s, new QSpinBox)),
-      m_copies(NamedPart(u"EditCopies"_s, new QSpinBox)),
-      m_collate(NamedPart(u"CheckCollate"_s, new QCheckBox(u"!!Exemplare sortieren"_s))),
+    : TVakForm(owner), m_mode(settings.devMode), m_printer(Named(u"ComboPrinter"_s, new QComboBox)),
+      m_properties(Named(u"ButtonProperties"_s, new QPushButton(u"!!Eigenschaften..."_s))),
+      m_driver(Named(u"LabelDriver"_s, new QLabel)),
+      m_toFile(Named(u"CheckToFile"_s, new QCheckBox(u"!!Ausgabe in eine Datei"_s))),
+      m_allPages(Named(u"RadioAll"_s, new QRadioButton(u"!!Alle Seiten"_s))),
+      m_somePages(Named(u"RadioPages"_s, new QRadioButton(u"!!Seiten von"_s))),
+      m_from(Named(u"EditFrom"_s, new QSpinBox)), m_to(Named(u"EditTo"_s, new QSpinBox)),
+      m_copies(Named(u"EditCopies"_s, new QSpinBox)),
+      m_collate(Named(u"CheckCollate"_s, new QCheckBox(u"!!Exemplare sortieren"_s))),
       m_buttons(new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}))
 {
     setObjectName(u"FormPrintDialog"_s);

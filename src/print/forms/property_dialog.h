@@ -2,13 +2,7 @@
 
 #include "print/forms/text_field_editor.h"
 #include "ui/dialog_frame.h"
-
-template <typename Widget>
-Widget *NamedPart(const QString &name, Widget *widget)
-{
-    widget->setObjectName(name);
-    return widget;
-}
+#include "ui/form_helpers.h"
 
 // Base of the dialogs that edit a property. They show and change a copy, which OK gives back.
 template <typename Property>

@@ -22,16 +22,16 @@ class TFormDlgSelectPicture : public PropertyDialog<TPrintPropertyGraphic>
 public:
     explicit TFormDlgSelectPicture(TPrintPropertyGraphic &property)
         : PropertyDialog(property, u"FormDlgSelectPicture"_s, u"!!Grafik auswählen"_s),
-          m_source(NamedPart(u"ComboArt"_s, new QComboBox)), m_pages(NamedPart(u"Notebook"_s, new QStackedWidget)),
+          m_source(Named(u"ComboArt"_s, new QComboBox)), m_pages(Named(u"Notebook"_s, new QStackedWidget)),
           m_file(new PrintTextEdit(u"!!Datei:"_s,
                                    {.languageGroup = u"PanelSprache"_s,
                                     .single = u"Fne1"_s,
                                     .multi = u"MultiFileName"_s,
                                     .language = u"ComboUserLanguage1"_s},
                                    PrintTextEdit::File)),
-          m_controlValue(NamedPart(u"EditSteuerFeld"_s, new QLineEdit)),
-          m_pluginFields(NamedPart(u"TreeApiSelection"_s, new QTreeWidget)),
-          m_pluginField(NamedPart(u"LabelApiFieldName"_s, new QLabel))
+          m_controlValue(Named(u"EditSteuerFeld"_s, new QLineEdit)),
+          m_pluginFields(Named(u"TreeApiSelection"_s, new QTreeWidget)),
+          m_pluginField(Named(u"LabelApiFieldName"_s, new QLabel))
     {
         auto *source = new QFormLayout;
         source->addRow(u"!!Typ:"_s, m_source);
@@ -68,7 +68,7 @@ private:
     void AddPages()
     {
         const auto add = [this](const QString &name) {
-            auto *page = NamedPart(name, new QWidget);
+            auto *page = Named(name, new QWidget);
             m_pages->addWidget(page);
             auto *layout = new QFormLayout(page);
             layout->setContentsMargins({});
@@ -158,7 +158,7 @@ public:
     using EditedProperty = TPrintPropertySetup;
 
     explicit TFormPrintPropertyDlgSetup(TPrintPropertySetup &property)
-        : TVakForm(GetMainForm()), m_property(property), m_name(NamedPart(u"ed_SetupName"_s, new QLineEdit))
+        : TVakForm(GetMainForm()), m_property(property), m_name(Named(u"ed_SetupName"_s, new QLineEdit))
     {
         setObjectName(u"FormPrintPropertyDlgSetup"_s);
         setWindowTitle(u"!!Druckereinstellungen..."_s);

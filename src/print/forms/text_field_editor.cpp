@@ -69,9 +69,9 @@ void FillTextKinds(QComboBox &combo, std::initializer_list<quint8> kinds, quint8
 using FieldEditor = TFormPrintPropertyDlgDataBaseFieldHelpDlg;
 
 FieldEditor::RecordControls::RecordControls(const QString &suffix)
-    : languageLabel(new QLabel(u"!!Sprache:"_s)), language(NamedPart(u"ComboSprache"_s + suffix, new QComboBox)),
-      higherLevel(NamedPart(u"CheckBoxAusRoot"_s + suffix, new QCheckBox(u"!!aus übergeordneter Baugruppe"_s))),
-      settings(NamedPart(u"ButtonEinstellungen"_s + suffix, new QPushButton(u"!!Einstellungen..."_s)))
+    : languageLabel(new QLabel(u"!!Sprache:"_s)), language(Named(u"ComboSprache"_s + suffix, new QComboBox)),
+      higherLevel(Named(u"CheckBoxAusRoot"_s + suffix, new QCheckBox(u"!!aus übergeordneter Baugruppe"_s))),
+      settings(Named(u"ButtonEinstellungen"_s + suffix, new QPushButton(u"!!Einstellungen..."_s)))
 {
     languageLabel->setBuddy(language);
     settings->setAutoDefault(false);
@@ -119,21 +119,19 @@ void FieldEditor::RecordControls::Save(TPrintPropertyTextDataField &field) const
 }
 
 FieldEditor::TFormPrintPropertyDlgDataBaseFieldHelpDlg(QObject *owner)
-    : TVakForm(owner), m_kindPanel(NamedPart(u"PanelTop"_s, new QWidget)),
-      m_kind(NamedPart(u"ComboArt"_s, new QComboBox)), m_pages(NamedPart(u"Notebook"_s, new QStackedWidget)),
-      m_databaseField(NamedPart(u"EditDataBase"_s, new TextFieldEdit)), m_databaseRecord({}),
-      m_partProperty(NamedPart(u"ComboPropertyTypes"_s, new QComboBox)), m_partRecord(u"Prop"_s),
+    : TVakForm(owner), m_kindPanel(Named(u"PanelTop"_s, new QWidget)), m_kind(Named(u"ComboArt"_s, new QComboBox)),
+      m_pages(Named(u"Notebook"_s, new QStackedWidget)), m_databaseField(Named(u"EditDataBase"_s, new TextFieldEdit)),
+      m_databaseRecord({}), m_partProperty(Named(u"ComboPropertyTypes"_s, new QComboBox)), m_partRecord(u"Prop"_s),
       m_fixedText(new PrintTextEdit(
           u"!!Text:"_s, {.languageGroup = u"pnlSprache"_s, .single = u"EditStatic"_s, .multi = u"SprachEditStatic"_s})),
-      m_function(NamedPart(u"ComboFunction"_s, new QComboBox)),
-      m_controlValue(NamedPart(u"EditSteuerFeld"_s, new QLineEdit))
+      m_function(Named(u"ComboFunction"_s, new QComboBox)), m_controlValue(Named(u"EditSteuerFeld"_s, new QLineEdit))
 {
     setObjectName(u"FormPrintPropertyDlgDataBaseFieldHelpDlg"_s);
     setWindowTitle(u"!!Text festlegen..."_s);
     auto *kindLayout = new QFormLayout(m_kindPanel);
     kindLayout->addRow(u"!!Textart:"_s, m_kind);
     AddPages();
-    auto *panel = NamedPart(u"PanelMain"_s, new QWidget);
+    auto *panel = Named(u"PanelMain"_s, new QWidget);
     auto *layout = new QVBoxLayout(panel);
     layout->setContentsMargins({});
     layout->addWidget(m_kindPanel);
@@ -161,7 +159,7 @@ FieldEditor::TFormPrintPropertyDlgDataBaseFieldHelpDlg(QObject *owner)
 void FieldEditor::AddPages()
 {
     for (int kind = fkDatabaseField; kind <= fkPartProperty; ++kind)
-        m_pages->addWidget(NamedPart(FieldPageName(kind), new QWidget));
+        m_pages->addWidget(Named(FieldPageName(kind), new QWidget));
     m_databaseRecord.AddTo(*m_pages->widget(fkDatabaseField), u"!!Feld:"_s, m_databaseField);
     m_databaseField->setMinimumWidth(TextWidth(*this, 40));
     m_databaseField->AddButton(u"ImgDb_12"_s, u"!!Feld auswählen"_s, [this] { ChooseDatabaseField(); })
@@ -318,16 +316,16 @@ using LevelDialog = TFormPrintPropertyDlgDataBaseFieldHelpDlgEinstellungen;
 LevelDialog::TFormPrintPropertyDlgDataBaseFieldHelpDlgEinstellungen(QObject *owner,
                                                                     const TPrintConfigDataFromHigherLevel &settings)
     : TVakForm(owner), m_settings(settings),
-      m_levelsUp(NamedPart(u"RadioButtonEbene"_s, new QRadioButton(u"!!Daten aus übergeordneter Baugruppe"_s))),
-      m_levelCount(NamedPart(u"SpinEditEbene"_s, new QSpinBox)),
+      m_levelsUp(Named(u"RadioButtonEbene"_s, new QRadioButton(u"!!Daten aus übergeordneter Baugruppe"_s))),
+      m_levelCount(Named(u"SpinEditEbene"_s, new QSpinBox)),
       m_ofType(
-          NamedPart(u"RadioButtonTyp"_s,
-                    new QRadioButton(u"!!Daten aus übergeordneter Baugruppe, welche von diesem Stücklistentyp ist"_s))),
-      m_typeName(NamedPart(u"ComboBoxTyp"_s, new QComboBox)),
-      m_typeCorrection(NamedPart(u"SpinEditHigherLevelTypCorrection"_s, new QSpinBox)),
-      m_topLevel(NamedPart(u"RadioButtonRoot"_s, new QRadioButton(u"!!Daten aus oberster Ebene des Katalogs"_s))),
-      m_installationPoint(NamedPart(u"RadioButtonHighInstallationPoint"_s,
-                                    new QRadioButton(u"!!Daten aus dem Einbauort der Baugruppe"_s)))
+          Named(u"RadioButtonTyp"_s,
+                new QRadioButton(u"!!Daten aus übergeordneter Baugruppe, welche von diesem Stücklistentyp ist"_s))),
+      m_typeName(Named(u"ComboBoxTyp"_s, new QComboBox)),
+      m_typeCorrection(Named(u"SpinEditHigherLevelTypCorrection"_s, new QSpinBox)),
+      m_topLevel(Named(u"RadioButtonRoot"_s, new QRadioButton(u"!!Daten aus oberster Ebene des Katalogs"_s))),
+      m_installationPoint(
+          Named(u"RadioButtonHighInstallationPoint"_s, new QRadioButton(u"!!Daten aus dem Einbauort der Baugruppe"_s)))
 {
     setObjectName(u"FormPrintPropertyDlgDataBaseFieldHelpDlgEinstellungen"_s);
     setWindowTitle(u"!!Eigenschaften"_s);
