@@ -112,11 +112,19 @@ public:
 };
 
 // False when the user cancels.
-bool AskCopyToPool(bool &copyToPool)
+bool AskCopyToPool(bool &copyToPool, const QString &file = {})
 {
-    const int choice = ChooseTranslatedCommandLink(u"!!Wo sollen die Dateien liegen?"_s,
-                                                   {u"!!Im Dokumentenpool des Katalogs: sie werden dorthin kopiert."_s,
-                                                    u"!!Wo sie sind: der Katalog merkt sich nur ihren Ort."_s});
+    QString question = TranslateText(u"!!Wo sollen die Dateien liegen?"_s);
+    if (IsExecutableDocument(file))
+        question +=
+            u"\r\n\r\n"_s +
+            TranslateText(u"!!Zu einem Programm gehört sein Ordner: alle %1 Dateien in %2 gehen mit, jetzt in den "
+                          "Pool oder später auf jedes Medium."_s)
+                .arg(GetProgramFiles(file).size())
+                .arg(PathMap::ToNative(UniExtractFileDir(file)));
+    const int choice =
+        ChooseCommandLink(question, {TranslateText(u"!!Im Dokumentenpool des Katalogs: sie werden dorthin kopiert."_s),
+                                     TranslateText(u"!!Wo sie sind: der Katalog merkt sich nur ihren Ort."_s)});
     copyToPool = choice == 0;
     return choice >= 0;
 }
@@ -402,12 +410,15 @@ void ChapterEditor::ShowUsage()
     m_usage->setText(places.join(", "_L1));
 }
 
-ChapterEditor::Place ChapterEditor::GetPlace() const
+ChapterEditor::Place ChapterEditor::GetPlace(const QString &folder) const
 {
     const DataTreeItem *item = m_tree->GetSelectedItem();
     const TDokuKnoten *selected = GetSelected();
-    if (selected && selected->IsChapter())
-        return {ReadAgain(*selected, GetDbs())};
+    if (selected && selected->IsChapter()) {
+        std::unique_ptr<TDokuKnoten> chapter = ReadAgain(*selected, GetDbs());
+        if (folder.isEmpty() || !TDirectoryParserForChapterInsert::IsMadeFrom(GetDbs(), *chapter, folder))
+            return {std::move(chapter)};
+    }
     if (!selected || EntryOf(item->Parent())->IsRootOfOrphans())
         return {EntryOf(m_tree->TopItem(0))->Clone()};
     Place place{ReadAgain(*EntryOf(item->Parent()), GetDbs())};
@@ -470,9 +481,22 @@ void ChapterEditor::AddFile()
     bool copyToPool = false;
     if (!ExecuteOpenFileDialog({}, TranslateText(u"!!Alle Dateien"_s) + u"|*"_s, {}, TranslateText(u"!!Dokument"_s),
                                file) ||
-        !AskCopyToPool(copyToPool))
+        !AskCopyToPool(copyToPool, file))
         return;
     const Place place = GetPlace();
+    if (TBasisDokument former = place.chapter->FindFormerEdition(GetDbs(), file); !former.GetKey().IsEmpty()) {
+        const int choice = ChooseCommandLink(
+            TranslateText(u"!!Das Kapitel zeigt schon eine andere Ausgabe von %1."_s).arg(UniExtractFileName(file)),
+            {TranslateText(u"!!Ersetzen: Nummern und Titel bleiben, alle Verweise zeigen die neue Ausgabe."_s),
+             TranslateText(u"!!Weiteres Dokument: die bisherige Ausgabe bleibt daneben."_s)});
+        if (choice == 0) {
+            former.ReplaceFile(GetDbs(), file, copyToPool);
+            ShowErrors(former.Errors);
+            Reload();
+        }
+        if (choice <= 0)
+            return;
+    }
     const TDokuKnoten *entry = place.chapter->AddDocumentChild(GetDbs(), file, copyToPool, place.index);
     place.chapter->StoreChildren(nullptr);
     ShowErrors(place.chapter->Errors);
@@ -486,11 +510,14 @@ void ChapterEditor::ImportFolder()
     bool copyToPool = false;
     if (!UserInteraction::Current().ChooseFolder(title, folder) || !AskCopyToPool(copyToPool))
         return;
-    const Place place = GetPlace();
+    const Place place = GetPlace(folder);
     TDirectoryParserForChapterInsert importer(GetDbs(), *place.chapter, copyToPool, place.index);
     importer.OnQuestion = [](const QString &question, const QStringList &choices, bool &applyToAll) {
         return UserInteraction::Current().ChooseCommandLink(question, choices, {},
                                                             TranslateText(u"!!Für alle weiteren"_s), &applyToAll);
+    };
+    importer.OnNewEdition = [](const QString &question, const QStringList &choices) {
+        return ChooseCommandLink(question, choices);
     };
     try {
         importer.Parse(folder, *UserInteraction::Current().StartProgress(title, true, false));

@@ -40,7 +40,8 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
-    // Where something new goes: into the chapter that is selected, or behind the document.
+    // Where something new goes: into the chapter that is selected, or behind the document. A folder goes beside the
+    // chapter that was made from it.
     struct Place {
         std::unique_ptr<TDokuKnoten> chapter; // as it is in the database now
         int index = -1;
@@ -60,7 +61,7 @@ private:
     void SaveFields();
     void ShowSelected();
     void ShowUsage();
-    Place GetPlace() const;
+    Place GetPlace(const QString &folder = {}) const;
     // Selects the entry when one is given.
     void ShowChange(const TDokuKnoten &chapter, const TDokuKnoten *entry);
 

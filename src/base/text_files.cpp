@@ -394,6 +394,17 @@ bool CopyFileIfChanged(const QString &source, const QString &target)
     return existed;
 }
 
+bool ReplaceChangedFile(const QString &source, const QString &target)
+{
+    const bool existed = IsExistingFile(target);
+    if (existed && CompareFiles(source, target))
+        return false;
+    CopyFileWithProgress(source, target);
+    if (existed)
+        SetFileAgeByName(target, DosDateTime(QDateTime::currentDateTime()));
+    return existed;
+}
+
 void SaveWideStringsToFile(const QStringList &list, const QString &fileName, bool unicode)
 {
     const QString text = list.join(QStringLiteral("\r\n"));

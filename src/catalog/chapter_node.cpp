@@ -423,6 +423,20 @@ TDokuKnoten *TDokuKnoten::AddDocumentChild(TVakDbs &database, const QString &fil
     return AddDocumentChild(document, index);
 }
 
+TBasisDokument TDokuKnoten::FindFormerEdition(TVakDbs &database, const QString &fileName)
+{
+    TBasisDokument former;
+    for (int i = 0; i < ChildCount(); ++i) {
+        const TBasisDokument &document = GetChild(i).GetDocument();
+        if (document.GetFile().isEmpty() || NameInPool(document.GetFile()) != NameInPool(fileName))
+            continue;
+        if (IsSameDocumentFile(database.ExpandDokuFileName(document.GetFile()), fileName))
+            return {};
+        former = document;
+    }
+    return former;
+}
+
 void TDokuKnoten::MoveChild(int from, int to)
 {
     LoadEntries();

@@ -49,16 +49,38 @@ void TDirectoryParserBreadthFirst::ParseFolder(const QString &folder)
 
 namespace
 {
-// The pool adds "(1)" to names that it has already.
-QString NameInPool(const QString &path)
-{
-    static const QRegularExpression number(u"(\\(\\d+\\))+(?=\\.[^.]*$|$)"_s);
-    return UpperCaseText(UniExtractFileName(path).remove(number));
-}
-
 bool IsSameFile(const QString &a, const QString &b)
 {
     return QueryFileSize(a) == QueryFileSize(b) && CompareFiles(a, b);
+}
+
+// The folder that the chapter stands for, where its documents lie as their entries do. Depth 1 is the chapter's own.
+QString FolderOf(TVakDbs &database, const TBasisDokument &document, int depth)
+{
+    QString folder = database.ExpandDokuFileName(document.GetFile());
+    for (int level = 0; level < depth; ++level)
+        folder = UniExtractFileDir(folder);
+    return folder;
+}
+
+bool IsFormerFolder(TVakDbs &database, const QString &former, const QString &folder)
+{
+    return NameInPool(former) == NameInPool(folder) && !SameTextNoCase(former, GetDocumentPoolPath(database));
+}
+
+// The nearest documents tell it; nothing when there are none.
+std::optional<bool> ShowsFolder(TVakDbs &database, TDokuKnoten &chapter, const QString &folder, int depth = 1)
+{
+    std::optional<bool> shows;
+    for (int i = 0; i < chapter.ChildCount(); ++i) {
+        if (const TBasisDokument &document = chapter.GetChild(i).GetDocument(); !document.GetFile().isEmpty())
+            shows = shows.value_or(false) || IsFormerFolder(database, FolderOf(database, document, depth), folder);
+    }
+    for (int i = 0; !shows && i < chapter.ChildCount(); ++i) {
+        if (TDokuKnoten &child = chapter.GetChild(i); child.IsChapter() && !child.IsRecursion())
+            shows = ShowsFolder(database, child, folder, depth + 1);
+    }
+    return shows;
 }
 } // namespace
 
@@ -76,93 +98,232 @@ bool TDirectoryParserForChapterInsert::AcceptsExtension(const QString &extension
            IsSvgFileExt(extension) || IsGearFileExt(extension);
 }
 
+bool TDirectoryParserForChapterInsert::IsMadeFrom(TVakDbs &database, TDokuKnoten &chapter, const QString &folder)
+{
+    return ShowsFolder(database, chapter, StripTrailingDelimiters(folder)).value_or(false);
+}
+
 bool TDirectoryParserForChapterInsert::Parse(const QString &folder, RunReport &report)
 {
-    const QString path = StripTrailingDelimiters(folder);
-    if (!UniDirectoryExists(path))
-        throw CVException(TranslateText(u"!!Datei oder Ordner nicht vorhanden"_s) + u": "_s + PathMap::ToNative(path));
+    m_folder = StripTrailingDelimiters(folder);
+    if (!UniDirectoryExists(m_folder))
+        throw CVException(TranslateText(u"!!Datei oder Ordner nicht vorhanden"_s) + u": "_s +
+                          PathMap::ToNative(m_folder));
     if (QString error; m_copyToPool && !CheckDocumentPool(m_database, &error))
         throw CVException(error);
-    TDirectoryParserBreadthFirst count;
-    qint64 files = 0;
-    count.OnFilterFile = [&](const QString &file) {
-        files += OnFilterFile(file);
+    ListFiles(report);
+    if (report.Cancelled())
+        return false;
+    report.Step({}, m_files.size());
+
+    m_reuseForAll.reset();
+    m_former = FindFormerEdition();
+    m_isNewEdition = m_former.changed > 0;
+    const int choice = m_isNewEdition ? AskAboutNewEdition() : 0;
+    if (choice < 0)
+        return false;
+    if (choice > 0)
+        m_former = {};
+    m_poolFolder = PathBelow(GetDocumentPoolPath(m_database), m_folder);
+    if (m_poolFolder.isEmpty())
+        m_poolFolder = m_former.poolFolder;
+    if (m_poolFolder.isEmpty())
+        m_poolFolder = GetFreePoolFolder(m_database, UniExtractFileName(m_folder));
+
+    QString title = m_folder;
+    for (int number = 1; choice > 0 && FindChapter(m_topParent, title); ++number)
+        title = m_folder + u"(%1)"_s.arg(number);
+    TDokuKnoten &chapter = m_former.chapter ? *m_former.chapter : FindOrAddChapter(m_topParent, title, m_index);
+    m_topParent.StoreChildren(nullptr);
+    m_chapters = {&chapter};
+    const bool isDone = TDirectoryParserBreadthFirst::Parse(m_folder, report);
+    if (isDone && m_isNewEdition && m_former.chapter) {
+        QSet<LocalizedKey> renewed;
+        for (const TBasisDokument &document : std::as_const(m_former.documents))
+            renewed << document.GetKey();
+        NameMissingDocuments(chapter, renewed);
+    }
+    return isDone;
+}
+
+void TDirectoryParserForChapterInsert::ListFiles(RunReport &report)
+{
+    m_files.clear();
+    m_otherFiles.clear();
+    TDirectoryParserBreadthFirst list;
+    list.OnFilterFile = [this](const QString &file) {
+        (OnFilterFile(file) ? m_files : m_otherFiles) << file;
         return false;
     };
-    if (!count.Parse(path, report))
-        return false;
-    report.Step({}, files);
+    list.Parse(m_folder, report);
+}
 
-    m_baseFolder = UniExtractFileDir(path);
-    m_reuseForAll.reset();
-    m_chapters.clear();
-    TDokuKnoten &chapter = FindOrAddChapter(m_topParent, path, m_index);
-    m_topParent.StoreChildren(nullptr);
-    PushChapter(chapter);
-    return TDirectoryParserBreadthFirst::Parse(path, report);
+// A long name is cut, and found again as it was cut.
+QString TDirectoryParserForChapterInsert::ChapterTitle(const QString &path, const TDokuKnoten &parent) const
+{
+    QString title;
+    m_database.TruncateValueToField(UniExtractFileName(path), parent.GetTableName(), parent.Names().title, true, title);
+    return title;
+}
+
+TDokuKnoten *TDirectoryParserForChapterInsert::FindChapter(TDokuKnoten &parent, const QString &path) const
+{
+    const QString title = ChapterTitle(path, parent);
+    for (int i = 0; i < parent.ChildCount(); ++i) {
+        TDokuKnoten &child = parent.GetChild(i);
+        if (child.IsChapter() && !child.IsRecursion() && child.GetChildTitle() == title)
+            return &child;
+    }
+    return nullptr;
 }
 
 TDokuKnoten &TDirectoryParserForChapterInsert::FindOrAddChapter(TDokuKnoten &parent, const QString &path, int index)
 {
-    // A long name is cut, and found again as it was cut.
-    QString title;
-    m_database.TruncateValueToField(UniExtractFileName(path), parent.GetTableName(), parent.Names().title, true, title);
-    for (int i = 0; i < parent.ChildCount(); ++i) {
-        TDokuKnoten &child = parent.GetChild(i);
-        if (child.IsChapter() && !child.IsRecursion() && child.GetChildTitle() == title)
-            return child;
-    }
-    return parent.AddTitleChild(true, title, index);
+    TDokuKnoten *found = FindChapter(parent, path);
+    return found ? *found : parent.AddTitleChild(true, ChapterTitle(path, parent), index);
 }
 
-void TDirectoryParserForChapterInsert::PushChapter(TDokuKnoten &chapter)
+// Several editions can stand beside each other: the one that is nearest to the folder counts. Its chapter may have got
+// another title.
+TDirectoryParserForChapterInsert::Edition TDirectoryParserForChapterInsert::FindFormerEdition()
 {
-    OpenChapter open{&chapter, {}};
-    for (int i = 0; i < chapter.ChildCount(); ++i) {
-        const QString file = chapter.GetChild(i).GetDocument().GetFile();
-        if (!file.isEmpty())
-            open.formerFiles.insert(NameInPool(file), m_database.ExpandDokuFileName(file));
+    Edition nearest;
+    for (int i = 0; i < m_topParent.ChildCount(); ++i) {
+        TDokuKnoten &child = m_topParent.GetChild(i);
+        if (!child.IsChapter() || child.IsRecursion() ||
+            (child.GetChildTitle() != ChapterTitle(m_folder, m_topParent) && !IsMadeFrom(m_database, child, m_folder)))
+            continue;
+        Edition edition = Compare(child);
+        if (!edition.documents.isEmpty() && (!nearest.chapter || edition.changed < nearest.changed))
+            nearest = std::move(edition);
     }
-    m_chapters.push_back(std::move(open));
+    return nearest;
+}
+
+TDirectoryParserForChapterInsert::Edition TDirectoryParserForChapterInsert::Compare(TDokuKnoten &chapter) const
+{
+    Edition edition{.chapter = &chapter};
+    QMap<QString, QStringList> folders;
+    for (const QString &file : m_files)
+        folders[UniExtractFileDir(file)] << file;
+    for (const auto &[folder, files] : folders.asKeyValueRange()) {
+        TDokuKnoten *place = &chapter;
+        for (const QString &name : PathBelow(m_folder, folder).split(u'\\', Qt::SkipEmptyParts))
+            place = place ? FindChapter(*place, name) : nullptr;
+        if (place)
+            MatchDocuments(*place, files, edition);
+    }
+
+    QSet<QString> poolFolders;
+    for (const auto &[file, document] : edition.documents.asKeyValueRange()) {
+        edition.changed += !IsSameFile(m_database.ExpandDokuFileName(document.GetFile()), file);
+        const QString end = u'\\' + PathBelow(m_folder, file);
+        const bool isAtPlace =
+            !IsFullPathName(document.GetFile()) && document.GetFile().endsWith(end, Qt::CaseInsensitive);
+        poolFolders << (isAtPlace ? document.GetFile().chopped(end.size()) : QString());
+    }
+    if (poolFolders.size() != 1 || !m_copyToPool)
+        return edition;
+    edition.poolFolder = *poolFolders.begin();
+    for (const QString &file : m_files + m_otherFiles) {
+        const QString former =
+            GetDocumentPoolPath(m_database) + u'\\' + edition.poolFolder + u'\\' + PathBelow(m_folder, file);
+        edition.changed += !edition.documents.contains(file) && IsExistingFile(former) && !IsSameFile(former, file);
+    }
+    return edition;
+}
+
+// The same name and the same content come first: numbers of the pool and those of the author look alike.
+void TDirectoryParserForChapterInsert::MatchDocuments(TDokuKnoten &chapter, const QStringList &files,
+                                                      Edition &edition) const
+{
+    std::vector<TBasisDokument> shown;
+    for (int i = 0; i < chapter.ChildCount(); ++i) {
+        if (const TBasisDokument &document = chapter.GetChild(i).GetDocument(); !document.GetFile().isEmpty())
+            shown.push_back(document);
+    }
+    const auto isEdition = [&](const TBasisDokument &document, const QString &file, bool sameContent, bool sameName) {
+        const QString former = document.GetFile();
+        return (sameName ? SameTextNoCase(UniExtractFileName(former), UniExtractFileName(file))
+                         : NameInPool(former) == NameInPool(file)) &&
+               (!sameContent || IsSameFile(m_database.ExpandDokuFileName(former), file));
+    };
+    for (const auto &[sameContent, sameName] : {std::pair(true, true), {true, false}, {false, true}, {false, false}}) {
+        for (const QString &file : files) {
+            if (edition.documents.contains(file))
+                continue;
+            const auto found = std::ranges::find_if(shown, [&](const TBasisDokument &document) {
+                return isEdition(document, file, sameContent, sameName);
+            });
+            if (found == shown.end())
+                continue;
+            edition.documents.insert(file, *found);
+            shown.erase(found);
+        }
+    }
+}
+
+int TDirectoryParserForChapterInsert::AskAboutNewEdition() const
+{
+    if (!OnNewEdition)
+        return 1;
+    return OnNewEdition(
+        TranslateText(u"!!Der Ordner %1 wurde hier schon eingefügt. Seitdem geänderte Dateien: %2."_s)
+            .arg(PathMap::ToNative(m_folder))
+            .arg(m_former.changed),
+        {TranslateText(u"!!Ersetzen: Nummern und Titel bleiben, alle Verweise zeigen die neue Ausgabe."_s),
+         TranslateText(u"!!Neues Kapitel: die bisherige Ausgabe bleibt daneben."_s)});
+}
+
+void TDirectoryParserForChapterInsert::NameMissingDocuments(TDokuKnoten &chapter, const QSet<LocalizedKey> &renewed,
+                                                            int depth)
+{
+    for (int i = 0; i < chapter.ChildCount(); ++i) {
+        TDokuKnoten &child = chapter.GetChild(i);
+        const TBasisDokument &document = child.GetDocument();
+        const QString former = m_database.ExpandDokuFileName(document.GetFile());
+        const QString folder = FolderOf(m_database, document, depth);
+        const bool isFormer = !document.GetFile().isEmpty() && !renewed.contains(document.GetKey()) &&
+                              IsFormerFolder(m_database, folder, m_folder);
+        if (isFormer && !IsExistingFile(m_folder + u'\\' + PathBelow(folder, former)))
+            Errors.AddError(TranslateText(u"!!In der neuen Ausgabe fehlt das Dokument %1."_s).arg(document.GetTitel()),
+                            {}, mlWarning);
+        if (child.IsChapter() && !child.IsRecursion())
+            NameMissingDocuments(child, renewed, depth + 1);
+    }
 }
 
 void TDirectoryParserForChapterInsert::EnterDirectory(const QString &path)
 {
-    PushChapter(FindOrAddChapter(*m_chapters.back().entry, path, -1));
+    m_chapters.push_back(&FindOrAddChapter(*m_chapters.back(), path, -1));
 }
 
 void TDirectoryParserForChapterInsert::HandleDirectory(const QString &path)
 {
-    FindOrAddChapter(*m_chapters.back().entry, path, -1);
+    FindOrAddChapter(*m_chapters.back(), path, -1);
 }
 
 void TDirectoryParserForChapterInsert::DirectoryItemsDone()
 {
-    TDokuKnoten &chapter = *m_chapters.back().entry;
     QStringList warnings;
-    chapter.StoreChildren(&warnings);
+    m_chapters.back()->StoreChildren(&warnings);
     Errors.AddLines(warnings, mlWarning);
 }
 
-// Whether the chapter has shown this very file before the import. Each of its entries stands for one file.
-bool TDirectoryParserForChapterInsert::TakeFormerFile(const QString &path)
+TBasisDokument::PoolPlace TDirectoryParserForChapterInsert::GetPlace(const QString &path) const
 {
-    auto &files = m_chapters.back().formerFiles;
-    const auto [begin, end] = files.equal_range(NameInPool(path));
-    for (auto file = begin; file != end; ++file) {
-        if (IsSameFile(*file, path)) {
-            files.erase(file);
-            return true;
-        }
-    }
-    return false;
+    if (!m_copyToPool)
+        return {};
+    return {m_poolFolder + u'\\' + PathBelow(m_folder, path), m_folder};
 }
 
-// Whether a document of the same file exists and is to be used again.
+// Whether a document of the same file exists and is to be used again. A page of another folder leads to the others
+// there.
 bool TDirectoryParserForChapterInsert::TakeSameDocument(const QString &path, TBasisDokument &document)
 {
-    const QString language = m_chapters.back().entry->GetParentChapter().language;
-    if (!TBasisDokument::FindSameDocumentUnderBase(m_database, m_baseFolder, path, language, document))
+    const QString language = m_chapters.back()->GetParentChapter().language;
+    if (m_isNewEdition || !TBasisDokument::FindSameDocumentUnderBase(m_database, m_folder, path, language, document) ||
+        (IsServedDocument(path) && !SameTextNoCase(document.GetFile(), GetPlace(path).path)))
         return false;
     if (m_reuseForAll || !OnQuestion)
         return m_reuseForAll.value_or(false);
@@ -191,15 +352,20 @@ void TDirectoryParserForChapterInsert::HandleFile(const QString &path)
         Errors.AddErrorText(GetExceptionTextW(e));
         return;
     }
-    if (TakeFormerFile(path))
+    if (const auto former = m_former.documents.find(path); former != m_former.documents.end()) {
+        if (m_isNewEdition) {
+            former->ShowNewEdition(m_database, path, GetPlace(path));
+            AddErrors(former->Errors);
+        }
         return;
-    TDokuKnoten &chapter = *m_chapters.back().entry;
+    }
+    TDokuKnoten &chapter = *m_chapters.back();
     const QString language = chapter.GetParentChapter().language;
     TBasisDokument document;
     if (!m_copyToPool)
         document.RegisterFile(m_database, path, language);
     else if (!TakeSameDocument(path, document))
-        document.ImportFileUnderBase(m_database, m_baseFolder, path, language);
+        document.ImportFileTo(m_database, path, language, GetPlace(path));
     AddErrors(document.Errors);
     chapter.AddDocumentChild(document);
 }

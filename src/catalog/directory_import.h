@@ -38,7 +38,8 @@ private:
 // in it, and each file of a usual kind an entry that shows it as a document.
 //
 // What an earlier import of the same folder has made is found again and not made twice. Chapters are stored folder by
-// folder: a run that is stopped leaves those that are done, and the next one adds the rest.
+// folder: a run that is stopped leaves those that are done, and the next one adds the rest. In the pool each folder has
+// one of its own, where its pages find each other: files of two editions never mix.
 class TDirectoryParserForChapterInsert : public TDirectoryParserBreadthFirst
 {
 public:
@@ -49,12 +50,17 @@ public:
     // Asks what to do with a file that another chapter shows already: returns the choice, or -1 to stop the import.
     // Without a function such a file becomes a new document.
     std::function<int(const QString &question, const QStringList &choices, bool &applyToAll)> OnQuestion;
+    // Asks once what to do with a folder that was inserted here before and whose files have changed since: returns the
+    // choice, or -1 to stop the import. Without a function the new edition becomes a chapter of its own.
+    std::function<int(const QString &question, const QStringList &choices)> OnNewEdition;
     // What was wrong with single files.
     TCVErrorCascade Errors;
 
     // Raises CVException when there is no such folder, or no pool to copy into.
     bool Parse(const QString &folder, RunReport &report) override;
     static bool AcceptsExtension(const QString &extension);
+    // Whether an earlier import of the folder has made the chapter.
+    static bool IsMadeFrom(TVakDbs &database, TDokuKnoten &chapter, const QString &folder);
 
 protected:
     void HandleFile(const QString &path) override;
@@ -64,14 +70,23 @@ protected:
     void LeaveDirectory() override { m_chapters.pop_back(); }
 
 private:
-    // The chapter of a folder on the way to the current one.
-    struct OpenChapter {
-        TDokuKnoten *entry;
-        QMultiHash<QString, QString> formerFiles; // that it showed before, by their names without "(1)"
+    // What an earlier import of the folder has made.
+    struct Edition {
+        TDokuKnoten *chapter = nullptr;
+        QHash<QString, TBasisDokument> documents; // by the file that they show
+        QString poolFolder;                       // has all of them at their places; empty when they are scattered
+        int changed = 0;                          // files that differ
     };
-    void PushChapter(TDokuKnoten &chapter);
+    void ListFiles(RunReport &report);
+    QString ChapterTitle(const QString &path, const TDokuKnoten &parent) const;
+    TDokuKnoten *FindChapter(TDokuKnoten &parent, const QString &path) const;
     TDokuKnoten &FindOrAddChapter(TDokuKnoten &parent, const QString &path, int index);
-    bool TakeFormerFile(const QString &path);
+    Edition FindFormerEdition();
+    Edition Compare(TDokuKnoten &chapter) const;
+    void MatchDocuments(TDokuKnoten &chapter, const QStringList &files, Edition &edition) const;
+    int AskAboutNewEdition() const;
+    void NameMissingDocuments(TDokuKnoten &chapter, const QSet<LocalizedKey> &renewed, int depth = 1);
+    TBasisDokument::PoolPlace GetPlace(const QString &path) const;
     bool TakeSameDocument(const QString &path, TBasisDokument &document);
     void AddErrors(const TCVErrorCascade &errors);
 
@@ -79,8 +94,13 @@ private:
     TDokuKnoten &m_topParent;
     const bool m_copyToPool;
     const int m_index;
-    QString m_baseFolder; // in which the imported one lies
-    std::vector<OpenChapter> m_chapters;
+    QString m_folder;
+    QStringList m_files;      // that become documents
+    QStringList m_otherFiles; // that these may need
+    Edition m_former;
+    bool m_isNewEdition = false;
+    QString m_poolFolder;
+    std::vector<TDokuKnoten *> m_chapters; // from that of the folder to the current one
     std::optional<bool> m_reuseForAll;
     QSet<QString> m_toldErrors;
 };

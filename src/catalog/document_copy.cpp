@@ -14,11 +14,6 @@
 
 namespace
 {
-bool IsExecutableDocument(const QString &fileName)
-{
-    return IsExtInList(GetFileExtWithoutDot(fileName), {"BAT"_L1, "EXE"_L1, "COM"_L1});
-}
-
 void CopyOneFile(const QString &source, const QString &target, const QString &key)
 {
     if (key.isEmpty())
@@ -32,9 +27,7 @@ void CopyProgramFolder(const QString &source, const QString &target, const QStri
 {
     const QString sourceFolder = AddTrailingBackslash(UniExtractFileDir(source));
     const QString targetFolder = AddTrailingBackslash(UniExtractFileDir(target));
-    QStringList files;
-    FindFilesByMode(files, sourceFolder, u"*.*"_s, RelativeRecursive);
-    for (const QString &file : files) {
+    for (const QString &file : GetProgramFiles(source)) {
         current = sourceFolder + file;
         UniForceDirectories(UniExtractFileDir(targetFolder + file));
         if (key.isEmpty())
@@ -91,7 +84,6 @@ void CopyReferences(TCVFileParser &parser, const QString &source, const QString 
 
 void KeepOwnReferences(TCVFileParser &parser, const QString &folder)
 {
-    parser.KeepOthers = true;
     parser.References.removeIf([&](QString file) { return !StripBaseDirectory(folder, file); });
 }
 } // namespace
@@ -105,6 +97,30 @@ DocumentServices &GetDocumentServices()
 bool IsServedDocument(const QString &fileName)
 {
     return IsExtInList(GetFileExtWithoutDot(fileName), {"HTM"_L1, "HTML"_L1, "XML"_L1});
+}
+
+bool IsExecutableDocument(const QString &fileName)
+{
+    return IsExtInList(GetFileExtWithoutDot(fileName), {"BAT"_L1, "EXE"_L1, "COM"_L1});
+}
+
+QStringList GetProgramFiles(const QString &fileName)
+{
+    QStringList files;
+    FindFilesByMode(files, AddTrailingBackslash(UniExtractFileDir(fileName)), u"*.*"_s, RelativeRecursive);
+    return files;
+}
+
+bool IsSameDocumentFile(const QString &a, const QString &b)
+{
+    if (!IsExistingFile(a) || !CompareFiles(a, b))
+        return false;
+    if (!IsExecutableDocument(a) || SameTextNoCase(a, b))
+        return true;
+    const QStringList files = GetProgramFiles(a);
+    return files == GetProgramFiles(b) && std::ranges::all_of(files, [&](const QString &file) {
+               return CompareFiles(UniExtractFileDir(a) + u'\\' + file, UniExtractFileDir(b) + u'\\' + file);
+           });
 }
 
 bool CopyDocumentWithReferences(const QString &source, const QString &target, const DocumentCopyOptions &options,
@@ -125,13 +141,19 @@ bool CopyDocumentWithReferences(const QString &source, const QString &target, co
     QString current = source;
     try {
         UniForceDirectories(UniExtractFileDir(target));
-        if (IsExecutableDocument(source)) {
+        const bool isProgram = IsExecutableDocument(source);
+        if (isProgram && !SameTextNoCase(UniExtractFileDir(source), options.sharedFolder)) {
             CopyProgramFolder(source, target, options.key, current);
             return true;
         }
+        if (isProgram)
+            found.AddErrorText(TranslateText(u"!!Das Programm liegt im Dokumentenpool zwischen anderen Dokumenten und "
+                                             "geht ohne weitere Dateien mit."_s));
         const bool isPdf = IsExtInList(GetFileExtWithoutDot(source), {"PDF"_L1});
         if (isPdf && !(options.allowPrint && options.key.isEmpty()))
             CopyProtectedPdf(source, target, options, found);
+        else if (options.isNewEdition)
+            ReplaceChangedFile(source, target);
         else
             CopyOneFile(source, target, options.key);
         if (TCVFileParser::IsParsableFile(source)) {
@@ -142,7 +164,11 @@ bool CopyDocumentWithReferences(const QString &source, const QString &target, co
                 MakeReferencesFiles(parser, source, options.baseUrl);
             if (!options.importedFolder.isEmpty())
                 KeepOwnReferences(parser, options.importedFolder);
+            parser.KeepOthers = !options.importedFolder.isEmpty() && !options.isNewEdition;
+            parser.IsNewEdition = options.isNewEdition;
             CopyReferences(parser, source, target, options.key, found);
+            if (parser.HasReplaced) // the time of the page stands for all
+                SetFileAgeByName(target, DosDateTime(QDateTime::currentDateTime()));
         }
         return true;
     } catch (const std::exception &e) {

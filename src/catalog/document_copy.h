@@ -14,6 +14,12 @@ DocumentServices &GetDocumentServices();
 
 // Pages that are shown and read through the document server.
 bool IsServedDocument(const QString &fileName);
+// Programs, which need all files of their folder.
+bool IsExecutableDocument(const QString &fileName);
+// All files that go along with a program, itself among them: below its folder.
+QStringList GetProgramFiles(const QString &fileName);
+// Whether both are the same, for programs with all their files.
+bool IsSameDocumentFile(const QString &a, const QString &b);
 
 struct DocumentCopyOptions {
     QString baseUrl = {};   // the address that the catalogue keeps for the document; only one of the server counts
@@ -22,6 +28,10 @@ struct DocumentCopyOptions {
     // For a target that other documents share: their files stay as they are, and the document takes only files along
     // that lie in this folder.
     QString importedFolder = {};
+    // The files of the target are those of a former edition: see ReplaceChangedFile.
+    bool isNewEdition = false;
+    // Programs that lie in this folder itself go without it: the pool was filled with them once.
+    QString sharedFolder = {};
 };
 // Never raises: false and a message when the document could not be copied. Messages also tell what is missing beside
 // it. Documents of the web are not copied.

@@ -323,7 +323,9 @@ void TCVFileParser::CopyReferencedFile(const QString &source, const QString &fol
         if (KeepOthers && IsExistingFile(target) && !CompareFiles(source, target))
             throw CVException(TranslateText(u"!!Ein anderes Dokument hat schon eine Datei dieses Namens"_s));
         UniForceDirectories(UniExtractFileDir(target));
-        if (key.isEmpty())
+        if (IsNewEdition)
+            HasReplaced |= ReplaceChangedFile(source, target);
+        else if (key.isEmpty())
             CopyFileIfChanged(source, target);
         else
             EncryptFileToFile(source, target, key);

@@ -25,7 +25,9 @@ public:
     QStringList References; // of the document that was parsed last: full paths, or web addresses without escapes
     QStringList Errors;     // of all
 
-    bool KeepOthers = false; // leaves files in the target that have another content, and tells them in Errors
+    bool KeepOthers = false;   // leaves files in the target that have another content, and tells them in Errors
+    bool IsNewEdition = false; // see ReplaceChangedFile
+    bool HasReplaced = false;  // a file of the former edition
     // Copies the references that lie below the source folder to the same places below the target. Where both paths end
     // alike, such as C:\cat\DOKU\A1 and D:\media\DOKU\A1, the folders above that end count. A key enciphers the files.
     void CopyReferencedFiles(const QString &sourceFolder, const QString &targetFolder, const QString &key);

@@ -3,7 +3,6 @@
 #include "base/file_system.h"
 #include "base/path_map.h"
 #include "base/translation.h"
-#include "catalog/document_copy.h"
 #include "db/edit_fields.h"
 
 namespace
@@ -36,16 +35,9 @@ QString PoolFolder(TVakDbs &database)
     return GetDocumentPoolPath(database) + u'\\';
 }
 
-// Below the folder, which ends in "\"; empty for a file elsewhere.
-QString PathBelow(const QString &folder, const QString &file)
-{
-    const QString path = CollapseDotDotSegments(file);
-    return path.startsWith(folder, Qt::CaseInsensitive) ? path.sliced(folder.size()) : QString();
-}
-
 QString PathBelowBase(const QString &baseFolder, const QString &file)
 {
-    const QString path = PathBelow(AddTrailingBackslash(baseFolder), file);
+    const QString path = PathBelow(baseFolder, file);
     if (path.isEmpty())
         throw CVException(u"Source not in Basepath"_s);
     return path;
@@ -108,6 +100,27 @@ QString MakeUniquePoolFileName(TVakDbs &database, const QString &path, const QSt
     return candidate;
 }
 } // namespace
+
+QString NameInPool(const QString &path)
+{
+    static const QRegularExpression number(u"(\\(\\d+\\))+(?=\\.[^.]*$|$)"_s);
+    return UpperCaseText(UniExtractFileName(path).remove(number));
+}
+
+QString GetFreePoolFolder(TVakDbs &database, const QString &name)
+{
+    QString free = name;
+    for (int number = 1; PathExists(PoolFolder(database) + free); ++number)
+        free = name + u"(%1)"_s.arg(number);
+    return free;
+}
+
+QString PathBelow(const QString &folder, const QString &path)
+{
+    const QString start = AddTrailingBackslash(folder);
+    const QString full = CollapseDotDotSegments(path);
+    return full.startsWith(start, Qt::CaseInsensitive) ? full.sliced(start.size()) : QString();
+}
 
 LocalizedKey TBasisDokument::GetKey() const
 {
@@ -183,8 +196,7 @@ bool TBasisDokument::SameDocumentExists(TVakDbs &database, const QString &file, 
 {
     if (!found.LoadDocument(database, {language, {UniExtractFileName(file)}}))
         return false;
-    const QString stored = database.ExpandDokuFileName(found.GetFile());
-    return IsExistingFile(stored) && CompareFiles(stored, file);
+    return IsSameDocumentFile(database.ExpandDokuFileName(found.GetFile()), file);
 }
 
 bool TBasisDokument::FindSameDocumentUnderBase(TVakDbs &database, const QString &baseFolder, const QString &file,
@@ -222,8 +234,11 @@ void TBasisDokument::ImportFile(TVakDbs &database, const QString &file, const QS
         // The same file serves documents of several languages.
         const bool isFree = !PathExists(pool + name) || CompareFiles(pool + name, file);
         SetTitel(below.isEmpty() ? FittingName(database, u"D_TITEL"_s, name, number) : number);
-        SetFile(below.isEmpty() ? FittingName(database, u"D_FILE"_s, isFree ? name : number, number) : below);
-        InsertWithFile(database, file, UniExtractFileDir(file));
+        const QString place = IsExecutableDocument(name)
+                                  ? GetFreePoolFolder(database, StripFileExtension(name)) + u'\\' + name
+                                  : FittingName(database, u"D_FILE"_s, isFree ? name : number, number);
+        SetFile(below.isEmpty() ? place : below);
+        InsertWithFile(database, file, {.importedFolder = UniExtractFileDir(file)});
     });
 }
 
@@ -241,8 +256,69 @@ void TBasisDokument::ImportFileUnderBase(TVakDbs &database, const QString &baseF
         SetKey({language, {number}});
         SetTitel(number);
         SetFile(below.isEmpty() ? MakeUniquePoolFileName(database, belowBase, file) : below);
-        InsertWithFile(database, file, AddTrailingBackslash(baseFolder) + belowBase.section(u'\\', 0, 0));
+        InsertWithFile(database, file,
+                       {.importedFolder = AddTrailingBackslash(baseFolder) + belowBase.section(u'\\', 0, 0)});
     });
+}
+
+void TBasisDokument::ImportFileTo(TVakDbs &database, const QString &file, const QString &language,
+                                  const PoolPlace &place)
+{
+    InitEmpty(database);
+    SetKey({language, {}});
+    if (!CheckPool(database) || !IsExistingFile(file))
+        return;
+    Protected(database, language, [&] {
+        const QString number = MakeUniqueDokuNr(database, language, UniExtractFileName(file), false);
+        SetKey({language, {number}});
+        SetTitel(number);
+        SetFile(place.path);
+        InsertWithFile(database, file, {.importedFolder = place.importedFolder, .isNewEdition = true});
+    });
+}
+
+void TBasisDokument::ShowNewEdition(TVakDbs &database, const QString &file, const PoolPlace &place)
+{
+    const QString former = GetFile();
+    const QString path = place.path.isEmpty() ? file : place.path;
+    try {
+        if (!CheckFileFits(database, path))
+            return;
+        SetFile(path);
+        if (!place.path.isEmpty() &&
+            !CopyIntoPool(database, file, {.importedFolder = place.importedFolder, .isNewEdition = true})) {
+            SetFile(former);
+            return;
+        }
+        if (SameTextNoCase(former, GetFile()))
+            return;
+        // Indexes and updates know the former file, which can be the younger one.
+        if (const QString stored = database.ExpandDokuFileName(GetFile()); !SameTextNoCase(stored, file))
+            SetFileAgeByName(stored, DosDateTime(QDateTime::currentDateTime()));
+        QStringList warnings;
+        Update(database, &warnings);
+        Errors.AddLines(warnings, mlWarning);
+    } catch (const std::exception &e) {
+        SetFile(former);
+        Errors.AddErrorText(TranslateText(u"!!Exception:"_s) + GetExceptionTextW(e));
+    }
+}
+
+void TBasisDokument::ReplaceFile(TVakDbs &database, const QString &file, bool copyToPool)
+{
+    if (!copyToPool)
+        return ShowNewEdition(database, file, {});
+    if (!CheckPool(database))
+        return;
+    const QString name = UniExtractFileName(file);
+    QString place = PathBelow(PoolFolder(database), file);
+    const bool needsFolder = IsServedDocument(name) || IsExecutableDocument(name);
+    if (place.isEmpty() && !needsFolder && !IsFullPathName(GetFile()) && !IsHttpUrl(GetFile()) &&
+        FindDocumentsByFile(database, GetFile(), {}).size() == 1)
+        place = GetFile();
+    if (place.isEmpty())
+        place = GetFreePoolFolder(database, StripFileExtension(name)) + u'\\' + name;
+    ShowNewEdition(database, file, {place, UniExtractFileDir(file)});
 }
 
 void TBasisDokument::Protected(TVakDbs &database, const QString &language, const std::function<void()> &import)
@@ -264,23 +340,30 @@ void TBasisDokument::ForgetDocument(TVakDbs &database, const QString &language)
     Errors = errors;
 }
 
-void TBasisDokument::InsertWithFile(TVakDbs &database, const QString &file, const QString &importedFolder)
+void TBasisDokument::InsertWithFile(TVakDbs &database, const QString &file, const DocumentCopyOptions &options)
 {
     const QString language = GetKey().language;
+    const QString target = PoolFolder(database) + GetFile();
     if (!CheckFileFits(database, GetFile()))
         return ForgetDocument(database, language);
-    const QString target = PoolFolder(database) + GetFile();
-    const bool isCopied = target.compare(CollapseDotDotSegments(file), Qt::CaseInsensitive) != 0;
-    auto deleteCopy = qScopeGuard([target, isNew = isCopied && !PathExists(target)] {
+    auto deleteCopy = qScopeGuard([target, isNew = !PathExists(target)] {
         if (isNew)
             UniDeleteFile(target);
     });
-    if (isCopied && !CopyDocumentWithReferences(file, target, {.importedFolder = importedFolder}, &Errors))
+    if (!CopyIntoPool(database, file, options))
         return ForgetDocument(database, language);
     QStringList warnings;
     Insert(database, &warnings);
     Errors.AddLines(warnings, mlWarning);
     deleteCopy.dismiss();
+}
+
+// To the place that the record names. A file that lies there is not copied.
+bool TBasisDokument::CopyIntoPool(TVakDbs &database, const QString &file, const DocumentCopyOptions &options)
+{
+    const QString target = PoolFolder(database) + GetFile();
+    return SameTextNoCase(target, CollapseDotDotSegments(file)) ||
+           CopyDocumentWithReferences(file, target, options, &Errors);
 }
 
 bool TBasisDokument::CheckFileFits(TVakDbs &database, const QString &path)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/document_copy.h"
 #include "db/catalogue_db.h"
 #include "db/data_record.h"
 
@@ -15,6 +16,13 @@ inline size_t qHash(const LocalizedKey &key, size_t seed = 0)
 {
     return qHashMulti(seed, key.language, key.key);
 }
+
+// The name of a file or folder without the number that it got when the pool had that name already, in capitals.
+QString NameInPool(const QString &path);
+// Below the pool, with a number when it is taken.
+QString GetFreePoolFolder(TVakDbs &database, const QString &name);
+// Below the folder; empty for a path elsewhere.
+QString PathBelow(const QString &folder, const QString &path);
 
 // A document of the catalogue, a row of DOKU, and how files become documents: copied into the document pool, or
 // registered where they lie.
@@ -55,6 +63,18 @@ public:
     // Always a new document; the file keeps its place below the folder. Raises CVException for a file outside it.
     void ImportFileUnderBase(TVakDbs &database, const QString &baseFolder, const QString &file,
                              const QString &language);
+    // The same for a file that has its place in the pool already. What lies there is the former edition and is written
+    // over, as are the files that the imported folder has for it.
+    struct PoolPlace {
+        QString path;
+        QString importedFolder;
+    };
+    void ImportFileTo(TVakDbs &database, const QString &file, const QString &language, const PoolPlace &place);
+    // A new edition of the file, for a document that is stored: number and title stay, and with them all links. An
+    // empty place leaves the file where it is.
+    void ShowNewEdition(TVakDbs &database, const QString &file, const PoolPlace &place);
+    // The same for a single file. Where others may need what lies beside the former one, it gets a new place.
+    void ReplaceFile(TVakDbs &database, const QString &file, bool copyToPool);
     // The file stays where it is. Raises when it cannot be stored.
     void RegisterFile(TVakDbs &database, const QString &file, const QString &language);
     // Whether the pool has this very file as a document: whoever asks before ImportFileUnderBase can take that one.
@@ -71,9 +91,9 @@ private:
     static bool SameDocumentExists(TVakDbs &database, const QString &file, const QString &language,
                                    TBasisDokument &found);
     bool CheckPool(TVakDbs &database);
-    // The record names the document and the place of its file in the pool. What the file refers to comes along from the
-    // imported folder.
-    void InsertWithFile(TVakDbs &database, const QString &file, const QString &importedFolder);
+    // The record names the document and the place of its file in the pool.
+    void InsertWithFile(TVakDbs &database, const QString &file, const DocumentCopyOptions &options);
+    bool CopyIntoPool(TVakDbs &database, const QString &file, const DocumentCopyOptions &options);
     bool CheckFileFits(TVakDbs &database, const QString &path);
     // Runs the import; a failure leaves no document, only its language.
     void Protected(TVakDbs &database, const QString &language, const std::function<void()> &import);

@@ -23,7 +23,8 @@ struct DirectoryImport : testing::Test, TestCatalogue {
     const QString longName = u"Z"_s.repeated(60); // does not fit the title
 
     // Cancelled at the last file in the folder of that name.
-    bool Import(bool copyToPool, const QString &cancelAt = u"?"_s, std::optional<int> answer = {})
+    bool Import(bool copyToPool, const QString &cancelAt = u"?"_s, std::optional<int> answer = {},
+                std::optional<int> newEdition = {})
     {
         TKapitelKnoten root;
         root.CreateRootNode(database, u"DE"_s);
@@ -36,6 +37,8 @@ struct DirectoryImport : testing::Test, TestCatalogue {
         };
         if (answer)
             importer.OnQuestion = [=](const QString &, const QStringList &, bool &) { return *answer; };
+        if (newEdition)
+            importer.OnNewEdition = [=](const QString &, const QStringList &) { return *newEdition; };
         const bool done = importer.Parse(folder.Path(u"Manuals\\"_s), report);
         EXPECT_FALSE(importer.Errors.HasErrors());
         messages = importer.Errors.GetTexts({});
@@ -83,13 +86,77 @@ TEST_F(DirectoryImport, AsksAboutDocumentsOfOtherChapters)
         std::optional<int> answer;
         bool done;
         int documents;
-    } cases[] = {{{}, true, 8}, {1, true, 9}, {0, true, 13}, {-1, false, 14}};
-    Import(true);
+    } cases[] = {{{}, true, 8}, {1, true, 10}, {0, true, 14}, {-1, false, 15}};
+    Import(true); // the page is not used again
     for (const auto &c : cases) {
         database.DeleteAllRecords(u"KAPITEL"_s);
         EXPECT_EQ(Import(true, u"?"_s, c.answer), c.done) << c.documents;
         EXPECT_EQ(database.GetTableRecordCount(u"DOKU"_s), c.documents);
     }
+}
+
+TEST_F(DirectoryImport, KeepsTheEditionsOfAManualApart)
+{
+    const auto write = [this](const QByteArray &torque) {
+        folder.Write(u"Manuals/start.htm"_s, "<a href=page.htm>Torques</a>");
+        folder.Write(u"Manuals/page.htm"_s, "<link rel=stylesheet href=page.css><img src=Air/1.png>" + torque);
+        folder.Write(u"Manuals/page.css"_s, "/*" + torque + "*/");
+        folder.Write(u"Manuals/Air/1.png"_s, torque);
+    };
+    const auto pool = [this](const QString &name) {
+        return folder.Read(u"Docu/"_s + name + u"/page.htm"_s).last(5) +
+               folder.Read(u"Docu/"_s + name + u"/page.css"_s) + folder.Read(u"Docu/"_s + name + u"/Air/1.png"_s);
+    };
+    write("10 Nm");
+    Import(true);
+    EXPECT_EQ(pool(u"Manuals"_s), "10 Nm/*10 Nm*/10 Nm");
+    const int documents = database.GetTableRecordCount(u"DOKU"_s);
+    const QString chapters = Chapters();
+
+    write("20 Nm");
+    EXPECT_FALSE(Import(true, u"?"_s, {}, -1));
+    EXPECT_EQ(pool(u"Manuals"_s), "10 Nm/*10 Nm*/10 Nm");
+    // Beside the other, also when that is no longer in the catalogue.
+    EXPECT_TRUE(Import(true, u"?"_s, {}, 1));
+    EXPECT_EQ(pool(u"Manuals"_s), "10 Nm/*10 Nm*/10 Nm");
+    EXPECT_EQ(pool(u"Manuals(1)"_s), "20 Nm/*20 Nm*/20 Nm");
+    database.DeleteAllRecords(u"KAPITEL"_s);
+    database.DeleteAllRecords(u"DOKU"_s);
+    EXPECT_TRUE(Import(true));
+    EXPECT_EQ(pool(u"Manuals(2)"_s), "20 Nm/*20 Nm*/20 Nm");
+    EXPECT_EQ(Chapters(), chapters);
+
+    // The same documents show the new one. Its files are older than what was there, and a page stands for its pictures.
+    const auto date = [this](const QString &file) { return QFileInfo(folder.Native(file)).lastModified(); };
+    const QDateTime old(QDate(2001, 1, 1), {});
+    for (const QString &file : {u"Docu/Manuals(2)/page.htm"_s, u"Docu/Manuals(2)/Air/1.png"_s}) {
+        QFile stored(folder.Native(file));
+        EXPECT_TRUE(stored.open(QIODevice::ReadWrite) && stored.setFileTime(old, QFile::FileModificationTime));
+    }
+    folder.Write(u"Manuals/Air/1.png"_s, "30 Nm");
+    QFile::remove(folder.Native(u"Manuals/a.pdf"_s));
+    EXPECT_TRUE(Import(true, u"?"_s, {}, 0));
+    EXPECT_EQ(pool(u"Manuals(2)"_s), "20 Nm/*20 Nm*/30 Nm");
+    EXPECT_GT(date(u"Docu/Manuals(2)/page.htm"_s), old.addYears(1));
+    EXPECT_EQ(messages.size(), 1);
+    EXPECT_TRUE(messages.value(0).contains("fehlt das Dokument a.pdf"_L1)) << qPrintable(messages.value(0));
+    EXPECT_EQ(database.GetTableRecordCount(u"DOKU"_s), documents);
+    EXPECT_EQ(Chapters(), chapters);
+}
+
+// Once the pool mixed them.
+TEST_F(DirectoryImport, PutsAMixedManualInOrder)
+{
+    Import(true);
+    database.UpdateRecord(u"DOKU"_s, {u"D_NR"_s}, {u"c.htm"_s}, {{u"D_FILE"_s, u"Manuals\\Air\\New\\c(1).htm"_s}},
+                          nullptr);
+    folder.Write(u"Docu/Manuals/Air/New/c(1).htm"_s, "former");
+    EXPECT_TRUE(Import(true, u"?"_s, {}, 0));
+    TBasisDokument page;
+    EXPECT_TRUE(page.LoadDocument(database, {u"DE"_s, {u"c.htm"_s}}));
+    EXPECT_EQ(page.GetFile(), u"Manuals(1)\\Air\\New\\c.htm"_s);
+    EXPECT_EQ(folder.Read(u"Docu/Manuals(1)/a.pdf"_s), "a");
+    EXPECT_EQ(folder.Read(u"Docu/Manuals/Air/New/c(1).htm"_s), "former");
 }
 
 TEST_F(DirectoryImport, TakesTheFilesOfPagesAlong)

@@ -1,6 +1,7 @@
 #include "base/ciphers.h"
 #include "base/file_system.h"
 #include "base/path_copy.h"
+#include "catalog/chapter_node.h"
 #include "catalog/document_copy.h"
 #include "catalog/document_record.h"
 #include "catalog/pdf_tool.h"
@@ -93,6 +94,57 @@ TEST_F(DocumentPool, KeepsTheFoldersBelowABase)
     EXPECT_THROW(
         found.ImportFileUnderBase(database, folder.Path(u"in\\other"_s), folder.Path(u"in\\other\\..\\x"_s), u"DE"_s),
         CVException);
+}
+
+TEST_F(DocumentPool, ProgramsHaveFoldersOfTheirOwn)
+{
+    folder.Write(u"Docu/manual.txt"_s, "manual");
+    folder.Write(u"tools/run.bat"_s);
+    folder.Write(u"tools/manual.txt"_s, "tool");
+    EXPECT_EQ(Import(folder.Path(u"tools\\run.bat"_s)).last(), u"run\\run.bat"_s);
+    EXPECT_EQ(Import(folder.Path(u"tools\\run.bat"_s)).last(), u"run\\run.bat"_s);
+    EXPECT_EQ(folder.Read(u"Docu/manual.txt"_s), "manual");
+    EXPECT_EQ(folder.Read(u"Docu/run/manual.txt"_s), "tool");
+    folder.Write(u"tools/manual.txt"_s, "new tool");
+    EXPECT_EQ(Import(folder.Path(u"tools\\run.bat"_s)).last(), u"run(1)\\run.bat"_s);
+
+    // Where they once came among the other documents, media do not get all of them.
+    folder.Write(u"Docu/old.bat"_s);
+    TCVErrorCascade messages;
+    EXPECT_TRUE(CopyDocumentWithReferences(folder.Path(u"Docu\\old.bat"_s), folder.Path(u"medium\\old.bat"_s),
+                                           {.sharedFolder = folder.Path(u"Docu"_s)}, &messages));
+    EXPECT_EQ(messages.Count(), 1);
+    EXPECT_EQ(QDir(folder.Native(u"medium"_s)).entryList(QDir::Files), QStringList{u"old.bat"_s});
+}
+
+TEST_F(DocumentPool, ANewEditionTakesThePlaceOfTheFormer)
+{
+    const struct {
+        QString name;
+        bool copyToPool;
+        QString place;
+    } cases[] = {{u"a.pdf"_s, true, u"a.pdf"_s},
+                 {u"shared.pdf"_s, true, u"shared\\shared.pdf"_s}, // by a document in another language
+                 {u"a.htm"_s, true, u"a\\a.htm"_s},                // its pictures may be those of other pages
+                 {u"b.pdf"_s, false, folder.Path(u"new\\b.pdf"_s)}};
+    Import(folder.Write(u"old/shared.pdf"_s, "old"), u"EN"_s);
+    for (const auto &[name, copyToPool, place] : cases) {
+        TKapitelKnoten chapter;
+        chapter.CreateRootNode(database, u"DE"_s);
+        chapter.AddDocumentChild(database, folder.Write(u"old/"_s + name, "old"), true);
+        const QString file = folder.Write(u"new/"_s + name, "new");
+        EXPECT_TRUE(chapter.FindFormerEdition(database, folder.Path(u"old\\"_s + name)).GetKey().IsEmpty());
+        TBasisDokument document = chapter.FindFormerEdition(database, file);
+        document.ReplaceFile(database, file, copyToPool);
+        EXPECT_EQ(document.Errors.GetTexts({}), QStringList());
+        TBasisDokument stored;
+        EXPECT_TRUE(stored.LoadDocument(database, chapter.GetChild(0).GetDocuKey()));
+        EXPECT_EQ(stored.GetFile(), place);
+        QFile shown(PathMap::ToNative(database.ExpandDokuFileName(place)));
+        EXPECT_TRUE(shown.open(QIODevice::ReadOnly));
+        EXPECT_EQ(shown.readAll(), "new");
+    }
+    EXPECT_EQ(folder.Read(u"Docu/shared.pdf"_s), "old");
 }
 
 TEST_F(DocumentPool, StoresNoDocumentWithoutItsFile)

@@ -164,8 +164,8 @@ void DocumentFileCopier::CopyDocFile(const DocumentFileCopy &file)
     if (!isCopied) {
         TCVErrorCascade errors;
         const QString url = IsHttpUrl(file.storedFile) ? file.storedFile : QString();
-        isCopied =
-            CopyDocumentWithReferences(file.source, file.target, {.baseUrl = url, .key = file.password}, &errors);
+        isCopied = CopyDocumentWithReferences(
+            file.source, file.target, {.baseUrl = url, .key = file.password, .sharedFolder = m_sourceFolder}, &errors);
         for (int i = 0; i < errors.Count(); ++i)
             messages << TranslateWideText(errors.GetError(i).Message) << errors.GetError(i).Details;
     }
