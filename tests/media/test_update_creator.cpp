@@ -83,6 +83,7 @@ protected:
     {
         QStringList files;
         FindFilesToList(files, folder.Path(name), u"*.*"_s, false, true);
+        files.removeIf([](const QString &file) { return file.startsWith(u'.'); });
         return files;
     }
 

@@ -37,10 +37,30 @@ TEST(UpdateServer, GetsAnUpdateAndThenTheList)
                                                        {u"/pub/new/update_00001/DE.zip"_s, "documents"}}))
         << server.commands.join(u'\n').toStdString();
 
-    // Without the update nobody is told of it.
+    // A night without the server: nobody is told of the update. The next one brings it along.
     server.files.clear();
-    connection.FtpPort = u"1"_s;
-    connection.SaveToConfig(config, updateConnectionKey, umUpload);
-    EXPECT_FALSE(SendUpdate(updates, 0, config, report));
+    const auto publish = [&](const QString &port) {
+        const TVakUpdateItem &update = updates.Add();
+        updates.Save();
+        const QString name = u"updates/update_"_s + update.UpdNr;
+        NoteAsUnsent(dir.Write(name + u".zip"_s, "data"));
+        dir.Write(name + u"/DE.zip"_s, "documents");
+        connection.FtpPort = port;
+        connection.SaveToConfig(config, updateConnectionKey, umUpload);
+        return SendUpdate(updates, updates.Count() - 1, config, report);
+    };
+    EXPECT_FALSE(publish(u"1"_s));
     EXPECT_FALSE(report.messages.filter(u"[E]"_s).isEmpty());
+    updates.Add().Verfuegbar = false;
+    NoteAsUnsent(dir.Path(u"updates\\"_s + updates.Items(2).GetZipFileName()));
+    for (const QStringList &sent : {QStringList{u"00002"_s, u"00004"_s}, QStringList{u"00005"_s}}) {
+        server.files.clear();
+        EXPECT_TRUE(publish(QString::number(server.Port()))) << report.messages.join(u'\n').toStdString();
+        QStringList expected = {u"/pub/new/update.txt"_s};
+        for (const QString &number : sent) {
+            const QString name = u"/pub/new/update_"_s + number;
+            expected << name + u".zip"_s << name + u"/DE.zip"_s;
+        }
+        EXPECT_EQ(server.files.keys(), expected);
+    }
 }

@@ -160,6 +160,7 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     }
     if (files.isEmpty() || m_report.Cancelled())
         return false;
+    NoteAsUnsent(archive);
     PackUpdate(folder.GetPath(), files, archive);
     update.ExtCols = extraColumns;
     update.Verfuegbar = false; // or the list could keep the former columns

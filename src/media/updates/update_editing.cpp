@@ -7,6 +7,7 @@
 #include "base/user_interaction.h"
 #include "config/config_facade.h"
 #include "media/updates/update_order.h"
+#include "media/updates/update_server.h"
 
 namespace
 {
@@ -79,6 +80,7 @@ QString CopyPriceFile(const TVakUpdates &updates, TVakConfig &config)
         return {};
     const auto progress = UserInteraction::Current().StartProgress(TranslateText(u"!!Update"_s), true, true);
     progress->Step(WideFormatText(TranslateText(u"!!Preisdatei wird kopiert %s"_s), {PathMap::ToNative(file)}));
+    NoteAsUnsent(copy);
     CopyFileWithProgress(file, copy, *progress);
     return name;
 }

@@ -12,6 +12,26 @@ TConnectionConfig ReadConnection(TVakConfig &config)
     connection.LoadFromConfig(config, updateConnectionKey, umUpload);
     return connection;
 }
+
+// An empty file, so that the next author sees it, too.
+QString NoteOf(const QString &archive)
+{
+    return UniExtractFileDir(archive) + u"\\."_s + UniExtractFileName(archive) + u".unsent"_s;
+}
+
+// With the packages of its documents.
+bool SendArchive(TCVWebClient &client, const QString &archive, RunReport &report)
+{
+    client.ClearJobs();
+    const QString packages = StripFileExtension(archive);
+    client.DownloadFolder = packages;
+    for (const QString &file : ListFilesInDirectory(packages, u"*.zip"_s))
+        client.AddJob(UniExtractFileName(packages) + u'\\' + UniExtractFileName(file));
+    client.DownloadFolder = UniExtractFileDir(archive);
+    if (IsExistingFile(archive))
+        client.AddJob(UniExtractFileName(archive));
+    return client.RunJobs(report);
+}
 } // namespace
 
 bool HasUpdateServer(TVakConfig &config)
@@ -27,6 +47,12 @@ bool HasUpdateServer(TVakConfig &config)
     }
 }
 
+void NoteAsUnsent(const QString &archive)
+{
+    UniForceDirectories(UniExtractFileDir(archive));
+    WriteStringToFile(NoteOf(archive), {});
+}
+
 bool SendUpdate(const TVakUpdates &updates, int index, TVakConfig &config, RunReport &report)
 {
     TCVWebClient client;
@@ -35,18 +61,18 @@ bool SendUpdate(const TVakUpdates &updates, int index, TVakConfig &config, RunRe
     client.OnError = [&](int, const QString &message) { report.Message(message, mlError); };
     client.OnSSLAuth = [&](const ServerCertificate &certificate) { return IsTrusted(certificate, config, true); };
 
-    report.Message(TranslateWideText(u"!!Update wird an den Server gesendet"_s));
-    const QString archive = updates.GetFolder() + u'\\' + updates.Items(index).GetZipFileName();
-    const QString packages = StripFileExtension(archive); // of its documents
-    client.DownloadFolder = packages;
-    for (const QString &file : ListFilesInDirectory(packages, u"*.zip"_s))
-        client.AddJob(UniExtractFileName(packages) + u'\\' + UniExtractFileName(file));
-    client.DownloadFolder = updates.GetFolder();
-    if (IsExistingFile(archive))
-        client.AddJob(UniExtractFileName(archive));
-    if (!client.RunJobs(report))
-        return false;
+    for (int i = 0; i < updates.Count(); ++i) {
+        TVakUpdateItem &update = updates.Items(i);
+        const QString archive = updates.GetFolder() + u'\\' + update.GetZipFileName();
+        if (i != index && !(update.Verfuegbar && IsExistingFile(NoteOf(archive))))
+            continue;
+        report.Message(TranslateWideText(u"!!Update wird an den Server gesendet"_s) + u": "_s + update.UpdNr);
+        if (!SendArchive(client, archive, report))
+            return false;
+        UniDeleteFile(NoteOf(archive));
+    }
     client.ClearJobs();
+    client.DownloadFolder = updates.GetFolder();
     client.AddJob(u"update.txt"_s);
     return client.RunJobs(report);
 }
