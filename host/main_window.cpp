@@ -34,6 +34,7 @@
 #include "import/forms/price_selection.h"
 #include "import/forms/price_wizard.h"
 #include "media/transfer/forms/connection_form.h"
+#include "media/updates/update_order.h"
 #include "media/updates/update_report.h"
 #include "media/updates/update_selection.h"
 #include "search/search_pages.h"
@@ -190,10 +191,14 @@ void MainWindow::AddAuthorCommands(QMenu *menu)
                        Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigBestell>()); }));
     AddCommand(menu, u"!!V&olltextindex..."_s, [this] { ShowTextSearchSetup(&m_catalogue.FormOwner()); });
     AddCommand(menu, u"!!A&ktualisierungen einrichten..."_s, [this] {
-        ShowConnectionConfig(&m_catalogue.FormOwner(), u"!!Konfiguration Aktualisierung..."_s,
-                             {.rootKey = updateConnectionKey,
-                              .options = {{Settings::updatesEnabled, u"!!Neue Medien können aktualisiert werden"_s},
-                                          {Settings::updateReport, u"!!Updates bringen einen Bericht mit"_s}}});
+        ShowConnectionConfig(
+            &m_catalogue.FormOwner(), u"!!Konfiguration Aktualisierung..."_s,
+            {.rootKey = updateConnectionKey,
+             .options = {{Settings::updatesEnabled, u"!!Neue Medien können aktualisiert werden"_s},
+                         {Settings::updateReport, u"!!Updates bringen einen Bericht mit"_s},
+                         {Settings::updateProtection, u"!!Auch Programm und Einstellungen können aktualisiert werden"_s,
+                          u"!!Medien, die vorher erstellt wurden, nehmen keine Updates der "
+                          "Einstellungen an. Sie müssen neu erstellt werden."_s}}});
     });
 }
 

@@ -51,9 +51,16 @@ TFormConnectionCfg::TFormConnectionCfg(QObject *owner, const QString &caption, c
     if (isOfUser && !GetConfig().GetPelmarIstRunning())
         buttons->AddCustomButton(u"btnReset"_s, u"!!Zurücksetzen"_s, [this] { Reset(); });
     QVBoxLayout *layout = LayOutDialog(this, new TCVTitle(TitleOf(place.kind)), buttons);
-    for (const auto &[setting, caption] : place.options) {
-        auto *box = Named(setting.key.section(u'\\', -1), new QCheckBox(caption));
-        m_options.Add(setting, box);
+    for (const ConnectionPlace::Option &option : place.options) {
+        auto *box = new QCheckBox(option.caption);
+        box->setToolTip(option.hint);
+        std::visit(
+            [&](const auto &setting) {
+                Named(setting.key.section(u'\\', -1), box);
+                m_options.Join(
+                    setting, [box] { return box->isChecked(); }, [box](auto value) { box->setChecked(value > 0); });
+            },
+            option.setting);
         layout->addWidget(box);
     }
     layout->addWidget(m_pages);

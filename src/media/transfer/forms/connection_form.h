@@ -14,8 +14,13 @@ struct ConnectionPlace {
     TConnectionConfigType kind = umDownload;
     QString userRootKey = {}; // where the user keeps his own settings; empty: all are the same
     bool httpOnly = false;
-    // Boxes above the pages, with marked captions: what else is decided there.
-    std::vector<std::pair<Setting<bool>, QString>> options = {};
+    // Boxes above the pages: what else is decided there.
+    struct Option {
+        std::variant<Setting<bool>, Setting<int>> setting; // a number is 1 while the box is ticked, else 0
+        QString caption;                                   // marked, as the hint
+        QString hint = {};
+    };
+    std::vector<Option> options = {};
 };
 
 // Where the user sets a connection: a page for each protocol. The one that is open on OK counts.
