@@ -21,6 +21,7 @@ QList<ScriptCommand> MediaCommands(Catalogue &catalogue)
         for (const QString &node : arguments.mid(2))
             order.nodes << VersionedKey{node};
         ScriptReport report;
+        const FilterForMedia filter(catalogue.Database());
         if (!TBrannokCDCreator(order, catalogue.Database(), report).ExportCD())
             throw CVException(report.messages.join(u'\n'));
         // As the library does it for the media that it makes.

@@ -136,7 +136,10 @@ void TFormDlgExportStartOpt::SetFilterCaption(const QString &caption)
 
 void TFormDlgExportStartOpt::EditFilter()
 {
-    EditViewerFilter(GetDbs().GetFilter());
+    if (OnEditFilter)
+        OnEditFilter();
+    else
+        EditViewerFilter(GetDbs().GetFilter());
     RefreshFilterState();
     if (OnFilterChange)
         OnFilterChange();

@@ -20,6 +20,8 @@ public:
 
     std::function<void()> OnStartTypChange;
     std::function<void()> OnFilterChange;
+    // In place of the author's own filter, which is the one that is edited otherwise.
+    std::function<void()> OnEditFilter;
     std::function<void()> OnConfigChange; // another variant was chosen
 
     void AddStartTyp(const QString &caption);

@@ -5,6 +5,7 @@
 #include "wizard_test.h"
 
 #include "config/program_settings.h"
+#include "db/record_filter.h"
 #include "serialstart/structure_tree.h"
 
 #include <QGroupBox>
@@ -43,9 +44,11 @@ TEST_F(MediaWizard, MakesWhatTheAutomationCommandMakes)
     EXPECT_TRUE(folder.Read(u"wizard/Vak.cvk"_s) == folder.Read(u"batch/Vak.cvk"_s));
     Medium wizard(folder.Path(u"wizard"_s));
     Medium batch(folder.Path(u"batch"_s));
-    for (const TVakDataBaseTable &table : *config.GetDataBaseDescription())
-        EXPECT_TRUE(ReadTable(wizard.database, table.name) == ReadTable(batch.database, table.name))
+    for (const TVakDataBaseTable &table : *config.GetDataBaseDescription()) {
+        EXPECT_TRUE(table.name == "KEYVALUE"_L1 || // when the search index was built
+                    ReadTable(wizard.database, table.name) == ReadTable(batch.database, table.name))
             << table.name.toStdString();
+    }
     EXPECT_TRUE(wizard.database.BaugruppeExists({u"HL.25"_s}));
 }
 
@@ -132,6 +135,44 @@ TEST_F(MediaWizard, AsksWhetherEntriesOfUsersStay)
         ShowMediaWizard(&owner);
         EXPECT_EQ(Medium(medium).database.GetTableRecordCount(u"BESTELL"_s), count);
     }
+}
+
+TEST_F(MediaWizard, KeepsItsFilterApartFromTheAuthorsOwn)
+{
+    const auto choose = [](TVakConfig &settings, const QString &serialNumber) {
+        TVakFilter filter;
+        filter.LoadFromConfig(settings, nullptr);
+        filter.GetFilterTyp(0).FilterAktiv = true;
+        filter.GetFilterTyp(0).FilterValue = {serialNumber};
+        filter.SaveStateToConfig(settings);
+    };
+    const auto shown = [&] { return database.GetFilter().GetFilterTyp(0).FilterValue; };
+    const auto formerDialog =
+        std::exchange(TVakForm::ViewerFilterDialog,
+                      [&](TVakForm &, TVakConfig &settings, const QString &) { choose(settings, u"200"_s); });
+    const auto restore = qScopeGuard([&] { TVakForm::ViewerFilterDialog = formerDialog; });
+    choose(config, u"100"_s);
+    database.GetFilter().LoadFromConfig(config, nullptr);
+    ScriptedUser user;
+    for (const bool isKept : {false, true}) {
+        WhenModal([&](QDialog &wizard) {
+            GoTo(wizard, u"tshHauptauswahl"_s);
+            EXPECT_NE(shown(), QStringList(u"200"_s));
+            Click(wizard, u"sb_filter"_s);
+            EXPECT_EQ(shown(), QStringList(u"200"_s));
+            if (isKept)
+                Click(wizard, u"btnUebernehmen"_s);
+            wizard.reject();
+        });
+        ShowMediaWizard(&owner);
+        EXPECT_EQ(shown(), QStringList(u"100"_s));
+    }
+    WhenModal([&](QDialog &wizard) {
+        GoTo(wizard, u"tshHauptauswahl"_s);
+        EXPECT_EQ(shown(), QStringList(u"200"_s));
+        wizard.reject();
+    });
+    ShowMediaWizard(&owner);
 }
 
 TEST_F(MediaWizard, KeepsTheChoicesOfEachTypeAndVariant)

@@ -106,8 +106,12 @@ public:
     ~FilterForMedia();
     Q_DISABLE_COPY(FilterForMedia)
 
+    // What the author chose for such media last, below this key, in place of the usual one.
+    void Load(const QString &stateKey);
+
 private:
     TVakDbs &m_source;
+    const std::function<void(TVakDbsBase &)> m_onFilterChanged; // of the source: others go on with the author's own
 };
 
 // For automation: a CD with nodes of the navigation structure, and everything else as the author chose it last. The

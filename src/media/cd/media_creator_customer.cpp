@@ -79,7 +79,8 @@ std::unique_ptr<TVakCopyDBWorker> TBrannokCDCreator::CreateCopyWorker(const Copy
     return std::make_unique<TBrannokCopyDBWorker>(u"ExportCD"_s, settings, selection, m_report);
 }
 
-FilterForMedia::FilterForMedia(TVakDbs &source) : m_source(source)
+FilterForMedia::FilterForMedia(TVakDbs &source)
+    : m_source(source), m_onFilterChanged(std::exchange(source.OnFilterChanged, {}))
 {
     source.GetFilter().ApplyPresetState(&source.GetConfig(), false, true);
 }
@@ -87,6 +88,17 @@ FilterForMedia::FilterForMedia(TVakDbs &source) : m_source(source)
 FilterForMedia::~FilterForMedia()
 {
     m_source.GetFilter().LoadFromConfig(m_source.GetConfig(), GetFilterWrapper());
+    m_source.OnFilterChanged = m_onFilterChanged;
+}
+
+void FilterForMedia::Load(const QString &stateKey)
+{
+    TVakConfig &config = m_source.GetConfig();
+    TVakFilter &filter = m_source.GetFilter();
+    const bool isStored = config.KeyExists(stateKey);
+    filter.LoadFromConfig(config, GetFilterWrapper(), isStored ? stateKey : Settings::filterStateKey);
+    if (!isStored)
+        filter.ApplyPresetState(&config, false, true);
 }
 
 bool ExportCDBatch(TVakDbs &source, const QStringList &texts, RunReport &report)

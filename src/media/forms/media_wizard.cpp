@@ -30,6 +30,7 @@
 namespace
 {
 const Setting<QString> selectedConfig{u"SelectedConfig"_s}; // the variant chosen last, below the key of the type
+const Setting<QString> filterState{u"SNRFilter"_s};         // a whole subtree there
 const Setting<bool> selectAddresses{u"DATABASE\\Bestellung\\AdressSelect"_s, false};
 const Setting<bool> selectPrices{u"VIEWER\\Preis\\PreisSelectExp"_s, false};
 const Setting<bool> presetFilter{u"DATABASE\\SNRFilter\\SetFilterForCD"_s, false};
@@ -92,6 +93,7 @@ TFormMakeCD::TFormMakeCD(QObject *owner)
 
     m_startOptions->OnConfigChange = [this] { LoadSettings(m_startOptions->GetSelectedVariant()); };
     m_startOptions->OnFilterChange = [this] { m_selections->RefreshSelection(); };
+    m_startOptions->OnEditFilter = [this] { EditFilter(); };
     m_tabletViewer->OfferTabletViewerModes();
     m_recipients->SetAddressKind(akSupplier);
     m_senders->SetAddressKind(akBuyer);
@@ -171,6 +173,8 @@ void TFormMakeCD::LoadSettings(const QString &variant)
     const MediaOrder order = LoadMediaOrder(config, m_types->checkedId(), variant);
     const TMakeCDExportTypesDef &type = order.GetType();
     const QScopedValueRollback readVariant(config.ReadVariant, variant);
+    m_filter.Load(filterState.Of(type.settingsKey).key);
+    m_startOptions->RefreshFilterState();
     m_selections->LoadSettings();
     m_selections->AllowStructure(!type.hasTabletViewer);
     m_cdViewer->OfferCDViewerModes(type.offersOfflineViewer);
@@ -215,6 +219,7 @@ void TFormMakeCD::SaveSettings()
         const QScopedValueRollback writeVariant(config.WriteVariant, order.variant);
         m_cdViewer->SaveViewerSetting(Settings::cdViewerKey);
         m_tabletViewer->SaveViewerSetting(Settings::tabletViewerKey);
+        GetDbs().GetFilter().SaveStateToConfig(config, filterState.Of(order.GetType().settingsKey).key);
         m_selections->SaveSettings();
         m_startOptions->SaveTabletVariant();
         for (TFormBestAdrGrid *addresses : {m_recipients, m_senders}) {
@@ -229,6 +234,18 @@ void TFormMakeCD::FilterChanged(QObject *)
 {
     m_startOptions->RefreshFilterState();
     m_selections->RefreshSelection();
+}
+
+// In a copy of the settings: what is chosen there belongs to the medium and not to the author's display.
+void TFormMakeCD::EditFilter()
+{
+    TVakConfigExe copy;
+    copy.SetFileForKey({}, {}, true); // in memory
+    copy.CopyFrom(GetConfig(), {});
+    copy.SetPelmarIstRunning(GetConfig().GetPelmarIstRunning());
+    TVakFilter &filter = GetDbs().GetFilter();
+    filter.SaveStateToConfig(copy);
+    EditViewerFilter(filter, &copy);
 }
 
 // The way through the pages

@@ -52,9 +52,10 @@ private:
     bool CheckFolderPage();
     bool ConfirmRun();
     bool AskAboutEntries(const MediaOrder &order);
+    void EditFilter();
     void ApplyFilterToMedium(const MediaOrder &order);
 
-    const FilterForMedia m_filter; // the author can choose another one
+    FilterForMedia m_filter;
     QButtonGroup *const m_types;
     TFormDlgExportStartOpt *const m_startOptions;
     TMakeCDSelections *const m_selections;
