@@ -36,6 +36,7 @@
 #include "base/translation.h"
 #include "base/unattended_run.h"
 #include "config/path_settings.h"
+#include "config/user_folder.h"
 #include "hostlink/automation_jobs.h"
 
 #include <cstdio>
@@ -154,6 +155,16 @@ CommandLine ReadCommandLine(const QCoreApplication &application)
             .catalogue = texts.value(0)};
 }
 
+// What users have entered on media that began as copies of the sample lay around it once.
+void BringMediaToTheirPlace()
+{
+    try {
+        UserFolder::LeaveSampleFolder();
+    } catch (const std::exception &e) { // as on a full disk; the next start tries it again
+        qWarning("What users have entered stays where it is: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
+}
+
 void AddScriptCommands(ScriptRunner &script, MainWindow &window, Catalogue &catalogue)
 {
     for (const QList<ScriptCommand> &commands :
@@ -188,6 +199,7 @@ int RunHost(int argc, char **argv, QList<ScriptCommand> (*moreCommands)(Catalogu
     if (!wanted.isAuthoring)
         home.emplace();
     PathSettings::Load().Apply();
+    BringMediaToTheirPlace();
     // The last to go: what uses Java stands below.
     const auto endJava = qScopeGuard([] { JavaVm::Destroy(); });
     TCVLPluginManager languages;

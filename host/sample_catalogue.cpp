@@ -5,7 +5,6 @@
 #include "base/file_system.h"
 #include "base/path_copy.h"
 #include "base/path_map.h"
-#include "base/registry.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "config/program_settings.h"
@@ -55,7 +54,6 @@ void FillFolder(const QString &folder, RunReport &report)
     config.SetMainConfigFile(ProjectFile(folder), true);
     config.WriteString(versionKey, SourceVersion());
     config.Write(Settings::programFolder, Settings::sampleFolder);
-    config.Write(Settings::useLocalFolder, true);
     for (const auto &language : {Settings::viewerLanguage, Settings::databaseLanguage, Settings::documentLanguage})
         config.Write(language, GetTranslationLanguage());
 
@@ -68,20 +66,9 @@ void FillFolder(const QString &folder, RunReport &report)
     database.SetConnected(false);
 }
 
-// The settings of its user lie in the same folder. At each start, because the settings of the program can get lost.
-void NameLocalFolder()
-{
-    const QString key = u"SOFTWARE\\Corvane\\Viewer\\CVPersonalDir"_s;
-    const QString name = u"PersonalDir"_s;
-    const QString folder = PathMap::FromNative(PathMap::DataFolder());
-    if (RegReadTextDef(RegistryStore::CurrentUser, key, name) != folder)
-        RegWriteText(RegistryStore::CurrentUser, key, name, folder);
-}
-
 // Under another name until it is complete.
 void MakeSampleFolder(bool replace)
 {
-    NameLocalFolder();
     const QString target = TargetFolder();
     const QString unfinished = target + ".new"_L1;
     QDir().mkpath(PathMap::DataFolder());

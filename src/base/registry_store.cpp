@@ -1,9 +1,8 @@
 #include "base/registry_store.h"
 
+#include "base/damaged_file.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
-#include "base/translation.h"
-#include "base/user_interaction.h"
 #include "base/wide_text.h"
 
 // All keys of a root by their whole path in upper case, parents included, and their values by their name in upper case.
@@ -84,24 +83,6 @@ std::optional<RegistryKeys> Load(const QString &fileName)
             entry.values[UpperCaseText(value.key())] = {value.key(), FromJson(*value)};
     }
     return result;
-}
-
-// Under its own name it would keep every setting from being stored.
-void PutAside(const QString &fileName)
-{
-    const QString aside = fileName + ".damaged"_L1;
-    QFile::remove(aside);
-    if (!QFile::rename(fileName, aside))
-        throw CVException(TranslateWideText(u"!!Datei %s ist beschädigt"_s).replace("%s"_L1, fileName));
-    if (!QCoreApplication::instance())
-        return;
-    // Settings are written before the program has its language and its windows.
-    constexpr int startMs = 1000;
-    QTimer::singleShot(startMs, QCoreApplication::instance(), [aside] {
-        ShowInfoMessage(TranslateWideText(u"!!Die Einstellungen des Programms waren nicht lesbar und beginnen neu. "
-                                          "Die beschädigte Datei liegt hier:"_s) +
-                        u"\r\n"_s + aside);
-    });
 }
 
 // Settings are asked for row by row and hardly ever change, so what was read last is kept.
@@ -208,7 +189,7 @@ void RegistryStore::Change(Root root, const std::function<bool(RegistryKeys &)> 
     const auto lock = LockWithTimeOut(fileName, FileLock::Exclusive, false);
     std::optional<RegistryKeys> keys = Load(fileName);
     if (!keys) {
-        PutAside(fileName);
+        PutDamagedFileAside(fileName, u"!!Die Einstellungen des Programms waren nicht lesbar und beginnen neu."_s);
         keys.emplace();
     }
     if (change(*keys))

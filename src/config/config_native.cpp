@@ -6,6 +6,7 @@
 #include "base/registry.h"
 #include "config/medium_identity.h"
 #include "config/program_settings.h"
+#include "config/user_folder.h"
 
 namespace
 {
@@ -169,6 +170,8 @@ QString ConfigStoreBase::GetUserDirectory()
 
 QString ConfigStoreBase::GetPersonalDirectory()
 {
+    if (UserFolder::IsSample(GetMainConfigFile())) // what belongs to its user lies beside it
+        return UniExtractFileDir(UserFolder::GetSampleFolder());
     return StripTrailingDelimiters(ReadPersonalDirSetting(GetPersonalFolder(), GetUseLocalPath()));
 }
 

@@ -1,11 +1,14 @@
 #include "config/config_store.h"
 
+#include "base/damaged_file.h"
 #include "base/file_system.h"
+#include "base/path_map.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "config/config_file.h"
-#include "config/medium_identity.h"
 #include "config/program_settings.h"
+#include "config/user_folder.h"
+#include "config/user_settings.h"
 
 struct TVakConfigNat::BoundFile {
     QString prefix;
@@ -15,60 +18,19 @@ struct TVakConfigNat::BoundFile {
 
 namespace
 {
-const QString userCfgName = u"\\KymUser.cfg"_s;
-
-// The settings of the serial-number filters that the project decides, not the user.
-void CopySerialNumberFilters(TVakConfigXMLFast &project, TVakConfigXMLFast &user)
-{
-    const int count = project.ReadIntegerAttribute(Settings::filterKey, u"Count"_s, 0);
-    for (int i = 0; i < count; ++i) {
-        const QString filter = Settings::filterStateKey + u"\\Filter%1\\"_s.arg(i);
-        const auto copyList = [&](const QString &name) {
-            user.WriteStringList(filter + name, project.ReadStringList(filter + name));
-        };
-        const bool hidden = project.ReadBool(filter + u"FilterHidden"_s, false);
-        user.WriteBool(filter + u"FilterHidden"_s, hidden);
-        if (hidden) {
-            user.WriteBool(filter + u"FilterAktiv"_s, project.ReadBool(filter + u"FilterAktiv"_s, false));
-            copyList(u"FilterValue"_s);
-        }
-        copyList(u"FilterPreValues"_s);
-        copyList(u"FilterLookupValues"_s);
-    }
-}
-
-const QString downloadKey = u"USER\\Update\\Download"_s;
-// In the user's file: which of these settings the catalogue had when they were compared last.
-const QString knownDownloadKey = u"USER\\Update\\KnownDownload"_s;
-
-void RememberDownload(TVakConfigXMLFast &project, TVakConfigXMLFast &user)
-{
-    QStringList settings;
-    for (const QString &path : project.ReadSubKeysRecursive(downloadKey)) {
-        int type = 0;
-        QString value;
-        project.ReadRawData(downloadKey + u'\\' + path, type, value);
-        settings << path + u'=' + value;
-    }
-    user.WriteString(knownDownloadKey, QString::number(TextChecksum(settings.join(u'\n')), 16));
-}
-
-// Where updates come from and by which password is the maker's to say, but people can have an address of their own. It
-// ends with the next change of the catalogue's.
-void TakeOverDownload(TVakConfigXMLFast &project, TVakConfigXMLFast &user)
-{
-    if (!project.KeyExists(downloadKey))
-        return;
-    const QString known = user.ReadString(knownDownloadKey);
-    RememberDownload(project, user);
-    if (!known.isEmpty() && user.ReadString(knownDownloadKey) != known)
-        user.CopyFrom(project, downloadKey);
-}
-
 // A disk that was full can leave an empty file behind: it counts as missing.
 bool HasContent(const QString &fileName)
 {
     return FileStamp::Of(fileName).size > 0;
+}
+
+bool IsWhole(const QString &fileName)
+{
+    if (!HasContent(fileName))
+        return false;
+    TCVKConnector tree;
+    QStringList errors;
+    return tree.LoadFromStream(*OpenFileForReading(fileName), errors, PathMap::ToNative(fileName));
 }
 
 QString RawText(IVakConfigNat &config, const QString &key)
@@ -340,32 +302,59 @@ QString TVakConfigNat::UserCfgFile()
 {
     const QString shared = GetUserDirectory();
     const QString named = ReadString(Settings::programFolder.key);
-    const bool isOwn = named == Settings::sampleFolder ? SameTextNoCase(shared, UniExtractFileDir(m_mainConfigFile))
-                                                       : !named.isEmpty();
-    return (isOwn ? shared : shared + u'\\' + CatalogueFolderName(*this)) + userCfgName;
+    const bool isOwn = named == Settings::sampleFolder ? UserFolder::IsSample(m_mainConfigFile) : !named.isEmpty();
+    return (isOwn ? shared : shared + u'\\' + UserFolder::GetName(*this)) + u'\\' + UserFolder::settingsFile;
 }
 
-// Before, there was one for all of them. It stays with the first that is opened.
-void TVakConfigNat::TakeOverSharedUserCfg(const QString &userFile)
+// Before, catalogues without a folder or an identifier of their own shared one. What lies there stays with the first
+// that is opened.
+void TVakConfigNat::TakeOverSharedFiles(const QString &userFile)
 {
-    const QString folder = GetUserDirectory();
-    const QString shared = folder + userCfgName;
-    const bool isTheSamples = !ListFilesInDirectory(folder, u"*.cvk"_s).isEmpty();
-    if (userFile == shared || isTheSamples || !HasContent(shared))
+    const QString shared = GetUserDirectory();
+    const QString common = StripTrailingDelimiters(shared + u'\\' + CatalogueFolderName(*this));
+    const QString own = shared + u'\\' + UserFolder::GetName(*this);
+    if (own != common && !UniDirectoryExists(own))
+        UserFolder::TakeOver(common, own, {UserFolder::dataFolder, u"Import"_s});
+    if (UniExtractFileDir(userFile) == shared)
         return;
-    const auto lock = LockWithTimeOut(shared, FileLock::Exclusive, true);
-    UniForceDirectories(UniExtractFileDir(userFile));
-    UniRenameFile(shared, userFile);
+    for (const QString &folder : {common, shared}) {
+        const QString former = folder + u'\\' + UserFolder::settingsFile;
+        const bool isTheSamples = !ListFilesInDirectory(folder, u"*.cvk"_s).isEmpty();
+        if (HasContent(userFile) || !HasContent(former) || isTheSamples)
+            continue;
+        const auto lock = LockWithTimeOut(former, FileLock::Exclusive, true);
+        UniForceDirectories(UniExtractFileDir(userFile));
+        UniRenameFile(former, userFile);
+    }
+}
+
+// Copies of the sample once had its settings, and before that there were two places for them.
+bool TVakConfigNat::TakeOverPersonal(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
+{
+    const QString sample = UserFolder::GetSampleFolder();
+    const QString sampleProject = sample + u"\\catalogue.cvk"_s;
+    const QString sampleUser = sample + u'\\' + UserFolder::settingsFile;
+    if (ReadString(Settings::programFolder.key) != Settings::sampleFolder || UserFolder::IsSample(m_mainConfigFile) ||
+        !HasContent(sampleProject) || !IsWhole(sampleUser))
+        return false;
+    TVakConfigXMLFast other, otherUser;
+    other.AssignFile(sampleProject);
+    otherUser.AssignFile(sampleUser);
+    return UserSettings::TakeOverPersonal(other, otherUser, catalogue, user);
 }
 
 QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
 {
     const QString userFile = UserCfgFile();
     m_newUserCfg = false;
-    if (!HasContent(userFile))
-        TakeOverSharedUserCfg(userFile);
-    if (HasContent(userFile))
+    TakeOverSharedFiles(userFile);
+    if (HasContent(userFile) && !IsWhole(userFile))
+        PutDamagedFileAside(PathMap::ToNative(userFile),
+                            u"!!Ihre Einstellungen zu diesem Katalog waren nicht lesbar und beginnen neu."_s);
+    if (HasContent(userFile)) {
+        JoinSecondUserCfg(sourceFile, userFile);
         return userFile;
+    }
 
     // Made under another name, so that it is complete as soon as it exists.
     const QString directory = UniExtractFileDir(userFile);
@@ -381,15 +370,32 @@ QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
     user.AssignFile(newFile);
     user.CopyFrom(source, u"USER"_s);
     user.DeleteKey(u"USER\\UserSettings"_s);
+    const bool hasLanguage = TakeOverPersonal(source, user);
     // Another program may have been quicker.
     const auto lock = LockWithTimeOut(userFile, FileLock::Exclusive, true);
     if (!HasContent(userFile)) {
         UniDeleteFile(userFile);
-        m_newUserCfg = UniRenameFile(newFile, userFile);
-        if (!m_newUserCfg)
+        if (!UniRenameFile(newFile, userFile))
             throw EFCreateError(userFile);
+        m_newUserCfg = !hasLanguage;
     }
     return userFile;
+}
+
+// What the user has entered in the second place is newer.
+void TVakConfigNat::JoinSecondUserCfg(const QString &sourceFile, const QString &userFile)
+{
+    const QString second = UniExtractFileDir(userFile) + u'\\' + UserFolder::second + u'\\' + UserFolder::settingsFile;
+    if (!IsWhole(second))
+        return;
+    TVakConfigXMLFast catalogue, secondUser, user;
+    catalogue.AssignFile(sourceFile);
+    secondUser.AssignFile(second);
+    user.AssignFile(userFile);
+    ConfigCache cache(user);
+    UserSettings::TakeOverPersonal(catalogue, secondUser, catalogue, user);
+    cache.Finish();
+    UniRenameFile(second, second + u".joined"_s); // other addresses stay in it
 }
 
 QString TVakConfigNat::UpdateUserCfg()
@@ -401,13 +407,15 @@ QString TVakConfigNat::UpdateUserCfg()
         user.AssignFile(userFile);
         ConfigCache cache(user);
         for (const QString &key : {u"USER\\DeleteLocal"_s, u"USER\\Bestellung"_s, u"USER\\BestellAdressen"_s,
-                                   u"USER\\Update\\Download"_s, u"USER\\ShowItemsOnImage"_s, u"USER\\Preis"_s}) {
+                                   u"USER\\ShowItemsOnImage"_s, u"USER\\Preis"_s}) {
             // What the project does not have stays: it may be the user's own, as the order addresses.
             if (project.KeyExists(key))
                 user.CopyFrom(project, key);
         }
-        RememberDownload(project, user);
-        CopySerialNumberFilters(project, user);
+        if (project.KeyExists(UserSettings::downloadKey))
+            UserSettings::CopyDownload(project, user);
+        UserSettings::RememberCatalogue(project, user);
+        UserSettings::CopySerialNumberFilters(project, user);
         cache.Finish();
     }
     FindFile(u"USER"_s).CheckAndLoad();
@@ -424,18 +432,18 @@ bool TVakConfigNat::CompareAndUpdateUserCfg(const QString &projectFile)
         TVakConfigXMLFast user;
         user.AssignFile(userFile);
         ConfigCache cache(user);
+        UserSettings::TakeOverChanges(project, user);
         const QStringList userPaths = user.ReadSubKeysRecursive(u"USER"_s);
         QSet<QString> known(userPaths.begin(), userPaths.end());
         QString copiedRoot;
         for (const QString &path : project.ReadSubKeysRecursive(u"USER"_s)) {
-            if (known.contains(path) || (copied && path.startsWith(copiedRoot)))
+            if (known.contains(path) || (copied && path.startsWith(copiedRoot)) || UserSettings::IsPartOfEntry(path))
                 continue;
             user.CopyFrom(project, u"USER\\"_s + path);
             copiedRoot = path + u'\\';
             copied = true;
         }
-        TakeOverDownload(project, user);
-        CopySerialNumberFilters(project, user);
+        UserSettings::CopySerialNumberFilters(project, user);
         cache.Finish();
     }
     FindFile(u"USER"_s).CheckAndLoad();

@@ -77,7 +77,9 @@ private:
 
     TVakConfigXMLFast &FindFile(const QString &key);
     QString UserCfgFile();
-    void TakeOverSharedUserCfg(const QString &userFile);
+    void TakeOverSharedFiles(const QString &userFile);
+    bool TakeOverPersonal(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user); // true with a language
+    static void JoinSecondUserCfg(const QString &sourceFile, const QString &userFile);
 
     std::vector<BoundFile> m_files;
     QString m_mainConfigFile;

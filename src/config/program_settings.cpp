@@ -5,6 +5,7 @@
 #include "base/registry.h"
 #include "config/medium_identity.h"
 #include "config/program_settings.h"
+#include "config/user_folder.h"
 #include "db/model/database_types.h"
 
 namespace
@@ -89,7 +90,7 @@ QString TVakConfig::GetKennung(bool withAux)
 
 QString TVakConfig::GetCatalogUserDirectory()
 {
-    return StripTrailingDelimiters(GetUserDirectory() + u'\\' + GetKennung(false));
+    return StripTrailingDelimiters(GetUserDirectory() + u'\\' + UserFolder::GetName(*this));
 }
 
 QString TVakConfig::ExpandRelativePath(const QString &path)

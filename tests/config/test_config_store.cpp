@@ -1,9 +1,14 @@
 #include "config/config_store.h"
 
 #include "base/file_system.h"
+#include "base/registry.h"
 #include "base/wide_text.h"
 #include "config/config_file.h"
+#include "config/user_folder.h"
+#include "support/scripted_user.h"
 #include "support/stored_temp_dir.h"
+
+#include <QTest>
 
 struct ConfigStore : testing::Test, StoredTempDir {
 };
@@ -185,4 +190,157 @@ TEST_F(ConfigStore, ReplacesTheAddressForUpdatesWhenTheCatalogueHasAnother)
     EXPECT_EQ(addressAtStart(), u"https://new"_s);
     config.WriteString(address, u"https://own"_s);
     EXPECT_EQ(addressAtStart(), u"https://own"_s);
+}
+
+// People keep their proxy, their sender and their choices; what is the maker's follows him, where they have not put
+// something of their own in its place.
+TEST_F(ConfigStore, FollowsTheChangesOfTheMaker)
+{
+    const QString prices = u"USER\\Preis\\"_s, orders = u"USER\\Bestellung\\"_s;
+    const QString download = u"USER\\Update\\Download\\Http\\"_s;
+    const QString receiver = u"USER\\BestellAdressen\\Empfänger"_s;
+    TVakConfigNat project;
+    project.SetMainConfigFile(Path(u"main.cvk"_s), true);
+    const auto setCountries = [&](const QList<std::pair<QString, QString>> &countries) {
+        project.WriteAttribute(prices + u"LandCodes"_s, u"Count"_s, QString::number(countries.size()));
+        for (qsizetype i = 0; i < countries.size(); ++i) {
+            const QString key = prices + u"LandCodes\\Item"_s + QString::number(i);
+            project.WriteAttribute(key, u"Land"_s, countries[i].first);
+            project.WriteAttribute(key, u"TaxRate"_s, countries[i].second);
+            project.WriteString(key + u"\\CountryTxt\\DE"_s, countries[i].first);
+        }
+    };
+    const auto setMaker = [&](const QString &name) {
+        project.WriteString(orders + u"EMPFAENGER1"_s, name);
+        project.WriteString(orders + u"EMPFAENGER7"_s, name + u"land"_s);
+        project.WriteAttribute(receiver, u"Count"_s, u"1"_s);
+        project.WriteString(receiver + u"\\ADRESS0\\NAME"_s, name);
+        project.WriteString(download + u"URL"_s, u"https://"_s + name);
+    };
+    project.WriteString(u"VIEWER\\Kennung"_s, u"Changes"_s);
+    project.WriteString(prices + u"aktlkz"_s, u"DE"_s);
+    setCountries({{u"DE"_s, u"19"_s}, {u"CH"_s, u"8"_s}});
+    setMaker(u"old"_s);
+    TVakConfigNat user;
+    user.SetMainConfigFile(Path(u"main.cvk"_s), true);
+    user.SetFileForKey(u"USER"_s, user.MakeUserCfg(Path(u"main.cvk"_s)), true);
+    user.CompareAndUpdateUserCfg(Path(u"main.cvk"_s));
+    user.WriteString(prices + u"aktlkz"_s, u"CH"_s);
+    user.WriteString(download + u"ProxyHost"_s, u"proxy"_s);
+    user.WriteAttribute(prices + u"LandCodes\\Item1"_s, u"TaxRate"_s, u"7"_s);
+    user.WriteString(orders + u"EMPFAENGER3"_s, {}); // forms write all fields
+    user.WriteAttribute(receiver, u"Count"_s, u"2"_s);
+    user.WriteString(receiver + u"\\ADRESS1\\NAME"_s, u"own"_s);
+
+    setCountries({{u"AT"_s, u"20"_s}, {u"DE"_s, u"16"_s}, {u"CH"_s, u"8.1"_s}});
+    setMaker(u"new"_s);
+    project.WriteString(prices + u"aktlkz"_s, u"AT"_s);
+    user.CompareAndUpdateUserCfg(Path(u"main.cvk"_s));
+    const auto taxOf = [&](int place) {
+        const QString key = prices + u"LandCodes\\Item"_s + QString::number(place);
+        return user.ReadString(key + u"\\CountryTxt\\DE"_s) + user.ReadAttribute(key, u"TaxRate"_s);
+    };
+    EXPECT_EQ(QStringList({taxOf(0), taxOf(1), taxOf(2), taxOf(3)}),
+              QStringList({u"DE16"_s, u"CH7"_s, u"AT20"_s, QString()}));
+    EXPECT_EQ(user.ReadAttribute(prices + u"LandCodes"_s, u"Count"_s), u"3"_s);
+    EXPECT_EQ(user.ReadString(prices + u"aktlkz"_s), u"CH"_s);
+    EXPECT_EQ(user.ReadString(orders + u"EMPFAENGER1"_s), u"new"_s);
+    EXPECT_EQ(user.ReadString(receiver + u"\\ADRESS0\\NAME"_s), u"new"_s);
+    EXPECT_EQ(user.ReadString(receiver + u"\\ADRESS1\\NAME"_s), u"own"_s);
+    EXPECT_EQ(user.ReadString(download + u"URL"_s), u"https://new"_s);
+    EXPECT_EQ(user.ReadString(download + u"ProxyHost"_s), u"proxy"_s);
+
+    // Somebody orders from his dealer, who is in the same country.
+    user.WriteString(orders + u"EMPFAENGER1"_s, u"dealer"_s);
+    setMaker(u"newest"_s);
+    user.CompareAndUpdateUserCfg(Path(u"main.cvk"_s));
+    EXPECT_EQ(user.ReadString(orders + u"EMPFAENGER1"_s), u"dealer"_s);
+    EXPECT_EQ(user.ReadString(orders + u"EMPFAENGER7"_s), u"newland"_s);
+}
+
+TEST_F(ConfigStore, BeginsDamagedSettingsAnew)
+{
+    TVakConfigNat config;
+    config.SetMainConfigFile(Path(u"main.cvk"_s), true);
+    config.WriteString(u"VIEWER\\Kennung"_s, u"Damaged"_s);
+    config.WriteString(u"USER\\A"_s, u"project"_s);
+    const QString file = config.MakeUserCfg(config.GetMainConfigFile());
+    WriteStringToFile(file, "<CORVANE><USER>");
+    ScriptedUser user;
+    user.Expect(u"KymUser.cfg.damaged"_s);
+    ASSERT_TRUE(config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true));
+    EXPECT_EQ(config.ReadString(u"USER\\A"_s), u"project"_s);
+    EXPECT_EQ(QueryFileSize(file + u".damaged"_s), 15);
+    QTest::qWait(1200);
+}
+
+// Media that began as copies of the sample once had its folder, address and language.
+TEST_F(ConfigStore, SeparatesMediaFromTheSampleFromWhichTheyWereCopied)
+{
+    const QString key = u"SOFTWARE\\Corvane\\Viewer\\CVPersonalDir"_s, name = u"PersonalDir"_s;
+    const QString sample = UserFolder::GetSampleFolder();
+    const QString programs = UniExtractFileDir(sample);
+    UniForceDirectories(sample);
+    const auto writeUser = [](TVakConfigNat &config, const QString &sender, const QString &language) {
+        config.WriteString(u"USER\\Bestellung\\ABSENDER1"_s, sender);
+        config.WriteString(u"USER\\Bestellung\\EMPFAENGER1"_s, sender + u"'s maker"_s);
+        config.WriteString(u"USER\\ViewerSprache"_s, language);
+    };
+    TVakConfigNat sampleProject, sampleUser;
+    sampleProject.SetMainConfigFile(sample + u"\\catalogue.cvk"_s, true);
+    sampleProject.WriteString(u"INSTALL\\INSTDIR"_s, u"sample"_s);
+    writeUser(sampleProject, u"invented"_s, u"EN"_s);
+    sampleUser.SetMainConfigFile(sampleProject.MakeUserCfg(sampleProject.GetMainConfigFile()), true);
+    EXPECT_EQ(sampleUser.GetMainConfigFile(), sample + u"\\KymUser.cfg"_s);
+    writeUser(sampleUser, u"me"_s, u"DE"_s);
+
+    const auto open = [&](TVakConfigNat &medium, const QString &identifier) {
+        medium.SetMainConfigFile(Path(identifier + u".cvk"_s), true);
+        medium.WriteString(u"INSTALL\\INSTDIR"_s, u"sample"_s);
+        medium.WriteBool(u"INSTALL\\USELOCALPATH"_s, true);
+        medium.WriteString(u"VIEWER\\Kennung"_s, identifier);
+        medium.WriteStringList(u"VIEWER\\LANGUAGES"_s, {u"DE"_s, u"EN"_s});
+        writeUser(medium, u"medium"_s, u"EN"_s);
+        medium.SetFileForKey(u"USER"_s, medium.MakeUserCfg(medium.GetMainConfigFile()), true);
+        return QStringList({medium.ReadString(u"USER\\Bestellung\\ABSENDER1"_s),
+                            medium.ReadString(u"USER\\Bestellung\\EMPFAENGER1"_s),
+                            medium.ReadString(u"USER\\ViewerSprache"_s)});
+    };
+    RegWriteText(RegistryStore::CurrentUser, key, name, programs);
+    const QStringList own = {u"me"_s, u"medium's maker"_s, u"DE"_s};
+    TVakConfigNat before, after, other;
+    EXPECT_EQ(open(before, u"Medium"_s), own);
+    EXPECT_FALSE(before.IsNewUserCfg()) << "somebody has chosen a language";
+    EXPECT_EQ(before.GetUserDirectory(), sample);
+    UniForceDirectories(sample + u"\\Medium\\Data"_s);
+    before.WriteString(u"USER\\Bestellung\\ABSENDER1"_s, u"changed"_s);
+
+    UserFolder::LeaveSampleFolder();
+    EXPECT_FALSE(RegValuePresent(RegistryStore::CurrentUser, key, name));
+    EXPECT_EQ(open(after, u"Medium"_s).first(), u"changed"_s);
+    EXPECT_EQ(after.GetUserDirectory(), GetPersonalFolder() + u"\\sample"_s);
+    EXPECT_TRUE(UniDirectoryExists(after.GetUserDirectory() + u"\\Medium\\Data"_s));
+    EXPECT_FALSE(UniDirectoryExists(sample + u"\\Medium\\Data"_s));
+    EXPECT_TRUE(IsExistingFile(sample + u"\\KymUser.cfg"_s)) << "that of the sample's user";
+    EXPECT_EQ(open(other, u"Other"_s), own);
+    DeleteDirectory(sample, true);
+}
+
+TEST_F(ConfigStore, KeepsMediaWithoutIdentifierApart)
+{
+    const auto open = [this](TVakConfigNat &medium, const QString &maker) {
+        medium.SetMainConfigFile(Path(maker + u".cvk"_s), true);
+        medium.WriteString(u"VIEWER\\Kennung"_s, {});
+        medium.WriteString(u"VIEWER\\ProgName\\DE"_s, maker);
+        return UniExtractFileDir(medium.MakeUserCfg(medium.GetMainConfigFile()));
+    };
+    TVakConfigNat first, second, again;
+    first.SetMainConfigFile(Path(u"First.cvk"_s), true);
+    const QString common = first.GetUserDirectory();
+    UniForceDirectories(common + u"\\Data\\baskets"_s);
+    const QString folder = open(first, u"First"_s);
+    EXPECT_TRUE(UniDirectoryExists(folder + u"\\Data\\baskets"_s));
+    EXPECT_FALSE(UniDirectoryExists(common + u"\\Data"_s));
+    EXPECT_NE(open(second, u"Second"_s), folder);
+    EXPECT_EQ(open(again, u"First"_s), folder);
 }

@@ -1,0 +1,130 @@
+#include "config/user_folder.h"
+
+#include "base/file_system.h"
+#include "base/installation_keys.h"
+#include "base/path_copy.h"
+#include "base/path_map.h"
+#include "base/registry.h"
+#include "base/shared_file.h"
+#include "base/wide_text.h"
+#include "config/config_native.h"
+#include "config/medium_identity.h"
+#include "config/program_settings.h"
+
+#include <unistd.h>
+
+namespace
+{
+// Stays the same in later editions.
+QString DescribeMedium(IVakConfigNat &config)
+{
+    const QString folder = PathMap::ToNative(UniExtractFileDir(config.GetMainConfigFile()));
+    QStringList marks;
+    if (QFile::exists(InstallationKeys::GetPublishedFile(folder)))
+        marks << QString::fromLatin1(InstallationKeys::OfCatalogue(folder).Get(InstallationKeys::ValueKeyText).toHex());
+    for (const QString &key : {u"VIEWER\\ProgName"_s, u"DATABASE\\Rootknoten"_s}) {
+        for (const QString &path : config.ReadSubKeysRecursive(key))
+            marks << path + u'=' + config.ReadString(ChildKey(key, path));
+    }
+    return marks.join(u'\n');
+}
+
+// Also to another disk; nothing is there in part.
+void Move(const QString &from, const QString &to)
+{
+    if (!FileLock::LockedNames(from, u"*"_s).isEmpty())
+        throw CVException(from + u" is in use"_s);
+    UniForceDirectories(UniExtractFileDir(to));
+    if (UniRenameFile(from, to) || !PathExists(from)) // another program was quicker
+        return;
+    const QString copy = to + u".new"_s;
+    DeleteDirectory(copy, true);
+    const bool isCopied = UniDirectoryExists(from) ? TCVPathCopy::CopyTree(from, copy) : UniCopyFile(from, copy, false);
+    if (!isCopied || !UniRenameFile(copy, to)) {
+        DeleteDirectory(copy, true);
+        UniDeleteFile(copy);
+        throw EFCreateError(to);
+    }
+    if (UniDirectoryExists(from))
+        DeleteDirectory(from, true);
+    else
+        UniDeleteFile(from);
+}
+
+bool HoldsUserFiles(const QString &folder)
+{
+    const bool isCatalogue = !ListFilesInDirectory(folder, u"*.cvk"_s).isEmpty();
+    return !isCatalogue && (IsExistingFile(folder + u'\\' + UserFolder::settingsFile) ||
+                            UniDirectoryExists(folder + u'\\' + UserFolder::dataFolder));
+}
+
+// Drives and what belongs to the program lie beside the folders of media.
+bool CanHoldMedia(const QString &name)
+{
+    static const QStringList others = {u"registry"_s, u"Log"_s, UserFolder::second};
+    return !others.contains(name) && !name.startsWith("drive_"_L1);
+}
+
+void MoveMedia(const QString &programs, const QString &documents)
+{
+    for (const QString &program : FindFoldersByMode(programs, RelativeTopOnly)) {
+        if (!CanHoldMedia(program))
+            continue;
+        QStringList folders = {program};
+        for (const QString &catalogue : FindFoldersByMode(programs + u'\\' + program, RelativeTopOnly))
+            folders << program + u'\\' + catalogue;
+        for (const QString &folder : std::as_const(folders)) {
+            if (HoldsUserFiles(programs + u'\\' + folder))
+                UserFolder::TakeOver(programs + u'\\' + folder, documents + u'\\' + folder);
+        }
+    }
+}
+} // namespace
+
+QString UserFolder::GetName(IVakConfigNat &config)
+{
+    const bool isNamed = !config.ReadString(Settings::catalogueIdentifier.key).isEmpty();
+    if (isNamed || config.GetPelmarIstRunning() || IsSample(config.GetMainConfigFile()))
+        return CatalogueFolderName(config);
+    return u"QVD-"_s + QString::number(TextChecksum(DescribeMedium(config)), 16);
+}
+
+void UserFolder::TakeOver(const QString &from, const QString &to, const QStringList &names)
+{
+    for (const QString &name : names) {
+        const QString source = from + u'\\' + name;
+        QString target = to + u'\\' + name;
+        if (PathExists(target))
+            target = to + u'\\' + second + u'\\' + name;
+        if (PathExists(source) && !PathExists(target))
+            Move(source, target);
+    }
+}
+
+QString UserFolder::GetSampleFolder()
+{
+    return PathMap::FromNative(PathMap::DataFolder()) + u'\\' + Settings::sampleFolder;
+}
+
+bool UserFolder::IsSample(const QString &projectFile)
+{
+    return SameTextNoCase(UniExtractFileDir(projectFile), GetSampleFolder());
+}
+
+void UserFolder::LeaveSampleFolder()
+{
+    const QString key = u"SOFTWARE\\Corvane\\Viewer\\CVPersonalDir"_s;
+    const QString name = u"PersonalDir"_s;
+    const QString own = PathMap::FromNative(PathMap::DataFolder());
+    const QString named = StripTrailingDelimiters(RegReadTextDef(RegistryStore::CurrentUser, key, name));
+    if (named != own && !named.endsWith("\\.local\\share\\cataloghost"_L1))
+        return;
+    // It may be that of another user, or of this one under a former name.
+    QStringList folders = {named, own};
+    folders.removeDuplicates();
+    for (const QString &folder : std::as_const(folders)) {
+        if (QFileInfo(PathMap::ToNative(folder)).ownerId() == getuid())
+            MoveMedia(folder, GetPersonalFolder());
+    }
+    RegistryStore::Instance().DeleteValue(RegistryStore::CurrentUser, key, name);
+}

@@ -1,0 +1,323 @@
+#include "config/user_settings.h"
+
+#include "config/config_file.h"
+#include "config/program_settings.h"
+#include "db/model/order_addresses.h"
+
+#include "base/wide_text.h"
+
+namespace
+{
+using UserSettings::downloadKey;
+// In the user's file: which settings the catalogue had when they were compared last.
+const QString knownDownloadKey = u"USER\\Update\\KnownDownload"_s;
+const QString knownValuesKey = u"USER\\Update\\KnownValues"_s;
+
+const QString pricesKey = u"USER\\Preis"_s;
+const QString countriesKey = pricesKey + u"\\LandCodes"_s;
+const QString receiversKey = u"USER\\BestellAdressen\\Empfänger"_s;
+const QString sendersKey = u"USER\\BestellAdressen\\Absender"_s;
+// Followed by the number of a column: the address that orders take when nobody chooses another one.
+const QString defaultReceiverKey = u"USER\\Bestellung\\EMPFAENGER"_s;
+const QString defaultSenderKey = u"USER\\Bestellung\\ABSENDER"_s;
+
+// Texts with their types by path; the name of an attribute follows behind "@". What is empty counts as missing: forms
+// write all fields.
+using Values = QMap<QString, QString>;
+
+Values ReadValues(TVakConfigXMLFast &config, const QString &key)
+{
+    Values values;
+    for (const QString &path : QStringList(QString()) + config.ReadSubKeysRecursive(key)) {
+        const QString full = path.isEmpty() ? key : key + u'\\' + path;
+        int type = 0;
+        QString value;
+        if (config.ReadRawData(full, type, value) && !value.isEmpty())
+            values[path] = QString::number(type) + value;
+        for (const QString &attribute : config.ReadAttributeList(full)) {
+            const qsizetype separator = attribute.indexOf(u'|');
+            if (separator + 1 < attribute.size())
+                values[path + u'@' + attribute.left(separator)] = attribute.mid(separator + 1);
+        }
+    }
+    return values;
+}
+
+void WriteValue(TVakConfigXMLFast &config, const QString &key, const QString &path, const QString &value)
+{
+    const qsizetype separator = path.indexOf(u'@');
+    const QString element = path.left(separator);
+    const QString full = element.isEmpty() ? key : key + u'\\' + element;
+    if (separator >= 0)
+        config.WriteAttribute(full, path.mid(separator + 1), value);
+    else if (value.isEmpty())
+        config.DeleteKey(full);
+    else
+        config.WriteRawData(full, value.left(1).toInt(), value.mid(1));
+}
+
+// Lists with a count, and entries that are named by their places.
+QStringList EntryKeys(TVakConfigXMLFast &config, const QString &list, const QString &prefix)
+{
+    QStringList keys;
+    for (int i = 0; i < config.ReadIntegerAttribute(list, u"Count"_s, 0); ++i)
+        keys << list + u'\\' + prefix + QString::number(i);
+    return keys;
+}
+
+QString AddEntry(TVakConfigXMLFast &config, const QString &list, const QString &prefix)
+{
+    const int count = config.ReadIntegerAttribute(list, u"Count"_s, 0);
+    const QString key = list + u'\\' + prefix + QString::number(count);
+    config.DeleteKey(key);
+    config.WriteAttribute(list, u"Count"_s, QString::number(count + 1));
+    return key;
+}
+
+// Prices
+
+QMap<QString, QString> KeysOfCountries(TVakConfigXMLFast &config)
+{
+    QMap<QString, QString> keys;
+    for (const QString &key : EntryKeys(config, countriesKey, u"Item"_s))
+        keys[config.ReadAttribute(key, u"Land"_s)] = key;
+    return keys;
+}
+
+// All but what the user chooses. Those of a country begin with its code and a colon.
+Values ReadPrices(TVakConfigXMLFast &config)
+{
+    Values values = ReadValues(config, pricesKey);
+    values.removeIf([](const auto &value) {
+        return value.key().startsWith("LandCodes"_L1) || value.key() == "aktlkz"_L1 || value.key() == "aktwkz"_L1;
+    });
+    for (const auto &[country, key] : KeysOfCountries(config).asKeyValueRange()) {
+        for (const auto &[path, value] : ReadValues(config, key).asKeyValueRange())
+            values[country + u':' + path] = value;
+    }
+    return values;
+}
+
+void WritePrice(TVakConfigXMLFast &config, const QString &path, const QString &value)
+{
+    const qsizetype separator = path.indexOf(u':');
+    if (separator < 0)
+        return WriteValue(config, pricesKey, path, value);
+    const QString country = path.left(separator);
+    QString key = KeysOfCountries(config).value(country);
+    if (key.isEmpty()) {
+        key = AddEntry(config, countriesKey, u"Item"_s);
+        config.WriteAttribute(key, u"Land"_s, country);
+    }
+    WriteValue(config, key, path.mid(separator + 1), value);
+}
+
+void TakeOverPrices(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user, const Values &known, const Values &wanted)
+{
+    const Values present = ReadPrices(user);
+    const QMap<QString, QString> countries = KeysOfCountries(catalogue);
+    QStringList paths = known.keys() + wanted.keys();
+    paths.removeDuplicates();
+    for (const QString &path : std::as_const(paths)) {
+        const QString former = known.value(path);
+        // A country that the catalogue no longer has may be the one that the user has chosen.
+        const bool isGone = path.contains(u':') && !countries.contains(path.section(u':', 0, 0));
+        if (wanted.value(path) != former && present.value(path) == former && !isGone)
+            WritePrice(user, path, wanted.value(path));
+    }
+}
+
+// Addresses. Whoever changes a part of one has another address.
+
+QString JoinValues(const Values &values)
+{
+    QStringList lines;
+    for (const auto &[path, value] : values.asKeyValueRange())
+        lines << path + u'=' + value;
+    return lines.join(u'|');
+}
+
+QString ReadNumbered(TVakConfigXMLFast &config, const QString &key)
+{
+    QStringList columns;
+    for (int number = 1; number <= AdressColumnCount; ++number)
+        columns << config.ReadString(key + QString::number(number));
+    return columns.join(u'|');
+}
+
+void CopyNumbered(TVakConfigXMLFast &source, TVakConfigXMLFast &target, const QString &key)
+{
+    for (int number = 1; number <= AdressColumnCount; ++number)
+        target.WriteString(key + QString::number(number), source.ReadString(key + QString::number(number)));
+}
+
+QStringList ReadReceivers(TVakConfigXMLFast &config)
+{
+    QStringList addresses;
+    for (const QString &key : EntryKeys(config, receiversKey, u"ADRESS"_s))
+        addresses << JoinValues(ReadValues(config, key));
+    return addresses;
+}
+
+void TakeOverReceivers(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user, const QStringList &known)
+{
+    const QStringList sources = EntryKeys(catalogue, receiversKey, u"ADRESS"_s);
+    const QStringList wanted = ReadReceivers(catalogue);
+    for (qsizetype i = 0; i < wanted.size(); ++i) {
+        const QStringList present = ReadReceivers(user);
+        if (known.value(i) == wanted[i] || present.contains(wanted[i]))
+            continue;
+        const qsizetype former = i < known.size() ? present.indexOf(known[i]) : -1;
+        if (former < 0 && i < known.size())
+            continue; // the user has changed or deleted it
+        const QString key =
+            former < 0 ? AddEntry(user, receiversKey, u"ADRESS"_s) : EntryKeys(user, receiversKey, u"ADRESS"_s)[former];
+        user.DeleteKey(key);
+        for (const auto &[path, value] : ReadValues(catalogue, sources[i]).asKeyValueRange())
+            WriteValue(user, key, path, value);
+    }
+}
+
+// All that is compared, in one text for each value.
+struct Known {
+    Values prices;
+    QString receiver;
+    QStringList receivers;
+
+    static Known Of(TVakConfigXMLFast &config)
+    {
+        return {.prices = ReadPrices(config),
+                .receiver = ReadNumbered(config, defaultReceiverKey),
+                .receivers = ReadReceivers(config)};
+    }
+    static Known Load(TVakConfigXMLFast &user)
+    {
+        Known known;
+        known.receiver = user.ReadString(knownValuesKey + u"\\Receiver"_s, QString(AdressColumnCount - 1, u'|'));
+        known.receivers = user.ReadStringList(knownValuesKey + u"\\Receivers"_s);
+        for (const QString &line : user.ReadStringList(knownValuesKey + u"\\Prices"_s))
+            known.prices[line.section(u'=', 0, 0)] = line.section(u'=', 1);
+        return known;
+    }
+    void Save(TVakConfigXMLFast &user) const
+    {
+        user.WriteString(knownValuesKey + u"\\Receiver"_s, receiver);
+        user.WriteStringList(knownValuesKey + u"\\Receivers"_s, receivers);
+        QStringList lines;
+        for (const auto &[path, value] : prices.asKeyValueRange())
+            lines << path + u'=' + value;
+        user.WriteStringList(knownValuesKey + u"\\Prices"_s, lines);
+    }
+};
+
+void RememberDownload(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
+{
+    QStringList settings;
+    for (const QString &path : catalogue.ReadSubKeysRecursive(downloadKey)) {
+        int type = 0;
+        QString value;
+        catalogue.ReadRawData(downloadKey + u'\\' + path, type, value);
+        settings << path + u'=' + value;
+    }
+    user.WriteString(knownDownloadKey, QString::number(TextChecksum(settings.join(u'\n')), 16));
+}
+
+// Where updates come from and by which password is the maker's to say, but people can have an address of their own. It
+// ends with the next change of the catalogue's.
+void TakeOverDownload(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
+{
+    if (!catalogue.KeyExists(downloadKey))
+        return;
+    const QString known = user.ReadString(knownDownloadKey);
+    RememberDownload(catalogue, user);
+    if (!known.isEmpty() && user.ReadString(knownDownloadKey) != known)
+        UserSettings::CopyDownload(catalogue, user);
+}
+
+bool IsProxy(const QString &path)
+{
+    return path.contains("Proxy"_L1, Qt::CaseInsensitive);
+}
+} // namespace
+
+void UserSettings::CopySerialNumberFilters(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
+{
+    const int count = catalogue.ReadIntegerAttribute(Settings::filterKey, u"Count"_s, 0);
+    for (int i = 0; i < count; ++i) {
+        const QString filter = Settings::filterStateKey + u"\\Filter%1\\"_s.arg(i);
+        const auto copyList = [&](const QString &name) {
+            user.WriteStringList(filter + name, catalogue.ReadStringList(filter + name));
+        };
+        const bool hidden = catalogue.ReadBool(filter + u"FilterHidden"_s, false);
+        user.WriteBool(filter + u"FilterHidden"_s, hidden);
+        if (hidden) {
+            user.WriteBool(filter + u"FilterAktiv"_s, catalogue.ReadBool(filter + u"FilterAktiv"_s, false));
+            copyList(u"FilterValue"_s);
+        }
+        copyList(u"FilterPreValues"_s);
+        copyList(u"FilterLookupValues"_s);
+    }
+}
+
+void UserSettings::CopyDownload(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
+{
+    Values own = ReadValues(user, downloadKey);
+    user.CopyFrom(catalogue, downloadKey);
+    for (const QString &path : catalogue.ReadSubKeysRecursive(downloadKey)) {
+        if (IsProxy(path))
+            user.DeleteKey(downloadKey + u'\\' + path);
+    }
+    own.removeIf([](const auto &value) { return !IsProxy(value.key()); });
+    for (const auto &[path, value] : own.asKeyValueRange())
+        WriteValue(user, downloadKey, path, value);
+}
+
+void UserSettings::TakeOverChanges(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
+{
+    TakeOverDownload(catalogue, user);
+    const Known wanted = Known::Of(catalogue);
+    // Before the first time, what the user has counts as his own.
+    const Known known = Known::Load(user);
+    TakeOverPrices(catalogue, user, known.prices, wanted.prices);
+    if (wanted.receiver != known.receiver && ReadNumbered(user, defaultReceiverKey) == known.receiver)
+        CopyNumbered(catalogue, user, defaultReceiverKey);
+    if (user.KeyExists(knownValuesKey))
+        TakeOverReceivers(catalogue, user, known.receivers);
+    wanted.Save(user);
+}
+
+void UserSettings::RememberCatalogue(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
+{
+    RememberDownload(catalogue, user);
+    Known::Of(catalogue).Save(user);
+}
+
+bool UserSettings::IsPartOfEntry(const QString &path)
+{
+    static const QStringList entries = {u"Preis\\LandCodes\\"_s, u"BestellAdressen\\Empfänger\\ADRESS"_s,
+                                        u"BestellAdressen\\Absender\\ADRESS"_s, u"Bestellung\\EMPFAENGER"_s};
+    return std::ranges::any_of(entries, [&](const QString &entry) { return path.startsWith(entry); });
+}
+
+bool UserSettings::TakeOverPersonal(TVakConfigXMLFast &other, TVakConfigXMLFast &otherUser,
+                                    TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
+{
+    if (ReadValues(otherUser, sendersKey) != ReadValues(other, sendersKey))
+        user.CopyFrom(otherUser, sendersKey);
+    if (ReadNumbered(otherUser, defaultSenderKey) != ReadNumbered(other, defaultSenderKey))
+        CopyNumbered(otherUser, user, defaultSenderKey);
+
+    const auto takeOver = [&](const Setting<QString> &setting, const QStringList &known) {
+        const QString value = otherUser.ReadString(setting.key);
+        const bool isOwn = !value.isEmpty() && value != other.ReadString(setting.key) && known.contains(value);
+        if (isOwn)
+            user.WriteString(setting.key, value);
+        return isOwn;
+    };
+    takeOver(Settings::priceCountry, KeysOfCountries(catalogue).keys());
+    takeOver(Settings::currency, catalogue.ReadStringList(pricesKey + u"\\allwkz"_s));
+    bool hasLanguage = takeOver(Settings::viewerLanguage, catalogue.ReadStringList(Settings::viewerLanguages.key));
+    hasLanguage |= takeOver(Settings::databaseLanguage, catalogue.ReadStringList(u"DATABASE\\LANGUAGES"_s));
+    hasLanguage |= takeOver(Settings::documentLanguage, catalogue.ReadStringList(u"DATABASE\\Doku\\LANGUAGES"_s));
+    return hasLanguage;
+}
