@@ -117,10 +117,7 @@ void Catalogue::OpenFiles(const QString &projectFile)
     if (m_config.GetPelmarIstRunning()) {
         KeepOwnLanguages();
     } else {
-        m_config.SetFileForKey(u"USER"_s, m_config.MakeUserCfg(projectFile), true);
-        if (m_config.IsNewUserCfg())
-            ChooseFirstLanguages();
-        UpdateUserSettings();
+        OpenUserSettings(projectFile);
     }
     LogIn();
     const bool hasTables = m_database.TableExists(u"KATALOG"_s);
@@ -136,6 +133,31 @@ void Catalogue::OpenFiles(const QString &projectFile)
         KeepFilterInMemory();
 }
 
+// Where they cannot be stored, as on a full disk, they are those of the catalogue until the program ends.
+void Catalogue::OpenUserSettings(const QString &projectFile)
+{
+    m_hasUserFile = true;
+    try {
+        m_config.SetFileForKey(u"USER"_s, m_config.MakeUserCfg(projectFile), true);
+    } catch (const std::exception &e) {
+        m_hasUserFile = false;
+        m_config.SetFileForKey(u"USER"_s, {}, true);
+        TVakConfigExe project;
+        project.SetMainConfigFile(projectFile, true);
+        CopyConfigSubtree(project, u"USER"_s, m_config, u"USER"_s);
+        AppLoop::Post(this, [reason = GetExceptionTextW(e)] {
+            MessageDialog(TranslateText(u"!!Ihre Einstellungen zu diesem Katalog gelten nur, bis das Programm endet. "
+                                        "Sie lassen sich nicht speichern:"_s) +
+                              u"\r\n\r\n"_s + reason,
+                          mtWarning, {mbOK});
+        });
+    }
+    if (!m_hasUserFile || m_config.IsNewUserCfg())
+        ChooseFirstLanguages();
+    if (m_hasUserFile)
+        UpdateUserSettings();
+}
+
 // All windows of a user share his settings, but each shows a machine of its own. The stored filter is for the next
 // start.
 void Catalogue::KeepFilterInMemory()
@@ -149,7 +171,7 @@ void Catalogue::KeepFilterInMemory()
 void Catalogue::SaveFilterForNextStart()
 {
     const QStringList state = GetFilterState(m_database.GetFilter());
-    if (std::exchange(m_savedFilter, state) == state) // another window may have saved its own since
+    if (std::exchange(m_savedFilter, state) == state || !m_hasUserFile) // another window may have saved its own since
         return;
     try {
         TVakConfigExe user;

@@ -52,6 +52,7 @@ private:
     void LogIn();
     bool AskForOtherServer();
     bool CreateTables();
+    void OpenUserSettings(const QString &projectFile);
     void UpdateUserSettings();
     void KeepFilterInMemory();
     void SaveFilterForNextStart();
@@ -66,4 +67,5 @@ private:
     QStringList m_savedFilter;       // the state that this window has saved last
     std::function<void()> m_fillNew; // while a new one is made
     bool m_toldUnsaved = false;
+    bool m_hasUserFile = false; // else the user's settings are only kept in memory
 };

@@ -6,6 +6,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "config/config_facade.h"
+#include "config/user_folder.h"
 #include "db/model/table_names.h"
 #include "dbbackends/database_settings.h"
 
@@ -229,7 +230,7 @@ void TVakDbsDataBaseH2::Connect(DbLogin &)
     try {
         for (Database *database : {&m_local, &m_data})
             Open(*database, false);
-        UpdateOwnTables();
+        OpenOwnTables();
     } catch (const std::exception &) {
         Disconnect();
         throw;
@@ -435,15 +436,16 @@ void TVakDbsDataBaseH2::DeleteIfEmpty(Database &database)
     if (!std::exchange(database.isNew, false) || !database.lock->TryLockForWrite() ||
         !IsExistingFile(GetFile(database)))
         return;
+    bool isEmpty = false;
     try {
-        const bool isEmpty = OpenSession(database, false)
-                                 ->Select(u"select 1 from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = 'PUBLIC'"_s)
-                                 ->IsEof();
-        if (isEmpty)
-            DeleteFilesInDirectory(database.lock->GetActiveDir(), database.name + u".mv.db*"_s, false, false);
-    } catch (const std::exception &e) {
-        qWarning("A new database stays: %s", qUtf8Printable(GetExceptionTextW(e)));
+        isEmpty = OpenSession(database, false)
+                      ->Select(u"select 1 from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = 'PUBLIC'"_s)
+                      ->IsEof();
+    } catch (const std::exception &) {
+        isEmpty = ReadState(GetFile(database)) == 0; // never complete, as on a full disk
     }
+    if (isEmpty)
+        DeleteFilesInDirectory(database.lock->GetActiveDir(), database.name + u".mv.db*"_s, false, false);
 }
 
 void TVakDbsDataBaseH2::Compact(Database &database)
@@ -606,13 +608,46 @@ void TVakDbsDataBaseH2::FindOwnTables()
     m_ownTables = tables;
 }
 
-void TVakDbsDataBaseH2::UpdateOwnTables()
+// Where there is no room for them, as on a full disk, the medium shows what it brings.
+void TVakDbsDataBaseH2::OpenOwnTables()
 {
     if (m_ownTables.isEmpty())
         return;
-    // A program that was ended while it made the file has left one that opens only for writing.
-    if (ReadState(m_own.folder + u'\\' + m_own.name + u".mv.db"_s) == 0)
-        Open(m_own, true);
+    const QString file = m_own.folder + u'\\' + m_own.name + u".mv.db"_s;
+    const bool isThere = IsExistingFile(file);
+    const bool isComplete = ReadState(file) > 0;
+    bool isOpen = false;
+    try {
+        // A program that was ended while it made the file has left one that opens only for writing.
+        Open(m_own, !isComplete);
+        isOpen = true;
+        UpdateOwnTables();
+    } catch (const std::exception &e) {
+        if (isComplete && !isOpen)
+            throw;
+        Close(m_own);
+        m_own.isNew = !isComplete;
+        DeleteIfEmpty(m_own);
+        m_own.lock->Release();
+        if (isThere && !IsExistingFile(file)) // it was left by a program that could not complete it
+            return OpenOwnTables();
+        m_ownTables.clear();
+        ForgetFieldInfos();
+        MessageDialog(TranslateWideText(u"!!Notizen, Warenkorb und Bestellungen lassen sich nicht speichern. Der "
+                                        "Katalog zeigt nur, was er mitbringt."_s) +
+                          u"\r\n\r\n"_s + GetExceptionTextW(e),
+                      mtWarning, {mbOK});
+        return;
+    }
+    try {
+        JoinSecondDatabase();
+    } catch (const std::exception &e) {
+        qWarning("What was entered in a second place stays there: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
+}
+
+void TVakDbsDataBaseH2::UpdateOwnTables()
+{
     std::vector<const TVakDataBaseTable *> outdated;
     const auto description = GetConfig().GetDataBaseDescription();
     for (const QString &name : std::as_const(m_ownTables)) {
@@ -678,6 +713,55 @@ void TVakDbsDataBaseH2::CopyTableFromMedium(const TVakDataBaseTable &table)
         own.Execute(u"drop table ON_MEDIUM"_s);
     }
     own.Execute(u"alter table %1 rename to %2"_s.arg(copy.name, table.name));
+}
+
+// What the user has entered in a second place, see UserFolder.
+void TVakDbsDataBaseH2::JoinSecondDatabase()
+{
+    Database second{localName};
+    second.folder = UniExtractFileDir(m_own.folder) + u'\\' + UserFolder::second + u'\\' + UserFolder::dataFolder;
+    if (!IsExistingFile(second.folder + u'\\' + localName + u".mv.db"_s))
+        return;
+    Prepare(second);
+    second.lock->LockForWrite();
+    second.session = OpenSession(second, true);
+    StartTransaction(); // nothing gives way meanwhile
+    const auto done = qScopeGuard([this] { RollbackTransaction(); });
+    OpenAll(false, false, true);
+    // Those of the second basket come behind the others.
+    const QString lastPosition =
+        m_own.session->Select(u"select coalesce(max(cast(B_LFDNR as int)), 0) from BESTELL"_s)->Row().constFirst();
+    const auto description = GetConfig().GetDataBaseDescription();
+    for (const QString &name : std::as_const(m_ownTables)) {
+        if (HasTable(*second.session, name))
+            JoinTable(second, *description->FindTable(name), lastPosition);
+    }
+    second.session.reset();
+    second.lock->Release();
+    DeleteDirectory(second.folder, true);
+}
+
+void TVakDbsDataBaseH2::JoinTable(const Database &second, const TVakDataBaseTable &table, const QString &lastPosition)
+{
+    const TVakDataBaseIndex *key = table.GetPrimaryIndex();
+    if (!key)
+        return;
+    SqlSession &own = *m_own.session;
+    QStringList columns = second.session->Select(u"select * from %1 where 1=2"_s.arg(table.name))->Names();
+    columns.removeIf([&](const QString &column) { return !table.FindField(column); });
+    const auto valueOf = [&](const QString &column) {
+        return column == "B_LFDNR"_L1 ? u"cast(cast(S.B_LFDNR as int) + %1 as varchar)"_s.arg(lastPosition)
+                                      : u"S."_s + column;
+    };
+    QStringList values, sameKey;
+    for (const QString &column : std::as_const(columns))
+        values << valueOf(column);
+    for (const QString &column : key->Fields)
+        sameKey << u"T.%1 = %2"_s.arg(column, valueOf(column));
+    LinkTable(own, u"IN_SECOND"_s, table.name, GetUrl(second, true), GetPassword(second));
+    own.Execute(u"insert into %1 (%2) select %3 from IN_SECOND S where not exists (select 1 from %1 T where %4)"_s.arg(
+        table.name, columns.join(u','), values.join(u','), sameKey.join(u" and "_s)));
+    own.Execute(u"drop table IN_SECOND"_s);
 }
 
 QStringList TVakDbsDataBaseH2::GetCacheQueries()

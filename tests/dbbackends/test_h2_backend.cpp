@@ -459,3 +459,77 @@ TEST(H2Backend, KeepsWhatUsersOfAFixedMediumEnter)
         EXPECT_TRUE(database.RecordExists(notes, {u"N_KVARI"_s, u"N_EXTRA"_s}, {longNumber, u"4"_s}));
     });
 }
+
+// Earlier versions had two places for the same medium.
+TEST(H2Backend, JoinsWhatUsersOfAFixedMediumEnteredInTwoPlaces)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    TVakConfig &config = catalogue.config;
+    config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
+    const QString own = PathMap::ToNative(config.GetCatalogUserDirectory());
+    QDir(own + "/Data"_L1).removeRecursively(); // that of another test
+    const auto enter = [&](const QString &title, const QStringList &parts) {
+        database.InsertRecord(notes, {{u"N_KVARI"_s, title}, {u"N_TITEL"_s, title}}, nullptr);
+        for (qsizetype i = 0; i < parts.size(); ++i) {
+            const TVakRecord key = {
+                {u"B_USER"_s, u"me"_s}, {u"B_SATZID"_s, u"1"_s}, {u"B_LFDNR"_s, QString::number(i + 1)}};
+            TVakRecord row = key;
+            row.SetValue(u"B_PARTNO"_s, parts[i]);
+            database.InsertRecord(u"BESTELL"_s, row, nullptr);
+        }
+    };
+    database.SetConnected(false);
+    const ReadOnlyFolder medium(catalogue.folder.Native());
+    if (!medium)
+        GTEST_SKIP() << "mounting is not allowed here";
+    database.SetConnected(true);
+    enter(u"first"_s, {u"A"_s, u"B"_s});
+    database.SetConnected(false);
+    QDir().mkpath(own + "/Second"_L1);
+    ASSERT_TRUE(QFile::rename(own + "/Data"_L1, own + "/aside"_L1));
+    database.SetConnected(true);
+    enter(u"second"_s, {u"C"_s});
+    database.SetConnected(false);
+    ASSERT_TRUE(QFile::rename(own + "/aside"_L1, own + "/Second/Data"_L1));
+
+    for (int start = 1; start <= 2; ++start) {
+        database.SetConnected(true);
+        EXPECT_EQ(database.GetTableRecordCount(notes), 2);
+        EXPECT_TRUE(database.RecordExists(u"BESTELL"_s, {u"B_LFDNR"_s, u"B_PARTNO"_s}, {u"1"_s, u"C"_s}));
+        EXPECT_TRUE(database.RecordExists(u"BESTELL"_s, {u"B_LFDNR"_s, u"B_PARTNO"_s}, {u"3"_s, u"B"_s}));
+        database.SetConnected(false);
+        EXPECT_FALSE(QFile::exists(own + "/Second/Data"_L1));
+    }
+}
+
+// A full disk keeps nobody from looking at a medium, and the next time he can enter something.
+TEST(H2Backend, ShowsAFixedMediumWithoutRoomForTheUser)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    TVakConfig &config = catalogue.config;
+    config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
+    database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr);
+    database.SetConnected(false);
+    const ReadOnlyFolder medium(catalogue.folder.Native());
+    const QString own = PathMap::ToNative(config.GetCatalogUserDirectory());
+    QDir(own + "/Data"_L1).removeRecursively(); // that of another test
+    if (!medium)
+        GTEST_SKIP() << "mounting is not allowed here";
+    {
+        const SmallDisk disk(own, 64);
+        disk.Fill();
+        ScriptedUser user;
+        user.Expect(u"Warenkorb"_s);
+        EXPECT_EQ(ErrorText([&] { database.SetConnected(true); }), QString());
+        EXPECT_EQ(database.GetTableRecordCount(notes), 1);
+        EXPECT_NE(ErrorText([&] { database.DeleteAllRecords(notes); }), QString());
+        database.SetConnected(false);
+        EXPECT_FALSE(QFile::exists(own + "/Data/TSLocal.mv.db"_L1));
+    }
+    database.SetConnected(true);
+    database.DeleteAllRecords(notes);
+    EXPECT_EQ(database.GetTableRecordCount(notes), 0);
+    database.SetConnected(false);
+}
