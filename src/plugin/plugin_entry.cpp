@@ -31,11 +31,12 @@
 namespace
 {
 bool utf8Mode = true;
-std::unique_ptr<Plugin> plugin;
+// No object with a destructor: in a host that ends by exit() it would free windows when Qt is gone.
+Plugin *plugin = nullptr;
 
 void FreePlugin()
 {
-    plugin.reset();
+    delete std::exchange(plugin, nullptr);
 }
 } // namespace
 
@@ -171,7 +172,7 @@ PLUGIN_EXPORT void InitW(QWidget *hostWindow, THostCallbackRecord *callbacks)
 {
     try {
         if (!plugin) {
-            plugin = std::make_unique<Plugin>(hostWindow);
+            plugin = new Plugin(hostWindow);
             QObject::connect(qApp, &QCoreApplication::aboutToQuit, qApp, FreePlugin);
             qAddPostRoutine(FreePlugin); // a host that runs no event loop
         }

@@ -10,8 +10,8 @@
 #include <dlfcn.h>
 
 // The smallest authoring program that can use the library: it keeps settings, shows menus and has a job done. It runs
-// no event loop, as a batch would. The library is its only argument; it ends with the number of answers that were
-// wrong.
+// no event loop, as a batch would. The library is its argument; it ends with the number of answers that were wrong,
+// with "exit" as second argument before its application is gone.
 
 static QMap<QByteArray, QByteArray> settings = {{"USER\\ViewerSprache", "EN"}};
 static int menuItems = 0;
@@ -79,7 +79,7 @@ int main(int argc, char **argv)
 {
     QApplication application(argc, argv);
     QWidget window;
-    void *library = argc == 2 ? dlopen(argv[1], RTLD_NOW | RTLD_LOCAL) : nullptr;
+    void *library = argc >= 2 ? dlopen(argv[1], RTLD_NOW | RTLD_LOCAL) : nullptr;
     auto *init = library ? reinterpret_cast<InitWProcedure *>(dlsym(library, "InitW")) : nullptr;
     if (!init) {
         fprintf(stderr, "The library cannot be loaded: %s\n", dlerror());
@@ -105,5 +105,7 @@ int main(int argc, char **argv)
     };
     Expect(!runJob("CreateUpdate"), "without a database the job fails");
     dlclose(library); // it stays until the process ends
+    if (argc > 2)
+        exit(wrongAnswers);
     return wrongAnswers;
 }
