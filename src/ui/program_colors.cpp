@@ -90,11 +90,26 @@ QColor Between(const QColor &a, const QColor &b)
     return QColor((a.red() + b.red()) / 2, (a.green() + b.green()) / 2, (a.blue() + b.blue()) / 2);
 }
 
+// A colour of its own, or a number that stands for one.
+bool IsKnownColor(TColor color)
+{
+    return quint32(color) >> 24 != 0xFF || size_t(color & 0xFF) < SystemColors().size() + OwnColors().size();
+}
+
 void ReadColor(const TBigIniFile &theme, int number, const QString &name)
 {
-    constexpr auto section = "Colormap"_L1;
-    if (theme.ValueExists(section, name))
-        themeColors[number] = ResolveColor(theme.ReadInteger(section, name, clBlack));
+    int color = 0;
+    if (TryTextToInteger(theme.ReadString(u"Colormap"_s, name), color) && IsKnownColor(color))
+        themeColors[number] = ResolveColor(color);
+}
+
+void ReadTheme(const QString &fileName)
+{
+    const TBigIniFile theme(fileName);
+    for (size_t i = 0; i < SystemColors().size(); ++i)
+        ReadColor(theme, int(i), SystemColors()[i].name);
+    for (size_t i = 0; i < OwnColors().size(); ++i)
+        ReadColor(theme, COLOR_THEMEMAIN + int(i), OwnColors()[i].name);
 }
 } // namespace
 
@@ -118,11 +133,11 @@ QColor ResolveColor(TColor color)
 void ApplyTheme(const QString &fileName)
 {
     themeColors.clear();
-    const TBigIniFile theme(fileName);
-    for (size_t i = 0; i < SystemColors().size(); ++i)
-        ReadColor(theme, int(i), SystemColors()[i].name);
-    for (size_t i = 0; i < OwnColors().size(); ++i)
-        ReadColor(theme, COLOR_THEMEMAIN + int(i), OwnColors()[i].name);
+    try {
+        ReadTheme(fileName);
+    } catch (const std::exception &e) { // the colours of the system do as well
+        qWarning("The colours are those of the system: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
 
     QPalette palette = QGuiApplication::palette();
     ChooseLinkColor(palette);

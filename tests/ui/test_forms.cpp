@@ -348,8 +348,22 @@ TEST(Theme, ChangesTheColoursItNames)
     EXPECT_EQ(GetProgramColor(COLOR_WINDOW), palette.color(QPalette::Base));
     EXPECT_EQ(GetProgramColor(COLOR_THEMEMAIN), QColor(Qt::red));
     QApplication::setPalette(palette);
+    const QColor own(0x00, 0x38, 0x71);
     ApplyTheme(folder.Path(u"missing.ini"_s));
-    EXPECT_EQ(GetProgramColor(COLOR_THEMEMAIN), QColor(0x00, 0x38, 0x71));
+    EXPECT_EQ(GetProgramColor(COLOR_THEMEMAIN), own);
+
+    // By people: names in other letters, and what is no colour.
+    ApplyTheme(folder.Write(u"CVTheme.ini"_s, "[colormap]\r\ncolor_highlight2=255\r\nCOLOR_THEMEMAIN=blue\r\n"
+                                              "COLOR_BTNFACE=#336699\r\nCOLOR_WINDOW=-16777016\r\n"));
+    EXPECT_EQ(GetProgramColor(COLOR_HIGHLIGHT2), QColor(Qt::red));
+    EXPECT_EQ(GetProgramColor(COLOR_THEMEMAIN), own);
+    for (const auto role : {QPalette::Window, QPalette::Base})
+        EXPECT_EQ(QApplication::palette().color(role), palette.color(role));
+    folder.Write(u"CVTheme.ini"_s, "[Colormap]\r\nCOLOR_THEMEMAIN=255\r\n");
+    ASSERT_TRUE(QFile::remove(folder.Native(u"CVTheme.ini"_s)));
+    ASSERT_TRUE(QFile::link(u"/proc/self/mem"_s, folder.Native(u"CVTheme.ini"_s))); // nobody can read it
+    ApplyTheme(folder.Path(u"CVTheme.ini"_s));
+    EXPECT_EQ(GetProgramColor(COLOR_THEMEMAIN), own);
 }
 
 TEST(FormHelpers, SortTabStopsByRows)
