@@ -11,6 +11,7 @@
 #include "base/path_map.h"
 #include "base/translation.h"
 #include "config/program_settings.h"
+#include "config/user_folder.h"
 #include "db/model/database_types.h"
 #include "db/record_filter.h"
 #include "media/cd/media_creator.h"
@@ -199,7 +200,7 @@ void Catalogue::KeepOwnLanguages()
     for (const auto &language : {Settings::databaseLanguage, Settings::documentLanguage}) {
         const QString shared = m_config.Read(language);
         try {
-            m_config.SetFileForKey(language.key, folder + u"\\Author.cfg"_s, true);
+            m_config.SetFileForKey(language.key, folder + u'\\' + UserFolder::authorFile, true);
             if (!m_config.KeyExists(language.key))
                 m_config.Write(language, shared);
         } catch (const std::exception &e) { // as on a full disk

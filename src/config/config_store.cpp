@@ -313,8 +313,12 @@ void TVakConfigNat::TakeOverSharedFiles(const QString &userFile)
     const QString shared = GetUserDirectory();
     const QString common = StripTrailingDelimiters(shared + u'\\' + CatalogueFolderName(*this));
     const QString own = shared + u'\\' + UserFolder::GetName(*this);
-    if (own != common && !UniDirectoryExists(own))
-        UserFolder::TakeOver(common, own, {UserFolder::dataFolder, u"Import"_s});
+    try {
+        if (own != common && !UniDirectoryExists(own))
+            UserFolder::TakeOver(common, own, {UserFolder::dataFolder, UserFolder::updatesFolder});
+    } catch (const std::exception &e) { // another program uses it
+        qWarning("The common baskets and notes stay where they are: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
     if (UniExtractFileDir(userFile) == shared)
         return;
     for (const QString &folder : {common, shared}) {

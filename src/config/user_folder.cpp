@@ -74,8 +74,13 @@ void MoveMedia(const QString &programs, const QString &documents)
         for (const QString &catalogue : FindFoldersByMode(programs + u'\\' + program, RelativeTopOnly))
             folders << program + u'\\' + catalogue;
         for (const QString &folder : std::as_const(folders)) {
-            if (HoldsUserFiles(programs + u'\\' + folder))
-                UserFolder::TakeOver(programs + u'\\' + folder, documents + u'\\' + folder);
+            const QString source = programs + u'\\' + folder, target = documents + u'\\' + folder;
+            if (HoldsUserFiles(source))
+                UserFolder::TakeOver(source, target);
+            // The author of the sample and those of its copies had the same.
+            const QString author = u'\\' + UserFolder::authorFile;
+            if (IsExistingFile(source + author) && UniForceDirectories(target))
+                UniCopyFile(source + author, target + author, true);
         }
     }
 }
@@ -94,10 +99,16 @@ void UserFolder::TakeOver(const QString &from, const QString &to, const QStringL
     for (const QString &name : names) {
         const QString source = from + u'\\' + name;
         QString target = to + u'\\' + name;
-        if (PathExists(target))
+        if (!PathExists(source))
+            continue;
+        if (PathExists(target)) {
+            if (name == updatesFolder) // nobody enters anything there
+                continue;
             target = to + u'\\' + second + u'\\' + name;
-        if (PathExists(source) && !PathExists(target))
-            Move(source, target);
+        }
+        if (PathExists(target)) // the catalogue was not opened since
+            throw EFCreateError(target, EEXIST);
+        Move(source, target);
     }
 }
 

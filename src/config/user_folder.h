@@ -9,7 +9,9 @@ class IVakConfigNat;
 namespace UserFolder
 {
 inline const QString settingsFile = u"KymUser.cfg"_s;
+inline const QString authorFile = u"Author.cfg"_s; // the languages of who writes it
 inline const QString dataFolder = u"Data"_s;
+inline const QString updatesFolder = u"Import"_s;
 // Below that of a catalogue: what was found in two places. It is joined with the rest when the catalogue is opened.
 inline const QString second = u"Second"_s;
 
@@ -18,7 +20,7 @@ QString GetName(IVakConfigNat &config);
 // Takes over what users have in another folder, but for what is there already. Database and settings then go to
 // "Second". Raises CVException when something stays behind.
 void TakeOver(const QString &from, const QString &to,
-              const QStringList &names = {settingsFile, dataFolder, u"Import"_s});
+              const QStringList &names = {settingsFile, dataFolder, updatesFolder});
 
 // The sample catalogue, whose settings lie beside it.
 QString GetSampleFolder();
