@@ -199,7 +199,8 @@ int RunHost(int argc, char **argv, QList<ScriptCommand> (*moreCommands)(Catalogu
     if (!wanted.isAuthoring)
         home.emplace();
     PathSettings::Load().Apply();
-    BringMediaToTheirPlace();
+    if (!home || !home->IsInUse()) // nothing may go where it is lost
+        BringMediaToTheirPlace();
     // The last to go: what uses Java stands below.
     const auto endJava = qScopeGuard([] { JavaVm::Destroy(); });
     TCVLPluginManager languages;

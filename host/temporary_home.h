@@ -5,7 +5,7 @@
 #include <optional>
 
 // At public terminals nobody may write in the user's own folders. What the program keeps there then lies in a temporary
-// folder, which goes with this object.
+// folder, which goes with this object. Where only the documents cannot be written, the program's settings stay.
 class TemporaryHome
 {
 public:
@@ -14,7 +14,9 @@ public:
 
     // Says that nothing will be kept, where that is so.
     void TellUser() const;
+    bool IsInUse() const { return m_folder.has_value(); }
 
 private:
+    bool m_keepsSettings = true;
     std::optional<QTemporaryDir> m_folder;
 };
