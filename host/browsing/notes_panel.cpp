@@ -8,19 +8,31 @@
 
 namespace
 {
-// Adds them as HTML, each below its title.
+// Adds them as HTML, each below its title. Where there is none in the language, its reader has written it before he
+// chose this one.
 void AddNotes(QStringList &notes, TVakDbs &database, const QString &language, const QString &type,
               const VersionedKey &subject)
 {
     TVakRecords rows;
     if (!subject.IsEmpty())
-        database.GetRecords(rows, u"NOTIZ"_s, {u"N_SPRACH"_s, u"N_TYP"_s, u"N_KVARI"_s, u"N_KVER"_s},
-                            {language, type, subject.number, subject.version});
+        database.GetRecords(rows, u"NOTIZ"_s, {u"N_TYP"_s, u"N_KVARI"_s, u"N_KVER"_s},
+                            {type, subject.number, subject.version});
     rows.SortByFields({u"N_LFDNR"_s});
+    const QStringList languages = QStringList(language) + database.GetConfig().GetLanguagesFallback();
+    const auto rank = [&](const TVakRecord &row) {
+        const qsizetype place = languages.indexOf(row.Value(u"N_SPRACH"_s));
+        return place < 0 ? languages.size() : place;
+    };
+    QMap<QString, const TVakRecord *> translations; // by the number of the note
     for (const TVakRecord &row : rows) {
-        const QString title = row.Value(u"N_TITEL"_s).toHtmlEscaped();
+        const TVakRecord *&note = translations[row.Value(u"N_LFDNR"_s)];
+        if (!note || rank(row) < rank(*note))
+            note = &row;
+    }
+    for (const TVakRecord *row : std::as_const(translations)) {
+        const QString title = row->Value(u"N_TITEL"_s).toHtmlEscaped();
         notes << u"<p><b>"_s + title + u"</b><br>"_s +
-                     row.Value(u"N_TEXT"_s).toHtmlEscaped().replace(u'\n', u"<br>"_s) + u"</p>"_s;
+                     row->Value(u"N_TEXT"_s).toHtmlEscaped().replace(u'\n', u"<br>"_s) + u"</p>"_s;
     }
 }
 } // namespace

@@ -162,9 +162,9 @@ TEST(Viewer, KeepsTheSelectedPartWithItsNotesWhenTheFilterChanges)
         Answers({}, u"set edtModel HL25\nset edtSerNo 318\nclick Btn_start_Ser\n"
                     "select Structure \"Yard loader HL 25\" \"Parts catalogue\" \"HY-100 (Hydraulic system)\" "
                     "\"HY-120 (Control valve)\"\nselect PartsList \"Relief valve 210 bar\"\nclick ShowEverything\n"
-                    "get Heading\nget Notes\nget Filter\n"_s);
+                    "get Heading\nget Notes\nlanguage FR\nget Notes\nlanguage EN\nget Filter\n"_s);
     EXPECT_EQ(answers.first(), u"HY-120 (Control valve)"_s);
-    EXPECT_TRUE(answers.contains(u"Retrofit"_s)) << qPrintable(answers.join(u'\n'));
+    EXPECT_EQ(answers.count(u"Retrofit"_s), 2) << "also where it is not translated\n" << qPrintable(answers.join(u'\n'));
     EXPECT_EQ(answers.last(), u"Showing everything."_s);
 }
 
