@@ -45,7 +45,10 @@ public:
         connect(m_type, &QComboBox::editTextChanged, this, [this] { UpdateButtons(); });
         connect(m_types, &QListWidget::currentRowChanged, this, [this] { UpdateButtons(); });
         connect(m_add, &QPushButton::clicked, this, [this] { Add(); });
-        connect(m_delete, &QPushButton::clicked, this, [this] { delete m_types->currentItem(); });
+        connect(m_delete, &QPushButton::clicked, this, [this] {
+            delete m_types->currentItem();
+            UpdateButtons(); // only now the type is no longer there
+        });
     }
 
     void Load(TVakConfig &config)
