@@ -2,6 +2,9 @@
 
 #include "host/host_application.h"
 
+#include "base/path_map.h"
+#include "ui/value_edits.h"
+
 #include <QtTest/QTest>
 
 namespace
@@ -272,7 +275,9 @@ QStringList SetValue(const QStringList &arguments)
             if (button->isChecked() != QVariant(value).toBool())
                 button->click();
         } else {
-            taken = component->metaObject()->userProperty().write(component, value);
+            const bool isPath = qobject_cast<PathEdit *>(component) && !IsHttpUrl(value); // people type the native form
+            taken =
+                component->metaObject()->userProperty().write(component, isPath ? PathMap::FromNative(value) : value);
         }
     });
     if (!taken)
