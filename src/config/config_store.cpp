@@ -397,9 +397,9 @@ void TVakConfigNat::JoinSecondUserCfg(const QString &sourceFile, const QString &
     secondUser.AssignFile(second);
     user.AssignFile(userFile);
     ConfigCache cache(user);
-    UserSettings::TakeOverPersonal(catalogue, secondUser, catalogue, user);
+    UserSettings::Join(catalogue, secondUser, user);
     cache.Finish();
-    UniRenameFile(second, second + u".joined"_s); // other addresses stay in it
+    UniDeleteFile(second);
 }
 
 QString TVakConfigNat::UpdateUserCfg()

@@ -29,11 +29,16 @@ QString DescribeMedium(IVakConfigNat &config)
     return marks.join(u'\n');
 }
 
+void CheckIsFree(const QString &folder)
+{
+    if (!FileLock::LockedNames(folder, u"*"_s).isEmpty())
+        throw CVException(folder + u" is in use"_s);
+}
+
 // Also to another disk; nothing is there in part.
 void Move(const QString &from, const QString &to)
 {
-    if (!FileLock::LockedNames(from, u"*"_s).isEmpty())
-        throw CVException(from + u" is in use"_s);
+    CheckIsFree(from);
     UniForceDirectories(UniExtractFileDir(to));
     if (UniRenameFile(from, to) || !PathExists(from)) // another program was quicker
         return;
@@ -55,6 +60,7 @@ bool HoldsUserFiles(const QString &folder)
 {
     const bool isCatalogue = !ListFilesInDirectory(folder, u"*.cvk"_s).isEmpty();
     return !isCatalogue && (IsExistingFile(folder + u'\\' + UserFolder::settingsFile) ||
+                            IsExistingFile(folder + u'\\' + UserFolder::authorFile) ||
                             UniDirectoryExists(folder + u'\\' + UserFolder::dataFolder));
 }
 
@@ -65,8 +71,9 @@ bool CanHoldMedia(const QString &name)
     return !others.contains(name) && !name.startsWith("drive_"_L1);
 }
 
-void MoveMedia(const QString &programs, const QString &documents)
+QStringList FindUserFolders(const QString &programs)
 {
+    QStringList found;
     for (const QString &program : FindFoldersByMode(programs, RelativeTopOnly)) {
         if (!CanHoldMedia(program))
             continue;
@@ -74,14 +81,25 @@ void MoveMedia(const QString &programs, const QString &documents)
         for (const QString &catalogue : FindFoldersByMode(programs + u'\\' + program, RelativeTopOnly))
             folders << program + u'\\' + catalogue;
         for (const QString &folder : std::as_const(folders)) {
-            const QString source = programs + u'\\' + folder, target = documents + u'\\' + folder;
-            if (HoldsUserFiles(source))
-                UserFolder::TakeOver(source, target);
-            // The author of the sample and those of its copies had the same.
-            const QString author = u'\\' + UserFolder::authorFile;
-            if (IsExistingFile(source + author) && UniForceDirectories(target))
-                UniCopyFile(source + author, target + author, true);
+            if (HoldsUserFiles(programs + u'\\' + folder))
+                found << folder;
         }
+    }
+    return found;
+}
+
+void MoveMedia(const QString &programs, const QString &documents)
+{
+    const QStringList folders = FindUserFolders(programs);
+    for (const QString &folder : folders) // all or none
+        CheckIsFree(programs + u'\\' + folder + u'\\' + UserFolder::dataFolder);
+    for (const QString &folder : folders) {
+        const QString source = programs + u'\\' + folder, target = documents + u'\\' + folder;
+        UserFolder::TakeOver(source, target);
+        // The author of the sample and those of its copies had the same.
+        const QString author = u'\\' + UserFolder::authorFile;
+        if (IsExistingFile(source + author) && UniForceDirectories(target))
+            UniCopyFile(source + author, target + author, true);
     }
 }
 } // namespace

@@ -15,8 +15,9 @@ const QString knownValuesKey = u"USER\\Update\\KnownValues"_s;
 
 const QString pricesKey = u"USER\\Preis"_s;
 const QString countriesKey = pricesKey + u"\\LandCodes"_s;
-const QString receiversKey = u"USER\\BestellAdressen\\Empfänger"_s;
-const QString sendersKey = u"USER\\BestellAdressen\\Absender"_s;
+const QString addressesKey = u"USER\\BestellAdressen"_s;
+const QString receiversKey = addressesKey + u"\\Empfänger"_s;
+const QString sendersKey = addressesKey + u"\\Absender"_s;
 // Followed by the number of a column: the address that orders take when nobody chooses another one.
 const QString defaultReceiverKey = u"USER\\Bestellung\\EMPFAENGER"_s;
 const QString defaultSenderKey = u"USER\\Bestellung\\ABSENDER"_s;
@@ -151,20 +152,27 @@ void CopyNumbered(TVakConfigXMLFast &source, TVakConfigXMLFast &target, const QS
         target.WriteString(key + QString::number(number), source.ReadString(key + QString::number(number)));
 }
 
-QStringList ReadReceivers(TVakConfigXMLFast &config)
+QStringList ReadAddresses(TVakConfigXMLFast &config, const QString &list)
 {
     QStringList addresses;
-    for (const QString &key : EntryKeys(config, receiversKey, u"ADRESS"_s))
+    for (const QString &key : EntryKeys(config, list, u"ADRESS"_s))
         addresses << JoinValues(ReadValues(config, key));
     return addresses;
+}
+
+void CopyEntry(TVakConfigXMLFast &source, const QString &sourceKey, TVakConfigXMLFast &target, const QString &key)
+{
+    target.DeleteKey(key);
+    for (const auto &[path, value] : ReadValues(source, sourceKey).asKeyValueRange())
+        WriteValue(target, key, path, value);
 }
 
 void TakeOverReceivers(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user, const QStringList &known)
 {
     const QStringList sources = EntryKeys(catalogue, receiversKey, u"ADRESS"_s);
-    const QStringList wanted = ReadReceivers(catalogue);
+    const QStringList wanted = ReadAddresses(catalogue, receiversKey);
     for (qsizetype i = 0; i < wanted.size(); ++i) {
-        const QStringList present = ReadReceivers(user);
+        const QStringList present = ReadAddresses(user, receiversKey);
         if (known.value(i) == wanted[i] || present.contains(wanted[i]))
             continue;
         const qsizetype former = i < known.size() ? present.indexOf(known[i]) : -1;
@@ -172,9 +180,7 @@ void TakeOverReceivers(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user, co
             continue; // the user has changed or deleted it
         const QString key =
             former < 0 ? AddEntry(user, receiversKey, u"ADRESS"_s) : EntryKeys(user, receiversKey, u"ADRESS"_s)[former];
-        user.DeleteKey(key);
-        for (const auto &[path, value] : ReadValues(catalogue, sources[i]).asKeyValueRange())
-            WriteValue(user, key, path, value);
+        CopyEntry(catalogue, sources[i], user, key);
     }
 }
 
@@ -188,7 +194,7 @@ struct Known {
     {
         return {.prices = ReadPrices(config),
                 .receiver = ReadNumbered(config, defaultReceiverKey),
-                .receivers = ReadReceivers(config)};
+                .receivers = ReadAddresses(config, receiversKey)};
     }
     static Known Load(TVakConfigXMLFast &user)
     {
@@ -237,6 +243,28 @@ void TakeOverDownload(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
 bool IsProxy(const QString &path)
 {
     return path.contains("Proxy"_L1, Qt::CaseInsensitive);
+}
+
+// The sender, and what is chosen. True when a language was among it.
+bool TakeOverChoices(TVakConfigXMLFast &other, TVakConfigXMLFast &otherUser, TVakConfigXMLFast &catalogue,
+                     TVakConfigXMLFast &user)
+{
+    if (ReadNumbered(otherUser, defaultSenderKey) != ReadNumbered(other, defaultSenderKey))
+        CopyNumbered(otherUser, user, defaultSenderKey);
+
+    const auto takeOver = [&](const Setting<QString> &setting, const QStringList &known) {
+        const QString value = otherUser.ReadString(setting.key);
+        const bool isOwn = !value.isEmpty() && value != other.ReadString(setting.key) && known.contains(value);
+        if (isOwn)
+            user.WriteString(setting.key, value);
+        return isOwn;
+    };
+    takeOver(Settings::priceCountry, KeysOfCountries(catalogue).keys());
+    takeOver(Settings::currency, catalogue.ReadStringList(pricesKey + u"\\allwkz"_s));
+    bool hasLanguage = takeOver(Settings::viewerLanguage, catalogue.ReadStringList(Settings::viewerLanguages.key));
+    hasLanguage |= takeOver(Settings::databaseLanguage, catalogue.ReadStringList(u"DATABASE\\LANGUAGES"_s));
+    hasLanguage |= takeOver(Settings::documentLanguage, catalogue.ReadStringList(u"DATABASE\\Doku\\LANGUAGES"_s));
+    return hasLanguage;
 }
 } // namespace
 
@@ -304,20 +332,18 @@ bool UserSettings::TakeOverPersonal(TVakConfigXMLFast &other, TVakConfigXMLFast 
 {
     if (ReadValues(otherUser, sendersKey) != ReadValues(other, sendersKey))
         user.CopyFrom(otherUser, sendersKey);
-    if (ReadNumbered(otherUser, defaultSenderKey) != ReadNumbered(other, defaultSenderKey))
-        CopyNumbered(otherUser, user, defaultSenderKey);
+    return TakeOverChoices(other, otherUser, catalogue, user);
+}
 
-    const auto takeOver = [&](const Setting<QString> &setting, const QStringList &known) {
-        const QString value = otherUser.ReadString(setting.key);
-        const bool isOwn = !value.isEmpty() && value != other.ReadString(setting.key) && known.contains(value);
-        if (isOwn)
-            user.WriteString(setting.key, value);
-        return isOwn;
-    };
-    takeOver(Settings::priceCountry, KeysOfCountries(catalogue).keys());
-    takeOver(Settings::currency, catalogue.ReadStringList(pricesKey + u"\\allwkz"_s));
-    bool hasLanguage = takeOver(Settings::viewerLanguage, catalogue.ReadStringList(Settings::viewerLanguages.key));
-    hasLanguage |= takeOver(Settings::databaseLanguage, catalogue.ReadStringList(u"DATABASE\\LANGUAGES"_s));
-    hasLanguage |= takeOver(Settings::documentLanguage, catalogue.ReadStringList(u"DATABASE\\Doku\\LANGUAGES"_s));
-    return hasLanguage;
+void UserSettings::Join(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &second, TVakConfigXMLFast &user)
+{
+    for (const QString &kind : second.ReadSubKeys(addressesKey)) {
+        const QString list = addressesKey + u'\\' + kind;
+        const QStringList present = ReadAddresses(user, list);
+        for (const QString &key : EntryKeys(second, list, u"ADRESS"_s)) {
+            if (!present.contains(JoinValues(ReadValues(second, key))))
+                CopyEntry(second, key, user, AddEntry(user, list, u"ADRESS"_s));
+        }
+    }
+    TakeOverChoices(catalogue, second, catalogue, user);
 }

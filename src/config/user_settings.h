@@ -28,4 +28,6 @@ bool IsPartOfEntry(const QString &path);
 // True when a language was among them.
 bool TakeOverPersonal(TVakConfigXMLFast &other, TVakConfigXMLFast &otherUser, TVakConfigXMLFast &catalogue,
                       TVakConfigXMLFast &user);
+// The same for other settings of the same user of this catalogue. Their addresses are added to his.
+void Join(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &second, TVakConfigXMLFast &user);
 } // namespace UserSettings

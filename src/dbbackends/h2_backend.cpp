@@ -720,10 +720,13 @@ void TVakDbsDataBaseH2::JoinSecondDatabase()
 {
     Database second{localName};
     second.folder = UniExtractFileDir(m_own.folder) + u'\\' + UserFolder::second + u'\\' + UserFolder::dataFolder;
-    if (!IsExistingFile(second.folder + u'\\' + localName + u".mv.db"_s))
+    const auto isThere = [&] { return IsExistingFile(second.folder + u'\\' + localName + u".mv.db"_s); };
+    if (!isThere())
         return;
     Prepare(second);
     second.lock->LockForWrite();
+    if (!isThere()) // another program has done it
+        return;
     second.session = OpenSession(second, true);
     StartTransaction(); // nothing gives way meanwhile
     const auto done = qScopeGuard([this] { RollbackTransaction(); });
