@@ -159,10 +159,6 @@ TEST_F(UpdateImporterTest, DataAreInstalledAndTheirReportsStay)
     FindFilesToList(left, importFolder, u"*.*"_s, false, true);
     EXPECT_EQ(left, QStringList({u"00001\\top.png"_s, u"00001\\UpdateReport.html"_s, u"00002\\top.png"_s,
                                  u"00002\\UpdateReport.html"_s}));
-
-    Install({u"00001"_s}); // again
-    EXPECT_EQ(NewPart(), u"first"_s);
-    EXPECT_EQ(InstalledUpdates(), QStringList({u"00001"_s, u"00002"_s}));
 }
 
 TEST_F(UpdateImporterTest, WhatIsWrongChangesNothingAndEndsTheRun)
@@ -252,6 +248,46 @@ TEST_F(UpdateImporterTest, AServerIsAskedAgainWhenItsConnectionIsLost)
     EXPECT_EQ(NewPart(), u"first"_s) << Messages();
     EXPECT_EQ(report.messages.filter(u"Vorgang wird wiederholt"_s).size(), 2) << Messages();
     EXPECT_TRUE(report.messages.filter(u"geheim"_s).isEmpty());
+}
+
+TEST_F(UpdateImporterTest, AnOlderOneDoesNotBringOldDataBack)
+{
+    const auto publish = [&](const QString &text) {
+        TVakUpdateItem &update = PublishParts(text);
+        update.ExtCols = {u"DE"_s};
+        Pack(StripFileExtension(update.Zipdatei) + u"\\DE.zip"_s,
+             [&](const StoredTempDir &folder) { folder.Write(u"Doku/new.pdf"_s, text.toLatin1()); });
+        updates.Save();
+    };
+    for (const QString &text : {u"first"_s, u"second"_s, u"third"_s})
+        publish(text);
+    Install({u"00003"_s});
+    Install({u"00001"_s});
+    EXPECT_EQ(NewPart(), u"third"_s) << Messages();
+    EXPECT_EQ(installed.folder.Read(u"Doku/new.pdf"_s), "third");
+    const QStringList all = {u"00001"_s, u"00001DE"_s, u"00003"_s, u"00003DE"_s};
+    EXPECT_EQ(InstalledUpdates(), all);
+
+    // A run that breaks off offers the newer one again.
+    const QByteArray archive = server.Read(u"update_00003.zip"_s);
+    server.Write(u"update_00003.zip"_s, "damaged");
+    Install({u"00002"_s});
+    EXPECT_EQ(NewPart(), u"second"_s) << Messages();
+    EXPECT_FALSE(InstalledUpdates().contains(u"00003"_s));
+    server.Write(u"update_00003.zip"_s, archive);
+    Install({u"00003"_s});
+    EXPECT_EQ(NewPart(), u"third"_s) << Messages();
+    EXPECT_EQ(installed.folder.Read(u"Doku/new.pdf"_s), "third");
+}
+
+TEST_F(UpdateImporterTest, MissingDocumentsDoNotKeepAwayWhatFollows)
+{
+    PublishParts(u"first"_s).ExtCols = {u"DE"_s};
+    PublishParts(u"second"_s);
+    Install({u"00001"_s, u"00002"_s});
+    EXPECT_EQ(NewPart(), u"second"_s) << Messages();
+    EXPECT_EQ(InstalledUpdates(), QStringList({u"00001"_s, u"00002"_s}));
+    EXPECT_EQ(report.messages.filter(u"[W]"_s).filter(u"00001DE"_s).size(), 1) << Messages();
 }
 
 // Several users of a catalogue can have the list open for days.

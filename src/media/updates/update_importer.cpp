@@ -275,14 +275,24 @@ void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
     const CatalogueFileKey key(PathMap::ToNative(UniExtractFileDir(m_config.GetMainConfigFile())),
                                CatalogueFileKey::ForAll);
     m_needsSearchIndex = false;
+    m_again.clear();
     bool isComplete = true;
-    for (const QString &number : std::as_const(numbers)) {
+    for (qsizetype i = 0; i < numbers.size(); ++i) {
+        const QString number = numbers[i];
         const int index = m_updates.IndexOfUpdNr(number);
         if (index >= 0 && m_updates.Items(index).Typ != UpdateTypes::sync)
             isComplete = InstallUpdate(m_updates.Items(index));
+        if (!isComplete && !m_report.Cancelled() && m_updates.Items(index).Typ == UpdateTypes::documents) {
+            // One that the server lacks must not keep away what follows.
+            m_report.Message(
+                WideFormatText(TranslateWideText(u"!!Dem Katalog fehlen weiterhin die Dokumente %s."_s), {number}),
+                mlWarning);
+            isComplete = true;
+        }
         isComplete = isComplete && !m_report.Cancelled();
         if (!isComplete || m_programUpdateStarted)
             break;
+        AddAgain(numbers, i + 1);
     }
     if (m_needsSearchIndex && !m_report.Cancelled())
         BuildSearchIndex();
@@ -292,6 +302,20 @@ void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
         ShowReports(m_database, m_importFolder, numbers);
     if (m_programUpdateStarted)
         m_programUpdateStarted = StartProgramUpdaterProcess(m_config, m_report);
+}
+
+// Those that have to come once more, in the order in which they were published.
+void TVakStandardUpdateImporter::AddAgain(QStringList &numbers, qsizetype next)
+{
+    const qsizetype count = numbers.size();
+    for (const QString &number : std::as_const(m_again)) {
+        if (!m_installed.contains(number) && numbers.indexOf(number, next) < 0)
+            numbers << number;
+    }
+    if (numbers.size() > count)
+        std::stable_sort(numbers.begin() + next, numbers.end(), [&](const QString &a, const QString &b) {
+            return m_updates.IndexOfUpdNr(a) < m_updates.IndexOfUpdNr(b);
+        });
 }
 
 bool TVakStandardUpdateImporter::InstallUpdate(TVakUpdateItem &update)
@@ -419,6 +443,37 @@ bool TVakStandardUpdateImporter::IsInstalledMeanwhile(const TVakUpdateItem &upda
     return true;
 }
 
+QStringList TVakStandardUpdateImporter::FindReplacedUpdates(const TVakUpdateItem &update)
+{
+    constexpr SelectedKinds content = SelectedKinds(ukData) | ukPrices | ukConfiguration;
+    const SelectedKinds kind = KindOf(update);
+    const SelectedKinds replaced = kind & content ? content : kind;
+    QStringList numbers;
+    for (int i = m_updates.IndexOfUpdNr(update.UpdNr) + 1; i < m_updates.Count(); ++i) {
+        const TVakUpdateItem &newer = m_updates.Items(i);
+        if (newer.Verfuegbar && KindOf(newer) & replaced && m_installed.contains(newer.UpdNr) &&
+            BelongsToCatalogue(newer, m_config))
+            numbers << newer.UpdNr;
+    }
+    return numbers;
+}
+
+// Who has left out an update and installs it later would keep its data in place of newer ones. These have to come once
+// more, and leave the list before that, so that they are offered again when the run breaks off.
+void TVakStandardUpdateImporter::ForgetReplacedUpdates(const TVakUpdateItem &update)
+{
+    const QStringList numbers = FindReplacedUpdates(update);
+    if (numbers.isEmpty())
+        return;
+    const auto isReplaced = [&](const QString &number) { return numbers.contains(number); };
+    m_installed.removeIf(isReplaced);
+    m_installedWhenChosen.removeIf(isReplaced);
+    WriteUpdateList(m_config, m_installed);
+    m_again += numbers;
+    m_report.Message(WideFormatText(TranslateWideText(u"!!Danach kommen neuere Updates noch einmal: %s"_s),
+                                    {numbers.join(u", "_s)}));
+}
+
 bool TVakStandardUpdateImporter::ImportInTurn(const TVakUpdateItem &update, const QString &folder)
 {
     const auto turn = WaitForTurn(m_config.GetMainConfigFile() + u".update"_s);
@@ -426,11 +481,13 @@ bool TVakStandardUpdateImporter::ImportInTurn(const TVakUpdateItem &update, cons
         return false;
     if (IsInstalledMeanwhile(update))
         return true;
-    const QString problem = FindOrderProblem && IsIntegerText(update.UpdNr) ? FindOrderProblem() : QString();
-    if (problem.isEmpty())
-        return ImportUpdate(update, folder);
-    m_report.Message(problem, mlError);
-    return false;
+    const bool isOrdered = IsIntegerText(update.UpdNr) && !m_again.contains(update.UpdNr);
+    if (const QString problem = FindOrderProblem && isOrdered ? FindOrderProblem() : QString(); !problem.isEmpty()) {
+        m_report.Message(problem, mlError);
+        return false;
+    }
+    ForgetReplacedUpdates(update);
+    return ImportUpdate(update, folder);
 }
 
 bool TVakStandardUpdateImporter::ImportUpdate(const TVakUpdateItem &update, const QString &folder)

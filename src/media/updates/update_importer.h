@@ -96,6 +96,8 @@ protected:
     // May add updates to the chosen ones.
     virtual void PrepareSelection(QStringList &numbers) {}
     virtual std::unique_ptr<TImportXMLToTable> CreateTableImporter(const QString &password);
+    // The installed updates behind this one that bring the same in a newer state.
+    virtual QStringList FindReplacedUpdates(const TVakUpdateItem &update);
     // False when the documents were not all imported.
     virtual bool ImportDocumentPackage(const TVakUpdateItem &update, const QString &folder) { return false; }
 
@@ -118,9 +120,11 @@ private:
     QString GetNamedValue(const QString &name) const;
     bool KeepsLastUpdate() const;
 
+    void AddAgain(QStringList &numbers, qsizetype next);
     bool InstallUpdate(TVakUpdateItem &update);
     std::unique_ptr<FileLock> WaitForTurn(const QString &file);
     bool IsInstalledMeanwhile(const TVakUpdateItem &update);
+    void ForgetReplacedUpdates(const TVakUpdateItem &update);
     bool FetchAndImport(const TVakUpdateItem &update, const QString &name);
     bool DownloadAndUnpack(const TVakUpdateItem &update, const QString &archive, const QString &folder);
     bool FetchArchive(const TVakUpdateItem &update, const QString &archive, const QString &folder);
@@ -140,6 +144,7 @@ private:
     QString m_transferProblem; // of the last download; empty when there is just no such file
     QString m_importFolder;
     QStringList m_installedWhenChosen;
+    QStringList m_again; // come once more in this run
     SelectedKinds m_selectedKinds;
     bool m_dataChanged = false;
     bool m_needsSearchIndex = false;
@@ -160,6 +165,7 @@ protected:
     void AfterListDownload() override;
     void PrepareSelection(QStringList &numbers) override;
     std::unique_ptr<TImportXMLToTable> CreateTableImporter(const QString &password) override;
+    QStringList FindReplacedUpdates(const TVakUpdateItem &update) override;
     bool ImportDocumentPackage(const TVakUpdateItem &update, const QString &folder) override;
 
 private:

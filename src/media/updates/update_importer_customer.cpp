@@ -90,12 +90,27 @@ QStringList TBrannokUpdateImporter::GetApplicableUpdates()
     QStringList numbers = TVakStandardUpdateImporter::GetApplicableUpdates();
     for (const QString &number : std::as_const(m_installed)) {
         const int index = m_updates.IndexOfUpdNr(number);
-        if (index < 0)
+        if (index < 0 || !BelongsToCatalogue(m_updates.Items(index), m_config))
             continue;
         for (const QString &language : GetNeededLanguages(m_updates.Items(index))) {
             if (!m_installed.contains(number + language))
                 AddPackage(index, language, numbers);
         }
+    }
+    return numbers;
+}
+
+QStringList TBrannokUpdateImporter::FindReplacedUpdates(const TVakUpdateItem &update)
+{
+    QStringList numbers = TVakStandardUpdateImporter::FindReplacedUpdates(update);
+    if (update.Typ != UpdateTypes::documents)
+        return numbers;
+    const QString language = update.UpdNr.right(2);
+    for (int i = m_updates.Count() - 1; i > m_updates.IndexOfUpdNr(update.UpdNr); --i) {
+        const TVakUpdateItem &newer = m_updates.Items(i);
+        if (newer.Typ == UpdateTypes::data && m_installed.contains(newer.UpdNr + language) &&
+            BelongsToCatalogue(newer, m_config))
+            AddPackage(i, language, numbers);
     }
     return numbers;
 }

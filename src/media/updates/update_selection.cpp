@@ -20,6 +20,11 @@ const QString wrongOrder = u"!!Falsche Reihenfolge oder keine Aktualisierung gew
 const QStringList selectableTypes = {UpdateTypes::data,    UpdateTypes::prices,        UpdateTypes::sync,
                                      UpdateTypes::program, UpdateTypes::configuration, UpdateTypes::documents};
 
+bool CanBeInstalled(const TVakUpdateItem &update)
+{
+    return update.Verfuegbar && selectableTypes.contains(update.Typ);
+}
+
 // Those that have an order. The packages of documents, as "00012DE", can come at any time.
 QStringList GetSequence(QStringList numbers)
 {
@@ -81,23 +86,26 @@ void UpdateSelection::Load()
             continue;
         Row row = {.update = m_importer.GetUpdates().Items(index)};
         row.update.GetZipFileName(); // names the archive
-        row.canBeChosen = row.update.Verfuegbar && selectableTypes.contains(row.update.Typ);
+        row.canBeChosen = CanBeInstalled(row.update);
         m_rows.push_back(row);
     }
     MarkInstalled();
     for (Row &row : m_rows) {
         row.isChosen = isFixed && row.canBeChosen;
-        row.isFixed = row.isChosen && !isFree;
+        // Packages of documents take no part in the order.
+        row.isFixed = row.isChosen && !isFree && row.update.Typ != UpdateTypes::documents;
     }
 }
 
 void UpdateSelection::MarkInstalled()
 {
     for (Row &row : m_rows) {
-        if (!m_importer.GetInstalledUpdates().contains(row.update.UpdNr))
+        const bool wasInstalled =
+            std::exchange(row.isInstalled, m_importer.GetInstalledUpdates().contains(row.update.UpdNr));
+        if (wasInstalled == row.isInstalled)
             continue;
-        row.isInstalled = true;
-        row.canBeChosen = row.isFixed = row.isChosen = false;
+        row.canBeChosen = !row.isInstalled && CanBeInstalled(row.update);
+        row.isFixed = row.isChosen = false;
     }
 }
 

@@ -27,7 +27,7 @@ public:
     // Takes what applies to the catalogue from the importer's list. Updates that must be installed are chosen already.
     void Load();
     void Clear() { m_rows.clear(); }
-    // After an update was installed.
+    // After an update was installed, or has to come once more.
     void MarkInstalled();
     // None can be chosen any more, for the user may not install them.
     void Forbid();
