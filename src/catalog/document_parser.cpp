@@ -289,36 +289,36 @@ void TCVFileParser::WriteTextPiece(const QString &text)
         throw EWriteError(OutputTextFile);
 }
 
-void TCVFileParser::CopyReferencedFiles(const QString &sourceFolder, const QString &targetFolder, const QString &key)
+QString TCVFileParser::GetPlace(const QString &reference, const QString &sourceFolder, const QString &targetFolder)
 {
     const QString source = StripTrailingDelimiters(sourceFolder);
-    const QString target = StripTrailingDelimiters(targetFolder);
-    const qsizetype tail = CommonTail(source, target).size();
+    QString folder = StripTrailingDelimiters(targetFolder);
+    QString path = CollapseDotDotSegments(reference);
+    if (!StripBaseDirectory(source, path)) {
+        const qsizetype tail = CommonTail(source, folder).size();
+        path = CollapseDotDotSegments(reference);
+        folder.chop(tail);
+        if (tail == 0 || !StripBaseDirectory(source.chopped(tail), path))
+            return {};
+    }
+    const QString place = folder + u'\\' + path;
+    return PathMap::IsInside(folder, place) ? place : QString();
+}
+
+void TCVFileParser::CopyReferencedFiles(const QString &sourceFolder, const QString &targetFolder, const QString &key)
+{
     for (const QString &reference : std::as_const(References)) {
         if (reference.isEmpty() || IsHttpUrl(reference))
             continue;
-        QString path = CollapseDotDotSegments(reference);
-        if (!IsExistingFile(path)) {
+        if (const QString path = CollapseDotDotSegments(reference); !IsExistingFile(path))
             Errors << WideFormatText(TranslateText(u"!!Datei: %s wurde nicht gefunden"_s), {ShownName(path)});
-            continue;
-        }
-        QString folder = target;
-        if (!StripBaseDirectory(source, path)) {
-            path = CollapseDotDotSegments(reference);
-            folder = target.chopped(tail);
-            if (tail == 0 || !StripBaseDirectory(source.chopped(tail), path))
-                continue;
-        }
-        CopyReferencedFile(reference, folder, path, key);
+        else if (const QString place = GetPlace(reference, sourceFolder, targetFolder); !place.isEmpty())
+            CopyReferencedFile(reference, place, key);
     }
 }
 
-void TCVFileParser::CopyReferencedFile(const QString &source, const QString &folder, const QString &path,
-                                       const QString &key)
+void TCVFileParser::CopyReferencedFile(const QString &source, const QString &target, const QString &key)
 {
-    const QString target = folder + u'\\' + path;
-    if (!PathMap::IsInside(folder, target))
-        return;
     try {
         if (KeepOthers && IsExistingFile(target) && !CompareFiles(source, target))
             throw CVException(TranslateText(u"!!Ein anderes Dokument hat schon eine Datei dieses Namens"_s));

@@ -31,6 +31,8 @@ public:
     // Copies the references that lie below the source folder to the same places below the target. Where both paths end
     // alike, such as C:\cat\DOKU\A1 and D:\media\DOKU\A1, the folders above that end count. A key enciphers the files.
     void CopyReferencedFiles(const QString &sourceFolder, const QString &targetFolder, const QString &key);
+    // Where it puts a reference; empty for those that it leaves out.
+    static QString GetPlace(const QString &reference, const QString &sourceFolder, const QString &targetFolder);
 
 private:
     void ParsePages(const QString &first);
@@ -42,7 +44,7 @@ private:
     QByteArray Load(const QString &fileOrUrl) const;
     void AddReference(const QString &address);
     void AddError(const QString &address, const QString &reason);
-    void CopyReferencedFile(const QString &source, const QString &folder, const QString &path, const QString &key);
+    void CopyReferencedFile(const QString &source, const QString &target, const QString &key);
 
     void OpenTextFile();
     void WriteTextPiece(const QString &text);

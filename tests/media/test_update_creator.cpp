@@ -181,6 +181,16 @@ TEST_F(UpdateCreator, DocumentsHaveAnArchiveForEachLanguage)
     EXPECT_EQ(List(u"updates"_s), QStringList({u"update.txt"_s, name}));
     ASSERT_TRUE(updates.Load());
     EXPECT_EQ(updates.Items(index).ExtCols, QStringList()); // or viewers would ask for them
+
+    // A picture comes with its pages. A file that is missing is told, as for a medium.
+    const QString documents = source.config.GetPdfPath();
+    ASSERT_EQ(SetFileAgeByName(documents + u"\\hoflader.png"_s, DosDateTime(QDateTime::currentDateTime().addSecs(10))),
+              0);
+    ASSERT_TRUE(UniDeleteFile(documents + u"\\ba-radlader-de.html"_s));
+    report.messages.clear();
+    ASSERT_TRUE(Build(index)) << Messages();
+    EXPECT_EQ(updates.Items(index).ExtCols.value(0), u"DE,EN,FR"_s);
+    EXPECT_EQ(report.messages.filter(u"[W]"_s).filter(u"ba-radlader-de.html"_s).size(), 1) << Messages();
 }
 
 TEST_F(UpdateCreator, NewMediaNameTheUpdatesThatTheyContain)

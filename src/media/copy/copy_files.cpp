@@ -8,6 +8,7 @@
 #include "base/translation.h"
 #include "catalog/document_copy.h"
 #include "catalog/document_links.h"
+#include "catalog/document_parser.h"
 
 namespace
 {
@@ -118,6 +119,7 @@ QString DocumentFileCopier::GetFreeName(const QString &name, const QString &sour
     return free;
 }
 
+// A page is as new as the newest of its pictures and style sheets.
 bool DocumentFileCopier::IsDue(const File &file, const QString &storedFile) const
 {
     if (!m_records.IsUpdate())
@@ -126,8 +128,20 @@ bool DocumentFileCopier::IsDue(const File &file, const QString &storedFile) cons
     const QString name = IsLocalDocumentUrl(storedFile) ? GetLocalDocumentPath(storedFile) : storedFile;
     const QString former = StripTrailingDelimiters(folder) + u'\\' + name;
     // What was protected or unpacked only keeps the packed time.
-    return IsExistingFile(file.source) &&
-           (!IsExistingFile(former) || quint32(QueryFileAge(file.source)) > quint32(QueryFileAge(former)));
+    const auto isNewer = [](const QString &a, const QString &b) {
+        return quint32(QueryFileAge(a)) > quint32(QueryFileAge(b));
+    };
+    if (!IsExistingFile(former) || isNewer(file.source, former))
+        return true;
+    TCVFileParser parser;
+    if (TCVFileParser::IsParsableFile(file.source))
+        parser.Parse(file.source);
+    return std::ranges::any_of(parser.References, [&](const QString &reference) {
+        const QString place =
+            TCVFileParser::GetPlace(reference, UniExtractFileDir(file.source), UniExtractFileDir(former));
+        return !place.isEmpty() && IsExistingFile(reference) &&
+               isNewer(reference, IsExistingFile(place) ? place : former);
+    });
 }
 
 bool DocumentFileCopier::CopyFile(TVakRecord &document)
@@ -136,14 +150,16 @@ bool DocumentFileCopier::CopyFile(TVakRecord &document)
         return false;
     const QString stored = document.ValueOrEmpty(u"D_FILE"_s);
     const File file = FindFile(document);
-    if (file.source.isEmpty() || !IsDue(file, document.Value(u"D_FILE"_s)))
+    if (file.source.isEmpty())
         return false;
     if (!IsExistingFile(file.source)) {
         m_records.GetReport().Message(
             WideFormatText(TranslateWideText(u"!!Datei %s nicht gefunden!"_s), {PathMap::ToNative(file.source)}),
             mlWarning);
-        return true;
+        return false;
     }
+    if (!IsDue(file, document.Value(u"D_FILE"_s)))
+        return false;
     CopyDocFile({.language = document.ValueOrEmpty(u"D_SPRACH"_s),
                  .document = document.GetKey(u"D_NR"_s, u"D_VER"_s),
                  .source = file.source,
