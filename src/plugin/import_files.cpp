@@ -174,17 +174,26 @@ bool CopyImportFile(const QString &source, const QString &target, QStringList &m
         AddFileMessage(messages, u"!!Datei %s nicht gefunden!"_s, versioned);
         return true;
     }
+    const qint32 formerAge = QueryFileAge(target);
+    const bool isReplaced = IsExistingFile(target);
     try {
+        if (isReplaced && CompareFiles(file, target))
+            return true; // it keeps its time, or the next update would carry it
         CopyFileWithProgress(file, target);
     } catch (const std::exception &) {
         AddFileMessage(messages, u"!!Datei %s kann nicht kopiert werden"_s, file);
         return false;
     }
-    // Each version has a date of its own, the same in every time zone.
-    const QDateTime date = QDateTime(QDate(2013, 1, 1), QTime(10, 0))
-                               .addSecs(QDateTime::currentDateTime().offsetFromUtc())
-                               .addDays(rememberedVersion.toInt());
-    SetFileAgeByName(target, DosDateTime(date));
+    // Each version has a date of its own, the same in every time zone. Without one the copy has the time of its source.
+    if (!rememberedVersion.isEmpty()) {
+        const QDateTime date = QDateTime(QDate(2013, 1, 1), QTime(10, 0))
+                                   .addSecs(QDateTime::currentDateTime().offsetFromUtc())
+                                   .addDays(rememberedVersion.toInt());
+        SetFileAgeByName(target, DosDateTime(date));
+    }
+    // Updates and the document search only look at what is newer.
+    if (isReplaced && quint32(QueryFileAge(target)) <= quint32(formerAge))
+        SetFileAgeByName(target, DosDateTime(FromDosDateTime(formerAge).addSecs(2)));
     return true;
 }
 

@@ -111,10 +111,15 @@ TEST(Import, FindsTheFilesOfAdjustedRecords)
                                     "call 576 0 0 0 0 \"%1\\manual.pdf\" \"%1\\manual.copy\"\n"
                                     "call 1004 DOKU \"list:D_NR|1\"\n"
                                     "call 576 0 0 0 0 \"%1\\plain.pdf\" \"%1\\plain.copy\"\n"
+                                    "call 576 0 0 0 0 \"%1\\plain.pdf\" \"%1\\later.copy\"\n"
+                                    "call 1004 DOKU \"list:D_NR|1_07\"\n"
+                                    "call 576 0 0 0 0 \"%1\\manual.pdf\" \"%1\\later.copy\"\n"
+                                    "call 576 0 0 0 0 \"%1\\manual.pdf\" \"%1\\later.copy\"\n"
                                     "call 580 \"%2\" \"\" \"\" text:12345.tif\n"
                                     "call 580 \"%2\" \"\" \"\" text:..\\12345.tif\n"
                                     "config PELMAR\\IMPORT\\Excel\\BildPfad \"\"\n"_s.arg(path, folder.Path()));
-    EXPECT_EQ(answers, (QStringList{u"D_NR|1"_s, u"-1"_s, u"-1"_s, u"0"_s, u"-1"_s, u"12345_02_LOWRES.PNG"_s,
+    EXPECT_EQ(answers, (QStringList{u"D_NR|1"_s, u"-1"_s, u"-1"_s, u"0"_s, u"-1"_s, u"-1"_s, u"D_NR|1"_s, u"-1"_s,
+                                    u"-1"_s, u"-1"_s, u"12345_02_LOWRES.PNG"_s,
                                     u"Old picture found! (%1/12345_01.png)\r"_s.arg(PathMap::ToNative(path)),
                                     u"No hotspot file found! (%1/12345_02_LOWRES.sen)"_s.arg(PathMap::ToNative(path)),
                                     u"-1"_s, u"..\\12345.tif"_s, u"Invalid drawing: ../12345.tif"_s, u"-1"_s}));
@@ -122,7 +127,13 @@ TEST(Import, FindsTheFilesOfAdjustedRecords)
     ASSERT_TRUE(copy.open(QIODevice::ReadOnly));
     EXPECT_EQ(copy.readAll(), "with version");
     EXPECT_EQ(QFileInfo(copy).lastModified(), QDateTime(QDate(2013, 1, 8), QTime(10, 0)));
-    EXPECT_TRUE(QFile::exists(folder.Native(u"pictures/plain.copy"_s)));
+    // Without a version in its name it has the time of its source; what replaces others is later than these.
+    const auto timeOf = [&](const QString &name) {
+        return QFileInfo(folder.Native(u"pictures/"_s + name)).lastModified();
+    };
+    EXPECT_EQ(timeOf(u"plain.copy"_s), QDateTime(QDate(2020, 1, 1), QTime(12, 0)));
+    EXPECT_EQ(folder.Read(u"pictures/later.copy"_s), "with version");
+    EXPECT_EQ(timeOf(u"later.copy"_s), timeOf(u"plain.copy"_s).addSecs(2));
     EXPECT_TRUE(QFile::exists(folder.Native(u"pictures/123456.png"_s)));
     EXPECT_FALSE(QFile::exists(folder.Native(u"pictures/12345_01.png"_s)));
     EXPECT_EQ(QDir(folder.Native(u"pictures"_s)).entryList({u"$$12345_01_*"_s}).size(), 2); // with its hotspots
