@@ -75,15 +75,18 @@ TEST_F(ConnectionForm, ShowsWhatTheCatalogueCameWith)
     config.WriteString(u"USER\\Update\\Download\\Http\\URL"_s, u"http://catalogue"_s);
     config.SetFileForKey(u"USER"_s, dir.Path(u"user.cvk"_s), true);
     config.WriteString(u"USER\\Update\\Download\\Http\\URL"_s, u"http://user"_s);
+    config.WriteInteger(u"USER\\Update\\Download\\Protocol"_s, wpFile);
     const auto reset = [](QDialog &form) {
         EXPECT_EQ(Find<QLineEdit>(form, u"ed_BasisUrl"_s).text(), u"http://user"_s);
         Find<QPushButton>(form, u"btnReset"_s).click();
+        EXPECT_EQ(Find<QTabWidget>(form, u"PC_Protocol"_s).currentIndex(), wpHttp);
         EXPECT_EQ(Find<QLineEdit>(form, u"ed_BasisUrl"_s).text(), u"http://catalogue"_s);
     };
     EXPECT_FALSE(Edit(btAbbrechen, reset));
     EXPECT_EQ(Load().HttpUrl, u"http://user"_s);
     EXPECT_TRUE(Edit(btOK, reset));
     EXPECT_EQ(Load().HttpUrl, u"http://catalogue"_s);
+    EXPECT_EQ(Load().Protocol, wpHttp);
 }
 
 TEST(DatabaseInUse, NamesUsersOfOtherPrograms)

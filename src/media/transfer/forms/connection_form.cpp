@@ -68,9 +68,8 @@ TFormConnectionCfg::TFormConnectionCfg(QObject *owner, const QString &caption, c
     resize(sizeHint().boundedTo(screen()->availableSize() * 0.9));
 
     m_options.Load(GetConfig());
-    LoadSettings();
     connect(m_pages, &QTabWidget::currentChanged, this, &TFormConnectionCfg::MarkActivePage);
-    m_pages->setCurrentIndex(place.httpOnly ? wpHttp : m_connection.Protocol);
+    LoadSettings();
     MarkActivePage();
 }
 
@@ -180,6 +179,7 @@ void TFormConnectionCfg::LoadSettings()
         m_connection.LoadFromConfig(GetConfig(), m_place.rootKey, m_place.kind);
     else
         m_connection.LoadFromConfigOrUser(GetConfig(), m_place.rootKey, m_place.kind, m_place.userRootKey);
+    m_pages->setCurrentIndex(m_place.httpOnly ? wpHttp : m_connection.Protocol);
     ShowSettings();
 }
 
