@@ -248,9 +248,23 @@ void TCVButtonPanel::Arrange()
     }
 }
 
+// Some fields tell what was typed only when they are left, which Enter and the letters of buttons do not do. False when
+// the button cannot be pressed after that.
+bool TCVButtonPanel::LeaveField(QPushButton &button)
+{
+    const QWidget *field = window()->focusWidget();
+    if (!field || isAncestorOf(field))
+        return true;
+    const QPointer<QPushButton> pressed = &button;
+    button.setFocus();
+    return pressed && pressed->isEnabled() && pressed->isVisibleTo(pressed->window());
+}
+
 void TCVButtonPanel::Click(TCVButtonType type)
 {
     const ButtonKind &kind = Kinds()[type];
+    if (kind.role != ButtonKind::Rejects && !LeaveField(*GetButton(type)))
+        return;
     auto *dialog = qobject_cast<QDialog *>(window());
     if (const std::function<void()> onClick = this->*kind.onClick) // copied, for the click may free the panel
         Guarded(onClick)();

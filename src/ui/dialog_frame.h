@@ -86,6 +86,7 @@ private:
     };
     void Add(TCVButtonType type);
     void Arrange();
+    bool LeaveField(QPushButton &button);
     void Click(TCVButtonType type);
 
     QBoxLayout *const m_layout;
