@@ -136,6 +136,11 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
             mlError);
         return false;
     }
+    // Who has the medium takes only updates of its own identifier.
+    TVakConfigExe reference;
+    reference.SetMainConfigFile(m_order.reference, true);
+    if (const QString identifier = reference.Read(Settings::catalogueIdentifier); !identifier.isEmpty())
+        update.Katalogkennung = identifier;
     // The receivers have the keys of their medium; the author's can have changed since, as with a new computer.
     const CatalogueFileKey key(GetReferenceFolder(), CatalogueFileKey::ForWriting);
     const BuildFolder folder;
@@ -326,11 +331,6 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
     RememberUpdateFolder(updates.Folder, source.GetConfig());
     TVakUpdateItem &update = updates.Add(ReadInstalledUpdates(order.reference));
     update.Verfuegbar = false;
-    if (IsExistingFile(order.reference)) {
-        TVakConfigExe reference;
-        reference.SetMainConfigFile(order.reference, true);
-        update.Katalogkennung = reference.Read(Settings::catalogueIdentifier);
-    }
     const FilterForMedia filter(source);
     return TBrannokUpdateCreator(order, source, report).BuildUpdate(updates, updates.Count() - 1);
 }
