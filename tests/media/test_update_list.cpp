@@ -91,13 +91,20 @@ TEST_F(UpdateList, WritesTheTableThatOtherProgramsRead)
                         "e\tupdate_00001.zip\t1\tD\t[20 KByte]\tNeedAdmin=1\r");
 }
 
+TEST_F(UpdateList, WhatIsNoDateHidesNoUpdates)
+{
+    dir.Write(u"updates/update.txt"_s, "Nr\tK\tDatum\tB\tZ\tv\tTyp\r\n1\tHL\t20261301\tx\ty\t1\tD\r\n"
+                                       "2\tHL\t20260131\tx\ty\t1\tD\r\n");
+    ASSERT_TRUE(list.Load());
+    ASSERT_EQ(list.Count(), 2);
+    EXPECT_NEAR(list.Items(0).Datum, Now(), 0.01);
+    EXPECT_EQ(FromDateTime(list.Items(1).Datum).date(), QDate(2026, 1, 31));
+}
+
 TEST_F(UpdateList, ATableThatCannotBeReadLeavesTheList)
 {
     list.Add();
     list.Save();
-    dir.Write(u"updates/update.txt"_s, "Nr\tK\tDatum\tB\tZ\tv\tTyp\r\n1\tHL\t20261301\tx\ty\t1\tD\r\n");
-    EXPECT_THROW(list.Load(), EConvertError);
-    EXPECT_EQ(list.Count(), 1);
     dir.Write(u"updates/update.txt"_s, "<html>\r\n<body>404</body>\r\n");
     EXPECT_FALSE(list.Load());
     list.Folder = dir.Path(u"nowhere"_s);

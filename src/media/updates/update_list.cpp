@@ -20,14 +20,13 @@ constexpr int requiredColumns = 7;
 
 TDateTime ReadUpdateDate(const QString &text)
 {
-    if (IsCompactDate(text))
-        return CompactDateToDateTime(text);
     const QLocale locale;
     for (const QString &format : {ShortDateFormat() + u' ' + LongTimeFormat(), ShortDateFormat() + u" hh:mm"_s}) {
         if (const QDateTime time = locale.toDateTime(text, format); time.isValid())
             return ToDateTime(time);
     }
-    const QDate date = locale.toDate(text, ShortDateFormat());
+    const QDate date =
+        IsCompactDate(text) ? QDate::fromString(text, u"yyyyMMdd"_s) : locale.toDate(text, ShortDateFormat());
     return date.isValid() ? ToDateTime(date) : Now();
 }
 

@@ -74,8 +74,8 @@ public:
     // One more than that of the last update whose number is one, and behind those in taken.
     QString NextUpdNr(const QStringList &taken = {}) const;
 
-    // False when the table is missing or has too few columns. Raises CVException when it cannot be read, and
-    // EConvertError for a date that is none; the list then keeps its former updates.
+    // False when the table is missing or has too few columns. Raises CVException when it cannot be read; the list then
+    // keeps its former updates. A date that is none counts as the present time.
     bool Load();
     // The same for those who write the table again. One that is no list of updates must stay, so it raises CVException.
     void LoadToEdit();
