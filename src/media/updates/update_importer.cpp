@@ -299,9 +299,19 @@ void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
     if (!isComplete)
         m_report.LogFramed(TranslateWideText(u"!!Abbruch!"_s), mlError);
     else if (ShowReports && !Batch && m_config.Read(Settings::updateReport))
-        ShowReports(m_database, m_importFolder, numbers);
+        ShowReportsOf(numbers);
     if (m_programUpdateStarted)
         m_programUpdateStarted = StartProgramUpdaterProcess(m_config, m_report);
+}
+
+// The updates are installed, whatever happens to their reports.
+void TVakStandardUpdateImporter::ShowReportsOf(const QStringList &numbers)
+{
+    try {
+        ShowReports(m_database, m_importFolder, numbers);
+    } catch (const std::exception &e) {
+        m_report.Message(GetExceptionTextW(e), mlWarning);
+    }
 }
 
 // Those that have to come once more, in the order in which they were published.

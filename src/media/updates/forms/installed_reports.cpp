@@ -120,13 +120,18 @@ QString TFormShowUpdateReportNew::GetReportFile(const QString &name) const
     return StripTrailingDelimiters(m_folder->GetValue()) + u'\\' + name + u'\\' + updateReportFile;
 }
 
+// What cannot be copied is missing in the list, that is all.
 void TFormShowUpdateReportNew::CopyNewReports() const
 {
     for (const QString &number : m_numbers) {
         const QString source = m_importFolder + u'\\' + number;
         const QString target = UniExtractFileDir(GetReportFile(u"update\\"_s + number));
-        for (const QString &file : ListReportFiles(source))
-            CopyFileWithProgress(source + u'\\' + file, target + u'\\' + file);
+        try {
+            for (const QString &file : ListReportFiles(source))
+                CopyFileWithProgress(source + u'\\' + file, target + u'\\' + file);
+        } catch (const std::exception &e) {
+            qWarning("%s", qUtf8Printable(GetExceptionTextW(e)));
+        }
     }
 }
 
