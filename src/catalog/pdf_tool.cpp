@@ -42,7 +42,11 @@ int ReadPdfPermissions(const QString &source)
         return 0;
     TJniParameterList arguments;
     arguments.AddString(PathMap::ToNative(source));
-    return CallJavaStatic<jint>(pdfSecurityClasses[0], pdfSecurityMethods[1], arguments.GetValues());
+    int permissions = 0;
+    WithPdfErrors([&] {
+        permissions = CallJavaStatic<jint>(pdfSecurityClasses[0], pdfSecurityMethods[1], arguments.GetValues());
+    });
+    return permissions;
 }
 
 bool EncryptPdfWithPermissions(const QString &source, const QString &target, const QString &ownerPassword,

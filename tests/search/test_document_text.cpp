@@ -105,7 +105,9 @@ TEST_F(DocumentText, OfPdfFilesReadsFromRightToLeft)
 {
     // "Oil filter" in Hebrew and Arabic.
     for (const QString &text : {u"\u05DE\u05E1\u05E0\u05DF \u05E9\u05DE\u05DF 1010100"_s,
-                                u"\u0641\u0644\u062A\u0631 \u0632\u064A\u062A 1010100"_s}) {
+                                u"\u0641\u0644\u062A\u0631 \u0632\u064A\u062A 1010100"_s,
+                                // Two letters in one sign.
+                                u"\u0627\u0644\u0622\u0644\u0627\u062A \u0632\u064A\u062A 1010100"_s}) {
         const QString file = text.left(1) + u".pdf"_s;
         AddRow(file);
         WritePdf(u"Docu/"_s + file, text);
@@ -116,6 +118,23 @@ TEST_F(DocumentText, OfPdfFilesReadsFromRightToLeft)
             RunTool(u"gzip"_s, {u"-cd"_s, u"-S"_s, u"z"_s, folder.Native(u"Docu/"_s + file + u".xmlz"_s)});
         EXPECT_TRUE(QString::fromUtf8(places).contains(text.section(u' ', 0, 0))) << places.constData();
     }
+}
+
+TEST_F(DocumentText, OfPdfFilesReadsUpwardsAndDownwards)
+{
+    {
+        QPdfWriter writer(folder.Native(u"Docu/a.pdf"_s));
+        QPainter painter(&writer);
+        painter.translate(4000, 4000);
+        for (const QString &text : {u"Filter 1"_s, u"Pumpe 2"_s, u"Ventil 3"_s, u"Sperre 4"_s}) {
+            painter.drawText(500, 0, text);
+            painter.rotate(90);
+        }
+    }
+    AddRow(u"a.pdf"_s);
+    const QString words = Add(u"a.pdf"_s);
+    for (const QString &text : {u"Filter 1"_s, u"Pumpe 2"_s, u"Ventil 3"_s, u"Sperre 4"_s})
+        EXPECT_TRUE(words.contains(text)) << qPrintable(words);
 }
 
 TEST_F(DocumentText, HasWordsWithoutWhatIsAroundThem)

@@ -67,6 +67,36 @@ TEST_F(FulltextIndex, FindsWhatPeopleType)
               u"... Motor <b>mit</b> <b>Vergaser</b> pr&#252;fen. Typ: HL.20"_s);
 }
 
+TEST_F(FulltextIndex, FindsWordsThatStandInTheTextInAnotherWay)
+{
+    TCVLucene index(path);
+    Fill(index, {{u"0"_s, u"Die Kühlmittel-\r\npumpen-\r\nwelle läuft"_s},
+                 {u"1"_s, u"Das Achs\u00ADrohr, der Öl\u00AD\r\nfilter"_s},
+                 {u"2"_s, u"Plan d'entretien de l\u2019huile"_s},
+                 {u"3"_s, u"Der Ein-\r\nAusschalter, NOT-\r\nAUS, Ein- und Ausgang"_s}});
+    const struct {
+        QString query;
+        QString found;
+    } cases[] = {{u"Kühlmittelpumpenwelle"_s, u"0"_s},
+                 {u"pumpenwelle"_s, u"0"_s},
+                 {u"\"welle läuft\""_s, u"0"_s},
+                 {u"Kühlmittel"_s, u"0"_s},
+                 {u"Achsrohr"_s, u"1"_s},
+                 {u"Achs\u00ADrohr"_s, u"1"_s},
+                 {u"Ölfilter"_s, u"1"_s},
+                 {u"entretien"_s, u"2"_s},
+                 {u"d'entretien"_s, u"2"_s},
+                 {u"huile"_s, u"2"_s},
+                 {u"NOTAUS"_s, u"3"_s},
+                 {u"Einausschalter"_s, {}},
+                 {u"einund"_s, {}}};
+    for (const auto &[query, found] : cases)
+        EXPECT_EQ(Find(index, query), found) << qPrintable(query);
+    const TCVLucene::Reading reading(index);
+    EXPECT_EQ(index.GetContext(u"0"_s, u"Kühlmittelpumpenwelle"_s, 60),
+              u"Die <b>K&#252;hlmittel- pumpen- welle</b> l&#228;uft"_s);
+}
+
 TEST_F(FulltextIndex, HoldsTextsWithTheirTime)
 {
     const QString password = u"geheim"_s;

@@ -39,7 +39,7 @@ public final class PdfSecurity {
 
     /** What a document permits to those who do not know its password, in the bits of permissionsOf. */
     public static int permissions(String file) throws IOException {
-        try (PDDocument document = PDDocument.load(new File(file))) {
+        try (PDDocument document = PdfText.open(file)) {
             AccessPermission permission = document.getCurrentAccessPermission();
             return (permission.canExtractContent() ? 1 : 0) | (permission.canPrint() ? 128 : 0);
         }

@@ -8,19 +8,27 @@ import java.nio.charset.StandardCharsets;
 import java.nio.file.Files;
 import java.nio.file.Path;
 import java.text.Normalizer;
+import java.util.IdentityHashMap;
 import java.util.List;
+import java.util.Map;
 import java.util.logging.Level;
 import java.util.logging.Logger;
 import javax.xml.stream.XMLOutputFactory;
 import javax.xml.stream.XMLStreamException;
 import javax.xml.stream.XMLStreamWriter;
+import org.apache.pdfbox.cos.COSBase;
 import org.apache.pdfbox.io.MemoryUsageSetting;
 import org.apache.pdfbox.pdmodel.PDDocument;
 import org.apache.pdfbox.pdmodel.PDPage;
 import org.apache.pdfbox.pdmodel.common.PDRectangle;
+import org.apache.pdfbox.pdmodel.encryption.InvalidPasswordException;
+import org.apache.pdfbox.pdmodel.interactive.action.PDActionGoTo;
 import org.apache.pdfbox.pdmodel.interactive.action.PDActionURI;
 import org.apache.pdfbox.pdmodel.interactive.annotation.PDAnnotation;
 import org.apache.pdfbox.pdmodel.interactive.annotation.PDAnnotationLink;
+import org.apache.pdfbox.pdmodel.interactive.documentnavigation.destination.PDDestination;
+import org.apache.pdfbox.pdmodel.interactive.documentnavigation.destination.PDNamedDestination;
+import org.apache.pdfbox.pdmodel.interactive.documentnavigation.destination.PDPageDestination;
 import org.apache.pdfbox.text.PDFTextStripper;
 import org.apache.pdfbox.text.TextPosition;
 
@@ -36,8 +44,26 @@ public final class PdfText {
 
     private PdfText() {}
 
+    /** For people, the reason is that the document is damaged; what exactly the reader misses tells them nothing. */
+    private static final class DamagedDocumentException extends IOException {
+        DamagedDocumentException(IOException reason) {
+            super(reason.getMessage(), reason);
+        }
+    }
+
+    static PDDocument open(String pdfFile) throws IOException {
+        File file = new File(pdfFile);
+        try {
+            return PDDocument.load(file, "", MemoryUsageSetting.setupMixed(MAX_MEMORY));
+        } catch (InvalidPasswordException e) {
+            throw e;
+        } catch (IOException e) {
+            throw file.canRead() ? new DamagedDocumentException(e) : e;
+        }
+    }
+
     public static void extract(String pdfFile, String textFile, String xmlFile) throws IOException, XMLStreamException {
-        try (PDDocument document = PDDocument.load(new File(pdfFile), "", MemoryUsageSetting.setupMixed(MAX_MEMORY))) {
+        try (PDDocument document = open(pdfFile)) {
             try (Writer text = newWriter(textFile)) {
                 new TextWriter().writeText(document, text);
             }
@@ -51,12 +77,61 @@ public final class PdfText {
 
     /** How each page is turned to be seen: 0, 90, 180 or 270 degrees clockwise. */
     public static int[] rotations(String pdfFile) throws IOException {
-        try (PDDocument document = PDDocument.load(new File(pdfFile), "", MemoryUsageSetting.setupMixed(MAX_MEMORY))) {
+        try (PDDocument document = open(pdfFile)) {
             int[] rotations = new int[document.getNumberOfPages()];
             for (int i = 0; i < rotations.length; i++) {
                 rotations[i] = document.getPage(i).getRotation();
             }
             return rotations;
+        }
+    }
+
+    /**
+     * The links of all pages, one a line: its page, its place in points from the lower left corner, the page that it leads
+     * to, or -1, and else its address. Links to other files are left out.
+     */
+    public static String links(String pdfFile) throws IOException {
+        try (PDDocument document = open(pdfFile)) {
+            Map<COSBase, Integer> pages = new IdentityHashMap<>();
+            for (PDPage page : document.getPages()) {
+                pages.put(page.getCOSObject(), pages.size());
+            }
+            StringBuilder links = new StringBuilder();
+            int number = 0;
+            for (PDPage page : document.getPages()) {
+                PDRectangle size = page.getCropBox();
+                for (PDAnnotation annotation : page.getAnnotations(PDAnnotationLink.class::isInstance)) {
+                    PDRectangle place = annotation.getRectangle();
+                    PDAnnotationLink link = (PDAnnotationLink) annotation;
+                    int target = findTarget(document, link, pages);
+                    String address = target < 0 && link.getAction() instanceof PDActionURI web ? web.getURI() : null;
+                    if (place != null && (target >= 0 || address != null)) {
+                        links.append(number).append(' ').append(place.getLowerLeftX() - size.getLowerLeftX()).append(' ')
+                                .append(place.getLowerLeftY() - size.getLowerLeftY()).append(' ').append(place.getWidth())
+                                .append(' ').append(place.getHeight()).append(' ').append(target).append(' ')
+                                .append(address == null ? "" : address.replaceAll("\\s", "%20")).append('\n');
+                    }
+                }
+                number++;
+            }
+            return links.toString();
+        }
+    }
+
+    private static int findTarget(PDDocument document, PDAnnotationLink link, Map<COSBase, Integer> pages) {
+        try {
+            PDDestination target = link.getAction() instanceof PDActionGoTo jump ? jump.getDestination()
+                    : link.getDestination();
+            if (target instanceof PDNamedDestination named) {
+                target = document.getDocumentCatalog().findNamedDestinationPage(named);
+            }
+            if (!(target instanceof PDPageDestination place)) {
+                return -1;
+            }
+            return place.getPage() == null ? place.getPageNumber()
+                    : pages.getOrDefault(place.getPage().getCOSObject(), -1);
+        } catch (IOException e) { // a damaged link leads nowhere
+            return -1;
         }
     }
 
@@ -125,17 +200,57 @@ public final class PdfText {
     }
 
     /**
-     * Words that are written from right to left only come out well when their letters are sorted by their places; the
-     * columns of other pages would be mixed by that.
+     * Words that are written from right to left, upwards or downwards only come out well when their letters are sorted by
+     * their places; the columns of other pages would be mixed by that.
      */
     private static class PageReader extends PDFTextStripper {
         PageReader() throws IOException {}
 
         @Override
+        protected void processTextPosition(TextPosition letter) {
+            String text = letter.getUnicode();
+            // So some programs write the places where a word may be divided.
+            boolean isMark = text.isBlank() && letter.getWidth() <= 0;
+            if (!isMark) {
+                super.processTextPosition(text.length() > 1 || isArabicForm(text) ? turn(letter) : letter);
+            }
+        }
+
+        /** Two letters in one sign would stay as they are when the word is turned. */
+        private static TextPosition turn(TextPosition letter) {
+            String letters = Normalizer.normalize(letter.getUnicode(), Normalizer.Form.NFKC).strip();
+            if (letters.length() < 2 || !isRightToLeft(letters)) {
+                return letter;
+            }
+            return new TextPosition((int) letter.getRotation(), letter.getPageWidth(), letter.getPageHeight(),
+                    letter.getTextMatrix(), letter.getEndX(), letter.getEndY(), letter.getHeight(),
+                    letter.getIndividualWidths()[0], letter.getWidthOfSpace(),
+                    new StringBuilder(letters).reverse().toString(), letter.getCharacterCodes(), letter.getFont(),
+                    letter.getFontSize(), (int) letter.getFontSizeInPt());
+        }
+
+        private static boolean isArabicForm(String text) {
+            return text.length() == 1 && text.charAt(0) >= 0xFB50 && text.charAt(0) <= 0xFEFC;
+        }
+
+        @Override
         protected void writePage() throws IOException {
-            setSortByPosition(charactersByArticle.stream().flatMap(List::stream)
-                    .anyMatch(letter -> isRightToLeft(letter.getUnicode())));
-            super.writePage();
+            int usual = getCurrentPage().getRotation();
+            List<List<TextPosition>> articles = charactersByArticle.stream().map(List::copyOf).toList();
+            for (boolean isUsual : new boolean[] {true, false}) {
+                boolean isEmpty = true;
+                for (int i = 0; i < articles.size(); i++) {
+                    List<TextPosition> letters = charactersByArticle.get(i);
+                    letters.clear();
+                    articles.get(i).stream().filter(letter -> (letter.getDir() == usual) == isUsual).forEach(letters::add);
+                    isEmpty &= letters.isEmpty();
+                }
+                if (!isEmpty) {
+                    setSortByPosition(!isUsual || charactersByArticle.stream().flatMap(List::stream)
+                            .anyMatch(letter -> isRightToLeft(letter.getUnicode())));
+                    super.writePage();
+                }
+            }
         }
     }
 

@@ -48,8 +48,9 @@ public final class Lucene {
     static final int WRONG_PASSWORD = 5;
 
     static final String CONTENT = "content";
-    /** Without stop words: they would turn "Not-Aus" into "aus". */
+    /** For questions. Without stop words: they would turn "Not-Aus" into "aus". */
     static final Analyzer ANALYZER = new StandardAnalyzer(Version.LUCENE_36, Collections.emptySet());
+    static final Analyzer TEXT_ANALYZER = new TextAnalyzer();
 
     private static final String KEY = "key";
     private static final String MODIFIED = "modified";
@@ -130,7 +131,7 @@ public final class Lucene {
      */
     public static int writeIndexInit(int mode, String id, Object path, String cipher, String password, boolean create) {
         return attempt(() -> {
-            IndexWriterConfig config = new IndexWriterConfig(Version.LUCENE_36, ANALYZER);
+            IndexWriterConfig config = new IndexWriterConfig(Version.LUCENE_36, TEXT_ANALYZER);
             config.setOpenMode(create ? OpenMode.CREATE : OpenMode.APPEND).setRAMBufferSizeMB(BUFFER_MB);
             writeIndexRollback(id);
             WRITERS.put(id, new IndexWriter(openFolder(mode, path, cipher, password, true), config));
@@ -162,9 +163,14 @@ public final class Lucene {
         return new String(bytes, isUtf16 ? "UTF-16" : encoding);
     }
 
-    /** Some documents have the accents of letters beside them, as characters of their own. */
+    /**
+     * Some documents have the accents of letters beside them, as characters of their own, and marks where words may be
+     * divided. At the end of a line such a mark is a hyphen.
+     */
     static String compose(String text) {
-        return Normalizer.normalize(text, Normalizer.Form.NFC);
+        String plain = text.indexOf('\u00AD') < 0 ? text
+                : text.replaceAll("\u00AD(?=[ \\t]*\\R)", "-").replace("\u00AD", "");
+        return Normalizer.normalize(plain, Normalizer.Form.NFC);
     }
 
     private static Document add(String id, String key, String content, long modified) throws IOException {

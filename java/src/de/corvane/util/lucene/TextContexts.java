@@ -46,7 +46,7 @@ final class TextContexts {
 
     private static List<Word> readWords(String text) throws IOException {
         List<Word> words = new ArrayList<>();
-        try (TokenStream stream = Lucene.ANALYZER.tokenStream("", new StringReader(text))) {
+        try (TokenStream stream = Lucene.TEXT_ANALYZER.tokenStream("", new StringReader(text))) {
             CharTermAttribute word = stream.addAttribute(CharTermAttribute.class);
             OffsetAttribute place = stream.addAttribute(OffsetAttribute.class);
             while (stream.incrementToken()) {
