@@ -265,8 +265,8 @@ void MainWindow::AddPages()
         m_pages->addWidget(page);
     m_view->EmbedInto(m_cataloguePanel);
     m_textSearch->EmbedInto(m_textPanel);
-    m_textSearch->OnOpen = [this](const LocalizedKey &document) {
-        m_view->ShowDocument(document.language, document.key);
+    m_textSearch->OnOpen = [this](const LocalizedKey &document, const QString &word) {
+        m_view->ShowDocument(document.language, document.key, 0, word);
     };
     setCentralWidget(m_pages);
 }
@@ -575,7 +575,7 @@ bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
     if (code == "E"_L1)
         return ShowView(m_view->ShowAssembly({text(1), text(2)}, {text(3), text(4)}));
     if (code == "D2"_L1)
-        return m_view->ShowDocument(text(4), {text(1), text(2)});
+        return m_view->ShowDocument(text(4), {text(1), text(2)}, text(3).toInt(), text(5));
     if (code == "K3"_L1) {
         TDokuKapitelPosition entry;
         entry.SetEntry(text(1), {text(2), text(3)}, text(4));

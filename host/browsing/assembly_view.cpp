@@ -327,7 +327,8 @@ void AssemblyView::ShowDocuments(int row)
     const TVakRecords links = GetDocuments(row).GetLinks();
     const auto show = [this](const TVakRecord &link) {
         if (OnDocument)
-            OnDocument(link.Value(u"D_DSPRACH"_s), link.GetKey(u"D_NR"_s, u"D_VER"_s));
+            OnDocument(link.Value(u"D_DSPRACH"_s), link.GetKey(u"D_NR"_s, u"D_VER"_s),
+                       link.ValueOrEmpty(u"D_SEITE"_s).toInt());
     };
     if (links.Count() == 1) {
         show(links.GetRecord(0));

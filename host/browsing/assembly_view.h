@@ -50,7 +50,7 @@ public:
 
     // Of an assembly in the list; the number is that of its entry.
     std::function<void(const VersionedKey &assembly, const QString &runningNumber)> OnOpen;
-    std::function<void(const QString &language, const VersionedKey &document)> OnDocument;
+    std::function<void(const QString &language, const VersionedKey &document, int page)> OnDocument;
 
     // The last one of the path. When it is shown already, row, sheet and zoom stay.
     void ShowAssembly(const TNavigationPath &path);

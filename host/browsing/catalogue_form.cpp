@@ -130,8 +130,8 @@ CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
         DataTreeItem *inner = item ? FindInner(*item, assembly, runningNumber) : nullptr;
         inner ? m_tree->Reveal(*inner) : void(ShowAssembly(assembly));
     };
-    m_assembly->OnDocument = [this](const QString &language, const VersionedKey &document) {
-        if (!ShowDocument(language, document))
+    m_assembly->OnDocument = [this](const QString &language, const VersionedKey &document, int page) {
+        if (!ShowDocument(language, document, page))
             throw CVException(TranslateText(u"!!Das Dokument \"%1\" ist nicht im Katalog."_s).arg(document.number));
     };
     m_schematic->OnOpen = [this](const VersionedKey &assembly, const VersionedKey &drawing,
@@ -637,7 +637,7 @@ static bool NeedsServer(const QString &file, const QString &key)
     return !page.contains("<html") || page.contains("<script") || page.contains("<frame") || page.contains("<iframe");
 }
 
-bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &document)
+bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &document, int page, const QString &word)
 {
     QString file, storedName;
     GetDbs().GetDokuFile(language, document, file, storedName);
@@ -649,7 +649,7 @@ bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &do
     TVakRecord record;
     GetDbs().ReadDokuRecord(record, language, document);
     if (IsExtInList(GetFileExtWithoutDot(file), {"pdf"_L1}) &&
-        ShowPdfWindow({file, key, record.ValueOrEmpty(u"D_TITEL"_s)}, GetMainPanel()->window()))
+        ShowPdfWindow({file, key, record.ValueOrEmpty(u"D_TITEL"_s), page, word}, GetMainPanel()->window()))
         return true;
     if (!ProgramLauncher::OpenDocument(NeedsServer(file, key) ? BuildDocServerUrl(file, key) : file)) {
         const QString kind = UpperCaseText(QFileInfo(PathMap::ToNative(file)).suffix());
@@ -665,7 +665,8 @@ bool CatalogueForm::ShowChapterEntry(const TDokuKapitelPosition &position)
     TVakRecord entry;
     return GetDbs().ReadKapitelRecord(entry, position.GetSprache(), position.GetPositionKey(),
                                       position.GetEntryLfdNr()) &&
-           ShowDocument(entry.Value(u"K_DSPRACH"_s), entry.GetKey(u"K_NR"_s, u"K_NRVER"_s));
+           ShowDocument(entry.Value(u"K_DSPRACH"_s), entry.GetKey(u"K_NR"_s, u"K_NRVER"_s),
+                        entry.ValueOrEmpty(u"K_SEITE"_s).toInt());
 }
 
 #include "moc_catalogue_form.cpp"

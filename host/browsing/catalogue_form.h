@@ -35,7 +35,8 @@ public:
     bool ShowSchematicItem(const TEDocuFromMechanikLink &item);
     bool HasDocument(const QString &language, const VersionedKey &document) const;
     // These open the file with the program that the user has for it. False when there is no such document.
-    bool ShowDocument(const QString &language, const VersionedKey &document);
+    // Of a PDF document the page, from 1 on, or the place of the word.
+    bool ShowDocument(const QString &language, const VersionedKey &document, int page = 0, const QString &word = {});
     bool ShowChapterEntry(const TDokuKapitelPosition &position);
     // Null when none is shown.
     const VersionedKey *GetAssembly() const;

@@ -10,6 +10,7 @@
 
 #include "base/ciphers.h"
 #include "base/file_system.h"
+#include "base/program_launcher.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
 
@@ -48,7 +49,8 @@ class PdfWindow : public TCVPdf
 {
 public:
     explicit PdfWindow(QWidget *parent)
-        : TCVPdf(parent), m_toolBar(new TCVToolBar(this, tstSmall)), m_text(Named(u"PdfText"_s, new QLineEdit)),
+        : TCVPdf(parent), m_toolBar(new TCVToolBar(this, tstSmall)), m_page(Named(u"PdfPage"_s, new QLineEdit)),
+          m_pageCount(Named(u"PdfPageCount"_s, new QLabel)), m_text(Named(u"PdfText"_s, new QLineEdit)),
           m_answer(Named(u"PdfAnswer"_s, new QLabel))
     {
         setObjectName(u"PdfWindow"_s);
@@ -60,6 +62,14 @@ public:
             [this] { Zoom(1 / 1.25); });
         Add(u"FitPdfToWidth"_s, u"imgPanExpand"_s, u"!!Ganze Seitenbreite"_s, Qt::CTRL | Qt::Key_0,
             [this] { FitToWidth(); });
+        m_toolBar->addSeparator();
+        m_page->setToolTip(TranslateText(u"!!Seite"_s));
+        m_page->setMaximumWidth(fontMetrics().averageCharWidth() * 10);
+        m_toolBar->addWidget(m_page);
+        m_toolBar->addWidget(m_pageCount);
+        connect(m_page, &QLineEdit::returnPressed, this, Guarded([this] { GoToPage(); }));
+        OnPageChanged = [this] { NamePage(); };
+        OnWebLink = [](const QString &address) { ProgramLauncher::OpenDocument(address); };
         m_toolBar->addSeparator();
         Add(u"CopyPdfText"_s, u"imgToClipboard"_s, u"!!Markierten Text kopieren"_s, QKeySequence::Copy,
             [this] { Copy(); });
@@ -83,6 +93,17 @@ public:
         connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, this, &QWidget::close);
     }
 
+    void Show(const PdfSource &source)
+    {
+        NamePage();
+        if (source.page > 0)
+            ShowPage(source.page - 1);
+        if (source.word.isEmpty())
+            return;
+        m_text->setText(source.word);
+        Find(source.word);
+    }
+
     // Takes a while in large documents.
     void ReadPermissions()
     {
@@ -97,6 +118,31 @@ private:
         QAction *command = m_toolBar->AddCommand(name, picture, caption);
         command->setShortcut(keys);
         connect(command, &QAction::triggered, this, Guarded(action));
+    }
+
+    // As it is printed on the page, and where that is another number, also its place in the document.
+    void NamePage()
+    {
+        const QString number = QString::number(GetCurrentPage() + 1);
+        const QString label = GetPageLabel(GetCurrentPage());
+        m_page->setText(label.isEmpty() ? number : label);
+        m_pageCount->setText(label.isEmpty() || label == number ? u" / %1"_s.arg(GetPageCount())
+                                                                : u" (%1 / %2)"_s.arg(number).arg(GetPageCount()));
+    }
+
+    void GoToPage()
+    {
+        const QString wanted = m_page->text().trimmed();
+        int page = 0;
+        while (page < GetPageCount() && GetPageLabel(page).compare(wanted, Qt::CaseInsensitive) != 0)
+            ++page;
+        if (page == GetPageCount())
+            page = wanted.toInt() - 1;
+        if (page < 0 || page >= GetPageCount())
+            NamePage();
+        else
+            ShowPage(page);
+        m_page->selectAll();
     }
 
     void Search(bool backwards)
@@ -127,7 +173,7 @@ private:
     {
         CheckPermission(canPrint, u"!!Dieses Dokument darf nicht gedruckt werden."_s);
         const PrintedPdf pages(*this);
-        PrintJobSettings settings;
+        PrintJobSettings settings = {.currentPage = GetCurrentPage() + 1};
         if (!ShowPrintDialog(this, settings, pages.GetPageCount(), nullptr))
             return;
         const auto progress = UserInteraction::Current().StartProgress(
@@ -136,6 +182,8 @@ private:
     }
 
     TCVToolBar *const m_toolBar;
+    QLineEdit *const m_page;
+    QLabel *const m_pageCount;
     QLineEdit *const m_text;
     QLabel *const m_answer;
     std::optional<int> m_permissions;
@@ -157,17 +205,19 @@ bool ShowPdfWindow(const PdfSource &source, QWidget *parent)
         open->setWindowState(open->windowState() & ~Qt::WindowMinimized);
         open->raise();
         open->activateWindow();
+        open->Show(source);
         return true;
     }
     const TempFile plain(u"pdf"_s); // stays open in the window
     if (!source.key.isEmpty() && !DecryptFileToFile(source.fileName, plain, source.key))
         return false;
     auto window = std::make_unique<PdfWindow>(parent);
-    if (!window->Open(source.key.isEmpty() ? source.fileName : plain))
+    if (!window->OpenForReading(source.key.isEmpty() ? source.fileName : plain))
         return false;
     if (!source.key.isEmpty()) { // while there is a plain file
         window->ReadPermissions();
         window->GetRotations();
+        window->GetLinks();
     }
     const QStringList titles = {source.title, window->GetTitle(), UniExtractFileName(source.fileName)};
     window->setWindowFilePath(source.fileName);
@@ -175,6 +225,7 @@ bool ShowPdfWindow(const PdfSource &source, QWidget *parent)
     const QSize letter = window->fontMetrics().size(0, u"x"_s);
     window->resize(QSize(letter.width() * 110, letter.height() * 45).boundedTo(parent->screen()->availableSize()));
     window->setFocus(); // the pages take the keys that scroll
-    window.release()->show();
+    window->show();
+    window.release()->Show(source);
     return true;
 }

@@ -8,6 +8,8 @@ struct PdfSource {
     QString fileName;
     QString key = {};   // of an enciphered document
     QString title = {}; // else the one that the document itself has, or the file's name
+    int page = 0;       // to be shown, from 1 on
+    QString word = {};  // to be looked for; nothing is said when it is not there
 };
 
 // Shows a PDF document in a window of its own, where it can be searched and, as far as the document permits it, copied

@@ -117,8 +117,8 @@ TVakForm *SearchWindow::MakeDocumentSearch()
     auto *search = new TextSearchForm(this);
     search->DatabaseChanged();
     search->SetStart(m_start);
-    search->OnOpen = [this](const LocalizedKey &document) {
-        Choose({{u"D2"_s, document.key.number, document.key.version, {}, document.language}});
+    search->OnOpen = [this](const LocalizedKey &document, const QString &word) {
+        Choose({{u"D2"_s, document.key.number, document.key.version, {}, document.language, word}});
     };
     return search;
 }

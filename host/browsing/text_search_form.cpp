@@ -122,6 +122,14 @@ void TextSearchForm::Clear()
     ShowRows();
 }
 
+// Signs stand for letters, or exclude a word.
+static QString FindPlainWord(const QString &words)
+{
+    static const QRegularExpression plain(u"(?<!\\S)\"?([\\p{L}\\p{M}\\p{N}]+)\"?(?!\\S)"_s,
+                                          QRegularExpression::UseUnicodePropertiesOption);
+    return plain.match(words).captured(1);
+}
+
 void TextSearchForm::Search()
 {
     const WaitCursor waiting;
@@ -129,7 +137,9 @@ void TextSearchForm::Search()
     if (!m_search)
         m_search = std::make_unique<TextSearch>(GetDbs());
     m_search->SetStart(m_start);
-    for (FoundText &text : m_search->Find(m_words->GetValue().trimmed()))
+    const QString words = m_words->GetValue().trimmed();
+    m_foundWord = FindPlainWord(words);
+    for (FoundText &text : m_search->Find(words))
         m_rows.push_back({std::move(text), {}});
     m_hasSearched = true;
     ShowRows();
@@ -163,7 +173,7 @@ void TextSearchForm::OpenSelected()
 {
     const int row = m_grid->GetSelectedRow();
     if (row >= 0)
-        OnOpen(SplitDocumentKey(m_rows[size_t(row)].text.key));
+        OnOpen(SplitDocumentKey(m_rows[size_t(row)].text.key), m_foundWord);
 }
 
 #include "moc_text_search_form.cpp"

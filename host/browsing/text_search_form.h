@@ -18,7 +18,8 @@ class TextSearchForm : public TVakForm
 public:
     explicit TextSearchForm(QObject *owner);
 
-    std::function<void(const LocalizedKey &document)> OnOpen;
+    // The word is one that was searched for.
+    std::function<void(const LocalizedKey &document, const QString &word)> OnOpen;
 
     // Whenever the page is shown: the node of the structure at which the catalogue begins.
     void SetStart(const VersionedKey &node);
@@ -44,6 +45,7 @@ private:
     std::unique_ptr<TextSearch> m_search;
     std::vector<Row> m_rows;
     VersionedKey m_start;
+    QString m_foundWord; // the first that can be looked for as it stands
     bool m_hasSearched = false;
     bool m_isOutdated = false; // what was found
     QGridLayout *const m_fields;

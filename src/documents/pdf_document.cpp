@@ -9,28 +9,73 @@
 #include "base/program_launcher.h"
 #include "base/translation.h"
 
+#include <QPdfBookmarkModel>
 #include <QPdfDocument>
 #include <QScreen>
-#include <QScrollBar>
+#include <QSplitter>
+#include <QTreeView>
+
+// Raises CVException when the tool is missing.
+static bool RunQpdf(const QStringList &options, const QString &source, const QString &target, int limitMs)
+{
+    constexpr int withWarnings = 3; // the new file is whole
+    const auto result = ProgramLauncher::Run(
+        u"qpdf"_s, options + QStringList{PathMap::ToNative(source), PathMap::ToNative(target)}, {}, {}, limitMs);
+    return !result.aborted && (result.exitCode == 0 || result.exitCode == withWarnings);
+}
 
 TCVPdf::TCVPdf(QWidget *parent)
-    : QWidget(parent), m_document(new QPdfDocument(this)), m_view(new PdfPages(*m_document, this))
+    : QWidget(parent), m_document(new QPdfDocument(this)), m_view(new PdfPages(*m_document, this)),
+      m_parts(new QSplitter)
 {
     m_view->setObjectName(u"Pages"_s);
     m_view->OnRotationsNeeded = [this]() -> const QList<int> & { return GetRotations(); };
     setFocusProxy(m_view);
     FitToWidth();
+    m_view->OnPageChanged = [this] {
+        if (OnPageChanged)
+            OnPageChanged();
+    };
+    m_view->OnClick = [this](int page, const QPointF &place) { FollowLink(page, place); };
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
-    layout->addWidget(m_view);
+    m_parts->setChildrenCollapsible(false);
+    m_parts->addWidget(m_view);
+    layout->addWidget(m_parts);
 }
 
 bool TCVPdf::Open(const QString &fileName)
 {
-    const QPdfDocument::Error error = m_document->load(PathMap::ToNative(fileName));
+    return Load(fileName, fileName);
+}
+
+// The view draws nothing of the kind itself.
+static bool MergeComments(const QString &fileName, const QString &target)
+{
+    constexpr int limitMs = 30'000;
+    try {
+        return RunQpdf({u"--generate-appearances"_s, u"--flatten-annotations=all"_s}, fileName, target, limitMs);
+    } catch (const CVException &) { // the tool is missing
+        return false;
+    }
+}
+
+bool TCVPdf::OpenForReading(const QString &fileName)
+{
+    const TempFile merged(u"pdf"_s); // stays open in the view
+    if (!(MergeComments(fileName, merged) && Load(fileName, merged)) && !Open(fileName))
+        return false;
+    ShowBookmarks();
+    return true;
+}
+
+bool TCVPdf::Load(const QString &fileName, const QString &shownFile)
+{
+    const QPdfDocument::Error error = m_document->load(PathMap::ToNative(shownFile));
     const bool opened = error == QPdfDocument::Error::None;
     m_fileName = opened ? fileName : QString();
     m_rotations.reset();
+    m_links.reset();
     m_lastError = opened ? QString() : TranslateText(u"!!PDF-Dokument kann nicht geladen werden"_s);
     return opened;
 }
@@ -45,16 +90,79 @@ void TCVPdf::Zoom(double factor)
         zoom = (m_view->viewport()->width() - margins.left() - margins.right()) / qMax(1.0, pageWidth);
     }
     const double newZoom = qBound(smallest, zoom * factor, largest);
-    QScrollBar *bar = m_view->verticalScrollBar();
-    const double position = bar->value() / zoom;
-    m_view->setZoomMode(QPdfView::ZoomMode::Custom);
-    m_view->setZoomFactor(newZoom);
-    bar->setValue(qRound(position * newZoom));
+    m_view->KeepPlace([&] {
+        m_view->setZoomMode(QPdfView::ZoomMode::Custom);
+        m_view->setZoomFactor(newZoom);
+    });
 }
 
 void TCVPdf::FitToWidth()
 {
-    m_view->setZoomMode(QPdfView::ZoomMode::FitToWidth);
+    m_view->KeepPlace([this] { m_view->setZoomMode(QPdfView::ZoomMode::FitToWidth); });
+}
+
+int TCVPdf::GetCurrentPage() const
+{
+    return m_view->GetCurrentPage();
+}
+
+void TCVPdf::ShowPage(int page)
+{
+    m_view->ShowPage(page);
+}
+
+QString TCVPdf::GetPageLabel(int page) const
+{
+    return m_document->pageLabel(page);
+}
+
+void TCVPdf::ShowBookmarks()
+{
+    delete std::exchange(m_bookmarks, nullptr);
+    auto model = std::make_unique<QPdfBookmarkModel>(nullptr);
+    model->setDocument(m_document);
+    if (model->rowCount({}) == 0)
+        return;
+    m_bookmarks = new QTreeView;
+    m_bookmarks->setObjectName(u"Bookmarks"_s);
+    m_bookmarks->setHeaderHidden(true);
+    m_bookmarks->setModel(model.get());
+    model.release()->setParent(m_bookmarks);
+    m_parts->insertWidget(0, m_bookmarks);
+    m_parts->setSizes({1000, 3000}); // a ratio
+    // Places on the page can be wrong, and some lead nowhere.
+    const auto show = [this](const QModelIndex &bookmark) {
+        ShowPage(bookmark.data(int(QPdfBookmarkModel::Role::Page)).toInt());
+    };
+    connect(m_bookmarks, &QTreeView::clicked, this, show);
+    connect(m_bookmarks, &QTreeView::activated, this, show);
+}
+
+const QList<PdfFileLink> &TCVPdf::GetLinks()
+{
+    if (!m_links) {
+        m_links.emplace();
+        try {
+            m_links = ReadPdfLinks(m_fileName);
+        } catch (const CVException &) {
+            // The document can be read without them.
+        }
+    }
+    return *m_links;
+}
+
+void TCVPdf::FollowLink(int page, const QPointF &place)
+{
+    const QPointF fromBelow(place.x(), m_document->pagePointSize(page).height() - place.y());
+    for (const PdfFileLink &link : GetLinks()) {
+        if (link.page != page || !link.place.contains(fromBelow))
+            continue;
+        if (link.targetPage >= 0)
+            ShowPage(link.targetPage);
+        else if (IsHttpUrl(link.address) && OnWebLink)
+            OnWebLink(link.address);
+        return;
+    }
 }
 
 const QList<int> &TCVPdf::GetRotations()
@@ -108,12 +216,9 @@ bool TCVPdf::SaveLinearized()
     if (m_fileName.isEmpty() || IsLinearizedPdf(m_fileName))
         return !m_fileName.isEmpty();
     constexpr int limitMs = 5 * 60'000;
-    constexpr int withWarnings = 3; // the new file is whole
     const TempFile newFile(u"pdf"_s);
     try {
-        const auto result = ProgramLauncher::Run(
-            u"qpdf"_s, {u"--linearize"_s, PathMap::ToNative(m_fileName), PathMap::ToNative(newFile)}, {}, {}, limitMs);
-        if (result.aborted || (result.exitCode != 0 && result.exitCode != withWarnings) || !IsLinearizedPdf(newFile))
+        if (!RunQpdf({u"--linearize"_s}, m_fileName, newFile, limitMs) || !IsLinearizedPdf(newFile))
             return false;
         CopyFileWithProgress(newFile, m_fileName);
         return true;

@@ -2,6 +2,7 @@
 
 #include <QPdfLink>
 #include <QPdfSearchModel>
+#include <QScopedValueRollback>
 #include <QScreen>
 #include <QScrollBar>
 
@@ -9,6 +10,8 @@ PdfPages::PdfPages(QPdfDocument &document, QWidget *parent)
     : QPdfView(parent), m_document(document), m_search(new QPdfSearchModel(this))
 {
     setPageMode(PageMode::MultiPage);
+    // Pages as wide as the view would else be too high with the bar and not high enough without it, for ever.
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
     setDocument(&m_document);
     m_search->setDocument(&m_document);
     viewport()->setCursor(Qt::IBeamCursor);
@@ -17,7 +20,10 @@ PdfPages::PdfPages(QPdfDocument &document, QWidget *parent)
         m_selection.reset();
         m_search->setSearchString({}); // forgets what it found in another document
         m_foundPage = m_found = -1;
+        m_top = {};
+        m_currentPage = 0;
     });
+    connect(verticalScrollBar(), &QScrollBar::valueChanged, this, &PdfPages::HasScrolled);
 }
 
 // Places
@@ -92,6 +98,48 @@ void PdfPages::ShowPlace(int page, const QRectF &place)
         verticalScrollBar()->setValue(verticalScrollBar()->value() + shown.center().y() - viewport()->height() / 3);
     }
     viewport()->update();
+}
+
+void PdfPages::HasScrolled()
+{
+    if (m_keepsPlace || m_document.pageCount() == 0)
+        return;
+    const int page = GetPageAt(0);
+    const QRect &place = GetPlaces().at(size_t(page));
+    m_top = {page, double(verticalScrollBar()->value() - place.top()) / qMax(1, place.height())};
+    m_currentPage = GetPageAt(viewport()->height() / 3);
+    if (OnPageChanged)
+        OnPageChanged();
+}
+
+void PdfPages::ScrollTo(const std::pair<int, double> &top)
+{
+    const QRect &place = GetPlaces().at(size_t(top.first));
+    verticalScrollBar()->setValue(place.top() + qRound(top.second * place.height()));
+}
+
+void PdfPages::ShowPage(int page)
+{
+    if (page < 0 || page >= m_document.pageCount())
+        return;
+    ScrollTo({page, 0});
+    m_top = {page, 0}; // also before the view has its size, and for the last pages, which fill it together
+    m_currentPage = page;
+    if (OnPageChanged)
+        OnPageChanged();
+}
+
+void PdfPages::KeepPlace(const std::function<void()> &change)
+{
+    const QScopedValueRollback keeps(m_keepsPlace, true);
+    change();
+    if (m_document.pageCount() > 0)
+        ScrollTo(m_top);
+}
+
+void PdfPages::resizeEvent(QResizeEvent *event)
+{
+    KeepPlace([&] { QPdfView::resizeEvent(event); });
 }
 
 // Searching
@@ -170,4 +218,12 @@ void PdfPages::mouseMoveEvent(QMouseEvent *event)
     const QPointF end = GetPlace(m_selectionPage).inverted().map(event->position());
     m_selection = m_document.getSelection(m_selectionPage, m_selectionStart, end);
     viewport()->update();
+}
+
+void PdfPages::mouseReleaseEvent(QMouseEvent *event)
+{
+    const bool isClick = event->button() == Qt::LeftButton && m_selectionPage >= 0 && GetSelectedText().isEmpty();
+    QPdfView::mouseReleaseEvent(event);
+    if (isClick && OnClick)
+        OnClick(m_selectionPage, m_selectionStart);
 }

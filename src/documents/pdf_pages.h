@@ -20,6 +20,14 @@ public:
     bool Find(const QString &text, bool backwards = false);
     // How the pages are turned, see ReadPdfRotations: places of texts come as if they were not. Asked when they matter.
     std::function<const QList<int> &()> OnRotationsNeeded;
+    // Where people are: the page that they went to, else the one in the upper part of the view.
+    int GetCurrentPage() const { return m_currentPage; }
+    void ShowPage(int page);
+    std::function<void()> OnPageChanged;
+    // Runs what gives the pages another size. What is seen stays.
+    void KeepPlace(const std::function<void()> &change);
+    // A click that selects nothing, at a place of the page as for texts.
+    std::function<void(int page, const QPointF &place)> OnClick;
     // Over one page at most; empty without a selection.
     QString GetSelectedText() const { return m_selection ? m_selection->text() : QString(); }
 
@@ -27,6 +35,8 @@ protected:
     void paintEvent(QPaintEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
 
 private:
     // Where the pages lie, from the top of the first one on.
@@ -34,6 +44,8 @@ private:
     QTransform GetPlace(int page) const; // from the points of its texts to the viewport
     int GetPageAt(int y) const;          // of the viewport
     void ShowPlace(int page, const QRectF &place);
+    void HasScrolled();
+    void ScrollTo(const std::pair<int, double> &top);
 
     QPdfDocument &m_document;
     QPdfSearchModel *const m_search;
@@ -42,6 +54,9 @@ private:
     std::optional<QPdfSelection> m_selection;
     int m_selectionPage = -1;
     QPointF m_selectionStart;
+    std::pair<int, double> m_top; // the page at the upper edge, and the part of it that lies above
+    int m_currentPage = 0;
+    bool m_keepsPlace = false;
     mutable std::vector<QRect> m_places;
     mutable std::pair<int, double> m_placesFor; // the width of the view and its zoom, 0: as wide as the view
 };

@@ -30,6 +30,7 @@ struct PrintJobSettings {
     bool allPages = true; // else these, counted from 1
     int fromPage = 0;
     int toPage = 0;
+    int currentPage = 0;    // is offered by itself
     QString outputFile; // takes the job in place of the printer
     int jobNo = -1;     // when one document needs several jobs
 };

@@ -7,6 +7,7 @@
 #include <QProcess>
 #include <QScrollBar>
 #include <QTest>
+#include <QTreeView>
 
 namespace
 {
@@ -90,6 +91,57 @@ TEST_F(PdfDocument, MarksWhatItFoundOnTurnedPages)
         }
         EXPECT_FALSE(letters.isEmpty());
         EXPECT_TRUE(mark.adjusted(-4, -4, 4, 4).contains(letters)) << qPrintable(turn);
+    }
+}
+
+TEST_F(PdfDocument, LeadsToItsPages)
+{
+    // Three pages, the first of them "i", with a bookmark for the last one, a filled-in field, and links to the last
+    // page, to the web and to a file.
+    QByteArray file =
+        "%PDF-1.5\n"
+        "1 0 obj<</Type/Catalog/Pages 2 0 R/Outlines 3 0 R/PageLabels<</Nums[0<</S/r>>1<</S/D>>]>>"
+        "/AcroForm<</NeedAppearances true/Fields[9 0 R]/DA(/F 12 Tf 0 g)/DR<</Font<</F 10 0 R>>>>>>>>endobj\n"
+        "2 0 obj<</Type/Pages/Count 3/MediaBox[0 0 600 600]/Kids[5 0 R 6 0 R 7 0 R]>>endobj\n"
+        "3 0 obj<</First 4 0 R/Last 4 0 R/Count 1>>endobj\n"
+        "4 0 obj<</Title(Axle)/Parent 3 0 R/Dest[7 0 R/Fit]>>endobj\n"
+        "5 0 obj<</Type/Page/Parent 2 0 R/Annots[9 0 R<</Subtype/Link/Rect[0 400 600 600]/Dest[7 0 R/Fit]>>"
+        "<</Subtype/Link/Rect[0 200 600 400]/A<</S/URI/URI(https://example.com)>>>>"
+        "<</Subtype/Link/Rect[0 100 600 200]/A<</S/URI/URI(file:///etc/passwd)>>>>]>>endobj\n"
+        "6 0 obj<</Type/Page/Parent 2 0 R>>endobj\n"
+        "7 0 obj<</Type/Page/Parent 2 0 R>>endobj\n"
+        "9 0 obj<</Type/Annot/Subtype/Widget/FT/Tx/T(f)/V(MMMM)/Rect[100 20 300 50]/DA(/F 20 Tf 0 g)/P 5 0 R/F "
+        "4>>endobj\n"
+        "10 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj\n"
+        "trailer<</Root 1 0 R/Size 11>>\n%%EOF";
+    QStringList addresses;
+    pdf.OnWebLink = [&](const QString &address) { addresses << address; };
+    ASSERT_TRUE(pdf.OpenForReading(dir.Write(u"a.pdf"_s, file)));
+    pdf.resize(900, 500);
+    pdf.show();
+    EXPECT_EQ(pdf.GetPageLabel(0), u"i"_s);
+    EXPECT_EQ(pdf.GetPageLabel(1), u"1"_s);
+    EXPECT_TRUE(pdf.Find(u"MMMM"_s)) << "what was filled in is part of the page";
+
+    auto &view = *pdf.findChild<QAbstractScrollArea *>(u"Pages"_s);
+    const auto click = [&](double part) { // of the first page's height
+        pdf.ShowPage(0);
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, {},
+                          {view.viewport()->width() / 2, int(view.viewport()->width() * part)});
+        return pdf.GetCurrentPage();
+    };
+    EXPECT_EQ(click(0.1), 2);
+    EXPECT_EQ(click(0.5), 0);
+    EXPECT_EQ(click(0.7), 0);
+    EXPECT_EQ(addresses, QStringList{u"https://example.com"_s});
+
+    auto &bookmarks = *pdf.findChild<QTreeView *>();
+    Q_EMIT bookmarks.clicked(bookmarks.model()->index(0, 0));
+    EXPECT_EQ(pdf.GetCurrentPage(), 2);
+    pdf.ShowPage(1);
+    for (const int width : {600, 1100, 500}) {
+        pdf.resize(width, 300);
+        EXPECT_EQ(pdf.GetCurrentPage(), 1);
     }
 }
 

@@ -20,6 +20,7 @@ TFormPrintDialog::TFormPrintDialog(QObject *owner, const PrintJobSettings &setti
       m_driver(Named(u"LabelDriver"_s, new QLabel)),
       m_toFile(Named(u"CheckToFile"_s, new QCheckBox(u"!!Ausgabe in eine Datei"_s))),
       m_allPages(Named(u"RadioAll"_s, new QRadioButton(u"!!Alle Seiten"_s))),
+      m_thisPage(Named(u"RadioThis"_s, new QRadioButton(u"!!Diese Seite"_s))),
       m_somePages(Named(u"RadioPages"_s, new QRadioButton(u"!!Seiten von"_s))),
       m_from(Named(u"EditFrom"_s, new QSpinBox)), m_to(Named(u"EditTo"_s, new QSpinBox)),
       m_copies(Named(u"EditCopies"_s, new QSpinBox)),
@@ -77,6 +78,8 @@ QWidget *TFormPrintDialog::MakePagesBox(const PrintJobSettings &settings, int ma
     range->addStretch();
     auto *layout = new QVBoxLayout(box);
     layout->addWidget(m_allPages);
+    layout->addWidget(m_thisPage);
+    m_thisPage->setVisible(settings.currentPage > 0);
     layout->addLayout(range);
     layout->addStretch();
     SetPageRange(*m_from, maxPage, settings.fromPage);
@@ -128,9 +131,10 @@ void TFormPrintDialog::GetSettings(PrintJobSettings &settings) const
     settings.devMode = m_mode;
     settings.copies = m_copies->value();
     settings.collate = m_collate->isChecked();
-    settings.allPages = !m_somePages->isChecked();
-    settings.fromPage = std::min(m_from->value(), m_to->value());
-    settings.toPage = std::max(m_from->value(), m_to->value());
+    settings.allPages = m_allPages->isChecked();
+    const bool isThis = m_thisPage->isChecked();
+    settings.fromPage = isThis ? settings.currentPage : std::min(m_from->value(), m_to->value());
+    settings.toPage = isThis ? settings.currentPage : std::max(m_from->value(), m_to->value());
 }
 
 bool TFormPrintDialog::IsForFile() const

@@ -35,6 +35,7 @@ private:
     QLabel *const m_driver;
     QCheckBox *const m_toFile;
     QRadioButton *const m_allPages;
+    QRadioButton *const m_thisPage;
     QRadioButton *const m_somePages;
     QSpinBox *const m_from;
     QSpinBox *const m_to;
