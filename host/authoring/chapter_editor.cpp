@@ -499,6 +499,13 @@ void ChapterEditor::AddFile()
     }
     const TDokuKnoten *entry = place.chapter->AddDocumentChild(GetDbs(), file, copyToPool, place.index);
     place.chapter->StoreChildren(nullptr);
+    const QStringList missing = entry ? entry->GetDocument().FindMissingPages(GetDbs(), file) : QStringList();
+    if (!missing.isEmpty())
+        place.chapter->Errors.AddError(
+            TranslateText(u"!!Das Dokument führt zu Seiten, die nicht im Katalog sind, wie %1. "
+                          "Ihr Ordner lässt sich als Kapitelbaum einfügen."_s)
+                .arg(UniExtractFileName(missing.first())),
+            {}, mlWarning);
     ShowErrors(place.chapter->Errors);
     ShowChange(*place.chapter, entry);
 }
@@ -526,6 +533,10 @@ void ChapterEditor::ImportFolder()
     }
     ShowChange(*place.chapter, nullptr); // also after a failure: folders are stored one by one
     m_tree->GetSelectedItem()->setExpanded(true);
+    for (const QString &file : importer.GetLeftOut())
+        importer.Errors.AddError(
+            TranslateText(u"!!Das ist kein Dokument und kam nicht mit: %1"_s).arg(PathMap::ToNative(file)), {},
+            mlWarning);
     ShowErrors(importer.Errors);
 }
 

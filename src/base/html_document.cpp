@@ -157,6 +157,8 @@ private:
         } else if (name == "link"_L1) {
             if (values.value(u"rel"_s).contains(shownLink))
                 add(m_result.files, u"href"_s);
+        } else if (name == "a"_L1 || name == "area"_L1) {
+            add(m_result.links, u"href"_s);
         } else if (name == "frame"_L1 || name == "iframe"_L1) {
             add(m_result.frames, u"src"_s);
         } else if (name == "embed"_L1 || name == "applet"_L1 || name == "object"_L1) {

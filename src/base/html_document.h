@@ -12,6 +12,7 @@ struct HtmlDocument {
     QStringList files;   // pictures, scripts and style sheets
     QStringList players; // films and programs with their parameters: "player.swf?file=film.xml"
     QStringList frames;  // pages within the page
+    QStringList links;   // where a click leads
 
     // Reads any page, however damaged. Raises CVException when the limit passes.
     static HtmlDocument FromHtml(const QByteArray &page, const QDeadlineTimer &limit);

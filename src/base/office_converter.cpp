@@ -32,13 +32,17 @@ QString ReadOfficeText(const QString &document, int limitMs)
     const QTemporaryDir folder;
     const QString profile = QUrl::fromLocalFile(folder.filePath(u"profile"_s)).toString(QUrl::FullyEncoded);
     const QString results = folder.filePath(u"text"_s);
+    if (QStandardPaths::findExecutable(u"soffice"_s).isEmpty())
+        throw EProgramStartError(u"soffice"_s, ENOENT);
     QByteArray answer;
     for (const QString &filter : FindInputFilters(path)) {
-        QStringList arguments{u"-env:UserInstallation="_s + profile, u"--headless"_s};
+        // Elsewhere it finds no files with umlauts in their names.
+        QStringList arguments{u"LC_ALL=C.UTF-8"_s, u"soffice"_s, u"-env:UserInstallation="_s + profile,
+                              u"--headless"_s};
         if (!filter.isEmpty())
             arguments << u"--infilter="_s + filter;
         arguments << u"--convert-to"_s << u"txt:Text (encoded):UTF8"_s << u"--outdir"_s << results << path;
-        const ProgramLauncher::Result run = ProgramLauncher::Run(u"soffice"_s, arguments, {}, {}, limitMs);
+        const ProgramLauncher::Result run = ProgramLauncher::Run(u"env"_s, arguments, {}, {}, limitMs);
         if (run.aborted)
             throw CVException(TranslateWideText(u"!!LibreOffice hat nicht rechtzeitig geantwortet"_s));
         answer = run.output;

@@ -63,6 +63,13 @@ QString FolderOf(TVakDbs &database, const TBasisDokument &document, int depth)
     return folder;
 }
 
+// Also the locks that Word keeps beside its open documents.
+bool IsHiddenName(const QString &path)
+{
+    const QString name = UniExtractFileName(path);
+    return name.startsWith(u'.') || name.startsWith("~$"_L1);
+}
+
 bool IsFormerFolder(TVakDbs &database, const QString &former, const QString &folder)
 {
     return NameInPool(former) == NameInPool(folder) && !SameTextNoCase(former, GetDocumentPoolPath(database));
@@ -88,7 +95,8 @@ TDirectoryParserForChapterInsert::TDirectoryParserForChapterInsert(TVakDbs &data
                                                                    bool copyToPool, int index)
     : m_database(database), m_topParent(topParent), m_copyToPool(copyToPool), m_index(index)
 {
-    OnFilterFile = [](const QString &path) { return AcceptsExtension(UniExtractFileExt(path)); };
+    OnFilterDirectory = [](const QString &path) { return !IsHiddenName(path); };
+    OnFilterFile = [](const QString &path) { return !IsHiddenName(path) && AcceptsExtension(UniExtractFileExt(path)); };
 }
 
 bool TDirectoryParserForChapterInsert::AcceptsExtension(const QString &extension)
@@ -155,7 +163,20 @@ void TDirectoryParserForChapterInsert::ListFiles(RunReport &report)
         (OnFilterFile(file) ? m_files : m_otherFiles) << file;
         return false;
     };
+    list.OnFilterDirectory = OnFilterDirectory;
     list.Parse(m_folder, report);
+}
+
+QStringList TDirectoryParserForChapterInsert::GetLeftOut() const
+{
+    QStringList files;
+    for (const QString &file : m_otherFiles) {
+        const bool isPartOfPages = IsExtInList(UniExtractFileExt(file), {"CSS"_L1, "JS"_L1, "XSL"_L1, "DTD"_L1});
+        const QString copy = GetDocumentPoolPath(m_database) + u'\\' + GetPlace(file).path;
+        if (!IsHiddenName(file) && !isPartOfPages && !(m_copyToPool && IsExistingFile(copy)))
+            files << file;
+    }
+    return files;
 }
 
 // A long name is cut, and found again as it was cut.

@@ -56,6 +56,9 @@ public:
     // What was wrong with single files.
     TCVErrorCascade Errors;
 
+    // Of the last import: files that are neither documents nor needed by one.
+    QStringList GetLeftOut() const;
+
     // Raises CVException when there is no such folder, or no pool to copy into.
     bool Parse(const QString &folder, RunReport &report) override;
     static bool AcceptsExtension(const QString &extension);

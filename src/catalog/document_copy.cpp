@@ -147,8 +147,10 @@ bool CopyDocumentWithReferences(const QString &source, const QString &target, co
             return true;
         }
         if (isProgram)
-            found.AddErrorText(TranslateText(u"!!Das Programm liegt im Dokumentenpool zwischen anderen Dokumenten und "
-                                             "geht ohne weitere Dateien mit."_s));
+            found.AddErrorText(
+                TranslateText(u"!!Das Programm %1 liegt im Dokumentenpool zwischen anderen Dokumenten und "
+                              "geht ohne weitere Dateien mit."_s)
+                    .arg(UniExtractFileName(source)));
         const bool isPdf = IsExtInList(GetFileExtWithoutDot(source), {"PDF"_L1});
         if (isPdf && !(options.allowPrint && options.key.isEmpty()))
             CopyProtectedPdf(source, target, options, found);

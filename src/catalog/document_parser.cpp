@@ -87,6 +87,7 @@ bool TCVFileParser::IsParsableFile(const QString &fileName)
 void TCVFileParser::Parse(const QString &fileOrUrl, bool writeText)
 {
     References.clear();
+    Links.clear();
     if (!IsParsableFile(fileOrUrl))
         return;
     m_limit.setRemainingTime(std::chrono::seconds(PageSeconds));
@@ -172,6 +173,10 @@ void TCVFileParser::ParsePage(const QString &address, QStringList &pages)
     const QString base = page.base.isEmpty() ? address : ResolveAddress(address, page.base);
     for (const QString &file : page.files)
         AddReference(ResolveAddress(base, file));
+    for (const QString &link : page.links) {
+        if (const QString linked = ResolveAddress(base, link); IsPage(linked) && !Links.contains(linked))
+            Links << linked;
+    }
     for (const QString &player : page.players) {
         if (ResolveAddress(base, player).isEmpty())
             continue;

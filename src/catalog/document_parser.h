@@ -23,6 +23,7 @@ public:
 
     void Parse(const QString &fileOrUrl, bool writeText = false);
     QStringList References; // of the document that was parsed last: full paths, or web addresses without escapes
+    QStringList Links;      // of that document and its frames to other pages, in the same form
     QStringList Errors;     // of all
 
     bool KeepOthers = false;   // leaves files in the target that have another content, and tells them in Errors

@@ -3,6 +3,7 @@
 #include "base/file_system.h"
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "catalog/document_parser.h"
 #include "db/edit_fields.h"
 
 namespace
@@ -319,6 +320,23 @@ void TBasisDokument::ReplaceFile(TVakDbs &database, const QString &file, bool co
     if (place.isEmpty())
         place = GetFreePoolFolder(database, StripFileExtension(name)) + u'\\' + name;
     ShowNewEdition(database, file, {place, UniExtractFileDir(file)});
+}
+
+QStringList TBasisDokument::FindMissingPages(TVakDbs &database, const QString &file) const
+{
+    QStringList missing;
+    if (!IsServedDocument(file))
+        return missing;
+    TCVFileParser parser;
+    parser.Parse(file);
+    const QString folder = GetFile().left(GetFile().lastIndexOf(u'\\') + 1);
+    for (const QString &page : std::as_const(parser.Links)) {
+        const QString below = PathBelow(UniExtractFileDir(file), page);
+        if (!below.isEmpty() && !SameTextNoCase(page, file) &&
+            FindDocumentsByFile(database, folder + below, {}).empty())
+            missing << page;
+    }
+    return missing;
 }
 
 void TBasisDokument::Protected(TVakDbs &database, const QString &language, const std::function<void()> &import)

@@ -75,6 +75,8 @@ public:
     void ShowNewEdition(TVakDbs &database, const QString &file, const PoolPlace &place);
     // The same for a single file. Where others may need what lies beside the former one, it gets a new place.
     void ReplaceFile(TVakDbs &database, const QString &file, bool copyToPool);
+    // The pages to which that of this document leads and which the catalogue does not have.
+    QStringList FindMissingPages(TVakDbs &database, const QString &file) const;
     // The file stays where it is. Raises when it cannot be stored.
     void RegisterFile(TVakDbs &database, const QString &file, const QString &language);
     // Whether the pool has this very file as a document: whoever asks before ImportFileUnderBase can take that one.

@@ -190,6 +190,11 @@ void DocumentFileCopier::CopyDocFile(const DocumentFileCopy &file)
     m_records.counts.documents += *isCopied;
     if (!*isCopied && GetFreeSpace(m_records.GetTarget().GetDatabaseDirectory()) < QueryFileSize(file.source))
         throw EFCreateError(file.target);
+    // Each once: a picture can be missing for a thousand pages.
+    if (*isCopied) {
+        messages.removeIf([this](const QString &message) { return m_toldMessages.contains(message); });
+        m_toldMessages.unite({messages.begin(), messages.end()});
+    }
     if (messages.isEmpty())
         return;
     RunReport &report = m_records.GetReport();

@@ -31,8 +31,9 @@ private:
     RecordCopier &m_records;
     const QString m_sourceFolder;
     const QString m_targetFolder;
-    const QString m_importFolder;      // where the import of documents takes them from
-    const bool m_servesImported;       // what the local server shows comes from there
-    const int m_maxNameLength;         // that a record can hold
+    const QString m_importFolder; // where the import of documents takes them from
+    const bool m_servesImported;  // what the local server shows comes from there
+    const int m_maxNameLength;    // that a record can hold
+    QSet<QString> m_toldMessages;
     QHash<QString, QString> m_sources; // of the files in the copy, by their names in upper case
 };
