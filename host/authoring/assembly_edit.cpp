@@ -201,13 +201,16 @@ void AssemblyEdit::Save(QStringList &messages, const SaveOptions &options)
             sheet.SetImage(drawing->second.entry.GetKey());
     }
     DbTransaction transaction(m_database);
+    node.Hold();
     if (IsNew() && m_database.BaugruppeExists(node.GetKey()))
         throw CVException(TranslateText(u"!!Schlüssel ist in Datenbank bereits vorhanden"_s));
-    if (!IsNew() && !IsRoot() && !node.GetHeader().GetMaterial().ExistsInDatabase(m_database))
+    const VersionedKey loadedPart = node.GetHeader().GetOriginalRecord().GetKey(u"K_MATNR"_s, u"K_MVER"_s);
+    if (!IsNew() && !IsRoot() && node.GetHeader().GetMaterialKey() != loadedPart &&
+        !node.GetHeader().GetMaterial().ExistsInDatabase(m_database))
         throw CVException(
             TranslateText(u"!!Das Material \"%1\" gibt es nicht."_s).arg(node.GetHeader().GetMaterialKey().number));
     node.CheckEntries(m_refusedEntry);
-    node.Save(&messages);
+    node.Save(&messages, options.agreed);
     if (options.renamePart) {
         TMaterial part;
         part.LoadByKey(m_database, node.GetHeader().GetMaterialKey().Values());

@@ -47,9 +47,10 @@ public:
     bool IsModified();
     // The part had the assembly's number, and no other one has that which the assembly gets now.
     bool CanRenamePart();
-    // Raises CVException and changes nothing, here neither, when something cannot be saved. The messages are for
-    // people.
+    // Raises CVException and changes nothing, here neither, when something cannot be saved, and EOthersChanges when
+    // people must be asked. The messages are for them.
     struct SaveOptions {
+        QStringList agreed;      // see EOthersChanges
         bool renamePart = false; // it gets the assembly's new number, wherever it is used
     };
     void Save(QStringList &messages, const SaveOptions &options);

@@ -122,8 +122,6 @@ void AssemblyEditor::CheckValues()
 void AssemblyEditor::Save()
 {
     CheckValues();
-    if (!TakeOthersChanges())
-        return;
     const QString &number = m_edit.GetNode().GetKey().number;
     const bool renamePart =
         m_edit.CanRenamePart() &&
@@ -131,7 +129,11 @@ void AssemblyEditor::Save()
             mbYes;
     QStringList messages;
     try {
-        m_edit.Save(messages, {.renamePart = renamePart});
+        if (!SaveWithOthersChanges([&](const QStringList &agreed) {
+                messages.clear();
+                m_edit.Save(messages, {.agreed = agreed, .renamePart = renamePart});
+            }))
+            return;
     } catch (...) {
         if (m_edit.GetRefusedEntry() >= 0)
             ShowEntry(m_edit.GetRefusedEntry());
@@ -140,23 +142,6 @@ void AssemblyEditor::Save()
     m_saved = m_edit.GetNode().GetKey();
     ShowSaveWarnings(messages);
     accept();
-}
-
-// Somebody else may have saved the same entries since they were read. False when the user wants to look at them first.
-bool AssemblyEditor::TakeOthersChanges()
-{
-    TStueckliste &entries = m_edit.GetNode().GetPartsList();
-    QStringList lines;
-    if (!entries.FindOthersChanges(lines))
-        return true;
-    if (!lines.isEmpty() &&
-        MessageDialogWithLines(TranslateText(u"!!Inzwischen hat jemand anders diese Werte gespeichert. Sollen sie "
-                                             "gelten? Ihre übrigen Änderungen bleiben."_s),
-                               lines, mtConfirmation, {mbYes, mbNo}, mbYes) != mbYes)
-        return false;
-    entries.TakeOthersChanges();
-    m_entries->ShowList();
-    return true;
 }
 
 void AssemblyEditor::ShowEntry(int index)

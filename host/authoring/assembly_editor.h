@@ -32,7 +32,6 @@ private:
     void TakePart();
     void CheckValues();
     void Save();
-    bool TakeOthersChanges();
     void ShowEntry(int index); // of the parts list
 
     AssemblyEdit m_edit;

@@ -349,16 +349,26 @@ void ChapterEditor::SaveFields()
     m_fields->RequireValues(*m_entry);
     const QStringList key = m_entry->GetKeyValues();
     QStringList warnings;
-    try {
+    std::unique_ptr<TDokuKnoten> saved;
+    const auto store = [&](const QStringList &agreed) {
+        saved = m_entry->Clone(); // the entry stays as it was entered while people are asked
         DbTransaction transaction(GetDbs());
-        m_entry->RequireUnchanged(GetDbs());
-        m_entry->Update(GetDbs(), &warnings);
+        EOthersChanges::RequireAgreed(saved->TakeOthersChanges(GetDbs()), agreed);
+        saved->Update(GetDbs(), &warnings);
         transaction.Commit();
+    };
+    bool isSaved = false;
+    try {
+        isSaved = SaveWithOthersChanges(store);
     } catch (...) {
         m_entry->LoadByKey(GetDbs(), key);
         m_fields->ShowRecord(*m_entry);
         throw;
     }
+    if (!isSaved)
+        throw CVException(TranslateText(u"!!Der Eintrag ist noch nicht gespeichert."_s));
+    m_fields->ShowRecord(*saved);
+    m_entry = std::move(saved);
     Refresh(m_entry->GetParentChapter());
     ShowSaveWarnings(warnings);
 }

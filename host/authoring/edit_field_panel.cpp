@@ -162,6 +162,24 @@ void EditFieldPanel::RequireValues(const TVakDatenSatz &record) const
         throw CVException(TranslateText(u"!!\"%1\" muss ausgefüllt sein."_s).arg(missing));
 }
 
+bool SaveWithOthersChanges(const std::function<void(const QStringList &)> &save)
+{
+    for (QStringList agreed;;) {
+        QStringList lines;
+        try {
+            save(agreed);
+            return true;
+        } catch (const EOthersChanges &e) {
+            lines = e.Lines;
+        }
+        if (MessageDialogWithLines(TranslateText(u"!!Inzwischen hat jemand anders diese Werte gespeichert. Sollen sie "
+                                                 "gelten? Ihre übrigen Änderungen bleiben."_s),
+                                   lines, mtConfirmation, {mbYes, mbNo}, mbYes) != mbYes)
+            return false;
+        agreed += lines;
+    }
+}
+
 void ShowSaveWarnings(const QStringList &warnings)
 {
     if (!warnings.isEmpty())

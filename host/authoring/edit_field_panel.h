@@ -55,5 +55,8 @@ private:
     bool m_isShowing = false;
 };
 
+// Calls it again with the lines that the user has agreed to, see EOthersChanges. False when he does not: nothing is saved
+// then.
+bool SaveWithOthersChanges(const std::function<void(const QStringList &agreed)> &save);
 // What people should know of something that was saved; nothing without warnings.
 void ShowSaveWarnings(const QStringList &warnings);

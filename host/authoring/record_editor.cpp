@@ -48,7 +48,7 @@ public:
     {
         if (!ShowModal())
             return false;
-        key = m_record.GetKey();
+        key = m_saved;
         return true;
     }
 
@@ -63,23 +63,30 @@ private:
         if (m_isNew && m_record.ExistsInDatabase(GetDbs()))
             throw CVException(TranslateText(u"!!Schlüssel ist in Datenbank bereits vorhanden"_s));
         QStringList warnings;
+        if (!SaveWithOthersChanges([&](const QStringList &agreed) { Store(agreed, warnings); }))
+            return;
+        ShowSaveWarnings(warnings);
+        accept();
+    }
+    void Store(const QStringList &agreed, QStringList &warnings)
+    {
         Record record = m_record; // stays as it was entered when this fails
         DbTransaction transaction(GetDbs());
         if (m_isNew) {
             record.Insert(GetDbs(), &warnings);
         } else if (record.IsModified()) {
-            record.RequireUnchanged(GetDbs());
+            EOthersChanges::RequireAgreed(record.TakeOthersChanges(GetDbs()), agreed);
             record.Update(GetDbs(), &warnings);
         }
         transaction.Commit();
-        ShowSaveWarnings(warnings);
-        accept();
+        m_saved = record.GetKey();
     }
     static bool IsNumberMissing(const VersionedKey &key) { return TrimText(key.number).isEmpty(); }
     static bool IsNumberMissing(const LocalizedKey &key) { return IsNumberMissing(key.key); }
 
     Record m_record;
     const Record m_before;
+    decltype(m_record.GetKey()) m_saved;
     const bool m_isNew;
     EditFieldPanel *const m_fields;
 };

@@ -49,6 +49,8 @@ public:
     // The part is saved along.
     void Insert(TVakDbsBase &database, QStringList *warnings) override;
     void Update(TVakDbsBase &database, QStringList *warnings) override;
+    // Also those of the part.
+    QStringList TakeOthersChanges(TVakDbsBase &database) override;
     // Its places in other assemblies, its drawings and its entries go with it; the assemblies and parts in it stay.
     void Delete(TVakDbsBase &database) override;
 

@@ -296,7 +296,9 @@ void TKatalogKnoten::CheckEntries(int &refused)
     for (int i = 0; i < m_partsList.Count(); ++i) {
         refused = i;
         const TStueckListenEntry &entry = m_partsList.GetEntry(i);
-        if (!entry.NewInList && !entry.IsModified())
+        const QStringList named = {u"K_MATNR"_s, u"K_MVER"_s, u"K_SACH"_s, u"K_SVER"_s, u"K_ART"_s};
+        if (!entry.NewInList &&
+            entry.GetRecord().GetValues(named, false) == entry.GetOriginalRecord().GetValues(named, false))
             continue;
         const VersionedKey part = entry.GetRecord().GetKey(u"K_MATNR"_s, u"K_MVER"_s);
         if (!part.IsEmpty() && !knownParts.contains(part)) {
@@ -317,16 +319,22 @@ void TKatalogKnoten::CheckEntries(int &refused)
     refused = -1;
 }
 
-void TKatalogKnoten::Save(QStringList *warnings)
+void TKatalogKnoten::Hold()
+{
+    HoldRows(*m_database, RowTable, {u"K_VARI"_s, u"K_VER"_s}, m_header.GetSavedKey().Values());
+}
+
+void TKatalogKnoten::Save(QStringList *warnings, const QStringList &agreed)
 {
     SearchIndexEdit edit(*m_database);
     DbTransaction transaction(*m_database);
-    if (IsNew())
+    Hold();
+    if (IsNew()) {
         m_header.Insert(*m_database, warnings);
-    else
-        m_header.RequireUnchanged(*m_database); // others who save this assembly wait here
-    if (const TMaterial &part = m_header.GetMaterial(); part.IsModified())
-        part.RequireUnchanged(*m_database);
+    } else {
+        const QStringList both = m_header.TakeOthersChanges(*m_database) + m_partsList.TakeOthersChanges();
+        EOthersChanges::RequireAgreed(both, agreed);
+    }
     // The header last: it moves what still has the old key.
     m_partsList.Save(warnings);
     m_sheets.Save(warnings);

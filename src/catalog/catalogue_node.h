@@ -95,12 +95,15 @@ public:
     // In memory, until it is saved.
     void Rename(const VersionedKey &assembly);
     bool IsModified() const;
-    // Raises CVException, with a text for people, when a changed entry names a part or an assembly that does not exist,
-    // or leads back to this one. Refused is then the index of that entry, otherwise -1.
+    // Raises CVException, with a text for people, when an entry now names a part or an assembly that does not exist, or
+    // leads back to this one. Refused is then the index of that entry, otherwise -1.
     void CheckEntries(int &refused);
-    // All that has changed, in one transaction; whatever points to the assembly follows a new key. Raises CVException
-    // when somebody else has changed the same rows since they were loaded.
-    void Save(QStringList *warnings);
+    // The first step of a transaction that reads something before it saves: nobody else changes the assembly then.
+    void Hold();
+    // All that has changed, in one transaction; whatever points to the assembly follows a new key. What others have
+    // saved since it was loaded stays. Raises EOthersChanges, unless agreed has its lines; go on with a copy from
+    // before then.
+    void Save(QStringList *warnings, const QStringList &agreed = {});
 
 private:
     void WatchKey();

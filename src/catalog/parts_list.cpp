@@ -1,6 +1,7 @@
 #include "catalog/parts_list.h"
 
 #include "base/number_date_text.h"
+#include "base/translation.h"
 #include "catalog/assembly_header.h"
 #include "db/edit_bracket.h"
 #include "db/parts_list_rows.h"
@@ -12,6 +13,16 @@ constexpr int NoSequenceNumber = -123;
 QString SavedNumber(const TStueckListenEntry &entry)
 {
     return entry.GetOriginalRecord().ValueOrEmpty(u"K_LFDNR"_s);
+}
+
+// The number of an entry that was deleted may have been given to another one. Where only its part is another one, that
+// was exchanged or renamed.
+bool IsOtherEntry(const TStueckListenEntry &entry, const TVakRecord &row)
+{
+    const QStringList named = {u"K_MATNR"_s, u"K_MVER"_s, u"K_SACH"_s, u"K_SVER"_s};
+    const TVakRecord &loaded = entry.GetOriginalRecord();
+    return row.GetValues(named, false) != loaded.GetValues(named, false) &&
+           !row.CompareValues(loaded, named + QStringList{u"K_SEQNR"_s}, true, true);
 }
 } // namespace
 
@@ -181,13 +192,11 @@ void TStueckliste::Clear()
     *this = {};
 }
 
-void TStueckliste::Load()
+// In their order, without the header.
+TVakRecords TStueckliste::ReadRows() const
 {
-    if (m_loaded)
-        return;
-    m_loaded = true;
     TVakRecords rows;
-    m_database->GetRecords(rows, RowTable, {u"K_VARI"_s, u"K_VER"_s}, m_assembly.Values());
+    m_database->GetRecords(rows, RowTable, {u"K_VARI"_s, u"K_VER"_s}, m_savedAssembly.Values());
     // Only the first of several headers is one.
     for (int i = 0; i < rows.Count(); ++i) {
         if (TVakDbs::IsBaugruppenKopf(rows.GetRecord(i))) {
@@ -196,6 +205,16 @@ void TStueckliste::Load()
         }
     }
     SortEntriesByPlace(*m_database, rows);
+    return rows;
+}
+
+void TStueckliste::Load()
+{
+    if (m_loaded)
+        return;
+    m_loaded = true;
+    m_savedAssembly = m_assembly;
+    const TVakRecords rows = ReadRows();
     m_entries.Entries.reserve(rows.Count());
     for (const TVakRecord &row : rows)
         m_entries.Entries.emplace_back().LoadFromRecord(*m_database, row, true);
@@ -205,6 +224,11 @@ void TStueckliste::SetAssembly(const VersionedKey &assembly)
 {
     Load();
     m_assembly = assembly;
+    SetEntriesAssembly(assembly);
+}
+
+void TStueckliste::SetEntriesAssembly(const VersionedKey &assembly)
+{
     for (TStueckListenEntry &entry : m_entries.Entries)
         entry.SetAssembly(assembly);
 }
@@ -278,72 +302,140 @@ bool TStueckliste::IsValid()
     });
 }
 
-// Where the running number is not the place in the order, new rows take the next free ones.
+// Where the running number is not the place in the order, new rows take those behind all others: the rows that are
+// there, also below a new number of the assembly, and those that are deleted only now.
 void TStueckliste::NumberNewEntries()
 {
     if (!DbVersionAtLeast46(*m_database) || std::ranges::none_of(m_entries.Entries, &TStueckListenEntry::NewInList))
         return;
-    int next = m_database->GetNextKatalogLfdNr(m_assembly).toInt();
+    TVakRecords rows;
+    m_database->GetRecords(rows, RowTable, {u"K_VARI"_s, u"K_VER"_s}, m_assembly.Values());
+    QSet<int> used;
+    for (const TVakRecord &row : rows)
+        used.insert(row.Value(u"K_LFDNR"_s).toInt());
+    for (const auto *entries : {&m_entries.Entries, &m_removed}) {
+        for (const TStueckListenEntry &entry : *entries)
+            used.insert(entry.GetKLfdNr().toInt());
+    }
+    const int largest = m_database->GetConfig().GetFieldMaxNumber(RowTable, u"K_LFDNR"_s);
+    int number = used.isEmpty() ? 0 : *std::ranges::max_element(used);
     for (TStueckListenEntry &entry : m_entries.Entries) {
-        if (entry.NewInList)
-            entry.SetKLfdNr(IntToStr5(next++));
+        if (!entry.NewInList)
+            continue;
+        do
+            number = number % largest + 1; // then those that are free between them
+        while (used.contains(number));
+        entry.SetKLfdNr(IntToStr5(number));
     }
 }
 
-// The first one keeps others away; then one query serves all.
-void TStueckliste::RequireUnchangedRows()
+void TStueckliste::RequireUnchangedRows(const TVakRecords &rows) const
 {
-    std::vector<const TStueckListenEntry *> changed;
-    for (const TStueckListenEntry &entry : m_removed)
-        changed.push_back(&entry);
-    for (const TStueckListenEntry &entry : m_entries.Entries) {
-        if (!entry.NewInList && entry.IsModified())
-            changed.push_back(&entry);
-    }
-    if (changed.empty())
-        return;
-    changed.front()->RequireUnchanged(*m_database);
-    TVakRecords rows;
-    if (changed.size() > 1)
-        m_database->GetRecords(rows, RowTable, {u"K_VARI"_s, u"K_VER"_s},
-                               changed.front()->GetOriginalRecord().GetKey(u"K_VARI"_s, u"K_VER"_s).Values());
     QHash<QString, const TVakRecord *> byNumber;
     for (const TVakRecord &row : rows)
         byNumber[row.Value(u"K_LFDNR"_s)] = &row;
-    for (size_t i = 1; i < changed.size(); ++i)
-        changed[i]->RequireSameRow(*m_database, byNumber.value(SavedNumber(*changed[i])));
-}
-
-template <typename Change>
-void TStueckliste::ForOthersChanges(Change change)
-{
-    if (!m_loaded || !IsModified())
-        return;
-    for (TStueckListenEntry &entry : m_entries.Entries) {
-        TVakRecord row;
-        if (!entry.NewInList && entry.IsModified() &&
-            m_database->GetRecord(
-                row, RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s},
-                entry.GetOriginalRecord().GetValues({u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s}, false)) &&
-            entry.IsOtherRow(row))
-            change(entry, row);
+    const auto require = [&](const TStueckListenEntry &entry) {
+        entry.RequireSameRow(*m_database, byNumber.value(SavedNumber(entry)));
+    };
+    std::ranges::for_each(m_removed, require);
+    for (const TStueckListenEntry &entry : m_entries.Entries) {
+        if (!entry.NewInList && entry.IsModified())
+            require(entry);
     }
 }
 
-bool TStueckliste::FindOthersChanges(QStringList &lines)
+QStringList TStueckliste::TakeOthersChanges()
 {
-    bool isFound = false;
-    ForOthersChanges([&](const TStueckListenEntry &entry, const TVakRecord &row) {
-        isFound = true;
-        if (const QStringList differences = entry.DescribeDifferences(*m_database, row); !differences.isEmpty())
-            lines << entry.GetSavedName() + u": "_s + differences.join(u", "_s);
-    });
-    return isFound;
+    if (!m_loaded || !IsModified())
+        return {};
+    const TVakRecords rows = ReadRows();
+    if (!DbVersionAtLeast46(*m_database)) {
+        RequireUnchangedRows(rows);
+        return {};
+    }
+    SetEntriesAssembly(m_savedAssembly); // its new number is no change of the entries
+    QStringList both;
+    std::vector<TStueckListenEntry> stored = MergeRows(rows, both);
+    PutInOrder(std::move(stored));
+    SetEntriesAssembly(m_assembly);
+    return both;
 }
 
-void TStueckliste::TakeOthersChanges()
+// The stored entries with what was changed here, in their stored order.
+std::vector<TStueckListenEntry> TStueckliste::MergeRows(const TVakRecords &rows, QStringList &both)
 {
-    ForOthersChanges([this](TStueckListenEntry &entry, const TVakRecord &row) { entry.TakeOverRow(*m_database, row); });
+    const auto byNumber = [](std::vector<TStueckListenEntry> &entries) {
+        QHash<QString, TStueckListenEntry *> result;
+        for (TStueckListenEntry &entry : entries) {
+            if (!entry.NewInList)
+                result[SavedNumber(entry)] = &entry;
+        }
+        return result;
+    };
+    const auto tell = [&](const QString &name, const QStringList &changes) {
+        if (!changes.isEmpty())
+            both << (name + u": "_s + changes.join(u", "_s));
+    };
+    const auto removed = byNumber(m_removed);
+    const auto mine = byNumber(m_entries.Entries);
+    std::vector<TStueckListenEntry> stored, stillRemoved;
+    QSet<QString> numbers;
+    for (const TVakRecord &row : rows) {
+        const QString number = row.Value(u"K_LFDNR"_s);
+        numbers.insert(number);
+        if (const TStueckListenEntry *entry = removed.value(number)) {
+            const QStringList changes = entry->DescribeDifferences(*m_database, row);
+            tell(entry->GetSavedName(), changes);
+            if (changes.isEmpty()) {
+                stillRemoved.push_back(*entry);
+                continue;
+            }
+        }
+        TStueckListenEntry *entry = mine.value(number);
+        if (entry && entry->IsModified()) {
+            const QString name = entry->GetSavedName();
+            if (!IsOtherEntry(*entry, row)) {
+                tell(name, entry->TakeOverRow(*m_database, row));
+                stored.push_back(*entry);
+                continue;
+            }
+            tell(name, entry->DescribeDifferences(*m_database, row));
+        }
+        stored.emplace_back().LoadFromRecord(*m_database, row, true);
+        stored.back().NumberInvalid = entry && entry->NumberInvalid;
+    }
+    for (const TStueckListenEntry &entry : m_entries.Entries) {
+        if (!entry.NewInList && entry.IsModified() && !numbers.contains(SavedNumber(entry)))
+            tell(entry.GetSavedName(), {TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s)});
+    }
+    m_removed = std::move(stillRemoved);
+    return stored;
+}
+
+// New and moved entries come behind the stored one that they follow here, or to the beginning.
+void TStueckliste::PutInOrder(std::vector<TStueckListenEntry> stored)
+{
+    QHash<QString, TStueckListenEntry *> byNumber;
+    for (TStueckListenEntry &entry : stored)
+        byNumber[SavedNumber(entry)] = &entry;
+    QHash<QString, std::vector<TStueckListenEntry>> followers;
+    QString before;
+    for (const TStueckListenEntry &entry : m_entries.Entries) {
+        const TStueckListenEntry *place = entry.NewInList ? &entry : byNumber.value(SavedNumber(entry));
+        if (place && (entry.NewInList || entry.NumberInvalid))
+            followers[before].push_back(*place);
+        else if (place)
+            before = SavedNumber(entry);
+    }
+    std::vector<TStueckListenEntry> entries = followers.value(QString());
+    for (const TStueckListenEntry &entry : stored) {
+        if (entry.NumberInvalid)
+            continue;
+        entries.push_back(entry);
+        const auto &behind = followers[SavedNumber(entry)];
+        entries.insert(entries.end(), behind.begin(), behind.end());
+    }
+    m_entries.Entries = std::move(entries);
 }
 
 void TStueckliste::Save(QStringList *warnings)
@@ -354,7 +446,6 @@ void TStueckliste::Save(QStringList *warnings)
     DbTransaction transaction(*m_database);
     NumberNewEntries();
     RenumberSequence(m_entries, *m_database);
-    RequireUnchangedRows();
     for (TStueckListenEntry &entry : m_removed)
         entry.Delete(*m_database);
     MoveSequenceRows(
@@ -371,6 +462,7 @@ void TStueckliste::Save(QStringList *warnings)
     edit.End();
     for (TStueckListenEntry &entry : m_entries.Entries)
         entry.NewInList = entry.NumberInvalid = false;
+    m_savedAssembly = m_assembly;
     m_removed.clear();
     m_orderChanged = false;
 }

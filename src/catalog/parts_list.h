@@ -97,24 +97,26 @@ public:
     bool IsModified() const;
     // Running numbers are unique and every entry is right.
     bool IsValid();
-    // Entries that were changed here and by somebody else, who has saved them meanwhile. The lines tell the other
-    // values; there may be none.
-    bool FindOthersChanges(QStringList &lines);
-    // Goes on from those entries as they are now, see TVakDatenSatz::TakeOverRow.
-    void TakeOthersChanges();
-    // Writes what has changed, in one transaction.
+    // The first step of a transaction that saves the list, when nobody else can change it any more: goes on from what
+    // others have saved. Their entries stay where they are; a new or moved one comes behind the entry that it follows
+    // here. Returns what both have changed, see TVakDatenSatz::TakeOverRow. Before database version 4.6, where the
+    // place is the key of a row, it raises CVException instead.
+    QStringList TakeOthersChanges();
+    // Writes what has changed, in one transaction. Where others may have the list open, TakeOthersChanges comes first.
     void Save(QStringList *warnings);
 
 private:
     void Load();
     void NumberNewEntries();
-    void RequireUnchangedRows();
-    // Calls change(entry, row) for each of them.
-    template <typename Change>
-    void ForOthersChanges(Change change);
+    TVakRecords ReadRows() const;
+    void SetEntriesAssembly(const VersionedKey &assembly);
+    std::vector<TStueckListenEntry> MergeRows(const TVakRecords &rows, QStringList &both);
+    void PutInOrder(std::vector<TStueckListenEntry> stored);
+    void RequireUnchangedRows(const TVakRecords &rows) const;
 
     TVakDbs *m_database = nullptr;
     VersionedKey m_assembly;
+    VersionedKey m_savedAssembly; // below which the rows are
     bool m_loaded = true;
     bool m_orderChanged = false;
     TStueckListenEntryList m_entries;

@@ -15,13 +15,47 @@ const QStringList languageKeyFields = {u"K_SPRACH"_s,  u"K_DSPRACH"_s, u"K_VSPRA
 
 // The hierarchy of assemblies, which the search index holds.
 const QStringList hierarchyFields = {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s};
+
+// Nobody enters these: they change when a row is written, or others around it.
+const QStringList unownedFields = {u"T_STAMP"_s, u"K_SEQNR"_s, u"D_SEQNR"_s};
+
+// Puts on top of the stored text what was changed here. Returns the languages in which both have changed it; there the
+// stored text stays. With another id it is another text as a whole.
+QStringList MergeTexts(TVakMultiSprache &stored, const TVakMultiSprache &mine, const TVakMultiSprache &loaded)
+{
+    if (mine.SameTexts(loaded) || mine.SameTexts(stored))
+        return {};
+    if (stored.SameTexts(loaded)) {
+        stored = mine;
+        return {};
+    }
+    const bool isSameText = mine.GetTextId() == loaded.GetTextId() && stored.GetTextId() == loaded.GetTextId();
+    QStringList both;
+    for (const QString &language : mine.GetLanguages()) {
+        const QString text = mine.GetText(language);
+        if (text == stored.GetText(language) || (isSameText && text == loaded.GetText(language)))
+            continue;
+        if (isSameText && stored.GetText(language) == loaded.GetText(language))
+            stored.SetText(language, text);
+        else
+            both << language;
+    }
+    return both;
+}
 } // namespace
+
+void EOthersChanges::RequireAgreed(const QStringList &lines, const QStringList &agreed)
+{
+    if (std::ranges::any_of(lines, [&](const QString &line) { return !agreed.contains(line); }))
+        throw EOthersChanges(lines);
+}
 
 void TEditMultiSprachListe::SetRecord(TVakDbsBase &database, const QString &table, const TVakRecord &record)
 {
     m_database = &database;
     m_table = table;
     m_record = record;
+    m_read = std::make_shared<std::optional<Texts>>();
     m_texts.clear();
     m_loaded = false;
 }
@@ -30,10 +64,18 @@ void TEditMultiSprachListe::Load() const
 {
     if (m_loaded)
         return;
+    if (!*m_read)
+        *m_read = Read();
+    m_texts = **m_read;
+    m_loaded = true;
+}
+
+TEditMultiSprachListe::Texts TEditMultiSprachListe::Read() const
+{
     QStringList languages = m_database->GetConfig().GetDataBaseLanguages();
     if (languages.isEmpty())
         languages << u"DE"_s;
-    std::vector<std::optional<TVakMultiSprache>> texts(m_record.FieldCount());
+    Texts texts(m_record.FieldCount());
     for (int i = 0; i < m_record.FieldCount(); ++i) {
         if (!IsMultiLanguageField(i))
             continue;
@@ -43,8 +85,7 @@ void TEditMultiSprachListe::Load() const
             m_database->ReadMultiSprache(text, m_table + u'.' + field.GetName(), field.GetAsString());
         text.AddMissingLanguages(languages);
     }
-    m_texts = std::move(texts);
-    m_loaded = true;
+    return texts;
 }
 
 bool TEditMultiSprachListe::IsMultiLanguageField(int index) const
@@ -407,48 +448,90 @@ void TVakDatenSatz::RequireUnchanged(TVakDbsBase &database) const
     RequireSameRow(database, database.GetRecord(row, m_table, m_keyFields, original.keyValues) ? &row : nullptr);
 }
 
-bool TVakDatenSatz::IsOtherRow(const TVakRecord &row) const
+TEditMultiSprachListe TVakDatenSatz::TextsOf(TVakDbsBase &database, const TVakRecord &row) const
 {
-    return m_isAsLoaded && !row.CompareValues(Original().record, {}, false, true);
+    TEditMultiSprachListe texts;
+    texts.SetRecord(database, m_table, row);
+    return texts;
+}
+
+QString TVakDatenSatz::DescribeValue(TVakDbsBase &database, const QString &name, const QString &value,
+                                     const QString &textLanguage) const
+{
+    const QString language = database.GetConfig().GetViewerLanguage();
+    const TVakDataBaseField *field = database.GetConfig().GetDataBaseDescription()->FindField(m_table, name);
+    const QString caption = field ? field->GetDisplayText(language) : name;
+    if (!textLanguage.isEmpty())
+        return caption + u" ("_s + textLanguage + u") \""_s + value + u'"';
+    const bool isTextNumber = field && field->MehrSprachig;
+    return caption + u" \""_s +
+           (isTextNumber ? database.GetLanguageText(m_table + u'.' + name, language, value, true) : value) + u'"';
 }
 
 QStringList TVakDatenSatz::DescribeDifferences(TVakDbsBase &database, const TVakRecord &row) const
 {
-    const auto description = database.GetConfig().GetDataBaseDescription();
-    const QString language = database.GetConfig().GetViewerLanguage();
-    const TVakRecord &original = Original().record;
+    const SavedRow &original = Original();
+    const TEditMultiSprachListe texts = TextsOf(database, row);
     QStringList differences;
-    for (const QString &name : original.Names()) {
-        if (name == "T_STAMP"_L1 || !row.HasField(name) || row.Value(name) == original.Value(name))
+    for (int i = 0; i < original.record.FieldCount(); ++i) {
+        const QString &name = original.record.Names().at(i);
+        if (unownedFields.contains(name) || !row.HasField(name))
             continue;
-        const TVakDataBaseField *field = description->FindField(m_table, name);
-        const bool hasTexts = field && field->MehrSprachig;
-        const QString value = hasTexts
-                                  ? database.GetLanguageText(m_table + u'.' + name, language, row.Value(name), true)
-                                  : row.Value(name);
-        differences << (field ? field->GetDisplayText(language) : name) + u" \""_s + value + u'"';
+        // What nobody has looked at here is compared by its number.
+        const TVakMultiSprache *loaded = m_texts.IsLoaded() ? original.texts.GetTexts(i) : nullptr;
+        if (!loaded) {
+            if (row.Value(name) != original.record.Value(name))
+                differences << DescribeValue(database, name, row.Value(name));
+            continue;
+        }
+        const TVakMultiSprache *stored = texts.GetTexts(row.IndexOfField(name));
+        for (const QString &language : loaded->GetLanguages()) {
+            if (stored->GetText(language) != loaded->GetText(language))
+                differences << DescribeValue(database, name, stored->GetText(language), language);
+        }
     }
     return differences;
 }
 
-void TVakDatenSatz::TakeOverRow(TVakDbsBase &database, const TVakRecord &row)
+QStringList TVakDatenSatz::TakeOverRow(TVakDbsBase &database, const TVakRecord &row)
 {
-    const TVakRecord mine = m_current;
-    const SavedRow before = Original();
-    std::map<QString, TVakMultiSprache> texts;
-    TVakRecord values;
-    for (const QString &name : mine.Names()) {
-        if (name == "T_STAMP"_L1 || row.ValueOrEmpty(name) != before.record.ValueOrEmpty(name))
+    if (!m_isAsLoaded)
+        return {};
+    const SavedRow loaded = Original();
+    const SavedRow mine = {m_current, m_texts, {}};
+    m_current = row;
+    m_texts = TextsOf(database, row);
+    TakeOverAsOriginal();
+    QStringList both;
+    for (int i = 0; i < mine.record.FieldCount(); ++i) {
+        const QString &name = mine.record.Names().at(i);
+        const QString &value = mine.record.Values().at(i);
+        if (unownedFields.contains(name) && row.HasField(name))
             continue;
-        values.SetValue(name, mine.Value(name));
-        if (const TVakMultiSprache *text = m_texts.IsLoaded() ? GetMultiSprache(m_table, name) : nullptr)
-            texts[name] = *text;
+        if (mine.texts.IsLoaded() && mine.texts.IsMultiLanguageField(i)) {
+            TVakMultiSprache &stored = *m_texts.GetTexts(m_current.IndexOfField(name));
+            for (const QString &language : MergeTexts(stored, *mine.texts.GetTexts(i), *loaded.texts.GetTexts(i)))
+                both << DescribeValue(database, name, stored.GetText(language), language);
+        } else if (value != loaded.record.ValueOrEmpty(name) && value != row.ValueOrEmpty(name)) {
+            if (row.ValueOrEmpty(name) == loaded.record.ValueOrEmpty(name))
+                m_current.SetValue(name, value);
+            else
+                both << DescribeValue(database, name, row.Value(name));
+        }
     }
-    LoadFromRecord(database, row, true);
-    for (const QString &name : values.Names())
-        m_current.SetValue(name, values.Value(name));
-    for (const auto &[name, text] : texts)
-        SetMultiSprache(m_table, name, text);
+    return both;
+}
+
+QStringList TVakDatenSatz::TakeOthersChanges(TVakDbsBase &database)
+{
+    if (!m_isAsLoaded)
+        return {};
+    const QStringList keyValues = Original().keyValues;
+    HoldRows(database, m_table, m_keyFields, keyValues);
+    TVakRecord row;
+    if (!database.GetRecord(row, m_table, m_keyFields, keyValues))
+        RequireSameRow(database, nullptr);
+    return TakeOverRow(database, row);
 }
 
 void TVakDatenSatz::RequireSameRow(TVakDbsBase &database, const TVakRecord *row) const
@@ -457,7 +540,7 @@ void TVakDatenSatz::RequireSameRow(TVakDbsBase &database, const TVakRecord *row)
         return;
     if (!row)
         throw CVException(TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s) + u": "_s + GetSavedName());
-    if (IsOtherRow(*row))
+    if (!row->CompareValues(Original().record, {}, false, true))
         throw CVException(TranslateWideText(u"!!Inzwischen hat jemand anders diesen Datensatz geändert:"_s) + u' ' +
                           (GetSavedName() + u' ' + DescribeDifferences(database, *row).join(u", "_s)).trimmed());
 }

@@ -6,8 +6,21 @@
 
 class TStuecklistenFelder;
 
+// What was changed here has been changed by somebody else meanwhile, to other values: the lines tell these. Ask the
+// user outside of the transaction, and save again with the lines that were agreed to. They count then, and only there.
+class EOthersChanges : public CVException
+{
+public:
+    explicit EOthersChanges(const QStringList &lines) : CVException(lines.join(u"\r\n"_s)), Lines(lines) {}
+    // Raises it unless the user knows all lines.
+    static void RequireAgreed(const QStringList &lines, const QStringList &agreed);
+
+    const QStringList Lines;
+};
+
 // The texts behind the multi-language fields of a record, by the position of the field. They are read from the database
-// when they are first needed; until then lists are compared by their text numbers.
+// when they are first needed; until then lists are compared by their text numbers. Copies of a list read them together,
+// so what was loaded stays known when somebody else changes it.
 class TEditMultiSprachListe
 {
 public:
@@ -35,10 +48,14 @@ public:
     bool SameTextObjects(const TEditMultiSprachListe &other) const;
 
 private:
+    using Texts = std::vector<std::optional<TVakMultiSprache>>;
+    Texts Read() const;
+
     TVakDbsBase *m_database = nullptr;
     QString m_table;
     TVakRecord m_record; // with the text numbers
-    mutable std::vector<std::optional<TVakMultiSprache>> m_texts;
+    std::shared_ptr<std::optional<Texts>> m_read;
+    mutable Texts m_texts;
     mutable bool m_loaded = true;
 };
 
@@ -129,12 +146,14 @@ public:
     void RequireUnchanged(TVakDbsBase &database) const;
     // The same for a row that was read again; null when it is gone.
     void RequireSameRow(TVakDbsBase &database, const TVakRecord *row) const;
-    // Whether that row is another one than was loaded, and the values that differ, for people. Somebody else may have
-    // saved the same values.
-    bool IsOtherRow(const TVakRecord &row) const;
+    // The values that differ in that row from what was loaded, for people.
     QStringList DescribeDifferences(TVakDbsBase &database, const TVakRecord &row) const;
-    // Goes on from that row. What was changed here stays, unless the same value has become another one there.
-    void TakeOverRow(TVakDbsBase &database, const TVakRecord &row);
+    // Goes on from that row: only what was changed here stays, value by value and language by language. Returns what
+    // both have changed to different values, for people; there that of the row counts.
+    QStringList TakeOverRow(TVakDbsBase &database, const TVakRecord &row);
+    // The same with the row as it is stored now; nobody else can change it until the end of the transaction. Raises
+    // CVException when it is gone.
+    virtual QStringList TakeOthersChanges(TVakDbsBase &database);
     // Whether other rows point to this one.
     virtual bool IsReferenced(TVakDbsBase &database) const = 0;
     // Each in a transaction of its own; a failure changes nothing and raises, as does a row that somebody else has
@@ -202,6 +221,10 @@ private:
     void NoticeUndoneSaves();
     const SavedRow &Original() const;
 
+    TEditMultiSprachListe TextsOf(TVakDbsBase &database, const TVakRecord &row) const;
+    // A field with its value. A text without language is named by its number.
+    QString DescribeValue(TVakDbsBase &database, const QString &name, const QString &value,
+                          const QString &textLanguage = {}) const;
     void UpdateRow(TVakDbsBase &database, QStringList *warnings, bool forced);
     // Returns the fields with their text numbers.
     TVakRecord StoreTexts(TVakDbsBase &database, bool asNew, QStringList *warnings) const;

@@ -3,8 +3,9 @@
 
 namespace
 {
-struct Assemblies : testing::Test, TestCatalogue {
-    Assemblies()
+struct AssemblyData : TestCatalogue {
+    explicit AssemblyData(const QString &databaseType = qEnvironmentVariable("TEST_DATABASE"))
+        : TestCatalogue(databaseType)
     {
         for (const QString &part : {u"P1"_s, u"P2"_s, u"P3"_s, u"GETRIEBE"_s, u"MOTOR"_s})
             database.InsertRecord(PartTable, {{PartNumber, part}}, nullptr);
@@ -44,7 +45,23 @@ struct Assemblies : testing::Test, TestCatalogue {
         return parts.join(u' ');
     }
 };
+
+struct Assemblies : testing::Test, AssemblyData {
+};
+
+// In files and on a server.
+struct AssembliesOfTwo : testing::TestWithParam<QString>, AssemblyData {
+    AssembliesOfTwo() : AssemblyData(GetParam()) {}
+
+    void Show(TKatalogKnoten &node)
+    {
+        node.Load(database, {u"G"_s});
+        node.GetPartsList().Count(); // reads it
+    }
+};
 } // namespace
+
+INSTANTIATE_TEST_SUITE_P(Authors, AssembliesOfTwo, testing::Values(u"H2Database"_s, u"MySQLNative"_s));
 
 TEST_F(Assemblies, TakeTheirPlacesAlongWhenTheyAreRenamed)
 {
@@ -222,41 +239,143 @@ TEST_F(Assemblies, KeepTheirWaysInUnderTheNumberOfADeletedOne)
     EXPECT_TRUE(database.RecordExists(u"DOKULINK"_s, {u"D_KVARI"_s, u"D_NR"_s}, {u"M"_s, u"of G"_s}));
 }
 
-TEST_F(Assemblies, TellWhenSomebodyElseHasChangedTheSame)
+TEST_F(Assemblies, NumberNewEntriesBehindAllOthers)
+{
+    AddRow(u"G"_s, u"00003"_s, u"P3"_s);
+    TKatalogKnoten node;
+    node.Load(database, {u"G"_s});
+    node.GetPartsList().RemoveEntry(1);
+    node.Save(nullptr);
+    node.Load(database, {u"G"_s});
+    for (const QString &part : {u"P2"_s, u"P1"_s})
+        node.GetPartsList().InsertEntry(0).SetFieldValue(RowTable, u"K_MATNR"_s, part);
+    node.GetPartsList().RemoveEntry(3);
+    node.Rename({u"G2"_s});
+    node.Save(nullptr);
+    EXPECT_EQ(Parts(u"G2"_s), u"P1 P2 P1"_s);
+
+    // The last number of all: then those that are free.
+    AddRow(u"M"_s, u"99999"_s, u"P1"_s);
+    node.Load(database, {u"M"_s});
+    for (const QString &part : {u"P3"_s, u"P2"_s})
+        node.GetPartsList().InsertEntry(0).SetFieldValue(RowTable, u"K_MATNR"_s, part);
+    node.Save(nullptr);
+    EXPECT_EQ(Parts(u"M"_s), u"P2 P3 GETRIEBE P1"_s);
+}
+
+TEST_P(AssembliesOfTwo, TakeWhatBothHaveEntered)
+{
+    AddRow(u"G"_s, u"00003"_s, u"P3"_s);
+    AddRow(u"G"_s, u"00004"_s, u"P3"_s);
+    TKatalogKnoten mine, others;
+    for (TKatalogKnoten *node : {&mine, &others})
+        Show(*node);
+    const auto set = [](TKatalogKnoten &node, int entry, const QString &field, const QString &value) {
+        node.GetPartsList().GetEntry(entry).SetFieldValue(RowTable, field, value);
+    };
+    set(others, 0, u"K_MENGE"_s, u"3"_s);
+    set(others, 2, u"K_POS"_s, u"old"_s);
+    others.GetPartsList().RemoveEntry(3);
+    others.GetPartsList().InsertEntry(1).SetFieldValue(RowTable, u"K_MATNR"_s, u"MOTOR"_s);
+    others.GetPartsList().MoveEntry(3, 0); // P3 MOTOR's P1 ...
+    others.GetHeader().SetFieldValue(PartTable, u"M_BESTNR"_s, u"1"_s);
+    others.Save(nullptr);
+    EXPECT_EQ(Parts(u"G"_s), u"P3 P1 MOTOR P2"_s);
+
+    set(mine, 0, u"K_POS"_s, u"7"_s);
+    mine.GetPartsList().RemoveEntry(3);
+    mine.GetPartsList().InsertEntry(2).SetFieldValue(RowTable, u"K_MATNR"_s, u"GETRIEBE"_s); // behind P2
+    mine.GetHeader().SetFieldValue(PartTable, u"M_STATUS"_s, u"N"_s);
+    mine.Rename({u"G2"_s});
+    mine.Save(nullptr);
+    EXPECT_EQ(Parts(u"G2"_s), u"P3 P1 MOTOR P2 GETRIEBE"_s);
+    EXPECT_EQ(Parts(u"G"_s), QString());
+    EXPECT_TRUE(database.RecordExists(RowTable, {u"K_MATNR"_s, u"K_POS"_s, u"K_MENGE"_s}, {u"P1"_s, u"7"_s, u"3"_s}));
+    EXPECT_TRUE(database.RecordExists(PartTable, {u"M_BESTNR"_s, u"M_STATUS"_s}, {u"1"_s, u"N"_s}));
+}
+
+TEST_P(AssembliesOfTwo, AskWhereBothHaveChangedTheSame)
 {
     TKatalogKnoten mine, others;
-    mine.Load(database, {u"G"_s});
-    mine.GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_MENGE"_s, u"2"_s);
-    others.Load(database, {u"G"_s});
-    others.GetPartsList().GetEntry(1).SetFieldValue(RowTable, u"K_MENGE"_s, u"3"_s);
-    others.GetPartsList().InsertEntry(2).SetFieldValue(RowTable, u"K_MATNR"_s, u"P3"_s);
+    for (TKatalogKnoten *node : {&mine, &others})
+        Show(*node);
+    const auto save = [&](const QStringList &agreed) {
+        TKatalogKnoten copy = mine;
+        try {
+            copy.Save(nullptr, agreed);
+            return QStringList();
+        } catch (const EOthersChanges &e) {
+            return e.Lines;
+        }
+    };
+    others.GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_MENGE"_s, u"2"_s);
+    others.GetPartsList().GetEntry(1).SetFieldValue(RowTable, u"K_MENGE"_s, u"5"_s);
+    others.GetHeader().SetFieldValue(PartTable, u"M_BESTNR"_s, u"8"_s);
     others.Save(nullptr);
-    TKatalogKnoten late = mine;
-    mine.Save(nullptr); // other entries
-    EXPECT_EQ(Parts(u"G"_s), u"P1 P2 P3"_s);
+    mine.GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_MENGE"_s, u"4"_s);
+    mine.GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_POS"_s, u"7"_s);
+    mine.GetPartsList().RemoveEntry(1);
+    mine.GetHeader().SetFieldValue(PartTable, u"M_BESTNR"_s, u"9"_s);
+    const QStringList lines = save({});
+    EXPECT_EQ(lines.size(), 3) << qPrintable(lines.join(u'\n'));
+    EXPECT_TRUE(lines.contains(u"P1: Menge \"2\""_s) && lines.contains(u"P2: Menge \"5\""_s));
+    EXPECT_TRUE(database.RecordExists(RowTable, {u"K_MATNR"_s, u"K_POS"_s}, {u"P1"_s, QString()})) << "all or nothing";
 
-    late.GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_MENGE"_s, u"4"_s);
-    late.GetPartsList().InsertEntry(0);
-    late.GetPartsList().GetEntry(1).SetFieldValue(RowTable, u"K_POS"_s, u"7"_s);
-    EXPECT_THROW(late.Save(nullptr), CVException);
-    EXPECT_EQ(Parts(u"G"_s), u"P1 P2 P3"_s);
-
-    // What the others have entered counts, the rest stays as it was entered here.
-    QStringList theirs;
-    EXPECT_TRUE(late.GetPartsList().FindOthersChanges(theirs));
-    EXPECT_EQ(theirs, QStringList(u"P1: Menge \"2\""_s));
-    late.GetPartsList().TakeOthersChanges();
-    late.Save(nullptr);
-    EXPECT_TRUE(database.RecordExists(RowTable, {u"K_MATNR"_s, u"K_POS"_s, u"K_MENGE"_s}, {u"P1"_s, u"7"_s, u"2"_s}));
-
-    // The assembly's part, too.
-    mine.Load(database, {u"G"_s});
-    mine.GetHeader().SetFieldValue(PartTable, u"M_BESTNR"_s, u"1"_s);
-    others = mine;
-    others.GetHeader().SetFieldValue(PartTable, u"M_BESTNR"_s, u"2"_s);
+    // While the user reads that, one more is saved.
+    others.GetPartsList().RemoveEntry(0);
     others.Save(nullptr);
-    EXPECT_THROW(mine.Save(nullptr), CVException);
-    EXPECT_TRUE(database.RecordExists(PartTable, {u"M_BESTNR"_s}, {u"2"_s}));
+    EXPECT_EQ(save(lines).size(), 3);
+    EXPECT_TRUE(save(lines + save(lines)).isEmpty());
+    EXPECT_EQ(Parts(u"G"_s), u"P2"_s);
+    EXPECT_TRUE(database.RecordExists(PartTable, {u"M_BESTNR"_s}, {u"8"_s}));
+}
+
+TEST_P(AssembliesOfTwo, KeepTextsThatOthersHaveChanged)
+{
+    const QString name = u"M_TEXTNR"_s;
+    TMaterial part;
+    part.LoadByKey(database, {u"P1"_s, {}});
+    part.SetTextValue(u"DE"_s, PartTable, name, u"Rad"_s);
+    part.SetTextValue(u"EN"_s, PartTable, name, u"Wheel"_s);
+    part.Update(database, nullptr);
+    TMaterial mine, others;
+    for (TMaterial *copy : {&mine, &others})
+        copy->LoadByKey(database, {u"P1"_s, {}});
+    EXPECT_EQ(mine.GetValue(PartTable, name, u"DE"_s), u"Rad"_s); // it is shown
+    others.SetTextValue(u"DE"_s, PartTable, name, u"Vorderrad"_s);
+    others.Update(database, nullptr);
+    mine.SetTextValue(u"EN"_s, PartTable, name, u"Front wheel"_s);
+    TMaterial second = mine;
+    EXPECT_TRUE(mine.TakeOthersChanges(database).isEmpty());
+    mine.Update(database, nullptr);
+    part.LoadByKey(database, {u"P1"_s, {}});
+    EXPECT_EQ(part.GetValue(PartTable, name, u"DE"_s), u"Vorderrad"_s);
+    EXPECT_EQ(part.GetValue(PartTable, name, u"EN"_s), u"Front wheel"_s);
+
+    second.SetTextValue(u"EN"_s, PartTable, name, u"Left wheel"_s);
+    const QStringList lines = second.TakeOthersChanges(database);
+    ASSERT_EQ(lines.size(), 1);
+    EXPECT_TRUE(lines.first().endsWith("(EN) \"Front wheel\""_L1)) << qPrintable(lines.first());
+}
+
+TEST_P(AssembliesOfTwo, FollowAPartThatIsRenamedMeanwhile)
+{
+    TKatalogKnoten mine;
+    Show(mine);
+    mine.GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_MENGE"_s, u"4"_s);
+    mine.GetHeader().SetFieldValue(PartTable, u"M_BESTNR"_s, u"9"_s);
+    for (const QString &number : {u"P1"_s, u"GETRIEBE"_s}) {
+        TMaterial part;
+        part.LoadByKey(database, {number, {}});
+        part.SetMaterialNumber(number + u'X');
+        part.Update(database, nullptr);
+    }
+    int refused = -1;
+    mine.CheckEntries(refused);
+    mine.Save(nullptr);
+    EXPECT_TRUE(database.RecordExists(RowTable, {u"K_MATNR"_s, u"K_MENGE"_s}, {u"P1X"_s, u"4"_s}));
+    EXPECT_TRUE(database.RecordExists(PartTable, {PartNumber, u"M_BESTNR"_s}, {u"GETRIEBEX"_s, u"9"_s}));
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 5);
 }
 
 TEST_F(Assemblies, TakeOnlyPartsAndAssembliesThatThereAre)
