@@ -217,4 +217,5 @@ void TKnotenDaten::DeleteReferences(TVakDbsBase &database)
     DeleteRowsOf(database, OpenedAssemblyFields, assembly);
     database.DeleteRecordsWithTexts(u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s}, assembly.Values());
     DeleteRowsOf(database, {u"K_VARI"_s, u"K_VER"_s}, assembly);
+    DeleteAssemblyData(database, assembly);
 }

@@ -82,6 +82,7 @@ void TMaterial::UpdateReferences(TVakDbsBase &database)
 
 void TMaterial::DeleteReferences(TVakDbsBase &database)
 {
+    DeletePartData(database, GetSavedKey());
     if (IsUsedInPartsLists(database))
         return;
     TVakRecords rows;

@@ -9,11 +9,23 @@ struct Reference {
     // Where the table names other things too.
     QString typeField = {};
     QString type = {};
+    // The rows say something of the assembly or part, and go with it.
+    bool belongsToIt = false;
+
+    QStringList Fields() const
+    {
+        QStringList fields = {numberField, versionField};
+        return typeField.isEmpty() ? fields : fields << typeField;
+    }
+    QStringList Values(const VersionedKey &key) const
+    {
+        return typeField.isEmpty() ? key.Values() : key.Values() << type;
+    }
 };
 
 const std::vector<Reference> assemblyReferences = {
     {u"STRUKT"_s, u"S_KVARI"_s, u"S_KVER"_s, u"S_TYP"_s, u"K"_s},
-    {u"NOTIZ"_s, u"N_KVARI"_s, u"N_KVER"_s, u"N_TYP"_s, u"S"_s},
+    {u"NOTIZ"_s, u"N_KVARI"_s, u"N_KVER"_s, u"N_TYP"_s, u"S"_s, true},
     {u"CUSTPROP"_s, u"C_KVARI"_s, u"C_KVER"_s},
     {u"S_CHAIN"_s, u"SC_VARI"_s, u"SC_VER"_s},
     {u"EMECHLINK"_s, u"EM_KVARI"_s, u"EM_KVER"_s},
@@ -23,8 +35,8 @@ const std::vector<Reference> assemblyReferences = {
 };
 
 const std::vector<Reference> partReferences = {
-    {u"PREISE"_s, u"P_MATNR"_s, u"P_MVER"_s},
-    {u"NOTIZ"_s, u"N_KVARI"_s, u"N_KVER"_s, u"N_TYP"_s, u"M"_s},
+    {.table = u"PREISE"_s, .numberField = u"P_MATNR"_s, .versionField = u"P_MVER"_s, .belongsToIt = true},
+    {u"NOTIZ"_s, u"N_KVARI"_s, u"N_KVER"_s, u"N_TYP"_s, u"M"_s, true},
     {u"CUSTPROP"_s, u"C_MATNR"_s, u"C_MVER"_s},
     {u"S_CHAIN"_s, u"SC_MATNR"_s, u"SC_MVER"_s},
     {u"HISTORY"_s, u"H_MATNR_A"_s, u"H_MVER_A"_s},
@@ -40,20 +52,23 @@ void MoveReferences(TVakDbsBase &database, const std::vector<Reference> &referen
     for (const Reference &reference : references) {
         if (!database.DbFieldExists(reference.table, reference.numberField))
             continue;
-        QStringList fields = {reference.numberField, reference.versionField};
-        QStringList type;
-        if (!reference.typeField.isEmpty()) {
-            fields << reference.typeField;
-            type << reference.type;
-        }
+        const QStringList fields = reference.Fields();
         // Rows with the number in their key may be there already, such as a price list with the part's new number.
         const bool isInKey = database.GetConfig()
                                  .GetDataBaseDescription()
                                  ->GetPrimaryKeyFields(reference.table)
                                  .contains(reference.numberField);
-        if (!isInKey || !database.RecordExists(reference.table, fields, to.Values() + type))
-            database.UpdateRecord(reference.table, fields, from.Values() + type,
+        if (!isInKey || !database.RecordExists(reference.table, fields, reference.Values(to)))
+            database.UpdateRecord(reference.table, fields, reference.Values(from),
                                   {{fields[0], to.number}, {fields[1], to.version}}, nullptr);
+    }
+}
+
+void DeleteWhatBelongsTo(TVakDbsBase &database, const std::vector<Reference> &references, const VersionedKey &key)
+{
+    for (const Reference &reference : references) {
+        if (reference.belongsToIt && database.DbFieldExists(reference.table, reference.numberField))
+            database.DeleteRecordsWithTexts(reference.table, reference.Fields(), reference.Values(key));
     }
 }
 } // namespace
@@ -74,6 +89,16 @@ void MoveAssemblyReferences(TVakDbsBase &database, const VersionedKey &from, con
 void MovePartReferences(TVakDbsBase &database, const VersionedKey &from, const VersionedKey &to)
 {
     MoveReferences(database, partReferences, from, to);
+}
+
+void DeletePartData(TVakDbsBase &database, const VersionedKey &part)
+{
+    DeleteWhatBelongsTo(database, partReferences, part);
+}
+
+void DeleteAssemblyData(TVakDbsBase &database, const VersionedKey &assembly)
+{
+    DeleteWhatBelongsTo(database, assemblyReferences, assembly);
 }
 
 void MoveDrawingReferences(TVakDbsBase &database, const VersionedKey &from, const VersionedKey &to)

@@ -8,6 +8,9 @@
 void MoveAssemblyReferences(TVakDbsBase &database, const VersionedKey &from, const VersionedKey &to);
 void MovePartReferences(TVakDbsBase &database, const VersionedKey &from, const VersionedKey &to);
 void MoveDrawingReferences(TVakDbsBase &database, const VersionedKey &from, const VersionedKey &to);
+// Notes and prices, in the transaction that deletes the assembly or the part: another one may get its number.
+void DeleteAssemblyData(TVakDbsBase &database, const VersionedKey &assembly);
+void DeletePartData(TVakDbsBase &database, const VersionedKey &part);
 // Of the assembly or the part that the fields name. Links that a deleted owner of the new key has left go first.
 void MoveDocumentLinks(TVakDbsBase &database, const QStringList &ownerFields, const VersionedKey &from,
                        const VersionedKey &to);
