@@ -71,19 +71,22 @@ std::unique_ptr<TreeNode> MakeOrphans(const TDokuKnoten &root, TVakDbs &database
     return item;
 }
 
-// As it is in the catalogue now: somebody else may have changed it since it was shown.
-std::unique_ptr<TDokuKnoten> ReadAgain(const TDokuKnoten &entry, TVakDbs &database)
+// The place of an entry that was deleted may have been given to another one: that has nothing in common with it.
+bool IsSameEntry(const TDokuKnoten &entry, const TDokuKnoten &other)
 {
-    std::unique_ptr<TDokuKnoten> current = entry.Clone();
-    if (!IsRoot(entry) && !current->LoadByKey(database, entry.GetKeyValues()))
-        throw CVException(TranslateText(u"!!Der Eintrag ist nicht mehr da."_s));
-    return current;
+    const TDokuKnoten::FieldNames &names = entry.Names();
+    return std::ranges::any_of(
+        QStringList{names.title, names.document.number, names.child.number}, [&](const QString &field) {
+            const QString value = entry.GetOriginalValue(entry.GetTableName(), field);
+            return !value.isEmpty() && value == other.GetOriginalValue(other.GetTableName(), field);
+        });
 }
 
 class NewChapterForm : public TCVForm
 {
 public:
-    explicit NewChapterForm(QWidget *owner)
+    // Create raises what people must correct.
+    NewChapterForm(QWidget *owner, std::function<void(const QString &title, const QString &number)> create)
         : TCVForm(owner), Title(Named(u"Title"_s, new QLineEdit)), Number(Named(u"Number"_s, new QLineEdit))
     {
         setObjectName(u"NewChapterForm"_s);
@@ -97,7 +100,10 @@ public:
         hint->setWordWrap(true);
         fields->addRow(hint);
         auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
-        buttons->OnClickOk = [this] { accept(); };
+        buttons->OnClickOk = [this, create = std::move(create)] {
+            create(Title->text().trimmed(), Number->text().trimmed());
+            accept();
+        };
         LayOutDialog(this, nullptr, buttons)->addWidget(panel, 1);
         connect(Title, &QLineEdit::textChanged, this,
                 [=](const QString &text) { buttons->GetButton(btOK)->setEnabled(!text.trimmed().isEmpty()); });
@@ -353,7 +359,10 @@ void ChapterEditor::SaveFields()
     const auto store = [&](const QStringList &agreed) {
         saved = m_entry->Clone(); // the entry stays as it was entered while people are asked
         DbTransaction transaction(GetDbs());
-        EOthersChanges::RequireAgreed(saved->TakeOthersChanges(GetDbs()), agreed);
+        const QStringList both = saved->TakeOthersChanges(GetDbs());
+        if (!IsSameEntry(*saved, *m_entry))
+            throw CVException(TranslateText(u"!!Der Eintrag ist nicht mehr da."_s));
+        EOthersChanges::RequireAgreed(both, agreed);
         saved->Update(GetDbs(), &warnings);
         transaction.Commit();
     };
@@ -367,8 +376,11 @@ void ChapterEditor::SaveFields()
     }
     if (!isSaved)
         throw CVException(TranslateText(u"!!Der Eintrag ist noch nicht gespeichert."_s));
+    saved->LoadByKey(GetDbs(), saved->GetKeyValues());
     m_fields->ShowRecord(*saved);
     m_entry = std::move(saved);
+    if (m_clip.entry && m_clip.entry->GetTableName() == m_entry->GetTableName() && m_clip.entry->HasKeyValues(key))
+        m_clip.entry = m_entry->Clone();
     Refresh(m_entry->GetParentChapter());
     ShowSaveWarnings(warnings);
 }
@@ -420,18 +432,31 @@ void ChapterEditor::ShowUsage()
     m_usage->setText(places.join(", "_L1));
 }
 
-ChapterEditor::Place ChapterEditor::GetPlace(const QString &folder) const
+// As it is in the catalogue now. When somebody else has renamed it or deleted it, the user sees what there is before he
+// goes on.
+std::unique_ptr<TDokuKnoten> ChapterEditor::ReadAgain(const TDokuKnoten &entry)
+{
+    std::unique_ptr<TDokuKnoten> current = entry.Clone();
+    if (IsRoot(entry) ||
+        (current->LoadByKey(GetDbs(), entry.GetKeyValues()) && current->GetChildTitle() == entry.GetChildTitle() &&
+         current->GetDocuKey() == entry.GetDocuKey()))
+        return current;
+    Reload();
+    throw CVException(TranslateText(u"!!Der Eintrag ist nicht mehr da."_s));
+}
+
+ChapterEditor::Place ChapterEditor::GetPlace(const QString &folder)
 {
     const DataTreeItem *item = m_tree->GetSelectedItem();
     const TDokuKnoten *selected = GetSelected();
     if (selected && selected->IsChapter()) {
-        std::unique_ptr<TDokuKnoten> chapter = ReadAgain(*selected, GetDbs());
+        std::unique_ptr<TDokuKnoten> chapter = ReadAgain(*selected);
         if (folder.isEmpty() || !TDirectoryParserForChapterInsert::IsMadeFrom(GetDbs(), *chapter, folder))
             return {std::move(chapter)};
     }
     if (!selected || EntryOf(item->Parent())->IsRootOfOrphans())
         return {EntryOf(m_tree->TopItem(0))->Clone()};
-    Place place{ReadAgain(*EntryOf(item->Parent()), GetDbs())};
+    Place place{ReadAgain(*EntryOf(item->Parent()))};
     place.index = place.chapter->IndexOfChild(*selected) + 1;
     return place;
 }
@@ -453,18 +478,22 @@ void ChapterEditor::ShowChange(const TDokuKnoten &chapter, const TDokuKnoten *en
 
 void ChapterEditor::AddChapter()
 {
-    NewChapterForm form(this);
-    if (!form.ShowModal())
-        return;
-    const Place place = GetPlace();
-    TDokuKnoten &entry = place.chapter->AddTitleChild(true, form.Title->text().trimmed(), place.index);
+    Place place;
+    const TDokuKnoten *added = nullptr;
     QStringList warnings;
-    DbTransaction transaction(GetDbs());
-    place.chapter->StoreChildren(&warnings);
-    if (const QString number = form.Number->text().trimmed(); !number.isEmpty())
-        entry.RenameChapter({number});
-    transaction.Commit();
-    ShowChange(*place.chapter, &entry);
+    const auto create = [&](const QString &title, const QString &number) {
+        place = GetPlace();
+        TDokuKnoten &entry = place.chapter->AddTitleChild(true, title, place.index);
+        DbTransaction transaction(GetDbs());
+        place.chapter->StoreChildren(&warnings);
+        if (!number.isEmpty())
+            entry.RenameChapter({number});
+        transaction.Commit();
+        added = &entry;
+    };
+    if (!NewChapterForm(this, create).ShowModal())
+        return;
+    ShowChange(*place.chapter, added);
     ShowSaveWarnings(warnings);
 }
 
@@ -566,7 +595,7 @@ void ChapterEditor::Copy()
 void ChapterEditor::Paste()
 {
     const WaitCursor waiting;
-    m_clip.entry = ReadAgain(*m_clip.entry, GetDbs());
+    m_clip.entry = ReadAgain(*m_clip.entry);
     const Place place = GetPlace();
     if (!m_clip.isCut || !place.chapter->SameOwner(*m_clip.entry)) { // what belongs elsewhere stays there, too
         ShowChange(*place.chapter, &place.chapter->AddHierarchicCopy(*m_clip.entry, {}, place.index));
@@ -580,14 +609,14 @@ void ChapterEditor::Paste()
 
 void ChapterEditor::PasteLink()
 {
-    m_clip.entry = ReadAgain(*m_clip.entry, GetDbs());
+    m_clip.entry = ReadAgain(*m_clip.entry);
     const Place place = GetPlace();
     ShowChange(*place.chapter, &place.chapter->AddChildAndStore(*m_clip.entry, place.index));
 }
 
 void ChapterEditor::Move(int offset)
 {
-    const std::unique_ptr<TDokuKnoten> chapter = ReadAgain(*EntryOf(m_tree->GetSelectedItem()->Parent()), GetDbs());
+    const std::unique_ptr<TDokuKnoten> chapter = ReadAgain(*EntryOf(m_tree->GetSelectedItem()->Parent()));
     const int from = chapter->IndexOfChild(*GetSelected());
     const int to = from + offset;
     if (from < 0 || to < 0 || to >= chapter->ChildCount())
@@ -599,7 +628,7 @@ void ChapterEditor::Move(int offset)
 
 void ChapterEditor::Delete()
 {
-    const std::unique_ptr<TDokuKnoten> entry = ReadAgain(*GetSelected(), GetDbs());
+    const std::unique_ptr<TDokuKnoten> entry = ReadAgain(*GetSelected());
     QString text = TranslateText(entry->HasChildReference()
                                      ? u"!!Soll \"%1\" mit allem gelöscht werden, was nur dort zu finden ist?"_s
                                      : u"!!Soll \"%1\" gelöscht werden?"_s)
@@ -621,13 +650,15 @@ void ChapterEditor::Delete()
     const LocalizedKey chapter = entry->GetParentChapter();
     if (entry->DeleteEntry(withDocuments))
         throw CVException(TranslateText(u"!!Der Eintrag lässt sich nicht löschen."_s));
+    if (m_clip.entry && !m_clip.entry->ExistsInDatabase(GetDbs())) // it or what it lay in
+        m_clip = {};
     Refresh(chapter);
     ShowSelected();
 }
 
 void ChapterEditor::RenameChapter()
 {
-    const std::unique_ptr<TDokuKnoten> entry = ReadAgain(*GetSelected(), GetDbs());
+    const std::unique_ptr<TDokuKnoten> entry = ReadAgain(*GetSelected());
     VersionedKey key = entry->GetChildChapter().key;
     if (!ExecuteInputQuery(TranslateText(u"!!Dokumentation"_s),
                            TranslateText(u"!!Nummer des Kapitels, in allen Sprachen und in der Navigation"_s),

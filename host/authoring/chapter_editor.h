@@ -61,7 +61,8 @@ private:
     void SaveFields();
     void ShowSelected();
     void ShowUsage();
-    Place GetPlace(const QString &folder = {}) const;
+    std::unique_ptr<TDokuKnoten> ReadAgain(const TDokuKnoten &entry);
+    Place GetPlace(const QString &folder = {});
     // Selects the entry when one is given.
     void ShowChange(const TDokuKnoten &chapter, const TDokuKnoten *entry);
 

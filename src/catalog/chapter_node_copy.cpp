@@ -136,7 +136,17 @@ void TDokuKnoten::RenameChapter(const VersionedKey &newKey)
     if (TrimText(newKey.number).isEmpty() || newKey.IsRoot() || chapter.key.IsRoot())
         throw CVException(TranslateText(u"!!Das ist keine Nummer für ein Kapitel."_s));
     const FieldNames &names = Names();
+    const auto languagesOf = [&](const KeyFields &fields, const VersionedKey &key) {
+        QSet<QString> languages;
+        for (const TVakRecord &row : ReadRows(fields, {{}, key}, true))
+            languages.insert(GetKeyOf(row, fields).language);
+        return languages;
+    };
     DbTransaction transaction(*m_database);
+    // The same number in another language is the same chapter for those who read that.
+    const QSet<QString> languages =
+        chapter.IsEmpty() ? QSet{GetParentChapter().language}
+                          : languagesOf(names.parent, chapter.key) + languagesOf(names.child, chapter.key);
     if (chapter.IsEmpty())
         SetChildChapter({GetParentChapter().language, newKey});
     for (const KeyFields &fields : {names.parent, names.child}) {
@@ -144,7 +154,7 @@ void TDokuKnoten::RenameChapter(const VersionedKey &newKey)
             throw CVException(TranslateText(u"!!Feld zu klein:"_s) + u' ' + fields.number);
         // Entries of that chapter that nothing opens any more are in it again.
         const bool takesOrphans = chapter.IsEmpty() && fields.number == names.parent.number;
-        if (!takesOrphans && ReadRows(fields, {{}, newKey}, true).Count() > 0)
+        if (!takesOrphans && languagesOf(fields, newKey).intersects(languages))
             throw CVException(TranslateWideText(u"!!Schlüssel ist in Datenbank bereits vorhanden"_s));
         if (chapter.IsEmpty())
             continue;
