@@ -8,6 +8,20 @@
 #include "db/edit_fields.h"
 #include "drawings/drawing_import.h"
 
+namespace
+{
+void TakeChangedValues(const TMaterial &from, TMaterial &to)
+{
+    for (const QString &field : from.GetRecord().Names()) {
+        const TVakMultiSprache *texts = from.GetMultiSprache(PartTable, field);
+        for (const QString &language : texts ? texts->GetLanguages() : QStringList{QString()}) {
+            if (from.IsFieldModified(PartTable, field, language))
+                to.SetTextValue(language, PartTable, field, from.GetValue(PartTable, field, language));
+        }
+    }
+}
+} // namespace
+
 AssemblyEdit::AssemblyEdit(TVakDbs &database, const VersionedKey &assembly) : m_database(database)
 {
     if (assembly.IsEmpty())
@@ -21,13 +35,26 @@ AssemblyEdit::AssemblyEdit(TVakDbs &database, const VersionedKey &assembly) : m_
 void AssemblyEdit::TakePart()
 {
     TKnotenDaten &header = m_node.GetHeader();
-    if (IsNew() && header.GetMaterialKey().number.trimmed().isEmpty())
-        header.GetRecord().SetValue(u"K_MATNR"_s, header.GetKey().number);
-    const VersionedKey part = header.GetMaterialKey();
-    if (part == header.GetMaterial().GetKey() || header.GetMaterial().LoadByKey(m_database, part.Values()))
+    const QString number = header.GetMaterialKey().number.trimmed();
+    if (IsNew() && (number.isEmpty() || number == m_followedNumber)) {
+        m_followedNumber = header.GetKey().number;
+        header.GetRecord().SetValue(u"K_MATNR"_s, m_followedNumber);
+    }
+    const VersionedKey key = header.GetMaterialKey();
+    TMaterial &part = header.GetMaterial();
+    const bool isStored = !part.GetSavedKey().IsEmpty();
+    if (isStored && part.GetKey() == key)
         return;
-    header.GetMaterial().SetMaterialNumber(part.number);
-    header.GetMaterial().SetMaterialVersion(part.version);
+    if (!isStored)
+        m_newPart = part;
+    else if (IsNew())
+        TakeChangedValues(part, m_newPart);
+    if (part.LoadByKey(m_database, key.Values()))
+        return;
+    if (m_newPart.IsFilled())
+        part = m_newPart;
+    part.SetMaterialNumber(key.number);
+    part.SetMaterialVersion(key.version);
 }
 
 // Drawings

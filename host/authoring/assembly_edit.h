@@ -28,8 +28,9 @@ public:
     bool IsNew() const { return m_node.IsNew(); }
     // Parts and sheets only: there is no row for its header.
     bool IsRoot() const { return m_node.GetHeader().IsRootZero() || m_node.GetHeader().IsRootDollar(); }
-    // Takes the part that the header names now; a new assembly can bring a part that does not exist yet. Where it names
-    // none, its part has the same number, as most have.
+    // Takes the part that the header names now, with the values that it has. A new assembly can bring a part that does
+    // not exist yet, with what was entered so far. Its number is that of the assembly, as most have, until the author
+    // chooses another one.
     void TakePart();
 
     // Those on a sheet. From database version 3.6 on.
@@ -63,6 +64,8 @@ private:
 
     TVakDbs &m_database;
     TKatalogKnoten m_node;
+    QString m_followedNumber; // that the part has got from a new assembly
+    TMaterial m_newPart;      // as it was entered, while one is shown that exists
     int m_refusedEntry = -1;
     std::map<VersionedKey, EditedDrawing> m_drawings; // by the keys in the sheets; those of the entries may be new
 };

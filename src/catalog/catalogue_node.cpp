@@ -329,12 +329,14 @@ void TKatalogKnoten::Save(QStringList *warnings, const QStringList &agreed)
     SearchIndexEdit edit(*m_database);
     DbTransaction transaction(*m_database);
     Hold();
-    if (IsNew()) {
+    QStringList both;
+    if (!IsNew())
+        both = m_header.TakeOthersChanges(*m_database) + m_partsList.TakeOthersChanges();
+    else if (TMaterial &part = m_header.GetMaterial(); part.IsModified())
+        both = part.TakeOthersChanges(*m_database);
+    EOthersChanges::RequireAgreed(both, agreed);
+    if (IsNew())
         m_header.Insert(*m_database, warnings);
-    } else {
-        const QStringList both = m_header.TakeOthersChanges(*m_database) + m_partsList.TakeOthersChanges();
-        EOthersChanges::RequireAgreed(both, agreed);
-    }
     // The header last: it moves what still has the old key.
     m_partsList.Save(warnings);
     m_sheets.Save(warnings);
