@@ -73,7 +73,8 @@ QString BuildModuleHeading(TVakDbs &database, TVisObject &vis, TPluginApiWrapper
         else
             values << QString();
     }
-    return FillTemplate(heading, values);
+    const QString text = FillTemplate(heading, values);
+    return values.contains(QString()) ? QString(text).remove(" ()"_L1) : text; // without a name
 }
 
 QString GetModuleHeadingLine(TVakDbs &database, TVisObject &vis, TPluginApiWrapper *wrapper,
