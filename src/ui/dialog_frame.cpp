@@ -266,6 +266,9 @@ void TCVButtonPanel::Click(TCVButtonType type)
     if (kind.role != ButtonKind::Rejects && !LeaveField(*GetButton(type)))
         return;
     auto *dialog = qobject_cast<QDialog *>(window());
+    // The second click of two that came while the program was busy.
+    if (dialog && dialog->isHidden() && dialog->testAttribute(Qt::WA_WState_ExplicitShowHide))
+        return;
     if (const std::function<void()> onClick = this->*kind.onClick) // copied, for the click may free the panel
         Guarded(onClick)();
     else if (dialog && kind.role == ButtonKind::Accepts)
