@@ -179,6 +179,20 @@ void TBasisDokument::UpdateReferences(TVakDbsBase &database)
         database.UpdateRecord(table, fields, ValuesOf(GetSavedKey()), RowOf(fields, GetKey()), nullptr);
 }
 
+void TBasisDokument::Update(TVakDbsBase &database, QStringList *warnings)
+{
+    const QString formerTitle = GetOriginalRecord().ValueOrEmpty(u"D_TITEL"_s);
+    DbTransaction transaction(database);
+    TVakDatenSatz::Update(database, warnings);
+    for (const auto &[table, fields, title] : {std::tuple(u"KAPITEL"_s, ChapterDocumentFields, u"K_TEXT"_s),
+                                               std::tuple(u"DOKULINK"_s, LinkDocumentFields, u"D_TEXT"_s)}) {
+        if (GetTitel() != formerTitle && !formerTitle.isEmpty())
+            database.UpdateRecord(table, fields + QStringList{title}, ValuesOf(GetKey()) + QStringList{formerTitle},
+                                  {{title, GetTitel()}}, warnings);
+    }
+    transaction.Commit();
+}
+
 std::vector<TBasisDokument> TBasisDokument::FindDocumentsByFile(TVakDbs &database, const QString &file,
                                                                 const QString &language)
 {

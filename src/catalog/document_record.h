@@ -50,6 +50,8 @@ public:
         return IsUsedInChapters(database) || IsUsedInLinks(database);
     }
     bool IsValidKeyValue(const QString &, const QString &) const override { return true; }
+    // Entries that have the document's title get the new one.
+    void Update(TVakDbsBase &database, QStringList *warnings) override;
     // Raises: documents have no columns.
     QStringList GetColumnValues(TVakDbsBase &database, const TStuecklistenFelder &columns) const override;
 
