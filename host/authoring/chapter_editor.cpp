@@ -171,6 +171,7 @@ ChapterEditor::ChapterEditor(QObject *owner, std::unique_ptr<TDokuKnoten> root, 
     ResizeToText(150, 40);
     PrepareLayout();
     ShowTree();
+    m_tree->setFocus();
 }
 
 ChapterEditor::~ChapterEditor() = default;
@@ -261,6 +262,7 @@ QWidget *ChapterEditor::MakeEntryPanel()
         auto *row = new QHBoxLayout;
         label->setObjectName(name);
         label->setWordWrap(true);
+        label->setTextFormat(Qt::PlainText);
         row->addWidget(label, 1);
         for (const auto &[button, command] : buttons) {
             button->setAutoDefault(false);
@@ -692,6 +694,8 @@ void ChapterEditor::EditEntryDocument()
     LocalizedKey document = GetSelected()->GetDocuKey();
     if (!EditDocument(*this, document))
         return;
+    if (m_clip.entry) // it may have its number or its title
+        m_clip.entry->LoadByKey(GetDbs(), m_clip.entry->GetKeyValues());
     m_hasChanged = true;
     Reload();
 }

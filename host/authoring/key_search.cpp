@@ -127,8 +127,8 @@ protected:
 class PartSearch : public KeySearch
 {
 public:
-    explicit PartSearch(TVakForm &owner)
-        : KeySearch(owner, u"!!Material"_s, PartTable, {PartNumber, u"M_VER"_s, u"M_TEXTNR"_s})
+    explicit PartSearch(TVakForm &owner, const QString &title = u"!!Material"_s)
+        : KeySearch(owner, title, PartTable, {PartNumber, u"M_VER"_s, u"M_TEXTNR"_s})
     {
     }
 };
@@ -159,9 +159,9 @@ void SetSearchedTable(TFormSimpleSelectSearchGrid &search, const QString &table,
     search.SetColumns(columns);
 }
 
-bool ChoosePart(TVakForm &owner, VersionedKey &part)
+bool ChoosePart(TVakForm &owner, VersionedKey &part, const QString &title)
 {
-    return PartSearch(owner).Choose(part);
+    return PartSearch(owner, title).Choose(part);
 }
 
 bool ChooseOrMakePart(TVakForm &owner, VersionedKey &part)
@@ -182,10 +182,9 @@ bool ChooseAssembly(TVakForm &owner, VersionedKey &assembly)
     return AssemblySearch(owner).Choose(assembly);
 }
 
-bool ChooseDrawing(TVakForm &owner, VersionedKey &drawing)
+bool ChooseDrawing(TVakForm &owner, VersionedKey &drawing, const QString &title)
 {
-    return KeySearch(owner, u"!!Zeichnung"_s, u"POOLENTRY"_s, {u"PE_IMAGES"_s, u"PE_VER"_s, u"PE_BEM"_s})
-        .Choose(drawing);
+    return KeySearch(owner, title, u"POOLENTRY"_s, {u"PE_IMAGES"_s, u"PE_VER"_s, u"PE_BEM"_s}).Choose(drawing);
 }
 
 bool ChooseDocument(TVakForm &owner, const QString &language, VersionedKey &document)

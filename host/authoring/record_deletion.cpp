@@ -78,7 +78,7 @@ bool DeletePart(TVakForm &owner)
     TVakDbs &database = owner.GetDbs();
     VersionedKey key;
     TMaterial part;
-    if (!ChoosePart(owner, key) || !part.LoadByKey(database, key.Values()) ||
+    if (!ChoosePart(owner, key, u"!!Material löschen"_s) || !part.LoadByKey(database, key.Values()) ||
         !IsFree(u"!!Das Material \"%1\" wird noch gebraucht:"_s, key.number, GetUses(database, part)) ||
         !ConfirmLoss(TranslateText(u"!!Soll das Material \"%1\" gelöscht werden?"_s).arg(key.number)))
         return false;
@@ -91,7 +91,7 @@ bool DeleteDrawing(TVakForm &owner)
     TVakDbs &database = owner.GetDbs();
     VersionedKey key;
     TPoolEntry drawing;
-    if (!ChooseDrawing(owner, key) || !drawing.LoadByKey(database, key.Values()))
+    if (!ChooseDrawing(owner, key, u"!!Zeichnung löschen"_s) || !drawing.LoadByKey(database, key.Values()))
         return false;
     std::vector<TPoolZeichnung> &files = drawing.GetDrawings();
     int choice = 0;
