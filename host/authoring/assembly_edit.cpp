@@ -10,6 +10,19 @@
 
 namespace
 {
+// That most assemblies have. Those without one are missing in printed catalogues.
+QString FindUsualType(TVakDbs &database)
+{
+    const OpenQuery query(database, database.CreateAbfrageSqlString(
+                                        u"select K_EBENE from KATALOG where K_VARI = K_SACH and K_EBENE is not null "
+                                        "group by K_EBENE order by count(*) desc"_s,
+                                        {}, {}));
+    QString type;
+    for (; type.isEmpty() && !database.IsEof(query); database.NextRecord(query))
+        type = database.GetFieldValueByIndex(query, 0);
+    return type;
+}
+
 void TakeChangedValues(const TMaterial &from, TMaterial &to)
 {
     for (const QString &field : from.GetRecord().Names()) {
@@ -24,9 +37,11 @@ void TakeChangedValues(const TMaterial &from, TMaterial &to)
 
 AssemblyEdit::AssemblyEdit(TVakDbs &database, const VersionedKey &assembly) : m_database(database)
 {
-    if (assembly.IsEmpty())
+    if (assembly.IsEmpty()) {
         m_node.InitNew(database);
-    else if (!m_node.Load(database, assembly))
+        m_node.GetHeader().GetRecord().SetValue(u"K_EBENE"_s, FindUsualType(database));
+        m_node.GetHeader().TakeOverAsOriginal();
+    } else if (!m_node.Load(database, assembly))
         throw CVException(TranslateText(u"!!Die Baugruppe \"%1\" gibt es nicht."_s).arg(assembly.number));
     // The rest follows a new key when it is saved, not with every letter.
     m_node.GetHeader().OnKeyChanged = {};
@@ -231,6 +246,8 @@ void AssemblyEdit::Save(QStringList &messages, const SaveOptions &options)
     node.Hold();
     if (IsNew() && m_database.BaugruppeExists(node.GetKey()))
         throw CVException(TranslateText(u"!!Schlüssel ist in Datenbank bereits vorhanden"_s));
+    if (IsNew()) // documents of a deleted one
+        m_database.DeleteRecordsWithTexts(u"DOKULINK"_s, {u"D_KVARI"_s, u"D_KVER"_s}, node.GetKey().Values());
     const VersionedKey loadedPart = node.GetHeader().GetOriginalRecord().GetKey(u"K_MATNR"_s, u"K_MVER"_s);
     if (!IsNew() && !IsRoot() && node.GetHeader().GetMaterialKey() != loadedPart &&
         !node.GetHeader().GetMaterial().ExistsInDatabase(m_database))

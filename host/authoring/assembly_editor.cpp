@@ -15,14 +15,30 @@
 #include "db/edit_fields.h"
 #include "db/module_heading.h"
 #include "db/parts_list_rows.h"
+#include "db/record_filter.h"
 
 #include <QTabWidget>
 
 namespace
 {
-// The assembly's own, and those of its part but the key.
-TStuecklistenFelder GetHeaderFields(TVakConfig &config)
+const QStringList MainFields = {u"KATALOG.K_VARI"_s, u"MAT.M_TEXTNR"_s, u"KATALOG.K_EBENE"_s};
+
+// Also of criteria that nobody uses now.
+QStringList GetFilterFields(const TVakFilter &filter)
 {
+    QStringList fields;
+    for (int i = 0; i < filter.Count(); ++i) {
+        for (const TVakFilterItem &item : filter.GetFilterTyp(i).Filteritems)
+            fields << item.Tabelle + u'.' + item.Von << item.Tabelle + u'.' + item.Bis;
+    }
+    return fields;
+}
+
+// The assembly's own, and those of its part but the key. What people enter first comes first, then the machines that it
+// fits.
+TStuecklistenFelder GetHeaderFields(TVakDbs &database)
+{
+    TVakConfig &config = database.GetConfig();
     const QStringList builtIn = {u"K_VARI"_s, u"K_VER"_s, u"K_EBENE"_s, u"K_MATNR"_s, u"K_MVER"_s};
     TStuecklistenFelder fields;
     FillStuecklistenFelderFromTable(fields, RowTable, config);
@@ -35,12 +51,18 @@ TStuecklistenFelder GetHeaderFields(TVakConfig &config)
     TStuecklistenFelder part = BuildEditFields(PartTable, config);
     part.DeleteFelderNamed({u"MAT.M_MATNR"_s, u"MAT.M_VER"_s});
     fields.AddMissingFelder(part);
-    return fields;
+    TStuecklistenFelder ordered;
+    for (const QString &name : MainFields + GetFilterFields(database.GetFilter())) {
+        if (const TStuecklistenFeld *field = fields.FindFeld(name); field && !ordered.FindFeld(name))
+            ordered.AddFeld(std::make_unique<TStuecklistenFeld>(*field));
+    }
+    ordered.AddMissingFelder(fields);
+    return ordered;
 }
 } // namespace
 
-AssemblyEditor::AssemblyEditor(QObject *owner, const VersionedKey &assembly)
-    : TVakForm(owner), m_edit(GetDbs(), assembly), m_pages(new QTabWidget)
+AssemblyEditor::AssemblyEditor(QObject *owner, const VersionedKey &assembly, const QString &entry)
+    : FieldsForm(owner), m_edit(GetDbs(), assembly), m_pages(new QTabWidget)
 {
     setObjectName(u"AssemblyEditor"_s);
     if (assembly.IsEmpty())
@@ -70,6 +92,7 @@ AssemblyEditor::AssemblyEditor(QObject *owner, const VersionedKey &assembly)
     ResizeToText(190, 45);
     PrepareLayout();
     m_entries->ShowList();
+    m_entries->ShowEntry(entry);
     if (assembly.IsEmpty())
         m_header->GetEdit(u"K_VARI"_s)->setFocus();
 }
@@ -78,7 +101,8 @@ AssemblyEditor::~AssemblyEditor() = default;
 
 void AssemblyEditor::AddHeaderPage()
 {
-    m_header = new EditFieldPanel(*this, GetHeaderFields(GetConfig()));
+    m_header = new EditFieldPanel(*this, GetHeaderFields(GetDbs()));
+    m_header->ShowBold(MainFields);
     m_header->ShowRecord(m_edit.GetNode().GetHeader());
     m_pages->addTab(m_header, u"!!Baugruppe"_s);
     if (m_edit.IsNew())
@@ -111,6 +135,7 @@ void AssemblyEditor::CheckValues()
             m_header->RequireValues(m_edit.GetNode().GetHeader());
     }
     m_entries->CheckValues();
+    m_entries->RemoveBlankEntries();
     if (const int entry = m_entries->FindIncompleteEntry(); entry >= 0) {
         ShowEntry(entry);
         m_entries->RequireValues(entry);
@@ -157,16 +182,9 @@ void AssemblyEditor::reject()
         TVakForm::reject();
 }
 
-// People who type lists press Enter after each value. Only the button saves.
-void AssemblyEditor::keyPressEvent(QKeyEvent *event)
+QWidget *AssemblyEditor::GetShownFields() const
 {
-    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
-        return TVakForm::keyPressEvent(event);
-    focusNextChild();
-    if (!HasFocusWithin(m_pages->currentWidget()))
-        FocusFirstControl(m_pages->currentWidget());
-    if (auto *fields = FindParentOfClass<QScrollArea>(focusWidget()))
-        fields->ensureWidgetVisible(focusWidget());
+    return m_pages->currentWidget();
 }
 
 #include "moc_assembly_editor.cpp"

@@ -1,22 +1,21 @@
 #pragma once
 
 #include "host/authoring/assembly_edit.h"
+#include "host/authoring/edit_field_panel.h"
 
-#include "ui/vak_form.h"
-
-class EditFieldPanel;
 class PartsListPage;
 class SheetPage;
 
 // Everything of one assembly: its header, its parts list and its sheets. OK saves it all, Abbruch leaves the catalogue
 // as it was.
-class AssemblyEditor : public TVakForm
+class AssemblyEditor : public FieldsForm
 {
     Q_OBJECT
 
 public:
-    // An empty key is a new assembly. Raises CVException when there is none of that key.
-    AssemblyEditor(QObject *owner, const VersionedKey &assembly);
+    // An empty key is a new assembly. The entry is the running number of the one that is selected at first; empty for
+    // any. Raises CVException when there is no assembly of that key.
+    AssemblyEditor(QObject *owner, const VersionedKey &assembly, const QString &entry = {});
     ~AssemblyEditor() override;
 
     // The key may be another one than at the start.
@@ -25,7 +24,7 @@ public:
     void reject() override;
 
 protected:
-    void keyPressEvent(QKeyEvent *event) override;
+    QWidget *GetShownFields() const override;
 
 private:
     void AddHeaderPage();

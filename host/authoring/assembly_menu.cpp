@@ -18,7 +18,8 @@ namespace
 {
 void EditAssembly(Catalogue &catalogue, CatalogueForm &view, const VersionedKey &assembly)
 {
-    AssemblyEditor editor(&catalogue.FormOwner(), assembly);
+    AssemblyEditor editor(&catalogue.FormOwner(), assembly,
+                          assembly.IsEmpty() ? QString() : view.GetAssemblyView().GetSelectedEntry());
     if (!editor.ShowModal())
         return;
     if (assembly.IsEmpty())
@@ -112,4 +113,5 @@ void AddAssemblyMenu(QMenu &menu, Catalogue &catalogue, CatalogueForm &view)
     QObject::connect(&menu, &QMenu::aboutToHide, &view, allowKeys);
     QObject::connect(partsListMenu, &QMenu::aboutToHide, &view, allowKeys);
     view.SetPartsListMenu(partsListMenu);
+    view.AddAssemblyCommand(edit);
 }

@@ -2,14 +2,22 @@
 
 #include "ui/cell_delegate.h"
 #include "ui/edit_control.h"
+#include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/language_edits.h"
-#include "ui/vak_form.h"
 
 #include "base/translation.h"
 #include "base/user_interaction.h"
 
 #include <QFormLayout>
+
+static void ShowCaptionBold(const QFormLayout &layout, QWidget &edit)
+{
+    QWidget *caption = layout.labelForField(&edit);
+    QFont bold = caption->font();
+    bold.setBold(true);
+    caption->setFont(bold);
+}
 
 EditFieldPanel::EditFieldPanel(TVakForm &form, const TStuecklistenFelder &fields)
 {
@@ -32,6 +40,8 @@ EditFieldPanel::EditFieldPanel(TVakForm &form, const TStuecklistenFelder &fields
         m_entries << Entry{table, name, captions[i].caption, edit, field.MussFeld && field.Editing};
         edit->OnChange = [this, entry = m_entries.last()] { TakeOver(entry); };
         layout->addRow(captions[i].caption, edit);
+        if (m_entries.last().isRequired)
+            ShowCaptionBold(*layout, *edit);
     }
     setWidget(content);
     setWidgetResizable(true);
@@ -40,6 +50,14 @@ EditFieldPanel::EditFieldPanel(TVakForm &form, const TStuecklistenFelder &fields
     for (QWidget *background : {viewport(), content})
         background->setAutoFillBackground(false);
     ShowRecords({});
+}
+
+void EditFieldPanel::ShowBold(const QStringList &fields)
+{
+    for (const Entry &entry : std::as_const(m_entries)) {
+        if (fields.contains(entry.table + u'.' + entry.field))
+            ShowCaptionBold(*static_cast<QFormLayout *>(widget()->layout()), *entry.edit);
+    }
 }
 
 FieldEdit *EditFieldPanel::GetEdit(const QString &field) const
@@ -160,6 +178,17 @@ void EditFieldPanel::RequireValues(const TVakDatenSatz &record) const
 {
     if (const QString missing = FindMissingValue(record); !missing.isEmpty())
         throw CVException(TranslateText(u"!!\"%1\" muss ausgefüllt sein."_s).arg(missing));
+}
+
+void FieldsForm::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+        return TVakForm::keyPressEvent(event);
+    focusNextChild();
+    if (!HasFocusWithin(GetShownFields()))
+        FocusFirstControl(GetShownFields());
+    if (auto *fields = FindParentOfClass<QScrollArea>(focusWidget()))
+        fields->ensureWidgetVisible(focusWidget());
 }
 
 bool SaveWithOthersChanges(const std::function<void(const QStringList &)> &save)

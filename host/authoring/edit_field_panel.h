@@ -1,12 +1,12 @@
 #pragma once
 
 #include "db/data_record.h"
+#include "ui/vak_form.h"
 
 #include <QScrollArea>
 
 class FieldEdit;
 class TStuecklistenFelder;
-class TVakForm;
 
 // The fields of a row that is edited, each with its caption and the edit that suits it. What people enter is in the row
 // at once; whoever has the row saves it. Several rows can be edited together: a field that differs between them is
@@ -25,6 +25,8 @@ public:
     void ShowRecord(TVakDatenSatz &record) { ShowRecords({&record}); }
     // Null when the panel does not show the field. The edit's OnChange belongs to the panel.
     FieldEdit *GetEdit(const QString &field) const;
+    // The captions of these, named as "TABLE.FIELD". Those that the catalogue requires are bold, too.
+    void ShowBold(const QStringList &fields);
     // Whether everything that was entered is a value of its field. Ask before the rows are saved or others are shown.
     bool IsValid() const;
     // Raises CVException, with the edit in focus, when it is not.
@@ -55,8 +57,18 @@ private:
     bool m_isShowing = false;
 };
 
-// Calls it again with the lines that the user has agreed to, see EOthersChanges. False when he does not: nothing is saved
-// then.
+// A form for values that people type one after the other: Enter goes to the next field, and only the button saves.
+class FieldsForm : public TVakForm
+{
+protected:
+    using TVakForm::TVakForm;
+
+    void keyPressEvent(QKeyEvent *event) override;
+    virtual QWidget *GetShownFields() const = 0; // that Enter does not leave
+};
+
+// Calls it again with the lines that the user has agreed to, see EOthersChanges. False when he does not: nothing is
+// saved then.
 bool SaveWithOthersChanges(const std::function<void(const QStringList &agreed)> &save);
 // What people should know of something that was saved; nothing without warnings.
 void ShowSaveWarnings(const QStringList &warnings);

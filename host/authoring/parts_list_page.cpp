@@ -40,7 +40,8 @@ TStuecklistenFelder GetConfiguredFields(TVakConfig &config, const QString &type)
     return fields;
 }
 
-// Without such a set what an entry names comes first, then the catalogue's own fields.
+// Without such a set what an entry names comes first, then the catalogue's own fields. The columns of the type say
+// which of them are required.
 TStuecklistenFelder GetEntryFields(TVakConfig &config, const QString &type)
 {
     if (TStuecklistenFelder configured = GetConfiguredFields(config, type); configured.VisibleCount() > 0)
@@ -59,6 +60,12 @@ TStuecklistenFelder GetEntryFields(TVakConfig &config, const QString &type)
         fields.AddFeld(std::make_unique<TStuecklistenFeld>(field));
         fields.GetFeld(fields.Count() - 1).Editing = true;
     };
+    const auto types = config.GetStuecklistenDescription();
+    const TEbenenDaten *columns = types->GetEbene(type);
+    for (int i = 0; columns && i < all.Count(); ++i) {
+        const TStuecklistenFeld *column = columns->FindFeld(all.GetFeld(i).GetName());
+        all.GetFeld(i).MussFeld = column && column->MussFeld;
+    }
     for (const QString &name : names) {
         if (const TStuecklistenFeld *field = all.FindFeldByParts(RowTable, name))
             add(*field);
@@ -86,6 +93,7 @@ PartsListPage::PartsListPage(TVakForm &form, AssemblyEdit &edit)
         m_appends = false;
         ShowSelected();
     };
+    connect(m_grid, &DataGrid::pressed, this, [this] { m_appends = false; }); // also on the row that is selected
     auto *commands = new GridCommands(*m_grid);
     commands->Add(
         u"AddEntry"_s, u"!!Hinzufügen"_s, [this] { AddEntry(); }, Qt::Key_Insert);
@@ -201,6 +209,30 @@ void PartsListPage::SelectEntry(int index)
     FocusFirstControl(m_fields);
 }
 
+void PartsListPage::ShowEntry(const QString &number)
+{
+    for (int i = 0; i < GetList().Count(); ++i) {
+        if (GetList().GetEntry(i).GetKLfdNr() != number)
+            continue;
+        m_grid->SelectRow(i);
+        m_appends = false;
+        return;
+    }
+}
+
+void PartsListPage::RemoveBlankEntries()
+{
+    QSet<int> blank;
+    for (int i = 0; i < GetList().Count(); ++i) {
+        if (GetList().GetEntry(i).NewInList && !GetList().GetEntry(i).IsModified())
+            blank.insert(i);
+    }
+    if (blank.isEmpty())
+        return;
+    GetList().RemoveEntries(blank);
+    ListChanged(GetList().Count() > 0 ? QList<int>{0} : QList<int>());
+}
+
 void PartsListPage::ShowSelected()
 {
     const QList<int> rows = m_grid->GetSelectedRows();
@@ -224,9 +256,10 @@ void PartsListPage::AddEntry()
 {
     CheckValues();
     const int row = m_appends || m_shownRows.isEmpty() ? GetList().Count() : m_shownRows.last() + 1;
-    TVakRecord &entry = GetList().InsertEntry(row).GetRecord();
-    if (entry.HasField(u"K_BESTFLAG"_s))
-        entry.SetValue(u"K_BESTFLAG"_s, u"1"_s);
+    TStueckListenEntry &entry = GetList().InsertEntry(row);
+    if (entry.HasField(RowTable, u"K_BESTFLAG"_s))
+        entry.SetFieldValue(RowTable, u"K_BESTFLAG"_s, u"1"_s);
+    entry.TakeOverAsOriginal(); // blank, until something is typed
     ListChanged({row});
     FocusFirstControl(m_fields);
 }

@@ -20,6 +20,9 @@ public:
     // Raises CVException while something in the fields cannot be taken.
     void CheckValues();
     void SelectEntry(int index);
+    void ShowEntry(const QString &number); // the same without the focus; nothing happens when there is none
+    // Those in which nothing was typed.
+    void RemoveBlankEntries();
     // The first one that is new or changed and lacks a value that the catalogue requires; -1 when there is none.
     int FindIncompleteEntry() const;
     void RequireValues(int index) const; // raises CVException for such an entry

@@ -3,7 +3,7 @@
 #include "host/authoring/edit_field_panel.h"
 
 #include "ui/dialog_frame.h"
-#include "ui/vak_form.h"
+#include "ui/value_edits.h"
 
 #include "base/translation.h"
 #include "base/user_interaction.h"
@@ -24,11 +24,11 @@ TStuecklistenFelder GetFields(TVakConfig &config, const QString &table, const QS
 }
 
 template <typename Record>
-class RecordEditor : public TVakForm
+class RecordEditor : public FieldsForm
 {
 public:
     RecordEditor(TVakForm &owner, const QString &title, const QString &name, const Record &record, bool isNew)
-        : TVakForm(&owner), m_record(record), m_before(record), m_isNew(isNew),
+        : FieldsForm(&owner), m_record(record), m_before(record), m_isNew(isNew),
           m_fields(new EditFieldPanel(*this, GetFields(GetConfig(), record.GetTableName(), record.GetKeyFields())))
     {
         setObjectName(name);
@@ -37,6 +37,8 @@ public:
         buttons->OnClickOk = [this] { Save(); };
         LayOutDialog(this, nullptr, buttons)->addWidget(m_fields, 1);
         m_fields->ShowRecord(m_record);
+        if (isNew)
+            CountAsTyped(PartNumber);
         ResizeToText(80, 25);
         PrepareLayout();
         AskBeforeLoss([this] { return !m_record.EqualsDatenSatz(m_before); });
@@ -52,7 +54,20 @@ public:
         return true;
     }
 
+protected:
+    QWidget *GetShownFields() const override { return m_fields; }
+
 private:
+    // A proposal that is too long is refused then.
+    void CountAsTyped(const QString &field)
+    {
+        auto *edit = qobject_cast<TextFieldEdit *>(m_fields->GetEdit(field));
+        if (!edit)
+            return;
+        const QString text = edit->GetText();
+        edit->SetValue({});
+        edit->SetText(text);
+    }
     void Save()
     {
         m_fields->CheckValues();

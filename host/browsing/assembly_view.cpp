@@ -370,6 +370,12 @@ VersionedKey AssemblyView::GetSelectedPart() const
     return row < 0 ? VersionedKey() : m_rows[size_t(row)].katalog.GetKey(u"K_MATNR"_s, u"K_MVER"_s);
 }
 
+QString AssemblyView::GetSelectedEntry() const
+{
+    const int row = m_list->GetSelectedRow();
+    return row < 0 ? QString() : m_rows[size_t(row)].katalog.ValueOrEmpty(u"K_LFDNR"_s);
+}
+
 ShownDrawing AssemblyView::GetShownDrawing() const
 {
     return {m_sheets.empty() ? -1 : m_sheetTabs->currentIndex(), m_drawing->GetVisibleShare(),

@@ -62,6 +62,7 @@ public:
     // The first entry of that part or assembly; false when there is none.
     bool SelectMaterial(const VersionedKey &material);
     VersionedKey GetSelectedPart() const; // empty for none
+    QString GetSelectedEntry() const;     // its running number; empty for none
     ShownDrawing GetShownDrawing() const;
     void SetPartsListMenu(QMenu *menu);
     // Offers to order the selected part: a button, a key and a menu of the parts list. The parts come as the basket

@@ -121,10 +121,15 @@ CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
     menu->setObjectName(u"AssemblyMenu"_s);
     m_tree->OnSelect = [this, menu, &library] {
         ShowSelected();
-        m_tree->SetPopupMenu(GetAssembly() && library.Find(HostCallback::GetAssemblyCommandCount) ? menu : nullptr);
+        const bool hasCommands = !m_assemblyCommands.isEmpty() || library.Find(HostCallback::GetAssemblyCommandCount);
+        m_tree->SetPopupMenu(GetAssembly() && hasCommands ? menu : nullptr);
     };
-    connect(menu, &QMenu::aboutToShow, this,
-            Guarded([this, menu, &library] { FillAssemblyMenu(*menu, library, *GetAssembly()); }));
+    connect(menu, &QMenu::aboutToShow, this, Guarded([this, menu, &library] {
+                menu->clear();
+                menu->addActions(m_assemblyCommands);
+                if (library.Find(HostCallback::GetAssemblyCommandCount))
+                    AddLibraryCommands(*menu, library, *GetAssembly());
+            }));
     m_assembly->OnOpen = [this](const VersionedKey &assembly, const QString &runningNumber) {
         DataTreeItem *item = m_tree->GetSelectedItem();
         DataTreeItem *inner = item ? FindInner(*item, assembly, runningNumber) : nullptr;
@@ -236,6 +241,11 @@ VersionedKey CatalogueForm::GetSelectedPart() const
 void CatalogueForm::SetPartsListMenu(QMenu *menu)
 {
     m_assembly->SetPartsListMenu(menu);
+}
+
+void CatalogueForm::AddAssemblyCommand(QAction *command)
+{
+    m_assemblyCommands << command;
 }
 
 void CatalogueForm::AllowOrders(std::function<void(const TVakRecords &parts)> order)

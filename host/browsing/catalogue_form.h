@@ -44,6 +44,7 @@ public:
     // For the program's commands; its page may be hidden.
     const AssemblyView &GetAssemblyView() const { return *m_assembly; }
     void SetPartsListMenu(QMenu *menu);
+    void AddAssemblyCommand(QAction *command);                             // to the tree's menu of an assembly
     void AllowOrders(std::function<void(const TVakRecords &parts)> order); // of parts in a parts list
     // After the catalogue was edited. Then this assembly is shown, unless the key is empty.
     void ShowChanges(const VersionedKey &assembly);
@@ -89,6 +90,7 @@ private:
     QStackedWidget *const m_pages;
     QListWidget *const m_contents; // of a folder in the structure
     AssemblyView *const m_assembly;
+    QList<QAction *> m_assemblyCommands;
     TVakKapitelTreeView *const m_documents;
     SchematicView *const m_schematic;
     QList<Visit> m_visits;

@@ -117,10 +117,9 @@ TVakRecords EntryDocuments::GetLinks() const
     return {};
 }
 
-void FillAssemblyMenu(QMenu &menu, const PluginLibrary &library, const VersionedKey &assembly)
+void AddLibraryCommands(QMenu &menu, const PluginLibrary &library, const VersionedKey &assembly)
 {
     using namespace HostCallback;
-    menu.clear();
     for (int i = 0; i < library.Call(GetAssemblyCommandCount, 0, 0); ++i) {
         const ApiChars caption(AllocApiWideBuffer(HostTextCapacity));
         HostBool available = ToHostBool(false);

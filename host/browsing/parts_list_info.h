@@ -37,4 +37,4 @@ struct EntryDocuments {
 };
 
 // The library's commands for an assembly.
-void FillAssemblyMenu(QMenu &menu, const PluginLibrary &library, const VersionedKey &assembly);
+void AddLibraryCommands(QMenu &menu, const PluginLibrary &library, const VersionedKey &assembly);
