@@ -2,6 +2,7 @@
 #include "media/updates/forms/update_log.h"
 
 #include "support/modal_window.h"
+#include "support/read_only_folder.h"
 #include "support/sample_forms.h"
 #include "support/scripted_user.h"
 #include "ui/data_grid.h"
@@ -38,6 +39,13 @@ TEST_F(UpdateForms, ReportsAreKeptInTheFolderOfTheUser)
     }
     EXPECT_EQ(kept.Read(u"reports/update/00002/UpdateReport.html"_s), "<img src=\"a.png\">");
     EXPECT_EQ(kept.Read(u"reports/update/00002/a.png"_s), "x");
+
+    // A folder that cannot be written only lacks the new ones.
+    if (const ReadOnlyFolder full(kept.Native(u"reports/update"_s)); full) {
+        importFolder.Write(u"00003/UpdateReport.html"_s, "third");
+        TFormShowUpdateReportNew form(&owner, importFolder.Path(), {u"00003"_s});
+        EXPECT_EQ(Find<TCVStringGrid>(form, u"gridReports"_s).RowCount(), 2);
+    }
 
     TFormShowUpdateReportNew later(&owner, importFolder.Path(), {});
     auto &reports = Find<TCVStringGrid>(later, u"gridReports"_s);

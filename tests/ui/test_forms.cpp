@@ -2,6 +2,7 @@
 #include "ui/edit_helpers.h"
 #include "ui/form_helpers.h"
 #include "ui/program_colors.h"
+#include "ui/value_edits.h"
 #include "ui/wizard_form.h"
 
 #include "support/modal_window.h"
@@ -250,6 +251,33 @@ TEST(ButtonPanel, KeepsTheOrderOfItsButtons)
     form.panel->SetCustomButtonsLeft(true);
     form.panel->SetButtonsVisible({btSchliessen});
     EXPECT_EQ(shownFromLeft(), (QStringList{u"btnSave"_s, u"btnHelp"_s, u"btnSchliessen"_s}));
+}
+
+TEST(ButtonPanel, LeavesTheFieldInWhichEnterIsPressed)
+{
+    ButtonForm form(dsDialog, {btOK, btAbbrechen});
+    auto *edit = new TextFieldEdit;
+    form.layout()->addWidget(edit);
+    QStringList heard;
+    bool isGood = false;
+    edit->OnExit = [&] {
+        heard << edit->GetText();
+        form.panel->GetButton(btOK)->setEnabled(isGood);
+    };
+    form.panel->OnClickOk = [&] { heard << u"OK"_s; };
+    form.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    const auto type = [&](const QString &text) {
+        edit->SetText(text);
+        edit->setFocus();
+        QTest::keyClick(form.focusWidget(), Qt::Key_Return);
+    };
+    type(u"wrong"_s);
+    EXPECT_EQ(heard, QStringList(u"wrong"_s));
+    isGood = true;
+    form.panel->GetButton(btOK)->setEnabled(true);
+    type(u"good"_s);
+    EXPECT_EQ(heard, (QStringList{u"wrong"_s, u"good"_s, u"OK"_s}));
 }
 
 TEST(Wizard, LeadsThroughItsPagesToTheRun)
