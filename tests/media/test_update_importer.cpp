@@ -376,6 +376,9 @@ TEST_F(UpdateImporterTest, TheDocumentsComeInTheLanguagesOfTheUser)
     EXPECT_EQ(offered(), QStringList({u"00001"_s}));
     QFile::setPermissions(installed.folder.Native(), QFile::permissions(installed.folder.Native()) | QFile::ReadOther);
     EXPECT_EQ(offered(), QStringList({u"00001"_s, u"00001EN"_s, u"00001FR"_s}));
+    update.Katalogkennung = u"other"_s;
+    updates.Save();
+    EXPECT_EQ(offered(), QStringList());
 }
 
 TEST_F(UpdateImporterTest, AConfigurationKeepsWhatBelongsToTheInstallation)

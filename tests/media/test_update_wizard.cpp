@@ -20,6 +20,7 @@ protected:
         config.Write(Settings::catalogueIdentifier, u"KAT"_s);
         MediaOrder medium{.targetFolder = folder.Path(u"medium"_s), .cdViewer = folder.Write(u"cd/Vak.exe"_s)};
         medium.nodes = {{u"0"_s}};
+        medium.identifier = u"MEDIUM"_s;
         TestReport report;
         EXPECT_TRUE(TBrannokCDCreator(medium, database, report).ExportCD());
     }
@@ -74,7 +75,8 @@ TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
     EXPECT_EQ(updates.Items(0).Beschreibung, u"Winter"_s);
     EXPECT_EQ(updates.Items(0).Datum, CompactDateToDateTime(u"20260131"_s));
     EXPECT_TRUE(updates.Items(0).Verfuegbar);
-    EXPECT_EQ(updates.Items(1).Katalogkennung, u"KAT"_s);
+    EXPECT_EQ(updates.Items(0).Katalogkennung, u"KAT"_s); // before a medium was named
+    EXPECT_EQ(updates.Items(1).Katalogkennung, u"MEDIUM"_s);
     EXPECT_TRUE(updates.Items(1).Verfuegbar);
     EXPECT_GT(updates.GetZipFileSize(updates.Items(1).Zipdatei), 0);
 }

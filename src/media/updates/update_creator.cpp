@@ -136,10 +136,7 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
             mlError);
         return false;
     }
-    // Who has the medium takes only updates of its own identifier.
-    TVakConfigExe reference;
-    reference.SetMainConfigFile(m_order.reference, true);
-    if (const QString identifier = reference.Read(Settings::catalogueIdentifier); !identifier.isEmpty())
+    if (const QString identifier = ReadMediumIdentifier(m_order.reference); !identifier.isEmpty())
         update.Katalogkennung = identifier;
     // The receivers have the keys of their medium; the author's can have changed since, as with a new computer.
     const CatalogueFileKey key(GetReferenceFolder(), CatalogueFileKey::ForWriting);

@@ -35,9 +35,12 @@ const UpdateKind *ChooseUpdateKind(TVakConfig &config)
     return chosen < 0 ? nullptr : &kinds[chosen]; // the protected ones are the last
 }
 
-// That of the catalogue; one without gets it here. Empty when the user cancels.
+// That of the medium for which updates were made last, or that of the catalogue; one without gets it here. Empty when
+// the user cancels.
 QString AskCatalogId(TVakConfig &config)
 {
+    if (const QString ofMedium = ReadMediumIdentifier(LoadUpdateOrder(config, {}).reference); !ofMedium.isEmpty())
+        return ofMedium;
     QString identifier = config.Read(Settings::catalogueIdentifier);
     const bool isStored = !identifier.isEmpty();
     if (!isStored) {

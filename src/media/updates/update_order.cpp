@@ -2,6 +2,8 @@
 
 #include "base/file_system.h"
 
+#include "base/file_system.h"
+
 #include <QScopedValueRollback>
 
 namespace
@@ -41,6 +43,15 @@ QStringList ReadInstalledUpdates(const QString &reference)
     TVakConfigExe config;
     config.SetMainConfigFile(reference, true);
     return config.Read(Settings::installedUpdates);
+}
+
+QString ReadMediumIdentifier(const QString &reference)
+{
+    if (!IsExistingFile(reference)) // it would be made
+        return {};
+    TVakConfigExe config;
+    config.SetMainConfigFile(reference, true);
+    return config.Read(Settings::catalogueIdentifier);
 }
 
 QString ReadUpdateFolder(TVakConfig &config)

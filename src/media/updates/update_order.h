@@ -27,6 +27,8 @@ void SaveUpdateOrder(const UpdateOrder &order, TVakConfig &config);
 
 // The numbers of the updates that the reference has; new ones go behind them.
 QStringList ReadInstalledUpdates(const QString &reference);
+// That of the medium of a project file, whose users take only updates that carry it. Empty when it has none of its own.
+QString ReadMediumIdentifier(const QString &reference);
 // Where the updates are published. It can name environment variables as %NAME%.
 QString ReadUpdateFolder(TVakConfig &config);
 // New media look there for the updates whose content they have.
