@@ -4,6 +4,7 @@
 #include "host/sample_catalogue.h"
 
 #include "base/file_system.h"
+#include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/paths.h"
 #include "base/translation.h"
@@ -88,7 +89,7 @@ void MakeCatalogue(Catalogue &catalogue, const NewCatalogue &wanted)
     const bool isThere = folder.exists();
     if (isThere && !folder.isEmpty(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot))
         throw CVException(TranslateText(u"!!Dieser Ordner ist nicht leer:"_s) + u' ' + wanted.folder);
-    if (!QDir().mkpath(folder.filePath(documentFolder)))
+    if (!MakeSharedFolder(folder.absoluteFilePath(documentFolder)))
         throw EFolderCreateError(PathMap::FromNative(wanted.folder));
     auto discard = qScopeGuard([&] {
         QDir(wanted.folder).removeRecursively();

@@ -2,6 +2,7 @@
 
 #include "base/app_loop.h"
 #include "base/number_date_text.h"
+#include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/paths.h"
 #include "base/pe_version.h"
@@ -300,7 +301,7 @@ bool UniForceDirectories(const QString &path)
 {
     if (path.isEmpty())
         throw CVException(TranslateWideText(u"!!Verzeichnis kann nicht erstellt werden"_s));
-    return path.size() < 3 || QDir().mkpath(PathMap::ToNative(path));
+    return path.size() < 3 || MakeSharedFolder(QDir::cleanPath(QFileInfo(PathMap::ToNative(path)).absoluteFilePath()));
 }
 
 bool UniDeleteFile(const QString &name)

@@ -90,6 +90,18 @@ void ShareWithFolder(int handle, const QString &nativeFolder)
     fchmod(handle, (made.st_mode & 07777) | rights);
 }
 
+void ShareFilesOf(const QString &folder)
+{
+    const QString nativeFolder = PathMap::ToNative(folder);
+    for (const QString &name : QDir(nativeFolder).entryList(QDir::Files | QDir::Hidden)) {
+        const QByteArray path = QFile::encodeName(nativeFolder + u'/' + name);
+        if (const int handle = open(path.constData(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW); handle >= 0) {
+            ShareWithFolder(handle, nativeFolder);
+            close(handle);
+        }
+    }
+}
+
 void AllowToRun(const QFile &file, mode_t mode)
 {
     struct stat info;
@@ -135,6 +147,8 @@ void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevi
 
         if (exists)
             TakeRightsOf(old, handle);
+        else
+            ShareWithFolder(handle, QFileInfo(path).path());
         if (fsync(handle) != 0)
             throw EWriteError(fileName);
         const QByteArray unnamed = "/proc/self/fd/" + QByteArray::number(handle);

@@ -9,7 +9,8 @@ class TVakLog;
 
 // Writes a file so that at any moment, also after a kill or a full disk, the old or the new content is there, whole:
 // a temporary file in the same folder, flushed to the disk, then renamed. Raises EFCreateError or EStreamError; the old
-// content then still stands. Keeps the permissions of an existing file. Links are followed.
+// content then still stands. Keeps the permissions of an existing file; a new one is shared as its folder is. Links are
+// followed.
 //
 // A file that this user may not write stays, though the folder would let him exchange it, unless anyOwner says that the
 // folder decides.
@@ -24,6 +25,8 @@ void TakeRights(const QString &fileName, const QString &from);
 // Gives what was just made in a folder the group of that folder and its rights to read and write, when others can write
 // there as well. Not in a folder with the sticky bit: there everybody keeps to his own files.
 void ShareWithFolder(int handle, const QString &nativeFolder);
+// The same for all files in a folder, of which some were made by another program, such as Java.
+void ShareFilesOf(const QString &folder);
 // Lets everybody who may read the open file run it too, where the mode, that of a copied file, allows it. No other
 // right is taken over.
 void AllowToRun(const QFile &file, mode_t mode);

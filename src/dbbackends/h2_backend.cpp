@@ -423,12 +423,26 @@ void TVakDbsDataBaseH2::Close(Database &database)
     CloseJoins();
     if (database.session) {
         DetachQueries(*database.session);
-        if (database.openForWrite && database.lock)
-            WriteState(GetFile(database), database.session->CloseH2File());
+        if (database.openForWrite && database.lock) {
+            const qint64 state = database.session->CloseH2File();
+            ShareFiles(database);
+            WriteState(GetFile(database), state);
+        }
         database.session.reset();
     }
     if (database.lock)
         database.lock->Release();
+}
+
+// Java makes them for this user alone: a new database, and the next file of one that has grown.
+void TVakDbsDataBaseH2::ShareFiles(const Database &database)
+{
+    const QString folder = database.lock->GetActiveDir();
+    const QString file = GetFile(database);
+    if (database.isNew)
+        ShareFilesOf(folder);
+    for (const QString &part : ListFilesInDirectory(folder, database.name + u".mv.db.*.part"_s))
+        TakeRights(part, file);
 }
 
 void TVakDbsDataBaseH2::DeleteIfEmpty(Database &database)

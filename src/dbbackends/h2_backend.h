@@ -86,6 +86,7 @@ private:
     // whoever waits for the second will get it. Otherwise several that save at once would wait for each other for ever.
     void OpenAll(bool writeData, bool writeLocal, bool writeOwn);
     void Close(Database &database);
+    static void ShareFiles(const Database &database);
     void CloseJoins();
     // Whoever opens a catalogue whose database is missing shall not find an empty one in its place.
     void DeleteIfEmpty(Database &database);

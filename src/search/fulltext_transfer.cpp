@@ -100,6 +100,7 @@ bool ChangeIndex(const QString &folder, bool rebuild, RunReport &report,
         DeleteDirectoryTree(old, true);
     if (!rebuild) {
         MakeSharedFolder(PathMap::ToNative(folder));
+        const auto share = qScopeGuard([&] { ShareFilesOf(folder); });
         return write(folder);
     }
 
@@ -110,6 +111,7 @@ bool ChangeIndex(const QString &folder, bool rebuild, RunReport &report,
     MakeSharedFolder(PathMap::ToNative(newFolder));
     if (!write(newFolder))
         return false;
+    ShareFilesOf(newFolder);
     Tell(report, u"!!Volltextindex neu aufgebaut. Verschiebe Verzeichnisse"_s);
     if (ReplaceIndex(folder, newFolder, old))
         return true;
@@ -165,6 +167,8 @@ bool TVakCopyLuceneWorker::Run(RunReport &report)
     }
     if (count.value_or(0) == 0)
         DeleteDirectoryTree(TargetFolder, true);
+    else
+        ShareFilesOf(TargetFolder);
     return count.has_value();
 }
 

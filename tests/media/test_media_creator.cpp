@@ -8,7 +8,10 @@
 #include "search/fulltext_index.h"
 #include "support/small_disk.h"
 
+#include <QDirIterator>
 #include <QScopedValueRollback>
+
+#include <sys/stat.h>
 
 TEST_F(MediaTest, EachKindCanBeTakenElsewhereAndOpened)
 {
@@ -176,6 +179,22 @@ TEST_F(MediaTest, NothingReplacesAMediumWhenItWouldBeEmpty)
         EXPECT_EQ(QFile::exists(folder.Native(u"medium/Data/former"_s)), !isMade);
         EXPECT_TRUE(Problems().contains(problems)) << Problems().toStdString();
         EXPECT_EQ(Problems().isEmpty(), problems.isEmpty()) << Problems().toStdString();
+    }
+}
+
+TEST_F(MediaTest, BelongsToAllWhoShareItsFolder)
+{
+    QDir().mkpath(folder.Native(u"shared"_s));
+    ASSERT_EQ(chmod(folder.Native(u"shared"_s).toLocal8Bit().constData(), 0777), 0);
+    const mode_t former = umask(077);
+    const auto restore = qScopeGuard([&] { umask(former); });
+    order.targetFolder = folder.Path(u"shared\\new\\medium"_s);
+    ASSERT_TRUE(Create());
+    for (QDirIterator it(folder.Native(u"shared"_s), QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot,
+                         QDirIterator::Subdirectories);
+         it.hasNext();) {
+        const QFileInfo file(it.next());
+        EXPECT_TRUE(file.permission(QFile::ReadGroup | QFile::WriteGroup)) << file.filePath().toStdString();
     }
 }
 
