@@ -6,6 +6,7 @@
 #include "base/installation_keys.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
+#include "base/paths.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
 #include "config/login_infos.h"
@@ -13,6 +14,7 @@
 #include "config/program_settings.h"
 #include "db/model/database_types.h"
 #include "dbbackends/database_settings.h"
+#include "search/fulltext_index.h"
 #include "ui/message_dialogs.h"
 
 #include <QTemporaryDir>
@@ -106,6 +108,26 @@ void WriteUpdates(TVakConfig &target, const TBrannokDBConfigItem &plant)
         target.WriteString(u"USER\\Update\\Download\\Http\\URL"_s, plant.UpdateURL);
     else
         target.DeleteSubKeys(u"USER\\Update\\Download"_s);
+}
+
+// Relative names mean something in the folder of the project file alone. What is a file there is named as a whole, and
+// so are these folders.
+void KeepPlaces(TVakConfig &project, TVakConfig &target)
+{
+    static const QStringList folders = {Settings::pdfFolder.key, Settings::fulltextFolder.key,
+                                        u"PELMAR\\IMPORT\\DokuExcel\\PDFPfad"_s};
+    const auto isFolder = [](const QString &key) {
+        return std::ranges::any_of(folders, [&](const QString &folder) { return key.endsWith(folder); });
+    };
+    const QString place = UniExtractFileDir(project.GetMainConfigFile());
+    if (!target.KeyExists(Settings::fulltextFolder.key)) // it has its usual place there
+        target.WriteString(Settings::fulltextFolder.key, project.Read(Settings::fulltextFolder));
+    for (const QString &key : target.ReadSubKeysRecursive({})) {
+        const QString name = target.ReadString(key);
+        const QString path = place + u'\\' + name;
+        if (!name.isEmpty() && !IsFullPathName(name) && (isFolder(key) || IsExistingFile(path)))
+            target.WriteString(key, path);
+    }
 }
 
 QString FileNameOf(const QString &plant)
@@ -332,6 +354,8 @@ bool TBrannokDBConfigList::WriteVariantFile(const QString &fileName, int index) 
         target.Write(Settings::hasIdentifier, !plant.CDKey.isEmpty());
         target.Write(Settings::catalogueIdentifier, plant.CDKey);
         DeleteEverywhere(target, Settings::plantVariantsKey);
+        if (!IsSamePlace(UniExtractFileDir(project), UniExtractFileDir(fileName)))
+            KeepPlaces(*Config, target);
         bracket.Finish();
     }
     ReadFileToString(copy, content);

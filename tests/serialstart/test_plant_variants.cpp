@@ -106,6 +106,21 @@ TEST_F(PlantVariants, GetCataloguesWithTheirDatabaseAlone)
     EXPECT_FALSE(exported.KeyExists(u"DATABASE\\ADOMSSQL"_s));
 }
 
+TEST_F(PlantVariants, FindTheFilesOfTheCatalogueFromElsewhere)
+{
+    const QString logo = u"VIEWER\\Logos\\Start"_s;
+    config.SetPdfPath(catalogue.folder.Path(u"documents"_s));
+    config.WriteFileName(logo, catalogue.folder.Write(u"start.png"_s));
+    SaveAndLoad();
+    const StoredTempDir elsewhere;
+    ASSERT_TRUE(plants.WriteVariantFile(elsewhere.Path(u"Export.cvk"_s), 0));
+    TVakConfigExe exported;
+    exported.SetMainConfigFile(elsewhere.Path(u"Export.cvk"_s), true);
+    EXPECT_EQ(exported.GetPdfPath(), catalogue.folder.Path(u"documents"_s));
+    EXPECT_EQ(exported.ReadFileName(logo), catalogue.folder.Path(u"start.png"_s));
+    EXPECT_EQ(exported.Read(Settings::catalogueIdentifier), Ulm().CDKey);
+}
+
 TEST_F(PlantVariants, LogInViewersOnOtherComputers)
 {
     Ulm().LoginAuto = true;
