@@ -257,6 +257,16 @@ void DataGrid::SetRowCount(int count)
         Guarded([this] { m_delegate->OnSelect(); })();
 }
 
+void DataGrid::paintEvent(QPaintEvent *event)
+{
+    QTableView::paintEvent(event);
+    if (m_rowCount > 0 || m_emptyText.isEmpty())
+        return;
+    QPainter painter(viewport());
+    painter.setPen(palette().color(QPalette::PlaceholderText));
+    painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, m_emptyText);
+}
+
 void DataGrid::ScaleToFont()
 {
     const int height = CalcGridRowHeight(font());

@@ -38,6 +38,8 @@ public:
     // Selected rows stay selected as long as they exist.
     void SetRowCount(int count);
     int RowCount() const { return m_rowCount; }
+    // What stands there while there are no rows.
+    void SetEmptyText(const QString &text) { m_emptyText = text; }
     // After texts have changed.
     void Refresh() { viewport()->update(); }
     // Rows are one line high unless this is called, once the texts are there. For small grids only.
@@ -95,6 +97,7 @@ public:
 
 protected:
     void changeEvent(QEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
     void keyboardSearch(const QString &text) override;
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
 
@@ -107,6 +110,7 @@ private:
 
     QList<TListViewColDesc> m_columns;
     int m_rowCount = 0;
+    QString m_emptyText;
     bool m_isCounting = false;
     bool m_hasNewSelection = false;
     Model *const m_model;

@@ -178,6 +178,7 @@ QWidget *TFormUpdateDlg::NewListPage()
         columns << TListViewColDesc{captions[column], widths[column]};
     columns[SizeColumn].visible = GetConfig().Read(Settings::updateSizes);
     m_list->SetMultiSelect(false);
+    m_list->SetEmptyText(TranslateText(u"!!Hier gibt es noch keine Updates."_s));
     m_list->SetColumns(columns);
     m_list->horizontalHeader()->setStretchLastSection(false);
     m_list->horizontalHeader()->setSectionResizeMode(DescriptionColumn, QHeaderView::Stretch);
@@ -192,7 +193,7 @@ QWidget *TFormUpdateDlg::NewListPage()
     const auto add = [&](const QString &name, const QString &caption, const QString &picture, auto run) {
         Named(name, menu->addAction(GetNamedPicture(picture).Icon(), caption, this, Guarded(run)));
     };
-    add(u"miNew"_s, u"!!Neu"_s, u"ImgNew"_s, [this] { NewUpdate(); });
+    add(u"miNew"_s, u"!!Neues Update..."_s, u"ImgNew"_s, [this] { NewUpdate(); });
     add(u"miDelete"_s, u"!!Löschen"_s, u"ImgDelete"_s, [this] { DeleteUpdate(); });
     menu->addSeparator();
     add(u"miSend"_s, u"!!Update an den Server senden"_s, u"ImgTransferOutgoing"_s, [this] { SendSelected(); });
@@ -200,6 +201,7 @@ QWidget *TFormUpdateDlg::NewListPage()
     m_list->SetPopupMenu(menu);
     auto *toolBar = Named(u"ToolBar"_s, new TCVEditToolBar);
     toolBar->BuildFromMenu(menu);
+    toolBar->SetShowCaptions(true);
     m_folder->OnExit = [this] { LoadUpdates(); };
 
     auto *page = new QWidget;
@@ -302,9 +304,9 @@ bool TFormUpdateDlg::Save()
         m_updates.Save();
         return true;
     }
-    ShowErrorMessage(TranslateText(folder.isEmpty() ? u"!!Serververzeichnis nicht angegeben"_s
-                                                    : u"!!Serververzeichnis nicht gefunden"_s) +
-                     "\r\n"_L1 + TranslateText(u"!!Bitte geben Sie ein Verzeichnis an."_s));
+    ShowErrorMessage(folder.isEmpty() ? TranslateText(u"!!Serververzeichnis nicht angegeben"_s)
+                                      : TranslateText(u"!!Serververzeichnis nicht gefunden"_s) + "\r\n"_L1 +
+                                            TranslateText(u"!!Bitte geben Sie ein Verzeichnis an."_s));
     ShowPage(ListPage);
     m_folder->setFocus();
     return false;
