@@ -40,6 +40,8 @@
 #include "hostlink/automation_jobs.h"
 
 #include <cstdio>
+#include <pwd.h>
+#include <unistd.h>
 
 namespace
 {
@@ -62,13 +64,36 @@ private:
     const QPointer<PluginLibrary> m_library;
 };
 
+// Timers of the system start programs without it.
+void EnsureHome()
+{
+    const passwd *account = getpwuid(geteuid());
+    if (qEnvironmentVariableIsEmpty("HOME") && account)
+        qputenv("HOME", account->pw_dir);
+}
+
+// What Qt says of a platform without windows, which is nobody's concern. Else a good job would make cron send a mail.
+bool IsAboutMissingWindows(const QString &message)
+{
+    return message.contains("propagateSizeHints"_L1) || message.contains("XDG_RUNTIME_DIR"_L1);
+}
+
+QtMessageHandler usualReport = nullptr;
+bool isForDevelopers = true; // who runs a job wants to know why it failed, and nothing of a good one
+
+void ReportMessage(QtMsgType type, const QMessageLogContext &context, const QString &message)
+{
+    if (!IsAboutMissingWindows(message) && (isForDevelopers || type == QtCriticalMsg || type == QtFatalMsg))
+        usualReport(type, context, message);
+}
+
 // Without a usable display Qt ends the program with several lines about its plug-ins; one is enough.
 void ReportMissingDisplay(QtMsgType type, const QMessageLogContext &, const QString &message)
 {
     const bool aboutDisplay = message.contains("platform plugin"_L1) || message.contains("connect to display"_L1);
     if (type == QtFatalMsg && aboutDisplay)
         fputs("cataloghost: there is no display to open a window on\n", stderr);
-    else if (!aboutDisplay)
+    else if (!aboutDisplay && !IsAboutMissingWindows(message))
         fprintf(stderr, "%s\n", qUtf8Printable(message));
     if (type == QtFatalMsg)
         _exit(1);
@@ -185,15 +210,17 @@ void ShowUpdatesAtStart(MainWindow &window)
 
 int RunHost(int argc, char **argv, QList<ScriptCommand> (*moreCommands)(Catalogue &))
 {
+    EnsureHome();
     ChoosePlatform(std::span(argv, size_t(argc)));
-    qInstallMessageHandler(ReportMissingDisplay);
+    usualReport = qInstallMessageHandler(ReportMissingDisplay);
     HostApplication application(argc, argv);
-    qInstallMessageHandler(nullptr);
+    qInstallMessageHandler(ReportMessage);
     QApplication::setStyle(new ProgramStyle);
     ApplyTheme();
     const CommandLine wanted = ReadCommandLine(application);
     const bool isJob = !wanted.job.isEmpty();
     const bool isScript = !wanted.script.isEmpty();
+    isForDevelopers = !isJob;
 
     std::optional<TemporaryHome> home; // authors have keys in theirs that must not be lost
     if (!wanted.isAuthoring)

@@ -120,9 +120,8 @@ static QString CausesText(jthrowable throwable)
 
 void RaiseJavaException()
 {
-    // While an exception is pending Java allows no call but these.
+    // While an exception is pending Java allows no other call than this and the next.
     const JniLocal<jthrowable> javaException(JniEnv->ExceptionOccurred());
-    JniEnv->ExceptionDescribe();
     JniEnv->ExceptionClear();
 
     QString text = ThrowableText(javaException.Get()) + CausesText(javaException.Get());

@@ -28,7 +28,9 @@ void RunReport::Show()
 
 void RunReport::ShowMessage(const QString &text, TMessageLogType type, bool)
 {
-    if (type == mlWarning || type == mlError)
+    if (type == mlError)
+        qCritical("%s", qUtf8Printable(text));
+    else if (type == mlWarning)
         qWarning("%s", qUtf8Printable(text));
 }
 

@@ -2,18 +2,20 @@
 
 #include "base/file_system.h"
 #include "base/path_map.h"
+#include "base/paths.h"
 #include "base/text_files.h"
 #include "base/translation.h"
 
 namespace
 {
 constexpr AutomationJob jobs[] = {
-    {"ImportProductStruture", "HIERARCHY TEXTS LOG", "import the products of the viewer's start page", 2},
-    {"ImportDocumentation", "USES SERVICE-INFOS LOG", "import the documentation of machines", 2},
-    {"GenerateStruct", "WITH-DOCUMENTATION ASSEMBLY VERSION LOG", "make the navigation structure", 3},
-    {"ExportCDByStruct", "FOLDER NODES VERSIONS WITHOUT-PRICES IDENTIFIER LOG", "make a medium", 5},
-    {"CreateUpdate", "REFERENCE NODES VERSIONS UPDATE-FOLDER LOG", "make an update for those who have a medium", 4},
-    {"ImportUpdateRefCD", "UPDATE-FOLDER REFERENCE LOG", "install the updates on the kept copy of a medium", 2},
+    {"ImportProductStruture", "HIERARCHY TEXTS LOG", "import the products of the viewer's start page", 2, "111"},
+    {"ImportDocumentation", "USES SERVICE-INFOS LOG", "import the documentation of machines", 2, "111"},
+    {"GenerateStruct", "WITH-DOCUMENTATION ASSEMBLY VERSION LOG", "make the navigation structure", 3, "0001"},
+    {"ExportCDByStruct", "FOLDER NODES VERSIONS WITHOUT-PRICES IDENTIFIER LOG", "make a medium", 5, "100001"},
+    {"CreateUpdate", "REFERENCE NODES VERSIONS UPDATE-FOLDER LOG", "make an update for those who have a medium", 4,
+     "10011"},
+    {"ImportUpdateRefCD", "UPDATE-FOLDER REFERENCE LOG", "install the updates on the kept copy of a medium", 2, "111"},
 };
 } // namespace
 
@@ -40,8 +42,30 @@ QString DescribeAutomationJobs()
            "  REFERENCE is the project file of the kept copy of a medium.\n"_s;
 }
 
+QStringList ExpandFileNames(const AutomationJob &job, QStringList texts)
+{
+    const auto expand = [](const QString &name) {
+        const bool isWhole = name.isEmpty() || name.startsWith(u'%') || IsFullPathName(PathMap::FromNative(name));
+        return isWhole ? name : QDir::cleanPath(QFileInfo(name).absoluteFilePath());
+    };
+    const QByteArrayView places = job.fileNames;
+    for (qsizetype i = 0; i < std::min(texts.size(), places.size()); ++i) {
+        QString &text = texts[i];
+        if (places[i] != '1')
+            continue;
+        if (!text.startsWith(u'<') || !text.endsWith(u'>')) {
+            text = expand(text);
+            continue;
+        }
+        QStringList files = text.sliced(1, text.size() - 2).split(u'|');
+        std::ranges::transform(files, files.begin(), expand);
+        text = u'<' + files.join(u'|') + u'>';
+    }
+    return texts;
+}
+
 JobLog::JobLog(const AutomationJob &job, const QStringList &texts)
-    : m_fileName(PathMap::FromNative(texts.value(job.logFile)))
+    : m_fileName(PathMap::FromNative(ExpandFileNames(job, texts).value(job.logFile)))
 {
     if (!m_fileName.isEmpty())
         DeleteFileQuiet(m_fileName);

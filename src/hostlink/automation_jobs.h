@@ -6,7 +6,8 @@ struct AutomationJob {
     const char *name;
     const char *texts; // what each one means, in their order
     const char *purpose;
-    int logFile; // its place among the texts, from 0
+    int logFile;           // its place among the texts, from 0
+    const char *fileNames; // "1" at the place of each text that names files or a folder
 };
 
 std::span<const AutomationJob> AutomationJobs();
@@ -14,6 +15,9 @@ std::span<const AutomationJob> AutomationJobs();
 const AutomationJob *FindAutomationJob(const QByteArray &name);
 // A job for each line, and how the texts are written.
 QString DescribeAutomationJobs();
+
+// The texts with whole file names. Who calls a job names files as everywhere, from the current folder.
+QStringList ExpandFileNames(const AutomationJob &job, QStringList texts);
 
 // The log that a job's texts name. That of an earlier run goes at once: whatever happens, it tells of this one.
 class JobLog

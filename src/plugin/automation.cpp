@@ -106,7 +106,7 @@ bool RunAutomationCommand(const QByteArray &name, const QStringList &texts)
         try {
             Plugin &plugin = GetPlugin();
             plugin.config.GetViewerLanguage(); // may have changed since the last command
-            succeeded = jobs.at(name)(&plugin.mainWindow, texts);
+            succeeded = jobs.at(name)(&plugin.mainWindow, ExpandFileNames(*job, texts));
         } catch (const std::exception &e) {
             ShowExceptionMessage(e);
         }

@@ -120,6 +120,15 @@ bool TVakStandardCDCreator::RunSteps()
     for (const QString &difference : std::as_const(differences))
         m_report.Message(difference, mlError);
 
+    const QString note = m_order.targetFolder + unfinishedNote;
+    UniForceDirectories(m_order.targetFolder); // below it is told when that failed
+    const auto turn = FileLock::TryLock(note, FileLock::Exclusive);
+    if (!turn) {
+        m_report.Message(
+            TranslateWideText(u"!!Ein anderes Programm erstellt gerade ein Medium in diesem Verzeichnis"_s), mlError);
+        return false;
+    }
+    const auto tidyUp = qScopeGuard([&] { FileLock::DeleteCompanion(note); });
     if (!BeginMedium())
         return false;
     for (const auto step : {&TVakStandardCDCreator::CopyViewerFiles, &TVakStandardCDCreator::CopyConfiguration,

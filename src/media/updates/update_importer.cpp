@@ -604,6 +604,8 @@ bool TVakStandardUpdateImporter::ImportDataUpdate(const QString &folder)
     const WaitCursor cursor;
     Tell(u"!!Starte Import!"_s);
     try {
+        if (!m_database.TableExists(RowTable))
+            throw CVException(TranslateWideText(u"!!Die Datenbank des Katalogs fehlt oder ist leer."_s));
         if (!ImportTables(folder))
             return false;
         // These rows stay, also when the update has to be repeated for its texts.

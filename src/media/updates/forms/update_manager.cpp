@@ -544,6 +544,8 @@ void TFormUpdateManagerNew::ShowPosition(const QString &text, qint64 position, q
 
 void TFormUpdateManagerNew::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
 {
+    if (Batch && type == mlError)
+        ShowErrorMessage(text); // to whoever started the job
     if (m_status->currentWidget() == m_tree)
         m_tree->AddMessage(text, type, highlight);
     else
