@@ -10,6 +10,7 @@
 #include "base/number_date_text.h"
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "config/config_file.h"
 #include "config/program_settings.h"
 #include "config/user_folder.h"
 #include "db/model/database_types.h"
@@ -197,10 +198,12 @@ void Catalogue::KeepOwnLanguages()
 {
     const QString folder = m_config.GetCatalogUserDirectory();
     UniForceDirectories(folder);
+    const QString ownFile = folder + u'\\' + UserFolder::authorFile;
     for (const auto &language : {Settings::databaseLanguage, Settings::documentLanguage}) {
         const QString shared = m_config.Read(language);
         try {
-            m_config.SetFileForKey(language.key, folder + u'\\' + UserFolder::authorFile, true);
+            PutAsideWhenDamaged(ownFile);
+            m_config.SetFileForKey(language.key, ownFile, true);
             if (!m_config.KeyExists(language.key))
                 m_config.Write(language, shared);
         } catch (const std::exception &e) { // as on a full disk

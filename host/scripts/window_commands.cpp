@@ -3,6 +3,7 @@
 #include "host/host_application.h"
 
 #include "base/path_map.h"
+#include "base/paths.h"
 #include "ui/value_edits.h"
 
 #include <QtTest/QTest>

@@ -1,5 +1,6 @@
 #include "config/config_file.h"
 
+#include "base/damaged_file.h"
 #include "base/file_system.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
@@ -50,6 +51,23 @@ std::function<void(const QStringList &)> ShowXmlErrors = [](const QStringList &e
     UserInteraction::Current().ShowWithDetails(TranslateWideText(u"!!Fehlerinformation aus Konfigurationsdatei"_s),
                                                mtError, {.lines = errors});
 };
+
+bool IsWholeConfigFile(const QString &fileName)
+{
+    if (!IsExistingFile(fileName))
+        return false;
+    TCVKConnector tree;
+    QStringList errors;
+    return tree.LoadFromStream(*OpenFileForReading(fileName), errors, PathMap::ToNative(fileName));
+}
+
+void PutAsideWhenDamaged(const QString &fileName)
+{
+    const bool isEmpty = QueryFileSize(fileName) <= 0; // as a full disk leaves it: nothing to keep
+    if (!isEmpty && !IsWholeConfigFile(fileName))
+        PutDamagedFileAside(PathMap::ToNative(fileName),
+                            u"!!Ihre Einstellungen zu diesem Katalog waren nicht lesbar und beginnen neu."_s);
+}
 
 TVakConfigXMLFast::TVakConfigXMLFast()
 {

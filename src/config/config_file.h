@@ -13,6 +13,12 @@
 // UserInteraction.
 extern std::function<void(const QStringList &errors)> ShowXmlErrors;
 
+// False for a missing file and for a damaged one, whose errors nobody sees.
+bool IsWholeConfigFile(const QString &fileName);
+// A damaged file with the user's settings would keep the catalogue from opening: it gets another name, and he reads
+// where it lies.
+void PutAsideWhenDamaged(const QString &fileName);
+
 // After this time a file is read again also without a sign of change.
 inline constexpr int MaxConfigAgeMs = 600 * 1000;
 

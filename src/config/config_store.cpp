@@ -1,6 +1,5 @@
 #include "config/config_store.h"
 
-#include "base/damaged_file.h"
 #include "base/file_system.h"
 #include "base/path_map.h"
 #include "base/translation.h"
@@ -22,15 +21,6 @@ namespace
 bool HasContent(const QString &fileName)
 {
     return FileStamp::Of(fileName).size > 0;
-}
-
-bool IsWhole(const QString &fileName)
-{
-    if (!HasContent(fileName))
-        return false;
-    TCVKConnector tree;
-    QStringList errors;
-    return tree.LoadFromStream(*OpenFileForReading(fileName), errors, PathMap::ToNative(fileName));
 }
 
 QString RawText(IVakConfigNat &config, const QString &key)
@@ -339,7 +329,7 @@ bool TVakConfigNat::TakeOverPersonal(TVakConfigXMLFast &catalogue, TVakConfigXML
     const QString sampleProject = sample + u"\\catalogue.cvk"_s;
     const QString sampleUser = sample + u'\\' + UserFolder::settingsFile;
     if (ReadString(Settings::programFolder.key) != Settings::sampleFolder || UserFolder::IsSample(m_mainConfigFile) ||
-        !HasContent(sampleProject) || !IsWhole(sampleUser))
+        !HasContent(sampleProject) || !IsWholeConfigFile(sampleUser))
         return false;
     TVakConfigXMLFast other, otherUser;
     other.AssignFile(sampleProject);
@@ -352,9 +342,7 @@ QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
     const QString userFile = UserCfgFile();
     m_newUserCfg = false;
     TakeOverSharedFiles(userFile);
-    if (HasContent(userFile) && !IsWhole(userFile))
-        PutDamagedFileAside(PathMap::ToNative(userFile),
-                            u"!!Ihre Einstellungen zu diesem Katalog waren nicht lesbar und beginnen neu."_s);
+    PutAsideWhenDamaged(userFile);
     if (HasContent(userFile)) {
         JoinSecondUserCfg(sourceFile, userFile);
         return userFile;
@@ -390,7 +378,7 @@ QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
 void TVakConfigNat::JoinSecondUserCfg(const QString &sourceFile, const QString &userFile)
 {
     const QString second = UniExtractFileDir(userFile) + u'\\' + UserFolder::second + u'\\' + UserFolder::settingsFile;
-    if (!IsWhole(second))
+    if (!IsWholeConfigFile(second))
         return;
     TVakConfigXMLFast catalogue, secondUser, user;
     catalogue.AssignFile(sourceFile);
