@@ -106,7 +106,7 @@ double ZoomBox::ZoomTo(const QRect &part, int maxZoom)
     return m_zoom;
 }
 
-void ZoomBox::CenterOn(const QPoint &point)
+void ZoomBox::CenterOn(QPoint point)
 {
     UpdateScrollBars();
     const double scale = GetScale();

@@ -28,7 +28,7 @@ public:
     void SetZoom(int percent);             // what is in the middle, or was last asked for, stays or comes there
     // Shows the part as large as possible and returns the zoom.
     double ZoomTo(const QRect &part, int maxZoom);
-    void CenterOn(const QPoint &point);
+    void CenterOn(QPoint point);
     void AimAt(const QPoint &point) { m_middle = point; } // nothing moves before the next zoom
     void ScrollToPoint(const QPoint &topLeft);
     void MoveBy(int dx, int dy); // pixels
