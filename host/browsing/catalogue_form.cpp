@@ -253,7 +253,7 @@ void CatalogueForm::AllowOrders(std::function<void(const TVakRecords &parts)> or
     m_assembly->AllowOrders(std::move(order));
 }
 
-void CatalogueForm::ShowChanges(const VersionedKey &assembly)
+void CatalogueForm::ShowChanges(VersionedKey assembly)
 {
     const VersionedKey edited = GetAssembly() ? *GetAssembly() : VersionedKey();
     const VersionedKey part = GetSelectedPart();

@@ -47,7 +47,7 @@ public:
     void AddAssemblyCommand(QAction *command);                             // to the tree's menu of an assembly
     void AllowOrders(std::function<void(const TVakRecords &parts)> order); // of parts in a parts list
     // After the catalogue was edited. Then this assembly is shown, unless the key is empty.
-    void ShowChanges(const VersionedKey &assembly);
+    void ShowChanges(VersionedKey assembly);
 
     void DatabaseChanged() override;
     void FilterChanged(QObject *sender) override;
