@@ -10,6 +10,7 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QStatusBar>
+#include <QTimer>
 
 namespace
 {
@@ -41,6 +42,8 @@ void TCVPrinterBasicPreview::PaintPage(int index, QPainter &painter)
     painter.restore();
 }
 
+// Shows a picture of the page. It is made between events, not while the window is painted: a drawing can take its time,
+// and may wait for another program.
 class TFormCVVakPreview::PaintBox : public QWidget
 {
 public:
@@ -50,10 +53,23 @@ public:
         setMouseTracking(true);
     }
 
-protected:
-    void paintEvent(QPaintEvent *event) override
+    void ShowPage()
     {
-        Guarded([&] { Paint(event->rect()); })();
+        m_picture = {};
+        PictureIsDue();
+        update();
+    }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        const QRect page({}, m_form.m_output.GetPagePixels(m_form.m_page));
+        QPainter painter(this);
+        painter.fillRect(page.translated(ShadowWidth, ShadowWidth), Qt::black);
+        painter.fillRect(page, Qt::white);
+        painter.drawImage(QPoint(), m_picture);
+        if (!m_picture.isNull() && m_picture.devicePixelRatio() != devicePixelRatioF()) // on another screen now
+            PictureIsDue();
     }
     void mouseReleaseEvent(QMouseEvent *event) override
     {
@@ -66,17 +82,34 @@ protected:
     }
 
 private:
-    void Paint(const QRect &changed)
+    void PictureIsDue()
     {
-        const QRect page({}, m_form.m_output.GetPagePixels(m_form.m_page));
-        QPainter painter(this);
-        painter.fillRect(page.translated(ShadowWidth, ShadowWidth), Qt::black);
-        painter.fillRect(page, Qt::white);
-        painter.setClipRect(page & changed);
-        m_form.m_output.PaintPage(m_form.m_page, painter);
+        if (!std::exchange(m_isDue, true))
+            QTimer::singleShot(0, this, Guarded([this] { MakePicture(); }));
+    }
+    void MakePicture()
+    {
+        if (m_isBusy)
+            return;
+        m_isBusy = true;
+        const auto done = qScopeGuard([this] { m_isBusy = false; });
+        while (std::exchange(m_isDue, false)) { // people turn pages while a drawing is waited for
+            const double ratio = devicePixelRatioF();
+            QImage picture(m_form.m_output.GetPagePixels(m_form.m_page) * ratio, QImage::Format_RGB32);
+            picture.setDevicePixelRatio(ratio);
+            picture.fill(Qt::white);
+            QPainter painter(&picture);
+            m_form.m_output.PaintPage(m_form.m_page, painter);
+            painter.end();
+            m_picture = std::move(picture);
+        }
+        update();
     }
 
     TFormCVVakPreview &m_form;
+    QImage m_picture;
+    bool m_isDue = false;
+    bool m_isBusy = false;
 };
 
 // Counts millimetres or tenths of an inch. The one at the top also has the corner, with the unit.
@@ -336,7 +369,7 @@ void TFormCVVakPreview::RefreshPage()
     constexpr int border = 10;
     const int count = m_output.GetPageCount();
     m_paintBox->resize(m_output.GetPagePixels(m_page) + QSize(border, border));
-    m_paintBox->update();
+    m_paintBox->ShowPage();
     m_leftRuler->update();
     m_topRuler->update();
     {

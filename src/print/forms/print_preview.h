@@ -18,7 +18,6 @@ public:
     double ToDeviceX(double length) const { return length * m_dpiX * Zoom / 100 / 254; }
     double ToDeviceY(double length) const { return length * m_dpiY * Zoom / 100 / 254; }
     QSize GetPagePixels(int index) const;
-    // Only what lies in the painter's clip.
     void PaintPage(int index, QPainter &painter);
     int GetPageCount() const { return m_source.GetPageCount(); }
 
