@@ -762,7 +762,7 @@ void CgmReader::CellArray()
     const QTransform place(right.x(), right.y(), down.x(), down.y(), corner.x(), corner.y());
     QPainterPath frame;
     frame.addRect(0, 0, width, height);
-    Add({.path = place.map(frame), .picture = picture, .place = place});
+    Add({.path = place.map(frame), .picture = picture, .place = place, .hasCells = true});
 }
 
 // Tiles

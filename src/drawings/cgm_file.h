@@ -12,9 +12,10 @@ struct CgmShape {
     QPainterPath path;
     QPen pen = Qt::NoPen;
     QBrush brush;
-    QImage picture;     // in place of the path's colours
-    QTransform place{}; // of the picture's pixels
-    QImage reduced{};   // the picture in a quarter of its size, for large scans that are seen whole
+    QImage picture;        // in place of the path's colours
+    QTransform place{};    // of the picture's pixels
+    QImage reduced{};      // the picture in a quarter of its size, for large scans that are seen whole
+    bool hasCells = false; // the picture's pixels are seen as squares when they are large
     bool isText = false;
     QRectF bounds{};
     QRectF clip{}; // null: all is seen

@@ -1,6 +1,10 @@
 #include "drawings/cgm_gear.h"
 
+#include "base/file_system.h"
 #include "base/paths.h"
+
+#include <QGuiApplication>
+#include <QPainter>
 
 TCVIsoViewGear::TCVIsoViewGear(QWidget *parent)
     : Gear3D(vkCgm, 0x2001, parent, []() -> ModelPlayer * { return new CgmPlayer; })
@@ -50,7 +54,7 @@ QStringList TCVIsoViewGear::GetLinkPathOf(int part) const
     return ids;
 }
 
-CgmPlayer::Mark TCVIsoViewGear::GetMark(int part) const
+CgmMark TCVIsoViewGear::GetMark(int part) const
 {
     const TGearLink *link = GetLinkOf(part);
     if (!link)
@@ -62,18 +66,49 @@ CgmPlayer::Mark TCVIsoViewGear::GetMark(int part) const
     return {style == lsNone ? QColor() : color, style == lsEllipseFull || style == lsFull};
 }
 
+namespace
+{
+// Nothing for other files, and for those that cannot be shown.
+std::optional<CgmDrawing> ReadDrawing(const QString &fileName)
+{
+    QByteArray file;
+    if (IsExistingFile(fileName))
+        ReadFileToString(fileName, file);
+    if (!IsBinaryCgm(file))
+        return std::nullopt;
+    try {
+        return ReadCgm(file);
+    } catch (const CVException &) {
+        return std::nullopt;
+    }
+}
+
+bool LoadModel(TCVIsoViewGear &view, const QString &fileName)
+{
+    view.LoadFromFile(fileName);
+    return view.IsImageLoaded();
+}
+} // namespace
+
 QSize MeasureCgmFile(const QString &fileName, const QSize &size)
 {
+    if (const std::optional<CgmDrawing> drawing = ReadDrawing(fileName))
+        return FitCgm(*drawing, size);
     TCVIsoViewGear view;
-    view.LoadFromFile(fileName);
-    return view.IsImageLoaded() ? view.GetFittingSize(size) : QSize();
+    return LoadModel(view, fileName) ? view.GetFittingSize(size) : QSize();
 }
 
 QImage RenderCgmFile(const QString &fileName, const QSize &size)
 {
+    if (const std::optional<CgmDrawing> drawing = ReadDrawing(fileName)) {
+        QImage picture(FitCgm(*drawing, size), QImage::Format_RGB32);
+        QPainter painter(&picture);
+        const QTransform place = PlaceCgm(*drawing, picture.size(), drawing->extent.center());
+        PaintCgm(painter, *drawing, {picture.size(), place, GetVisibleParts(*drawing), {}}, QGuiApplication::font());
+        return picture;
+    }
     TCVIsoViewGear view;
-    view.LoadFromFile(fileName);
-    if (!view.IsImageLoaded())
+    if (!LoadModel(view, fileName))
         return {};
     view.resize(view.GetFittingSize(size));
     return view.RenderToGraphic(view.size());

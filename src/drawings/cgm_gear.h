@@ -32,7 +32,7 @@ protected:
 
 private:
     CgmPlayer &GetCgmPlayer() const { return static_cast<CgmPlayer &>(GetPlayer()); }
-    CgmPlayer::Mark GetMark(int part) const;
+    CgmMark GetMark(int part) const;
 };
 
 // The whole drawing for printing, as large as fits into the size. Null when it cannot be shown.

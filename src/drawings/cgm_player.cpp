@@ -31,51 +31,6 @@ bool IsHit(const CgmShape &shape, const QPointF &point, double distance)
         return false;
     });
 }
-
-void PaintPicture(QPainter &painter, const CgmShape &shape, const QTransform &place)
-{
-    const QImage &picture = shape.picture;
-    const QRectF exact = place.mapRect(QRectF(picture.rect()));
-    const bool isUpright = qFuzzyIsNull(place.m12()) && qFuzzyIsNull(place.m21());
-    if (!isUpright || exact.width() > picture.width()) {
-        painter.setTransform(place);
-        painter.drawImage(0, 0, picture);
-        painter.resetTransform();
-        return;
-    }
-    // Whole pixels leave no gaps between the tiles of a picture.
-    const QRect whole(QPoint(qRound(exact.left()), qRound(exact.top())),
-                      QPoint(qRound(exact.right()) - 1, qRound(exact.bottom()) - 1));
-    if (whole.isEmpty())
-        return;
-    const QImage &source = whole.width() <= shape.reduced.width() ? shape.reduced : picture;
-    painter.drawImage(whole.topLeft(), ScaleSmoothly(source, whole.size()).mirrored(place.m11() < 0, place.m22() < 0));
-}
-
-void PaintShape(QPainter &painter, const CgmShape &shape, const QTransform &place, const CgmPlayer::Mark *mark)
-{
-    if (!shape.picture.isNull()) {
-        PaintPicture(painter, shape, shape.place * place);
-        return;
-    }
-    QPen pen = shape.pen;
-    QBrush brush = shape.brush;
-    if (!pen.isCosmetic())
-        pen.setWidthF(pen.widthF() * place.m11());
-    if (mark && mark->color.isValid()) {
-        const bool isArea = brush.style() != Qt::NoBrush;
-        if (shape.isText && mark->withAreas)
-            painter.fillRect(place.mapRect(shape.bounds), mark->color); // the text stays readable
-        else if (shape.isText || (isArea && mark->withAreas))
-            brush.setColor(mark->color);
-        if (!isArea || !mark->withAreas)
-            pen.setColor(mark->color);
-    }
-    painter.setPen(pen);
-    painter.setBrush(brush);
-    // Not through the painter's transformation: the path would keep what the painter makes of it, a lot of memory.
-    painter.drawPath(place.map(shape.path));
-}
 } // namespace
 
 std::unique_ptr<XmlNode> CgmPlayer::ReadModel(const QByteArray &file)
@@ -122,7 +77,7 @@ QSize CgmPlayer::GetFittingSize(const QSize &size) const
 {
     if (!IsFlat())
         return size;
-    return m_drawing.extent.size().scaled(size, Qt::KeepAspectRatio).toSize().expandedTo({1, 1});
+    return FitCgm(m_drawing, size);
 }
 
 void CgmPlayer::SetZoom(double percent)
@@ -142,71 +97,34 @@ void CgmPlayer::SetZoom(double percent)
 
 QTransform CgmPlayer::GetPlace(const QSize &size) const
 {
-    const QSizeF whole = m_drawing.extent.size();
-    const double scale = qMin(size.width() / whole.width(), size.height() / whole.height()) * m_zoom / 100;
-    return QTransform::fromTranslate(-m_middle.x(), -m_middle.y()) * QTransform::fromScale(scale, scale) *
-           QTransform::fromTranslate(size.width() / 2.0, size.height() / 2.0);
+    return PlaceCgm(m_drawing, size, m_middle, m_zoom);
 }
 
-CgmPlayer::View CgmPlayer::GetView(const QSize &size) const
+CgmView CgmPlayer::GetView(const QSize &size) const
 {
-    View view{size, GetPlace(size), {}, {}};
+    CgmView view{size, GetPlace(size), {}, {}};
     const QSet<int> selected(GetSelection().begin(), GetSelection().end());
     // Parts stand behind those that they belong to.
     for (int part = 0; part < GetPartCount(); ++part) {
         view.visible.push_back(IsVisible(part));
         const int parent = GetParent(part);
         if (selected.contains(part))
-            view.marks.emplace_back(OnMarkNeeded ? OnMarkNeeded(part) : Mark{Qt::red});
+            view.marks.emplace_back(OnMarkNeeded ? OnMarkNeeded(part) : CgmMark{Qt::red});
         else
             view.marks.push_back(parent < 0 ? std::nullopt : view.marks[size_t(parent)]);
     }
     return view;
 }
 
-void CgmPlayer::PaintView(QPainter &painter, const View &view) const
-{
-    painter.fillRect(QRect({0, 0}, view.size), m_drawing.background);
-    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
-    const QRectF seen = view.place.inverted().mapRect(QRectF(QPointF(), view.size));
-    QRectF clip;
-    for (const CgmShape &shape : m_drawing.shapes) {
-        if ((shape.part >= 0 && !view.visible[size_t(shape.part)]) || shape.bounds.left() > seen.right() ||
-            shape.bounds.right() < seen.left() || shape.bounds.top() > seen.bottom() ||
-            shape.bounds.bottom() < seen.top())
-            continue;
-        if (shape.clip != clip) {
-            clip = shape.clip;
-            painter.setClipRect(view.place.mapRect(clip), clip.isNull() ? Qt::NoClip : Qt::ReplaceClip);
-        }
-        const std::optional<Mark> mark = shape.part < 0 ? std::nullopt : view.marks[size_t(shape.part)];
-        PaintShape(painter, shape, view.place, mark ? &*mark : nullptr);
-    }
-    if (!m_drawing.isIncomplete)
-        return;
-    QFont font = this->font();
-    font.setPixelSize(qMax(fontInfo().pixelSize(), view.size.height() / 60)); // readable in print, too
-    painter.setFont(font);
-    painter.setClipping(false);
-    painter.setPen(Qt::red);
-    const int margin = font.pixelSize() / 2;
-    const QRect all = QRect({0, 0}, view.size).adjusted(margin, margin, -margin, -margin);
-    constexpr int corner = Qt::AlignLeft | Qt::AlignBottom;
-    painter.fillRect(painter.boundingRect(all, corner, GetLoadWarning()), Qt::white);
-    painter.drawText(all, corner, GetLoadWarning());
-}
-
 QString CgmPlayer::GetLoadWarning() const
 {
-    return m_drawing.isIncomplete
-               ? TranslateText(u"!!Formen dieser Zeichnung fehlen hier, weil sie nicht lesbar sind."_s)
-               : QString();
+    return GetCgmWarning(m_drawing);
 }
 
 void CgmPlayer::Paint(QPainter &painter, const QSize &size) const
 {
     if (IsFlat())
-        PaintView(painter, GetView(size));
+        PaintCgm(painter, m_drawing, GetView(size), font());
     else
         ModelPlayer::Paint(painter, size);
 }
@@ -217,11 +135,11 @@ void CgmPlayer::paintEvent(QPaintEvent *event)
         ModelPlayer::paintEvent(event);
         return;
     }
-    if (View view = GetView(size()); view != m_painted || m_picture.isNull()) {
+    if (CgmView view = GetView(size()); view != m_painted || m_picture.isNull()) {
         m_painted = std::move(view);
         m_picture = QPixmap(size());
         QPainter painter(&m_picture);
-        PaintView(painter, m_painted);
+        PaintCgm(painter, m_drawing, m_painted, font());
     }
     QPainter(this).drawPixmap(0, 0, m_picture);
 }
