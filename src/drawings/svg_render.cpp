@@ -32,7 +32,7 @@ QByteArray ReadSvgFile(const QString &fileName)
 {
     QByteArray file;
     ReadFileToString(fileName, file);
-    return UnpackSvg(file);
+    return ReadableSvg(file);
 }
 } // namespace
 

@@ -3,6 +3,9 @@
 #include "base/compression.h"
 #include "base/translation.h"
 #include "base/wide_text.h"
+#include "imaging/picture_convert.h"
+#include "imaging/png_picture.h"
+#include "imaging/raster_image.h"
 
 #include <QBuffer>
 
@@ -82,6 +85,28 @@ bool IsXml(QByteArrayView file)
     }
     return false;
 }
+
+// A picture inside a drawing; empty when it can stay as it is, or cannot be read.
+QByteArray AsPng(QByteArrayView text)
+{
+    static constexpr qsizetype startSize = 64; // more than tells the type
+    const auto decode = [](QByteArrayView part) {
+        // Some programs write the ends of lines as numbers.
+        return QByteArray::fromBase64(part.toByteArray().replace("&#10;", "").replace("&#13;", ""));
+    };
+    static const QStringList known = {u"png"_s, u"jpg"_s};
+    if (known.contains(RasterExtensionOfData(decode(text.first(qMin(startSize, text.size()))))))
+        return {};
+    const QByteArray data = decode(text);
+    PngPicture png;
+    if (RasterExtensionOfData(data) == "gif"_L1)
+        return LoadPictureAsPng(data, png) ? png.SaveToData() : QByteArray();
+    QBuffer stream;
+    stream.setData(data);
+    stream.open(QIODevice::ReadOnly);
+    RasterImage picture;
+    return picture.LoadImageFromStream(stream) ? PngPicture(picture.Image()).SaveToData() : QByteArray();
+}
 } // namespace
 
 QByteArray UnpackSvg(const QByteArray &file)
@@ -98,6 +123,25 @@ QByteArray UnpackSvg(const QByteArray &file)
     return unpacked.data();
 }
 
+QByteArray ReadableSvg(const QByteArray &file)
+{
+    static const QByteArray mark = "data:image/";
+    static const QByteArray coding = ";base64,";
+    QByteArray document = UnpackSvg(file);
+    for (qsizetype at = document.indexOf(mark); at >= 0; at = document.indexOf(mark, at + mark.size())) {
+        const qsizetype start = document.indexOf(coding, at) + coding.size();
+        if (start < at + mark.size() || start > at + 60)
+            continue;
+        const auto isEnd = [](char c) { return c == '"' || c == '\'' || c == ')' || c == '<'; };
+        const qsizetype size =
+            std::find_if(document.cbegin() + start, document.cend(), isEnd) - document.cbegin() - start;
+        const QByteArray png = AsPng(QByteArrayView(document).sliced(start, size));
+        if (!png.isEmpty())
+            document.replace(at, start + size - at, "data:image/png;base64," + png.toBase64());
+    }
+    return document;
+}
+
 CVException UndrawableSvg()
 {
     return CVException(TranslateText(u"!!Die Zeichnung ist beschädigt oder zu umfangreich."_s));
@@ -111,7 +155,7 @@ void PrepareSvgScenes()
 
 SvgScene::SvgScene(const QByteArray &file)
 {
-    QByteArray document = UnpackSvg(file);
+    QByteArray document = ReadableSvg(file);
     LookUpMethods();
     QBuffer stream(&document);
     stream.open(QIODevice::ReadOnly);

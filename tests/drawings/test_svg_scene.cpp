@@ -1,7 +1,9 @@
 #include "drawings/svg_scene.h"
 
 #include "base/compression.h"
+#include "imaging/raster_image.h"
 #include "support/java_test.h"
+#include "support/stored_temp_dir.h"
 
 namespace
 {
@@ -88,6 +90,68 @@ TEST_F(SvgSceneTest, NewerAndDamagedAttributesCostNoShape)
              "<rect width=\"50\" height=\"50\" style=\"clip-path:url(#missing) !important\"/>"_ba,
          })
         EXPECT_EQ(PixelAt(SvgScene(Drawing(shape)), {20, 20}), 0xFF000000) << shape.constData();
+}
+
+// What came after version 1.1, and what no program should write.
+TEST_F(SvgSceneTest, DrawingsOfTodaysProgramsLookAsInBrowsers)
+{
+    const ExpectedJavaErrors quiet;
+    constexpr QRgb white = 0xFFFFFFFF, black = 0xFF000000, red = 0xFFFF0000, paleRed = 0xFFFF7F7F;
+    const struct {
+        QByteArray content;
+        QPointF point;
+        QRgb color;
+    } cases[] = {
+        {"<rect width=\"50\" height=\"50\" fill=\"transparent\"/>", {20, 20}, white},
+        {"<rect width=\"50\" height=\"50\" style=\"fill:rgba(9, 9, 9, 0);stroke:#000;stroke-width:9\"/>",
+         {1, 20},
+         black},
+        {"<rect width=\"50\" height=\"50\" fill=\"#FF000080\"/>", {20, 20}, paleRed},
+        {"<style>.a{fill:hsl(0,100%,50%)}</style><rect class=\"a\" width=\"50\" height=\"50\"/>", {20, 20}, red},
+        {"<rect width=\"50\" height=\"50\" fill=\"red\"/><hatch><rect width=\"99\" height=\"99\"/></hatch>",
+         {20, 20},
+         red},
+        {"<linearGradient id=\"g\" href=\"#gone\"><stop stop-color=\"red\"/></linearGradient>"
+         "<rect width=\"50\" height=\"50\" fill=\"url(#g)\"/>",
+         {20, 20},
+         red},
+        {"<rect width=\"50\" height=\"50\" fill=\"red\" stroke-width=\"-1\" style=\"stroke-dasharray:-3\"/>",
+         {20, 20},
+         red},
+        // An arrow has the colour of its line, and points away from it at both ends.
+        {"<marker id=\"m\" orient=\"auto-start-reverse\" markerUnits=\"userSpaceOnUse\" markerWidth=\"20\" "
+         "markerHeight=\"20\" refY=\"10\"><path d=\"M0 0H20V20H0z\" fill=\"context-stroke\"/></marker>"
+         "<path d=\"M40 20H60\" stroke=\"red\" marker-start=\"url(#m)\" marker-end=\"url(#m)\"/>",
+         {25, 25},
+         red},
+        {"<text x=\"10\" y=\"20\" font-size=\"40\" dominant-baseline=\"hanging\">\xE2\x96\x88</text>", {20, 30}, black},
+    };
+    for (const auto &[content, point, color] : cases)
+        EXPECT_EQ(PixelAt(SvgScene(Drawing(content)), point), color) << content.constData();
+
+    // A font can join an accent, or a mark for emojis, with the character before it.
+    const SvgScene scene(Drawing("<text y=\"20\">12 O\xCC\x88l \xE2\x9A\xA0\xEF\xB8\x8F</text>"));
+    EXPECT_EQ(scene.ReadTexts({1})[0].characters.size(), 9);
+}
+
+TEST_F(SvgSceneTest, PicturesOfAllKindsAreShown)
+{
+    QByteArrayList files = {QByteArray::fromBase64("R0lGODdhAQABAIAAAP8AAP///ywAAAAAAQABAAACAkQBADs=")}; // GIF
+    const StoredTempDir dir;
+    QImage picture(8, 8, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    for (const ExportFormat format : {efBmp, efJpeg, efPng, efTiff}) {
+        RasterImage raster(picture);
+        raster.SetExportFormat(format);
+        raster.ExportImage(dir.Path(u"picture"_s));
+        files << dir.Read(u"picture"_s);
+    }
+    for (const QByteArray &file : files) {
+        const SvgScene scene(
+            Drawing("<image width=\"50\" height=\"50\" xlink:href=\"data:image/x;base64," + file.toBase64() + "\"/>"));
+        const QColor color = PixelAt(scene, {25, 25});
+        EXPECT_TRUE(color.red() > 250 && color.green() < 5) << file.left(4).constData();
+    }
 }
 
 TEST_F(SvgSceneTest, NothingIsFetchedAndNoDrawingGrowsWithoutEnd)

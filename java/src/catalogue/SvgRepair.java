@@ -62,7 +62,7 @@ final class SvgRepair {
         }
     }
 
-    /** A clip path, a mask, a filter, a colour or a font that is missing or lies outside counts as none. */
+    /** A clip path, a mask, a filter, a colour or a font that is missing or lies outside counts as none, and so do links. */
     private void dropDeadReferences(Element element) {
         NamedNodeMap attributes = element.getAttributes();
         for (int i = 0; i < attributes.getLength(); i++) {
@@ -71,13 +71,17 @@ final class SvgRepair {
                 attribute.setNodeValue(withoutDeadReferences(attribute.getNodeValue()));
             }
         }
+        String link = element.getAttributeNS(SVGConstants.XLINK_NAMESPACE_URI, "href").trim();
+        if (link.startsWith("#") && !"a".equals(element.getLocalName()) && !elements.containsKey(link.substring(1))) {
+            element.removeAttributeNS(SVGConstants.XLINK_NAMESPACE_URI, "href");
+        }
         boolean isStyle = "style".equals(element.getLocalName());
         for (Node child = element.getFirstChild(); child != null; child = child.getNextSibling()) {
             if (child instanceof Element inner) {
                 dropDeadReferences(inner);
             } else if (isStyle && child.getNodeValue() != null) {
                 String style = OUTSIDE_STYLE.matcher(child.getNodeValue()).replaceAll("");
-                child.setNodeValue(withoutDeadReferences(style));
+                child.setNodeValue(SvgColors.inSheet(withoutDeadReferences(style)));
             }
         }
     }

@@ -17,7 +17,9 @@ import java.util.ArrayList;
 import java.util.IdentityHashMap;
 import java.util.List;
 import java.util.Map;
+import javax.xml.XMLConstants;
 import org.apache.batik.anim.dom.SAXSVGDocumentFactory;
+import org.apache.batik.anim.dom.SVGDOMImplementation;
 import org.apache.batik.anim.dom.SVGOMTextElement;
 import org.apache.batik.bridge.Bridge;
 import org.apache.batik.bridge.BridgeContext;
@@ -51,6 +53,7 @@ import org.xml.sax.helpers.AttributesImpl;
 public final class SvgScene {
     /** So long a drawing is built anew without what cannot be drawn. */
     private static final long MAX_REPAIR_NANOS = 10_000_000_000L;
+    private static final KnownElements KNOWN = new KnownElements();
 
     private final SVGDocument document;
     private final List<Element> elements = new ArrayList<>();
@@ -63,6 +66,7 @@ public final class SvgScene {
         document = (SVGDocument) new Reader().createDocument("file:/drawing.svg", new ByteArrayInputStream(file));
         Element root = document.getDocumentElement();
         SvgRepair.repair(root);
+        replaceNewerStyles(file);
         viewBox = numbersOf(root.getAttribute("viewBox"));
         if (!isUsable(viewBox)) {
             viewBox = new double[] {0, 0, lengthOf(root, "width"), lengthOf(root, "height")};
@@ -190,6 +194,22 @@ public final class SvgScene {
         context.dispose();
     }
 
+    private void replaceNewerStyles(byte[] file) {
+        String text = new String(file, StandardCharsets.ISO_8859_1).replace("\0", ""); // that of UTF-16, too
+        boolean hasBaselines = text.contains("dominant-baseline");
+        boolean hasMarkers = text.contains("auto-start-reverse") || text.contains("context-");
+        if (hasBaselines || hasMarkers) {
+            context = new Bridges();
+            ((Bridges) context).readStyles(document);
+        }
+        if (hasBaselines) {
+            SvgStyled.moveTextsToBaseline(document);
+        }
+        if (hasMarkers) {
+            SvgStyled.copyMarkers(document);
+        }
+    }
+
     private void setRootSize(double left, double top, double width, double height) {
         Element root = document.getDocumentElement();
         root.setAttribute("viewBox", left + " " + top + " " + width + " " + height);
@@ -272,7 +292,8 @@ public final class SvgScene {
         return box.length == 4 && box[2] > 0 && box[3] > 0;
     }
 
-    private static double[] numbersOf(String text) {
+    /** None for a text with anything else in it. */
+    static double[] numbersOf(String text) {
         try {
             String trimmed = text.trim();
             String[] pieces = trimmed.isEmpty() ? new String[0] : trimmed.split("[\\s,]+");
@@ -302,6 +323,8 @@ public final class SvgScene {
 
     /** Makes documents acceptable that browsers show and Batik refuses, and cuts off what lies outside. */
     private static final class Reader extends SAXSVGDocumentFactory {
+        private boolean isRoot = true;
+
         Reader() {
             super(null);
         }
@@ -321,12 +344,22 @@ public final class SvgScene {
             if (link != null && changed.getIndex(SVGConstants.XLINK_NAMESPACE_URI, "href") < 0) {
                 changed.addAttribute(SVGConstants.XLINK_NAMESPACE_URI, "href", "xlink:href", "CDATA", link);
             }
-            int orient = changed.getIndex("orient");
-            if (orient >= 0 && changed.getValue(orient).equals("auto-start-reverse")) {
-                changed.setValue(orient, "auto");
+            if (isRoot && changed.getIndex("xmlns:xlink") < 0) { // else the links do not count
+                changed.addAttribute(XMLConstants.XMLNS_ATTRIBUTE_NS_URI, "xlink", "xmlns:xlink", "CDATA",
+                        SVGConstants.XLINK_NAMESPACE_URI);
             }
+            isRoot = false;
+            SvgColors.replaceIn(changed);
             boolean outside = isOutside(changed.getValue(SVGConstants.XLINK_NAMESPACE_URI, "href"));
-            boolean group = localName.startsWith("flow") || (outside && !localName.equals("a"));
+            boolean isUnknown = SVGConstants.SVG_NAMESPACE_URI.equals(uri) && !KNOWN.has(localName);
+            boolean group = isUnknown || (outside && !localName.equals("a"));
+            if (isUnknown) {
+                int id = changed.getIndex("id");
+                if (id >= 0) { // so that what refers to it is drawn without it
+                    changed.removeAttribute(id);
+                }
+                changed.addAttribute("", "display", "display", "CDATA", "none");
+            }
             if (localName.equals("svg")) {
                 int version = changed.getIndex("version");
                 if (version >= 0) {
@@ -349,11 +382,22 @@ public final class SvgScene {
         }
     }
 
+    private static final class KnownElements extends SVGDOMImplementation {
+        boolean has(String name) {
+            return factories.containsKey(name);
+        }
+    }
+
     private static final class Bridges extends BridgeContext {
         Bridges() {
             super(new Offline());
             // Else characters have no places.
             setDynamicState(DYNAMIC);
+        }
+
+        void readStyles(SVGDocument document) {
+            setDocument(document);
+            initializeDocument(document);
         }
 
         @Override
@@ -394,10 +438,19 @@ public final class SvgScene {
             return text.toString();
         }
 
+        /** Null for a character that the font has joined with the one before. */
+        private Rectangle2D extentOf(Element element, int character) {
+            try {
+                return getExtentOfChar(element, character);
+            } catch (NullPointerException e) {
+                return null;
+            }
+        }
+
         float[] extentsOf(Element element) {
             float[] extents = new float[textOf(element).length() * 4];
             for (int i = 0; i * 4 < extents.length; i++) {
-                Rectangle2D extent = getExtentOfChar(element, i);
+                Rectangle2D extent = extentOf(element, i);
                 if (extent != null) {
                     extents[i * 4] = (float) extent.getX();
                     extents[i * 4 + 1] = (float) extent.getY();
