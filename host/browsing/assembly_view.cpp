@@ -423,10 +423,14 @@ void AssemblyView::RowSelected()
 {
     const int row = m_list->GetSelectedRow();
     m_order->setEnabled(CanOrder(row));
+    if (row >= 0)
+        ShowSheetOf(row);
     m_drawing->MarkLinks(row < 0 ? QString() : GetValue(row, GetKeyField()));
     ShowRelated(row);
-    if (row < 0)
-        return;
+}
+
+void AssemblyView::ShowSheetOf(int row)
+{
     const QString number = GetValue(row, m_level.BlattIndexFeld);
     for (size_t i = 0; i < m_sheets.size(); ++i) {
         if (m_sheets[i].number == number)
@@ -584,6 +588,7 @@ void AssemblyView::ShowSheet(int index)
         return;
     }
     const PoolDrawing drawing = ReadPoolDrawing(database, sheet.image, variant);
+    m_drawing->DrawingName = sheet.image.number;
     m_drawing->ShowDrawing(drawing.file, drawing.type, links);
     m_shownDrawing = key;
 }

@@ -105,6 +105,7 @@ private:
     void ShowSheet(int index);
     void ScrollSheets(int offset);
     void RowSelected();
+    void ShowSheetOf(int row);
     bool CanOrder(int row) const;
     TVakRecord GetOrderedPart(int row) const;
     void ShowRelated(int row);

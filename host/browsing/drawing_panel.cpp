@@ -64,7 +64,10 @@ void DrawingPanel::AddPictureCommands()
 
 void DrawingPanel::SaveDrawing()
 {
-    QString fileName;
+    static const QRegularExpression notInNames(uR"re([\\/:*?"<>|])re"_s);
+    QString fileName = QString(DrawingName).replace(notInNames, u"_"_s);
+    if (!fileName.isEmpty())
+        fileName += u".png"_s;
     if (!ExecuteSaveFileDialog(u"png"_s, TranslateText(u"!!PNG-Bild|*.png|JPEG-Bild|*.jpg|Bitmap|*.bmp"_s), {},
                                TranslateText(u"!!Zeichnung speichern"_s), fileName))
         return;

@@ -37,6 +37,7 @@ public:
     // when there is none.
     bool MarkLinks(const QString &text);
 
+    QString DrawingName; // offered when the drawing is saved
     // Before each drawing, for the catalogue's settings of its viewer.
     std::function<void(TCVImageView &view)> OnSettingsNeeded;
     std::function<void(const QString &text)> OnLinkClick;

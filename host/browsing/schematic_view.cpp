@@ -205,6 +205,7 @@ void SchematicView::ShowSheet(int index)
         links.push_back(MakeHotspot(hotspot));
         m_shownItems << links.back().Text;
     }
+    m_drawing->DrawingName = key.first() + u' ' + key.last();
     m_drawing->ShowDrawing(drawing.data(), sheet.Value(u"ES_TYPE"_s), links);
     if (const int row = m_itemList->GetSelectedRow(); row >= 0)
         m_drawing->MarkLinks(KeyOfItem(m_items[size_t(row)].row));

@@ -35,6 +35,19 @@ const std::vector<ButtonKind> &MessageButtons()
 }
 
 // "Catalogue (*.cvk)|*.cvk;*.cvx" becomes "Catalogue (*.cvk *.cvx)".
+// The extension follows the type that is chosen, unless all files are.
+void TakeType(QFileDialog &dialog, const QString &nameFilter)
+{
+    static const QRegularExpression firstExtension(uR"re(\(\*\.(\w+)[^()]*\)$)re"_s);
+    const QString extension = firstExtension.match(nameFilter).captured(1);
+    if (extension.isEmpty())
+        return;
+    dialog.setDefaultSuffix(extension);
+    const QString name = QFileInfo(dialog.selectedFiles().value(0)).fileName();
+    if (const qsizetype dot = name.lastIndexOf(u'.'); dot > 0)
+        dialog.selectFile(name.left(dot + 1) + extension);
+}
+
 QStringList ToNameFilters(const QString &filter)
 {
     static const QRegularExpression patternsInText(u"\\s*\\([^()]*\\)\\s*$"_s);
@@ -137,6 +150,9 @@ class UserWindows : public UserInteraction
             dialog.setDirectory(PathMap::ToNative(request.initialDir));
         if (!fileName.isEmpty())
             dialog.selectFile(PathMap::ToNative(fileName));
+        if (!request.open)
+            QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog,
+                             [&](const QString &type) { TakeType(dialog, type); });
         return Run(dialog, fileName);
     }
 
