@@ -122,8 +122,8 @@ bool StreamContainsXmlDeclaration(QIODevice &stream);
 bool SameStartAs(QIODevice &a, QIODevice &b);
 // Copies unless the target has the source's date, size and first 100 bytes. True when an existing target was replaced.
 bool CopyFileIfChanged(const QString &source, const QString &target);
-// For a new edition: what differs is written over and gets the time of now, by which indexes and updates find it. A copy
-// has the time of its source. True when a file was written over.
+// For a new edition: what differs is written over and gets the time of now, by which indexes and updates find it. A
+// copy has the time of its source. True when a file was written over.
 bool ReplaceChangedFile(const QString &source, const QString &target);
 
 // Lines joined with CR LF, none after the last; UTF-16 little endian with mark, or the ANSI code page.

@@ -104,7 +104,8 @@ public:
     TDokuKnoten *AddDocumentChild(const TBasisDokument &document, int index = -1);
     // The same for a file, see document_record.h.
     TDokuKnoten *AddDocumentChild(TVakDbs &database, const QString &fileName, bool copyToPool, int index = -1);
-    // What a child shows of another edition of the file: it has its name, but not its content. Empty when there is none.
+    // What a child shows of another edition of the file: it has its name, but not its content. Empty when there is
+    // none.
     TBasisDokument FindFormerEdition(TVakDbs &database, const QString &fileName);
     void MoveChild(int from, int to);
     void DeleteChild(int index);

@@ -30,9 +30,9 @@ struct PrintJobSettings {
     bool allPages = true; // else these, counted from 1
     int fromPage = 0;
     int toPage = 0;
-    int currentPage = 0;    // is offered by itself
-    QString outputFile; // takes the job in place of the printer
-    int jobNo = -1;     // when one document needs several jobs
+    int currentPage = 0; // is offered by itself
+    QString outputFile;  // takes the job in place of the printer
+    int jobNo = -1;      // when one document needs several jobs
 };
 
 // Lets the user decide. Without a printer's name the dialog begins with the printer and the settings that were chosen

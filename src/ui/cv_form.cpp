@@ -88,8 +88,8 @@ bool TCVForm::ShowModal()
 
 void TCVForm::AskBeforeLoss(std::function<bool()> hasChanges)
 {
-    m_hasChanges = hasChanges ? std::move(hasChanges)
-                              : [this] { return m_firstValues && GetEnteredValues() != *m_firstValues; };
+    m_hasChanges =
+        hasChanges ? std::move(hasChanges) : [this] { return m_firstValues && GetEnteredValues() != *m_firstValues; };
 }
 
 TCVForm::EnteredValues TCVForm::GetEnteredValues() const

@@ -164,7 +164,8 @@ TEST(Viewer, KeepsTheSelectedPartWithItsNotesWhenTheFilterChanges)
                     "\"HY-120 (Control valve)\"\nselect PartsList \"Relief valve 210 bar\"\nclick ShowEverything\n"
                     "get Heading\nget Notes\nlanguage FR\nget Notes\nlanguage EN\nget Filter\n"_s);
     EXPECT_EQ(answers.first(), u"HY-120 (Control valve)"_s);
-    EXPECT_EQ(answers.count(u"Retrofit"_s), 2) << "also where it is not translated\n" << qPrintable(answers.join(u'\n'));
+    EXPECT_EQ(answers.count(u"Retrofit"_s), 2) << "also where it is not translated\n"
+                                               << qPrintable(answers.join(u'\n'));
     EXPECT_EQ(answers.last(), u"Showing everything."_s);
 }
 
