@@ -122,10 +122,10 @@ void TextSearchForm::Clear()
     ShowRows();
 }
 
-// Signs stand for letters, or exclude a word.
+// Signs stand for letters, or exclude a word; "+" and quotes only stand beside it.
 static QString FindPlainWord(const QString &words)
 {
-    static const QRegularExpression plain(u"(?<!\\S)\"?([\\p{L}\\p{M}\\p{N}]+)\"?(?!\\S)"_s,
+    static const QRegularExpression plain(u"(?<!\\S)\\+?\"?([\\p{L}\\p{M}\\p{N}]+)\"?(?!\\S)"_s,
                                           QRegularExpression::UseUnicodePropertiesOption);
     return plain.match(words).captured(1);
 }

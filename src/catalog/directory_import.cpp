@@ -145,13 +145,19 @@ bool TDirectoryParserForChapterInsert::Parse(const QString &folder, RunReport &r
     m_topParent.StoreChildren(nullptr);
     m_chapters = {&chapter};
     const bool isDone = TDirectoryParserBreadthFirst::Parse(m_folder, report);
-    if (isDone && m_isNewEdition && m_former.chapter) {
-        QSet<LocalizedKey> renewed;
-        for (const TBasisDokument &document : std::as_const(m_former.documents))
-            renewed << document.GetKey();
-        NameMissingDocuments(chapter, renewed);
+    if (!m_isNewEdition || !m_former.chapter)
+        return isDone;
+    if (!isDone) {
+        Errors.AddErrorText(
+            TranslateText(u"!!Die neue Ausgabe ist nur zum Teil übernommen. Der Ordner muss noch einmal "
+                          "eingefügt werden."_s));
+        return false;
     }
-    return isDone;
+    QSet<LocalizedKey> renewed;
+    for (const TBasisDokument &document : std::as_const(m_former.documents))
+        renewed << document.GetKey();
+    NameMissingDocuments(chapter, renewed);
+    return true;
 }
 
 void TDirectoryParserForChapterInsert::ListFiles(RunReport &report)

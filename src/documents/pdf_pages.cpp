@@ -199,6 +199,13 @@ void PdfPages::paintEvent(QPaintEvent *event)
 
 // Selecting
 
+QString PdfPages::GetSelectedText() const
+{
+    // This sign stands for a hyphen at the end of a line with the break behind it.
+    static const QRegularExpression divided(u"\uFFFE(?=\\p{Ll})"_s);
+    return m_selection ? m_selection->text().remove(divided).replace(QChar(0xFFFE), u'-') : QString();
+}
+
 void PdfPages::mousePressEvent(QMouseEvent *event)
 {
     if (event->button() != Qt::LeftButton || m_document.pageCount() == 0) {

@@ -29,7 +29,7 @@ public:
     // A click that selects nothing, at a place of the page as for texts.
     std::function<void(int page, const QPointF &place)> OnClick;
     // Over one page at most; empty without a selection.
-    QString GetSelectedText() const { return m_selection ? m_selection->text() : QString(); }
+    QString GetSelectedText() const;
 
 protected:
     void paintEvent(QPaintEvent *event) override;

@@ -145,6 +145,30 @@ TEST_F(PdfDocument, LeadsToItsPages)
     }
 }
 
+TEST_F(PdfDocument, CopiesDividedWordsWhole)
+{
+    QRect text; // parts of the page's width
+    {
+        QPdfWriter writer(dir.Native(u"a.pdf"_s));
+        writer.setPageMargins({});
+        writer.setResolution(100);
+        QPainter painter(&writer);
+        painter.setFont(QFont(u"DejaVu Sans"_s, 30));
+        painter.drawText(QRect(100, 100, 700, 700), 0, u"Not-\nAus, Kühlmittel-\npumpe"_s, &text);
+        text.setWidth(painter.fontMetrics().horizontalAdvance(u"pumpe"_s));
+    }
+    ASSERT_TRUE(pdf.Open(dir.Path(u"a.pdf"_s)));
+    pdf.resize(850, 850);
+    pdf.show();
+    QWidget *pages = pdf.findChild<QAbstractScrollArea *>(u"Pages"_s)->viewport();
+    const double scale = pages->width() / 827.0; // dots of the page
+    QTest::mousePress(pages, Qt::LeftButton, {}, ((text.topLeft() + QPoint(12, 25)) * scale));
+    const QPointF end = (text.bottomRight() - QPointF(8, 20)) * scale;
+    QMouseEvent move(QEvent::MouseMove, end, end, Qt::NoButton, Qt::LeftButton, {});
+    QApplication::sendEvent(pages, &move);
+    EXPECT_EQ(pdf.GetSelectedText(), u"Not-Aus, Kühlmittelpumpe"_s);
+}
+
 TEST_F(PdfDocument, SaysWhatCannotBeRead)
 {
     const ExpectedJavaErrors quiet;

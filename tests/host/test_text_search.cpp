@@ -37,7 +37,8 @@ TEST(TextSearch, FindsTheFallbackLanguageWhereADocumentIsMissing)
 
 TEST(TextSearch, OpensWhatWasFound)
 {
-    const QStringList answers = Answers({}, u"click ShowTexts\n"_s + Find(u"+hydraulic +coolant"_s) +
-                                                u"click OpenFoundText\nwait 10000 PdfWindow\nwindows\n"_s);
+    const QStringList answers = Answers({}, u"click ShowTexts\n"_s + Find(u"hydr?* +hydraulic +coolant"_s) +
+                                                u"click OpenFoundText\nwait 10000 PdfWindow\nwindows\nget PdfText\n"_s);
     EXPECT_FALSE(answers.filter(u"PdfWindow: \"Maintenance schedule\""_s).isEmpty()) << qPrintable(answers.join(u'\n'));
+    EXPECT_EQ(answers.last(), u"hydraulic"_s) << "the window has looked for it";
 }
