@@ -31,7 +31,8 @@ public:
     TableImport(TVakDbs &database, const PluginLibrary &library, const QString &folder)
         : m_database(database), m_library(library), m_folder(folder)
     {
-        for (const TVakDataBaseTable &table : *database.GetConfig().GetDataBaseDescription()) {
+        const auto description = database.GetConfig().GetDataBaseDescription();
+        for (const TVakDataBaseTable &table : *description) {
             if (IsExistingFile(TableFile(folder, table.name)))
                 m_tables << table.name;
         }
@@ -135,7 +136,8 @@ bool ExportTables(TVakDbs &database, const QString &folder, RunReport &report)
     });
     TVakConfig &config = database.GetConfig();
     QStringList warnings;
-    for (const TVakDataBaseTable &table : *config.GetDataBaseDescription()) {
+    const auto description = config.GetDataBaseDescription(); // as it is now, whatever changes meanwhile
+    for (const TVakDataBaseTable &table : *description) {
         TExportTableToXMLClass writer(database, folder);
         writer.BlobSubFolders = true;
         if (database.TableExists(table.name) && !writer.ExportTable(table.name, {}, &warnings, report))

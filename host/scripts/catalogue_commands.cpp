@@ -84,7 +84,8 @@ QStringList WriteTableScript(Catalogue &catalogue, const QString &type, const QS
         backEnd = ownBackEnd.get();
     }
     QStringList lines, warnings;
-    for (const TVakDataBaseTable &table : *catalogue.Config().GetDataBaseDescription())
+    const auto description = catalogue.Config().GetDataBaseDescription();
+    for (const TVakDataBaseTable &table : *description)
         lines += backEnd->GetCreateTableScript(table, &warnings);
     WriteStringToFile(PathMap::FromNative(QFileInfo(file).absoluteFilePath()), lines.join(u"\r\n"_s).toUtf8());
     return warnings;

@@ -213,7 +213,8 @@ void TVakDbsDataBaseH2::ReadSettings()
     m_local.folder = config.GetLocalDataBaseFolder();
 
     m_localTables.clear();
-    for (const TVakDataBaseTable &table : *config.GetDataBaseDescription()) {
+    const auto description = config.GetDataBaseDescription();
+    for (const TVakDataBaseTable &table : *description) {
         if (config.IsUserDataTable(table.name))
             m_localTables.insert(table.name);
     }

@@ -185,7 +185,8 @@ void TVakDbsDataBaseServer::BeginAgain(bool isFirstWrite)
 
 QString TVakDbsDataBaseServer::GetAllColumns(const QString &table)
 {
-    const TVakDataBaseTable *described = GetConfig().GetDataBaseDescription()->FindTable(table);
+    const auto description = GetConfig().GetDataBaseDescription();
+    const TVakDataBaseTable *described = description->FindTable(table);
     const TMapStrToFieldInfo *infos = described ? GetFieldInfos(table) : nullptr;
     if (!infos ||
         std::none_of(infos->begin(), infos->end(), [](const TFieldInfo &info) { return info.fieldType == dtBlob; }))

@@ -271,7 +271,8 @@ bool TVakStandardUpdateCreator::CheckTableStructures(TVakConfig &reference)
 {
     const auto former = reference.GetDataBaseDescription();
     QStringList changed;
-    for (const TVakDataBaseTable &table : *m_config.GetDataBaseDescription()) {
+    const auto description = m_config.GetDataBaseDescription();
+    for (const TVakDataBaseTable &table : *description) {
         if (IsInUpdates(table, m_config) && !table.SameDefinition(former->FindTable(table.name), true))
             changed << u"  "_s + table.GetDisplayText() +
                            (table.IsUserTable() ? QString() : u" ("_s + table.name + u')');
