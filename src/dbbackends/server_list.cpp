@@ -44,7 +44,8 @@ QStringList LoadOracleAliases()
     QStringList aliases;
     QString names;
     int depth = 0;
-    for (const QChar ch : QString::fromUtf8(file.readAll()).remove(comment)) {
+    const QString text = QString::fromUtf8(file.readAll()).remove(comment);
+    for (const QChar ch : text) {
         depth += (ch == u'(') - (ch == u')');
         if (depth > 0 || ch == u')') {
             names.clear();
