@@ -201,6 +201,11 @@ public:
     {
         Inner().DeleteRecordsLike(table, keyFields, keyValues);
     }
+    void DeleteRecordsByKeys(const QString &table, const QStringList &keyFields,
+                             const QList<QStringList> &keys) override
+    {
+        Inner().DeleteRecordsByKeys(table, keyFields, keys);
+    }
     void DeleteAllRecords(const QString &table) override { Inner().DeleteAllRecords(table); }
     bool RecordExists(const QString &table, const QStringList &keyFields, const QStringList &keyValues) override
     {

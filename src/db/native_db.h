@@ -126,6 +126,12 @@ public:
     virtual void DeleteRecords(const QString &table, const QStringList &keyFields, const QStringList &keyValues) = 0;
     virtual void DeleteRecordsLike(const QString &table, const QStringList &keyFields,
                                    const QStringList &keyValues) = 0;
+    // One row for each key; from a server many at once.
+    virtual void DeleteRecordsByKeys(const QString &table, const QStringList &keyFields, const QList<QStringList> &keys)
+    {
+        for (const QStringList &key : keys)
+            DeleteRecords(table, keyFields, key);
+    }
     virtual void DeleteAllRecords(const QString &table) = 0;
     virtual bool RecordExists(const QString &table, const QStringList &keyFields, const QStringList &keyValues) = 0;
     virtual int GetTableRecordCount(const QString &table) = 0;

@@ -8,6 +8,7 @@
 #include "base/user_interaction.h"
 #include "db/backend_base.h"
 #include "db/database_setup.h"
+#include "db/stored_rows.h"
 #include "db/xml_rows.h"
 
 namespace
@@ -111,6 +112,57 @@ void ImportBlob(TVakDbsBase &database, const QString &table, const QString &fiel
         throw CVException(messages.join(u"\r\n"_s));
 }
 
+// The rows that come new into a table. They wait until those that shall go are gone: for some servers keys that differ
+// in capitals are the same.
+class NewRows
+{
+public:
+    NewRows(TVakDbsBase &database, const QString &table, const QString &folder, StoredRows &stored, RunReport &report)
+        : m_database(database), m_table(table), m_folder(folder), m_stored(stored), m_cache(database, table, report)
+    {
+    }
+
+    void Add(const TVakRecord &row, const std::vector<XmlRowReader::Blob> &blobs)
+    {
+        constexpr size_t mostWaiting = 100'000;
+        m_waiting.push_back({row, blobs});
+        if (m_waiting.size() == mostWaiting)
+            Write();
+    }
+    void Write()
+    {
+        m_stored.DeleteOthers();
+        for (const Row &row : m_waiting)
+            Insert(row);
+        m_cache.Flush();
+        m_waiting.clear();
+    }
+
+private:
+    struct Row {
+        TVakRecord record;
+        std::vector<XmlRowReader::Blob> blobs;
+    };
+
+    void Insert(const Row &row)
+    {
+        m_cache.Add(row.record);
+        if (!row.blobs.empty())
+            m_cache.Flush(); // a blob needs its row
+        for (const XmlRowReader::Blob &blob : row.blobs) {
+            if (!blob.file.isEmpty())
+                ImportBlob(m_database, m_table, blob.field, row.record, RequireExportFile(m_folder, blob.file));
+        }
+    }
+
+    TVakDbsBase &m_database;
+    const QString m_table;
+    const QString m_folder;
+    StoredRows &m_stored;
+    ImportCache m_cache;
+    std::vector<Row> m_waiting;
+};
+
 // Makes the rows of the files the content of the table, all or none, however many they are. False when the run was
 // cancelled.
 bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QString &folder, const TableFiles &files,
@@ -118,9 +170,9 @@ bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QS
 {
     const BulkWriting bulk(database, true);
     DbTransaction transaction(database);
-    database.DeleteAllRecords(table.name);
+    StoredRows storedRows(database, table);
+    NewRows newRows(database, table.name, folder, storedRows, report);
     const double version = database.GetConfig().GetDataBaseVersion();
-    ImportCache cache(database, table.name, report);
     report.Step({}, files.rowCount);
     int rowCount = 0;
     XmlRowReader reader(table);
@@ -131,13 +183,8 @@ bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QS
                 options.onConvertRecord(table.name, record, options.sourceVersion);
             else
                 ConvertOldRecord(table.name, record, reader, options.sourceVersion, version);
-            cache.Add(record);
-            if (!reader.GetBlobs().empty())
-                cache.Flush(); // a blob needs its row
-            for (const XmlRowReader::Blob &blob : reader.GetBlobs()) {
-                if (!blob.file.isEmpty())
-                    ImportBlob(database, table.name, blob.field, record, RequireExportFile(folder, blob.file));
-            }
+            if (!storedRows.Keep(record, reader.GetBlobs(), folder))
+                newRows.Add(record, reader.GetBlobs());
             report.Position(++rowCount, [&] {
                 return CountText(rowCount) + u' ' + TranslateWideText(u"!!von"_s) + u' ' + RowsDoneText(files.rowCount);
             });
@@ -145,7 +192,7 @@ bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QS
                 return false;
         }
     }
-    cache.Flush();
+    newRows.Write();
     if (const int stored = database.GetTableRecordCount(table.name); requireAllRows && stored != rowCount) {
         throw CVException(WideFormatText(
             TranslateWideText(u"!!Von %d Datensätzen der Tabelle %s passen nur %d in ihre neue Struktur"_s),

@@ -857,3 +857,16 @@ QString TVakDbsDataBaseH2::GetColumnType(const TVakDataBaseTable &table, const T
     return (ignoresCase ? u"varchar_ignorecase(%1) not null DEFAULT ('')"_s : u"nvarchar(%1) not null DEFAULT ('')"_s)
         .arg(field.GetSize());
 }
+
+// Without a condition H2 takes the rows in the order of any index, such as that of the texts by the alphabet, which
+// takes far longer and lets the file grow.
+QString TVakDbsDataBaseH2::GetConditionForAll(const QString &table) const
+{
+    const auto description = GetConfig().GetDataBaseDescription();
+    const QString field = description->GetPrimaryKeyFields(table).value(0);
+    if (field.isEmpty())
+        return {};
+    const bool isNumber = description->IsIntegerField(table, field);
+    return u" where "_s + GetDbFieldName(CheckedName(field)) + u" >= "_s +
+           (isNumber ? QString::number(std::numeric_limits<qint32>::min()) : u"''"_s);
+}

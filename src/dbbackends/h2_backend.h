@@ -47,6 +47,7 @@ protected:
     void LeaveLevel(int level, bool commit) override;
     void ReadSettings() override;
     QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;
+    QString GetConditionForAll(const QString &table) const override;
 
 private:
     struct Database {

@@ -482,14 +482,23 @@ void TVakDbsNat::UpdateRows(const QString &table, const QStringList &keyFields, 
 void TVakDbsNat::DeleteRows(const QString &table, const QStringList &keyFields, const QStringList &keyValues, bool like)
 {
     FireDbsNotification(dnBeforeDelete, table, nullptr, &keyFields, &keyValues);
-    BackEnd().DeleteRecords(table, keyFields, CutKeyValues(BackEnd(), table, keyFields, keyValues, like), like);
+    BackEnd().DeleteRecords(table, keyFields, {CutKeyValues(BackEnd(), table, keyFields, keyValues, like)}, like);
     FireDbsNotification(dnAfterDelete, table, nullptr, &keyFields, &keyValues);
+}
+
+void TVakDbsNat::DeleteRecordsByKeys(const QString &table, const QStringList &keyFields, const QList<QStringList> &keys)
+{
+    for (const QStringList &key : keys)
+        FireDbsNotification(dnBeforeDelete, table, nullptr, &keyFields, &key);
+    BackEnd().DeleteRecords(table, keyFields, keys, false);
+    for (const QStringList &key : keys)
+        FireDbsNotification(dnAfterDelete, table, nullptr, &keyFields, &key);
 }
 
 void TVakDbsNat::DeleteAllRecords(const QString &table)
 {
     FireDbsNotification(dnBeforeDelete, table, nullptr, nullptr, nullptr);
-    BackEnd().DeleteRecords(table, {}, {}, false);
+    BackEnd().DeleteAllRecords(table);
     FireDbsNotification(dnAfterDelete, table, nullptr, nullptr, nullptr);
 }
 

@@ -122,6 +122,8 @@ public:
     {
         DeleteRows(table, keyFields, keyValues, true);
     }
+    void DeleteRecordsByKeys(const QString &table, const QStringList &keyFields,
+                             const QList<QStringList> &keys) override;
     void DeleteAllRecords(const QString &table) override;
     bool RecordExists(const QString &table, const QStringList &keyFields, const QStringList &keyValues) override;
     int GetTableRecordCount(const QString &table) override;

@@ -130,7 +130,7 @@ void TVakDbsDatabaseSQLOracleNative::UpdateRecord(const QString &table, const QS
         return;
     StartTransaction();
     try {
-        DeleteRecords(table, keyFields, keyValues, like);
+        DeleteRecords(table, keyFields, {keyValues}, like);
         InsertRecords(table, rows);
     } catch (...) {
         RollbackTransaction();

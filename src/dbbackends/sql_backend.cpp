@@ -259,13 +259,24 @@ void TVakDbsDataBaseSQL::UpdateRecord(const QString &table, const QStringList &k
     Write(table, 1, [&](SqlSession &session) { session.Update(sql, {&values, 1}); });
 }
 
-void TVakDbsDataBaseSQL::DeleteRecords(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
-                                       bool like)
+void TVakDbsDataBaseSQL::DeleteRecords(const QString &table, const QStringList &keyFields,
+                                       const QList<QStringList> &keys, bool like)
 {
-    const QStringList values = EncodeValues(table, keyFields, keyValues, like);
+    if (keys.isEmpty())
+        return;
+    std::vector<QStringList> rows;
+    for (const QStringList &key : keys)
+        rows.push_back(EncodeValues(table, keyFields, key, like));
     const QString sql = u"delete from "_s + GetDbTableName(CheckedName(table)) +
                         BuildWhereClause(*this, keyFields, like ? u"like"_s : u"="_s);
-    Write(table, 1, [&](SqlSession &session) { session.Update(sql, {&values, 1}); });
+    Write(table, int(rows.size()), [&](SqlSession &session) { session.Update(sql, rows); });
+}
+
+void TVakDbsDataBaseSQL::DeleteAllRecords(const QString &table)
+{
+    const QString sql = u"delete from "_s + GetDbTableName(CheckedName(table)) + GetConditionForAll(table);
+    const QStringList noValues;
+    Write(table, 1, [&](SqlSession &session) { session.Update(sql, {&noValues, 1}); });
 }
 
 void TVakDbsDataBaseSQL::WriteBlob(const QString &table, const QStringList &keyFields, const QStringList &keyValues,

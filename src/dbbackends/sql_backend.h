@@ -46,7 +46,8 @@ public:
     void InsertRecords(const QString &table, std::span<const TVakRecord> records);
     virtual void UpdateRecord(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
                               const TVakRecord &record, bool like);
-    void DeleteRecords(const QString &table, const QStringList &keyFields, const QStringList &keyValues, bool like);
+    void DeleteRecords(const QString &table, const QStringList &keyFields, const QList<QStringList> &keys, bool like);
+    void DeleteAllRecords(const QString &table);
     // An empty blob is stored as null.
     void WriteBlob(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
                    const QString &blobField, const QByteArray &blob);
@@ -95,6 +96,8 @@ protected:
     virtual void CheckTable(const TVakDataBaseTable &table, QStringList *messages) {}
     // As it is written where the table is made or dropped.
     virtual QString GetNewTableName(const QString &table) const { return GetDbTableName(table); }
+    // What follows "delete from t" to reach all rows quickly.
+    virtual QString GetConditionForAll(const QString &) const { return {}; }
     // What follows the columns of "create table t (...)".
     virtual QString GetTableOptions() const { return {}; }
     // What whole rows are read with. "(BLOB)" may stand in place of a blob.

@@ -134,6 +134,43 @@ TEST_F(Tables, ComeBackEqual)
     }
 }
 
+// Most of a table that comes anew every night is the same as before.
+TEST_F(Tables, ImportsWriteOnlyWhatHasChanged)
+{
+    InsertParts(25);
+    for (const QString &image : {u"1"_s, u"2"_s, u"3"_s})
+        InsertDrawing(image, "picture"_ba + image.toUtf8());
+    const QString stamp = u"T_STAMP"_s;
+    const QString old = u"00000001"_s;
+    const auto countOld = [&](const QString &table) {
+        TVakRecords records;
+        db.GetRecords(records, table, {stamp}, {old});
+        return records.Count();
+    };
+    for (const QString &table : {RowTable, pool})
+        Export(table);
+    const BulkWriting bulk(db, true);
+    for (const QString &table : {RowTable, pool})
+        db.UpdateRecordLike(table, {stamp}, {u"*"_s}, {{stamp, old}}, nullptr);
+    ASSERT_EQ(countOld(RowTable), 25);
+    db.UpdateRecord(RowTable, {u"K_SEQNR"_s}, {u"11"_s}, {{u"K_POS"_s, u"changed"_s}}, nullptr);
+    db.UpdateRecord(RowTable, {u"K_SEQNR"_s}, {u"20"_s}, {{u"K_VARI"_s, u"XX"_s}}, nullptr); // a key in capitals
+    db.DeleteRecords(RowTable, {u"K_SEQNR"_s}, {u"12"_s});
+    db.InsertRecord(RowTable, {{u"K_VARI"_s, u"more"_s}}, nullptr);
+    QBuffer other;
+    other.setData("picturE2"_ba);
+    other.open(QIODevice::ReadOnly);
+    db.WriteBlobFromStream(pool, {u"P_IMAGES"_s}, {u"2"_s}, u"P_DATA"_s, other, nullptr);
+
+    for (const QString &table : {RowTable, pool})
+        EXPECT_TRUE(ImportTableFromXml(db, table, exports.Path(), {}));
+    EXPECT_EQ(countOld(RowTable), 22);
+    EXPECT_EQ(countOld(pool), 2);
+    EXPECT_EQ(db.GetTableRecordCount(RowTable), 25);
+    EXPECT_FALSE(db.RecordExists(RowTable, {u"K_POS"_s}, {u"changed"_s}));
+    EXPECT_EQ(Drawing(u"2"_s), "picture2"_ba);
+}
+
 TEST_F(Tables, EmptyLanguagesAreFilledOnlyForOldCatalogues)
 {
     const QString chapters = u"KAPITEL"_s;
