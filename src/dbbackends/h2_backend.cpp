@@ -469,16 +469,36 @@ void TVakDbsDataBaseH2::Compact(Database &database)
     if (!std::exchange(database.wasWritten, false) || !database.lock->TryLockForWrite())
         return;
     const QString file = GetFile(database);
-    const bool hasSeveralFiles = IsExistingFile(file + u".1.part"_s); // they are not exchanged in one step
-    if (QueryFileSize(file) < worthwhileSize || (hasSeveralFiles && !m_isBeingMade))
+    if (QueryFileSize(file) < worthwhileSize)
         return;
-    WriteState(file, 0); // the new file counts from the beginning
-    try {
-        CompactH2File(file, database.password);
-    } catch (const std::exception &e) {
-        qWarning("A database keeps its size: %s", qUtf8Printable(GetExceptionTextW(e)));
+    // The database is whole at any moment, so it only keeps its size when this fails.
+    const auto attempt = [](const std::function<void()> &step) {
+        try {
+            step();
+        } catch (const std::exception &e) {
+            qWarning("A database keeps its size: %s", qUtf8Printable(GetExceptionTextW(e)));
+        }
+    };
+    if (IsExistingFile(file + u".1.part"_s) && !m_isBeingMade) {
+        attempt([&] { CompactSeveralFiles(database); });
+        database.lock->Release();
+        attempt([&] { database.lock->Cleanup(); });
+        return;
     }
+    WriteState(file, 0); // the new file counts from the beginning
+    attempt([&] { CompactH2File(file, database.password); });
     WriteState(file, std::abs(GetH2State(file, database.password)));
+}
+
+void TVakDbsDataBaseH2::CompactSeveralFiles(const Database &database)
+{
+    database.lock->ReplaceFiles([&](const QString &folder) {
+        const QString target = folder + u'\\' + database.name + u".mv.db"_s;
+        if (!CompactH2FileInto(GetFile(database), database.password, target))
+            return false;
+        WriteState(target, std::abs(GetH2State(target, database.password)));
+        return true;
+    });
 }
 
 void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)

@@ -92,6 +92,7 @@ private:
     // Whoever opens a catalogue whose database is missing shall not find an empty one in its place.
     void DeleteIfEmpty(Database &database);
     void Compact(Database &database);
+    static void CompactSeveralFiles(const Database &database);
     QString GetUrl(const Database &database, bool write) const;
     QString GetPassword(const Database &database) const;
     std::unique_ptr<TJDBCConnection> OpenSession(const Database &database, bool write);

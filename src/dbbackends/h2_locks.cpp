@@ -155,14 +155,33 @@ void TH2LockObject::SwitchToWorkingCopy()
     const auto source = TryLockCopy(m_copy, FileLock::Shared);
     if (!source)
         return;
-    QString target;
-    if (m_copy.isEmpty() || !TryLockCopy({}, FileLock::Exclusive)) {
-        int number = 0;
-        do
-            target = m_name + u'.' + QString::number(++number) + copyKind;
-        while (PathExists(GetDir(target)));
+    CopyDatabase(m_copy.isEmpty() || !TryLockCopy({}, FileLock::Exclusive) ? GetNewCopy() : QString());
+}
+
+QString TH2LockObject::GetNewCopy() const
+{
+    for (int number = 1;; ++number) {
+        const QString copy = m_name + u'.' + QString::number(number) + copyKind;
+        if (!PathExists(GetDir(copy)))
+            return copy;
     }
-    CopyDatabase(target);
+}
+
+bool TH2LockObject::ReplaceFiles(const std::function<bool(const QString &folder)> &write)
+{
+    const QString copy = GetNewCopy();
+    const QString folder = GetDir(copy);
+    // What is written there gets its rights later.
+    if (!QDir().mkdir(PathMap::ToNative(folder), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner))
+        throw EFCreateError(folder);
+    if (!write(folder))
+        return false;
+    for (const QString &file : ListFilesInDirectory(folder, u"*"_s))
+        TakeRights(file, GetActiveDir() + u'\\' + m_name + u".mv.db"_s);
+    TakeRights(folder, m_folder);
+    WriteActiveCopy(copy);
+    m_copy = copy;
+    return true;
 }
 
 void TH2LockObject::CopyDatabase(const QString &target)

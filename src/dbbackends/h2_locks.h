@@ -30,6 +30,9 @@ public:
     QString GetActiveDir() const { return GetDir(m_copy); }
     // Whether another program waits for what this one holds, or has gone on with a copy.
     bool MustRelease() const;
+    // Exchanges all files in one step. They are written into the given folder; false when they shall stay. Needs the
+    // lock of a writer. Cleanup then brings the new ones home.
+    bool ReplaceFiles(const std::function<bool(const QString &folder)> &write);
     // Copies a working copy back and deletes those that nobody uses. Call it without a lock.
     void Cleanup();
 
@@ -45,6 +48,7 @@ private:
 
     // These need the announcement.
     void SwitchToWorkingCopy();
+    QString GetNewCopy() const; // a name that is free
     void CopyDatabase(const QString &target);
 
     QString ReadActiveCopy() const;

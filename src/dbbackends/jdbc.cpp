@@ -39,6 +39,7 @@ const TJavaMethodRow methodRows[] = {
     {classNames[H2FileClass], "Static", "lastState", "(Ljava/lang/String;Ljava/lang/String;)J"},
     {classNames[H2FileClass], "Static", "lastStateInside", "(Ljava/lang/String;Ljava/lang/String;)J"},
     {classNames[H2FileClass], "Static", "recover", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"},
+    {classNames[H2FileClass], "Static", "compactInto", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)Z"},
     {classNames[PendingClass], "", "await", "(I)Ljava/lang/Object;"},
     {classNames[PendingClass], "", "giveUp", "()V"},
     {classNames[SqlExceptionClass], "", "getErrorCode", "()I"},
@@ -65,6 +66,7 @@ enum Method {
     H2FileLastState,
     H2FileLastStateInside,
     H2FileRecover,
+    H2FileCompactInto,
     PendingAwait,
     PendingGiveUp,
     SqlExceptionErrorCode,
@@ -345,6 +347,11 @@ void CompactH2File(const QString &file, const QString &password)
 {
     const NewH2File newFile(file);
     CallForH2File(H2FileCompact, file, password);
+}
+
+bool CompactH2FileInto(const QString &file, const QString &password, const QString &target)
+{
+    return CallForH2File<bool>(H2FileCompactInto, file, password, u"split:"_s + PathMap::ToNative(target));
 }
 
 qint64 GetH2State(const QString &file, const QString &password)

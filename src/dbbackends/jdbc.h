@@ -8,6 +8,8 @@ bool IsJdbcDriverInstalled(const QString &className);
 
 // Gives back the space that the file of an H2 database no longer needs. Nobody may have the database open.
 void CompactH2File(const QString &file, const QString &password);
+// The same into another file, which may become several. False when it is not worth it; then there is none.
+bool CompactH2FileInto(const QString &file, const QString &password, const QString &target);
 // The number of the last state in the file; each that is stored has a higher one. Negative when a program ended in a
 // transaction, which must be undone by opening the database for writing. 0 when the number cannot be told.
 qint64 GetH2State(const QString &file, const QString &password);

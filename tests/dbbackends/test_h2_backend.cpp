@@ -213,6 +213,42 @@ TEST(H2Backend, GivesBackSpaceWhenItIsClosed)
     }
 }
 
+// H2 goes on in another file after 1 GB; here after 16 MB.
+TEST(H2Backend, GivesBackSpaceOfSeveralFiles)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    database.SetConnected(false);
+    const QDir data(catalogue.folder.Native(u"Data"_s));
+    const QString file = data.filePath(u"TSData.mv.db"_s);
+    ASSERT_EQ(chmod(qPrintable(file), 0660), 0);
+    const auto change = [&](const std::function<void(TJDBCConnection &)> &statements) {
+        TJDBCConnection session(u"jdbc:h2:split:24:"_s + data.filePath(u"TSData"_s), u"cv"_s, u"qz"_s);
+        statements(session);
+        session.CloseH2File();
+    };
+    change([](TJDBCConnection &session) {
+        const QByteArray picture(1'000'000, 'x');
+        for (int i = 0; i < 40; ++i) {
+            const QStringList row = {QString::number(i)};
+            session.Update(u"insert into POOL (P_DATA, P_IMAGES) values (?, ?)"_s, {&row, 1}, &picture);
+        }
+    });
+    change([](TJDBCConnection &session) { session.Execute(u"delete from POOL where P_IMAGES <> '39'"_s); });
+    ASSERT_TRUE(QFile::exists(file + u".2.part"_s));
+    database.SetConnected(true);
+    database.InsertRecord(PartTable, {{PartNumber, u"1"_s}}, nullptr);
+    database.SetConnected(false);
+    EXPECT_EQ(data.entryList({u"TSData*"_s}), QStringList({u"TSData.mv.db"_s, u"TSData.mv.db.state"_s}));
+    EXPECT_LT(QFileInfo(file).size(), 10 << 20);
+    EXPECT_EQ(catalogue.folder.Mode(u"Data/TSData.mv.db"_s), 0660u);
+
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 1);
+    EXPECT_EQ(database.GetTableRecordCount(u"POOL"_s), 1);
+    database.DeleteAllRecords(PartTable); // without a question
+}
+
 TEST(H2Backend, ComparesWithoutCaseWhereTheIndexDoes)
 {
     TestCatalogue catalogue;

@@ -1,5 +1,6 @@
 #include "support/catalogue/test_catalogue.h"
 
+#include "base/file_system.h"
 #include "base/installation_keys.h"
 #include "base/java_bridge.h"
 #include "dbbackends/h2_locks.h"
@@ -254,6 +255,37 @@ TEST(SharedDatabase, WritersGoOnWithACopyWhenReadersStay)
     EXPECT_FALSE(QFile::exists(folder.Native(copy)));
     reader->LockForRead();
     EXPECT_EQ(reader->GetActiveDir(), folder.Path());
+}
+
+// Whatever ends the program: the old files count or the new ones.
+TEST(SharedDatabase, AllFilesAreExchangedInOneStep)
+{
+    const StoredTempDir folder;
+    const QString file = u"TSData.mv.db"_s;
+    folder.Write(file, "old");
+    folder.Write(file + u".1.part"_s, "old");
+    TH2LockObject writer(folder.Path(), u"TSData"_s, false, false);
+    TH2LockObject reader(folder.Path(), u"TSData"_s, false, false);
+    const auto contentFor = [&](TH2LockObject &lock) {
+        lock.LockForRead();
+        const QByteArray content = OpenFileForReading(lock.GetActiveDir() + u'\\' + file)->readAll();
+        lock.Release();
+        return content;
+    };
+    for (const bool isComplete : {false, true}) {
+        ASSERT_TRUE(writer.TryLockForWrite());
+        EXPECT_EQ(writer.ReplaceFiles([&](const QString &target) {
+            WriteStringToFile(target + u'\\' + file, "new"_ba);
+            return isComplete;
+        }),
+                  isComplete);
+        writer.Release(); // here a program can end
+        EXPECT_EQ(contentFor(reader), isComplete ? "new"_ba : "old"_ba);
+        reader.Cleanup();
+        EXPECT_EQ(folder.Read(file), isComplete ? "new"_ba : "old"_ba);
+        EXPECT_EQ(QFile::exists(folder.Native(file + u".1.part"_s)), !isComplete);
+        EXPECT_EQ(QDir(folder.Native()).entryList({u"*.tmp"_s}), QStringList());
+    }
 }
 
 TEST(SharedDatabase, LiesOnAServer)

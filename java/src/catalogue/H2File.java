@@ -178,12 +178,12 @@ public final class H2File {
     public static void recover(String file, String password, String copy) throws IOException {
         IOUtils.copyFiles(file, copy);
         try (MVStore source = builder(file, password).readOnly().recoveryMode().open()) {
-            write(source, file, password);
+            write(source, file + NEW_FILE, password);
         } catch (MVStoreException e) {
             FileUtils.tryDelete(copy);
             throw e;
         }
-        replace(file);
+        FileUtils.moveAtomicReplace(file + NEW_FILE, file);
     }
 
     /**
@@ -191,26 +191,29 @@ public final class H2File {
      * old one is no longer in use.
      */
     public static void compact(String file, String password) throws IOException {
+        if (compactInto(file, password, file + NEW_FILE)) {
+            FileUtils.moveAtomicReplace(file + NEW_FILE, file);
+        }
+    }
+
+    /** The same into a file that stays where it is. False when it is not worth it. */
+    public static boolean compactInto(String file, String password, String target) throws IOException {
         try (MVStore source = builder(file, password).readOnly().open()) {
             if (source.getFillRate() * source.getChunksFillRate() > ENOUGH_PERCENT * 100) {
-                return;
+                return false;
             }
-            write(source, file, password);
+            write(source, target, password);
+            return true;
         }
-        replace(file);
     }
 
-    private static void write(MVStore source, String file, String password) {
-        try (MVStore target = builder(file + NEW_FILE, password).open()) {
+    private static void write(MVStore source, String file, String password) throws IOException {
+        try (MVStore target = builder(file, password).open()) {
             MVStoreTool.compact(source, target);
         }
-    }
-
-    private static void replace(String file) throws IOException {
-        try (FileChannel written = FileUtils.open(file + NEW_FILE, "rw")) {
+        try (FileChannel written = FileUtils.open(file, "rw")) {
             written.force(true); // it is about to be the only one
         }
-        FileUtils.moveAtomicReplace(file + NEW_FILE, file);
     }
 
     static MVStore.Builder builder(String file, String password) {
