@@ -8,6 +8,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "config/program_settings.h"
+#include "config/user_folder.h"
 #include "db/sample_reader.h"
 #include "search/fulltext_run.h"
 
@@ -84,6 +85,7 @@ void MakeSampleFolder(bool replace)
     try {
         QDir(unfinished).removeRecursively();
         FillFolder(unfinished, *report);
+        UserFolder::LeaveSampleFolder(true);
         QDir(target).removeRecursively();
         if (!UniRenameFile(PathMap::FromNative(unfinished), PathMap::FromNative(target)))
             throw EFolderCreateError(PathMap::FromNative(target));

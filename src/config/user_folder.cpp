@@ -140,20 +140,22 @@ bool UserFolder::IsSample(const QString &projectFile)
     return SameTextNoCase(UniExtractFileDir(projectFile), GetSampleFolder());
 }
 
-void UserFolder::LeaveSampleFolder()
+void UserFolder::LeaveSampleFolder(bool isAboutToGo)
 {
     const QString key = u"SOFTWARE\\Corvane\\Viewer\\CVPersonalDir"_s;
     const QString name = u"PersonalDir"_s;
     const QString own = PathMap::FromNative(PathMap::DataFolder());
     const QString named = StripTrailingDelimiters(RegReadTextDef(RegistryStore::CurrentUser, key, name));
-    if (named != own && !named.endsWith("\\.local\\share\\cataloghost"_L1))
+    const bool isNamed = named == own || named.endsWith("\\.local\\share\\cataloghost"_L1);
+    if (!isNamed && !isAboutToGo)
         return;
-    // It may be that of another user, or of this one under a former name.
-    QStringList folders = {named, own};
-    folders.removeDuplicates();
+    QStringList folders = {own};
+    if (isNamed && named != own) // that of another user, or of this one under a former name
+        folders << named;
     for (const QString &folder : std::as_const(folders)) {
         if (QFileInfo(PathMap::ToNative(folder)).ownerId() == getuid())
             MoveMedia(folder, GetPersonalFolder());
     }
-    RegistryStore::Instance().DeleteValue(RegistryStore::CurrentUser, key, name);
+    if (isNamed)
+        RegistryStore::Instance().DeleteValue(RegistryStore::CurrentUser, key, name);
 }

@@ -323,6 +323,13 @@ TEST_F(ConfigStore, SeparatesMediaFromTheSampleFromWhichTheyWereCopied)
     EXPECT_FALSE(UniDirectoryExists(sample + u"\\Medium\\Data"_s));
     EXPECT_TRUE(IsExistingFile(sample + u"\\KymUser.cfg"_s)) << "that of the sample's user";
     EXPECT_EQ(open(other, u"Other"_s), own);
+
+    // The settings of the program can get lost, and with them the sign that something lies there.
+    UniForceDirectories(sample + u"\\Third\\Data"_s);
+    UserFolder::LeaveSampleFolder();
+    EXPECT_TRUE(UniDirectoryExists(sample + u"\\Third\\Data"_s));
+    UserFolder::LeaveSampleFolder(true);
+    EXPECT_TRUE(UniDirectoryExists(after.GetUserDirectory() + u"\\Third\\Data"_s));
     DeleteDirectory(sample, true);
 }
 
