@@ -573,7 +573,8 @@ void ChapterEditor::ImportFolder()
         importer.Errors.AddErrorText(GetExceptionTextW(e));
     }
     ShowChange(*place.chapter, nullptr); // also after a failure: folders are stored one by one
-    m_tree->GetSelectedItem()->setExpanded(true);
+    DataTreeItem *selected = m_tree->GetSelectedItem();
+    (selected ? selected : m_tree->TopItem(0))->setExpanded(true);
     for (const QString &file : importer.GetLeftOut())
         importer.Errors.AddError(
             TranslateText(u"!!Das ist kein Dokument und kam nicht mit: %1"_s).arg(PathMap::ToNative(file)), {},

@@ -213,6 +213,10 @@ void LayoutEditor::DeleteObject()
 {
     TPrintConfigBaseObject &object = *GetSelected();
     DataTreeItem *item = m_tree->GetSelectedItem();
+    // What lies in it goes, too, and there is no way back but to leave without saving.
+    const QString question = u"!!Soll \"%1\" mit allem, was darin liegt, gelöscht werden?"_s;
+    if (item->childCount() > 0 && !ConfirmLoss(TranslateText(question).arg(item->text(0))))
+        return;
     TPrintConfigBaseObject &parent = *object.GetParent();
     m_isModified = true;
     ForgetPrinters(*GetPrintConfigBase(object), object);

@@ -43,10 +43,11 @@ BasketForm::BasketForm(QObject *owner, Basket &basket)
         m_grid->SetEditor(column, [](QWidget *parent, int, int) { return new TextFieldEdit(parent); });
 
     auto *buttons = new TCVButtonPanel(dsCustom, {btSchliessen});
-    m_entryCommands << buttons->AddCustomButton(u"Remove"_s, u"!!Entfernen"_s, [this] {
+    m_grid->SetRowCommands({buttons->AddCustomButton(u"Remove"_s, u"!!Entfernen"_s, [this] {
         m_basket.Remove(m_grid->GetSelectedRow());
         ShowEntries();
-    }) << buttons->AddCustomButton(u"Clear"_s, u"!!Alles entfernen"_s, [this] {
+    })});
+    m_entryCommands << buttons->AddCustomButton(u"Clear"_s, u"!!Alles entfernen"_s, [this] {
         if (!ConfirmLoss(TranslateText(u"!!Sollen alle Teile aus dem Warenkorb entfernt werden?"_s)))
             return;
         m_basket.Clear();

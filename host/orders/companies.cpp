@@ -41,6 +41,14 @@ void SaveRow(TVakDbs &database, TVakDatenSatz &row, TVakRecord values, const std
 }
 } // namespace
 
+QString GetAddressLine(const TVakBestAdress &address)
+{
+    const QString city = (address.GetField(afZip) + u' ' + address.GetField(afCity)).trimmed();
+    QStringList parts = {address.GetField(afName), address.GetField(afStreet), city};
+    parts.removeAll(QString());
+    return parts.join(", "_L1);
+}
+
 QString Companies::NewId()
 {
     return QUuid::createUuid().toString(QUuid::WithoutBraces);

@@ -11,6 +11,8 @@ struct CompanyAddress {
     TVakBestAdress texts;
 };
 
+QString GetAddressLine(const TVakBestAdress &address); // as lists and questions name it
+
 // All addresses that the catalogue keeps. A company can have several, for deliveries for instance; its number, the name
 // of who orders and its web page are the same in all of them.
 class Companies

@@ -30,15 +30,15 @@ CompaniesForm::CompaniesForm(QObject *owner, const QString &company)
     auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
     if (company.isEmpty())
         buttons->AddCustomButton(u"New"_s, u"!!Neuer Kunde..."_s, [this] { Edit({}); });
-    m_rowCommands << buttons->AddCustomButton(u"NewAddress"_s, u"!!Weitere Adresse..."_s,
-                                              [this] {
-                                                  CompanyAddress address = *GetSelected();
-                                                  address.id.clear();
-                                                  Edit(address);
-                                              })
-                  << buttons->AddCustomButton(u"Edit"_s, u"!!Bearbeiten..."_s, [this] { Edit(*GetSelected()); })
-                  << buttons->AddCustomButton(u"Delete"_s, u"!!Löschen"_s, [this] { Delete(); })
-                  << buttons->GetButton(btOK);
+    m_grid->SetRowCommands({buttons->AddCustomButton(u"NewAddress"_s, u"!!Weitere Adresse..."_s,
+                                                     [this] {
+                                                         CompanyAddress address = *GetSelected();
+                                                         address.id.clear();
+                                                         Edit(address);
+                                                     }),
+                            buttons->AddCustomButton(u"Edit"_s, u"!!Bearbeiten..."_s, [this] { Edit(*GetSelected()); }),
+                            buttons->AddCustomButton(u"Delete"_s, u"!!Löschen"_s, [this] { Delete(); }),
+                            buttons->GetButton(btOK)});
     buttons->SetCustomButtonsLeft(true);
     LayOutDialog(this, nullptr, buttons)->addWidget(m_grid);
     ResizeToText(140, 24);
@@ -76,8 +76,6 @@ void CompaniesForm::ShowAddresses(const QString &selectedId)
     m_grid->SetRowCount(int(m_rows.size()));
     m_grid->FitColumns(); // towns stand at the end
     SelectAddress(selectedId);
-    for (QPushButton *command : m_rowCommands)
-        command->setEnabled(!m_rows.empty());
 }
 
 void CompaniesForm::Edit(CompanyAddress address)
@@ -97,6 +95,9 @@ void CompaniesForm::Edit(CompanyAddress address)
 
 void CompaniesForm::Delete()
 {
-    m_companies.Delete(GetSelected()->id);
+    const CompanyAddress &address = *GetSelected();
+    if (!ConfirmLoss(TranslateText(u"!!Soll die Adresse \"%1\" gelöscht werden?"_s).arg(GetAddressLine(address.texts))))
+        return;
+    m_companies.Delete(address.id);
     ShowAddresses({});
 }

@@ -27,5 +27,4 @@ private:
     const QString m_company;
     std::vector<const CompanyAddress *> m_rows;
     DataGrid *const m_grid;
-    QList<QPushButton *> m_rowCommands;
 };

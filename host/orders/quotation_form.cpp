@@ -46,14 +46,6 @@ double ReadNumber(const QString &text, double max)
     return number;
 }
 
-QString AddressText(const TVakBestAdress &address)
-{
-    const QString city = (address.GetField(afZip) + u' ' + address.GetField(afCity)).trimmed();
-    QStringList parts = {address.GetField(afName), address.GetField(afStreet), city};
-    parts.removeAll(QString());
-    return parts.join(", "_L1);
-}
-
 QPushButton *AddButton(QBoxLayout &layout, const QString &name, const QString &caption, std::function<void()> onClick)
 {
     auto *button = Named(name, new QPushButton(caption));
@@ -161,7 +153,7 @@ QWidget *QuotationForm::MakeItemPage()
     layout->addWidget(m_items);
     auto *buttons = new QHBoxLayout;
     m_takeBasket = AddButton(*buttons, u"TakeBasket"_s, u"!!Warenkorb übernehmen"_s, [this] { TakeBasket(); });
-    m_removeItem = AddButton(*buttons, u"RemoveItem"_s, u"!!Entfernen"_s, [this] { RemoveItem(); });
+    m_items->SetRowCommands({AddButton(*buttons, u"RemoveItem"_s, u"!!Entfernen"_s, [this] { RemoveItem(); })});
     buttons->addStretch();
     layout->addLayout(buttons);
     return page;
@@ -183,10 +175,10 @@ QWidget *QuotationForm::MakeChargePage()
         m_charges->SelectRow(m_order.Charges.Count() - 1);
         m_charges->setFocus();
     });
-    m_removeCharge = AddButton(*buttons, u"RemoveCharge"_s, u"!!Entfernen"_s, [this] {
+    m_charges->SetRowCommands({AddButton(*buttons, u"RemoveCharge"_s, u"!!Entfernen"_s, [this] {
         m_order.Charges.Delete(m_charges->GetSelectedRow());
         ShowOrder();
-    });
+    })});
     buttons->addStretch();
     layout->addLayout(buttons);
     return page;
@@ -240,9 +232,6 @@ void QuotationForm::ShowOrder()
             grid->SelectRow(std::clamp(row, 0, count - 1));
     }
     m_takeBasket->setEnabled(!m_basketTaken && m_basket.GetContents().GetCount() > 0);
-    m_removeItem->setEnabled(items > 0);
-    if (m_removeCharge)
-        m_removeCharge->setEnabled(charges > 0);
     ShowTotals();
 }
 
@@ -368,8 +357,8 @@ void QuotationForm::ShowAddresses()
     const TVakBestAdress &chosen = m_order.Addresses[delivery];
     // The dealer's own one is entered when the order is saved.
     const bool isOwn = delivery == akBuyer && GetOrderAddress(m_order, akBuyer).id.isEmpty();
-    m_addresses[akBill]->setText(AddressText(m_order.Addresses[akBill]));
-    m_addresses[akDeliver]->setText(AddressText(isOwn ? ReadDefaultAddress(GetConfig(), akBuyer) : chosen));
+    m_addresses[akBill]->setText(GetAddressLine(m_order.Addresses[akBill]));
+    m_addresses[akDeliver]->setText(GetAddressLine(isOwn ? ReadDefaultAddress(GetConfig(), akBuyer) : chosen));
     m_chooseDelivery->setEnabled(delivery == akDeliver);
 }
 

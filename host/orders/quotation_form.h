@@ -62,6 +62,4 @@ private:
     std::map<QString, FieldEdit *> m_terms; // by their names in the order's details
     QLabel *const m_totals;
     QPushButton *m_takeBasket = nullptr;
-    QPushButton *m_removeItem = nullptr;
-    QPushButton *m_removeCharge = nullptr;
 };

@@ -25,10 +25,10 @@ QuotationListForm::QuotationListForm(QObject *owner) : TVakForm(owner), m_basket
     };
 
     auto *buttons = new TCVButtonPanel(dsCustom, {btSchliessen});
-    m_rowCommands << buttons->AddCustomButton(u"Open"_s, u"!!Angebot..."_s, [this] { Open(osQuote); })
-                  << buttons->AddCustomButton(u"Order"_s, u"!!Bestellung..."_s, [this] { Open(osOrder); })
-                  << buttons->AddCustomButton(u"Delete"_s, u"!!Löschen"_s, [this] { Delete(); })
-                  << buttons->AddCustomButton(u"Export"_s, u"!!Liste exportieren..."_s, [this] { Export(); });
+    m_grid->SetRowCommands({buttons->AddCustomButton(u"Open"_s, u"!!Angebot..."_s, [this] { Open(osQuote); }),
+                            buttons->AddCustomButton(u"Order"_s, u"!!Bestellung..."_s, [this] { Open(osOrder); }),
+                            buttons->AddCustomButton(u"Delete"_s, u"!!Löschen"_s, [this] { Delete(); })});
+    m_export = buttons->AddCustomButton(u"Export"_s, u"!!Liste exportieren..."_s, [this] { Export(); });
     buttons->SetCustomButtonsLeft(true);
     LayOutDialog(this, nullptr, buttons)->addWidget(m_grid);
     ResizeToText(145, 26);
@@ -51,8 +51,7 @@ void QuotationListForm::ShowQuotations()
     m_grid->Refresh();
     if (m_orders.Count() > 0 && m_grid->GetSelectedRow() < 0)
         m_grid->SelectRow(std::clamp(row, 0, m_orders.Count() - 1));
-    for (QPushButton *command : m_rowCommands)
-        command->setEnabled(m_orders.Count() > 0);
+    m_export->setEnabled(m_orders.Count() > 0);
 }
 
 QString QuotationListForm::GetCellText(int row, int column) const

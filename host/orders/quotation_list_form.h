@@ -24,5 +24,5 @@ private:
     TVakRecords m_orders;
     QHash<QString, QString> m_customers; // by the ids of their addresses
     DataGrid *const m_grid;
-    QList<QPushButton *> m_rowCommands;
+    QPushButton *m_export;
 };

@@ -145,7 +145,14 @@ CellDelegate::CellDelegate(QAbstractItemView *view)
     }();
     // Before the view learns of it: the editor loses the focus when the view closes it, which must not count as
     // leaving.
-    connect(this, &QAbstractItemDelegate::closeEditor, this, [this] { m_editor = nullptr; });
+    connect(this, &QAbstractItemDelegate::closeEditor, this, [this](const QWidget *editor) {
+        m_editor = nullptr;
+        // A message about what was entered has taken the keys from the editor. The view gives them on only when the
+        // editor has them, and what is typed next would go nowhere.
+        const QWidget *focus = m_view->window()->focusWidget();
+        if (focus && (focus == editor || editor->isAncestorOf(focus)))
+            m_view->setFocus();
+    });
     view->setItemDelegate(this);
     view->installEventFilter(this);
     view->viewport()->installEventFilter(this);

@@ -188,6 +188,7 @@ DataGrid::DataGrid(QWidget *parent) : QTableView(parent), m_model(new Model(*thi
 
     m_delegate->OnSelect = [this] {
         m_hasNewSelection = m_isCounting;
+        UpdateRowCommands();
         if (OnSelect && !m_isCounting)
             OnSelect();
     };
@@ -325,6 +326,20 @@ void DataGrid::SelectRow(int row)
     if (row < 0 || row >= m_rowCount)
         throw CVException(u"Row index out of bounds"_s);
     m_delegate->SelectRowOf(m_model->index(row, std::max(0, currentIndex().column())));
+}
+
+void DataGrid::SetRowCommands(const QObjectList &commands)
+{
+    m_rowCommands = {commands.begin(), commands.end()};
+    UpdateRowCommands();
+}
+
+void DataGrid::UpdateRowCommands()
+{
+    for (const QPointer<QObject> &command : std::as_const(m_rowCommands)) {
+        if (command)
+            command->setProperty("enabled", GetSelectedRow() >= 0);
+    }
 }
 
 void DataGrid::SetSelectedRows(const QList<int> &rows)

@@ -80,6 +80,8 @@ public:
     void SelectRow(int row);
     // These alone, as far as there are such rows. The first one comes into view.
     void SetSelectedRows(const QList<int> &rows);
+    // Buttons and commands of menus that work on the selected row; they are grey while there is none.
+    void SetRowCommands(const QObjectList &commands);
     int GetSelectedCount() const;
     QList<int> GetSelectedRows() const; // in ascending order
 
@@ -107,6 +109,7 @@ private:
 
     CellDelegate *UseModel();
     void ScaleToFont();
+    void UpdateRowCommands();
 
     QList<TListViewColDesc> m_columns;
     int m_rowCount = 0;
@@ -116,6 +119,7 @@ private:
     Model *const m_model;
     CellDelegate *const m_delegate;
     std::map<int, EditorFactory> m_editors;
+    QList<QPointer<QObject>> m_rowCommands;
     std::function<void(const std::vector<int> &order)> m_reorder;
 };
 

@@ -3,6 +3,7 @@
 #include "host/authoring/layout_view.h"
 #include "print/text_object.h"
 #include "support/sample_forms.h"
+#include "support/scripted_user.h"
 #include "ui/data_tree.h"
 
 #include <QTest>
@@ -51,6 +52,11 @@ TEST_F(SampleForms, PagesForgetThePrintersThatAreDeleted)
     LayoutEditor editor(&owner, *layouts);
     auto &tree = *editor.findChild<DataTree *>(u"Objects"_s);
     tree.Reveal(*static_cast<DataTreeItem *>(tree.TopItem(1)->child(0))); // all devices
+    ScriptedUser user;
+    user.Expect(u"mit allem, was darin liegt"_s, mbNo);
+    editor.findChild<QPushButton *>(u"Delete"_s)->click();
+    EXPECT_EQ(pages[1]->SpecialPrinter->Value, u"Laser"_s);
+    user.Expect(u"mit allem, was darin liegt"_s, mbYes);
     editor.findChild<QPushButton *>(u"Delete"_s)->click();
     EXPECT_EQ(pages[0]->SpecialPrinter->Value, u"Laser"_s);
     EXPECT_EQ(pages[1]->SpecialPrinter->Value, QString());

@@ -168,6 +168,23 @@ TEST(Baskets, CountAPartOnceForEachPlace)
     EXPECT_EQ(basket.GetContents().GetEntry(1).Quantity, u"1"_s);
 }
 
+TEST(Baskets, KeepThePriceOfTheirPart)
+{
+    SampleCatalogue catalogue;
+    TVakDbs &database = catalogue.database;
+    TVakRecords parts;
+    parts.Add({{u"K_VARI"_s, u"MO-120"_s}, {u"K_LFDNR"_s, u"00001"_s}, {u"M_MATNR"_s, u"1020300"_s}});
+    Basket(database).Add(parts);
+    EXPECT_EQ(Basket(database).GetContents().GetEntry(0).Price, u"7.60"_s);
+    // An author puts another part into its row.
+    database.UpdateRecord(u"KATALOG"_s, {u"K_VARI"_s, u"K_VER"_s, u"K_LFDNR"_s}, {u"MO-120"_s, {}, u"00001"_s},
+                          {{u"K_MATNR"_s, u"1010400"_s}}, nullptr);
+    EXPECT_EQ(Basket(database).GetContents().GetEntry(0).Price, u"7.60"_s);
+    // A row by itself, as other programs order it, has the price of what it holds.
+    database.DeleteRecords(u"SBDETAIL"_s, {u"B_LFDNR"_s}, {u"1"_s});
+    EXPECT_EQ(Basket(database).GetContents().GetEntry(0).Price, u"189.00"_s);
+}
+
 TEST(Baskets, SpeakTheLanguageOfTheCatalogue)
 {
     SampleCatalogue catalogue;

@@ -98,6 +98,23 @@ TEST_F(Parts, TellOfEverySelection)
     EXPECT_THROW(grid.SelectRow(0), CVException);
 }
 
+TEST_F(Parts, GreyWhatNeedsARowWhileThereIsNone)
+{
+    grid.SetMultiSelect(false);
+    QPushButton button;
+    QAction command;
+    grid.SetRowCommands({&button, &command});
+    const auto canRun = [&] { return QList<bool>{button.isEnabled(), command.isEnabled()}; };
+    EXPECT_EQ(canRun(), QList<bool>({false, false}));
+    Click(4, 0);
+    EXPECT_EQ(canRun(), QList<bool>({true, true}));
+    QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.viewport()->rect().bottomLeft());
+    EXPECT_EQ(canRun(), QList<bool>({false, false}));
+    Click(4, 0);
+    grid.SetRowCount(2);
+    EXPECT_EQ(canRun(), QList<bool>(2, grid.GetSelectedRow() >= 0));
+}
+
 TEST_F(Parts, AreSelectedWithoutMouse)
 {
     QLineEdit before;

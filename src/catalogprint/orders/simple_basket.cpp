@@ -177,7 +177,11 @@ void TSimpleSB::CompletePrice(TVakDbs &database, TSimpleEntry &entry) const
 {
     if (!m_pricesShown)
         return;
-    const auto cataloguePrice = [&] { return database.GetKatalogPrice(entry.assembly, entry.KLfdnr); };
+    // Its row in the catalogue may hold another part by now.
+    const auto cataloguePrice = [&] {
+        return entry.material.number.isEmpty() ? database.GetKatalogPrice(entry.assembly, entry.KLfdnr)
+                                               : ReadListedPrice(database, entry.material);
+    };
     if (entry.ListKind == lkEDocu) {
         entry.Price = database.GetEPartsPrice(entry.schema, entry.part);
     } else if (entry.ListKind == lkMechanik && entry.UpdatedFromPlugin) {
@@ -196,6 +200,13 @@ void TSimpleSB::CompletePrice(TVakDbs &database, TSimpleEntry &entry) const
     const auto price = ToNumber(entry.Price);
     const auto quantity = ToNumber(entry.Quantity);
     entry.Total = price && quantity ? FloatToTextDot(*price * *quantity) : QString();
+}
+
+QString TSimpleSB::ReadListedPrice(TVakDbs &database, const VersionedKey &material) const
+{
+    TVakRecord price;
+    database.ReadPriceRecord(price, material, GetActiveCountry(*m_config), m_config->GetCurrency());
+    return price.ValueOrEmpty(u"P_PREIS"_s);
 }
 
 // By the part that the entry's texts name.
@@ -217,14 +228,11 @@ QString TSimpleSB::LookupPrice(TVakDbs &database, const TSimpleEntry &entry) con
     }
     if ((material.number.isEmpty() && orderNumber.isEmpty()) || !HasPriceColumn(&TStuecklistenFeldTyp::Editing, false))
         return entry.Price;
-    TVakRecord part, price;
+    TVakRecord part;
     const bool found = orderNumber.isEmpty()
                            ? database.GetRecord(part, u"MAT"_s, {u"M_MATNR"_s, u"M_VER"_s}, material.Values())
                            : database.GetRecord(part, u"MAT"_s, {u"M_BESTNR"_s}, {orderNumber});
-    if (found)
-        database.ReadPriceRecord(price, part.GetKey(u"M_MATNR"_s, u"M_VER"_s), GetActiveCountry(*m_config),
-                                 m_config->GetCurrency());
-    const QString listed = price.ValueOrEmpty(u"P_PREIS"_s);
+    const QString listed = found ? ReadListedPrice(database, part.GetKey(u"M_MATNR"_s, u"M_VER"_s)) : QString();
     return listed.isEmpty() ? entry.Price : listed;
 }
 

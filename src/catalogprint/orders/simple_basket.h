@@ -49,6 +49,7 @@ private:
     void ReadValues(const TVakRecord &row, const TVakRecords &details, TSimpleEntry &entry) const;
     bool IsManualPart(const TSimpleEntry &entry) const;
     void CompletePrice(TVakDbs &database, TSimpleEntry &entry) const;
+    QString ReadListedPrice(TVakDbs &database, const VersionedKey &material) const;
     QString LookupPrice(TVakDbs &database, const TSimpleEntry &entry) const;
     bool HasPriceColumn(bool TStuecklistenFeldTyp::*option, bool value) const;
     QString ColumnKey(size_t column, const TSimpleEntry &entry) const;
