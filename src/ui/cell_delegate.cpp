@@ -145,14 +145,7 @@ CellDelegate::CellDelegate(QAbstractItemView *view)
     }();
     // Before the view learns of it: the editor loses the focus when the view closes it, which must not count as
     // leaving.
-    connect(this, &QAbstractItemDelegate::closeEditor, this, [this](const QWidget *editor) {
-        m_editor = nullptr;
-        // A message about what was entered has taken the keys from the editor. The view gives them on only when the
-        // editor has them, and what is typed next would go nowhere.
-        const QWidget *focus = m_view->window()->focusWidget();
-        if (focus && (focus == editor || editor->isAncestorOf(focus)))
-            m_view->setFocus();
-    });
+    connect(this, &QAbstractItemDelegate::closeEditor, this, &CellDelegate::EditorClosed);
     view->setItemDelegate(this);
     view->installEventFilter(this);
     view->viewport()->installEventFilter(this);
@@ -222,8 +215,35 @@ void CellDelegate::EndEditing()
 {
     if (!m_editor)
         return;
+    m_isEnding = true;
     Q_EMIT commitData(m_editor);
+    m_isEnding = false;
     Q_EMIT closeEditor(m_editor);
+    if (m_refusal)
+        std::rethrow_exception(std::exchange(m_refusal, nullptr));
+}
+
+void CellDelegate::EditorClosed(const QWidget *editor)
+{
+    m_editor = nullptr;
+    // A message about what was entered has taken the keys from the editor. The view gives them on only when the editor
+    // has them, and what is typed next would go nowhere.
+    const QWidget *focus = m_view->window()->focusWidget();
+    if (focus && (focus == editor || editor->isAncestorOf(focus)))
+        m_view->setFocus();
+    if (!m_refusedCell.isValid())
+        return;
+    // When the view has forgotten this editor.
+    QMetaObject::invokeMethod(
+        m_view,
+        [this] {
+            if (m_view->isVisible() && !m_editor) {
+                m_view->setCurrentIndex(m_refusedCell);
+                m_view->edit(m_refusedCell);
+            }
+            m_refusedCell = QPersistentModelIndex();
+        },
+        Qt::QueuedConnection);
 }
 
 // Also for cells that are not being painted.
@@ -418,7 +438,7 @@ QWidget *CellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem 
 
 void CellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) const
 {
-    const QString text = HtmlSnippetToText(index.data().toString(), false);
+    const QString text = index == m_refusedCell ? m_refusedText : HtmlSnippetToText(index.data().toString(), false);
     if (auto *special = dynamic_cast<TCVTreeInplaceEditor *>(editor))
         Guarded([&] { special->StartEdit(text); })();
     else
@@ -431,8 +451,18 @@ void CellDelegate::setModelData(QWidget *editor, QAbstractItemModel *, const QMo
         auto *special = dynamic_cast<TCVTreeInplaceEditor *>(editor);
         const QString text =
             special ? special->EndEdit() : editor->metaObject()->userProperty().read(editor).toString();
-        if (OnEdit && (special || text != HtmlSnippetToText(index.data().toString(), false)))
+        if (!OnEdit || (!special && text == HtmlSnippetToText(index.data().toString(), false)))
+            return;
+        const QPersistentModelIndex cell = index;
+        try {
             OnEdit(index, text);
+        } catch (const std::exception &) {
+            m_refusedCell = special ? QPersistentModelIndex() : cell;
+            m_refusedText = text;
+            if (!m_isEnding)
+                throw;
+            m_refusal = std::current_exception();
+        }
     })();
 }
 

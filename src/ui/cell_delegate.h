@@ -48,7 +48,7 @@ public:
     explicit CellDelegate(QAbstractItemView *view);
     ~CellDelegate() override;
 
-    // The view fills these. What they raise is shown.
+    // The view fills these. What they raise is shown. A text that OnEdit refuses stays in its cell to be corrected.
     std::function<void()> OnSelect;
     std::function<bool(const QModelIndex &index)> OnActivate; // false: Enter goes on to the form
     std::function<void(const QModelIndex &index)> OnCheck;
@@ -67,7 +67,7 @@ public:
     QModelIndex SelectedIndex() const;
     // Selects the row of the cell alone and scrolls to it.
     void SelectRowOf(const QModelIndex &index);
-    // Takes over what is being entered.
+    // Takes over what is being entered. Raises what OnEdit does, so that nobody goes on without it.
     void EndEditing();
 
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
@@ -95,14 +95,19 @@ private:
     QModelIndex FindCell(const QModelIndex &current, Condition condition) const;
     void ReportSelection(bool always);
     bool PressKey(QKeyEvent &event);
+    void EditorClosed(const QWidget *editor);
 
     QAbstractItemView *const m_view;
     const bool m_isTree;
     mutable QCache<QString, QTextDocument> m_documents; // by their snippets
     mutable QPointer<QWidget> m_editor;
+    mutable QPersistentModelIndex m_refusedCell;
+    mutable QString m_refusedText; // as it was entered there
+    mutable std::exception_ptr m_refusal;
     QPersistentModelIndex m_reported; // the row that the last OnSelect told of
     bool m_hadSelection = false;
-    QPoint m_clicked; // of the last double click
+    bool m_isEnding = false; // for whoever takes the refusal
+    QPoint m_clicked;        // of the last double click
 };
 
 // The texts of a grid, or of all items of a tree. Columns follow each other as they are shown.

@@ -239,6 +239,44 @@ TEST_F(Parts, AreEditedInPlace)
     EXPECT_EQ(edited, (QStringList{u"Nagel21"_s, u"Stift41"_s, u"|Blatt 7|22"_s}));
 }
 
+TEST_F(Parts, LetWhatTheyRefuseBeCorrected)
+{
+    grid.SetEditor(1, [](QWidget *parent, int, int) { return new TextFieldEdit(parent); });
+    QString taken;
+    grid.OnEdit = [&](int, int, const QString &text) {
+        if (text == "x"_L1)
+            throw CVException(u"Das ist kein Teil: x"_s);
+        taken = text;
+    };
+    const auto type = [&](const QString &text, Qt::Key key) {
+        for (int i = 0; i < 3; ++i) { // one editor goes, the next one comes
+            QCoreApplication::processEvents();
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        }
+        auto *line = grid.findChild<QLineEdit *>();
+        ASSERT_TRUE(line);
+        QTest::keyClicks(line, text); // in place of what is selected
+        if (key)
+            QTest::keyClick(line, key);
+        QCoreApplication::processEvents();
+    };
+    ScriptedUser user;
+    user.Expect(u"Das ist kein Teil: x"_s);
+    grid.setCurrentIndex(grid.model()->index(2, 1));
+    Press(Qt::Key_F2);
+    type(u"x"_s, Qt::Key_Return);
+    type(u"Nagel"_s, Qt::Key_Return);
+    EXPECT_EQ(taken, u"Nagel"_s);
+
+    // Whoever uses what was entered does not go on with the old text.
+    Press(Qt::Key_F2);
+    type(u"x"_s, Qt::Key(0));
+    EXPECT_THROW(grid.EndEditing(), CVException);
+    type({}, Qt::Key_Escape);
+    EXPECT_NO_THROW(grid.EndEditing());
+    EXPECT_EQ(taken, u"Nagel"_s);
+}
+
 TEST_F(Parts, LeaveEnterToTheFormUntilTheyNeedIt)
 {
     QDialog form;

@@ -168,8 +168,7 @@ QWidget *TFormPrintObjectProperties::NewEditor(QWidget *parent, int row)
         return new NumberCellEdit(parent, property.EditKind == TPrintProperty::ByLength);
     auto *choices = new QComboBox(parent);
     choices->addItems(property.FillChoices());
-    connect(
-        choices, &QComboBox::activated, m_list, [this] { m_list->EndEditing(); }, Qt::QueuedConnection);
+    connect(choices, &QComboBox::activated, m_list, Guarded([this] { m_list->EndEditing(); }), Qt::QueuedConnection);
     QMetaObject::invokeMethod(choices, &QComboBox::showPopup, Qt::QueuedConnection);
     return choices;
 }
