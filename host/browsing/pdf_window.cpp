@@ -208,6 +208,7 @@ bool ShowPdfWindow(const PdfSource &source, QWidget *parent)
         open->Show(source);
         return true;
     }
+    const WaitCursor waiting;
     const TempFile plain(u"pdf"_s); // stays open in the window
     if (!source.key.isEmpty() && !DecryptFileToFile(source.fileName, plain, source.key))
         return false;

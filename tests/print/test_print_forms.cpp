@@ -1,4 +1,5 @@
 #include "print/forms/print_controls.h"
+#include "print/forms/print_dialog.h"
 #include "print/forms/print_preview.h"
 #include "print/forms/print_windows.h"
 #include "print/forms/printer_panel.h"
@@ -128,6 +129,18 @@ TEST_F(PrintWindows, PreviewTurnsPagesAndZooms)
     for (int i = 0; i < 12; ++i)
         click("btnZoomIn");
     EXPECT_EQ(state(), u"1 / 3, 400 %"_s);
+}
+
+TEST_F(PrintWindows, OfferThePageThatIsShown)
+{
+    TFormPrintDialog dialog(nullptr, {.currentPage = 7}, 20, false);
+    Find<QRadioButton>(dialog, u"RadioThis"_s).setChecked(true);
+    PrintJobSettings settings;
+    settings.currentPage = 7;
+    dialog.GetSettings(settings);
+    EXPECT_FALSE(settings.allPages);
+    EXPECT_EQ(settings.fromPage, 7);
+    EXPECT_EQ(settings.toPage, 7);
 }
 
 TEST_F(PrintWindows, PrintsFromThePreviewWhatTheDialogSays)
