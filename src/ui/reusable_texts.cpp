@@ -98,6 +98,8 @@ protected:
     void AddSearchConditions(TSqlCondition &condition) override
     {
         condition.AddValueCompare(u"and"_s, TableName, textIdField, u"<>"_s, {});
+        // The fixed captions of the navigation have ids, too.
+        condition.AddValueCompare(u"and"_s, TableName, u"S_FELD"_s, u"<>"_s, u"STRUKT.S_TEXT"_s);
     }
 
     void StartSearch() override

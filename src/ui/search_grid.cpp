@@ -372,6 +372,8 @@ TFormSimpleSelectSearchGrid::Cells TFormSimpleSelectSearchGrid::GetCells(const T
 
 void TFormSimpleSelectSearchGrid::AddRow(const TVakRecord &record)
 {
+    if (!m_note->isHidden())
+        ShowNote({});
     const Cells cells = GetCells(record);
     Grid->AddRow(cells.texts, cells.values);
 }

@@ -49,6 +49,7 @@ TEST_F(ReusableTexts, AreFoundMadeAndChanged)
     Add(u"A"_s, u"MAT.M_TEXTNR"_s, u"Schraube"_s);
     Add(u"A"_s, u"STRUKT.S_TEXT"_s, u"Schraube"_s);
     Add({}, u"MAT.M_TEXTNR"_s, u"Schraube ohne Id"_s);
+    Add(u"STRUCT_K"_s, u"STRUKT.S_TEXT"_s, u"Schraubenkatalog"_s);
     const auto enter = [](const QString &text) {
         WhenModal([text](QDialog &dialog) {
             dialog.findChild<FieldEdit *>(u"edtText"_s)->SetValue(text);
@@ -56,6 +57,12 @@ TEST_F(ReusableTexts, AreFoundMadeAndChanged)
         });
     };
     WhenModal([&](QDialog &dialog) {
+        const auto *note = dialog.findChild<QLabel *>(u"LabelNote"_s);
+        EXPECT_EQ(Find(dialog, u"Mutter"_s), QStringList());
+        EXPECT_FALSE(note->isHidden());
+        enter(u"Mutter"_s);
+        dialog.findChild<QPushButton *>(u"btnNewText"_s)->click();
+        EXPECT_TRUE(note->isHidden()) << "nothing was found";
         EXPECT_EQ(Find(dialog, u"schr"_s), QStringList(u"Schraube"_s));
 
         auto *grid = dialog.findChild<DataGrid *>();
