@@ -631,7 +631,7 @@ void ChapterEditor::Move(int offset)
 
 void ChapterEditor::Delete()
 {
-    const std::unique_ptr<TDokuKnoten> entry = ReadAgain(*GetSelected());
+    std::unique_ptr<TDokuKnoten> entry = ReadAgain(*GetSelected());
     QString text = TranslateText(entry->HasChildReference()
                                      ? u"!!Soll \"%1\" mit allem gelöscht werden, was nur dort zu finden ist?"_s
                                      : u"!!Soll \"%1\" gelöscht werden?"_s)
@@ -650,6 +650,7 @@ void ChapterEditor::Delete()
     if (UserInteraction::Current().Ask(question) != mbYes)
         return;
     const WaitCursor waiting;
+    entry = ReadAgain(*entry); // the question may have stood there for long
     const LocalizedKey chapter = entry->GetParentChapter();
     if (entry->DeleteEntry(withDocuments))
         throw CVException(TranslateText(u"!!Der Eintrag lässt sich nicht löschen."_s));
@@ -661,13 +662,14 @@ void ChapterEditor::Delete()
 
 void ChapterEditor::RenameChapter()
 {
-    const std::unique_ptr<TDokuKnoten> entry = ReadAgain(*GetSelected());
+    std::unique_ptr<TDokuKnoten> entry = ReadAgain(*GetSelected());
     VersionedKey key = entry->GetChildChapter().key;
     if (!ExecuteInputQuery(TranslateText(u"!!Dokumentation"_s),
                            TranslateText(u"!!Nummer des Kapitels, in allen Sprachen und in der Navigation"_s),
                            key.number))
         return;
     key.number = key.number.trimmed();
+    entry = ReadAgain(*entry);
     const VersionedKey oldKey = entry->GetChildChapter().key;
     entry->RenameChapter(key);
     if (m_root->GetTableName() == "KAPITEL"_L1)
