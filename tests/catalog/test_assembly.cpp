@@ -211,6 +211,38 @@ TEST_F(Assemblies, AreNamedAnewWhereverTheCatalogueNamesThem)
     }
 }
 
+TEST_F(Assemblies, TakePricesAndNotesOfTheirOwnAlongWhenTheyAreDeleted)
+{
+    const TVakRecord stay[] = {{{u"N_TYP"_s, u"D"_s}, {u"N_KVARI"_s, u"P3"_s}},
+                               {{u"N_TYP"_s, u"S"_s}, {u"N_KVARI"_s, u"P3"_s}},
+                               {{u"N_TYP"_s, u"M"_s}, {u"N_KVARI"_s, u"G"_s}}};
+    const TVakRecord go[] = {{{u"N_TYP"_s, u"M"_s}, {u"N_KVARI"_s, u"P3"_s}},
+                             {{u"N_TYP"_s, u"S"_s}, {u"N_KVARI"_s, u"G"_s}}};
+    for (const TVakRecord &note : stay)
+        database.InsertRecord(u"NOTIZ"_s, note, nullptr);
+    for (const TVakRecord &note : go)
+        database.InsertRecord(u"NOTIZ"_s, note, nullptr);
+    for (const auto &[part, price] : {std::pair(u"P2"_s, u"2.00"_s), {u"P3"_s, u"3.00"_s}, {u"NEW"_s, u"4.00"_s}})
+        database.InsertRecord(u"PREISE"_s, {{u"P_MATNR"_s, part}, {u"P_WKZ"_s, u"EUR"_s}, {u"P_PREIS"_s, price}},
+                              nullptr);
+    TMaterial part;
+    part.LoadByKey(database, {u"P3"_s, {}});
+    part.Delete(database);
+    TKnotenDaten header;
+    header.LoadAssembly(database, {u"G"_s});
+    header.Delete(database);
+    for (const TVakRecord &note : stay)
+        EXPECT_TRUE(database.RecordExists(u"NOTIZ"_s, note.Names(), note.Values()));
+    for (const TVakRecord &note : go)
+        EXPECT_FALSE(database.RecordExists(u"NOTIZ"_s, note.Names(), note.Values()));
+
+    part.LoadByKey(database, {u"P2"_s, {}});
+    part.SetMaterialNumber(u"P3"_s);
+    part.Update(database, nullptr);
+    EXPECT_TRUE(database.RecordExists(u"PREISE"_s, {u"P_MATNR"_s, u"P_PREIS"_s}, {u"P3"_s, u"2.00"_s}));
+    EXPECT_EQ(database.GetTableRecordCount(u"PREISE"_s), 2) << "a price can be there before its part";
+}
+
 TEST_F(Assemblies, KeepTheirWaysInUnderTheNumberOfADeletedOne)
 {
     const auto addWay = [&](const QString &node, const QString &assembly) {

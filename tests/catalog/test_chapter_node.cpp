@@ -99,6 +99,15 @@ TEST_F(Chapters, TakeFilesAsDocumentsOnce)
     document.Update(database, nullptr);
     TVakRecords rows;
     EXPECT_EQ(database.GetRecords(rows, u"KAPITEL"_s, {u"K_NR"_s}, {u"b.txt"_s}), 2);
+
+    // An entry with a title of its own keeps that.
+    database.UpdateRecord(u"KAPITEL"_s, {u"K_LFDNR"_s}, {rows.GetRecord(0).Value(u"K_LFDNR"_s)},
+                          {{u"K_TEXT"_s, u"Own"_s}}, nullptr);
+    document.SetTitel(u"New"_s);
+    document.Update(database, nullptr);
+    database.GetRecords(rows, u"KAPITEL"_s, {u"K_NR"_s}, {u"b.txt"_s});
+    EXPECT_EQ(QSet({rows.GetRecord(0).Value(u"K_TEXT"_s), rows.GetRecord(1).Value(u"K_TEXT"_s)}),
+              QSet({u"Own"_s, u"New"_s}));
 }
 
 TEST_F(Chapters, AreCopiedWithAllBelowEvenIntoThemselves)
@@ -158,6 +167,29 @@ TEST_F(Chapters, KeepNoOldNumberWhenTheyAreMovedOrRenamed)
          {std::pair(u"KAPITEL"_s, u"K_KNOTEN"_s), {u"KAPITEL"_s, u"K_VKNOTEN"_s}, {u"STRUKT"_s, u"S_KVARI"_s}})
         EXPECT_FALSE(database.RecordExists(table, {field}, {old.number})) << qPrintable(field);
     EXPECT_TRUE(database.RecordExists(u"STRUKT"_s, {u"S_KVARI"_s, u"S_KVER"_s}, {u"OIL"_s, u"2"_s}));
+}
+
+TEST_F(Chapters, HaveTheSameNumberInSeveralLanguages)
+{
+    const auto addChapter = [&](const QString &language, const QString &title) -> std::unique_ptr<TDokuKnoten> {
+        TKapitelKnoten top;
+        top.CreateRootNode(database, language);
+        top.AddTitleChild(true, title);
+        top.StoreChildren(nullptr);
+        return top.GetChild(top.ChildCount() - 1).Clone();
+    };
+    const auto manual = addChapter(u"EN"_s, u"Manual"_s);
+    manual->RenameChapter({u"MO-1"_s});
+    const auto german = addChapter(u"DE"_s, u"Handbuch"_s);
+    german->RenameChapter({u"MO-1"_s});
+    EXPECT_EQ(german->GetChildChapter(), (LocalizedKey{u"DE"_s, {u"MO-1"_s}}));
+    EXPECT_THROW(addChapter(u"DE"_s, u"Noch eins"_s)->RenameChapter({u"MO-1"_s}), CVException);
+
+    // Both change together, so that neither language may have the new number.
+    addChapter(u"EN"_s, u"Other"_s)->RenameChapter({u"MO-2"_s});
+    EXPECT_THROW(german->RenameChapter({u"MO-2"_s}), CVException);
+    german->RenameChapter({u"MO-3"_s});
+    EXPECT_TRUE(database.RecordExists(u"KAPITEL"_s, {u"K_VSPRACH"_s, u"K_VKNOTEN"_s}, {u"EN"_s, u"MO-3"_s}));
 }
 
 TEST_F(Chapters, ThatNothingOpensAreFound)

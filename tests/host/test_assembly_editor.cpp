@@ -1,4 +1,6 @@
+#include "host/authoring/assembly_edit.h"
 #include "host/run_program.h"
+#include "support/catalogue/test_catalogue.h"
 
 #include <QTemporaryDir>
 
@@ -27,6 +29,18 @@ TEST(AssemblyEditor, ChangesWhatTheViewShowsOnlyWithOk)
     const QStringList before = LastAnswers(data, edit + u"click btnAbbrechen\nclick btnYes\n"_s + show, 4);
     EXPECT_EQ(before, (QStringList{u"7"_s, u"8"_s, u"8"_s, u"9"_s}));
     EXPECT_EQ(LastAnswers(data, edit + u"click btnOk\n"_s + show, 4), (QStringList{u"8"_s, u"9"_s, u"10"_s, u"8"_s}));
+}
+
+TEST(AssemblyEditor, EditsWhatIsSelectedInTheView)
+{
+    const QTemporaryDir data;
+    const QString select = QString(openEngine).section(u'\n', 0, 0) + u"\nselect PartsList 1010500\n"_s;
+    const QString script = select +
+                           u"trigger Edit \"Edit part...\"\nset M_GEWICHT 7\nkey Return\nclick btnOk\nget Heading\n"
+                           "trigger Edit \"Edit assembly...\"\nget K_MATNR\nclick AddEntry\nclick btnOk\n"
+                           "sql select count(*) as N from KATALOG where K_VARI='MO-100' and K_MATNR=''\n"_s;
+    EXPECT_EQ(LastAnswers(data, script, 4),
+              (QStringList{u"MO-100 (Diesel engine 18 kW)"_s, u"1010500"_s, u"N"_s, u"0"_s}));
 }
 
 TEST(AssemblyEditor, TakesDrawingsAlongWhenTheirNumbersChange)
@@ -93,4 +107,36 @@ TEST(AssemblyEditor, GivesANewAssemblyAPartAndRefusesTheNumberOfAnotherDrawing)
     EXPECT_EQ(LastAnswers(data, script, 6),
               (QStringList{u"The drawing \"TAKEN\" is already in the pool."_s, u"M_MATNR"_s, u"NEW"_s, u"PE_IMAGES"_s,
                            u"FREE"_s, u"TAKEN"_s}));
+}
+
+TEST(NewAssemblies, HaveThePartOfTheirNumberUntilAnotherOneIsChosen)
+{
+    SampleCatalogue catalogue;
+    AssemblyEdit edit(catalogue.database, {});
+    TKnotenDaten &header = edit.GetNode().GetHeader();
+    const QString name = u"M_TEXTNR"_s;
+    const auto type = [&](const QString &field, const QString &number) {
+        header.SetFieldValue(RowTable, field, number);
+        edit.TakePart();
+        return header.GetValue(PartTable, name, u"EN"_s);
+    };
+    header.SetTextValue(u"EN"_s, PartTable, name, u"Cooling unit"_s);
+    EXPECT_EQ(type(u"K_VARI"_s, u"1030200"_s), u"Fan"_s);
+    EXPECT_EQ(type(u"K_VARI"_s, u"10302005"_s), u"Cooling unit"_s) << "typed before the number";
+    EXPECT_EQ(type(u"K_VARI"_s, u"1030200"_s), u"Fan"_s);
+    header.SetTextValue(u"EN"_s, PartTable, name, u"Cooler"_s);
+    EXPECT_EQ(type(u"K_VARI"_s, u"10302006"_s), u"Cooler"_s) << "typed while another part was shown";
+    EXPECT_EQ(header.GetValue(PartTable, name, u"DE"_s), QString());
+    EXPECT_EQ(type(u"K_MATNR"_s, u"OWN"_s), u"Cooler"_s);
+    type(u"K_VARI"_s, u"COOLER"_s);
+    EXPECT_EQ(header.GetMaterialKey().number, u"OWN"_s) << "chosen";
+
+    QStringList messages;
+    edit.Save(messages, {});
+    TMaterial part;
+    ASSERT_TRUE(part.LoadByKey(catalogue.database, {u"OWN"_s, {}}));
+    EXPECT_EQ(part.GetValue(PartTable, name, u"EN"_s), u"Cooler"_s);
+    part.LoadByKey(catalogue.database, {u"1030200"_s, {}});
+    EXPECT_EQ(part.GetValue(PartTable, name, u"EN"_s), u"Fan"_s);
+    EXPECT_FALSE(part.LoadByKey(catalogue.database, {u"10302006"_s, {}}));
 }
