@@ -11,18 +11,12 @@
 
 #include <QPdfBookmarkModel>
 #include <QPdfDocument>
+#include <QProcess>
 #include <QScreen>
 #include <QSplitter>
 #include <QTreeView>
 
-// Raises CVException when the tool is missing.
-static bool RunQpdf(const QStringList &options, const QString &source, const QString &target, int limitMs)
-{
-    constexpr int withWarnings = 3; // the new file is whole
-    const auto result = ProgramLauncher::Run(
-        u"qpdf"_s, options + QStringList{PathMap::ToNative(source), PathMap::ToNative(target)}, {}, {}, limitMs);
-    return !result.aborted && (result.exitCode == 0 || result.exitCode == withWarnings);
-}
+constexpr int writtenWithWarnings = 3; // of qpdf: the new file is whole
 
 TCVPdf::TCVPdf(QWidget *parent)
     : QWidget(parent), m_document(new QPdfDocument(this)), m_view(new PdfPages(*m_document, this)),
@@ -49,15 +43,23 @@ bool TCVPdf::Open(const QString &fileName)
     return Load(fileName, fileName);
 }
 
-// The view draws nothing of the kind itself.
+// The view draws nothing of the kind itself. A document of 1,400 pages takes a quarter of a second, so windows wait:
+// who opens it from a menu must not lose that meanwhile.
 static bool MergeComments(const QString &fileName, const QString &target)
 {
-    constexpr int limitMs = 30'000;
+    constexpr int limitMs = 5000;
+    QProcess process;
+    process.setProcessChannelMode(QProcess::MergedChannels);
     try {
-        return RunQpdf({u"--generate-appearances"_s, u"--flatten-annotations=all"_s}, fileName, target, limitMs);
+        ProgramLauncher::Start(process, u"qpdf"_s,
+                               {u"--generate-appearances"_s, u"--flatten-annotations=all"_s,
+                                PathMap::ToNative(fileName), PathMap::ToNative(target)});
     } catch (const CVException &) { // the tool is missing
         return false;
     }
+    const auto end = qScopeGuard([&] { ProgramLauncher::Close(process, 0); });
+    return process.waitForFinished(limitMs) && process.exitStatus() == QProcess::NormalExit &&
+           (process.exitCode() == 0 || process.exitCode() == writtenWithWarnings);
 }
 
 bool TCVPdf::OpenForReading(const QString &fileName)
@@ -218,7 +220,10 @@ bool TCVPdf::SaveLinearized()
     constexpr int limitMs = 5 * 60'000;
     const TempFile newFile(u"pdf"_s);
     try {
-        if (!RunQpdf({u"--linearize"_s}, m_fileName, newFile, limitMs) || !IsLinearizedPdf(newFile))
+        const auto result = ProgramLauncher::Run(
+            u"qpdf"_s, {u"--linearize"_s, PathMap::ToNative(m_fileName), PathMap::ToNative(newFile)}, {}, {}, limitMs);
+        if (result.aborted || (result.exitCode != 0 && result.exitCode != writtenWithWarnings) ||
+            !IsLinearizedPdf(newFile))
             return false;
         CopyFileWithProgress(newFile, m_fileName);
         return true;

@@ -57,7 +57,7 @@ TEST(Schematics, HaveDocuments)
                               "call 992 SCHEMATICS 0 "_s +
                               record.arg(u"SP-1"_s) + u"\ncall 992 SCHEMATICS 0 "_s + record.arg(u"NONE"_s) +
                               u"\nselect Structure \"Yard loader HL 25\" \"Circuit diagram\" \"Electrical system\"\n"
-                              "click SchematicDocument\nwait 500\nwindows\n"_s),
+                              "click SchematicDocument\nwindows\n"_s),
               (QStringList{u"1"_s, u"0"_s, u"-1"_s, u"-1"_s, u"0"_s, u"-1"_s, u"0"_s, u"-1"_s, u"0"_s, u"-1"_s,
                            u"PdfWindow: \"Wiring HL 25, RL 40\""_s, u"MainWindow: \"Parts catalogue\""_s}));
 }
