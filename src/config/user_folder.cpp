@@ -15,13 +15,26 @@
 
 namespace
 {
+// The company that gets the orders, as the catalogue names it.
+QString ReadMaker(IVakConfigNat &config)
+{
+    const QString user = u"USER"_s;
+    const bool hasUserFile = config.SetFileDisabled(user, true);
+    const auto enable = qScopeGuard([&] {
+        if (hasUserFile)
+            config.SetFileDisabled(user, false);
+    });
+    return config.ReadString(u"USER\\Bestellung\\EMPFAENGER1"_s);
+}
+
 // Stays the same in later editions.
 QString DescribeMedium(IVakConfigNat &config)
 {
     const QString folder = PathMap::ToNative(UniExtractFileDir(config.GetMainConfigFile()));
-    QStringList marks;
-    if (QFile::exists(InstallationKeys::GetPublishedFile(folder)))
-        marks << QString::fromLatin1(InstallationKeys::OfCatalogue(folder).Get(InstallationKeys::ValueKeyText).toHex());
+    const bool hasKeys = QFile::exists(InstallationKeys::GetPublishedFile(folder)); // those of its maker
+    QStringList marks = {
+        hasKeys ? QString::fromLatin1(InstallationKeys::OfCatalogue(folder).Get(InstallationKeys::ValueKeyText).toHex())
+                : ReadMaker(config)};
     for (const QString &key : {u"VIEWER\\ProgName"_s, u"DATABASE\\Rootknoten"_s}) {
         for (const QString &path : config.ReadSubKeysRecursive(key))
             marks << path + u'=' + config.ReadString(ChildKey(key, path));

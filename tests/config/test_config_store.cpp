@@ -338,8 +338,12 @@ TEST_F(ConfigStore, KeepsMediaWithoutIdentifierApart)
     const auto open = [this](TVakConfigNat &medium, const QString &maker) {
         medium.SetMainConfigFile(Path(maker + u".cvk"_s), true);
         medium.WriteString(u"VIEWER\\Kennung"_s, {});
-        medium.WriteString(u"VIEWER\\ProgName\\DE"_s, maker);
-        return UniExtractFileDir(medium.MakeUserCfg(medium.GetMainConfigFile()));
+        medium.WriteString(u"USER\\Bestellung\\EMPFAENGER1"_s, maker);
+        const QString file = medium.MakeUserCfg(medium.GetMainConfigFile());
+        medium.SetFileForKey(u"USER"_s, file, true);
+        medium.WriteString(u"USER\\Bestellung\\EMPFAENGER1"_s, u"dealer"_s);
+        EXPECT_EQ(medium.GetUserDirectory() + u'\\' + UserFolder::GetName(medium), UniExtractFileDir(file));
+        return UniExtractFileDir(file);
     };
     TVakConfigNat first, second, again;
     first.SetMainConfigFile(Path(u"First.cvk"_s), true);
