@@ -264,27 +264,28 @@ TDirectoryParserForChapterInsert::Edition TDirectoryParserForChapterInsert::Comp
 void TDirectoryParserForChapterInsert::MatchDocuments(TDokuKnoten &chapter, const QStringList &files,
                                                       Edition &edition) const
 {
-    std::vector<TBasisDokument> shown;
-    for (int i = 0; i < chapter.ChildCount(); ++i) {
-        if (const TBasisDokument &document = chapter.GetChild(i).GetDocument(); !document.GetFile().isEmpty())
-            shown.push_back(document);
-    }
-    const auto isEdition = [&](const TBasisDokument &document, const QString &file, bool sameContent, bool sameName) {
-        const QString former = document.GetFile();
-        return (sameName ? SameTextNoCase(UniExtractFileName(former), UniExtractFileName(file))
-                         : NameInPool(former) == NameInPool(file)) &&
-               (!sameContent || IsSameFile(m_database.ExpandDokuFileName(former), file));
+    struct Shown {
+        TBasisDokument document;
+        QString name, poolName;
     };
+    std::vector<Shown> shown;
+    for (int i = 0; i < chapter.ChildCount(); ++i) {
+        const TBasisDokument &document = chapter.GetChild(i).GetDocument();
+        if (const QString file = document.GetFile(); !file.isEmpty())
+            shown.push_back({document, UpperCaseText(UniExtractFileName(file)), NameInPool(file)});
+    }
     for (const auto &[sameContent, sameName] : {std::pair(true, true), {true, false}, {false, true}, {false, false}}) {
         for (const QString &file : files) {
             if (edition.documents.contains(file))
                 continue;
-            const auto found = std::ranges::find_if(shown, [&](const TBasisDokument &document) {
-                return isEdition(document, file, sameContent, sameName);
+            const QString name = sameName ? UpperCaseText(UniExtractFileName(file)) : NameInPool(file);
+            const auto found = std::ranges::find_if(shown, [&](const Shown &former) {
+                return name == (sameName ? former.name : former.poolName) &&
+                       (!sameContent || IsSameFile(m_database.ExpandDokuFileName(former.document.GetFile()), file));
             });
             if (found == shown.end())
                 continue;
-            edition.documents.insert(file, *found);
+            edition.documents.insert(file, found->document);
             shown.erase(found);
         }
     }
