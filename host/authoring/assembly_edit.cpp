@@ -162,9 +162,7 @@ void AssemblyEdit::ExchangeSheets(int index, int other)
 {
     TKnotenZeichnungen &sheets = m_node.GetSheets();
     sheets.Exchange(index, other);
-    const auto levels = m_database.GetConfig().GetStuecklistenDescription();
-    const TEbenenDaten *level = levels->GetEbene(m_node.GetHeader().GetKEbene());
-    const QString field = level ? level->BlattIndexFeld.section(u'.', 1) : QString();
+    const QString field = m_node.GetSheetField();
     const auto numberOf = [&](int sheet) { return sheets.GetDrawing(sheet).GetRecord().Value(u"I_BLATT"_s); };
     for (int i = 0; !field.isEmpty() && i < m_node.GetPartsList().Count(); ++i) {
         TVakRecord &entry = m_node.GetPartsList().GetEntry(i).GetRecord();

@@ -158,6 +158,34 @@ bool TKnotenZeichnungen::IsModified() const
     return m_sheets.size() != m_storedSheets.size() || std::ranges::any_of(m_sheets, &TKnotenZeichnung::IsModified);
 }
 
+QHash<QString, QString> TKnotenZeichnungen::RenumberNewSheets(const VersionedKey &storedAssembly)
+{
+    QHash<QString, QString> changed;
+    if (!m_loaded || std::ranges::none_of(m_sheets, [](const auto &sheet) { return sheet.HasFlag(u"New"_s); }))
+        return changed;
+    const auto numberOf = [](const TVakRecord &row) { return row.ValueOrEmpty(u"I_BLATT"_s); };
+    TVakRecords rows;
+    m_database->GetRecords(rows, u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s}, storedAssembly.Values());
+    QSet<QString> others;
+    int last = 0;
+    for (const TVakRecord &row : rows) {
+        others.insert(numberOf(row));
+        last = std::max(last, numberOf(row).toInt());
+    }
+    for (const TKnotenZeichnung &sheet : m_storedSheets)
+        others.remove(numberOf(sheet.GetOriginalRecord()));
+    for (const TKnotenZeichnung &sheet : m_sheets)
+        last = std::max(last, numberOf(sheet.GetRecord()).toInt());
+    for (TKnotenZeichnung &sheet : m_sheets) {
+        const QString number = numberOf(sheet.GetRecord());
+        if (!sheet.HasFlag(u"New"_s) || !others.contains(number))
+            continue;
+        changed[number] = QString::number(++last);
+        sheet.SetFieldValue(u"IMAGES"_s, u"I_BLATT"_s, changed[number]);
+    }
+    return changed;
+}
+
 void TKnotenZeichnungen::Save(QStringList *warnings)
 {
     if (!m_loaded || !IsModified())
@@ -172,7 +200,9 @@ void TKnotenZeichnungen::Save(QStringList *warnings)
             kept.insert(savedSheet(sheet));
     }
     for (TKnotenZeichnung &sheet : m_storedSheets) {
-        if (kept.contains(savedSheet(sheet)))
+        if (kept.contains(savedSheet(sheet)) ||
+            !m_database->RecordExists(u"IMAGES"_s, sheet.GetKeyFields(),
+                                      sheet.GetOriginalRecord().GetValues(sheet.GetKeyFields(), false)))
             continue;
         sheet.RequireUnchanged(*m_database);
         sheet.Delete(*m_database);
@@ -319,6 +349,26 @@ void TKatalogKnoten::CheckEntries(int &refused)
     refused = -1;
 }
 
+QString TKatalogKnoten::GetSheetField() const
+{
+    const auto levels = m_database->GetConfig().GetStuecklistenDescription();
+    const TEbenenDaten *level = levels->GetEbene(m_header.GetKEbene());
+    return level ? level->BlattIndexFeld.section(u'.', 1) : QString();
+}
+
+// The entries that were put on them here follow.
+void TKatalogKnoten::RenumberNewSheets()
+{
+    const QHash<QString, QString> changed = m_sheets.RenumberNewSheets(m_header.GetSavedKey());
+    const QString field = changed.isEmpty() ? QString() : GetSheetField();
+    for (int i = 0; !field.isEmpty() && i < m_partsList.Count(); ++i) {
+        TStueckListenEntry &entry = m_partsList.GetEntry(i);
+        const QString sheet = entry.GetRecord().ValueOrEmpty(field);
+        if (changed.contains(sheet) && entry.IsFieldModified(RowTable, field))
+            entry.SetFieldValue(RowTable, field, changed[sheet]);
+    }
+}
+
 void TKatalogKnoten::Hold()
 {
     HoldRows(*m_database, RowTable, {u"K_VARI"_s, u"K_VER"_s}, m_header.GetSavedKey().Values());
@@ -337,6 +387,7 @@ void TKatalogKnoten::Save(QStringList *warnings, const QStringList &agreed)
     EOthersChanges::RequireAgreed(both, agreed);
     if (IsNew())
         m_header.Insert(*m_database, warnings);
+    RenumberNewSheets();
     // The header last: it moves what still has the old key.
     m_partsList.Save(warnings);
     m_sheets.Save(warnings);

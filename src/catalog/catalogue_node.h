@@ -51,6 +51,9 @@ public:
     void Exchange(int index, int other);
     void SetAssembly(const VersionedKey &assembly); // saving moves the rows
     bool IsModified() const;
+    // Before saving: others may have added sheets to the stored assembly since the new ones got their numbers. Returns
+    // the changed numbers by the former ones.
+    QHash<QString, QString> RenumberNewSheets(const VersionedKey &storedAssembly);
     void Save(QStringList *warnings);
 
 private:
@@ -88,6 +91,8 @@ public:
     TStueckliste &GetPartsList() { return m_partsList; }
     TKnotenZeichnungen &GetSheets() { return m_sheets; }
     TVakDbs &GetDatabase() const { return *m_database; }
+    // In which the entries of this type of parts list name their sheet; empty when they do not.
+    QString GetSheetField() const;
 
     // The assemblies that the parts list opens; with unique each once.
     std::vector<TKatalogKnoten> GetChildNodes(bool unique);
@@ -107,6 +112,7 @@ public:
 
 private:
     void WatchKey();
+    void RenumberNewSheets();
 
     TVakDbs *m_database = nullptr;
     QString m_language = u"undefined"_s;

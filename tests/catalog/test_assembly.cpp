@@ -362,6 +362,24 @@ TEST_P(AssembliesOfTwo, AskWhereBothHaveChangedTheSame)
     EXPECT_TRUE(database.RecordExists(PartTable, {u"M_BESTNR"_s}, {u"8"_s}));
 }
 
+TEST_P(AssembliesOfTwo, AddSheetsAtTheSameTime)
+{
+    database.InsertRecord(u"IMAGES"_s, {{u"I_TIFFNAME"_s, u"G"_s}, {u"I_BLATT"_s, u"1"_s}}, nullptr);
+    TKatalogKnoten mine, others;
+    for (TKatalogKnoten *node : {&mine, &others}) {
+        Show(*node);
+        node->GetSheets().AddSheet().SetImage({node == &mine ? u"MINE"_s : u"THEIRS"_s});
+        node->GetSheets().RemoveSheet(0);
+    }
+    others.Save(nullptr);
+    mine.Save(nullptr);
+    TKnotenZeichnungen sheets;
+    sheets.Init(database, {u"G"_s});
+    ASSERT_EQ(sheets.Count(), 2);
+    EXPECT_EQ(sheets.GetDrawing(0).GetImage().number, u"THEIRS"_s);
+    EXPECT_EQ(sheets.GetDrawing(1).GetImage().number, u"MINE"_s);
+}
+
 TEST_P(AssembliesOfTwo, KeepTextsThatOthersHaveChanged)
 {
     const QString name = u"M_TEXTNR"_s;
