@@ -210,8 +210,13 @@ bool TPrintPropertyPageSize::IsDefault() const
 
 void TPrintPropertyPageSize::LoadFromConfig(TVakConfig &config, const QString &key)
 {
-    PageSize.SetHeight(config.ReadFloat(key + "\\Height"_L1, 0));
-    PageSize.SetWidth(config.ReadFloat(key + "\\Width"_L1, 0));
+    // Without a size of its own a page has that of what it lies in.
+    if (const TPrintProperty *above = FindInheritedProperty())
+        Assign(*above);
+    if (const double height = config.ReadFloat(key + "\\Height"_L1, 0); height > 0)
+        PageSize.SetHeight(height);
+    if (const double width = config.ReadFloat(key + "\\Width"_L1, 0); width > 0)
+        PageSize.SetWidth(width);
     PageSize.SetPageType(quint8(config.ReadInteger(key + "\\Typ"_L1, PageSize.GetPageType()) & 0x7F));
 }
 
