@@ -375,9 +375,9 @@ void MainWindow::ShowSearch()
 void MainWindow::EditLayouts()
 {
     const auto layouts = MakePrintObject<TPrintConfigList>();
-    layouts->LoadList(m_catalogue.Config());
+    layouts->LoadToEdit(m_catalogue.Config());
     LayoutEditor editor(&m_catalogue.FormOwner(), *layouts);
-    editor.OnSave = [&] { layouts->SaveList(m_catalogue.Config()); };
+    editor.OnSave = [&] { layouts->SaveEdits(m_catalogue.Config()); };
     editor.SetPreview([this](TPrintConfigBase &layout) {
         const VersionedKey *open = GetAssembly();
         CatalogueDocument document(m_catalogue.FormOwner(), open ? *open : VersionedKey{u"0"_s});

@@ -52,7 +52,8 @@ LayoutEditor::LayoutEditor(QObject *owner, TPrintConfigBaseObject &root)
     setObjectName(u"LayoutEditor"_s);
     setWindowTitle(u"!!Drucklayouts"_s);
     m_buttons->OnClickOk = [this] {
-        OnSave();
+        if (m_isModified)
+            OnSave();
         accept();
     };
 
@@ -184,7 +185,7 @@ void LayoutEditor::FillAddMenu()
     m_addMenu->clear();
     TPrintConfigBaseObject *selected = GetSelected();
     for (const QString &name : GetPrintClassNames()) {
-        const bool isLayout = IsList() && IsRegisteredPrintClassOf<TPrintConfigBase>(name);
+        const bool isLayout = IsList() && IsRegisteredPrintClassOf<TPrintConfigBase>(name) && m_root.CanHoldClass(name);
         if (!isLayout && !(selected && selected->AcceptsChildClass(name)))
             continue;
         const std::unique_ptr<TPrintConfigBaseObject> sample = GetRegisteredPrintClass(name)->create();

@@ -400,6 +400,12 @@ QString TPrintPaperDevice::WriteDeviceSetupFile(const QString &deviceName) const
     return fileName;
 }
 
+bool TPrintConfigList::CanHoldClass(const QString &registeredName) const
+{
+    const TPrintRegisteredClass *registered = GetRegisteredPrintClass(registeredName);
+    return registered && registered->create()->GetConfigKind() <= 0;
+}
+
 int TPrintConfigList::GetConfigCount() const
 {
     return int(ChildrenOfClass<TPrintConfigBase>().size());
@@ -444,6 +450,44 @@ void TPrintConfigList::SaveList(TVakConfig &config)
 {
     SortByName();
     SavePrintTree(*this, config, u"PRINT"_s);
+}
+
+void TPrintConfigList::LoadToEdit(TVakConfig &config)
+{
+    LoadList(config);
+    auto loaded = MakePrintObject<TPrintConfigList>();
+    loaded->LoadList(config);
+    m_loaded = std::move(loaded);
+    m_edited.clear();
+    for (int i = 0; i < GetChildCount(); ++i)
+        m_edited.push_back(&GetChild(i));
+}
+
+void TPrintConfigList::SaveEdits(TVakConfig &config)
+{
+    const auto stored = MakePrintObject<TPrintConfigList>();
+    stored->LoadList(config);
+    const auto takeStored = [&](const TPrintConfigBaseObject &wanted) {
+        for (int i = 0; i < stored->GetChildCount(); ++i) {
+            if (stored->GetChild(i).IsEqual(wanted))
+                return stored->TakeChild(stored->GetChild(i));
+        }
+        return std::unique_ptr<TPrintConfigBaseObject>(); // somebody else has changed it
+    };
+    QSet<const TPrintConfigBaseObject *> unchanged;
+    for (size_t i = 0; i < m_edited.size(); ++i) {
+        const TPrintConfigBaseObject &former = m_loaded->GetChild(int(i));
+        const int place = IndexOfComponent(*m_edited[i]);
+        if (place >= 0 && GetChild(place).IsEqual(former))
+            unchanged << m_edited[i];
+        else
+            takeStored(former);
+    }
+    for (int i = 0; i < GetChildCount(); ++i) {
+        if (!unchanged.contains(&GetChild(i)))
+            GetChild(i).CloneInto(*stored);
+    }
+    stored->SaveList(config);
 }
 
 QString ReadFileBase64(const QString &fileName)

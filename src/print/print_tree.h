@@ -349,6 +349,8 @@ class TPrintConfigList : public TPrintConfigBaseObject
 {
 public:
     QString GetClassName() const override { return u"TPrintConfigList"_s; }
+    // Layouts for catalogues: those for orders have other data.
+    bool CanHoldClass(const QString &registeredName) const override;
     int GetConfigCount() const;
     TPrintConfigBase &GetConfigItem(int index) const;
     TPrintConfigBase *FindConfig(const QString &name) const; // the exact name; null when there is none
@@ -356,10 +358,16 @@ public:
     void LoadList(TVakConfig &config); // which lives longer than this list
     // The stored configurations are the old ones or the new ones, also after a failure in the middle.
     void SaveList(TVakConfig &config);
+    // For editors: only the configurations that were changed here since the loading are exchanged, so that what others
+    // have saved meanwhile stays. Of one that they have changed, too, both versions are kept.
+    void LoadToEdit(TVakConfig &config);
+    void SaveEdits(TVakConfig &config);
     TVakConfig &GetConfig() const override { return m_config ? *m_config : TPrintConfigBaseObject::GetConfig(); }
 
 private:
     TVakConfig *m_config = nullptr;
+    std::unique_ptr<TPrintConfigBaseObject> m_loaded;     // the list as it was loaded to be edited
+    std::vector<const TPrintConfigBaseObject *> m_edited; // what its children have become
 };
 
 // Configuration itself, or the one above it; null when there is none.

@@ -434,6 +434,54 @@ TEST_F(PrintRun, LayoutsAreStoredWholeOrNotAtAll)
     EXPECT_EQ(loaded->GetConfigCount(), 2);
 }
 
+TEST_F(PrintRun, TwoWhoEditLayoutsKeepWhatBothHaveDone)
+{
+    TVakConfigExe config;
+    config.SetMainConfigFile(folder.Path(u"a.cvk"_s), true);
+    const auto list = MakePrintObject<TPrintConfigList>();
+    for (const char *name : {"both", "hers", "his", "theirs"})
+        list->AddChild<Layout>().Name->Value = QLatin1StringView(name);
+    list->SaveList(config);
+
+    const auto his = MakePrintObject<TPrintConfigList>();
+    const auto hers = MakePrintObject<TPrintConfigList>();
+    his->LoadToEdit(config);
+    hers->LoadToEdit(config);
+    const auto change = [](TPrintConfigList &layouts, const QString &name) {
+        layouts.FindConfig(name)->AddChild<TPrintSection>().AddChild<TPrintPage>();
+    };
+    change(*hers, u"hers"_s);
+    hers->FindConfig(u"both"_s)->Name->Value = u"both, hers"_s;
+    hers->AddChild<Layout>().Name->Value = u"new"_s;
+    hers->SaveEdits(config);
+    change(*his, u"his"_s);
+    change(*his, u"both"_s);
+    his->DeleteChild(*his->FindConfig(u"theirs"_s));
+    his->SaveEdits(config);
+
+    list->LoadList(config);
+    QStringList names;
+    for (int i = 0; i < list->GetConfigCount(); ++i)
+        names << list->GetConfigItem(i).Name->Value + QString(list->GetConfigItem(i).GetChildCount(), u'+');
+    EXPECT_EQ(names, (QStringList{u"both+"_s, u"both, hers"_s, u"hers+"_s, u"his+"_s, u"new"_s}));
+}
+
+TEST_F(PrintRun, PagesWithoutASizeOfTheirOwnHaveThatOfTheLayout)
+{
+    TVakConfigExe config;
+    config.SetMainConfigFile(folder.Path(u"a.cvk"_s), true);
+    const auto list = MakePrintObject<TPrintConfigList>();
+    auto &layout = list->AddChild<Layout>();
+    layout.PageSize->PageSize.SetPageType(TPageSizeValue::Custom);
+    layout.PageSize->PageSize.SetWidth(1500);
+    layout.PageSize->PageSize.SetHeight(1900);
+    layout.AddChild<TPrintSection>().AddChild<TPrintPage>();
+    list->SaveList(config);
+    list->LoadList(config);
+    const auto &page = dynamic_cast<const TPrintPage &>(list->GetChild(0).GetChild(0).GetChild(0));
+    EXPECT_EQ(page.PageSize->PageSize, list->GetConfigItem(0).PageSize->PageSize);
+}
+
 TEST(ViewerPrintConfigs, AreForTheKindsOfAssembliesThatTheyName)
 {
     const StoredTempDir folder;
