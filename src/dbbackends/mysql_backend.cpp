@@ -205,15 +205,53 @@ bool TVakDbsDataBaseMySQLDAC::GetTableIndexes(const QString &table, QStringList 
     return true;
 }
 
-QStringList TVakDbsDataBaseMySQLDAC::GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages)
+// InnoDB refuses a table whose rows could become too long, and not only such rows. From 256 bytes on a text can lie
+// outside of the row, which then holds where that is.
+static bool IsTooWide(const TVakDataBaseTable &table,
+                      const std::function<int(const TVakDataBaseField &field)> &getLength)
 {
     constexpr int maxBytesInPage = 8126;
+    constexpr int bytesOfLongText = 40;
+    int bytes = 0;
+    for (const TVakDataBaseField &field : table.fields) {
+        const int length = getLength(field) * bytesPerCharacter;
+        bytes += length < 256 ? length + 1 : bytesOfLongText;
+    }
+    return bytes > maxBytesInPage;
+}
+
+static int GetColumnLength(const TVakDataBaseTable &table, const TVakDataBaseField &field)
+{
+    constexpr int usualLength = 50;
+    constexpr int outsideOfRow = 256 / bytesPerCharacter;
+    const int length = field.GetSize();
+    return length >= usualLength && length < outsideOfRow &&
+                   IsTooWide(table, [](const TVakDataBaseField &f) { return f.GetSize(); })
+               ? outsideOfRow
+               : length;
+}
+
+// Columns that are longer only for the server's sake take what is described.
+TMapStrToFieldInfo TVakDbsDataBaseMySQLDAC::ReadTableFieldInfos(const QString &table)
+{
+    TMapStrToFieldInfo infos = TVakDbsDataBaseServer::ReadTableFieldInfos(table);
+    const auto description = GetConfig().GetDataBaseDescription();
+    const TVakDataBaseTable *described = description->FindTable(table);
+    if (!described)
+        return infos;
+    for (const TVakDataBaseField &field : described->fields) {
+        const auto info = infos.find(UpperCaseText(field.GetName()));
+        const int length = GetColumnLength(*described, field);
+        if (info != infos.end() && length > field.GetSize() && info->length == length)
+            info->length = field.GetSize();
+    }
+    return infos;
+}
+
+QStringList TVakDbsDataBaseMySQLDAC::GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages)
+{
     QStringList statements = TVakDbsDataBaseServer::GetCreateTableSql(table, messages);
-    int characters = 0;
-    for (const TVakDataBaseField &field : table.fields)
-        characters += field.GetSize();
-    // InnoDB would refuse a table whose rows could become too long, and not only such rows.
-    if (characters * bytesPerCharacter > maxBytesInPage)
+    if (IsTooWide(table, [&](const TVakDataBaseField &field) { return GetColumnLength(table, field); }))
         statements.prepend(u"set innodb_strict_mode = 0"_s);
     return statements;
 }
@@ -235,7 +273,7 @@ QString TVakDbsDataBaseMySQLDAC::GetTableOptions() const
            u" CHARACTER SET utf8mb4 COLLATE utf8mb4_bin"_s;
 }
 
-QString TVakDbsDataBaseMySQLDAC::GetColumnType(const TVakDataBaseTable &, const TVakDataBaseField &field) const
+QString TVakDbsDataBaseMySQLDAC::GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const
 {
     switch (field.GetFieldType()) {
     case dtMemo:
@@ -249,7 +287,7 @@ QString TVakDbsDataBaseMySQLDAC::GetColumnType(const TVakDataBaseTable &, const 
     case dtInteger:
         return u"int not null default 0"_s;
     default:
-        return u"varchar(%1) not null default ''"_s.arg(field.GetSize());
+        return u"varchar(%1) not null default ''"_s.arg(GetColumnLength(table, field));
     }
 }
 

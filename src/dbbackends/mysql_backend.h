@@ -35,6 +35,7 @@ protected:
     QString AdaptSql(const QString &sql) const override;
     SqlSession &GetSessionForSql(const QString &sql) override;
     QString GetSelectSql(const QString &columns, const QString &rest, int maxRows) const override;
+    TMapStrToFieldInfo ReadTableFieldInfos(const QString &table) override;
     QStringList GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages) override;
     QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;
     void CheckTable(const TVakDataBaseTable &table, QStringList *messages) override;

@@ -205,6 +205,20 @@ TEST_F(MariaCatalogue, WaitsForARowThatSomebodyHolds)
     EXPECT_EQ(Count(), 2);
 }
 
+// The tool that reads them makes each table as the server itself wants it.
+TEST_F(MariaCatalogue, HasBackupsThatCanBeReadBack)
+{
+    TJDBCConnection other(
+        u"jdbc:mariadb://127.0.0.1:%1/%2"_s.arg(MariaServer::Get().Port()).arg(config.Read(Settings::mySqlDatabase)),
+        MariaServer::user, MariaServer::password);
+    other.Execute(u"set innodb_strict_mode = 1"_s);
+    const auto description = config.GetDataBaseDescription();
+    for (const TVakDataBaseTable &table : *description) {
+        EXPECT_EQ(FailureText([&] { other.Execute(u"create table copy like "_s + table.name.toLower()); }), QString());
+        other.Execute(u"drop table if exists copy"_s);
+    }
+}
+
 TEST_F(MariaCatalogue, TellsThatItWaitsForABackup)
 {
     Insert(u"1"_s);
