@@ -253,8 +253,37 @@ void TVakDbsDataBaseH2::Prepare(Database &database)
     database.lock->OnWait = [this, &database] { GiveWayWhileWaiting(database); };
 }
 
+// Indexes of a full table are sorted once; those of a growing one change with every row.
+void TVakDbsDataBaseH2::BeginMaking()
+{
+    m_isBeingMade = true;
+    const auto description = GetConfig().GetDataBaseDescription();
+    for (const TVakDataBaseTable &table : *description) {
+        if (!TableExists(table.name))
+            continue;
+        for (const QString &sql : GetCreateTableSql(table, nullptr)) {
+            if (!sql.startsWith("create index "_L1))
+                continue;
+            GetSession(table.name, true).Execute(u"drop index if exists "_s + sql.section(u' ', 2, 2));
+            m_laterIndexes.emplace_back(table.name, sql);
+        }
+    }
+}
+
+void TVakDbsDataBaseH2::MakeLaterIndexes()
+{
+    for (const auto &[table, sql] : std::exchange(m_laterIndexes, {}))
+        GetSession(table, true).Execute(sql);
+}
+
 void TVakDbsDataBaseH2::Disconnect()
 {
+    std::exception_ptr failure;
+    try {
+        MakeLaterIndexes();
+    } catch (const std::exception &) {
+        failure = std::current_exception(); // it is closed all the same
+    }
     m_timer.stop();
     m_connected = false;
     for (Database *database : {&m_data, &m_local, &m_own})
@@ -268,6 +297,8 @@ void TVakDbsDataBaseH2::Disconnect()
         database->lock.reset();
     }
     m_isBeingMade = false;
+    if (failure)
+        std::rethrow_exception(failure);
 }
 
 QString TVakDbsDataBaseH2::GetUrl(const Database &database, bool write) const

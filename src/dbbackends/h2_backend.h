@@ -31,7 +31,7 @@ public:
     QStringList GetDatabaseInfo() override;
     bool IsTheSameDatabase(TVakDbsDataBase &other) override;
     void DeleteDatabase() override;
-    void BeginMaking() override { m_isBeingMade = true; }
+    void BeginMaking() override;
 
     bool IsConnected() override { return m_connected; }
     void Connect(DbLogin &login) override;
@@ -86,6 +86,7 @@ private:
     // All programs take the user's database first, then the catalogue's: whoever waits for the first holds nothing, and
     // whoever waits for the second will get it. Otherwise several that save at once would wait for each other for ever.
     void OpenAll(bool writeData, bool writeLocal, bool writeOwn);
+    void MakeLaterIndexes();
     void Close(Database &database);
     static void ShareFiles(const Database &database);
     void CloseJoins();
@@ -129,6 +130,7 @@ private:
     bool m_connected = false;
     bool m_opening = false;
     bool m_isBeingMade = false;
+    std::vector<std::pair<QString, QString>> m_laterIndexes; // table and statement, while it is being made
     QTimer m_timer;
     QElapsedTimer m_lastLook; // at who else waits for the databases
 };

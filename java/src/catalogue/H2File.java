@@ -208,7 +208,7 @@ public final class H2File {
     }
 
     private static void write(MVStore source, String file, String password) throws IOException {
-        try (MVStore target = builder(file, password).open()) {
+        try (MVStore target = builder(file, password).compress().open()) {
             MVStoreTool.compact(source, target);
         }
         try (FileChannel written = FileUtils.open(file, "rw")) {
