@@ -176,7 +176,12 @@ public final class H2File {
 
     /** Brings back the state that lastStateInside finds. The file as it was is kept as the copy. */
     public static void recover(String file, String password, String copy) throws IOException {
-        IOUtils.copyFiles(file, copy);
+        try {
+            IOUtils.copyFiles(file, copy);
+        } catch (IOException | RuntimeException e) { // the disk is full
+            FileUtils.tryDelete(copy);
+            throw e;
+        }
         try (MVStore source = builder(file, password).readOnly().recoveryMode().open()) {
             write(source, file + NEW_FILE, password);
         } catch (MVStoreException e) {
