@@ -86,9 +86,15 @@ QByteArray TVakConfigXML::ReadText(QIODevice &content, const QString &keyText)
     if (IsCompressedStream(data) && !DecompressMemoryStream(data))
         return {};
     QByteArray document = data.Data();
+    if (document.startsWith("\xFF\xFE") || document.startsWith("\xFE\xFF")) {
+        const QString text = QStringDecoder(QStringDecoder::Utf16)(document);
+        document = text.mid(text.startsWith("<?xml"_L1) ? text.indexOf("?>"_L1) + 2 : 0).toUtf8(); // now in UTF-8
+    }
     if (document.startsWith("\xEF\xBB\xBF"))
         document.remove(0, 3);
-    return document.left(40).contains("<?xml") ? document : QByteArray();
+    // The first line can be missing, but tells whether the key was the right one.
+    const bool isXml = document.left(40).contains("<?xml") || (keyText.isEmpty() && document.trimmed().startsWith('<'));
+    return isXml ? document : QByteArray();
 }
 
 std::unique_ptr<XmlNode> TVakConfigXML::ReadDocument(QIODevice &content, const QString &keyText)
