@@ -92,9 +92,7 @@ void MakeCatalogue(Catalogue &catalogue, const NewCatalogue &wanted)
     if (!MakeSharedFolder(folder.absoluteFilePath(documentFolder)))
         throw EFolderCreateError(PathMap::FromNative(wanted.folder));
     auto discard = qScopeGuard([&] {
-        QDir(wanted.folder).removeRecursively();
-        if (isThere)
-            QDir().mkpath(wanted.folder);
+        DeleteDirectoryTree(PathMap::FromNative(wanted.folder), !isThere); // its rights stay
     });
     const QString projectName = u"catalogue.cvk"_s;
     for (const QString &name : {projectName, enumerationFile.sliced(1), u"icons"_s, u"report"_s})
@@ -164,7 +162,7 @@ void NewCatalogueForm::FillTypes()
 
 void NewCatalogueForm::TakeOver()
 {
-    NewCatalogue wanted{.folder = PathMap::ToNative(m_folder->GetValue()),
+    NewCatalogue wanted{.folder = QFileInfo(PathMap::ToNative(m_folder->GetValue())).absoluteFilePath(),
                         .name = m_name->text().trimmed(),
                         .languages = {},
                         .databaseType = m_type->currentData().toString()};
