@@ -1,13 +1,16 @@
 #include "config/medium_files.h"
 
 #include "base/path_copy.h"
+#include "base/path_map.h"
 #include "base/translation.h"
 
 namespace
 {
 void ReportNotCopied(RunReport &report, const QString &fileName)
 {
-    report.Message(WideFormatText(TranslateWideText(u"!!Datei %s kann nicht kopiert werden"_s), {fileName}), mlWarning);
+    report.Message(
+        WideFormatText(TranslateWideText(u"!!Datei %s kann nicht kopiert werden"_s), {PathMap::ToNative(fileName)}),
+        mlWarning);
 }
 
 // Copies a file into a folder of the medium and stores its name at key. False when it is missing or cannot be copied.

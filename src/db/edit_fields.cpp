@@ -2,6 +2,7 @@
 
 #include "base/file_system.h"
 #include "base/general_routines.h"
+#include "base/path_map.h"
 #include "base/translation.h"
 #include "db/parts_list_rows.h"
 #include "imaging/picture_convert.h"
@@ -357,7 +358,7 @@ bool CheckDocumentPool(TVakDbsBase &database, QString *error)
     else if (HasFileAttr(folder, faReadOnly))
         message = u"!!Verzeichnis für Dokumentenpool ist schreibgeschützt."_s;
     if (error)
-        *error = message.isEmpty() ? QString() : TranslateText(message) + u"\r\n"_s + folder;
+        *error = message.isEmpty() ? QString() : TranslateText(message) + u"\r\n"_s + PathMap::ToNative(folder);
     return message.isEmpty();
 }
 

@@ -104,7 +104,7 @@ QString RequireExportFile(const QString &folder, const QString &name)
 {
     const QString file = folder + u'\\' + name;
     if (!PathMap::IsInside(folder, file) || !IsExistingFile(file))
-        throw CVException(TranslateWideText(u"!!Datei wurde nicht gefunden:"_s) + u' ' + file);
+        throw CVException(TranslateWideText(u"!!Datei wurde nicht gefunden:"_s) + u' ' + PathMap::ToNative(file));
     return file;
 }
 

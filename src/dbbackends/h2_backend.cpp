@@ -119,7 +119,7 @@ QString DescribeLoss(const QString &file)
 QString GetFreeName(const QString &folder, const QString &database)
 {
     for (int number = 1;; ++number) {
-        const QString file = u"%1\\%2_%3.mv.db"_s.arg(folder, database).arg(number);
+        const QString file = u"%1\\%2_%3.mv.db"_s.arg(folder, database, QString::number(number));
         if (!IsExistingFile(file))
             return file;
     }

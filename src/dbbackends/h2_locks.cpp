@@ -3,6 +3,7 @@
 #include "base/app_loop.h"
 #include "base/ini_files.h"
 #include "base/path_copy.h"
+#include "base/path_map.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
 
@@ -52,7 +53,7 @@ void TH2LockObject::LockForWrite()
     if (m_readOnly)
         throw CVException(TranslateWideText(u"!!Die Datenbank ist schreibgeschützt. Daten können nicht gespeichert "
                                             "werden. Verzeichnis:"_s) +
-                          u' ' + m_folder);
+                          u' ' + PathMap::ToNative(m_folder));
     Release();
     const auto giveUp = qScopeGuard([this] {
         if (!m_lock)
