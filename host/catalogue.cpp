@@ -101,6 +101,12 @@ void Catalogue::Open(const QString &projectFile)
     Q_EMIT Changed();
 }
 
+void Catalogue::Reopen()
+{
+    const QScopedValueRollback sameLogin(m_keepsLogin, true);
+    Open(QString(m_config.GetMainConfigFile()));
+}
+
 void Catalogue::Create(const QString &projectFile, const std::function<void()> &fill)
 {
     const QScopedValueRollback whileOpening(m_fillNew, fill);
@@ -227,9 +233,11 @@ void Catalogue::ChooseFirstLanguages()
 void Catalogue::LogIn()
 {
     // The login to another catalogue's server is none of this one's business.
-    m_database.SetUser({});
-    m_database.SetPassWord({});
-    m_database.ForceLoginDlg();
+    if (!m_keepsLogin) {
+        m_database.SetUser({});
+        m_database.SetPassWord({});
+        m_database.ForceLoginDlg();
+    }
     const bool isViewer = !m_config.GetPelmarIstRunning();
     const bool usesStored = isViewer || !GetDatabaseDialogs().login; // nobody is there to ask in a job
     for (;;) {

@@ -25,6 +25,8 @@ public:
     bool IsOpen() { return m_database.GetConnected(); }
     // Raises CVException when the file is no catalogue or its database is empty; then the former one is open again.
     void Open(const QString &projectFile);
+    // The same one, with the same login, after its project file was changed.
+    void Reopen();
     // The same for a project whose database has no tables yet: they are made, and then filled. Raises CVException, too,
     // when there are some: they may be another catalogue's.
     void Create(const QString &projectFile, const std::function<void()> &fill);
@@ -63,6 +65,7 @@ private:
     TVisObject m_values;
     TVakForm m_formOwner;
     bool m_reloadingFilter = false;
+    bool m_keepsLogin = false;
     bool m_ready = false;            // completely open
     QStringList m_savedFilter;       // the state that this window has saved last
     std::function<void()> m_fillNew; // while a new one is made

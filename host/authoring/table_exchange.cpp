@@ -1,5 +1,6 @@
 #include "host/authoring/table_exchange.h"
 
+#include "host/authoring/exchanged_files.h"
 #include "host/catalogue.h"
 #include "host/library/plugin_library.h"
 
@@ -12,6 +13,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "db/api_records.h"
+#include "db/edit_bracket.h"
 #include "db/table_xml.h"
 
 namespace
@@ -23,6 +25,37 @@ QString TableFile(const QString &folder, const QString &table)
 {
     return folder + u'\\' + table + u".XML"_s;
 }
+
+// Stands before the report of a run and keeps its messages for the end.
+class KeptMessages : public RunReport
+{
+public:
+    explicit KeptMessages(RunReport &shown) : m_shown(shown) {}
+
+    QStringList Take()
+    {
+        if (m_others > 0)
+            m_messages << WideFormatText(TranslateText(u"!!... und %s weitere"_s), {CountText(m_others)});
+        m_others = 0;
+        return std::exchange(m_messages, {});
+    }
+
+protected:
+    void ShowPosition(const QString &, qint64, qint64) override { ShowIn(m_shown); }
+    void ShowMessage(const QString &text, TMessageLogType, bool) override
+    {
+        constexpr qsizetype mostMessages = 1000;
+        if (m_messages.size() < mostMessages)
+            m_messages << text;
+        else
+            ++m_others;
+    }
+
+private:
+    RunReport &m_shown;
+    QStringList m_messages;
+    qint64 m_others = 0;
+};
 
 class TableImport
 {
@@ -68,8 +101,9 @@ public:
     }
 
     // All tables or none. False when the run was cancelled.
-    bool Run(RunReport &report)
+    bool Run(RunReport &shown)
     {
+        KeptMessages report(shown);
         DbTransaction transaction(m_database);
         for (const QString &table : std::as_const(m_tables)) {
             TableImportOptions options{.sourceVersion = m_ownVersion};
@@ -80,12 +114,21 @@ public:
             if (!ImportTableFromXml(m_database, table, m_folder, options, report))
                 return false;
         }
+        if (m_ownVersion > 0 && UniDirectoryExists(ExportedDocuments(m_folder)))
+            CopyDocuments(m_database, ExportedDocuments(m_folder), m_database.GetConfig().GetPdfPath(), report, false);
+        if (report.Cancelled())
+            return false;
+        // Also when the export has brought indexes: they are of another state.
+        if ((m_tables.contains(u"KATALOG"_s) || m_tables.contains(u"MAT"_s)) &&
+            IsSearchIndexAutoInvalidate(m_database.GetConfig()))
+            InvalidateSearchIndexes(m_database);
         transaction.Commit();
+        messages << report.Take();
         m_library.Call(HostCallback::DatabaseChanged);
         return true;
     }
 
-    QStringList messages; // what people should know about the documents
+    QStringList messages; // what people should know of the documents, and of rows that are not as they were
 
 private:
     void Adjust(const QString &table, TVakRecord &record)
@@ -122,9 +165,36 @@ private:
     double m_ownVersion = 0; // 0: another system has written them
 };
 
-// Into a new or empty folder: nothing else may be taken for a part of it. False when the run was cancelled.
-bool ExportTables(TVakDbs &database, const QString &folder, RunReport &report)
+// The settings come along while a catalogue has no assemblies; later they are its own. The tables may need them: they
+// describe their fields.
+void TakeSettings(Catalogue &catalogue, const QString &folder)
 {
+    const QString rows = u"KATALOG"_s;
+    const QString projectFile = catalogue.Config().GetMainConfigFile();
+    TVakDbs &database = catalogue.Database();
+    if ((!database.TableExists(rows) || database.GetTableRecordCount(rows) == 0) && ImportSettings(folder, projectFile))
+        catalogue.Reopen();
+}
+
+// What a failed export has written into a folder that had nothing that people see.
+void DeleteExport(const QString &folder, bool isNewFolder)
+{
+    const QDir exported(PathMap::ToNative(folder));
+    for (const QFileInfo &entry : exported.entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot)) {
+        const QString path = PathMap::FromNative(entry.filePath());
+        if (entry.isDir() && !entry.isSymLink())
+            DeleteDirectoryTree(path, true);
+        else
+            UniDeleteFile(path);
+    }
+    if (isNewFolder)
+        QDir().rmdir(exported.path());
+}
+
+// Into a new or empty folder: nothing else may be taken for a part of it. False when the run was cancelled.
+bool ExportTables(TVakDbs &database, const QString &folder, RunReport &report, QStringList &messages)
+{
+    const bool isNewFolder = !UniDirectoryExists(folder);
     UniForceDirectories(folder);
     if (!QDir(PathMap::ToNative(folder)).isEmpty())
         throw CVException(
@@ -132,7 +202,7 @@ bool ExportTables(TVakDbs &database, const QString &folder, RunReport &report)
     bool isComplete = false;
     const auto tidyUp = qScopeGuard([&] {
         if (!isComplete)
-            DeleteDirectoryTree(folder, true);
+            DeleteExport(folder, isNewFolder);
     });
     TVakConfig &config = database.GetConfig();
     QStringList warnings;
@@ -145,6 +215,13 @@ bool ExportTables(TVakDbs &database, const QString &folder, RunReport &report)
     }
     if (!warnings.isEmpty())
         throw CVException(warnings.join(u"\r\n"_s));
+    ExportSettings(config, folder);
+    KeptMessages kept(report);
+    UniForceDirectories(ExportedDocuments(folder));
+    CopyDocuments(database, config.GetPdfPath(), ExportedDocuments(folder), kept, true);
+    if (kept.Cancelled())
+        return false;
+    messages = kept.Take();
     ReplaceAtomically(folder + u'\\' + versionFile, QByteArray::number(config.GetDataBaseVersion()));
     isComplete = true;
     return true;
@@ -157,13 +234,14 @@ bool ChooseTablesToImport(Catalogue &catalogue, const PluginLibrary &library)
     QString folder;
     if (!UserInteraction::Current().ChooseFolder(title, folder))
         return false;
-    TableImport import(catalogue.Database(), library, folder);
     const QString question = u"!!Die Tabellen des Ordners ersetzen diese im Katalog. Was sie jetzt enthalten, geht "
                              "verloren. Fortfahren?"_s;
-    if (const QStringList loss = import.DescribeLoss();
+    if (const QStringList loss = TableImport(catalogue.Database(), library, folder).DescribeLoss();
         !loss.isEmpty() &&
         MessageDialogWithLines(TranslateText(question), loss, mtWarning, {mbYes, mbNo}, mbNo) != mbYes)
         return false;
+    TakeSettings(catalogue, folder);
+    TableImport import(catalogue.Database(), library, folder);
     if (!import.PrepareTables(true) || !import.Run(*UserInteraction::Current().StartProgress(title, true, false)))
         return false;
     MessageDialogWithLines(TranslateText(u"!!Die Tabellen sind importiert."_s), import.messages, mtInformation, {mbOK},
@@ -175,11 +253,14 @@ void ChooseFolderToExport(Catalogue &catalogue)
 {
     const QString title = TranslateText(u"!!Tabellen exportieren"_s);
     QString folder;
+    QStringList messages;
     if (!UserInteraction::Current().ChooseFolder(title, folder) ||
-        !ExportTables(catalogue.Database(), folder, *UserInteraction::Current().StartProgress(title, true, false)))
+        !ExportTables(catalogue.Database(), folder, *UserInteraction::Current().StartProgress(title, true, false),
+                      messages))
         return;
-    ShowInfoMessage(
-        WideFormatText(TranslateText(u"!!Die Tabellen liegen im Ordner %s."_s), {PathMap::ToNative(folder)}));
+    const QString text = u"!!Die Tabellen liegen im Ordner %s, mit den Einstellungen und Dokumenten."_s;
+    MessageDialogWithLines(WideFormatText(TranslateText(text), {PathMap::ToNative(folder)}), messages, mtInformation,
+                           {mbOK}, mbOK);
 }
 
 QList<ScriptCommand> TableCommands(Catalogue &catalogue, const PluginLibrary &library)
@@ -188,14 +269,18 @@ QList<ScriptCommand> TableCommands(Catalogue &catalogue, const PluginLibrary &li
         return PathMap::FromNative(QFileInfo(arguments.first()).absoluteFilePath());
     };
     const auto import = [&catalogue, &library, folderOf](const QStringList &arguments) {
-        TableImport tables(catalogue.Database(), library, folderOf(arguments));
+        const QString folder = folderOf(arguments);
+        TableImport(catalogue.Database(), library, folder); // raises before anything is changed
+        TakeSettings(catalogue, folder);
+        TableImport tables(catalogue.Database(), library, folder);
         tables.PrepareTables(false);
         tables.Run(RunReport::None());
         return tables.messages;
     };
     const auto exportAll = [&catalogue, folderOf](const QStringList &arguments) {
-        ExportTables(catalogue.Database(), folderOf(arguments), RunReport::None());
-        return QStringList();
+        QStringList messages;
+        ExportTables(catalogue.Database(), folderOf(arguments), RunReport::None(), messages);
+        return messages;
     };
     return {{u"import-tables"_s, u"FOLDER"_s, u"replace tables by those in the XML files of a folder"_s, import},
             {u"export-tables"_s, u"FOLDER"_s, u"write all tables as XML files into a new folder"_s, exportAll}};

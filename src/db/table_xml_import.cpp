@@ -60,9 +60,15 @@ public:
             return;
         } catch (const std::exception &) {
         }
+        const QString text =
+            TranslateWideText(u"!!Ein Datensatz der Tabelle %s fehlt, weil es seinen Schlüssel schon gibt: %s"_s);
+        const QStringList key = m_database.GetConfig().GetDataBaseDescription()->GetPrimaryKeyFields(m_table);
         for (const TVakRecord &record : m_records) {
             if (!m_database.RecordExistsByPrimaryKey(m_table, record))
-                m_database.InsertRecord(m_table, record, nullptr);
+                m_database.InsertRecord(m_table, record, nullptr); // its warnings are told already
+            else
+                m_report.Message(WideFormatText(text, {m_table, record.GetValueList(key).join(u' ').trimmed()}),
+                                 mlWarning);
         }
         m_records.Clear();
     }

@@ -171,6 +171,40 @@ TEST_F(Tables, ImportsWriteOnlyWhatHasChanged)
     EXPECT_EQ(Drawing(u"2"_s), "picture2"_ba);
 }
 
+TEST_F(Tables, ImportsTellWhatTheyLeaveOut)
+{
+    InsertParts(3);
+    Export(RowTable);
+    const QString part = u"KATALOG1.XML"_s;
+    const QByteArray twice = "<Record K_VARI=\"twice\" K_POS=\"1\">\n</Record>\n";
+    exports.Write(part, exports.Read(part).replace("</CORVANE>", twice + twice + "</CORVANE>"));
+    TestReport report;
+    EXPECT_TRUE(ImportTableFromXml(db, RowTable, exports.Path(), {}, report));
+    EXPECT_EQ(
+        report.messages,
+        QStringList{u"[W] Ein Datensatz der Tabelle KATALOG fehlt, weil es seinen Schlüssel schon gibt: twice"_s});
+    EXPECT_EQ(db.GetTableRecordCount(RowTable), 4);
+}
+
+TEST_F(Tables, ComeFromOtherProgramsInOtherForms)
+{
+    InsertParts(3);
+    const QStringList rows = Rows(RowTable);
+    Export(RowTable);
+    for (const QString &name : {u"KATALOG.XML"_s, u"KATALOG1.XML"_s}) {
+        const QByteArray xml = exports.Read(name);
+        const QByteArray withoutFirstLine = xml.mid(xml.indexOf('\n') + 1);
+        const QString text = QString::fromUtf8(xml).replace(u"UTF-8"_s, u"UTF-16"_s);
+        const QByteArray wide = QStringEncoder(QStringEncoder::Utf16LE, QStringEncoder::Flag::WriteBom)(text);
+        for (const QByteArray &form : {withoutFirstLine, wide}) {
+            exports.Write(name, form);
+            EXPECT_TRUE(ImportTableFromXml(db, RowTable, exports.Path(), {}));
+            EXPECT_EQ(Rows(RowTable), rows);
+            db.DeleteRecords(RowTable, {u"K_SEQNR"_s}, {u"1"_s});
+        }
+    }
+}
+
 TEST_F(Tables, EmptyLanguagesAreFilledOnlyForOldCatalogues)
 {
     const QString chapters = u"KAPITEL"_s;

@@ -1,0 +1,64 @@
+#include "host/run_program.h"
+
+#include "support/catalogue/test_catalogue.h"
+#include "support/small_disk.h"
+
+namespace
+{
+struct TableExchange : testing::Test {
+    // Of the sample catalogue, in which a setting was changed.
+    void Export()
+    {
+        SampleCatalogue sample;
+        sample.database.SetConnected(false);
+        Answers({u"--authoring"_s, sample.folder.Native(u"catalogue.cvk"_s)},
+                u"config VIEWER\\Kennung MOVED\nexport-tables \"%1\"\n"_s.arg(tables));
+    }
+    QStringList RunInNewCatalogue(const QString &script)
+    {
+        return Answers({u"--authoring"_s}, u"new-catalogue \"%1\" New DE\n"_s.arg(target) + script);
+    }
+
+    StoredTempDir folder;
+    const QString tables = folder.Native(u"tables"_s);
+    const QString target = folder.Native(u"target"_s);
+};
+} // namespace
+
+TEST_F(TableExchange, MovesSettingsAndDocumentsToo)
+{
+    Export();
+    const QString import = u"import-tables \"%1\"\n"_s.arg(tables);
+    EXPECT_EQ(RunInNewCatalogue(import +
+                                u"config VIEWER\\Kennung\nconfig INSTALL\\INSTDIR\n"
+                                "sql select count(*) from MAT\nconfig VIEWER\\Kennung LATER\n"_s +
+                                import + u"config VIEWER\\Kennung\n"_s),
+              (QStringList{u"MOVED"_s, u"New"_s, u"COUNT(*)"_s, u"90"_s, u"LATER"_s}));
+    const QStringList documents = QDir(target + u"/documents"_s).entryList(QDir::Files);
+    EXPECT_TRUE(documents.contains(u"ba-hoflader-de.html"_s) && documents.contains(u"hoflader.png"_s))
+        << qPrintable(documents.join(u' '));
+}
+
+TEST_F(TableExchange, TellsWhatDoesNotFit)
+{
+    Export();
+    QByteArray parts = folder.Read(u"tables/MAT1.XML"_s);
+    const QByteArray number(200, '1'); // both are cut to one
+    parts.replace("</CORVANE>", "<Record M_MATNR=\"" + number + "2\"/><Record M_MATNR=\"" + number + "3\"/></CORVANE>");
+    folder.Write(u"tables/MAT1.XML"_s, parts);
+    const QString answer = RunInNewCatalogue(u"import-tables \"%1\"\n"_s.arg(tables)).join(u'\n');
+    EXPECT_EQ(answer.count(u"MAT.M_MATNR"_s), 2) << qPrintable(answer);
+    EXPECT_EQ(answer.count(QString::fromLatin1(number) + u"3\n"_s) + answer.endsWith(u'3'), 1) << qPrintable(answer);
+}
+
+TEST_F(TableExchange, FailedExportsLeaveWhatWasThere)
+{
+    const SmallDisk disk(folder.Native(), 300);
+    if (!disk)
+        GTEST_SKIP() << "mounting is not allowed here";
+    folder.Write(u".hidden"_s, "own");
+    const ProgramRun run = RunProgram({u"--authoring"_s}, u"export-tables \"%1\"\n"_s.arg(folder.Native()));
+    EXPECT_EQ(run.exitCode, 1);
+    EXPECT_EQ(QDir(folder.Native()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
+              QStringList{u".hidden"_s});
+}
