@@ -377,7 +377,10 @@ void MainWindow::EditLayouts()
     const auto layouts = MakePrintObject<TPrintConfigList>();
     layouts->LoadToEdit(m_catalogue.Config());
     LayoutEditor editor(&m_catalogue.FormOwner(), *layouts);
-    editor.OnSave = [&] { layouts->SaveEdits(m_catalogue.Config()); };
+    editor.OnSave = [&] {
+        layouts->SaveEdits(m_catalogue.Config());
+        return true;
+    };
     editor.SetPreview([this](TPrintConfigBase &layout) {
         const VersionedKey *open = GetAssembly();
         CatalogueDocument document(m_catalogue.FormOwner(), open ? *open : VersionedKey{u"0"_s});
@@ -391,7 +394,14 @@ void MainWindow::EditLayout(SinglePrintLayout &layout, const std::function<void(
 {
     layout.LoadStored(m_catalogue.Config());
     LayoutEditor editor(&m_catalogue.FormOwner(), layout);
-    editor.OnSave = [&] { layout.SaveStored(m_catalogue.Config()); };
+    editor.OnSave = [&] {
+        const QString question =
+            u"!!Inzwischen hat jemand anders dieses Drucklayout geändert. Soll Ihres es ersetzen?"_s;
+        if (!layout.IsStoredAsLoaded(m_catalogue.Config()) && !ConfirmLoss(TranslateText(question)))
+            return false;
+        layout.SaveStored(m_catalogue.Config());
+        return true;
+    };
     if (preview)
         editor.SetPreview(preview);
     editor.ShowModal();

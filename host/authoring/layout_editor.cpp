@@ -52,9 +52,8 @@ LayoutEditor::LayoutEditor(QObject *owner, TPrintConfigBaseObject &root)
     setObjectName(u"LayoutEditor"_s);
     setWindowTitle(u"!!Drucklayouts"_s);
     m_buttons->OnClickOk = [this] {
-        if (m_isModified)
-            OnSave();
-        accept();
+        if (!m_isModified || OnSave())
+            accept();
     };
 
     m_tree->setObjectName(u"Objects"_s);

@@ -19,7 +19,7 @@ public:
     LayoutEditor(QObject *owner, TPrintConfigBaseObject &root);
     ~LayoutEditor() override;
 
-    std::function<void()> OnSave; // by OK
+    std::function<bool()> OnSave; // by OK; false: the user goes on editing
     void SetPreview(const std::function<void(TPrintConfigBase &layout)> &preview);
     void reject() override;
 

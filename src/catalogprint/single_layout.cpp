@@ -28,7 +28,25 @@ void SinglePrintLayout::LoadFromConfig(TVakConfig &config, const QString &path)
 void SinglePrintLayout::LoadStored(TVakConfig &config)
 {
     SetConfig(config);
+    m_loaded = ReadStoredValues(config);
     LoadFromConfig(config, GetConfigKey());
+}
+
+QStringList SinglePrintLayout::ReadStoredValues(TVakConfig &config) const
+{
+    QStringList values;
+    for (const QString &key : config.ReadSubKeysRecursive(GetConfigKey())) {
+        int type;
+        QString value;
+        if (config.ReadRawData(GetConfigKey() + u'\\' + key, type, value))
+            values << key << value;
+    }
+    return values;
+}
+
+bool SinglePrintLayout::IsStoredAsLoaded(TVakConfig &config) const
+{
+    return ReadStoredValues(config) == m_loaded;
 }
 
 void SinglePrintLayout::SaveStored(TVakConfig &config) const

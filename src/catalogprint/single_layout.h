@@ -11,6 +11,8 @@ public:
     void LoadStored(TVakConfig &config); // which lives longer than this
     // The stored layout is the old or the new one, also after a failure in the middle.
     void SaveStored(TVakConfig &config) const;
+    // Else somebody has changed it since it was loaded.
+    bool IsStoredAsLoaded(TVakConfig &config) const;
 
     // Without stored settings it is as it began.
     void LoadFromConfig(TVakConfig &config, const QString &path) override;
@@ -18,4 +20,8 @@ public:
 protected:
     void CreateProperties() override;
     void ResetDefaults();
+
+private:
+    QStringList ReadStoredValues(TVakConfig &config) const;
+    QStringList m_loaded;
 };
