@@ -172,6 +172,13 @@ void AddComponentTexts(const QMetaObject &componentClass, ComponentTexts texts)
     knownClasses.clear();
 }
 
+// The dots tell that a command opens a window. Its title can be the same text, but needs none.
+static QString AsShown(const QString &propertyName, const QString &text)
+{
+    static const QRegularExpression dots(u"\\s*\\.\\.\\.$"_s);
+    return propertyName == "windowTitle"_L1 ? QString(text).remove(dots) : text;
+}
+
 void TranslateComponentProperties(QObject *component)
 {
     VisitTexts(component, [component](const QString &name, const QString &text) -> std::optional<QString> {
@@ -182,9 +189,8 @@ void TranslateComponentProperties(QObject *component)
             else
                 delete object;
         }
-        if (!known && !text.contains(marker))
-            return std::nullopt;
-        const QString result = TranslatePropertyProc(component, text, name);
+        const bool isTranslated = known || text.contains(marker);
+        const QString result = AsShown(name, isTranslated ? TranslatePropertyProc(component, text, name) : text);
         for (TUebersetzungsobject *object : Remembered(component, name))
             object->ShownText = result;
         return result == text ? std::nullopt : std::optional(result);

@@ -48,7 +48,8 @@ QString DecodeListItem(QStringView item)
 } // namespace
 
 std::function<void(const QStringList &)> ShowXmlErrors = [](const QStringList &errors) {
-    UserInteraction::Current().ShowWithDetails(TranslateWideText(u"!!Fehlerinformation aus Konfigurationsdatei"_s),
+    UserInteraction::Current().ShowWithDetails(TranslateWideText(u"!!Fehlerinformation aus Konfigurationsdatei"_s) +
+                                                   "\r\n"_L1 + errors.value(0),
                                                mtError, {.lines = errors});
 };
 

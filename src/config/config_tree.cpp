@@ -163,7 +163,7 @@ public:
 
     struct Error {
         const char *pos;
-        const char *message;
+        QString message; // to be translated
     };
 
     std::unique_ptr<TCVKNodeElement> Parse()
@@ -179,7 +179,7 @@ public:
             ReadContent();
         SkipProlog();
         if (m_pos != m_end)
-            Fail(m_pos, "Nothing may follow the root element");
+            Fail(m_pos, u"!!Hinter dem ersten Element darf nichts stehen"_s);
         return root;
     }
 
@@ -194,7 +194,7 @@ private:
         QByteArrayView name;
     };
 
-    [[noreturn]] static void Fail(const char *pos, const char *message) { throw Error{pos, message}; }
+    [[noreturn]] static void Fail(const char *pos, const QString &message) { throw Error{pos, message}; }
 
     static const std::array<quint8, 256> &Kinds()
     {
@@ -221,7 +221,7 @@ private:
             ++m_pos;
     }
 
-    void SkipPast(QByteArrayView endMark, const char *message)
+    void SkipPast(QByteArrayView endMark, const QString &message)
     {
         const qsizetype at = QByteArrayView(m_pos, m_end).indexOf(endMark);
         if (at < 0)
@@ -233,9 +233,9 @@ private:
     bool SkipRemark()
     {
         if (StartsWith("<!--"))
-            SkipPast("-->", "The comment has no end");
+            SkipPast("-->", u"!!Der Kommentar hat kein Ende"_s);
         else if (StartsWith("<?"))
-            SkipPast("?>", "The processing instruction has no end");
+            SkipPast("?>", u"!!Die Verarbeitungsanweisung hat kein Ende"_s);
         else
             return false;
         return true;
@@ -258,13 +258,13 @@ private:
                 continue;
             const char ch = *m_pos++;
             if (ch == '"' || ch == '\'')
-                SkipPast({&ch, 1}, "The quoted text has no end");
+                SkipPast({&ch, 1}, u"!!Der Text in Anführungszeichen hat kein Ende"_s);
             else if (ch == '[' || ch == ']')
                 inBrackets = ch == '[';
             else if (ch == '>' && !inBrackets)
                 return;
         }
-        Fail(start, "The document type has no end");
+        Fail(start, u"!!Der Dokumenttyp hat kein Ende"_s);
     }
 
     QByteArrayView ReadName()
@@ -277,7 +277,7 @@ private:
                 break;
         }
         if (m_pos == start)
-            Fail(start, "A name is missing");
+            Fail(start, u"!!Es fehlt ein Name"_s);
         return QByteArrayView(start, m_pos);
     }
 
@@ -300,14 +300,14 @@ private:
         // Older files hold characters beyond 16 bits as two halves.
         const QString older = Utf8ToText(bytes.toByteArray());
         if (older.isEmpty())
-            Fail(bytes.data(), "The text is not UTF-8");
+            Fail(bytes.data(), u"!!Der Text ist kein UTF-8"_s);
         return older;
     }
 
     void ReadStartTag(TCVKNodeElement &node)
     {
         if (m_pos == m_end || *m_pos != '<')
-            Fail(m_pos, "An element is missing");
+            Fail(m_pos, u"!!Es fehlt ein Element"_s);
         ++m_pos;
         const QByteArrayView name = ReadName();
         node.m_name = NameText(name);
@@ -317,7 +317,7 @@ private:
             if (StartsWith(">")) {
                 ++m_pos;
                 if (m_open.size() == MaxDepth)
-                    Fail(m_pos, "The elements are nested too deeply");
+                    Fail(m_pos, u"!!Die Elemente sind zu tief verschachtelt"_s);
                 m_open.push_back({&node, name});
                 return;
             }
@@ -326,7 +326,7 @@ private:
                 return;
             }
             if (m_pos == before)
-                Fail(m_pos, "The start tag is damaged");
+                Fail(m_pos, u"!!Der Anfang des Elements ist beschädigt"_s);
             ReadAttribute(node);
         }
     }
@@ -336,17 +336,17 @@ private:
         const QString name = NameText(ReadName());
         SkipBlanks();
         if (!StartsWith("="))
-            Fail(m_pos, "The attribute has no value");
+            Fail(m_pos, u"!!Das Attribut hat keinen Wert"_s);
         ++m_pos;
         SkipBlanks();
         if (!StartsWith("\"") && !StartsWith("'"))
-            Fail(m_pos, "The attribute's value is not quoted");
+            Fail(m_pos, u"!!Der Wert des Attributs steht nicht in Anführungszeichen"_s);
         const char *start = m_pos + 1;
         const char *end = static_cast<const char *>(memchr(start, *m_pos, m_end - start));
         if (!end)
-            Fail(m_pos, "The attribute's value has no end");
+            Fail(m_pos, u"!!Der Wert des Attributs hat kein Ende"_s);
         if (const void *tag = memchr(start, '<', end - start))
-            Fail(static_cast<const char *>(tag), "An attribute's value cannot hold \"<\"");
+            Fail(static_cast<const char *>(tag), u"!!Der Wert eines Attributs darf kein \"<\" enthalten"_s);
         QString value;
         AppendDecoded(value, start, end, true);
         m_pos = end + 1;
@@ -373,7 +373,7 @@ private:
             onlyBlanks = onlyBlanks && (kind & Blank);
         }
         if (m_pos == m_end)
-            Fail(m_pos, "The file ends in the middle of an element");
+            Fail(m_pos, u"!!Die Datei endet mitten in einem Element"_s);
         if (!onlyBlanks || !node.m_text.isEmpty()) {
             if (all & (Special | Invalid))
                 AppendDecoded(node.m_text, start, m_pos, false);
@@ -394,7 +394,7 @@ private:
     void ReadLiteralText(TCVKNodeElement &node)
     {
         const char *start = m_pos + strlen("<![CDATA[");
-        SkipPast("]]>", "The literal text has no end");
+        SkipPast("]]>", u"!!Der wörtliche Text hat kein Ende"_s);
         AppendText(node.m_text, start, m_pos - strlen("]]>"));
     }
 
@@ -403,11 +403,11 @@ private:
         const QByteArrayView name = m_open.back().name;
         m_pos += 2;
         if (!StartsWith(name))
-            Fail(m_pos, "The end tag does not fit the start tag");
+            Fail(m_pos, u"!!Ende und Anfang des Elements passen nicht zusammen"_s);
         m_pos += name.size();
         SkipBlanks();
         if (!StartsWith(">"))
-            Fail(m_pos, "The end tag does not fit the start tag");
+            Fail(m_pos, u"!!Ende und Anfang des Elements passen nicht zusammen"_s);
         ++m_pos;
         node.m_text = WithStoredLineBreaks(std::move(node.m_text));
         m_open.pop_back();
@@ -417,7 +417,7 @@ private:
     {
         for (; pos < end; ++pos) {
             if (Kinds()[uchar(*pos)] & Invalid)
-                Fail(pos, "The text holds a control character");
+                Fail(pos, u"!!Der Text enthält ein Steuerzeichen"_s);
         }
     }
 
@@ -445,7 +445,7 @@ private:
                 return;
             const char *semicolon = std::find(stop, end, ';');
             if (semicolon == end)
-                Fail(stop, "\"&\" starts no reference");
+                Fail(stop, u"!!\"&\" beginnt keinen Verweis"_s);
             AppendReference(text, stop, semicolon, attribute);
             pos = semicolon + 1;
         }
@@ -462,7 +462,7 @@ private:
             const uint code = name.sliced(hex ? 2 : 1).toUInt(&valid, hex ? 16 : 10);
             if (!valid || code > QChar::LastValidCodePoint || QChar::isSurrogate(code) ||
                 (code < ' ' && IsControl(QChar(code))))
-                Fail(ampersand, "The reference names no character");
+                Fail(ampersand, u"!!Der Verweis nennt kein Zeichen"_s);
             text += QChar::fromUcs4(code);
             return;
         }
@@ -476,7 +476,7 @@ private:
             return isalnum(ch) || ch >= 0x80 || QByteArrayView("-._:").contains(char(ch));
         };
         if (name.isEmpty() || !std::all_of(name.begin(), name.end(), isNameCharacter))
-            Fail(ampersand, "\"&\" starts no reference");
+            Fail(ampersand, u"!!\"&\" beginnt keinen Verweis"_s);
         if (attribute)
             text += ToText({ampersand, semicolon + 1});
     }
@@ -632,8 +632,9 @@ bool TCVKConnector::LoadFromData(const QByteArray &data, QStringList &errors, co
         const QByteArrayView before(utf8.constData(), error.pos);
         const qsizetype line = std::count(before.begin(), before.end(), '\n') + 1;
         const qsizetype column = QString::fromUtf8(before.sliced(before.lastIndexOf('\n') + 1)).size() + 1;
-        errors.append(
-            u"%1, line %2, column %3: %4"_s.arg(systemId).arg(line).arg(column).arg(QLatin1String(error.message)));
+        errors.append(WideFormatText(
+            TranslateWideText(u"!!%s, Zeile %s, Spalte %s: %s"_s),
+            {systemId, QString::number(line), QString::number(column), TranslateWideText(error.message)}));
         return false;
     }
 }

@@ -52,7 +52,7 @@ void TFormBrannokStartDlgEinstiegMain::LanguageChanged()
     const QString language = GetDokuLanguage();
     if (language == fallback || language == checkedLanguage)
         return;
-    ShowUpdateHint();
+    ShowUpdateHint(GetConfig());
     checkedLanguage = language;
     SetBrannokFallbackLanguage(GetConfig(), fallback, nullptr);
     GetDbs().NotifyFilterChanged();

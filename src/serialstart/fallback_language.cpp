@@ -14,6 +14,14 @@ TVakFilterTyp *FindCriterion(TVakConfig &config, TVakFilter &filter)
     const QString name = config.Read(Settings::fallbackLanguageFilter);
     return name.isEmpty() ? nullptr : filter.FindByName(name);
 }
+
+bool HasAddressForUpdates(TVakConfig &config)
+{
+    const QStringList addresses = {u"Http\\URL"_s, u"Ftp\\Server"_s, u"File\\Folder"_s};
+    return std::ranges::any_of(addresses, [&](const QString &address) {
+        return !config.ReadString(u"USER\\Update\\Download\\"_s + address).isEmpty();
+    });
+}
 } // namespace
 
 void SetBrannokFallbackLanguage(TVakConfig &config, const QString &language, TVakFilter *filter)
@@ -33,11 +41,13 @@ void SetBrannokFallbackLanguage(TVakConfig &config, const QString &language, TVa
         return;
     config.Write(Settings::fallbackLanguage, language);
     if (!config.GetPelmarIstRunning())
-        ShowUpdateHint();
+        ShowUpdateHint(config);
 }
 
-void ShowUpdateHint()
+void ShowUpdateHint(TVakConfig &config)
 {
+    if (!HasAddressForUpdates(config))
+        return;
     ShowInfoMessage(TranslateText(u"!!Durch die Änderung der Rückfallsprache/Rücksetzen der Benutzereinstellungen ist "
                                   "es nötig nach Aktualisierungen zu suchen."_s) +
                     "\r\n"_L1 + TranslateText(u"!!Bitte führen Sie den Menüpunkt \"Optionen/Aktualisierung\" aus"_s));

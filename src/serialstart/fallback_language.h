@@ -12,8 +12,8 @@ class QRadioButton;
 
 // Into the given filter, which the caller saves, or into that of the configuration.
 void SetBrannokFallbackLanguage(TVakConfig &config, const QString &language, TVakFilter *filter);
-// Documents that were not delivered before may now be missing: tells the user to update.
-void ShowUpdateHint();
+// Documents that were not delivered before may now be missing: tells the user to update, where there are updates.
+void ShowUpdateHint(TVakConfig &config);
 
 class FallbackLanguageChoice : public QWidget
 {

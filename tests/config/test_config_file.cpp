@@ -114,7 +114,7 @@ TEST_F(ConfigFile, NeverSavesOverAFileThatItCannotRead)
     EXPECT_THROW(TVakConfigXMLFast().AssignFile(Path(u"a.cvk"_s)), CVException);
     EXPECT_EQ(Read(u"a.cvk"_s), damaged);
     EXPECT_EQ(shown.size(), 2); // once for each object
-    EXPECT_TRUE(shown.value(0).contains(u"line 4"_s)) << shown.value(0).toStdString();
+    EXPECT_TRUE(shown.value(0).contains(u"Zeile 4"_s)) << shown.value(0).toStdString();
     ShowXmlErrors = before;
 }
 

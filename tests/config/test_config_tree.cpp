@@ -79,18 +79,18 @@ TEST(ConfigTree, RefusesDamagedFilesAndKeepsTheOldState)
         QByteArray document;
         QString place;
     } cases[] = {
-        {"", u"line 1, column 1:"_s},
-        {"<R>\r\n<A>s1</A>\r\n<B>sä", u"line 3, column 6:"_s}, // cut off
-        {"<R>\n<A>s1</B></R>", u"line 2, column 8:"_s},
-        {"<R><A>a & b;</A></R>", u"line 1, column 9:"_s},
-        {QByteArray("<R><A>a\0b</A></R>", 17), u"line 1, column 8:"_s},
-        {"<R><A>&#1;</A></R>", u"line 1, column 7:"_s}, // it could not be written again
-        {"<R><A>\xE4</A></R>", u"line 1, column 7:"_s},
-        {"<R><A 1=\"2\"/></R>", u"line 1, column 7:"_s},
-        {"<R></R><R/>", u"line 1, column 8:"_s},
-        {"<!DOCTYPE R [<!ENTITY a '>'>\n<R/>", u"line 1, column 1:"_s},
-        {"<R><A><![CDATA[s1</A></R>", u"line 1, column 7:"_s},
-        {QByteArray("<A>").repeated(100000), u"nested too deeply"_s},
+        {"", u"Zeile 1, Spalte 1:"_s},
+        {"<R>\r\n<A>s1</A>\r\n<B>sä", u"Zeile 3, Spalte 6:"_s}, // cut off
+        {"<R>\n<A>s1</B></R>", u"Zeile 2, Spalte 8:"_s},
+        {"<R><A>a & b;</A></R>", u"Zeile 1, Spalte 9:"_s},
+        {QByteArray("<R><A>a\0b</A></R>", 17), u"Zeile 1, Spalte 8:"_s},
+        {"<R><A>&#1;</A></R>", u"Zeile 1, Spalte 7:"_s}, // it could not be written again
+        {"<R><A>\xE4</A></R>", u"Zeile 1, Spalte 7:"_s},
+        {"<R><A 1=\"2\"/></R>", u"Zeile 1, Spalte 7:"_s},
+        {"<R></R><R/>", u"Zeile 1, Spalte 8:"_s},
+        {"<!DOCTYPE R [<!ENTITY a '>'>\n<R/>", u"Zeile 1, Spalte 1:"_s},
+        {"<R><A><![CDATA[s1</A></R>", u"Zeile 1, Spalte 7:"_s},
+        {QByteArray("<A>").repeated(100000), u"zu tief verschachtelt"_s},
     };
     for (const auto &test : cases) {
         TCVKConnector tree;
