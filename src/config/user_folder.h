@@ -26,7 +26,7 @@ void TakeOver(const QString &from, const QString &to,
 QString GetSampleFolder();
 bool IsSample(const QString &projectFile);
 // Earlier versions took the folder around the sample for that of all media that began as copies of it. What users have
-// there goes to its place. Raises CVException when something stays behind; the next call then goes on. isAboutToGo: also
-// when the settings of the program, which tell of it, were lost.
+// there goes to its place. Raises CVException when something stays behind; the next call then goes on. isAboutToGo:
+// also when the settings of the program, which tell of it, were lost.
 void LeaveSampleFolder(bool isAboutToGo = false);
 } // namespace UserFolder
