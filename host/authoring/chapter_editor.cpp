@@ -11,6 +11,8 @@
 #include "ui/message_dialogs.h"
 #include "ui/tool_bars.h"
 
+#include "base/path_map.h"
+#include "base/paths.h"
 #include "base/translation.h"
 #include "catalog/directory_import.h"
 #include "catalog/edit_fields.h"
