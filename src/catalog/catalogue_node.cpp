@@ -371,14 +371,16 @@ void TKatalogKnoten::RenumberNewSheets()
 
 void TKatalogKnoten::Hold()
 {
-    HoldRows(*m_database, RowTable, {u"K_VARI"_s, u"K_VER"_s}, m_header.GetSavedKey().Values());
+    const QStringList key = m_header.GetSavedKey().Values();
+    HoldRows(*m_database, RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s}, key + key);
 }
 
 void TKatalogKnoten::Save(QStringList *warnings, const QStringList &agreed)
 {
     SearchIndexEdit edit(*m_database);
     DbTransaction transaction(*m_database);
-    Hold();
+    // All rows: who renames a part or an assembly changes single ones.
+    HoldRows(*m_database, RowTable, {u"K_VARI"_s, u"K_VER"_s}, m_header.GetSavedKey().Values());
     QStringList both;
     if (!IsNew())
         both = m_header.TakeOthersChanges(*m_database) + m_partsList.TakeOthersChanges();

@@ -103,7 +103,7 @@ public:
     // Raises CVException, with a text for people, when an entry now names a part or an assembly that does not exist, or
     // leads back to this one. Refused is then the index of that entry, otherwise -1.
     void CheckEntries(int &refused);
-    // The first step of a transaction that reads something before it saves: nobody else changes the assembly then.
+    // The first step of a transaction that reads something before it saves: nobody else saves the assembly then.
     void Hold();
     // All that has changed, in one transaction; whatever points to the assembly follows a new key. What others have
     // saved since it was loaded stays. Raises EOthersChanges, unless agreed has its lines; go on with a copy from
