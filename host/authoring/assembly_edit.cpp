@@ -4,6 +4,8 @@
 #include "base/file_types.h"
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "catalog/references.h"
+#include "catalog/viewer_start.h"
 #include "db/drawing_variants.h"
 #include "db/edit_fields.h"
 #include "drawings/drawing_import.h"
@@ -225,6 +227,13 @@ bool AssemblyEdit::CanRenamePart()
            !m_database.RecordExists(PartTable, {PartNumber, u"M_VER"_s}, assembly.Values());
 }
 
+bool AssemblyEdit::CanRenameDocuments()
+{
+    const VersionedKey former = m_node.GetHeader().GetSavedKey();
+    return !IsNew() && !IsRoot() && m_node.GetKey() != former &&
+           CanMoveMachineDocuments(m_database, former, m_node.GetKey());
+}
+
 void AssemblyEdit::Save(QStringList &messages, const SaveOptions &options)
 {
     m_refusedEntry = -1;
@@ -260,10 +269,16 @@ void AssemblyEdit::Save(QStringList &messages, const SaveOptions &options)
         part.SetMaterialVersion(node.GetKey().version);
         part.Update(m_database, &messages);
     }
+    if (options.renameDocuments)
+        MoveMachineDocuments(m_database, m_node.GetHeader().GetSavedKey(), node.GetKey());
     // The sheets are there when a drawing gets another number: they follow it.
     for (auto &[key, drawing] : drawings) {
         if (IsModified(drawing))
             SaveDrawing(m_database, drawing, messages);
     }
     transaction.Commit();
+    if (options.renameDocuments) {
+        RenameDokuStart(m_database.GetConfig(), m_node.GetHeader().GetSavedKey(), node.GetKey());
+        RenameEDocuStart(m_database.GetConfig(), m_node.GetHeader().GetSavedKey(), node.GetKey());
+    }
 }

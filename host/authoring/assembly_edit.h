@@ -48,11 +48,14 @@ public:
     bool IsModified();
     // The part had the assembly's number, and no other one has that which the assembly gets now.
     bool CanRenamePart();
+    // The assembly has another number now, and documentation or circuit diagrams have the former one.
+    bool CanRenameDocuments();
     // Raises CVException and changes nothing, here neither, when something cannot be saved, and EOthersChanges when
     // people must be asked. The messages are for them.
     struct SaveOptions {
         QStringList agreed;      // see EOthersChanges
         bool renamePart = false; // it gets the assembly's new number, wherever it is used
+        bool renameDocuments = false;
     };
     void Save(QStringList &messages, const SaveOptions &options);
     int GetRefusedEntry() const { return m_refusedEntry; } // why the last Save has failed; -1 for other reasons

@@ -17,23 +17,69 @@ protected:
     void AddModuleEntries(TStructurCreatorNodeObject &item, const VersionedKey &module) override;
     void ApplyFieldMapping(TStructurCreatorNodeObject &item, const TVakRecord &row) override;
     void HierarchyBuilt() override;
+    void StructureWritten() override;
     ModuleClass ClassifyModule(const QString &parentLevel, const QString &level, const VersionedKey &module) override;
 
 private:
+    QList<VersionedKey> ReadMachines();
     QString FindPlant(const TVakRecord &row);
     QString FindPlantAbove(VersionedKey module);
 
-    bool m_hasMachines = false;
+    QSet<VersionedKey> m_machines;
     QString m_currentPlant;                // of the assembly that was reached last
     QHash<VersionedKey, QString> m_plants; // of the assemblies above
 };
 
 void TBrannokStructurCreator::HierarchyBuilt()
 {
-    if (!m_hasMachines)
+    if (m_machines.isEmpty())
         AddWarnings(
             {TranslateText(u"!!Keine Baugruppe hat einen Stücklistentyp, der für Maschinen gewählt ist: Die Ordner "
                            "führen nirgends hin."_s)});
+}
+
+// People type the series and the serial number, ZR10 and 345. That leads to the assembly ZR.10, where the structure has
+// one.
+void TBrannokStructurCreator::StructureWritten()
+{
+    static const QRegularExpression series(u"^[0-9A-Za-z]{2}\\.[0-9A-Za-z]{2}$"_s);
+    QStringList misnamed, unreachable;
+    for (const VersionedKey &machine : ReadMachines()) {
+        const QString name = TrimText(machine.number + u' ' + machine.version);
+        if (!machine.version.isEmpty() || !series.match(machine.number).hasMatch())
+            misnamed << name;
+        else if (!m_machines.contains(machine))
+            unreachable << name;
+    }
+    const VersionedKey &start = GetOptions().startModule;
+    QStringList parts;
+    const auto add = [&](const QStringList &machines, const QString &reason) {
+        if (!machines.isEmpty())
+            parts << machines.join(", "_L1) + " ("_L1 + reason + u')';
+    };
+    add(misnamed, TranslateText(u"!!die Nummer hat nicht die Form \"AB.10\""_s));
+    add(unreachable, WideFormatText(TranslateText(u"!!nicht unter \"%s\""_s),
+                                    {start.IsRoot() ? TranslateText(u"!!Gesamter Katalog"_s) : start.number}));
+    if (!parts.isEmpty())
+        Log(WideFormatText(TranslateText(u"!!Keine Seriennummer öffnet diese Maschinen: %s"_s),
+                           {parts.join("; "_L1)}));
+}
+
+// All of the catalogue, also those that the structure does not lead to.
+QList<VersionedKey> TBrannokStructurCreator::ReadMachines()
+{
+    QList<VersionedKey> machines;
+    for (const QString &level : GetEngineLevels()) {
+        TVakRecords rows;
+        if (!level.isEmpty())
+            GetDbs().GetRecords(rows, RowTable, {u"K_EBENE"_s}, {level});
+        for (const TVakRecord &row : rows) {
+            if (TVakDbs::IsBaugruppenKopf(row))
+                machines << row.GetKey(u"K_VARI"_s, u"K_VER"_s);
+        }
+    }
+    std::ranges::sort(machines);
+    return machines;
 }
 
 // A circuit diagram can be shown under the name of its kind of documents.
@@ -127,10 +173,11 @@ QString TBrannokStructurCreator::FindPlantAbove(VersionedKey module)
 }
 
 TVakStructurCreator::ModuleClass TBrannokStructurCreator::ClassifyModule(const QString &, const QString &level,
-                                                                         const VersionedKey &)
+                                                                         const VersionedKey &module)
 {
     const bool isMachine = IsEngineLevel(level);
-    m_hasMachines = m_hasMachines || isMachine;
+    if (isMachine)
+        m_machines.insert(module);
     return {.isMachine = isMachine, .stopsDescent = isMachine};
 }
 } // namespace

@@ -46,6 +46,16 @@ const std::vector<Reference> partReferences = {
 
 const std::vector<Reference> drawingReferences = {{u"WEBPOOL"_s, u"WP_IMAGES"_s, u"WP_VER"_s}};
 
+// Of the chapter and the circuit diagrams with the number of a machine.
+const std::vector<Reference> machineDocumentReferences = {
+    {u"KAPITEL"_s, u"K_KNOTEN"_s, u"K_KNVER"_s},
+    {u"KAPITEL"_s, u"K_VKNOTEN"_s, u"K_VKNVER"_s},
+    {u"ESTRUCT"_s, u"ES_KEY"_s, u"ES_KEYVER"_s},
+    {u"ESTRUCT"_s, u"ES_KEYDEST"_s, u"ES_KEYDESTVER"_s},
+    {u"STRUKT"_s, u"S_KVARI"_s, u"S_KVER"_s, u"S_TYP"_s, u"D"_s},
+    {u"STRUKT"_s, u"S_KVARI"_s, u"S_KVER"_s, u"S_TYP"_s, u"E"_s},
+};
+
 void MoveReferences(TVakDbsBase &database, const std::vector<Reference> &references, const VersionedKey &from,
                     const VersionedKey &to)
 {
@@ -89,6 +99,25 @@ void MoveAssemblyReferences(TVakDbsBase &database, const VersionedKey &from, con
 void MovePartReferences(TVakDbsBase &database, const VersionedKey &from, const VersionedKey &to)
 {
     MoveReferences(database, partReferences, from, to);
+}
+
+bool CanMoveMachineDocuments(TVakDbsBase &database, const VersionedKey &from, const VersionedKey &to)
+{
+    bool isUsed = false;
+    for (const Reference &reference : machineDocumentReferences) {
+        if (reference.table == StructureTable || !database.DbFieldExists(reference.table, reference.versionField))
+            continue;
+        if (database.RecordExists(reference.table, reference.Fields(), reference.Values(to)) ||
+            !database.ValueFitsField(to.number, reference.table, reference.numberField))
+            return false;
+        isUsed = isUsed || database.RecordExists(reference.table, reference.Fields(), reference.Values(from));
+    }
+    return isUsed;
+}
+
+void MoveMachineDocuments(TVakDbsBase &database, const VersionedKey &from, const VersionedKey &to)
+{
+    MoveReferences(database, machineDocumentReferences, from, to);
 }
 
 void DeletePartData(TVakDbsBase &database, const VersionedKey &part)

@@ -12,6 +12,8 @@ namespace
 // The nodes that hold the entries for all documents and all circuit diagrams.
 const QString documentationRoot = u"DOKU"_s;
 const QString diagramRoot = u"EDOKU"_s;
+// The one that holds the entry for the whole catalogue.
+const QString catalogueRoot = u"Stuel"_s;
 
 QString ModuleText(const VersionedKey &module)
 {
@@ -24,6 +26,16 @@ bool IsInWay(const TStructurCreatorNodeObject *entry, const VersionedKey &module
     while (entry && entry->module != module)
         entry = entry->parent;
     return entry;
+}
+
+// The assemblies whose parts catalogues the entries open.
+void CollectMachines(const TStructurCreatorNodeObject::List &entries, QSet<VersionedKey> &machines)
+{
+    for (const auto &entry : entries) {
+        if (entry->type == GetStructureEntryType(sePartsCatalogue).type)
+            machines.insert(entry->start);
+        CollectMachines(entry->children, machines);
+    }
 }
 
 std::optional<VersionedKey> FindStart(StructureLink link, const VersionedKey &module)
@@ -76,7 +88,8 @@ bool TVakStructurCreator::Execute(const QString &optionKey, const StructureOptio
     try {
         LoadOptions(optionKey);
         CreateStructure();
-        if (m_report.Cancelled() || !WriteStructure()) {
+        const QStringList lost = m_report.Cancelled() || !OnMachinesLost ? QStringList() : DescribeLostMachines();
+        if (m_report.Cancelled() || (!lost.isEmpty() && !OnMachinesLost(lost)) || !WriteStructure()) {
             AddWarnings({cancelled});
             return false;
         }
@@ -122,11 +135,35 @@ void TVakStructurCreator::CreateStructure()
         return;
 
     if (m_options.createWithRoot)
-        AddModuleEntries(AddRoot(u"!!Stückliste Root"_s, u"Stuel"_s, u"!!Gesamter Katalog"_s), start);
+        AddModuleEntries(AddRoot(u"!!Stückliste Root"_s, catalogueRoot, u"!!Gesamter Katalog"_s), start);
     if (m_options.createWithEDocuRoot && IsEDocuSupported(m_database.GetConfig()))
         AddEntry(AddRoot(u"!!Schaltplan"_s, diagramRoot, u"!!Schaltplan"_s), seCircuitDiagram, {u"0"_s});
     if (m_options.createWithDocuRoot)
         AddEntry(AddRoot(u"!!Dokumentation"_s, documentationRoot, u"!!Dokumentation"_s), seDocumentation, {u"0"_s});
+}
+
+QStringList TVakStructurCreator::DescribeLostMachines()
+{
+    QSet<VersionedKey> known;
+    CollectMachines(m_tree, known);
+    const QString sql = u"select distinct S_KVARI, S_KVER from STRUKT where S_TYP = '%1' and S_KNOTEN <> '%2' "
+                        "order by S_KVARI, S_KVER"_s.arg(GetStructureEntryType(sePartsCatalogue).type, catalogueRoot);
+    QList<VersionedKey> lost;
+    for (const OpenQuery query(m_database, m_database.CreateAbfrageSqlString(sql, {}, {})); !m_database.IsEof(query);
+         m_database.NextRecord(query)) {
+        const VersionedKey machine = {m_database.GetFieldValueByIndex(query, 0),
+                                      m_database.GetFieldValueByIndex(query, 1)};
+        if (!machine.IsRoot() && !known.contains(machine))
+            lost << machine;
+    }
+    QStringList lines;
+    for (const VersionedKey &machine : lost) {
+        if (!m_database.BaugruppeExists(machine))
+            continue;
+        const QStringList titles = m_database.GetAssemblyTitles(machine, {m_database.GetConfig().GetViewerLanguage()});
+        lines << TrimText(ModuleText(machine) + "  "_L1 + titles.value(0));
+    }
+    return lines;
 }
 
 TStructurCreatorNodeObject &TVakStructurCreator::AddRoot(const QString &caption, const QString &node,

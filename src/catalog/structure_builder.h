@@ -44,6 +44,10 @@ public:
     virtual ~TVakStructurCreator() = default;
     Q_DISABLE_COPY(TVakStructurCreator)
 
+    // Asked before the old structure goes, with the machines that only it leads to although they still exist: a line
+    // for each. False leaves all as it is. Without it nobody is asked.
+    std::function<bool(const QStringList &machines)> OnMachinesLost;
+
     // Below the option key lie the types of parts lists at which the way down ends, and the fields to copy. False when
     // the run was cancelled or cannot go on, which the report tells: then, and after an exception, the old structure is
     // still there.
@@ -79,7 +83,9 @@ protected:
     TVakDbs &GetDbs() const { return m_database; }
     TVisObject &GetVisObject() const { return m_vis; }
     const StructureOptions &GetOptions() const { return m_options; }
+    const QStringList &GetEngineLevels() const { return m_engineListTyps; }
     bool IsEngineLevel(const QString &level) const { return m_engineListTyps.contains(level); }
+    void Log(const QString &text) { m_report.Message(text, mlNormal, m_timeStampLog); }
 
 private:
     struct ModuleRow {
@@ -94,6 +100,7 @@ private:
     };
 
     void CreateStructure();
+    QStringList DescribeLostMachines();
     TStructurCreatorNodeObject &AddRoot(const QString &caption, const QString &node, const QString &text);
     void AddModuleNode(TStructurCreatorNodeObject &parent, const VersionedKey &module, const QString &parentLevel,
                        const ModuleRow &row);
@@ -106,7 +113,6 @@ private:
     bool ReplaceRows();
     void WriteEntries(StructureWriter &writer, const TStructurCreatorNodeObject::List &entries, qint64 &done);
     void DeleteOldElements(const QHash<QStringList, TVakRecord> &rows);
-    void Log(const QString &text) { m_report.Message(text, mlNormal, m_timeStampLog); }
 
     TVakDbs &m_database;
     TVisObject &m_vis;

@@ -109,6 +109,16 @@ void RenameDokuStart(TVakConfig &config, const VersionedKey &oldChapter, const V
         start.SaveToConfig(config);
 }
 
+void RenameEDocuStart(TVakConfig &config, const VersionedKey &oldNode, const VersionedKey &newNode)
+{
+    TVakViewerStartPoint start;
+    start.LoadFromConfig(config, {});
+    if (start.EDocuPosition.GetKey() != oldNode.number || start.EDocuPosition.GetVersion() != oldNode.version)
+        return;
+    start.EDocuPosition.SetPosition(newNode, start.EDocuPosition.GetEntryLfdNr());
+    start.SaveToConfig(config);
+}
+
 bool HasStructure(TVakDbsBase &database)
 {
     return database.RecordExists(StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s}, {u"0"_s, {}});

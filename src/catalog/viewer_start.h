@@ -47,6 +47,8 @@ StartProblem FindStartProblem(const TVakViewerStartPoint &start, TVakDbs &databa
 
 // Where the documentation starts at that chapter, it then does at the same one under its new number.
 void RenameDokuStart(TVakConfig &config, const VersionedKey &oldChapter, const VersionedKey &newChapter);
+// The same for the circuit diagrams.
+void RenameEDocuStart(TVakConfig &config, const VersionedKey &oldNode, const VersionedKey &newNode);
 
 // Whether the catalogue has a navigation structure (table STRUKT).
 bool HasStructure(TVakDbsBase &database);

@@ -196,6 +196,24 @@ TEST_F(Structure, StaysWholeWhenTheRunEndsEarly)
     EXPECT_EQ(database.GetTableRecordCount(TextTable), texts);
 }
 
+// "ZR10" and a number are typed to open ZR.10.
+TEST_F(Structure, NamesMachinesThatNoSerialNumberOpens)
+{
+    for (const QString &machine : {u"ZR10"_s, u"ZR.10"_s}) {
+        database.InsertRecord(RowTable,
+                              {{u"K_VARI"_s, machine},
+                               {u"K_LFDNR"_s, u"00000"_s},
+                               {u"K_SACH"_s, machine},
+                               {u"K_EBENE"_s, database.GetBaugruppenEbene({u"HL.20"_s})}},
+                              nullptr);
+    }
+    ASSERT_TRUE(Build(CreateBrannokStructurCreator, everything));
+    EXPECT_EQ(report.messages.filter(u"Keine Seriennummer"_s),
+              QStringList(u"Keine Seriennummer öffnet diese Maschinen: ZR10 (die Nummer hat nicht die Form \"AB.10\"); "
+                          "ZR.10 (nicht unter \"Gesamter Katalog\")"_s));
+    EXPECT_EQ(report.messages.last(), u"Die Struktur wurde mit 0 Warnungen/Fehlern erzeugt"_s);
+}
+
 TEST_F(Structure, KeepsRowsThatStayTheSame)
 {
     ASSERT_TRUE(Build(CreateBrannokStructurCreator, everything));

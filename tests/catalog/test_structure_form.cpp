@@ -4,6 +4,7 @@
 
 #include "support/modal_window.h"
 #include "support/sample_forms.h"
+#include "support/scripted_user.h"
 
 #include "base/text_files.h"
 
@@ -65,6 +66,27 @@ TEST_F(StructureForm, MakesTheSameWithAndWithoutAPerson)
     EXPECT_TRUE(RunStructureGenerator(&owner, CreateBrannokStructurCreator, BrannokStructureKey, true, {u"0"_s}, log));
     EXPECT_EQ(Rows(), rows);
     EXPECT_EQ(DetectTextFileEncoding(log), ekUtf16Le);
+}
+
+TEST_F(StructureForm, AsksBeforeMachinesGoThatStillExist)
+{
+    config.WriteString(BrannokStructureKey + u"\\RootNode\\KVari"_s, u"KT"_s);
+    for (const bool deletesOld : {false, true}) {
+        for (const TMsgDlgBtn answer : {mbNo, mbYes}) {
+            config.WriteBool(BrannokStructureKey + u"\\DeleteOld"_s, deletesOld);
+            ScriptedUser user;
+            user.Expect(u"HL.20  Hoflader"_s, answer);
+            WhenModal([&](QDialog &window) {
+                Click(window, u"btnStarten"_s);
+                Click(window, u"btnSchliessen"_s);
+            });
+            ShowStructureGenerator(&owner, CreateBrannokStructurCreator, BrannokStructureKey);
+            EXPECT_FALSE(user.shown.last().contains(u"KM.10"_s));
+            EXPECT_EQ(Rows().filter(u"|K|HL.20|"_s).isEmpty(), answer == mbYes);
+        }
+        ASSERT_TRUE(
+            RunStructureGenerator(&owner, CreateBrannokStructurCreator, BrannokStructureKey, true, {u"0"_s}, log));
+    }
 }
 
 TEST_F(StructureForm, SaysThatNothingWasMade)

@@ -60,6 +60,20 @@ TEST(AssemblyEditor, TakesDrawingsAlongWhenTheirNumbersChange)
                            u"K_VARI"_s, u"HL.20"_s, u"HL.25"_s, u"KM.10"_s, u"MO-101"_s}));
 }
 
+// It finds them by its number.
+TEST(AssemblyEditor, ARenamedMachineKeepsItsDocumentation)
+{
+    const QTemporaryDir data;
+    const QString script =
+        u"select Structure ALL \"Agricultural machines\" \"Yard loader HL 25\" \"Parts catalogue\"\n"
+        "trigger Edit \"Edit assembly...\"\nselect Pages Assembly\nset K_VARI HL.26\nclick btnOk\nclick btnYes\n"
+        "click btnYes\nmake-structure 0 %1 documents\n"
+        "sql select S_TYP, S_KVARI from STRUKT where S_KNOTEN='HL.26' order by S_TYP\n"_s.arg(
+            data.filePath(u"log.txt"_s));
+    EXPECT_EQ(LastAnswers(data, script, 4), (QStringList{u"S_TYP\tS_KVARI"_s, u"D\tHL.26"_s, u"E\tSTROM"_s,
+                                                         u"K\tHL.26"_s}));
+}
+
 TEST(AssemblyEditor, NewHotspotsTakeThePlaceOfTheirNumberOrAnObjectOfTheModel)
 {
     const QTemporaryDir data;
@@ -74,6 +88,20 @@ TEST(AssemblyEditor, NewHotspotsTakeThePlaceOfTheirNumberOrAnObjectOfTheModel)
     const QStringList answers = LastAnswers(data, script, 5);
     EXPECT_EQ(answers.value(1).section(u'\t', 1).toInt() / 1000, 184) << qPrintable(answers.join(u'\n'));
     EXPECT_TRUE(answers.last().endsWith("4 %Rear axle\rValue=4"_L1)) << qPrintable(answers.last());
+}
+
+// The names of the engines begin alike in German: "Dieselmotor".
+TEST(AssemblyEditor, IsOpenedByAnyPartOfTheNameInTheOwnLanguage)
+{
+    const QTemporaryDir data;
+    const auto search = [](const QString &text) {
+        return u"set EditSearch \"%1\"\nkey Return\nwait 1500\nget Grid\n"_s.arg(text);
+    };
+    const QString script = u"trigger Edit \"Open assembly...\"\n"_s + search(u"Diesel"_s) + search(u"Dieselmotor"_s) +
+                           search(u"engine 36"_s) + u"key Return\nget Heading\n"_s;
+    const QString large = u"MO-200\t\tDiesel engine 36 kW"_s;
+    EXPECT_EQ(LastAnswers(data, script, 4), (QStringList{u"MO-100\t\tDiesel engine 18 kW"_s, large, large,
+                                                         u"MO-200 (Diesel engine 36 kW)"_s}));
 }
 
 TEST(AssemblyEditor, LeavesDrawingsThatCanBeDeletedOnceNothingShowsThem)

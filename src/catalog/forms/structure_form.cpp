@@ -314,6 +314,13 @@ void TFormStructurGenerator::Run()
                         .marksLines = m_givenStart.has_value()};
     m_run.emplace(*this, log, true);
     m_creator = m_newCreator(GetDbs(), GetVisObject(), *m_run);
+    if (!m_givenStart) {
+        m_creator->OnMachinesLost = [](const QStringList &machines) {
+            const QString question =
+                u"!!Zu diesen Maschinen führt die neue Struktur nicht mehr, obwohl es sie noch gibt. Fortfahren?"_s;
+            return MessageDialogWithLines(TranslateText(question), machines, mtWarning, {mbYes, mbNo}, mbNo) == mbYes;
+        };
+    }
     m_isWritten = m_creator->Execute(m_optionKey, GetOptions());
     m_preview->Finish(m_creator->GetTree());
 }
