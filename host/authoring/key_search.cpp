@@ -9,6 +9,8 @@
 namespace
 {
 const QString conjunction = u"and"_s;
+const QString upper = u"upper"_s;
+const QString textField = u"S_BENENN"_s;
 
 // By number, and by the name of what has it.
 class KeySearch : public TFormSimpleSelectSearchGrid
@@ -33,59 +35,108 @@ public:
     }
 
 protected:
-    void AddFurtherSearches(const QString &text, std::vector<TSqlSelect> &searches) override
+    void AddFurtherSearches(const QString &text, std::vector<Search> &searches) override
     {
-        for (const QString &field : {m_fields[0], m_fields[2]}) {
-            if (field == SearchField)
-                continue;
-            if (GetConfig().GetDataBaseDescription()->IsMultiLanguageField(TableName, field))
-                searches.push_back(SearchTexts(TableName, field, text));
-            else
-                searches.push_back(SearchPlainField(field, text));
+        const QString &name = m_fields[2];
+        if (GetConfig().GetDataBaseDescription()->IsMultiLanguageField(TableName, name)) {
+            AddTextSearches(TableName, name, text, searches);
+            return;
         }
+        for (const QString &field : {m_fields[0], name}) {
+            if (field != SearchField)
+                searches.push_back(SearchPlainField(field, text + u'*'));
+        }
+        if (text.size() >= MinPartLength)
+            searches.push_back(SearchPlainField(name, u'*' + text + u'*'));
     }
-    // The rows of the table with such a text, in the order of the texts' index.
-    TSqlSelect SearchTexts(const QString &table, const QString &field, const QString &text) const
+    // The names are texts of that field. Those that begin with what was typed are found by an index, which holds the
+    // texts of all fields; for those that contain it all names are read.
+    void AddTextSearches(const QString &table, const QString &field, const QString &text, std::vector<Search> &searches)
     {
-        TSqlSelect search;
-        search.SetMainTable(TextTable);
-        search.fields.AddFields(TextTable, {u"S_TEXTNR"_s, u"S_SPRACH"_s, u"S_BENENN"_s});
-        QStringList fields = m_fields + GetConfig().GetDataBaseDescription()->GetPrimaryKeyFields(TableName);
-        fields.removeDuplicates();
-        search.fields.AddFields(TableName, fields);
-        TSqlCondition on;
-        on.AddFieldCompare({}, table, field, u"="_s, TextTable, u"S_TEXTNR"_s);
-        TSqlJoin join;
-        join.SetJoin(TSqlJoin::Inner, TextTable, table, table, on);
-        search.joins.Add(join);
-        search.where.AddValueCompare({}, TextTable, u"S_FELD"_s, u"="_s, table + u'.' + field);
-        AddText(search, TextTable, u"S_BENENN"_s, text);
-        search.orderBy.AddOrderField(TextTable, u"S_FELD"_s, omAscending);
-        search.orderBy.AddOrderField(TextTable, u"S_TEXTNR"_s, omAscending);
-        return search;
+        m_textField = {table, field};
+        m_textsFound.clear();
+        const QString name = table + u'.' + field;
+        const QString languageField = u"S_SPRACH"_s;
+        Search search{.takeFound = [this] { return SearchNamed(std::exchange(m_newTexts, {})); }};
+        search.select.SetMainTable(TextTable);
+        search.select.fields.AddFields(TextTable, {u"S_FELD"_s, u"S_TEXTNR"_s, languageField, textField});
+
+        Search beginning = search;
+        beginning.takeRow = [this](const TVakRecord &row) { TakeText(row); };
+        beginning.select.where.AddFunctionCompare({}, upper, TextTable, textField, u"like"_s, upper, text + u'*');
+        beginning.select.orderBy.AddOrderField(TextTable, textField, omAscending);
+        searches.push_back(beginning);
+        if (text.size() < MinPartLength)
+            return;
+
+        Search containing = search;
+        containing.pageSize = 2000;
+        containing.takeRow = [this, mask = u'*' + text + u'*'](const TVakRecord &row) {
+            if (MatchesWildcard(row.Value(textField), mask, 1, true))
+                TakeText(row);
+        };
+        // Compared as they are, H2 would not read the texts in the order of their index.
+        TSqlCondition languages;
+        for (const QString &language : QStringList(GetDataBaseLanguage()) + GetConfig().GetLanguagesFallback())
+            languages.AddFunctionCompare(u"or"_s, upper, TextTable, languageField, u"="_s, upper, language);
+        containing.select.where.AddValueCompare({}, TextTable, u"S_FELD"_s, u"="_s, name);
+        containing.select.where.AddCondition(conjunction, languages);
+        containing.select.orderBy.AddOrderField(TextTable, u"S_FELD"_s, omAscending);
+        containing.select.orderBy.AddOrderField(TextTable, u"S_TEXTNR"_s, omAscending);
+        searches.push_back(containing);
     }
-    // In another language the row would show something else.
-    void AcceptRecord(const TVakRecord &record, bool &accept) override
-    {
-        const QString text = record.ValueOrEmpty(u"S_BENENN"_s);
-        accept = text.isEmpty() || GetDbs().GetLanguageText(u"MAT.M_TEXTNR"_s, GetDataBaseLanguage(),
-                                                            record.Value(u"S_TEXTNR"_s), true) == text;
-    }
+    // For names in another table.
+    virtual void JoinNames(TSqlSelect &select) {}
 
 private:
-    static void AddText(TSqlSelect &search, const QString &table, const QString &field, const QString &text)
+    static constexpr int MinPartLength = 2;
+
+    void TakeText(const TVakRecord &row)
     {
-        search.where.AddFunctionCompare(conjunction, u"upper"_s, table, field, u"like"_s, u"upper"_s, text + u'*');
+        const QString &number = row.Value(u"S_TEXTNR"_s);
+        const QString field = m_textField.table + u'.' + m_textField.field;
+        if (row.Value(u"S_FELD"_s) != field || m_textsFound.contains(number))
+            return;
+        // In another language the row may show something else.
+        const QString text = row.Value(textField).trimmed();
+        if (text.isEmpty() || (row.Value(u"S_SPRACH"_s) != GetDataBaseLanguage() &&
+                               GetDbs().GetLanguageText(field, GetDataBaseLanguage(), number, true) != text))
+            return;
+        m_textsFound.insert(number);
+        m_newTexts << number;
     }
-    TSqlSelect SearchPlainField(const QString &field, const QString &text) const
+    // The rows that have these names.
+    std::vector<Search> SearchNamed(const QStringList &texts)
     {
-        TSqlSelect search;
-        search.SetMainTable(TableName);
-        AddText(search, TableName, field, text);
-        search.orderBy.AddOrderField(TableName, field, omAscending);
+        constexpr int textsAtOnce = 100;
+        QStringList fields = m_fields + GetConfig().GetDataBaseDescription()->GetPrimaryKeyFields(TableName);
+        fields.removeDuplicates();
+        std::vector<Search> searches;
+        for (qsizetype i = 0; i < texts.size(); i += textsAtOnce) {
+            TSqlSelect &select = searches.emplace_back().select;
+            select.SetMainTable(TableName);
+            select.fields.AddFields(TableName, fields);
+            JoinNames(select);
+            TSqlCondition names;
+            for (const QString &text : texts.mid(i, textsAtOnce))
+                names.AddValueCompare(u"or"_s, m_textField.table, m_textField.field, u"="_s, text);
+            select.where.AddCondition({}, names);
+            select.orderBy.AddOrderField(TableName, m_fields[0], omAscending);
+        }
+        return searches;
+    }
+    Search SearchPlainField(const QString &field, const QString &mask) const
+    {
+        Search search;
+        search.select.SetMainTable(TableName);
+        search.select.where.AddFunctionCompare({}, upper, TableName, field, u"like"_s, upper, mask);
+        search.select.orderBy.AddOrderField(TableName, field, omAscending);
         return search;
     }
 
+    TSqlField m_textField;
+    QSet<QString> m_textsFound; // their numbers
+    QStringList m_newTexts;     // whose rows are still to be read
     const QStringList m_fields;
 };
 
@@ -100,16 +151,18 @@ public:
     }
 
 protected:
-    void AddFurtherSearches(const QString &text, std::vector<TSqlSelect> &searches) override
+    void AddFurtherSearches(const QString &text, std::vector<Search> &searches) override
     {
-        TSqlSelect search = SearchTexts(PartTable, u"M_TEXTNR"_s, text);
+        AddTextSearches(PartTable, u"M_TEXTNR"_s, text, searches);
+    }
+    void JoinNames(TSqlSelect &select) override
+    {
         TSqlCondition on;
         on.AddFieldCompare({}, RowTable, u"K_MATNR"_s, u"="_s, PartTable, PartNumber);
         on.AddFieldCompare(conjunction, RowTable, u"K_MVER"_s, u"="_s, PartTable, u"M_VER"_s);
         TSqlJoin join;
-        join.SetJoin(TSqlJoin::Inner, PartTable, RowTable, RowTable, on);
-        search.joins.Add(join);
-        searches.push_back(search);
+        join.SetJoin(TSqlJoin::Inner, RowTable, PartTable, PartTable, on);
+        select.joins.Add(join);
     }
     void AddSearchConditions(TSqlCondition &condition) override
     {

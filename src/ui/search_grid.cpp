@@ -11,8 +11,6 @@
 #include "base/logs.h"
 #include "base/translation.h"
 
-constexpr int PageSize = 500;
-
 // A text that happens to look like an HTML snippet is still shown as it is.
 static QString ShownAsText(const QString &text)
 {
@@ -160,8 +158,7 @@ bool TFormSimpleSelectSearchGrid::eventFilter(QObject *watched, QEvent *event)
     if (watched != EditSearch || event->type() != QEvent::KeyPress || !isEnter())
         return TVakForm::eventFilter(watched, event);
     // Whoever presses Enter while typing wants to see results, not to close the form.
-    if (m_pause.isActive())
-        Guarded([this] { SearchAfterPause(); })();
+    Guarded([this] { m_pause.isActive() ? SearchAfterPause() : Confirm(); })();
     return true;
 }
 
@@ -245,45 +242,60 @@ void TFormSimpleSelectSearchGrid::StartSearch()
     TSqlSelect search;
     search.SetMainTable(TableName);
     search.orderBy.AddOrderField(TableName, SearchField, omAscending);
-    m_searches = {search};
-    if (!text.isEmpty()) {
-        m_searches[0].where.AddFunctionCompare({}, function, TableName, SearchField, u"like"_s, function, text + u'*');
+    if (!text.isEmpty())
+        search.where.AddFunctionCompare({}, function, TableName, SearchField, u"like"_s, function, text + u'*');
+    m_searches = {{search}};
+    // Rows without text have no place in pages.
+    if (text.isEmpty() && !tableKey.contains(SearchField))
+        m_searches[0].pageSize = std::numeric_limits<int>::max();
+    if (!text.isEmpty())
         AddFurtherSearches(text, m_searches);
-    }
-    for (TSqlSelect &select : m_searches) {
-        if (!m_filterField.isEmpty())
-            select.where.AddValueCompare(u"and"_s, TableName, m_filterField, u"="_s, m_filterValue);
-        AddSearchConditions(select.where);
+    for (Search &part : m_searches) {
+        if (!part.takeRow)
+            Restrict(part.select);
     }
     m_rowKey = m_searches.size() > 1 ? tableKey : QStringList();
-    m_rowsRead.clear();
-    m_lastText.clear();
-    // Rows without text have no place in pages.
-    m_pageSize = text.isEmpty() && !tableKey.contains(SearchField) ? std::numeric_limits<int>::max() : PageSize;
+    m_rowsShown.clear();
     OpenPage();
 }
 
-bool TFormSimpleSelectSearchGrid::StartNextSearch()
+void TFormSimpleSelectSearchGrid::Restrict(TSqlSelect &select)
 {
-    m_searches.erase(m_searches.begin());
-    if (m_searches.empty())
-        return false;
-    m_lastText.clear();
-    m_pageSize = PageSize;
-    OpenPage();
-    return true;
+    if (!m_filterField.isEmpty())
+        select.where.AddValueCompare(u"and"_s, TableName, m_filterField, u"="_s, m_filterValue);
+    AddSearchConditions(select.where);
 }
 
 void TFormSimpleSelectSearchGrid::OpenPage()
 {
-    TSqlSelect page = m_searches.front();
-    page.Limit = m_pageSize;
+    const Search &search = m_searches.front();
+    TSqlSelect page = search.select;
+    page.Limit = search.pageSize;
     const TSqlField &order = page.orderBy.GetField(page.orderBy.Count() - 1);
-    if (!m_lastText.isEmpty())
-        page.where.AddValueCompare(u"and"_s, order.table, order.field, u">="_s, m_lastText);
+    if (!search.lastText.isEmpty())
+        page.where.AddValueCompare(u"and"_s, order.table, order.field, u">="_s, search.lastText);
     m_pageRows = 0;
     m_newRows = 0;
     m_query.emplace(GetDbs(), GetDbs().OpenSqlSelect(page));
+}
+
+void TFormSimpleSelectSearchGrid::EndPage()
+{
+    Search &search = m_searches.front();
+    std::vector<Search> found;
+    if (search.takeFound)
+        found = search.takeFound();
+    if (m_pageRows < search.pageSize)
+        m_searches.erase(m_searches.begin());
+    else if (m_newRows == 0) // more rows than a page have the same text
+        search.pageSize *= 2;
+    for (Search &part : found)
+        Restrict(part.select);
+    m_searches.insert(m_searches.begin(), found.begin(), found.end());
+    if (m_searches.empty())
+        StopSearch();
+    else
+        OpenPage();
 }
 
 void TFormSimpleSelectSearchGrid::StopSearch()
@@ -300,17 +312,21 @@ void TFormSimpleSelectSearchGrid::StopSearch()
         Grid->SelectRow(row);
         Grid->setFocus(); // so that Enter takes it
     }
+    if (Grid->RowCount() == 1)
+        Grid->SelectRow(0);
     if (Grid->RowCount() == 0)
         ShowNote(u"!!Die Suche ist abgeschlossen. Es liegen keine Ergebnisse vor."_s);
 }
 
-// One slice, short enough that nobody notices it while typing. True while there are more rows.
+// One slice, short enough that nobody notices it while typing. It ends before the next page when there is something new
+// to see. True while there are more rows.
 bool TFormSimpleSelectSearchGrid::FetchRows()
 {
     if (!m_query)
         return false;
     QElapsedTimer time;
     time.start();
+    const int rows = Grid->RowCount();
     try {
         TVakRecord record;
         while (m_query && time.elapsed() < 50) {
@@ -318,13 +334,10 @@ bool TFormSimpleSelectSearchGrid::FetchRows()
                 GetDbs().GetAbfrageRecord(*m_query, record);
                 GetDbs().NextRecord(*m_query);
                 TakeRow(record);
-            } else if (m_pageRows < m_pageSize) {
-                if (!StartNextSearch())
-                    StopSearch();
+            } else if (Grid->RowCount() > rows) {
+                break;
             } else {
-                if (m_newRows == 0) // more rows than a page have the same text
-                    m_pageSize *= 2;
-                OpenPage();
+                EndPage();
             }
         }
     } catch (const std::exception &e) {
@@ -339,17 +352,25 @@ bool TFormSimpleSelectSearchGrid::FetchRows()
 void TFormSimpleSelectSearchGrid::TakeRow(const TVakRecord &record)
 {
     ++m_pageRows;
-    const TSqlOrderByFieldList &order = m_searches.front().orderBy;
-    m_lastText = record.ValueOrEmpty(order.GetField(order.Count() - 1).field);
-    const size_t row = qHash(m_rowKey.isEmpty() ? record.Values() : record.GetValues(m_rowKey, false));
-    if (m_rowsRead.contains(row)) // at the end of the page before
+    Search &search = m_searches.front();
+    const TSqlOrderByFieldList &order = search.select.orderBy;
+    search.lastText = record.ValueOrEmpty(order.GetField(order.Count() - 1).field);
+    const size_t row = qHash(record.Values());
+    if (search.rowsRead.contains(row)) // at the end of the page before
         return;
-    m_rowsRead.insert(row);
+    search.rowsRead.insert(row);
     ++m_newRows;
+    if (search.takeRow) {
+        search.takeRow(record);
+        return;
+    }
     bool accept = true;
     AcceptRecord(record, accept);
-    if (accept)
-        AddRow(record);
+    const size_t key = m_rowKey.isEmpty() ? 0 : qHash(record.GetValues(m_rowKey, false));
+    if (!accept || (!m_rowKey.isEmpty() && m_rowsShown.contains(key)))
+        return;
+    m_rowsShown.insert(key);
+    AddRow(record);
     if (Grid->RowCount() >= MaxRows)
         StopSearch();
 }

@@ -59,10 +59,22 @@ protected:
     virtual void StopSearch();
     virtual void AddRow(const TVakRecord &record);
     virtual void AcceptRecord(const TVakRecord &record, bool &accept);
-    // Searches whose rows follow those that the search field finds. They select the key of the table, what the columns
-    // show and the last field of their order.
-    virtual void AddFurtherSearches(const QString &text, std::vector<TSqlSelect> &searches) {}
-    // Of each search. The condition selects by the search text already.
+    // Rows of the table, or others that lead to them. It selects the last field of its order, which leads from page to
+    // page.
+    struct Search {
+        TSqlSelect select;
+        int pageSize = 500;
+        // For rows that are not shown: each goes to takeRow, and after a page come those to which they lead.
+        std::function<void(const TVakRecord &row)> takeRow = {};
+        std::function<std::vector<Search>()> takeFound = {};
+
+        QString lastText = {};       // the next page begins with it
+        QSet<size_t> rowsRead = {}; // hashes, for pages overlap
+    };
+    // Their rows follow those that the search field finds. What is shown selects the key of the table and the fields of
+    // the columns.
+    virtual void AddFurtherSearches(const QString &text, std::vector<Search> &searches) {}
+    // Of each search in the table. The condition selects by the search text already.
     virtual void AddSearchConditions(TSqlCondition &condition) {}
     virtual void UpdateControls();
     // May return an HTML snippet.
@@ -90,8 +102,9 @@ private:
     void ShowSearching(bool searching);
     void SearchAfterPause();
     void MakeNewEntry();
+    void Restrict(TSqlSelect &select);
     void OpenPage();
-    bool StartNextSearch();
+    void EndPage();
     void TakeRow(const TVakRecord &record);
     bool FetchRows();
     void Confirm();
@@ -113,12 +126,10 @@ private:
     // The running search. It reads page by page, for the database would make people wait for all rows at once. A page
     // begins with the last text of the one before: databases sort as they compare.
     std::optional<OpenQuery> m_query;
-    std::vector<TSqlSelect> m_searches; // the running one, and those that follow
-    int m_pageSize = 0;
+    std::vector<Search> m_searches; // the running one, and those that follow
     int m_pageRows = 0;
-    int m_newRows = 0;       // of the page
-    QString m_lastText;      // of the field that orders the rows; the next page begins with it
-    QStringList m_rowKey;    // the fields that tell rows apart; none: all
-    QSet<size_t> m_rowsRead; // hashes of their keys
-    QString m_made;          // what the button "Neu" has made, to be selected when it is found
+    int m_newRows = 0;        // of the page
+    QStringList m_rowKey;     // with several searches: the fields that tell rows apart
+    QSet<size_t> m_rowsShown; // hashes of their keys
+    QString m_made;           // what the button "Neu" has made, to be selected when it is found
 };
