@@ -39,6 +39,7 @@
 #include "media/updates/update_selection.h"
 #include "search/search_pages.h"
 #include "serialstart/config_variants.h"
+#include "serialstart/machine_search.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/message_dialogs.h"
@@ -604,7 +605,20 @@ bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
     TNavigationPath path;
     for (int i = 1; i < command.size(); i += 2)
         path.AddModuleId({text(i), text(i + 1)});
-    return ShowView(m_view->ShowPath(path));
+    return ShowView(ShowPath(path));
+}
+
+// In another machine, too, where the former one's serial number says nothing.
+bool MainWindow::ShowPath(const TNavigationPath &path)
+{
+    if (path.Count() > 0 && !m_view->HasAssembly(path.GetModuleId(0).module)) {
+        const MachineTarget machine = FindStructureNode(m_catalogue.Database(), path.GetModuleId(0).module);
+        if (!machine.isFound)
+            return false;
+        StartCatalogue(machine.node);
+        m_catalogue.ShowEverything();
+    }
+    return m_view->ShowPath(path);
 }
 
 void MainWindow::AddLibraryCommand(const QString &menu, const QString &caption, const QString &hint, void (*run)())

@@ -10,6 +10,7 @@ class QLabel;
 class QStackedWidget;
 class QToolButton;
 class SinglePrintLayout;
+class TNavigationPath;
 class TextSearchForm;
 class TPrintConfigBase;
 class TVakRecords;
@@ -56,6 +57,7 @@ protected:
 
 private:
     bool CanRunCommand(const QStringList &command) const;
+    bool ShowPath(const TNavigationPath &path);
     void ShowLanguage(const QString &language);
     // A command that needs an open catalogue.
     template <typename Run>

@@ -40,6 +40,8 @@ struct Place : TreeItemData {
     bool isFilled = false;
 };
 
+using PlaceKey = std::pair<Place::Kind, VersionedKey>;
+
 bool Shows(const DataTreeItem &item, Place::Kind kind, const VersionedKey &id)
 {
     const Place *place = item.Get<Place>();
@@ -61,14 +63,36 @@ DataTreeItem *FindChild(const DataTreeItem &item, const VersionedKey &assembly)
     return FindPlace(item, Place::Assembly, assembly);
 }
 
-DataTreeItem *FindItem(DataTree &tree, const VersionedKey &assembly)
+// At any depth, as far as the tree has been filled.
+DataTreeItem *FindItem(const QTreeWidgetItem &folder, const PlaceKey &key)
 {
-    for (QTreeWidgetItemIterator it(&tree); *it; ++it) {
-        auto *item = static_cast<DataTreeItem *>(*it);
-        if (Shows(*item, Place::Assembly, assembly))
-            return item;
+    for (int i = 0; i < folder.childCount(); ++i) {
+        auto *child = static_cast<DataTreeItem *>(folder.child(i));
+        if (Shows(*child, key.first, key.second))
+            return child;
+        if (DataTreeItem *inner = FindItem(*child, key))
+            return inner;
     }
     return nullptr;
+}
+
+// What opens the place: assemblies, and folders of the structure.
+QList<PlaceKey> ReadPlacesAbove(TVakDbs &database, const PlaceKey &place)
+{
+    QList<PlaceKey> above;
+    TVakRecords rows;
+    const QStringList id = place.second.Values();
+    if (place.first == Place::Assembly) {
+        database.GetRecords(rows, u"KATALOG"_s, {u"K_SACH"_s, u"K_SVER"_s}, id);
+        for (const TVakRecord &row : rows)
+            above << PlaceKey(Place::Assembly, row.GetKey(u"K_VARI"_s, u"K_VER"_s));
+        database.GetRecords(rows, u"STRUKT"_s, {u"S_KVARI"_s, u"S_KVER"_s, u"S_TYP"_s}, id + QStringList(u"K"_s));
+    } else {
+        database.GetRecords(rows, u"STRUKT"_s, {u"S_VKNOTEN"_s, u"S_VVER"_s}, id);
+    }
+    for (const TVakRecord &row : rows)
+        above << PlaceKey(Place::Structure, row.GetKey(u"S_KNOTEN"_s, u"S_VER"_s));
+    return above;
 }
 
 // The assemblies that lead to it, each with the number of the entry that leads on. The whole catalogue is none of them.
@@ -194,7 +218,10 @@ void CatalogueForm::GoTo(qsizetype visit)
         return;
     m_visit = visit;
     const Visit target = m_visits[visit];
-    target.schematic.IsEmpty() ? ShowPath(target.assembly) : ShowSchematic(target.schematic);
+    if (!target.schematic.IsEmpty())
+        ShowSchematic(target.schematic);
+    else if (!ShowPath(target.assembly)) // nothing in the tree led to it, or does now
+        ShowAssembly(target.assembly.GetModuleId(target.assembly.Count() - 1).module);
     NoteVisit();
 }
 
@@ -480,25 +507,35 @@ void CatalogueForm::ShowSelected()
     NoteVisit();
 }
 
-// Goes up from the assembly to the nearest one that the tree has already, and the same way down again. Null when the
-// tree does not lead to it.
+// Null when the tree does not lead to it. What belongs to the open machine comes first.
 DataTreeItem *CatalogueForm::FindAssembly(const VersionedKey &assembly)
 {
-    QHash<VersionedKey, VersionedKey> next = {{assembly, assembly}}; // on the way down
-    for (QList<VersionedKey> waiting = {assembly}; !waiting.isEmpty();) {
-        VersionedKey step = waiting.takeFirst();
-        if (DataTreeItem *item = FindItem(*m_tree, step)) {
-            while (item && step != assembly) {
+    const DataTreeItem *machine = m_tree->GetSelectedItem();
+    while (machine && machine->Get<Place>()->kind != Place::Structure)
+        machine = machine->Parent();
+    DataTreeItem *item = machine ? FindAssemblyBelow(*machine, assembly) : nullptr;
+    const bool isWholeTree = machine && !machine->Parent() && m_tree->topLevelItemCount() == 1;
+    return item || isWholeTree ? item : FindAssemblyBelow(*m_tree->invisibleRootItem(), assembly);
+}
+
+// Goes up from the assembly to the nearest place that the tree has already, and the same way down again.
+DataTreeItem *CatalogueForm::FindAssemblyBelow(const QTreeWidgetItem &folder, const VersionedKey &assembly)
+{
+    const PlaceKey target(Place::Assembly, assembly);
+    QHash<PlaceKey, PlaceKey> next = {{target, target}}; // on the way down
+    for (QList<PlaceKey> waiting = {target}; !waiting.isEmpty();) {
+        PlaceKey step = waiting.takeFirst();
+        if (DataTreeItem *item = FindItem(folder, step)) {
+            while (item && step != target) {
                 step = next[step];
                 Fill(*item);
-                item = FindChild(*item, step);
+                item = FindPlace(*item, step.first, step.second);
             }
-            return item;
+            if (item)
+                return item;
+            continue; // the filter hides what leads on from there
         }
-        TVakRecords uses;
-        GetDbs().GetRecords(uses, u"KATALOG"_s, {u"K_SACH"_s, u"K_SVER"_s}, step.Values());
-        for (const TVakRecord &use : uses) {
-            const VersionedKey above = use.GetKey(u"K_VARI"_s, u"K_VER"_s);
+        for (const PlaceKey &above : ReadPlacesAbove(GetDbs(), step)) {
             if (!next.contains(above)) {
                 next[above] = step;
                 waiting << above;
@@ -580,7 +617,9 @@ bool CatalogueForm::ShowAssembly(const VersionedKey &assembly, const VersionedKe
 {
     if (!GetDbs().BaugruppeExists(assembly))
         return false;
-    if (DataTreeItem *item = FindAssembly(assembly)) {
+    if (GetAssembly() && *GetAssembly() == assembly) {
+        // It may lie in several places: the one that is open is meant.
+    } else if (DataTreeItem *item = FindAssembly(assembly)) {
         m_tree->Reveal(*item);
     } else {
         m_tree->clearSelection();
@@ -614,7 +653,7 @@ bool CatalogueForm::ShowPath(const TNavigationPath &path)
     for (int i = 1; item && i < path.Count(); ++i)
         item = FindInner(*item, path.GetModuleId(i).module, path.GetModuleId(i - 1).runningNumber);
     if (!item)
-        return ShowAssembly(path.GetModuleId(path.Count() - 1).module);
+        return false;
     m_tree->Reveal(*item);
     return true;
 }

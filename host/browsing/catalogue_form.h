@@ -26,7 +26,7 @@ public:
     const VersionedKey &GetStart() const { return m_start; }
     // Opens the assembly, and in it the entry of the part when one is given. False when there is no such assembly.
     bool ShowAssembly(const VersionedKey &assembly, const VersionedKey &part = {});
-    // The last assembly of the path, in its place.
+    // The last assembly of the path, in its place. False when the tree does not lead there.
     bool ShowPath(const TNavigationPath &path);
     // An assembly that the tree leads to, and in a drawing the place with this text.
     bool HasAssembly(const VersionedKey &assembly);
@@ -80,6 +80,7 @@ private:
     void GoTo(qsizetype visit);
     bool ShowSchematic(const VersionedKey &schema);
     DataTreeItem *FindAssembly(const VersionedKey &assembly);
+    DataTreeItem *FindAssemblyBelow(const QTreeWidgetItem &folder, const VersionedKey &assembly);
     void AddSchematic(DataTreeItem *parent, const TVakRecord &row);
     DataTreeItem *FindSchematic(const VersionedKey &entry);
 
