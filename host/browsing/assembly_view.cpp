@@ -6,6 +6,7 @@
 #include "host/browsing/related_panels.h"
 
 #include "drawings/drawing_import.h"
+#include "search/substitution.h"
 #include "ui/data_grid.h"
 #include "ui/form_helpers.h"
 #include "ui/program_colors.h"
@@ -64,8 +65,9 @@ static bool IsReference(const TGearLink &link)
 
 AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     : m_form(form), m_library(library), m_heading(new QLabel), m_orderButton(new QToolButton),
-      m_order(new QAction(this)), m_headingLines(new QLabel), m_sheetTabs(new QTabBar), m_drawing(new DrawingPanel),
-      m_noDrawing(new QLabel), m_list(new DataGrid), m_related(new RelatedPanels(library)), m_notes(new NotesPanel)
+      m_order(new QAction(this)), m_replacement(new QLabel), m_headingLines(new QLabel), m_sheetTabs(new QTabBar),
+      m_drawing(new DrawingPanel), m_noDrawing(new QLabel), m_list(new DataGrid), m_related(new RelatedPanels(library)),
+      m_notes(new NotesPanel)
 {
     m_heading->setObjectName(u"Heading"_s);
     m_heading->setTextFormat(Qt::PlainText);
@@ -82,6 +84,11 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     m_orderButton->setDefaultAction(m_order);
     m_orderButton->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     m_orderButton->hide();
+    m_replacement->setObjectName(u"Replacement"_s);
+    m_replacement->setTextFormat(Qt::PlainText);
+    m_replacement->setWordWrap(true);
+    m_replacement->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    m_replacement->hide();
     m_headingLines->setObjectName(u"HeadingLines"_s);
     m_headingLines->setTextFormat(Qt::PlainText);
     m_headingLines->setWordWrap(true);
@@ -120,6 +127,7 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     layout->setContentsMargins(0, layout->spacing(), 0, 0);
     auto *heading = new QHBoxLayout;
     heading->addWidget(m_heading, 1);
+    heading->addWidget(m_replacement, 1);
     heading->addWidget(m_orderButton);
     layout->addLayout(heading);
     layout->addWidget(m_headingLines);
@@ -423,6 +431,10 @@ void AssemblyView::RowSelected()
 {
     const int row = m_list->GetSelectedRow();
     m_order->setEnabled(CanOrder(row));
+    m_replacement->setText(row < 0 ? QString()
+                                   : DescribeReplacements(m_form.GetDbs(), GetSelectedPart(),
+                                                          m_form.GetDataBaseLanguage(), &m_rows[size_t(row)].katalog));
+    m_replacement->setVisible(!m_replacement->text().isEmpty());
     if (row >= 0)
         ShowSheetOf(row);
     m_drawing->MarkLinks(row < 0 ? QString() : GetValue(row, GetKeyField()));

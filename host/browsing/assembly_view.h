@@ -125,6 +125,7 @@ private:
     QLabel *const m_heading;
     QToolButton *const m_orderButton;
     QAction *const m_order;
+    QLabel *const m_replacement;  // what can come in the place of the selected part
     QLabel *const m_headingLines; // the customer's
     QTabBar *const m_sheetTabs;
     DrawingPanel *const m_drawing;

@@ -1,5 +1,7 @@
 #include "search/substitution.h"
 
+#include "base/translation.h"
+
 namespace
 {
 const QString chainTable = u"S_CHAIN"_s;
@@ -87,6 +89,24 @@ void ReadChains(TVakDbsBase &database, TVakRecords &records, QStringList fields,
     database.GetRecords(records, chainTable, fields, values);
     records.SortByFieldKinds({u"SC_ST_DEST_SORT"_s}, {feAutomatic});
 }
+// The parts that come together; empty when it is only the replaced part itself.
+QString DescribeSet(TVakDbs &database, const VersionedKey &set, const VersionedKey &replaced, const QString &language)
+{
+    TVakRecords items;
+    database.GetRecords(items, u"S_ITEMS"_s, {u"SI_ST_NR"_s, u"SI_ST_VER"_s}, set.Values());
+    items.SortByFieldKinds({u"SI_LFDNR"_s}, {feAutomatic});
+    QStringList parts;
+    bool isOther = false;
+    for (const TVakRecord &item : items) {
+        const VersionedKey part = item.GetKey(u"SI_MATNR"_s, u"SI_MVER"_s);
+        const QString quantity = item.ValueOrEmpty(u"SI_MENGE"_s);
+        const bool isOne = quantity.isEmpty() || quantity == "1"_L1;
+        isOther |= part != replaced;
+        parts << (isOne ? QString() : quantity + u" \u00d7 "_s) + part.number + u' ' +
+                     database.GetMaterialText(part, language, true);
+    }
+    return isOther ? parts.join(u" + "_s) : QString();
+}
 } // namespace
 
 void FindSubstituteUsages(TVakDbs &database, TVakRecords &records, const VersionedKey &part, bool skipSelf)
@@ -112,23 +132,44 @@ std::optional<QSet<VersionedKey>> ReadFewSubstitutes(TVakDbs &database)
     return parts;
 }
 
-QList<VersionedKey> FindReplacements(TVakDbs &database, const VersionedKey &part)
+QString DescribeReplacements(TVakDbs &database, const VersionedKey &part, const QString &language,
+                             const TVakRecord *row)
 {
+    const double version = database.GetConfig().GetDataBaseVersion();
+    if (version < 5.1 || part.IsEmpty())
+        return {};
     TVakRecords chains;
     database.GetRecords(chains, chainTable, {u"SC_MATNR"_s, u"SC_MVER"_s, u"SC_BACKFLAG"_s}, part.Values() << u"0"_s);
-    chains.SortByFieldKinds({u"SC_ST_DEST_SORT"_s}, {feAutomatic});
-    QList<VersionedKey> parts;
-    for (const TVakRecord &chain : chains) {
-        TVakRecords items;
-        database.GetRecords(items, u"S_ITEMS"_s, {u"SI_ST_NR"_s, u"SI_ST_VER"_s},
-                            chain.GetKey(u"SC_ST_DEST"_s, u"SC_ST_DEST_VER"_s).Values());
-        for (const TVakRecord &item : items) {
-            const VersionedKey replacement = item.GetKey(u"SI_MATNR"_s, u"SI_MVER"_s);
-            if (replacement != part && !parts.contains(replacement))
-                parts << replacement;
-        }
+    const VersionedKey shown = row ? row->GetKey(u"K_VARI"_s, u"K_VER"_s) : VersionedKey();
+    if (row && version >= 5.7) {
+        TVakRecords ofPosition;
+        database.GetRecords(ofPosition, chainTable,
+                            {u"SC_VARI"_s, u"SC_VER"_s, u"SC_LFDNR"_s, u"SC_BACKFLAG"_s, u"SC_MATNR"_s, u"SC_MVER"_s},
+                            shown.Values() << row->Value(u"K_LFDNR"_s) << u"0"_s << QString() << QString());
+        for (const TVakRecord &chain : ofPosition)
+            chains.Add(chain);
     }
-    return parts;
+    chains.SortByFieldKinds({u"SC_ST_DEST_SORT"_s}, {feAutomatic});
+    QStringList replacements;
+    for (const TVakRecord &chain : chains) {
+        const VersionedKey assembly = chain.GetKey(u"SC_VARI"_s, u"SC_VER"_s);
+        if (row && !assembly.IsEmpty() && assembly != shown)
+            continue;
+        QString text = DescribeSet(database, chain.GetKey(u"SC_ST_DEST"_s, u"SC_ST_DEST_VER"_s), part, language);
+        if (!text.isEmpty() && !row && !assembly.IsEmpty()) {
+            TVakRecord head;
+            database.ReadBaugruppenKopf(head, assembly);
+            const QString name = database.GetMaterialText(head.GetKey(u"K_MATNR"_s, u"K_MVER"_s), language, true);
+            text +=
+                u" ("_s + WideFormatText(TranslateWideText(u"!!nur in %s"_s), {assembly.number + u' ' + name}) + u')';
+        }
+        if (!text.isEmpty())
+            replacements << text;
+    }
+    replacements.removeDuplicates();
+    return replacements.isEmpty()
+               ? QString()
+               : TranslateWideText(u"!!Kann ersetzt werden durch:"_s) + u' ' + replacements.join(u"; "_s);
 }
 
 int ReadPartChains(TVakDbsBase &database, TVakRecords &records, const VersionedKey &part)

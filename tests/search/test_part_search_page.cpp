@@ -151,6 +151,9 @@ TEST_F(PartSearchPage, SaysWhatReplacesAPart)
     };
     Search(u"1010090"_s, {});
     EXPECT_EQ(said(0), u"Kann ersetzt werden durch: 1010100 Ölfilter"_s);
+    Search(u"2050190"_s, {});
+    EXPECT_EQ(said(0), u"Kann ersetzt werden durch: 2050200 Kolbendichtung 50 mm + 2 × 2050300 Führungsring 50 mm "
+                       "(nur in HY-131 Kolben mit Dichtungen)"_s);
     Search(u"1010110"_s, {});
     EXPECT_EQ(said(0), QString());
     EXPECT_EQ(said(1), u"Hier steht, wo dieses Teil ein anderes ersetzen kann."_s);

@@ -626,17 +626,11 @@ void TFormSearchPart::ShowReplacement()
     const DataTreeItem *item = TreeView->GetSelectedItem();
     const auto *node = item ? item->Get<TSearchPartNodeObject>() : nullptr;
     m_replacement->clear();
-    if (!node || node->isModule || GetConfig().GetDataBaseVersion() < 5.1)
+    if (!node || node->isModule)
         return;
-    if (node->kind == Calculation::wuSubstitute) {
-        m_replacement->setText(TranslateWideText(PlacesOfSubstitute));
-        return;
-    }
-    QStringList parts;
-    for (const VersionedKey &part : FindReplacements(GetDbs(), node->key))
-        parts << part.number + u' ' + GetDbs().GetMaterialText(part, GetDataBaseLanguage(), true);
-    if (!parts.isEmpty())
-        m_replacement->setText(TranslateWideText(u"!!Kann ersetzt werden durch:"_s) + u' ' + parts.join(u", "_s));
+    m_replacement->setText(node->kind == Calculation::wuSubstitute
+                               ? TranslateWideText(PlacesOfSubstitute)
+                               : DescribeReplacements(GetDbs(), node->key, GetDataBaseLanguage()));
 }
 
 void TFormSearchPart::OrderSelected()
