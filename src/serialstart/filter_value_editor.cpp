@@ -75,11 +75,13 @@ TFormEdFilter::TFormEdFilter(QObject *owner, const TVakFilterTyp &criterion)
             addButton->click();
         return isEnter;
     };
-    // Only what the user selects.
-    connect(m_list->selectionModel(), &QItemSelectionModel::currentChanged, this, [this](const QModelIndex &current) {
+    // Only what the user selects. A click on the value that was added last finds it selected already.
+    const auto take = [this](const QModelIndex &current) {
         if (current.isValid() && m_list->hasFocus())
             m_entry->SetValue(m_values.at(current.row()));
-    });
+    };
+    connect(m_list->selectionModel(), &QItemSelectionModel::currentChanged, this, take);
+    connect(m_list, &QListView::clicked, this, take);
     ResetEntry();
     if (m_values.size() == 1)
         m_entry->SetValue(m_values.first());
