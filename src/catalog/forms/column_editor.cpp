@@ -523,7 +523,7 @@ private:
         m_fields = fields;
         m_list->clear();
         for (int i = 0; i < m_fields.size(); ++i)
-            m_list->addItem(u"%%1 %2"_s.arg(i + 1).arg(m_fields[i]));
+            m_list->addItem(u"%%1 %2"_s.arg(QString::number(i + 1), m_fields[i]));
         m_list->setCurrentRow(std::clamp(selected, 0, std::max(0, m_list->count() - 1)));
     }
 
