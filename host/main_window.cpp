@@ -117,6 +117,8 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     connect(&m_catalogue, &Catalogue::LanguageChanged, this, Guarded(this, &MainWindow::ShowFilter));
     connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowCatalogue));
     connect(&m_catalogue, &Catalogue::Changed, this, Guarded(this, &MainWindow::ShowFilter));
+    for (const auto signal : {&Catalogue::Changed, &Catalogue::LanguageChanged})
+        connect(&m_catalogue, signal, this, [this] { m_isSearchOutdated = true; });
     // None, until a catalogue is open.
     ShowFilter();
     m_catalogueCommands.setEnabled(false);
@@ -361,12 +363,16 @@ void MainWindow::ChooseCatalogue()
 
 void MainWindow::ShowSearch()
 {
-    std::function<void(const TVakRecords &parts)> order;
-    if (!m_catalogue.Config().GetPelmarIstRunning()) // authors order nothing
-        order = [this](const TVakRecords &parts) { AddToBasket(parts); };
-    SearchWindow window(&m_catalogue.FormOwner(), m_view->GetStart(), order);
-    window.ShowModal();
-    for (const QStringList &command : window.GetCommands()) {
+    if (std::exchange(m_isSearchOutdated, false))
+        delete m_search;
+    if (!m_search) {
+        std::function<void(const TVakRecords &parts)> order;
+        if (!m_catalogue.Config().GetPelmarIstRunning()) // authors order nothing
+            order = [this](const TVakRecords &parts) { AddToBasket(parts); };
+        m_search = new SearchWindow(&m_catalogue.FormOwner(), order);
+    }
+    const QList<QStringList> commands = m_search->ChooseResult(m_view->GetStart());
+    for (const QStringList &command : commands) {
         if (!RunCommand(command, false))
             throw CVException(WideFormatText(TranslateText(u"!!%s ist durch den eingestellten Filter ausgeblendet."_s),
                                              {NameTarget(command)}));
@@ -451,8 +457,10 @@ void MainWindow::EditStart()
 
 void MainWindow::EditLists()
 {
-    if (ListSettingsForm(&m_catalogue.FormOwner()).ShowModal())
-        ShowPartsListAnew();
+    if (!ListSettingsForm(&m_catalogue.FormOwner()).ShowModal())
+        return;
+    m_isSearchOutdated = true;
+    ShowPartsListAnew();
 }
 
 void MainWindow::ShowPartsListAnew()

@@ -9,6 +9,7 @@ class CatalogueForm;
 class QLabel;
 class QStackedWidget;
 class QToolButton;
+class SearchWindow;
 class SinglePrintLayout;
 class TNavigationPath;
 class TextSearchForm;
@@ -110,6 +111,8 @@ private:
     QAction *const m_showStart;
     QAction *const m_showCatalogue;
     QAction *const m_showTexts;
+    QPointer<SearchWindow> m_search; // with what was found last
+    bool m_isSearchOutdated = false; // its tabs, fields or texts
     QStringList m_receivedCommands;
     QMenu *m_languageMenu = nullptr;
     QActionGroup m_languages;

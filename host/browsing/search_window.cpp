@@ -32,9 +32,10 @@ public:
 };
 } // namespace
 
-SearchWindow::SearchWindow(QObject *owner, const VersionedKey &start,
-                           std::function<void(const TVakRecords &parts)> order)
-    : TVakForm(owner), m_start(start)
+const QStringList SearchWindow::PageIds = {u"Catalog"_s, u"Documentation"_s, u"EDocu"_s};
+
+SearchWindow::SearchWindow(QObject *owner, std::function<void(const TVakRecords &parts)> order)
+    : TVakForm(owner), m_pages(Named(u"Pages"_s, new QTabWidget))
 {
     setObjectName(u"SearchWindow"_s);
     setWindowTitle(u"!!Suche"_s);
@@ -50,7 +51,6 @@ SearchWindow::SearchWindow(QObject *owner, const VersionedKey &start,
     }
     TPageConfigurationList pages;
     pages.LoadFromConfig(GetConfig(), Settings::searchPagesKey);
-    auto *tabs = Named(u"Pages"_s, new QTabWidget);
     for (int i = 0; i < pages.GetCount(); ++i) {
         const TPageConfigurationItem &page = pages.GetItem(i);
         TVakForm *content = MakePage(page.PageId);
@@ -59,16 +59,15 @@ SearchWindow::SearchWindow(QObject *owner, const VersionedKey &start,
         const QString title = page.Captions.GetTextWithFallback(GetViewerLanguage());
         auto *sheet = Named(page.PageId, new QWidget);
         new QVBoxLayout(sheet);
-        tabs->addTab(sheet, title.isEmpty() ? GetSearchPage(page.PageId)->Caption : title);
+        m_pages->addTab(sheet, title.isEmpty() ? GetSearchPage(page.PageId)->Caption : title);
         for (QPushButton *button : content->GetMainPanel()->findChildren<QPushButton *>()) {
             if (button->isDefault())
                 m_beginButtons[sheet] = button;
         }
         content->EmbedInto(sheet);
     }
-    connect(tabs, &QTabWidget::currentChanged, this, Guarded([this, tabs] { PreparePage(tabs->currentWidget()); }));
-    AppLoop::Post(this, [this, tabs] { PreparePage(tabs->currentWidget()); }); // once it is to be seen
-    LayOutDialog(this, nullptr, new TCVButtonPanel(dsWizard, {btSchliessen}))->addWidget(tabs);
+    connect(m_pages, &QTabWidget::currentChanged, this, Guarded([this] { PreparePage(m_pages->currentWidget()); }));
+    LayOutDialog(this, nullptr, new TCVButtonPanel(dsWizard, {btSchliessen}))->addWidget(m_pages);
     PrepareLayout();
     ResizeToText(120, 36);
 }
@@ -79,14 +78,29 @@ SearchWindow::~SearchWindow()
     gAppEvents.OnShowParts = {};
 }
 
-// Lets people type at once, and begin the search with Enter.
+QList<QStringList> SearchWindow::ChooseResult(const VersionedKey &start)
+{
+    m_commands.clear();
+    if (m_documents)
+        m_documents->SetStart(start);
+    AppLoop::Post(this, [this] { PreparePage(m_pages->currentWidget()); }); // once it is to be seen
+    ShowModal();
+    if (m_parts)
+        m_parts->SetPageActive(false);
+    return m_commands;
+}
+
+// Lets people go on where they were, or else type at once and begin the search with Enter.
 void SearchWindow::PreparePage(QWidget *page)
 {
     if (!page)
         return;
     if (m_parts)
         m_parts->SetPageActive(page->objectName() == "Catalog"_L1);
-    FocusFirstControl(page);
+    if (QWidget *last = page->focusWidget())
+        last->setFocus();
+    else
+        FocusFirstControl(page);
     if (QPushButton *button = m_beginButtons.value(page)) {
         button->setDefault(false); // a dialog knows only the one that was set when it was in the dialog
         button->setDefault(true);
@@ -115,8 +129,8 @@ TVakForm *SearchWindow::MakePartSearch()
 TVakForm *SearchWindow::MakeDocumentSearch()
 {
     auto *search = new TextSearchForm(this);
+    m_documents = search;
     search->DatabaseChanged();
-    search->SetStart(m_start);
     search->OnOpen = [this](const LocalizedKey &document, const QString &word) {
         Choose({{u"D2"_s, document.key.number, document.key.version, {}, document.language, word}});
     };

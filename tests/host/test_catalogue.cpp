@@ -140,6 +140,35 @@ TEST(Viewer, GoesBackToTheAssemblyBeforeButNotToAnotherMachine)
     EXPECT_TRUE(run.output.endsWith(u"error: \"Back\" is disabled\n"_s)) << qPrintable(run.output);
 }
 
+TEST(Viewer, GoesFromTheSearchToTheMachineOfThePlace)
+{
+    const QString search = u"trigger File Search...\nset Edit_M_MATNR %1\nclick ButtonStart\nwait 300\n"
+                           "key Down\nkey Return\nwait 300\n"_s; // to the first place
+    QStringList answers =
+        Answers({}, u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\n"_s + search.arg(u"1010100"_s) +
+                        u"select TreeView 1010100 KM.10\nkey Right\nwait 300\nkey Down\n"
+                        "key Return\nget Heading\nget Filter\nget Structure\n"_s);
+    EXPECT_EQ(answers.mid(0, 3),
+              (QStringList{u"MO-100 (Diesel engine 18 kW)"_s, u"Showing everything."_s, u"Sweeper KM 10"_s}))
+        << "the number was that of another machine";
+
+    // The window comes back as it was left.
+    answers = Answers({}, u"set edtModel HL25\nset edtSerNo 12\nclick Btn_start_Ser\n"_s + search.arg(u"1010110"_s) +
+                              u"key Return\nget LabelInstruction\nkey Return\nget Heading\nclick ShowEverything\n"
+                              "trigger File Search...\nwait 300\nkey Return\nget Heading\n"_s);
+    EXPECT_EQ(answers, (QStringList{u"MO-200 is hidden by the current filter."_s, u"Yard loader HL 25"_s,
+                                    u"MO-200 (Diesel engine 36 kW)"_s}));
+}
+
+TEST(Viewer, SaysWhatReplacesAPartOfTheList)
+{
+    const QString show = u"set edtModel HL20\nset edtSerNo 12\nclick Btn_start_Ser\nselect Structure "
+                         "\"Yard loader HL 20\" \"Parts catalogue\" \"HU-100 (Lift arm)\" \"HY-130 (Lift cylinder)\" "
+                         "%1\nselect PartsList %2\nget Replacement\n"_s;
+    EXPECT_EQ(Answers({}, show.arg(u"\"HY-131 (Piston with seals)\""_s, u"2050190"_s)),
+              QStringList(u"Can be replaced by: 2050200 Piston seal 50 mm + 2 × 2050300 Guide ring 50 mm"_s));
+}
+
 TEST(Viewer, ShowsWhatTheLibraryKnowsOfAPartsList)
 {
     const ProgramRun run =

@@ -143,6 +143,23 @@ TEST_F(PartSearchPage, FindsMachinesWithoutAStructure)
     EXPECT_EQ(asked, QStringList(u"BP\tHL.20\t"_s));
 }
 
+TEST_F(PartSearchPage, LeadsWithEnterFromAPartToItsFirstPlace)
+{
+    Search(u"1010090"_s, {});
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Down); // from the field to the result
+    QTest::keyClick(&Tree(), Qt::Key_Return);
+    Finish();
+    ASSERT_TRUE(WaitUntil([this] { return Button(u"ButtonGoTo"_s).isDefault(); }));
+    EXPECT_EQ(Result(), u"1010090(HL.20(MO-100) HL.25 KM.10)"_s);
+    EXPECT_EQ(Tree().GetSelectedItem()->text(0), u"MO-100"_s);
+    // The place stays when the filter changes, and what is typed there is the next search.
+    page->FilterChanged(nullptr);
+    Finish();
+    ASSERT_TRUE(WaitUntil([this] { return Tree().GetSelectedItem()->text(0) == "MO-100"_L1; }));
+    QTest::keyClicks(&Tree(), u"1"_s);
+    EXPECT_EQ(page->findChild<FieldEdit *>(u"Edit_M_MATNR"_s)->GetValue(), u"1"_s);
+}
+
 TEST_F(PartSearchPage, SaysWhatReplacesAPart)
 {
     const auto said = [this](int item) {

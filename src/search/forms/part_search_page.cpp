@@ -90,6 +90,7 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
     connect(BtnCancel, &QPushButton::clicked, this, Guarded(this, &TFormSearchPart::CancelSearch));
     connect(btnOrder, &QPushButton::clicked, this, Guarded(this, &TFormSearchPart::OrderSelected));
     connect(ButtonGoTo, &QPushButton::clicked, this, Guarded([this] {
+                TreeView->setFocus(); // whoever comes back looks at the next place
                 if (OnGoTo)
                     OnGoTo(*TreeView->GetSelectedItem(), GetSelectedTarget().node.number);
                 DoStart();
@@ -125,6 +126,7 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
     layout->setContentsMargins({});
     SetMainPanel(panel);
     panel->installEventFilter(this);
+    TreeView->installEventFilter(this);
     PrepareLayout();
     ResizeToText(100, 35);
     AppLoop::AddIdleHandler(this, [this] { return DoIdleWork(); });
@@ -132,13 +134,40 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
 
 TFormSearchPart::~TFormSearchPart() = default;
 
-// The arrow that the fields have no use for leads to the result.
+// What is typed in the result is the next thing to be searched for.
+bool TFormSearchPart::TypeIntoField(QKeyEvent &event)
+{
+    const auto &entries = m_edits.GetEntries();
+    const bool isText = !event.text().isEmpty() && event.text().at(0).isLetterOrNumber() &&
+                        !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+    const auto used = std::find_if(entries.begin(), entries.end(),
+                                   [](const TEditControl &entry) { return !entry.Control->GetValue().isEmpty(); });
+    if (!isText || entries.empty())
+        return false;
+    (used == entries.end() ? entries.front() : *used).Control->GetEdit()->setFocus();
+    QWidget *field = QApplication::focusWidget();
+    if (auto *edit = qobject_cast<QLineEdit *>(field))
+        edit->selectAll();
+    QCoreApplication::sendEvent(field, &event);
+    return true;
+}
+
+// The arrow that the fields have no use for leads to the result. There Enter goes from a part to its first place; the
+// button that goes on from there is the default one.
 bool TFormSearchPart::eventFilter(QObject *watched, QEvent *event)
 {
-    if (watched != GetMainPanel() || event->type() != QEvent::KeyPress ||
-        static_cast<QKeyEvent *>(event)->key() != Qt::Key_Down || TreeView->topLevelItemCount() == 0)
+    if (watched == TreeView && event->type() == QEvent::KeyPress)
+        return TypeIntoField(static_cast<QKeyEvent &>(*event));
+    const int key =
+        watched == GetMainPanel() && event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+    DataTreeItem *selected = TreeView->GetSelectedItem();
+    if (key == Qt::Key_Down && TreeView->topLevelItemCount() > 0)
+        TreeView->setFocus();
+    else if ((key == Qt::Key_Return || key == Qt::Key_Enter) && m_whereUsed && HasFocusWithin(TreeView) && selected &&
+             !selected->Parent())
+        Guarded([&] { SelectPlace(*selected, {}); })();
+    else
         return TFormDetailStartFormBase::eventFilter(watched, event);
-    TreeView->setFocus();
     return true;
 }
 
@@ -433,7 +462,7 @@ void TFormSearchPart::ExpandItem(DataTreeItem &item)
         AddModules(item, node->children);
     } else if (m_whereUsed) {
         TreeView->Add(&item, u"..."_s);
-        m_pending.push_back({&item, nullptr, {}});
+        m_pending.push_back({.item = &item});
         UpdateButtons();
     }
 }
@@ -472,11 +501,38 @@ void TFormSearchPart::FindPlaces()
         return;
     }
     DataTreeItem &item = *next->item;
+    const std::optional<Way> wantedPlace = next->wantedPlace;
     node.calculation = std::move(next->calculation);
     m_pending.erase(next);
     const ViewUpdate viewUpdate(TreeView);
     item.DeleteChildren();
     AddModules(item, AcceptedModules(node.calculation->GetTopModules()));
+    if (wantedPlace && TreeView->GetSelectedItem() == &item) // nobody has gone on meanwhile
+        SelectPlace(item, *wantedPlace);
+}
+
+// The place at the end of that way, as far as it is there, else the first one that follows. The part's places are
+// looked for when they are not known yet.
+void TFormSearchPart::SelectPlace(DataTreeItem &part, const Way &way)
+{
+    part.setExpanded(true);
+    for (Pending &pending : m_pending) {
+        if (pending.item == &part) {
+            pending.wantedPlace = way;
+            return;
+        }
+    }
+    DataTreeItem *place = &part;
+    for (qsizetype level = 0; place->childCount() > 0; ++level) {
+        DataTreeItem *next = place->Child(0);
+        for (int i = 1; level < way.size() && i < place->childCount(); ++i) {
+            if (place->Child(i)->Get<TSearchPartNodeObject>()->key == way[level])
+                next = place->Child(i);
+        }
+        ExpandItem(*next); // a lazy item has no children yet
+        place = next;
+    }
+    TreeView->Reveal(*place);
 }
 
 void TFormSearchPart::ShowProgress(Pending &pending)
@@ -524,10 +580,18 @@ void TFormSearchPart::DropPending()
 
 void TFormSearchPart::ForgetPlaces()
 {
+    Way selected;
+    DataTreeItem *part = TreeView->GetSelectedItem();
+    for (; part && part->Parent(); part = part->Parent())
+        selected.prepend(part->Get<TSearchPartNodeObject>()->key);
     DropPending();
     m_topModules.Reset();
     for (int i = 0; i < TreeView->topLevelItemCount(); ++i)
         ForgetPlacesOf(*TreeView->TopItem(i));
+    if (selected.isEmpty())
+        return;
+    TreeView->Reveal(*part);
+    SelectPlace(*part, selected);
 }
 
 void TFormSearchPart::ForgetPlacesOf(DataTreeItem &part)

@@ -58,11 +58,13 @@ public:
 
 private:
     struct TSearchPartNodeObject;
+    using Way = QList<VersionedKey>; // the modules below a part
     // A part whose places are looked for since its item was opened.
     struct Pending {
         DataTreeItem *item;
         std::shared_ptr<TSearchPartVerwendungCalcObject> calculation;
         QElapsedTimer sinceShown;
+        std::optional<Way> wantedPlace; // to be selected then, see SelectPlace
     };
 
     void LoadConfiguration();
@@ -70,6 +72,7 @@ private:
     void UpdateButtons();
     bool IsBusy() const { return IsSearching() || !m_pending.empty(); }
 
+    bool TypeIntoField(QKeyEvent &event);
     bool DoIdleWork();
     void FetchResults();
     void AddResultItem(const TVakRecord &part, TSearchPartVerwendungCalcObject::Kind kind);
@@ -82,6 +85,7 @@ private:
     void ShowProgress(Pending &pending);
     QList<VersionedKey> AcceptedModules(QList<VersionedKey> modules) const;
     void AddModules(DataTreeItem &parent, const QList<VersionedKey> &modules);
+    void SelectPlace(DataTreeItem &part, const Way &way);
     void DropPending();
     void ForgetPlaces();
     void ForgetPlacesOf(DataTreeItem &part);
