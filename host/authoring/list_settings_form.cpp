@@ -1,5 +1,7 @@
 #include "host/authoring/list_settings_form.h"
 
+#include "host/browsing/search_window.h"
+
 #include "catalog/forms/column_editor.h"
 #include "catalog/forms/part_search_setup.h"
 #include "db/model/database_description.h"
@@ -48,9 +50,8 @@ QWidget *ListSettingsForm::MakeTypesPage()
     auto *page = new QWidget;
     auto *editor = new QWidget;
     (new QVBoxLayout(editor))->setContentsMargins({});
-    m_columns->SetMatrixVisible(true);
     m_columns->SetRows({frFeldName, frBreite, frText, frAusBaugruppe, frMussFeld, frVisible, frPosFeld, frPosFeld3D,
-                        frSortFeld, frBlattIndex, frInHotSpot, frInFlyer, frColumnFilterFeld, frSearchDisjunctive});
+                        frSortFeld, frBlattIndex, frInHotSpot, frInFlyer, frColumnFilterFeld});
     m_columns->SetTitleText(GetConfig().ReadVariant); // in which it reads the fields' names
     for (const DbFieldType type : {dtInteger, dtFloat, dtPrice, dtDate, dtEnum, dtPicture, dtEnumSet})
         m_columns->AddTypeMask(quint16(1 << type));
@@ -76,7 +77,9 @@ QWidget *ListSettingsForm::MakeWindowPage()
 {
     auto *page = new QWidget;
     new QVBoxLayout(page);
-    m_searchPages->SetList(std::make_unique<TPageConfigurationList>());
+    auto list = std::make_unique<TPageConfigurationList>();
+    list->OfferedPages = SearchWindow::PageIds;
+    m_searchPages->SetList(std::move(list));
     m_searchPages->SetTitle(u"!!Registerkarten des Suchfensters"_s);
     m_searchPages->EmbedInto(page);
     m_searchPages->LoadFromConfig(GetConfig(), Settings::searchPagesKey);

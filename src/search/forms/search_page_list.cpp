@@ -11,7 +11,8 @@ namespace
 class TPageConfigurationEdit : public TConfigItemEdit
 {
 public:
-    explicit TPageConfigurationEdit(TVakForm &owner)
+    // Of the pages offered; the one that is edited stays, too.
+    TPageConfigurationEdit(TVakForm &owner, const QStringList &offered)
         : TConfigItemEdit(&owner), m_page(new DropDownList), m_captions(new TCVSprachEdit)
     {
         setObjectName(u"PageConfigurationEdit"_s);
@@ -19,7 +20,7 @@ public:
         m_page->setObjectName(u"cbxPageId"_s);
         m_captions->setObjectName(u"EditTitle"_s);
         for (const TAvailSearchPageItem &page : AvailSearchPages) {
-            if (IsSearchPageAvailable(GetConfig(), page))
+            if (IsSearchPageAvailable(GetConfig(), page) && (offered.isEmpty() || offered.contains(page.Name)))
                 m_page->addItem(TranslateText(page.Caption), page.Name);
         }
         m_page->setCurrentIndex(-1);
@@ -44,7 +45,7 @@ public:
     {
         TConfigItemEdit::SetEditItem(item);
         const auto &page = static_cast<const TPageConfigurationItem &>(item);
-        m_page->setCurrentIndex(IndexOfSearchPage(GetConfig(), page.PageId, true));
+        m_page->setCurrentIndex(m_page->findData(page.PageId));
         m_page->setEnabled(m_page->currentIndex() < 0);
         ShowCaptions(page.Captions);
     }
@@ -163,7 +164,8 @@ int TPageConfigurationList::IndexOfPage(const QString &pageId) const
 
 bool TPageConfigurationList::EditItem(TConfigItem &item, TVakForm &owner)
 {
-    TPageConfigurationEdit form(owner);
+    const QString edited = static_cast<const TPageConfigurationItem &>(item).PageId;
+    TPageConfigurationEdit form(owner, edited.isEmpty() ? OfferedPages : QStringList(edited));
     form.SetEditItem(item);
     const bool changed = form.ShowModal();
     if (IndexOfPage(static_cast<const TPageConfigurationItem &>(item).PageId) == IndexOf(item))

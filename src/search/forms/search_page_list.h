@@ -22,6 +22,8 @@ public:
 class TPageConfigurationList : public TConfigList
 {
 public:
+    QStringList OfferedPages; // that authors can add, as far as the program has contents for them; empty: all
+
     void LoadFromConfig(TVakConfig &config, const QString &key) override;
     // Also switches the search indexes on that the pages need, and the others off.
     void SaveToConfig(TVakConfig &config, const QString &key) const override;
