@@ -76,11 +76,12 @@ TFormEdFilter::TFormEdFilter(QObject *owner, const TVakFilterTyp &criterion)
         return isEnter;
     };
     // Only what the user selects. A click on the value that was added last finds it selected already.
-    const auto take = [this](const QModelIndex &current) {
-        if (current.isValid() && m_list->hasFocus())
-            m_entry->SetValue(m_values.at(current.row()));
-    };
-    connect(m_list->selectionModel(), &QItemSelectionModel::currentChanged, this, take);
+    const auto take = [this](const QModelIndex &current) { m_entry->SetValue(m_values.at(current.row())); };
+    connect(m_list->selectionModel(), &QItemSelectionModel::currentChanged, this,
+            [this, take](const QModelIndex &current) {
+                if (current.isValid() && m_list->hasFocus())
+                    take(current);
+            });
     connect(m_list, &QListView::clicked, this, take);
     ResetEntry();
     if (m_values.size() == 1)

@@ -151,6 +151,7 @@ TEST_F(ColumnEditor, VariantsKeepTheirSettingsWhenTheDialogIsCancelled)
     type.matrix.headingFields = {u"MAT.M_MATNR"_s, u"MAT.M_BESTNR"_s};
     for (const bool isOk : {false, true}) {
         WhenModal([&](QDialog &dialog) {
+            EXPECT_EQ(Find<QListWidget>(dialog, u"ListFields"_s).item(1)->text(), u"%2 MAT.M_BESTNR"_s);
             Find<QSpinBox>(dialog, u"SpinEditWidth"_s).setValue(9);
             Find<QPushButton>(dialog, u"ButtonFieldDown"_s).click();
             Find<QPushButton>(dialog, u"ButtonDefaultColumns"_s).click();

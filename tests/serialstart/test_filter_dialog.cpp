@@ -245,6 +245,13 @@ TEST_F(DisplayFilter, EditsListsOfValues)
             line.setText(u"7"_s);
             Click(editor, "Btn_change");
             EXPECT_EQ(values(), (QStringList{u"7"_s, u"12"_s}));
+            auto &list = Find<QListView>(editor, u"Lbx_Values"_s);
+            line.setText(u"9"_s);
+            Click(editor, "Btn_neu");
+            // The last one is selected already.
+            QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.visualRect(list.currentIndex()).center());
+            Click(editor, "btn_Delete");
+            EXPECT_EQ(values(), (QStringList{u"7"_s, u"12"_s}));
             line.setText(u"12"_s);
             Click(editor, "btn_Delete");
             line.setText(u"8"_s);
