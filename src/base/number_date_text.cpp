@@ -193,6 +193,8 @@ bool TryTextToFloatDot(const QString &text, double &value)
 {
     bool ok;
     value = text.contains(u',') ? QString(text).replace(u',', u'.').toDouble(&ok) : text.toDouble(&ok);
+    if (!ok) // some systems write neither, as FormatFloatText does there
+        value = QString(text).replace(QLocale().decimalPoint(), "."_L1).toDouble(&ok);
     ok = ok && std::isfinite(value);
     if (!ok)
         value = 0;
@@ -204,6 +206,25 @@ double TextToFloatDot(const QString &text)
     double value;
     TryTextToFloatDot(text, value);
     return value;
+}
+
+bool TryTypedNumber(const QString &text, double &value)
+{
+    const QLocale locale;
+    // Blanks and apostrophes have several forms, of which keyboards have one.
+    const auto plain = [](QString part) {
+        for (QChar &ch : part)
+            ch = ch.isSpace()           ? u' '
+                 : ch == u'\u2019'      ? u'\''
+                 : ch.digitValue() >= 0 ? QChar(u'0' + ch.digitValue())
+                                        : ch;
+        return part;
+    };
+    const QString number = plain(text.trimmed());
+    const QString group = plain(locale.groupSeparator());
+    const QRegularExpression grouped(u"^[+-]?[1-9]\\d{0,2}(%1\\d{3})+(%2\\d*)?$"_s.arg(
+        QRegularExpression::escape(group), QRegularExpression::escape(locale.decimalPoint())));
+    return TryTextToFloatDot(grouped.match(number).hasMatch() ? QString(number).remove(group) : number, value);
 }
 
 QString FormatFloatText(char formatChar, int width, int precision, double x)

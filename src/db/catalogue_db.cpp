@@ -357,12 +357,18 @@ QString TVakDbs::GetKatalogPrice(const VersionedKey &assembly, const QString &lf
     return price.ValueOrEmpty(u"P_PREIS"_s);
 }
 
+// Prices that belong to no country are on offer under this name, which the import gives them.
+static QString StoredCountry(const QString &country)
+{
+    return country == "XX"_L1 ? QString() : country;
+}
+
 bool TVakDbs::ReadPriceRecord(TVakRecord &record, const VersionedKey &material, const QString &country,
                               const QString &currency)
 {
     const bool countries = HasVersion(3.1);
     return GetRecord(record, u"PREISE"_s, WithVersion(countries, {u"P_MATNR"_s, u"P_MVER"_s, u"P_WKZ"_s}, u"P_IDKEY"_s),
-                     WithVersion(countries, material.Values() << currency, country));
+                     WithVersion(countries, material.Values() << currency, StoredCountry(country)));
 }
 
 void TVakDbs::ReadPriceRecords(TVakRecords &records, const VersionedKey &material, const QString &country,
@@ -370,7 +376,7 @@ void TVakDbs::ReadPriceRecords(TVakRecords &records, const VersionedKey &materia
 {
     const bool countries = HasVersion(3.1);
     GetRecords(records, u"PREISE"_s, WithVersion(countries, {u"P_MATNR"_s, u"P_MVER"_s, u"P_WKZ"_s}, u"P_IDKEY"_s),
-               WithVersion(countries, material.Values() << currency, country));
+               WithVersion(countries, material.Values() << currency, StoredCountry(country)));
 }
 
 QString TVakDbs::GetEPartsPrice(const VersionedKey &schema, const VersionedKey &part)
@@ -389,7 +395,7 @@ bool TVakDbs::ReadEOrderPriceRecord(TVakRecord &record, const QString &orderNumb
                                     const QString &currency)
 {
     return HasVersion(4.9) && GetRecord(record, u"PREISE"_s, {u"P_EORDERNO"_s, u"P_WKZ"_s, u"P_IDKEY"_s},
-                                        {orderNumber, currency, country});
+                                        {orderNumber, currency, StoredCountry(country)});
 }
 
 TVakRecord TVakDbs::MakePoolKey(const VersionedKey &image, const QString &language, const QString &usage)

@@ -191,10 +191,17 @@ std::optional<QString> PriceImport::FormatPrice(int row, const TVakRecord &recor
     QString price = record.Value(u"P_PREIS"_s);
     if (!record.HasField(u"P_IDKEY"_s))
         return price;
-    if (IsInt64Text(QString(price).remove(u'.').remove(u',')))
+    // Other marks are for people; prices are stored with one of these two.
+    if (HasDecimalMark(QLocale().decimalPoint()) && IsInt64Text(QString(price).remove(u'.').remove(u',')))
         price = ToLocaleDecimalText(price);
     double value = 0;
     const bool isNumber = IsNumberChars(price) && TryTextToFloatDot(price, value);
+    double typed = 0; // as its author may have meant it
+    const QString &inFile = record.Value(u"P_PREIS"_s);
+    if (isNumber && TryTypedNumber(inFile, typed) && typed != value)
+        m_run.Message(TranslateWideText(u"!!Zeile %1: Der Preis %2 hat einen Dezimalpunkt, keine Tausender"_s)
+                          .arg(QString::number(row), inFile),
+                      mlWarning);
     if (isNumber && value == 0 && m_options.zeroAsText) {
         const TCurrencyRec *country = m_countries.FindLand(CountryOf(record));
         return country ? country->Text : price;
@@ -239,14 +246,22 @@ void PriceImport::RegisterCountryCurrency(const TVakRecord &price)
     if (!country.isEmpty() && !m_usedCountries.contains(country))
         m_usedCountries << country;
 
-    const TCurrencyRec *known = m_countries.FindLand(country);
-    if (!hasCountry || currency.isEmpty() || (known && known->Wkz == currency) ||
+    const auto isKnown = [&] {
+        for (int i = 0; i < m_countries.Count(); ++i) {
+            if (m_countries.GetItem(i)->Land == country && m_countries.GetItem(i)->Wkz == currency)
+                return true;
+        }
+        return false;
+    };
+    if (!hasCountry || currency.isEmpty() || isKnown() ||
         country.size() > m_database.GetConfig().ReadInteger(u"VIEWER\\Preis\\DefLenLand"_s, 2) ||
         currency.size() > m_database.GetConfig().ReadInteger(u"VIEWER\\Preis\\DefLenWkz"_s, 4))
         return;
+    // A country can have prices in several currencies, and all of them can be chosen.
+    const TCurrencyRec *known = m_countries.FindLand(country);
     TCurrencyRec entry = known ? *known : TCurrencyRec{.Land = country, .Spk = TranslateWideText(u"!!Alle"_s)};
     entry.Wkz = currency;
-    m_countries.AddOrUpdate(entry, nullptr);
+    m_countries.Add(entry);
     m_run.Message(WideFormatText(
         TranslateWideText(u"!!Liste der Länderkürzel/Währungskürzel um Eintrag %s/%s ergänzt"_s), {country, currency}));
 }

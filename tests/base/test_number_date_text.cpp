@@ -76,6 +76,38 @@ TEST(NumberDateText, StoredFloatsIgnoreTheLocale)
     EXPECT_EQ(ToLocaleDecimalText(u"12"_s), u"12"_s);
 }
 
+TEST(NumberDateText, ReadsWhatPeopleType)
+{
+    struct Case {
+        QLocale locale;
+        QString text;
+        std::optional<double> number;
+    };
+    const QLocale german(QLocale::German, QLocale::Germany), english(QLocale::English, QLocale::UnitedStates);
+    const QLocale swiss(QLocale::German, QLocale::Switzerland), french(QLocale::French, QLocale::France);
+    const Case cases[] = {
+        {german, u"1.200"_s, 1200},     {german, u"1.200,50"_s, 1200.5},  {german, u"-12.345.678"_s, -12345678},
+        {german, u"1.50"_s, 1.5},       {german, u"0.125"_s, 0.125},      {german, u"0,125"_s, 0.125},
+        {german, u"1200.000"_s, 1200},  {german, u"1,200.50"_s, {}},      {german, u"12a"_s, {}},
+        {english, u"1,200"_s, 1200},    {english, u"1,200.50"_s, 1200.5}, {english, u"1,50"_s, 1.5},
+        {swiss, u"1'200.50"_s, 1200.5}, {french, u"1 200,5"_s, 1200.5}};
+    for (const Case &test : cases) {
+        const DefaultLocale locale(test.locale);
+        double number = 0;
+        EXPECT_EQ(TryTypedNumber(test.text, number), test.number.has_value()) << test.text.toStdString();
+        EXPECT_EQ(number, test.number.value_or(0)) << test.text.toStdString();
+    }
+    // Where amounts are written with a mark of their own they can be entered again.
+    for (const QLocale &locale : {QLocale(QLocale::Arabic, QLocale::Egypt), QLocale(QLocale::Persian, QLocale::Iran)}) {
+        const DefaultLocale changed(locale);
+        double number = 0;
+        EXPECT_TRUE(TryTypedNumber(FormatFloatText('f', 0, 2, 12.5), number));
+        EXPECT_EQ(number, 12.5);
+        EXPECT_TRUE(TryTypedNumber(locale.toString(12.5), number));
+        EXPECT_EQ(number, 12.5);
+    }
+}
+
 TEST(NumberDateText, ShowsVariantsInTheLocalesForm)
 {
     const DefaultLocale german(QLocale(QLocale::German, QLocale::Germany));

@@ -58,6 +58,27 @@ TEST_F(PriceImports, ChangeThePricesThatTheFileNames)
     EXPECT_EQ(logged.filter(u"[E]"_s) + logged.filter(u"[W]"_s), QStringList());
 }
 
+TEST_F(PriceImports, WarnOfWhatLooksLikeThousands)
+{
+    EXPECT_TRUE(Import("T1;1.200;EUR;DE\nT2;1.20;EUR;DE\nT3;0,125;EUR;DE\n"));
+    const QStringList warnings = logged.filter(u"[W]"_s);
+    ASSERT_EQ(warnings.size(), 1);
+    EXPECT_TRUE(warnings.first().contains(u"1.200"_s)) << qPrintable(warnings.first());
+}
+
+TEST_F(PriceImports, OfferPricesWithoutACountry)
+{
+    EXPECT_TRUE(Import("T1;5;EUR;\n"));
+    const TLandCodeRecs countries = [&] {
+        TLandCodeRecs list;
+        list.LoadFromConfig(config);
+        return list;
+    }();
+    ASSERT_TRUE(countries.HasLand(u"XX"_s));
+    TVakRecord price;
+    EXPECT_TRUE(database.ReadPriceRecord(price, {u"T1"_s}, u"XX"_s, u"EUR"_s));
+}
+
 TEST_F(PriceImports, RejectWrongRowsAndKeepWhatIsStored)
 {
     EXPECT_TRUE(Import("T1;12,5;EUR;DE\nT2;3;EUR;DE\n"));
@@ -113,6 +134,16 @@ TEST_F(PriceImports, AddNewCountriesToThoseThatTheUserChoosesFrom)
     EXPECT_EQ(countries.GetCurrencyCode(u"SE"_s), u"SEK"_s);
     EXPECT_FALSE(countries.HasLand(u"USA"_s)); // longer than such a code is
     EXPECT_EQ(logged.filter(u"Liste der"_s).size(), 2) << qPrintable(logged.join(u'\n'));
+
+    // The krona can still be chosen beside the euro.
+    EXPECT_TRUE(Import("T1;1;EUR;SE\n"));
+    countries.LoadFromConfig(config);
+    const int count = countries.Count();
+    EXPECT_EQ(countries.GetCurrencyCode(u"SE"_s), u"SEK"_s);
+    EXPECT_EQ(countries.GetItem(count - 1)->Wkz, u"EUR"_s);
+    EXPECT_TRUE(Import("T1;1;EUR;SE\nT1;1;SEK;SE\n"));
+    countries.LoadFromConfig(config);
+    EXPECT_EQ(countries.Count(), count);
 
     EXPECT_TRUE(Import("T1;2;CHF;CH\n", {.deleteOld = true}));
     EXPECT_EQ(Prices(u"P_MATNR <> '$$$'"_s), QStringList(u"T1||CH|CHF|2"_s));
