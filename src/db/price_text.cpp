@@ -24,6 +24,7 @@ TCurrencyRec ReadEntry(TVakConfig &config, const QString &item)
     entry.Visible = TextToBool(config.ReadAttribute(item, u"Visible"_s));
     entry.SetRate(config.ReadFloatAttribute(item, u"Rate"_s, 1.0));
     entry.TaxRate = config.ReadFloatAttribute(item, u"TaxRate"_s, 0);
+    entry.HasTaxRate = entry.TaxRate != 0 || TextToBool(config.ReadAttribute(item, u"HasTaxRate"_s));
     config.ReadMultiSprache(item + u"\\CountryTxt"_s, entry.CountryTxt);
     return entry;
 }
@@ -125,6 +126,8 @@ void TLandCodeRecs::SaveToConfig(TVakConfig &config, const QString &key) const
         config.WriteAttribute(item, u"Visible"_s, BoolToDigitText(entry.Visible));
         config.WriteFloatAttribute(item, u"Rate"_s, entry.Rate);
         config.WriteFloatAttribute(item, u"TaxRate"_s, entry.TaxRate);
+        if (entry.HasTaxRate)
+            config.WriteAttribute(item, u"HasTaxRate"_s, BoolToDigitText(true));
         config.WriteMultiSprache(item + u"\\CountryTxt"_s, entry.CountryTxt);
     }
     bracket.Finish();

@@ -19,6 +19,7 @@ struct TCurrencyRec {
     double Rate = 1.0;
     TVakMultiSprache CountryTxt;
     double TaxRate = 0;
+    bool HasTaxRate = false; // somebody has entered it; it can be 0
 
     void SetRate(double rate) { Rate = rate == 0 ? 1.0 : rate; }
 };

@@ -5,6 +5,7 @@
 #include "ui/data_grid.h"
 #include "ui/dialog_frame.h"
 
+#include "base/number_date_text.h"
 #include "base/translation.h"
 #include "config/program_settings.h"
 
@@ -12,6 +13,7 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
 
@@ -26,8 +28,8 @@ const Setting<QString> quotationCurrency{quotationKey + u"\\Wkz"_s};
 TFormSelectPreise::TFormSelectPreise(QObject *owner)
     : TVakForm(owner), m_isAuthoring(GetConfig().GetPelmarIstRunning()),
       m_ownLanguage(new QRadioButton(u"!!Auswahl nach Sprache der Bedienoberfläche"_s)),
-      m_all(new QRadioButton(u"!!Alle"_s)), m_grid(new DataGrid), m_country(new QLabel), m_currency(new QLabel),
-      m_byCountry(new QCheckBox(u"!!länderspezifische Preislisten"_s))
+      m_all(new QRadioButton(u"!!Alle"_s)), m_grid(new DataGrid), m_taxRate(new QLineEdit), m_country(new QLabel),
+      m_currency(new QLabel), m_byCountry(new QCheckBox(u"!!länderspezifische Preislisten"_s))
 {
     setObjectName(u"FormSelectPreise"_s);
     setWindowTitle(u"!!Preise"_s);
@@ -53,7 +55,16 @@ TFormSelectPreise::TFormSelectPreise(QObject *owner)
         connect(button, &QRadioButton::clicked, this, Guarded([this] { FillGrid(); }));
     }
     auto *choice = new QGroupBox(u"!!Bitte wählen Sie Ihre Vorgabe"_s);
-    (new QVBoxLayout(choice))->addWidget(m_grid);
+    auto *choiceLayout = new QVBoxLayout(choice);
+    choiceLayout->addWidget(m_grid);
+    auto *tax = new QFormLayout;
+    m_taxRate->setObjectName(u"TaxRate"_s);
+    tax->addRow(u"!!Steuersatz in Angeboten (%):"_s, m_taxRate);
+    choiceLayout->addLayout(tax);
+    connect(m_taxRate, &QLineEdit::textEdited, this, [this](const QString &text) {
+        if (const TCurrencyRec *entry = GetSelected())
+            m_enteredRates[entry->Land] = text;
+    });
     m_grid->setObjectName(u"Grid1"_s);
     m_grid->SetMultiSelect(false);
     m_grid->SetColumns({{u"!!Sprache"_s}, {u"!!Land"_s}, {u"!!Wkz"_s}});
@@ -63,7 +74,10 @@ TFormSelectPreise::TFormSelectPreise(QObject *owner)
             return entry.Spk.isEmpty() ? TranslateWideText(u"!!Alle"_s) : entry.Spk;
         return column == 1 ? entry.Land : entry.Wkz;
     };
-    m_grid->OnSelect = [this] { UpdateOk(); };
+    m_grid->OnSelect = [this] {
+        UpdateOk();
+        ShowTaxRate();
+    };
     m_grid->OnActivate = [this](int) { m_ok->click(); };
 
     auto *current = new QGroupBox(u"!!aktuelle Einstellungen"_s);
@@ -111,6 +125,35 @@ void TFormSelectPreise::FillGrid()
     if (const int row = FindActive(); row >= 0)
         m_grid->SelectRow(row);
     UpdateOk();
+    ShowTaxRate();
+}
+
+void TFormSelectPreise::ShowTaxRate()
+{
+    const TCurrencyRec *entry = GetSelected();
+    m_taxRate->setEnabled(entry);
+    const QString stored = entry && entry->HasTaxRate ? ToLocaleDecimalText(FloatToTextDot(entry->TaxRate)) : QString();
+    m_taxRate->setText(entry ? m_enteredRates.value(entry->Land, stored) : stored);
+}
+
+void TFormSelectPreise::StoreTaxRates()
+{
+    if (m_enteredRates.isEmpty())
+        return;
+    constexpr double maxPercent = 100;
+    for (const auto &[country, text] : m_enteredRates.asKeyValueRange()) {
+        double rate = 0;
+        if (!text.trimmed().isEmpty() && (!TryTypedNumber(text, rate) || rate < 0 || rate > maxPercent))
+            throw CVException(TranslateText(u"!!Das ist kein Steuersatz:"_s) + u' ' + text);
+        for (int i = 0; i < m_countries.Count(); ++i) {
+            TCurrencyRec &entry = *m_countries.GetItem(i);
+            if (entry.Land != country)
+                continue;
+            entry.TaxRate = rate;
+            entry.HasTaxRate = !text.trimmed().isEmpty();
+        }
+    }
+    m_countries.SaveToConfig(GetConfig());
 }
 
 // The row of the prices that are shown now, or else one that the user understands; -1 when there is none.
@@ -161,6 +204,7 @@ void TFormSelectPreise::Store()
     TVakConfig &config = GetConfig();
     const TCurrencyRec *chosen = GetSelected();
     ConfigCache cache(config);
+    StoreTaxRates();
     config.Write(Settings::pricesWithoutCountry, !m_byCountry->isChecked());
     config.Write(priceGroup, m_all->isChecked() ? All : OwnLanguage);
     if (m_isAuthoring)

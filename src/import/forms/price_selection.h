@@ -6,6 +6,7 @@
 class DataGrid;
 class QCheckBox;
 class QLabel;
+class QLineEdit;
 class QPushButton;
 class QRadioButton;
 
@@ -25,6 +26,8 @@ private:
     int FindActive() const;
     const TCurrencyRec *GetSelected() const;
     void UpdateOk();
+    void ShowTaxRate();
+    void StoreTaxRates();
     void AddAllCountries();
     void Store();
     void UpdateQuotationCurrency(const TCurrencyRec &chosen);
@@ -35,6 +38,8 @@ private:
     QRadioButton *const m_ownLanguage;
     QRadioButton *const m_all;
     DataGrid *const m_grid;
+    QLineEdit *const m_taxRate;            // of the selected country
+    QMap<QString, QString> m_enteredRates; // by country
     QLabel *const m_country;
     QLabel *const m_currency;
     QCheckBox *const m_byCountry;
