@@ -13,6 +13,7 @@
 #include "ui/tool_bars.h"
 #include "ui/vak_form.h"
 
+#include "base/app_loop.h"
 #include "base/html_snippets.h"
 #include "base/number_date_text.h"
 #include "base/text_table.h"
@@ -219,6 +220,14 @@ TNavigationPath AssemblyView::GetWholePath() const
     return path;
 }
 
+// Such as weights: they stand below each other by their size.
+static bool IsDecimal(const TStuecklistenFeld &column, TVakConfig &config)
+{
+    const TVakDataBaseField *field =
+        config.GetDataBaseDescription()->FindField(column.GetTableName(), column.GetFieldName());
+    return field && field->GetFieldType() == dtFloat;
+}
+
 void AssemblyView::ShowColumns()
 {
     QList<TListViewColDesc> columns = GetColumnDescriptions(m_level, m_form.GetViewerLanguage());
@@ -226,6 +235,8 @@ void AssemblyView::ShowColumns()
         const auto chosen = m_columnFilter.find(i);
         if (chosen != m_columnFilter.end())
             columns[i].caption += u": "_s + chosen->second;
+        if (IsDecimal(m_level.GetFeld(i), m_form.GetConfig()))
+            columns[i].alignment = Qt::AlignRight;
         if (m_level.GetFeld(i).ColumnFilterEnabled)
             columns[i].caption += u" \u25be"_s; // a click gives a choice
     }
@@ -312,6 +323,8 @@ QString AssemblyView::CellText(int row, int column)
                                                                  {}, language, true);
         for (int i = 0; i < m_level.Count(); ++i) {
             const TStuecklistenFeld &field = m_level.GetFeld(i);
+            if (IsDecimal(field, m_form.GetConfig()))
+                shown.texts[i].replace(u'.', QLocale().decimalPoint());
             shown.texts[i] =
                 m_form.GetVisObject().GetHtml(field.GetTableName(), field.GetFieldName(), shown.texts.at(i), language);
         }
@@ -345,8 +358,9 @@ void AssemblyView::ShowDocuments(int row)
     auto *menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     for (const TVakRecord &link : links)
-        menu->addAction(GetDokuLinkTitle(m_form.GetDbs(), link).replace(u'&', u"&&"_s), this,
-                        Guarded([show, link] { show(link); }));
+        menu->addAction(GetDokuLinkTitle(m_form.GetDbs(), link).replace(u'&', u"&&"_s), this, [this, show, link] {
+            AppLoop::Post(this, [show, link] { show(link); });
+        }); // the menu goes first
     const QRect cell = m_list->visualRect(m_list->model()->index(row, m_level.Count()));
     menu->popup(m_list->viewport()->mapToGlobal(cell.bottomLeft()));
 }
