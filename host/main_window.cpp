@@ -656,9 +656,9 @@ void MainWindow::AddToBasket(const TVakRecords &parts)
     for (const TVakRecord &part : parts)
         LogCommand({u"part"_s, part.GetAsText()});
     Basket basket(m_catalogue.Database());
-    const int entry = basket.Add(parts);
+    const Basket::Added added = basket.Add(parts);
     BasketForm form(&m_catalogue.FormOwner(), basket);
-    form.EditQuantity(entry);
+    form.ShowAdded(added);
     form.ShowModal();
 }
 

@@ -74,7 +74,7 @@ QStringList Basket::KeyOf(int entry) const
     return m_rows.GetRecord(entry).GetValueList(entryKey);
 }
 
-int Basket::Add(const TVakRecords &parts)
+Basket::Added Basket::Add(const TVakRecords &parts)
 {
     for (;;) {
         try {
@@ -90,7 +90,7 @@ int Basket::Add(const TVakRecords &parts)
     }
 }
 
-int Basket::AddToEntries(const TVakRecords &parts)
+Basket::Added Basket::AddToEntries(const TVakRecords &parts)
 {
     DbTransaction transaction(m_database);
     // Another window of the user may order at the same time. Whoever holds the entries, if only none, goes on alone.
@@ -106,6 +106,7 @@ int Basket::AddToEntries(const TVakRecords &parts)
                            .quantity = ReadQuantity(entry.Quantity)});
     }
     auto last = ordered.begin();
+    double former = 0;
     for (const TVakRecord &part : parts) {
         const OrderedPart added = {.part = part.GetKey(u"M_MATNR"_s, u"M_VER"_s),
                                    .assembly = part.GetKey(u"K_VARI"_s, u"K_VER"_s),
@@ -116,15 +117,17 @@ int Basket::AddToEntries(const TVakRecords &parts)
         if (last == ordered.end()) {
             AddPart(part, added.number, added.quantity);
             last = ordered.insert(last, added);
+            former = 0;
             continue;
         }
+        former = last->quantity;
         last->quantity += added.quantity;
         m_database.UpdateRecord(u"BESTELL"_s, entryKey, {m_user, OrderKey, QString::number(last->number)},
                                 {{u"B_QUANTITY"_s, FloatToTextDot(last->quantity)}}, nullptr);
     }
     transaction.Commit();
     Reload();
-    return int(last - ordered.begin());
+    return {.entry = int(last - ordered.begin()), .former = former};
 }
 
 void Basket::AddPart(const TVakRecord &part, int number, double quantity)

@@ -15,8 +15,13 @@ public:
     explicit Basket(TVakDbs &database);
 
     // Parts as the library hands them over: with their numbers, and their place in the catalogue where they have one.
-    // Of what is there already from the same place there are more then. Returns the entry of the last one.
-    int Add(const TVakRecords &parts);
+    // Of what is there already from the same place there are more then. Returns the entry of the last one, and how many
+    // were there.
+    struct Added {
+        int entry = 0;
+        double former = 0;
+    };
+    Added Add(const TVakRecords &parts);
     void Remove(int entry);
     void Clear(); // what another window of the user has added meanwhile stays
     void SetQuantity(int entry, double quantity);
@@ -34,7 +39,7 @@ public:
 
 private:
     QStringList KeyOf(int entry) const;
-    int AddToEntries(const TVakRecords &parts);
+    Added AddToEntries(const TVakRecords &parts);
     void AddPart(const TVakRecord &part, int number, double quantity);
     void Update(int entry, const TVakRecord &values);
     void Reload();

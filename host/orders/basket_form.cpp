@@ -17,8 +17,8 @@
 
 BasketForm::BasketForm(QObject *owner, Basket &basket)
     : TVakForm(owner), m_basket(basket), m_type(Named(u"Type"_s, new QComboBox)),
-      m_subject(Named(u"Subject"_s, new QLineEdit)), m_grid(Named(u"Basket"_s, new DataGrid)),
-      m_total(Named(u"Total"_s, new QLabel))
+      m_subject(Named(u"Subject"_s, new QLineEdit)), m_added(Named(u"Added"_s, new QLabel)),
+      m_grid(Named(u"Basket"_s, new DataGrid)), m_total(Named(u"Total"_s, new QLabel))
 {
     setObjectName(u"BasketForm"_s);
     setWindowTitle(u"!!Warenkorb"_s);
@@ -29,6 +29,7 @@ BasketForm::BasketForm(QObject *owner, Basket &basket)
     const Basket::Header header = basket.GetHeader();
     m_type->setCurrentIndex(std::max(0, m_type->findData(header.type)));
     m_subject->setText(header.subject);
+    m_subject->setMaxLength(GetFieldLength(GetConfig(), u"BEST_H"_s, u"B_BETREFF"_s));
 
     m_grid->SetColumns({{u"!!Teilenummer"_s, 16},
                         {u"!!Benennung"_s, 32},
@@ -39,8 +40,12 @@ BasketForm::BasketForm(QObject *owner, Basket &basket)
     m_grid->SetMultiSelect(false);
     m_grid->OnCellText = [this](int row, int column) { return GetCellText(row, column); };
     m_grid->OnEdit = [this](int row, int column, const QString &text) { TakeText(row, column, text); };
-    for (const int column : {Quantity, Note})
-        m_grid->SetEditor(column, [](QWidget *parent, int, int) { return new TextFieldEdit(parent); });
+    m_grid->SetEditor(Quantity, [](QWidget *parent, int, int) { return new TextFieldEdit(parent); });
+    m_grid->SetEditor(Note, [this](QWidget *parent, int, int) {
+        auto *edit = new TextFieldEdit(parent);
+        edit->SetMaxLength(GetFieldLength(GetConfig(), u"BESTELL"_s, u"B_ADDDATA"_s));
+        return edit;
+    });
 
     auto *buttons = new TCVButtonPanel(dsCustom, {btSchliessen});
     m_grid->SetRowCommands({buttons->AddCustomButton(u"Remove"_s, u"!!Entfernen"_s, [this] {
@@ -67,6 +72,8 @@ BasketForm::BasketForm(QObject *owner, Basket &basket)
     fields->addRow(u"!!Betreff"_s, m_subject);
     QVBoxLayout *layout = LayOutDialog(this, nullptr, buttons);
     layout->addLayout(fields);
+    m_added->hide();
+    layout->addWidget(m_added);
     layout->addWidget(m_grid, 1);
     layout->addWidget(m_total, 0, Qt::AlignRight);
     ResizeToText(150, 26);
@@ -74,11 +81,18 @@ BasketForm::BasketForm(QObject *owner, Basket &basket)
     ShowEntries();
 }
 
-void BasketForm::EditQuantity(int entry)
+void BasketForm::ShowAdded(const Basket::Added &added)
 {
-    m_grid->SelectRow(entry);
+    m_grid->SelectRow(added.entry);
+    m_grid->setCurrentIndex(m_grid->model()->index(added.entry, Quantity)); // from where the keys lead on
     m_grid->setFocus();
-    AppLoop::Post(m_grid, [this, entry] { m_grid->edit(m_grid->model()->index(entry, Quantity)); });
+    m_added->setVisible(added.former > 0);
+    if (added.former > 0)
+        m_added->setText(
+            TranslateText(u"!!Im Warenkorb waren %1, jetzt sind es %2."_s)
+                .arg(ToLocaleDecimalText(FloatToTextDot(added.former)), GetCellText(added.entry, Quantity)));
+    else
+        AppLoop::Post(m_grid, [this] { m_grid->edit(m_grid->currentIndex()); });
 }
 
 void BasketForm::ShowEntries()
@@ -92,15 +106,16 @@ void BasketForm::ShowEntries()
     for (QPushButton *command : m_entryCommands)
         command->setEnabled(count > 0);
     const QString total = m_basket.GetContents().GetTotalSum();
-    m_total->setText(total.isEmpty() ? QString() : TranslateText(u"!!Gesamtsumme:"_s) + u' ' + FormatPrice(total));
+    m_total->setText(total.isEmpty() ? QString() : TranslateText(u"!!Summe vor Steuer:"_s) + u' ' + FormatPrice(total));
 }
 
-QString BasketForm::FormatPrice(const QString &price) const
+QString BasketForm::FormatPrice(const QString &price, bool isForOne) const
 {
     double value = 0;
-    return TryTextToFloatDot(price, value)
-               ? (FormatFloatText('f', 0, 2, value) + u' ' + GetConfig().GetCurrency()).trimmed()
-               : price;
+    if (!TryTextToFloatDot(price, value))
+        return price;
+    const QString text = isForOne ? UnitPriceText(value) : FormatFloatText('f', 0, 2, value);
+    return (text + u' ' + GetConfig().GetCurrency()).trimmed();
 }
 
 QString BasketForm::GetCellText(int row, int column) const
@@ -117,7 +132,7 @@ QString BasketForm::GetCellText(int row, int column) const
     case Note:
         return entry.AddData;
     default:
-        return FormatPrice(column == Price ? entry.Price : entry.Total);
+        return column == Price ? FormatPrice(entry.Price, true) : FormatPrice(entry.Total);
     }
 }
 
@@ -126,7 +141,7 @@ void BasketForm::TakeText(int row, int column, const QString &text)
     double quantity = 0;
     if (column == Note)
         m_basket.SetNote(row, text);
-    else if (TryTextToFloatDot(text, quantity) && quantity > 0)
+    else if (TryTypedNumber(text, quantity) && quantity > 0)
         m_basket.SetQuantity(row, quantity);
     else
         throw CVException(TranslateText(u"!!Das ist keine Menge:"_s) + u' ' + text);

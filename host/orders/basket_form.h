@@ -18,8 +18,8 @@ class BasketForm : public TVakForm
 public:
     BasketForm(QObject *owner, Basket &basket);
 
-    // The window opens with the cursor there.
-    void EditQuantity(int entry);
+    // The window opens with the cursor in the quantity of a new part. Of one that was there it says how many it was.
+    void ShowAdded(const Basket::Added &added);
 
     void reject() override
     {
@@ -32,7 +32,7 @@ private:
 
     QString GetCellText(int row, int column) const;
     void TakeText(int row, int column, const QString &text);
-    QString FormatPrice(const QString &price) const;
+    QString FormatPrice(const QString &price, bool isForOne = false) const;
     void ShowEntries();
     void SaveHeader();
     void Print();
@@ -41,6 +41,7 @@ private:
     Basket &m_basket;
     QComboBox *const m_type;
     QLineEdit *const m_subject;
+    QLabel *const m_added;
     DataGrid *const m_grid;
     QLabel *const m_total;
     QList<QPushButton *> m_entryCommands;

@@ -41,6 +41,14 @@ void SaveRow(TVakDbs &database, TVakDatenSatz &row, TVakRecord values, const std
 }
 } // namespace
 
+int GetFieldLength(TVakConfig &config, const QString &table, const QString &field)
+{
+    constexpr int anyLength = 32767; // as fields have it
+    const auto description = config.GetDataBaseDescription();
+    const TVakDataBaseField *found = description->FindField(table, field);
+    return found && found->GetSize() > 0 ? found->GetSize() : anyLength;
+}
+
 QString GetAddressLine(const TVakBestAdress &address)
 {
     const QString city = (address.GetField(afZip) + u' ' + address.GetField(afCity)).trimmed();
@@ -52,6 +60,18 @@ QString GetAddressLine(const TVakBestAdress &address)
 QString Companies::NewId()
 {
     return QUuid::createUuid().toString(QUuid::WithoutBraces);
+}
+
+int Companies::GetMaxLength(AdressField field) const
+{
+    const std::pair<QString, const std::vector<StoredField> &> tables[] = {{u"USERTAB"_s, companyFields},
+                                                                           {u"ADDRESS"_s, addressFields}};
+    for (const auto &[table, fields] : tables) {
+        const auto stored = std::ranges::find(fields, field, &StoredField::field);
+        if (stored != fields.end())
+            return GetFieldLength(m_database.GetConfig(), table, stored->name);
+    }
+    return GetFieldLength(m_database.GetConfig(), {}, {});
 }
 
 Companies::Companies(TVakDbs &database) : m_database(database)

@@ -11,6 +11,9 @@ struct CompanyAddress {
     TVakBestAdress texts;
 };
 
+// What the column takes; fields take no more, so that nothing is cut unseen.
+int GetFieldLength(TVakConfig &config, const QString &table, const QString &field);
+
 QString GetAddressLine(const TVakBestAdress &address); // as lists and questions name it
 
 // All addresses that the catalogue keeps. A company can have several, for deliveries for instance; its number, the name
@@ -30,6 +33,7 @@ public:
     void Delete(const QString &id);
 
     static QString NewId();
+    int GetMaxLength(AdressField field) const;
 
 private:
     void Reload();

@@ -86,7 +86,11 @@ void CompaniesForm::Edit(CompanyAddress address)
     form.SetDialogMode(true);
     form.SetAddressKind(akBuyer);
     form.SetAddressList(required);
+    for (int field = 0; field < AdressFieldCount; ++field)
+        form.SetMaxLength(AdressField(field), m_companies.GetMaxLength(AdressField(field)));
     form.SetAddress(address.texts);
+    if (address.id.isEmpty())
+        form.SetTitle(address.company.isEmpty() ? u"!!Neuer Kunde"_s : u"!!Weitere Adresse"_s);
     if (!form.ShowModal())
         return;
     form.ReadAddress(address.texts);

@@ -22,15 +22,15 @@ const AddressFields addressFieldsOf[] = {{u"O_SUPPLID"_s, u"O_SUPPLADR"_s},
                                          {u"O_UID"_s, u"O_BILLID"_s},
                                          {u"O_UID"_s, u"O_DELIVID"_s}}; // by the kind of address
 
-double GetTaxRate(TVakConfig &config)
+TCurrencyRec ReadCountry(TVakConfig &config, const TOrder &order)
 {
     TLandCodeRecs countries;
     countries.LoadFromConfig(config);
-    const TCurrencyRec *country = countries.FindLand(GetActiveCountry(config));
-    return country ? country->TaxRate : 0;
+    const TCurrencyRec *country = countries.FindLand(order.GetFieldText(u"O_USELKZ"_s));
+    return country ? *country : TCurrencyRec();
 }
 
-TBasketItem MakeItem(const TSimpleSB &basket, int index, OrderSide side, double tax)
+TBasketItem MakeItem(const TSimpleSB &basket, int index, OrderSide side, const QString &cataloguePrice, double tax)
 {
     const TSimpleEntry &entry = basket.GetEntry(index);
     TBasketItem item;
@@ -49,8 +49,8 @@ TBasketItem MakeItem(const TSimpleSB &basket, int index, OrderSide side, double 
     }
     item.Details.SetValue(u"BESTELL.AddData"_s, entry.AddData);
     double price = 0;
-    const bool hasPrice = TryTextToFloatDot(entry.Price, price);
-    item.Details.SetValue(TBasketItem::CataloguePrice, hasPrice ? entry.Price : QString());
+    const bool hasPrice = TryTextToFloatDot(cataloguePrice, price);
+    item.Details.SetValue(TBasketItem::CataloguePrice, hasPrice ? cataloguePrice : QString());
     TBasketItemCalcData values = item.Values(side);
     values.SetQuantity(TextToFloatDot(entry.Quantity));
     values.SetItemPrice(price);
@@ -121,11 +121,26 @@ TOrder NewQuotation(TVakDbs &database)
     return order;
 }
 
-void AddBasket(TOrder &order, OrderSide side, const TSimpleSB &basket, TVakConfig &config)
+void AddBasket(TOrder &order, OrderSide side, const TSimpleSB &basket, TVakDbs &database)
 {
-    const double tax = GetTaxRate(config);
-    for (int i = 0; i < basket.GetCount(); ++i)
-        order.Basket.Add(MakeItem(basket, i, side, tax));
+    TVakConfig &config = database.GetConfig();
+    const QString currency = order.GetCurrency();
+    const QString country = order.GetFieldText(u"O_USELKZ"_s);
+    const bool isAsShown = currency == config.GetCurrency() && country == GetActiveCountry(config);
+    const double tax = ReadCountry(config, order).TaxRate;
+    for (int i = 0; i < basket.GetCount(); ++i) {
+        TVakRecord listed;
+        const VersionedKey part(basket.GetEntryValue(i, u"MAT.M_MATNR"_s), basket.GetEntryValue(i, u"MAT.M_VER"_s));
+        if (!isAsShown)
+            database.ReadPriceRecord(listed, part, country, currency);
+        const QString price = isAsShown ? basket.GetEntry(i).Price : listed.ValueOrEmpty(u"P_PREIS"_s);
+        order.Basket.Add(MakeItem(basket, i, side, price, tax));
+    }
+}
+
+bool IsTaxRateKnown(const TOrder &order, TVakConfig &config)
+{
+    return ReadCountry(config, order).HasTaxRate;
 }
 
 void OrderQuotedItems(TOrder &order)

@@ -8,8 +8,11 @@ class TSimpleSB;
 // What a dealer does with quotations and with the orders that come of them.
 
 TOrder NewQuotation(TVakDbs &database);
-// With the prices of the catalogue and the tax of the country whose prices the user sees.
-void AddBasket(TOrder &order, OrderSide side, const TSimpleSB &basket, TVakConfig &config);
+// With the prices of the catalogue and the tax in the order's own currency and country, which may not be those that the
+// user sees.
+void AddBasket(TOrder &order, OrderSide side, const TSimpleSB &basket, TVakDbs &database);
+// Whether somebody has entered the tax rate of the order's country, if only 0.
+bool IsTaxRateKnown(const TOrder &order, TVakConfig &config);
 // The quoted items with their prices, once.
 void OrderQuotedItems(TOrder &order);
 

@@ -29,11 +29,11 @@ QString NumberText(double number)
     return ToLocaleDecimalText(FloatToTextDot(number));
 }
 
-// Amounts are in whole cents, so that sums are what people add up.
-double ReadAmount(const QString &text)
+// Amounts are in whole cents, so that sums are what people add up. Small parts have prices with more decimals.
+double ReadAmount(const QString &text, QString (*format)(double) = AmountText)
 {
     double amount = 0;
-    if (!TryTextToFloatDot(text, amount) || TextToFloatDot(AmountText(amount)) != amount)
+    if (!TryTypedNumber(text, amount) || TextToFloatDot(format(amount)) != amount)
         throw CVException(TranslateText(u"!!Das ist kein Betrag:"_s) + u' ' + text);
     return amount;
 }
@@ -41,7 +41,7 @@ double ReadAmount(const QString &text)
 double ReadNumber(const QString &text, double max)
 {
     double number = 0;
-    if (!TryTextToFloatDot(text, number) || number < 0 || number > max)
+    if (!TryTypedNumber(text, number) || number < 0 || number > max)
         throw CVException(TranslateText(u"!!Das ist keine passende Zahl:"_s) + u' ' + text);
     return number;
 }
@@ -83,6 +83,7 @@ QuotationForm::QuotationForm(QObject *owner, TOrder order, OrderSide side, Baske
       m_totals(Named(u"Totals"_s, new QLabel))
 {
     setObjectName(u"QuotationForm"_s);
+    m_comment->setMaxLength(GetFieldLength(GetConfig(), u"ORDERTAB"_s, u"O_COMMENT"_s));
     setWindowTitle(side == osOrder ? u"!!Bestellung"_s : u"!!Angebot"_s);
     auto *pages = Named(u"Notebook"_s, new QTabWidget);
     pages->addTab(MakeItemPage(), u"!!Positionen"_s);
@@ -100,6 +101,7 @@ QuotationForm::QuotationForm(QObject *owner, TOrder order, OrderSide side, Baske
     QVBoxLayout *layout = LayOutDialog(this, nullptr, buttons);
     layout->addWidget(MakeHeader());
     layout->addWidget(pages, 1);
+    m_totals->setAlignment(Qt::AlignRight);
     layout->addWidget(m_totals, 0, Qt::AlignRight);
     ResizeToText(150, 30);
     PrepareLayout();
@@ -146,6 +148,9 @@ QWidget *QuotationForm::MakeHeader()
 
 QWidget *QuotationForm::MakeItemPage()
 {
+    // The name takes what the amounts leave, so that all of them can be seen.
+    m_items->horizontalHeader()->setStretchLastSection(false);
+    m_items->horizontalHeader()->setSectionResizeMode(Description, QHeaderView::Stretch);
     m_items->OnCellText = [this](int row, int column) { return GetItemText(row, column); };
     m_items->OnEdit = [this](int row, int column, const QString &text) { TakeItemText(row, column, text); };
     auto *page = new QWidget;
@@ -240,7 +245,9 @@ void QuotationForm::ShowTotals()
     const auto part = [](const QString &caption, double amount) {
         return TranslateText(caption) + u' ' + AmountText(amount) + u"    "_s;
     };
-    m_totals->setText(part(u"!!Summe vor Steuer:"_s, m_order.NetTotal(m_side)) +
+    const bool isTaxMissing = m_order.TaxTotal(m_side) == 0 && !IsTaxRateKnown(m_order, GetConfig());
+    const QString missing = TranslateText(u"!!Für diese Preisliste ist kein Steuersatz eingetragen."_s) + u'\n';
+    m_totals->setText((isTaxMissing ? missing : QString()) + part(u"!!Summe vor Steuer:"_s, m_order.NetTotal(m_side)) +
                       part(u"!!Steuer:"_s, m_order.TaxTotal(m_side)) +
                       part(u"!!Gesamtsumme:"_s, m_order.GrossTotal(m_side)).trimmed() + u' ' + m_order.GetCurrency());
 }
@@ -257,7 +264,7 @@ QString QuotationForm::GetItemText(int row, int column)
     case Quantity:
         return NumberText(values.GetQuantity());
     case ItemPrice:
-        return item.HasPrice(m_side) ? AmountText(values.GetItemPrice()) : QString();
+        return item.HasPrice(m_side) ? UnitPriceText(values.GetItemPrice()) : QString();
     case Discount:
         return NumberText(values.GetDiscount());
     case Tax:
@@ -289,7 +296,7 @@ void QuotationForm::TakePrice(TBasketItem &item, const QString &text)
 {
     if (text.isEmpty() && !item.HasPrice(m_side))
         return;
-    item.Values(m_side).SetItemPrice(ReadAmount(text));
+    item.Values(m_side).SetItemPrice(ReadAmount(text, UnitPriceText));
     if (!item.HasPrice(m_side)) // it is free now
         item.Details.SetValue(TBasketItem::CataloguePrice, u"0"_s);
 }
@@ -310,7 +317,7 @@ void QuotationForm::RemoveItem()
 
 void QuotationForm::TakeBasket()
 {
-    AddBasket(m_order, m_side, m_basket.GetContents(), GetConfig());
+    AddBasket(m_order, m_side, m_basket.GetContents(), GetDbs());
     m_basketTaken = true;
     ShowOrder();
 }
@@ -342,7 +349,7 @@ void QuotationForm::ChooseAddress(AdressKind kind)
     CompaniesForm form(this, kind == akDeliver ? former.company : QString());
     form.SelectAddress(former.id);
     if (!form.ShowModal())
-        return;
+        return ShowAddresses(); // they may have been edited there
     const CompanyAddress address = *form.GetSelected();
     SetOrderAddress(m_order, kind, address);
     // Goods go where the bill goes, until somebody says otherwise.
@@ -353,6 +360,12 @@ void QuotationForm::ChooseAddress(AdressKind kind)
 
 void QuotationForm::ShowAddresses()
 {
+    // As they are printed: where customers live now.
+    const Companies companies(GetDbs());
+    for (const AdressKind kind : {akBuyer, akBill, akDeliver}) {
+        if (const CompanyAddress *address = companies.Find(GetOrderAddress(m_order, kind).id))
+            SetOrderAddress(m_order, kind, *address);
+    }
     const AdressKind delivery = GetDeliveryKind(m_order, m_side);
     const TVakBestAdress &chosen = m_order.Addresses[delivery];
     // The dealer's own one is entered when the order is saved.

@@ -263,7 +263,7 @@ TEST(Viewer, KeepsTheBasketAndPrintsTheOrder)
                    "select TreeView 1020300\nclick btnOrder\nselect Basket 1020300\nkey Right\nkey Right\n"
                    "key F2\ntype 3\nkey Return\nget Total\nset Subject Spring\nclick btnSchliessen\n"_s,
                    data.path());
-    EXPECT_TRUE(order.output.contains(u"Grand total: 22.80 EUR"_s)) << qPrintable(order.output);
+    EXPECT_TRUE(order.output.contains(u"Total before tax: 22.80 EUR"_s)) << qPrintable(order.output);
     const ProgramRun later =
         RunProgram({}, u"trigger File Basket...\nget Subject\nget Basket\nclick Print\nget lblPage\n"_s, data.path());
     EXPECT_EQ(later.output, u"ok\nSpring\nok\n1020300\tFuel filter\t3\t\t7.60 EUR\t22.80 EUR\nok\nok\n1 / 1\nok\n"_s);

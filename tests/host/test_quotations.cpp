@@ -77,7 +77,7 @@ TEST(Baskets, TakeWhatTwoWindowsOrderAtOnce)
     const auto order = [&] {
         TVakRecords parts;
         parts.Add({{u"M_MATNR"_s, u"9010200"_s}, {u"K_MENGE"_s, u"2"_s}});
-        return basket.Add(parts);
+        return basket.Add(parts).entry;
     };
     colleague.Writes(
         {u"insert into bestell (b_user, b_satzid, b_lfdnr, b_quantity) values ('%1', '1', '1', '1')"_s.arg(user)});
@@ -125,7 +125,7 @@ TEST(Quotations, SayWhichPartsHaveNoPriceAndWhereTheGoodsGo)
         parts.Add({{u"M_MATNR"_s, number}});
     basket.Add(parts);
     TOrder order = NewQuotation(database);
-    AddBasket(order, osOrder, basket.GetContents(), catalogue.config);
+    AddBasket(order, osOrder, basket.GetContents(), database);
     SetOrderAddress(order, akBill, *Companies(database).Find(u"K2-1"_s));
     SetOrderAddress(order, akDeliver, *Companies(database).Find(u"K2-1"_s));
     SaveQuotation(database, order, osOrder);
@@ -148,6 +148,34 @@ TEST(Quotations, SayWhichPartsHaveNoPriceAndWhereTheGoodsGo)
     }
 }
 
+TEST(Quotations, KeepTheirOwnCurrencyAndTax)
+{
+    SampleCatalogue catalogue;
+    TVakDbs &database = catalogue.database;
+    TVakRecords parts;
+    for (const QString &number : {u"1020300"_s, u"1020400"_s}) // the second one has no price in francs
+        parts.Add({{u"M_MATNR"_s, number}});
+    Basket(database).Add(parts);
+    TOrder order = NewQuotation(database);
+    order.GetRecord().SetValue(u"O_USEWKZ"_s, u"CHF"_s);
+    order.GetRecord().SetValue(u"O_USELKZ"_s, u"CH"_s);
+    AddBasket(order, osQuote, Basket(database).GetContents(), database);
+    const TBasketItemCalcData values = std::as_const(order.Basket).GetItem(0).Values(osQuote);
+    EXPECT_EQ(values.GetItemPrice(), 9.2);
+    EXPECT_EQ(values.GetItemTax(), 8.1);
+    EXPECT_EQ(GetPartsWithoutPrice(order, osQuote).size(), 1);
+    EXPECT_TRUE(IsTaxRateKnown(order, catalogue.config));
+    order.GetRecord().SetValue(u"O_USELKZ"_s, u"AT"_s);
+    EXPECT_FALSE(IsTaxRateKnown(order, catalogue.config));
+}
+
+TEST(Quotations, ShowSmallPricesThatFitTheirSums)
+{
+    const std::pair<double, QString> prices[] = {{7, u"7.00"_s}, {7.6, u"7.60"_s}, {0.0335, u"0.0335"_s}};
+    for (const auto &[price, text] : prices)
+        EXPECT_EQ(UnitPriceText(price).replace(u',', u'.'), text);
+}
+
 TEST(Baskets, CountAPartOnceForEachPlace)
 {
     SampleCatalogue catalogue;
@@ -158,7 +186,7 @@ TEST(Baskets, CountAPartOnceForEachPlace)
                    {u"K_LFDNR"_s, assembly.isEmpty() ? QString() : u"00006"_s},
                    {u"M_MATNR"_s, u"9010200"_s},
                    {u"K_MENGE"_s, quantity}});
-        return basket.Add(parts);
+        return basket.Add(parts).entry;
     };
     EXPECT_EQ(order(u"FA-100"_s, u"2"_s), 0);
     EXPECT_EQ(order({}, u"n. B."_s), 1);
@@ -166,6 +194,9 @@ TEST(Baskets, CountAPartOnceForEachPlace)
     ASSERT_EQ(basket.GetContents().GetCount(), 2);
     EXPECT_EQ(basket.GetContents().GetEntry(0).Quantity, u"3.5"_s);
     EXPECT_EQ(basket.GetContents().GetEntry(1).Quantity, u"1"_s);
+    TVakRecords again;
+    again.Add({{u"M_MATNR"_s, u"9010200"_s}});
+    EXPECT_EQ(basket.Add(again).former, 1);
 }
 
 TEST(Baskets, KeepThePriceOfTheirPart)

@@ -80,6 +80,12 @@ void TFormBestAdress::SetDialogMode(bool isDialog)
     m_buttons->setVisible(isDialog);
 }
 
+void TFormBestAdress::SetTitle(const QString &title)
+{
+    setWindowTitle(TranslateText(title));
+    m_title->SetCaption(TranslateText(title));
+}
+
 void TFormBestAdress::SetAddressKind(AdressKind kind)
 {
     m_kind = kind;
@@ -127,6 +133,12 @@ void TFormBestAdress::ReadAddress(TVakBestAdress &address) const
         if (m_edits[size_t(field)])
             address.SetField(field, m_edits[size_t(field)]->text());
     }
+}
+
+void TFormBestAdress::SetMaxLength(AdressField field, int length)
+{
+    if (m_edits[field])
+        m_edits[field]->setMaxLength(length);
 }
 
 void TFormBestAdress::ClearFields()

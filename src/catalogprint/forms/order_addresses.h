@@ -20,12 +20,14 @@ public:
     explicit TFormBestAdress(QObject *owner);
 
     void SetDialogMode(bool isDialog);
+    void SetTitle(const QString &title); // marked
     void SetAddressKind(AdressKind kind);
     // The fields that it requires must be filled; they are bold.
     void SetAddressList(const TBestAdressRecords &list);
     void SetAddress(const TVakBestAdress &address);
     void ReadAddress(TVakBestAdress &address) const; // what has no edit stays as it is
     void ClearFields();
+    void SetMaxLength(AdressField field, int length);
     // True when a field is missing; it gets the focus, and the message says what is wrong.
     bool CheckRequiredFields(bool showMessage);
 

@@ -430,6 +430,14 @@ bool TOrder::WriteExportRow(TVakDbsBase &database, QStringList &row) const
     return true;
 }
 
+QString UnitPriceText(double price)
+{
+    constexpr int minDecimals = 2;
+    constexpr int maxDecimals = 6;
+    const auto decimals = int(FloatToTextDot(price).section(u'.', 1).size());
+    return FormatFloatText('f', 0, std::clamp(decimals, minDecimals, maxDecimals), price);
+}
+
 bool IsOrderPriceField(const QString &name)
 {
     static const QStringList fields = {

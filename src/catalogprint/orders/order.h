@@ -261,5 +261,7 @@ private:
     void SaveParts(TVakDbsBase &database);
 };
 
+// The price of one piece, with all decimals that it has, at least two: times the quantity it is what the line costs.
+QString UnitPriceText(double price);
 // Whether "TABLE.FIELD" is an amount of money of an item.
 bool IsOrderPriceField(const QString &name);

@@ -244,9 +244,13 @@ QString TVakOrderData::GetItemValue(int row, const QString &key, TVakConfig &con
         const bool isFromHigherLevel = part.count(u'.') > 1;
         const QString field = part.section(u'.', 0, 1);
         QString value = item.GetFieldText(field, isFromHigherLevel, Kind);
-        if (IsOrderPriceField(field))
-            value = item.HasPrice(Kind) ? FormatPrice(config, TextToFloatDot(value)) : QString();
-        else if (IsQuantityField(field))
+        if (IsOrderPriceField(field) && !item.HasPrice(Kind))
+            value.clear();
+        else if (field.endsWith("ITEMPRICE"_L1))
+            value = AddCurrency(config, UnitPriceText(TextToFloatDot(value)));
+        else if (IsOrderPriceField(field))
+            value = FormatPrice(config, TextToFloatDot(value));
+        else if (IsQuantityField(field) || field.endsWith("DISCOUNT"_L1))
             value = ToLocaleDecimalText(value);
         values << value;
     }
@@ -337,8 +341,13 @@ const TOrderUser &TVakOrderData::GetUser(const QString &id) const
 
 QString TVakOrderData::FormatPrice(TVakConfig &config, double value) const
 {
+    return AddCurrency(config, FormatFloatText('f', 0, 2, value));
+}
+
+QString TVakOrderData::AddCurrency(TVakConfig &config, const QString &price) const
+{
     const bool withCurrency = IsPriceEnabled(config) && config.Read(Settings::showCurrency);
-    return FormatFloatText('f', 0, 2, value) + (withCurrency ? u' ' + m_order.GetCurrency() : QString());
+    return price + (withCurrency ? u' ' + m_order.GetCurrency() : QString());
 }
 
 QString TVakOrderData::GetHeaderValue(const QString &name) const

@@ -41,6 +41,7 @@ private:
     QString GetAddressValue(const QString &role, const QString &field) const;
     const TOrderUser &GetUser(const QString &id) const;
     QString FormatPrice(TVakConfig &config, double value) const;
+    QString AddCurrency(TVakConfig &config, const QString &price) const;
 
     QStringList m_fieldNames;
     TStuecklistenFelderTyp m_basketFields;
