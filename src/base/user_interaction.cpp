@@ -30,7 +30,10 @@ private:
     class LockWait : public LockWaitDisplay
     {
     public:
-        explicit LockWait(int timeoutMs) : m_end(timeoutMs > 0 ? timeoutMs : QDeadlineTimer::Forever) {}
+        explicit LockWait(int timeoutMs)
+            : m_end(timeoutMs > 0 ? QDeadlineTimer(timeoutMs) : QDeadlineTimer(QDeadlineTimer::Forever))
+        {
+        }
         bool ContinuePressed() const override { return false; }
         bool ProcessAndCheckExit() override { return m_end.hasExpired(); }
 
