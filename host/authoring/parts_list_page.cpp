@@ -14,6 +14,7 @@
 #include "db/edit_fields.h"
 #include "db/field_types.h"
 #include "db/parts_list_rows.h"
+#include "db/read_ahead.h"
 
 #include <QSplitter>
 
@@ -149,18 +150,46 @@ void PartsListPage::ShowList()
 
 const QString &PartsListPage::CellText(int row, int column)
 {
-    QStringList &texts = m_texts.at(size_t(row));
-    if (texts.isEmpty()) {
-        texts = GetList().GetEntry(row).GetColumnValues(m_form.GetDbs(), m_columns);
+    if (m_texts.at(size_t(row)).isEmpty())
+        ReadTexts(row);
+    return m_texts.at(size_t(row)).at(column);
+}
+
+void PartsListPage::ReadTexts(int firstRow)
+{
+    constexpr int blockSize = 50;
+    QList<int> rows;
+    for (int row = firstRow; row < std::min(firstRow + blockSize, GetList().Count()); ++row) {
+        if (m_texts.at(size_t(row)).isEmpty())
+            rows << row;
+    }
+    TVakDbs &database = m_form.GetDbs();
+    ReadAhead parts(database);
+    parts.ReadFor([&] {
+        for (const int row : std::as_const(rows)) {
+            TVakRecord part;
+            database.GetRecord(part, PartTable, {PartNumber, u"M_VER"_s},
+                               GetList().GetEntry(row).GetRecord().GetKey(u"K_MATNR"_s, u"K_MVER"_s).Values());
+            for (int i = 0; i < m_columns.Count(); ++i) {
+                const TStuecklistenFeld &field = m_columns.GetFeld(i);
+                if (field.multiLanguage && field.GetTableName() == PartTable)
+                    database.GetLanguageText(field.GetName(), m_form.GetDataBaseLanguage(),
+                                             part.ValueOrEmpty(field.GetFieldName()), true);
+            }
+        }
+    });
+    for (const int row : std::as_const(rows)) {
+        const TStueckListenEntry &entry = GetList().GetEntry(row);
+        QStringList &texts = m_texts.at(size_t(row));
+        texts = entry.GetColumnValues(database, m_columns);
         for (int i = 0; i < m_columns.Count(); ++i) {
             const TStuecklistenFeld &field = m_columns.GetFeld(i);
             if (field.multiLanguage && texts.at(i).isEmpty())
-                texts[i] = GetTextOfAnyLanguage(GetList().GetEntry(row), field);
+                texts[i] = GetTextOfAnyLanguage(entry, field);
             texts[i] = m_form.GetVisObject().GetHtml(field.GetTableName(), field.GetFieldName(), texts.at(i),
                                                      m_form.GetDataBaseLanguage());
         }
     }
-    return texts.at(column);
 }
 
 // What has no name in the language of the list is not without one.

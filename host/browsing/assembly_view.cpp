@@ -23,6 +23,7 @@
 #include "db/field_types.h"
 #include "db/module_heading.h"
 #include "db/parts_list_rows.h"
+#include "db/read_ahead.h"
 
 PoolDrawing ReadPoolDrawing(TVakDbs &database, const VersionedKey &image, const ImageVariant &variant)
 {
@@ -312,27 +313,46 @@ void AssemblyView::OpenAssembly(int row)
 
 QString AssemblyView::CellText(int row, int column)
 {
+    if (m_rows[size_t(row)].texts.isEmpty())
+        ReadTexts(row);
+    return m_rows[size_t(row)].texts.at(column);
+}
+
+void AssemblyView::ReadTexts(int firstRow)
+{
+    constexpr int blockSize = 50;
+    static const QString mark =
+        EncloseInHtml(u"<a href=\"documents\">"_s + StripHtmlEnvelope(ImageHtmlSnippet(u"ImgDoku"_s)) + u"</a>"_s);
     const QString language = m_form.GetDataBaseLanguage();
-    Row &shown = m_rows[size_t(row)];
-    if (shown.texts.isEmpty()) {
-        shown.texts = m_form.GetDbs().FillStuecklistenZeileTexts(m_level,
-                                                                 {.assembly = m_assembly,
-                                                                  .lfdNr = shown.katalog.Value(u"K_LFDNR"_s),
-                                                                  .sheet = GetValue(row, m_level.BlattIndexFeld),
-                                                                  .katalog = &shown.katalog},
-                                                                 {}, language, true);
+    QList<int> rows;
+    for (int row = firstRow; row < std::min(firstRow + blockSize, int(m_rows.size())); ++row) {
+        if (m_rows[size_t(row)].texts.isEmpty())
+            rows << row;
+    }
+    const auto read = [&] {
+        for (const int row : std::as_const(rows)) {
+            Row &shown = m_rows[size_t(row)];
+            shown.texts = m_form.GetDbs().FillStuecklistenZeileTexts(m_level,
+                                                                     {.assembly = m_assembly,
+                                                                      .lfdNr = shown.katalog.Value(u"K_LFDNR"_s),
+                                                                      .sheet = GetValue(row, m_level.BlattIndexFeld),
+                                                                      .katalog = &shown.katalog},
+                                                                     {}, language, true);
+            shown.texts << (GetDocuments(row).Exist() ? mark : QString());
+        }
+    };
+    ReadAhead readAhead(m_form.GetDbs());
+    readAhead.ReadFor(read);
+    read();
+    for (const int row : std::as_const(rows)) {
+        QStringList &texts = m_rows[size_t(row)].texts;
         for (int i = 0; i < m_level.Count(); ++i) {
             const TStuecklistenFeld &field = m_level.GetFeld(i);
             if (IsDecimal(field, m_form.GetConfig()))
-                shown.texts[i].replace(u'.', QLocale().decimalPoint());
-            shown.texts[i] =
-                m_form.GetVisObject().GetHtml(field.GetTableName(), field.GetFieldName(), shown.texts.at(i), language);
+                texts[i].replace(u'.', QLocale().decimalPoint());
+            texts[i] = m_form.GetVisObject().GetHtml(field.GetTableName(), field.GetFieldName(), texts.at(i), language);
         }
-        static const QString mark =
-            EncloseInHtml(u"<a href=\"documents\">"_s + StripHtmlEnvelope(ImageHtmlSnippet(u"ImgDoku"_s)) + u"</a>"_s);
-        shown.texts << (GetDocuments(row).Exist() ? mark : QString());
     }
-    return shown.texts.at(column);
 }
 
 EntryDocuments AssemblyView::GetDocuments(int row) const

@@ -93,6 +93,7 @@ private:
     void ShowColumns();
     void FitColumns();
     QString CellText(int row, int column);
+    void ReadTexts(int firstRow); // and those of the next rows, which are mostly shown, too
     EntryDocuments GetDocuments(int row) const;
     void ShowDocuments(int row);
     QString GetValue(int row, const QString &field) const; // of the parts list, as "TABLE.FIELD"

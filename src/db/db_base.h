@@ -7,6 +7,7 @@
 #include "db/model/table_names.h"
 #include "db/native_db.h"
 
+class ReadAhead;
 class TVakFilter;
 
 // What becomes of a transaction, together with those around it.
@@ -27,6 +28,8 @@ public:
 
     TVakFilter &GetFilter() const { return *m_filter; }
     void NotifyFilterChanged();
+    // What answers questions in place of the database, none mostly. Returns the former one.
+    ReadAhead *SetReadAhead(ReadAhead *readAhead) { return std::exchange(m_readAhead, readAhead); }
     // False when a handler forbids it. True when it is closed, also when it was before.
     bool CloseConnection(bool flag);
 
@@ -213,15 +216,9 @@ public:
     }
     int GetTableRecordCount(const QString &table) override { return Inner().GetTableRecordCount(table); }
     bool GetRecord(TVakRecord &record, const QString &table, const QStringList &keyFields,
-                   const QStringList &keyValues) override
-    {
-        return Inner().GetRecord(record, table, keyFields, keyValues);
-    }
+                   const QStringList &keyValues) override;
     int GetRecords(TVakRecords &records, const QString &table, const QStringList &keyFields,
-                   const QStringList &keyValues) override
-    {
-        return Inner().GetRecords(records, table, keyFields, keyValues);
-    }
+                   const QStringList &keyValues) override;
     int GetAllRecords(TVakRecords &records, const QString &table) override
     {
         return Inner().GetAllRecords(records, table);
@@ -327,6 +324,7 @@ private:
 
     std::unique_ptr<TVakFilter> m_filter;
     std::unique_ptr<IVakDbsNat> m_inner;
+    ReadAhead *m_readAhead = nullptr;
     std::vector<std::pair<int, std::shared_ptr<TransactionFate>>> m_fates; // by the transaction's level, ascending
 };
 

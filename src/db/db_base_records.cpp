@@ -5,6 +5,7 @@
 #include "base/translation.h"
 #include "db/model/enum_set.h"
 #include "db/price_text.h"
+#include "db/read_ahead.h"
 
 void TVakDbsBase::NormalizeRecordValues(const QString &table, TVakRecord &record, bool removeMultiLanguage,
                                         QStringList *warnings)
@@ -85,6 +86,26 @@ void TVakDbsBase::UpdateIfExists(const QString &table, const QStringList &keyFie
 {
     if (RecordExists(table, keyFields, keyValues))
         UpdateRecord(table, keyFields, keyValues, record, warnings);
+}
+
+bool TVakDbsBase::GetRecord(TVakRecord &record, const QString &table, const QStringList &keyFields,
+                            const QStringList &keyValues)
+{
+    const TVakRecords *known = m_readAhead ? m_readAhead->Find(table, keyFields, keyValues) : nullptr;
+    if (!known)
+        return Inner().GetRecord(record, table, keyFields, keyValues);
+    record = known->Count() > 0 ? known->GetRecord(0) : TVakRecord();
+    return known->Count() > 0;
+}
+
+int TVakDbsBase::GetRecords(TVakRecords &records, const QString &table, const QStringList &keyFields,
+                            const QStringList &keyValues)
+{
+    const TVakRecords *known = m_readAhead ? m_readAhead->Find(table, keyFields, keyValues) : nullptr;
+    if (!known)
+        return Inner().GetRecords(records, table, keyFields, keyValues);
+    records = *known;
+    return records.Count();
 }
 
 bool TVakDbsBase::FetchAllRecords(DbQuery query, TVakRecords &records)

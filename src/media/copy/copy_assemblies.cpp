@@ -48,10 +48,18 @@ void AssemblyCopier::CopyAssembly(const VersionedKey &assembly)
     m_assemblies.insert(assembly);
     const QStringList keyFields = {u"K_VARI"_s, u"K_VER"_s};
     TVakRecords entries;
-    for (TVakRecord &entry : m_records.ReadRecords(RowTable, keyFields, assembly.Values())) {
-        if (CopyEntryDetails(entry))
-            entries.Add(std::move(entry));
-        m_records.CountRow();
+    {
+        TVakRecords rows = m_records.ReadRecords(RowTable, keyFields, assembly.Values());
+        QList<VersionedKey> parts;
+        for (const TVakRecord &row : std::as_const(rows))
+            parts << row.GetKey(u"K_MATNR"_s, u"K_MVER"_s);
+        ReadAhead readAhead(m_records.GetSource());
+        m_parts.ReadParts(readAhead, parts);
+        for (TVakRecord &row : rows) {
+            if (CopyEntryDetails(row))
+                entries.Add(std::move(row));
+            m_records.CountRow();
+        }
     }
     m_records.CopyRecordList(RowTable, entries, keyFields, assembly.Values());
     m_documents.CopyAssemblyDocLinks(assembly, entries);

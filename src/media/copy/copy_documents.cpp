@@ -41,12 +41,18 @@ bool DocumentCopier::CopyDocument(const QString &language, const VersionedKey &d
     return isShown;
 }
 
+static const QStringList linkKeyOfPart = {u"D_KVARI"_s, u"D_KVER"_s, u"D_MATNR"_s, u"D_MVER"_s};
+
+TVakRecords DocumentCopier::ReadMaterialDocLinks(const VersionedKey &part)
+{
+    return m_withLinks ? m_records.ReadRecords(u"DOKULINK"_s, linkKeyOfPart, {{}, {}, part.number, part.version})
+                       : TVakRecords();
+}
+
 void DocumentCopier::CopyMaterialDocLinks(const VersionedKey &part)
 {
-    const QStringList keyFields = {u"D_KVARI"_s, u"D_KVER"_s, u"D_MATNR"_s, u"D_MVER"_s};
-    const QStringList keyValues = {{}, {}, part.number, part.version};
     if (m_withLinks)
-        CopyLinks(m_records.ReadRecords(u"DOKULINK"_s, keyFields, keyValues), keyFields, keyValues);
+        CopyLinks(ReadMaterialDocLinks(part), linkKeyOfPart, {{}, {}, part.number, part.version});
 }
 
 void DocumentCopier::CopyAssemblyDocLinks(const VersionedKey &assembly, const TVakRecords &entries)

@@ -21,6 +21,7 @@ public:
     bool CopyDocument(const QString &language, const VersionedKey &document);
     // That are in the copy.
     const QList<LocalizedKey> &GetCopied() const { return m_copied; }
+    TVakRecords ReadMaterialDocLinks(const VersionedKey &part);
     void CopyMaterialDocLinks(const VersionedKey &part);
     // Links of the assembly itself and of the parts in its list.
     void CopyAssemblyDocLinks(const VersionedKey &assembly, const TVakRecords &entries);

@@ -8,22 +8,45 @@ namespace
 const QString chainTable = u"S_CHAIN"_s;
 const QString priceTable = u"PREISE"_s;
 const QStringList priceKey = {u"P_MATNR"_s, u"P_MVER"_s};
+const QStringList partKey = {PartNumber, u"M_VER"_s};
+const QString propertyTable = u"CUSTPROP"_s;
+const QStringList propertyKey = {u"C_KVARI"_s, u"C_KVER"_s, u"C_KLFDNR"_s, u"C_MATNR"_s, u"C_MVER"_s};
+
+QStringList PropertyKeyOf(const VersionedKey &part)
+{
+    return {{}, {}, {}, part.number, part.version};
+}
 } // namespace
+
+void PartCopier::ReadParts(ReadAhead &readAhead, const QList<VersionedKey> &parts)
+{
+    readAhead.ReadFor([&] {
+        for (const VersionedKey &part : parts) {
+            if (m_parts.contains(part))
+                continue;
+            for (const TVakRecord &row : m_records.ReadAll(PartTable, partKey, part.Values()))
+                m_records.ReadTexts(PartTable, row);
+            m_records.ReadAll(propertyTable, propertyKey, PropertyKeyOf(part));
+            m_documents.ReadMaterialDocLinks(part);
+            if (m_records.GetSettings().prices)
+                m_records.ReadAll(priceTable, priceKey, part.Values());
+        }
+    });
+}
 
 bool PartCopier::CopyMaterial(const VersionedKey &part)
 {
     const auto known = m_parts.constFind(part);
     if (known != m_parts.cend())
         return *known;
-    TVakRecord row;
-    const bool exists = m_records.GetSource().GetRecord(row, PartTable, {PartNumber, u"M_VER"_s}, part.Values());
-    const bool isShown = !exists || m_records.PassesFilter(PartTable, row);
+    const TVakRecords rows = m_records.ReadAll(PartTable, partKey, part.Values());
+    const bool exists = rows.Count() > 0;
+    const bool isShown = !exists || m_records.PassesFilter(PartTable, rows.GetRecord(0));
     m_parts.insert(part, isShown);
     if (!exists || !isShown)
         return isShown;
-    m_records.CopyRecord(PartTable, row);
-    m_records.CopyRecords(u"CUSTPROP"_s, {u"C_KVARI"_s, u"C_KVER"_s, u"C_KLFDNR"_s, u"C_MATNR"_s, u"C_MVER"_s},
-                          {{}, {}, {}, part.number, part.version});
+    m_records.CopyRecord(PartTable, rows.GetRecord(0));
+    m_records.CopyRecords(propertyTable, propertyKey, PropertyKeyOf(part));
     m_documents.CopyMaterialDocLinks(part);
     CopyChainsFrom(part, {});
     if (m_records.GetSettings().prices)
@@ -33,11 +56,21 @@ bool PartCopier::CopyMaterial(const VersionedKey &part)
 
 void PartCopier::CopyAllMaterials()
 {
+    constexpr qsizetype partsAtOnce = 500;
     m_records.GetReport().Message(TranslateWideText(u"!!Kopiere kompletten Materialstamm"_s));
     TVakDbsBlockReader reader;
     reader.Open(m_records.GetSource(), PartTable);
-    for (TVakRecord row; !m_records.IsCancelled() && reader.Next(row); m_records.CountRow())
-        CopyMaterial(row.GetKey(PartNumber, u"M_VER"_s));
+    for (bool isMore = true; isMore && !m_records.IsCancelled();) {
+        QList<VersionedKey> parts;
+        for (TVakRecord row; parts.size() < partsAtOnce && (isMore = reader.Next(row));)
+            parts << row.GetKey(PartNumber, u"M_VER"_s);
+        ReadAhead readAhead(m_records.GetSource());
+        ReadParts(readAhead, parts);
+        for (const VersionedKey &part : std::as_const(parts)) {
+            CopyMaterial(part);
+            m_records.CountRow();
+        }
+    }
     reader.Close();
     m_records.CompareTable(PartTable, true);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "db/read_ahead.h"
 #include "media/copy/copy_documents.h"
 
 // Copies parts with their properties, prices, documents and what can replace them.
@@ -8,6 +9,8 @@ class PartCopier
 public:
     PartCopier(RecordCopier &records, DocumentCopier &documents) : m_records(records), m_documents(documents) {}
 
+    // Reads what copying these parts asks for one by one.
+    void ReadParts(ReadAhead &readAhead, const QList<VersionedKey> &parts);
     // False when the record filter hides it.
     bool CopyMaterial(const VersionedKey &part);
     void CopyAllMaterials();

@@ -9,6 +9,7 @@
 namespace
 {
 const QString stampField = u"T_STAMP"_s;
+const QStringList textKey = {u"S_FELD"_s, u"S_TEXTNR"_s};
 
 QStringList ReadTextLanguages(const CopySettings &settings)
 {
@@ -235,6 +236,12 @@ void RecordCopier::WriteBlobs(const TableInfo &info, const TVakRecord &record)
     }
 }
 
+void RecordCopier::ReadTexts(const QString &table, const TVakRecord &record)
+{
+    for (const QString &field : GetTableInfo(table).textFields)
+        ReadAll(TextTable, textKey, {table + u'.' + field, record.ValueOrEmpty(field)});
+}
+
 void RecordCopier::CopyTexts(const TableInfo &info, const TVakRecord &record)
 {
     for (const QString &field : info.textFields) {
@@ -244,13 +251,12 @@ void RecordCopier::CopyTexts(const TableInfo &info, const TVakRecord &record)
         if (number.isEmpty() || copied.contains(number))
             continue;
         copied.insert(number);
-        const QStringList keyFields = {u"S_FELD"_s, u"S_TEXTNR"_s};
         TVakRecords texts;
-        for (TVakRecord &text : ReadRecords(TextTable, keyFields, {fullName, number})) {
+        for (TVakRecord &text : ReadRecords(TextTable, textKey, {fullName, number})) {
             if (m_languages.contains(text.ValueOrEmpty(u"S_SPRACH"_s)))
                 texts.Add(std::move(text));
         }
-        CopyRecordList(TextTable, texts, keyFields, {fullName, number});
+        CopyRecordList(TextTable, texts, textKey, {fullName, number});
     }
 }
 

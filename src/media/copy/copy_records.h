@@ -68,6 +68,9 @@ public:
     bool PassesFilter(const QString &table, const TVakRecord &record) const;
     // Older catalogues lack some. Whatever is done with a table that is not there does nothing.
     bool HasField(const QString &table, const QString &field) const { return m_description->FindField(table, field); }
+    TVakRecords ReadAll(const QString &table, const QStringList &keyFields, const QStringList &keyValues);
+    // Only reads the texts of a row.
+    void ReadTexts(const QString &table, const TVakRecord &record);
     // Those that pass the filter.
     TVakRecords ReadRecords(const QString &table, const QStringList &keyFields, const QStringList &keyValues);
 
@@ -109,7 +112,6 @@ private:
     };
 
     const TableInfo &GetTableInfo(const QString &table);
-    TVakRecords ReadAll(const QString &table, const QStringList &keyFields, const QStringList &keyValues);
     QStringList GetRowId(const TableInfo &info, const TVakRecord &record) const;
     void Write(const TableInfo &info, const TVakRecord &record);
     void WriteBlobs(const TableInfo &info, const TVakRecord &record);

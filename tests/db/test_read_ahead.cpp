@@ -1,0 +1,40 @@
+#include "support/catalogue/test_catalogue.h"
+
+#include "db/read_ahead.h"
+
+// The rows are deleted once they were read, so whatever is found then was not asked for one by one.
+TEST(ReadAhead, ReadsAtOnceWhatIsAskedForRowByRow)
+{
+    TestCatalogue catalogue;
+    TVakDbs &database = catalogue.database;
+    constexpr int count = 250;
+    const QStringList partKey = {PartNumber, u"M_VER"_s};
+    for (int i = 1; i <= count; ++i) {
+        const QString number = QString::number(i);
+        database.InsertRecord(PartTable, {{PartNumber, number}, {u"M_VER"_s, {}}, {u"M_BESTNR"_s, u"B"_s + number}},
+                              nullptr);
+        database.InsertRecord(PartTable, {{PartNumber, u"B"_s + number}, {u"M_VER"_s, {}}}, nullptr);
+    }
+    // Each answer leads to the next question.
+    const auto countFound = [&] {
+        int found = 0;
+        for (int i = 0; i <= count; ++i) {
+            TVakRecord part, other;
+            if (database.GetRecord(part, PartTable, partKey, {QString::number(i), {}}) &&
+                database.GetRecord(other, PartTable, partKey, {part.Value(u"M_BESTNR"_s), {}}))
+                ++found;
+        }
+        return found;
+    };
+    {
+        ReadAhead readAhead(database);
+        readAhead.ReadFor(countFound);
+        database.DeleteAllRecords(PartTable);
+        EXPECT_EQ(countFound(), count);
+        database.InsertRecord(PartTable, {{PartNumber, u"new"_s}}, nullptr);
+        EXPECT_TRUE(database.RecordExists(PartTable, {PartNumber}, {u"new"_s}));
+        TVakRecord part;
+        EXPECT_TRUE(database.GetRecord(part, PartTable, partKey, {u"new"_s, {}})) << "nobody has asked for it before";
+    }
+    EXPECT_EQ(countFound(), 0);
+}
