@@ -13,7 +13,7 @@
 #include "config/config_file.h"
 #include "config/program_settings.h"
 #include "config/user_folder.h"
-#include "db/model/database_types.h"
+#include "db/database_setup.h"
 #include "db/record_filter.h"
 #include "media/cd/media_creator.h"
 #include "serialstart/filter_values.h"
@@ -257,8 +257,7 @@ void Catalogue::LogIn()
 // Its address can only be corrected from here when the server has moved.
 bool Catalogue::AskForOtherServer()
 {
-    const DatabaseType *type = FindDatabaseType(m_config.GetDataBaseType());
-    if (!type || type->IsFiles() || !GetDatabaseDialogs().configure)
+    if (!IsOnDatabaseServer(m_config) || !GetDatabaseDialogs().configure)
         return false;
     if (AskYesNo(TranslateText(u"!!Es besteht keine Verbindung zur Datenbank. Sollen ihre Einstellungen geändert "
                                "werden, weil der Server jetzt anders heißt?"_s)) != mbYes)
@@ -270,12 +269,11 @@ bool Catalogue::AskForOtherServer()
 // A server gives an author an empty database. Where a database of files is missing, something is wrong.
 bool Catalogue::CreateTables()
 {
-    const DatabaseType *type = FindDatabaseType(m_config.GetDataBaseType());
     const auto ask = [] {
         return AskYesNo(TranslateText(
                    u"!!Hier gibt es keine Datenbank des Katalogs. Soll eine leere angelegt werden?"_s)) == mbYes;
     };
-    if (!m_fillNew && (!m_config.GetPelmarIstRunning() || !type || type->IsFiles() || !ask()))
+    if (!m_fillNew && (!m_config.GetPelmarIstRunning() || !IsOnDatabaseServer(m_config) || !ask()))
         return false;
     QStringList warnings;
     const WaitCursor cursor;

@@ -136,6 +136,12 @@ QStringList ListMultiLanguageFields(TVakConfig &config, const QString &table)
     return names;
 }
 
+bool IsOnDatabaseServer(TVakConfig &config)
+{
+    const DatabaseType *type = FindDatabaseType(config.GetDataBaseType());
+    return type && (!type->IsFiles() || config.ReadBool(type->filesKey + "\\ServerMode"_L1, false));
+}
+
 QString ReadDatabasePassword(TVakDbsBase &database)
 {
     TVakConfig &config = database.GetConfig();

@@ -21,6 +21,8 @@ private:
     const bool m_notify;
 };
 
+// Whether the catalogue's rows lie on the disk of a database server.
+bool IsOnDatabaseServer(TVakConfig &config);
 // Whether the database has every described field of the table, texts in the described length.
 bool IsTableUpToDate(TVakDbsBase &database, const QString &table);
 // The unique indexes, or all.

@@ -310,6 +310,8 @@ private:
     void CheckRoom() const
     {
         constexpr qint64 reserve = 1'000'000;
+        if (IsOnDatabaseServer(m_database.GetConfig()))
+            return; // its disk is another one
         QStringList files;
         FindFilesToList(files, m_folder, u"*.*"_s, false, true);
         qint64 needed = reserve;

@@ -126,7 +126,8 @@ TVakDbsDataBaseServer::Address TVakDbsDatabaseADOMSSQL::GetAddress() const
 
 const TVakDbsDataBaseServer::ErrorCodes &TVakDbsDatabaseADOMSSQL::GetErrorCodes() const
 {
-    static const ErrorCodes codes{.loginRefused = 18456, .unknownDatabase = 4060, .noAnswer = JdbcNoAnswer};
+    static const ErrorCodes codes{
+        .loginRefused = 18456, .unknownDatabase = 4060, .noAnswer = JdbcNoAnswer, .writingRefused = 229};
     return codes;
 }
 
@@ -138,7 +139,7 @@ void TVakDbsDatabaseADOMSSQL::PrepareSession(SqlSession &session)
         session.Execute(u"SET TRANSACTION ISOLATION LEVEL SNAPSHOT"_s);
 }
 
-TVakDbsDataBaseServer::Conflict TVakDbsDatabaseADOMSSQL::FindConflict(int errorCode) const
+TVakDbsDataBaseSQL::Conflict TVakDbsDatabaseADOMSSQL::FindConflict(int errorCode) const
 {
     constexpr int deadlock = 1205;
     constexpr int changedMeanwhile = 3960; // since the snapshot that the transaction reads

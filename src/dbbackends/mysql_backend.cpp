@@ -83,7 +83,11 @@ TVakDbsDataBaseServer::Address TVakDbsDataBaseMySQLDAC::GetAddress() const
 
 const TVakDbsDataBaseServer::ErrorCodes &TVakDbsDataBaseMySQLDAC::GetErrorCodes() const
 {
-    static const ErrorCodes codes{.loginRefused = 1045, .unknownDatabase = 1049, .noAnswer = JdbcNoAnswer};
+    static const ErrorCodes codes{.loginRefused = 1045,
+                                  .unknownDatabase = 1049,
+                                  .noAnswer = JdbcNoAnswer,
+                                  .writingRefused = 1142,
+                                  .tooManyUsers = 1040};
     return codes;
 }
 
@@ -91,15 +95,6 @@ void TVakDbsDataBaseMySQLDAC::PrepareSession(SqlSession &session)
 {
     constexpr int restOfMessage = 100'000;
     m_maxBlobSize = SelectValue(session, u"select @@max_allowed_packet"_s).toLongLong() - restOfMessage;
-    // The window stands still while the server waits for somebody's row, so that is done in short turns.
-    session.Execute(u"set session innodb_lock_wait_timeout = 1"_s);
-    m_undoesAfterWait = TextToBool(SelectValue(session, u"select @@innodb_rollback_on_timeout"_s));
-    // Who has waited for a row has to see what was saved in it meanwhile. A server that logs whole statements for its
-    // copies would refuse every write then; the later ones can tell of the other change instead.
-    if (!TextToBool(SelectValue(session, u"select @@log_bin and @@binlog_format = 'STATEMENT'"_s)))
-        session.Execute(u"set session transaction isolation level read committed"_s);
-    else if (!session.Select(u"show variables like 'innodb_snapshot_isolation'"_s)->IsEof())
-        session.Execute(u"set session innodb_snapshot_isolation = 1"_s);
     // The driver speaks UTF-8. Tables of other character sets hold texts as the settings say.
     m_isUnicode = session
                       .Select(u"select 1 from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = database() and "
@@ -114,9 +109,24 @@ void TVakDbsDataBaseMySQLDAC::PrepareSession(SqlSession &session)
                        .Select(u"select 1 from INFORMATION_SCHEMA.ENGINES where ENGINE = 'InnoDB' and SUPPORT in "
                                "('YES', 'DEFAULT')"_s)
                        ->IsEof();
+    if (m_hasInnoDb)
+        PrepareTransactions(session);
 }
 
-TVakDbsDataBaseServer::Conflict TVakDbsDataBaseMySQLDAC::FindConflict(int errorCode) const
+void TVakDbsDataBaseMySQLDAC::PrepareTransactions(SqlSession &session)
+{
+    // The window stands still while the server waits for somebody's row, so that is done in short turns.
+    session.Execute(u"set session innodb_lock_wait_timeout = 1"_s);
+    m_undoesAfterWait = TextToBool(SelectValue(session, u"select @@innodb_rollback_on_timeout"_s));
+    // Who has waited for a row has to see what was saved in it meanwhile. A server that logs whole statements for its
+    // copies would refuse every write then; the later ones can tell of the other change instead.
+    if (!TextToBool(SelectValue(session, u"select @@log_bin and @@binlog_format = 'STATEMENT'"_s)))
+        session.Execute(u"set session transaction isolation level read committed"_s);
+    else if (!session.Select(u"show variables like 'innodb_snapshot_isolation'"_s)->IsEof())
+        session.Execute(u"set session innodb_snapshot_isolation = 1"_s);
+}
+
+TVakDbsDataBaseSQL::Conflict TVakDbsDataBaseMySQLDAC::FindConflict(int errorCode) const
 {
     constexpr int rowsLocked = 1205;
     constexpr int deadlock = 1213;
@@ -251,7 +261,7 @@ TMapStrToFieldInfo TVakDbsDataBaseMySQLDAC::ReadTableFieldInfos(const QString &t
 QStringList TVakDbsDataBaseMySQLDAC::GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages)
 {
     QStringList statements = TVakDbsDataBaseServer::GetCreateTableSql(table, messages);
-    if (IsTooWide(table, [&](const TVakDataBaseField &field) { return GetColumnLength(table, field); }))
+    if (m_hasInnoDb && IsTooWide(table, [&](const TVakDataBaseField &field) { return GetColumnLength(table, field); }))
         statements.prepend(u"set innodb_strict_mode = 0"_s);
     return statements;
 }

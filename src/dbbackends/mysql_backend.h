@@ -42,6 +42,8 @@ protected:
     QString GetTableOptions() const override;
 
 private:
+    void PrepareTransactions(SqlSession &session);
+
     QString m_host;
     int m_port = 0;
     QString m_database;

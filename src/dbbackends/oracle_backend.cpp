@@ -77,7 +77,8 @@ TVakDbsDataBaseServer::Address TVakDbsDatabaseSQLOracleNative::GetAddress() cons
 
 const TVakDbsDataBaseServer::ErrorCodes &TVakDbsDatabaseSQLOracleNative::GetErrorCodes() const
 {
-    static const ErrorCodes codes{.loginRefused = 1017, .unknownDatabase = 12154, .noAnswer = 17002};
+    static const ErrorCodes codes{
+        .loginRefused = 1017, .unknownDatabase = 12154, .noAnswer = 17002, .writingRefused = 1031};
     return codes;
 }
 

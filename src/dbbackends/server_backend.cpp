@@ -1,7 +1,5 @@
 #include "dbbackends/server_backend.h"
 
-#include "base/app_loop.h"
-#include "base/shared_file.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "config/login_infos.h"
@@ -81,6 +79,12 @@ QString TVakDbsDataBaseServer::Explain(const ECVJNIException &e) const
         return TranslateWideText(u"!!Benutzer oder Passwort sind falsch"_s);
     if (e.ErrorCode == codes.unknownDatabase)
         return TranslateWideText(u"!!Auf dem Server gibt es keine solche Datenbank:"_s) + u' ' + address.database;
+    if (e.ErrorCode == codes.writingRefused)
+        return TranslateWideText(u"!!Dieser Benutzer darf in der Datenbank nur lesen:"_s) + u' ' + m_user;
+    if (codes.tooManyUsers != 0 && e.ErrorCode == codes.tooManyUsers)
+        return TranslateWideText(u"!!Am Server der Datenbank sind schon so viele angemeldet, wie er zulässt. Bitte "
+                                 "versuchen Sie es später noch einmal:"_s) +
+               u' ' + address.server;
     if (e.ErrorCode == codes.noAnswer)
         return TranslateWideText(u"!!Der Server der Datenbank antwortet nicht:"_s) + u' ' +
                (address.server.isEmpty() ? address.database : address.server);
@@ -89,25 +93,32 @@ QString TVakDbsDataBaseServer::Explain(const ECVJNIException &e) const
 
 SqlSession &TVakDbsDataBaseServer::Session()
 {
-    constexpr int surelyOpenMs = 1000;
     if (!m_connected)
         throw CVException(TranslateWideText(u"!!Es besteht keine Verbindung zur Datenbank"_s));
-    if (m_session && !m_session->IsOpen(m_lastUse.hasExpired(surelyOpenMs))) {
-        if (m_session->GetLevel() > 0)
-            throw CVException(
-                TranslateWideText(u"!!Die Verbindung zur Datenbank war unterbrochen. Was zuletzt geändert wurde, ist "
-                                  "nicht gespeichert."_s));
+    if (m_session && !IsStillOpen(*m_session, m_lastUse))
         CloseSession();
-    }
-    if (!m_session) {
-        try {
-            OpenWithLogin({.user = m_user, .password = m_password});
-        } catch (const ECVJNIException &e) {
-            throw CVException(Explain(e));
-        }
-    }
+    if (!m_session)
+        OpenAgain();
     m_lastUse.start();
     return *m_session;
+}
+
+void TVakDbsDataBaseServer::OpenAgain()
+{
+    if (m_isOpening) // a window is painted while the program waits
+        throw CVException(TranslateWideText(u"!!Datenbank ist belegt"_s));
+    const QScopedValueRollback opening(m_isOpening, true);
+    const auto &askLogin = GetDatabaseDialogs().login;
+    const Address address = GetAddress();
+    for (DbLogin login = GetLogin(); !m_session;) {
+        try {
+            OpenWithLogin(login);
+        } catch (const ECVJNIException &e) {
+            if (e.ErrorCode != GetErrorCodes().loginRefused || !askLogin || UsesSystemLogin() ||
+                !askLogin(GetDatabaseType(), address.server, address.database, login.user, login.password))
+                throw CVException(Explain(e));
+        }
+    }
 }
 
 void TVakDbsDataBaseServer::CloseSession()
@@ -140,47 +151,15 @@ void TVakDbsDataBaseServer::LeaveLevel(int level, bool commit)
     }
 }
 
-void TVakDbsDataBaseServer::RunWrite(const std::function<void()> &write)
+void TVakDbsDataBaseServer::RunWrite(SqlSession &session, const std::function<void()> &write)
 {
-    const auto attempt = [&] {
-        const bool isFirst = m_session->GetLevel() == 0;
-        try {
-            write();
-            return true;
-        } catch (const ECVJNIException &e) {
-            const Conflict conflict = FindConflict(e.ErrorCode);
-            if (conflict == Conflict::None)
-                throw;
-            if (conflict == Conflict::Undone)
-                BeginAgain(isFirst);
-        }
-        AppLoop::ProcessMessages();
-        return false;
-    };
-    const auto message = [this] {
-        const QStringList writers = FindWriters();
-        return TranslateWideText(u"!!Die Datenbank wird von einem anderen Benutzer exklusiv gesperrt!"_s) + u"\r\n"_s +
-               TranslateWideText(u"!!Es wird gewartet, bis die Sperre wieder aufgehoben wird."_s) +
-               (writers.isEmpty()
-                    ? QString()
-                    : u"\r\n\r\n"_s + TranslateWideText(u"!!Von folgenden Benutzern wird die Datenbank gesperrt:"_s) +
-                          u"\r\n"_s + writers.join(u"\r\n"_s));
-    };
-    if (!RetryWhileLocked(attempt, TranslateWideText(u"!!Datenbank ist belegt"_s), message))
-        throw CVException(message());
-}
-
-// The server has undone the transaction. What came before in it must not be missing from what is stored.
-void TVakDbsDataBaseServer::BeginAgain(bool isFirstWrite)
-{
-    if (isFirstWrite) {
-        LeaveLevel(1, false);
-        return;
+    try {
+        TVakDbsDataBaseSQL::RunWrite(session, write);
+    } catch (const ECVJNIException &e) {
+        if (e.ErrorCode == GetErrorCodes().writingRefused)
+            throw CVException(Explain(e));
+        throw;
     }
-    m_session->Close();
-    throw CVException(
-        TranslateWideText(u"!!Ein anderer Benutzer hat zur selben Zeit dieselben Daten geändert. Was zuletzt geändert "
-                          "wurde, ist nicht gespeichert."_s));
 }
 
 QString TVakDbsDataBaseServer::GetAllColumns(const QString &table)

@@ -32,6 +32,8 @@ protected:
         int loginRefused;
         int unknownDatabase;
         int noAnswer;
+        int writingRefused;   // to this user
+        int tooManyUsers = 0; // 0: it is not told apart
     };
 
     virtual Address GetAddress() const = 0;
@@ -41,30 +43,27 @@ protected:
     virtual std::unique_ptr<SqlSession> OpenSession(const QString &user, const QString &password);
     // Asks the server what the statements depend on, and sets what they need. Runs for every new connection.
     virtual void PrepareSession(SqlSession &session) {}
-    // What has become of a write that met those of others: it can be repeated, or its whole transaction is undone.
-    enum class Conflict { None, Repeatable, Undone };
-    virtual Conflict FindConflict(int errorCode) const { return Conflict::None; }
-    // Who holds the rows that are waited for, as far as the server tells.
-    virtual QStringList FindWriters() { return {}; }
 
     SqlSession &Session();
     SqlSession &GetSession(const QString &, bool) override { return Session(); }
     SqlSession &GetSessionForSql(const QString &) override { return Session(); }
     void LeaveLevel(int level, bool commit) override;
-    void RunWrite(const std::function<void()> &write) override;
+    void RunWrite(SqlSession &session, const std::function<void()> &write) override;
     // Without the blobs: the driver would fetch all of them.
     QString GetAllColumns(const QString &table) override;
 
 private:
     void OpenWithLogin(const DbLogin &login);
+    // With the login that it had. The password may have another one by now, which is asked for then.
+    void OpenAgain();
     QString Explain(const ECVJNIException &e) const;
     void CloseSession();
-    void BeginAgain(bool isFirstWrite);
 
     std::unique_ptr<SqlSession> m_session; // none while the server does not answer
     QString m_user;
     QString m_password;
     bool m_connected = false;
+    bool m_isOpening = false;
     QElapsedTimer m_lastUse;
 };
 

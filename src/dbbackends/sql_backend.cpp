@@ -1,6 +1,9 @@
 #include "dbbackends/sql_backend.h"
 
+#include "base/app_loop.h"
+#include "base/java_bridge.h"
 #include "base/number_date_text.h"
+#include "base/shared_file.h"
 #include "base/translation.h"
 #include "config/config_facade.h"
 #include "dbbackends/db_message_log.h"
@@ -158,19 +161,62 @@ void TVakDbsDataBaseSQL::EndLevel(bool commit)
         LeaveLevel(m_level--, commit);
 }
 
+void TVakDbsDataBaseSQL::RunWrite(SqlSession &session, const std::function<void()> &write)
+{
+    const auto attempt = [&] {
+        const bool isFirst = session.GetLevel() == 0;
+        try {
+            write();
+            return true;
+        } catch (const ECVJNIException &e) {
+            const Conflict conflict = FindConflict(e.ErrorCode);
+            if (conflict == Conflict::None)
+                throw;
+            if (conflict == Conflict::Undone)
+                BeginAgain(session, isFirst);
+        }
+        AppLoop::ProcessMessages();
+        return false;
+    };
+    const auto message = [this] {
+        const QStringList writers = FindWriters();
+        return TranslateWideText(u"!!Die Datenbank wird von einem anderen Benutzer exklusiv gesperrt!"_s) + u"\r\n"_s +
+               TranslateWideText(u"!!Es wird gewartet, bis die Sperre wieder aufgehoben wird."_s) +
+               (writers.isEmpty()
+                    ? QString()
+                    : u"\r\n\r\n"_s + TranslateWideText(u"!!Von folgenden Benutzern wird die Datenbank gesperrt:"_s) +
+                          u"\r\n"_s + writers.join(u"\r\n"_s));
+    };
+    if (!RetryWhileLocked(attempt, TranslateWideText(u"!!Datenbank ist belegt"_s), message))
+        throw CVException(message());
+}
+
+// The server has undone the transaction. What came before in it must not be missing from what is stored.
+void TVakDbsDataBaseSQL::BeginAgain(SqlSession &session, bool isFirstWrite)
+{
+    if (isFirstWrite) {
+        session.LeaveLevel(1, false);
+        return;
+    }
+    session.Close();
+    throw CVException(
+        TranslateWideText(u"!!Ein anderer Benutzer hat zur selben Zeit dieselben Daten geändert. Was zuletzt geändert "
+                          "wurde, ist nicht gespeichert."_s));
+}
+
 void TVakDbsDataBaseSQL::Write(const QString &table, int rowCount,
                                const std::function<void(SqlSession &session)> &write)
 {
     SqlSession &session = GetSession(table, true);
     if (rowCount == 1) {
-        RunWrite([&] {
+        RunWrite(session, [&] {
             session.EnterLevel(m_level);
             write(session);
         });
         return;
     }
     const int level = m_level + 1;
-    RunWrite([&] {
+    RunWrite(session, [&] {
         session.EnterLevel(level);
         try {
             write(session);

@@ -81,8 +81,13 @@ protected:
     virtual SqlSession &GetSessionForSql(const QString &sql) = 0;
     // Statements come from people too, who write names as other databases take them.
     virtual QString AdaptSql(const QString &sql) const { return sql; }
+    // What has become of a write that met those of others: it can be repeated, or its whole transaction is undone.
+    enum class Conflict { None, Repeatable, Undone };
+    virtual Conflict FindConflict(int errorCode) const { return Conflict::None; }
+    // Who holds the rows that are waited for, as far as the database tells.
+    virtual QStringList FindWriters() { return {}; }
     // Runs what writes rows, again while others hold them. When it raises, it has changed nothing.
-    virtual void RunWrite(const std::function<void()> &write) { write(); }
+    virtual void RunWrite(SqlSession &session, const std::function<void()> &write);
     // Ends a transaction level of all connections.
     virtual void LeaveLevel(int level, bool commit) = 0;
 
@@ -121,6 +126,7 @@ private:
     QStringList EncodeValues(const QString &table, const QStringList &fields, const QStringList &values, bool like);
     void Write(const QString &table, int rowCount, const std::function<void(SqlSession &session)> &write);
     void EndLevel(bool commit);
+    void BeginAgain(SqlSession &session, bool isFirstWrite);
 
     std::vector<Query> m_queries;
     int m_level = 0;

@@ -1,5 +1,7 @@
 #include "dbbackends/sql_session.h"
 
+#include "base/translation.h"
+
 void ResultSet::Columns::Add(const QString &name, const TFieldInfo &info)
 {
     names << MakeUniqueFieldName(names, name);
@@ -45,4 +47,16 @@ QString SelectValue(SqlSession &session, const QString &sql, const QStringList &
 {
     const auto rows = session.Select(sql, values);
     return rows->IsEof() ? QString() : rows->Row().constFirst();
+}
+
+bool IsStillOpen(SqlSession &session, const QElapsedTimer &lastUse)
+{
+    constexpr int surelyOpenMs = 1000;
+    if (session.IsOpen(lastUse.hasExpired(surelyOpenMs)))
+        return true;
+    if (session.GetLevel() > 0)
+        throw CVException(
+            TranslateWideText(u"!!Die Verbindung zur Datenbank war unterbrochen. Was zuletzt geändert wurde, ist "
+                              "nicht gespeichert."_s));
+    return false;
 }

@@ -2,6 +2,7 @@
 
 #include "db/backend_base.h"
 
+#include <QElapsedTimer>
 #include <span>
 
 // The rows of a select, from the first on. Values are texts, empty for null; "(BLOB)" stands for a blob.
@@ -90,3 +91,7 @@ protected:
 private:
     int m_level = 0;
 };
+
+// False when the server has ended it, as it does overnight or when it is started anew: then another one has to be
+// opened. Raises CVException when what was not committed is lost with it.
+bool IsStillOpen(SqlSession &session, const QElapsedTimer &lastUse);
