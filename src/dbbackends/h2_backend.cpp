@@ -5,7 +5,7 @@
 #include "base/system_environment.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
-#include "config/config_facade.h"
+#include "config/trusted_servers.h"
 #include "config/user_folder.h"
 #include "db/model/table_names.h"
 #include "dbbackends/database_settings.h"
@@ -303,18 +303,28 @@ void TVakDbsDataBaseH2::Disconnect()
 
 QString TVakDbsDataBaseH2::GetUrl(const Database &database, bool write) const
 {
-    QString url;
-    if (m_serverMode)
-        url = u"jdbc:h2:ssl://%1:%2/split:%3"_s.arg(CheckedPath(m_server), QString::number(m_port),
-                                                    QString(CheckedPath(m_serverPath)).replace(u'\\', u'/'));
-    else
-        url = u"jdbc:h2:split:"_s + CheckedPath(PathMap::ToNative(database.lock->GetActiveDir()));
-    url += u'/' + database.name;
-    if (!database.password.isEmpty())
-        url += u";CIPHER=AES"_s;
-    if (!write)
-        url += u";ACCESS_MODE_DATA=r"_s;
-    return url + commonOptions;
+    if (!m_serverMode)
+        return u"jdbc:h2:split:"_s + CheckedPath(PathMap::ToNative(database.lock->GetActiveDir())) +
+               GetUrlEnd(database, write);
+    // The window stands still while the server waits for somebody's row, so that is done in short turns.
+    return u"jdbc:h2:ssl://%1:%2/split:%3"_s.arg(CheckedPath(m_server), QString::number(m_port),
+                                                 QString(CheckedPath(m_serverPath)).replace(u'\\', u'/')) +
+           GetUrlEnd(database, write) + u";LOCK_TIMEOUT=1000"_s;
+}
+
+// For the connection that sees both. A server has the other database beside it and need not connect to itself.
+QString TVakDbsDataBaseH2::GetLinkUrl(const Database &database) const
+{
+    if (!m_serverMode)
+        return GetUrl(database, database.openForWrite);
+    const QString path = SelectValue(*m_joins, u"call database_path()"_s);
+    return u"jdbc:h2:"_s + path.left(path.lastIndexOf(u'/')) + GetUrlEnd(database, true);
+}
+
+QString TVakDbsDataBaseH2::GetUrlEnd(const Database &database, bool write)
+{
+    return u'/' + database.name + (database.password.isEmpty() ? QString() : u";CIPHER=AES"_s) +
+           (write ? QString() : u";ACCESS_MODE_DATA=r"_s) + commonOptions;
 }
 
 QString TVakDbsDataBaseH2::GetPassword(const Database &database) const
@@ -329,7 +339,15 @@ std::unique_ptr<TJDBCConnection> TVakDbsDataBaseH2::OpenSession(const Database &
     try {
         return std::make_unique<TJDBCConnection>(GetUrl(database, write), userName, GetPassword(database));
     } catch (const ECVJNIException &e) {
-        if (e.ErrorCode == databaseInUse) {
+        const auto refused = m_serverMode ? TakeRefusedCertificate(m_server + u':' + QString::number(m_port))
+                                          : std::optional<ServerCertificate>();
+        if (refused && IsTrusted(*refused, GetConfig(), true)) {
+            AcceptCertificate(*refused);
+            return OpenSession(database, write);
+        }
+        if (refused) {
+            detail = TranslateWideText(u"!!Das Zertifikat des Servers wurde abgelehnt"_s);
+        } else if (e.ErrorCode == databaseInUse) {
             detail = TranslateWideText(
                 &database != &m_data
                     ? u"!!Lokaltabellen werden schon exclusiv von einer anderer Instanz des Lumenos verwendet."_s
@@ -350,11 +368,24 @@ std::unique_ptr<TJDBCConnection> TVakDbsDataBaseH2::OpenSession(const Database &
     throw CVException(TranslateWideText(u"!!Datenbankanmeldung fehlgeschlagen"_s) + u"\r\n\r\n"_s + detail);
 }
 
+// On a server. Files have but one writer.
+TVakDbsDataBaseSQL::Conflict TVakDbsDataBaseH2::FindConflict(int errorCode) const
+{
+    constexpr int rowsLocked = 50200;
+    constexpr int changedMeanwhile = 90131;
+    constexpr int deadlock = 40001;
+    if (errorCode == rowsLocked || errorCode == changedMeanwhile)
+        return Conflict::Repeatable;
+    return errorCode == deadlock ? Conflict::Undone : Conflict::None;
+}
+
 SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
 {
     if (!m_connected)
         throw CVException(u"H2-Database is not connected"_s);
     GiveWay(false);
+    if (m_serverMode && database.session && !IsStillOpen(*database.session, database.lastUse))
+        Close(database);
     database.lastUse.start();
     if (database.session && (database.openForWrite || !write))
         return *database.session;
@@ -622,8 +653,8 @@ SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
         if (m_linkedTables.contains(table))
             continue;
         const Database &database = DatabaseOf(table);
-        LinkTable(*m_joins, GetDbTableName(table), table,
-                  GetUrl(database, database.openForWrite) + u";INIT="_s + readUncommitted, GetPassword(database));
+        LinkTable(*m_joins, GetDbTableName(table), table, GetLinkUrl(database) + u";INIT="_s + readUncommitted,
+                  GetPassword(database));
         m_linkedTables.insert(table);
     }
     return *m_joins;

@@ -45,6 +45,7 @@ protected:
     SqlSession &GetSession(const QString &table, bool write) override;
     SqlSession &GetSessionForSql(const QString &sql) override;
     void LeaveLevel(int level, bool commit) override;
+    Conflict FindConflict(int errorCode) const override;
     void ReadSettings() override;
     QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;
     QString GetConditionForAll(const QString &table) const override;
@@ -95,6 +96,8 @@ private:
     void Compact(Database &database);
     static void CompactSeveralFiles(const Database &database);
     QString GetUrl(const Database &database, bool write) const;
+    QString GetLinkUrl(const Database &database) const;
+    static QString GetUrlEnd(const Database &database, bool write);
     QString GetPassword(const Database &database) const;
     std::unique_ptr<TJDBCConnection> OpenSession(const Database &database, bool write);
     SqlSession &OpenJoins(const QStringList &localTables);

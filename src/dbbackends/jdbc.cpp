@@ -13,9 +13,9 @@
 namespace
 {
 const char *const classNames[] = {
-    "catalogue/JdbcSession",         "catalogue/JdbcRows",   "catalogue/Probe", "catalogue/H2File",
-    "catalogue/ServerCalls$Pending", "java/sql/SQLException"};
-enum { JdbcSessionClass, JdbcRowsClass, ProbeClass, H2FileClass, PendingClass, SqlExceptionClass };
+    "catalogue/JdbcSession",         "catalogue/JdbcRows",    "catalogue/Probe",      "catalogue/H2File",
+    "catalogue/ServerCalls$Pending", "catalogue/ServerTrust", "java/sql/SQLException"};
+enum { JdbcSessionClass, JdbcRowsClass, ProbeClass, H2FileClass, PendingClass, ServerTrustClass, SqlExceptionClass };
 
 const TJavaMethodRow methodRows[] = {
     {classNames[JdbcSessionClass], "Static", "connectTo",
@@ -42,6 +42,8 @@ const TJavaMethodRow methodRows[] = {
     {classNames[H2FileClass], "Static", "compactInto", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)Z"},
     {classNames[PendingClass], "", "await", "(I)Ljava/lang/Object;"},
     {classNames[PendingClass], "", "giveUp", "()V"},
+    {classNames[ServerTrustClass], "Static", "takeRefused", "()[Ljava/lang/String;"},
+    {classNames[ServerTrustClass], "Static", "accept", "(Ljava/lang/String;)V"},
     {classNames[SqlExceptionClass], "", "getErrorCode", "()I"},
     {classNames[SqlExceptionClass], "", "getSQLState", "()Ljava/lang/String;"},
 };
@@ -69,6 +71,8 @@ enum Method {
     H2FileCompactInto,
     PendingAwait,
     PendingGiveUp,
+    ServerTrustTakeRefused,
+    ServerTrustAccept,
     SqlExceptionErrorCode,
     SqlExceptionState
 };
@@ -108,6 +112,14 @@ void InitJdbcBindings()
         e.ErrorCode = errorCode;
         handled = true;
     });
+}
+
+QStringList ReadStringArray(jobjectArray array)
+{
+    QStringList texts;
+    for (jsize i = 0; i < JniEnv->GetArrayLength(array); ++i)
+        texts << JStringToWideString(JniLocal(static_cast<jstring>(JniEnv->GetObjectArrayElement(array, i))).Get());
+    return texts;
 }
 
 // Values travel as the length in two characters, then the text.
@@ -371,6 +383,26 @@ void RecoverH2File(const QString &file, const QString &password, const QString &
     TakeRights(copy, file);
 }
 
+std::optional<ServerCertificate> TakeRefusedCertificate(const QString &server)
+{
+    const auto refused = CallJavaStatic<jobjectArray>(classes[ServerTrustClass], methods[ServerTrustTakeRefused]);
+    if (!refused)
+        return std::nullopt;
+    const QStringList parts = ReadStringArray(refused.Get()); // digest, issuer and subject
+    return ServerCertificate{.server = server,
+                             .subject = parts[2].split(u','),
+                             .issuer = parts[1].split(u','),
+                             .status = TranslateWideText(u"!!Das System kennt den Aussteller nicht."_s),
+                             .digest = QByteArray::fromHex(parts[0].toLatin1())};
+}
+
+void AcceptCertificate(const ServerCertificate &certificate)
+{
+    TJniParameterList arguments;
+    arguments.AddString(QString::fromLatin1(certificate.digest.toHex()));
+    CallJavaStatic(classes[ServerTrustClass], methods[ServerTrustAccept], arguments.GetValues());
+}
+
 TJDBCConnection::TJDBCConnection(const QString &url, const QString &user, const QString &password)
 {
     static const QRegularExpression serverInUrl(u"//([^/;?]*)"_s);
@@ -492,12 +524,7 @@ std::unique_ptr<ResultSet> TJDBCConnection::Select(const QString &sql, const QSt
 
 QStringList TJDBCConnection::GetCachedStatements()
 {
-    const auto texts = CallJava<jobjectArray>(m_session.Get(), methods[SessionIdleStatements]);
-    QStringList statements;
-    for (jsize i = 0; i < JniEnv->GetArrayLength(texts.Get()); ++i)
-        statements << JStringToWideString(
-            JniLocal(static_cast<jstring>(JniEnv->GetObjectArrayElement(texts.Get(), i))).Get());
-    return statements;
+    return ReadStringArray(CallJava<jobjectArray>(m_session.Get(), methods[SessionIdleStatements]).Get());
 }
 
 bool TJDBCConnection::IsOpen(bool askServer)

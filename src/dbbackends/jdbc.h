@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/file_transfer.h"
 #include "base/java_bridge.h"
 #include "dbbackends/sql_session.h"
 
@@ -18,6 +19,11 @@ qint64 GetH2State(const QString &file, const QString &password);
 qint64 FindH2State(const QString &file, const QString &password);
 // Brings that state back. The file as it was stays as the copy. Nobody may have the database open.
 void RecoverH2File(const QString &file, const QString &password, const QString &copy);
+
+// The certificate for which the last connection to a server of H2 was refused, since the system does not know it.
+std::optional<ServerCertificate> TakeRefusedCertificate(const QString &server);
+// From now on connections of this program are not refused for it.
+void AcceptCertificate(const ServerCertificate &certificate);
 
 // The error code where a driver has no other for a server that does not answer.
 inline constexpr int JdbcNoAnswer = -1;

@@ -7,6 +7,7 @@
 #include "dbbackends/jdbc.h"
 #include "support/java_test.h"
 #include "support/read_only_folder.h"
+#include "support/scripted_user.h"
 
 #include <QProcess>
 #include <QRandomGenerator>
@@ -292,32 +293,38 @@ TEST(SharedDatabase, LiesOnAServer)
 {
     StartJava();
     const StoredTempDir folder;
-    const QString keys = folder.Native(u".h2.keystore"_s); // made by the server
-    const QString trust = u"javax.net.ssl.trustStore"_s;
     QProcess server;
-    server.start(u"java"_s, {u"-Dh2.bindAddress=localhost"_s, u"-Duser.home="_s + folder.Native(),
-                             u"-D"_s + trust + u'=' + keys, u"-D"_s + trust + u"Password=h2pass"_s, u"-cp"_s,
-                             u"/usr/share/java/h2.jar"_s, u"org.h2.tools.Server"_s, u"-tcp"_s, u"-tcpSSL"_s,
-                             u"-tcpPort"_s, u"0"_s, u"-baseDir"_s, folder.Native(), u"-ifNotExists"_s});
+    const auto start = [&](const QString &port) {
+        server.start(u"java"_s, {u"-Dh2.bindAddress=localhost"_s, u"-Duser.home="_s + folder.Native(), u"-cp"_s,
+                                 u"/usr/share/java/h2.jar"_s, u"org.h2.tools.Server"_s, u"-tcp"_s, u"-tcpSSL"_s,
+                                 u"-tcpPort"_s, port, u"-baseDir"_s, folder.Native(), u"-ifNotExists"_s});
+        server.waitForReadyRead();
+        const QByteArray place = server.readLine(); // "... ssl://localhost:1234 (..."
+        return QString::fromLatin1(place.mid(place.lastIndexOf(':') + 1).split(' ')[0]);
+    };
     const auto stop = qScopeGuard([&] {
         server.kill();
         server.waitForFinished();
     });
-    ASSERT_TRUE(server.waitForReadyRead());
-    const QByteArray place = server.readLine(); // "... ssl://localhost:1234 (..."
-    SetJavaSystemProperty(trust, keys);
-    SetJavaSystemProperty(trust + u"Password"_s, u"h2pass"_s);
+    const QString port = start(u"0"_s);
+    const ExpectedJavaErrors expected;
 
     TVakConfigExe config;
     config.SetMainConfigFile(folder.Path(u"project.cvk"_s), true);
     const QString section = u"DATABASE\\H2Database\\"_s;
     config.WriteBool(section + u"ServerMode"_s, true);
     config.WriteString(section + u"Server"_s, u"localhost"_s);
-    config.WriteInteger(section + u"Port"_s, place.mid(place.lastIndexOf(':') + 1).split(' ')[0].toInt());
+    config.WriteInteger(section + u"Port"_s, port.toInt());
     config.WriteString(section + u"ServerPath"_s, u"machines"_s);
     TVakDbsExe database;
     database.SetConfig(&config);
-    database.SetConnected(true);
+    {
+        ScriptedUser user;
+        user.Expect(u"Zertifikat"_s, mbNo);
+        EXPECT_THROW(database.SetConnected(true), CVException);
+        user.Expect(u"Zertifikat"_s, mbYes); // once
+        database.SetConnected(true);
+    }
     for (const QString &table : {u"MAT"_s, u"NOTIZ"_s})
         database.CreateTable(*config.GetDataBaseDescription()->FindTable(table), nullptr);
     database.StartTransaction();
@@ -329,4 +336,20 @@ TEST(SharedDatabase, LiesOnAServer)
     database.RollbackTransaction();
     EXPECT_EQ(database.GetTableRecordCount(u"MAT"_s), 0);
     EXPECT_TRUE(QFile::exists(folder.Native(u"machines/TSData.mv.db"_s)));
+
+    server.kill();
+    server.waitForFinished();
+    start(port);
+    database.InsertRecord(u"MAT"_s, {{u"M_MATNR"_s, u"2"_s}}, nullptr);
+    EXPECT_EQ(database.GetTableRecordCount(u"MAT"_s), 1);
+
+    // Somebody else holds the row.
+    TVakDbsExe other;
+    other.SetConfig(&config);
+    other.SetConnected(true);
+    other.StartTransaction();
+    other.UpdateRecord(u"MAT"_s, {u"M_MATNR"_s}, {u"2"_s}, {{u"M_BESTNR"_s, u"other"_s}}, nullptr);
+    QTimer::singleShot(1500, [&] { other.CommitTransaction(); });
+    database.UpdateRecord(u"MAT"_s, {u"M_MATNR"_s}, {u"2"_s}, {{u"M_BESTNR"_s, u"own"_s}}, nullptr);
+    EXPECT_TRUE(database.RecordExists(u"MAT"_s, {u"M_BESTNR"_s}, {u"own"_s}));
 }

@@ -26,6 +26,7 @@ public final class JdbcSession {
     private static final long GARBAGE_NANOS = 20_000_000;
 
     private static final int ANSWER_SECONDS = 5;
+    private static final int MYSQL_HAS_NO_SAVEPOINTS = 1178;
 
     private final Connection connection;
     private final boolean isH2;
@@ -47,6 +48,7 @@ public final class JdbcSession {
         if (!ServerCalls.areNeededFor(url)) {
             return new JdbcSession(open(url, user, password), null);
         }
+        ServerTrust.install();
         ServerCalls server = new ServerCalls(() -> {
             connect(url, user, password).close();
             return null;
@@ -177,8 +179,20 @@ public final class JdbcSession {
         if (level == 1) {
             connection.setAutoCommit(false);
         } else {
+            savepoints.add(setSavepoint(level));
+        }
+    }
+
+    /** None where the tables know no transactions. */
+    private Savepoint setSavepoint(int level) throws SQLException {
+        try {
             // A name that is used again replaces its savepoint; otherwise a long transaction would gather them.
-            savepoints.add(connection.setSavepoint("level" + level));
+            return connection.setSavepoint("level" + level);
+        } catch (SQLException e) {
+            if (e.getErrorCode() == MYSQL_HAS_NO_SAVEPOINTS) {
+                return null;
+            }
+            throw e;
         }
     }
 
@@ -194,7 +208,7 @@ public final class JdbcSession {
         if (level > 1) {
             Savepoint savepoint = savepoints.get(level - 2);
             forget(level);
-            if (!commit) {
+            if (!commit && savepoint != null) {
                 connection.rollback(savepoint);
             }
             return;

@@ -10,6 +10,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "base/zip_archive.h"
+#include "config/trusted_servers.h"
 #include "db/database_setup.h"
 #include "db/edit_bracket.h"
 #include "import/price_import.h"

@@ -2,6 +2,7 @@
 
 #include "base/file_system.h"
 #include "base/translation.h"
+#include "config/trusted_servers.h"
 #include "media/transfer/web_client.h"
 
 namespace
