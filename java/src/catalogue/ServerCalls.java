@@ -10,6 +10,7 @@ import java.util.concurrent.Future;
 import java.util.concurrent.ThreadFactory;
 import java.util.concurrent.TimeUnit;
 import java.util.concurrent.TimeoutException;
+import org.h2.api.ErrorCode;
 
 /**
  * The calls of one connection to a server. A thread of its own makes them one after the other, so that the program can
@@ -19,6 +20,7 @@ final class ServerCalls {
     private static final int SOON_MILLIS = 300;
     private static final int PATIENCE_MILLIS = 10_000;
     private static final String NO_CONNECTION = "08000";
+    private static final String REFUSED_BY_SERVER = "08004";
 
     private static final ThreadFactory THREADS = task -> {
         Thread thread = new Thread(task, "database server");
@@ -111,6 +113,15 @@ final class ServerCalls {
             abandon();
         }
 
+        /** A server that refuses the login, or has no room for one more, is there. */
+        private static boolean isAnswer(Throwable failure) {
+            if (failure instanceof SQLException e && e.getErrorCode() != ErrorCode.CONNECTION_BROKEN_1) {
+                String state = String.valueOf(e.getSQLState());
+                return !state.startsWith("08") || state.equals(REFUSED_BY_SERVER);
+            }
+            return false;
+        }
+
         /** Asks it now and then; until it has had time to answer that, it counts as there. */
         private boolean isServerThere() {
             boolean isTimeOver = System.nanoTime() - since > TimeUnit.MILLISECONDS.toNanos(PATIENCE_MILLIS);
@@ -128,7 +139,11 @@ final class ServerCalls {
             }
             try {
                 probing.get();
-            } catch (ExecutionException | InterruptedException e) {
+            } catch (ExecutionException e) {
+                if (!isAnswer(e.getCause())) {
+                    return false;
+                }
+            } catch (InterruptedException e) {
                 return false;
             }
             probing = null;
