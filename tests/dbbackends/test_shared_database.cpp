@@ -340,6 +340,7 @@ TEST(SharedDatabase, LiesOnAServer)
     server.kill();
     server.waitForFinished();
     start(port);
+    QTest::qSleep(1000); // after each use a connection counts as open for so long
     database.InsertRecord(u"MAT"_s, {{u"M_MATNR"_s, u"2"_s}}, nullptr);
     EXPECT_EQ(database.GetTableRecordCount(u"MAT"_s), 1);
 
