@@ -153,6 +153,29 @@ TEST(H2Backend, OpensOnlyDatabasesWithoutForeignPrograms)
     EXPECT_TRUE(database.TableExists(table.name));
 }
 
+// Other programs keep tables of their own in a catalogue, and people open it with H2's tools.
+TEST(H2Backend, OpensDatabasesToWhichCustomersHaveAdded)
+{
+    TestCatalogue catalogue;
+    catalogue.database.SetConnected(false);
+    {
+        TJDBCConnection session(
+            u"jdbc:h2:split:%1;DB_CLOSE_DELAY=3;CACHE_SIZE=9999"_s.arg(catalogue.folder.Native(u"Data/TSData"_s)),
+            u"cv"_s, u"qz"_s);
+        for (
+            const QString &sql :
+            {u"create table ERP_ORDERS (ID int auto_increment primary key, PRICE decimal(10, 2) default 0.5, "
+             "MADE timestamp default current_timestamp, STATE nvarchar(20) default 'zu prüfen' comment 'it''s', "
+             "DONE boolean default false, DAY_ date default date '2020-01-31')"_s,
+             u"create table ERP_ROWS (ID int references ERP_ORDERS on delete cascade, ROW_ bigint, unique(ID, ROW_))"_s,
+             u"create index ERP_NEWEST on ERP_ORDERS (MADE desc)"_s, u"comment on table MAT is 'Teile'"_s,
+             u"create user ERP password 'x'"_s, u"grant select on schema PUBLIC to ERP"_s, u"shutdown"_s})
+            session.Execute(sql);
+    }
+    catalogue.database.SetConnected(true);
+    EXPECT_TRUE(catalogue.database.TableExists(PartTable));
+}
+
 TEST(H2Backend, OpenQueriesOutliveTheirConnection)
 {
     TestCatalogue catalogue;

@@ -34,24 +34,41 @@ import org.h2.value.VersionedValue;
 /**
  * What the file of a database defines. H2 carries that out when it opens the file, and it can be a program of whoever made
  * the file: a trigger with its source, a linked table, a function that writes files. So it is read before, without H2's
- * own opening, and only what this program makes is let through: tables with plain values as defaults, their keys and
- * indexes, the user and three settings.
+ * own opening, and only what can run nothing is let through: tables with plain values as defaults, their keys and indexes,
+ * users and their rights, settings that are numbers. That is all this program makes, and what customers add to it.
  */
 final class H2Definitions {
     private static final String NAME = "(?:U&)?\"[^\"]*+\"";
     private static final String TABLE = NAME + "\\." + NAME;
-    private static final String COLUMN = NAME
-            + " (?:CHARACTER VARYING|VARCHAR_IGNORECASE|INTEGER|(?:BINARY|CHARACTER) LARGE OBJECT)(?:\\(\\d+\\))?"
-            + "(?: DEFAULT (?:'\\w*+'|-?\\d+))?(?: SELECTIVITY \\d+)?(?: NOT NULL)?";
-    private static final String KEY = NAME + "(?: NULLS FIRST)?";
+    private static final String TEXT = "(?:U&)?'(?:[^']|'')*+'";
+    private static final String COMMENT = "(?: COMMENT " + TEXT + ")?";
+    private static final String TYPE = "(?:(?:CHARACTER|BINARY)(?: VARYING| LARGE OBJECT)?|VARCHAR_IGNORECASE|BOOLEAN|TINYINT"
+            + "|SMALLINT|INTEGER|BIGINT|DECIMAL|NUMERIC|DECFLOAT|FLOAT|REAL|DOUBLE PRECISION|DATE|TIMESTAMP|TIME|UUID)"
+            + "(?:\\(\\d+(?:, \\d+)?\\))?(?: WITH TIME ZONE)?";
+    private static final String VALUE = "(?:NULL|TRUE|FALSE|CURRENT_DATE|CURRENT_TIMESTAMP|LOCALTIMESTAMP|-?\\d+(?:\\.\\d+)?"
+            + "|(?:DATE |TIME |TIMESTAMP )?" + TEXT + ")";
+    private static final String COLUMN = NAME + " " + TYPE
+            + "(?: DEFAULT " + VALUE + "| GENERATED (?:ALWAYS|BY DEFAULT) AS IDENTITY SEQUENCE " + TABLE + ")?"
+            + "(?: SELECTIVITY \\d+)?" + COMMENT + "(?: NOT NULL)?";
+    private static final String KEY = NAME + "(?: DESC)?(?: NULLS (?:FIRST|LAST))?";
     private static final String KEYS = "\\(" + KEY + "(?:, " + KEY + ")*+\\)";
-    private static final Pattern OWN = Pattern.compile(String.join(
+    private static final String INDEX = "(?: INDEX " + TABLE + ")?";
+    private static final Pattern HARMLESS = Pattern.compile(String.join(
             "|",
-            "SET (?:CREATE_BUILD|MAX_LENGTH_INPLACE_LOB|WRITE_DELAY) \\d+",
-            "CREATE USER IF NOT EXISTS " + NAME + " SALT '\\w*+' HASH '\\w*+' ADMIN",
-            "CREATE CACHED TABLE " + TABLE + "\\(\\s*+" + COLUMN + "(?:,\\s*+" + COLUMN + ")*+\\s*+\\)",
+            "SET COLLATION [\\w ]++",
+            "SET (?:CACHE_SIZE|CREATE_BUILD|DB_CLOSE_DELAY|DEFAULT_LOCK_TIMEOUT|DEFAULT_TABLE_TYPE|IGNORECASE"
+                    + "|MAX_LENGTH_INPLACE_LOB|MAX_MEMORY_ROWS|MAX_MEMORY_UNDO|MAX_OPERATION_MEMORY|RETENTION_TIME"
+                    + "|TRACE_MAX_FILE_SIZE|WRITE_DELAY) -?\\d+",
+            "CREATE USER IF NOT EXISTS " + NAME + " SALT '\\w*+' HASH '\\w*+'(?: ADMIN)?",
+            "CREATE ROLE " + NAME,
+            "GRANT (?:" + NAME + "|[A-Z, ]+ ON (?:SCHEMA " + NAME + "|" + TABLE + ")) TO " + NAME,
+            "CREATE SCHEMA IF NOT EXISTS " + NAME + " AUTHORIZATION " + NAME,
+            "CREATE SEQUENCE " + TABLE + "[\\w -]*+",
+            "CREATE (?:CACHED|MEMORY) TABLE " + TABLE + COMMENT
+                    + "\\(\\s*+" + COLUMN + "(?:,\\s*+" + COLUMN + ")*+\\s*+\\)",
             "CREATE (?:PRIMARY KEY|(?:UNIQUE )?INDEX) " + TABLE + " ON " + TABLE + KEYS,
-            "ALTER TABLE " + TABLE + " ADD CONSTRAINT " + TABLE + " PRIMARY KEY" + KEYS + " INDEX " + TABLE));
+            "ALTER TABLE " + TABLE + " ADD CONSTRAINT " + TABLE + " (?:PRIMARY KEY|UNIQUE|FOREIGN KEY)" + KEYS + INDEX
+                    + "(?: REFERENCES " + TABLE + KEYS + INDEX + "[A-Z ]*+)?"));
     /** How a definition begins, as far as its name. */
     private static final Pattern BEGINNING = Pattern.compile("[^\"]{0,100}+(?:\"[^\"]{0,100}\"(?:\\.(?:U&)?)?){0,2}");
 
@@ -131,7 +148,7 @@ final class H2Definitions {
             return;
         }
         String sql = definition.getValue(3) instanceof ValueVarchar text ? text.getString() : "";
-        if (!OWN.matcher(sql).matches()) {
+        if (!HARMLESS.matcher(sql).matches()) {
             Matcher beginning = BEGINNING.matcher(sql);
             throw new SQLException(
                     beginning.lookingAt() ? beginning.group() : "", null, ErrorCode.ACCESS_DENIED_TO_CLASS_1);
