@@ -313,16 +313,23 @@ TEST_F(UpdateImporterTest, WhatOthersHaveInstalledMeanwhileIsNotPutBack)
     EXPECT_EQ(NewPart(), u"second"_s) << Messages();
     early.FindOrderProblem = {};
 
+    // What the list does not know cannot come once more.
+    PublishParts(u"newer"_s);
+    Install({u"00004"_s});
+    early.RunUpdates({u"00003"_s});
+    EXPECT_EQ(NewPart(), u"newer"_s) << Messages();
+    EXPECT_FALSE(InstalledUpdates().contains(u"00003"_s));
+
     // Others can go on while it runs.
-    PublishParts(u"fourth"_s);
+    PublishParts(u"fifth"_s);
     ASSERT_EQ(early.FetchUpdateList(), UpdateListState::Read);
     early.OnUpdateStarted = [&](const QString &number) {
-        if (number == "00004"_L1)
-            PublishParts(u"fifth"_s);
+        if (number == "00005"_L1)
+            PublishParts(u"sixth"_s);
         Install();
     };
-    early.RunUpdates({u"00003"_s, u"00004"_s});
-    EXPECT_EQ(NewPart(), u"fifth"_s) << Messages();
+    early.RunUpdates({u"00003"_s, u"00005"_s});
+    EXPECT_EQ(NewPart(), u"sixth"_s) << Messages();
 }
 
 TEST_F(UpdateImporterTest, ACancelledUpdateIsOfferedAgain)

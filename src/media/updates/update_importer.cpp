@@ -454,6 +454,18 @@ bool TVakStandardUpdateImporter::IsInstalledMeanwhile(const TVakUpdateItem &upda
     return true;
 }
 
+// What others have installed from a newer list cannot come once more, so nothing older may follow it.
+void TVakStandardUpdateImporter::CheckListIsCurrent()
+{
+    for (const QString &number : std::as_const(m_installed)) {
+        if (IsIntegerText(number) && m_updates.IndexOfUpdNr(number) < 0 && !m_installedWhenChosen.contains(number))
+            throw CVException(WideFormatText(
+                TranslateWideText(u"!!Inzwischen wurde das neuere Update %s installiert. Bitte suchen Sie noch einmal "
+                                  "nach Updates."_s),
+                {number}));
+    }
+}
+
 QStringList TVakStandardUpdateImporter::FindReplacedUpdates(const TVakUpdateItem &update)
 {
     constexpr SelectedKinds content = SelectedKinds(ukData) | ukPrices | ukConfiguration;
@@ -492,6 +504,7 @@ bool TVakStandardUpdateImporter::ImportInTurn(const TVakUpdateItem &update, cons
         return false;
     if (IsInstalledMeanwhile(update))
         return true;
+    CheckListIsCurrent();
     const bool isOrdered = IsIntegerText(update.UpdNr) && !m_again.contains(update.UpdNr);
     if (const QString problem = FindOrderProblem && isOrdered ? FindOrderProblem() : QString(); !problem.isEmpty()) {
         m_report.Message(problem, mlError);

@@ -125,6 +125,7 @@ private:
     bool InstallUpdate(TVakUpdateItem &update);
     std::unique_ptr<FileLock> WaitForTurn(const QString &file);
     bool IsInstalledMeanwhile(const TVakUpdateItem &update);
+    void CheckListIsCurrent();
     void ForgetReplacedUpdates(const TVakUpdateItem &update);
     bool FetchAndImport(const TVakUpdateItem &update, const QString &name);
     bool DownloadAndUnpack(const TVakUpdateItem &update, const QString &archive, const QString &folder);
