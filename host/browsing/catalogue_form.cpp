@@ -678,7 +678,7 @@ static QString GetDocumentKey(TVakDbs &database, const QString &file)
 // do when the page is a file.
 static bool NeedsServer(const QString &file, const QString &key)
 {
-    if (!key.isEmpty() || !IsServedDocument(file) || IsHttpUrl(file))
+    if (!key.isEmpty() || !IsServedDocument(file) || IsHttpUrl(file) || IsServedAlone(file))
         return !key.isEmpty();
     QByteArray page;
     ReadFileToString(file, page);

@@ -24,25 +24,23 @@ constexpr quint16 LastPort = 4000;
 constexpr qsizetype MaxRequestSize = 64 * 1024;
 constexpr qint64 BlockSize = 256 * 1024;
 
-// What the user-interface thread tells the server.
+// What the user-interface thread tells the server of one catalogue.
 struct ServedDocuments {
     QMutex mutex;
-    QString projectFolder;        // of the open catalogue
+    QString projectFolder;        // of the catalogue
     QString catalogueFolder;      // that it names for its documents
     QStringList catalogueViews;   // folders of the documents that were opened since
-    QStringList folders;          // of all documents that were opened
+    QStringList files;            // the documents among them that are served alone
     QHash<QString, QString> keys; // by native path
     QString firstKey;
 
     void Add(const QString &fileName, const QString &key)
     {
         const QMutexLocker lock(&mutex);
-        if (const QString folder = UniExtractFileDir(fileName); !folder.isEmpty()) {
-            for (QStringList *list : {&folders, &catalogueViews}) {
-                if (!list->contains(folder))
-                    *list << folder;
-            }
-        }
+        if (const QString folder = UniExtractFileDir(fileName); IsAboveProject(folder))
+            files << fileName;
+        else if (!folder.isEmpty() && !catalogueViews.contains(folder))
+            catalogueViews << folder;
         if (key.isEmpty())
             return;
         keys[PathMap::ToNative(fileName)] = key;
@@ -53,7 +51,15 @@ struct ServedDocuments {
     {
         const QMutexLocker lock(&mutex);
         const auto contains = [&](const QString &folder) { return PathMap::IsInside(folder, path); };
-        return std::ranges::any_of(folders, contains) || (IsCatalogueFolderOpen() && contains(catalogueFolder));
+        const auto isSame = [&](const QString &file) { return contains(file) && PathMap::IsInside(path, file); };
+        return std::ranges::any_of(catalogueViews, contains) || std::ranges::any_of(files, isSame) ||
+               (IsCatalogueFolderOpen() && contains(catalogueFolder));
+    }
+    // There lies what belongs to the reader: a medium can be unpacked among his own files.
+    bool IsAboveProject(const QString &folder) const
+    {
+        return !projectFolder.isEmpty() && PathMap::IsInside(folder, projectFolder) &&
+               !PathMap::IsInside(projectFolder, folder);
     }
     QString KeyOf(const QString &nativePath)
     {
@@ -72,7 +78,7 @@ private:
         const auto isInIt = [&](const QString &folder) { return PathMap::IsInside(catalogueFolder, folder); };
         if (PathMap::IsInside(projectFolder, catalogueFolder))
             return std::ranges::any_of(catalogueViews, isInIt);
-        return !isInIt(projectFolder) && std::ranges::all_of(catalogueViews, isInIt);
+        return !isInIt(projectFolder) && files.isEmpty() && std::ranges::all_of(catalogueViews, isInIt);
     }
 };
 
@@ -243,8 +249,8 @@ bool FindRange(const QByteArray &header, qint64 size, qint64 &first, qint64 &las
 class DocumentConnection : public QObject
 {
 public:
-    DocumentConnection(QTcpSocket *socket, ServedDocuments &documents, PlainCopies &copies)
-        : QObject(socket), m_socket(*socket), m_documents(documents), m_copies(copies)
+    DocumentConnection(QTcpSocket *socket, std::shared_ptr<ServedDocuments> documents, PlainCopies &copies)
+        : QObject(socket), m_socket(*socket), m_documents(std::move(documents)), m_copies(copies)
     {
         connect(socket, &QTcpSocket::readyRead, this, [this] { Read(); });
         connect(socket, &QTcpSocket::bytesWritten, this, [this] { SendMore(); });
@@ -283,11 +289,11 @@ private:
             return Refuse("403 Forbidden");
         const QString path = CollapseDotDotSegments(request.path);
         const bool withBody = request.method == "GET";
-        if ((!withBody && request.method != "HEAD") || !m_documents.Contains(path) || !IsExistingFile(path))
+        if ((!withBody && request.method != "HEAD") || !m_documents->Contains(path) || !IsExistingFile(path))
             return Refuse("404 Not Found");
 
         const QString native = PathMap::ToNative(path);
-        const QString key = m_documents.KeyOf(native);
+        const QString key = m_documents->KeyOf(native);
         const QString plain = key.isEmpty() ? QString() : m_copies.Get(path, key);
         m_file.setFileName(plain.isEmpty() ? native : PathMap::ToNative(plain));
         if (!m_file.open(QIODevice::ReadOnly))
@@ -344,7 +350,7 @@ private:
     }
 
     QTcpSocket &m_socket;
-    ServedDocuments &m_documents;
+    std::shared_ptr<ServedDocuments> m_documents;
     PlainCopies &m_copies;
     QByteArray m_request;
     bool m_answered = false;
@@ -364,7 +370,16 @@ public:
 
     ~DocumentServer() { Stop(); }
 
-    ServedDocuments documents;
+    ServedDocuments &Documents() { return *m_documents; }
+    // Pages that are still open in a browser read whatever has their address. So each catalogue has a port of its own,
+    // and the former ones keep theirs.
+    void BeginCatalogue(const QString &folder, const QString &projectFolder)
+    {
+        m_documents = std::make_shared<ServedDocuments>();
+        m_documents->catalogueFolder = folder;
+        m_documents->projectFolder = projectFolder;
+        m_port = 0;
+    }
 
     // Raises CVException when no port is free; the next call tries again.
     quint16 GetPort()
@@ -375,27 +390,29 @@ public:
     }
     void ForgetCopies()
     {
-        if (m_port != 0)
+        if (m_thread.isRunning())
             QMetaObject::invokeMethod(m_server, [this] { m_copies.Clear(); });
     }
 
 private:
     void Start()
     {
-        m_server = new QTcpServer;
-        for (quint16 port = FirstPort; port <= LastPort && !m_server->isListening(); ++port)
-            m_server->listen(QHostAddress::LocalHost, port);
-        m_port = m_server->serverPort();
-        if (m_port == 0) {
-            delete std::exchange(m_server, nullptr);
+        auto server = std::make_unique<QTcpServer>();
+        for (quint16 port = FirstPort; port <= LastPort && !server->isListening(); ++port)
+            server->listen(QHostAddress::LocalHost, port);
+        if (!server->isListening())
             throw CVException(TranslateText(u"!!Für die Anzeige von Dokumenten ist kein Port frei."_s));
-        }
-        QObject::connect(m_server, &QTcpServer::newConnection, m_server, [this] {
-            while (QTcpSocket *socket = m_server->nextPendingConnection())
-                new DocumentConnection(socket, documents, m_copies);
-        });
+        m_port = server->serverPort();
+        m_server = server.release();
+        QObject::connect(m_server, &QTcpServer::newConnection, m_server,
+                         [this, server = m_server, documents = m_documents] {
+                             while (QTcpSocket *socket = server->nextPendingConnection())
+                                 new DocumentConnection(socket, documents, m_copies);
+                         });
         m_server->moveToThread(&m_thread);
         QObject::connect(&m_thread, &QThread::finished, m_server, &QObject::deleteLater);
+        if (m_thread.isRunning())
+            return;
         QObject::connect(qApp, &QCoreApplication::aboutToQuit, &m_thread, [this] { Stop(); });
         m_thread.start();
     }
@@ -408,7 +425,8 @@ private:
     }
 
     QThread m_thread;
-    QTcpServer *m_server = nullptr; // lives in the thread and ends with it
+    std::shared_ptr<ServedDocuments> m_documents = std::make_shared<ServedDocuments>();
+    QTcpServer *m_server = nullptr; // that of the open catalogue; all live in the thread and end with it
     PlainCopies m_copies;
     quint16 m_port = 0;
 };
@@ -422,20 +440,22 @@ QString BuildDocServerUrl(const QString &fileName, const QString &key)
     const quint16 port = server.GetPort();
     if (!key.isEmpty()) // Read here, because the keys belong to this thread; the server finds them in memory.
         InstallationKeys::Instance().Get(InstallationKeys::FileKey);
-    server.documents.Add(fileName, key);
+    server.Documents().Add(fileName, key);
     return u"http://127.0.0.1:%1/"_s.arg(port) +
            QString::fromLatin1(UrlEncodeText(QString(fileName).replace(u'\\', u'/')));
 }
 
 void ServeDocumentFolder(const QString &folder, const QString &projectFolder)
 {
-    ServedDocuments &documents = DocumentServer::Instance().documents;
-    const QMutexLocker lock(&documents.mutex);
-    if (documents.catalogueFolder == folder && documents.projectFolder == projectFolder)
-        return; // its pages are still open
-    documents.catalogueFolder = folder;
-    documents.projectFolder = projectFolder;
-    documents.catalogueViews.clear();
+    DocumentServer &server = DocumentServer::Instance();
+    const ServedDocuments &documents = server.Documents();
+    if (documents.catalogueFolder != folder || documents.projectFolder != projectFolder)
+        server.BeginCatalogue(folder, projectFolder);
+}
+
+bool IsServedAlone(const QString &fileName)
+{
+    return DocumentServer::Instance().Documents().IsAboveProject(UniExtractFileDir(fileName));
 }
 
 void PurgeServedDocuments()

@@ -115,31 +115,49 @@ TEST_F(DocServer, GivesProgramsOfOtherUsersNothing)
 TEST_F(DocServer, PagesReachTheFolderOfTheCatalogueThatTheyLieIn)
 {
     for (const auto name : {"medium/doc/a/a.htm"_L1, "medium/doc/b.png"_L1, "private/key.txt"_L1, "intranet/a/a.htm"_L1,
-                            "intranet/b.png"_L1, "other/a.htm"_L1})
+                            "intranet/b.png"_L1, "other/a.htm"_L1, "a.htm"_L1})
         dir.Write(name);
-    const QString base = BuildDocServerUrl(dir.Path(u"other\\a.htm"_s)).chopped(int(qstrlen("other/a.htm")));
     const struct {
         QString folder;
         QStringList opened;
         QString wanted;
         bool served;
     } cases[] = {
-        {u"medium\\doc"_s, {}, u"medium/doc/b.png"_s, false},
+        {u"medium\\doc"_s, {u"other\\a.htm"_s}, u"medium/doc/b.png"_s, false},
         {u"medium\\doc"_s, {u"medium\\doc\\a\\a.htm"_s}, u"medium/doc/b.png"_s, true},
         {u"medium\\doc"_s, {u"medium\\doc\\a\\a.htm"_s, u"other\\a.htm"_s}, u"medium/doc/b.png"_s, true},
         {u"private"_s, {u"medium\\doc\\a\\a.htm"_s}, u"private/key.txt"_s, false},
         {{}, {u"medium\\doc\\a\\a.htm"_s}, u"private/key.txt"_s, false}, // above the medium
         {u"intranet"_s, {u"intranet\\a\\a.htm"_s}, u"intranet/b.png"_s, true},
         {u"intranet"_s, {u"intranet\\a\\a.htm"_s, u"medium\\doc\\a\\a.htm"_s}, u"intranet/b.png"_s, false},
+        {u"medium\\doc"_s, {u"a.htm"_s}, u"a.htm"_s, true}, // unpacked with the medium, beside the reader's own files
+        {u"medium\\doc"_s, {u"a.htm"_s}, u"private/key.txt"_s, false},
     };
     for (const auto &[folder, opened, wanted, served] : cases) {
         ServeDocumentFolder({}, {});
         ServeDocumentFolder(dir.Path(folder), dir.Path(u"medium"_s));
+        QString url;
         for (const QString &page : opened)
-            BuildDocServerUrl(dir.Path(page));
-        EXPECT_EQ(Ask(base + wanted, "GET").startsWith("HTTP/1.1 200"), served)
+            url = BuildDocServerUrl(dir.Path(page));
+        EXPECT_EQ(Ask(url.chopped(opened.last().size()) + wanted, "GET").startsWith("HTTP/1.1 200"), served)
             << qPrintable(folder + u" "_s + opened.join(u' '));
     }
+}
+
+// A page stays open in the browser, and its scripts with it.
+TEST_F(DocServer, PagesOfAFormerCatalogueGetNothingOfTheNextOne)
+{
+    for (const auto name : {"stranger/a.htm"_L1, "stranger/b.htm"_L1, "own/a.htm"_L1})
+        dir.Write(name);
+    ServeDocumentFolder(dir.Path(u"stranger"_s), dir.Path(u"stranger"_s));
+    const QString former = BuildDocServerUrl(dir.Path(u"stranger\\a.htm"_s));
+    ServeDocumentFolder(dir.Path(u"own"_s), dir.Path(u"own"_s));
+    const QString own = BuildDocServerUrl(dir.Path(u"own\\a.htm"_s));
+    EXPECT_TRUE(Ask(own, "GET").startsWith("HTTP/1.1 200"));
+    EXPECT_TRUE(Ask(QString(former).replace("stranger/a"_L1, "own/a"_L1), "GET").startsWith("HTTP/1.1 404"));
+    EXPECT_TRUE(Ask(QString(former).replace("/a.htm"_L1, "/b.htm"_L1), "GET").startsWith("HTTP/1.1 200"));
+    EXPECT_TRUE(Ask(own, "GET", "Host: 127.0.0.1:%1\r\nOrigin: "_ba + former.left(21).toLatin1() + "\r\n")
+                    .startsWith("HTTP/1.1 403"));
 }
 
 TEST_F(DocServer, NamesTheEncodingThatTextsDoNotName)
