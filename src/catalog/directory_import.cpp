@@ -89,6 +89,34 @@ std::optional<bool> ShowsFolder(TVakDbs &database, TDokuKnoten &chapter, const Q
     }
     return shows;
 }
+
+void CollectDocuments(TDokuKnoten &chapter, QSet<LocalizedKey> &documents)
+{
+    for (int i = 0; i < chapter.ChildCount(); ++i) {
+        TDokuKnoten &child = chapter.GetChild(i);
+        documents << child.GetDocument().GetKey();
+        if (child.IsChapter() && !child.IsRecursion())
+            CollectDocuments(child, documents);
+    }
+}
+
+// Whether a folder of the pool has nothing but what the chapter shows. Manuals whose folders had the same name once
+// came into the same one, and several languages can show the same files.
+bool BelongsToChapter(TVakDbs &database, TDokuKnoten &chapter, const QString &poolFolder)
+{
+    const QString pool = GetDocumentPoolPath(database);
+    if (!PathMap::IsInside(pool, pool + u'\\' + poolFolder))
+        return false;
+    QSet<LocalizedKey> shown;
+    CollectDocuments(chapter, shown);
+    TVakRecords rows;
+    database.GetRecordsLikeByAnyFields(rows, u"DOKU"_s, {u"D_FILE"_s}, {poolFolder + u"\\*"_s}, true);
+    return std::ranges::none_of(rows, [&](const TVakRecord &row) {
+        TBasisDokument document;
+        document.LoadFromRecord(database, row, true);
+        return !shown.contains(document.GetKey()) && document.IsReferenced(database);
+    });
+}
 } // namespace
 
 TDirectoryParserForChapterInsert::TDirectoryParserForChapterInsert(TVakDbs &database, TDokuKnoten &topParent,
@@ -133,7 +161,8 @@ bool TDirectoryParserForChapterInsert::Parse(const QString &folder, RunReport &r
     if (choice > 0)
         m_former = {};
     m_poolFolder = PathBelow(GetDocumentPoolPath(m_database), m_folder);
-    if (m_poolFolder.isEmpty())
+    if (m_poolFolder.isEmpty() && !m_former.poolFolder.isEmpty() &&
+        (!m_isNewEdition || BelongsToChapter(m_database, *m_former.chapter, m_former.poolFolder)))
         m_poolFolder = m_former.poolFolder;
     if (m_poolFolder.isEmpty())
         m_poolFolder = GetFreePoolFolder(m_database, UniExtractFileName(m_folder));

@@ -329,6 +329,7 @@ void TBasisDokument::ReplaceFile(TVakDbs &database, const QString &file, bool co
     QString place = PathBelow(PoolFolder(database), file);
     const bool needsFolder = IsServedDocument(name) || IsExecutableDocument(name);
     if (place.isEmpty() && !needsFolder && !IsFullPathName(GetFile()) && !IsHttpUrl(GetFile()) &&
+        PathMap::IsInside(GetDocumentPoolPath(database), PoolFolder(database) + GetFile()) &&
         FindDocumentsByFile(database, GetFile(), {}).size() == 1)
         place = GetFile();
     if (place.isEmpty())

@@ -159,6 +159,25 @@ TEST_F(DirectoryImport, PutsAMixedManualInOrder)
     EXPECT_EQ(folder.Read(u"Docu/Manuals/Air/New/c(1).htm"_s), "former");
 }
 
+// Folders of the same name once came into the same one of the pool.
+TEST_F(DirectoryImport, ANewEditionLeavesTheFilesOfOtherManuals)
+{
+    Import(true);
+    folder.Write(u"Docu/Manuals/brake.pdf"_s, "other machine");
+    TKapitelKnoten other;
+    other.CreateRootNode(database, u"DE"_s);
+    other.AddDocumentChild(database, folder.Path(u"Docu\\Manuals\\brake.pdf"_s), true);
+    other.StoreChildren(nullptr);
+    folder.Write(u"Manuals/brake.pdf"_s, "this machine");
+    folder.Write(u"Manuals/a.pdf"_s, "new");
+    EXPECT_TRUE(Import(true, u"?"_s, {}, 0));
+    EXPECT_EQ(folder.Read(u"Docu/Manuals/brake.pdf"_s), "other machine");
+    EXPECT_EQ(folder.Read(u"Docu/Manuals(1)/brake.pdf"_s), "this machine");
+    TBasisDokument document;
+    EXPECT_TRUE(document.LoadDocument(database, {u"DE"_s, {u"a.pdf"_s}}));
+    EXPECT_EQ(document.GetFile(), u"Manuals(1)\\a.pdf"_s);
+}
+
 TEST_F(DirectoryImport, TakesTheFilesOfPagesAlong)
 {
     folder.Write(u"Manuals/Air/New/c.htm"_s,

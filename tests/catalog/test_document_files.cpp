@@ -145,6 +145,14 @@ TEST_F(DocumentPool, ANewEditionTakesThePlaceOfTheFormer)
         EXPECT_EQ(shown.readAll(), "new");
     }
     EXPECT_EQ(folder.Read(u"Docu/shared.pdf"_s), "old");
+
+    // The author's original lies beside the pool.
+    TBasisDokument document;
+    document.ImportFile(database, folder.Write(u"old/c.pdf"_s, "old"), u"DE"_s);
+    document.SetFile(u"..\\old\\c.pdf"_s);
+    document.Update(database, nullptr);
+    document.ReplaceFile(database, folder.Write(u"new/c.pdf"_s, "new"), true);
+    EXPECT_EQ(folder.Read(u"old/c.pdf"_s), "old");
 }
 
 TEST_F(DocumentPool, StoresNoDocumentWithoutItsFile)
