@@ -56,6 +56,8 @@ class TExcelUmsetzListe
 public:
     std::vector<TExcelUmsetzFeld> Columns;
     std::vector<AnzRec> SystemFieldDefs; // those that the import offers
+    // Older ones count the columns of a spreadsheet from the first that it uses, which nobody can see.
+    bool CountsFromColumnA = false;
 
     int Count() const { return int(Columns.size()); }
     // Translated; the name itself where the import offers no such field.

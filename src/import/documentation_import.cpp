@@ -84,7 +84,7 @@ bool DocumentationImport::Execute()
     });
     const RowCounts uses = m_run.ReadRows(m_uses, firstDocumentColumn + int(documentLanguages.size()),
                                           [this](int row, const QStringList &cells) {
-                                              const bool isTaken = DocumentRow(row + 1, cells);
+                                              const bool isTaken = DocumentRow(row, cells);
                                               m_run.LogWarnings(m_warnings);
                                               return isTaken;
                                           });

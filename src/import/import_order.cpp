@@ -78,6 +78,7 @@ void SaveTextFormat(TVakConfig &config, const QString &key, const TCVAsciiImport
 void LoadColumns(TVakConfig &config, const QString &key, ImportTable &table)
 {
     table.mapping.LoadFromConfig(config, key + "\\Felder"_L1);
+    table.mapping.CountsFromColumnA = config.ReadBool(key + "\\SpaltenAbA"_L1, false);
     table.hasHeader = config.ReadBool(key + "\\Ueberschrift"_L1, true);
     table.trimLeft = config.ReadBool(key + "\\TrimLeadingSpaces"_L1, true);
 }
@@ -85,6 +86,7 @@ void LoadColumns(TVakConfig &config, const QString &key, ImportTable &table)
 void SaveColumns(TVakConfig &config, const QString &key, const ImportTable &table)
 {
     table.mapping.SaveToConfig(config, key + "\\Felder"_L1);
+    config.WriteBool(key + "\\SpaltenAbA"_L1, table.mapping.CountsFromColumnA);
     config.WriteBool(key + "\\Ueberschrift"_L1, table.hasHeader);
     config.WriteBool(key + "\\TrimLeadingSpaces"_L1, table.trimLeft);
 }

@@ -78,7 +78,7 @@ static bool IsReadable(const TCVExcel &reader, int row, int columns, const TExce
 }
 
 // People leave rows empty between a title and the table, or between its parts.
-int ImportRun::CountIgnoredRows(const TCVExcel &reader, int emptyRow, int columns)
+int ImportRun::CountIgnoredRows(const TCVExcel &reader, int emptyRow, int columns, int firstRowNumber)
 {
     int count = 0;
     QStringList cells;
@@ -87,7 +87,7 @@ int ImportRun::CountIgnoredRows(const TCVExcel &reader, int emptyRow, int column
     if (count > 0) {
         const QString text = u"!!Zeile %d ist leer und beendet die Datei. Nicht eingelesen wurden die Zeilen dahinter: "
                              "%s"_s;
-        Message(WideFormatText(TranslateWideText(text), {reader.GetRowNumber(emptyRow), CountText(count)}), mlWarning);
+        Message(WideFormatText(TranslateWideText(text), {emptyRow + firstRowNumber, CountText(count)}), mlWarning);
     }
     return count;
 }
@@ -99,22 +99,29 @@ RowCounts ImportRun::ReadRows(const ImportTable &table, int columns,
     TCVExcel reader;
     reader.SetAsciiOptions(table.textOptions);
     reader.TrimLeft = table.trimLeft;
+    reader.FromColumnA = table.mapping.Count() > 0;
     QStringList cells;
     for (const QString &file : table.files) {
         if (Cancelled())
             return rows;
         Message(WideFormatText(TranslateWideText(table.openingText), {PathMap::ToNative(file)}), mlNormal, true);
         reader.Open(file);
+        if (reader.FromColumnA && !table.mapping.CountsFromColumnA && reader.FirstUsedColumn() > 1)
+            throw CVException(
+                WideFormatText(TranslateWideText(u"!!Die Spalte A von %s ist leer. Als die Spalten zugeordnet wurden, "
+                                                 "zählten sie noch ab der ersten gefüllten. Bitte ordnen Sie sie im "
+                                                 "Import-Assistenten neu zu."_s),
+                               {PathMap::ToNative(file)}));
         ReportReaderErrors(reader.TakeErrors());
         // CountRow asks whether the run is cancelled; asking here too would leave it no time to show its text.
         int row = table.hasHeader;
         for (; !WasCancelled() && reader.GetRow(row, columns, cells); ++row) {
             CountRow();
             ++rows.total;
-            rows.taken += IsReadable(reader, row, columns, table.mapping) && import(row, cells);
+            rows.taken += IsReadable(reader, row, columns, table.mapping) && import(row + table.firstRowNumber, cells);
         }
         if (!WasCancelled())
-            rows.total += CountIgnoredRows(reader, row, columns);
+            rows.total += CountIgnoredRows(reader, row, columns, table.firstRowNumber);
         ReportReaderErrors(reader.TakeErrors()); // of a text file, which is read row by row
     }
     if (!WasCancelled() && !table.files.isEmpty())

@@ -13,6 +13,7 @@ struct ImportTable {
     bool hasHeader = true; // the first row of each
     bool trimLeft = true;  // white space at the start of cells
     TExcelUmsetzListe mapping;
+    int firstRowNumber = 1; // of the first row, with or without a heading, in messages
     QString openingText = u"!!Datei: %s wird eingelesen"_s; // for the log, with the name of each file
 };
 
@@ -47,7 +48,7 @@ public:
 
     // Also says now and then how many there were, and how fast.
     void CountRow();
-    // Calls the function for each row of the files, counted from 0 in its file, with that many cells. A row is left out
+    // Calls the function for each row of the files, with its number for messages and that many cells. A row is left out
     // when a cell that the mapping needs cannot be read; the log names these cells. An empty row ends its file, with a
     // warning when more rows follow. Nothing follows once the run is cancelled. The function returns whether the row
     // was taken; the log tells how many were.
@@ -56,7 +57,6 @@ public:
     // False, with an error, when none was taken: what the import has emptied must not stay empty.
     bool RequireRows(const RowCounts &rows);
 
-    // The row counts as people see it in the file.
     void LogRowError(int row, const QString &text);
     // False, with an error for the row, when the value is empty. The caption is marked.
     bool CheckRequiredField(const QString &value, const QString &caption, int row);
@@ -71,7 +71,7 @@ public:
     TVakDbs &GetDbs() const { return m_database; }
 
 private:
-    int CountIgnoredRows(const TCVExcel &reader, int emptyRow, int columns);
+    int CountIgnoredRows(const TCVExcel &reader, int emptyRow, int columns, int firstRowNumber);
     bool ExecuteInTransaction(const std::function<bool()> &import);
     void LogResult(bool isStored);
 

@@ -75,6 +75,7 @@ PriceImport::PriceImport(ImportRun &run, const ImportTable &prices, const PriceI
       m_noCountry(m_database.GetConfig().Read(Settings::pricesWithoutCountry)),
       m_materialPrices(m_database, priceTable, m_materialKey), m_schematicPrices(m_database, priceTable, m_schematicKey)
 {
+    m_prices.firstRowNumber = 0;
     m_prices.openingText = TranslateWideText(u"!!Laden"_s) + u" \"%s\""_s;
     for (const QString &field : m_schematicKey + QStringList(u"P_PREIS"_s))
         m_emptyPrice.SetValue(field, {});

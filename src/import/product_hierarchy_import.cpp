@@ -76,11 +76,11 @@ bool ProductHierarchyImport::Execute()
     m_run.LogTablesAffected(tables);
     const RowCounts models =
         m_run.ReadRows(m_hierarchy, m_hierarchy.mapping.Count(),
-                       [this](int row, const QStringList &cells) { return ImportModel(row + 1, cells); });
+                       [this](int row, const QStringList &cells) { return ImportModel(row, cells); });
     if (!m_isSound || m_run.Cancelled() || !m_run.RequireRows(models))
         return false;
     const RowCounts texts = m_run.ReadRows(m_texts, m_texts.mapping.Count(), [this](int row, const QStringList &cells) {
-        return ImportText(row + 1, cells);
+        return ImportText(row, cells);
     });
     if (m_run.Cancelled() || (texts.total > 0 && !m_run.RequireRows(texts))) // products need no texts
         return false;

@@ -136,7 +136,7 @@ struct Bounds {
 };
 } // namespace
 
-SheetFile::SheetFile(const QString &fileName, int maxRows)
+SheetFile::SheetFile(const QString &fileName, int maxRows, bool fromColumnA)
 {
     Bounds columns;
     Bounds rows;
@@ -157,6 +157,9 @@ SheetFile::SheetFile(const QString &fileName, int maxRows)
         throw CVException(TranslateWideText(u"!!Fehler beim ermitteln der Zellenanzahl in Dokument: "_s) + "\r\n"_L1 +
                           PathMap::ToNative(fileName));
 
+    m_firstUsedColumn = columns.first;
+    if (fromColumnA)
+        columns.first = 1;
     m_used = {columns.first, rows.first, columns.Count(16384, 256), rows.Count(1048576, 65536)};
     if (maxRows > 0)
         m_used.rows = std::min(m_used.rows, maxRows);

@@ -17,10 +17,11 @@ public:
     };
 
     // Keeps at most this many of the used rows; 0 keeps all.
-    explicit SheetFile(const QString &fileName, int maxRows = 0);
+    explicit SheetFile(const QString &fileName, int maxRows = 0, bool fromColumnA = false);
 
-    // What holds something or has a format of its own.
+    // What holds something or has a format of its own, from column A on where that is asked for.
     const Range &UsedRange() const { return m_used; }
+    int FirstUsedColumn() const { return m_firstUsedColumn; } // 1 is A
     // Column and row count from 0 within the used range. Empty where there is nothing; lines end with CR LF.
     QString GetText(int column, int row) const;
     // The cells with an error or a formula that has no result, as row and column from 0.
@@ -38,6 +39,7 @@ private:
     void SortCells();
 
     Range m_used;
+    int m_firstUsedColumn = 1;
     std::vector<Cell> m_cells;       // in the order of the sheet, without empty ones
     std::vector<size_t> m_rowStarts; // in them; one more than there are rows
     std::set<std::pair<int, int>> m_unreadable;

@@ -22,6 +22,7 @@ public:
     // As row and column. Both kinds of files find them in the order of the rows.
     virtual const std::set<std::pair<int, int>> &Unreadable() const = 0;
     virtual int FirstRowNumber() const { return 1; }
+    virtual int FirstUsedColumn() const { return 1; }
 };
 
 namespace
@@ -29,13 +30,14 @@ namespace
 class TCVIntExcel : public TCVIntBase
 {
 public:
-    TCVIntExcel(const QString &fileName, int maxRows) : m_sheet(fileName, maxRows) {}
+    TCVIntExcel(const QString &fileName, int maxRows, bool fromColumnA) : m_sheet(fileName, maxRows, fromColumnA) {}
 
     int ColCount() override { return m_sheet.UsedRange().columns; }
     int RowCount() override { return m_sheet.UsedRange().rows + 1; }
     QString GetCell(int col, int row) override { return m_sheet.GetText(col, row); }
     const std::set<std::pair<int, int>> &Unreadable() const override { return m_sheet.Unreadable(); }
     int FirstRowNumber() const override { return m_sheet.UsedRange().firstRow; }
+    int FirstUsedColumn() const override { return m_sheet.FirstUsedColumn(); }
 
 private:
     const SheetFile m_sheet;
@@ -185,7 +187,7 @@ void TCVExcel::Open(const QString &fileName)
     m_lastError = {-1, -1};
     const WaitCursor waiting;
     if (IsExcelFileExt(UniExtractFileExt(fileName)))
-        m_reader = std::make_unique<TCVIntExcel>(fileName, m_maxRows);
+        m_reader = std::make_unique<TCVIntExcel>(fileName, m_maxRows, FromColumnA);
     else
         m_reader = std::make_unique<TCVIntBigText>(fileName, m_options, m_maxRows);
 }
@@ -232,9 +234,9 @@ bool TCVExcel::GetRow(int row, int count, QStringList &cells) const
     return error != m_reader->Unreadable().end() && error->first == row;
 }
 
-int TCVExcel::GetRowNumber(int row) const
+int TCVExcel::FirstUsedColumn() const
 {
-    return row + (m_reader ? m_reader->FirstRowNumber() : 1);
+    return m_reader ? m_reader->FirstUsedColumn() : 1;
 }
 
 bool TCVExcel::IsUnreadable(int col, int row) const

@@ -15,7 +15,7 @@ struct TCVAsciiImportOptions {
 };
 
 // Reads tables from spreadsheets and text files; the extension of the name tells them apart. Columns and rows count
-// from 0. A spreadsheet begins at its first used cell and ends with an empty row. Text files of any size can be read:
+// from 0. A spreadsheet begins at its first used row and column and ends with an empty row. Text files of any size can be read:
 // only the current row is held in memory, and going on to the next one is fastest. All failures raise CVException.
 //
 //     TCVExcel table;
@@ -35,7 +35,8 @@ public:
     bool TrimLeft = true;
     bool TrimRight = true;
 
-    // Both hold for the files opened afterwards.
+    // Spreadsheets begin at column A, also where that is empty. Holds for the files opened afterwards, as do these two.
+    bool FromColumnA = false;
     void SetAsciiOptions(const TCVAsciiImportOptions &options) { m_options = options; }
     void SetMaxRows(int count) { m_maxRows = count; } // 0: all
 
@@ -53,8 +54,8 @@ public:
     // The first cells of a row; false when all of them are empty, which ends a table. A row with a cell that cannot be
     // read is none of these.
     bool GetRow(int row, int count, QStringList &cells) const;
-    // As people see it in the file.
-    int GetRowNumber(int row) const;
+    // Of a spreadsheet the first column that has something, from 1. Text files have all their columns.
+    int FirstUsedColumn() const;
 
     // Cells without a sound text: errors and formulas without a result in spreadsheets; in text files what is no valid
     // UTF-8, and a quotation that never ends. All but the last are empty.

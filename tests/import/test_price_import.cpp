@@ -180,7 +180,7 @@ TEST_F(PriceImports, KeepTheOldPricesWhenAnEmptyRowHidesTheNewOnes)
     EXPECT_EQ(Prices(u"1 = 1"_s), before);
     EXPECT_EQ(
         logged.filter(u"["_s),
-        (QStringList{u"[W] Zeile 1 ist leer und beendet die Datei. Nicht eingelesen wurden die Zeilen dahinter: 2"_s,
+        (QStringList{u"[W] Zeile 0 ist leer und beendet die Datei. Nicht eingelesen wurden die Zeilen dahinter: 2"_s,
                      u"[E] Die Dateien enthalten nichts, was übernommen werden kann. Die Datenbank bleibt, wie "
                      "sie ist."_s}))
         << qPrintable(logged.join(u'\n'));

@@ -195,3 +195,48 @@ TEST_F(ProductHierarchy, KeepsColumnsThatTheFileLacks)
     EXPECT_EQ(show(mbNo), 6);
     EXPECT_EQ(show(mbYes), 4);
 }
+
+// Columns used to count from the first one with something in it: a table whose column A happened to be empty replaced
+// all products by wrong ones.
+TEST_F(ProductHierarchy, ColumnsCountFromTheFirstAlsoWhereThatIsEmpty)
+{
+    const QString fromB = PathMap::FromNative(QStringLiteral(SOURCE_DIR "/tests/import/files/xlwt.xls"));
+    const QStringList products = Products();
+    Map(u"NavFelder"_s, {u"SYS_EBENE1"_s, u"SYS_EBENE2"_s, {}, {}, {}, {}, u"P_MODNO"_s});
+    EXPECT_FALSE(Import(fromB, texts).isStored);
+    EXPECT_FALSE(LoggedErrors().filter(u"Spalte A von"_s).isEmpty()) << qPrintable(logged.join(u'\n'));
+    EXPECT_EQ(Products(), products);
+
+    config.WriteFileNameList(key + u"NavFileNames"_s, {fromB});
+    config.WriteFileNameList(key + u"NavTxtFileNames"_s, {texts});
+    ScriptedUser user;
+    user.Expect(u"beginnt erst in Spalte 2"_s, mbYes);
+    WhenModal([&](QDialog &window) {
+        const auto click = [&](const QString &name) { Find<QAbstractButton>(window, name).click(); };
+        click(u"btnWeiter"_s);
+        EXPECT_TRUE(Find<QWidget>(window, u"tshExcelNav"_s).isVisible());
+        click(u"btnUebernehmen"_s);
+        click(u"btnSchliessen"_s);
+    });
+    ShowProductHierarchyImport(&owner);
+    EXPECT_TRUE(Import(fromB, texts).isStored) << qPrintable(logged.join(u'\n'));
+    EXPECT_EQ(Products().value(2), u"0|3|4711||00002"_s) << qPrintable(Products().join(u'\n'));
+}
+
+TEST_F(ProductHierarchy, KeepsTheColumnWhileThePreviewChanges)
+{
+    config.WriteFileNameList(key + u"NavFileNames"_s, {models});
+    config.WriteFileNameList(key + u"NavTxtFileNames"_s, {texts});
+    WhenModal([&](QDialog &window) {
+        const auto click = [&](const QString &name) { Find<QAbstractButton>(window, name).click(); };
+        click(u"btnWeiter"_s);
+        click(u"btnWeiter"_s);
+        auto &page = Find<QWidget>(window, u"tshExcelNav"_s);
+        Find<QComboBox>(page, u"ComboSpalte"_s).setCurrentIndex(3);
+        Find<QAbstractButton>(page, u"CheckBoxTrim"_s).click();
+        EXPECT_EQ(Find<QComboBox>(page, u"ComboSpalte"_s).currentIndex(), 3);
+        EXPECT_EQ(Find<QComboBox>(page, u"ComboSysFeld1"_s).currentText(), u"Baugruppe"_s);
+        click(u"btnSchliessen"_s);
+    });
+    ShowProductHierarchyImport(&owner);
+}

@@ -159,6 +159,7 @@ bool TFormFormatExcel::SetFileName(const QString &fileName)
             m_fileName.clear(); // the next time it is read again
     });
     LoadPreview();
+    CountFromColumnA();
     isShown = FitMappingToFile();
     FillColumnList();
     return isShown;
@@ -168,10 +169,27 @@ void TFormFormatExcel::LoadPreview()
 {
     if (m_fileName.isEmpty())
         return;
-    const WaitCursor waiting;
-    const QScopedValueRollback showing(m_isShowing, true);
-    FillPreviewGrid(*m_grid, m_fileName, m_textOptions, m_trim->isChecked());
+    {
+        const WaitCursor waiting;
+        const QScopedValueRollback showing(m_isShowing, true);
+        m_firstUsedColumn = FillPreviewGrid(*m_grid, m_fileName, m_textOptions, m_trim->isChecked());
+    }
     FillColumnList();
+}
+
+// Columns that were chosen before can count from the first one that the file uses.
+void TFormFormatExcel::CountFromColumnA()
+{
+    if (m_mapping.CountsFromColumnA)
+        return;
+    m_mapping.CountsFromColumnA = true;
+    const size_t unused = size_t(m_firstUsedColumn) - 1;
+    const QString question = u"!!Die Datei beginnt erst in Spalte %d. Bisher zählten die Spalten ab dort, jetzt zählen sie "
+                             "ab der ersten. Sollen die zugeordneten Felder mit nach rechts rücken?"_s;
+    if (unused > 0 && m_mapping.Count() > 0 &&
+        MessageDialogOwned(WideFormatText(TranslateWideText(question), {m_firstUsedColumn}), mtConfirmation,
+                           {mbYes, mbNo}, mbYes, this) == mbYes)
+        m_mapping.Columns.insert(m_mapping.Columns.begin(), unused, {});
 }
 
 // Also columns that only the mapping has, so that their fields can be taken away.
@@ -311,6 +329,7 @@ void TFormFormatExcel::LoadFromConfig(TVakConfig &config, const QString &key)
     ImportTable stored;
     LoadColumns(config, key, stored);
     m_mapping.Columns = std::move(stored.mapping.Columns);
+    m_mapping.CountsFromColumnA = stored.mapping.CountsFromColumnA;
     m_header->setChecked(stored.hasHeader);
     m_trim->setChecked(stored.trimLeft);
     ShowFieldsInHeader();

@@ -42,6 +42,7 @@ private:
     QWidget *NewSystemFieldPanel();
     QWidget *NewDatabaseFieldPanel();
     void LoadPreview();
+    void CountFromColumnA();
     bool FitMappingToFile();
     void FillColumnList();
     void ShowFieldsInHeader();
@@ -55,6 +56,7 @@ private:
     QStringList m_tables;
     TCVAsciiImportOptions m_textOptions;
     QString m_fileName;
+    int m_firstUsedColumn = 1;
     bool m_isShowing = false; // the controls follow the mapping, not the user
 
     DropDownList *const m_column;

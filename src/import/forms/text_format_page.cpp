@@ -14,7 +14,7 @@
 #include <QHeaderView>
 #include <QLabel>
 
-void FillPreviewGrid(TCVStringGrid &grid, const QString &fileName, const TCVAsciiImportOptions &options, bool trimLeft)
+int FillPreviewGrid(TCVStringGrid &grid, const QString &fileName, const TCVAsciiImportOptions &options, bool trimLeft)
 {
     constexpr int maxRows = 30;
     constexpr int widestColumn = 50; // in characters
@@ -22,6 +22,7 @@ void FillPreviewGrid(TCVStringGrid &grid, const QString &fileName, const TCVAsci
     const WaitCursor waiting;
     TCVExcel table;
     table.TrimLeft = trimLeft;
+    table.FromColumnA = true;
     table.SetAsciiOptions(options);
     table.SetMaxRows(maxRows);
     table.Open(fileName);
@@ -42,6 +43,7 @@ void FillPreviewGrid(TCVStringGrid &grid, const QString &fileName, const TCVAsci
     grid.FitColumns();
     if (options.MultiLine)
         grid.FitRows();
+    return table.FirstUsedColumn();
 }
 
 TFormFormatExcelAscii::TFormFormatExcelAscii(QObject *owner)
