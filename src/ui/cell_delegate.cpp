@@ -336,6 +336,16 @@ QPointF CellDelegate::PlaceDocument(QTextDocument &document, QStyleOptionViewIte
     return {qreal(rect.x()), rect.y() + std::max(0.0, (rect.height() - document.size().height()) / 2)};
 }
 
+// Without room for a few letters nothing but dots would be left of a number.
+void CellDelegate::CutShortText(QStyleOptionViewItem &cell) const
+{
+    constexpr int fewLetters = 3;
+    const int margin = m_view->style()->pixelMetric(QStyle::PM_FocusFrameHMargin, &cell, m_view) + 1;
+    const int width = m_view->style()->subElementRect(QStyle::SE_ItemViewItemText, &cell, m_view).width() - 2 * margin;
+    if (width < fewLetters * cell.fontMetrics.averageCharWidth() + cell.fontMetrics.horizontalAdvance(u'\u2026'))
+        cell.textElideMode = Qt::ElideNone;
+}
+
 void CellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     QStyleOptionViewItem cell = option;
@@ -343,6 +353,7 @@ void CellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, 
     if (!IsRich(cell.text)) {
         if (cell.rect.height() < 2 * cell.fontMetrics.height())
             cell.text.replace(QChar::LineSeparator, u' ');
+        CutShortText(cell);
         m_view->style()->drawControl(QStyle::CE_ItemViewItem, &cell, painter, m_view);
         return;
     }

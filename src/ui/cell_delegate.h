@@ -90,6 +90,7 @@ private:
     TPicture Picture(const QString &source) const;
     QTextDocument &Document(const QStyleOptionViewItem &option) const;
     QPointF PlaceDocument(QTextDocument &document, QStyleOptionViewItem option) const;
+    void CutShortText(QStyleOptionViewItem &cell) const;
     QString LinkAt(const QPoint &point) const;
     template <typename Condition>
     QModelIndex FindCell(const QModelIndex &current, Condition condition) const;
