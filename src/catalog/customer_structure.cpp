@@ -6,6 +6,8 @@
 
 namespace
 {
+const QString documentKinds = u"Dokuart"_s; // their enumeration
+
 class TBrannokStructurCreator : public TVakStructurCreator
 {
 public:
@@ -25,14 +27,14 @@ private:
     QString FindPlant(const TVakRecord &row);
     QString FindPlantAbove(VersionedKey module);
 
-    QSet<VersionedKey> m_machines;
+    bool m_hasMachines = false;
     QString m_currentPlant;                // of the assembly that was reached last
     QHash<VersionedKey, QString> m_plants; // of the assemblies above
 };
 
 void TBrannokStructurCreator::HierarchyBuilt()
 {
-    if (m_machines.isEmpty())
+    if (!m_hasMachines)
         AddWarnings(
             {TranslateText(u"!!Keine Baugruppe hat einen Stücklistentyp, der für Maschinen gewählt ist: Die Ordner "
                            "führen nirgends hin."_s)});
@@ -43,12 +45,13 @@ void TBrannokStructurCreator::HierarchyBuilt()
 void TBrannokStructurCreator::StructureWritten()
 {
     static const QRegularExpression series(u"^[0-9A-Za-z]{2}\\.[0-9A-Za-z]{2}$"_s);
+    const QSet<VersionedKey> opened = GetOpenedAssemblies();
     QStringList misnamed, unreachable;
     for (const VersionedKey &machine : ReadMachines()) {
         const QString name = TrimText(machine.number + u' ' + machine.version);
         if (!machine.version.isEmpty() || !series.match(machine.number).hasMatch())
             misnamed << name;
-        else if (!m_machines.contains(machine))
+        else if (!opened.contains(machine))
             unreachable << name;
     }
     const VersionedKey &start = GetOptions().startModule;
@@ -85,11 +88,10 @@ QList<VersionedKey> TBrannokStructurCreator::ReadMachines()
 // A circuit diagram can be shown under the name of its kind of documents.
 void TBrannokStructurCreator::StoreAdditionalTexts()
 {
-    const QString name = u"Dokuart"_s;
-    const TRefEnumValue kinds = GetVisObject().GetEnumValue(name);
+    const TRefEnumValue kinds = GetVisObject().GetEnumValue(documentKinds);
     if (!kinds || kinds->EntryCount() == 0) {
-        AddWarnings(
-            {WideFormatText(TranslateText(u"!!Aufzählungstyp \"%s\" für Dokumentenarten nicht gefunden!"_s), {name})});
+        AddWarnings({WideFormatText(TranslateText(u"!!Aufzählungstyp \"%s\" für Dokumentenarten nicht gefunden!"_s),
+                                    {documentKinds})});
         return;
     }
     QStringList warnings;
@@ -124,9 +126,11 @@ void TBrannokStructurCreator::AddModuleEntries(TStructurCreatorNodeObject &item,
     TStructurCreatorNodeObject &parts = AddEntry(item, sePartsCatalogue, module);
     if (item.parent) // the whole catalogue comes from no single plant
         parts.extraFields[u"S_WERK"_s] = m_currentPlant;
+    const QString textId = GetStructureEntryType(seCircuitDiagram).textId;
+    const TRefEnumValue kinds = GetVisObject().GetEnumValue(documentKinds);
     for (const VersionedKey &diagram : FindEDocuRoots(module)) {
-        const QString textId = GetStructureEntryType(seCircuitDiagram).textId;
-        AddEntry(item, seCircuitDiagram, diagram, diagram.version.isEmpty() ? textId : textId + u'_' + diagram.number);
+        const bool isKind = !diagram.version.isEmpty() && kinds && kinds->FindEntry(diagram.number);
+        AddEntry(item, seCircuitDiagram, diagram, isKind ? textId + u'_' + diagram.number : textId);
     }
     if (const auto chapter = FindDocuRoot(module))
         AddEntry(item, seDocumentation, *chapter);
@@ -173,11 +177,10 @@ QString TBrannokStructurCreator::FindPlantAbove(VersionedKey module)
 }
 
 TVakStructurCreator::ModuleClass TBrannokStructurCreator::ClassifyModule(const QString &, const QString &level,
-                                                                         const VersionedKey &module)
+                                                                         const VersionedKey &)
 {
     const bool isMachine = IsEngineLevel(level);
-    if (isMachine)
-        m_machines.insert(module);
+    m_hasMachines = m_hasMachines || isMachine;
     return {.isMachine = isMachine, .stopsDescent = isMachine};
 }
 } // namespace

@@ -28,13 +28,12 @@ bool IsInWay(const TStructurCreatorNodeObject *entry, const VersionedKey &module
     return entry;
 }
 
-// The assemblies whose parts catalogues the entries open.
-void CollectMachines(const TStructurCreatorNodeObject::List &entries, QSet<VersionedKey> &machines)
+void CollectOpened(const TStructurCreatorNodeObject::List &entries, QSet<VersionedKey> &assemblies)
 {
     for (const auto &entry : entries) {
         if (entry->type == GetStructureEntryType(sePartsCatalogue).type)
-            machines.insert(entry->start);
-        CollectMachines(entry->children, machines);
+            assemblies.insert(entry->start);
+        CollectOpened(entry->children, assemblies);
     }
 }
 
@@ -142,10 +141,16 @@ void TVakStructurCreator::CreateStructure()
         AddEntry(AddRoot(u"!!Dokumentation"_s, documentationRoot, u"!!Dokumentation"_s), seDocumentation, {u"0"_s});
 }
 
+QSet<VersionedKey> TVakStructurCreator::GetOpenedAssemblies() const
+{
+    QSet<VersionedKey> assemblies;
+    CollectOpened(m_tree, assemblies);
+    return assemblies;
+}
+
 QStringList TVakStructurCreator::DescribeLostMachines()
 {
-    QSet<VersionedKey> known;
-    CollectMachines(m_tree, known);
+    const QSet<VersionedKey> known = GetOpenedAssemblies();
     const QString sql = u"select distinct S_KVARI, S_KVER from STRUKT where S_TYP = '%1' and S_KNOTEN <> '%2' "
                         "order by S_KVARI, S_KVER"_s.arg(GetStructureEntryType(sePartsCatalogue).type, catalogueRoot);
     QList<VersionedKey> lost;

@@ -79,6 +79,8 @@ protected:
     TStructurCreatorNodeObject &AddEntry(TStructurCreatorNodeObject &parent, StructureEntry kind,
                                          const VersionedKey &start, const QString &textId = {});
     void AddWarnings(const QStringList &warnings);
+    // Whose parts catalogues the new structure leads to.
+    QSet<VersionedKey> GetOpenedAssemblies() const;
 
     TVakDbs &GetDbs() const { return m_database; }
     TVisObject &GetVisObject() const { return m_vis; }

@@ -45,7 +45,7 @@ std::vector<TVakRecord *> NumberByTitle(TVakRecords &entries)
 {
     std::vector<TVakRecord *> changed;
     int last = -1;
-    const SortColumn byTitle;
+    const SortColumn byTitle{.type = feAutomatic};
     for (const int i : SortedOrder(entries.Count(), {&byTitle, 1},
                                    [&](int row, int) { return entries.GetRecord(row).ValueOrEmpty(u"K_TEXT"_s); })) {
         TVakRecord &entry = entries.GetRecord(i);

@@ -111,6 +111,8 @@ TEST_F(Structure, LeadsToMachinesWithTheirPlants)
     database.UpdateRecord(RowTable, {u"K_SACH"_s}, {u"KT"_s}, {{u"K_WERK"_s, QString()}}, nullptr);
     database.UpdateRecord(RowTable, {u"K_SACH"_s, u"K_VARI"_s}, {u"KM.10"_s, u"KT"_s}, {{u"K_WERK"_s, QString()}},
                           nullptr);
+    // A diagram with a version has the usual name, unless its number is a kind of documents.
+    database.UpdateRecord(u"ESTRUCT"_s, {u"ES_KEY"_s}, {u"RL.40"_s}, {{u"ES_KEYDESTVER"_s, u"A"_s}}, nullptr);
     ASSERT_TRUE(Build(CreateBrannokStructurCreator, everything));
     EXPECT_EQ(report.messages.last(), u"Die Struktur wurde mit 0 Warnungen/Fehlern erzeugt"_s);
     EXPECT_EQ(Rows(), (QStringList{u"S,ALL,,ALL"_s,

@@ -108,6 +108,20 @@ TEST_F(DocumentationImports, ShowsServiceInformationBelowTheTechnicalOne)
     EXPECT_EQ(Chapter(u"FR"_s, u"HL.20TSItsi-1DE"_s), QStringList{u"Wartungsplan||wartung-de.pdf|DE"_s});
 }
 
+TEST_F(DocumentationImports, OrdersDocumentsByTheNumbersInTheirTitles)
+{
+    QByteArray rows;
+    for (const char *number : {"10", "11", "9"}) {
+        Insert(u"DOKU"_s, {{u"D_SPRACH"_s, u"DE"_s},
+                           {u"D_NR"_s, QLatin1StringView(number)},
+                           {u"D_TITEL"_s, u"Ventil "_s + QLatin1StringView(number)}});
+        rows += QByteArray("01;LADER;HOFLADER;HL.20;;TSI;;;") + number + ";;\n";
+    }
+    EXPECT_TRUE(Import(WriteUses(u"uses.csv"_s, rows)).isStored);
+    EXPECT_EQ(Chapter(u"DE"_s, u"HL.20TSI"_s),
+              (QStringList{u"Ventil 9||9|"_s, u"Ventil 10||10|"_s, u"Ventil 11||11|"_s}));
+}
+
 TEST_F(DocumentationImports, NamesRowsAndDocumentsThatAreWrong)
 {
     const QString uses =
