@@ -178,8 +178,8 @@ bool PriceImport::CheckNumbers(int row, const QString &number, const QString &sc
     const QString schematicText = u"!!Bestellnummer Schaltpläne"_s;
     const bool hasSchematics = m_columns.schematicOrderNumber >= 0 && m_emptyPrice.HasField(u"P_EORDERNO"_s);
     if (hasSchematics && m_columns.number >= 0) {
-        return m_run.CheckRequiredField(number + schematicNumber,
-                                        TranslateWideText(numberText) + TranslateWideText(schematicText), row);
+        return m_run.CheckRequiredField(
+            number + schematicNumber, TranslateWideText(numberText) + " / "_L1 + TranslateWideText(schematicText), row);
     }
     if (hasSchematics)
         return m_run.CheckRequiredField(schematicNumber, schematicText, row);

@@ -46,9 +46,15 @@ QByteArray LoadXlsFile(const QString &fileName)
     TJniParameterList arguments;
     arguments.AddString(path);
     const QByteArray cells = CallXlsFile(xlsRead, arguments);
+    const auto fail = [&path](const QString &text) {
+        throw CVException(WideFormatText(TranslateWideText(text), {path}));
+    };
     if (cells.isEmpty())
-        throw CVException(
-            WideFormatText(TranslateWideText(u"!!Die Datei %s kann nicht als Tabelle gelesen werden"_s), {path}));
+        fail(u"!!Die Datei %s kann nicht als Tabelle gelesen werden"_s);
+    if (cells == "p")
+        fail(u"!!Die Datei %s ist mit einem Kennwort geschützt. Bitte speichern Sie die Tabelle ohne Kennwort."_s);
+    if (cells == "o")
+        fail(u"!!Das Format der Datei %s wird nicht gelesen. Bitte speichern Sie die Tabelle als xlsx."_s);
     return cells;
 }
 

@@ -170,7 +170,12 @@ TEST_F(TableFiles, SayWhyTheyCannotBeRead)
                                                  {u"damaged.xlsx"_s, u"damaged.xlsx"_s},
                                                  {u"text.xls"_s, u"kann nicht als Tabelle gelesen werden"_s},
                                                  {u"binary.xlsb"_s, u"als xlsx"_s},
+                                                 {u"excel95.xls"_s, u"als xlsx"_s},
+                                                 {u"protected.xls"_s, u"ohne Kennwort"_s},
+                                                 {u"protected.xlsx"_s, u"ohne Kennwort"_s},
                                                  {u"missing.txt"_s, u"missing.txt"_s}};
+    for (const auto name : {"excel95.xls"_L1, "protected.xls"_L1, "protected.xlsx"_L1})
+        QFile::copy(QStringLiteral(SOURCE_DIR "/tests/import/files/") + name, PathMap::ToNative(dir.Path(name)));
     testing::internal::CaptureStderr();
     for (const auto &[name, reason] : cases) {
         try {

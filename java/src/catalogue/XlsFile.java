@@ -4,6 +4,8 @@ import java.io.ByteArrayOutputStream;
 import java.io.DataOutputStream;
 import java.io.File;
 import java.io.IOException;
+import org.apache.poi.EncryptedDocumentException;
+import org.apache.poi.OldFileFormatException;
 import org.apache.poi.hssf.usermodel.HSSFCellStyle;
 import org.apache.poi.hssf.usermodel.HSSFSheet;
 import org.apache.poi.hssf.usermodel.HSSFWorkbook;
@@ -22,8 +24,9 @@ public final class XlsFile {
 
     /**
      * The cells of the active sheet, in the form that Qt's data streams have: whether dates count from 1904, then for
-     * each cell row and column from 0, a letter for its kind as xlsx files have it, and its value. Null when the file is
-     * no such table or a damaged one.
+     * each cell row and column from 0, a letter for its kind as xlsx files have it, and its value. Null when the file
+     * is no such table or a damaged one; a single letter when it has a password ('p') or comes from before Excel 97
+     * ('o').
      */
     public static byte[] read(String file) {
         ByteArrayOutputStream bytes = new ByteArrayOutputStream();
@@ -38,6 +41,10 @@ public final class XlsFile {
                     writeValue(out, cell, result(cell, evaluator));
                 }
             }
+        } catch (EncryptedDocumentException e) {
+            return new byte[] {'p'};
+        } catch (OldFileFormatException e) {
+            return new byte[] {'o'};
         } catch (IOException | RuntimeException e) {
             return null;
         }
