@@ -425,7 +425,7 @@ void ChapterEditor::ShowUsage()
     if (selected && selected->HasChildReference()) {
         for (const auto &use : selected->GetReferencingEntries(false)) {
             const auto above = use->GetParentEntries();
-            const bool isInRoot = use->GetParentChapter() == EntryOf(m_tree->TopItem(0))->GetOpenedChapter();
+            const bool isInRoot = use->GetParentChapter().key == EntryOf(m_tree->TopItem(0))->GetOpenedChapter().key;
             places << (!above.empty() ? above.front()->GetChildTitle()
                        : isInRoot     ? m_caption
                                       : TranslateText(u"!!Verwaiste Einträge"_s));

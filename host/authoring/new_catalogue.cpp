@@ -12,6 +12,7 @@
 #include "config/medium_identity.h"
 #include "config/program_settings.h"
 #include "db/model/database_types.h"
+#include "serialstart/plant_variants.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
@@ -47,6 +48,17 @@ void AddLanguages(TVakConfig &config, const QStringList &languages)
     }
 }
 
+// Layouts keep the place for a logo, without that of the sample's maker.
+void RemoveForeignLogo(TVakConfig &config)
+{
+    const QString logo = u"icons\\loader.png"_s;
+    for (const QString &key : config.ReadSubKeysRecursive({})) {
+        if (key.endsWith("\\File"_L1) && config.ReadString(key) == logo)
+            config.WriteString(key, {});
+    }
+    config.DeleteKey(Settings::trainingPicture.key);
+}
+
 void WriteSettings(const QString &projectFile, const NewCatalogue &wanted)
 {
     TVakConfigExe config;
@@ -66,6 +78,7 @@ void WriteSettings(const QString &projectFile, const NewCatalogue &wanted)
     fallback.removeDuplicates();
     config.WriteStringList(u"DATABASE\\LANGUAGESFALLBACK"_s, fallback);
     AddLanguages(config, wanted.languages);
+    RemoveForeignLogo(config);
     const QString language = config.ValidateLanguage(TVakConfig::lkDataBase, GetTranslationLanguage());
     for (const auto &setting : {Settings::viewerLanguage, Settings::databaseLanguage, Settings::documentLanguage})
         config.Write(setting, language);

@@ -24,6 +24,8 @@ TDokuKnoten &TDokuKnoten::AddCopy(TDokuKnoten &source, Copying &copying, int ind
         copy->Set(Names().docuPage, source.Get(source.Names().docuPage));
         copy->Set(Names().externalView, source.Get(source.Names().externalView));
     }
+    if (source.IsChapter()) // also while it is empty
+        copy->Set(Names().isChapter, BoolToDigitText(true));
     copy->m_childrenLoaded = true;
     TDokuKnoten &added = AddChild(std::move(copy), index);
 

@@ -139,6 +139,9 @@ TEST_F(Chapters, AreCopiedWithAllBelowEvenIntoThemselves)
     links.CreateRootNode(database, u"DE"_s);
     links.AddChildAndStore(manual);
     EXPECT_EQ(Titles(links.GetChild(0)), (QStringList{u"Oil"_s, u"Oil again"_s}));
+    TDokuKnoten &empty = root.AddTitleChild(true, u"Empty"_s);
+    root.StoreChildren(nullptr);
+    EXPECT_TRUE(links.AddChildAndStore(empty).IsChapter());
 }
 
 TEST_F(Chapters, KeepNoOldNumberWhenTheyAreMovedOrRenamed)

@@ -99,6 +99,7 @@ public:
 
 protected:
     bool CheckPage() override;
+    bool CanStart() const override;
     void SaveSettings() override;
     void Run() override;
     void ShowPosition(const QString &text, qint64 position, qint64 max) override;
@@ -151,6 +152,7 @@ TFormStructurGenerator::TFormStructurGenerator(QObject *owner, StructurCreatorFa
     PrepareLayout();
     ResizeToText(140, 34);
     LoadSettings();
+    m_startNode->OnSelectionChanged = [this] { UpdateButtons(); };
     ShowPage(0);
 }
 
@@ -289,6 +291,11 @@ StructureOptions TFormStructurGenerator::GetOptions() const
             .createWithEDocuRoot = m_diagramRoot->isChecked(),
             .documents = StructureLink(m_documents->currentIndex()),
             .diagrams = StructureLink(m_diagrams->currentIndex())};
+}
+
+bool TFormStructurGenerator::CanStart() const
+{
+    return WizardForm::CanStart() && (m_givenStart || !m_startNode->GetSelectedModule().IsEmpty());
 }
 
 bool TFormStructurGenerator::CheckPage()
