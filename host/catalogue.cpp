@@ -331,7 +331,7 @@ void Catalogue::ShowEverything()
 
 QString Catalogue::DescribeCriterion(const TVakFilterTyp &criterion)
 {
-    const QString caption = criterion.GetCaption(m_config.GetViewerLanguage());
+    const QString caption = criterion.GetCaption(m_config.GetViewerLanguage(), m_config.GetLanguagesFallback());
     if (criterion.Art == fkBoolean) // only switched on and off
         return caption;
     QStringList values = criterion.FilterValue.mid(0, 3);

@@ -550,7 +550,7 @@ QList<std::pair<QString, QString>> AssemblyView::DescribeRow(int row, bool TStue
         const TStuecklistenFeld &field = m_level.GetFeld(i);
         const QString text = field.*isShown ? CellText(row, i) : QString();
         if (!text.isEmpty())
-            values << std::pair(field.Text.GetText(m_form.GetViewerLanguage()), text);
+            values << std::pair(field.Text.GetTextWithFallback(m_form.GetViewerLanguage()), text);
     }
     return values;
 }

@@ -144,7 +144,7 @@ void TStuecklistenFelderTyp::ApplyDataBaseDescription(TVakConfig &config)
             if (column.StdBreite)
                 column.Breite = field->MehrSprachig ? description->GetBenennungLength() : field->GetSize();
             if (column.StdText)
-                field->FillDisplayTexts(column.Text, languages);
+                field->FillDisplayTexts(column.Text, languages, config.GetLanguagesFallback());
         }
     }
 }

@@ -90,7 +90,7 @@ void TPrintViewerStkLstAutoObject::BuildColumns(const QString &type)
         const TStuecklistenFeld &column = *level->GetVisibleFeld(i);
         SetColumnInfo(i, {.Width = std::max(1, column.Breite) * Pos->Position.Width / characters});
         TPrintTableObjectCell &heading = GetHeaderRows().GetCell(i, 0);
-        PrepareCell(heading, fkFixedText, column.Text.GetText(GetDataObject()->GetViewerLanguage()));
+        PrepareCell(heading, fkFixedText, column.Text.GetTextWithFallback(GetDataObject()->GetViewerLanguage()));
         if (HeaderFont->IsActive)
             heading.Font->PrintFont = HeaderFont->PrintFont;
         else

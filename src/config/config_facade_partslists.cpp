@@ -91,7 +91,8 @@ QString FeldKey(const QString &key, int number)
     return key + u"\\Felder\\Feld"_s + QString::number(number);
 }
 
-void ApplyDescription(TStuecklistenFeld &feld, const TVakDataBaseDescription &description, const QStringList &languages)
+void ApplyDescription(TStuecklistenFeld &feld, const TVakDataBaseDescription &description, const QStringList &languages,
+                      const QStringList &fallbackLanguages)
 {
     const TVakDataBaseField *field = description.FindFieldByFullName(feld.GetName());
     if (!field)
@@ -99,7 +100,7 @@ void ApplyDescription(TStuecklistenFeld &feld, const TVakDataBaseDescription &de
     if (feld.StdBreite)
         feld.Breite = field->MehrSprachig ? description.GetBenennungLength() : field->GetSize();
     if (feld.StdText)
-        field->FillDisplayTexts(feld.Text, languages);
+        field->FillDisplayTexts(feld.Text, languages, fallbackLanguages);
     feld.multiLanguage = field->MehrSprachig;
 }
 } // namespace
@@ -236,13 +237,14 @@ void TVakConfig::ApplyDataBaseDescription(TStuecklistenFelder &felder)
 {
     const auto description = GetDataBaseDescription();
     const QStringList languages = GetCaptionLanguages();
+    const QStringList fallbackLanguages = GetLanguagesFallback();
     for (int i = 0; i < felder.Count(); ++i)
-        ApplyDescription(felder.GetFeld(i), *description, languages);
+        ApplyDescription(felder.GetFeld(i), *description, languages, fallbackLanguages);
 }
 
 void TVakConfig::ApplyDataBaseDescriptionToFeld(TStuecklistenFeld &feld)
 {
-    ApplyDescription(feld, *GetDataBaseDescription(), GetCaptionLanguages());
+    ApplyDescription(feld, *GetDataBaseDescription(), GetCaptionLanguages(), GetLanguagesFallback());
 }
 
 void TVakConfig::ReadStuecklistenFelderEditListe(const QString &key, TStuecklistenFelderEditListe &liste)

@@ -323,7 +323,8 @@ QString TVakConfig::GetFieldDisplayName(const QString &table, const QString &fie
     const TVakDataBaseField *field = (description ? description : shared.get())->FindField(table, fieldName);
     if (!field)
         return fieldName;
-    const QString text = field->GetDisplayText(language.isEmpty() ? GetViewerLanguage() : language);
+    const QString text =
+        field->GetDisplayText(language.isEmpty() ? GetViewerLanguage() : language, GetLanguagesFallback());
     return text.isEmpty() ? fieldName : text;
 }
 

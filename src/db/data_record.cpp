@@ -460,7 +460,7 @@ QString TVakDatenSatz::DescribeValue(TVakDbsBase &database, const QString &name,
 {
     const QString language = database.GetConfig().GetViewerLanguage();
     const TVakDataBaseField *field = database.GetConfig().GetDataBaseDescription()->FindField(m_table, name);
-    const QString caption = field ? field->GetDisplayText(language) : name;
+    const QString caption = database.GetConfig().GetFieldDisplayName(m_table, name, language);
     if (!textLanguage.isEmpty())
         return caption + u" ("_s + textLanguage + u") \""_s + value + u'"';
     const bool isTextNumber = field && field->MehrSprachig;

@@ -106,7 +106,7 @@ bool CheckIndexLengths(int maxLength, const TVakDataBaseDescription &description
             for (const QString &name : index.Fields) {
                 if (const TVakDataBaseField *field = table.FindField(name)) {
                     length += field->GetSize();
-                    fields << WideFormatText(u"%s (%d)"_s, {field->GetDisplayText(language), field->GetSize()});
+                    fields << WideFormatText(u"%s (%d)"_s, {field->GetDisplayText(language, {}), field->GetSize()});
                 }
             }
             if (length <= maxLength)

@@ -10,11 +10,12 @@ void FillStuecklistenFelderFromTable(TStuecklistenFelder &columns, const QString
     if (!described)
         return;
     const QStringList languages = config.GetCaptionLanguages();
+    const QStringList fallbackLanguages = config.GetLanguagesFallback();
     for (const TVakDataBaseField &field : described->fields) {
         if (field.GetFieldType() == dtBlob)
             continue;
         auto column = std::make_unique<TStuecklistenFeld>(table + u'.' + field.GetName());
-        field.FillDisplayTexts(column->Text, languages);
+        field.FillDisplayTexts(column->Text, languages, fallbackLanguages);
         column->Breite = field.GetSize();
         column->multiLanguage = field.MehrSprachig;
         if (field.MehrSprachig)

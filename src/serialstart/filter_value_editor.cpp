@@ -36,7 +36,7 @@ TFormEdFilter::TFormEdFilter(QObject *owner, const TVakFilterTyp &criterion)
 {
     setObjectName(u"FormEdFilter"_s);
     setWindowTitle(u"!!Filterwerte"_s);
-    auto *title = new TCVTitle(criterion.GetCaption(GetViewerLanguage()));
+    auto *title = new TCVTitle(criterion.GetCaption(GetViewerLanguage(), GetConfig().GetLanguagesFallback()));
     title->SetSubCaption(u"!!Eingabe von Filterwerten"_s);
     m_list->setObjectName(u"Lbx_Values"_s);
     m_list->setModel(m_shown);

@@ -131,7 +131,8 @@ QList<TListViewColDesc> GetColumnDescriptions(const TStuecklistenFelder &columns
     QList<TListViewColDesc> descriptions;
     for (int i = 0; i < columns.Count(); ++i) {
         const TStuecklistenFeld &column = columns.GetFeld(i);
-        descriptions << TListViewColDesc{column.Text.GetText(language), column.Breite, Qt::AlignLeft, column.Visible};
+        descriptions << TListViewColDesc{column.Text.GetTextWithFallback(language), column.Breite, Qt::AlignLeft,
+                                         column.Visible};
     }
     return descriptions;
 }

@@ -59,6 +59,7 @@ public:
     void AddTables(const TVakDataBaseDescription &description, const FieldSelection &selection)
     {
         const QString language = GetViewerLanguage();
+        const QStringList fallbackLanguages = GetConfig().GetLanguagesFallback();
         for (const TVakDataBaseTable &table : description) {
             if (!selection.tables.contains(table.name))
                 continue;
@@ -69,8 +70,8 @@ public:
                 const FieldIcon icon = field.flags & dffSystem ? SystemField
                                        : field.IsUserField()   ? UserField
                                                                : BuiltInField;
-                DataTreeItem *item =
-                    Add(top, field.GetDisplayText(language), icon, table.name + u'.' + field.GetName());
+                DataTreeItem *item = Add(top, field.GetDisplayText(language, fallbackLanguages), icon,
+                                         table.name + u'.' + field.GetName());
                 if (icon == SystemField)
                     m_systemFields << item;
             }

@@ -116,8 +116,9 @@ TEST(DatabaseField, KeepsItsTypeSettings)
     EXPECT_EQ(copy.GetDisplayText(u"DE"_s), u"P_PREIS"_s);
     copy.Bezeichnung.SetText(u"DE"_s, u"Preis"_s);
     TVakMultiSprache caption;
-    copy.FillDisplayTexts(caption, {u"DE"_s, u"EN"_s});
-    EXPECT_EQ(caption.GetTexts(), QStringList({u"Preis"_s, u"P_PREIS"_s}));
+    copy.FillDisplayTexts(caption, {u"DE"_s, u"PL"_s}, {});
+    EXPECT_EQ(caption.GetTexts(), QStringList({u"Preis"_s, u"Preis"_s}));
+    EXPECT_EQ(copy.GetDisplayText(u"PL"_s), u"P_PREIS"_s);
 }
 
 TEST(DateTypeConfig, ReadsFormats)

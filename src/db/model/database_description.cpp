@@ -88,11 +88,19 @@ QString TVakDataBaseField::GetDisplayText(const QString &language) const
     return text.isEmpty() ? m_name : text;
 }
 
-void TVakDataBaseField::FillDisplayTexts(TVakMultiSprache &caption, const QStringList &languages) const
+QString TVakDataBaseField::GetDisplayText(const QString &language, const QStringList &fallbackLanguages) const
+{
+    const QString text =
+        captionKey.isEmpty() ? Bezeichnung.GetTextWithFallback(language, fallbackLanguages) : QString();
+    return text.isEmpty() ? GetDisplayText(language) : text;
+}
+
+void TVakDataBaseField::FillDisplayTexts(TVakMultiSprache &caption, const QStringList &languages,
+                                         const QStringList &fallbackLanguages) const
 {
     caption.Clear();
     for (const QString &language : languages)
-        caption.SetText(language, GetDisplayText(language));
+        caption.SetText(language, GetDisplayText(language, fallbackLanguages));
 }
 
 bool TVakDataBaseField::SameDefinition(const TVakDataBaseField &other, bool ignoreCaptionKey) const

@@ -83,7 +83,10 @@ public:
 
     // The caption; the field name when there is none. An empty language is the current one.
     QString GetDisplayText(const QString &language) const;
-    void FillDisplayTexts(TVakMultiSprache &caption, const QStringList &languages) const;
+    // A caption that the language lacks comes from another one.
+    QString GetDisplayText(const QString &language, const QStringList &fallbackLanguages) const;
+    void FillDisplayTexts(TVakMultiSprache &caption, const QStringList &languages,
+                          const QStringList &fallbackLanguages) const;
     bool SameDefinition(const TVakDataBaseField &other, bool ignoreCaptionKey) const;
     bool IsBoolean() const { return m_type == dtBoolean; }
     bool IsInteger() const { return m_type == dtInteger; }

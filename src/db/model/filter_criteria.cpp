@@ -127,6 +127,12 @@ QString TVakFilterTyp::GetCaption(const QString &language) const
     return caption.isEmpty() ? u'(' + Filtername + u')' : caption;
 }
 
+QString TVakFilterTyp::GetCaption(const QString &language, const QStringList &fallbackLanguages) const
+{
+    const QString caption = FilterText.GetTextWithFallback(language, fallbackLanguages);
+    return caption.isEmpty() ? GetCaption(language) : caption;
+}
+
 bool IsRealFilterValue(const QString &text)
 {
     return !text.isEmpty() && text != TranslateWideText(u"!!<Kein>"_s) &&

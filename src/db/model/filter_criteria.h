@@ -72,6 +72,8 @@ public:
     void RemoveInvalidValues(QStringList &list) const;
     // The name in brackets when there is no caption.
     QString GetCaption(const QString &language) const;
+    // One that the language lacks comes from another one.
+    QString GetCaption(const QString &language, const QStringList &fallbackLanguages) const;
 
     QString Filtername;
     TVakMultiSprache FilterText;

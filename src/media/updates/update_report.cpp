@@ -93,7 +93,8 @@ private:
         m_config.ReadStuecklistenFelder(reportKey + key, columns);
         for (int i = 0; i < columns.Count(); ++i) {
             const TStuecklistenFeld &column = columns.GetFeld(i);
-            page.fields << TExportField{prefix + column.GetName(), column.Text.GetText(m_config.GetViewerLanguage())};
+            page.fields << TExportField{prefix + column.GetName(),
+                                        column.Text.GetTextWithFallback(m_config.GetViewerLanguage())};
         }
         return columns;
     }

@@ -266,7 +266,7 @@ void TFormSearchPart::BuildMask()
         edit->OnChange = [this] { UpdateButtons(); };
         edit->setMinimumWidth(TextWidth(*edit, std::clamp(column.Breite + 1, 5, 60)));
 
-        const QString text = column.Text.GetText(GetViewerLanguage());
+        const QString text = column.Text.GetTextWithFallback(GetViewerLanguage());
         auto *label = new QLabel(text.isEmpty() ? column.GetFieldName() : text);
         label->setTextFormat(Qt::PlainText);
         m_fields->addWidget(label, i, 0, Qt::AlignRight);
