@@ -160,7 +160,7 @@ TEST(H2Backend, OpensDatabasesToWhichCustomersHaveAdded)
     catalogue.database.SetConnected(false);
     {
         TJDBCConnection session(
-            u"jdbc:h2:split:%1;DB_CLOSE_DELAY=3;CACHE_SIZE=9999"_s.arg(catalogue.folder.Native(u"Data/TSData"_s)),
+            u"jdbc:h2:split:%1;DB_CLOSE_DELAY=-1;CACHE_SIZE=9999"_s.arg(catalogue.folder.Native(u"Data/TSData"_s)),
             u"cv"_s, u"qz"_s);
         for (
             const QString &sql :
@@ -174,6 +174,7 @@ TEST(H2Backend, OpensDatabasesToWhichCustomersHaveAdded)
     }
     catalogue.database.SetConnected(true);
     EXPECT_TRUE(catalogue.database.TableExists(PartTable));
+    catalogue.database.DeleteAllRecords(PartTable); // it was open for reading
 }
 
 TEST(H2Backend, OpenQueriesOutliveTheirConnection)
