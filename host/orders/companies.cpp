@@ -49,10 +49,16 @@ int GetFieldLength(TVakConfig &config, const QString &table, const QString &fiel
     return found && found->GetSize() > 0 ? found->GetSize() : anyLength;
 }
 
+QString GetAddressName(const TVakBestAdress &address)
+{
+    const QString company = address.GetField(afName);
+    return company.isEmpty() ? address.GetField(afName2) : company;
+}
+
 QString GetAddressLine(const TVakBestAdress &address)
 {
     const QString city = (address.GetField(afZip) + u' ' + address.GetField(afCity)).trimmed();
-    QStringList parts = {address.GetField(afName), address.GetField(afStreet), city};
+    QStringList parts = {GetAddressName(address), address.GetField(afStreet), city};
     parts.removeAll(QString());
     return parts.join(", "_L1);
 }

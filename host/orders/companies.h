@@ -14,6 +14,7 @@ struct CompanyAddress {
 // What the column takes; fields take no more, so that nothing is cut unseen.
 int GetFieldLength(TVakConfig &config, const QString &table, const QString &field);
 
+QString GetAddressName(const TVakBestAdress &address); // the company's, or that of a person without one
 QString GetAddressLine(const TVakBestAdress &address); // as lists and questions name it
 
 // All addresses that the catalogue keeps. A company can have several, for deliveries for instance; its number, the name

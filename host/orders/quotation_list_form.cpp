@@ -41,7 +41,7 @@ void QuotationListForm::ShowQuotations()
     m_customers.clear();
     const Companies companies(GetDbs());
     for (const CompanyAddress &address : companies.GetAddresses())
-        m_customers.insert(address.id, address.texts.GetField(afName));
+        m_customers.insert(address.id, GetAddressName(address.texts));
     m_orders.Clear();
     GetDbs().GetRecords(m_orders, u"ORDERTAB"_s, {}, {});
     constexpr bool descending = true;
@@ -74,6 +74,7 @@ void QuotationListForm::Open(OrderSide side)
     TOrder order;
     if (!order.LoadById(GetDbs(), m_orders.GetRecord(m_grid->GetSelectedRow()).Value(u"O_ID"_s)))
         throw CVException(TranslateText(u"!!Das Angebot wurde inzwischen gelöscht."_s));
+    order.Basket.TranslateNames(GetDbs());
     if (side == osOrder)
         OrderQuotedItems(order);
     QuotationForm(this, std::move(order), side, m_basket).ShowModal();

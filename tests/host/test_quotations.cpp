@@ -97,6 +97,10 @@ TEST(Quotations, NameCustomersThatStay)
     texts.SetField(afKndID, u"4711"_s);
     const CompanyAddress first = companies.FindOrAdd(texts);
     EXPECT_EQ(companies.FindOrAdd(texts).id, first.id);
+    TVakBestAdress person;
+    person.SetField(afName2, u"Petra Sommer"_s);
+    person.SetField(afCity, u"Lindau"_s);
+    EXPECT_EQ(GetAddressLine(person), u"Petra Sommer, Lindau"_s);
     CompanyAddress second = first;
     second.id.clear();
     second.texts.SetField(afCity, u"Meersburg"_s);
@@ -146,6 +150,28 @@ TEST(Quotations, SayWhichPartsHaveNoPriceAndWhereTheGoodsGo)
         EXPECT_EQ(print(0, u"Deliver.Name"_s), order.Addresses[GetDeliveryKind(order, osOrder)].GetField(afName));
         EXPECT_EQ(print(0, u"Deliver.Name"_s) == u"Hofgut Sonnenberg"_s, isDirect);
     }
+}
+
+TEST(Quotations, NamePartsInTheLanguageOfTheirReader)
+{
+    SampleCatalogue catalogue;
+    TVakDbs &database = catalogue.database;
+    TVakRecords parts;
+    for (const QString &number : {u"1020300"_s, u"1020400"_s})
+        parts.Add({{u"M_MATNR"_s, number}});
+    catalogue.config.WriteString(u"USER\\DataBaseSprache"_s, u"DE"_s);
+    Basket(database).Add(parts);
+    TOrder order = NewQuotation(database);
+    AddBasket(order, osQuote, Basket(database).GetContents(), database);
+    order.Basket.GetItem(1).Details.SetValue(u"MAT.M_TEXTNR"_s, u"Altes Teil"_s); // as it was called then
+    SaveQuotation(database, order, osQuote);
+
+    catalogue.config.WriteString(u"USER\\DataBaseSprache"_s, u"EN"_s);
+    TVakOrderData printed;
+    printed.Load(order.GetId(), catalogue.config, database);
+    QString field;
+    EXPECT_EQ(printed.GetValue(0, 0, u"POS.MAT.M_TEXTNR"_s, catalogue.config, field), u"Fuel filter"_s);
+    EXPECT_EQ(printed.GetValue(1, 0, u"POS.MAT.M_TEXTNR"_s, catalogue.config, field), u"Altes Teil"_s);
 }
 
 TEST(Quotations, KeepTheirOwnCurrencyAndTax)

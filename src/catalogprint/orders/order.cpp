@@ -4,6 +4,7 @@
 #include "base/number_date_text.h"
 #include "base/string_lists.h"
 #include "config/order_settings.h"
+#include "db/catalogue_db.h"
 #include "db/native_db.h"
 
 namespace
@@ -205,6 +206,22 @@ void TBasket::LoadForOrder(TVakDbsBase &database, const QString &orderId)
     rows.SortByFieldKinds({u"OI_LFDNR"_s}, {feAutomatic});
     for (const TVakRecord &row : rows)
         m_items.emplace_back().LoadFromRecord(database, row, true);
+}
+
+void TBasket::TranslateNames(TVakDbs &database)
+{
+    const QString name = u"MAT.M_TEXTNR"_s;
+    TVakConfig &config = database.GetConfig();
+    for (TBasketItem &item : m_items) {
+        const auto nameIn = [&](const QString &language) {
+            return database.GetMaterialText({item.GetMatNr(), item.GetMVer()}, language, true);
+        };
+        const QString stored = item.GetDetail(name);
+        const QString shown = nameIn(config.GetDataBaseLanguage());
+        const QStringList languages = config.GetDataBaseLanguages();
+        if (!shown.isEmpty() && shown != stored && std::ranges::find(languages, stored, nameIn) != languages.end())
+            item.Details.SetValue(name, shown);
+    }
 }
 
 void TBasket::SaveForOrder(TVakDbsBase &database, const QString &orderId)

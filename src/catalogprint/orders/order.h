@@ -5,6 +5,8 @@
 #include "db/data_record.h"
 #include "db/model/order_addresses.h"
 
+class TVakDbs;
+
 // Quotations and the orders that come of them, with their users and addresses: the tables ORDERTAB, ORDERITEM, USERTAB
 // and ADDRESS, see order_tables.h. Each has one field that names a row.
 
@@ -167,6 +169,9 @@ public:
     int IndexOfNth(OrderSide side, int n) const; // -1 when there are not so many
 
     void LoadForOrder(TVakDbsBase &database, const QString &orderId); // adds the items
+    // Parts are stored with the names that they had in one language. They get those of the catalogue's data, unless the
+    // part has another name by now.
+    void TranslateNames(TVakDbs &database);
     // In place of those that are stored, numbered from 1. In one transaction.
     void SaveForOrder(TVakDbsBase &database, const QString &orderId);
 

@@ -136,11 +136,12 @@ void TVakOrderData::LoadFieldNames(TVakConfig &config)
     m_fieldNames.removeDuplicates();
 }
 
-void TVakOrderData::Load(const QString &orderId, TVakConfig &config, TVakDbsBase &database)
+void TVakOrderData::Load(const QString &orderId, TVakConfig &config, TVakDbs &database)
 {
     m_database = &database;
     m_users.clear();
     m_order.LoadById(database, orderId);
+    m_order.Basket.TranslateNames(database);
     for (const OrderSide side : {osQuote, osOrder}) {
         m_items[side].clear();
         for (int i = 0; i < m_order.Basket.Count(); ++i) {

@@ -12,7 +12,7 @@ public:
 
     // Without an order the columns of both sides are offered.
     void LoadFieldNames(TVakConfig &config);
-    void Load(const QString &orderId, TVakConfig &config, TVakDbsBase &database);
+    void Load(const QString &orderId, TVakConfig &config, TVakDbs &database);
     bool IsQuoteFinal() const { return m_order.IsQuoted(); }
     bool IsOrderFinal() const { return m_order.IsOrdered(); }
     int GetItemCount() const { return int(m_items[Kind].size()); }
