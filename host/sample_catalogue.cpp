@@ -7,8 +7,10 @@
 #include "base/path_map.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
+#include "config/config_file.h"
 #include "config/program_settings.h"
 #include "config/user_folder.h"
+#include "config/user_settings.h"
 #include "db/sample_reader.h"
 #include "search/fulltext_run.h"
 
@@ -67,6 +69,23 @@ void FillFolder(const QString &folder, RunReport &report)
     database.SetConnected(false);
 }
 
+// The user's address, language and price list are not those of the sample alone: media that began as copies of it get
+// them, too.
+void KeepPersonalSettings(const QString &formerFolder, const QString &folder)
+{
+    const QString settings = u'\\' + UserFolder::settingsFile;
+    const QString former = PathMap::FromNative(formerFolder), target = PathMap::FromNative(folder);
+    if (!IsWholeConfigFile(ProjectFile(formerFolder)) || !IsWholeConfigFile(former + settings))
+        return;
+    TVakConfigXMLFast formerProject, formerUser, project, user;
+    formerProject.AssignFile(ProjectFile(formerFolder));
+    formerUser.AssignFile(former + settings);
+    project.AssignFile(ProjectFile(folder));
+    user.AssignFile(target + settings);
+    user.CopyFrom(project, u"USER"_s);
+    UserSettings::TakeOverPersonal(formerProject, formerUser, project, user);
+}
+
 // Under another name until it is complete.
 void MakeSampleFolder(bool replace)
 {
@@ -85,6 +104,7 @@ void MakeSampleFolder(bool replace)
     try {
         QDir(unfinished).removeRecursively();
         FillFolder(unfinished, *report);
+        KeepPersonalSettings(target, unfinished);
         UserFolder::LeaveSampleFolder(true);
         QDir(target).removeRecursively();
         if (!UniRenameFile(PathMap::FromNative(unfinished), PathMap::FromNative(target)))

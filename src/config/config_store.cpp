@@ -298,17 +298,10 @@ QString TVakConfigNat::UserCfgFile()
 
 // Before, catalogues without a folder or an identifier of their own shared one. What lies there stays with the first
 // that is opened.
-void TVakConfigNat::TakeOverSharedFiles(const QString &userFile)
+void TVakConfigNat::TakeOverSharedUserCfg(const QString &userFile)
 {
     const QString shared = GetUserDirectory();
     const QString common = StripTrailingDelimiters(shared + u'\\' + CatalogueFolderName(*this));
-    const QString own = shared + u'\\' + UserFolder::GetName(*this);
-    try {
-        if (own != common && !UniDirectoryExists(own))
-            UserFolder::TakeOver(common, own, {UserFolder::dataFolder, UserFolder::updatesFolder});
-    } catch (const std::exception &e) { // another program uses it
-        qWarning("The common baskets and notes stay where they are: %s", qUtf8Printable(GetExceptionTextW(e)));
-    }
     if (UniExtractFileDir(userFile) == shared)
         return;
     for (const QString &folder : {common, shared}) {
@@ -320,6 +313,7 @@ void TVakConfigNat::TakeOverSharedFiles(const QString &userFile)
         UniForceDirectories(UniExtractFileDir(userFile));
         UniRenameFile(former, userFile);
     }
+    UserFolder::TakeOverCommon(*this, UserFolder::settingsFile); // what has come there later
 }
 
 // Copies of the sample once had its settings, and before that there were two places for them.
@@ -341,7 +335,7 @@ QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
 {
     const QString userFile = UserCfgFile();
     m_newUserCfg = false;
-    TakeOverSharedFiles(userFile);
+    TakeOverSharedUserCfg(userFile);
     PutAsideWhenDamaged(userFile);
     if (HasContent(userFile)) {
         JoinSecondUserCfg(sourceFile, userFile);

@@ -77,7 +77,7 @@ private:
 
     TVakConfigXMLFast &FindFile(const QString &key);
     QString UserCfgFile();
-    void TakeOverSharedFiles(const QString &userFile);
+    void TakeOverSharedUserCfg(const QString &userFile);
     bool TakeOverPersonal(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user); // true with a language
     static void JoinSecondUserCfg(const QString &sourceFile, const QString &userFile);
 

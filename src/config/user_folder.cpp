@@ -15,6 +15,8 @@
 
 namespace
 {
+const QString databaseFile = u"TSLocal.mv.db"_s; // in the folder for data
+
 // The company that gets the orders, as the catalogue names it.
 QString ReadMaker(IVakConfigNat &config)
 {
@@ -27,17 +29,19 @@ QString ReadMaker(IVakConfigNat &config)
     return config.ReadString(u"USER\\Bestellung\\EMPFAENGER1"_s);
 }
 
-// Stays the same in later editions.
+// Stays the same in later editions, also when they have more languages.
 QString DescribeMedium(IVakConfigNat &config)
 {
     const QString folder = PathMap::ToNative(UniExtractFileDir(config.GetMainConfigFile()));
     const bool hasKeys = QFile::exists(InstallationKeys::GetPublishedFile(folder)); // those of its maker
+    const QString name = u"VIEWER\\ProgName"_s, root = u"DATABASE\\Rootknoten"_s;
     QStringList marks = {
         hasKeys ? QString::fromLatin1(InstallationKeys::OfCatalogue(folder).Get(InstallationKeys::ValueKeyText).toHex())
-                : ReadMaker(config)};
-    for (const QString &key : {u"VIEWER\\ProgName"_s, u"DATABASE\\Rootknoten"_s}) {
-        for (const QString &path : config.ReadSubKeysRecursive(key))
-            marks << path + u'=' + config.ReadString(ChildKey(key, path));
+                : ReadMaker(config),
+        config.ReadString(ChildKey(name, config.ReadSubKeys(name).value(0)))};
+    for (const QString &path : config.ReadSubKeysRecursive(root)) {
+        if (!path.startsWith("LanguageDependent"_L1))
+            marks << path + u'=' + config.ReadString(ChildKey(root, path));
     }
     return marks.join(u'\n');
 }
@@ -69,12 +73,17 @@ void Move(const QString &from, const QString &to)
         UniDeleteFile(from);
 }
 
+bool HoldsDatabase(const QString &folder)
+{
+    return IsExistingFile(folder + u'\\' + UserFolder::dataFolder + u'\\' + databaseFile);
+}
+
 bool HoldsUserFiles(const QString &folder)
 {
     const bool isCatalogue = !ListFilesInDirectory(folder, u"*.cvk"_s).isEmpty();
-    return !isCatalogue && (IsExistingFile(folder + u'\\' + UserFolder::settingsFile) ||
-                            IsExistingFile(folder + u'\\' + UserFolder::authorFile) ||
-                            UniDirectoryExists(folder + u'\\' + UserFolder::dataFolder));
+    return !isCatalogue &&
+           (IsExistingFile(folder + u'\\' + UserFolder::settingsFile) ||
+            IsExistingFile(folder + u'\\' + UserFolder::authorFile) || HoldsDatabase(folder));
 }
 
 // Drives and what belongs to the program lie beside the folders of media.
@@ -84,35 +93,48 @@ bool CanHoldMedia(const QString &name)
     return !others.contains(name) && !name.startsWith("drive_"_L1);
 }
 
+// A catalogue can name any path for them, also none.
 QStringList FindUserFolders(const QString &programs)
 {
-    QStringList found;
-    for (const QString &program : FindFoldersByMode(programs, RelativeTopOnly)) {
-        if (!CanHoldMedia(program))
-            continue;
-        QStringList folders = {program};
-        for (const QString &catalogue : FindFoldersByMode(programs + u'\\' + program, RelativeTopOnly))
-            folders << program + u'\\' + catalogue;
-        for (const QString &folder : std::as_const(folders)) {
-            if (HoldsUserFiles(programs + u'\\' + folder))
-                found << folder;
-        }
+    QStringList folders = {programs};
+    for (const QString &program : FindFoldersByMode(programs, FullTopOnly)) {
+        if (CanHoldMedia(UniExtractFileName(program)))
+            folders += QStringList(program) + FindFoldersByMode(program, FullRecursive);
     }
-    return found;
+    folders.removeIf([](const QString &folder) { return !HoldsUserFiles(folder); });
+    return folders;
+}
+
+// Media without an identifier had their database in the place of the sample's. Only theirs has quotations, and it names
+// its tables in plain text.
+void CopyDatabaseOfSample(const QString &programs, const QString &documents)
+{
+    const QString sample = programs + u'\\' + Settings::sampleFolder;
+    const QString data = sample + u'\\' + UserFolder::dataFolder;
+    QFile database(PathMap::ToNative(data + u'\\' + databaseFile));
+    if (!database.open(QIODevice::ReadOnly) || !database.readAll().contains("ORDERTAB"))
+        return;
+    CheckIsFree(data);
+    const QString copy = sample + u'\\' + UserFolder::second;
+    const auto tidyUp = qScopeGuard([&] { DeleteDirectory(copy, true); });
+    UniForceDirectories(copy + u'\\' + UserFolder::dataFolder);
+    for (const QString &file : ListFilesInDirectory(data, databaseFile + u'*'))
+        CopyFileWithOptions(file, copy + u'\\' + UserFolder::dataFolder, false);
+    UserFolder::TakeOver(copy, documents + u'\\' + Settings::sampleFolder, {UserFolder::dataFolder});
 }
 
 void MoveMedia(const QString &programs, const QString &documents)
 {
     const QStringList folders = FindUserFolders(programs);
     for (const QString &folder : folders) // all or none
-        CheckIsFree(programs + u'\\' + folder + u'\\' + UserFolder::dataFolder);
+        CheckIsFree(folder + u'\\' + UserFolder::dataFolder);
     for (const QString &folder : folders) {
-        const QString source = programs + u'\\' + folder, target = documents + u'\\' + folder;
-        UserFolder::TakeOver(source, target);
+        const QString target = documents + folder.mid(programs.size());
+        UserFolder::TakeOver(folder, target);
         // The author of the sample and those of its copies had the same.
         const QString author = u'\\' + UserFolder::authorFile;
-        if (IsExistingFile(source + author) && UniForceDirectories(target))
-            UniCopyFile(source + author, target + author, true);
+        if (IsExistingFile(folder + author) && UniForceDirectories(target))
+            UniCopyFile(folder + author, target + author, true);
     }
 }
 } // namespace
@@ -130,7 +152,7 @@ void UserFolder::TakeOver(const QString &from, const QString &to, const QStringL
     for (const QString &name : names) {
         const QString source = from + u'\\' + name;
         QString target = to + u'\\' + name;
-        if (!PathExists(source))
+        if (!PathExists(source) || (name == dataFolder && !HoldsDatabase(from)))
             continue;
         if (PathExists(target)) {
             if (name == updatesFolder) // nobody enters anything there
@@ -140,6 +162,23 @@ void UserFolder::TakeOver(const QString &from, const QString &to, const QStringL
         if (PathExists(target)) // the catalogue was not opened since
             throw EFCreateError(target, EEXIST);
         Move(source, target);
+    }
+}
+
+void UserFolder::TakeOverCommon(IVakConfigNat &config, const QString &name)
+{
+    const QString shared = config.GetUserDirectory();
+    const QString common = StripTrailingDelimiters(shared + u'\\' + CatalogueFolderName(config));
+    const QString own = shared + u'\\' + GetName(config);
+    if (own == common)
+        return;
+    try {
+        if (name != settingsFile || common != shared) // those of there are another catalogue's
+            TakeOver(common, own, {name});
+        TakeOver(common + u'\\' + second, own, {name});
+    } catch (const std::exception &e) { // another program uses it
+        qWarning("What media without an identifier have in common stays where it is: %s",
+                 qUtf8Printable(GetExceptionTextW(e)));
     }
 }
 
@@ -166,8 +205,11 @@ void UserFolder::LeaveSampleFolder(bool isAboutToGo)
     if (isNamed && named != own) // that of another user, or of this one under a former name
         folders << named;
     for (const QString &folder : std::as_const(folders)) {
-        if (QFileInfo(PathMap::ToNative(folder)).ownerId() == getuid())
-            MoveMedia(folder, GetPersonalFolder());
+        if (QFileInfo(PathMap::ToNative(folder)).ownerId() != getuid())
+            continue;
+        MoveMedia(folder, GetPersonalFolder());
+        if (isNamed) // else this was done before
+            CopyDatabaseOfSample(folder, GetPersonalFolder());
     }
     if (isNamed)
         RegistryStore::Instance().DeleteValue(RegistryStore::CurrentUser, key, name);

@@ -21,6 +21,8 @@ QString GetName(IVakConfigNat &config);
 // "Second". Raises CVException when something stays behind.
 void TakeOver(const QString &from, const QString &to,
               const QStringList &names = {settingsFile, dataFolder, updatesFolder});
+// Before, media without an identifier shared one folder. The first that needs a file or folder of there gets it.
+void TakeOverCommon(IVakConfigNat &config, const QString &name);
 
 // The sample catalogue, whose settings lie beside it.
 QString GetSampleFolder();

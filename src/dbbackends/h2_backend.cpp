@@ -700,7 +700,8 @@ void TVakDbsDataBaseH2::FindOwnTables()
     }
     if (tables.isEmpty())
         return;
-    m_own.folder = config.GetCatalogUserDirectory() + u"\\Data"_s;
+    UserFolder::TakeOverCommon(config, UserFolder::dataFolder);
+    m_own.folder = config.GetCatalogUserDirectory() + u'\\' + UserFolder::dataFolder;
     Prepare(m_own);
     m_ownTables = tables;
 }

@@ -11,6 +11,14 @@
 #include <QTest>
 
 struct ConfigStore : testing::Test, StoredTempDir {
+    const QString database = u"\\Data\\TSLocal.mv.db"_s; // below the folder of a medium
+
+    static void MakeDatabase(const QString &fileName, const char *content = "")
+    {
+        UniForceDirectories(UniExtractFileDir(fileName));
+        QFile file(PathMap::ToNative(fileName));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) >= 0);
+    }
 };
 
 TEST_F(ConfigStore, RoutesKeysByTheLongestPrefix)
@@ -312,24 +320,30 @@ TEST_F(ConfigStore, SeparatesMediaFromTheSampleFromWhichTheyWereCopied)
     EXPECT_EQ(open(before, u"Medium"_s), own);
     EXPECT_FALSE(before.IsNewUserCfg()) << "somebody has chosen a language";
     EXPECT_EQ(before.GetUserDirectory(), sample);
-    UniForceDirectories(sample + u"\\Medium\\Data"_s);
+    MakeDatabase(sample + u"\\Medium"_s + database);
+    // Media can name any folder. Those without an identifier had their quotations in the place of the sample's basket.
+    MakeDatabase(programs + u"\\Maker\\Parts\\Medium"_s + database);
+    MakeDatabase(sample + database, "BESTELL ORDERTAB");
     before.WriteString(u"USER\\Bestellung\\ABSENDER1"_s, u"changed"_s);
 
     UserFolder::LeaveSampleFolder();
     EXPECT_FALSE(RegValuePresent(RegistryStore::CurrentUser, key, name));
     EXPECT_EQ(open(after, u"Medium"_s).first(), u"changed"_s);
     EXPECT_EQ(after.GetUserDirectory(), GetPersonalFolder() + u"\\sample"_s);
-    EXPECT_TRUE(UniDirectoryExists(after.GetUserDirectory() + u"\\Medium\\Data"_s));
+    EXPECT_TRUE(IsExistingFile(after.GetUserDirectory() + u"\\Medium"_s + database));
     EXPECT_FALSE(UniDirectoryExists(sample + u"\\Medium\\Data"_s));
+    EXPECT_TRUE(IsExistingFile(GetPersonalFolder() + u"\\Maker\\Parts\\Medium"_s + database));
+    EXPECT_TRUE(IsExistingFile(after.GetUserDirectory() + database));
+    EXPECT_TRUE(IsExistingFile(sample + database));
     EXPECT_TRUE(IsExistingFile(sample + u"\\KymUser.cfg"_s)) << "that of the sample's user";
     EXPECT_EQ(open(other, u"Other"_s), own);
 
     // The settings of the program can get lost, and with them the sign that something lies there.
-    UniForceDirectories(sample + u"\\Third\\Data"_s);
+    MakeDatabase(sample + u"\\Third"_s + database);
     UserFolder::LeaveSampleFolder();
-    EXPECT_TRUE(UniDirectoryExists(sample + u"\\Third\\Data"_s));
+    EXPECT_TRUE(IsExistingFile(sample + u"\\Third"_s + database));
     UserFolder::LeaveSampleFolder(true);
-    EXPECT_TRUE(UniDirectoryExists(after.GetUserDirectory() + u"\\Third\\Data"_s));
+    EXPECT_TRUE(IsExistingFile(after.GetUserDirectory() + u"\\Third"_s + database));
     DeleteDirectory(sample, true);
 }
 
@@ -338,6 +352,7 @@ TEST_F(ConfigStore, KeepsMediaWithoutIdentifierApart)
     const auto open = [this](TVakConfigNat &medium, const QString &maker) {
         medium.SetMainConfigFile(Path(maker + u".cvk"_s), true);
         medium.WriteString(u"VIEWER\\Kennung"_s, {});
+        medium.WriteString(u"VIEWER\\ProgName\\DE"_s, u"Katalog"_s);
         medium.WriteString(u"USER\\Bestellung\\EMPFAENGER1"_s, maker);
         const QString file = medium.MakeUserCfg(medium.GetMainConfigFile());
         medium.SetFileForKey(u"USER"_s, file, true);
@@ -345,13 +360,21 @@ TEST_F(ConfigStore, KeepsMediaWithoutIdentifierApart)
         EXPECT_EQ(medium.GetUserDirectory() + u'\\' + UserFolder::GetName(medium), UniExtractFileDir(file));
         return UniExtractFileDir(file);
     };
-    TVakConfigNat first, second, again;
+    TVakConfigNat first, second, again, translated;
     first.SetMainConfigFile(Path(u"First.cvk"_s), true);
     const QString common = first.GetUserDirectory();
-    UniForceDirectories(common + u"\\Data\\baskets"_s);
+    MakeDatabase(common + database);
+    MakeDatabase(common + u"\\Second"_s + database);
     const QString folder = open(first, u"First"_s);
-    EXPECT_TRUE(UniDirectoryExists(folder + u"\\Data\\baskets"_s));
-    EXPECT_FALSE(UniDirectoryExists(common + u"\\Data"_s));
+    EXPECT_TRUE(IsExistingFile(common + database)) << "a catalogue that can be written has its own";
+    UserFolder::TakeOverCommon(first, UserFolder::dataFolder);
+    for (const QString &place : {QString(), u"\\Second"_s}) {
+        EXPECT_TRUE(IsExistingFile(folder + place + database));
+        EXPECT_FALSE(IsExistingFile(common + place + database));
+    }
     EXPECT_NE(open(second, u"Second"_s), folder);
     EXPECT_EQ(open(again, u"First"_s), folder);
+    translated.SetMainConfigFile(Path(u"First.cvk"_s), true);
+    translated.WriteString(u"VIEWER\\ProgName\\FR"_s, u"Catalogue"_s);
+    EXPECT_EQ(open(translated, u"First"_s), folder) << "a later edition in more languages";
 }
