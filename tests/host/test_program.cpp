@@ -22,7 +22,7 @@ TEST(Program, SpeaksTheLanguageThatIsChosen)
 TEST(Program, ShowsTheTextsOfTheCatalogueInLanguagesOfItsOwn)
 {
     const QTemporaryDir data;
-    const QString change = u"trigger File Language Français\nclick btnOk\n"_s;
+    const QString change = u"trigger File Language Français\n"_s;
     const QString show = u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\nget Heading\n"_s;
     const QStringList heading = {u"Chargeur de ferme HL 20"_s};
     EXPECT_EQ(Answers({}, change + show, data.path()), heading);
