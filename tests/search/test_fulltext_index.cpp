@@ -86,6 +86,7 @@ TEST_F(FulltextIndex, FindsWordsThatStandInTheTextInAnotherWay)
                  {u"Ölfilter"_s, u"1"_s},
                  {u"entretien"_s, u"2"_s},
                  {u"d'entretien"_s, u"2"_s},
+                 {u"l'huile"_s, u"2"_s},
                  {u"huile"_s, u"2"_s},
                  {u"NOTAUS"_s, u"3"_s},
                  {u"Einausschalter"_s, {}},

@@ -17,7 +17,7 @@ import org.apache.lucene.analysis.tokenattributes.PositionIncrementAttribute;
 /**
  * Takes the words out of texts, for the index. Some stand there in two ways, so that questions find them in both: words
  * that are divided at the end of a line also as a whole, and those behind an apostrophe, as in "l'entretien", also without
- * what stands before it.
+ * what stands before it. The apostrophe itself can be the one of the keyboard or that of printers.
  */
 final class TextAnalyzer extends Analyzer {
     @Override
@@ -72,6 +72,10 @@ final class TextAnalyzer extends Analyzer {
             int apostrophe = Math.max(text.lastIndexOf('\''), text.lastIndexOf('\u2019'));
             if (apostrophe >= 0 && apostrophe < text.length() - 2) {
                 others.add(new Word(text.substring(apostrophe + 1), start + apostrophe + 1, end));
+            }
+            if (apostrophe >= 0) {
+                others.add(new Word(text.indexOf('\u2019') < 0 ? text.replace('\'', '\u2019') : text.replace('\u2019', '\''),
+                        start, end));
             }
             StringBuilder whole = new StringBuilder(text);
             while (rest.region(end, length).lookingAt()) {
