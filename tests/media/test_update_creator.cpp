@@ -390,10 +390,23 @@ TEST_F(UpdateCreator, ABatchAddsAnUpdateToTheListOrLeavesIt)
     EXPECT_EQ(updates.Items(0).Katalogkennung, u"KAT"_s);
     EXPECT_TRUE(updates.Items(0).Verfuegbar);
 
+    // Two at the same time: each has its own number and archive.
+    bool isNested = false;
+    report.onShow = [&] {
+        if (!std::exchange(isNested, true)) {
+            TestReport other;
+            EXPECT_TRUE(RunUpdateBatch(source.database, texts, other)) << other.messages.join(u'\n').toStdString();
+        }
+    };
+    EXPECT_TRUE(RunUpdateBatch(source.database, texts, report)) << Messages();
+    report.onShow = [] {};
+    ASSERT_TRUE(updates.Load());
+    EXPECT_EQ(updates.Count(), 3);
+
     texts[0] += u"x"_s;
     EXPECT_FALSE(RunUpdateBatch(source.database, texts, report));
     ASSERT_TRUE(updates.Load());
-    EXPECT_EQ(updates.Count(), 1);
+    EXPECT_EQ(updates.Count(), 3);
     texts[0].chop(1);
     folder.Write(u"updates/update.txt"_s, "<html>");
     EXPECT_THROW(RunUpdateBatch(source.database, texts, report), CVException);

@@ -134,6 +134,12 @@ TEST_F(UpdateList, TwoAuthorsKeepTheUpdatesOfEachOther)
     other.Add().UpdNr = u"00003"_s;
     EXPECT_THROW(other.Save(), CVException);
     EXPECT_EQ(Reloaded().Items(1).Beschreibung, u"third"_s);
+    other.Delete(other.Count() - 1);
+    other.TakeChangesOfOthers();
+    EXPECT_EQ(other.IndexOfUpdNr(u"00003"_s), 2);
+    other.Add().Beschreibung = u"tenth"_s;
+    other.Save();
+    EXPECT_EQ(Reloaded().Count(), 4);
 }
 
 TEST_F(UpdateList, SizesComeFromTheArchives)

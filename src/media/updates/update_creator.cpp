@@ -105,6 +105,7 @@ TVakStandardUpdateCreator::TVakStandardUpdateCreator(const UpdateOrder &order, T
 bool TVakStandardUpdateCreator::BuildUpdate(TVakUpdates &updates, int index)
 {
     const QString stars(54, u'*');
+    TVakUpdateItem &update = updates.Items(index); // others can change the list, and its place there, meanwhile
     bool isPublished = false;
     try {
         const QScopedValueRollback variant(m_config.ReadVariant, m_order.medium.variant);
@@ -118,7 +119,7 @@ bool TVakStandardUpdateCreator::BuildUpdate(TVakUpdates &updates, int index)
     if (isPublished) {
         m_report.Message(TranslateWideText(u"!!Referenz-CD:"_s) + u' ' + PathMap::ToNative(m_order.reference));
         m_report.Message(WideFormatText(TranslateWideText(u"!!Downloadarchiv befindet unter %s"_s),
-                                        {PathMap::ToNative(GetArchive(updates, updates.Items(index)))}));
+                                        {PathMap::ToNative(GetArchive(updates, update))}));
         m_report.Message(TranslateWideText(u"!!Export für die Aktualisierung abgeschlossen!"_s), mlNormal, true);
     } else {
         m_report.Message(TranslateWideText(u"!!Fehler oder Abbruch durch Benutzer"_s), mlError, true);
@@ -169,7 +170,7 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     updates.SetShowZipSize(m_config.Read(Settings::updateSizes));
     updates.MarkAvailable(index);
     DeleteOtherDocumentArchives(archive, languages);
-    return !HasUpdateServer(m_config) || SendUpdate(updates, index, m_config, m_report);
+    return !HasUpdateServer(m_config) || SendUpdate(updates, updates.IndexOfUpdNr(update.UpdNr), m_config, m_report);
 }
 
 // Returns what the list tells of them: their languages and sizes.
@@ -323,12 +324,20 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
     order.medium.log = {.fileName = PathMap::FromNative(texts.at(4)), .isUnicode = true, .marksLines = true};
     if (!HasStructure(source))
         throw CVException(u"Cannot start CD-Export in struct mode. Probably no struct information is available."_s);
+    const QStringList contained = ReadInstalledUpdates(order.reference);
     TVakUpdates updates;
     updates.Folder = PathMap::FromNative(texts.at(3));
     updates.LoadToEdit();
     RememberUpdateFolder(updates.Folder, source.GetConfig());
-    TVakUpdateItem &update = updates.Add(ReadInstalledUpdates(order.reference));
-    update.Verfuegbar = false;
+    const QString number = updates.NextUpdNr(contained);
+    updates.Add(contained).Verfuegbar = false;
+    updates.Save(); // or somebody else could take the number, and with it the name of the archive
     const FilterForMedia filter(source);
-    return TBrannokUpdateCreator(order, source, report).BuildUpdate(updates, updates.Count() - 1);
+    const bool isBuilt =
+        TBrannokUpdateCreator(order, source, report).BuildUpdate(updates, updates.IndexOfUpdNr(number));
+    if (const int index = updates.IndexOfUpdNr(number); index >= 0 && !updates.Items(index).Verfuegbar) {
+        updates.Delete(index);
+        updates.Save();
+    }
+    return isBuilt;
 }

@@ -197,28 +197,32 @@ void TVakUpdates::RememberStored()
         m_stored.insert(item->UpdNr, *item);
 }
 
-void TVakUpdates::TakeChangesOfOthers(const QString &fileName)
+void TVakUpdates::TakeChangesOfOthers()
 {
+    const QString fileName = GetFolder() + tableName;
     bool isComplete = false;
     UpdateItems others = IsExistingFile(fileName) ? ReadTable(fileName, isComplete) : UpdateItems();
-    QSet<QString> numbers;
-    for (auto &other : others) {
-        numbers << other->UpdNr;
-        const int index = IndexOfUpdNr(other->UpdNr);
-        const auto stored = m_stored.constFind(other->UpdNr);
-        if (index < 0 && stored == m_stored.cend())
-            m_items.push_back(std::move(other));
-        else if (index >= 0 && stored == m_stored.cend())
+    QHash<QString, TVakUpdateItem> stored;
+    for (const auto &other : others) {
+        stored.insert(other->UpdNr, *other);
+        if (IndexOfUpdNr(other->UpdNr) >= 0 && !m_stored.contains(other->UpdNr))
             throw CVException(WideFormatText(
                 TranslateWideText(u"!!Das Update %s wurde inzwischen auch von einem anderen Programm angelegt."_s),
                 {other->UpdNr}));
-        else if (index >= 0 && Items(index) == *stored)
-            Items(index) = *other;
     }
     std::erase_if(m_items, [&](const auto &item) {
-        const auto stored = m_stored.constFind(item->UpdNr);
-        return stored != m_stored.cend() && !numbers.contains(item->UpdNr) && *item == *stored;
+        const auto former = m_stored.constFind(item->UpdNr);
+        return former != m_stored.cend() && !stored.contains(item->UpdNr) && *item == *former;
     });
+    for (auto &other : others) {
+        const int index = IndexOfUpdNr(other->UpdNr);
+        const auto former = m_stored.constFind(other->UpdNr);
+        if (index < 0 && former == m_stored.cend())
+            m_items.push_back(std::move(other));
+        else if (index >= 0 && former != m_stored.cend() && Items(index) == *former)
+            Items(index) = *other;
+    }
+    m_stored = std::move(stored);
 }
 
 void TVakUpdates::Save()
@@ -226,7 +230,7 @@ void TVakUpdates::Save()
     const QString fileName = GetFolder() + tableName;
     UniForceDirectories(GetFolder());
     const auto lock = LockWithTimeOut(fileName, FileLock::Exclusive, false);
-    TakeChangesOfOthers(fileName);
+    TakeChangesOfOthers();
 
     qsizetype extraColumns = 0;
     for (const auto &item : m_items)

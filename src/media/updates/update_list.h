@@ -83,6 +83,8 @@ public:
     // cannot be written, and when others have given the number of a new update to one of theirs; the former table then
     // still stands.
     void Save();
+    // What Save keeps, as before a new update gets its number.
+    void TakeChangesOfOthers();
 
     bool HasOstrelEntry() const;
     bool HasExtraColumns() const;
@@ -98,7 +100,6 @@ public:
     void MarkAvailable(int index);
 
 private:
-    void TakeChangesOfOthers(const QString &fileName);
     void RememberStored();
 
     std::vector<std::unique_ptr<TVakUpdateItem>> m_items;

@@ -95,6 +95,7 @@ private:
     void LoadSettings(const QString &variant);
     UpdateOrder GetOrder() const;
     bool Save();
+    bool SaveUpdates();
     bool CheckSettingsPage();
 
     void LoadUpdates();
@@ -300,15 +301,30 @@ bool TFormUpdateDlg::Save()
         cache.Finish();
     }
     const QString folder = m_updates.GetFolder();
-    if (!folder.isEmpty() && UniForceDirectories(folder)) {
-        m_updates.Save();
-        return true;
-    }
+    if (!folder.isEmpty() && UniForceDirectories(folder))
+        return SaveUpdates();
     ShowErrorMessage(folder.isEmpty() ? TranslateText(u"!!Serververzeichnis nicht angegeben"_s)
                                       : TranslateText(u"!!Serververzeichnis nicht gefunden"_s) + "\r\n"_L1 +
                                             TranslateText(u"!!Bitte geben Sie ein Verzeichnis an."_s));
     ShowPage(ListPage);
     m_folder->setFocus();
+    return false;
+}
+
+// Others can have deleted some of the list, also the selected one.
+bool TFormUpdateDlg::SaveUpdates()
+{
+    const int row = m_list->GetSelectedRow();
+    const QString selected = row < 0 ? QString() : m_updates.Items(row).UpdNr;
+    m_updates.Save();
+    ShowUpdates();
+    const int newRow = m_updates.IndexOfUpdNr(selected);
+    if (newRow >= 0)
+        m_list->SelectRow(newRow);
+    if (newRow >= 0 || row < 0)
+        return true;
+    ShowErrorMessage(TranslateText(u"!!Der Datensatz wurde inzwischen gelöscht"_s));
+    ShowPage(ListPage);
     return false;
 }
 
@@ -417,11 +433,15 @@ void TFormUpdateDlg::NewUpdate()
     if (m_updates.Folder.isEmpty()) {
         ShowErrorMessage(TranslateText(u"!!Serververzeichnis nicht angegeben"_s));
         m_folder->setFocus();
-    } else if (AddUpdate(m_updates, GetConfig())) {
+        return;
+    }
+    m_updates.TakeChangesOfOthers();
+    ShowUpdates();
+    if (AddUpdate(m_updates, GetConfig())) {
         ShowUpdates();
         m_list->SelectRow(m_updates.Count() - 1);
-        UpdateButtons();
     }
+    UpdateButtons();
 }
 
 void TFormUpdateDlg::DeleteUpdate()
