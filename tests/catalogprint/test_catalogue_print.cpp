@@ -395,7 +395,7 @@ TEST_F(ViewerPartsListRun, TakesColumnsAndHeadingFromTheCatalogue)
     table.PrintAllRows->Value = false;
     table.Font->PrintFont.Size = 12;
     const QString first = PrintList({u"HY-100"_s}).first();
-    EXPECT_TRUE(first.startsWith(u"HY-100 (Hydraulic system) Pos Material Benennung Menge"_s)) << qPrintable(first);
+    EXPECT_TRUE(first.startsWith(u"HY-100 (Hydraulic system) Pos Teilenummer Benennung Menge"_s)) << qPrintable(first);
     EXPECT_TRUE(first.contains(u"1 HY-110 Gear pump"_s)) << qPrintable(first);
     EXPECT_EQ(table.GetHeaderRows().GetRowHeight(0), 75);
     EXPECT_TRUE(table.GetHeaderRows().GetCell(0, 0).Font->PrintFont.Style & TCVPrintFont::Bold);

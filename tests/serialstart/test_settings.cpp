@@ -12,7 +12,11 @@ namespace
 class StartSettings : public SampleForms
 {
 protected:
-    StartSettings() { filter.LoadFromConfig(config, nullptr); }
+    StartSettings()
+    {
+        filter.LoadFromConfig(config, nullptr);
+        config.WriteString(u"USER\\Update\\Download\\Http\\URL"_s, u"https://localhost/updates"_s);
+    }
 
     QStringList FilterLanguage()
     {
