@@ -261,7 +261,7 @@ void AssemblyEdit::Save(QStringList &messages, const SaveOptions &options)
         throw CVException(
             TranslateText(u"!!Das Material \"%1\" gibt es nicht."_s).arg(node.GetHeader().GetMaterialKey().number));
     node.CheckEntries(m_refusedEntry);
-    node.Save(&messages, options.agreed);
+    node.Save(&messages, options.othersChanges);
     if (options.renamePart) {
         TMaterial part;
         part.LoadByKey(m_database, node.GetHeader().GetMaterialKey().Values());

@@ -53,7 +53,7 @@ public:
     // Raises CVException and changes nothing, here neither, when something cannot be saved, and EOthersChanges when
     // people must be asked. The messages are for them.
     struct SaveOptions {
-        QStringList agreed;      // see EOthersChanges
+        EOthersChanges::Answer othersChanges;
         bool renamePart = false; // it gets the assembly's new number, wherever it is used
         bool renameDocuments = false;
     };

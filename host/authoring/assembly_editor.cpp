@@ -152,16 +152,18 @@ void AssemblyEditor::Save()
         m_edit.CanRenamePart() &&
         AskYesNo(TranslateText(u"!!Soll auch das Material der Baugruppe die Nummer \"%1\" bekommen?"_s).arg(number)) ==
             mbYes;
-    const QString documents = u"!!Die Maschine findet die Dokumentation und die Schaltpläne von \"%1\" über ihre Nummer. "
-                              "Sollen sie mit umbenannt werden?"_s;
+    const QString documents =
+        u"!!Die Maschine findet die Dokumentation und die Schaltpläne von \"%1\" über ihre Nummer. "
+        "Sollen sie mit umbenannt werden?"_s;
     const bool renameDocuments =
         m_edit.CanRenameDocuments() &&
         AskYesNo(TranslateText(documents).arg(m_edit.GetNode().GetHeader().GetSavedKey().number)) == mbYes;
     QStringList messages;
     try {
-        if (!SaveWithOthersChanges([&](const QStringList &agreed) {
+        if (!SaveWithOthersChanges([&](const EOthersChanges::Answer &answer) {
                 messages.clear();
-                m_edit.Save(messages, {.agreed = agreed, .renamePart = renamePart, .renameDocuments = renameDocuments});
+                m_edit.Save(messages,
+                            {.othersChanges = answer, .renamePart = renamePart, .renameDocuments = renameDocuments});
             }))
             return;
     } catch (...) {

@@ -360,13 +360,13 @@ void ChapterEditor::SaveFields()
     const QStringList key = m_entry->GetKeyValues();
     QStringList warnings;
     std::unique_ptr<TDokuKnoten> saved;
-    const auto store = [&](const QStringList &agreed) {
+    const auto store = [&](const EOthersChanges::Answer &answer) {
         saved = m_entry->Clone(); // the entry stays as it was entered while people are asked
         DbTransaction transaction(GetDbs());
-        const QStringList both = saved->TakeOthersChanges(GetDbs());
+        const QStringList both = saved->TakeOthersChanges(GetDbs(), answer.keepMine);
         if (!IsSameEntry(*saved, *m_entry))
             throw CVException(TranslateText(u"!!Der Eintrag ist nicht mehr da."_s));
-        EOthersChanges::RequireAgreed(both, agreed);
+        EOthersChanges::RequireAnswer(both, answer);
         saved->Update(GetDbs(), &warnings);
         transaction.Commit();
     };

@@ -191,21 +191,22 @@ void FieldsForm::keyPressEvent(QKeyEvent *event)
         fields->ensureWidgetVisible(focusWidget());
 }
 
-bool SaveWithOthersChanges(const std::function<void(const QStringList &)> &save)
+bool SaveWithOthersChanges(const std::function<void(const EOthersChanges::Answer &)> &save)
 {
-    for (QStringList agreed;;) {
-        QStringList lines;
+    for (EOthersChanges::Answer answer;;) {
         try {
-            save(agreed);
+            save(answer);
             return true;
         } catch (const EOthersChanges &e) {
-            lines = e.Lines;
+            answer.lines = e.Lines;
         }
-        if (MessageDialogWithLines(TranslateText(u"!!Inzwischen hat jemand anders diese Werte gespeichert. Sollen sie "
+        const TMsgDlgBtn button =
+            MessageDialogWithLines(TranslateText(u"!!Inzwischen hat jemand anders diese Werte gespeichert. Sollen sie "
                                                  "gelten? Ihre übrigen Änderungen bleiben."_s),
-                                   lines, mtConfirmation, {mbYes, mbNo}, mbYes) != mbYes)
+                                   answer.lines, mtConfirmation, {mbYes, mbNo, mbCancel}, mbYes);
+        if (button != mbYes && button != mbNo)
             return false;
-        agreed += lines;
+        answer.keepMine = button == mbNo;
     }
 }
 

@@ -67,8 +67,8 @@ protected:
     virtual QWidget *GetShownFields() const = 0; // that Enter does not leave
 };
 
-// Calls it again with the lines that the user has agreed to, see EOthersChanges. False when he does not: nothing is
-// saved then.
-bool SaveWithOthersChanges(const std::function<void(const QStringList &agreed)> &save);
+// Where others have changed the same, it asks whose values count, and calls it again with the answer. False when the
+// user cancels: nothing is saved then.
+bool SaveWithOthersChanges(const std::function<void(const EOthersChanges::Answer &answer)> &save);
 // What people should know of something that was saved; nothing without warnings.
 void ShowSaveWarnings(const QStringList &warnings);

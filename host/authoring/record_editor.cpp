@@ -78,19 +78,19 @@ private:
         if (m_isNew && m_record.ExistsInDatabase(GetDbs()))
             throw CVException(TranslateText(u"!!Schlüssel ist in Datenbank bereits vorhanden"_s));
         QStringList warnings;
-        if (!SaveWithOthersChanges([&](const QStringList &agreed) { Store(agreed, warnings); }))
+        if (!SaveWithOthersChanges([&](const EOthersChanges::Answer &answer) { Store(answer, warnings); }))
             return;
         ShowSaveWarnings(warnings);
         accept();
     }
-    void Store(const QStringList &agreed, QStringList &warnings)
+    void Store(const EOthersChanges::Answer &answer, QStringList &warnings)
     {
         Record record = m_record; // stays as it was entered when this fails
         DbTransaction transaction(GetDbs());
         if (m_isNew) {
             record.Insert(GetDbs(), &warnings);
         } else if (record.IsModified()) {
-            EOthersChanges::RequireAgreed(record.TakeOthersChanges(GetDbs()), agreed);
+            EOthersChanges::RequireAnswer(record.TakeOthersChanges(GetDbs(), answer.keepMine), answer);
             record.Update(GetDbs(), &warnings);
         }
         transaction.Commit();

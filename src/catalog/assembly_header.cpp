@@ -152,24 +152,24 @@ void TKnotenDaten::Update(TVakDbsBase &database, QStringList *warnings)
     edit.End();
 }
 
-QStringList TKnotenDaten::TakeOthersChanges(TVakDbsBase &database)
+QStringList TKnotenDaten::TakeOthersChanges(TVakDbsBase &database, bool keepMine)
 {
-    QStringList both = TVakDatenSatz::TakeOthersChanges(database);
+    QStringList both = TVakDatenSatz::TakeOthersChanges(database, keepMine);
     const bool isPartModified = m_material.IsModified();
     if (m_material.GetKey() != GetMaterialKey()) {
         // Others have chosen another part or renamed this one. What was entered here belongs to the one that was shown.
         TVakRecord renamed;
         if (isPartModified && m_material.ExistsInDatabase(database)) {
-            both += m_material.TakeOthersChanges(database);
+            both += m_material.TakeOthersChanges(database, keepMine);
             m_material.Update(database, nullptr);
         } else if (isPartModified &&
                    database.GetRecord(renamed, PartTable, m_material.GetKeyFields(), GetMaterialKey().Values())) {
-            both += m_material.TakeOverRow(database, renamed);
+            both += m_material.TakeOverRow(database, renamed, keepMine);
             return both;
         }
         m_material.LoadByKey(database, GetMaterialKey().Values());
     } else if (isPartModified) {
-        both += m_material.TakeOthersChanges(database);
+        both += m_material.TakeOthersChanges(database, keepMine);
     }
     return both;
 }

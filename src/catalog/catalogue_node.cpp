@@ -375,7 +375,7 @@ void TKatalogKnoten::Hold()
     HoldRows(*m_database, RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s}, key + key);
 }
 
-void TKatalogKnoten::Save(QStringList *warnings, const QStringList &agreed)
+void TKatalogKnoten::Save(QStringList *warnings, const EOthersChanges::Answer &answer)
 {
     SearchIndexEdit edit(*m_database);
     DbTransaction transaction(*m_database);
@@ -383,10 +383,11 @@ void TKatalogKnoten::Save(QStringList *warnings, const QStringList &agreed)
     HoldRows(*m_database, RowTable, {u"K_VARI"_s, u"K_VER"_s}, m_header.GetSavedKey().Values());
     QStringList both;
     if (!IsNew())
-        both = m_header.TakeOthersChanges(*m_database) + m_partsList.TakeOthersChanges();
+        both =
+            m_header.TakeOthersChanges(*m_database, answer.keepMine) + m_partsList.TakeOthersChanges(answer.keepMine);
     else if (TMaterial &part = m_header.GetMaterial(); part.IsModified())
-        both = part.TakeOthersChanges(*m_database);
-    EOthersChanges::RequireAgreed(both, agreed);
+        both = part.TakeOthersChanges(*m_database, answer.keepMine);
+    EOthersChanges::RequireAnswer(both, answer);
     if (IsNew())
         m_header.Insert(*m_database, warnings);
     RenumberNewSheets();

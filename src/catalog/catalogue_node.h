@@ -106,9 +106,9 @@ public:
     // The first step of a transaction that reads something before it saves: nobody else saves the assembly then.
     void Hold();
     // All that has changed, in one transaction; whatever points to the assembly follows a new key. What others have
-    // saved since it was loaded stays. Raises EOthersChanges, unless agreed has its lines; go on with a copy from
-    // before then.
-    void Save(QStringList *warnings, const QStringList &agreed = {});
+    // saved since it was loaded stays. Raises EOthersChanges where both have changed the same, until the answer
+    // has its lines; go on with a copy from before then.
+    void Save(QStringList *warnings, const EOthersChanges::Answer &answer = {});
 
 private:
     void WatchKey();

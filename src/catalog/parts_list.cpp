@@ -344,7 +344,7 @@ void TStueckliste::RequireUnchangedRows(const TVakRecords &rows) const
     }
 }
 
-QStringList TStueckliste::TakeOthersChanges()
+QStringList TStueckliste::TakeOthersChanges(bool keepMine)
 {
     if (!m_loaded || !IsModified())
         return {};
@@ -355,14 +355,14 @@ QStringList TStueckliste::TakeOthersChanges()
     }
     SetEntriesAssembly(m_savedAssembly); // its new number is no change of the entries
     QStringList both;
-    std::vector<TStueckListenEntry> stored = MergeRows(rows, both);
+    std::vector<TStueckListenEntry> stored = MergeRows(rows, keepMine, both);
     PutInOrder(std::move(stored));
     SetEntriesAssembly(m_assembly);
     return both;
 }
 
 // The stored entries with what was changed here, in their stored order.
-std::vector<TStueckListenEntry> TStueckliste::MergeRows(const TVakRecords &rows, QStringList &both)
+std::vector<TStueckListenEntry> TStueckliste::MergeRows(const TVakRecords &rows, bool keepMine, QStringList &both)
 {
     const auto byNumber = [](std::vector<TStueckListenEntry> &entries) {
         QHash<QString, TStueckListenEntry *> result;
@@ -386,7 +386,7 @@ std::vector<TStueckListenEntry> TStueckliste::MergeRows(const TVakRecords &rows,
         if (const TStueckListenEntry *entry = removed.value(number)) {
             const QStringList changes = entry->DescribeDifferences(*m_database, row);
             tell(entry->GetSavedName(), changes);
-            if (changes.isEmpty()) {
+            if (changes.isEmpty() || keepMine) {
                 stillRemoved.push_back(*entry);
                 continue;
             }
@@ -395,18 +395,21 @@ std::vector<TStueckListenEntry> TStueckliste::MergeRows(const TVakRecords &rows,
         if (entry && entry->IsModified()) {
             const QString name = entry->GetSavedName();
             if (!IsOtherEntry(*entry, row)) {
-                tell(name, entry->TakeOverRow(*m_database, row));
+                tell(name, entry->TakeOverRow(*m_database, row, keepMine));
                 stored.push_back(*entry);
                 continue;
             }
             tell(name, entry->DescribeDifferences(*m_database, row));
+            entry->NewInList = keepMine; // beside the other one
         }
         stored.emplace_back().LoadFromRecord(*m_database, row, true);
-        stored.back().NumberInvalid = entry && entry->NumberInvalid;
+        stored.back().NumberInvalid = entry && !entry->NewInList && entry->NumberInvalid;
     }
-    for (const TStueckListenEntry &entry : m_entries.Entries) {
-        if (!entry.NewInList && entry.IsModified() && !numbers.contains(SavedNumber(entry)))
-            tell(entry.GetSavedName(), {TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s)});
+    for (TStueckListenEntry &entry : m_entries.Entries) {
+        if (entry.NewInList || !entry.IsModified() || numbers.contains(SavedNumber(entry)))
+            continue;
+        tell(entry.GetSavedName(), {TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s)});
+        entry.NewInList = keepMine;
     }
     m_removed = std::move(stillRemoved);
     return stored;

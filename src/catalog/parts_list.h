@@ -101,7 +101,7 @@ public:
     // others have saved. Their entries stay where they are; a new or moved one comes behind the entry that it follows
     // here. Returns what both have changed, see TVakDatenSatz::TakeOverRow. Before database version 4.6, where the
     // place is the key of a row, it raises CVException instead.
-    QStringList TakeOthersChanges();
+    QStringList TakeOthersChanges(bool keepMine = false);
     // Writes what has changed, in one transaction. Where others may have the list open, TakeOthersChanges comes first.
     void Save(QStringList *warnings);
 
@@ -110,7 +110,7 @@ private:
     void NumberNewEntries();
     TVakRecords ReadRows() const;
     void SetEntriesAssembly(const VersionedKey &assembly);
-    std::vector<TStueckListenEntry> MergeRows(const TVakRecords &rows, QStringList &both);
+    std::vector<TStueckListenEntry> MergeRows(const TVakRecords &rows, bool keepMine, QStringList &both);
     void PutInOrder(std::vector<TStueckListenEntry> stored);
     void RequireUnchangedRows(const TVakRecords &rows) const;
 

@@ -44,9 +44,9 @@ QStringList MergeTexts(TVakMultiSprache &stored, const TVakMultiSprache &mine, c
 }
 } // namespace
 
-void EOthersChanges::RequireAgreed(const QStringList &lines, const QStringList &agreed)
+void EOthersChanges::RequireAnswer(const QStringList &lines, const Answer &answer)
 {
-    if (std::ranges::any_of(lines, [&](const QString &line) { return !agreed.contains(line); }))
+    if (std::ranges::any_of(lines, [&](const QString &line) { return !answer.lines.contains(line); }))
         throw EOthersChanges(lines);
 }
 
@@ -493,7 +493,7 @@ QStringList TVakDatenSatz::DescribeDifferences(TVakDbsBase &database, const TVak
     return differences;
 }
 
-QStringList TVakDatenSatz::TakeOverRow(TVakDbsBase &database, const TVakRecord &row)
+QStringList TVakDatenSatz::TakeOverRow(TVakDbsBase &database, const TVakRecord &row, bool keepMine)
 {
     if (!m_isAsLoaded)
         return {};
@@ -510,19 +510,26 @@ QStringList TVakDatenSatz::TakeOverRow(TVakDbsBase &database, const TVakRecord &
             continue;
         if (mine.texts.IsLoaded() && mine.texts.IsMultiLanguageField(i)) {
             TVakMultiSprache &stored = *m_texts.GetTexts(m_current.IndexOfField(name));
-            for (const QString &language : MergeTexts(stored, *mine.texts.GetTexts(i), *loaded.texts.GetTexts(i)))
+            const TVakMultiSprache &texts = *mine.texts.GetTexts(i);
+            const QStringList languages = MergeTexts(stored, texts, *loaded.texts.GetTexts(i));
+            for (const QString &language : languages)
                 both << DescribeValue(database, name, stored.GetText(language), language);
+            if (keepMine && !languages.isEmpty() && stored.GetTextId() != texts.GetTextId())
+                stored = texts;
+            for (const QString &language : keepMine ? languages : QStringList())
+                stored.SetText(language, texts.GetText(language));
         } else if (value != loaded.record.ValueOrEmpty(name) && value != row.ValueOrEmpty(name)) {
-            if (row.ValueOrEmpty(name) == loaded.record.ValueOrEmpty(name))
+            const bool isOnlyMine = row.ValueOrEmpty(name) == loaded.record.ValueOrEmpty(name);
+            if (!isOnlyMine)
+                both << DescribeValue(database, name, row.ValueOrEmpty(name));
+            if (isOnlyMine || keepMine)
                 m_current.SetValue(name, value);
-            else
-                both << DescribeValue(database, name, row.Value(name));
         }
     }
     return both;
 }
 
-QStringList TVakDatenSatz::TakeOthersChanges(TVakDbsBase &database)
+QStringList TVakDatenSatz::TakeOthersChanges(TVakDbsBase &database, bool keepMine)
 {
     if (!m_isAsLoaded)
         return {};
@@ -531,7 +538,7 @@ QStringList TVakDatenSatz::TakeOthersChanges(TVakDbsBase &database)
     TVakRecord row;
     if (!database.GetRecord(row, m_table, m_keyFields, keyValues))
         RequireSameRow(database, nullptr);
-    return TakeOverRow(database, row);
+    return TakeOverRow(database, row, keepMine);
 }
 
 void TVakDatenSatz::RequireSameRow(TVakDbsBase &database, const TVakRecord *row) const

@@ -7,13 +7,18 @@
 class TStuecklistenFelder;
 
 // What was changed here has been changed by somebody else meanwhile, to other values: the lines tell these. Ask the
-// user outside of the transaction, and save again with the lines that were agreed to. They count then, and only there.
+// user outside of the transaction, and save again with the answer.
 class EOthersChanges : public CVException
 {
 public:
+    struct Answer {
+        QStringList lines;     // that the user has seen
+        bool keepMine = false; // what was entered here counts there, in place of theirs
+    };
+
     explicit EOthersChanges(const QStringList &lines) : CVException(lines.join(u"\r\n"_s)), Lines(lines) {}
-    // Raises it unless the user knows all lines.
-    static void RequireAgreed(const QStringList &lines, const QStringList &agreed);
+    // Raises it unless the user has seen all lines.
+    static void RequireAnswer(const QStringList &lines, const Answer &answer);
 
     const QStringList Lines;
 };
@@ -149,11 +154,11 @@ public:
     // The values that differ in that row from what was loaded, for people.
     QStringList DescribeDifferences(TVakDbsBase &database, const TVakRecord &row) const;
     // Goes on from that row: only what was changed here stays, value by value and language by language. Returns what
-    // both have changed to different values, for people; there that of the row counts.
-    QStringList TakeOverRow(TVakDbsBase &database, const TVakRecord &row);
+    // both have changed to different values, for people; there that of the row counts, unless keepMine is set.
+    QStringList TakeOverRow(TVakDbsBase &database, const TVakRecord &row, bool keepMine = false);
     // The same with the row as it is stored now; nobody else can change it until the end of the transaction. Raises
     // CVException when it is gone.
-    virtual QStringList TakeOthersChanges(TVakDbsBase &database);
+    virtual QStringList TakeOthersChanges(TVakDbsBase &database, bool keepMine = false);
     // Whether other rows point to this one.
     virtual bool IsReferenced(TVakDbsBase &database) const = 0;
     // Each in a transaction of its own; a failure changes nothing and raises, as does a row that somebody else has

@@ -331,10 +331,10 @@ TEST_P(AssembliesOfTwo, AskWhereBothHaveChangedTheSame)
     TKatalogKnoten mine, others;
     for (TKatalogKnoten *node : {&mine, &others})
         Show(*node);
-    const auto save = [&](const QStringList &agreed) {
+    const auto save = [&](const QStringList &answered) {
         TKatalogKnoten copy = mine;
         try {
-            copy.Save(nullptr, agreed);
+            copy.Save(nullptr, {answered});
             return QStringList();
         } catch (const EOthersChanges &e) {
             return e.Lines;
@@ -360,6 +360,39 @@ TEST_P(AssembliesOfTwo, AskWhereBothHaveChangedTheSame)
     EXPECT_TRUE(save(lines + save(lines)).isEmpty());
     EXPECT_EQ(Parts(u"G"_s), u"P2"_s);
     EXPECT_TRUE(database.RecordExists(PartTable, {u"M_BESTNR"_s}, {u"8"_s}));
+}
+
+TEST_P(AssembliesOfTwo, PutTheirOwnInPlaceOfWhatOthersHaveSaved)
+{
+    const QString name = u"M_TEXTNR"_s;
+    AddRow(u"G"_s, u"00003"_s, u"P3"_s);
+    TKatalogKnoten mine, others;
+    for (TKatalogKnoten *node : {&mine, &others}) {
+        Show(*node);
+        const QString value = node == &mine ? u"4"_s : u"3"_s;
+        node->GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_MENGE"_s, value);
+        node->GetHeader().SetTextValue(u"DE"_s, PartTable, name, value);
+    }
+    others.GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_POS"_s, u"8"_s);
+    others.GetPartsList().GetEntry(1).SetFieldValue(RowTable, u"K_MENGE"_s, u"5"_s);
+    others.GetPartsList().RemoveEntry(2);
+    others.Save(nullptr);
+    mine.GetPartsList().RemoveEntry(1);
+    mine.GetPartsList().GetEntry(1).SetFieldValue(RowTable, u"K_MENGE"_s, u"7"_s); // P3
+    QStringList lines;
+    try {
+        TKatalogKnoten(mine).Save(nullptr);
+    } catch (const EOthersChanges &e) {
+        lines = e.Lines;
+    }
+    EXPECT_EQ(lines.size(), 4) << qPrintable(lines.join(u'\n'));
+    mine.Save(nullptr, {.lines = lines, .keepMine = true});
+    EXPECT_EQ(Parts(u"G"_s), u"P1 P3"_s);
+    EXPECT_TRUE(database.RecordExists(RowTable, {u"K_MATNR"_s, u"K_POS"_s, u"K_MENGE"_s}, {u"P1"_s, u"8"_s, u"4"_s}));
+    EXPECT_TRUE(database.RecordExists(RowTable, {u"K_MATNR"_s, u"K_MENGE"_s}, {u"P3"_s, u"7"_s}));
+    TKatalogKnoten saved;
+    saved.Load(database, {u"G"_s});
+    EXPECT_EQ(saved.GetHeader().GetValue(PartTable, name, u"DE"_s), u"4"_s);
 }
 
 TEST_P(AssembliesOfTwo, AddSheetsAtTheSameTime)
