@@ -12,7 +12,8 @@
 
 namespace
 {
-// That most assemblies have. Those without one are missing in printed catalogues.
+// That most assemblies have, for the first one that of the catalogue's settings. Those without one are missing in
+// printed catalogues.
 QString FindUsualType(TVakDbs &database)
 {
     const OpenQuery query(database, database.CreateAbfrageSqlString(
@@ -22,7 +23,8 @@ QString FindUsualType(TVakDbs &database)
     QString type;
     for (; type.isEmpty() && !database.IsEof(query); database.NextRecord(query))
         type = database.GetFieldValueByIndex(query, 0);
-    return type;
+    const auto types = database.GetConfig().GetStuecklistenDescription();
+    return type.isEmpty() && types->Count() > 0 ? types->GetDefaultEbene()->levelKey : type;
 }
 
 void TakeChangedValues(const TMaterial &from, TMaterial &to)
@@ -52,8 +54,8 @@ AssemblyEdit::AssemblyEdit(TVakDbs &database, const VersionedKey &assembly) : m_
 void AssemblyEdit::TakePart()
 {
     TKnotenDaten &header = m_node.GetHeader();
-    const QString number = header.GetMaterialKey().number.trimmed();
-    if (IsNew() && (number.isEmpty() || number == m_followedNumber)) {
+    const QString number = header.GetMaterialKey().number;
+    if (IsNew() && (number.trimmed().isEmpty() || number == m_followedNumber)) {
         m_followedNumber = header.GetKey().number;
         header.GetRecord().SetValue(u"K_MATNR"_s, m_followedNumber);
     }

@@ -137,6 +137,13 @@ TEST(AssemblyEditor, GivesANewAssemblyAPartAndRefusesTheNumberOfAnotherDrawing)
                            u"FREE"_s, u"TAKEN"_s}));
 }
 
+TEST(NewAssemblies, HaveATypeAlsoInAnEmptyCatalogue)
+{
+    SampleCatalogue catalogue;
+    catalogue.database.DeleteRecords(RowTable, {}, {});
+    EXPECT_EQ(AssemblyEdit(catalogue.database, {}).GetNode().GetHeader().GetKEbene(), u"BAUGRUPPE"_s);
+}
+
 TEST(NewAssemblies, HaveThePartOfTheirNumberUntilAnotherOneIsChosen)
 {
     SampleCatalogue catalogue;
@@ -149,6 +156,7 @@ TEST(NewAssemblies, HaveThePartOfTheirNumberUntilAnotherOneIsChosen)
         return header.GetValue(PartTable, name, u"EN"_s);
     };
     header.SetTextValue(u"EN"_s, PartTable, name, u"Cooling unit"_s);
+    EXPECT_EQ(type(u"K_VARI"_s, u"1030 "_s), u"Cooling unit"_s) << "pasted with a space";
     EXPECT_EQ(type(u"K_VARI"_s, u"1030200"_s), u"Fan"_s);
     EXPECT_EQ(type(u"K_VARI"_s, u"10302005"_s), u"Cooling unit"_s) << "typed before the number";
     EXPECT_EQ(type(u"K_VARI"_s, u"1030200"_s), u"Fan"_s);
