@@ -37,6 +37,36 @@ void TakeChangedValues(const TMaterial &from, TMaterial &to)
         }
     }
 }
+
+PoolDrawing ReadStoredFile(TVakDbs &database, const TPoolZeichnung &drawing)
+{
+    const TVakRecord &file = drawing.GetOriginalRecord();
+    return ReadPoolDrawing(database, file.GetKey(u"P_IMAGES"_s, u"P_VER"_s),
+                           {.usage = file.ValueOrEmpty(u"P_USAGE"_s),
+                            .language = file.ValueOrEmpty(u"P_SPRACH"_s),
+                            .imageType = file.ValueOrEmpty(u"P_IMGTYPE"_s)});
+}
+
+// Where only hotspots were changed here, those of others stay. The drawing itself must be as it was shown.
+void TakeOthersHotspots(TVakDbs &database, EditedDrawing &drawing)
+{
+    TPoolEntry &entry = drawing.entry;
+    const bool isRenamed = entry.IsModified();
+    if (isRenamed)
+        entry.RequireUnchanged(database);
+    else
+        entry.TakeOthersChanges(database);
+    for (size_t i = 0; i < entry.GetDrawings().size(); ++i) {
+        TPoolZeichnung &file = entry.GetDrawings()[i];
+        const auto shown = drawing.contents.find(i);
+        if (isRenamed || file.TVakDatenSatz::IsModified() || drawing.newFiles.contains(i) ||
+            (file.IsModified() && shown != drawing.contents.end() &&
+             shown->second.file != ReadStoredFile(database, file).file))
+            file.RequireUnchanged(database);
+        else if (file.IsModified())
+            file.TakeOthersChanges(database);
+    }
+}
 } // namespace
 
 AssemblyEdit::AssemblyEdit(TVakDbs &database, const VersionedKey &assembly) : m_database(database)
@@ -101,13 +131,8 @@ const PoolDrawing &AssemblyEdit::GetContent(EditedDrawing &drawing)
 {
     const bool isFirst = !drawing.contents.contains(drawing.file);
     PoolDrawing &content = drawing.contents[drawing.file];
-    if (isFirst && drawing.HasFile()) {
-        const TVakRecord &file = drawing.GetFile().GetOriginalRecord();
-        content = ReadPoolDrawing(m_database, file.GetKey(u"P_IMAGES"_s, u"P_VER"_s),
-                                  {.usage = file.ValueOrEmpty(u"P_USAGE"_s),
-                                   .language = file.ValueOrEmpty(u"P_SPRACH"_s),
-                                   .imageType = file.ValueOrEmpty(u"P_IMGTYPE"_s)});
-    }
+    if (isFirst && drawing.HasFile())
+        content = ReadStoredFile(m_database, drawing.GetFile());
     return content;
 }
 
@@ -205,9 +230,7 @@ void AssemblyEdit::SaveDrawing(TVakDbs &database, EditedDrawing &drawing, QStrin
                 TranslateText(u"!!Die Zeichnung \"%1\" gibt es schon im Pool."_s).arg(entry.GetKey().number));
         entry.Insert(database, &messages);
     } else {
-        entry.RequireUnchanged(database);
-        for (const TPoolZeichnung &file : entry.GetDrawings())
-            file.RequireUnchanged(database);
+        TakeOthersHotspots(database, drawing);
         entry.Update(database, &messages);
     }
     for (const auto &[index, fileName] : drawing.newFiles) {

@@ -106,6 +106,7 @@ void THotSpotListe::Load()
     Renumber();
     for (THotSpot &hotspot : m_hotspots)
         hotspot.TakeOverAsOriginal(); // other numbers are no reason to write them
+    m_loadedHotspots = m_hotspots;
 }
 
 void THotSpotListe::Renumber()
@@ -182,6 +183,26 @@ bool THotSpotListe::BuildFromDrawing(const QString &fileName)
     return true;
 }
 
+void THotSpotListe::TakeOthersChanges()
+{
+    Load();
+    THotSpotListe stored;
+    stored.SetKeys(*m_database, m_storedKey);
+    stored.Load();
+    const auto isIn = [](const std::vector<THotSpot> &hotspots, const THotSpot &hotspot) {
+        return std::ranges::any_of(hotspots, [&](const THotSpot &other) {
+            return hotspot.GetOriginalRecord().CompareValues(other.GetOriginalRecord(), {u"L_LFDNR"_s}, true, true);
+        });
+    };
+    std::erase_if(m_hotspots, [&](const THotSpot &hotspot) {
+        return !hotspot.IsModified() && isIn(m_loadedHotspots, hotspot) && !isIn(stored.m_hotspots, hotspot);
+    });
+    for (const THotSpot &hotspot : stored.m_hotspots) {
+        if (!isIn(m_loadedHotspots, hotspot))
+            Add(hotspot);
+    }
+}
+
 void THotSpotListe::Save(QStringList *warnings)
 {
     Load();
@@ -252,6 +273,13 @@ void TPoolZeichnung::Update(TVakDbsBase &database, QStringList *warnings)
     if (m_hotspots.IsModified())
         m_hotspots.Save(warnings);
     transaction.Commit();
+}
+
+QStringList TPoolZeichnung::TakeOthersChanges(TVakDbsBase &database, bool keepMine)
+{
+    const QStringList both = TVakDatenSatz::TakeOthersChanges(database, keepMine);
+    m_hotspots.TakeOthersChanges();
+    return both;
 }
 
 void TPoolZeichnung::UpdateReferences(TVakDbsBase &database)

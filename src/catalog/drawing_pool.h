@@ -63,6 +63,9 @@ public:
     // Replaces the list by what a file shows; the rows stay until Save.
     bool BuildFromDrawing(const QString &fileName);
     void MakeEmpty();
+    // Before saving: takes along what others have added to the stored ones, and leaves out what they have deleted and
+    // nobody has changed here.
+    void TakeOthersChanges();
     void Save(QStringList *warnings);
     void DeleteFromDatabase();
 
@@ -76,6 +79,7 @@ private:
     bool m_loaded = true;
     bool m_modified = false;
     std::vector<THotSpot> m_hotspots;
+    std::vector<THotSpot> m_loadedHotspots;
 };
 
 class TPoolZeichnung : public TVakDatenSatz
@@ -94,6 +98,7 @@ public:
     void InitEmpty(TVakDbsBase &database) override;
     void LoadFromRecord(TVakDbsBase &database, const TVakRecord &record, bool takeOverAsOriginal) override;
     bool IsModified() const override { return TVakDatenSatz::IsModified() || m_hotspots.IsModified(); }
+    QStringList TakeOthersChanges(TVakDbsBase &database, bool keepMine = false) override;
     void Insert(TVakDbsBase &database, QStringList *warnings) override;
     void Update(TVakDbsBase &database, QStringList *warnings) override;
     bool IsReferenced(TVakDbsBase &database) const override;

@@ -178,6 +178,38 @@ TEST_F(Assemblies, DrawingsTakeTheirHotspotsAlong)
     EXPECT_EQ(database.GetTableRecordCount(u"LINKS"_s), 0);
 }
 
+TEST_F(Assemblies, DrawingsKeepTheHotspotsOfTwoAuthors)
+{
+    const auto add = [&](TPoolEntry &entry, const QString &text) {
+        THotSpot hotspot;
+        hotspot.InitEmpty(database);
+        hotspot.SetFieldValue(u"LINKS"_s, u"L_TEXT"_s, text);
+        entry.GetDrawings()[0].GetHotSpots().Add(hotspot);
+    };
+    TPoolEntry entry, mine, others;
+    entry.InitEmpty(database);
+    entry.SetFieldValue(u"POOLENTRY"_s, u"PE_IMAGES"_s, u"Z"_s);
+    entry.GetDrawings().emplace_back().InitEmpty(database);
+    for (const QString &text : {u"10"_s, u"20"_s, u"30"_s})
+        add(entry, text);
+    entry.Insert(database, nullptr);
+    for (TPoolEntry *copy : {&mine, &others}) {
+        copy->LoadByKey(database, {u"Z"_s, {}});
+        copy->GetDrawings()[0].GetHotSpots().Remove(copy == &mine ? 0 : 1);
+        add(*copy, copy == &mine ? u"40"_s : u"50"_s);
+    }
+    others.Update(database, nullptr);
+    mine.GetDrawings()[0].TakeOthersChanges(database);
+    mine.Update(database, nullptr);
+    TVakRecords rows;
+    database.GetAllRecords(rows, u"LINKS"_s);
+    rows.SortByFields({u"L_TEXT"_s});
+    QStringList texts;
+    for (const TVakRecord &row : rows)
+        texts << row.Value(u"L_TEXT"_s);
+    EXPECT_EQ(texts.join(u' '), u"30 40 50"_s);
+}
+
 TEST_F(Assemblies, AreNamedAnewWhereverTheCatalogueNamesThem)
 {
     const struct {
