@@ -215,6 +215,8 @@ void PartsListPage::ListChanged(const QList<int> &selected)
 void PartsListPage::CheckValues()
 {
     m_fields->CheckValues();
+    if (m_type != m_edit.GetNode().GetHeader().GetKEbene()) // it says what is required
+        ShowList();
 }
 
 int PartsListPage::FindIncompleteEntry() const
