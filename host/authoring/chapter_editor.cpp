@@ -443,7 +443,8 @@ std::unique_ptr<TDokuKnoten> ChapterEditor::ReadAgain(const TDokuKnoten &entry)
     std::unique_ptr<TDokuKnoten> current = entry.Clone();
     if (IsRoot(entry) ||
         (current->LoadByKey(GetDbs(), entry.GetKeyValues()) && current->GetChildTitle() == entry.GetChildTitle() &&
-         current->GetDocuKey() == entry.GetDocuKey()))
+         current->GetDocuKey() == entry.GetDocuKey() &&
+         (!entry.HasChildReference() || current->GetChildChapter() == entry.GetChildChapter())))
         return current;
     Reload();
     throw CVException(TranslateText(u"!!Der Eintrag ist nicht mehr da."_s));
@@ -674,6 +675,8 @@ void ChapterEditor::RenameChapter()
     entry = ReadAgain(*entry);
     const VersionedKey oldKey = entry->GetChildChapter().key;
     entry->RenameChapter(key);
+    if (m_clip.entry) // it may open the chapter
+        m_clip.entry->LoadByKey(GetDbs(), m_clip.entry->GetKeyValues());
     if (m_root->GetTableName() == "KAPITEL"_L1)
         RenameDokuStart(GetConfig(), oldKey, key);
     Reload();
