@@ -99,7 +99,7 @@ RowCounts ImportRun::ReadRows(const ImportTable &table, int columns,
     TCVExcel reader;
     reader.SetAsciiOptions(table.textOptions);
     reader.TrimLeft = table.trimLeft;
-    reader.FromColumnA = table.mapping.Count() > 0;
+    reader.FromColumnA = table.mapping.Count() > 0 && (table.mapping.CountsFromColumnA || !table.mayCountFromFirstUsed);
     QStringList cells;
     for (const QString &file : table.files) {
         if (Cancelled())

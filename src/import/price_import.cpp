@@ -314,6 +314,7 @@ bool RunPriceImport(TVakDbs &database, const QString &file, const QString &logFi
 {
     PriceImportOrder order = LoadPriceImportOrder(database.GetConfig());
     order.prices.files = {file};
+    order.prices.mayCountFromFirstUsed = true; // who gets an update cannot assign its columns
     order.options.deleteOld = false;
     order.options.zeroAsText = database.GetConfig().GetShowAltPriceText();
     order.options.mayBeEmpty = true;

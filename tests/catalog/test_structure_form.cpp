@@ -11,6 +11,7 @@
 #include <QAbstractButton>
 #include <QListWidget>
 #include <QRegularExpression>
+#include <QTreeWidget>
 
 namespace
 {
@@ -87,6 +88,18 @@ TEST_F(StructureForm, AsksBeforeMachinesGoThatStillExist)
         ASSERT_TRUE(
             RunStructureGenerator(&owner, CreateBrannokStructurCreator, BrannokStructureKey, true, {u"0"_s}, log));
     }
+}
+
+TEST_F(StructureForm, StartsOnlyFromAnAssembly)
+{
+    WhenModal([&](QDialog &window) {
+        const auto &start = Find<QAbstractButton>(window, u"btnStarten"_s);
+        EXPECT_TRUE(start.isEnabled());
+        Find<QWidget>(window, u"pnlStartNode"_s).findChild<QTreeWidget *>()->clearSelection();
+        EXPECT_FALSE(start.isEnabled());
+        Click(window, u"btnSchliessen"_s);
+    });
+    ShowStructureGenerator(&owner, CreateBrannokStructurCreator, BrannokStructureKey);
 }
 
 TEST_F(StructureForm, SaysThatNothingWasMade)

@@ -171,6 +171,16 @@ TEST_F(PriceImports, StoreNothingUnlessAllColumnsAreThere)
                   u"\"Materialnummer\" oder \"Bestellnummer Schaltpläne\""_s);
 }
 
+// The settings are as old as the medium, and nobody there can change them.
+TEST_F(PriceImports, OfUpdatesReadColumnsAsTheyWereAssigned)
+{
+    const QString fromB = PathMap::FromNative(QStringLiteral(SOURCE_DIR "/tests/import/files/xlwt.xls"));
+    config.Write(Settings::pricesWithoutCountry, true);
+    Map({u"MaterialNr"_s, u"Preis Preis"_s, {}, {}, {}, u"Preis WKZ"_s});
+    EXPECT_TRUE(RunPriceImport(database, fromB, log, RunReport::None()));
+    EXPECT_EQ(Prices(u"P_MATNR = '0815'"_s), QStringList(u"0815|||True|12.50"_s));
+}
+
 // A title with an empty row below it is a usual beginning of a price list.
 TEST_F(PriceImports, KeepTheOldPricesWhenAnEmptyRowHidesTheNewOnes)
 {
