@@ -100,6 +100,16 @@ QString MakeUniquePoolFileName(TVakDbs &database, const QString &path, const QSt
     }
     return candidate;
 }
+
+// The folder of the manual to which a page belongs that is there in a new edition; empty for a page by itself.
+QString FindManualFolder(const QString &formerFile, const QString &file)
+{
+    const QString inner = u'\\' + formerFile.section(u'\\', 1);
+    const QString folder = file.chopped(qMin(inner.size(), file.size()));
+    const bool isSame = !IsFullPathName(formerFile) && inner.size() > 1 && file.endsWith(inner, Qt::CaseInsensitive) &&
+                        NameInPool(folder) == NameInPool(formerFile.section(u'\\', 0, 0));
+    return isSame ? folder : QString();
+}
 } // namespace
 
 QString NameInPool(const QString &path)
@@ -327,14 +337,16 @@ void TBasisDokument::ReplaceFile(TVakDbs &database, const QString &file, bool co
         return;
     const QString name = UniExtractFileName(file);
     QString place = PathBelow(PoolFolder(database), file);
-    const bool needsFolder = IsServedDocument(name) || IsExecutableDocument(name);
+    // Other pages of the manual lead to this one, and it to them.
+    const QString manual = IsServedDocument(name) ? FindManualFolder(GetFile(), file) : QString();
+    const bool needsFolder = (IsServedDocument(name) && manual.isEmpty()) || IsExecutableDocument(name);
     if (place.isEmpty() && !needsFolder && !IsFullPathName(GetFile()) && !IsHttpUrl(GetFile()) &&
         PathMap::IsInside(GetDocumentPoolPath(database), PoolFolder(database) + GetFile()) &&
         FindDocumentsByFile(database, GetFile(), {}).size() == 1)
         place = GetFile();
     if (place.isEmpty())
         place = GetFreePoolFolder(database, StripFileExtension(name)) + u'\\' + name;
-    ShowNewEdition(database, file, {place, UniExtractFileDir(file)});
+    ShowNewEdition(database, file, {place, manual.isEmpty() ? UniExtractFileDir(file) : manual});
 }
 
 QStringList TBasisDokument::FindMissingPages(TVakDbs &database, const QString &file) const

@@ -178,6 +178,23 @@ TEST_F(DirectoryImport, ANewEditionLeavesTheFilesOfOtherManuals)
     EXPECT_EQ(document.GetFile(), u"Manuals(1)\\a.pdf"_s);
 }
 
+TEST_F(DirectoryImport, ASinglePageIsReplacedWhereTheOthersLeadToIt)
+{
+    const auto write = [this](const QByteArray &torque) {
+        folder.Write(u"Manuals/Air/New/c.htm"_s, "<a href=../../start.htm></a><img src=../1.png>" + torque);
+        folder.Write(u"Manuals/Air/1.png"_s, torque);
+    };
+    write("10 Nm");
+    Import(true);
+    write("20 Nm");
+    TBasisDokument page;
+    EXPECT_TRUE(page.LoadDocument(database, {u"DE"_s, {u"c.htm"_s}}));
+    page.ReplaceFile(database, folder.Path(u"Manuals\\Air\\New\\c.htm"_s), true);
+    EXPECT_EQ(page.GetFile(), u"Manuals\\Air\\New\\c.htm"_s);
+    EXPECT_TRUE(folder.Read(u"Docu/Manuals/Air/New/c.htm"_s).endsWith("20 Nm"));
+    EXPECT_EQ(folder.Read(u"Docu/Manuals/Air/1.png"_s), "20 Nm");
+}
+
 TEST_F(DirectoryImport, TakesTheFilesOfPagesAlong)
 {
     folder.Write(u"Manuals/Air/New/c.htm"_s,
