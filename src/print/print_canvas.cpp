@@ -22,6 +22,12 @@ int CostOf(const QImage &picture)
     return int(std::min<qint64>(picture.sizeInBytes() / 1024 + 1, KeptPictureKilobytes / 2));
 }
 
+QSize PixelsOfDrawing(const QSize &place)
+{
+    constexpr double pixelsPerTenth = 300 / 254.0; // 300 dots an inch
+    return (QSizeF(place) * pixelsPerTenth).toSize().expandedTo({1, 1}).boundedTo(LargestDrawing);
+}
+
 constexpr double UnitsPerPoint = 3.6 * PrintTextScale;
 
 MixedTextStyle StyleOf(const PrintText &text)
@@ -103,25 +109,33 @@ private:
 
 PrintPictures::PrintPictures() : m_pictures(KeptPictureKilobytes), m_scaled(KeptPictureKilobytes) {}
 
-QImage DrawForPrint(const QString &fileName, int turned)
+QImage DrawForPrint(const QString &fileName, int turned, const QSize &size)
 {
-    const QImage picture = PrintForms::Call(&PrintForms::drawDrawing, fileName, LargestDrawing);
+    const QImage picture =
+        PrintForms::Call(&PrintForms::drawDrawing, fileName, turned % 180 == 0 ? size : size.transposed());
     return turned == 0 ? picture : picture.transformed(QTransform().rotate(turned));
 }
 
-std::optional<PrintPicture> PrintPictures::Find(const QString &fileName, int turned)
+std::optional<PrintPicture> PrintPictures::Find(const QString &fileName, const QSize &place, int turned)
 {
     const FileStamp stamp = FileStamp::Of(fileName);
     if (!stamp.Exists())
         return std::nullopt;
-    const QString key = u"%1|%2|%3|%4"_s.arg(fileName).arg(stamp.modified).arg(stamp.size).arg(turned);
+    const bool isDrawing = IsGearFileExt(UniExtractFileExt(fileName));
+    const QSize pixels = isDrawing ? PixelsOfDrawing(place) : QSize();
+    const QString key = u"%1|%2|%3|%4|%5|%6"_s.arg(fileName)
+                            .arg(stamp.modified)
+                            .arg(stamp.size)
+                            .arg(turned)
+                            .arg(pixels.width())
+                            .arg(pixels.height());
     if (const PrintPicture *known = m_pictures.object(key))
         return *known;
     PrintPicture picture;
     PngPicture png;
-    if (IsGearFileExt(UniExtractFileExt(fileName))) {
+    if (isDrawing) {
         try {
-            picture.image = DrawForPrint(fileName, turned);
+            picture.image = DrawForPrint(fileName, turned, pixels);
         } catch (const std::exception &e) {
             DebugOutput(GetExceptionTextW(e));
             return std::nullopt; // for one drawing nobody wants to lose the book
@@ -248,7 +262,7 @@ bool PrintCanvas::Picture(const QRect &box, const QString &fileName, int turned)
     if (!IsVisible(box))
         return true;
     const QRect frame = ToDevice(box);
-    const std::optional<PrintPicture> picture = m_pictures.Find(fileName, turned);
+    const std::optional<PrintPicture> picture = m_pictures.Find(fileName, box.size(), turned);
     if (!picture) {
         SetPen(1, 0xff000000);
         m_painter.setBrush(Qt::NoBrush);

@@ -17,8 +17,8 @@ struct PrintPicture {
 
 // Drawings that are no pictures get at most so many pixels.
 constexpr QSize LargestDrawing(4000, 4000);
-// Turned clockwise, by degrees. Raises CVException.
-QImage DrawForPrint(const QString &fileName, int turned);
+// Turned clockwise, by degrees, and no larger than the size then. Raises CVException.
+QImage DrawForPrint(const QString &fileName, int turned, const QSize &size = LargestDrawing);
 
 // The pictures of one document. Each is read once while there is room, so that a PDF file stores a logo once. Drawings
 // are drawn here, when a page needs them: a book has hundreds, and each takes 50 MB as a picture.
@@ -26,8 +26,9 @@ class PrintPictures
 {
 public:
     PrintPictures();
-    // Nothing for a missing file, and for a drawing that cannot be drawn.
-    std::optional<PrintPicture> Find(const QString &fileName, int turned = 0);
+    // Nothing for a missing file, and for a drawing that cannot be drawn. Drawings get the pixels that their place on
+    // the sheet needs, so that files stay small.
+    std::optional<PrintPicture> Find(const QString &fileName, const QSize &place, int turned = 0);
     // For screens, which draw the same picture again and again.
     QImage Scale(const QImage &picture, const QSize &size);
 
