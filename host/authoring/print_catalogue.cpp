@@ -2,6 +2,7 @@
 
 #include "base/translation.h"
 #include "catalogprint/forms/catalogue_print.h"
+#include "print/forms/print_languages.h"
 #include "print/print_tree.h"
 #include "ui/message_dialogs.h"
 #include "ui/vak_form.h"
@@ -40,7 +41,10 @@ void PrintCatalogue(const TVakForm &form, const VersionedKey *open)
     TPrintConfigBase *layout = ChooseLayout(*layouts);
     if (!layout)
         return;
-    CatalogueDocument document(form, assembly);
+    const std::optional<QStringList> languages = ChoosePrintLanguages(form, std::max(1, layout->GetLanguageCount()));
+    if (!languages)
+        return;
+    CatalogueDocument document(form, assembly, *languages);
     if (document.Print(*layout))
         document.Engine.Preview(true);
 }

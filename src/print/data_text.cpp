@@ -71,6 +71,14 @@ void TPrintPropertyTextDataField::SaveToConfig(TVakConfig &config, const QString
     config.WriteInteger(level + "\\TypeCorrection"_L1, HigherLevel.TypeCorrection);
 }
 
+int PrintFieldList::GetLanguageCount() const
+{
+    int count = 0;
+    for (const TPrintPropertyTextDataField &field : m_fields)
+        count = std::max({count, field.Language.toInt(), field.UserLanguage});
+    return count;
+}
+
 std::vector<TPrintPropertyTextDataField *> PrintFieldList::GetFields()
 {
     std::vector<TPrintPropertyTextDataField *> fields;

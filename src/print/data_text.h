@@ -64,6 +64,7 @@ public:
 
     bool IsEqual(const PrintFieldList &other) const;
     bool UsesField(const QString &field) const;
+    int GetLanguageCount() const;
     // Whether the database still has all fields. Those of the customer's code are not checked.
     bool AllFieldsExist(TVakConfig &config) const;
     QString GetDisplayText(TVakConfig &config) const;
@@ -99,6 +100,7 @@ public:
     bool IsDefault() const override;
     bool UsesField(const QString &field) const override { return Fields.UsesField(field); }
     void ValidateFields(TVakConfig &config) override;
+    int GetLanguageCount() const override { return std::max(UserLanguage, Fields.GetLanguageCount()); }
     void LoadFromConfig(TVakConfig &config, const QString &key) override;
     void SaveToConfig(TVakConfig &config, const QString &key) const override;
     QString GetDisplayText() const override;

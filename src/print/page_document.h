@@ -92,6 +92,7 @@ struct PageSetup {
 // What becomes of a page when the document is complete; the run that prints it attaches this.
 struct TPageAtEndObject {
     enum { Stays, MovesToEnd, LeavesPlaceholder };
+    static constexpr int BlankSide = -1; // as page: only fills the sheet
 
     int Kind = Stays;
     QString TemplateName;

@@ -443,6 +443,16 @@ bool TPrintConfigBaseObject::UsesField(const QString &field) const
     return std::ranges::any_of(m_properties, usesField) || std::ranges::any_of(m_children, usesField);
 }
 
+int TPrintConfigBaseObject::GetLanguageCount() const
+{
+    int count = 0;
+    for (const auto &property : m_properties)
+        count = std::max(count, property->GetLanguageCount());
+    for (const auto &child : m_children)
+        count = std::max(count, child->GetLanguageCount());
+    return count;
+}
+
 void TPrintConfigBaseObject::ValidateFields(TVakConfig &config)
 {
     for (const auto &property : m_properties)

@@ -133,6 +133,7 @@ public:
     virtual bool CanHoldClass(const QString &registeredName) const;
     virtual bool UsesField(const QString &field) const;
     virtual void ValidateFields(TVakConfig &config);
+    int GetLanguageCount() const; // in how many languages it prints, with all below it
     virtual QString GetTypeCaption() const { return GetClassName(); } // what people call it
 
 protected:

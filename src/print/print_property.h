@@ -43,6 +43,7 @@ public:
     virtual void SetIntValue(int value) {}
     virtual bool UsesField(const QString &field) const { return false; }
     virtual void ValidateFields(TVakConfig &config) {}
+    virtual int GetLanguageCount() const { return 0; } // the highest number of a language of the run that it names
     virtual void ProcessFileReferences(const PrintFileCallback &callback) {}
 
     // Without an owner.

@@ -81,7 +81,7 @@ void MatchSheetMarkers(TCVVPEngine &engine, int front)
     for (int side = 0; side < 2; ++side) {
         if (!markers[side]) {
             auto marker = std::make_unique<TPageAtEndObject>();
-            marker->PageIndex = front + side - 1;
+            marker->PageIndex = TPageAtEndObject::BlankSide;
             markers[side] = marker.get();
             engine.SetPageAtEndObject(front + side, std::move(marker));
         }
@@ -95,6 +95,8 @@ void AddPlaceholderPage(TCVVPEngine &engine, const TPageAtEndObject &marker, con
     engine.AddPage();
     engine.SelectPagePrinter({});
     SetPrinterPaper(engine);
+    if (marker.PageIndex == TPageAtEndObject::BlankSide)
+        return;
     engine.ResetFont();
     engine.FontSize = 20;
     const QString text = TranslateText(u"!!Platzhalter für"_s) + u' ' + marker.TemplateName + u"\r\n"_s +
@@ -286,7 +288,13 @@ bool TPrintPage::PrintObject()
 {
     LayoutChildren();
     const bool printed = PrintPageOnce();
-    while (NeedsFillerPage() && !GetDataObject()->CheckAbort() && PrintPageOnce()) {
+    // Blank pages fill sheets as well, though nothing is printed on them.
+    const auto addsPage = [this] {
+        const int before = GetDataObject()->GetActPage();
+        PrintPageOnce();
+        return GetDataObject()->GetActPage() > before;
+    };
+    while (NeedsFillerPage() && !GetDataObject()->CheckAbort() && addsPage()) {
     }
     return printed;
 }

@@ -306,6 +306,7 @@ public:
 
     bool IsSingleFile() const { return UserLanguage == 0; }
 
+    int GetLanguageCount() const override { return UserLanguage; }
     QString GetClassName() const override { return u"TPrintPropertyGraphic"_s; }
     void Assign(const TPrintProperty &source) override;
     bool IsEqual(const TPrintProperty &other) const override;

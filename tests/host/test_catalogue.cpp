@@ -342,7 +342,7 @@ TEST(PrintLayouts, AreBuiltFromNothingAndKept)
         "key Return\nclick Add\ntrigger \"Section for parts lists\"\nclick Add\ntrigger \"Parts list type\"\n"
         "click Add\ntrigger Page\n"
         "click Add\ntrigger \"Parts list\"\nclick btnOk\n"
-        "trigger File \"Print catalogue...\"\nselect lbxItems New\nclick btnOk\nget lblPage\nclick btnClose\n"_s;
+        "trigger File \"Print catalogue...\"\nselect lbxItems New\nclick btnOk\nget cbSprache1\nclick btnOk\nget lblPage\nclick btnClose\n"_s;
     const ProgramRun run = RunProgram({u"--authoring"_s}, build, data.path());
     EXPECT_EQ(run.exitCode, 0) << qPrintable(run.output);
     EXPECT_TRUE(run.output.contains(u"1 / "_s)) << qPrintable(run.output);

@@ -247,6 +247,8 @@ TEST_F(PrintRun, FillsBrochuresUpToWholeSheets)
     TPrintPage &filler = AddPage(u"filler"_s);
     filler.BroschuerenFuellseite->Value.Active = true;
     EXPECT_EQ(Print(), u"1|2|3|4|5|filler|filler|filler"_s);
+    filler.DeleteChild(filler.GetChild(0));
+    EXPECT_EQ(Print(), u"1|2|3|4|5|||"_s) << "blank ones as well";
 }
 
 TEST_F(PrintRun, LaysLargePagesAtTheEnd)
@@ -267,6 +269,10 @@ TEST_F(PrintRun, LaysLargePagesAtTheEnd)
     layout->Duplex->Value = true;
     EXPECT_EQ(Print().section(u'|', 2), u"3||1|2"_s);
     EXPECT_EQ(engine.GetPageSetup(5).Width, engine.GetPageSetup(6).Width);
+    // The last sheet has nothing on its back, of which nothing can be said.
+    AddPage(u"4"_s);
+    AddPage(u"5"_s).PageAtEnd->Value = TPageAtEndObject::LeavesPlaceholder;
+    EXPECT_EQ(Print().section(u'|', 4), u"Platzhalter für 5\r\nSeite 5||1|2|5|"_s);
 }
 
 TEST_F(PrintRun, EndsWhenItIsCancelledAndTakesItsSettingsBack)
@@ -366,7 +372,8 @@ TEST_F(PrintRun, DrawsDrawingsWhenTheirPageIsPainted)
     QPainter(&image).fillRect(0, 0, 100, 50, Qt::red);
     int drawn = 0;
     PrintForms::Current().measureDrawing = [&](const QString &, const QSize &) { return image.size(); };
-    const auto draw = [&](const QString &, const QSize &) { return ++drawn, image; };
+    QSize pixels;
+    const auto draw = [&](const QString &, const QSize &size) { return ++drawn, pixels = size, image; };
     PrintForms::Current().drawDrawing = draw;
     const auto forget = qScopeGuard([] { PrintForms::Current() = {}; });
     auto &drawing = AddPage().AddChild<TPrintStaticDrawingObject>();
@@ -386,6 +393,7 @@ TEST_F(PrintRun, DrawsDrawingsWhenTheirPageIsPainted)
         engine.PaintPage(0, canvas);
         EXPECT_EQ(std::exchange(drawn, 0), 1);
         EXPECT_EQ(page.pixelColor(red), Qt::red);
+        EXPECT_EQ(pixels, QSize(472, 236)) << "at 300 dots an inch";
         // One that cannot be drawn after all is named.
         PrintForms::Current().drawDrawing = [&](const QString &, const QSize &) -> QImage { throw CVException({}); };
         QStringList failures;

@@ -2,34 +2,29 @@
 
 #include "base/app_loop.h"
 #include "base/translation.h"
-#include "config/language_table.h"
 #include "db/catalogue_db.h"
 #include "db/plugin_filter.h"
+#include "print/forms/print_languages.h"
 #include "print/print_forms.h"
 #include "print/print_tree.h"
 #include "ui/dialog_frame.h"
 
 #include <QButtonGroup>
-#include <QComboBox>
-#include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
 #include <QListWidget>
 #include <QProgressBar>
 #include <QRadioButton>
 
-namespace
-{
 enum ViewerPrintPage { SelectionPage, LanguagePage };
-constexpr int maxPrintLanguages = 6;
-} // namespace
 
-TFormPrintViewerSelectDlg::TFormPrintViewerSelectDlg(QObject *owner) : WizardForm(owner)
+TFormPrintViewerSelectDlg::TFormPrintViewerSelectDlg(QObject *owner)
+    : WizardForm(owner), m_languages(new PrintLanguageChoice(GetConfig().GetDataBaseLanguages(), GetDataBaseLanguage()))
 {
     setObjectName(u"FormPrintViewerSelectDlg"_s);
     setWindowTitle(u"!!Katalog drucken"_s);
     AddPage(u"TabSheetPrintSelection"_s, u"!!Was soll gedruckt werden?"_s, MakeSelectionPage());
-    AddPage(u"TabSheetSelectLanguage"_s, u"!!Wählen Sie die gewünschte Sprache"_s, MakeLanguagePage());
+    AddPage(u"TabSheetSelectLanguage"_s, u"!!Wählen Sie die gewünschte Sprache"_s, m_languages);
     AddPage(u"TabSheetZusammenStellung"_s, u"!!Katalogausdruck wird aufbereitet"_s, MakeRunPage());
     Buttons().OnClickWeiter = [this] { GoOn(); };
     Buttons().OnClickStarten = [this] { GoOn(); };
@@ -51,27 +46,6 @@ QWidget *TFormPrintViewerSelectDlg::MakeSelectionPage()
     layout->addWidget(m_selectionBox);
     layout->addStretch();
     connect(m_selection, &QButtonGroup::idToggled, this, Guarded([this] { UpdateButtons(); }));
-    return page;
-}
-
-QWidget *TFormPrintViewerSelectDlg::MakeLanguagePage()
-{
-    auto *page = new QWidget;
-    m_languageLayout = new QFormLayout(page);
-    const QStringList codes = GetConfig().GetDataBaseLanguages();
-    for (int number = 1; number <= maxPrintLanguages; ++number) {
-        auto *label = new QLabel;
-        label->setObjectName(u"Lb_Sprache%1"_s.arg(number));
-        auto *languages = new QComboBox;
-        languages->setObjectName(u"cbSprache%1"_s.arg(number));
-        for (const QString &code : codes) {
-            const QString caption = GetLanguageCaption(code, false);
-            languages->addItem(caption.isEmpty() ? code : caption, code);
-        }
-        languages->setCurrentIndex(std::max(0, languages->findData(GetDataBaseLanguage())));
-        m_languageLayout->addRow(label, languages);
-        m_languages.push_back(languages);
-    }
     return page;
 }
 
@@ -169,35 +143,16 @@ void TFormPrintViewerSelectDlg::UpdateButtons()
     Buttons().GetButton(btStarten)->setEnabled(GetPage() == LanguagePage && isFound);
     Buttons().GetButton(btWeiter)->setEnabled(GetPage() == SelectionPage && isFound);
     Buttons().GetButton(btZurueck)->setEnabled(GetPage() == LanguagePage && m_configs.Items.size() > 1);
-    ShowLanguageChoice();
-}
-
-void TFormPrintViewerSelectDlg::ShowLanguageChoice()
-{
-    const TViewerPrintConfigElem *selected = GetSelected();
-    if (!selected)
-        return;
-    const QString language = TranslateText(u"!!Sprache"_s);
-    for (int i = 0; i < maxPrintLanguages; ++i) {
-        const bool isOnlyOne = i == 0 && selected->LangOpt < 2;
-        auto *label = static_cast<QLabel *>(m_languageLayout->labelForField(m_languages[size_t(i)]));
-        label->setText(isOnlyOne ? language : language + u" %1"_s.arg(i + 1));
-        m_languageLayout->setRowVisible(i, i < selected->LangOpt);
-    }
+    if (HasLanguageChoice())
+        m_languages->SetCount(GetSelected()->LangOpt);
 }
 
 // What the user has chosen stays; else the customer's code may have languages of its own.
 QStringList TFormPrintViewerSelectDlg::GetPrintLanguages() const
 {
-    QStringList languages;
-    if (HasLanguageChoice()) {
-        for (int i = 0; i < std::min(GetSelected()->LangOpt, maxPrintLanguages); ++i) {
-            const QString code = m_languages[size_t(i)]->currentData().toString();
-            languages << (code.isEmpty() ? u"DE"_s : code);
-        }
-        return languages;
-    }
-    languages = {GetViewerLanguage(), GetConfig().GetDataBaseLanguage(), GetViewerLanguage()};
+    if (HasLanguageChoice())
+        return m_languages->GetCodes();
+    QStringList languages = {GetViewerLanguage(), GetConfig().GetDataBaseLanguage(), GetViewerLanguage()};
     if (TBaseFilterWrapper *plugins = GetFilterWrapper())
         plugins->AdjustPrintLanguages(languages);
     return languages;

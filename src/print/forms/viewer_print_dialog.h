@@ -4,12 +4,11 @@
 #include "ui/wizard_form.h"
 
 class QButtonGroup;
-class QComboBox;
-class QFormLayout;
 class QGroupBox;
 class QLabel;
 class QListWidget;
 class QProgressBar;
+class PrintLanguageChoice;
 class TPrintConfigBase;
 class TPrintConfigList;
 
@@ -33,14 +32,12 @@ protected:
 
 private:
     QWidget *MakeSelectionPage();
-    QWidget *MakeLanguagePage();
     QWidget *MakeRunPage();
     void LoadConfigurations();
     const TViewerPrintConfigElem *GetSelected() const;
     TPrintConfigBase *GetSelectedPrintConfig();
     bool HasLanguageChoice() const;
     void GoOn();
-    void ShowLanguageChoice();
     QStringList GetPrintLanguages() const;
 
     VersionedKey m_assembly;
@@ -48,8 +45,7 @@ private:
     std::unique_ptr<TPrintConfigList> m_printConfigs;
     QGroupBox *m_selectionBox = nullptr;
     QButtonGroup *m_selection = nullptr;
-    QFormLayout *m_languageLayout = nullptr;
-    std::vector<QComboBox *> m_languages;
+    PrintLanguageChoice *const m_languages;
     QListWidget *m_messages = nullptr;
     QLabel *m_message = nullptr;
     QProgressBar *m_progress = nullptr;
