@@ -65,18 +65,29 @@ void TPrintDataObjectCatalog::MapContents()
     std::vector<const TPrintBaugruppenDaten *> printed;
     for (const TPrintBaugruppenDaten &module : m_modules)
         printed.push_back(&module);
-    const auto map = [](const auto &from, const auto &to) {
+    // The same chapter, the same place in the same assembly, the same assembly.
+    const auto identities = [](const TPrintBaugruppenDaten &module) {
+        const QStringList place = module.GetIdentity(true);
+        return std::array{QStringList{u"chapter"_s, module.ChapterNumber} + place, place, module.GetIdentity(false)};
+    };
+    const auto map = [&](const auto &from, const auto &to) {
         QHash<QStringList, int> places;
         for (int i = int(to.size()) - 1; i >= 0; --i) {
-            for (const bool withPlace : {true, false}) {
-                if (to[size_t(i)])
-                    places.insert(to[size_t(i)]->GetIdentity(withPlace), i);
+            if (to[size_t(i)]) {
+                for (const QStringList &identity : identities(*to[size_t(i)]))
+                    places.insert(identity, i);
             }
         }
         std::vector<int> mapped;
         for (const TPrintBaugruppenDaten *module : from) {
-            mapped.push_back(
-                module ? places.value(module->GetIdentity(true), places.value(module->GetIdentity(false), -1)) : -1);
+            int place = -1;
+            if (module) {
+                for (const QStringList &identity : identities(*module)) {
+                    if (place < 0)
+                        place = places.value(identity, -1);
+                }
+            }
+            mapped.push_back(place);
         }
         return mapped;
     };

@@ -236,8 +236,11 @@ void TPrintPartsImagesObject::PrintPicture(const QString &fileName, const QRectF
 
 void TPrintPartsImagesObject::PrintPictureText(const QRectF &rect)
 {
-    auto &text = AddChild<TPrintDataTextObject>();
-    const auto remove = qScopeGuard([&] { DeleteChild(text); });
+    if (!m_pictureText) {
+        m_pictureText = std::make_unique<TPrintDataTextObject>();
+        PreparePrintObject(*m_pictureText, this);
+    }
+    TPrintDataTextObject &text = *m_pictureText;
     text.Font->Assign(*TextFont);
     text.Frame->Assign(*TextFrame);
     text.Placement->Assign(*TextPlacement);
@@ -251,6 +254,7 @@ void TPrintPartsImagesObject::PrintPictureText(const QRectF &rect)
     Data().FillValues({.row = Data().GetPartsImageRow(), .image = nullptr, .levels = {}, .lines = {}},
                       text.Text->Fields.GetFields(), false);
     text.PrintObject();
+    text.RenderObject();
 }
 
 void TPrintPartsImagesObject::GetDataState(PrintDataState &state)

@@ -78,4 +78,6 @@ private:
     void PrintPictureText(const QRectF &rect);
 
     mutable QHash<int, bool> m_hasImage; // by the row of the part
+    // Below all pictures; those with page numbers are printed when all pages exist.
+    std::unique_ptr<TPrintDataTextObject> m_pictureText;
 };

@@ -157,7 +157,8 @@ public:
         const TPrintPropertySortInhalt &order = *m_config.InhaltSort;
         const bool isTree = order.SameAsBaugruppe ? m_config.BaugruppenSortStruct->Value : order.SortWithStruct;
         TCVVPBookMark *last = &parent;
-        for (m_data.SetTocIndex(0); !m_data.TocDone(); m_data.NextTocEntry()) {
+        m_data.SetTocIndex(-1);
+        for (m_data.NextTocEntry(); !m_data.TocDone(); m_data.NextTocEntry()) { // begins with the first that is shown
             const TPrintTOCData &entry = *m_data.GetCurrentTocData();
             if (!entry.Module) {
                 if (m_settings.SectionsActive)
@@ -165,7 +166,10 @@ public:
                 continue;
             }
             TCVVPBookMark *above = isTree ? last : &parent;
-            while (above != &parent && !entry.Module->PathStartsWith(*ModuleOf(*above)))
+            const auto contains = [&](const TPrintBaugruppenDaten &other) {
+                return other.Path.size() < entry.Module->Path.size() && entry.Module->PathStartsWith(other);
+            };
+            while (above != &parent && !contains(*ModuleOf(*above)))
                 above = above->GetParent();
             const int page = m_data.GetModulePage(m_data.TocToModuleIndex(m_data.GetTocIndex()));
             last = &Add(*above, GetModuleText(*entry.Module), page);

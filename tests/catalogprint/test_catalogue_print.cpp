@@ -17,6 +17,8 @@
 #include "support/print/page_texts.h"
 #include "support/test_report.h"
 
+#include <QRegularExpression>
+
 #include <gtest/gtest.h>
 
 namespace
@@ -165,6 +167,35 @@ TEST_F(CataloguePrintRun, RefersToTheRightPages)
     EXPECT_EQ(folded.value(4), pages.value(4));
     EXPECT_EQ(folded.mid(5), pages.mid(1, 3));
     EXPECT_EQ(Bookmarks(engine.GetBookMarks()).last(), u".HY-120 (Control valve) 7"_s);
+}
+
+// Two equal neighbours, each with the same assembly in it.
+TEST_F(CataloguePrintRun, LeadsToEachPlaceOfARepeatedAssembly)
+{
+    AddText(type.AddChild<TPrintPage>(), u"%1"_s, {u"KATALOG.K_SACH"_s});
+    TVakDbs &database = catalogue.database;
+    const QStringList place = {u"K_VARI"_s, u"K_SACH"_s};
+    const TVakRecord values[] = {{{u"K_VARI"_s, u"HY-110"_s}, {u"K_SACH"_s, u"HY-120"_s}},
+                                 {{u"K_VARI"_s, u"HY-100"_s}, {u"K_SACH"_s, u"HY-110"_s}}};
+    for (const TVakRecord &copied : values) {
+        TVakRecord row;
+        ASSERT_TRUE(database.GetRecord(row, u"KATALOG"_s, place, {u"HY-100"_s, copied.Value(u"K_SACH"_s)}));
+        row.SetValue(u"K_VARI"_s, copied.Value(u"K_VARI"_s));
+        row.SetValue(u"K_LFDNR"_s, u"00099"_s);
+        database.InsertRecord(u"KATALOG"_s, row, nullptr);
+    }
+    database.DeleteRecords(u"KATALOG"_s, place, {u"HY-100"_s, u"HY-120"_s});
+    config->RepeatBaugruppen->Value = config->RepeatBaugruppenInInhalt->Value = true;
+    config->PDFBookMarks->Clear();
+    const auto print = [&] {
+        Print({u"HY-100"_s});
+        return Bookmarks(engine.GetBookMarks()).replaceInStrings(QRegularExpression(u" \\(.*\\)"_s), {}).join(u'|');
+    };
+    EXPECT_EQ(print(), u"HY-100 0|.HY-110 1|..HY-120 2|.HY-110 3|..HY-120 4"_s);
+    // What the contents hide has no bookmark, wherever it stands.
+    config->NichtAufzuloesendeTypen->Filters.push_back(
+        {.Value = catalogue.database.GetBaugruppenEbene({u"HY-100"_s}), .HideModule = true});
+    EXPECT_EQ(print(), QString());
 }
 
 TEST_F(CataloguePrintRun, TakesEachAssemblyWhereTheRulesAllowIt)
@@ -371,11 +402,11 @@ TEST_F(ViewerPartsListRun, ShowsThePicturesOfTheParts)
     auto &pictures = page.AddChild<TPrintPartsImagesObject>();
     pictures.Pos->Position = {.Width = 1800, .Height = 1800};
     SetText(*pictures.PictureText, {}, {u"MAT.M_BILD"_s});
-    SetText(*pictures.TextText, u"%1"_s, {u"KATALOG.K_POS"_s});
+    SetText(*pictures.TextText, u"%1/%2"_s, {u"KATALOG.K_POS"_s, u"Page"_s});
     layout->SaveToConfig(catalogue.config, u"PRINT\\LIST"_s);
     layout->FreeChildren();
     layout->LoadFromConfig(catalogue.config, u"PRINT\\LIST"_s);
-    EXPECT_EQ(PrintList({u"FA-100"_s}).first(), u"1 2 3 4 5 6"_s);
+    EXPECT_EQ(PrintList({u"FA-100"_s}).first(), u"1/1 2/1 3/1 4/1 5/1 6/1"_s);
 }
 
 // A drawing that its filter keeps back is not waited for.
