@@ -99,9 +99,16 @@ void TPrintDataObjectBase::DeleteTempFiles()
 
 void TPrintDataObjectBase::SetProgress(const QString &text, int position, int count)
 {
-    if (std::exchange(m_progressText, text) != text)
+    // Each step begins at 0 again, so that only a text in between leaves the bar where it is.
+    if (std::exchange(m_progressCount, count) != count)
         m_report->Step(text, count);
-    m_report->Position(position);
+    m_report->Position(position, [&] { return text; });
+}
+
+void TPrintDataObjectBase::SetStatusText(const QString &text)
+{
+    m_progressCount = 0;
+    m_report->Step(text);
 }
 
 void TPrintDataObjectBase::SetActPage(int index)

@@ -160,7 +160,7 @@ public:
     RunReport &GetReport() const { return *m_report; }
     bool CheckAbort() { return m_report->Cancelled(); }
     void SetProgress(const QString &text, int position, int count);
-    void SetStatusText(const QString &text) { m_report->Step(text); } // shown at once
+    void SetStatusText(const QString &text); // shown at once
 
     // Pages
     int GetActPage() const { return m_actPage; } // -1 before the first
@@ -199,7 +199,7 @@ private:
     QHash<QString, QString> m_shownNames;
     QHash<QString, QString> m_namedValues;
     RunReport *m_report = &RunReport::None();
-    QString m_progressText;
+    int m_progressCount = 0; // of the step that is shown
     std::vector<std::unique_ptr<TAfterPrintObject>> m_afterPrintObjects;
     std::vector<TPageCntInfoObject> m_pageCounters; // by their start
     std::set<int> m_uncountedPages;

@@ -126,7 +126,9 @@ void WizardForm::StartRun()
     const auto finish = [this] {
         m_running = false;
         m_buttons->GetButton(btEnde)->setEnabled(true);
-        ShowCaption(m_captions.at(GetPage()));
+        const bool isRunPage = GetPage() == GetPageCount() - 1;
+        const QString caption = WasCancelled() ? u"!!Abgebrochen"_s : u"!!Der Vorgang ist beendet"_s;
+        ShowCaption(isRunPage ? caption : m_captions.at(GetPage()));
         UpdateButtons();
     };
     try {
