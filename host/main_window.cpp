@@ -72,6 +72,16 @@ QString NameTarget(const QStringList &command)
     return part.isEmpty() ? command.value(isPath ? command.size() - 2 : 1) : part;
 }
 
+const QString catalogueLayouts = u"!!&Kataloge..."_s;
+const QString partsListLayout = u"!!&Stücklisten im Viewer..."_s;
+const QString orderLayout = u"!!&Bestellungen..."_s;
+
+// Says which entry of the menu led to the editor.
+QString LayoutTitle(const QString &menuEntry)
+{
+    return TranslateText(u"!!Drucklayouts"_s) + ": "_L1 + TranslateText(menuEntry).remove(u'&').remove("..."_L1);
+}
+
 // The library names its menus without a key: they get the first letter that is free.
 void AddMenuKeys(const QMenuBar &bar, QString taken)
 {
@@ -188,10 +198,10 @@ void MainWindow::AddAuthorCommands(QMenu *menu)
     })->setShortcut(QKeySequence::Print);
     QMenu *layouts = menu->addMenu(u"!!&Drucklayouts"_s);
     m_catalogueCommands.addAction(layouts->menuAction());
-    layouts->addAction(u"!!&Kataloge..."_s, this, Guarded([this] { EditLayouts(); }));
-    layouts->addAction(u"!!&Stücklisten im Viewer..."_s, this, Guarded([this] { EditPartsListLayout(); }));
-    layouts->addAction(u"!!&Bestellungen..."_s, this,
-                       Guarded([this] { EditLayout(*MakePrintObject<TPrintConfigBestell>()); }));
+    layouts->addAction(catalogueLayouts, this, Guarded([this] { EditLayouts(); }));
+    layouts->addAction(partsListLayout, this, Guarded([this] { EditPartsListLayout(); }));
+    layouts->addAction(orderLayout, this,
+                       Guarded([this] { EditLayout(orderLayout, *MakePrintObject<TPrintConfigBestell>()); }));
     AddCommand(menu, u"!!V&olltextindex..."_s, [this] { ShowTextSearchSetup(&m_catalogue.FormOwner()); });
     AddCommand(menu, u"!!A&ktualisierungen einrichten..."_s, [this] {
         ShowConnectionConfig(
@@ -384,6 +394,7 @@ void MainWindow::EditLayouts()
     const auto layouts = MakePrintObject<TPrintConfigList>();
     layouts->LoadToEdit(m_catalogue.Config());
     LayoutEditor editor(&m_catalogue.FormOwner(), *layouts);
+    editor.setWindowTitle(LayoutTitle(catalogueLayouts));
     editor.OnSave = [&] {
         layouts->SaveEdits(m_catalogue.Config());
         return true;
@@ -397,10 +408,12 @@ void MainWindow::EditLayouts()
     editor.ShowModal();
 }
 
-void MainWindow::EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &)> &preview)
+void MainWindow::EditLayout(const QString &menuEntry, SinglePrintLayout &layout,
+                            const std::function<void(TPrintConfigBase &)> &preview)
 {
     layout.LoadStored(m_catalogue.Config());
     LayoutEditor editor(&m_catalogue.FormOwner(), layout);
+    editor.setWindowTitle(LayoutTitle(menuEntry));
     editor.OnSave = [&] {
         const QString question =
             u"!!Inzwischen hat jemand anders dieses Drucklayout geändert. Soll Ihres es ersetzen?"_s;
@@ -417,7 +430,7 @@ void MainWindow::EditLayout(SinglePrintLayout &layout, const std::function<void(
 void MainWindow::EditPartsListLayout()
 {
     const auto layout = MakePrintObject<TPrintConfigStkListe>();
-    EditLayout(*layout, [&](TPrintConfigBase &) {
+    EditLayout(partsListLayout, *layout, [&](TPrintConfigBase &) {
         CheckAssembly();
         PrintShownAssembly(*m_view, m_view->GetAssemblyView(), PrintedDrawings::AllSheets, *layout);
     });

@@ -83,7 +83,8 @@ private:
     void EditLists();
     void ShowPartsListAnew(); // its columns or prices have changed
     void EditVariantLists();
-    void EditLayout(SinglePrintLayout &layout, const std::function<void(TPrintConfigBase &layout)> &preview = {});
+    void EditLayout(const QString &menuEntry, SinglePrintLayout &layout,
+                    const std::function<void(TPrintConfigBase &layout)> &preview = {});
     void EditPartsListLayout();
     void CheckAssembly() const; // raises CVException when none is shown
     void ShowCatalogue();

@@ -35,6 +35,28 @@ bool RenameLayout(const DataTreeItem &item)
     return true;
 }
 
+// The parent of the item, which at the top is none that people see.
+QTreeWidgetItem &GetSiblings(const DataTreeItem &item)
+{
+    return item.parent() ? *item.parent() : *item.treeWidget()->invisibleRootItem();
+}
+
+// What is unfolded stays so.
+void MoveItem(DataTreeItem &item, int place)
+{
+    QTreeWidget &tree = *item.treeWidget();
+    QList<QTreeWidgetItem *> unfolded;
+    for (QTreeWidgetItemIterator it(&tree); *it; ++it) {
+        if ((*it)->isExpanded())
+            unfolded << *it;
+    }
+    const QSignalBlocker blocker(tree);
+    QTreeWidgetItem &siblings = GetSiblings(item);
+    siblings.insertChild(place, siblings.takeChild(siblings.indexOfChild(&item)));
+    for (QTreeWidgetItem *folded : std::as_const(unfolded))
+        folded->setExpanded(true);
+}
+
 // Pages of the layout forget the printers that go with the object.
 void ForgetPrinters(TPrintConfigBase &layout, const TPrintConfigBaseObject &object)
 {
@@ -71,10 +93,12 @@ LayoutEditor::LayoutEditor(QObject *owner, TPrintConfigBaseObject &root)
         return button;
     };
     addButton(u"Add"_s, u"!!Hinzufügen"_s, 0, 0)->setMenu(m_addMenu);
-    m_delete = addButton(u"Delete"_s, u"!!Löschen"_s, 0, 1);
+    m_copy = addButton(u"Copy"_s, u"!!Kopieren"_s, 0, 1);
+    m_delete = addButton(u"Delete"_s, u"!!Löschen"_s, 2, 0);
     m_moveUp = addButton(u"MoveUp"_s, u"!!Nach oben"_s, 1, 0);
     m_moveDown = addButton(u"MoveDown"_s, u"!!Nach unten"_s, 1, 1);
     connect(m_addMenu, &QMenu::aboutToShow, this, Guarded(this, &LayoutEditor::FillAddMenu));
+    connect(m_copy, &QPushButton::clicked, this, Guarded([this] { CopyObject(); }));
     connect(m_delete, &QPushButton::clicked, this, Guarded([this] { DeleteObject(); }));
     connect(m_moveUp, &QPushButton::clicked, this, Guarded([this] { MoveObject(-1); }));
     connect(m_moveDown, &QPushButton::clicked, this, Guarded([this] { MoveObject(1); }));
@@ -174,6 +198,7 @@ void LayoutEditor::ShowSelected()
     m_view->ShowObject(object);
     const TPrintConfigBaseObject *parent = object ? object->GetParent() : nullptr;
     const int index = parent ? parent->IndexOfComponent(*object) : -1;
+    m_copy->setEnabled(parent && object->CanAddTo(*parent));
     m_delete->setEnabled(parent);
     m_moveUp->setEnabled(index > 0);
     m_moveDown->setEnabled(index >= 0 && index + 1 < parent->GetChildCount());
@@ -209,6 +234,28 @@ void LayoutEditor::AddObject(const QString &className)
     m_tree->Reveal(*AddItem(parentItem, *object));
 }
 
+// The copy follows the original, as next year's book follows this year's.
+void LayoutEditor::CopyObject()
+{
+    TPrintConfigBaseObject &object = *GetSelected();
+    TPrintConfigBaseObject &parent = *object.GetParent();
+    const auto *layout = dynamic_cast<const TPrintConfigBase *>(&object);
+    QString name = layout ? layout->Name->Value : QString();
+    if (layout && !AskLayoutName(name))
+        return;
+    TPrintConfigBaseObject &copy = object.CloneInto(parent);
+    if (layout)
+        static_cast<TPrintConfigBase &>(copy).Name->Value = name;
+    m_isModified = true;
+    DataTreeItem *item = m_tree->GetSelectedItem();
+    const int place = parent.IndexOfComponent(object) + 1;
+    for (int i = parent.GetChildCount() - 1; i > place; --i)
+        parent.ExchangeChildren(i, i - 1);
+    DataTreeItem *added = AddItem(static_cast<DataTreeItem *>(item->parent()), copy);
+    MoveItem(*added, GetSiblings(*item).indexOfChild(item) + 1);
+    m_tree->Reveal(*added);
+}
+
 void LayoutEditor::DeleteObject()
 {
     TPrintConfigBaseObject &object = *GetSelected();
@@ -236,10 +283,8 @@ void LayoutEditor::MoveObject(int offset)
     m_isModified = true;
     parent.ExchangeChildren(index, index + offset);
     DataTreeItem *item = m_tree->GetSelectedItem();
-    QTreeWidgetItem *above = item->parent() ? item->parent() : m_tree->invisibleRootItem();
+    MoveItem(*item, index + offset);
     const QSignalBlocker blocker(m_tree);
-    above->insertChild(index + offset, above->takeChild(index));
-    item->setExpanded(true);
     m_tree->Reveal(*item);
     ShowSelected();
 }

@@ -30,6 +30,7 @@ private:
     void ShowSelected();
     void FillAddMenu();
     void AddObject(const QString &className);
+    void CopyObject();
     void DeleteObject();
     void MoveObject(int offset);
     bool IsList() const { return dynamic_cast<const TPrintConfigList *>(&m_root); }
@@ -40,6 +41,7 @@ private:
     LayoutView *const m_view;
     QWidget *const m_propertyPanel;
     QMenu *const m_addMenu;
+    QPushButton *m_copy = nullptr;
     QPushButton *m_delete = nullptr;
     QPushButton *m_moveUp = nullptr;
     QPushButton *m_moveDown = nullptr;

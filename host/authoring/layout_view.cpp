@@ -62,14 +62,23 @@ void LayoutView::paintEvent(QPaintEvent *)
     QPainter canvas(this);
     Painter painter(*this);
     painter.Canvas = &canvas;
-    const QRect sheet(painter.GetOffsetX(), painter.GetOffsetY(), painter.Scale(m_page->GetPrintWidth()),
-                      painter.Scale(m_page->GetPrintHeight()));
+    const auto onScreen = [&](const QRectF &rect) {
+        return QRect(painter.GetOffsetX() + painter.Scale(rect.left()),
+                     painter.GetOffsetY() + painter.Scale(rect.top()), painter.Scale(rect.width()),
+                     painter.Scale(rect.height()));
+    };
+    const QRect sheet = onScreen(QRectF(0, 0, m_page->GetPrintWidth(), m_page->GetPrintHeight()));
     canvas.fillRect(sheet, Qt::white);
     canvas.setPen(Qt::gray);
     canvas.drawRect(sheet);
     canvas.setClipRect(sheet.adjusted(-4, -4, 5, 5)); // corners stay whole
     for (const TPrintPageObject *object : m_page->ChildrenOfClass<TPrintPageObject>())
         object->PaintLayout(painter);
+    if (!m_selected)
+        return;
+    // Where two share a place, the selected one can be read.
+    canvas.fillRect(onScreen(m_selected->GetDesignRect()), Qt::white);
+    m_selected->PaintLayout(painter);
 }
 
 TPrintPageObject *LayoutView::ObjectAt(const Painter &painter, QPoint point) const
@@ -132,7 +141,21 @@ void LayoutView::mouseMoveEvent(QMouseEvent *event)
         position.Height = std::max(smallest, top ? m_startPosition.Height + m_startPosition.Y - position.Y
                                                  : onGrid(m_startPosition.Height + moved.y()));
     }
+    KeepInside(position);
     update();
+}
+
+void LayoutView::KeepInside(TPrintPosition &position) const
+{
+    const TPrintConfigBaseObject &parent = *m_selected->GetParent();
+    const QPointF room = parent.GetUsedRect().bottomRight() - parent.GetContainerRect();
+    if (m_corner == 0) {
+        position.X = std::clamp(position.X, 0.0, std::max(0.0, room.x() - position.Width));
+        position.Y = std::clamp(position.Y, 0.0, std::max(0.0, room.y() - position.Height));
+    } else {
+        position.Width = std::min(position.Width, room.x() - position.X);
+        position.Height = std::min(position.Height, room.y() - position.Y);
+    }
 }
 
 void LayoutView::mouseReleaseEvent(QMouseEvent *)

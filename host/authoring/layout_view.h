@@ -27,6 +27,7 @@ protected:
 private:
     class Painter;
     TPrintPageObject *ObjectAt(const Painter &painter, QPoint point) const;
+    void KeepInside(TPrintPosition &position) const; // of the page or band
 
     TPrintPage *m_page = nullptr;
     TPrintPageObject *m_selected = nullptr;

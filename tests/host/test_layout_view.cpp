@@ -34,6 +34,40 @@ TEST(LayoutView, MovesAndSizesWhatIsDragged)
     drag(corner + QPoint(70, 40), corner + QPoint(80, 40));
     EXPECT_EQ(position.GetRect(), QRectF(800, 400, 700, 1200));
     EXPECT_EQ(changes, 3);
+    // It stays on the page.
+    drag(corner + QPoint(100, 100), corner + QPoint(300, 400));
+    EXPECT_EQ(position.GetRect(), QRectF(1400, 1770, 700, 1200));
+    drag(corner + QPoint(210, 297), corner + QPoint(300, 400));
+    EXPECT_EQ(position.GetRect(), QRectF(1400, 1770, 700, 1200));
+}
+
+TEST_F(SampleForms, CopiesOfPagesFollowThemAndNothingUnfolds)
+{
+    const auto layouts = MakePrintObject<TPrintConfigList>();
+    auto &section = layouts->AddChild<TPrintConfig>().AddChild<TPrintSection>();
+    for (const QString &name : {u"1"_s, u"2"_s}) {
+        auto &page = section.AddChild<TPrintPage>();
+        page.Name->Value = name;
+        page.AddChild<TPrintDataTextObject>();
+    }
+    LayoutEditor editor(&owner, *layouts);
+    auto &tree = *editor.findChild<DataTree *>(u"Objects"_s);
+    QTreeWidgetItem *pages = tree.TopItem(0)->child(0);
+    pages->child(0)->setExpanded(false);
+    tree.Reveal(*static_cast<DataTreeItem *>(pages->child(0)));
+    const auto click = [&](const QString &button) {
+        editor.findChild<QPushButton *>(button)->click();
+        QStringList names;
+        for (const TPrintPage *page : section.ChildrenOfClass<TPrintPage>())
+            names << page->Name->Value + QString::number(page->GetChildCount());
+        return names.join(u' ');
+    };
+    EXPECT_EQ(click(u"Copy"_s), u"11 11 21"_s);
+    EXPECT_EQ(pages->indexOfChild(tree.GetSelectedItem()), 1);
+    EXPECT_EQ(click(u"MoveDown"_s), u"11 21 11"_s);
+    EXPECT_EQ(pages->indexOfChild(tree.GetSelectedItem()), 2);
+    EXPECT_FALSE(pages->child(0)->isExpanded());
+    EXPECT_TRUE(pages->child(1)->isExpanded());
 }
 
 // Not those of other layouts, whose printers may have the same name.

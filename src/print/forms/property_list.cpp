@@ -81,6 +81,7 @@ TFormPrintObjectProperties::TFormPrintObjectProperties(QObject *owner) : TPrintP
     m_list->horizontalHeader()->setStretchLastSection(false);
     m_list->horizontalHeader()->setSectionResizeMode(ValueColumn, QHeaderView::Stretch);
     m_list->OnCellText = [this](int row, int column) { return GetCellText(row, column); };
+    m_list->OnCellHintNeeded = [this](TFlyer &hint, int row, int, const QString &) { FillHint(hint, row); };
     m_list->OnLink = [this](int row, int, const QString &) { EditValue(row); };
     m_list->OnActivate = [this](int row) { EditValue(row); };
     m_list->SetEditor(ValueColumn, [this](QWidget *parent, int row, int) { return NewEditor(parent, row); });
@@ -111,6 +112,10 @@ void TFormPrintObjectProperties::RefreshProperties()
             names.insert(TranslateText(property.Caption) + u'\t' + property.Name, property.Name);
     }
     m_names = names.values();
+    const auto isLength = [&](const QString &name) {
+        return m_objects.front()->FindProperty(name)->EditKind == TPrintProperty::ByLength;
+    };
+    m_list->setColumnHidden(UnitColumn, std::ranges::none_of(m_names, isLength));
     m_list->SetRowCount(int(m_names.size()));
     m_list->Refresh();
 }
@@ -145,6 +150,31 @@ QString TFormPrintObjectProperties::GetValueText(const TPrintProperty &property)
     // Something has to be there to see and to click on.
     constexpr int emptyLength = 20;
     return text.trimmed().isEmpty() ? QString(emptyLength, QChar::Nbsp) : text;
+}
+
+// The whole value, and what its marks mean.
+void TFormPrintObjectProperties::FillHint(TFlyer &hint, int row) const
+{
+    const TPrintProperty &property = GetShownProperty(row);
+    const QString value = GetValueText(property).trimmed();
+    if (value.isEmpty())
+        return;
+    const std::pair<QString, QString> marks[] = {{u"[ ]"_s, u"!!Feld des Katalogs"_s},
+                                                 {u"{ }"_s, u"!!Wird beim Drucken berechnet"_s},
+                                                 {u"< >"_s, u"!!Wert der Steuerdatei"_s},
+                                                 {u"' '"_s, u"!!Fester Text"_s}};
+    int line = 0;
+    const auto add = [&](const QString &caption, const QString &text) {
+        hint.SetCell(0, line, HtmlEncodeText(caption, false, true));
+        hint.SetCell(1, line++, HtmlEncodeText(text, false, true));
+    };
+    add(GetCellText(row, CaptionColumn), value);
+    for (const auto &[mark, meaning] : marks) {
+        if (value.contains(mark.front()) && value.contains(mark.back()))
+            add(mark, TranslateText(meaning));
+    }
+    if (property.GetLanguageCount() > 0)
+        add(u"(1), (2)"_s, TranslateText(u"!!Erste und zweite Sprache des Drucks"_s));
 }
 
 void TFormPrintObjectProperties::EditValue(int row)
@@ -222,6 +252,13 @@ TCVFloatSpinEdit::TCVFloatSpinEdit(QWidget *parent) : QDoubleSpinBox(parent)
         locale.setNumberOptions(locale.numberOptions() | QLocale::OmitGroupSeparator);
         return locale;
     }(locale()));
+}
+
+QValidator::State TCVFloatSpinEdit::validate(QString &input, int &pos) const
+{
+    for (const QChar sign : u".,"_s)
+        input.replace(sign, locale().decimalPoint());
+    return QDoubleSpinBox::validate(input, pos);
 }
 
 void TCVFloatSpinEdit::SetDecimal(int decimals)

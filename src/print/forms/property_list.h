@@ -6,6 +6,7 @@
 #include <QDoubleSpinBox>
 
 class DataGrid;
+class TFlyer;
 
 // Base of the forms that edit print objects. They can be shown within others, see EmbedInto.
 class TPrintPropertyForm : public TVakForm
@@ -43,6 +44,7 @@ private:
     bool IsShown(const TPrintProperty &property) const;
     QString GetCellText(int row, int column) const;
     QString GetValueText(const TPrintProperty &property) const;
+    void FillHint(TFlyer &hint, int row) const;
     void EditValue(int row);
     QWidget *NewEditor(QWidget *parent, int row);
     void TakeText(int row, const QString &text);
@@ -63,6 +65,8 @@ public:
     explicit TCVFloatSpinEdit(QWidget *parent = nullptr);
     void SetDecimal(int decimals);
     void SetValue(double value) { setValue(value); }
+    // Numbers have no groups here: each of the two signs is the decimal one, whatever the language has.
+    QValidator::State validate(QString &input, int &pos) const override;
 };
 
 // A length in the unit of a configuration. One that was only looked at keeps all its decimals.
