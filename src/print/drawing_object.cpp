@@ -276,6 +276,7 @@ void CopyPrintFiles(TPrintConfigBaseObject &object, const QString &folder, QStri
         if (IsExistingFile(source))
             fileName = CopyPrintFile(source, target);
         if (fileName.isEmpty())
-            problems << TranslateText(u"!!Datei %s kann nicht kopiert werden"_s).replace(u"%s"_s, source);
+            problems
+                << TranslateText(u"!!Datei %s kann nicht kopiert werden"_s).replace(u"%s"_s, PathMap::ToNative(source));
     });
 }

@@ -46,8 +46,10 @@ void TCVVPEngine::PrintWithDialog(QObject *owner)
     bool toFile = false;
     if (!ShowPrintDialog(owner, settings, GetPageCount(), &toFile))
         return;
-    const FileRequest request{
-        .open = false, .title = TranslateText(u"!!Speichern"_s), .filter = TranslateText(u"!!Alle Dateien(*.*)|*.*"_s)};
+    const FileRequest request{.open = false,
+                              .title = TranslateText(u"!!Speichern"_s),
+                              .filter = TranslateText(u"!!Alle Dateien(*.*)|*.*"_s),
+                              .defaultExt = u"pdf"_s};
     if (!toFile || UserInteraction::Current().ChooseFile(request, settings.outputFile))
         PrintPages(settings);
 }

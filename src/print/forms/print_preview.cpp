@@ -255,7 +255,9 @@ TFormCVVakPreview::TFormCVVakPreview(QObject *owner, const PrintSource &source)
     setObjectName(u"FormCVVakPreview"_s);
     setWindowFlag(Qt::WindowMaximizeButtonHint);
     m_toolBar->setObjectName(u"toolBar"_s);
-    AddButton(u"btnPrint"_s, u"ImgPrinter"_s, u"!!Drucken..."_s, [this] { OnAction(*this, false); });
+    AddButton(u"btnPrint"_s, u"ImgPrinter"_s, u"!!Drucken..."_s, [this] {
+        OnAction(*this, false);
+    })->setShortcut(QKeySequence::Print);
     m_toolBar->addSeparator();
     m_zoomIn = AddButton(u"btnZoomIn"_s, u"ImgZoomPlus"_s, u"!!Zoom+"_s, [this] { ZoomIn(); });
     m_zoomOut = AddButton(u"btnZoomOut"_s, u"ImgZoomMinus"_s, u"!!Zoom-"_s, [this] { ZoomOut(); });
