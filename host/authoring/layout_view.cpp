@@ -5,6 +5,8 @@
 #include <QMouseEvent>
 #include <QPainter>
 
+constexpr double smallest = 10; // side of an object
+
 // The page that the object is or lies on, else the first one in it.
 static TPrintPage *FindPage(TPrintConfigBaseObject &object)
 {
@@ -123,7 +125,6 @@ void LayoutView::mouseMoveEvent(QMouseEvent *event)
         setCursor(cursor.value_or(Qt::ArrowCursor));
         return;
     }
-    constexpr double smallest = 10;
     constexpr int grid = 5;
     const auto onGrid = [](double length) { return double(qRound(length / grid) * grid); };
     const QPointF moved = painter.Length(event->pos() - m_dragStart);
@@ -148,13 +149,14 @@ void LayoutView::mouseMoveEvent(QMouseEvent *event)
 void LayoutView::KeepInside(TPrintPosition &position) const
 {
     const TPrintConfigBaseObject &parent = *m_selected->GetParent();
-    const QPointF room = parent.GetUsedRect().bottomRight() - parent.GetContainerRect();
+    const QRectF page(0, 0, m_page->GetPrintWidth(), m_page->GetPrintHeight());
+    const QPointF room = (parent.GetUsedRect() & page).bottomRight() - parent.GetContainerRect();
     if (m_corner == 0) {
         position.X = std::clamp(position.X, 0.0, std::max(0.0, room.x() - position.Width));
         position.Y = std::clamp(position.Y, 0.0, std::max(0.0, room.y() - position.Height));
     } else {
-        position.Width = std::min(position.Width, room.x() - position.X);
-        position.Height = std::min(position.Height, room.y() - position.Y);
+        position.Width = std::clamp(room.x() - position.X, smallest, position.Width);
+        position.Height = std::clamp(room.y() - position.Y, smallest, position.Height);
     }
 }
 

@@ -89,8 +89,16 @@ void MatchSheetMarkers(TCVVPEngine &engine, int front)
     }
 }
 
+// With a blank behind it. Nothing in a book whose language the program does not speak.
+QString WordOfBook(const QString &word, const QString &language)
+{
+    const QString translated = TranslateText(word, language);
+    const bool isGerman = translated == word.sliced(2);
+    return isGerman && !language.isEmpty() && language != "DE"_L1 ? QString() : translated + u' ';
+}
+
 // Its text says which page lies at the end, a bar at the outer edge where to look for it.
-void AddPlaceholderPage(TCVVPEngine &engine, const TPageAtEndObject &marker, const QString &pageNumber, bool duplex)
+void AddPlaceholderPage(TCVVPEngine &engine, const TPageAtEndObject &marker, TPrintDataObjectBase &data, bool duplex)
 {
     engine.AddPage();
     engine.SelectPagePrinter({});
@@ -99,8 +107,9 @@ void AddPlaceholderPage(TCVVPEngine &engine, const TPageAtEndObject &marker, con
         return;
     engine.ResetFont();
     engine.FontSize = 20;
-    const QString text = TranslateText(u"!!Platzhalter für"_s) + u' ' + marker.TemplateName + u"\r\n"_s +
-                         TranslateText(u"!!Seite"_s) + u' ' + pageNumber;
+    const QString language = data.GetLanguages().value(0);
+    const QString text = WordOfBook(u"!!Platzhalter für"_s, language) + marker.TemplateName + u"\r\n"_s +
+                         WordOfBook(u"!!Seite"_s, language) + data.GetPageNumberText(marker.PageIndex);
     constexpr int centred = 2;
     engine.WriteText(0, 0, engine.PageWidth(), engine.PageHeight(), text, centred, centred, false, 1);
     constexpr int barWidth = 100;
@@ -116,7 +125,7 @@ void AddPlaceholderPage(TCVVPEngine &engine, const TPageAtEndObject &marker, con
     engine.ResetFont();
 }
 
-void MovePagesToEnd(TCVVPEngine &engine, const TPrintDataObjectBase &data, bool duplex)
+void MovePagesToEnd(TCVVPEngine &engine, TPrintDataObjectBase &data, bool duplex)
 {
     for (int page = 1; page <= engine.GetPageCount();) {
         const TPageAtEndObject *marker = engine.GetPageAtEndObject(page);
@@ -130,7 +139,7 @@ void MovePagesToEnd(TCVVPEngine &engine, const TPrintDataObjectBase &data, bool 
             engine.MovePage(page - 1, engine.GetPageCount() - 1);
             continue;
         }
-        AddPlaceholderPage(engine, moved, data.GetPageNumberText(moved.PageIndex), duplex);
+        AddPlaceholderPage(engine, moved, data, duplex);
         engine.ExchangePages(page, engine.GetPageCount());
         ++page;
     }

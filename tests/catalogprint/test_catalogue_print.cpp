@@ -163,7 +163,7 @@ TEST_F(CataloguePrintRun, RefersToTheRightPages)
     page.PageAtEnd->Value = TPageAtEndObject::LeavesPlaceholder;
     const QStringList folded = Print({u"HY-100"_s});
     EXPECT_EQ(folded.value(0), pages.value(0));
-    EXPECT_TRUE(folded.value(2).endsWith(u"Seite 3"_s)) << qPrintable(folded.value(2));
+    EXPECT_TRUE(folded.value(2).endsWith(u"\r\n3"_s)) << qPrintable(folded.value(2));
     EXPECT_EQ(folded.value(4), pages.value(4));
     EXPECT_EQ(folded.mid(5), pages.mid(1, 3));
     EXPECT_EQ(Bookmarks(engine.GetBookMarks()).last(), u".HY-120 (Control valve) 7"_s);

@@ -43,6 +43,7 @@ TEST(LayoutView, MovesAndSizesWhatIsDragged)
 
 TEST_F(SampleForms, CopiesOfPagesFollowThemAndNothingUnfolds)
 {
+    RegisterPrintClasses();
     const auto layouts = MakePrintObject<TPrintConfigList>();
     auto &section = layouts->AddChild<TPrintConfig>().AddChild<TPrintSection>();
     for (const QString &name : {u"1"_s, u"2"_s}) {
