@@ -131,12 +131,12 @@ int RunJobAlone(MainWindow &window, Catalogue &catalogue, const QString &file, c
 {
     const UnattendedRun unattended;
     try {
-        const JobLog log(RequireJob(job.first()), job.mid(1));
+        const AutomationJob &known = RequireJob(job.first());
         try {
             OpenCatalogue(catalogue, file);
-        } catch (const std::exception &e) {
+        } catch (const std::exception &e) { // the library, which writes the log else, is not asked
             ShowExceptionMessage(e);
-            log.Complete(unattended.GetMessages());
+            JobLog(known, job.mid(1)).Complete(unattended.GetMessages());
             return 1;
         }
         RunJob(window.Library(), job);
@@ -146,6 +146,7 @@ int RunJobAlone(MainWindow &window, Catalogue &catalogue, const QString &file, c
         return 1;
     }
 }
+
 struct CommandLine {
     QString help; // the text, when it is asked for
     bool isAuthoring = false;

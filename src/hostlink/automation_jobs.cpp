@@ -9,13 +9,18 @@
 namespace
 {
 constexpr AutomationJob jobs[] = {
-    {"ImportProductStruture", "HIERARCHY TEXTS LOG", "import the products of the viewer's start page", 2, "111"},
-    {"ImportDocumentation", "USES SERVICE-INFOS LOG", "import the documentation of machines", 2, "111"},
-    {"GenerateStruct", "WITH-DOCUMENTATION ASSEMBLY VERSION LOG", "make the navigation structure", 3, "0001"},
-    {"ExportCDByStruct", "FOLDER NODES VERSIONS WITHOUT-PRICES IDENTIFIER LOG", "make a medium", 5, "100001"},
-    {"CreateUpdate", "REFERENCE NODES VERSIONS UPDATE-FOLDER LOG", "make an update for those who have a medium", 4,
-     "10011"},
-    {"ImportUpdateRefCD", "UPDATE-FOLDER REFERENCE LOG", "install the updates on the kept copy of a medium", 2, "111"},
+    {JobKind::ImportProducts, "ImportProductStruture", "HIERARCHY TEXTS LOG",
+     "import the products of the viewer's start page", 2, "111"},
+    {JobKind::ImportDocumentation, "ImportDocumentation", "USES SERVICE-INFOS LOG",
+     "import the documentation of machines", 2, "111"},
+    {JobKind::MakeStructure, "GenerateStruct", "WITH-DOCUMENTATION ASSEMBLY VERSION LOG",
+     "make the navigation structure", 3, "0001"},
+    {JobKind::MakeMedium, "ExportCDByStruct", "FOLDER NODES VERSIONS WITHOUT-PRICES IDENTIFIER LOG", "make a medium", 5,
+     "100001"},
+    {JobKind::MakeUpdate, "CreateUpdate", "REFERENCE NODES VERSIONS UPDATE-FOLDER LOG",
+     "make an update for those who have a medium", 4, "10011"},
+    {JobKind::UpdateReference, "ImportUpdateRefCD", "UPDATE-FOLDER REFERENCE LOG",
+     "install the updates on the kept copy of a medium", 2, "111"},
 };
 } // namespace
 

@@ -2,7 +2,10 @@
 
 // The long jobs that the authoring program can do by itself, for a batch: the host hands over a name and six texts.
 
+enum class JobKind { ImportProducts, ImportDocumentation, MakeStructure, MakeMedium, MakeUpdate, UpdateReference };
+
 struct AutomationJob {
+    JobKind kind;
     const char *name;
     const char *texts; // what each one means, in their order
     const char *purpose;

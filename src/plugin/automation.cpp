@@ -36,7 +36,7 @@ bool RunImportJob(ImportOrder &order, const QString &logFile)
     return result.isStored;
 }
 
-bool ImportProductHierarchy(QObject *, const Texts &texts)
+bool ImportProductHierarchy(const Texts &texts)
 {
     ProductImportOrder order = LoadProductImportOrder(GetPlugin().config);
     order.hierarchy.files = SplitFileListText(texts.at(0));
@@ -44,7 +44,7 @@ bool ImportProductHierarchy(QObject *, const Texts &texts)
     return RunImportJob(order, texts.at(2));
 }
 
-bool ImportDeviceDocumentation(QObject *, const Texts &texts)
+bool ImportDeviceDocumentation(const Texts &texts)
 {
     DocumentationImportOrder order = LoadDocumentationImportOrder(GetPlugin().config);
     order.uses.files = SplitFileListText(texts.at(0));
@@ -65,16 +65,6 @@ bool UpdateReference(QObject *owner, const Texts &texts)
                           PathMap::FromNative(texts.at(2)));
 }
 
-bool ExportMedium(QObject *, const Texts &texts)
-{
-    return RunBatch(u"!!Katalog erstellen"_s, ExportCDBatch, texts);
-}
-
-bool CreateUpdate(QObject *, const Texts &texts)
-{
-    return RunBatch(u"!!Update"_s, RunUpdateBatch, texts);
-}
-
 bool GenerateStructure(QObject *owner, const Texts &texts)
 {
     return RunStructureGenerator(owner, CreateBrannokStructurCreator, BrannokStructureKey, TextToBool(texts.at(0)),
@@ -82,16 +72,24 @@ bool GenerateStructure(QObject *owner, const Texts &texts)
 }
 
 // False or raises when it failed.
-using Job = bool (*)(QObject *owner, const Texts &texts);
-
-const std::map<QByteArray, Job> jobs = {
-    {"ImportProductStruture", ImportProductHierarchy},
-    {"ImportDocumentation", ImportDeviceDocumentation},
-    {"GenerateStruct", GenerateStructure},
-    {"ExportCDByStruct", ExportMedium},
-    {"CreateUpdate", CreateUpdate},
-    {"ImportUpdateRefCD", UpdateReference},
-};
+bool RunJob(JobKind kind, QObject *owner, const Texts &texts)
+{
+    switch (kind) {
+    case JobKind::ImportProducts:
+        return ImportProductHierarchy(texts);
+    case JobKind::ImportDocumentation:
+        return ImportDeviceDocumentation(texts);
+    case JobKind::MakeStructure:
+        return GenerateStructure(owner, texts);
+    case JobKind::MakeMedium:
+        return RunBatch(u"!!Katalog erstellen"_s, ExportCDBatch, texts);
+    case JobKind::MakeUpdate:
+        return RunBatch(u"!!Update"_s, RunUpdateBatch, texts);
+    case JobKind::UpdateReference:
+        return UpdateReference(owner, texts);
+    }
+    return false;
+}
 } // namespace
 
 bool RunAutomationCommand(const QByteArray &name, const QStringList &texts)
@@ -106,7 +104,7 @@ bool RunAutomationCommand(const QByteArray &name, const QStringList &texts)
         try {
             Plugin &plugin = GetPlugin();
             plugin.config.GetViewerLanguage(); // may have changed since the last command
-            succeeded = jobs.at(name)(&plugin.mainWindow, ExpandFileNames(*job, texts));
+            succeeded = RunJob(job->kind, &plugin.mainWindow, ExpandFileNames(*job, texts));
         } catch (const std::exception &e) {
             ShowExceptionMessage(e);
         }
