@@ -173,10 +173,11 @@ void TakeOverReceivers(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user, co
     const QStringList wanted = ReadAddresses(catalogue, receiversKey);
     for (qsizetype i = 0; i < wanted.size(); ++i) {
         const QStringList present = ReadAddresses(user, receiversKey);
-        if (known.value(i) == wanted[i] || present.contains(wanted[i]))
+        if (known.contains(wanted[i]) || present.contains(wanted[i]))
             continue;
-        const qsizetype former = i < known.size() ? present.indexOf(known[i]) : -1;
-        if (former < 0 && i < known.size())
+        const bool isAdditional = i >= known.size() || wanted.contains(known[i]);
+        const qsizetype former = isAdditional ? -1 : present.indexOf(known[i]);
+        if (former < 0 && !isAdditional)
             continue; // the user has changed or deleted it
         const QString key =
             former < 0 ? AddEntry(user, receiversKey, u"ADRESS"_s) : EntryKeys(user, receiversKey, u"ADRESS"_s)[former];

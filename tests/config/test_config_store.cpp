@@ -264,6 +264,16 @@ TEST_F(ConfigStore, FollowsTheChangesOfTheMaker)
     user.CompareAndUpdateUserCfg(Path(u"main.cvk"_s));
     EXPECT_EQ(user.ReadString(orders + u"EMPFAENGER1"_s), u"dealer"_s);
     EXPECT_EQ(user.ReadString(orders + u"EMPFAENGER7"_s), u"newland"_s);
+
+    // Somebody has deleted the maker's address, who adds one before it.
+    user.WriteAttribute(receiver, u"Count"_s, u"1"_s);
+    user.WriteString(receiver + u"\\ADRESS0\\NAME"_s, u"own"_s);
+    project.WriteAttribute(receiver, u"Count"_s, u"2"_s);
+    project.WriteString(receiver + u"\\ADRESS0\\NAME"_s, u"branch"_s);
+    project.WriteString(receiver + u"\\ADRESS1\\NAME"_s, u"newest"_s);
+    user.CompareAndUpdateUserCfg(Path(u"main.cvk"_s));
+    EXPECT_EQ(user.ReadAttribute(receiver, u"Count"_s), u"2"_s);
+    EXPECT_EQ(user.ReadString(receiver + u"\\ADRESS1\\NAME"_s), u"branch"_s);
 }
 
 TEST_F(ConfigStore, BeginsDamagedSettingsAnew)
