@@ -124,6 +124,16 @@ QString GetFreeName(const QString &folder, const QString &database)
             return file;
     }
 }
+
+// What cannot be read may still be of value to somebody.
+void PutAside(const QString &folder, const QString &database)
+{
+    const QString file = folder + u'\\' + database + u".mv.db"_s;
+    const QString copy = GetFreeName(folder, database);
+    for (const QString &part : ListFilesInDirectory(folder, database + u".mv.db*"_s))
+        UniRenameFile(part, copy + part.mid(file.size()));
+    MessageDialog(ExplainH2Error(90030) + u' ' + PathMap::ToNative(copy), mtWarning, {mbOK});
+}
 } // namespace
 
 TVakDbsDataBaseH2::TVakDbsDataBaseH2() : TVakDbsDataBaseSQL(u"H2Database"_s)
@@ -508,7 +518,7 @@ void TVakDbsDataBaseH2::ShareFiles(const Database &database)
         TakeRights(part, file);
 }
 
-void TVakDbsDataBaseH2::DeleteIfEmpty(Database &database)
+void TVakDbsDataBaseH2::DeleteIfEmpty(Database &database, bool wasThere)
 {
     if (!std::exchange(database.isNew, false) || !database.lock->TryLockForWrite() ||
         !IsExistingFile(GetFile(database)))
@@ -520,6 +530,8 @@ void TVakDbsDataBaseH2::DeleteIfEmpty(Database &database)
                       ->IsEof();
     } catch (const std::exception &) {
         isEmpty = ReadState(GetFile(database)) == 0; // never complete, as on a full disk
+        if (isEmpty && wasThere)
+            return PutAside(database.lock->GetActiveDir(), database.name);
     }
     if (isEmpty)
         DeleteFilesInDirectory(database.lock->GetActiveDir(), database.name + u".mv.db*"_s, false, false);
@@ -725,7 +737,7 @@ void TVakDbsDataBaseH2::OpenOwnTables()
             throw;
         Close(m_own);
         m_own.isNew = !isComplete;
-        DeleteIfEmpty(m_own);
+        DeleteIfEmpty(m_own, isThere);
         m_own.lock->Release();
         if (isThere && !IsExistingFile(file)) // it was left by a program that could not complete it
             return OpenOwnTables();

@@ -92,7 +92,7 @@ private:
     static void ShareFiles(const Database &database);
     void CloseJoins();
     // Whoever opens a catalogue whose database is missing shall not find an empty one in its place.
-    void DeleteIfEmpty(Database &database);
+    void DeleteIfEmpty(Database &database, bool wasThere = false);
     void Compact(Database &database);
     static void CompactSeveralFiles(const Database &database);
     QString GetUrl(const Database &database, bool write) const;

@@ -592,4 +592,17 @@ TEST(H2Backend, ShowsAFixedMediumWithoutRoomForTheUser)
     database.DeleteAllRecords(notes);
     EXPECT_EQ(database.GetTableRecordCount(notes), 0);
     database.SetConnected(false);
+
+    // A full disk also takes the sign that the file was complete once.
+    const QString file = own + "/Data/TSLocal"_L1;
+    QFile::remove(file + ".mv.db.state"_L1);
+    QFile damaged(file + ".mv.db"_L1);
+    ASSERT_TRUE(damaged.open(QIODevice::ReadWrite) && damaged.write(QByteArray(8192, 'x')) > 0);
+    damaged.close();
+    ScriptedUser user;
+    user.Expect(u"TSLocal_1.mv.db"_s);
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(notes), 1);
+    database.SetConnected(false);
+    EXPECT_TRUE(QFile::exists(file + "_1.mv.db"_L1));
 }
