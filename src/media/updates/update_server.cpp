@@ -51,7 +51,8 @@ bool HasUpdateServer(TVakConfig &config)
 void NoteAsUnsent(const QString &archive)
 {
     UniForceDirectories(UniExtractFileDir(archive));
-    WriteStringToFile(NoteOf(archive), {});
+    if (const QString note = NoteOf(archive); !IsExistingFile(note)) // it can belong to another author
+        WriteStringToFile(note, {});
 }
 
 bool SendUpdate(const TVakUpdates &updates, int index, TVakConfig &config, RunReport &report)
