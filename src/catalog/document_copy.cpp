@@ -96,12 +96,12 @@ DocumentServices &GetDocumentServices()
 
 bool IsServedDocument(const QString &fileName)
 {
-    return IsExtInList(GetFileExtWithoutDot(fileName), {"HTM"_L1, "HTML"_L1, "XML"_L1});
+    return IsHtmlFileExt(GetFileExtWithoutDot(fileName));
 }
 
 bool IsExecutableDocument(const QString &fileName)
 {
-    return IsExtInList(GetFileExtWithoutDot(fileName), {"BAT"_L1, "EXE"_L1, "COM"_L1});
+    return IsExecutableFileExt(GetFileExtWithoutDot(fileName));
 }
 
 QStringList GetProgramFiles(const QString &fileName)
