@@ -1,5 +1,7 @@
 #include "ui/cell_delegate.h"
 
+#include "ui/user_places.h"
+
 #include "ui/guarded.h"
 #include "ui/vak_form.h"
 
@@ -132,7 +134,7 @@ QList<TListViewColDesc> GetColumnDescriptions(const TStuecklistenFelder &columns
     for (int i = 0; i < columns.Count(); ++i) {
         const TStuecklistenFeld &column = columns.GetFeld(i);
         descriptions << TListViewColDesc{column.Text.GetTextWithFallback(language), column.Breite, Qt::AlignLeft,
-                                         column.Visible};
+                                         column.Visible, column.GetName()};
     }
     return descriptions;
 }
@@ -199,6 +201,18 @@ void CellDelegate::ShowColumns(const QList<TListViewColDesc> &columns)
         header.setSectionHidden(i, !columns[i].visible);
     }
     TranslateComponentProperties(&header);
+    if (!m_widths)
+        m_widths = new ColumnWidths(header);
+    QStringList names;
+    for (const TListViewColDesc &column : columns)
+        names << (column.name.isEmpty() && column.caption.startsWith("!!"_L1) ? column.caption : column.name);
+    m_widths->SetNames(m_view->objectName(), names);
+}
+
+void CellDelegate::RestoreWidths()
+{
+    if (m_widths)
+        m_widths->Restore();
 }
 
 void CellDelegate::ReportSelection(bool always)

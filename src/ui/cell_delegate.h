@@ -8,6 +8,7 @@
 #include <QMenu>
 #include <QStyledItemDelegate>
 
+class ColumnWidths;
 class QTextDocument;
 class TStuecklistenFelder;
 
@@ -20,6 +21,7 @@ struct TListViewColDesc {
     int width = 10;  // in widths of an "A"
     Qt::Alignment alignment = Qt::AlignLeft;
     bool visible = true;
+    QString name = {}; // by which users' widths are kept; empty: the caption, when it is marked
 };
 // The height of a row in that font.
 int CalcGridRowHeight(const QFont &font);
@@ -63,6 +65,8 @@ public:
 
     // Widths, visibility and translated captions; the model has the columns already.
     void ShowColumns(const QList<TListViewColDesc> &columns);
+    // Those that the user has chosen, after others have been set.
+    void RestoreWidths();
     // The current cell when its row is selected, else that of the only selected row.
     QModelIndex SelectedIndex() const;
     // Selects the row of the cell alone and scrolls to it.
@@ -100,6 +104,7 @@ private:
 
     QAbstractItemView *const m_view;
     const bool m_isTree;
+    QPointer<ColumnWidths> m_widths;                    // of the header
     mutable QCache<QString, QTextDocument> m_documents; // by their snippets
     mutable QPointer<QWidget> m_editor;
     mutable QPersistentModelIndex m_refusedCell;

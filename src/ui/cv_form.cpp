@@ -2,6 +2,7 @@
 
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
+#include "ui/user_places.h"
 #include "ui/vak_form.h"
 
 #include "base/translation.h"
@@ -128,6 +129,8 @@ void TCVForm::ResizeToText(int columns, int lines)
     const QSize screen = this->screen()->availableSize();
     const QSize size(TextWidth(*this, columns), fontMetrics().lineSpacing() * lines);
     resize(size.boundedTo(screen * 0.9));
+    if (!objectName().isEmpty() && !m_place)
+        m_place = new WindowPlace(*this, WindowPlace::OnlySize);
 }
 
 void TCVForm::CenterOnMonitor()

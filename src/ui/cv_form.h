@@ -5,6 +5,7 @@
 #include <QDialog>
 
 class QPushButton;
+class WindowPlace;
 
 // Base of every form and dialog. A form makes its components in its constructor, in layouts and in the order in which
 // Tab reaches them, gives each its name as objectName and texts with the marker, and calls PrepareLayout last:
@@ -34,7 +35,7 @@ public:
     bool ShowModal();
     void ShowStayOnTop();
     // Room for so many average characters and lines in the form's font, as far as the screen allows; the layout may ask
-    // for more.
+    // for more. A size that the user has given to the form of this name comes first.
     void ResizeToText(int columns, int lines);
     void CenterOnMonitor();
     void PlaceAtCursor();
@@ -69,6 +70,7 @@ private:
     EnteredValues GetEnteredValues() const;
 
     const QPointer<QObject> m_owner;
+    WindowPlace *m_place = nullptr;
     std::function<bool()> m_hasChanges;
     std::optional<EnteredValues> m_firstValues; // when the form appeared
 };

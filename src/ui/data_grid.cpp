@@ -240,6 +240,12 @@ void DataGrid::SetColumns(const QList<TListViewColDesc> &columns)
     m_delegate->ShowColumns(columns);
 }
 
+void DataGrid::FitColumns()
+{
+    resizeColumnsToContents();
+    m_delegate->RestoreWidths();
+}
+
 void DataGrid::WidenColumns()
 {
     for (int column = 0; column < ColumnCount(); ++column)

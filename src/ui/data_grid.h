@@ -31,8 +31,8 @@ public:
 
     void SetColumns(const QList<TListViewColDesc> &columns);
     int ColumnCount() const { return int(m_columns.size()); }
-    // As wide as the texts in view.
-    void FitColumns() { resizeColumnsToContents(); }
+    // As wide as the texts in view, or as the user has dragged them.
+    void FitColumns();
     // Those in which a visible row has no room now.
     void WidenColumns();
     // Selected rows stay selected as long as they exist.

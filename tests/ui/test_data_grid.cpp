@@ -37,6 +37,32 @@ struct Parts : testing::Test {
 };
 } // namespace
 
+TEST(DataGrid, KeepsTheWidthOfADraggedColumnWhereverItStands)
+{
+    const TListViewColDesc number{.caption = u"Nummer"_s, .name = u"MAT.M_MATNR"_s};
+    const TListViewColDesc text{.caption = u"Benennung"_s, .name = u"MAT.M_TEXTNR"_s};
+    const auto show = [](DataGrid &grid, const QList<TListViewColDesc> &columns) {
+        grid.setObjectName(u"ListWithWidths"_s);
+        grid.SetColumns(columns);
+        grid.resize(800, 300);
+        grid.show();
+    };
+    DataGrid first;
+    show(first, {number, text, {}});
+    QWidget *header = first.horizontalHeader()->viewport();
+    const int width = first.columnWidth(0);
+    QTest::mousePress(header, Qt::LeftButton, {}, {width - 1, 5});
+    QTest::mouseMove(header, {width + 39, 5});
+    QTest::mouseRelease(header, Qt::LeftButton, {}, {width + 39, 5});
+    EXPECT_EQ(first.columnWidth(0), width + 40);
+
+    DataGrid later;
+    show(later, {text, number, {}});
+    later.FitColumns();
+    EXPECT_EQ(later.columnWidth(1), width + 40);
+    EXPECT_NE(later.columnWidth(0), width + 40);
+}
+
 TEST(DataGrid, AsksOnlyForWhatIsInView)
 {
     DataGrid grid;
