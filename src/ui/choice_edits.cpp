@@ -73,7 +73,7 @@ int ChoiceEdit::AddUnlisted(const QString &token)
     AddItem(token, token);
     QStandardItem *item = m_items->item(GetItemCount() - 1);
     item->setData(true, UnlistedRole);
-    item->setForeground(GetProgramColor(COLOR_ERRORINDICATION));
+    item->setForeground(GetReadableRed());
     return item->row();
 }
 

@@ -134,9 +134,7 @@ void FieldEdit::MarkInvalid(const QString &message)
     QPalette colors;
     if (m_marked) {
         const QColor paper = colors.color(QPalette::Base);
-        QColor mark = GetProgramColor(COLOR_ERRORINDICATION);
-        if (paper.lightness() < 128)
-            mark = mark.lighter(150);
+        const QColor mark = GetReadableRed();
         const auto mix = [](int a, int b) { return (a + 6 * b) / 7; };
         const QColor tinted(mix(mark.red(), paper.red()), mix(mark.green(), paper.green()),
                             mix(mark.blue(), paper.blue()));

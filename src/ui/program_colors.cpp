@@ -113,6 +113,12 @@ void ReadTheme(const QString &fileName)
 }
 } // namespace
 
+QColor GetReadableRed()
+{
+    const QColor red = GetProgramColor(COLOR_ERRORINDICATION);
+    return QGuiApplication::palette().color(QPalette::Base).lightness() < 128 ? red.lighter(150) : red;
+}
+
 QColor GetProgramColor(int color)
 {
     if (const auto found = themeColors.find(color); found != themeColors.end())

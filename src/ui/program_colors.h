@@ -30,6 +30,8 @@ enum ProgramColor {
 };
 
 QColor GetProgramColor(int color);
+// For red texts and marks; lighter on a dark desktop.
+QColor GetReadableRed();
 // A colour as it is stored, which may be a system colour.
 QColor ResolveColor(TColor color);
 

@@ -21,7 +21,7 @@ void TCVRunLog::Add(const QString &line, TMessageLogType type, bool highlight)
     if (highlight)
         format.setFontWeight(QFont::Bold);
     if (type == mlError)
-        format.setForeground(GetProgramColor(COLOR_ERRORINDICATION));
+        format.setForeground(GetReadableRed());
     QTextCursor end(document());
     end.movePosition(QTextCursor::End);
     if (!document()->isEmpty())
