@@ -30,6 +30,11 @@ ListSettingsForm::ListSettingsForm(QObject *owner)
         setWindowTitle(windowTitle() + u": "_s + variant);
     ResizeToText(130, 40);
     m_names->setCurrentRow(0);
+    m_searchPages->OnChange = [this] { m_hasOtherPages = true; };
+    AskBeforeLoss([this] {
+        return m_columns->GetChanged() || std::ranges::find(m_changed, true) != m_changed.end() ||
+               m_search->HasChanges() || m_hasOtherPages;
+    });
 }
 
 QWidget *ListSettingsForm::MakeTypesPage()

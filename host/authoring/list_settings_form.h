@@ -24,7 +24,8 @@ private:
 
     std::vector<TEbenenDaten> m_types;
     std::vector<bool> m_changed;
-    int m_type = -1; // the one in the editor
+    bool m_hasOtherPages = false; // in the search window
+    int m_type = -1;              // the one in the editor
     QListWidget *const m_names;
     TFormStkListeFelderIntern *const m_columns;
     TFormSearchPartSetup *const m_search;

@@ -73,4 +73,10 @@ void TFormSearchPartSetup::SaveSettings()
     bracket.Finish();
 }
 
+bool TFormSearchPartSetup::HasChanges() const
+{
+    return m_searched->GetChanged() || m_shown->GetChanged() ||
+           m_substitutions->isChecked() != GetConfig().ReadBool(m_configKey + substitutionsKey, false);
+}
+
 #include "moc_part_search_setup.cpp"

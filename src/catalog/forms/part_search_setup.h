@@ -17,6 +17,7 @@ public:
     void SetSearchConfigKey(const QString &key);
     void LoadSettings();
     void SaveSettings();
+    bool HasChanges() const; // since they were loaded
 
 private:
     TFormStkListeFelderIntern *AddEditor(const QString &caption, quint16 typeMask);

@@ -88,6 +88,7 @@ TFormReportEditReport::TFormReportEditReport(QObject *owner, TReportQuerySQL &re
     LayOutDialog(this, nullptr, buttons)->addWidget(parts);
     PrepareLayout();
     ResizeToText(110, 34);
+    AskBeforeLoss();
 }
 
 // False, with a message, when something is missing.
