@@ -40,6 +40,19 @@ static void OutlineOnDark(QPainter &painter, const QStyleOption &option, bool is
 
 ProgramStyle::ProgramStyle() : QProxyStyle(u"Fusion"_s) {}
 
+// A list without the keyboard has a paler selection.
+void ProgramStyle::polish(QPalette &palette)
+{
+    QProxyStyle::polish(palette);
+    const QColor chosen = palette.color(QPalette::Active, QPalette::Highlight);
+    const QColor base = palette.color(QPalette::Active, QPalette::Base);
+    const auto mix = [](int a, int b) { return (a + 2 * b) / 3; };
+    palette.setColor(
+        QPalette::Inactive, QPalette::Highlight,
+        QColor(mix(chosen.red(), base.red()), mix(chosen.green(), base.green()), mix(chosen.blue(), base.blue())));
+    palette.setColor(QPalette::Inactive, QPalette::HighlightedText, palette.color(QPalette::Active, QPalette::Text));
+}
+
 int ProgramStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const
 {
     const int size = QProxyStyle::pixelMetric(metric, option, widget);

@@ -9,6 +9,8 @@ class ProgramStyle : public QProxyStyle
 public:
     ProgramStyle();
 
+    using QProxyStyle::polish;
+    void polish(QPalette &palette) override;
     int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override;
     int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
                   QStyleHintReturn *returnData) const override;

@@ -311,6 +311,16 @@ QWidget *KeyReceiver()
     return component;
 }
 
+// Its own name, or that of what it belongs to.
+QStringList NameFocus(const QStringList &)
+{
+    const QWidget *component = KeyReceiver();
+    while (component->parentWidget() &&
+           (component->objectName().isEmpty() || component->objectName().startsWith("qt_"_L1)))
+        component = component->parentWidget();
+    return {WindowName(component)};
+}
+
 QStringList TypeText(const QStringList &arguments)
 {
     for (const QChar ch : arguments.first())
@@ -436,6 +446,7 @@ QList<ScriptCommand> WindowCommands(ScriptRunner &runner)
          Select},
         {u"type"_s, u"TEXT"_s, u"type a text where the cursor is"_s, TypeText},
         {u"key"_s, u"KEYS"_s, u"press keys, such as Return or Ctrl+S"_s, PressKeys},
+        {u"focus"_s, u""_s, u"name the component that gets the keys"_s, NameFocus},
         {u"wait"_s, u"MILLISECONDS [COMPONENT]"_s, u"wait, at most until the component can be seen"_s, wait},
         {u"screenshot"_s, u"FILE [WINDOW]"_s, u"save the picture of a window as PNG"_s, SaveWindow},
     };

@@ -7,7 +7,6 @@ TCVImageViewMouseWheel::TCVImageViewMouseWheel(QWidget *parent)
     : TCVImageView(parent), m_box(new ZoomBox), m_startCursorPos(QCursor::pos())
 {
     SetViewControl(m_box);
-    setFocusProxy(m_box);
     m_box->OnRenderFailed = [this](const QString &reason) { ShowMessagePanel(reason.toHtmlEscaped()); };
     m_box->OnPaintLinks = [this](QPainter &painter) { PaintLinks(painter); };
     m_box->OnViewChanged = Guarded([this] {
@@ -15,6 +14,12 @@ TCVImageViewMouseWheel::TCVImageViewMouseWheel(QWidget *parent)
             m_panWindow->Refresh(false);
         UpdateLinkHint(); // another link may have come under the mouse
     });
+}
+
+// Qt's focus proxy would be a second place where Tab stops.
+void TCVImageViewMouseWheel::focusInEvent(QFocusEvent *event)
+{
+    m_box->setFocus(event->reason());
 }
 
 void TCVImageViewMouseWheel::SetDrawingSize(const QSize &size)

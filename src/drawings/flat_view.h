@@ -44,6 +44,7 @@ protected:
     virtual void PaintLinks(QPainter &painter) const;
 
     bool eventFilter(QObject *watched, QEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
     Qt::CursorShape GetCursorShape() const override;
     virtual void Click();
 

@@ -50,6 +50,7 @@ bool ComesAfter(const QRect &a, const QRect &b)
 bool IsSingleControl(const QWidget *control)
 {
     return qobject_cast<const QComboBox *>(control) || qobject_cast<const QAbstractSpinBox *>(control) ||
+           qobject_cast<const QTabBar *>(control) ||
            (qobject_cast<const QAbstractScrollArea *>(control) && !qobject_cast<const QScrollArea *>(control));
 }
 

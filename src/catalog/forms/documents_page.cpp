@@ -36,6 +36,7 @@ void FitHeight(DataTree &tree)
     for (QTreeWidgetItemIterator it(&tree); *it; ++it)
         height += tree.visualItemRect(*it).height(); // nothing for hidden ones
     tree.setFixedHeight(height);
+    tree.setFocusPolicy(height > 0 ? Qt::StrongFocus : Qt::NoFocus); // nobody would see where the keys go
 }
 
 QString CaptionOf(const TVakRecord &row, bool isSpecial)
@@ -59,6 +60,7 @@ TFormDokuRelInfo::TFormDokuRelInfo(QObject *owner)
     panel->setObjectName(u"PanelMain"_s);
     m_content->setObjectName(u"pnlContend"_s);
     m_content->setFrameShape(QFrame::NoFrame);
+    m_content->setFocusPolicy(Qt::NoFocus);
     m_content->setWidgetResizable(true);
     m_content->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     auto *chapters = new QWidget;
