@@ -17,6 +17,7 @@
 #include "db/record_filter.h"
 #include "media/cd/media_creator.h"
 #include "serialstart/filter_values.h"
+#include "serialstart/machine_search.h"
 #include "ui/guarded.h"
 
 // All that users choose in it.
@@ -352,7 +353,7 @@ QString Catalogue::DescribeCriterion(const TVakFilterTyp &criterion)
     return caption + ": "_L1 + values.join(", "_L1);
 }
 
-QString Catalogue::DescribeFilter()
+QString Catalogue::DescribeFilter(bool withSerialNumber)
 {
     if (!IsOpen())
         return {};
@@ -362,10 +363,22 @@ QString Catalogue::DescribeFilter()
     for (int i = 0; i < filter.Count(); ++i) {
         const TVakFilterTyp &criterion = filter.GetFilterTyp(i);
         const bool isChoice = !criterion.FilterHidden && !locked.contains(criterion.Filtername);
-        if (isChoice && criterion.FilterAktiv && !criterion.FilterValue.isEmpty())
+        if (isChoice && criterion.FilterAktiv && !criterion.FilterValue.isEmpty() &&
+            (withSerialNumber || !IsSerialNumber(criterion)))
             criteria << DescribeCriterion(criterion);
     }
     return criteria.join(u"   "_s);
+}
+
+QString Catalogue::GetSerialNumber()
+{
+    const TVakFilter &filter = m_database.GetFilter();
+    for (int i = 0; IsOpen() && i < filter.Count(); ++i) {
+        const TVakFilterTyp &criterion = filter.GetFilterTyp(i);
+        if (criterion.FilterAktiv && IsSerialNumber(criterion))
+            return criterion.FilterValue.value(0);
+    }
+    return {};
 }
 
 #include "moc_catalogue.cpp"

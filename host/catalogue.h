@@ -39,7 +39,8 @@ public:
     // Takes back what the user has restricted the catalogue to; what the catalogue itself hides stays hidden.
     void ShowEverything();
     // What the user has restricted the catalogue to, such as "Serial number: 345"; empty for nothing.
-    QString DescribeFilter();
+    QString DescribeFilter(bool withSerialNumber = true);
+    QString GetSerialNumber(); // of the machine that is shown; empty for any
 
 Q_SIGNALS:
     void Changed();     // another one is open, or none

@@ -21,6 +21,7 @@
 #include "host/sample_catalogue.h"
 
 #include "base/language_plugins.h"
+#include "base/path_map.h"
 #include "base/translation.h"
 #include "catalog/schematics.h"
 #include "catalog/viewer_start.h"
@@ -44,6 +45,7 @@
 #include "ui/guarded.h"
 #include "ui/message_dialogs.h"
 #include "ui/tool_bars.h"
+#include "ui/user_places.h"
 
 namespace
 {
@@ -107,11 +109,12 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
       m_textSearch(new TextSearchForm(&catalogue.FormOwner())), m_filter(new QLabel), m_editFilter(new QToolButton),
       m_showEverything(new QToolButton), m_showStart(new QAction(u"!!&Maschine wählen"_s, this)),
       m_showCatalogue(new QAction(u"!!&Katalog"_s, this)), m_showTexts(new QAction(u"!!Dokumenten&suche"_s, this)),
-      m_languages(this), m_catalogueCommands(this)
+      m_languages(this), m_catalogueCommands(this), m_visitCommands(this)
 {
     setObjectName(u"MainWindow"_s);
     setWindowTitle(role == Role::Authoring ? u"!!Katalogbearbeitung"_s : u"!!Teilekatalog"_s);
-    m_catalogueCommands.setExclusionPolicy(QActionGroup::ExclusionPolicy::None);
+    for (QActionGroup *commands : {&m_catalogueCommands, &m_visitCommands})
+        commands->setExclusionPolicy(QActionGroup::ExclusionPolicy::None);
     AddFileMenu(role);
     if (role == Role::Authoring) {
         AddEditMenu();
@@ -120,7 +123,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
         AddPrintMenu();
         AddOptionsMenu();
     }
-    AddPageBar(role);
+    AddToolBar(role);
     AddPages();
     AddStatusBar();
     connect(&m_catalogue, &Catalogue::FilterChanged, this, Guarded(this, &MainWindow::ShowFilter));
@@ -136,6 +139,7 @@ MainWindow::MainWindow(Role role, Catalogue &catalogue, bool olderProgram)
     const QFontMetrics metrics = fontMetrics();
     resize(
         QSize(metrics.averageCharWidth() * 170, metrics.lineSpacing() * 48).boundedTo(screen()->availableSize() * 0.9));
+    new WindowPlace(*this, WindowPlace::WithPosition);
 }
 
 template <typename Run>
@@ -176,7 +180,8 @@ void MainWindow::AddFileMenu(Role role)
 
 void MainWindow::AddViewerCommands(QMenu *menu)
 {
-    AddCommand(menu, u"!!&Warenkorb..."_s, [this] { ShowBasket(); });
+    m_showBasket = AddCommand(menu, u"!!&Warenkorb..."_s, [this] { ShowBasket(); });
+    m_showBasket->setShortcut(Qt::CTRL | Qt::SHIFT | Qt::Key_B); // without Shift a part is ordered
     m_view->AllowOrders([this](const TVakRecords &parts) { AddToBasket(parts); });
     QAction *quotations = AddCommand(menu, u"!!An&gebote und Bestellungen..."_s, [this] { ShowQuotations(); });
     quotations->setVisible(false);
@@ -246,28 +251,36 @@ void MainWindow::AddOptionsMenu()
     AddCommand(menuBar()->addMenu(u"!!&Optionen"_s), u"!!&Aktualisierung..."_s, [this] { ShowUpdates(); });
 }
 
-void MainWindow::AddPageBar(Role role)
+void MainWindow::AddToolBar(Role role)
 {
-    auto *pages = new TCVToolBar;
-    pages->setObjectName(u"Pages"_s);
-    pages->setMovable(false);
+    auto *bar = new TCVToolBar(nullptr, tstSmall);
+    bar->setObjectName(u"Pages"_s);
+    bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    m_view->AddVisitCommands(*bar);
+    for (QAction *command : bar->actions())
+        m_visitCommands.addAction(command);
+    addToolBar(bar);
+    m_showStart->setEnabled(false);
+    m_showCatalogue->setEnabled(false);
+    m_showTexts->setVisible(false);
+    if (role == Role::Authoring)
+        return;
     const auto add = [&](QAction *action, const QString &name, const QString &picture) {
         action->setObjectName(name);
-        action->setCheckable(true);
         action->setIcon(GetNamedPicture(picture).Icon());
-        pages->addAction(action);
+        action->setIconVisibleInMenu(false);
+        bar->addAction(action);
     };
     add(m_showStart, u"ShowStart"_s, u"imgSearch_32"_s);
     add(m_showCatalogue, u"ShowCatalogue"_s, u"imgPardoDavidavEdit_32"_s);
     add(m_showTexts, u"ShowTexts"_s, u"imgDocu_32"_s);
-    m_showStart->setEnabled(false);
-    m_showCatalogue->setEnabled(false);
-    m_showTexts->setVisible(false);
+    for (QAction *page : {m_showStart, m_showCatalogue, m_showTexts})
+        page->setCheckable(true);
     connect(m_showStart, &QAction::triggered, this, Guarded([this] { ShowStartDialog(); }));
     connect(m_showCatalogue, &QAction::triggered, this, [this] { ShowPage(m_cataloguePanel); });
     connect(m_showTexts, &QAction::triggered, this, Guarded([this] { ShowTextSearch(); }));
-    addToolBar(pages);
-    pages->setVisible(role == Role::Viewer);
+    bar->addSeparator();
+    add(m_showBasket, u"ShowBasket"_s, u"imgShopBasket"_s);
 }
 
 void MainWindow::AddPages()
@@ -287,6 +300,7 @@ void MainWindow::AddPages()
 void MainWindow::AddStatusBar()
 {
     m_filter->setObjectName(u"Filter"_s);
+    m_filter->setTextFormat(Qt::PlainText);
     m_editFilter->setObjectName(u"EditFilter"_s);
     m_showEverything->setObjectName(u"ShowEverything"_s);
     for (QWidget *widget : {static_cast<QWidget *>(m_filter), static_cast<QWidget *>(m_editFilter),
@@ -337,6 +351,7 @@ void MainWindow::ShowLanguage(const QString &language)
         pageKeys += KeyOf(page->text());
     }
     AddMenuKeys(*menuBar(), pageKeys);
+    CountBasket();
     // The catalogue may have texts in a language that its viewers do not offer.
     const QString texts = m_catalogue.IsOpen() ? m_catalogue.Config().GetDataBaseLanguage() : language;
     for (QAction *action : m_languages.actions())
@@ -526,7 +541,9 @@ void MainWindow::ShowCatalogue()
 
 void MainWindow::ShowFilter()
 {
-    const QString filter = m_catalogue.DescribeFilter();
+    // The number that was stored last says nothing before a machine is open.
+    const bool choosesMachine = m_pages->currentWidget() == m_startPage && m_view->GetStart().IsEmpty();
+    const QString filter = m_catalogue.DescribeFilter(!choosesMachine);
     m_showEverything->defaultAction()->setEnabled(!filter.isEmpty());
     m_showEverything->setVisible(!filter.isEmpty());
     const bool hasCriteria = m_catalogue.IsOpen() && m_catalogue.Database().GetFilter().ShowFilterPanel();
@@ -535,7 +552,24 @@ void MainWindow::ShowFilter()
     if (!filter.isEmpty())
         m_filter->setText(TranslateText(u"!!Gezeigt wird, was dazu passt:"_s) + u' ' + filter);
     else
-        m_filter->setText(hasCriteria ? TranslateText(u"!!Gezeigt wird alles."_s) : QString());
+        m_filter->setText(hasCriteria && !choosesMachine ? TranslateText(u"!!Gezeigt wird alles."_s) : QString());
+    ShowTitle();
+}
+
+// Begins with what the window shows: the machine, or the project file that is edited.
+void MainWindow::ShowTitle()
+{
+    QStringList parts;
+    if (m_catalogue.IsOpen() && m_catalogue.Config().GetPelmarIstRunning()) {
+        const QFileInfo project(PathMap::ToNative(m_catalogue.Config().GetMainConfigFile()));
+        parts << project.fileName() + u" ("_s + project.path() + u')';
+    } else if (const QString machine = m_view->GetStartName(); !machine.isEmpty()) {
+        const QString number = m_catalogue.GetSerialNumber();
+        parts << (number.isEmpty() ? machine : machine + u", "_s + number);
+    }
+    SetApplicationTitle(m_programTitle); // for messages
+    m_shownTitle = (parts << m_programTitle).join(u" - "_s);
+    setWindowTitle(m_shownTitle);
 }
 
 void MainWindow::EditFilter()
@@ -550,6 +584,8 @@ void MainWindow::ShowPage(QWidget *page)
     m_showStart->setChecked(page == m_startPage);
     m_showCatalogue->setChecked(page == m_cataloguePanel);
     m_showTexts->setChecked(page == m_textPanel);
+    m_visitCommands.setEnabled(page == m_cataloguePanel);
+    ShowFilter();
 }
 
 void MainWindow::ShowStartDialog()
@@ -580,6 +616,10 @@ void MainWindow::closeEvent(QCloseEvent *event)
 
 bool MainWindow::event(QEvent *event)
 {
+    if (event->type() == QEvent::WindowTitleChange && windowTitle() != m_shownTitle && !isMinimized()) {
+        m_programTitle = windowTitle();
+        ShowTitle();
+    }
     if (event->type() != HostCommandEvent::Number)
         return QMainWindow::event(event);
     const auto *command = static_cast<HostCommandEvent *>(event);
@@ -673,6 +713,7 @@ void MainWindow::AddToBasket(const TVakRecords &parts)
     BasketForm form(&m_catalogue.FormOwner(), basket);
     form.ShowAdded(added);
     form.ShowModal();
+    CountBasket();
 }
 
 void MainWindow::ShowNewUpdates()
@@ -697,12 +738,25 @@ void MainWindow::ShowBasket()
 {
     Basket basket(m_catalogue.Database());
     BasketForm(&m_catalogue.FormOwner(), basket).ShowModal();
+    CountBasket();
+}
+
+void MainWindow::CountBasket()
+{
+    if (!m_showBasket)
+        return;
+    TVakRecords entries;
+    if (m_catalogue.IsOpen())
+        m_catalogue.Database().ReadOrders(entries, false, Basket::OrderKey, GetOrderUser(m_catalogue.Config()));
+    const QString name = TranslateText(u"!!Warenkorb"_s);
+    m_showBasket->setIconText(entries.Count() == 0 ? name : name + u" (%1)"_s.arg(entries.Count()));
 }
 
 void MainWindow::ShowQuotations()
 {
     if (EnsureOrderTables(m_catalogue.Config(), m_catalogue.Database()))
         QuotationListForm(&m_catalogue.FormOwner()).ShowModal();
+    CountBasket(); // a quotation can take its parts
 }
 
 void MainWindow::StartCatalogue(const VersionedKey &node)
@@ -712,6 +766,7 @@ void MainWindow::StartCatalogue(const VersionedKey &node)
         return;
     m_view->StartAt(node);
     ShowView(true);
+    ShowTitle();
 }
 
 bool MainWindow::ShowView(bool found)

@@ -71,11 +71,12 @@ private:
     void AddPrintMenu();
     void AddImportMenu();
     void AddOptionsMenu();
-    void AddPageBar(Role role);
+    void AddToolBar(Role role);
     void AddPages();
     void AddStatusBar();
     void ChooseCatalogue();
     void ShowBasket();
+    void CountBasket(); // its button says how many parts there are
     void ShowQuotations();
     void ShowSearch();
     void EditLayouts();
@@ -89,6 +90,7 @@ private:
     void CheckAssembly() const; // raises CVException when none is shown
     void ShowCatalogue();
     void ShowFilter();
+    void ShowTitle();
     void ShowTextSearch();
     void EditFilter();
     void ShowPage(QWidget *page);
@@ -112,12 +114,16 @@ private:
     QAction *const m_showStart;
     QAction *const m_showCatalogue;
     QAction *const m_showTexts;
+    QAction *m_showBasket = nullptr; // authors have none
     QPointer<SearchWindow> m_search; // with what was found last
     bool m_isSearchOutdated = false; // its tabs, fields or texts
+    QString m_programTitle;          // which the library sets
+    QString m_shownTitle;            // with what is shown before it
     QStringList m_receivedCommands;
     QMenu *m_languageMenu = nullptr;
     QActionGroup m_languages;
     QActionGroup m_catalogueCommands; // those that need an open catalogue
+    QActionGroup m_visitCommands;     // Back and Forward; other pages have no use for them
     QList<QMenu *> m_libraryMenus;
     QTranslator m_qtTexts; // for Qt's own dialogs
 };

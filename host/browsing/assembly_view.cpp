@@ -110,7 +110,6 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     auto *sheets = new QHBoxLayout;
     sheets->addWidget(m_sheetTabs);
     sheets->addStretch();
-    sheets->addWidget(m_drawing->GetToolBar());
     drawingLayout->addLayout(sheets);
     drawingLayout->addWidget(m_drawing, 1);
     drawingLayout->addWidget(m_noDrawing, 1);
@@ -130,6 +129,7 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     auto *heading = new QHBoxLayout;
     heading->addWidget(m_heading, 1);
     heading->addWidget(m_replacement, 1);
+    heading->addWidget(m_drawing->GetToolBar());
     heading->addWidget(m_orderButton);
     layout->addLayout(heading);
     layout->addWidget(m_headingLines);
@@ -205,6 +205,8 @@ void AssemblyView::ShowAssembly(const TNavigationPath &path)
         if (m_rows[row].katalog.Value(u"K_LFDNR"_s) == selectedEntry)
             m_list->SelectRow(int(row));
     }
+    if (!isShown)
+        AppLoop::Post(this, [this] { SortTabOrderByPosition(this); }); // once all has its place
 }
 
 void AssemblyView::Forget()
@@ -294,7 +296,7 @@ void AssemblyView::FilterRows()
     }
 }
 
-// As wide as their texts, unless the catalogue has a width of its own for them.
+// As wide as their texts, unless the catalogue has a width of its own for them, or the user.
 void AssemblyView::FitColumns()
 {
     m_list->FitColumns();
@@ -302,6 +304,7 @@ void AssemblyView::FitColumns()
         if (!m_level.GetFeld(i).StdBreite)
             m_list->setColumnWidth(i, TextWidth(*m_list, m_level.GetFeld(i).Breite));
     }
+    m_list->Delegate().RestoreWidths();
 }
 
 void AssemblyView::OpenAssembly(int row)

@@ -117,6 +117,19 @@ CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
       m_schematic(new SchematicView(*this, library))
 {
     setObjectName(u"CatalogueForm"_s);
+    const auto makeCommand = [this](const QString &name, const QString &picture, const QString &caption,
+                                    QKeySequence::StandardKey keys, const std::function<void()> &run) {
+        auto *command = new QAction(GetNamedPicture(picture).Icon(), caption, this);
+        command->setObjectName(name);
+        command->setShortcut(keys);
+        connect(command, &QAction::triggered, this, Guarded(run));
+        return command;
+    };
+    m_back = makeCommand(u"Back"_s, u"ImgBack"_s, u"!!Zurück"_s, QKeySequence::Back,
+                         [this] { GoTo(GetVisit() == Visit() ? m_visit : m_visit - 1); });
+    m_forward = makeCommand(u"Forward"_s, u"ImgForward"_s, u"!!Vorwärts"_s, QKeySequence::Forward,
+                            [this] { GoTo(m_visit + 1); });
+    NoteVisit();
     m_tree->setObjectName(u"Structure"_s);
     auto *documents = new QWidget;
     new QVBoxLayout(documents);
@@ -128,12 +141,7 @@ CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
     m_pages->addWidget(m_schematic);
     auto *panel = new QSplitter;
     panel->addWidget(m_tree);
-    auto *right = new QWidget;
-    auto *rightLayout = new QVBoxLayout(right);
-    rightLayout->setContentsMargins({});
-    rightLayout->addWidget(MakeVisitBar());
-    rightLayout->addWidget(m_pages, 1);
-    panel->addWidget(right);
+    panel->addWidget(m_pages);
     panel->setSizes({1000, 3000}); // a ratio
     SetMainPanel(panel);
     PrepareLayout();
@@ -178,18 +186,13 @@ CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
     m_documents->OnItemStart = [this] { ShowChapterEntry(m_documents->GetSelectedEntry()); };
 }
 
-QWidget *CatalogueForm::MakeVisitBar()
+void CatalogueForm::AddVisitCommands(TCVToolBar &bar)
 {
-    auto *bar = new TCVToolBar(nullptr, tstSmall);
-    m_back = bar->AddCommand(u"Back"_s, u"ImgBack"_s, u"!!Zurück"_s);
-    m_back->setShortcut(QKeySequence::Back);
-    connect(m_back, &QAction::triggered, this,
-            Guarded([this] { GoTo(GetVisit() == Visit() ? m_visit : m_visit - 1); }));
-    m_forward = bar->AddCommand(u"Forward"_s, u"ImgForward"_s, u"!!Vorwärts"_s);
-    m_forward->setShortcut(QKeySequence::Forward);
-    connect(m_forward, &QAction::triggered, this, Guarded([this] { GoTo(m_visit + 1); }));
-    NoteVisit();
-    return bar;
+    for (QAction *command : {m_back, m_forward}) {
+        bar.addAction(command);
+        // Everybody knows the arrows.
+        static_cast<QToolButton *>(bar.widgetForAction(command))->setToolButtonStyle(Qt::ToolButtonIconOnly);
+    }
 }
 
 CatalogueForm::Visit CatalogueForm::GetVisit() const
@@ -233,6 +236,11 @@ void CatalogueForm::StartAt(const VersionedKey &node)
     ShowStructure(node);
     ShowFirst();
     NoteVisit();
+}
+
+QString CatalogueForm::GetStartName() const
+{
+    return m_start.IsEmpty() || m_tree->topLevelItemCount() == 0 ? QString() : m_tree->TopItem(0)->text(0);
 }
 
 void CatalogueForm::ShowContents(DataTreeItem &folder)

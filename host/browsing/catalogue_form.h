@@ -10,6 +10,7 @@ class SchematicView;
 struct TEDocuFromMechanikLink;
 class QListWidget;
 class QStackedWidget;
+class TCVToolBar;
 class TVakKapitelTreeView;
 
 // What the program shows of a catalogue: its structure with all assemblies as a tree, and beside it the assembly or the
@@ -24,6 +25,7 @@ public:
     // The tree begins there; without a node where the catalogue does. Nothing leads back to what was shown before.
     void StartAt(const VersionedKey &node);
     const VersionedKey &GetStart() const { return m_start; }
+    QString GetStartName() const; // as the tree shows it, such as that of a machine; empty for the whole catalogue
     // Opens the assembly, and in it the entry of the part when one is given. False when there is no such assembly.
     bool ShowAssembly(const VersionedKey &assembly, const VersionedKey &part = {});
     // The last assembly of the path, in its place. False when the tree does not lead there.
@@ -43,6 +45,8 @@ public:
     VersionedKey GetSelectedPart() const; // in the assembly; empty for none
     // For the program's commands; its page may be hidden.
     const AssemblyView &GetAssemblyView() const { return *m_assembly; }
+    // Back and Forward.
+    void AddVisitCommands(TCVToolBar &bar);
     void SetPartsListMenu(QMenu *menu);
     void AddAssemblyCommand(QAction *command);                             // to the tree's menu of an assembly
     void AllowOrders(std::function<void(const TVakRecords &parts)> order); // of parts in a parts list
@@ -73,7 +77,6 @@ private:
     void AddAssembly(DataTreeItem &parent, const VersionedKey &assembly, const QString &runningNumber);
     QString GetHeading(const DataTreeItem &item);
     DataTreeItem *FindInner(DataTreeItem &item, const VersionedKey &assembly, const QString &runningNumber);
-    QWidget *MakeVisitBar();
     void ShowContents(DataTreeItem &folder);
     void NoteVisit();       // whenever another page is shown
     Visit GetVisit() const; // an empty one for folders and documents

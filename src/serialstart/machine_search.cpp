@@ -136,17 +136,22 @@ MachineTarget FindMachine(TVakDbs &database, const QString &machineNumber)
     return {.problem = UnknownSeriesText(database, machineNumber.first(4))};
 }
 
-void ApplySerialNumber(TVakFilter &filter, const QString &serialNumber)
+bool IsSerialNumber(const TVakFilterTyp &criterion)
 {
-    if (serialNumber.isEmpty())
-        return;
     const auto isRange = [](const TVakFilterItem &item) {
         const auto isLimit = [](const QString &field) { return field == "K_SERIEVON"_L1 || field == "K_SERIEBIS"_L1; };
         return isLimit(item.Von) || isLimit(item.Bis);
     };
+    return std::any_of(criterion.Filteritems.begin(), criterion.Filteritems.end(), isRange);
+}
+
+void ApplySerialNumber(TVakFilter &filter, const QString &serialNumber)
+{
+    if (serialNumber.isEmpty())
+        return;
     for (int i = 0; i < filter.Count(); ++i) {
         TVakFilterTyp &criterion = filter.GetFilterTyp(i);
-        if (std::any_of(criterion.Filteritems.begin(), criterion.Filteritems.end(), isRange)) {
+        if (IsSerialNumber(criterion)) {
             criterion.FilterValue = {serialNumber};
             criterion.FilterAktiv = true;
         }

@@ -3,6 +3,7 @@
 #include "catalog/viewer_start.h"
 
 class TVakFilter;
+class TVakFilterTyp;
 
 // Finds the place of a machine in the navigation structure, and makes the record filter show only what fits it.
 
@@ -21,7 +22,9 @@ MachineTarget FindStructureNode(TVakDbs &database, const VersionedKey &module);
 QString MakeMachineNumber(const QString &series, const QString &serialNumber);
 MachineTarget FindMachine(TVakDbs &database, const QString &machineNumber);
 
-// Makes it the value of every criterion that tests the range of serial numbers. Nothing happens for an empty one.
+// Whether it tests the range of serial numbers.
+bool IsSerialNumber(const TVakFilterTyp &criterion);
+// Makes it the value of every criterion that does. Nothing happens for an empty one.
 void ApplySerialNumber(TVakFilter &filter, const QString &serialNumber);
 
 // "TABLE.FIELD" for what active criteria test and the catalogue does not have: there they hide nothing.

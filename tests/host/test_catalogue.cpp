@@ -160,6 +160,15 @@ TEST(Viewer, GoesFromTheSearchToTheMachineOfThePlace)
                                     u"MO-200 (Diesel engine 36 kW)"_s}));
 }
 
+TEST(Viewer, GoesThroughTheWindowWithTab)
+{
+    QString script = u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\nselect PartsList \"Wheel\"\n"_s;
+    for (int i = 0; i < 10; ++i)
+        script += u"focus\nkey Tab\n"_s;
+    EXPECT_EQ(Answers({}, script).join(u' '), u"PartsList Documents1 Documents2 EditFilter ShowEverything ShowStart "
+                                              "ShowCatalogue ShowTexts ShowBasket Structure"_s);
+}
+
 TEST(Viewer, SaysWhatReplacesAPartOfTheList)
 {
     const QString show = u"set edtModel HL20\nset edtSerNo 12\nclick Btn_start_Ser\nselect Structure "
@@ -178,9 +187,10 @@ TEST(Viewer, ShowsWhatTheLibraryKnowsOfAPartsList)
                        "trigger \"Maintenance schedule\"\nwindows\n"
                        "select Structure \"Yard loader HL 25\" \"Parts catalogue\" \"MO-100 (Diesel engine 18 kW)\"\n"
                        "get HeadingLines\n"_s);
-    EXPECT_TRUE(run.output.endsWith(u"ok\nMainWindow: \"Parts catalogue\"\nok\n"
+    EXPECT_TRUE(run.output.endsWith(u"ok\nMainWindow: \"Yard loader HL 25, 120 - Parts catalogue\"\nok\n"
                                     "ok\nok\n\"Maintenance schedule\"\n\"Tightening torques\"\nok\n"
-                                    "ok\nPdfWindow: \"Maintenance schedule\"\nMainWindow: \"Parts catalogue\"\nok\n"
+                                    "ok\nPdfWindow: \"Maintenance schedule\"\n"
+                                    "MainWindow: \"Yard loader HL 25, 120 - Parts catalogue\"\nok\n"
                                     "ok\nHeading function: 01.00.00\nHeading serial number: 1-299\nok\n"_s))
         << qPrintable(run.output);
 }
@@ -207,9 +217,10 @@ TEST(Viewer, FollowsTheDisplayFilterAtOnceAndKeepsIt)
                     "click btnOk\nget PartsList\nget Structure\nget Filter\n"_s);
     EXPECT_EQ(answers.filter(u"\tCab\t"_s).size(), 1); // only machines from 300 on have one
     EXPECT_TRUE(answers.contains(u"    KA-100 (Cab)"_s));
-    const QString filter = u"Showing only what fits: Serial number: 318   Can be ordered: Yes"_s;
-    EXPECT_EQ(answers.last(), filter);
-    EXPECT_EQ(Answers({}, u"get Filter\nclick ShowEverything\n"_s), QStringList(filter)); // the next time
+    EXPECT_EQ(answers.last(), u"Showing only what fits: Serial number: 318   Can be ordered: Yes"_s);
+    // The next time no machine is open yet, and its number says nothing.
+    EXPECT_EQ(Answers({}, u"get Filter\nclick ShowEverything\n"_s),
+              QStringList(u"Showing only what fits: Can be ordered: Yes"_s));
 }
 
 TEST(Viewer, LeavesTheFilterOfOtherWindowsAlone)

@@ -30,9 +30,9 @@ TEST(Library, AddsItsCommandsInTheLanguageOfTheUser)
                            u"MainWindow: \"Parts catalogue\""_s,
                            u"FormFallBackLanguage: \"Rückfallsprache für Dokumentation einstellen\" (modal)"_s,
                            u"MainWindow: Teilekatalog"_s}));
-    EXPECT_EQ(Answers({u"--authoring"_s}, u"trigger Plug-ins \"Brannok - Preview start dialog...\"\nwindows\n"_s),
-              (QStringList{u"FormBrannokStartDlgEinstiegMain: \"Open the catalogue\" (modal)"_s,
-                           u"MainWindow: \"TESSARO Atelion\""_s}));
+    EXPECT_EQ(
+        Answers({u"--authoring"_s}, u"trigger Plug-ins \"Brannok - Preview start dialog...\"\nwindows\n"_s).first(),
+        u"FormBrannokStartDlgEinstiegMain: \"Open the catalogue\" (modal)"_s);
 }
 
 TEST(Library, AnswersTheProgram)

@@ -22,7 +22,8 @@ TEST(Media, OpenOnAnotherComputerWithTheirPassword)
                       user.path()),
               (QStringList{u"Yard loader HL 20"_s, u"EN\twartung-en.pdf\t\tMaintenance schedule"_s,
                            u"EN\tba-hoflader-en.html\t\tOperating manual, yard loaders"_s,
-                           u"PdfWindow: \"Maintenance schedule\""_s, u"MainWindow: \"Parts catalogue\""_s}));
+                           u"PdfWindow: \"Maintenance schedule\""_s,
+                           u"MainWindow: \"Yard loader HL 20, 345 - Parts catalogue\""_s}));
 
     // They write quotations although nothing can be written there, and learn that this medium has no prices.
     EXPECT_EQ(

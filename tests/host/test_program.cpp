@@ -8,14 +8,13 @@
 
 TEST(Program, SpeaksTheLanguageThatIsChosen)
 {
-    const ProgramRun run =
-        RunProgram({u"--authoring"_s}, u"trigger File Language Deutsch\nconfig USER\\DataBaseSprache\n"
-                                       "trigger Datei Sprache English\nwindows\n"_s);
-    EXPECT_EQ(run.exitCode, 0);
-    EXPECT_EQ(run.output, u"ok\n"
-                          "DE\nok\n"
-                          "ok\n"
-                          "MainWindow: \"TESSARO Atelion\"\nok\n"_s);
+    const QTemporaryDir data;
+    const QStringList answers = Answers({u"--authoring"_s},
+                                        u"trigger File Language Deutsch\nconfig USER\\DataBaseSprache\n"
+                                        "trigger Datei Sprache English\nwindows\n"_s,
+                                        data.path());
+    EXPECT_EQ(answers, (QStringList{u"DE"_s, u"MainWindow: \"catalogue.cvk (%1) - TESSARO Atelion\""_s.arg(
+                                                 data.filePath(u"cataloghost/sample"_s))}));
     EXPECT_EQ(RunProgram({}, u"windows"_s).output, u"MainWindow: \"Parts catalogue\"\nok\n"_s);
 }
 

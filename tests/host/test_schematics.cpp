@@ -25,12 +25,13 @@ TEST(Schematics, AndDrawingsLeadToEachOther)
 TEST(Schematics, LetTheUserChooseWhereThereAreSeveral)
 {
     const QString openLoader = u"set edtModel RL40\nset edtSerNo 12\nclick Btn_start_Ser\n"_s;
-    EXPECT_EQ(Answers({}, openLoader + u"hotspot -E1 open\nget GridLinks\nselect GridLinks \"Work light, right\"\n"
-                                       "key Return\nwindows\nhotspot \"I H2\"\n"
-                                       "get SchematicParts\n"_s),
-              (QStringList{u"-E1 left \tWork light, left\t2\tLighting and horn\tElectrical system"_s,
-                           u"-E1 right \tWork light, right\t2\tLighting and horn\tElectrical system"_s,
-                           u"MainWindow: \"Parts catalogue\""_s, u"6010700\tBeacon 55 W\t1"_s}));
+    EXPECT_EQ(
+        Answers({}, openLoader + u"hotspot -E1 open\nget GridLinks\nselect GridLinks \"Work light, right\"\n"
+                                 "key Return\nwindows\nhotspot \"I H2\"\n"
+                                 "get SchematicParts\n"_s),
+        (QStringList{u"-E1 left \tWork light, left\t2\tLighting and horn\tElectrical system"_s,
+                     u"-E1 right \tWork light, right\t2\tLighting and horn\tElectrical system"_s,
+                     u"MainWindow: \"Wheel loader RL 40, 12 - Parts catalogue\""_s, u"6010700\tBeacon 55 W\t1"_s}));
     EXPECT_EQ(Answers({}, openMachine + u"select Structure \"Yard loader HL 25\" \"Parts catalogue\" "
                                         "\"HY-100 (Hydraulic system)\" \"HY-110 (Gear pump 11 cm³)\"\n"
                                         "hotspot 01.00.00 open\nget gridResults\nselect gridResults MO-200\n"
@@ -59,7 +60,8 @@ TEST(Schematics, HaveDocuments)
                               u"\nselect Structure \"Yard loader HL 25\" \"Circuit diagram\" \"Electrical system\"\n"
                               "click SchematicDocument\nwindows\n"_s),
               (QStringList{u"1"_s, u"0"_s, u"-1"_s, u"-1"_s, u"0"_s, u"-1"_s, u"0"_s, u"-1"_s, u"0"_s, u"-1"_s,
-                           u"PdfWindow: \"Wiring HL 25, RL 40\""_s, u"MainWindow: \"Parts catalogue\""_s}));
+                           u"PdfWindow: \"Wiring HL 25, RL 40\""_s,
+                           u"MainWindow: \"Yard loader HL 25, 345 - Parts catalogue\""_s}));
 }
 
 TEST(Import, TakesVersionsAndMarksOffTheNames)
