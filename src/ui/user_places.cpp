@@ -4,7 +4,9 @@
 #include "base/wide_text.h"
 #include "config/program_settings.h"
 
+#include <QHelpEvent>
 #include <QSplitter>
+#include <QToolTip>
 
 namespace
 {
@@ -129,8 +131,20 @@ void ColumnWidths::Restore()
     }
 }
 
+void ColumnWidths::ShowHint(const QHelpEvent &event) const
+{
+    const int column = m_header.logicalIndexAt(event.pos());
+    const bool isCut = column >= 0 && m_header.sectionSizeHint(column) > m_header.sectionSize(column);
+    const QString text = isCut ? m_header.model()->headerData(column, Qt::Horizontal).toString() : QString();
+    QToolTip::showText(event.globalPos(), text.isEmpty() ? text : Qt::convertFromPlainText(text), m_header.viewport());
+}
+
 bool ColumnWidths::eventFilter(QObject *, QEvent *event)
 {
+    if (event->type() == QEvent::ToolTip) {
+        ShowHint(static_cast<const QHelpEvent &>(*event));
+        return true;
+    }
     if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick)
         m_isPressed = true;
     if (event->type() != QEvent::MouseButtonRelease)

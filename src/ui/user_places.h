@@ -30,7 +30,8 @@ private:
     QHash<QString, QPointer<QSplitter>> m_movedSplitters;
 };
 
-// The columns that the user has dragged keep their widths, wherever they stand. Owned by the header.
+// The columns that the user has dragged keep their widths, wherever they stand. A heading that is cut is shown whole
+// while the mouse rests on it. Owned by the header.
 class ColumnWidths : public QObject
 {
 public:
@@ -45,6 +46,8 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
+    void ShowHint(const QHelpEvent &event) const;
+
     QHeaderView &m_header;
     QString m_list;
     QStringList m_columns;
