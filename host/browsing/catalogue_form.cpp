@@ -215,6 +215,13 @@ void CatalogueForm::NoteVisit()
     m_forward->setEnabled(m_visit + 1 < m_visits.size());
 }
 
+// What is shown is the same visit as before, though another entry of its list may lead to it now.
+void CatalogueForm::KeepVisit()
+{
+    if (m_visit >= 0 && GetVisit() != Visit())
+        m_visits[m_visit] = GetVisit();
+}
+
 void CatalogueForm::GoTo(qsizetype visit)
 {
     if (visit < 0 || visit >= m_visits.size())
@@ -225,6 +232,7 @@ void CatalogueForm::GoTo(qsizetype visit)
         ShowSchematic(target.schematic);
     else if (!ShowPath(target.assembly)) // nothing in the tree led to it, or does now
         ShowAssembly(target.assembly.GetModuleId(target.assembly.Count() - 1).module);
+    KeepVisit();
     NoteVisit();
 }
 
@@ -614,9 +622,9 @@ void CatalogueForm::FilterChanged(QObject *)
     m_visits = visits;
     m_visit = visit;
     if (isVisit && !isThere)
-        GoTo(visit);
-    else
-        NoteVisit();
+        return GoTo(visit);
+    KeepVisit();
+    NoteVisit();
 }
 
 // What the library asks for

@@ -80,6 +80,7 @@ private:
     void ShowContents(DataTreeItem &folder);
     void NoteVisit();       // whenever another page is shown
     Visit GetVisit() const; // an empty one for folders and documents
+    void KeepVisit();
     void GoTo(qsizetype visit);
     bool ShowSchematic(const VersionedKey &schema);
     DataTreeItem *FindAssembly(const VersionedKey &assembly);
