@@ -184,12 +184,12 @@ TEST(Viewer, ShowsWhatTheLibraryKnowsOfAPartsList)
         RunProgram({}, u"set edtModel HL25\nset edtSerNo 120\nclick Btn_start_Ser\n"
                        "select PartsList \"Front axle\"\nkey Space\nwindows\n" // has no documents
                        "select PartsList \"Diesel engine 18 kW\"\nkey Space\nmenus\n"
-                       "trigger \"Maintenance schedule\"\nwindows\n"
+                       "trigger \"Maintenance schedule\"\nwait 5000 PdfWindow\nwindows\n"
                        "select Structure \"Yard loader HL 25\" \"Parts catalogue\" \"MO-100 (Diesel engine 18 kW)\"\n"
                        "get HeadingLines\n"_s);
     EXPECT_TRUE(run.output.endsWith(u"ok\nMainWindow: \"Yard loader HL 25, 120 - Parts catalogue\"\nok\n"
                                     "ok\nok\n\"Maintenance schedule\"\n\"Tightening torques\"\nok\n"
-                                    "ok\nPdfWindow: \"Maintenance schedule\"\n"
+                                    "ok\nok\nPdfWindow: \"Maintenance schedule\"\n"
                                     "MainWindow: \"Yard loader HL 25, 120 - Parts catalogue\"\nok\n"
                                     "ok\nHeading function: 01.00.00\nHeading serial number: 1-299\nok\n"_s))
         << qPrintable(run.output);
