@@ -383,7 +383,7 @@ std::vector<TStueckListenEntry> TStueckliste::MergeRows(const TVakRecords &rows,
     for (const TVakRecord &row : rows) {
         const QString number = row.Value(u"K_LFDNR"_s);
         numbers.insert(number);
-        if (const TStueckListenEntry *entry = removed.value(number)) {
+        if (const TStueckListenEntry *entry = removed.value(number); entry && !IsOtherEntry(*entry, row)) {
             const QStringList changes = entry->DescribeDifferences(*m_database, row);
             tell(entry->GetSavedName(), changes);
             if (changes.isEmpty() || keepMine) {

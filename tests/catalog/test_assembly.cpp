@@ -427,6 +427,23 @@ TEST_P(AssembliesOfTwo, PutTheirOwnInPlaceOfWhatOthersHaveSaved)
     EXPECT_EQ(saved.GetHeader().GetValue(PartTable, name, u"DE"_s), u"4"_s);
 }
 
+TEST_P(AssembliesOfTwo, SpareANewEntryWithTheNumberOfADeletedOne)
+{
+    TKatalogKnoten mine, others;
+    Show(mine);
+    Show(others);
+    others.GetPartsList().RemoveEntry(1);
+    others.Save(nullptr);
+    Show(others);
+    TStueckListenEntry &added = others.GetPartsList().InsertEntry(1);
+    added.SetFieldValue(RowTable, u"K_MATNR"_s, u"P3"_s);
+    added.SetFieldValue(RowTable, u"K_MENGE"_s, u"6"_s);
+    others.Save(nullptr);
+    mine.GetPartsList().RemoveEntry(1);
+    mine.Save(nullptr);
+    EXPECT_EQ(Parts(u"G"_s), u"P1 P3"_s);
+}
+
 TEST_P(AssembliesOfTwo, AddSheetsAtTheSameTime)
 {
     database.InsertRecord(u"IMAGES"_s, {{u"I_TIFFNAME"_s, u"G"_s}, {u"I_BLATT"_s, u"1"_s}}, nullptr);
