@@ -750,6 +750,7 @@ void TVakDbsDataBaseH2::OpenOwnTables()
         return;
     }
     try {
+        TakeOverFormerBasket();
         JoinSecondDatabase();
     } catch (const std::exception &e) {
         qWarning("What was entered in a second place stays there: %s", qUtf8Printable(GetExceptionTextW(e)));
@@ -823,6 +824,44 @@ void TVakDbsDataBaseH2::CopyTableFromMedium(const TVakDataBaseTable &table)
         own.Execute(u"drop table ON_MEDIUM"_s);
     }
     own.Execute(u"alter table %1 rename to %2"_s.arg(copy.name, table.name));
+}
+
+// Baskets belong to a user of a computer. That has another name when it was renamed, or when the user has moved to
+// another one with all his files.
+void TVakDbsDataBaseH2::TakeOverFormerBasket()
+{
+    const QString user = GetLoginUserName(true, true);
+    const QString name = user.mid(user.indexOf(u'\\'));
+    const auto findFormer = [&]() -> QString {
+        const auto owners = m_own.session->Select(u"select distinct B_USER from BESTELL"_s);
+        QString former;
+        for (; !owners->IsEof(); owners->Next()) {
+            const QString owner = owners->Row().constFirst();
+            if (owner == user)
+                return {};
+            if (owner.endsWith(name))
+                former = owner;
+        }
+        return former;
+    };
+    if (!m_ownTables.contains(u"BESTELL"_s) || findFormer().isEmpty())
+        return;
+    StartTransaction();
+    auto undo = qScopeGuard([this] { RollbackTransaction(); });
+    OpenAll(false, false, true);
+    const QString former = findFormer(); // another program may have been quicker
+    if (former.isEmpty())
+        return;
+    m_own.session->EnterLevel(GetLevel());
+    for (const QString &table : {u"BESTELL"_s, u"BEST_H"_s, u"SBDETAIL"_s}) {
+        if (!m_ownTables.contains(table))
+            continue;
+        m_own.session->Execute(u"delete from %1 where B_USER = %2"_s.arg(table, Quoted(user)));
+        m_own.session->Execute(
+            u"update %1 set B_USER = %2 where B_USER = %3"_s.arg(table, Quoted(user), Quoted(former)));
+    }
+    undo.dismiss();
+    CommitTransaction();
 }
 
 // What the user has entered in a second place, see UserFolder.

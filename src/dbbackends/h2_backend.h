@@ -108,6 +108,7 @@ private:
     // Which tables the user has in a database of his own; none where the catalogue can be written.
     void FindOwnTables();
     void OpenOwnTables();
+    void TakeOverFormerBasket();
     void JoinSecondDatabase();
     void JoinTable(const Database &second, const TVakDataBaseTable &table, const QString &lastPosition);
     // Gives them the structure that this catalogue describes. New ones begin with the rows of the medium.

@@ -1,5 +1,6 @@
 #include "support/catalogue/test_catalogue.h"
 
+#include "base/system_environment.h"
 #include "dbbackends/h2_backend.h"
 #include "support/java_test.h"
 #include "support/read_only_folder.h"
@@ -561,6 +562,20 @@ TEST(H2Backend, JoinsWhatUsersOfAFixedMediumEnteredInTwoPlaces)
         database.SetConnected(false);
         EXPECT_FALSE(QFile::exists(own + "/Second/Data"_L1));
     }
+
+    // The computer gets another name. That of a colleague is no reason to take over his basket.
+    const QString user = GetLoginUserName(true, true);
+    const auto renameOwner = [&](const QString &former, const QString &owner) {
+        database.SetConnected(true);
+        database.UpdateRecord(u"BESTELL"_s, {u"B_USER"_s}, {former}, {{u"B_USER"_s, owner}}, nullptr);
+        database.SetConnected(false);
+        database.SetConnected(true);
+        const bool isMine = database.RecordExists(u"BESTELL"_s, {u"B_USER"_s}, {user});
+        database.SetConnected(false);
+        return isMine;
+    };
+    EXPECT_FALSE(renameOwner(u"me"_s, u"PC\\colleague"_s));
+    EXPECT_TRUE(renameOwner(u"PC\\colleague"_s, u"former"_s + user.mid(user.indexOf(u'\\'))));
 }
 
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.
