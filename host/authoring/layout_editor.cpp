@@ -240,7 +240,7 @@ void LayoutEditor::CopyObject()
     TPrintConfigBaseObject &object = *GetSelected();
     TPrintConfigBaseObject &parent = *object.GetParent();
     const auto *layout = dynamic_cast<const TPrintConfigBase *>(&object);
-    QString name = layout ? layout->Name->Value : QString();
+    QString name = layout ? layout->Name->Value + " 2"_L1 : QString();
     if (layout && !AskLayoutName(name))
         return;
     TPrintConfigBaseObject &copy = object.CloneInto(parent);

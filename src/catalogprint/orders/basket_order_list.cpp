@@ -188,7 +188,7 @@ TPrintDatabaseTextValue TVakBestellListeNormal::GetFieldValue(int position, int,
         value.Text = m_basket.GetEntry(position).AddData;
     else if (group == "ALL"_L1 && m_generalFields.FindFeld(field))
         value = {.Text = m_order.ValueOrEmpty(field.section(u'.', 1)), .FieldName = field};
-    else if (const auto kind = FindAddressGroup(group))
+    else if (const auto kind = FindAddressGroup(group); kind && m_keys.contains(key))
         value.Text = m_addresses[*kind].GetField(IndexOfAdressField(field));
     else if (group == "MISC"_L1)
         value.Text = GetMiscValue(position, field, language);

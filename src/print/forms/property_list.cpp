@@ -3,6 +3,7 @@
 #include "base/html_snippets.h"
 #include "base/translation.h"
 #include "print/forms/table_editor.h"
+#include "print/list_properties.h"
 #include "ui/data_grid.h"
 
 #include <QComboBox>
@@ -172,6 +173,16 @@ void TFormPrintObjectProperties::FillHint(TFlyer &hint, int row) const
     for (const auto &[mark, meaning] : marks) {
         if (value.contains(mark.front()) && value.contains(mark.back()))
             add(mark, TranslateText(meaning));
+    }
+    const QString ruleMarks[] = {u"!!Baugruppe nicht drucken"_s,
+                                 u"!!Baugruppe in Inhaltsverzeichnis trotzdem anzeigen"_s,
+                                 u"!!Bei gültigen Unterbaugruppen im Inhaltsverzeichnis anzeigen"_s,
+                                 u"!!Nummerierung beginnt bei Unterbaugruppen"_s, u"!!Unterbaugruppen nicht drucken"_s};
+    const auto *rules = dynamic_cast<const TPrintPropertyModuleFilterList *>(&property);
+    for (size_t i = 0; rules && !rules->Filters.empty() && i < std::size(ruleMarks); ++i) {
+        QStringList places(std::size(ruleMarks), u" "_s);
+        places[qsizetype(i)] = u"x"_s;
+        add(places.join(u'|'), TranslateText(ruleMarks[i]));
     }
     if (property.GetLanguageCount() > 0)
         add(u"(1), (2)"_s, TranslateText(u"!!Erste und zweite Sprache des Drucks"_s));
