@@ -59,6 +59,10 @@ TEST(NewCatalogue, HasAMachineThatOpens)
                              .arg(database);
     Answers({u"--authoring"_s}, make + login + makeMachine);
     EXPECT_EQ(Answers({onServer + u"/catalogue.cvk"_s}, login + showMachine), heading);
+    const QString search =
+        u"trigger Edit \"Open assembly...\"\nset EditSearch oad\nkey Return\nwait 1500\nget Grid\n"_s;
+    EXPECT_EQ(Answers({u"--authoring"_s, onServer + u"/catalogue.cvk"_s}, login + search),
+              QStringList(u"AB.10\t\tLoader"_s));
     // Another catalogue must not take the place of what the database holds.
     const QString again = QString(make).replace(u"/server"_s, u"/other"_s) + login +
                           u"get LabelContent\nclick btnOk\nclick btnAbbrechen\nsql select 1 as OPEN from MAT\n"_s;
