@@ -11,6 +11,7 @@
 #include "config/medium_identity.h"
 #include "config/program_settings.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace
@@ -78,10 +79,15 @@ bool HoldsDatabase(const QString &folder)
     return IsExistingFile(folder + u'\\' + UserFolder::dataFolder + u'\\' + databaseFile);
 }
 
+// As the sample, whose database lies where media have that of their users.
+bool IsCatalogue(const QString &folder)
+{
+    return !ListFilesInDirectory(folder, u"*.cvk"_s).isEmpty();
+}
+
 bool HoldsUserFiles(const QString &folder)
 {
-    const bool isCatalogue = !ListFilesInDirectory(folder, u"*.cvk"_s).isEmpty();
-    return !isCatalogue &&
+    return !IsCatalogue(folder) &&
            (IsExistingFile(folder + u'\\' + UserFolder::settingsFile) ||
             IsExistingFile(folder + u'\\' + UserFolder::authorFile) || HoldsDatabase(folder));
 }
@@ -123,11 +129,25 @@ void CopyDatabaseOfSample(const QString &programs, const QString &documents)
     UserFolder::TakeOver(copy, documents + u'\\' + Settings::sampleFolder, {UserFolder::dataFolder});
 }
 
+dev_t GetDevice(const QString &folder)
+{
+    struct stat info = {};
+    return stat(QFile::encodeName(PathMap::ToNative(folder)), &info) == 0 ? info.st_dev : 0;
+}
+
 void MoveMedia(const QString &programs, const QString &documents)
 {
     const QStringList folders = FindUserFolders(programs);
-    for (const QString &folder : folders) // all or none
-        CheckIsFree(folder + u'\\' + UserFolder::dataFolder);
+    qint64 size = 0;
+    for (const QString &folder : folders) { // all or none
+        const QString data = folder + u'\\' + UserFolder::dataFolder;
+        CheckIsFree(data);
+        for (const QString &file : ListFilesInDirectory(data) + ListFilesInDirectory(folder))
+            size += QueryFileSize(file);
+    }
+    UniForceDirectories(documents);
+    if (GetDevice(programs) != GetDevice(documents) && GetFreeSpace(documents) < 2 * size)
+        throw CVException(documents + u": no room"_s);
     for (const QString &folder : folders) {
         const QString target = documents + folder.mid(programs.size());
         UserFolder::TakeOver(folder, target);
@@ -170,7 +190,7 @@ void UserFolder::TakeOverCommon(IVakConfigNat &config, const QString &name)
     const QString shared = config.GetUserDirectory();
     const QString common = StripTrailingDelimiters(shared + u'\\' + CatalogueFolderName(config));
     const QString own = shared + u'\\' + GetName(config);
-    if (own == common)
+    if (own == common || IsCatalogue(common))
         return;
     try {
         if (name != settingsFile || common != shared) // those of there are another catalogue's

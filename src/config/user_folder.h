@@ -20,7 +20,7 @@ QString GetName(IVakConfigNat &config);
 // Takes over what users have in another folder, but for what is there already. Database and settings then go to
 // "Second". Raises CVException when something stays behind.
 void TakeOver(const QString &from, const QString &to,
-              const QStringList &names = {settingsFile, dataFolder, updatesFolder});
+              const QStringList &names = {dataFolder, settingsFile, updatesFolder});
 // Before, media without an identifier shared one folder. The first that needs a file or folder of there gets it.
 void TakeOverCommon(IVakConfigNat &config, const QString &name);
 
