@@ -143,8 +143,16 @@ void TVakBestellListeQuote::AddTerms(const OrderLayout &builder, TPrintBand &hea
                                     {.alignment = middleLeft});
         top += 50;
     }
-    builder.CreateFieldText(header, {.left = 1300, .top = 730, .width = 850, .height = 150},
-                            u"MISC.AdditionalComments"_s, {});
+    // As high as what was agreed; the table begins below it and still has room on the page.
+    constexpr double fewLines = 150;
+    TPrintPosition &comments =
+        builder
+            .CreateFieldText(header, {.left = 1300, .top = 730, .width = 850, .height = fewLines},
+                             u"MISC.AdditionalComments"_s, {})
+            .Pos->Position;
+    comments.AutoHeight = true;
+    comments.MinHeight = fewLines;
+    comments.MaxHeight = 800;
 }
 
 void TVakBestellListeQuote::AddTotals(const OrderLayout &builder, TPrintBand &end) const
