@@ -248,6 +248,19 @@ TEST(Viewer, LeavesTheFilterOfOtherWindowsAlone)
     EXPECT_TRUE(later.DescribeFilter().contains(u": 17 "_s)) << qPrintable(later.DescribeFilter());
 }
 
+TEST(Viewer, GoesBackWhenTheFilterHasChosenAnotherEntryOfTheSameAssembly)
+{
+    SampleCatalogue sample; // from number 300 on the engine gets an entry of its own
+    sample.database.UpdateRecord(u"KATALOG"_s, {u"K_VARI"_s, u"K_SACH"_s}, {u"HL.25"_s, u"MO-200"_s},
+                                 {{u"K_SACH"_s, u"MO-100"_s}, {u"K_MATNR"_s, u"MO-100"_s}}, nullptr);
+    sample.database.SetConnected(false);
+    EXPECT_EQ(Answers({sample.folder.Native(u"catalogue.cvk"_s)},
+                      u"set edtModel HL25\nset edtSerNo 318\nclick Btn_start_Ser\n"
+                      "select PartsList \"Diesel engine 18 kW\"\nkey Return\nget Heading\nclick ShowEverything\n"
+                      "click Back\nget Heading\n"_s),
+              (QStringList{u"MO-100 (Diesel engine 18 kW)"_s, u"Yard loader HL 25"_s}));
+}
+
 TEST(Viewer, GoesBackToTheAssembliesShownBefore)
 {
     // Folders and a change of the filter are no steps on the way.
