@@ -669,15 +669,20 @@ bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
     return ShowView(ShowPath(path));
 }
 
-// In another machine, too, where the former one's serial number says nothing.
+// In another machine, too. Readers come to it as from the start dialog: the former one's serial number says nothing
+// there.
 bool MainWindow::ShowPath(const TNavigationPath &path)
 {
-    if (path.Count() > 0 && !m_view->HasAssembly(path.GetModuleId(0).module)) {
-        const MachineTarget machine = FindStructureNode(m_catalogue.Database(), path.GetModuleId(0).module);
-        if (!machine.isFound)
-            return false;
-        StartCatalogue(machine.node);
-        m_catalogue.ShowEverything();
+    if (path.Count() == 0)
+        return false;
+    const VersionedKey top = path.GetModuleId(0).module;
+    const bool isOpen = m_catalogue.Config().GetPelmarIstRunning() || !m_view->GetStart().IsEmpty();
+    if (!isOpen || !m_view->HasAssembly(top)) {
+        const MachineTarget machine = FindStructureNode(m_catalogue.Database(), top);
+        if (machine.isFound && !machine.node.IsEmpty()) {
+            StartCatalogue(machine.node);
+            m_catalogue.ShowEverything();
+        }
     }
     return m_view->ShowPath(path);
 }

@@ -526,7 +526,9 @@ void CatalogueForm::ShowSelected()
 // Null when the tree does not lead to it. What belongs to the open machine comes first.
 DataTreeItem *CatalogueForm::FindAssembly(const VersionedKey &assembly)
 {
-    const DataTreeItem *machine = m_tree->GetSelectedItem();
+    const DataTreeItem *selected = m_tree->GetSelectedItem();
+    const bool isInMachine = selected && selected->Get<Place>()->kind != Place::Structure;
+    const DataTreeItem *machine = isInMachine ? selected->Parent() : nullptr;
     while (machine && machine->Get<Place>()->kind != Place::Structure)
         machine = machine->Parent();
     DataTreeItem *item = machine ? FindAssemblyBelow(*machine, assembly) : nullptr;

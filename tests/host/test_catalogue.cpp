@@ -144,13 +144,15 @@ TEST(Viewer, GoesFromTheSearchToTheMachineOfThePlace)
 {
     const QString search = u"trigger File Search...\nset Edit_M_MATNR %1\nclick ButtonStart\nwait 300\n"
                            "key Down\nkey Return\nwait 300\n"_s; // to the first place
-    QStringList answers =
-        Answers({}, u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\n"_s + search.arg(u"1010100"_s) +
-                        u"select TreeView 1010100 KM.10\nkey Right\nwait 300\nkey Down\n"
-                        "key Return\nget Heading\nget Filter\nget Structure\n"_s);
-    EXPECT_EQ(answers.mid(0, 3),
-              (QStringList{u"MO-100 (Diesel engine 18 kW)"_s, u"Showing everything."_s, u"Sweeper KM 10"_s}))
-        << "the number was that of another machine";
+    const QString sweeper = search.arg(u"1010100"_s) + u"select TreeView 1010100 KM.10\nkey Right\nwait 300\nkey Down\n"
+                                                       "key Return\nget Heading\nget Filter\nget Structure\n"_s;
+    QStringList answers;
+    for (const QString &before : {u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\n"_s, QString()}) {
+        answers = Answers({}, before + sweeper);
+        EXPECT_EQ(answers.mid(0, 3),
+                  (QStringList{u"MO-100 (Diesel engine 18 kW)"_s, u"Showing everything."_s, u"Sweeper KM 10"_s}))
+            << "the number was that of another machine";
+    }
 
     // The window comes back as it was left.
     answers = Answers({}, u"set edtModel HL25\nset edtSerNo 12\nclick Btn_start_Ser\n"_s + search.arg(u"1010110"_s) +
