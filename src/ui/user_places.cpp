@@ -1,5 +1,7 @@
 #include "ui/user_places.h"
 
+#include "ui/form_helpers.h"
+
 #include "base/registry.h"
 #include "base/wide_text.h"
 #include "config/program_settings.h"
@@ -63,6 +65,11 @@ WindowPlace::WindowPlace(QWidget &window, Extent extent) : QObject(&window), m_w
     const QString place = ReadPlace(window.objectName());
     if (extent == WithPosition) {
         window.restoreGeometry(FromText(place)); // also puts it back onto the screen
+        const QRect area = window.screen()->availableGeometry();
+        if (window.size().boundedTo(area.size()) != window.size() && !window.isMaximized()) { // that was a larger one
+            window.resize(window.size().boundedTo(area.size() * 0.9));
+            CenterWindow(window, area);
+        }
         return;
     }
     const QSize size(place.section(u' ', 0, 0).toInt(), place.section(u' ', 1).toInt());
