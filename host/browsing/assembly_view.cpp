@@ -128,10 +128,10 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     layout->setContentsMargins(0, layout->spacing(), 0, 0);
     auto *heading = new QHBoxLayout;
     heading->addWidget(m_heading, 1);
-    heading->addWidget(m_replacement, 1);
     heading->addWidget(m_drawing->GetToolBar());
     heading->addWidget(m_orderButton);
     layout->addLayout(heading);
+    layout->addWidget(m_replacement); // below the button; it can be long
     layout->addWidget(m_headingLines);
     layout->addWidget(parts, 1);
 
