@@ -125,14 +125,14 @@ QString GetFreeName(const QString &folder, const QString &database)
     }
 }
 
-// What cannot be read may still be of value to somebody.
+// What cannot be read may still be of value to somebody. A backup belongs into its former place.
 void PutAside(const QString &folder, const QString &database)
 {
     const QString file = folder + u'\\' + database + u".mv.db"_s;
     const QString copy = GetFreeName(folder, database);
     for (const QString &part : ListFilesInDirectory(folder, database + u".mv.db*"_s))
         UniRenameFile(part, copy + part.mid(file.size()));
-    MessageDialog(ExplainH2Error(90030) + u' ' + PathMap::ToNative(copy), mtWarning, {mbOK});
+    MessageDialog(ExplainH2Error(90030) + u' ' + PathMap::ToNative(file), mtWarning, {mbOK});
 }
 } // namespace
 

@@ -615,7 +615,7 @@ TEST(H2Backend, ShowsAFixedMediumWithoutRoomForTheUser)
     ASSERT_TRUE(damaged.open(QIODevice::ReadWrite) && damaged.write(QByteArray(8192, 'x')) > 0);
     damaged.close();
     ScriptedUser user;
-    user.Expect(u"TSLocal_1.mv.db"_s);
+    user.Expect(u"TSLocal.mv.db"_s);
     database.SetConnected(true);
     EXPECT_EQ(database.GetTableRecordCount(notes), 1);
     database.SetConnected(false);
