@@ -41,7 +41,9 @@ public final class H2File {
     static boolean prepare(Connection connection) {
         if (connection instanceof JdbcConnection h2 && h2.getSession() instanceof SessionLocal session) {
             Database database = session.getDatabase();
-            database.setCloseDelay(0); // otherwise others could not write when the file tells to wait
+            if (database.isPersistent()) {
+                database.setCloseDelay(0); // otherwise others could not write when the file tells to wait
+            }
             MVStore store = database.getStore().getMvStore();
             store.setOldestVersionTracker(null);
             if (database.isPersistent() && !database.isReadOnly() && store.getReuseSpace() && canGrow(store)) {
