@@ -82,6 +82,9 @@ void KeepPersonalSettings(const QString &formerFolder, const QString &folder)
     formerUser.AssignFile(former + settings);
     project.AssignFile(ProjectFile(folder));
     user.AssignFile(target + settings);
+    // Only a language that is not the sample's counts as chosen.
+    for (const auto &language : {Settings::viewerLanguage, Settings::databaseLanguage, Settings::documentLanguage})
+        project.WriteString(language.key, formerProject.ReadString(language.key));
     user.CopyFrom(project, u"USER"_s);
     UserSettings::TakeOverPersonal(formerProject, formerUser, project, user);
 }
