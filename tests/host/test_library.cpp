@@ -20,10 +20,9 @@ TEST(Library, ExportsNothingOfItsOwnButThreeFunctions)
 
 TEST(Library, AddsItsCommandsInTheLanguageOfTheUser)
 {
-    // The hint is about the documents of the other language.
     EXPECT_EQ(Answers({},
                       u"trigger Brannok \"Fallback language for the documentation...\"\nwindows\nclick btnAbbrechen\n"
-                      "language DE\nclick btnOk\n"
+                      "language DE\n"
                       "trigger Brannok \"Rückfallsprache für Dokumentation einstellen...\"\nwindows\n"
                       "click btnAbbrechen\nlanguage EN\n"_s),
               (QStringList{u"FormFallBackLanguage: \"Fallback language for the documentation\" (modal)"_s,
