@@ -178,6 +178,20 @@ void ZoomBox::paintEvent(QPaintEvent *)
         return;
     painter.drawImage(place, m_picture);
     Guarded(OnPaintLinks)(painter);
+    if (!hasFocus())
+        return;
+    QStyleOptionFocusRect frame;
+    frame.initFrom(this);
+    frame.rect = viewport()->rect();
+    style()->drawPrimitive(QStyle::PE_FrameFocusRect, &frame, &painter, this);
+}
+
+// The frame for the keyboard is painted with the drawing.
+bool ZoomBox::event(QEvent *event)
+{
+    if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
+        viewport()->update();
+    return TCVVirtualScrollBox::event(event);
 }
 
 // The overview
