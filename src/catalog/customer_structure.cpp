@@ -64,8 +64,7 @@ void TBrannokStructurCreator::StructureWritten()
     add(unreachable, WideFormatText(TranslateText(u"!!nicht unter \"%s\""_s),
                                     {start.IsRoot() ? TranslateText(u"!!Gesamter Katalog"_s) : start.number}));
     if (!parts.isEmpty())
-        Log(WideFormatText(TranslateText(u"!!Keine Seriennummer öffnet diese Maschinen: %s"_s),
-                           {parts.join("; "_L1)}));
+        Log(WideFormatText(TranslateText(u"!!Keine Seriennummer öffnet diese Maschinen: %s"_s), {parts.join("; "_L1)}));
 }
 
 // All of the catalogue, also those that the structure does not lead to.

@@ -87,9 +87,8 @@ bool IsCatalogue(const QString &folder)
 
 bool HoldsUserFiles(const QString &folder)
 {
-    return !IsCatalogue(folder) &&
-           (IsExistingFile(folder + u'\\' + UserFolder::settingsFile) ||
-            IsExistingFile(folder + u'\\' + UserFolder::authorFile) || HoldsDatabase(folder));
+    return !IsCatalogue(folder) && (IsExistingFile(folder + u'\\' + UserFolder::settingsFile) ||
+                                    IsExistingFile(folder + u'\\' + UserFolder::authorFile) || HoldsDatabase(folder));
 }
 
 // Drives and what belongs to the program lie beside the folders of media.

@@ -211,7 +211,8 @@ void XmlRowReader::Open(const QString &fileName, const QString &keyText)
     m_xml->setNamespaceProcessing(false);
     m_xml->readNextStartElement();
     CheckErrors();
-    if (m_xml->qualifiedName().compare("html"_L1, Qt::CaseInsensitive) == 0) // a server's answer, not a table without rows
+    if (m_xml->qualifiedName().compare("html"_L1, Qt::CaseInsensitive) ==
+        0) // a server's answer, not a table without rows
         throw CVException(GetErrorText(fileName));
 }
 

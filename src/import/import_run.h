@@ -14,7 +14,7 @@ struct ImportTable {
     bool trimLeft = true;  // white space at the start of cells
     TExcelUmsetzListe mapping;
     bool mayCountFromFirstUsed = false; // as a mapping says that is from before; else such a file is refused
-    int firstRowNumber = 1; // of the first row, with or without a heading, in messages
+    int firstRowNumber = 1;             // of the first row, with or without a heading, in messages
     QString openingText = u"!!Datei: %s wird eingelesen"_s; // for the log, with the name of each file
 };
 

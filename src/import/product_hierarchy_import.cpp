@@ -79,9 +79,8 @@ bool ProductHierarchyImport::Execute()
                        [this](int row, const QStringList &cells) { return ImportModel(row, cells); });
     if (!m_isSound || m_run.Cancelled() || !m_run.RequireRows(models))
         return false;
-    const RowCounts texts = m_run.ReadRows(m_texts, m_texts.mapping.Count(), [this](int row, const QStringList &cells) {
-        return ImportText(row, cells);
-    });
+    const RowCounts texts = m_run.ReadRows(
+        m_texts, m_texts.mapping.Count(), [this](int row, const QStringList &cells) { return ImportText(row, cells); });
     if (m_run.Cancelled() || (texts.total > 0 && !m_run.RequireRows(texts))) // products need no texts
         return false;
     if (m_isSound)

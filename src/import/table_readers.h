@@ -15,8 +15,9 @@ struct TCVAsciiImportOptions {
 };
 
 // Reads tables from spreadsheets and text files; the extension of the name tells them apart. Columns and rows count
-// from 0. A spreadsheet begins at its first used row and column and ends with an empty row. Text files of any size can be read:
-// only the current row is held in memory, and going on to the next one is fastest. All failures raise CVException.
+// from 0. A spreadsheet begins at its first used row and column and ends with an empty row. Text files of any size can
+// be read: only the current row is held in memory, and going on to the next one is fastest. All failures raise
+// CVException.
 //
 //     TCVExcel table;
 //     table.SetAsciiOptions({.Separator = u";"_s});

@@ -68,7 +68,7 @@ protected:
         std::function<void(const TVakRecord &row)> takeRow = {};
         std::function<std::vector<Search>()> takeFound = {};
 
-        QString lastText = {};       // the next page begins with it
+        QString lastText = {};      // the next page begins with it
         QSet<size_t> rowsRead = {}; // hashes, for pages overlap
     };
     // Their rows follow those that the search field finds. What is shown selects the key of the table and the fields of

@@ -70,8 +70,8 @@ TEST(AssemblyEditor, ARenamedMachineKeepsItsDocumentation)
         "click btnYes\nmake-structure 0 %1 documents\n"
         "sql select S_TYP, S_KVARI from STRUKT where S_KNOTEN='HL.26' order by S_TYP\n"_s.arg(
             data.filePath(u"log.txt"_s));
-    EXPECT_EQ(LastAnswers(data, script, 4), (QStringList{u"S_TYP\tS_KVARI"_s, u"D\tHL.26"_s, u"E\tSTROM"_s,
-                                                         u"K\tHL.26"_s}));
+    EXPECT_EQ(LastAnswers(data, script, 4),
+              (QStringList{u"S_TYP\tS_KVARI"_s, u"D\tHL.26"_s, u"E\tSTROM"_s, u"K\tHL.26"_s}));
 }
 
 TEST(AssemblyEditor, NewHotspotsTakeThePlaceOfTheirNumberOrAnObjectOfTheModel)
@@ -100,8 +100,8 @@ TEST(AssemblyEditor, IsOpenedByAnyPartOfTheNameInTheOwnLanguage)
     const QString script = u"trigger Edit \"Open assembly...\"\n"_s + search(u"Diesel"_s) + search(u"Dieselmotor"_s) +
                            search(u"engine 36"_s) + u"key Return\nget Heading\n"_s;
     const QString large = u"MO-200\t\tDiesel engine 36 kW"_s;
-    EXPECT_EQ(LastAnswers(data, script, 4), (QStringList{u"MO-100\t\tDiesel engine 18 kW"_s, large, large,
-                                                         u"MO-200 (Diesel engine 36 kW)"_s}));
+    EXPECT_EQ(LastAnswers(data, script, 4),
+              (QStringList{u"MO-100\t\tDiesel engine 18 kW"_s, large, large, u"MO-200 (Diesel engine 36 kW)"_s}));
 }
 
 TEST(AssemblyEditor, LeavesDrawingsThatCanBeDeletedOnceNothingShowsThem)

@@ -184,8 +184,9 @@ void TFormFormatExcel::CountFromColumnA()
         return;
     m_mapping.CountsFromColumnA = true;
     const size_t unused = size_t(m_firstUsedColumn) - 1;
-    const QString question = u"!!Die Datei beginnt erst in Spalte %d. Bisher zählten die Spalten ab dort, jetzt zählen sie "
-                             "ab der ersten. Sollen die zugeordneten Felder mit nach rechts rücken?"_s;
+    const QString question =
+        u"!!Die Datei beginnt erst in Spalte %d. Bisher zählten die Spalten ab dort, jetzt zählen sie "
+        "ab der ersten. Sollen die zugeordneten Felder mit nach rechts rücken?"_s;
     if (unused > 0 && m_mapping.Count() > 0 &&
         MessageDialogOwned(WideFormatText(TranslateWideText(question), {m_firstUsedColumn}), mtConfirmation,
                            {mbYes, mbNo}, mbYes, this) == mbYes)

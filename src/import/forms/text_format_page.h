@@ -9,7 +9,7 @@ class TCVStringGrid;
 
 // Shows the first rows of a file; its columns are numbered from 1. Returns the first column that has something.
 int FillPreviewGrid(TCVStringGrid &grid, const QString &fileName, const TCVAsciiImportOptions &options,
-                     bool trimLeft = true);
+                    bool trimLeft = true);
 
 // The page of an import wizard on which the user says how text files are divided into cells, and sees it.
 class TFormFormatExcelAscii : public TVakForm
