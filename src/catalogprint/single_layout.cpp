@@ -28,6 +28,7 @@ void SinglePrintLayout::LoadFromConfig(TVakConfig &config, const QString &path)
 void SinglePrintLayout::LoadStored(TVakConfig &config)
 {
     SetConfig(config);
+    const ConfigCache latest(config); // also what others have saved in the last seconds
     m_loaded = ReadStoredValues(config);
     LoadFromConfig(config, GetConfigKey());
 }
@@ -46,6 +47,7 @@ QStringList SinglePrintLayout::ReadStoredValues(TVakConfig &config) const
 
 bool SinglePrintLayout::IsStoredAsLoaded(TVakConfig &config) const
 {
+    const ConfigCache latest(config);
     return ReadStoredValues(config) == m_loaded;
 }
 

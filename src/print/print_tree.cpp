@@ -454,6 +454,7 @@ void TPrintConfigList::SaveList(TVakConfig &config)
 
 void TPrintConfigList::LoadToEdit(TVakConfig &config)
 {
+    const ConfigCache latest(config); // also what others have saved in the last seconds
     LoadList(config);
     auto loaded = MakePrintObject<TPrintConfigList>();
     loaded->LoadList(config);
@@ -465,6 +466,7 @@ void TPrintConfigList::LoadToEdit(TVakConfig &config)
 
 void TPrintConfigList::SaveEdits(TVakConfig &config)
 {
+    ConfigCache latest(config); // also what others have saved in the last seconds
     const auto stored = MakePrintObject<TPrintConfigList>();
     stored->LoadList(config);
     const auto takeStored = [&](const TPrintConfigBaseObject &wanted) {
@@ -488,6 +490,7 @@ void TPrintConfigList::SaveEdits(TVakConfig &config)
             GetChild(i).CloneInto(*stored);
     }
     stored->SaveList(config);
+    latest.Finish();
 }
 
 QString ReadFileBase64(const QString &fileName)

@@ -450,18 +450,20 @@ TEST_F(PrintRun, TwoWhoEditLayoutsKeepWhatBothHaveDone)
     for (const char *name : {"both", "hers", "his", "theirs"})
         list->AddChild<Layout>().Name->Value = QLatin1StringView(name);
     list->SaveList(config);
+    TVakConfigExe otherProgram;
+    otherProgram.SetMainConfigFile(folder.Path(u"a.cvk"_s), true);
 
     const auto his = MakePrintObject<TPrintConfigList>();
     const auto hers = MakePrintObject<TPrintConfigList>();
     his->LoadToEdit(config);
-    hers->LoadToEdit(config);
+    hers->LoadToEdit(otherProgram);
     const auto change = [](TPrintConfigList &layouts, const QString &name) {
         layouts.FindConfig(name)->AddChild<TPrintSection>().AddChild<TPrintPage>();
     };
     change(*hers, u"hers"_s);
     hers->FindConfig(u"both"_s)->Name->Value = u"both, hers"_s;
     hers->AddChild<Layout>().Name->Value = u"new"_s;
-    hers->SaveEdits(config);
+    hers->SaveEdits(otherProgram);
     change(*his, u"his"_s);
     change(*his, u"both"_s);
     his->DeleteChild(*his->FindConfig(u"theirs"_s));
