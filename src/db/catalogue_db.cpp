@@ -357,26 +357,34 @@ QString TVakDbs::GetKatalogPrice(const VersionedKey &assembly, const QString &lf
     return price.ValueOrEmpty(u"P_PREIS"_s);
 }
 
-// Prices that belong to no country are on offer under this name, which the import gives them.
-static QString StoredCountry(const QString &country)
+// Prices that belong to no country are on offer under this name, which the import gives them. Other price lists name it
+// themselves, and their prices are stored with it.
+static QStringList StoredCountries(const QString &country)
 {
-    return country == "XX"_L1 ? QString() : country;
+    return country == "XX"_L1 ? QStringList{QString(), country} : QStringList{country};
 }
 
 bool TVakDbs::ReadPriceRecord(TVakRecord &record, const VersionedKey &material, const QString &country,
                               const QString &currency)
 {
     const bool countries = HasVersion(3.1);
-    return GetRecord(record, u"PREISE"_s, WithVersion(countries, {u"P_MATNR"_s, u"P_MVER"_s, u"P_WKZ"_s}, u"P_IDKEY"_s),
-                     WithVersion(countries, material.Values() << currency, StoredCountry(country)));
+    return std::ranges::any_of(StoredCountries(country), [&](const QString &stored) {
+        return GetRecord(record, u"PREISE"_s,
+                         WithVersion(countries, {u"P_MATNR"_s, u"P_MVER"_s, u"P_WKZ"_s}, u"P_IDKEY"_s),
+                         WithVersion(countries, material.Values() << currency, stored));
+    });
 }
 
 void TVakDbs::ReadPriceRecords(TVakRecords &records, const VersionedKey &material, const QString &country,
                                const QString &currency)
 {
     const bool countries = HasVersion(3.1);
-    GetRecords(records, u"PREISE"_s, WithVersion(countries, {u"P_MATNR"_s, u"P_MVER"_s, u"P_WKZ"_s}, u"P_IDKEY"_s),
-               WithVersion(countries, material.Values() << currency, StoredCountry(country)));
+    for (const QString &stored : StoredCountries(country)) {
+        if (GetRecords(records, u"PREISE"_s,
+                       WithVersion(countries, {u"P_MATNR"_s, u"P_MVER"_s, u"P_WKZ"_s}, u"P_IDKEY"_s),
+                       WithVersion(countries, material.Values() << currency, stored)) > 0)
+            return;
+    }
 }
 
 QString TVakDbs::GetEPartsPrice(const VersionedKey &schema, const VersionedKey &part)
@@ -394,8 +402,10 @@ QString TVakDbs::GetEPartsPrice(const VersionedKey &schema, const VersionedKey &
 bool TVakDbs::ReadEOrderPriceRecord(TVakRecord &record, const QString &orderNumber, const QString &country,
                                     const QString &currency)
 {
-    return HasVersion(4.9) && GetRecord(record, u"PREISE"_s, {u"P_EORDERNO"_s, u"P_WKZ"_s, u"P_IDKEY"_s},
-                                        {orderNumber, currency, StoredCountry(country)});
+    return HasVersion(4.9) && std::ranges::any_of(StoredCountries(country), [&](const QString &stored) {
+               return GetRecord(record, u"PREISE"_s, {u"P_EORDERNO"_s, u"P_WKZ"_s, u"P_IDKEY"_s},
+                                {orderNumber, currency, stored});
+           });
 }
 
 TVakRecord TVakDbs::MakePoolKey(const VersionedKey &image, const QString &language, const QString &usage)

@@ -68,7 +68,7 @@ TEST_F(PriceImports, WarnOfWhatLooksLikeThousands)
 
 TEST_F(PriceImports, OfferPricesWithoutACountry)
 {
-    EXPECT_TRUE(Import("T1;5;EUR;\n"));
+    EXPECT_TRUE(Import("T1;5;EUR;\nT2;6;EUR;XX\n"));
     const TLandCodeRecs countries = [&] {
         TLandCodeRecs list;
         list.LoadFromConfig(config);
@@ -76,7 +76,8 @@ TEST_F(PriceImports, OfferPricesWithoutACountry)
     }();
     ASSERT_TRUE(countries.HasLand(u"XX"_s));
     TVakRecord price;
-    EXPECT_TRUE(database.ReadPriceRecord(price, {u"T1"_s}, u"XX"_s, u"EUR"_s));
+    for (const QString &part : {u"T1"_s, u"T2"_s})
+        EXPECT_TRUE(database.ReadPriceRecord(price, {part}, u"XX"_s, u"EUR"_s)) << qPrintable(part);
 }
 
 TEST_F(PriceImports, RejectWrongRowsAndKeepWhatIsStored)
