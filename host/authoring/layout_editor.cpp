@@ -262,7 +262,7 @@ void LayoutEditor::DeleteObject()
     DataTreeItem *item = m_tree->GetSelectedItem();
     // What lies in it goes, too, and there is no way back but to leave without saving.
     const QString question = u"!!Soll \"%1\" mit allem, was darin liegt, gelöscht werden?"_s;
-    if (item->childCount() > 0 && !ConfirmLoss(TranslateText(question).arg(item->text(0))))
+    if (object.GetChildCount() > 0 && !ConfirmLoss(TranslateText(question).arg(item->text(0))))
         return;
     TPrintConfigBaseObject &parent = *object.GetParent();
     m_isModified = true;
