@@ -170,6 +170,16 @@ void SetOrderAddress(TOrder &order, AdressKind kind, const CompanyAddress &addre
     order.Addresses[kind].kind = kind;
 }
 
+void DropDeletedAddresses(TOrder &order, const Companies &companies)
+{
+    const CompanyAddress *bill = companies.Find(GetOrderAddress(order, akBill).id);
+    const bool isDeliveryKnown = companies.Find(GetOrderAddress(order, akDeliver).id);
+    if (!bill)
+        SetOrderAddress(order, akBill, {});
+    if (!bill || !isDeliveryKnown)
+        SetOrderAddress(order, akDeliver, bill ? *bill : CompanyAddress());
+}
+
 AdressKind GetDeliveryKind(const TOrder &order, OrderSide side)
 {
     return side == osQuote || order.IsDirect() ? akDeliver : akBuyer;

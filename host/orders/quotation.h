@@ -19,6 +19,8 @@ void OrderQuotedItems(TOrder &order);
 // The companies of an order and their addresses, by the kind of address. Customers have two.
 CompanyAddress GetOrderAddress(const TOrder &order, AdressKind kind); // without texts
 void SetOrderAddress(TOrder &order, AdressKind kind, const CompanyAddress &address);
+// Customers can be deleted, also by somebody else, while an order that is not stored yet names them.
+void DropDeletedAddresses(TOrder &order, const Companies &companies);
 
 // Where the goods go: to the customer or, unless he gets an order directly, to the dealer.
 AdressKind GetDeliveryKind(const TOrder &order, OrderSide side);

@@ -348,8 +348,10 @@ void QuotationForm::ChooseAddress(AdressKind kind)
     const CompanyAddress former = GetOrderAddress(m_order, kind);
     CompaniesForm form(this, kind == akDeliver ? former.company : QString());
     form.SelectAddress(former.id);
-    if (!form.ShowModal())
-        return ShowAddresses(); // they may have been edited there
+    if (!form.ShowModal()) { // they may have been edited there, or deleted
+        DropDeletedAddresses(m_order, Companies(GetDbs()));
+        return ShowAddresses();
+    }
     const CompanyAddress address = *form.GetSelected();
     SetOrderAddress(m_order, kind, address);
     // Goods go where the bill goes, until somebody says otherwise.
@@ -401,10 +403,14 @@ void QuotationForm::showEvent(QShowEvent *event)
 void QuotationForm::Save(bool toPrint)
 {
     TakeFields();
-    if (GetOrderAddress(m_order, akBill).id.isEmpty())
-        throw CVException(TranslateText(u"!!Bitte wählen Sie den Kunden."_s));
     // What is only printed again keeps its date.
     const bool isSaved = GetOrderState(m_order) == m_savedState;
+    if (!isSaved) {
+        DropDeletedAddresses(m_order, Companies(GetDbs()));
+        ShowAddresses();
+    }
+    if (GetOrderAddress(m_order, akBill).id.isEmpty())
+        throw CVException(TranslateText(u"!!Bitte wählen Sie den Kunden."_s));
     const QStringList parts = GetPartsWithoutPrice(m_order, m_side);
     if (!parts.isEmpty() && (toPrint || !isSaved))
         MessageDialogWithLines(TranslateText(u"!!Diese Teile haben keinen Preis. Die Summe enthält sie nicht."_s),
