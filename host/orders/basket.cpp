@@ -35,6 +35,12 @@ double ReadQuantity(const QString &text)
 }
 } // namespace
 
+QString Basket::GetAddressColumn(AdressKind kind, int number)
+{
+    static const QString columns[] = {u"B_EMPF"_s, u"B_ABS"_s, u"B_RECH"_s, u"B_LIEF"_s};
+    return columns[kind] + QString::number(number);
+}
+
 Basket::Basket(TVakDbs &database)
     : m_database(database), m_user(GetOrderUser(database.GetConfig())),
       m_language(database.GetConfig().GetDataBaseLanguage())
@@ -214,11 +220,10 @@ void Basket::SetHeader(const Header &header)
     row.SetValue(u"B_ART"_s, QString::number(header.type));
     row.SetValue(u"B_BETREFF"_s, header.subject);
     row.SetValue(u"B_BDATUM"_s, DateToYYYYMMDD(Now()));
-    const QString columns[] = {u"B_EMPF"_s, u"B_ABS"_s, u"B_RECH"_s, u"B_LIEF"_s}; // by the kind of address
     for (int kind = 0; kind < AdressKindCount; ++kind) {
         const TVakBestAdress address = ReadDefaultAddress(m_database.GetConfig(), AdressKind(kind));
         for (int number = 1; number <= AdressColumnCount; ++number)
-            row.SetValue(columns[kind] + QString::number(number), address.GetField(AdressFieldOfColumn(number)));
+            row.SetValue(GetAddressColumn(AdressKind(kind), number), address.GetField(AdressFieldOfColumn(number)));
     }
     DbTransaction transaction(m_database);
     m_database.DeleteRecords(u"BEST_H"_s, headerKey, {m_user, OrderKey});

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalogprint/orders/simple_basket.h"
+#include "db/model/order_addresses.h"
 
 class TVakRecords;
 
@@ -10,6 +11,9 @@ class Basket
 {
 public:
     static const QString OrderKey;
+
+    // Where the header of an order keeps a field of an address, by the number of the field's column.
+    static QString GetAddressColumn(AdressKind kind, int number);
 
     // The database stays open as long.
     explicit Basket(TVakDbs &database);

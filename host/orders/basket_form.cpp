@@ -167,7 +167,12 @@ void BasketForm::Quote(OrderSide side)
     if (!EnsureOrderTables(GetConfig(), GetDbs()))
         return;
     TOrder order = NewQuotation(GetDbs());
-    order.GetRecord().SetValue(u"O_COMMENT"_s, m_subject->text());
+    // A comment can be shorter than a subject. The whole text stands where there is no limit.
+    const QString subject = m_subject->text();
+    const int maxLength = GetFieldLength(GetConfig(), u"ORDERTAB"_s, u"O_COMMENT"_s);
+    order.GetRecord().SetValue(u"O_COMMENT"_s, subject.left(maxLength));
+    if (subject.size() > maxLength)
+        order.Details.SetValue(u"AdditionalComments"_s, subject);
     QuotationForm form(this, std::move(order), side, m_basket);
     form.TakeBasket();
     form.ShowModal();

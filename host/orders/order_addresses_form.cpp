@@ -1,5 +1,8 @@
 #include "host/orders/order_addresses_form.h"
 
+#include "host/orders/basket.h"
+#include "host/orders/companies.h"
+
 #include "catalogprint/forms/order_addresses.h"
 #include "ui/dialog_frame.h"
 
@@ -14,6 +17,10 @@ OrderAddressesForm::OrderAddressesForm(QObject *owner) : TVakForm(owner)
         auto *list = new TFormBestAdrGrid(this);
         list->SetAddressKind(AdressKind(kind));
         list->SetMode(TFormBestAdrGrid::mdEmbeddedEdit);
+        list->OnMaxLength = [this, kind](AdressField field) {
+            const int number = field == afKndID ? AdressColumnCount : int(field);
+            return GetFieldLength(GetConfig(), u"BEST_H"_s, Basket::GetAddressColumn(AdressKind(kind), number));
+        };
         list->LoadSettings();
         auto *page = new QWidget;
         new QVBoxLayout(page);

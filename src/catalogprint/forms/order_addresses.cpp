@@ -324,6 +324,9 @@ bool TFormBestAdrGrid::EditAddress(bool isNew, bool replace)
     form.SetAddressKind(m_kind);
     form.SetAddressList(m_required);
     TVakBestAdress address = isNew ? TVakBestAdress() : m_selected;
+    for (int field = 0; field < AdressFieldCount && OnMaxLength; ++field) // what is longer already stays
+        form.SetMaxLength(AdressField(field),
+                          std::max(OnMaxLength(AdressField(field)), int(address.GetField(field).size())));
     form.SetAddress(address);
     while (form.ShowModal()) {
         form.ReadAddress(address);

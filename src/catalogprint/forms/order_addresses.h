@@ -63,6 +63,7 @@ public:
     const TVakBestAdress &GetSelectedAddress() const { return m_selected; } // empty when there is none
     const TVakBestAdress &GetDefaultAddress() const { return m_default; }
 
+    std::function<int(AdressField)> OnMaxLength; // how much of a field can be kept; none: all
     std::function<void()> OnSelectionChanged;
     std::function<void()> OnDefaultChanged;
     std::function<bool()> OnChanging; // whether another address may be selected now
