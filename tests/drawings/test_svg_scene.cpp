@@ -125,6 +125,13 @@ TEST_F(SvgSceneTest, DrawingsOfTodaysProgramsLookAsInBrowsers)
          {25, 25},
          red},
         {"<text x=\"10\" y=\"20\" font-size=\"40\" dominant-baseline=\"hanging\">\xE2\x96\x88</text>", {20, 30}, black},
+        {"<g dominant-baseline=\"hanging\"><text x=\"10\" y=\"20\" font-size=\"40\">\xE2\x96\x88</text></g>",
+         {20, 30},
+         black},
+        {"<filter id=\"f\"><feDropShadow dx=\"1\"/></filter>"
+         "<rect width=\"50\" height=\"50\" fill=\"red\" filter=\"url(#f)\"/>",
+         {20, 20},
+         red},
     };
     for (const auto &[content, point, color] : cases)
         EXPECT_EQ(PixelAt(SvgScene(Drawing(content)), point), color) << content.constData();

@@ -52,7 +52,7 @@ final class SvgRepair {
 
     private void findElements(Element element) {
         String id = element.getAttribute("id");
-        if (!id.isEmpty()) {
+        if (!id.isEmpty() && !isUnknownFilter(element)) {
             elements.putIfAbsent(id, element);
         }
         for (Node child = element.getFirstChild(); child != null; child = child.getNextSibling()) {
@@ -60,6 +60,12 @@ final class SvgRepair {
                 findElements(inner);
             }
         }
+    }
+
+    /** One with effects that Batik does not know, which are groups here: it would take away what it is for. */
+    private static boolean isUnknownFilter(Element element) {
+        return "filter".equals(element.getLocalName())
+                && element.getElementsByTagNameNS(SVGConstants.SVG_NAMESPACE_URI, "g").getLength() > 0;
     }
 
     /** A clip path, a mask, a filter, a colour or a font that is missing or lies outside counts as none, and so do links. */

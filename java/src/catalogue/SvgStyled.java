@@ -33,13 +33,21 @@ final class SvgStyled {
         NodeList texts = document.getElementsByTagNameNS(SVGConstants.SVG_NAMESPACE_URI, "text");
         for (int i = 0; i < texts.getLength(); i++) {
             Element text = (Element) texts.item(i);
-            String baseline = CSSUtilities.getComputedStyle(text, SVGCSSEngine.DOMINANT_BASELINE_INDEX).getCssText();
-            Double part = BASELINES.get(baseline);
+            Double part = BASELINES.get(baselineOf(text));
             if (part != null) {
                 float size = CSSUtilities.getComputedStyle(text, SVGCSSEngine.FONT_SIZE_INDEX).getFloatValue();
                 text.setAttribute("transform", text.getAttribute("transform") + " translate(0," + part * size + ")");
             }
         }
+    }
+
+    /** Groups hand it down to their texts, which version 1.1 did not know. */
+    private static String baselineOf(Element text) {
+        String baseline = "auto";
+        for (Node node = text; node instanceof Element element && baseline.equals("auto"); node = node.getParentNode()) {
+            baseline = CSSUtilities.getComputedStyle(element, SVGCSSEngine.DOMINANT_BASELINE_INDEX).getCssText();
+        }
+        return baseline;
     }
 
     /** Line ends that turn at the beginning of a line, or have its colour, need a copy for each case. */
