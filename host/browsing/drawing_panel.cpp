@@ -68,7 +68,7 @@ void DrawingPanel::SaveDrawing()
     QString fileName = QString(DrawingName).replace(notInNames, u"_"_s);
     if (!fileName.isEmpty())
         fileName += u".png"_s;
-    if (!ExecuteSaveFileDialog(u"png"_s, TranslateText(u"!!PNG-Bild|*.png|JPEG-Bild|*.jpg|Bitmap|*.bmp"_s), {},
+    if (!ExecuteSaveFileDialog(u"png"_s, TranslateText(u"!!PNG-Bild|*.png|JPEG-Bild|*.jpg;*.jpeg|Bitmap|*.bmp"_s), {},
                                TranslateText(u"!!Zeichnung speichern"_s), fileName))
         return;
     const WaitCursor waiting;

@@ -34,7 +34,16 @@ const std::vector<ButtonKind> &MessageButtons()
     return buttons;
 }
 
-// "Catalogue (*.cvk)|*.cvk;*.cvx" becomes "Catalogue (*.cvk *.cvx)".
+// Whether one of the types to choose from has such names.
+bool HasType(const QFileDialog &dialog, const QString &name)
+{
+    const QStringList filters = dialog.nameFilters();
+    return std::any_of(filters.begin(), filters.end(), [&name](const QString &filter) {
+        const qsizetype start = filter.lastIndexOf(u'(') + 1;
+        return QDir::match(filter.sliced(start).chopped(1).split(u' '), name);
+    });
+}
+
 // The extension follows the type that is chosen, unless all files are.
 void TakeType(QFileDialog &dialog, const QString &nameFilter)
 {
@@ -44,10 +53,29 @@ void TakeType(QFileDialog &dialog, const QString &nameFilter)
         return;
     dialog.setDefaultSuffix(extension);
     const QString name = QFileInfo(dialog.selectedFiles().value(0)).fileName();
-    if (const qsizetype dot = name.lastIndexOf(u'.'); dot > 0)
+    if (const qsizetype dot = name.lastIndexOf(u'.'); dot > 0 && HasType(dialog, name))
         dialog.selectFile(name.left(dot + 1) + extension);
 }
 
+// Qt takes what follows any dot for the type, as in "Motor 2.5".
+class FileDialog : public QFileDialog
+{
+public:
+    using QFileDialog::QFileDialog;
+
+protected:
+    void accept() override
+    {
+        const QFileInfo file(selectedFiles().value(0));
+        auto *field = findChild<QLineEdit *>(u"fileNameEdit"_s); // selectFile() spares it while people type
+        if (field && acceptMode() == AcceptSave && !defaultSuffix().isEmpty() && !file.isDir() &&
+            !file.fileName().isEmpty() && !HasType(*this, file.fileName()))
+            field->setText(field->text() + u'.' + defaultSuffix());
+        QFileDialog::accept();
+    }
+};
+
+// "Catalogue (*.cvk)|*.cvk;*.cvx" becomes "Catalogue (*.cvk *.cvx)".
 QStringList ToNameFilters(const QString &filter)
 {
     static const QRegularExpression patternsInText(u"\\s*\\([^()]*\\)\\s*$"_s);
@@ -138,7 +166,7 @@ class UserWindows : public UserInteraction
 
     bool ChooseFile(const FileRequest &request, QString &fileName) override
     {
-        QFileDialog dialog(QApplication::activeWindow(), request.title);
+        FileDialog dialog(QApplication::activeWindow(), request.title);
         dialog.setAcceptMode(request.open ? QFileDialog::AcceptOpen : QFileDialog::AcceptSave);
         dialog.setFileMode(request.open ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
         const QStringList filters = ToNameFilters(request.filter);

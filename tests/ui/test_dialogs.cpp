@@ -177,6 +177,14 @@ TEST_F(Dialogs, ChooseFilesByTheirStoredNames)
     });
     EXPECT_TRUE(ExecuteSaveFileDialog(u".cvk"_s, filter, {}, {}, fileName));
     EXPECT_EQ(fileName, folder.Path(u"neu.cvk"_s));
+
+    // A dot in the name begins no extension.
+    WhenModal([&](QDialog &window) {
+        Find<QLineEdit>(window, u"fileNameEdit"_s).setText(u"Motor 2.5"_s);
+        window.accept();
+    });
+    EXPECT_TRUE(ExecuteSaveFileDialog(u"png"_s, u"PNG|*.png|JPEG|*.jpg"_s, {}, {}, fileName));
+    EXPECT_EQ(fileName, folder.Path(u"Motor 2.5.png"_s));
 }
 
 TEST_F(Dialogs, OpenAndSaveTheDetailsOfErrors)
