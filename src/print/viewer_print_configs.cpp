@@ -63,8 +63,20 @@ QString TViewerPrintConfigElem::GetModulTypesText() const
     return types.join(u',');
 }
 
+bool TViewerPrintConfigElem::IsEqual(const TViewerPrintConfigElem &other) const
+{
+    return Desc.Equals(other.Desc) && Config == other.Config && LangOpt == other.LangOpt &&
+           ControlFile == other.ControlFile && ModulTypes == other.ModulTypes;
+}
+
+bool TViewerPrintConfig::IsEqual(const TViewerPrintConfig &other) const
+{
+    return std::ranges::equal(Items, other.Items, &TViewerPrintConfigElem::IsEqual);
+}
+
 void TViewerPrintConfig::LoadFromConfig(TVakConfig &config)
 {
+    const ConfigCache latest(config); // also what others have saved in the last seconds
     Items.clear();
     for (const QString &name : config.ReadSubKeys(listKey)) {
         const QString key = listKey + u'\\' + name;

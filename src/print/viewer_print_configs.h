@@ -15,6 +15,7 @@ struct TViewerPrintConfigElem {
     QStringList ModulTypes; // of the assemblies it is for; empty: all
 
     QString GetModulTypesText() const;
+    bool IsEqual(const TViewerPrintConfigElem &other) const;
     bool IsActiveForType(const QString &type) const { return ModulTypes.isEmpty() || ModulTypes.contains(type); }
 };
 
@@ -23,6 +24,7 @@ class TViewerPrintConfig
 public:
     std::vector<TViewerPrintConfigElem> Items;
 
+    bool IsEqual(const TViewerPrintConfig &other) const;
     void LoadFromConfig(TVakConfig &config);
     void SaveToConfig(TVakConfig &config) const;
 };

@@ -217,3 +217,34 @@ TEST_F(ViewerPrint, OffersAreEditedInTheirList)
     EXPECT_EQ(configs.Items[1].LangOpt, 9); // nobody changed it
     EXPECT_EQ(configs.Items[2].LangOpt, 2);
 }
+
+TEST_F(ViewerPrint, OffersThatSomebodyElseHasChangedAreReplacedOnlyWhenWished)
+{
+    const auto offers = [&] {
+        TViewerPrintConfig configs;
+        configs.LoadFromConfig(config);
+        return configs.Items.size();
+    };
+    Offer({{.Desc = German(u"Eins"_s)}});
+    ScriptedUser user;
+    const auto edit = [&](bool changes) {
+        WhenModal([&, changes](QDialog &dialog) {
+            Offer({{.Desc = German(u"Eins"_s)}, {.Desc = German(u"Zwei"_s)}, {.Desc = German(u"Drei"_s)}});
+            if (changes) {
+                Find<QPushButton>(dialog, u"BtnNew"_s).click();
+                user.Expect(u"jemand anders"_s, mbNo);
+                Find<QPushButton>(dialog, u"btnOk"_s).click();
+                EXPECT_TRUE(dialog.isVisible());
+                EXPECT_EQ(offers(), 3u);
+                user.Expect(u"jemand anders"_s, mbYes);
+            }
+            Find<QPushButton>(dialog, u"btnOk"_s).click();
+        });
+        TFormPrintViewerConfigDlg(&owner).ShowModal();
+    };
+    edit(false);
+    EXPECT_EQ(offers(), 3u);
+    Offer({{.Desc = German(u"Eins"_s)}});
+    edit(true);
+    EXPECT_EQ(offers(), 2u);
+}

@@ -2,6 +2,7 @@
 
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "base/user_interaction.h"
 #include "print/print_tree.h"
 #include "ui/choice_edits.h"
 #include "ui/data_grid.h"
@@ -182,6 +183,7 @@ TFormPrintViewerConfigDlg::TFormPrintViewerConfigDlg(QObject *owner) : TVakForm(
     setWindowTitle(u"!!Einstellungen des Ausdrucks"_s);
     ReadPrintConfigs();
     m_configs.LoadFromConfig(GetConfig());
+    m_loaded = m_configs;
 
     m_grid->setObjectName(u"Grid"_s);
     m_grid->SetMultiSelect(false);
@@ -200,8 +202,8 @@ TFormPrintViewerConfigDlg::TFormPrintViewerConfigDlg(QObject *owner) : TVakForm(
     auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
     buttons->OnClickOk = [this] {
         m_grid->EndEditing();
-        m_configs.SaveToConfig(GetConfig());
-        accept();
+        if (Save())
+            accept();
     };
     auto *content = new QHBoxLayout;
     content->addWidget(m_grid, 1);
@@ -210,6 +212,20 @@ TFormPrintViewerConfigDlg::TFormPrintViewerConfigDlg(QObject *owner) : TVakForm(
     ResizeToText(170, 20);
     PrepareLayout();
     ShowItems(0);
+}
+
+bool TFormPrintViewerConfigDlg::Save()
+{
+    if (m_configs.IsEqual(m_loaded))
+        return true;
+    TViewerPrintConfig stored;
+    stored.LoadFromConfig(GetConfig());
+    const QString question =
+        u"!!Inzwischen hat jemand anders diese Einstellungen geändert. Sollen Ihre sie ersetzen?"_s;
+    if (!stored.IsEqual(m_loaded) && !ConfirmLoss(TranslateText(question)))
+        return false;
+    m_configs.SaveToConfig(GetConfig());
+    return true;
 }
 
 void TFormPrintViewerConfigDlg::ReadPrintConfigs()

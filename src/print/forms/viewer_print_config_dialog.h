@@ -18,6 +18,7 @@ private:
     enum Column { Description, Configuration, Languages, ControlFile, AssemblyTypes };
 
     void ReadPrintConfigs();
+    bool Save(); // false when its user wants to go on
     QWidget *MakeButtons();
     QWidget *NewEditor(QWidget *parent, int row, int column);
     QString GetCellText(int row, int column) const;
@@ -27,6 +28,7 @@ private:
     void UpdateButtons();
 
     TViewerPrintConfig m_configs;
+    TViewerPrintConfig m_loaded;
     QStringList m_configNames;
     QStringList m_languageOptions; // by the number of languages that can be chosen
     DataGrid *const m_grid;
