@@ -127,8 +127,9 @@ void TBrannokStructurCreator::AddModuleEntries(TStructurCreatorNodeObject &item,
         parts.extraFields[u"S_WERK"_s] = m_currentPlant;
     const QString textId = GetStructureEntryType(seCircuitDiagram).textId;
     const TRefEnumValue kinds = GetVisObject().GetEnumValue(documentKinds);
+    const bool hasKindTexts = GetDbs().GetConfig().GetDataBaseVersion() >= 5.4; // StoreAdditionalTexts was called
     for (const VersionedKey &diagram : FindEDocuRoots(module)) {
-        const bool isKind = !diagram.version.isEmpty() && kinds && kinds->FindEntry(diagram.number);
+        const bool isKind = hasKindTexts && !diagram.version.isEmpty() && kinds && kinds->FindEntry(diagram.number);
         AddEntry(item, seCircuitDiagram, diagram, isKind ? textId + u'_' + diagram.number : textId);
     }
     if (const auto chapter = FindDocuRoot(module))

@@ -168,6 +168,18 @@ TEST_F(Structure, HoldsEveryAssemblyUnlessTheCatalogueSaysMore)
     }
 }
 
+// The texts of the kinds of documents are only there from 5.4 on.
+TEST_F(Structure, NamesDiagramsThatAreAKindOfDocuments)
+{
+    database.UpdateRecord(u"ESTRUCT"_s, {u"ES_KEY"_s}, {u"RL.40"_s},
+                          {{u"ES_KEYDEST"_s, u"ANL"_s}, {u"ES_KEYDESTVER"_s, u"A"_s}}, nullptr);
+    for (const auto &[version, text] : {std::pair{5.9, u"Manuals"_s}, {5.3, u"&Schaltplan"_s}}) {
+        config.SetDataBaseVersion(version);
+        ASSERT_TRUE(Build(CreateBrannokStructurCreator, everything));
+        EXPECT_EQ(Rows().filter(u"E,ANL"_s), QStringList(u"   E,ANL,,"_s + text)) << version;
+    }
+}
+
 TEST_F(Structure, StaysWholeWhenTheRunEndsEarly)
 {
     struct Failing : TVakStructurCreator {
