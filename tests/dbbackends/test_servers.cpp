@@ -1,7 +1,6 @@
 #include "support/catalogue/maria_server.h"
 #include "support/catalogue/test_catalogue.h"
 
-#include "base/unattended_run.h"
 #include "dbbackends/database_settings.h"
 #include "dbbackends/jdbc.h"
 #include "support/java_test.h"
@@ -224,14 +223,19 @@ TEST_F(MariaCatalogue, TellsThatItWaitsForABackup)
     Insert(u"1"_s);
     QProcess backup;
     backup.start(u"mariadb"_s, {u"--no-defaults"_s, u"-h127.0.0.1"_s, u"-uroot"_s,
-                                u"-P"_s + QString::number(MariaServer::Get().Port()), u"-e"_s,
-                                u"flush tables with read lock; select 'held'; select sleep(4)"_s, u"-n"_s});
-    ASSERT_TRUE(backup.waitForReadyRead());
-    const UnattendedRun messages;
+                                u"-P"_s + QString::number(MariaServer::Get().Port()), u"-n"_s});
+    backup.write("flush tables with read lock; select 'held';\n");
+    ASSERT_TRUE(backup.waitForReadyRead(-1));
+    ScriptedUser user;
+    QString told;
+    user.onWait = [&](const QString &message) {
+        told = message;
+        backup.closeWriteChannel(); // ends it
+        backup.waitForFinished(-1);
+    };
     Insert(u"2"_s);
-    EXPECT_TRUE(messages.GetMessages().join(u'\n').contains(u"gewartet: 127.0.0.1"_s));
+    EXPECT_TRUE(told.contains(u"gewartet: 127.0.0.1"_s)) << qPrintable(told);
     EXPECT_EQ(Count(), 2);
-    backup.waitForFinished();
 }
 
 namespace

@@ -298,7 +298,7 @@ TEST(SharedDatabase, LiesOnAServer)
         server.start(u"java"_s, {u"-Dh2.bindAddress=localhost"_s, u"-Duser.home="_s + folder.Native(), u"-cp"_s,
                                  u"/usr/share/java/h2.jar"_s, u"org.h2.tools.Server"_s, u"-tcp"_s, u"-tcpSSL"_s,
                                  u"-tcpPort"_s, port, u"-baseDir"_s, folder.Native(), u"-ifNotExists"_s});
-        server.waitForReadyRead();
+        server.waitForReadyRead(-1);
         const QByteArray place = server.readLine(); // "... ssl://localhost:1234 (..."
         return QString::fromLatin1(place.mid(place.lastIndexOf(':') + 1).split(' ')[0]);
     };

@@ -9,8 +9,19 @@ public:
 
 private:
     struct LockWait : LockWaitDisplay {
+        explicit LockWait(const QString &message) : m_message(message) {}
         bool ContinuePressed() const override { return false; }
-        bool ProcessAndCheckExit() override { return true; }
+        bool ProcessAndCheckExit() override
+        {
+            if (!m_end.hasExpired())
+                return false;
+            ADD_FAILURE() << "A wait without end: " << qPrintable(m_message);
+            return true;
+        }
+
+    private:
+        const QString m_message;
+        const QDeadlineTimer m_end{std::chrono::minutes(2)};
     };
 
     TMsgDlgBtn Ask(const MessageRequest &request) override
@@ -83,8 +94,9 @@ private:
     }
     std::unique_ptr<LockWaitDisplay> StartLockWait(const QString &, const QString &message, int) override
     {
-        ADD_FAILURE() << "Unexpected wait: " << qPrintable(message);
-        return std::make_unique<LockWait>();
+        if (m_user.onWait)
+            m_user.onWait(message);
+        return std::make_unique<LockWait>(message);
     }
     void PushWaitCursor() override {}
     void PopWaitCursor() override {}

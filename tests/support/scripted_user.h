@@ -19,6 +19,10 @@ public:
     // To the next file or folder that is to be chosen, or text to be entered; nothing cancels.
     void Enter(const std::optional<QString> &text);
 
+    // Is called when a window would say that somebody or something is waited for. On a busy machine that can happen at
+    // any time; only a wait without end fails.
+    std::function<void(const QString &message)> onWait;
+
     // All that was shown, details included.
     QStringList shown;
 
