@@ -3,11 +3,12 @@
 #include "base/file_system.h"
 #include "db/block_reader.h"
 
-StoredRows::StoredRows(TVakDbsBase &database, const TVakDataBaseTable &table)
+StoredRows::StoredRows(TVakDbsBase &database, const TVakDataBaseTable &table, bool keepsRows)
     : m_database(database), m_table(table),
-      m_keyFields(database.GetConfig().GetDataBaseDescription()->GetPrimaryKeyFields(table.name))
+      m_keyFields(database.GetConfig().GetDataBaseDescription()->GetPrimaryKeyFields(table.name)),
+      m_deletesAll(!keepsRows)
 {
-    const int count = database.GetTableRecordCount(table.name);
+    const int count = keepsRows ? database.GetTableRecordCount(table.name) : 0;
     if (count == 0)
         return;
     m_rows.reserve(size_t(count));
@@ -55,14 +56,16 @@ void StoredRows::DeleteOthers()
         if (!row.isKept)
             others.push_back(row.key);
     }
-    const bool isAll = others.size() == m_rows.size();
+    m_deletesAll |= !others.empty() && others.size() == m_rows.size();
     m_rows = {};
-    if (others.empty())
-        return;
-    if (isAll) {
+    if (std::exchange(m_deletesAll, false)) {
         m_database.DeleteAllRecords(m_table.name);
         return;
     }
+    if (others.empty())
+        return;
+    if (others.size() > MostToDelete)
+        throw TooManyToDelete();
     std::ranges::sort(others);
     QList<QStringList> keys;
     const auto deleteRows = [&] { m_database.DeleteRecordsByKeys(m_table.name, m_keyFields, std::exchange(keys, {})); };
