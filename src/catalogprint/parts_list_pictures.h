@@ -2,6 +2,7 @@
 
 #include "catalogprint/catalogue_data.h"
 #include "print/drawing_object.h"
+#include "print/text_object.h"
 
 class TCVPng;
 
