@@ -2,8 +2,6 @@
 
 #include "base/file_system.h"
 
-#include "base/file_system.h"
-
 #include <QScopedValueRollback>
 
 namespace
