@@ -26,30 +26,9 @@ QString MakeText(std::mt19937 &random)
 }
 
 // The class of the file PlainLucene.java.
-class PlainLucene
-{
-public:
-    PlainLucene()
-    {
-        const char *const names[] = {"PlainLucene"};
-        const TJavaMethodRow rows[] = {{names[0], "Static", "addText", "(Ljava/lang/String;)V"},
-                                       {names[0], "Static", "write", "(Ljava/lang/String;)V"}};
-        LookupJavaClassesAndMethods(m_classes, names, m_methods, rows);
-    }
-    void AddText(const QString &text) { Call(0, text); }
-    void Write(const QString &folder) { Call(1, PathMap::ToNative(folder)); }
-
-private:
-    void Call(size_t method, const QString &text)
-    {
-        TJniParameterList arguments;
-        arguments.AddString(text);
-        CallJavaStatic(m_classes[0], m_methods[method], arguments.GetValues());
-    }
-
-    std::vector<jclass> m_classes;
-    std::vector<jmethodID> m_methods;
-};
+JavaMethods plainLucene("PlainLucene");
+const auto addPlainText = plainLucene.Static("addText", "(Ljava/lang/String;)V");
+const auto writePlainIndex = plainLucene.Static("write", "(Ljava/lang/String;)V");
 
 void WriteTexts(const QString &folder, const QStringList &texts)
 {
@@ -65,15 +44,15 @@ void WriteTexts(const QString &folder, const QStringList &texts)
 void IndexTenThousandTexts(benchmark::State &state)
 {
     const StoredTempDir folder;
-    PlainLucene plain;
     std::mt19937 random;
     QStringList texts;
     for (int i = 0; i < 10'000; ++i) {
         texts << MakeText(random);
-        plain.AddText(texts.last());
+        addPlainText.Call(texts.last());
     }
     CompareWith(
-        state, [&] { WriteTexts(folder.Path(u"Own"_s), texts); }, [&] { plain.Write(folder.Path(u"Plain"_s)); });
+        state, [&] { WriteTexts(folder.Path(u"Own"_s), texts); },
+        [&] { writePlainIndex.Call(PathMap::ToNative(folder.Path(u"Plain"_s))); });
 }
 BENCHMARK(IndexTenThousandTexts)->Iterations(5)->Unit(benchmark::kMillisecond);
 

@@ -9,14 +9,9 @@ QString JavaSystemProperty(const QString &name)
     InitJniGlobals();
     if (!JniEnv)
         throw CVException(u"there is no Java machine"_s);
-    const JniLocal system(JniEnv->FindClass("java/lang/System"));
-    CheckJavaException();
-    const jmethodID getProperty =
-        JniEnv->GetStaticMethodID(system.Get(), "getProperty", "(Ljava/lang/String;)Ljava/lang/String;");
-    CheckJavaException();
-    TJniParameterList parameters;
-    parameters.AddString(name);
-    return CallJavaStatic<QString>(system.Get(), getProperty, parameters.GetValues());
+    static JavaMethods system("java/lang/System");
+    static const auto getProperty = system.Static<QString>("getProperty", "(Ljava/lang/String;)Ljava/lang/String;");
+    return getProperty.Call(name);
 }
 } // namespace
 

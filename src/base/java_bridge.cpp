@@ -11,18 +11,14 @@
 
 JNIEnv *JniEnv = nullptr;
 
-static std::vector<jclass> classes;
-static std::vector<jmethodID> methods;
-
-enum ClassIndex { SystemClass = 1, StringClass = 2 };
-static const char *const classNames[] = {"java/lang/Object", "java/lang/System", "java/lang/String",
-                                         "java/lang/Throwable"};
-enum MethodIndex { ToString, SetProperty, GetCause };
-static const TJavaMethodRow methodRows[] = {
-    {"java/lang/Object", "Dynamic", "toString", "()Ljava/lang/String;"},
-    {"java/lang/System", "Static", "setProperty", "(Ljava/lang/String;Ljava/lang/String;)Ljava/lang/String;"},
-    {"java/lang/Throwable", "Dynamic", "getCause", "()Ljava/lang/Throwable;"},
-};
+static JavaMethods objectClass("java/lang/Object");
+static const auto objectToString = objectClass.Dynamic<QString>("toString", "()Ljava/lang/String;");
+static JavaMethods throwableClass("java/lang/Throwable");
+static const auto getCause = throwableClass.Dynamic<jthrowable>("getCause", "()Ljava/lang/Throwable;");
+static JavaMethods stringClass("java/lang/String");
+static JavaMethods systemClass("java/lang/System");
+static const auto setProperty =
+    systemClass.Static<QString>("setProperty", "(Ljava/lang/String;Ljava/lang/String;)Ljava/lang/String;");
 
 void InitJniGlobals()
 {
@@ -32,7 +28,8 @@ void InitJniGlobals()
     if (!JniEnv)
         return;
     try {
-        LookupJavaClassesAndMethods(classes, classNames, methods, methodRows);
+        for (JavaMethods *needed : {&objectClass, &throwableClass, &stringClass})
+            needed->Class();
     } catch (...) {
         JniEnv = nullptr;
         throw;
@@ -79,6 +76,27 @@ void LookupJavaClassesAndMethods(std::vector<jclass> &classRefs, std::span<const
     methodIds = std::move(foundMethods);
 }
 
+jclass JavaMethods::Class()
+{
+    if (m_classes.empty()) {
+        InitJniGlobals();
+        LookupJavaClassesAndMethods(m_classes, std::span(&m_className, 1), m_methods, m_rows);
+    }
+    return m_classes.front();
+}
+
+size_t JavaMethods::Add(const char *kind, const char *name, const char *signature)
+{
+    m_rows.push_back({m_className, kind, name, signature});
+    return m_rows.size() - 1;
+}
+
+jmethodID JavaMethods::Find(size_t index)
+{
+    Class();
+    return m_methods[index];
+}
+
 static std::vector<TJavaExceptionHandler> &ExceptionHandlers()
 {
     static std::vector<TJavaExceptionHandler> handlers;
@@ -93,7 +111,7 @@ void AddJavaExceptionHandler(TJavaExceptionHandler handler)
 // The text of a Java exception that is no longer pending; empty when it cannot tell it.
 static QString ThrowableText(jthrowable throwable)
 {
-    const JniLocal text(static_cast<jstring>(JniEnv->CallObjectMethodA(throwable, methods[ToString], nullptr)));
+    const JniLocal text(static_cast<jstring>(JniEnv->CallObjectMethodA(throwable, objectToString.Id(), nullptr)));
     if (!JniEnv->ExceptionCheck())
         return JStringToWideString(text.Get());
     JniEnv->ExceptionClear();
@@ -108,7 +126,7 @@ static QString CausesText(jthrowable throwable)
     constexpr int maxCauses = 10;
     for (int i = 0; i < maxCauses; ++i) {
         const jthrowable next = i == 0 ? throwable : cause.Get();
-        cause = JniLocal(static_cast<jthrowable>(JniEnv->CallObjectMethodA(next, methods[GetCause], nullptr)));
+        cause = JniLocal(static_cast<jthrowable>(JniEnv->CallObjectMethodA(next, getCause.Id(), nullptr)));
         if (JniEnv->ExceptionCheck())
             JniEnv->ExceptionClear();
         if (!cause)
@@ -172,22 +190,53 @@ JniLocal<jstring> WideStringToJString(const QString &text)
     return result;
 }
 
+JniLocal<jbyteArray> BytesToJByteArray(QByteArrayView bytes)
+{
+    JniLocal array(JniEnv->NewByteArray(jsize(bytes.size())));
+    CheckJavaException();
+    JniEnv->SetByteArrayRegion(array.Get(), 0, jsize(bytes.size()), reinterpret_cast<const jbyte *>(bytes.data()));
+    return array;
+}
+
+QByteArray JByteArrayToBytes(jbyteArray array)
+{
+    if (!array)
+        return {};
+    QByteArray bytes(JniEnv->GetArrayLength(array), Qt::Uninitialized);
+    JniEnv->GetByteArrayRegion(array, 0, jsize(bytes.size()), reinterpret_cast<jbyte *>(bytes.data()));
+    return bytes;
+}
+
+JniLocal<jobjectArray> TextsToJStringArray(const QStringList &texts)
+{
+    JniLocal array(JniEnv->NewObjectArray(jsize(texts.size()), stringClass.Class(), nullptr));
+    CheckJavaException();
+    for (jsize i = 0; i < texts.size(); ++i)
+        JniEnv->SetObjectArrayElement(array.Get(), i, WideStringToJString(texts[i]).Get());
+    return array;
+}
+
+QStringList JStringArrayToTexts(jobjectArray array)
+{
+    QStringList texts;
+    const jsize count = array ? JniEnv->GetArrayLength(array) : 0;
+    texts.reserve(count);
+    for (jsize i = 0; i < count; ++i)
+        texts << JStringToWideString(JniLocal(static_cast<jstring>(JniEnv->GetObjectArrayElement(array, i))).Get());
+    return texts;
+}
+
 JniLocal<jbyteArray> StreamToJByteArray(QIODevice &stream)
 {
     stream.seek(0);
-    const QByteArray bytes = stream.readAll();
-    JniLocal array(JniEnv->NewByteArray(jsize(bytes.size())));
-    CheckJavaException();
-    JniEnv->SetByteArrayRegion(array.Get(), 0, jsize(bytes.size()), reinterpret_cast<const jbyte *>(bytes.constData()));
-    return array;
+    return BytesToJByteArray(stream.readAll());
 }
 
 void JByteArrayToStream(jbyteArray array, QIODevice &stream)
 {
     if (!array)
         return;
-    QByteArray bytes(JniEnv->GetArrayLength(array), Qt::Uninitialized);
-    JniEnv->GetByteArrayRegion(array, 0, jsize(bytes.size()), reinterpret_cast<jbyte *>(bytes.data()));
+    const QByteArray bytes = JByteArrayToBytes(array);
     stream.seek(0);
     WriteToStream(stream, bytes.constData(), bytes.size());
     SetStreamSize(stream, bytes.size());
@@ -203,7 +252,7 @@ jint GetJIntArrayElement(jintArray array, int index)
 
 QString JavaObjectToString(jobject object)
 {
-    return CallJava<QString>(object, methods[ToString]);
+    return objectToString.Call(object);
 }
 
 QString JavaThrowableToString(jthrowable throwable)
@@ -213,10 +262,7 @@ QString JavaThrowableToString(jthrowable throwable)
 
 QString SetJavaSystemProperty(const QString &name, const QString &value)
 {
-    TJniParameterList arguments;
-    arguments.AddString(name);
-    arguments.AddString(value);
-    return CallJavaStatic<QString>(classes[SystemClass], methods[SetProperty], arguments.GetValues());
+    return setProperty.Call(name, value);
 }
 
 void TJniParameterList::Clear()
@@ -245,11 +291,7 @@ void TJniParameterList::AddString(const QString &text)
 
 void TJniParameterList::AddStringList(const QStringList &texts)
 {
-    JniLocal array(JniEnv->NewObjectArray(jsize(texts.size()), classes[StringClass], nullptr));
-    CheckJavaException();
-    for (jsize i = 0; i < texts.size(); ++i)
-        JniEnv->SetObjectArrayElement(array.Get(), i, WideStringToJString(texts[i]).Get());
-    AddObject(array.Release(), true);
+    AddObject(TextsToJStringArray(texts).Release(), true);
 }
 
 void TJniParameterList::ReleaseSlot(int index)

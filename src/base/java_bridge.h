@@ -86,7 +86,11 @@ void LookupJavaClassesAndMethods(std::vector<jclass> &classRefs, std::span<const
                                  std::vector<jmethodID> &methodIds, std::span<const TJavaMethodRow> methodRows);
 
 QString JStringToWideString(jstring text);
+QByteArray JByteArrayToBytes(jbyteArray array);      // empty for null
+QStringList JStringArrayToTexts(jobjectArray array); // likewise
 JniLocal<jstring> WideStringToJString(const QString &text);
+JniLocal<jbyteArray> BytesToJByteArray(QByteArrayView bytes);
+JniLocal<jobjectArray> TextsToJStringArray(const QStringList &texts);
 // The whole stream, whatever its position.
 JniLocal<jbyteArray> StreamToJByteArray(QIODevice &stream);
 // Writes from the beginning of the stream; nothing for a null array.
@@ -178,21 +182,54 @@ auto CallAndCheck(Call call, Target target, jmethodID method, const jvalue *argu
         CheckJavaException();
         return result;
     } else {
-        using Reference = std::conditional_t<std::is_same_v<Result, QString>, jstring, Result>;
-        JniLocal result(static_cast<Reference>((JniEnv->*call)(target, method, arguments)));
+        JniLocal result((JniEnv->*call)(target, method, arguments));
         CheckJavaException();
         if constexpr (std::is_same_v<Result, QString>)
-            return JStringToWideString(result.Get());
+            return JStringToWideString(static_cast<jstring>(result.Get()));
+        else if constexpr (std::is_same_v<Result, QStringList>)
+            return JStringArrayToTexts(static_cast<jobjectArray>(result.Get()));
+        else if constexpr (std::is_same_v<Result, QByteArray>)
+            return JByteArrayToBytes(static_cast<jbyteArray>(result.Get()));
         else
-            return result;
+            return JniLocal(static_cast<Result>(result.Release()));
     }
 }
+
+// Numbers, references, and the Java texts and arrays that are made for one call.
+template <size_t count>
+class Arguments
+{
+public:
+    template <typename... Values>
+    explicit Arguments(const Values &...values)
+    {
+        size_t i = 0;
+        (Set(i++, values), ...);
+    }
+    const jvalue *Get() const { return m_values.data(); }
+
+private:
+    void Set(size_t i, bool value) { m_values[i].z = value; }
+    void Set(size_t i, jint value) { m_values[i].i = value; }
+    void Set(size_t i, qint64 value) { m_values[i].j = value; }
+    void Set(size_t i, double value) { m_values[i].d = value; }
+    void Set(size_t i, jobject value) { m_values[i].l = value; }
+    void Set(size_t i, const QString &text) { Own(i, WideStringToJString(text).Release()); }
+    void Set(size_t i, const QStringList &texts) { Own(i, TextsToJStringArray(texts).Release()); }
+    void Set(size_t i, const QByteArray &bytes) { Own(i, BytesToJByteArray(bytes).Release()); }
+    void Own(size_t i, jobject reference)
+    {
+        m_owned[i] = JniLocal(reference);
+        m_values[i].l = reference;
+    }
+
+    std::array<jvalue, count> m_values{};
+    std::array<JniLocal<>, count> m_owned;
+};
 } // namespace JavaBridgeDetail
 
 // Calls a method and raises what it threw as ECVJNIException. Result is void, bool, jint, jlong, jfloat, jdouble,
-// QString for a Java text, or a reference type, which comes back as JniLocal. Without texts the arguments need no list:
-//     const jvalue column{.i = 1};
-//     const QString name = CallJava<QString>(resultSet, getString, &column);
+// QString, QStringList or QByteArray for what Java has of them, or a reference type, which comes back as JniLocal.
 template <typename Result = void>
 auto CallJava(jobject object, jmethodID method, const jvalue *arguments = nullptr)
 {
@@ -205,6 +242,66 @@ auto CallJavaStatic(jclass classRef, jmethodID method, const jvalue *arguments =
     return JavaBridgeDetail::CallAndCheck<Result>(JavaBridgeDetail::Calls<Result>::ofClass, classRef, method,
                                                   arguments);
 }
+
+// The methods of a Java class that a source calls. They are looked up together before the first call, and stay:
+//     JavaMethods xlsFile("catalogue/XlsFile");
+//     const auto readXls = xlsFile.Static<QByteArray>("read", "(Ljava/lang/String;)[B");
+//     const QByteArray cells = readXls.Call(path);
+// Results are those of CallJava; arguments are bool, jint, qint64, double, texts, bytes and references.
+class JavaMethods
+{
+    template <typename Result, bool isStatic>
+    class Method
+    {
+    public:
+        Method(JavaMethods &owner, size_t index) : m_owner(owner), m_index(index) {}
+
+        template <typename... Values>
+        requires isStatic auto Call(const Values &...values) const
+        {
+            const jclass classRef = m_owner.Class(); // before anything is made for the call
+            const JavaBridgeDetail::Arguments<sizeof...(Values)> arguments(values...);
+            return CallJavaStatic<Result>(classRef, Id(), arguments.Get());
+        }
+        template <typename... Values>
+        requires(!isStatic) auto Call(jobject object, const Values &...values) const
+        {
+            const JavaBridgeDetail::Arguments<sizeof...(Values)> arguments(values...);
+            return CallJava<Result>(object, Id(), arguments.Get());
+        }
+        jmethodID Id() const { return m_owner.Find(m_index); }
+
+    private:
+        JavaMethods &m_owner;
+        size_t m_index;
+    };
+
+public:
+    explicit JavaMethods(const char *className) : m_className(className) {}
+    JavaMethods(const JavaMethods &) = delete;
+
+    template <typename Result = void>
+    auto Static(const char *name, const char *signature)
+    {
+        return Method<Result, true>(*this, Add("Static", name, signature));
+    }
+    template <typename Result = void>
+    auto Dynamic(const char *name, const char *signature)
+    {
+        return Method<Result, false>(*this, Add("Dynamic", name, signature));
+    }
+    // Raises CVException when the class or one of the methods is missing, or Java itself.
+    jclass Class();
+
+private:
+    size_t Add(const char *kind, const char *name, const char *signature);
+    jmethodID Find(size_t index);
+
+    const char *m_className;
+    std::vector<TJavaMethodRow> m_rows;
+    std::vector<jclass> m_classes;
+    std::vector<jmethodID> m_methods;
+};
 
 // The Java runtime for programs of its own, in the stored form: the one installed in the folder "CVJava" beside or
 // above the program's folder, else the system's.

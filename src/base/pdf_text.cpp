@@ -7,20 +7,10 @@
 
 namespace
 {
-const char *const pdfTextClass[] = {"catalogue/PdfText"};
-const TJavaMethodRow pdfTextRows[] = {
-    {pdfTextClass[0], "Static", "extract", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"},
-    {pdfTextClass[0], "Static", "rotations", "(Ljava/lang/String;)[I"},
-    {pdfTextClass[0], "Static", "links", "(Ljava/lang/String;)Ljava/lang/String;"}};
-std::vector<jclass> pdfTextClasses;
-std::vector<jmethodID> pdfTextMethods;
-
-void LookUpMethods()
-{
-    InitJniGlobals();
-    if (pdfTextClasses.empty())
-        LookupJavaClassesAndMethods(pdfTextClasses, pdfTextClass, pdfTextMethods, pdfTextRows);
-}
+JavaMethods pdfText("catalogue/PdfText");
+const auto extractText = pdfText.Static("extract", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V");
+const auto readRotations = pdfText.Static<jintArray>("rotations", "(Ljava/lang/String;)[I");
+const auto readLinks = pdfText.Static<QString>("links", "(Ljava/lang/String;)Ljava/lang/String;");
 } // namespace
 
 void WithPdfErrors(const std::function<void()> &run)
@@ -39,10 +29,7 @@ void WithPdfErrors(const std::function<void()> &run)
 
 QList<int> ReadPdfRotations(const QString &pdfFile)
 {
-    LookUpMethods();
-    TJniParameterList arguments;
-    arguments.AddString(PathMap::ToNative(pdfFile));
-    const auto rotations = CallJavaStatic<jintArray>(pdfTextClasses[0], pdfTextMethods[1], arguments.GetValues());
+    const auto rotations = readRotations.Call(PathMap::ToNative(pdfFile));
     QList<int> list(JniEnv->GetArrayLength(rotations.Get()));
     JniEnv->GetIntArrayRegion(rotations.Get(), 0, jsize(list.size()), list.data());
     return list;
@@ -50,12 +37,8 @@ QList<int> ReadPdfRotations(const QString &pdfFile)
 
 QList<PdfFileLink> ReadPdfLinks(const QString &pdfFile)
 {
-    LookUpMethods();
-    TJniParameterList arguments;
-    arguments.AddString(PathMap::ToNative(pdfFile));
-    const auto lines = CallJavaStatic<QString>(pdfTextClasses[0], pdfTextMethods[2], arguments.GetValues());
     QList<PdfFileLink> links;
-    for (const QString &line : lines.split(u'\n', Qt::SkipEmptyParts)) {
+    for (const QString &line : readLinks.Call(PathMap::ToNative(pdfFile)).split(u'\n', Qt::SkipEmptyParts)) {
         const QStringList parts = line.split(u' ');
         const auto number = [&](int index) { return parts.value(index).toDouble(); };
         links.append(
@@ -66,14 +49,11 @@ QList<PdfFileLink> ReadPdfLinks(const QString &pdfFile)
 
 void ExtractPdfWords(const QString &pdfFile, const QString &textFile, const QString &xmlFile)
 {
-    LookUpMethods();
     auto deleteParts = qScopeGuard([&] {
         UniDeleteFile(textFile);
         UniDeleteFile(xmlFile);
     });
-    TJniParameterList arguments;
-    for (const QString &file : {pdfFile, textFile, xmlFile})
-        arguments.AddString(file.isEmpty() ? u""_s : PathMap::ToNative(file));
-    WithPdfErrors([&] { CallJavaStatic(pdfTextClasses[0], pdfTextMethods[0], arguments.GetValues()); });
+    const auto native = [](const QString &file) { return file.isEmpty() ? u""_s : PathMap::ToNative(file); };
+    WithPdfErrors([&] { extractText.Call(native(pdfFile), native(textFile), native(xmlFile)); });
     deleteParts.dismiss();
 }

@@ -10,12 +10,9 @@
 
 namespace
 {
-const char *const pdfSecurityClass[] = {"catalogue/PdfSecurity"};
-const TJavaMethodRow pdfSecurityRows[] = {
-    {pdfSecurityClass[0], "Static", "protect", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;I)V"},
-    {pdfSecurityClass[0], "Static", "permissions", "(Ljava/lang/String;)I"}};
-std::vector<jclass> pdfSecurityClasses;
-std::vector<jmethodID> pdfSecurityMethods;
+JavaMethods pdfSecurity("catalogue/PdfSecurity");
+const auto protectPdf = pdfSecurity.Static("protect", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;I)V");
+const auto readPermissions = pdfSecurity.Static<jint>("permissions", "(Ljava/lang/String;)I");
 
 // Texts of PDF documents hold control characters that would join or part words wrongly.
 QString CleanPdfLine(QString line)
@@ -28,8 +25,7 @@ QString CleanPdfLine(QString line)
 bool IsPdfToolAvailable()
 {
     try {
-        InitJniGlobals();
-        LookupJavaClassesAndMethods(pdfSecurityClasses, pdfSecurityClass, pdfSecurityMethods, pdfSecurityRows);
+        pdfSecurity.Class();
         return true;
     } catch (const std::exception &) {
         return false;
@@ -40,12 +36,8 @@ int ReadPdfPermissions(const QString &source)
 {
     if (!IsPdfToolAvailable())
         return 0;
-    TJniParameterList arguments;
-    arguments.AddString(PathMap::ToNative(source));
     int permissions = 0;
-    WithPdfErrors([&] {
-        permissions = CallJavaStatic<jint>(pdfSecurityClasses[0], pdfSecurityMethods[1], arguments.GetValues());
-    });
+    WithPdfErrors([&] { permissions = readPermissions.Call(PathMap::ToNative(source)); });
     return permissions;
 }
 
@@ -62,11 +54,7 @@ bool EncryptPdfWithPermissions(const QString &source, const QString &target, con
             ownerPassword.isEmpty()
                 ? QString::fromLatin1(InstallationKeys::Instance().Get(InstallationKeys::PdfOwnerKey).toHex())
                 : ownerPassword;
-        TJniParameterList arguments;
-        for (const QString &text : {PathMap::ToNative(source), PathMap::ToNative(target), password})
-            arguments.AddString(text);
-        arguments.AddInt(permissions);
-        CallJavaStatic(pdfSecurityClasses[0], pdfSecurityMethods[0], arguments.GetValues());
+        protectPdf.Call(PathMap::ToNative(source), PathMap::ToNative(target), password, permissions);
         return IsExistingFile(target);
     } catch (const std::exception &) {
         return false;

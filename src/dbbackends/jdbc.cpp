@@ -12,95 +12,68 @@
 
 namespace
 {
-const char *const classNames[] = {
-    "catalogue/JdbcSession",         "catalogue/JdbcRows",    "catalogue/Probe",      "catalogue/H2File",
-    "catalogue/ServerCalls$Pending", "catalogue/ServerTrust", "java/sql/SQLException"};
-enum { JdbcSessionClass, JdbcRowsClass, ProbeClass, H2FileClass, PendingClass, ServerTrustClass, SqlExceptionClass };
+JavaMethods jdbcSession("catalogue/JdbcSession");
+const auto sessionConnectTo = jdbcSession.Static<jobject>(
+    "connectTo", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)Ljava/lang/Object;");
+const auto sessionExecute = jdbcSession.Dynamic<jobject>("execute", "(Ljava/lang/String;)Ljava/lang/Object;");
+const auto sessionUpdate = jdbcSession.Dynamic<jobject>("update", "(Ljava/lang/String;[BI[C)Ljava/lang/Object;");
+const auto sessionSelect = jdbcSession.Dynamic<jobject>("select", "(Ljava/lang/String;I[C)Ljava/lang/Object;");
+const auto sessionBegin = jdbcSession.Dynamic<jobject>("begin", "(I)Ljava/lang/Object;");
+const auto sessionEnd = jdbcSession.Dynamic<jobject>("end", "(IZ)Ljava/lang/Object;");
+const auto sessionIdleStatements = jdbcSession.Dynamic<QStringList>("idleStatements", "()[Ljava/lang/String;");
+const auto sessionIsClosed = jdbcSession.Dynamic<bool>("isClosed", "()Z");
+const auto sessionFindServer = jdbcSession.Dynamic<jobject>("findServer", "()Ljava/lang/Object;");
+const auto sessionClose = jdbcSession.Dynamic<jobject>("close", "()Ljava/lang/Object;");
+const auto sessionCloseH2File = jdbcSession.Dynamic<jlong>("closeH2File", "()J");
 
-const TJavaMethodRow methodRows[] = {
-    {classNames[JdbcSessionClass], "Static", "connectTo",
-     "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)Ljava/lang/Object;"},
-    {classNames[JdbcSessionClass], "", "execute", "(Ljava/lang/String;)Ljava/lang/Object;"},
-    {classNames[JdbcSessionClass], "", "update", "(Ljava/lang/String;[BI[C)Ljava/lang/Object;"},
-    {classNames[JdbcSessionClass], "", "select", "(Ljava/lang/String;I[C)Ljava/lang/Object;"},
-    {classNames[JdbcSessionClass], "", "begin", "(I)Ljava/lang/Object;"},
-    {classNames[JdbcSessionClass], "", "end", "(IZ)Ljava/lang/Object;"},
-    {classNames[JdbcSessionClass], "", "idleStatements", "()[Ljava/lang/String;"},
-    {classNames[JdbcSessionClass], "", "isClosed", "()Z"},
-    {classNames[JdbcSessionClass], "", "findServer", "()Ljava/lang/Object;"},
-    {classNames[JdbcSessionClass], "", "close", "()Ljava/lang/Object;"},
-    {classNames[JdbcSessionClass], "", "closeH2File", "()J"},
-    {classNames[JdbcRowsClass], "", "next", "()[C"},
-    {classNames[JdbcRowsClass], "", "count", "()I"},
-    {classNames[JdbcRowsClass], "", "blob", "(II)[B"},
-    {classNames[JdbcRowsClass], "", "close", "()V"},
-    {classNames[ProbeClass], "Static", "hasClass", "(Ljava/lang/String;)Z"},
-    {classNames[H2FileClass], "Static", "compact", "(Ljava/lang/String;Ljava/lang/String;)V"},
-    {classNames[H2FileClass], "Static", "lastState", "(Ljava/lang/String;Ljava/lang/String;)J"},
-    {classNames[H2FileClass], "Static", "lastStateInside", "(Ljava/lang/String;Ljava/lang/String;)J"},
-    {classNames[H2FileClass], "Static", "recover", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"},
-    {classNames[H2FileClass], "Static", "compactInto", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)Z"},
-    {classNames[PendingClass], "", "await", "(I)Ljava/lang/Object;"},
-    {classNames[PendingClass], "", "giveUp", "()V"},
-    {classNames[ServerTrustClass], "Static", "takeRefused", "()[Ljava/lang/String;"},
-    {classNames[ServerTrustClass], "Static", "accept", "(Ljava/lang/String;)V"},
-    {classNames[SqlExceptionClass], "", "getErrorCode", "()I"},
-    {classNames[SqlExceptionClass], "", "getSQLState", "()Ljava/lang/String;"},
-};
-enum Method {
-    SessionConnectTo,
-    SessionExecute,
-    SessionUpdate,
-    SessionSelect,
-    SessionBegin,
-    SessionEnd,
-    SessionIdleStatements,
-    SessionIsClosed,
-    SessionFindServer,
-    SessionClose,
-    SessionCloseH2File,
-    RowsNext,
-    RowsCount,
-    RowsBlob,
-    RowsClose,
-    ProbeHasClass,
-    H2FileCompact,
-    H2FileLastState,
-    H2FileLastStateInside,
-    H2FileRecover,
-    H2FileCompactInto,
-    PendingAwait,
-    PendingGiveUp,
-    ServerTrustTakeRefused,
-    ServerTrustAccept,
-    SqlExceptionErrorCode,
-    SqlExceptionState
-};
+JavaMethods jdbcRows("catalogue/JdbcRows");
+const auto rowsNext = jdbcRows.Dynamic<jcharArray>("next", "()[C");
+const auto rowsCount = jdbcRows.Dynamic<jint>("count", "()I");
+const auto rowsBlob = jdbcRows.Dynamic<QByteArray>("blob", "(II)[B");
+const auto rowsClose = jdbcRows.Dynamic("close", "()V");
 
-std::vector<jclass> classes;
-std::vector<jmethodID> methods;
+JavaMethods probe("catalogue/Probe");
+const auto probeHasClass = probe.Static<bool>("hasClass", "(Ljava/lang/String;)Z");
+
+JavaMethods h2File("catalogue/H2File");
+const auto h2FileCompact = h2File.Static("compact", "(Ljava/lang/String;Ljava/lang/String;)V");
+const auto h2FileLastState = h2File.Static<jlong>("lastState", "(Ljava/lang/String;Ljava/lang/String;)J");
+const auto h2FileLastStateInside = h2File.Static<jlong>("lastStateInside", "(Ljava/lang/String;Ljava/lang/String;)J");
+const auto h2FileRecover = h2File.Static("recover", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V");
+const auto h2FileCompactInto =
+    h2File.Static<bool>("compactInto", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)Z");
+
+JavaMethods pending("catalogue/ServerCalls$Pending");
+const auto pendingAwait = pending.Dynamic<jobject>("await", "(I)Ljava/lang/Object;");
+const auto pendingGiveUp = pending.Dynamic("giveUp", "()V");
+
+JavaMethods serverTrust("catalogue/ServerTrust");
+const auto serverTrustTakeRefused = serverTrust.Static<QStringList>("takeRefused", "()[Ljava/lang/String;");
+const auto serverTrustAccept = serverTrust.Static("accept", "(Ljava/lang/String;)V");
+
+JavaMethods sqlException("java/sql/SQLException");
+const auto sqlExceptionErrorCode = sqlException.Dynamic<jint>("getErrorCode", "()I");
+const auto sqlExceptionState = sqlException.Dynamic<QString>("getSQLState", "()Ljava/lang/String;");
 
 void InitJdbcBindings()
 {
-    InitJniGlobals();
-    if (!classes.empty())
+    static bool isReady = false;
+    if (isReady)
         return;
-    LookupJavaClassesAndMethods(classes, classNames, methods, methodRows);
     // An H2 engine in this program answers nobody else.
     SetJavaSystemProperty(u"h2.bindAddress"_s, u"localhost"_s);
     AddJavaExceptionHandler([](jthrowable javaException, ECVJNIException &e, bool &handled) {
-        if (!JniEnv->IsInstanceOf(javaException, classes[SqlExceptionClass]))
+        if (!JniEnv->IsInstanceOf(javaException, sqlException.Class()))
             return;
-        int errorCode = CallJava<jint>(javaException, methods[SqlExceptionErrorCode]);
+        int errorCode = sqlExceptionErrorCode.Call(javaException);
         // H2 has found a part of a file that it cannot read; the log has its words.
         if (errorCode == 90030 ||
             (errorCode == 50000 && e.Message().contains("MVStoreException: "_L1) && e.Message().contains("/6]"_L1)))
             e = ECVJNIException(TranslateWideText(
                 u"!!Die Daten sind nicht lesbar, weil die Datei der Datenbank beschädigt ist. Bitte eine Sicherung "
                 "zurückspielen."_s));
-        const JniLocal state = CallJava<jstring>(javaException, methods[SqlExceptionState]);
-        const QString stateText = state ? JStringToWideString(state.Get()) : QString();
-        if (stateText.startsWith("08"_L1) || stateText == "HYT01"_L1) { // the same for all servers
+        const QString state = sqlExceptionState.Call(javaException);
+        if (state.startsWith("08"_L1) || state == "HYT01"_L1) { // the same for all servers
             e = ECVJNIException(TranslateWideText(u"!!Der Server der Datenbank antwortet nicht."_s) + u"\r\n("_s +
                                 e.Message() + u')');
             if (errorCode == 0) // as the driver for SQL Server numbers whatever it finds itself
@@ -108,18 +81,11 @@ void InitJdbcBindings()
         }
         if (e.Message().contains("No space left on device"_L1))
             e = ECVJNIException(TranslateWideText(u"!!Der Datenträger ist voll"_s));
-        e.JavaClassName = QLatin1String(classNames[SqlExceptionClass]);
+        e.JavaClassName = u"java/sql/SQLException"_s;
         e.ErrorCode = errorCode;
         handled = true;
     });
-}
-
-QStringList ReadStringArray(jobjectArray array)
-{
-    QStringList texts;
-    for (jsize i = 0; i < JniEnv->GetArrayLength(array); ++i)
-        texts << JStringToWideString(JniLocal(static_cast<jstring>(JniEnv->GetObjectArrayElement(array, i))).Get());
-    return texts;
+    isReady = true;
 }
 
 // Values travel as the length in two characters, then the text.
@@ -265,18 +231,13 @@ public:
         m_row = std::move(row);
     }
 
-    int GetRecordCount() override { return m_rows ? CallJava<jint>(m_rows.Get(), methods[RowsCount]) : m_recordCount; }
+    int GetRecordCount() override { return m_rows ? rowsCount.Call(m_rows.Get()) : m_recordCount; }
 
     QByteArray ReadBlob(int column) override
     {
         if (!m_rows)
             throw CVException(u"H2 GetBlob is not allowed on a offline resultset"_s);
-        const jvalue arguments[] = {{.i = m_rowNumber}, {.i = column + 1}};
-        const auto bytes = CallJava<jbyteArray>(m_rows.Get(), methods[RowsBlob], arguments);
-        QByteArray blob(bytes ? JniEnv->GetArrayLength(bytes.Get()) : 0, Qt::Uninitialized);
-        if (!blob.isEmpty())
-            JniEnv->GetByteArrayRegion(bytes.Get(), 0, jsize(blob.size()), reinterpret_cast<jbyte *>(blob.data()));
-        return blob;
+        return rowsBlob.Call(m_rows.Get(), m_rowNumber, column + 1);
     }
 
     void Detach() override
@@ -285,7 +246,7 @@ public:
             return;
         m_recordCount = GetRecordCount();
         do
-            m_detached.push_back(ValueReader(CallJava<jcharArray>(m_rows.Get(), methods[RowsNext])));
+            m_detached.push_back(ValueReader(rowsNext.Call(m_rows.Get())));
         while (!m_detached.back().AtEnd());
         Close();
     }
@@ -294,7 +255,7 @@ private:
     ValueReader NextBlock()
     {
         if (m_rows)
-            return ValueReader(CallJava<jcharArray>(m_rows.Get(), methods[RowsNext]));
+            return ValueReader(rowsNext.Call(m_rows.Get()));
         if (m_detached.empty())
             return {};
         ValueReader block = std::move(m_detached.front());
@@ -307,7 +268,7 @@ private:
         if (!m_rows)
             return;
         try {
-            CallJava(m_rows.Get(), methods[RowsClose]);
+            rowsClose.Call(m_rows.Get());
         } catch (const CVException &) {
             // It has ended with its connection.
         }
@@ -326,22 +287,17 @@ bool IsJdbcDriverInstalled(const QString &className)
 {
     try {
         InitJdbcBindings();
-        TJniParameterList arguments;
-        arguments.AddString(className);
-        return CallJavaStatic<bool>(classes[ProbeClass], methods[ProbeHasClass], arguments.GetValues());
+        return probeHasClass.Call(className);
     } catch (const CVException &) {
         return false;
     }
 }
 
-template <typename Result = void, typename... Texts>
-static Result CallForH2File(Method method, const QString &file, const Texts &...texts)
+template <typename Method, typename... Texts>
+static auto CallForH2File(const Method &method, const QString &file, const Texts &...texts)
 {
     InitJdbcBindings();
-    TJniParameterList arguments;
-    arguments.AddString(u"split:"_s + PathMap::ToNative(file));
-    (arguments.AddString(texts), ...);
-    return CallJavaStatic<Result>(classes[H2FileClass], methods[method], arguments.GetValues());
+    return method.Call(u"split:"_s + PathMap::ToNative(file), texts...);
 }
 
 namespace
@@ -358,37 +314,36 @@ public:
 void CompactH2File(const QString &file, const QString &password)
 {
     const NewH2File newFile(file);
-    CallForH2File(H2FileCompact, file, password);
+    CallForH2File(h2FileCompact, file, password);
 }
 
 bool CompactH2FileInto(const QString &file, const QString &password, const QString &target)
 {
-    return CallForH2File<bool>(H2FileCompactInto, file, password, u"split:"_s + PathMap::ToNative(target));
+    return CallForH2File(h2FileCompactInto, file, password, u"split:"_s + PathMap::ToNative(target));
 }
 
 qint64 GetH2State(const QString &file, const QString &password)
 {
-    return CallForH2File<jlong>(H2FileLastState, file, password);
+    return CallForH2File(h2FileLastState, file, password);
 }
 
 qint64 FindH2State(const QString &file, const QString &password)
 {
-    return CallForH2File<jlong>(H2FileLastStateInside, file, password);
+    return CallForH2File(h2FileLastStateInside, file, password);
 }
 
 void RecoverH2File(const QString &file, const QString &password, const QString &copy)
 {
     const NewH2File newFile(file);
-    CallForH2File(H2FileRecover, file, password, u"split:"_s + PathMap::ToNative(copy));
+    CallForH2File(h2FileRecover, file, password, u"split:"_s + PathMap::ToNative(copy));
     TakeRights(copy, file);
 }
 
 std::optional<ServerCertificate> TakeRefusedCertificate(const QString &server)
 {
-    const auto refused = CallJavaStatic<jobjectArray>(classes[ServerTrustClass], methods[ServerTrustTakeRefused]);
-    if (!refused)
+    const QStringList parts = serverTrustTakeRefused.Call(); // digest, issuer and subject
+    if (parts.isEmpty())
         return std::nullopt;
-    const QStringList parts = ReadStringArray(refused.Get()); // digest, issuer and subject
     return ServerCertificate{.server = server,
                              .subject = parts[2].split(u','),
                              .issuer = parts[1].split(u','),
@@ -398,9 +353,7 @@ std::optional<ServerCertificate> TakeRefusedCertificate(const QString &server)
 
 void AcceptCertificate(const ServerCertificate &certificate)
 {
-    TJniParameterList arguments;
-    arguments.AddString(QString::fromLatin1(certificate.digest.toHex()));
-    CallJavaStatic(classes[ServerTrustClass], methods[ServerTrustAccept], arguments.GetValues());
+    serverTrustAccept.Call(QString::fromLatin1(certificate.digest.toHex()));
 }
 
 TJDBCConnection::TJDBCConnection(const QString &url, const QString &user, const QString &password)
@@ -408,27 +361,17 @@ TJDBCConnection::TJDBCConnection(const QString &url, const QString &user, const 
     static const QRegularExpression serverInUrl(u"//([^/;?]*)"_s);
     InitJdbcBindings();
     m_server = serverInUrl.match(url).captured(1);
-    TJniParameterList arguments;
-    arguments.AddString(url);
-    arguments.AddString(user);
-    arguments.AddString(password);
-    m_session = WaitForAnswer(
-        CallJavaStatic<jobject>(classes[JdbcSessionClass], methods[SessionConnectTo], arguments.GetValues()));
-}
-
-JniLocal<> TJDBCConnection::Ask(int method, const jvalue *arguments)
-{
-    return WaitForAnswer(CallJava<jobject>(m_session.Get(), methods[method], arguments));
+    m_session = WaitForAnswer(sessionConnectTo.Call(url, user, password));
 }
 
 // A server may be busy for long, as with a backup. After a while people see that it is waited for.
 JniLocal<> TJDBCConnection::WaitForAnswer(JniLocal<> answer) const
 {
     constexpr int silentMs = 3000;
-    constexpr jvalue sliceMs{.i = 50};
+    constexpr jint sliceMs = 50;
     QDeadlineTimer silence(silentMs);
     std::unique_ptr<LockWaitDisplay> display;
-    while (answer && JniEnv->IsInstanceOf(answer.Get(), classes[PendingClass])) {
+    while (answer && JniEnv->IsInstanceOf(answer.Get(), pending.Class())) {
         const auto message = [this] {
             return TranslateWideText(u"!!Es wird auf eine Antwort vom Server der Datenbank gewartet:"_s) + u' ' +
                    m_server;
@@ -442,11 +385,11 @@ JniLocal<> TJDBCConnection::WaitForAnswer(JniLocal<> answer) const
             display.reset();
             silence.setRemainingTime(10 * silentMs);
         } else if (display->ProcessAndCheckExit()) {
-            CallJava(answer.Get(), methods[PendingGiveUp]);
+            pendingGiveUp.Call(answer.Get());
             UserInteraction::Current().RequestClose(message());
             throw CVException(message());
         }
-        answer = CallJava<jobject>(answer.Get(), methods[PendingAwait], &sliceMs);
+        answer = pendingAwait.Call(answer.Get(), sliceMs);
     }
     return answer;
 }
@@ -462,13 +405,13 @@ TJDBCConnection::~TJDBCConnection()
 
 void TJDBCConnection::Close()
 {
-    Ask(SessionClose);
+    WaitForAnswer(sessionClose.Call(m_session.Get()));
 }
 
 qint64 TJDBCConnection::CloseH2File()
 {
     try {
-        return CallJava<jlong>(m_session.Get(), methods[SessionCloseH2File]);
+        return sessionCloseH2File.Call(m_session.Get());
     } catch (const CVException &e) {
         qWarning("Space in a database could not be given back: %s", e.what()); // all else is stored
         return 0;
@@ -477,35 +420,23 @@ qint64 TJDBCConnection::CloseH2File()
 
 void TJDBCConnection::Execute(const QString &sql)
 {
-    TJniParameterList arguments;
-    arguments.AddString(sql);
-    Ask(SessionExecute, arguments.GetValues());
+    WaitForAnswer(sessionExecute.Call(m_session.Get(), sql));
 }
 
 void TJDBCConnection::Update(const QString &sql, std::span<const QStringList> rows, const QByteArray *blob)
 {
     constexpr size_t blockChars = 1 << 19;
-    TJniParameterList arguments;
-    arguments.AddString(sql);
-    if (blob) {
-        JniLocal bytes(JniEnv->NewByteArray(jsize(blob->size())));
-        CheckJavaException();
-        JniEnv->SetByteArrayRegion(bytes.Get(), 0, jsize(blob->size()), reinterpret_cast<const jbyte *>(blob->data()));
-        arguments.AddObject(bytes.Release(), true);
-    } else {
-        arguments.AddNull();
-    }
-    arguments.AddInt(jint(rows.empty() ? 0 : rows.front().size()));
-    arguments.AddNull();
+    const JniLocal statement = WideStringToJString(sql);
+    const JniLocal blobBytes = blob ? BytesToJByteArray(*blob) : JniLocal<jbyteArray>();
+    const jint columns = jint(rows.empty() ? 0 : rows.front().size());
     ValueWriter writer;
     for (size_t i = 0; i < rows.size(); ++i) {
         for (const QString &value : rows[i])
             writer.Add(value);
         if (writer.Size() < blockChars && i + 1 < rows.size())
             continue;
-        const auto values = writer.Take();
-        arguments.SetObject(3, values.Get());
-        Ask(SessionUpdate, arguments.GetValues());
+        const JniLocal values = writer.Take();
+        WaitForAnswer(sessionUpdate.Call(m_session.Get(), statement.Get(), blobBytes.Get(), columns, values.Get()));
     }
 }
 
@@ -514,32 +445,28 @@ std::unique_ptr<ResultSet> TJDBCConnection::Select(const QString &sql, const QSt
     ValueWriter writer;
     for (const QString &value : values)
         writer.Add(value);
-    const auto packed = writer.Take();
-    TJniParameterList arguments;
-    arguments.AddString(sql);
-    arguments.AddInt(jint(values.size()));
-    arguments.AddObject(packed.Get());
-    return std::make_unique<TJDBCResultSet>(Ask(SessionSelect, arguments.GetValues()), m_knownColumns);
+    const JniLocal packed = writer.Take();
+    return std::make_unique<TJDBCResultSet>(
+        WaitForAnswer(sessionSelect.Call(m_session.Get(), sql, jint(values.size()), packed.Get())), m_knownColumns);
 }
 
 QStringList TJDBCConnection::GetCachedStatements()
 {
-    return ReadStringArray(CallJava<jobjectArray>(m_session.Get(), methods[SessionIdleStatements]).Get());
+    return sessionIdleStatements.Call(m_session.Get());
 }
 
 bool TJDBCConnection::IsOpen(bool askServer)
 {
-    return !CallJava<bool>(m_session.Get(), methods[SessionIsClosed]) && (!askServer || Ask(SessionFindServer));
+    return !sessionIsClosed.Call(m_session.Get()) &&
+           (!askServer || WaitForAnswer(sessionFindServer.Call(m_session.Get())));
 }
 
 void TJDBCConnection::Begin(int level)
 {
-    const jvalue argument{.i = level};
-    Ask(SessionBegin, &argument);
+    WaitForAnswer(sessionBegin.Call(m_session.Get(), level));
 }
 
 void TJDBCConnection::End(int level, bool commit)
 {
-    const jvalue arguments[] = {{.i = level}, {.z = jboolean(commit)}};
-    Ask(SessionEnd, arguments);
+    WaitForAnswer(sessionEnd.Call(m_session.Get(), level, commit));
 }

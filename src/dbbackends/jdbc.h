@@ -53,8 +53,7 @@ protected:
     void End(int level, bool commit) override;
 
 private:
-    // Calls a method of the Java session and gives its answer, however long that takes.
-    JniLocal<> Ask(int method, const jvalue *arguments = nullptr);
+    // What a call of the Java session answers, however long that takes.
     JniLocal<> WaitForAnswer(JniLocal<> answer) const;
 
     QString m_server; // for people; none for files

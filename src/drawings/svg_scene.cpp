@@ -11,55 +11,22 @@
 
 namespace
 {
-const char *const svgSceneClass[] = {"catalogue/SvgScene"};
-const TJavaMethodRow svgSceneRows[] = {
-    {svgSceneClass[0], "", "<init>", "([B)V"},
-    {svgSceneClass[0], "", "viewBox", "()[D"},
-    {svgSceneClass[0], "", "elements", "()Ljava/lang/String;"},
-    {svgSceneClass[0], "", "texts", "([I)Ljava/lang/String;"},
-    {svgSceneClass[0], "", "charExtents", "([I)[F"},
-    {svgSceneClass[0], "", "ctm", "(I)[D"},
-    {svgSceneClass[0], "", "render", "(DDDDII)[I"},
-    {svgSceneClass[0], "", "close", "()V"},
-    {svgSceneClass[0], "Static", "prepare", "()V"},
-};
-enum {
-    SceneNew,
-    SceneViewBox,
-    SceneElements,
-    SceneTexts,
-    SceneCharExtents,
-    SceneCtm,
-    SceneRender,
-    SceneClose,
-    ScenePrepare
-};
-std::vector<jclass> svgSceneClasses;
-std::vector<jmethodID> svgSceneMethods;
-
-void LookUpMethods()
-{
-    InitJniGlobals();
-    if (svgSceneClasses.empty())
-        LookupJavaClassesAndMethods(svgSceneClasses, svgSceneClass, svgSceneMethods, svgSceneRows);
-}
+JavaMethods svgScene("catalogue/SvgScene");
+const auto prepareScenes = svgScene.Static("prepare", "()V");
+const auto openScene = svgScene.Static<jobject>("open", "([B)Lcatalogue/SvgScene;");
+const auto closeScene = svgScene.Dynamic("close", "()V");
+const auto readViewBox = svgScene.Dynamic<jdoubleArray>("viewBox", "()[D");
+const auto readElements = svgScene.Dynamic<QString>("elements", "()Ljava/lang/String;");
+const auto readTexts = svgScene.Dynamic<QString>("texts", "([I)Ljava/lang/String;");
+const auto readCharExtents = svgScene.Dynamic<jfloatArray>("charExtents", "([I)[F");
+const auto readCtm = svgScene.Dynamic<jdoubleArray>("ctm", "(I)[D");
+const auto renderScene = svgScene.Dynamic<jintArray>("render", "(DDDDII)[I");
 
 std::vector<double> ReadDoubles(const JniLocal<jdoubleArray> &array)
 {
     std::vector<double> numbers(size_t(JniEnv->GetArrayLength(array.Get())));
     JniEnv->GetDoubleArrayRegion(array.Get(), 0, jsize(numbers.size()), numbers.data());
     return numbers;
-}
-
-// An argument list with the numbers as an array.
-TJniParameterList IntArrayArgument(const QList<int> &numbers)
-{
-    const JniLocal array(JniEnv->NewIntArray(jsize(numbers.size())));
-    CheckJavaException();
-    JniEnv->SetIntArrayRegion(array.Get(), 0, jsize(numbers.size()), numbers.constData());
-    TJniParameterList arguments;
-    arguments.AddObject(JniEnv->NewLocalRef(array.Get()), true);
-    return arguments;
 }
 
 // Java's own messages are for developers; they stand on standard error.
@@ -149,23 +116,15 @@ CVException UndrawableSvg()
 
 void PrepareSvgScenes()
 {
-    LookUpMethods();
-    CallJavaStatic(svgSceneClasses[0], svgSceneMethods[ScenePrepare]);
+    prepareScenes.Call();
 }
 
 SvgScene::SvgScene(const QByteArray &file)
 {
-    QByteArray document = ReadableSvg(file);
-    LookUpMethods();
-    QBuffer stream(&document);
-    stream.open(QIODevice::ReadOnly);
-    TJniParameterList arguments;
-    arguments.AddObject(StreamToJByteArray(stream).Release(), true);
-    Draw([&] {
-        m_scene = JniLocal<>(JniEnv->NewObjectA(svgSceneClasses[0], svgSceneMethods[SceneNew], arguments.GetValues()));
-        CheckJavaException();
-    });
-    const std::vector<double> box = ReadDoubles(CallJava<jdoubleArray>(m_scene.Get(), svgSceneMethods[SceneViewBox]));
+    const QByteArray document = ReadableSvg(file);
+    svgScene.Class(); // that Java is missing is no fault of the drawing
+    Draw([&] { m_scene = openScene.Call(document); });
+    const std::vector<double> box = ReadDoubles(readViewBox.Call(m_scene.Get()));
     m_viewBox = {box[0], box[1], box[2], box[3]};
     ReadElements();
 }
@@ -174,7 +133,7 @@ SvgScene::~SvgScene()
 {
     try {
         if (m_scene)
-            CallJava(m_scene.Get(), svgSceneMethods[SceneClose]);
+            closeScene.Call(m_scene.Get());
     } catch (const std::exception &) {
         // It has been logged, and there is nothing left to close.
     }
@@ -182,7 +141,7 @@ SvgScene::~SvgScene()
 
 void SvgScene::ReadElements()
 {
-    const QString text = CallJava<QString>(m_scene.Get(), svgSceneMethods[SceneElements]);
+    const QString text = readElements.Call(m_scene.Get());
     for (QStringView line : QStringView(text).chopped(1).split(u'\1')) {
         const QList<QStringView> fields = line.split(u'\2');
         Element element{fields[0].toInt(), fields[1].toString(), {}};
@@ -252,9 +211,11 @@ QString SvgScene::GetInheritedStyle(int number, const QString &name) const
 
 std::vector<SvgScene::Text> SvgScene::ReadTexts(const QList<int> &numbers) const
 {
-    TJniParameterList arguments = IntArrayArgument(numbers);
-    const QString texts = CallJava<QString>(m_scene.Get(), svgSceneMethods[SceneTexts], arguments.GetValues());
-    const auto array = CallJava<jfloatArray>(m_scene.Get(), svgSceneMethods[SceneCharExtents], arguments.GetValues());
+    const JniLocal elements(JniEnv->NewIntArray(jsize(numbers.size())));
+    CheckJavaException();
+    JniEnv->SetIntArrayRegion(elements.Get(), 0, jsize(numbers.size()), numbers.constData());
+    const QString texts = readTexts.Call(m_scene.Get(), elements.Get());
+    const auto array = readCharExtents.Call(m_scene.Get(), elements.Get());
     std::vector<float> extents(size_t(JniEnv->GetArrayLength(array.Get())));
     JniEnv->GetFloatArrayRegion(array.Get(), 0, jsize(extents.size()), extents.data());
 
@@ -273,18 +234,16 @@ std::vector<SvgScene::Text> SvgScene::ReadTexts(const QList<int> &numbers) const
 
 QTransform SvgScene::GetCtm(int number) const
 {
-    const jvalue element{.i = number};
-    const std::vector<double> m =
-        ReadDoubles(CallJava<jdoubleArray>(m_scene.Get(), svgSceneMethods[SceneCtm], &element));
+    const std::vector<double> m = ReadDoubles(readCtm.Call(m_scene.Get(), number));
     return {m[0], m[1], m[2], m[3], m[4], m[5]};
 }
 
 QImage SvgScene::Render(const QRectF &part, const QSize &size) const
 {
-    const jvalue arguments[] = {{.d = part.left()},   {.d = part.top()},   {.d = part.width()},
-                                {.d = part.height()}, {.i = size.width()}, {.i = size.height()}};
-    const auto pixels =
-        Draw([&] { return CallJava<jintArray>(m_scene.Get(), svgSceneMethods[SceneRender], arguments); });
+    const auto pixels = Draw([&] {
+        return renderScene.Call(m_scene.Get(), part.left(), part.top(), part.width(), part.height(), size.width(),
+                                size.height());
+    });
     QImage picture(size, QImage::Format_RGB32);
     JniEnv->GetIntArrayRegion(pixels.Get(), 0, size.width() * size.height(), reinterpret_cast<jint *>(picture.bits()));
     return picture;

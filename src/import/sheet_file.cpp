@@ -14,38 +14,14 @@
 
 namespace
 {
-const char *const xlsClass[] = {"catalogue/XlsFile"};
-enum XlsMethod { xlsRead, xlsWrite };
-const TJavaMethodRow xlsRows[] = {{xlsClass[0], "Static", "read", "(Ljava/lang/String;)[B"},
-                                  {xlsClass[0], "Static", "write", "(I[Ljava/lang/String;)[B"}};
-std::vector<jclass> xlsClasses;
-std::vector<jmethodID> xlsMethods;
-
-// Before anything is made for a call.
-void PrepareXlsFile()
-{
-    InitJniGlobals();
-    if (xlsClasses.empty())
-        LookupJavaClassesAndMethods(xlsClasses, xlsClass, xlsMethods, xlsRows);
-}
-
-QByteArray CallXlsFile(XlsMethod method, TJniParameterList &arguments)
-{
-    const auto bytes = CallJavaStatic<jbyteArray>(xlsClasses[0], xlsMethods[method], arguments.GetValues());
-    if (!bytes)
-        return {};
-    QByteArray result(JniEnv->GetArrayLength(bytes.Get()), Qt::Uninitialized);
-    JniEnv->GetByteArrayRegion(bytes.Get(), 0, jsize(result.size()), reinterpret_cast<jbyte *>(result.data()));
-    return result;
-}
+JavaMethods xlsFile("catalogue/XlsFile");
+const auto readXls = xlsFile.Static<QByteArray>("read", "(Ljava/lang/String;)[B");
+const auto writeXls = xlsFile.Static<QByteArray>("write", "(I[Ljava/lang/String;)[B");
 
 QByteArray LoadXlsFile(const QString &fileName)
 {
     const QString path = PathMap::ToNative(fileName);
-    PrepareXlsFile();
-    TJniParameterList arguments;
-    arguments.AddString(path);
-    const QByteArray cells = CallXlsFile(xlsRead, arguments);
+    const QByteArray cells = readXls.Call(path);
     const auto fail = [&path](const QString &text) {
         throw CVException(WideFormatText(TranslateWideText(text), {path}));
     };
@@ -212,9 +188,5 @@ void SheetFile::SaveTextTable(const QString &fileName, const T2DStringArray &tab
     QStringList cells;
     for (int row = 0; row < table.RowCount(); ++row)
         cells << table.GetRow(row);
-    PrepareXlsFile();
-    TJniParameterList arguments;
-    arguments.AddInt(table.ColCount());
-    arguments.AddStringList(cells);
-    ReplaceAtomically(fileName, CallXlsFile(xlsWrite, arguments));
+    ReplaceAtomically(fileName, writeXls.Call(table.ColCount(), cells));
 }

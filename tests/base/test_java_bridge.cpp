@@ -151,6 +151,32 @@ TEST_F(JavaBridge, NamesWhatIsMissing)
     }
 }
 
+TEST_F(JavaBridge, CallsMethodsByTheirTypes)
+{
+    JavaMethods text("java/lang/String");
+    const auto join =
+        text.Static<QString>("join", "(Ljava/lang/CharSequence;[Ljava/lang/CharSequence;)Ljava/lang/String;");
+    const auto split = text.Dynamic<QStringList>("split", "(Ljava/lang/String;)[Ljava/lang/String;");
+    const auto getBytes = text.Dynamic<QByteArray>("getBytes", "(Ljava/lang/String;)[B");
+    const auto ofBool = text.Static<QString>("valueOf", "(Z)Ljava/lang/String;");
+    const auto ofInt = text.Static<QString>("valueOf", "(I)Ljava/lang/String;");
+    const auto ofLong = text.Static<QString>("valueOf", "(J)Ljava/lang/String;");
+    const auto ofDouble = text.Static<QString>("valueOf", "(D)Ljava/lang/String;");
+    EXPECT_EQ(join.Call(u", "_s, QStringList{ofBool.Call(true), ofInt.Call(-7), ofLong.Call(qint64(1) << 40),
+                                             ofDouble.Call(0.5)}),
+              u"true, -7, 1099511627776, 0.5"_s);
+    const JniLocal words = WideStringToJString(u"groß, größer"_s);
+    EXPECT_EQ(split.Call(words.Get(), u", "_s), (QStringList{u"groß"_s, u"größer"_s}));
+    EXPECT_EQ(getBytes.Call(words.Get(), u"UTF-8"_s), "groß, größer");
+
+    JavaMethods arrays("java/util/Arrays");
+    EXPECT_EQ(arrays.Static<QString>("toString", "([B)Ljava/lang/String;").Call(QByteArray("\1\2")), u"[1, 2]"_s);
+    JavaMethods missing("no/such/Name");
+    const auto call = missing.Static("call", "()V");
+    for (int i = 0; i < 2; ++i)
+        EXPECT_THROW(call.Call(), CVException);
+}
+
 TEST_F(JavaBridge, PassesTextsAndBytes)
 {
     const QStringList texts = {u"größer"_s, u""_s, u"a\0b"_s, u"\U0001F600"_s, u"\xD800"_s};

@@ -85,6 +85,10 @@ public final class SvgScene {
         number(root);
     }
 
+    public static SvgScene open(byte[] file) throws IOException {
+        return new SvgScene(file);
+    }
+
     /** Loads in a thread of its own all that the first drawing needs, so that it opens as quickly as the others. */
     public static void prepare() {
         String smallest = "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 9 9'>"
