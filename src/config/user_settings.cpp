@@ -77,15 +77,19 @@ QString AddEntry(TVakConfigXMLFast &config, const QString &list, const QString &
 
 // Prices
 
+// By the codes of the countries. An entry for a further currency of a country has that behind a semicolon.
 QMap<QString, QString> KeysOfCountries(TVakConfigXMLFast &config)
 {
     QMap<QString, QString> keys;
-    for (const QString &key : EntryKeys(config, countriesKey, u"Item"_s))
-        keys[config.ReadAttribute(key, u"Land"_s)] = key;
+    for (const QString &key : EntryKeys(config, countriesKey, u"Item"_s)) {
+        const QString country = config.ReadAttribute(key, u"Land"_s);
+        const bool isFurther = keys.contains(country);
+        keys[isFurther ? country + u';' + config.ReadAttribute(key, u"Wkz"_s) : country] = key;
+    }
     return keys;
 }
 
-// All but what the user chooses. Those of a country begin with its code and a colon.
+// All but what the user chooses. Those of an entry for a country begin with its name and a colon.
 Values ReadPrices(TVakConfigXMLFast &config)
 {
     Values values = ReadValues(config, pricesKey);
@@ -93,7 +97,10 @@ Values ReadPrices(TVakConfigXMLFast &config)
         return value.key().startsWith("LandCodes"_L1) || value.key() == "aktlkz"_L1 || value.key() == "aktwkz"_L1;
     });
     for (const auto &[country, key] : KeysOfCountries(config).asKeyValueRange()) {
-        for (const auto &[path, value] : ReadValues(config, key).asKeyValueRange())
+        Values entry = ReadValues(config, key);
+        if (!entry.contains(u"@HasTaxRate"_s) && entry.value(u"@TaxRate"_s) == "0"_L1)
+            entry.remove(u"@TaxRate"_s); // else it would be that of a user who has entered 0
+        for (const auto &[path, value] : entry.asKeyValueRange())
             values[country + u':' + path] = value;
     }
     return values;
@@ -104,11 +111,12 @@ void WritePrice(TVakConfigXMLFast &config, const QString &path, const QString &v
     const qsizetype separator = path.indexOf(u':');
     if (separator < 0)
         return WriteValue(config, pricesKey, path, value);
-    const QString country = path.left(separator);
-    QString key = KeysOfCountries(config).value(country);
+    const QString entry = path.left(separator);
+    QString key = KeysOfCountries(config).value(entry);
     if (key.isEmpty()) {
         key = AddEntry(config, countriesKey, u"Item"_s);
-        config.WriteAttribute(key, u"Land"_s, country);
+        config.WriteAttribute(key, u"Land"_s, entry.section(u';', 0, 0));
+        config.WriteAttribute(key, u"Wkz"_s, entry.section(u';', 1));
     }
     WriteValue(config, key, path.mid(separator + 1), value);
 }

@@ -200,6 +200,37 @@ TEST_F(ConfigStore, ReplacesTheAddressForUpdatesWhenTheCatalogueHasAnother)
     EXPECT_EQ(addressAtStart(), u"https://own"_s);
 }
 
+TEST_F(ConfigStore, CountriesFollowTheMakerButForWhatUsersHaveEntered)
+{
+    const QString countries = u"USER\\Preis\\LandCodes"_s;
+    TVakConfigNat project, user;
+    project.SetMainConfigFile(Path(u"main.cvk"_s), true);
+    project.WriteString(u"VIEWER\\Kennung"_s, u"Currencies"_s);
+    const auto openWith = [&](const QStringList &currencies, const QString &tax) {
+        project.WriteAttribute(countries, u"Count"_s, QString::number(currencies.size()));
+        for (qsizetype i = 0; i < currencies.size(); ++i) {
+            const QString key = countries + u"\\Item"_s + QString::number(i);
+            project.WriteAttribute(key, u"Land"_s, u"CH"_s);
+            project.WriteAttribute(key, u"Wkz"_s, currencies[i]);
+            project.WriteAttribute(key, u"TaxRate"_s, tax);
+        }
+        user.SetMainConfigFile(Path(u"main.cvk"_s), true);
+        user.SetFileForKey(u"USER"_s, user.MakeUserCfg(Path(u"main.cvk"_s)), true);
+        user.CompareAndUpdateUserCfg(Path(u"main.cvk"_s));
+        QStringList offered;
+        for (int i = 0; i < user.ReadAttribute(countries, u"Count"_s).toInt(); ++i)
+            offered << user.ReadAttribute(countries + u"\\Item"_s + QString::number(i), u"Wkz"_s);
+        return offered;
+    };
+    for (const QStringList &currencies : {QStringList{u"CHF"_s}, {u"CHF"_s, u"EUR"_s}, {u"CHF"_s, u"EUR"_s, u"USD"_s}})
+        EXPECT_EQ(openWith(currencies, u"0"_s), currencies);
+
+    user.WriteAttribute(countries + u"\\Item0"_s, u"HasTaxRate"_s, u"1"_s); // he need not take any
+    openWith({u"CHF"_s, u"EUR"_s}, u"8.1"_s);
+    EXPECT_EQ(user.ReadAttribute(countries + u"\\Item0"_s, u"TaxRate"_s), u"0"_s);
+    EXPECT_EQ(user.ReadAttribute(countries + u"\\Item1"_s, u"TaxRate"_s), u"8.1"_s);
+}
+
 // People keep their proxy, their sender and their choices; what is the maker's follows him, where they have not put
 // something of their own in its place.
 TEST_F(ConfigStore, FollowsTheChangesOfTheMaker)
