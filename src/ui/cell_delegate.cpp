@@ -162,8 +162,11 @@ CellDelegate::CellDelegate(QAbstractItemView *view)
         const bool onBox =
             option.features & QStyleOptionViewItem::HasCheckIndicator &&
             m_view->style()->subElementRect(QStyle::SE_ItemViewItemCheckIndicator, &option, m_view).contains(m_clicked);
-        if (OnActivate && !onBox)
-            Guarded([&] { OnActivate(index); })();
+        if (!OnActivate || onBox)
+            return;
+        if (!m_view->selectionModel()->isSelected(index)) // a click with Ctrl has taken it out
+            SelectRowOf(index);
+        Guarded([&] { OnActivate(index); })();
     });
 }
 

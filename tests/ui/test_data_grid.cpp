@@ -137,6 +137,11 @@ TEST_F(Parts, GreyWhatNeedsARowWhileThereIsNone)
     QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.viewport()->rect().bottomLeft());
     EXPECT_EQ(canRun(), QList<bool>({false, false}));
     Click(4, 0);
+    int activated = -1;
+    grid.OnActivate = [&](int) { activated = grid.GetSelectedRow(); };
+    Click(4, 0, Qt::ControlModifier); // it leaves the selection
+    QTest::mouseDClick(grid.viewport(), Qt::LeftButton, Qt::ControlModifier, Place(4, 0));
+    EXPECT_EQ(activated, 4);
     grid.SetRowCount(2);
     EXPECT_EQ(canRun(), QList<bool>(2, grid.GetSelectedRow() >= 0));
 }
