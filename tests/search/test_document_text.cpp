@@ -124,17 +124,19 @@ TEST_F(DocumentText, OfPdfFilesReadsUpwardsAndDownwards)
 {
     {
         QPdfWriter writer(folder.Native(u"Docu/a.pdf"_s));
+        writer.setPageSize(QPageSize(QSizeF(600, 600), QPageSize::Point));
+        writer.setPageMargins({});
         QPainter painter(&writer);
-        painter.translate(4000, 4000);
+        painter.translate(5000, 5000); // the middle, so that each begins at the height where the one before ends
         for (const QString &text : {u"Filter 1"_s, u"Pumpe 2"_s, u"Ventil 3"_s, u"Sperre 4"_s}) {
             painter.drawText(500, 0, text);
             painter.rotate(90);
         }
     }
     AddRow(u"a.pdf"_s);
-    const QString words = Add(u"a.pdf"_s);
+    const QString words = u' ' + Add(u"a.pdf"_s) + u' ';
     for (const QString &text : {u"Filter 1"_s, u"Pumpe 2"_s, u"Ventil 3"_s, u"Sperre 4"_s})
-        EXPECT_TRUE(words.contains(text)) << qPrintable(words);
+        EXPECT_TRUE(words.contains(u' ' + text + u' ')) << qPrintable(words);
 }
 
 TEST_F(DocumentText, HasWordsWithoutWhatIsAroundThem)

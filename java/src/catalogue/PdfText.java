@@ -237,16 +237,17 @@ public final class PdfText {
         protected void writePage() throws IOException {
             int usual = getCurrentPage().getRotation();
             List<List<TextPosition>> articles = charactersByArticle.stream().map(List::copyOf).toList();
-            for (boolean isUsual : new boolean[] {true, false}) {
+            for (int turn = 0; turn < 360; turn += 90) {
+                int direction = (usual + turn) % 360;
                 boolean isEmpty = true;
                 for (int i = 0; i < articles.size(); i++) {
                     List<TextPosition> letters = charactersByArticle.get(i);
                     letters.clear();
-                    articles.get(i).stream().filter(letter -> (letter.getDir() == usual) == isUsual).forEach(letters::add);
+                    articles.get(i).stream().filter(letter -> letter.getDir() == direction).forEach(letters::add);
                     isEmpty &= letters.isEmpty();
                 }
                 if (!isEmpty) {
-                    setSortByPosition(!isUsual || charactersByArticle.stream().flatMap(List::stream)
+                    setSortByPosition(turn > 0 || charactersByArticle.stream().flatMap(List::stream)
                             .anyMatch(letter -> isRightToLeft(letter.getUnicode())));
                     super.writePage();
                 }
