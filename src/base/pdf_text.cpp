@@ -11,6 +11,9 @@ JavaMethods pdfText("catalogue/PdfText");
 const auto extractText = pdfText.Static("extract", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V");
 const auto readRotations = pdfText.Static<jintArray>("rotations", "(Ljava/lang/String;)[I");
 const auto readLinks = pdfText.Static<QString>("links", "(Ljava/lang/String;)Ljava/lang/String;");
+
+JavaMethods pdfNotes("catalogue/PdfNotes");
+const auto drawNotes = pdfNotes.Static("draw", "(Ljava/lang/String;Ljava/lang/String;)V");
 } // namespace
 
 void WithPdfErrors(const std::function<void()> &run)
@@ -45,6 +48,11 @@ QList<PdfFileLink> ReadPdfLinks(const QString &pdfFile)
             {int(number(0)), QRectF(number(1), number(2), number(3), number(4)), int(number(5)), parts.value(6)});
     }
     return links;
+}
+
+void DrawPdfNotes(const QString &pdfFile, const QString &targetFile)
+{
+    drawNotes.Call(PathMap::ToNative(pdfFile), PathMap::ToNative(targetFile));
 }
 
 void ExtractPdfWords(const QString &pdfFile, const QString &textFile, const QString &xmlFile)

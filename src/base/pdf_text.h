@@ -25,3 +25,7 @@ void WithPdfErrors(const std::function<void()> &run);
 
 // How each page is turned to be seen: 0, 90, 180 or 270 degrees clockwise. Raises as well.
 QList<int> ReadPdfRotations(const QString &pdfFile);
+
+// Writes a copy in which notes and filled-in fields have a picture, also where the program that made them left it to
+// the viewer. The copy has no protection. Raises as well.
+void DrawPdfNotes(const QString &pdfFile, const QString &targetFile);

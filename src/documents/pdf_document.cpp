@@ -43,23 +43,65 @@ bool TCVPdf::Open(const QString &fileName)
     return Load(fileName, fileName);
 }
 
+// Whether a program has left it to the viewer to draw its notes or fields, from qpdf's list of objects.
+static bool HasUndrawnNotes(const QByteArray &objects)
+{
+    static const QByteArray type = "\"/Subtype\": \"/";
+    static const QByteArray object = "\"obj:";
+    static const QByteArrayList notes = {"Highlight", "Underline", "StrikeOut", "Squiggly", "Text",
+                                         "FreeText",  "Square",    "Circle",    "Line",     "Ink",
+                                         "Polygon",   "PolyLine",  "Caret"};
+    if (objects.contains("\"/NeedAppearances\": true"))
+        return true;
+    for (qsizetype at = objects.indexOf(type); at >= 0; at = objects.indexOf(type, at + 1)) {
+        const qsizetype name = at + type.size();
+        if (!notes.contains(objects.sliced(name, objects.indexOf('"', name) - name)))
+            continue;
+        const qsizetype start = objects.lastIndexOf(object, at);
+        const qsizetype end = objects.indexOf(object, at); // behind the last one is the trailer
+        if (!objects.sliced(start, (end < 0 ? objects.size() : end) - start).contains("\"/AP\":"))
+            return true;
+    }
+    return false;
+}
+
+static bool HasSucceeded(QProcess &process)
+{
+    constexpr int limitMs = 5000;
+    return process.waitForFinished(limitMs) && process.exitStatus() == QProcess::NormalExit &&
+           (process.exitCode() == 0 || process.exitCode() == writtenWithWarnings);
+}
+
 // The view draws nothing of the kind itself. A document of 1,400 pages takes a quarter of a second, so windows wait:
 // who opens it from a menu must not lose that meanwhile.
 static bool MergeComments(const QString &fileName, const QString &target)
 {
-    constexpr int limitMs = 5000;
-    QProcess process;
-    process.setProcessChannelMode(QProcess::MergedChannels);
+    QProcess merging, listing;
+    const auto merge = [&](const QString &source) {
+        ProgramLauncher::Start(merging, u"qpdf"_s,
+                               {u"--stream-data=preserve"_s, u"--generate-appearances"_s,
+                                u"--flatten-annotations=all"_s, PathMap::ToNative(source), PathMap::ToNative(target)});
+    };
+    const auto end = qScopeGuard([&] {
+        ProgramLauncher::Close(merging, 0);
+        ProgramLauncher::Close(listing, 0);
+    });
+    bool isMerged = false;
     try {
-        ProgramLauncher::Start(process, u"qpdf"_s,
-                               {u"--generate-appearances"_s, u"--flatten-annotations=all"_s,
-                                PathMap::ToNative(fileName), PathMap::ToNative(target)});
-    } catch (const CVException &) { // the tool is missing
-        return false;
+        merge(fileName);
+        ProgramLauncher::Start(listing, u"qpdf"_s, {u"--json=2"_s, u"--json-key=qpdf"_s, PathMap::ToNative(fileName)});
+        const bool isListed = HasSucceeded(listing); // first, for it writes more than fits between programs
+        isMerged = HasSucceeded(merging);
+        if (!isListed || !HasUndrawnNotes(listing.readAllStandardOutput()))
+            return isMerged;
+        const TempFile drawn(u"pdf"_s);
+        DrawPdfNotes(fileName, drawn);
+        merge(drawn);
+        isMerged = HasSucceeded(merging);
+    } catch (const CVException &) {
+        // The tool is missing, or Java cannot read the document. What there is, is shown.
     }
-    const auto end = qScopeGuard([&] { ProgramLauncher::Close(process, 0); });
-    return process.waitForFinished(limitMs) && process.exitStatus() == QProcess::NormalExit &&
-           (process.exitCode() == 0 || process.exitCode() == writtenWithWarnings);
+    return isMerged;
 }
 
 bool TCVPdf::OpenForReading(const QString &fileName)
