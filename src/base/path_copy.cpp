@@ -7,9 +7,7 @@
 #include "base/user_interaction.h"
 #include "base/wide_text.h"
 
-#include <fcntl.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 bool MakeSharedFolder(const QString &path)
 {
@@ -20,10 +18,7 @@ bool MakeSharedFolder(const QString &path)
         return false;
     if (!QDir().mkdir(path))
         return QFileInfo(path).isDir(); // another program was quicker
-    if (const int handle = open(QFile::encodeName(path).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC); handle >= 0) {
-        ShareWithFolder(handle, parent);
-        close(handle);
-    }
+    ShareWithFolder(path);
     return true;
 }
 

@@ -90,16 +90,19 @@ void ShareWithFolder(int handle, const QString &nativeFolder)
     fchmod(handle, (made.st_mode & 07777) | rights);
 }
 
+void ShareWithFolder(const QString &nativePath)
+{
+    const int handle = open(QFile::encodeName(nativePath).constData(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
+    if (handle < 0)
+        return;
+    ShareWithFolder(handle, QFileInfo(nativePath).absolutePath());
+    close(handle);
+}
+
 void ShareFilesOf(const QString &folder)
 {
-    const QString nativeFolder = PathMap::ToNative(folder);
-    for (const QString &name : QDir(nativeFolder).entryList(QDir::Files | QDir::Hidden)) {
-        const QByteArray path = QFile::encodeName(nativeFolder + u'/' + name);
-        if (const int handle = open(path.constData(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW); handle >= 0) {
-            ShareWithFolder(handle, nativeFolder);
-            close(handle);
-        }
-    }
+    for (const QFileInfo &file : QDir(PathMap::ToNative(folder)).entryInfoList(QDir::Files | QDir::Hidden))
+        ShareWithFolder(file.filePath());
 }
 
 void AllowToRun(const QFile &file, mode_t mode)

@@ -25,6 +25,8 @@ void TakeRights(const QString &fileName, const QString &from);
 // Gives what was just made in a folder the group of that folder and its rights to read and write, when others can write
 // there as well. Not in a folder with the sticky bit: there everybody keeps to his own files.
 void ShareWithFolder(int handle, const QString &nativeFolder);
+// The same for what has its name already. Links are not followed.
+void ShareWithFolder(const QString &nativePath);
 // The same for all files in a folder, of which some were made by another program, such as Java.
 void ShareFilesOf(const QString &folder);
 // Lets everybody who may read the open file run it too, where the mode, that of a copied file, allows it. No other

@@ -314,6 +314,7 @@ void ZipArchive::Finish(RunReport &report)
         d->archive, [](zip_t *, void *state) { return int(static_cast<Run *>(state)->stopped); }, nullptr, &run);
     if (zip_close(d->archive) == 0) {
         d->archive = nullptr;
+        ShareWithFolder(PathMap::ToNative(d->fileName));
         return;
     }
     if (run.exception)

@@ -165,6 +165,7 @@ bool UpdateFulltextIndex(TVakDbs &database, const FulltextTarget &target, const 
         rows.push_back(database.ReadDokuRecord(row, key.language, key.key) ? ReadDocument(database, row)
                                                                            : Document{.key = key});
     }
+    const SharedIndex shared(target.folder);
     return UpdateEntries(database, target, rows, report, reference, false);
 }
 

@@ -85,6 +85,16 @@ bool CopyDocuments(TCVLuceneBase &writer, TCVLucene &reader, const QSet<QString>
 }
 } // namespace
 
+SharedIndex::SharedIndex(const QString &folder) : m_folder(folder)
+{
+    MakeSharedFolder(PathMap::ToNative(folder));
+}
+
+SharedIndex::~SharedIndex()
+{
+    ShareFilesOf(m_folder);
+}
+
 bool ChangeIndex(const QString &folder, bool rebuild, RunReport &report,
                  const std::function<bool(const QString &folder)> &write)
 {
@@ -99,8 +109,7 @@ bool ChangeIndex(const QString &folder, bool rebuild, RunReport &report,
     else
         DeleteDirectoryTree(old, true);
     if (!rebuild) {
-        MakeSharedFolder(PathMap::ToNative(folder));
-        const auto share = qScopeGuard([&] { ShareFilesOf(folder); });
+        const SharedIndex shared(folder);
         return write(folder);
     }
 
@@ -108,10 +117,11 @@ bool ChangeIndex(const QString &folder, bool rebuild, RunReport &report,
     DeleteDirectoryTree(newFolder, true);
     Tell(report, u"!!Volltextindex neu aufbauen"_s);
     const auto discard = qScopeGuard([&] { DeleteDirectoryTree(newFolder, true); });
-    MakeSharedFolder(PathMap::ToNative(newFolder));
-    if (!write(newFolder))
-        return false;
-    ShareFilesOf(newFolder);
+    {
+        const SharedIndex shared(newFolder);
+        if (!write(newFolder))
+            return false;
+    }
     Tell(report, u"!!Volltextindex neu aufgebaut. Verschiebe Verzeichnisse"_s);
     if (ReplaceIndex(folder, newFolder, old))
         return true;
@@ -157,6 +167,7 @@ bool TVakCopyLuceneWorker::Run(RunReport &report)
         return (!OnAcceptKey || OnAcceptKey(key)) &&
                (!known.contains(key) || reference.GetContent(key) != index.GetContent(key));
     };
+    const SharedIndex shared(TargetFolder);
     std::optional<qsizetype> count =
         hasSamePassword ? Prune(source.IndexPath, belongs, report) : Rebuild(source, belongs, report);
     if (report.Cancelled()) {
@@ -167,8 +178,6 @@ bool TVakCopyLuceneWorker::Run(RunReport &report)
     }
     if (count.value_or(0) == 0)
         DeleteDirectoryTree(TargetFolder, true);
-    else
-        ShareFilesOf(TargetFolder);
     return count.has_value();
 }
 

@@ -6,6 +6,19 @@ class TVakConfig;
 
 // Full-text indexes on their way between catalogues.
 
+// Whoever shares the folder above can go on with what is written into this one meanwhile: Java gives its files to this
+// user alone.
+class SharedIndex
+{
+public:
+    explicit SharedIndex(const QString &folder);
+    ~SharedIndex();
+    Q_DISABLE_COPY_MOVE(SharedIndex)
+
+private:
+    const QString m_folder;
+};
+
 // Changes the index of a catalogue while no other program does, and mends what one left behind that was killed. With
 // rebuild a new index is written into another folder and takes the place of the former in one step, if that succeeded.
 bool ChangeIndex(const QString &folder, bool rebuild, RunReport &report,

@@ -91,6 +91,15 @@ TEST_F(Zip, ProgramsNamedTwiceArePackedOnceAndCanBeRun)
     EXPECT_EQ(dir.Mode(u"data/tool"_s) & 07111, 0u);
 }
 
+TEST_F(Zip, ArchivesInASharedFolderBelongToAllWhoShareIt)
+{
+    ASSERT_EQ(chmod(QFile::encodeName(dir.Native()), 0777), 0);
+    const mode_t former = umask(077);
+    MakeArchive(u"a.txt"_s);
+    umask(former);
+    EXPECT_EQ(dir.Mode(u"a.zip"_s) & 0777, 0666u);
+}
+
 TEST_F(Zip, FailedPackingIsReported)
 {
     dir.Write(u"in/a.txt"_s, "a");

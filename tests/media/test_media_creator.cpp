@@ -189,7 +189,10 @@ TEST_F(MediaTest, BelongsToAllWhoShareItsFolder)
     const mode_t former = umask(077);
     const auto restore = qScopeGuard([&] { umask(former); });
     order.targetFolder = folder.Path(u"shared\\new\\medium"_s);
+    order.password = u"Zugang"_s; // Java writes the index of texts anew then
+    order.updateFullText = true;
     ASSERT_TRUE(Create());
+    ASSERT_TRUE(QFile::exists(folder.Native(u"shared/new/medium/Lucene"_s)));
     for (QDirIterator it(folder.Native(u"shared"_s), QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot,
                          QDirIterator::Subdirectories);
          it.hasNext();) {
