@@ -215,8 +215,13 @@ TEST_F(UpdateCreator, NewMediaNameTheUpdatesThatTheyContain)
     order.medium.withoutPrices = true;
     MakeMedium();
     EXPECT_EQ(ReadInstalledUpdates(order.reference), QStringList({u"00001"_s, u"00001DE"_s, u"00004"_s, u"00005"_s}));
-    updates.Clear();
-    EXPECT_EQ(updates.Add(ReadInstalledUpdates(order.reference)).UpdNr, u"00006"_s);
+    // Who begins a new list may choose the medium only later.
+    updates = TVakUpdates();
+    updates.Folder = folder.Path(u"next"_s);
+    EXPECT_EQ(updates.Items(Add()).UpdNr, u"00001"_s);
+    EXPECT_TRUE(Build(0)) << Messages();
+    EXPECT_EQ(updates.Items(0).UpdNr, u"00006"_s);
+    EXPECT_EQ(List(u"next"_s), QStringList({u"update.txt"_s, u"update_00006.zip"_s}));
 
     order.medium.withoutPrices = false;
     MakeMedium();

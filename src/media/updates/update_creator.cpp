@@ -139,6 +139,10 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     }
     if (const QString identifier = ReadMediumIdentifier(m_order.reference); !identifier.isEmpty())
         update.Katalogkennung = identifier;
+    // Who has one of that number already would never get this one.
+    if (const QStringList known = ReadInstalledUpdates(m_order.reference);
+        !update.Verfuegbar && known.contains(update.UpdNr))
+        updates.Renumber(index, known);
     // The receivers have the keys of their medium; the author's can have changed since, as with a new computer.
     const CatalogueFileKey key(GetReferenceFolder(), CatalogueFileKey::ForWriting);
     const BuildFolder folder;
@@ -168,7 +172,7 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     update.ExtCols = extraColumns;
     update.Verfuegbar = false; // or the list could keep the former columns
     updates.SetShowZipSize(m_config.Read(Settings::updateSizes));
-    updates.MarkAvailable(index);
+    updates.MarkAvailable(updates.IndexOfUpdNr(update.UpdNr));
     DeleteOtherDocumentArchives(archive, languages);
     return !HasUpdateServer(m_config) || SendUpdate(updates, updates.IndexOfUpdNr(update.UpdNr), m_config, m_report);
 }

@@ -150,6 +150,14 @@ TVakUpdateItem &TVakUpdates::Insert(int index)
     return **m_items.insert(m_items.begin() + index, std::make_unique<TVakUpdateItem>());
 }
 
+void TVakUpdates::Renumber(int index, const QStringList &taken)
+{
+    TVakUpdateItem &item = Items(index);
+    item.UpdNr = NextUpdNr(taken);
+    item.Zipdatei.clear(); // has the former one in its name
+    std::rotate(m_items.begin() + index, m_items.begin() + index + 1, m_items.end());
+}
+
 int TVakUpdates::IndexOfUpdNr(const QString &number) const
 {
     const auto found = std::ranges::find(m_items, number, [](const auto &item) { return item->UpdNr; });

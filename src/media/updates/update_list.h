@@ -70,6 +70,8 @@ public:
     // With the next number, of today and available. Media know the numbers in taken already.
     TVakUpdateItem &Add(const QStringList &taken = {});
     TVakUpdateItem &Insert(int index);
+    // For one that is not published yet: another number, as that of a new one, and its place.
+    void Renumber(int index, const QStringList &taken);
     int IndexOfUpdNr(const QString &number) const; // -1 when there is none
     // One more than that of the last update whose number is one, and behind those in taken.
     QString NextUpdNr(const QStringList &taken = {}) const;
