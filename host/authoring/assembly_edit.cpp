@@ -256,7 +256,8 @@ bool AssemblyEdit::CanRenameDocuments()
 {
     const VersionedKey former = m_node.GetHeader().GetSavedKey();
     return !IsNew() && !IsRoot() && m_node.GetKey() != former &&
-           CanMoveMachineDocuments(m_database, former, m_node.GetKey());
+           (CanMoveMachineDocument(m_database, MachineDocument::Chapter, former, m_node.GetKey()) ||
+            CanMoveMachineDocument(m_database, MachineDocument::Schematics, former, m_node.GetKey()));
 }
 
 void AssemblyEdit::Save(QStringList &messages, const SaveOptions &options)
@@ -294,16 +295,19 @@ void AssemblyEdit::Save(QStringList &messages, const SaveOptions &options)
         part.SetMaterialVersion(node.GetKey().version);
         part.Update(m_database, &messages);
     }
-    if (options.renameDocuments)
-        MoveMachineDocuments(m_database, m_node.GetHeader().GetSavedKey(), node.GetKey());
+    const VersionedKey former = m_node.GetHeader().GetSavedKey();
+    const bool movesChapter =
+        options.renameDocuments && MoveMachineDocument(m_database, MachineDocument::Chapter, former, node.GetKey());
+    const bool movesSchematics =
+        options.renameDocuments && MoveMachineDocument(m_database, MachineDocument::Schematics, former, node.GetKey());
     // The sheets are there when a drawing gets another number: they follow it.
     for (auto &[key, drawing] : drawings) {
         if (IsModified(drawing))
             SaveDrawing(m_database, drawing, messages);
     }
     transaction.Commit();
-    if (options.renameDocuments) {
-        RenameDokuStart(m_database.GetConfig(), m_node.GetHeader().GetSavedKey(), node.GetKey());
-        RenameEDocuStart(m_database.GetConfig(), m_node.GetHeader().GetSavedKey(), node.GetKey());
-    }
+    if (movesChapter)
+        RenameDokuStart(m_database.GetConfig(), former, node.GetKey());
+    if (movesSchematics)
+        RenameEDocuStart(m_database.GetConfig(), former, node.GetKey());
 }

@@ -46,15 +46,22 @@ const std::vector<Reference> partReferences = {
 
 const std::vector<Reference> drawingReferences = {{u"WEBPOOL"_s, u"WP_IMAGES"_s, u"WP_VER"_s}};
 
-// Of the chapter and the circuit diagrams with the number of a machine.
-const std::vector<Reference> machineDocumentReferences = {
+const std::vector<Reference> chapterReferences = {
     {u"KAPITEL"_s, u"K_KNOTEN"_s, u"K_KNVER"_s},
     {u"KAPITEL"_s, u"K_VKNOTEN"_s, u"K_VKNVER"_s},
+    {u"STRUKT"_s, u"S_KVARI"_s, u"S_KVER"_s, u"S_TYP"_s, u"D"_s},
+};
+
+const std::vector<Reference> schematicReferences = {
     {u"ESTRUCT"_s, u"ES_KEY"_s, u"ES_KEYVER"_s},
     {u"ESTRUCT"_s, u"ES_KEYDEST"_s, u"ES_KEYDESTVER"_s},
-    {u"STRUKT"_s, u"S_KVARI"_s, u"S_KVER"_s, u"S_TYP"_s, u"D"_s},
     {u"STRUKT"_s, u"S_KVARI"_s, u"S_KVER"_s, u"S_TYP"_s, u"E"_s},
 };
+
+const std::vector<Reference> &ReferencesTo(MachineDocument kind)
+{
+    return kind == MachineDocument::Chapter ? chapterReferences : schematicReferences;
+}
 
 void MoveReferences(TVakDbsBase &database, const std::vector<Reference> &references, const VersionedKey &from,
                     const VersionedKey &to)
@@ -101,10 +108,11 @@ void MovePartReferences(TVakDbsBase &database, const VersionedKey &from, const V
     MoveReferences(database, partReferences, from, to);
 }
 
-bool CanMoveMachineDocuments(TVakDbsBase &database, const VersionedKey &from, const VersionedKey &to)
+bool CanMoveMachineDocument(TVakDbsBase &database, MachineDocument kind, const VersionedKey &from,
+                            const VersionedKey &to)
 {
     bool isUsed = false;
-    for (const Reference &reference : machineDocumentReferences) {
+    for (const Reference &reference : ReferencesTo(kind)) {
         if (reference.table == StructureTable || !database.DbFieldExists(reference.table, reference.versionField))
             continue;
         if (database.RecordExists(reference.table, reference.Fields(), reference.Values(to)) ||
@@ -115,9 +123,12 @@ bool CanMoveMachineDocuments(TVakDbsBase &database, const VersionedKey &from, co
     return isUsed;
 }
 
-void MoveMachineDocuments(TVakDbsBase &database, const VersionedKey &from, const VersionedKey &to)
+bool MoveMachineDocument(TVakDbsBase &database, MachineDocument kind, const VersionedKey &from, const VersionedKey &to)
 {
-    MoveReferences(database, machineDocumentReferences, from, to);
+    if (!CanMoveMachineDocument(database, kind, from, to))
+        return false;
+    MoveReferences(database, ReferencesTo(kind), from, to);
+    return true;
 }
 
 void DeletePartData(TVakDbsBase &database, const VersionedKey &part)

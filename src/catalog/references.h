@@ -8,10 +8,12 @@
 void MoveAssemblyReferences(TVakDbsBase &database, const VersionedKey &from, const VersionedKey &to);
 void MovePartReferences(TVakDbsBase &database, const VersionedKey &from, const VersionedKey &to);
 void MoveDrawingReferences(TVakDbsBase &database, const VersionedKey &from, const VersionedKey &to);
-// The chapter and the circuit diagrams that a machine finds because they have its number. There may be none, or others
-// that have the new one.
-bool CanMoveMachineDocuments(TVakDbsBase &database, const VersionedKey &from, const VersionedKey &to);
-void MoveMachineDocuments(TVakDbsBase &database, const VersionedKey &from, const VersionedKey &to);
+// What a machine finds because it has its number. There may be none, or others that have the new one: then nothing is
+// moved.
+enum class MachineDocument { Chapter, Schematics };
+bool CanMoveMachineDocument(TVakDbsBase &database, MachineDocument kind, const VersionedKey &from,
+                            const VersionedKey &to);
+bool MoveMachineDocument(TVakDbsBase &database, MachineDocument kind, const VersionedKey &from, const VersionedKey &to);
 // Notes and prices, in the transaction that deletes the assembly or the part: another one may get its number.
 void DeleteAssemblyData(TVakDbsBase &database, const VersionedKey &assembly);
 void DeletePartData(TVakDbsBase &database, const VersionedKey &part);
