@@ -27,6 +27,25 @@ QString FindUsualType(TVakDbs &database)
     return type.isEmpty() && types->Count() > 0 ? types->GetDefaultEbene()->levelKey : type;
 }
 
+QSet<VersionedKey> FindAssembliesOfPart(TVakDbs &database, const VersionedKey &part)
+{
+    QSet<VersionedKey> assemblies;
+    TVakRecords rows;
+    if (!part.IsEmpty())
+        database.GetRecords(rows, RowTable, {u"K_MATNR"_s, u"K_MVER"_s}, part.Values());
+    for (const TVakRecord &row : rows) {
+        if (TVakDbs::IsBaugruppenKopf(row))
+            assemblies.insert(row.GetKey(u"K_VARI"_s, u"K_VER"_s));
+    }
+    return assemblies;
+}
+
+QString DescribeKey(TVakDbs &database, const QString &table, const QString &field, const VersionedKey &key)
+{
+    return database.GetConfig().GetFieldDisplayName(table, field) + u" \""_s +
+           TrimText(key.number + u' ' + key.version) + u'"';
+}
+
 void TakeChangedValues(const TMaterial &from, TMaterial &to)
 {
     for (const QString &field : from.GetRecord().Names()) {
@@ -47,23 +66,19 @@ PoolDrawing ReadStoredFile(TVakDbs &database, const TPoolZeichnung &drawing)
                             .imageType = file.ValueOrEmpty(u"P_IMGTYPE"_s)});
 }
 
-// Where only hotspots were changed here, those of others stay. The drawing itself must be as it was shown.
-void TakeOthersHotspots(TVakDbs &database, EditedDrawing &drawing)
+// What others have done to the drawing stays, unless both have given it another picture.
+void TakeOthersFiles(TVakDbs &database, EditedDrawing &drawing, bool isRenamedByOthers)
 {
-    TPoolEntry &entry = drawing.entry;
-    const bool isRenamed = entry.IsModified();
-    if (isRenamed)
-        entry.RequireUnchanged(database);
-    else
-        entry.TakeOthersChanges(database);
-    for (size_t i = 0; i < entry.GetDrawings().size(); ++i) {
-        TPoolZeichnung &file = entry.GetDrawings()[i];
+    for (size_t i = 0; i < drawing.entry.GetDrawings().size(); ++i) {
+        TPoolZeichnung &file = drawing.entry.GetDrawings()[i];
         const auto shown = drawing.contents.find(i);
-        if (isRenamed || file.TVakDatenSatz::IsModified() || drawing.newFiles.contains(i) ||
-            (file.IsModified() && shown != drawing.contents.end() &&
-             shown->second.file != ReadStoredFile(database, file).file))
+        const bool isNew = drawing.newFiles.contains(i);
+        const bool showedOther = !isNew && file.IsModified() && shown != drawing.contents.end() &&
+                                 shown->second.file != ReadStoredFile(database, file).file;
+        // After a new number it is another row.
+        if (showedOther || (!isRenamedByOthers && (isNew || file.TVakDatenSatz::IsModified())))
             file.RequireUnchanged(database);
-        else if (file.IsModified())
+        else
             file.TakeOthersChanges(database);
     }
 }
@@ -77,6 +92,8 @@ AssemblyEdit::AssemblyEdit(TVakDbs &database, const VersionedKey &assembly) : m_
         m_node.GetHeader().TakeOverAsOriginal();
     } else if (!m_node.Load(database, assembly))
         throw CVException(TranslateText(u"!!Die Baugruppe \"%1\" gibt es nicht."_s).arg(assembly.number));
+    m_loadedPart = m_node.GetHeader().GetMaterial();
+    m_sameParts = FindAssembliesOfPart(database, m_loadedPart.GetKey());
     // The rest follows a new key when it is saved, not with every letter.
     m_node.GetHeader().OnKeyChanged = {};
 }
@@ -219,24 +236,21 @@ bool AssemblyEdit::IsModified()
            std::ranges::any_of(m_drawings, [](auto &drawing) { return IsModified(drawing.second); });
 }
 
-void AssemblyEdit::SaveDrawing(TVakDbs &database, EditedDrawing &drawing, QStringList &messages)
+void AssemblyEdit::SaveDrawing(EditedDrawing &drawing, QStringList &messages)
 {
     TPoolEntry &entry = drawing.entry;
-    if (entry.GetKey().number.trimmed().isEmpty())
-        throw CVException(TranslateText(u"!!Es fehlt die Nummer der Zeichnung."_s));
-    if (drawing.isNew) {
-        if (database.RecordExists(u"POOL"_s, {u"P_IMAGES"_s, u"P_VER"_s}, entry.GetKey().Values()))
+    if (!drawing.isNew) {
+        entry.Update(m_database, &messages);
+    } else {
+        if (m_database.RecordExists(u"POOL"_s, {u"P_IMAGES"_s, u"P_VER"_s}, entry.GetKey().Values()))
             throw CVException(
                 TranslateText(u"!!Die Zeichnung \"%1\" gibt es schon im Pool."_s).arg(entry.GetKey().number));
-        entry.Insert(database, &messages);
-    } else {
-        TakeOthersHotspots(database, drawing);
-        entry.Update(database, &messages);
+        entry.Insert(m_database, &messages);
     }
     for (const auto &[index, fileName] : drawing.newFiles) {
         TPoolZeichnung &file = entry.GetDrawings().at(index);
         const THotSpotListe hotspots = file.GetHotSpots(); // the user may have changed those of the file
-        if (!file.ImportFile(database, fileName, messages))
+        if (!file.ImportFile(m_database, fileName, messages))
             throw CVException(messages.join(u"\r\n"_s));
         file.GetHotSpots() = hotspots;
         file.GetHotSpots().Save(&messages);
@@ -260,7 +274,68 @@ bool AssemblyEdit::CanRenameDocuments()
             CanMoveMachineDocument(m_database, MachineDocument::Schematics, former, m_node.GetKey()));
 }
 
-void AssemblyEdit::Save(QStringList &messages, const SaveOptions &options)
+VersionedKey AssemblyEdit::FindNumberOfOthers() const
+{
+    TMaterial part = m_loadedPart;
+    part.TakeOthersChanges(m_database); // such as another number
+    const QSet<VersionedKey> renamed = FindAssembliesOfPart(m_database, part.GetKey()) - m_sameParts;
+    return renamed.size() == 1 ? *renamed.begin() : VersionedKey();
+}
+
+// Somebody else has given the assembly another number since it was loaded. It gets the former one again, so that all
+// that was changed here finds its place, and is saved with the new one. Returns it for people when both have renamed
+// it.
+QStringList AssemblyEdit::TakeNumberOfOthers(TKatalogKnoten &node, bool keepMine)
+{
+    const VersionedKey loaded = node.GetHeader().GetSavedKey();
+    if (IsNew() || IsRoot() || m_database.BaugruppeExists(loaded))
+        return {};
+    const VersionedKey renamed = FindNumberOfOthers();
+    if (renamed.IsEmpty())
+        return {};
+    TKatalogKnoten stored;
+    stored.Load(m_database, renamed);
+    stored.Rename(loaded);
+    stored.Save(nullptr);
+    const bool hasOther = node.GetKey() != loaded && node.GetKey() != renamed;
+    if (!hasOther || !keepMine)
+        node.Rename(renamed);
+    return hasOther ? QStringList(DescribeKey(m_database, RowTable, u"K_VARI"_s, renamed)) : QStringList();
+}
+
+// The same for a drawing, whose sheet names the new number then.
+QStringList AssemblyEdit::TakeNumberOfOthers(EditedDrawing &drawing, bool keepMine)
+{
+    const QStringList keyFields = {u"PE_IMAGES"_s, u"PE_VER"_s};
+    const VersionedKey loaded = drawing.entry.GetSavedKey();
+    const bool isStored = m_database.RecordExists(u"POOLENTRY"_s, keyFields, loaded.Values());
+    VersionedKey renamed;
+    for (int i = 0; !isStored && i < m_node.GetSheets().Count(); ++i) {
+        const TVakRecord &sheet = m_node.GetSheets().GetDrawing(i).GetOriginalRecord();
+        TVakRecord row;
+        if (sheet.GetKey(u"I_IMAGES"_s, u"I_PVER"_s) == loaded &&
+            m_database.GetRecord(row, u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s, u"I_BLATT"_s},
+                                 sheet.GetKey(u"I_TIFFNAME"_s, u"I_VER"_s).Values() << sheet.Value(u"I_BLATT"_s)))
+            renamed = row.GetKey(u"I_IMAGES"_s, u"I_PVER"_s);
+    }
+    TPoolEntry stored;
+    const bool isRenamed = !renamed.IsEmpty() && stored.LoadByKey(m_database, renamed.Values());
+    if (isRenamed) {
+        stored.GetRecord().SetKey(keyFields[0], keyFields[1], loaded);
+        stored.Update(m_database, nullptr);
+    }
+    QStringList both = drawing.entry.TakeOthersChanges(m_database, keepMine);
+    TakeOthersFiles(m_database, drawing, isRenamed);
+    const VersionedKey mine = drawing.entry.GetKey();
+    const bool hasOther = isRenamed && mine != loaded && mine != renamed;
+    if (isRenamed && (!hasOther || !keepMine))
+        drawing.entry.GetRecord().SetKey(keyFields[0], keyFields[1], renamed);
+    if (hasOther)
+        both << DescribeKey(m_database, u"POOLENTRY"_s, keyFields[0], renamed);
+    return both;
+}
+
+VersionedKey AssemblyEdit::Save(QStringList &messages, const SaveOptions &options)
 {
     m_refusedEntry = -1;
     TKatalogKnoten node = m_node;
@@ -277,6 +352,13 @@ void AssemblyEdit::Save(QStringList &messages, const SaveOptions &options)
     }
     DbTransaction transaction(m_database);
     node.Hold();
+    QStringList bothRenamed = TakeNumberOfOthers(node, options.othersChanges.keepMine);
+    for (auto &[key, drawing] : drawings) {
+        if (IsModified(drawing) && drawing.entry.GetKey().number.trimmed().isEmpty())
+            throw CVException(TranslateText(u"!!Es fehlt die Nummer der Zeichnung."_s));
+        if (IsModified(drawing) && !drawing.isNew)
+            bothRenamed += TakeNumberOfOthers(drawing, options.othersChanges.keepMine);
+    }
     if (IsNew() && m_database.BaugruppeExists(node.GetKey()))
         throw CVException(TranslateText(u"!!Schlüssel ist in Datenbank bereits vorhanden"_s));
     if (IsNew()) // documents of a deleted one
@@ -287,7 +369,7 @@ void AssemblyEdit::Save(QStringList &messages, const SaveOptions &options)
         throw CVException(
             TranslateText(u"!!Das Material \"%1\" gibt es nicht."_s).arg(node.GetHeader().GetMaterialKey().number));
     node.CheckEntries(m_refusedEntry);
-    node.Save(&messages, options.othersChanges);
+    node.Save(&messages, options.othersChanges, bothRenamed);
     if (options.renamePart) {
         TMaterial part;
         part.LoadByKey(m_database, node.GetHeader().GetMaterialKey().Values());
@@ -303,11 +385,12 @@ void AssemblyEdit::Save(QStringList &messages, const SaveOptions &options)
     // The sheets are there when a drawing gets another number: they follow it.
     for (auto &[key, drawing] : drawings) {
         if (IsModified(drawing))
-            SaveDrawing(m_database, drawing, messages);
+            SaveDrawing(drawing, messages);
     }
     transaction.Commit();
     if (movesChapter)
         RenameDokuStart(m_database.GetConfig(), former, node.GetKey());
     if (movesSchematics)
         RenameEDocuStart(m_database.GetConfig(), former, node.GetKey());
+    return node.GetKey();
 }

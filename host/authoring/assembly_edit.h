@@ -51,24 +51,29 @@ public:
     // The assembly has another number now, and documentation or circuit diagrams have the former one.
     bool CanRenameDocuments();
     // Raises CVException and changes nothing, here neither, when something cannot be saved, and EOthersChanges when
-    // people must be asked. The messages are for them.
+    // people must be asked. The messages are for them. Returns the number, which somebody else may have changed.
     struct SaveOptions {
         EOthersChanges::Answer othersChanges;
         bool renamePart = false; // it gets the assembly's new number, wherever it is used
         bool renameDocuments = false;
     };
-    void Save(QStringList &messages, const SaveOptions &options);
+    VersionedKey Save(QStringList &messages, const SaveOptions &options);
     int GetRefusedEntry() const { return m_refusedEntry; } // why the last Save has failed; -1 for other reasons
 
 private:
     VersionedKey FindFreeDrawing(const QString &fileName);
     static bool IsModified(EditedDrawing &drawing);
-    static void SaveDrawing(TVakDbs &database, EditedDrawing &drawing, QStringList &messages);
+    void SaveDrawing(EditedDrawing &drawing, QStringList &messages);
+    VersionedKey FindNumberOfOthers() const;
+    QStringList TakeNumberOfOthers(TKatalogKnoten &node, bool keepMine);
+    QStringList TakeNumberOfOthers(EditedDrawing &drawing, bool keepMine);
 
     TVakDbs &m_database;
     TKatalogKnoten m_node;
     QString m_followedNumber; // that the part has got from a new assembly
     TMaterial m_newPart;      // as it was entered, while one is shown that exists
+    TMaterial m_loadedPart;
+    QSet<VersionedKey> m_sameParts; // assemblies that were this part when it was loaded
     int m_refusedEntry = -1;
     std::map<VersionedKey, EditedDrawing> m_drawings; // by the keys in the sheets; those of the entries may be new
 };

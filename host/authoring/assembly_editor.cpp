@@ -162,8 +162,8 @@ void AssemblyEditor::Save()
     try {
         if (!SaveWithOthersChanges([&](const EOthersChanges::Answer &answer) {
                 messages.clear();
-                m_edit.Save(messages,
-                            {.othersChanges = answer, .renamePart = renamePart, .renameDocuments = renameDocuments});
+                m_saved = m_edit.Save(
+                    messages, {.othersChanges = answer, .renamePart = renamePart, .renameDocuments = renameDocuments});
             }))
             return;
     } catch (...) {
@@ -171,7 +171,6 @@ void AssemblyEditor::Save()
             ShowEntry(m_edit.GetRefusedEntry());
         throw;
     }
-    m_saved = m_edit.GetNode().GetKey();
     ShowSaveWarnings(messages);
     accept();
 }

@@ -375,18 +375,20 @@ void TKatalogKnoten::Hold()
     HoldRows(*m_database, RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s}, key + key);
 }
 
-void TKatalogKnoten::Save(QStringList *warnings, const EOthersChanges::Answer &answer)
+void TKatalogKnoten::Save(QStringList *warnings, const EOthersChanges::Answer &answer, const QStringList &othersChanges)
 {
     SearchIndexEdit edit(*m_database);
     DbTransaction transaction(*m_database);
     // All rows: who renames a part or an assembly changes single ones.
     HoldRows(*m_database, RowTable, {u"K_VARI"_s, u"K_VER"_s}, m_header.GetSavedKey().Values());
-    QStringList both;
-    if (!IsNew())
-        both =
+    QStringList both = othersChanges;
+    if (!IsNew()) {
+        both +=
             m_header.TakeOthersChanges(*m_database, answer.keepMine) + m_partsList.TakeOthersChanges(answer.keepMine);
-    else if (TMaterial &part = m_header.GetMaterial(); part.IsModified())
-        both = part.TakeOthersChanges(*m_database, answer.keepMine);
+    } else if (TMaterial &part = m_header.GetMaterial(); part.IsModified()) {
+        both += part.TakeOthersChanges(*m_database, answer.keepMine);
+        m_header.GetRecord().SetKey(u"K_MATNR"_s, u"K_MVER"_s, part.GetKey());
+    }
     EOthersChanges::RequireAnswer(both, answer);
     if (IsNew())
         m_header.Insert(*m_database, warnings);

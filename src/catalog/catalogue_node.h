@@ -107,8 +107,8 @@ public:
     void Hold();
     // All that has changed, in one transaction; whatever points to the assembly follows a new key. What others have
     // saved since it was loaded stays. Raises EOthersChanges where both have changed the same, until the answer
-    // has its lines; go on with a copy from before then.
-    void Save(QStringList *warnings, const EOthersChanges::Answer &answer = {});
+    // has its lines, also those given; go on with a copy from before then.
+    void Save(QStringList *warnings, const EOthersChanges::Answer &answer = {}, const QStringList &othersChanges = {});
 
 private:
     void WatchKey();

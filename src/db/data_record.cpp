@@ -42,6 +42,35 @@ QStringList MergeTexts(TVakMultiSprache &stored, const TVakMultiSprache &mine, c
     }
     return both;
 }
+
+// The row to which somebody else has given another key since it was loaded. It is known by a text of its own, a document
+// by its file.
+bool FindRenamedRow(TVakDbsBase &database, const QString &table, const TVakRecord &loaded, TVakRecord &row)
+{
+    const auto description = database.GetConfig().GetDataBaseDescription();
+    for (int i = 0; i < loaded.FieldCount(); ++i) {
+        const QString &field = loaded.Names().at(i);
+        const QString &textNr = loaded.Values().at(i);
+        if (textNr.isEmpty() || !description->IsMultiLanguageField(table, field))
+            continue;
+        // Texts with an id have several owners; those of a deleted row are gone.
+        TVakMultiSprache texts;
+        database.ReadMultiSprache(texts, table + u'.' + field, textNr);
+        TVakRecords rows;
+        if (texts.AllTextsEmpty() || !texts.GetTextId().isEmpty() ||
+            database.GetRecords(rows, table, {field}, {textNr}) != 1)
+            continue;
+        row = rows.GetRecord(0);
+        return true;
+    }
+    const QStringList documentFields = {u"D_SPRACH"_s, u"D_FILE"_s};
+    TVakRecords rows;
+    if (loaded.ValueOrEmpty(u"D_FILE"_s).isEmpty() ||
+        database.GetRecords(rows, table, documentFields, loaded.GetValueList(documentFields)) != 1)
+        return false;
+    row = rows.GetRecord(0);
+    return true;
+}
 } // namespace
 
 void EOthersChanges::RequireAnswer(const QStringList &lines, const Answer &answer)
@@ -533,9 +562,14 @@ QStringList TVakDatenSatz::TakeOthersChanges(TVakDbsBase &database, bool keepMin
 {
     if (!m_isAsLoaded)
         return {};
-    const QStringList keyValues = Original().keyValues;
+    QStringList keyValues = Original().keyValues;
     HoldRows(database, m_table, m_keyFields, keyValues);
     TVakRecord row;
+    if (!database.RecordExists(m_table, m_keyFields, keyValues) &&
+        FindRenamedRow(database, m_table, Original().record, row)) {
+        keyValues = row.GetValueList(m_keyFields);
+        HoldRows(database, m_table, m_keyFields, keyValues);
+    }
     if (!database.GetRecord(row, m_table, m_keyFields, keyValues))
         RequireSameRow(database, nullptr);
     return TakeOverRow(database, row, keepMine);
@@ -547,7 +581,14 @@ void TVakDatenSatz::RequireSameRow(TVakDbsBase &database, const TVakRecord *row)
         return;
     if (!row)
         throw CVException(TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s) + u": "_s + GetSavedName());
-    if (!row->CompareValues(Original().record, {}, false, true))
+    // The time stamp tells what the row does not show: another picture or text.
+    const auto isHidden = [](const TVakDataBaseField &field) {
+        return field.MehrSprachig || field.GetFieldType() == dtBlob;
+    };
+    const auto description = database.GetConfig().GetDataBaseDescription();
+    const TVakDataBaseTable *table = description->FindTable(m_table);
+    const bool showsAll = table && std::ranges::none_of(table->fields, isHidden);
+    if (!row->CompareValues(Original().record, {}, showsAll, true))
         throw CVException(TranslateWideText(u"!!Inzwischen hat jemand anders diesen Datensatz geändert:"_s) + u' ' +
                           (GetSavedName() + u' ' + DescribeDifferences(database, *row).join(u", "_s)).trimmed());
 }

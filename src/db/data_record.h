@@ -156,8 +156,8 @@ public:
     // Goes on from that row: only what was changed here stays, value by value and language by language. Returns what
     // both have changed to different values, for people; there that of the row counts, unless keepMine is set.
     QStringList TakeOverRow(TVakDbsBase &database, const TVakRecord &row, bool keepMine = false);
-    // The same with the row as it is stored now; nobody else can change it until the end of the transaction. Raises
-    // CVException when it is gone.
+    // The same with the row as it is stored now, perhaps under another key; nobody else can change it until the end of
+    // the transaction. Raises CVException when it is gone.
     virtual QStringList TakeOthersChanges(TVakDbsBase &database, bool keepMine = false);
     // Whether other rows point to this one.
     virtual bool IsReferenced(TVakDbsBase &database) const = 0;

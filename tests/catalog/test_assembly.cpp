@@ -394,6 +394,31 @@ TEST_P(AssembliesOfTwo, AskWhereBothHaveChangedTheSame)
     EXPECT_TRUE(database.RecordExists(PartTable, {u"M_BESTNR"_s}, {u"8"_s}));
 }
 
+TEST_P(AssembliesOfTwo, ChangePartsAlsoUnderTheNumberThatOthersHaveGiven)
+{
+    TMaterial mine, others;
+    others.LoadByKey(database, {u"P1"_s, {}});
+    others.SetTextValue(u"DE"_s, PartTable, u"M_TEXTNR"_s, u"Schraube"_s);
+    others.Update(database, nullptr);
+    const auto saveMine = [&](const QString &orderNumber) {
+        mine.SetFieldValue(PartTable, u"M_BESTNR"_s, orderNumber);
+        DbTransaction transaction(database);
+        mine.TakeOthersChanges(database);
+        mine.Update(database, nullptr);
+        transaction.Commit();
+    };
+    mine.LoadByKey(database, {u"P1"_s, {}});
+    others.SetMaterialNumber(u"P9"_s);
+    others.Update(database, nullptr);
+    saveMine(u"7"_s);
+    EXPECT_TRUE(database.RecordExists(PartTable, {PartNumber, u"M_BESTNR"_s}, {u"P9"_s, u"7"_s}));
+    EXPECT_FALSE(database.RecordExists(PartTable, {PartNumber}, {u"P1"_s}));
+
+    mine.LoadByKey(database, {u"P9"_s, {}});
+    others.Delete(database);
+    EXPECT_THROW(saveMine(u"8"_s), CVException);
+}
+
 TEST_P(AssembliesOfTwo, PutTheirOwnInPlaceOfWhatOthersHaveSaved)
 {
     const QString name = u"M_TEXTNR"_s;

@@ -176,3 +176,32 @@ TEST(NewAssemblies, HaveThePartOfTheirNumberUntilAnotherOneIsChosen)
     EXPECT_EQ(part.GetValue(PartTable, name, u"EN"_s), u"Fan"_s);
     EXPECT_FALSE(part.LoadByKey(catalogue.database, {u"10302006"_s, {}}));
 }
+
+TEST(AssemblyEditor, SavesUnderTheNumbersThatSomebodyElseHasGivenMeanwhile)
+{
+    SampleCatalogue catalogue;
+    AssemblyEdit mine(catalogue.database, {u"HY-110"_s});
+    AssemblyEdit others(catalogue.database, {u"HY-110"_s});
+    const auto drawingOf = [](AssemblyEdit &edit) -> EditedDrawing & {
+        return edit.GetDrawing(edit.GetNode().GetSheets().GetDrawing(0));
+    };
+    mine.GetNode().GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_MENGE"_s, u"8"_s);
+    mine.GetNode().GetHeader().SetFieldValue(PartTable, u"M_BESTNR"_s, u"99"_s);
+    const int hotspots = drawingOf(mine).GetFile().GetHotSpots().Count();
+    drawingOf(mine).GetFile().GetHotSpots().Remove(0);
+    others.GetNode().GetHeader().SetKVari(u"HY-119"_s);
+    drawingOf(others).entry.SetFieldValue(u"POOLENTRY"_s, u"PE_IMAGES"_s, u"PUMP"_s);
+    QStringList messages;
+    others.Save(messages, {.renamePart = true});
+
+    EXPECT_EQ(mine.Save(messages, {}), (VersionedKey{u"HY-119"_s}));
+    const auto exists = [&](const QString &table, const QStringList &fields, const QStringList &values) {
+        return catalogue.database.RecordExists(table, fields, values);
+    };
+    EXPECT_TRUE(exists(RowTable, {u"K_VARI"_s, u"K_LFDNR"_s, u"K_MENGE"_s}, {u"HY-119"_s, u"00001"_s, u"8"_s}));
+    EXPECT_TRUE(exists(PartTable, {PartNumber, u"M_BESTNR"_s}, {u"HY-119"_s, u"99"_s}));
+    EXPECT_FALSE(exists(RowTable, {u"K_VARI"_s}, {u"HY-110"_s}));
+    EXPECT_TRUE(exists(u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_IMAGES"_s}, {u"HY-119"_s, u"PUMP"_s}));
+    TVakRecords links;
+    EXPECT_EQ(catalogue.database.GetRecords(links, u"LINKS"_s, {u"L_IMAGES"_s}, {u"PUMP"_s}), hotspots - 1);
+}
