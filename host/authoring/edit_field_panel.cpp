@@ -5,6 +5,7 @@
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/language_edits.h"
+#include "ui/value_edits.h"
 
 #include "base/translation.h"
 #include "base/user_interaction.h"
@@ -103,11 +104,14 @@ void EditFieldPanel::TakeOver(const Entry &entry)
     if (m_isShowing)
         return;
     const auto *texts = qobject_cast<TCVSprachEdit *>(entry.edit);
+    // A number that is pasted often brings a blank: nobody would see why nothing has that number.
+    const QString value =
+        qobject_cast<TextFieldEdit *>(entry.edit) ? TrimRightText(entry.edit->GetValue()) : entry.edit->GetValue();
     for (TVakDatenSatz *record : std::as_const(m_records)) {
         if (texts)
             record->SetMultiSprache(entry.table, entry.field, texts->GetMultiSprache());
         else
-            record->SetFieldValue(entry.table, entry.field, entry.edit->GetValue());
+            record->SetFieldValue(entry.table, entry.field, value);
     }
     if (OnChange)
         OnChange(entry.field);

@@ -23,7 +23,7 @@ TEST(AssemblyEditor, ChangesWhatTheViewShowsOnlyWithOk)
 {
     const QTemporaryDir data;
     const QString edit = openEngine + u"select Entries 1010500\nclick EntryUp\nclick AddEntry\nset K_POS 10\n"
-                                      "set K_MATNR 1010100\nset K_MENGE 2\n"_s;
+                                      "set K_MATNR \"1010100 \"\nset K_MENGE 2\n"_s; // as it is pasted
     const QString show =
         u"sql select K_POS from KATALOG where K_VARI='MO-100' and K_LFDNR>'00000' order by K_SEQNR\n"_s;
     const QStringList before = LastAnswers(data, edit + u"click btnAbbrechen\nclick btnYes\n"_s + show, 4);
