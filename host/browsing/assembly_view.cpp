@@ -296,13 +296,15 @@ void AssemblyView::FilterRows()
     }
 }
 
-// As wide as their texts, unless the catalogue has a width of its own for them, or the user.
+// As wide as their texts, unless the catalogue has a width of its own for them, or the user. Numbers always fit.
 void AssemblyView::FitColumns()
 {
     m_list->FitColumns();
+    constexpr int numberWidth = 16;
     for (int i = 0; i < m_level.Count(); ++i) {
         if (!m_level.GetFeld(i).StdBreite)
-            m_list->setColumnWidth(i, TextWidth(*m_list, m_level.GetFeld(i).Breite));
+            m_list->setColumnWidth(i, std::max(TextWidth(*m_list, m_level.GetFeld(i).Breite),
+                                               std::min(m_list->columnWidth(i), TextWidth(*m_list, numberWidth))));
     }
     m_list->Delegate().RestoreWidths();
 }

@@ -354,9 +354,11 @@ QPointF CellDelegate::PlaceDocument(QTextDocument &document, QStyleOptionViewIte
     return {qreal(rect.x()), rect.y() + std::max(0.0, (rect.height() - document.size().height()) / 2)};
 }
 
-// Without room for a few letters nothing but dots would be left of a number.
+// Without room for a few letters nothing but dots would be left of a word. A number without its end is another one.
 void CellDelegate::CutShortText(QStyleOptionViewItem &cell) const
 {
+    if (std::ranges::any_of(cell.text, [](QChar letter) { return letter.isDigit(); }))
+        return;
     constexpr int fewLetters = 3;
     const int margin = m_view->style()->pixelMetric(QStyle::PM_FocusFrameHMargin, &cell, m_view) + 1;
     const int width = m_view->style()->subElementRect(QStyle::SE_ItemViewItemText, &cell, m_view).width() - 2 * margin;
