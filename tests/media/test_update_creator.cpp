@@ -408,6 +408,18 @@ TEST_F(UpdateCreator, ABatchAddsAnUpdateToTheListOrLeavesIt)
     ASSERT_TRUE(updates.Load());
     EXPECT_EQ(updates.Count(), 3);
 
+    // One that was killed leaves a row that nobody can install, and its note.
+    updates.Add().Verfuegbar = false;
+    updates.Save();
+    folder.Write(u"updates/.update_00004.zip.job"_s);
+    EXPECT_TRUE(RunUpdateBatch(source.database, texts, report)) << Messages();
+    ASSERT_TRUE(updates.Load());
+    ASSERT_EQ(updates.Count(), 4);
+    EXPECT_TRUE(updates.Items(3).Verfuegbar);
+    EXPECT_FALSE(QFile::exists(folder.Native(u"updates/.update_00004.zip.job"_s)));
+    updates.Delete(3);
+    updates.Save();
+
     texts[0] += u"x"_s;
     EXPECT_FALSE(RunUpdateBatch(source.database, texts, report));
     ASSERT_TRUE(updates.Load());

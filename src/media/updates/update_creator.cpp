@@ -4,6 +4,7 @@
 #include "base/file_system.h"
 #include "base/host_services.h"
 #include "base/path_map.h"
+#include "base/shared_file.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "base/zip_archive.h"
@@ -84,6 +85,55 @@ void DeleteOtherDocumentArchives(const QString &updateArchive, const QStringList
 bool IsInUpdates(const TVakDataBaseTable &table, TVakConfig &config)
 {
     return !config.IsUserDataTable(table.name) && (!table.IsUserTable() || table.userOptions.UseInUpdate);
+}
+
+// Lies beside the archive of an update while a job makes it, locked. One that nobody holds is that of a killed job.
+class JobNote
+{
+public:
+    explicit JobNote(const QString &archive) : m_file(FileOf(archive)), m_lock(FileLock::TryLock(m_file, kind))
+    {
+        if (m_lock) // else another job has the same number, and the list keeps but one of them
+            WriteStringToFile(m_file, {});
+    }
+    ~JobNote()
+    {
+        if (!m_lock)
+            return;
+        UniDeleteFile(m_file);
+        FileLock::DeleteCompanion(m_file);
+    }
+    Q_DISABLE_COPY_MOVE(JobNote)
+
+    static bool IsAbandoned(const QString &archive)
+    {
+        const QString file = FileOf(archive);
+        return IsExistingFile(file) && !FileLock::IsLocked(file);
+    }
+
+private:
+    static constexpr FileLock::Kind kind = FileLock::Exclusive;
+    static QString FileOf(const QString &archive)
+    {
+        return UniExtractFileDir(archive) + u"\\."_s + UniExtractFileName(archive) + u".job"_s;
+    }
+
+    const QString m_file;
+    const std::unique_ptr<FileLock> m_lock;
+};
+
+// Where updates have a fixed order, one that never becomes available keeps away all that follow.
+void DeleteAbandonedUpdates(TVakUpdates &updates)
+{
+    for (int i = updates.Count() - 1; i >= 0; --i) {
+        TVakUpdateItem &update = updates.Items(i);
+        const QString archive = GetArchive(updates, update);
+        if (!JobNote::IsAbandoned(archive))
+            continue;
+        const JobNote note(archive); // goes with it
+        if (!update.Verfuegbar)
+            updates.Delete(i);
+    }
 }
 
 // Of a medium without prices. Those of former versions do not say it.
@@ -333,8 +383,12 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
     updates.Folder = PathMap::FromNative(texts.at(3));
     updates.LoadToEdit();
     RememberUpdateFolder(updates.Folder, source.GetConfig());
+    DeleteAbandonedUpdates(updates);
     const QString number = updates.NextUpdNr(contained);
-    updates.Add(contained).Verfuegbar = false;
+    TVakUpdateItem &update = updates.Add(contained);
+    update.Verfuegbar = false;
+    UniForceDirectories(updates.GetFolder());
+    const JobNote note(GetArchive(updates, update));
     updates.Save(); // or somebody else could take the number, and with it the name of the archive
     const FilterForMedia filter(source);
     const bool isBuilt =
