@@ -177,6 +177,16 @@ QStringList TVakDbsDataBaseH2::FoldersWithoutDatabase(const QString &dataFolder,
     return folders;
 }
 
+void TVakDbsDataBaseH2::MoveFiles(const QString &folder, const QString &newName)
+{
+    TH2LockObject local(folder, localName, false, false);
+    TH2LockObject data(folder, dataName, false, false);
+    for (TH2LockObject *lock : {&local, &data})
+        lock->LockForWrite();
+    if (!UniRenameFile(folder, newName))
+        throw EFCreateError(newName);
+}
+
 int TVakDbsDataBaseH2::GetDBLimit(int kind)
 {
     return kind == dlIndexLength ? 600 : kind == dlStatementParameters ? 2000 : -1;
@@ -253,6 +263,7 @@ void TVakDbsDataBaseH2::Connect(DbLogin &)
 void TVakDbsDataBaseH2::Prepare(Database &database)
 {
     database.readOnly = false;
+    database.wasOpen = false;
     if (m_serverMode)
         return;
     UniForceDirectories(database.folder);
@@ -407,6 +418,7 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
     database.openForWrite = m_serverMode || LockFiles(database, write);
     database.wasWritten = database.wasWritten || database.openForWrite;
     database.session = OpenSession(database, database.openForWrite);
+    database.wasOpen = true;
     database.lastUse.start();
     m_lastLook.start(); // who has waited gets something done
     return *database.session;
@@ -419,6 +431,10 @@ bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
         if (IsExistingFile(file + u".h2.db"_s) || IsExistingFile(file + u".data.db"_s))
             throw CVException(TranslateWideText(u"!!Die Datenbank hat das Format einer älteren Version:"_s) + u' ' +
                               file);
+        if (database.wasOpen)
+            throw CVException(TranslateWideText(u"!!Die Datenbank ist nicht mehr da. Vielleicht wird sie gerade neu "
+                                                "erstellt. Es wurde nichts gespeichert:"_s) +
+                              u' ' + PathMap::ToNative(database.folder));
         write = true; // it is created
         database.isNew = true;
     }

@@ -22,6 +22,9 @@ public:
     static bool IsDriverInstalled();
     // Those of the two that lack the database which belongs there; in the stored form.
     static QStringList FoldersWithoutDatabase(const QString &dataFolder, const QString &localFolder);
+    // Gives the folder with both databases another name, while no program has them open. Those that had can no longer
+    // save.
+    static void MoveFiles(const QString &folder, const QString &newName);
 
     quint8 GetDBFeatures() override { return TVakDbsDataBaseSQL::GetDBFeatures() | 0x34; }
     int GetDBLimit(int kind) override;
@@ -60,7 +63,8 @@ private:
         std::unique_ptr<TJDBCConnection> session; // open as the lock is held
         bool openForWrite = false;
         bool wasWritten = false;
-        bool isNew = false; // made by this connection
+        bool isNew = false;   // made by this connection
+        bool wasOpen = false; // in this connection
         bool toldOfLoss = false;
         QElapsedTimer lastUse;
     };

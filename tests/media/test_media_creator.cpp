@@ -146,6 +146,38 @@ TEST_F(MediaTest, WhatUsersHaveEnteredStaysWhenTheMediumIsMadeAgain)
     EXPECT_EQ(countsInLog(), 1);
 }
 
+TEST_F(MediaTest, WhoHasAMediumOpenWhileItIsMadeAgainIsToldWhatIsNotSaved)
+{
+    order.convertDrawings = false;
+    ASSERT_TRUE(Create());
+    Medium medium(order.targetFolder);
+    int saved = 0, refused = 0;
+    const auto enter = [&] {
+        try {
+            medium.database.InsertRecord(u"BESTELL"_s,
+                                         {{u"B_USER"_s, u"anna"_s}, {u"B_SATZID"_s, QString::number(saved)}}, nullptr);
+            ++saved;
+        } catch (const CVException &) {
+            ++refused;
+        }
+    };
+    enter();
+    report.onShow = enter;
+    EXPECT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
+    EXPECT_GT(refused, 0);
+    enter();
+    EXPECT_GE(saved, 2);
+    EXPECT_EQ(medium.database.GetTableRecordCount(u"BESTELL"_s), saved);
+
+    report.onShow = [] {};
+    order.exportType = Intranet; // works on the author's data
+    EXPECT_FALSE(Create());
+    EXPECT_FALSE(IsMarked());
+    EXPECT_EQ(medium.database.GetTableRecordCount(u"BESTELL"_s), saved);
+    order.keepsEntries = false;
+    EXPECT_TRUE(Create());
+}
+
 TEST_F(MediaTest, NothingReplacesAMediumWhenItWouldBeEmpty)
 {
     order.convertDrawings = false;

@@ -27,6 +27,9 @@ namespace
 // Lies in the folder of a medium that is not complete.
 const QString unfinishedNote = u"\\UNFERTIG.txt"_s;
 
+const QString mediumData = u"\\Data"_s;
+const QString newMediumData = u"\\Data.neu"_s; // until they are whole
+
 QString GetUnfinishedText()
 {
     return TranslateWideText(u"!!Dieses Medium ist nicht vollständig. Es muss neu erstellt werden."_s);
@@ -138,10 +141,7 @@ bool TVakStandardCDCreator::RunSteps()
             return false;
     }
     DeleteFormerConfiguration(m_order.targetFolder);
-    if (!UniDeleteFile(m_order.targetFolder + unfinishedNote))
-        return false;
-    UserEntries::DeleteAside(m_order.targetFolder);
-    return true;
+    return UniDeleteFile(m_order.targetFolder + unfinishedNote);
 }
 
 bool TVakStandardCDCreator::BeginMedium()
@@ -153,46 +153,46 @@ bool TVakStandardCDCreator::BeginMedium()
                          mlError);
         return false;
     }
-    const QString note = folder + unfinishedNote;
     const bool isFormerMedium = IsExistingFile(GetConfigFile()) || IsMediumUnfinished(folder);
-    SetEntriesAside();
-    ReplaceAtomically(PathMap::ToNative(note), GetUnfinishedText().toUtf8() + "\r\n");
+    if (isFormerMedium && !CheckEntries())
+        return false;
+    auto staysComplete = qScopeGuard([&, isComplete = !IsMediumUnfinished(folder)] {
+        if (isComplete)
+            UniDeleteFile(folder + unfinishedNote);
+    });
+    ReplaceAtomically(PathMap::ToNative(folder + unfinishedNote), GetUnfinishedText().toUtf8() + "\r\n");
+    if (isFormerMedium)
+        UserEntries::TakeData(folder, m_order.keepsEntries);
+    staysComplete.dismiss();
     if (!isFormerMedium)
         return true;
     // Its data can have another password, and documents that do not belong to the new one.
-    for (const auto part : {"\\Data"_L1, "\\Doku"_L1, "\\Lucene"_L1}) {
+    for (const QString &part : {mediumData, newMediumData, u"\\Doku"_s, u"\\Lucene"_s}) {
         if (!DeleteFolder(folder + part))
             throw EFCreateError(folder + part);
     }
     return true;
 }
 
-// Before anything is touched: what cannot be read would be lost.
-void TVakStandardCDCreator::SetEntriesAside()
+// Before anything is touched: what cannot be read or taken over would be lost.
+bool TVakStandardCDCreator::CheckEntries()
 {
-    const QString &folder = m_order.targetFolder;
-    const bool areAside = IsMediumUnfinished(folder);
-    const bool areKept = m_order.keepsEntries && m_order.GetType().copiesData;
-    std::unique_ptr<UserEntries> entries;
+    const bool areKept = m_order.keepsEntries;
+    QString summary;
     try {
-        entries = UserEntries::Find(folder);
+        summary = UserEntries::Find(m_order.targetFolder)->GetSummary();
     } catch (const std::exception &) {
         if (areKept)
             throw;
     }
-    const QString summary = entries ? entries->GetSummary() : QString();
+    const bool isPossible = !areKept || m_order.GetType().copiesData || summary.isEmpty();
+    const QString text = !isPossible ? u"!!Ein Medium dieser Art kann die Eingaben der Benutzer des bisherigen Mediums "
+                                       "nicht übernehmen. Es bleibt deshalb, wie es ist: %s"_s
+                         : areKept ? u"!!Eingaben der Benutzer des bisherigen Mediums bleiben erhalten: %s"_s
+                                   : u"!!Eingaben der Benutzer des bisherigen Mediums werden gelöscht: %s"_s;
     if (!summary.isEmpty())
-        m_report.Message(
-            WideFormatText(
-                TranslateWideText(areKept ? u"!!Eingaben der Benutzer des bisherigen Mediums bleiben erhalten: %s"_s
-                                          : u"!!Eingaben der Benutzer des bisherigen Mediums werden gelöscht: %s"_s),
-                {summary}),
-            mlNormal, true);
-    if (areKept && !areAside && !summary.isEmpty())
-        entries->SetAside();
-    entries.reset();
-    if (!areKept || (!areAside && summary.isEmpty()))
-        UserEntries::DeleteAside(folder);
+        m_report.Message(WideFormatText(TranslateWideText(text), {summary}), isPossible ? mlNormal : mlError, true);
+    return isPossible;
 }
 
 void TVakStandardCDCreator::LogOutcome(bool isComplete)
@@ -416,10 +416,25 @@ bool TVakStandardCDCreator::UseSourceData()
            (!UniDirectoryExists(sourceIndex) || TCVPathCopy::CopyTree(sourceIndex, index, m_report));
 }
 
+// Whoever still has the former medium open finds the new data whole or not at all.
 bool TVakStandardCDCreator::CopyData()
 {
     WriteDatabaseConfiguration();
+    const QString &folder = m_order.targetFolder;
+    if (!FillData(folder + newMediumData))
+        return false;
+    if (!DeleteFolder(folder + mediumData) || !UniRenameFile(folder + newMediumData, folder + mediumData))
+        throw EFCreateError(folder + mediumData);
+    UserEntries::DeleteAside(folder);
+    return true;
+}
+
+bool TVakStandardCDCreator::FillData(const QString &dataPath)
+{
     MediaConfig target(GetConfigFile());
+    target.SetFileForKey(u"DATABASE\\H2Database\\Verzeichnis"_s, {}, true); // in memory
+    for (const auto &setting : {Settings::h2DataFolder, Settings::h2LocalFolder})
+        target.Write(setting, dataPath);
     UserEntries entries(UserEntries::GetAsideFolder(m_order.targetFolder));
     MediumData copy(target, entries);
     if (target.Read(Settings::quotationSystem)) // nobody can add them to a medium

@@ -69,13 +69,14 @@ protected:
 private:
     bool RunSteps();
     bool BeginMedium();
-    void SetEntriesAside();
+    bool CheckEntries();
     void LogOutcome(bool isComplete);
     bool CopyViewer(const QString &program, QStringList exclusions, const QString &startText);
     void ReportOutdatedPlugins(const QStringList &files);
     bool CopyPluginData();
     bool UseSourceData();
     bool CopyData();
+    bool FillData(const QString &dataPath);
     bool BuildSearchIndex(TVakCopyToDb &copy);
 };
 

@@ -7,11 +7,13 @@
 #include "base/translation.h"
 #include "config/program_settings.h"
 #include "dbbackends/database_settings.h"
-#include "media/cd/media_creator.h"
+#include "dbbackends/h2_backend.h"
+#include "media/copy/copy_records.h"
 
 namespace
 {
 const QString projectFile = u"\\Vak.cvk"_s;
+const QString dataFolder = u"\\Data"_s;
 
 // The other tables hold details of these.
 const std::pair<QString, QString> countedTables[] = {{u"BESTELL"_s, u"!!Teile in Warenkörben"_s},
@@ -21,18 +23,47 @@ const std::pair<QString, QString> countedTables[] = {{u"BESTELL"_s, u"!!Teile in
                                                      {u"NOTIZ"_s, u"!!Notizen"_s},
                                                      {u"USERSETTINGS"_s, u"!!Einstellungen von Benutzern"_s}};
 
+// Until they are whole.
+const QString newAside = u".neu"_s;
+// With all data of the former medium.
+const QString formerData = u".alt"_s;
+
 void RemoveFolder(const QString &folder)
 {
     if (DeleteDirectoryTree(folder, true) != 0)
         throw EFCreateError(folder);
+}
+
+void RenameFolder(const QString &folder, const QString &newName)
+{
+    if (!UniRenameFile(folder, newName))
+        throw EFCreateError(newName);
+}
+
+// The settings of a catalogue with its keys and password, for data that lie below them.
+void CopySettingsTo(const QString &target, const QString &folder)
+{
+    RemoveFolder(target);
+    CopyFileWithProgress(folder + projectFile, target + projectFile);
+    const QString keys = PathMap::FromNative(InstallationKeys::GetPublishedFile(PathMap::ToNative(folder)));
+    if (IsExistingFile(keys))
+        CopyFileWithProgress(keys, target + u'\\' + UniExtractFileName(keys));
+    TVakConfigExe config;
+    config.SetMainConfigFile(target + projectFile, true);
+    for (const auto &setting : {Settings::h2DataFolder, Settings::h2LocalFolder})
+        config.Write(setting, target + dataFolder);
 }
 } // namespace
 
 std::unique_ptr<UserEntries> UserEntries::Find(const QString &mediumFolder)
 {
     try {
-        return std::make_unique<UserEntries>(IsMediumUnfinished(mediumFolder) ? GetAsideFolder(mediumFolder)
-                                                                              : mediumFolder);
+        const QString aside = GetAsideFolder(mediumFolder);
+        for (const QString &folder : {aside, aside + formerData}) {
+            if (UniDirectoryExists(folder + dataFolder))
+                return std::make_unique<UserEntries>(folder);
+        }
+        return std::make_unique<UserEntries>(mediumFolder);
     } catch (const std::exception &e) {
         throw CVException(
             TranslateWideText(u"!!Was Benutzer im bisherigen Medium eingegeben haben, ist nicht lesbar:"_s) + u' ' +
@@ -73,20 +104,36 @@ void UserEntries::CopyTo(IVakDbCopy &target)
     }
 }
 
-// As a small catalogue with the keys and the password of the medium.
-void UserEntries::SetAside()
+void UserEntries::TakeData(const QString &mediumFolder, bool areKept)
 {
-    const QString folder = GetAsideFolder(m_folder);
-    const QString newFolder = folder + u".neu"_s; // until it is whole
-    RemoveFolder(newFolder);
-    CopyFileWithProgress(m_folder + projectFile, newFolder + projectFile);
-    const QString keys = PathMap::FromNative(InstallationKeys::GetPublishedFile(PathMap::ToNative(m_folder)));
-    if (IsExistingFile(keys))
-        CopyFileWithProgress(keys, newFolder + u'\\' + UniExtractFileName(keys));
+    const QString data = mediumFolder + dataFolder;
+    const QString aside = GetAsideFolder(mediumFolder);
+    const QString former = aside + formerData;
+    const auto hasData = [](const QString &folder) { return UniDirectoryExists(folder + dataFolder); };
+    auto putBack = qScopeGuard([&] { UniRenameFile(former + dataFolder, data); });
+    if (hasData(aside) || hasData(former) || !hasData(mediumFolder)) {
+        putBack.dismiss();
+    } else {
+        CopySettingsTo(former, mediumFolder);
+        TVakDbsDataBaseH2::MoveFiles(data, former + dataFolder);
+    }
+    if (areKept && !hasData(aside))
+        UserEntries(former).CopyTo(aside);
+    putBack.dismiss();
+    RemoveFolder(former);
+    if (!areKept)
+        RemoveFolder(aside);
+}
+
+// As a small catalogue, for the data can be large.
+void UserEntries::CopyTo(const QString &folder)
+{
+    if (m_summary.isEmpty())
+        return;
+    const QString newFolder = folder + newAside;
+    CopySettingsTo(newFolder, m_folder);
     TVakConfigExe config;
     config.SetMainConfigFile(newFolder + projectFile, true);
-    for (const auto &setting : {Settings::h2DataFolder, Settings::h2LocalFolder})
-        config.Write(setting, newFolder + "\\Data"_L1);
     TVakCopyToDb copy(config);
     if (!copy.CreateDatabase())
         throw EFCreateError(newFolder);
@@ -95,11 +142,11 @@ void UserEntries::SetAside()
     copy.CommitTransaction();
     copy.Close();
     RemoveFolder(folder);
-    if (!UniRenameFile(newFolder, folder))
-        throw EFCreateError(folder);
+    RenameFolder(newFolder, folder);
 }
 
 void UserEntries::DeleteAside(const QString &mediumFolder)
 {
-    RemoveFolder(GetAsideFolder(mediumFolder));
+    for (const QString &kind : {newAside, formerData, QString()})
+        RemoveFolder(GetAsideFolder(mediumFolder) + kind);
 }

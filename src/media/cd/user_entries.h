@@ -22,10 +22,14 @@ public:
 
     // While a medium is made again they are set aside in its folder, where they outlive a run that fails.
     static QString GetAsideFolder(const QString &mediumFolder) { return mediumFolder + "\\Eingaben"_L1; }
-    void SetAside(); // those of a medium
+    // Removes the data of the medium in one step, so that nobody who has it open enters anything behind what is kept.
+    // After an exception they are still there.
+    static void TakeData(const QString &mediumFolder, bool areKept);
     static void DeleteAside(const QString &mediumFolder);
 
 private:
+    void CopyTo(const QString &folder);
+
     const QString m_folder;
     TVakConfigExe m_config;
     TVakDbsExe m_database;

@@ -345,8 +345,10 @@ bool TFormMakeCD::AskAboutEntries(const MediaOrder &order)
         return true;
     const QString found = TranslateText(u"!!In dem bisherigen Medium haben Benutzer etwas eingegeben:"_s) + "\r\n"_L1 +
                           entered + emptyLine;
-    if (!order.GetType().copiesData)
+    if (!order.GetType().copiesData) {
+        m_keepsEntries = false;
         return ConfirmLoss(found + TranslateText(u"!!Das geht verloren. Wollen Sie fortfahren?"_s));
+    }
     const TMsgDlgBtn answer =
         UserInteraction::Current().Ask({.message = found + TranslateText(u"!!Soll es im neuen Medium bleiben?"_s),
                                         .type = mtConfirmation,
