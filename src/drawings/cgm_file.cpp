@@ -5,15 +5,17 @@
 #include "drawings/cgm_tiles.h"
 
 #include "base/translation.h"
+#include "imaging/raster_image.h"
 
+#include <QBuffer>
 #include <QFontMetricsF>
 
 namespace
 {
 // Larger drawings would take all the memory, or minutes for each step of zoom.
 constexpr qsizetype MaxPoints = 5'000'000;
-constexpr qint64 MaxPixels = 50'000'000;
-constexpr size_t MaxDepth = 200; // of objects in objects
+constexpr double MaxPictureBytes = 600'000'000; // a sheet of 1.2 x 0.84 m in colour, scanned at 300 dpi
+constexpr size_t MaxDepth = 200;                // of objects in objects
 
 constexpr int Element(int group, int number)
 {
@@ -130,8 +132,10 @@ private:
     void Bezier();
     void Spline(bool isRational);
     void Parabola();
-    std::function<QRgb()> GetCellReader(int bits);
-    void ReadCells(QImage &picture, int bits, bool isPacked);
+    void TakeMemory(const QSize &picture, int bits);
+    QImage NewPicture(const QSize &size, int bits);
+    std::function<quint32()> GetCellReader(int bits);
+    void ReadRow(QImage &picture, int row, int bits, bool isPacked);
     void CellArray();
     void BeginTiles();
     QImage ReadColorTile(int compression, int rowPadding, int bits);
@@ -181,7 +185,7 @@ private:
     double m_textWidth = 0;
     std::optional<QPainterPath> m_figure;
     std::optional<CgmTileArray> m_tiles;
-    qint64 m_tilePixels = 0; // read so far; those of two colours count little
+    double m_pictureBytes = 0; // read so far
     bool m_clips = true;
     QRectF m_clip;
 };
@@ -699,12 +703,35 @@ void CgmReader::TextDirection()
 
 // Pictures
 
-// Colours of less than a byte stand together in one.
-std::function<QRgb()> CgmReader::GetCellReader(int bits)
+// Before it is there: a file can claim anything.
+void CgmReader::TakeMemory(const QSize &picture, int bits)
+{
+    constexpr int leastBits = 4; // less is still read in the same time
+    m_pictureBytes += double(picture.width()) * picture.height() * qMax(bits, leastBits) / 8;
+    if (m_pictureBytes > MaxPictureBytes)
+        throw CVException(TranslateText(u"!!Die Zeichnung ist zu groß."_s));
+}
+
+// Colours by their numbers stay so: that needs a small part of the memory.
+QImage CgmReader::NewPicture(const QSize &size, int bits)
+{
+    const bool hasNumbers = !m_colorsAreDirect && bits <= 8;
+    QImage picture(size, !hasNumbers ? QImage::Format_RGB32
+                         : bits == 1 ? QImage::Format_Mono
+                                     : QImage::Format_Indexed8);
+    if (picture.isNull())
+        throw CVException(TranslateText(u"!!Die Zeichnung ist zu groß."_s));
+    for (int i = 0; hasNumbers && i < 1 << bits; ++i)
+        picture.setColor(i, m_colors.value(quint32(i), Qt::black).rgb());
+    return picture;
+}
+
+// Gives what such a picture holds, colours or their numbers. Those of less than a byte stand together in one.
+std::function<quint32()> CgmReader::GetCellReader(int bits)
 {
     if (m_colorsAreDirect)
         return [this, bits] { return DirectColor(bits).rgb(); };
-    if (bits >= 8)
+    if (bits > 8)
         return [this, bits] { return m_colors.value(m_parameters->Unsigned(bits), Qt::black).rgb(); };
     return [this, bits, byte = 0U, bitsLeft = 0]() mutable {
         if (bitsLeft == 0) {
@@ -712,26 +739,34 @@ std::function<QRgb()> CgmReader::GetCellReader(int bits)
             bitsLeft = 8;
         }
         bitsLeft -= bits;
-        return m_colors.value(byte >> bitsLeft & ((1U << bits) - 1), Qt::black).rgb();
+        return byte >> bitsLeft & ((1U << bits) - 1);
     };
 }
 
-// Each row begins at an even byte. Its colours follow each other, or each has the number of its cells in front.
-void CgmReader::ReadCells(QImage &picture, int bits, bool isPacked)
+// Colours follow each other, or each has the number of its cells in front.
+void CgmReader::ReadRow(QImage &picture, int row, int bits, bool isPacked)
 {
-    for (int y = 0; y < picture.height(); ++y) {
-        auto *line = reinterpret_cast<QRgb *>(picture.scanLine(y));
-        std::function<QRgb()> readCell = GetCellReader(bits);
-        for (int x = 0; x < picture.width();) {
-            const int count = isPacked ? 1 : m_parameters->Integer();
-            if (count < 1 || count > picture.width() - x)
-                ThrowDamagedDrawing();
-            if (!isPacked)
-                readCell = GetCellReader(bits);
-            std::fill_n(line + x, count, readCell());
-            x += count;
-        }
-        m_parameters->SkipToEvenByte();
+    uchar *line = picture.scanLine(row);
+    const int width = picture.width();
+    if (isPacked && picture.depth() == 1) {
+        std::ranges::copy(m_parameters->Take((width + 7) / 8), line);
+        return;
+    }
+    std::function<quint32()> readCell = GetCellReader(bits);
+    for (int x = 0; x < width;) {
+        const int count = isPacked ? 1 : m_parameters->Integer();
+        if (count < 1 || count > width - x)
+            ThrowDamagedDrawing();
+        if (!isPacked)
+            readCell = GetCellReader(bits);
+        const quint32 cell = readCell();
+        if (picture.depth() == 32)
+            std::fill_n(reinterpret_cast<QRgb *>(line) + x, count, cell);
+        else if (picture.depth() == 8)
+            std::fill_n(line + x, count, uchar(cell));
+        for (int i = x; picture.depth() == 1 && i < x + count; ++i)
+            line[i / 8] = uchar(cell ? line[i / 8] | 0x80 >> i % 8 : line[i / 8] & ~(0x80 >> i % 8));
+        x += count;
     }
 }
 
@@ -746,16 +781,18 @@ void CgmReader::CellArray()
     const bool isPacked = m_parameters->Enum() == 1;
     const int bits = localBits > 0 ? localBits : m_colorsAreDirect ? m_precisions.color : m_precisions.colorIndex;
     const bool isPartOfByte = !m_colorsAreDirect && (bits == 1 || bits == 2 || bits == 4);
-    if (width < 1 || height < 1 || qint64(width) * height > MaxPixels || bits > 32 || (bits % 8 && !isPartOfByte))
+    if (width < 1 || height < 1 || bits < 1 || bits > 32 || (bits % 8 && !isPartOfByte))
         ThrowDamagedDrawing();
     // Before it takes memory for a picture that is not there.
     const int colorBits = m_colorsAreDirect ? bits * m_colorParts : bits;
     if (isPacked && m_parameters->Left() < (qint64(width) * colorBits + 7) / 8 * height)
         ThrowDamagedDrawing();
-    QImage picture(width, height, QImage::Format_RGB32);
-    if (picture.isNull())
-        throw CVException(TranslateText(u"!!Die Zeichnung ist zu groß."_s));
-    ReadCells(picture, bits, isPacked);
+    TakeMemory({width, height}, m_colorsAreDirect || bits > 8 ? 32 : bits == 1 ? 1 : 8);
+    QImage picture = NewPicture({width, height}, bits);
+    for (int row = 0; row < height; ++row) {
+        ReadRow(picture, row, bits, isPacked);
+        m_parameters->SkipToEvenByte();
+    }
 
     const QPointF right = (rowEnd - corner) / width;
     const QPointF down = (opposite - rowEnd) / height;
@@ -796,8 +833,13 @@ void CgmReader::BeginTiles()
 
 QImage CgmReader::ReadColorTile(int compression, int rowPadding, int bits)
 {
-    if (compression == ctJpeg || compression == ctPng)
-        return QImage::fromData(m_parameters->Take(m_parameters->Left()).toByteArray());
+    if (compression == ctJpeg || compression == ctPng) {
+        QByteArray file = m_parameters->Take(m_parameters->Left()).toByteArray();
+        QBuffer stream(&file);
+        stream.open(QIODevice::ReadOnly);
+        RasterImage picture;
+        return picture.LoadImageFromStream(stream) ? picture.Image() : QImage();
+    }
     if (bits <= 0)
         bits = m_colorsAreDirect ? m_precisions.color : m_precisions.colorIndex;
     // As rows of whole bytes.
@@ -808,12 +850,10 @@ QImage CgmReader::ReadColorTile(int compression, int rowPadding, int bits)
     if (compression != ctPlain || !isReadable || bits > 32 || paddedBits % 8 ||
         m_parameters->Left() < paddedBits / 8 * m_tiles->tile.height())
         return {};
-    QImage picture(m_tiles->tile, QImage::Format_RGB32);
-    for (int y = 0; y < picture.height() && !picture.isNull(); ++y) {
+    QImage picture = NewPicture(m_tiles->tile, bits);
+    for (int row = 0; row < picture.height(); ++row) {
         const qsizetype end = m_parameters->Left() - paddedBits / 8;
-        const std::function<QRgb()> readCell = GetCellReader(bits);
-        auto *line = reinterpret_cast<QRgb *>(picture.scanLine(y));
-        std::generate_n(line, picture.width(), readCell);
+        ReadRow(picture, row, bits, true);
         m_parameters->Take(m_parameters->Left() - end);
     }
     return picture;
@@ -823,11 +863,7 @@ void CgmReader::Tile(bool hasTwoColors)
 {
     if (!m_tiles || m_tiles->next >= m_tiles->count.width() * m_tiles->count.height())
         ThrowDamagedDrawing();
-    constexpr int twoColorsIn32Bits = 32;
-    const qint64 pixels = qint64(m_tiles->tile.width()) * m_tiles->tile.height();
-    m_tilePixels += hasTwoColors ? pixels / twoColorsIn32Bits : pixels;
-    if (m_tilePixels > MaxPixels)
-        throw CVException(TranslateText(u"!!Die Zeichnung ist zu groß."_s));
+    TakeMemory(m_tiles->tile, hasTwoColors ? 1 : 32);
     const int compression = m_parameters->Index();
     const int rowPadding = m_parameters->Integer();
     QImage picture;
@@ -853,7 +889,9 @@ void CgmReader::Tile(bool hasTwoColors)
     const QTransform place = QTransform::fromTranslate(seen.left(), seen.top()) * m_tiles->place;
     QPainterPath frame;
     frame.addRect(QRectF({}, seen.size()));
-    Add({.path = place.map(frame), .picture = picture.copy(seen.translated(-corner)), .place = place});
+    if (seen.size() != picture.size())
+        picture = picture.copy(seen.translated(-corner));
+    Add({.path = place.map(frame), .picture = picture, .place = place});
 }
 
 // The elements by their groups and numbers.
@@ -957,9 +995,24 @@ const QHash<int, CgmReader::Reader> &CgmReader::GetReaders()
 }
 } // namespace
 
+// In stripes: as colours, a large scan in black and white needs 32 times its memory.
 QImage ScaleSmoothly(const QImage &picture, const QSize &size)
 {
-    return picture.convertToFormat(QImage::Format_RGB32).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    constexpr qint64 stripePixels = 16'000'000;
+    const qint64 pixels = qint64(picture.width()) * picture.height();
+    const int rows = int(qMax(1, size.height() / (1 + pixels / stripePixels)));
+    QImage scaled(size, QImage::Format_RGB32);
+    for (int top = 0; top < scaled.height(); top += rows) {
+        const int bottom = qMin(top + rows, size.height());
+        const auto toSource = [&](int y) { return int(qint64(y) * picture.height() / size.height()); };
+        const QRect source(0, toSource(top), picture.width(), qMax(1, toSource(bottom) - toSource(top)));
+        const QImage stripe = (source == picture.rect() ? picture : picture.copy(source))
+                                  .convertToFormat(QImage::Format_RGB32)
+                                  .scaled(size.width(), bottom - top, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        for (int y = top; y < bottom; ++y)
+            std::copy_n(stripe.constScanLine(y - top), stripe.bytesPerLine(), scaled.scanLine(y));
+    }
+    return scaled;
 }
 
 bool IsBinaryCgm(const QByteArray &file)

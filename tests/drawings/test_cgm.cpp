@@ -131,6 +131,11 @@ TEST(Cgm, PicturesAreReadInEachForm)
             found += picture.pixelColor(cell % 3, cell / 3) == Qt::black ? u'1' : u'0';
         EXPECT_EQ(found, u"100001"_s) << bits << ' ' << mode;
     }
+    // A large scan in black and white needs little memory.
+    const QByteArray rows = (W::Numbers({32000}) + QByteArray::fromHex("8000")).repeated(2000);
+    const CgmDrawing scan = ReadCgm(W().Add(4, 9, place.first(12) + W::Numbers({32000, 2000, 1, 0}) + rows).Finish());
+    EXPECT_EQ(scan.shapes.front().picture.sizeInBytes(), 8'000'000);
+    EXPECT_EQ(scan.shapes.front().picture.pixelColor(31999, 1999), Qt::black);
 }
 
 TEST(Cgm, PicturesOfTilesAreReadInEachForm)
