@@ -164,10 +164,14 @@ protected:
         join.SetJoin(TSqlJoin::Inner, RowTable, PartTable, PartTable, on);
         select.joins.Add(join);
     }
+    // A header opens itself. Asked this way round, H2 first looks for the number in its index, and reads few rows.
     void AddSearchConditions(TSqlCondition &condition) override
     {
-        condition.AddFieldCompare(conjunction, TableName, u"K_VARI"_s, u"="_s, TableName, u"K_SACH"_s);
-        condition.AddFieldCompare(conjunction, TableName, u"K_VER"_s, u"="_s, TableName, u"K_SVER"_s);
+        TSqlCondition opensOther;
+        opensOther.AddFieldCompare({}, TableName, u"K_VARI"_s, u"<>"_s, TableName, u"K_SACH"_s);
+        opensOther.AddFieldCompare(u"or"_s, TableName, u"K_VER"_s, u"<>"_s, TableName, u"K_SVER"_s);
+        opensOther.ToggleNot();
+        condition.AddCondition(conjunction, opensOther);
     }
     QString FormatCellText(const QString &field, const QString &value) override
     {

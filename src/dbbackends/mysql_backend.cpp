@@ -105,6 +105,9 @@ void TVakDbsDataBaseMySQLDAC::PrepareSession(SqlSession &session)
     m_persistStringType = m_isUnicode      ? pstWideString
                           : type.isEmpty() ? pstUTF8String
                                            : StringToCVPersistStringType(type);
+    // Only texts that are compared as those of the tables are let the server read these in the order of an index.
+    session.Execute(u"set session collation_connection = if(@@collation_database like 'utf8mb4%', "
+                    "@@collation_database, @@collation_connection)"_s);
     m_hasInnoDb = !session
                        .Select(u"select 1 from INFORMATION_SCHEMA.ENGINES where ENGINE = 'InnoDB' and SUPPORT in "
                                "('YES', 'DEFAULT')"_s)
