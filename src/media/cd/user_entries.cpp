@@ -110,7 +110,11 @@ void UserEntries::TakeData(const QString &mediumFolder, bool areKept)
     const QString aside = GetAsideFolder(mediumFolder);
     const QString former = aside + formerData;
     const auto hasData = [](const QString &folder) { return UniDirectoryExists(folder + dataFolder); };
-    auto putBack = qScopeGuard([&] { UniRenameFile(former + dataFolder, data); });
+    auto putBack = qScopeGuard([&] {
+        if (UniRenameFile(former + dataFolder, data))
+            DeleteDirectoryTree(former, true);
+        DeleteDirectoryTree(aside + newAside, true);
+    });
     if (hasData(aside) || hasData(former) || !hasData(mediumFolder)) {
         putBack.dismiss();
     } else {
