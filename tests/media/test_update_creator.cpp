@@ -430,6 +430,18 @@ TEST_F(UpdateCreator, ABatchAddsAnUpdateToTheListOrLeavesIt)
     EXPECT_EQ(folder.Read(u"updates/update.txt"_s), "<html>");
 }
 
+// It would delete it from all media.
+TEST_F(UpdateCreator, NoUpdateIsMadeForAMachineThatIsGone)
+{
+    order.medium.nodes = {{u"ALL"_s}};
+    MakeMedium();
+    source.database.DeleteRecords(RowTable, {u"K_VARI"_s}, {u"KM.10"_s});
+    for (const auto &[node, isMade] : {std::pair(u"KM.10"_s, false), std::pair(u"ALL"_s, true)}) {
+        const QStringList texts = {PathMap::ToNative(order.reference), node, {}, folder.Native(u"updates"_s), {}, {}};
+        EXPECT_EQ(RunUpdateBatch(source.database, texts, report), isMade) << Messages();
+    }
+}
+
 TEST_F(UpdateCreator, ABatchLeavesOutWhatTheMediumDoes)
 {
     source.database.GetFilter().LoadFromConfig(source.config, nullptr);

@@ -23,35 +23,39 @@ struct Content {
     }
 };
 
-bool HasRows(TVakDbs &source, const QString &table, const QStringList &keyFields, const QStringList &keyValues)
+struct Source {
+    TVakDbs &database;
+    const TVakFilter &filter;
+};
+
+bool HasRows(const Source &source, const QString &table, const QStringList &keyFields, const QStringList &keyValues)
 {
     TVakRecords rows;
-    source.GetRecords(rows, table, keyFields, keyValues);
-    return std::ranges::any_of(rows,
-                               [&](const TVakRecord &row) { return source.GetFilter().PassesFilter(table, row); });
+    source.database.GetRecords(rows, table, keyFields, keyValues);
+    return std::ranges::any_of(rows, [&](const TVakRecord &row) { return source.filter.PassesFilter(table, row); });
 }
 
-bool HasAssembly(TVakDbs &source, const VersionedKey &assembly)
+bool HasAssembly(const Source &source, const VersionedKey &assembly)
 {
     return HasRows(source, RowTable, {u"K_VARI"_s, u"K_VER"_s}, assembly.Values());
 }
 
-bool HasChapter(TVakDbs &source, const QString &chapter)
+bool HasChapter(const Source &source, const QString &chapter)
 {
-    return source.GetConfig().Read(Settings::withDocuments) &&
+    return source.database.GetConfig().Read(Settings::withDocuments) &&
            HasRows(source, u"KAPITEL"_s, {u"K_KNOTEN"_s}, {chapter});
 }
 
-bool HasSchematics(TVakDbs &source, const VersionedKey &node)
+bool HasSchematics(const Source &source, const VersionedKey &node)
 {
-    return IsEDocuSupported(source.GetConfig()) &&
+    return IsEDocuSupported(source.database.GetConfig()) &&
            HasRows(source, u"ESTRUCT"_s, {u"ES_KEY"_s, u"ES_KEYVER"_s}, node.Values());
 }
 
-Content FindContent(TVakDbs &source, const VersionedKey &node)
+Content FindContent(const Source &source, const VersionedKey &node)
 {
     Content content;
-    FindInStructure(source, {node}, [&](const TVakRecord &entry) {
+    FindInStructure(source.database, {node}, [&](const TVakRecord &entry) {
         const QString type = entry.ValueOrEmpty(u"S_TYP"_s);
         const VersionedKey target = entry.GetKey(u"S_KVARI"_s, u"S_KVER"_s);
         content.namesAssemblies |= type == "K"_L1;
@@ -63,7 +67,7 @@ Content FindContent(TVakDbs &source, const VersionedKey &node)
     return content;
 }
 
-bool HasDocumentation(const TVakViewerStartPoint &start, TVakDbs &source)
+bool HasDocumentation(const TVakViewerStartPoint &start, const Source &source)
 {
     if (!start.LanguageDependentDoku)
         return HasChapter(source, start.DokuPosition.GetPositionKnoten());
@@ -75,13 +79,19 @@ bool HasDocumentation(const TVakViewerStartPoint &start, TVakDbs &source)
     return false;
 }
 
-bool HasContent(const TVakViewerStartPoint &start, TVakDbs &source)
+bool HasContent(const TVakViewerStartPoint &start, const Source &source)
 {
     const TEDocuPosition &schematics = start.EDocuPosition;
     return (start.PartsEnabled && HasAssembly(source, start.Module)) ||
            (start.DokuEnabled && HasDocumentation(start, source)) ||
            (start.EDocuEnabled && HasSchematics(source, {schematics.GetKey(), schematics.GetVersion()}));
 }
+void ReportMissingNode(const VersionedKey &node, RunReport &report)
+{
+    const QString text = u"!!Der Knoten \"%s\" fehlt in der Navigationsstruktur oder ist leer"_s;
+    report.Message(WideFormatText(TranslateWideText(text), {node.Values().join(u' ').trimmed()}), mlError);
+}
+
 } // namespace
 
 bool FindInStructure(TVakDbs &source, QList<VersionedKey> nodes,
@@ -104,11 +114,12 @@ bool FindInStructure(TVakDbs &source, QList<VersionedKey> nodes,
     return false;
 }
 
-bool CheckContent(const MediaOrder &order, TVakDbs &source, RunReport &report)
+bool CheckContent(const MediaOrder &order, TVakDbs &database, const TVakFilter &filter, RunReport &report)
 {
-    const QScopedValueRollback variant(source.GetConfig().ReadVariant, order.variant);
+    const Source source{database, filter};
+    const QScopedValueRollback variant(database.GetConfig().ReadVariant, order.variant);
     if (order.nodes.isEmpty()) {
-        QString problem = FindStartProblem(order.start, source).text;
+        QString problem = FindStartProblem(order.start, database).text;
         if (problem.isEmpty() && !HasContent(order.start, source))
             problem = TranslateWideText(u"!!Für das Medium ist nichts ausgewählt"_s);
         if (!problem.isEmpty())

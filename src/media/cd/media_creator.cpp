@@ -116,7 +116,7 @@ bool TVakStandardCDCreator::RunSteps()
         m_report.Message(problem, mlError);
         return false;
     }
-    if (!CheckContent(m_order, m_source, m_report))
+    if (!CheckContent(m_order, m_source, m_source.GetFilter(), m_report))
         return false;
     QStringList differences;
     m_source.CheckDatabaseStructure(&differences, false, m_report);

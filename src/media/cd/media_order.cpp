@@ -62,23 +62,6 @@ QList<VersionedKey> ReadNodeList(const QString &nodes, const QString &versions)
     return keys;
 }
 
-void ReportMissingNode(const VersionedKey &node, RunReport &report)
-{
-    const QString text = u"!!Der Knoten \"%s\" fehlt in der Navigationsstruktur oder ist leer"_s;
-    report.Message(WideFormatText(TranslateWideText(text), {node.Values().join(u' ').trimmed()}), mlError);
-}
-
-bool CheckNodes(TVakDbs &source, const QList<VersionedKey> &nodes, RunReport &report)
-{
-    const auto isMissing = [&](const VersionedKey &node) {
-        if (source.RecordExists(StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s}, node.Values()))
-            return false;
-        ReportMissingNode(node, report);
-        return true;
-    };
-    return nodes.isEmpty() || std::ranges::count_if(nodes, isMissing) < nodes.size();
-}
-
 MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &variant)
 {
     const QScopedValueRollback readVariant(config.ReadVariant, variant);

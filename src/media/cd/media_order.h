@@ -67,10 +67,6 @@ inline bool HasPrices(const MediaOrder &order, TVakConfig &config)
 // As automation gives them: two lists separated by tabs, of which the second can be shorter.
 QList<VersionedKey> ReadNodeList(const QString &nodes, const QString &versions);
 
-void ReportMissingNode(const VersionedKey &node, RunReport &report);
-// An error for each node that the navigation structure lacks. False when no node is left.
-bool CheckNodes(TVakDbs &source, const QList<VersionedKey> &nodes, RunReport &report);
-
 // The order that the settings describe, with what the author chose last.
 MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &variant);
 // Keeps them for the next time, but for where the catalogue starts and which viewers it gets: they have panels.

@@ -10,6 +10,7 @@
 #include "base/zip_archive.h"
 #include "db/database_setup.h"
 #include "db/record_filter.h"
+#include "media/cd/media_content.h"
 #include "media/cd/media_creator.h"
 #include "media/copy/customer_worker.h"
 #include "media/updates/program_updates.h"
@@ -261,8 +262,6 @@ void TVakStandardUpdateCreator::PackUpdate(const QString &folder, const QStringL
 // Exports what differs from the reference into the folder, with the report for its receivers.
 bool TVakStandardUpdateCreator::ExportChanges(const QString &folder, TVakUpdateItem &update)
 {
-    if (!CheckNodes(m_source, m_order.medium.nodes, m_report))
-        return false;
     CheckMediumIsComplete(UniExtractFileDir(m_order.reference));
     TVakConfigExe config;
     config.SetMainConfigFile(m_order.reference, true);
@@ -285,6 +284,9 @@ bool TVakStandardUpdateCreator::ExportChanges(const QString &folder, TVakUpdateI
     }
     if (m_order.filter == umOrgDB)
         reference.GetFilter().LoadFromConfig(config, m_wrapper, u"DATABASE\\SNRFilterExpSettings"_s);
+    const TVakFilter &filter = m_order.filter == umNormal ? m_source.GetFilter() : reference.GetFilter();
+    if (!CheckContent(m_order.medium, m_source, filter, m_report))
+        return false;
 
     const MediaOrder &medium = m_order.medium;
     const QString password = ReadDatabasePassword(reference);
