@@ -146,10 +146,12 @@ void TFormEdFilter::ChangeValue()
     ShowValues(selected);
 }
 
-// The one that stands in the entry.
+// The one that stands in the entry. What was added last does not, but is selected.
 void TFormEdFilter::DeleteValue()
 {
-    if (m_values.removeOne(m_entry->GetValue()))
+    const int selected = GetSelected();
+    const QString entered = m_entry->GetValue();
+    if (m_values.removeOne(entered.isEmpty() && selected >= 0 ? m_values.at(selected) : entered))
         ResetEntry();
     ShowValues();
 }

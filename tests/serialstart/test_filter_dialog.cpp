@@ -252,6 +252,10 @@ TEST_F(DisplayFilter, EditsListsOfValues)
             QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.visualRect(list.currentIndex()).center());
             Click(editor, "btn_Delete");
             EXPECT_EQ(values(), (QStringList{u"7"_s, u"12"_s}));
+            line.setText(u"9"_s);
+            Click(editor, "Btn_neu");
+            Click(editor, "btn_Delete"); // of what is selected
+            EXPECT_EQ(values(), (QStringList{u"7"_s, u"12"_s}));
             line.setText(u"12"_s);
             Click(editor, "btn_Delete");
             line.setText(u"8"_s);
