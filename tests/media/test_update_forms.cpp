@@ -33,7 +33,10 @@ TEST_F(UpdateForms, ReportsAreKeptInTheFolderOfTheUser)
         folder.OnExit();
         EXPECT_EQ(pages.currentIndex(), 1);
         folder.SetValue(kept.Path(u"reports"_s));
-        folder.OnExit();
+        form.activateWindow();
+        folder.setFocus();
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return); // leaves the field, not the window
+        EXPECT_TRUE(form.isVisible());
         EXPECT_EQ(pages.currentIndex(), 0);
         EXPECT_TRUE(Find<QPushButton>(form, u"btnShow"_s).isEnabled());
     }

@@ -70,6 +70,15 @@ QWidget *TFormShowUpdateReportNew::NewFolderPage()
     m_folder->setObjectName(u"edtUpdReportPath"_s);
     m_folder->SetDialog({.title = u"!!Ordner wählen"_s});
     m_folder->OnExit = [this] { LeaveFolderEdit(); };
+    m_folder->OnKeyDown = [this](const QKeyEvent &event) {
+        const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+        if (isEnter) { // takes the folder, and does not close the window
+            m_pages->setFocus();
+            if (!IsFolderValid())
+                m_folder->setFocus();
+        }
+        return isEnter;
+    };
     auto *layout = new QVBoxLayout(page);
     layout->addWidget(label);
     layout->addWidget(m_folder);
