@@ -137,6 +137,8 @@ bool TCVImageViewMouseWheel::eventFilter(QObject *watched, QEvent *event)
         MouseReleased(*static_cast<QMouseEvent *>(event));
         break;
     case QEvent::Leave:
+        if (m_box->rect().contains(m_box->mapFromGlobal(QCursor::pos())))
+            break; // a dialog lies between; whoever comes back from there goes on with the drawing
         if (m_previousFocus && m_box->hasFocus())
             FocusControlSafe(m_previousFocus);
         m_previousFocus = nullptr;

@@ -127,6 +127,25 @@ TEST_F(RasterView, DragsWhenZoomedAndClicksWhenNot)
     EXPECT_EQ(pages, (QList<int>{-1, 1, 2147483647, -2147483646}));
 }
 
+TEST_F(RasterView, HasTheKeyboardWhileTheMouseIsOverItOrADialogOfIts)
+{
+    QLineEdit field(&view);
+    field.show();
+    view.activateWindow();
+    ASSERT_TRUE(WaitUntil([&] { return view.isActiveWindow(); }));
+    field.setFocus();
+    QCursor::setPos(viewport->mapToGlobal(QPoint(250, 250)));
+    MoveMouse({250, 250});
+    const QWidget *box = viewport->parentWidget();
+    EXPECT_EQ(view.focusWidget(), box);
+    QEvent leave(QEvent::Leave);
+    QCoreApplication::sendEvent(viewport, &leave); // as when a dialog opens
+    EXPECT_EQ(view.focusWidget(), box);
+    QCursor::setPos(viewport->mapToGlobal(QPoint(600, 600)));
+    QCoreApplication::sendEvent(viewport, &leave);
+    EXPECT_EQ(view.focusWidget(), &field);
+}
+
 TEST_F(RasterView, AClickMayDeleteTheView)
 {
     QPointer<TCVGearDll> other = new TCVGearDll;
