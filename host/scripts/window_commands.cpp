@@ -4,7 +4,6 @@
 
 #include "base/path_map.h"
 #include "base/paths.h"
-#include "ui/value_edits.h"
 
 #include <QtTest/QTest>
 
@@ -276,7 +275,8 @@ QStringList SetValue(const QStringList &arguments)
             if (button->isChecked() != QVariant(value).toBool())
                 button->click();
         } else {
-            const bool isPath = qobject_cast<PathEdit *>(component) && !IsHttpUrl(value); // people type the native form
+            // People type the native form. The library has a class of this name, too, and no cast finds that one.
+            const bool isPath = component->inherits("PathEdit") && !IsHttpUrl(value);
             taken =
                 component->metaObject()->userProperty().write(component, isPath ? PathMap::FromNative(value) : value);
         }

@@ -1,6 +1,9 @@
 #include "host/run_program.h"
 
+#include "base/path_map.h"
+
 #include <QProcess>
+#include <QTemporaryDir>
 
 // The library in the real program: what it shows has come through the boundary.
 
@@ -32,6 +35,15 @@ TEST(Library, AddsItsCommandsInTheLanguageOfTheUser)
     EXPECT_EQ(
         Answers({u"--authoring"_s}, u"trigger Plug-ins \"Brannok - Preview start dialog...\"\nwindows\n"_s).first(),
         u"FormBrannokStartDlgEinstiegMain: \"Open the catalogue\" (modal)"_s);
+}
+
+TEST(Library, TakesPathsFromScriptsAsFromPeople)
+{
+    const QTemporaryDir data, updates;
+    const QString script = u"trigger Plug-ins \"Brannok - Create updates...\"\nset edDir_Download %1\nclick btnOk\n"
+                           "config PELMAR\\Update\\Downloadpath\n"_s;
+    EXPECT_EQ(Answers({u"--authoring"_s}, script.arg(updates.path()), data.path()).last(),
+              PathMap::FromNative(updates.path()));
 }
 
 TEST(Library, AnswersTheProgram)
