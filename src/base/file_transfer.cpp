@@ -127,6 +127,7 @@ private:
     QIODevice *m_source = nullptr;
     curl_off_t m_total = 0; // not known
     qint64 m_received = 0;
+    qint64 m_ignored = 0;
     std::optional<EStreamError> m_fileError;
     std::optional<ServerCertificate> m_refused;
     char m_error[CURL_ERROR_SIZE] = "";
@@ -231,8 +232,11 @@ void RunningTransfer::Send(QIODevice &source)
 
 size_t RunningTransfer::Write(char *data, size_t size, size_t count, RunningTransfer *transfer)
 {
-    if (!transfer->m_target || transfer->m_settings.m_status >= 300) // the page of an error
-        return size * count;
+    if (!transfer->m_target || transfer->m_settings.m_status >= 300) { // the page of an error
+        constexpr qint64 maxPage = 1'000'000;
+        transfer->m_ignored += qint64(size * count);
+        return transfer->m_ignored > maxPage ? 0 : size * count;
+    }
     transfer->m_received += qint64(size * count);
     if (transfer->m_received > transfer->m_settings.MaxSize)
         return 0;
@@ -347,7 +351,9 @@ void RunningTransfer::Run()
         throw CVException(url + u": "_s + TranslateText(u"!!Das Zertifikat des Servers wurde abgelehnt"_s) + u" ("_s +
                           m_refused->status + u')');
     }
-    if (result != CURLE_OK) {
+    const int status = m_settings.GetStatus();
+    const bool isPageCutOff = result == CURLE_WRITE_ERROR && status >= 300;
+    if (result != CURLE_OK && !isPageCutOff) {
         // The text for a missing file can be of a step before, which did no harm.
         const bool hasText = *m_error && result != CURLE_REMOTE_FILE_NOT_FOUND;
         const QString reason = QString::fromUtf8(hasText ? m_error : curl_easy_strerror(result));
@@ -356,7 +362,6 @@ void RunningTransfer::Run()
                                ? TranslateText(u"!!Der Server antwortet nicht"_s) + u" ("_s + reason + u')'
                                : reason));
     }
-    const int status = m_settings.GetStatus();
     if (status != 0 && (status < 200 || status >= 300))
         throw CVException(u"%1: %2 %3"_s.arg(url).arg(status).arg(m_settings.GetStatusText()));
 }

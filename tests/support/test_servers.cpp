@@ -104,12 +104,11 @@ QByteArray TestWebServer::Answer(const QByteArray &request) const
     const auto answer = [](const QByteArray &status, const QByteArray &content, qsizetype size) {
         return "HTTP/1.1 " + status + "\r\nContent-Length: " + QByteArray::number(size) + "\r\n\r\n" + content;
     };
-    const QByteArray page = "<html>an error page</html>";
     if (!login.isEmpty() && ValueOf(request, "Authorization") != "Basic " + login.toUtf8().toBase64())
-        return answer("401 Unauthorized", page, page.size());
+        return answer("401 Unauthorized", errorPage, errorPage.size());
     const QString path = QString::fromUtf8(QByteArray::fromPercentEncoding(request.split(' ').at(1)));
     if (!files.contains(path))
-        return answer("404 Not Found", page, page.size());
+        return answer("404 Not Found", errorPage, errorPage.size());
     const QByteArray file = files[path];
     return answer("200 OK", file.mid(0, cutAfter), file.size());
 }

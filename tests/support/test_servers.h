@@ -22,8 +22,9 @@ public:
     int Port() const;
 
     QMap<QString, QByteArray> files; // by path; all others are not found
-    QString login;                   // "user:password"; empty: everybody
-    int cutAfter = -1;               // ends each answer after so many bytes of the file
+    QByteArray errorPage = "<html>an error page</html>";
+    QString login;     // "user:password"; empty: everybody
+    int cutAfter = -1; // ends each answer after so many bytes of the file
     std::function<void()> onRequest = [] {};
     QList<QByteArray> requests; // head and body
 

@@ -111,6 +111,14 @@ TEST_F(WebClient, AnswersWithoutEndAreCutOff)
     EXPECT_EQ(client.RequestUrl(server.Url(u"/endless"_s)), std::nullopt);
     EXPECT_EQ(messages.filter(u"zu groß"_s).size(), 3) << messages.join(u'\n').toStdString();
     EXPECT_EQ(dir.Read(u"a.txt"_s), "old");
+
+    server.errorPage = QByteArray(30'000'000, 'c');
+    TestReport report;
+    client.ClearJobs();
+    client.AddJob(u"none.txt"_s);
+    EXPECT_FALSE(client.RunJobs(report));
+    EXPECT_EQ(errors.last(), 404);
+    EXPECT_LT(report.position, 3'000'000);
 }
 
 TEST_F(WebClient, AsksOnceAboutAnUnknownCertificateBeforeItSendsThePassword)
