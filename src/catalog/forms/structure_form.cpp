@@ -358,6 +358,8 @@ void TFormStructurGenerator::ShowPosition(const QString &text, qint64 position, 
 void TFormStructurGenerator::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
 {
     m_log->Add(text, type, highlight);
+    if (m_givenStart) // whoever started the job gets errors, too
+        RunReport::ShowMessage(text, type, highlight);
 }
 } // namespace
 

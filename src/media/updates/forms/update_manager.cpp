@@ -508,8 +508,13 @@ bool TFormUpdateManagerNew::InstallAll()
     m_selection->ChooseAll();
     RefreshSelection();
     const QStringList numbers = m_selection->GetChosenNumbers();
-    if (numbers.isEmpty())
+    if (numbers.isEmpty()) {
+        // Whatever else prevents it was told before.
+        const bool areInstalled = std::ranges::all_of(m_selection->GetRows(), &UpdateSelection::Row::isInstalled);
+        if (areInstalled && m_importer->GetUpdates().Count() > 0)
+            ShowInfoMessage(TranslateText(u"!!Es gab nichts zu tun."_s));
         return false;
+    }
     Start();
     return std::ranges::all_of(
         numbers, [this](const QString &number) { return m_importer->GetInstalledUpdates().contains(number); });
