@@ -88,6 +88,13 @@ TEST_F(SvgSceneTest, NewerAndDamagedAttributesCostNoShape)
              "<marker id=\"m\" orient=\"auto-start-reverse\"/><path d=\"M0 0H50V50H0\" marker-start=\"url(#m)\"/>"_ba,
              "<g transform=\"rotate(0deg)\"><rect width=\"50\" height=\"50\"/></g>"_ba,
              "<rect width=\"50\" height=\"50\" style=\"clip-path:url(#missing) !important\"/>"_ba,
+             "<rect width=\"50\" height=\"50\" rx=\"-5\"/>"_ba,
+             "<linearGradient id=\"g\"><stop offset=\"50%%\"/></linearGradient>"
+             "<rect width=\"50\" height=\"50\" fill=\"url(#g)\"/>"_ba,
+             // Outlines end where they are damaged.
+             "<path d=\"M0 0 h50 v50 -50 L0 60 Q 3\"/>"_ba,
+             "<polygon points=\"0,0 50,0 50,50 0,50 7\"/>"_ba,
+             "<path d=\"L9 9\"/><rect width=\"50\" height=\"50\"/>"_ba,
          })
         EXPECT_EQ(PixelAt(SvgScene(Drawing(shape)), {20, 20}), 0xFF000000) << shape.constData();
 }
@@ -108,6 +115,10 @@ TEST_F(SvgSceneTest, DrawingsOfTodaysProgramsLookAsInBrowsers)
          black},
         {"<rect width=\"50\" height=\"50\" fill=\"#FF000080\"/>", {20, 20}, paleRed},
         {"<style>.a{fill:hsl(0,100%,50%)}</style><rect class=\"a\" width=\"50\" height=\"50\"/>", {20, 20}, red},
+        {"<rect width=\"50\" height=\"50\" fill=\"hsl(1turn 100% 50%)\"/>", {20, 20}, red},
+        {"<g style=\"color:transparent\"><rect width=\"50\" height=\"50\" fill=\"currentColor\"/></g>",
+         {20, 20},
+         white},
         {"<rect width=\"50\" height=\"50\" fill=\"red\"/><hatch><rect width=\"99\" height=\"99\"/></hatch>",
          {20, 20},
          red},

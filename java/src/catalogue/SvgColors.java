@@ -4,6 +4,7 @@ import java.awt.Color;
 import java.util.ArrayList;
 import java.util.List;
 import java.util.Locale;
+import java.util.Map;
 import java.util.regex.Matcher;
 import java.util.regex.Pattern;
 import org.xml.sax.helpers.AttributesImpl;
@@ -18,9 +19,15 @@ final class SvgColors {
     /** Up to a semicolon that stands in no brackets, as those of pictures do. */
     private static final Pattern DECLARATION = Pattern.compile("([\\w-]+)\\s*:\\s*((?:[^;(]|\\([^)]*\\))+)");
     private static final Pattern RULE = Pattern.compile("\\{([^{}]*)\\}");
+    private static final Pattern COLOR =
+            Pattern.compile("(?<![\\w-])color\\s*:\\s*((?:[^;(!]|\\([^)]*\\))+)", Pattern.CASE_INSENSITIVE);
+    private static final Pattern CURRENT_COLOR = Pattern.compile("\\bcurrentColor\\b", Pattern.CASE_INSENSITIVE);
     /** Batik gives up a whole drawing for a negative one. */
     private static final List<String> LENGTHS = List.of("stroke-width", "stroke-dasharray", "font-size");
     private static final Pattern NEGATIVE = Pattern.compile("-[.\\d]");
+    /** In the units of a hue; the longer ones first. */
+    private static final List<Map.Entry<String, Double>> FULL_TURN = List.of(Map.entry("deg", 360.0),
+            Map.entry("grad", 400.0), Map.entry("rad", 2 * Math.PI), Map.entry("turn", 1.0), Map.entry("", 360.0));
     /** A colour, and the property for its opacity. */
     private static final String[][] PROPERTIES = {{"fill", "fill-opacity"}, {"stroke", "stroke-opacity"},
         {"stop-color", "stop-opacity"}, {"flood-color", "flood-opacity"}, {"color", null}};
@@ -54,6 +61,22 @@ final class SvgColors {
         if (style >= 0) {
             attributes.setValue(style, inStyle(attributes.getValue(style)));
         }
+    }
+
+    /** For a colour that Batik does not know. Returns the colour for the elements inside, empty for one that it knows. */
+    static String replaceCurrentColor(AttributesImpl attributes, String inherited) {
+        String style = attributes.getValue("style") == null ? "" : attributes.getValue("style");
+        Matcher declared = COLOR.matcher(style);
+        String own = declared.find() ? declared.group(1) : attributes.getValue("color");
+        String color = own == null || own.trim().equalsIgnoreCase("currentColor") ? inherited
+                : PlainColor.read(own) == null ? "" : own.trim();
+        for (int i = 0; !color.isEmpty() && i < attributes.getLength(); i++) {
+            Matcher uses = CURRENT_COLOR.matcher(attributes.getValue(i));
+            if (uses.find()) {
+                attributes.setValue(i, uses.replaceAll(Matcher.quoteReplacement(color)));
+            }
+        }
+        return color;
     }
 
     static String inSheet(String sheet) {
@@ -124,13 +147,22 @@ final class SvgColors {
                         return new PlainColor(Math.round(part(parts[0], 255)), Math.round(part(parts[1], 255)),
                                 Math.round(part(parts[2], 255)), opacity);
                     }
-                    float hue = Float.parseFloat(parts[0].replace("deg", "")) / 360;
-                    return fromHsl(hue, part(parts[1], 1), part(parts[2], 1), opacity);
+                    return fromHsl(turns(parts[0]), part(parts[1], 1), part(parts[2], 1), opacity);
                 }
             } catch (NumberFormatException | IndexOutOfBoundsException e) {
                 return null;
             }
             return null;
+        }
+
+        private static float turns(String hue) {
+            for (Map.Entry<String, Double> unit : FULL_TURN) {
+                if (hue.endsWith(unit.getKey())) {
+                    String number = hue.substring(0, hue.length() - unit.getKey().length());
+                    return (float) (Float.parseFloat(number) / unit.getValue());
+                }
+            }
+            throw new NumberFormatException(hue);
         }
 
         private static float part(String text, float whole) {

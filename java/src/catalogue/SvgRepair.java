@@ -4,12 +4,16 @@ import java.io.IOException;
 import java.util.HashMap;
 import java.util.IdentityHashMap;
 import java.util.Map;
+import java.util.Set;
 import java.util.regex.Matcher;
 import java.util.regex.Pattern;
+import org.apache.batik.bridge.BridgeException;
+import org.apache.batik.bridge.ErrorConstants;
 import org.apache.batik.util.SVGConstants;
 import org.w3c.dom.Element;
 import org.w3c.dom.NamedNodeMap;
 import org.w3c.dom.Node;
+import org.w3c.dom.NodeList;
 
 /** Changes what browsers show and Batik refuses, fetches from elsewhere or never finishes. */
 final class SvgRepair {
@@ -20,6 +24,8 @@ final class SvgRepair {
     private static final long MANY_ELEMENTS = 1_000_000_000;
     /** To an element or a file, and what stands in for it. */
     private static final Pattern REFERENCE = Pattern.compile("url\\(\\s*['\"]?([^'\")]*)['\"]?\\s*\\)([^;}!]*)");
+    /** Batik does not name these in its messages. */
+    private static final Set<String> NAMELESS = Set.of("offset", "gradientTransform", "patternTransform");
     private static final Pattern OUTSIDE_STYLE =
             Pattern.compile("@import[^;]*;|@font-face\\s*\\{[^}]*url\\((?!\\s*['\"]?(?:data:|#))[^}]*\\}");
 
@@ -42,6 +48,41 @@ final class SvgRepair {
         if (needed > freeBytes()) {
             throw new IOException("The drawing needs " + needed / 1_000_000 + " MB");
         }
+    }
+
+    /** Takes away what Batik says of an element, or only its damaged end; false when it names nothing of it. */
+    static boolean repairAttribute(Element element, BridgeException e) {
+        if (!ErrorConstants.ERR_ATTRIBUTE_VALUE_MALFORMED.equals(e.getCode())
+                && !ErrorConstants.ERR_LENGTH_NEGATIVE.equals(e.getCode())) {
+            return false;
+        }
+        NamedNodeMap attributes = element.getAttributes();
+        for (int i = 0; i < attributes.getLength(); i++) {
+            String name = attributes.item(i).getNodeName();
+            if (e.getMessage().contains('"' + name + '"') || NAMELESS.contains(name)) {
+                return repairAll(element, name, attributes.item(i).getNodeValue());
+            }
+        }
+        return false;
+    }
+
+    /** The program that wrote it has made the same mistake elsewhere. False when nothing has changed. */
+    private static boolean repairAll(Element damaged, String attribute, String value) {
+        if (attribute.equals("d") || attribute.equals("points")) {
+            return SvgOutlines.cutDamagedEnds(damaged.getOwnerDocument());
+        }
+        String usual = attribute.equals("offset") ? "0" : ""; // without it, the gradient is refused
+        NodeList all = damaged.getOwnerDocument().getElementsByTagNameNS("*", damaged.getLocalName());
+        for (int i = 0; i < all.getLength(); i++) {
+            Element element = (Element) all.item(i);
+            if (element.getAttribute(attribute).equals(value)) {
+                element.removeAttribute(attribute);
+                if (!usual.isEmpty()) {
+                    element.setAttribute(attribute, usual);
+                }
+            }
+        }
+        return !value.equals(usual);
     }
 
     private static long freeBytes() {

@@ -4,6 +4,7 @@ import java.awt.Color;
 import java.awt.Graphics2D;
 import java.awt.RenderingHints;
 import java.awt.geom.AffineTransform;
+import java.awt.geom.IllegalPathStateException;
 import java.awt.geom.Rectangle2D;
 import java.awt.image.BufferedImage;
 import java.awt.image.DataBufferInt;
@@ -13,7 +14,9 @@ import java.io.StringReader;
 import java.nio.FloatBuffer;
 import java.nio.charset.StandardCharsets;
 import java.text.CharacterIterator;
+import java.util.ArrayDeque;
 import java.util.ArrayList;
+import java.util.Deque;
 import java.util.IdentityHashMap;
 import java.util.List;
 import java.util.Map;
@@ -24,7 +27,6 @@ import org.apache.batik.anim.dom.SVGOMTextElement;
 import org.apache.batik.bridge.Bridge;
 import org.apache.batik.bridge.BridgeContext;
 import org.apache.batik.bridge.BridgeException;
-import org.apache.batik.bridge.ErrorConstants;
 import org.apache.batik.bridge.ExternalResourceSecurity;
 import org.apache.batik.bridge.GVTBuilder;
 import org.apache.batik.bridge.NoLoadExternalResourceSecurity;
@@ -239,27 +241,15 @@ public final class SvgScene {
                         || element == document.getDocumentElement()) {
                     throw e;
                 }
-                if (!dropMalformedAttribute(element, e)) {
+                if (!SvgRepair.repairAttribute(element, e)) {
                     element.getParentNode().removeChild(element);
+                }
+            } catch (IllegalPathStateException e) { // an outline without a beginning
+                if (!SvgOutlines.cutDamagedEnds(document)) {
+                    throw e;
                 }
             }
         }
-    }
-
-    /** The message names it. */
-    private static boolean dropMalformedAttribute(Element element, BridgeException e) {
-        if (!ErrorConstants.ERR_ATTRIBUTE_VALUE_MALFORMED.equals(e.getCode())) {
-            return false;
-        }
-        NamedNodeMap attributes = element.getAttributes();
-        for (int i = 0; i < attributes.getLength(); i++) {
-            String name = attributes.item(i).getNodeName();
-            if (e.getMessage().contains('"' + name + '"')) {
-                element.removeAttribute(name);
-                return true;
-            }
-        }
-        return false;
     }
 
     /** For what a "use" element shows, that element: its copy is made anew each time. */
@@ -327,6 +317,7 @@ public final class SvgScene {
 
     /** Makes documents acceptable that browsers show and Batik refuses, and cuts off what lies outside. */
     private static final class Reader extends SAXSVGDocumentFactory {
+        private final Deque<String> colors = new ArrayDeque<>();
         private boolean isRoot = true;
 
         Reader() {
@@ -353,6 +344,7 @@ public final class SvgScene {
                         SVGConstants.XLINK_NAMESPACE_URI);
             }
             isRoot = false;
+            colors.push(SvgColors.replaceCurrentColor(changed, colors.isEmpty() ? "" : colors.peek()));
             SvgColors.replaceIn(changed);
             boolean outside = isOutside(changed.getValue(SVGConstants.XLINK_NAMESPACE_URI, "href"));
             boolean isUnknown = SVGConstants.SVG_NAMESPACE_URI.equals(uri) && !KNOWN.has(localName);
@@ -374,6 +366,12 @@ public final class SvgScene {
                 changed.addAttribute("", "offset", "offset", "CDATA", "0");
             }
             super.startElement(uri, group ? "g" : localName, group ? "g" : rawName, changed);
+        }
+
+        @Override
+        public void endElement(String uri, String localName, String rawName) throws SAXException {
+            colors.pop();
+            super.endElement(uri, localName, rawName);
         }
 
         /** Such as one that names a style sheet. */
