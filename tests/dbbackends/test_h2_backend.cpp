@@ -202,6 +202,31 @@ TEST(H2Backend, OpenQueriesOutliveTheirConnection)
     EXPECT_TRUE(database.IsEof(query));
 }
 
+// When the rows that are left are one branch of their tree in the file, H2 by itself keeps the former tree.
+TEST(H2Backend, DeletedRowsStayDeleted)
+{
+    const TestCatalogue catalogue;
+    constexpr int rows = 6000;
+    constexpr int firstBranch = 4800;
+    const auto change = [&](bool inTransaction, const QStringList &statements) {
+        TJDBCConnection session(u"jdbc:h2:split:"_s + catalogue.folder.Native(u"T"_s), u"cv"_s, u"qz"_s);
+        session.EnterLevel(int(inTransaction));
+        for (const QString &sql : statements)
+            session.Execute(sql);
+        session.LeaveLevel(1, true);
+        const QString count = SelectValue(session, u"select count(*) from T"_s);
+        session.CloseH2File();
+        return count.toInt();
+    };
+    for (const bool inTransaction : {false, true}) {
+        const QString insert = u"insert into T select lpad(x, 9, '0') from system_range(1, %1)"_s.arg(rows);
+        ASSERT_EQ(change(false, {u"drop table if exists T"_s, u"create table T (A char(9) primary key)"_s, insert}),
+                  rows);
+        change(inTransaction, {u"delete from T where A <= lpad(%1, 9, '0')"_s.arg(firstBranch)});
+        EXPECT_EQ(change(false, {}), rows - firstBranch);
+    }
+}
+
 TEST(H2Backend, GivesBackSpaceWhenItIsClosed)
 {
     TestCatalogue catalogue;

@@ -12,9 +12,13 @@ import org.h2.engine.Database;
 import org.h2.engine.SessionLocal;
 import org.h2.jdbc.JdbcConnection;
 import org.h2.message.DbException;
+import org.h2.mvstore.Cursor;
+import org.h2.mvstore.DataUtils;
+import org.h2.mvstore.MVMap;
 import org.h2.mvstore.MVStore;
 import org.h2.mvstore.MVStoreException;
 import org.h2.mvstore.MVStoreTool;
+import org.h2.mvstore.Page;
 import org.h2.mvstore.tx.TransactionStore;
 import org.h2.store.fs.FileUtils;
 import org.h2.util.IOUtils;
@@ -25,6 +29,19 @@ public final class H2File {
     private static final String NEW_FILE = ".tempFile";
 
     private static final String ORDERLY_END = "clean";
+
+    /** Writes a row as it is. */
+    private static final MVMap.DecisionMaker<Object> SAME_ROW = new MVMap.DecisionMaker<>() {
+        @Override
+        public MVMap.Decision decide(Object row, Object other) {
+            return row == null ? MVMap.Decision.ABORT : MVMap.Decision.PUT;
+        }
+
+        @Override
+        public <T> T selectValue(T row, T other) {
+            return row;
+        }
+    };
 
     /** Files that could not grow. What they have within may still do, until their disk has room again. */
     private static final Set<String> CROWDED = Collections.synchronizedSet(new HashSet<>());
@@ -55,6 +72,7 @@ public final class H2File {
                     return false;
                 }
             }
+            keepDeletions(connection); // opening may have undone what a program left that was ended
         }
         return true;
     }
@@ -91,6 +109,46 @@ public final class H2File {
         store.setRetentionTime(-1); // the clocks of several computers differ
     }
 
+    /**
+     * To be called after each change; within a transaction its end does it. When rows are deleted such that all others
+     * are in one branch of their tree, that branch is the whole tree from then on. If nothing in it has changed H2 does not
+     * store this, and the file keeps the former tree: the rows are there again at the next opening, or the file is damaged
+     * because their place was given back.
+     */
+    static void keepDeletions(Connection connection) {
+        if (connection instanceof JdbcConnection h2
+                && h2.getSession() instanceof SessionLocal session
+                && session.getAutoCommit()) {
+            Database database = session.getDatabase();
+            if (database.isPersistent() && !database.isReadOnly()) {
+                keepDeletions(database.getStore().getMvStore());
+            }
+        }
+    }
+
+    private static void keepDeletions(MVStore store) {
+        if (store.isClosed()) { // a write has failed
+            return;
+        }
+        boolean isComplete = true;
+        Cursor<String, String> stored = store.getLayoutMap().cursor(DataUtils.META_ROOT);
+        while (stored.hasNext() && stored.next().startsWith(DataUtils.META_ROOT)) {
+            String id = stored.getKey().substring(DataUtils.META_ROOT.length());
+            MVMap<Object, Object> map = store.getMap(Integer.parseInt(id, 16));
+            if (map != null && !map.isClosed() && isForgotten(map.getRootPage(), stored.getValue())) {
+                map.operate(map.firstKey(), null, SAME_ROW);
+                isComplete = false;
+            }
+        }
+        if (!isComplete) {
+            store.commit();
+        }
+    }
+
+    private static boolean isForgotten(Page<?, ?> root, String stored) {
+        return root.isSaved() && !root.isLeaf() && root.getPos() != DataUtils.parseHexLong(stored);
+    }
+
     private static void storeAnew(MVStore store) {
         store.setStoreVersion(store.getStoreVersion());
         store.commit();
@@ -108,6 +166,7 @@ public final class H2File {
         try {
             database.getLobStorage().close();
             store.commit();
+            keepDeletions(store);
             if (store.isClosed()) { // a write has failed
                 CROWDED.add(fileOf(store));
                 return 0;

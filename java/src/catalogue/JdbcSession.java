@@ -117,6 +117,7 @@ public final class JdbcSession {
         try (Statement statement = connection.createStatement()) {
             statement.execute(sql);
         }
+        H2File.keepDeletions(connection);
     }
 
     /** Runs once for each row of so many values; without values once. A blob is the first parameter. */
@@ -151,6 +152,7 @@ public final class JdbcSession {
             statement.executeBatch();
         }
         giveBack(sql, statement);
+        H2File.keepDeletions(connection);
     }
 
     /** Gives {@link JdbcRows}. */
@@ -227,6 +229,7 @@ public final class JdbcSession {
             throw e;
         }
         connection.setAutoCommit(true);
+        H2File.keepDeletions(connection);
     }
 
     private void forget(int level) {
