@@ -3,12 +3,11 @@
 #include "base/file_system.h"
 #include "db/block_reader.h"
 
-StoredRows::StoredRows(TVakDbsBase &database, const TVakDataBaseTable &table, bool keepsRows)
+StoredRows::StoredRows(TVakDbsBase &database, const TVakDataBaseTable &table)
     : m_database(database), m_table(table),
-      m_keyFields(database.GetConfig().GetDataBaseDescription()->GetPrimaryKeyFields(table.name)),
-      m_deletesAll(!keepsRows)
+      m_keyFields(database.GetConfig().GetDataBaseDescription()->GetPrimaryKeyFields(table.name))
 {
-    const int count = keepsRows ? database.GetTableRecordCount(table.name) : 0;
+    const int count = database.GetTableRecordCount(table.name);
     if (count == 0)
         return;
     m_rows.reserve(size_t(count));
@@ -56,16 +55,14 @@ void StoredRows::DeleteOthers()
         if (!row.isKept)
             others.push_back(row.key);
     }
-    m_deletesAll |= !others.empty() && others.size() == m_rows.size();
+    const bool isAll = others.size() == m_rows.size();
     m_rows = {};
-    if (std::exchange(m_deletesAll, false)) {
+    if (others.empty())
+        return;
+    if (isAll) {
         m_database.DeleteAllRecords(m_table.name);
         return;
     }
-    if (others.empty())
-        return;
-    if (others.size() > MostToDelete)
-        throw TooManyToDelete();
     std::ranges::sort(others);
     QList<QStringList> keys;
     const auto deleteRows = [&] { m_database.DeleteRecordsByKeys(m_table.name, m_keyFields, std::exchange(keys, {})); };

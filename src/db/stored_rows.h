@@ -8,18 +8,12 @@
 class StoredRows
 {
 public:
-    // More rows are never deleted one by one: a file of H2 forgets the end of so large a transaction, and then has some
-    // of the rows again.
-    static constexpr size_t MostToDelete = 50'000;
-    struct TooManyToDelete {
-    };
-
-    // The database and the table must live as long. Without keeping rows all of them go.
-    StoredRows(TVakDbsBase &database, const TVakDataBaseTable &table, bool keepsRows);
+    // The database and the table must live as long.
+    StoredRows(TVakDbsBase &database, const TVakDataBaseTable &table);
 
     // Whether the table has this row, which then stays. Each is found once. The blobs are files of the folder.
     bool Keep(const TVakRecord &row, const std::vector<XmlRowReader::Blob> &blobs, const QString &folder);
-    // Those that were not kept. From then on there is none. Raises TooManyToDelete before it changes anything.
+    // Those that were not kept. From then on there is none.
     void DeleteOthers();
 
 private:
@@ -41,7 +35,6 @@ private:
     TVakDbsBase &m_database;
     const TVakDataBaseTable &m_table;
     const QStringList m_keyFields;
-    bool m_deletesAll;
     QCryptographicHash m_hash{QCryptographicHash::Md5};
     std::vector<Row> m_rows; // in the order of their content
 };

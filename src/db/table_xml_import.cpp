@@ -169,12 +169,14 @@ private:
     std::vector<Row> m_waiting;
 };
 
+// Makes the rows of the files the content of the table, all or none, however many they are. False when the run was
+// cancelled.
 bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QString &folder, const TableFiles &files,
-                 const TableImportOptions &options, RunReport &report, bool requireAllRows, bool keepsRows)
+                 const TableImportOptions &options, RunReport &report, bool requireAllRows)
 {
     const BulkWriting bulk(database, true);
     DbTransaction transaction(database);
-    StoredRows storedRows(database, table, keepsRows);
+    StoredRows storedRows(database, table);
     NewRows newRows(database, table.name, folder, storedRows, report);
     const double version = database.GetConfig().GetDataBaseVersion();
     report.Step({}, files.rowCount);
@@ -204,18 +206,6 @@ bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QS
     }
     transaction.Commit();
     return true;
-}
-
-// Makes the rows of the files the content of the table, all or none, however many they are. False when the run was
-// cancelled.
-bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QString &folder, const TableFiles &files,
-                 const TableImportOptions &options, RunReport &report, bool requireAllRows)
-{
-    try {
-        return ReplaceRows(database, table, folder, files, options, report, requireAllRows, true);
-    } catch (const StoredRows::TooManyToDelete &) {
-        return ReplaceRows(database, table, folder, files, options, report, requireAllRows, false);
-    }
 }
 
 // Of the described table what the database has, as it has it.

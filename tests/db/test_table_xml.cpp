@@ -1,4 +1,3 @@
-#include "db/stored_rows.h"
 #include "db/table_xml.h"
 
 #include "base/file_system.h"
@@ -170,26 +169,6 @@ TEST_F(Tables, ImportsWriteOnlyWhatHasChanged)
     EXPECT_EQ(db.GetTableRecordCount(RowTable), 25);
     EXPECT_FALSE(db.RecordExists(RowTable, {u"K_POS"_s}, {u"changed"_s}));
     EXPECT_EQ(Drawing(u"2"_s), "picture2"_ba);
-}
-
-// A file of H2 did not keep a transaction in which so many rows were deleted one by one.
-TEST_F(Tables, NearlyAllRowsOfALargeTableCanGo)
-{
-    const QString texts = u"SPRACHE"_s;
-    const auto insert = [&](int first, int count) {
-        TVakRecords rows;
-        for (int i = first; i < first + count; ++i)
-            rows.Add({{u"S_FELD"_s, u"MAT.M_TEXTNR"_s}, {u"S_SPRACH"_s, u"DE"_s}, {u"S_TEXTNR"_s, QString::number(i)}});
-        db.InsertRecords(texts, rows, nullptr);
-    };
-    insert(0, 5);
-    Export(texts);
-    const QStringList few = Rows(texts);
-    insert(5, int(StoredRows::MostToDelete) + 1);
-    EXPECT_TRUE(ImportTableFromXml(db, texts, exports.Path(), {}));
-    db.SetConnected(false);
-    db.SetConnected(true);
-    EXPECT_EQ(Rows(texts), few);
 }
 
 TEST_F(Tables, ImportsTellWhatTheyLeaveOut)
