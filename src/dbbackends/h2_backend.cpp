@@ -132,7 +132,67 @@ void PutAside(const QString &folder, const QString &database)
     const QString copy = GetFreeName(folder, database);
     for (const QString &part : ListFilesInDirectory(folder, database + u".mv.db*"_s))
         UniRenameFile(part, copy + part.mid(file.size()));
-    MessageDialog(ExplainH2Error(90030) + u' ' + PathMap::ToNative(file), mtWarning, {mbOK});
+}
+
+// Those who have something in their baskets.
+QStringList ReadBasketOwners(SqlSession &session)
+{
+    QStringList owners;
+    const auto rows = session.Select(u"select distinct B_USER from BESTELL"_s);
+    for (; !rows->IsEof(); rows->Next())
+        owners << rows->Row().constFirst();
+    return owners;
+}
+
+// Both subjects stand above a joined basket, where there is room for them.
+void JoinSubjects(SqlSession &own, SqlSession &second, int maxLength)
+{
+    const auto rows = second.Select(u"select B_BETREFF, B_USER, B_SATZID from BEST_H where B_BETREFF <> ''"_s);
+    for (; !rows->IsEof(); rows->Next()) {
+        const QStringList key = rows->Row().sliced(1);
+        const QString subject = rows->Row().constFirst();
+        const QString present =
+            SelectValue(own, u"select B_BETREFF from BEST_H where B_USER = ? and B_SATZID = ?"_s, key);
+        const QString joined = present.isEmpty() ? subject : present + u", "_s + subject;
+        if (!present.contains(subject) && joined.size() <= maxLength)
+            own.Update(u"update BEST_H set B_BETREFF = ? where B_USER = ? and B_SATZID = ?"_s,
+                       std::array{QStringList(joined) + key});
+    }
+}
+
+// Quotations of the second place get new numbers where there are others with theirs. Returns both numbers of each.
+QStringList RenumberQuotations(SqlSession &own, SqlSession &second)
+{
+    const QString all = u"select O_ID, O_DISPID from ORDERTAB order by O_DISPID, O_ID"_s;
+    QSet<QString> ids, numbers;
+    int last = 0;
+    for (SqlSession *session : {&own, &second}) {
+        for (const auto rows = session->Select(all); !rows->IsEof(); rows->Next()) {
+            last = std::max(last, rows->Row().at(1).toInt());
+            if (session != &own)
+                continue;
+            ids << rows->Row().at(0);
+            numbers << rows->Row().at(1);
+        }
+    }
+    QStringList changes;
+    std::vector<QStringList> changed;
+    for (const auto rows = second.Select(all); !rows->IsEof(); rows->Next()) {
+        const QString &number = rows->Row().at(1);
+        if (ids.contains(rows->Row().at(0)) || !numbers.contains(number))
+            continue;
+        changed.push_back({QString::number(++last), rows->Row().at(0)});
+        changes << number + u" → "_s + changed.back().constFirst();
+    }
+    second.Update(u"update ORDERTAB set O_DISPID = ? where O_ID = ?"_s, changed);
+    return changes;
+}
+
+// Nobody else writes into the folder, so all that was entered there is this user's, whatever his name was then.
+bool IsOfThisUserAlone(const QString &folder)
+{
+    const QFileInfo info(PathMap::ToNative(folder));
+    return info.ownerId() == getuid() && !info.permission(QFile::WriteGroup) && !info.permission(QFile::WriteOther);
 }
 } // namespace
 
@@ -546,8 +606,11 @@ void TVakDbsDataBaseH2::DeleteIfEmpty(Database &database, bool wasThere)
                       ->IsEof();
     } catch (const std::exception &) {
         isEmpty = ReadState(GetFile(database)) == 0; // never complete, as on a full disk
-        if (isEmpty && wasThere)
-            return PutAside(database.lock->GetActiveDir(), database.name);
+        if (isEmpty && wasThere) {
+            PutAside(database.lock->GetActiveDir(), database.name);
+            MessageDialog(ExplainH2Error(90030) + u' ' + PathMap::ToNative(GetFile(database)), mtWarning, {mbOK});
+            return;
+        }
     }
     if (isEmpty)
         DeleteFilesInDirectory(database.lock->GetActiveDir(), database.name + u".mv.db*"_s, false, false);
@@ -749,28 +812,43 @@ void TVakDbsDataBaseH2::OpenOwnTables()
         isOpen = true;
         UpdateOwnTables();
     } catch (const std::exception &e) {
-        if (isComplete && !isOpen)
-            throw;
         Close(m_own);
         m_own.isNew = !isComplete;
         DeleteIfEmpty(m_own, isThere);
+        const QString reason = TranslateWideText(u"!!Notizen, Warenkorb und Bestellungen lassen sich nicht speichern. "
+                                                 "Der Katalog zeigt nur, was er mitbringt."_s) +
+                               u"\r\n\r\n"_s + GetExceptionTextW(e);
+        const bool isUnreadable = isComplete && !isOpen && m_own.lock->TryLockForWrite();
+        if (isUnreadable && WantsNewFile(m_own, reason))
+            PutAside(m_own.lock->GetActiveDir(), m_own.name);
         m_own.lock->Release();
-        if (isThere && !IsExistingFile(file)) // it was left by a program that could not complete it
+        if (isThere && !IsExistingFile(file)) // a program could not complete it, or it was put aside
             return OpenOwnTables();
         m_ownTables.clear();
         ForgetFieldInfos();
-        MessageDialog(TranslateWideText(u"!!Notizen, Warenkorb und Bestellungen lassen sich nicht speichern. Der "
-                                        "Katalog zeigt nur, was er mitbringt."_s) +
-                          u"\r\n\r\n"_s + GetExceptionTextW(e),
-                      mtWarning, {mbOK});
+        if (!isUnreadable)
+            MessageDialog(reason, mtWarning, {mbOK});
         return;
     }
     try {
         TakeOverFormerBasket();
-        JoinSecondDatabase();
+        const QStringList renumbered = JoinSecondDatabase();
+        if (!renumbered.isEmpty())
+            MessageDialog(TranslateWideText(u"!!Es gab Angebote mit gleicher Nummer. Diese haben eine neue:"_s) +
+                              u"\r\n\r\n"_s + renumbered.join(u"\r\n"_s),
+                          mtInformation, {mbOK});
     } catch (const std::exception &e) {
         qWarning("What was entered in a second place stays there: %s", qUtf8Printable(GetExceptionTextW(e)));
     }
+}
+
+bool TVakDbsDataBaseH2::WantsNewFile(const Database &database, const QString &reason)
+{
+    const QString copy = GetFreeName(database.lock->GetActiveDir(), database.name);
+    const QString question =
+        TranslateWideText(u"!!Soll eine neue Datei begonnen werden? Die jetzige bleibt erhalten als %1."_s)
+            .arg(PathMap::ToNative(copy));
+    return AskYesNo(reason + u"\r\n\r\n"_s + question) == mbYes;
 }
 
 void TVakDbsDataBaseH2::UpdateOwnTables()
@@ -842,56 +920,62 @@ void TVakDbsDataBaseH2::CopyTableFromMedium(const TVakDataBaseTable &table)
     own.Execute(u"alter table %1 rename to %2"_s.arg(copy.name, table.name));
 }
 
-// Baskets belong to a user of a computer. That has another name when it was renamed, or when the user has moved to
-// another one with all his files.
-void TVakDbsDataBaseH2::TakeOverFormerBasket()
+// Baskets belong to a user of a computer. Either gets another name when it is renamed, or when the user has moved to
+// another computer with all his files.
+QString TVakDbsDataBaseH2::FindFormerUser(const Database &own)
 {
     const QString user = GetLoginUserName(true, true);
+    QStringList owners = HasTable(*own.session, u"BESTELL"_s) ? ReadBasketOwners(*own.session) : QStringList();
+    if (owners.isEmpty() || owners.contains(user))
+        return {};
+    // The medium can have brought baskets of others.
+    const Database &medium = m_localTables.contains(u"BESTELL"_s) ? m_local : m_data;
+    if (HasTable(*medium.session, u"BESTELL"_s)) {
+        const QStringList brought = ReadBasketOwners(*medium.session);
+        owners.removeIf([&](const QString &owner) { return brought.contains(owner); });
+    }
     const QString name = user.mid(user.indexOf(u'\\'));
-    const auto findFormer = [&]() -> QString {
-        const auto owners = m_own.session->Select(u"select distinct B_USER from BESTELL"_s);
-        QString former;
-        for (; !owners->IsEof(); owners->Next()) {
-            const QString owner = owners->Row().constFirst();
-            if (owner == user)
-                return {};
-            if (owner.endsWith(name))
-                former = owner;
-        }
-        return former;
-    };
-    if (!m_ownTables.contains(u"BESTELL"_s) || findFormer().isEmpty())
+    const auto sameName = std::ranges::find_if(owners, [&](const QString &owner) { return owner.endsWith(name); });
+    return sameName != owners.end() ? *sameName : IsOfThisUserAlone(own.folder) ? owners.value(0) : QString();
+}
+
+void TVakDbsDataBaseH2::TakeOverFormerBasket(const Database &own)
+{
+    const QString former = FindFormerUser(own);
+    const QString user = GetLoginUserName(true, true);
+    for (const QString &table : {u"BESTELL"_s, u"BEST_H"_s, u"SBDETAIL"_s}) {
+        if (former.isEmpty() || !HasTable(*own.session, table))
+            continue;
+        own.session->Execute(u"delete from %1 where B_USER = %2"_s.arg(table, Quoted(user)));
+        own.session->Execute(u"update %1 set B_USER = %2 where B_USER = %3"_s.arg(table, Quoted(user), Quoted(former)));
+    }
+}
+
+void TVakDbsDataBaseH2::TakeOverFormerBasket()
+{
+    if (!m_ownTables.contains(u"BESTELL"_s) || FindFormerUser(m_own).isEmpty())
         return;
     StartTransaction();
     auto undo = qScopeGuard([this] { RollbackTransaction(); });
     OpenAll(false, false, true);
-    const QString former = findFormer(); // another program may have been quicker
-    if (former.isEmpty())
-        return;
     m_own.session->EnterLevel(GetLevel());
-    for (const QString &table : {u"BESTELL"_s, u"BEST_H"_s, u"SBDETAIL"_s}) {
-        if (!m_ownTables.contains(table))
-            continue;
-        m_own.session->Execute(u"delete from %1 where B_USER = %2"_s.arg(table, Quoted(user)));
-        m_own.session->Execute(
-            u"update %1 set B_USER = %2 where B_USER = %3"_s.arg(table, Quoted(user), Quoted(former)));
-    }
+    TakeOverFormerBasket(m_own); // another program may have been quicker
     undo.dismiss();
     CommitTransaction();
 }
 
 // What the user has entered in a second place, see UserFolder.
-void TVakDbsDataBaseH2::JoinSecondDatabase()
+QStringList TVakDbsDataBaseH2::JoinSecondDatabase()
 {
     Database second{localName};
     second.folder = UniExtractFileDir(m_own.folder) + u'\\' + UserFolder::second + u'\\' + UserFolder::dataFolder;
     const auto isThere = [&] { return IsExistingFile(second.folder + u'\\' + localName + u".mv.db"_s); };
     if (!isThere())
-        return;
+        return {};
     Prepare(second);
     second.lock->LockForWrite();
     if (!isThere()) // another program has done it
-        return;
+        return {};
     second.session = OpenSession(second, true);
     StartTransaction(); // nothing gives way meanwhile
     const auto done = qScopeGuard([this] { RollbackTransaction(); });
@@ -900,20 +984,27 @@ void TVakDbsDataBaseH2::JoinSecondDatabase()
     const QString lastPosition =
         m_own.session->Select(u"select coalesce(max(cast(B_LFDNR as int)), 0) from BESTELL"_s)->Row().constFirst();
     const auto description = GetConfig().GetDataBaseDescription();
+    const auto isInBoth = [&](const QString &table) {
+        return m_ownTables.contains(table) && HasTable(*second.session, table);
+    };
+    TakeOverFormerBasket(second);
+    if (isInBoth(u"BEST_H"_s))
+        JoinSubjects(*m_own.session, *second.session,
+                     description->FindTable(u"BEST_H"_s)->FindField(u"B_BETREFF"_s)->GetSize());
+    const QStringList renumbered =
+        isInBoth(u"ORDERTAB"_s) ? RenumberQuotations(*m_own.session, *second.session) : QStringList();
     for (const QString &name : std::as_const(m_ownTables)) {
-        if (HasTable(*second.session, name))
+        if (isInBoth(name))
             JoinTable(second, *description->FindTable(name), lastPosition);
     }
     second.session.reset();
     second.lock->Release();
     DeleteDirectory(second.folder, true);
+    return renumbered;
 }
 
 void TVakDbsDataBaseH2::JoinTable(const Database &second, const TVakDataBaseTable &table, const QString &lastPosition)
 {
-    const TVakDataBaseIndex *key = table.GetPrimaryIndex();
-    if (!key)
-        return;
     SqlSession &own = *m_own.session;
     QStringList columns = second.session->Select(u"select * from %1 where 1=2"_s.arg(table.name))->Names();
     columns.removeIf([&](const QString &column) { return !table.FindField(column); });
@@ -924,7 +1015,8 @@ void TVakDbsDataBaseH2::JoinTable(const Database &second, const TVakDataBaseTabl
     QStringList values, sameKey;
     for (const QString &column : std::as_const(columns))
         values << valueOf(column);
-    for (const QString &column : key->Fields)
+    const TVakDataBaseIndex *key = table.GetPrimaryIndex();
+    for (const QString &column : key ? key->Fields : columns)
         sameKey << u"T.%1 = %2"_s.arg(column, valueOf(column));
     LinkTable(own, u"IN_SECOND"_s, table.name, GetUrl(second, true), GetPassword(second));
     own.Execute(u"insert into %1 (%2) select %3 from IN_SECOND S where not exists (select 1 from %1 T where %4)"_s.arg(

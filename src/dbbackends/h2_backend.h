@@ -112,8 +112,11 @@ private:
     // Which tables the user has in a database of his own; none where the catalogue can be written.
     void FindOwnTables();
     void OpenOwnTables();
+    static bool WantsNewFile(const Database &database, const QString &reason);
+    QString FindFormerUser(const Database &own); // whose basket is this user's; empty when he has one
+    void TakeOverFormerBasket(const Database &own);
     void TakeOverFormerBasket();
-    void JoinSecondDatabase();
+    QStringList JoinSecondDatabase(); // the changed numbers of quotations
     void JoinTable(const Database &second, const TVakDataBaseTable &table, const QString &lastPosition);
     // Gives them the structure that this catalogue describes. New ones begin with the rows of the medium.
     void UpdateOwnTables();

@@ -7,6 +7,8 @@
 #include "support/scripted_user.h"
 #include "support/small_disk.h"
 
+#include <sys/stat.h>
+
 namespace
 {
 const QString notes = u"NOTIZ"_s;
@@ -555,11 +557,20 @@ TEST(H2Backend, JoinsWhatUsersOfAFixedMediumEnteredInTwoPlaces)
     config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
     const QString own = PathMap::ToNative(config.GetCatalogUserDirectory());
     QDir(own + "/Data"_L1).removeRecursively(); // that of another test
+    TVakDataBaseDescription description = *config.GetDataBaseDescription();
+    description.AddTable(u"ORDERTAB"_s, {}, 6);
+    for (const QString &field : {u"O_ID"_s, u"O_DISPID"_s})
+        description.FindTable(u"ORDERTAB"_s)->fields.emplace_back(field);
+    config.WriteDataBaseDescription(description);
+    const QString owner = u"PC\\former"_s; // before he was renamed
     const auto enter = [&](const QString &title, const QStringList &parts) {
         database.InsertRecord(notes, {{u"N_KVARI"_s, title}, {u"N_TITEL"_s, title}}, nullptr);
+        database.InsertRecord(u"BEST_H"_s, {{u"B_USER"_s, owner}, {u"B_SATZID"_s, u"1"_s}, {u"B_BETREFF"_s, title}},
+                              nullptr);
+        database.InsertRecord(u"ORDERTAB"_s, {{u"O_ID"_s, title}, {u"O_DISPID"_s, u"1"_s}}, nullptr);
         for (qsizetype i = 0; i < parts.size(); ++i) {
             const TVakRecord key = {
-                {u"B_USER"_s, u"me"_s}, {u"B_SATZID"_s, u"1"_s}, {u"B_LFDNR"_s, QString::number(i + 1)}};
+                {u"B_USER"_s, owner}, {u"B_SATZID"_s, u"1"_s}, {u"B_LFDNR"_s, QString::number(i + 1)}};
             TVakRecord row = key;
             row.SetValue(u"B_PARTNO"_s, parts[i]);
             database.InsertRecord(u"BESTELL"_s, row, nullptr);
@@ -579,27 +590,35 @@ TEST(H2Backend, JoinsWhatUsersOfAFixedMediumEnteredInTwoPlaces)
     database.SetConnected(false);
     ASSERT_TRUE(QFile::rename(own + "/aside"_L1, own + "/Second/Data"_L1));
 
+    const QString user = GetLoginUserName(true, true);
+    ScriptedUser reader;
+    reader.Expect(u"1 → 2"_s);
     for (int start = 1; start <= 2; ++start) {
         database.SetConnected(true);
         EXPECT_EQ(database.GetTableRecordCount(notes), 2);
-        EXPECT_TRUE(database.RecordExists(u"BESTELL"_s, {u"B_LFDNR"_s, u"B_PARTNO"_s}, {u"1"_s, u"C"_s}));
-        EXPECT_TRUE(database.RecordExists(u"BESTELL"_s, {u"B_LFDNR"_s, u"B_PARTNO"_s}, {u"3"_s, u"B"_s}));
+        EXPECT_TRUE(
+            database.RecordExists(u"BESTELL"_s, {u"B_USER"_s, u"B_LFDNR"_s, u"B_PARTNO"_s}, {user, u"1"_s, u"C"_s}));
+        EXPECT_TRUE(
+            database.RecordExists(u"BESTELL"_s, {u"B_USER"_s, u"B_LFDNR"_s, u"B_PARTNO"_s}, {user, u"3"_s, u"B"_s}));
+        EXPECT_TRUE(database.RecordExists(u"BEST_H"_s, {u"B_USER"_s, u"B_BETREFF"_s}, {user, u"second, first"_s}));
+        EXPECT_TRUE(database.RecordExists(u"ORDERTAB"_s, {u"O_ID"_s, u"O_DISPID"_s}, {u"first"_s, u"2"_s}));
         database.SetConnected(false);
         EXPECT_FALSE(QFile::exists(own + "/Second/Data"_L1));
     }
 
-    // The computer gets another name. That of a colleague is no reason to take over his basket.
-    const QString user = GetLoginUserName(true, true);
-    const auto renameOwner = [&](const QString &former, const QString &owner) {
+    // In a folder that several share, the basket of a colleague is no reason to take it over. The user's own one
+    // follows him to another computer.
+    ASSERT_EQ(chmod(QFile::encodeName(own + "/Data"_L1).constData(), 0777), 0);
+    const auto renameOwner = [&](const QString &former, const QString &present) {
         database.SetConnected(true);
-        database.UpdateRecord(u"BESTELL"_s, {u"B_USER"_s}, {former}, {{u"B_USER"_s, owner}}, nullptr);
+        database.UpdateRecord(u"BESTELL"_s, {u"B_USER"_s}, {former}, {{u"B_USER"_s, present}}, nullptr);
         database.SetConnected(false);
         database.SetConnected(true);
         const bool isMine = database.RecordExists(u"BESTELL"_s, {u"B_USER"_s}, {user});
         database.SetConnected(false);
         return isMine;
     };
-    EXPECT_FALSE(renameOwner(u"me"_s, u"PC\\colleague"_s));
+    EXPECT_FALSE(renameOwner(user, u"PC\\colleague"_s));
     EXPECT_TRUE(renameOwner(u"PC\\colleague"_s, u"former"_s + user.mid(user.indexOf(u'\\'))));
 }
 
@@ -643,6 +662,20 @@ TEST(H2Backend, ShowsAFixedMediumWithoutRoomForTheUser)
     user.Expect(u"TSLocal.mv.db"_s);
     database.SetConnected(true);
     EXPECT_EQ(database.GetTableRecordCount(notes), 1);
+    database.DeleteAllRecords(notes);
     database.SetConnected(false);
     EXPECT_TRUE(QFile::exists(file + "_1.mv.db"_L1));
+
+    // With that sign nothing is made anew before the user has said so.
+    ASSERT_TRUE(QFile::exists(file + ".mv.db.state"_L1));
+    ASSERT_TRUE(damaged.open(QIODevice::ReadWrite) && damaged.write(QByteArray(8192, 'x')) > 0);
+    damaged.close();
+    for (const TMsgDlgBtn answer : {mbNo, mbYes}) {
+        user.Expect(u"neue Datei"_s, answer);
+        database.SetConnected(true);
+        EXPECT_EQ(database.GetTableRecordCount(notes), 1);
+        EXPECT_EQ(ErrorText([&] { database.DeleteAllRecords(notes); }).isEmpty(), answer == mbYes);
+        database.SetConnected(false);
+        EXPECT_EQ(QFile::exists(file + "_2.mv.db"_L1), answer == mbYes);
+    }
 }
