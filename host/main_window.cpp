@@ -432,7 +432,9 @@ void MainWindow::EditLayout(const QString &menuEntry, SinglePrintLayout &layout,
     editor.OnSave = [&] {
         const QString question =
             u"!!Inzwischen hat jemand anders dieses Drucklayout geändert. Soll Ihres es ersetzen?"_s;
-        if (!layout.IsStoredAsLoaded(m_catalogue.Config()) && !ConfirmLoss(TranslateText(question)))
+        if (layout.SaveUnlessChanged(m_catalogue.Config()))
+            return true;
+        if (!ConfirmLoss(TranslateText(question)))
             return false;
         layout.SaveStored(m_catalogue.Config());
         return true;

@@ -45,10 +45,15 @@ QStringList SinglePrintLayout::ReadStoredValues(TVakConfig &config) const
     return values;
 }
 
-bool SinglePrintLayout::IsStoredAsLoaded(TVakConfig &config) const
+bool SinglePrintLayout::SaveUnlessChanged(TVakConfig &config) const
 {
-    const ConfigCache latest(config);
-    return ReadStoredValues(config) == m_loaded;
+    const auto turn = HoldPrintSettings(config);
+    ConfigCache latest(config);
+    if (ReadStoredValues(config) != m_loaded)
+        return false;
+    SaveStored(config);
+    latest.Finish();
+    return true;
 }
 
 void SinglePrintLayout::SaveStored(TVakConfig &config) const

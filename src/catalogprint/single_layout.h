@@ -11,8 +11,8 @@ public:
     void LoadStored(TVakConfig &config); // which lives longer than this
     // The stored layout is the old or the new one, also after a failure in the middle.
     void SaveStored(TVakConfig &config) const;
-    // Else somebody has changed it since it was loaded.
-    bool IsStoredAsLoaded(TVakConfig &config) const;
+    // False when somebody has changed it since it was loaded; then it stays as it is.
+    bool SaveUnlessChanged(TVakConfig &config) const;
 
     // Without stored settings it is as it began.
     void LoadFromConfig(TVakConfig &config, const QString &path) override;

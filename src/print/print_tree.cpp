@@ -466,6 +466,7 @@ void TPrintConfigList::LoadToEdit(TVakConfig &config)
 
 void TPrintConfigList::SaveEdits(TVakConfig &config)
 {
+    const auto turn = HoldPrintSettings(config);
     ConfigCache latest(config); // also what others have saved in the last seconds
     const auto stored = MakePrintObject<TPrintConfigList>();
     stored->LoadList(config);

@@ -44,3 +44,10 @@ void SavePrintTree(const TPrintConfigBaseObject &root, TVakConfig &config, const
     ReplaceConfigSubtree(config, key,
                          [&](TVakConfig &target, const QString &path) { root.SaveToConfig(target, path); });
 }
+
+std::unique_ptr<FileLock> HoldPrintSettings(TVakConfig &config)
+{
+    const QString file = config.GetMainConfigFile();
+    constexpr bool waitWithDialog = true;
+    return file.isEmpty() ? nullptr : LockWithTimeOut(file + u".print"_s, FileLock::Exclusive, waitWithDialog);
+}

@@ -4,6 +4,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "print/print_tree.h"
+#include "print/whole_subtree.h"
 #include "ui/choice_edits.h"
 #include "ui/data_grid.h"
 #include "ui/dialog_frame.h"
@@ -218,11 +219,20 @@ bool TFormPrintViewerConfigDlg::Save()
 {
     if (m_configs.IsEqual(m_loaded))
         return true;
-    TViewerPrintConfig stored;
-    stored.LoadFromConfig(GetConfig());
+    const auto saveUnlessChanged = [this] {
+        const auto turn = HoldPrintSettings(GetConfig());
+        TViewerPrintConfig stored;
+        stored.LoadFromConfig(GetConfig());
+        if (!stored.IsEqual(m_loaded))
+            return false;
+        m_configs.SaveToConfig(GetConfig());
+        return true;
+    };
+    if (saveUnlessChanged())
+        return true;
     const QString question =
         u"!!Inzwischen hat jemand anders diese Einstellungen geändert. Sollen Ihre sie ersetzen?"_s;
-    if (!stored.IsEqual(m_loaded) && !ConfirmLoss(TranslateText(question)))
+    if (!ConfirmLoss(TranslateText(question)))
         return false;
     m_configs.SaveToConfig(GetConfig());
     return true;
