@@ -1,5 +1,6 @@
 #include "catalogprint/orders/basket_order_list.h"
 
+#include "catalogprint/orders/order.h"
 #include "catalogprint/orders/order_layout.h"
 #include "catalogprint/orders/order_print_objects.h"
 
@@ -204,6 +205,12 @@ TPrintDatabaseTextValue TVakBestellListeNormal::GetFieldValue(int position, int,
 
 TPrintDatabaseTextValue TVakBestellListeNormal::GetPositionValue(int position, const QString &field) const
 {
+    // Layouts for quotations print baskets, too.
+    if (field == "ORDERITEM.OI_QITEMPRICE"_L1 || field == "ORDERITEM.OI_OITEMPRICE"_L1) {
+        const QString &text = m_basket.GetEntry(position).Price;
+        double price = 0;
+        return {.Text = TryTextToFloatDot(text, price) ? UnitPriceText(price) : text};
+    }
     const TStuecklistenFeldTyp *column = m_basket.GetColumns().FindColumnByKey(field);
     if (!column)
         return {};
@@ -239,7 +246,7 @@ QString TVakBestellListeNormal::GetMiscValue(int position, const QString &field,
     if (field == "PRICE"_L1)
         return position >= 0 && position < GetPositionCount() ? FormatPrice(m_basket.GetEntry(position).Total, language)
                                                               : QString();
-    if (field == "TOTAL-PRICE"_L1)
+    if (field == "TOTAL-PRICE"_L1 || field == "TOTAL-NOTAX"_L1) // baskets know no tax
         return FormatPrice(m_basket.GetTotalSum(), language);
     if (field == "CURRENCY"_L1)
         return m_config->GetCurrency();
