@@ -161,6 +161,10 @@ public:
     bool CheckAbort() { return m_report->Cancelled(); }
     void SetProgress(const QString &text, int position, int count);
     void SetStatusText(const QString &text); // shown at once
+    // Where nothing may be lost: told of each text that is cut. Those that grow with their text and stand at the start
+    // of a list then go on on the next pages; how many parts of them were printed tells whether anything got further.
+    std::function<void(const QString &object)> OnTextCut;
+    int ContinuedTexts = 0;
 
     // Pages
     int GetActPage() const { return m_actPage; } // -1 before the first

@@ -276,6 +276,8 @@ public:
     TPrintPropertyBandDataControl *BandDataControl = nullptr;
 
     TPrintLayoutManager LayoutManager;
+    // Whether it was printed before, and now only goes on with texts that had no room.
+    bool OnlyGoesOn = false;
 
 protected:
     void CreateProperties() override;

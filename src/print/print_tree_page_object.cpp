@@ -61,6 +61,9 @@ void TPrintPageObject::CreateProperties()
 
 bool TPrintPageObject::ShouldPrint()
 {
+    const auto *band = dynamic_cast<const TPrintBand *>(GetParent());
+    if (band && band->OnlyGoesOn && !HasPendingOutput())
+        return false;
     ResolveFilterFields(*GetDataObject(), *Filter);
     m_filtered = !Filter->Matches();
     if (m_filtered)

@@ -7,6 +7,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "print/page_engine.h"
+#include "print/text_object.h"
 
 #include <map>
 
@@ -532,7 +533,7 @@ std::optional<double> TPrintBand::GetHeightLimit(double height)
     const TPrintPosition &position = Pos->Position;
     if (!position.AutoHeight)
         return height;
-    double limit = position.MaxHeight;
+    double limit = WorkPosition.MaxHeight;
     if (const TPrintLayoutManager *manager = GetParentLayoutManager())
         limit = std::min(limit, manager->GetAvailableHeight(WorkPosition));
     return limit < position.MinHeight ? std::nullopt : std::optional(limit);
@@ -544,11 +545,14 @@ bool TPrintBand::PrintObject()
     if (GetDataObject()->CheckAbort())
         return false;
     const bool isAtListEnd = BandDataControl->Value == TPrintPropertyBandDataControl::AtListEnd;
-    if (!ShouldPrint() || !IsWanted()) {
+    OnlyGoesOn = std::ranges::any_of(ChildrenOfClass<TPrintDataTextObject>(), &TPrintDataTextObject::HasRest);
+    if (!ShouldPrint() || !(OnlyGoesOn || IsWanted())) {
         RewindData();
         return false;
     }
     BeginPlacement();
+    if (OnlyGoesOn) // the limit leaves room for what begins on the first page
+        WorkPosition.MaxHeight = std::numeric_limits<int>::max();
     const QSizeF size = GetPrintRect(false).size();
     const std::optional<double> limit = GetHeightLimit(size.height());
     m_pendingAtListEnd = !limit && isAtListEnd;

@@ -5,6 +5,8 @@
 #include "db/plugin_hooks.h"
 #include "print/page_engine.h"
 
+#include <QRegularExpression>
+
 namespace
 {
 enum : quint8 { toLeft = 0, toRight = 1, centred = 2 };
@@ -227,11 +229,10 @@ void TPrintTextObject::PrintFillChars(const QString &text, const QRectF &inner, 
                          centred, Align->GetVerticalAlign(), false, 1);
 }
 
-double TPrintTextObject::GetTextAutoHeight()
+double TPrintTextObject::GetHeightOf(const QString &text) const
 {
     const QMarginsF &margins = Align->Margins;
     const double width = WorkPosition.Width - (Align->HasMargins() ? margins.left() + margins.right() : 0);
-    const QString text = GetText();
     RegisterTextImages(text);
     const QSize size = GetEngine()->MeasureMixedText(MakePrintText(text, QRectF(0, 0, Whole(width), 0)));
     return size.height() + margins.top() + margins.bottom();
@@ -363,20 +364,77 @@ void TPrintDataTextObject::PrepareForRecord()
     FillFields(false);
 }
 
+void TPrintDataTextObject::ResetPrintState()
+{
+    TPrintTextObject::ResetPrintState();
+    m_rest.clear();
+}
+
+void TPrintDataTextObject::GetDataState(PrintDataState &state)
+{
+    TPrintTextObject::GetDataState(state);
+    if (!HasRest())
+        return;
+    state.State = PrintDataState::HasData;
+    state.AllDone = false;
+}
+
+double TPrintDataTextObject::GetRoom() const
+{
+    const TPrintPosition &position = Pos->Position;
+    const TPrintLayoutManager *manager = GetParentLayoutManager();
+    if (!position.AutoHeight)
+        return WorkPosition.Height;
+    return manager ? std::min(position.MaxHeight, manager->GetAvailableHeight(WorkPosition)) : position.MaxHeight;
+}
+
+bool TPrintDataTextObject::CanGoOn() const
+{
+    const auto *band = dynamic_cast<const TPrintBand *>(GetParent());
+    return Pos->Position.AutoHeight && band &&
+           band->BandDataControl->Value == TPrintPropertyBandDataControl::AtListStart;
+}
+
+QString TPrintDataTextObject::TakeFittingText(const QString &text, double room)
+{
+    TPrintDataObjectBase &data = *GetDataObject();
+    m_rest.clear();
+    const double halfLine = GetHeightOf(u"X"_s) / 2; // a box can be a little lower than its line
+    if (!data.OnTextCut || text.isEmpty() || GetHeightOf(text) < room + halfLine)
+        return text;
+    if (!CanGoOn()) {
+        data.OnTextCut(TranslateText(GetTypeCaption()));
+        return text;
+    }
+    static const QRegularExpression gap(u"\\r?\\n|\\s"_s);
+    std::vector<QRegularExpressionMatch> gaps;
+    for (auto it = gap.globalMatch(text); it.hasNext();)
+        gaps.push_back(it.next());
+    const auto last = std::ranges::partition_point(
+        gaps, [&](const auto &match) { return GetHeightOf(text.left(match.capturedStart())) <= room; });
+    if (last == gaps.begin()) { // not even a word
+        m_rest = text;
+        return {};
+    }
+    ++data.ContinuedTexts;
+    m_rest = text.mid(std::prev(last)->capturedEnd());
+    return text.left(std::prev(last)->capturedStart());
+}
+
 bool TPrintDataTextObject::PrintObject()
 {
     m_printed = ShouldPrint();
     if (!m_printed)
         return true;
     BeginPlacement();
-    if (const TPrintPosition &position = Pos->Position; position.AutoHeight) {
-        double maxHeight = position.MaxHeight;
-        if (const TPrintLayoutManager *manager = GetParentLayoutManager())
-            maxHeight = std::min(maxHeight, manager->GetAvailableHeight(WorkPosition));
-        WorkPosition.Height = std::max(position.MinHeight, std::min(maxHeight, GetTextAutoHeight()));
-    }
-    if (!UsesPageNumbers() && !HasImageDependentFields())
-        RenderText(GetText(), GetPageClippedPosition(), false, true);
+    const bool isLater = UsesPageNumbers() || HasImageDependentFields();
+    const double room = GetRoom();
+    const QString whole = HasRest() ? m_rest : GetText();
+    const QString text = isLater ? whole : TakeFittingText(whole, room);
+    if (const TPrintPosition &position = Pos->Position; position.AutoHeight)
+        WorkPosition.Height = std::max(position.MinHeight, std::min(room, GetHeightOf(text)));
+    if (!isLater)
+        RenderText(text, GetPageClippedPosition(), false, true);
     EndPlacement();
     return true;
 }

@@ -21,7 +21,8 @@ public:
     void PaintFrameInEditor(const TPrintPainter &painter) const;
 
     // How high the text is in the object's current width.
-    double GetTextAutoHeight();
+    double GetTextAutoHeight() { return GetHeightOf(GetText()); }
+    double GetHeightOf(const QString &text) const;
 
     bool PrintObject() override;
     void PaintLayout(const TPrintPainter &painter) const override;
@@ -63,6 +64,11 @@ public:
     void PrepareForRecord() override;
     bool PrintObject() override;
     void RenderObject() override;
+    bool HasPendingOutput() const override { return HasRest(); }
+    void ResetPrintState() override;
+    void GetDataState(PrintDataState &state) override;
+    // Whether the next page goes on with the text.
+    bool HasRest() const { return !m_rest.isEmpty(); }
 
     TPrintPropertyTextData *Text = nullptr;
 
@@ -75,7 +81,13 @@ private:
     bool UsesPageNumbers() const;
     void FillFields(bool imageDependent);
 
+    double GetRoom() const;
+    bool CanGoOn() const;
+    // What there is room for. The rest is kept for the next page, or reported.
+    QString TakeFittingText(const QString &text, double room);
+
     bool m_printed = false; // on the current page, or it will be when the page is complete
+    QString m_rest;
 };
 
 // A text with each character in a box, as on forms to be filled in by hand.

@@ -4,6 +4,7 @@
 #include "catalogprint/orders/order_print_config.h"
 
 #include "base/translation.h"
+#include "base/user_interaction.h"
 #include "db/plugin_filter.h"
 #include "print/page_engine.h"
 #include "ui/data_tree.h"
@@ -95,9 +96,16 @@ void PrintOrderList(TVakForm &owner, const QString &orderKey, bool asOrder, cons
     TCVVPEngine engine;
     engine.SetTitle(TranslateText(asOrder ? u"!!Bestellung"_s : u"!!Angebot"_s) + u' ' +
                     (number.isEmpty() ? orderKey : number));
+    QStringList cutTexts;
+    data.OnTextCut = [&](const QString &object) { cutTexts << object; };
     const bool printed = LayOutPages(*layout, data, engine);
     if (data.GetOrderType() < 0)
         throw CVException(TranslateText(u"!!Es gibt keine solche Bestellung."_s));
+    cutTexts.removeDuplicates();
+    if (printed && !cutTexts.isEmpty())
+        MessageDialogWithLines(
+            TranslateText(u"!!Diese Texte haben im Layout nicht genug Platz und sind abgeschnitten."_s), cutTexts,
+            mtWarning, {mbOK}, mbOK);
     if (printed)
         engine.Preview(true);
 }

@@ -15,11 +15,12 @@ const QString endOfList = u"EndOfOrderList"_s;
 struct OrderState : TPrintDataObjectDataStateObject {
     TPrintDataObjectBestell::List positions;
     TPrintDataObjectBestell::List charges;
+    int continuedTexts = 0;
 
     bool IsEqual(const TPrintDataObjectDataStateObject &other) const override
     {
         const auto &state = static_cast<const OrderState &>(other);
-        return positions == state.positions && charges == state.charges;
+        return positions == state.positions && charges == state.charges && continuedTexts == state.continuedTexts;
     }
 };
 } // namespace
@@ -129,6 +130,7 @@ std::unique_ptr<TPrintDataObjectDataStateObject> TPrintDataObjectBestell::Create
     auto state = std::make_unique<OrderState>();
     state->positions = Positions;
     state->charges = Charges;
+    state->continuedTexts = ContinuedTexts;
     return state;
 }
 
