@@ -328,6 +328,7 @@ TEST_F(UpdateCreator, ConfigurationUpdatesHoldTheProjectFileAndNewPictures)
     InstallationKeys::SetFolder(folder.Native(u"computer"_s));
     const auto restore = qScopeGuard([] { InstallationKeys::SetFolder(PathMap::DataFolder()); });
     source.config.WriteFileName(logo, folder.Write(u"b.png"_s));
+    const QList<VersionedKey> start = std::exchange(order.medium.nodes, {{u"KM.10"_s}}); // of another medium
     const int index = Add(UpdateTypes::configuration);
     updates.Items(index).Katalogkennung = u"KAT"_s;
     ASSERT_TRUE(Build(index)) << Messages();
@@ -346,6 +347,7 @@ TEST_F(UpdateCreator, ConfigurationUpdatesHoldTheProjectFileAndNewPictures)
     Install(medium, index);
     EXPECT_EQ(medium.config.ReadFileName(logo), folder.Path(u"medium\\Logo\\b.png"_s));
     EXPECT_TRUE(IsExistingFile(medium.config.ReadFileName(logo)));
+    EXPECT_EQ(ReadStrukturRootNodes(medium.config), start);
 }
 
 TEST_F(UpdateCreator, TheReportShowsWhatAnUpdateBrings)
