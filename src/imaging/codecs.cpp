@@ -65,7 +65,13 @@ QImage DecodeWithQt(const QByteArray &data, int type, bool upright)
     CheckSize(size.width(), size.height(), 32);
     // Memory is taken for what a file claims to hold, before anybody sees that the rest is missing.
     const bool isPossible = qint64(size.width()) * size.height() <= data.size() * MaxPixelsPerByte;
-    QImage image = isPossible ? reader.read() : QImage();
+    QImage image;
+    if (type == ptBmp && isPossible) { // else a missing end shows what was in memory before
+        image = NewImage(size.width(), size.height(), reader.imageFormat());
+        image.fill(0);
+    }
+    if (!isPossible || !reader.read(&image))
+        image = {};
     // Icons hold one drawing in several sizes.
     while (type == ptIcon && reader.jumpToNextImage()) {
         const QImage other = reader.read();

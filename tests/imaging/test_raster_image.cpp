@@ -167,6 +167,19 @@ TEST(RasterImage, SizesThatTheDataCannotFillAreRefused)
         EXPECT_FALSE(FromBytes(file).HasImage()) << file.left(3).constData();
 }
 
+TEST(RasterImage, TheMissingEndOfAFileShowsNothingElse)
+{
+    QImage white({100, 100}, QImage::Format_RGB32);
+    white.fill(Qt::white);
+    QBuffer file;
+    white.save(&file, "bmp");
+    const RasterImage whole = FromBytes(file.data());
+    FromBytes(file.data());                                      // leaves its pixels in memory
+    const RasterImage part = FromBytes(file.data().first(5000)); // its last rows stand first
+    EXPECT_EQ(part.Image().pixel(50, 99), whole.Image().pixel(50, 99));
+    EXPECT_EQ(part.Image().pixel(50, 50), 0xFF000000);
+}
+
 TEST(RasterImage, Turns)
 {
     for (const QImage::Format pixels : {QImage::Format_Mono, QImage::Format_RGB32}) {
