@@ -622,7 +622,7 @@ void TVakDbsDataBaseH2::Compact(Database &database)
     if (!std::exchange(database.wasWritten, false) || !database.lock->TryLockForWrite())
         return;
     const QString file = GetFile(database);
-    if (QueryFileSize(file) < worthwhileSize)
+    if (QueryFileSize(file) < worthwhileSize && !m_isBeingMade) // what is being made is sent out as it is
         return;
     // The database is whole at any moment, so it only keeps its size when this fails.
     const auto attempt = [](const std::function<void()> &step) {
