@@ -172,11 +172,15 @@ void AddComponentTexts(const QMetaObject &componentClass, ComponentTexts texts)
     knownClasses.clear();
 }
 
-// The dots tell that a command opens a window. Its title can be the same text, but needs none.
-static QString AsShown(const QString &propertyName, const QString &text)
+static QString WithoutDots(QString title)
 {
     static const QRegularExpression dots(u"\\s*\\.\\.\\.$"_s);
-    return propertyName == "windowTitle"_L1 ? QString(text).remove(dots) : text;
+    return title.remove(dots);
+}
+
+QString TranslateTitle(const QString &text)
+{
+    return WithoutDots(TranslateText(text));
 }
 
 void TranslateComponentProperties(QObject *component)
@@ -190,7 +194,8 @@ void TranslateComponentProperties(QObject *component)
                 delete object;
         }
         const bool isTranslated = known || text.contains(marker);
-        const QString result = AsShown(name, isTranslated ? TranslatePropertyProc(component, text, name) : text);
+        const QString shown = isTranslated ? TranslatePropertyProc(component, text, name) : text;
+        const QString result = name == "windowTitle"_L1 ? WithoutDots(shown) : shown;
         for (TUebersetzungsobject *object : Remembered(component, name))
             object->ShownText = result;
         return result == text ? std::nullopt : std::optional(result);

@@ -25,6 +25,8 @@ inline QString TranslateText(const QByteArray &text, const QString &language = {
 {
     return TranslateWideText(Cp1252ToText(text), language);
 }
+// As the title of a window: the dots tell that a command opens one, and a title can be the same text.
+QString TranslateTitle(const QString &text);
 // Each text translated, joined with "|".
 QString JoinTranslatedTexts(const QStringList &texts);
 QString StripMarker(const QString &text);

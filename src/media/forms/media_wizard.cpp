@@ -121,7 +121,7 @@ QWidget *TFormMakeCD::NewTypePage()
     layout->addStretch();
     connect(m_types, &QButtonGroup::idToggled, this, [this](int type, bool isChosen) {
         if (isChosen)
-            setWindowTitle(TranslateText(ExportTypes()[type].caption));
+            setWindowTitle(TranslateTitle(ExportTypes()[type].caption));
         m_isLoaded = false;
     });
     return page;

@@ -39,7 +39,7 @@ TCVInternetCopyDlg::TCVInternetCopyDlg(QObject *owner)
 void TCVInternetCopyDlg::SetMode(TConnectionConfigType kind, const QString &url)
 {
     m_isUpload = kind == umUpload;
-    setWindowTitle(TranslateText(m_isUpload ? u"!!Upload..."_s : u"!!Download..."_s));
+    setWindowTitle(TranslateTitle(m_isUpload ? u"!!Upload..."_s : u"!!Download..."_s));
     m_rateCaption->setHidden(m_isUpload);
     m_rate->setHidden(m_isUpload);
     const QUrl address(url);
