@@ -126,14 +126,14 @@ bool IsUpdateSwitch(const QString &argument)
     return argument.startsWith("-UPDATE:"_L1) || argument == "-RESTARTAFTERUPDATE"_L1;
 }
 
-// Returns the exit code.
-int RunJobAlone(MainWindow &window, Catalogue &catalogue, const QString &file, const QStringList &job)
+// Returns the exit code. Nobody can answer a message, whatever fails.
+int RunJobAlone(MainWindow &window, const QStringList &job, const std::function<void()> &openCatalogue)
 {
     const UnattendedRun unattended;
     try {
         const AutomationJob &known = RequireJob(job.first());
         try {
-            OpenCatalogue(catalogue, file);
+            openCatalogue();
         } catch (const std::exception &e) { // the library, which writes the log else, is not asked
             ShowExceptionMessage(e);
             JobLog(known, job.mid(1)).Complete(unattended.GetMessages());
@@ -261,6 +261,8 @@ int RunHost(int argc, char **argv, QList<ScriptCommand> (*moreCommands)(Catalogu
         if (isScript)
             script.Start(wanted.script);
     } catch (const std::exception &e) {
+        if (isJob)
+            return RunJobAlone(window, wanted.job, [] { throw; });
         if (isScript)
             fprintf(stderr, "cataloghost: %s\n", qUtf8Printable(GetExceptionTextW(e)));
         else
@@ -270,9 +272,10 @@ int RunHost(int argc, char **argv, QList<ScriptCommand> (*moreCommands)(Catalogu
     // From the event loop, so that people and scripts can answer what is asked meanwhile.
     AppLoop::Post(&window, [&] {
         const auto ended = qScopeGuard([&] { window.OpeningEnded(); });
+        const auto openCatalogue = [&] { OpenCatalogue(catalogue, wanted.catalogue); };
         if (isJob)
-            return QApplication::exit(RunJobAlone(window, catalogue, wanted.catalogue, wanted.job));
-        OpenCatalogue(catalogue, wanted.catalogue);
+            return QApplication::exit(RunJobAlone(window, wanted.job, openCatalogue));
+        openCatalogue();
         if (home)
             home->TellUser();
         PrepareSvgScenes();

@@ -4,6 +4,7 @@
 #include "base/path_map.h"
 #include "base/text_files.h"
 
+#include <QProcess>
 #include <QTemporaryDir>
 
 namespace
@@ -46,6 +47,21 @@ TEST(Jobs, EndWithAnExitCodeAndALog)
         GTEST_SKIP() << "mounting is not allowed here";
     EXPECT_EQ(RunProgram({u"--authoring"_s}, generate, data.path()).exitCode, 1);
     EXPECT_TRUE(ReadLog(log).contains(u"[E] "_s)) << qPrintable(ReadLog(log));
+}
+
+// As after an update that was cut off.
+TEST(Jobs, EndWhenPartsOfTheProgramAreMissing)
+{
+    const QTemporaryDir folder;
+    const QString program = folder.filePath(u"cataloghost"_s);
+    const QString log = folder.filePath(u"job.log"_s);
+    ASSERT_TRUE(QFile::copy(QStringLiteral(BUILD_DIR "/bin/cataloghost"), program));
+    QProcess job;
+    job.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    job.start(program, {u"--job"_s, u"GenerateStruct"_s, {}, u"1"_s, u"0"_s, {}, log});
+    EXPECT_TRUE(job.waitForFinished(20000)) << "it waits for somebody";
+    EXPECT_EQ(job.exitCode(), 1);
+    EXPECT_TRUE(ReadLog(log).startsWith(u"[E] "_s)) << qPrintable(ReadLog(log));
 }
 
 TEST(Jobs, PublishACatalogueAndKeepItUpToDate)
