@@ -114,8 +114,11 @@ void Catalogue::Create(const QString &projectFile, const std::function<void()> &
     Open(projectFile);
 }
 
-void Catalogue::OpenFiles(const QString &projectFile)
+void Catalogue::OpenFiles(const QString &chosenFile)
 {
+    // The catalogue lies around the file itself, not around a link to it, as on a desktop.
+    const QFileInfo chosen(PathMap::ToNative(chosenFile));
+    const QString projectFile = chosen.isSymLink() ? PathMap::FromNative(chosen.canonicalFilePath()) : chosenFile;
     if (!IsExistingFile(projectFile))
         throw CVException(TranslateText(u"!!Es gibt keine solche Datei."_s));
     const QString folder = UniExtractFileDir(projectFile);

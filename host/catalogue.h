@@ -49,7 +49,7 @@ Q_SIGNALS:
     void LanguageChanged();
 
 private:
-    void OpenFiles(const QString &projectFile);
+    void OpenFiles(const QString &chosenFile);
     void KeepOwnLanguages();
     void ChooseFirstLanguages();
     void LogIn();

@@ -345,6 +345,7 @@ void MainWindow::ShowLanguage(const QString &language)
     for (QMenu *menu : m_libraryMenus)
         menu->setTitle(menu->objectName());
     TranslateComponentTree(this);
+    TranslateComponentTree(m_view); // its commands, which the window only shows
     QString pageKeys;
     for (QAction *page : {m_showStart, m_showCatalogue, m_showTexts}) {
         page->setShortcut(QKeySequence::mnemonic(page->text())); // buttons of tool bars have no keys

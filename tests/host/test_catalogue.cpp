@@ -94,6 +94,18 @@ TEST(Catalogue, StaysOpenWhenAnotherFileIsNone)
     }
 }
 
+TEST(Catalogue, OpensThroughALinkOnTheDesktop)
+{
+    SampleCatalogue sample;
+    sample.database.SetConnected(false);
+    const QString projectFile = sample.folder.Path(u"catalogue.cvk"_s);
+    const StoredTempDir desktop;
+    ASSERT_TRUE(QFile::link(PathMap::ToNative(projectFile), desktop.Native(u"Machines.cvk"_s)));
+    Catalogue catalogue(false);
+    catalogue.Open(desktop.Path(u"Machines.cvk"_s));
+    EXPECT_EQ(catalogue.Config().GetMainConfigFile(), projectFile);
+}
+
 TEST(Viewer, FindsAMachineByItsSerialNumberAndShowsOnlyWhatFitsIt)
 {
     const QString start = u"set edtModel HL25\nset edtSerNo %1\nclick Btn_start_Ser\nget Heading\nget Filter\n"
@@ -138,6 +150,7 @@ TEST(Viewer, GoesBackToTheAssemblyBeforeButNotToAnotherMachine)
                                     "HU-100 (Lift arm)\nok\n"_s))
         << qPrintable(run.output);
     EXPECT_TRUE(run.output.endsWith(u"error: \"Back\" is disabled\n"_s)) << qPrintable(run.output);
+    EXPECT_TRUE(RunProgram({}, u"components\n"_s).output.contains(u"Back: Back"_s)) << "it speaks another language";
 }
 
 TEST(Viewer, GoesFromTheSearchToTheMachineOfThePlace)
