@@ -1,4 +1,5 @@
 #include "catalog/catalogue_node.h"
+#include "catalog/references.h"
 #include "support/catalogue/test_catalogue.h"
 
 namespace
@@ -241,6 +242,17 @@ TEST_F(Assemblies, AreNamedAnewWhereverTheCatalogueNamesThem)
         EXPECT_TRUE(database.RecordExists(row.table, expected.Names(), expected.Values()))
             << qPrintable(row.table + u' ' + row.renamed);
     }
+}
+
+TEST_F(Assemblies, TakeTheirChapterAlongAlsoWhenCircuitDiagramsHaveTheNewNumber)
+{
+    for (const QString &machine : {u"M"_s, u"M2"_s})
+        database.InsertRecord(u"ESTRUCT"_s, {{u"ES_KEY"_s, machine}, {u"ES_KEYDEST"_s, u"of "_s + machine}}, nullptr);
+    database.InsertRecord(u"KAPITEL"_s, {{u"K_SPRACH"_s, u"DE"_s}, {u"K_KNOTEN"_s, u"M"_s}}, nullptr);
+    EXPECT_FALSE(MoveMachineDocument(database, MachineDocument::Schematics, {u"M"_s}, {u"M2"_s}));
+    EXPECT_TRUE(MoveMachineDocument(database, MachineDocument::Chapter, {u"M"_s}, {u"M2"_s}));
+    EXPECT_TRUE(database.RecordExists(u"KAPITEL"_s, {u"K_KNOTEN"_s}, {u"M2"_s}));
+    EXPECT_TRUE(database.RecordExists(u"ESTRUCT"_s, {u"ES_KEY"_s, u"ES_KEYDEST"_s}, {u"M"_s, u"of M"_s}));
 }
 
 TEST_F(Assemblies, TakePricesAndNotesOfTheirOwnAlongWhenTheyAreDeleted)
