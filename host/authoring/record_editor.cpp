@@ -95,10 +95,23 @@ private:
         if (m_isNew && m_record.ExistsInDatabase(GetDbs()))
             throw CVException(TranslateText(u"!!Schlüssel ist in Datenbank bereits vorhanden"_s));
         QStringList warnings;
-        if (!SaveWithOthersChanges([&](const EOthersChanges::Answer &answer) { Store(answer, warnings); }))
-            return;
+        try {
+            if (!SaveWithOthersChanges([&](const EOthersChanges::Answer &answer) { Store(answer, warnings); }))
+                return;
+        } catch (const std::exception &) {
+            if (!IsPartGone())
+                throw;
+            const QString question = u"!!\"%1\" gibt es nicht mehr: Jemand anders hat das Material inzwischen gelöscht "
+                                     "oder umbenannt. Soll es mit Ihren Werten neu angelegt werden?"_s;
+            m_isNew = AskYesNo(TranslateText(question).arg(m_before.GetSavedName())) == mbYes;
+            return m_isNew ? Save() : void();
+        }
         ShowSaveWarnings(warnings);
         accept();
+    }
+    bool IsPartGone() const
+    {
+        return !m_isNew && m_record.GetTableName() == PartTable && !m_before.ExistsInDatabase(GetDbs());
     }
     void Store(const EOthersChanges::Answer &answer, QStringList &warnings)
     {
@@ -119,7 +132,7 @@ private:
     Record m_record;
     const Record m_before;
     decltype(m_record.GetKey()) m_saved;
-    const bool m_isNew;
+    bool m_isNew;
     EditFieldPanel *const m_fields;
 };
 } // namespace
