@@ -135,11 +135,14 @@ void CgmPlayer::paintEvent(QPaintEvent *event)
         ModelPlayer::paintEvent(event);
         return;
     }
-    if (CgmView view = GetView(size()); view != m_painted || m_picture.isNull()) {
+    const QSize pixels = (QSizeF(size()) * devicePixelRatioF()).toSize();
+    if (CgmView view = GetView(pixels); view != m_painted || m_picture.isNull()) {
         m_painted = std::move(view);
-        m_picture = QPixmap(size());
+        m_picture = QPixmap(pixels);
         QPainter painter(&m_picture);
         PaintCgm(painter, m_drawing, m_painted, font());
+        painter.end();
+        m_picture.setDevicePixelRatio(devicePixelRatioF());
     }
     QPainter(this).drawPixmap(0, 0, m_picture);
 }
