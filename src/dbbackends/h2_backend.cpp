@@ -12,6 +12,9 @@
 
 #include <QRegularExpression>
 
+#include <grp.h>
+#include <unistd.h>
+
 namespace
 {
 const QString userName = u"cv"_s;
@@ -74,6 +77,16 @@ QString ExplainH2Error(int errorCode)
         return TranslateWideText(u"!!Das Passwort passt nicht zur Datenbank, oder ihre Datei ist beschädigt:"_s);
     default:
         return {};
+    }
+}
+
+// Negative when a program was ended while it wrote. A file that a full disk has left empty has none.
+qint64 ReadLastState(const QString &file, const QString &password)
+{
+    try {
+        return GetH2State(file, password);
+    } catch (const ECVJNIException &) {
+        throw CVException(ExplainH2Error(90030) + u' ' + PathMap::ToNative(file));
     }
 }
 
@@ -188,11 +201,15 @@ QStringList RenumberQuotations(SqlSession &own, SqlSession &second)
     return changes;
 }
 
-// Nobody else writes into the folder, so all that was entered there is this user's, whatever his name was then.
+// Nobody else writes into the folder, so all that was entered there is this user's, whatever his name was then. On many
+// systems everybody has a group of his own, which may write what he makes.
 bool IsOfThisUserAlone(const QString &folder)
 {
     const QFileInfo info(PathMap::ToNative(folder));
-    return info.ownerId() == getuid() && !info.permission(QFile::WriteGroup) && !info.permission(QFile::WriteOther);
+    const struct group *group = getgrgid(info.groupId());
+    const bool isOwnGroup = info.groupId() == getgid() && (!group || !*group->gr_mem);
+    return info.ownerId() == getuid() && (isOwnGroup || !info.permission(QFile::WriteGroup)) &&
+           !info.permission(QFile::WriteOther);
 }
 } // namespace
 
@@ -500,7 +517,7 @@ bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
     }
     if (!write) {
         database.lock->LockForRead();
-        const qint64 state = GetH2State(GetFile(database), database.password);
+        const qint64 state = ReadLastState(GetFile(database), database.password);
         if (state >= 0) {
             TellOfLoss(database, state);
             return false;
