@@ -18,6 +18,7 @@
 #include "ui/message_dialogs.h"
 #include "ui/value_edits.h"
 
+#include <QCollator>
 #include <QRegularExpression>
 
 namespace
@@ -147,18 +148,20 @@ NewCatalogueForm::NewCatalogueForm(QObject *owner, Catalogue &catalogue)
 
 QLayout *NewCatalogueForm::MakeLanguages()
 {
-    constexpr int columns = 4;
-    auto *grid = new QGridLayout;
     for (const LanguageTableRow &language : BuiltInLanguageTable()) {
         if (language.code == "IW"_L1) // the former code of Hebrew
             continue;
         auto *box = new QCheckBox(language.caption);
         box->setObjectName(language.code);
         box->setChecked(language.code == "EN"_L1 || language.code == GetTranslationLanguage());
-        const int place = int(m_languages.size());
-        grid->addWidget(box, place / columns, place % columns);
         m_languages << box;
     }
+    QList<QCheckBox *> shown = m_languages;
+    std::ranges::sort(shown, QCollator(QLocale::German), [](const QCheckBox *box) { return TranslateText(box->text()); });
+    constexpr int columns = 4;
+    auto *grid = new QGridLayout;
+    for (int i = 0; i < shown.size(); ++i)
+        grid->addWidget(shown[i], i / columns, i % columns);
     return grid;
 }
 
