@@ -541,11 +541,13 @@ DataTreeItem *CatalogueForm::FindAssemblyBelow(const QTreeWidgetItem &folder, co
 {
     const PlaceKey target(Place::Assembly, assembly);
     QHash<PlaceKey, PlaceKey> next = {{target, target}}; // on the way down
+    bool hasGrown = false;
     for (QList<PlaceKey> waiting = {target}; !waiting.isEmpty();) {
         PlaceKey step = waiting.takeFirst();
         if (DataTreeItem *item = FindItem(folder, step)) {
             while (item && step != target) {
                 step = next[step];
+                hasGrown |= !item->Get<Place>()->isFilled;
                 Fill(*item);
                 item = FindPlace(*item, step.first, step.second);
             }
@@ -560,7 +562,7 @@ DataTreeItem *CatalogueForm::FindAssemblyBelow(const QTreeWidgetItem &folder, co
             }
         }
     }
-    return nullptr;
+    return hasGrown ? FindAssemblyBelow(folder, assembly) : nullptr; // another way may begin at what is there now
 }
 
 // Circuit diagrams

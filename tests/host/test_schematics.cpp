@@ -50,6 +50,29 @@ TEST(Schematics, LeadToThePartsListsThatHaveThePart)
               QStringList(u"KA-100 (Cab)"_s));
 }
 
+TEST(Schematics, LeadToThePartsListsThatTheFilterLeaves)
+{
+    // Two assemblies of the lift cylinder have the brush unit; the first is not that of this machine.
+    SampleCatalogue sample;
+    const auto putInto = [&](const QString &assembly, const QString &position, TVakRecord values) {
+        values.SetValue(u"K_ART"_s, {});
+        sample.database.UpdateRecord(u"KATALOG"_s, {u"K_VARI"_s, u"K_POS"_s}, {assembly, position}, values, nullptr);
+    };
+    putInto(u"MO-100"_s, u"4"_s, {{u"K_SACH"_s, u"KB-100"_s}});
+    putInto(u"HY-131"_s, u"1"_s, {{u"K_SACH"_s, u"KB-100"_s}});
+    putInto(u"HY-130"_s, u"1"_s,
+            {{u"K_SACH"_s, u"MO-100"_s}, {u"K_SERIEVON"_s, u"1"_s}, {u"K_SERIEBIS"_s, u"299"_s}});
+    sample.database.UpdateRecord(u"EPARTS"_s, {u"EP_PARTNO"_s}, {u"6010100"_s}, {{u"EP_LINKPARTNO"_s, u"5020100"_s}},
+                                 nullptr);
+    sample.database.SetConnected(false);
+    EXPECT_EQ(Answers({sample.folder.Native(u"catalogue.cvk"_s)},
+                      u"set edtModel HL25\nset edtSerNo 318\nclick Btn_start_Ser\n"
+                      "select Structure \"Yard loader HL 25\" \"Circuit diagram\" \"Electrical system\"\n"
+                      "select SchematicItems Battery\nwait 600\nselect SchematicParts KB-100\n"
+                      "key Return\nget Heading\n"_s),
+              QStringList(u"KB-100 (Brush unit)"_s));
+}
+
 TEST(Schematics, HaveDocuments)
 {
     const QString record = u"\"list:EH_SCHEMAENTRY|%1|EH_SCHEMAENTRYVER|\""_s;
