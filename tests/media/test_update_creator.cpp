@@ -154,6 +154,28 @@ TEST_F(UpdateCreator, BringsWhatLiesAboveAMachine)
     ExpectAsNew(medium);
 }
 
+TEST_F(UpdateCreator, ANewMachineComesIntoItsGroupAlsoAlone)
+{
+    order.medium.nodes = {{u"ALL"_s}};
+    order.medium.allMaterials = false;
+    MakeMedium();
+    TVakRecord row;
+    ASSERT_TRUE(source.database.GetRecord(row, StructureTable, {u"S_VKNOTEN"_s}, {u"KM.10"_s}));
+    row.SetValue(u"S_LFDNR"_s, u"00002"_s);
+    row.SetValue(u"S_VKNOTEN"_s, u"KM.20"_s);
+    source.database.InsertRecord(StructureTable, row, nullptr);
+    ASSERT_TRUE(source.database.GetRecord(row, StructureTable, {u"S_KNOTEN"_s, u"S_TYP"_s}, {u"KM.10"_s, u"K"_s}));
+    row.SetValue(u"S_KNOTEN"_s, u"KM.20"_s);
+    source.database.InsertRecord(StructureTable, row, nullptr);
+    order.medium.nodes = {{u"KM.20"_s}};
+    const int index = Add();
+    ASSERT_TRUE(Build(index)) << Messages();
+    Medium medium(folder.Path(u"medium"_s));
+    Install(medium, index);
+    order.medium.nodes = {{u"ALL"_s}};
+    ExpectAsNew(medium);
+}
+
 TEST_F(UpdateCreator, DocumentsHaveAnArchiveForEachLanguage)
 {
     MakeMedium();

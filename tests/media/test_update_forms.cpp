@@ -10,6 +10,7 @@
 
 #include <QPushButton>
 #include <QTabWidget>
+#include <QTest>
 
 using UpdateForms = SampleForms;
 

@@ -20,8 +20,7 @@ void StructureCopier::CopyStructureNode(const VersionedKey &node)
     m_nodes.insert(node);
     for (const TVakRecord &row : m_records.CopyRecords(StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s}, node.Values())) {
         const VersionedKey opened = row.GetKey(u"S_VKNOTEN"_s, u"S_VVER"_s);
-        if (node.IsRoot())
-            m_rootNumbers.insert(row.ValueOrEmpty(u"S_LFDNR"_s));
+        m_places.insert(node.Values() << row.ValueOrEmpty(u"S_LFDNR"_s));
         if (!opened.IsEmpty()) {
             m_opened.insert(opened);
             CopyStructureNode(opened);
@@ -44,7 +43,8 @@ void StructureCopier::SelectTarget(const TVakRecord &row)
         m_selection.schematics << place;
 }
 
-// Puts a node that nothing in the copy opens directly below the root; the receivers of an update can have it elsewhere.
+// Puts a node that nothing in the copy opens directly below the root. In an update it has the place that the receivers
+// know, and a new one lies in its group, if they have that.
 void StructureCopier::AttachStructureNode(const VersionedKey &node)
 {
     const QStringList openFields = {u"S_VKNOTEN"_s, u"S_VVER"_s};
@@ -54,25 +54,32 @@ void StructureCopier::AttachStructureNode(const VersionedKey &node)
         return;
     m_opened.insert(node);
     TVakDbs *reference = m_records.GetSettings().reference;
+    const VersionedKey group = row.GetKey(u"S_KNOTEN"_s, u"S_VER"_s);
     TVakRecord place;
-    if (!reference || !reference->GetRecord(place, StructureTable, openFields, node.Values()))
-        place = {{u"S_KNOTEN"_s, u"0"_s}, {u"S_VER"_s, {}}, {u"S_TYP"_s, u"B"_s}, {u"S_LFDNR"_s, NextRootNumber()}};
-    for (const QString &field : {u"S_KNOTEN"_s, u"S_VER"_s, u"S_TYP"_s, u"S_LFDNR"_s})
-        row.SetValue(field, place.ValueOrEmpty(field));
+    if (reference && reference->GetRecord(place, StructureTable, openFields, node.Values())) {
+        for (const QString &field : {u"S_KNOTEN"_s, u"S_VER"_s, u"S_TYP"_s, u"S_LFDNR"_s})
+            row.SetValue(field, place.ValueOrEmpty(field));
+    } else if (reference && reference->RecordExists(StructureTable, openFields, group.Values())) {
+        row.SetValue(u"S_LFDNR"_s, FindFreeNumber(group, row.ValueOrEmpty(u"S_LFDNR"_s)));
+    } else {
+        const VersionedKey root{u"0"_s};
+        row.SetKey(u"S_KNOTEN"_s, u"S_VER"_s, root);
+        row.SetValue(u"S_TYP"_s, u"B"_s);
+        row.SetValue(u"S_LFDNR"_s, FindFreeNumber(root, {}));
+    }
     m_records.CopyRecord(StructureTable, row);
 }
 
-QString StructureCopier::NextRootNumber()
+// The given one, if it is free.
+QString StructureCopier::FindFreeNumber(const VersionedKey &group, QString number)
 {
     TVakDbs *reference = m_records.GetSettings().reference;
-    const auto isTaken = [&](const QString &number) {
-        return m_rootNumbers.contains(number) ||
-               (reference && reference->RecordExists(StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s, u"S_LFDNR"_s},
-                                                     {u"0"_s, {}, number}));
+    const auto isTaken = [&](const QStringList &place) {
+        return m_places.contains(place) ||
+               (reference && reference->RecordExists(StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s, u"S_LFDNR"_s}, place));
     };
-    QString number;
-    for (int i = 1; number.isEmpty() || isTaken(number); ++i)
+    for (int i = 1; number.isEmpty() || isTaken(group.Values() << number); ++i)
         number = QString::number(i).rightJustified(5, u'0');
-    m_rootNumbers.insert(number);
+    m_places.insert(group.Values() << number);
     return number;
 }

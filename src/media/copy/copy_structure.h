@@ -15,11 +15,11 @@ public:
 private:
     void SelectTarget(const TVakRecord &row);
     void AttachStructureNode(const VersionedKey &node);
-    QString NextRootNumber();
+    QString FindFreeNumber(const VersionedKey &group, QString number);
 
     RecordCopier &m_records;
     CopySelection &m_selection;
     QSet<VersionedKey> m_nodes;  // that were copied
     QSet<VersionedKey> m_opened; // by rows that were copied
-    QSet<QString> m_rootNumbers; // of the rows directly below the root
+    QSet<QStringList> m_places;  // node and running number of the rows that were copied
 };
