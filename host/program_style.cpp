@@ -51,6 +51,9 @@ void ProgramStyle::polish(QPalette &palette)
         QPalette::Inactive, QPalette::Highlight,
         QColor(mix(chosen.red(), base.red()), mix(chosen.green(), base.green()), mix(chosen.blue(), base.blue())));
     palette.setColor(QPalette::Inactive, QPalette::HighlightedText, palette.color(QPalette::Active, QPalette::Text));
+    QColor hint = palette.color(QPalette::Active, QPalette::Text); // some dark desktops leave it black
+    hint.setAlpha(128);
+    palette.setColor(QPalette::PlaceholderText, hint);
 }
 
 int ProgramStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const
