@@ -12,6 +12,8 @@
 namespace
 {
 const QString orderTable = u"ORDERTAB"_s;
+// The customer may still have one that was deleted here, so its number does not come back.
+const Setting<int> lastNumber{u"USER\\Bestellung\\LastQuotation"_s, 0};
 
 struct AddressFields {
     QString company;
@@ -68,14 +70,16 @@ QString NextNumber(TVakDbs &database, const QString &id)
         TVakRecords orders;
         database.GetRecords(orders, orderTable, {}, {});
         std::pair first(std::numeric_limits<int>::max(), id);
-        int last = 0;
+        int last = database.GetConfig().Read(lastNumber);
         for (const TVakRecord &order : orders) {
             const int number = order.Value(u"O_DISPID"_s).toInt();
             first = std::min(first, std::pair(number, order.Value(u"O_ID"_s)));
             last = std::max(last, number);
         }
-        if (first.second == held)
+        if (first.second == held) {
+            database.GetConfig().Write(lastNumber, last + 1);
             return QString::number(last + 1);
+        }
         held = first.second;
         HoldRows(database, orderTable, {u"O_ID"_s}, {held});
     }

@@ -55,6 +55,20 @@ TEST(Quotations, KeepTheChangesOfWhoSavedFirst)
     EXPECT_EQ(kept.Charges.Count(), 1);
 }
 
+TEST(Quotations, LeaveNoNumberToOthersWhenTheyAreDeleted)
+{
+    SampleCatalogue catalogue;
+    const auto save = [&] {
+        TOrder order = NewQuotation(catalogue.database);
+        SaveQuotation(catalogue.database, order, osQuote);
+        const QString number = order.GetDispId();
+        order.Delete(catalogue.database);
+        return number;
+    };
+    EXPECT_EQ(save(), u"1"_s);
+    EXPECT_EQ(save(), u"2"_s);
+}
+
 TEST(Quotations, HaveNumbersOfTheirOwnOnAServer)
 {
     SampleCatalogue catalogue(u"MySQLNative"_s);
