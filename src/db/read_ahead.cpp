@@ -2,6 +2,7 @@
 
 #include "base/wide_text.h"
 #include "db/db_base.h"
+#include "db/model/database_types.h"
 
 namespace
 {
@@ -12,6 +13,14 @@ QStringList Folded(const QStringList &key)
     for (const QString &value : key)
         folded << UpperCaseText(value.trimmed());
     return folded;
+}
+
+// H2 has no journeys to save with files, and looks through all rows for a list of keys: in a large table that takes far
+// longer than to ask for each.
+bool IsWorthwhile(TVakDbsBase &database)
+{
+    const DatabaseType *type = FindDatabaseType(database.GetConfig().GetDataBaseType());
+    return !type || !type->IsFiles();
 }
 } // namespace
 
@@ -24,6 +33,8 @@ ReadAhead::~ReadAhead()
 
 void ReadAhead::Read(const QString &table, const QStringList &keyFields, const QList<QStringList> &keys)
 {
+    if (!IsWorthwhile(m_database))
+        return;
     constexpr qsizetype blockSize = 100; // databases limit the parameters of a statement
     const Question question{table, keyFields};
     const auto description = m_database.GetConfig().GetDataBaseDescription();
@@ -76,6 +87,8 @@ void ReadAhead::ReadBlock(const Question &question, std::span<const QStringList>
 
 void ReadAhead::ReadFor(const std::function<void()> &work)
 {
+    if (!IsWorthwhile(m_database))
+        return;
     constexpr int maxRuns = 5; // what is asked for then is asked one by one
     const QScopedValueRollback noting(m_isNoting, true);
     for (int run = 0; run < maxRuns; ++run) {

@@ -5,7 +5,7 @@
 // The rows are deleted once they were read, so whatever is found then was not asked for one by one.
 TEST(ReadAhead, ReadsAtOnceWhatIsAskedForRowByRow)
 {
-    TestCatalogue catalogue;
+    TestCatalogue catalogue(u"MySQLNative"_s); // files are asked row by row
     TVakDbs &database = catalogue.database;
     constexpr int count = 250;
     const QStringList partKey = {PartNumber, u"M_VER"_s};
