@@ -201,10 +201,13 @@ void TCVPdf::FollowLink(int page, const QPointF &place)
     for (const PdfFileLink &link : GetLinks()) {
         if (link.page != page || !link.place.contains(fromBelow))
             continue;
+        // Many programs leave the beginning out.
+        const bool isBare = link.address.startsWith("www."_L1, Qt::CaseInsensitive);
+        const QString address = isBare ? "http://" + link.address : link.address;
         if (link.targetPage >= 0)
             ShowPage(link.targetPage);
-        else if (IsHttpUrl(link.address) && OnWebLink)
-            OnWebLink(link.address);
+        else if (IsHttpUrl(address) && OnWebLink)
+            OnWebLink(address);
         return;
     }
 }

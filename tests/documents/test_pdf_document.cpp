@@ -107,7 +107,8 @@ TEST_F(PdfDocument, LeadsToItsPages)
         "4 0 obj<</Title(Axle)/Parent 3 0 R/Dest[7 0 R/Fit]>>endobj\n"
         "5 0 obj<</Type/Page/Parent 2 0 R/Annots[9 0 R<</Subtype/Link/Rect[0 400 600 600]/Dest[7 0 R/Fit]>>"
         "<</Subtype/Link/Rect[0 200 600 400]/A<</S/URI/URI(https://example.com)>>>>"
-        "<</Subtype/Link/Rect[0 100 600 200]/A<</S/URI/URI(file:///etc/passwd)>>>>]>>endobj\n"
+        "<</Subtype/Link/Rect[0 100 600 200]/A<</S/URI/URI(file:///etc/passwd)>>>>"
+        "<</Subtype/Link/Rect[0 50 600 100]/A<</S/URI/URI(www.example.com)>>>>]>>endobj\n"
         "6 0 obj<</Type/Page/Parent 2 0 R>>endobj\n"
         "7 0 obj<</Type/Page/Parent 2 0 R>>endobj\n"
         "9 0 obj<</Type/Annot/Subtype/Widget/FT/Tx/T(f)/V(MMMM)/Rect[100 20 300 50]/DA(/F 20 Tf 0 g)/P 5 0 R/F "
@@ -133,7 +134,8 @@ TEST_F(PdfDocument, LeadsToItsPages)
     EXPECT_EQ(click(0.1), 2);
     EXPECT_EQ(click(0.5), 0);
     EXPECT_EQ(click(0.7), 0);
-    EXPECT_EQ(addresses, QStringList{u"https://example.com"_s});
+    EXPECT_EQ(click(0.87), 0);
+    EXPECT_EQ(addresses, (QStringList{u"https://example.com"_s, u"http://www.example.com"_s}));
 
     auto &bookmarks = *pdf.findChild<QTreeView *>();
     Q_EMIT bookmarks.clicked(bookmarks.model()->index(0, 0));
