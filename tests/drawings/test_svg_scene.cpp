@@ -139,6 +139,11 @@ TEST_F(SvgSceneTest, DrawingsOfTodaysProgramsLookAsInBrowsers)
         {"<g dominant-baseline=\"hanging\"><text x=\"10\" y=\"20\" font-size=\"40\">\xE2\x96\x88</text></g>",
          {20, 30},
          black},
+        // A shade lets through what lies below.
+        {"<style>.a,.b{mix-blend-mode:multiply}</style><rect width=\"50\" height=\"50\" fill=\"red\"/>"
+         "<g class=\"b\" opacity=\"0.5\"><rect width=\"50\" height=\"50\" fill=\"white\"/></g>",
+         {20, 20},
+         red},
         {"<filter id=\"f\"><feDropShadow dx=\"1\"/></filter>"
          "<rect width=\"50\" height=\"50\" fill=\"red\" filter=\"url(#f)\"/>",
          {20, 20},

@@ -60,6 +60,7 @@ public final class SvgScene {
     private final SVGDocument document;
     private final List<Element> elements = new ArrayList<>();
     private final Map<Node, Integer> numbers = new IdentityHashMap<>();
+    private boolean isBlended;
     private BridgeContext context;
     private GraphicsNode picture;
     private double[] viewBox;
@@ -202,6 +203,7 @@ public final class SvgScene {
 
     private void replaceNewerStyles(byte[] file) {
         String text = new String(file, StandardCharsets.ISO_8859_1).replace("\0", ""); // that of UTF-16, too
+        isBlended = text.contains(SvgBlending.PROPERTY);
         boolean hasBaselines = text.contains("dominant-baseline");
         boolean hasMarkers = text.contains("auto-start-reverse") || text.contains("context-");
         if (hasBaselines || hasMarkers) {
@@ -234,6 +236,9 @@ public final class SvgScene {
             context = new Bridges();
             try {
                 picture = new GVTBuilder().build(context, document);
+                if (isBlended) {
+                    SvgBlending.apply(document, context);
+                }
                 return;
             } catch (BridgeException e) {
                 Element element = documentElementOf(e.getElement());
