@@ -288,6 +288,13 @@ TEST_F(UpdateImporterTest, MissingDocumentsDoNotKeepAwayWhatFollows)
     EXPECT_EQ(NewPart(), u"second"_s) << Messages();
     EXPECT_EQ(InstalledUpdates(), QStringList({u"00001"_s, u"00002"_s}));
     EXPECT_EQ(report.messages.filter(u"[W]"_s).filter(u"00001DE"_s).size(), 1) << Messages();
+
+    // They can be tried again, but nobody is told of them at each start.
+    installed.config.WriteInteger(u"USER\\Update\\Download\\Protocol"_s, wpFile);
+    installed.config.WriteString(u"USER\\Update\\Download\\File\\Folder"_s, updates.Folder);
+    EXPECT_FALSE(HasNewUpdates(installed.database));
+    PublishParts(u"third"_s);
+    EXPECT_TRUE(HasNewUpdates(installed.database));
 }
 
 // Several users of a catalogue can have the list open for days.

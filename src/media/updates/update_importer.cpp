@@ -288,6 +288,8 @@ void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
             m_report.Message(
                 WideFormatText(TranslateWideText(u"!!Dem Katalog fehlen weiterhin die Dokumente %s."_s), {number}),
                 mlWarning);
+            if (m_transferProblem.isEmpty())
+                NoteAsMissing(number);
             isComplete = true;
         }
         isComplete = isComplete && !m_report.Cancelled();
@@ -303,6 +305,15 @@ void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
         ShowReportsOf(numbers);
     if (m_programUpdateStarted)
         m_programUpdateStarted = StartProgramUpdaterProcess(m_config, m_report);
+}
+
+// It can still be chosen, but nobody is told of it at each start.
+void TVakStandardUpdateImporter::NoteAsMissing(const QString &number)
+{
+    QStringList missing = m_config.Read(Settings::missingPackages);
+    if (missing.contains(number) || m_config.IsReadOnly(false))
+        return;
+    m_config.Write(Settings::missingPackages, missing << number);
 }
 
 // The updates are installed, whatever happens to their reports.

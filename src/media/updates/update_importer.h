@@ -120,6 +120,7 @@ private:
     QString GetNamedValue(const QString &name) const;
     bool KeepsLastUpdate() const;
 
+    void NoteAsMissing(const QString &number);
     void ShowReportsOf(const QStringList &numbers);
     void AddAgain(QStringList &numbers, qsizetype next);
     bool InstallUpdate(TVakUpdateItem &update);

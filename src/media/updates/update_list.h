@@ -12,6 +12,8 @@ namespace Settings
 inline const Setting<bool> updatesFixed{u"PELMAR\\Update\\Fixed"_s, false};
 // Whether lists tell the size of the archives.
 inline const Setting<bool> updateSizes{u"PELMAR\\Update\\UpdateShowZipSize"_s, false};
+// Packages of documents that were not on the server when they were to be installed.
+inline const Setting<QStringList> missingPackages{u"PELMAR\\Update\\MissingPackages"_s};
 } // namespace Settings
 
 // The connections to the server with the updates: "Download" for users, "Upload" for authors.

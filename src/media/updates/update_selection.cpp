@@ -67,7 +67,10 @@ bool HasNewUpdates(TVakDbs &database)
         return false;
     UpdateSelection selection(importer, database.GetConfig());
     selection.Load();
-    return std::ranges::any_of(selection.GetRows(), &UpdateSelection::Row::canBeChosen);
+    const QStringList missing = database.GetConfig().Read(Settings::missingPackages);
+    return std::ranges::any_of(selection.GetRows(), [&](const UpdateSelection::Row &row) {
+        return row.canBeChosen && !missing.contains(row.update.UpdNr);
+    });
 }
 
 UpdateSelection::UpdateSelection(TVakStandardUpdateImporter &importer, TVakConfig &config)
