@@ -5,6 +5,8 @@
 #include "base/path_map.h"
 #include "base/translation.h"
 
+#include <QUrl>
+
 namespace
 {
 JavaMethods pdfText("catalogue/PdfText");
@@ -40,12 +42,17 @@ QList<int> ReadPdfRotations(const QString &pdfFile)
 
 QList<PdfFileLink> ReadPdfLinks(const QString &pdfFile)
 {
+    constexpr QLatin1StringView comment("comment:");
     QList<PdfFileLink> links;
     for (const QString &line : readLinks.Call(PathMap::ToNative(pdfFile)).split(u'\n', Qt::SkipEmptyParts)) {
         const QStringList parts = line.split(u' ');
         const auto number = [&](int index) { return parts.value(index).toDouble(); };
-        links.append(
-            {int(number(0)), QRectF(number(1), number(2), number(3), number(4)), int(number(5)), parts.value(6)});
+        PdfFileLink link{int(number(0)), QRectF(number(1), number(2), number(3), number(4)), int(number(5)), {}, {}};
+        if (parts.value(6).startsWith(comment))
+            link.comment = QUrl::fromPercentEncoding(parts[6].sliced(comment.size()).toUtf8());
+        else
+            link.address = parts.value(6);
+        links.append(link);
     }
     return links;
 }

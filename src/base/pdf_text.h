@@ -9,13 +9,14 @@
 // Java machine. Raises CVException for a document that is damaged or needs a password; there are no files then.
 void ExtractPdfWords(const QString &pdfFile, const QString &textFile, const QString &xmlFile = {});
 
-// A place that leads to another page, or to an address. Pages count from 0; the place is in points from the lower left
+// A place that leads to another page, or to an address, or has a comment. Pages count from 0; the place is in points from the lower left
 // corner of the page as it lies in the file.
 struct PdfFileLink {
     int page;
     QRectF place;
     int targetPage; // -1 for an address
     QString address;
+    QString comment;
 };
 // Raises as well.
 QList<PdfFileLink> ReadPdfLinks(const QString &pdfFile);

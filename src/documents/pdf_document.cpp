@@ -14,6 +14,8 @@
 #include <QProcess>
 #include <QScreen>
 #include <QSplitter>
+#include <QTimer>
+#include <QToolTip>
 #include <QTreeView>
 
 constexpr int writtenWithWarnings = 3; // of qpdf: the new file is whole
@@ -208,6 +210,10 @@ void TCVPdf::FollowLink(int page, const QPointF &place)
             ShowPage(link.targetPage);
         else if (IsHttpUrl(address) && OnWebLink)
             OnWebLink(address);
+        else if (!link.comment.isEmpty())
+            QTimer::singleShot(0, m_view, [this, text = Qt::convertFromPlainText(link.comment)] {
+                QToolTip::showText(QCursor::pos(), text, m_view); // the rest of the click would hide it
+            });
         return;
     }
 }

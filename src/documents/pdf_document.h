@@ -25,7 +25,7 @@ public:
     void FitToWidth();
     // Read from the file when a text is searched for or selected first; before, for a file that does not stay.
     const QList<int> &GetRotations();
-    // Read from the file at the first click, or before. Those to pages are followed here.
+    // Read from the file at the first click, or before. Those to pages are followed here, comments shown.
     const QList<PdfFileLink> &GetLinks();
     std::function<void(const QString &address)> OnWebLink; // http or https
     // Pages count from 0.

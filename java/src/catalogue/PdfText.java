@@ -4,6 +4,7 @@ import java.io.BufferedWriter;
 import java.io.File;
 import java.io.IOException;
 import java.io.Writer;
+import java.net.URLEncoder;
 import java.nio.charset.StandardCharsets;
 import java.nio.file.Files;
 import java.nio.file.Path;
@@ -26,6 +27,7 @@ import org.apache.pdfbox.pdmodel.interactive.action.PDActionGoTo;
 import org.apache.pdfbox.pdmodel.interactive.action.PDActionURI;
 import org.apache.pdfbox.pdmodel.interactive.annotation.PDAnnotation;
 import org.apache.pdfbox.pdmodel.interactive.annotation.PDAnnotationLink;
+import org.apache.pdfbox.pdmodel.interactive.annotation.PDAnnotationMarkup;
 import org.apache.pdfbox.pdmodel.interactive.documentnavigation.destination.PDDestination;
 import org.apache.pdfbox.pdmodel.interactive.documentnavigation.destination.PDNamedDestination;
 import org.apache.pdfbox.pdmodel.interactive.documentnavigation.destination.PDPageDestination;
@@ -88,7 +90,8 @@ public final class PdfText {
 
     /**
      * The links of all pages, one a line: its page, its place in points from the lower left corner, the page that it leads
-     * to, or -1, and else its address. Links to other files are left out.
+     * to, or -1, and else its address. Links to other files are left out. Comments are among them, as
+     * addresses that begin with "comment:".
      */
     public static String links(String pdfFile) throws IOException {
         try (PDDocument document = open(pdfFile)) {
@@ -100,11 +103,17 @@ public final class PdfText {
             int number = 0;
             for (PDPage page : document.getPages()) {
                 PDRectangle size = page.getCropBox();
-                for (PDAnnotation annotation : page.getAnnotations(PDAnnotationLink.class::isInstance)) {
+                for (PDAnnotation annotation : page.getAnnotations()) {
                     PDRectangle place = annotation.getRectangle();
-                    PDAnnotationLink link = (PDAnnotationLink) annotation;
-                    int target = findTarget(document, link, pages);
-                    String address = target < 0 && link.getAction() instanceof PDActionURI web ? web.getURI() : null;
+                    int target = -1;
+                    String address = null;
+                    if (annotation instanceof PDAnnotationLink link) {
+                        target = findTarget(document, link, pages);
+                        address = target < 0 && link.getAction() instanceof PDActionURI web ? web.getURI() : null;
+                    } else if (hasHiddenText(annotation)) {
+                        String text = URLEncoder.encode(annotation.getContents(), StandardCharsets.UTF_8);
+                        address = "comment:" + text.replace("+", "%20");
+                    }
                     if (place != null && (target >= 0 || address != null)) {
                         links.append(number).append(' ').append(place.getLowerLeftX() - size.getLowerLeftX()).append(' ')
                                 .append(place.getLowerLeftY() - size.getLowerLeftY()).append(' ').append(place.getWidth())
@@ -116,6 +125,12 @@ public final class PdfText {
             }
             return links.toString();
         }
+    }
+
+    /** As that of a note of which the page shows only the sign. */
+    private static boolean hasHiddenText(PDAnnotation annotation) {
+        return annotation instanceof PDAnnotationMarkup && !"FreeText".equals(annotation.getSubtype())
+                && !annotation.isHidden() && annotation.getContents() != null && !annotation.getContents().isBlank();
     }
 
     private static int findTarget(PDDocument document, PDAnnotationLink link, Map<COSBase, Integer> pages) {
