@@ -226,8 +226,8 @@ TNavigationPath AssemblyView::GetWholePath() const
 // Such as weights: they stand below each other by their size.
 static bool IsDecimal(const TStuecklistenFeld &column, TVakConfig &config)
 {
-    const TVakDataBaseField *field =
-        config.GetDataBaseDescription()->FindField(column.GetTableName(), column.GetFieldName());
+    const auto description = config.GetDataBaseDescription();
+    const TVakDataBaseField *field = description->FindField(column.GetTableName(), column.GetFieldName());
     return field && field->GetFieldType() == dtFloat;
 }
 

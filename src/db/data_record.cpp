@@ -488,7 +488,8 @@ QString TVakDatenSatz::DescribeValue(TVakDbsBase &database, const QString &name,
                                      const QString &textLanguage) const
 {
     const QString language = database.GetConfig().GetViewerLanguage();
-    const TVakDataBaseField *field = database.GetConfig().GetDataBaseDescription()->FindField(m_table, name);
+    const auto description = database.GetConfig().GetDataBaseDescription();
+    const TVakDataBaseField *field = description->FindField(m_table, name);
     const QString caption = database.GetConfig().GetFieldDisplayName(m_table, name, language);
     if (!textLanguage.isEmpty())
         return caption + u" ("_s + textLanguage + u") \""_s + value + u'"';
