@@ -120,7 +120,7 @@ TEST_F(DocumentText, OfPdfFilesReadsFromRightToLeft)
     }
 }
 
-TEST_F(DocumentText, OfPdfFilesReadsUpwardsAndDownwards)
+TEST_F(DocumentText, OfPdfFilesReadsInAllDirections)
 {
     {
         QPdfWriter writer(folder.Native(u"Docu/a.pdf"_s));
@@ -132,10 +132,12 @@ TEST_F(DocumentText, OfPdfFilesReadsUpwardsAndDownwards)
             painter.drawText(500, 0, text);
             painter.rotate(90);
         }
+        painter.rotate(45);
+        painter.drawText(1000, 0, u"Klemmleiste 5"_s);
     }
     AddRow(u"a.pdf"_s);
     const QString words = u' ' + Add(u"a.pdf"_s) + u' ';
-    for (const QString &text : {u"Filter 1"_s, u"Pumpe 2"_s, u"Ventil 3"_s, u"Sperre 4"_s})
+    for (const QString &text : {u"Filter 1"_s, u"Pumpe 2"_s, u"Ventil 3"_s, u"Sperre 4"_s, u"Klemmleiste 5"_s})
         EXPECT_TRUE(words.contains(u' ' + text + u' ')) << qPrintable(words);
 }
 

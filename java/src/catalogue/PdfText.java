@@ -1,5 +1,6 @@
 package catalogue;
 
+import java.awt.geom.Point2D;
 import java.io.BufferedWriter;
 import java.io.File;
 import java.io.IOException;
@@ -12,8 +13,10 @@ import java.text.Normalizer;
 import java.util.IdentityHashMap;
 import java.util.List;
 import java.util.Map;
+import java.util.TreeMap;
 import java.util.logging.Level;
 import java.util.logging.Logger;
+import java.util.stream.Collectors;
 import javax.xml.stream.XMLOutputFactory;
 import javax.xml.stream.XMLStreamException;
 import javax.xml.stream.XMLStreamWriter;
@@ -33,6 +36,7 @@ import org.apache.pdfbox.pdmodel.interactive.documentnavigation.destination.PDNa
 import org.apache.pdfbox.pdmodel.interactive.documentnavigation.destination.PDPageDestination;
 import org.apache.pdfbox.text.PDFTextStripper;
 import org.apache.pdfbox.text.TextPosition;
+import org.apache.pdfbox.util.Matrix;
 
 /** Takes the text out of PDF documents and, for a second file, the place of each word and web link. */
 public final class PdfText {
@@ -219,7 +223,12 @@ public final class PdfText {
      * their places; the columns of other pages would be mixed by that.
      */
     private static class PageReader extends PDFTextStripper {
-        PageReader() throws IOException {}
+        /** Only for the words themselves: their places come out as if they were level. */
+        private final boolean readsSlanted;
+
+        PageReader(boolean readsSlanted) throws IOException {
+            this.readsSlanted = readsSlanted;
+        }
 
         @Override
         protected void processTextPosition(TextPosition letter) {
@@ -252,13 +261,17 @@ public final class PdfText {
         protected void writePage() throws IOException {
             int usual = getCurrentPage().getRotation();
             List<List<TextPosition>> articles = charactersByArticle.stream().map(List::copyOf).toList();
+            Map<Integer, List<TextPosition>> slanted = readsSlanted ? articles.stream().flatMap(List::stream)
+                    .filter(letter -> slantOf(letter) != 0)
+                    .collect(Collectors.groupingBy(PageReader::slantOf, TreeMap::new, Collectors.toList())) : Map.of();
             for (int turn = 0; turn < 360; turn += 90) {
                 int direction = (usual + turn) % 360;
                 boolean isEmpty = true;
                 for (int i = 0; i < articles.size(); i++) {
                     List<TextPosition> letters = charactersByArticle.get(i);
                     letters.clear();
-                    articles.get(i).stream().filter(letter -> letter.getDir() == direction).forEach(letters::add);
+                    articles.get(i).stream().filter(letter -> letter.getDir() == direction)
+                            .filter(letter -> !readsSlanted || slantOf(letter) == 0).forEach(letters::add);
                     isEmpty &= letters.isEmpty();
                 }
                 if (!isEmpty) {
@@ -267,12 +280,39 @@ public final class PdfText {
                     super.writePage();
                 }
             }
+            for (List<TextPosition> lines : slanted.values()) {
+                charactersByArticle.forEach(List::clear);
+                lines.stream().map(PageReader::level).forEach(charactersByArticle.get(0)::add);
+                setSortByPosition(true);
+                super.writePage();
+            }
+        }
+
+        /** Whole degrees to the left; 0 for letters that stand straight or nearly so, as in scans. */
+        private static int slantOf(TextPosition letter) {
+            Matrix matrix = letter.getTextMatrix();
+            if (matrix.getShearY() == 0 || matrix.getScaleX() == 0) {
+                return 0;
+            }
+            int degrees = (int) Math.round(Math.toDegrees(Math.atan2(matrix.getShearY(), matrix.getScaleX())));
+            int fromStraight = Math.floorMod(degrees + 45, 90) - 45;
+            return Math.abs(fromStraight) <= 5 ? 0 : degrees;
+        }
+
+        private static TextPosition level(TextPosition letter) {
+            Matrix back = Matrix.getRotateInstance(-Math.toRadians(slantOf(letter)), 0, 0);
+            Matrix place = letter.getTextMatrix().multiply(back);
+            Point2D.Float end = back.transformPoint(letter.getEndX(), letter.getEndY());
+            return new TextPosition(0, letter.getPageWidth(), letter.getPageHeight(), place, end.x, end.y,
+                    letter.getHeight(), end.x - place.getTranslateX(), letter.getWidthOfSpace(), letter.getUnicode(),
+                    letter.getCharacterCodes(), letter.getFont(), letter.getFontSize(), (int) letter.getFontSizeInPt());
         }
     }
 
     /** Some fonts give a tab for a blank, and other control characters within words. */
     private static final class TextWriter extends PageReader {
         TextWriter() throws IOException {
+            super(true);
             // Many documents have article threads that cover only a part of the page.
             setShouldSeparateByBeads(false);
         }
@@ -287,6 +327,7 @@ public final class PdfText {
         private final XMLStreamWriter xml;
 
         WordWriter(XMLStreamWriter xml) throws IOException {
+            super(false);
             this.xml = xml;
         }
 
