@@ -111,7 +111,8 @@ void UserEntries::TakeData(const QString &mediumFolder, bool areKept)
     const QString former = aside + formerData;
     const auto hasData = [](const QString &folder) { return UniDirectoryExists(folder + dataFolder); };
     auto putBack = qScopeGuard([&] {
-        if (UniRenameFile(former + dataFolder, data))
+        UniRenameFile(former + dataFolder, data);
+        if (hasData(mediumFolder))
             DeleteDirectoryTree(former, true);
         DeleteDirectoryTree(aside + newAside, true);
     });

@@ -1,5 +1,8 @@
 #include "media/updates/contained_updates.h"
 
+#include "base/file_system.h"
+#include "base/path_map.h"
+#include "base/translation.h"
 #include "media/cd/media_creator.h"
 #include "media/updates/update_importer.h"
 #include "media/updates/update_order.h"
@@ -19,7 +22,14 @@ QStringList FindContainedUpdates(const MediaOrder &order, TVakDbs &source, TVakC
 {
     TVakUpdates updates;
     updates.Folder = ReadUpdateFolder(source.GetConfig());
-    if (updates.Folder.isEmpty() || !updates.Load())
+    if (updates.Folder.isEmpty())
+        return {};
+    if (!UniDirectoryExists(updates.GetFolder())) // as a drive that is not there at night
+        throw CVException(
+            WideFormatText(TranslateWideText(u"!!Das Verzeichnis der Updates ist nicht da: %s. Das Medium "
+                                             "bietet deshalb auch ältere an, als es selbst ist."_s),
+                           {PathMap::ToNative(updates.GetFolder())}));
+    if (!updates.Load())
         return {};
     QStringList languages = medium.GetDokuLanguages();
     languages.removeIf(
