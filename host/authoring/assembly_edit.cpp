@@ -66,9 +66,21 @@ PoolDrawing ReadStoredFile(TVakDbs &database, const TPoolZeichnung &drawing)
                             .imageType = file.ValueOrEmpty(u"P_IMGTYPE"_s)});
 }
 
-// What others have done to the drawing stays, unless both have given it another picture.
-void TakeOthersFiles(TVakDbs &database, EditedDrawing &drawing, bool isRenamedByOthers)
+bool IsUnchanged(TVakDbs &database, const TPoolZeichnung &file)
 {
+    try {
+        file.RequireUnchanged(database);
+        return true;
+    } catch (const CVException &) {
+        return false;
+    }
+}
+
+// What others have done to the drawing stays. Returns, for people, that they have given it another picture where one
+// was chosen here, or hotspots for the former one; then theirs counts, unless keepMine is set.
+QStringList TakeOthersFiles(TVakDbs &database, EditedDrawing &drawing, bool isRenamedByOthers, bool keepMine)
+{
+    QStringList both;
     for (size_t i = 0; i < drawing.entry.GetDrawings().size(); ++i) {
         TPoolZeichnung &file = drawing.entry.GetDrawings()[i];
         const auto shown = drawing.contents.find(i);
@@ -76,11 +88,20 @@ void TakeOthersFiles(TVakDbs &database, EditedDrawing &drawing, bool isRenamedBy
         const bool showedOther = !isNew && file.IsModified() && shown != drawing.contents.end() &&
                                  shown->second.file != ReadStoredFile(database, file).file;
         // After a new number it is another row.
-        if (showedOther || (!isRenamedByOthers && (isNew || file.TVakDatenSatz::IsModified())))
-            file.RequireUnchanged(database);
-        else
+        const bool mustBeSame = !isRenamedByOthers && (isNew || file.TVakDatenSatz::IsModified());
+        const bool isOther = showedOther || (mustBeSame && !IsUnchanged(database, file));
+        if (isOther)
+            both << TranslateText(u"!!Zeichnung"_s) + u" \""_s + drawing.entry.GetSavedKey().number + u'"';
+        if (isOther && !keepMine) {
+            drawing.newFiles.erase(i);
+            file.LoadByKey(database, file.GetOriginalRecord().GetValueList(file.GetKeyFields()));
+        } else if (isOther || isNew) {
+            file.TVakDatenSatz::TakeOthersChanges(database, keepMine); // the hotspots belong to the picture
+        } else {
             file.TakeOthersChanges(database);
+        }
     }
+    return both;
 }
 } // namespace
 
@@ -325,7 +346,7 @@ QStringList AssemblyEdit::TakeNumberOfOthers(EditedDrawing &drawing, bool keepMi
         stored.Update(m_database, nullptr);
     }
     QStringList both = drawing.entry.TakeOthersChanges(m_database, keepMine);
-    TakeOthersFiles(m_database, drawing, isRenamed);
+    both += TakeOthersFiles(m_database, drawing, isRenamed, keepMine);
     const VersionedKey mine = drawing.entry.GetKey();
     const bool hasOther = isRenamed && mine != loaded && mine != renamed;
     if (isRenamed && (!hasOther || !keepMine))

@@ -2,6 +2,8 @@
 #include "host/run_program.h"
 #include "support/catalogue/test_catalogue.h"
 
+#include "base/path_map.h"
+
 #include <QTemporaryDir>
 
 // Authors at work in the real program.
@@ -204,4 +206,35 @@ TEST(AssemblyEditor, SavesUnderTheNumbersThatSomebodyElseHasGivenMeanwhile)
     EXPECT_TRUE(exists(u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_IMAGES"_s}, {u"HY-119"_s, u"PUMP"_s}));
     TVakRecords links;
     EXPECT_EQ(catalogue.database.GetRecords(links, u"LINKS"_s, {u"L_IMAGES"_s}, {u"PUMP"_s}), hotspots - 1);
+}
+
+TEST(AssemblyEditor, AsksWhichPictureCountsWhenTwoHaveReplacedIt)
+{
+    for (const bool keepMine : {false, true}) {
+        SampleCatalogue catalogue;
+        AssemblyEdit mine(catalogue.database, {u"HY-110"_s});
+        AssemblyEdit others(catalogue.database, {u"HY-110"_s});
+        const auto replace = [](AssemblyEdit &edit, const char *file) {
+            edit.ReplaceFile(
+                edit.GetDrawing(edit.GetNode().GetSheets().GetDrawing(0)),
+                PathMap::FromNative(QStringLiteral(BUILD_DIR "/../sample/drawings/") + QLatin1String(file)));
+        };
+        replace(mine, "FA-100.svg");
+        mine.GetNode().GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_MENGE"_s, u"8"_s);
+        replace(others, "FA-200.png");
+        QStringList messages;
+        others.Save(messages, {});
+        EOthersChanges::Answer answer{.keepMine = keepMine};
+        try {
+            mine.Save(messages, {});
+        } catch (const EOthersChanges &e) {
+            answer.lines = e.Lines;
+        }
+        EXPECT_EQ(answer.lines, QStringList(u"Zeichnung \"HY-110\""_s));
+        mine.Save(messages, {.othersChanges = answer});
+        TVakRecord file;
+        catalogue.database.GetRecord(file, u"POOL"_s, {u"P_IMAGES"_s}, {u"HY-110"_s});
+        EXPECT_EQ(file.Value(u"P_IMGTYPE"_s), keepMine ? u"svg"_s : QString());
+        EXPECT_TRUE(catalogue.database.RecordExists(RowTable, {u"K_VARI"_s, u"K_MENGE"_s}, {u"HY-110"_s, u"8"_s}));
+    }
 }
