@@ -137,6 +137,18 @@ bool AskCopyToPool(bool &copyToPool, const QString &file = {})
     return choice >= 0;
 }
 
+// Others may have deleted or renamed whose documents these are: nobody would find new ones.
+void RequireOwner(TVakDbs &database, const TDokuKnoten &root)
+{
+    const auto *links = dynamic_cast<const TDokuLinkKnoten *>(&root);
+    const VersionedKey assembly = links ? links->GetOwnerModule() : VersionedKey();
+    const VersionedKey part = links ? links->GetOwnerMaterial() : VersionedKey();
+    if (!assembly.IsEmpty() && !database.BaugruppeExists(assembly))
+        throw CVException(TranslateText(u"!!Die Baugruppe \"%1\" gibt es nicht."_s).arg(assembly.number));
+    if (!part.IsEmpty() && !database.RecordExists(PartTable, {PartNumber, u"M_VER"_s}, part.Values()))
+        throw CVException(TranslateText(u"!!Das Material \"%1\" gibt es nicht."_s).arg(part.number));
+}
+
 void ShowErrors(const TCVErrorCascade &errors)
 {
     if (errors.Count() == 0)
@@ -452,6 +464,7 @@ std::unique_ptr<TDokuKnoten> ChapterEditor::ReadAgain(const TDokuKnoten &entry)
 
 ChapterEditor::Place ChapterEditor::GetPlace(const QString &folder)
 {
+    RequireOwner(GetDbs(), *m_root);
     const DataTreeItem *item = m_tree->GetSelectedItem();
     const TDokuKnoten *selected = GetSelected();
     if (selected && selected->IsChapter()) {
