@@ -162,9 +162,10 @@ public:
     void SetProgress(const QString &text, int position, int count);
     void SetStatusText(const QString &text); // shown at once
     // Where nothing may be lost: told of each text that is cut. Those that grow with their text and stand at the start
-    // of a list then go on on the next pages; how many parts of them were printed tells whether anything got further.
+    // of a list then take whole pages, and the list waits for them.
     std::function<void(const QString &object)> OnTextCut;
-    int ContinuedTexts = 0;
+    int ContinuedTexts = 0;  // how many parts were printed, which tells whether anything got further
+    int UnfinishedTexts = 0; // that go on on the next page
 
     // Pages
     int GetActPage() const { return m_actPage; } // -1 before the first

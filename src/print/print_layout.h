@@ -10,6 +10,7 @@ class TPrintLayoutManager
 {
 public:
     void Init(double right, double bottom, double limit);
+    void SetLimit(double limit) { m_limit = limit; }
     double GetAvailableHeight(const TPrintPosition &position) const;
     // The lowest edge of all that took its space.
     double GetMaxBottom() const { return m_maxBottom; }

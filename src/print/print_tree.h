@@ -275,6 +275,8 @@ public:
     TPrintPropertyFont *Font = nullptr;
     TPrintPropertyBandDataControl *BandDataControl = nullptr;
 
+    void UseWholePage(); // whatever its greatest height is
+
     TPrintLayoutManager LayoutManager;
     // Whether it was printed before, and now only goes on with texts that had no room.
     bool OnlyGoesOn = false;
@@ -290,6 +292,7 @@ private:
 
     bool m_pendingAtListEnd = false; // it waits for a page with enough room
     bool m_printed = false;          // on the current page
+    bool m_wasPrinted = false;       // on any page of the list
 };
 
 // Printers that pages ask for by name: at most one list in a configuration, at most one device of each kind in it.

@@ -481,7 +481,7 @@ void TPrintPage::FinishPages()
 void TPrintBand::ResetPrintState()
 {
     TPrintPageObject::ResetPrintState();
-    m_pendingAtListEnd = false;
+    m_pendingAtListEnd = m_wasPrinted = false;
 }
 
 bool TPrintBand::HasPendingOutput() const
@@ -521,11 +521,21 @@ bool TPrintBand::IsWanted()
     case TPrintPropertyBandDataControl::WithData:
         return ownData.State == PrintDataState::HasData;
     case TPrintPropertyBandDataControl::AtListStart:
-        return pageData.AtListStart;
+        // The list can have waited for a text that takes whole pages.
+        return pageData.AtListStart && !(m_wasPrinted && GetDataObject()->ContinuedTexts > 0);
     case TPrintPropertyBandDataControl::AtListEnd:
         return pageData.AllDone;
     }
     return true;
+}
+
+void TPrintBand::UseWholePage()
+{
+    const TPrintLayoutManager *manager = GetParentLayoutManager();
+    if (!Pos->Position.AutoHeight || !manager)
+        return;
+    WorkPosition.MaxHeight = std::numeric_limits<int>::max();
+    LayoutManager.SetLimit(manager->GetAvailableHeight(WorkPosition));
 }
 
 std::optional<double> TPrintBand::GetHeightLimit(double height)
@@ -533,7 +543,7 @@ std::optional<double> TPrintBand::GetHeightLimit(double height)
     const TPrintPosition &position = Pos->Position;
     if (!position.AutoHeight)
         return height;
-    double limit = WorkPosition.MaxHeight;
+    double limit = position.MaxHeight;
     if (const TPrintLayoutManager *manager = GetParentLayoutManager())
         limit = std::min(limit, manager->GetAvailableHeight(WorkPosition));
     return limit < position.MinHeight ? std::nullopt : std::optional(limit);
@@ -551,8 +561,6 @@ bool TPrintBand::PrintObject()
         return false;
     }
     BeginPlacement();
-    if (OnlyGoesOn) // the limit leaves room for what begins on the first page
-        WorkPosition.MaxHeight = std::numeric_limits<int>::max();
     const QSizeF size = GetPrintRect(false).size();
     const std::optional<double> limit = GetHeightLimit(size.height());
     m_pendingAtListEnd = !limit && isAtListEnd;
@@ -561,7 +569,9 @@ bool TPrintBand::PrintObject()
         return false;
     }
     LayoutManager.Init(size.width(), std::min(size.height(), *limit), *limit);
-    m_printed = true;
+    if (OnlyGoesOn)
+        UseWholePage();
+    m_printed = m_wasPrinted = true;
     const bool printed = TPrintPageObject::PrintObject();
     if (Pos->Position.AutoHeight)
         WorkPosition.Height = LayoutManager.GetMaxBottom();

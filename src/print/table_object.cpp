@@ -599,7 +599,8 @@ void TPrintTableObject::PrintPass()
 bool TPrintTableObject::PrintObject()
 {
     m_printIncomplete = false;
-    if (ShouldPrint() && !(IsAtListEnd() && PrintOnlyIfDataAvailable->Value))
+    const bool mustWait = GetDataObject()->UnfinishedTexts > 0;
+    if (ShouldPrint() && !mustWait && !(IsAtListEnd() && PrintOnlyIfDataAvailable->Value))
         PrintPass();
     RemoveTemporaryColumns();
     return true;

@@ -5,8 +5,6 @@
 #include "db/plugin_hooks.h"
 #include "print/page_engine.h"
 
-#include <QRegularExpression>
-
 namespace
 {
 enum : quint8 { toLeft = 0, toRight = 1, centred = 2 };
@@ -388,37 +386,45 @@ double TPrintDataTextObject::GetRoom() const
     return manager ? std::min(position.MaxHeight, manager->GetAvailableHeight(WorkPosition)) : position.MaxHeight;
 }
 
-bool TPrintDataTextObject::CanGoOn() const
-{
-    const auto *band = dynamic_cast<const TPrintBand *>(GetParent());
-    return Pos->Position.AutoHeight && band &&
-           band->BandDataControl->Value == TPrintPropertyBandDataControl::AtListStart;
-}
-
-QString TPrintDataTextObject::TakeFittingText(const QString &text, double room)
+QString TPrintDataTextObject::TakeFittingText(const QString &text, double &room)
 {
     TPrintDataObjectBase &data = *GetDataObject();
+    data.UnfinishedTexts -= HasRest();
     m_rest.clear();
     const double halfLine = GetHeightOf(u"X"_s) / 2; // a box can be a little lower than its line
     if (!data.OnTextCut || text.isEmpty() || GetHeightOf(text) < room + halfLine)
         return text;
-    if (!CanGoOn()) {
+    auto *band = dynamic_cast<TPrintBand *>(GetParent());
+    const bool canGoOn =
+        Pos->Position.AutoHeight && band && band->BandDataControl->Value == TPrintPropertyBandDataControl::AtListStart;
+    if (!canGoOn) {
         data.OnTextCut(TranslateText(GetTypeCaption()));
         return text;
     }
-    static const QRegularExpression gap(u"\\r?\\n|\\s"_s);
-    std::vector<QRegularExpressionMatch> gaps;
-    for (auto it = gap.globalMatch(text); it.hasNext();)
-        gaps.push_back(it.next());
-    const auto last = std::ranges::partition_point(
-        gaps, [&](const auto &match) { return GetHeightOf(text.left(match.capturedStart())) <= room; });
-    if (last == gaps.begin()) { // not even a word
-        m_rest = text;
-        return {};
+    band->UseWholePage();
+    room = band->LayoutManager.GetAvailableHeight(WorkPosition);
+    const qsizetype length = GetFittingLength(text, room);
+    if (length == 0 && band->OnlyGoesOn) { // nor will it get further on the next page
+        data.OnTextCut(TranslateText(GetTypeCaption()));
+        return text;
     }
-    ++data.ContinuedTexts;
-    m_rest = text.mid(std::prev(last)->capturedEnd());
-    return text.left(std::prev(last)->capturedStart());
+    data.ContinuedTexts += length > 0;
+    m_rest = text.mid(length).trimmed();
+    data.UnfinishedTexts += HasRest();
+    return text.left(length);
+}
+
+// Up to the end of a word.
+qsizetype TPrintDataTextObject::GetFittingLength(const QString &text, double room) const
+{
+    std::vector<qsizetype> ends;
+    for (qsizetype i = 1; i <= text.size(); ++i) {
+        if (i == text.size() || (text[i].isSpace() && !text[i - 1].isSpace()))
+            ends.push_back(i);
+    }
+    const auto end =
+        std::ranges::partition_point(ends, [&](qsizetype length) { return GetHeightOf(text.left(length)) <= room; });
+    return end == ends.begin() ? 0 : *std::prev(end);
 }
 
 bool TPrintDataTextObject::PrintObject()
@@ -428,7 +434,7 @@ bool TPrintDataTextObject::PrintObject()
         return true;
     BeginPlacement();
     const bool isLater = UsesPageNumbers() || HasImageDependentFields();
-    const double room = GetRoom();
+    double room = GetRoom();
     const QString whole = HasRest() ? m_rest : GetText();
     const QString text = isLater ? whole : TakeFittingText(whole, room);
     if (const TPrintPosition &position = Pos->Position; position.AutoHeight)

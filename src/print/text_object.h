@@ -82,9 +82,9 @@ private:
     void FillFields(bool imageDependent);
 
     double GetRoom() const;
-    bool CanGoOn() const;
-    // What there is room for. The rest is kept for the next page, or reported.
-    QString TakeFittingText(const QString &text, double room);
+    // What there is room for, which can take the whole page. The rest is kept for the next one, or reported.
+    QString TakeFittingText(const QString &text, double &room);
+    qsizetype GetFittingLength(const QString &text, double room) const;
 
     bool m_printed = false; // on the current page, or it will be when the page is complete
     QString m_rest;

@@ -287,7 +287,7 @@ TEST_F(OrderLists, PrintQuotations)
     ExpectTexts({u"Angebot"_s, u"47.1"_s, u"47.2"_s, u"Fracht_und Porto"_s, u"Ulm"_s, u"124.85"_s});
     EXPECT_THROW(PrintOrderList(owner, u"A1"_s), CVException); // nothing was ordered yet
 
-    // What was agreed goes on on the next pages, and the total stands behind it.
+    // What was agreed goes on on the next pages; items and total stand behind it.
     TOrder order;
     ASSERT_TRUE(order.LoadById(database, u"A1"_s));
     QStringList terms;
@@ -298,7 +298,8 @@ TEST_F(OrderLists, PrintQuotations)
     PrintOrderList(owner, u"A1"_s, asOrder);
     for (const QString &part : terms + QStringList{u"124.85"_s, u"47.2"_s})
         EXPECT_EQ(text.count(part), 1) << part.toStdString();
-    EXPECT_GT(text.indexOf(u"124.85"_s), text.indexOf(terms.last()));
+    EXPECT_GT(text.indexOf(u"47.2"_s), text.indexOf(terms.last()));
+    EXPECT_GT(text.indexOf(u"124.85"_s), text.indexOf(u"47.2"_s));
 }
 
 TEST_F(Orders, AddressesAreKeptWithTheirDefault)

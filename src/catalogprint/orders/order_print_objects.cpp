@@ -125,9 +125,10 @@ bool TPrintBandBestellPosition::PrintObject()
     PrepareForRecord();
     for (; HasPendingRows() && (!ShouldPrint() || !IsWanted()); ++index)
         PrepareForRecord();
-    const bool printed = HasPendingRows() && TPrintBand::PrintObject();
+    const bool mustWait = GetDataObject()->UnfinishedTexts > 0;
+    const bool printed = HasPendingRows() && !mustWait && TPrintBand::PrintObject();
     // Without room the item waits for the next page.
-    if (WasPrinted())
+    if (WasPrinted() && !mustWait)
         ++index;
     return printed;
 }
