@@ -6,6 +6,7 @@ import java.util.ArrayList;
 import java.util.List;
 import org.apache.pdfbox.cos.COSDictionary;
 import org.apache.pdfbox.cos.COSName;
+import org.apache.pdfbox.cos.COSString;
 import org.apache.pdfbox.pdmodel.PDDocument;
 import org.apache.pdfbox.pdmodel.PDPage;
 import org.apache.pdfbox.pdmodel.PDResources;
@@ -59,25 +60,32 @@ public final class PdfNotes {
             return;
         }
         form.setNeedAppearances(false);
-        List<PDField> fields = new ArrayList<>();
+        List<PDVariableText> fields = new ArrayList<>();
         for (PDField field : form.getFieldTree()) {
             if (field instanceof PDVariableText text && !text.getValueAsString().isEmpty()) {
-                useFontFor(text.getValueAsString(), text.getCOSObject(), text.getDefaultAppearance());
-                fields.add(field);
+                fields.add(text);
             }
         }
-        for (PDField field : fields) {
-            try {
-                form.refreshAppearances(List.of(field));
-            } catch (IOException | RuntimeException e) {
-                // Damaged, or in a writing that the font does not have. The others are shown.
+        for (PDVariableText field : fields) {
+            if (!isWestern(field.getValueAsString()) || !hasDrawn(field)) { // its font can also be missing
+                useOwnFont(field.getCOSObject(), COSName.V, field.getDefaultAppearance());
+                hasDrawn(field); // else it is damaged, and the others are shown
             }
         }
     }
 
+    private boolean hasDrawn(PDField field) {
+        try {
+            form.refreshAppearances(List.of(field));
+            return true;
+        } catch (IOException | RuntimeException e) {
+            return false;
+        }
+    }
+
     private void draw(PDAnnotation note) throws IOException {
-        if ("FreeText".equals(note.getSubtype()) && note.getContents() != null) {
-            useFontFor(note.getContents(), note.getCOSObject(), note.getCOSObject().getString(COSName.DA));
+        if ("FreeText".equals(note.getSubtype()) && note.getContents() != null && !isWestern(note.getContents())) {
+            useOwnFont(note.getCOSObject(), COSName.CONTENTS, note.getCOSObject().getString(COSName.DA));
         }
         try {
             note.constructAppearances(document);
@@ -86,11 +94,12 @@ public final class PdfNotes {
         }
     }
 
-    /** The fonts of notes and forms know western letters only. */
-    private void useFontFor(String text, COSDictionary owner, String style) throws IOException {
-        if (text.chars().allMatch(letter -> letter <= 0xFF)) {
-            return;
-        }
+    /** What the fonts of notes and forms know. */
+    private static boolean isWestern(String text) {
+        return text.chars().allMatch(letter -> letter <= 0xFF);
+    }
+
+    private void useOwnFont(COSDictionary owner, COSName text, String style) throws IOException {
         if (font == null) {
             try (InputStream file = PDDocument.class.getResourceAsStream(FONT_FILE)) {
                 font = PDType0Font.load(document, file, false);
@@ -99,5 +108,24 @@ public final class PdfNotes {
         }
         String own = style == null || !style.contains("Tf") ? USUAL_STYLE : style;
         owner.setString(COSName.DA, own.replaceAll("/\\S+(?=\\s+\\S+\\s+Tf)", "/" + FONT_NAME.getName()));
+        if (owner.getDictionaryObject(text) instanceof COSString value) {
+            owner.setString(text, withKnownLetters(value.getString()));
+        }
+    }
+
+    /** One letter of another writing would take the whole text away. */
+    private String withKnownLetters(String text) {
+        StringBuilder known = new StringBuilder();
+        text.codePoints().forEach(letter -> {
+            try {
+                if (!Character.isISOControl(letter)) {
+                    font.encode(Character.toString(letter));
+                }
+                known.appendCodePoint(letter);
+            } catch (IOException | IllegalArgumentException e) {
+                known.append('?');
+            }
+        });
+        return known.toString();
     }
 }
