@@ -88,6 +88,17 @@ bool WindowPlace::eventFilter(QObject *, QEvent *event)
     return false;
 }
 
+// Who has pushed a part shut finds it again at the next start.
+static bool IsPartShut(const QSplitter &splitter)
+{
+    const QList<int> sizes = splitter.sizes();
+    for (int i = 0; i < splitter.count(); ++i) {
+        if (sizes[i] == 0 && !splitter.widget(i)->isHidden())
+            return true;
+    }
+    return false;
+}
+
 void WindowPlace::RestoreSplitters()
 {
     const QList<QSplitter *> splitters = m_window.findChildren<QSplitter *>();
@@ -107,7 +118,7 @@ void WindowPlace::Store()
     else if (std::exchange(m_isResized, false) && !m_window.isMaximized())
         KeepPlace(m_window.objectName(), u"%1 %2"_s.arg(m_window.width()).arg(m_window.height()));
     for (const auto &[name, splitter] : std::exchange(m_movedSplitters, {}).asKeyValueRange()) {
-        if (splitter)
+        if (splitter && !IsPartShut(*splitter))
             KeepPlace(name, ToText(splitter->saveState()));
     }
 }
