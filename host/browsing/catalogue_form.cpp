@@ -222,18 +222,40 @@ void CatalogueForm::KeepVisit()
         m_visits[m_visit] = GetVisit();
 }
 
+// Leaves out, on the way there, what the filter hides now or what is shown already.
 void CatalogueForm::GoTo(qsizetype visit)
 {
-    if (visit < 0 || visit >= m_visits.size())
-        return;
-    m_visit = visit;
-    const Visit target = m_visits[visit];
-    if (!target.schematic.IsEmpty())
-        ShowSchematic(target.schematic);
-    else if (!ShowPath(target.assembly)) // nothing in the tree led to it, or does now
-        ShowAssembly(target.assembly.GetModuleId(target.assembly.Count() - 1).module);
+    const bool isForward = visit > m_visit;
+    const Visit shown = visit == m_visit ? Visit() : GetVisit();
+    QList<Visit> visits = m_visits; // showing one notes it
+    qsizetype reached = m_visit;
+    while (visit >= 0 && visit < visits.size()) {
+        if (visits[visit] != shown && ShowVisit(visits[visit])) {
+            reached = visit;
+            break;
+        }
+        visits.removeAt(visit);
+        if (!isForward) {
+            --visit;
+            --reached;
+        }
+    }
+    m_visits = visits;
+    m_visit = reached;
     KeepVisit();
     NoteVisit();
+}
+
+// False when the filter hides it.
+bool CatalogueForm::ShowVisit(const Visit &visit)
+{
+    if (!visit.schematic.IsEmpty())
+        return ShowSchematic(visit.schematic);
+    if (ShowPath(visit.assembly))
+        return true;
+    const VersionedKey assembly = visit.assembly.GetModuleId(visit.assembly.Count() - 1).module;
+    const bool wasInTree = visit.assembly.Count() > 1;
+    return (!wasInTree || FindAssembly(assembly)) && ShowAssembly(assembly);
 }
 
 void CatalogueForm::StartAt(const VersionedKey &node)
@@ -342,7 +364,7 @@ bool CatalogueForm::ShowAgain(const VersionedKey &formerName, const VersionedKey
         return false;
     }
     m_tree->Reveal(*reached);
-    reached->setExpanded(wasOpen);
+    reached->setExpanded(wasOpen || !isThere);
     const Place &place = *reached->Get<Place>();
     if (isThere && place.kind == Place::Documents) {
         const QString language = place.language.isEmpty() ? GetDokuLanguage() : place.language;
@@ -621,13 +643,14 @@ void CatalogueForm::FilterChanged(QObject *)
     const auto visits = m_visits;
     const qsizetype visit = m_visit;
     const bool isVisit = GetVisit() != Visit();
-    const bool isThere = ShowAgain();
-    // Nobody has gone anywhere.
-    m_visits = visits;
+    // What the filter hides now gives way to the place nearest to it.
+    const bool isThere = ShowAgain() || !isVisit || ShowVisit(visits[visit]);
+    m_visits = visits; // else nobody has gone anywhere
     m_visit = visit;
-    if (isVisit && !isThere)
-        return GoTo(visit);
-    KeepVisit();
+    if (isThere)
+        KeepVisit();
+    else
+        m_visits.removeAt(m_visit--);
     NoteVisit();
 }
 

@@ -82,6 +82,7 @@ private:
     Visit GetVisit() const; // an empty one for folders and documents
     void KeepVisit();
     void GoTo(qsizetype visit);
+    bool ShowVisit(const Visit &visit);
     bool ShowSchematic(const VersionedKey &schema);
     DataTreeItem *FindAssembly(const VersionedKey &assembly);
     DataTreeItem *FindAssemblyBelow(const QTreeWidgetItem &folder, const VersionedKey &assembly);
