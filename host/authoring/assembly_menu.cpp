@@ -38,7 +38,7 @@ void DeleteAssembly(Catalogue &catalogue, CatalogueForm &view, const VersionedKe
     const int places = database.GetRecords(uses, RowTable, {u"K_SACH"_s, u"K_SVER"_s}, assembly.Values()) - 1;
     const QString question = TranslateText(u"!!Soll die Baugruppe \"%1\" mit ihrer Stückliste gelöscht werden? Sie "
                                            "verschwindet auch aus den Stücklisten, in denen sie steht (%2)."_s);
-    if (!ConfirmLoss(question.arg(assembly.number).arg(places)))
+    if (!ConfirmLoss(question.arg(assembly.number, QString::number(places))))
         return;
     DbTransaction transaction(database);
     header.RequireUnchanged(database);

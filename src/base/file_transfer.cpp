@@ -363,7 +363,7 @@ void RunningTransfer::Run()
                                : reason));
     }
     if (status != 0 && (status < 200 || status >= 300))
-        throw CVException(u"%1: %2 %3"_s.arg(url).arg(status).arg(m_settings.GetStatusText()));
+        throw CVException(u"%1: %2 %3"_s.arg(url, QString::number(status), m_settings.GetStatusText()));
 }
 
 void FileTransfer::Get(const QString &url, QIODevice &target, RunReport &report)
