@@ -186,6 +186,56 @@ QHash<QString, QString> TKnotenZeichnungen::RenumberNewSheets(const VersionedKey
     return changed;
 }
 
+QStringList TKnotenZeichnungen::TakeOthersChanges(const VersionedKey &storedAssembly, bool keepMine)
+{
+    QStringList both;
+    if (!m_loaded || !IsModified())
+        return both;
+    const auto numberOf = [](const TKnotenZeichnung &sheet) {
+        return sheet.GetOriginalRecord().ValueOrEmpty(u"I_BLATT"_s);
+    };
+    const auto tell = [&](const QString &number, const QStringList &changes) {
+        if (!changes.isEmpty())
+            both << (TranslateText(u"!!Blatt"_s) + u' ' + number + u": "_s + changes.join(u", "_s));
+    };
+    TVakRecords rows;
+    m_database->GetRecords(rows, u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s}, storedAssembly.Values());
+    QHash<QString, const TVakRecord *> stored;
+    for (const TVakRecord &row : rows)
+        stored[row.ValueOrEmpty(u"I_BLATT"_s)] = &row;
+
+    QSet<QString> kept;
+    std::erase_if(m_sheets, [&](TKnotenZeichnung &sheet) {
+        const QString number = numberOf(sheet);
+        if (sheet.HasFlag(u"New"_s))
+            return false;
+        kept.insert(number);
+        if (!sheet.IsModified())
+            return false;
+        if (const TVakRecord *row = stored.value(number)) {
+            tell(number, sheet.TakeOverRow(*m_database, *row, keepMine));
+            return false;
+        }
+        tell(number, {TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s)});
+        if (keepMine)
+            sheet.AddFlag(u"New"_s);
+        return !keepMine;
+    });
+    for (TKnotenZeichnung &removed : m_storedSheets) {
+        const QString number = numberOf(removed);
+        const TVakRecord *row = stored.value(number);
+        const QStringList changes =
+            kept.contains(number) || !row ? QStringList() : removed.DescribeDifferences(*m_database, *row);
+        if (changes.isEmpty())
+            continue;
+        tell(number, changes);
+        removed.LoadFromRecord(*m_database, *row, true);
+        if (!keepMine)
+            m_sheets.push_back(removed);
+    }
+    return both;
+}
+
 void TKnotenZeichnungen::Save(QStringList *warnings)
 {
     if (!m_loaded || !IsModified())
@@ -383,8 +433,9 @@ void TKatalogKnoten::Save(QStringList *warnings, const EOthersChanges::Answer &a
     HoldRows(*m_database, RowTable, {u"K_VARI"_s, u"K_VER"_s}, m_header.GetSavedKey().Values());
     QStringList both = othersChanges;
     if (!IsNew()) {
-        both +=
-            m_header.TakeOthersChanges(*m_database, answer.keepMine) + m_partsList.TakeOthersChanges(answer.keepMine);
+        both += m_header.TakeOthersChanges(*m_database, answer.keepMine) +
+                m_partsList.TakeOthersChanges(answer.keepMine) +
+                m_sheets.TakeOthersChanges(m_header.GetSavedKey(), answer.keepMine);
     } else if (TMaterial &part = m_header.GetMaterial(); part.IsModified()) {
         both += part.TakeOthersChanges(*m_database, answer.keepMine);
         m_header.GetRecord().SetKey(u"K_MATNR"_s, u"K_MVER"_s, part.GetKey());

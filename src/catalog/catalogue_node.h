@@ -54,6 +54,9 @@ public:
     // Before saving: others may have added sheets to the stored assembly since the new ones got their numbers. Returns
     // the changed numbers by the former ones.
     QHash<QString, QString> RenumberNewSheets(const VersionedKey &storedAssembly);
+    // Goes on from the stored sheets, with what was changed here. Returns what both have changed, for people; there the
+    // stored value counts, unless keepMine is set.
+    QStringList TakeOthersChanges(const VersionedKey &storedAssembly, bool keepMine);
     void Save(QStringList *warnings);
 
 private:

@@ -481,6 +481,47 @@ TEST_P(AssembliesOfTwo, SpareANewEntryWithTheNumberOfADeletedOne)
     EXPECT_EQ(Parts(u"G"_s), u"P1 P3"_s);
 }
 
+TEST_P(AssembliesOfTwo, MoveAndDeleteSheetsAtTheSameTime)
+{
+    for (const QString &number : {u"1"_s, u"2"_s})
+        database.InsertRecord(u"IMAGES"_s,
+                              {{u"I_TIFFNAME"_s, u"G"_s}, {u"I_BLATT"_s, number}, {u"I_IMAGES"_s, u"of "_s + number}},
+                              nullptr);
+    const auto images = [&] {
+        TKnotenZeichnungen sheets;
+        sheets.Init(database, {u"G"_s});
+        QStringList names;
+        for (int i = 0; i < sheets.Count(); ++i)
+            names << sheets.GetDrawing(i).GetImage().number;
+        return names.join(u", "_s);
+    };
+    TKatalogKnoten mine, others;
+    for (TKatalogKnoten *node : {&mine, &others}) {
+        Show(*node);
+        node->GetSheets().Exchange(0, 1);
+    }
+    others.Save(nullptr);
+    mine.Save(nullptr);
+    EXPECT_EQ(images(), u"of 2, of 1"_s) << "both wanted the same";
+
+    for (TKatalogKnoten *node : {&mine, &others}) {
+        Show(*node);
+        node->GetSheets().Count(); // reads them
+    }
+    others.GetSheets().RemoveSheet(0);
+    others.Save(nullptr);
+    mine.GetSheets().Exchange(0, 1);
+    QStringList lines;
+    try {
+        TKatalogKnoten(mine).Save(nullptr);
+    } catch (const EOthersChanges &e) {
+        lines = e.Lines;
+    }
+    EXPECT_EQ(lines.size(), 1);
+    TKatalogKnoten(mine).Save(nullptr, {lines});
+    EXPECT_EQ(images(), u"of 2"_s);
+}
+
 TEST_P(AssembliesOfTwo, AddSheetsAtTheSameTime)
 {
     database.InsertRecord(u"IMAGES"_s, {{u"I_TIFFNAME"_s, u"G"_s}, {u"I_BLATT"_s, u"1"_s}}, nullptr);
