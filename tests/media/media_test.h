@@ -25,6 +25,13 @@ protected:
         report.messages.clear();
         return TBrannokCDCreator(order, source.database, report).ExportCD();
     }
+    // Breaks off in the middle.
+    bool Cancel()
+    {
+        TestReport cancelled;
+        cancelled.onShow = [&] { cancelled.Cancel(); };
+        return !TVakStandardCDCreator(order, source.database, cancelled).ExportCD();
+    }
     bool IsMarked() const { return QFile::exists(folder.Native(u"medium/UNFERTIG.txt"_s)); }
     QString Problems() const { return report.messages.filter(QRegularExpression(u"^\\[[EW]\\]"_s)).join(u'|'); }
 

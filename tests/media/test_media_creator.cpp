@@ -124,10 +124,8 @@ TEST_F(MediaTest, WhatUsersHaveEnteredStaysWhenTheMediumIsMadeAgain)
     EXPECT_TRUE(holdsEntries());
     EXPECT_EQ(countsInLog(), 1);
 
-    const QString viewer = std::exchange(order.cdViewer, folder.Path(u"gone\\missing.exe"_s));
-    EXPECT_FALSE(Create());
+    EXPECT_TRUE(Cancel());
     EXPECT_FALSE(QFile::exists(folder.Native(u"medium/Data"_s)));
-    order.cdViewer = viewer;
     order.password.clear();
     EXPECT_TRUE(Create());
     EXPECT_TRUE(holdsEntries());
@@ -264,15 +262,13 @@ TEST_F(MediaTest, WhatFailedOrWasCancelledIsMarkedUntilItIsMadeAgain)
 {
     const QString viewer = std::exchange(order.cdViewer, folder.Path(u"gone\\missing.exe"_s));
     EXPECT_FALSE(Create());
-    EXPECT_TRUE(IsMarked());
-    EXPECT_THROW(CheckMediumIsComplete(order.targetFolder), CVException);
+    EXPECT_FALSE(IsMarked()) << "what can be known before replaces nothing";
 
     order.cdViewer = viewer;
     folder.Write(u"medium/Doku/of the former medium.pdf"_s);
-    TestReport cancelled;
-    cancelled.onShow = [&] { cancelled.Cancel(); };
-    EXPECT_FALSE(TVakStandardCDCreator(order, source.database, cancelled).ExportCD());
+    EXPECT_TRUE(Cancel());
     EXPECT_TRUE(IsMarked());
+    EXPECT_THROW(CheckMediumIsComplete(order.targetFolder), CVException);
 
     EXPECT_TRUE(Create());
     CheckMediumIsComplete(order.targetFolder);

@@ -116,7 +116,10 @@ bool TVakStandardCDCreator::RunSteps()
         m_report.Message(problem, mlError);
         return false;
     }
-    if (!CheckContent(m_order, m_source, m_source.GetFilter(), m_report))
+    const TMakeCDExportTypesDef &type = m_order.GetType();
+    if (!CheckContent(m_order, m_source, m_source.GetFilter(), m_report) ||
+        (type.hasCDViewer && !CheckViewer(m_order.cdViewer)) ||
+        (type.hasTabletViewer && !CheckViewer(m_order.tabletViewer)))
         return false;
     QStringList differences;
     m_source.CheckDatabaseStructure(&differences, false, m_report);
@@ -220,6 +223,15 @@ void TVakStandardCDCreator::LogOutcome(bool isComplete)
 
 // The viewers
 
+bool TVakStandardCDCreator::CheckViewer(const QString &program)
+{
+    if (IsExistingFile(program))
+        return true;
+    m_report.Message(TranslateWideText(u"!!Viewer nicht im angegebenen Verzeichnis gefunden!"_s), mlError);
+    m_report.Message(TranslateWideText(u"!!Bitte überprüfen Sie Ihre Angaben im Viewerverzeichnis"_s));
+    return false;
+}
+
 bool TVakStandardCDCreator::CopyViewerFiles()
 {
     const TMakeCDExportTypesDef &type = m_order.GetType();
@@ -237,11 +249,8 @@ bool TVakStandardCDCreator::CopyViewerFiles()
 
 bool TVakStandardCDCreator::CopyViewer(const QString &program, QStringList exclusions, const QString &startText)
 {
-    if (!IsExistingFile(program)) {
-        m_report.Message(TranslateWideText(u"!!Viewer nicht im angegebenen Verzeichnis gefunden!"_s), mlError);
-        m_report.Message(TranslateWideText(u"!!Bitte überprüfen Sie Ihre Angaben im Viewerverzeichnis"_s));
+    if (!CheckViewer(program))
         return false;
-    }
     m_report.Message(TranslateWideText(startText));
     const bool isJavaViewer = IsJavaViewerFile(program);
     if (isJavaViewer || IsTabletCatalogueFile(program)) {

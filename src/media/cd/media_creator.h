@@ -71,6 +71,7 @@ private:
     bool BeginMedium();
     bool CheckEntries();
     void LogOutcome(bool isComplete);
+    bool CheckViewer(const QString &program);
     bool CopyViewer(const QString &program, QStringList exclusions, const QString &startText);
     void ReportOutdatedPlugins(const QStringList &files);
     bool CopyPluginData();
