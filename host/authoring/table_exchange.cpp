@@ -12,6 +12,8 @@
 #include "base/text_files.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
+#include "catalog/document_copy.h"
+#include "catalog/document_parser.h"
 #include "db/api_records.h"
 #include "db/edit_bracket.h"
 #include "db/table_xml.h"
@@ -147,10 +149,38 @@ private:
     // Right after its row: the library remembers the version that the file's name has.
     void CopyDocument(const QString &file)
     {
-        if (file.isEmpty() || IsHttpUrl(file) || !PathMap::IsInside(m_database.GetConfig().GetPdfPath(), file))
+        const QString folder = m_database.GetConfig().GetPdfPath();
+        if (file.isEmpty() || IsHttpUrl(file) || !PathMap::IsInside(folder, file))
             return;
-        const QString source = m_folder + u"\\documents\\"_s + file;
+        const QString source = ExportedDocuments(m_folder) + u'\\' + file;
         const QString target = m_database.ExpandDokuFileName(file);
+        CopyFile(source, target);
+        if (IsServedDocument(target) && IsExistingFile(target))
+            CopyFilesOfPage(target, UniExtractFileDir(source), folder);
+    }
+
+    // Its pictures and style sheets, which name others in turn.
+    void CopyFilesOfPage(const QString &page, const QString &sourceFolder, const QString &targetFolder)
+    {
+        QSet<QString> copied;
+        for (qsizetype former = -1; former < copied.size();) {
+            former = copied.size();
+            TCVFileParser parser;
+            parser.Parse(page);
+            for (const QString &file : std::as_const(parser.References)) {
+                const QString source = TCVFileParser::GetPlace(file, UniExtractFileDir(page), sourceFolder);
+                if (source.isEmpty() || copied.contains(file) || !PathMap::IsInside(targetFolder, file) ||
+                    !PathMap::IsInside(ExportedDocuments(m_folder), source))
+                    continue;
+                copied.insert(file);
+                if (IsExistingFile(source) || !IsExistingFile(file)) // tells what is missing
+                    CopyFile(source, file);
+            }
+        }
+    }
+
+    void CopyFile(const QString &source, const QString &target)
+    {
         const ApiChars lines(AllocApiWideBuffer(HostLongTextCapacity));
         m_library.Call(HostCallback::CopyImportFile, 0, 0, 0, 0, ApiText(PathMap::ToNative(source)),
                        ApiText(PathMap::ToNative(target)), lines.get());

@@ -39,6 +39,23 @@ TEST_F(TableExchange, MovesSettingsAndDocumentsToo)
         << qPrintable(documents.join(u' '));
 }
 
+TEST_F(TableExchange, PagesOfOtherSystemsBringTheirPictures)
+{
+    folder.Write(u"tables/DOKU.XML"_s, "<CORVANE Version=\"1.1\"><File Name=\"DOKU1.XML\"/></CORVANE>");
+    folder.Write(u"tables/DOKU1.XML"_s, "<CORVANE Version=\"1.1\"><Record D_SPRACH=\"DE\" D_NR=\"1\" "
+                                        "D_FILE=\"manuals\\1.html\"/></CORVANE>");
+    folder.Write(
+        u"tables/documents/manuals/1.html"_s,
+        "<html><link rel=\"stylesheet\" href=\"../1.css\"><img src=\"../../DOKU1.XML\"><img src=\"gone.png\">");
+    folder.Write(u"tables/documents/1.css"_s, "body { background: url(pictures/1.png) }");
+    folder.Write(u"tables/documents/pictures/1.png"_s);
+    const QString answer = RunInNewCatalogue(u"import-tables \"%1\"\n"_s.arg(tables)).join(u'\n');
+    EXPECT_TRUE(QFile::exists(target + u"/documents/1.css"_s)) << qPrintable(answer);
+    EXPECT_TRUE(QFile::exists(target + u"/documents/pictures/1.png"_s)) << qPrintable(answer);
+    EXPECT_FALSE(QFile::exists(target + u"/DOKU1.XML"_s));
+    EXPECT_TRUE(answer.contains(u"gone.png"_s)) << qPrintable(answer);
+}
+
 TEST_F(TableExchange, TellsWhatDoesNotFit)
 {
     Export();
