@@ -970,13 +970,16 @@ void TVakDbsDataBaseH2::TakeOverFormerBasket(const Database &own)
 
 void TVakDbsDataBaseH2::TakeOverFormerBasket()
 {
-    if (!m_ownTables.contains(u"BESTELL"_s) || FindFormerUser(m_own).isEmpty())
+    if (!m_ownTables.contains(u"BESTELL"_s))
+        return;
+    const QStringList owners = ReadBasketOwners(*m_own.session);
+    if (owners.isEmpty() || owners.contains(GetLoginUserName(true, true)))
         return;
     StartTransaction();
     auto undo = qScopeGuard([this] { RollbackTransaction(); });
     OpenAll(false, false, true);
     m_own.session->EnterLevel(GetLevel());
-    TakeOverFormerBasket(m_own); // another program may have been quicker
+    TakeOverFormerBasket(m_own);
     undo.dismiss();
     CommitTransaction();
 }

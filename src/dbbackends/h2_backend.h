@@ -113,7 +113,8 @@ private:
     void FindOwnTables();
     void OpenOwnTables();
     static bool WantsNewFile(const Database &database, const QString &reason);
-    QString FindFormerUser(const Database &own); // whose basket is this user's; empty when he has one
+    // Whose basket is this user's; empty when he has one. All databases are open.
+    QString FindFormerUser(const Database &own);
     void TakeOverFormerBasket(const Database &own);
     void TakeOverFormerBasket();
     QStringList JoinSecondDatabase(); // the changed numbers of quotations
