@@ -40,11 +40,13 @@ QStringList LoadOracleAliases()
     if (!file.open(QIODevice::ReadOnly))
         return {};
     // "name, other = (description...)": what stands in no parentheses, up to the equals sign.
-    static const QRegularExpression comment(u"#[^\n]*"_s);
+    static const QRegularExpression otherLine(u"#[^\n]*|^\\s*IFILE\\s*=[^\n]*"_s,
+                                              QRegularExpression::MultilineOption |
+                                                  QRegularExpression::CaseInsensitiveOption);
     QStringList aliases;
     QString names;
     int depth = 0;
-    const QString text = QString::fromUtf8(file.readAll()).remove(comment);
+    const QString text = QString::fromUtf8(file.readAll()).remove(otherLine);
     for (const QChar ch : text) {
         depth += (ch == u'(') - (ch == u')');
         if (depth > 0 || ch == u')') {

@@ -3,6 +3,7 @@
 
 #include "dbbackends/database_settings.h"
 #include "dbbackends/jdbc.h"
+#include "dbbackends/server_list.h"
 #include "support/java_test.h"
 #include "support/scripted_user.h"
 
@@ -316,4 +317,15 @@ TEST_F(JavaTest, TheDriverForSqlServerConnects)
     } catch (const ECVJNIException &e) {
         EXPECT_EQ(e.ErrorCode, JdbcNoAnswer);
     }
+}
+
+TEST(OracleNames, AreThoseThatTheFileDescribes)
+{
+    const StoredTempDir folder;
+    folder.Write(u"tnsnames.ora"_s,
+                 "# PARTS = (old)\r\nIFILE = /etc/common.ora\r\nPARTS, parts.example =\r\n  (DESCRIPTION =\r\n"
+                 "    (ADDRESS = (HOST = db)(PORT = 1521)))\r\nArchive=(DESCRIPTION=(SID=A))\r\n");
+    qputenv("CV_TNS_NAMES", QFile::encodeName(folder.Native()));
+    const auto restore = qScopeGuard([] { qunsetenv("CV_TNS_NAMES"); });
+    EXPECT_EQ(LoadOracleAliases(), QStringList({u"Archive"_s, u"PARTS"_s, u"parts.example"_s}));
 }
