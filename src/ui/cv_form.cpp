@@ -5,6 +5,7 @@
 #include "ui/user_places.h"
 #include "ui/vak_form.h"
 
+#include "base/app_loop.h"
 #include "base/translation.h"
 
 static QObject *OwnerOf(QObject *component)
@@ -64,6 +65,27 @@ protected:
 
 private:
     QLabel &m_label;
+};
+
+// The press of a button leaves a field, which may refuse what was typed: by the time that its message is closed the
+// mouse has been released, and the button would wait for that.
+class ReleasedButton : public QObject
+{
+public:
+    explicit ReleasedButton(QAbstractButton *button) : QObject(button) { button->installEventFilter(this); }
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (event->type() == QEvent::MouseButtonPress) {
+            auto *button = static_cast<QAbstractButton *>(watched);
+            AppLoop::Post(button, [button] {
+                if (QGuiApplication::mouseButtons() == Qt::NoButton)
+                    button->setDown(false);
+            });
+        }
+        return false;
+    }
 };
 } // namespace
 
@@ -152,6 +174,8 @@ void TCVForm::PrepareLayout()
         if (label->buddy())
             new LabelState(label);
     }
+    for (QAbstractButton *button : findChildren<QAbstractButton *>())
+        new ReleasedButton(button);
 }
 
 QString TCVForm::GetCaption() const

@@ -2,7 +2,6 @@
 
 #include "ui/guarded.h"
 
-#include "base/app_loop.h"
 #include "base/translation.h"
 
 static QFrame *MakeRule()
@@ -154,7 +153,6 @@ TCVButtonPanel::TCVButtonPanel(TCVDialogStyle style, std::initializer_list<TCVBu
         auto *button = new QPushButton(kind.caption, this);
         button->setObjectName(kind.name);
         button->setDefault(kind.role == ButtonKind::Accepts || kind.role == ButtonKind::Goes);
-        button->installEventFilter(this);
         connect(button, &QPushButton::clicked, this, [this, type] { Click(type); });
         m_buttons.push_back({type, button});
     }
@@ -188,7 +186,6 @@ QPushButton *TCVButtonPanel::AddCustomButton(const QString &name, const QString 
         return nullptr;
     auto *button = new QPushButton(caption, this);
     button->setObjectName(name);
-    button->installEventFilter(this);
     if (onClick)
         connect(button, &QPushButton::clicked, this, Guarded(std::move(onClick)));
     m_buttons.push_back({btCustom, button});
@@ -232,20 +229,6 @@ void TCVButtonPanel::showEvent(QShowEvent *event)
         button->setDefault(true);
     }
     QFrame::showEvent(event);
-}
-
-// The press of a button leaves a field, which may refuse what was typed: by the time that its message is closed the
-// mouse has been released, and the button would wait for that.
-bool TCVButtonPanel::eventFilter(QObject *watched, QEvent *event)
-{
-    if (event->type() == QEvent::MouseButtonPress) {
-        auto *button = static_cast<QPushButton *>(watched);
-        AppLoop::Post(button, [button] {
-            if (QGuiApplication::mouseButtons() == Qt::NoButton)
-                button->setDown(false);
-        });
-    }
-    return false;
 }
 
 // Custom buttons follow each other from the left edge, or else leftwards from the others.
