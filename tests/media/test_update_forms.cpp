@@ -35,6 +35,7 @@ TEST_F(UpdateForms, ReportsAreKeptInTheFolderOfTheUser)
         EXPECT_EQ(pages.currentIndex(), 1);
         folder.SetValue(kept.Path(u"reports"_s));
         form.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
         folder.setFocus();
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return); // leaves the field, not the window
         EXPECT_TRUE(form.isVisible());
