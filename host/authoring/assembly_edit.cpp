@@ -341,6 +341,8 @@ QStringList AssemblyEdit::TakeNumberOfOthers(EditedDrawing &drawing, bool keepMi
     }
     TPoolEntry stored;
     const bool isRenamed = !renamed.IsEmpty() && stored.LoadByKey(m_database, renamed.Values());
+    if (!isRenamed && !IsModified(drawing))
+        return {};
     if (isRenamed) {
         stored.GetRecord().SetKey(keyFields[0], keyFields[1], loaded);
         stored.Update(m_database, nullptr);
@@ -377,7 +379,7 @@ VersionedKey AssemblyEdit::Save(QStringList &messages, const SaveOptions &option
     for (auto &[key, drawing] : drawings) {
         if (IsModified(drawing) && drawing.entry.GetKey().number.trimmed().isEmpty())
             throw CVException(TranslateText(u"!!Es fehlt die Nummer der Zeichnung."_s));
-        if (IsModified(drawing) && !drawing.isNew)
+        if (!drawing.isNew && (IsModified(drawing) || node.GetSheets().IsModified())) // these name it
             bothRenamed += TakeNumberOfOthers(drawing, options.othersChanges.keepMine);
     }
     if (IsNew() && m_database.BaugruppeExists(node.GetKey()))

@@ -238,3 +238,22 @@ TEST(AssemblyEditor, AsksWhichPictureCountsWhenTwoHaveReplacedIt)
         EXPECT_TRUE(catalogue.database.RecordExists(RowTable, {u"K_VARI"_s, u"K_MENGE"_s}, {u"HY-110"_s, u"8"_s}));
     }
 }
+
+TEST(AssemblyEditor, MovesSheetsWhoseDrawingGetsAnotherNumberMeanwhile)
+{
+    SampleCatalogue catalogue;
+    AssemblyEdit mine(catalogue.database, {u"MO-100"_s});
+    AssemblyEdit others(catalogue.database, {u"MO-100"_s});
+    for (const int sheet : {0, 1})
+        mine.GetDrawing(mine.GetNode().GetSheets().GetDrawing(sheet)); // they are shown
+    mine.ExchangeSheets(0, 1);
+    others.GetDrawing(others.GetNode().GetSheets().GetDrawing(0))
+        .entry.SetFieldValue(u"POOLENTRY"_s, u"PE_IMAGES"_s, u"ENGINE"_s);
+    QStringList messages;
+    others.Save(messages, {});
+    mine.Save(messages, {});
+    TKatalogKnoten node;
+    node.Load(catalogue.database, {u"MO-100"_s});
+    EXPECT_EQ(node.GetSheets().GetDrawing(0).GetImage().number, u"MO-2"_s);
+    EXPECT_EQ(node.GetSheets().GetDrawing(1).GetImage().number, u"ENGINE"_s);
+}
