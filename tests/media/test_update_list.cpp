@@ -1,9 +1,11 @@
 #include "media/updates/update_list.h"
 
+#include "support/small_disk.h"
 #include "support/stored_temp_dir.h"
 
 #include "base/file_system.h"
 #include "base/number_date_text.h"
+#include "config/config_facade.h"
 
 #include <gtest/gtest.h>
 
@@ -152,4 +154,19 @@ TEST_F(UpdateList, SizesComeFromTheArchives)
     EXPECT_EQ(item.GetSizeInBytes(), 20480);
     EXPECT_EQ(TVakUpdates::FormatZipSize(-1), u"[0 KByte]"_s);
     EXPECT_EQ(TVakUpdates::ParseZipSize(u"viel"_s), 0);
+}
+
+// Else it would count as installed until the program ends.
+TEST_F(UpdateList, ThatAnUpdateIsInstalledIsNeverKeptInMemoryAlone)
+{
+    const SmallDisk disk(dir.Native(), 64);
+    if (!disk)
+        GTEST_SKIP() << "disks cannot be mounted here";
+    TVakConfigExe config;
+    config.SetMainConfigFile(dir.Path(u"main.cvk"_s), true);
+    QStringList numbers = {u"00001"_s};
+    WriteUpdateList(config, numbers);
+    disk.Fill();
+    numbers << u"00002"_s;
+    EXPECT_THROW(WriteUpdateList(config, numbers), CVException);
 }

@@ -312,8 +312,9 @@ QStringList GetUpdateListCaptions(const QString &language)
 void WriteUpdateList(TVakConfig &config, QStringList &numbers)
 {
     SortStringsNatural(numbers);
-    const ConfigCache cache(config);
+    ConfigCache cache(config);
     config.Write(Settings::installedUpdates, numbers);
+    cache.Finish();
 }
 
 bool IsUpdateMarksEnabled(TVakConfig &config)

@@ -114,7 +114,7 @@ private:
 // Of the columns of the table, in the language or in that of the program.
 QStringList GetUpdateListCaptions(const QString &language = {});
 
-// Keeps the numbers of the imported updates, sorted by their value.
+// Keeps the numbers of the imported updates, sorted by their value. Raises CVException when they cannot be stored.
 void WriteUpdateList(TVakConfig &config, QStringList &numbers);
 // Whether the viewer marks what the last update has changed. The user can choose it when the author allows that.
 bool IsUpdateMarksEnabled(TVakConfig &config);

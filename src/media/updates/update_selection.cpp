@@ -206,9 +206,10 @@ bool UpdateSelection::ForgetUpdatesOfOtherCatalogue(const QString &lastInstalled
     const int index = updates.IndexOfUpdNr(lastInstalled);
     if (index < 0 || BelongsToCatalogue(updates.Items(index), m_config))
         return false;
-    const ConfigCache cache(m_config);
+    ConfigCache cache(m_config);
     m_config.Write(lastCatalogue, identifier);
     m_importer.ClearInstalledUpdates();
+    cache.Finish();
     return true;
 }
 
