@@ -9,8 +9,8 @@
 // Java machine. Raises CVException for a document that is damaged or needs a password; there are no files then.
 void ExtractPdfWords(const QString &pdfFile, const QString &textFile, const QString &xmlFile = {});
 
-// A place that leads to another page, or to an address, or has a comment. Pages count from 0; the place is in points from the lower left
-// corner of the page as it lies in the file.
+// A place that leads to another page, or to an address, or has a comment. Pages count from 0; the place is in points
+// from the lower left corner of the page as it lies in the file.
 struct PdfFileLink {
     int page;
     QRectF place;
