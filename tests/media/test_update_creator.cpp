@@ -151,7 +151,25 @@ TEST_F(UpdateCreator, BringsWhatLiesAboveAMachine)
     ASSERT_TRUE(Build(index)) << Messages();
     Medium medium(folder.Path(u"medium"_s));
     Install(medium, index);
+    // Its number is none that another update could use.
+    medium.database.UpdateRecord(StructureTable, {u"S_VKNOTEN"_s}, {u"KM.10"_s}, {{u"S_LFDNR"_s, u"00003"_s}}, nullptr);
     ExpectAsNew(medium);
+}
+
+TEST_F(UpdateCreator, MachinesOfSeveralUpdatesStayBesideEachOther)
+{
+    order.medium.nodes = {{u"KM.10"_s}};
+    MakeMedium();
+    const QStringList machines = {u"HL.20"_s, u"HL.25"_s};
+    for (const QString &machine : machines) { // of the medium as it was
+        order.medium.nodes = {{machine}};
+        ASSERT_TRUE(Build(Add())) << Messages();
+    }
+    Medium medium(folder.Path(u"medium"_s));
+    for (int i = 0; i < machines.size(); ++i)
+        Install(medium, i);
+    for (const QString &machine : machines)
+        EXPECT_TRUE(medium.database.RecordExists(StructureTable, {u"S_VKNOTEN"_s}, {machine})) << machine.toStdString();
 }
 
 TEST_F(UpdateCreator, ANewMachineComesIntoItsGroupAlsoAlone)

@@ -2,6 +2,15 @@
 
 #include "base/translation.h"
 
+namespace
+{
+// Updates can be made from the same reference one after the other: none may take the place of another one's node.
+QString GetOwnNumber(const VersionedKey &node)
+{
+    return QString::number(10'000 + TextChecksum(node.Values().join(u'\t')) % 90'000);
+}
+} // namespace
+
 void StructureCopier::CopySelected()
 {
     const QList<VersionedKey> nodes = m_selection.nodes;
@@ -65,7 +74,7 @@ void StructureCopier::AttachStructureNode(const VersionedKey &node)
         const VersionedKey root{u"0"_s};
         row.SetKey(u"S_KNOTEN"_s, u"S_VER"_s, root);
         row.SetValue(u"S_TYP"_s, u"B"_s);
-        row.SetValue(u"S_LFDNR"_s, FindFreeNumber(root, {}));
+        row.SetValue(u"S_LFDNR"_s, FindFreeNumber(root, reference ? GetOwnNumber(node) : QString()));
     }
     m_records.CopyRecord(StructureTable, row);
 }
