@@ -647,8 +647,15 @@ bool MainWindow::RunCommand(const QStringList &command, bool onlyAsk)
     const QString code = text(0);
     if (onlyAsk)
         return CanRunCommand(command);
-    if (code == "E"_L1)
-        return ShowView(m_view->ShowAssembly({text(1), text(2)}, {text(3), text(4)}));
+    const bool isMachine = std::exchange(m_expectsMachine, false);
+    if (code == "E"_L1) {
+        const bool found = m_view->ShowAssembly({text(1), text(2)}, {text(3), text(4)});
+        if (found && isMachine) {
+            m_view->SetMachine({text(1), text(2)});
+            ShowTitle();
+        }
+        return ShowView(found);
+    }
     if (code == "D2"_L1)
         return m_view->ShowDocument(text(4), {text(1), text(2)}, text(3).toInt(), text(5));
     if (code == "K3"_L1) {
@@ -772,6 +779,7 @@ void MainWindow::StartCatalogue(const VersionedKey &node)
     LogCommand({u"start"_s, node.number, node.version});
     if (node.number == "DOKU"_L1) // the table: somebody looks up a document, and the open machine stays
         return;
+    m_expectsMachine = node.IsEmpty();
     m_view->StartAt(node);
     ShowView(true);
     ShowTitle();

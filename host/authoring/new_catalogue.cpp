@@ -157,7 +157,8 @@ QLayout *NewCatalogueForm::MakeLanguages()
         m_languages << box;
     }
     QList<QCheckBox *> shown = m_languages;
-    std::ranges::sort(shown, QCollator(QLocale::German), [](const QCheckBox *box) { return TranslateText(box->text()); });
+    std::ranges::sort(shown, QCollator(QLocale::German),
+                      [](const QCheckBox *box) { return TranslateText(box->text()); });
     constexpr int columns = 4;
     auto *grid = new QGridLayout;
     for (int i = 0; i < shown.size(); ++i)

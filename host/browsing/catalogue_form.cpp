@@ -260,6 +260,7 @@ bool CatalogueForm::ShowVisit(const Visit &visit)
 
 void CatalogueForm::StartAt(const VersionedKey &node)
 {
+    m_machine = {};
     m_visits.clear(); // of another machine, with parts that do not fit this one
     m_visit = -1;
     m_assembly->Forget();
@@ -270,6 +271,9 @@ void CatalogueForm::StartAt(const VersionedKey &node)
 
 QString CatalogueForm::GetStartName() const
 {
+    if (!m_machine.IsEmpty())
+        return GetModuleHeadingLineIfHead(GetDbs(), GetVisObject(), nullptr, m_machine, m_machine.number,
+                                          GetDataBaseLanguage(), GetViewerLanguage(), true);
     return m_start.IsEmpty() || m_tree->topLevelItemCount() == 0 ? QString() : m_tree->TopItem(0)->text(0);
 }
 

@@ -25,7 +25,9 @@ public:
     // The tree begins there; without a node where the catalogue does. Nothing leads back to what was shown before.
     void StartAt(const VersionedKey &node);
     const VersionedKey &GetStart() const { return m_start; }
-    QString GetStartName() const; // as the tree shows it, such as that of a machine; empty for the whole catalogue
+    QString GetStartName() const; // such as that of a machine; empty for the whole catalogue
+    // The assembly of the machine that was chosen, where no node leads to it. Gives its name.
+    void SetMachine(const VersionedKey &assembly) { m_machine = assembly; }
     // Opens the assembly, and in it the entry of the part when one is given. False when there is no such assembly.
     bool ShowAssembly(const VersionedKey &assembly, const VersionedKey &part = {});
     // The last assembly of the path, in its place. False when the tree does not lead there.
@@ -90,6 +92,7 @@ private:
     DataTreeItem *FindSchematic(const VersionedKey &entry);
 
     VersionedKey m_start;
+    VersionedKey m_machine;
     DataTree *const m_tree;
     QAction *m_back = nullptr;
     QAction *m_forward = nullptr;

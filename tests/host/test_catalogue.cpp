@@ -283,9 +283,10 @@ TEST(Viewer, ShowsNothingThatTheFilterHidesNowAlsoOnTheWayBack)
     EXPECT_EQ(Answers({}, u"set edtModel HL25\nset edtSerNo 12\nclick Btn_start_Ser\n"
                           "select PartsList \"Diesel engine 18 kW\"\nkey Return\n"
                           "select PartsList \"Fuel system\"\nkey Return\n"_s +
-                              change.arg(345) + u"click Back\nget Heading\nclick Forward\nget Heading\n"
-                                                "select Structure \"Yard loader HL 25\" \"Parts catalogue\" "
-                                                "\"MO-200 (Diesel engine 36 kW)\"\n"_s +
+                              change.arg(345) +
+                              u"click Back\nget Heading\nclick Forward\nget Heading\n"
+                              "select Structure \"Yard loader HL 25\" \"Parts catalogue\" "
+                              "\"MO-200 (Diesel engine 36 kW)\"\n"_s +
                               change.arg(12)),
               (QStringList{u"MO-110 (Fuel system)"_s, u"Yard loader HL 25"_s, u"MO-110 (Fuel system)"_s,
                            u"Yard loader HL 25"_s}))

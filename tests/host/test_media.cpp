@@ -45,9 +45,11 @@ TEST(Media, OpenMachinesWithoutNodesOfTheStructure)
     const QString medium = folder.filePath(u"medium"_s);
     const QString start = u"config DATABASE\\Rootknoten\\Struktur\\Knoten "_s;
     Answers({u"--authoring"_s}, start + u"\"\"\ncreate-medium CDANDTABLET \"%1\"\n"_s.arg(medium) + start + u"ALL\n"_s);
-    const QStringList answers = Answers({medium + "/Vak.cvk"_L1}, u"click ShowCatalogue\nget Heading\nclick ShowStart\n"
-                                                                  "set edtModel HL25\nset edtSerNo 120\n"
-                                                                  "click Btn_start_Ser\nget Heading\nget Filter\n"_s);
+    const QStringList answers =
+        Answers({medium + "/Vak.cvk"_L1}, u"click ShowCatalogue\nget Heading\nclick ShowStart\n"
+                                          "set edtModel HL25\nset edtSerNo 120\n"
+                                          "click Btn_start_Ser\nget Heading\nget Filter\nwindows\n"_s);
     EXPECT_EQ(answers, (QStringList{u"Whole catalogue"_s, u"Yard loader HL 25"_s,
-                                    u"Showing only what fits: Serial number: 120"_s}));
+                                    u"Showing only what fits: Serial number: 120"_s,
+                                    u"MainWindow: \"Yard loader HL 25, 120 - Parts catalogue\""_s}));
 }

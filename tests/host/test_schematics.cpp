@@ -60,8 +60,7 @@ TEST(Schematics, LeadToThePartsListsThatTheFilterLeaves)
     };
     putInto(u"MO-100"_s, u"4"_s, {{u"K_SACH"_s, u"KB-100"_s}});
     putInto(u"HY-131"_s, u"1"_s, {{u"K_SACH"_s, u"KB-100"_s}});
-    putInto(u"HY-130"_s, u"1"_s,
-            {{u"K_SACH"_s, u"MO-100"_s}, {u"K_SERIEVON"_s, u"1"_s}, {u"K_SERIEBIS"_s, u"299"_s}});
+    putInto(u"HY-130"_s, u"1"_s, {{u"K_SACH"_s, u"MO-100"_s}, {u"K_SERIEVON"_s, u"1"_s}, {u"K_SERIEBIS"_s, u"299"_s}});
     sample.database.UpdateRecord(u"EPARTS"_s, {u"EP_PARTNO"_s}, {u"6010100"_s}, {{u"EP_LINKPARTNO"_s, u"5020100"_s}},
                                  nullptr);
     sample.database.SetConnected(false);
