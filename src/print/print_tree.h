@@ -289,10 +289,11 @@ protected:
 private:
     // How high it may get; nothing when there is not enough room.
     std::optional<double> GetHeightLimit(double height);
+    bool WasPrintedBefore() const; // on a former page
 
     bool m_pendingAtListEnd = false; // it waits for a page with enough room
     bool m_printed = false;          // on the current page
-    bool m_wasPrinted = false;       // on any page of the list
+    int m_firstPage = -1;            // of those on which it was printed in this list
 };
 
 // Printers that pages ask for by name: at most one list in a configuration, at most one device of each kind in it.

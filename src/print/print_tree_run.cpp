@@ -481,7 +481,8 @@ void TPrintPage::FinishPages()
 void TPrintBand::ResetPrintState()
 {
     TPrintPageObject::ResetPrintState();
-    m_pendingAtListEnd = m_wasPrinted = false;
+    m_pendingAtListEnd = false;
+    m_firstPage = -1;
 }
 
 bool TPrintBand::HasPendingOutput() const
@@ -521,12 +522,17 @@ bool TPrintBand::IsWanted()
     case TPrintPropertyBandDataControl::WithData:
         return ownData.State == PrintDataState::HasData;
     case TPrintPropertyBandDataControl::AtListStart:
-        // The list can have waited for a text that takes whole pages.
-        return pageData.AtListStart && !(m_wasPrinted && GetDataObject()->ContinuedTexts > 0);
+        // Where nothing may be lost: the list may find room only on the next page, which this would take again.
+        return pageData.AtListStart && (!GetDataObject()->OnTextCut || !WasPrintedBefore());
     case TPrintPropertyBandDataControl::AtListEnd:
         return pageData.AllDone;
     }
     return true;
+}
+
+bool TPrintBand::WasPrintedBefore() const
+{
+    return m_firstPage >= 0 && m_firstPage < GetDataObject()->GetActPage();
 }
 
 void TPrintBand::UseWholePage()
@@ -555,7 +561,8 @@ bool TPrintBand::PrintObject()
     if (GetDataObject()->CheckAbort())
         return false;
     const bool isAtListEnd = BandDataControl->Value == TPrintPropertyBandDataControl::AtListEnd;
-    OnlyGoesOn = std::ranges::any_of(ChildrenOfClass<TPrintDataTextObject>(), &TPrintDataTextObject::HasRest);
+    OnlyGoesOn = GetDataObject()->UnfinishedTexts > 0 &&
+                 std::ranges::any_of(ChildrenOfClass<TPrintDataTextObject>(), &TPrintDataTextObject::HasRest);
     if (!ShouldPrint() || !(OnlyGoesOn || IsWanted())) {
         RewindData();
         return false;
@@ -571,7 +578,9 @@ bool TPrintBand::PrintObject()
     LayoutManager.Init(size.width(), std::min(size.height(), *limit), *limit);
     if (OnlyGoesOn)
         UseWholePage();
-    m_printed = m_wasPrinted = true;
+    m_printed = true;
+    if (m_firstPage < 0)
+        m_firstPage = GetDataObject()->GetActPage();
     const bool printed = TPrintPageObject::PrintObject();
     if (Pos->Position.AutoHeight)
         WorkPosition.Height = LayoutManager.GetMaxBottom();

@@ -391,8 +391,10 @@ QString TPrintDataTextObject::TakeFittingText(const QString &text, double &room)
     TPrintDataObjectBase &data = *GetDataObject();
     data.UnfinishedTexts -= HasRest();
     m_rest.clear();
+    if (!data.OnTextCut || text.isEmpty())
+        return text;
     const double halfLine = GetHeightOf(u"X"_s) / 2; // a box can be a little lower than its line
-    if (!data.OnTextCut || text.isEmpty() || GetHeightOf(text) < room + halfLine)
+    if (GetHeightOf(text) < room + halfLine)
         return text;
     auto *band = dynamic_cast<TPrintBand *>(GetParent());
     const bool canGoOn =

@@ -290,16 +290,30 @@ TEST_F(OrderLists, PrintQuotations)
     // What was agreed goes on on the next pages; items and total stand behind it.
     TOrder order;
     ASSERT_TRUE(order.LoadById(database, u"A1"_s));
-    QStringList terms;
-    for (int i = 0; i < 200; ++i)
-        terms << u"Abrede<%1>"_s.arg(i);
-    order.Details.SetValue(u"AdditionalComments"_s, terms.join(u"\r\n"_s));
-    order.Update(database, nullptr);
-    PrintOrderList(owner, u"A1"_s, asOrder);
-    for (const QString &part : terms + QStringList{u"124.85"_s, u"47.2"_s})
-        EXPECT_EQ(text.count(part), 1) << part.toStdString();
-    EXPECT_GT(text.indexOf(u"47.2"_s), text.indexOf(terms.last()));
-    EXPECT_GT(text.indexOf(u"124.85"_s), text.indexOf(u"47.2"_s));
+    const auto printTerms = [&](int count) {
+        QStringList terms;
+        for (int i = 0; i < count; ++i)
+            terms << u"Abrede<%1>"_s.arg(i);
+        order.Details.SetValue(u"AdditionalComments"_s, terms.join(u"\r\n"_s));
+        order.Update(database, nullptr);
+        PrintOrderList(owner, u"A1"_s, asOrder);
+        for (const QString &part : terms + QStringList{u"124.85"_s, u"47.2"_s})
+            EXPECT_EQ(text.count(part), 1) << part.toStdString();
+        EXPECT_GT(text.indexOf(u"47.2"_s), text.indexOf(terms.last()));
+        EXPECT_GT(text.indexOf(u"124.85"_s), text.indexOf(u"47.2"_s));
+    };
+    printTerms(200);
+
+    // So they do where it takes just the first page.
+    const auto layout = MakePrintObject<TPrintConfigBestell>();
+    layout->LoadStored(config);
+    for (auto *band : FindTable(*layout)->GetParent()->GetParent()->ChildrenOfClass<TPrintBand>()) {
+        band->Pos->Position.MaxHeight = 3000;
+        for (const auto *part : band->ChildrenOfClass<TPrintDataTextObject>())
+            part->Pos->Position.MaxHeight = 3000;
+    }
+    layout->SaveStored(config);
+    printTerms(28);
 }
 
 TEST_F(Orders, AddressesAreKeptWithTheirDefault)
