@@ -142,6 +142,7 @@ void PartsListPage::ShowList()
             m_columns.DeleteFeld(i);
     }
     m_grid->SetColumns(GetColumnDescriptions(m_columns, m_form.GetViewerLanguage()));
+    m_texts.assign(size_t(GetList().Count()), {});
     const bool isNew = m_shownRows.isEmpty();
     ListChanged(isNew ? QList<int>{0} : QList(m_shownRows));
     m_appends = isNew;
@@ -155,9 +156,10 @@ const QString &PartsListPage::CellText(int row, int column)
     return m_texts.at(size_t(row)).at(column);
 }
 
-void PartsListPage::ReadTexts(int firstRow)
+void PartsListPage::ReadTexts(int shownRow)
 {
     constexpr int blockSize = 50;
+    const int firstRow = shownRow - shownRow % blockSize; // the grid asks for them in either direction
     QList<int> rows;
     for (int row = firstRow; row < std::min(firstRow + blockSize, GetList().Count()); ++row) {
         if (m_texts.at(size_t(row)).isEmpty())
@@ -205,7 +207,6 @@ void PartsListPage::ListChanged(const QList<int> &selected)
 {
     m_fields->ShowRecords({}); // they may have moved
     m_shownRows.clear();
-    m_texts.assign(size_t(GetList().Count()), {});
     m_grid->SetRowCount(GetList().Count());
     m_grid->Refresh();
     m_grid->SetSelectedRows(selected);
@@ -260,7 +261,7 @@ void PartsListPage::RemoveBlankEntries()
     }
     if (blank.isEmpty())
         return;
-    GetList().RemoveEntries(blank);
+    RemoveEntries(blank);
     ListChanged(GetList().Count() > 0 ? QList<int>{0} : QList<int>());
 }
 
@@ -291,14 +292,22 @@ void PartsListPage::AddEntry()
     if (entry.HasField(RowTable, u"K_BESTFLAG"_s))
         entry.SetFieldValue(RowTable, u"K_BESTFLAG"_s, u"1"_s);
     entry.TakeOverAsOriginal(); // blank, until something is typed
+    m_texts.insert(m_texts.begin() + row, QStringList());
     ListChanged({row});
     FocusFirstControl(m_fields);
+}
+
+void PartsListPage::RemoveEntries(const QSet<int> &rows)
+{
+    GetList().RemoveEntries(rows);
+    int row = 0;
+    std::erase_if(m_texts, [&](const QStringList &) { return rows.contains(row++); });
 }
 
 void PartsListPage::DeleteEntries()
 {
     const int first = m_shownRows.first();
-    GetList().RemoveEntries(QSet(m_shownRows.begin(), m_shownRows.end()));
+    RemoveEntries(QSet(m_shownRows.begin(), m_shownRows.end()));
     ListChanged(GetList().Count() > 0 ? QList<int>{qMin(first, GetList().Count() - 1)} : QList<int>());
 }
 
@@ -310,6 +319,7 @@ void PartsListPage::MoveEntries(int offset)
         std::ranges::reverse(rows);
     for (int &row : rows) {
         GetList().MoveEntry(row, row + offset);
+        std::swap(m_texts[size_t(row)], m_texts[size_t(row + offset)]);
         row += offset;
     }
     ListChanged(rows);

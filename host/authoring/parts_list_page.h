@@ -31,10 +31,11 @@ private:
     void MakeFields(); // as the type of the list has them
     TStueckliste &GetList() const { return m_edit.GetNode().GetPartsList(); }
     const QString &CellText(int row, int column);
-    void ReadTexts(int firstRow); // and those of the next rows, which are mostly shown, too
+    void ReadTexts(int shownRow); // and those of the rows around it, which are mostly shown, too
     QString GetTextOfAnyLanguage(const TStueckListenEntry &entry, const TStuecklistenFeld &field) const;
     void ListChanged(const QList<int> &selected); // other entries, or another order
     void ShowSelected();
+    void RemoveEntries(const QSet<int> &rows);
     void AddEntry();
     void DeleteEntries();
     void MoveEntries(int offset);
