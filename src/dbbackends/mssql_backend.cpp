@@ -127,7 +127,7 @@ TVakDbsDataBaseServer::Address TVakDbsDatabaseADOMSSQL::GetAddress() const
 const TVakDbsDataBaseServer::ErrorCodes &TVakDbsDatabaseADOMSSQL::GetErrorCodes() const
 {
     static const ErrorCodes codes{
-        .loginRefused = 18456, .unknownDatabase = 4060, .noAnswer = JdbcNoAnswer, .writingRefused = 229};
+        .loginRefused = 18456, .unknownDatabase = 4060, .noAnswer = JdbcNoAnswer, .writingRefused = {229}};
     return codes;
 }
 

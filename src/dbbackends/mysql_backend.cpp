@@ -83,11 +83,13 @@ TVakDbsDataBaseServer::Address TVakDbsDataBaseMySQLDAC::GetAddress() const
 
 const TVakDbsDataBaseServer::ErrorCodes &TVakDbsDataBaseMySQLDAC::GetErrorCodes() const
 {
+    // Writing is refused by the rights, or by a server that only administrators may write to, as during a move. Too
+    // many are logged in altogether, or with this user's name.
     static const ErrorCodes codes{.loginRefused = 1045,
                                   .unknownDatabase = 1049,
                                   .noAnswer = JdbcNoAnswer,
-                                  .writingRefused = 1142,
-                                  .tooManyUsers = 1040};
+                                  .writingRefused = {1142, 1290},
+                                  .tooManyUsers = {1040, 1203, 1226}};
     return codes;
 }
 

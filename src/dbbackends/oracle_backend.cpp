@@ -78,7 +78,7 @@ TVakDbsDataBaseServer::Address TVakDbsDatabaseSQLOracleNative::GetAddress() cons
 const TVakDbsDataBaseServer::ErrorCodes &TVakDbsDatabaseSQLOracleNative::GetErrorCodes() const
 {
     static const ErrorCodes codes{
-        .loginRefused = 1017, .unknownDatabase = 12154, .noAnswer = 17002, .writingRefused = 1031};
+        .loginRefused = 1017, .unknownDatabase = 12154, .noAnswer = 17002, .writingRefused = {1031}};
     return codes;
 }
 

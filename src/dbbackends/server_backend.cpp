@@ -50,6 +50,8 @@ void TVakDbsDataBaseServer::Connect(DbLogin &login)
             // That a login kept from earlier no longer fits is seen from the question for another.
             if (asked || e.ErrorCode != GetErrorCodes().loginRefused)
                 ShowInfoMessage(LoginFailure(Explain(e)));
+            if (e.ErrorCode == GetErrorCodes().loginRefused)
+                login.password.clear();
             login.ask = true;
         }
     }
@@ -79,9 +81,9 @@ QString TVakDbsDataBaseServer::Explain(const ECVJNIException &e) const
         return TranslateWideText(u"!!Benutzer oder Passwort sind falsch"_s);
     if (e.ErrorCode == codes.unknownDatabase)
         return TranslateWideText(u"!!Auf dem Server gibt es keine solche Datenbank:"_s) + u' ' + address.database;
-    if (e.ErrorCode == codes.writingRefused)
+    if (codes.writingRefused.contains(e.ErrorCode))
         return TranslateWideText(u"!!Dieser Benutzer darf in der Datenbank nur lesen:"_s) + u' ' + m_user;
-    if (codes.tooManyUsers != 0 && e.ErrorCode == codes.tooManyUsers)
+    if (codes.tooManyUsers.contains(e.ErrorCode))
         return TranslateWideText(u"!!Am Server der Datenbank sind schon so viele angemeldet, wie er zulässt. Bitte "
                                  "versuchen Sie es später noch einmal:"_s) +
                u' ' + address.server;
@@ -110,12 +112,16 @@ void TVakDbsDataBaseServer::OpenAgain()
     const QScopedValueRollback opening(m_isOpening, true);
     const auto &askLogin = GetDatabaseDialogs().login;
     const Address address = GetAddress();
-    for (DbLogin login = GetLogin(); !m_session;) {
+    for (DbLogin login = GetLogin(); !m_session; login.ask = true) {
         try {
             OpenWithLogin(login);
         } catch (const ECVJNIException &e) {
-            if (e.ErrorCode != GetErrorCodes().loginRefused || !askLogin || UsesSystemLogin() ||
-                !askLogin(GetDatabaseType(), address.server, address.database, login.user, login.password))
+            if (e.ErrorCode != GetErrorCodes().loginRefused || !askLogin || UsesSystemLogin())
+                throw CVException(Explain(e));
+            if (login.ask) // what was entered just now
+                ShowInfoMessage(LoginFailure(Explain(e)));
+            login.password.clear();
+            if (!askLogin(GetDatabaseType(), address.server, address.database, login.user, login.password))
                 throw CVException(Explain(e));
         }
     }
@@ -156,7 +162,7 @@ void TVakDbsDataBaseServer::RunWrite(SqlSession &session, const std::function<vo
     try {
         TVakDbsDataBaseSQL::RunWrite(session, write);
     } catch (const ECVJNIException &e) {
-        if (e.ErrorCode == GetErrorCodes().writingRefused)
+        if (GetErrorCodes().writingRefused.contains(e.ErrorCode))
             throw CVException(Explain(e));
         throw;
     }

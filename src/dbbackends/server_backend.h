@@ -32,8 +32,8 @@ protected:
         int loginRefused;
         int unknownDatabase;
         int noAnswer;
-        int writingRefused;   // to this user
-        int tooManyUsers = 0; // 0: it is not told apart
+        QList<int> writingRefused = {}; // to this user
+        QList<int> tooManyUsers = {};   // none: it is not told apart
     };
 
     virtual Address GetAddress() const = 0;

@@ -205,6 +205,19 @@ TEST_F(MariaCatalogue, WaitsForARowThatSomebodyHolds)
     EXPECT_EQ(Count(), 2);
 }
 
+// By the user's rights, or because only administrators may write to the server for a while.
+TEST_F(MariaCatalogue, TellsWhoMayOnlyRead)
+{
+    TJDBCConnection other(
+        u"jdbc:mariadb://127.0.0.1:%1/%2"_s.arg(MariaServer::Get().Port()).arg(config.Read(Settings::mySqlDatabase)),
+        MariaServer::user, MariaServer::password);
+    for (const int errorCode : {1142, 1290}) {
+        other.Execute(u"create or replace trigger refuse before insert on mat for each row signal sqlstate 'HY000' set "
+                      "mysql_errno = %1"_s.arg(errorCode));
+        EXPECT_TRUE(FailureText([&] { Insert(u"1"_s); }).contains(u"nur lesen: katalog"_s)) << errorCode;
+    }
+}
+
 // The tool that reads them makes each table as the server itself wants it.
 TEST_F(MariaCatalogue, HasBackupsThatCanBeReadBack)
 {
