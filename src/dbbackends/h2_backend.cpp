@@ -13,6 +13,7 @@
 #include <QRegularExpression>
 
 #include <grp.h>
+#include <pwd.h>
 #include <unistd.h>
 
 namespace
@@ -201,15 +202,27 @@ QStringList RenumberQuotations(SqlSession &own, SqlSession &second)
     return changes;
 }
 
-// Nobody else writes into the folder, so all that was entered there is this user's, whatever his name was then. On many
-// systems everybody has a group of his own, which may write what he makes.
+// On many systems everybody has one of his own. On others most share one, which does not list them.
+bool IsGroupOfThisUserAlone(gid_t group)
+{
+    const struct group *members = getgrgid(group);
+    if (group != getgid() || (members && *members->gr_mem))
+        return false;
+    setpwent();
+    const auto done = qScopeGuard(endpwent);
+    while (const passwd *account = getpwent()) {
+        if (account->pw_gid == group && account->pw_uid != getuid())
+            return false;
+    }
+    return true;
+}
+
+// Nobody else writes into the folder, so all that was entered there is this user's, whatever his name was then.
 bool IsOfThisUserAlone(const QString &folder)
 {
     const QFileInfo info(PathMap::ToNative(folder));
-    const struct group *group = getgrgid(info.groupId());
-    const bool isOwnGroup = info.groupId() == getgid() && (!group || !*group->gr_mem);
-    return info.ownerId() == getuid() && (isOwnGroup || !info.permission(QFile::WriteGroup)) &&
-           !info.permission(QFile::WriteOther);
+    return info.ownerId() == getuid() && !info.permission(QFile::WriteOther) &&
+           (!info.permission(QFile::WriteGroup) || IsGroupOfThisUserAlone(info.groupId()));
 }
 } // namespace
 
