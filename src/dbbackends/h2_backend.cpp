@@ -505,9 +505,11 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
         throw CVException(TranslateWideText(u"!!Datenbank ist belegt"_s));
     const QScopedValueRollback opening(m_opening, true);
     Close(database);
+    auto letGo = qScopeGuard([&] { Close(database); }); // or others would wait for nothing
     database.openForWrite = m_serverMode || LockFiles(database, write);
     database.wasWritten = database.wasWritten || database.openForWrite;
     database.session = OpenSession(database, database.openForWrite);
+    letGo.dismiss();
     database.wasOpen = true;
     database.lastUse.start();
     m_lastLook.start(); // who has waited gets something done
@@ -517,19 +519,23 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
 bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
 {
     const QString file = database.folder + u'\\' + database.name;
-    if (!IsExistingFile(file + u".mv.db"_s)) {
-        if (IsExistingFile(file + u".h2.db"_s) || IsExistingFile(file + u".data.db"_s))
-            throw CVException(TranslateWideText(u"!!Die Datenbank hat das Format einer älteren Version:"_s) + u' ' +
-                              file);
-        if (database.wasOpen)
+    const bool isNew = !database.wasOpen && !IsExistingFile(file + u".mv.db"_s);
+    const auto checkIsThere = [&] { // also when it went while this program waited
+        if (!isNew && !IsExistingFile(file + u".mv.db"_s))
             throw CVException(TranslateWideText(u"!!Die Datenbank ist nicht mehr da. Vielleicht wird sie gerade neu "
                                                 "erstellt. Es wurde nichts gespeichert:"_s) +
                               u' ' + PathMap::ToNative(database.folder));
+    };
+    if (isNew) {
+        if (IsExistingFile(file + u".h2.db"_s) || IsExistingFile(file + u".data.db"_s))
+            throw CVException(TranslateWideText(u"!!Die Datenbank hat das Format einer älteren Version:"_s) + u' ' +
+                              file);
         write = true; // it is created
         database.isNew = true;
     }
     if (!write) {
         database.lock->LockForRead();
+        checkIsThere();
         const qint64 state = ReadLastState(GetFile(database), database.password);
         if (state >= 0) {
             TellOfLoss(database, state);
@@ -541,6 +547,7 @@ bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
                               u' ' + PathMap::ToNative(database.folder));
     }
     database.lock->LockForWrite();
+    checkIsThere();
     AskBeforeLoss(database);
     return true;
 }

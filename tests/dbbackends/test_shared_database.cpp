@@ -3,6 +3,8 @@
 #include "base/file_system.h"
 #include "base/installation_keys.h"
 #include "base/java_bridge.h"
+#include "base/shared_file.h"
+#include "dbbackends/database_settings.h"
 #include "dbbackends/h2_locks.h"
 #include "dbbackends/jdbc.h"
 #include "support/java_test.h"
@@ -12,6 +14,7 @@
 #include <QProcess>
 #include <QRandomGenerator>
 #include <QTest>
+#include <QTimer>
 
 // Several programs work on the same database files.
 
@@ -220,6 +223,22 @@ TEST(SharedDatabase, ObjectsOfOneProgramGiveWay)
         second.InsertRecord(u"MAT"_s, {{u"M_MATNR"_s, u"second"_s + QString::number(i)}}, nullptr);
         EXPECT_EQ(first.GetTableRecordCount(u"MAT"_s), 2 * i + 2);
     }
+}
+
+// As when a medium is made anew in its folder.
+TEST(SharedDatabase, NobodyBeginsADatabaseInPlaceOfOneThatIsTakenAwayWhileHeWaits)
+{
+    TestCatalogue catalogue;
+    const QString data = catalogue.config.Read(Settings::h2DataFolder);
+    auto writer = FileLock::TryLock(data + u"\\TSData.waitforwrite"_s, FileLock::Exclusive);
+    ASSERT_TRUE(writer);
+    QTimer::singleShot(0, [&] {
+        EXPECT_TRUE(UniRenameFile(data, data + u".alt"_s));
+        writer.reset();
+    });
+    EXPECT_THROW(catalogue.database.InsertRecord(u"MAT"_s, {{u"M_MATNR"_s, u"1"_s}}, nullptr), CVException);
+    EXPECT_FALSE(writer);
+    EXPECT_FALSE(UniDirectoryExists(data));
 }
 
 TEST(SharedDatabase, WritersGoOnWithACopyWhenReadersStay)
