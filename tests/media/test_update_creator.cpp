@@ -172,25 +172,37 @@ TEST_F(UpdateCreator, MachinesOfSeveralUpdatesStayBesideEachOther)
         EXPECT_TRUE(medium.database.RecordExists(StructureTable, {u"S_VKNOTEN"_s}, {machine})) << machine.toStdString();
 }
 
-TEST_F(UpdateCreator, ANewMachineComesIntoItsGroupAlsoAlone)
+TEST_F(UpdateCreator, NewMachinesComeIntoTheirGroupAlsoAlone)
 {
     order.medium.nodes = {{u"ALL"_s}};
     order.medium.allMaterials = false;
     MakeMedium();
-    TVakRecord row;
-    ASSERT_TRUE(source.database.GetRecord(row, StructureTable, {u"S_VKNOTEN"_s}, {u"KM.10"_s}));
-    row.SetValue(u"S_LFDNR"_s, u"00002"_s);
-    row.SetValue(u"S_VKNOTEN"_s, u"KM.20"_s);
-    source.database.InsertRecord(StructureTable, row, nullptr);
-    ASSERT_TRUE(source.database.GetRecord(row, StructureTable, {u"S_KNOTEN"_s, u"S_TYP"_s}, {u"KM.10"_s, u"K"_s}));
-    row.SetValue(u"S_KNOTEN"_s, u"KM.20"_s);
-    source.database.InsertRecord(StructureTable, row, nullptr);
-    order.medium.nodes = {{u"KM.20"_s}};
-    const int index = Add();
-    ASSERT_TRUE(Build(index)) << Messages();
+    const auto add = [&](const QString &machine) {
+        TVakRecord row;
+        ASSERT_TRUE(source.database.GetRecord(row, StructureTable, {u"S_VKNOTEN"_s}, {u"KM.10"_s}));
+        row.SetValue(u"S_LFDNR"_s, u"00002"_s);
+        row.SetValue(u"S_VKNOTEN"_s, machine);
+        source.database.InsertRecord(StructureTable, row, nullptr);
+        ASSERT_TRUE(source.database.GetRecord(row, StructureTable, {u"S_KNOTEN"_s, u"S_TYP"_s}, {u"KM.10"_s, u"K"_s}));
+        row.SetValue(u"S_KNOTEN"_s, machine);
+        source.database.InsertRecord(StructureTable, row, nullptr);
+    };
+    const auto build = [&](const QString &node) {
+        order.medium.nodes = {{node}};
+        ASSERT_TRUE(Build(Add())) << Messages();
+    };
+    add(u"KM.20"_s);
+    build(u"KM.20"_s);
+    source.database.UpdateRecord(StructureTable, {u"S_VKNOTEN"_s}, {u"KM.20"_s}, {{u"S_LFDNR"_s, u"00003"_s}}, nullptr);
+    add(u"KM.15"_s); // takes its number
+    build(u"KM.15"_s);
+    build(u"ALL"_s);
     Medium medium(folder.Path(u"medium"_s));
-    Install(medium, index);
-    order.medium.nodes = {{u"ALL"_s}};
+    Install(medium, 0);
+    Install(medium, 1);
+    TVakRecords group;
+    EXPECT_EQ(medium.database.GetRecords(group, StructureTable, {u"S_KNOTEN"_s}, {u"KT"_s}), 3);
+    Install(medium, 2);
     ExpectAsNew(medium);
 }
 

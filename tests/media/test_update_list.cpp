@@ -169,4 +169,5 @@ TEST_F(UpdateList, ThatAnUpdateIsInstalledIsNeverKeptInMemoryAlone)
     disk.Fill();
     numbers << u"00002"_s;
     EXPECT_THROW(WriteUpdateList(config, numbers), CVException);
+    EXPECT_EQ(config.Read(Settings::installedUpdates), QStringList(u"00001"_s));
 }

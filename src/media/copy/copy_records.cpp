@@ -336,6 +336,13 @@ bool RecordCopier::IsGone(const TableInfo &info, const TVakRecord &reference)
            !PassesFilter(info.table->name, record);
 }
 
+void RecordCopier::DeleteRecord(const QString &table, TVakRecord key)
+{
+    if (HasField(table, stampField))
+        key.SetValue(stampField, {});
+    SendDeletion(GetTableInfo(table), key);
+}
+
 void RecordCopier::SendDeletion(const TableInfo &info, const TVakRecord &reference)
 {
     if (!reference.HasField(stampField))

@@ -86,6 +86,8 @@ public:
     // Without compare the row is written also when the reference has it as it is.
     void CopyRecord(const QString &table, const TVakRecord &record, bool compare = true);
     void CopyTable(const QString &table);
+    // In an update: whoever has a row with this key loses it.
+    void DeleteRecord(const QString &table, TVakRecord key);
 
     // In an update: sends what the source has no more as deleted; with filteredIsGone also what fails the filter there.
     void CompareTable(const QString &table, bool filteredIsGone);

@@ -4,11 +4,8 @@
 
 namespace
 {
-// Updates can be made from the same reference one after the other: none may take the place of another one's node.
-QString GetOwnNumber(const VersionedKey &node)
-{
-    return QString::number(10'000 + TextChecksum(node.Values().join(u'\t')) % 90'000);
-}
+const QStringList openFields = {u"S_VKNOTEN"_s, u"S_VVER"_s};
+const QStringList placeFields = {u"S_KNOTEN"_s, u"S_VER"_s, u"S_TYP"_s, u"S_LFDNR"_s};
 } // namespace
 
 void StructureCopier::CopySelected()
@@ -29,9 +26,12 @@ void StructureCopier::CopyStructureNode(const VersionedKey &node)
     m_nodes.insert(node);
     for (const TVakRecord &row : m_records.CopyRecords(StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s}, node.Values())) {
         const VersionedKey opened = row.GetKey(u"S_VKNOTEN"_s, u"S_VVER"_s);
-        m_places.insert(node.Values() << row.ValueOrEmpty(u"S_LFDNR"_s));
+        if (node.IsRoot())
+            m_rootNumbers.insert(row.ValueOrEmpty(u"S_LFDNR"_s));
         if (!opened.IsEmpty()) {
             m_opened.insert(opened);
+            if (IsNewToReceivers(opened)) // an earlier update can have brought it alone
+                m_records.DeleteRecord(StructureTable, GetOwnPlace(row));
             CopyStructureNode(opened);
         }
         SelectTarget(row);
@@ -53,42 +53,53 @@ void StructureCopier::SelectTarget(const TVakRecord &row)
 }
 
 // Puts a node that nothing in the copy opens directly below the root. In an update it has the place that the receivers
-// know, and a new one lies in its group, if they have that.
+// know.
 void StructureCopier::AttachStructureNode(const VersionedKey &node)
 {
-    const QStringList openFields = {u"S_VKNOTEN"_s, u"S_VVER"_s};
     TVakRecord row;
     if (node.IsRoot() || m_opened.contains(node) ||
         !m_records.GetSource().GetRecord(row, StructureTable, openFields, node.Values()))
         return;
     m_opened.insert(node);
     TVakDbs *reference = m_records.GetSettings().reference;
-    const VersionedKey group = row.GetKey(u"S_KNOTEN"_s, u"S_VER"_s);
     TVakRecord place;
-    if (reference && reference->GetRecord(place, StructureTable, openFields, node.Values())) {
-        for (const QString &field : {u"S_KNOTEN"_s, u"S_VER"_s, u"S_TYP"_s, u"S_LFDNR"_s})
-            row.SetValue(field, place.ValueOrEmpty(field));
-    } else if (reference && reference->RecordExists(StructureTable, openFields, group.Values())) {
-        row.SetValue(u"S_LFDNR"_s, FindFreeNumber(group, row.ValueOrEmpty(u"S_LFDNR"_s)));
-    } else {
-        const VersionedKey root{u"0"_s};
-        row.SetKey(u"S_KNOTEN"_s, u"S_VER"_s, root);
-        row.SetValue(u"S_TYP"_s, u"B"_s);
-        row.SetValue(u"S_LFDNR"_s, FindFreeNumber(root, reference ? GetOwnNumber(node) : QString()));
-    }
+    if (!reference)
+        place = {{u"S_KNOTEN"_s, u"0"_s}, {u"S_VER"_s, {}}, {u"S_TYP"_s, u"B"_s}, {u"S_LFDNR"_s, NextRootNumber()}};
+    else if (!reference->GetRecord(place, StructureTable, openFields, node.Values()))
+        place = GetOwnPlace(row);
+    for (const QString &field : placeFields)
+        row.SetValue(field, place.ValueOrEmpty(field));
     m_records.CopyRecord(StructureTable, row);
 }
 
-// The given one, if it is free.
-QString StructureCopier::FindFreeNumber(const VersionedKey &group, QString number)
+bool StructureCopier::IsNewToReceivers(const VersionedKey &node) const
 {
     TVakDbs *reference = m_records.GetSettings().reference;
-    const auto isTaken = [&](const QStringList &place) {
-        return m_places.contains(place) ||
-               (reference && reference->RecordExists(StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s, u"S_LFDNR"_s}, place));
-    };
-    for (int i = 1; number.isEmpty() || isTaken(group.Values() << number); ++i)
+    return reference && !reference->RecordExists(StructureTable, openFields, node.Values());
+}
+
+// Where an update puts a new node that comes alone: last in its group, if the receivers have that, else below the root.
+// Several updates can be made from the same reference, while the numbers of the source change: so none of them is used.
+TVakRecord StructureCopier::GetOwnPlace(const TVakRecord &row) const
+{
+    constexpr quint32 count = 36 * 36 * 36 * 36;
+    const quint32 place = TextChecksum(row.GetValueList(openFields).join(u'\t')) % count;
+    TVakRecord own;
+    for (const QString &field : placeFields)
+        own.SetValue(field, row.ValueOrEmpty(field));
+    own.SetValue(u"S_LFDNR"_s, u'z' + QString::number(place, 36).rightJustified(4, u'0'));
+    if (IsNewToReceivers(row.GetKey(u"S_KNOTEN"_s, u"S_VER"_s))) {
+        own.SetKey(u"S_KNOTEN"_s, u"S_VER"_s, VersionedKey{u"0"_s});
+        own.SetValue(u"S_TYP"_s, u"B"_s);
+    }
+    return own;
+}
+
+QString StructureCopier::NextRootNumber()
+{
+    QString number;
+    for (int i = 1; number.isEmpty() || m_rootNumbers.contains(number); ++i)
         number = QString::number(i).rightJustified(5, u'0');
-    m_places.insert(group.Values() << number);
+    m_rootNumbers.insert(number);
     return number;
 }

@@ -15,11 +15,13 @@ public:
 private:
     void SelectTarget(const TVakRecord &row);
     void AttachStructureNode(const VersionedKey &node);
-    QString FindFreeNumber(const VersionedKey &group, QString number);
+    bool IsNewToReceivers(const VersionedKey &node) const;
+    TVakRecord GetOwnPlace(const TVakRecord &row) const;
+    QString NextRootNumber();
 
     RecordCopier &m_records;
     CopySelection &m_selection;
     QSet<VersionedKey> m_nodes;  // that were copied
     QSet<VersionedKey> m_opened; // by rows that were copied
-    QSet<QStringList> m_places;  // node and running number of the rows that were copied
+    QSet<QString> m_rootNumbers; // of the rows directly below the root
 };
