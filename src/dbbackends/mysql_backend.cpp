@@ -118,17 +118,22 @@ void TVakDbsDataBaseMySQLDAC::PrepareSession(SqlSession &session)
         PrepareTransactions(session);
 }
 
+// Who has waited for a row has to see what was saved in it meanwhile.
 void TVakDbsDataBaseMySQLDAC::PrepareTransactions(SqlSession &session)
 {
+    m_undoesAfterWait = TextToBool(SelectValue(session, u"select @@innodb_rollback_on_timeout"_s));
+    // A server that logs whole statements for its copies refuses every write with "read committed". Later versions can
+    // tell of the other change instead; on the others who reads within a transaction waits, too, and not in turns.
+    const bool logsStatements =
+        TextToBool(SelectValue(session, u"select @@log_bin and @@binlog_format = 'STATEMENT'"_s));
+    if (logsStatements && session.Select(u"show variables like 'innodb_snapshot_isolation'"_s)->IsEof()) {
+        session.Execute(u"set session transaction isolation level serializable"_s);
+        return;
+    }
+    session.Execute(logsStatements ? u"set session innodb_snapshot_isolation = 1"_s
+                                   : u"set session transaction isolation level read committed"_s);
     // The window stands still while the server waits for somebody's row, so that is done in short turns.
     session.Execute(u"set session innodb_lock_wait_timeout = 1"_s);
-    m_undoesAfterWait = TextToBool(SelectValue(session, u"select @@innodb_rollback_on_timeout"_s));
-    // Who has waited for a row has to see what was saved in it meanwhile. A server that logs whole statements for its
-    // copies would refuse every write then; the later ones can tell of the other change instead.
-    if (!TextToBool(SelectValue(session, u"select @@log_bin and @@binlog_format = 'STATEMENT'"_s)))
-        session.Execute(u"set session transaction isolation level read committed"_s);
-    else if (!session.Select(u"show variables like 'innodb_snapshot_isolation'"_s)->IsEof())
-        session.Execute(u"set session innodb_snapshot_isolation = 1"_s);
 }
 
 TVakDbsDataBaseSQL::Conflict TVakDbsDataBaseMySQLDAC::FindConflict(int errorCode) const
