@@ -186,53 +186,70 @@ QHash<QString, QString> TKnotenZeichnungen::RenumberNewSheets(const VersionedKey
     return changed;
 }
 
+QHash<QString, VersionedKey> TKnotenZeichnungen::GetImages()
+{
+    Load();
+    QHash<QString, VersionedKey> images;
+    for (const TKnotenZeichnung &sheet : m_sheets)
+        images[sheet.GetRecord().ValueOrEmpty(u"I_BLATT"_s)] = sheet.GetImage();
+    return images;
+}
+
 QStringList TKnotenZeichnungen::TakeOthersChanges(const VersionedKey &storedAssembly, bool keepMine)
 {
-    QStringList both;
     if (!m_loaded || !IsModified())
-        return both;
+        return {};
+    const VersionedKey assembly = m_assembly;
+    SetAssembly(storedAssembly); // its new number is no change of the sheets
     const auto numberOf = [](const TKnotenZeichnung &sheet) {
         return sheet.GetOriginalRecord().ValueOrEmpty(u"I_BLATT"_s);
-    };
-    const auto tell = [&](const QString &number, const QStringList &changes) {
-        if (!changes.isEmpty())
-            both << (TranslateText(u"!!Blatt"_s) + u' ' + number + u": "_s + changes.join(u", "_s));
     };
     TVakRecords rows;
     m_database->GetRecords(rows, u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s}, storedAssembly.Values());
     QHash<QString, const TVakRecord *> stored;
     for (const TVakRecord &row : rows)
         stored[row.ValueOrEmpty(u"I_BLATT"_s)] = &row;
-
-    QSet<QString> kept;
-    std::erase_if(m_sheets, [&](TKnotenZeichnung &sheet) {
-        const QString number = numberOf(sheet);
+    QHash<QString, const TKnotenZeichnung *> mine;
+    std::vector<TKnotenZeichnung> added;
+    for (const TKnotenZeichnung &sheet : m_sheets) {
         if (sheet.HasFlag(u"New"_s))
-            return false;
-        kept.insert(number);
-        if (!sheet.IsModified())
-            return false;
-        if (const TVakRecord *row = stored.value(number)) {
-            tell(number, sheet.TakeOverRow(*m_database, *row, keepMine));
-            return false;
-        }
-        tell(number, {TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s)});
-        if (keepMine)
-            sheet.AddFlag(u"New"_s);
-        return !keepMine;
-    });
-    for (TKnotenZeichnung &removed : m_storedSheets) {
-        const QString number = numberOf(removed);
-        const TVakRecord *row = stored.value(number);
-        const QStringList changes =
-            kept.contains(number) || !row ? QStringList() : removed.DescribeDifferences(*m_database, *row);
-        if (changes.isEmpty())
-            continue;
-        tell(number, changes);
-        removed.LoadFromRecord(*m_database, *row, true);
-        if (!keepMine)
-            m_sheets.push_back(removed);
+            added.push_back(sheet);
+        else
+            mine[numberOf(sheet)] = &sheet;
     }
+
+    QStringList both;
+    for (const TKnotenZeichnung &loaded : m_storedSheets) {
+        const TVakRecord *row = stored.value(numberOf(loaded));
+        const TKnotenZeichnung *sheet = mine.value(numberOf(loaded));
+        if (sheet ? !sheet->IsModified() || (row && sheet->GetRecord().SameValues(*row, {}, true)) : !row)
+            continue;
+        const QStringList changes =
+            row ? loaded.DescribeDifferences(*m_database, *row)
+                : QStringList(TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s));
+        if (!changes.isEmpty())
+            both << (TranslateText(u"!!Blatt"_s) + u' ' + numberOf(loaded) + u": "_s + changes.join(u", "_s));
+    }
+    // Sheets exchange their drawings: half of one order and half of another would lose some.
+    std::vector<TKnotenZeichnung> sheets, storedSheets;
+    for (const TKnotenZeichnung &loaded : m_storedSheets) {
+        const TVakRecord *row = stored.value(numberOf(loaded));
+        const TKnotenZeichnung *sheet = mine.value(numberOf(loaded));
+        const bool isMine = both.isEmpty() ? !sheet || sheet->IsModified() : keepMine;
+        if (row)
+            storedSheets.emplace_back().LoadFromRecord(*m_database, *row, true);
+        if (isMine ? !sheet : !row)
+            continue;
+        sheets.push_back(row ? storedSheets.back() : *sheet);
+        if (!row)
+            sheets.back().AddFlag(u"New"_s);
+        else if (isMine)
+            sheets.back().GetRecord() = sheet->GetRecord();
+    }
+    sheets.insert(sheets.end(), added.begin(), added.end());
+    m_sheets = std::move(sheets);
+    m_storedSheets = std::move(storedSheets);
+    SetAssembly(assembly);
     return both;
 }
 
@@ -419,6 +436,36 @@ void TKatalogKnoten::RenumberNewSheets()
     }
 }
 
+// The entries stay on their drawings, also when another order counts than that in which they were put there.
+QStringList TKatalogKnoten::TakeOthersSheets(bool keepMine)
+{
+    if (!m_sheets.IsModified())
+        return {};
+    const VersionedKey storedAssembly = m_header.GetSavedKey();
+    const QHash<QString, VersionedKey> mine = m_sheets.GetImages();
+    const QStringList both = m_sheets.TakeOthersChanges(storedAssembly, keepMine);
+    const QString field = both.isEmpty() ? QString() : GetSheetField();
+    if (field.isEmpty())
+        return both;
+    TKnotenZeichnungen others;
+    others.Init(*m_database, storedAssembly);
+    const QHash<QString, VersionedKey> stored = others.GetImages();
+    const QHash<QString, VersionedKey> now = m_sheets.GetImages();
+    if (!m_partsList.IsModified()) { // else it goes on from the stored rows already
+        m_partsList.Init(*m_database, storedAssembly);
+        m_partsList.SetAssembly(GetKey());
+    }
+    for (int i = 0; i < m_partsList.Count(); ++i) {
+        TStueckListenEntry &entry = m_partsList.GetEntry(i);
+        const QString sheet = entry.GetRecord().ValueOrEmpty(field);
+        const VersionedKey image = (entry.IsFieldModified(RowTable, field) ? mine : stored).value(sheet);
+        const QString place = now.key(image);
+        if (now.contains(sheet) && now[sheet] != image && !place.isEmpty())
+            entry.SetFieldValue(RowTable, field, place);
+    }
+    return both;
+}
+
 void TKatalogKnoten::Hold()
 {
     const QStringList key = m_header.GetSavedKey().Values();
@@ -433,9 +480,9 @@ void TKatalogKnoten::Save(QStringList *warnings, const EOthersChanges::Answer &a
     HoldRows(*m_database, RowTable, {u"K_VARI"_s, u"K_VER"_s}, m_header.GetSavedKey().Values());
     QStringList both = othersChanges;
     if (!IsNew()) {
-        both += m_header.TakeOthersChanges(*m_database, answer.keepMine) +
-                m_partsList.TakeOthersChanges(answer.keepMine) +
-                m_sheets.TakeOthersChanges(m_header.GetSavedKey(), answer.keepMine);
+        both += m_header.TakeOthersChanges(*m_database, answer.keepMine);
+        both += m_partsList.TakeOthersChanges(answer.keepMine);
+        both += TakeOthersSheets(answer.keepMine);
     } else if (TMaterial &part = m_header.GetMaterial(); part.IsModified()) {
         both += part.TakeOthersChanges(*m_database, answer.keepMine);
         m_header.GetRecord().SetKey(u"K_MATNR"_s, u"K_MVER"_s, part.GetKey());

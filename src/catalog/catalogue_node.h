@@ -54,8 +54,9 @@ public:
     // Before saving: others may have added sheets to the stored assembly since the new ones got their numbers. Returns
     // the changed numbers by the former ones.
     QHash<QString, QString> RenumberNewSheets(const VersionedKey &storedAssembly);
-    // Goes on from the stored sheets, with what was changed here. Returns what both have changed, for people; there the
-    // stored value counts, unless keepMine is set.
+    QHash<QString, VersionedKey> GetImages(); // by the numbers of the sheets
+    // Goes on from the stored sheets, with what was changed here. Returns what both have changed, for people: then the
+    // stored order counts as a whole or, with keepMine, the one here.
     QStringList TakeOthersChanges(const VersionedKey &storedAssembly, bool keepMine);
     void Save(QStringList *warnings);
 
@@ -114,6 +115,7 @@ public:
     void Save(QStringList *warnings, const EOthersChanges::Answer &answer = {}, const QStringList &othersChanges = {});
 
 private:
+    QStringList TakeOthersSheets(bool keepMine);
     void WatchKey();
     void RenumberNewSheets();
 

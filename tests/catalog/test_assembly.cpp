@@ -483,43 +483,52 @@ TEST_P(AssembliesOfTwo, SpareANewEntryWithTheNumberOfADeletedOne)
 
 TEST_P(AssembliesOfTwo, MoveAndDeleteSheetsAtTheSameTime)
 {
-    for (const QString &number : {u"1"_s, u"2"_s})
-        database.InsertRecord(u"IMAGES"_s,
-                              {{u"I_TIFFNAME"_s, u"G"_s}, {u"I_BLATT"_s, number}, {u"I_IMAGES"_s, u"of "_s + number}},
-                              nullptr);
-    const auto images = [&] {
-        TKnotenZeichnungen sheets;
-        sheets.Init(database, {u"G"_s});
-        QStringList names;
-        for (int i = 0; i < sheets.Count(); ++i)
-            names << sheets.GetDrawing(i).GetImage().number;
-        return names.join(u", "_s);
+    constexpr int moved = -1;
+    struct Case {
+        int others, mine; // the first of two sheets that change places
+        int removedByOthers = moved, removed = moved;
+        const char *theirs, *kept;
     };
-    TKatalogKnoten mine, others;
-    for (TKatalogKnoten *node : {&mine, &others}) {
-        Show(*node);
-        node->GetSheets().Exchange(0, 1);
+    const Case cases[] = {
+        {.others = 0, .mine = 0, .theirs = "B A C", .kept = "B A C"}, // both wanted the same
+        {.others = 0, .mine = 1, .theirs = "B A C", .kept = "A C B"},
+        {.others = 0, .mine = 0, .removedByOthers = 0, .theirs = "B C", .kept = "B A C"},
+        {.others = 0, .mine = 0, .removed = 0, .theirs = "B A C", .kept = "B C"},
+    };
+    for (const Case &test : cases) {
+        for (const bool keepMine : {false, true}) {
+            database.DeleteRecordsWithTexts(u"IMAGES"_s, {u"I_TIFFNAME"_s}, {u"G"_s});
+            for (int i = 0; i < 3; ++i)
+                database.InsertRecord(u"IMAGES"_s,
+                                      {{u"I_TIFFNAME"_s, u"G"_s},
+                                       {u"I_BLATT"_s, QString::number(i + 1)},
+                                       {u"I_IMAGES"_s, QString(QChar(u'A' + i))}},
+                                      nullptr);
+            TKatalogKnoten mine, others;
+            const auto change = [&](TKatalogKnoten &node, int exchanged, int removed) {
+                Show(node);
+                if (removed == moved)
+                    node.GetSheets().Exchange(exchanged, exchanged + 1);
+                else
+                    node.GetSheets().RemoveSheet(removed);
+            };
+            change(mine, test.mine, test.removed);
+            change(others, test.others, test.removedByOthers);
+            others.Save(nullptr);
+            try {
+                TKatalogKnoten(mine).Save(nullptr);
+            } catch (const EOthersChanges &e) {
+                EXPECT_EQ(e.Lines.size(), 1);
+                mine.Save(nullptr, {e.Lines, keepMine});
+            }
+            TKatalogKnoten saved;
+            saved.Load(database, {u"G"_s});
+            QStringList names;
+            for (int i = 0; i < saved.GetSheets().Count(); ++i)
+                names << saved.GetSheets().GetDrawing(i).GetImage().number;
+            EXPECT_EQ(names.join(u' '), QLatin1String(keepMine ? test.kept : test.theirs));
+        }
     }
-    others.Save(nullptr);
-    mine.Save(nullptr);
-    EXPECT_EQ(images(), u"of 2, of 1"_s) << "both wanted the same";
-
-    for (TKatalogKnoten *node : {&mine, &others}) {
-        Show(*node);
-        node->GetSheets().Count(); // reads them
-    }
-    others.GetSheets().RemoveSheet(0);
-    others.Save(nullptr);
-    mine.GetSheets().Exchange(0, 1);
-    QStringList lines;
-    try {
-        TKatalogKnoten(mine).Save(nullptr);
-    } catch (const EOthersChanges &e) {
-        lines = e.Lines;
-    }
-    EXPECT_EQ(lines.size(), 1);
-    TKatalogKnoten(mine).Save(nullptr, {lines});
-    EXPECT_EQ(images(), u"of 2"_s);
 }
 
 TEST_P(AssembliesOfTwo, AddSheetsAtTheSameTime)
