@@ -113,6 +113,7 @@ AssemblyEdit::AssemblyEdit(TVakDbs &database, const VersionedKey &assembly) : m_
         m_node.GetHeader().TakeOverAsOriginal();
     } else if (!m_node.Load(database, assembly))
         throw CVException(TranslateText(u"!!Die Baugruppe \"%1\" gibt es nicht."_s).arg(assembly.number));
+    m_node.GetPartsList().Count(); // reads it, before somebody else gives it another number
     m_loadedPart = m_node.GetHeader().GetMaterial();
     m_sameParts = FindAssembliesOfPart(database, m_loadedPart.GetKey());
     // The rest follows a new key when it is saved, not with every letter.
@@ -171,6 +172,8 @@ const PoolDrawing &AssemblyEdit::GetContent(EditedDrawing &drawing)
     PoolDrawing &content = drawing.contents[drawing.file];
     if (isFirst && drawing.HasFile())
         content = ReadStoredFile(m_database, drawing.GetFile());
+    if (drawing.storedFile.isEmpty() && !drawing.newFiles.contains(drawing.file))
+        drawing.storedFile = content.file;
     return content;
 }
 
@@ -211,6 +214,8 @@ void AssemblyEdit::ReplaceFile(EditedDrawing &drawing, const QString &fileName)
     ReadFileToString(prepared, content.file);
     if (!drawing.HasFile())
         drawing.entry.GetDrawings().emplace_back().InitEmpty(m_database);
+    else
+        GetContent(drawing); // by which it is known
     drawing.GetFile().GetHotSpots().BuildFromDrawing(fileName);
     drawing.newFiles[drawing.file] = fileName;
     drawing.contents[drawing.file] = content;
@@ -228,6 +233,8 @@ void AssemblyEdit::AddFile(EditedDrawing &drawing, const QString &language, cons
 void AssemblyEdit::ExchangeSheets(int index, int other)
 {
     TKnotenZeichnungen &sheets = m_node.GetSheets();
+    for (const int sheet : {index, other})
+        GetContent(GetDrawing(sheets.GetDrawing(sheet))); // by which it is known
     sheets.Exchange(index, other);
     const QString field = m_node.GetSheetField();
     const auto numberOf = [&](int sheet) { return sheets.GetDrawing(sheet).GetRecord().Value(u"I_BLATT"_s); };
@@ -295,25 +302,37 @@ bool AssemblyEdit::CanRenameDocuments()
             CanMoveMachineDocument(m_database, MachineDocument::Schematics, former, m_node.GetKey()));
 }
 
-VersionedKey AssemblyEdit::FindNumberOfOthers() const
+// Empty when it was deleted. A new assembly may have its part; only the same one has some of its entries.
+VersionedKey AssemblyEdit::FindNumberOfOthers(bool &isSame)
 {
     TMaterial part = m_loadedPart;
     part.TakeOthersChanges(m_database); // such as another number
     const QSet<VersionedKey> renamed = FindAssembliesOfPart(m_database, part.GetKey()) - m_sameParts;
-    return renamed.size() == 1 ? *renamed.begin() : VersionedKey();
+    if (renamed.size() != 1)
+        return {};
+    TVakRecords rows;
+    m_database.GetRecords(rows, RowTable, {u"K_VARI"_s, u"K_VER"_s}, renamed.begin()->Values());
+    for (int i = 0; !isSame && i < m_node.GetPartsList().Count(); ++i) {
+        const TVakRecord &entry = m_node.GetPartsList().GetEntry(i).GetOriginalRecord();
+        isSame = std::ranges::any_of(rows, [&](const TVakRecord &row) {
+            return row.SameValues(entry, {u"K_VARI"_s, u"K_VER"_s, u"K_SEQNR"_s}, true);
+        });
+    }
+    return *renamed.begin();
 }
 
 // Somebody else has given the assembly another number since it was loaded. It gets the former one again, so that all
-// that was changed here finds its place, and is saved with the new one. Returns it for people when both have renamed
-// it.
+// that was changed here finds its place, and is saved with the new one. Returns that for people when both have renamed
+// it, or when it may be another assembly.
 QStringList AssemblyEdit::TakeNumberOfOthers(TKatalogKnoten &node, bool keepMine)
 {
     const VersionedKey loaded = node.GetHeader().GetSavedKey();
     if (IsNew() || IsRoot() || m_database.BaugruppeExists(loaded))
         return {};
-    const VersionedKey renamed = FindNumberOfOthers();
-    if (renamed.IsEmpty())
-        return {};
+    bool isSame = false;
+    const VersionedKey renamed = FindNumberOfOthers(isSame);
+    if (renamed.IsEmpty() || (!isSame && keepMine))
+        return {}; // saving tells that it is gone
     TKatalogKnoten stored;
     stored.Load(m_database, renamed);
     stored.Rename(loaded);
@@ -321,29 +340,48 @@ QStringList AssemblyEdit::TakeNumberOfOthers(TKatalogKnoten &node, bool keepMine
     const bool hasOther = node.GetKey() != loaded && node.GetKey() != renamed;
     if (!hasOther || !keepMine)
         node.Rename(renamed);
-    return hasOther ? QStringList(DescribeKey(m_database, RowTable, u"K_VARI"_s, renamed)) : QStringList();
+    return hasOther || !isSame ? QStringList(DescribeKey(m_database, RowTable, u"K_VARI"_s, renamed)) : QStringList();
 }
 
-// The same for a drawing, whose sheet names the new number then.
+// Empty when it was deleted. Another drawing may have its sheet; only the same one has its picture.
+VersionedKey AssemblyEdit::FindNumberOfOthers(const EditedDrawing &drawing) const
+{
+    TVakRecords sheets;
+    if (!drawing.storedFile.isEmpty())
+        m_database.GetRecords(sheets, u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s},
+                              m_node.GetHeader().GetSavedKey().Values());
+    for (const TVakRecord &sheet : sheets) {
+        const VersionedKey key = sheet.GetKey(u"I_IMAGES"_s, u"I_PVER"_s);
+        TPoolEntry stored;
+        if (!m_drawings.contains(key) && stored.LoadByKey(m_database, key.Values()) &&
+            std::ranges::any_of(stored.GetDrawings(), [&](const TPoolZeichnung &file) {
+                return ReadStoredFile(m_database, file).file == drawing.storedFile;
+            }))
+            return key;
+    }
+    return {};
+}
+
+// The same for a drawing.
 QStringList AssemblyEdit::TakeNumberOfOthers(EditedDrawing &drawing, bool keepMine)
 {
     const QStringList keyFields = {u"PE_IMAGES"_s, u"PE_VER"_s};
     const VersionedKey loaded = drawing.entry.GetSavedKey();
     const bool isStored = m_database.RecordExists(u"POOLENTRY"_s, keyFields, loaded.Values());
-    VersionedKey renamed;
-    for (int i = 0; !isStored && i < m_node.GetSheets().Count(); ++i) {
-        const TVakRecord &sheet = m_node.GetSheets().GetDrawing(i).GetOriginalRecord();
-        TVakRecord row;
-        if (sheet.GetKey(u"I_IMAGES"_s, u"I_PVER"_s) == loaded &&
-            m_database.GetRecord(row, u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s, u"I_BLATT"_s},
-                                 sheet.GetKey(u"I_TIFFNAME"_s, u"I_VER"_s).Values() << sheet.Value(u"I_BLATT"_s)))
-            renamed = row.GetKey(u"I_IMAGES"_s, u"I_PVER"_s);
-    }
-    TPoolEntry stored;
-    const bool isRenamed = !renamed.IsEmpty() && stored.LoadByKey(m_database, renamed.Values());
+    const VersionedKey renamed = isStored ? VersionedKey() : FindNumberOfOthers(drawing);
+    const bool isRenamed = !renamed.IsEmpty();
     if (!isRenamed && !IsModified(drawing))
         return {};
+    if (!isRenamed && !isStored) {
+        if (keepMine)
+            drawing.entry.RequireUnchanged(m_database); // tells that it is gone
+        drawing = {};
+        return {TranslateText(u"!!Zeichnung"_s) + u" \""_s + loaded.number + u"\": "_s +
+                TranslateText(u"!!Der Datensatz wurde inzwischen gelöscht"_s)};
+    }
     if (isRenamed) {
+        TPoolEntry stored;
+        stored.LoadByKey(m_database, renamed.Values());
         stored.GetRecord().SetKey(keyFields[0], keyFields[1], loaded);
         stored.Update(m_database, nullptr);
     }
@@ -356,6 +394,17 @@ QStringList AssemblyEdit::TakeNumberOfOthers(EditedDrawing &drawing, bool keepMi
     if (hasOther)
         both << DescribeKey(m_database, u"POOLENTRY"_s, keyFields[0], renamed);
     return both;
+}
+
+// Somebody else may have deleted one since it was chosen here.
+void AssemblyEdit::RequireDrawings(TKnotenZeichnungen &sheets) const
+{
+    for (const VersionedKey &image : sheets.GetImages()) {
+        const auto drawing = m_drawings.find(image);
+        if (drawing != m_drawings.end() && !drawing->second.isNew &&
+            !m_database.RecordExists(u"POOLENTRY"_s, {u"PE_IMAGES"_s, u"PE_VER"_s}, image.Values()))
+            throw CVException(TranslateText(u"!!Die Zeichnung \"%1\" gibt es nicht."_s).arg(image.number));
+    }
 }
 
 VersionedKey AssemblyEdit::Save(QStringList &messages, const SaveOptions &options)
@@ -392,7 +441,10 @@ VersionedKey AssemblyEdit::Save(QStringList &messages, const SaveOptions &option
         throw CVException(
             TranslateText(u"!!Das Material \"%1\" gibt es nicht."_s).arg(node.GetHeader().GetMaterialKey().number));
     node.CheckEntries(m_refusedEntry);
+    const bool hasOtherSheets = node.GetSheets().IsModified();
     node.Save(&messages, options.othersChanges, bothRenamed);
+    if (hasOtherSheets)
+        RequireDrawings(node.GetSheets());
     if (options.renamePart) {
         TMaterial part;
         part.LoadByKey(m_database, node.GetHeader().GetMaterialKey().Values());

@@ -11,6 +11,7 @@ struct EditedDrawing {
     size_t file = 0;                        // of the entry's files the one that is shown
     std::map<size_t, QString> newFiles;     // to be stored in place of the old ones
     std::map<size_t, PoolDrawing> contents; // read when they are asked for
+    QByteArray storedFile;                  // that was shown first: somebody else may give the drawing another number
 
     TPoolZeichnung &GetFile() { return entry.GetDrawings().at(file); }
     bool HasFile() { return file < entry.GetDrawings().size(); }
@@ -64,9 +65,11 @@ private:
     VersionedKey FindFreeDrawing(const QString &fileName);
     static bool IsModified(EditedDrawing &drawing);
     void SaveDrawing(EditedDrawing &drawing, QStringList &messages);
-    VersionedKey FindNumberOfOthers() const;
+    VersionedKey FindNumberOfOthers(bool &isSame);
+    VersionedKey FindNumberOfOthers(const EditedDrawing &drawing) const;
     QStringList TakeNumberOfOthers(TKatalogKnoten &node, bool keepMine);
     QStringList TakeNumberOfOthers(EditedDrawing &drawing, bool keepMine);
+    void RequireDrawings(TKnotenZeichnungen &sheets) const;
 
     TVakDbs &m_database;
     TKatalogKnoten m_node;

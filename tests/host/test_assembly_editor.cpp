@@ -189,6 +189,7 @@ TEST(AssemblyEditor, SavesUnderTheNumbersThatSomebodyElseHasGivenMeanwhile)
     };
     mine.GetNode().GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_MENGE"_s, u"8"_s);
     mine.GetNode().GetHeader().SetFieldValue(PartTable, u"M_BESTNR"_s, u"99"_s);
+    mine.GetContent(drawingOf(mine)); // it is shown
     const int hotspots = drawingOf(mine).GetFile().GetHotSpots().Count();
     drawingOf(mine).GetFile().GetHotSpots().Remove(0);
     others.GetNode().GetHeader().SetKVari(u"HY-119"_s);
@@ -256,4 +257,60 @@ TEST(AssemblyEditor, MovesSheetsWhoseDrawingGetsAnotherNumberMeanwhile)
     node.Load(catalogue.database, {u"MO-100"_s});
     EXPECT_EQ(node.GetSheets().GetDrawing(0).GetImage().number, u"MO-2"_s);
     EXPECT_EQ(node.GetSheets().GetDrawing(1).GetImage().number, u"ENGINE"_s);
+}
+
+TEST(AssemblyEditor, LeavesTheDrawingThatHasTakenThePlaceOfADeletedOne)
+{
+    SampleCatalogue catalogue;
+    AssemblyEdit mine(catalogue.database, {u"HY-110"_s});
+    mine.ReplaceFile(mine.GetDrawing(mine.GetNode().GetSheets().GetDrawing(0)),
+                     PathMap::FromNative(QStringLiteral(BUILD_DIR "/../sample/drawings/FA-200.png")));
+    mine.GetNode().GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_MENGE"_s, u"8"_s);
+    AssemblyEdit others(catalogue.database, {u"HY-110"_s});
+    others.GetNode().GetSheets().RemoveSheet(0);
+    others.GetNode().GetSheets().AddSheet().SetImage({u"FA-100"_s});
+    QStringList messages;
+    others.Save(messages, {});
+    TPoolEntry drawing;
+    drawing.LoadByKey(catalogue.database, {u"HY-110"_s, {}});
+    drawing.Delete(catalogue.database);
+
+    EOthersChanges::Answer answer{.keepMine = true};
+    try {
+        mine.Save(messages, {});
+    } catch (const EOthersChanges &e) {
+        answer.lines = e.Lines;
+    }
+    EXPECT_EQ(answer.lines.size(), 1);
+    EXPECT_THROW(mine.Save(messages, {.othersChanges = answer}), CVException) << "nothing is left to be changed";
+    answer.keepMine = false;
+    mine.Save(messages, {.othersChanges = answer});
+    EXPECT_TRUE(catalogue.database.RecordExists(u"POOL"_s, {u"P_IMAGES"_s, u"P_IMGTYPE"_s}, {u"FA-100"_s, u"svg"_s}));
+    EXPECT_TRUE(catalogue.database.RecordExists(RowTable, {u"K_VARI"_s, u"K_MENGE"_s}, {u"HY-110"_s, u"8"_s}));
+}
+
+TEST(AssemblyEditor, AsksBeforeANewAssemblyGetsWhatWasTypedIntoADeletedOne)
+{
+    SampleCatalogue catalogue;
+    AssemblyEdit mine(catalogue.database, {u"HY-110"_s});
+    mine.GetNode().GetHeader().SetKVari(u"HY-118"_s);
+    TKnotenDaten deleted;
+    deleted.LoadAssembly(catalogue.database, {u"HY-110"_s});
+    deleted.Delete(catalogue.database);
+    AssemblyEdit others(catalogue.database, {});
+    others.GetNode().GetHeader().SetKVari(u"HY-119"_s);
+    others.GetNode().GetHeader().GetRecord().SetValue(u"K_MATNR"_s, u"HY-110"_s);
+    others.TakePart();
+    QStringList messages;
+    others.Save(messages, {});
+
+    EOthersChanges::Answer answer{.keepMine = true};
+    try {
+        mine.Save(messages, {});
+    } catch (const EOthersChanges &e) {
+        answer.lines = e.Lines;
+    }
+    EXPECT_EQ(answer.lines, QStringList(u"Baugruppe \"HY-119\""_s));
+    EXPECT_THROW(mine.Save(messages, {.othersChanges = answer}), CVException);
+    EXPECT_TRUE(catalogue.database.BaugruppeExists({u"HY-119"_s}));
 }
