@@ -366,6 +366,7 @@ void TPrintDataTextObject::ResetPrintState()
 {
     TPrintTextObject::ResetPrintState();
     m_rest.clear();
+    m_continuedTexts = -1;
 }
 
 void TPrintDataTextObject::GetDataState(PrintDataState &state)
@@ -389,13 +390,16 @@ double TPrintDataTextObject::GetRoom() const
 QString TPrintDataTextObject::TakeFittingText(const QString &text, double &room)
 {
     TPrintDataObjectBase &data = *GetDataObject();
-    data.UnfinishedTexts -= HasRest();
+    const bool goesOn = HasRest();
+    data.UnfinishedTexts -= goesOn;
     m_rest.clear();
     if (!data.OnTextCut || text.isEmpty())
         return text;
     const double halfLine = GetHeightOf(u"X"_s) / 2; // a box can be a little lower than its line
-    if (GetHeightOf(text) < room + halfLine)
+    if (GetHeightOf(text) < room + halfLine) {
+        data.ContinuedTexts += goesOn;
         return text;
+    }
     auto *band = dynamic_cast<TPrintBand *>(GetParent());
     const bool canGoOn =
         Pos->Position.AutoHeight && band && band->BandDataControl->Value == TPrintPropertyBandDataControl::AtListStart;
@@ -405,28 +409,34 @@ QString TPrintDataTextObject::TakeFittingText(const QString &text, double &room)
     }
     band->UseWholePage();
     room = band->LayoutManager.GetAvailableHeight(WorkPosition);
-    const qsizetype length = GetFittingLength(text, room);
-    if (length == 0 && band->OnlyGoesOn) { // nor will it get further on the next page
+    qsizetype length = GetFittingLength(text, room, QTextBoundaryFinder::Line);
+    const bool hasAllRoom = data.ContinuedTexts == m_continuedTexts; // no other text took any since the last page
+    if (length == 0 && hasAllRoom)
+        length = GetFittingLength(text, room, QTextBoundaryFinder::Grapheme);
+    if (length == 0 && hasAllRoom) {
         data.OnTextCut(TranslateText(GetTypeCaption()));
         return text;
     }
     data.ContinuedTexts += length > 0;
+    m_continuedTexts = data.ContinuedTexts;
     m_rest = text.mid(length).trimmed();
     data.UnfinishedTexts += HasRest();
     return text.left(length);
 }
 
-// Up to the end of a word.
-qsizetype TPrintDataTextObject::GetFittingLength(const QString &text, double room) const
+qsizetype TPrintDataTextObject::GetFittingLength(const QString &text, double room,
+                                                 QTextBoundaryFinder::BoundaryType ends) const
 {
-    std::vector<qsizetype> ends;
-    for (qsizetype i = 1; i <= text.size(); ++i) {
-        if (i == text.size() || (text[i].isSpace() && !text[i - 1].isSpace()))
-            ends.push_back(i);
+    std::vector<qsizetype> lengths;
+    for (QTextBoundaryFinder finder(ends, text); finder.toNextBoundary() > 0;) {
+        qsizetype length = finder.position();
+        while (length > 0 && text[length - 1].isSpace())
+            --length;
+        lengths.push_back(length);
     }
     const auto end =
-        std::ranges::partition_point(ends, [&](qsizetype length) { return GetHeightOf(text.left(length)) <= room; });
-    return end == ends.begin() ? 0 : *std::prev(end);
+        std::ranges::partition_point(lengths, [&](qsizetype length) { return GetHeightOf(text.left(length)) <= room; });
+    return end == lengths.begin() ? 0 : *std::prev(end);
 }
 
 bool TPrintDataTextObject::PrintObject()

@@ -3,6 +3,8 @@
 #include "print/data_text.h"
 #include "print/print_tree.h"
 
+#include <QTextBoundaryFinder>
+
 // A text on a page: with a font, a frame, a background and dots that lead to it. What it says is up to the kinds of it.
 class TPrintTextObject : public TPrintPageObject
 {
@@ -84,10 +86,11 @@ private:
     double GetRoom() const;
     // What there is room for, which can take the whole page. The rest is kept for the next one, or reported.
     QString TakeFittingText(const QString &text, double &room);
-    qsizetype GetFittingLength(const QString &text, double room) const;
+    qsizetype GetFittingLength(const QString &text, double room, QTextBoundaryFinder::BoundaryType ends) const;
 
     bool m_printed = false; // on the current page, or it will be when the page is complete
     QString m_rest;
+    int m_continuedTexts = -1; // of all objects, when this one was tried last
 };
 
 // A text with each character in a box, as on forms to be filled in by hand.

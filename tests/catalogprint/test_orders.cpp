@@ -290,30 +290,41 @@ TEST_F(OrderLists, PrintQuotations)
     // What was agreed goes on on the next pages; items and total stand behind it.
     TOrder order;
     ASSERT_TRUE(order.LoadById(database, u"A1"_s));
-    const auto printTerms = [&](int count) {
+    const auto printTerms = [&](int count, int copies = 1) {
         QStringList terms;
         for (int i = 0; i < count; ++i)
             terms << u"Abrede<%1>"_s.arg(i);
         order.Details.SetValue(u"AdditionalComments"_s, terms.join(u"\r\n"_s));
         order.Update(database, nullptr);
         PrintOrderList(owner, u"A1"_s, asOrder);
-        for (const QString &part : terms + QStringList{u"124.85"_s, u"47.2"_s})
+        for (const QString &part : terms)
+            EXPECT_EQ(text.count(part), copies) << part.toStdString();
+        for (const QString &part : {u"124.85"_s, u"47.2"_s})
             EXPECT_EQ(text.count(part), 1) << part.toStdString();
         EXPECT_GT(text.indexOf(u"47.2"_s), text.indexOf(terms.last()));
         EXPECT_GT(text.indexOf(u"124.85"_s), text.indexOf(u"47.2"_s));
     };
     printTerms(200);
 
-    // So they do where it takes just the first page.
+    // So they do where it takes just the first page, and where another text goes on, too.
     const auto layout = MakePrintObject<TPrintConfigBestell>();
     layout->LoadStored(config);
-    for (auto *band : FindTable(*layout)->GetParent()->GetParent()->ChildrenOfClass<TPrintBand>()) {
+    TPrintConfigBaseObject &area = *FindTable(*layout)->GetParent()->GetParent();
+    TPrintDataTextObject *comments = nullptr;
+    for (auto *band : area.ChildrenOfClass<TPrintBand>()) {
         band->Pos->Position.MaxHeight = 3000;
-        for (const auto *part : band->ChildrenOfClass<TPrintDataTextObject>())
-            part->Pos->Position.MaxHeight = 3000;
+        for (auto *part : band->ChildrenOfClass<TPrintDataTextObject>()) {
+            if (part->Pos->Position.AutoHeight)
+                comments = part;
+        }
     }
+    comments->Pos->Position.MaxHeight = 3000;
     layout->SaveStored(config);
     printTerms(28);
+    comments->Pos->Position.Align = TPrintPosition::AtTop;
+    comments->CloneInto(*comments->GetParent());
+    layout->SaveStored(config);
+    printTerms(200, 2);
 }
 
 TEST_F(Orders, AddressesAreKeptWithTheirDefault)
