@@ -226,7 +226,7 @@ void CatalogueForm::KeepVisit()
 void CatalogueForm::GoTo(qsizetype visit)
 {
     const bool isForward = visit > m_visit;
-    const Visit shown = visit == m_visit ? Visit() : GetVisit();
+    const Visit shown = GetVisit();
     QList<Visit> visits = m_visits; // showing one notes it
     qsizetype reached = m_visit;
     while (visit >= 0 && visit < visits.size()) {
@@ -251,11 +251,15 @@ bool CatalogueForm::ShowVisit(const Visit &visit)
 {
     if (!visit.schematic.IsEmpty())
         return ShowSchematic(visit.schematic);
-    if (ShowPath(visit.assembly))
-        return true;
     const VersionedKey assembly = visit.assembly.GetModuleId(visit.assembly.Count() - 1).module;
-    const bool wasInTree = visit.assembly.Count() > 1;
-    return (!wasInTree || FindAssembly(assembly)) && ShowAssembly(assembly);
+    DataTreeItem *above = nullptr;
+    DataTreeItem *item = FindPath(visit.assembly, above);
+    if (!item && above) // another entry of the same machine may lead there
+        item = FindAssemblyBelow(*above, assembly);
+    if (!item)
+        return visit.assembly.Count() == 1 && ShowAssembly(assembly); // nothing in the tree led to it
+    m_tree->Reveal(*item);
+    return true;
 }
 
 void CatalogueForm::StartAt(const VersionedKey &node)
@@ -694,15 +698,22 @@ bool CatalogueForm::ShowPlace(const VersionedKey &assembly, const VersionedKey &
 
 bool CatalogueForm::ShowPath(const TNavigationPath &path)
 {
-    if (path.Count() == 0)
-        return false;
-    DataTreeItem *item = FindAssembly(path.GetModuleId(0).module);
-    for (int i = 1; item && i < path.Count(); ++i)
+    DataTreeItem *above = nullptr;
+    DataTreeItem *item = FindPath(path, above);
+    if (item)
+        m_tree->Reveal(*item);
+    return item;
+}
+
+// Null when the tree does not lead there; it leads to the one above then, if to any.
+DataTreeItem *CatalogueForm::FindPath(const TNavigationPath &path, DataTreeItem *&above)
+{
+    DataTreeItem *item = path.Count() > 0 ? FindAssembly(path.GetModuleId(0).module) : nullptr;
+    for (int i = 1; item && i < path.Count(); ++i) {
+        above = item;
         item = FindInner(*item, path.GetModuleId(i).module, path.GetModuleId(i - 1).runningNumber);
-    if (!item)
-        return false;
-    m_tree->Reveal(*item);
-    return true;
+    }
+    return item;
 }
 
 bool CatalogueForm::HasDocument(const QString &language, const VersionedKey &document) const

@@ -65,7 +65,11 @@ private:
         TNavigationPath assembly;
         VersionedKey schematic;
 
-        bool operator==(const Visit &) const = default;
+        // Whichever entry of a list led there: edits and the filter can choose another one.
+        bool operator==(const Visit &other) const
+        {
+            return assembly.GetAsText() == other.assembly.GetAsText() && schematic == other.schematic;
+        }
     };
 
     void ShowStructure(const VersionedKey &node);
@@ -86,6 +90,7 @@ private:
     void GoTo(qsizetype visit);
     bool ShowVisit(const Visit &visit);
     bool ShowSchematic(const VersionedKey &schema);
+    DataTreeItem *FindPath(const TNavigationPath &path, DataTreeItem *&above);
     DataTreeItem *FindAssembly(const VersionedKey &assembly);
     DataTreeItem *FindAssemblyBelow(const QTreeWidgetItem &folder, const VersionedKey &assembly);
     void AddSchematic(DataTreeItem *parent, const TVakRecord &row);

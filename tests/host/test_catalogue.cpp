@@ -274,6 +274,13 @@ TEST(Viewer, GoesBackWhenTheFilterHasChosenAnotherEntryOfTheSameAssembly)
                       "select PartsList \"Diesel engine 18 kW\"\nkey Return\nget Heading\nclick ShowEverything\n"
                       "click Back\nget Heading\n"_s),
               (QStringList{u"MO-100 (Diesel engine 18 kW)"_s, u"Yard loader HL 25"_s}));
+    // Nor does it matter after an edit which entry has led there.
+    EXPECT_EQ(Answers({sample.folder.Native(u"catalogue.cvk"_s), u"--authoring"_s},
+                      u"select Structure \"Whole catalogue\" \"Agricultural machines\" \"Yard loader HL 25\"\n"
+                      "select PartsList \"Diesel engine 18 kW\"\nkey Down\nkey Return\n"
+                      "trigger Edit \"Edit assembly...\"\nset K_MENGE 3\nclick btnOk\nget Heading\n"
+                      "click Back\nget Heading\n"_s),
+              (QStringList{u"MO-100 (Diesel engine 18 kW)"_s, u"Yard loader HL 25"_s}));
 }
 
 TEST(Viewer, ShowsNothingThatTheFilterHidesNowAlsoOnTheWayBack)
@@ -291,6 +298,14 @@ TEST(Viewer, ShowsNothingThatTheFilterHidesNowAlsoOnTheWayBack)
               (QStringList{u"MO-110 (Fuel system)"_s, u"Yard loader HL 25"_s, u"MO-110 (Fuel system)"_s,
                            u"Yard loader HL 25"_s}))
         << "both engines have the fuel system";
+    const QTemporaryDir data; // the filter stays
+    EXPECT_EQ(Answers({u"--authoring"_s},
+                      u"select Structure \"Whole catalogue\" \"Agricultural machines\" \"Yard loader HL 25\"\n"
+                      "select PartsList Cab\nkey Return\nclick EditFilter\nclick Filter_Seriennummer_ExtText\n"
+                      "click ...\nset ed_value 12\nclick Btn_neu\nclick btnSchliessen\nclick btnOk\nget Heading\n"_s,
+                      data.path()),
+              QStringList(u"Yard loader HL 25"_s))
+        << "the cab of another machine is none of this one";
 }
 
 TEST(Viewer, GoesBackToTheAssembliesShownBefore)
