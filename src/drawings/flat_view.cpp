@@ -120,6 +120,11 @@ bool TCVImageViewMouseWheel::eventFilter(QObject *watched, QEvent *event)
     if (watched == m_box) {
         if (event->type() == QEvent::KeyPress)
             return KeyPressed(static_cast<QKeyEvent *>(event)->key());
+        if (event->type() == QEvent::FocusIn) {
+            const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
+            if (reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason)
+                ReturnFocus();
+        }
         return handledBefore;
     }
     switch (event->type()) {
@@ -137,11 +142,7 @@ bool TCVImageViewMouseWheel::eventFilter(QObject *watched, QEvent *event)
         MouseReleased(*static_cast<QMouseEvent *>(event));
         break;
     case QEvent::Leave:
-        if (m_box->rect().contains(m_box->mapFromGlobal(QCursor::pos())))
-            break; // a dialog lies between; whoever comes back from there goes on with the drawing
-        if (m_previousFocus && m_box->hasFocus())
-            FocusControlSafe(m_previousFocus);
-        m_previousFocus = nullptr;
+        ReturnFocus();
         break;
     default:
         break;
@@ -263,6 +264,17 @@ void TCVImageViewMouseWheel::TakeFocus()
         return;
     m_previousFocus = QApplication::focusWidget();
     FocusControlSafe(m_box);
+}
+
+// While a menu or a dialog lies over the drawing its keys stay: whoever comes back from there goes on with it, unless
+// the mouse has gone elsewhere meanwhile.
+void TCVImageViewMouseWheel::ReturnFocus()
+{
+    if (m_box->rect().contains(m_box->mapFromGlobal(QCursor::pos())))
+        return;
+    if (m_previousFocus && m_box->hasFocus())
+        FocusControlSafe(m_previousFocus);
+    m_previousFocus = nullptr;
 }
 
 Qt::CursorShape TCVImageViewMouseWheel::GetCursorShape() const

@@ -55,6 +55,7 @@ private:
     void MouseMoved(const QMouseEvent &event);
     void MouseReleased(const QMouseEvent &event);
     void TakeFocus();
+    void ReturnFocus();
 
     ZoomBox *const m_box;
     QPointer<PanWindow> m_panWindow;

@@ -142,6 +142,13 @@ TEST_F(RasterView, HasTheKeyboardWhileTheMouseIsOverItOrADialogOfIts)
     QCoreApplication::sendEvent(viewport, &leave); // as when a dialog opens
     EXPECT_EQ(view.focusWidget(), box);
     QCursor::setPos(viewport->mapToGlobal(QPoint(600, 600)));
+    QFocusEvent back(QEvent::FocusIn, Qt::ActiveWindowFocusReason);
+    QCoreApplication::sendEvent(viewport->parentWidget(), &back); // the dialog was left with the mouse elsewhere
+    EXPECT_EQ(view.focusWidget(), &field);
+    QCursor::setPos(viewport->mapToGlobal(QPoint(200, 200)));
+    MoveMouse({200, 200});
+    EXPECT_EQ(view.focusWidget(), box);
+    QCursor::setPos(viewport->mapToGlobal(QPoint(600, 600)));
     QCoreApplication::sendEvent(viewport, &leave);
     EXPECT_EQ(view.focusWidget(), &field);
 }
