@@ -1,7 +1,6 @@
 #include "ui/vak_form.h"
 
 #include "ui/form_helpers.h"
-#include "ui/program_colors.h"
 #include "ui/progress_dialogs.h"
 
 #include "base/html_snippets.h"
@@ -327,7 +326,7 @@ bool TVakForm::ShowFilterState(const TVakFilter *filter, QLabel *label)
     if (label) {
         const bool active = filter->Defined && filter->HasActiveVisibleFilter();
         label->setText(active ? TranslateText(u"!!Aktiv"_s) : QString());
-        label->setStyleSheet(active ? u"color: %1; font-weight: bold"_s.arg(GetReadableRed().name()) : QString());
+        label->setStyleSheet(active ? u"color: red; font-weight: bold"_s : QString());
     }
     return filter->ShowFilterPanel();
 }
