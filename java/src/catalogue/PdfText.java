@@ -10,6 +10,8 @@ import java.nio.charset.StandardCharsets;
 import java.nio.file.Files;
 import java.nio.file.Path;
 import java.text.Normalizer;
+import java.util.ArrayList;
+import java.util.Comparator;
 import java.util.IdentityHashMap;
 import java.util.List;
 import java.util.Map;
@@ -107,7 +109,9 @@ public final class PdfText {
             int number = 0;
             for (PDPage page : document.getPages()) {
                 PDRectangle size = page.getCropBox();
-                for (PDAnnotation annotation : page.getAnnotations()) {
+                List<PDAnnotation> annotations = new ArrayList<>(page.getAnnotations());
+                annotations.sort(Comparator.comparingDouble(PdfText::orderOf));
+                for (PDAnnotation annotation : annotations) {
                     PDRectangle place = annotation.getRectangle();
                     int target = -1;
                     String address = null;
@@ -129,6 +133,12 @@ public final class PdfText {
             }
             return links.toString();
         }
+    }
+
+    /** A click finds a link below a highlight, and a note within a frame that has a comment itself. */
+    private static double orderOf(PDAnnotation annotation) {
+        PDRectangle place = annotation.getRectangle();
+        return place == null || annotation instanceof PDAnnotationLink ? 0 : place.getWidth() * place.getHeight();
     }
 
     /** As that of a note of which the page shows only the sign. */
