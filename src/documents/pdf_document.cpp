@@ -69,7 +69,7 @@ static bool HasUndrawnNotes(const QByteArray &objects)
 
 static bool HasSucceeded(QProcess &process)
 {
-    constexpr int limitMs = 5000;
+    constexpr int limitMs = 20'000; // else comments are missing, and nobody is told
     return process.waitForFinished(limitMs) && process.exitStatus() == QProcess::NormalExit &&
            (process.exitCode() == 0 || process.exitCode() == writtenWithWarnings);
 }

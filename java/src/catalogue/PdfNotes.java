@@ -13,6 +13,7 @@ import org.apache.pdfbox.pdmodel.PDResources;
 import org.apache.pdfbox.pdmodel.font.PDFont;
 import org.apache.pdfbox.pdmodel.font.PDType0Font;
 import org.apache.pdfbox.pdmodel.interactive.annotation.PDAnnotation;
+import org.apache.pdfbox.pdmodel.interactive.annotation.PDAnnotationMarkup;
 import org.apache.pdfbox.pdmodel.interactive.form.PDAcroForm;
 import org.apache.pdfbox.pdmodel.interactive.form.PDField;
 import org.apache.pdfbox.pdmodel.interactive.form.PDVariableText;
@@ -45,7 +46,7 @@ public final class PdfNotes {
             PdfNotes notes = new PdfNotes(document);
             notes.drawFields();
             for (PDPage page : document.getPages()) {
-                for (PDAnnotation note : page.getAnnotations()) {
+                for (PDAnnotation note : page.getAnnotations(PDAnnotationMarkup.class::isInstance)) { // no links
                     if (note.getAppearance() == null) {
                         notes.draw(note);
                     }
