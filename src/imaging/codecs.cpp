@@ -61,7 +61,8 @@ QImage DecodeWithQt(const QByteArray &data, int type, bool upright)
     buffer.setData(data);
     QImageReader reader(&buffer, FormatName(type));
     reader.setAutoTransform(upright);
-    const QSize size = reader.size();
+    const QSize claimed = reader.size();
+    const QSize size(claimed.width(), qAbs(claimed.height())); // less than 0 in bitmaps that begin with the top row
     CheckSize(size.width(), size.height(), 32);
     // Memory is taken for what a file claims to hold, before anybody sees that the rest is missing.
     const bool isPossible = qint64(size.width()) * size.height() <= data.size() * MaxPixelsPerByte;

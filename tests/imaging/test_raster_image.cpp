@@ -178,6 +178,11 @@ TEST(RasterImage, TheMissingEndOfAFileShowsNothingElse)
     const RasterImage part = FromBytes(file.data().first(5000)); // its last rows stand first
     EXPECT_EQ(part.Image().pixel(50, 99), whole.Image().pixel(50, 99));
     EXPECT_EQ(part.Image().pixel(50, 50), 0xFF000000);
+
+    // Some bitmaps begin with the top row, and say so by a height below 0.
+    qToLittleEndian(qint32(-100), file.buffer().data() + 22);
+    EXPECT_EQ(FromBytes(file.data()).Image().size(), white.size());
+    EXPECT_EQ(FromBytes(file.data().first(5000)).Image().pixel(50, 0), whole.Image().pixel(50, 0));
 }
 
 TEST(RasterImage, Turns)
