@@ -89,6 +89,7 @@ TEST_F(SvgSceneTest, NewerAndDamagedAttributesCostNoShape)
              "<g transform=\"rotate(0deg)\"><rect width=\"50\" height=\"50\"/></g>"_ba,
              "<rect width=\"50\" height=\"50\" style=\"clip-path:url(#missing) !important\"/>"_ba,
              "<rect width=\"50\" height=\"50\" rx=\"-5\"/>"_ba,
+             "<rect width=\"50\" height=\"50\" x=\"\" rx=\"\"/>"_ba,
              "<linearGradient id=\"g\"><stop offset=\"50%%\"/></linearGradient>"
              "<rect width=\"50\" height=\"50\" fill=\"url(#g)\"/>"_ba,
              // Outlines end where they are damaged.
@@ -142,6 +143,10 @@ TEST_F(SvgSceneTest, DrawingsOfTodaysProgramsLookAsInBrowsers)
         // A shade lets through what lies below.
         {"<style>.a,.b{mix-blend-mode:multiply}</style><rect width=\"50\" height=\"50\" fill=\"red\"/>"
          "<g class=\"b\" opacity=\"0.5\"><rect width=\"50\" height=\"50\" fill=\"white\"/></g>",
+         {20, 20},
+         red},
+        {"<defs><rect id=\"s\" width=\"50\" height=\"50\" fill=\"white\" style=\"mix-blend-mode:multiply\"/></defs>"
+         "<rect width=\"50\" height=\"50\" fill=\"red\"/><use href=\"#s\"/>",
          {20, 20},
          red},
         {"<filter id=\"f\"><feDropShadow dx=\"1\"/></filter>"

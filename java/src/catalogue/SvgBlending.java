@@ -6,6 +6,7 @@ import java.util.Locale;
 import java.util.Map;
 import java.util.regex.Matcher;
 import java.util.regex.Pattern;
+import org.apache.batik.anim.dom.SVGOMUseElement;
 import org.apache.batik.bridge.BridgeContext;
 import org.apache.batik.ext.awt.image.SVGComposite;
 import org.apache.batik.gvt.CompositeGraphicsNode;
@@ -13,6 +14,7 @@ import org.apache.batik.gvt.GraphicsNode;
 import org.apache.batik.util.SVGConstants;
 import org.w3c.dom.Document;
 import org.w3c.dom.Element;
+import org.w3c.dom.Node;
 import org.w3c.dom.NodeList;
 
 /** Shades that let through what lies below them, which Batik does not know: they would hide item numbers. */
@@ -28,23 +30,34 @@ final class SvgBlending {
     }
 
     static void apply(Document document, BridgeContext context) {
-        Map<String, Composite> classes = readClasses(document);
-        NodeList all = document.getElementsByTagNameNS(SVGConstants.SVG_NAMESPACE_URI, "*");
-        for (int i = 0; i < all.getLength(); i++) {
-            Element element = (Element) all.item(i);
-            Composite mode = modeIn(element.getAttribute("style"));
-            for (String name : element.getAttribute("class").split("\\s+")) {
-                mode = mode == null ? classes.get(name) : mode;
-            }
-            GraphicsNode node = mode == null ? null : context.getGraphicsNode(element);
-            CompositeGraphicsNode parent = node == null ? null : node.getParent();
-            if (parent != null) {
-                // Its own one can stand for its opacity.
-                CompositeGraphicsNode blended = new CompositeGraphicsNode();
-                parent.set(parent.indexOf(node), blended);
-                blended.add(node);
-                blended.setComposite(mode);
-            }
+        apply(document.getDocumentElement(), readClasses(document), context);
+    }
+
+    private static void apply(Node node, Map<String, Composite> classes, BridgeContext context) {
+        if (node instanceof Element element) {
+            blend(element, classes, context);
+        }
+        if (node instanceof SVGOMUseElement use && use.getCSSFirstChild() != null) { // its own copy
+            apply(use.getCSSFirstChild(), classes, context);
+        }
+        for (Node child = node.getFirstChild(); child != null; child = child.getNextSibling()) {
+            apply(child, classes, context);
+        }
+    }
+
+    private static void blend(Element element, Map<String, Composite> classes, BridgeContext context) {
+        Composite mode = modeIn(element.getAttribute("style"));
+        for (String name : element.getAttribute("class").split("\\s+")) {
+            mode = mode == null ? classes.get(name) : mode;
+        }
+        GraphicsNode node = mode == null ? null : context.getGraphicsNode(element);
+        CompositeGraphicsNode parent = node == null ? null : node.getParent();
+        if (parent != null) {
+            // Its own one can stand for its opacity.
+            CompositeGraphicsNode blended = new CompositeGraphicsNode();
+            parent.set(parent.indexOf(node), blended);
+            blended.add(node);
+            blended.setComposite(mode);
         }
     }
 

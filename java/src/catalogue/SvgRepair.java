@@ -57,13 +57,16 @@ final class SvgRepair {
             return false;
         }
         NamedNodeMap attributes = element.getAttributes();
+        Node damaged = null;
         for (int i = 0; i < attributes.getLength(); i++) {
             String name = attributes.item(i).getNodeName();
-            if (e.getMessage().contains('"' + name + '"') || NAMELESS.contains(name)) {
-                return repairAll(element, name, attributes.item(i).getNodeValue());
+            if (e.getMessage().contains('"' + name + '"')) {
+                damaged = attributes.item(i);
+                break;
             }
+            damaged = NAMELESS.contains(name) ? attributes.item(i) : damaged;
         }
-        return false;
+        return damaged != null && repairAll(element, damaged.getNodeName(), damaged.getNodeValue());
     }
 
     /** The program that wrote it has made the same mistake elsewhere. False when nothing has changed. */
@@ -71,18 +74,18 @@ final class SvgRepair {
         if (attribute.equals("d") || attribute.equals("points")) {
             return SvgOutlines.cutDamagedEnds(damaged.getOwnerDocument());
         }
-        String usual = attribute.equals("offset") ? "0" : ""; // without it, the gradient is refused
+        boolean isNeeded = attribute.equals("offset"); // without it, the gradient is refused
         NodeList all = damaged.getOwnerDocument().getElementsByTagNameNS("*", damaged.getLocalName());
         for (int i = 0; i < all.getLength(); i++) {
             Element element = (Element) all.item(i);
             if (element.getAttribute(attribute).equals(value)) {
                 element.removeAttribute(attribute);
-                if (!usual.isEmpty()) {
-                    element.setAttribute(attribute, usual);
+                if (isNeeded) {
+                    element.setAttribute(attribute, "0");
                 }
             }
         }
-        return !value.equals(usual);
+        return !isNeeded || !value.equals("0");
     }
 
     private static long freeBytes() {
