@@ -132,12 +132,21 @@ TEST_F(DocumentText, OfPdfFilesReadsInAllDirections)
             painter.drawText(500, 0, text);
             painter.rotate(90);
         }
+        painter.save();
+        painter.rotate(-11);
+        for (const QChar letter : u"Schild"_s) { // on a curve
+            constexpr int radius = 3000;
+            painter.drawText(0, -radius, letter);
+            painter.rotate(qRadiansToDegrees(double(painter.fontMetrics().horizontalAdvance(letter)) / radius));
+        }
+        painter.restore();
         painter.rotate(45);
         painter.drawText(1000, 0, u"Klemmleiste 5"_s);
     }
     AddRow(u"a.pdf"_s);
     const QString words = u' ' + Add(u"a.pdf"_s) + u' ';
-    for (const QString &text : {u"Filter 1"_s, u"Pumpe 2"_s, u"Ventil 3"_s, u"Sperre 4"_s, u"Klemmleiste 5"_s})
+    for (const QString &text : {u"Filter 1"_s, u"Pumpe 2"_s, u"Ventil 3"_s, u"Sperre 4"_s, u"Klemmleiste 5"_s,
+                                u"Schild"_s})
         EXPECT_TRUE(words.contains(u' ' + text + u' ')) << qPrintable(words);
 }
 

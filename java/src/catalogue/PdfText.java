@@ -11,10 +11,12 @@ import java.nio.file.Files;
 import java.nio.file.Path;
 import java.text.Normalizer;
 import java.util.ArrayList;
+import java.util.Collections;
 import java.util.Comparator;
 import java.util.IdentityHashMap;
 import java.util.List;
 import java.util.Map;
+import java.util.Set;
 import java.util.TreeMap;
 import java.util.logging.Level;
 import java.util.logging.Logger;
@@ -271,9 +273,10 @@ public final class PdfText {
         protected void writePage() throws IOException {
             int usual = getCurrentPage().getRotation();
             List<List<TextPosition>> articles = charactersByArticle.stream().map(List::copyOf).toList();
-            Map<Integer, List<TextPosition>> slanted = readsSlanted ? articles.stream().flatMap(List::stream)
-                    .filter(letter -> slantOf(letter) != 0)
-                    .collect(Collectors.groupingBy(PageReader::slantOf, TreeMap::new, Collectors.toList())) : Map.of();
+            Set<TextPosition> slanted = Collections.newSetFromMap(new IdentityHashMap<>());
+            if (readsSlanted) {
+                articles.forEach(letters -> findSlanted(letters, slanted));
+            }
             for (int turn = 0; turn < 360; turn += 90) {
                 int direction = (usual + turn) % 360;
                 boolean isEmpty = true;
@@ -281,7 +284,7 @@ public final class PdfText {
                     List<TextPosition> letters = charactersByArticle.get(i);
                     letters.clear();
                     articles.get(i).stream().filter(letter -> letter.getDir() == direction)
-                            .filter(letter -> !readsSlanted || slantOf(letter) == 0).forEach(letters::add);
+                            .filter(letter -> !slanted.contains(letter)).forEach(letters::add);
                     isEmpty &= letters.isEmpty();
                 }
                 if (!isEmpty) {
@@ -290,11 +293,26 @@ public final class PdfText {
                     super.writePage();
                 }
             }
-            for (List<TextPosition> lines : slanted.values()) {
+            Map<Integer, List<TextPosition>> bySlant = articles.stream().flatMap(List::stream).filter(slanted::contains)
+                    .collect(Collectors.groupingBy(PageReader::slantOf, TreeMap::new, Collectors.toList()));
+            for (List<TextPosition> lines : bySlant.values()) {
                 charactersByArticle.forEach(List::clear);
                 lines.stream().map(PageReader::level).forEach(charactersByArticle.get(0)::add);
                 setSortByPosition(true);
                 super.writePage();
+            }
+        }
+
+        /** Not the letters on a curve, each of which has a slant of its own: they are read as if they were level. */
+        private static void findSlanted(List<TextPosition> letters, Set<TextPosition> slanted) {
+            for (int i = 1; i < letters.size(); i++) {
+                Matrix before = letters.get(i - 1).getTextMatrix();
+                Matrix matrix = letters.get(i).getTextMatrix();
+                if (slantOf(letters.get(i)) != 0 && matrix.getShearY() == before.getShearY()
+                        && matrix.getScaleX() == before.getScaleX()) {
+                    slanted.add(letters.get(i - 1));
+                    slanted.add(letters.get(i));
+                }
             }
         }
 
