@@ -14,14 +14,6 @@ QStringList Folded(const QStringList &key)
         folded << UpperCaseText(value.trimmed());
     return folded;
 }
-
-// H2 has no journeys to save with files, and looks through all rows for a list of keys: in a large table that takes far
-// longer than to ask for each.
-bool IsWorthwhile(TVakDbsBase &database)
-{
-    const DatabaseType *type = FindDatabaseType(database.GetConfig().GetDataBaseType());
-    return !type || !type->IsFiles();
-}
 } // namespace
 
 ReadAhead::ReadAhead(TVakDbsBase &database) : m_database(database), m_outer(database.SetReadAhead(this)) {}
@@ -33,8 +25,6 @@ ReadAhead::~ReadAhead()
 
 void ReadAhead::Read(const QString &table, const QStringList &keyFields, const QList<QStringList> &keys)
 {
-    if (!IsWorthwhile(m_database))
-        return;
     constexpr qsizetype blockSize = 100; // databases limit the parameters of a statement
     const Question question{table, keyFields};
     const auto description = m_database.GetConfig().GetDataBaseDescription();
@@ -53,25 +43,23 @@ void ReadAhead::ReadBlock(const Question &question, std::span<const QStringList>
 {
     QHash<QStringList, QStringList> byFolded;
     for (const QStringList &key : keys) {
+        const QStringList folded = Folded(key);
+        if (answers.contains(key) || byFolded.contains(folded))
+            continue;
+        byFolded[folded] = key;
         answers[key];
-        byFolded[Folded(key)] = key;
     }
-    QStringList conditions, names, values;
-    for (qsizetype field = 0; field < question.keyFields.size(); ++field) {
-        QStringList different;
-        for (const QStringList &key : keys)
-            different << key[field];
-        different.removeDuplicates();
-        QStringList places;
-        for (const QString &value : std::as_const(different)) {
-            names << u"p%1"_s.arg(names.size());
-            values << m_database.EncodeStringValue(value);
-            places << u':' + names.constLast();
-        }
-        conditions << m_database.GetSqlFieldName(question.keyFields[field]) + u" in ("_s + places.join(u',') + u')';
-    }
-    const QString sql =
-        u"select * from "_s + m_database.GetSqlTableName(question.table) + u" where "_s + conditions.join(u" and "_s);
+    if (byFolded.isEmpty())
+        return;
+    QStringList names, values;
+    const auto placeFor = [&](const QString &value) {
+        names << u"p%1"_s.arg(names.size());
+        values << m_database.EncodeStringValue(value);
+        return QString(u':' + names.constLast());
+    };
+    const DatabaseType *type = FindDatabaseType(m_database.GetDatabaseTyp());
+    const QString sql = type && type->IsFiles() ? GetJoinSql(question, byFolded.values(), placeFor)
+                                                : GetListSql(question, byFolded.values(), placeFor);
     TVakRecords rows;
     const OpenQuery query(m_database, m_database.CreateAbfrageSqlString(sql, names, values));
     m_database.FetchAllRecords(query, rows);
@@ -85,10 +73,42 @@ void ReadAhead::ReadBlock(const Question &question, std::span<const QStringList>
     }
 }
 
+QString ReadAhead::GetListSql(const Question &question, const QList<QStringList> &keys, const PlaceFor &placeFor) const
+{
+    QStringList conditions;
+    for (qsizetype field = 0; field < question.keyFields.size(); ++field) {
+        QStringList different;
+        for (const QStringList &key : keys)
+            different << key[field];
+        different.removeDuplicates();
+        QStringList places;
+        for (const QString &value : std::as_const(different))
+            places << placeFor(value);
+        conditions << m_database.GetSqlFieldName(question.keyFields[field]) + u" in ("_s + places.join(u',') + u')';
+    }
+    return u"select * from "_s + m_database.GetSqlTableName(question.table) + u" where "_s + conditions.join(u" and "_s);
+}
+
+QString ReadAhead::GetJoinSql(const Question &question, const QList<QStringList> &keys, const PlaceFor &placeFor) const
+{
+    QStringList rows, columns, conditions;
+    for (const QStringList &key : keys) {
+        QStringList places;
+        for (const QString &value : key)
+            places << placeFor(value);
+        rows << u'(' + places.join(u',') + u')';
+    }
+    for (const QString &field : question.keyFields) {
+        columns << u"k%1"_s.arg(columns.size());
+        conditions << m_database.GetSqlFieldName(field) + u'=' + columns.constLast();
+    }
+    const QString table = m_database.GetSqlTableName(question.table);
+    return u"select %1.* from (values %2) k(%3) join %1 on %4"_s.arg(table, rows.join(u','), columns.join(u','),
+                                                                     conditions.join(u" and "_s));
+}
+
 void ReadAhead::ReadFor(const std::function<void()> &work)
 {
-    if (!IsWorthwhile(m_database))
-        return;
     constexpr int maxRuns = 5; // what is asked for then is asked one by one
     const QScopedValueRollback noting(m_isNoting, true);
     for (int run = 0; run < maxRuns; ++run) {

@@ -38,7 +38,12 @@ private:
     };
     using Answers = QHash<QStringList, TVakRecords>;
 
+    using PlaceFor = std::function<QString(const QString &value)>; // notes a parameter
+
     void ReadBlock(const Question &question, std::span<const QStringList> keys, Answers &answers);
+    QString GetListSql(const Question &question, const QList<QStringList> &keys, const PlaceFor &placeFor) const;
+    // For H2: it would look through all rows for lists of several fields, but finds each row of a table of keys by index.
+    QString GetJoinSql(const Question &question, const QList<QStringList> &keys, const PlaceFor &placeFor) const;
 
     TVakDbsBase &m_database;
     ReadAhead *const m_outer;

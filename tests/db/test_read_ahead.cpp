@@ -3,9 +3,13 @@
 #include "db/read_ahead.h"
 
 // The rows are deleted once they were read, so whatever is found then was not asked for one by one.
-TEST(ReadAhead, ReadsAtOnceWhatIsAskedForRowByRow)
+class ReadAheadOf : public testing::TestWithParam<const char *>
+{};
+INSTANTIATE_TEST_SUITE_P(Databases, ReadAheadOf, testing::Values("H2Database", "MySQLNative"));
+
+TEST_P(ReadAheadOf, ReadsAtOnceWhatIsAskedForRowByRow)
 {
-    TestCatalogue catalogue(u"MySQLNative"_s); // files are asked row by row
+    TestCatalogue catalogue(QString::fromLatin1(GetParam()));
     TVakDbs &database = catalogue.database;
     constexpr int count = 250;
     const QStringList partKey = {PartNumber, u"M_VER"_s};
@@ -37,4 +41,24 @@ TEST(ReadAhead, ReadsAtOnceWhatIsAskedForRowByRow)
         EXPECT_TRUE(database.GetRecord(part, PartTable, partKey, {u"new"_s, {}})) << "nobody has asked for it before";
     }
     EXPECT_EQ(countFound(), 0);
+}
+
+TEST_P(ReadAheadOf, FindsEachRowOnceHoweverOftenItIsAskedFor)
+{
+    TestCatalogue catalogue(QString::fromLatin1(GetParam()));
+    TVakDbs &database = catalogue.database;
+    constexpr int count = 250;
+    for (int i = 0; i < count; ++i)
+        database.InsertRecord(PartTable, {{PartNumber, QString::number(i)}}, nullptr);
+    const auto countScrews = [&] {
+        int found = 0;
+        for (int i = 0; i < count; ++i) {
+            TVakRecords parts;
+            found += database.GetRecords(parts, PartTable, {PartNumber}, {i % 2 ? u"7"_s : QString::number(i)});
+        }
+        return found;
+    };
+    ReadAhead readAhead(database);
+    readAhead.ReadFor(countScrews);
+    EXPECT_EQ(countScrews(), count);
 }
