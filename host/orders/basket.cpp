@@ -3,6 +3,7 @@
 #include "base/number_date_text.h"
 #include "config/order_settings.h"
 #include "db/native_db.h"
+#include "db/read_ahead.h"
 
 const QString Basket::OrderKey = u"1"_s;
 
@@ -33,6 +34,20 @@ double ReadQuantity(const QString &text)
     double quantity = 0;
     return TryTextToFloatDot(text, quantity) && quantity > 0 ? quantity : 1;
 }
+
+QStringList ReadPartTexts(TVakDbs &database, const TSimpleSB &contents, const QString &language)
+{
+    QStringList texts;
+    const auto read = [&] {
+        texts.clear();
+        for (int i = 0; i < contents.GetCount(); ++i)
+            texts << database.GetMaterialText(contents.GetEntry(i).material, language, true);
+    };
+    ReadAhead parts(database);
+    parts.ReadFor(read);
+    read();
+    return texts;
+}
 } // namespace
 
 QString Basket::GetAddressColumn(AdressKind kind, int number)
@@ -51,10 +66,11 @@ Basket::Basket(TVakDbs &database)
 
 void Basket::TranslateTexts()
 {
+    const QStringList texts = ReadPartTexts(m_database, m_contents, m_language);
     DbTransaction transaction(m_database);
     bool hasChanged = false;
     for (int i = 0; i < m_contents.GetCount(); ++i) {
-        const QString text = m_database.GetMaterialText(m_contents.GetEntry(i).material, m_language, true);
+        const QString &text = texts.at(i);
         if (text.isEmpty() || text == m_contents.GetEntryValue(i, partText))
             continue; // the part may be gone
         m_database.UpdateRecord(u"SBDETAIL"_s, entryKey + QStringList(u"B_KEY"_s), KeyOf(i) + QStringList(partText),
@@ -170,22 +186,24 @@ void Basket::AddPart(const TVakRecord &part, int number, double quantity)
 void Basket::Remove(int entry)
 {
     DbTransaction transaction(m_database);
-    DeleteEntry(entry);
+    DeleteEntries({KeyOf(entry)});
     transaction.Commit();
     Reload();
 }
 
-void Basket::DeleteEntry(int entry)
+void Basket::DeleteEntries(const QList<QStringList> &keys)
 {
     for (const QString &table : {u"BESTELL"_s, u"SBDETAIL"_s})
-        m_database.DeleteRecords(table, entryKey, KeyOf(entry));
+        m_database.DeleteRecordsByKeys(table, entryKey, keys);
 }
 
 void Basket::Clear()
 {
-    DbTransaction transaction(m_database);
+    QList<QStringList> keys;
     for (int entry = 0; entry < m_rows.Count(); ++entry)
-        DeleteEntry(entry);
+        keys << KeyOf(entry);
+    DbTransaction transaction(m_database);
+    DeleteEntries(keys);
     m_database.DeleteRecords(u"BEST_H"_s, headerKey, {m_user, OrderKey});
     transaction.Commit();
     Reload();

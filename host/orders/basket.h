@@ -48,7 +48,7 @@ private:
     void Update(int entry, const TVakRecord &values);
     void Reload();
     void TranslateTexts();
-    void DeleteEntry(int entry);
+    void DeleteEntries(const QList<QStringList> &keys);
 
     TVakDbs &m_database;
     const QString m_user;

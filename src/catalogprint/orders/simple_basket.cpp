@@ -6,6 +6,7 @@
 #include "config/program_settings.h"
 #include "db/api_records.h"
 #include "db/price_text.h"
+#include "db/read_ahead.h"
 
 namespace
 {
@@ -99,8 +100,14 @@ void TSimpleSB::Load(TVakDbs &database, const QString &user, const QString &satz
     QHash<QString, TVakRecords> detailsByNumber;
     for (const TVakRecord &detail : details)
         detailsByNumber[detail.Value(u"B_LFDNR"_s)].Add(detail);
-    for (const TVakRecord &row : rows)
-        m_entries.push_back(ReadEntry(database, row, detailsByNumber.value(row.Value(u"B_LFDNR"_s))));
+    const auto readEntries = [&] {
+        m_entries.clear();
+        for (const TVakRecord &row : rows)
+            m_entries.push_back(ReadEntry(database, row, detailsByNumber.value(row.Value(u"B_LFDNR"_s))));
+    };
+    ReadAhead prices(database);
+    prices.ReadFor(readEntries);
+    readEntries();
 }
 
 static QString FindDetail(const TVakRecords &details, const QString &key)
