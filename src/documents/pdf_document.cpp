@@ -211,7 +211,7 @@ void TCVPdf::FollowLink(int page, const QPointF &place)
         else if (IsHttpUrl(address) && OnWebLink)
             OnWebLink(address);
         else if (!link.comment.isEmpty())
-            QTimer::singleShot(0, m_view, [this, text = Qt::convertFromPlainText(link.comment)] {
+            QTimer::singleShot(0, m_view, [this, text = Qt::convertFromPlainText(link.comment, Qt::WhiteSpaceNormal)] {
                 QToolTip::showText(QCursor::pos(), text, m_view); // the rest of the click would hide it
             });
         return;

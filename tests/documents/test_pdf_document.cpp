@@ -158,7 +158,7 @@ TEST_F(PdfDocument, DrawsWhatItsProgramLeftToTheViewer)
         "/AcroForm<</NeedAppearances true/Fields[5 0 R 8 0 R]/DA(/F 12 Tf 0 g)/DR<</Font<</F 6 0 R>>>>>>>>endobj\n"
         "2 0 obj<</Type/Pages/Count 1/MediaBox[0 0 600 600]/Kids[3 0 R]>>endobj\n"
         "3 0 obj<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R 7 0 R 8 0 R]>>endobj\n"
-        "4 0 obj<</Type/Annot/Subtype/Highlight/Contents(85 Nm,\\nnot 58)/C[1 0 0]/Rect[0 400 600 600]/QuadPoints[0 "
+        "4 0 obj<</Type/Annot/Subtype/Highlight/Contents(85 Nm,\\rnot 58)/C[1 0 0]/Rect[0 400 600 600]/QuadPoints[0 "
         "600 600 600 0 400 600 400]"
         "/F 4>>endobj\n"
         "5 0 obj<</Type/Annot/Subtype/Widget/FT/Tx/T(f)/V<FEFF0141004F0044>/Rect[100 20 300 50]/F 4>>endobj\n"

@@ -121,7 +121,8 @@ public final class PdfText {
                         target = findTarget(document, link, pages);
                         address = target < 0 && link.getAction() instanceof PDActionURI web ? web.getURI() : null;
                     } else if (hasHiddenText(annotation)) {
-                        String text = URLEncoder.encode(annotation.getContents(), StandardCharsets.UTF_8);
+                        String text = URLEncoder.encode(annotation.getContents().replaceAll("\\r\\n?", "\n"),
+                                StandardCharsets.UTF_8);
                         address = "comment:" + text.replace("+", "%20");
                     }
                     if (place != null && (target >= 0 || address != null)) {
