@@ -63,12 +63,15 @@ QImage DecodeWithQt(const QByteArray &data, int type, bool upright)
     reader.setAutoTransform(upright);
     const QSize claimed = reader.size();
     const QSize size(claimed.width(), qAbs(claimed.height())); // less than 0 in bitmaps that begin with the top row
-    CheckSize(size.width(), size.height(), 32);
+    const QImage::Format format = reader.imageFormat();
+    if (format == QImage::Format_Invalid)
+        CheckSize(size.width(), size.height(), 32);
     // Memory is taken for what a file claims to hold, before anybody sees that the rest is missing.
     const bool isPossible = qint64(size.width()) * size.height() <= data.size() * MaxPixelsPerByte;
     QImage image;
-    if (type == ptBmp && isPossible) { // else a missing end shows what was in memory before
-        image = NewImage(size.width(), size.height(), reader.imageFormat());
+    if (isPossible && format != QImage::Format_Invalid) {
+        // Else Qt takes large black and white pictures for too large, and missing ends show what was in memory before.
+        image = NewImage(size.width(), size.height(), format);
         image.fill(0);
     }
     if (!isPossible || !reader.read(&image))
