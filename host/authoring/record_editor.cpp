@@ -12,21 +12,6 @@
 
 namespace
 {
-// What the columns of a parts list require of its parts.
-void RequireAsPartsLists(TStuecklistenFelder &fields, TVakConfig &config)
-{
-    const auto types = config.GetStuecklistenDescription();
-    for (int type = 0; type < types->Count(); ++type) {
-        const TEbenenDaten &columns = types->GetEbeneByIndex(type);
-        for (int i = 0; i < columns.Count(); ++i) {
-            const TStuecklistenFeld &column = columns.GetFeld(i);
-            TStuecklistenFeld *field = fields.FindFeldByParts(column.GetTableName(), column.GetFieldName());
-            if (field && column.MussFeld)
-                field->MussFeld = true;
-        }
-    }
-}
-
 // As the catalogue has it for the table, with the fields of the key in any case.
 TStuecklistenFelder GetFields(TVakConfig &config, const QString &table, const QStringList &keyFields)
 {
@@ -35,8 +20,6 @@ TStuecklistenFelder GetFields(TVakConfig &config, const QString &table, const QS
         if (TStuecklistenFeld *field = fields.FindFeldByParts(table, key))
             field->Visible = true;
     }
-    if (table == PartTable && !config.KeyExists(u"DATABASE\\Edit\\Material"_s)) // else the settings there say it
-        RequireAsPartsLists(fields, config);
     return fields;
 }
 

@@ -143,6 +143,21 @@ TStuecklistenFelder ConfiguredOrStandardFields(const QString &key, const QString
     return columns.Count() > 0 ? columns : StandardFields(table, config);
 }
 
+// What the columns of a parts list require of its parts.
+void RequireAsPartsLists(TStuecklistenFelder &fields, TVakConfig &config)
+{
+    const auto types = config.GetStuecklistenDescription();
+    for (int type = 0; type < types->Count(); ++type) {
+        const TEbenenDaten &columns = types->GetEbeneByIndex(type);
+        for (int i = 0; i < columns.Count(); ++i) {
+            const TStuecklistenFeld &column = columns.GetFeld(i);
+            TStuecklistenFeld *field = fields.FindFeldByParts(column.GetTableName(), column.GetFieldName());
+            if (field && column.MussFeld)
+                field->MussFeld = true;
+        }
+    }
+}
+
 // The text first, then the configured columns, then all others for the dialog alone.
 void AddChapterFields(EditFields &edit, const QString &key, const QString &table, const QString &textField,
                       TVakConfig &config)
@@ -217,7 +232,11 @@ TStuecklistenFelder BuildEditFields(const QString &table, TVakConfig &config)
     } else if (table == "STRUKT"_L1) {
         AddStructureFields(edit, config);
     } else if (table == "MAT"_L1) {
-        edit.columns = ConfiguredOrStandardFields(u"Material"_s, table, config);
+        edit.columns = ConfiguredFields(u"Material"_s, config);
+        if (edit.columns.Count() == 0) {
+            edit.columns = StandardFields(table, config);
+            RequireAsPartsLists(edit.columns, config);
+        }
         edit.AddFields({u"M_MATNR"_s, u"M_VER"_s}, false);
     } else if (table == "DOKU"_L1) {
         AddDocumentFields(edit, config);

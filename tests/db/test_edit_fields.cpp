@@ -72,6 +72,17 @@ TEST_F(EditFields, AreThoseOfTheSettingsAndTheKey)
     EXPECT_EQ(Shown(documents, false), (QStringList{u"D_NR"_s, u"D_FILE"_s, u"D_VER"_s}));
 }
 
+TEST_F(EditFields, RequireOfPartsWhatPartsListsDo)
+{
+    TStuecklistenFelder columns;
+    columns.AddFeld(std::make_unique<TStuecklistenFeld>(u"MAT.M_BESTNR"_s));
+    columns.GetFeld(0).MussFeld = true;
+    config.WriteStuecklistenFelder(u"DATABASE\\Stueckliste\\Ebenen\\KTYPE"_s, columns);
+    EXPECT_TRUE(BuildEditFields(PartTable, config).FindFeld(u"MAT.M_BESTNR"_s)->MussFeld);
+    Configure(u"Material"_s, {u"MAT.M_BESTNR"_s});
+    EXPECT_FALSE(BuildEditFields(PartTable, config).FindFeld(u"MAT.M_BESTNR"_s)->MussFeld);
+}
+
 TEST_F(EditFields, KnowWhatOlderCataloguesLack)
 {
     EXPECT_EQ(Shown(BuildEditFields(u"POOL"_s, config)), (QStringList{u"P_IMAGES"_s, u"P_SPRACH"_s, u"P_USAGE"_s}));
