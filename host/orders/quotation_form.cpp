@@ -415,12 +415,13 @@ void QuotationForm::Save(bool toPrint)
     if (!parts.isEmpty() && (toPrint || !isSaved))
         MessageDialogWithLines(TranslateText(u"!!Diese Teile haben keinen Preis. Die Summe enthält sie nicht."_s),
                                parts, mtWarning, {mbOK}, mbOK);
-    if (isSaved)
-        return;
-    SaveQuotation(GetDbs(), m_order, m_side);
-    m_savedState = GetOrderState(m_order);
-    if (std::exchange(m_basketTaken, false))
+    if (!isSaved) {
+        SaveQuotation(GetDbs(), m_order, m_side);
+        m_savedState = GetOrderState(m_order);
+    }
+    if (m_basketTaken) // also when that failed the first time
         m_basket.Clear();
+    m_basketTaken = false;
 }
 
 void QuotationForm::Print()

@@ -3,6 +3,9 @@
 #include "support/catalogue/maria_server.h"
 #include "support/catalogue/test_catalogue.h"
 
+#include "dbbackends/database_settings.h"
+#include "dbbackends/jdbc.h"
+
 // An author opens a catalogue whose database is still empty, fills it and lets viewers in.
 TEST(ServerCatalogue, IsMadeFilledOpenedAndCopied)
 {
@@ -30,6 +33,26 @@ TEST(ServerCatalogue, IsMadeFilledOpenedAndCopied)
     const QString medium = folder.Native(u"medium"_s);
     Answers({u"--authoring"_s, file}, login + u"create-medium STICK %1\n"_s.arg(medium));
     EXPECT_EQ(Answers({medium + u"/Vak.cvk"_s}, showMachine), heading);
+}
+
+// What was saved must not be ordered again.
+TEST(ServerCatalogue, EmptiesTheBasketInASecondAttempt)
+{
+    SampleCatalogue sample(u"MySQLNative"_s);
+    TJDBCConnection(u"jdbc:mariadb://127.0.0.1:%1/%2"_s.arg(MariaServer::Get().Port())
+                        .arg(sample.config.Read(Settings::mySqlDatabase)),
+                    MariaServer::user, MariaServer::password)
+        .Execute(u"create trigger once before delete on bestell for each row if @tried is null then set @tried = 1; "
+                 "signal sqlstate '45000'; end if"_s);
+    EXPECT_EQ(
+        Answers({sample.folder.Native(u"catalogue.cvk"_s)},
+                u"set edtUser katalog\nset edtPassword \"%1\"\nclick btnOk\n"
+                "select PageControl Search\nset Edit_M_MATNR 1020300\nclick ButtonStart\n"
+                "select TreeView 1020300\nclick btnOrder\nclick Quote\nclick ChooseBill\n"
+                "select Addresses \"Industriering 7\"\nclick btnOk\nclick btnOk\n"
+                "get LabelInstruction\nclick btnOk\nclick btnOk\n"
+                "sql select count(*) from BESTELL\nsql select count(*) from ORDERTAB\n"_s.arg(MariaServer::password)),
+        (QStringList{u"An internal error occurred."_s, u"COUNT(*)"_s, u"0"_s, u"COUNT(*)"_s, u"1"_s}));
 }
 
 // A firm begins with nothing, in files and on a server.
