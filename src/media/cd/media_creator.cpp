@@ -77,8 +77,12 @@ bool IsMediumUnfinished(const QString &folder)
 
 void CheckMediumIsComplete(const QString &folder)
 {
-    if (IsMediumUnfinished(folder))
-        throw CVException(GetUnfinishedText());
+    if (!IsMediumUnfinished(folder))
+        return;
+    const bool isBeingMade = FileLock::IsLocked(folder + unfinishedNote);
+    throw CVException(isBeingMade ? TranslateWideText(u"!!Dieses Medium wird gerade erstellt. Bitte warten Sie, bis es "
+                                                      "vollständig ist."_s)
+                                  : GetUnfinishedText());
 }
 
 void DeleteFormerConfiguration(const QString &folder)
