@@ -992,11 +992,11 @@ void TVakDbsDataBaseH2::TakeOverFormerBasket()
 {
     if (!m_ownTables.contains(u"BESTELL"_s))
         return;
-    const QStringList owners = ReadBasketOwners(*m_own.session);
-    if (owners.isEmpty() || owners.contains(GetLoginUserName(true, true)))
-        return;
-    StartTransaction();
+    StartTransaction(); // nothing gives way meanwhile
     auto undo = qScopeGuard([this] { RollbackTransaction(); });
+    OpenAll(false, false, false);
+    if (FindFormerUser(m_own).isEmpty())
+        return;
     OpenAll(false, false, true);
     m_own.session->EnterLevel(GetLevel());
     TakeOverFormerBasket(m_own);
