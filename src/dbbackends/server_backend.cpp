@@ -152,7 +152,12 @@ void TVakDbsDataBaseServer::LeaveLevel(int level, bool commit)
     try {
         m_session->LeaveLevel(level, commit);
     } catch (const std::exception &) {
-        if (commit || m_session->IsOpen(false))
+        const bool isOpen = m_session->IsOpen(false);
+        if (commit && level == 1 && !isOpen) // the server may have done it before
+            throw CVException(TranslateWideText(
+                u"!!Die Verbindung zur Datenbank ist beim Speichern abgebrochen. Bitte sehen Sie nach, ob die letzten "
+                "Änderungen gespeichert sind, bevor Sie sie noch einmal speichern."_s));
+        if (commit || isOpen)
             throw; // otherwise the server has undone it already
     }
 }
