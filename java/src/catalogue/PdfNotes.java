@@ -15,6 +15,7 @@ import org.apache.pdfbox.pdmodel.font.PDType0Font;
 import org.apache.pdfbox.pdmodel.interactive.annotation.PDAnnotation;
 import org.apache.pdfbox.pdmodel.interactive.annotation.PDAnnotationMarkup;
 import org.apache.pdfbox.pdmodel.interactive.form.PDAcroForm;
+import org.apache.pdfbox.pdmodel.interactive.form.PDComboBox;
 import org.apache.pdfbox.pdmodel.interactive.form.PDField;
 import org.apache.pdfbox.pdmodel.interactive.form.PDVariableText;
 
@@ -65,6 +66,9 @@ public final class PdfNotes {
         for (PDField field : form.getFieldTree()) {
             if (field instanceof PDVariableText text && !text.getValueAsString().isEmpty()) {
                 fields.add(text);
+                if (field instanceof PDComboBox box) {
+                    useShownText(box);
+                }
             }
         }
         for (PDVariableText field : fields) {
@@ -72,6 +76,14 @@ public final class PdfNotes {
                 useOwnFont(field.getCOSObject(), COSName.V, field.getDefaultAppearance());
                 hasDrawn(field); // else it is damaged, and the others are shown
             }
+        }
+    }
+
+    /** Lists can store other texts than they show. */
+    private static void useShownText(PDComboBox box) {
+        int chosen = box.getOptionsExportValues().indexOf(box.getValue().get(0));
+        if (chosen >= 0) {
+            box.getCOSObject().setString(COSName.V, box.getOptionsDisplayValues().get(chosen));
         }
     }
 
