@@ -22,7 +22,7 @@ ListSettingsForm::ListSettingsForm(QObject *owner)
     auto *pages = new QTabWidget;
     pages->setObjectName(u"Pages"_s);
     pages->addTab(MakeTypesPage(), u"!!Stücklisten"_s);
-    pages->addTab(MakeSearchPage(), u"!!Teilesuche"_s);
+    pages->addTab(ScrollWhereTooSmall(MakeSearchPage()), u"!!Teilesuche"_s);
     pages->addTab(MakeWindowPage(), u"!!Suchfenster"_s);
     LayOutDialog(this, nullptr, buttons)->addWidget(pages);
     PrepareLayout();

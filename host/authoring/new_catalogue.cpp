@@ -139,11 +139,14 @@ NewCatalogueForm::NewCatalogueForm(QObject *owner, Catalogue &catalogue)
     fields->addRow(u"!!Name des Katalogs:"_s, m_name);
     fields->addRow(u"!!Datenbank:"_s, m_type);
     auto *languages = new QGroupBox(u"!!Sprachen der Texte und Dokumente"_s);
-    languages->setLayout(MakeLanguages());
+    auto *choices = new QWidget;
+    choices->setLayout(MakeLanguages());
+    (new QVBoxLayout(languages))->addWidget(ScrollWhereTooSmall(choices));
     QVBoxLayout *layout = LayOutDialog(this, title, buttons);
     layout->addLayout(fields);
     layout->addWidget(languages);
     PrepareLayout();
+    resize(sizeHint().boundedTo(screen()->availableSize() * 0.9));
 }
 
 QLayout *NewCatalogueForm::MakeLanguages()
