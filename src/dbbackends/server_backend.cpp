@@ -31,7 +31,9 @@ void TVakDbsDataBaseServer::Connect(DbLogin &login)
     ReadSettings();
     ForgetFieldInfos();
     bool usesSystemLogin = UsesSystemLogin();
-    if (login.useStored && ReadLoginInfos(GetConfig(), GetDatabaseType(), login.user, login.password, usesSystemLogin))
+    m_usesStoredLogin =
+        login.useStored && ReadLoginInfos(GetConfig(), GetDatabaseType(), login.user, login.password, usesSystemLogin);
+    if (m_usesStoredLogin)
         login.ask = false;
     const auto &askLogin = GetDatabaseDialogs().login;
     while (!m_connected) {
@@ -53,6 +55,7 @@ void TVakDbsDataBaseServer::Connect(DbLogin &login)
             if (e.ErrorCode == GetErrorCodes().loginRefused)
                 login.password.clear();
             login.ask = true;
+            m_usesStoredLogin = false;
         }
     }
 }
@@ -112,7 +115,11 @@ void TVakDbsDataBaseServer::OpenAgain()
     const QScopedValueRollback opening(m_isOpening, true);
     const auto &askLogin = GetDatabaseDialogs().login;
     const Address address = GetAddress();
-    for (DbLogin login = GetLogin(); !m_session; login.ask = true) {
+    DbLogin login = GetLogin();
+    bool usesSystemLogin = false;
+    if (m_usesStoredLogin) // its password can have been changed, there and on the server
+        ReadLoginInfos(GetConfig(), GetDatabaseType(), login.user, login.password, usesSystemLogin);
+    for (; !m_session; login.ask = true) {
         try {
             OpenWithLogin(login);
         } catch (const ECVJNIException &e) {
@@ -121,6 +128,7 @@ void TVakDbsDataBaseServer::OpenAgain()
             if (login.ask) // what was entered just now
                 ShowInfoMessage(LoginFailure(Explain(e)));
             login.password.clear();
+            m_usesStoredLogin = false;
             if (!askLogin(GetDatabaseType(), address.server, address.database, login.user, login.password))
                 throw CVException(Explain(e));
         }

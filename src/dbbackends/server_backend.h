@@ -62,6 +62,7 @@ private:
     std::unique_ptr<SqlSession> m_session; // none while the server does not answer
     QString m_user;
     QString m_password;
+    bool m_usesStoredLogin = false; // that of the configuration
     bool m_connected = false;
     bool m_isOpening = false;
     QElapsedTimer m_lastUse;

@@ -1,6 +1,7 @@
 #include "support/catalogue/maria_server.h"
 #include "support/catalogue/test_catalogue.h"
 
+#include "config/login_infos.h"
 #include "dbbackends/database_settings.h"
 #include "dbbackends/jdbc.h"
 #include "dbbackends/server_list.h"
@@ -141,6 +142,27 @@ TEST_F(MariaCatalogue, ExplainsWhyItCannotBeOpened)
     database.SetUser({});
     database.SetConnectedEx(true, false, true);
     EXPECT_TRUE(database.GetConnected());
+}
+
+// Whoever changes the password of all viewers does not find them all asking for it.
+TEST_F(MariaCatalogue, TakesTheNewPasswordOfItsStoredLogin)
+{
+    const QString name = config.Read(Settings::mySqlDatabase);
+    TJDBCConnection administrator(u"jdbc:mariadb://127.0.0.1:%1/%2"_s.arg(MariaServer::Get().Port()).arg(name),
+                                  u"root"_s, {});
+    const auto setPassword = [&](const QString &password) {
+        administrator.Execute(u"create or replace user viewer identified by '%1'"_s.arg(password));
+        administrator.Execute(u"grant select on %1.* to viewer"_s.arg(name));
+        WriteLoginInfos(config, u"MySQLNative"_s, true, u"viewer"_s, password, false);
+    };
+    setPassword(u"former"_s);
+    database.SetConnected(false);
+    database.SetConnectedEx(true, false, true);
+    EXPECT_EQ(Count(), 0);
+    setPassword(u"new"_s);
+    administrator.Execute(u"kill user viewer"_s);
+    QThread::msleep(1100); // until then it counts as open
+    EXPECT_EQ(Count(), 0);
 }
 
 TEST_F(MariaCatalogue, IsSharedByPrograms)
