@@ -278,6 +278,10 @@ TEST_F(UpdateCreator, NewMediaNameTheUpdatesThatTheyContain)
     order.medium.withoutPrices = false;
     MakeMedium();
     EXPECT_TRUE(ReadInstalledUpdates(order.reference).contains(u"00003"_s));
+
+    folder.Write(u"updates/update.txt"_s, "damaged");
+    EXPECT_THROW(TVakStandardCDCreator::FindContainedUpdates(order.medium, source.database, source.config),
+                 CVException);
 }
 
 TEST_F(UpdateCreator, MediaWithoutPricesGetNone)

@@ -29,8 +29,7 @@ QStringList FindContainedUpdates(const MediaOrder &order, TVakDbs &source, TVakC
             WideFormatText(TranslateWideText(u"!!Das Verzeichnis der Updates ist nicht da: %s. Das Medium "
                                              "bietet deshalb auch ältere an, als es selbst ist."_s),
                            {PathMap::ToNative(updates.GetFolder())}));
-    if (!updates.Load())
-        return {};
+    updates.LoadToEdit(); // raises when the list is damaged
     QStringList languages = medium.GetDokuLanguages();
     languages.removeIf(
         [&](const QString &language) { return !source.RecordExists(u"DOKU"_s, {u"D_SPRACH"_s}, {language}); });
