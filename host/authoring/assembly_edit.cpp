@@ -76,31 +76,45 @@ bool IsUnchanged(TVakDbs &database, const TPoolZeichnung &file)
     }
 }
 
-// What others have done to the drawing stays. Returns, for people, that they have given it another picture where one
-// was chosen here, or hotspots for the former one; then theirs counts, unless keepMine is set.
+// What others have done to the drawing stays. Returns, for people, that they have deleted a file that was changed here,
+// or given it another picture where one was chosen here, or hotspots for the former one; then theirs counts, unless
+// keepMine is set.
 QStringList TakeOthersFiles(TVakDbs &database, EditedDrawing &drawing, bool isRenamedByOthers, bool keepMine)
 {
     QStringList both;
+    std::vector<TPoolZeichnung> files;
+    std::map<size_t, QString> newFiles;
     for (size_t i = 0; i < drawing.entry.GetDrawings().size(); ++i) {
         TPoolZeichnung &file = drawing.entry.GetDrawings()[i];
+        const QStringList key = file.GetOriginalRecord().GetValueList(file.GetKeyFields());
         const auto shown = drawing.contents.find(i);
-        const bool isNew = drawing.newFiles.contains(i);
+        const auto newFile = drawing.newFiles.find(i);
+        const bool isNew = newFile != drawing.newFiles.end();
+        const bool isGone = !key.first().isEmpty() && !database.RecordExists(u"POOL"_s, file.GetKeyFields(), key);
         const bool showedOther = !isNew && file.IsModified() && shown != drawing.contents.end() &&
                                  shown->second.file != ReadStoredFile(database, file).file;
         // After a new number it is another row.
         const bool mustBeSame = !isRenamedByOthers && (isNew || file.TVakDatenSatz::IsModified());
-        const bool isOther = showedOther || (mustBeSame && !IsUnchanged(database, file));
+        const bool isOther =
+            isGone ? isNew || file.IsModified() : showedOther || (mustBeSame && !IsUnchanged(database, file));
         if (isOther)
             both << TranslateText(u"!!Zeichnung"_s) + u" \""_s + drawing.entry.GetSavedKey().number + u'"';
+        if (isGone && !(isOther && keepMine))
+            continue;
         if (isOther && !keepMine) {
-            drawing.newFiles.erase(i);
-            file.LoadByKey(database, file.GetOriginalRecord().GetValueList(file.GetKeyFields()));
-        } else if (isOther || isNew) {
-            file.TVakDatenSatz::TakeOthersChanges(database, keepMine); // the hotspots belong to the picture
+            file.LoadByKey(database, key);
         } else {
-            file.TakeOthersChanges(database);
+            if (isOther || isNew)
+                file.TVakDatenSatz::TakeOthersChanges(database, keepMine); // the hotspots belong to the picture
+            else
+                file.TakeOthersChanges(database);
+            if (isNew)
+                newFiles[files.size()] = newFile->second;
         }
+        files.push_back(file);
     }
+    drawing.entry.GetDrawings() = std::move(files);
+    drawing.newFiles = std::move(newFiles);
     return both;
 }
 } // namespace

@@ -431,6 +431,10 @@ void TPoolEntry::UpdateReferences(TVakDbsBase &database)
     if (GetSavedKey() == GetKey())
         return;
     database.UpdateRecord(u"IMAGES"_s, SheetDrawingFields, GetSavedKey().Values(), SheetDrawing(GetKey()), nullptr);
+    // Files that somebody else has added since these were read.
+    for (const auto &[table, fields] : {std::pair(u"POOL"_s, QStringList{u"P_IMAGES"_s, u"P_VER"_s}),
+                                        std::pair(u"LINKS"_s, QStringList{u"L_IMAGES"_s, u"L_VER"_s})})
+        database.UpdateRecord(table, fields, GetSavedKey().Values(), ToRecord(fields, GetKey().Values()), nullptr);
     MoveDrawingReferences(database, GetSavedKey(), GetKey());
 }
 

@@ -314,3 +314,39 @@ TEST(AssemblyEditor, AsksBeforeANewAssemblyGetsWhatWasTypedIntoADeletedOne)
     EXPECT_THROW(mine.Save(messages, {.othersChanges = answer}), CVException);
     EXPECT_TRUE(catalogue.database.BaugruppeExists({u"HY-119"_s}));
 }
+
+TEST(AssemblyEditor, SavesADrawingWhoseFilesOthersAddAndDelete)
+{
+    SampleCatalogue catalogue;
+    const VersionedKey assembly{u"HY-110"_s};
+    const QString file = PathMap::FromNative(QStringLiteral(BUILD_DIR "/../sample/drawings/FA-100.svg"));
+    const auto drawingOf = [](AssemblyEdit &edit) -> EditedDrawing & {
+        return edit.GetDrawing(edit.GetNode().GetSheets().GetDrawing(0));
+    };
+    const auto addFile = [&](const QString &language) {
+        AssemblyEdit others(catalogue.database, assembly);
+        others.AddFile(drawingOf(others), language, file);
+        QStringList messages;
+        others.Save(messages, {});
+    };
+    addFile(u"EN"_s);
+    AssemblyEdit mine(catalogue.database, assembly);
+    mine.GetContent(drawingOf(mine));
+    drawingOf(mine).entry.SetFieldValue(u"POOLENTRY"_s, u"PE_IMAGES"_s, u"PUMP"_s);
+    TPoolEntry others;
+    others.LoadByKey(catalogue.database, {u"HY-110"_s, {}});
+    for (TPoolZeichnung &drawing : others.GetDrawings()) {
+        if (drawing.GetKey().language == "EN"_L1)
+            drawing.Delete(catalogue.database);
+    }
+    addFile(u"FR"_s);
+    catalogue.database.InsertRecord(
+        u"LINKS"_s, {{u"L_IMAGES"_s, u"HY-110"_s}, {u"L_SPRACH"_s, u"FR"_s}, {u"L_LFDNR"_s, u"00001"_s}}, nullptr);
+    QStringList messages;
+    mine.Save(messages, {});
+    TVakRecords files;
+    catalogue.database.GetRecordsWithoutBlobs(files, u"POOL"_s, {u"P_IMAGES"_s}, {u"PUMP"_s}, false);
+    EXPECT_EQ(files.Count(), 2);
+    EXPECT_TRUE(catalogue.database.RecordExists(u"LINKS"_s, {u"L_IMAGES"_s, u"L_SPRACH"_s}, {u"PUMP"_s, u"FR"_s}));
+    EXPECT_FALSE(catalogue.database.RecordExists(u"POOL"_s, {u"P_IMAGES"_s}, {u"HY-110"_s}));
+}
