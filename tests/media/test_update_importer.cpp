@@ -289,12 +289,15 @@ TEST_F(UpdateImporterTest, MissingDocumentsDoNotKeepAwayWhatFollows)
     EXPECT_EQ(InstalledUpdates(), QStringList({u"00001"_s, u"00002"_s}));
     EXPECT_EQ(report.messages.filter(u"[W]"_s).filter(u"00001DE"_s).size(), 1) << Messages();
 
-    // They can be tried again, but nobody is told of them at each start.
+    // Nobody is told of them at each start. They come with the next update, if they are there by then.
     installed.config.WriteInteger(u"USER\\Update\\Download\\Protocol"_s, wpFile);
     installed.config.WriteString(u"USER\\Update\\Download\\File\\Folder"_s, updates.Folder);
     EXPECT_FALSE(HasNewUpdates(installed.database));
     PublishParts(u"third"_s);
     EXPECT_TRUE(HasNewUpdates(installed.database));
+    Pack(u"update_00001\\DE.zip"_s, [](const StoredTempDir &folder) { folder.Write(u"Doku/new.pdf"_s, "new"); });
+    Install({u"00003"_s});
+    EXPECT_TRUE(InstalledUpdates().contains(u"00001DE"_s)) << Messages();
 }
 
 // Several users of a catalogue can have the list open for days.

@@ -307,7 +307,7 @@ void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
         m_programUpdateStarted = StartProgramUpdaterProcess(m_config, m_report);
 }
 
-// It can still be chosen, but nobody is told of it at each start.
+// It can still be chosen and comes with the next update, but nobody is told of it at each start.
 void TVakStandardUpdateImporter::NoteAsMissing(const QString &number)
 {
     QStringList missing = m_config.Read(Settings::missingPackages);

@@ -5,6 +5,8 @@
 #include "db/fallback_language.h"
 #include "media/updates/update_importer.h"
 
+#include <ranges>
+
 static qint64 PackageSize(const TVakUpdateItem &update, const QString &language)
 {
     const qsizetype position = GetPackageLanguages(update).indexOf(language);
@@ -82,6 +84,13 @@ void TBrannokUpdateImporter::PrepareSelection(QStringList &numbers)
             continue;
         for (const QString &language : GetNeededLanguages(m_updates.Items(index)))
             AddPackage(index, language, numbers);
+    }
+    // What the server lacked before can be there by now. It goes first, as it is older.
+    const QStringList missing = m_config.Read(Settings::missingPackages);
+    for (const QString &package : missing | std::views::reverse) {
+        const QString number = package.chopped(2);
+        if (m_installed.contains(number) && !m_installed.contains(package) && m_updates.IndexOfUpdNr(number) >= 0)
+            AddPackage(m_updates.IndexOfUpdNr(number), package.right(2), numbers);
     }
 }
 
