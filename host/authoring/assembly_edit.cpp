@@ -338,15 +338,16 @@ VersionedKey AssemblyEdit::FindNumberOfOthers(bool &isSame)
 // Somebody else has given the assembly another number since it was loaded. It gets the former one again, so that all
 // that was changed here finds its place, and is saved with the new one. Returns that for people when both have renamed
 // it, or when it may be another assembly.
-QStringList AssemblyEdit::TakeNumberOfOthers(TKatalogKnoten &node, bool keepMine)
+QStringList AssemblyEdit::TakeNumberOfOthers(TKatalogKnoten &node, bool keepMine, VersionedKey &renamed)
 {
     const VersionedKey loaded = node.GetHeader().GetSavedKey();
     if (IsNew() || IsRoot() || m_database.BaugruppeExists(loaded))
         return {};
     bool isSame = false;
-    const VersionedKey renamed = FindNumberOfOthers(isSame);
-    if (renamed.IsEmpty() || (!isSame && keepMine))
+    const VersionedKey found = FindNumberOfOthers(isSame);
+    if (found.IsEmpty() || (!isSame && keepMine))
         return {}; // saving tells that it is gone
+    renamed = found;
     TKatalogKnoten stored;
     stored.Load(m_database, renamed);
     stored.Rename(loaded);
@@ -438,7 +439,8 @@ VersionedKey AssemblyEdit::Save(QStringList &messages, const SaveOptions &option
     }
     DbTransaction transaction(m_database);
     node.Hold();
-    QStringList bothRenamed = TakeNumberOfOthers(node, options.othersChanges.keepMine);
+    VersionedKey renamed;
+    QStringList bothRenamed = TakeNumberOfOthers(node, options.othersChanges.keepMine, renamed);
     for (auto &[key, drawing] : drawings) {
         if (IsModified(drawing) && drawing.entry.GetKey().number.trimmed().isEmpty())
             throw CVException(TranslateText(u"!!Es fehlt die Nummer der Zeichnung."_s));
@@ -466,20 +468,25 @@ VersionedKey AssemblyEdit::Save(QStringList &messages, const SaveOptions &option
         part.SetMaterialVersion(node.GetKey().version);
         part.Update(m_database, &messages);
     }
-    const VersionedKey former = m_node.GetHeader().GetSavedKey();
-    const bool movesChapter =
-        options.renameDocuments && MoveMachineDocument(m_database, MachineDocument::Chapter, former, node.GetKey());
-    const bool movesSchematics =
-        options.renameDocuments && MoveMachineDocument(m_database, MachineDocument::Schematics, former, node.GetKey());
+    // Returns their former number. Those that somebody else has renamed along with the machine go on following it.
+    const auto moveDocuments = [&](MachineDocument kind) {
+        const VersionedKey loaded = m_node.GetHeader().GetSavedKey();
+        if (!renamed.IsEmpty() && MoveMachineDocument(m_database, kind, renamed, node.GetKey()))
+            return renamed;
+        const bool isMoved = options.renameDocuments && MoveMachineDocument(m_database, kind, loaded, node.GetKey());
+        return isMoved ? loaded : VersionedKey();
+    };
+    const VersionedKey chapter = moveDocuments(MachineDocument::Chapter);
+    const VersionedKey schematics = moveDocuments(MachineDocument::Schematics);
     // The sheets are there when a drawing gets another number: they follow it.
     for (auto &[key, drawing] : drawings) {
         if (IsModified(drawing))
             SaveDrawing(drawing, messages);
     }
     transaction.Commit();
-    if (movesChapter)
-        RenameDokuStart(m_database.GetConfig(), former, node.GetKey());
-    if (movesSchematics)
-        RenameEDocuStart(m_database.GetConfig(), former, node.GetKey());
+    if (!chapter.IsEmpty())
+        RenameDokuStart(m_database.GetConfig(), chapter, node.GetKey());
+    if (!schematics.IsEmpty())
+        RenameEDocuStart(m_database.GetConfig(), schematics, node.GetKey());
     return node.GetKey();
 }

@@ -67,7 +67,7 @@ private:
     void SaveDrawing(EditedDrawing &drawing, QStringList &messages);
     VersionedKey FindNumberOfOthers(bool &isSame);
     VersionedKey FindNumberOfOthers(const EditedDrawing &drawing) const;
-    QStringList TakeNumberOfOthers(TKatalogKnoten &node, bool keepMine);
+    QStringList TakeNumberOfOthers(TKatalogKnoten &node, bool keepMine, VersionedKey &renamed);
     QStringList TakeNumberOfOthers(EditedDrawing &drawing, bool keepMine);
     void RequireDrawings(TKnotenZeichnungen &sheets) const;
 

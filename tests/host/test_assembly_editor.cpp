@@ -350,3 +350,16 @@ TEST(AssemblyEditor, SavesADrawingWhoseFilesOthersAddAndDelete)
     EXPECT_TRUE(catalogue.database.RecordExists(u"LINKS"_s, {u"L_IMAGES"_s, u"L_SPRACH"_s}, {u"PUMP"_s, u"FR"_s}));
     EXPECT_FALSE(catalogue.database.RecordExists(u"POOL"_s, {u"P_IMAGES"_s}, {u"HY-110"_s}));
 }
+
+TEST(AssemblyEditor, TakesDocumentsAlongFromTheNumberOfSomebodyElse)
+{
+    SampleCatalogue catalogue;
+    AssemblyEdit mine(catalogue.database, {u"HL.20"_s});
+    AssemblyEdit others(catalogue.database, {u"HL.20"_s});
+    mine.GetNode().GetHeader().SetKVari(u"HL.22"_s);
+    others.GetNode().GetHeader().SetKVari(u"HL.21"_s);
+    QStringList messages;
+    others.Save(messages, {.renameDocuments = true});
+    mine.Save(messages, {.othersChanges = {{u"Baugruppe \"HL.21\""_s}, true}});
+    EXPECT_TRUE(catalogue.database.RecordExists(u"KAPITEL"_s, {u"K_KNOTEN"_s}, {u"HL.22"_s}));
+}
