@@ -86,7 +86,8 @@ QString ReadAhead::GetListSql(const Question &question, const QList<QStringList>
             places << placeFor(value);
         conditions << m_database.GetSqlFieldName(question.keyFields[field]) + u" in ("_s + places.join(u',') + u')';
     }
-    return u"select * from "_s + m_database.GetSqlTableName(question.table) + u" where "_s + conditions.join(u" and "_s);
+    return u"select * from "_s + m_database.GetSqlTableName(question.table) + u" where "_s +
+           conditions.join(u" and "_s);
 }
 
 QString ReadAhead::GetJoinSql(const Question &question, const QList<QStringList> &keys, const PlaceFor &placeFor) const

@@ -42,7 +42,7 @@ private:
 
     void ReadBlock(const Question &question, std::span<const QStringList> keys, Answers &answers);
     QString GetListSql(const Question &question, const QList<QStringList> &keys, const PlaceFor &placeFor) const;
-    // For H2: it would look through all rows for lists of several fields, but finds each row of a table of keys by index.
+    // For H2, which looks through all rows for lists of several fields, but finds each of joined keys by an index.
     QString GetJoinSql(const Question &question, const QList<QStringList> &keys, const PlaceFor &placeFor) const;
 
     TVakDbsBase &m_database;

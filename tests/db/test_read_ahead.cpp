@@ -4,7 +4,8 @@
 
 // The rows are deleted once they were read, so whatever is found then was not asked for one by one.
 class ReadAheadOf : public testing::TestWithParam<const char *>
-{};
+{
+};
 INSTANTIATE_TEST_SUITE_P(Databases, ReadAheadOf, testing::Values("H2Database", "MySQLNative"));
 
 TEST_P(ReadAheadOf, ReadsAtOnceWhatIsAskedForRowByRow)
