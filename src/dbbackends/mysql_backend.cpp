@@ -108,8 +108,10 @@ void TVakDbsDataBaseMySQLDAC::PrepareSession(SqlSession &session)
                           : type.isEmpty() ? pstUTF8String
                                            : StringToCVPersistStringType(type);
     // Only texts that are compared as those of the tables are let the server read these in the order of an index.
-    session.Execute(u"set session collation_connection = if(@@collation_database like 'utf8mb4%', "
-                    "@@collation_database, @@collation_connection)"_s);
+    // Their collation is their own, whatever that of the database.
+    session.Execute(u"set session collation_connection = coalesce((select max(TABLE_COLLATION) from "
+                    "INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = database() and TABLE_COLLATION like 'utf8mb4%'), "
+                    "@@collation_connection)"_s);
     m_hasInnoDb = !session
                        .Select(u"select 1 from INFORMATION_SCHEMA.ENGINES where ENGINE = 'InnoDB' and SUPPORT in "
                                "('YES', 'DEFAULT')"_s)

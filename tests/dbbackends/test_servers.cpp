@@ -67,6 +67,19 @@ TEST_F(MariaCatalogue, HoldsTextsThatOtherProgramsCanRead)
     EXPECT_EQ(database.GetRecordsLikeByAnyFields(found, PartTable, {u"M_BESTNR"_s}, {u"GRÜ*"_s}, true), 0);
 }
 
+// The collation of the database is another one than that of its tables.
+TEST_F(MariaCatalogue, ReadsTextsInTheOrderOfTheirIndex)
+{
+    database.SetConnected(false);
+    database.SetConnected(true);
+    const OpenQuery plan(database, database.CreateAbfrageSqlString(
+                                       u"explain select * from %1 where S_FELD = :name "
+                                       "order by S_FELD, S_TEXTNR"_s.arg(database.GetSqlTableName(TextTable)),
+                                       {u"name"_s}, {u"MAT.M_TEXTNR"_s}));
+    const QString extra = database.GetFieldValueByName(plan, u"Extra"_s);
+    EXPECT_TRUE(extra.contains(u"Using where"_s) && !extra.contains(u"filesort"_s)) << qPrintable(extra);
+}
+
 TEST_F(MariaCatalogue, GoesOnWhenTheServerIsBack)
 {
     MariaServer &server = MariaServer::Get();
