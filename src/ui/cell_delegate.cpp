@@ -46,6 +46,12 @@ void VisitCaptions(QObject *component, const TextVisitor &visit)
     }
 }
 
+// Without its end it would be another one.
+bool HasNumber(const QString &text)
+{
+    return std::ranges::any_of(text, [](QChar letter) { return letter.isDigit(); });
+}
+
 // Whether the text is more than encoded characters and line breaks.
 bool IsRich(const QString &text)
 {
@@ -354,10 +360,10 @@ QPointF CellDelegate::PlaceDocument(QTextDocument &document, QStyleOptionViewIte
     return {qreal(rect.x()), rect.y() + std::max(0.0, (rect.height() - document.size().height()) / 2)};
 }
 
-// Without room for a few letters nothing but dots would be left of a word. A number without its end is another one.
+// Without room for a few letters nothing but dots would be left of a word.
 void CellDelegate::CutShortText(QStyleOptionViewItem &cell) const
 {
-    if (std::ranges::any_of(cell.text, [](QChar letter) { return letter.isDigit(); }))
+    if (HasNumber(cell.text))
         return;
     constexpr int fewLetters = 3;
     const int margin = m_view->style()->pixelMetric(QStyle::PM_FocusFrameHMargin, &cell, m_view) + 1;
@@ -397,8 +403,18 @@ void CellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, 
     }
     painter->save();
     painter->setClipRect(cell.rect, Qt::IntersectClip);
-    painter->translate(start);
-    document.documentLayout()->draw(painter, context);
+    const QString text = document.idealWidth() > document.textWidth() ? document.toPlainText() : QString();
+    const bool isLine = !text.contains(QChar::ObjectReplacementCharacter) && !text.contains(u'\n');
+    if (isLine && HasNumber(text)) {
+        const bool isSelected = cell.state & QStyle::State_Selected;
+        painter->setFont(cell.font);
+        painter->setPen(cell.palette.color(group, isSelected ? QPalette::HighlightedText : QPalette::Text));
+        painter->drawText(start + QPointF(0, cell.fontMetrics.ascent()),
+                          cell.fontMetrics.elidedText(text, Qt::ElideRight, int(document.textWidth())));
+    } else {
+        painter->translate(start);
+        document.documentLayout()->draw(painter, context);
+    }
     painter->restore();
 }
 
