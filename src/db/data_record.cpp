@@ -43,8 +43,8 @@ QStringList MergeTexts(TVakMultiSprache &stored, const TVakMultiSprache &mine, c
     return both;
 }
 
-// The row to which somebody else has given another key since it was loaded. It is known by a text of its own, a document
-// by its file.
+// The row to which somebody else has given another key since it was loaded. It is known by a text of its own, a
+// document by its file.
 bool FindRenamedRow(TVakDbsBase &database, const QString &table, const TVakRecord &loaded, TVakRecord &row)
 {
     const auto description = database.GetConfig().GetDataBaseDescription();

@@ -145,8 +145,8 @@ TEST_F(DocumentText, OfPdfFilesReadsInAllDirections)
     }
     AddRow(u"a.pdf"_s);
     const QString words = u' ' + Add(u"a.pdf"_s) + u' ';
-    for (const QString &text : {u"Filter 1"_s, u"Pumpe 2"_s, u"Ventil 3"_s, u"Sperre 4"_s, u"Klemmleiste 5"_s,
-                                u"Schild"_s})
+    for (const QString &text :
+         {u"Filter 1"_s, u"Pumpe 2"_s, u"Ventil 3"_s, u"Sperre 4"_s, u"Klemmleiste 5"_s, u"Schild"_s})
         EXPECT_TRUE(words.contains(u' ' + text + u' ')) << qPrintable(words);
 }
 
