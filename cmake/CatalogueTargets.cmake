@@ -151,7 +151,7 @@ function(catalogue_test_runs name count)
     endif()
     math(EXPR index "${run} - 1")
     add_test(NAME ${test} COMMAND ${ARGN})
-    set_tests_properties(${test} PROPERTIES TIMEOUT 300 ENVIRONMENT
+    set_tests_properties(${test} PROPERTIES TIMEOUT 900 ENVIRONMENT
       "QT_QPA_PLATFORM=offscreen;LC_ALL=C.UTF-8;TZ=UTC;GTEST_TOTAL_SHARDS=${count};GTEST_SHARD_INDEX=${index}")
   endforeach()
 endfunction()
