@@ -81,7 +81,8 @@ public final class PdfNotes {
 
     /** Lists can store other texts than they show. */
     private static void useShownText(PDComboBox box) {
-        int chosen = box.getOptionsExportValues().indexOf(box.getValue().get(0));
+        List<String> value = box.getValue(); // empty where nobody has chosen yet
+        int chosen = value.isEmpty() ? -1 : box.getOptionsExportValues().indexOf(value.get(0));
         if (chosen >= 0) {
             box.getCOSObject().setString(COSName.V, box.getOptionsDisplayValues().get(chosen));
         }
