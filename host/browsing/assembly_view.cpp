@@ -334,7 +334,7 @@ void AssemblyView::ReadTexts(int firstRow)
         if (m_rows[size_t(row)].texts.isEmpty())
             rows << row;
     }
-    const auto read = [&] {
+    ReadAhead::Run(m_form.GetDbs(), [&] {
         for (const int row : std::as_const(rows)) {
             Row &shown = m_rows[size_t(row)];
             shown.texts = m_form.GetDbs().FillStuecklistenZeileTexts(m_level,
@@ -345,10 +345,7 @@ void AssemblyView::ReadTexts(int firstRow)
                                                                      {}, language, true);
             shown.texts << (GetDocuments(row).Exist() ? mark : QString());
         }
-    };
-    ReadAhead readAhead(m_form.GetDbs());
-    readAhead.ReadFor(read);
-    read();
+    });
     for (const int row : std::as_const(rows)) {
         QStringList &texts = m_rows[size_t(row)].texts;
         for (int i = 0; i < m_level.Count(); ++i) {

@@ -38,14 +38,11 @@ double ReadQuantity(const QString &text)
 QStringList ReadPartTexts(TVakDbs &database, const TSimpleSB &contents, const QString &language)
 {
     QStringList texts;
-    const auto read = [&] {
+    ReadAhead::Run(database, [&] {
         texts.clear();
         for (int i = 0; i < contents.GetCount(); ++i)
             texts << database.GetMaterialText(contents.GetEntry(i).material, language, true);
-    };
-    ReadAhead parts(database);
-    parts.ReadFor(read);
-    read();
+    });
     return texts;
 }
 } // namespace

@@ -89,7 +89,7 @@ void BasketForm::ShowAdded(const Basket::Added &added)
     m_added->setVisible(added.former > 0);
     if (added.former > 0)
         m_added->setText(
-            TranslateText(u"!!Im Warenkorb waren %1, jetzt sind es %2."_s)
+            TranslateText(u"!!Menge im Warenkorb: bisher %1, jetzt %2"_s)
                 .arg(ToLocaleDecimalText(FloatToTextDot(added.former)), GetCellText(added.entry, Quantity)));
     else
         AppLoop::Post(m_grid, [this] { m_grid->edit(m_grid->currentIndex()); });

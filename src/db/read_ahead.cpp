@@ -23,6 +23,13 @@ ReadAhead::~ReadAhead()
     m_database.SetReadAhead(m_outer);
 }
 
+void ReadAhead::Run(TVakDbsBase &database, const std::function<void()> &work)
+{
+    ReadAhead readAhead(database);
+    readAhead.ReadFor(work);
+    work();
+}
+
 void ReadAhead::Read(const QString &table, const QStringList &keyFields, const QList<QStringList> &keys)
 {
     constexpr qsizetype blockSize = 100; // databases limit the parameters of a statement

@@ -17,6 +17,9 @@ public:
     ReadAhead(const ReadAhead &) = delete;
     ReadAhead &operator=(const ReadAhead &) = delete;
 
+    // Runs the work once more after all that it asks for was read, see ReadFor.
+    static void Run(TVakDbsBase &database, const std::function<void()> &work);
+
     // Each key has a value for each of the fields.
     void Read(const QString &table, const QStringList &keyFields, const QList<QStringList> &keys);
     // Runs the work until all that it asks for was read, which is noted meanwhile and answered with no rows. So it must

@@ -100,14 +100,11 @@ void TSimpleSB::Load(TVakDbs &database, const QString &user, const QString &satz
     QHash<QString, TVakRecords> detailsByNumber;
     for (const TVakRecord &detail : details)
         detailsByNumber[detail.Value(u"B_LFDNR"_s)].Add(detail);
-    const auto readEntries = [&] {
+    ReadAhead::Run(database, [&] {
         m_entries.clear();
         for (const TVakRecord &row : rows)
             m_entries.push_back(ReadEntry(database, row, detailsByNumber.value(row.Value(u"B_LFDNR"_s))));
-    };
-    ReadAhead prices(database);
-    prices.ReadFor(readEntries);
-    readEntries();
+    });
 }
 
 static QString FindDetail(const TVakRecords &details, const QString &key)

@@ -86,12 +86,12 @@ bool HasContent(const TVakViewerStartPoint &start, const Source &source)
            (start.DokuEnabled && HasDocumentation(start, source)) ||
            (start.EDocuEnabled && HasSchematics(source, {schematics.GetKey(), schematics.GetVersion()}));
 }
+
 void ReportMissingNode(const VersionedKey &node, RunReport &report)
 {
     const QString text = u"!!Der Knoten \"%s\" fehlt in der Navigationsstruktur oder ist leer"_s;
     report.Message(WideFormatText(TranslateWideText(text), {node.Values().join(u' ').trimmed()}), mlError);
 }
-
 } // namespace
 
 bool FindInStructure(TVakDbs &source, QList<VersionedKey> nodes,
