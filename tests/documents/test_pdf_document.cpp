@@ -152,11 +152,12 @@ TEST_F(PdfDocument, LeadsToItsPages)
 TEST_F(PdfDocument, DrawsWhatItsProgramLeftToTheViewer)
 {
     // A highlight, a filled-in field and a note with letters that their font lacks, a field without its font, one that
-    // stores another text than it shows, and one in which nobody has chosen yet.
+    // stores another text than it shows, one in which nobody has chosen yet, and a
+    // damaged one.
     const QByteArray file =
         "%PDF-1.5\n"
         "1 0 obj<</Type/Catalog/Pages 2 0 R"
-        "/AcroForm<</NeedAppearances true/Fields[5 0 R 8 0 R 9 0 R 10 0 R]/DA(/F 12 Tf 0 g)/DR<</Font<</F 6 0 "
+        "/AcroForm<</NeedAppearances true/Fields[5 0 R 8 0 R 9 0 R 10 0 R 11 0 R]/DA(/F 12 Tf 0 g)/DR<</Font<</F 6 0 "
         "R>>>>>>>>endobj\n"
         "2 0 obj<</Type/Pages/Count 1/MediaBox[0 0 600 600]/Kids[3 0 R]>>endobj\n"
         "3 0 obj<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R 7 0 R 8 0 R 9 0 R]>>endobj\n"
@@ -170,7 +171,8 @@ TEST_F(PdfDocument, DrawsWhatItsProgramLeftToTheViewer)
         "9 0 obj<</Type/Annot/Subtype/Widget/FT/Ch/Ff 131072/T(h)/Opt[[(k)(DIESEL)]]/V(k)/Rect[100 160 300 190]/F "
         "4>>endobj\n"
         "10 0 obj<</Type/Annot/Subtype/Widget/FT/Ch/Ff 131072/T(i)/Opt[[(k)(GAS)]]/Rect[100 200 300 230]/F 4>>endobj\n"
-        "trailer<</Root 1 0 R/Size 11>>\n%%EOF";
+        "11 0 obj<</Type/Annot/Subtype/Widget/FT/Ch/Ff 131072/T(j)/Opt[[(k)]]/V(k)/Rect[100 240 300 270]>>endobj\n"
+        "trailer<</Root 1 0 R/Size 12>>\n%%EOF";
     ASSERT_TRUE(pdf.OpenForReading(dir.Write(u"a.pdf"_s, file)));
     EXPECT_EQ(pdf.DrawPage(0, {60, 60}).pixelColor(30, 10), QColor(Qt::red));
     EXPECT_EQ(pdf.GetLinks().value(0).comment, u"85 Nm,\nnot 58"_s);

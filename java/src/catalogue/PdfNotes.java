@@ -82,9 +82,11 @@ public final class PdfNotes {
     /** Lists can store other texts than they show. */
     private static void useShownText(PDComboBox box) {
         List<String> value = box.getValue(); // empty where nobody has chosen yet
-        int chosen = value.isEmpty() ? -1 : box.getOptionsExportValues().indexOf(value.get(0));
-        if (chosen >= 0) {
-            box.getCOSObject().setString(COSName.V, box.getOptionsDisplayValues().get(chosen));
+        List<String> stored = box.getOptionsExportValues();
+        List<String> shown = box.getOptionsDisplayValues();
+        int chosen = value.isEmpty() ? -1 : stored.indexOf(value.get(0));
+        if (chosen >= 0 && shown.size() == stored.size()) { // damaged lists lack some
+            box.getCOSObject().setString(COSName.V, shown.get(chosen));
         }
     }
 
