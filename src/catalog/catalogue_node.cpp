@@ -444,7 +444,7 @@ QStringList TKatalogKnoten::TakeOthersSheets(bool keepMine)
     const VersionedKey storedAssembly = m_header.GetSavedKey();
     const QHash<QString, VersionedKey> mine = m_sheets.GetImages();
     const QStringList both = m_sheets.TakeOthersChanges(storedAssembly, keepMine);
-    const QString field = both.isEmpty() ? QString() : GetSheetField();
+    const QString field = GetSheetField();
     if (field.isEmpty())
         return both;
     TKnotenZeichnungen others;
@@ -458,10 +458,14 @@ QStringList TKatalogKnoten::TakeOthersSheets(bool keepMine)
     for (int i = 0; i < m_partsList.Count(); ++i) {
         TStueckListenEntry &entry = m_partsList.GetEntry(i);
         const QString sheet = entry.GetRecord().ValueOrEmpty(field);
-        const VersionedKey image = (entry.IsFieldModified(RowTable, field) ? mine : stored).value(sheet);
-        const QString place = now.key(image);
-        if (now.contains(sheet) && now[sheet] != image && !place.isEmpty())
+        const bool isMine = entry.IsFieldModified(RowTable, field);
+        const VersionedKey image = (isMine ? mine : stored).value(sheet);
+        if (image.IsEmpty() || now.value(sheet) == image)
+            continue;
+        if (const QString place = now.key(image); !place.isEmpty())
             entry.SetFieldValue(RowTable, field, place);
+        else if (isMine && !mine.key(now.value(sheet)).isEmpty()) // it would get the drawing of another sheet
+            entry.SetFieldValue(RowTable, field, entry.GetOriginalRecord().ValueOrEmpty(field));
     }
     return both;
 }

@@ -363,3 +363,50 @@ TEST(AssemblyEditor, TakesDocumentsAlongFromTheNumberOfSomebodyElse)
     mine.Save(messages, {.othersChanges = {{u"Baugruppe \"HL.21\""_s}, true}});
     EXPECT_TRUE(catalogue.database.RecordExists(u"KAPITEL"_s, {u"K_KNOTEN"_s}, {u"HL.22"_s}));
 }
+
+TEST(AssemblyEditor, KeepsEntriesOnTheirDrawingsWhileOthersMoveOrDeleteSheets)
+{
+    const VersionedKey assembly{u"MO-100"_s};
+    const auto drawingOf = [&](TVakDbs &database, int entry) {
+        TKatalogKnoten node;
+        node.Load(database, assembly);
+        const QString sheet = node.GetPartsList().GetEntry(entry).GetRecord().ValueOrEmpty(u"K_BLATT"_s);
+        return node.GetSheets().GetImages().value(sheet).number;
+    };
+    QStringList messages;
+    for (const bool isMovedByOthers : {false, true}) {
+        SampleCatalogue catalogue;
+        const auto putOnSheet = [](AssemblyEdit &edit, const QString &sheet) {
+            TStueckliste &entries = edit.GetNode().GetPartsList();
+            entries.GetEntry(entries.Count() - 1).SetFieldValue(RowTable, u"K_BLATT"_s, sheet);
+            return entries.Count() - 1;
+        };
+        AssemblyEdit former(catalogue.database, assembly);
+        const int entry = putOnSheet(former, {});
+        former.Save(messages, {});
+        AssemblyEdit mine(catalogue.database, assembly);
+        AssemblyEdit others(catalogue.database, assembly);
+        mine.GetNode().GetSheets().AddSheet().SetImage({u"KA-100"_s});
+        putOnSheet(isMovedByOthers ? mine : others, u"1"_s);
+        (isMovedByOthers ? others : mine).ExchangeSheets(0, 1);
+        others.Save(messages, {});
+        mine.Save(messages, {});
+        EXPECT_EQ(drawingOf(catalogue.database, entry), u"MO-1"_s) << isMovedByOthers;
+    }
+
+    SampleCatalogue catalogue;
+    AssemblyEdit mine(catalogue.database, assembly);
+    AssemblyEdit others(catalogue.database, assembly);
+    mine.ExchangeSheets(0, 1);
+    others.GetNode().GetSheets().RemoveSheet(0);
+    others.Save(messages, {});
+    EOthersChanges::Answer answer;
+    try {
+        mine.Save(messages, {});
+    } catch (const EOthersChanges &e) {
+        answer.lines = e.Lines;
+    }
+    mine.Save(messages, {.othersChanges = answer});
+    EXPECT_EQ(drawingOf(catalogue.database, 0), QString()) << "it has lost its drawing, and gets no other one";
+    EXPECT_EQ(drawingOf(catalogue.database, mine.GetNode().GetPartsList().Count() - 1), u"MO-2"_s);
+}
