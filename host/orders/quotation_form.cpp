@@ -418,10 +418,12 @@ void QuotationForm::Save(bool toPrint)
     if (!isSaved) {
         SaveQuotation(GetDbs(), m_order, m_side);
         m_savedState = GetOrderState(m_order);
+        m_basketSaved = m_basketTaken;
     }
-    if (m_basketTaken) // also when that failed the first time
+    if (m_basketSaved) { // also when that failed the first time
         m_basket.Clear();
-    m_basketTaken = false;
+        m_basketTaken = m_basketSaved = false;
+    }
 }
 
 void QuotationForm::Print()

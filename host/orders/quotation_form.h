@@ -52,7 +52,8 @@ private:
     const OrderSide m_side;
     Basket &m_basket;
     bool m_basketTaken = false;
-    QString m_savedState; // empty until this side is in the database
+    bool m_basketSaved = false; // what was taken
+    QString m_savedState;       // empty until this side is in the database
     QString m_openedState;
     std::map<AdressKind, QLabel *> m_addresses;
     QPushButton *m_chooseDelivery = nullptr;
