@@ -122,13 +122,13 @@ void TVakDbsDataBaseServer::OpenAgain()
     for (; !m_session; login.ask = true) {
         try {
             OpenWithLogin(login);
+            m_usesStoredLogin = m_usesStoredLogin && !login.ask;
         } catch (const ECVJNIException &e) {
             if (e.ErrorCode != GetErrorCodes().loginRefused || !askLogin || UsesSystemLogin())
                 throw CVException(Explain(e));
             if (login.ask) // what was entered just now
                 ShowInfoMessage(LoginFailure(Explain(e)));
             login.password.clear();
-            m_usesStoredLogin = false;
             if (!askLogin(GetDatabaseType(), address.server, address.database, login.user, login.password))
                 throw CVException(Explain(e));
         }

@@ -166,15 +166,22 @@ TEST_F(MariaCatalogue, TakesTheNewPasswordOfItsStoredLogin)
     const auto setPassword = [&](const QString &password) {
         administrator.Execute(u"create or replace user viewer identified by '%1'"_s.arg(password));
         administrator.Execute(u"grant select on %1.* to viewer"_s.arg(name));
+    };
+    const auto storePassword = [&](const QString &password) {
         WriteLoginInfos(config, u"MySQLNative"_s, true, u"viewer"_s, password, false);
     };
     setPassword(u"former"_s);
+    storePassword(u"former"_s);
     database.SetConnected(false);
     database.SetConnectedEx(true, false, true);
     EXPECT_EQ(Count(), 0);
     setPassword(u"new"_s);
     administrator.Execute(u"kill user viewer"_s);
     QThread::msleep(1100); // until then it counts as open
+    const auto restore = qScopeGuard([] { GetDatabaseDialogs() = {}; });
+    GetDatabaseDialogs().login = [](auto &&...) { return false; };
+    EXPECT_TRUE(FailureText([&] { Count(); }).contains(u"Passwort"_s)) << "who does not know it cancels";
+    storePassword(u"new"_s);
     EXPECT_EQ(Count(), 0);
 }
 
