@@ -177,9 +177,10 @@ TEST_F(UpdateCreator, NewMachinesComeIntoTheirGroupAlsoAlone)
     order.medium.nodes = {{u"ALL"_s}};
     order.medium.allMaterials = false;
     MakeMedium();
-    const auto add = [&](const QString &machine) {
+    const auto add = [&](const QString &machine, const QString &group = u"KT"_s) {
         TVakRecord row;
         ASSERT_TRUE(source.database.GetRecord(row, StructureTable, {u"S_VKNOTEN"_s}, {u"KM.10"_s}));
+        row.SetValue(u"S_KNOTEN"_s, group);
         row.SetValue(u"S_LFDNR"_s, u"00002"_s);
         row.SetValue(u"S_VKNOTEN"_s, machine);
         source.database.InsertRecord(StructureTable, row, nullptr);
@@ -203,6 +204,19 @@ TEST_F(UpdateCreator, NewMachinesComeIntoTheirGroupAlsoAlone)
     TVakRecords group;
     EXPECT_EQ(medium.database.GetRecords(group, StructureTable, {u"S_KNOTEN"_s}, {u"KT"_s}), 3);
     Install(medium, 2);
+    ExpectAsNew(medium);
+
+    // One comes before its group, and the reference is brought up to date between them.
+    TVakRecord newGroup;
+    ASSERT_TRUE(source.database.GetRecord(newGroup, StructureTable, {u"S_VKNOTEN"_s}, {u"KT"_s}));
+    newGroup.SetValue(u"S_LFDNR"_s, u"00003"_s);
+    newGroup.SetValue(u"S_VKNOTEN"_s, u"KN"_s);
+    source.database.InsertRecord(StructureTable, newGroup, nullptr);
+    add(u"KM.30"_s, u"KN"_s);
+    build(u"KM.30"_s);
+    Install(medium, 3);
+    build(u"ALL"_s);
+    Install(medium, 4);
     ExpectAsNew(medium);
 }
 

@@ -6,6 +6,13 @@ namespace
 {
 const QStringList openFields = {u"S_VKNOTEN"_s, u"S_VVER"_s};
 const QStringList placeFields = {u"S_KNOTEN"_s, u"S_VER"_s, u"S_TYP"_s, u"S_LFDNR"_s};
+
+QString GetOwnNumber(const TVakRecord &row)
+{
+    constexpr quint32 count = 36 * 36 * 36 * 36;
+    const quint32 place = TextChecksum(row.GetValueList(openFields).join(u'\t')) % count;
+    return u'z' + QString::number(place, 36).rightJustified(4, u'0');
+}
 } // namespace
 
 void StructureCopier::CopySelected()
@@ -30,8 +37,7 @@ void StructureCopier::CopyStructureNode(const VersionedKey &node)
             m_rootNumbers.insert(row.ValueOrEmpty(u"S_LFDNR"_s));
         if (!opened.IsEmpty()) {
             m_opened.insert(opened);
-            if (IsNewToReceivers(opened)) // an earlier update can have brought it alone
-                m_records.DeleteRecord(StructureTable, GetOwnPlace(row));
+            LeaveOwnPlace(row);
             CopyStructureNode(opened);
         }
         SelectTarget(row);
@@ -72,6 +78,17 @@ void StructureCopier::AttachStructureNode(const VersionedKey &node)
     m_records.CopyRecord(StructureTable, row);
 }
 
+// An earlier update can have brought the node alone. The reference has it then, if it was brought up to date: below the
+// root it stays when the group comes.
+void StructureCopier::LeaveOwnPlace(const TVakRecord &row)
+{
+    if (IsNewToReceivers(row.GetKey(u"S_VKNOTEN"_s, u"S_VVER"_s)))
+        m_records.DeleteRecord(StructureTable, GetOwnPlace(row));
+    else if (m_records.GetSettings().reference) // deletes what the source lacks
+        m_records.CopyRecords(StructureTable, {u"S_KNOTEN"_s, u"S_VER"_s, u"S_LFDNR"_s},
+                              {u"0"_s, {}, GetOwnNumber(row)});
+}
+
 bool StructureCopier::IsNewToReceivers(const VersionedKey &node) const
 {
     TVakDbs *reference = m_records.GetSettings().reference;
@@ -82,12 +99,10 @@ bool StructureCopier::IsNewToReceivers(const VersionedKey &node) const
 // Several updates can be made from the same reference, while the numbers of the source change: so none of them is used.
 TVakRecord StructureCopier::GetOwnPlace(const TVakRecord &row) const
 {
-    constexpr quint32 count = 36 * 36 * 36 * 36;
-    const quint32 place = TextChecksum(row.GetValueList(openFields).join(u'\t')) % count;
     TVakRecord own;
     for (const QString &field : placeFields)
         own.SetValue(field, row.ValueOrEmpty(field));
-    own.SetValue(u"S_LFDNR"_s, u'z' + QString::number(place, 36).rightJustified(4, u'0'));
+    own.SetValue(u"S_LFDNR"_s, GetOwnNumber(row));
     if (IsNewToReceivers(row.GetKey(u"S_KNOTEN"_s, u"S_VER"_s))) {
         own.SetKey(u"S_KNOTEN"_s, u"S_VER"_s, VersionedKey{u"0"_s});
         own.SetValue(u"S_TYP"_s, u"B"_s);

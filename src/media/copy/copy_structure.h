@@ -15,6 +15,7 @@ public:
 private:
     void SelectTarget(const TVakRecord &row);
     void AttachStructureNode(const VersionedKey &node);
+    void LeaveOwnPlace(const TVakRecord &row);
     bool IsNewToReceivers(const VersionedKey &node) const;
     TVakRecord GetOwnPlace(const TVakRecord &row) const;
     QString NextRootNumber();
