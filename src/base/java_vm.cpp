@@ -55,12 +55,13 @@ void JavaVm::Start(const QStringList &jars, const QStringList &options)
         return;
     // -Xrs: signals that end the program stay the program's.
     // -Xss: the calling thread keeps only this much of its stack, and all windows run on it. The default is 1 MB.
-    // The filter: nothing here stores Java objects, and those in a stranger's file could run anything.
+    // The filter: nothing here stores Java objects, and those in a stranger's file could run anything. Oracle's driver
+    // keeps its tables of characters so.
     // The log: Java's own. One that is installed by chance would complain that nobody has set it up.
     QByteArrayList texts = {"-Xrs",
                             "-Xss8m",
                             "-Djava.awt.headless=true",
-                            "-Djdk.serialFilter=!*",
+                            "-Djdk.serialFilter=oracle.sql.converter.*;oracle.i18n.text.converter.*;!*",
                             "-Dorg.apache.commons.logging.Log=org.apache.commons.logging.impl.Jdk14Logger",
                             "-Xmx" + QByteArray::number(GetJavaMaxHeapMB()) + "m",
                             "-Djava.class.path=" + QFile::encodeName(jars.join(u':'))};

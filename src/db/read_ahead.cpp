@@ -72,11 +72,16 @@ void ReadAhead::ReadBlock(const Question &question, std::span<const QStringList>
     m_database.FetchAllRecords(query, rows);
     for (TVakRecord &row : rows) {
         const QStringList key = row.GetValues(question.keyFields, false);
-        const auto answer = answers.find(key);
-        if (answer != answers.end() && !row.IsDeleted())
+        const auto asked = byFolded.constFind(Folded(key));
+        if (asked == byFolded.cend())
+            continue; // lists of several fields also find rows of other keys, which may have been read before
+        const auto answer = answers.find(*asked);
+        if (answer == answers.end())
+            continue;
+        if (*asked == key && !row.IsDeleted())
             answer->Add(std::move(row));
-        else if (const auto other = byFolded.constFind(Folded(key)); other != byFolded.cend())
-            answers.remove(*other); // the database knows better whether this is the row
+        else
+            answers.erase(answer); // the database knows better whether this is the row
     }
 }
 

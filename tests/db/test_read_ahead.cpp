@@ -63,3 +63,26 @@ TEST_P(ReadAheadOf, FindsEachRowOnceHoweverOftenItIsAskedFor)
     readAhead.ReadFor(countScrews);
     EXPECT_EQ(countScrews(), count);
 }
+
+// Servers are asked for lists of each field, which also find what an earlier block has read.
+TEST_P(ReadAheadOf, FindsEachVersionOnceAcrossItsBlocks)
+{
+    TestCatalogue catalogue(QString::fromLatin1(GetParam()));
+    TVakDbs &database = catalogue.database;
+    QList<QStringList> keys;
+    const auto add = [&](int first, int last, const QString &version) {
+        for (int i = first; i <= last; ++i) {
+            keys << QStringList{QString::number(i), version};
+            database.InsertRecord(PartTable, {{PartNumber, QString::number(i)}, {u"M_VER"_s, version}}, nullptr);
+        }
+    };
+    add(1, 120, {});
+    add(1, 100, u"A"_s);
+    ReadAhead readAhead(database);
+    readAhead.Read(PartTable, {PartNumber, u"M_VER"_s}, keys);
+    database.DeleteAllRecords(PartTable);
+    for (const QStringList &key : std::as_const(keys)) {
+        TVakRecords parts;
+        EXPECT_EQ(database.GetRecords(parts, PartTable, {PartNumber, u"M_VER"_s}, key), 1) << key[0].toStdString();
+    }
+}
