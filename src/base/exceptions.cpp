@@ -60,6 +60,9 @@ QString SystemErrorText(int error)
         return TextForThisThread(u"!!Es ist ein Ordner"_s);
     case EIO:
         return TextForThisThread(u"!!Der Datenträger ist gestört"_s);
+    case ELOOP:
+        return TextForThisThread(u"!!Dort liegt ein Verweis, dem nicht gefolgt wird, denn jemand anderes kann ihn "
+                                 "angelegt haben. Bitte löschen Sie ihn."_s);
     default:
         return qt_error_string(error);
     }

@@ -221,15 +221,21 @@ bool CanWriteFile(const QString &fileName)
     return !folder.isEmpty() && UniForceDirectories(folder) && !IsFileWriteProtected(fileName, false);
 }
 
+// One of this user alone: documents lie there deciphered, and in the common folder others can read and put links.
 QString GetTempDirectory()
 {
-    static const QString folder = [] {
-        const QString path = PathMap::FromNative(QDir::tempPath());
-        if (!CanCreateFileIn(path))
-            throw CVException("Cannot write to temp-directory: "_L1 + path);
-        return path;
-    }();
-    return folder;
+    const uid_t user = geteuid();
+    for (int number = 0; number < 100; ++number) { // somebody else can have taken the name
+        const QString folder = u"%1/catalogue-%2-%3"_s.arg(QDir::tempPath()).arg(user).arg(number);
+        const QByteArray path = QFile::encodeName(folder);
+        struct stat info;
+        if (mkdir(path.constData(), 0700) != 0 && errno != EEXIST)
+            break;
+        if (lstat(path.constData(), &info) == 0 && S_ISDIR(info.st_mode) && info.st_uid == user &&
+            !(info.st_mode & 077))
+            return PathMap::FromNative(folder);
+    }
+    throw CVException("Cannot write to temp-directory: "_L1 + QDir::tempPath());
 }
 
 QString MakeRandomFileName(const QString &dir, const QString &ext)

@@ -75,7 +75,7 @@ void CopyFileWithOptions(const QString &source, const QString &dest, bool clearR
     }
     // Nothing can be lost, so thousands of new files need not wait for the disk. Still only a whole one gets the name.
     QFile copy(PathOfNewVersion(nativeTarget));
-    if (!copy.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
+    if (!copy.open(QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered))
         throw EFCreateError(target);
     auto removePart = qScopeGuard([&] { copy.remove(); });
     copyBlocks(copy);

@@ -71,7 +71,8 @@ QString PathOfNewVersion(const QString &path)
 void TakeRights(const QString &fileName, const QString &from)
 {
     struct stat old;
-    const int handle = open(QFile::encodeName(PathMap::ToNative(fileName)).constData(), O_RDONLY | O_CLOEXEC);
+    const int handle =
+        open(QFile::encodeName(PathMap::ToNative(fileName)).constData(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
     if (handle >= 0 && stat(QFile::encodeName(PathMap::ToNative(from)).constData(), &old) == 0)
         TakeRightsOf(old, handle);
     if (handle >= 0)
@@ -187,9 +188,19 @@ static QByteArray Companion(const QString &fileName)
     return QFile::encodeName(file.path() + u"/."_s + file.fileName() + u".lock"_s);
 }
 
+// Whoever shares the folder can put something else in its place. A link leads nowhere: neither is its target opened or
+// made, nor does anybody go on without a lock. Nor does anybody wait for the other end of a pipe.
+static int OpenCompanion(const QByteArray &companion, int flags)
+{
+    const int handle = open(companion.constData(), flags | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK, 0666);
+    if (handle < 0 && errno == ELOOP)
+        throw EFCreateError(PathMap::FromNative(QFile::decodeName(companion)), ELOOP);
+    return handle;
+}
+
 bool FileLock::IsLocked(const QString &fileName)
 {
-    const int handle = open(Companion(fileName).constData(), O_RDONLY | O_CLOEXEC);
+    const int handle = OpenCompanion(Companion(fileName), O_RDONLY);
     if (handle < 0)
         return false;
     const bool locked = flock(handle, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
@@ -223,15 +234,17 @@ QStringList FileLock::LockedNames(const QString &folder, const QString &mask)
 std::unique_ptr<FileLock> FileLock::TryLock(const QString &fileName, Kind kind)
 {
     const QByteArray companion = Companion(fileName);
-    int handle = open(companion.constData(), O_RDWR | O_CLOEXEC);
+    int handle = OpenCompanion(companion, O_RDWR);
     if (handle < 0 && errno == ENOENT) {
-        handle = open(companion.constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+        handle = OpenCompanion(companion, O_RDWR | O_CREAT | O_EXCL);
         // It is empty, and whoever cannot open it would write without a lock.
         if (handle >= 0)
             fchmod(handle, 0666);
+        else if (errno == EEXIST) // another program was quicker
+            handle = OpenCompanion(companion, O_RDWR);
     }
     if (handle < 0 && (errno == EACCES || errno == EROFS))
-        handle = open(companion.constData(), O_RDONLY | O_CLOEXEC);
+        handle = OpenCompanion(companion, O_RDONLY);
     if (handle < 0)
         return std::unique_ptr<FileLock>(new FileLock(-1));
     while (flock(handle, (kind == Shared ? LOCK_SH : LOCK_EX) | LOCK_NB) != 0) {

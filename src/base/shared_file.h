@@ -20,7 +20,7 @@ void ReplaceAtomically(const QString &fileName, const QByteArray &content);
 // listings leave out. Both paths are native.
 QString PathOfNewVersion(const QString &path);
 // Gives a file or folder that was just made the owner, group and rights of another, as far as the system lets this
-// user: whoever shares the other can go on with this one, and nobody else.
+// user: whoever shares the other can go on with this one, and nobody else. Links are not followed.
 void TakeRights(const QString &fileName, const QString &from);
 // Gives what was just made in a folder the group of that folder and its rights to read and write, when others can write
 // there as well. Not in a folder with the sticky bit: there everybody keeps to his own files.

@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <grp.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 TEST(FileSystem, ListsByMaskAndMode)
@@ -205,6 +206,28 @@ TEST(FileSystem, CopiesTreesAndReportsWhatFailed)
     EXPECT_TRUE(CopyDirectoryTree(dir.Path("from"), dir.Path("second")));
     report.Cancel();
     EXPECT_FALSE(copy.Execute(dir.Path("from"), dir.Path("third"), report));
+}
+
+TEST(FileSystem, TemporaryFilesAreForNobodyElse)
+{
+    const StoredTempDir common;
+    const QByteArray former = qgetenv("TMPDIR");
+    const auto restore = qScopeGuard([&] { former.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", former); });
+    qputenv("TMPDIR", QFile::encodeName(common.Native()));
+    const QString first = GetTempDirectory();
+    EXPECT_EQ(GetTempDirectory(), first);
+    EXPECT_TRUE(PathMap::IsInside(common.Path(), first));
+    struct stat info;
+    ASSERT_EQ(stat(QFile::encodeName(PathMap::ToNative(first)).constData(), &info), 0);
+    EXPECT_EQ(info.st_mode & 0777, 0700u);
+
+    // Somebody else was quicker, and wants to read or to lead elsewhere.
+    common.Write("home/a.txt");
+    ASSERT_TRUE(QDir().rmdir(PathMap::ToNative(first)) && QFile::link(common.Native("home"), PathMap::ToNative(first)));
+    const QString second = GetTempDirectory();
+    EXPECT_NE(second, first);
+    ASSERT_EQ(chmod(QFile::encodeName(PathMap::ToNative(second)).constData(), 0777), 0);
+    EXPECT_NE(GetTempDirectory(), second);
 }
 
 TEST(FileSystem, TemporaryFilesLeaveNothing)

@@ -144,6 +144,40 @@ TEST(SharedFile, FailedWriteKeepsTheOldFile)
     EXPECT_THROW(ReplaceAtomically(PathMap::FromNative(folder.filePath(u"none/a.txt"_s)), "x"), EFCreateError);
 }
 
+// Whoever may write in a shared folder can put something else in the place of a lock.
+TEST(SharedFile, LocksFollowNoLinks)
+{
+    const QTemporaryDir folder;
+    const QString stored = PathMap::FromNative(folder.filePath(u"a.cvk"_s));
+    const QString companion = folder.filePath(u".a.cvk.lock"_s);
+    const QString target = folder.filePath(u"home/private"_s);
+    ASSERT_TRUE(QDir(folder.path()).mkdir(u"home"_s) && QFile::link(target, companion));
+    const auto tryAll = [&] {
+        EXPECT_THROW(FileLock::TryLock(stored, FileLock::Exclusive), EFCreateError);
+        EXPECT_THROW(FileLock::IsLocked(stored), EFCreateError);
+        try {
+            SharedFile::TryOpen(stored, true);
+            ADD_FAILURE() << "opened without a lock";
+        } catch (const EFCreateError &e) {
+            EXPECT_TRUE(e.Message().contains(companion) && e.Message().contains(u": Dort liegt ein Verweis"_s))
+                << qPrintable(e.Message());
+        }
+    };
+    tryAll();
+    EXPECT_FALSE(QFile::exists(target));
+    ReplaceAtomically(stored, "shared");
+    QFile(folder.filePath(u"a.cvk"_s)).setPermissions(QFile::Permissions(0x6666));
+    ReplaceAtomically(PathMap::FromNative(target), "secret");
+    const auto own = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadUser | QFile::WriteUser;
+    QFile(target).setPermissions(own);
+    tryAll();
+    TakeRights(PathMap::FromNative(companion), stored);
+    EXPECT_EQ(QFile(target).permissions(), own);
+
+    ASSERT_TRUE(QFile::remove(companion) && mkfifo(QFile::encodeName(companion).constData(), 0666) == 0);
+    EXPECT_FALSE(FileLock::IsLocked(stored)); // and it returns
+}
+
 TEST(SharedFile, WritersExcludeEverybodyAndReadersOnlyWriters)
 {
     QTemporaryDir folder;
