@@ -21,7 +21,9 @@ namespace
 const QString userName = u"cv"_s;
 constexpr int lookIntervalMs = 300;
 constexpr int idleMs = 10000;
-constexpr int foreignDefinition = 90134; // of our own class H2Definitions, which adds its name
+// Of our own classes, which add the name.
+constexpr int foreignDefinition = 90134;
+constexpr int linkInPlaceOfFile = 90901;
 
 // Committed rows are on the disk at once, whatever becomes of the program. Words that are key words of H2 today are
 // names in older catalogues.
@@ -64,6 +66,7 @@ QString ExplainH2Error(int errorCode)
         return TranslateWideText(u"!!Die Datei der Datenbank ist beschädigt. Bitte eine Sicherung zurückspielen:"_s);
     case 90028: // input or output
     case 90031:
+    case linkInPlaceOfFile:
         return TranslateWideText(u"!!Die Datei der Datenbank lässt sich nicht lesen oder schreiben:"_s);
     case 90067:
         return TranslateWideText(u"!!Der Server der Datenbank antwortet nicht:"_s);
@@ -108,7 +111,7 @@ void WriteState(const QString &file, qint64 state)
 {
     QFile stateFile(StateFile(file));
     stateFile.remove(); // it may belong to another user
-    if (!stateFile.open(QIODevice::WriteOnly) || stateFile.write(QByteArray::number(state)) < 0)
+    if (!stateFile.open(QIODevice::WriteOnly | QIODevice::NewOnly) || stateFile.write(QByteArray::number(state)) < 0)
         qWarning("%s: %s", qUtf8Printable(stateFile.fileName()), qUtf8Printable(stateFile.errorString()));
     TakeRights(file + u".state"_s, file);
 }
@@ -468,8 +471,11 @@ std::unique_ptr<TJDBCConnection> TVakDbsDataBaseH2::OpenSession(const Database &
                                                         "den Menüpunkt \"Vorschau\" aus der Atelion"_s);
         } else if (detail = ExplainH2Error(e.ErrorCode); !detail.isEmpty()) {
             detail += u' ' + (m_serverMode ? m_server + u'/' + m_serverPath : PathMap::ToNative(GetFile(database)));
+            const QString name = e.Message().section(u"SQLException: "_s, 1).section(u"\r\n"_s, 0, 0);
             if (e.ErrorCode == foreignDefinition)
-                detail += u"\r\n("_s + e.Message().section(u"SQLException: "_s, 1).section(u"\r\n"_s, 0, 0) + u')';
+                detail += u"\r\n("_s + name + u')';
+            else if (e.ErrorCode == linkInPlaceOfFile)
+                detail += u"\r\n"_s + name + u": "_s + SystemErrorText(ELOOP);
         } else {
             detail = u'(' + e.Message() + u')';
         }

@@ -156,6 +156,51 @@ TEST(H2Backend, OpensOnlyDatabasesWithoutForeignPrograms)
     EXPECT_TRUE(database.TableExists(table.name));
 }
 
+// Another account exchanges the file all the time, so also between the check and the opening.
+TEST(H2Backend, OpensTheFileThatWasChecked)
+{
+    const TestCatalogue catalogue;
+    const auto urlOf = [&](const QString &name) { return u"jdbc:h2:split:"_s + catalogue.folder.Native(name); };
+    const QString written = catalogue.folder.Native(u"written"_s);
+    TJDBCConnection(urlOf(u"good"_s), u"cv"_s, u"qz"_s).Execute(u"create table T (A int)"_s);
+    TJDBCConnection(urlOf(u"bad"_s), u"cv"_s, u"qz"_s)
+        .Execute(
+            u"create linked table L('org.h2.Driver', 'jdbc:h2:%1', 'sa', '', 'INFORMATION_SCHEMA', 'TABLES')"_s.arg(
+                written));
+    const auto find = [&] { return QDir(catalogue.folder.Native()).entryList({u"written*"_s}); };
+    for (const QString &made : find())
+        QFile::remove(catalogue.folder.Native(made));
+    std::atomic<bool> isDone = false;
+    std::thread other([&] {
+        for (int round = 0; !isDone; ++round) {
+            const QString next = catalogue.folder.Native(u"next"_s);
+            QFile::copy(catalogue.folder.Native(round % 2 ? u"bad.mv.db"_s : u"good.mv.db"_s), next);
+            rename(QFile::encodeName(next).constData(),
+                   QFile::encodeName(catalogue.folder.Native(u"shared.mv.db"_s)).constData());
+        }
+    });
+    int opened = 0;
+    for (int attempt = 0; attempt < 60; ++attempt)
+        opened += ErrorText([&] { TJDBCConnection(urlOf(u"shared"_s), u"cv"_s, u"qz"_s); }).isEmpty();
+    isDone = true;
+    other.join();
+    EXPECT_GT(opened, 0);
+    EXPECT_LT(opened, 60);
+    EXPECT_EQ(find(), QStringList());
+}
+
+TEST(H2Backend, WritesIntoNoLinkInPlaceOfItsNextFile)
+{
+    TestCatalogue catalogue;
+    catalogue.database.SetConnected(false);
+    catalogue.folder.Write(u"private.txt"_s);
+    const QString part = catalogue.folder.Native(u"Data/TSData.mv.db.1.part"_s);
+    ASSERT_TRUE(QFile::link(catalogue.folder.Native(u"private.txt"_s), part));
+    const QString text = ErrorText([&] { catalogue.database.SetConnected(true); });
+    EXPECT_TRUE(text.contains(part + u": Dort liegt ein Verweis"_s)) << qPrintable(text);
+    EXPECT_EQ(catalogue.folder.Read(u"private.txt"_s), "x");
+}
+
 // Other programs keep tables of their own in a catalogue, and people open it with H2's tools.
 TEST(H2Backend, OpensDatabasesToWhichCustomersHaveAdded)
 {

@@ -1,30 +1,19 @@
 package catalogue;
 
-import java.sql.Connection;
 import java.sql.SQLException;
-import java.util.Collections;
-import java.util.Set;
-import java.util.WeakHashMap;
 import java.util.regex.Matcher;
 import java.util.regex.Pattern;
 import org.h2.api.ErrorCode;
-import org.h2.engine.ConnectionInfo;
-import org.h2.engine.Constants;
-import org.h2.engine.Database;
-import org.h2.engine.SessionLocal;
-import org.h2.jdbc.JdbcConnection;
 import org.h2.message.DbException;
 import org.h2.mvstore.Cursor;
 import org.h2.mvstore.DataUtils;
 import org.h2.mvstore.MVMap;
 import org.h2.mvstore.MVStore;
 import org.h2.mvstore.MVStoreException;
-import org.h2.mvstore.MVStoreTool;
 import org.h2.mvstore.tx.VersionedValueType;
 import org.h2.mvstore.type.LongDataType;
 import org.h2.result.RowFactory;
 import org.h2.result.SearchRow;
-import org.h2.store.fs.FileUtils;
 import org.h2.table.Column;
 import org.h2.value.CompareMode;
 import org.h2.value.TypeInfo;
@@ -72,42 +61,10 @@ final class H2Definitions {
     /** How a definition begins, as far as its name. */
     private static final Pattern BEGINNING = Pattern.compile("[^\"]{0,100}+(?:\"[^\"]{0,100}\"(?:\\.(?:U&)?)?){0,2}");
 
-    /** The databases that this program has open. They were read before. */
-    private static final Set<Database> OPEN = Collections.newSetFromMap(new WeakHashMap<>());
-
     private H2Definitions() {}
 
-    /** To be called for every connection that was opened. */
-    static void remember(Connection connection) {
-        if (connection instanceof JdbcConnection h2 && h2.getSession() instanceof SessionLocal session) {
-            OPEN.add(session.getDatabase());
-        }
-    }
-
-    /** Raises for a database that H2 must not open. One on a server is the server's own affair. */
-    static void check(String url, String user, String password) throws SQLException {
-        if (!url.startsWith(Constants.START_URL)) {
-            return;
-        }
-        try {
-            ConnectionInfo info = new ConnectionInfo(url, null, user, password);
-            if (info.isPersistent() && !info.isRemote() && !isOpen(info.getName())) {
-                check(info.getName() + Constants.SUFFIX_MV_FILE, url.contains(";CIPHER=") ? password : "");
-            }
-        } catch (DbException e) {
-            throw DbException.toSQLException(e);
-        }
-    }
-
-    private static boolean isOpen(String name) {
-        return OPEN.stream().anyMatch(database -> !database.isClosing() && name.equals(database.getDatabasePath()));
-    }
-
-    private static void check(String file, String password) throws SQLException {
-        MVStoreTool.compactCleanUp(file); // H2 begins with that, and may find the file by another name
-        if (FileUtils.size(file) == 0) {
-            return;
-        }
+    /** Raises for the file of a database that H2 must not open. */
+    static void check(String file, String password) throws SQLException {
         try (MVStore store = H2File.builder(file, password).readOnly().open()) {
             if (store.hasMap("table.0")) {
                 check(openDefinitions(store).cursor(null));

@@ -1,7 +1,6 @@
 package catalogue;
 
 import java.sql.Connection;
-import java.sql.DriverManager;
 import java.sql.PreparedStatement;
 import java.sql.SQLException;
 import java.sql.Savepoint;
@@ -84,10 +83,7 @@ public final class JdbcSession {
         }
         for (int attempt = 1; ; attempt++) {
             try {
-                H2Definitions.check(url, user, password);
-                Connection connection = DriverManager.getConnection(url, user, password);
-                H2Definitions.remember(connection);
-                return connection;
+                return CheckedFile.connect(url, user, password);
             } catch (SQLException e) {
                 if (e.getErrorCode() != ErrorCode.DATABASE_ALREADY_OPEN_1 || attempt > MAX_ATTEMPTS) {
                     throw e;
