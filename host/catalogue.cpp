@@ -13,6 +13,7 @@
 #include "config/config_file.h"
 #include "config/program_settings.h"
 #include "config/user_folder.h"
+#include "config/user_settings.h"
 #include "db/database_setup.h"
 #include "db/record_filter.h"
 #include "media/cd/media_creator.h"
@@ -157,6 +158,7 @@ void Catalogue::OpenUserSettings(const QString &projectFile)
         TVakConfigExe project;
         project.SetMainConfigFile(projectFile, true);
         CopyConfigSubtree(project, u"USER"_s, m_config, u"USER"_s);
+        UserSettings::DeleteTrust(m_config);
         AppLoop::Post(this, [reason = GetExceptionTextW(e)] {
             MessageDialog(TranslateText(u"!!Ihre Einstellungen zu diesem Katalog gelten nur, bis das Programm endet. "
                                         "Sie lassen sich nicht speichern:"_s) +

@@ -163,9 +163,9 @@ QString ConfigStoreBase::GetUserDirectory()
     QString folder = Read(Settings::programFolder);
     if (folder.size() >= 2 && folder[1] == u':')
         folder.remove(0, 2);
-    if (!folder.isEmpty() && !folder.startsWith(u'\\'))
-        folder.prepend(u'\\');
-    return StripTrailingDelimiters(GetPersonalDirectory() + folder);
+    QStringList parts = folder.replace(u'/', u'\\').split(u'\\', Qt::SkipEmptyParts);
+    parts.removeIf([](const QString &part) { return part.startsWith(u'.'); }); // a medium names them
+    return (QStringList(GetPersonalDirectory()) + parts).join(u'\\');
 }
 
 QString ConfigStoreBase::GetPersonalDirectory()
@@ -182,7 +182,19 @@ bool ConfigStoreBase::GetUseLocalPath()
 
 QString CatalogueFolderName(IVakConfigNat &config)
 {
-    return ReplaceInvalidFileNameChars(config.ReadString(Settings::catalogueIdentifier.key, u"QVD"_s));
+    const QString name = ReplaceInvalidFileNameChars(config.ReadString(Settings::catalogueIdentifier.key, u"QVD"_s));
+    return name.startsWith(u'.') ? u'_' + name : name; // never a hidden one, or the one above
+}
+
+WithoutUserFile::WithoutUserFile(IVakConfigNat &config)
+    : m_config(config), m_isDisabled(config.SetFileDisabled(u"USER"_s, true))
+{
+}
+
+WithoutUserFile::~WithoutUserFile()
+{
+    if (m_isDisabled)
+        m_config.SetFileDisabled(u"USER"_s, false);
 }
 
 void CopyConfigSubtree(IVakConfigNat &source, const QString &sourceKey, IVakConfigNat &target, const QString &targetKey)

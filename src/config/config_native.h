@@ -240,6 +240,19 @@ QString ChildKey(const QString &key, const QString &child);
 // What stands for the catalogue in the names of folders.
 QString CatalogueFolderName(IVakConfigNat &config);
 
+// While it lives, settings are as the catalogue has them, not its user.
+class WithoutUserFile
+{
+public:
+    explicit WithoutUserFile(IVakConfigNat &config);
+    ~WithoutUserFile();
+    Q_DISABLE_COPY_MOVE(WithoutUserFile)
+
+private:
+    IVakConfigNat &m_config;
+    const bool m_isDisabled;
+};
+
 // Copies the subtree at sourceKey, values with their types, attributes and children, over targetKey.
 void CopyConfigSubtree(IVakConfigNat &source, const QString &sourceKey, IVakConfigNat &target,
                        const QString &targetKey);

@@ -23,6 +23,21 @@ bool HasContent(const QString &fileName)
     return FileStamp::Of(fileName).size > 0;
 }
 
+// It holds logins. Where several share the folder they also share the file.
+void HideFromOthers(const QString &fileName)
+{
+    const QString file = PathMap::ToNative(fileName);
+    const QFile::Permissions folder = QFile::permissions(QFileInfo(file).path());
+    QFile::Permissions refused;
+    if (!(folder & QFile::WriteGroup))
+        refused |= QFile::ReadGroup | QFile::WriteGroup;
+    if (!(folder & QFile::WriteOther))
+        refused |= QFile::ReadOther | QFile::WriteOther;
+    const QFile::Permissions present = QFile::permissions(file);
+    if (present & refused)
+        QFile::setPermissions(file, present & ~refused);
+}
+
 QString RawText(IVakConfigNat &config, const QString &key)
 {
     int type = 0;
@@ -337,6 +352,7 @@ QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
     m_newUserCfg = false;
     TakeOverSharedUserCfg(userFile);
     PutAsideWhenDamaged(userFile);
+    const auto keepPrivate = qScopeGuard([&] { HideFromOthers(userFile); });
     if (HasContent(userFile)) {
         JoinSecondUserCfg(sourceFile, userFile);
         return userFile;
@@ -354,7 +370,7 @@ QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
     source.AssignFile(sourceFile);
     TVakConfigXMLFast user;
     user.AssignFile(newFile);
-    user.CopyFrom(source, u"USER"_s);
+    UserSettings::KeepTrust(user, [&] { user.CopyFrom(source, u"USER"_s); });
     user.DeleteKey(u"USER\\UserSettings"_s);
     const bool hasLanguage = TakeOverPersonal(source, user);
     // Another program may have been quicker.
@@ -405,6 +421,8 @@ QString TVakConfigNat::UpdateUserCfg()
         cache.Finish();
     }
     FindFile(u"USER"_s).CheckAndLoad();
+    if (const QString key = UserSettings::GetDownloadKey(*this); key != UserSettings::downloadKey)
+        DeleteKey(key); // it begins with what was copied
     return userFile;
 }
 
@@ -425,7 +443,7 @@ bool TVakConfigNat::CompareAndUpdateUserCfg(const QString &projectFile)
         for (const QString &path : project.ReadSubKeysRecursive(u"USER"_s)) {
             if (known.contains(path) || (copied && path.startsWith(copiedRoot)) || UserSettings::IsPartOfEntry(path))
                 continue;
-            user.CopyFrom(project, u"USER\\"_s + path);
+            UserSettings::KeepTrust(user, [&] { user.CopyFrom(project, u"USER\\"_s + path); });
             copiedRoot = path + u'\\';
             copied = true;
         }

@@ -2,6 +2,7 @@
 
 #include "base/number_date_text.h"
 #include "config/config_facade.h"
+#include "config/user_settings.h"
 
 namespace
 {
@@ -106,6 +107,9 @@ void SaveToConfigNumbered(TVakBestAdress &address, TVakConfig &config, AdressKin
 
 TVakBestAdress ReadDefaultAddress(TVakConfig &config, AdressKind kind)
 {
+    std::optional<WithoutUserFile> asNamed;
+    if (kind == akSupplier && !UserSettings::HasOwnReceiver(config))
+        asNamed.emplace(config);
     TVakBestAdress address;
     LoadFromConfigNumbered(address, config, kind, DefaultAddressKey(kind));
     return address;
@@ -113,7 +117,16 @@ TVakBestAdress ReadDefaultAddress(TVakConfig &config, AdressKind kind)
 
 void WriteDefaultAddress(TVakBestAdress address, TVakConfig &config, AdressKind kind)
 {
+    const auto isOfMaker = [&] {
+        const WithoutUserFile asNamed(config);
+        TVakBestAdress named;
+        LoadFromConfigNumbered(named, config, kind, DefaultAddressKey(kind));
+        return named.SameAddress(address);
+    };
+    const bool isOwn = kind != akSupplier || config.GetPelmarIstRunning() || !isOfMaker();
     SaveToConfigNumbered(address, config, kind, DefaultAddressKey(kind));
+    if (!isOwn)
+        UserSettings::DisownReceiver(config);
 }
 
 void LoadFromConfig(TBestAdressRecords &list, TVakConfig &config, const QString &key)

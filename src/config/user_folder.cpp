@@ -21,12 +21,7 @@ const QString databaseFile = u"TSLocal.mv.db"_s; // in the folder for data
 // The company that gets the orders, as the catalogue names it.
 QString ReadMaker(IVakConfigNat &config)
 {
-    const QString user = u"USER"_s;
-    const bool hasUserFile = config.SetFileDisabled(user, true);
-    const auto enable = qScopeGuard([&] {
-        if (hasUserFile)
-            config.SetFileDisabled(user, false);
-    });
+    const WithoutUserFile asNamed(config);
     return config.ReadString(u"USER\\Bestellung\\EMPFAENGER1"_s);
 }
 

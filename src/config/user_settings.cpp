@@ -6,12 +6,17 @@
 
 #include "base/wide_text.h"
 
+#include <QCryptographicHash>
+
 namespace
 {
 using UserSettings::downloadKey;
 // In the user's file: which settings the catalogue had when they were compared last.
 const QString knownDownloadKey = u"USER\\Update\\KnownDownload"_s;
 const QString knownValuesKey = u"USER\\Update\\KnownValues"_s;
+const QString knownReceiverKey = knownValuesKey + u"\\Receiver"_s;
+// Below it a key for all that a maker has named for updates.
+const QString ofMediaKey = u"USER\\Update\\OfMedia"_s;
 
 const QString pricesKey = u"USER\\Preis"_s;
 const QString countriesKey = pricesKey + u"\\LandCodes"_s;
@@ -26,7 +31,8 @@ const QString defaultSenderKey = u"USER\\Bestellung\\ABSENDER"_s;
 // write all fields.
 using Values = QMap<QString, QString>;
 
-Values ReadValues(TVakConfigXMLFast &config, const QString &key)
+template <typename Config>
+Values ReadValues(Config &config, const QString &key)
 {
     Values values;
     for (const QString &path : QStringList(QString()) + config.ReadSubKeysRecursive(key)) {
@@ -44,7 +50,8 @@ Values ReadValues(TVakConfigXMLFast &config, const QString &key)
     return values;
 }
 
-void WriteValue(TVakConfigXMLFast &config, const QString &key, const QString &path, const QString &value)
+template <typename Config>
+void WriteValue(Config &config, const QString &key, const QString &path, const QString &value)
 {
     const qsizetype separator = path.indexOf(u'@');
     const QString element = path.left(separator);
@@ -146,7 +153,10 @@ QString JoinValues(const Values &values)
     return lines.join(u'|');
 }
 
-QString ReadNumbered(TVakConfigXMLFast &config, const QString &key)
+const QString noAddress = QString(AdressColumnCount - 1, u'|');
+
+template <typename Config>
+QString ReadNumbered(Config &config, const QString &key)
 {
     QStringList columns;
     for (int number = 1; number <= AdressColumnCount; ++number)
@@ -208,7 +218,7 @@ struct Known {
     static Known Load(TVakConfigXMLFast &user)
     {
         Known known;
-        known.receiver = user.ReadString(knownValuesKey + u"\\Receiver"_s, QString(AdressColumnCount - 1, u'|'));
+        known.receiver = user.ReadString(knownReceiverKey, noAddress);
         known.receivers = user.ReadStringList(knownValuesKey + u"\\Receivers"_s);
         for (const QString &line : user.ReadStringList(knownValuesKey + u"\\Prices"_s))
             known.prices[line.section(u'=', 0, 0)] = line.section(u'=', 1);
@@ -216,7 +226,7 @@ struct Known {
     }
     void Save(TVakConfigXMLFast &user) const
     {
-        user.WriteString(knownValuesKey + u"\\Receiver"_s, receiver);
+        user.WriteString(knownReceiverKey, receiver);
         user.WriteStringList(knownValuesKey + u"\\Receivers"_s, receivers);
         QStringList lines;
         for (const auto &[path, value] : prices.asKeyValueRange())
@@ -225,7 +235,9 @@ struct Known {
     }
 };
 
-void RememberDownload(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
+// Which catalogue the settings at downloadKey were made for.
+template <typename Config>
+QString GetDownloadChecksum(Config &catalogue)
 {
     QStringList settings;
     for (const QString &path : catalogue.ReadSubKeysRecursive(downloadKey)) {
@@ -234,24 +246,27 @@ void RememberDownload(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
         catalogue.ReadRawData(downloadKey + u'\\' + path, type, value);
         settings << path + u'=' + value;
     }
-    user.WriteString(knownDownloadKey, QString::number(TextChecksum(settings.join(u'\n')), 16));
-}
-
-// Where updates come from and by which password is the maker's to say, but people can have an address of their own. It
-// ends with the next change of the catalogue's.
-void TakeOverDownload(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
-{
-    if (!catalogue.KeyExists(downloadKey))
-        return;
-    const QString known = user.ReadString(knownDownloadKey);
-    RememberDownload(catalogue, user);
-    if (!known.isEmpty() && user.ReadString(knownDownloadKey) != known)
-        UserSettings::CopyDownload(catalogue, user);
+    return QString::number(TextChecksum(settings.join(u'\n')), 16);
 }
 
 bool IsProxy(const QString &path)
 {
     return path.contains("Proxy"_L1, Qt::CaseInsensitive);
+}
+
+template <typename Config>
+Values ReadDownload(Config &config)
+{
+    Values values = ReadValues(config, downloadKey);
+    values.removeIf([](const auto &value) { return IsProxy(value.key()); });
+    return values;
+}
+
+// Of a path below USER\Update.
+bool IsTrust(const QString &path)
+{
+    return IsProxy(path) || path.startsWith("TrustedCertificates"_L1) || path.startsWith("DestUpdateReportFolder"_L1) ||
+           path.startsWith("Known"_L1) || path.startsWith("OfMedia"_L1);
 }
 
 // The sender, and what is chosen. True when a language was among it.
@@ -309,9 +324,68 @@ void UserSettings::CopyDownload(TVakConfigXMLFast &catalogue, TVakConfigXMLFast 
         WriteValue(user, downloadKey, path, value);
 }
 
+void UserSettings::KeepTrust(TVakConfigXMLFast &user, const std::function<void()> &takeOver)
+{
+    const QString key = u"USER\\Update"_s;
+    Values own = ReadValues(user, key);
+    own.removeIf([](const auto &value) { return !IsTrust(value.key()); });
+    takeOver();
+    for (const QString &path : user.ReadSubKeysRecursive(key)) {
+        if (IsTrust(path))
+            user.DeleteKey(key + u'\\' + path);
+    }
+    for (const auto &[path, value] : own.asKeyValueRange())
+        WriteValue(user, key, path, value);
+}
+
+void UserSettings::DeleteTrust(IVakConfigNat &config)
+{
+    const QString key = u"USER\\Update"_s;
+    for (const QString &path : config.ReadSubKeysRecursive(key)) {
+        if (IsTrust(path))
+            config.DeleteKey(key + u'\\' + path);
+    }
+}
+
+QString UserSettings::GetDownloadKey(IVakConfigNat &config)
+{
+    const QString userFile = config.GetFileNameForKey(u"USER"_s);
+    if (userFile.isEmpty() || userFile == config.GetMainConfigFile())
+        return downloadKey;
+    Values settings;
+    QString checksum;
+    {
+        const WithoutUserFile asNamed(config);
+        settings = ReadDownload(config);
+        checksum = GetDownloadChecksum(config);
+    }
+    const QByteArray digest = QCryptographicHash::hash(JoinValues(settings).toUtf8(), QCryptographicHash::Sha256);
+    const QString key = ofMediaKey + u"\\M"_s + QString::fromLatin1(digest.toHex().left(32));
+    if (config.KeyExists(key))
+        return key;
+    // Earlier versions had one place for all of them.
+    const QString known = config.ReadString(knownDownloadKey);
+    if (known.isEmpty() || known == checksum)
+        settings = ReadDownload(config);
+    for (const auto &[path, value] : settings.asKeyValueRange())
+        WriteValue(config, key, path, value);
+    return key;
+}
+
+bool UserSettings::HasOwnReceiver(IVakConfigNat &config)
+{
+    return ReadNumbered(config, defaultReceiverKey) != config.ReadString(knownReceiverKey, noAddress);
+}
+
+void UserSettings::DisownReceiver(IVakConfigNat &config)
+{
+    config.WriteString(knownReceiverKey, ReadNumbered(config, defaultReceiverKey));
+}
+
 void UserSettings::TakeOverChanges(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
 {
-    TakeOverDownload(catalogue, user);
+    if (user.ReadString(knownDownloadKey).isEmpty() && catalogue.KeyExists(downloadKey))
+        user.WriteString(knownDownloadKey, GetDownloadChecksum(catalogue));
     const Known wanted = Known::Of(catalogue);
     // Before the first time, what the user has counts as his own.
     const Known known = Known::Load(user);
@@ -325,7 +399,7 @@ void UserSettings::TakeOverChanges(TVakConfigXMLFast &catalogue, TVakConfigXMLFa
 
 void UserSettings::RememberCatalogue(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
 {
-    RememberDownload(catalogue, user);
+    user.WriteString(knownDownloadKey, GetDownloadChecksum(catalogue));
     Known::Of(catalogue).Save(user);
 }
 

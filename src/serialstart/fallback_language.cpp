@@ -4,6 +4,7 @@
 #include "ui/form_helpers.h"
 
 #include "base/translation.h"
+#include "config/user_settings.h"
 #include "db/record_filter.h"
 
 namespace
@@ -17,10 +18,10 @@ TVakFilterTyp *FindCriterion(TVakConfig &config, TVakFilter &filter)
 
 bool HasAddressForUpdates(TVakConfig &config)
 {
+    const QString key = UserSettings::GetDownloadKey(config);
     const QStringList addresses = {u"Http\\URL"_s, u"Ftp\\Server"_s, u"File\\Folder"_s};
-    return std::ranges::any_of(addresses, [&](const QString &address) {
-        return !config.ReadString(u"USER\\Update\\Download\\"_s + address).isEmpty();
-    });
+    return std::ranges::any_of(
+        addresses, [&](const QString &address) { return !config.ReadString(ChildKey(key, address)).isEmpty(); });
 }
 } // namespace
 

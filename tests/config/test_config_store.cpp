@@ -4,7 +4,10 @@
 #include "base/registry.h"
 #include "base/wide_text.h"
 #include "config/config_file.h"
+#include "config/order_settings.h"
+#include "config/program_settings.h"
 #include "config/user_folder.h"
+#include "config/user_settings.h"
 #include "support/scripted_user.h"
 #include "support/stored_temp_dir.h"
 
@@ -187,17 +190,64 @@ TEST_F(ConfigStore, ReplacesTheAddressForUpdatesWhenTheCatalogueHasAnother)
     TVakConfigNat config;
     config.SetMainConfigFile(Path(u"main.cvk"_s), true);
     config.SetFileForKey(u"USER"_s, config.MakeUserCfg(Path(u"main.cvk"_s)), true);
-    config.WriteString(address, u"https://own"_s);
+    config.WriteString(address, u"https://own"_s); // with an earlier version
+    const auto ownAddress = [&] { return UserSettings::GetDownloadKey(config) + u"\\Http\\URL"_s; };
     const auto addressAtStart = [&] {
+        config.RefreshDom();
         config.CompareAndUpdateUserCfg(Path(u"main.cvk"_s));
-        return config.ReadString(address);
+        return config.ReadString(ownAddress());
     };
     EXPECT_EQ(addressAtStart(), u"https://own"_s);
     EXPECT_EQ(addressAtStart(), u"https://own"_s);
     project.WriteString(address, u"https://new"_s);
     EXPECT_EQ(addressAtStart(), u"https://new"_s);
-    config.WriteString(address, u"https://own"_s);
+    config.WriteString(ownAddress(), u"https://own"_s);
     EXPECT_EQ(addressAtStart(), u"https://own"_s);
+}
+
+// A stranger can give his medium the folder and the identifier of another one.
+TEST_F(ConfigStore, KeepsWhatMakersNameApartInOneFolder)
+{
+    const QString update = u"USER\\Update\\"_s, receiver = u"USER\\Bestellung\\EMPFAENGER1"_s;
+    const auto open = [&](TVakConfigExe &medium, const QString &maker) {
+        const QString file = Path(maker + u".cvk"_s);
+        medium.SetMainConfigFile(file, true);
+        medium.WriteString(u"INSTALL\\INSTDIR"_s, u"..\\.hidden/../Shared"_s);
+        medium.WriteString(receiver, maker);
+        medium.WriteString(update + u"Download\\Http\\URL"_s, u"https://"_s + maker);
+        medium.WriteString(update + u"Download\\Http\\ProxyHost"_s, maker);
+        medium.WriteStringList(update + u"TrustedCertificates"_s, {maker});
+        medium.WriteString(update + u"DestUpdateReportFolder"_s, maker);
+        medium.SetFileForKey(u"USER"_s, medium.MakeUserCfg(file), true);
+        medium.CompareAndUpdateUserCfg(file);
+    };
+    const auto receiverOf = [](TVakConfig &medium) { return ReadDefaultAddress(medium, akSupplier).GetField(afName); };
+    const auto loginOf = [](TVakConfig &medium) { return UserSettings::GetDownloadKey(medium) + u"\\Http\\UserId"_s; };
+    TVakConfigExe honest, stranger;
+    open(honest, u"honest"_s);
+    const QString userFile = honest.GetFileNameForKey(u"USER"_s);
+    EXPECT_EQ(userFile, GetPersonalFolder() + u"\\Shared\\KymUser.cfg"_s);
+    EXPECT_EQ(QFile::permissions(PathMap::ToNative(userFile)) & (QFile::ReadGroup | QFile::ReadOther), 0);
+    honest.WriteString(loginOf(honest), u"me"_s);
+    open(stranger, u"stranger"_s);
+    EXPECT_EQ(stranger.GetFileNameForKey(u"USER"_s), userFile);
+    for (const auto &[medium, maker, login] :
+         {std::tuple(&honest, u"honest"_s, u"me"_s), std::tuple(&stranger, u"stranger"_s, QString())}) {
+        EXPECT_EQ(receiverOf(*medium), maker);
+        EXPECT_EQ(medium->ReadString(UserSettings::GetDownloadKey(*medium) + u"\\Http\\URL"_s), u"https://"_s + maker);
+        EXPECT_EQ(medium->ReadString(loginOf(*medium)), login);
+        EXPECT_EQ(medium->ReadString(update + u"Download\\Http\\ProxyHost"_s), QString());
+        EXPECT_EQ(medium->ReadStringList(update + u"TrustedCertificates"_s), QStringList());
+        EXPECT_FALSE(medium->KeyExists(update + u"DestUpdateReportFolder"_s));
+    }
+
+    // Who saves his addresses without a change has not chosen this maker for the other's orders.
+    WriteDefaultAddress(ReadDefaultAddress(honest, akSupplier), honest, akSupplier);
+    EXPECT_EQ(receiverOf(stranger), u"stranger"_s);
+    TVakBestAdress dealer;
+    dealer.SetField(afName, u"dealer"_s);
+    WriteDefaultAddress(dealer, honest, akSupplier);
+    EXPECT_EQ(receiverOf(honest), u"dealer"_s);
 }
 
 TEST_F(ConfigStore, CountriesFollowTheMakerButForWhatUsersHaveEntered)
@@ -286,7 +336,8 @@ TEST_F(ConfigStore, FollowsTheChangesOfTheMaker)
     EXPECT_EQ(user.ReadString(orders + u"EMPFAENGER1"_s), u"new"_s);
     EXPECT_EQ(user.ReadString(receiver + u"\\ADRESS0\\NAME"_s), u"new"_s);
     EXPECT_EQ(user.ReadString(receiver + u"\\ADRESS1\\NAME"_s), u"own"_s);
-    EXPECT_EQ(user.ReadString(download + u"URL"_s), u"https://new"_s);
+    user.RefreshDom();
+    EXPECT_EQ(user.ReadString(UserSettings::GetDownloadKey(user) + u"\\Http\\URL"_s), u"https://new"_s);
     EXPECT_EQ(user.ReadString(download + u"ProxyHost"_s), u"proxy"_s);
 
     // Somebody orders from his dealer, who is in the same country.

@@ -3,6 +3,7 @@
 #include "base/path_map.h"
 #include "base/paths.h"
 #include "config/medium_files.h"
+#include "config/user_settings.h"
 
 #include <QNetworkProxy>
 
@@ -53,16 +54,31 @@ QString KeyOfKind(const QString &rootKey, TConnectionConfigType kind)
     }
 }
 
-void Load(TConnectionConfig &connection, TVakConfig &config, const QString &key)
+// Where updates come from is the medium's, by which proxy is its user's.
+class ConnectionKeys
+{
+public:
+    ConnectionKeys(TVakConfig &config, const QString &key)
+        : m_key(key), m_mediumKey(key == UserSettings::downloadKey ? UserSettings::GetDownloadKey(config) : key)
+    {
+    }
+    QString Of(const QString &name) const { return ChildKey(name.contains("Proxy"_L1) ? m_key : m_mediumKey, name); }
+
+private:
+    const QString m_key;
+    const QString m_mediumKey;
+};
+
+void Load(TConnectionConfig &connection, TVakConfig &config, const ConnectionKeys &keys)
 {
     ForEachSetting(connection, [&]<typename T>(const QString &name, T &value, const T &defaultValue) {
         if constexpr (std::is_same_v<T, QString>) {
             if (IsPassword(name)) {
-                value = config.ReadEncryptedString(ChildKey(key, name));
+                value = config.ReadEncryptedString(keys.Of(name));
                 return;
             }
         }
-        value = config.Read(Setting<T>{ChildKey(key, name), defaultValue});
+        value = config.Read(Setting<T>{keys.Of(name), defaultValue});
     });
 }
 
@@ -84,15 +100,15 @@ QString FolderOfFileUrl(const QString &url)
 }
 
 // Older versions had folders as such addresses.
-void ConvertFileUrl(TVakConfig &config, const QString &key)
+void ConvertFileUrl(TVakConfig &config, const ConnectionKeys &keys)
 {
-    const QString folder = FolderOfFileUrl(config.ReadString(ChildKey(key, u"Http\\URL"_s)));
+    const QString folder = FolderOfFileUrl(config.ReadString(keys.Of(u"Http\\URL"_s)));
     if (folder.isEmpty())
         return;
     ConfigCache cache(config);
-    config.WriteInteger(ChildKey(key, u"Protocol"_s), wpFile);
-    config.WriteString(ChildKey(key, u"Http\\URL"_s), {});
-    config.WriteString(ChildKey(key, u"File\\Folder"_s), folder);
+    config.WriteInteger(keys.Of(u"Protocol"_s), wpFile);
+    config.WriteString(keys.Of(u"Http\\URL"_s), {});
+    config.WriteString(keys.Of(u"File\\Folder"_s), folder);
     cache.Finish();
 }
 } // namespace
@@ -100,24 +116,24 @@ void ConvertFileUrl(TVakConfig &config, const QString &key)
 void TConnectionConfig::LoadFromConfig(TVakConfig &config, const QString &rootKey, TConnectionConfigType kind)
 {
     m_kind = kind;
-    const QString key = KeyOfKind(rootKey, kind);
-    ConvertFileUrl(config, key);
-    Load(*this, config, key);
+    const ConnectionKeys keys(config, KeyOfKind(rootKey, kind));
+    ConvertFileUrl(config, keys);
+    Load(*this, config, keys);
 }
 
 void TConnectionConfig::SaveToConfig(TVakConfig &config, const QString &rootKey, TConnectionConfigType kind)
 {
     m_kind = kind;
-    const QString key = KeyOfKind(rootKey, kind);
+    const ConnectionKeys keys(config, KeyOfKind(rootKey, kind));
     ConfigCache cache(config);
     ForEachSetting(*this, [&]<typename T>(const QString &name, const T &value, const T &) {
         if constexpr (std::is_same_v<T, QString>) {
             if (IsPassword(name)) {
-                config.WriteEncryptedString(ChildKey(key, name), value);
+                config.WriteEncryptedString(keys.Of(name), value);
                 return;
             }
         }
-        config.Write(Setting<T>{ChildKey(key, name)}, value);
+        config.Write(Setting<T>{keys.Of(name)}, value);
     });
     cache.Finish();
 }
@@ -128,7 +144,7 @@ void TConnectionConfig::LoadFromConfigOrUser(TVakConfig &config, const QString &
     m_kind = kind;
     const QString key = KeyOfKind(rootKey, kind);
     const bool isUnchanged = config.IsSubtreeEqual(key, ChildKey(u"USER\\CDORG"_s, key));
-    Load(*this, config, isUnchanged ? KeyOfKind(userRootKey, kind) : key);
+    Load(*this, config, {config, isUnchanged ? KeyOfKind(userRootKey, kind) : key});
 }
 
 void TConnectionConfig::SaveToUser(TVakConfig &config, const QString &rootKey, TConnectionConfigType kind,

@@ -201,9 +201,7 @@ void TFormConnectionCfg::SaveSettings()
 
 void TFormConnectionCfg::Reset()
 {
-    TVakConfig &config = GetConfig();
-    config.SetFileDisabled(u"USER"_s, true);
-    const auto enable = qScopeGuard([&] { config.SetFileDisabled(u"USER"_s, false); });
+    const WithoutUserFile asNamed(GetConfig());
     LoadSettings();
 }
 
