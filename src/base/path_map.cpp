@@ -353,6 +353,12 @@ void PathMap::SetServer(const QString &name, const QString &nativeFolder)
     Servers().push_back({server, FolderOfDrive(nativeFolder)});
 }
 
+QString PathMap::FollowLinks(const QString &path)
+{
+    const std::optional<QString> resolved = ResolveLinks(QDir::cleanPath(QDir().absoluteFilePath(MapDrive(path))));
+    return resolved && resolved->isEmpty() ? u"/"_s : resolved.value_or(QString());
+}
+
 bool PathMap::IsInside(const QString &folder, const QString &path)
 {
     const QString nativeFolder = QDir().absoluteFilePath(MapDrive(folder));

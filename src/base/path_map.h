@@ -24,6 +24,9 @@ void SetDrive(QChar letter, const QString &nativeFolder);
 // The name is "\\server" or that of a folder on it, such as "\\server\share"; the longest that fits counts.
 void SetServer(const QString &name, const QString &nativeFolder);
 
+// The native path to which the links in a path lead, also where nothing is yet; empty when they lead in a circle.
+QString FollowLinks(const QString &path);
+
 // Whether a path, after "..", links and letter case are resolved, lies in the folder or is the folder itself. Whatever
 // is unpacked, downloaded or imported is written only after this test. A relative path is taken from the folder.
 bool IsInside(const QString &folder, const QString &path);

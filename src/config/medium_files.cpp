@@ -3,6 +3,7 @@
 #include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "config/program_settings.h"
 
 namespace
 {
@@ -28,6 +29,46 @@ bool CopyNamedFile(const QString &fileName, const QString &targetDir, IVakConfig
     }
 }
 } // namespace
+
+UpdatePlaces::UpdatePlaces(IVakConfigNat &config)
+{
+    if (config.GetPelmarIstRunning())
+        return;
+    const QString folder = UniExtractFileDir(config.GetMainConfigFile());
+    m_folder = PathMap::FollowLinks(folder);
+    m_documents = PathMap::FollowLinks(config.Read(Settings::pdfFolder)) + u'/';
+    m_isHome = PathMap::IsInside(folder, PathMap::FromNative(QDir::homePath()));
+}
+
+void UpdatePlaces::Check(const QString &target) const
+{
+    if (m_folder.isEmpty() || target.isEmpty()) // where no folder is named nothing is written
+        return;
+    if (m_isHome)
+        throw CVException(WideFormatText(
+            TranslateWideText(u"!!Der Katalog liegt zwischen den eigenen Dateien in %s. Dort dürfen Updates nichts "
+                              "schreiben. Bitte verschieben Sie ihn in einen eigenen Ordner."_s),
+            {m_folder}));
+    const QString place = PathMap::FollowLinks(target);
+    const auto isBelow = [&place](const QString &folder) { return (place + u'/').startsWith(folder); };
+    const bool isDocument = m_documents != m_folder + u'/' && isBelow(m_documents);
+    const QString named = isDocument ? m_documents : place;
+    if (isBelow(m_folder + u'/') && !named.mid(m_folder.size()).contains("/."_L1))
+        return;
+    const QString native = PathMap::ToNative(target);
+    throw CVException(WideFormatText(
+        TranslateWideText(u"!!Updates dürfen nur in den Ordner des Katalogs schreiben (%s), nicht nach %s. "
+                          "Bitte bringen Sie alles, was zum Katalog gehört, in diesen Ordner."_s),
+        {m_folder, native == place || place.isEmpty() ? native : native + u" → "_s + place}));
+}
+
+void UpdatePlaces::CheckFiles(const QString &source, const QString &target) const
+{
+    QStringList files;
+    FindFilesToList(files, source, u"*.*"_s, false, true);
+    for (const QString &file : std::as_const(files))
+        Check(target + u'\\' + file);
+}
 
 bool CopyToCDOrigin(IVakConfigNat &config, const QString &key)
 {

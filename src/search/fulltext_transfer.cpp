@@ -85,6 +85,22 @@ bool CopyDocuments(TCVLuceneBase &writer, TCVLucene &reader, const QSet<QString>
 }
 } // namespace
 
+void CheckHoldsOnlyIndex(const QString &folder)
+{
+    if (folder.isEmpty())
+        return;
+    static const QRegularExpression ownName(
+        u"^(_\\w+\\.\\w+|segments.*|write\\.lock|password\\.check|thumbs\\.db|desktop\\.ini)$"_s,
+        QRegularExpression::CaseInsensitiveOption);
+    for (const QFileInfo &entry :
+         QDir(PathMap::ToNative(folder)).entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot)) {
+        if (entry.isDir() || !ownName.match(entry.fileName()).hasMatch())
+            throw CVException(WideFormatText(
+                TranslateText(u"!!In %s liegen andere Dateien als ein Volltextindex. Sie gingen verloren."_s),
+                {PathMap::ToNative(folder)}));
+    }
+}
+
 SharedIndex::SharedIndex(const QString &folder) : m_folder(folder)
 {
     MakeSharedFolder(PathMap::ToNative(folder));
@@ -104,6 +120,11 @@ bool ChangeIndex(const QString &folder, bool rebuild, RunReport &report,
         return false;
     }
     const QString old = folder + u"_Old"_s;
+    const QString newFolder = folder + u"_Merge"_s;
+    if (rebuild || !IndexExists(folder))
+        CheckHoldsOnlyIndex(folder);
+    CheckHoldsOnlyIndex(old);
+    CheckHoldsOnlyIndex(newFolder);
     if (!UniDirectoryExists(folder) && IndexExists(old))
         UniRenameFile(old, folder);
     else
@@ -113,7 +134,6 @@ bool ChangeIndex(const QString &folder, bool rebuild, RunReport &report,
         return write(folder);
     }
 
-    const QString newFolder = folder + u"_Merge"_s;
     DeleteDirectoryTree(newFolder, true);
     Tell(report, u"!!Volltextindex neu aufbauen"_s);
     const auto discard = qScopeGuard([&] { DeleteDirectoryTree(newFolder, true); });

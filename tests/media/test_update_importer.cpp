@@ -212,6 +212,72 @@ TEST_F(UpdateImporterTest, WhatIsWrongChangesNothingAndEndsTheRun)
     }
 }
 
+// Its settings, and links in it, can name any other place.
+TEST_F(UpdateImporterTest, TheyWriteOnlyIntoTheFolderOfTheCatalogue)
+{
+    const StoredTempDir other;
+    other.Write(u"Fotos/1.jpg"_s, "photo");
+    const QString before = ListFilesBelow(other.Path()).join(u'\n');
+    TVakConfigExe &config = installed.config;
+    const auto publish = [&](const QString &type, const QString &file) {
+        Publish(type, [&](const StoredTempDir &folder) {
+            if (type == UpdateTypes::data)
+                WriteParts(folder, u"bad"_s);
+            else
+                QFile::copy(PathMap::ToNative(config.GetMainConfigFile()), folder.Native(u"Vak.cvk"_s));
+            folder.Write(file, "bad");
+        });
+    };
+    ASSERT_TRUE(QFile::link(other.Native(), installed.folder.Native(u"Linked"_s)));
+    const QString index = Settings::fulltextFolder.key, pdf = Settings::pdfFolder.key;
+    const struct {
+        const char *what;
+        QString type;
+        std::function<void()> prepare;
+        QString file = u"Doku/a.pdf"_s;
+    } cases[] = {
+        {"documents elsewhere", UpdateTypes::data, [&] { config.WriteString(pdf, other.Path()); }},
+        {"a hidden folder of documents", UpdateTypes::data, [&] { config.WriteString(pdf, u".config"_s); }},
+        {"a link to them", UpdateTypes::data, [&] { config.WriteString(pdf, u"Linked"_s); }},
+        {"the index in place of photos", UpdateTypes::data, [&] { config.WriteString(index, other.Path(u"Fotos"_s)); }},
+        {"also of those beside the catalogue", UpdateTypes::data,
+         [&] {
+             installed.folder.Write(u"Fotos/1.jpg"_s, "photo");
+             config.WriteString(index, u"Fotos"_s);
+         }},
+        {"a setting for the desktop", UpdateTypes::configuration, [] {}, u".config/autostart/a.desktop"_s},
+        {"a file through a link", UpdateTypes::configuration, [] {}, u"Linked/a.desktop"_s},
+    };
+    const QString formerPdf = config.ReadString(pdf), formerIndex = config.ReadString(index);
+    for (const auto &[what, type, prepare, file] : cases) {
+        SCOPED_TRACE(what);
+        updates.Clear();
+        report.messages.clear();
+        publish(type, file);
+        prepare();
+        Install();
+        EXPECT_EQ(NewPart(), QString());
+        EXPECT_EQ(InstalledUpdates(), QStringList());
+        EXPECT_EQ(report.messages.filter(u"[E]"_s).size(), 2) << Messages(); // the reason, and that the run has ended
+        EXPECT_EQ(ListFilesBelow(other.Path()).join(u'\n'), before);
+        EXPECT_FALSE(PathExists(installed.folder.Path(u".config"_s)));
+        config.WriteString(pdf, formerPdf);
+        config.WriteString(index, formerIndex);
+    }
+    EXPECT_EQ(installed.folder.Read(u"Fotos/1.jpg"_s), "photo");
+
+    // A catalogue that was unpacked into the user's home.
+    const QByteArray home = qgetenv("HOME");
+    qputenv("HOME", QFile::encodeName(installed.folder.Native()));
+    updates.Clear();
+    PublishParts(u"bad"_s);
+    Install();
+    EXPECT_EQ(NewPart(), QString());
+    qputenv("HOME", home);
+    Install();
+    EXPECT_EQ(NewPart(), u"bad"_s) << Messages();
+}
+
 TEST_F(UpdateImporterTest, AServerIsAskedAgainWhenItsConnectionIsLost)
 {
     PublishParts(u"first"_s);

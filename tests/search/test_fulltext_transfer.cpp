@@ -175,6 +175,19 @@ TEST_F(FulltextMerge, SwapsAnEncryptedIndexWithTheNewOne)
     EXPECT_EQ(Read(installed, password), (Texts{{u"a"_s, u"one"_s}, {u"b"_s, u"three"_s}}));
 }
 
+// Settings can name any folder.
+TEST_F(FulltextMerge, ReplacesNothingButAnIndex)
+{
+    Fill(update, {{u"a"_s, u"two"_s}});
+    for (const QString &file : {u"Lucene/photo.jpg"_s, u"Lucene_Old/photo.jpg"_s, u"Lucene_Merge/album/photo.jpg"_s}) {
+        folder.Write(file, "photo");
+        EXPECT_THROW(Merge(), CVException);
+        EXPECT_EQ(folder.Read(file), "photo");
+        DeleteDirectoryTree(folder.Path(file.section(u'/', 0, 0)), true);
+    }
+    EXPECT_TRUE(Merge());
+}
+
 TEST_F(FulltextMerge, ThatFailsChangesNothing)
 {
     Fill(installed, {{u"a"_s, u"one"_s}});

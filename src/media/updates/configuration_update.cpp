@@ -4,6 +4,7 @@
 #include "base/path_copy.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
+#include "config/medium_files.h"
 #include "config/program_settings.h"
 #include "db/database_setup.h"
 #include "db/table_xml.h"
@@ -119,6 +120,7 @@ bool UpdateConfiguration(TVakConfig &config, const QString &folder, bool unatten
     ProjectCopy merged(projectFile, projectFile + u".new"_s);
     MergeConfiguration(installed, received->Config, merged.Config);
 
+    UpdatePlaces(installed).CheckFiles(folder, UniExtractFileDir(projectFile));
     CopyFiles(folder, UniExtractFileDir(projectFile), report);
     if (!UpdateDatabaseStructure(merged.Config, installed.GetDataBaseVersion(), unattended, report))
         return false;

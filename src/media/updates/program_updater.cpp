@@ -7,6 +7,7 @@
 #include "base/program_starter.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
+#include "config/medium_files.h"
 #include "media/updates/update_list.h"
 
 #include <QGuiApplication>
@@ -50,6 +51,7 @@ void WriteHandOver(TVakConfig &config, const QString &fileName, const QString &n
 void CopyProgramFiles(TVakConfig &config, const QString &folder, RunReport &report)
 {
     const QString target = UniExtractFileDir(config.GetMainConfigFile());
+    UpdatePlaces(config).CheckFiles(folder, target);
     QStringList files;
     FindFilesToList(files, folder, u"*.*"_s, false, true);
     for (const QString &file : files) {
@@ -61,6 +63,7 @@ void CopyProgramFiles(TVakConfig &config, const QString &folder, RunReport &repo
 
 void PrepareProgramUpdater(TVakConfig &config, const QString &folder, const QString &number, RunReport &report)
 {
+    UpdatePlaces(config).CheckFiles(folder, UniExtractFileDir(config.GetMainConfigFile())); // before the viewer ends
     const QString target = GetUpdaterFolder(config);
     MakePrivateFolder(target);
     auto discard = qScopeGuard([&] { DeleteDirectory(target, true); });

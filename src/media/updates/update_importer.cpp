@@ -10,9 +10,11 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "base/zip_archive.h"
+#include "config/medium_files.h"
 #include "config/trusted_servers.h"
 #include "db/database_setup.h"
 #include "db/edit_bracket.h"
+#include "dbbackends/database_settings.h"
 #include "import/price_import.h"
 #include "media/updates/configuration_update.h"
 #include "media/updates/program_updater.h"
@@ -545,8 +547,26 @@ bool TVakStandardUpdateImporter::ImportUpdate(const TVakUpdateItem &update, cons
     return true;
 }
 
+// Before anything is written. Programs and settings name each of their files.
+void TVakStandardUpdateImporter::CheckPlaces(const TVakUpdateItem &update)
+{
+    if (!(KindOf(update) & (ukData | ukPrices | ukDocuments)))
+        return;
+    const UpdatePlaces places(m_config);
+    places.Check(m_documentFolder);
+    places.Check(m_config.Read(Settings::fulltextFolder));
+    const QString index = m_config.Read(Settings::fulltextFolder);
+    places.Check(index);
+    CheckHoldsOnlyIndex(index);
+    if (!IsOnDatabaseServer(m_config)) {
+        places.Check(m_config.Read(Settings::h2DataFolder));
+        places.Check(m_config.GetLocalDataBaseFolder());
+    }
+}
+
 bool TVakStandardUpdateImporter::ImportContent(const TVakUpdateItem &update, const QString &folder)
 {
+    CheckPlaces(update);
     switch (KindOf(update)) {
     case ukData:
         return ImportDataUpdate(folder);

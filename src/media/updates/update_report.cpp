@@ -189,7 +189,8 @@ QStringList ListReportFiles(const QString &folder)
         return {};
     QStringList files = {updateReportFile};
     const QString page = QString::fromUtf8(OpenFileForReading(report)->readAll());
-    static const QRegularExpression quotedName(u"\"([^\"<>/\\\\:]+\\.\\w+)\""_s);
+    static const QRegularExpression quotedName(u"\"([^\"<>/\\\\:]+\\.(?:png|gif|jpe?g|bmp|svg|css))\""_s,
+                                               QRegularExpression::CaseInsensitiveOption);
     for (auto name = quotedName.globalMatch(page); name.hasNext();) {
         const QString file = name.next().captured(1);
         if (!files.contains(file, Qt::CaseInsensitive) && IsExistingFile(folder + u'\\' + file))
