@@ -77,8 +77,9 @@ public:
             m_ownVersion = ReadTextLines(file).value(0).toDouble();
     }
 
-    // A line for each table whose rows the import deletes.
-    QStringList DescribeLoss() const
+    // A line for each table whose rows the import deletes, and for fields that it leaves out. Raises CVException when
+    // what the folder has cannot take their place.
+    QStringList DescribeLoss(RunReport &report) const
     {
         QStringList lines;
         const auto description = m_database.GetConfig().GetDataBaseDescription();
@@ -90,6 +91,8 @@ public:
             lines << WideFormatText(
                 TranslateText(u"!!%s: %s Datensätze"_s),
                 {caption == table ? table : WideFormatText(u"%s (%s)"_s, {caption, table}), CountText(rows)});
+            if (const QString others = CheckTableXml(m_database, table, m_folder, report); !others.isEmpty())
+                lines << others;
         }
         return lines;
     }
@@ -266,8 +269,14 @@ bool ChooseTablesToImport(Catalogue &catalogue, const PluginLibrary &library)
         return false;
     const QString question = u"!!Die Tabellen des Ordners ersetzen diese im Katalog. Was sie jetzt enthalten, geht "
                              "verloren. Fortfahren?"_s;
-    if (const QStringList loss = TableImport(catalogue.Database(), library, folder).DescribeLoss();
-        !loss.isEmpty() &&
+    QStringList loss;
+    {
+        const auto report = UserInteraction::Current().StartProgress(title, true, true);
+        loss = TableImport(catalogue.Database(), library, folder).DescribeLoss(*report);
+        if (report->Cancelled())
+            return false;
+    }
+    if (!loss.isEmpty() &&
         MessageDialogWithLines(TranslateText(question), loss, mtWarning, {mbYes, mbNo}, mbNo) != mbYes)
         return false;
     TakeSettings(catalogue, folder);

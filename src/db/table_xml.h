@@ -44,10 +44,16 @@ struct TableImportOptions {
     QStringList *usedFiles = nullptr;
 };
 
+// Whether the files of a table can take the place of its rows. Raises CVException for files that are missing, damaged
+// or enciphered with another key, and for those that another program has written in a way that would lose rows: with
+// other elements or without keys. Returns a text about fields that the catalogue does not have; empty when there are
+// none.
+QString CheckTableXml(TVakDbsBase &database, const QString &table, const QString &folder,
+                      RunReport &report = RunReport::None());
+
 // Replaces the content of the table, which is created anew when its structure is not the configured one; inside a
-// transaction that raises. All files are read and checked first: what is missing, damaged or enciphered with another
-// key raises CVException and changes nothing, nor does a failure while the rows are written. False when the run was
-// cancelled.
+// transaction that raises. All files are read and checked first, as above: what raises CVException changes nothing, nor
+// does a failure while the rows are written. False when the run was cancelled.
 bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QString &folder,
                         const TableImportOptions &options, RunReport &report = RunReport::None());
 

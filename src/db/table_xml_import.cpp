@@ -1,6 +1,7 @@
 #include "db/table_xml.h"
 
 #include "base/file_system.h"
+#include "base/file_types.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
@@ -19,6 +20,9 @@ constexpr int rowsPerBatch = 50;
 struct TableFiles {
     QStringList parts;
     int rowCount = 0;
+    bool hasRowsWithoutKey = false; // without any field of it
+    QSet<QString> otherElements;    // that were passed over
+    QSet<QString> otherFields;
 };
 
 TableFiles CheckTableFiles(const TVakDataBaseTable &table, const QString &folder, const TableImportOptions &options,
@@ -26,15 +30,18 @@ TableFiles CheckTableFiles(const TVakDataBaseTable &table, const QString &folder
 {
     const QString index = RequireExportFile(folder, table.name + u".XML"_s);
     TableFiles files;
-    for (const QString &name : ReadXmlIndex(index, options.keyText))
+    for (const QString &name : ReadXmlIndex(index, options.keyText, &files.otherElements))
         files.parts << RequireExportFile(folder, name);
     QStringList usedFiles = QStringList(index) + files.parts;
     const QString text = TranslateWideText(u"!!Importdaten werden geprüft"_s);
     report.Step(text, files.parts.size());
     XmlRowReader reader(table);
     TVakRecord record;
+    const TVakDataBaseIndex *key = table.GetPrimaryIndex();
+    const auto hasField = [&reader](const QString &field) { return reader.HasField(field); };
     for (int i = 0; i < files.parts.size() && !report.Cancelled(); ++i) {
         for (reader.Open(files.parts.at(i), options.keyText); reader.Next(record); ++files.rowCount) {
+            files.hasRowsWithoutKey |= key && std::ranges::none_of(key->Fields, hasField);
             for (const XmlRowReader::Blob &blob : reader.GetBlobs()) {
                 if (!blob.file.isEmpty())
                     usedFiles << RequireExportFile(folder, blob.file);
@@ -44,6 +51,57 @@ TableFiles CheckTableFiles(const TVakDataBaseTable &table, const QString &folder
     }
     if (options.usedFiles)
         *options.usedFiles += usedFiles;
+    files.otherElements += reader.GetOtherElements();
+    files.otherFields = reader.GetOtherFields();
+    return files;
+}
+
+QString SortedList(const QSet<QString> &names)
+{
+    QStringList list = names.values();
+    list.sort();
+    return list.join(", "_L1);
+}
+
+// Empty when there are none.
+QString OtherFieldsText(const QString &table, const TableFiles &files)
+{
+    return files.otherFields.isEmpty()
+               ? QString()
+               : WideFormatText(TranslateWideText(u"!!Die Tabelle %s hat keine solchen Felder: %s"_s),
+                                {table, SortedList(files.otherFields)});
+}
+
+// Other programs write names that are nearly right. What is passed over would be missing afterwards.
+void RequireRows(const TVakDataBaseTable &table, const TableFiles &files)
+{
+    QString problem;
+    if (!files.otherElements.isEmpty())
+        problem = WideFormatText(TranslateWideText(u"!!Tabelle %s: Unbekannte Elemente: %s. Dateien müssen <File "
+                                                   "Name=\"...\"/> heißen, Zeilen <Record .../>."_s),
+                                 {table.name, SortedList(files.otherElements)});
+    else if (files.parts.isEmpty())
+        problem = WideFormatText(TranslateWideText(u"!!Tabelle %s: In %s stehen keine Dateien, wie <File "
+                                                   "Name=\"...\"/>"_s),
+                                 {table.name, table.name + u".XML"_s});
+    else if (files.hasRowsWithoutKey)
+        problem = WideFormatText(TranslateWideText(u"!!Tabelle %s: Es gibt Zeilen ohne Schlüssel (%s)"_s),
+                                 {table.name, table.GetPrimaryIndex()->Fields.join(", "_L1)}) +
+                  u"\r\n"_s + OtherFieldsText(table.name, files);
+    if (!problem.isEmpty())
+        throw CVException(problem.trimmed());
+}
+
+// A table that the other database lacked has left no files. That is no reason to lose rows.
+TableFiles CheckImport(TVakDbsBase &database, const TVakDataBaseTable &table, const QString &folder,
+                       const TableImportOptions &options, RunReport &report)
+{
+    const bool hasRows = database.TableExists(table.name) && database.GetTableRecordCount(table.name) > 0;
+    if (!hasRows && !IsExistingFile(folder + u'\\' + table.name + u".XML"_s))
+        return {};
+    TableFiles files = CheckTableFiles(table, folder, options, report);
+    if (!report.Cancelled())
+        RequireRows(table, files);
     return files;
 }
 
@@ -118,6 +176,16 @@ void ImportBlob(TVakDbsBase &database, const QString &table, const QString &fiel
         throw CVException(messages.join(u"\r\n"_s));
 }
 
+// Other programs name the file of a drawing, which tells what it is.
+void CompleteDrawingType(TVakRecord &drawing, const std::vector<XmlRowReader::Blob> &blobs)
+{
+    const QString typeField = u"P_IMGTYPE"_s;
+    if (blobs.empty() || !drawing.HasField(typeField) || !drawing.Value(typeField).isEmpty())
+        return;
+    if (const QString type = GetFileExtWithoutDot(blobs.front().file); IsGearFileExt(type))
+        drawing.SetValue(typeField, type);
+}
+
 // The rows that come new into a table. They wait until those that shall go are gone: for some servers keys that differ
 // in capitals are the same.
 class NewRows
@@ -189,6 +257,8 @@ bool ReplaceRows(TVakDbsBase &database, const TVakDataBaseTable &table, const QS
                 options.onConvertRecord(table.name, record, options.sourceVersion);
             else
                 ConvertOldRecord(table.name, record, reader, options.sourceVersion, version);
+            if (table.name == "POOL"_L1)
+                CompleteDrawingType(record, reader.GetBlobs());
             if (!storedRows.Keep(record, reader.GetBlobs(), folder))
                 newRows.Add(record, reader.GetBlobs());
             report.Position(++rowCount, [&] {
@@ -415,6 +485,12 @@ private:
 };
 } // namespace
 
+QString CheckTableXml(TVakDbsBase &database, const QString &table, const QString &folder, RunReport &report)
+{
+    const auto description = database.GetConfig().GetDataBaseDescription();
+    return OtherFieldsText(table, CheckImport(database, *description->FindTable(table), folder, {}, report));
+}
+
 bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QString &folder,
                         const TableImportOptions &options, RunReport &report)
 {
@@ -422,13 +498,11 @@ bool ImportTableFromXml(TVakDbsBase &database, const QString &table, const QStri
     const TVakDataBaseTable *described = description->FindTable(table);
     if (!described)
         return true; // this catalogue has no such table any more
-    TableFiles files;
-    // A table that the other database lacked has left no files. That is no reason to lose rows.
-    if (IsExistingFile(folder + u'\\' + table + u".XML"_s) ||
-        (database.TableExists(table) && database.GetTableRecordCount(table) > 0))
-        files = CheckTableFiles(*described, folder, options, report);
+    const TableFiles files = CheckImport(database, *described, folder, options, report);
     if (report.Cancelled())
         return false;
+    if (const QString text = OtherFieldsText(table, files); !text.isEmpty())
+        report.Message(text, mlWarning);
 
     const WaitCursor cursor;
     const auto import = [&] { return ReplaceRows(database, *described, folder, files, options, report, false); };

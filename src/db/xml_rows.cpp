@@ -53,6 +53,13 @@ void AppendAttribute(QByteArray &xml, const QByteArray &start, const QString &va
     xml += '"';
 }
 
+// Some exports count their files and rows, which nobody needs.
+void NoteOther(QSet<QString> &elements, const QString &name)
+{
+    if (name != "Count"_L1)
+        elements << name;
+}
+
 QString GetErrorText(const QString &fileName)
 {
     return TranslateWideText(u"!!Fehler in Datei:"_s) + u' ' + UniExtractFileName(fileName);
@@ -87,7 +94,7 @@ void AppendFileToXmlIndex(QByteArray &index, const QString &name)
     index += "/>\n";
 }
 
-QStringList ReadXmlIndex(const QString &fileName, const QString &keyText)
+QStringList ReadXmlIndex(const QString &fileName, const QString &keyText, QSet<QString> *otherElements)
 {
     const auto index = TVakConfigXML::ReadDocument(*OpenFileForReading(fileName), keyText);
     if (!index)
@@ -96,6 +103,8 @@ QStringList ReadXmlIndex(const QString &fileName, const QString &keyText)
     for (const auto &node : index->children) {
         if (node->name == "File"_L1)
             files << node->Attribute(u"Name"_s);
+        else if (otherElements)
+            NoteOther(*otherElements, node->name);
     }
     return files;
 }
@@ -240,6 +249,7 @@ bool XmlRowReader::Next(TVakRecord &record)
 {
     while (m_xml && m_xml->readNextStartElement()) {
         if (m_xml->qualifiedName() != "Record"_L1) {
+            NoteOther(m_otherElements, m_xml->qualifiedName().toString());
             m_xml->skipCurrentElement();
             continue;
         }
@@ -249,8 +259,10 @@ bool XmlRowReader::Next(TVakRecord &record)
         const QXmlStreamAttributes attributes = m_xml->attributes();
         for (qsizetype i = 0; i < attributes.size(); ++i) {
             const Column *column = FindColumn(attributes[i].qualifiedName(), size_t(i));
-            if (!column)
+            if (!column) {
+                m_otherFields << attributes[i].qualifiedName().toString();
                 continue;
+            }
             if (column->place < 0) {
                 m_blobs.push_back({column->blobField, attributes[i].value().toString()});
                 continue;
@@ -258,7 +270,8 @@ bool XmlRowReader::Next(TVakRecord &record)
             values[column->place] = attributes[i].value().toString();
             m_found[size_t(column->place)] = true;
         }
-        m_xml->skipCurrentElement();
+        for (; m_xml->readNextStartElement(); m_xml->skipCurrentElement())
+            NoteOther(m_otherElements, m_xml->qualifiedName().toString());
         CheckErrors();
         record.SetFields(m_names, values);
         return true;

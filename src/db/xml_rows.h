@@ -19,8 +19,9 @@ void WriteXmlFile(const QString &fileName, QByteArray &xml, const XmlFileWrappin
 
 // The index of a table lists its files.
 void AppendFileToXmlIndex(QByteArray &index, const QString &name);
-// Their names, as they stand there. Raises CVException when the index is damaged or enciphered with another key.
-QStringList ReadXmlIndex(const QString &fileName, const QString &keyText);
+// Their names, as they stand there. Raises CVException when the index is damaged or enciphered with another key. Other
+// elements are passed over.
+QStringList ReadXmlIndex(const QString &fileName, const QString &keyText, QSet<QString> *otherElements = nullptr);
 // The path of a file that an export names. Such names come from outside: one that leads out of the folder raises
 // CVException, like that of a missing file.
 QString RequireExportFile(const QString &folder, const QString &name);
@@ -80,6 +81,9 @@ public:
     const std::vector<Blob> &GetBlobs() const { return m_blobs; }
     // Whether the file has the field for it.
     bool HasField(const QString &name) const;
+    // What was passed over in all files.
+    const QSet<QString> &GetOtherElements() const { return m_otherElements; }
+    const QSet<QString> &GetOtherFields() const { return m_otherFields; }
 
 private:
     struct Column {
@@ -100,4 +104,6 @@ private:
     std::unique_ptr<QXmlStreamReader> m_xml;
     std::vector<Blob> m_blobs;
     std::vector<bool> m_found;
+    QSet<QString> m_otherElements;
+    QSet<QString> m_otherFields;
 };

@@ -299,6 +299,51 @@ TEST_F(Tables, DamagedExportsChangeNothing)
     }
 }
 
+// Other systems write names that are nearly right.
+TEST_F(Tables, RowsStayWhenNothingCanTakeTheirPlace)
+{
+    InsertParts(3);
+    const QStringList rows = Rows(RowTable);
+    const auto import = [&](const QByteArray &index, const QByteArray &part) {
+        exports.Write(u"KATALOG.XML"_s, "<CORVANE>" + index + "</CORVANE>");
+        exports.Write(u"KATALOG1.XML"_s, "<CORVANE>" + part + "</CORVANE>");
+        TestReport report;
+        EXPECT_TRUE(ImportTableFromXml(db, RowTable, exports.Path(), {}, report));
+        return report.messages;
+    };
+    const QByteArray index = "<File Name=\"KATALOG1.XML\"/>";
+    const QByteArray row = "<Record K_VARI=\"A\" K_LFDNR=\"1\"/>";
+    const std::pair<QByteArray, QByteArray> cases[] = {{row, row},
+                                                       {"<file Name=\"KATALOG1.XML\"/>", row},
+                                                       {index, "<record K_VARI=\"A\"/>"},
+                                                       {index, "<Rows>" + row + "</Rows>"},
+                                                       {index, "<Record k_vari=\"A\" K_POS=\"1\"/>"},
+                                                       {index, "<Record><K_VARI>A</K_VARI></Record>"},
+                                                       {index, "<Record K_VARI=\"A\"><K_POS>1</K_POS></Record>"},
+                                                       {"", row}};
+    for (const auto &[names, part] : cases) {
+        EXPECT_THROW(import(names, part), CVException) << part.constData();
+        EXPECT_EQ(Rows(RowTable), rows);
+    }
+    EXPECT_EQ(import(index, "<Record K_VARI=\"A\" POS=\"1\"/>"),
+              QStringList{u"[W] Die Tabelle KATALOG hat keine solchen Felder: POS"_s});
+    EXPECT_EQ(db.GetTableRecordCount(RowTable), 1);
+    EXPECT_EQ(import(index, "<Count RecCount=\"0\"/>"), QStringList()); // a table without rows
+    EXPECT_EQ(db.GetTableRecordCount(RowTable), 0);
+}
+
+TEST_F(Tables, DrawingsOfOtherSystemsAreWhatTheirFilesAre)
+{
+    exports.Write(u"POOL.XML"_s, "<CORVANE><File Name=\"POOL1.XML\"/></CORVANE>");
+    exports.Write(u"POOL1.XML"_s, "<CORVANE><Record P_IMAGES=\"1\" P_DATA.blob=\"motor.svg\"/>"
+                                  "<Record P_IMAGES=\"2\" P_DATA.blob=\"photo.png\"/></CORVANE>");
+    exports.Write(u"motor.svg"_s, "<svg/>");
+    exports.Write(u"photo.png"_s, "photo");
+    EXPECT_TRUE(ImportTableFromXml(db, pool, exports.Path(), {}));
+    EXPECT_TRUE(db.RecordExists(pool, {u"P_IMAGES"_s, u"P_IMGTYPE"_s}, {u"1"_s, u"svg"_s}));
+    EXPECT_TRUE(db.RecordExists(pool, {u"P_IMAGES"_s, u"P_IMGTYPE"_s}, {u"2"_s, {}}));
+}
+
 TEST_F(Tables, FailedAndStoppedRunsChangeNothing)
 {
     InsertParts(12);
