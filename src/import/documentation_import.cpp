@@ -77,6 +77,8 @@ bool DocumentationImport::Execute()
         m_storedLanguages << m_database.GetFieldValueByIndex(query, 0);
     m_storedLanguages.removeAll(QString()); // of entries that lead to no chapter
     m_run.ReadRows(m_serviceInfos, 2, [this](int, const QStringList &cells) {
+        if (m_run.IsBehindTable())
+            return !cells.contains(QString());
         const QString service = GetDocumentNumber(cells.at(1));
         m_serviceOfTechnical.insert(GetDocumentNumber(cells.at(0)), service);
         m_serviceNumbers << service;
@@ -99,8 +101,9 @@ bool DocumentationImport::Execute()
 
 bool DocumentationImport::DocumentRow(int row, const QStringList &cells)
 {
-    if (!CheckUse(row, cells))
+    if (!CheckUse(row, cells) || m_rows.contains(cells))
         return false;
+    m_rows << cells;
     std::vector<std::pair<QString, TVakRecords>> entries;
     for (const QString &language : m_languages) {
         if (!documentLanguages.contains(language))

@@ -96,7 +96,8 @@ private:
     QHash<QString, QString> m_serviceOfTechnical;
     QSet<QString> m_serviceNumbers;
     QSet<QString> m_loggedTechnical;
-    QStringList m_group; // plant, product levels and series of the current rows
+    QSet<QStringList> m_rows; // equal ones count once
+    QStringList m_group;      // plant, product levels and series of the current rows
     QSet<QString> m_series;
     QSet<QStringList> m_links; // known to be there
     QHash<QStringList, Document> m_documents;

@@ -6,6 +6,8 @@
 #include "base/user_interaction.h"
 #include "db/database_setup.h"
 
+#include <QScopedValueRollback>
+
 ImportRun::ImportRun(TVakDbs &database, RunReport &report, const RunLog &log)
     : LoggedRun(report, log, database.GetConfig().GetTimeStampLogFile()), m_database(database)
 {
@@ -30,7 +32,7 @@ bool ImportRun::ExecuteInTransaction(const std::function<bool()> &import)
     bool isStored = false;
     try {
         DbTransaction transaction(m_database);
-        if (import() && !Cancelled()) {
+        if (import() && !Cancelled() && HasFilledTables()) {
             transaction.Commit();
             isStored = true;
         }
@@ -41,6 +43,30 @@ bool ImportRun::ExecuteInTransaction(const std::function<bool()> &import)
     }
     LogResult(isStored);
     return isStored;
+}
+
+bool ImportRun::HasFilledTables()
+{
+    const auto description = m_database.GetConfig().GetDataBaseDescription();
+    for (const QString &table : std::as_const(m_emptied)) {
+        if (!m_isRefused && m_database.GetTableRecordCount(table) == 0)
+            Refuse(WideFormatText(TranslateWideText(u"!!Für die Tabelle \"%s\" enthalten die Dateien nichts. Die "
+                                                    "Datenbank bleibt, wie sie ist."_s),
+                                  {description->FindTable(table)->GetDisplayText()}));
+    }
+    return !m_isRefused;
+}
+
+void ImportRun::Refuse(const QString &reason)
+{
+    m_isRefused = true;
+    Message(reason, mlError);
+}
+
+void ImportRun::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
+{
+    if (!m_isBehindTable) // what is wrong with notes
+        LoggedRun::ShowMessage(text, type, highlight);
 }
 
 void ImportRun::LogResult(bool isStored)
@@ -77,23 +103,38 @@ static bool IsReadable(const TCVExcel &reader, int row, int columns, const TExce
     return true;
 }
 
-// People leave rows empty between a title and the table, or between its parts.
-int ImportRun::CountIgnoredRows(const TCVExcel &reader, int emptyRow, int columns, int firstRowNumber)
+// People leave rows empty between a title and the table, or between its parts, and above notes and sums.
+int ImportRun::CountIgnoredRows(const TCVExcel &reader, int emptyRow, int columns, const ImportTable &table,
+                                const ImportRow &import)
 {
     int count = 0;
+    bool isMissed = false;
     QStringList cells;
-    for (int row = emptyRow + 1; reader.HasRow(row); ++row)
-        count += reader.GetRow(row, columns, cells);
-    if (count > 0) {
-        const QString text = u"!!Zeile %d ist leer und beendet die Datei. Nicht eingelesen wurden die Zeilen dahinter: "
-                             "%s"_s;
-        Message(WideFormatText(TranslateWideText(text), {emptyRow + firstRowNumber, CountText(count)}), mlWarning);
+    {
+        const QScopedValueRollback behind(m_isBehindTable, true);
+        for (int row = emptyRow + 1; reader.HasRow(row); ++row) {
+            if (!reader.GetRow(row, columns, cells))
+                continue;
+            ++count;
+            isMissed = isMissed || (!m_emptied.isEmpty() && IsReadable(reader, row, columns, table.mapping) &&
+                                    import(row + table.firstRowNumber, cells));
+        }
     }
+    if (count == 0)
+        return 0;
+    const QString text =
+        WideFormatText(TranslateWideText(u"!!Zeile %d ist leer und beendet die Datei. Nicht eingelesen wurden die "
+                                         "Zeilen dahinter: %s"_s),
+                       {emptyRow + table.firstRowNumber, CountText(count)});
+    if (isMissed)
+        Refuse(text + u". "_s +
+               TranslateWideText(u"!!Darunter sind Zeilen der Tabelle. Die Datenbank bleibt, wie sie ist."_s));
+    else
+        Message(text, mlWarning);
     return count;
 }
 
-RowCounts ImportRun::ReadRows(const ImportTable &table, int columns,
-                              const std::function<bool(int row, const QStringList &cells)> &import)
+RowCounts ImportRun::ReadRows(const ImportTable &table, int columns, const ImportRow &import)
 {
     RowCounts rows;
     TCVExcel reader;
@@ -118,10 +159,13 @@ RowCounts ImportRun::ReadRows(const ImportTable &table, int columns,
         for (; !WasCancelled() && reader.GetRow(row, columns, cells); ++row) {
             CountRow();
             ++rows.total;
-            rows.taken += IsReadable(reader, row, columns, table.mapping) && import(row + table.firstRowNumber, cells);
+            const int errors = GetErrorCount();
+            const bool isReadable = IsReadable(reader, row, columns, table.mapping);
+            rows.taken += isReadable && import(row + table.firstRowNumber, cells);
+            rows.wrong += !isReadable || GetErrorCount() > errors;
         }
         if (!WasCancelled())
-            rows.total += CountIgnoredRows(reader, row, columns, table.firstRowNumber);
+            rows.total += CountIgnoredRows(reader, row, columns, table, import);
         ReportReaderErrors(reader.TakeErrors()); // of a text file, which is read row by row
     }
     if (!WasCancelled() && !table.files.isEmpty())
@@ -132,11 +176,16 @@ RowCounts ImportRun::ReadRows(const ImportTable &table, int columns,
 
 bool ImportRun::RequireRows(const RowCounts &rows)
 {
+    if (m_isRefused)
+        return false;
     if (rows.taken == 0)
-        Message(TranslateWideText(u"!!Die Dateien enthalten nichts, was übernommen werden kann. Die Datenbank bleibt, "
-                                  "wie sie ist."_s),
-                mlError);
-    return rows.taken > 0;
+        Refuse(TranslateWideText(u"!!Die Dateien enthalten nichts, was übernommen werden kann. Die Datenbank bleibt, "
+                                 "wie sie ist."_s));
+    else if (!m_emptied.isEmpty() && rows.wrong * 2 >= rows.total)
+        Refuse(WideFormatText(TranslateWideText(u"!!%s von %s Zeilen sind fehlerhaft. Die Datenbank bleibt, wie sie "
+                                                "ist."_s),
+                              {CountText(rows.wrong), CountText(rows.total)}));
+    return !m_isRefused;
 }
 
 void ImportRun::LogRowError(int row, const QString &text)
@@ -188,6 +237,10 @@ void ImportRun::LogTablesAffected(const QStringList &tables)
 
 bool ImportRun::ClearTables(const QStringList &tables)
 {
+    for (const QString &table : tables) {
+        if (m_database.TableExists(table) && m_database.GetTableRecordCount(table) > 0)
+            m_emptied << table;
+    }
     return DeleteTables(m_database, tables, *this);
 }
 

@@ -20,11 +20,14 @@ struct ImportTable {
 
 struct RowCounts {
     int taken = 0; // into the database
+    int wrong = 0; // with errors; others can belong to parts that the catalogue does not have
     int total = 0; // in the files, also those that were not read
 };
 
-// An import from files: what it does is stored as a whole or, when it fails or is cancelled, not at all. It is the
-// report of the import, counts errors and warnings, and passes everything on to the report behind it and to a log file.
+// An import from files: what it does is stored as a whole or, when it fails or is cancelled, not at all. Tables that it
+// has emptied keep their rows when nothing sensible would take their place, as with an empty or another file at night.
+// It is the report of the import, counts errors and warnings, and passes everything on to the report behind it and to a
+// log file.
 //
 //     ImportRun run(database, report, {.fileName = logFile});
 //     const bool isStored = run.Execute([&] {
@@ -44,19 +47,25 @@ public:
     ImportRun(TVakDbs &database, RunReport &report, const RunLog &log = {});
 
     // Calls the import within one transaction; while it runs, nobody learns of its changes. True when all is stored:
-    // the import returned true and was not cancelled. What it raises is undone, logged, and raised again.
+    // the import returned true, was not cancelled, and has left no table empty that had rows. What it raises is undone,
+    // logged, and raised again.
     bool Execute(const std::function<bool()> &import);
 
     // Also says now and then how many there were, and how fast.
     void CountRow();
     // Calls the function for each row of the files, with its number for messages and that many cells. A row is left out
     // when a cell that the mapping needs cannot be read; the log names these cells. An empty row ends its file, with a
-    // warning when more rows follow. Nothing follows once the run is cancelled. The function returns whether the row
-    // was taken; the log tells how many were.
+    // warning when more rows follow. Where tables were emptied these are tried, too: when one of them would be taken,
+    // nothing is stored. Nothing follows once the run is cancelled. The function returns whether the row was taken; the
+    // log tells how many were.
     RowCounts ReadRows(const ImportTable &table, int columns,
                        const std::function<bool(int row, const QStringList &cells)> &import);
-    // False, with an error, when none was taken: what the import has emptied must not stay empty.
+    // False, with an error, when none was taken or, where tables were emptied, half of them are wrong.
     bool RequireRows(const RowCounts &rows);
+    // Whether the row stands behind an empty one, where people write notes.
+    bool IsBehindTable() const { return m_isBehindTable; }
+    // Nothing is stored, for this reason.
+    void Refuse(const QString &reason);
 
     void LogRowError(int row, const QString &text);
     // False, with an error for the row, when the value is empty. The caption is marked.
@@ -71,13 +80,23 @@ public:
 
     TVakDbs &GetDbs() const { return m_database; }
 
+protected:
+    void ShowMessage(const QString &text, TMessageLogType type, bool highlight) override;
+
 private:
-    int CountIgnoredRows(const TCVExcel &reader, int emptyRow, int columns, int firstRowNumber);
+    using ImportRow = std::function<bool(int row, const QStringList &cells)>;
+
+    int CountIgnoredRows(const TCVExcel &reader, int emptyRow, int columns, const ImportTable &table,
+                         const ImportRow &import);
     bool ExecuteInTransaction(const std::function<bool()> &import);
+    bool HasFilledTables();
     void LogResult(bool isStored);
 
     TVakDbs &m_database;
     TCVSpeedCounter m_speed;
+    QStringList m_emptied; // tables that had rows
+    bool m_isBehindTable = false;
+    bool m_isRefused = false;
 };
 
 // "<a.xls|b.xls>" or a single name, as automation commands give files. The paths can be native.

@@ -1,8 +1,11 @@
 #include "import/old_notes.h"
 
-#include "base/file_system.h"
+#include "base/file_types.h"
+#include "base/path_map.h"
+#include "base/paths.h"
 #include "base/text_files.h"
 #include "base/translation.h"
+#include "catalog/directory_import.h"
 #include "db/module_heading.h"
 
 #include <QRegularExpression>
@@ -125,16 +128,32 @@ bool ImportOldNote(TVakDbs &database, const QString &language, const OldNoteFile
     database.InsertRecord(noteTable, row, &warnings);
     return true;
 }
+// A link can lead to the whole disk, as it does in the folders of Windows programs on Linux.
+QStringList FindNoteFiles(const QString &folder)
+{
+    const QString start = QFileInfo(PathMap::ToNative(folder)).canonicalFilePath() + u'/';
+    QStringList files;
+    TDirectoryParserBreadthFirst search;
+    search.OnFilterDirectory = [&start](const QString &path) {
+        const QString target = QFileInfo(PathMap::ToNative(path)).canonicalFilePath();
+        return !start.startsWith(target.endsWith(u'/') ? target : target + u'/');
+    };
+    search.OnFilterFile = [&files](const QString &path) {
+        if (IsExtInList(UniExtractFileExt(path), {"NOTIZ"_L1}))
+            files << path;
+        return false;
+    };
+    search.Parse(folder, RunReport::None());
+    return files;
+}
 } // namespace
 
 std::vector<OldNoteFile> LoadOldNotes(TVakDbs &database, TVisObject &values, const OldNoteLanguages &languages,
                                       const QString &folder)
 {
-    QStringList files;
-    FindFilesToList(files, folder, u"*.notiz"_s, true, true);
     OldNoteReader reader(database, values, languages);
     std::vector<OldNoteFile> notes;
-    for (const QString &file : std::as_const(files))
+    for (const QString &file : FindNoteFiles(folder))
         notes.push_back(reader.Read(file));
     std::ranges::stable_partition(notes, &OldNoteFile::isOfPart);
     return notes;

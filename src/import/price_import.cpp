@@ -99,6 +99,8 @@ bool PriceImport::Execute()
         prices->Flush();
         m_run.LogWarnings(prices->Warnings);
     }
+    if (m_options.isTrial)
+        return m_run.RequireRows(rows);
     // Rows that only change or delete prices find none after that.
     if (m_options.deleteOld && m_database.GetTableRecordCount(priceTable) == 0)
         rows.taken = 0;
@@ -134,12 +136,14 @@ bool PriceImport::ImportRow(int row, const QStringList &cells)
     const bool isFound = !m_options.byOrderNumber || FindMaterial(cells.value(m_columns.orderNumber), material);
     const QString number = isFound ? material.Value(u"P_MATNR"_s) : QString();
     const QString schematicNumber = schematic.ValueOrEmpty(u"P_EORDERNO"_s);
-    if (isFound && !CheckNumbers(row, number, schematicNumber))
+    if (isFound ? !CheckNumbers(row, number, schematicNumber) : schematicNumber.isEmpty())
         return false;
     const ImportMode mode = ParseImportMode(cells.value(m_columns.mode));
     if (mode == imDeleteHierarchy)
         return false; // prices have none
     if (mode == imInsert || mode == imUpdate) {
+        if (!m_run.CheckRequiredField(common.Value(u"P_WKZ"_s), u"!!Währungskürzel"_s, row))
+            return false; // without it nobody sees the price
         const auto price = FormatPrice(row, material);
         if (!price)
             return false;
@@ -165,7 +169,8 @@ bool PriceImport::FindMaterial(const QString &orderNumber, TVakRecord &price)
     TVakRecord material;
     if (!m_database.GetRecord(material, u"MAT"_s, {u"M_BESTNR"_s}, {orderNumber})) {
         const QString text = u"!!Für Materialnummer/Bestellnummer %s wurde kein Material gefunden."_s;
-        m_run.Message(hint + WideFormatText(TranslateWideText(text), {orderNumber}), mlWarning);
+        m_run.Message(hint + WideFormatText(TranslateWideText(text), {orderNumber}),
+                      m_options.isForOthersToo ? mlNormal : mlWarning);
         return false;
     }
     price.SetKey(u"P_MATNR"_s, u"P_MVER"_s, material.GetKey(u"M_MATNR"_s, u"M_VER"_s));
@@ -274,6 +279,8 @@ bool PriceImport::Store(int row, ImportMode mode, const TVakRecord &price, const
     const QStringList fields = keyFields + QStringList(u"P_PREIS"_s);
     if (!m_run.CheckKeyFits(priceTable, fields, price.GetValueList(fields), row))
         return false;
+    if (m_options.isTrial)
+        return true;
     if (mode == imInsert || mode == imUpdate)
         RegisterCountryCurrency(price);
     rows.Add(mode, price);
@@ -310,16 +317,35 @@ PriceImportOrder LoadPriceImportOrder(TVakConfig &config)
     return order;
 }
 
-bool RunPriceImport(TVakDbs &database, const QString &file, const QString &logFile, RunReport &report)
+static PriceImportOrder MakeUpdateOrder(TVakConfig &config, const QString &file)
 {
-    PriceImportOrder order = LoadPriceImportOrder(database.GetConfig());
+    PriceImportOrder order = LoadPriceImportOrder(config);
     order.prices.files = {file};
     order.prices.mayCountFromFirstUsed = true; // who gets an update cannot assign its columns
     order.options.deleteOld = false;
-    order.options.zeroAsText = database.GetConfig().GetShowAltPriceText();
+    order.options.zeroAsText = config.GetShowAltPriceText();
     order.options.mayBeEmpty = true;
+    order.options.isForOthersToo = true;
+    return order;
+}
+
+bool RunPriceImport(TVakDbs &database, const QString &file, const QString &logFile, RunReport &report)
+{
+    PriceImportOrder order = MakeUpdateOrder(database.GetConfig(), file);
     order.log = {.fileName = logFile, .marksLines = true};
     return RunImportAlone(database, order, report).isStored;
+}
+
+void CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report)
+{
+    PriceImportOrder order = MakeUpdateOrder(database.GetConfig(), file);
+    order.options.isTrial = true;
+    QStringList problems;
+    order.Check(database, problems);
+    for (const QString &problem : std::as_const(problems))
+        report.Message(problem, mlError);
+    if (ImportRun run(database, report); problems.isEmpty())
+        order.Import(run);
 }
 
 void WritePriceImportStamp(TVakDbs &database)

@@ -28,6 +28,8 @@ struct PriceImportOptions {
     bool byOrderNumber = false;  // a part is named by the number under which it is ordered
     bool zeroAsText = false;     // a price of 0 becomes the text that its country has for that
     bool mayBeEmpty = false;     // files without any prices are no failure, as they would keep later updates out
+    bool isForOthersToo = false; // that the catalogue lacks some of the parts is no reason for a warning
+    bool isTrial = false;        // nothing is stored
 };
 
 // What the columns can fill besides the fields of the table.
@@ -103,8 +105,11 @@ protected:
 // With what the author chose last.
 PriceImportOrder LoadPriceImportOrder(TVakConfig &config);
 
-// Imports the prices that an update brings; none of those that are there is lost.
+// Imports the prices that an update brings; none of those that are there is lost. What the report gets as warnings and
+// errors concerns the file, not the parts that only other catalogues have.
 bool RunPriceImport(TVakDbs &database, const QString &file, const QString &logFile, RunReport &report);
+// Tells the same of a file before it is published, with the settings that its readers get.
+void CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report);
 
 // Marks the day of the last import by a row that belongs to no part.
 void WritePriceImportStamp(TVakDbs &database);

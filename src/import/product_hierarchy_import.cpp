@@ -83,6 +83,11 @@ bool ProductHierarchyImport::Execute()
         m_texts, m_texts.mapping.Count(), [this](int row, const QStringList &cells) { return ImportText(row, cells); });
     if (m_run.Cancelled() || (texts.total > 0 && !m_run.RequireRows(texts))) // products need no texts
         return false;
+    if (texts.total > 0 && !m_hasTexts) {
+        m_run.Refuse(TranslateWideText(u"!!Keiner der Texte gehört zu einem Produkt der Navigationsstruktur und ist in "
+                                       "einer Sprache des Katalogs. Die Datenbank bleibt, wie sie ist."_s));
+        return false;
+    }
     if (m_isSound)
         m_run.Message(TranslateWideText(u"!!Navigationsstruktur fertig erstellt"_s), mlNormal, true);
     return m_isSound;
@@ -110,6 +115,13 @@ bool ProductHierarchyImport::ImportModel(int row, const QStringList &cells)
             parent = &node;
         }
         m_modelFields.StoreMappedTexts(m_database, nodeKey, {parent->parentId, parent->id}, cells, m_warnings);
+        const QStringList module = record.GetValues({moduleField, moduleVersionField}, false);
+        if (!parent->module.isEmpty() && parent->module != module)
+            m_run.Message(WideFormatText(TranslateWideText(u"!!Zeile %d: %s hatte schon die Baugruppe %s. Die letzte "
+                                                           "Zeile gilt."_s),
+                                         {row, levels.join(" / "_L1), parent->module.join(u' ').trimmed()}),
+                          mlWarning);
+        parent->module = module;
     });
     return true;
 }
@@ -167,6 +179,10 @@ bool ProductHierarchyImport::ImportText(int row, const QStringList &cells)
         !m_run.CheckKeyFits(productTextTable, {keyField}, {key}, row) ||
         (m_textFields.NeedsLanguage(cells) && !m_run.CheckRequiredField({}, u"!!Sprachkürzel"_s, row)))
         return false;
+    const bool isOfProduct = m_nodesOfKey.contains(key);
+    if (m_run.IsBehindTable())
+        return isOfProduct;
+    m_hasTexts |= isOfProduct && HasLanguage(cells.value(m_texts.mapping.FindColumn(LanguageColumn)));
     Try(u"!!Fehler beim Import der Navigationstexte."_s, [&] {
         StoreTextRow(key, record);
         m_textFields.StoreMappedTexts(m_database, {keyField}, {key}, cells, m_warnings);
@@ -180,6 +196,22 @@ bool ProductHierarchyImport::ImportText(int row, const QStringList &cells)
                                                 &m_warnings);
     });
     return true;
+}
+
+// Empty where columns or pictures need none. A code that nobody knows, such as "D", is told once.
+bool ProductHierarchyImport::HasLanguage(const QString &language)
+{
+    if (language.isEmpty())
+        return true;
+    const auto known = m_languages.constFind(language);
+    if (known != m_languages.cend())
+        return *known;
+    TVakConfig &config = m_database.GetConfig();
+    const bool isOfCatalogue = config.GetDataBaseLanguages().contains(language, Qt::CaseInsensitive);
+    if (!isOfCatalogue && !config.GetAllLanguages().contains(language, Qt::CaseInsensitive))
+        m_run.Message(WideFormatText(TranslateWideText(u"!!Es gibt keine Sprache \"%s\"."_s), {language}), mlWarning);
+    m_languages.insert(language, isOfCatalogue);
+    return isOfCatalogue;
 }
 
 void ProductHierarchyImport::StoreTextRow(const QString &key, TVakRecord &record)

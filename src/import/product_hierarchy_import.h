@@ -37,7 +37,8 @@ private:
     struct Node {
         QString id;
         QString parentId;
-        int lastSort = 0; // of the nodes below it
+        int lastSort = 0;   // of the nodes below it
+        QStringList module; // its assembly; empty for a node above the models
         bool isStored = false;
     };
 
@@ -46,6 +47,7 @@ private:
     Node &EnsureNode(const QString &path, const Node &parent);
     void StoreNode(Node &parent, Node &node, const QString &key, TVakRecord record);
     bool ImportText(int row, const QStringList &cells);
+    bool HasLanguage(const QString &language);
     void StoreTextRow(const QString &key, TVakRecord &record);
     // Rows that the database refuses are all logged; then the run fails.
     void Try(const QString &problem, const std::function<void()> &import);
@@ -62,6 +64,8 @@ private:
     std::unordered_map<QString, Node> m_nodes; // by the keys on their way, each followed by a tab
     QMultiHash<QString, const Node *> m_nodesOfKey;
     QSet<QString> m_textKeys;
+    QHash<QString, bool> m_languages; // whether the catalogue has them
+    bool m_hasTexts = false;          // that somebody sees
     QStringList m_warnings;
     bool m_isSound = true;
 };

@@ -118,6 +118,11 @@ struct Bounds {
 };
 } // namespace
 
+bool SheetFile::IsSheet(const QString &fileName)
+{
+    return IsZipFile(fileName) || OpenFileForReading(fileName)->read(4) == "\xD0\xCF\x11\xE0";
+}
+
 SheetFile::SheetFile(const QString &fileName, int maxRows, bool fromColumnA)
 {
     Bounds columns;

@@ -16,6 +16,9 @@ public:
         int rows = 0;
     };
 
+    // By its content, also for the spreadsheets of other programs, which cannot be read.
+    static bool IsSheet(const QString &fileName);
+
     // Keeps at most this many of the used rows; 0 keeps all.
     explicit SheetFile(const QString &fileName, int maxRows = 0, bool fromColumnA = false);
 

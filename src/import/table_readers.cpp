@@ -186,7 +186,7 @@ void TCVExcel::Open(const QString &fileName)
     Close();
     m_lastError = {-1, -1};
     const WaitCursor waiting;
-    if (IsExcelFileExt(UniExtractFileExt(fileName)))
+    if (IsExcelFileExt(UniExtractFileExt(fileName)) || SheetFile::IsSheet(fileName))
         m_reader = std::make_unique<TCVIntExcel>(fileName, m_maxRows, FromColumnA);
     else
         m_reader = std::make_unique<TCVIntBigText>(fileName, m_options, m_maxRows);

@@ -14,7 +14,7 @@ struct TCVAsciiImportOptions {
     bool operator==(const TCVAsciiImportOptions &) const = default;
 };
 
-// Reads tables from spreadsheets and text files; the extension of the name tells them apart. Columns and rows count
+// Reads tables from spreadsheets and text files; the name or the content tells them apart. Columns and rows count
 // from 0. A spreadsheet begins at its first used row and column and ends with an empty row. Text files of any size can
 // be read: only the current row is held in memory, and going on to the next one is fastest. All failures raise
 // CVException.

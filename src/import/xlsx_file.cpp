@@ -275,7 +275,9 @@ void XlsxFile::ReadActiveSheet(const std::function<void(SheetCell &&cell)> &take
         const auto found = std::ranges::find(relations, value, member);
         return found == relations.end() ? QString() : found->target;
     };
-    const QString workbook = find(ReadRelations({}), &Relation::type, u"officeDocument");
+    const auto &parts = m_archive->Entries(); // LibreOffice names its own format first
+    const bool isOther = !parts.isEmpty() && parts.first().name == "mimetype"_L1;
+    const QString workbook = isOther ? QString() : find(ReadRelations({}), &Relation::type, u"officeDocument");
     if (!workbook.endsWith(".xml"_L1))
         Fail(u"!!Das Format der Datei %s wird nicht gelesen. Bitte speichern Sie die Tabelle als xlsx."_s);
     const std::vector<Relation> relations = ReadRelations(workbook);

@@ -42,6 +42,17 @@ struct OldNotes : SampleForms {
 };
 } // namespace
 
+// Folders of Windows programs lead to the whole disk.
+TEST_F(OldNotes, AreFoundOnceWhereverLinksLead)
+{
+    Write(u"27-0815"_s);
+    Write(u"more/27-0816"_s);
+    const QString folder = catalogue.folder.Native(u"notes"_s);
+    QFile::link(u"/"_s, folder + u"/z:"_s);
+    QFile::link(folder + u"/more"_s, folder + u"/again"_s);
+    EXPECT_EQ(Load().size(), 2);
+}
+
 TEST_F(OldNotes, AreRecognisedByTheirNames)
 {
     const struct {

@@ -8,6 +8,7 @@
 #include "base/text_files.h"
 
 #include <QLocale>
+#include <QRegularExpression>
 
 namespace
 {
@@ -122,6 +123,31 @@ TEST_F(PriceImports, BelongToOrderNumbersToo)
     EXPECT_EQ(
         logged.filter(u"[W]"_s),
         QStringList(u"[W] Hinweis zu Preise: Für Materialnummer/Bestellnummer B8 wurde kein Material gefunden."_s));
+    // Lists of a whole company consist mostly of other parts.
+    EXPECT_TRUE(Import("B7;5;EUR;DE\nB8;6;;\nB9;auf Anfrage;EUR;DE\n;;;\nB8;6;EUR;DE\n", {.deleteOld = true}));
+    EXPECT_EQ(logged.filter(u"[E]"_s), QStringList());
+}
+
+// The dealer cannot mend a list, its author can.
+TEST_F(PriceImports, OfUpdatesAreCheckedAsTheirReadersImportThem)
+{
+    Insert(u"MAT"_s, {{u"M_MATNR"_s, u"T7"_s}, {u"M_VER"_s, {}}, {u"M_BESTNR"_s, u"B7"_s}});
+    config.WriteBool(u"VIEWER\\Preis\\PreisAnBestNr"_s, true);
+    Map({u"Preis BestNr"_s, u"Preis Preis"_s, u"Preis WKZ"_s, u"Preis LKZ"_s});
+    const QString list = catalogue.folder.Write(u"list.csv"_s, "B7;1.200;EUR;DE\nB7;5;;DE\nB8;6;EUR;DE\n");
+    const QStringList before = Prices(u"1 = 1"_s);
+    TestReport author;
+    CheckPriceUpdate(database, list, author);
+    EXPECT_EQ(Prices(u"1 = 1"_s), before);
+    TestReport dealer;
+    EXPECT_TRUE(RunPriceImport(database, list, log, dealer));
+    for (const TestReport *report : {&author, &dealer}) {
+        QStringList problems = report->messages.filter(QRegularExpression(u"^\\[[WE]\\] "_s));
+        problems.replaceInStrings(QRegularExpression(u"^(\\[.\\] )\\1"_s), u"\\1"_s); // the dealer's log has marks
+        EXPECT_EQ(problems, (QStringList{u"[W] Zeile 0: Der Preis 1.200 hat einen Dezimalpunkt, keine Tausender"_s,
+                                         u"[E] Fehler in Importdaten Zeile: 1 Währungskürzel darf nicht leer sein"_s}))
+            << qPrintable(report->messages.join(u'\n'));
+    }
 }
 
 TEST_F(PriceImports, AddNewCountriesToThoseThatTheUserChoosesFrom)
@@ -191,13 +217,18 @@ TEST_F(PriceImports, KeepTheOldPricesWhenAnEmptyRowHidesTheNewOnes)
     EXPECT_EQ(Prices(u"1 = 1"_s), before);
     EXPECT_EQ(
         logged.filter(u"["_s),
-        (QStringList{u"[W] Zeile 0 ist leer und beendet die Datei. Nicht eingelesen wurden die Zeilen dahinter: 2"_s,
-                     u"[E] Die Dateien enthalten nichts, was übernommen werden kann. Die Datenbank bleibt, wie "
-                     "sie ist."_s}))
+        QStringList(u"[E] Zeile 0 ist leer und beendet die Datei. Nicht eingelesen wurden die Zeilen dahinter: 2. "
+                    "Darunter sind Zeilen der Tabelle. Die Datenbank bleibt, wie sie ist."_s))
         << qPrintable(logged.join(u'\n'));
+    // Merged cells have the currency only once.
+    EXPECT_FALSE(Import("T1;1;EUR;DE\nT2;1;;\nT3;1;;\n", {.deleteOld = true}));
+    EXPECT_EQ(Prices(u"1 = 1"_s), before);
+    // Notes and sums do no harm, nor do parts of other catalogues.
+    EXPECT_TRUE(Import("T1;1;EUR;DE\n;;;\nSumme;1;;\nStand 2026;;;\n", {.deleteOld = true}));
+    EXPECT_EQ(Prices(), QStringList(u"T1||DE|EUR|1"_s));
     // Nothing is there to be changed any more.
     EXPECT_FALSE(Import("T1;1;EUR;DE;UPDATE\n", {.deleteOld = true}));
-    EXPECT_EQ(Prices(u"1 = 1"_s), before);
+    EXPECT_EQ(Prices(), QStringList(u"T1||DE|EUR|1"_s));
     // An update without any prices must not keep the later ones out.
     EXPECT_TRUE(Import("\n", {.mayBeEmpty = true}));
 }

@@ -56,7 +56,7 @@ struct ProductHierarchy : SampleForms {
                                                                        ";HL.20\n"
                                                                        "ALT;LADER;A1;RL.40\n"
                                                                        ";;;\n"
-                                                                       "NACH;DEM;ENDE;HL.20\n");
+                                                                       "Summe: 6;;;\n");
     const QString texts = catalogue.folder.Write(u"texts.csv"_s, "Schluessel;Sprache;Text;Bild\n"
                                                                  "NEU;DE;Neue Firma;HL\n"
                                                                  "NEU;EN;New company;\n"
@@ -88,6 +88,27 @@ TEST_F(ProductHierarchy, ReplacesTheProductsOfTheViewer)
     EXPECT_EQ(companies[0].text, u"New company"_s);
     EXPECT_EQ(companies[0].picture, u"HL"_s); // only one of its rows names it
     EXPECT_EQ(companies[1].text, u"Alte Firma"_s);
+}
+
+// At night nobody sees what another system has written.
+TEST_F(ProductHierarchy, StayWhenNothingSensibleTakesTheirPlace)
+{
+    ASSERT_TRUE(Import(models, texts).isStored);
+    const QStringList names = Select(u"select P_KEY from U_PRODTEXT"_s);
+    const QByteArray heading = "Schluessel;Sprache;Text;Bild\n";
+    const std::pair<QByteArray, QString> cases[] = {
+        {"", u"enthalten die Dateien nichts"_s},
+        {heading, u"enthalten die Dateien nichts"_s},
+        {"<html>\n<body>Error</body>\n</html>\n", u"Keiner der Texte"_s},
+        {heading + "NEU;D;Neue Firma;\nNEU;E;New company;\n", u"keine Sprache \"E\""_s},
+        {heading + "NEU;DE;Neue Firma;\n;DE;Ohne;\n", u"1 von 2 Zeilen sind fehlerhaft"_s},
+        {heading + "NEU;DE;Neue Firma;\n;;;\nALT;DE;Alte Firma;\n", u"Darunter sind Zeilen der Tabelle"_s},
+        {"PK\x03\x04 another program's spreadsheet", u"texts"_s}};
+    for (const auto &[content, problem] : cases) {
+        EXPECT_FALSE(Import(models, catalogue.folder.Write(u"texts.csv"_s, content)).isStored) << content.constData();
+        EXPECT_FALSE(logged.filter(problem).isEmpty()) << qPrintable(logged.join(u'\n'));
+        EXPECT_EQ(Select(u"select P_KEY from U_PRODTEXT"_s), names);
+    }
 }
 
 TEST_F(ProductHierarchy, ReadsSeveralFilesAsOne)
@@ -219,7 +240,8 @@ TEST_F(ProductHierarchy, ColumnsCountFromTheFirstAlsoWhereThatIsEmpty)
         click(u"btnSchliessen"_s);
     });
     ShowProductHierarchyImport(&owner);
-    EXPECT_TRUE(Import(fromB, texts).isStored) << qPrintable(logged.join(u'\n'));
+    const QString text = catalogue.folder.Write(u"texts.csv"_s, "Schluessel;Sprache;Text;Bild\n4711;DE;Firma;\n");
+    EXPECT_TRUE(Import(fromB, text).isStored) << qPrintable(logged.join(u'\n'));
     EXPECT_EQ(Products().value(2), u"0|3|4711||00002"_s) << qPrintable(Products().join(u'\n'));
 }
 
