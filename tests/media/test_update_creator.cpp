@@ -552,14 +552,15 @@ TEST_F(UpdateCreator, NewUpdatesAskForWhatIsMissing)
     ScriptedUser user;
     user.Enter(u"Datenupdate"_s);
     user.Enter(u"a/b"_s);
-    const TVakUpdateItem *data = AddUpdate(updates, config);
+    const TVakUpdateItem *data = AddUpdate(updates, source.database);
     ASSERT_TRUE(data);
     EXPECT_EQ(data->Katalogkennung, u"a_b"_s);
     EXPECT_FALSE(data->Verfuegbar);
 
     user.Enter(u"Preisupdate"_s);
     user.Enter(folder.Write(u"Preise.TXT"_s, "prices"));
-    const TVakUpdateItem *prices = AddUpdate(updates, config);
+    user.Expect(u"Preisliste"_s, mbYes);
+    const TVakUpdateItem *prices = AddUpdate(updates, source.database);
     ASSERT_TRUE(prices);
     EXPECT_EQ(prices->Katalogkennung, u"a_b"_s);
     EXPECT_EQ(prices->Zipdatei, u"preise.txt"_s);
@@ -569,7 +570,7 @@ TEST_F(UpdateCreator, NewUpdatesAskForWhatIsMissing)
         user.Enter(u"Ostrel abgleichen"_s);
         if (!isFirst)
             user.Expect(u"Einstellung bereits vorhanden!"_s);
-        EXPECT_EQ(AddUpdate(updates, config) != nullptr, isFirst);
+        EXPECT_EQ(AddUpdate(updates, source.database) != nullptr, isFirst);
     }
     config.Write(Settings::updatesFixed, true);
     EXPECT_TRUE(ConfirmDeletion(updates, 2, config));

@@ -35,6 +35,7 @@ TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
         Type(wizard, u"edDir_Download"_s, folder.Native(u"updates"_s));
         user.Enter(u"Preisupdate"_s);
         user.Enter(folder.Write(u"prices.txt"_s));
+        user.Expect(u"Preisliste"_s, mbYes);
         Click(wizard, u"miNew"_s);
         EXPECT_TRUE(Find<QAbstractButton>(wizard, u"btnOk"_s).isVisible()); // there is nothing to build
         EXPECT_FALSE(Find<QAbstractButton>(wizard, u"btnWeiter"_s).isVisible());

@@ -5,9 +5,14 @@
 #include "base/path_map.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
+#include "base/wide_text.h"
+#include "base/zip_files.h"
 #include "config/config_facade.h"
+#include "import/price_import.h"
 #include "media/updates/update_order.h"
 #include "media/updates/update_server.h"
+
+#include <QTemporaryDir>
 
 namespace
 {
@@ -64,9 +69,54 @@ QString AskCatalogId(TVakConfig &config)
     return identifier;
 }
 
-// Returns its name there; empty when the user cancels.
-QString CopyPriceFile(const TVakUpdates &updates, TVakConfig &config)
+class ProblemList : public RunReport
 {
+public:
+    explicit ProblemList(RunReport &report) : m_report(report) {}
+
+    QStringList problems;
+
+protected:
+    void ShowPosition(const QString &, qint64, qint64) override { ShowIn(m_report); }
+    void ShowMessage(const QString &text, TMessageLogType type, bool) override
+    {
+        if (type == mlWarning || type == mlError)
+            problems << text;
+    }
+
+private:
+    RunReport &m_report;
+};
+
+// What is wrong with a price list, as its readers will import it; nothing when the user cancels.
+std::optional<QStringList> FindPriceProblems(TVakDbs &database, const QString &file)
+{
+    const auto progress = UserInteraction::Current().StartProgress(TranslateText(u"!!Preisupdate"_s), true, true);
+    ProblemList list(*progress);
+    const QTemporaryDir folder;
+    const QString unpacked = PathMap::FromNative(folder.path());
+    const bool isPacked = UpperCaseText(UniExtractFileExt(file)) == ".ZIP"_L1;
+    if (isPacked && !UnzipAllWithProgress(file, unpacked, list))
+        return {};
+    const QStringList files = isPacked ? ListFilesInDirectory(unpacked) : QStringList(file);
+    CheckPriceUpdate(database, files.value(0), list);
+    return list.Cancelled() ? std::nullopt : std::optional(list.problems);
+}
+
+// Whoever gets the prices cannot mend them. False when the user wants to do that first.
+bool ConfirmPrices(TVakDbs &database, const QString &file)
+{
+    const std::optional<QStringList> problems = FindPriceProblems(database, file);
+    const QString question = u"!!Diese Zeilen der Preisliste fehlen später in den Katalogen oder bedeuten dort etwas "
+                             "anderes. Trotzdem fortfahren?"_s;
+    return problems && (problems->isEmpty() || MessageDialogWithLines(TranslateText(question), *problems, mtWarning,
+                                                                      {mbYes, mbNo}, mbNo) == mbYes);
+}
+
+// Returns its name there; empty when the user cancels.
+QString CopyPriceFile(const TVakUpdates &updates, TVakDbs &database)
+{
+    TVakConfig &config = database.GetConfig();
     FileRequest request{.title = TranslateText(u"!!Preisupdate"_s),
                         .filter = TranslateText(u"!!Preisdateien (*.txt)|*.txt"_s) + u'|' +
                                   TranslateText(u"!!Preisdateien (*.xls)|*.xls"_s)};
@@ -75,7 +125,7 @@ QString CopyPriceFile(const TVakUpdates &updates, TVakConfig &config)
         file = ReplaceFileExtension(file, u".zip"_s);
         request.filter.prepend(TranslateText(u"!!gepackte Preisdateien (*.zip)|*.zip"_s) + u'|');
     }
-    if (!UserInteraction::Current().ChooseFile(request, file))
+    if (!UserInteraction::Current().ChooseFile(request, file) || !ConfirmPrices(database, file))
         return {};
     const QString name = UniExtractFileName(file).toLower();
     const QString copy = updates.GetFolder() + u'\\' + name;
@@ -89,8 +139,9 @@ QString CopyPriceFile(const TVakUpdates &updates, TVakConfig &config)
 }
 } // namespace
 
-TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakConfig &config)
+TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database)
 {
+    TVakConfig &config = database.GetConfig();
     const UpdateKind *kind = ChooseUpdateKind(config);
     if (!kind)
         return nullptr;
@@ -104,7 +155,7 @@ TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakConfig &config)
         file = u"update.xml"_s;
     } else {
         if (kind->type == UpdateTypes::prices) {
-            file = CopyPriceFile(updates, config);
+            file = CopyPriceFile(updates, database);
             if (file.isEmpty())
                 return nullptr;
         }

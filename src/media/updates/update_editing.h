@@ -1,11 +1,12 @@
 #pragma once
 
+#include "db/catalogue_db.h"
 #include "media/updates/update_list.h"
 
 // What authors do with the list of updates. All of it asks the user.
 
-// Lets the user choose a kind and adds an update of it, which is not available yet. Null, and nothing has changed, when
-// the user cancels or the list cannot have another one.
-TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakConfig &config);
+// Lets the user choose a kind and adds an update of it, which is not available yet. A price list is checked as its
+// readers will import it. Null, and nothing has changed, when the user cancels or the list cannot have another one.
+TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database);
 // Whether it may be deleted, though viewers or other updates can need it.
 bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config);

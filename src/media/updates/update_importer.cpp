@@ -64,15 +64,20 @@ void Unzip(const QString &fileName, const QString &folder, bool withPrograms, Ru
         throw CVException(TranslateWideText(u"!!Das Archiv ist leer"_s));
 }
 
-// For an import that has a log of its own.
-class PositionReport : public RunReport
+// For an import that has a log of its own: people only see what it has left out.
+class ProblemReport : public RunReport
 {
 public:
-    explicit PositionReport(RunReport &report) : m_report(report) {}
+    explicit ProblemReport(RunReport &report) : m_report(report) {}
 
 protected:
     void ShowPosition(const QString &, qint64, qint64) override { ShowIn(m_report); }
-    void ShowMessage(const QString &, TMessageLogType, bool) override {}
+    void ShowMessage(const QString &text, TMessageLogType type, bool) override
+    {
+        constexpr qsizetype mark = 4; // "[E] ", which that log has
+        if (type == mlWarning || type == mlError)
+            m_report.Message(text.sliced(mark), mlWarning);
+    }
 
 private:
     RunReport &m_report;
@@ -705,8 +710,8 @@ bool TVakStandardUpdateImporter::ImportPriceUpdate(const QString &folder)
         Tell(u"!!Fehler beim Preisupdate"_s, mlError);
         return false;
     }
-    PositionReport position(m_report);
-    const bool isStored = RunPriceImport(m_database, files.first(), m_importFolder + u"\\price.log"_s, position);
+    ProblemReport problems(m_report);
+    const bool isStored = RunPriceImport(m_database, files.first(), m_importFolder + u"\\price.log"_s, problems);
     Tell(isStored ? u"!!Preisupdate erfolgreich"_s : u"!!Fehler beim Preisupdate"_s, isStored ? mlNormal : mlError);
     m_dataChanged |= isStored && !m_selectedKinds.testFlag(ukProgram);
     return isStored;

@@ -437,7 +437,7 @@ void TFormUpdateDlg::NewUpdate()
     }
     m_updates.TakeChangesOfOthers();
     ShowUpdates();
-    if (AddUpdate(m_updates, GetConfig())) {
+    if (AddUpdate(m_updates, GetDbs())) {
         ShowUpdates();
         m_list->SelectRow(m_updates.Count() - 1);
     }
