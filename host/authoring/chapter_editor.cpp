@@ -15,6 +15,7 @@
 #include "base/paths.h"
 #include "base/translation.h"
 #include "catalog/directory_import.h"
+#include "catalog/document_sources.h"
 #include "catalog/edit_fields.h"
 #include "catalog/viewer_start.h"
 
@@ -542,16 +543,26 @@ void ChapterEditor::AddFile()
         return;
     const Place place = GetPlace();
     if (TBasisDokument former = place.chapter->FindFormerEdition(GetDbs(), file); !former.GetKey().IsEmpty()) {
+        const QString source = DocumentSources(GetDbs()).Find(former.GetFile());
+        const bool isSameFile = SameTextNoCase(source, file);
+        const QString name = UniExtractFileName(file);
+        QStringList choices = {
+            TranslateText(u"!!Ersetzen: Nummern und Titel bleiben, alle Verweise zeigen die neue Ausgabe."_s),
+            TranslateText(u"!!Weiteres Dokument: die bisherige Ausgabe bleibt daneben."_s)};
+        if (!isSameFile) // machines have manuals of the same names
+            choices.swapItemsAt(0, 1);
         const int choice = ChooseCommandLink(
-            TranslateText(u"!!Das Kapitel zeigt schon eine andere Ausgabe von %1."_s).arg(UniExtractFileName(file)),
-            {TranslateText(u"!!Ersetzen: Nummern und Titel bleiben, alle Verweise zeigen die neue Ausgabe."_s),
-             TranslateText(u"!!Weiteres Dokument: die bisherige Ausgabe bleibt daneben."_s)});
-        if (choice == 0) {
+            isSameFile ? TranslateText(u"!!Das Kapitel zeigt schon eine andere Ausgabe von %1."_s).arg(name)
+                       : TranslateText(u"!!Das Kapitel zeigt schon eine Datei %1 aus dem Ordner %2."_s)
+                             .arg(name, PathMap::ToNative(UniExtractFileDir(source))),
+            choices);
+        const bool replaces = choice == (isSameFile ? 0 : 1);
+        if (replaces) {
             former.ReplaceFile(GetDbs(), file, copyToPool);
             ShowErrors(former.Errors);
             Reload();
         }
-        if (choice <= 0)
+        if (replaces || choice < 0)
             return;
     }
     const TDokuKnoten *entry = place.chapter->AddDocumentChild(GetDbs(), file, copyToPool, place.index);

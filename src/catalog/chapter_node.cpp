@@ -1,7 +1,9 @@
 #include "catalog/chapter_node.h"
 
 #include "base/number_date_text.h"
+#include "base/paths.h"
 #include "base/translation.h"
+#include "catalog/document_sources.h"
 
 namespace
 {
@@ -426,9 +428,11 @@ TDokuKnoten *TDokuKnoten::AddDocumentChild(TVakDbs &database, const QString &fil
 TBasisDokument TDokuKnoten::FindFormerEdition(TVakDbs &database, const QString &fileName)
 {
     TBasisDokument former;
+    const DocumentSources sources(database);
     for (int i = 0; i < ChildCount(); ++i) {
         const TBasisDokument &document = GetChild(i).GetDocument();
-        if (document.GetFile().isEmpty() || NameInPool(document.GetFile()) != NameInPool(fileName))
+        if (document.GetFile().isEmpty() ||
+            !SameTextNoCase(UniExtractFileName(sources.Find(document.GetFile())), UniExtractFileName(fileName)))
             continue;
         if (IsSameDocumentFile(database.ExpandDokuFileName(document.GetFile()), fileName))
             return {};

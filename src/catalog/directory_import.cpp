@@ -54,15 +54,6 @@ bool IsSameFile(const QString &a, const QString &b)
     return QueryFileSize(a) == QueryFileSize(b) && CompareFiles(a, b);
 }
 
-// The folder that the chapter stands for, where its documents lie as their entries do. Depth 1 is the chapter's own.
-QString FolderOf(TVakDbs &database, const TBasisDokument &document, int depth)
-{
-    QString folder = database.ExpandDokuFileName(document.GetFile());
-    for (int level = 0; level < depth; ++level)
-        folder = UniExtractFileDir(folder);
-    return folder;
-}
-
 // Also the locks that Word keeps beside its open documents.
 bool IsHiddenName(const QString &path)
 {
@@ -70,58 +61,45 @@ bool IsHiddenName(const QString &path)
     return name.startsWith(u'.') || name.startsWith("~$"_L1);
 }
 
-bool IsFormerFolder(TVakDbs &database, const QString &former, const QString &folder)
+// The folders for which a chapter can stand: its nearest documents came from there.
+QStringList FindFolders(const DocumentSources &sources, TDokuKnoten &chapter, int depth = 1)
 {
-    return NameInPool(former) == NameInPool(folder) && !SameTextNoCase(former, GetDocumentPoolPath(database));
-}
-
-// The nearest documents tell it; nothing when there are none.
-std::optional<bool> ShowsFolder(TVakDbs &database, TDokuKnoten &chapter, const QString &folder, int depth = 1)
-{
-    std::optional<bool> shows;
+    QStringList folders;
     for (int i = 0; i < chapter.ChildCount(); ++i) {
-        if (const TBasisDokument &document = chapter.GetChild(i).GetDocument(); !document.GetFile().isEmpty())
-            shows = shows.value_or(false) || IsFormerFolder(database, FolderOf(database, document, depth), folder);
+        const QString file = chapter.GetChild(i).GetDocument().GetFile();
+        if (file.isEmpty())
+            continue;
+        folders << sources.Find(file);
+        for (int level = 0; level < depth; ++level)
+            folders.last() = UniExtractFileDir(folders.last());
     }
-    for (int i = 0; !shows && i < chapter.ChildCount(); ++i) {
+    for (int i = 0; folders.isEmpty() && i < chapter.ChildCount(); ++i) {
         if (TDokuKnoten &child = chapter.GetChild(i); child.IsChapter() && !child.IsRecursion())
-            shows = ShowsFolder(database, child, folder, depth + 1);
+            folders = FindFolders(sources, child, depth + 1);
     }
-    return shows;
+    return folders;
 }
 
-void CollectDocuments(TDokuKnoten &chapter, QSet<LocalizedKey> &documents)
+void ForEachDocument(TDokuKnoten &chapter, const std::function<void(const TBasisDokument &)> &look)
 {
     for (int i = 0; i < chapter.ChildCount(); ++i) {
         TDokuKnoten &child = chapter.GetChild(i);
-        documents << child.GetDocument().GetKey();
+        if (!child.GetDocument().GetFile().isEmpty())
+            look(child.GetDocument());
         if (child.IsChapter() && !child.IsRecursion())
-            CollectDocuments(child, documents);
+            ForEachDocument(child, look);
     }
 }
 
-// Whether a folder of the pool has nothing but what the chapter shows. Manuals whose folders had the same name once
-// came into the same one, and several languages can show the same files.
-bool BelongsToChapter(TVakDbs &database, TDokuKnoten &chapter, const QString &poolFolder)
+bool HaveSameName(const QString &a, const QString &b)
 {
-    const QString pool = GetDocumentPoolPath(database);
-    if (!PathMap::IsInside(pool, pool + u'\\' + poolFolder))
-        return false;
-    QSet<LocalizedKey> shown;
-    CollectDocuments(chapter, shown);
-    TVakRecords rows;
-    database.GetRecordsLikeByAnyFields(rows, u"DOKU"_s, {u"D_FILE"_s}, {poolFolder + u"\\*"_s}, true);
-    return std::ranges::none_of(rows, [&](const TVakRecord &row) {
-        TBasisDokument document;
-        document.LoadFromRecord(database, row, true);
-        return !shown.contains(document.GetKey()) && document.IsReferenced(database);
-    });
+    return SameTextNoCase(UniExtractFileName(a), UniExtractFileName(b));
 }
 } // namespace
 
 TDirectoryParserForChapterInsert::TDirectoryParserForChapterInsert(TVakDbs &database, TDokuKnoten &topParent,
                                                                    bool copyToPool, int index)
-    : m_database(database), m_topParent(topParent), m_copyToPool(copyToPool), m_index(index)
+    : m_database(database), m_topParent(topParent), m_copyToPool(copyToPool), m_index(index), m_sources(database)
 {
     OnFilterDirectory = [](const QString &path) { return !IsHiddenName(path); };
     OnFilterFile = [](const QString &path) { return !IsHiddenName(path) && AcceptsExtension(UniExtractFileExt(path)); };
@@ -136,7 +114,9 @@ bool TDirectoryParserForChapterInsert::AcceptsExtension(const QString &extension
 
 bool TDirectoryParserForChapterInsert::IsMadeFrom(TVakDbs &database, TDokuKnoten &chapter, const QString &folder)
 {
-    return ShowsFolder(database, chapter, StripTrailingDelimiters(folder)).value_or(false);
+    return std::ranges::any_of(FindFolders(DocumentSources(database), chapter), [&](const QString &former) {
+        return HaveSameName(former, StripTrailingDelimiters(folder));
+    });
 }
 
 bool TDirectoryParserForChapterInsert::Parse(const QString &folder, RunReport &report)
@@ -154,39 +134,84 @@ bool TDirectoryParserForChapterInsert::Parse(const QString &folder, RunReport &r
 
     m_reuseForAll.reset();
     m_former = FindFormerEdition();
-    m_isNewEdition = m_former.changed > 0;
-    const int choice = m_isNewEdition ? AskAboutNewEdition() : 0;
-    if (choice < 0)
-        return false;
-    if (choice > 0)
-        m_former = {};
-    m_poolFolder = PathBelow(GetDocumentPoolPath(m_database), m_folder);
-    if (m_poolFolder.isEmpty() && !m_former.poolFolder.isEmpty() &&
-        (!m_isNewEdition || BelongsToChapter(m_database, *m_former.chapter, m_former.poolFolder)))
-        m_poolFolder = m_former.poolFolder;
-    if (m_poolFolder.isEmpty())
-        m_poolFolder = GetFreePoolFolder(m_database, UniExtractFileName(m_folder));
-
-    QString title = m_folder;
-    for (int number = 1; choice > 0 && FindChapter(m_topParent, title); ++number)
-        title = m_folder + u"(%1)"_s.arg(number);
-    TDokuKnoten &chapter = m_former.chapter ? *m_former.chapter : FindOrAddChapter(m_topParent, title, m_index);
+    m_isNewEdition = IsNewEdition();
+    if (m_isNewEdition) {
+        const std::optional<bool> replaces = AskWhetherToReplace();
+        if (!replaces)
+            return false;
+        if (!*replaces)
+            m_former = {};
+    }
+    ChoosePoolFolder();
+    TDokuKnoten &chapter = ChooseChapter();
     m_topParent.StoreChildren(nullptr);
     m_chapters = {&chapter};
     const bool isDone = TDirectoryParserBreadthFirst::Parse(m_folder, report);
-    if (!m_isNewEdition || !m_former.chapter)
-        return isDone;
     if (!isDone) {
-        Errors.AddErrorText(
-            TranslateText(u"!!Die neue Ausgabe ist nur zum Teil übernommen. Der Ordner muss noch einmal "
-                          "eingefügt werden."_s));
+        if (m_isNewEdition && m_former.chapter)
+            Errors.AddErrorText(
+                TranslateText(u"!!Die neue Ausgabe ist nur zum Teil übernommen. Der Ordner muss noch einmal "
+                              "eingefügt werden."_s));
         return false;
     }
-    QSet<LocalizedKey> renewed;
-    for (const TBasisDokument &document : std::as_const(m_former.documents))
-        renewed << document.GetKey();
-    NameMissingDocuments(chapter, renewed);
+    for (const auto &[path, document] : m_former.missing.asKeyValueRange()) {
+        if (!IsExistingFile(m_folder + u'\\' + path))
+            Errors.AddError(TranslateText(u"!!In der neuen Ausgabe fehlt das Dokument %1."_s).arg(document.GetTitel()),
+                            {}, mlWarning);
+    }
     return true;
+}
+
+bool TDirectoryParserForChapterInsert::IsSameFolder(const Edition &edition) const
+{
+    return SameTextNoCase(edition.folder, m_folder);
+}
+
+// Whether the list of sources says from where it came. In pools from before there was one, only the place there is
+// known.
+bool TDirectoryParserForChapterInsert::IsKnownFolder(const Edition &edition) const
+{
+    return !PathMap::IsInside(GetDocumentPoolPath(m_database), edition.folder);
+}
+
+bool TDirectoryParserForChapterInsert::IsNewEdition() const
+{
+    if (!m_former.chapter || m_former.changed > 0 || IsSameFolder(m_former))
+        return m_former.changed > 0;
+    return IsKnownFolder(m_former) || m_former.documents.size() < m_files.size();
+}
+
+// The author may have made one without documents.
+TDokuKnoten &TDirectoryParserForChapterInsert::ChooseChapter()
+{
+    if (m_former.chapter)
+        return *m_former.chapter;
+    QString title = m_folder;
+    TDokuKnoten *found = FindChapter(m_topParent, title);
+    for (int number = 1; found && !FindFolders(m_sources, *found).isEmpty(); ++number) {
+        title = m_folder + u"(%1)"_s.arg(number);
+        found = FindChapter(m_topParent, title);
+    }
+    return found ? *found : m_topParent.AddTitleChild(true, ChapterTitle(title, m_topParent), m_index);
+}
+
+// That of the former edition. In a pool from before there was a list of sources, files of other manuals can lie in it
+// as well: then it only stays when nothing in it changes.
+void TDirectoryParserForChapterInsert::ChoosePoolFolder()
+{
+    m_takenPlaces.clear();
+    m_poolFolder = PathBelow(GetDocumentPoolPath(m_database), m_folder);
+    if (!m_copyToPool || !m_poolFolder.isEmpty())
+        return;
+    if (m_former.chapter && (IsKnownFolder(m_former) || !m_isNewEdition))
+        m_poolFolder = m_former.poolFolder;
+    if (m_poolFolder.isEmpty())
+        m_poolFolder = GetFreePoolFolder(m_database, UniExtractFileName(m_folder));
+    m_sources.Note(m_poolFolder, m_folder);
+    TVakRecords rows;
+    m_database.GetRecordsLikeByAnyFields(rows, u"DOKU"_s, {u"D_FILE"_s}, {m_poolFolder + u"\\*"_s}, true);
+    for (const TVakRecord &row : rows)
+        m_takenPlaces.insert(UpperCaseText(row.Value(u"D_FILE"_s)), row.Value(u"D_FILE"_s));
 }
 
 void TDirectoryParserForChapterInsert::ListFiles(RunReport &report)
@@ -222,13 +247,17 @@ QString TDirectoryParserForChapterInsert::ChapterTitle(const QString &path, cons
     return title;
 }
 
+// One that has got another title is found by its documents.
 TDokuKnoten *TDirectoryParserForChapterInsert::FindChapter(TDokuKnoten &parent, const QString &path) const
 {
     const QString title = ChapterTitle(path, parent);
-    for (int i = 0; i < parent.ChildCount(); ++i) {
-        TDokuKnoten &child = parent.GetChild(i);
-        if (child.IsChapter() && !child.IsRecursion() && child.GetChildTitle() == title)
-            return &child;
+    for (const bool byTitle : {true, false}) {
+        for (int i = 0; i < parent.ChildCount(); ++i) {
+            TDokuKnoten &child = parent.GetChild(i);
+            if (child.IsChapter() && !child.IsRecursion() &&
+                (byTitle ? child.GetChildTitle() == title : FindFolders(m_sources, child).contains(path)))
+                return &child;
+        }
     }
     return nullptr;
 }
@@ -239,44 +268,52 @@ TDokuKnoten &TDirectoryParserForChapterInsert::FindOrAddChapter(TDokuKnoten &par
     return found ? *found : parent.AddTitleChild(true, ChapterTitle(path, parent), index);
 }
 
-// Several editions can stand beside each other: the one that is nearest to the folder counts. Its chapter may have got
-// another title.
+// Several editions can stand beside each other: those of this very folder come first, then the nearest. The chapter may
+// have got another title.
 TDirectoryParserForChapterInsert::Edition TDirectoryParserForChapterInsert::FindFormerEdition()
 {
     Edition nearest;
+    const auto rank = [this](const Edition &edition) {
+        return std::tuple(!IsSameFolder(edition), -edition.same, edition.changed);
+    };
     for (int i = 0; i < m_topParent.ChildCount(); ++i) {
         TDokuKnoten &child = m_topParent.GetChild(i);
-        if (!child.IsChapter() || child.IsRecursion() ||
-            (child.GetChildTitle() != ChapterTitle(m_folder, m_topParent) && !IsMadeFrom(m_database, child, m_folder)))
+        if (!child.IsChapter() || child.IsRecursion())
             continue;
-        Edition edition = Compare(child);
-        if (!edition.documents.isEmpty() && (!nearest.chapter || edition.changed < nearest.changed))
+        const QStringList folders = FindFolders(m_sources, child);
+        auto folder =
+            std::ranges::find_if(folders, [&](const QString &path) { return SameTextNoCase(path, m_folder); });
+        if (folder == folders.end())
+            folder = std::ranges::find_if(folders, [&](const QString &path) { return HaveSameName(path, m_folder); });
+        if (folder == folders.end() && child.GetChildTitle() == ChapterTitle(m_folder, m_topParent))
+            folder = folders.begin();
+        if (folder == folders.end())
+            continue;
+        Edition edition = Compare(child, *folder);
+        if (!edition.documents.isEmpty() && (!nearest.chapter || rank(edition) < rank(nearest)))
             nearest = std::move(edition);
     }
     return nearest;
 }
 
-TDirectoryParserForChapterInsert::Edition TDirectoryParserForChapterInsert::Compare(TDokuKnoten &chapter) const
+TDirectoryParserForChapterInsert::Edition TDirectoryParserForChapterInsert::Compare(TDokuKnoten &chapter,
+                                                                                    const QString &folder) const
 {
-    Edition edition{.chapter = &chapter};
-    QMap<QString, QStringList> folders;
-    for (const QString &file : m_files)
-        folders[UniExtractFileDir(file)] << file;
-    for (const auto &[folder, files] : folders.asKeyValueRange()) {
-        TDokuKnoten *place = &chapter;
-        for (const QString &name : PathBelow(m_folder, folder).split(u'\\', Qt::SkipEmptyParts))
-            place = place ? FindChapter(*place, name) : nullptr;
-        if (place)
-            MatchDocuments(*place, files, edition);
-    }
-
+    Edition edition{.chapter = &chapter, .folder = folder};
+    ForEachDocument(chapter, [&](const TBasisDokument &document) {
+        if (const QString path = PathBelow(folder, m_sources.Find(document.GetFile())); !path.isEmpty())
+            edition.missing.insert(path, document);
+    });
     QSet<QString> poolFolders;
-    for (const auto &[file, document] : edition.documents.asKeyValueRange()) {
-        edition.changed += !IsSameFile(m_database.ExpandDokuFileName(document.GetFile()), file);
-        const QString end = u'\\' + PathBelow(m_folder, file);
-        const bool isAtPlace =
-            !IsFullPathName(document.GetFile()) && document.GetFile().endsWith(end, Qt::CaseInsensitive);
-        poolFolders << (isAtPlace ? document.GetFile().chopped(end.size()) : QString());
+    for (const QString &file : m_files) {
+        const auto found = edition.missing.find(PathBelow(m_folder, file));
+        if (found == edition.missing.end())
+            continue;
+        const QString former = found->GetFile();
+        ++(IsSameFile(m_database.ExpandDokuFileName(former), file) ? edition.same : edition.changed);
+        poolFolders << (IsFullPathName(former) ? QString() : former.left(former.indexOf(u'\\')));
+        edition.documents.insert(file, *found);
+        edition.missing.erase(found);
     }
     if (poolFolders.size() != 1 || !m_copyToPool)
         return edition;
@@ -289,65 +326,27 @@ TDirectoryParserForChapterInsert::Edition TDirectoryParserForChapterInsert::Comp
     return edition;
 }
 
-// The same name and the same content come first: numbers of the pool and those of the author look alike.
-void TDirectoryParserForChapterInsert::MatchDocuments(TDokuKnoten &chapter, const QStringList &files,
-                                                      Edition &edition) const
-{
-    struct Shown {
-        TBasisDokument document;
-        QString name, poolName;
-    };
-    std::vector<Shown> shown;
-    for (int i = 0; i < chapter.ChildCount(); ++i) {
-        const TBasisDokument &document = chapter.GetChild(i).GetDocument();
-        if (const QString file = document.GetFile(); !file.isEmpty())
-            shown.push_back({document, UpperCaseText(UniExtractFileName(file)), NameInPool(file)});
-    }
-    for (const auto &[sameContent, sameName] : {std::pair(true, true), {true, false}, {false, true}, {false, false}}) {
-        for (const QString &file : files) {
-            if (edition.documents.contains(file))
-                continue;
-            const QString name = sameName ? UpperCaseText(UniExtractFileName(file)) : NameInPool(file);
-            const auto found = std::ranges::find_if(shown, [&](const Shown &former) {
-                return name == (sameName ? former.name : former.poolName) &&
-                       (!sameContent || IsSameFile(m_database.ExpandDokuFileName(former.document.GetFile()), file));
-            });
-            if (found == shown.end())
-                continue;
-            edition.documents.insert(file, found->document);
-            shown.erase(found);
-        }
-    }
-}
-
-int TDirectoryParserForChapterInsert::AskAboutNewEdition() const
+// Nothing stops the import. Sticks and folders for downloads have the same path for every machine: who only presses
+// Enter replaces what has come from there and is there still, and nothing else.
+std::optional<bool> TDirectoryParserForChapterInsert::AskWhetherToReplace() const
 {
     if (!OnNewEdition)
-        return 1;
-    return OnNewEdition(
-        TranslateText(u"!!Der Ordner %1 wurde hier schon eingefügt. Seitdem geänderte Dateien: %2."_s)
-            .arg(PathMap::ToNative(m_folder))
-            .arg(m_former.changed),
-        {TranslateText(u"!!Ersetzen: Nummern und Titel bleiben, alle Verweise zeigen die neue Ausgabe."_s),
-         TranslateText(u"!!Neues Kapitel: die bisherige Ausgabe bleibt daneben."_s)});
-}
-
-void TDirectoryParserForChapterInsert::NameMissingDocuments(TDokuKnoten &chapter, const QSet<LocalizedKey> &renewed,
-                                                            int depth)
-{
-    for (int i = 0; i < chapter.ChildCount(); ++i) {
-        TDokuKnoten &child = chapter.GetChild(i);
-        const TBasisDokument &document = child.GetDocument();
-        const QString former = m_database.ExpandDokuFileName(document.GetFile());
-        const QString folder = FolderOf(m_database, document, depth);
-        const bool isFormer = !document.GetFile().isEmpty() && !renewed.contains(document.GetKey()) &&
-                              IsFormerFolder(m_database, folder, m_folder);
-        if (isFormer && !IsExistingFile(m_folder + u'\\' + PathBelow(folder, former)))
-            Errors.AddError(TranslateText(u"!!In der neuen Ausgabe fehlt das Dokument %1."_s).arg(document.GetTitel()),
-                            {}, mlWarning);
-        if (child.IsChapter() && !child.IsRecursion())
-            NameMissingDocuments(child, renewed, depth + 1);
-    }
+        return false;
+    const bool isOwn = IsSameFolder(m_former) && m_former.same > 0;
+    const QString folder = PathMap::ToNative(m_former.folder);
+    const QString question =
+        isOwn ? TranslateText(u"!!Der Ordner %1 wurde hier schon eingefügt. Seitdem geänderte Dateien: %2."_s)
+                    .arg(folder)
+                    .arg(m_former.changed)
+              : TranslateText(u"!!Das Kapitel %1 zeigt schon Dateien mit diesen Namen, aus dem Ordner %2."_s)
+                    .arg(m_former.chapter->GetChildTitle(), folder);
+    QStringList choices = {
+        TranslateText(u"!!Ersetzen: Nummern und Titel bleiben, alle Verweise zeigen die neue Ausgabe."_s),
+        TranslateText(u"!!Neues Kapitel: die bisherige Ausgabe bleibt daneben."_s)};
+    if (!isOwn)
+        choices.swapItemsAt(0, 1);
+    const int choice = OnNewEdition(question, choices);
+    return choice < 0 ? std::nullopt : std::optional((choice == 0) == isOwn);
 }
 
 void TDirectoryParserForChapterInsert::EnterDirectory(const QString &path)
@@ -372,6 +371,25 @@ TBasisDokument::PoolPlace TDirectoryParserForChapterInsert::GetPlace(const QStri
     if (!m_copyToPool)
         return {};
     return {m_poolFolder + u'\\' + PathBelow(m_folder, path), m_folder};
+}
+
+// That of a document, which no other has: paths do not tell "A.pdf" from "a.pdf".
+TBasisDokument::PoolPlace TDirectoryParserForChapterInsert::TakePlace(const QString &path)
+{
+    TBasisDokument::PoolPlace place = GetPlace(path);
+    if (!m_copyToPool || PathMap::IsInside(GetDocumentPoolPath(m_database), path))
+        return place;
+    const QString wanted = place.path;
+    for (int number = 1; m_takenPlaces.contains(UpperCaseText(place.path)); ++number)
+        place.path = StripFileExtension(wanted) + u"(%1)"_s.arg(number) + UniExtractFileExt(wanted);
+    if (place.path != wanted)
+        Errors.AddError(TranslateText(u"!!%1 heißt im Dokumentenpool %2, weil %3 dort schon liegt."_s)
+                            .arg(PathMap::ToNative(path), UniExtractFileName(place.path),
+                                 UniExtractFileName(m_takenPlaces.value(UpperCaseText(wanted)))),
+                        {}, mlWarning);
+    m_takenPlaces.insert(UpperCaseText(place.path), place.path);
+    m_sources.Note(place.path, path);
+    return place;
 }
 
 // Whether a document of the same file exists and is to be used again. A page of another folder leads to the others
@@ -411,7 +429,9 @@ void TDirectoryParserForChapterInsert::HandleFile(const QString &path)
     }
     if (const auto former = m_former.documents.find(path); former != m_former.documents.end()) {
         if (m_isNewEdition) {
-            former->ShowNewEdition(m_database, path, GetPlace(path));
+            const bool hasPlace = m_copyToPool && !PathBelow(m_poolFolder, former->GetFile()).isEmpty();
+            former->ShowNewEdition(m_database, path,
+                                   hasPlace ? TBasisDokument::PoolPlace{former->GetFile(), m_folder} : TakePlace(path));
             AddErrors(former->Errors);
         }
         return;
@@ -422,7 +442,7 @@ void TDirectoryParserForChapterInsert::HandleFile(const QString &path)
     if (!m_copyToPool)
         document.RegisterFile(m_database, path, language);
     else if (!TakeSameDocument(path, document))
-        document.ImportFileTo(m_database, path, language, GetPlace(path));
+        document.ImportFileTo(m_database, path, language, TakePlace(path));
     AddErrors(document.Errors);
     chapter.AddDocumentChild(document);
 }

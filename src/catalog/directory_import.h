@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/chapter_node.h"
+#include "catalog/document_sources.h"
 
 // Walks a tree of folders: first it reports all that lies in a folder, then it enters its sub-folders one after the
 // other. A folder that links lead to several times is entered once.
@@ -39,7 +40,7 @@ private:
 //
 // What an earlier import of the same folder has made is found again and not made twice. Chapters are stored folder by
 // folder: a run that is stopped leaves those that are done, and the next one adds the rest. In the pool each folder has
-// one of its own, where its pages find each other: files of two editions never mix.
+// one of its own, where its pages find each other: files of two editions never mix, and each document has its own.
 class TDirectoryParserForChapterInsert : public TDirectoryParserBreadthFirst
 {
 public:
@@ -50,8 +51,9 @@ public:
     // Asks what to do with a file that another chapter shows already: returns the choice, or -1 to stop the import.
     // Without a function such a file becomes a new document.
     std::function<int(const QString &question, const QStringList &choices, bool &applyToAll)> OnQuestion;
-    // Asks once what to do with a folder that was inserted here before and whose files have changed since: returns the
-    // choice, or -1 to stop the import. Without a function the new edition becomes a chapter of its own.
+    // Asks once what to do when a chapter shows other files of the same names, from this folder or from another one of
+    // its name: returns the choice, or -1 to stop the import. The first one is what most people want. Without a
+    // function these become a chapter of their own.
     std::function<int(const QString &question, const QStringList &choices)> OnNewEdition;
     // What was wrong with single files.
     TCVErrorCascade Errors;
@@ -62,7 +64,7 @@ public:
     // Raises CVException when there is no such folder, or no pool to copy into.
     bool Parse(const QString &folder, RunReport &report) override;
     static bool AcceptsExtension(const QString &extension);
-    // Whether an earlier import of the folder has made the chapter.
+    // Whether an import of the folder, or of another one of its name, has made the chapter.
     static bool IsMadeFrom(TVakDbs &database, TDokuKnoten &chapter, const QString &folder);
 
 protected:
@@ -73,23 +75,30 @@ protected:
     void LeaveDirectory() override { m_chapters.pop_back(); }
 
 private:
-    // What an earlier import of the folder has made.
+    // What an earlier import has made.
     struct Edition {
         TDokuKnoten *chapter = nullptr;
-        QHash<QString, TBasisDokument> documents; // by the file that they show
-        QString poolFolder;                       // has all of them at their places; empty when they are scattered
-        int changed = 0;                          // files that differ
+        QString folder;                           // from which it came
+        QHash<QString, TBasisDokument> documents; // by the file of the present folder that each shows
+        QHash<QString, TBasisDokument> missing;   // there, by their path below the folder
+        QString poolFolder;                       // has all of them; empty when they are scattered
+        int same = 0;                             // files that are as they were
+        int changed = 0;
     };
     void ListFiles(RunReport &report);
     QString ChapterTitle(const QString &path, const TDokuKnoten &parent) const;
     TDokuKnoten *FindChapter(TDokuKnoten &parent, const QString &path) const;
     TDokuKnoten &FindOrAddChapter(TDokuKnoten &parent, const QString &path, int index);
     Edition FindFormerEdition();
-    Edition Compare(TDokuKnoten &chapter) const;
-    void MatchDocuments(TDokuKnoten &chapter, const QStringList &files, Edition &edition) const;
-    int AskAboutNewEdition() const;
-    void NameMissingDocuments(TDokuKnoten &chapter, const QSet<LocalizedKey> &renewed, int depth = 1);
+    Edition Compare(TDokuKnoten &chapter, const QString &folder) const;
+    bool IsSameFolder(const Edition &edition) const;
+    bool IsKnownFolder(const Edition &edition) const;
+    bool IsNewEdition() const;
+    std::optional<bool> AskWhetherToReplace() const;
+    TDokuKnoten &ChooseChapter();
+    void ChoosePoolFolder();
     TBasisDokument::PoolPlace GetPlace(const QString &path) const;
+    TBasisDokument::PoolPlace TakePlace(const QString &path);
     bool TakeSameDocument(const QString &path, TBasisDokument &document);
     void AddErrors(const TCVErrorCascade &errors);
 
@@ -102,7 +111,9 @@ private:
     QStringList m_otherFiles; // that these may need
     Edition m_former;
     bool m_isNewEdition = false;
+    DocumentSources m_sources;
     QString m_poolFolder;
+    QHash<QString, QString> m_takenPlaces; // of documents there, by their path in capitals
     std::vector<TDokuKnoten *> m_chapters; // from that of the folder to the current one
     std::optional<bool> m_reuseForAll;
     QSet<QString> m_toldErrors;

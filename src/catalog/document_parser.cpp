@@ -327,6 +327,10 @@ void TCVFileParser::CopyReferencedFile(const QString &source, const QString &tar
     try {
         if (KeepOthers && IsExistingFile(target) && !CompareFiles(source, target))
             throw CVException(TranslateText(u"!!Ein anderes Dokument hat schon eine Datei dieses Namens"_s));
+        const QFileInfo original(PathMap::ToNative(source));
+        const QString stored = QFileInfo(PathMap::ToNative(target)).fileName();
+        if (stored != original.fileName() && original.dir().exists(stored)) // beside "a.png" lies "A.png"
+            throw CVException(TranslateText(u"!!Ein anderes Dokument hat schon eine Datei dieses Namens"_s));
         UniForceDirectories(UniExtractFileDir(target));
         if (IsNewEdition)
             HasReplaced |= ReplaceChangedFile(source, target);

@@ -4,6 +4,7 @@
 #include "base/path_map.h"
 #include "base/translation.h"
 #include "catalog/document_parser.h"
+#include "catalog/document_sources.h"
 #include "db/edit_fields.h"
 
 namespace
@@ -102,21 +103,17 @@ QString MakeUniquePoolFileName(TVakDbs &database, const QString &path, const QSt
 }
 
 // The folder of the manual to which a page belongs that is there in a new edition; empty for a page by itself.
-QString FindManualFolder(const QString &formerFile, const QString &file)
+QString FindManualFolder(const QString &formerFile, const QString &source, const QString &file)
 {
     const QString inner = u'\\' + formerFile.section(u'\\', 1);
-    const QString folder = file.chopped(qMin(inner.size(), file.size()));
-    const bool isSame = !IsFullPathName(formerFile) && inner.size() > 1 && file.endsWith(inner, Qt::CaseInsensitive) &&
-                        NameInPool(folder) == NameInPool(formerFile.section(u'\\', 0, 0));
-    return isSame ? folder : QString();
+    const auto isInside = [&inner](const QString &path) { return path.endsWith(inner, Qt::CaseInsensitive); };
+    if (IsFullPathName(formerFile) || inner.size() == 1 || !isInside(source) || !isInside(file))
+        return {};
+    const QString folder = file.chopped(inner.size());
+    const QString formerFolder = source.chopped(inner.size());
+    return SameTextNoCase(UniExtractFileName(folder), UniExtractFileName(formerFolder)) ? folder : QString();
 }
 } // namespace
-
-QString NameInPool(const QString &path)
-{
-    static const QRegularExpression number(u"(\\(\\d+\\))+(?=\\.[^.]*$|$)"_s);
-    return UpperCaseText(UniExtractFileName(path).remove(number));
-}
 
 QString GetFreePoolFolder(TVakDbs &database, const QString &name)
 {
@@ -264,6 +261,8 @@ void TBasisDokument::ImportFile(TVakDbs &database, const QString &file, const QS
                                   : FittingName(database, u"D_FILE"_s, isFree ? name : number, number);
         SetFile(below.isEmpty() ? place : below);
         InsertWithFile(database, file, {.importedFolder = UniExtractFileDir(file)});
+        if (below.isEmpty() && !GetFile().isEmpty())
+            DocumentSources(database).Note(GetFile(), file);
     });
 }
 
@@ -338,7 +337,10 @@ void TBasisDokument::ReplaceFile(TVakDbs &database, const QString &file, bool co
     const QString name = UniExtractFileName(file);
     QString place = PathBelow(PoolFolder(database), file);
     // Other pages of the manual lead to this one, and it to them.
-    const QString manual = IsServedDocument(name) ? FindManualFolder(GetFile(), file) : QString();
+    DocumentSources sources(database);
+    const QString source = sources.Find(GetFile());
+    const bool isOfFolder = sources.IsOfFolder(GetFile());
+    const QString manual = IsServedDocument(name) ? FindManualFolder(GetFile(), source, file) : QString();
     const bool needsFolder = (IsServedDocument(name) && manual.isEmpty()) || IsExecutableDocument(name);
     if (place.isEmpty() && !needsFolder && !IsFullPathName(GetFile()) && !IsHttpUrl(GetFile()) &&
         PathMap::IsInside(GetDocumentPoolPath(database), PoolFolder(database) + GetFile()) &&
@@ -347,6 +349,9 @@ void TBasisDokument::ReplaceFile(TVakDbs &database, const QString &file, bool co
     if (place.isEmpty())
         place = GetFreePoolFolder(database, StripFileExtension(name)) + u'\\' + name;
     ShowNewEdition(database, file, {place, manual.isEmpty() ? UniExtractFileDir(file) : manual});
+    // A new edition of its whole folder must find it as before.
+    if (SameTextNoCase(GetFile(), place) && place != PathBelow(PoolFolder(database), file))
+        sources.Note(place, isOfFolder ? source : file);
 }
 
 QStringList TBasisDokument::FindMissingPages(TVakDbs &database, const QString &file) const
@@ -423,9 +428,9 @@ void TBasisDokument::RegisterFile(TVakDbs &database, const QString &file, const 
 {
     InitEmpty(database);
     SetKey({language, {}});
-    if (const auto known = FindDocumentsByFile(database, file, language); !known.empty()) {
-        TakeOverDocument(known.front());
-        return;
+    for (const TBasisDokument &known : FindDocumentsByFile(database, file, language)) {
+        if (PathMap::ToNative(known.GetFile()) == PathMap::ToNative(file)) // another can differ in capitals
+            return TakeOverDocument(known);
     }
     if (!CheckFileFits(database, file))
         return;

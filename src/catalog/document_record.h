@@ -17,8 +17,6 @@ inline size_t qHash(const LocalizedKey &key, size_t seed = 0)
     return qHashMulti(seed, key.language, key.key);
 }
 
-// The name of a file or folder without the number that it got when the pool had that name already, in capitals.
-QString NameInPool(const QString &path);
 // Below the pool, with a number when it is taken.
 QString GetFreePoolFolder(TVakDbs &database, const QString &name);
 // Below the folder; empty for a path elsewhere.

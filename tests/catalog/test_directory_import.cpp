@@ -144,19 +144,68 @@ TEST_F(DirectoryImport, KeepsTheEditionsOfAManualApart)
     EXPECT_EQ(Chapters(), chapters);
 }
 
-// Once the pool mixed them.
-TEST_F(DirectoryImport, PutsAMixedManualInOrder)
+// Browsers and scanners number files as the pool once did.
+TEST_F(DirectoryImport, DocumentsKeepTheirFilesWhateverTheseAreCalled)
+{
+    const auto shown = [this](const QString &number) {
+        TBasisDokument document;
+        EXPECT_TRUE(document.LoadDocument(database, {u"DE"_s, {number}})) << qPrintable(number);
+        QByteArray content;
+        ReadFileToString(database.ExpandDokuFileName(document.GetFile()), content);
+        return content;
+    };
+    folder.Write(u"Manuals/Plan(1).pdf"_s, "hydraulics");
+    folder.Write(u"Manuals/Plan(2).pdf"_s, "brakes");
+    folder.Write(u"Manuals/FAQ.htm"_s, "questions<img src=bild.png>");
+    folder.Write(u"Manuals/faq.htm"_s, "answers");
+    folder.Write(u"Manuals/Bild.png"_s, "big");
+    folder.Write(u"Manuals/bild.png"_s, "small");
+    Import(true);
+    EXPECT_EQ(messages.filter(u"FAQ.htm"_s).filter(u"faq.htm"_s).size(), 1) << qPrintable(messages.join(u'\n'));
+    QFile::remove(folder.Native(u"Manuals/Plan(1).pdf"_s));
+    folder.Write(u"Manuals/Plan(3).pdf"_s, "air conditioning");
+    folder.Write(u"Manuals/faq.htm"_s, "new answers");
+    Import(true, u"?"_s, {}, 0);
+    EXPECT_EQ(messages.filter(u"fehlt das Dokument Plan(1).pdf"_s).size(), 1) << qPrintable(messages.join(u'\n'));
+    EXPECT_EQ(shown(u"Plan(1).pdf"_s), "hydraulics");
+    EXPECT_EQ(shown(u"Plan(2).pdf"_s), "brakes");
+    EXPECT_EQ(shown(u"Plan(3).pdf"_s), "air conditioning");
+    EXPECT_EQ(shown(u"FAQ.htm"_s), "questions<img src=bild.png>");
+    EXPECT_EQ(shown(u"faq.htm"_s), "new answers");
+    EXPECT_EQ(shown(u"Bild.png"_s), "big");
+    EXPECT_EQ(shown(u"bild.png"_s), "small");
+}
+
+// Machines have manuals of the same names.
+TEST_F(DirectoryImport, OnlyTheSameFolderIsReplacedAtOnce)
 {
     Import(true);
-    database.UpdateRecord(u"DOKU"_s, {u"D_NR"_s}, {u"c.htm"_s}, {{u"D_FILE"_s, u"Manuals\\Air\\New\\c(1).htm"_s}},
-                          nullptr);
-    folder.Write(u"Docu/Manuals/Air/New/c(1).htm"_s, "former");
-    EXPECT_TRUE(Import(true, u"?"_s, {}, 0));
-    TBasisDokument page;
-    EXPECT_TRUE(page.LoadDocument(database, {u"DE"_s, {u"c.htm"_s}}));
-    EXPECT_EQ(page.GetFile(), u"Manuals(1)\\Air\\New\\c.htm"_s);
-    EXPECT_EQ(folder.Read(u"Docu/Manuals(1)/a.pdf"_s), "a");
-    EXPECT_EQ(folder.Read(u"Docu/Manuals/Air/New/c(1).htm"_s), "former");
+    folder.Write(u"HL25/Manuals/a.pdf"_s, "other machine");
+    folder.Write(u"HL25/Manuals/safety.pdf"_s, "for all machines");
+    const auto import = [this](const QString &name, int answer) {
+        TKapitelKnoten root;
+        root.CreateRootNode(database, u"DE"_s);
+        TDirectoryParserForChapterInsert importer(database, root, true);
+        QString question;
+        importer.OnNewEdition = [&](const QString &text, const QStringList &) {
+            question = text;
+            return answer;
+        };
+        EXPECT_TRUE(importer.Parse(folder.Path(name), RunReport::None()));
+        return question;
+    };
+    EXPECT_TRUE(import(u"HL25\\Manuals"_s, 0).contains(folder.Native(u"Manuals"_s)));
+    EXPECT_EQ(folder.Read(u"Docu/Manuals/a.pdf"_s), "a");
+    EXPECT_EQ(folder.Read(u"Docu/Manuals(1)/a.pdf"_s), "other machine");
+    // From now on each knows its own.
+    folder.Write(u"HL25/Manuals/a.pdf"_s, "new");
+    EXPECT_TRUE(import(u"HL25\\Manuals"_s, 0).endsWith("Dateien: 1."_L1));
+    EXPECT_EQ(folder.Read(u"Docu/Manuals/a.pdf"_s), "a");
+    EXPECT_EQ(folder.Read(u"Docu/Manuals(1)/a.pdf"_s), "new");
+    database.UpdateRecord(u"KAPITEL"_s, {u"K_TEXT"_s}, {u"Air"_s}, {{u"K_TEXT"_s, u"Climate"_s}}, nullptr);
+    const QString chapters = Chapters();
+    EXPECT_EQ(import(u"Manuals"_s, 0), QString());
+    EXPECT_EQ(Chapters(), chapters);
 }
 
 // Folders of the same name once came into the same one of the pool.
@@ -172,10 +221,8 @@ TEST_F(DirectoryImport, ANewEditionLeavesTheFilesOfOtherManuals)
     folder.Write(u"Manuals/a.pdf"_s, "new");
     EXPECT_TRUE(Import(true, u"?"_s, {}, 0));
     EXPECT_EQ(folder.Read(u"Docu/Manuals/brake.pdf"_s), "other machine");
-    EXPECT_EQ(folder.Read(u"Docu/Manuals(1)/brake.pdf"_s), "this machine");
-    TBasisDokument document;
-    EXPECT_TRUE(document.LoadDocument(database, {u"DE"_s, {u"a.pdf"_s}}));
-    EXPECT_EQ(document.GetFile(), u"Manuals(1)\\a.pdf"_s);
+    EXPECT_EQ(folder.Read(u"Docu/Manuals/brake(1).pdf"_s), "this machine");
+    EXPECT_EQ(folder.Read(u"Docu/Manuals/a.pdf"_s), "new");
 }
 
 TEST_F(DirectoryImport, ASinglePageIsReplacedWhereTheOthersLeadToIt)
