@@ -182,6 +182,8 @@ void Basket::AddPart(const TVakRecord &part, int number, double quantity)
 
 void Basket::Remove(int entry)
 {
+    if (m_rows.Count() == 1) // the subject goes with the last one
+        return Clear();
     DbTransaction transaction(m_database);
     DeleteEntries({KeyOf(entry)});
     transaction.Commit();
