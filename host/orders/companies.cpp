@@ -46,7 +46,7 @@ int GetFieldLength(TVakConfig &config, const QString &table, const QString &fiel
     constexpr int anyLength = 32767; // as fields have it
     const auto description = config.GetDataBaseDescription();
     const TVakDataBaseField *found = description->FindField(table, field);
-    return found && found->GetSize() > 0 ? found->GetSize() : anyLength;
+    return found && found->GetMaxLength() > 0 ? found->GetMaxLength() : anyLength;
 }
 
 QString GetAddressName(const TVakBestAdress &address)

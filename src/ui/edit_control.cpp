@@ -291,7 +291,7 @@ void TCVEditControl::ApplyFieldSize(EditControlMode mode)
     else if (field && field->MehrSprachig)
         field = description->FindField(u"SPRACHE"_s, u"S_BENENN"_s);
     if (field)
-        m_edit->SetMaxLength(field->GetSize());
+        m_edit->SetMaxLength(field->GetMaxLength());
 }
 
 TVakMultiSprache TCVEditControl::ReadMultiLanguageValue(const QString &textNumber) const

@@ -73,6 +73,8 @@ public:
     int GetSize() const { return m_size; }
     // In characters. A price field keeps its decimals and gets the rest as digits before them.
     void SetSize(int size);
+    // Of what is entered; 0: any length. The size of a memo is none.
+    int GetMaxLength() const { return m_type == dtMemo ? 0 : m_size; }
     quint8 GetFieldType() const { return m_type; }
     // Another type gets new type settings.
     void SetFieldType(quint8 type);
