@@ -88,9 +88,7 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     m_orderButton->hide();
     m_replacement->setObjectName(u"Replacement"_s);
     m_replacement->setTextFormat(Qt::PlainText);
-    m_replacement->setWordWrap(true);
-    m_replacement->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    m_replacement->hide();
+    m_replacement->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     m_headingLines->setObjectName(u"HeadingLines"_s);
     m_headingLines->setTextFormat(Qt::PlainText);
     m_headingLines->setWordWrap(true);
@@ -127,11 +125,14 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, layout->spacing(), 0, 0);
     auto *heading = new QHBoxLayout;
-    heading->addWidget(m_heading, 1);
+    auto *texts = new QVBoxLayout;
+    texts->setSpacing(0);
+    texts->addWidget(m_heading);
+    texts->addWidget(m_replacement); // has its place always: what is clicked must not move
+    heading->addLayout(texts, 1);
     heading->addWidget(m_drawing->GetToolBar());
     heading->addWidget(m_orderButton);
     layout->addLayout(heading);
-    layout->addWidget(m_replacement); // below the button; it can be long
     layout->addWidget(m_headingLines);
     layout->addWidget(parts, 1);
 
@@ -470,7 +471,8 @@ void AssemblyView::RowSelected()
     m_replacement->setText(row < 0 ? QString()
                                    : DescribeReplacements(m_form.GetDbs(), GetSelectedPart(),
                                                           m_form.GetDataBaseLanguage(), &m_rows[size_t(row)].katalog));
-    m_replacement->setVisible(!m_replacement->text().isEmpty());
+    const QString hint = HtmlEncodeText(m_replacement->text(), false, true);
+    m_replacement->setToolTip(hint.isEmpty() ? hint : u"<p>"_s + hint + u"</p>"_s); // the line can be cut
     if (row >= 0)
         ShowSheetOf(row);
     m_drawing->MarkLinks(row < 0 ? QString() : GetValue(row, GetKeyField()));
