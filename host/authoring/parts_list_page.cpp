@@ -2,7 +2,7 @@
 
 #include "host/authoring/edit_field_panel.h"
 #include "host/authoring/key_search.h"
-#include "host/scripts/grid_commands.h"
+#include "ui/grid_commands.h"
 
 #include "ui/data_grid.h"
 #include "ui/form_helpers.h"

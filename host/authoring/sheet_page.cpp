@@ -3,7 +3,7 @@
 #include "host/authoring/edit_field_panel.h"
 #include "host/authoring/key_search.h"
 #include "host/browsing/drawing_panel.h"
-#include "host/scripts/grid_commands.h"
+#include "ui/grid_commands.h"
 
 #include "ui/choice_edits.h"
 #include "ui/data_grid.h"

@@ -1,8 +1,8 @@
 #include "host/orders/basket_form.h"
 
 #include "host/orders/quotation_form.h"
+#include "ui/grid_commands.h"
 
-#include "base/app_loop.h"
 #include "base/number_date_text.h"
 #include "base/translation.h"
 #include "catalogprint/forms/order_list_print.h"
@@ -31,33 +31,26 @@ BasketForm::BasketForm(QObject *owner, Basket &basket)
     m_subject->setText(header.subject);
     m_subject->setMaxLength(GetFieldLength(GetConfig(), u"BEST_H"_s, u"B_BETREFF"_s));
 
-    m_grid->SetColumns({{u"!!Teilenummer"_s, 16},
-                        {u"!!Benennung"_s, 32},
-                        {u"!!Menge"_s, 8, Qt::AlignRight},
-                        {u"!!Bemerkung"_s, 20},
-                        {u"!!Preis"_s, 12, Qt::AlignRight},
-                        {u"!!Summe"_s, 12, Qt::AlignRight}});
+    ShowColumns();
     m_grid->SetMultiSelect(false);
-    m_grid->OnCellText = [this](int row, int column) { return GetCellText(row, column); };
-    m_grid->OnEdit = [this](int row, int column, const QString &text) { TakeText(row, column, text); };
-    m_grid->SetEditor(Quantity, [](QWidget *parent, int, int) { return new TextFieldEdit(parent); });
-    m_grid->SetEditor(Note, [this](QWidget *parent, int, int) {
-        auto *edit = new TextFieldEdit(parent);
-        edit->SetMaxLength(GetFieldLength(GetConfig(), u"BESTELL"_s, u"B_ADDDATA"_s));
-        return edit;
-    });
-
-    auto *buttons = new TCVButtonPanel(dsCustom, {btSchliessen});
-    m_grid->SetRowCommands({buttons->AddCustomButton(u"Remove"_s, u"!!Entfernen"_s, [this] {
+    auto *commands = new GridCommands(*m_grid);
+    const auto remove = [this] {
         m_basket.Remove(m_grid->GetSelectedRow());
+        m_added->clear();
         ShowEntries();
-    })});
-    m_entryCommands << buttons->AddCustomButton(u"Clear"_s, u"!!Alles entfernen"_s, [this] {
+    };
+    const auto clear = [this] {
         if (!ConfirmLoss(TranslateText(u"!!Sollen alle Teile aus dem Warenkorb entfernt werden?"_s)))
             return;
         m_basket.Clear();
+        m_added->clear();
         ShowEntries();
-    });
+    };
+    m_grid->SetRowCommands(
+        {commands->Add(u"Remove"_s, u"!!Entfernen"_s, remove, Qt::CTRL | Qt::Key_Delete),
+         commands->Add(u"Clear"_s, u"!!Alles entfernen"_s, clear, Qt::CTRL | Qt::SHIFT | Qt::Key_Delete)});
+
+    auto *buttons = new TCVButtonPanel(dsCustom, {btSchliessen});
     auto *fields = new QFormLayout;
     if (GetConfig().Read(Settings::quotationSystem)) {
         m_type->setParent(this); // each button makes one type
@@ -72,10 +65,12 @@ BasketForm::BasketForm(QObject *owner, Basket &basket)
     fields->addRow(u"!!Betreff"_s, m_subject);
     QVBoxLayout *layout = LayOutDialog(this, nullptr, buttons);
     layout->addLayout(fields);
-    m_added->hide();
-    layout->addWidget(m_added);
     layout->addWidget(m_grid, 1);
-    layout->addWidget(m_total, 0, Qt::AlignRight);
+    auto *below = new QHBoxLayout;
+    below->addWidget(commands, 1);
+    below->addWidget(m_added, 1);
+    below->addWidget(m_total);
+    layout->addLayout(below);
     ResizeToText(150, 26);
     PrepareLayout();
     ShowEntries();
@@ -83,16 +78,12 @@ BasketForm::BasketForm(QObject *owner, Basket &basket)
 
 void BasketForm::ShowAdded(const Basket::Added &added)
 {
-    m_grid->SelectRow(added.entry);
-    m_grid->setCurrentIndex(m_grid->model()->index(added.entry, Quantity)); // from where the keys lead on
+    m_grid->setCurrentIndex(m_grid->model()->index(added.entry, QuantityColumn)); // what is typed goes there
     m_grid->setFocus();
-    m_added->setVisible(added.former > 0);
     if (added.former > 0)
-        m_added->setText(
-            TranslateText(u"!!Menge im Warenkorb: bisher %1, jetzt %2"_s)
-                .arg(ToLocaleDecimalText(FloatToTextDot(added.former)), GetCellText(added.entry, Quantity)));
-    else
-        AppLoop::Post(m_grid, [this] { m_grid->edit(m_grid->currentIndex()); });
+        m_added->setText(TranslateText(u"!!Menge im Warenkorb: bisher %1, jetzt %2"_s)
+                             .arg(ToLocaleDecimalText(FloatToTextDot(added.former)),
+                                  m_grid->GetCellText(added.entry, QuantityColumn)));
 }
 
 void BasketForm::ShowEntries()
@@ -118,34 +109,32 @@ QString BasketForm::FormatPrice(const QString &price, bool isForOne) const
     return (text + u' ' + GetConfig().GetCurrency()).trimmed();
 }
 
-QString BasketForm::GetCellText(int row, int column) const
+void BasketForm::ShowColumns()
 {
-    const TSimpleSB &contents = m_basket.GetContents();
-    const TSimpleEntry &entry = contents.GetEntry(row);
-    switch (column) {
-    case PartNumber:
-        return contents.GetEntryValue(row, u"MAT.M_MATNR"_s);
-    case Description:
-        return contents.GetEntryValue(row, u"MAT.M_TEXTNR"_s);
-    case Quantity:
-        return ToLocaleDecimalText(entry.Quantity);
-    case Note:
-        return entry.AddData;
-    default:
-        return column == Price ? FormatPrice(entry.Price, true) : FormatPrice(entry.Total);
-    }
-}
-
-void BasketForm::TakeText(int row, int column, const QString &text)
-{
-    double quantity = 0;
-    if (column == Note)
-        m_basket.SetNote(row, text);
-    else if (TryTypedNumber(text, quantity) && quantity > 0)
+    const auto value = [this](const QString &field) {
+        return [this, field](int row) { return m_basket.GetContents().GetEntryValue(row, field); };
+    };
+    const auto entry = [this](int row) -> const TSimpleEntry & { return m_basket.GetContents().GetEntry(row); };
+    const auto takeQuantity = [this](int row, const QString &text) {
+        double quantity = 0;
+        if (!TryTypedNumber(text, quantity) || quantity <= 0)
+            throw CVException(TranslateText(u"!!Das ist keine Menge:"_s) + u' ' + text);
         m_basket.SetQuantity(row, quantity);
-    else
-        throw CVException(TranslateText(u"!!Das ist keine Menge:"_s) + u' ' + text);
-    ShowEntries();
+        m_added->clear();
+    };
+    m_grid->SetColumns(
+        {{{u"!!Teilenummer"_s, 16}, value(u"MAT.M_MATNR"_s)},
+         {{u"!!Benennung"_s, 32}, value(u"MAT.M_TEXTNR"_s)},
+         {{u"!!Menge"_s, 8, Qt::AlignRight},
+          [entry](int row) { return ToLocaleDecimalText(entry(row).Quantity); },
+          takeQuantity},
+         {{u"!!Bemerkung"_s, 20},
+          [entry](int row) { return entry(row).AddData; },
+          [this](int row, const QString &text) { m_basket.SetNote(row, text); },
+          GetFieldLength(GetConfig(), u"BESTELL"_s, u"B_ADDDATA"_s)},
+         {{u"!!Preis"_s, 12, Qt::AlignRight}, [=, this](int row) { return FormatPrice(entry(row).Price, true); }},
+         {{u"!!Summe"_s, 12, Qt::AlignRight}, [=, this](int row) { return FormatPrice(entry(row).Total); }}},
+        [this](int) { ShowEntries(); });
 }
 
 void BasketForm::SaveHeader()

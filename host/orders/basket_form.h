@@ -18,7 +18,7 @@ class BasketForm : public TVakForm
 public:
     BasketForm(QObject *owner, Basket &basket);
 
-    // The window opens with the cursor in the quantity of a new part. Of one that was there it says how many it was.
+    // What is typed next is its quantity. Of a part that was there already the window says how many it was.
     void ShowAdded(const Basket::Added &added);
 
     void reject() override
@@ -28,10 +28,9 @@ public:
     }
 
 private:
-    enum Column { PartNumber, Description, Quantity, Note, Price, Total };
+    static constexpr int QuantityColumn = 2;
 
-    QString GetCellText(int row, int column) const;
-    void TakeText(int row, int column, const QString &text);
+    void ShowColumns();
     QString FormatPrice(const QString &price, bool isForOne = false) const;
     void ShowEntries();
     void SaveHeader();

@@ -95,6 +95,7 @@ void CompaniesForm::Edit(CompanyAddress address)
         return;
     form.ReadAddress(address.texts);
     ShowAddresses(m_companies.Save(address));
+    m_grid->setFocus(); // Enter takes it
 }
 
 void CompaniesForm::Delete()

@@ -1,6 +1,7 @@
 #include "host/orders/quotation_form.h"
 
 #include "host/orders/companies_form.h"
+#include "ui/grid_commands.h"
 
 #include "base/number_date_text.h"
 #include "base/translation.h"
@@ -46,6 +47,8 @@ double ReadNumber(const QString &text, double max)
     return number;
 }
 
+constexpr double maxPercent = 100;
+
 QPushButton *AddButton(QBoxLayout &layout, const QString &name, const QString &caption, std::function<void()> onClick)
 {
     auto *button = Named(name, new QPushButton(caption));
@@ -54,33 +57,27 @@ QPushButton *AddButton(QBoxLayout &layout, const QString &name, const QString &c
     return button;
 }
 
-DataGrid *NewGrid(const QString &name, const QList<TListViewColDesc> &columns, const QList<int> &editable)
+DataGrid *NewGrid(const QString &name)
 {
     auto *grid = Named(name, new DataGrid);
-    grid->SetColumns(columns);
     grid->SetMultiSelect(false);
-    for (const int column : editable)
-        grid->SetEditor(column, [](QWidget *parent, int, int) { return new TextFieldEdit(parent); });
     return grid;
+}
+
+QWidget *NewPage(DataGrid *grid, GridCommands *commands)
+{
+    auto *page = new QWidget;
+    auto *layout = new QVBoxLayout(page);
+    layout->addWidget(grid);
+    layout->addWidget(commands);
+    return page;
 }
 } // namespace
 
 QuotationForm::QuotationForm(QObject *owner, TOrder order, OrderSide side, Basket &basket)
     : TVakForm(owner), m_order(std::move(order)), m_side(side), m_basket(basket),
-      m_comment(Named(u"Comment"_s, new QLineEdit(m_order.GetFieldText(u"O_COMMENT"_s)))),
-      m_items(NewGrid(u"Items"_s,
-                      {{u"!!Teilenummer"_s, 16},
-                       {u"!!Benennung"_s, 36},
-                       {u"!!Menge"_s, 9, Qt::AlignRight},
-                       {u"!!Einzelpreis"_s, 12, Qt::AlignRight},
-                       {u"!!Rabatt %"_s, 10, Qt::AlignRight},
-                       {u"!!Steuer %"_s, 10, Qt::AlignRight},
-                       {u"!!Summe"_s, 13, Qt::AlignRight}},
-                      {Quantity, ItemPrice, Discount, Tax})),
-      m_charges(NewGrid(u"Charges"_s,
-                        {{u"!!Text"_s, 50}, {u"!!Betrag"_s, 13, Qt::AlignRight}, {u"!!Steuer %"_s, 10, Qt::AlignRight}},
-                        {ChargeText, ChargeAmount, ChargeTax})),
-      m_totals(Named(u"Totals"_s, new QLabel))
+      m_comment(Named(u"Comment"_s, new QLineEdit(m_order.GetFieldText(u"O_COMMENT"_s)))), m_items(NewGrid(u"Items"_s)),
+      m_charges(NewGrid(u"Charges"_s)), m_totals(Named(u"Totals"_s, new QLabel))
 {
     setObjectName(u"QuotationForm"_s);
     m_comment->setMaxLength(GetFieldLength(GetConfig(), u"ORDERTAB"_s, u"O_COMMENT"_s));
@@ -148,45 +145,67 @@ QWidget *QuotationForm::MakeHeader()
 
 QWidget *QuotationForm::MakeItemPage()
 {
+    const auto number = [this](const QString &caption, int width, auto get, auto set, double max) {
+        return GridColumn{
+            {caption, width, Qt::AlignRight},
+            [=, this](int row) { return NumberText((ItemOfRow(row).Values(m_side).*get)()); },
+            [=, this](int row, const QString &text) { (ItemOfRow(row).Values(m_side).*set)(ReadNumber(text, max)); }};
+    };
+    using Values = TBasketItemCalcData;
+    constexpr int nameColumn = 1;
+    m_items->SetColumns(
+        {{{u"!!Teilenummer"_s, 16}, [this](int row) { return ItemOfRow(row).GetMatNr(); }},
+         {{u"!!Benennung"_s, 36}, [this](int row) { return ItemOfRow(row).GetDetail(u"MAT.M_TEXTNR"_s); }},
+         number(u"!!Menge"_s, 9, &Values::GetQuantity, &Values::SetQuantity, 1'000'000),
+         {{u"!!Einzelpreis"_s, 12, Qt::AlignRight},
+          [this](int row) { return GetPriceText(row, &Values::GetItemPrice, UnitPriceText); },
+          [this](int row, const QString &text) { TakePrice(ItemOfRow(row), text); }},
+         number(u"!!Rabatt %"_s, 10, &Values::GetDiscount, &Values::SetDiscount, maxPercent),
+         number(u"!!Steuer %"_s, 10, &Values::GetItemTax, &Values::SetItemTax, maxPercent),
+         {{u"!!Summe"_s, 13, Qt::AlignRight},
+          [this](int row) { return GetPriceText(row, &Values::GetPrice, AmountText); }}},
+        [this](int row) {
+            ItemOfRow(row).Values(m_side).CalculatePrice();
+            ShowOrder();
+        });
     // The name takes what the amounts leave, so that all of them can be seen.
     m_items->horizontalHeader()->setStretchLastSection(false);
-    m_items->horizontalHeader()->setSectionResizeMode(Description, QHeaderView::Stretch);
-    m_items->OnCellText = [this](int row, int column) { return GetItemText(row, column); };
-    m_items->OnEdit = [this](int row, int column, const QString &text) { TakeItemText(row, column, text); };
-    auto *page = new QWidget;
-    auto *layout = new QVBoxLayout(page);
-    layout->addWidget(m_items);
-    auto *buttons = new QHBoxLayout;
-    m_takeBasket = AddButton(*buttons, u"TakeBasket"_s, u"!!Warenkorb übernehmen"_s, [this] { TakeBasket(); });
-    m_items->SetRowCommands({AddButton(*buttons, u"RemoveItem"_s, u"!!Entfernen"_s, [this] { RemoveItem(); })});
-    buttons->addStretch();
-    layout->addLayout(buttons);
-    return page;
+    m_items->horizontalHeader()->setSectionResizeMode(nameColumn, QHeaderView::Stretch);
+    auto *commands = new GridCommands(*m_items);
+    m_takeBasket = commands->Add(u"TakeBasket"_s, u"!!Warenkorb übernehmen"_s, [this] { TakeBasket(); });
+    m_items->SetRowCommands({commands->Add(
+        u"RemoveItem"_s, u"!!Entfernen"_s, [this] { RemoveItem(); }, Qt::CTRL | Qt::Key_Delete)});
+    return NewPage(m_items, commands);
 }
 
 QWidget *QuotationForm::MakeChargePage()
 {
-    m_charges->OnCellText = [this](int row, int column) { return GetChargeText(row, column); };
-    m_charges->OnEdit = [this](int row, int column, const QString &text) { TakeChargeText(row, column, text); };
-    auto *page = new QWidget;
-    auto *layout = new QVBoxLayout(page);
-    layout->addWidget(m_charges);
-    auto *buttons = new QHBoxLayout;
-    AddButton(*buttons, u"AddCharge"_s, u"!!Hinzufügen"_s, [this] {
+    const auto charge = [this](int row) -> TAdditionalCharge & { return m_order.Charges.GetCharge(row); };
+    m_charges->SetColumns({{{u"!!Text"_s, 50},
+                            [=](int row) { return charge(row).Description; },
+                            [=](int row, const QString &text) { charge(row).Description = text; }},
+                           {{u"!!Betrag"_s, 13, Qt::AlignRight},
+                            [=](int row) { return AmountText(charge(row).Amount); },
+                            [=](int row, const QString &text) { charge(row).Amount = ReadAmount(text); }},
+                           {{u"!!Steuer %"_s, 10, Qt::AlignRight},
+                            [=](int row) { return NumberText(charge(row).Tax); },
+                            [=](int row, const QString &text) { charge(row).Tax = ReadNumber(text, maxPercent); }}},
+                          [this](int) { ShowOrder(); });
+    const auto add = [this] {
         // Taxed as the goods are.
         const double tax = m_order.Basket.CountOfKind(m_side) > 0 ? ItemOfRow(0).Values(m_side).GetItemTax() : 0;
         m_order.Charges.AddCharge(TranslateText(u"!!Fracht"_s), tax, 0);
         ShowOrder();
-        m_charges->SelectRow(m_order.Charges.Count() - 1);
-        m_charges->setFocus();
-    });
-    m_charges->SetRowCommands({AddButton(*buttons, u"RemoveCharge"_s, u"!!Entfernen"_s, [this] {
+        m_charges->setCurrentIndex(m_charges->model()->index(m_order.Charges.Count() - 1, 0));
+    };
+    const auto remove = [this] {
         m_order.Charges.Delete(m_charges->GetSelectedRow());
         ShowOrder();
-    })});
-    buttons->addStretch();
-    layout->addLayout(buttons);
-    return page;
+    };
+    auto *commands = new GridCommands(*m_charges);
+    commands->Add(u"AddCharge"_s, u"!!Hinzufügen"_s, add);
+    m_charges->SetRowCommands({commands->Add(u"RemoveCharge"_s, u"!!Entfernen"_s, remove, Qt::CTRL | Qt::Key_Delete)});
+    return NewPage(m_charges, commands);
 }
 
 QWidget *QuotationForm::MakeTermPage()
@@ -252,44 +271,11 @@ void QuotationForm::ShowTotals()
                       part(u"!!Gesamtsumme:"_s, m_order.GrossTotal(m_side)).trimmed() + u' ' + m_order.GetCurrency());
 }
 
-QString QuotationForm::GetItemText(int row, int column)
+QString QuotationForm::GetPriceText(int row, double (TBasketItemCalcData::*price)() const, QString (*format)(double))
 {
     const TBasketItem &item = ItemOfRow(row);
     const TBasketItemCalcData values = item.Values(m_side);
-    switch (column) {
-    case PartNumber:
-        return item.GetMatNr();
-    case Description:
-        return item.GetDetail(u"MAT.M_TEXTNR"_s);
-    case Quantity:
-        return NumberText(values.GetQuantity());
-    case ItemPrice:
-        return item.HasPrice(m_side) ? UnitPriceText(values.GetItemPrice()) : QString();
-    case Discount:
-        return NumberText(values.GetDiscount());
-    case Tax:
-        return NumberText(values.GetItemTax());
-    default:
-        return item.HasPrice(m_side) ? AmountText(values.GetPrice()) : QString();
-    }
-}
-
-void QuotationForm::TakeItemText(int row, int column, const QString &text)
-{
-    TBasketItem &item = ItemOfRow(row);
-    TBasketItemCalcData values = item.Values(m_side);
-    constexpr double maxQuantity = 1'000'000;
-    constexpr double maxPercent = 100;
-    if (column == Quantity)
-        values.SetQuantity(ReadNumber(text, maxQuantity));
-    else if (column == ItemPrice)
-        TakePrice(item, text);
-    else if (column == Discount)
-        values.SetDiscount(ReadNumber(text, maxPercent));
-    else
-        values.SetItemTax(ReadNumber(text, maxPercent));
-    values.CalculatePrice();
-    ShowOrder();
+    return item.HasPrice(m_side) ? format((values.*price)()) : QString();
 }
 
 void QuotationForm::TakePrice(TBasketItem &item, const QString &text)
@@ -319,27 +305,6 @@ void QuotationForm::TakeBasket()
 {
     AddBasket(m_order, m_side, m_basket.GetContents(), GetDbs());
     m_basketTaken = true;
-    ShowOrder();
-}
-
-QString QuotationForm::GetChargeText(int row, int column) const
-{
-    const TAdditionalCharge &charge = m_order.Charges.GetCharge(row);
-    return column == ChargeText     ? charge.Description
-           : column == ChargeAmount ? AmountText(charge.Amount)
-                                    : NumberText(charge.Tax);
-}
-
-void QuotationForm::TakeChargeText(int row, int column, const QString &text)
-{
-    TAdditionalCharge &charge = m_order.Charges.GetCharge(row);
-    constexpr double maxPercent = 100;
-    if (column == ChargeText)
-        charge.Description = text;
-    else if (column == ChargeAmount)
-        charge.Amount = ReadAmount(text);
-    else
-        charge.Tax = ReadNumber(text, maxPercent);
     ShowOrder();
 }
 

@@ -26,9 +26,6 @@ protected:
     void showEvent(QShowEvent *event) override;
 
 private:
-    enum ItemColumn { PartNumber, Description, Quantity, ItemPrice, Discount, Tax, Price };
-    enum ChargeColumn { ChargeText, ChargeAmount, ChargeTax };
-
     QWidget *MakeHeader();
     QWidget *MakeItemPage();
     QWidget *MakeChargePage();
@@ -39,11 +36,9 @@ private:
     void ShowAddresses();
     void TakePrice(TBasketItem &item, const QString &text);
     TBasketItem &ItemOfRow(int row) { return m_order.Basket.GetItem(m_order.Basket.IndexOfNth(m_side, row)); }
-    QString GetItemText(int row, int column);
-    void TakeItemText(int row, int column, const QString &text);
+    // Empty when the item has none.
+    QString GetPriceText(int row, double (TBasketItemCalcData::*price)() const, QString (*format)(double));
     void RemoveItem();
-    QString GetChargeText(int row, int column) const;
-    void TakeChargeText(int row, int column, const QString &text);
     void TakeFields();
     void Save(bool toPrint = false);
     void Print();
@@ -62,5 +57,5 @@ private:
     DataGrid *const m_charges;
     std::map<QString, FieldEdit *> m_terms; // by their names in the order's details
     QLabel *const m_totals;
-    QPushButton *m_takeBasket = nullptr;
+    QAction *m_takeBasket = nullptr;
 };

@@ -13,13 +13,15 @@ QuotationListForm::QuotationListForm(QObject *owner) : TVakForm(owner), m_basket
     setObjectName(u"QuotationListForm"_s);
     setWindowTitle(u"!!Angebote und Bestellungen"_s);
     m_grid->setObjectName(u"Quotations"_s);
-    m_grid->SetColumns({{u"!!Nummer"_s, 10},
-                        {u"!!Kunde"_s, 36},
-                        {u"!!Kommentar"_s, 36},
-                        {u"!!Angeboten"_s, 14},
-                        {u"!!Bestellt"_s, 14}});
+    const auto value = [this](int row, const QString &field) { return m_orders.GetRecord(row).Value(field); };
+    m_grid->SetColumns(
+        {{{u"!!Nummer"_s, 10}, [=](int row) { return value(row, u"O_DISPID"_s); }},
+         {{u"!!Kunde"_s, 36}, [=, this](int row) { return m_customers.value(value(row, u"O_BILLID"_s)); }},
+         {{u"!!Kommentar"_s, 36}, [=](int row) { return value(row, u"O_COMMENT"_s); }},
+         {{u"!!Angeboten"_s, 14}, [=](int row) { return OrderDateText(value(row, u"O_QFTIME"_s)); }},
+         {{u"!!Bestellt"_s, 14}, [=](int row) { return OrderDateText(value(row, u"O_OFTIME"_s)); }}},
+        {});
     m_grid->SetMultiSelect(false);
-    m_grid->OnCellText = [this](int row, int column) { return GetCellText(row, column); };
     m_grid->OnActivate = [this](int row) {
         Open(m_orders.GetRecord(row).Value(u"O_QFTIME"_s).isEmpty() ? osOrder : osQuote);
     };
@@ -52,21 +54,6 @@ void QuotationListForm::ShowQuotations()
     if (m_orders.Count() > 0 && m_grid->GetSelectedRow() < 0)
         m_grid->SelectRow(std::clamp(row, 0, m_orders.Count() - 1));
     m_export->setEnabled(m_orders.Count() > 0);
-}
-
-QString QuotationListForm::GetCellText(int row, int column) const
-{
-    const TVakRecord &order = m_orders.GetRecord(row);
-    switch (column) {
-    case 0:
-        return order.Value(u"O_DISPID"_s);
-    case 1:
-        return m_customers.value(order.Value(u"O_BILLID"_s));
-    case 2:
-        return order.Value(u"O_COMMENT"_s);
-    default:
-        return OrderDateText(order.Value(column == 3 ? u"O_QFTIME"_s : u"O_OFTIME"_s));
-    }
 }
 
 void QuotationListForm::Open(OrderSide side)

@@ -14,7 +14,6 @@ public:
     explicit QuotationListForm(QObject *owner);
 
 private:
-    QString GetCellText(int row, int column) const;
     void ShowQuotations();
     void Open(OrderSide side);
     void Delete();

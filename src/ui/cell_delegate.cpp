@@ -1,8 +1,9 @@
 #include "ui/cell_delegate.h"
 
-#include "ui/user_places.h"
-
+#include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
 #include "ui/guarded.h"
+#include "ui/user_places.h"
 #include "ui/vak_form.h"
 
 #include "base/html_snippets.h"
@@ -12,6 +13,7 @@
 #include "imaging/draw_tools.h"
 
 #include <QAbstractTextDocumentLayout>
+#include <QScrollBar>
 #include <QTextDocument>
 
 namespace
@@ -126,6 +128,49 @@ public:
 
 private:
     QPixmap Picture(const QTextFormat &format) const { return Pictures.value(format.toImageFormat().name().toInt()); }
+};
+
+// While there is an editor, whatever else is clicked, called by its key or closed waits for what was entered, and does
+// not happen when that is refused. Buttons need not take the focus for it.
+class EditorLeft : public QObject
+{
+public:
+    EditorLeft(QWidget *editor, std::function<bool()> end) : QObject(editor), m_editor(*editor), m_end(std::move(end))
+    {
+        qApp->installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (!IsLeaving(*watched, *event))
+            return false;
+        const QPointer<QObject> target = watched;
+        if (m_end() && target)
+            return false;
+        event->ignore(); // the window stays open
+        return true;
+    }
+
+private:
+    bool IsLeaving(const QObject &target, const QEvent &event) const
+    {
+        const QWidget *modal = QApplication::activeModalWidget();
+        if (QApplication::activePopupWidget() || (modal && modal != m_editor.window())) // its own list or dialog
+            return false;
+        if (event.type() == QEvent::Close)
+            return &target == m_editor.window();
+        const bool isClick = event.type() == QEvent::MouseButtonPress && target.isWidgetType();
+        if ((!isClick && event.type() != QEvent::Shortcut) || qobject_cast<const QScrollBar *>(&target))
+            return false;
+        const QObject *part = &target;
+        while (part && part != &m_editor)
+            part = part->parent();
+        return !part;
+    }
+
+    const QWidget &m_editor;
+    const std::function<bool()> m_end;
 };
 } // namespace
 
@@ -290,6 +335,10 @@ void CellDelegate::initStyleOption(QStyleOptionViewItem *option, const QModelInd
     QStyledItemDelegate::initStyleOption(option, index);
     if (option->features & QStyleOptionViewItem::HasCheckIndicator && !(index.flags() & Qt::ItemIsUserCheckable))
         option->state &= ~QStyle::State_Enabled;
+    if (option->state & QStyle::State_HasFocus && !m_isTree && index.flags() & Qt::ItemIsEditable) {
+        option->state &= ~QStyle::State_Selected; // what is typed goes there
+        option->backgroundBrush = option->palette.base();
+    }
     if (m_isTree && option->state & QStyle::State_MouseOver && index.column() == 0)
         option->font.setUnderline(true);
 }
@@ -478,6 +527,14 @@ QWidget *CellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem 
     if (QWidget *part = editor->focusProxy())
         part->installEventFilter(const_cast<CellDelegate *>(this));
     m_editor = editor;
+    new EditorLeft(editor, [this, editor] {
+        auto &delegate = const_cast<CellDelegate &>(*this);
+        if (m_editor == editor) {
+            Q_EMIT delegate.commitData(editor);
+            Q_EMIT delegate.closeEditor(editor);
+        }
+        return !HasRefused();
+    });
     if (auto *special = dynamic_cast<TCVTreeInplaceEditor *>(editor))
         QMetaObject::invokeMethod(editor, Guarded([special] { special->EditorShown(); }), Qt::QueuedConnection);
     return editor;
@@ -492,6 +549,14 @@ void CellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) cons
         editor->metaObject()->userProperty().write(editor, text);
 }
 
+// With the mouse, which gives the focus to the button before.
+static bool IsCancelling()
+{
+    const QWidget *focus = QApplication::focusWidget();
+    const auto *panel = FindParentOfClass<TCVButtonPanel>(focus);
+    return panel && (focus == panel->GetButton(btAbbrechen) || focus == panel->GetButton(btEnde));
+}
+
 void CellDelegate::setModelData(QWidget *editor, QAbstractItemModel *, const QModelIndex &index) const
 {
     Guarded([&] {
@@ -504,6 +569,8 @@ void CellDelegate::setModelData(QWidget *editor, QAbstractItemModel *, const QMo
         try {
             OnEdit(index, text);
         } catch (const std::exception &) {
+            if (IsCancelling())
+                return;
             m_refusedCell = special ? QPersistentModelIndex() : cell;
             m_refusedText = text;
             if (!m_isEnding)

@@ -73,6 +73,8 @@ public:
     void SelectRowOf(const QModelIndex &index);
     // Takes over what is being entered. Raises what OnEdit does, so that nobody goes on without it.
     void EndEditing();
+    // What was entered last comes back in its cell.
+    bool HasRefused() const { return m_refusedCell.isValid(); }
 
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
     QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override;

@@ -2,6 +2,7 @@
 
 #include "ui/guarded.h"
 #include "ui/row_order.h"
+#include "ui/value_edits.h"
 
 #include "base/html_snippets.h"
 
@@ -110,7 +111,7 @@ public:
             Guarded([&] { m_grid.OnCellStyle(index.row(), index.column(), style); })();
         if (style.enabled && style.check)
             flags |= Qt::ItemIsUserCheckable;
-        if (style.enabled && m_grid.m_editors.contains(index.column()))
+        if (style.enabled && style.editable && !style.check && m_grid.m_editors.contains(index.column()))
             flags |= Qt::ItemIsEditable;
         return flags;
     }
@@ -175,7 +176,7 @@ private:
 DataGrid::DataGrid(QWidget *parent) : QTableView(parent), m_model(new Model(*this)), m_delegate(UseModel())
 {
     setSelectionBehavior(SelectRows);
-    setEditTriggers(EditKeyPressed | SelectedClicked | DoubleClicked);
+    setEditTriggers(EditKeyPressed | SelectedClicked | DoubleClicked | AnyKeyPressed);
     setTabKeyNavigation(false);
     setWordWrap(false);
     setCornerButtonEnabled(false);
@@ -240,6 +241,27 @@ void DataGrid::SetColumns(const QList<TListViewColDesc> &columns)
     m_delegate->ShowColumns(columns);
 }
 
+void DataGrid::SetColumns(std::vector<GridColumn> columns, std::function<void(int row)> onTaken)
+{
+    QList<TListViewColDesc> descriptions;
+    for (const GridColumn &column : columns) {
+        if (column.take)
+            SetEditor(int(descriptions.size()), [length = column.maxLength](QWidget *parent, int, int) {
+                auto *edit = new TextFieldEdit(parent);
+                edit->SetMaxLength(length);
+                return edit;
+            });
+        descriptions << column.description;
+    }
+    SetColumns(descriptions);
+    const auto shared = std::make_shared<const std::vector<GridColumn>>(std::move(columns));
+    OnCellText = [shared](int row, int column) { return shared->at(size_t(column)).text(row); };
+    OnEdit = [shared, onTaken = std::move(onTaken)](int row, int column, const QString &text) {
+        shared->at(size_t(column)).take(row, text);
+        onTaken(row);
+    };
+}
+
 void DataGrid::FitColumns()
 {
     resizeColumnsToContents();
@@ -290,11 +312,102 @@ void DataGrid::changeEvent(QEvent *event)
         ScaleToFont();
 }
 
+bool DataGrid::IsEditable(const QModelIndex &cell) const
+{
+    return cell.flags() & Qt::ItemIsEditable && !isColumnHidden(cell.column());
+}
+
+// The cell for what is typed: the current one, or the next one in its row, which goes on at its beginning.
+void DataGrid::GoToEditable()
+{
+    const QHeaderView &header = *horizontalHeader();
+    const QModelIndex current = currentIndex();
+    for (int i = 0; current.isValid() && i < header.count(); ++i) {
+        const int place = (header.visualIndex(current.column()) + i) % header.count();
+        const QModelIndex cell = current.siblingAtColumn(header.logicalIndex(place));
+        if (IsEditable(cell))
+            return setCurrentIndex(cell);
+    }
+}
+
+// Row by row; false behind the last one.
+bool DataGrid::GoToNextEditable(bool forward)
+{
+    const QHeaderView &header = *horizontalHeader();
+    const int step = forward ? 1 : -1;
+    int place = header.visualIndex(currentIndex().column());
+    for (int row = currentIndex().row(); !m_editors.empty() && row >= 0 && row < m_rowCount; row += step) {
+        for (place += step; place >= 0 && place < header.count(); place += step) {
+            const QModelIndex cell = m_model->index(row, header.logicalIndex(place));
+            if (IsEditable(cell)) {
+                setCurrentIndex(cell);
+                return true;
+            }
+        }
+        place = forward ? -1 : header.count();
+    }
+    return false;
+}
+
+void DataGrid::keyPressEvent(QKeyEvent *event)
+{
+    const bool hasCommandKey = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    const bool isInput = event->matches(QKeySequence::Paste) ||
+                         (!hasCommandKey && (event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace ||
+                                             (!event->text().isEmpty() && event->text().front().isPrint())));
+    if (m_editors.empty() || state() == EditingState || (!isInput && event->key() != Qt::Key_F2))
+        return QTableView::keyPressEvent(event);
+    GoToEditable();
+    if (isInput)
+        edit(currentIndex(), AnyKeyPressed, event);
+    else
+        QTableView::keyPressEvent(event);
+}
+
+// Letters with accents and those of other scripts come this way.
+void DataGrid::inputMethodEvent(QInputMethodEvent *event)
+{
+    const bool isNew = state() != EditingState;
+    if (isNew)
+        GoToEditable();
+    QTableView::inputMethodEvent(event);
+    // Qt would open the editor and lose a letter that comes at once.
+    if (isNew && event->preeditString().isEmpty() && !event->commitString().isEmpty() && state() == EditingState)
+        QCoreApplication::sendEvent(window()->focusWidget(), event);
+}
+
+// Qt lets them come only while the current cell can be edited.
+void DataGrid::currentChanged(const QModelIndex &current, const QModelIndex &previous)
+{
+    QTableView::currentChanged(current, previous);
+    setAttribute(Qt::WA_InputMethodEnabled, !m_editors.empty());
+}
+
+void DataGrid::focusInEvent(QFocusEvent *event)
+{
+    QTableView::focusInEvent(event);
+    setAttribute(Qt::WA_InputMethodEnabled, !m_editors.empty());
+}
+
 void DataGrid::keyboardSearch(const QString &text)
 {
-    // It looks at every row.
-    if (m_rowCount <= 10000)
+    // It looks at every row. Where people enter something it would lead them to another one.
+    if (m_rowCount <= 10000 && m_editors.empty())
         QTableView::keyboardSearch(text);
+}
+
+bool DataGrid::focusNextPrevChild(bool next)
+{
+    return (isVisible() && isEnabled() && GoToNextEditable(next)) || QTableView::focusNextPrevChild(next);
+}
+
+// Qt would open the next cell after Tab, also when the text was refused.
+void DataGrid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
+{
+    QTableView::closeEditor(editor, QAbstractItemDelegate::NoHint);
+    const bool isNext = hint == QAbstractItemDelegate::EditNextItem;
+    if ((isNext || hint == QAbstractItemDelegate::EditPreviousItem) && !m_delegate->HasRefused())
+        focusNextPrevChild(isNext);
 }
 
 // To the first and last row, not within the row.

@@ -10,17 +10,30 @@ struct CellStyle {
     TPicture picture;                    // in front of the text
     std::optional<Qt::CheckState> check; // shows a box
     bool enabled = true;                 // otherwise grey, and neither box nor text can be changed
+    bool editable = true;                // otherwise nothing can be entered here although the column has an editor
     bool bold = false;
     QColor background;
     QColor textColor;
 };
 
+// A column with all that belongs to it.
+struct GridColumn {
+    TListViewColDesc description;
+    std::function<QString(int row)> text;
+    std::function<void(int row, const QString &text)> take = {}; // what was entered; without it nothing can be
+    int maxLength = 0;                                           // of what is entered; 0: any length
+};
+
 // The grid that shows all tables. It keeps no data but asks its functions for the cells in view, so that a million rows
 // cost no more than ten. Rows and columns count from 0; columns keep their number when people move them.
 //
-// Whole rows are selected, several by the usual rules unless SetMultiSelect says otherwise. F2 or a click into the
-// selected row edits a cell, Space changes its box or follows its link, Ctrl+C copies the selected rows, Tab leaves the
-// grid.
+// Whole rows are selected, several by the usual rules unless SetMultiSelect says otherwise. Space changes a box or
+// follows a link, Ctrl+C copies the selected rows.
+//
+// Where cells can be edited, typing replaces the text of the current one, or of the next one in its row that can be
+// edited; F2 or a double click corrects it. Enter takes what was entered and stays; with nothing being entered it is
+// the form's. Tab takes it and goes to the next such cell, row by row, and leaves the grid after the last one. What is
+// refused comes back in its cell, and what was clicked meanwhile does not happen. Other grids are searched by typing.
 class DataGrid : public QTableView
 {
     Q_OBJECT
@@ -30,6 +43,8 @@ public:
     ~DataGrid() override;
 
     void SetColumns(const QList<TListViewColDesc> &columns);
+    // In place of OnCellText, OnEdit and SetEditor. onTaken is called after a column has taken a text.
+    void SetColumns(std::vector<GridColumn> columns, std::function<void(int row)> onTaken);
     int ColumnCount() const { return int(m_columns.size()); }
     // As wide as the texts in view, or as the user has dragged them.
     void FitColumns();
@@ -100,7 +115,13 @@ public:
 protected:
     void changeEvent(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
+    void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
+    void focusInEvent(QFocusEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void inputMethodEvent(QInputMethodEvent *event) override;
     void keyboardSearch(const QString &text) override;
+    bool focusNextPrevChild(bool next) override;
+    void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
 
 private:
@@ -110,6 +131,9 @@ private:
     CellDelegate *UseModel();
     void ScaleToFont();
     void UpdateRowCommands();
+    bool IsEditable(const QModelIndex &cell) const;
+    void GoToEditable();
+    bool GoToNextEditable(bool forward);
 
     QList<TListViewColDesc> m_columns;
     int m_rowCount = 0;

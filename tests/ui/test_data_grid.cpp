@@ -4,6 +4,9 @@
 #include "support/scripted_user.h"
 #include "ui/value_edits.h"
 
+#include <QClipboard>
+#include <QDialog>
+#include <QToolButton>
 #include <QtTest/QTest>
 
 namespace
@@ -306,6 +309,147 @@ TEST_F(Parts, LetWhatTheyRefuseBeCorrected)
     type({}, Qt::Key_Escape);
     EXPECT_NO_THROW(grid.EndEditing());
     EXPECT_EQ(taken, u"Nagel"_s);
+}
+
+namespace
+{
+// A form in which numbers cannot be edited, names and drawings can, and an "x" is refused.
+struct EditedParts : Parts {
+    EditedParts()
+    {
+        for (const int column : {1, 2})
+            grid.SetEditor(column, [](QWidget *parent, int, int) { return new TextFieldEdit(parent); });
+        grid.OnEdit = [this](int row, int column, const QString &text) {
+            if (text == "x"_L1)
+                throw CVException(u"Das ist kein Teil: x"_s);
+            cells[row][column] = text;
+        };
+        QObject::connect(&command, &QToolButton::clicked, [this] { ++called; });
+        auto *layout = new QHBoxLayout(&form);
+        for (QWidget *part : {static_cast<QWidget *>(&before), static_cast<QWidget *>(&grid),
+                              static_cast<QWidget *>(&command), static_cast<QWidget *>(&after)})
+            layout->addWidget(part);
+        form.show();
+        form.activateWindow();
+        grid.setFocus();
+    }
+    ~EditedParts() override
+    {
+        for (QWidget *part : {static_cast<QWidget *>(&before), static_cast<QWidget *>(&grid),
+                              static_cast<QWidget *>(&command), static_cast<QWidget *>(&after)})
+            part->setParent(nullptr);
+    }
+
+    void Type(const QString &text, Qt::Key key = Qt::Key(0))
+    {
+        for (const QChar letter : text)
+            QTest::keyClick(form.focusWidget(), letter.toLatin1());
+        if (key)
+            QTest::keyClick(form.focusWidget(), key);
+        Settle();
+    }
+    void Settle()
+    {
+        for (int i = 0; i < 3; ++i) { // one editor goes, another one comes after a refusal
+            QCoreApplication::processEvents();
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        }
+    }
+    std::pair<int, int> Marked() const { return {grid.currentIndex().row(), grid.currentIndex().column()}; }
+
+    QDialog form;
+    QLineEdit before, after;
+    QToolButton command; // which does not take the focus
+    int called = 0;
+    ScriptedUser user;
+};
+} // namespace
+
+TEST_F(EditedParts, TakeWhatIsTypedCellByCell)
+{
+    grid.SelectRow(0); // its number cannot be edited
+    Type(u"471"_s, Qt::Key_Return);
+    EXPECT_EQ(cells[0][1], u"471"_s);
+    EXPECT_EQ(Marked(), std::pair(0, 1));
+    Type(u"Nagel"_s, Qt::Key_Tab);
+    Type(u"Blatt 8"_s, Qt::Key_Tab);
+    EXPECT_EQ(cells[0], (QStringList{u"4711"_s, u"Nagel"_s, u"Blatt 8"_s}));
+    EXPECT_EQ(Marked(), std::pair(1, 1));
+    Type({}, Qt::Key_Backtab);
+    Type({}, Qt::Key_Delete);
+    Type({}, Qt::Key_Escape); // takes nothing
+    Type({}, Qt::Key_Backspace);
+    Type({}, Qt::Key_Return);
+    EXPECT_EQ(cells[0][2], QString());
+
+    grid.horizontalHeader()->moveSection(0, 2); // behind the last one the row begins again
+    grid.setCurrentIndex(grid.model()->index(3, 0));
+    Type(u"Niet"_s, Qt::Key_Return);
+    EXPECT_EQ(cells[3][1], u"Niet"_s);
+}
+
+TEST_F(EditedParts, TakeAccentsAndTheClipboard)
+{
+    QInputMethodEvent accent;
+    accent.setCommitString(u"\u00e9"_s);
+    grid.SelectRow(0);
+    EXPECT_TRUE(grid.testAttribute(Qt::WA_InputMethodEnabled));
+    QCoreApplication::sendEvent(&grid, &accent);
+    Type(u"tau"_s, Qt::Key_Return);
+    EXPECT_EQ(cells[0][1], u"\u00e9tau"_s);
+
+    QGuiApplication::clipboard()->setText(u"Bolzen"_s);
+    grid.SelectRow(1);
+    Press(Qt::Key_V, Qt::ControlModifier);
+    Type({}, Qt::Key_Return);
+    EXPECT_EQ(cells[1][1], u"Bolzen"_s);
+}
+
+TEST_F(EditedParts, AreLeftBehindTheLastCell)
+{
+    before.setFocus();
+    Type({}, Qt::Key_Tab);
+    for (int i = 0; i <= 10; ++i) {
+        EXPECT_TRUE(grid.hasFocus());
+        Type({}, Qt::Key_Tab);
+    }
+    EXPECT_FALSE(grid.hasFocus());
+    grid.setCurrentIndex(grid.model()->index(0, 1));
+    grid.setFocus();
+    Type({}, Qt::Key_Backtab);
+    EXPECT_TRUE(before.hasFocus());
+}
+
+// Whatever ends the editing.
+TEST_F(EditedParts, GetWhatTheyRefuseBackBeforeAnythingElseHappens)
+{
+    const auto leave = [&](const std::function<void()> &way) {
+        grid.setFocus();
+        grid.setCurrentIndex(grid.model()->index(1, 1));
+        Type(u"x"_s);
+        user.Expect(u"Das ist kein Teil: x"_s);
+        way();
+        Settle();
+        const auto *line = grid.findChild<QLineEdit *>();
+        const bool isBack = line && line->text() == "x"_L1 && line->hasFocus() && Marked() == std::pair(1, 1);
+        Type({}, Qt::Key_Escape);
+        return isBack;
+    };
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Tab, Qt::Key_Backtab, Qt::Key_Down})
+        EXPECT_TRUE(leave([&] { Type({}, key); })) << key;
+    EXPECT_TRUE(leave([&] { Click(3, 2); }));
+    EXPECT_TRUE(leave([&] { QTest::mouseClick(&after, Qt::LeftButton); }));
+    EXPECT_TRUE(leave([&] { QTest::mouseClick(&command, Qt::LeftButton); }));
+    command.setShortcut(Qt::CTRL | Qt::Key_S);
+    EXPECT_TRUE(leave([&] { QTest::keyClick(form.focusWidget(), Qt::Key_S, Qt::ControlModifier); }));
+    EXPECT_TRUE(leave([&] { form.close(); }));
+    EXPECT_TRUE(form.isVisible());
+    EXPECT_EQ(called, 0);
+
+    Type(u"Nagel"_s);
+    QTest::mouseClick(&command, Qt::LeftButton);
+    EXPECT_EQ(cells[1][1], u"Nagel"_s);
+    EXPECT_EQ(called, 1);
 }
 
 TEST_F(Parts, LeaveEnterToTheFormUntilTheyNeedIt)

@@ -5,7 +5,8 @@
 class DataGrid;
 
 // What can be done with the rows of a grid: a row of buttons, or several of them, the grid's menu, and keys while the
-// grid has the focus.
+// grid has the focus. It takes what is being entered, and has the keyboard afterwards. Tab passes buttons over that
+// delete: those whose key is Delete, with or without others.
 class GridCommands : public QWidget
 {
 public:

@@ -1,4 +1,4 @@
-#include "host/scripts/grid_commands.h"
+#include "ui/grid_commands.h"
 
 #include "ui/data_grid.h"
 #include "ui/guarded.h"
@@ -19,11 +19,16 @@ QAction *GridCommands::Add(const QString &name, const QString &caption, const st
     action->setShortcut(key);
     action->setShortcutContext(Qt::WidgetShortcut);
     m_grid.addAction(action);
-    connect(action, &QAction::triggered, this, Guarded(run));
+    connect(action, &QAction::triggered, this, Guarded([this, run] {
+                m_grid.EndEditing();
+                m_grid.setFocus(); // a button that turns grey would give the keyboard to its neighbour
+                run();
+            }));
 
     auto *button = new QPushButton(caption);
     button->setObjectName(name);
-    button->setAutoDefault(false);
+    if (!key.isEmpty() && key[0].key() == Qt::Key_Delete) // Tab and Enter must not lead on to what deletes
+        button->setFocusPolicy(Qt::NoFocus);
     connect(button, &QPushButton::clicked, action, &QAction::trigger);
     connect(action, &QAction::changed, button, [action, button] { button->setEnabled(action->isEnabled()); });
     auto *buttons = static_cast<QHBoxLayout *>(layout());
