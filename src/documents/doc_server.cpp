@@ -55,11 +55,11 @@ struct ServedDocuments {
         return std::ranges::any_of(catalogueViews, contains) || std::ranges::any_of(files, isSame) ||
                (IsCatalogueFolderOpen() && contains(catalogueFolder));
     }
-    // There lies what belongs to the reader: a medium can be unpacked among his own files.
+    // There, and in the folder of the project file itself, lies what belongs to the reader: a medium can be unpacked
+    // among his own files.
     bool IsAboveProject(const QString &folder) const
     {
-        return !projectFolder.isEmpty() && PathMap::IsInside(folder, projectFolder) &&
-               !PathMap::IsInside(projectFolder, folder);
+        return !projectFolder.isEmpty() && PathMap::IsInside(folder, projectFolder);
     }
     QString KeyOf(const QString &nativePath)
     {
@@ -73,7 +73,7 @@ private:
     // themselves.
     bool IsCatalogueFolderOpen() const
     {
-        if (catalogueFolder.isEmpty() || catalogueViews.isEmpty())
+        if (catalogueFolder.isEmpty() || catalogueViews.isEmpty() || IsAboveProject(catalogueFolder))
             return false;
         const auto isInIt = [&](const QString &folder) { return PathMap::IsInside(catalogueFolder, folder); };
         if (PathMap::IsInside(projectFolder, catalogueFolder))

@@ -132,6 +132,8 @@ TEST_F(DocServer, PagesReachTheFolderOfTheCatalogueThatTheyLieIn)
         {u"intranet"_s, {u"intranet\\a\\a.htm"_s, u"medium\\doc\\a\\a.htm"_s}, u"intranet/b.png"_s, false},
         {u"medium\\doc"_s, {u"a.htm"_s}, u"a.htm"_s, true}, // unpacked with the medium, beside the reader's own files
         {u"medium\\doc"_s, {u"a.htm"_s}, u"private/key.txt"_s, false},
+        {u"medium\\doc"_s, {u"medium\\a.htm"_s}, u"medium/doc/b.png"_s, false}, // the same without a folder of its own
+        {u"medium"_s, {u"medium\\doc\\a\\a.htm"_s}, u"medium/doc/b.png"_s, false},
     };
     for (const auto &[folder, opened, wanted, served] : cases) {
         ServeDocumentFolder({}, {});
@@ -147,14 +149,14 @@ TEST_F(DocServer, PagesReachTheFolderOfTheCatalogueThatTheyLieIn)
 // A page stays open in the browser, and its scripts with it.
 TEST_F(DocServer, PagesOfAFormerCatalogueGetNothingOfTheNextOne)
 {
-    for (const auto name : {"stranger/a.htm"_L1, "stranger/b.htm"_L1, "own/a.htm"_L1})
+    for (const auto name : {"stranger/doc/a.htm"_L1, "stranger/doc/b.htm"_L1, "own/doc/a.htm"_L1})
         dir.Write(name);
-    ServeDocumentFolder(dir.Path(u"stranger"_s), dir.Path(u"stranger"_s));
-    const QString former = BuildDocServerUrl(dir.Path(u"stranger\\a.htm"_s));
-    ServeDocumentFolder(dir.Path(u"own"_s), dir.Path(u"own"_s));
-    const QString own = BuildDocServerUrl(dir.Path(u"own\\a.htm"_s));
+    ServeDocumentFolder(dir.Path(u"stranger\\doc"_s), dir.Path(u"stranger"_s));
+    const QString former = BuildDocServerUrl(dir.Path(u"stranger\\doc\\a.htm"_s));
+    ServeDocumentFolder(dir.Path(u"own\\doc"_s), dir.Path(u"own"_s));
+    const QString own = BuildDocServerUrl(dir.Path(u"own\\doc\\a.htm"_s));
     EXPECT_TRUE(Ask(own, "GET").startsWith("HTTP/1.1 200"));
-    EXPECT_TRUE(Ask(QString(former).replace("stranger/a"_L1, "own/a"_L1), "GET").startsWith("HTTP/1.1 404"));
+    EXPECT_TRUE(Ask(QString(former).replace("stranger/doc/a"_L1, "own/doc/a"_L1), "GET").startsWith("HTTP/1.1 404"));
     EXPECT_TRUE(Ask(QString(former).replace("/a.htm"_L1, "/b.htm"_L1), "GET").startsWith("HTTP/1.1 200"));
     EXPECT_TRUE(Ask(own, "GET", "Host: 127.0.0.1:%1\r\nOrigin: "_ba + former.left(21).toLatin1() + "\r\n")
                     .startsWith("HTTP/1.1 403"));

@@ -40,11 +40,21 @@ TEST_F(MediaTest, EachKindCanBeTakenElsewhereAndOpened)
 
 TEST_F(MediaTest, PasswordsAndLoginsOfTheAuthorsStayBehind)
 {
-    const QStringList secrets = {u"DATABASE\\SqlServer\\LoginInfo\\Password"_s, u"PELMAR\\Export\\CD\\PasswordEnc"_s,
+    const QStringList secrets = {u"DATABASE\\SqlServer\\LoginInfo\\Password"_s,
+                                 u"PELMAR\\Export\\CD\\PasswordEnc"_s,
                                  u"USER\\Update\\Upload\\Ftp\\Password"_s,
+                                 u"USER\\Update\\Download\\Http\\ProxyPassword"_s,
+                                 u"Custom\\Erp\\Geheim"_s,
                                  u"Plugin\\BrannokStart\\CVKVariants\\Elem0\\LoginInfo\\Password"_s,
                                  u"Variants\\small\\DATABASE\\SqlServer\\LoginInfo\\Password"_s};
     const QString download = u"USER\\Update\\Download\\Http\\Password"_s;
+    const QString proxy = u"USER\\Update\\Download\\Http\\ProxyHost"_s;
+    const QString readable = u"Custom\\Erp\\Kennwort"_s;
+    source.config.WriteString(proxy, u"proxy.author.example"_s);
+    source.config.WriteString(readable, u"geheim"_s);
+    TVakDataBaseDescription description = *source.config.GetDataBaseDescription();
+    description.FindTable(u"MAT"_s)->fields.emplace_back(u"M_KENNWORT"_s);
+    source.config.WriteDataBaseDescription(description);
     source.config.AddVariant(u"small"_s);
     for (const QString &key : secrets + QStringList{download})
         source.config.WriteEncryptedString(key, u"geheim"_s, 1);
@@ -59,8 +69,9 @@ TEST_F(MediaTest, PasswordsAndLoginsOfTheAuthorsStayBehind)
     Medium medium(order.targetFolder);
     EXPECT_TRUE(medium.config.KeyExists(u"Variants\\small"_s));
     EXPECT_FALSE(medium.config.KeyExists(Settings::plantVariantsKey));
-    for (const QString &key : secrets)
+    for (const QString &key : secrets + QStringList{proxy, readable})
         EXPECT_FALSE(medium.config.KeyExists(key)) << key.toStdString();
+    EXPECT_TRUE(medium.config.GetDataBaseDescription()->FindTable(u"MAT"_s)->HasField(u"M_KENNWORT"_s));
     EXPECT_EQ(medium.config.ReadEncryptedString(download), u"geheim"_s);
     EXPECT_EQ(medium.config.ReadEncryptedString(older), u"Geheimnis"_s);
     EXPECT_TRUE(folder.Read(u"medium/Data/TSData.mv.db"_s).startsWith("H2encrypt"));

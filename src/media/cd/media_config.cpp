@@ -74,27 +74,31 @@ void CopyKeyForVariant(TVakConfig &source, TVakConfig &target, const QString &ke
     target.CopyFrom(source, key);
 }
 
-// Authors can read passwords in plain text or have the keys for them. The medium's own database, its index and its
-// viewer need theirs. Nor does it concern the users which plants there are, or where updates are published.
+// A medium has the passwords of this list, which its viewer needs, and no others: everybody who has it can read them.
+// Nor does it concern the users which plants there are, where updates are published, or by which proxy the author
+// reaches the web.
 void RemoveSecrets(TVakConfig &target, const QString &databaseType)
 {
-    QStringList roots = {QString()};
-    for (const QString &variant : target.GetVariants())
-        roots << variantsKey + u'\\' + variant;
-    for (const QString &root : std::as_const(roots)) {
-        const QStringList needed = {ChildKey(root, u"DATABASE\\"_s + databaseType + u'\\'),
-                                    ChildKey(root, Settings::fulltextPasswordKey)};
-        for (const QString &section : {u"DATABASE"_s, u"PELMAR"_s, u"Plugin"_s}) {
-            const QString sectionKey = ChildKey(root, section);
-            for (const QString &path : target.ReadSubKeysRecursive(sectionKey)) {
-                const QString key = sectionKey + u'\\' + path;
-                const bool isPassword = path.section(u'\\', -1).contains("password"_L1, Qt::CaseInsensitive);
-                if (isPassword && std::ranges::none_of(needed, [&](const QString &k) { return key.startsWith(k); }))
-                    target.DeleteKey(key);
-            }
-        }
-        target.DeleteKey(ChildKey(root, u"USER\\Update\\Upload"_s));
-        target.DeleteKey(ChildKey(root, Settings::plantVariantsKey));
+    const QString update = u"USER\\Update\\"_s;
+    const QStringList needed = {u"DATABASE\\"_s + databaseType + u'\\', Settings::fulltextPasswordKey,
+                                u"VIEWER\\XVLViewer\\Security\\"_s, update + "Download\\Http\\Password"_L1,
+                                update + "Download\\Ftp\\Password"_L1};
+    static const QRegularExpression passwordName(u"passwor[dt]|kennwort"_s, QRegularExpression::CaseInsensitiveOption);
+    const auto isSecret = [&](const QString &path) {
+        const QString cipher = target.ReadAttribute(path, u"Version"_s);
+        // A table can have a field of such a name, with settings below it.
+        return cipher == "0"_L1 || cipher == "1"_L1 ||
+               (path.section(u'\\', -1).contains(passwordName) && target.ReadSubKeys(path).isEmpty());
+    };
+    for (const QString &path : target.ReadSubKeysRecursive({})) {
+        const bool isInVariant = path.startsWith(variantsKey + u'\\', Qt::CaseInsensitive);
+        const QString key = isInVariant ? path.section(u'\\', 2) : path;
+        const auto isBelow = [&](const QString &above) { return key.startsWith(above, Qt::CaseInsensitive); };
+        const bool isOfAuthor = key.compare(update + "Upload"_L1, Qt::CaseInsensitive) == 0 ||
+                                key.compare(Settings::plantVariantsKey, Qt::CaseInsensitive) == 0 ||
+                                (isBelow(update) && key.contains("Proxy"_L1, Qt::CaseInsensitive));
+        if (isOfAuthor || (isSecret(path) && std::ranges::none_of(needed, isBelow)))
+            target.DeleteKey(path);
     }
 }
 
