@@ -28,6 +28,7 @@ constexpr qint64 BlockSize = 256 * 1024;
 struct ServedDocuments {
     QMutex mutex;
     QString projectFolder;        // of the catalogue
+    bool isInHome = false;        // the project file lies in the reader's home itself, or above it
     QString catalogueFolder;      // that it names for its documents
     QStringList catalogueViews;   // folders of the documents that were opened since
     QStringList files;            // the documents among them that are served alone
@@ -37,7 +38,7 @@ struct ServedDocuments {
     void Add(const QString &fileName, const QString &key)
     {
         const QMutexLocker lock(&mutex);
-        if (const QString folder = UniExtractFileDir(fileName); IsAboveProject(folder))
+        if (const QString folder = UniExtractFileDir(fileName); IsOfReader(folder))
             files << fileName;
         else if (!folder.isEmpty() && !catalogueViews.contains(folder))
             catalogueViews << folder;
@@ -55,11 +56,11 @@ struct ServedDocuments {
         return std::ranges::any_of(catalogueViews, contains) || std::ranges::any_of(files, isSame) ||
                (IsCatalogueFolderOpen() && contains(catalogueFolder));
     }
-    // There, and in the folder of the project file itself, lies what belongs to the reader: a medium can be unpacked
-    // among his own files.
-    bool IsAboveProject(const QString &folder) const
+    // A medium can be unpacked among its reader's own files: they lie beside the project file and above it. When that
+    // is his home, its folders can have been joined with his.
+    bool IsOfReader(const QString &folder) const
     {
-        return !projectFolder.isEmpty() && PathMap::IsInside(folder, projectFolder);
+        return !projectFolder.isEmpty() && (isInHome || PathMap::IsInside(folder, projectFolder));
     }
     QString KeyOf(const QString &nativePath)
     {
@@ -73,7 +74,7 @@ private:
     // themselves.
     bool IsCatalogueFolderOpen() const
     {
-        if (catalogueFolder.isEmpty() || catalogueViews.isEmpty() || IsAboveProject(catalogueFolder))
+        if (catalogueFolder.isEmpty() || catalogueViews.isEmpty() || IsOfReader(catalogueFolder))
             return false;
         const auto isInIt = [&](const QString &folder) { return PathMap::IsInside(catalogueFolder, folder); };
         if (PathMap::IsInside(projectFolder, catalogueFolder))
@@ -378,6 +379,7 @@ public:
         m_documents = std::make_shared<ServedDocuments>();
         m_documents->catalogueFolder = folder;
         m_documents->projectFolder = projectFolder;
+        m_documents->isInHome = PathMap::IsInside(projectFolder, PathMap::FromNative(QDir::homePath()));
         m_port = 0;
     }
 
@@ -455,7 +457,7 @@ void ServeDocumentFolder(const QString &folder, const QString &projectFolder)
 
 bool IsServedAlone(const QString &fileName)
 {
-    return DocumentServer::Instance().Documents().IsAboveProject(UniExtractFileDir(fileName));
+    return DocumentServer::Instance().Documents().IsOfReader(UniExtractFileDir(fileName));
 }
 
 void PurgeServedDocuments()

@@ -12,10 +12,10 @@
 QString BuildDocServerUrl(const QString &fileName, const QString &key = {});
 
 // To be called when a catalogue is opened, for the folder of its documents. Pages that lie in it get all of it, unless
-// it lies above the folder of the project file. Pages of former catalogues get nothing of this one.
+// it is the folder of the project file or lies above that. Pages of former catalogues get nothing of this one.
 void ServeDocumentFolder(const QString &folder, const QString &projectFolder);
-// Whether a document lies above the folder of the project file: browsers get nothing else from there. A plain one shows
-// its pictures when it is opened as a file.
+// Whether a document lies among what belongs to the reader, as beside the project file or above it: browsers get
+// nothing else from there. A plain one shows its pictures when it is opened as a file.
 bool IsServedAlone(const QString &fileName);
 
 // Removes the deciphered copies, when the documents that were opened are no longer needed.

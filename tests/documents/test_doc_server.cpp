@@ -146,6 +146,23 @@ TEST_F(DocServer, PagesReachTheFolderOfTheCatalogueThatTheyLieIn)
     }
 }
 
+// Then its folders are joined with those that the reader has.
+TEST_F(DocServer, PagesOfAMediumUnpackedIntoTheHomeGetNothingElse)
+{
+    dir.Write(u".ssh/manual.htm"_s);
+    dir.Write(u".ssh/id_rsa"_s);
+    const QByteArray home = qgetenv("HOME");
+    const auto restore = qScopeGuard([&] { qputenv("HOME", home); });
+    for (const bool isHome : {false, true}) {
+        qputenv("HOME", isHome ? QFile::encodeName(dir.Native()) : home);
+        ServeDocumentFolder({}, {});
+        ServeDocumentFolder(dir.Path(u".ssh"_s), dir.Path());
+        const QString page = BuildDocServerUrl(dir.Path(u".ssh\\manual.htm"_s));
+        EXPECT_TRUE(Ask(page, "GET").startsWith("HTTP/1.1 200"));
+        EXPECT_EQ(Ask(QString(page).replace("manual.htm"_L1, "id_rsa"_L1), "GET").startsWith("HTTP/1.1 404"), isHome);
+    }
+}
+
 // A page stays open in the browser, and its scripts with it.
 TEST_F(DocServer, PagesOfAFormerCatalogueGetNothingOfTheNextOne)
 {
