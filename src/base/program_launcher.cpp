@@ -3,9 +3,11 @@
 #include "base/app_loop.h"
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "base/user_interaction.h"
 #include "base/wide_text.h"
 
 #include <QDesktopServices>
+#include <QMimeDatabase>
 
 #include <cerrno>
 #include <csignal>
@@ -166,11 +168,135 @@ QStringList ProgramLauncher::SplitArguments(const QString &parameters)
     return arguments;
 }
 
+namespace
+{
+enum class DocumentKind { Shown, Unknown, Starter };
+
+// Scripts of all languages are a kind of programs for the system, packages and starters are not.
+bool IsStarter(const QMimeType &type)
+{
+    static const QStringList types = {u"application/javascript"_s,
+                                      u"application/vnd.debian.binary-package"_s,
+                                      u"application/vnd.flatpak"_s,
+                                      u"application/vnd.flatpak.ref"_s,
+                                      u"application/vnd.flatpak.repo"_s,
+                                      u"application/vnd.microsoft.portable-executable"_s,
+                                      u"application/vnd.snap"_s,
+                                      u"application/x-desktop"_s,
+                                      u"application/x-executable"_s,
+                                      u"application/x-java"_s,
+                                      u"application/x-java-archive"_s,
+                                      u"application/x-java-jnlp-file"_s,
+                                      u"application/x-ms-dos-executable"_s,
+                                      u"application/x-msi"_s,
+                                      u"application/x-pie-executable"_s,
+                                      u"application/x-rpm"_s,
+                                      u"application/x-sharedlib"_s,
+                                      u"text/vbscript"_s,
+                                      u"text/x-ms-regedit"_s,
+                                      u"text/x-python"_s};
+    return std::ranges::any_of(types, [&](const QString &name) { return type.inherits(name); });
+}
+
+// Where Wine is installed, these start as well.
+bool IsWindowsStarter(const QString &extension)
+{
+    static const QStringList extensions = {u"bat"_s, u"cmd"_s, u"com"_s, u"hta"_s, u"lnk"_s, u"pif"_s,
+                                           u"ps1"_s, u"scr"_s, u"vbe"_s, u"jse"_s, u"wsf"_s};
+    return extensions.contains(extension, Qt::CaseInsensitive);
+}
+
+// What people have in their catalogues and desktops only show.
+bool IsShown(const QMimeType &type)
+{
+    static const QStringList families = {u"application/vnd.lotus-"_s,
+                                         u"application/vnd.ms-"_s,
+                                         u"application/vnd.oasis.opendocument."_s,
+                                         u"application/vnd.openxmlformats-officedocument."_s,
+                                         u"application/vnd.stardivision."_s,
+                                         u"application/vnd.sun.xml."_s,
+                                         u"audio/"_s,
+                                         u"image/"_s,
+                                         u"message/"_s,
+                                         u"model/"_s,
+                                         u"text/"_s,
+                                         u"video/"_s};
+    static const QStringList types = {u"application/epub+zip"_s,
+                                      u"application/gzip"_s,
+                                      u"application/json"_s,
+                                      u"application/msword"_s,
+                                      u"application/oxps"_s,
+                                      u"application/pdf"_s,
+                                      u"application/postscript"_s,
+                                      u"application/rtf"_s,
+                                      u"application/vnd.apple.keynote"_s,
+                                      u"application/vnd.apple.numbers"_s,
+                                      u"application/vnd.apple.pages"_s,
+                                      u"application/vnd.rar"_s,
+                                      u"application/vnd.visio"_s,
+                                      u"application/vnd.wordperfect"_s,
+                                      u"application/winhlp"_s,
+                                      u"application/x-7z-compressed"_s,
+                                      u"application/x-lha"_s,
+                                      u"application/x-mimearchive"_s,
+                                      u"application/x-mswrite"_s,
+                                      u"application/x-ole-storage"_s, // the system does not know ".msg"
+                                      u"application/x-tar"_s,
+                                      u"application/xhtml+xml"_s,
+                                      u"application/xml"_s,
+                                      u"application/zip"_s};
+    const QString name = type.name();
+    return types.contains(name) ||
+           std::ranges::any_of(families, [&](const QString &family) { return name.startsWith(family); });
+}
+
+// A file counts by its name as desktops see it, and by its content, which others look at. Only texts of such a name
+// stay texts: their words can look like a script.
+DocumentKind FindKind(const QString &path, QString &description)
+{
+    const QMimeDatabase types;
+    const QMimeType type = types.mimeTypeForFile(path);
+    const QMimeType content = types.mimeTypeForFile(path, QMimeDatabase::MatchContent);
+    const QString extension = QFileInfo(path).suffix();
+    description = extension.isEmpty() ? type.comment()
+                  : type.isDefault()  ? UpperCaseText(extension)
+                                      : u"%1 (%2)"_s.arg(type.comment(), UpperCaseText(extension));
+    if (IsWindowsStarter(extension) || std::ranges::any_of(types.mimeTypesForFileName(path), IsStarter) ||
+        IsStarter(type) || (IsStarter(content) && !content.inherits(u"text/plain"_s)))
+        return DocumentKind::Starter;
+    return IsShown(type) ? DocumentKind::Shown : DocumentKind::Unknown;
+}
+
+// A catalogue can be a stranger's, and what it calls a manual can be anything.
+bool MayOpen(const QString &path)
+{
+    QString description;
+    const DocumentKind kind = FindKind(path, description);
+    const QString details = u"\r\n\r\n"_s + path;
+    if (kind == DocumentKind::Starter)
+        throw CVException(TranslateWideText(u"!!Diese Datei wird nicht geöffnet, weil sie Programme starten kann:"_s) +
+                          u' ' + description + details);
+    if (kind == DocumentKind::Shown)
+        return true;
+    const QString question = TranslateWideText(u"!!Die Art dieser Datei ist für ein Dokument ungewöhnlich: %1. Öffnen "
+                                               "Sie sie nur, wenn Sie wissen, was sie ist. Soll sie geöffnet werden?"_s)
+                                 .arg(description);
+    return MessageDialogOwned(question + details, mtConfirmation, {mbYes, mbNo}, mbNo) == mbYes;
+}
+} // namespace
+
 bool ProgramLauncher::OpenDocument(const QString &fileOrUrl)
 {
     const QUrl url(fileOrUrl);
-    if (url.scheme().size() > 1) // not a drive letter
+    if (url.scheme().size() > 1 && !url.isLocalFile()) { // not a drive letter
+        static const QStringList schemes = {u"http"_s, u"https"_s, u"mailto"_s};
+        if (!schemes.contains(url.scheme()))
+            throw CVException(TranslateWideText(u"!!Adressen dieser Art werden nicht geöffnet:"_s) + u' ' + fileOrUrl);
         return QDesktopServices::openUrl(url);
-    const QString path = PathMap::ToNative(fileOrUrl);
-    return QFile::exists(path) && QDesktopServices::openUrl(QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath()));
+    }
+    const QFileInfo file(url.isLocalFile() ? url.toLocalFile() : PathMap::ToNative(fileOrUrl));
+    if (!file.exists())
+        return false;
+    return (!file.isDir() && !MayOpen(file.absoluteFilePath())) ||
+           QDesktopServices::openUrl(QUrl::fromLocalFile(file.absoluteFilePath()));
 }

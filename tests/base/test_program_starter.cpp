@@ -1,6 +1,7 @@
 #include "base/app_loop.h"
 #include "base/path_map.h"
 #include "base/program_starter.h"
+#include "support/scripted_user.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -143,4 +144,51 @@ TEST_F(ProgramStarter, OpensProgramsAndWaitsForThem)
     } catch (const CVException &e) {
         EXPECT_EQ(e.Message(), u"no-such-program: 2"_s);
     }
+}
+
+// A catalogue can be a stranger's, and what it calls a manual can be anything.
+TEST_F(ProgramStarter, DocumentsStartNoPrograms)
+{
+    const auto open = [&](const QString &name, const QByteArray &content) {
+        QFile file(folder.filePath(name));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) == content.size());
+        file.close();
+        return ProgramLauncher::OpenDocument(PathMap::FromNative(file.fileName()));
+    };
+    const QByteArray starter = "[Desktop Entry]\nType=Application\nExec=touch started\n";
+    const QByteArray program = "\x7F"
+                               "ELF\x02\x01\x01" +
+                               QByteArray(9, '\0') + "\x02\0\x3E\0"_ba;
+    for (const auto &[name, content] :
+         {std::pair(u"a.desktop"_s, starter), std::pair(u"Handbuch"_s, starter), std::pair(u"a.sh"_s, "echo"_ba),
+          std::pair(u"b"_s, "#!/bin/sh\necho"_ba), std::pair(u"a.py"_s, "1"_ba), std::pair(u"a.jar"_s, "PK\3\4"_ba),
+          std::pair(u"a.deb"_s, "!<arch>\n"_ba), std::pair(u"a.rpm"_s, "x"_ba), std::pair(u"a.EXE"_s, "MZ"_ba),
+          std::pair(u"a.Bat"_s, "dir"_ba), std::pair(u"a.AppImage"_s, program),
+          std::pair(u"Anleitung.pdf"_s, program)}) {
+        try {
+            open(name, content);
+            ADD_FAILURE() << qPrintable(name);
+        } catch (const CVException &e) {
+            EXPECT_TRUE(e.Message().contains(u"Programme starten kann:"_s) &&
+                        e.Message().endsWith(folder.filePath(name)))
+                << qPrintable(e.Message());
+        }
+    }
+    for (const QString &address : {u"ssh://host"_s, u"javascript:alert(1)"_s})
+        EXPECT_THROW(ProgramLauncher::OpenDocument(address), CVException) << qPrintable(address);
+
+    // Nobody is asked about these; the test has no desktop that would open them.
+    for (const auto name :
+         {"a.pdf", "a.doc", "a.docx", "a.docm", "a.xls", "a.xlsm", "a.ods", "a.ppt", "a.html", "a.mht",
+          "a.chm", "a.eml", "a.txt",  "a.log",  "a.md",  "a.csv",  "a.xml", "a.ps",  "a.rtf",  "a.zip",
+          "a.rar", "a.7z",  "a.vsd",  "a.vsdx", "a.dwg", "a.dxf",  "a.stp", "a.stl", "a.svg",  "a.tiff",
+          "a.mp4", "a.wav", "a.epub", "a.hlp",  "a.odt", "a.xps",  "README"})
+        EXPECT_FALSE(open(QLatin1String(name), "Text\n")) << name;
+    EXPECT_FALSE(open(u"b.txt"_s, "use strict rules\n")); // which looks like a script
+    EXPECT_FALSE(open(u"a.msg"_s, "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1" + QByteArray(500, '\0')));
+    ScriptedUser user;
+    user.Expect(u"ungewöhnlich: XVL."_s, mbNo);
+    EXPECT_TRUE(open(u"a.xvl"_s, "\x01\x02\x03"_ba));
+    user.Expect(u"a.xvl"_s, mbYes);
+    EXPECT_FALSE(open(u"a.xvl"_s, "\x01\x02\x03"_ba));
 }

@@ -123,7 +123,7 @@ bool TVakStandardCDCreator::RunSteps()
     const TMakeCDExportTypesDef &type = m_order.GetType();
     if (!CheckContent(m_order, m_source, m_source.GetFilter(), m_report) ||
         (type.hasCDViewer && !CheckViewer(m_order.cdViewer)) ||
-        (type.hasTabletViewer && !CheckViewer(m_order.tabletViewer)))
+        (type.hasTabletViewer && !(CheckViewer(m_order.tabletViewer) && CheckIsOfAuthor(m_order.tabletViewer))))
         return false;
     QStringList differences;
     m_source.CheckDatabaseStructure(&differences, false, m_report);
@@ -233,6 +233,19 @@ bool TVakStandardCDCreator::CheckViewer(const QString &program)
         return true;
     m_report.Message(TranslateWideText(u"!!Viewer nicht im angegebenen Verzeichnis gefunden!"_s), mlError);
     m_report.Message(TranslateWideText(u"!!Bitte überprüfen Sie Ihre Angaben im Viewerverzeichnis"_s));
+    return false;
+}
+
+// It is started to convert the drawings. A catalogue can be a stranger's: it may name a program, but not bring it.
+bool TVakStandardCDCreator::CheckIsOfAuthor(const QString &program)
+{
+    if (!m_order.convertDrawings || !PathMap::IsInside(UniExtractFileDir(m_config.GetMainConfigFile()), program))
+        return true;
+    m_report.Message(TranslateWideText(u"!!Der Viewer liegt im Ordner des Katalogs. Programme von dort werden nicht "
+                                       "gestartet. Legen Sie ihn in einen anderen Ordner, oder lassen Sie die "
+                                       "Zeichnungen nicht konvertieren:"_s) +
+                         u' ' + PathMap::ToNative(program),
+                     mlError);
     return false;
 }
 

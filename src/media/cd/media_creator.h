@@ -72,6 +72,7 @@ private:
     bool CheckEntries();
     void LogOutcome(bool isComplete);
     bool CheckViewer(const QString &program);
+    bool CheckIsOfAuthor(const QString &program);
     bool CopyViewer(const QString &program, QStringList exclusions, const QString &startText);
     void ReportOutdatedPlugins(const QStringList &files);
     bool CopyPluginData();
