@@ -1,12 +1,43 @@
 #include "base/logged_run.h"
 
+#include "base/file_system.h"
+#include "base/file_types.h"
 #include "base/number_date_text.h"
+#include "base/path_map.h"
+#include "base/translation.h"
+
+// Also for a link that leads to one.
+static bool IsLogOrFree(const QString &fileName)
+{
+    const QFileInfo file(PathMap::ToNative(fileName));
+    return (!file.exists() && !file.isSymbolicLink()) ||
+           IsExtInList(QFileInfo(file.canonicalFilePath()).suffix(), {"log"_L1, "txt"_L1, "xml"_L1});
+}
+
+static QString ExplainOtherFile(const QString &fileName)
+{
+    return TranslateWideText(
+               u"!!Diese Datei gibt es schon, und ihr Name endet nicht mit .log, .txt oder .xml. Sie wird "
+               "nicht durch eine Logdatei ersetzt:"_s) +
+           u' ' + PathMap::ToNative(fileName);
+}
+
+QString FindLogProblem(const QString &fileName)
+{
+    if (!IsLogOrFree(fileName))
+        return ExplainOtherFile(fileName);
+    return CanWriteFile(fileName) ? QString() : TranslateWideText(u"!!Logdatei kann nicht erstellt werden"_s);
+}
 
 LoggedRun::LoggedRun(RunReport &report, const RunLog &log, bool timeStamps)
     : m_report(report), m_marksLines(log.marksLines), m_timeStamps(timeStamps)
 {
     if (log.fileName.isEmpty())
         return;
+    if (!log.isOfJob && !IsLogOrFree(log.fileName)) {
+        Message(ExplainOtherFile(log.fileName), mlWarning);
+        return;
+    }
     m_logFile.emplace();
     m_logFile->SetEncodingKind(log.isUnicode ? ekUtf16Le : ekUtf8Bom);
     WriteToLogFile([&] { m_logFile->OpenFile(log.fileName); });

@@ -9,7 +9,12 @@ struct RunLog {
     QString fileName;        // written anew; empty: none
     bool isUnicode = false;  // UTF-16, else UTF-8
     bool marksLines = false; // "[E] " before errors and "[W] " before warnings
+    bool isOfJob = false;    // named by who calls the job, who may replace any file
 };
+
+// Why this cannot be the log that a catalogue's settings name; empty when it can. A catalogue can be a stranger's, so
+// its log replaces only logs.
+QString FindLogProblem(const QString &fileName);
 
 // Stands before the report of a run: counts errors and warnings, and writes all messages to a log file as well.
 class LoggedRun : public RunReport

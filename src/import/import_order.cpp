@@ -12,8 +12,10 @@ void ImportOrder::Check(TVakDbs &, QStringList &problems) const
         if (const QString problem = FindFileProblem(*table, true); !problem.isEmpty())
             problems << problem;
     }
-    if (!log.fileName.isEmpty() && !CanWriteFile(log.fileName))
-        problems << TranslateWideText(u"!!Logdatei kann nicht erstellt werden"_s);
+    if (log.fileName.isEmpty() || (log.isOfJob && CanWriteFile(log.fileName)))
+        return;
+    if (const QString problem = FindLogProblem(log.fileName); !problem.isEmpty())
+        problems << problem;
 }
 
 void RunImport(TVakDbs &database, const ImportOrder &order, RunReport &report, ImportResult &result)

@@ -27,7 +27,7 @@ std::unique_ptr<RunReport> ShowProgress(const QString &title)
 
 bool RunImportJob(ImportOrder &order, const QString &logFile)
 {
-    order.log = {.fileName = PathMap::FromNative(logFile), .isUnicode = true, .marksLines = true};
+    order.log = {.fileName = PathMap::FromNative(logFile), .isUnicode = true, .marksLines = true, .isOfJob = true};
     const ImportResult result = RunImportAlone(GetPlugin().database, order, *ShowProgress(u"!!Import"_s));
     // The program passes the numbers on to whoever called it.
     HostServices &host = HostServices::Current();

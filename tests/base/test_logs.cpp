@@ -1,9 +1,12 @@
 #include "base/file_system.h"
+#include "base/logged_run.h"
 #include "base/logs.h"
 #include "base/path_map.h"
 #include "base/registry.h"
 #include "base/text_files.h"
 #include "support/scripted_user.h"
+#include "support/stored_temp_dir.h"
+#include "support/test_report.h"
 
 #include <gtest/gtest.h>
 
@@ -57,4 +60,26 @@ TEST(Logs, UnhandledFailuresAreKeptWithTheirOrigin)
     ASSERT_GT(message, 0);
     EXPECT_GT(lines.indexOf(u"---"_s), message + 4); // the stack trace between them
     EXPECT_GT(lines.indexOf(u"foreign"_s), message);
+}
+
+// A catalogue names its log itself, and can be a stranger's.
+TEST(Logs, OfACatalogueReplaceOnlyLogs)
+{
+    const StoredTempDir dir;
+    for (const auto name : {"a.LOG"_L1, "a.txt"_L1, "a.xml"_L1, ".profile"_L1, "letter.odt"_L1})
+        dir.Write(name);
+    ASSERT_TRUE(QFile::link(dir.Native(".profile"), dir.Native("link.log")));
+    for (const auto &[name, replaced] :
+         {std::pair("a.LOG"_L1, true), std::pair("a.txt"_L1, true), std::pair("a.xml"_L1, true),
+          std::pair("new.any"_L1, true), std::pair(".profile"_L1, false), std::pair("letter.odt"_L1, false),
+          std::pair("link.log"_L1, false)}) {
+        EXPECT_EQ(FindLogProblem(dir.Path(name)).isEmpty(), replaced) << name.data();
+        TestReport report;
+        LoggedRun(report, {.fileName = dir.Path(name)}, false).Message(u"done"_s);
+        EXPECT_EQ(report.messages.size(), replaced ? 1 : 2) << name.data(); // and the run goes on
+        EXPECT_EQ(dir.Read(name).contains("done"), replaced) << name.data();
+    }
+    TestReport report;
+    LoggedRun(report, {.fileName = dir.Path("letter.odt"), .isOfJob = true}, false).Message(u"done"_s);
+    EXPECT_TRUE(dir.Read("letter.odt").contains("done"));
 }

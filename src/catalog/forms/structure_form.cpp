@@ -300,9 +300,10 @@ bool TFormStructurGenerator::CanStart() const
 
 bool TFormStructurGenerator::CheckPage()
 {
-    if (m_writeLog->isChecked() && !CanWriteFile(m_logFileEdit->GetValue())) {
+    const QString logProblem = m_writeLog->isChecked() ? FindLogProblem(m_logFileEdit->GetValue()) : QString();
+    if (!logProblem.isEmpty()) {
         m_logFileEdit->setFocus();
-        ShowErrorMessage(TranslateText(u"!!Logdatei kann nicht erstellt werden"_s));
+        ShowErrorMessage(logProblem);
         return false;
     }
     const QStringList lost = DescribeLostEntries(GetDbs(), GetOptions());

@@ -110,7 +110,7 @@ bool ExportCDBatch(TVakDbs &source, const QStringList &texts, RunReport &report)
     order.nodes = ReadNodeList(texts.at(1), texts.at(2));
     order.withoutPrices = TextToBool(texts.at(3));
     order.identifier = texts.at(4);
-    order.log = {.fileName = PathMap::FromNative(texts.at(5)), .isUnicode = true, .marksLines = true};
+    order.log = {.fileName = PathMap::FromNative(texts.at(5)), .isUnicode = true, .marksLines = true, .isOfJob = true};
 
     const FilterForMedia filter(source);
     return TBrannokCDCreator(order, source, report).ExportCD();

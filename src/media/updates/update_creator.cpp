@@ -377,7 +377,8 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
     order.reference = PathMap::FromNative(texts.at(0));
     order.filter = umOrgDB; // what the medium leaves out does not come with its updates
     order.medium.nodes = ReadNodeList(texts.at(1), texts.at(2));
-    order.medium.log = {.fileName = PathMap::FromNative(texts.at(4)), .isUnicode = true, .marksLines = true};
+    order.medium.log = {
+        .fileName = PathMap::FromNative(texts.at(4)), .isUnicode = true, .marksLines = true, .isOfJob = true};
     if (!HasStructure(source))
         throw CVException(u"Cannot start CD-Export in struct mode. Probably no struct information is available."_s);
     const QStringList contained = ReadInstalledUpdates(order.reference);

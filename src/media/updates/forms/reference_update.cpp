@@ -1,6 +1,7 @@
 #include "media/updates/forms/reference_update.h"
 
 #include "base/file_system.h"
+#include "base/logged_run.h"
 #include "base/translation.h"
 #include "media/updates/forms/update_manager.h"
 #include "media/updates/update_order.h"
@@ -101,9 +102,10 @@ bool TFormImportUpdateNew::CheckPage()
 {
     if (GetPage() != DestinationPage)
         return true;
-    if (m_withLog->isChecked() && !CanWriteFile(m_logFile->GetValue())) {
+    const QString logProblem = m_withLog->isChecked() ? FindLogProblem(m_logFile->GetValue()) : QString();
+    if (!logProblem.isEmpty()) {
         m_logFile->setFocus();
-        ShowInfoMessage(TranslateWideText(u"!!Logdatei kann nicht erstellt werden"_s));
+        ShowInfoMessage(logProblem);
         return false;
     }
     if (!IsExistingFile(m_projectFile->GetValue())) {

@@ -15,6 +15,7 @@
 #include "ui/wizard_form.h"
 
 #include "base/file_system.h"
+#include "base/logged_run.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
 #include "base/program_launcher.h"
@@ -529,8 +530,9 @@ bool TFormUpdateDlg::CheckSettingsPage()
         edit->setFocus();
         return false;
     };
-    if (m_logBox->isChecked() && !CanWriteFile(m_logFile->GetValue()))
-        return refuse(m_logFile, TranslateText(u"!!Logdatei kann nicht erstellt werden"_s));
+    const QString logProblem = m_logBox->isChecked() ? FindLogProblem(m_logFile->GetValue()) : QString();
+    if (!logProblem.isEmpty())
+        return refuse(m_logFile, logProblem);
     if (!IsExistingFile(m_reference->GetValue()))
         return refuse(m_reference, TranslateText(u"!!Bitte wählen Sie einen gültigen Dateinamen"_s));
     return true;
