@@ -8,6 +8,7 @@
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
+#include "ui/saving.h"
 #include "ui/value_edits.h"
 
 #include "base/translation.h"

@@ -66,9 +66,3 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
     virtual QWidget *GetShownFields() const = 0; // that Enter does not leave
 };
-
-// Where others have changed the same, it asks whose values count, and calls it again with the answer. False when the
-// user cancels: nothing is saved then.
-bool SaveWithOthersChanges(const std::function<void(const EOthersChanges::Answer &answer)> &save);
-// What people should know of something that was saved; nothing without warnings.
-void ShowSaveWarnings(const QStringList &warnings);

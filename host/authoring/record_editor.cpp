@@ -3,6 +3,7 @@
 #include "host/authoring/edit_field_panel.h"
 
 #include "ui/dialog_frame.h"
+#include "ui/saving.h"
 #include "ui/value_edits.h"
 
 #include "base/translation.h"

@@ -47,6 +47,21 @@ TEST_F(ConnectionSettings, ComeBackAsTheyWereSavedAndHidePasswords)
     EXPECT_FALSE(connection.FtpPassive);
 }
 
+TEST_F(ConnectionSettings, KeepWhatSomebodyElseHasEnteredMeanwhile)
+{
+    const TConnectionConfig loaded = Load();
+    TConnectionConfig theirs = loaded;
+    theirs.HttpUrl = u"http://theirs"_s;
+    theirs.FtpFolder = u"theirs"_s;
+    theirs.SaveToConfig(config, root, umDownload);
+    TConnectionConfig mine = loaded;
+    mine.FtpFolder = u"mine"_s;
+    mine.FtpPassive = false;
+    EXPECT_EQ(mine.TakeOthersChanges(loaded, Load(), true), QStringList(u"theirs"_s));
+    EXPECT_EQ(mine.HttpUrl + mine.FtpFolder, u"http://theirsmine"_s);
+    EXPECT_FALSE(mine.FtpPassive);
+}
+
 TEST_F(ConnectionSettings, TurnAddressesOfFoldersIntoFolders)
 {
     const struct {

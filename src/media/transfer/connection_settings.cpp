@@ -1,7 +1,9 @@
 #include "media/transfer/connection_settings.h"
 
+#include "base/merge.h"
 #include "base/path_map.h"
 #include "base/paths.h"
+#include "base/translation.h"
 #include "config/medium_files.h"
 #include "config/user_settings.h"
 
@@ -35,6 +37,15 @@ void ForEachSetting(Connection &connection, Visit visit)
     visit(u"Ftp\\Passive"_s, connection.FtpPassive, true);
     visitProxy(u"Ftp\\"_s, connection.FtpProxy);
     visit(u"File\\Folder"_s, connection.FileFolder, u""_s);
+}
+
+QMap<QString, QVariant> ValuesOf(const TConnectionConfig &connection)
+{
+    QMap<QString, QVariant> values;
+    ForEachSetting(connection, [&](const QString &name, const auto &value, const auto &) {
+        values[name] = QVariant::fromValue(value);
+    });
+    return values;
 }
 
 bool IsPassword(const QString &key)
@@ -136,6 +147,21 @@ void TConnectionConfig::SaveToConfig(TVakConfig &config, const QString &rootKey,
         config.Write(Setting<T>{keys.Of(name)}, value);
     });
     cache.Finish();
+}
+
+QStringList TConnectionConfig::TakeOthersChanges(const TConnectionConfig &loaded, const TConnectionConfig &stored,
+                                                 bool keepMine)
+{
+    QStringList both, lines;
+    const auto merged = MergeChanges(ValuesOf(loaded), ValuesOf(*this), ValuesOf(stored), keepMine, both);
+    ForEachSetting(*this,
+                   [&]<typename T>(const QString &name, T &value, const T &) { value = merged[name].value<T>(); });
+    const auto theirs = ValuesOf(stored);
+    for (const QString &name : std::as_const(both))
+        lines << (IsPassword(name)        ? TranslateWideText(u"!!Passwort"_s)
+                  : name == "Protocol"_L1 ? TranslateWideText(u"!!Protokoll"_s)
+                                          : theirs[name].toString());
+    return lines;
 }
 
 void TConnectionConfig::LoadFromConfigOrUser(TVakConfig &config, const QString &rootKey, TConnectionConfigType kind,

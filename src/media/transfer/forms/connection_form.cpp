@@ -3,6 +3,7 @@
 #include "base/paths.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
+#include "ui/saving.h"
 #include "ui/value_edits.h"
 
 namespace
@@ -44,8 +45,8 @@ TFormConnectionCfg::TFormConnectionCfg(QObject *owner, const QString &caption, c
 
     auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
     buttons->OnClickOk = [this] {
-        SaveSettings();
-        accept();
+        if (SaveSettings())
+            accept();
     };
     const bool isOfUser = !place.userRootKey.isEmpty() || place.rootKey.contains("USER"_L1);
     if (isOfUser && !GetConfig().GetPelmarIstRunning())
@@ -57,8 +58,17 @@ TFormConnectionCfg::TFormConnectionCfg(QObject *owner, const QString &caption, c
         std::visit(
             [&](const auto &setting) {
                 Named(setting.key.section(u'\\', -1), box);
+                // Somebody else may have changed it since.
+                const auto wasChecked = std::make_shared<bool>();
                 m_options.Join(
-                    setting, [box] { return box->isChecked(); }, [box](auto value) { box->setChecked(value > 0); });
+                    setting,
+                    [this, setting, box, wasChecked] {
+                        return box->isChecked() == *wasChecked ? GetConfig().Read(setting) : box->isChecked();
+                    },
+                    [box, wasChecked](auto value) {
+                        *wasChecked = value > 0;
+                        box->setChecked(*wasChecked);
+                    });
             },
             option.setting);
         layout->addWidget(box);
@@ -70,6 +80,7 @@ TFormConnectionCfg::TFormConnectionCfg(QObject *owner, const QString &caption, c
     m_options.Load(GetConfig());
     connect(m_pages, &QTabWidget::currentChanged, this, &TFormConnectionCfg::MarkActivePage);
     LoadSettings();
+    m_loaded = m_connection;
     MarkActivePage();
 }
 
@@ -189,14 +200,22 @@ void TFormConnectionCfg::ShowSettings()
         show();
 }
 
-void TFormConnectionCfg::SaveSettings()
+bool TFormConnectionCfg::SaveSettings()
 {
-    m_options.Store(GetConfig());
     m_connection.Protocol = TCVebCopyProtocol(m_pages->currentIndex());
-    if (m_place.userRootKey.isEmpty())
-        m_connection.SaveToConfig(GetConfig(), m_place.rootKey, m_place.kind);
-    else
+    if (!m_place.userRootKey.isEmpty()) {
+        m_options.Store(GetConfig());
         m_connection.SaveToUser(GetConfig(), m_place.rootKey, m_place.kind, m_place.userRootKey);
+        return true;
+    }
+    return SaveWithOthersChanges([this](const EOthersChanges::Answer &answer) {
+        TConnectionConfig connection = m_connection;
+        TConnectionConfig stored;
+        stored.LoadFromConfig(GetConfig(), m_place.rootKey, m_place.kind);
+        EOthersChanges::RequireAnswer(connection.TakeOthersChanges(m_loaded, stored, answer.keepMine), answer);
+        m_options.Store(GetConfig());
+        connection.SaveToConfig(GetConfig(), m_place.rootKey, m_place.kind);
+    });
 }
 
 void TFormConnectionCfg::Reset()

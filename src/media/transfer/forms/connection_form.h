@@ -43,14 +43,15 @@ private:
 
     void LoadSettings();
     void ShowSettings();
-    void SaveSettings();
+    bool SaveSettings(); // false when the user wants to go on
     // Shows what the catalogue came with.
     void Reset();
     void MarkActivePage();
 
     const ConnectionPlace m_place;
     SettingEdits m_options;
-    TConnectionConfig m_connection;            // always as the controls show it, but for the protocol
+    TConnectionConfig m_connection; // always as the controls show it, but for the protocol
+    TConnectionConfig m_loaded;
     std::vector<std::function<void()>> m_show; // for each control
     QTabWidget *const m_pages;
 };
