@@ -9,6 +9,7 @@
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
+#include "ui/saving.h"
 #include "ui/tool_bars.h"
 
 #include "base/path_map.h"
@@ -383,15 +384,7 @@ void ChapterEditor::SaveFields()
         saved->Update(GetDbs(), &warnings);
         transaction.Commit();
     };
-    bool isSaved = false;
-    try {
-        isSaved = SaveWithOthersChanges(store);
-    } catch (...) {
-        m_entry->LoadByKey(GetDbs(), key);
-        m_fields->ShowRecord(*m_entry);
-        throw;
-    }
-    if (!isSaved)
+    if (!SaveWithOthersChanges(store))
         throw CVException(TranslateText(u"!!Der Eintrag ist noch nicht gespeichert."_s));
     saved->LoadByKey(GetDbs(), saved->GetKeyValues());
     m_fields->ShowRecord(*saved);
@@ -400,6 +393,18 @@ void ChapterEditor::SaveFields()
         m_clip.entry = m_entry->Clone();
     Refresh(m_entry->GetParentChapter());
     ShowSaveWarnings(warnings);
+}
+
+void ChapterEditor::reject()
+{
+    try {
+        SaveFields();
+    } catch (const std::exception &e) { // perhaps somebody else has deleted the entry
+        ReportUnhandled(e);
+        if (!ConfirmLoss(TranslateText(u"!!Sollen die Änderungen verworfen werden?"_s)))
+            return;
+    }
+    TVakForm::reject();
 }
 
 void ChapterEditor::ShowSelected()

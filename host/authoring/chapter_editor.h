@@ -30,11 +30,7 @@ public:
 
     bool HasChanged() const { return m_hasChanged; } // anything in the catalogue
 
-    void reject() override
-    {
-        SaveFields();
-        TVakForm::reject();
-    }
+    void reject() override;
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
