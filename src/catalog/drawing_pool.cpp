@@ -1,6 +1,7 @@
 #include "catalog/drawing_pool.h"
 
 #include "base/file_system.h"
+#include "base/merge.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
 #include "base/translation.h"
@@ -37,6 +38,47 @@ TVakRecord ToRecord(const QStringList &fields, const QStringList &values)
     for (qsizetype i = 0; i < fields.size(); ++i)
         record.SetValue(fields[i], values[i]);
     return record;
+}
+
+// The frame around a hotspot only makes sense as a whole.
+const QStringList PlaceFields = {u"L_KOORD_L"_s, u"L_KOORD_O"_s, u"L_KOORD_R"_s, u"L_KOORD_U"_s};
+const QString PlaceName = u"Place"_s;
+
+// By their numbers, which stay while they are in the list. New ones have none that others know.
+using HotspotRows = QMap<QString, QMap<QString, QString>>;
+HotspotRows RowsByNumber(const std::vector<THotSpot> &hotspots)
+{
+    HotspotRows rows;
+    for (const THotSpot &hotspot : hotspots) {
+        const QString number = hotspot.GetOriginalRecord().ValueOrEmpty(u"L_LFDNR"_s);
+        QMap<QString, QString> &row = rows[number.isEmpty() ? u"New"_s + IntToStr5(int(rows.size())) : number];
+        for (const QString &field : hotspot.GetRecord().Names()) {
+            if (!hotspot.IsKeyField(field) && field != "T_STAMP"_L1 && !PlaceFields.contains(field))
+                row[field] = hotspot.GetRecord().Value(field);
+        }
+        row[PlaceName] = hotspot.GetRecord().GetValues(PlaceFields, false).join(u' ');
+    }
+    return rows;
+}
+
+TVakRecord ToHotspotRecord(QMap<QString, QString> row)
+{
+    const QStringList place = row.take(PlaceName).split(u' ');
+    return ToRecord(row.keys() + PlaceFields, row.values() + place);
+}
+
+// What others have made of one, as MergeChanges names it.
+QString DescribeHotspot(TVakDbs &database, const QString &name, const HotspotRows &loaded, const HotspotRows &stored)
+{
+    const QString text = u"L_TEXT"_s;
+    const QString number = name.section(u'\t', 0, 0);
+    const QString hotspot = u"Hotspot \""_s + loaded[number][text] + u"\": "_s;
+    if (!stored.contains(number))
+        return hotspot + TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s);
+    const QString field = name.contains(u'\t') ? name.section(u'\t', 1) : text;
+    const QString caption = field == PlaceName ? TranslateText(u"!!Position"_s)
+                                               : database.GetConfig().GetFieldDisplayName(u"LINKS"_s, field);
+    return hotspot + caption + u" \""_s + stored[number][field] + u'"';
 }
 
 TVakRecord SheetDrawing(const VersionedKey &image)
@@ -183,24 +225,28 @@ bool THotSpotListe::BuildFromDrawing(const QString &fileName)
     return true;
 }
 
-void THotSpotListe::TakeOthersChanges()
+QStringList THotSpotListe::TakeOthersChanges(bool keepMine)
 {
-    Load();
+    if (!IsModified())
+        return {};
     THotSpotListe stored;
     stored.SetKeys(*m_database, m_storedKey);
     stored.Load();
-    const auto isIn = [](const std::vector<THotSpot> &hotspots, const THotSpot &hotspot) {
-        return std::ranges::any_of(hotspots, [&](const THotSpot &other) {
-            return hotspot.GetOriginalRecord().CompareValues(other.GetOriginalRecord(), {u"L_LFDNR"_s}, true, true);
-        });
-    };
-    std::erase_if(m_hotspots, [&](const THotSpot &hotspot) {
-        return !hotspot.IsModified() && isIn(m_loadedHotspots, hotspot) && !isIn(stored.m_hotspots, hotspot);
-    });
-    for (const THotSpot &hotspot : stored.m_hotspots) {
-        if (!isIn(m_loadedHotspots, hotspot))
-            Add(hotspot);
+    const HotspotRows theirs = RowsByNumber(stored.m_hotspots);
+    QStringList both;
+    const HotspotRows loaded = RowsByNumber(m_loadedHotspots);
+    const HotspotRows merged = MergeChanges(loaded, RowsByNumber(m_hotspots), theirs, keepMine, both);
+    m_hotspots.clear();
+    for (const auto &[number, row] : merged.asKeyValueRange()) {
+        THotSpot hotspot;
+        hotspot.LoadFromRecord(*m_database, ToHotspotRecord(row), false);
+        Add(hotspot);
+        if (IsIntegerText(number))
+            m_hotspots.back().SetLfdNr(number.toInt());
     }
+    for (QString &name : both)
+        name = DescribeHotspot(*m_database, name, loaded, theirs);
+    return both;
 }
 
 void THotSpotListe::Save(QStringList *warnings)
@@ -277,9 +323,7 @@ void TPoolZeichnung::Update(TVakDbsBase &database, QStringList *warnings)
 
 QStringList TPoolZeichnung::TakeOthersChanges(TVakDbsBase &database, bool keepMine)
 {
-    const QStringList both = TVakDatenSatz::TakeOthersChanges(database, keepMine);
-    m_hotspots.TakeOthersChanges();
-    return both;
+    return TVakDatenSatz::TakeOthersChanges(database, keepMine) + m_hotspots.TakeOthersChanges(keepMine);
 }
 
 void TPoolZeichnung::UpdateReferences(TVakDbsBase &database)

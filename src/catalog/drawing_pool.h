@@ -63,9 +63,9 @@ public:
     // Replaces the list by what a file shows; the rows stay until Save.
     bool BuildFromDrawing(const QString &fileName);
     void MakeEmpty();
-    // Before saving: takes along what others have added to the stored ones, and leaves out what they have deleted and
-    // nobody has changed here.
-    void TakeOthersChanges();
+    // Before saving what was changed: goes on from the stored ones. Returns, for people, what others have changed to
+    // something else; there theirs counts, unless keepMine is set.
+    QStringList TakeOthersChanges(bool keepMine);
     void Save(QStringList *warnings);
     void DeleteFromDatabase();
 
