@@ -11,6 +11,8 @@ struct Reference {
     QString type = {};
     // The rows say something of the assembly or part, and go with it.
     bool belongsToIt = false;
+    // A row that has the new number already counts, as from a price list that came before the part got it.
+    bool isReplaced = false;
 
     QStringList Fields() const
     {
@@ -35,7 +37,11 @@ const std::vector<Reference> assemblyReferences = {
 };
 
 const std::vector<Reference> partReferences = {
-    {.table = u"PREISE"_s, .numberField = u"P_MATNR"_s, .versionField = u"P_MVER"_s, .belongsToIt = true},
+    {.table = u"PREISE"_s,
+     .numberField = u"P_MATNR"_s,
+     .versionField = u"P_MVER"_s,
+     .belongsToIt = true,
+     .isReplaced = true},
     {u"NOTIZ"_s, u"N_KVARI"_s, u"N_KVER"_s, u"N_TYP"_s, u"M"_s, true},
     {u"CUSTPROP"_s, u"C_MATNR"_s, u"C_MVER"_s},
     {u"S_CHAIN"_s, u"SC_MATNR"_s, u"SC_MVER"_s},
@@ -63,6 +69,25 @@ const std::vector<Reference> &ReferencesTo(MachineDocument kind)
     return kind == MachineDocument::Chapter ? chapterReferences : schematicReferences;
 }
 
+// One by one: some have their place already. What stays with the former number would belong to the next one that gets
+// it.
+void MoveSingleRows(TVakDbsBase &database, const Reference &reference, const QStringList &primaryKey,
+                    const VersionedKey &from, const VersionedKey &to)
+{
+    TVakRecords rows;
+    database.GetRecordsWithoutBlobs(rows, reference.table, reference.Fields(), reference.Values(from), false);
+    for (const TVakRecord &row : rows) {
+        TVakRecord moved = row;
+        moved.SetKey(reference.numberField, reference.versionField, to);
+        const QStringList former = row.GetValueList(primaryKey);
+        if (!database.RecordExists(reference.table, primaryKey, moved.GetValueList(primaryKey)))
+            database.UpdateRecord(reference.table, primaryKey, former,
+                                  {{reference.numberField, to.number}, {reference.versionField, to.version}}, nullptr);
+        else if (reference.isReplaced)
+            database.DeleteRecordsWithTexts(reference.table, primaryKey, former);
+    }
+}
+
 void MoveReferences(TVakDbsBase &database, const std::vector<Reference> &references, const VersionedKey &from,
                     const VersionedKey &to)
 {
@@ -70,12 +95,12 @@ void MoveReferences(TVakDbsBase &database, const std::vector<Reference> &referen
         if (!database.DbFieldExists(reference.table, reference.numberField))
             continue;
         const QStringList fields = reference.Fields();
-        // Rows with the number in their key may be there already, such as a price list with the part's new number.
-        const bool isInKey = database.GetConfig()
-                                 .GetDataBaseDescription()
-                                 ->GetPrimaryKeyFields(reference.table)
-                                 .contains(reference.numberField);
-        if (!isInKey || !database.RecordExists(reference.table, fields, reference.Values(to)))
+        const QStringList primaryKey =
+            database.GetConfig().GetDataBaseDescription()->GetPrimaryKeyFields(reference.table);
+        if (primaryKey.contains(reference.numberField) &&
+            database.RecordExists(reference.table, fields, reference.Values(to)))
+            MoveSingleRows(database, reference, primaryKey, from, to);
+        else
             database.UpdateRecord(reference.table, fields, reference.Values(from),
                                   {{fields[0], to.number}, {fields[1], to.version}}, nullptr);
     }

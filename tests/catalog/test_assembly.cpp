@@ -209,6 +209,15 @@ TEST_F(Assemblies, DrawingsKeepTheHotspotsOfTwoAuthors)
     for (const TVakRecord &row : rows)
         texts << row.Value(u"L_TEXT"_s);
     EXPECT_EQ(texts.join(u' '), u"30 40 50"_s);
+
+    for (TPoolEntry *copy : {&mine, &others}) {
+        copy->LoadByKey(database, {u"Z"_s, {}});
+        THotSpot &hotspot = copy->GetDrawings()[0].GetHotSpots().GetHotSpot(0);
+        hotspot.SetFieldValue(u"LINKS"_s, u"L_TEXT"_s, copy == &mine ? u"33"_s : u"34"_s);
+    }
+    others.Update(database, nullptr);
+    EXPECT_EQ(mine.GetDrawings()[0].TakeOthersChanges(database), QStringList(u"Hotspot \"30\": Text \"34\""_s));
+    EXPECT_EQ(mine.GetDrawings()[0].GetHotSpots().Count(), 3);
 }
 
 TEST_F(Assemblies, AreNamedAnewWhereverTheCatalogueNamesThem)
@@ -285,6 +294,14 @@ TEST_F(Assemblies, TakePricesAndNotesOfTheirOwnAlongWhenTheyAreDeleted)
     part.Update(database, nullptr);
     EXPECT_TRUE(database.RecordExists(u"PREISE"_s, {u"P_MATNR"_s, u"P_PREIS"_s}, {u"P3"_s, u"2.00"_s}));
     EXPECT_EQ(database.GetTableRecordCount(u"PREISE"_s), 2) << "a price can be there before its part";
+    // A price that the list has for the new number counts. The next part with the former number gets none.
+    database.InsertRecord(u"PREISE"_s, {{u"P_MATNR"_s, u"P3"_s}, {u"P_WKZ"_s, u"USD"_s}, {u"P_PREIS"_s, u"5.00"_s}},
+                          nullptr);
+    part.SetMaterialNumber(u"NEW"_s);
+    part.Update(database, nullptr);
+    EXPECT_FALSE(database.RecordExists(u"PREISE"_s, {u"P_MATNR"_s}, {u"P3"_s}));
+    for (const QString &price : {u"4.00"_s, u"5.00"_s})
+        EXPECT_TRUE(database.RecordExists(u"PREISE"_s, {u"P_MATNR"_s, u"P_PREIS"_s}, {u"NEW"_s, price}));
 }
 
 TEST_F(Assemblies, KeepTheirWaysInUnderTheNumberOfADeletedOne)
