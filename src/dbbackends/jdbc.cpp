@@ -79,6 +79,10 @@ void InitJdbcBindings()
             if (errorCode == 0) // as the driver for SQL Server numbers whatever it finds itself
                 errorCode = JdbcNoAnswer;
         }
+        // Of H2, MariaDB, SQL Server and Oracle. Somebody else may have been quicker by a moment.
+        if (state.startsWith("23"_L1) && QList{23505, 1062, 2601, 2627, 1}.contains(errorCode))
+            e = ECVJNIException(TranslateWideText(u"!!Diese Nummer gibt es inzwischen schon."_s) + u"\r\n("_s +
+                                e.Message() + u')');
         if (e.Message().contains("No space left on device"_L1))
             e = ECVJNIException(TranslateWideText(u"!!Der Datenträger ist voll"_s));
         e.JavaClassName = u"java/sql/SQLException"_s;
