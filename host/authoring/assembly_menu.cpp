@@ -28,25 +28,6 @@ void EditAssembly(Catalogue &catalogue, CatalogueForm &view, const VersionedKey 
         view.ShowChanges(editor.GetAssembly());
 }
 
-void DeleteAssembly(Catalogue &catalogue, CatalogueForm &view, const VersionedKey &assembly)
-{
-    TVakDbs &database = catalogue.Database();
-    TKnotenDaten header;
-    if (!header.LoadAssembly(database, assembly))
-        throw CVException(TranslateText(u"!!Die Baugruppe \"%1\" gibt es nicht."_s).arg(assembly.number));
-    TVakRecords uses; // the header is one of them
-    const int places = database.GetRecords(uses, RowTable, {u"K_SACH"_s, u"K_SVER"_s}, assembly.Values()) - 1;
-    const QString question = TranslateText(u"!!Soll die Baugruppe \"%1\" mit ihrer Stückliste gelöscht werden? Sie "
-                                           "verschwindet auch aus den Stücklisten, in denen sie steht (%2)."_s);
-    if (!ConfirmLoss(question.arg(assembly.number, QString::number(places))))
-        return;
-    DbTransaction transaction(database);
-    header.RequireUnchanged(database);
-    header.Delete(database);
-    transaction.Commit();
-    view.ShowChanges({});
-}
-
 void OpenAssembly(CatalogueForm &view)
 {
     VersionedKey assembly;
@@ -88,7 +69,11 @@ void AddAssemblyMenu(QMenu &menu, Catalogue &catalogue, CatalogueForm &view)
     QAction *create =
         menu.addAction(u"!!&Neue Baugruppe..."_s, &view, Guarded([&] { EditAssembly(catalogue, view, {}); }));
     QAction *remove = add(
-        u"!!Baugruppe &löschen..."_s, [&](const VersionedKey &assembly) { DeleteAssembly(catalogue, view, assembly); },
+        u"!!Baugruppe &löschen..."_s,
+        [&](const VersionedKey &assembly) {
+            if (DeleteAssembly(catalogue.Database(), assembly))
+                view.ShowChanges({});
+        },
         false);
     QAction *removePart = menu.addAction(u"!!Ma&terial löschen..."_s, &view, Guarded([&] { DeletePart(view); }));
     QAction *removeDrawing =

@@ -37,6 +37,8 @@ private:
             << qPrintable(request.message) << "\nshould be: " << qPrintable(expected.text);
         EXPECT_TRUE(expected.answer == mbNone || request.buttons.Contains(expected.answer))
             << "No such button: " << qPrintable(request.message);
+        if (m_user.onAsk)
+            m_user.onAsk();
         return expected.answer;
     }
 

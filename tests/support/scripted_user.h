@@ -19,6 +19,8 @@ public:
     // To the next file or folder that is to be chosen, or text to be entered; nothing cancels.
     void Enter(const std::optional<QString> &text);
 
+    // What happens while a question waits for its answer.
+    std::function<void()> onAsk;
     // Is called when a window would say that somebody or something is waited for. On a busy machine that can happen at
     // any time; only a wait without end fails.
     std::function<void(const QString &message)> onWait;
