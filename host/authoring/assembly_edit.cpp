@@ -8,6 +8,7 @@
 #include "catalog/viewer_start.h"
 #include "db/drawing_variants.h"
 #include "db/edit_fields.h"
+#include "db/renames.h"
 #include "drawings/drawing_import.h"
 
 namespace
@@ -25,19 +26,6 @@ QString FindUsualType(TVakDbs &database)
         type = database.GetFieldValueByIndex(query, 0);
     const auto types = database.GetConfig().GetStuecklistenDescription();
     return type.isEmpty() && types->Count() > 0 ? types->GetDefaultEbene()->levelKey : type;
-}
-
-QSet<VersionedKey> FindAssembliesOfPart(TVakDbs &database, const VersionedKey &part)
-{
-    QSet<VersionedKey> assemblies;
-    TVakRecords rows;
-    if (!part.IsEmpty())
-        database.GetRecords(rows, RowTable, {u"K_MATNR"_s, u"K_MVER"_s}, part.Values());
-    for (const TVakRecord &row : rows) {
-        if (TVakDbs::IsBaugruppenKopf(row))
-            assemblies.insert(row.GetKey(u"K_VARI"_s, u"K_VER"_s));
-    }
-    return assemblies;
 }
 
 QString DescribeKey(TVakDbs &database, const QString &table, const QString &field, const VersionedKey &key)
@@ -107,7 +95,7 @@ QStringList TakeOthersFiles(TVakDbs &database, EditedDrawing &drawing, bool isRe
             if (isOther || isNew)
                 file.TVakDatenSatz::TakeOthersChanges(database, keepMine); // the hotspots belong to the picture
             else
-                file.TakeOthersChanges(database);
+                both += file.TakeOthersChanges(database, keepMine);
             if (isNew)
                 newFiles[files.size()] = newFile->second;
         }
@@ -128,8 +116,6 @@ AssemblyEdit::AssemblyEdit(TVakDbs &database, const VersionedKey &assembly) : m_
     } else if (!m_node.Load(database, assembly))
         throw CVException(TranslateText(u"!!Die Baugruppe \"%1\" gibt es nicht."_s).arg(assembly.number));
     m_node.GetPartsList().Count(); // reads it, before somebody else gives it another number
-    m_loadedPart = m_node.GetHeader().GetMaterial();
-    m_sameParts = FindAssembliesOfPart(database, m_loadedPart.GetKey());
     // The rest follows a new key when it is saved, not with every letter.
     m_node.GetHeader().OnKeyChanged = {};
 }
@@ -186,8 +172,6 @@ const PoolDrawing &AssemblyEdit::GetContent(EditedDrawing &drawing)
     PoolDrawing &content = drawing.contents[drawing.file];
     if (isFirst && drawing.HasFile())
         content = ReadStoredFile(m_database, drawing.GetFile());
-    if (drawing.storedFile.isEmpty() && !drawing.newFiles.contains(drawing.file))
-        drawing.storedFile = content.file;
     return content;
 }
 
@@ -228,8 +212,6 @@ void AssemblyEdit::ReplaceFile(EditedDrawing &drawing, const QString &fileName)
     ReadFileToString(prepared, content.file);
     if (!drawing.HasFile())
         drawing.entry.GetDrawings().emplace_back().InitEmpty(m_database);
-    else
-        GetContent(drawing); // by which it is known
     drawing.GetFile().GetHotSpots().BuildFromDrawing(fileName);
     drawing.newFiles[drawing.file] = fileName;
     drawing.contents[drawing.file] = content;
@@ -248,7 +230,7 @@ void AssemblyEdit::ExchangeSheets(int index, int other)
 {
     TKnotenZeichnungen &sheets = m_node.GetSheets();
     for (const int sheet : {index, other})
-        GetContent(GetDrawing(sheets.GetDrawing(sheet))); // by which it is known
+        GetDrawing(sheets.GetDrawing(sheet));
     sheets.Exchange(index, other);
     const QString field = m_node.GetSheetField();
     const auto numberOf = [&](int sheet) { return sheets.GetDrawing(sheet).GetRecord().Value(u"I_BLATT"_s); };
@@ -316,38 +298,18 @@ bool AssemblyEdit::CanRenameDocuments()
             CanMoveMachineDocument(m_database, MachineDocument::Schematics, former, m_node.GetKey()));
 }
 
-// Empty when it was deleted. A new assembly may have its part; only the same one has some of its entries.
-VersionedKey AssemblyEdit::FindNumberOfOthers(bool &isSame)
-{
-    TMaterial part = m_loadedPart;
-    part.TakeOthersChanges(m_database); // such as another number
-    const QSet<VersionedKey> renamed = FindAssembliesOfPart(m_database, part.GetKey()) - m_sameParts;
-    if (renamed.size() != 1)
-        return {};
-    TVakRecords rows;
-    m_database.GetRecords(rows, RowTable, {u"K_VARI"_s, u"K_VER"_s}, renamed.begin()->Values());
-    for (int i = 0; !isSame && i < m_node.GetPartsList().Count(); ++i) {
-        const TVakRecord &entry = m_node.GetPartsList().GetEntry(i).GetOriginalRecord();
-        isSame = std::ranges::any_of(rows, [&](const TVakRecord &row) {
-            return row.SameValues(entry, {u"K_VARI"_s, u"K_VER"_s, u"K_SEQNR"_s}, true);
-        });
-    }
-    return *renamed.begin();
-}
-
 // Somebody else has given the assembly another number since it was loaded. It gets the former one again, so that all
 // that was changed here finds its place, and is saved with the new one. Returns that for people when both have renamed
-// it, or when it may be another assembly.
+// it.
 QStringList AssemblyEdit::TakeNumberOfOthers(TKatalogKnoten &node, bool keepMine, VersionedKey &renamed)
 {
     const VersionedKey loaded = node.GetHeader().GetSavedKey();
     if (IsNew() || IsRoot() || m_database.BaugruppeExists(loaded))
         return {};
-    bool isSame = false;
-    const VersionedKey found = FindNumberOfOthers(isSame);
-    if (found.IsEmpty() || (!isSame && keepMine))
+    const QStringList found = FollowRename(m_database, node.GetHeader());
+    if (found.isEmpty())
         return {}; // saving tells that it is gone
-    renamed = found;
+    renamed = {found[0], found[1]};
     TKatalogKnoten stored;
     stored.Load(m_database, renamed);
     stored.Rename(loaded);
@@ -355,26 +317,7 @@ QStringList AssemblyEdit::TakeNumberOfOthers(TKatalogKnoten &node, bool keepMine
     const bool hasOther = node.GetKey() != loaded && node.GetKey() != renamed;
     if (!hasOther || !keepMine)
         node.Rename(renamed);
-    return hasOther || !isSame ? QStringList(DescribeKey(m_database, RowTable, u"K_VARI"_s, renamed)) : QStringList();
-}
-
-// Empty when it was deleted. Another drawing may have its sheet; only the same one has its picture.
-VersionedKey AssemblyEdit::FindNumberOfOthers(const EditedDrawing &drawing) const
-{
-    TVakRecords sheets;
-    if (!drawing.storedFile.isEmpty())
-        m_database.GetRecords(sheets, u"IMAGES"_s, {u"I_TIFFNAME"_s, u"I_VER"_s},
-                              m_node.GetHeader().GetSavedKey().Values());
-    for (const TVakRecord &sheet : sheets) {
-        const VersionedKey key = sheet.GetKey(u"I_IMAGES"_s, u"I_PVER"_s);
-        TPoolEntry stored;
-        if (!m_drawings.contains(key) && stored.LoadByKey(m_database, key.Values()) &&
-            std::ranges::any_of(stored.GetDrawings(), [&](const TPoolZeichnung &file) {
-                return ReadStoredFile(m_database, file).file == drawing.storedFile;
-            }))
-            return key;
-    }
-    return {};
+    return hasOther ? QStringList(DescribeKey(m_database, RowTable, u"K_VARI"_s, renamed)) : QStringList();
 }
 
 // The same for a drawing.
@@ -383,7 +326,8 @@ QStringList AssemblyEdit::TakeNumberOfOthers(EditedDrawing &drawing, bool keepMi
     const QStringList keyFields = {u"PE_IMAGES"_s, u"PE_VER"_s};
     const VersionedKey loaded = drawing.entry.GetSavedKey();
     const bool isStored = m_database.RecordExists(u"POOLENTRY"_s, keyFields, loaded.Values());
-    const VersionedKey renamed = isStored ? VersionedKey() : FindNumberOfOthers(drawing);
+    const QStringList found = isStored ? QStringList() : FollowRename(m_database, drawing.entry);
+    const VersionedKey renamed(found.value(0), found.value(1));
     const bool isRenamed = !renamed.IsEmpty();
     if (!isRenamed && !IsModified(drawing))
         return {};

@@ -11,7 +11,6 @@ struct EditedDrawing {
     size_t file = 0;                        // of the entry's files the one that is shown
     std::map<size_t, QString> newFiles;     // to be stored in place of the old ones
     std::map<size_t, PoolDrawing> contents; // read when they are asked for
-    QByteArray storedFile;                  // that was shown first: somebody else may give the drawing another number
 
     TPoolZeichnung &GetFile() { return entry.GetDrawings().at(file); }
     bool HasFile() { return file < entry.GetDrawings().size(); }
@@ -65,8 +64,6 @@ private:
     VersionedKey FindFreeDrawing(const QString &fileName);
     static bool IsModified(EditedDrawing &drawing);
     void SaveDrawing(EditedDrawing &drawing, QStringList &messages);
-    VersionedKey FindNumberOfOthers(bool &isSame);
-    VersionedKey FindNumberOfOthers(const EditedDrawing &drawing) const;
     QStringList TakeNumberOfOthers(TKatalogKnoten &node, bool keepMine, VersionedKey &renamed);
     QStringList TakeNumberOfOthers(EditedDrawing &drawing, bool keepMine);
     void RequireDrawings(TKnotenZeichnungen &sheets) const;
@@ -75,8 +72,6 @@ private:
     TKatalogKnoten m_node;
     QString m_followedNumber; // that the part has got from a new assembly
     TMaterial m_newPart;      // as it was entered, while one is shown that exists
-    TMaterial m_loadedPart;
-    QSet<VersionedKey> m_sameParts; // assemblies that were this part when it was loaded
     int m_refusedEntry = -1;
     std::map<VersionedKey, EditedDrawing> m_drawings; // by the keys in the sheets; those of the entries may be new
 };

@@ -16,6 +16,7 @@
 #include "catalog/document_parser.h"
 #include "db/api_records.h"
 #include "db/edit_bracket.h"
+#include "db/renames.h"
 #include "db/table_xml.h"
 
 namespace
@@ -123,6 +124,7 @@ public:
             CopyDocuments(m_database, ExportedDocuments(m_folder), m_database.GetConfig().GetPdfPath(), report, false);
         if (report.Cancelled())
             return false;
+        ForgetAllRenames(m_database); // of rows that are no longer there
         // Also when the export has brought indexes: they are of another state.
         if ((m_tables.contains(u"KATALOG"_s) || m_tables.contains(u"MAT"_s)) &&
             IsSearchIndexAutoInvalidate(m_database.GetConfig()))
@@ -243,6 +245,9 @@ bool ExportTables(TVakDbs &database, const QString &folder, RunReport &report, Q
     for (const TVakDataBaseTable &table : *description) {
         TExportTableToXMLClass writer(database, folder);
         writer.BlobSubFolders = true;
+        writer.OnFilterRecord = [](const QString &name, const TVakRecord &row, bool &accept) {
+            accept = name != "KEYVALUE"_L1 || !IsRenameTrace(row);
+        };
         if (database.TableExists(table.name) && !writer.ExportTable(table.name, {}, &warnings, report))
             return false;
     }

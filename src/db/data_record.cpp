@@ -3,6 +3,7 @@
 #include "base/translation.h"
 #include "db/edit_bracket.h"
 #include "db/model/partslist_columns.h"
+#include "db/renames.h"
 
 namespace
 {
@@ -41,35 +42,6 @@ QStringList MergeTexts(TVakMultiSprache &stored, const TVakMultiSprache &mine, c
             both << language;
     }
     return both;
-}
-
-// The row to which somebody else has given another key since it was loaded. It is known by a text of its own, a
-// document by its file.
-bool FindRenamedRow(TVakDbsBase &database, const QString &table, const TVakRecord &loaded, TVakRecord &row)
-{
-    const auto description = database.GetConfig().GetDataBaseDescription();
-    for (int i = 0; i < loaded.FieldCount(); ++i) {
-        const QString &field = loaded.Names().at(i);
-        const QString &textNr = loaded.Values().at(i);
-        if (textNr.isEmpty() || !description->IsMultiLanguageField(table, field))
-            continue;
-        // Texts with an id have several owners; those of a deleted row are gone.
-        TVakMultiSprache texts;
-        database.ReadMultiSprache(texts, table + u'.' + field, textNr);
-        TVakRecords rows;
-        if (texts.AllTextsEmpty() || !texts.GetTextId().isEmpty() ||
-            database.GetRecords(rows, table, {field}, {textNr}) != 1)
-            continue;
-        row = rows.GetRecord(0);
-        return true;
-    }
-    const QStringList documentFields = {u"D_SPRACH"_s, u"D_FILE"_s};
-    TVakRecords rows;
-    if (loaded.ValueOrEmpty(u"D_FILE"_s).isEmpty() ||
-        database.GetRecords(rows, table, documentFields, loaded.GetValueList(documentFields)) != 1)
-        return false;
-    row = rows.GetRecord(0);
-    return true;
 }
 } // namespace
 
@@ -566,13 +538,13 @@ QStringList TVakDatenSatz::TakeOthersChanges(TVakDbsBase &database, bool keepMin
     QStringList keyValues = Original().keyValues;
     HoldRows(database, m_table, m_keyFields, keyValues);
     TVakRecord row;
-    if (!database.RecordExists(m_table, m_keyFields, keyValues) &&
-        FindRenamedRow(database, m_table, Original().record, row)) {
-        keyValues = row.GetValueList(m_keyFields);
+    if (!database.GetRecord(row, m_table, m_keyFields, keyValues)) {
+        keyValues = FollowRename(database, *this);
+        if (keyValues.isEmpty())
+            RequireSameRow(database, nullptr);
         HoldRows(database, m_table, m_keyFields, keyValues);
+        database.GetRecord(row, m_table, m_keyFields, keyValues);
     }
-    if (!database.GetRecord(row, m_table, m_keyFields, keyValues))
-        RequireSameRow(database, nullptr);
     return TakeOverRow(database, row, keepMine);
 }
 
@@ -674,6 +646,13 @@ void TVakDatenSatz::Insert(TVakDbsBase &database, QStringList *warnings)
         *warnings += added;
 }
 
+// By which people know it: other rows only follow an assembly, a part, a drawing or a document.
+bool TVakDatenSatz::HasNumber() const
+{
+    return (m_table == katalog && IsKeyField(u"K_SACH"_s)) ||
+           QStringList{mat, u"POOLENTRY"_s, u"DOKU"_s}.contains(m_table);
+}
+
 void TVakDatenSatz::UpdateRow(TVakDbsBase &database, QStringList *warnings, bool forced)
 {
     CheckPrimaryKeyFields();
@@ -706,6 +685,8 @@ void TVakDatenSatz::UpdateRow(TVakDbsBase &database, QStringList *warnings, bool
         throw CVException(TranslateWideText(u"!!Der Datensatz wurde inzwischen gelöscht"_s));
     if (forced || keyChanged)
         UpdateReferences(database);
+    if (keyChanged && HasNumber())
+        NoteRename(database, m_table, original.keyValues, newKey);
     transaction.Commit();
 
     TakeOverAsSaved(database, textNumbers);
@@ -728,6 +709,8 @@ void TVakDatenSatz::Delete(TVakDbsBase &database)
         DeleteMatRecord(database, m_keyFields, keyValues);
     else
         database.DeleteRecordWithTexts(m_table, m_keyFields, keyValues);
+    if (HasNumber())
+        ForgetRename(database, m_table, keyValues);
     transaction.Commit();
 }
 

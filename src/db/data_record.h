@@ -230,6 +230,7 @@ private:
     // A field with its value. A text without language is named by its number.
     QString DescribeValue(TVakDbsBase &database, const QString &name, const QString &value,
                           const QString &textLanguage = {}) const;
+    bool HasNumber() const;
     void UpdateRow(TVakDbsBase &database, QStringList *warnings, bool forced);
     // Returns the fields with their text numbers.
     TVakRecord StoreTexts(TVakDbsBase &database, bool asNew, QStringList *warnings) const;

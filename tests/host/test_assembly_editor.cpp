@@ -1,6 +1,8 @@
 #include "host/authoring/assembly_edit.h"
+#include "host/authoring/record_deletion.h"
 #include "host/run_program.h"
 #include "support/catalogue/test_catalogue.h"
+#include "support/scripted_user.h"
 
 #include "base/path_map.h"
 
@@ -289,7 +291,7 @@ TEST(AssemblyEditor, LeavesTheDrawingThatHasTakenThePlaceOfADeletedOne)
     EXPECT_TRUE(catalogue.database.RecordExists(RowTable, {u"K_VARI"_s, u"K_MENGE"_s}, {u"HY-110"_s, u"8"_s}));
 }
 
-TEST(AssemblyEditor, AsksBeforeANewAssemblyGetsWhatWasTypedIntoADeletedOne)
+TEST(AssemblyEditor, KeepsWhatWasTypedIntoADeletedAssemblyFromANewOneWithItsPart)
 {
     SampleCatalogue catalogue;
     AssemblyEdit mine(catalogue.database, {u"HY-110"_s});
@@ -303,15 +305,7 @@ TEST(AssemblyEditor, AsksBeforeANewAssemblyGetsWhatWasTypedIntoADeletedOne)
     others.TakePart();
     QStringList messages;
     others.Save(messages, {});
-
-    EOthersChanges::Answer answer{.keepMine = true};
-    try {
-        mine.Save(messages, {});
-    } catch (const EOthersChanges &e) {
-        answer.lines = e.Lines;
-    }
-    EXPECT_EQ(answer.lines, QStringList(u"Baugruppe \"HY-119\""_s));
-    EXPECT_THROW(mine.Save(messages, {.othersChanges = answer}), CVException);
+    EXPECT_THROW(mine.Save(messages, {}), CVException);
     EXPECT_TRUE(catalogue.database.BaugruppeExists({u"HY-119"_s}));
 }
 
@@ -409,4 +403,59 @@ TEST(AssemblyEditor, KeepsEntriesOnTheirDrawingsWhileOthersMoveOrDeleteSheets)
     mine.Save(messages, {.othersChanges = answer});
     EXPECT_EQ(drawingOf(catalogue.database, 0), QString()) << "it has lost its drawing, and gets no other one";
     EXPECT_EQ(drawingOf(catalogue.database, mine.GetNode().GetPartsList().Count() - 1), u"MO-2"_s);
+}
+
+TEST(AssemblyEditor, FollowsAnotherNumberAlsoWhenThePartTellsNothing)
+{
+    for (const bool hasOtherPart : {false, true}) {
+        SampleCatalogue catalogue;
+        AssemblyEdit mine(catalogue.database, {u"HY-110"_s});
+        mine.GetNode().GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_MENGE"_s, u"8"_s);
+        QStringList messages;
+        const auto save = [&](const VersionedKey &assembly, const QString &number, const QString &part) {
+            AssemblyEdit others(catalogue.database, assembly);
+            others.GetNode().GetHeader().SetKVari(number);
+            others.GetNode().GetHeader().GetRecord().SetValue(u"K_MATNR"_s, part);
+            others.TakePart();
+            others.Save(messages, {});
+        };
+        save({u"HY-110"_s}, u"HY-119"_s, hasOtherPart ? u"1010500"_s : u"HY-110"_s);
+        save({}, u"HY-110V"_s, u"HY-110"_s);
+        EXPECT_EQ(mine.Save(messages, {}), (VersionedKey{u"HY-119"_s}));
+    }
+}
+
+TEST(AssemblyEditor, KeepsWhatWasTypedIntoADeletedPartFromOneThatHadItsNumberBefore)
+{
+    SampleCatalogue catalogue;
+    TMaterial renamed, part, deleted;
+    renamed.LoadByKey(catalogue.database, {u"1010500"_s, {}});
+    part = renamed;
+    renamed.SetMaterialNumber(u"1010555"_s);
+    renamed.Update(catalogue.database, nullptr);
+    part.Insert(catalogue.database, nullptr);
+    for (TMaterial *copy : {&part, &deleted})
+        copy->LoadByKey(catalogue.database, {u"1010500"_s, {}});
+    deleted.Delete(catalogue.database);
+    part.SetFieldValue(PartTable, u"M_GEWICHT"_s, u"9"_s);
+    EXPECT_THROW(part.TakeOthersChanges(catalogue.database), CVException);
+}
+
+TEST(AssemblyEditor, DeletesOnlyWhatTheAuthorHasSeen)
+{
+    SampleCatalogue catalogue;
+    const VersionedKey assembly{u"HY-110"_s};
+    ScriptedUser user;
+    user.onAsk = [&] {
+        AssemblyEdit others(catalogue.database, assembly);
+        others.GetNode().GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_MENGE"_s, u"8"_s);
+        QStringList messages;
+        others.Save(messages, {});
+    };
+    user.Expect(u"HY-110"_s, mbYes);
+    EXPECT_THROW(DeleteAssembly(catalogue.database, assembly), CVException);
+    user.onAsk = {};
+    user.Expect(u"HY-110"_s, mbYes);
+    EXPECT_TRUE(DeleteAssembly(catalogue.database, assembly));
+    EXPECT_FALSE(catalogue.database.BaugruppeExists(assembly));
 }

@@ -1,0 +1,77 @@
+#include "db/renames.h"
+
+#include "base/ciphers.h"
+#include "db/data_record.h"
+
+#include <QUrl>
+
+namespace
+{
+const QString keyValues = u"KEYVALUE"_s;
+const QString keyField = u"KV_KEY"_s;
+const QString mark = u"Renamed"_s;
+
+// The table holds 50 letters each, so a long key takes several rows. The last one has room left.
+constexpr qsizetype rowLength = 50;
+
+QString TraceOf(const QString &table, const QStringList &key, int part)
+{
+    const QByteArray former = (table + u'\t' + key.join(u'\t')).toUtf8();
+    return mark + QString::number(part) + QString::fromLatin1(Sha1Digest(former).toHex());
+}
+
+// The next key; empty when there is no trace, or only one from before the row was written that people had open: it
+// belongs to another row with that key.
+QStringList ReadTrace(TVakDbsBase &database, const QString &table, const QStringList &key, const QString &rowStamp)
+{
+    QString text;
+    for (int part = 0; text.size() == part * rowLength; ++part) {
+        TVakRecord row;
+        if (!database.GetRecord(row, keyValues, {keyField}, {TraceOf(table, key, part)}) ||
+            row.ValueOrEmpty(u"T_STAMP"_s) < rowStamp)
+            return {};
+        text += row.ValueOrEmpty(u"KV_VALUE"_s);
+    }
+    return QUrl::fromPercentEncoding(text.toLatin1()).split(u'\t');
+}
+} // namespace
+
+void NoteRename(TVakDbsBase &database, const QString &table, const QStringList &from, const QStringList &to)
+{
+    ForgetRename(database, table, to);
+    const QString text = QString::fromLatin1(QUrl::toPercentEncoding(to.join(u'\t')));
+    for (int part = 0; part * rowLength <= text.size(); ++part)
+        database.WriteKeyValue(TraceOf(table, from, part), text.mid(part * rowLength, rowLength));
+}
+
+void ForgetRename(TVakDbsBase &database, const QString &table, const QStringList &key)
+{
+    if (database.TableExists(keyValues))
+        database.DeleteRecords(keyValues, {keyField}, {TraceOf(table, key, 0)});
+}
+
+QStringList FollowRename(TVakDbsBase &database, const TVakDatenSatz &row)
+{
+    if (!database.TableExists(keyValues))
+        return {};
+    const TVakRecord &loaded = row.GetOriginalRecord();
+    QStringList found;
+    for (QStringList key = loaded.GetValueList(row.GetKeyFields()); !key.isEmpty();) {
+        key = ReadTrace(database, row.GetTableName(), key, loaded.ValueOrEmpty(u"T_STAMP"_s));
+        if (!key.isEmpty())
+            found = key;
+    }
+    return !found.isEmpty() && database.RecordExists(row.GetTableName(), row.GetKeyFields(), found) ? found
+                                                                                                    : QStringList();
+}
+
+bool IsRenameTrace(const TVakRecord &row)
+{
+    return row.ValueOrEmpty(keyField).startsWith(mark);
+}
+
+void ForgetAllRenames(TVakDbsBase &database)
+{
+    if (database.TableExists(keyValues))
+        database.DeleteRecordsLike(keyValues, {keyField}, {mark + u'%'});
+}
