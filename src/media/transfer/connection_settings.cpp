@@ -140,7 +140,9 @@ void TConnectionConfig::SaveToConfig(TVakConfig &config, const QString &rootKey,
     ForEachSetting(*this, [&]<typename T>(const QString &name, const T &value, const T &) {
         if constexpr (std::is_same_v<T, QString>) {
             if (IsPassword(name)) {
-                config.WriteEncryptedString(keys.Of(name), value);
+                // One from another computer cannot be read here, but there.
+                if (value != config.ReadEncryptedString(keys.Of(name)))
+                    config.WriteEncryptedString(keys.Of(name), value);
                 return;
             }
         }

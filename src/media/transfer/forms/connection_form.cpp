@@ -211,10 +211,12 @@ bool TFormConnectionCfg::SaveSettings()
     return SaveWithOthersChanges([this](const EOthersChanges::Answer &answer) {
         TConnectionConfig connection = m_connection;
         TConnectionConfig stored;
+        ConfigCache cache(GetConfig()); // reads what others have saved just now
         stored.LoadFromConfig(GetConfig(), m_place.rootKey, m_place.kind);
         EOthersChanges::RequireAnswer(connection.TakeOthersChanges(m_loaded, stored, answer.keepMine), answer);
         m_options.Store(GetConfig());
         connection.SaveToConfig(GetConfig(), m_place.rootKey, m_place.kind);
+        cache.Finish();
     });
 }
 
