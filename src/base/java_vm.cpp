@@ -58,11 +58,16 @@ void JavaVm::Start(const QStringList &jars, const QStringList &options)
     // The filter: nothing here stores Java objects, and those in a stranger's file could run anything. Oracle's driver
     // keeps its tables of characters so.
     // The log: Java's own. One that is installed by chance would complain that nobody has set it up.
+    // The home: Java's is that of the account, whatever HOME says.
+    // The last two: else each start leaves files in the common temporary folder.
     QByteArrayList texts = {"-Xrs",
                             "-Xss8m",
                             "-Djava.awt.headless=true",
                             "-Djdk.serialFilter=oracle.sql.converter.*;oracle.i18n.text.converter.*;!*",
                             "-Dorg.apache.commons.logging.Log=org.apache.commons.logging.impl.Jdk14Logger",
+                            "-Duser.home=" + QFile::encodeName(QDir::homePath()),
+                            "-XX:+DisableAttachMechanism",
+                            "-XX:-UsePerfData",
                             "-Xmx" + QByteArray::number(GetJavaMaxHeapMB()) + "m",
                             "-Djava.class.path=" + QFile::encodeName(jars.join(u':'))};
     for (const QString &option : options)

@@ -37,7 +37,8 @@ void TBrannokStructurCreator::HierarchyBuilt()
     if (!m_hasMachines)
         AddWarnings(
             {TranslateText(u"!!Keine Baugruppe hat einen Stücklistentyp, der für Maschinen gewählt ist: Die Ordner "
-                           "führen nirgends hin."_s)});
+                           "führen nirgends hin."_s) +
+             " ("_L1 + GetEngineLevels().join(", "_L1) + u')'});
 }
 
 // People type the series and the serial number, ZR10 and 345. That leads to the assembly ZR.10, where the structure has

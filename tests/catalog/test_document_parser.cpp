@@ -32,7 +32,7 @@ struct DocumentParsers : testing::Test {
     void ReplaceOffice(const QByteArray &script)
     {
         dir.Write(u"bin/soffice"_s, "#!/bin/sh\n" + script);
-        QFile::setPermissions(dir.Native(u"bin/soffice"_s), QFile::ReadOwner | QFile::ExeOwner);
+        QFile::setPermissions(dir.Native(u"bin/soffice"_s), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
         qputenv("PATH", QFile::encodeName(dir.Native(u"bin"_s)) + ":" + path);
     }
     ~DocumentParsers() override { qputenv("PATH", path); }

@@ -39,7 +39,7 @@ TEST(Cgm, ReadsWhatOtherProgramsWrite)
         size_t shapes;
     } drawings[] = {{"gnuplot.cgm", 65}, {"plotutils.cgm", 10}};
     for (const auto &[name, shapes] : drawings) {
-        QFile file(SOURCE_DIR "/tests/drawings/data/"_L1 + QLatin1StringView(name));
+        QFile file(QStringLiteral(SOURCE_DIR "/tests/drawings/data/") + QLatin1StringView(name));
         ASSERT_TRUE(file.open(QIODevice::ReadOnly));
         const CgmDrawing drawing = ReadCgm(file.readAll());
         EXPECT_EQ(drawing.shapes.size(), shapes) << name;

@@ -9,7 +9,7 @@
 
 namespace
 {
-const QString Sample = PathMap::FromNative(SOURCE_DIR "/sample/drawings/HLK.xv3"_L1);
+const QString Sample = PathMap::FromNative(QStringLiteral(SOURCE_DIR "/sample/drawings/HLK.xv3"));
 
 void AddHotspotsAsLinks(TCVImageView &view)
 {

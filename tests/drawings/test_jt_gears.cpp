@@ -12,7 +12,7 @@
 
 namespace
 {
-const QString Cab = PathMap::FromNative(SOURCE_DIR "/sample/drawings/KA-100.jt"_L1);
+const QString Cab = PathMap::FromNative(QStringLiteral(SOURCE_DIR "/sample/drawings/KA-100.jt"));
 
 QStringList ReadTexts(TCVImageView &view)
 {

@@ -23,7 +23,7 @@ protected:
     }
     void LoadSample()
     {
-        QFile file(SOURCE_DIR "/sample/drawings/HLK.xv3"_L1);
+        QFile file(QStringLiteral(SOURCE_DIR "/sample/drawings/HLK.xv3"));
         ASSERT_TRUE(file.open(QIODevice::ReadOnly));
         Load(file.readAll());
         ASSERT_TRUE(player.IsLoaded());

@@ -8,7 +8,7 @@
 
 namespace
 {
-const QString LiftArm = PathMap::FromNative(SOURCE_DIR "/sample/drawings/HU-100.smg"_L1);
+const QString LiftArm = PathMap::FromNative(QStringLiteral(SOURCE_DIR "/sample/drawings/HU-100.smg"));
 } // namespace
 
 TEST(Via3DGear, LinksNameAPartOrTheWayToIt)

@@ -53,7 +53,7 @@ TEST(AssemblyEditor, TakesDrawingsAlongWhenTheirNumbersChange)
     const QString script =
         openEngine +
         u"select Pages Drawings\nset PE_IMAGES LEFT\nclick ImportSheet\n"
-        "set fileNameEdit %1/../sample/drawings/FA-200.png\nkey Return\nset PE_IMAGES NEW\n"
+        "set fileNameEdit \"%1/../sample/drawings/FA-200.png\"\nkey Return\nset PE_IMAGES NEW\n"
         "click AddHotspot\ntype 4\nkey Return\nselect Pages Assembly\nset K_VARI MO-101\nclick btnOk\nclick btnYes\n"
         "sql select I_BLATT, I_IMAGES from IMAGES where I_TIFFNAME='MO-101' order by I_BLATT\n"
         "sql select L_TEXT from LINKS where L_IMAGES='NEW'\n"
@@ -82,7 +82,8 @@ TEST(AssemblyEditor, NewHotspotsTakeThePlaceOfTheirNumberOrAnObjectOfTheModel)
 {
     const QTemporaryDir data;
     const QString script =
-        u"import-drawing %1/../tests/drawings/data/graphviz.svg MO-2\n"_s.arg(QStringLiteral(BUILD_DIR)) + openEngine +
+        u"import-drawing \"%1/../tests/drawings/data/graphviz.svg\" MO-2\n"_s.arg(QStringLiteral(BUILD_DIR)) +
+        openEngine +
         u"select Pages Drawings\nselect SheetList MO-2\nclick AddHotspot\ntype 12\nkey Return\nclick btnOk\n"
         "select Structure ALL \"Agricultural machines\" \"Yard loader HL 25\" \"Parts catalogue\"\n"
         "trigger Edit \"Edit assembly...\"\nselect Pages Drawings\nselect Hotspots 4\nclick DeleteHotspots\n"
@@ -115,7 +116,7 @@ TEST(AssemblyEditor, LeavesDrawingsThatCanBeDeletedOnceNothingShowsThem)
                            "select Grid LEFT\nclick btnOk\n"_s;
     const QString script =
         openEngine +
-        u"select Pages Drawings\nclick ImportSheet\nset fileNameEdit %1/../sample/drawings/FA-200.png\nkey Return\n"
+        u"select Pages Drawings\nclick ImportSheet\nset fileNameEdit \"%1/../sample/drawings/FA-200.png\"\nkey Return\n"
         "set PE_IMAGES LEFT\nclick btnOk\n"_s.arg(QStringLiteral(BUILD_DIR)) +
         remove +
         u"get LabelContent\nclick btnOk\ntrigger Edit \"Edit assembly...\"\nselect Pages Drawings\n"
@@ -130,8 +131,8 @@ TEST(AssemblyEditor, GivesANewAssemblyAPartAndRefusesTheNumberOfAnotherDrawing)
     const QTemporaryDir data;
     const QString file = QStringLiteral(BUILD_DIR "/../sample/drawings/FA-200.png");
     const QString script =
-        u"import-drawing %1 TAKEN\ntrigger Edit \"New assembly...\"\nset K_VARI NEW\nset K_MATNR \"\"\n"
-        "select Pages Drawings\nclick ImportSheet\nset fileNameEdit %1\nkey Return\n"
+        u"import-drawing \"%1\" TAKEN\ntrigger Edit \"New assembly...\"\nset K_VARI NEW\nset K_MATNR \"\"\n"
+        "select Pages Drawings\nclick ImportSheet\nset fileNameEdit \"%1\"\nkey Return\n"
         "set PE_IMAGES TAKEN\nclick btnOk\nget LabelInstruction\nclick btnOk\n"
         "set PE_IMAGES FREE\nclick btnOk\n"
         "sql select M_MATNR from MAT where M_MATNR in ('', 'NEW')\n"
