@@ -161,9 +161,10 @@ public:
     bool CheckAbort() { return m_report->Cancelled(); }
     void SetProgress(const QString &text, int position, int count);
     void SetStatusText(const QString &text); // shown at once
-    // Where nothing may be lost: told of each text that is cut. Those that grow with their text and stand at the start
-    // of a list then take whole pages, and the list waits for them.
-    std::function<void(const QString &object)> OnTextCut;
+    // Where nothing may be lost, as on orders: texts that grow and stand at the start of a list take whole pages, and
+    // the list waits for them.
+    bool KeepsWholeTexts = false;
+    QStringList CutTexts;    // then the kinds of those that have no room all the same
     int ContinuedTexts = 0;  // how many parts were printed, which tells whether anything got further
     int UnfinishedTexts = 0; // that go on on the next page
 

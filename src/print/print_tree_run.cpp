@@ -522,8 +522,8 @@ bool TPrintBand::IsWanted()
     case TPrintPropertyBandDataControl::WithData:
         return ownData.State == PrintDataState::HasData;
     case TPrintPropertyBandDataControl::AtListStart:
-        // Where nothing may be lost: the list may find room only on the next page, which this would take again.
-        return pageData.AtListStart && (!GetDataObject()->OnTextCut || !WasPrintedBefore());
+        // With whole texts the list may find room only on the next page, which this would take again.
+        return pageData.AtListStart && (!GetDataObject()->KeepsWholeTexts || !WasPrintedBefore());
     case TPrintPropertyBandDataControl::AtListEnd:
         return pageData.AllDone;
     }

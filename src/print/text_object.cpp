@@ -393,7 +393,7 @@ QString TPrintDataTextObject::TakeFittingText(const QString &text, double &room)
     const bool goesOn = HasRest();
     data.UnfinishedTexts -= goesOn;
     m_rest.clear();
-    if (!data.OnTextCut || text.isEmpty())
+    if (!data.KeepsWholeTexts || text.isEmpty())
         return text;
     const double halfLine = GetHeightOf(u"X"_s) / 2; // a box can be a little lower than its line
     if (GetHeightOf(text) < room + halfLine) {
@@ -404,7 +404,7 @@ QString TPrintDataTextObject::TakeFittingText(const QString &text, double &room)
     const bool canGoOn =
         Pos->Position.AutoHeight && band && band->BandDataControl->Value == TPrintPropertyBandDataControl::AtListStart;
     if (!canGoOn) {
-        data.OnTextCut(TranslateText(GetTypeCaption()));
+        data.CutTexts << TranslateText(GetTypeCaption());
         return text;
     }
     band->UseWholePage();
@@ -414,7 +414,7 @@ QString TPrintDataTextObject::TakeFittingText(const QString &text, double &room)
     if (length == 0 && hasAllRoom)
         length = GetFittingLength(text, room, QTextBoundaryFinder::Grapheme);
     if (length == 0 && hasAllRoom) {
-        data.OnTextCut(TranslateText(GetTypeCaption()));
+        data.CutTexts << TranslateText(GetTypeCaption());
         return text;
     }
     data.ContinuedTexts += length > 0;

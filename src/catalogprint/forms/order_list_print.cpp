@@ -96,15 +96,14 @@ void PrintOrderList(TVakForm &owner, const QString &orderKey, bool asOrder, cons
     TCVVPEngine engine;
     engine.SetTitle(TranslateText(asOrder ? u"!!Bestellung"_s : u"!!Angebot"_s) + u' ' +
                     (number.isEmpty() ? orderKey : number));
-    QStringList cutTexts;
-    data.OnTextCut = [&](const QString &object) { cutTexts << object; };
+    data.KeepsWholeTexts = true;
     const bool printed = LayOutPages(*layout, data, engine);
     if (data.GetOrderType() < 0)
         throw CVException(TranslateText(u"!!Es gibt keine solche Bestellung."_s));
-    cutTexts.removeDuplicates();
-    if (printed && !cutTexts.isEmpty())
+    data.CutTexts.removeDuplicates();
+    if (printed && !data.CutTexts.isEmpty())
         MessageDialogWithLines(
-            TranslateText(u"!!Diese Texte haben im Layout nicht genug Platz und sind abgeschnitten."_s), cutTexts,
+            TranslateText(u"!!Diese Texte haben im Layout nicht genug Platz und sind abgeschnitten."_s), data.CutTexts,
             mtWarning, {mbOK}, mbOK);
     if (printed)
         engine.Preview(true);
