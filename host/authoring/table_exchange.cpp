@@ -18,6 +18,7 @@
 #include "db/edit_bracket.h"
 #include "db/renames.h"
 #include "db/table_xml.h"
+#include "import/price_import.h"
 
 namespace
 {
@@ -129,6 +130,8 @@ public:
         if ((m_tables.contains(u"KATALOG"_s) || m_tables.contains(u"MAT"_s)) &&
             IsSearchIndexAutoInvalidate(m_database.GetConfig()))
             InvalidateSearchIndexes(m_database);
+        if (m_tables.contains(u"PREISE"_s))
+            NotePriceTime(m_database);
         transaction.Commit();
         messages << report.Take();
         m_library.Call(HostCallback::DatabaseChanged);

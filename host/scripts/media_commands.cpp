@@ -4,12 +4,10 @@
 
 #include "base/path_map.h"
 #include "media/cd/media_creator.h"
-#include "media/updates/contained_updates.h"
 #include "print/viewer_print_configs.h"
 
 QList<ScriptCommand> MediaCommands(Catalogue &catalogue)
 {
-    InstallContainedUpdates();
     const auto createMedium = [&catalogue](const QStringList &arguments) {
         const int exportType = ExportTypeByName(arguments[0]);
         if (ExportTypes()[exportType].name != arguments[0])

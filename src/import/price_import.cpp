@@ -1,13 +1,19 @@
 #include "import/price_import.h"
 
 #include "base/number_date_text.h"
+#include "base/path_map.h"
 #include "base/translation.h"
+#include "config/medium_identity.h"
 #include "config/program_settings.h"
 #include "db/plugin_filter.h"
+
+#include <QFileInfo>
 
 namespace
 {
 const QString priceTable = u"PREISE"_s;
+const QString stampMark = u"$$$"_s;          // of the row that tells the day on which prices were imported
+const QString priceTimeKey = u"PriceTime"_s; // that day, and the time
 const QString numberColumn = u"MaterialNr"_s;
 const QString versionColumn = u"MaterialVer"_s;
 const QString orderNumberColumn = u"Preis BestNr"_s;
@@ -107,6 +113,7 @@ bool PriceImport::Execute()
     if (!m_options.mayBeEmpty && !m_run.RequireRows(rows))
         return false;
     WritePriceImportStamp(m_database);
+    NotePriceTime(m_database, m_prices.files);
 
     ConfigCache cache(config);
     m_countries.SaveToConfig(config);
@@ -348,13 +355,48 @@ void CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report)
         order.Import(run);
 }
 
+// A list is known by the time of its file, which copies keep.
+static QString PriceListKey(const QString &file)
+{
+    return u"PriceList "_s + ContentTime::Of(QFileInfo(PathMap::ToNative(file)).lastModified()).left(15);
+}
+
+static QString ReadPriceDay(TVakDbs &database)
+{
+    TVakRecord stamp;
+    database.GetRecord(stamp, priceTable, {u"P_MATNR"_s, u"P_WKZ"_s}, {stampMark, stampMark});
+    return stamp.ValueOrEmpty(u"P_IDKEY"_s);
+}
+
+void NotePriceTime(TVakDbs &database, const QStringList &files)
+{
+    const QString now = ContentTime::Now();
+    for (const QString &file : files)
+        database.WriteKeyValue(PriceListKey(file), now);
+    database.WriteKeyValue(priceTimeKey, ReadPriceDay(database) + u' ' + now);
+}
+
+QString ReadPriceTime(TVakDbs &database)
+{
+    if (!HasCountries(database))
+        return ContentTime::Now();
+    const QString day = ReadPriceDay(database);
+    const QString noted = database.ReadKeyValue(priceTimeKey);
+    return noted.section(u' ', 0, 0) == day ? noted.section(u' ', 1) : day + u'~';
+}
+
+QString ReadPriceListTime(TVakDbs &database, const QString &file)
+{
+    return database.ReadKeyValue(PriceListKey(file));
+}
+
 void WritePriceImportStamp(TVakDbs &database)
 {
-    const QString mark = u"$$$"_s;
     if (!HasCountries(database))
         return; // the field for the day is missing
-    database.DeleteRecords(priceTable, {u"P_MATNR"_s, u"P_MVER"_s, u"P_WKZ"_s}, {mark, {}, mark});
-    TVakRecord stamp = {{u"P_MATNR"_s, mark}, {u"P_MVER"_s, {}}, {u"P_WKZ"_s, mark}, {u"P_IDKEY"_s, NowStamp(false)}};
+    database.DeleteRecords(priceTable, {u"P_MATNR"_s, u"P_MVER"_s, u"P_WKZ"_s}, {stampMark, {}, stampMark});
+    TVakRecord stamp = {
+        {u"P_MATNR"_s, stampMark}, {u"P_MVER"_s, {}}, {u"P_WKZ"_s, stampMark}, {u"P_IDKEY"_s, NowStamp(false)}};
     if (HasSchematics(database))
         stamp.SetValue(u"P_EORDERNO"_s, {});
     database.InsertRecord(priceTable, stamp, nullptr);

@@ -113,3 +113,10 @@ void CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report)
 
 // Marks the day of the last import by a row that belongs to no part.
 void WritePriceImportStamp(TVakDbs &database);
+
+// When prices last came into a catalogue, see ContentTime: by price lists, or with whole tables.
+void NotePriceTime(TVakDbs &database, const QStringList &files = {});
+// Empty: never. Catalogues of before version 3.1 do not tell it; theirs count as new.
+QString ReadPriceTime(TVakDbs &database);
+// When this list came into the catalogue; empty when it did not.
+QString ReadPriceListTime(TVakDbs &database, const QString &file);

@@ -15,8 +15,6 @@ const auto getLastError = lucene.Static<QString>("getLastError", "()Ljava/lang/S
 const auto writeInit = lucene.Static<jint>(
     "writeIndexInit", "(ILjava/lang/String;Ljava/lang/Object;Ljava/lang/String;Ljava/lang/String;Z)I");
 const auto writeIsLocked = lucene.Static<bool>("writeIndexIsLocked", "(Ljava/lang/String;)Z");
-const auto writeAddTextFiles = lucene.Static<bool>(
-    "writeIndexAddTextFiles", "(Ljava/lang/String;[Ljava/lang/String;[Ljava/lang/String;Ljava/lang/String;)Z");
 const auto writeAddTextFile = lucene.Static<jobject>(
     "writeIndexAddTextFile", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;JLjava/lang/String;"
                              "Ljava/lang/String;)Lorg/apache/lucene/document/Document;");
@@ -33,6 +31,7 @@ const auto readFindKeys = lucene.Static<QStringList>(
 const auto readGetContent =
     lucene.Static<QString>("readIndexGetContent", "(Ljava/lang/String;Ljava/lang/String;)Ljava/lang/String;");
 const auto readGetModified = lucene.Static<jlong>("readIndexGetModified", "(Ljava/lang/String;Ljava/lang/String;)J");
+const auto readGetSource = lucene.Static<jlong>("readIndexGetSource", "(Ljava/lang/String;Ljava/lang/String;)J");
 const auto readGetContexts = lucene.Static<QStringList>(
     "readIndexGetContexts", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;"
                             "Ljava/lang/String;III)[Ljava/lang/String;");
@@ -118,14 +117,28 @@ bool TCVLuceneBase::CanAdd(qint64 length)
     return m_writeCount > 0 && length <= maxLength;
 }
 
-bool TCVLuceneBase::AddTextFiles(const QString &key, const QString &fileName)
+static QString SourceText(TDateTime time)
 {
-    return CanAdd(QueryFileSize(fileName)) && AddFile(key, fileName);
+    return time == 0 ? u""_s : QString::number(DateTimeToMillis(time));
 }
 
-bool TCVLuceneBase::AddTextFile(const QString &key, const QString &content, TDateTime modified)
+bool TCVLuceneBase::AddTextFiles(const QString &key, const QString &fileName, TDateTime source)
 {
-    return CanAdd(content.size()) && AddText(key, content, DateTimeToMillis(modified));
+    QByteArray text;
+    TDateTime modified = 0;
+    if (!CanAdd(QueryFileSize(fileName)))
+        return false;
+    if (!GetFileWriteTime(fileName, modified)) {
+        m_error = GetExceptionTextW(EFOpenError(fileName, ENOENT));
+        return false;
+    }
+    ReadFileToString(fileName, text);
+    return AddText(key, QString::fromUtf8(text), DateTimeToMillis(modified), SourceText(source));
+}
+
+bool TCVLuceneBase::AddTextFile(const QString &key, const QString &content, TDateTime modified, TDateTime source)
+{
+    return CanAdd(content.size()) && AddText(key, content, DateTimeToMillis(modified), SourceText(source));
 }
 
 bool TCVLuceneBase::IsLocked()
@@ -174,16 +187,9 @@ void TCVLucene::CancelWriter()
     writeRollback.Call(m_id);
 }
 
-bool TCVLucene::AddFile(const QString &key, const QString &fileName)
+bool TCVLucene::AddText(const QString &key, const QString &content, qint64 modified, const QString &source)
 {
-    const bool added =
-        writeAddTextFiles.Call(m_id, QStringList{PathMap::ToNative(fileName)}, QStringList{key}, u"UTF8"_s);
-    return Check(!added) == 0;
-}
-
-bool TCVLucene::AddText(const QString &key, const QString &content, qint64 modified)
-{
-    const bool added(writeAddTextFile.Call(m_id, key, content, modified, QString(), QString()));
+    const bool added(writeAddTextFile.Call(m_id, key, content, modified, source, QString()));
     return Check(!added) == 0;
 }
 
@@ -235,6 +241,13 @@ TDateTime TCVLucene::GetModified(const QString &key)
 {
     const Reading reading(*this);
     const qint64 millis = reading ? readGetModified.Call(m_id, key) : -1;
+    return millis < 0 ? 0 : MillisToDateTime(millis);
+}
+
+TDateTime TCVLucene::GetSourceTime(const QString &key)
+{
+    const Reading reading(*this);
+    const qint64 millis = reading ? readGetSource.Call(m_id, key) : -1;
     return millis < 0 ? 0 : MillisToDateTime(millis);
 }
 

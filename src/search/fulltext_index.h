@@ -3,8 +3,9 @@
 #include "base/java_bridge.h"
 #include "catalog/document_record.h"
 
-// The full-text index of a catalogue's documents: a folder with the text of each document, its key and the time of that
-// text. It is a Lucene index, written and read by the Java class "de.corvane.util.lucene.Lucene".
+// The full-text index of a catalogue's documents: a folder with the text of each document, its key and the times of
+// that text and of the document from which it was read. It is a Lucene index, written and read by the Java class
+// "de.corvane.util.lucene.Lucene".
 //
 //     TCVLucene index(folder, password);
 //     if (index.WriteOpen(!IndexExists(folder)) == 0) {
@@ -53,9 +54,10 @@ public:
     virtual bool IsWriting() const { return m_writeCount > 0; }
     // Takes back what was written since the index was opened, also for the opens around this one.
     void WriteCancel();
-    // A text in UTF-8, with the time of its file. False unless the index is open for writing and took it.
-    bool AddTextFiles(const QString &key, const QString &fileName);
-    bool AddTextFile(const QString &key, const QString &content, TDateTime modified);
+    // A text in UTF-8, with the time of its file. False unless the index is open for writing and took it. source: the
+    // time of the document, if that is known.
+    bool AddTextFiles(const QString &key, const QString &fileName, TDateTime source = 0);
+    bool AddTextFile(const QString &key, const QString &content, TDateTime modified, TDateTime source = 0);
     // Why the last of these, or of those below, has failed.
     const QString &GetLastError() const { return m_error; }
 
@@ -63,8 +65,7 @@ protected:
     virtual int OpenWriter(bool create) = 0;
     virtual int CloseWriter() = 0;
     virtual void CancelWriter() = 0;
-    virtual bool AddFile(const QString &key, const QString &fileName) = 0;
-    virtual bool AddText(const QString &key, const QString &content, qint64 modified) = 0;
+    virtual bool AddText(const QString &key, const QString &content, qint64 modified, const QString &source) = 0;
 
     // Whether another program writes the index. A lock that was left over by one that was killed is taken away.
     bool IsLocked();
@@ -115,8 +116,9 @@ public:
     // Whether nobody has written the index since then.
     bool IsCurrent();
 
-    QString GetContent(const QString &key);    // null when there is no such document, or it cannot be read
-    TDateTime GetModified(const QString &key); // 0 when there is no such document
+    QString GetContent(const QString &key);      // null when there is no such document, or it cannot be read
+    TDateTime GetModified(const QString &key);   // 0 when there is no such document
+    TDateTime GetSourceTime(const QString &key); // likewise, or it was not noted
     bool RemoveDocument(const QString &key);
 
     // The keys of the documents in whose text a search finds something, the best first. People can use * and ?, + and -
@@ -130,8 +132,7 @@ private:
     int OpenWriter(bool create) override;
     int CloseWriter() override;
     void CancelWriter() override;
-    bool AddFile(const QString &key, const QString &fileName) override;
-    bool AddText(const QString &key, const QString &content, qint64 modified) override;
+    bool AddText(const QString &key, const QString &content, qint64 modified, const QString &source) override;
     int Check(int result);
 
     int m_readCount = 0;

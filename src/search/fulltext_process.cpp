@@ -102,15 +102,7 @@ void TCVLuceneExtWorker::CancelWriter()
     ProgramLauncher::Close(*m_process, 0);
 }
 
-bool TCVLuceneExtWorker::AddFile(const QString &key, const QString &fileName)
-{
-    QByteArray text;
-    ReadFileToString(fileName, text);
-    const qint64 modified = QFileInfo(PathMap::ToNative(fileName)).lastModified().toSecsSinceEpoch() * 1000;
-    return AddText(key, QString::fromUtf8(text), modified);
-}
-
-bool TCVLuceneExtWorker::AddText(const QString &key, const QString &content, qint64 modified)
+bool TCVLuceneExtWorker::AddText(const QString &key, const QString &content, qint64 modified, const QString &source)
 {
     return !key.contains(u'\n') && Send({u"writeIndexAddTextFile"_s,
                                          m_id,
@@ -118,7 +110,7 @@ bool TCVLuceneExtWorker::AddText(const QString &key, const QString &content, qin
                                          QString::number(content.size()),
                                          content,
                                          QString::number(modified),
-                                         {},
+                                         source,
                                          {}});
 }
 

@@ -18,8 +18,7 @@ private:
     int OpenWriter(bool create) override;
     int CloseWriter() override;
     void CancelWriter() override;
-    bool AddFile(const QString &key, const QString &fileName) override;
-    bool AddText(const QString &key, const QString &content, qint64 modified) override;
+    bool AddText(const QString &key, const QString &content, qint64 modified, const QString &source) override;
 
     bool IsRunning() const;
     bool Send(const QStringList &fields);

@@ -19,11 +19,12 @@ struct Document {
     LocalizedKey key;
     QString file;
     bool isExcluded = false;
+    TDateTime changed = 0; // the file
 };
 
 // What an index needs to be up to date.
 struct Changes {
-    std::vector<const Document *> due;
+    std::vector<Document> due;
     QStringList outdated; // entries to be removed
 };
 
@@ -33,6 +34,13 @@ Document ReadDocument(TVakDbs &database, const TVakRecord &row)
     return {.key = {row.Value(u"D_SPRACH"_s), row.GetKey(u"D_NR"_s, u"D_VER"_s)},
             .file = database.ExpandDokuFileName(row.Value(u"D_FILE"_s)),
             .isExcluded = mark && mark.GetAsBoolean()};
+}
+
+// An older file can have taken the place of the one that was read.
+bool IsOtherFile(TCVLucene &index, const QString &key, TDateTime changed)
+{
+    const TDateTime source = index.GetSourceTime(key);
+    return source != 0 && DateTimeToMillis(source) != DateTimeToMillis(changed);
 }
 
 // Without an index every document is due. With removeOthers the entries of all others go.
@@ -45,17 +53,20 @@ Changes Compare(TVakDbs &database, TCVLucene *index, const std::vector<Document>
     for (const Document &document : documents) {
         const QString key = MakeDocumentKey(document.key);
         others.remove(key);
+        TCVLucene *known = index;
         TDateTime indexed = index ? index->GetModified(key) : 0;
         if (document.isExcluded) {
             if (indexed != 0)
                 changes.outdated << key;
             continue;
         }
-        if (reference)
-            indexed = std::max(indexed, reference->GetModified(key));
-        TDateTime changed = 0;
-        if (DocumentNeedsUpdate(database, document.file, indexed, changed))
-            changes.due.push_back(&document);
+        if (reference && indexed == 0) {
+            known = reference;
+            indexed = reference->GetModified(key);
+        }
+        Document due = document;
+        if (DocumentNeedsUpdate(database, document.file, indexed, due.changed) || IsOtherFile(*known, key, due.changed))
+            changes.due.push_back(due);
     }
     changes.outdated += others.values();
     return changes;
@@ -66,12 +77,13 @@ std::optional<int> AddDue(TVakDbs &database, TCVLuceneBase &writer, Changes &cha
 {
     int added = 0;
     bool isFromWeb = false;
+    TDateTime changed = 0;
     const auto add = [&](const QString &key, const QString &textFile, QString &error) {
         const bool hasText = QueryFileSize(textFile) > 0;
         if (!hasText && isFromWeb) // there is no network: what was read before is still good
             return true;
         // Without any text it stays due: the program that reads it may have been missing.
-        const bool isAdded = hasText ? writer.AddTextFiles(key, textFile) : writer.AddTextFile(key, u""_s, 0);
+        const bool isAdded = hasText ? writer.AddTextFiles(key, textFile, changed) : writer.AddTextFile(key, u""_s, 0);
         if (!isAdded)
             error = writer.GetLastError();
         added += isAdded && hasText;
@@ -81,9 +93,10 @@ std::optional<int> AddDue(TVakDbs &database, TCVLuceneBase &writer, Changes &cha
     QElapsedTimer sinceSaved;
     sinceSaved.start();
     for (qsizetype i = 0; i < qsizetype(changes.due.size()) && !report.Cancelled() && writer.IsWriting(); ++i) {
-        const Document &document = *changes.due[i];
+        const Document &document = changes.due[i];
         report.Position(i, [&] { return UniExtractFileName(document.file); });
         isFromWeb = IsHttpUrl(document.file);
+        changed = document.changed;
         if (!AddDocumentToIndex(database, document.key, add, {}, report))
             changes.outdated << MakeDocumentKey(document.key);
         if (sinceSaved.hasExpired(saveIntervalMs)) {

@@ -61,7 +61,7 @@ bool ReplaceIndex(const QString &folder, const QString &by, const QString &old)
 bool CopyDocument(TCVLuceneBase &writer, TCVLucene &reader, const QString &key, RunReport &report)
 {
     const QString content = reader.GetContent(key);
-    if (!content.isNull() && writer.AddTextFile(key, content, reader.GetModified(key)))
+    if (!content.isNull() && writer.AddTextFile(key, content, reader.GetModified(key), reader.GetSourceTime(key)))
         return true;
     report.Message(WideFormatText(TranslateText(u"!!Fehler beim hinzufügen Dokument \"%s\""_s), {key}), mlError);
     return Fail(report, content.isNull() ? static_cast<TCVLuceneBase &>(reader) : writer);

@@ -41,7 +41,11 @@ TEST_F(MediaWizard, MakesWhatTheAutomationCommandMakes)
     TestReport report;
     EXPECT_TRUE(ExportCDBatch(database, {folder.Native(u"batch"_s), u"HL.20\tHL.25"_s, {}, {}, u"KAT"_s, {}}, report));
 
-    EXPECT_TRUE(folder.Read(u"wizard/Vak.cvk"_s) == folder.Read(u"batch/Vak.cvk"_s));
+    const auto settings = [&](const QString &medium) { // but for when it was made
+        const QString text = QString::fromUtf8(folder.Read(medium + u"/Vak.cvk"_s));
+        return text.section(u"<Medium>"_s, 0, 0) + text.section(u"</Medium>"_s, 1);
+    };
+    EXPECT_TRUE(settings(u"wizard"_s) == settings(u"batch"_s));
     Medium wizard(folder.Path(u"wizard"_s));
     Medium batch(folder.Path(u"batch"_s));
     for (const TVakDataBaseTable &table : *config.GetDataBaseDescription()) {

@@ -8,8 +8,8 @@
 #include "catalog/document_record.h"
 #include "config/program_settings.h"
 #include "db/record_filter.h"
+#include "import/price_import.h"
 #include "media/cd/external_installers.h"
-#include "media/updates/contained_updates.h"
 #include "media/updates/update_creator.h"
 #include "media/updates/update_editing.h"
 #include "media/updates/update_importer.h"
@@ -64,7 +64,7 @@ protected:
         importer.Batch = true;
         ASSERT_EQ(importer.FetchUpdateList(), UpdateListState::Read) << Messages();
         importer.RunUpdates({updates.Items(index).UpdNr});
-        EXPECT_TRUE(importer.GetInstalledUpdates().contains(updates.Items(index).UpdNr)) << Messages();
+        EXPECT_TRUE(importer.GetState().installed.contains(updates.Items(index).UpdNr)) << Messages();
     }
     // As another medium that is made now.
     void ExpectAsNew(Medium &medium)
@@ -156,6 +156,27 @@ TEST_F(UpdateCreator, BringsWhatLiesAboveAMachine)
     ExpectAsNew(medium);
 }
 
+// Else they could still be found and ordered.
+TEST_F(UpdateCreator, DeletedPartsAndMachinesGoEverywhere)
+{
+    order.medium.allMaterials = false;
+    order.medium.nodes = {{u"ALL"_s}};
+    MakeMedium();
+    TVakRecord row;
+    ASSERT_TRUE(source.database.GetRecord(row, RowTable, {u"K_VARI"_s, u"K_LFDNR"_s}, {u"HY-131"_s, u"00002"_s}));
+    const QString part = row.Value(u"K_MATNR"_s);
+    source.database.DeleteRecords(RowTable, {u"K_MATNR"_s}, {part});
+    source.database.DeleteRecords(PartTable, {PartNumber}, {part});
+    source.database.DeleteRecords(RowTable, {u"K_VARI"_s}, {u"HL.25"_s});
+    source.database.DeleteRecords(StructureTable, {u"S_VKNOTEN"_s}, {u"HL.25"_s});
+    ASSERT_TRUE(Build(Add())) << Messages();
+    Medium medium(folder.Path(u"medium"_s));
+    Install(medium, 0);
+    EXPECT_FALSE(medium.database.RecordExists(PartTable, {PartNumber}, {part}));
+    EXPECT_FALSE(medium.database.RecordExists(RowTable, {u"K_VARI"_s}, {u"HL.25"_s}));
+    EXPECT_TRUE(medium.database.RecordExists(RowTable, {u"K_VARI"_s}, {u"HL.20"_s}));
+}
+
 TEST_F(UpdateCreator, MachinesOfSeveralUpdatesStayBesideEachOther)
 {
     order.medium.nodes = {{u"KM.10"_s}};
@@ -225,12 +246,15 @@ TEST_F(UpdateCreator, DocumentsHaveAnArchiveForEachLanguage)
     MakeMedium();
     const int index = Add();
     const QString name = updates.Items(index).GetZipFileName();
-    const auto touch = [&](const QString &language) {
-        const QString file = source.config.GetPdfPath() + u"\\ba-radlader-%1.html"_s.arg(language.toLower());
-        ASSERT_EQ(SetFileAgeByName(file, DosDateTime(QDateTime::currentDateTime().addSecs(10))), 0);
+    const QString documents = source.config.GetPdfPath() + u'\\';
+    const auto change = [&](const QString &name, int seconds) { // also to a former edition
+        QFile file(PathMap::ToNative(documents + name));
+        ASSERT_TRUE(file.open(QIODevice::Append) && file.write(" ") == 1);
+        file.close();
+        ASSERT_EQ(SetFileAgeByName(documents + name, DosDateTime(QDateTime::currentDateTime().addSecs(seconds))), 0);
     };
-    touch(u"DE"_s);
-    touch(u"EN"_s);
+    change(u"ba-radlader-de.html"_s, 10);
+    change(u"ba-radlader-en.html"_s, -100'000'000);
     ASSERT_TRUE(Build(index)) << Messages();
     ASSERT_EQ(updates.Items(index).ExtCols.size(), 2);
     EXPECT_EQ(updates.Items(index).ExtCols[0], u"DE,EN"_s);
@@ -249,53 +273,96 @@ TEST_F(UpdateCreator, DocumentsHaveAnArchiveForEachLanguage)
     EXPECT_EQ(updates.Items(index).ExtCols, QStringList()); // or viewers would ask for them
 
     // A picture comes with its pages. A file that is missing is told, as for a medium.
-    const QString documents = source.config.GetPdfPath();
-    ASSERT_EQ(SetFileAgeByName(documents + u"\\hoflader.png"_s, DosDateTime(QDateTime::currentDateTime().addSecs(10))),
-              0);
-    ASSERT_TRUE(UniDeleteFile(documents + u"\\ba-radlader-de.html"_s));
+    change(u"hoflader.png"_s, 10);
+    ASSERT_TRUE(UniDeleteFile(documents + u"ba-radlader-de.html"_s));
     report.messages.clear();
     ASSERT_TRUE(Build(index)) << Messages();
     EXPECT_EQ(updates.Items(index).ExtCols.value(0), u"DE,EN,FR"_s);
     EXPECT_EQ(report.messages.filter(u"[W]"_s).filter(u"ba-radlader-de.html"_s).size(), 1) << Messages();
 }
 
-TEST_F(UpdateCreator, NewMediaNameTheUpdatesThatTheyContain)
+TEST_F(UpdateCreator, NewMediaHaveWhatWasPublishedBefore)
 {
-    InstallContainedUpdates();
-    const auto forget = qScopeGuard([] { TVakStandardCDCreator::FindContainedUpdates = {}; });
-    RememberUpdateFolder(updates.Folder, source.config);
-    const struct {
-        QString type;
-        QString identifier;
-        bool isAvailable;
-    } published[] = {{UpdateTypes::data, u"KAT"_s, true},          {UpdateTypes::data, u"OTHER"_s, true},
-                     {UpdateTypes::prices, u"KAT"_s, true},        {UpdateTypes::program, u"KAT"_s, true},
-                     {UpdateTypes::configuration, u"KAT"_s, true}, {UpdateTypes::data, u"KAT"_s, false}};
-    for (const auto &[type, identifier, isAvailable] : published) {
+    for (const QString &type : {UpdateTypes::data, UpdateTypes::prices, UpdateTypes::program,
+                                UpdateTypes::configuration, UpdateTypes::data}) {
         TVakUpdateItem &update = updates.Items(Add(type));
-        update.Katalogkennung = identifier;
-        update.Verfuegbar = isAvailable;
+        update.ContentTime = u"20200101"_s;
     }
-    updates.Items(0).ExtCols = {u"DE,XX"_s, u"[1 KByte],[1 KByte]"_s};
-    updates.Save();
+    updates.Items(4).ContentTime = u"20990101"_s;
+    const auto contained = [&] {
+        MakeMedium();
+        Medium medium(folder.Path(u"medium"_s));
+        const UpdateState state = ReadUpdateState(medium.config);
+        QStringList numbers;
+        for (int i = 0; i < updates.Count(); ++i) {
+            if (state.Has(updates.Items(i)))
+                numbers << updates.Items(i).UpdNr;
+        }
+        return numbers;
+    };
+    const QStringList allButPrices = {u"00001"_s, u"00003"_s, u"00004"_s};
+    EXPECT_EQ(contained(), allButPrices) << "nobody has imported their prices here";
+    WritePriceImportStamp(source.database);
+    EXPECT_EQ(contained(), QStringList({u"00001"_s, u"00002"_s, u"00003"_s, u"00004"_s}));
     order.medium.withoutPrices = true;
-    MakeMedium();
-    EXPECT_EQ(ReadInstalledUpdates(order.reference), QStringList({u"00001"_s, u"00001DE"_s, u"00004"_s, u"00005"_s}));
-    // Who begins a new list may choose the medium only later.
-    updates = TVakUpdates();
-    updates.Folder = folder.Path(u"next"_s);
-    EXPECT_EQ(updates.Items(Add()).UpdNr, u"00001"_s);
-    EXPECT_TRUE(Build(0)) << Messages();
-    EXPECT_EQ(updates.Items(0).UpdNr, u"00006"_s);
-    EXPECT_EQ(List(u"next"_s), QStringList({u"update.txt"_s, u"update_00006.zip"_s}));
+    EXPECT_EQ(contained(), allButPrices);
+}
 
-    order.medium.withoutPrices = false;
-    MakeMedium();
-    EXPECT_TRUE(ReadInstalledUpdates(order.reference).contains(u"00003"_s));
+TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)
+{
+    TVakConfig &config = source.config;
+    ScriptedUser user;
+    const auto makeList = [&](const QString &name, int age) {
+        const QString file = folder.Write(name, "prices");
+        EXPECT_EQ(SetFileAgeByName(file, DosDateTime(QDateTime::currentDateTime().addSecs(-age))), 0);
+        return file;
+    };
+    const auto publish = [&](const QString &file) {
+        user.Enter(u"Preisupdate"_s);
+        user.Enter(file);
+        user.Expect(u"Preisliste"_s, mbYes); // its rows are none
+        AddUpdate(updates, source.database)->Verfuegbar = true;
+    };
+    const auto takes = [&] { // a medium that is made now
+        MakeMedium();
+        Medium medium(folder.Path(u"medium"_s));
+        const UpdateState state = ReadUpdateState(medium.config);
+        QStringList numbers;
+        for (int i = 0; i < updates.Count(); ++i) {
+            if (!state.Has(updates.Items(i)))
+                numbers << updates.Items(i).UpdNr;
+        }
+        return numbers.join(u' ');
+    };
+    config.Write(Settings::catalogueIdentifier, u"KAT"_s);
+    const QString first = makeList(u"first.txt"_s, 3000), second = makeList(u"second.txt"_s, 2000);
+    NotePriceTime(source.database, {first});
+    publish(first); // later than its import
+    EXPECT_EQ(takes(), QString());
+    publish(second); // of the same day, and the author does not have it
+    EXPECT_EQ(takes(), u"00002"_s);
+    NotePriceTime(source.database); // with whole tables
+    EXPECT_EQ(takes(), QString());
+    UniDeleteFile(folder.Path(u"updates\\first.txt"_s));
+    publish(first); // takes the second back
+    EXPECT_GT(updates.Items(2).ContentTime, updates.Items(1).ContentTime);
+}
 
-    folder.Write(u"updates/update.txt"_s, "damaged");
-    EXPECT_THROW(TVakStandardCDCreator::FindContainedUpdates(order.medium, source.database, source.config),
-                 CVException);
+// What the author has taken back would stay with them.
+TEST_F(UpdateCreator, AReferenceThatLacksUpdatesOfItsReceiversIsTold)
+{
+    MakeMedium();
+    for (const qsizetype warnings : {0, 1, 0}) {
+        ChangeData(source.database);
+        const int index = Add();
+        ASSERT_TRUE(Build(index)) << Messages();
+        EXPECT_EQ(report.messages.filter(u"[W]"_s).size(), warnings) << Messages();
+        if (warnings == 0)
+            continue;
+        Medium reference(folder.Path(u"medium"_s));
+        Install(reference, 0);
+        Install(reference, 1);
+    }
 }
 
 TEST_F(UpdateCreator, MediaWithoutPricesGetNone)

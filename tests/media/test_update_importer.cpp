@@ -33,10 +33,8 @@ QStringList InstallAll(TVakDbs &database, const QString &folder, RunReport &repo
     importer.Batch = true;
     if (importer.FetchUpdateList() != UpdateListState::Read)
         return {};
-    QStringList numbers = importer.GetApplicableUpdates();
-    numbers.removeIf([&](const QString &number) { return importer.GetInstalledUpdates().contains(number); });
-    importer.RunUpdates(numbers);
-    return importer.GetInstalledUpdates();
+    importer.RunUpdates(importer.GetApplicableUpdates());
+    return importer.GetState().installed;
 }
 
 QStringList ListFilesBelow(const QString &folder)
@@ -61,6 +59,7 @@ protected:
     UpdateImporterTest()
     {
         installed.config.WriteString(u"VIEWER\\Kennung"_s, identifier);
+        installed.config.Write(Settings::mediumStart, true);
         installed.config.Write(Settings::documentLanguage, u"DE"_s);
         installed.config.SetPdfPath(installed.folder.Path(u"Doku"_s));
         DeleteDirectory(installed.config.GetCatalogUserDirectory(), true);
@@ -346,6 +345,21 @@ TEST_F(UpdateImporterTest, AnOlderOneDoesNotBringOldDataBack)
     EXPECT_EQ(installed.folder.Read(u"Doku/new.pdf"_s), "third");
 }
 
+// Former versions only tell the day of an update, and the medium can be of the same.
+TEST_F(UpdateImporterTest, OnTheDayOfTheMediumTheFilesTellWhatItHas)
+{
+    PublishParts(u"before it"_s).ExtCols = {u"DE"_s};
+    updates.Save();
+    installed.config.Write(Settings::mediumDataTime, ContentTime::Of(QDateTime::currentDateTime().addSecs(60)));
+    Install();
+    EXPECT_EQ(NewPart(), QString()) << Messages();
+    EXPECT_EQ(InstalledUpdates(), QStringList({u"00001"_s, u"00001DE"_s})) << "they are not offered again";
+    installed.config.Write(Settings::mediumDataTime, ContentTime::Of(QDateTime::currentDateTime().addSecs(-60)));
+    PublishParts(u"after it"_s);
+    Install();
+    EXPECT_EQ(NewPart(), u"after it"_s) << Messages();
+}
+
 TEST_F(UpdateImporterTest, MissingDocumentsDoNotKeepAwayWhatFollows)
 {
     PublishParts(u"first"_s).ExtCols = {u"DE"_s};
@@ -381,20 +395,14 @@ TEST_F(UpdateImporterTest, WhatOthersHaveInstalledMeanwhileIsNotPutBack)
     EXPECT_EQ(NewPart(), u"second"_s) << Messages();
     EXPECT_EQ(InstalledUpdates(), QStringList({u"00001"_s, u"00002"_s}));
 
-    // Nor is what may not come any more.
+    // Also what the list did not know yet comes behind an older one.
     PublishParts(u"third"_s);
     ASSERT_EQ(early.FetchUpdateList(), UpdateListState::Read);
-    early.FindOrderProblem = [] { return u"too late"_s; };
-    early.RunUpdates({u"00003"_s});
-    EXPECT_EQ(NewPart(), u"second"_s) << Messages();
-    early.FindOrderProblem = {};
-
-    // What the list does not know cannot come once more.
     PublishParts(u"newer"_s);
     Install({u"00004"_s});
     early.RunUpdates({u"00003"_s});
     EXPECT_EQ(NewPart(), u"newer"_s) << Messages();
-    EXPECT_FALSE(InstalledUpdates().contains(u"00003"_s));
+    EXPECT_TRUE(InstalledUpdates().contains(u"00003"_s));
 
     // Others can go on while it runs.
     PublishParts(u"fifth"_s);

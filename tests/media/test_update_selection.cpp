@@ -3,6 +3,7 @@
 #include "base/file_system.h"
 #include "base/number_date_text.h"
 #include "config/program_settings.h"
+#include "dbbackends/database_settings.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/test_report.h"
 
@@ -20,6 +21,7 @@ protected:
     UpdateSelectionTest()
     {
         config.WriteString(u"VIEWER\\Kennung"_s, catalogueName);
+        config.Write(Settings::mediumStart, true);
         QStringList numbers{u"00005"_s};
         WriteUpdateList(config, numbers);
         TVakUpdates updates;
@@ -106,22 +108,33 @@ TEST_F(UpdateSelectionTest, PackagesOfDocumentsHaveNoOrder)
     QStringList numbers{u"00005"_s, u"00007"_s, u"00007DE"_s};
     WriteUpdateList(config, numbers);
     Load(true);
-    EXPECT_FALSE(CanInstall({u"00006"_s})) << "it would undo some of the seventh";
-    EXPECT_TRUE(CanInstall({u"00008"_s}));
+    EXPECT_TRUE(CanInstall({u"00006"_s, u"00008"_s, u"00009"_s})) << "the sixth was published late";
 }
 
-TEST_F(UpdateSelectionTest, UpdatesOfAFormerCatalogueAreForgotten)
+// They are newer than what updates bring.
+TEST_F(UpdateSelectionTest, TheDataOfTheAuthorsTakeNone)
 {
-    config.WriteString(u"VIEWER\\Kennung"_s, u"NEW"_s);
     TVakUpdates updates;
     updates.Folder = server.Path();
     updates.Load();
-    updates.Items(4).Katalogkennung = u"new"_s;
-    updates.Items(4).UpdNr = u"00001"_s;
+    TVakUpdateItem &settings = updates.Add();
+    settings.Typ = UpdateTypes::configuration;
+    settings.Katalogkennung = catalogueName;
     updates.Save();
-    Load(true);
-    EXPECT_TRUE(CanInstall({u"00001"_s}));
-    EXPECT_EQ(config.Read(Settings::installedUpdates), QStringList());
+    const QString number = settings.UpdNr;
+
+    // A medium for an intranet shows them; its settings are its own.
+    const StoredTempDir authors;
+    config.WriteString(Settings::h2DataFolder.key, authors.Path());
+    Load();
+    selection.ChooseAll();
+    EXPECT_EQ(selection.GetChosenNumbers(), QStringList(number));
+
+    config.DeleteKey(Settings::h2DataFolder.key);
+    config.DeleteKey(Settings::mediumStart.key);
+    Load();
+    selection.ChooseAll();
+    EXPECT_EQ(selection.GetChosenNumbers(), QStringList());
 }
 
 // It would only keep him from his work.

@@ -69,6 +69,12 @@ TEST_F(FulltextRun, ReadsWhatHasChanged)
         ASSERT_TRUE(Update());
         EXPECT_EQ(report.messages, QStringList{u"1 Dokumente im Volltext aktualisiert"_s});
         EXPECT_EQ(Index(), u"a.txt=Text a.txt b.txt=new"_s);
+
+        Write(u"b.txt"_s, "former", -7200); // what was withdrawn can be found no more
+        ASSERT_TRUE(Update());
+        EXPECT_EQ(Index(), u"a.txt=Text a.txt b.txt=former"_s);
+        ASSERT_TRUE(Update());
+        EXPECT_EQ(report.messages, QStringList());
     }
 }
 

@@ -15,6 +15,7 @@
 #include "config/viewer_programs.h"
 #include "db/edit_bracket.h"
 #include "dbbackends/database_settings.h"
+#include "import/price_import.h"
 #include "media/cd/media_config.h"
 #include "media/cd/media_content.h"
 #include "media/cd/tablet_viewer.h"
@@ -89,8 +90,6 @@ void DeleteFormerConfiguration(const QString &folder)
 {
     DeleteFileQuiet(folder + "\\Vak.~cvk"_L1);
 }
-
-std::function<QStringList(const MediaOrder &, TVakDbs &, TVakConfig &)> TVakStandardCDCreator::FindContainedUpdates;
 
 TVakStandardCDCreator::TVakStandardCDCreator(const MediaOrder &order, TVakDbs &source, RunReport &report,
                                              TPluginApiWrapper *wrapper)
@@ -408,19 +407,22 @@ bool TVakStandardCDCreator::WriteDatabaseConfiguration()
 
 bool TVakStandardCDCreator::CreateDatabase()
 {
-    QStringList updates;
-    try { // what is published while the data are copied may not be among them
-        MediaConfig medium(GetConfigFile());
-        if (FindContainedUpdates)
-            updates = FindContainedUpdates(m_order, m_source, medium);
-    } catch (const std::exception &e) {
-        m_report.Message(GetExceptionTextW(e), mlWarning); // the medium then offers them
-    }
     const bool isDone = m_order.GetType().copiesData ? CopyData() : UseSourceData();
     MediaConfig target(GetConfigFile());
-    target.WriteBool(u"VIEWER\\CD-Start"_s, m_order.GetType().cdStart);
-    target.Write(Settings::installedUpdates, updates);
+    target.Write(Settings::mediumStart, m_order.GetType().cdStart);
+    target.DeleteKey(Settings::installedUpdates.key);
+    WriteContentTimes(target);
     return isDone;
+}
+
+void TVakStandardCDCreator::WriteContentTimes(TVakConfig &target)
+{
+    const TMakeCDExportTypesDef &type = m_order.GetType();
+    const QString prices = HasPrices(m_order, m_config) ? std::min(ReadPriceTime(m_source), m_begin) : QString();
+    target.Write(Settings::mediumDataTime, type.copiesData ? m_begin : ContentTime::always);
+    target.Write(Settings::mediumPricesTime, type.copiesData ? prices : ContentTime::always);
+    target.Write(Settings::mediumSettingsTime, m_begin);
+    target.Write(Settings::mediumProgramTime, type.hasCDViewer ? m_begin : QString());
 }
 
 // The medium works on the catalogue's own data, but has an index of its own.

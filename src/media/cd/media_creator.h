@@ -51,10 +51,6 @@ public:
     virtual QString ProposeIdentifier(const QString &current) { return current; }
     virtual void ProposeAuxIdentifiers(QStringList &identifiers) {}
 
-    // The published updates whose content a medium has that is made now. The folder that knows them fills it at start.
-    static std::function<QStringList(const MediaOrder &order, TVakDbs &source, TVakConfig &medium)>
-        FindContainedUpdates;
-
 protected:
     virtual std::unique_ptr<TVakCopyDBWorker> CreateCopyWorker(const CopySettings &settings,
                                                                const CopySelection &selection);
@@ -76,10 +72,13 @@ private:
     bool CopyViewer(const QString &program, QStringList exclusions, const QString &startText);
     void ReportOutdatedPlugins(const QStringList &files);
     bool CopyPluginData();
+    void WriteContentTimes(TVakConfig &target);
     bool UseSourceData();
     bool CopyData();
     bool FillData(const QString &dataPath);
     bool BuildSearchIndex(TVakCopyToDb &copy);
+
+    const QString m_begin = ContentTime::Now(); // what is published meanwhile may not be in the medium
 };
 
 // The customer's media are named after their content; those for training are also installed under that name.

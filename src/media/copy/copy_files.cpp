@@ -127,11 +127,11 @@ bool DocumentFileCopier::IsDue(const File &file, const QString &storedFile) cons
     const QString folder = m_records.GetSettings().reference->GetConfig().GetPdfPath();
     const QString name = IsLocalDocumentUrl(storedFile) ? GetLocalDocumentPath(storedFile) : storedFile;
     const QString former = StripTrailingDelimiters(folder) + u'\\' + name;
-    // What was protected or unpacked only keeps the packed time.
-    const auto isNewer = [](const QString &a, const QString &b) {
-        return quint32(QueryFileAge(a)) > quint32(QueryFileAge(b));
+    // What was protected or unpacked only keeps the packed time. An older file can take the place of a newer one.
+    const auto differs = [](const QString &a, const QString &b) {
+        return QueryFileAge(a) != QueryFileAge(b) && !CompareFiles(a, b);
     };
-    if (!IsExistingFile(former) || isNewer(file.source, former))
+    if (!IsExistingFile(former) || differs(file.source, former))
         return true;
     TCVFileParser parser;
     if (TCVFileParser::IsParsableFile(file.source))
@@ -140,7 +140,8 @@ bool DocumentFileCopier::IsDue(const File &file, const QString &storedFile) cons
         const QString place =
             TCVFileParser::GetPlace(reference, UniExtractFileDir(file.source), UniExtractFileDir(former));
         return !place.isEmpty() && IsExistingFile(reference) &&
-               isNewer(reference, IsExistingFile(place) ? place : former);
+               (IsExistingFile(place) ? differs(reference, place)
+                                      : quint32(QueryFileAge(reference)) > quint32(QueryFileAge(former)));
     });
 }
 

@@ -72,7 +72,6 @@ void PartCopier::CopyAllMaterials()
         }
     }
     reader.Close();
-    m_records.CompareTable(PartTable, true);
 }
 
 void PartCopier::CopyPriceListHeader()

@@ -4,6 +4,7 @@
 #include "base/translation.h"
 #include "db/block_reader.h"
 #include "db/plugin_hooks.h"
+#include "db/read_ahead.h"
 #include "db/record_filter.h"
 
 namespace
@@ -149,7 +150,7 @@ int RecordCopier::CopyRecordList(const QString &table, const TVakRecords &record
         CopyTexts(info, record);
     }
     for (const TVakRecord &reference : references) {
-        if (left.contains(reference.GetValues(info.keyFields, false)) && IsGone(info, reference))
+        if (left.contains(reference.GetValues(info.keyFields, false)) && IsGone(table, info.keyFields, reference, true))
             SendDeletion(info, reference);
     }
     return written;
@@ -328,12 +329,12 @@ bool RecordCopier::IsSame(const TableInfo &info, const TVakRecord &record, const
     });
 }
 
-bool RecordCopier::IsGone(const TableInfo &info, const TVakRecord &reference)
+bool RecordCopier::IsGone(const QString &table, const QStringList &keyFields, const TVakRecord &reference,
+                          bool filteredIsGone)
 {
     TVakRecord record;
-    return !m_settings.source.GetRecord(record, info.table->name, info.keyFields,
-                                        reference.GetValueList(info.keyFields)) ||
-           !PassesFilter(info.table->name, record);
+    return !m_settings.source.GetRecord(record, table, keyFields, reference.GetValueList(keyFields)) ||
+           (filteredIsGone && !PassesFilter(table, record));
 }
 
 void RecordCopier::DeleteRecord(const QString &table, TVakRecord key)
@@ -345,25 +346,39 @@ void RecordCopier::DeleteRecord(const QString &table, TVakRecord key)
 
 void RecordCopier::SendDeletion(const TableInfo &info, const TVakRecord &reference)
 {
-    if (!reference.HasField(stampField))
+    const QStringList id = GetRowId(info, reference);
+    if (!reference.HasField(stampField) || m_deleted.contains(id))
         return;
+    m_deleted.insert(id);
     TVakRecord row = Comparable(info, reference); // the blobs are gone
     row.SetValue(stampField, u"DEL"_s);
     m_settings.target.InsertRecord(info.table->name, row);
     ++counts.deletions;
 }
 
-void RecordCopier::CompareTable(const QString &table, bool filteredIsGone)
+void RecordCopier::CompareTable(const QString &table, bool filteredIsGone, QStringList keyFields)
 {
     const TableInfo &info = GetTableInfo(table);
     TVakDbsBlockReader reader;
     if (!IsUpdate() || !info.table || IsCancelled() || !reader.Open(*m_settings.reference, table))
         return;
     m_report.Message(info.table->GetDisplayText() + u' ' + TranslateWideText(u"!!CD wird verglichen"_s));
-    for (TVakRecord reference; !IsCancelled() && reader.Next(reference); CountRow()) {
-        if (filteredIsGone ? IsGone(info, reference)
-                           : !m_settings.source.RecordExistsByRecord(table, info.keyFields, reference))
-            SendDeletion(info, reference);
+    if (keyFields.isEmpty())
+        keyFields = info.keyFields;
+    constexpr qsizetype rowsAtOnce = 500;
+    for (bool isMore = true; isMore && !IsCancelled();) {
+        QList<TVakRecord> references;
+        QList<QStringList> keys;
+        for (TVakRecord row; references.size() < rowsAtOnce && (isMore = reader.Next(row)); CountRow()) {
+            references << row;
+            keys << row.GetValueList(keyFields);
+        }
+        ReadAhead readAhead(m_settings.source);
+        readAhead.Read(table, keyFields, keys);
+        for (const TVakRecord &reference : std::as_const(references)) {
+            if (IsGone(table, keyFields, reference, filteredIsGone))
+                SendDeletion(info, reference);
+        }
     }
 }
 

@@ -90,7 +90,8 @@ public:
     void DeleteRecord(const QString &table, TVakRecord key);
 
     // In an update: sends what the source has no more as deleted; with filteredIsGone also what fails the filter there.
-    void CompareTable(const QString &table, bool filteredIsGone);
+    // Rows are the same that agree in these fields; without any, in those of the primary key.
+    void CompareTable(const QString &table, bool filteredIsGone, QStringList keyFields = {});
 
     CopyCounts counts;
     // To be called for each row that was looked at: shows how far the run is.
@@ -127,7 +128,7 @@ private:
     bool IsSameAsReference(const TableInfo &info, const TVakRecord &record);
     // reference is the row with the same key, or null.
     bool IsSame(const TableInfo &info, const TVakRecord &record, const TVakRecord *reference);
-    bool IsGone(const TableInfo &info, const TVakRecord &reference);
+    bool IsGone(const QString &table, const QStringList &keyFields, const TVakRecord &reference, bool filteredIsGone);
     QString GetProgressText();
 
     const CopySettings m_settings;
@@ -140,6 +141,7 @@ private:
     QStringList m_dependentTables;         // after whose rows the customer's code may want others
     QStringList m_wholeTables;             // likewise, after all of them
     QSet<QStringList> m_pluginRows;        // that it was told of or has asked for
+    QSet<QStringList> m_deleted;           // the rows that were sent as deleted
 
     int m_rowsRead = 0;
     int m_rowsMeasured = 0;

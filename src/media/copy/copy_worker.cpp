@@ -129,6 +129,7 @@ void TVakCopyDBWorker::CopyData()
         m_schematics.CopySelected(m_selection.schematics);
     if (m_records.GetSettings().allMaterials)
         m_parts.CopyAllMaterials();
+    CompareAll();
     CopySubstitutions();
     if (m_records.GetSource().GetConfig().GetDataBaseVersion() >= 4) {
         m_records.CopyTable(EnumTable);
@@ -172,6 +173,16 @@ void TVakCopyDBWorker::CopyFullText()
         known.emplace(reference + u"\\Lucene"_s, settings.password);
     m_hasFullText = UpdateFulltextIndex(settings.source, {.folder = folder, .password = settings.password}, documents,
                                         m_records.GetReport(), known ? &*known : nullptr);
+}
+
+// What is gone, wherever it was: searches find, and people order, also what no list shows any more.
+void TVakCopyDBWorker::CompareAll()
+{
+    m_records.CompareTable(PartTable, m_records.GetSettings().allMaterials);
+    for (const QString &table : {RowTable, u"KAPITEL"_s, u"DOKULINK"_s, u"DOKU"_s})
+        m_records.CompareTable(table, false);
+    // A node can hang elsewhere there than here.
+    m_records.CompareTable(StructureTable, false, {u"S_VKNOTEN"_s, u"S_VVER"_s});
 }
 
 // From version 5.1 on they come with the parts.

@@ -27,6 +27,7 @@ private:
     void WriteUpdateConfiguration();
     void ShowCatalogId();
     void CopyData();
+    void CompareAll();
     void CopySubstitutions();
     void CopyFlaggedTables();
     void CopyFullText();

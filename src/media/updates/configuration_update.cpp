@@ -24,11 +24,18 @@ const QStringList authorSections = {
 // Within them, what the installation keeps.
 QStringList InstallationKeysOf(TVakConfig &installed)
 {
-    return {Settings::databaseType.key,         u"DATABASE\\"_s + installed.Read(Settings::databaseType),
-            Settings::fulltextPasswordKey,      u"VIEWER\\CD-Start"_s,
-            Settings::updatesFixed.key,         u"PELMAR\\Update\\CopyFilterMode"_s,
-            u"PELMAR\\Update\\CryptionMode"_s,  Settings::installedUpdates.key,
-            Settings::missingPackages.key,      Settings::mediumHasPrices.key,
+    return {Settings::databaseType.key,
+            u"DATABASE\\"_s + installed.Read(Settings::databaseType),
+            Settings::fulltextPasswordKey,
+            Settings::mediumStart.key,
+            Settings::updatesFixed.key,
+            u"PELMAR\\Update\\CopyFilterMode"_s,
+            u"PELMAR\\Update\\CryptionMode"_s,
+            Settings::installedUpdates.key,
+            Settings::missingPackages.key,
+            Settings::mediumHasPrices.key,
+            Settings::pdfFolder.key,
+            Settings::fulltextFolder.key,
             u"DATABASE\\SNRFilterExpSettings"_s}; // by which the data on the medium were chosen
 }
 

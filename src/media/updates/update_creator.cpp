@@ -10,10 +10,12 @@
 #include "base/zip_archive.h"
 #include "db/database_setup.h"
 #include "db/record_filter.h"
+#include "import/price_import.h"
 #include "media/cd/media_content.h"
 #include "media/cd/media_creator.h"
 #include "media/copy/customer_worker.h"
 #include "media/updates/program_updates.h"
+#include "media/updates/update_plan.h"
 #include "media/updates/update_report.h"
 #include "media/updates/update_server.h"
 #include "media/xml/xml_copy.h"
@@ -194,6 +196,8 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     if (const QStringList known = ReadInstalledUpdates(m_order.reference);
         !update.Verfuegbar && known.contains(update.UpdNr))
         updates.Renumber(index, known);
+    update.ContentTime = ContentTime::Now();
+    WarnOfMissingUpdates(updates, update);
     // The receivers have the keys of their medium; the author's can have changed since, as with a new computer.
     const CatalogueFileKey key(GetReferenceFolder(), CatalogueFileKey::ForWriting);
     const BuildFolder folder;
@@ -226,6 +230,33 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     updates.MarkAvailable(updates.IndexOfUpdNr(update.UpdNr));
     DeleteOtherDocumentArchives(archive, languages);
     return !HasUpdateServer(m_config) || SendUpdate(updates, updates.IndexOfUpdNr(update.UpdNr), m_config, m_report);
+}
+
+// An update has what differs from the reference, so that must be what its receivers have.
+void TVakStandardUpdateCreator::WarnOfMissingUpdates(const TVakUpdates &updates, const TVakUpdateItem &update)
+{
+    const auto warn = [&](const QString &text, const UpdateState &state, bool withPrices) {
+        const QStringList missing = FindMissingUpdates(updates, state, update, withPrices);
+        if (!missing.isEmpty())
+            m_report.Message(WideFormatText(TranslateWideText(text), {missing.join(u", "_s)}), mlWarning);
+    };
+    const bool withPrices = HasPrices(m_order.medium, m_config);
+    TVakConfigExe reference;
+    reference.SetMainConfigFile(m_order.reference, true);
+    UpdateState state = ReadUpdateState(reference);
+    warn(u"!!Der Referenz-CD fehlen Updates: %s. Was Sie seit diesen zurückgenommen haben, behalten die Empfänger. "
+         "Bringen Sie die Referenz-CD zuerst mit \"Import Update in Referenz-CD\" auf deren Stand."_s,
+         state, withPrices);
+    if (update.Typ != UpdateTypes::data || !withPrices)
+        return;
+    state.installed.clear();
+    state.contentTime = {{UpdateTypes::data, ContentTime::always},
+                         {UpdateTypes::configuration, ContentTime::always},
+                         {UpdateTypes::prices, ReadPriceTime(m_source)}};
+    warn(u"!!Die Preise aus diesen Updates stehen nicht im Katalog selbst: %s. Ein Datenupdate kann deshalb die "
+         u"früheren "
+         "zurückbringen. Importieren Sie die Preisliste auch hier."_s,
+         state, true);
 }
 
 // Returns what the list tells of them: their languages and sizes.
@@ -385,7 +416,6 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
     TVakUpdates updates;
     updates.Folder = PathMap::FromNative(texts.at(3));
     updates.LoadToEdit();
-    RememberUpdateFolder(updates.Folder, source.GetConfig());
     DeleteAbandonedUpdates(updates);
     const QString number = updates.NextUpdNr(contained);
     TVakUpdateItem &update = updates.Add(contained);

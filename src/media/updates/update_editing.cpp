@@ -7,7 +7,7 @@
 #include "base/user_interaction.h"
 #include "base/wide_text.h"
 #include "base/zip_files.h"
-#include "config/config_facade.h"
+#include "config/medium_identity.h"
 #include "import/price_import.h"
 #include "media/updates/update_order.h"
 #include "media/updates/update_server.h"
@@ -137,6 +137,18 @@ QString CopyPriceFile(const TVakUpdates &updates, TVakDbs &database)
     CopyFileWithProgress(file, copy, *progress);
     return name;
 }
+
+// Of the last update. The author can have imported its list before; one that takes back a newer one is new all the
+// same.
+QString GetPriceTime(const TVakUpdates &updates, const QString &file, TVakDbs &database)
+{
+    const QString imported = ReadPriceListTime(database, updates.GetFolder() + u'\\' + file);
+    for (int i = 0; i < updates.Count() - 1; ++i) {
+        if (updates.Items(i).Typ == UpdateTypes::prices && updates.Items(i).GetContentTime() >= imported)
+            return ContentTime::Now();
+    }
+    return imported.isEmpty() ? ContentTime::Now() : imported;
+}
 } // namespace
 
 TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database)
@@ -169,6 +181,7 @@ TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database)
     update.Typ = kind->type;
     update.Katalogkennung = identifier;
     update.Zipdatei = file;
+    update.ContentTime = kind->type == UpdateTypes::prices ? GetPriceTime(updates, file, database) : ContentTime::Now();
     if (!file.isEmpty())
         update.Beschreibung = TranslateText(kind->caption);
     return &update;

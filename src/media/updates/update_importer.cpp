@@ -86,13 +86,6 @@ private:
 
 std::function<void(TVakDbs &, const QString &, const QStringList &)> TVakStandardUpdateImporter::ShowReports;
 
-bool BelongsToCatalogue(const TVakUpdateItem &update, TVakConfig &config)
-{
-    const QString identifier = config.GetKennung(false);
-    return identifier.isEmpty() || identifier == "QVD"_L1 ||
-           identifier.compare(update.Katalogkennung, Qt::CaseInsensitive) == 0;
-}
-
 TVakStandardUpdateImporter::TVakStandardUpdateImporter(TVakDbs &database, RunReport &report, TPluginApiWrapper *hooks)
     : m_database(database), m_config(database.GetConfig()), m_hooks(hooks), m_report(report, {}, false)
 {
@@ -170,62 +163,59 @@ UpdateListState TVakStandardUpdateImporter::FetchUpdateList()
     m_documentFolder = StripTrailingDelimiters(m_config.GetPdfPath());
     UniForceDirectories(m_importFolder);
     m_selectedKinds = {};
-    m_updates.Clear();
-
-    const QTemporaryDir folder; // other programs of this user may fetch another list at the same time
-    if (!folder.isValid())
-        throw EFolderCreateError(PathMap::FromNative(QDir::tempPath()));
-    m_updates.Folder = PathMap::FromNative(folder.path());
     Connect();
-    const bool isFetched = [&] {
-        constexpr int listSeconds = 30; // people wait for it
-        const QScopedValueRollback limit(m_webClient.TimeoutSeconds, listSeconds);
-        const QScopedValueRollback sizeLimit(m_webClient.MaxSize, maxShortAnswer);
-        return Download(u"update.txt"_s, m_updates.Folder + u"\\update.txt"_s);
-    }();
-    if (!isFetched && m_report.Cancelled()) {
+    const UpdateListState state = ReadList();
+    if (state == UpdateListState::NotFetched && m_report.Cancelled())
         Tell(u"!!Abbruch durch Benutzer!"_s);
-        return UpdateListState::NotFetched;
-    }
-    if (!isFetched) {
+    else if (state == UpdateListState::NotFetched)
         ShowListMessage(m_transferProblem.isEmpty() ? u"!!Keine Aktualisierung vorhanden!"_s : m_transferProblem);
-        return UpdateListState::NotFetched;
-    }
-    const bool isRead = LoadUpdateList();
-    AfterListDownload();
-    if (!isRead) {
+    else if (state == UpdateListState::WrongFormat)
         ShowListMessage(u"!!Updatedatei hat falsches Format!"_s);
-        return UpdateListState::WrongFormat;
-    }
-    if (m_selectedKinds.testFlag(ukSync) && !(m_selectedKinds & (ukData | ukPrices | ukProgram)))
-        RunSyncStep();
-    return UpdateListState::Read;
-}
-
-bool TVakStandardUpdateImporter::LoadUpdateList()
-{
-    ReadInstalledUpdates();
-    m_installedWhenChosen = m_installed;
-    try {
-        if (!m_updates.Load())
-            return false;
-    } catch (const std::exception &e) {
-        m_report.Message(GetExceptionTextW(e), mlError);
-        return false;
-    }
+    if (state != UpdateListState::Read)
+        return state;
     for (int i = 0; i < m_updates.Count(); ++i) {
         if (const TVakUpdateItem &update = m_updates.Items(i); update.Verfuegbar)
             m_selectedKinds |= KindOf(update);
     }
-    return true;
+    if (m_selectedKinds.testFlag(ukSync) && !(m_selectedKinds & (ukData | ukPrices | ukProgram)))
+        RunSyncStep();
+    return state;
 }
 
-void TVakStandardUpdateImporter::ReadInstalledUpdates()
+UpdateListState TVakStandardUpdateImporter::ReadList()
+{
+    m_updates.Clear();
+    const QTemporaryDir folder; // other programs of this user may fetch another list at the same time
+    if (!folder.isValid())
+        throw EFolderCreateError(PathMap::FromNative(QDir::tempPath()));
+    m_updates.Folder = PathMap::FromNative(folder.path());
+    constexpr int listSeconds = 30; // people wait for it
+    const QScopedValueRollback limit(m_webClient.TimeoutSeconds, listSeconds);
+    const QScopedValueRollback sizeLimit(m_webClient.MaxSize, maxShortAnswer);
+    if (!Download(u"update.txt"_s, m_updates.Folder + u"\\update.txt"_s))
+        return UpdateListState::NotFetched;
+    const bool isRead = LoadUpdateList();
+    AfterListDownload();
+    return isRead ? UpdateListState::Read : UpdateListState::WrongFormat;
+}
+
+bool TVakStandardUpdateImporter::LoadUpdateList()
+{
+    ReadState();
+    try {
+        return m_updates.Load();
+    } catch (const std::exception &e) {
+        m_report.Message(GetExceptionTextW(e), mlError);
+        return false;
+    }
+}
+
+void TVakStandardUpdateImporter::ReadState()
 {
     const ConfigCache cache(m_config); // begins with what is in the file
-    m_installed = m_config.Read(Settings::installedUpdates);
+    m_state = ReadUpdateState(m_config);
     if (const QString last = GetNamedValue(lastUpdateValue); !last.isEmpty() && KeepsLastUpdate())
-        m_installed = {last};
+        m_state.installed = {last};
 }
 
 void TVakStandardUpdateImporter::ShowListMessage(const QString &markedText)
@@ -245,9 +235,14 @@ QStringList TVakStandardUpdateImporter::GetApplicableUpdates()
 {
     const QString last = KeepsLastUpdate() ? GetNamedValue(lastUpdateValue) : QString();
     QStringList numbers;
+    bool hasData = false; // whose documents follow; they only need to be chosen when it came without them
     for (int i = 0; i < m_updates.Count(); ++i) {
         const TVakUpdateItem &update = m_updates.Items(i);
-        if (BelongsToCatalogue(update, m_config) && (last.isEmpty() || update.UpdNr > last))
+        const bool isPackage = update.Typ == UpdateTypes::documents;
+        if (!isPackage)
+            hasData = m_state.Has(update);
+        if (m_state.Accepts(update) && (last.isEmpty() || update.UpdNr > last) &&
+            (!isPackage || (hasData && !m_state.Has(update))))
             numbers << update.UpdNr;
     }
     return numbers;
@@ -274,42 +269,43 @@ void TVakStandardUpdateImporter::RunSyncStep()
 
 // The run
 
-void TVakStandardUpdateImporter::RunUpdates(QStringList numbers)
+void TVakStandardUpdateImporter::RunUpdates(const QStringList &numbers)
 {
     m_report.Restart();
-    PrepareSelection(numbers);
     Connect();
     // An author brings media up to date that can have other keys than his catalogue.
     const CatalogueFileKey key(PathMap::ToNative(UniExtractFileDir(m_config.GetMainConfigFile())),
                                CatalogueFileKey::ForAll);
     m_needsSearchIndex = false;
-    m_again.clear();
+    m_wanted = numbers;
+    WantPackages();
+    QStringList done;
     bool isComplete = true;
-    for (qsizetype i = 0; i < numbers.size(); ++i) {
-        const QString number = numbers[i];
-        const int index = m_updates.IndexOfUpdNr(number);
-        if (index >= 0 && m_updates.Items(index).Typ != UpdateTypes::sync)
-            isComplete = InstallUpdate(m_updates.Items(index));
-        if (!isComplete && !m_report.Cancelled() && m_updates.Items(index).Typ == UpdateTypes::documents) {
+    int index = FindNextUpdate(m_updates, m_state, m_wanted);
+    for (; index >= 0 && isComplete && !m_programUpdateStarted; index = FindNextUpdate(m_updates, m_state, m_wanted)) {
+        const TVakUpdateItem update = m_updates.Items(index);
+        m_wanted.removeAll(update.UpdNr);
+        if (update.Typ == UpdateTypes::sync)
+            continue;
+        done << update.UpdNr;
+        isComplete = InstallUpdate(update);
+        if (!isComplete && !m_report.Cancelled() && update.Typ == UpdateTypes::documents) {
             // One that the server lacks must not keep away what follows.
-            m_report.Message(
-                WideFormatText(TranslateWideText(u"!!Dem Katalog fehlen weiterhin die Dokumente %s."_s), {number}),
-                mlWarning);
+            m_report.Message(WideFormatText(TranslateWideText(u"!!Dem Katalog fehlen weiterhin die Dokumente %s."_s),
+                                            {update.UpdNr}),
+                             mlWarning);
             if (m_transferProblem.isEmpty())
-                NoteAsMissing(number);
+                NoteAsMissing(update.UpdNr);
             isComplete = true;
         }
         isComplete = isComplete && !m_report.Cancelled();
-        if (!isComplete || m_programUpdateStarted)
-            break;
-        AddAgain(numbers, i + 1);
     }
     if (m_needsSearchIndex && !m_report.Cancelled())
         BuildSearchIndex();
     if (!isComplete)
         m_report.LogFramed(TranslateWideText(u"!!Abbruch!"_s), mlError);
     else if (ShowReports && !Batch && m_config.Read(Settings::updateReport))
-        ShowReportsOf(numbers);
+        ShowReportsOf(done);
     if (m_programUpdateStarted)
         m_programUpdateStarted = StartProgramUpdaterProcess(m_config, m_report);
 }
@@ -333,21 +329,19 @@ void TVakStandardUpdateImporter::ShowReportsOf(const QStringList &numbers)
     }
 }
 
-// Those that have to come once more, in the order in which they were published.
-void TVakStandardUpdateImporter::AddAgain(QStringList &numbers, qsizetype next)
+// Documents come with their data. Those that the server lacked before can be there by now.
+void TVakStandardUpdateImporter::WantPackages()
 {
-    const qsizetype count = numbers.size();
-    for (const QString &number : std::as_const(m_again)) {
-        if (!m_installed.contains(number) && numbers.indexOf(number, next) < 0)
-            numbers << number;
+    const QStringList missing = m_config.Read(Settings::missingPackages);
+    for (int i = 0; i < m_updates.Count(); ++i) {
+        const TVakUpdateItem &update = m_updates.Items(i);
+        if (update.Typ == UpdateTypes::documents &&
+            (m_wanted.contains(update.UpdNr.chopped(2)) || missing.contains(update.UpdNr)))
+            m_wanted << update.UpdNr;
     }
-    if (numbers.size() > count)
-        std::stable_sort(numbers.begin() + next, numbers.end(), [&](const QString &a, const QString &b) {
-            return m_updates.IndexOfUpdNr(a) < m_updates.IndexOfUpdNr(b);
-        });
 }
 
-bool TVakStandardUpdateImporter::InstallUpdate(TVakUpdateItem &update)
+bool TVakStandardUpdateImporter::InstallUpdate(TVakUpdateItem update)
 {
     if (OnUpdateStarted)
         OnUpdateStarted(update.UpdNr);
@@ -464,53 +458,53 @@ std::unique_ptr<FileLock> TVakStandardUpdateImporter::WaitForTurn(const QString 
 // Several can use a catalogue. One that was chosen long ago must not undo what others have installed since.
 bool TVakStandardUpdateImporter::IsInstalledMeanwhile(const TVakUpdateItem &update)
 {
-    ReadInstalledUpdates();
-    if (m_installedWhenChosen.contains(update.UpdNr) || !m_installed.contains(update.UpdNr))
+    ReadState();
+    if (!m_state.Has(update))
         return false;
     Tell(u"!!Ein anderes Programm hat dieses Update inzwischen installiert."_s);
     m_dataChanged |= !m_selectedKinds.testFlag(ukProgram);
     return true;
 }
 
-// What others have installed from a newer list cannot come once more, so nothing older may follow it.
-void TVakStandardUpdateImporter::CheckListIsCurrent()
+// Lists of former versions only tell the day of an update. On that of the medium its files tell more.
+bool TVakStandardUpdateImporter::CameWithMedium(const TVakUpdateItem &update, const QString &folder)
 {
-    for (const QString &number : std::as_const(m_installed)) {
-        if (IsIntegerText(number) && m_updates.IndexOfUpdNr(number) < 0 && !m_installedWhenChosen.contains(number))
-            throw CVException(WideFormatText(
-                TranslateWideText(u"!!Inzwischen wurde das neuere Update %s installiert. Bitte suchen Sie noch einmal "
-                                  "nach Updates."_s),
-                {number}));
+    if (!update.ContentTime.isEmpty() || !(KindOf(update) & (ukData | ukProgram | ukConfiguration)))
+        return false;
+    QStringList files;
+    FindFilesToList(files, folder, u"*.*"_s, true, true);
+    QDateTime built;
+    for (const QString &file : std::as_const(files))
+        built = std::max(built, QFileInfo(PathMap::ToNative(file)).lastModified());
+    if (!built.isValid() || ContentTime::Of(built) > m_state.contentTime.value(update.Typ))
+        return false;
+    for (int i = 0; i < m_updates.Count(); ++i) { // with its documents
+        if (const QString number = m_updates.Items(i).UpdNr; number.startsWith(update.UpdNr))
+            RecordInstalledUpdate(number);
     }
+    return true;
 }
 
-QStringList TVakStandardUpdateImporter::FindReplacedUpdates(const TVakUpdateItem &update)
+// Others can have installed updates since that this list does not know yet. They must come behind this one.
+void TVakStandardUpdateImporter::CompleteList()
 {
-    constexpr SelectedKinds content = SelectedKinds(ukData) | ukPrices | ukConfiguration;
-    const SelectedKinds kind = KindOf(update);
-    const SelectedKinds replaced = kind & content ? content : kind;
-    QStringList numbers;
-    for (int i = m_updates.IndexOfUpdNr(update.UpdNr) + 1; i < m_updates.Count(); ++i) {
-        const TVakUpdateItem &newer = m_updates.Items(i);
-        if (newer.Verfuegbar && KindOf(newer) & replaced && m_installed.contains(newer.UpdNr) &&
-            BelongsToCatalogue(newer, m_config))
-            numbers << newer.UpdNr;
-    }
-    return numbers;
+    const bool isComplete = std::ranges::all_of(m_state.installed, [this](const QString &number) {
+        return !IsIntegerText(number) || m_updates.IndexOfUpdNr(number) >= 0;
+    });
+    if (!isComplete && ReadList() != UpdateListState::Read)
+        throw CVException(TranslateWideText(u"!!Updatedatei hat falsches Format!"_s));
 }
 
 // Who has left out an update and installs it later would keep its data in place of newer ones. These have to come once
 // more, and leave the list before that, so that they are offered again when the run breaks off.
 void TVakStandardUpdateImporter::ForgetReplacedUpdates(const TVakUpdateItem &update)
 {
-    const QStringList numbers = FindReplacedUpdates(update);
+    const QStringList numbers = FindReplacedUpdates(m_updates, m_state, update);
     if (numbers.isEmpty())
         return;
-    const auto isReplaced = [&](const QString &number) { return numbers.contains(number); };
-    m_installed.removeIf(isReplaced);
-    m_installedWhenChosen.removeIf(isReplaced);
-    WriteUpdateList(m_config, m_installed);
-    m_again += numbers;
+    m_state.installed.removeIf([&](const QString &number) { return numbers.contains(number); });
+    WriteUpdateList(m_config, m_state.installed);
+    m_wanted += numbers;
     m_report.Message(WideFormatText(TranslateWideText(u"!!Danach kommen neuere Updates noch einmal: %s"_s),
                                     {numbers.join(u", "_s)}));
 }
@@ -522,12 +516,11 @@ bool TVakStandardUpdateImporter::ImportInTurn(const TVakUpdateItem &update, cons
         return false;
     if (IsInstalledMeanwhile(update))
         return true;
-    CheckListIsCurrent();
-    const bool isOrdered = IsIntegerText(update.UpdNr) && !m_again.contains(update.UpdNr);
-    if (const QString problem = FindOrderProblem && isOrdered ? FindOrderProblem() : QString(); !problem.isEmpty()) {
-        m_report.Message(problem, mlError);
-        return false;
+    if (CameWithMedium(update, folder)) {
+        Tell(u"!!Der Katalog enthält dieses Update bereits."_s);
+        return true;
     }
+    CompleteList();
     ForgetReplacedUpdates(update);
     return ImportUpdate(update, folder);
 }
@@ -590,7 +583,7 @@ bool TVakStandardUpdateImporter::ImportContent(const TVakUpdateItem &update, con
 
 void TVakStandardUpdateImporter::RecordInstalledUpdate(const QString &number)
 {
-    QStringList installed = m_installed;
+    QStringList installed = m_state.installed;
     if (!installed.contains(number)) {
         installed << number;
         if (GetNamedValue(savesUpdateValue) == "1"_L1) {
@@ -599,14 +592,7 @@ void TVakStandardUpdateImporter::RecordInstalledUpdate(const QString &number)
         }
     }
     WriteUpdateList(m_config, installed);
-    m_installed = installed;
-}
-
-void TVakStandardUpdateImporter::ClearInstalledUpdates()
-{
-    m_installed.clear();
-    m_installedWhenChosen.clear();
-    WriteUpdateList(m_config, m_installed);
+    m_state.installed = installed;
 }
 
 void TVakStandardUpdateImporter::DeleteUnpackedFolder(const QString &folder, bool keepReport)

@@ -5,7 +5,7 @@
 #include "db/catalogue_db.h"
 #include "db/plugin_filter.h"
 #include "media/transfer/web_client.h"
-#include "media/updates/update_list.h"
+#include "media/updates/update_plan.h"
 #include "media/xml/xml_import.h"
 
 // Below the import folder, where the course of earlier runs is kept.
@@ -22,9 +22,6 @@ enum SelectedKind : quint8 {
 };
 Q_DECLARE_FLAGS(SelectedKinds, SelectedKind)
 Q_DECLARE_OPERATORS_FOR_FLAGS(SelectedKinds)
-
-// Whether an update is for this catalogue. One that was never given an identifier takes the updates of all.
-bool BelongsToCatalogue(const TVakUpdateItem &update, TVakConfig &config);
 
 enum class UpdateListState {
     NotFetched, // it could not be had from where the catalogue gets its updates, or the user has cancelled
@@ -57,25 +54,21 @@ public:
     std::function<void(const QString &update)> OnUpdateFinished;
     // Tables of a data update that are done; the report tells the progress of each.
     std::function<void(int position, int max)> OnOverallProgress;
-    // Asked before each numbered update is imported, while no other program can install any: what speaks against it
-    // now.
-    std::function<QString()> FindOrderProblem;
     inline static const QString searchIndexStep = u"SEARCHINDEX"_s;
 
     UpdateListState FetchUpdateList();
     // The numbers of the listed updates that this catalogue can take, also of those it has.
-    virtual QStringList GetApplicableUpdates();
-    // Installs the updates of these numbers in the given order.
-    void RunUpdates(QStringList numbers);
+    QStringList GetApplicableUpdates();
+    // Installs the updates of these numbers in the order of the list, but for those that the catalogue has.
+    void RunUpdates(const QStringList &numbers);
     // For updates of the type K: has the customer's code bring its data up to date.
     void RunSyncStep();
 
     TVakUpdates &GetUpdates() { return m_updates; }
-    // Their numbers. Only changed by WriteUpdateList in the catalogue, and here.
-    const QStringList &GetInstalledUpdates() const { return m_installed; }
+    // What the catalogue has. Only changed by WriteUpdateList in the catalogue, and here.
+    const UpdateState &GetState() const { return m_state; }
     // Also what other programs have installed meanwhile.
-    void ReadInstalledUpdates();
-    void ClearInstalledUpdates();
+    void ReadState();
     // Of all available updates, until others are chosen.
     SelectedKinds GetSelectedKinds() const { return m_selectedKinds; }
     void ComputeSelectedKinds(const QStringList &numbers);
@@ -91,13 +84,9 @@ public:
     static std::function<void(TVakDbs &database, const QString &importFolder, const QStringList &numbers)> ShowReports;
 
 protected:
-    // The list was read anew.
+    // The list was read anew. May add packages of documents behind their updates.
     virtual void AfterListDownload() {}
-    // May add updates to the chosen ones.
-    virtual void PrepareSelection(QStringList &numbers) {}
     virtual std::unique_ptr<TImportXMLToTable> CreateTableImporter(const QString &password);
-    // The installed updates behind this one that bring the same in a newer state.
-    virtual QStringList FindReplacedUpdates(const TVakUpdateItem &update);
     // False when the documents were not all imported.
     virtual bool ImportDocumentPackage(const TVakUpdateItem &update, const QString &folder) { return false; }
 
@@ -108,12 +97,13 @@ protected:
     TPluginApiWrapper *const m_hooks;
     LoggedRun m_report;
     TVakUpdates m_updates;
-    QStringList m_installed;
+    UpdateState m_state;
     QString m_documentFolder;
 
 private:
     void Connect();
     bool Download(const QString &name, const QString &target);
+    UpdateListState ReadList();
     bool LoadUpdateList();
     void ShowListMessage(const QString &markedText);
     void ForwardMessages(const QStringList &messages, TMessageLogType type);
@@ -122,11 +112,12 @@ private:
 
     void NoteAsMissing(const QString &number);
     void ShowReportsOf(const QStringList &numbers);
-    void AddAgain(QStringList &numbers, qsizetype next);
-    bool InstallUpdate(TVakUpdateItem &update);
+    void WantPackages();
+    bool InstallUpdate(TVakUpdateItem update);
     std::unique_ptr<FileLock> WaitForTurn(const QString &file);
     bool IsInstalledMeanwhile(const TVakUpdateItem &update);
-    void CheckListIsCurrent();
+    bool CameWithMedium(const TVakUpdateItem &update, const QString &folder);
+    void CompleteList();
     void ForgetReplacedUpdates(const TVakUpdateItem &update);
     bool FetchAndImport(const TVakUpdateItem &update, const QString &name);
     bool DownloadAndUnpack(const TVakUpdateItem &update, const QString &archive, const QString &folder);
@@ -147,8 +138,7 @@ private:
     TCVWebClient m_webClient;
     QString m_transferProblem; // of the last download; empty when there is just no such file
     QString m_importFolder;
-    QStringList m_installedWhenChosen;
-    QStringList m_again; // come once more in this run
+    QStringList m_wanted; // what this run is to install
     SelectedKinds m_selectedKinds;
     bool m_dataChanged = false;
     bool m_needsSearchIndex = false;
@@ -162,17 +152,12 @@ class TBrannokUpdateImporter : public TVakStandardUpdateImporter
 public:
     using TVakStandardUpdateImporter::TVakStandardUpdateImporter;
 
-    // Also the packages that installed updates lack, as after a change of the language.
-    QStringList GetApplicableUpdates() override;
-
 protected:
     void AfterListDownload() override;
-    void PrepareSelection(QStringList &numbers) override;
     std::unique_ptr<TImportXMLToTable> CreateTableImporter(const QString &password) override;
-    QStringList FindReplacedUpdates(const TVakUpdateItem &update) override;
     bool ImportDocumentPackage(const TVakUpdateItem &update, const QString &folder) override;
 
 private:
     QStringList GetNeededLanguages(const TVakUpdateItem &update);
-    void AddPackage(int updateIndex, const QString &language, QStringList &numbers);
+    void AddPackage(int updateIndex, const QString &language);
 };

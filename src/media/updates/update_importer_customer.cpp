@@ -6,8 +6,6 @@
 #include "db/fallback_language.h"
 #include "media/updates/update_importer.h"
 
-#include <ranges>
-
 static qint64 PackageSize(const TVakUpdateItem &update, const QString &language)
 {
     const qsizetype position = GetPackageLanguages(update).indexOf(language);
@@ -43,86 +41,36 @@ QStringList TBrannokUpdateImporter::GetNeededLanguages(const TVakUpdateItem &upd
     return languages;
 }
 
-// Lists the package behind its update, and its number in place of the position that follows that of the update.
-void TBrannokUpdateImporter::AddPackage(int updateIndex, const QString &language, QStringList &numbers)
+// Behind its update.
+void TBrannokUpdateImporter::AddPackage(int updateIndex, const QString &language)
 {
     TVakUpdateItem &update = m_updates.Items(updateIndex);
-    const QString number = update.UpdNr + language;
-    if (m_updates.IndexOfUpdNr(number) < 0) {
-        TVakUpdateItem &package = m_updates.Insert(updateIndex + 1);
-        package.UpdNr = number;
-        package.Katalogkennung = update.Katalogkennung;
-        package.Datum = update.Datum;
-        package.Verfuegbar = true;
-        package.Zipdatei = StripFileExtension(update.GetZipFileName()) + u'\\' + language + u".zip"_s;
-        package.Beschreibung = WideFormatText(TranslateWideText(u"!!Dokumente zum Update %s in der Sprache %s"_s),
-                                              {update.UpdNr, language});
-        package.Typ = UpdateTypes::documents;
-        if (const qint64 size = PackageSize(update, language); size > 0)
-            package.Groesse = TVakUpdates::FormatZipSize(size);
-    }
-    if (!numbers.contains(number))
-        numbers.insert(numbers.indexOf(update.UpdNr) + 1, number);
+    TVakUpdateItem &package = m_updates.Insert(updateIndex + 1);
+    package.UpdNr = update.UpdNr + language;
+    package.Katalogkennung = update.Katalogkennung;
+    package.Datum = update.Datum;
+    package.ContentTime = update.ContentTime;
+    package.Verfuegbar = update.Verfuegbar;
+    package.Zipdatei = StripFileExtension(update.GetZipFileName()) + u'\\' + language + u".zip"_s;
+    package.Beschreibung =
+        WideFormatText(TranslateWideText(u"!!Dokumente zum Update %s in der Sprache %s"_s), {update.UpdNr, language});
+    package.Typ = UpdateTypes::documents;
+    if (const qint64 size = PackageSize(update, language); size > 0)
+        package.Groesse = TVakUpdates::FormatZipSize(size);
 }
 
 // The size of a data update is that of all that is fetched for it.
 void TBrannokUpdateImporter::AfterListDownload()
 {
-    for (int i = 0; i < m_updates.Count(); ++i) {
+    for (int i = m_updates.Count() - 1; i >= 0; --i) {
         TVakUpdateItem &update = m_updates.Items(i);
         qint64 size = update.GetSizeInBytes();
-        for (const QString &language : GetNeededLanguages(update))
+        for (const QString &language : GetNeededLanguages(update)) {
             size += PackageSize(update, language);
+            AddPackage(i, language);
+        }
         update.Groesse = TVakUpdates::FormatZipSize(size);
     }
-}
-
-void TBrannokUpdateImporter::PrepareSelection(QStringList &numbers)
-{
-    for (const QString &number : QStringList(numbers.rbegin(), numbers.rend())) {
-        const int index = m_updates.IndexOfUpdNr(number);
-        if (index < 0)
-            continue;
-        for (const QString &language : GetNeededLanguages(m_updates.Items(index)))
-            AddPackage(index, language, numbers);
-    }
-    // What the server lacked before can be there by now. It goes first, as it is older.
-    const QStringList missing = m_config.Read(Settings::missingPackages);
-    for (const QString &package : missing | std::views::reverse) {
-        const QString number = package.chopped(2);
-        if (m_installed.contains(number) && !m_installed.contains(package) && m_updates.IndexOfUpdNr(number) >= 0)
-            AddPackage(m_updates.IndexOfUpdNr(number), package.right(2), numbers);
-    }
-}
-
-QStringList TBrannokUpdateImporter::GetApplicableUpdates()
-{
-    QStringList numbers = TVakStandardUpdateImporter::GetApplicableUpdates();
-    for (const QString &number : std::as_const(m_installed)) {
-        const int index = m_updates.IndexOfUpdNr(number);
-        if (index < 0 || !BelongsToCatalogue(m_updates.Items(index), m_config))
-            continue;
-        for (const QString &language : GetNeededLanguages(m_updates.Items(index))) {
-            if (!m_installed.contains(number + language))
-                AddPackage(index, language, numbers);
-        }
-    }
-    return numbers;
-}
-
-QStringList TBrannokUpdateImporter::FindReplacedUpdates(const TVakUpdateItem &update)
-{
-    QStringList numbers = TVakStandardUpdateImporter::FindReplacedUpdates(update);
-    if (update.Typ != UpdateTypes::documents)
-        return numbers;
-    const QString language = update.UpdNr.right(2);
-    for (int i = m_updates.Count() - 1; i > m_updates.IndexOfUpdNr(update.UpdNr); --i) {
-        const TVakUpdateItem &newer = m_updates.Items(i);
-        if (newer.Typ == UpdateTypes::data && m_installed.contains(newer.UpdNr + language) &&
-            BelongsToCatalogue(newer, m_config))
-            AddPackage(i, language, numbers);
-    }
-    return numbers;
 }
 
 std::unique_ptr<TImportXMLToTable> TBrannokUpdateImporter::CreateTableImporter(const QString &password)

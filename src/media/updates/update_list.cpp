@@ -17,6 +17,9 @@ namespace
 const QString tableName = u"\\update.txt"_s;
 const QString separator = u"\t"_s;
 constexpr int requiredColumns = 7;
+// The last extra column. Former versions read the first two, and leave others as they are.
+const QString timeMark = u"ContentTime="_s;
+constexpr int timeColumn = 10;
 
 TDateTime ReadUpdateDate(const QString &text)
 {
@@ -47,6 +50,10 @@ std::unique_ptr<TVakUpdateItem> ReadItem(const QStringList &cells)
     item->Typ = cells.value(6).isEmpty() ? UpdateTypes::data : cells.value(6);
     item->Groesse = cells.value(7);
     item->ExtCols = cells.mid(8);
+    for (const QString &cell : item->ExtCols.filter(timeMark)) {
+        item->ContentTime = cell.mid(timeMark.size());
+        item->ExtCols.removeOne(cell);
+    }
     while (!item->ExtCols.isEmpty() && item->ExtCols.last().isEmpty())
         item->ExtCols.removeLast();
     return item;
@@ -79,15 +86,19 @@ QString CellText(QString text)
     return text.startsWith(u'"') ? UniQuotedStr(text, u'"') : text;
 }
 
-QString RowText(TVakUpdateItem &item)
+QStringList RowCells(TVakUpdateItem &item)
 {
     QStringList cells{item.UpdNr,        item.Katalogkennung,   DateToCompactText(item.Datum),
                       item.Beschreibung, item.GetZipFileName(), BoolToDigitText(item.Verfuegbar),
                       item.Typ,          item.Groesse};
     cells += item.ExtCols;
+    if (!item.ContentTime.isEmpty()) {
+        cells.resize(std::max<qsizetype>(cells.size(), timeColumn));
+        cells << timeMark + item.ContentTime;
+    }
     for (QString &cell : cells)
         cell = CellText(cell);
-    return cells.join(separator);
+    return cells;
 }
 
 // Other programs expect the ANSI code page; only a text that it cannot hold makes the file one in UTF-16.
@@ -240,17 +251,16 @@ void TVakUpdates::Save()
     const auto lock = LockWithTimeOut(fileName, FileLock::Exclusive, false);
     TakeChangesOfOthers();
 
-    qsizetype extraColumns = 0;
-    for (const auto &item : m_items)
-        extraColumns = std::max(extraColumns, item->ExtCols.size());
     QStringList captions = GetUpdateListCaptions(u"EN"_s);
-    for (qsizetype column = 1; column <= extraColumns; ++column)
-        captions << u"ExtCol"_s + QString::number(column);
-
-    QString text = captions.join(separator) + u"\r\n"_s;
-    for (const auto &item : m_items)
-        text += RowText(*item) + u"\r\n"_s;
-    ReplaceAtomically(fileName, FileContent(text));
+    const qsizetype fixedColumns = captions.size();
+    QString text;
+    for (const auto &item : m_items) {
+        const QStringList cells = RowCells(*item);
+        while (captions.size() < cells.size())
+            captions << u"ExtCol"_s + QString::number(captions.size() - fixedColumns + 1);
+        text += cells.join(separator) + u"\r\n"_s;
+    }
+    ReplaceAtomically(fileName, FileContent(captions.join(separator) + u"\r\n"_s + text));
     RememberStored();
 }
 

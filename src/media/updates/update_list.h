@@ -44,7 +44,10 @@ struct TVakUpdateItem {
     QString Typ = UpdateTypes::data;
     QString Groesse; // see FormatZipSize
     QStringList ExtCols;
+    QString ContentTime; // of what it brings, see there; empty in lists of former versions
 
+    // That, or the end of the day.
+    QString GetContentTime() const { return ContentTime.isEmpty() ? DateToCompactText(Datum) + u'~' : ContentTime; }
     // Gives the update its archive's default name when it has none. Only data, program and configuration updates have
     // one.
     QString GetZipFileName();

@@ -57,9 +57,3 @@ QString ReadUpdateFolder(TVakConfig &config)
     const QString folder = config.ReadString(Settings::updateFolderKey);
     return folder.contains(u'%') ? folder : config.ReadFileName(Settings::updateFolderKey);
 }
-
-void RememberUpdateFolder(const QString &folder, TVakConfig &config)
-{
-    if (folder != ReadUpdateFolder(config) && !config.IsReadOnly(false))
-        config.WriteFileName(Settings::updateFolderKey, folder);
-}

@@ -31,5 +31,3 @@ QStringList ReadInstalledUpdates(const QString &reference);
 QString ReadMediumIdentifier(const QString &reference);
 // Where the updates are published. It can name environment variables as %NAME%.
 QString ReadUpdateFolder(TVakConfig &config);
-// New media look there for the updates whose content they have.
-void RememberUpdateFolder(const QString &folder, TVakConfig &config);

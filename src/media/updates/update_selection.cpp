@@ -12,10 +12,6 @@ namespace
 {
 // Where none can be left out: the user may leave out the last ones, but none before.
 const Setting<bool> chosenOneByOne{u"PELMAR\\Update\\UpdateSelSingle"_s, false};
-// The catalogue whose updates were installed last.
-const Setting<QString> lastCatalogue{u"USER\\Update\\AktUpdCdId"_s};
-
-const QString wrongOrder = u"!!Falsche Reihenfolge oder keine Aktualisierung gewählt!"_s;
 
 const QStringList selectableTypes = {UpdateTypes::data,    UpdateTypes::prices,        UpdateTypes::sync,
                                      UpdateTypes::program, UpdateTypes::configuration, UpdateTypes::documents};
@@ -103,8 +99,7 @@ void UpdateSelection::Load()
 void UpdateSelection::MarkInstalled()
 {
     for (Row &row : m_rows) {
-        const bool wasInstalled =
-            std::exchange(row.isInstalled, m_importer.GetInstalledUpdates().contains(row.update.UpdNr));
+        const bool wasInstalled = std::exchange(row.isInstalled, m_importer.GetState().Has(row.update));
         if (wasInstalled == row.isInstalled)
             continue;
         row.canBeChosen = !row.isInstalled && CanBeInstalled(row.update);
@@ -144,8 +139,6 @@ QStringList UpdateSelection::GetChosenNumbers() const
         if (row.isChosen)
             numbers << row.update.UpdNr;
     }
-    TVakUpdates &updates = m_importer.GetUpdates();
-    std::ranges::sort(numbers, {}, [&](const QString &number) { return updates.IndexOfUpdNr(number); });
     return numbers;
 }
 
@@ -160,57 +153,21 @@ bool UpdateSelection::NeedsAdministrator() const
     });
 }
 
-QString UpdateSelection::FindOrderProblem()
+QString UpdateSelection::FindOrderProblem() const
 {
     const QStringList numbers = GetChosenNumbers();
     const QStringList chosen = GetSequence(numbers);
     if (!m_config.Read(Settings::updatesFixed) || (chosen.isEmpty() && !numbers.isEmpty()))
         return {};
-    if (m_config.Read(chosenOneByOne)) {
-        QStringList missing;
-        for (const Row &row : m_rows) {
-            if (!row.isInstalled)
-                missing << row.update.UpdNr;
-        }
-        const bool isWithoutGap = !chosen.isEmpty() && GetSequence(missing).mid(0, chosen.size()) == chosen;
-        return isWithoutGap ? QString() : TranslateWideText(wrongOrder);
+    if (!m_config.Read(chosenOneByOne)) // all are chosen that there are
+        return chosen.isEmpty() ? GetNoUpdateMessage() : QString();
+    QStringList missing;
+    for (const Row &row : m_rows) {
+        if (!row.isInstalled)
+            missing << row.update.UpdNr;
     }
-    if (FollowsInstalled(chosen))
-        return {};
-    const bool hasFixed = std::ranges::any_of(m_rows, [](const Row &row) { return row.isChosen && row.isFixed; });
-    return hasFixed ? TranslateWideText(wrongOrder) : GetNoUpdateMessage();
-}
-
-// Each chosen update must be newer than the one before it, and the first newer than all that are installed.
-bool UpdateSelection::FollowsInstalled(const QStringList &chosen)
-{
-    if (chosen.isEmpty())
-        return false;
-    qint64 last = chosen.first().toLongLong() - 1;
-    if (const QStringList installed = GetSequence(m_importer.GetInstalledUpdates()); !installed.isEmpty())
-        last = ForgetUpdatesOfOtherCatalogue(installed.last()) ? 0 : installed.last().toLongLong();
-    if (last < 0)
-        return false;
-    for (const QString &number : chosen) {
-        if (number.toLongLong() <= last)
-            return false;
-        last = number.toLongLong();
-    }
-    return true;
-}
-
-bool UpdateSelection::ForgetUpdatesOfOtherCatalogue(const QString &lastInstalled)
-{
-    TVakUpdates &updates = m_importer.GetUpdates();
-    const QString identifier = m_config.GetKennung(false);
-    const int index = updates.IndexOfUpdNr(lastInstalled);
-    if (index < 0 || BelongsToCatalogue(updates.Items(index), m_config))
-        return false;
-    ConfigCache cache(m_config);
-    m_config.Write(lastCatalogue, identifier);
-    m_importer.ClearInstalledUpdates();
-    cache.Finish();
-    return true;
+    const bool isWithoutGap = !chosen.isEmpty() && GetSequence(missing).mid(0, chosen.size()) == chosen;
+    return isWithoutGap ? QString() : TranslateWideText(u"!!Falsche Reihenfolge oder keine Aktualisierung gewählt!"_s);
 }
 
 QString UpdateSelection::GetNoUpdateMessage() const

@@ -37,20 +37,16 @@ public:
     // Chooses these alone, as far as that is possible.
     void Choose(const QStringList &numbers);
     void ChooseAll();
-    QStringList GetChosenNumbers() const; // in the order in which they were published
+    QStringList GetChosenNumbers() const;
     // Whether a chosen update of the program replaces files that only the administrator may write.
     bool NeedsAdministrator() const;
 
-    // Empty when the chosen updates can be installed now. Where another catalogue has taken the place of this one, the
-    // updates installed so far are forgotten.
-    QString FindOrderProblem();
+    // Empty when the chosen updates can be installed now.
+    QString FindOrderProblem() const;
     // Why there is nothing to install.
     QString GetNoUpdateMessage() const;
 
 private:
-    bool FollowsInstalled(const QStringList &chosen);
-    bool ForgetUpdatesOfOtherCatalogue(const QString &lastInstalled);
-
     TVakStandardUpdateImporter &m_importer;
     TVakConfig &m_config;
     std::vector<Row> m_rows;

@@ -1,6 +1,5 @@
 #include "media/updates/forms/update_forms.h"
 
-#include "media/updates/contained_updates.h"
 #include "media/updates/forms/installed_reports.h"
 #include "media/updates/update_importer.h"
 
@@ -21,7 +20,6 @@ public:
 
 void InstallUpdateForms()
 {
-    InstallContainedUpdates();
     TVakStandardUpdateImporter::ShowReports = [](TVakDbs &database, const QString &folder, const QStringList &numbers) {
         CatalogueForm owner(database);
         ShowInstalledUpdateReports(&owner, folder, numbers);

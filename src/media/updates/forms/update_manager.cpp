@@ -194,10 +194,6 @@ void TFormUpdateManagerNew::InitImporter()
         m_selection->MarkInstalled();
         m_grid->Refresh();
     };
-    m_importer->FindOrderProblem = [this] {
-        m_selection->MarkInstalled();
-        return m_selection->FindOrderProblem();
-    };
     m_importer->OnOverallProgress = [this](int position, int max) { m_overall->ShowPosition(position, max); };
     m_selection = std::make_unique<UpdateSelection>(*m_importer, GetConfig());
     m_updateMarks->setVisible(GetMainPanel()->parentWidget() == this && GetConfig().Read(userChoosesUpdateMarks));
@@ -439,9 +435,9 @@ void TFormUpdateManagerNew::Start()
 // The window can have been open for days while others installed updates. False when none of the chosen ones is left.
 bool TFormUpdateManagerNew::TakeOverInstalled()
 {
-    const QStringList installed = m_importer->GetInstalledUpdates();
-    m_importer->ReadInstalledUpdates();
-    m_isReloadNeeded = m_isReloadNeeded || installed != m_importer->GetInstalledUpdates();
+    const QStringList installed = m_importer->GetState().installed;
+    m_importer->ReadState();
+    m_isReloadNeeded = m_isReloadNeeded || installed != m_importer->GetState().installed;
     m_selection->MarkInstalled();
     m_grid->Refresh();
     RefreshSelection();
@@ -517,7 +513,7 @@ bool TFormUpdateManagerNew::InstallAll()
     }
     Start();
     return std::ranges::all_of(
-        numbers, [this](const QString &number) { return m_importer->GetInstalledUpdates().contains(number); });
+        numbers, [this](const QString &number) { return m_importer->GetState().installed.contains(number); });
 }
 
 void TFormUpdateManagerNew::ShowRunning(bool isRunning)

@@ -447,7 +447,10 @@ void TFormUpdateDlg::NewUpdate()
 
 void TFormUpdateDlg::DeleteUpdate()
 {
-    m_list->EndEditing();
+    const QString shown = m_updates.Folder;
+    LoadUpdates();
+    if (m_updates.Folder != shown) // nobody has seen this list yet
+        return;
     const int row = m_list->GetSelectedRow();
     if (row < 0 || !ConfirmDeletion(m_updates, row, GetConfig()))
         return;

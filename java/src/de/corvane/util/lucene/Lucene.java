@@ -38,8 +38,9 @@ import org.apache.lucene.util.Version;
  * has an id, under which one reader and one writer can be open. Nothing throws: numbers are 0 for success, and
  * getLastError tells what was wrong.
  *
- * <p>An entry has three fields: "key", which is found as a whole, "content", the text with its words, and "modified",
- * the milliseconds since 1970 of the text's last change.
+ * <p>An entry has the fields "key", which is found as a whole, "content", the text with its words, "modified", the
+ * milliseconds since 1970 of the text's last change, and "source", those of the document from which it was read. Older
+ * entries lack the last one.
  */
 public final class Lucene {
     static final int OK = 0;
@@ -54,6 +55,7 @@ public final class Lucene {
 
     private static final String KEY = "key";
     private static final String MODIFIED = "modified";
+    private static final String SOURCE = "source";
     private static final String EVERYTHING = "*";
     private static final int ENCRYPTED = 3;
     private static final int BUFFER_MB = 64; // for texts until they are written
@@ -149,7 +151,7 @@ public final class Lucene {
         for (int i = 0; i < files.length; i++) {
             File file = new File(files[i]);
             String key = keys[i];
-            added &= attempt(() -> add(id, key, readText(file, encoding), file.lastModified() / 1000 * 1000)) == OK;
+            added &= attempt(() -> add(id, key, readText(file, encoding), file.lastModified() / 1000 * 1000, "")) == OK;
         }
         return added;
     }
@@ -173,19 +175,26 @@ public final class Lucene {
         return Normalizer.normalize(plain, Normalizer.Form.NFC);
     }
 
-    private static Document add(String id, String key, String content, long modified) throws IOException {
+    private static Document add(String id, String key, String content, long modified, String source)
+            throws IOException {
         Document document = new Document();
         document.add(new Field(KEY, key, Field.Store.YES, Field.Index.NOT_ANALYZED_NO_NORMS));
         document.add(new Field(CONTENT, compose(content), Field.Store.YES, Field.Index.ANALYZED));
         document.add(new Field(MODIFIED, Long.toString(modified), Field.Store.YES, Field.Index.NO));
+        if (!source.isEmpty()) {
+            document.add(new Field(SOURCE, source, Field.Store.YES, Field.Index.NO));
+        }
         WRITERS.get(id).updateDocument(new Term(KEY, key), document);
         return document;
     }
 
-    /** Adds a text in place of the one that has the same key. Null when that failed. The last two are not used. */
-    public static Document writeIndexAddTextFile(String id, String key, String content, long modified, String reserved1,
-            String reserved2) {
-        return attempt(null, () -> add(id, key, content, modified));
+    /**
+     * Adds a text in place of the one that has the same key. Null when that failed. The source is the time of the
+     * document, empty when it is not known; the last one is not used.
+     */
+    public static Document writeIndexAddTextFile(String id, String key, String content, long modified, String source,
+            String reserved) {
+        return attempt(null, () -> add(id, key, content, modified, source));
     }
 
     /** Makes searches faster, and takes what was deleted out of the files of the index. */
@@ -307,10 +316,20 @@ public final class Lucene {
 
     /** Reads no text, unlike the whole entry. -1 when there is none. */
     public static long readIndexGetModified(String id, String key) {
+        return readTime(id, key, MODIFIED);
+    }
+
+    /** The same for the time of the document. */
+    public static long readIndexGetSource(String id, String key) {
+        return readTime(id, key, SOURCE);
+    }
+
+    private static long readTime(String id, String key, String field) {
         return attempt(-1L, () -> {
             IndexReader reader = READERS.get(id).reader;
             int document = findKey(reader, key);
-            return document < 0 ? -1 : Long.parseLong(readField(reader, document, MODIFIED));
+            String time = document < 0 ? null : readField(reader, document, field);
+            return time == null ? -1 : Long.parseLong(time);
         });
     }
 

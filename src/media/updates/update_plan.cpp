@@ -1,0 +1,95 @@
+#include "media/updates/update_plan.h"
+
+#include "base/paths.h"
+#include "config/config_facade.h"
+#include "db/database_setup.h"
+#include "dbbackends/database_settings.h"
+
+namespace
+{
+const QHash<QString, Setting<QString>> contentTimes = {{UpdateTypes::data, Settings::mediumDataTime},
+                                                       {UpdateTypes::prices, Settings::mediumPricesTime},
+                                                       {UpdateTypes::configuration, Settings::mediumSettingsTime},
+                                                       {UpdateTypes::program, Settings::mediumProgramTime}};
+
+// What an update writes: the documents of a language, programs, or the catalogue. Prices come with data, too, and
+// settings tell how both are read.
+QString GetArea(const TVakUpdateItem &update)
+{
+    if (update.Typ == UpdateTypes::documents)
+        return update.UpdNr.right(2);
+    const bool isCatalogue = update.Typ == UpdateTypes::prices || update.Typ == UpdateTypes::configuration;
+    return isCatalogue ? UpdateTypes::data : update.Typ;
+}
+
+template <typename Condition>
+QStringList FindNumbers(const TVakUpdates &updates, int first, const Condition &condition)
+{
+    QStringList numbers;
+    for (int i = first; i < updates.Count(); ++i) {
+        if (condition(updates.Items(i)))
+            numbers << updates.Items(i).UpdNr;
+    }
+    return numbers;
+}
+} // namespace
+
+bool UpdateState::Accepts(const TVakUpdateItem &update) const
+{
+    return identifier.isEmpty() || identifier == "QVD"_L1 ||
+           identifier.compare(update.Katalogkennung, Qt::CaseInsensitive) == 0;
+}
+
+bool UpdateState::Has(const TVakUpdateItem &update) const
+{
+    const QString type = update.Typ == UpdateTypes::documents ? UpdateTypes::data : update.Typ;
+    return installed.contains(update.UpdNr) || update.GetContentTime() <= contentTime.value(type);
+}
+
+UpdateState ReadUpdateState(TVakConfig &config)
+{
+    const QString projectFile = config.GetMainConfigFile();
+    const bool isMedium = config.KeyExists(Settings::mediumStart.key) ||
+                          UniExtractFileName(projectFile).compare("Vak.cvk"_L1, Qt::CaseInsensitive) == 0;
+    // Media for an intranet show the data of the authors, which lie elsewhere.
+    QString data = config.Read(Settings::h2DataFolder);
+    const bool hasData =
+        isMedium && !IsOnDatabaseServer(config) && StripBaseDirectory(UniExtractFileDir(projectFile), data);
+    UpdateState state{.identifier = config.GetKennung(false), .installed = config.Read(Settings::installedUpdates)};
+    for (const auto &[type, setting] : contentTimes.asKeyValueRange()) {
+        const bool isData = type == UpdateTypes::data || type == UpdateTypes::prices;
+        state.contentTime.insert(type, (isData ? hasData : isMedium) ? config.Read(setting) : ContentTime::always);
+    }
+    return state;
+}
+
+bool BringTheSame(const TVakUpdateItem &a, const TVakUpdateItem &b)
+{
+    return GetArea(a) == GetArea(b);
+}
+
+int FindNextUpdate(const TVakUpdates &updates, const UpdateState &state, const QStringList &wanted)
+{
+    for (int i = 0; i < updates.Count(); ++i) {
+        if (wanted.contains(updates.Items(i).UpdNr) && !state.Has(updates.Items(i)))
+            return i;
+    }
+    return -1;
+}
+
+QStringList FindReplacedUpdates(const TVakUpdates &updates, const UpdateState &state, const TVakUpdateItem &update)
+{
+    return FindNumbers(updates, updates.IndexOfUpdNr(update.UpdNr) + 1, [&](const TVakUpdateItem &newer) {
+        return newer.Verfuegbar && state.Accepts(newer) && state.installed.contains(newer.UpdNr) &&
+               BringTheSame(update, newer);
+    });
+}
+
+QStringList FindMissingUpdates(const TVakUpdates &updates, const UpdateState &state, const TVakUpdateItem &update,
+                               bool withPrices)
+{
+    return FindNumbers(updates, 0, [&](const TVakUpdateItem &other) {
+        return other.Verfuegbar && other.UpdNr != update.UpdNr && state.Accepts(other) && !state.Has(other) &&
+               BringTheSame(update, other) && (withPrices || other.Typ != UpdateTypes::prices);
+    });
+}
