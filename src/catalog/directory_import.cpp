@@ -208,6 +208,9 @@ void TDirectoryParserForChapterInsert::ChoosePoolFolder()
     if (m_poolFolder.isEmpty())
         m_poolFolder = GetFreePoolFolder(m_database, UniExtractFileName(m_folder));
     m_sources.Note(m_poolFolder, m_folder);
+    // Those that lie elsewhere, or have other names there; also for the next run when this one is stopped.
+    for (const auto &[file, document] : m_former.documents.asKeyValueRange())
+        m_sources.Note(document.GetFile(), file);
     TVakRecords rows;
     m_database.GetRecordsLikeByAnyFields(rows, u"DOKU"_s, {u"D_FILE"_s}, {m_poolFolder + u"\\*"_s}, true);
     for (const TVakRecord &row : rows)

@@ -24,7 +24,7 @@ struct DirectoryImport : testing::Test, TestCatalogue {
 
     // Cancelled at the last file in the folder of that name.
     bool Import(bool copyToPool, const QString &cancelAt = u"?"_s, std::optional<int> answer = {},
-                std::optional<int> newEdition = {})
+                std::optional<int> newEdition = {}, const QString &from = u"Manuals\\"_s)
     {
         TKapitelKnoten root;
         root.CreateRootNode(database, u"DE"_s);
@@ -39,7 +39,7 @@ struct DirectoryImport : testing::Test, TestCatalogue {
             importer.OnQuestion = [=](const QString &, const QStringList &, bool &) { return *answer; };
         if (newEdition)
             importer.OnNewEdition = [=](const QString &, const QStringList &) { return *newEdition; };
-        const bool done = importer.Parse(folder.Path(u"Manuals\\"_s), report);
+        const bool done = importer.Parse(folder.Path(from), report);
         EXPECT_FALSE(importer.Errors.HasErrors());
         messages = importer.Errors.GetTexts({});
         return done;
@@ -174,6 +174,17 @@ TEST_F(DirectoryImport, DocumentsKeepTheirFilesWhateverTheseAreCalled)
     EXPECT_EQ(shown(u"faq.htm"_s), "new answers");
     EXPECT_EQ(shown(u"Bild.png"_s), "big");
     EXPECT_EQ(shown(u"bild.png"_s), "small");
+
+    // The next edition lies elsewhere, and comes again from there.
+    QDir().mkpath(folder.Native(u"Next"_s));
+    EXPECT_TRUE(QDir().rename(folder.Native(u"Manuals"_s), folder.Native(u"Next/Manuals"_s)));
+    const int documents = database.GetTableRecordCount(u"DOKU"_s);
+    for (const int replace : {1, 0}) {
+        folder.Write(u"Next/Manuals/faq.htm"_s, "answer " + QByteArray::number(replace));
+        Import(true, u"?"_s, {}, replace, u"Next\\Manuals"_s);
+        EXPECT_EQ(shown(u"faq.htm"_s), "answer " + QByteArray::number(replace));
+        EXPECT_EQ(database.GetTableRecordCount(u"DOKU"_s), documents);
+    }
 }
 
 // Machines have manuals of the same names.
