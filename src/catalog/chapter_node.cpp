@@ -431,12 +431,13 @@ TBasisDokument TDokuKnoten::FindFormerEdition(TVakDbs &database, const QString &
     const DocumentSources sources(database);
     for (int i = 0; i < ChildCount(); ++i) {
         const TBasisDokument &document = GetChild(i).GetDocument();
-        if (document.GetFile().isEmpty() ||
-            !SameTextNoCase(UniExtractFileName(sources.Find(document.GetFile())), UniExtractFileName(fileName)))
+        const QString source = document.GetFile().isEmpty() ? QString() : sources.Find(document.GetFile());
+        if (!SameTextNoCase(UniExtractFileName(source), UniExtractFileName(fileName)))
             continue;
         if (IsSameDocumentFile(database.ExpandDokuFileName(document.GetFile()), fileName))
             return {};
-        former = document;
+        if (former.GetKey().IsEmpty() || SameTextNoCase(source, fileName)) // that of the same folder comes first
+            former = document;
     }
     return former;
 }

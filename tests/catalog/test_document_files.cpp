@@ -146,6 +146,15 @@ TEST_F(DocumentPool, ANewEditionTakesThePlaceOfTheFormer)
     }
     EXPECT_EQ(folder.Read(u"Docu/shared.pdf"_s), "old");
 
+    // Machines have manuals of the same names: that from the same folder is the former one.
+    TKapitelKnoten chapter;
+    chapter.CreateRootNode(database, u"DE"_s);
+    for (const QString &machine : {u"HL20"_s, u"HL25"_s, u"HL30"_s})
+        chapter.AddDocumentChild(database, folder.Write(machine + u"/Manual.pdf"_s, machine.toUtf8()), true);
+    const QString manual = folder.Write(u"HL25/Manual.pdf"_s, "new");
+    EXPECT_EQ(chapter.FindFormerEdition(database, manual).GetKey(), chapter.GetChild(1).GetDocuKey());
+    EXPECT_TRUE(chapter.FindFormerEdition(database, folder.Write(u"HL25/Manual(1).pdf"_s, "x")).GetKey().IsEmpty());
+
     // The author's original lies beside the pool.
     TBasisDokument document;
     document.ImportFile(database, folder.Write(u"old/c.pdf"_s, "old"), u"DE"_s);
