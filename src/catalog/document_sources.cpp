@@ -43,7 +43,11 @@ void DocumentSources::Note(const QString &place, const QString &source)
         return;
     m_sources.insert(UpperCaseText(place), source);
     try {
-        TUnicodeFileWriter(m_list, true, true, false, true).WriteLine(place + u'\t' + source);
+        QFile list;
+        OpenToWrite(list, m_list, QIODevice::Append | QIODevice::Unbuffered);
+        const QByteArray line = (place + u'\t' + source + u'\n').toUtf8();
+        if (list.write(line) != line.size())
+            throw EWriteError(list);
         ShareWithFolder(PathMap::ToNative(m_list));
     } catch (const std::exception &e) {
         qWarning("%s", e.what());

@@ -65,6 +65,7 @@ TEST_F(DocumentationImports, ReplacesTheDocumentsOfTheSeriesInTheFiles)
                                  "01;LADER;HOFLADER;HL.20;;ANL;100;200;ba-hoflader-de.html;ba-hoflader-en.html;\n"
                                  "01;LADER;KOMMUNAL;HL.25;;SEU;;;wartung-de.pdf;;\n"
                                  "01;LADER;HOFLADER;HL.20;;ANL;;;drehmomente-de.txt;;\n"        // comes again
+                                 "01;LADER;HOFLADER;HL.20;;ANL;;;drehmomente-de.txt;;\n"        // counts once
                                  "01;LADER;KOMMUNAL;HL.20;;TSI;;;tsi-druckventil-de.html;;\n"); // in a second place
     const ImportResult result = Import(uses);
     EXPECT_TRUE(result.isStored) << qPrintable(logged.join(u'\n'));

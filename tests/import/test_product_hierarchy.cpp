@@ -78,6 +78,8 @@ TEST_F(ProductHierarchy, ReplacesTheProductsOfTheViewer)
                            u"[E] Fehler in Importdaten Zeile: 4 Schlüssel darf nicht leer sein"_s,
                            u"[E] Fehler in Importdaten Zeile: 5 Sprachkürzel darf nicht leer sein"_s}))
         << qPrintable(logged.join(u'\n'));
+    EXPECT_EQ(logged.filter(u"hatte schon"_s), QStringList(u"[W] Zeile 5: NEU / LADER / L1 hatte schon die Baugruppe "
+                                                           "HL.20. Die letzte Zeile gilt."_s));
     // Rejected rows leave nothing, and a model that comes again is the same one.
     EXPECT_EQ(Products(),
               (QStringList{u"0|1|NEU||00001"_s, u"1|2|LADER||00001"_s, u"2|3|L1|HL.25|00003"_s, u"2|4|L2|HL.25|00002"_s,

@@ -531,7 +531,8 @@ TEST_F(UpdateImporterTest, PricesAreImportedAsTheAuthorHasConfigured)
     updates.Add().Zipdatei = u"prices_1.csv"_s;
     server.Write(u"prices_1.csv"_s, "T1;9;EUR;DE\n");
     updates.Add().Zipdatei = u"prices_2.zip"_s;
-    Pack(u"prices_2.zip"_s, [](const StoredTempDir &folder) { folder.Write(u"prices.csv"_s, "T2;8;EUR;DE\n"); });
+    Pack(u"prices_2.zip"_s,
+         [](const StoredTempDir &folder) { folder.Write(u"prices.csv"_s, "T2;8;EUR;DE\nT3;8;;DE\n"); });
     for (int i = 0; i < updates.Count(); ++i) {
         updates.Items(i).Typ = UpdateTypes::prices;
         updates.Items(i).Katalogkennung = identifier;
@@ -541,6 +542,8 @@ TEST_F(UpdateImporterTest, PricesAreImportedAsTheAuthorHasConfigured)
     InstallUpdateForms();
     Install();
     EXPECT_EQ(InstalledUpdates(), QStringList({u"00001"_s, u"00002"_s})) << Messages();
+    EXPECT_TRUE(report.messages.contains(u"[W] Fehler in Importdaten Zeile: 1 Währungskürzel darf nicht leer sein"_s))
+        << Messages();
     for (const auto &[part, price] : {std::pair(u"T1"_s, u"9"_s), std::pair(u"T2"_s, u"8"_s)}) {
         TVakRecord row;
         EXPECT_TRUE(installed.database.GetRecord(row, u"PREISE"_s, {u"P_MATNR"_s}, {part}));
