@@ -10,12 +10,17 @@
 namespace
 {
 JavaMethods pdfText("catalogue/PdfText");
-const auto extractText = pdfText.Static("extract", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V");
+const auto extractText = pdfText.Static<bool>("extract", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)Z");
 const auto readRotations = pdfText.Static<jintArray>("rotations", "(Ljava/lang/String;)[I");
 const auto readLinks = pdfText.Static<QString>("links", "(Ljava/lang/String;)Ljava/lang/String;");
 
 JavaMethods pdfNotes("catalogue/PdfNotes");
 const auto drawNotes = pdfNotes.Static("draw", "(Ljava/lang/String;Ljava/lang/String;)V");
+
+CVException DamagedPdf()
+{
+    return CVException(TranslateWideText(u"!!Das PDF-Dokument ist beschädigt"_s));
+}
 } // namespace
 
 void WithPdfErrors(const std::function<void()> &run)
@@ -27,7 +32,7 @@ void WithPdfErrors(const std::function<void()> &run)
         if (reason.contains("InvalidPasswordException"_L1))
             throw CVException(TranslateWideText(u"!!Das Dokument ist mit einem Kennwort geschützt"_s));
         if (reason.contains("DamagedDocumentException"_L1))
-            throw CVException(TranslateWideText(u"!!Das PDF-Dokument ist beschädigt"_s));
+            throw DamagedPdf();
         throw;
     }
 }
@@ -62,13 +67,18 @@ void DrawPdfNotes(const QString &pdfFile, const QString &targetFile)
     drawNotes.Call(PathMap::ToNative(pdfFile), PathMap::ToNative(targetFile));
 }
 
-void ExtractPdfWords(const QString &pdfFile, const QString &textFile, const QString &xmlFile)
+void ExtractPdfWords(const QString &pdfFile, const QString &textFile, const QString &xmlFile, bool *hasDamagedPages)
 {
     auto deleteParts = qScopeGuard([&] {
         UniDeleteFile(textFile);
         UniDeleteFile(xmlFile);
     });
     const auto native = [](const QString &file) { return file.isEmpty() ? u""_s : PathMap::ToNative(file); };
-    WithPdfErrors([&] { extractText.Call(native(pdfFile), native(textFile), native(xmlFile)); });
+    bool isWhole = false;
+    WithPdfErrors([&] { isWhole = extractText.Call(native(pdfFile), native(textFile), native(xmlFile)); });
+    if (hasDamagedPages)
+        *hasDamagedPages = !isWhole;
+    else if (!isWhole)
+        throw DamagedPdf();
     deleteParts.dismiss();
 }

@@ -7,7 +7,9 @@
 // Writes the text of a PDF document into a file, in UTF-8, and, where that is wanted, an XML file with a "Page" element
 // for each page that holds its words and web links with their places in points, from the upper left corner. Needs the
 // Java machine. Raises CVException for a document that is damaged or needs a password; there are no files then.
-void ExtractPdfWords(const QString &pdfFile, const QString &textFile, const QString &xmlFile = {});
+// Where only some pages are damaged and the caller wants to know that, the files hold what could be read.
+void ExtractPdfWords(const QString &pdfFile, const QString &textFile, const QString &xmlFile = {},
+                     bool *hasDamagedPages = nullptr);
 
 // A place that leads to another page, or to an address, or has a comment. Pages count from 0; the place is in points
 // from the lower left corner of the page as it lies in the file.

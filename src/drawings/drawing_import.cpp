@@ -172,7 +172,10 @@ QString PrepareDrawingFile(const QString &source, TVakConfig &config, QStringLis
     if (IsXvlFileExt(ext)) {
         prepared = MakeConvertedXvlCopy(source, params);
     } else if (IsSvgFileExt(ext)) {
-        prepared = PrepareSvgFile(source); // what it would say follows
+        QStringList missing;
+        prepared = PrepareSvgFile(source, &missing);
+        if (messages && !prepared.isEmpty()) // else what it says follows
+            *messages << missing;
     }
     if (prepared.isEmpty())
         throw CVException(TranslateText(u"!!Fehler in Datei:"_s) + u' ' + PathMap::ToNative(source));

@@ -5,6 +5,7 @@
 #include "base/base64.h"
 #include "base/compression.h"
 #include "base/file_system.h"
+#include "base/file_types.h"
 #include "base/path_map.h"
 #include "base/translation.h"
 #include "base/wide_text.h"
@@ -41,7 +42,7 @@ bool IsPicture(QByteArray &file)
     const int type = DetectPictureFormat(stream, compression);
     if (type == ptTiff)
         return file.startsWith("II*"_ba) || file.startsWith("MM\0*"_ba);
-    return type == ptPng || type == ptJpeg || type == ptGif || type == ptBmp;
+    return true;
 }
 
 QString FindLinkedFile(const QString &link, const QString &folder)
@@ -61,7 +62,8 @@ QString FindLinkedFile(const QString &link, const QString &folder)
 class SvgCopy
 {
 public:
-    SvgCopy(const QByteArray &document, const QString &folder) : m_reader(document), m_writer(&m_copy), m_folder(folder)
+    SvgCopy(const QByteArray &document, const QString &folder, bool isInside = false)
+        : m_reader(document), m_writer(&m_copy), m_folder(folder), m_isInside(isInside)
     {
         // Names and prefixes stay as they are.
         m_reader.setNamespaceProcessing(false);
@@ -77,6 +79,8 @@ public:
         return m_copy;
     }
     bool IsChanged() const { return m_changed; }
+    // Links to pictures that could not be taken along.
+    const QStringList &GetMissing() const { return m_missing; }
 
 private:
     void CopyNext()
@@ -108,33 +112,60 @@ private:
             const QString value = attribute.value().toString();
             if (IsActiveAttribute(attributeName, value))
                 m_changed = true;
-            else if (LocalNameOf(name) == "image"_L1 && LocalNameOf(attributeName) == "href"_L1)
-                m_writer.writeAttribute(attributeName.toString(), Embed(value));
+            else if (LocalNameOf(attributeName) == "href"_L1)
+                m_writer.writeAttribute(attributeName.toString(), Embed(LocalNameOf(name), value));
             else
                 m_writer.writeAttribute(attributeName.toString(), value);
         }
     }
 
-    QString Embed(const QString &link)
+    QString Embed(QStringView element, const QString &link)
     {
-        if (link.isEmpty() || link.startsWith("data:"_L1))
+        const bool isPicture = element == "image"_L1 || element == "feImage"_L1;
+        if (!isPicture && element != "use"_L1)
+            return link;
+        if (link.isEmpty() || link.startsWith(u'#') || link.startsWith("data:"_L1, Qt::CaseInsensitive))
             return link;
         const QString fileName = FindLinkedFile(link, m_folder);
-        QByteArray file;
-        if (!fileName.isEmpty())
-            ReadFileToString(fileName, file);
-        if (!IsPicture(file))
+        const QByteArray picture = isPicture ? ReadPicture(fileName) : QByteArray();
+        if (picture.isEmpty()) {
+            if (!m_missing.contains(link))
+                m_missing << link;
             return link;
+        }
         m_changed = true;
-        return u"data:image/%1;base64,\r\n%2"_s.arg(GetFileExtWithoutDot(fileName),
-                                                    QLatin1StringView(EncodeBase64(file)));
+        const QString kind = GetFileExtWithoutDot(fileName);
+        return u"data:image/%1;base64,\r\n%2"_s.arg(IsSvgFileExt(kind) ? u"svg+xml"_s : kind,
+                                                    QLatin1StringView(EncodeBase64(picture)));
+    }
+
+    // Empty for what is none. What a drawing inside links to in turn could have no end.
+    QByteArray ReadPicture(const QString &fileName)
+    {
+        try {
+            QByteArray file;
+            if (!fileName.isEmpty())
+                ReadFileToString(fileName, file);
+            if (!IsSvgFileExt(GetFileExtWithoutDot(fileName)))
+                return IsPicture(file) ? file : QByteArray();
+            if (m_isInside)
+                return {};
+            SvgCopy drawing(UnpackSvg(file), UniExtractFileDir(fileName), true);
+            const QByteArray copy = drawing.Make();
+            m_missing << drawing.GetMissing();
+            return copy;
+        } catch (const CVException &) {
+            return {};
+        }
     }
 
     QXmlStreamReader m_reader;
     QByteArray m_copy;
     QXmlStreamWriter m_writer;
     const QString m_folder;
+    const bool m_isInside; // a drawing that is a picture in another
     bool m_changed = false;
+    QStringList m_missing;
 };
 } // namespace
 
@@ -146,6 +177,11 @@ QString PrepareSvgFile(const QString &sourceName, QStringList *errors, bool comp
         const QByteArray document = UnpackSvg(file);
         SvgCopy copy(document, UniExtractFileDir(sourceName));
         QByteArray result = copy.Make();
+        if (errors) {
+            const QString text = TranslateText(u"!!Grafik (%s) konnte nicht importiert werden."_s);
+            for (const QString &link : copy.GetMissing())
+                *errors << PathMap::ToNative(sourceName) + u": "_s + WideFormatText(text, {link});
+        }
         if (!copy.IsChanged() && document != file)
             return sourceName;
         if (compress) {

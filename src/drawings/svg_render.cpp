@@ -32,7 +32,7 @@ QByteArray ReadSvgFile(const QString &fileName)
 {
     QByteArray file;
     ReadFileToString(fileName, file);
-    return ReadableSvg(file);
+    return UnpackSvg(file);
 }
 } // namespace
 
@@ -62,7 +62,7 @@ bool ConvertSvgFile(const QString &source, const QString &target, SvgPictureKind
     const QTemporaryDir folder;
     if (java.isEmpty() || !folder.isValid())
         return false;
-    WriteStringToFile(PathMap::FromNative(folder.filePath(u"drawing.svg"_s)), ReadSvgFile(source));
+    WriteStringToFile(PathMap::FromNative(folder.filePath(u"drawing.svg"_s)), ReadableSvg(ReadSvgFile(source)));
 
     const QStringList arguments{u"-Xms%1m"_s.arg(GetJavaInitialHeapMB()),
                                 u"-Xmx%1m"_s.arg(GetJavaMaxHeapMB()),

@@ -53,26 +53,64 @@ bool IsXml(QByteArrayView file)
     return false;
 }
 
+// Colours in the inks of print shops.
+bool IsJpegOfFourInks(const QByteArray &file)
+{
+    const auto byteAt = [&](qsizetype at) { return at < file.size() ? uchar(file[at]) : 0; };
+    qsizetype at = 2;
+    while (byteAt(at) == 0xFF) {
+        const int mark = byteAt(at + 1);
+        if (mark >= 0xC0 && mark <= 0xC2) // the kinds that are in use
+            return byteAt(at + 9) == 4;
+        at += 2 + byteAt(at + 2) * 256 + byteAt(at + 3);
+    }
+    return false;
+}
+
+QByteArray WithReadablePictures(QByteArray document);
+
 // A picture inside a drawing; empty when it can stay as it is, or cannot be read.
-QByteArray AsPng(QByteArrayView text)
+QByteArray AsReadable(QByteArrayView text)
 {
     static constexpr qsizetype startSize = 64; // more than tells the type
     const auto decode = [](QByteArrayView part) {
         // Some programs write the ends of lines as numbers.
         return QByteArray::fromBase64(part.toByteArray().replace("&#10;", "").replace("&#13;", ""));
     };
-    static const QStringList known = {u"png"_s, u"jpg"_s};
-    if (known.contains(RasterExtensionOfData(decode(text.first(qMin(startSize, text.size()))))))
+    const QString type = RasterExtensionOfData(decode(text.first(qMin(startSize, text.size()))));
+    if (type == "png"_L1)
         return {};
     const QByteArray data = decode(text);
+    if (IsXml(data))
+        return WithReadablePictures(data);
+    if (type == "jpg"_L1 && !IsJpegOfFourInks(data))
+        return {};
     PngPicture png;
-    if (RasterExtensionOfData(data) == "gif"_L1)
+    if (type == "gif"_L1)
         return LoadPictureAsPng(data, png) ? png.SaveToData() : QByteArray();
     QBuffer stream;
     stream.setData(data);
     stream.open(QIODevice::ReadOnly);
     RasterImage picture;
     return picture.LoadImageFromStream(stream) ? PngPicture(picture.Image()).SaveToData() : QByteArray();
+}
+
+QByteArray WithReadablePictures(QByteArray document)
+{
+    static const QByteArray mark = "data:image/";
+    static const QByteArray coding = ";base64,";
+    for (qsizetype at = document.indexOf(mark); at >= 0; at = document.indexOf(mark, at + mark.size())) {
+        const qsizetype start = document.indexOf(coding, at) + coding.size();
+        if (start < at + mark.size() || start > at + 60)
+            continue;
+        const auto isEnd = [](char c) { return c == '"' || c == '\'' || c == ')' || c == '<'; };
+        const qsizetype size =
+            std::find_if(document.cbegin() + start, document.cend(), isEnd) - document.cbegin() - start;
+        const QByteArray readable = AsReadable(QByteArrayView(document).sliced(start, size));
+        if (!readable.isEmpty())
+            document.replace(start, size, readable.toBase64());
+    }
+    return document;
 }
 } // namespace
 
@@ -92,21 +130,7 @@ QByteArray UnpackSvg(const QByteArray &file)
 
 QByteArray ReadableSvg(const QByteArray &file)
 {
-    static const QByteArray mark = "data:image/";
-    static const QByteArray coding = ";base64,";
-    QByteArray document = UnpackSvg(file);
-    for (qsizetype at = document.indexOf(mark); at >= 0; at = document.indexOf(mark, at + mark.size())) {
-        const qsizetype start = document.indexOf(coding, at) + coding.size();
-        if (start < at + mark.size() || start > at + 60)
-            continue;
-        const auto isEnd = [](char c) { return c == '"' || c == '\'' || c == ')' || c == '<'; };
-        const qsizetype size =
-            std::find_if(document.cbegin() + start, document.cend(), isEnd) - document.cbegin() - start;
-        const QByteArray png = AsPng(QByteArrayView(document).sliced(start, size));
-        if (!png.isEmpty())
-            document.replace(at, start + size - at, "data:image/png;base64," + png.toBase64());
-    }
-    return document;
+    return WithReadablePictures(UnpackSvg(file));
 }
 
 CVException UndrawableSvg()

@@ -69,7 +69,7 @@ void PrepareSvgScenes();
 // The plain document of a drawing that may be compressed, in any of the ways in which catalogues store them. Raises
 // CVException for what is neither.
 QByteArray UnpackSvg(const QByteArray &file);
-// The same with all pictures in it as PNG or JPEG, since others would be missing when it is drawn.
+// The same with all pictures in it as PNG, usual JPEG or SVG, since others would be missing when it is drawn.
 QByteArray ReadableSvg(const QByteArray &file);
 
 // What people are told of a drawing that is damaged or too large.

@@ -8,6 +8,7 @@
 #include <QBuffer>
 #include <QImageReader>
 #include <QPainter>
+#include <QSet>
 
 namespace
 {
@@ -54,12 +55,32 @@ RasterImage LoadRaster(const QString &fileName, bool upright = false)
     return raster;
 }
 
+// The colour itself, or the next one that no pixel has: black lines would vanish with a black background.
+QRgb FindUnusedColor(const QImage &image, QRgb color)
+{
+    QSet<QRgb> used;
+    QRgb last = 0;
+    for (int y = 0; y < image.height(); y++) {
+        const auto *line = reinterpret_cast<const QRgb *>(image.constScanLine(y));
+        for (int x = 0; x < image.width(); x++) {
+            if (line[x] != last)
+                used << line[x];
+            last = line[x];
+        }
+    }
+    while (used.contains(color))
+        color = (color + 1) | 0xff000000;
+    return color;
+}
+
 // The picture with its transparent pixels in the colour that the file itself gives them.
 BitmapPicture LoadGif(const QByteArray &data)
 {
-    const std::optional<QRgb> key = GifTransparentColor(data);
+    std::optional<QRgb> key = GifTransparentColor(data);
     QImage image = DecodeWithQt(data, ptGif);
     if (key && image.hasAlphaChannel()) {
+        image.convertTo(QImage::Format_ARGB32);
+        key = FindUnusedColor(image, *key);
         QImage filled(image.size(), QImage::Format_RGB32);
         filled.fill(*key);
         QPainter(&filled).drawImage(0, 0, image);

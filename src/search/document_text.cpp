@@ -54,24 +54,26 @@ void ParseDocument(const QString &file, const QString &textFile, RunReport &repo
         report.Message(u"  "_s + error);
 }
 
-// The words go into a file beside the text, which is packed when it is whole.
-void ExtractPdf(TVakDbs &database, const QString &file, const QString &textFile, bool keepWords)
+// The words go into a file beside the text, which is packed when it is whole. False when pages are damaged.
+bool ExtractPdf(TVakDbs &database, const QString &file, const QString &textFile, bool keepWords)
 {
     const QString folder = database.GetConfig().GetPdfPath();
     if (keepWords && folder.isEmpty())
         throw CVException(TranslateText(u"!!Dokumentenpfad nicht definiert"_s));
     const QString wordFile = folder.isEmpty() ? QString() : BuildMirroredFileName(file, folder, u".XML"_s);
     const QString packedFile = wordFile + u'z';
+    bool hasDamagedPages = false;
     if (!keepWords) {
-        ExtractPdfWords(file, textFile);
+        ExtractPdfWords(file, textFile, {}, &hasDamagedPages);
         if (!wordFile.isEmpty())
             UniDeleteFile(packedFile);
-        return;
+        return !hasDamagedPages;
     }
     const TempFile newWords(u"xml"_s);
-    ExtractPdfWords(file, textFile, newWords);
+    ExtractPdfWords(file, textFile, newWords, &hasDamagedPages);
     UniForceDirectories(UniExtractFileDir(packedFile));
     CompressFile(newWords, packedFile, 3);
+    return !hasDamagedPages;
 }
 
 // False for a document without text.
@@ -83,7 +85,9 @@ bool ExtractPdfDocument(TVakDbs &database, const LocalizedKey &document, const Q
         return true;
     }
     try {
-        ExtractPdf(database, file, textFile, options.keepWords);
+        if (!ExtractPdf(database, file, textFile, options.keepWords))
+            report.Message(NameDocument(TranslateText(u"!!Das PDF-Dokument ist beschädigt"_s), file, document),
+                           mlWarning);
     } catch (const std::exception &e) {
         report.Message(NameDocument(GetExceptionTextW(e), file, document), mlError);
         return IsExistingFile(textFile);

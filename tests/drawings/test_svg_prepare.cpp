@@ -52,6 +52,20 @@ TEST_F(SvgPreparation, PicturesComeAlongAndOtherFilesDoNot)
     for (const char *kept : {"\"secret.png\"", "\"missing.png\"", "\"data:image/png;base64,AA==\""})
         EXPECT_TRUE(copy.contains(kept)) << kept;
     EXPECT_EQ(SvgScene(copy).Render({0, 0, 10, 10}, {10, 10}).pixel(5, 5), QColor(Qt::darkGreen).rgb());
+
+    // Another drawing brings its own pictures, and one that is damaged does no harm.
+    dir.Write(u"parts/pump.svg"_s,
+              "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 9 9\"><script>evil()</script>"
+              "<image width=\"9\" height=\"9\" href=\"a pump.png\"/><image href=\"pump.svg\"/></svg>");
+    dir.Write(u"damaged.svg"_s, "user:password");
+    const QByteArray outer =
+        Prepare("<image width=\"10\" height=\"10\" href=\"parts/pump.svg\"/><image href=\"damaged.svg\"/>");
+    EXPECT_TRUE(outer.contains("\"damaged.svg\"")) << outer.constData();
+    // What has stayed behind is named: before, "secret.png" and "missing.png", here the drawing itself, too.
+    ASSERT_EQ(errors.size(), 4) << qPrintable(errors.join(u'\n'));
+    EXPECT_TRUE(errors[0].contains(u"drawing.svg: Grafik (secret.png)"_s)) << qPrintable(errors[0]);
+    EXPECT_TRUE(errors[2].contains(u"(pump.svg)"_s)) << qPrintable(errors[2]);
+    EXPECT_EQ(SvgScene(outer).Render({0, 0, 10, 10}, {10, 10}).pixel(5, 5), QColor(Qt::darkGreen).rgb());
 }
 
 TEST_F(SvgPreparation, OnlyAPackedDrawingWithoutChangesStaysAsItIs)

@@ -174,11 +174,34 @@ TEST_F(SvgSceneTest, PicturesOfAllKindsAreShown)
         raster.ExportImage(dir.Path(u"picture"_s));
         files << dir.Read(u"picture"_s);
     }
+    QBuffer deep;
+    deep.open(QIODevice::WriteOnly);
+    picture.convertToFormat(QImage::Format_RGBX64).save(&deep, "png");
+    files << deep.data();
+    // In the inks of print shops.
+    files << QByteArray::fromBase64(
+        "/9j/7gAOQWRvYmUAZAAAAAAC/9sAQwADAgIDAgIDAwMDBAMDBAUIBQUEBAUKBwcGCAwKDAwLCgsLDQ4SEA0OEQ4LCxAWEBETFBUV"
+        "FQwPFxgWFBgSFBUU/9sAQwEDBAQFBAUJBQUJFA0LDRQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQU"
+        "FBQUFBQU/8AAFAgACAAIBAERAAIRAQMRAQQRAP/EABUAAQEAAAAAAAAAAAAAAAAAAAgJ/8QAFBABAAAAAAAAAAAAAAAAAAAAAP/E"
+        "ABUBAQEAAAAAAAAAAAAAAAAAAAcJ/8QAFBEBAAAAAAAAAAAAAAAAAAAAAP/aAA4EAQACEQMRBAAAPwBEHNKpVN//2Q==");
+    // Another drawing, with what is repaired in all.
+    files << Drawing("<linearGradient id=\"g\" href=\"#gone\"><stop stop-color=\"red\"/></linearGradient>"
+                     "<rect width=\"100\" height=\"50\" fill=\"url(#g)\"/><rect width=\"99\" height=\"99\" "
+                     "fill=\"transparent\"/><path d=\"M0 0 L nonsense\"/><use href=\"#gone\"/>");
     for (const QByteArray &file : files) {
         const SvgScene scene(
             Drawing("<image width=\"50\" height=\"50\" xlink:href=\"data:image/x;base64," + file.toBase64() + "\"/>"));
         const QColor color = PixelAt(scene, {25, 25});
         EXPECT_TRUE(color.red() > 250 && color.green() < 5) << file.left(4).constData();
+    }
+
+    // Black stays black where the background has the same colour.
+    for (const char *file : {"R0lGODlhCAAIAPAAAAAAAAAAACH5BAEAAAEALAAAAAAIAAgAAAIJhI+py+0QoowFADs=",
+                             "iVBORw0KGgoAAAANSUhEUgAAAAgAAAAIAQAAAADsdIMmAAAAAmJLR0QAAd2KE6QAAAAMSURBVAjXY2BAAf8BAQ8BA"
+                             "PDSCSIAAAAASUVORK5CYII="}) {
+        const SvgScene scene(
+            Drawing("<image width=\"50\" height=\"50\" href=\"data:image/x;base64,"_ba + file + "\"/>"));
+        EXPECT_EQ(PixelAt(scene, {25, 25}), 0xFF000000) << file;
     }
 }
 
@@ -197,6 +220,11 @@ TEST_F(SvgSceneTest, NothingIsFetchedAndNoDrawingGrowsWithoutEnd)
         copies += "<g id=\"g" + QByteArray::number(i) + "\">" +
                   ("<use xlink:href=\"#g" + QByteArray::number(i - 1) + "\"/>").repeated(10) + "</g>";
     EXPECT_THROW(SvgScene{Drawing(copies)}, CVException);
+    // As a picture in another it is left out.
+    const SvgScene outer(Drawing("<rect width=\"50\" height=\"50\" fill=\"#00FF00\"/><image width=\"50\" "
+                                 "height=\"50\" href=\"data:image/svg+xml;base64," +
+                                 Drawing(copies).toBase64() + "\"/>"));
+    EXPECT_EQ(PixelAt(outer, {10, 10}), 0xFF00FF00);
 }
 
 TEST_F(SvgSceneTest, DrawingsOfTheDesktopCanBeDrawn)

@@ -124,6 +124,16 @@ TEST_F(PictureConvert, GifTransparency)
         GetTransparentColor(m_dir.Write(u"cut.gif"_s, AnimatedGif.left(size)));
 }
 
+TEST_F(PictureConvert, BlackLinesStayWhereTheBackgroundOfAGifIsBlackToo)
+{
+    PngPicture png;
+    ASSERT_TRUE(LoadPictureAsPng(
+        QByteArray::fromBase64("R0lGODlhCAAIAPAAAAAAAAAAACH5BAEAAAEALAAAAAAIAAgAAAIJhI+py+0QoowFADs="), png));
+    EXPECT_EQ(qGray(png.ToImage().pixel(4, 4)), 0);
+    EXPECT_EQ(qAlpha(png.ToImage().pixel(4, 4)), 255);
+    EXPECT_EQ(qAlpha(png.ToImage().pixel(4, 7)), 0);
+}
+
 TEST_F(PictureConvert, ScalingKeepsTheTransparentColor)
 {
     const QRgb key = qRgb(255, 0, 255);

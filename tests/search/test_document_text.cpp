@@ -101,6 +101,26 @@ TEST_F(DocumentText, OfPdfFilesKeepsTheWordsWithTheirPlaces)
     }
 }
 
+TEST_F(DocumentText, OfDamagedPdfFilesReadsTheOtherPages)
+{
+    AddRow(u"a.pdf"_s);
+    {
+        QPdfWriter writer(folder.Native(u"Docu/a.pdf"_s));
+        QPainter painter(&writer);
+        painter.drawText(1000, 1000, u"Filter"_s);
+        writer.newPage();
+        painter.drawText(1000, 1000, u"Pumpe"_s);
+    }
+    QByteArray file = folder.Read(u"Docu/a.pdf"_s);
+    const qsizetype first = file.indexOf("/FlateDecode");
+    file.replace(file.indexOf("stream\n", first) + 12, 4, "\xFF\xFF\xFF\xFF");
+    folder.Write(u"Docu/a.pdf"_s, file);
+    const ExpectedJavaErrors quiet;
+    EXPECT_EQ(Add(u"a.pdf"_s), u"Pumpe"_s);
+    ASSERT_EQ(report.messages.size(), 1);
+    EXPECT_TRUE(report.messages[0].contains(u"Das PDF-Dokument ist beschädigt"_s)) << qPrintable(report.messages[0]);
+}
+
 TEST_F(DocumentText, OfPdfFilesReadsFromRightToLeft)
 {
     // "Oil filter" in Hebrew and Arabic.

@@ -72,16 +72,19 @@ public final class PdfText {
         }
     }
 
-    public static void extract(String pdfFile, String textFile, String xmlFile) throws IOException, XMLStreamException {
+    /** False when pages are damaged. They have what could be read before the damage. */
+    public static boolean extract(String pdfFile, String textFile, String xmlFile) throws IOException, XMLStreamException {
         try (PDDocument document = open(pdfFile)) {
+            TextWriter reader = new TextWriter();
             try (Writer text = newWriter(textFile)) {
-                new TextWriter().writeText(document, text);
+                reader.read(document, text);
             }
             if (!xmlFile.isEmpty()) {
                 try (Writer file = newWriter(xmlFile)) {
                     writeWords(document, XMLOutputFactory.newFactory().createXMLStreamWriter(file));
                 }
             }
+            return !reader.isDamaged;
         }
     }
 
@@ -175,7 +178,7 @@ public final class PdfText {
         xml.writeStartDocument("UTF-8", "1.0");
         xml.writeStartElement("Document");
         for (int i = 0; i < document.getNumberOfPages(); i++) {
-            PDPage page = document.getPage(i);
+            PDPage page = pageAt(document, i);
             PDRectangle size = page.getCropBox();
             xml.writeStartElement("Page");
             xml.writeAttribute("Width", round(size.getWidth()));
@@ -183,13 +186,22 @@ public final class PdfText {
             WordWriter words = new WordWriter(xml);
             words.setStartPage(i + 1);
             words.setEndPage(i + 1);
-            words.writeText(document, Writer.nullWriter());
+            words.read(document, Writer.nullWriter());
             writeLinks(page, size, xml);
             xml.writeEndElement();
         }
         xml.writeEndElement();
         xml.writeEndDocument();
         xml.close();
+    }
+
+    /** An empty one where the list of pages is damaged. */
+    private static PDPage pageAt(PDDocument document, int index) {
+        try {
+            return document.getPage(index);
+        } catch (IllegalStateException | IndexOutOfBoundsException e) {
+            return new PDPage();
+        }
     }
 
     private static void writeLinks(PDPage page, PDRectangle size, XMLStreamWriter xml)
@@ -238,9 +250,34 @@ public final class PdfText {
     private static class PageReader extends PDFTextStripper {
         /** Only for the words themselves: their places come out as if they were level. */
         private final boolean readsSlanted;
+        private boolean isWriting;
+        boolean isDamaged;
 
         PageReader(boolean readsSlanted) throws IOException {
             this.readsSlanted = readsSlanted;
+        }
+
+        void read(PDDocument document, Writer text) throws IOException {
+            try {
+                writeText(document, text);
+            } catch (IllegalStateException | IndexOutOfBoundsException e) { // the list of pages
+                isDamaged = true;
+            }
+        }
+
+        @Override
+        public void processPage(PDPage page) throws IOException {
+            isWriting = false;
+            try {
+                super.processPage(page);
+            } catch (IOException | RuntimeException e) {
+                if (isWriting) {
+                    throw e;
+                }
+                isDamaged = true;
+                writePage();
+                endPage(page);
+            }
         }
 
         @Override
@@ -272,6 +309,7 @@ public final class PdfText {
 
         @Override
         protected void writePage() throws IOException {
+            isWriting = true;
             int usual = getCurrentPage().getRotation();
             List<List<TextPosition>> articles = charactersByArticle.stream().map(List::copyOf).toList();
             Set<TextPosition> slanted = Collections.newSetFromMap(new IdentityHashMap<>());

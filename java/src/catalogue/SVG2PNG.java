@@ -25,7 +25,7 @@ public final class SVG2PNG {
         int width = Math.max(1, (int) Math.round(box[2] * scale));
         int height = Math.max(1, (int) Math.round(box[3] * scale));
         BufferedImage picture = new BufferedImage(width, height, BufferedImage.TYPE_INT_RGB);
-        picture.setRGB(0, 0, width, height, scene.render(box[0], box[1], box[2], box[3], width, height), 0, width);
+        picture.setRGB(0, 0, width, height, scene.paint(box[0], box[1], box[2], box[3], width, height), 0, width);
 
         String name = drawing.getFileName().toString().replaceFirst("\\.[^.]*$", "");
         Path target = drawing.resolveSibling(name + (kind.equals("tiff") ? ".tif" : ".png"));

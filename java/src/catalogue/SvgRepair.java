@@ -42,10 +42,7 @@ final class SvgRepair {
         repair.dropDeadReferences(root);
         long texts = root.getElementsByTagNameNS("*", "text").getLength();
         long needed = repair.sizeOf(root) * ELEMENT_BYTES + texts * TEXT_BYTES;
-        if (needed > freeBytes()) {
-            System.gc(); // of the drawing before
-        }
-        if (needed > freeBytes()) {
+        if (needed > freeBytes(needed)) {
             throw new IOException("The drawing needs " + needed / 1_000_000 + " MB");
         }
     }
@@ -86,6 +83,16 @@ final class SvgRepair {
             }
         }
         return !isNeeded || !value.equals("0");
+    }
+
+    /** Tidies up when these are less than needed. */
+    static long freeBytes(long needed) {
+        long free = freeBytes();
+        if (free < needed) {
+            System.gc(); // of the drawing before
+            free = freeBytes();
+        }
+        return Math.max(free, 1);
     }
 
     private static long freeBytes() {

@@ -20,6 +20,9 @@ import java.util.Deque;
 import java.util.IdentityHashMap;
 import java.util.List;
 import java.util.Map;
+import java.util.concurrent.Callable;
+import java.util.concurrent.FutureTask;
+import java.util.concurrent.TimeUnit;
 import javax.xml.XMLConstants;
 import org.apache.batik.anim.dom.SAXSVGDocumentFactory;
 import org.apache.batik.anim.dom.SVGDOMImplementation;
@@ -34,8 +37,10 @@ import org.apache.batik.bridge.SVGTextElementBridge;
 import org.apache.batik.bridge.UserAgentAdapter;
 import org.apache.batik.dom.svg.SVGOMUseShadowRoot;
 import org.apache.batik.ext.awt.image.GraphicsUtil;
+import org.apache.batik.gvt.CompositeGraphicsNode;
 import org.apache.batik.gvt.GraphicsNode;
 import org.apache.batik.gvt.text.TextPaintInfo;
+import org.apache.batik.util.HaltingThread;
 import org.apache.batik.util.ParsedURL;
 import org.apache.batik.util.SVGConstants;
 import org.w3c.dom.Element;
@@ -53,19 +58,27 @@ import org.xml.sax.helpers.AttributesImpl;
  * from outside the document.
  */
 public final class SvgScene {
-    /** So long a drawing is built anew without what cannot be drawn. */
-    private static final long MAX_REPAIR_NANOS = 10_000_000_000L;
+    /** So long people wait for a drawing, and for each million pixels of it. */
+    private static final long MAX_SECONDS = 20;
+    private static final long MAX_SECONDS_PER_MEGAPIXEL = 5;
     private static final KnownElements KNOWN = new KnownElements();
 
     private final SVGDocument document;
     private final List<Element> elements = new ArrayList<>();
     private final Map<Node, Integer> numbers = new IdentityHashMap<>();
+    private final SvgPictures pictures;
     private boolean isBlended;
     private BridgeContext context;
     private GraphicsNode picture;
     private double[] viewBox;
 
-    public SvgScene(byte[] file) throws IOException {
+    SvgScene(byte[] file) throws IOException {
+        this(file, null, 0);
+    }
+
+    /** For a drawing that is a picture in another: the place where it is shown, and in how many others it lies. */
+    SvgScene(byte[] file, Rectangle2D place, int depth) throws IOException {
+        pictures = new SvgPictures(depth);
         document = (SVGDocument) new Reader().createDocument("file:/drawing.svg", new ByteArrayInputStream(file));
         Element root = document.getDocumentElement();
         SvgRepair.repair(root);
@@ -73,6 +86,9 @@ public final class SvgScene {
         viewBox = numbersOf(root.getAttribute("viewBox"));
         if (!isUsable(viewBox)) {
             viewBox = new double[] {0, 0, lengthOf(root, "width"), lengthOf(root, "height")};
+        }
+        if (!isUsable(viewBox) && place != null) {
+            viewBox = new double[] {0, 0, place.getWidth(), place.getHeight()};
         }
         if (!isUsable(viewBox)) {
             setRootSize(0, 0, 1000, 1000);
@@ -88,8 +104,21 @@ public final class SvgScene {
         number(root);
     }
 
-    public static SvgScene open(byte[] file) throws IOException {
-        return new SvgScene(file);
+    public static SvgScene open(byte[] file) throws Exception {
+        return inTime(MAX_SECONDS, () -> new SvgScene(file));
+    }
+
+    /** What would never end is given up, and stops at the next element. */
+    private static <T> T inTime(long seconds, Callable<T> work) throws Exception {
+        FutureTask<T> task = new FutureTask<>(work);
+        HaltingThread thread = new HaltingThread(task, "Draw");
+        thread.setDaemon(true);
+        thread.start();
+        try {
+            return task.get(seconds, TimeUnit.SECONDS);
+        } finally {
+            thread.halt();
+        }
     }
 
     /** Loads in a thread of its own all that the first drawing needs, so that it opens as quickly as the others. */
@@ -102,7 +131,7 @@ public final class SvgScene {
                 int[] text = {2};
                 scene.texts(text);
                 scene.charExtents(text);
-                scene.render(0, 0, 9, 9, 90, 90);
+                scene.paint(0, 0, 9, 9, 90, 90);
                 scene.close();
             } catch (IOException | RuntimeException e) {
                 // Whoever opens a drawing is told.
@@ -110,6 +139,11 @@ public final class SvgScene {
         }, "Prepare drawings");
         thread.setDaemon(true);
         thread.start();
+    }
+
+    /** With the corner of its view box at 0, 0. */
+    GraphicsNode picture() {
+        return picture;
     }
 
     /** Left, top, width and height. */
@@ -182,19 +216,47 @@ public final class SvgScene {
     }
 
     /** Paints a part of the drawing onto white, one number a pixel, row by row. */
-    public int[] render(double left, double top, double partWidth, double partHeight, int width, int height) {
+    public int[] render(double left, double top, double partWidth, double partHeight, int width, int height)
+            throws Exception {
+        long megapixels = (long) width * height / 1_000_000;
+        return inTime(MAX_SECONDS + megapixels * MAX_SECONDS_PER_MEGAPIXEL,
+                () -> paint(left, top, partWidth, partHeight, width, height));
+    }
+
+    int[] paint(double left, double top, double partWidth, double partHeight, int width, int height) {
         BufferedImage image = new BufferedImage(width, height, BufferedImage.TYPE_INT_ARGB_PRE);
         Graphics2D graphics = GraphicsUtil.createGraphics(image);
         graphics.setRenderingHint(RenderingHints.KEY_ANTIALIASING, RenderingHints.VALUE_ANTIALIAS_ON);
         graphics.setRenderingHint(RenderingHints.KEY_STROKE_CONTROL, RenderingHints.VALUE_STROKE_PURE);
+        graphics.setRenderingHint(RenderingHints.KEY_INTERPOLATION, RenderingHints.VALUE_INTERPOLATION_BILINEAR);
         graphics.setColor(Color.WHITE);
         graphics.fillRect(0, 0, width, height);
         graphics.clipRect(0, 0, width, height);
         graphics.scale(width / partWidth, height / partHeight);
         graphics.translate(viewBox[0] - left, viewBox[1] - top);
-        picture.paint(graphics);
-        graphics.dispose();
+        try {
+            picture.paint(graphics);
+        } catch (RuntimeException e) { // an effect that Java cannot do
+            if (!dropFilters(picture)) {
+                throw e;
+            }
+            return paint(left, top, partWidth, partHeight, width, height);
+        } finally {
+            graphics.dispose();
+        }
         return ((DataBufferInt) image.getRaster().getDataBuffer()).getData();
+    }
+
+    /** False when there was none. */
+    private static boolean dropFilters(GraphicsNode node) {
+        boolean hasChanged = node.getFilter() != null;
+        node.setFilter(null);
+        if (node instanceof CompositeGraphicsNode group) {
+            for (Object child : group.getChildren()) {
+                hasChanged |= dropFilters((GraphicsNode) child);
+            }
+        }
+        return hasChanged;
     }
 
     public void close() {
@@ -207,7 +269,7 @@ public final class SvgScene {
         boolean hasBaselines = text.contains("dominant-baseline");
         boolean hasMarkers = text.contains("auto-start-reverse") || text.contains("context-");
         if (hasBaselines || hasMarkers) {
-            context = new Bridges();
+            context = new Bridges(pictures);
             ((Bridges) context).readStyles(document);
         }
         if (hasBaselines) {
@@ -228,12 +290,11 @@ public final class SvgScene {
 
     /** Leaves out what cannot be drawn, as browsers do. */
     private void build() {
-        long start = System.nanoTime();
         while (true) {
             if (context != null) {
                 context.dispose();
             }
-            context = new Bridges();
+            context = new Bridges(pictures);
             try {
                 picture = new GVTBuilder().build(context, document);
                 if (isBlended) {
@@ -242,8 +303,7 @@ public final class SvgScene {
                 return;
             } catch (BridgeException e) {
                 Element element = documentElementOf(e.getElement());
-                if (System.nanoTime() - start > MAX_REPAIR_NANOS || element == null || element.getParentNode() == null
-                        || element == document.getDocumentElement()) {
+                if (element == null || element.getParentNode() == null || element == document.getDocumentElement()) {
                     throw e;
                 }
                 if (!SvgRepair.repairAttribute(element, e)) {
@@ -396,8 +456,11 @@ public final class SvgScene {
     }
 
     private static final class Bridges extends BridgeContext {
-        Bridges() {
+        private final SvgPictures pictures;
+
+        Bridges(SvgPictures pictures) {
             super(new Offline());
+            this.pictures = pictures;
             // Else characters have no places.
             setDynamicState(DYNAMIC);
         }
@@ -411,6 +474,7 @@ public final class SvgScene {
         public void registerSVGBridges() {
             super.registerSVGBridges();
             putBridge(new TextBridge());
+            putBridge(pictures);
         }
     }
 
