@@ -11,6 +11,7 @@ import java.awt.image.DataBufferInt;
 import java.io.ByteArrayInputStream;
 import java.io.IOException;
 import java.io.StringReader;
+import java.lang.management.ManagementFactory;
 import java.nio.FloatBuffer;
 import java.nio.charset.StandardCharsets;
 import java.text.CharacterIterator;
@@ -23,6 +24,7 @@ import java.util.Map;
 import java.util.concurrent.Callable;
 import java.util.concurrent.FutureTask;
 import java.util.concurrent.TimeUnit;
+import java.util.concurrent.TimeoutException;
 import javax.xml.XMLConstants;
 import org.apache.batik.anim.dom.SAXSVGDocumentFactory;
 import org.apache.batik.anim.dom.SVGDOMImplementation;
@@ -58,7 +60,7 @@ import org.xml.sax.helpers.AttributesImpl;
  * from outside the document.
  */
 public final class SvgScene {
-    /** So long people wait for a drawing, and for each million pixels of it. */
+    /** So much of a processor's time a drawing may take, and each million pixels of it. */
     private static final long MAX_SECONDS = 20;
     private static final long MAX_SECONDS_PER_MEGAPIXEL = 5;
     private static final KnownElements KNOWN = new KnownElements();
@@ -114,10 +116,15 @@ public final class SvgScene {
         HaltingThread thread = new HaltingThread(task, "Draw");
         thread.setDaemon(true);
         thread.start();
-        try {
-            return task.get(seconds, TimeUnit.SECONDS);
-        } finally {
-            thread.halt();
+        while (true) {
+            try {
+                return task.get(1, TimeUnit.SECONDS);
+            } catch (TimeoutException e) {
+                if (ManagementFactory.getThreadMXBean().getThreadCpuTime(thread.getId()) > seconds * 1_000_000_000) {
+                    thread.halt();
+                    throw e;
+                }
+            }
         }
     }
 
