@@ -1,6 +1,7 @@
 #include "imaging/codecs.h"
 
 #include "base/translation.h"
+#include "imaging/raster_formats.h"
 
 #include <QBuffer>
 #include <QImageReader>
@@ -38,28 +39,12 @@ QByteArray ReadPictureData(QIODevice &stream)
 // No format puts more pixels into a byte than PNG: 1032 bytes of 8 pixels.
 constexpr qint64 MaxPixelsPerByte = 8256;
 
-static const char *FormatName(int type)
-{
-    switch (type) {
-    case ptBmp:
-        return "bmp";
-    case ptGif:
-        return "gif";
-    case ptJpeg:
-        return "jpeg";
-    case ptIcon:
-        return "ico";
-    default:
-        return "png";
-    }
-}
-
 QImage DecodeWithQt(const QByteArray &data, int type, bool upright)
 {
     QImageReader::setAllocationLimit(MaxMegaBytes);
     QBuffer buffer;
     buffer.setData(data);
-    QImageReader reader(&buffer, FormatName(type));
+    QImageReader reader(&buffer, FindRasterFormat(type)->qtName);
     reader.setAutoTransform(upright);
     const QSize claimed = reader.size();
     const QSize size(claimed.width(), qAbs(claimed.height())); // less than 0 in bitmaps that begin with the top row
@@ -90,7 +75,7 @@ QImage DecodeWithQt(const QByteArray &data, int type, bool upright)
 QByteArray EncodeWithQt(const QImage &image, int type)
 {
     QBuffer buffer;
-    QImageWriter writer(&buffer, FormatName(type));
+    QImageWriter writer(&buffer, FindRasterFormat(type)->qtName);
     // The usual 75 blurs the thin lines of drawings.
     if (type == ptJpeg)
         writer.setQuality(90);

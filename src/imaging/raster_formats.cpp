@@ -28,7 +28,7 @@ const std::vector<RasterFormat> &Formats()
          {Bytes("MM\0*", 4), Bytes("II*\0", 4)},
          [](const QByteArray &data, bool) { return DecodeTiff(data); },
          EncodeTiff},
-        {ptBmp, "BMP"_L1, ".bmp"_L1, {"BM"}, ReadWithQt<ptBmp>, WriteWithQt<ptBmp>},
+        {ptBmp, "BMP"_L1, ".bmp"_L1, {"BM"}, ReadWithQt<ptBmp>, WriteWithQt<ptBmp>, "bmp"},
         {ptGif,
          "GIF"_L1,
          ".gif"_L1,
@@ -36,16 +36,17 @@ const std::vector<RasterFormat> &Formats()
          ReadWithQt<ptGif>,
          [](const QImage &image, int) {
              return EncodeGif({image, {}});
-         }},
+         },
+         "gif"},
         {ptPcx,
          "PCX"_L1,
          ".pcx"_L1,
          {"\x0a?\x01"},
          [](const QByteArray &data, bool) { return DecodePcx(data); },
          [](const QImage &image, int) { return EncodePcx(image); }},
-        {ptJpeg, "JPG"_L1, ".jpg"_L1, {"\xff\xd8"}, ReadWithQt<ptJpeg>, WriteWithQt<ptJpeg>},
-        {ptPng, "PNG"_L1, ".png"_L1, {"\x89PNG\r\n\x1a\n"}, ReadWithQt<ptPng>, WriteWithQt<ptPng>},
-        {ptIcon, {}, ".ico"_L1, {Bytes("\0\0\1\0", 4)}, ReadWithQt<ptIcon>, WriteWithQt<ptIcon>},
+        {ptJpeg, "JPG"_L1, ".jpg"_L1, {"\xff\xd8"}, ReadWithQt<ptJpeg>, WriteWithQt<ptJpeg>, "jpeg"},
+        {ptPng, "PNG"_L1, ".png"_L1, {"\x89PNG\r\n\x1a\n"}, ReadWithQt<ptPng>, WriteWithQt<ptPng>, "png"},
+        {ptIcon, {}, ".ico"_L1, {Bytes("\0\0\1\0", 4)}, ReadWithQt<ptIcon>, WriteWithQt<ptIcon>, "ico"},
     };
     return formats;
 }

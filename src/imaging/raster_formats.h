@@ -2,7 +2,8 @@
 
 #include "imaging/codecs.h"
 
-// A kind of picture file. A new one needs a row in the table, no more: it can then be shown, imported and printed.
+// A kind of picture file. A new one needs a number in PictureType and a row in the table: it can then be shown,
+// imported and printed.
 struct RasterFormat {
     PictureType type;
     QLatin1StringView name;
@@ -12,6 +13,7 @@ struct RasterFormat {
     QImage (*read)(const QByteArray &data, bool upright);
     // Options as for RasterImage::GetExportOptions.
     QByteArray (*write)(const QImage &image, int options);
+    const char *qtName = nullptr; // where Qt reads or writes it
 };
 
 // TIFF for what is not recognised.
