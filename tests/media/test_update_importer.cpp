@@ -9,6 +9,7 @@
 #include "media/updates/forms/update_forms.h"
 #include "media/updates/program_updater.h"
 #include "media/updates/update_selection.h"
+#include "search/fulltext_index.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/event_loop.h"
 #include "support/java_test.h"
