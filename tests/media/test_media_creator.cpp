@@ -269,6 +269,21 @@ TEST_F(MediaTest, FoldersOfTheCatalogueAndOfViewersAreRefused)
     EXPECT_TRUE(Create());
 }
 
+// A stranger's catalogue can bring one.
+TEST_F(MediaTest, StartsNoProgramsOfTheCatalogue)
+{
+    order.exportType = Tablet;
+    const QByteArray program = "#!/bin/sh\ntouch '" + QFile::encodeName(folder.Native(u"started"_s)) + "'\n";
+    order.tabletViewer = source.folder.Write(u"viewer/RAVovodi.exe"_s, program);
+    QFile::setPermissions(source.folder.Native(u"viewer/RAVovodi.exe"_s), QFile::ReadOwner | QFile::ExeOwner);
+    EXPECT_FALSE(Create());
+    EXPECT_TRUE(Problems().contains(u"Programme von dort werden nicht gestartet"_s)) << qPrintable(Problems());
+    order.convertDrawings = false;
+    EXPECT_TRUE(Create()) << qPrintable(Problems());
+
+    EXPECT_FALSE(QFile::exists(folder.Native(u"started"_s)));
+}
+
 TEST_F(MediaTest, WhatFailedOrWasCancelledIsMarkedUntilItIsMadeAgain)
 {
     const QString viewer = std::exchange(order.cdViewer, folder.Path(u"gone\\missing.exe"_s));

@@ -330,6 +330,11 @@ bool TVakStandardCDCreator::ConvertDrawings()
         TranslateWideText(u"!!Konvertierung aller Zeichnungen für den Tablet Katalog Offline wird gestartet..."_s));
     const QString logFile = m_order.targetFolder + "\\ImagesPreConversion.log"_L1;
     const QString viewer = m_order.targetFolder + u'\\' + UniExtractFileName(m_order.tabletViewer);
+    // A converter that lies beside it must have come with it: the folder can lie in a stranger's catalogue.
+    if (const QString converter = GetPreConversionProgram(viewer);
+        converter != viewer &&
+        !IsExistingFile(UniExtractFileDir(m_order.tabletViewer) + u'\\' + UniExtractFileName(converter)))
+        DeleteFileQuiet(converter);
     const bool isDone =
         RunImagesPreConversion(viewer, m_config.GetViewerLanguage(), logFile, [this] { return m_report.Cancelled(); });
     if (IsExistingFile(logFile)) {
