@@ -1,5 +1,6 @@
 #include "host/orders/companies.h"
 
+#include "base/merge.h"
 #include "base/translation.h"
 #include "db/catalogue_db.h"
 #include "db/native_db.h"
@@ -8,29 +9,45 @@
 
 namespace
 {
+const QString companyTable = u"USERTAB"_s;
+const QString addressTable = u"ADDRESS"_s;
+
 struct StoredField {
     AdressField field;
+    QString table;
     QString name;
 };
+const StoredField storedFields[] = {{afKndID, companyTable, u"U_CUSTNO"_s},     {afName2, companyTable, u"U_NAME"_s},
+                                    {afUrl, companyTable, u"U_URL"_s},          {afName, addressTable, u"A_NAME"_s},
+                                    {afContact, addressTable, u"A_CONTACT"_s},  {afStreet, addressTable, u"A_STREET"_s},
+                                    {afZip, addressTable, u"A_ZIPCODE"_s},      {afCity, addressTable, u"A_CITY"_s},
+                                    {afCountry, addressTable, u"A_COUNTRY"_s},  {afPhone, addressTable, u"A_PHONE"_s},
+                                    {afFax, addressTable, u"A_FAX"_s},          {afEmail, addressTable, u"A_EMAIL"_s},
+                                    {afAdressId, addressTable, u"A_ADRESSID"_s}};
 
-const std::vector<StoredField> companyFields = {{afKndID, u"U_CUSTNO"_s}, {afName2, u"U_NAME"_s}, {afUrl, u"U_URL"_s}};
-const std::vector<StoredField> addressFields = {
-    {afName, u"A_NAME"_s},   {afContact, u"A_CONTACT"_s},  {afStreet, u"A_STREET"_s}, {afZip, u"A_ZIPCODE"_s},
-    {afCity, u"A_CITY"_s},   {afCountry, u"A_COUNTRY"_s},  {afPhone, u"A_PHONE"_s},   {afFax, u"A_FAX"_s},
-    {afEmail, u"A_EMAIL"_s}, {afAdressId, u"A_ADRESSID"_s}};
-
-void ReadTexts(const TVakRecord &record, const std::vector<StoredField> &fields, TVakBestAdress &texts)
+void ReadTexts(const TVakRecord &record, TVakBestAdress &texts)
 {
-    for (const StoredField &field : fields)
-        texts.SetField(field.field, record.ValueOrEmpty(field.name));
+    for (const StoredField &field : storedFields) {
+        if (record.HasField(field.name))
+            texts.SetField(field.field, record.Value(field.name));
+    }
+}
+
+// By their tables.
+using AddressRows = QMap<QString, QMap<QString, QString>>;
+AddressRows ToRows(const TVakBestAdress &texts)
+{
+    AddressRows rows;
+    for (const StoredField &field : storedFields)
+        rows[field.table][field.name] = texts.GetField(field.field);
+    return rows;
 }
 
 // Under the first value of the record, which names the row. A new row when there is none.
-void SaveRow(TVakDbs &database, TVakDatenSatz &row, TVakRecord values, const std::vector<StoredField> &fields,
-             const TVakBestAdress &texts)
+void SaveRow(TVakDbs &database, TVakDatenSatz &row, TVakRecord values, const QMap<QString, QString> &texts)
 {
-    for (const StoredField &field : fields)
-        values.SetValue(field.name, texts.GetField(field.field));
+    for (const auto &[name, text] : texts.asKeyValueRange())
+        values.SetValue(name, text);
     const bool isNew = !row.LoadByKey(database, {values.GetField(0).GetAsString()});
     for (int i = 0; i < values.FieldCount(); ++i)
         row.GetRecord().SetValue(values.Names().at(i), values.Values().at(i));
@@ -38,6 +55,19 @@ void SaveRow(TVakDbs &database, TVakDatenSatz &row, TVakRecord values, const std
         row.Insert(database, nullptr);
     else
         row.Update(database, nullptr);
+}
+
+// As it is in the list, a new one with what it shares with others of its company.
+AddressRows FindRows(const std::vector<CompanyAddress> &list, const CompanyAddress &wanted)
+{
+    AddressRows rows;
+    for (const CompanyAddress &address : list) {
+        if (address.company == wanted.company)
+            rows[companyTable] = ToRows(address.texts)[companyTable];
+        if (address.id == wanted.id)
+            rows[addressTable] = ToRows(address.texts)[addressTable];
+    }
+    return rows;
 }
 } // namespace
 
@@ -70,14 +100,8 @@ QString Companies::NewId()
 
 int Companies::GetMaxLength(AdressField field) const
 {
-    const std::pair<QString, const std::vector<StoredField> &> tables[] = {{u"USERTAB"_s, companyFields},
-                                                                           {u"ADDRESS"_s, addressFields}};
-    for (const auto &[table, fields] : tables) {
-        const auto stored = std::ranges::find(fields, field, &StoredField::field);
-        if (stored != fields.end())
-            return GetFieldLength(m_database.GetConfig(), table, stored->name);
-    }
-    return GetFieldLength(m_database.GetConfig(), {}, {});
+    const StoredField &stored = *std::ranges::find(storedFields, field, &StoredField::field);
+    return GetFieldLength(m_database.GetConfig(), stored.table, stored.name);
 }
 
 Companies::Companies(TVakDbs &database) : m_database(database)
@@ -99,9 +123,9 @@ void Companies::Reload()
         CompanyAddress &address = m_addresses.emplace_back();
         address.company = row.Value(u"A_UID"_s);
         address.id = row.Value(u"A_ID"_s);
-        ReadTexts(row, addressFields, address.texts);
+        ReadTexts(row, address.texts);
         if (const TVakRecord *company = companyOf.value(address.company))
-            ReadTexts(*company, companyFields, address.texts);
+            ReadTexts(*company, address.texts);
     }
 }
 
@@ -111,22 +135,39 @@ const CompanyAddress *Companies::Find(const QString &id) const
     return found == m_addresses.end() ? nullptr : &*found;
 }
 
-QString Companies::Save(CompanyAddress address)
+QString Companies::Save(CompanyAddress address, const EOthersChanges::Answer &answer)
 {
     for (QString *id : {&address.company, &address.id}) {
         if (id->isEmpty())
             *id = NewId();
     }
     DbTransaction transaction(m_database);
-    TOrderUser company;
-    SaveRow(m_database, company, {{u"U_ID"_s, address.company}}, companyFields, address.texts);
-    // Named as in its first address.
-    if (company.GetCompany().isEmpty()) {
-        company.GetRecord().SetValue(u"U_COMPANY"_s, address.texts.GetField(afName));
-        company.Update(m_database, nullptr);
+    HoldRows(m_database, companyTable, {u"U_ID"_s}, {address.company});
+    const AddressRows mine = ToRows(address.texts);
+    const AddressRows stored = FindRows(Companies(m_database).m_addresses, address);
+    QStringList both, lines;
+    AddressRows rows = MergeChanges(FindRows(m_addresses, address), mine, stored, answer.keepMine, both);
+    for (const StoredField &field : storedFields) {
+        if (both.contains(field.table + u'\t' + field.name))
+            lines << GetAdressFieldCaption(field.field, m_database.GetConfig().GetViewerLanguage()) + u" \""_s +
+                         stored[field.table][field.name] + u'"';
     }
-    TAddress row;
-    SaveRow(m_database, row, {{u"A_ID"_s, address.id}, {u"A_UID"_s, address.company}}, addressFields, address.texts);
+    if (both.contains(companyTable) || both.contains(addressTable))
+        lines << TranslateText(u"!!Der Datensatz wurde inzwischen gelöscht"_s);
+    EOthersChanges::RequireAnswer(lines, answer);
+    if (rows.contains(addressTable)) { // else it stays deleted
+        if (!rows.contains(companyTable))
+            rows[companyTable] = mine[companyTable];
+        TOrderUser company;
+        SaveRow(m_database, company, {{u"U_ID"_s, address.company}}, rows[companyTable]);
+        // Named as in its first address.
+        if (company.GetCompany().isEmpty()) {
+            company.GetRecord().SetValue(u"U_COMPANY"_s, address.texts.GetField(afName));
+            company.Update(m_database, nullptr);
+        }
+        TAddress row;
+        SaveRow(m_database, row, {{u"A_ID"_s, address.id}, {u"A_UID"_s, address.company}}, rows[addressTable]);
+    }
     transaction.Commit();
     Reload();
     return address.id;
@@ -141,15 +182,25 @@ CompanyAddress Companies::FindOrAdd(const TVakBestAdress &texts)
 
 void Companies::Delete(const QString &id)
 {
+    const CompanyAddress seen = *Find(id);
+    DbTransaction transaction(m_database);
+    HoldRows(m_database, companyTable, {u"U_ID"_s}, {seen.company});
+    const AddressRows former = FindRows(m_addresses, seen);
+    Reload();
+    if (FindRows(m_addresses, seen) != former)
+        throw CVException(TranslateText(u"!!Inzwischen hat jemand anders \"%1\" geändert oder gelöscht. Bitte prüfen "
+                                        "Sie, ob es noch gelöscht werden soll."_s)
+                              .arg(GetAddressName(seen.texts)));
     TAddress address;
-    address.LoadByKey(m_database, {id});
+    address.LoadByKey(m_database, {seen.id});
     if (address.IsReferenced(m_database))
         throw CVException(TranslateText(u"!!Die Adresse steht in einem Angebot."_s));
     TOrderUser company;
-    company.LoadById(m_database, Find(id)->company);
+    company.LoadById(m_database, seen.company);
     if (company.Addresses.Count() == 1)
         company.Delete(m_database); // with the address
     else
         address.Delete(m_database);
+    transaction.Commit();
     Reload();
 }

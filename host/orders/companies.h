@@ -26,11 +26,12 @@ public:
 
     const std::vector<CompanyAddress> &GetAddresses() const { return m_addresses; } // by name
     const CompanyAddress *Find(const QString &id) const;                            // null when there is none
-    // Without an id it is new, without a company that one too. Returns the id.
-    QString Save(CompanyAddress address);
+    // Without an id it is new, without a company that one too. Returns the id. What others have changed since the list
+    // was read stays; raises EOthersChanges where both have changed the same, until the answer knows it.
+    QString Save(CompanyAddress address, const EOthersChanges::Answer &answer = {});
     // The one with these texts, which is added when there is none.
     CompanyAddress FindOrAdd(const TVakBestAdress &texts);
-    // Raises CVException when an order names it.
+    // Raises CVException when an order names it, or somebody else has changed it since the list was read.
     void Delete(const QString &id);
 
     static QString NewId();

@@ -5,6 +5,7 @@
 #include "config/order_settings.h"
 #include "ui/data_grid.h"
 #include "ui/dialog_frame.h"
+#include "ui/saving.h"
 
 namespace
 {
@@ -91,10 +92,13 @@ void CompaniesForm::Edit(CompanyAddress address)
     form.SetAddress(address.texts);
     if (address.id.isEmpty())
         form.SetTitle(address.company.isEmpty() ? u"!!Neuer Kunde"_s : u"!!Weitere Adresse"_s);
-    if (!form.ShowModal())
-        return;
-    form.ReadAddress(address.texts);
-    ShowAddresses(m_companies.Save(address));
+    QString id;
+    const auto save = [&](const EOthersChanges::Answer &answer) { id = m_companies.Save(address, answer); };
+    while (id.isEmpty() && form.ShowModal()) { // again when the user wants to go on
+        form.ReadAddress(address.texts);
+        if (SaveWithOthersChanges(save))
+            ShowAddresses(id);
+    }
     m_grid->setFocus(); // Enter takes it
 }
 
@@ -103,6 +107,6 @@ void CompaniesForm::Delete()
     const CompanyAddress &address = *GetSelected();
     if (!ConfirmLoss(TranslateText(u"!!Soll die Adresse \"%1\" gelöscht werden?"_s).arg(GetAddressLine(address.texts))))
         return;
+    const auto show = qScopeGuard([this] { ShowAddresses({}); }); // as they are now
     m_companies.Delete(address.id);
-    ShowAddresses({});
 }
