@@ -1,9 +1,11 @@
 #include "host/orders/quotation.h"
 
+#include "base/merge.h"
 #include "base/number_date_text.h"
 #include "base/run_report.h"
 #include "base/system_environment.h"
 #include "base/text_files.h"
+#include "base/translation.h"
 #include "catalogprint/orders/simple_basket.h"
 #include "config/order_settings.h"
 #include "db/native_db.h"
@@ -14,6 +16,12 @@ namespace
 const QString orderTable = u"ORDERTAB"_s;
 // The customer may still have one that was deleted here, so its number does not come back.
 const Setting<int> lastNumber{u"USER\\Bestellung\\LastQuotation"_s, 0};
+
+// In the state of an order, beside its items.
+const QString rowPrefix = u"Row\t"_s;
+const QString termPrefix = u"Term\t"_s;
+const QString chargesName = u"Charges"_s;
+const QString addressesName = u"Addresses"_s;
 
 struct AddressFields {
     QString company;
@@ -100,6 +108,109 @@ void AddOwnAddresses(TOrder &order, TVakConfig &config, Companies &companies)
     }
 }
 
+void OrderQuotedItem(TBasketItem &item)
+{
+    TVakRecord &row = item.GetRecord();
+    row.SetValue(u"OI_ISORDER"_s, row.ValueOrEmpty(u"OI_ISQUOTE"_s));
+    for (const char *name : {"ITEMPRICE", "QUANTU", "QUANT", "DISCOUNT", "LIMIT", "PRICE", "ITEMTAX", "UOIPRICE"})
+        row.SetValue("OI_O"_L1 + QLatin1StringView(name), row.ValueOrEmpty("OI_Q"_L1 + QLatin1StringView(name)));
+}
+
+// By what they are: their numbers change with each that is removed before them. Equal ones are counted by tabs.
+QStringList GetItemNames(const TBasket &basket)
+{
+    QStringList names;
+    for (int i = 0; i < basket.Count(); ++i) {
+        const TVakRecord &row = basket.GetItem(i).GetRecord();
+        const QStringList fields = {u"OI_MATNR"_s, u"OI_MVER"_s, u"OI_KVARI"_s, u"OI_KVER"_s, u"OI_KLFDNR"_s};
+        QString name = u"Item\t"_s + row.GetValues(fields, false).join(u'\t');
+        while (names.contains(name))
+            name += u'\t';
+        names << name;
+    }
+    return names;
+}
+
+// What others have made of it.
+QString DescribeChange(const QString &name, const TOrder &stored)
+{
+    const auto quoted = [](const QString &text) { return u" \""_s + text + u'"'; };
+    if (name == chargesName)
+        return TranslateText(u"!!Zusatzkosten"_s) + quoted(NumberText(stored.Charges.NetTotal()));
+    if (name == addressesName)
+        return TranslateText(u"!!Kunde"_s) + quoted(GetAddressLine(stored.Addresses[akBill]));
+    if (name.startsWith(termPrefix))
+        return TranslateText(u"!!Bedingungen"_s) + quoted(stored.GetDetail(name.mid(termPrefix.size())));
+    if (name.startsWith(rowPrefix))
+        return TranslateText(u"!!Kommentar"_s) + quoted(stored.GetFieldText(name.mid(rowPrefix.size())));
+    const QString part = TranslateText(u"!!Teilenummer"_s) + u' ' + name.section(u'\t', 1, 1) + u": "_s;
+    const qsizetype index = GetItemNames(stored.Basket).indexOf(name);
+    if (index < 0)
+        return part + TranslateText(u"!!Der Datensatz wurde inzwischen gelöscht"_s);
+    const TBasketItem &item = stored.Basket.GetItem(int(index));
+    const TBasketItemCalcData values = item.Values(item.IsOrder() ? osOrder : osQuote);
+    return part + NumberText(values.GetQuantity()) + u" x "_s + NumberText(values.GetItemPrice()) + u" = "_s +
+           NumberText(values.GetPrice());
+}
+
+// Takes over what others have saved, where nothing was changed here. False when they have deleted it.
+bool TakeOthersChanges(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer)
+{
+    HoldRows(database, orderTable, {u"O_ID"_s}, {order.GetId()});
+    TOrder stored;
+    if (!stored.LoadById(database, order.GetId())) {
+        const QString text = TranslateText(u"!!Das Angebot wurde inzwischen gelöscht."_s);
+        EOthersChanges::RequireAnswer({text}, answer);
+        if (!answer.keepMine)
+            throw CVException(text);
+        return false;
+    }
+    const OrderState mine = GetOrderState(order);
+    const OrderState theirs = GetOrderState(stored);
+    QStringList both, lines;
+    const OrderState merged = MergeChanges(GetOrderState(*order.Loaded), mine, theirs, answer.keepMine, both);
+    for (const QString &name : std::as_const(both)) {
+        // Of the row itself people enter only the comment.
+        if (!name.startsWith(rowPrefix) || name.endsWith("O_COMMENT"_L1))
+            lines << DescribeChange(name, stored);
+    }
+    EOthersChanges::RequireAnswer(lines, answer);
+
+    const auto isMine = [&](const QString &name) { return merged.value(name) == mine.value(name); };
+    for (const QString &name : mine.keys() + theirs.keys()) {
+        if (name.startsWith(rowPrefix) && !isMine(name))
+            order.GetRecord().SetValue(name.mid(rowPrefix.size()), merged.value(name));
+        else if (name.startsWith(termPrefix) && !isMine(name))
+            order.Details.SetValue(name.mid(termPrefix.size()), merged.value(name));
+    }
+    if (!isMine(chargesName))
+        order.Charges = stored.Charges;
+    for (int kind = 0; !isMine(addressesName) && kind < AdressKindCount; ++kind) {
+        CompanyAddress address = GetOrderAddress(stored, AdressKind(kind));
+        address.texts = stored.Addresses[size_t(kind)];
+        SetOrderAddress(order, AdressKind(kind), address);
+    }
+    const QStringList names = GetItemNames(order.Basket);
+    const QStringList storedNames = GetItemNames(stored.Basket);
+    QStringList all = names + storedNames;
+    all.removeDuplicates();
+    TBasket items;
+    for (const QString &name : std::as_const(all)) {
+        if (!merged.contains(name))
+            continue;
+        if (isMine(name)) {
+            items.Add(order.Basket.GetItem(int(names.indexOf(name))));
+            continue;
+        }
+        TBasketItem item = stored.Basket.GetItem(int(storedNames.indexOf(name)));
+        if (side == osOrder && !stored.IsOrdered() && names.contains(name))
+            OrderQuotedItem(item);
+        items.Add(item);
+    }
+    order.Basket = items;
+    return true;
+}
+
 QString CsvLine(const QStringList &cells)
 {
     QStringList quoted;
@@ -108,6 +219,11 @@ QString CsvLine(const QStringList &cells)
     return quoted.join(u';');
 }
 } // namespace
+
+QString NumberText(double number)
+{
+    return ToLocaleDecimalText(FloatToTextDot(number));
+}
 
 TOrder NewQuotation(TVakDbs &database)
 {
@@ -149,14 +265,8 @@ bool IsTaxRateKnown(const TOrder &order, TVakConfig &config)
 
 void OrderQuotedItems(TOrder &order)
 {
-    if (order.IsOrdered())
-        return;
-    for (int i = 0; i < order.Basket.Count(); ++i) {
-        TVakRecord &row = order.Basket.GetItem(i).GetRecord();
-        row.SetValue(u"OI_ISORDER"_s, row.ValueOrEmpty(u"OI_ISQUOTE"_s));
-        for (const char *name : {"ITEMPRICE", "QUANTU", "QUANT", "DISCOUNT", "LIMIT", "PRICE", "ITEMTAX", "UOIPRICE"})
-            row.SetValue("OI_O"_L1 + QLatin1StringView(name), row.ValueOrEmpty("OI_Q"_L1 + QLatin1StringView(name)));
-    }
+    for (int i = 0; !order.IsOrdered() && i < order.Basket.Count(); ++i)
+        OrderQuotedItem(order.Basket.GetItem(i));
 }
 
 CompanyAddress GetOrderAddress(const TOrder &order, AdressKind kind)
@@ -200,34 +310,55 @@ QStringList GetPartsWithoutPrice(const TOrder &order, OrderSide side)
     return parts;
 }
 
-QString GetOrderState(const TOrder &order)
+OrderState GetOrderState(const TOrder &order)
 {
     const QString tab = u"\t"_s;
-    QStringList parts = {order.GetRecord().GetAsText(), order.Details.GetDelimitedText(tab),
-                         order.Charges.SaveToText(tab)};
-    for (int i = 0; i < order.Basket.Count(); ++i)
-        parts << order.Basket.GetItem(i).GetRecord().GetAsText();
-    return parts.join(u'\n');
+    OrderState state;
+    TVakRecord row = order.GetRecord();
+    QStringList addresses;
+    for (const AddressFields &fields : addressFieldsOf) {
+        for (const QString &field : {fields.company, fields.address}) {
+            addresses << order.GetFieldText(field);
+            row.DeleteField(field);
+        }
+    }
+    for (const QString &field : row.Names()) {
+        if (field != "T_STAMP"_L1)
+            state[rowPrefix + field] = row.Value(field);
+    }
+    for (const QString &name : order.Details.Keys())
+        state[termPrefix + name] = order.GetDetail(name);
+    state.removeIf([](const auto &value) { return value.value().isEmpty(); }); // forms write all of them
+    state[addressesName] = addresses.join(tab);
+    state[chargesName] = order.Charges.SaveToText(tab);
+    const QStringList items = GetItemNames(order.Basket);
+    for (int i = 0; i < order.Basket.Count(); ++i) {
+        TVakRecord item = order.Basket.GetItem(i).GetRecord();
+        for (const QString &field : {u"OI_LFDNR"_s, u"OI_OID"_s, u"T_STAMP"_s})
+            item.DeleteField(field);
+        state[items[i]] = item.GetAsText();
+    }
+    return state;
 }
 
-void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side)
+void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer)
 {
     Companies companies(database);
     AddOwnAddresses(order, database.GetConfig(), companies);
-    TVakRecord &row = order.GetRecord();
-    // Each version has its own date, by which others notice it too.
-    row.SetDateTimeValue(side == osOrder ? u"O_OFTIME"_s : u"O_QFTIME"_s, Now());
-    row.SetValue(side == osOrder ? u"O_OFUSER"_s : u"O_QFUSER"_s, GetLoginUserName(false));
     DbTransaction transaction(database);
     const bool isNew = order.GetOriginalValue(orderTable, u"O_ID"_s).isEmpty();
+    const bool isStored = !isNew && TakeOthersChanges(database, order, side, answer);
+    TVakRecord &row = order.GetRecord();
+    row.SetDateTimeValue(side == osOrder ? u"O_OFTIME"_s : u"O_QFTIME"_s, Now()); // each version has its own
+    row.SetValue(side == osOrder ? u"O_OFUSER"_s : u"O_QFUSER"_s, GetLoginUserName(false));
     if (isNew) {
         row.SetValue(u"O_ID"_s, Companies::NewId());
         row.SetValue(u"O_DISPID"_s, NextNumber(database, row.Value(u"O_ID"_s)));
-        order.Insert(database, nullptr);
-    } else {
-        order.RequireUnchanged(database);
-        order.Update(database, nullptr);
     }
+    if (isStored)
+        order.Update(database, nullptr);
+    else
+        order.Insert(database, nullptr);
     transaction.Commit();
     // While there is none that could be held, two can become the first.
     while (isNew && IsNumberTaken(database, row)) {
@@ -236,6 +367,24 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side)
         order.Update(database, nullptr);
         correction.Commit();
     }
+    order.LoadById(database, order.GetId()); // as others read it, to compare with theirs
+    order.Basket.TranslateNames(database);
+}
+
+void DeleteQuotation(TVakDbs &database, const TOrder &seen)
+{
+    DbTransaction transaction(database);
+    HoldRows(database, orderTable, {u"O_ID"_s}, {seen.GetId()});
+    TOrder order;
+    if (order.LoadById(database, seen.GetId())) {
+        if (GetOrderState(order) != GetOrderState(seen))
+            throw CVException(
+                TranslateText(u"!!Inzwischen hat jemand anders \"%1\" geändert oder gelöscht. Bitte prüfen "
+                              "Sie, ob es noch gelöscht werden soll."_s)
+                    .arg(seen.GetDispId()));
+        order.Delete(database);
+    }
+    transaction.Commit();
 }
 
 void ExportQuotations(TVakDbs &database, const QStringList &ids, const QString &fileName, RunReport &report)

@@ -28,11 +28,16 @@ AdressKind GetDeliveryKind(const TOrder &order, OrderSide side);
 // Number and text of those that the total leaves out.
 QStringList GetPartsWithoutPrice(const TOrder &order, OrderSide side);
 
-// All that is saved of it, to see whether somebody has changed it.
-QString GetOrderState(const TOrder &order);
-// Gives a new one its number, and the user's own addresses where it has none. Raises CVException when somebody else has
-// changed it since it was loaded.
-void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side);
+QString NumberText(double number); // as people type it
+// All that is saved of it by names, to see what somebody has changed. An item counts as a whole, as its sum depends on
+// all of it.
+using OrderState = QMap<QString, QString>;
+OrderState GetOrderState(const TOrder &order);
+// Gives a new one its number, and the user's own addresses where it has none. What others have changed since it was
+// loaded stays; raises EOthersChanges where both have changed the same, until the answer knows it.
+void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer = {});
+// Raises CVException when somebody else has changed it since.
+void DeleteQuotation(TVakDbs &database, const TOrder &seen);
 
 // A line for each of them, as other programs take it over.
 void ExportQuotations(TVakDbs &database, const QStringList &ids, const QString &fileName, RunReport &report);

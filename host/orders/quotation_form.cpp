@@ -15,6 +15,7 @@
 #include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/language_edits.h"
+#include "ui/saving.h"
 
 #include <QTabWidget>
 
@@ -23,11 +24,6 @@ namespace
 QString AmountText(double amount)
 {
     return FormatFloatText('f', 0, 2, amount);
-}
-
-QString NumberText(double number)
-{
-    return ToLocaleDecimalText(FloatToTextDot(number));
 }
 
 // Amounts are in whole cents, so that sums are what people add up. Small parts have prices with more decimals.
@@ -90,8 +86,8 @@ QuotationForm::QuotationForm(QObject *owner, TOrder order, OrderSide side, Baske
 
     auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
     buttons->OnClickOk = [this] {
-        Save();
-        accept();
+        if (Save())
+            accept();
     };
     buttons->AddCustomButton(u"Print"_s, u"!!Drucken..."_s, [this] { Print(); });
     buttons->SetCustomButtonsLeft(true);
@@ -107,7 +103,7 @@ QuotationForm::QuotationForm(QObject *owner, TOrder order, OrderSide side, Baske
         m_savedState = GetOrderState(m_order);
     AskBeforeLoss([this] {
         TakeFields();
-        const QString state = GetOrderState(m_order);
+        const OrderState state = GetOrderState(m_order);
         return state != m_openedState && state != m_savedState;
     });
 }
@@ -130,13 +126,13 @@ QWidget *QuotationForm::MakeHeader()
         layout->addRow(caption, row);
     }
     if (m_side == osOrder) {
-        auto *direct = Named(u"Direct"_s, new QCheckBox(u"!!Direkt an den Kunden liefern"_s));
-        direct->setChecked(m_order.IsDirect());
-        connect(direct, &QCheckBox::toggled, this, [this](bool isDirect) {
+        m_direct = Named(u"Direct"_s, new QCheckBox(u"!!Direkt an den Kunden liefern"_s));
+        m_direct->setChecked(m_order.IsDirect());
+        connect(m_direct, &QCheckBox::toggled, this, [this](bool isDirect) {
             m_order.GetRecord().SetBooleanValue(u"O_DIRECT"_s, isDirect);
             ShowAddresses();
         });
-        layout->addRow(QString(), direct);
+        layout->addRow(QString(), m_direct);
     }
     ShowAddresses();
     layout->addRow(u"!!Kommentar"_s, m_comment);
@@ -356,6 +352,17 @@ void QuotationForm::TakeFields()
     }
 }
 
+void QuotationForm::ShowFields()
+{
+    m_comment->setText(m_order.GetFieldText(u"O_COMMENT"_s));
+    for (const auto &[name, edit] : m_terms)
+        edit->SetValue(m_order.GetDetail(name));
+    if (m_direct)
+        m_direct->setChecked(m_order.IsDirect());
+    ShowAddresses();
+    ShowOrder();
+}
+
 void QuotationForm::showEvent(QShowEvent *event)
 {
     if (m_openedState.isEmpty()) {
@@ -365,7 +372,7 @@ void QuotationForm::showEvent(QShowEvent *event)
     TVakForm::showEvent(event);
 }
 
-void QuotationForm::Save(bool toPrint)
+bool QuotationForm::Save(bool toPrint)
 {
     TakeFields();
     // What is only printed again keeps its date.
@@ -381,7 +388,9 @@ void QuotationForm::Save(bool toPrint)
         MessageDialogWithLines(TranslateText(u"!!Diese Teile haben keinen Preis. Die Summe enthält sie nicht."_s),
                                parts, mtWarning, {mbOK}, mbOK);
     if (!isSaved) {
-        SaveQuotation(GetDbs(), m_order, m_side);
+        if (!SaveWithOthersChanges(
+                [&](const EOthersChanges::Answer &answer) { SaveQuotation(GetDbs(), m_order, m_side, answer); }))
+            return false;
         m_savedState = GetOrderState(m_order);
         m_basketSaved = m_basketTaken;
     }
@@ -389,10 +398,13 @@ void QuotationForm::Save(bool toPrint)
         m_basket.Clear();
         m_basketTaken = m_basketSaved = false;
     }
+    return true;
 }
 
 void QuotationForm::Print()
 {
-    Save(true);
+    if (!Save(true))
+        return;
+    ShowFields(); // with what others have changed
     PrintOrderList(*this, m_order.GetId(), m_side == osOrder, m_order.GetDispId());
 }

@@ -40,7 +40,8 @@ private:
     QString GetPriceText(int row, double (TBasketItemCalcData::*price)() const, QString (*format)(double));
     void RemoveItem();
     void TakeFields();
-    void Save(bool toPrint = false);
+    void ShowFields();
+    bool Save(bool toPrint = false); // false when the user wants to go on
     void Print();
 
     TOrder m_order;
@@ -48,10 +49,11 @@ private:
     Basket &m_basket;
     bool m_basketTaken = false;
     bool m_basketSaved = false; // what was taken
-    QString m_savedState;       // empty until this side is in the database
-    QString m_openedState;
+    OrderState m_savedState;    // empty until this side is in the database
+    OrderState m_openedState;
     std::map<AdressKind, QLabel *> m_addresses;
     QPushButton *m_chooseDelivery = nullptr;
+    QCheckBox *m_direct = nullptr;
     QLineEdit *const m_comment;
     DataGrid *const m_items;
     DataGrid *const m_charges;

@@ -70,13 +70,13 @@ void QuotationListForm::Open(OrderSide side)
 
 void QuotationListForm::Delete()
 {
-    const TVakRecord &row = m_orders.GetRecord(m_grid->GetSelectedRow());
-    if (!ConfirmLoss(TranslateText(u"!!Soll das Angebot %1 gelöscht werden?"_s).arg(row.Value(u"O_DISPID"_s))))
-        return;
     TOrder order;
-    if (order.LoadById(GetDbs(), row.Value(u"O_ID"_s)))
-        order.Delete(GetDbs());
-    ShowQuotations();
+    const bool isThere = order.LoadById(GetDbs(), m_orders.GetRecord(m_grid->GetSelectedRow()).Value(u"O_ID"_s));
+    if (isThere && !ConfirmLoss(TranslateText(u"!!Soll das Angebot %1 gelöscht werden?"_s).arg(order.GetDispId())))
+        return;
+    const auto show = qScopeGuard([this] { ShowQuotations(); });
+    if (isThere)
+        DeleteQuotation(GetDbs(), order);
 }
 
 void QuotationListForm::Export()

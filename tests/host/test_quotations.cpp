@@ -34,12 +34,18 @@ private:
 };
 } // namespace
 
-TEST(Quotations, KeepTheChangesOfWhoSavedFirst)
+TEST(Quotations, KeepTheChangesOfTwoClerks)
 {
     SampleCatalogue catalogue;
     TVakDbs &database = catalogue.database;
     TOrder order = NewQuotation(database);
     SetOrderAddress(order, akBill, *Companies(database).Find(u"K2-1"_s));
+    for (const QString &part : {u"1010500"_s, u"1030500"_s, u"9010100"_s}) {
+        TBasketItem item;
+        item.GetRecord().SetValue(u"OI_MATNR"_s, part);
+        item.GetRecord().SetBooleanValue(u"OI_ISQUOTE"_s, true);
+        order.Basket.Add(item);
+    }
     SaveQuotation(database, order, osQuote);
     EXPECT_EQ(order.GetDispId(), u"1"_s);
 
@@ -48,11 +54,48 @@ TEST(Quotations, KeepTheChangesOfWhoSavedFirst)
         ASSERT_TRUE(copy->LoadById(database, order.GetId()));
     theirs.Charges.AddCharge(u"Fracht"_s, 19, 10);
     theirs.GetRecord().SetValue(u"O_COMMENT"_s, u"neu"_s);
+    theirs.Basket.Delete(0);
     SaveQuotation(database, theirs, osQuote);
-    EXPECT_THROW(SaveQuotation(database, mine, osQuote), CVException);
+    mine.Details.SetValue(u"NamedPlace"_s, u"Lindau"_s);
+    mine.Basket.GetItem(2).Values(osQuote).SetQuantity(7);
+    SaveQuotation(database, mine, osQuote);
     TOrder kept;
     kept.LoadById(database, order.GetId());
     EXPECT_EQ(kept.Charges.Count(), 1);
+    EXPECT_EQ(kept.GetFieldText(u"O_COMMENT"_s) + kept.GetDetail(u"NamedPlace"_s), u"neuLindau"_s);
+    ASSERT_EQ(kept.Basket.Count(), 2);
+    EXPECT_EQ(kept.Basket.GetItem(1).GetMatNr(), u"9010100"_s);
+    EXPECT_EQ(kept.Basket.GetItem(1).Values(osQuote).GetQuantity(), 7);
+
+    theirs.GetRecord().SetValue(u"O_COMMENT"_s, u"von ihnen"_s);
+    SaveQuotation(database, theirs, osQuote);
+    mine.GetRecord().SetValue(u"O_COMMENT"_s, u"von mir"_s);
+    EOthersChanges::Answer answer{.keepMine = true};
+    try {
+        SaveQuotation(database, mine, osQuote);
+    } catch (const EOthersChanges &e) {
+        answer.lines = e.Lines;
+    }
+    EXPECT_EQ(answer.lines, QStringList(u"Kommentar \"von ihnen\""_s));
+    SaveQuotation(database, mine, osQuote, answer);
+    kept.LoadById(database, order.GetId());
+    EXPECT_EQ(kept.GetFieldText(u"O_COMMENT"_s), u"von mir"_s);
+}
+
+TEST(Companies, KeepTheChangesOfTwoClerks)
+{
+    SampleCatalogue catalogue;
+    Companies mine(catalogue.database), theirs(catalogue.database);
+    const auto save = [](Companies &companies, AdressField field, const QString &text) {
+        CompanyAddress address = *companies.Find(u"K1-1"_s);
+        address.texts.SetField(field, text);
+        companies.Save(address);
+    };
+    save(theirs, afPhone, u"+49 111"_s);
+    save(mine, afFax, u"+49 222"_s);
+    const TVakBestAdress &kept = mine.Find(u"K1-1"_s)->texts;
+    EXPECT_EQ(kept.GetField(afPhone) + kept.GetField(afFax), u"+49 111+49 222"_s);
+    EXPECT_THROW(save(theirs, afFax, u"+49 333"_s), EOthersChanges);
 }
 
 TEST(Quotations, LeaveNoNumberToOthersWhenTheyAreDeleted)

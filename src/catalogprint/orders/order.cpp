@@ -360,6 +360,8 @@ bool TOrder::LoadByKey(TVakDbsBase &database, const QStringList &keyValues)
     Details.SetDelimitedText(tab, found ? ReadBlobText(database, u"O_DETAILS"_s) : QString());
     Charges.LoadFromText(tab, found ? ReadBlobText(database, u"O_ADDITION"_s) : QString());
     LoadAddresses(database);
+    Loaded.reset();
+    Loaded = std::make_shared<TOrder>(*this);
     return found;
 }
 

@@ -225,6 +225,7 @@ public:
     TBasket Basket;
     TAdditionalCharges Charges;
     std::array<TVakBestAdress, AdressKindCount> Addresses; // by their kinds
+    std::shared_ptr<const TOrder> Loaded;                  // as it was read, to tell what was changed since
 
     QString GetId() const { return Text(u"O_ID"_s); }
     QString GetDispId() const { return Text(u"O_DISPID"_s); }
