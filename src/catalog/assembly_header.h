@@ -19,6 +19,8 @@ public:
     void SetKVari(const QString &number);
     void SetKVer(const QString &version);
 
+    QString GetSavedName() const override { return GetSavedKey().Values().join(u' ').trimmed(); }
+
     TMaterial &GetMaterial() { return m_material; }
     const TMaterial &GetMaterial() const { return m_material; }
 
