@@ -16,7 +16,7 @@
 #include "config/user_settings.h"
 #include "db/database_setup.h"
 #include "db/record_filter.h"
-#include "media/cd/media_creator.h"
+#include "media/cd/medium_folder.h"
 #include "serialstart/filter_values.h"
 #include "serialstart/machine_search.h"
 #include "ui/guarded.h"

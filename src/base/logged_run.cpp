@@ -1,5 +1,6 @@
 #include "base/logged_run.h"
 
+#include "base/exceptions.h"
 #include "base/file_system.h"
 #include "base/file_types.h"
 #include "base/number_date_text.h"
@@ -29,6 +30,12 @@ QString FindLogProblem(const QString &fileName)
     return CanWriteFile(fileName) ? QString() : TranslateWideText(u"!!Logdatei kann nicht erstellt werden"_s);
 }
 
+bool TellsOfFullDisk(const QString &text)
+{
+    return text.contains(SystemErrorText(ENOSPC)) || text.contains(SystemErrorText(EDQUOT)) ||
+           text.contains(qt_error_string(ENOSPC)) || text.contains("No space left on device"_L1);
+}
+
 LoggedRun::LoggedRun(RunReport &report, const RunLog &log, bool timeStamps)
     : m_report(report), m_marksLines(log.marksLines), m_timeStamps(timeStamps)
 {
@@ -47,6 +54,7 @@ void LoggedRun::Restart()
 {
     RunReport::Restart();
     m_errors = m_warnings = 0;
+    m_wasDiskFull = false;
 }
 
 void LoggedRun::LogFramed(const QString &text, TMessageLogType type)
@@ -72,6 +80,7 @@ void LoggedRun::ShowMessage(const QString &text, TMessageLogType type, bool high
 {
     m_errors += type == mlError;
     m_warnings += type == mlWarning;
+    m_wasDiskFull = m_wasDiskFull || TellsOfFullDisk(text);
     QString line = highlight && m_timeStamps ? AppendTimeStamp(text) : text;
     if (m_marksLines && type == mlError)
         line.prepend("[E] "_L1);

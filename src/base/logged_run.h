@@ -5,6 +5,9 @@
 
 #include <optional>
 
+// Whether a text says that a disk is full, in our words or in those of the system or of Java.
+bool TellsOfFullDisk(const QString &text);
+
 struct RunLog {
     QString fileName;        // written anew; empty: none
     bool isUnicode = false;  // UTF-16, else UTF-8
@@ -32,6 +35,7 @@ public:
 
     int GetErrorCount() const { return m_errors; }
     int GetWarningCount() const { return m_warnings; }
+    bool WasDiskFull() const { return m_wasDiskFull; } // as one of the messages said
 
 protected:
     void ShowPosition(const QString &text, qint64 position, qint64 max) override;
@@ -46,4 +50,5 @@ private:
     std::optional<TUnicodeFileWriter> m_logFile;
     int m_errors = 0;
     int m_warnings = 0;
+    bool m_wasDiskFull = false;
 };

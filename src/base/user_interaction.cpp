@@ -1,6 +1,7 @@
 #include "base/user_interaction.h"
 
 #include "base/java_bridge.h"
+#include "base/logged_run.h"
 #include "base/string_lists.h"
 #include "base/translation.h"
 #include "base/unattended_run.h"
@@ -195,7 +196,7 @@ static void ShowJavaFailure(const QString &before, const QString &javaText)
     QString message = QString(before).remove(opening);
     if (message.isEmpty())
         message = TranslateWideText(u"!!Es ist ein innerer Fehler aufgetreten."_s);
-    if (javaText.contains(qt_error_string(ENOSPC)) || javaText.contains("No space left on device"_L1))
+    if (TellsOfFullDisk(javaText))
         message += "\r\n\r\n"_L1 + SystemErrorText(ENOSPC);
     UserInteraction::Current().ShowWithDetails(message, mtError, {.lines = javaText.split("\r\n"_L1)});
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "media/cd/media_creator.h"
+#include "media/cd/medium_folder.h"
 
 #include "support/catalogue/test_catalogue.h"
 #include "support/test_report.h"

@@ -135,8 +135,11 @@ TEST_F(MediaTest, WhatUsersHaveEnteredStaysWhenTheMediumIsMadeAgain)
     EXPECT_TRUE(holdsEntries());
     EXPECT_EQ(countsInLog(), 1);
 
+    order.deletesFormer = true;
     EXPECT_TRUE(Cancel());
+    EXPECT_TRUE(IsMarked());
     EXPECT_FALSE(QFile::exists(folder.Native(u"medium/Data"_s)));
+    order.deletesFormer = false;
     order.password.clear();
     EXPECT_TRUE(Create());
     EXPECT_TRUE(holdsEntries());
@@ -155,27 +158,26 @@ TEST_F(MediaTest, WhatUsersHaveEnteredStaysWhenTheMediumIsMadeAgain)
     EXPECT_EQ(countsInLog(), 1);
 }
 
-TEST_F(MediaTest, WhoHasAMediumOpenWhileItIsMadeAgainIsToldWhatIsNotSaved)
+TEST_F(MediaTest, PeopleGoOnWithAMediumWhileItIsMadeAgain)
 {
     order.convertDrawings = false;
     ASSERT_TRUE(Create());
     Medium medium(order.targetFolder);
-    int saved = 0, refused = 0;
+    int saved = 0;
     const auto enter = [&] {
         try {
             medium.database.InsertRecord(u"BESTELL"_s,
                                          {{u"B_USER"_s, u"anna"_s}, {u"B_SATZID"_s, QString::number(saved)}}, nullptr);
             ++saved;
-        } catch (const CVException &) {
-            ++refused;
+        } catch (const CVException &) { // while both are exchanged he is told that it was not saved
         }
     };
     enter();
     report.onShow = enter;
     EXPECT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
-    EXPECT_GT(refused, 0);
+    EXPECT_GT(saved, 5);
+    EXPECT_EQ(medium.database.GetTableRecordCount(u"BESTELL"_s), saved);
     enter();
-    EXPECT_GE(saved, 2);
     EXPECT_EQ(medium.database.GetTableRecordCount(u"BESTELL"_s), saved);
 
     report.onShow = [] {};
@@ -291,14 +293,98 @@ TEST_F(MediaTest, WhatFailedOrWasCancelledIsMarkedUntilItIsMadeAgain)
     EXPECT_FALSE(IsMarked()) << "what can be known before replaces nothing";
 
     order.cdViewer = viewer;
-    folder.Write(u"medium/Doku/of the former medium.pdf"_s);
     EXPECT_TRUE(Cancel());
     EXPECT_TRUE(IsMarked());
     EXPECT_THROW(CheckMediumIsComplete(order.targetFolder), CVException);
 
+    folder.Write(u"medium/Doku/of the former medium.pdf"_s);
     EXPECT_TRUE(Create());
     CheckMediumIsComplete(order.targetFolder);
     EXPECT_FALSE(QFile::exists(folder.Native(u"medium/Doku/of the former medium.pdf"_s)));
+}
+
+TEST_F(MediaTest, ReplacesAFormerMediumAndNothingElse)
+{
+    const QString photo = u"medium/Doku/summer/photo.jpg"_s;
+    for (const QString &name : {u"medium/Data/accounts.ods"_s, photo, u"medium/Lucene/x"_s, u"medium/Eingaben/x"_s,
+                                u"medium/Vak.cvk"_s, u"medium/lib/x"_s}) {
+        folder.Write(name, "<Vak/>");
+        folder.Write(u"tablet/RAVovodi.exe.version"_s, "1\nTablet Catalogue Offline\n");
+        order.exportType = name.contains("lib"_L1) ? Tablet : CD;
+        EXPECT_FALSE(Create()) << name.toStdString();
+        EXPECT_TRUE(Problems().contains("zu keinem Medium"_L1)) << Problems().toStdString();
+        EXPECT_EQ(folder.Read(name), "<Vak/>");
+        EXPECT_TRUE(QDir(folder.Native(u"medium"_s)).removeRecursively());
+    }
+    order.exportType = CD;
+    folder.Write(u"medium/Photos/summer.jpg"_s);
+    QDir().mkpath(folder.Native(u"medium/Data"_s)); // empty
+    ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
+    folder.Write(u"medium/Doku/of the former medium.pdf"_s);
+    folder.Write(u"medium/Icons/of somebody.png"_s);
+    ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
+    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/Doku/of the former medium.pdf"_s)));
+    EXPECT_TRUE(QFile::exists(folder.Native(u"medium/Icons/of somebody.png"_s)));
+    EXPECT_TRUE(QFile::exists(folder.Native(u"medium/Photos/summer.jpg"_s)));
+}
+
+TEST_F(MediaTest, AFormerMediumStaysUntilTheNewOneIsWhole)
+{
+    order.convertDrawings = false;
+    ASSERT_TRUE(Create());
+    {
+        Medium medium(order.targetFolder);
+        medium.database.InsertRecord(u"BESTELL"_s, {{u"B_USER"_s, u"anna"_s}, {u"B_SATZID"_s, u"1"_s}}, nullptr);
+    }
+    const auto list = [&] {
+        QStringList files;
+        FindFilesToList(files, order.targetFolder, u"*.*"_s, false, true);
+        return files;
+    };
+    const QStringList former = list();
+    const auto isAsItWas = [&] {
+        CheckMediumIsComplete(order.targetFolder);
+        Medium medium(order.targetFolder);
+        return list() == former && medium.database.BaugruppeExists({u"KM.10"_s}) &&
+               medium.database.GetTableRecordCount(u"BESTELL"_s) == 1;
+    };
+    EXPECT_TRUE(Cancel());
+    EXPECT_TRUE(isAsItWas());
+
+    // What turns out while they are exchanged.
+    folder.Write(u"cd/Zusatz/manual.txt"_s);
+    folder.Write(u"medium/Zusatz"_s);
+    EXPECT_FALSE(Create());
+    EXPECT_TRUE(Problems().contains("Zusatz"_L1)) << Problems().toStdString();
+    EXPECT_TRUE(QFile::remove(folder.Native(u"medium/Zusatz"_s)));
+    EXPECT_TRUE(isAsItWas());
+    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/.new-medium"_s)));
+    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/Eingaben.alt"_s)));
+}
+
+TEST_F(MediaTest, ADiskWithRoomForOneMediumKeepsTheFormerOneUntilItMayGo)
+{
+    order.convertDrawings = false;
+    QDir().mkpath(folder.Native(u"medium"_s));
+    const SmallDisk disk(folder.Native(u"medium"_s), 10'000);
+    if (!disk)
+        GTEST_SKIP() << "disks cannot be mounted here";
+    folder.Write(u"cd/large.dat"_s, QByteArray(5 << 20, 'x'));
+    ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
+    const auto enter = [&] {
+        Medium medium(order.targetFolder);
+        medium.database.InsertRecord(u"BESTELL"_s, {{u"B_USER"_s, u"anna"_s}, {u"B_SATZID"_s, u"1"_s}}, nullptr);
+    };
+    enter();
+    TBrannokCDCreator creator(order, source.database, report);
+    EXPECT_FALSE(creator.ExportCD());
+    EXPECT_TRUE(creator.NeedsRoomOfFormer()) << report.messages.join(u'\n').toStdString();
+    CheckMediumIsComplete(order.targetFolder);
+    EXPECT_EQ(Medium(order.targetFolder).database.GetTableRecordCount(u"BESTELL"_s), 1);
+
+    order.deletesFormer = true;
+    EXPECT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
+    EXPECT_EQ(Medium(order.targetFolder).database.GetTableRecordCount(u"BESTELL"_s), 1);
 }
 
 TEST_F(MediaTest, AFullDiskIsNoSuccess)

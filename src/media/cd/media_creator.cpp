@@ -18,6 +18,7 @@
 #include "import/price_import.h"
 #include "media/cd/media_config.h"
 #include "media/cd/media_content.h"
+#include "media/cd/medium_folder.h"
 #include "media/cd/tablet_viewer.h"
 #include "media/cd/user_entries.h"
 #include "search/fulltext_index.h"
@@ -25,16 +26,8 @@
 
 namespace
 {
-// Lies in the folder of a medium that is not complete.
-const QString unfinishedNote = u"\\UNFERTIG.txt"_s;
-
 const QString mediumData = u"\\Data"_s;
 const QString newMediumData = u"\\Data.neu"_s; // until they are whole
-
-QString GetUnfinishedText()
-{
-    return TranslateWideText(u"!!Dieses Medium ist nicht vollständig. Es muss neu erstellt werden."_s);
-}
 
 void ShowStep(RunReport &report, const QString &text, const QString &title)
 {
@@ -53,38 +46,7 @@ class MediaConfig : public TVakConfigExe
 public:
     explicit MediaConfig(const QString &fileName) { SetMainConfigFile(fileName, true); }
 };
-
-// The data of a medium, which take over what users have entered in the former one.
-class MediumData : public TVakCopyToDb
-{
-public:
-    MediumData(TVakConfig &config, UserEntries &entries) : TVakCopyToDb(config), m_entries(entries) {}
-
-    void CommitTransaction() override
-    {
-        m_entries.CopyTo(*this);
-        TVakCopyToDb::CommitTransaction();
-    }
-
-private:
-    UserEntries &m_entries;
-};
 } // namespace
-
-bool IsMediumUnfinished(const QString &folder)
-{
-    return IsExistingFile(folder + unfinishedNote);
-}
-
-void CheckMediumIsComplete(const QString &folder)
-{
-    if (!IsMediumUnfinished(folder))
-        return;
-    const bool isBeingMade = FileLock::IsLocked(folder + unfinishedNote);
-    throw CVException(isBeingMade ? TranslateWideText(u"!!Dieses Medium wird gerade erstellt. Bitte warten Sie, bis es "
-                                                      "vollständig ist."_s)
-                                  : GetUnfinishedText());
-}
 
 void DeleteFormerConfiguration(const QString &folder)
 {
@@ -93,7 +55,7 @@ void DeleteFormerConfiguration(const QString &folder)
 
 TVakStandardCDCreator::TVakStandardCDCreator(const MediaOrder &order, TVakDbs &source, RunReport &report,
                                              TPluginApiWrapper *wrapper)
-    : m_order(order), m_source(source), m_config(source.GetConfig()), m_wrapper(wrapper),
+    : m_order(order), m_folder(order.targetFolder), m_source(source), m_config(source.GetConfig()), m_wrapper(wrapper),
       m_report(report, order.log, m_config.GetTimeStampLogFile())
 {
 }
@@ -129,29 +91,6 @@ bool TVakStandardCDCreator::RunSteps()
     for (const QString &difference : std::as_const(differences))
         m_report.Message(difference, mlError);
 
-    const QString note = m_order.targetFolder + unfinishedNote;
-    UniForceDirectories(m_order.targetFolder); // below it is told when that failed
-    const auto turn = FileLock::TryLock(note, FileLock::Exclusive);
-    if (!turn) {
-        m_report.Message(
-            TranslateWideText(u"!!Ein anderes Programm erstellt gerade ein Medium in diesem Verzeichnis"_s), mlError);
-        return false;
-    }
-    const auto tidyUp = qScopeGuard([&] { FileLock::DeleteCompanion(note); });
-    if (!BeginMedium())
-        return false;
-    for (const auto step : {&TVakStandardCDCreator::CopyViewerFiles, &TVakStandardCDCreator::CopyConfiguration,
-                            &TVakStandardCDCreator::PrepareTabletViewer, &TVakStandardCDCreator::CopyUserDocumentation,
-                            &TVakStandardCDCreator::CreateDatabase, &TVakStandardCDCreator::ConvertDrawings}) {
-        if (!(this->*step)() || m_report.Cancelled())
-            return false;
-    }
-    DeleteFormerConfiguration(m_order.targetFolder);
-    return UniDeleteFile(m_order.targetFolder + unfinishedNote);
-}
-
-bool TVakStandardCDCreator::BeginMedium()
-{
     const QString &folder = m_order.targetFolder;
     if (!UniForceDirectories(folder)) {
         m_report.Message(WideFormatText(TranslateWideText(u"!!Verzeichnis %s konnte nicht angelegt werden"_s),
@@ -159,38 +98,107 @@ bool TVakStandardCDCreator::BeginMedium()
                          mlError);
         return false;
     }
-    const bool isFormerMedium = IsExistingFile(GetConfigFile()) || IsMediumUnfinished(folder);
-    if (isFormerMedium && !CheckEntries())
+    const QString note = GetUnfinishedNote(folder);
+    const auto turn = FileLock::TryLock(note, FileLock::Exclusive);
+    if (!turn) {
+        m_report.Message(
+            TranslateWideText(u"!!Ein anderes Programm erstellt gerade ein Medium in diesem Verzeichnis"_s), mlError);
         return false;
+    }
+    const auto tidyUp = qScopeGuard([&] { FileLock::DeleteCompanion(note); });
+    NewMedium::DeleteRest(folder);
+    m_hasFormerMedium = IsMedium(folder);
+    if (m_hasFormerMedium && !CheckEntries())
+        return false;
+    if (m_hasFormerMedium && !IsMediumUnfinished(folder) && !m_order.deletesFormer)
+        return MakeBesideFormer();
+    BeginMedium();
+    if (!MakeParts())
+        return false;
+    DeleteFormerConfiguration(folder);
+    return UnmarkAsUnfinished(folder);
+}
+
+bool TVakStandardCDCreator::MakeParts()
+{
+    for (const auto step : {&TVakStandardCDCreator::CopyViewerFiles, &TVakStandardCDCreator::CopyConfiguration,
+                            &TVakStandardCDCreator::PrepareTabletViewer, &TVakStandardCDCreator::CopyUserDocumentation,
+                            &TVakStandardCDCreator::CreateDatabase, &TVakStandardCDCreator::ConvertDrawings}) {
+        if (!(this->*step)() || m_report.Cancelled())
+            return false;
+    }
+    return true;
+}
+
+bool TVakStandardCDCreator::MakeBesideFormer()
+{
+    const QString folder = m_order.targetFolder;
+    NewMedium medium(folder);
+    const QScopedValueRollback place(m_order.targetFolder, medium.GetFolder());
+    if (!MakeParts())
+        return false;
+    QStringList parts = ListMediumParts(m_order);
+    if (IsExistingFile(medium.GetFolder() + "\\splash.png"_L1)) // see PrepareTabletViewer
+        parts << u"\\splash.jpg"_s;
+    const bool isExchanged = medium.Exchange(parts, [this](const QString &formerFolder) {
+        if (!m_order.keepsEntries)
+            return true;
+        UserEntries entries(formerFolder);
+        if (!TellEntries(entries.GetSummary()))
+            return false;
+        MediaConfig target(GetConfigFile());
+        TVakCopyToDb copy(target);
+        entries.AddTo(copy);
+        return true;
+    });
+    if (isExchanged)
+        DeleteFormerConfiguration(folder);
+    return isExchanged;
+}
+
+bool TVakStandardCDCreator::NeedsRoomOfFormer() const
+{
+    return m_report.WasDiskFull() && m_hasFormerMedium && !IsMediumUnfinished(m_order.targetFolder);
+}
+
+// In the place of a former one, of which only the entries stay.
+void TVakStandardCDCreator::BeginMedium()
+{
+    const QString &folder = m_order.targetFolder;
     auto staysComplete = qScopeGuard([&, isComplete = !IsMediumUnfinished(folder)] {
         if (isComplete)
-            UniDeleteFile(folder + unfinishedNote);
+            UnmarkAsUnfinished(folder);
     });
-    ReplaceAtomically(PathMap::ToNative(folder + unfinishedNote), GetUnfinishedText().toUtf8() + "\r\n");
-    if (isFormerMedium)
-        UserEntries::TakeData(folder, m_order.keepsEntries);
+    MarkAsUnfinished(folder);
+    UserEntries::MoveDataAside(folder);
     staysComplete.dismiss();
-    if (!isFormerMedium)
-        return true;
     // Its data can have another password, and documents that do not belong to the new one.
-    for (const QString &part : {mediumData, newMediumData, u"\\Doku"_s, u"\\Lucene"_s}) {
+    for (const QString &part : ListMediumParts(m_order) + QStringList{newMediumData}) {
         if (!DeleteFolder(folder + part))
             throw EFCreateError(folder + part);
     }
-    return true;
+    m_order.keepsEntries ? UserEntries::KeepAside(folder) : UserEntries::DeleteAside(folder);
 }
 
 // Before anything is touched: what cannot be read or taken over would be lost.
 bool TVakStandardCDCreator::CheckEntries()
 {
-    const bool areKept = m_order.keepsEntries;
     QString summary;
     try {
         summary = UserEntries::Find(m_order.targetFolder)->GetSummary();
     } catch (const std::exception &) {
-        if (areKept)
+        if (m_order.keepsEntries)
             throw;
     }
+    return TellEntries(summary);
+}
+
+// False when they stand in the way.
+bool TVakStandardCDCreator::TellEntries(const QString &summary)
+{
+    if (std::exchange(m_toldEntries, summary) == summary)
+        return true;
+    const bool areKept = m_order.keepsEntries;
     const bool isPossible = !areKept || m_order.GetType().copiesData || summary.isEmpty();
     const QString text = !isPossible ? u"!!Ein Medium dieser Art kann die Eingaben der Benutzer des bisherigen Mediums "
                                        "nicht übernehmen. Es bleibt deshalb, wie es ist: %s"_s
@@ -219,8 +227,13 @@ void TVakStandardCDCreator::LogOutcome(bool isComplete)
     if (isComplete)
         m_report.Message(TranslateWideText(u"!!Die Daten liegen im Verzeichnis:"_s) + u' ' +
                          PathMap::ToNative(m_order.targetFolder));
-    else if (IsExistingFile(m_order.targetFolder + unfinishedNote))
+    else if (IsMediumUnfinished(m_order.targetFolder))
         m_report.Message(GetUnfinishedText());
+    else if (NeedsRoomOfFormer())
+        m_report.Message(
+            TranslateWideText(u"!!Auf dem Datenträger ist kein Platz für das neue Medium neben dem bisherigen."_s));
+    if (!isComplete && m_hasFormerMedium && !IsMediumUnfinished(m_order.targetFolder))
+        m_report.Message(TranslateWideText(u"!!Das bisherige Medium bleibt, wie es war."_s));
     m_report.Message(stars);
 }
 
@@ -285,13 +298,18 @@ bool TVakStandardCDCreator::CopyViewer(const QString &program, QStringList exclu
     TCVPathCopy copy;
     copy.Caption = TranslateWideText(u"!!Kopieren"_s);
     copy.ExcludedFolders = exclusions;
-    copy.Accepts = [&outdated](const QString &file) {
-        if (IsOldPluginDll(file))
+    const QString source = StripTrailingDelimiters(UniExtractFileDir(program));
+    copy.Accepts = [&](const QString &file) {
+        if (IsOldPluginDll(file)) {
             outdated << file;
-        return outdated.isEmpty() || outdated.constLast() != file;
+            return false;
+        }
+        if (m_order.deletesFormer) // else it would need room until the new one is whole
+            DeleteFileQuiet(m_order.targetFolder + file.sliced(source.size()));
+        return true;
     };
-    const bool allCopied = copy.Execute(UniExtractFileDir(program), m_order.targetFolder, m_report);
-    ReportOutdatedPlugins(outdated + ListOldPluginDlls(m_order.targetFolder));
+    const bool allCopied = copy.Execute(source, m_order.targetFolder, m_report);
+    ReportOutdatedPlugins(outdated + ListOldPluginDlls(m_folder));
     return allCopied;
 }
 
@@ -468,8 +486,7 @@ bool TVakStandardCDCreator::FillData(const QString &dataPath)
     target.SetFileForKey(u"DATABASE\\H2Database\\Verzeichnis"_s, {}, true); // in memory
     for (const auto &setting : {Settings::h2DataFolder, Settings::h2LocalFolder})
         target.Write(setting, dataPath);
-    UserEntries entries(UserEntries::GetAsideFolder(m_order.targetFolder));
-    MediumData copy(target, entries);
+    TVakCopyToDb copy(target);
     if (target.Read(Settings::quotationSystem)) // nobody can add them to a medium
         DescribeOrderTables(target, copy.GetDatabase());
     if (m_wrapper)
@@ -487,6 +504,7 @@ bool TVakStandardCDCreator::FillData(const QString &dataPath)
                                 .updateFullText = m_order.updateFullText};
     if (!CreateCopyWorker(settings, {m_order.nodes, m_order.start})->Execute())
         return false;
+    UserEntries(UserEntries::GetAsideFolder(m_order.targetFolder)).AddTo(copy); // of a medium that is replaced here
     return !IsSearchIndexAutoInvalidate(target) || BuildSearchIndex(copy);
 }
 

@@ -4,9 +4,6 @@
 #include "media/cd/media_order.h"
 #include "media/copy/copy_worker.h"
 
-bool IsMediumUnfinished(const QString &folder);
-// Raises CVException when the catalogue in that folder is a medium that was not completed.
-void CheckMediumIsComplete(const QString &folder);
 // After the configuration of a medium was changed: nobody needs its former state there.
 void DeleteFormerConfiguration(const QString &folder);
 
@@ -28,10 +25,13 @@ public:
     virtual ~TVakStandardCDCreator() = default;
     Q_DISABLE_COPY(TVakStandardCDCreator)
 
-    // All steps in their order, with the outcome as last message; a former medium in the folder is replaced, but for
-    // what its users have entered. True when the medium is complete, though there may be warnings, as of documents that
-    // do not exist. Until then the folder has a note that it is not.
+    // All steps in their order, with the outcome as last message; a former medium in the folder is replaced once the
+    // new one is complete, but for what its users have entered. True when the medium is complete, though there may be
+    // warnings, as of documents that do not exist. Where there was none the folder has a note until then.
     bool ExportCD();
+    // After a run that failed: whether there was no room for the new medium beside the former one, which is still
+    // there.
+    bool NeedsRoomOfFormer() const;
     int GetErrorCount() const { return m_report.GetErrorCount(); }
     int GetWarningCount() const { return m_report.GetWarningCount(); }
 
@@ -56,7 +56,8 @@ protected:
                                                                const CopySelection &selection);
     QString GetConfigFile() const { return m_order.targetFolder + "\\Vak.cvk"_L1; }
 
-    const MediaOrder m_order;
+    MediaOrder m_order; // its folder is another one while the former medium is still in use
+    const QString m_folder;
     TVakDbs &m_source;
     TVakConfig &m_config; // of the source
     TPluginApiWrapper *const m_wrapper;
@@ -64,8 +65,11 @@ protected:
 
 private:
     bool RunSteps();
-    bool BeginMedium();
+    bool MakeParts();
+    bool MakeBesideFormer();
+    void BeginMedium();
     bool CheckEntries();
+    bool TellEntries(const QString &summary);
     void LogOutcome(bool isComplete);
     bool CheckViewer(const QString &program);
     bool CheckIsOfAuthor(const QString &program);
@@ -79,6 +83,9 @@ private:
     bool BuildSearchIndex(TVakCopyToDb &copy);
 
     const QString m_begin = ContentTime::Now(); // what is published meanwhile may not be in the medium
+
+    bool m_hasFormerMedium = false;
+    QString m_toldEntries;
 };
 
 // The customer's media are named after their content; those for training are also installed under that name.

@@ -8,6 +8,8 @@
 #include "db/database_setup.h"
 #include "dbbackends/database_settings.h"
 #include "dbbackends/h2_backend.h"
+#include "media/cd/medium_folder.h"
+#include "media/cd/user_entries.h"
 #include "search/fulltext_index.h"
 
 #include <QScopedValueRollback>
@@ -29,6 +31,30 @@ QString ReadProgram(TVakConfig &config, const QString &key, ViewerMode usual)
     QString program;
     const int mode = GetViewerProgramMode(config, key, program, usual);
     return ViewerProgramByMode(mode, program);
+}
+
+// Folders without content are in nobody's way.
+bool HoldsSomething(const QString &path)
+{
+    bool isFolder = UniDirectoryExists(path), isEmpty = true;
+    if (isFolder)
+        EnumerateDirectory(path, u"*"_s, [&](const QString &, const QFileInfo &) { return isEmpty = false; });
+    return isFolder ? !isEmpty : PathExists(path);
+}
+
+// What a medium would replace in the folder though it belongs to no former one; empty when there is nothing.
+QString FindForeignPart(const MediaOrder &order)
+{
+    const QString &target = order.targetFolder;
+    if (IsMediumUnfinished(target))
+        return {};
+    QStringList paths = UserEntries::ListAsideFolders(target); // only what was not completed has them
+    if (!IsMedium(target)) {
+        for (const QString &part : QStringList{u"\\Vak.cvk"_s} + ListMediumParts(order))
+            paths << target + part;
+    }
+    const auto foreign = std::ranges::find_if(paths, HoldsSomething);
+    return foreign == paths.end() ? QString() : *foreign;
 }
 
 bool Overlap(const QString &folderA, const QString &folderB)
@@ -141,6 +167,19 @@ QString ReadMediaPassword(TVakConfig &config, int exportType)
     return readable;
 }
 
+QStringList ListMediumParts(const MediaOrder &order)
+{
+    QStringList parts = {u"\\Data"_s, u"\\Doku"_s, u"\\Lucene"_s, u"\\MatIndex"_s};
+    const TMakeCDExportTypesDef &type = order.GetType();
+    const auto hasLibraries = [](const QString &program) {
+        return IsExistingFile(program) && (IsJavaViewerFile(program) || IsTabletCatalogueFile(program));
+    };
+    if ((type.hasCDViewer && hasLibraries(order.cdViewer)) ||
+        (type.hasTabletViewer && hasLibraries(order.tabletViewer)))
+        parts << u"\\lib"_s << u"\\rt"_s;
+    return parts;
+}
+
 QString FindFolderProblem(const MediaOrder &order, TVakConfig &config)
 {
     const QString &target = order.targetFolder;
@@ -158,12 +197,18 @@ QString FindFolderProblem(const MediaOrder &order, TVakConfig &config)
     const QStringList sourceFolders = {config.Read(Settings::h2DataFolder), config.GetLocalDataBaseFolder(),
                                        config.GetPdfPath(), config.Read(Settings::fulltextFolder)};
     bool isSource = PathMap::IsInside(config.GetMainConfigFile(), target + "\\Vak.cvk"_L1);
-    for (const auto name : {"\\Data"_L1, "\\Doku"_L1, "\\Lucene"_L1}) {
+    for (const QString &part : ListMediumParts(order)) {
         for (const QString &folder : sourceFolders)
-            isSource = isSource || (!folder.isEmpty() && Overlap(folder, target + name));
+            isSource = isSource || (!folder.isEmpty() && Overlap(folder, target + part));
     }
-    return isSource ? TranslateText(u"!!Im Ausgabeverzeichnis liegt der Katalog, aus dem das Medium entsteht"_s)
-                    : QString();
+    if (isSource)
+        return TranslateText(u"!!Im Ausgabeverzeichnis liegt der Katalog, aus dem das Medium entsteht"_s);
+    const QString foreign = FindForeignPart(order);
+    return foreign.isEmpty()
+               ? QString()
+               : WideFormatText(TranslateText(u"!!%s gehört zu keinem Medium und ginge verloren. Bitte wählen Sie ein "
+                                              "anderes Ausgabeverzeichnis."_s),
+                                {PathMap::ToNative(foreign)});
 }
 
 QString FindIndexProblem(const MediaOrder &order, TVakConfig &config)

@@ -31,6 +31,7 @@ struct MediaOrder {
     bool convertDrawings = true; // beforehand, for tablets
     bool withInstallers = true;  // the programs that its installer runs
     bool keepsEntries = true;    // of the users of the medium that it replaces
+    bool deletesFormer = false;  // before the new one is made, where there is no room for both
     QString keysFolder;          // of a medium whose viewers take this configuration; empty: those of the author
     RunLog log;
 
@@ -76,8 +77,10 @@ QString ReadMediaLogFile(TVakConfig &config, int exportType);
 // Older catalogues have it readable; it is then encrypted.
 QString ReadMediaPassword(TVakConfig &config, int exportType);
 
+// The folders that are the medium's alone, as "\\Data".
+QStringList ListMediumParts(const MediaOrder &order);
 // Why the medium cannot be made in its folder, for the user; empty when it can. It must be neither that of the
-// catalogue nor that of a viewer, or their files would be overwritten.
+// catalogue nor that of a viewer, or their files would be overwritten, and it replaces nothing but a former medium.
 QString FindFolderProblem(const MediaOrder &order, TVakConfig &config);
 // Or why the catalogue's tables do not fit into the medium's database.
 QString FindIndexProblem(const MediaOrder &order, TVakConfig &config);

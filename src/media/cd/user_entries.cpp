@@ -34,6 +34,11 @@ void RemoveFolder(const QString &folder)
         throw EFCreateError(folder);
 }
 
+bool HasData(const QString &folder)
+{
+    return UniDirectoryExists(folder + dataFolder);
+}
+
 void RenameFolder(const QString &folder, const QString &newName)
 {
     if (!UniRenameFile(folder, newName))
@@ -60,7 +65,7 @@ std::unique_ptr<UserEntries> UserEntries::Find(const QString &mediumFolder)
     try {
         const QString aside = GetAsideFolder(mediumFolder);
         for (const QString &folder : {aside, aside + formerData}) {
-            if (UniDirectoryExists(folder + dataFolder))
+            if (HasData(folder))
                 return std::make_unique<UserEntries>(folder);
         }
         return std::make_unique<UserEntries>(mediumFolder);
@@ -92,10 +97,19 @@ UserEntries::UserEntries(const QString &folder) : m_folder(folder)
     m_summary = parts.join(u", "_s);
 }
 
-void UserEntries::CopyTo(IVakDbCopy &target)
+void UserEntries::AddTo(TVakCopyToDb &medium)
 {
     if (m_summary.isEmpty())
         return;
+    medium.Open();
+    medium.StartTransaction();
+    CopyRows(medium);
+    medium.CommitTransaction();
+    medium.Close();
+}
+
+void UserEntries::CopyRows(IVakDbCopy &target)
+{
     const auto description = target.GetConfig().GetDataBaseDescription();
     RecordCopier rows({.source = m_database, .target = target, .filter = umIgnore}, RunReport::None());
     for (const QString &table : TablesOfUsers) {
@@ -104,30 +118,38 @@ void UserEntries::CopyTo(IVakDbCopy &target)
     }
 }
 
-void UserEntries::TakeData(const QString &mediumFolder, bool areKept)
+QString UserEntries::GetFormerFolder(const QString &mediumFolder)
 {
-    const QString data = mediumFolder + dataFolder;
-    const QString aside = GetAsideFolder(mediumFolder);
-    const QString former = aside + formerData;
-    const auto hasData = [](const QString &folder) { return UniDirectoryExists(folder + dataFolder); };
-    auto putBack = qScopeGuard([&] {
-        UniRenameFile(former + dataFolder, data);
-        if (hasData(mediumFolder))
-            DeleteDirectoryTree(former, true);
-        DeleteDirectoryTree(aside + newAside, true);
-    });
-    if (hasData(aside) || hasData(former) || !hasData(mediumFolder)) {
-        putBack.dismiss();
-    } else {
-        CopySettingsTo(former, mediumFolder);
-        TVakDbsDataBaseH2::MoveFiles(data, former + dataFolder);
-    }
-    if (areKept && !hasData(aside))
-        UserEntries(former).CopyTo(aside);
+    return GetAsideFolder(mediumFolder) + formerData;
+}
+
+void UserEntries::MoveDataAside(const QString &mediumFolder)
+{
+    const QString former = GetFormerFolder(mediumFolder);
+    if (HasData(GetAsideFolder(mediumFolder)) || HasData(former) || !HasData(mediumFolder) ||
+        !IsExistingFile(mediumFolder + projectFile))
+        return;
+    auto putBack = qScopeGuard([&] { MoveDataBack(mediumFolder); });
+    CopySettingsTo(former, mediumFolder);
+    TVakDbsDataBaseH2::MoveFiles(mediumFolder + dataFolder, former + dataFolder);
     putBack.dismiss();
+}
+
+bool UserEntries::MoveDataBack(const QString &mediumFolder)
+{
+    const QString former = GetFormerFolder(mediumFolder);
+    if (HasData(former) && !UniRenameFile(former + dataFolder, mediumFolder + dataFolder))
+        return false;
+    DeleteDirectoryTree(former, true);
+    return true;
+}
+
+void UserEntries::KeepAside(const QString &mediumFolder)
+{
+    const QString former = GetFormerFolder(mediumFolder);
+    if (!HasData(GetAsideFolder(mediumFolder)))
+        UserEntries(former).CopyTo(GetAsideFolder(mediumFolder));
     RemoveFolder(former);
-    if (!areKept)
-        RemoveFolder(aside);
 }
 
 // As a small catalogue, for the data can be large.
@@ -143,7 +165,7 @@ void UserEntries::CopyTo(const QString &folder)
     if (!copy.CreateDatabase())
         throw EFCreateError(newFolder);
     copy.StartTransaction();
-    CopyTo(copy);
+    CopyRows(copy);
     copy.CommitTransaction();
     copy.Close();
     RemoveFolder(folder);
@@ -152,6 +174,12 @@ void UserEntries::CopyTo(const QString &folder)
 
 void UserEntries::DeleteAside(const QString &mediumFolder)
 {
-    for (const QString &kind : {newAside, formerData, QString()})
-        RemoveFolder(GetAsideFolder(mediumFolder) + kind);
+    for (const QString &folder : ListAsideFolders(mediumFolder))
+        RemoveFolder(folder);
+}
+
+QStringList UserEntries::ListAsideFolders(const QString &mediumFolder)
+{
+    const QString aside = GetAsideFolder(mediumFolder);
+    return {aside + newAside, aside + formerData, aside};
 }

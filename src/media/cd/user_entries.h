@@ -17,18 +17,24 @@ public:
 
     // For people: what there is and how much; empty when there is nothing.
     const QString &GetSummary() const { return m_summary; }
-    // Within the transaction of the target, which must have no such rows yet.
-    void CopyTo(IVakDbCopy &target);
+    // Into a finished medium, which has none yet.
+    void AddTo(TVakCopyToDb &medium);
 
-    // While a medium is made again they are set aside in its folder, where they outlive a run that fails.
+    // While a medium is made again, or exchanged for the new one, its data lie in a folder beside them, which the
+    // constructor takes. They go there in one step, so that nobody who has it open enters anything behind what is kept.
+    // After an exception they are still where they were. Nothing happens when a run that failed has left some there.
+    static void MoveDataAside(const QString &mediumFolder);
+    static bool MoveDataBack(const QString &mediumFolder);
+    static QString GetFormerFolder(const QString &mediumFolder);
+    // Keeps only the entries of them, in a folder where they outlive a run that fails.
+    static void KeepAside(const QString &mediumFolder);
     static QString GetAsideFolder(const QString &mediumFolder) { return mediumFolder + "\\Eingaben"_L1; }
-    // Removes the data of the medium in one step, so that nobody who has it open enters anything behind what is kept.
-    // After an exception they are still there.
-    static void TakeData(const QString &mediumFolder, bool areKept);
     static void DeleteAside(const QString &mediumFolder);
+    static QStringList ListAsideFolders(const QString &mediumFolder);
 
 private:
     void CopyTo(const QString &folder);
+    void CopyRows(IVakDbCopy &target);
 
     const QString m_folder;
     TVakConfigExe m_config;

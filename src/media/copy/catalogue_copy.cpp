@@ -5,15 +5,20 @@
 
 bool TVakCopyToDb::CreateDatabase()
 {
-    m_rows.clear();
     if (!m_database.CreateDatabase(false))
         return false;
-    m_database.SetConnected(true);
+    Open();
     if (TVakDbsDataBase *backEnd = m_database.GetVakDbsDataBase())
         backEnd->BeginMaking();
+    return m_database.GetConnected();
+}
+
+void TVakCopyToDb::Open()
+{
+    m_rows.clear();
+    m_database.SetConnected(true);
     m_database.SetDbsNotification(false);
     m_database.SetKeepTimeStamp(true);
-    return m_database.GetConnected();
 }
 
 void TVakCopyToDb::Close()

@@ -45,6 +45,8 @@ public:
     // The configuration must live as long.
     explicit TVakCopyToDb(TVakConfig &config) { m_database.SetConfig(&config); }
 
+    // One that is there, for more rows.
+    void Open();
     // For work on the finished copy; a run leaves it closed.
     TVakDbs &GetDatabase() { return m_database; }
 

@@ -190,7 +190,7 @@ void DocumentFileCopier::CopyDocFile(const DocumentFileCopy &file)
         wrapper->ConfirmTableImport(file, messages);
     m_records.counts.documents += *isCopied;
     if (!*isCopied && GetFreeSpace(m_records.GetTarget().GetDatabaseDirectory()) < QueryFileSize(file.source))
-        throw EFCreateError(file.target);
+        throw EFCreateError(file.target, ENOSPC);
     // Each once: a picture can be missing for a thousand pages.
     if (*isCopied) {
         messages.removeIf([this](const QString &message) { return m_toldMessages.contains(message); });

@@ -371,11 +371,27 @@ void TFormMakeCD::Run()
         m_progress->Clear();
         m_busy->hide();
     });
-    const bool isComplete = CreateCreator(order, *this)->ExportCD();
+    auto creator = CreateCreator(order, *this);
+    bool isComplete = creator->ExportCD();
+    if (!isComplete && !WasCancelled() && creator->NeedsRoomOfFormer() && ConfirmDeletion()) {
+        order.deletesFormer = true;
+        creator = CreateCreator(order, *this);
+        isComplete = creator->ExportCD();
+    }
     if (WasCancelled())
         TVakForm::reject(); // the run is over
     else if (isComplete)
         ApplyFilterToMedium(order);
+}
+
+// Many sticks hold only one medium.
+bool TFormMakeCD::ConfirmDeletion()
+{
+    return ConfirmLoss(
+        TranslateText(u"!!Auf dem Datenträger ist kein Platz für das neue Medium neben dem bisherigen."_s) +
+        u"\r\n\r\n"_s +
+        TranslateText(u"!!Soll das bisherige zuerst gelöscht werden? Bis das neue vollständig ist, kann dann niemand "
+                      "damit arbeiten. Was Benutzer eingegeben haben, bleibt, wenn Sie es behalten wollten."_s));
 }
 
 // The author chooses what users see at first.

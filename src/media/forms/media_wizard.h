@@ -53,6 +53,7 @@ private:
     bool ConfirmRun();
     bool AskAboutEntries(const MediaOrder &order);
     void EditFilter();
+    bool ConfirmDeletion();
     void ApplyFilterToMedium(const MediaOrder &order);
 
     FilterForMedia m_filter;

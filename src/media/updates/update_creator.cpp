@@ -13,6 +13,7 @@
 #include "import/price_import.h"
 #include "media/cd/media_content.h"
 #include "media/cd/media_creator.h"
+#include "media/cd/medium_folder.h"
 #include "media/copy/customer_worker.h"
 #include "media/updates/program_updates.h"
 #include "media/updates/update_plan.h"

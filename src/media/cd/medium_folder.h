@@ -1,0 +1,54 @@
+#pragma once
+
+#include <QStringList>
+
+#include <functional>
+#include <vector>
+
+// The folder of a medium has a note while one is made in it, and when that broke off.
+
+QString GetUnfinishedText();
+bool IsMediumUnfinished(const QString &folder);
+// Raises EFCreateError or EStreamError.
+void MarkAsUnfinished(const QString &folder);
+bool UnmarkAsUnfinished(const QString &folder);
+// The file by whose lock programs tell each other that they make a medium there.
+QString GetUnfinishedNote(const QString &folder);
+// Raises CVException when the catalogue in that folder is a medium that was not completed.
+void CheckMediumIsComplete(const QString &folder);
+
+// Whether a medium lies there, complete or not, and not the catalogue of an author.
+bool IsMedium(const QString &folder);
+
+// A new medium that is made beside the one in its folder, which stays as it is and in use until the new one is whole.
+//
+//     NewMedium medium(folder);
+//     ... // makes it in medium.GetFolder()
+//     medium.Exchange(...);
+class NewMedium
+{
+public:
+    explicit NewMedium(const QString &mediumFolder);
+    ~NewMedium() { DeleteRest(m_mediumFolder); }
+    Q_DISABLE_COPY_MOVE(NewMedium)
+
+    // What a killed run has left.
+    static void DeleteRest(const QString &mediumFolder);
+
+    const QString &GetFolder() const { return m_folder; }
+    // Puts the new medium in the place of the former one, file by file, as others can lie beside them, but whole for
+    // the parts named: of these nothing former is left. Once nobody can enter anything in the former one, takeEntries
+    // gets the folder with its data; it returns false when they do not fit in. Then, and after an exception, the former
+    // medium is back. After a kill the note stays, and UserEntries finds what users have entered.
+    bool Exchange(const QStringList &parts, const std::function<bool(const QString &formerFolder)> &takeEntries);
+
+private:
+    void Move(const QString &from, const QString &to);
+    void MoveFilesOf(const QString &subfolder);
+    void MoveBack();
+
+    const QString m_mediumFolder;
+    const QString m_folder;
+    const QString m_formerFolder;
+    std::vector<std::pair<QString, QString>> m_moves; // that were made, for the way back
+};
