@@ -273,7 +273,9 @@ bool IsDirectoryWritable(const QString &dir)
     if (dir.isEmpty() || !UniForceDirectories(dir))
         return false;
     QTemporaryDir folder(PathMap::ToNative(dir) + "/XXXXXX.tmp"_L1);
-    return folder.isValid() && QTemporaryFile(folder.filePath(u"XXXXXX.tmp"_s)).open() && folder.remove();
+    // The file goes before its folder: some file systems, as those of networks, keep one that is open.
+    const auto canMakeFile = [&] { return QTemporaryFile(folder.filePath(u"XXXXXX.tmp"_s)).open(); };
+    return folder.isValid() && canMakeFile() && folder.remove();
 }
 
 bool CreateWritableDirectory(const QString &dir)

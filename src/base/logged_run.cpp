@@ -3,6 +3,7 @@
 #include "base/exceptions.h"
 #include "base/file_system.h"
 #include "base/file_types.h"
+#include "base/java_bridge.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
 #include "base/translation.h"
@@ -34,6 +35,11 @@ bool TellsOfFullDisk(const QString &text)
 {
     return text.contains(SystemErrorText(ENOSPC)) || text.contains(SystemErrorText(EDQUOT)) ||
            text.contains(qt_error_string(ENOSPC)) || text.contains("No space left on device"_L1);
+}
+
+QString WithoutJavaDetails(const QString &text)
+{
+    return text.left(text.indexOf("\r\n("_L1 + JavaFailureMark));
 }
 
 LoggedRun::LoggedRun(RunReport &report, const RunLog &log, bool timeStamps)
@@ -81,7 +87,8 @@ void LoggedRun::ShowMessage(const QString &text, TMessageLogType type, bool high
     m_errors += type == mlError;
     m_warnings += type == mlWarning;
     m_wasDiskFull = m_wasDiskFull || TellsOfFullDisk(text);
-    QString line = highlight && m_timeStamps ? AppendTimeStamp(text) : text;
+    const QString reason = WithoutJavaDetails(text);
+    QString line = highlight && m_timeStamps ? AppendTimeStamp(reason) : reason;
     if (m_marksLines && type == mlError)
         line.prepend("[E] "_L1);
     else if (m_marksLines && type == mlWarning)

@@ -8,6 +8,9 @@
 // Whether a text says that a disk is full, in our words or in those of the system or of Java.
 bool TellsOfFullDisk(const QString &text);
 
+// What a failure says to people. Where Java explains it in brackets, its words are left out: CVJNIFail.log has them.
+QString WithoutJavaDetails(const QString &text);
+
 struct RunLog {
     QString fileName;        // written anew; empty: none
     bool isUnicode = false;  // UTF-16, else UTF-8

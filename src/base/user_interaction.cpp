@@ -201,8 +201,10 @@ static void ShowJavaFailure(const QString &before, const QString &javaText)
     UserInteraction::Current().ShowWithDetails(message, mtError, {.lines = javaText.split("\r\n"_L1)});
 }
 
-void ShowErrorMessage(const QString &msg)
+void ShowErrorMessage(const QString &text)
 {
+    const bool isUnattended = dynamic_cast<UnattendedInteraction *>(&UserInteraction::Current());
+    const QString msg = isUnattended ? WithoutJavaDetails(text) : text;
     const qsizetype java = msg.indexOf(JavaFailureMark);
     if (java >= 0)
         ShowJavaFailure(msg.left(java), msg.mid(java));

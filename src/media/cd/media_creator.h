@@ -83,7 +83,6 @@ private:
     bool BuildSearchIndex(TVakCopyToDb &copy);
 
     const QString m_begin = ContentTime::Now(); // what is published meanwhile may not be in the medium
-
     bool m_hasFormerMedium = false;
     QString m_toldEntries;
 };
