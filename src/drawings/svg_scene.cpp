@@ -9,6 +9,8 @@
 
 #include <QBuffer>
 
+#include <ctime>
+
 namespace
 {
 JavaMethods svgScene("catalogue/SvgScene");
@@ -67,10 +69,21 @@ bool IsJpegOfFourInks(const QByteArray &file)
     return false;
 }
 
-QByteArray WithReadablePictures(QByteArray document);
+// As for drawing them: small files can hold many huge pictures.
+constexpr double MaxSeconds = 20;
+
+// Of the processor, for this thread.
+double UsedSeconds()
+{
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
+QByteArray WithReadablePictures(QByteArray document, double end);
 
 // A picture inside a drawing; empty when it can stay as it is, or cannot be read.
-QByteArray AsReadable(QByteArrayView text)
+QByteArray AsReadable(QByteArrayView text, double end)
 {
     static constexpr qsizetype startSize = 64; // more than tells the type
     const auto decode = [](QByteArrayView part) {
@@ -82,7 +95,7 @@ QByteArray AsReadable(QByteArrayView text)
         return {};
     const QByteArray data = decode(text);
     if (IsXml(data))
-        return WithReadablePictures(data);
+        return WithReadablePictures(data, end);
     if (type == "jpg"_L1 && !IsJpegOfFourInks(data))
         return {};
     PngPicture png;
@@ -95,7 +108,8 @@ QByteArray AsReadable(QByteArrayView text)
     return picture.LoadImageFromStream(stream) ? PngPicture(picture.Image()).SaveToData() : QByteArray();
 }
 
-QByteArray WithReadablePictures(QByteArray document)
+// Raises when that is not done at the end, which is a number of used seconds.
+QByteArray WithReadablePictures(QByteArray document, double end)
 {
     static const QByteArray mark = "data:image/";
     static const QByteArray coding = ";base64,";
@@ -106,7 +120,9 @@ QByteArray WithReadablePictures(QByteArray document)
         const auto isEnd = [](char c) { return c == '"' || c == '\'' || c == ')' || c == '<'; };
         const qsizetype size =
             std::find_if(document.cbegin() + start, document.cend(), isEnd) - document.cbegin() - start;
-        const QByteArray readable = AsReadable(QByteArrayView(document).sliced(start, size));
+        if (UsedSeconds() > end)
+            throw UndrawableSvg();
+        const QByteArray readable = AsReadable(QByteArrayView(document).sliced(start, size), end);
         if (!readable.isEmpty())
             document.replace(start, size, readable.toBase64());
     }
@@ -130,7 +146,7 @@ QByteArray UnpackSvg(const QByteArray &file)
 
 QByteArray ReadableSvg(const QByteArray &file)
 {
-    return WithReadablePictures(UnpackSvg(file));
+    return WithReadablePictures(UnpackSvg(file), UsedSeconds() + MaxSeconds);
 }
 
 CVException UndrawableSvg()
