@@ -4,6 +4,7 @@
 #include "base/ini_files.h"
 #include "base/zip_archive.h"
 #include "config/program_settings.h"
+#include "dbbackends/database_settings.h"
 #include "hostlink/main_window.h"
 #include "import/saved_mapping.h"
 #include "media/updates/forms/update_forms.h"
@@ -519,6 +520,33 @@ TEST_F(UpdateImporterTest, AConfigurationKeepsWhatBelongsToTheInstallation)
     TVakRecord part;
     installed.database.GetRecord(part, u"MAT"_s, {u"M_MATNR"_s}, {u"NEW-1"_s});
     EXPECT_EQ(part.ValueOrEmpty(u"M_NEWFIELD"_s), u"filled"_s);
+}
+
+// As a medium for an intranet, which shows their data.
+TEST_F(UpdateImporterTest, AConfigurationLeavesTheTablesOfAuthorsAsTheyAre)
+{
+    TVakConfigExe &config = installed.config;
+    const StoredTempDir medium;
+    Publish(UpdateTypes::configuration, [&](const StoredTempDir &folder) {
+        QFile::copy(PathMap::ToNative(config.GetMainConfigFile()), folder.Native(u"Vak.cvk"_s));
+        TVakConfigExe received;
+        received.SetMainConfigFile(folder.Path(u"Vak.cvk"_s), true);
+        received.WriteString(u"PRINT\\New"_s, u"author"_s);
+        received.DeleteKey(Settings::h2DataFolder.key);
+        AddField(received, u"MAT"_s, u"M_NEWFIELD"_s);
+    });
+    TVakConfigExe intranet;
+    QFile::copy(PathMap::ToNative(config.GetMainConfigFile()), medium.Native(u"Vak.cvk"_s));
+    intranet.SetMainConfigFile(medium.Path(u"Vak.cvk"_s), true);
+    intranet.WriteFileName(Settings::h2DataFolder.key, config.Read(Settings::h2DataFolder));
+    intranet.WriteFileName(Settings::h2LocalFolder.key, config.GetLocalDataBaseFolder());
+    TVakDbsExe database;
+    database.SetConfig(&intranet);
+    database.SetConnected(true);
+    EXPECT_EQ(InstallAll(database, server.Path(), report), QStringList(u"00001"_s)) << Messages();
+    EXPECT_EQ(intranet.ReadString(u"PRINT\\New"_s), u"author"_s);
+    EXPECT_FALSE(installed.database.DbFieldExists(u"MAT"_s, u"M_NEWFIELD"_s));
+    database.SetConnected(false);
 }
 
 // The table itself, as its author has it, or packed.

@@ -9,7 +9,7 @@
 #include "db/database_setup.h"
 #include "db/table_xml.h"
 #include "dbbackends/native_database.h"
-#include "media/updates/update_list.h"
+#include "media/updates/update_plan.h"
 #include "search/fulltext_index.h"
 
 namespace
@@ -129,7 +129,8 @@ bool UpdateConfiguration(TVakConfig &config, const QString &folder, bool unatten
 
     UpdatePlaces(installed).CheckFiles(folder, UniExtractFileDir(projectFile));
     CopyFiles(folder, UniExtractFileDir(projectFile), report);
-    if (!UpdateDatabaseStructure(merged.Config, installed.GetDataBaseVersion(), unattended, report))
+    if (HasOwnData(installed) &&
+        !UpdateDatabaseStructure(merged.Config, installed.GetDataBaseVersion(), unattended, report))
         return false;
     const ConfigCache source(merged.Config); // nothing can fail half way
     ConfigCache cache(installed);

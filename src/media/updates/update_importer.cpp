@@ -548,18 +548,18 @@ bool TVakStandardUpdateImporter::ImportUpdate(const TVakUpdateItem &update, cons
 // Before anything is written. Programs and settings name each of their files.
 void TVakStandardUpdateImporter::CheckPlaces(const TVakUpdateItem &update)
 {
+    const UpdatePlaces places(m_config);
+    if (KindOf(update) != ukProgram && HasOwnData(m_config)) {
+        places.Check(m_config.Read(Settings::h2DataFolder));
+        places.Check(m_config.GetLocalDataBaseFolder());
+    }
     if (!(KindOf(update) & (ukData | ukPrices | ukDocuments)))
         return;
-    const UpdatePlaces places(m_config);
     places.Check(m_documentFolder);
     places.Check(m_config.Read(Settings::fulltextFolder));
     const QString index = m_config.Read(Settings::fulltextFolder);
     places.Check(index);
     CheckHoldsOnlyIndex(index);
-    if (!IsOnDatabaseServer(m_config)) {
-        places.Check(m_config.Read(Settings::h2DataFolder));
-        places.Check(m_config.GetLocalDataBaseFolder());
-    }
 }
 
 bool TVakStandardUpdateImporter::ImportContent(const TVakUpdateItem &update, const QString &folder)

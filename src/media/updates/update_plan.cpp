@@ -46,15 +46,18 @@ bool UpdateState::Has(const TVakUpdateItem &update) const
     return installed.contains(update.UpdNr) || update.GetContentTime() <= contentTime.value(type);
 }
 
+bool HasOwnData(TVakConfig &config)
+{
+    QString data = config.Read(Settings::h2DataFolder);
+    return !IsOnDatabaseServer(config) && StripBaseDirectory(UniExtractFileDir(config.GetMainConfigFile()), data);
+}
+
 UpdateState ReadUpdateState(TVakConfig &config)
 {
-    const QString projectFile = config.GetMainConfigFile();
-    const bool isMedium = config.KeyExists(Settings::mediumStart.key) ||
-                          UniExtractFileName(projectFile).compare("Vak.cvk"_L1, Qt::CaseInsensitive) == 0;
-    // Media for an intranet show the data of the authors, which lie elsewhere.
-    QString data = config.Read(Settings::h2DataFolder);
-    const bool hasData =
-        isMedium && !IsOnDatabaseServer(config) && StripBaseDirectory(UniExtractFileDir(projectFile), data);
+    const bool isMedium =
+        config.KeyExists(Settings::mediumStart.key) ||
+        UniExtractFileName(config.GetMainConfigFile()).compare("Vak.cvk"_L1, Qt::CaseInsensitive) == 0;
+    const bool hasData = isMedium && HasOwnData(config);
     UpdateState state{.identifier = config.GetKennung(false), .installed = config.Read(Settings::installedUpdates)};
     for (const auto &[type, setting] : contentTimes.asKeyValueRange()) {
         const bool isData = type == UpdateTypes::data || type == UpdateTypes::prices;

@@ -15,6 +15,9 @@ struct UpdateState {
     bool Accepts(const TVakUpdateItem &update) const;
     bool Has(const TVakUpdateItem &update) const; // came with the medium, or was installed
 };
+// Whether the data lie in the folder of the catalogue. Media for an intranet show those of the authors, which lie
+// elsewhere.
+bool HasOwnData(TVakConfig &config);
 // Of a medium. Authors' own data, in which updates would put back old ones, have all of them, also on media that only
 // show them; so have the settings of authors.
 UpdateState ReadUpdateState(TVakConfig &config);
