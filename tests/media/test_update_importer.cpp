@@ -235,11 +235,8 @@ TEST_F(UpdateImporterTest, TheyWriteOnlyIntoTheFolderOfTheCatalogue)
         const char *what;
         QString type;
         std::function<void()> prepare;
-        QString file = u"Doku/a.pdf"_s;
+        QString file = u"Lucene/a"_s;
     } cases[] = {
-        {"documents elsewhere", UpdateTypes::data, [&] { config.WriteString(pdf, other.Path()); }},
-        {"a hidden folder of documents", UpdateTypes::data, [&] { config.WriteString(pdf, u".config"_s); }},
-        {"a link to them", UpdateTypes::data, [&] { config.WriteString(pdf, u"Linked"_s); }},
         {"the index in place of photos", UpdateTypes::data, [&] { config.WriteString(index, other.Path(u"Fotos"_s)); }},
         {"also of those beside the catalogue", UpdateTypes::data,
          [&] {
@@ -249,7 +246,7 @@ TEST_F(UpdateImporterTest, TheyWriteOnlyIntoTheFolderOfTheCatalogue)
         {"a setting for the desktop", UpdateTypes::configuration, [] {}, u".config/autostart/a.desktop"_s},
         {"a file through a link", UpdateTypes::configuration, [] {}, u"Linked/a.desktop"_s},
     };
-    const QString formerPdf = config.ReadString(pdf), formerIndex = config.ReadString(index);
+    const QString formerIndex = config.ReadString(index);
     for (const auto &[what, type, prepare, file] : cases) {
         SCOPED_TRACE(what);
         updates.Clear();
@@ -262,18 +259,34 @@ TEST_F(UpdateImporterTest, TheyWriteOnlyIntoTheFolderOfTheCatalogue)
         EXPECT_EQ(report.messages.filter(u"[E]"_s).size(), 2) << Messages(); // the reason, and that the run has ended
         EXPECT_EQ(ListFilesBelow(other.Path()).join(u'\n'), before);
         EXPECT_FALSE(PathExists(installed.folder.Path(u".config"_s)));
-        config.WriteString(pdf, formerPdf);
         config.WriteString(index, formerIndex);
     }
     EXPECT_EQ(installed.folder.Read(u"Fotos/1.jpg"_s), "photo");
 
+    // Documents come behind their data.
+    updates.Clear();
+    const QString formerPdf = config.ReadString(pdf);
+    for (const QString &documents : {other.Path(), u".config"_s, u"Linked"_s}) {
+        TVakUpdateItem &update = PublishParts(u"good"_s);
+        update.ExtCols = {u"DE"_s};
+        Pack(StripFileExtension(update.Zipdatei) + u"\\DE.zip"_s,
+             [](const StoredTempDir &folder) { folder.Write(u"Doku/a.desktop"_s, "bad"); });
+        updates.Save();
+        config.WriteString(pdf, documents);
+        Install();
+        EXPECT_TRUE(InstalledUpdates().contains(update.UpdNr)) << Messages();
+        EXPECT_FALSE(InstalledUpdates().contains(update.UpdNr + u"DE"_s));
+        EXPECT_EQ(ListFilesBelow(other.Path()).join(u'\n'), before);
+        EXPECT_FALSE(PathExists(installed.folder.Path(u".config"_s)));
+    }
+    config.WriteString(pdf, formerPdf);
+
     // A catalogue that was unpacked into the user's home.
     const QByteArray home = qgetenv("HOME");
     qputenv("HOME", QFile::encodeName(installed.folder.Native()));
-    updates.Clear();
     PublishParts(u"bad"_s);
     Install();
-    EXPECT_EQ(NewPart(), QString());
+    EXPECT_EQ(NewPart(), u"good"_s);
     qputenv("HOME", home);
     Install();
     EXPECT_EQ(NewPart(), u"bad"_s) << Messages();

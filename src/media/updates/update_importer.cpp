@@ -545,21 +545,19 @@ bool TVakStandardUpdateImporter::ImportUpdate(const TVakUpdateItem &update, cons
     return true;
 }
 
-// Before anything is written. Programs and settings name each of their files.
+// Before anything is written. What copies files checks each of them.
 void TVakStandardUpdateImporter::CheckPlaces(const TVakUpdateItem &update)
 {
     const UpdatePlaces places(m_config);
-    if (KindOf(update) != ukProgram && HasOwnData(m_config)) {
+    if (KindOf(update) & (ukData | ukPrices | ukConfiguration) && HasOwnData(m_config)) {
         places.Check(m_config.Read(Settings::h2DataFolder));
         places.Check(m_config.GetLocalDataBaseFolder());
     }
-    if (!(KindOf(update) & (ukData | ukPrices | ukDocuments)))
-        return;
-    places.Check(m_documentFolder);
-    places.Check(m_config.Read(Settings::fulltextFolder));
-    const QString index = m_config.Read(Settings::fulltextFolder);
-    places.Check(index);
-    CheckHoldsOnlyIndex(index);
+    if (KindOf(update) == ukData) {
+        const QString index = m_config.Read(Settings::fulltextFolder);
+        places.Check(index);
+        CheckHoldsOnlyIndex(index);
+    }
 }
 
 bool TVakStandardUpdateImporter::ImportContent(const TVakUpdateItem &update, const QString &folder)
