@@ -7,6 +7,7 @@
 #include "config/program_settings.h"
 #include "db/record_filter.h"
 #include "serialstart/structure_tree.h"
+#include "support/small_disk.h"
 
 #include <QGroupBox>
 #include <QTimer>
@@ -61,6 +62,7 @@ TEST_F(MediaWizard, TellsWhatIsMissingBeforeAnythingIsWritten)
     config.Write(Settings::hasIdentifier, true);
     config.Write(Settings::catalogueIdentifier, u"A/B:/C"_s);
     WriteStrukturRootNodes(config, {});
+    folder.Write(u"stick/Data/photo.jpg"_s);
     ScriptedUser user;
     WhenModal([&](QDialog &wizard) {
         GoTo(wizard, u"tshHauptauswahl"_s);
@@ -73,6 +75,7 @@ TEST_F(MediaWizard, TellsWhatIsMissingBeforeAnythingIsWritten)
 
         for (const auto &[target, message] : {std::pair(QString(), u"darf nicht leer sein"_s),
                                               std::pair(folder.Native(u"cd/"_s), u"gleich dem Viewerverzeichnis"_s),
+                                              std::pair(folder.Native(u"stick"_s), u"zu keinem Medium"_s),
                                               std::pair(catalogue.folder.Native(), u"liegt der Katalog"_s)}) {
             Type(wizard, u"FilenameEditPfad"_s, target);
             user.Expect(message);
@@ -138,6 +141,33 @@ TEST_F(MediaWizard, AsksWhetherEntriesOfUsersStay)
         });
         ShowMediaWizard(&owner);
         EXPECT_EQ(Medium(medium).database.GetTableRecordCount(u"BESTELL"_s), count);
+    }
+}
+
+TEST_F(MediaWizard, OffersToDeleteTheFormerMediumWhereThereIsNoRoomForBoth)
+{
+    QDir().mkpath(folder.Native(u"medium"_s));
+    const SmallDisk disk(folder.Native(u"medium"_s), 10'000);
+    if (!disk)
+        GTEST_SKIP() << "disks cannot be mounted here";
+    folder.Write(u"cd/large.dat"_s, QByteArray(5 << 20, 'x'));
+    const QString medium = folder.Path(u"medium"_s);
+    TestReport report;
+    ASSERT_TRUE(ExportCDBatch(database, {folder.Native(u"medium"_s), u"HL.20"_s, {}, {}, {}, {}}, report));
+    folder.Write(u"medium/Doku/former"_s);
+    config.Write(Settings::mediaFolder.Of(GetExportTypeKey(CD)), medium);
+    ScriptedUser user;
+    for (const TMsgDlgBtn answer : {mbNo, mbYes}) {
+        WhenModal([&](QDialog &wizard) {
+            GoTo(wizard, u"tshOtherSettings"_s);
+            user.Expect(u"überschreiben"_s, mbYes);
+            user.Expect(u"kein Platz"_s, answer);
+            Click(wizard, u"btnStarten"_s);
+            wizard.reject();
+        });
+        ShowMediaWizard(&owner);
+        CheckMediumIsComplete(medium);
+        EXPECT_EQ(QFile::exists(folder.Native(u"medium/Doku/former"_s)), answer == mbNo);
     }
 }
 

@@ -134,6 +134,11 @@ bool TVakStandardCDCreator::MakeBesideFormer()
 {
     const QString folder = m_order.targetFolder;
     NewMedium medium(folder);
+    // Not all who write into it can say why they failed.
+    const auto look = qScopeGuard([&] {
+        constexpr qint64 nearlyNothing = 1 << 20;
+        m_hadNoRoom = GetFreeSpace(medium.GetFolder()) < nearlyNothing;
+    });
     const QScopedValueRollback place(m_order.targetFolder, medium.GetFolder());
     if (!MakeParts())
         return false;
@@ -158,7 +163,7 @@ bool TVakStandardCDCreator::MakeBesideFormer()
 
 bool TVakStandardCDCreator::NeedsRoomOfFormer() const
 {
-    return m_report.WasDiskFull() && m_hasFormerMedium && !IsMediumUnfinished(m_order.targetFolder);
+    return m_hasFormerMedium && (m_hadNoRoom || m_report.WasDiskFull()) && !IsMediumUnfinished(m_folder);
 }
 
 // In the place of a former one, of which only the entries stay.

@@ -84,6 +84,7 @@ private:
 
     const QString m_begin = ContentTime::Now(); // what is published meanwhile may not be in the medium
     bool m_hasFormerMedium = false;
+    bool m_hadNoRoom = false; // beside it
     QString m_toldEntries;
 };
 

@@ -106,10 +106,10 @@ bool NewMedium::Exchange(const QStringList &parts, const std::function<bool(cons
     // Now its entries are in the new one. There it goes with what is left of that folder.
     if (UniDirectoryExists(m_formerFolder))
         Move(m_formerFolder, m_folder + "\\Medium.alt"_L1);
-    SyncDisk(m_mediumFolder);
     if (!UnmarkAsUnfinished(m_mediumFolder))
         throw EFCreateError(GetUnfinishedNote(m_mediumFolder));
     putBack.dismiss();
+    SyncDisk(m_mediumFolder); // before the former files are deleted
     return true;
 }
 
