@@ -149,8 +149,8 @@ QString DescribeChange(const QString &name, const TOrder &stored)
         return part + TranslateText(u"!!Der Datensatz wurde inzwischen gelöscht"_s);
     const TBasketItem &item = stored.Basket.GetItem(int(index));
     const TBasketItemCalcData values = item.Values(item.IsOrder() ? osOrder : osQuote);
-    return part + NumberText(values.GetQuantity()) + u" x "_s + NumberText(values.GetItemPrice()) + u" = "_s +
-           NumberText(values.GetPrice());
+    return part + NumberText(values.GetQuantity()) + u" x "_s + UnitPriceText(values.GetItemPrice()) + u" = "_s +
+           FormatFloatText('f', 0, 2, values.GetPrice());
 }
 
 // Takes over what others have saved, where nothing was changed here. False when they have deleted it.

@@ -227,8 +227,11 @@ bool THotSpotListe::BuildFromDrawing(const QString &fileName)
 
 QStringList THotSpotListe::TakeOthersChanges(bool keepMine)
 {
-    if (!IsModified())
+    if (!IsModified()) {
+        if (m_database) // another number of the drawing writes them, too
+            SetKeys(*m_database, DrawingFileKey(m_storedKey));
         return {};
+    }
     THotSpotListe stored;
     stored.SetKeys(*m_database, m_storedKey);
     stored.Load();

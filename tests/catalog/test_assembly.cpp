@@ -109,6 +109,29 @@ TEST_F(Assemblies, KeepTheirPartsListsInOrder)
     }
 }
 
+TEST_F(Assemblies, PartsAreFoundAgainUnderTheNumbersThatOthersGiveThem)
+{
+    const auto rename = [&](const QString &from, const QString &to) {
+        TMaterial part;
+        part.LoadByKey(database, {from, {}});
+        part.SetMaterialNumber(to);
+        part.Update(database, nullptr);
+    };
+    const QString longNumber(24, u'Ä'); // takes several rows of the table
+    TMaterial mine;
+    mine.LoadByKey(database, {u"P1"_s, {}});
+    rename(u"P1"_s, u"P8"_s);
+    rename(u"P8"_s, longNumber);
+    mine.TakeOthersChanges(database);
+    EXPECT_EQ(mine.GetKey(), VersionedKey{longNumber});
+
+    rename(longNumber, u"P8"_s);
+    TMaterial deleted;
+    deleted.LoadByKey(database, {u"P8"_s, {}});
+    deleted.Delete(database);
+    EXPECT_THROW(mine.TakeOthersChanges(database), CVException);
+}
+
 TEST_F(Assemblies, PartsAreRenamedWhereverTheyAreUsed)
 {
     database.InsertRecord(u"S_ITEMS"_s, {{u"SI_ST_NR"_s, u"1"_s}, {u"SI_LFDNR"_s, u"1"_s}, {u"SI_MATNR"_s, u"P1"_s}},
@@ -215,9 +238,17 @@ TEST_F(Assemblies, DrawingsKeepTheHotspotsOfTwoAuthors)
         THotSpot &hotspot = copy->GetDrawings()[0].GetHotSpots().GetHotSpot(0);
         hotspot.SetFieldValue(u"LINKS"_s, u"L_TEXT"_s, copy == &mine ? u"33"_s : u"34"_s);
     }
+    TPoolEntry renamed;
+    renamed.LoadByKey(database, {u"Z"_s, {}});
+    EXPECT_EQ(renamed.GetDrawings()[0].GetHotSpots().Count(), 3);
     others.Update(database, nullptr);
     EXPECT_EQ(mine.GetDrawings()[0].TakeOthersChanges(database), QStringList(u"Hotspot \"30\": Text \"34\""_s));
     EXPECT_EQ(mine.GetDrawings()[0].GetHotSpots().Count(), 3);
+
+    renamed.GetDrawings()[0].TakeOthersChanges(database);
+    renamed.SetFieldValue(u"POOLENTRY"_s, u"PE_IMAGES"_s, u"Y"_s);
+    renamed.Update(database, nullptr);
+    EXPECT_TRUE(database.RecordExists(u"LINKS"_s, {u"L_IMAGES"_s, u"L_TEXT"_s}, {u"Y"_s, u"34"_s}));
 }
 
 TEST_F(Assemblies, AreNamedAnewWhereverTheCatalogueNamesThem)
