@@ -36,7 +36,6 @@
 #include "base/translation.h"
 #include "base/unattended_run.h"
 #include "config/path_settings.h"
-#include "config/user_folder.h"
 #include "hostlink/automation_jobs.h"
 
 #include <cstdio>
@@ -181,16 +180,6 @@ CommandLine ReadCommandLine(const QCoreApplication &application)
             .catalogue = texts.value(0)};
 }
 
-// What users have entered on media that began as copies of the sample lay around it once.
-void BringMediaToTheirPlace()
-{
-    try {
-        UserFolder::LeaveSampleFolder();
-    } catch (const std::exception &e) { // as on a full disk; the next start tries it again
-        qWarning("What users have entered stays where it is: %s", qUtf8Printable(GetExceptionTextW(e)));
-    }
-}
-
 void AddScriptCommands(ScriptRunner &script, MainWindow &window, Catalogue &catalogue)
 {
     for (const QList<ScriptCommand> &commands :
@@ -227,8 +216,6 @@ int RunHost(int argc, char **argv, QList<ScriptCommand> (*moreCommands)(Catalogu
     if (!wanted.isAuthoring)
         home.emplace();
     PathSettings::Load().Apply();
-    if (!home || !home->IsInUse()) // nothing may go where it is lost
-        BringMediaToTheirPlace();
     // The last to go: what uses Java stands below.
     const auto endJava = qScopeGuard([] { JavaVm::Destroy(); });
     TCVLPluginManager languages;

@@ -108,7 +108,7 @@ void MakeSampleFolder(bool replace)
         QDir(unfinished).removeRecursively();
         FillFolder(unfinished, *report);
         KeepPersonalSettings(target, unfinished);
-        UserFolder::LeaveSampleFolder(true);
+        UserFolder::KeepFormerPlaces(PathMap::FromNative(target), PathMap::FromNative(unfinished));
         QDir(target).removeRecursively();
         if (!UniRenameFile(PathMap::FromNative(unfinished), PathMap::FromNative(target)))
             throw EFolderCreateError(PathMap::FromNative(target));

@@ -14,7 +14,6 @@ public:
 
     // Says that nothing will be kept, where that is so.
     void TellUser() const;
-    bool IsInUse() const { return m_folder.has_value(); }
 
 private:
     bool m_keepsSettings = true;

@@ -172,7 +172,8 @@ QString ConfigStoreBase::GetPersonalDirectory()
 {
     if (UserFolder::IsSample(GetMainConfigFile())) // what belongs to its user lies beside it
         return UniExtractFileDir(UserFolder::GetSampleFolder());
-    return StripTrailingDelimiters(ReadPersonalDirSetting(GetPersonalFolder(), GetUseLocalPath()));
+    const QString folder = StripTrailingDelimiters(ReadPersonalDirSetting(GetPersonalFolder(), GetUseLocalPath()));
+    return UserFolder::IsFolderOfProgram(folder) ? StripTrailingDelimiters(GetPersonalFolder()) : folder;
 }
 
 bool ConfigStoreBase::GetUseLocalPath()

@@ -311,24 +311,48 @@ QString TVakConfigNat::UserCfgFile()
     return (isOwn ? shared : shared + u'\\' + UserFolder::GetName(*this)) + u'\\' + UserFolder::settingsFile;
 }
 
-// Before, catalogues without a folder or an identifier of their own shared one. What lies there stays with the first
-// that is opened.
-void TVakConfigNat::TakeOverSharedUserCfg(const QString &userFile)
+// The first time as a whole, later what the user has changed there since.
+void TVakConfigNat::TakeOverFormerUserCfg(const QString &sourceFile, const QString &userFile)
 {
-    const QString shared = GetUserDirectory();
-    const QString common = StripTrailingDelimiters(shared + u'\\' + CatalogueFolderName(*this));
-    if (UniExtractFileDir(userFile) == shared)
-        return;
-    for (const QString &folder : {common, shared}) {
-        const QString former = folder + u'\\' + UserFolder::settingsFile;
-        const bool isTheSamples = !ListFilesInDirectory(folder, u"*.cvk"_s).isEmpty();
-        if (HasContent(userFile) || !HasContent(former) || isTheSamples)
+    const QString folder = UniExtractFileDir(userFile), shared = GetUserDirectory();
+    const bool wasThere = HasContent(userFile);
+    QStringList places = UserFolder::GetFormerPlaces(*this, folder);
+    if (!wasThere && !SameTextNoCase(folder, shared) && !places.contains(shared))
+        places << shared; // at first there was one file for all
+    for (const QString &place : std::as_const(places)) {
+        const QString former = place + u'\\' + UserFolder::settingsFile;
+        const QString known = UserFolder::GetCopyOfPlace(folder, place) + u'\\' + UserFolder::settingsFile;
+        const bool isOfCatalogue = !ListFilesInDirectory(place, u"*.cvk"_s).isEmpty();
+        if (isOfCatalogue || !IsWholeConfigFile(former) || CompareFiles(former, known))
             continue;
-        const auto lock = LockWithTimeOut(former, FileLock::Exclusive, true);
-        UniForceDirectories(UniExtractFileDir(userFile));
-        UniRenameFile(former, userFile);
+        UniForceDirectories(UniExtractFileDir(known));
+        const auto turn = LockWithTimeOut(UniExtractFileDir(known) + u"\\Settings"_s, FileLock::Exclusive, true);
+        if (CompareFiles(former, known)) // another program has done it
+            continue;
+        QByteArray content;
+        ReadFileToString(former, content);
+        TVakConfigXMLFast catalogue;
+        catalogue.AssignFile(sourceFile);
+        if (HasContent(userFile)) {
+            TVakConfigXMLFast before, changed, user;
+            before.AssignFile(HasContent(known) ? known : sourceFile);
+            changed.AssignFile(former);
+            user.AssignFile(userFile);
+            ConfigCache cache(user);
+            UserSettings::Join(catalogue, before, changed, user);
+            cache.Finish();
+        } else {
+            UniForceDirectories(folder);
+            ReplaceAtomically(userFile, content);
+            if (place == shared || ReadString(Settings::catalogueIdentifier.key).isEmpty()) {
+                TVakConfigXMLFast user;
+                user.AssignFile(userFile);
+                UserSettings::CopyMaker(catalogue, user);
+            }
+        }
+        ReplaceAtomically(known, content);
+        HideFromOthers(known);
     }
-    UserFolder::TakeOverCommon(*this, UserFolder::settingsFile); // what has come there later
 }
 
 // Copies of the sample once had its settings, and before that there were two places for them.
@@ -350,13 +374,15 @@ QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
 {
     const QString userFile = UserCfgFile();
     m_newUserCfg = false;
-    TakeOverSharedUserCfg(userFile);
     PutAsideWhenDamaged(userFile);
     const auto keepPrivate = qScopeGuard([&] { HideFromOthers(userFile); });
-    if (HasContent(userFile)) {
-        JoinSecondUserCfg(sourceFile, userFile);
-        return userFile;
+    try {
+        TakeOverFormerUserCfg(sourceFile, userFile);
+    } catch (const std::exception &e) { // as on a full disk; the next time it is tried again
+        qWarning("Settings of an earlier version stay where they are: %s", qUtf8Printable(GetExceptionTextW(e)));
     }
+    if (HasContent(userFile))
+        return userFile;
 
     // Made under another name, so that it is complete as soon as it exists.
     const QString directory = UniExtractFileDir(userFile);
@@ -382,22 +408,6 @@ QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
         m_newUserCfg = !hasLanguage;
     }
     return userFile;
-}
-
-// What the user has entered in the second place is newer.
-void TVakConfigNat::JoinSecondUserCfg(const QString &sourceFile, const QString &userFile)
-{
-    const QString second = UniExtractFileDir(userFile) + u'\\' + UserFolder::second + u'\\' + UserFolder::settingsFile;
-    if (!IsWholeConfigFile(second))
-        return;
-    TVakConfigXMLFast catalogue, secondUser, user;
-    catalogue.AssignFile(sourceFile);
-    secondUser.AssignFile(second);
-    user.AssignFile(userFile);
-    ConfigCache cache(user);
-    UserSettings::Join(catalogue, secondUser, user);
-    cache.Finish();
-    UniDeleteFile(second);
 }
 
 QString TVakConfigNat::UpdateUserCfg()

@@ -77,9 +77,8 @@ private:
 
     TVakConfigXMLFast &FindFile(const QString &key);
     QString UserCfgFile();
-    void TakeOverSharedUserCfg(const QString &userFile);
+    void TakeOverFormerUserCfg(const QString &sourceFile, const QString &userFile);
     bool TakeOverPersonal(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user); // true with a language
-    static void JoinSecondUserCfg(const QString &sourceFile, const QString &userFile);
 
     std::vector<BoundFile> m_files;
     QString m_mainConfigFile;

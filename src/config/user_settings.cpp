@@ -397,6 +397,20 @@ void UserSettings::TakeOverChanges(TVakConfigXMLFast &catalogue, TVakConfigXMLFa
     wanted.Save(user);
 }
 
+void UserSettings::CopyMaker(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
+{
+    if (user.KeyExists(knownValuesKey))
+        return;
+    CopyNumbered(catalogue, user, defaultReceiverKey);
+    CopyDownload(catalogue, user);
+    user.WriteString(knownDownloadKey, GetDownloadChecksum(catalogue));
+}
+
+QString UserSettings::GetKnownMaker(TVakConfigXMLFast &user)
+{
+    return Known::Load(user).receiver.section(u'|', 0, 0);
+}
+
 void UserSettings::RememberCatalogue(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
 {
     user.WriteString(knownDownloadKey, GetDownloadChecksum(catalogue));
@@ -418,15 +432,18 @@ bool UserSettings::TakeOverPersonal(TVakConfigXMLFast &other, TVakConfigXMLFast 
     return TakeOverChoices(other, otherUser, catalogue, user);
 }
 
-void UserSettings::Join(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &second, TVakConfigXMLFast &user)
+void UserSettings::Join(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &before, TVakConfigXMLFast &changed,
+                        TVakConfigXMLFast &user)
 {
-    for (const QString &kind : second.ReadSubKeys(addressesKey)) {
+    for (const QString &kind : changed.ReadSubKeys(addressesKey)) {
         const QString list = addressesKey + u'\\' + kind;
-        const QStringList present = ReadAddresses(user, list);
-        for (const QString &key : EntryKeys(second, list, u"ADRESS"_s)) {
-            if (!present.contains(JoinValues(ReadValues(second, key))))
-                CopyEntry(second, key, user, AddEntry(user, list, u"ADRESS"_s));
+        const QStringList known = ReadAddresses(before, list) + ReadAddresses(user, list);
+        for (const QString &key : EntryKeys(changed, list, u"ADRESS"_s)) {
+            if (!known.contains(JoinValues(ReadValues(changed, key))))
+                CopyEntry(changed, key, user, AddEntry(user, list, u"ADRESS"_s));
         }
     }
-    TakeOverChoices(catalogue, second, catalogue, user);
+    TakeOverChoices(before, changed, catalogue, user);
+    if (ReadValues(user, Settings::filterStateKey) == ReadValues(before, Settings::filterStateKey))
+        user.CopyFrom(changed, Settings::filterStateKey);
 }

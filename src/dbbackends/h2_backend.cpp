@@ -6,19 +6,14 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "config/trusted_servers.h"
-#include "config/user_folder.h"
-#include "db/model/table_names.h"
 #include "dbbackends/database_settings.h"
+#include "dbbackends/h2_files.h"
+#include "dbbackends/h2_user_tables.h"
 
 #include <QRegularExpression>
 
-#include <grp.h>
-#include <pwd.h>
-#include <unistd.h>
-
 namespace
 {
-const QString userName = u"cv"_s;
 constexpr int lookIntervalMs = 300;
 constexpr int idleMs = 10000;
 // Of our own classes, which add the name.
@@ -29,11 +24,6 @@ constexpr int linkInPlaceOfFile = 90901;
 // names in older catalogues.
 const QString commonOptions = u";WRITE_DELAY=0;MAX_LENGTH_INPLACE_LOB=131072;TRACE_LEVEL_FILE=0;NON_KEYWORDS=KEY,VALUE,"
                               "YEAR,MONTH,DAY,HOUR,MINUTE,SECOND,INTERVAL,USER,GROUPS"_s;
-
-QString Quoted(const QString &text)
-{
-    return u'\'' + QString(text).replace(u'\'', u"''"_s) + u'\'';
-}
 
 // Everything behind a semicolon would be read as an option.
 const QString &CheckedPath(const QString &path)
@@ -46,14 +36,6 @@ const QString &CheckedPath(const QString &path)
 bool IsWritable(const QString &folder, const QString &name)
 {
     return IsDirectoryWritable(folder) && !IsFileWriteProtected(folder + u'\\' + name + u".mv.db"_s, true);
-}
-
-// Makes a table of another database visible in the session, for reading.
-void LinkTable(SqlSession &session, const QString &name, const QString &table, const QString &url,
-               const QString &password)
-{
-    session.Execute(u"CREATE LOCAL TEMPORARY LINKED TABLE %1('org.h2.Driver', %2, %3, %4, %5) READONLY --hide--"_s.arg(
-        name, Quoted(url), Quoted(userName), Quoted(password), Quoted(table)));
 }
 
 // Why H2 cannot open a database, for people; its own words are for programmers. Nothing for other reasons.
@@ -94,36 +76,6 @@ qint64 ReadLastState(const QString &file, const QString &password)
     }
 }
 
-// Beside the file of a database, and copied with it: the number of the last state that was stored there. A damaged file
-// can open in the state before.
-QString StateFile(const QString &file)
-{
-    return PathMap::ToNative(file + u".state"_s);
-}
-
-qint64 ReadState(const QString &file)
-{
-    QFile stateFile(StateFile(file));
-    return stateFile.open(QIODevice::ReadOnly) ? stateFile.readAll().toLongLong() : 0;
-}
-
-void WriteState(const QString &file, qint64 state)
-{
-    QFile stateFile(StateFile(file));
-    stateFile.remove(); // it may belong to another user
-    if (!stateFile.open(QIODevice::WriteOnly | QIODevice::NewOnly) || stateFile.write(QByteArray::number(state)) < 0)
-        qWarning("%s: %s", qUtf8Printable(stateFile.fileName()), qUtf8Printable(stateFile.errorString()));
-    TakeRights(file + u".state"_s, file);
-}
-
-bool HasTable(SqlSession &session, const QString &table)
-{
-    return !session
-                .Select(u"select 1 from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = 'PUBLIC' and TABLE_NAME = ?"_s,
-                        {UpperCaseText(table)})
-                ->IsEof();
-}
-
 QString DescribeLoss(const QString &file)
 {
     const QString text =
@@ -133,100 +85,6 @@ QString DescribeLoss(const QString &file)
     return TranslateWideText(text) + u"\r\n\r\n"_s + PathMap::ToNative(file);
 }
 
-QString GetFreeName(const QString &folder, const QString &database)
-{
-    for (int number = 1;; ++number) {
-        const QString file = u"%1\\%2_%3.mv.db"_s.arg(folder, database, QString::number(number));
-        if (!IsExistingFile(file))
-            return file;
-    }
-}
-
-// What cannot be read may still be of value to somebody. A backup belongs into its former place.
-void PutAside(const QString &folder, const QString &database)
-{
-    const QString file = folder + u'\\' + database + u".mv.db"_s;
-    const QString copy = GetFreeName(folder, database);
-    for (const QString &part : ListFilesInDirectory(folder, database + u".mv.db*"_s))
-        UniRenameFile(part, copy + part.mid(file.size()));
-}
-
-// Those who have something in their baskets.
-QStringList ReadBasketOwners(SqlSession &session)
-{
-    QStringList owners;
-    const auto rows = session.Select(u"select distinct B_USER from BESTELL"_s);
-    for (; !rows->IsEof(); rows->Next())
-        owners << rows->Row().constFirst();
-    return owners;
-}
-
-// Both subjects stand above a joined basket, where there is room for them.
-void JoinSubjects(SqlSession &own, SqlSession &second, int maxLength)
-{
-    const auto rows = second.Select(u"select B_BETREFF, B_USER, B_SATZID from BEST_H where B_BETREFF <> ''"_s);
-    for (; !rows->IsEof(); rows->Next()) {
-        const QStringList key = rows->Row().sliced(1);
-        const QString subject = rows->Row().constFirst();
-        const QString present =
-            SelectValue(own, u"select B_BETREFF from BEST_H where B_USER = ? and B_SATZID = ?"_s, key);
-        const QString joined = present.isEmpty() ? subject : present + u", "_s + subject;
-        if (!present.contains(subject) && joined.size() <= maxLength)
-            own.Update(u"update BEST_H set B_BETREFF = ? where B_USER = ? and B_SATZID = ?"_s,
-                       std::array{QStringList(joined) + key});
-    }
-}
-
-// Quotations of the second place get new numbers where there are others with theirs. Returns both numbers of each.
-QStringList RenumberQuotations(SqlSession &own, SqlSession &second)
-{
-    const QString all = u"select O_ID, O_DISPID from ORDERTAB order by O_DISPID, O_ID"_s;
-    QSet<QString> ids, numbers;
-    int last = 0;
-    for (SqlSession *session : {&own, &second}) {
-        for (const auto rows = session->Select(all); !rows->IsEof(); rows->Next()) {
-            last = std::max(last, rows->Row().at(1).toInt());
-            if (session != &own)
-                continue;
-            ids << rows->Row().at(0);
-            numbers << rows->Row().at(1);
-        }
-    }
-    QStringList changes;
-    std::vector<QStringList> changed;
-    for (const auto rows = second.Select(all); !rows->IsEof(); rows->Next()) {
-        const QString &number = rows->Row().at(1);
-        if (ids.contains(rows->Row().at(0)) || !numbers.contains(number))
-            continue;
-        changed.push_back({QString::number(++last), rows->Row().at(0)});
-        changes << number + u" → "_s + changed.back().constFirst();
-    }
-    second.Update(u"update ORDERTAB set O_DISPID = ? where O_ID = ?"_s, changed);
-    return changes;
-}
-
-// On many systems everybody has one of his own. On others most share one, which does not list them.
-bool IsGroupOfThisUserAlone(gid_t group)
-{
-    const struct group *members = getgrgid(group);
-    if (group != getgid() || (members && *members->gr_mem))
-        return false;
-    setpwent();
-    const auto done = qScopeGuard(endpwent);
-    while (const passwd *account = getpwent()) {
-        if (account->pw_gid == group && account->pw_uid != getuid())
-            return false;
-    }
-    return true;
-}
-
-// Nobody else writes into the folder, so all that was entered there is this user's, whatever his name was then.
-bool IsOfThisUserAlone(const QString &folder)
-{
-    const QFileInfo info(PathMap::ToNative(folder));
-    return info.ownerId() == getuid() && !info.permission(QFile::WriteOther) &&
-           (!info.permission(QFile::WriteGroup) || IsGroupOfThisUserAlone(info.groupId()));
-}
 } // namespace
 
 TVakDbsDataBaseH2::TVakDbsDataBaseH2() : TVakDbsDataBaseSQL(u"H2Database"_s)
@@ -339,12 +197,13 @@ void TVakDbsDataBaseH2::Connect(DbLogin &)
     ForgetFieldInfos();
     for (Database *database : {&m_data, &m_local})
         Prepare(*database);
-    FindOwnTables();
+    H2UserTables userTables(*this);
+    userTables.Find();
     m_connected = true;
     try {
         for (Database *database : {&m_local, &m_data})
             Open(*database, false);
-        OpenOwnTables();
+        userTables.Open();
     } catch (const std::exception &) {
         Disconnect();
         throw;
@@ -451,7 +310,7 @@ std::unique_ptr<TJDBCConnection> TVakDbsDataBaseH2::OpenSession(const Database &
     constexpr int databaseInUse = 90020;
     QString detail;
     try {
-        return std::make_unique<TJDBCConnection>(GetUrl(database, write), userName, GetPassword(database));
+        return std::make_unique<TJDBCConnection>(GetUrl(database, write), H2UserName, GetPassword(database));
     } catch (const ECVJNIException &e) {
         const auto refused = m_serverMode ? TakeRefusedCertificate(m_server + u':' + QString::number(m_port))
                                           : std::optional<ServerCertificate>();
@@ -812,262 +671,6 @@ void TVakDbsDataBaseH2::LeaveLevel(int level, bool commit)
     if (failure)
         std::rethrow_exception(failure);
     GiveWay(false);
-}
-
-// What users enter on a medium that cannot be written
-
-void TVakDbsDataBaseH2::FindOwnTables()
-{
-    // Prices are entered by users of a shared catalogue; those of a medium come with the next one.
-    m_ownTables.clear();
-    TVakConfig &config = GetConfig();
-    const bool isViewer = config.GetFileNameForKey(u"USER"_s) != config.GetMainConfigFile(); // has own settings, too
-    if (m_serverMode || !isViewer)
-        return;
-    const QString medium = UniExtractFileDir(config.GetMainConfigFile());
-    const auto description = config.GetDataBaseDescription();
-    QSet<QString> tables;
-    for (const QString &table : TablesOfUsers) {
-        const Database &database = DatabaseOf(table);
-        if (database.readOnly && PathMap::IsInside(medium, database.folder) && description->HasTable(table))
-            tables.insert(table);
-    }
-    if (tables.isEmpty())
-        return;
-    UserFolder::TakeOverCommon(config, UserFolder::dataFolder);
-    m_own.folder = config.GetCatalogUserDirectory() + u'\\' + UserFolder::dataFolder;
-    Prepare(m_own);
-    m_ownTables = tables;
-}
-
-// Where there is no room for them, as on a full disk, the medium shows what it brings.
-void TVakDbsDataBaseH2::OpenOwnTables()
-{
-    if (m_ownTables.isEmpty())
-        return;
-    const QString file = m_own.folder + u'\\' + m_own.name + u".mv.db"_s;
-    const bool isThere = IsExistingFile(file);
-    const bool isComplete = ReadState(file) > 0;
-    bool isOpen = false;
-    try {
-        // A program that was ended while it made the file has left one that opens only for writing.
-        Open(m_own, !isComplete);
-        isOpen = true;
-        UpdateOwnTables();
-    } catch (const std::exception &e) {
-        Close(m_own);
-        m_own.isNew = !isComplete;
-        DeleteIfEmpty(m_own, isThere);
-        const QString reason = TranslateWideText(u"!!Notizen, Warenkorb und Bestellungen lassen sich nicht speichern. "
-                                                 "Der Katalog zeigt nur, was er mitbringt."_s) +
-                               u"\r\n\r\n"_s + GetExceptionTextW(e);
-        const bool isUnreadable = isComplete && !isOpen && m_own.lock->TryLockForWrite();
-        if (isUnreadable && WantsNewFile(m_own, reason))
-            PutAside(m_own.lock->GetActiveDir(), m_own.name);
-        m_own.lock->Release();
-        if (isThere && !IsExistingFile(file)) // a program could not complete it, or it was put aside
-            return OpenOwnTables();
-        m_ownTables.clear();
-        ForgetFieldInfos();
-        if (!isUnreadable)
-            MessageDialog(reason, mtWarning, {mbOK});
-        return;
-    }
-    try {
-        TakeOverFormerBasket();
-        const QStringList renumbered = JoinSecondDatabase();
-        if (!renumbered.isEmpty())
-            MessageDialog(TranslateWideText(u"!!Es gab Angebote mit gleicher Nummer. Diese haben eine neue:"_s) +
-                              u"\r\n\r\n"_s + renumbered.join(u"\r\n"_s),
-                          mtInformation, {mbOK});
-    } catch (const std::exception &e) {
-        qWarning("What was entered in a second place stays there: %s", qUtf8Printable(GetExceptionTextW(e)));
-    }
-}
-
-bool TVakDbsDataBaseH2::WantsNewFile(const Database &database, const QString &reason)
-{
-    const QString copy = GetFreeName(database.lock->GetActiveDir(), database.name);
-    const QString question =
-        TranslateWideText(u"!!Soll eine neue Datei begonnen werden? Die jetzige bleibt erhalten als %1."_s)
-            .arg(PathMap::ToNative(copy));
-    return AskYesNo(reason + u"\r\n\r\n"_s + question) == mbYes;
-}
-
-void TVakDbsDataBaseH2::UpdateOwnTables()
-{
-    std::vector<const TVakDataBaseTable *> outdated;
-    const auto description = GetConfig().GetDataBaseDescription();
-    for (const QString &name : std::as_const(m_ownTables)) {
-        const TVakDataBaseTable *table = description->FindTable(name);
-        if (!IsOwnTableUpToDate(*table))
-            outdated.push_back(table);
-    }
-    if (outdated.empty())
-        return;
-    StartTransaction(); // nothing gives way meanwhile
-    const auto done = qScopeGuard([this] {
-        ForgetFieldInfos();
-        RollbackTransaction();
-    });
-    OpenAll(false, false, true);
-    for (const TVakDataBaseTable *table : outdated) {
-        if (TableExists(table->name))
-            WidenOwnTable(*table);
-        else
-            CopyTableFromMedium(*table);
-    }
-}
-
-bool TVakDbsDataBaseH2::IsOwnTableUpToDate(const TVakDataBaseTable &table)
-{
-    const TMapStrToFieldInfo stored = ReadTableFieldInfos(table.name);
-    return std::ranges::all_of(table.fields, [&](const TVakDataBaseField &field) {
-        const TFieldInfo *info = FindFieldInfo(&stored, field.GetName());
-        return info && (field.GetFieldType() != dtString || info->length >= field.GetSize());
-    });
-}
-
-// Fields that another edition has in addition stay, and nothing is cut.
-void TVakDbsDataBaseH2::WidenOwnTable(const TVakDataBaseTable &table)
-{
-    const TMapStrToFieldInfo stored = ReadTableFieldInfos(table.name);
-    for (const TVakDataBaseField &field : table.fields) {
-        const TFieldInfo *info = FindFieldInfo(&stored, field.GetName());
-        if (info && (field.GetFieldType() != dtString || info->length >= field.GetSize()))
-            continue;
-        m_own.session->Execute(
-            u"alter table %1 %2 column %3 %4"_s.arg(GetDbTableName(table.name), info ? u"alter"_s : u"add"_s,
-                                                    GetDbFieldName(field.GetName()), GetColumnType(table, field)));
-    }
-}
-
-void TVakDbsDataBaseH2::CopyTableFromMedium(const TVakDataBaseTable &table)
-{
-    // Under another name until all rows are there.
-    TVakDataBaseTable copy = table;
-    copy.name = table.name + u"_NEW"_s;
-    SqlSession &own = *m_own.session;
-    own.Execute(u"drop table if exists "_s + copy.name);
-    for (const QString &sql : GetCreateTableSql(copy, nullptr))
-        own.Execute(sql);
-    const Database &medium = m_localTables.contains(table.name) ? m_local : m_data;
-    if (HasTable(*medium.session, table.name)) {
-        QStringList columns = medium.session->Select(u"select * from %1 where 1=2"_s.arg(table.name))->Names();
-        columns.removeIf([&](const QString &column) { return !table.FindField(column); });
-        const QString names = columns.join(u',');
-        LinkTable(own, u"ON_MEDIUM"_s, table.name, GetUrl(medium, medium.openForWrite), GetPassword(medium));
-        own.Execute(u"insert into %1 (%2) select %2 from ON_MEDIUM"_s.arg(copy.name, names));
-        own.Execute(u"drop table ON_MEDIUM"_s);
-    }
-    own.Execute(u"alter table %1 rename to %2"_s.arg(copy.name, table.name));
-}
-
-// Baskets belong to a user of a computer. Either gets another name when it is renamed, or when the user has moved to
-// another computer with all his files.
-QString TVakDbsDataBaseH2::FindFormerUser(const Database &own)
-{
-    const QString user = GetLoginUserName(true, true);
-    QStringList owners = HasTable(*own.session, u"BESTELL"_s) ? ReadBasketOwners(*own.session) : QStringList();
-    if (owners.isEmpty() || owners.contains(user))
-        return {};
-    // The medium can have brought baskets of others.
-    const Database &medium = m_localTables.contains(u"BESTELL"_s) ? m_local : m_data;
-    if (HasTable(*medium.session, u"BESTELL"_s)) {
-        const QStringList brought = ReadBasketOwners(*medium.session);
-        owners.removeIf([&](const QString &owner) { return brought.contains(owner); });
-    }
-    const QString name = user.mid(user.indexOf(u'\\'));
-    const auto sameName = std::ranges::find_if(owners, [&](const QString &owner) { return owner.endsWith(name); });
-    return sameName != owners.end() ? *sameName : IsOfThisUserAlone(own.folder) ? owners.value(0) : QString();
-}
-
-void TVakDbsDataBaseH2::TakeOverFormerBasket(const Database &own)
-{
-    const QString former = FindFormerUser(own);
-    const QString user = GetLoginUserName(true, true);
-    for (const QString &table : {u"BESTELL"_s, u"BEST_H"_s, u"SBDETAIL"_s}) {
-        if (former.isEmpty() || !HasTable(*own.session, table))
-            continue;
-        own.session->Execute(u"delete from %1 where B_USER = %2"_s.arg(table, Quoted(user)));
-        own.session->Execute(u"update %1 set B_USER = %2 where B_USER = %3"_s.arg(table, Quoted(user), Quoted(former)));
-    }
-}
-
-void TVakDbsDataBaseH2::TakeOverFormerBasket()
-{
-    if (!m_ownTables.contains(u"BESTELL"_s))
-        return;
-    StartTransaction(); // nothing gives way meanwhile
-    auto undo = qScopeGuard([this] { RollbackTransaction(); });
-    OpenAll(false, false, false);
-    if (FindFormerUser(m_own).isEmpty())
-        return;
-    OpenAll(false, false, true);
-    m_own.session->EnterLevel(GetLevel());
-    TakeOverFormerBasket(m_own);
-    undo.dismiss();
-    CommitTransaction();
-}
-
-// What the user has entered in a second place, see UserFolder.
-QStringList TVakDbsDataBaseH2::JoinSecondDatabase()
-{
-    Database second{localName};
-    second.folder = UniExtractFileDir(m_own.folder) + u'\\' + UserFolder::second + u'\\' + UserFolder::dataFolder;
-    const auto isThere = [&] { return IsExistingFile(second.folder + u'\\' + localName + u".mv.db"_s); };
-    if (!isThere())
-        return {};
-    Prepare(second);
-    second.lock->LockForWrite();
-    if (!isThere()) // another program has done it
-        return {};
-    second.session = OpenSession(second, true);
-    StartTransaction(); // nothing gives way meanwhile
-    const auto done = qScopeGuard([this] { RollbackTransaction(); });
-    OpenAll(false, false, true);
-    // Those of the second basket come behind the others.
-    const QString lastPosition =
-        m_own.session->Select(u"select coalesce(max(cast(B_LFDNR as int)), 0) from BESTELL"_s)->Row().constFirst();
-    const auto description = GetConfig().GetDataBaseDescription();
-    const auto isInBoth = [&](const QString &table) {
-        return m_ownTables.contains(table) && HasTable(*second.session, table);
-    };
-    TakeOverFormerBasket(second);
-    if (isInBoth(u"BEST_H"_s))
-        JoinSubjects(*m_own.session, *second.session,
-                     description->FindTable(u"BEST_H"_s)->FindField(u"B_BETREFF"_s)->GetSize());
-    const QStringList renumbered =
-        isInBoth(u"ORDERTAB"_s) ? RenumberQuotations(*m_own.session, *second.session) : QStringList();
-    for (const QString &name : std::as_const(m_ownTables)) {
-        if (isInBoth(name))
-            JoinTable(second, *description->FindTable(name), lastPosition);
-    }
-    second.session.reset();
-    second.lock->Release();
-    DeleteDirectory(second.folder, true);
-    return renumbered;
-}
-
-void TVakDbsDataBaseH2::JoinTable(const Database &second, const TVakDataBaseTable &table, const QString &lastPosition)
-{
-    SqlSession &own = *m_own.session;
-    QStringList columns = second.session->Select(u"select * from %1 where 1=2"_s.arg(table.name))->Names();
-    columns.removeIf([&](const QString &column) { return !table.FindField(column); });
-    const auto valueOf = [&](const QString &column) {
-        return column == "B_LFDNR"_L1 ? u"cast(cast(S.B_LFDNR as int) + %1 as varchar)"_s.arg(lastPosition)
-                                      : u"S."_s + column;
-    };
-    QStringList values, sameKey;
-    for (const QString &column : std::as_const(columns))
-        values << valueOf(column);
-    const TVakDataBaseIndex *key = table.GetPrimaryIndex();
-    for (const QString &column : key ? key->Fields : columns)
-        sameKey << u"T.%1 = %2"_s.arg(column, valueOf(column));
-    LinkTable(own, u"IN_SECOND"_s, table.name, GetUrl(second, true), GetPassword(second));
-    own.Execute(u"insert into %1 (%2) select %3 from IN_SECOND S where not exists (select 1 from %1 T where %4)"_s.arg(
-        table.name, columns.join(u','), values.join(u','), sameKey.join(u" and "_s)));
-    own.Execute(u"drop table IN_SECOND"_s);
 }
 
 QStringList TVakDbsDataBaseH2::GetCacheQueries()

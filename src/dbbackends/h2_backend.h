@@ -54,6 +54,8 @@ protected:
     QString GetConditionForAll(const QString &table) const override;
 
 private:
+    friend class H2UserTables;
+
     struct Database {
         const QString name;
         QString folder;   // stored form
@@ -108,22 +110,6 @@ private:
     void GiveWayWhileWaiting(const Database &wanted);
     // Closes what others wait for, unless a transaction is open.
     void GiveWay(bool alsoWhenIdle);
-
-    // Which tables the user has in a database of his own; none where the catalogue can be written.
-    void FindOwnTables();
-    void OpenOwnTables();
-    static bool WantsNewFile(const Database &database, const QString &reason);
-    // Whose basket is this user's; empty when he has one. All databases are open.
-    QString FindFormerUser(const Database &own);
-    void TakeOverFormerBasket(const Database &own);
-    void TakeOverFormerBasket();
-    QStringList JoinSecondDatabase(); // the changed numbers of quotations
-    void JoinTable(const Database &second, const TVakDataBaseTable &table, const QString &lastPosition);
-    // Gives them the structure that this catalogue describes. New ones begin with the rows of the medium.
-    void UpdateOwnTables();
-    bool IsOwnTableUpToDate(const TVakDataBaseTable &table);
-    void WidenOwnTable(const TVakDataBaseTable &table);
-    void CopyTableFromMedium(const TVakDataBaseTable &table);
 
     Database m_data{dataName};
     Database m_local{localName};

@@ -156,9 +156,10 @@ TEST_F(ConfigStore, KeepsWhatTheUserHasAndTheProjectLacks)
 }
 
 // Of earlier days, when all catalogues without a folder of their own shared one file.
-TEST_F(ConfigStore, GivesTheSharedSettingsToTheFirstCatalogue)
+TEST_F(ConfigStore, BeginsWithTheSettingsThatCataloguesHadInCommon)
 {
-    const auto open = [this](TVakConfigNat &config, const QString &name) {
+    const auto open = [this](const QString &name) {
+        TVakConfigNat config;
         config.SetMainConfigFile(Path(name + u".cvk"_s), true);
         config.WriteString(u"VIEWER\\Kennung"_s, name);
         config.WriteString(u"USER\\Preis\\aktwkz"_s, u"EUR"_s);
@@ -172,12 +173,9 @@ TEST_F(ConfigStore, GivesTheSharedSettingsToTheFirstCatalogue)
     TVakConfigXMLFast sharedFile;
     sharedFile.AssignFile(shared);
     sharedFile.WriteString(u"USER\\Preis\\aktwkz"_s, u"USD"_s);
-
-    TVakConfigNat first, second, again;
-    EXPECT_EQ(open(first, u"First"_s), u"USD"_s);
-    EXPECT_EQ(open(second, u"Second"_s), u"EUR"_s);
-    EXPECT_EQ(open(again, u"First"_s), u"USD"_s);
-    EXPECT_FALSE(PathExists(shared));
+    for (const QString &name : {u"First"_s, u"Second"_s, u"First"_s})
+        EXPECT_EQ(open(name), u"USD"_s);
+    UniDeleteFile(shared);
 }
 
 TEST_F(ConfigStore, ReplacesTheAddressForUpdatesWhenTheCatalogueHasAnother)
@@ -377,7 +375,6 @@ TEST_F(ConfigStore, BeginsDamagedSettingsAnew)
 // Media that began as copies of the sample once had its folder, address and language.
 TEST_F(ConfigStore, SeparatesMediaFromTheSampleFromWhichTheyWereCopied)
 {
-    const QString key = u"SOFTWARE\\Corvane\\Viewer\\CVPersonalDir"_s, name = u"PersonalDir"_s;
     const QString sample = UserFolder::GetSampleFolder();
     const QString programs = UniExtractFileDir(sample);
     UniForceDirectories(sample);
@@ -406,36 +403,39 @@ TEST_F(ConfigStore, SeparatesMediaFromTheSampleFromWhichTheyWereCopied)
                             medium.ReadString(u"USER\\Bestellung\\EMPFAENGER1"_s),
                             medium.ReadString(u"USER\\ViewerSprache"_s)});
     };
-    RegWriteText(RegistryStore::CurrentUser, key, name, programs);
     const QStringList own = {u"me"_s, u"medium's maker"_s, u"DE"_s};
-    TVakConfigNat before, after, other;
-    EXPECT_EQ(open(before, u"Medium"_s), own);
-    EXPECT_FALSE(before.IsNewUserCfg()) << "somebody has chosen a language";
-    EXPECT_EQ(before.GetUserDirectory(), sample);
-    MakeDatabase(sample + u"\\Medium"_s + database);
-    // Media can name any folder. Those without an identifier had their quotations in the place of the sample's basket.
-    MakeDatabase(programs + u"\\Maker\\Parts\\Medium"_s + database);
-    MakeDatabase(sample + database, "BESTELL ORDERTAB");
-    before.WriteString(u"USER\\Bestellung\\ABSENDER1"_s, u"changed"_s);
-
-    UserFolder::LeaveSampleFolder();
-    EXPECT_FALSE(RegValuePresent(RegistryStore::CurrentUser, key, name));
-    EXPECT_EQ(open(after, u"Medium"_s).first(), u"changed"_s);
-    EXPECT_EQ(after.GetUserDirectory(), GetPersonalFolder() + u"\\sample"_s);
-    EXPECT_TRUE(IsExistingFile(after.GetUserDirectory() + u"\\Medium"_s + database));
-    EXPECT_FALSE(UniDirectoryExists(sample + u"\\Medium\\Data"_s));
-    EXPECT_TRUE(IsExistingFile(GetPersonalFolder() + u"\\Maker\\Parts\\Medium"_s + database));
-    EXPECT_TRUE(IsExistingFile(after.GetUserDirectory() + database));
-    EXPECT_TRUE(IsExistingFile(sample + database));
-    EXPECT_TRUE(IsExistingFile(sample + u"\\KymUser.cfg"_s)) << "that of the sample's user";
+    TVakConfigNat other;
     EXPECT_EQ(open(other, u"Other"_s), own);
+    EXPECT_FALSE(other.IsNewUserCfg()) << "somebody has chosen a language";
 
-    // The settings of the program can get lost, and with them the sign that something lies there.
+    // An earlier version had their folders there, and can still be in use.
+    RegWriteText(RegistryStore::CurrentUser, u"SOFTWARE\\Corvane\\Viewer\\CVPersonalDir"_s, u"PersonalDir"_s, programs);
+    const auto enterThere = [&](const QString &sender) {
+        TVakConfigXMLFast former;
+        former.AssignFile(sample + u"\\Medium\\KymUser.cfg"_s);
+        former.WriteString(u"USER\\Bestellung\\ABSENDER1"_s, sender);
+    };
+    UniForceDirectories(sample + u"\\Medium"_s);
+    enterThere(u"former"_s);
+    const auto senderAtStart = [&] {
+        TVakConfigNat medium;
+        return open(medium, u"Medium"_s).constFirst();
+    };
+    EXPECT_EQ(senderAtStart(), u"former"_s);
+    enterThere(u"later"_s);
+    EXPECT_EQ(senderAtStart(), u"later"_s);
+    TVakConfigNat medium;
+    open(medium, u"Medium"_s);
+    EXPECT_EQ(medium.GetUserDirectory(), GetPersonalFolder() + u"\\sample"_s);
+    medium.WriteString(u"USER\\Bestellung\\ABSENDER1"_s, u"own"_s);
+    EXPECT_EQ(senderAtStart(), u"own"_s) << "what was taken over once is not taken again";
+
+    // A new sample takes the place of that folder.
     MakeDatabase(sample + u"\\Third"_s + database);
-    UserFolder::LeaveSampleFolder();
-    EXPECT_TRUE(IsExistingFile(sample + u"\\Third"_s + database));
-    UserFolder::LeaveSampleFolder(true);
-    EXPECT_TRUE(IsExistingFile(after.GetUserDirectory() + u"\\Third"_s + database));
+    MakeDatabase(sample + database, "BESTELL ORDERTAB");
+    UserFolder::KeepFormerPlaces(sample, Path(u"new"_s));
+    EXPECT_TRUE(IsExistingFile(Path(u"new"_s) + u"\\Third"_s + database));
+    EXPECT_TRUE(IsExistingFile(Path(u"new"_s) + u"\\Second"_s + database)) << "of media without an identifier";
     DeleteDirectory(sample, true);
 }
 
@@ -455,15 +455,8 @@ TEST_F(ConfigStore, KeepsMediaWithoutIdentifierApart)
     TVakConfigNat first, second, again, translated;
     first.SetMainConfigFile(Path(u"First.cvk"_s), true);
     const QString common = first.GetUserDirectory();
-    MakeDatabase(common + database);
-    MakeDatabase(common + u"\\Second"_s + database);
     const QString folder = open(first, u"First"_s);
-    EXPECT_TRUE(IsExistingFile(common + database)) << "a catalogue that can be written has its own";
-    UserFolder::TakeOverCommon(first, UserFolder::dataFolder);
-    for (const QString &place : {QString(), u"\\Second"_s}) {
-        EXPECT_TRUE(IsExistingFile(folder + place + database));
-        EXPECT_FALSE(IsExistingFile(common + place + database));
-    }
+    EXPECT_TRUE(UserFolder::GetFormerPlaces(first, folder).contains(common)) << "they had one for all";
     EXPECT_NE(open(second, u"Second"_s), folder);
     EXPECT_EQ(open(again, u"First"_s), folder);
     translated.SetMainConfigFile(Path(u"First.cvk"_s), true);

@@ -1,5 +1,6 @@
 #include "support/catalogue/test_catalogue.h"
 
+#include "base/file_system.h"
 #include "base/system_environment.h"
 #include "dbbackends/h2_backend.h"
 #include "support/java_test.h"
@@ -535,6 +536,7 @@ TEST(H2Backend, KeepsWhatUsersOfAFixedMediumEnter)
     TestCatalogue catalogue;
     TVakDbsExe &database = catalogue.database;
     TVakConfig &config = catalogue.config;
+    config.WriteBool(u"VIEWER\\CD-Start"_s, true); // a medium
     config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
     const QString prices = u"PREISE"_s;
     const auto insertNote = [&](const QString &title) {
@@ -599,6 +601,7 @@ TEST(H2Backend, JoinsWhatUsersOfAFixedMediumEnteredInTwoPlaces)
     TestCatalogue catalogue;
     TVakDbsExe &database = catalogue.database;
     TVakConfig &config = catalogue.config;
+    config.WriteBool(u"VIEWER\\CD-Start"_s, true); // a medium
     config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
     const QString own = PathMap::ToNative(config.GetCatalogUserDirectory());
     QDir(own + "/Data"_L1).removeRecursively(); // that of another test
@@ -648,7 +651,7 @@ TEST(H2Backend, JoinsWhatUsersOfAFixedMediumEnteredInTwoPlaces)
         EXPECT_TRUE(database.RecordExists(u"BEST_H"_s, {u"B_USER"_s, u"B_BETREFF"_s}, {user, u"second, first"_s}));
         EXPECT_TRUE(database.RecordExists(u"ORDERTAB"_s, {u"O_ID"_s, u"O_DISPID"_s}, {u"first"_s, u"2"_s}));
         database.SetConnected(false);
-        EXPECT_FALSE(QFile::exists(own + "/Second/Data"_L1));
+        EXPECT_TRUE(QFile::exists(own + "/Second/Data"_L1)) << "it is copied";
     }
 
     // In a folder that several share, the basket of a colleague is no reason to take it over. The user's own one
@@ -667,12 +670,112 @@ TEST(H2Backend, JoinsWhatUsersOfAFixedMediumEnteredInTwoPlaces)
     EXPECT_TRUE(renameOwner(u"PC\\colleague"_s, u"former"_s + user.mid(user.indexOf(u'\\'))));
 }
 
+// As after a backup was restored with the wrong rights.
+TEST(H2Backend, TakesWhatWasEnteredWhileItCouldNotBeWritten)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    TVakConfig &config = catalogue.config;
+    config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
+    DeleteDirectory(config.GetCatalogUserDirectory(), true); // that of another test
+    const QString user = GetLoginUserName(true, true), colleague = u"PC\\colleague"_s;
+    const auto order = [&](const QString &owner, const QString &position, const QString &part) {
+        database.InsertRecord(
+            u"BESTELL"_s,
+            {{u"B_USER"_s, owner}, {u"B_SATZID"_s, u"1"_s}, {u"B_LFDNR"_s, position}, {u"B_PARTNO"_s, part}}, nullptr);
+    };
+    const auto has = [&](const QString &owner, const QString &part) {
+        return database.RecordExists(u"BESTELL"_s, {u"B_USER"_s, u"B_PARTNO"_s}, {owner, part});
+    };
+    order(user, u"1"_s, u"ordered meanwhile"_s);
+    order(user, u"2"_s, u"kept"_s);
+    order(colleague, u"1"_s, u"his"_s);
+    database.SetConnected(false);
+    {
+        const ReadOnlyFolder folder(catalogue.folder.Native());
+        if (!folder)
+            GTEST_SKIP() << "mounting is not allowed here";
+        ScriptedUser reader;
+        reader.Expect(u"sehen nur Sie"_s);
+        database.SetConnected(true);
+        EXPECT_TRUE(has(user, u"kept"_s));
+        database.DeleteRecords(u"BESTELL"_s, {u"B_USER"_s, u"B_LFDNR"_s}, {user, u"1"_s});
+        order(user, u"3"_s, u"new"_s);
+        database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr);
+        database.SetConnected(false);
+    }
+    for (int start = 1; start <= 2; ++start) {
+        database.SetConnected(true);
+        EXPECT_EQ(database.GetTableRecordCount(u"BESTELL"_s), 3);
+        EXPECT_TRUE(has(user, u"kept"_s) && has(user, u"new"_s) && has(colleague, u"his"_s));
+        EXPECT_EQ(database.GetTableRecordCount(notes), 1);
+        database.SetConnected(false);
+    }
+}
+
+// Earlier versions kept it where what is entered in a medium of the same name lies, so it can come from there.
+TEST(H2Backend, AsksBeforeOthersSeeWhatWasEnteredInAMedium)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    TVakConfig &config = catalogue.config;
+    config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
+    DeleteDirectory(config.GetCatalogUserDirectory(), true); // that of another test
+    database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}, {u"N_LFDNR"_s, u"00001"_s}, {u"N_TITEL"_s, u"his"_s}},
+                          nullptr);
+    const auto openFixed = [&](const std::function<void()> &use) {
+        database.SetConnected(false);
+        const ReadOnlyFolder folder(catalogue.folder.Native());
+        if (!folder)
+            return false;
+        database.SetConnected(true);
+        use();
+        database.SetConnected(false);
+        return true;
+    };
+    const auto countNotes = [&] {
+        database.SetConnected(true);
+        const int count = database.GetTableRecordCount(notes);
+        database.SetConnected(false);
+        return count;
+    };
+    config.WriteBool(u"VIEWER\\CD-Start"_s, true);
+    const bool isAllowed = openFixed([&] {
+        database.UpdateRecord(notes, {u"N_TITEL"_s}, {u"his"_s}, {{u"N_TITEL"_s, u"mine"_s}}, nullptr);
+    });
+    if (!isAllowed)
+        GTEST_SKIP() << "mounting is not allowed here";
+    config.DeleteKey(u"VIEWER\\CD-Start"_s);
+    {
+        ScriptedUser user;
+        user.Expect(u"vielleicht auf einer CD"_s, mbCancel);
+        EXPECT_EQ(countNotes(), 1);
+    }
+    // Only he sees it there.
+    {
+        ScriptedUser user;
+        user.Expect(u"sehen nur Sie"_s);
+        openFixed([&] {
+            EXPECT_TRUE(database.RecordExists(notes, {u"N_LFDNR"_s, u"N_TITEL"_s}, {u"00002"_s, u"mine"_s}));
+            database.InsertRecord(notes, {{u"N_KVARI"_s, u"2"_s}}, nullptr);
+        });
+        openFixed([&] { EXPECT_EQ(database.GetTableRecordCount(notes), 3); });
+    }
+    {
+        ScriptedUser user;
+        user.Expect(u"vielleicht auf einer CD"_s, mbNo);
+        EXPECT_EQ(countNotes(), 2);
+    }
+    EXPECT_EQ(countNotes(), 2) << "he is not asked again";
+}
+
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.
 TEST(H2Backend, ShowsAFixedMediumWithoutRoomForTheUser)
 {
     TestCatalogue catalogue;
     TVakDbsExe &database = catalogue.database;
     TVakConfig &config = catalogue.config;
+    config.WriteBool(u"VIEWER\\CD-Start"_s, true); // a medium
     config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
     database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr);
     database.SetConnected(false);

@@ -1,0 +1,359 @@
+#include "dbbackends/entered_items.h"
+
+#include "db/model/table_names.h"
+
+#include <QCryptographicHash>
+
+namespace
+{
+const QString basketTable = u"BESTELL"_s;
+const QString basketHeaderTable = u"BEST_H"_s;
+const QString quotationTable = u"ORDERTAB"_s;
+const QString quotationNumber = u"O_DISPID"_s;
+const QStringList notCompared = {quotationNumber, u"T_STAMP"_s};
+
+// How the rows of a table belong to items. All rows of an item have the same key.
+struct RowKind {
+    QString name; // that of the item
+    QStringList key;
+    bool isNumbered = false; // by the last field of the key
+};
+
+RowKind GetKind(const TVakDataBaseTable &table)
+{
+    static const QStringList line = {u"B_USER"_s, u"B_SATZID"_s, u"B_LFDNR"_s};
+    static const std::pair<QString, RowKind> kinds[] = {
+        {basketTable, {.name = basketTable, .key = line, .isNumbered = true}},
+        {u"SBDETAIL"_s, {.name = basketTable, .key = line, .isNumbered = true}},
+        {u"NOTIZ"_s, // in several languages
+         {.name = u"NOTIZ"_s,
+          .key = {u"N_TYP"_s, u"N_KVARI"_s, u"N_KVER"_s, u"N_DVER"_s, u"N_KLFDNR"_s, u"N_LFDNR"_s},
+          .isNumbered = true}},
+        {quotationTable, {.name = quotationTable, .key = {u"O_ID"_s}}},
+        {u"ORDERITEM"_s, {.name = quotationTable, .key = {u"OI_OID"_s}}}};
+    const auto hasField = [&](const QString &field) { return table.HasField(field); };
+    for (const auto &[name, kind] : kinds) {
+        if (name == table.name && std::ranges::all_of(kind.key, hasField))
+            return kind;
+    }
+    // A catalogue can have tables in a form of its own.
+    RowKind kind{.name = table.name, .key = {}};
+    if (const TVakDataBaseIndex *key = table.GetPrimaryIndex()) {
+        kind.key = key->Fields;
+        return kind;
+    }
+    for (const TVakDataBaseField &field : table.fields)
+        kind.key << field.GetName();
+    return kind;
+}
+
+qsizetype IndexOfField(const TVakDataBaseTable &table, const QString &field)
+{
+    return std::ranges::find(table.fields, field, &TVakDataBaseField::GetName) - table.fields.begin();
+}
+
+QByteArray GetDigest(const QByteArray &data)
+{
+    return QCryptographicHash::hash(data, QCryptographicHash::Sha256);
+}
+
+template <typename Item>
+auto *FindQuotationNumber(Item &item)
+{
+    for (auto &row : item.rows) {
+        const qsizetype field = IndexOfField(*row.table, quotationNumber);
+        if (row.table->name == quotationTable && field < row.values.size())
+            return &row.values[field];
+    }
+    return static_cast<decltype(&item.rows.front().values[0])>(nullptr);
+}
+
+bool IsInBasket(const QStringList &scope)
+{
+    return (scope.constFirst() == basketTable || scope.constFirst() == basketHeaderTable) && scope.size() > 2;
+}
+} // namespace
+
+EnteredItems::EnteredItems(const Description &description, const QStringList &tables, const GetSession &getSession)
+    : m_description(description)
+{
+    for (const QString &name : tables) {
+        if (const TVakDataBaseTable *table = description->FindTable(name))
+            ReadTable(*table, getSession(name));
+    }
+    for (auto &[key, item] : m_items) {
+        QByteArrayList digests;
+        for (const Row &row : item.rows)
+            digests << row.digest;
+        std::ranges::sort(digests);
+        item.content = GetDigest(digests.join());
+    }
+}
+
+void EnteredItems::ReadTable(const TVakDataBaseTable &table, SqlSession &session)
+{
+    const RowKind kind = GetKind(table);
+    const auto rows = session.Select(u"select * from "_s + table.name);
+    m_columns[table.name] = rows->Names();
+    std::vector<qsizetype> columns;
+    for (const TVakDataBaseField &field : table.fields)
+        columns.push_back(rows->Names().indexOf(field.GetName()));
+    for (; !rows->IsEof(); rows->Next()) {
+        Row row{.table = &table, .values = {}, .digest = {}, .source = &session};
+        QStringList content(table.name);
+        for (size_t i = 0; i < columns.size(); ++i) {
+            const TVakDataBaseField &field = table.fields[i];
+            const qsizetype column = columns[i];
+            QString value = column < 0 ? QString() : rows->Row().at(column);
+            if (field.GetFieldType() == dtBlob && !value.isEmpty())
+                value = QString::fromLatin1(GetDigest(rows->ReadBlob(int(column))).toHex());
+            if (value.isEmpty() && (field.IsBoolean() || field.IsInteger()))
+                value = u"0"_s; // of an edition without this field
+            row.values << value;
+            // What an edition does not have yet is no difference.
+            if (!kind.key.contains(field.GetName()) && !notCompared.contains(field.GetName()) && !value.isEmpty() &&
+                value != "0"_L1)
+                content << field.GetName() + u'=' + value;
+        }
+        row.digest = GetDigest(content.join(u'\n').toUtf8());
+        QStringList scope(kind.name);
+        for (const QString &field : kind.key)
+            scope << row.values.at(IndexOfField(table, field));
+        const QString number = kind.isNumbered ? scope.takeLast() : QString();
+        Item &item = m_items[{scope, number}];
+        item.scope = scope;
+        item.number = number;
+        item.isNumbered = kind.isNumbered;
+        item.rows.push_back(row);
+    }
+}
+
+const EnteredItems::Item *EnteredItems::Find(const Item &item) const
+{
+    const auto found = m_items.find({item.scope, item.number});
+    return found == m_items.end() ? nullptr : &found->second;
+}
+
+const EnteredItems::Item *EnteredItems::FindSame(const Item &item) const
+{
+    for (auto it = m_items.lower_bound({item.scope, {}}); it != m_items.end() && it->second.scope == item.scope; ++it) {
+        if (it->second.content == item.content)
+            return &it->second;
+    }
+    return nullptr;
+}
+
+// Behind all others, in their form.
+QString EnteredItems::GetFreeNumber(const Item &item) const
+{
+    int last = 0;
+    for (auto it = m_items.lower_bound({item.scope, {}}); it != m_items.end() && it->second.scope == item.scope; ++it)
+        last = std::max(last, it->second.number.toInt());
+    const QString number = QString::number(last + 1);
+    return item.number.startsWith(u'0') ? number.rightJustified(item.number.size(), u'0') : number;
+}
+
+QStringList EnteredItems::GetBasketOwners() const
+{
+    QStringList owners;
+    for (const auto &[key, item] : m_items) {
+        if (item.scope.constFirst() == basketTable && IsInBasket(item.scope) && !owners.contains(item.scope.at(1)))
+            owners << item.scope.at(1);
+    }
+    return owners;
+}
+
+void EnteredItems::RenameBasketOwner(const QString &former, const QString &owner)
+{
+    Items items;
+    for (auto &[key, item] : m_items) {
+        if (IsInBasket(item.scope) && item.scope.at(1) == former)
+            item.scope[1] = owner;
+        items[{item.scope, item.number}] = std::move(item);
+    }
+    m_items = std::move(items);
+}
+
+void EnteredItems::KeepBasketsOf(const QStringList &owners)
+{
+    std::erase_if(m_items, [&](const auto &entry) {
+        return IsInBasket(entry.second.scope) && !owners.contains(entry.second.scope.at(1));
+    });
+}
+
+QStringList EnteredItems::GetTables() const
+{
+    QSet<QString> tables;
+    for (const auto &[key, item] : m_items) {
+        for (const Row &row : item.rows)
+            tables << row.table->name;
+    }
+    return tables.values();
+}
+
+ItemsUpdate::ItemsUpdate(const ItemsChange &change, const EnteredItems &target) : m_result(target)
+{
+    const EnteredItems &source = change.source;
+    const EnteredItems *const base = change.base;
+    for (const auto &[key, item] : target.m_items) {
+        if (const QString *number = FindQuotationNumber(item))
+            m_quotationNumbers << *number;
+    }
+    for (const auto &[key, item] : source.m_items) {
+        const Item *const known = base ? base->Find(item) : nullptr;
+        const auto isRefused = [&](const EnteredItems *entries) { return entries->FindSame(item); };
+        if ((!known || known->content != item.content) && std::ranges::none_of(change.refused, isRefused))
+            Take(item, known);
+    }
+    if (!base || !change.isStillSameFile)
+        return;
+    // What was ordered there is not to be ordered again.
+    for (const auto &[key, item] : base->m_items) {
+        const Item *present = IsInBasket(item.scope) && !source.Find(item) ? m_result.FindSame(item) : nullptr;
+        if (present)
+            Remove(Item(*present));
+    }
+}
+
+void ItemsUpdate::Take(const Item &item, const Item *base)
+{
+    if (m_result.FindSame(item)) // both can have begun with the same
+        return;
+    if (const Item *const former = base ? m_result.FindSame(*base) : nullptr) {
+        Item changed = item;
+        changed.number = former->number;
+        if (QString *const number = FindQuotationNumber(changed))
+            *number = *FindQuotationNumber(*former);
+        Remove(Item(*former));
+        return Add(changed);
+    }
+    const Item *const present = m_result.Find(item);
+    if (!present)
+        return Add(item);
+    if (item.scope.constFirst() == basketHeaderTable)
+        return JoinSubjects(Item(*present), item);
+    if (!item.isNumbered)
+        return;
+    Item further = item;
+    further.number = m_result.GetFreeNumber(item);
+    Add(further);
+}
+
+void ItemsUpdate::Remove(const Item &item)
+{
+    if (const QString *const number = FindQuotationNumber(item))
+        m_quotationNumbers.remove(*number);
+    m_removed.push_back(item);
+    m_result.m_items.erase({item.scope, item.number});
+}
+
+void ItemsUpdate::Add(Item item)
+{
+    GiveFreeQuotationNumber(item);
+    m_result.m_items[{item.scope, item.number}] = item;
+    m_added.push_back(std::move(item));
+}
+
+// Both stand above a joined basket, where there is room for them.
+void ItemsUpdate::JoinSubjects(Item present, const Item &item)
+{
+    EnteredItems::Row &row = present.rows.front();
+    const qsizetype field = IndexOfField(*row.table, u"B_BETREFF"_s);
+    if (field == row.values.size())
+        return;
+    const QString former = row.values.at(field), added = item.rows.front().values.at(field);
+    const QString joined = former.isEmpty() ? added : former + u", "_s + added;
+    if (added.isEmpty() || former.contains(added) || joined.size() > row.table->fields[size_t(field)].GetSize())
+        return;
+    Remove(present);
+    row.values[field] = joined;
+    Add(present);
+}
+
+// Customers know quotations by it.
+void ItemsUpdate::GiveFreeQuotationNumber(Item &item)
+{
+    QString *const number = FindQuotationNumber(item);
+    if (!number || number->isEmpty())
+        return;
+    if (m_quotationNumbers.contains(*number)) {
+        int last = 0;
+        for (const QString &taken : std::as_const(m_quotationNumbers))
+            last = std::max(last, taken.toInt());
+        m_renumbered << *number + u" → "_s + QString::number(last + 1);
+        *number = QString::number(last + 1);
+    }
+    m_quotationNumbers << *number;
+}
+
+void ItemsUpdate::Write(const EnteredItems::GetSession &getSession) const
+{
+    for (const auto &[name, columns] : m_result.m_columns.asKeyValueRange()) {
+        const TVakDataBaseTable &table = *m_result.m_description->FindTable(name);
+        const QString item = GetKind(table).name;
+        const auto isHere = [&](const Item &changed) { return changed.scope.constFirst() == item; };
+        if (std::ranges::any_of(m_removed, isHere) || std::ranges::any_of(m_added, isHere))
+            WriteTable(table, columns, getSession(name));
+    }
+}
+
+void ItemsUpdate::WriteTable(const TVakDataBaseTable &table, const QStringList &columns, SqlSession &session) const
+{
+    const RowKind kind = GetKind(table);
+    const auto keyOf = [&](const Item &item) {
+        return item.scope.sliced(1) + (kind.isNumbered ? QStringList(item.number) : QStringList());
+    };
+    const auto whereAll = [](const QStringList &fields) {
+        return " where "_L1 + fields.join(" = ? and "_L1) + " = ?"_L1;
+    };
+    std::vector<QStringList> removed, added;
+    for (const Item &item : m_removed) {
+        if (item.scope.constFirst() == kind.name)
+            removed.push_back(keyOf(item));
+    }
+    session.Update("delete from "_L1 + table.name + whereAll(kind.key), removed);
+
+    QStringList fields;
+    std::vector<std::pair<const EnteredItems::Row *, QStringList>> withAttachments; // and all values that it has here
+    for (const TVakDataBaseField &field : table.fields) {
+        if (columns.contains(field.GetName()) && field.GetFieldType() != dtBlob)
+            fields << field.GetName();
+    }
+    for (const Item &item : m_added) {
+        for (const EnteredItems::Row &row : item.rows) {
+            if (row.table->name != table.name)
+                continue;
+            QStringList values = row.values;
+            for (qsizetype i = 0; i < kind.key.size(); ++i)
+                values[IndexOfField(table, kind.key[i])] = keyOf(item).at(i);
+            QStringList stored;
+            for (const QString &field : std::as_const(fields))
+                stored << values.at(IndexOfField(table, field));
+            added.push_back(stored);
+            withAttachments.emplace_back(&row, values);
+        }
+    }
+    const QStringList places(fields.size(), u"?"_s);
+    session.Update("insert into %1 (%2) values (%3)"_L1.arg(table.name, fields.join(u','), places.join(u',')), added);
+
+    const QStringList key = table.GetPrimaryIndex() ? table.GetPrimaryIndex()->Fields : QStringList();
+    const auto valuesOfKey = [&](const QStringList &values) {
+        QStringList texts;
+        for (const QString &field : key)
+            texts << values.at(IndexOfField(table, field));
+        return texts;
+    };
+    for (const TVakDataBaseField &field : table.fields) {
+        if (field.GetFieldType() != dtBlob || !columns.contains(field.GetName()) || key.isEmpty())
+            continue;
+        for (const auto &[row, values] : withAttachments) {
+            if (values.at(IndexOfField(table, field.GetName())).isEmpty())
+                continue;
+            const auto source = row->source->Select(
+                "select %1 from %2"_L1.arg(field.GetName(), table.name) + whereAll(key), valuesOfKey(row->values));
+            const QByteArray data = source->ReadBlob(0);
+            session.Update("update %1 set %2 = ?"_L1.arg(table.name, field.GetName()) + whereAll(key),
+                           std::array{valuesOfKey(values)}, &data);
+        }
+    }
+}

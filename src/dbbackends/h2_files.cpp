@@ -1,0 +1,63 @@
+#include "dbbackends/h2_files.h"
+
+#include "base/file_system.h"
+#include "base/path_map.h"
+#include "base/shared_file.h"
+#include "base/wide_text.h"
+
+static QString StateFile(const QString &file)
+{
+    return PathMap::ToNative(file + u".state"_s);
+}
+
+qint64 ReadState(const QString &file)
+{
+    QFile stateFile(StateFile(file));
+    return stateFile.open(QIODevice::ReadOnly) ? stateFile.readAll().toLongLong() : 0;
+}
+
+void WriteState(const QString &file, qint64 state)
+{
+    QFile stateFile(StateFile(file));
+    stateFile.remove(); // it may belong to another user
+    if (!stateFile.open(QIODevice::WriteOnly | QIODevice::NewOnly) || stateFile.write(QByteArray::number(state)) < 0)
+        qWarning("%s: %s", qUtf8Printable(stateFile.fileName()), qUtf8Printable(stateFile.errorString()));
+    TakeRights(file + u".state"_s, file);
+}
+
+QString GetFreeName(const QString &folder, const QString &database)
+{
+    for (int number = 1;; ++number) {
+        const QString file = u"%1\\%2_%3.mv.db"_s.arg(folder, database, QString::number(number));
+        if (!IsExistingFile(file))
+            return file;
+    }
+}
+
+void PutAside(const QString &folder, const QString &database)
+{
+    const QString file = folder + u'\\' + database + u".mv.db"_s;
+    const QString copy = GetFreeName(folder, database);
+    for (const QString &part : ListFilesInDirectory(folder, database + u".mv.db*"_s))
+        UniRenameFile(part, copy + part.mid(file.size()));
+}
+
+bool HasTable(SqlSession &session, const QString &table)
+{
+    return !session
+                .Select(u"select 1 from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = 'PUBLIC' and TABLE_NAME = ?"_s,
+                        {UpperCaseText(table)})
+                ->IsEof();
+}
+
+static QString Quoted(const QString &text)
+{
+    return u'\'' + QString(text).replace(u'\'', u"''"_s) + u'\'';
+}
+
+void LinkTable(SqlSession &session, const QString &name, const QString &table, const QString &url,
+               const QString &password)
+{
+    session.Execute(u"CREATE LOCAL TEMPORARY LINKED TABLE %1('org.h2.Driver', %2, %3, %4, %5) READONLY --hide--"_s.arg(
+        name, Quoted(url), Quoted(H2UserName), Quoted(password), Quoted(table)));
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "dbbackends/sql_session.h"
+
+// The files of H2 databases, and what all that work with them need. File names have the stored form.
+
+inline const QString H2UserName = QStringLiteral("cv");
+
+// Beside the file of a database, and copied with it: the number of the last state that was stored there. A damaged file
+// can open in the state before. 0 when nobody knows it.
+qint64 ReadState(const QString &file);
+void WriteState(const QString &file, qint64 state);
+// For a copy that stays beside the database.
+QString GetFreeName(const QString &folder, const QString &database);
+// Gives the files such a name: what cannot be read may still be of value to somebody. A backup belongs into its former
+// place.
+void PutAside(const QString &folder, const QString &database);
+
+bool HasTable(SqlSession &session, const QString &table);
+// Makes a table of another database visible in the session, for reading.
+void LinkTable(SqlSession &session, const QString &name, const QString &table, const QString &url,
+               const QString &password);
