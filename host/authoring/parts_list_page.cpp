@@ -2,10 +2,10 @@
 
 #include "host/authoring/edit_field_panel.h"
 #include "host/authoring/key_search.h"
-#include "ui/grid_commands.h"
 
 #include "ui/data_grid.h"
 #include "ui/form_helpers.h"
+#include "ui/grid_commands.h"
 #include "ui/guarded.h"
 #include "ui/vak_form.h"
 #include "ui/value_edits.h"

@@ -3,11 +3,11 @@
 #include "host/authoring/edit_field_panel.h"
 #include "host/authoring/key_search.h"
 #include "host/browsing/drawing_panel.h"
-#include "ui/grid_commands.h"
 
 #include "ui/choice_edits.h"
 #include "ui/data_grid.h"
 #include "ui/edit_control.h"
+#include "ui/grid_commands.h"
 #include "ui/guarded.h"
 #include "ui/message_dialogs.h"
 #include "ui/tool_bars.h"
@@ -101,7 +101,7 @@ SheetPage::SheetPage(TVakForm &form, AssemblyEdit &edit)
     m_addHotspot = hotspotCommands->Add(
         u"AddHotspot"_s, u"!!Hinzufügen"_s, [this] { AddHotspot(); }, Qt::Key_Insert);
     m_deleteHotspots = hotspotCommands->Add(
-        u"DeleteHotspots"_s, u"!!Löschen"_s, [this] { DeleteHotspots(); }, Qt::Key_Delete);
+        u"DeleteHotspots"_s, u"!!Löschen"_s, [this] { DeleteHotspots(); }, Qt::CTRL | Qt::Key_Delete);
 
     m_drawing->OnSettingsNeeded = [this](TCVImageView &view) { ApplyViewerSettings(m_form.GetConfig(), view); };
     m_drawing->OnFrame = [this](const QRect &place) { PlaceHotspot(place); };

@@ -1,7 +1,6 @@
 #include "host/orders/basket_form.h"
 
 #include "host/orders/quotation_form.h"
-#include "ui/grid_commands.h"
 
 #include "base/number_date_text.h"
 #include "base/translation.h"
@@ -13,6 +12,7 @@
 #include "ui/data_grid.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
+#include "ui/grid_commands.h"
 #include "ui/value_edits.h"
 
 BasketForm::BasketForm(QObject *owner, Basket &basket)

@@ -5,6 +5,7 @@
 #include "config/order_settings.h"
 #include "ui/data_grid.h"
 #include "ui/dialog_frame.h"
+#include "ui/grid_commands.h"
 #include "ui/saving.h"
 
 namespace
@@ -28,20 +29,25 @@ CompaniesForm::CompaniesForm(QObject *owner, const QString &company)
     m_grid->OnCellText = [this](int row, int column) { return GetCellText(row, column); };
     m_grid->OnActivate = [this](int) { accept(); };
 
-    auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
+    auto *commands = new GridCommands(*m_grid);
     if (company.isEmpty())
-        buttons->AddCustomButton(u"New"_s, u"!!Neuer Kunde..."_s, [this] { Edit({}); });
-    m_grid->SetRowCommands({buttons->AddCustomButton(u"NewAddress"_s, u"!!Weitere Adresse..."_s,
-                                                     [this] {
-                                                         CompanyAddress address = *GetSelected();
-                                                         address.id.clear();
-                                                         Edit(address);
-                                                     }),
-                            buttons->AddCustomButton(u"Edit"_s, u"!!Bearbeiten..."_s, [this] { Edit(*GetSelected()); }),
-                            buttons->AddCustomButton(u"Delete"_s, u"!!Löschen"_s, [this] { Delete(); }),
+        commands->Add(
+            u"New"_s, u"!!Neuer Kunde..."_s, [this] { Edit({}); }, Qt::Key_Insert);
+    const auto addAddress = [this] {
+        CompanyAddress address = *GetSelected();
+        address.id.clear();
+        Edit(address);
+    };
+    auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
+    m_grid->SetRowCommands({commands->Add(u"NewAddress"_s, u"!!Weitere Adresse..."_s, addAddress),
+                            commands->Add(
+                                u"Edit"_s, u"!!Bearbeiten..."_s, [this] { Edit(*GetSelected()); }, Qt::Key_F2),
+                            commands->Add(
+                                u"Delete"_s, u"!!Löschen"_s, [this] { Delete(); }, Qt::Key_Delete),
                             buttons->GetButton(btOK)});
-    buttons->SetCustomButtonsLeft(true);
-    LayOutDialog(this, nullptr, buttons)->addWidget(m_grid);
+    QVBoxLayout *layout = LayOutDialog(this, nullptr, buttons);
+    layout->addWidget(m_grid, 1);
+    layout->addWidget(commands);
     ResizeToText(140, 24);
     PrepareLayout();
     ShowAddresses({});
@@ -99,7 +105,6 @@ void CompaniesForm::Edit(CompanyAddress address)
         if (SaveWithOthersChanges(save))
             ShowAddresses(id);
     }
-    m_grid->setFocus(); // Enter takes it
 }
 
 void CompaniesForm::Delete()

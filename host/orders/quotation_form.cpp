@@ -1,7 +1,6 @@
 #include "host/orders/quotation_form.h"
 
 #include "host/orders/companies_form.h"
-#include "ui/grid_commands.h"
 
 #include "base/number_date_text.h"
 #include "base/translation.h"
@@ -13,6 +12,7 @@
 #include "ui/date_edits.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
+#include "ui/grid_commands.h"
 #include "ui/guarded.h"
 #include "ui/language_edits.h"
 #include "ui/saving.h"

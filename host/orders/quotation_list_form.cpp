@@ -6,6 +6,7 @@
 #include "catalogprint/orders/simple_basket.h"
 #include "ui/data_grid.h"
 #include "ui/dialog_frame.h"
+#include "ui/grid_commands.h"
 #include "ui/message_dialogs.h"
 
 QuotationListForm::QuotationListForm(QObject *owner) : TVakForm(owner), m_basket(GetDbs()), m_grid(new DataGrid)
@@ -26,13 +27,15 @@ QuotationListForm::QuotationListForm(QObject *owner) : TVakForm(owner), m_basket
         Open(m_orders.GetRecord(row).Value(u"O_QFTIME"_s).isEmpty() ? osOrder : osQuote);
     };
 
-    auto *buttons = new TCVButtonPanel(dsCustom, {btSchliessen});
-    m_grid->SetRowCommands({buttons->AddCustomButton(u"Open"_s, u"!!Angebot..."_s, [this] { Open(osQuote); }),
-                            buttons->AddCustomButton(u"Order"_s, u"!!Bestellung..."_s, [this] { Open(osOrder); }),
-                            buttons->AddCustomButton(u"Delete"_s, u"!!Löschen"_s, [this] { Delete(); })});
-    m_export = buttons->AddCustomButton(u"Export"_s, u"!!Liste exportieren..."_s, [this] { Export(); });
-    buttons->SetCustomButtonsLeft(true);
-    LayOutDialog(this, nullptr, buttons)->addWidget(m_grid);
+    auto *commands = new GridCommands(*m_grid);
+    m_grid->SetRowCommands({commands->Add(u"Open"_s, u"!!Angebot..."_s, [this] { Open(osQuote); }),
+                            commands->Add(u"Order"_s, u"!!Bestellung..."_s, [this] { Open(osOrder); }),
+                            commands->Add(
+                                u"Delete"_s, u"!!Löschen"_s, [this] { Delete(); }, Qt::Key_Delete)});
+    m_export = commands->Add(u"Export"_s, u"!!Liste exportieren..."_s, [this] { Export(); });
+    QVBoxLayout *layout = LayOutDialog(this, nullptr, new TCVButtonPanel(dsCustom, {btSchliessen}));
+    layout->addWidget(m_grid, 1);
+    layout->addWidget(commands);
     ResizeToText(145, 26);
     PrepareLayout();
     ShowQuotations();

@@ -23,5 +23,5 @@ private:
     TVakRecords m_orders;
     QHash<QString, QString> m_customers; // by the ids of their addresses
     DataGrid *const m_grid;
-    QPushButton *m_export;
+    QAction *m_export;
 };

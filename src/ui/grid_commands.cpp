@@ -3,11 +3,17 @@
 #include "ui/data_grid.h"
 #include "ui/guarded.h"
 
-GridCommands::GridCommands(DataGrid &grid) : m_grid(grid)
+bool IsKeyToDelete(const QKeySequence &key)
+{
+    return !key.isEmpty() && key[0].key() == Qt::Key_Delete;
+}
+
+GridCommands::GridCommands(DataGrid &grid, Qt::Orientation orientation) : m_grid(grid)
 {
     if (!grid.Delegate().PopupMenu)
         grid.SetPopupMenu(new QMenu(&grid));
-    auto *layout = new QHBoxLayout(this);
+    auto *layout =
+        new QBoxLayout(orientation == Qt::Horizontal ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom, this);
     layout->setContentsMargins({});
     layout->addStretch();
 }
@@ -27,11 +33,14 @@ QAction *GridCommands::Add(const QString &name, const QString &caption, const st
 
     auto *button = new QPushButton(caption);
     button->setObjectName(name);
-    if (!key.isEmpty() && key[0].key() == Qt::Key_Delete) // Tab and Enter must not lead on to what deletes
+    if (IsKeyToDelete(key))
         button->setFocusPolicy(Qt::NoFocus);
     connect(button, &QPushButton::clicked, action, &QAction::trigger);
-    connect(action, &QAction::changed, button, [action, button] { button->setEnabled(action->isEnabled()); });
-    auto *buttons = static_cast<QHBoxLayout *>(layout());
+    connect(action, &QAction::changed, button, [action, button] {
+        button->setEnabled(action->isEnabled());
+        button->setVisible(action->isVisible());
+    });
+    auto *buttons = static_cast<QBoxLayout *>(layout());
     buttons->insertWidget(buttons->count() - 1, button);
     return action;
 }

@@ -4,13 +4,15 @@
 
 class DataGrid;
 
+// Delete, with or without others. Tab and Enter must not lead on to a button that has such a key.
+bool IsKeyToDelete(const QKeySequence &key);
+
 // What can be done with the rows of a grid: a row of buttons, or several of them, the grid's menu, and keys while the
-// grid has the focus. It takes what is being entered, and has the keyboard afterwards. Tab passes buttons over that
-// delete: those whose key is Delete, with or without others.
+// grid has the focus. It takes what is being entered, and has the keyboard afterwards.
 class GridCommands : public QWidget
 {
 public:
-    explicit GridCommands(DataGrid &grid);
+    explicit GridCommands(DataGrid &grid, Qt::Orientation orientation = Qt::Horizontal);
 
     // What it raises is shown. The caption is marked.
     QAction *Add(const QString &name, const QString &caption, const std::function<void()> &run,

@@ -1,5 +1,7 @@
 #include "ui/tool_bars.h"
 
+#include "ui/grid_commands.h"
+
 #include "base/translation.h"
 #include "imaging/named_pictures.h"
 
@@ -38,7 +40,7 @@ void TCVToolBar::actionEvent(QActionEvent *event)
     if (event->type() != QEvent::ActionAdded || !button)
         return;
     button->setObjectName(event->action()->objectName());
-    button->setFocusPolicy(Qt::TabFocus);
+    button->setFocusPolicy(IsKeyToDelete(event->action()->shortcut()) ? Qt::NoFocus : Qt::TabFocus);
     if (event->action()->menu())
         button->setPopupMode(QToolButton::InstantPopup);
 }

@@ -331,13 +331,17 @@ TEST(Viewer, KeepsTheBasketAndPrintsTheOrder)
         RunProgram({},
                    u"config DATABASE\\Bestellung\\QuotationSystem False\nselect PageControl Search\nset Edit_M_TEXTNR "
                    u"\"Fuel filter\"\nclick ButtonStart\n"
-                   "select TreeView 1020300\nclick btnOrder\nselect Basket 1020300\nkey Right\nkey Right\n"
-                   "key F2\ntype 3\nkey Return\nget Total\nset Subject Spring\nclick btnSchliessen\n"_s,
+                   "select TreeView 1020300\nclick btnOrder\ntype 4\nkey Return\nclick btnSchliessen\n"
+                   "click btnOrder\nget Added\ntype 3\nkey Tab\nget Added\ntype \"Please by noon\"\nkey Return\n"
+                   "get Total\nset Subject Spring\nclick btnSchliessen\n"_s,
                    data.path());
-    EXPECT_TRUE(order.output.contains(u"Total before tax: 22.80 EUR"_s)) << qPrintable(order.output);
+    EXPECT_TRUE(order.output.contains(u"\nQuantity in the basket: 4 before, now 5\nok\nok\nok\n\nok\n"_s) &&
+                order.output.contains(u"Total before tax: 22.80 EUR"_s))
+        << qPrintable(order.output);
     const ProgramRun later =
         RunProgram({}, u"trigger File Basket...\nget Subject\nget Basket\nclick Print\nget lblPage\n"_s, data.path());
-    EXPECT_EQ(later.output, u"ok\nSpring\nok\n1020300\tFuel filter\t3\t\t7.60 EUR\t22.80 EUR\nok\nok\n1 / 1\nok\n"_s);
+    EXPECT_EQ(later.output,
+              u"ok\nSpring\nok\n1020300\tFuel filter\t3\tPlease by noon\t7.60 EUR\t22.80 EUR\nok\nok\n1 / 1\nok\n"_s);
 }
 
 TEST(Viewer, MakesQuotationsAndOrdersOfTheBasket)

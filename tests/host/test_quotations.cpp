@@ -298,6 +298,21 @@ TEST(Baskets, CountAPartOnceForEachPlace)
     EXPECT_EQ(basket.Add(again).former, 1);
 }
 
+TEST(Baskets, ForgetTheirSubjectWithTheLastPart)
+{
+    SampleCatalogue catalogue;
+    Basket basket(catalogue.database);
+    TVakRecords parts;
+    parts.Add({{u"M_MATNR"_s, u"1020300"_s}});
+    parts.Add({{u"M_MATNR"_s, u"1010400"_s}});
+    basket.Add(parts);
+    basket.SetHeader({.type = 0, .subject = u"Frühjahr"_s});
+    basket.Remove(0);
+    EXPECT_EQ(basket.GetHeader().subject, u"Frühjahr"_s);
+    basket.Remove(0);
+    EXPECT_EQ(basket.GetHeader().subject, QString());
+}
+
 TEST(Baskets, KeepThePriceOfTheirPart)
 {
     SampleCatalogue catalogue;

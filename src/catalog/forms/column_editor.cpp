@@ -6,6 +6,7 @@
 #include "ui/dialog_frame.h"
 #include "ui/field_selection.h"
 #include "ui/form_helpers.h"
+#include "ui/grid_commands.h"
 #include "ui/guarded.h"
 #include "ui/language_edits.h"
 
@@ -96,9 +97,7 @@ const TFormStkListeFelderIntern::Property &TFormStkListeFelderIntern::PropertyAt
 
 TFormStkListeFelderIntern::TFormStkListeFelderIntern(QObject *owner)
     : TPelmarOptForm(owner), m_language(new DropDownList), m_matrix(new QCheckBox(u"!!Variantenstückliste"_s)),
-      m_matrixSettings(NewButton(u"ButtonMatrix"_s, u"!!Einstellungen"_s)), m_grid(new DataGrid),
-      m_delete(NewButton(u"ButtonDeleteColumn"_s, u"!!Spalte löschen"_s)),
-      m_defaults(NewButton(u"ButtonDefaultColumns"_s, u"!!Default-Felder"_s))
+      m_matrixSettings(NewButton(u"ButtonMatrix"_s, u"!!Einstellungen"_s)), m_grid(new DataGrid)
 {
     setObjectName(u"FormStkListeFelderIntern"_s);
     m_rows = {frFeldName,         frBreite,    frText,    frAusBaugruppe,  frMussFeld,
@@ -116,25 +115,30 @@ TFormStkListeFelderIntern::TFormStkListeFelderIntern(QObject *owner)
     m_grid->verticalHeader()->setDefaultAlignment(Qt::AlignRight | Qt::AlignVCenter);
     m_grid->verticalHeader()->setHighlightSections(false);
     m_grid->verticalHeader()->show();
-    QPushButton *add = NewButton(u"ButtonAddColumn"_s, u"!!Spalte hinzufügen"_s);
+    auto *commands = new GridCommands(*m_grid);
+    commands->Add(
+        u"ButtonAddColumn"_s, u"!!Spalte hinzufügen"_s, [this] { ChooseField(m_columns.Count()); }, Qt::Key_Insert);
+    m_delete = commands->Add(
+        u"ButtonDeleteColumn"_s, u"!!Spalte löschen"_s, [this] { DeleteColumn(); }, Qt::CTRL | Qt::Key_Delete);
+    m_defaults = commands->Add(u"ButtonDefaultColumns"_s, u"!!Default-Felder"_s, [this] {
+        m_defaultColumns(m_columns);
+        Changed();
+        ShowColumns();
+    });
 
     auto *top = new QHBoxLayout;
     top->addWidget(m_language);
     top->addStretch();
     top->addWidget(m_matrix);
     top->addWidget(m_matrixSettings);
-    auto *buttons = new QHBoxLayout;
-    for (QPushButton *button : {add, m_delete, m_defaults})
-        buttons->addWidget(button);
-    buttons->addStretch();
     auto *layout = new QVBoxLayout(panel);
     layout->setContentsMargins({});
     layout->addLayout(top);
     layout->addWidget(m_grid, 1);
-    layout->addLayout(buttons);
+    layout->addWidget(commands);
     SetMainPanel(panel);
     SetMatrixVisible(false);
-    m_defaults->hide();
+    m_defaults->setVisible(false);
     PrepareLayout();
 
     m_grid->OnCellText = [this](int row, int column) { return CellText(row, column); };
@@ -142,6 +146,7 @@ TFormStkListeFelderIntern::TFormStkListeFelderIntern(QObject *owner)
         const TStuecklistenFeld *feld = ColumnAt(column);
         if (m_rows[row] == frInternetSeparator)
             style.background = palette().color(QPalette::Button);
+        style.editable = IsEntered(row, feld);
         if (!feld || !HasBox(row, *feld))
             return;
         style.check = IsChecked(row, *feld) ? Qt::Checked : Qt::Unchecked;
@@ -157,14 +162,6 @@ TFormStkListeFelderIntern::TFormStkListeFelderIntern(QObject *owner)
     connect(m_matrix, &QCheckBox::toggled, m_matrixSettings, &QWidget::setEnabled);
     connect(m_matrix, &QCheckBox::clicked, this, [this] { Changed(); });
     connect(m_matrixSettings, &QPushButton::clicked, this, Guarded([this] { EditMatrix(); }));
-    connect(add, &QPushButton::clicked, this, Guarded([this] { ChooseField(m_columns.Count()); }));
-    connect(m_delete, &QPushButton::clicked, this, Guarded([this] { DeleteColumn(); }));
-    connect(m_defaults, &QPushButton::clicked, this, Guarded([this] {
-                m_grid->EndEditing();
-                m_defaultColumns(m_columns);
-                Changed();
-                ShowColumns();
-            }));
 }
 
 void TFormStkListeFelderIntern::SetDefaultColumnsHandler(std::function<void(TStuecklistenFelder &columns)> handler)
@@ -341,15 +338,22 @@ void TFormStkListeFelderIntern::ToggleBox(int row, int column)
     Changed();
 }
 
+// Typed or chosen in the cell, or else in the dialog that typing opens.
+bool TFormStkListeFelderIntern::IsEntered(int row, const TStuecklistenFeld *column) const
+{
+    const TFeldRows kind = m_rows[row];
+    if (!column || kind == frFeldName || kind == frSprache)
+        return kind == frFeldName || (column && column->multiLanguage);
+    return kind == frBreite || kind == frText || kind == frCase ||
+           std::holds_alternative<Property::Text>(PropertyAt(row).value);
+}
+
 QWidget *TFormStkListeFelderIntern::NewEditor(QWidget *parent, int row, int column)
 {
     if (m_rows[row] == frFeldName) { // the dialog comes when the grid has done with the click
         AppLoop::Post(this, [this, column] { ChooseField(column); });
         return nullptr;
     }
-    const TStuecklistenFeld *feld = ColumnAt(column);
-    if (!feld || HasBox(row, *feld))
-        return nullptr;
     if (m_rows[row] == frBreite) {
         auto *edit = NewNumberEdit({}, LargestWidth);
         edit->setParent(parent);
@@ -368,9 +372,8 @@ QWidget *TFormStkListeFelderIntern::NewEditor(QWidget *parent, int row, int colu
         return newChoice(names);
     }
     if (m_rows[row] == frSprache)
-        return feld->multiLanguage ? newChoice(QStringList(QString()) + GetConfig().GetDataBaseLanguages()) : nullptr;
-    const bool isText = m_rows[row] == frText || std::holds_alternative<Property::Text>(PropertyAt(row).value);
-    return isText ? new TextFieldEdit(parent) : nullptr;
+        return newChoice(QStringList(QString()) + GetConfig().GetDataBaseLanguages());
+    return new TextFieldEdit(parent);
 }
 
 void TFormStkListeFelderIntern::SetText(int row, int column, const QString &text)
@@ -401,7 +404,6 @@ void TFormStkListeFelderIntern::Changed()
 // Of a column, or of a new one behind the last.
 void TFormStkListeFelderIntern::ChooseField(int column)
 {
-    m_grid->EndEditing();
     TStuecklistenFeld *feld = ColumnAt(column);
     const FieldSelection selection = {
         .tables = m_tables, .typeMask = m_typeMask, .addTextTypes = true, .includeMultiLanguage = true};
@@ -447,7 +449,6 @@ void TFormStkListeFelderIntern::AddColumn(const QString &name)
 
 void TFormStkListeFelderIntern::DeleteColumn()
 {
-    m_grid->EndEditing();
     const int column = m_grid->currentIndex().column();
     if (!ColumnAt(column))
         return;
@@ -462,7 +463,6 @@ void TFormStkListeFelderIntern::DeleteColumn()
 // The empty column stays at the end.
 void TFormStkListeFelderIntern::ColumnMoved(int from, int to)
 {
-    m_grid->EndEditing();
     const int last = m_columns.Count() - 1;
     for (int column = from; from <= last && column != std::min(to, last);) {
         const int next = column < to ? column + 1 : column - 1;
@@ -482,7 +482,6 @@ void TFormStkListeFelderIntern::ColumnMoved(int from, int to)
 
 void TFormStkListeFelderIntern::EditMatrix()
 {
-    m_grid->EndEditing();
     TakeMatrix();
     if (ShowMatrixConfig(m_grid, m_columns.matrix))
         Changed();

@@ -91,6 +91,7 @@ private:
     bool HasBox(int row, const TStuecklistenFeld &column) const;
     bool IsChecked(int row, const TStuecklistenFeld &column) const;
     void ToggleBox(int row, int column);
+    bool IsEntered(int row, const TStuecklistenFeld *column) const;
     QWidget *NewEditor(QWidget *parent, int row, int column);
     void SetText(int row, int column, const QString &text);
     void Changed();
@@ -116,8 +117,8 @@ private:
     QCheckBox *const m_matrix;
     QPushButton *const m_matrixSettings;
     DataGrid *const m_grid;
-    QPushButton *const m_delete;
-    QPushButton *const m_defaults;
+    QAction *m_delete = nullptr;
+    QAction *m_defaults = nullptr;
 };
 
 // The settings of a parts list of variants; false when the user cancelled. These must be enabled.

@@ -78,10 +78,13 @@ TFormPrintObjectProperties::TFormPrintObjectProperties(QObject *owner) : TPrintP
     setObjectName(u"FormPrintObjectProperties"_s);
     setWindowTitle(u"!!Eigenschaften"_s);
     m_list->setObjectName(u"ParameterList"_s);
-    m_list->SetColumns({{u"!!Eigenschaft"_s, 30}, {u"!!Wert"_s, 30}, {{}, 6}});
+    m_list->SetColumns({{u"!!Eigenschaft"_s, 22}, {u"!!Wert"_s, 30}, {{}, 4}});
     m_list->horizontalHeader()->setStretchLastSection(false);
     m_list->horizontalHeader()->setSectionResizeMode(ValueColumn, QHeaderView::Stretch);
     m_list->OnCellText = [this](int row, int column) { return GetCellText(row, column); };
+    m_list->OnCellStyle = [this](int row, int, CellStyle &style) {
+        style.editable = GetShownProperty(row).EditKind != TPrintProperty::ByDialog;
+    };
     m_list->OnCellHintNeeded = [this](TFlyer &hint, int row, int, const QString &) { FillHint(hint, row); };
     m_list->OnLink = [this](int row, int, const QString &) { EditValue(row); };
     m_list->OnActivate = [this](int row) { EditValue(row); };
@@ -203,8 +206,6 @@ void TFormPrintObjectProperties::EditValue(int row)
 QWidget *TFormPrintObjectProperties::NewEditor(QWidget *parent, int row)
 {
     const TPrintProperty &property = GetShownProperty(row);
-    if (property.EditKind == TPrintProperty::ByDialog)
-        return nullptr;
     if (property.EditKind != TPrintProperty::ByChoice)
         return new NumberCellEdit(parent, property.EditKind == TPrintProperty::ByLength);
     auto *choices = new QComboBox(parent);

@@ -8,6 +8,8 @@
 #include "ui/choice_edits.h"
 #include "ui/data_grid.h"
 #include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
+#include "ui/grid_commands.h"
 #include "ui/language_edits.h"
 
 #include <QFormLayout>
@@ -253,30 +255,28 @@ void TFormPrintViewerConfigDlg::ReadPrintConfigs()
 
 QWidget *TFormPrintViewerConfigDlg::MakeButtons()
 {
-    auto *panel = new QWidget;
-    panel->setObjectName(u"PanelButtonsRight"_s);
-    auto *layout = new QVBoxLayout(panel);
-    layout->setContentsMargins({});
-    AddButtonBelow(*layout, u"BtnNew"_s, u"!!Neu"_s, [this] {
-        m_grid->EndEditing();
+    auto *commands = Named(u"PanelButtonsRight"_s, new GridCommands(*m_grid, Qt::Vertical));
+    const auto add = [this] {
         m_configs.Items.emplace_back();
         ShowItems(int(m_configs.Items.size()) - 1);
-    });
-    m_delete = AddButtonBelow(*layout, u"BtnDel"_s, u"!!Löschen"_s, [this] {
-        m_grid->EndEditing();
+        m_grid->setCurrentIndex(m_grid->model()->index(m_grid->GetSelectedRow(), Description));
+    };
+    const auto remove = [this] {
         const int row = m_grid->GetSelectedRow();
         m_configs.Items.erase(m_configs.Items.begin() + row);
         ShowItems(row);
-    });
-    m_up = AddButtonBelow(*layout, u"BtnUp"_s, u"!!Nach oben"_s, [this] { Move(-1); });
-    m_down = AddButtonBelow(*layout, u"BtnDown"_s, u"!!Nach unten"_s, [this] { Move(1); });
-    layout->addStretch();
-    return panel;
+    };
+    commands->Add(u"BtnNew"_s, u"!!Neu"_s, add, Qt::Key_Insert);
+    m_delete = commands->Add(u"BtnDel"_s, u"!!Löschen"_s, remove, Qt::CTRL | Qt::Key_Delete);
+    m_up = commands->Add(
+        u"BtnUp"_s, u"!!Nach oben"_s, [this] { Move(-1); }, Qt::ALT | Qt::Key_Up);
+    m_down = commands->Add(
+        u"BtnDown"_s, u"!!Nach unten"_s, [this] { Move(1); }, Qt::ALT | Qt::Key_Down);
+    return commands;
 }
 
 void TFormPrintViewerConfigDlg::Move(int offset)
 {
-    m_grid->EndEditing();
     const int row = m_grid->GetSelectedRow();
     std::swap(m_configs.Items[size_t(row)], m_configs.Items[size_t(row + offset)]);
     ShowItems(row + offset);

@@ -32,7 +32,7 @@ private:
     QStringList m_configNames;
     QStringList m_languageOptions; // by the number of languages that can be chosen
     DataGrid *const m_grid;
-    QPushButton *m_delete = nullptr;
-    QPushButton *m_up = nullptr;
-    QPushButton *m_down = nullptr;
+    QAction *m_delete = nullptr;
+    QAction *m_up = nullptr;
+    QAction *m_down = nullptr;
 };

@@ -192,11 +192,17 @@ QWidget *TFormUpdateDlg::NewListPage()
                           [this](QWidget *parent, int row, int column) { return NewEditor(parent, row, column); });
 
     auto *menu = new QMenu(m_list);
-    const auto add = [&](const QString &name, const QString &caption, const QString &picture, auto run) {
-        Named(name, menu->addAction(GetNamedPicture(picture).Icon(), caption, this, Guarded(run)));
+    const auto add = [&](const QString &name, const QString &caption, const QString &picture, auto run,
+                         const QKeySequence &key = {}) {
+        QAction *action = Named(name, menu->addAction(GetNamedPicture(picture).Icon(), caption, this, Guarded(run)));
+        action->setShortcut(key);
+        action->setShortcutContext(Qt::WidgetShortcut);
+        m_list->addAction(action);
     };
-    add(u"miNew"_s, u"!!Neues Update..."_s, u"ImgNew"_s, [this] { NewUpdate(); });
-    add(u"miDelete"_s, u"!!Löschen"_s, u"ImgDelete"_s, [this] { DeleteUpdate(); });
+    add(
+        u"miNew"_s, u"!!Neues Update..."_s, u"ImgNew"_s, [this] { NewUpdate(); }, Qt::Key_Insert);
+    add(
+        u"miDelete"_s, u"!!Löschen"_s, u"ImgDelete"_s, [this] { DeleteUpdate(); }, Qt::CTRL | Qt::Key_Delete);
     menu->addSeparator();
     add(u"miSend"_s, u"!!Update an den Server senden"_s, u"ImgTransferOutgoing"_s, [this] { SendSelected(); });
     add(u"miServer"_s, u"!!Konfiguration Upload..."_s, u"ImgSettings_32"_s, [this] { ShowServerSettings(); });
