@@ -5,6 +5,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "config/config_file.h"
+#include "config/medium_identity.h"
 #include "config/program_settings.h"
 #include "config/user_folder.h"
 #include "config/user_settings.h"

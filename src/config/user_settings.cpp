@@ -1,6 +1,7 @@
 #include "config/user_settings.h"
 
 #include "config/config_file.h"
+#include "config/config_native.h"
 #include "config/program_settings.h"
 #include "db/model/order_addresses.h"
 

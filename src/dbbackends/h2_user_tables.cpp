@@ -1,11 +1,13 @@
 #include "dbbackends/h2_user_tables.h"
 
 #include "base/file_system.h"
+#include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
+#include "config/config_facade.h"
 #include "config/user_folder.h"
 #include "db/model/table_names.h"
 #include "dbbackends/h2_files.h"
