@@ -197,7 +197,7 @@ ItemsUpdate::ItemsUpdate(const ItemsChange &change, const EnteredItems &target) 
     const EnteredItems *const base = change.base;
     for (const auto &[key, item] : target.m_items) {
         if (const QString *number = FindQuotationNumber(item))
-            m_quotationNumbers << *number;
+            TakeQuotationNumber(*number);
     }
     for (const auto &[key, item] : source.m_items) {
         const Item *const known = base ? base->Find(item) : nullptr;
@@ -277,13 +277,17 @@ void ItemsUpdate::GiveFreeQuotationNumber(Item &item)
     if (!number || number->isEmpty())
         return;
     if (m_quotationNumbers.contains(*number)) {
-        int last = 0;
-        for (const QString &taken : std::as_const(m_quotationNumbers))
-            last = std::max(last, taken.toInt());
-        m_renumbered << *number + u" → "_s + QString::number(last + 1);
-        *number = QString::number(last + 1);
+        const QString free = QString::number(m_lastQuotation + 1);
+        m_renumbered << *number + u" → "_s + free;
+        *number = free;
     }
-    m_quotationNumbers << *number;
+    TakeQuotationNumber(*number);
+}
+
+void ItemsUpdate::TakeQuotationNumber(const QString &number)
+{
+    m_quotationNumbers << number;
+    m_lastQuotation = std::max(m_lastQuotation, number.toInt());
 }
 
 void ItemsUpdate::Write(const EnteredItems::GetSession &getSession) const

@@ -83,10 +83,12 @@ private:
     void Add(Item item);
     void JoinSubjects(Item present, const Item &item);
     void GiveFreeQuotationNumber(Item &item);
+    void TakeQuotationNumber(const QString &number);
     void WriteTable(const TVakDataBaseTable &table, const QStringList &columns, SqlSession &session) const;
 
     EnteredItems m_result; // the target as it will be
     QSet<QString> m_quotationNumbers;
+    int m_lastQuotation = 0;
     std::vector<Item> m_removed;
     std::vector<Item> m_added;
     QStringList m_renumbered;
