@@ -83,6 +83,7 @@ void LayoutView::paintEvent(QPaintEvent *)
     m_selected->PaintLayout(painter);
 }
 
+// What is seen there: the last one painted, which is the selected one with what lies in it.
 TPrintPageObject *LayoutView::ObjectAt(const Painter &painter, QPoint point) const
 {
     const QPointF place = painter.PagePoint(point);
@@ -95,7 +96,12 @@ TPrintPageObject *LayoutView::ObjectAt(const Painter &painter, QPoint point) con
             search(*object);
         }
     };
-    search(*m_page);
+    if (m_selected && m_selected->GetDesignRect().contains(place)) {
+        found = m_selected;
+        search(*m_selected);
+    } else {
+        search(*m_page);
+    }
     return found;
 }
 

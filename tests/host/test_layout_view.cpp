@@ -39,6 +39,13 @@ TEST(LayoutView, MovesAndSizesWhatIsDragged)
     EXPECT_EQ(position.GetRect(), QRectF(1400, 1770, 700, 1200));
     drag(corner + QPoint(210, 297), corner + QPoint(300, 400));
     EXPECT_EQ(position.GetRect(), QRectF(1400, 1770, 700, 1200));
+
+    // The selected text is painted above another one that lies in the same place.
+    auto &other = page.AddChild<TPrintDataTextObject>();
+    other.Pos->Position = {.X = 1400, .Y = 1770, .Width = 700, .Height = 1200};
+    drag(corner + QPoint(170, 220), corner + QPoint(160, 210));
+    EXPECT_EQ(position.GetRect(), QRectF(1300, 1670, 700, 1200));
+    EXPECT_EQ(other.Pos->Position.X, 1400);
 }
 
 TEST_F(SampleForms, CopiesOfPagesFollowThemAndNothingUnfolds)
