@@ -306,8 +306,17 @@ void SheetPage::AddHotspot()
     hotspots.Add(hotspot);
     ShowHotspots(hotspots.Count() - 1);
     m_newHotspot = hotspots.Count() - 1;
+    GoToNumber(m_newHotspot);
+}
+
+// What is typed next is the number; the cell is open as long as it has none.
+void SheetPage::GoToNumber(int row)
+{
+    const QModelIndex number = m_hotspots->model()->index(row, 0);
     m_hotspots->setFocus();
-    m_hotspots->edit(m_hotspots->model()->index(hotspots.Count() - 1, 0));
+    m_hotspots->setCurrentIndex(number);
+    if (m_hotspots->GetCellText(row, 0).isEmpty())
+        m_hotspots->edit(number);
 }
 
 // Those that have no hotspot yet.
@@ -382,6 +391,7 @@ void SheetPage::PlaceHotspot(const QRect &place)
     SetPlace(GetHotspots()->GetHotSpot(row), m_drawing->GetPlaceFor(row, place));
     m_newHotspot = -1;
     ShowHotspots(row);
+    GoToNumber(row);
 }
 
 #include "moc_sheet_page.cpp"

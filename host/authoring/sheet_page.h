@@ -36,6 +36,7 @@ private:
     void DeleteSheet();
     void MoveSheet(int offset);
     void AddHotspot();
+    void GoToNumber(int row);
     bool ChooseObject(THotSpot &hotspot);
     void EditHotspot(int row, int column, const QString &text);
     void DeleteHotspots();
