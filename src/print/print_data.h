@@ -164,7 +164,9 @@ public:
     // Where nothing may be lost, as on orders: texts that grow and stand at the start of a list take whole pages, and
     // the list waits for them.
     bool KeepsWholeTexts = false;
-    QStringList CutTexts;    // then the kinds of those that have no room all the same
+    // Then also whether a line with the field must not be cut at its end, as that of an address can.
+    virtual bool NeedsWholeLine(const TPrintPropertyTextDataField &field) const { return false; }
+    QStringList CutTexts;    // the kinds of those that have no room all the same
     int ContinuedTexts = 0;  // how many parts were printed, which tells whether anything got further
     int UnfinishedTexts = 0; // that go on on the next page
 

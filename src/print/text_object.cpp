@@ -227,13 +227,19 @@ void TPrintTextObject::PrintFillChars(const QString &text, const QRectF &inner, 
                          centred, Align->GetVerticalAlign(), false, 1);
 }
 
-double TPrintTextObject::GetHeightOf(const QString &text) const
+QSizeF TPrintTextObject::MeasureText(const QString &text) const
 {
     const QMarginsF &margins = Align->Margins;
-    const double width = WorkPosition.Width - (Align->HasMargins() ? margins.left() + margins.right() : 0);
+    const double sides = Align->HasMargins() ? margins.left() + margins.right() : 0;
     RegisterTextImages(text);
-    const QSize size = GetEngine()->MeasureMixedText(MakePrintText(text, QRectF(0, 0, Whole(width), 0)));
-    return size.height() + margins.top() + margins.bottom();
+    const QSize size =
+        GetEngine()->MeasureMixedText(MakePrintText(text, QRectF(0, 0, Whole(WorkPosition.Width - sides), 0)));
+    return {size.width() + sides, size.height() + margins.top() + margins.bottom()};
+}
+
+bool TPrintTextObject::IsTooWide(const QString &text) const
+{
+    return !WordWrap->Value && GetRotation() == 0 && MeasureText(text).width() > WorkPosition.Width;
 }
 
 void TPrintTextObject::PaintPreview(const TPrintPainter &painter, const QString &text) const
@@ -387,6 +393,13 @@ double TPrintDataTextObject::GetRoom() const
     return manager ? std::min(position.MaxHeight, manager->GetAvailableHeight(WorkPosition)) : position.MaxHeight;
 }
 
+bool TPrintDataTextObject::HasPagesOfRoom() const
+{
+    const auto *band = dynamic_cast<const TPrintBand *>(GetParent());
+    return Pos->Position.AutoHeight && band &&
+           band->BandDataControl->Value == TPrintPropertyBandDataControl::AtListStart;
+}
+
 QString TPrintDataTextObject::TakeFittingText(const QString &text, double &room)
 {
     TPrintDataObjectBase &data = *GetDataObject();
@@ -397,16 +410,17 @@ QString TPrintDataTextObject::TakeFittingText(const QString &text, double &room)
         return text;
     const double halfLine = GetHeightOf(u"X"_s) / 2; // a box can be a little lower than its line
     if (GetHeightOf(text) < room + halfLine) {
+        const auto isNeeded = [&](const auto *field) { return data.NeedsWholeLine(*field); };
+        if (std::ranges::any_of(Text->Fields.GetFields(), isNeeded) && IsTooWide(text))
+            data.CutTexts << TranslateText(GetTypeCaption());
         data.ContinuedTexts += goesOn;
         return text;
     }
-    auto *band = dynamic_cast<TPrintBand *>(GetParent());
-    const bool canGoOn =
-        Pos->Position.AutoHeight && band && band->BandDataControl->Value == TPrintPropertyBandDataControl::AtListStart;
-    if (!canGoOn) {
+    if (!HasPagesOfRoom()) {
         data.CutTexts << TranslateText(GetTypeCaption());
         return text;
     }
+    auto *band = static_cast<TPrintBand *>(GetParent());
     band->UseWholePage();
     room = band->LayoutManager.GetAvailableHeight(WorkPosition);
     qsizetype length = GetFittingLength(text, room, QTextBoundaryFinder::Line);

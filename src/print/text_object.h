@@ -24,7 +24,9 @@ public:
 
     // How high the text is in the object's current width.
     double GetTextAutoHeight() { return GetHeightOf(GetText()); }
-    double GetHeightOf(const QString &text) const;
+    double GetHeightOf(const QString &text) const { return MeasureText(text).height(); }
+    // Whether a line that is not wrapped ends beyond the object.
+    bool IsTooWide(const QString &text) const;
 
     bool PrintObject() override;
     void PaintLayout(const TPrintPainter &painter) const override;
@@ -48,6 +50,7 @@ protected:
     void RegisterTextImages(const QString &text) const;
 
 private:
+    QSizeF MeasureText(const QString &text) const; // with the margins
     void PrintFillChars(const QString &text, const QRectF &inner, const QRectF &outer) const;
 };
 
@@ -69,6 +72,8 @@ public:
     bool HasPendingOutput() const override { return HasRest(); }
     void ResetPrintState() override;
     void GetDataState(PrintDataState &state) override;
+    // Whether it takes whole pages where nothing may be lost.
+    bool HasPagesOfRoom() const;
     // Whether the next page goes on with the text.
     bool HasRest() const { return !m_rest.isEmpty(); }
 

@@ -287,9 +287,20 @@ TEST_F(OrderLists, PrintQuotations)
     ExpectTexts({u"Angebot"_s, u"47.1"_s, u"47.2"_s, u"Fracht_und Porto"_s, u"Ulm"_s, u"124.85"_s});
     EXPECT_THROW(PrintOrderList(owner, u"A1"_s), CVException); // nothing was ordered yet
 
-    // What was agreed goes on on the next pages; items and total stand behind it.
+    // What the lines of the layout cut is named, but for addresses.
     TOrder order;
     ASSERT_TRUE(order.LoadById(database, u"A1"_s));
+    const QString longText = u"30 Tage netto, 14 Tage 2 % Skonto, Teillieferungen nach Absprache"_s;
+    order.Details.SetValue(u"PaymentTerm"_s, longText);
+    order.Addresses[akBill].SetField(afName, longText + longText);
+    order.Update(database, nullptr);
+    ScriptedUser user;
+    user.Expect(u"Platz für lange Texte hat \"Zusatzvereinbarungen\""_s, mbOK);
+    PrintOrderList(owner, u"A1"_s, asOrder);
+    order.Details.SetValue(u"PaymentTerm"_s, u"30 Tage netto"_s);
+    order.Update(database, nullptr);
+
+    // What was agreed goes on on the next pages; items and total stand behind it.
     const auto printTerms = [&](int count, int copies = 1) {
         QStringList terms;
         for (int i = 0; i < count; ++i)

@@ -7,6 +7,7 @@
 #include "base/user_interaction.h"
 #include "db/plugin_filter.h"
 #include "print/page_engine.h"
+#include "print/text_object.h"
 #include "ui/data_tree.h"
 #include "ui/dialog_frame.h"
 #include "ui/vak_form.h"
@@ -71,6 +72,32 @@ private:
     DataTree *const m_tree;
     QLabel *const m_key;
 };
+
+const TPrintDataTextObject *FindTextWithRoom(const TPrintConfigBaseObject &object)
+{
+    const auto *text = dynamic_cast<const TPrintDataTextObject *>(&object);
+    if (text && text->HasPagesOfRoom())
+        return text;
+    for (int i = 0; i < object.GetChildCount(); ++i) {
+        if (const TPrintDataTextObject *found = FindTextWithRoom(object.GetChild(i)))
+            return found;
+    }
+    return nullptr;
+}
+
+void TellCutTexts(const TPrintConfigBestell &layout, QStringList texts)
+{
+    texts.removeDuplicates();
+    // Layouts name their texts after the group of the field, too, which says nothing to those who print.
+    const QString group = layout.GetAdapter().GetGroupCaption(u"MISC"_s) + u' ';
+    texts.replaceInStrings(group, QString());
+    QString message = TranslateText(u"!!Diese Texte haben im Layout nicht genug Platz und sind abgeschnitten."_s);
+    if (const TPrintDataTextObject *text = FindTextWithRoom(layout))
+        message +=
+            u' ' +
+            TranslateText(u"!!Platz für lange Texte hat \"%1\"."_s).arg(QString(text->Name->Value).remove(group));
+    MessageDialogWithLines(message, texts, mtWarning, {mbOK}, mbOK);
+}
 } // namespace
 
 QString ChooseOrderField(TVakBestellListeBase &adapter, const QString &current, int fieldKind)
@@ -100,11 +127,8 @@ void PrintOrderList(TVakForm &owner, const QString &orderKey, bool asOrder, cons
     const bool printed = LayOutPages(*layout, data, engine);
     if (data.GetOrderType() < 0)
         throw CVException(TranslateText(u"!!Es gibt keine solche Bestellung."_s));
-    data.CutTexts.removeDuplicates();
     if (printed && !data.CutTexts.isEmpty())
-        MessageDialogWithLines(
-            TranslateText(u"!!Diese Texte haben im Layout nicht genug Platz und sind abgeschnitten."_s), data.CutTexts,
-            mtWarning, {mbOK}, mbOK);
+        TellCutTexts(*layout, data.CutTexts);
     if (printed)
         engine.Preview(true);
 }

@@ -109,6 +109,12 @@ void TPrintDataObjectBestell::FillFieldValues(const std::vector<TPrintPropertyTe
     }
 }
 
+// What was agreed, and the amounts.
+bool TPrintDataObjectBestell::NeedsWholeLine(const TPrintPropertyTextDataField &field) const
+{
+    return field.Value.startsWith("MISC."_L1);
+}
+
 void TPrintDataObjectBestell::PrepareData()
 {
     Positions.index = Charges.index = 0;

@@ -61,6 +61,7 @@ public:
     QString GetPluginFieldValue(const QString &table, const QString &field) override;
     QString GetLanguageCode(const QString &) override { return Language; }
     void FillFieldValues(const std::vector<TPrintPropertyTextDataField *> &fields) override;
+    bool NeedsWholeLine(const TPrintPropertyTextDataField &field) const override;
     void PrepareData() override;
     bool PageFlowAllows(const TPageDataFlowValue &dataFlow) override;
     std::unique_ptr<TPrintDataObjectDataStateObject> CreateDataState() override;
