@@ -188,8 +188,9 @@ void PartsListPage::ReadTexts(int shownRow)
             const TStuecklistenFeld &field = m_columns.GetFeld(i);
             if (field.multiLanguage && texts.at(i).isEmpty())
                 texts[i] = GetTextOfAnyLanguage(entry, field);
-            texts[i] = m_form.GetVisObject().GetHtml(field.GetTableName(), field.GetFieldName(), texts.at(i),
-                                                     m_form.GetDataBaseLanguage());
+            TVisObject &vis = m_form.GetVisObject();
+            const QString text = vis.WithDecimalSign(field.GetTableName(), field.GetFieldName(), texts.at(i));
+            texts[i] = vis.GetHtml(field.GetTableName(), field.GetFieldName(), text, m_form.GetDataBaseLanguage());
         }
     }
 }

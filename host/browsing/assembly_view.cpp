@@ -224,14 +224,6 @@ TNavigationPath AssemblyView::GetWholePath() const
     return path;
 }
 
-// Such as weights: they stand below each other by their size.
-static bool IsDecimal(const TStuecklistenFeld &column, TVakConfig &config)
-{
-    const auto description = config.GetDataBaseDescription();
-    const TVakDataBaseField *field = description->FindField(column.GetTableName(), column.GetFieldName());
-    return field && field->GetFieldType() == dtFloat;
-}
-
 void AssemblyView::ShowColumns()
 {
     QList<TListViewColDesc> columns = GetColumnDescriptions(m_level, m_form.GetViewerLanguage());
@@ -239,7 +231,9 @@ void AssemblyView::ShowColumns()
         const auto chosen = m_columnFilter.find(i);
         if (chosen != m_columnFilter.end())
             columns[i].caption += u": "_s + chosen->second;
-        if (IsDecimal(m_level.GetFeld(i), m_form.GetConfig()))
+        // Such as weights: they stand below each other by their size.
+        if (m_form.GetVisObject().GetFieldType(m_level.GetFeld(i).GetTableName(), m_level.GetFeld(i).GetFieldName()) ==
+            dtFloat)
             columns[i].alignment = Qt::AlignRight;
         if (m_level.GetFeld(i).ColumnFilterEnabled)
             columns[i].caption += u" \u25be"_s; // a click gives a choice
@@ -351,9 +345,9 @@ void AssemblyView::ReadTexts(int firstRow)
         QStringList &texts = m_rows[size_t(row)].texts;
         for (int i = 0; i < m_level.Count(); ++i) {
             const TStuecklistenFeld &field = m_level.GetFeld(i);
-            if (IsDecimal(field, m_form.GetConfig()))
-                texts[i].replace(u'.', QLocale().decimalPoint());
-            texts[i] = m_form.GetVisObject().GetHtml(field.GetTableName(), field.GetFieldName(), texts.at(i), language);
+            TVisObject &vis = m_form.GetVisObject();
+            const QString text = vis.WithDecimalSign(field.GetTableName(), field.GetFieldName(), texts.at(i));
+            texts[i] = vis.GetHtml(field.GetTableName(), field.GetFieldName(), text, language);
         }
     }
 }

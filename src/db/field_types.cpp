@@ -161,6 +161,11 @@ FieldType TVisObject::PrepareField(const QString &table, const QString &field,
     return found != fields->cend() ? *found : fields->value(UpperCaseFieldName(field));
 }
 
+QString TVisObject::WithDecimalSign(const QString &table, const QString &field, const QString &value)
+{
+    return GetFieldType(table, field) == dtFloat ? QString(value).replace(u'.', QLocale().decimalPoint()) : value;
+}
+
 QString TVisObject::GetValueDisplayText(const QString &table, const QString &field, const QString &value,
                                         const QString &language)
 {

@@ -35,6 +35,8 @@ public:
     FieldType PrepareField(const QString &table, const QString &field,
                            const TVakDataBaseDescription *description = nullptr);
 
+    // Decimal numbers with the sign that people write on this computer; they are stored with a point. Others stay.
+    QString WithDecimalSign(const QString &table, const QString &field, const QString &value);
     // Boolean values, dates and picture lists stay as they are stored; they have other forms in HTML and prints.
     QString GetValueDisplayText(const QString &table, const QString &field, const QString &value,
                                 const QString &language);

@@ -156,9 +156,11 @@ QString TPrintPropertyTextData::GetText(const QStringList &languages, const QStr
         const TPrintPropertyTextDataField &field = Fields.GetField(i);
         if (data && field.Kind == fkDatabaseField) {
             const qsizetype point = field.DataValue.FieldName.indexOf(u'.');
-            values << data->GetVisObject().GetPrintText(field.DataValue.FieldName.left(point),
-                                                        field.DataValue.FieldName.mid(point + 1), field.DataValue.Text,
-                                                        data->GetLanguageCode(field.Language));
+            const QString table = field.DataValue.FieldName.left(point);
+            const QString name = field.DataValue.FieldName.mid(point + 1);
+            TVisObject &vis = data->GetVisObject();
+            values << vis.GetPrintText(table, name, vis.WithDecimalSign(table, name, field.DataValue.Text),
+                                       data->GetLanguageCode(field.Language));
         } else {
             values << EscapeMixedStringText(field.DataValue.Text);
         }

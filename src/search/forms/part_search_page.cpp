@@ -431,6 +431,7 @@ void TFormSearchPart::ShowPartTexts(DataTreeItem &item, const TVakRecord &part)
         QString value = part.ValueOrEmpty(field);
         if (column.multiLanguage)
             value = m_search.ReadText(field, value);
+        value = GetVisObject().WithDecimalSign(column.GetTableName(), field, value);
         const QString html = GetVisObject().GetHtml(column.GetTableName(), field, value, language);
         item.setText(i, HasImgTag(html) ? html : HtmlToText(html));
     }
