@@ -150,8 +150,8 @@ bool SchematicView::ShowSchematic(const TVakRecord &entry)
     m_schematic.emplace(m_form.GetDbs(), entry.GetKey(u"EH_SCHEMA"_s, u"EH_SCHEMAVER"_s));
     m_heading->setText(m_schematic->GetSchematicTitle(m_form.GetViewerLanguage()));
     const auto caption = [](const QString &text) { return TranslateText(text); };
-    m_itemList->SetColumns({{caption(u"!!Nummer"_s)}, {caption(u"!!Bezeichnung"_s), 30}, {caption(u"!!Blatt"_s)}});
-    m_partList->SetColumns({{caption(u"!!Teilenummer"_s)}, {caption(u"!!Bezeichnung"_s), 30}, {caption(u"!!Menge"_s)}});
+    m_itemList->SetColumns({{caption(u"!!Nummer"_s)}, {caption(u"!!Benennung"_s), 30}, {caption(u"!!Blatt"_s)}});
+    m_partList->SetColumns({{caption(u"!!Teilenummer"_s)}, {caption(u"!!Benennung"_s), 30}, {caption(u"!!Menge"_s)}});
     OfferDocument();
     ReadItems();
     ReadSheets();
