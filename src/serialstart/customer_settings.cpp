@@ -66,7 +66,6 @@ public:
         config.WriteStringList(BrannokStructureKey + "\\EngineListTyps"_L1, GetTypes());
     }
 
-private:
     QStringList GetTypes() const
     {
         QStringList types;
@@ -75,6 +74,7 @@ private:
         return types;
     }
 
+private:
     void Add()
     {
         m_types->addItem(m_type->currentText());
@@ -101,7 +101,9 @@ public:
         : TVakForm(owner), m_search(new TFormSearchPartSetup(this)),
           m_structure(new TFormSelectPartsListTypes(u"!!Kennung der Maschinenebene bis zu der Strukur erzeugt wird"_s)),
           m_machineLevel(Named(u"cbxMachineLevel"_s, new DropDownList)),
-          m_fallback(Named(u"cbxFallbackLanguage"_s, new DropDownList)), m_plants(new TBaseFormListEdit(this))
+          m_fallback(Named(u"cbxFallbackLanguage"_s, new DropDownList)),
+          m_picture(Named(u"edtKELDRINLogo"_s, new PathEdit(PathEdit::File))),
+          m_folder(Named(u"edtNotesImportDir"_s, new PathEdit(PathEdit::Folder))), m_plants(new TBaseFormListEdit(this))
     {
         setObjectName(u"FormBrannokConfigure"_s);
         setWindowTitle(u"!!Einstellungen"_s);
@@ -119,6 +121,8 @@ public:
         PrepareLayout();
         ResizeToText(140, 42);
         LoadSettings();
+        m_plants->OnChange = [this] { m_hasOtherPlants = true; };
+        AskBeforeLoss([this] { return m_search->HasChanges() || m_hasOtherPlants || GetOwnValues() != m_stored; });
         buttons->OnClickUebernehmen = [this] { SaveSettings(); };
         buttons->OnClickOk = [this] {
             SaveSettings();
@@ -156,17 +160,15 @@ private:
 
     QWidget *MakeOtherSettings()
     {
-        auto *picture = Named(u"edtKELDRINLogo"_s, new PathEdit(PathEdit::File));
-        picture->SetDialog({.title = TranslateText(u"!!Bild auswählen"_s),
-                            .filter = TranslateText(u"!!Dateien (*.bmp, *.jpg, *.jpeg, *.gif, *.png)|*.bmp;*.jpg;"
-                                                    "*.jpeg;*.gif;*.png"_s)});
-        auto *folder = Named(u"edtNotesImportDir"_s, new PathEdit(PathEdit::Folder));
-        m_settings.Add(Settings::trainingPicture, picture);
-        m_settings.Add(notesFolder, folder);
+        m_picture->SetDialog({.title = TranslateText(u"!!Bild auswählen"_s),
+                              .filter = TranslateText(u"!!Dateien (*.bmp, *.jpg, *.jpeg, *.gif, *.png)|*.bmp;*.jpg;"
+                                                      "*.jpeg;*.gif;*.png"_s)});
+        m_settings.Add(Settings::trainingPicture, m_picture);
+        m_settings.Add(notesFolder, m_folder);
         QWidget *page =
             MakePage({Group(u"!!Maschinenebene"_s, m_machineLevel), Group(u"!!Filter Rückfallsprache"_s, m_fallback),
-                      Group(u"!!Startbild für KELDRIN"_s, picture),
-                      Group(u"!!Standardverzeichnis Import Notizen Altsystem"_s, folder)});
+                      Group(u"!!Startbild für KELDRIN"_s, m_picture),
+                      Group(u"!!Standardverzeichnis Import Notizen Altsystem"_s, m_folder)});
         static_cast<QVBoxLayout *>(page->layout())->addStretch();
         return page;
     }
@@ -184,6 +186,13 @@ private:
         m_search->LoadSettings();
         m_structure->Load(config);
         m_plants->LoadFromConfig(config, Settings::plantVariantsKey);
+        m_stored = GetOwnValues();
+    }
+
+    QStringList GetOwnValues() const
+    {
+        return m_structure->GetTypes() + QStringList{m_machineLevel->currentText(), m_fallback->currentText(),
+                                                     m_picture->GetValue(), m_folder->GetValue()};
     }
 
     void SaveSettings()
@@ -198,6 +207,8 @@ private:
         m_structure->Save(config);
         m_plants->SaveToConfig(config, Settings::plantVariantsKey);
         bracket.Finish();
+        m_stored = GetOwnValues();
+        m_hasOtherPlants = false;
     }
 
     TVakFilter m_filter; // for the criteria
@@ -206,7 +217,11 @@ private:
     TFormSelectPartsListTypes *const m_structure;
     QComboBox *const m_machineLevel;
     QComboBox *const m_fallback;
+    PathEdit *const m_picture;
+    PathEdit *const m_folder;
     TBaseFormListEdit *const m_plants;
+    QStringList m_stored; // as GetOwnValues gives them
+    bool m_hasOtherPlants = false;
 };
 } // namespace
 
