@@ -1,6 +1,7 @@
 #include "base/program_launcher.h"
 
 #include "base/app_loop.h"
+#include "base/file_types.h"
 #include "base/path_map.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
@@ -264,7 +265,9 @@ DocumentKind FindKind(const QString &path, QString &description)
     if (IsWindowsStarter(extension) || std::ranges::any_of(types.mimeTypesForFileName(path), IsStarter) ||
         IsStarter(type) || (IsStarter(content) && !content.inherits(u"text/plain"_s)))
         return DocumentKind::Starter;
-    return IsShown(type) ? DocumentKind::Shown : DocumentKind::Unknown;
+    // Systems do not know all drawings and films that catalogues have.
+    const bool isShown = IsShown(type) || IsGearFileExt(extension) || IsMediaFileExt(extension);
+    return isShown ? DocumentKind::Shown : DocumentKind::Unknown;
 }
 
 // A catalogue can be a stranger's, and what it calls a manual can be anything.

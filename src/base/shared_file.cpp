@@ -243,7 +243,7 @@ std::unique_ptr<FileLock> FileLock::TryLock(const QString &fileName, Kind kind)
         else if (errno == EEXIST) // another program was quicker
             handle = OpenCompanion(companion, O_RDWR);
     }
-    if (handle < 0 && (errno == EACCES || errno == EROFS))
+    if (handle < 0 && (errno == EACCES || errno == EROFS || errno == EISDIR))
         handle = OpenCompanion(companion, O_RDONLY);
     if (handle < 0)
         return std::unique_ptr<FileLock>(new FileLock(-1));

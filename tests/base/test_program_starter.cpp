@@ -184,6 +184,8 @@ TEST_F(ProgramStarter, DocumentsStartNoPrograms)
           "a.rar", "a.7z",  "a.vsd",  "a.vsdx", "a.dwg", "a.dxf",  "a.stp", "a.stl", "a.svg",  "a.tiff",
           "a.mp4", "a.wav", "a.epub", "a.hlp",  "a.odt", "a.xps",  "README"})
         EXPECT_FALSE(open(QLatin1String(name), "Text\n")) << name;
+    for (const auto name : {"a.jt", "a.xv3", "a.ISOZ", "a.smg", "a.ivf"}) // which the system does not know
+        EXPECT_FALSE(open(QLatin1String(name), "\x01\x02\x03")) << name;
     EXPECT_FALSE(open(u"b.txt"_s, "use strict rules\n")); // which looks like a script
     EXPECT_FALSE(open(u"a.msg"_s, "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1" + QByteArray(500, '\0')));
     ScriptedUser user;

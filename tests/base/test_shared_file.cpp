@@ -176,6 +176,9 @@ TEST(SharedFile, LocksFollowNoLinks)
 
     ASSERT_TRUE(QFile::remove(companion) && mkfifo(QFile::encodeName(companion).constData(), 0666) == 0);
     EXPECT_FALSE(FileLock::IsLocked(stored)); // and it returns
+    ASSERT_TRUE(QFile::remove(companion) && QDir(folder.path()).mkdir(u".a.cvk.lock"_s));
+    const auto lock = FileLock::TryLock(stored, FileLock::Exclusive);
+    EXPECT_FALSE(FileLock::TryLock(stored, FileLock::Exclusive)); // a folder locks as well
 }
 
 TEST(SharedFile, WritersExcludeEverybodyAndReadersOnlyWriters)

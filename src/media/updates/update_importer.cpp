@@ -556,7 +556,9 @@ void TVakStandardUpdateImporter::CheckPlaces(const TVakUpdateItem &update)
     if (KindOf(update) == ukData) {
         const QString index = m_config.Read(Settings::fulltextFolder);
         places.Check(index);
-        CheckHoldsOnlyIndex(index);
+        const bool isReplaced = !m_config.ReadEncryptedString(Settings::fulltextPasswordKey).isEmpty();
+        if (isReplaced || !IndexExists(index))
+            CheckHoldsOnlyIndex(index);
     }
 }
 
