@@ -140,11 +140,12 @@ private:
     QString m_emptyText;
     bool m_isCounting = false;
     bool m_hasNewSelection = false;
-    Model *const m_model;
-    CellDelegate *const m_delegate;
     std::map<int, EditorFactory> m_editors;
     QList<QPointer<QObject>> m_rowCommands;
     std::function<void(const std::vector<int> &order)> m_reorder;
+    // Last: the view asks for the others as soon as it has its model.
+    Model *const m_model;
+    CellDelegate *const m_delegate;
 };
 
 // A grid that keeps its texts, each with the value that it stands for.
