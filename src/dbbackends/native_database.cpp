@@ -188,14 +188,12 @@ void TVakDbsNat::SetDatabaseAlias(const QString &alias)
 
 void TVakDbsNat::Configure()
 {
-    if (!GetDatabaseDialogs().configure)
+    if (!GetDatabaseDialogs().configure || !GetDatabaseDialogs().configure(BackEnd()) || !BackEnd().IsConnected())
         return;
-    GetDatabaseDialogs().configure(BackEnd());
-    if (BackEnd().IsConnected()) { // perhaps to another server
-        const DbLogin login = BackEnd().GetLogin();
-        m_user = login.user;
-        m_password = login.password;
-    }
+    const DbLogin login = BackEnd().GetLogin(); // perhaps to another server
+    m_user = login.user;
+    m_password = login.password;
+    ChangeDataBase();
 }
 
 bool TVakDbsNat::IsTheSameDatabase(IVakDbsNat &other)

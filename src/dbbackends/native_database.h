@@ -10,8 +10,8 @@ struct DatabaseDialogs {
     std::function<bool(const QString &typeName, const QString &server, const QString &database, QString &user,
                        QString &password)>
         login;
-    // Shows the settings of a back end.
-    std::function<void(TVakDbsDataBaseSQL &backEnd)> configure;
+    // Shows the settings of a back end; false when the user cancels.
+    std::function<bool(TVakDbsDataBaseSQL &backEnd)> configure;
 };
 DatabaseDialogs &GetDatabaseDialogs();
 

@@ -41,7 +41,8 @@ void SettingEdits::Add(const Setting<QString> &setting, QComboBox *edit)
                        [=](IVakConfigNat &config) {
                            if (edit->currentIndex() >= 0)
                                config.Write(setting, edit->currentText());
-                       }});
+                       },
+                       RememberValue(setting)});
 }
 
 void SettingEdits::Load(IVakConfigNat &config) const
@@ -60,14 +61,13 @@ void SettingEdits::Store(IVakConfigNat &config) const
 
 std::function<void()> SettingEdits::Remember(IVakConfigNat &config) const
 {
-    std::vector<std::pair<QString, std::optional<QString>>> former;
+    std::vector<std::pair<QString, Access>> former;
     for (const Edit &edit : m_edits)
-        former.emplace_back(edit.key,
-                            config.KeyExists(edit.key) ? std::optional(config.ReadString(edit.key)) : std::nullopt);
+        former.emplace_back(edit.key, config.KeyExists(edit.key) ? edit.remember(config) : Access());
     return [&config, former] {
         ConfigCache cache(config);
-        for (const auto &[key, value] : former)
-            value ? config.WriteString(key, *value) : config.DeleteKey(key);
+        for (const auto &[key, write] : former)
+            write ? write(config) : config.DeleteKey(key);
         cache.Finish();
     };
 }

@@ -44,7 +44,7 @@ public:
     void Join(const Setting<T> &setting, Get get, Set set)
     {
         m_edits.push_back({setting.key, [=](IVakConfigNat &config) { set(config.Read(setting)); },
-                           [=](IVakConfigNat &config) { config.Write(setting, get()); }});
+                           [=](IVakConfigNat &config) { config.Write(setting, get()); }, RememberValue(setting)});
     }
 
     void Load(IVakConfigNat &config) const;
@@ -54,10 +54,19 @@ public:
     std::function<void()> Remember(IVakConfigNat &config) const;
 
 private:
+    using Access = std::function<void(IVakConfigNat &)>;
     struct Edit {
         QString key;
-        std::function<void(IVakConfigNat &)> load;
-        std::function<void(IVakConfigNat &)> store;
+        Access load;
+        Access store;
+        std::function<Access(IVakConfigNat &)> remember; // returns what writes the present value again
     };
+    template <typename T>
+    static std::function<Access(IVakConfigNat &)> RememberValue(const Setting<T> &setting)
+    {
+        return [=](IVakConfigNat &config) -> Access {
+            return [=, value = config.Read(setting)](IVakConfigNat &target) { target.Write(setting, value); };
+        };
+    }
     std::vector<Edit> m_edits;
 };

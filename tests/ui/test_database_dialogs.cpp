@@ -78,7 +78,8 @@ TEST_F(DatabaseDialogWindows, StoreTheSettingsOfH2)
     EXPECT_EQ(config.ReadFileName(section + u"Verzeichnis\\Local"_s), otherFolder);
     EXPECT_EQ(config.ReadInteger(section + u"MaxTransactionRows"_s, 0), 500);
     EXPECT_TRUE(catalogue.database.GetConnected());
-    EXPECT_FALSE(catalogue.database.TableExists(u"MAT"_s)) << "the other folder has no tables yet";
+    EXPECT_FALSE(catalogue.database.RecordExists(u"MAT"_s, {}, {}));
+    EXPECT_TRUE(catalogue.database.TableExists(u"KATALOG"_s));
 
     WhenModal([](QDialog &window) {
         Find<QRadioButton>(window, u"cbxServerMode"_s).click();
@@ -93,6 +94,51 @@ TEST_F(DatabaseDialogWindows, StoreTheSettingsOfH2)
     });
     catalogue.database.Configure();
     EXPECT_FALSE(config.ReadBool(section + u"ServerMode"_s, false));
+}
+
+TEST_F(DatabaseDialogWindows, MakeTablesOnlyWhereThereAreNone)
+{
+    TestCatalogue catalogue;
+    TVakRecord part;
+    part.SetValue(u"M_MATNR"_s, u"1"_s);
+    catalogue.database.InsertRecord(u"MAT"_s, part, nullptr);
+    WhenModal([&](QDialog &window) {
+        Find<PathEdit>(window, u"DirectoryEditLocal"_s).SetValue(catalogue.folder.Path(u"Own"_s));
+        ScriptedUser user;
+        user.Expect(u"keine Datenbank des Katalogs"_s, mbYes);
+        QTest::keyClick(&window, Qt::Key_Return);
+    });
+    catalogue.database.Configure();
+    EXPECT_EQ(catalogue.config.Read(Settings::h2LocalFolder), catalogue.folder.Path(u"Own"_s));
+    EXPECT_TRUE(catalogue.database.TableExists(u"BESTELL"_s));
+    EXPECT_TRUE(catalogue.database.RecordExists(u"MAT"_s, {u"M_MATNR"_s}, {u"1"_s}));
+}
+
+TEST_F(DatabaseDialogWindows, AskBeforeTheyMakeTablesOnAServer)
+{
+    TestCatalogue catalogue(u"MySQLNative"_s);
+    TVakConfig &config = catalogue.config;
+    const QString former = config.Read(Settings::mySqlDatabase);
+    const QString empty = MariaServer::Get().UseNewDatabase(config);
+    config.Write(Settings::mySqlDatabase, former);
+    TVakRecord part;
+    part.SetValue(u"M_MATNR"_s, u"1"_s);
+    catalogue.database.InsertRecord(u"MAT"_s, part, nullptr);
+    WhenModal([&](QDialog &window) {
+        Find<QComboBox>(window, u"edtDatabase"_s).setEditText(empty);
+        ScriptedUser user;
+        user.Expect(u"keine Datenbank des Katalogs"_s, mbNo);
+        QTest::keyClick(&window, Qt::Key_Return);
+        EXPECT_TRUE(window.isVisible());
+        EXPECT_EQ(config.Read(Settings::mySqlDatabase), former);
+        EXPECT_TRUE(catalogue.database.RecordExists(u"MAT"_s, {u"M_MATNR"_s}, {u"1"_s}));
+        user.Expect(u"keine Datenbank des Katalogs"_s, mbYes);
+        QTest::keyClick(&window, Qt::Key_Return);
+    });
+    catalogue.database.Configure();
+    EXPECT_EQ(config.Read(Settings::mySqlDatabase), empty);
+    EXPECT_TRUE(catalogue.database.TableExists(u"KATALOG"_s));
+    EXPECT_FALSE(catalogue.database.RecordExists(u"MAT"_s, {u"M_MATNR"_s}, {u"1"_s}));
 }
 
 TEST_F(DatabaseDialogWindows, KeepTheSettingsThatWorkWhenNewOnesDoNot)

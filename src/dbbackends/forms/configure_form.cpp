@@ -19,14 +19,24 @@
 
 namespace
 {
-void ShowSettings(TVakDbsDataBaseSQL &backEnd)
+bool ShowSettings(TVakDbsDataBaseSQL &backEnd)
 {
     const auto make = GetConfigureForms().find(backEnd.GetDatabaseType());
     if (make == GetConfigureForms().end())
-        return;
+        return false;
     const std::unique_ptr<TConfigureForm> dialog = make->second(backEnd, GetMainWindow());
     dialog->LoadSettings();
-    dialog->ShowModal();
+    return dialog->ShowModal();
+}
+
+// After a failure: what went wrong first is what people need to know.
+void Try(const std::function<void()> &step)
+{
+    try {
+        step();
+    } catch (const std::exception &e) {
+        qWarning("The former database is not back: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
 }
 
 template <typename Form, typename BackEnd>
@@ -101,23 +111,61 @@ void TConfigureForm::LoadSettings()
     m_login = m_backEnd.GetLogin();
 }
 
-void TConfigureForm::StoreSettings()
+bool TConfigureForm::StoreSettings()
 {
     const auto restore = m_settings.Remember(Config());
+    const bool isConnected = m_backEnd.IsConnected();
+    ConfigCache cache(Config()); // the next start reads them only when the database is complete
+    auto takeBack = qScopeGuard([&] {
+        Try(restore);
+        if (isConnected)
+            Try([this] { Reconnect(); });
+    });
     m_settings.Store(Config());
-    if (!m_backEnd.IsConnected())
-        return;
-    try {
+    if (isConnected) {
         Reconnect();
-    } catch (const std::exception &) {
-        restore();
-        try {
-            Reconnect();
-        } catch (const std::exception &e) { // what went wrong first is what people need to know
-            qWarning("The database could not be opened again: %s", qUtf8Printable(GetExceptionTextW(e)));
-        }
-        throw;
+        if (!MakeMissingTables())
+            return false;
     }
+    cache.Finish();
+    takeBack.dismiss();
+    return true;
+}
+
+// False when people want no new catalogue there. What is there already stays.
+bool TConfigureForm::MakeMissingTables()
+{
+    const QString mainTable = u"KATALOG"_s;
+    const bool isCatalogue = m_backEnd.TableExists(mainTable);
+    if (isCatalogue && !m_isNewDatabase)
+        return true;
+    if (!m_isNewDatabase && !AskForNewDatabase())
+        return false;
+    const WaitCursor waiting;
+    const auto description = Config().GetDataBaseDescription();
+    QStringList warnings;
+    const auto make = [&](const TVakDataBaseTable &table) {
+        if (!m_backEnd.TableExists(table.name))
+            m_backEnd.CreateTable(table, &warnings);
+    };
+    for (const TVakDataBaseTable &table : *description) {
+        if (table.name != mainTable && (!isCatalogue || Config().IsUserDataTable(table.name)))
+            make(table);
+    }
+    make(*description->FindTable(mainTable)); // the last one: with it, a database counts as complete
+    if (!warnings.isEmpty())
+        ShowMessageWithList(TranslateText(u"!!Die Tabellen sind angelegt."_s), warnings);
+    return true;
+}
+
+bool TConfigureForm::AskForNewDatabase(const QStringList &places)
+{
+    QString question =
+        TranslateText(u"!!Hier gibt es keine Datenbank des Katalogs. Soll eine leere angelegt werden?"_s);
+    if (!places.isEmpty())
+        question += u"\r\n\r\n"_s + places.join(u"\r\n"_s);
+    m_isNewDatabase = AskYesNo(question) == mbYes;
+    return m_isNewDatabase;
 }
 
 void TConfigureForm::Reconnect()
@@ -178,11 +226,9 @@ void TConfigureForm::EditViewerLogin(bool showNTSecurity)
 
 void TConfigureForm::TakeOver()
 {
-    if (!CheckSettings())
-        return;
-    if (StoresSettings)
-        StoreSettings();
-    accept();
+    m_isNewDatabase = false;
+    if (CheckSettings() && (!StoresSettings || StoreSettings()))
+        accept();
 }
 
 #include "moc_configure_form.cpp"

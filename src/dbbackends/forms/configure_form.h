@@ -43,9 +43,9 @@ class TConfigureForm : public TVakForm
 public:
     // Of the live configuration.
     virtual void LoadSettings();
-    // The database is connected again with them, if it was connected. When that fails it raises, and the former
-    // settings are in force again.
-    void StoreSettings();
+    // The database is connected again with them, if it was connected, and gets its tables when it has none. When that
+    // fails it raises, and the former settings are in force again; so they are when people want no new tables: false.
+    bool StoreSettings();
     // Moves everything but the buttons.
     void EmbedInto(QWidget *parent) override;
     // With false OK only closes the dialog: its values are then set and read one by one. Each dialog knows only some.
@@ -63,6 +63,8 @@ protected:
     void Arrange(QLayout *controls, QFormLayout *fields);
     // False, after a message, keeps the dialog open.
     virtual bool CheckSettings() { return true; }
+    // Once for each time that OK is chosen.
+    bool AskForNewDatabase(const QStringList &places = {});
 
     // The control shows the setting and, for those who keep the values apart, this value.
     template <typename T, typename Edit>
@@ -85,9 +87,11 @@ private:
     void EditViewerLogin(bool showNTSecurity);
     void TakeOver();
     void Reconnect();
+    bool MakeMissingTables();
 
     TVakDbsDataBaseSQL &m_backEnd;
     QSpinBox *const m_maxTransactionRows;
+    bool m_isNewDatabase = false;   // people want one
     QVBoxLayout *m_place = nullptr; // of the panel with everything but the buttons
 };
 

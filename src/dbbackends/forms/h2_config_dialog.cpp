@@ -92,9 +92,7 @@ bool TDialogH2Config::CheckFolders()
              Config().ExpandFileName(Settings::h2DataFolder.key, m_dataFolder->GetValue()),
              Config().ExpandFileName(Settings::h2LocalFolder.key, m_localFolder->GetValue())))
         missing << PathMap::ToNative(folder);
-    if (missing.isEmpty() ||
-        AskYesNo(TranslateText(u"!!Hier gibt es keine Datenbank des Katalogs. Soll eine leere angelegt werden?"_s) +
-                 u"\r\n\r\n"_s + missing.join(u"\r\n"_s)) == mbYes)
+    if (missing.isEmpty() || AskForNewDatabase(missing))
         return true;
     FocusControlSafe(m_dataFolder);
     return false;
