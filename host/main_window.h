@@ -117,6 +117,7 @@ private:
     QAction *m_showBasket = nullptr; // authors have none
     QPointer<SearchWindow> m_search; // with what was found last
     bool m_isSearchOutdated = false; // its tabs, fields or texts
+    quint64 m_searchedState = 0;     // of the catalogue, by what was written until then
     bool m_expectsMachine = false;   // no node leads to it: its assembly is asked for next
     QString m_programTitle;          // which the library sets
     QString m_shownTitle;            // with what is shown before it

@@ -90,6 +90,16 @@ QList<QStringList> SearchWindow::ChooseResult(const VersionedKey &start)
     return m_commands;
 }
 
+void SearchWindow::SearchAgain()
+{
+    if (m_parts)
+        m_parts->SearchAgain();
+    if (m_documents)
+        m_documents->FilterChanged(this);
+    if (m_schematics)
+        m_schematics->SearchAgain();
+}
+
 // Lets people go on where they were, or else type at once and begin the search with Enter.
 void SearchWindow::PreparePage(QWidget *page)
 {
@@ -141,6 +151,7 @@ TVakForm *SearchWindow::MakeSchematicSearch()
 {
     auto *search = new TableSearch(this, u"EITEMS"_s,
                                    {u"EI_NAME"_s, u"EI_SCHEMA"_s, u"EI_SCHEMAVER"_s, u"EI_ITEMTYPE"_s, u"EI_ITEMID"_s});
+    m_schematics = search;
     search->SetSearchLabel(u"!!Name"_s);
     search->OnSelect = [this, search] {
         Choose({{u"ED"_s, search->GetSelected(1), search->GetSelected(2), search->GetSelected(3),

@@ -6,6 +6,7 @@ class QPushButton;
 class QTabWidget;
 class TextSearchForm;
 class TFormSearchPart;
+class TFormSimpleSelectSearchGrid;
 
 // The viewer's search. Authors choose its tabs and their titles; this program has contents for parts, documents and
 // circuit diagrams. It keeps what was found for the next time that it is shown.
@@ -22,6 +23,8 @@ public:
     // Documents are searched below this node of the structure. Returns what leads to the result that the user has
     // chosen, as the library sends it to the main window; nothing when he has closed the window.
     QList<QStringList> ChooseResult(const VersionedKey &start);
+    // Before it is shown, after the catalogue was changed.
+    void SearchAgain();
 
 private:
     // Null for those without contents.
@@ -35,6 +38,7 @@ private:
     QTabWidget *const m_pages;
     TFormSearchPart *m_parts = nullptr;
     TextSearchForm *m_documents = nullptr;
+    TFormSimpleSelectSearchGrid *m_schematics = nullptr;
     QHash<QWidget *, QPushButton *> m_beginButtons; // by page
     QList<QStringList> m_commands;
 };

@@ -80,8 +80,14 @@ void TextSearchForm::SetStart(const VersionedKey &node)
 {
     m_isOutdated |= node != m_start;
     m_start = node;
-    if (std::exchange(m_isOutdated, false) && m_hasSearched)
-        Search();
+    if (!std::exchange(m_isOutdated, false) || !m_hasSearched)
+        return;
+    const int row = m_grid->GetSelectedRow();
+    const QString selected = row < 0 ? QString() : m_rows[size_t(row)].text.key;
+    Search();
+    const auto same = std::ranges::find(m_rows, selected, [](const Row &found) { return found.text.key; });
+    if (same != m_rows.end())
+        m_grid->SelectRow(int(same - m_rows.begin()));
 }
 
 void TextSearchForm::CatalogueChanged()

@@ -138,6 +138,7 @@ void TVakDbsDataBaseSQL::CreateTable(const TVakDataBaseTable &table, QStringList
 {
     const QStringList statements = GetCreateTableSql(table, messages);
     ForgetFieldInfos();
+    ++m_writes;
     SqlSession &session = GetSession(table.name, true);
     if (TableExists(table.name))
         session.Execute(u"drop table "_s + GetNewTableName(table.name));
@@ -207,6 +208,7 @@ void TVakDbsDataBaseSQL::BeginAgain(SqlSession &session, bool isFirstWrite)
 void TVakDbsDataBaseSQL::Write(const QString &table, int rowCount,
                                const std::function<void(SqlSession &session)> &write)
 {
+    ++m_writes;
     SqlSession &session = GetSession(table, true);
     if (rowCount == 1) {
         RunWrite(session, [&] {

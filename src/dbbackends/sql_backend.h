@@ -41,6 +41,8 @@ public:
     void CommitTransaction() { EndLevel(true); }
     void RollbackTransaction() { EndLevel(false); }
     int GetLevel() const { return m_level; }
+    // Those of this program, in all databases. Another number says that what was read before may be outdated.
+    static quint64 CountWrites() { return m_writes; }
 
     // Outside a transaction all rows are written or none.
     void InsertRecords(const QString &table, std::span<const TVakRecord> records);
@@ -130,6 +132,7 @@ private:
 
     std::vector<Query> m_queries;
     int m_level = 0;
+    inline static quint64 m_writes = 0;
 };
 
 // Raises CVException, with the place in front of its text, unless every field has its value.

@@ -223,7 +223,14 @@ void TFormSimpleSelectSearchGrid::MakeNewEntry()
         return;
     EditSearch->setText(text); // mostly the same that has just been searched for
     SearchAfterPause();
-    m_made = text;
+    m_wanted = text;
+}
+
+void TFormSimpleSelectSearchGrid::SearchAgain()
+{
+    const QString selected = GetSelectedValue();
+    SearchAfterPause();
+    m_wanted = selected;
 }
 
 void TFormSimpleSelectSearchGrid::StartSearch()
@@ -305,7 +312,7 @@ void TFormSimpleSelectSearchGrid::StopSearch()
         return;
     m_query.reset();
     Grid->SortAgain();
-    const QString made = std::exchange(m_made, {});
+    const QString made = std::exchange(m_wanted, {});
     for (int row = 0; !made.isEmpty() && row < Grid->RowCount(); ++row) {
         if (GetCellValue(0, row) != made)
             continue;

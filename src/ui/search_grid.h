@@ -51,6 +51,9 @@ public:
     QString GetCellValue(int column, int row) const;
     void UpdateCurrentRow(const TVakRecord &record);
 
+    // After the table was changed: the same search once more, if there was one, with the same row selected.
+    void SearchAgain();
+
     void DatabaseChanged() override;
     void EmbedInto(QWidget *parent) override;
 
@@ -131,5 +134,5 @@ private:
     int m_newRows = 0;        // of the page
     QStringList m_rowKey;     // with several searches: the fields that tell rows apart
     QSet<size_t> m_rowsShown; // hashes of their keys
-    QString m_made;           // what the button "Neu" has made, to be selected when it is found
+    QString m_wanted;         // value to be selected when it is found, such as what the button "Neu" has made
 };

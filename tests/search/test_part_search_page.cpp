@@ -131,6 +131,26 @@ TEST_F(PartSearchPage, ForgetsThePlacesOfOtherMachines)
     EXPECT_EQ(Result(), u"1010090(Gesamter Katalog HL.25 KM.10)"_s);
 }
 
+TEST_F(PartSearchPage, GoesOnAfterTheCatalogueWasChangedWhilePlacesAreLookedFor)
+{
+    Search(u"1010090"_s, {});
+    DataTreeItem &part = *Tree().TopItem(0);
+    part.setExpanded(true);
+    ASSERT_EQ(Result(), u"1010090(...)"_s);
+    Tree().Reveal(*part.Child(0));
+    page->FilterChanged(nullptr);
+    ASSERT_TRUE(WaitUntil([this] { return Tree().GetSelectedItem()->text(0) == "MO-100"_L1; })) << "the first place";
+
+    TVakRecord other;
+    database.GetRecord(other, u"MAT"_s, {u"M_MATNR"_s}, {u"1010090"_s});
+    other.SetValue(u"M_MATNR"_s, u"1010080"_s);
+    database.InsertRecord(u"MAT"_s, other, nullptr);
+    page->FilterChanged(nullptr);
+    page->SearchAgain();
+    ASSERT_TRUE(WaitUntil([this] { return Tree().GetSelectedItem()->text(0) == "MO-100"_L1; }));
+    EXPECT_EQ(Result(), u"1010090(HL.20(MO-100) HL.25 KM.10)"_s);
+}
+
 TEST_F(PartSearchPage, FindsMachinesWithoutAStructure)
 {
     database.DeleteRecords(u"STRUKT"_s, {u"S_TYP"_s}, {u"K"_s});

@@ -277,15 +277,17 @@ void TFormSearchPart::BuildMask()
     SortTabOrderByPosition(GetMainPanel());
 }
 
+bool TFormSearchPart::HasCriterion() const
+{
+    return std::ranges::any_of(
+        m_edits.GetEntries(), [](const TEditControl &entry) { return !entry.Control->GetValue().trimmed().isEmpty(); });
+}
+
 void TFormSearchPart::UpdateButtons()
 {
-    const auto &entries = m_edits.GetEntries();
-    const bool hasCriterion = std::any_of(entries.begin(), entries.end(), [](const TEditControl &entry) {
-        return !entry.Control->GetValue().trimmed().isEmpty();
-    });
     BtnCancel->setVisible(IsSearching() || m_whereUsed);
     BtnCancel->setEnabled(IsBusy());
-    ButtonStart->setEnabled(!IsBusy() && hasCriterion);
+    ButtonStart->setEnabled(!IsBusy() && HasCriterion());
     ButtonGoTo->setEnabled(CanStart());
     ShowBusyAnimation(IsBusy());
     const DataTreeItem *selected = TreeView->GetSelectedItem();
@@ -326,7 +328,24 @@ void TFormSearchPart::StartSearch()
     if (m_searchInSubstitutes)
         m_substitutes = ReadFewSubstitutes(GetDbs());
     m_search.Start(GetDbs(), columns, criteria, GetDataBaseLanguage(), shownFields);
+    m_hasSearched = true;
     m_history->SaveHistory(GetConfig());
+}
+
+void TFormSearchPart::SearchAgain()
+{
+    if (!m_hasSearched || !HasCriterion())
+        return;
+    std::optional<Selection> selected = m_former;
+    DataTreeItem *part = TreeView->GetSelectedItem();
+    const std::optional<Way> place = TakeWayToSelected(part);
+    if (part) {
+        const auto &node = *part->Get<TSearchPartNodeObject>();
+        selected = {node.kind, node.key, place};
+    }
+    m_topModules.Reset();
+    StartSearch();
+    m_former = selected;
 }
 
 void TFormSearchPart::CancelSearch()
@@ -345,6 +364,8 @@ void TFormSearchPart::StopQuery()
 void TFormSearchPart::ClearResults()
 {
     m_search.Stop();
+    m_hasSearched = false;
+    m_former.reset();
     m_pending.clear();
     TreeView->clear();
     m_replacement->clear();
@@ -420,6 +441,12 @@ void TFormSearchPart::AddResultItem(const TVakRecord &part, Calculation::Kind ki
     item->SetLazy(m_whereUsed);
     if (!TreeView->currentItem())
         TreeView->Reveal(*item);
+    if (!m_former || m_former->kind != kind || m_former->part != item->Get<TSearchPartNodeObject>()->key)
+        return;
+    const Selection selection = *std::exchange(m_former, {});
+    TreeView->Reveal(*item);
+    if (selection.place)
+        SelectPlace(*item, *selection.place);
 }
 
 void TFormSearchPart::ShowPartTexts(DataTreeItem &item, const TVakRecord &part)
@@ -581,18 +608,29 @@ void TFormSearchPart::DropPending()
 
 void TFormSearchPart::ForgetPlaces()
 {
-    Way selected;
     DataTreeItem *part = TreeView->GetSelectedItem();
-    for (; part && part->Parent(); part = part->Parent())
-        selected.prepend(part->Get<TSearchPartNodeObject>()->key);
+    const std::optional<Way> place = TakeWayToSelected(part);
     DropPending();
     m_topModules.Reset();
     for (int i = 0; i < TreeView->topLevelItemCount(); ++i)
         ForgetPlacesOf(*TreeView->TopItem(i));
-    if (selected.isEmpty())
+    if (!place)
         return;
     TreeView->Reveal(*part);
-    SelectPlace(*part, selected);
+    SelectPlace(*part, *place);
+}
+
+// From the part, to which it leads, to the selected item; nothing when that is the part itself, or none.
+std::optional<TFormSearchPart::Way> TFormSearchPart::TakeWayToSelected(DataTreeItem *&part)
+{
+    std::optional<Way> way;
+    for (; part && part->Parent(); part = part->Parent()) {
+        if (!way)
+            way.emplace();
+        if (const auto *module = part->Get<TSearchPartNodeObject>()) // else places are still being looked for
+            way->prepend(module->key);
+    }
+    return way;
 }
 
 void TFormSearchPart::ForgetPlacesOf(DataTreeItem &part)

@@ -28,6 +28,9 @@ public:
     void SetApplySerialFilter(bool apply);
 
     void StartSearch();
+    // After the catalogue was changed: the same once more, and what was selected is selected again. Nothing before the
+    // first search.
+    void SearchAgain();
     bool IsSearching() const { return m_search.IsSearching(); }
     // Also stops the look for places.
     void CancelSearch();
@@ -59,6 +62,11 @@ public:
 private:
     struct TSearchPartNodeObject;
     using Way = QList<VersionedKey>; // the modules below a part
+    struct Selection {
+        TSearchPartVerwendungCalcObject::Kind kind;
+        VersionedKey part;
+        std::optional<Way> place;
+    };
     // A part whose places are looked for since its item was opened.
     struct Pending {
         DataTreeItem *item;
@@ -69,6 +77,7 @@ private:
 
     void LoadConfiguration();
     void BuildMask();
+    bool HasCriterion() const;
     void UpdateButtons();
     bool IsBusy() const { return IsSearching() || !m_pending.empty(); }
 
@@ -88,6 +97,7 @@ private:
     void SelectPlace(DataTreeItem &part, const Way &way);
     void DropPending();
     void ForgetPlaces();
+    static std::optional<Way> TakeWayToSelected(DataTreeItem *&part);
     void ForgetPlacesOf(DataTreeItem &part);
 
     VersionedKey GetItemStructureNode(DataTreeItem *item);
@@ -112,6 +122,8 @@ private:
     TPartSearch m_search;
     TTopModules m_topModules;
     std::vector<Pending> m_pending;
+    std::optional<Selection> m_former; // to be selected when it is found again
+    bool m_hasSearched = false;
     bool m_whereUsed = true;
     bool m_placesOutdated = false;
     bool m_searchInSubstitutes = false;
