@@ -32,6 +32,7 @@
 #include "config/language_table.h"
 #include "config/program_settings.h"
 #include "db/record_filter.h"
+#include "dbbackends/sql_backend.h"
 #include "import/forms/price_selection.h"
 #include "import/forms/price_wizard.h"
 #include "media/transfer/forms/connection_form.h"
@@ -308,13 +309,16 @@ void MainWindow::AddStatusBar()
         statusBar()->addWidget(widget);
 }
 
-// Those of the program, and those that only the texts of the catalogue have.
+// Those of the program, as far as the catalogue allows them, and those that only its texts have.
 void MainWindow::OfferLanguages()
 {
     qDeleteAll(m_languages.actions());
     QStringList codes = GetLanguageCodesW();
-    if (m_catalogue.IsOpen())
+    if (m_catalogue.IsOpen()) {
+        const QStringList allowed = m_catalogue.Config().GetViewerLanguages(true);
+        codes.removeIf([&](const QString &code) { return !allowed.contains(code); });
         codes += m_catalogue.Config().GetDataBaseLanguages();
+    }
     codes.removeDuplicates();
     for (const QString &code : codes) {
         const int row = IndexOfLanguage(code);
@@ -396,7 +400,10 @@ void MainWindow::ShowSearch()
         if (!m_catalogue.Config().GetPelmarIstRunning()) // authors order nothing
             order = [this](const TVakRecords &parts) { AddToBasket(parts); };
         m_search = new SearchWindow(&m_catalogue.FormOwner(), order);
+    } else if (m_catalogue.Config().GetPelmarIstRunning() && m_searchedState != TVakDbsDataBaseSQL::CountWrites()) {
+        m_search->SearchAgain();
     }
+    m_searchedState = TVakDbsDataBaseSQL::CountWrites();
     const QList<QStringList> commands = m_search->ChooseResult(m_view->GetStart());
     for (const QStringList &command : commands) {
         if (!RunCommand(command, false))

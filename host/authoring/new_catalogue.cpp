@@ -71,8 +71,11 @@ void WriteSettings(const QString &projectFile, const NewCatalogue &wanted)
     // By these two, users' settings and updates tell it from other catalogues.
     config.Write(Settings::programFolder, ReplaceInvalidFileNameChars(wanted.name));
     config.Write(Settings::catalogueIdentifier, wanted.name);
-    for (const QString &key : {u"VIEWER\\LANGUAGES"_s, u"INSTALL\\AVAILLANG"_s, u"DATABASE\\LANGUAGES"_s,
-                               u"DATABASE\\Doku\\LANGUAGES"_s, u"DATABASE\\SNRFilter\\Filter1\\FilterPreValues"_s})
+    QStringList menus = wanted.languages + QStringList{u"DE"_s, u"EN"_s};
+    menus.removeDuplicates();
+    config.Write(Settings::viewerLanguages, menus);
+    for (const QString &key : {u"INSTALL\\AVAILLANG"_s, u"DATABASE\\LANGUAGES"_s, u"DATABASE\\Doku\\LANGUAGES"_s,
+                               u"DATABASE\\SNRFilter\\Filter1\\FilterPreValues"_s})
         config.WriteStringList(key, wanted.languages);
     // The values that it begins with have texts in English.
     QStringList fallback = wanted.languages + QStringList(u"EN"_s);
@@ -80,8 +83,9 @@ void WriteSettings(const QString &projectFile, const NewCatalogue &wanted)
     config.WriteStringList(u"DATABASE\\LANGUAGESFALLBACK"_s, fallback);
     AddLanguages(config, wanted.languages);
     RemoveForeignLogo(config);
+    config.Write(Settings::viewerLanguage, config.ValidateLanguage(TVakConfig::lkViewer, GetTranslationLanguage()));
     const QString language = config.ValidateLanguage(TVakConfig::lkDataBase, GetTranslationLanguage());
-    for (const auto &setting : {Settings::viewerLanguage, Settings::databaseLanguage, Settings::documentLanguage})
+    for (const auto &setting : {Settings::databaseLanguage, Settings::documentLanguage})
         config.Write(setting, language);
     config.SetPdfPath(documentFolder);
     if (!wanted.databaseType.isEmpty())

@@ -41,6 +41,17 @@ TEST(Program, ShowsTheTextsOfTheCatalogueInLanguagesOfItsOwn)
     EXPECT_EQ(inProject(), before);
 }
 
+TEST(Program, ShowsMenusInLanguagesThatTheTextsLack)
+{
+    const QTemporaryDir data;
+    const QString folder = data.filePath(u"new"_s);
+    Answers({u"--authoring"_s}, u"new-catalogue \"%1\" New DE\n"_s.arg(folder), data.path());
+    const QStringList answers =
+        Answers({folder + u"/catalogue.cvk"_s}, u"language DE\ntrigger Datei Sprache English\nmenus\n"_s, data.path());
+    EXPECT_TRUE(answers.contains(u"File Language English (checked)"_s)) << qPrintable(answers.join(u'\n'));
+    EXPECT_FALSE(answers.contains(u"File Language Français"_s)) << "the maker has not named it";
+}
+
 TEST(Program, OpensItsCommonForms)
 {
     const QStringList names = RunFormSamples(u"form"_s).output.split(u'\n', Qt::SkipEmptyParts);
