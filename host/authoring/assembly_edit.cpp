@@ -13,19 +13,25 @@
 
 namespace
 {
-// That most assemblies have, for the first one that of the catalogue's settings. Those without one are missing in
-// printed catalogues.
+// That of the catalogue's settings, until some assemblies have another one and more than have that: the first ones may
+// be machines. Those without a type are missing in printed catalogues.
 QString FindUsualType(TVakDbs &database)
 {
-    const OpenQuery query(database, database.CreateAbfrageSqlString(
-                                        u"select K_EBENE from KATALOG where K_VARI = K_SACH and K_EBENE is not null "
-                                        "group by K_EBENE order by count(*) desc"_s,
-                                        {}, {}));
-    QString type;
-    for (; type.isEmpty() && !database.IsEof(query); database.NextRecord(query))
-        type = database.GetFieldValueByIndex(query, 0);
+    constexpr int someAssemblies = 5;
     const auto types = database.GetConfig().GetStuecklistenDescription();
-    return type.isEmpty() && types->Count() > 0 ? types->GetDefaultEbene()->levelKey : type;
+    const QString preset = types->Count() > 0 ? types->GetDefaultEbene()->levelKey : QString();
+    const OpenQuery query(database, database.CreateAbfrageSqlString(
+                                        u"select K_EBENE, count(*) from KATALOG where K_VARI = K_SACH and K_EBENE is "
+                                        "not null group by K_EBENE order by count(*) desc"_s,
+                                        {}, {}));
+    for (; !database.IsEof(query); database.NextRecord(query)) {
+        const QString type = database.GetFieldValueByIndex(query, 0);
+        if (type == preset || database.GetFieldValueByIndex(query, 1).toInt() < someAssemblies)
+            break;
+        if (!type.isEmpty())
+            return type;
+    }
+    return preset;
 }
 
 QString DescribeKey(TVakDbs &database, const QString &table, const QString &field, const VersionedKey &key)

@@ -15,6 +15,7 @@
 #include "db/field_types.h"
 #include "db/parts_list_rows.h"
 #include "db/read_ahead.h"
+#include "search/where_used.h"
 
 #include <QSplitter>
 
@@ -120,7 +121,10 @@ void PartsListPage::MakeFields()
     delete m_fields;
     m_type = m_edit.GetNode().GetHeader().GetKEbene();
     m_fields = new EditFieldPanel(m_form, GetEntryFields(m_form.GetConfig(), m_type));
-    m_fields->OnChange = [this](const QString &) { FieldChanged(); };
+    m_fields->OnChange = [this](const QString &field) {
+        m_hasNewPart |= field == "K_MATNR"_L1 || field == "K_MVER"_L1;
+        FieldChanged();
+    };
     AddSearch(u"K_MATNR"_s, ChooseOrMakePart);
     AddSearch(u"K_SACH"_s, ChooseAssembly);
     m_parts->addWidget(m_fields);
@@ -216,6 +220,7 @@ void PartsListPage::ListChanged(const QList<int> &selected)
 
 void PartsListPage::CheckValues()
 {
+    TakeAssemblyOfPart();
     m_fields->CheckValues();
     if (m_type != m_edit.GetNode().GetHeader().GetKEbene()) // it says what is required
         ShowList();
@@ -276,6 +281,7 @@ void PartsListPage::ShowSelected()
         CheckValues();
     }
     m_shownRows = rows;
+    m_hasNewPart = false;
     QList<TVakDatenSatz *> entries;
     for (const int row : rows)
         entries << &GetList().GetEntry(row);
@@ -348,8 +354,7 @@ void PartsListPage::AddSearch(const QString &field, bool (*choose)(TVakForm &, V
         if (choose(m_form, key))
             SetKey(field, versionField, key);
     });
-    if (field == "K_SACH"_L1)
-        edit->OnExit = [this] { TakePartOfAssembly(); };
+    edit->OnExit = [this, isPart = field == "K_MATNR"_L1] { isPart ? TakeAssemblyOfPart() : TakePartOfAssembly(); };
 }
 
 void PartsListPage::SetKey(const QString &numberField, const QString &versionField, const VersionedKey &key)
@@ -361,8 +366,47 @@ void PartsListPage::SetKey(const QString &numberField, const QString &versionFie
             edit->SetValue(value);
     }
     FieldChanged();
-    if (numberField == "K_SACH"_L1)
+    if (numberField == "K_SACH"_L1) {
         TakePartOfAssembly();
+    } else {
+        m_hasNewPart = true;
+        TakeAssemblyOfPart();
+    }
+}
+
+// Whoever enters the number of an assembly wants the row to open it. Once for each number: the assembly can be emptied
+// again.
+void PartsListPage::TakeAssemblyOfPart()
+{
+    if (!std::exchange(m_hasNewPart, false) || !m_fields->GetEdit(u"K_SACH"_s))
+        return;
+    const FieldEdit *version = m_fields->GetEdit(u"K_MVER"_s);
+    const VersionedKey assembly = {m_fields->GetEdit(u"K_MATNR"_s)->GetValue().trimmed(),
+                                   version ? version->GetValue() : QString()};
+    const bool hasOne = std::ranges::any_of(m_shownRows, [this](int row) {
+        return !GetList().GetEntry(row).GetRecord().ValueOrEmpty(u"K_SACH"_s).isEmpty();
+    });
+    TVakDbs &database = m_form.GetDbs();
+    TVakRecord header;
+    if (hasOne || assembly.IsEmpty() || !database.ReadBaugruppenKopf(header, assembly) || LeadsHere(assembly))
+        return;
+    // The row gets the part that the assembly is, which must not replace another one.
+    if (header.GetKey(u"K_MATNR"_s, u"K_MVER"_s) == assembly ||
+        !database.RecordExists(PartTable, {PartNumber, u"M_VER"_s}, assembly.Values()))
+        SetKey(u"K_SACH"_s, u"K_SVER"_s, assembly);
+}
+
+// The assembly is the one that is edited, or one above it.
+bool PartsListPage::LeadsHere(const VersionedKey &assembly)
+{
+    const TKnotenDaten &header = m_edit.GetNode().GetHeader();
+    const VersionedKey edited = m_edit.IsNew() ? header.GetKey() : header.GetSavedKey();
+    if (assembly == header.GetKey() || assembly == edited)
+        return true;
+    TSearchPartVerwendungCalcObject above(m_form.GetDbs(), TSearchPartVerwendungCalcObject::wuAssembly, edited,
+                                          {assembly});
+    above.Execute(0);
+    return above.GetTopModules().contains(assembly);
 }
 
 // An entry that opens an assembly shows the part that the assembly is.

@@ -43,6 +43,8 @@ private:
     void AddSearch(const QString &field, bool (*choose)(TVakForm &, VersionedKey &));
     void SetKey(const QString &numberField, const QString &versionField, const VersionedKey &key);
     void TakePartOfAssembly();
+    void TakeAssemblyOfPart();
+    bool LeadsHere(const VersionedKey &assembly);
 
     TVakForm &m_form;
     AssemblyEdit &m_edit;
@@ -50,6 +52,7 @@ private:
     std::vector<QStringList> m_texts; // by row, read when it is shown
     QList<int> m_shownRows;           // in the fields
     bool m_appends = false;           // nobody has chosen the row yet
+    bool m_hasNewPart = false;        // was entered in the fields just now
     DataGrid *const m_grid;
     QSplitter *const m_parts;
     QString m_type; // of the list, to which the fields belong

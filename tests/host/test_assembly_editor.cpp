@@ -149,6 +149,38 @@ TEST(NewAssemblies, HaveATypeAlsoInAnEmptyCatalogue)
     EXPECT_EQ(AssemblyEdit(catalogue.database, {}).GetNode().GetHeader().GetKEbene(), u"BAUGRUPPE"_s);
 }
 
+TEST(NewAssemblies, AreNoMachinesOnlyBecauseTheFirstOneWas)
+{
+    SampleCatalogue catalogue;
+    catalogue.database.DeleteRecords(RowTable, {}, {});
+    const auto typeAfter = [&](const QString &type, int count) {
+        for (int i = 0; i < count; ++i) {
+            AssemblyEdit edit(catalogue.database, {});
+            edit.GetNode().GetHeader().SetFieldValue(RowTable, u"K_VARI"_s, type + QString::number(i));
+            edit.GetNode().GetHeader().SetFieldValue(RowTable, u"K_EBENE"_s, type);
+            edit.TakePart();
+            QStringList messages;
+            edit.Save(messages, {});
+        }
+        return AssemblyEdit(catalogue.database, {}).GetNode().GetHeader().GetKEbene();
+    };
+    EXPECT_EQ(typeAfter(u"MASCHINE"_s, 4), u"BAUGRUPPE"_s);
+    EXPECT_EQ(typeAfter(u"BAUGRUPPE"_s, 4), u"BAUGRUPPE"_s);
+    EXPECT_EQ(typeAfter(u"STRUKTUR"_s, 5), u"STRUKTUR"_s);
+}
+
+TEST(AssemblyEditor, OpensTheAssemblyWhoseNumberIsEnteredAsPart)
+{
+    const QTemporaryDir data;
+    const auto enter = [](const QString &number) { return u"click AddEntry\nset K_MATNR %1\nkey Tab\n"_s.arg(number); };
+    const QString script = openEngine + enter(u"HY-110"_s) + enter(u"HY-120"_s) +
+                           u"set K_SACH \"\"\nkey Tab\nset K_MENGE 2\nkey Tab\n"_s + enter(u"MO-100"_s) +
+                           enter(u"HL.20"_s) +
+                           u"click btnOk\nsql select K_MATNR || '>' || K_SACH from KATALOG where K_VARI='MO-100' and "
+                           "K_MATNR in ('HY-110', 'HY-120', 'MO-100', 'HL.20') and K_LFDNR<>'00000' order by 1\n"_s;
+    EXPECT_EQ(LastAnswers(data, script, 4), (QStringList{u"HL.20>"_s, u"HY-110>HY-110"_s, u"HY-120>"_s, u"MO-100>"_s}));
+}
+
 TEST(NewAssemblies, HaveThePartOfTheirNumberUntilAnotherOneIsChosen)
 {
     SampleCatalogue catalogue;
