@@ -53,6 +53,21 @@ TEST_F(DocumentsPage, ShowsWhatConcernsThePartsList)
     EXPECT_EQ(Shown(page), ofMachine);
     page.RelatedInfoChanged(Select({u"0"_s}));
     EXPECT_EQ(Shown(page), QStringList());
+
+    // One that lies in no chapter below the machine's.
+    TVakRecords entries;
+    database.ReadKapitelRowsOfNode(entries, u"DE"_s, {u"HL.20"_s});
+    TVakRecord entry = entries.GetRecord(0);
+    for (const QString &field : {u"K_VSPRACH"_s, u"K_VKNOTEN"_s, u"K_VKNVER"_s})
+        entry.SetValue(field, {});
+    entry.SetValue(u"K_LFDNR"_s, u"99"_s);
+    entry.SetValue(u"K_TEXT"_s, u"Merkblatt"_s);
+    entry.SetValue(u"K_DSPRACH"_s, u"DE"_s);
+    entry.SetValue(u"K_NR"_s, u"merkblatt.pdf"_s);
+    Insert(u"KAPITEL"_s, entry);
+    page.DatabaseChanged();
+    page.RelatedInfoChanged(Select({u"0"_s, u"HL.20"_s}));
+    EXPECT_EQ(Shown(page).count(u"- Merkblatt"_s), 1);
 }
 
 TEST_F(DocumentsPage, ChaptersMayShareATypeAndLieInThemselves)

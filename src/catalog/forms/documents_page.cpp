@@ -183,12 +183,15 @@ void TFormDokuRelInfo::AddChapter(const TVakRecord &entry)
         }
     };
     QList<LocalizedKey> above;
-    FillTree(*tree, nullptr, OpenedChapter(entry), above);
+    if (entry.Value(u"K_NR"_s).isEmpty())
+        FillTree(*tree, nullptr, OpenedChapter(entry), above);
+    else // a document without a chapter of its own
+        FillTree(*tree, nullptr, {GetDokuLanguage(), m_shown}, above, entry.Value(u"K_LFDNR"_s));
 }
 
 // A chapter that lies in itself ends there.
 void TFormDokuRelInfo::FillTree(DataTree &tree, DataTreeItem *parent, const LocalizedKey &chapter,
-                                QList<LocalizedKey> &above)
+                                QList<LocalizedKey> &above, const QString &onlyEntry)
 {
     if (chapter.IsEmpty() || above.contains(chapter))
         return;
@@ -200,6 +203,8 @@ void TFormDokuRelInfo::FillTree(DataTree &tree, DataTreeItem *parent, const Loca
     }
     rows.entries.SortByFieldKinds({u"K_TEXT"_s}, {feAutomatic});
     for (const TVakRecord &row : rows.entries) {
+        if (!onlyEntry.isEmpty() && row.Value(u"K_LFDNR"_s) != onlyEntry)
+            continue;
         auto entry = std::make_unique<ChapterEntry>(row);
         if (!parent)
             entry->visibleFormat = row.Value(u"D_VISIBLEFORMAT"_s);

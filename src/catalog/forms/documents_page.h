@@ -41,7 +41,8 @@ private:
     void ShowMachine();
     void ClearPage();
     void AddChapter(const TVakRecord &entry);
-    void FillTree(DataTree &tree, DataTreeItem *parent, const LocalizedKey &chapter, QList<LocalizedKey> &above);
+    void FillTree(DataTree &tree, DataTreeItem *parent, const LocalizedKey &chapter, QList<LocalizedKey> &above,
+                  const QString &onlyEntry = {});
     void OpenDocument(const DataTreeItem &item);
     void HideOthers();
 
