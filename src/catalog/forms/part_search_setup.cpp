@@ -71,6 +71,8 @@ void TFormSearchPartSetup::SaveSettings()
     m_searched->Save();
     m_shown->Save();
     bracket.Finish();
+    m_searched->SetChanged(false);
+    m_shown->SetChanged(false);
 }
 
 bool TFormSearchPartSetup::HasChanges() const
