@@ -159,6 +159,7 @@ void TCVTaskDialog::FitToScreen()
         QWidget *link = m_links->itemAt(i)->widget();
         link->setMinimumHeight(link->heightForWidth(width) + link->fontMetrics().descent());
     }
+    m_links->invalidate(); // else it keeps the former heights
     int height = texts.hasHeightForWidth() ? texts.totalHeightForWidth(width) : texts.totalSizeHint().height();
     const int tallest = screen()->availableSize().height() * 6 / 10;
     const bool scrolls = height > tallest;
