@@ -118,7 +118,7 @@ QString UserFolder::GetName(IVakConfigNat &config)
 
 bool UserFolder::IsMedium(IVakConfigNat &config)
 {
-    return config.KeyExists(u"VIEWER\\CD-Start"_s); // whatever it says
+    return config.KeyExists(Settings::mediumStart.key); // whatever it says
 }
 
 QString UserFolder::GetPlaceOfEntries(IVakConfigNat &config, const QString &folder)

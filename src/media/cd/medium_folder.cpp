@@ -5,7 +5,7 @@
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
-#include "config/medium_identity.h"
+#include "config/user_folder.h"
 #include "media/cd/user_entries.h"
 
 #include <fcntl.h>
@@ -70,8 +70,8 @@ bool IsMedium(const QString &folder)
     try {
         TVakConfigExe config;
         config.SetMainConfigFile(projectFile, true);
-        return config.KeyExists(Settings::mediumStart.key); // whatever its value is
-    } catch (const std::exception &) {                      // a damaged one can be replaced as well
+        return UserFolder::IsMedium(config);
+    } catch (const std::exception &) { // a damaged one can be replaced as well
         return QFile::exists(InstallationKeys::GetPublishedFile(PathMap::ToNative(folder)));
     }
 }

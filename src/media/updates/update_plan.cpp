@@ -2,6 +2,7 @@
 
 #include "base/paths.h"
 #include "config/config_facade.h"
+#include "config/user_folder.h"
 #include "db/database_setup.h"
 #include "dbbackends/database_settings.h"
 
@@ -54,9 +55,7 @@ bool HasOwnData(TVakConfig &config)
 
 UpdateState ReadUpdateState(TVakConfig &config)
 {
-    const bool isMedium =
-        config.KeyExists(Settings::mediumStart.key) ||
-        UniExtractFileName(config.GetMainConfigFile()).compare("Vak.cvk"_L1, Qt::CaseInsensitive) == 0;
+    const bool isMedium = UserFolder::IsMedium(config);
     const bool hasData = isMedium && HasOwnData(config);
     UpdateState state{.identifier = config.GetKennung(false), .installed = config.Read(Settings::installedUpdates)};
     for (const auto &[type, setting] : contentTimes.asKeyValueRange()) {
