@@ -12,6 +12,8 @@
 #include "config/program_settings.h"
 #include "config/user_settings.h"
 
+#include <map>
+
 namespace
 {
 const QString formerUnnamed = u"QVD-"_s; // begins the names that the version before gave to media without an identifier
@@ -24,10 +26,14 @@ QString ReadMaker(IVakConfigNat &config)
     return config.ReadString(u"USER\\Bestellung\\EMPFAENGER1"_s);
 }
 
-QString ReadProgramName(IVakConfigNat &config)
+// In each language.
+QStringList ReadProgramNames(IVakConfigNat &config)
 {
-    const QString name = u"VIEWER\\ProgName"_s;
-    return config.ReadString(ChildKey(name, config.ReadSubKeys(name).value(0)));
+    const QString key = u"VIEWER\\ProgName"_s;
+    QStringList names;
+    for (const QString &language : config.ReadSubKeys(key))
+        names << config.ReadString(ChildKey(key, language));
+    return names.isEmpty() ? QStringList(QString()) : names;
 }
 
 QString GetSum(const QString &text)
@@ -76,7 +82,7 @@ QString GetFormerName(IVakConfigNat &config)
     QStringList marks = {
         hasKeys ? QString::fromLatin1(InstallationKeys::OfCatalogue(folder).Get(InstallationKeys::ValueKeyText).toHex())
                 : ReadMaker(config),
-        ReadProgramName(config)};
+        ReadProgramNames(config).constFirst()};
     for (const QString &path : config.ReadSubKeysRecursive(root)) {
         if (!path.startsWith("LanguageDependent"_L1))
             marks << path + u'=' + config.ReadString(ChildKey(root, path));
@@ -84,27 +90,28 @@ QString GetFormerName(IVakConfigNat &config)
     return formerUnnamed + GetSum(marks.join(u'\n'));
 }
 
-// When this edition was never opened with that version, the name of the one that was used last of the same maker.
-QString FindFormerName(IVakConfigNat &config)
+// When this edition was never opened with that version, those of all media of the same maker, the one that was used
+// last first: nothing there tells which product it was.
+QStringList FindFormerNames(IVakConfigNat &config)
 {
     const QString documents = config.GetUserDirectory(), maker = ReadMaker(config);
-    QString name = GetFormerName(config);
+    const QString name = GetFormerName(config);
     if (UniDirectoryExists(documents + u'\\' + name) || maker.isEmpty())
-        return name;
-    qint64 lastUse = 0;
+        return {name};
+    std::multimap<qint64, QString, std::greater<>> names; // by their last use
     for (const QString &folder : FindFoldersByMode(documents, RelativeTopOnly)) {
         const QString settings = documents + u'\\' + folder + u'\\' + UserFolder::settingsFile;
-        const qint64 use = FileStamp::Of(settings).modified;
-        if (!folder.startsWith(formerUnnamed) || use <= lastUse || !IsWholeConfigFile(settings))
+        if (!folder.startsWith(formerUnnamed) || !IsWholeConfigFile(settings))
             continue;
         TVakConfigXMLFast user;
         user.AssignFile(settings);
-        if (UserSettings::GetKnownMaker(user) != maker)
-            continue;
-        lastUse = use;
-        name = folder;
+        if (UserSettings::GetKnownMaker(user) == maker)
+            names.emplace(FileStamp::Of(settings).modified, folder);
     }
-    return name;
+    QStringList found;
+    for (const auto &[use, folder] : names)
+        found << folder;
+    return found;
 }
 } // namespace
 
@@ -113,7 +120,13 @@ QString UserFolder::GetName(IVakConfigNat &config)
     const bool isNamed = !config.ReadString(Settings::catalogueIdentifier.key).isEmpty();
     if (isNamed || config.GetPelmarIstRunning() || IsSample(config.GetMainConfigFile()))
         return CatalogueFolderName(config);
-    return u"QVD_"_s + GetSum(ReadMaker(config) + u'\n' + ReadProgramName(config));
+    QStringList folders;
+    for (const QString &name : ReadProgramNames(config))
+        folders << u"QVD_"_s + GetSum(ReadMaker(config) + u'\n' + name);
+    // An edition can have a further language, which may come first.
+    const auto present = std::ranges::find_if(
+        folders, [&](const QString &folder) { return UniDirectoryExists(config.GetUserDirectory() + u'\\' + folder); });
+    return present == folders.end() ? folders.constFirst() : *present;
 }
 
 bool UserFolder::IsMedium(IVakConfigNat &config)
@@ -136,7 +149,7 @@ QStringList UserFolder::GetFormerPlaces(IVakConfigNat &config, const QString &fo
     const bool isShared = SameTextNoCase(folder, documents); // by all that name the same
     QStringList names(isShared ? QString() : CatalogueFolderName(config));
     if (!isShared && config.ReadString(Settings::catalogueIdentifier.key).isEmpty())
-        names = QStringList(FindFormerName(config)) + names + QStringList(second); // at first these had one for all
+        names = FindFormerNames(config) + names + QStringList(second); // at first these had one for all
     const QString programs =
         PathMap::FromNative(PathMap::DataFolder()) + documents.mid(config.GetPersonalDirectory().size());
     QStringList places(folder + u'\\' + second);

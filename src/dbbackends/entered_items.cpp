@@ -72,6 +72,22 @@ bool IsInBasket(const QStringList &scope)
 {
     return (scope.constFirst() == basketTable || scope.constFirst() == basketHeaderTable) && scope.size() > 2;
 }
+
+// However many of it are ordered.
+template <typename Item>
+bool IsSamePart(const Item &first, const Item &second)
+{
+    const TVakDataBaseTable &table = *first.rows.front().table;
+    const auto isSame = [&](const QString &field) {
+        const qsizetype index = IndexOfField(table, field);
+        return index == first.rows.front().values.size() ||
+               first.rows.front().values.at(index) == second.rows.front().values.at(index);
+    };
+    return table.name == basketTable && second.rows.front().table->name == basketTable &&
+           std::ranges::all_of(
+               QStringList{u"B_KVARI"_s, u"B_KVER"_s, u"B_KLFDNR"_s, u"B_ITEMID"_s, u"B_PARTNO"_s, u"B_PARTVER"_s},
+               isSame);
+}
 } // namespace
 
 EnteredItems::EnteredItems(const Description &description, const QStringList &tables, const GetSession &getSession)
@@ -227,6 +243,12 @@ void ItemsUpdate::Take(const Item &item, const Item *base)
         Remove(Item(*former));
         return Add(changed);
     }
+    // A line of a basket that was changed on both sides: nobody wants to order it twice.
+    const auto isSameLine = [&](const auto &entry) {
+        return entry.second.scope == item.scope && IsSamePart(entry.second, item);
+    };
+    if (base && IsSamePart(*base, item) && std::ranges::any_of(m_result.m_items, isSameLine))
+        return;
     const Item *const present = m_result.Find(item);
     if (!present)
         return Add(item);

@@ -478,17 +478,17 @@ void H2UserTables::TakeOverFormerBasket()
 
 void H2UserTables::ClaimBasket(EnteredItems &entries, EnteredItems *before, const QString &folder)
 {
-    const QString former = FindFormerUser(entries.GetBasketOwners(), folder);
     for (EnteredItems *state : {&entries, before}) {
         if (!state)
             continue;
-        QStringList owners = state->GetBasketOwners();
-        if (!former.isEmpty() && !owners.contains(GetUser()))
+        // An earlier version can have renamed it meanwhile.
+        const QString former = FindFormerUser(state->GetBasketOwners(), folder);
+        if (!former.isEmpty())
             state->RenameBasketOwner(former, GetUser());
         if (m_isMedium)
             continue;
         // Those of others were there when it was begun, and may be ordered since.
-        owners = state->GetBasketOwners();
+        QStringList owners = state->GetBasketOwners();
         owners.removeIf([](const QString &owner) { return !owner.isEmpty() && !HasSameLogin(owner); });
         state->KeepBasketsOf(owners);
     }
@@ -654,11 +654,13 @@ TMsgDlgBtn H2UserTables::GiveBackEntries()
 
     const TakenOver taken(*this);
     ItemsChange change{.source = entries, .base = known ? &*known : nullptr};
-    const int count = CountNew(change);
-    change.refused = taken.Get();
     TMsgDlgBtn answer = mbYes;
-    if (CountNew(change) < count && (answer = AskForEntries()) == mbYes)
-        change.refused.clear();
+    if (!taken.Get().empty()) {
+        const int count = CountNew(change);
+        change.refused = taken.Get();
+        if (CountNew(change) < count && (answer = AskForEntries()) == mbYes)
+            change.refused.clear();
+    }
     Write(change);
 
     // The next time it begins with what the catalogue has then.

@@ -460,6 +460,17 @@ TEST_F(ConfigStore, KeepsMediaWithoutIdentifierApart)
     EXPECT_NE(open(second, u"Second"_s), folder);
     EXPECT_EQ(open(again, u"First"_s), folder);
     translated.SetMainConfigFile(Path(u"First.cvk"_s), true);
-    translated.WriteString(u"VIEWER\\ProgName\\FR"_s, u"Catalogue"_s);
+    translated.DeleteKey(u"VIEWER\\ProgName"_s);
+    translated.WriteString(u"VIEWER\\ProgName\\CS"_s, u"Katalog dílů"_s); // before the others
     EXPECT_EQ(open(translated, u"First"_s), folder) << "a later edition in more languages";
+
+    // The version before gave each edition a folder, which does not tell its product.
+    for (const QString &name : {u"QVD-1"_s, u"QVD-2"_s}) {
+        UniForceDirectories(common + u'\\' + name);
+        TVakConfigXMLFast catalogue, user;
+        catalogue.AssignFile(Path(u"First.cvk"_s));
+        user.AssignFile(common + u'\\' + name + u"\\KymUser.cfg"_s);
+        UserSettings::RememberCatalogue(catalogue, user);
+        EXPECT_TRUE(UserFolder::GetFormerPlaces(first, folder).contains(common + u'\\' + name)) << qPrintable(name);
+    }
 }

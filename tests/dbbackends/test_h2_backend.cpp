@@ -654,6 +654,23 @@ TEST(H2Backend, JoinsWhatUsersOfAFixedMediumEnteredInTwoPlaces)
         EXPECT_TRUE(QFile::exists(own + "/Second/Data"_L1)) << "it is copied";
     }
 
+    // An earlier version goes on there, with what it had.
+    const auto orderOther = [&](const QString &quantity) {
+        database.SetConnected(true);
+        database.UpdateRecord(u"BESTELL"_s, {u"B_PARTNO"_s}, {u"A"_s}, {{u"B_QUANTITY"_s, quantity}}, nullptr);
+        database.SetConnected(false);
+    };
+    orderOther(u"2"_s);
+    ASSERT_TRUE(QFile::rename(own + "/Data"_L1, own + "/aside"_L1));
+    ASSERT_TRUE(QFile::rename(own + "/Second/Data"_L1, own + "/Data"_L1));
+    orderOther(u"3"_s);
+    ASSERT_TRUE(QFile::rename(own + "/Data"_L1, own + "/Second/Data"_L1));
+    ASSERT_TRUE(QFile::rename(own + "/aside"_L1, own + "/Data"_L1));
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(u"BESTELL"_s), 3) << "a line that was changed in both is no second one";
+    EXPECT_TRUE(database.RecordExists(u"BESTELL"_s, {u"B_PARTNO"_s, u"B_QUANTITY"_s}, {u"A"_s, u"2"_s}));
+    database.SetConnected(false);
+
     // In a folder that several share, the basket of a colleague is no reason to take it over. The user's own one
     // follows him to another computer.
     ASSERT_EQ(chmod(QFile::encodeName(own + "/Data"_L1).constData(), 0777), 0);
