@@ -53,7 +53,9 @@ void UpdatePlaces::Check(const QString &target) const
     const auto isBelow = [&place](const QString &folder) { return (place + u'/').startsWith(folder); };
     const bool isDocument = m_documents != m_folder + u'/' && isBelow(m_documents);
     const QString named = isDocument ? m_documents : place;
-    if (isBelow(m_folder + u'/') && !named.mid(m_folder.size()).contains("/."_L1))
+    // Other desktops leave such files wherever they show a folder, also in that of the author's viewer.
+    static const QRegularExpression hidden(u"/\\.(?!(DS_Store|directory|_[^/]*)$)"_s);
+    if (isBelow(m_folder + u'/') && !named.mid(m_folder.size()).contains(hidden))
         return;
     const QString native = PathMap::ToNative(target);
     throw CVException(WideFormatText(

@@ -3,6 +3,7 @@
 #include "base/file_system.h"
 #include "base/ini_files.h"
 #include "base/zip_archive.h"
+#include "config/medium_files.h"
 #include "config/program_settings.h"
 #include "dbbackends/database_settings.h"
 #include "hostlink/main_window.h"
