@@ -77,8 +77,10 @@ bool DocumentationImport::Execute()
         m_storedLanguages << m_database.GetFieldValueByIndex(query, 0);
     m_storedLanguages.removeAll(QString()); // of entries that lead to no chapter
     m_run.ReadRows(m_serviceInfos, 2, [this](int, const QStringList &cells) {
-        if (m_run.IsBehindTable())
-            return !cells.contains(QString());
+        if (m_run.IsBehindTable()) { // perhaps a sum
+            m_missedTechnical << GetDocumentNumber(cells.at(0));
+            return false;
+        }
         const QString service = GetDocumentNumber(cells.at(1));
         m_serviceOfTechnical.insert(GetDocumentNumber(cells.at(0)), service);
         m_serviceNumbers << service;
@@ -330,6 +332,10 @@ void DocumentationImport::DocumentEntry(TVakRecords &entries, TVakRecord entry, 
     entry.SetValue(u"K_WERK"_s, document.plant);
     entry.SetValue(u"K_LEVEL"_s, document.level);
     const QString service = m_serviceOfTechnical.value(number);
+    if (service.isEmpty() && m_missedTechnical.remove(number))
+        m_run.Refuse(WideFormatText(TranslateWideText(u"!!Die Serviceinformation zu %s steht hinter einer leeren "
+                                                      "Zeile. Die Datenbank bleibt, wie sie ist."_s),
+                                    {number}));
     const QString serviceChapter = entry.Value(u"K_KNOTEN"_s) + number + entry.Value(u"K_FALLBACKSPRACHE"_s);
     entry.SetValue(u"K_VSPRACH"_s, service.isEmpty() ? QString() : entry.Value(u"K_SPRACH"_s));
     entry.SetValue(u"K_VKNOTEN"_s, service.isEmpty() ? QString() : serviceChapter);

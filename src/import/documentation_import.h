@@ -95,6 +95,7 @@ private:
     QStringList m_storedLanguages; // of the chapters that were there before
     QHash<QString, QString> m_serviceOfTechnical;
     QSet<QString> m_serviceNumbers;
+    QSet<QString> m_missedTechnical; // behind an empty row
     QSet<QString> m_loggedTechnical;
     QSet<QStringList> m_rows; // equal ones count once
     QStringList m_group;      // plant, product levels and series of the current rows

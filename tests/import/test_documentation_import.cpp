@@ -165,12 +165,19 @@ TEST_F(DocumentationImports, LeavesAllChaptersWhenItCannotFinish)
         EXPECT_EQ(AllChapters(), chapters) << qPrintable(problem);
         EXPECT_FALSE(logged.filter(problem).isEmpty()) << qPrintable(logged.join(u'\n'));
     };
+    // Below an empty row only what a document needs is missed, no sum.
+    const QByteArray infos = "TEI;SEI\nfehlt;wartung-en.pdf\n;\nSumme;1\n";
+    EXPECT_FALSE(Import(uses, catalogue.folder.Write(u"infos.csv"_s, infos + "wartung-de.pdf;tsi-1\n")).isStored);
+    EXPECT_EQ(AllChapters(), chapters);
+    EXPECT_FALSE(logged.filter(u"Die Serviceinformation zu wartung-de.pdf steht"_s).isEmpty());
     expectProblem({}, u"Bitte wählen Sie mindestens eine Datei aus!"_s);
     expectProblem(u'<' + uses + u"|missing.csv>"_s, u"missing.csv"_s);
     expectProblem(u'<' + uses + u'|' + catalogue.folder.Write(u"broken.xlsx"_s, "no spreadsheet") + u'>',
                   u"broken.xlsx"_s);
     SetEnumerations(u"Gibt es nicht"_s);
     expectProblem(uses, u"Zweisung von Aufzählungtypen wird benötigt"_s);
+    SetEnumerations(u"Dokuart"_s);
+    EXPECT_TRUE(Import(uses, catalogue.folder.Write(u"infos.csv"_s, infos)).isStored) << qPrintable(logged.join(u'\n'));
 }
 
 TEST_F(DocumentationImports, IsRunByAPersonPageByPage)
