@@ -242,6 +242,8 @@ TEST_F(SampleForms, CustomerSettingsAreStoredByTheirDialog)
         Find<QComboBox>(dialog, u"cbxFallbackLanguage"_s).setCurrentIndex(0);
         Find<QPushButton>(dialog, u"btnUebernehmen"_s).click();
         Find<QPushButton>(dialog, u"btnDelete"_s).click();
+        ScriptedUser user; // is asked for what came after the last "Apply"
+        user.Expect(u"Sollen die Änderungen verworfen werden?"_s, mbYes);
         Find<QPushButton>(dialog, u"btnAbbrechen"_s).click();
     });
     ShowBrannokConfiguration(&owner);
