@@ -157,6 +157,9 @@ bool PriceImport::ImportRow(int row, const QStringList &cells)
         material.SetValue(u"P_PREIS"_s, *price);
         schematic.SetValue(u"P_PREIS"_s, *price);
     }
+    if (m_run.IsBehindTable() && schematicNumber.isEmpty() &&
+        !m_database.RecordExists(u"MAT"_s, {u"M_MATNR"_s}, {number}))
+        return false; // a sum can have a currency, too
     bool isStored = !number.isEmpty() && Store(row, mode, material, m_materialKey, m_materialPrices);
     isStored |= !schematicNumber.isEmpty() && Store(row, mode, schematic, m_schematicKey, m_schematicPrices);
     return isStored;

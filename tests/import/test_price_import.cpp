@@ -213,6 +213,7 @@ TEST_F(PriceImports, KeepTheOldPricesWhenAnEmptyRowHidesTheNewOnes)
 {
     const QStringList before = Prices(u"1 = 1"_s);
     ASSERT_FALSE(before.isEmpty());
+    Insert(u"MAT"_s, {{u"M_MATNR"_s, u"T2"_s}, {u"M_VER"_s, {}}});
     EXPECT_FALSE(Import(";;;\nT1;1;EUR;DE\nT2;1;EUR;DE\n", {.deleteOld = true}));
     EXPECT_EQ(Prices(u"1 = 1"_s), before);
     EXPECT_EQ(
@@ -224,7 +225,7 @@ TEST_F(PriceImports, KeepTheOldPricesWhenAnEmptyRowHidesTheNewOnes)
     EXPECT_FALSE(Import("T1;1;EUR;DE\nT2;1;;\nT3;1;;\n", {.deleteOld = true}));
     EXPECT_EQ(Prices(u"1 = 1"_s), before);
     // Notes and sums do no harm, nor do parts of other catalogues.
-    EXPECT_TRUE(Import("T1;1;EUR;DE\n;;;\nSumme;1;;\nStand 2026;;;\n", {.deleteOld = true}));
+    EXPECT_TRUE(Import("T1;1;EUR;DE\n;;;\nSumme;1;;\nSumme;1;EUR;\nStand 2026;;;\n", {.deleteOld = true}));
     EXPECT_EQ(Prices(), QStringList(u"T1||DE|EUR|1"_s));
     // Nothing is there to be changed any more.
     EXPECT_FALSE(Import("T1;1;EUR;DE;UPDATE\n", {.deleteOld = true}));
