@@ -357,6 +357,7 @@ void DataGrid::keyPressEvent(QKeyEvent *event)
                                              (!event->text().isEmpty() && event->text().front().isPrint())));
     if (m_editors.empty() || state() == EditingState || (!isInput && event->key() != Qt::Key_F2))
         return QTableView::keyPressEvent(event);
+    edit(currentIndex(), CurrentChanged, nullptr); // ends the wait for a double click, in which Qt would lose the key
     GoToEditable();
     if (isInput)
         edit(currentIndex(), AnyKeyPressed, event);

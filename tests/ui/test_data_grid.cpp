@@ -386,6 +386,11 @@ TEST_F(EditedParts, TakeWhatIsTypedCellByCell)
     grid.setCurrentIndex(grid.model()->index(3, 0));
     Type(u"Niet"_s, Qt::Key_Return);
     EXPECT_EQ(cells[3][1], u"Niet"_s);
+
+    Click(1, 1);
+    Click(1, 1); // perhaps the first half of a double click
+    Type(u"Splint"_s, Qt::Key_Return);
+    EXPECT_EQ(cells[1][1], u"Splint"_s);
 }
 
 TEST_F(EditedParts, TakeAccentsAndTheClipboard)

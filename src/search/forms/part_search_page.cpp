@@ -145,7 +145,9 @@ bool TFormSearchPart::TypeIntoField(QKeyEvent &event)
     if (!isText || entries.empty())
         return false;
     (used == entries.end() ? entries.front() : *used).Control->GetEdit()->setFocus();
-    QWidget *field = QApplication::focusWidget();
+    QWidget *field = window()->focusWidget(); // also while another window is the active one
+    if (!field || field == TreeView)
+        return false;
     if (auto *edit = qobject_cast<QLineEdit *>(field))
         edit->selectAll();
     QCoreApplication::sendEvent(field, &event);
