@@ -203,6 +203,13 @@ TEST_F(SvgSceneTest, PicturesOfAllKindsAreShown)
             Drawing("<image width=\"50\" height=\"50\" href=\"data:image/x;base64,"_ba + file + "\"/>"));
         EXPECT_EQ(PixelAt(scene, {25, 25}), 0xFF000000) << file;
     }
+
+    // White of one bit lets see what it covers.
+    const SvgScene covered(
+        Drawing("<rect width=\"50\" height=\"50\" fill=\"red\"/><image width=\"50\" height=\"50\" "
+                "href=\"data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAgAAAAIAQAAAADsdIMmAAAAAnRSTlMA"
+                "AQGU/a4AAAAMSURBVHicY/jPgAIBP9AH+VnQmg0AAAAASUVORK5CYII=\"/>"));
+    EXPECT_EQ(PixelAt(covered, {25, 25}), 0xFFFF0000);
 }
 
 TEST_F(SvgSceneTest, NothingIsFetchedAndNoDrawingGrowsWithoutEnd)

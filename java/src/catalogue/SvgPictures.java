@@ -16,6 +16,8 @@ import java.util.Map;
 import javax.imageio.ImageIO;
 import javax.imageio.ImageReadParam;
 import javax.imageio.ImageReader;
+import javax.imageio.metadata.IIOMetadata;
+import javax.imageio.metadata.IIOMetadataNode;
 import javax.imageio.stream.ImageInputStream;
 import javax.imageio.stream.MemoryCacheImageInputStream;
 import org.apache.batik.bridge.Bridge;
@@ -143,13 +145,13 @@ final class SvgPictures extends SVGImageElementBridge {
             ImageReadParam parameters = reader.getDefaultReadParam();
             int step = (int) Math.ceil(Math.sqrt((double) needed / SvgRepair.freeBytes(needed)));
             parameters.setSourceSubsampling(step, step, 0, 0);
-            return withPlainColors(reader.read(0, parameters));
+            return withPlainColors(reader.read(0, parameters), reader);
         } finally {
             reader.dispose();
         }
     }
 
-    private static BufferedImage withPlainColors(BufferedImage picture) {
+    private static BufferedImage withPlainColors(BufferedImage picture, ImageReader reader) throws IOException {
         int width = picture.getWidth();
         int height = picture.getHeight();
         BufferedImage plain = new BufferedImage(width, height, BufferedImage.TYPE_INT_ARGB);
@@ -161,16 +163,31 @@ final class SvgPictures extends SVGImageElementBridge {
             return plain;
         }
         // Java brightens grey that comes with an opacity.
+        int transparent = transparentGrey(reader);
         int excess = raster.getSampleModel().getSampleSize(0) - Byte.SIZE;
         int[] samples = new int[width * 2];
         int[] row = new int[width];
         for (int y = 0; y < height; y++) {
             raster.getPixels(0, y, width, 1, samples);
             for (int x = 0; x < width; x++) {
-                row[x] = (samples[2 * x] >> excess) * 0x10101 | samples[2 * x + 1] >> excess << 24;
+                int grey = samples[2 * x] >> excess;
+                int opacity = grey == transparent ? 0 : samples[2 * x + 1] >> excess;
+                row[x] = grey * 0x10101 | opacity << 24;
             }
             plain.setRGB(0, y, width, 1, row, 0, width);
         }
         return plain;
+    }
+
+    /** Java misses it in a PNG with less than 8 bits. -1 when there is none. */
+    private static int transparentGrey(ImageReader reader) throws IOException {
+        IIOMetadata data = reader.getImageMetadata(0);
+        IIOMetadataNode tree = (IIOMetadataNode) data.getAsTree(data.getNativeMetadataFormatName());
+        if (!(tree.getElementsByTagName("tRNS_Grayscale").item(0) instanceof Element transparent)) {
+            return -1;
+        }
+        Element header = (Element) tree.getElementsByTagName("IHDR").item(0);
+        int bits = Integer.parseInt(header.getAttribute("bitDepth"));
+        return Integer.parseInt(transparent.getAttribute("gray")) * 255 / ((1 << bits) - 1);
     }
 }
