@@ -55,7 +55,8 @@ RasterImage LoadRaster(const QString &fileName, bool upright = false)
     return raster;
 }
 
-// The colour itself, or the next one that no pixel has: black lines would vanish with a black background.
+// The colour itself, or one beside it that no pixel has: black lines would vanish with a black background, and where
+// nothing is transparent the background is seen.
 QRgb FindUnusedColor(const QImage &image, QRgb color)
 {
     QSet<QRgb> used;
@@ -68,9 +69,10 @@ QRgb FindUnusedColor(const QImage &image, QRgb color)
             last = line[x];
         }
     }
-    while (used.contains(color))
-        color = (color + 1) | 0xff000000;
-    return color;
+    QRgb change = 0;
+    while (used.contains(color ^ change))
+        change++;
+    return color ^ change;
 }
 
 // The picture with its transparent pixels in the colour that the file itself gives them.

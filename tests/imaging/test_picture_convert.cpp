@@ -124,14 +124,20 @@ TEST_F(PictureConvert, GifTransparency)
         GetTransparentColor(m_dir.Write(u"cut.gif"_s, AnimatedGif.left(size)));
 }
 
-TEST_F(PictureConvert, BlackLinesStayWhereTheBackgroundOfAGifIsBlackToo)
+TEST_F(PictureConvert, LinesOfAGifStayWhereItsBackgroundHasTheSameColor)
 {
+    QByteArray gif =
+        QByteArray::fromBase64("R0lGODlhCAAIAPAAAAAAAAAAACH5BAEAAAEALAAAAAAIAAgAAAIJhI+py+0QoowFADs=");
     PngPicture png;
-    ASSERT_TRUE(LoadPictureAsPng(
-        QByteArray::fromBase64("R0lGODlhCAAIAPAAAAAAAAAAACH5BAEAAAEALAAAAAAIAAgAAAIJhI+py+0QoowFADs="), png));
+    ASSERT_TRUE(LoadPictureAsPng(gif, png));
     EXPECT_EQ(qGray(png.ToImage().pixel(4, 4)), 0);
     EXPECT_EQ(qAlpha(png.ToImage().pixel(4, 4)), 255);
     EXPECT_EQ(qAlpha(png.ToImage().pixel(4, 7)), 0);
+
+    // White stays white where nothing is transparent, as in icons for which that is set.
+    BitmapPicture bitmap;
+    ASSERT_TRUE(LoadFileIntoBitmap(m_dir.Write(u"white.gif"_s, gif.replace(13, 6, QByteArray(6, '\xff'))), bitmap));
+    EXPECT_GT(qGray(bitmap.Image.pixel(4, 7)), 250);
 }
 
 TEST_F(PictureConvert, ScalingKeepsTheTransparentColor)
