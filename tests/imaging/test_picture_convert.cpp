@@ -126,8 +126,7 @@ TEST_F(PictureConvert, GifTransparency)
 
 TEST_F(PictureConvert, LinesOfAGifStayWhereItsBackgroundHasTheSameColor)
 {
-    QByteArray gif =
-        QByteArray::fromBase64("R0lGODlhCAAIAPAAAAAAAAAAACH5BAEAAAEALAAAAAAIAAgAAAIJhI+py+0QoowFADs=");
+    QByteArray gif = QByteArray::fromBase64("R0lGODlhCAAIAPAAAAAAAAAAACH5BAEAAAEALAAAAAAIAAgAAAIJhI+py+0QoowFADs=");
     PngPicture png;
     ASSERT_TRUE(LoadPictureAsPng(gif, png));
     EXPECT_EQ(qGray(png.ToImage().pixel(4, 4)), 0);
