@@ -178,6 +178,10 @@ TEST_F(PartSearchPage, LeadsWithEnterFromAPartToItsFirstPlace)
     ASSERT_TRUE(WaitUntil([this] { return Tree().GetSelectedItem()->text(0) == "MO-100"_L1; }));
     QTest::keyClicks(&Tree(), u"1"_s);
     EXPECT_EQ(page->findChild<FieldEdit *>(u"Edit_M_MATNR"_s)->GetValue(), u"1"_s);
+    Tree().setFocus();
+    QApplication::setActiveWindow(nullptr); // another program has come to the front
+    QTest::keyClicks(&Tree(), u"2"_s);
+    EXPECT_EQ(page->findChild<FieldEdit *>(u"Edit_M_MATNR"_s)->GetValue(), u"2"_s);
 }
 
 TEST_F(PartSearchPage, SaysWhatReplacesAPart)

@@ -144,10 +144,10 @@ bool TFormSearchPart::TypeIntoField(QKeyEvent &event)
                                    [](const TEditControl &entry) { return !entry.Control->GetValue().isEmpty(); });
     if (!isText || entries.empty())
         return false;
-    (used == entries.end() ? entries.front() : *used).Control->GetEdit()->setFocus();
-    QWidget *field = window()->focusWidget(); // also while another window is the active one
-    if (!field || field == TreeView)
-        return false;
+    QWidget *field = (used == entries.end() ? entries.front() : *used).Control->GetEdit();
+    while (field->focusProxy())
+        field = field->focusProxy();
+    field->setFocus();
     if (auto *edit = qobject_cast<QLineEdit *>(field))
         edit->selectAll();
     QCoreApplication::sendEvent(field, &event);
