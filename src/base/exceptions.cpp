@@ -61,8 +61,8 @@ QString SystemErrorText(int error)
     case EIO:
         return TextForThisThread(u"!!Der Datenträger ist gestört"_s);
     case ELOOP:
-        return TextForThisThread(u"!!Dort liegt ein Verweis, dem nicht gefolgt wird, denn jemand anderes kann ihn "
-                                 "angelegt haben. Bitte löschen Sie ihn."_s);
+        return TextForThisThread(u"!!Dort liegt eine Verknüpfung, die jemand anderes angelegt haben kann. Bitte "
+                                 "löschen Sie sie."_s);
     default:
         return qt_error_string(error);
     }

@@ -46,7 +46,7 @@ void UpdatePlaces::Check(const QString &target) const
         return;
     if (m_isHome)
         throw CVException(WideFormatText(
-            TranslateWideText(u"!!Der Katalog liegt zwischen den eigenen Dateien in %s. Dort dürfen Updates nichts "
+            TranslateWideText(u"!!Der Katalog liegt zwischen Ihren eigenen Dateien in %s. Dort dürfen Updates nichts "
                               "schreiben. Bitte verschieben Sie ihn in einen eigenen Ordner."_s),
             {m_folder}));
     const QString place = PathMap::FollowLinks(target);

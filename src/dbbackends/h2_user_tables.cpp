@@ -632,9 +632,9 @@ void H2UserTables::GiveBack()
 static TMsgDlgBtn AskForEntries()
 {
     return MessageDialogOwned(
-        TranslateWideText(u"!!Sie haben früher etwas eingetragen, als ein Katalog dieses Namens schreibgeschützt war, "
-                          "vielleicht auf einer CD. Soll es in diesen Katalog kommen? Jeder, der ihn benutzt, sieht es "
-                          "dann."_s),
+        TranslateWideText(u"!!Als ein Katalog dieses Namens schreibgeschützt war, vielleicht auf einer CD, haben Sie "
+                          "etwas eingetragen, zum Beispiel Warenkörbe oder Notizen. Soll es in diesen Katalog kommen? "
+                          "Jeder, der ihn benutzt, sieht es dann."_s),
         mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
 }
 

@@ -245,7 +245,7 @@ void TVakStandardUpdateCreator::WarnOfMissingUpdates(const TVakUpdates &updates,
     TVakConfigExe reference;
     reference.SetMainConfigFile(m_order.reference, true);
     UpdateState state = ReadUpdateState(reference);
-    warn(u"!!Der Referenz-CD fehlen Updates: %s. Was Sie seit diesen zurückgenommen haben, behalten die Empfänger. "
+    warn(u"!!Der Referenz-CD fehlen Updates: %s. Was Sie danach gelöscht haben, behalten die Empfänger. "
          "Bringen Sie die Referenz-CD zuerst mit \"Import Update in Referenz-CD\" auf deren Stand."_s,
          state, withPrices);
     if (update.Typ != UpdateTypes::data || !withPrices)
