@@ -4,6 +4,7 @@
 #include "base/file_types.h"
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "base/user_interaction.h"
 #include "catalog/references.h"
 #include "catalog/viewer_start.h"
 #include "db/drawing_variants.h"
@@ -208,7 +209,10 @@ void AssemblyEdit::ImportSheet(const QString &fileName)
 
 void AssemblyEdit::ReplaceFile(EditedDrawing &drawing, const QString &fileName)
 {
-    const QString prepared = PrepareDrawingFile(fileName, m_database.GetConfig(), nullptr, {.keepExtension = true});
+    const bool isSvg = IsSvgFileExt(GetFileExtWithoutDot(fileName));
+    QStringList missing;
+    const QString prepared =
+        PrepareDrawingFile(fileName, m_database.GetConfig(), isSvg ? &missing : nullptr, {.keepExtension = true});
     const auto cleanUp = qScopeGuard([&] {
         if (prepared != fileName)
             UniDeleteFile(prepared);
@@ -221,6 +225,9 @@ void AssemblyEdit::ReplaceFile(EditedDrawing &drawing, const QString &fileName)
     drawing.GetFile().GetHotSpots().BuildFromDrawing(fileName);
     drawing.newFiles[drawing.file] = fileName;
     drawing.contents[drawing.file] = content;
+    if (!missing.isEmpty())
+        MessageDialogWithLines(TranslateText(u"!!Die Zeichnung ist eingelesen, aber nicht alle Bilder darin:"_s),
+                               missing, mtWarning, {mbOK}, mbOK);
 }
 
 void AssemblyEdit::AddFile(EditedDrawing &drawing, const QString &language, const QString &fileName)

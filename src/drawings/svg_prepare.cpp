@@ -153,6 +153,7 @@ private:
             SvgCopy drawing(UnpackSvg(file), UniExtractFileDir(fileName), true);
             const QByteArray copy = drawing.Make();
             m_missing << drawing.GetMissing();
+            m_missing.removeDuplicates();
             return copy;
         } catch (const CVException &) {
             return {};

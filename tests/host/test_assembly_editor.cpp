@@ -142,6 +142,21 @@ TEST(AssemblyEditor, GivesANewAssemblyAPartAndRefusesTheNumberOfAnotherDrawing)
                            u"FREE"_s, u"TAKEN"_s}));
 }
 
+TEST(AssemblyEditor, NamesThePicturesThatADrawingLacks)
+{
+    const QTemporaryDir data;
+    QFile drawing(data.filePath(u"linked.svg"_s));
+    ASSERT_TRUE(drawing.open(QIODevice::WriteOnly));
+    drawing.write("<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 9 9\"><image href=\"gone.png\"/></svg>");
+    drawing.close();
+    const QString script =
+        openEngine +
+        u"select Pages Drawings\nclick ImportSheet\nset fileNameEdit \"%1\"\nkey Return\nget LabelContent\n"
+        "click btnOk\nget PE_IMAGES\nclick btnOk\n"_s.arg(drawing.fileName());
+    EXPECT_EQ(LastAnswers(data, script, 2),
+              (QStringList{drawing.fileName() + u": The picture (gone.png) could not be imported."_s, u"linked"_s}));
+}
+
 TEST(NewAssemblies, HaveATypeAlsoInAnEmptyCatalogue)
 {
     SampleCatalogue catalogue;
