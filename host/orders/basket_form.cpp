@@ -124,7 +124,7 @@ void BasketForm::ShowColumns()
     };
     m_grid->SetColumns(
         {{{u"!!Teilenummer"_s, 16}, value(u"MAT.M_MATNR"_s)},
-         {{u"!!Benennung"_s, 32}, value(u"MAT.M_TEXTNR"_s)},
+         {{u"!!Benennung"_s, 30}, value(u"MAT.M_TEXTNR"_s)},
          {{u"!!Menge"_s, 8, Qt::AlignRight},
           [entry](int row) { return ToLocaleDecimalText(entry(row).Quantity); },
           takeQuantity},
