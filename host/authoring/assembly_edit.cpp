@@ -35,6 +35,14 @@ QString FindUsualType(TVakDbs &database)
     return preset;
 }
 
+// What was typed would come into something else.
+CVException NumberIsReused(const VersionedKey &former, const QString &number)
+{
+    return CVException(TranslateText(u"!!\"%1\" hat inzwischen die Nummer \"%2\", und die frühere gehört zu etwas "
+                                     "anderem. Bitte öffnen Sie \"%2\" und geben Sie Ihre Änderungen dort ein."_s)
+                           .arg(former.number, number));
+}
+
 QString DescribeKey(TVakDbs &database, const QString &table, const QString &field, const VersionedKey &key)
 {
     return database.GetConfig().GetFieldDisplayName(table, field) + u" \""_s +
@@ -317,11 +325,11 @@ bool AssemblyEdit::CanRenameDocuments()
 QStringList AssemblyEdit::TakeNumberOfOthers(TKatalogKnoten &node, bool keepMine, VersionedKey &renamed)
 {
     const VersionedKey loaded = node.GetHeader().GetSavedKey();
-    if (IsNew() || IsRoot() || m_database.BaugruppeExists(loaded))
-        return {};
-    const QStringList found = FollowRename(m_database, node.GetHeader());
+    const QStringList found = IsNew() || IsRoot() ? QStringList() : FollowRename(m_database, node.GetHeader());
     if (found.isEmpty())
-        return {}; // saving tells that it is gone
+        return {}; // saving tells when it is gone
+    if (m_database.BaugruppeExists(loaded))
+        throw NumberIsReused(loaded, found[0]);
     renamed = {found[0], found[1]};
     TKatalogKnoten stored;
     stored.Load(m_database, renamed);
@@ -339,9 +347,11 @@ QStringList AssemblyEdit::TakeNumberOfOthers(EditedDrawing &drawing, bool keepMi
     const QStringList keyFields = {u"PE_IMAGES"_s, u"PE_VER"_s};
     const VersionedKey loaded = drawing.entry.GetSavedKey();
     const bool isStored = m_database.RecordExists(u"POOLENTRY"_s, keyFields, loaded.Values());
-    const QStringList found = isStored ? QStringList() : FollowRename(m_database, drawing.entry);
+    const QStringList found = FollowRename(m_database, drawing.entry);
+    if (isStored && !found.isEmpty() && IsModified(drawing))
+        throw NumberIsReused(loaded, found[0]);
     const VersionedKey renamed(found.value(0), found.value(1));
-    const bool isRenamed = !renamed.IsEmpty();
+    const bool isRenamed = !isStored && !renamed.IsEmpty();
     if (!isRenamed && !IsModified(drawing))
         return {};
     if (!isRenamed && !isStored) {

@@ -537,14 +537,13 @@ QStringList TVakDatenSatz::TakeOthersChanges(TVakDbsBase &database, bool keepMin
         return {};
     QStringList keyValues = Original().keyValues;
     HoldRows(database, m_table, m_keyFields, keyValues);
-    TVakRecord row;
-    if (!database.GetRecord(row, m_table, m_keyFields, keyValues)) {
-        keyValues = FollowRename(database, *this);
-        if (keyValues.isEmpty())
-            RequireSameRow(database, nullptr);
+    if (const QStringList renamed = HasNumber() ? FollowRename(database, *this) : QStringList(); !renamed.isEmpty()) {
+        keyValues = renamed;
         HoldRows(database, m_table, m_keyFields, keyValues);
-        database.GetRecord(row, m_table, m_keyFields, keyValues);
     }
+    TVakRecord row;
+    if (!database.GetRecord(row, m_table, m_keyFields, keyValues))
+        RequireSameRow(database, nullptr);
     return TakeOverRow(database, row, keepMine);
 }
 

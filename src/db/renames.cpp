@@ -55,9 +55,17 @@ QStringList FollowRename(TVakDbsBase &database, const TVakDatenSatz &row)
     if (!database.TableExists(keyValues))
         return {};
     const TVakRecord &loaded = row.GetOriginalRecord();
+    const QStringList former = loaded.GetValueList(row.GetKeyFields());
+    QString stamp = loaded.ValueOrEmpty(u"T_STAMP"_s);
+    TVakRecord present;
+    if (database.GetRecord(present, row.GetTableName(), row.GetKeyFields(), former)) {
+        if (present.ValueOrEmpty(u"T_STAMP"_s) == stamp)
+            return {};
+        stamp += u'0'; // of the same moment, the trace can be older than this row
+    }
     QStringList found;
-    for (QStringList key = loaded.GetValueList(row.GetKeyFields()); !key.isEmpty();) {
-        key = ReadTrace(database, row.GetTableName(), key, loaded.ValueOrEmpty(u"T_STAMP"_s));
+    for (QStringList key = former; !key.isEmpty();) {
+        key = ReadTrace(database, row.GetTableName(), key, stamp);
         if (!key.isEmpty())
             found = key;
     }

@@ -12,7 +12,8 @@ class TVakRecord;
 void NoteRename(TVakDbsBase &database, const QString &table, const QStringList &from, const QStringList &to);
 // What had this key was deleted, or is there again.
 void ForgetRename(TVakDbsBase &database, const QString &table, const QStringList &key);
-// The key that a row has now which is gone; empty when it was deleted.
+// The key that a row has now which people have open; empty when it has kept its own, or was deleted. Another row can
+// have the former key by then.
 QStringList FollowRename(TVakDbsBase &database, const TVakDatenSatz &row);
 
 // Of the table KEYVALUE: the traces belong to the catalogue in which people work, and not into copies of it.

@@ -489,6 +489,32 @@ TEST(AssemblyEditor, KeepsWhatWasTypedIntoADeletedPartFromOneThatHadItsNumberBef
     EXPECT_THROW(part.TakeOthersChanges(catalogue.database), CVException);
 }
 
+TEST(AssemblyEditor, KeepsWhatWasTypedFromWhatHasTheNumberOfARenamedOne)
+{
+    SampleCatalogue catalogue;
+    TMaterial mine, others, added;
+    for (TMaterial *part : {&mine, &others, &added})
+        part->LoadByKey(catalogue.database, {u"1010500"_s, {}});
+    mine.SetFieldValue(PartTable, u"M_GEWICHT"_s, u"9"_s);
+    others.SetMaterialNumber(u"1010555"_s);
+    others.Update(catalogue.database, nullptr);
+    added.Insert(catalogue.database, nullptr);
+    mine.TakeOthersChanges(catalogue.database);
+    EXPECT_EQ(mine.GetKeyValues(), (QStringList{u"1010555"_s, {}}));
+    EXPECT_EQ(mine.GetRecord().Value(u"M_GEWICHT"_s), u"9"_s);
+
+    AssemblyEdit edit(catalogue.database, {u"HY-110"_s});
+    edit.GetNode().GetPartsList().GetEntry(0).SetFieldValue(RowTable, u"K_MENGE"_s, u"8"_s);
+    QStringList messages;
+    for (const VersionedKey &assembly : {VersionedKey{u"HY-110"_s}, VersionedKey()}) {
+        AssemblyEdit other(catalogue.database, assembly);
+        other.GetNode().GetHeader().SetKVari(assembly.IsEmpty() ? u"HY-110"_s : u"HY-119"_s);
+        other.Save(messages, {});
+    }
+    EXPECT_THROW(edit.Save(messages, {}), CVException);
+    EXPECT_EQ(AssemblyEdit(catalogue.database, {u"HY-110"_s}).GetNode().GetPartsList().Count(), 0);
+}
+
 TEST(AssemblyEditor, DeletesOnlyWhatTheAuthorHasSeen)
 {
     SampleCatalogue catalogue;
