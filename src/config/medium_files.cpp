@@ -60,7 +60,8 @@ void UpdatePlaces::Check(const QString &target) const
     const QString native = PathMap::ToNative(target);
     throw CVException(WideFormatText(
         TranslateWideText(u"!!Updates dürfen nur in den Ordner des Katalogs schreiben (%s), nicht nach %s. "
-                          "Bitte bringen Sie alles, was zum Katalog gehört, in diesen Ordner."_s),
+                          "Bitte bringen Sie alles, was zum Katalog gehört, in diesen Ordner. Als Ganzes darf er auf "
+                          "einem anderen Datenträger liegen."_s),
         {m_folder, native == place || place.isEmpty() ? native : native + u" → "_s + place}));
 }
 
