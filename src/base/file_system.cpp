@@ -322,14 +322,32 @@ bool UniRemoveDir(const QString &path)
     return QDir().rmdir(PathMap::ToNative(path));
 }
 
+namespace
+{
+bool IsRelativeLink(const QFileInfo &file)
+{
+    return file.isSymLink() &&
+           std::filesystem::read_symlink(QFile::encodeName(file.filePath()).toStdString()).is_relative();
+}
+
+// It goes on leading to the same place.
+bool MoveLink(const QFileInfo &link, const QString &to)
+{
+    const QDir folder(QFileInfo(QFileInfo(to).path()).canonicalFilePath());
+    return QFile::link(folder.relativeFilePath(link.canonicalFilePath()), to) && QFile::remove(link.filePath());
+}
+} // namespace
+
 bool UniRenameFile(const QString &oldName, const QString &newName)
 {
     const QString from = PathMap::ToNative(oldName);
     QString to = PathMap::ToNative(newName);
     if (to == from) // only the letter case changes
         to = QFileInfo(from).path() + '/' + UniExtractFileName(newName);
-    const QDateTime modified = QFileInfo(from).lastModified();
-    if (!modified.isValid() || (from != to && !QFile::rename(from, to)))
+    const QFileInfo former(from);
+    const QDateTime modified = former.lastModified();
+    if (!modified.isValid() ||
+        (from != to && !(IsRelativeLink(former) ? MoveLink(former, to) : QFile::rename(from, to))))
         return false;
     if (QFileInfo(to).lastModified() != modified) // it was copied to another disk
         SetFileAgeByName(newName, DosDateTime(modified));
@@ -404,7 +422,8 @@ int DeleteDirectoryTree(const QString &dir, bool removeDirs, bool keepFiles, QSt
         return 0;
     const QString native = PathMap::ToNative(dir);
     TreeRemoval removal(keepFiles, errorList);
-    removal.Empty(native);
+    if (!removeDirs || !QFileInfo(native).isSymLink()) // what a link leads to belongs to others
+        removal.Empty(native);
     return removeDirs && !removal.Remove(native) ? 1 : 0;
 }
 

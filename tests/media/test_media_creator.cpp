@@ -319,13 +319,43 @@ TEST_F(MediaTest, ReplacesAFormerMediumAndNothingElse)
     order.exportType = CD;
     folder.Write(u"medium/Photos/summer.jpg"_s);
     QDir().mkpath(folder.Native(u"medium/Data"_s)); // empty
+    folder.Write(u"cd/README.txt"_s, "of the viewer");
+    folder.Write(u"medium/README.txt"_s, "of somebody");
     ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
+    EXPECT_EQ(folder.Read(u"medium/README.txt"_s), "of the viewer");
+    EXPECT_EQ(folder.Read(u"medium/README_2.txt"_s), "of somebody");
+    EXPECT_TRUE(Problems().contains("README_2.txt"_L1)) << Problems().toStdString();
+    QFile::setPermissions(folder.Native(u"medium/Vak.cvk"_s), QFile::ReadOwner);
     folder.Write(u"medium/Doku/of the former medium.pdf"_s);
     folder.Write(u"medium/Icons/of somebody.png"_s);
     ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
     EXPECT_FALSE(QFile::exists(folder.Native(u"medium/Doku/of the former medium.pdf"_s)));
     EXPECT_TRUE(QFile::exists(folder.Native(u"medium/Icons/of somebody.png"_s)));
     EXPECT_TRUE(QFile::exists(folder.Native(u"medium/Photos/summer.jpg"_s)));
+}
+
+TEST_F(MediaTest, PartsThatAreLinksLoseNeitherEntriesNorWhatOthersKeepThere)
+{
+    order.convertDrawings = false;
+    ASSERT_TRUE(Create());
+    const QString data = folder.Native(u"medium/Data"_s), documents = folder.Native(u"medium/Doku"_s);
+    folder.Write(u"disk/manual.pdf"_s);
+    for (const bool deletesFormer : {false, true}) {
+        {
+            Medium medium(order.targetFolder);
+            medium.database.InsertRecord(
+                u"BESTELL"_s, {{u"B_USER"_s, u"anna"_s}, {u"B_SATZID"_s, QString::number(deletesFormer)}}, nullptr);
+        }
+        const QString place = u"disk/"_s + QString::number(deletesFormer);
+        ASSERT_TRUE(QFile::rename(data, folder.Native(place)));
+        ASSERT_TRUE(QFile::link(u"../"_s + place, data));
+        QDir(documents).removeRecursively();
+        ASSERT_TRUE(QFile::link(u"../disk"_s, documents));
+        order.deletesFormer = deletesFormer;
+        ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
+        EXPECT_EQ(Medium(order.targetFolder).database.GetTableRecordCount(u"BESTELL"_s), deletesFormer + 1);
+        EXPECT_TRUE(QFile::exists(folder.Native(u"disk/manual.pdf"_s)));
+    }
 }
 
 TEST_F(MediaTest, AFormerMediumStaysUntilTheNewOneIsWhole)

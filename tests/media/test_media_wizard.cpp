@@ -119,7 +119,7 @@ TEST_F(MediaWizard, AsksBeforeItReplacesOrStops)
         EXPECT_FALSE(wizard.isVisible());
     });
     ShowMediaWizard(&owner);
-    EXPECT_THROW(CheckMediumIsComplete(folder.Path(u"medium"_s)), CVException);
+    EXPECT_EQ(folder.Read(u"medium/Vak.exe"_s), "former");
 }
 
 TEST_F(MediaWizard, AsksWhetherEntriesOfUsersStay)

@@ -98,6 +98,7 @@ bool TVakStandardCDCreator::RunSteps()
                          mlError);
         return false;
     }
+    const bool isEmpty = QDir(PathMap::ToNative(folder)).isEmpty();
     const QString note = GetUnfinishedNote(folder);
     const auto turn = FileLock::TryLock(note, FileLock::Exclusive);
     if (!turn) {
@@ -110,8 +111,8 @@ bool TVakStandardCDCreator::RunSteps()
     m_hasFormerMedium = IsMedium(folder);
     if (m_hasFormerMedium && !CheckEntries())
         return false;
-    if (m_hasFormerMedium && !IsMediumUnfinished(folder) && !m_order.deletesFormer)
-        return MakeBesideFormer();
+    if (!isEmpty && !IsMediumUnfinished(folder) && !m_order.deletesFormer)
+        return MakeBeside();
     BeginMedium();
     if (!MakeParts())
         return false;
@@ -130,7 +131,7 @@ bool TVakStandardCDCreator::MakeParts()
     return true;
 }
 
-bool TVakStandardCDCreator::MakeBesideFormer()
+bool TVakStandardCDCreator::MakeBeside()
 {
     const QString folder = m_order.targetFolder;
     NewMedium medium(folder);
@@ -142,8 +143,8 @@ bool TVakStandardCDCreator::MakeBesideFormer()
     const QScopedValueRollback place(m_order.targetFolder, medium.GetFolder());
     if (!MakeParts())
         return false;
-    QStringList parts = ListMediumParts(m_order);
-    if (IsExistingFile(medium.GetFolder() + "\\splash.png"_L1)) // see PrepareTabletViewer
+    QStringList parts = ListMediumParts(m_order) << u"\\Vak.cvk"_s; // which can be protected from its users
+    if (IsExistingFile(medium.GetFolder() + "\\splash.png"_L1))     // see PrepareTabletViewer
         parts << u"\\splash.jpg"_s;
     const bool isExchanged = medium.Exchange(parts, [this](const QString &formerFolder) {
         if (!m_order.keepsEntries)
@@ -156,9 +157,14 @@ bool TVakStandardCDCreator::MakeBesideFormer()
         entries.AddTo(copy);
         return true;
     });
-    if (isExchanged)
-        DeleteFormerConfiguration(folder);
-    return isExchanged;
+    if (!isExchanged)
+        return false;
+    DeleteFormerConfiguration(folder);
+    for (const auto &[name, newName] : medium.GetRenamed())
+        m_report.Message(WideFormatText(TranslateWideText(u"!!%s gehörte zu keinem Medium und heißt jetzt %s"_s),
+                                        {PathMap::ToNative(name), UniExtractFileName(newName)}),
+                         mlWarning);
+    return true;
 }
 
 bool TVakStandardCDCreator::NeedsRoomOfFormer() const

@@ -27,7 +27,7 @@ public:
 
     // All steps in their order, with the outcome as last message; a former medium in the folder is replaced once the
     // new one is complete, but for what its users have entered. True when the medium is complete, though there may be
-    // warnings, as of documents that do not exist. Where there was none the folder has a note until then.
+    // warnings, as of documents that do not exist. An empty folder has a note until then.
     bool ExportCD();
     // After a run that failed: whether there was no room for the new medium beside the former one, which is still
     // there.
@@ -66,7 +66,7 @@ protected:
 private:
     bool RunSteps();
     bool MakeParts();
-    bool MakeBesideFormer();
+    bool MakeBeside();
     void BeginMedium();
     bool CheckEntries();
     bool TellEntries(const QString &summary);

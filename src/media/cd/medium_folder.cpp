@@ -25,6 +25,14 @@ void SyncDisk(const QString &folder)
     syncfs(handle);
     close(handle);
 }
+QString GetFreeName(const QString &file)
+{
+    for (int number = 2;; ++number) {
+        const QString name = StripFileExtension(file) + u'_' + QString::number(number) + UniExtractFileExt(file);
+        if (!PathExists(name))
+            return name;
+    }
+}
 } // namespace
 
 QString GetUnfinishedText()
@@ -78,7 +86,7 @@ bool IsMedium(const QString &folder)
 
 NewMedium::NewMedium(const QString &mediumFolder)
     : m_mediumFolder(mediumFolder), m_folder(mediumFolder + newFolder),
-      m_formerFolder(UserEntries::GetFormerFolder(mediumFolder))
+      m_formerFolder(UserEntries::GetFormerFolder(mediumFolder)), m_hasFormer(IsMedium(mediumFolder))
 {
     DeleteRest(mediumFolder);
     if (!UniForceDirectories(m_folder))
@@ -126,6 +134,11 @@ void NewMedium::MoveFilesOf(const QString &subfolder)
             throw EFCreateError(target, EEXIST);
         } else if (entry.isDir()) {
             MoveFilesOf(name);
+        } else if (!m_hasFormer && !CompareFiles(target, m_folder + name)) {
+            const QString kept = GetFreeName(target);
+            Move(target, kept);
+            Move(m_folder + name, target);
+            m_renamed.emplace_back(target, kept);
         } else {
             if (!QFileInfo(PathMap::ToNative(target)).permission(QFile::WriteOwner))
                 throw EFCreateError(target, EACCES);

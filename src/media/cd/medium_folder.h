@@ -20,7 +20,8 @@ void CheckMediumIsComplete(const QString &folder);
 // Whether a medium lies there, complete or not, and not the catalogue of an author.
 bool IsMedium(const QString &folder);
 
-// A new medium that is made beside the one in its folder, which stays as it is and in use until the new one is whole.
+// A new medium that is made beside what is in its folder. A former one stays as it is and in use until the new one is
+// whole; files that belong to none get another name where the new one needs theirs.
 //
 //     NewMedium medium(folder);
 //     ... // makes it in medium.GetFolder()
@@ -41,6 +42,8 @@ public:
     // gets the folder with its data; it returns false when they do not fit in. Then, and after an exception, the former
     // medium is back. After a kill the note stays, and UserEntries finds what users have entered.
     bool Exchange(const QStringList &parts, const std::function<bool(const QString &formerFolder)> &takeEntries);
+    // The files that got another name, with that.
+    const std::vector<std::pair<QString, QString>> &GetRenamed() const { return m_renamed; }
 
 private:
     void Move(const QString &from, const QString &to);
@@ -50,5 +53,7 @@ private:
     const QString m_mediumFolder;
     const QString m_folder;
     const QString m_formerFolder;
+    const bool m_hasFormer;
     std::vector<std::pair<QString, QString>> m_moves; // that were made, for the way back
+    std::vector<std::pair<QString, QString>> m_renamed;
 };

@@ -84,7 +84,7 @@ UserEntries::UserEntries(const QString &folder) : m_folder(folder)
     // Others work on the data of the catalogue itself.
     const QString data = m_config.Read(Settings::h2DataFolder);
     if (m_config.GetDataBaseType() != Settings::databaseType.defaultValue || m_config.Read(Settings::h2OnServer) ||
-        !PathMap::IsInside(folder, data) || !UniDirectoryExists(data))
+        PathMap::ToNative(data) != PathMap::ToNative(folder + dataFolder) || !UniDirectoryExists(data))
         return;
     m_database.SetConfig(&m_config);
     m_database.SetConnected(true);
