@@ -100,8 +100,9 @@ SheetPage::SheetPage(TVakForm &form, AssemblyEdit &edit)
     auto *hotspotCommands = new GridCommands(*m_hotspots);
     m_addHotspot = hotspotCommands->Add(
         u"AddHotspot"_s, u"!!Hinzufügen"_s, [this] { AddHotspot(); }, Qt::Key_Insert);
+    // As the lists beside it have it: no cell of a hotspot can be empty.
     m_deleteHotspots = hotspotCommands->Add(
-        u"DeleteHotspots"_s, u"!!Löschen"_s, [this] { DeleteHotspots(); }, Qt::CTRL | Qt::Key_Delete);
+        u"DeleteHotspots"_s, u"!!Löschen"_s, [this] { DeleteHotspots(); }, Qt::Key_Delete);
 
     m_drawing->OnSettingsNeeded = [this](TCVImageView &view) { ApplyViewerSettings(m_form.GetConfig(), view); };
     m_drawing->OnFrame = [this](const QRect &place) { PlaceHotspot(place); };
