@@ -348,10 +348,10 @@ QStringList AssemblyEdit::TakeNumberOfOthers(EditedDrawing &drawing, bool keepMi
     const VersionedKey loaded = drawing.entry.GetSavedKey();
     const bool isStored = m_database.RecordExists(u"POOLENTRY"_s, keyFields, loaded.Values());
     const QStringList found = FollowRename(m_database, drawing.entry);
-    if (isStored && !found.isEmpty() && IsModified(drawing))
+    if (isStored && !found.isEmpty())
         throw NumberIsReused(loaded, found[0]);
     const VersionedKey renamed(found.value(0), found.value(1));
-    const bool isRenamed = !isStored && !renamed.IsEmpty();
+    const bool isRenamed = !renamed.IsEmpty();
     if (!isRenamed && !IsModified(drawing))
         return {};
     if (!isRenamed && !isStored) {
