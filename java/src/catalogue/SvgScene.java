@@ -60,8 +60,8 @@ import org.xml.sax.helpers.AttributesImpl;
  * from outside the document.
  */
 public final class SvgScene {
-    /** So much of a processor's time a drawing may take, and each million pixels of it. */
-    private static final long MAX_SECONDS = 20;
+    /** So much of a processor's time a drawing may take, and each million pixels of it. Real ones took 20 seconds. */
+    private static final long MAX_SECONDS = 40;
     private static final long MAX_SECONDS_PER_MEGAPIXEL = 5;
     private static final KnownElements KNOWN = new KnownElements();
 
