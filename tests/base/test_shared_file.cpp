@@ -159,7 +159,7 @@ TEST(SharedFile, LocksFollowNoLinks)
             SharedFile::TryOpen(stored, true);
             ADD_FAILURE() << "opened without a lock";
         } catch (const EFCreateError &e) {
-            EXPECT_TRUE(e.Message().contains(companion) && e.Message().contains(u": Dort liegt ein Verweis"_s))
+            EXPECT_TRUE(e.Message().contains(companion) && e.Message().contains(u": Dort liegt eine Verknüpfung"_s))
                 << qPrintable(e.Message());
         }
     };

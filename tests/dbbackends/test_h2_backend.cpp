@@ -198,7 +198,7 @@ TEST(H2Backend, WritesIntoNoLinkInPlaceOfItsNextFile)
     const QString part = catalogue.folder.Native(u"Data/TSData.mv.db.1.part"_s);
     ASSERT_TRUE(QFile::link(catalogue.folder.Native(u"private.txt"_s), part));
     const QString text = ErrorText([&] { catalogue.database.SetConnected(true); });
-    EXPECT_TRUE(text.contains(part + u": Dort liegt ein Verweis"_s)) << qPrintable(text);
+    EXPECT_TRUE(text.contains(part + u": Dort liegt eine Verknüpfung"_s)) << qPrintable(text);
     EXPECT_EQ(catalogue.folder.Read(u"private.txt"_s), "x");
 }
 
