@@ -86,7 +86,7 @@ void KeepPersonalSettings(const QString &formerFolder, const QString &folder)
     for (const auto &language : {Settings::viewerLanguage, Settings::databaseLanguage, Settings::documentLanguage})
         project.WriteString(language.key, formerProject.ReadString(language.key));
     user.CopyFrom(project, u"USER"_s);
-    UserSettings::TakeOverPersonal(formerProject, formerUser, project, user);
+    UserSettings::CopyPersonal(formerProject, formerUser, project, user);
 }
 
 // Under another name until it is complete.

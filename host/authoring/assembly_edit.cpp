@@ -82,7 +82,7 @@ bool IsUnchanged(TVakDbs &database, const TPoolZeichnung &file)
 // What others have done to the drawing stays. Returns, for people, that they have deleted a file that was changed here,
 // or given it another picture where one was chosen here, or hotspots for the former one; then theirs counts, unless
 // keepMine is set.
-QStringList TakeOthersFiles(TVakDbs &database, EditedDrawing &drawing, bool isRenamedByOthers, bool keepMine)
+QStringList MergeOthersFiles(TVakDbs &database, EditedDrawing &drawing, bool isRenamedByOthers, bool keepMine)
 {
     QStringList both;
     std::vector<TPoolZeichnung> files;
@@ -108,9 +108,9 @@ QStringList TakeOthersFiles(TVakDbs &database, EditedDrawing &drawing, bool isRe
             file.LoadByKey(database, key);
         } else {
             if (isOther || isNew)
-                file.TVakDatenSatz::TakeOthersChanges(database, keepMine); // the hotspots belong to the picture
+                file.TVakDatenSatz::MergeOthersChanges(database, keepMine); // the hotspots belong to the picture
             else
-                both += file.TakeOthersChanges(database, keepMine);
+                both += file.MergeOthersChanges(database, keepMine);
             if (isNew)
                 newFiles[files.size()] = newFile->second;
         }
@@ -322,7 +322,7 @@ bool AssemblyEdit::CanRenameDocuments()
 // Somebody else has given the assembly another number since it was loaded. It gets the former one again, so that all
 // that was changed here finds its place, and is saved with the new one. Returns that for people when both have renamed
 // it.
-QStringList AssemblyEdit::TakeNumberOfOthers(TKatalogKnoten &node, bool keepMine, VersionedKey &renamed)
+QStringList AssemblyEdit::MergeOthersNumber(TKatalogKnoten &node, bool keepMine, VersionedKey &renamed)
 {
     const VersionedKey loaded = node.GetHeader().GetSavedKey();
     const QStringList found = IsNew() || IsRoot() ? QStringList() : FollowRename(m_database, node.GetHeader());
@@ -342,7 +342,7 @@ QStringList AssemblyEdit::TakeNumberOfOthers(TKatalogKnoten &node, bool keepMine
 }
 
 // The same for a drawing.
-QStringList AssemblyEdit::TakeNumberOfOthers(EditedDrawing &drawing, bool keepMine)
+QStringList AssemblyEdit::MergeOthersNumber(EditedDrawing &drawing, bool keepMine)
 {
     const QStringList keyFields = {u"PE_IMAGES"_s, u"PE_VER"_s};
     const VersionedKey loaded = drawing.entry.GetSavedKey();
@@ -367,8 +367,8 @@ QStringList AssemblyEdit::TakeNumberOfOthers(EditedDrawing &drawing, bool keepMi
         stored.GetRecord().SetKey(keyFields[0], keyFields[1], loaded);
         stored.Update(m_database, nullptr);
     }
-    QStringList both = drawing.entry.TakeOthersChanges(m_database, keepMine);
-    both += TakeOthersFiles(m_database, drawing, isRenamed, keepMine);
+    QStringList both = drawing.entry.MergeOthersChanges(m_database, keepMine);
+    both += MergeOthersFiles(m_database, drawing, isRenamed, keepMine);
     const VersionedKey mine = drawing.entry.GetKey();
     const bool hasOther = isRenamed && mine != loaded && mine != renamed;
     if (isRenamed && (!hasOther || !keepMine))
@@ -407,12 +407,12 @@ VersionedKey AssemblyEdit::Save(QStringList &messages, const SaveOptions &option
     DbTransaction transaction(m_database);
     node.Hold();
     VersionedKey renamed;
-    QStringList bothRenamed = TakeNumberOfOthers(node, options.othersChanges.keepMine, renamed);
+    QStringList bothRenamed = MergeOthersNumber(node, options.othersChanges.keepMine, renamed);
     for (auto &[key, drawing] : drawings) {
         if (IsModified(drawing) && drawing.entry.GetKey().number.trimmed().isEmpty())
             throw CVException(TranslateText(u"!!Es fehlt die Nummer der Zeichnung."_s));
         if (!drawing.isNew && (IsModified(drawing) || node.GetSheets().IsModified())) // these name it
-            bothRenamed += TakeNumberOfOthers(drawing, options.othersChanges.keepMine);
+            bothRenamed += MergeOthersNumber(drawing, options.othersChanges.keepMine);
     }
     if (IsNew() && m_database.BaugruppeExists(node.GetKey()))
         throw CVException(TranslateText(u"!!Schlüssel ist in Datenbank bereits vorhanden"_s));

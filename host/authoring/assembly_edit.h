@@ -64,8 +64,8 @@ private:
     VersionedKey FindFreeDrawing(const QString &fileName);
     static bool IsModified(EditedDrawing &drawing);
     void SaveDrawing(EditedDrawing &drawing, QStringList &messages);
-    QStringList TakeNumberOfOthers(TKatalogKnoten &node, bool keepMine, VersionedKey &renamed);
-    QStringList TakeNumberOfOthers(EditedDrawing &drawing, bool keepMine);
+    QStringList MergeOthersNumber(TKatalogKnoten &node, bool keepMine, VersionedKey &renamed);
+    QStringList MergeOthersNumber(EditedDrawing &drawing, bool keepMine);
     void RequireDrawings(TKnotenZeichnungen &sheets) const;
 
     TVakDbs &m_database;

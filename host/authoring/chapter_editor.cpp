@@ -377,7 +377,7 @@ void ChapterEditor::SaveFields()
     const auto store = [&](const EOthersChanges::Answer &answer) {
         saved = m_entry->Clone(); // the entry stays as it was entered while people are asked
         DbTransaction transaction(GetDbs());
-        const QStringList both = saved->TakeOthersChanges(GetDbs(), answer.keepMine);
+        const QStringList both = saved->MergeOthersChanges(GetDbs(), answer.keepMine);
         if (!IsSameEntry(*saved, *m_entry))
             throw CVException(TranslateText(u"!!Der Eintrag ist nicht mehr da."_s));
         EOthersChanges::RequireAnswer(both, answer);

@@ -104,7 +104,7 @@ private:
         if (m_isNew) {
             record.Insert(GetDbs(), &warnings);
         } else if (record.IsModified()) {
-            EOthersChanges::RequireAnswer(record.TakeOthersChanges(GetDbs(), answer.keepMine), answer);
+            EOthersChanges::RequireAnswer(record.MergeOthersChanges(GetDbs(), answer.keepMine), answer);
             record.Update(GetDbs(), &warnings);
         }
         transaction.Commit();

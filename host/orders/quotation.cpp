@@ -154,7 +154,7 @@ QString DescribeChange(const QString &name, const TOrder &stored)
 }
 
 // Takes over what others have saved, where nothing was changed here. False when they have deleted it.
-bool TakeOthersChanges(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer)
+bool MergeOthersChanges(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer)
 {
     HoldRows(database, orderTable, {u"O_ID"_s}, {order.GetId()});
     TOrder stored;
@@ -347,7 +347,7 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthe
     AddOwnAddresses(order, database.GetConfig(), companies);
     DbTransaction transaction(database);
     const bool isNew = order.GetOriginalValue(orderTable, u"O_ID"_s).isEmpty();
-    const bool isStored = !isNew && TakeOthersChanges(database, order, side, answer);
+    const bool isStored = !isNew && MergeOthersChanges(database, order, side, answer);
     TVakRecord &row = order.GetRecord();
     row.SetDateTimeValue(side == osOrder ? u"O_OFTIME"_s : u"O_QFTIME"_s, Now()); // each version has its own
     row.SetValue(side == osOrder ? u"O_OFUSER"_s : u"O_QFUSER"_s, GetLoginUserName(false));

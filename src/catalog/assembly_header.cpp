@@ -152,15 +152,15 @@ void TKnotenDaten::Update(TVakDbsBase &database, QStringList *warnings)
     edit.End();
 }
 
-QStringList TKnotenDaten::TakeOthersChanges(TVakDbsBase &database, bool keepMine)
+QStringList TKnotenDaten::MergeOthersChanges(TVakDbsBase &database, bool keepMine)
 {
-    QStringList both = TVakDatenSatz::TakeOthersChanges(database, keepMine);
+    QStringList both = TVakDatenSatz::MergeOthersChanges(database, keepMine);
     const bool isPartModified = m_material.IsModified();
     if (m_material.GetKey() != GetMaterialKey()) {
         // Others have chosen another part or renamed this one. What was entered here belongs to the one that was shown.
         TVakRecord renamed;
         if (isPartModified && m_material.ExistsInDatabase(database)) {
-            both += m_material.TakeOthersChanges(database, keepMine);
+            both += m_material.MergeOthersChanges(database, keepMine);
             m_material.Update(database, nullptr);
         } else if (isPartModified &&
                    database.GetRecord(renamed, PartTable, m_material.GetKeyFields(), GetMaterialKey().Values())) {
@@ -169,7 +169,7 @@ QStringList TKnotenDaten::TakeOthersChanges(TVakDbsBase &database, bool keepMine
         }
         m_material.LoadByKey(database, GetMaterialKey().Values());
     } else if (isPartModified) {
-        both += m_material.TakeOthersChanges(database, keepMine);
+        both += m_material.MergeOthersChanges(database, keepMine);
     }
     return both;
 }

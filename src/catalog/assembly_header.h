@@ -52,7 +52,7 @@ public:
     void Insert(TVakDbsBase &database, QStringList *warnings) override;
     void Update(TVakDbsBase &database, QStringList *warnings) override;
     // Also those of the part.
-    QStringList TakeOthersChanges(TVakDbsBase &database, bool keepMine = false) override;
+    QStringList MergeOthersChanges(TVakDbsBase &database, bool keepMine = false) override;
     // Its places in other assemblies, its drawings and its entries go with it; the assemblies and parts in it stay.
     void Delete(TVakDbsBase &database) override;
 

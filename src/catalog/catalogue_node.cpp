@@ -195,7 +195,7 @@ QHash<QString, VersionedKey> TKnotenZeichnungen::GetImages()
     return images;
 }
 
-QStringList TKnotenZeichnungen::TakeOthersChanges(const VersionedKey &storedAssembly, bool keepMine)
+QStringList TKnotenZeichnungen::MergeOthersChanges(const VersionedKey &storedAssembly, bool keepMine)
 {
     if (!m_loaded || !IsModified())
         return {};
@@ -437,13 +437,13 @@ void TKatalogKnoten::RenumberNewSheets()
 }
 
 // The entries stay on their drawings, also when another order counts than that in which they were put there.
-QStringList TKatalogKnoten::TakeOthersSheets(bool keepMine)
+QStringList TKatalogKnoten::MergeOthersSheets(bool keepMine)
 {
     if (!m_sheets.IsModified())
         return {};
     const VersionedKey storedAssembly = m_header.GetSavedKey();
     const QHash<QString, VersionedKey> mine = m_sheets.GetImages();
-    const QStringList both = m_sheets.TakeOthersChanges(storedAssembly, keepMine);
+    const QStringList both = m_sheets.MergeOthersChanges(storedAssembly, keepMine);
     const QString field = GetSheetField();
     if (field.isEmpty())
         return both;
@@ -484,11 +484,11 @@ void TKatalogKnoten::Save(QStringList *warnings, const EOthersChanges::Answer &a
     HoldRows(*m_database, RowTable, {u"K_VARI"_s, u"K_VER"_s}, m_header.GetSavedKey().Values());
     QStringList both = othersChanges;
     if (!IsNew()) {
-        both += m_header.TakeOthersChanges(*m_database, answer.keepMine);
-        both += m_partsList.TakeOthersChanges(answer.keepMine);
-        both += TakeOthersSheets(answer.keepMine);
+        both += m_header.MergeOthersChanges(*m_database, answer.keepMine);
+        both += m_partsList.MergeOthersChanges(answer.keepMine);
+        both += MergeOthersSheets(answer.keepMine);
     } else if (TMaterial &part = m_header.GetMaterial(); part.IsModified()) {
-        both += part.TakeOthersChanges(*m_database, answer.keepMine);
+        both += part.MergeOthersChanges(*m_database, answer.keepMine);
         m_header.GetRecord().SetKey(u"K_MATNR"_s, u"K_MVER"_s, part.GetKey());
     }
     EOthersChanges::RequireAnswer(both, answer);

@@ -57,7 +57,7 @@ public:
     QHash<QString, VersionedKey> GetImages(); // by the numbers of the sheets
     // Goes on from the stored sheets, with what was changed here. Returns what both have changed, for people: then the
     // stored order counts as a whole or, with keepMine, the one here.
-    QStringList TakeOthersChanges(const VersionedKey &storedAssembly, bool keepMine);
+    QStringList MergeOthersChanges(const VersionedKey &storedAssembly, bool keepMine);
     void Save(QStringList *warnings);
 
 private:
@@ -115,7 +115,7 @@ public:
     void Save(QStringList *warnings, const EOthersChanges::Answer &answer = {}, const QStringList &othersChanges = {});
 
 private:
-    QStringList TakeOthersSheets(bool keepMine);
+    QStringList MergeOthersSheets(bool keepMine);
     void WatchKey();
     void RenumberNewSheets();
 

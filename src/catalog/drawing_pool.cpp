@@ -225,7 +225,7 @@ bool THotSpotListe::BuildFromDrawing(const QString &fileName)
     return true;
 }
 
-QStringList THotSpotListe::TakeOthersChanges(bool keepMine)
+QStringList THotSpotListe::MergeOthersChanges(bool keepMine)
 {
     if (!IsModified()) {
         if (m_database) // another number of the drawing writes them, too
@@ -324,9 +324,9 @@ void TPoolZeichnung::Update(TVakDbsBase &database, QStringList *warnings)
     transaction.Commit();
 }
 
-QStringList TPoolZeichnung::TakeOthersChanges(TVakDbsBase &database, bool keepMine)
+QStringList TPoolZeichnung::MergeOthersChanges(TVakDbsBase &database, bool keepMine)
 {
-    return TVakDatenSatz::TakeOthersChanges(database, keepMine) + m_hotspots.TakeOthersChanges(keepMine);
+    return TVakDatenSatz::MergeOthersChanges(database, keepMine) + m_hotspots.MergeOthersChanges(keepMine);
 }
 
 void TPoolZeichnung::UpdateReferences(TVakDbsBase &database)

@@ -65,7 +65,7 @@ public:
     void MakeEmpty();
     // Before saving what was changed: goes on from the stored ones. Returns, for people, what others have changed to
     // something else; there theirs counts, unless keepMine is set.
-    QStringList TakeOthersChanges(bool keepMine);
+    QStringList MergeOthersChanges(bool keepMine);
     void Save(QStringList *warnings);
     void DeleteFromDatabase();
 
@@ -98,7 +98,7 @@ public:
     void InitEmpty(TVakDbsBase &database) override;
     void LoadFromRecord(TVakDbsBase &database, const TVakRecord &record, bool takeOverAsOriginal) override;
     bool IsModified() const override { return TVakDatenSatz::IsModified() || m_hotspots.IsModified(); }
-    QStringList TakeOthersChanges(TVakDbsBase &database, bool keepMine = false) override;
+    QStringList MergeOthersChanges(TVakDbsBase &database, bool keepMine = false) override;
     void Insert(TVakDbsBase &database, QStringList *warnings) override;
     void Update(TVakDbsBase &database, QStringList *warnings) override;
     bool IsReferenced(TVakDbsBase &database) const override;

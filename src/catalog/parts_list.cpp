@@ -344,7 +344,7 @@ void TStueckliste::RequireUnchangedRows(const TVakRecords &rows) const
     }
 }
 
-QStringList TStueckliste::TakeOthersChanges(bool keepMine)
+QStringList TStueckliste::MergeOthersChanges(bool keepMine)
 {
     if (!m_loaded || !IsModified())
         return {};

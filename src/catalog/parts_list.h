@@ -101,8 +101,8 @@ public:
     // others have saved. Their entries stay where they are; a new or moved one comes behind the entry that it follows
     // here. Returns what both have changed, see TVakDatenSatz::TakeOverRow. Before database version 4.6, where the
     // place is the key of a row, it raises CVException instead.
-    QStringList TakeOthersChanges(bool keepMine = false);
-    // Writes what has changed, in one transaction. Where others may have the list open, TakeOthersChanges comes first.
+    QStringList MergeOthersChanges(bool keepMine = false);
+    // Writes what has changed, in one transaction. Where others may have the list open, MergeOthersChanges comes first.
     void Save(QStringList *warnings);
 
 private:

@@ -313,7 +313,7 @@ QString TVakConfigNat::UserCfgFile()
 }
 
 // The first time as a whole, later what the user has changed there since.
-void TVakConfigNat::TakeOverFormerUserCfg(const QString &sourceFile, const QString &userFile)
+void TVakConfigNat::CopyFormerUserCfg(const QString &sourceFile, const QString &userFile)
 {
     const QString folder = UniExtractFileDir(userFile), shared = GetUserDirectory();
     const bool wasThere = HasContent(userFile);
@@ -357,7 +357,7 @@ void TVakConfigNat::TakeOverFormerUserCfg(const QString &sourceFile, const QStri
 }
 
 // Copies of the sample once had its settings, and before that there were two places for them.
-bool TVakConfigNat::TakeOverPersonal(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
+bool TVakConfigNat::CopyPersonal(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
 {
     const QString sample = UserFolder::GetSampleFolder();
     const QString sampleProject = sample + u"\\catalogue.cvk"_s;
@@ -368,7 +368,7 @@ bool TVakConfigNat::TakeOverPersonal(TVakConfigXMLFast &catalogue, TVakConfigXML
     TVakConfigXMLFast other, otherUser;
     other.AssignFile(sampleProject);
     otherUser.AssignFile(sampleUser);
-    return UserSettings::TakeOverPersonal(other, otherUser, catalogue, user);
+    return UserSettings::CopyPersonal(other, otherUser, catalogue, user);
 }
 
 QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
@@ -378,7 +378,7 @@ QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
     PutAsideWhenDamaged(userFile);
     const auto keepPrivate = qScopeGuard([&] { HideFromOthers(userFile); });
     try {
-        TakeOverFormerUserCfg(sourceFile, userFile);
+        CopyFormerUserCfg(sourceFile, userFile);
     } catch (const std::exception &e) { // as on a full disk; the next time it is tried again
         qWarning("Settings of an earlier version stay where they are: %s", qUtf8Printable(GetExceptionTextW(e)));
     }
@@ -399,7 +399,7 @@ QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
     user.AssignFile(newFile);
     UserSettings::KeepTrust(user, [&] { user.CopyFrom(source, u"USER"_s); });
     user.DeleteKey(u"USER\\UserSettings"_s);
-    const bool hasLanguage = TakeOverPersonal(source, user);
+    const bool hasLanguage = CopyPersonal(source, user);
     // Another program may have been quicker.
     const auto lock = LockWithTimeOut(userFile, FileLock::Exclusive, true);
     if (!HasContent(userFile)) {
@@ -447,7 +447,7 @@ bool TVakConfigNat::CompareAndUpdateUserCfg(const QString &projectFile)
         TVakConfigXMLFast user;
         user.AssignFile(userFile);
         ConfigCache cache(user);
-        UserSettings::TakeOverChanges(project, user);
+        UserSettings::CopyChanges(project, user);
         const QStringList userPaths = user.ReadSubKeysRecursive(u"USER"_s);
         QSet<QString> known(userPaths.begin(), userPaths.end());
         QString copiedRoot;

@@ -77,8 +77,8 @@ private:
 
     TVakConfigXMLFast &FindFile(const QString &key);
     QString UserCfgFile();
-    void TakeOverFormerUserCfg(const QString &sourceFile, const QString &userFile);
-    bool TakeOverPersonal(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user); // true with a language
+    void CopyFormerUserCfg(const QString &sourceFile, const QString &userFile);
+    bool CopyPersonal(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user); // true with a language
 
     std::vector<BoundFile> m_files;
     QString m_mainConfigFile;

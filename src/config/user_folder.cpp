@@ -169,7 +169,7 @@ QString UserFolder::GetCopyOfPlace(const QString &folder, const QString &place)
     return folder + u"\\Former\\"_s + GetSum(BelowHome(place));
 }
 
-void UserFolder::TakeOverFile(IVakConfigNat &config, const QString &folder, const QString &name)
+void UserFolder::CopyFormerFile(IVakConfigNat &config, const QString &folder, const QString &name)
 {
     const QString file = folder + u'\\' + name;
     for (const QString &place : GetFormerPlaces(config, folder)) {

@@ -31,7 +31,7 @@ QStringList GetFormerPlaces(IVakConfigNat &config, const QString &folder);
 // In the folder: where the copy of a place lies.
 QString GetCopyOfPlace(const QString &folder, const QString &place);
 // Copies a file from the first of these places that has it, unless it is there already.
-void TakeOverFile(IVakConfigNat &config, const QString &folder, const QString &name);
+void CopyFormerFile(IVakConfigNat &config, const QString &folder, const QString &name);
 
 // The sample catalogue, whose settings lie beside it.
 QString GetSampleFolder();

@@ -383,7 +383,7 @@ void UserSettings::DisownReceiver(IVakConfigNat &config)
     config.WriteString(knownReceiverKey, ReadNumbered(config, defaultReceiverKey));
 }
 
-void UserSettings::TakeOverChanges(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
+void UserSettings::CopyChanges(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
 {
     if (user.ReadString(knownDownloadKey).isEmpty() && catalogue.KeyExists(downloadKey))
         user.WriteString(knownDownloadKey, GetDownloadChecksum(catalogue));
@@ -425,8 +425,8 @@ bool UserSettings::IsPartOfEntry(const QString &path)
     return std::ranges::any_of(entries, [&](const QString &entry) { return path.startsWith(entry); });
 }
 
-bool UserSettings::TakeOverPersonal(TVakConfigXMLFast &other, TVakConfigXMLFast &otherUser,
-                                    TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
+bool UserSettings::CopyPersonal(TVakConfigXMLFast &other, TVakConfigXMLFast &otherUser, TVakConfigXMLFast &catalogue,
+                                TVakConfigXMLFast &user)
 {
     if (ReadValues(otherUser, sendersKey) != ReadValues(other, sendersKey))
         user.CopyFrom(otherUser, sendersKey);

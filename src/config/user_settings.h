@@ -36,7 +36,7 @@ void DisownReceiver(IVakConfigNat &config);
 
 // What the maker has changed since the last call, where the user has nothing of his own: the address for orders,
 // countries, currencies and taxes.
-void TakeOverChanges(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user);
+void CopyChanges(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user);
 // For settings that media of several makers had in common, when nobody knows whose they are: orders go where the
 // catalogue says, and updates come from there.
 void CopyMaker(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user);
@@ -50,8 +50,8 @@ bool IsPartOfEntry(const QString &path);
 // What people enter for themselves: sender with customer number, country and currency of the prices, languages. From
 // the settings of another catalogue, where they differ from what that one brings, and as far as this one knows them.
 // True when a language was among them.
-bool TakeOverPersonal(TVakConfigXMLFast &other, TVakConfigXMLFast &otherUser, TVakConfigXMLFast &catalogue,
-                      TVakConfigXMLFast &user);
+bool CopyPersonal(TVakConfigXMLFast &other, TVakConfigXMLFast &otherUser, TVakConfigXMLFast &catalogue,
+                  TVakConfigXMLFast &user);
 // The same for other settings of the same user of this catalogue, with his addresses and his choice of machines: what
 // was changed there since they were as in the first.
 void Join(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &before, TVakConfigXMLFast &changed, TVakConfigXMLFast &user);

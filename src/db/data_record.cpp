@@ -531,7 +531,7 @@ QStringList TVakDatenSatz::TakeOverRow(TVakDbsBase &database, const TVakRecord &
     return both;
 }
 
-QStringList TVakDatenSatz::TakeOthersChanges(TVakDbsBase &database, bool keepMine)
+QStringList TVakDatenSatz::MergeOthersChanges(TVakDbsBase &database, bool keepMine)
 {
     if (!m_isAsLoaded)
         return {};

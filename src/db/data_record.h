@@ -158,7 +158,7 @@ public:
     QStringList TakeOverRow(TVakDbsBase &database, const TVakRecord &row, bool keepMine = false);
     // The same with the row as it is stored now, perhaps under another key; nobody else can change it until the end of
     // the transaction. Raises CVException when it is gone.
-    virtual QStringList TakeOthersChanges(TVakDbsBase &database, bool keepMine = false);
+    virtual QStringList MergeOthersChanges(TVakDbsBase &database, bool keepMine = false);
     // Whether other rows point to this one.
     virtual bool IsReferenced(TVakDbsBase &database) const = 0;
     // Each in a transaction of its own; a failure changes nothing and raises, as does a row that somebody else has

@@ -122,14 +122,14 @@ TEST_F(Assemblies, PartsAreFoundAgainUnderTheNumbersThatOthersGiveThem)
     mine.LoadByKey(database, {u"P1"_s, {}});
     rename(u"P1"_s, u"P8"_s);
     rename(u"P8"_s, longNumber);
-    mine.TakeOthersChanges(database);
+    mine.MergeOthersChanges(database);
     EXPECT_EQ(mine.GetKey(), VersionedKey{longNumber});
 
     rename(longNumber, u"P8"_s);
     TMaterial deleted;
     deleted.LoadByKey(database, {u"P8"_s, {}});
     deleted.Delete(database);
-    EXPECT_THROW(mine.TakeOthersChanges(database), CVException);
+    EXPECT_THROW(mine.MergeOthersChanges(database), CVException);
 }
 
 TEST_F(Assemblies, PartsAreRenamedWhereverTheyAreUsed)
@@ -223,7 +223,7 @@ TEST_F(Assemblies, DrawingsKeepTheHotspotsOfTwoAuthors)
         add(*copy, copy == &mine ? u"40"_s : u"50"_s);
     }
     others.Update(database, nullptr);
-    mine.GetDrawings()[0].TakeOthersChanges(database);
+    mine.GetDrawings()[0].MergeOthersChanges(database);
     mine.Update(database, nullptr);
     TVakRecords rows;
     database.GetAllRecords(rows, u"LINKS"_s);
@@ -242,10 +242,10 @@ TEST_F(Assemblies, DrawingsKeepTheHotspotsOfTwoAuthors)
     renamed.LoadByKey(database, {u"Z"_s, {}});
     EXPECT_EQ(renamed.GetDrawings()[0].GetHotSpots().Count(), 3);
     others.Update(database, nullptr);
-    EXPECT_EQ(mine.GetDrawings()[0].TakeOthersChanges(database), QStringList(u"Hotspot \"30\": Text \"34\""_s));
+    EXPECT_EQ(mine.GetDrawings()[0].MergeOthersChanges(database), QStringList(u"Hotspot \"30\": Text \"34\""_s));
     EXPECT_EQ(mine.GetDrawings()[0].GetHotSpots().Count(), 3);
 
-    renamed.GetDrawings()[0].TakeOthersChanges(database);
+    renamed.GetDrawings()[0].MergeOthersChanges(database);
     renamed.SetFieldValue(u"POOLENTRY"_s, u"PE_IMAGES"_s, u"Y"_s);
     renamed.Update(database, nullptr);
     EXPECT_TRUE(database.RecordExists(u"LINKS"_s, {u"L_IMAGES"_s, u"L_TEXT"_s}, {u"Y"_s, u"34"_s}));
@@ -463,7 +463,7 @@ TEST_P(AssembliesOfTwo, ChangePartsAlsoUnderTheNumberThatOthersHaveGiven)
     const auto saveMine = [&](const QString &orderNumber) {
         mine.SetFieldValue(PartTable, u"M_BESTNR"_s, orderNumber);
         DbTransaction transaction(database);
-        mine.TakeOthersChanges(database);
+        mine.MergeOthersChanges(database);
         mine.Update(database, nullptr);
         transaction.Commit();
     };
@@ -613,14 +613,14 @@ TEST_P(AssembliesOfTwo, KeepTextsThatOthersHaveChanged)
     others.Update(database, nullptr);
     mine.SetTextValue(u"EN"_s, PartTable, name, u"Front wheel"_s);
     TMaterial second = mine;
-    EXPECT_TRUE(mine.TakeOthersChanges(database).isEmpty());
+    EXPECT_TRUE(mine.MergeOthersChanges(database).isEmpty());
     mine.Update(database, nullptr);
     part.LoadByKey(database, {u"P1"_s, {}});
     EXPECT_EQ(part.GetValue(PartTable, name, u"DE"_s), u"Vorderrad"_s);
     EXPECT_EQ(part.GetValue(PartTable, name, u"EN"_s), u"Front wheel"_s);
 
     second.SetTextValue(u"EN"_s, PartTable, name, u"Left wheel"_s);
-    const QStringList lines = second.TakeOthersChanges(database);
+    const QStringList lines = second.MergeOthersChanges(database);
     ASSERT_EQ(lines.size(), 1);
     EXPECT_TRUE(lines.first().endsWith("(EN) \"Front wheel\""_L1)) << qPrintable(lines.first());
 }

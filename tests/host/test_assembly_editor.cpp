@@ -486,7 +486,7 @@ TEST(AssemblyEditor, KeepsWhatWasTypedIntoADeletedPartFromOneThatHadItsNumberBef
         copy->LoadByKey(catalogue.database, {u"1010500"_s, {}});
     deleted.Delete(catalogue.database);
     part.SetFieldValue(PartTable, u"M_GEWICHT"_s, u"9"_s);
-    EXPECT_THROW(part.TakeOthersChanges(catalogue.database), CVException);
+    EXPECT_THROW(part.MergeOthersChanges(catalogue.database), CVException);
 }
 
 TEST(AssemblyEditor, KeepsWhatWasTypedFromWhatHasTheNumberOfARenamedOne)
@@ -499,7 +499,7 @@ TEST(AssemblyEditor, KeepsWhatWasTypedFromWhatHasTheNumberOfARenamedOne)
     others.SetMaterialNumber(u"1010555"_s);
     others.Update(catalogue.database, nullptr);
     added.Insert(catalogue.database, nullptr);
-    mine.TakeOthersChanges(catalogue.database);
+    mine.MergeOthersChanges(catalogue.database);
     EXPECT_EQ(mine.GetKeyValues(), (QStringList{u"1010555"_s, {}}));
     EXPECT_EQ(mine.GetRecord().Value(u"M_GEWICHT"_s), u"9"_s);
 

@@ -137,7 +137,7 @@ TEST_F(UpdateList, TwoAuthorsKeepTheUpdatesOfEachOther)
     EXPECT_THROW(other.Save(), CVException);
     EXPECT_EQ(Reloaded().Items(1).Beschreibung, u"third"_s);
     other.Delete(other.Count() - 1);
-    other.TakeChangesOfOthers();
+    other.MergeOthersChanges();
     EXPECT_EQ(other.IndexOfUpdNr(u"00003"_s), 2);
     other.Add().Beschreibung = u"tenth"_s;
     other.Save();

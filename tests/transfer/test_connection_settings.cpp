@@ -57,7 +57,7 @@ TEST_F(ConnectionSettings, KeepWhatSomebodyElseHasEnteredMeanwhile)
     TConnectionConfig mine = loaded;
     mine.FtpFolder = u"mine"_s;
     mine.FtpPassive = false;
-    EXPECT_EQ(mine.TakeOthersChanges(loaded, Load(), true), QStringList(u"theirs"_s));
+    EXPECT_EQ(mine.MergeOthersChanges(loaded, Load(), true), QStringList(u"theirs"_s));
     EXPECT_EQ(mine.HttpUrl + mine.FtpFolder, u"http://theirsmine"_s);
     EXPECT_FALSE(mine.FtpPassive);
 }

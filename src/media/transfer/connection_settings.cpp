@@ -151,8 +151,8 @@ void TConnectionConfig::SaveToConfig(TVakConfig &config, const QString &rootKey,
     cache.Finish();
 }
 
-QStringList TConnectionConfig::TakeOthersChanges(const TConnectionConfig &loaded, const TConnectionConfig &stored,
-                                                 bool keepMine)
+QStringList TConnectionConfig::MergeOthersChanges(const TConnectionConfig &loaded, const TConnectionConfig &stored,
+                                                  bool keepMine)
 {
     QStringList both, lines;
     const auto merged = MergeChanges(ValuesOf(loaded), ValuesOf(*this), ValuesOf(stored), keepMine, both);

@@ -47,7 +47,7 @@ public:
     void SaveToConfig(TVakConfig &config, const QString &rootKey, TConnectionConfigType kind);
     // Before saving: what was not changed since it was loaded stays as it is stored. Returns, for people, what others
     // have changed to something else; there theirs counts, unless keepMine is set.
-    QStringList TakeOthersChanges(const TConnectionConfig &loaded, const TConnectionConfig &stored, bool keepMine);
+    QStringList MergeOthersChanges(const TConnectionConfig &loaded, const TConnectionConfig &stored, bool keepMine);
     // For settings of the catalogue that a user can replace by his own below userRootKey: these count until an update
     // changes those of the catalogue.
     void LoadFromConfigOrUser(TVakConfig &config, const QString &rootKey, TConnectionConfigType kind,

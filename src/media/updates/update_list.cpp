@@ -216,7 +216,7 @@ void TVakUpdates::RememberStored()
         m_stored.insert(item->UpdNr, *item);
 }
 
-void TVakUpdates::TakeChangesOfOthers()
+void TVakUpdates::MergeOthersChanges()
 {
     const QString fileName = GetFolder() + tableName;
     bool isComplete = false;
@@ -249,7 +249,7 @@ void TVakUpdates::Save()
     const QString fileName = GetFolder() + tableName;
     UniForceDirectories(GetFolder());
     const auto lock = LockWithTimeOut(fileName, FileLock::Exclusive, false);
-    TakeChangesOfOthers();
+    MergeOthersChanges();
 
     QStringList captions = GetUpdateListCaptions(u"EN"_s);
     const qsizetype fixedColumns = captions.size();

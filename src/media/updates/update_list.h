@@ -91,7 +91,7 @@ public:
     // still stands.
     void Save();
     // What Save keeps, as before a new update gets its number.
-    void TakeChangesOfOthers();
+    void MergeOthersChanges();
 
     bool HasOstrelEntry() const;
     bool HasExtraColumns() const;

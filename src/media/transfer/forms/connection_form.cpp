@@ -213,7 +213,7 @@ bool TFormConnectionCfg::SaveSettings()
         TConnectionConfig stored;
         ConfigCache cache(GetConfig()); // reads what others have saved just now
         stored.LoadFromConfig(GetConfig(), m_place.rootKey, m_place.kind);
-        EOthersChanges::RequireAnswer(connection.TakeOthersChanges(m_loaded, stored, answer.keepMine), answer);
+        EOthersChanges::RequireAnswer(connection.MergeOthersChanges(m_loaded, stored, answer.keepMine), answer);
         m_options.Store(GetConfig());
         connection.SaveToConfig(GetConfig(), m_place.rootKey, m_place.kind);
         cache.Finish();

@@ -442,7 +442,7 @@ void TFormUpdateDlg::NewUpdate()
         m_folder->setFocus();
         return;
     }
-    m_updates.TakeChangesOfOthers();
+    m_updates.MergeOthersChanges();
     ShowUpdates();
     if (AddUpdate(m_updates, GetDbs())) {
         ShowUpdates();
