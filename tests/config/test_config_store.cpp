@@ -3,6 +3,7 @@
 #include "base/file_system.h"
 #include "base/registry.h"
 #include "base/wide_text.h"
+#include "config/config_facade.h"
 #include "config/config_file.h"
 #include "config/order_settings.h"
 #include "config/program_settings.h"
