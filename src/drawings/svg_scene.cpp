@@ -69,7 +69,7 @@ bool IsJpegOfFourInks(const QByteArray &file)
     return false;
 }
 
-// As for drawing them: small files can hold many huge pictures.
+// To make its pictures readable: small files can hold many huge ones.
 constexpr double MaxSeconds = 20;
 
 // Of the processor, for this thread.

@@ -128,6 +128,7 @@ bool ImportOldNote(TVakDbs &database, const QString &language, const OldNoteFile
     database.InsertRecord(noteTable, row, &warnings);
     return true;
 }
+
 // A link can lead to the whole disk, as it does in the folders of Windows programs on Linux.
 QStringList FindNoteFiles(const QString &folder)
 {

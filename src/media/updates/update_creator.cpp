@@ -255,8 +255,7 @@ void TVakStandardUpdateCreator::WarnOfMissingUpdates(const TVakUpdates &updates,
                          {UpdateTypes::configuration, ContentTime::always},
                          {UpdateTypes::prices, ReadPriceTime(m_source)}};
     warn(u"!!Die Preise aus diesen Updates stehen nicht im Katalog selbst: %s. Ein Datenupdate kann deshalb die "
-         u"früheren "
-         "zurückbringen. Importieren Sie die Preisliste auch hier."_s,
+         "früheren zurückbringen. Importieren Sie die Preisliste auch hier."_s,
          state, true);
 }
 
