@@ -241,7 +241,7 @@ std::unique_ptr<FileLock> FileLock::TryLock(const QString &fileName, Kind kind)
         if (handle >= 0)
             fchmod(handle, 0666);
         else if (errno == EEXIST) // another program was quicker
-            handle = OpenCompanion(companion, O_RDWR);
+            return TryLock(fileName, kind);
     }
     if (handle < 0 && (errno == EACCES || errno == EROFS || errno == EISDIR))
         handle = OpenCompanion(companion, O_RDONLY);

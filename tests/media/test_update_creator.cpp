@@ -168,13 +168,18 @@ TEST_F(UpdateCreator, DeletedPartsAndMachinesGoEverywhere)
     source.database.DeleteRecords(RowTable, {u"K_MATNR"_s}, {part});
     source.database.DeleteRecords(PartTable, {PartNumber}, {part});
     source.database.DeleteRecords(RowTable, {u"K_VARI"_s}, {u"HL.25"_s});
+    TVakRecord node;
+    ASSERT_TRUE(source.database.GetRecord(node, StructureTable, {u"S_VKNOTEN"_s}, {u"HL.25"_s}));
     source.database.DeleteRecords(StructureTable, {u"S_VKNOTEN"_s}, {u"HL.25"_s});
+    source.database.UpdateRecord(StructureTable, {u"S_VKNOTEN"_s}, {u"RL.40"_s}, // which takes its place
+                                 {{u"S_LFDNR"_s, node.Value(u"S_LFDNR"_s)}}, nullptr);
     ASSERT_TRUE(Build(Add())) << Messages();
     Medium medium(folder.Path(u"medium"_s));
     Install(medium, 0);
     EXPECT_FALSE(medium.database.RecordExists(PartTable, {PartNumber}, {part}));
     EXPECT_FALSE(medium.database.RecordExists(RowTable, {u"K_VARI"_s}, {u"HL.25"_s}));
     EXPECT_TRUE(medium.database.RecordExists(RowTable, {u"K_VARI"_s}, {u"HL.20"_s}));
+    EXPECT_TRUE(medium.database.RecordExists(StructureTable, {u"S_VKNOTEN"_s}, {u"RL.40"_s}));
 }
 
 TEST_F(UpdateCreator, MachinesOfSeveralUpdatesStayBesideEachOther)

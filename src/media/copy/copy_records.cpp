@@ -197,8 +197,10 @@ void RecordCopier::Write(const TableInfo &info, const TVakRecord &record)
         if (!info.table->FindField(name))
             row.DeleteField(name);
     }
-    if (IsUpdate() && row.HasField(stampField))
+    if (IsUpdate() && row.HasField(stampField)) {
         row.SetValue(stampField, u"UPD"_s);
+        m_sent.insert(GetRowId(info, row));
+    }
     m_settings.target.InsertRecord(info.table->name, row);
     if (info.table->name != TextTable)
         ++counts.records;
@@ -347,9 +349,9 @@ void RecordCopier::DeleteRecord(const QString &table, TVakRecord key)
 void RecordCopier::SendDeletion(const TableInfo &info, const TVakRecord &reference)
 {
     const QStringList id = GetRowId(info, reference);
-    if (!reference.HasField(stampField) || m_deleted.contains(id))
+    if (!reference.HasField(stampField) || m_sent.contains(id))
         return;
-    m_deleted.insert(id);
+    m_sent.insert(id);
     TVakRecord row = Comparable(info, reference); // the blobs are gone
     row.SetValue(stampField, u"DEL"_s);
     m_settings.target.InsertRecord(info.table->name, row);

@@ -141,7 +141,7 @@ private:
     QStringList m_dependentTables;         // after whose rows the customer's code may want others
     QStringList m_wholeTables;             // likewise, after all of them
     QSet<QStringList> m_pluginRows;        // that it was told of or has asked for
-    QSet<QStringList> m_deleted;           // the rows that were sent as deleted
+    QSet<QStringList> m_sent;              // what an update has of rows; a new one can have the key of one that is gone
 
     int m_rowsRead = 0;
     int m_rowsMeasured = 0;
