@@ -89,12 +89,15 @@ void CheckHoldsOnlyIndex(const QString &folder)
 {
     if (folder.isEmpty())
         return;
+    // With what file managers and servers leave in any folder.
     static const QRegularExpression ownName(
-        u"^(_\\w+\\.\\w+|segments.*|write\\.lock|password\\.check|thumbs\\.db|desktop\\.ini)$"_s,
+        u"^(_\\w+\\.\\w+|segments.*|write\\.lock|password\\.check|thumbs\\.db|desktop\\.ini|"
+        "\\.directory|\\.DS_Store|\\._.*|\\.nfs\\w+)$"_s,
         QRegularExpression::CaseInsensitiveOption);
-    for (const QFileInfo &entry :
-         QDir(PathMap::ToNative(folder)).entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot)) {
-        if (entry.isDir() || !ownName.match(entry.fileName()).hasMatch())
+    const auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+    for (const QFileInfo &entry : QDir(PathMap::ToNative(folder)).entryInfoList(all)) {
+        const QString name = entry.fileName();
+        if (entry.isDir() || !(ownName.match(name).hasMatch() || FileLock::IsCompanion(name)))
             throw CVException(WideFormatText(
                 TranslateText(u"!!In %s liegen andere Dateien als ein Volltextindex. Sie gingen verloren."_s),
                 {PathMap::ToNative(folder)}));

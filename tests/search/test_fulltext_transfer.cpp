@@ -179,7 +179,8 @@ TEST_F(FulltextMerge, SwapsAnEncryptedIndexWithTheNewOne)
 TEST_F(FulltextMerge, ReplacesNothingButAnIndex)
 {
     Fill(update, {{u"a"_s, u"two"_s}});
-    for (const QString &file : {u"Lucene/photo.jpg"_s, u"Lucene_Old/photo.jpg"_s, u"Lucene_Merge/album/photo.jpg"_s}) {
+    for (const QString &file :
+         {u"Lucene/photo.jpg"_s, u"Lucene/.photo"_s, u"Lucene_Old/photo.jpg"_s, u"Lucene_Merge/album/photo.jpg"_s}) {
         folder.Write(file, "photo");
         EXPECT_THROW(Merge(), CVException);
         EXPECT_EQ(folder.Read(file), "photo");
