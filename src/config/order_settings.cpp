@@ -117,16 +117,16 @@ TVakBestAdress ReadDefaultAddress(TVakConfig &config, AdressKind kind)
 
 void WriteDefaultAddress(TVakBestAdress address, TVakConfig &config, AdressKind kind)
 {
-    const auto isOfMaker = [&] {
-        const WithoutUserFile asNamed(config);
-        TVakBestAdress named;
-        LoadFromConfigNumbered(named, config, kind, DefaultAddressKey(kind));
-        return named.SameAddress(address);
+    // Whoever saves what he has chosen before, maybe in another medium, has not returned to the maker of this one.
+    const auto isKept = [&] {
+        return UserSettings::HasOwnReceiver(config) && ReadDefaultAddress(config, kind).SameAddress(address);
     };
-    const bool isOwn = kind != akSupplier || config.GetPelmarIstRunning() || !isOfMaker();
+    const bool isChosen = kind == akSupplier && !config.GetPelmarIstRunning() && !isKept();
+    ConfigCache cache(config);
+    if (isChosen)
+        UserSettings::RememberReceiver(config);
     SaveToConfigNumbered(address, config, kind, DefaultAddressKey(kind));
-    if (!isOwn)
-        UserSettings::DisownReceiver(config);
+    cache.Finish();
 }
 
 void LoadFromConfig(TBestAdressRecords &list, TVakConfig &config, const QString &key)

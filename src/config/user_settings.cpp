@@ -15,7 +15,9 @@ using UserSettings::downloadKey;
 // In the user's file: which settings the catalogue had when they were compared last.
 const QString knownDownloadKey = u"USER\\Update\\KnownDownload"_s;
 const QString knownValuesKey = u"USER\\Update\\KnownValues"_s;
+// What a maker named, in whose place the address for orders stands; the same when nobody has chosen another.
 const QString knownReceiverKey = knownValuesKey + u"\\Receiver"_s;
+const QString namedReceiversKey = knownValuesKey + u"\\Named"_s; // below it one for each medium
 // Below it a key for all that a maker has named for updates.
 const QString ofMediaKey = u"USER\\Update\\OfMedia"_s;
 
@@ -204,22 +206,54 @@ void TakeOverReceivers(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user, co
     }
 }
 
-// All that is compared, in one text for each value.
+// What a medium named when it was opened last. Its next edition has the same key.
+QString GetNamedReceiverKey(TVakConfigXMLFast &catalogue)
+{
+    const QString medium = catalogue.ReadString(Settings::catalogueIdentifier.key) + u'\n' +
+                           catalogue.ReadString(defaultReceiverKey + u'1');
+    return namedReceiversKey + u"\\M"_s + QString::number(TextChecksum(medium), 16);
+}
+
+// By any medium.
+bool IsNamed(TVakConfigXMLFast &user, const QString &receiver)
+{
+    return std::ranges::any_of(user.ReadSubKeys(namedReceiversKey), [&](const QString &medium) {
+        return user.ReadString(namedReceiversKey + u'\\' + medium) == receiver;
+    });
+}
+
+// Whom the user has chosen gets the orders of all media, also when one of them names the same. When a maker moves whom
+// he has chosen, the choice goes along. It ends when he had only corrected an address and its maker now does the same.
+void TakeOverReceiver(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
+{
+    const QString named = ReadNumbered(catalogue, defaultReceiverKey);
+    const QString present = ReadNumbered(user, defaultReceiverKey);
+    // Earlier versions did not always note in whose place it stands.
+    const QString replaced = user.ReadString(knownReceiverKey, present == named ? named : noAddress);
+    const QString namedKey = GetNamedReceiverKey(catalogue);
+    const QString former = user.ReadString(namedKey);
+    user.WriteString(namedKey, named);
+    const bool isOfMaker = present == replaced;
+    const bool hasMoved = present == former && former != noAddress;
+    const bool isCorrection = present == named && former == replaced && !IsNamed(user, replaced);
+    if (isOfMaker || hasMoved)
+        CopyNumbered(catalogue, user, defaultReceiverKey);
+    if (isOfMaker || isCorrection)
+        user.WriteString(knownReceiverKey, named);
+}
+
+// All else that is compared, in one text for each value.
 struct Known {
     Values prices;
-    QString receiver;
     QStringList receivers;
 
     static Known Of(TVakConfigXMLFast &config)
     {
-        return {.prices = ReadPrices(config),
-                .receiver = ReadNumbered(config, defaultReceiverKey),
-                .receivers = ReadAddresses(config, receiversKey)};
+        return {.prices = ReadPrices(config), .receivers = ReadAddresses(config, receiversKey)};
     }
     static Known Load(TVakConfigXMLFast &user)
     {
         Known known;
-        known.receiver = user.ReadString(knownReceiverKey, noAddress);
         known.receivers = user.ReadStringList(knownValuesKey + u"\\Receivers"_s);
         for (const QString &line : user.ReadStringList(knownValuesKey + u"\\Prices"_s))
             known.prices[line.section(u'=', 0, 0)] = line.section(u'=', 1);
@@ -227,7 +261,6 @@ struct Known {
     }
     void Save(TVakConfigXMLFast &user) const
     {
-        user.WriteString(knownReceiverKey, receiver);
         user.WriteStringList(knownValuesKey + u"\\Receivers"_s, receivers);
         QStringList lines;
         for (const auto &[path, value] : prices.asKeyValueRange())
@@ -378,9 +411,14 @@ bool UserSettings::HasOwnReceiver(IVakConfigNat &config)
     return ReadNumbered(config, defaultReceiverKey) != config.ReadString(knownReceiverKey, noAddress);
 }
 
-void UserSettings::DisownReceiver(IVakConfigNat &config)
+void UserSettings::RememberReceiver(IVakConfigNat &config)
 {
-    config.WriteString(knownReceiverKey, ReadNumbered(config, defaultReceiverKey));
+    QString named;
+    {
+        const WithoutUserFile asNamed(config);
+        named = ReadNumbered(config, defaultReceiverKey);
+    }
+    config.WriteString(knownReceiverKey, named);
 }
 
 void UserSettings::CopyChanges(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
@@ -391,8 +429,7 @@ void UserSettings::CopyChanges(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &
     // Before the first time, what the user has counts as his own.
     const Known known = Known::Load(user);
     TakeOverPrices(catalogue, user, known.prices, wanted.prices);
-    if (wanted.receiver != known.receiver && ReadNumbered(user, defaultReceiverKey) == known.receiver)
-        CopyNumbered(catalogue, user, defaultReceiverKey);
+    TakeOverReceiver(catalogue, user);
     if (user.KeyExists(knownValuesKey))
         TakeOverReceivers(catalogue, user, known.receivers);
     wanted.Save(user);
@@ -409,12 +446,14 @@ void UserSettings::CopyMaker(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &us
 
 QString UserSettings::GetKnownMaker(TVakConfigXMLFast &user)
 {
-    return Known::Load(user).receiver.section(u'|', 0, 0);
+    return user.ReadString(knownReceiverKey).section(u'|', 0, 0);
 }
 
 void UserSettings::RememberCatalogue(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
 {
     user.WriteString(knownDownloadKey, GetDownloadChecksum(catalogue));
+    user.DeleteKey(knownReceiverKey);
+    TakeOverReceiver(catalogue, user);
     Known::Of(catalogue).Save(user);
 }
 

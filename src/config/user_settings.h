@@ -31,8 +31,8 @@ void DeleteTrust(IVakConfigNat &config);
 QString GetDownloadKey(IVakConfigNat &config);
 // Whether the user has chosen where his orders go; else it is what the maker of the open medium says.
 bool HasOwnReceiver(IVakConfigNat &config);
-// What stands there now is the maker's.
-void DisownReceiver(IVakConfigNat &config);
+// Before another address is written there: in place of this one, or to return to it.
+void RememberReceiver(IVakConfigNat &config);
 
 // What the maker has changed since the last call, where the user has nothing of his own: the address for orders,
 // countries, currencies and taxes.

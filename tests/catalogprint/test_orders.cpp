@@ -340,6 +340,7 @@ TEST_F(OrderLists, PrintQuotations)
 
 TEST_F(Orders, AddressesAreKeptWithTheirDefault)
 {
+    config.DeleteKey(u"USER\\Bestellung"_s);
     config.DeleteKey(u"USER\\BestellAdressen"_s);
     TFormBestAdrGrid form(&owner);
     form.SetAddressKind(akSupplier);

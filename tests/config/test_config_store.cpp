@@ -249,6 +249,52 @@ TEST_F(ConfigStore, KeepsWhatMakersNameApartInOneFolder)
     EXPECT_EQ(receiverOf(honest), u"dealer"_s);
 }
 
+// Three media with one folder. "1:x" opens the first one in an edition whose maker is at x, "1>x" chooses this address
+// there, "1=x" tells where its orders go.
+TEST_F(ConfigStore, OrdersGoToWhomTheUserHasChosen)
+{
+    const QString cases[] = {
+        u"1:a 2:b 1=a 2=b 1:c 2=b 1=c"_s,                     // nobody has chosen
+        u"1:a 1>b 2:b 1=b 1:a 1=b 2:b 2>b 1:a 1=b 3:c 3=b"_s, // whom another medium names
+        u"2:b 1:a 1>b 2:b 1:c 1=b 2=b 2:d 2=d 1:c 1=d"_s,     // in new editions, too
+        u"1:a 1>x 2:b 2=x 1:c 1=x 2:d 1=x 1>c 1=c 2=d"_s,     // a dealer, and back to the makers
+        u"1:a 2:a 3:d 1>b 1:b 2:a 2=b 2:b 3=d 1:c 1=c 2=b"_s, // the maker's new one, before he names it
+        u"1:a 1>- 2:b 1:c 1=- 3:- 3:d 3=- 2=-"_s,             // nobody
+        u"1:- 1=- 1>b 2:b 1:- 1=b 1:c 1=b"_s,                 // the maker has named none
+    };
+    const auto at = [](const QString &place) {
+        TVakBestAdress address;
+        if (place != "-"_L1) {
+            address.SetField(afName, u"maker"_s);
+            address.SetField(afStreet, place);
+        }
+        return address;
+    };
+    for (const QString &steps : cases) {
+        DeleteDirectory(GetPersonalFolder() + u"\\Shared"_s, true);
+        std::map<QChar, std::unique_ptr<TVakConfigExe>> media;
+        for (const QString &step : steps.split(u' ')) {
+            std::unique_ptr<TVakConfigExe> &medium = media[step[0]];
+            TVakBestAdress address = at(step.mid(2));
+            if (step[1] == u':') {
+                const QString file = Path(step.left(1) + u".cvk"_s);
+                medium = std::make_unique<TVakConfigExe>();
+                medium->SetMainConfigFile(file, true);
+                medium->WriteString(u"INSTALL\\INSTDIR"_s, u"Shared"_s);
+                medium->WriteString(u"VIEWER\\Kennung"_s, step.left(1));
+                SaveToConfigNumbered(address, *medium, akSupplier, u"USER\\Bestellung\\EMPFAENGER"_s);
+                medium->SetFileForKey(u"USER"_s, medium->MakeUserCfg(file), true);
+                medium->CompareAndUpdateUserCfg(file);
+            } else if (step[1] == u'>') {
+                WriteDefaultAddress(address, *medium, akSupplier);
+            } else {
+                EXPECT_EQ(ReadDefaultAddress(*medium, akSupplier).GetField(afStreet), address.GetField(afStreet))
+                    << qPrintable(steps) << ": " << qPrintable(step);
+            }
+        }
+    }
+}
+
 TEST_F(ConfigStore, CountriesFollowTheMakerButForWhatUsersHaveEntered)
 {
     const QString countries = u"USER\\Preis\\LandCodes"_s;

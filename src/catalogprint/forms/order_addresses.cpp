@@ -2,7 +2,6 @@
 
 #include "base/translation.h"
 #include "config/order_settings.h"
-#include "config/user_settings.h"
 #include "ui/data_grid.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
@@ -259,8 +258,8 @@ void TFormBestAdrGrid::LoadSettings()
     LoadFromConfig(list, GetConfig(), AddressListKey(m_kind));
     ReadRequiredFields(m_required, GetConfig(), GetAdressKindName(m_kind));
     m_default = ReadDefaultAddress(GetConfig(), m_kind);
-    if (m_kind == akSupplier && !UserSettings::HasOwnReceiver(GetConfig()))
-        list.Add(m_default); // as this medium names it; another one can have changed the list since
+    if (m_kind == akSupplier && !GetConfig().GetPelmarIstRunning())
+        list.Add(m_default); // another medium can have changed the list since
     m_addresses.clear();
     for (int i = 0; i < list.Count(); ++i)
         m_addresses.push_back(*list.GetItem(i));
