@@ -21,6 +21,10 @@
 
 namespace
 {
+// What an entry names, and the assembly that it opens: number and version.
+const QStringList PartFields = {u"K_MATNR"_s, u"K_MVER"_s};
+const QStringList AssemblyFields = {u"K_SACH"_s, u"K_SVER"_s};
+
 // What the catalogue has set for editing lists of this type.
 TStuecklistenFelder GetConfiguredFields(TVakConfig &config, const QString &type)
 {
@@ -122,11 +126,12 @@ void PartsListPage::MakeFields()
     m_type = m_edit.GetNode().GetHeader().GetKEbene();
     m_fields = new EditFieldPanel(m_form, GetEntryFields(m_form.GetConfig(), m_type));
     m_fields->OnChange = [this](const QString &field) {
-        m_hasNewPart |= field == "K_MATNR"_L1 || field == "K_MVER"_L1;
+        if (PartFields.contains(field) || AssemblyFields.contains(field))
+            m_enteredKey = PartFields.contains(field) ? PartFields : AssemblyFields;
         FieldChanged();
     };
-    AddSearch(u"K_MATNR"_s, ChooseOrMakePart);
-    AddSearch(u"K_SACH"_s, ChooseAssembly);
+    AddSearch(PartFields, ChooseOrMakePart);
+    AddSearch(AssemblyFields, ChooseAssembly);
     m_parts->addWidget(m_fields);
     m_parts->setSizes({6000, 4000}); // a ratio
     TranslateComponentTree(m_fields);
@@ -220,7 +225,7 @@ void PartsListPage::ListChanged(const QList<int> &selected)
 
 void PartsListPage::CheckValues()
 {
-    TakeAssemblyOfPart();
+    CompleteKeys();
     m_fields->CheckValues();
     if (m_type != m_edit.GetNode().GetHeader().GetKEbene()) // it says what is required
         ShowList();
@@ -281,7 +286,8 @@ void PartsListPage::ShowSelected()
         CheckValues();
     }
     m_shownRows = rows;
-    m_hasNewPart = false;
+    m_enteredKey.clear();
+    m_assemblyOfPart = {};
     QList<TVakDatenSatz *> entries;
     for (const int row : rows)
         entries << &GetList().GetEntry(row);
@@ -343,57 +349,84 @@ void PartsListPage::FieldChanged()
 
 // Parts and assemblies
 
-void PartsListPage::AddSearch(const QString &field, bool (*choose)(TVakForm &, VersionedKey &))
+void PartsListPage::AddSearch(const QStringList &keyFields, bool (*choose)(TVakForm &, VersionedKey &))
 {
-    const QString versionField = field == "K_MATNR"_L1 ? u"K_MVER"_s : u"K_SVER"_s;
-    auto *edit = qobject_cast<TextFieldEdit *>(m_fields->GetEdit(field));
-    if (!edit)
-        return;
-    edit->AddButton(u"imgSearch_12"_s, u"!!Suchen"_s, [=, this] {
-        VersionedKey key;
-        if (choose(m_form, key))
-            SetKey(field, versionField, key);
-    });
-    edit->OnExit = [this, isPart = field == "K_MATNR"_L1] { isPart ? TakeAssemblyOfPart() : TakePartOfAssembly(); };
+    for (const QString &field : keyFields) {
+        if (FieldEdit *edit = m_fields->GetEdit(field))
+            edit->OnExit = [this] { CompleteKeys(); };
+    }
+    if (auto *edit = qobject_cast<TextFieldEdit *>(m_fields->GetEdit(keyFields.first()))) {
+        edit->AddButton(u"imgSearch_12"_s, u"!!Suchen"_s, [=, this] {
+            VersionedKey key;
+            if (!choose(m_form, key))
+                return;
+            SetKey(keyFields, key);
+            m_enteredKey = keyFields;
+            CompleteKeys();
+        });
+    }
 }
 
-void PartsListPage::SetKey(const QString &numberField, const QString &versionField, const VersionedKey &key)
+VersionedKey PartsListPage::GetShownKey(const QStringList &keyFields) const
+{
+    const FieldEdit *number = m_fields->GetEdit(keyFields.first());
+    const FieldEdit *version = m_fields->GetEdit(keyFields.last());
+    return {number ? number->GetValue().trimmed() : QString(), version ? version->GetValue() : QString()};
+}
+
+void PartsListPage::SetKey(const QStringList &keyFields, const VersionedKey &key)
 {
     for (const int row : std::as_const(m_shownRows))
-        GetList().GetEntry(row).GetRecord().SetKey(numberField, versionField, key);
-    for (const auto &[field, value] : {std::pair(numberField, key.number), std::pair(versionField, key.version)}) {
+        GetList().GetEntry(row).GetRecord().SetKey(keyFields.first(), keyFields.last(), key);
+    for (const auto &[field, value] :
+         {std::pair(keyFields.first(), key.number), std::pair(keyFields.last(), key.version)}) {
         if (FieldEdit *edit = m_fields->GetEdit(field))
             edit->SetValue(value);
     }
     FieldChanged();
-    if (numberField == "K_SACH"_L1) {
-        TakePartOfAssembly();
-    } else {
-        m_hasNewPart = true;
+}
+
+// Once for each that is entered: the other one can be changed afterwards.
+void PartsListPage::CompleteKeys()
+{
+    if (m_enteredKey == PartFields) {
         TakeAssemblyOfPart();
+    } else if (m_enteredKey == AssemblyFields) {
+        m_assemblyOfPart = {};
+        TakePartOfAssembly(GetShownKey(AssemblyFields));
+    }
+    m_enteredKey.clear(); // only now: the edits tell of what they are given, too
+}
+
+// Whoever enters the number of an assembly wants the row to open it, until he corrects the number or its version.
+void PartsListPage::TakeAssemblyOfPart()
+{
+    const VersionedKey former = std::exchange(m_assemblyOfPart, {});
+    const bool hasOwn = std::ranges::any_of(m_shownRows, [&](int row) {
+        const VersionedKey opened = GetList().GetEntry(row).GetSubAssembly();
+        return !opened.IsEmpty() && opened != former;
+    });
+    if (hasOwn || !m_fields->GetEdit(AssemblyFields.first()))
+        return;
+    const VersionedKey part = GetShownKey(PartFields);
+    if (IsAssemblyToOpen(part)) {
+        SetKey(AssemblyFields, part);
+        TakePartOfAssembly(part);
+        m_assemblyOfPart = part;
+    } else if (!former.IsEmpty()) {
+        SetKey(AssemblyFields, {});
     }
 }
 
-// Whoever enters the number of an assembly wants the row to open it. Once for each number: the assembly can be emptied
-// again.
-void PartsListPage::TakeAssemblyOfPart()
+bool PartsListPage::IsAssemblyToOpen(const VersionedKey &part)
 {
-    if (!std::exchange(m_hasNewPart, false) || !m_fields->GetEdit(u"K_SACH"_s))
-        return;
-    const FieldEdit *version = m_fields->GetEdit(u"K_MVER"_s);
-    const VersionedKey assembly = {m_fields->GetEdit(u"K_MATNR"_s)->GetValue().trimmed(),
-                                   version ? version->GetValue() : QString()};
-    const bool hasOne = std::ranges::any_of(m_shownRows, [this](int row) {
-        return !GetList().GetEntry(row).GetRecord().ValueOrEmpty(u"K_SACH"_s).isEmpty();
-    });
     TVakDbs &database = m_form.GetDbs();
     TVakRecord header;
-    if (hasOne || assembly.IsEmpty() || !database.ReadBaugruppenKopf(header, assembly) || LeadsHere(assembly))
-        return;
+    if (part.IsEmpty() || !database.ReadBaugruppenKopf(header, part) || LeadsHere(part))
+        return false;
     // The row gets the part that the assembly is, which must not replace another one.
-    if (header.GetKey(u"K_MATNR"_s, u"K_MVER"_s) == assembly ||
-        !database.RecordExists(PartTable, {PartNumber, u"M_VER"_s}, assembly.Values()))
-        SetKey(u"K_SACH"_s, u"K_SVER"_s, assembly);
+    return header.GetKey(PartFields.first(), PartFields.last()) == part ||
+           !database.RecordExists(PartTable, {PartNumber, u"M_VER"_s}, part.Values());
 }
 
 // The assembly is the one that is edited, or one above it.
@@ -410,14 +443,11 @@ bool PartsListPage::LeadsHere(const VersionedKey &assembly)
 }
 
 // An entry that opens an assembly shows the part that the assembly is.
-void PartsListPage::TakePartOfAssembly()
+void PartsListPage::TakePartOfAssembly(const VersionedKey &assembly)
 {
     TVakRecord header;
-    const FieldEdit *version = m_fields->GetEdit(u"K_SVER"_s);
-    const VersionedKey assembly = {m_fields->GetEdit(u"K_SACH"_s)->GetValue(),
-                                   version ? version->GetValue() : QString()};
     if (!assembly.IsEmpty() && m_form.GetDbs().ReadBaugruppenKopf(header, assembly))
-        SetKey(u"K_MATNR"_s, u"K_MVER"_s, header.GetKey(u"K_MATNR"_s, u"K_MVER"_s));
+        SetKey(PartFields, header.GetKey(PartFields.first(), PartFields.last()));
 }
 
 #include "moc_parts_list_page.cpp"

@@ -40,10 +40,13 @@ private:
     void DeleteEntries();
     void MoveEntries(int offset);
     void FieldChanged();
-    void AddSearch(const QString &field, bool (*choose)(TVakForm &, VersionedKey &));
-    void SetKey(const QString &numberField, const QString &versionField, const VersionedKey &key);
-    void TakePartOfAssembly();
+    void AddSearch(const QStringList &keyFields, bool (*choose)(TVakForm &, VersionedKey &));
+    VersionedKey GetShownKey(const QStringList &keyFields) const;
+    void SetKey(const QStringList &keyFields, const VersionedKey &key);
+    void CompleteKeys(); // the assembly of a part that was entered, or the part of an assembly
     void TakeAssemblyOfPart();
+    void TakePartOfAssembly(const VersionedKey &assembly);
+    bool IsAssemblyToOpen(const VersionedKey &part);
     bool LeadsHere(const VersionedKey &assembly);
 
     TVakForm &m_form;
@@ -52,7 +55,8 @@ private:
     std::vector<QStringList> m_texts; // by row, read when it is shown
     QList<int> m_shownRows;           // in the fields
     bool m_appends = false;           // nobody has chosen the row yet
-    bool m_hasNewPart = false;        // was entered in the fields just now
+    QStringList m_enteredKey;         // its fields, until the rest follows
+    VersionedKey m_assemblyOfPart;    // that the rows open because of the part that was entered
     DataGrid *const m_grid;
     QSplitter *const m_parts;
     QString m_type; // of the list, to which the fields belong
