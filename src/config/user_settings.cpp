@@ -2,6 +2,7 @@
 
 #include "config/config_file.h"
 #include "config/config_native.h"
+#include "config/medium_identity.h"
 #include "config/program_settings.h"
 #include "db/model/order_addresses.h"
 
