@@ -704,8 +704,12 @@ void ChapterEditor::RenameChapter()
     entry = ReadAgain(*entry);
     const VersionedKey oldKey = entry->GetChildChapter().key;
     entry->RenameChapter(key);
-    if (m_clip.entry) // it may open the chapter
+    if (m_clip.entry) { // it may open the chapter, or lie in it
+        const LocalizedKey chapter = m_clip.entry->GetParentChapter();
+        if (chapter.key == oldKey && m_clip.entry->SameOwner(*entry))
+            m_clip.entry->SetParentChapter({chapter.language, key});
         m_clip.entry->LoadByKey(GetDbs(), m_clip.entry->GetKeyValues());
+    }
     if (m_root->GetTableName() == "KAPITEL"_L1)
         RenameDokuStart(GetConfig(), oldKey, key);
     Reload();

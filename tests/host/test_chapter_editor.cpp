@@ -51,3 +51,16 @@ TEST(Authors, TakeDocumentsFromTheDocumentationToAnAssembly)
     EXPECT_TRUE(author.output.contains(u"K_TEXT\nSeefeld plant\n"_s)) << qPrintable(author.output);
     EXPECT_TRUE(author.output.contains(u"\nCleaning machines\n"_s)) << qPrintable(author.output);
 }
+
+TEST(Authors, PasteWhatLiesInAChapterThatGotAnotherNumber)
+{
+    const QTemporaryDir data;
+    const QString script = u"trigger Edit Documentation...\nselect Chapters \"All documentation\" \"Seefeld plant\" "
+                           u"\"Cleaning machines\"\n"
+                           "click Copy\nselect Chapters \"All documentation\" \"Seefeld plant\"\n"
+                           "click RenameChapter\nset edtValue SEEFELD\nclick btnOk\n"
+                           "select Chapters \"All documentation\"\nclick PasteLink\nclick btnSchliessen\n"
+                           "sql select K_KNOTEN from KAPITEL where K_TEXT='Cleaning machines' order by 1\n"_s;
+    const ProgramRun author = RunProgram({u"--authoring"_s}, script, data.path());
+    EXPECT_TRUE(author.output.endsWith(u"K_KNOTEN\n0\nSEEFELD\nok\n"_s)) << qPrintable(author.output);
+}
