@@ -118,7 +118,7 @@ void TPrintTextObject::SetEngineFont(TCVVPEngine &engine) const
 {
     const TCVPrintFont &font = Font->PrintFont;
     engine.FontName = font.GetFamily();
-    engine.FontSize = font.Size;
+    engine.FontSize = font.Size - m_smallerBy;
     engine.TextColor = font.Color;
     engine.FontBold = font.Style & TCVPrintFont::Bold;
     engine.FontItalic = font.Style & TCVPrintFont::Italic;
@@ -134,7 +134,7 @@ PrintText TPrintTextObject::MakePrintText(const QString &text, const QRectF &box
     return {.text = text,
             .box = box,
             .fontName = font.GetFamily(),
-            .fontSize = double(font.Size),
+            .fontSize = double(font.Size - m_smallerBy),
             .bold = (font.Style & TCVPrintFont::Bold) != 0,
             .italic = (font.Style & TCVPrintFont::Italic) != 0,
             .underline = (font.Style & TCVPrintFont::Underline) != 0,
@@ -240,6 +240,14 @@ QSizeF TPrintTextObject::MeasureText(const QString &text) const
 bool TPrintTextObject::IsTooWide(const QString &text) const
 {
     return !WordWrap->Value && GetRotation() == 0 && MeasureText(text).width() > WorkPosition.Width;
+}
+
+bool TPrintTextObject::FitLine(const QString &text)
+{
+    const int size = Font->PrintFont.Size;
+    while (IsTooWide(text) && size - m_smallerBy > size * 2 / 3)
+        ++m_smallerBy;
+    return !IsTooWide(text);
 }
 
 void TPrintTextObject::PaintPreview(const TPrintPainter &painter, const QString &text) const
@@ -406,12 +414,13 @@ QString TPrintDataTextObject::TakeFittingText(const QString &text, double &room)
     const bool goesOn = HasRest();
     data.UnfinishedTexts -= goesOn;
     m_rest.clear();
+    m_smallerBy = 0;
     if (!data.KeepsWholeTexts || text.isEmpty())
         return text;
     const double halfLine = GetHeightOf(u"X"_s) / 2; // a box can be a little lower than its line
     if (GetHeightOf(text) < room + halfLine) {
         const auto isNeeded = [&](const auto *field) { return data.NeedsWholeLine(*field); };
-        if (std::ranges::any_of(Text->Fields.GetFields(), isNeeded) && IsTooWide(text))
+        if (std::ranges::any_of(Text->Fields.GetFields(), isNeeded) && !FitLine(text))
             data.CutTexts << TranslateText(GetTypeCaption());
         data.ContinuedTexts += goesOn;
         return text;

@@ -25,8 +25,6 @@ public:
     // How high the text is in the object's current width.
     double GetTextAutoHeight() { return GetHeightOf(GetText()); }
     double GetHeightOf(const QString &text) const { return MeasureText(text).height(); }
-    // Whether a line that is not wrapped ends beyond the object.
-    bool IsTooWide(const QString &text) const;
 
     bool PrintObject() override;
     void PaintLayout(const TPrintPainter &painter) const override;
@@ -48,8 +46,13 @@ protected:
     QRectF GetInnerRect(const QRectF &rect) const;
     // Makes the pictures in the text known to the document.
     void RegisterTextImages(const QString &text) const;
+    // Gives a line that is not wrapped smaller type when it ends beyond the object. False when that is not enough.
+    bool FitLine(const QString &text);
+
+    int m_smallerBy = 0; // points
 
 private:
+    bool IsTooWide(const QString &text) const;
     QSizeF MeasureText(const QString &text) const; // with the margins
     void PrintFillChars(const QString &text, const QRectF &inner, const QRectF &outer) const;
 };

@@ -1,4 +1,5 @@
 #include "base/number_date_text.h"
+#include "base/translation.h"
 #include "catalogprint/forms/catalogue_print.h"
 #include "catalogprint/forms/order_addresses.h"
 #include "catalogprint/forms/order_list_print.h"
@@ -7,6 +8,7 @@
 #include "catalogprint/orders/order_tables.h"
 #include "config/order_settings.h"
 #include "config/program_settings.h"
+#include "db/delivery_terms.h"
 #include "ui/data_grid.h"
 
 #include "support/java_test.h"
@@ -287,9 +289,17 @@ TEST_F(OrderLists, PrintQuotations)
     ExpectTexts({u"Angebot"_s, u"47.1"_s, u"47.2"_s, u"Fracht_und Porto"_s, u"Ulm"_s, u"124.85"_s});
     EXPECT_THROW(PrintOrderList(owner, u"A1"_s), CVException); // nothing was ordered yet
 
-    // What the lines of the layout cut is named, but for addresses.
+    // Terms that the program offers have room in the lines of the layout.
     TOrder order;
     ASSERT_TRUE(order.LoadById(database, u"A1"_s));
+    for (const TDefRefList &term : GetDeliveryTerms()) {
+        order.Details.SetValue(u"DeliveryTerm"_s, term.Code);
+        order.Update(database, nullptr);
+        PrintOrderList(owner, u"A1"_s, asOrder);
+        ExpectTexts({TranslateText(term.Description)});
+    }
+
+    // What these cut is named, but for addresses.
     const QString longText = u"30 Tage netto, 14 Tage 2 % Skonto, Teillieferungen nach Absprache"_s;
     order.Details.SetValue(u"PaymentTerm"_s, longText);
     order.Addresses[akBill].SetField(afName, longText + longText);
