@@ -7,6 +7,8 @@
 #include "base/translation.h"
 #include "catalog/references.h"
 
+#include <set>
+
 namespace
 {
 const QStringList SheetDrawingFields = {u"I_IMAGES"_s, u"I_PVER"_s};
@@ -252,9 +254,28 @@ QStringList THotSpotListe::MergeOthersChanges(bool keepMine)
     return both;
 }
 
+// Nothing leads to a hotspot without text, so no new ones are stored; those that a catalogue has stay.
+void THotSpotListe::RemoveBlank(QStringList *warnings)
+{
+    std::set<int> stored;
+    const auto isBlank = [](const THotSpot &hotspot) {
+        return hotspot.GetRecord().ValueOrEmpty(u"L_TEXT"_s).trimmed().isEmpty();
+    };
+    for (const THotSpot &hotspot : m_loadedHotspots) {
+        if (isBlank(hotspot))
+            stored.insert(hotspot.GetLfdNr());
+    }
+    const auto removed = std::erase_if(
+        m_hotspots, [&](const THotSpot &hotspot) { return isBlank(hotspot) && !stored.contains(hotspot.GetLfdNr()); });
+    if (removed > 0 && warnings)
+        *warnings << TranslateText(u"!!Zeichnung \"%1\": Hotspots ohne Text wurden nicht gespeichert."_s)
+                         .arg(m_key.image.number);
+}
+
 void THotSpotListe::Save(QStringList *warnings)
 {
     Load();
+    RemoveBlank(warnings);
     DbTransaction transaction(*m_database);
     DeleteFromDatabase();
     for (THotSpot &hotspot : m_hotspots)

@@ -72,6 +72,7 @@ public:
 private:
     void Load();
     void Renumber();
+    void RemoveBlank(QStringList *warnings);
 
     TVakDbs *m_database = nullptr;
     DrawingFileKey m_key;

@@ -198,6 +198,19 @@ TEST_F(Assemblies, DrawingsTakeTheirHotspotsAlong)
     TVakRecords rows;
     EXPECT_EQ(database.GetAllRecords(rows, u"LINKS"_s), 1);
     EXPECT_EQ(rows.GetRecord(0).Value(u"L_IMAGES"_s), u"Y"_s);
+
+    // No new one is stored without text, but what a catalogue has stays.
+    rows.GetRecord(0).SetValue(u"L_LFDNR"_s, u"00001"_s);
+    rows.GetRecord(0).SetValue(u"L_TEXT"_s, {});
+    database.InsertRecord(u"LINKS"_s, rows.GetRecord(0), nullptr);
+    entry.LoadByKey(database, {u"Y"_s, {}});
+    THotSpot hotspot;
+    hotspot.InitEmpty(database);
+    entry.GetDrawings()[0].GetHotSpots().Add(hotspot);
+    messages.clear();
+    entry.Update(database, &messages);
+    EXPECT_EQ(messages, QStringList(u"Zeichnung \"Y\": Hotspots ohne Text wurden nicht gespeichert."_s));
+    EXPECT_EQ(database.GetTableRecordCount(u"LINKS"_s), 2);
     entry.Delete(database);
     EXPECT_EQ(database.GetTableRecordCount(u"LINKS"_s), 0);
 }
