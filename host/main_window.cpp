@@ -359,8 +359,9 @@ void MainWindow::ShowLanguage(const QString &language)
     CountBasket();
     // The catalogue may have texts in a language that its viewers do not offer.
     const QString texts = m_catalogue.IsOpen() ? m_catalogue.Config().GetDataBaseLanguage() : language;
+    const bool isOffered = IsInstalled(texts) || m_catalogue.Config().GetViewerLanguages(true).contains(texts);
     for (QAction *action : m_languages.actions())
-        action->setChecked(action->data() == (IsInstalled(texts) ? language : texts));
+        action->setChecked(action->data() == (isOffered ? language : texts));
     const QString menus = IsInstalled(language) ? language : u"EN"_s;
     if (m_qtTexts.load(u"qtbase_"_s + LowerCaseText(menus), QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         QCoreApplication::installTranslator(&m_qtTexts);

@@ -45,11 +45,16 @@ TEST(Program, ShowsMenusInLanguagesThatTheTextsLack)
 {
     const QTemporaryDir data;
     const QString folder = data.filePath(u"new"_s);
-    Answers({u"--authoring"_s}, u"new-catalogue \"%1\" New DE\n"_s.arg(folder), data.path());
-    const QStringList answers =
-        Answers({folder + u"/catalogue.cvk"_s}, u"language DE\ntrigger Datei Sprache English\nmenus\n"_s, data.path());
-    EXPECT_TRUE(answers.contains(u"File Language English (checked)"_s)) << qPrintable(answers.join(u'\n'));
-    EXPECT_FALSE(answers.contains(u"File Language Français"_s)) << "the maker has not named it";
+    const auto chooseEnglish = [&](const QString &textLanguage) {
+        const QString name = folder + textLanguage;
+        Answers({u"--authoring"_s}, u"new-catalogue \"%1\" New %2\n"_s.arg(name, textLanguage), data.path());
+        const QStringList answers = Answers({name + u"/catalogue.cvk"_s},
+                                            u"language DE\ntrigger Datei Sprache English\nmenus\n"_s, data.path());
+        EXPECT_TRUE(answers.contains(u"File Language English (checked)"_s)) << qPrintable(answers.join(u'\n'));
+        return answers;
+    };
+    EXPECT_FALSE(chooseEnglish(u"DE"_s).contains(u"File Language Français"_s)) << "the maker has not named it";
+    chooseEnglish(u"FR"_s);
 }
 
 TEST(Program, OpensItsCommonForms)
