@@ -116,12 +116,20 @@ public:
         return flags;
     }
 
-    // People type what they read.
+    // People type what they read: in the current column or, when it has no such text, in the next one that has.
     QModelIndexList match(const QModelIndex &start, int role, const QVariant &value, int hits,
                           Qt::MatchFlags flags) const override
     {
-        return QAbstractTableModel::match(start, role == Qt::DisplayRole ? Qt::AccessibleTextRole : role, value, hits,
-                                          flags);
+        if (role != Qt::DisplayRole)
+            return QAbstractTableModel::match(start, role, value, hits, flags);
+        QModelIndexList found;
+        for (int i = 0; found.isEmpty() && i < m_grid.ColumnCount(); ++i) {
+            const int column = (start.column() + i) % m_grid.ColumnCount();
+            if (!m_grid.isColumnHidden(column))
+                found = QAbstractTableModel::match(start.siblingAtColumn(column), Qt::AccessibleTextRole, value, hits,
+                                                   flags);
+        }
+        return found;
     }
 
     // The owner of the grid changes its data when the delegate reports what the user did.

@@ -33,7 +33,8 @@ struct GridColumn {
 // Where cells can be edited, typing replaces the text of the current one, or of the next one in its row that can be
 // edited; F2 or a double click corrects it. Enter takes what was entered and stays; with nothing being entered it is
 // the form's. Tab takes it and goes to the next such cell, row by row, and leaves the grid after the last one. What is
-// refused comes back in its cell, and what was clicked meanwhile does not happen. Other grids are searched by typing.
+// refused comes back in its cell, and what was clicked meanwhile does not happen. Other grids are searched by typing,
+// first in the current column.
 class DataGrid : public QTableView
 {
     Q_OBJECT

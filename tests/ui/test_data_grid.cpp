@@ -207,7 +207,7 @@ TEST_F(Parts, AreExplained)
 
 TEST_F(Parts, AreFoundByTyping)
 {
-    grid.setCurrentIndex(grid.model()->index(0, 1));
+    grid.SelectRow(0); // its number is the current cell
     QTest::keyClicks(&grid, u"mut"_s);
     EXPECT_EQ(grid.GetSelectedRow(), 2);
 }
