@@ -182,6 +182,9 @@ TEST_F(PartSearchPage, LeadsWithEnterFromAPartToItsFirstPlace)
     QApplication::setActiveWindow(nullptr); // another program has come to the front
     QTest::keyClicks(&Tree(), u"2"_s);
     EXPECT_EQ(page->findChild<FieldEdit *>(u"Edit_M_MATNR"_s)->GetValue(), u"2"_s);
+    Button(u"ButtonStart"_s).setFocus(); // as the button was with which the former part was ordered
+    QTest::keyClicks(&Button(u"ButtonStart"_s), u"3"_s);
+    EXPECT_EQ(page->findChild<FieldEdit *>(u"Edit_M_MATNR"_s)->GetValue(), u"3"_s);
 }
 
 TEST_F(PartSearchPage, SaysWhatReplacesAPart)

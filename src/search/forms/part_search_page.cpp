@@ -134,7 +134,7 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
 
 TFormSearchPart::~TFormSearchPart() = default;
 
-// What is typed in the result is the next thing to be searched for.
+// What is typed in the result or on a button is the next thing to be searched for.
 bool TFormSearchPart::TypeIntoField(QKeyEvent &event)
 {
     const auto &entries = m_edits.GetEntries();
@@ -158,8 +158,9 @@ bool TFormSearchPart::TypeIntoField(QKeyEvent &event)
 // button that goes on from there is the default one.
 bool TFormSearchPart::eventFilter(QObject *watched, QEvent *event)
 {
-    if (watched == TreeView && event->type() == QEvent::KeyPress)
-        return TypeIntoField(static_cast<QKeyEvent &>(*event));
+    const bool takesNoText = watched == TreeView || qobject_cast<QPushButton *>(GetMainPanel()->focusWidget());
+    if (event->type() == QEvent::KeyPress && takesNoText && TypeIntoField(static_cast<QKeyEvent &>(*event)))
+        return true;
     const int key =
         watched == GetMainPanel() && event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
     DataTreeItem *selected = TreeView->GetSelectedItem();
