@@ -17,6 +17,7 @@
 #include "db/read_ahead.h"
 #include "search/where_used.h"
 
+#include <QApplication>
 #include <QSplitter>
 
 namespace
@@ -281,12 +282,12 @@ void PartsListPage::ShowSelected()
     const QList<int> rows = m_grid->GetSelectedRows();
     if (rows == m_shownRows && !rows.isEmpty())
         return;
+    CompleteKeys();
     if (!m_fields->IsValid()) {
         m_grid->SetSelectedRows(m_shownRows); // until it is right
         CheckValues();
     }
     m_shownRows = rows;
-    m_enteredKey.clear();
     m_assemblyOfPart = {};
     QList<TVakDatenSatz *> entries;
     for (const int row : rows)
@@ -351,9 +352,18 @@ void PartsListPage::FieldChanged()
 
 void PartsListPage::AddSearch(const QStringList &keyFields, bool (*choose)(TVakForm &, VersionedKey &))
 {
+    // A new number with the version of the former one means nothing yet.
+    const auto leave = [=, this] {
+        const QWidget *now = QApplication::focusWidget();
+        if (std::ranges::none_of(keyFields, [&](const QString &field) {
+                const FieldEdit *edit = m_fields->GetEdit(field);
+                return edit && edit->isAncestorOf(now);
+            }))
+            CompleteKeys();
+    };
     for (const QString &field : keyFields) {
         if (FieldEdit *edit = m_fields->GetEdit(field))
-            edit->OnExit = [this] { CompleteKeys(); };
+            edit->OnExit = leave;
     }
     if (auto *edit = qobject_cast<TextFieldEdit *>(m_fields->GetEdit(keyFields.first()))) {
         edit->AddButton(u"imgSearch_12"_s, u"!!Suchen"_s, [=, this] {

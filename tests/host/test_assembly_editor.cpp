@@ -203,12 +203,14 @@ TEST(AssemblyEditor, OpensAnotherAssemblyWhenNumberOrVersionIsCorrected)
         u"trigger Edit \"New assembly...\"\nset K_VARI HY-110\nset K_VER 1\nset K_MATNR PUMP\nclick btnOk\n"_s +
         openEngine +
         u"click AddEntry\nset K_MATNR HY-110\nkey Tab\nset K_MVER 1\nkey Tab\nset K_MENGE 91\n"
-        "click AddEntry\nset K_MATNR HY-120\nkey Tab\nset K_MATNR 1010100\nkey Tab\nset K_MENGE 92\n"
-        "click AddEntry\nset K_SACH HY-110\nkey Tab\nset K_SVER 1\nkey Tab\nset K_MENGE 93\nclick btnOk\n"
+        "click AddEntry\nset K_MATNR HY-120\nkey Tab\nkey Tab\nset K_MATNR 1010100\nset K_MENGE 92\n"
+        "click AddEntry\nset K_SACH HY-110\nkey Tab\nset K_SVER 1\nkey Tab\nset K_MENGE 93\n"
+        "click AddEntry\nset K_MATNR 1010100\nset K_MVER 1\nkey Tab\nset K_MATNR HY-110\nkey Tab\nset K_MVER \"\"\n"
+        "set K_MENGE 94\nclick btnOk\n"
         "sql select K_MENGE, K_MATNR, K_SACH || '/' || K_SVER from KATALOG where K_VARI='MO-100' and K_MENGE in "
-        "('91', '92', '93') order by 1\n"_s;
-    EXPECT_EQ(LastAnswers(data, script, 3),
-              (QStringList{u"91\tPUMP\tHY-110/1"_s, u"92\t1010100\t/"_s, u"93\tPUMP\tHY-110/1"_s}));
+        "('91', '92', '93', '94') order by 1\n"_s;
+    EXPECT_EQ(LastAnswers(data, script, 4), (QStringList{u"91\tPUMP\tHY-110/1"_s, u"92\t1010100\t/"_s,
+                                                         u"93\tPUMP\tHY-110/1"_s, u"94\tHY-110\tHY-110/"_s}));
 }
 
 TEST(NewAssemblies, HaveThePartOfTheirNumberUntilAnotherOneIsChosen)
