@@ -372,8 +372,11 @@ void RecordCopier::CompareTable(const QString &table, bool filteredIsGone, QStri
         QList<TVakRecord> references;
         QList<QStringList> keys;
         for (TVakRecord row; references.size() < rowsAtOnce && (isMore = reader.Next(row)); CountRow()) {
+            const QStringList key = row.GetValueList(keyFields);
+            if (key.join(QString()).isEmpty()) // all rows that open no node have the same
+                continue;
             references << row;
-            keys << row.GetValueList(keyFields);
+            keys << key;
         }
         ReadAhead readAhead(m_settings.source);
         readAhead.Read(table, keyFields, keys);
