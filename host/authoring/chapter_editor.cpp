@@ -8,6 +8,7 @@
 #include "ui/choice_edits.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
+#include "ui/grid_commands.h"
 #include "ui/message_dialogs.h"
 #include "ui/saving.h"
 #include "ui/tool_bars.h"
@@ -204,14 +205,13 @@ void ChapterEditor::keyPressEvent(QKeyEvent *event)
 void ChapterEditor::AddCommand(const QString &name, const QString &picture, const QString &caption, Command command,
                                const QKeySequence &key)
 {
-    QAction *action = m_menu->addAction(GetNamedPicture(picture).Icon(), caption, this, Guarded([this, command] {
-                                            SaveFields();
-                                            (this->*command)();
-                                        }));
+    const auto run = [this, command] {
+        SaveFields();
+        (this->*command)();
+    };
+    QAction *action = AddListCommand(*m_tree, caption, run, key);
+    action->setIcon(GetNamedPicture(picture).Icon());
     action->setObjectName(name);
-    action->setShortcut(key);
-    action->setShortcutContext(Qt::WidgetShortcut);
-    m_tree->addAction(action);
 }
 
 QWidget *ChapterEditor::MakeTreePanel()
@@ -225,6 +225,7 @@ QWidget *ChapterEditor::MakeTreePanel()
     };
 
     m_tree->setObjectName(u"Chapters"_s);
+    m_tree->SetPopupMenu(m_menu);
     AddCommand(u"AddChapter"_s, u"ImgNew"_s, u"!!Neues Kapitel..."_s, &ChapterEditor::AddChapter, Qt::Key_Insert);
     AddCommand(u"AddDocument"_s, u"ImgDoku"_s, u"!!Dokument aus dem Katalog..."_s, &ChapterEditor::AddDocument);
     AddCommand(u"AddFile"_s, u"imgOpen"_s, u"!!Dokument aus einer Datei..."_s, &ChapterEditor::AddFile);
@@ -241,7 +242,6 @@ QWidget *ChapterEditor::MakeTreePanel()
     AddCommand(u"Delete"_s, u"ImgDelete"_s, u"!!Löschen"_s, &ChapterEditor::Delete, QKeySequence::Delete);
     m_menu->addSeparator();
     AddCommand(u"Refresh"_s, u"ImgRefresh"_s, u"!!Aktualisieren"_s, &ChapterEditor::Reload, QKeySequence::Refresh);
-    m_tree->SetPopupMenu(m_menu);
     m_tree->OnSelect = [this] { SelectionChanged(); };
     m_loader.OnChildren = [this](const TreeNode &node, TreeLoader::Nodes &entries) {
         const std::unique_ptr<TDokuKnoten> chapter = EntryOf(node).Clone();

@@ -6,6 +6,7 @@
 #include "print/forms/property_list.h"
 #include "ui/data_tree.h"
 #include "ui/dialog_frame.h"
+#include "ui/grid_commands.h"
 #include "ui/guarded.h"
 #include "ui/message_dialogs.h"
 
@@ -85,23 +86,22 @@ LayoutEditor::LayoutEditor(QObject *owner, TPrintConfigBaseObject &root)
     m_tree->OnSelect = [this] { ShowSelected(); };
     m_tree->OnActivate = [this](const DataTreeItem &item) { m_isModified |= RenameLayout(item); };
     auto *treeButtons = new QGridLayout;
-    const auto addButton = [&](const QString &name, const QString &caption, int row, int column) {
-        auto *button = new QPushButton(caption);
-        button->setObjectName(name);
-        button->setAutoDefault(false);
-        treeButtons->addWidget(button, row, column);
-        return button;
+    auto *addButton = new QPushButton(u"!!Hinzufügen"_s);
+    addButton->setObjectName(u"Add"_s);
+    addButton->setAutoDefault(false);
+    addButton->setMenu(m_addMenu);
+    treeButtons->addWidget(addButton, 0, 0);
+    const auto add = [&](const QString &name, const QString &caption, int row, int column, const QKeySequence &key,
+                         const std::function<void()> &run) {
+        QAction *command = AddListCommand(*m_tree, caption, run, key);
+        treeButtons->addWidget(NewCommandButton(name, command), row, column);
+        return command;
     };
-    addButton(u"Add"_s, u"!!Hinzufügen"_s, 0, 0)->setMenu(m_addMenu);
-    m_copy = addButton(u"Copy"_s, u"!!Kopieren"_s, 0, 1);
-    m_delete = addButton(u"Delete"_s, u"!!Löschen"_s, 2, 0);
-    m_moveUp = addButton(u"MoveUp"_s, u"!!Nach oben"_s, 1, 0);
-    m_moveDown = addButton(u"MoveDown"_s, u"!!Nach unten"_s, 1, 1);
+    m_copy = add(u"Copy"_s, u"!!Kopieren"_s, 0, 1, {}, [this] { CopyObject(); });
+    m_moveUp = add(u"MoveUp"_s, u"!!Nach oben"_s, 1, 0, Qt::ALT | Qt::Key_Up, [this] { MoveObject(-1); });
+    m_moveDown = add(u"MoveDown"_s, u"!!Nach unten"_s, 1, 1, Qt::ALT | Qt::Key_Down, [this] { MoveObject(1); });
+    m_delete = add(u"Delete"_s, u"!!Löschen"_s, 2, 0, Qt::Key_Delete, [this] { DeleteObject(); });
     connect(m_addMenu, &QMenu::aboutToShow, this, Guarded(this, &LayoutEditor::FillAddMenu));
-    connect(m_copy, &QPushButton::clicked, this, Guarded([this] { CopyObject(); }));
-    connect(m_delete, &QPushButton::clicked, this, Guarded([this] { DeleteObject(); }));
-    connect(m_moveUp, &QPushButton::clicked, this, Guarded([this] { MoveObject(-1); }));
-    connect(m_moveDown, &QPushButton::clicked, this, Guarded([this] { MoveObject(1); }));
 
     m_view->OnSelect = [this](TPrintPageObject &object) { SelectObject(object); };
     m_view->OnChange = [this] {

@@ -41,10 +41,10 @@ private:
     LayoutView *const m_view;
     QWidget *const m_propertyPanel;
     QMenu *const m_addMenu;
-    QPushButton *m_copy = nullptr;
-    QPushButton *m_delete = nullptr;
-    QPushButton *m_moveUp = nullptr;
-    QPushButton *m_moveDown = nullptr;
+    QAction *m_copy = nullptr;
+    QAction *m_delete = nullptr;
+    QAction *m_moveUp = nullptr;
+    QAction *m_moveDown = nullptr;
     TPrintPropertyForm *m_properties = nullptr;
     bool m_isModified = false;
 };

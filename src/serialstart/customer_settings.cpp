@@ -14,6 +14,7 @@
 #include "ui/choice_edits.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
+#include "ui/grid_commands.h"
 #include "ui/setting_edits.h"
 #include "ui/value_edits.h"
 
@@ -31,7 +32,13 @@ public:
         : QGroupBox(caption), m_type(Named(u"ComboBoxMaschEbeneType"_s, new DropDownList)),
           m_add(Named(u"btnAdd"_s, new QPushButton(u"!!Hinzufügen"_s))),
           m_types(Named(u"lbxMaschEbeneType"_s, new QListWidget)),
-          m_delete(Named(u"btnDelete"_s, new QPushButton(u"!!Löschen"_s)))
+          m_delete(AddListCommand(
+              *m_types, u"!!Löschen"_s,
+              [this] {
+                  delete m_types->currentItem();
+                  UpdateButtons(); // only now the type is no longer there
+              },
+              Qt::Key_Delete))
     {
         m_type->setEditable(true);
         auto *layout = new QGridLayout(this);
@@ -40,15 +47,11 @@ public:
         layout->addWidget(m_add, 1, 1);
         layout->addWidget(new QLabel(u"!!Aufgenommene Stücklistentypen:"_s), 2, 0);
         layout->addWidget(m_types, 3, 0);
-        layout->addWidget(m_delete, 3, 1, Qt::AlignTop);
+        layout->addWidget(NewCommandButton(u"btnDelete"_s, m_delete), 3, 1, Qt::AlignTop);
         layout->setColumnStretch(0, 1);
         connect(m_type, &QComboBox::editTextChanged, this, [this] { UpdateButtons(); });
         connect(m_types, &QListWidget::currentRowChanged, this, [this] { UpdateButtons(); });
         connect(m_add, &QPushButton::clicked, this, [this] { Add(); });
-        connect(m_delete, &QPushButton::clicked, this, [this] {
-            delete m_types->currentItem();
-            UpdateButtons(); // only now the type is no longer there
-        });
     }
 
     void Load(TVakConfig &config)
@@ -91,7 +94,7 @@ private:
     QComboBox *const m_type;
     QPushButton *const m_add;
     QListWidget *const m_types;
-    QPushButton *const m_delete;
+    QAction *const m_delete;
 };
 
 class TFormBrannokConfigure : public TVakForm

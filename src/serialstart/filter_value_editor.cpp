@@ -2,6 +2,7 @@
 
 #include "ui/date_edits.h"
 #include "ui/dialog_frame.h"
+#include "ui/grid_commands.h"
 #include "ui/message_dialogs.h"
 
 #include "base/number_date_text.h"
@@ -44,18 +45,24 @@ TFormEdFilter::TFormEdFilter(QObject *owner, const TVakFilterTyp &criterion)
     m_list->setEditTriggers(QListView::NoEditTriggers);
 
     auto *buttons = new QVBoxLayout;
-    const auto add = [&](const QString &name, const QString &caption, void (TFormEdFilter::*run)()) {
+    const auto add = [&](const QString &name, const QString &caption, void (TFormEdFilter::*run)(),
+                         const QKeySequence &key = {}) {
         auto *button = new QPushButton(caption);
         button->setObjectName(name);
         button->setAutoDefault(false);
         connect(button, &QPushButton::clicked, this, Guarded(this, run));
         buttons->addWidget(button);
+        if (IsKeyToDelete(key)) {
+            button->setFocusPolicy(Qt::NoFocus);
+            AddListCommand(
+                *m_list, caption, [button] { button->click(); }, key);
+        }
         return button;
     };
     QPushButton *addButton = add(u"Btn_neu"_s, u"!!Hinzufügen"_s, &TFormEdFilter::AddValue);
     m_change = add(u"Btn_change"_s, u"!!Ändern"_s, &TFormEdFilter::ChangeValue);
-    m_delete = add(u"btn_Delete"_s, u"!!Wert löschen"_s, &TFormEdFilter::DeleteValue);
-    add(u"btn_DelAll"_s, u"!!Alle löschen"_s, &TFormEdFilter::DeleteAll);
+    m_delete = add(u"btn_Delete"_s, u"!!Wert löschen"_s, &TFormEdFilter::DeleteValue, Qt::Key_Delete);
+    add(u"btn_DelAll"_s, u"!!Alle löschen"_s, &TFormEdFilter::DeleteAll, Qt::CTRL | Qt::SHIFT | Qt::Key_Delete);
     add(u"Btn_Load"_s, u"!!Laden"_s, &TFormEdFilter::Load);
     buttons->addStretch();
 

@@ -1,6 +1,7 @@
 #include "ui/config_list_editor.h"
 
 #include "ui/data_grid.h"
+#include "ui/grid_commands.h"
 #include "ui/guarded.h"
 #include "ui/tool_bars.h"
 
@@ -66,25 +67,29 @@ TBaseFormListEdit::TBaseFormListEdit(QObject *owner)
     auto *buttons = new QVBoxLayout(m_buttons);
     buttons->setContentsMargins({});
     const auto add = [&](const QString &actionName, const QString &buttonName, const QString &caption,
-                         const QString &picture, Command command) {
-        QAction *action = m_menu->addAction(GetNamedPicture(picture).Icon(), caption);
+                         const QString &picture, const QKeySequence &key, Command command) {
+        QAction *action = AddListCommand(
+            *m_grid, caption, [this, command] { Run(command); }, key);
+        action->setIcon(GetNamedPicture(picture).Icon());
         action->setObjectName(actionName);
-        connect(action, &QAction::triggered, this, Guarded([this, command] { Run(command); }));
         auto *button = new QToolButton;
         button->setObjectName(buttonName);
         button->setDefaultAction(action);
         button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
-        button->setFocusPolicy(Qt::StrongFocus);
+        button->setFocusPolicy(IsKeyToDelete(key) ? Qt::NoFocus : Qt::StrongFocus);
         button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
         buttons->addWidget(button);
         return action;
     };
-    add(u"miNew"_s, u"btnNew"_s, u"!!Neu"_s, u"ImgNew"_s, &TBaseFormListEdit::New);
-    m_edit = add(u"miEdit"_s, u"btnEdit"_s, u"!!Bearbeiten"_s, u"ImgEdit"_s, &TBaseFormListEdit::Edit);
-    m_delete = add(u"miDelete"_s, u"btnDelete"_s, u"!!Löschen"_s, u"ImgDelete"_s, &TBaseFormListEdit::Delete);
+    add(u"miNew"_s, u"btnNew"_s, u"!!Neu"_s, u"ImgNew"_s, Qt::Key_Insert, &TBaseFormListEdit::New);
+    m_edit = add(u"miEdit"_s, u"btnEdit"_s, u"!!Bearbeiten"_s, u"ImgEdit"_s, Qt::Key_F2, &TBaseFormListEdit::Edit);
+    m_delete =
+        add(u"miDelete"_s, u"btnDelete"_s, u"!!Löschen"_s, u"ImgDelete"_s, Qt::Key_Delete, &TBaseFormListEdit::Delete);
     m_menu->addSeparator();
-    m_up = add(u"miMoveUp"_s, u"btnUp"_s, u"!!Nach oben"_s, u"ImgButtonUp"_s, &TBaseFormListEdit::MoveUp);
-    m_down = add(u"miMoveDown"_s, u"btnDown"_s, u"!!Nach unten"_s, u"ImgButtonDown"_s, &TBaseFormListEdit::MoveDown);
+    m_up = add(u"miMoveUp"_s, u"btnUp"_s, u"!!Nach oben"_s, u"ImgButtonUp"_s, Qt::ALT | Qt::Key_Up,
+               &TBaseFormListEdit::MoveUp);
+    m_down = add(u"miMoveDown"_s, u"btnDown"_s, u"!!Nach unten"_s, u"ImgButtonDown"_s, Qt::ALT | Qt::Key_Down,
+                 &TBaseFormListEdit::MoveDown);
     buttons->addStretch();
     m_toolBar->BuildFromMenu(m_menu);
     m_toolBar->hide();
@@ -121,11 +126,11 @@ void TBaseFormListEdit::SetList(std::unique_ptr<TConfigList> list, const QString
     if (!m_list->ExtraActions.empty())
         m_extraActions << m_menu->addSeparator();
     for (const TExtMenuItem &extra : m_list->ExtraActions) {
-        QAction *action = m_menu->addAction(GetNamedPicture(extra.ImageName, false).Icon(), extra.Caption);
-        connect(action, &QAction::triggered, this, Guarded([this, &extra] {
-                    extra.Handler(*this, extra.NeedsRow ? m_grid->GetSelectedRow() : -1);
-                    ShowItems();
-                }));
+        QAction *action = AddListCommand(*m_grid, extra.Caption, [this, &extra] {
+            extra.Handler(*this, extra.NeedsRow ? m_grid->GetSelectedRow() : -1);
+            ShowItems();
+        });
+        action->setIcon(GetNamedPicture(extra.ImageName, false).Icon());
         action->setData(extra.NeedsRow);
         m_extraActions << action;
     }

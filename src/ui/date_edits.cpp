@@ -61,7 +61,9 @@ QString TCVDateEdit::ValueOfText(const QString &text) const
 
 QDate TCVDateEdit::GetDate() const
 {
-    const QDate date = QDate::fromString(GetValue(), u"yyyyMMdd"_s);
+    QDate date = QDate::fromString(GetValue(), u"yyyyMMdd"_s);
+    if (!date.isValid() && !GetText().isEmpty() && IsValid()) // a cell may have given the text that it shows
+        date = QDate::fromString(ValueOfText(GetText()), u"yyyyMMdd"_s);
     return date.isValid() ? date : QDate::currentDate();
 }
 

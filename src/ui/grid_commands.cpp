@@ -1,6 +1,6 @@
 #include "ui/grid_commands.h"
 
-#include "ui/data_grid.h"
+#include "ui/cell_delegate.h"
 #include "ui/guarded.h"
 
 bool IsKeyToDelete(const QKeySequence &key)
@@ -8,10 +8,47 @@ bool IsKeyToDelete(const QKeySequence &key)
     return !key.isEmpty() && key[0].key() == Qt::Key_Delete;
 }
 
-GridCommands::GridCommands(DataGrid &grid, Qt::Orientation orientation) : m_grid(grid)
+QAction *AddListCommand(QAbstractItemView &list, const QString &caption, const std::function<void()> &run,
+                        const QKeySequence &key)
 {
-    if (!grid.Delegate().PopupMenu)
-        grid.SetPopupMenu(new QMenu(&grid));
+    auto *cells = qobject_cast<CellDelegate *>(list.itemDelegate());
+    auto *action = new QAction(caption, &list);
+    action->setShortcut(key);
+    action->setShortcutContext(Qt::WidgetShortcut);
+    list.addAction(action);
+    if (!cells) {
+        list.setContextMenuPolicy(Qt::ActionsContextMenu);
+    } else {
+        if (!cells->PopupMenu)
+            cells->PopupMenu = new QMenu(&list);
+        cells->PopupMenu->addAction(action);
+    }
+    QObject::connect(action, &QAction::triggered, &list, Guarded([&list, cells, run] {
+                         if (cells)
+                             cells->EndEditing();
+                         list.setFocus(); // a button that turns grey would give the keyboard to its neighbour
+                         run();
+                     }));
+    return action;
+}
+
+QPushButton *NewCommandButton(const QString &name, QAction *command)
+{
+    auto *button = new QPushButton(command->text());
+    button->setObjectName(name);
+    button->setAutoDefault(false);
+    if (IsKeyToDelete(command->shortcut()))
+        button->setFocusPolicy(Qt::NoFocus);
+    QObject::connect(button, &QPushButton::clicked, command, &QAction::trigger);
+    QObject::connect(command, &QAction::changed, button, [command, button] {
+        button->setEnabled(command->isEnabled());
+        button->setVisible(command->isVisible());
+    });
+    return button;
+}
+
+GridCommands::GridCommands(QAbstractItemView &list, Qt::Orientation orientation) : m_list(list)
+{
     auto *layout =
         new QBoxLayout(orientation == Qt::Horizontal ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom, this);
     layout->setContentsMargins({});
@@ -21,26 +58,8 @@ GridCommands::GridCommands(DataGrid &grid, Qt::Orientation orientation) : m_grid
 QAction *GridCommands::Add(const QString &name, const QString &caption, const std::function<void()> &run,
                            const QKeySequence &key)
 {
-    QAction *action = m_grid.Delegate().PopupMenu->addAction(caption);
-    action->setShortcut(key);
-    action->setShortcutContext(Qt::WidgetShortcut);
-    m_grid.addAction(action);
-    connect(action, &QAction::triggered, this, Guarded([this, run] {
-                m_grid.EndEditing();
-                m_grid.setFocus(); // a button that turns grey would give the keyboard to its neighbour
-                run();
-            }));
-
-    auto *button = new QPushButton(caption);
-    button->setObjectName(name);
-    if (IsKeyToDelete(key))
-        button->setFocusPolicy(Qt::NoFocus);
-    connect(button, &QPushButton::clicked, action, &QAction::trigger);
-    connect(action, &QAction::changed, button, [action, button] {
-        button->setEnabled(action->isEnabled());
-        button->setVisible(action->isVisible());
-    });
+    QAction *action = AddListCommand(m_list, caption, run, key);
     auto *buttons = static_cast<QBoxLayout *>(layout());
-    buttons->insertWidget(buttons->count() - 1, button);
+    buttons->insertWidget(buttons->count() - 1, NewCommandButton(name, action));
     return action;
 }

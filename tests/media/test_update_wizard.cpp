@@ -4,11 +4,11 @@
 #include "media/updates/update_list.h"
 #include "media/updates/update_order.h"
 #include "ui/data_grid.h"
+#include "ui/date_edits.h"
 #include "ui/value_edits.h"
 #include "wizard_test.h"
 
 #include <QComboBox>
-#include <QDateEdit>
 #include <QTimer>
 
 class UpdateWizard : public WizardTest
@@ -43,11 +43,12 @@ TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
         auto &list = Find<DataGrid>(wizard, u"GridUpdate"_s);
         list.setFocus();
         const auto edit = [&](int column) {
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // the former editor
             list.setCurrentIndex(list.model()->index(0, column));
             list.edit(list.currentIndex());
             return &list;
         };
-        edit(2)->findChild<QDateEdit *>()->setDate(QDate(2026, 1, 31));
+        edit(2)->findChild<TCVDateEdit *>()->SetValue(u"20260131"_s);
         list.EndEditing();
         edit(3)->findChild<TextFieldEdit *>()->SetText(u"Winter"_s);
         list.EndEditing();

@@ -96,7 +96,17 @@ TEST_F(PlantEditor, ChangesTheList)
     Enter({u"Wien"_s});
     QTest::keyClick(form.findChild<DataGrid *>(), Qt::Key_Return);
     EXPECT_EQ(Names(), (QStringList{u"Ulm"_s, u"Wien"_s, u"Graz"_s}));
-    for (int i = 0; i < 4; ++i)
+    auto &grid = *form.findChild<DataGrid *>();
+    Click(u"btnUp"_s); // which turns grey: the keyboard must not go on to its neighbours
+    EXPECT_EQ(form.focusWidget(), &grid);
+    EXPECT_EQ(form.findChild<QToolButton *>(u"btnDelete"_s)->focusPolicy(), Qt::NoFocus);
+    form.activateWindow(); // its keys work only then
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    QTest::keyClick(&grid, Qt::Key_Down, Qt::AltModifier);
+    EXPECT_EQ(Names(), (QStringList{u"Ulm"_s, u"Wien"_s, u"Graz"_s}));
+    QTest::keyClick(&grid, Qt::Key_Delete);
+    EXPECT_EQ(Names(), (QStringList{u"Ulm"_s, u"Graz"_s}));
+    for (int i = 0; i < 3; ++i)
         Click(u"btnDelete"_s);
     EXPECT_EQ(Names(), QStringList());
     EXPECT_FALSE(CanClick(u"btnDelete"_s));

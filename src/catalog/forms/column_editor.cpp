@@ -115,6 +115,7 @@ TFormStkListeFelderIntern::TFormStkListeFelderIntern(QObject *owner)
     m_grid->verticalHeader()->setDefaultAlignment(Qt::AlignRight | Qt::AlignVCenter);
     m_grid->verticalHeader()->setHighlightSections(false);
     m_grid->verticalHeader()->show();
+    m_grid->setMinimumHeight(7 * CalcGridRowHeight(m_grid->font())); // a page with several of them is scrolled
     auto *commands = new GridCommands(*m_grid);
     commands->Add(
         u"ButtonAddColumn"_s, u"!!Spalte hinzufügen"_s, [this] { ChooseField(m_columns.Count()); }, Qt::Key_Insert);
@@ -496,21 +497,19 @@ public:
     HeadingFields(TVakConfig &config, const QStringList &fields) : m_config(config), m_list(new QListWidget)
     {
         m_list->setObjectName(u"ListFields"_s);
-        auto *buttons = new QVBoxLayout;
-        const auto add = [&](const QString &name, const QString &caption, void (HeadingFields::*click)()) {
-            QPushButton *button = NewButton(name, caption);
-            connect(button, &QPushButton::clicked, this, Guarded(this, click));
-            buttons->addWidget(button);
-        };
-        add(u"ButtonNewField"_s, u"!!neues Feld"_s, &HeadingFields::New);
-        add(u"ButtonDeleteField"_s, u"!!Feld löschen"_s, &HeadingFields::Delete);
-        add(u"ButtonFieldUp"_s, u"!!Feld nach oben"_s, &HeadingFields::MoveUp);
-        add(u"ButtonFieldDown"_s, u"!!Feld nach unten"_s, &HeadingFields::MoveDown);
-        buttons->addStretch();
+        auto *commands = new GridCommands(*m_list, Qt::Vertical);
+        commands->Add(
+            u"ButtonNewField"_s, u"!!neues Feld"_s, [this] { New(); }, Qt::Key_Insert);
+        commands->Add(
+            u"ButtonDeleteField"_s, u"!!Feld löschen"_s, [this] { Delete(); }, Qt::Key_Delete);
+        commands->Add(
+            u"ButtonFieldUp"_s, u"!!Feld nach oben"_s, [this] { Move(-1); }, Qt::ALT | Qt::Key_Up);
+        commands->Add(
+            u"ButtonFieldDown"_s, u"!!Feld nach unten"_s, [this] { Move(1); }, Qt::ALT | Qt::Key_Down);
         auto *layout = new QHBoxLayout(this);
         layout->setContentsMargins({});
         layout->addWidget(m_list, 1);
-        layout->addLayout(buttons);
+        layout->addWidget(commands);
         Show(fields, 0);
     }
 
@@ -543,8 +542,6 @@ private:
         fields.removeAt(row);
         Show(fields, row - 1);
     }
-    void MoveUp() { Move(-1); }
-    void MoveDown() { Move(1); }
     void Move(int step)
     {
         const int row = m_list->currentRow();

@@ -10,6 +10,7 @@
 #include "print/forms/text_dialog.h"
 #include "ui/field_selection.h"
 #include "ui/form_helpers.h"
+#include "ui/grid_commands.h"
 #include "ui/guarded.h"
 #include "ui/language_edits.h"
 #include "ui/value_edits.h"
@@ -268,26 +269,22 @@ private:
 
     void AddUserTexts()
     {
-        auto *buttons = new QVBoxLayout;
-        const auto add = [&](const QString &name, const QString &caption, const std::function<void()> &click) {
-            auto *button = Named(name, new QPushButton(caption));
-            button->setAutoDefault(false);
-            connect(button, &QPushButton::clicked, this, Guarded([click] { click(); }));
-            buttons->addWidget(button);
-            return button;
-        };
-        add(u"btnNew"_s, u"!!Neu"_s, [this] { AddText(); });
-        m_edit = add(u"btnEdit"_s, u"!!Bearbeiten"_s, [this] { EditText(); });
-        m_delete = add(u"btnDelete"_s, u"!!Löschen"_s, [this] { DeleteText(); });
-        m_up = add(u"btnUp"_s, u"!!Nach oben"_s, [this] { MoveText(-1); });
-        m_down = add(u"btnDown"_s, u"!!Nach unten"_s, [this] { MoveText(1); });
-        buttons->addStretch();
+        auto *commands = new GridCommands(*m_list, Qt::Vertical);
+        commands->Add(
+            u"btnNew"_s, u"!!Neu"_s, [this] { AddText(); }, Qt::Key_Insert);
+        m_edit = commands->Add(
+            u"btnEdit"_s, u"!!Bearbeiten"_s, [this] { EditText(); }, Qt::Key_F2);
+        m_delete = commands->Add(
+            u"btnDelete"_s, u"!!Löschen"_s, [this] { DeleteText(); }, Qt::Key_Delete);
+        m_up = commands->Add(
+            u"btnUp"_s, u"!!Nach oben"_s, [this] { MoveText(-1); }, Qt::ALT | Qt::Key_Up);
+        m_down = commands->Add(
+            u"btnDown"_s, u"!!Nach unten"_s, [this] { MoveText(1); }, Qt::ALT | Qt::Key_Down);
         auto *layout = new QHBoxLayout(m_userTexts);
         layout->addWidget(m_list, 1);
-        layout->addLayout(buttons);
+        layout->addWidget(commands);
         connect(m_list, &QListWidget::currentRowChanged, this, [this] { UpdateButtons(); });
         connect(m_list, &QListWidget::itemDoubleClicked, this, Guarded([this] { EditText(); }));
-        connect(m_userTexts, &QGroupBox::toggled, this, [this] { UpdateButtons(); });
     }
 
     void ShowTexts(int selected)
@@ -300,15 +297,13 @@ private:
         UpdateButtons();
     }
 
-    // A box that is switched on enables all that is in it.
     void UpdateButtons()
     {
         const int row = m_list->currentRow();
-        const bool isOn = m_userTexts->isChecked();
-        m_edit->setEnabled(isOn && row >= 0);
-        m_delete->setEnabled(isOn && row >= 0);
-        m_up->setEnabled(isOn && row > 0);
-        m_down->setEnabled(isOn && row >= 0 && row + 1 < m_list->count());
+        m_edit->setEnabled(row >= 0);
+        m_delete->setEnabled(row >= 0);
+        m_up->setEnabled(row > 0);
+        m_down->setEnabled(row >= 0 && row + 1 < m_list->count());
     }
 
     bool EditNamedText(TNamedTextData &text) { return text.DoEdit(m_list->mapToGlobal(QPoint())); }
@@ -349,10 +344,10 @@ private:
     TextFieldEdit *const m_sectionText;
     QGroupBox *const m_userTexts;
     QListWidget *const m_list;
-    QPushButton *m_edit = nullptr;
-    QPushButton *m_delete = nullptr;
-    QPushButton *m_up = nullptr;
-    QPushButton *m_down = nullptr;
+    QAction *m_edit = nullptr;
+    QAction *m_delete = nullptr;
+    QAction *m_up = nullptr;
+    QAction *m_down = nullptr;
 };
 } // namespace
 

@@ -5,6 +5,7 @@
 #include "ui/data_grid.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
+#include "ui/grid_commands.h"
 #include "ui/tool_bars.h"
 
 #include <QLabel>
@@ -175,23 +176,24 @@ TFormBestAdrGrid::TFormBestAdrGrid(QObject *owner)
     setObjectName(u"FormBestAdrGrid"_s);
     setWindowTitle(u"!!Adresse auswählen"_s);
     m_menu->setObjectName(u"PopupMenu"_s);
-    const auto add = [&](const QString &name, const QString &caption, const QString &picture,
+    m_grid->SetPopupMenu(m_menu);
+    const auto add = [&](const QString &name, const QString &caption, const QString &picture, const QKeySequence &key,
                          const std::function<void()> &run) {
-        QAction *action = m_menu->addAction(GetNamedPicture(picture).Icon(), caption, this, Guarded(run));
+        QAction *action = AddListCommand(*m_grid, caption, run, key);
+        action->setIcon(GetNamedPicture(picture).Icon());
         action->setObjectName(name);
         return action;
     };
-    add(u"miNew"_s, u"!!Neu"_s, u"ImgNew"_s, [this] { EditAddress(true, false); });
-    m_rowCommands << add(u"miEdit"_s, u"!!Bearbeiten"_s, u"ImgEdit"_s, [this] { EditSelected(); })
-                  << add(u"miDefault"_s, u"!!Als Standard definieren"_s, u"ImgUpdate"_s,
+    add(u"miNew"_s, u"!!Neu"_s, u"ImgNew"_s, Qt::Key_Insert, [this] { EditAddress(true, false); });
+    m_rowCommands << add(u"miEdit"_s, u"!!Bearbeiten"_s, u"ImgEdit"_s, Qt::Key_F2, [this] { EditSelected(); })
+                  << add(u"miDefault"_s, u"!!Als Standard definieren"_s, u"ImgUpdate"_s, {},
                          [this] { SetDefault(m_grid->GetSelectedRow()); })
-                  << add(u"miCopy"_s, u"!!Kopie erzeugen"_s, u"ImgCopy"_s, [this] { EditAddress(false, false); })
-                  << add(u"miDelete"_s, u"!!Löschen"_s, u"ImgDelete"_s, [this] { DeleteSelected(); });
+                  << add(u"miCopy"_s, u"!!Kopie erzeugen"_s, u"ImgCopy"_s, {}, [this] { EditAddress(false, false); })
+                  << add(u"miDelete"_s, u"!!Löschen"_s, u"ImgDelete"_s, Qt::Key_Delete, [this] { DeleteSelected(); });
     m_toolBar->BuildFromMenu(m_menu);
 
     m_grid->setObjectName(u"Grid"_s);
     m_grid->SetMultiSelect(false);
-    m_grid->SetPopupMenu(m_menu);
     m_grid->OnCellText = [this](int row, int column) {
         return column == 0 ? QString() : m_addresses[size_t(row)].GetField(column - 1);
     };
@@ -249,6 +251,8 @@ void TFormBestAdrGrid::SetMode(int mode)
     if (mode <= mdSelectToo) {
         m_toolBar->hide();
         m_grid->SetPopupMenu(nullptr);
+        for (QAction *command : m_menu->actions())
+            m_grid->removeAction(command); // with its key
     }
 }
 

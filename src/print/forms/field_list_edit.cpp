@@ -1,33 +1,29 @@
 #include "print/forms/field_list_edit.h"
 
+#include "ui/grid_commands.h"
 #include "ui/guarded.h"
 
 #include <QGroupBox>
 #include <QLabel>
 #include <QListWidget>
-#include <QPushButton>
 
 PrintItemList::PrintItemList(Items items, QWidget *parent)
     : QWidget(parent), m_items(std::move(items)), m_list(new QListWidget)
 {
     m_list->setObjectName(u"ListBoxFields"_s);
-    auto *buttons = new QVBoxLayout;
-    const auto add = [&](const QString &name, const QString &caption, const std::function<void()> &click) {
-        auto *button = new QPushButton(caption);
-        button->setObjectName(name);
-        button->setAutoDefault(false);
-        connect(button, &QPushButton::clicked, this, Guarded([click] { click(); }));
-        buttons->addWidget(button);
-    };
-    add(u"ButtonNew"_s, u"!!Neu"_s, [this] { AddItem(); });
-    add(u"ButtonDelete"_s, u"!!Löschen"_s, [this] { DeleteItem(); });
-    add(u"ButtonOben"_s, u"!!Nach oben"_s, [this] { MoveItem(-1); });
-    add(u"ButtonUnten"_s, u"!!Nach unten"_s, [this] { MoveItem(1); });
-    buttons->addStretch();
+    auto *commands = new GridCommands(*m_list, Qt::Vertical);
+    commands->Add(
+        u"ButtonNew"_s, u"!!Neu"_s, [this] { AddItem(); }, Qt::Key_Insert);
+    commands->Add(
+        u"ButtonDelete"_s, u"!!Löschen"_s, [this] { DeleteItem(); }, Qt::Key_Delete);
+    commands->Add(
+        u"ButtonOben"_s, u"!!Nach oben"_s, [this] { MoveItem(-1); }, Qt::ALT | Qt::Key_Up);
+    commands->Add(
+        u"ButtonUnten"_s, u"!!Nach unten"_s, [this] { MoveItem(1); }, Qt::ALT | Qt::Key_Down);
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(m_list, 1);
-    layout->addLayout(buttons);
+    layout->addWidget(commands);
     connect(m_list, &QListWidget::currentRowChanged, this, Guarded([this](int row) {
                 if (OnSelect)
                     OnSelect(row);

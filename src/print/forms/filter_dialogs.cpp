@@ -6,6 +6,7 @@
 #include "print/geometry_properties.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
+#include "ui/grid_commands.h"
 #include "ui/guarded.h"
 #include "ui/message_dialogs.h"
 #include "ui/tool_bars.h"
@@ -232,13 +233,22 @@ void TFormDlgPrintRowProperty::AddCommands(QMenu &menu)
     newItem->addAction(u"!!Feld"_s, this, Guarded([this] { AddField(); }));
     for (const QString &word : FilterOperators)
         newItem->addAction(word, this, Guarded([this, word] { Insert(FilterOperator{word}); }));
-    const auto add = [&](const QString &picture, const QString &caption, const std::function<void()> &command) {
-        menu.addAction(GetNamedPicture(picture).Icon(), caption, this, Guarded(command));
+    const auto add = [&](const QString &picture, const QString &caption, const std::function<void()> &run,
+                         const QKeySequence &key = {}) {
+        QAction *command = AddListCommand(*m_grid, caption, run, key);
+        command->setIcon(GetNamedPicture(picture).Icon());
+        menu.addAction(command);
     };
-    add(u"ImgEdit"_s, u"!!Bearbeiten"_s, [this] { EditItem(); });
-    add(u"ImgBack"_s, u"!!nach links"_s, [this] { MoveItem(GetSelected(), GetSelected() - 1); });
-    add(u"ImgForward"_s, u"!!nach rechts"_s, [this] { MoveItem(GetSelected(), GetSelected() + 1); });
-    add(u"ImgDelete"_s, u"!!Löschen"_s, [this] { DeleteItem(); });
+    add(
+        u"ImgEdit"_s, u"!!Bearbeiten"_s, [this] { EditItem(); }, Qt::Key_F2);
+    add(
+        u"ImgBack"_s, u"!!nach links"_s, [this] { MoveItem(GetSelected(), GetSelected() - 1); },
+        Qt::ALT | Qt::Key_Left);
+    add(
+        u"ImgForward"_s, u"!!nach rechts"_s, [this] { MoveItem(GetSelected(), GetSelected() + 1); },
+        Qt::ALT | Qt::Key_Right);
+    add(
+        u"ImgDelete"_s, u"!!Löschen"_s, [this] { DeleteItem(); }, Qt::Key_Delete);
     add(u"ImgToClipboard"_s, u"!!Kopieren"_s, [this] { CopiedFilter().emplace().Assign(m_filter); });
     add(u"ImgFromClipboard"_s, u"!!Paste"_s, [this] {
         if (CopiedFilter())

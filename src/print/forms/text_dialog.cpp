@@ -52,8 +52,13 @@ TFormPrintPropertyDlgDataBaseField::TFormPrintPropertyDlgDataBaseField(QObject *
     kindLayout->addWidget(kindLabel);
     kindLayout->addWidget(m_kind, 1);
     layout->addLayout(kindLayout);
-    layout->addWidget(m_singlePages, 1);
-    layout->addWidget(m_formatPage, 1);
+    auto *pages = new QWidget;
+    auto *pageLayout = new QVBoxLayout(pages);
+    pageLayout->setContentsMargins({});
+    pageLayout->addWidget(m_singlePages, 1);
+    pageLayout->addWidget(m_formatPage, 1);
+    m_pageArea = ScrollWhereTooSmall(pages);
+    layout->addWidget(m_pageArea, 1);
     AddSinglePages();
     AddFormatPage();
     PrepareLayout();
@@ -156,9 +161,10 @@ void TFormPrintPropertyDlgDataBaseField::ShowKindPage()
     if (m_isLarge == isFormat)
         return;
     m_isLarge = isFormat;
-    layout()->invalidate(); // with what the pages show by now
+    m_pageArea->updateGeometry(); // with what the pages show by now
+    layout()->invalidate();
     layout()->activate();
-    adjustSize();
+    resize(sizeHint().boundedTo(screen()->availableSize() * 0.9));
 }
 
 void TFormPrintPropertyDlgDataBaseField::GetText(TPrintPropertyTextData &text) const

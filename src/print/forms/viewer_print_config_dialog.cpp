@@ -13,7 +13,6 @@
 #include "ui/language_edits.h"
 
 #include <QFormLayout>
-#include <QPushButton>
 
 namespace
 {
@@ -36,17 +35,6 @@ public:
 };
 
 using TCVInplaceSprachEdit = ItemEdit<TCVSprachEdit>;
-
-QPushButton *AddButtonBelow(QLayout &layout, const QString &name, const QString &caption,
-                            const std::function<void()> &onClick)
-{
-    auto *button = new QPushButton(caption);
-    button->setObjectName(name);
-    button->setAutoDefault(false);
-    QObject::connect(button, &QPushButton::clicked, Guarded(onClick));
-    layout.addWidget(button);
-    return button;
-}
 
 QString EmptyTypeText()
 {
@@ -101,28 +89,23 @@ public:
         m_grid->horizontalHeader()->hide();
         m_grid->SetMultiSelect(false);
         m_grid->OnCellText = [this](int row, int) { return m_types[row].isEmpty() ? EmptyTypeText() : m_types[row]; };
-        m_grid->OnSelect = [this] { UpdateButtons(); };
         m_grid->OnActivate = [this](int) { Edit(); };
 
-        auto *buttons = new QHBoxLayout;
-        const auto add = [&](const QString &name, const QString &caption, const QString &picture,
-                             const std::function<void()> &onClick) {
-            QPushButton *button = AddButtonBelow(*buttons, name, caption, onClick);
-            button->setIcon(GetNamedPicture(picture).Icon());
-            return button;
-        };
-        add(u"btnNew"_s, u"!!Neu"_s, u"ImgNew"_s, [this] { Add(); });
-        m_edit = add(u"btnEdit"_s, u"!!Bearbeiten"_s, u"ImgEdit"_s, [this] { Edit(); });
-        m_delete = add(u"btnDelete"_s, u"!!Löschen"_s, u"ImgDelete"_s, [this] {
+        auto *commands = new GridCommands(*m_grid);
+        const auto remove = [this] {
             const int row = m_grid->GetSelectedRow();
             m_types.removeAt(row);
             ShowTypes(row);
-        });
-        buttons->addStretch();
+        };
+        commands->Add(
+            u"btnNew"_s, u"!!Neu"_s, [this] { Add(); }, Qt::Key_Insert);
+        m_grid->SetRowCommands({commands->Add(
+                                    u"btnEdit"_s, u"!!Bearbeiten"_s, [this] { Edit(); }, Qt::Key_F2),
+                                commands->Add(u"btnDelete"_s, u"!!Löschen"_s, remove, Qt::Key_Delete)});
         QVBoxLayout *layout = LayOutDialog(this, new TCVTitle(u"!!Aktiv bei diesen Stücklistentypen"_s),
                                            new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}));
         layout->addWidget(m_grid);
-        layout->addLayout(buttons);
+        layout->addWidget(commands);
         ResizeToText(50, 15);
         PrepareLayout();
         ShowTypes(0);
@@ -137,14 +120,6 @@ private:
         m_grid->Refresh();
         if (!m_types.isEmpty())
             m_grid->SelectRow(std::min(selected, int(m_types.size()) - 1));
-        UpdateButtons();
-    }
-
-    void UpdateButtons()
-    {
-        const bool isSelected = m_grid->GetSelectedRow() >= 0;
-        m_edit->setEnabled(isSelected);
-        m_delete->setEnabled(isSelected);
     }
 
     void Add()
@@ -165,8 +140,6 @@ private:
 
     QStringList m_types;
     DataGrid *const m_grid;
-    QPushButton *m_edit = nullptr;
-    QPushButton *m_delete = nullptr;
 };
 
 // An empty type is that of assemblies without one. False when cancelled.

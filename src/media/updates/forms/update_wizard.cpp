@@ -6,8 +6,10 @@
 #include "serialstart/export_options.h"
 #include "ui/choice_edits.h"
 #include "ui/data_grid.h"
+#include "ui/date_edits.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
+#include "ui/grid_commands.h"
 #include "ui/progress_dialogs.h"
 #include "ui/run_log.h"
 #include "ui/tool_bars.h"
@@ -25,7 +27,6 @@
 #include "media/updates/update_server.h"
 
 #include <QButtonGroup>
-#include <QDateEdit>
 #include <QGroupBox>
 #include <QHeaderView>
 #include <QLabel>
@@ -49,16 +50,6 @@ QString GetAvailableText(bool isAvailable)
 {
     return TranslateText(isAvailable ? u"!!Ja"_s : u"!!Nein"_s);
 }
-
-// The cell shows the date as people write it.
-class DateCellEdit : public QDateEdit, public TCVTreeInplaceEditor
-{
-public:
-    using QDateEdit::QDateEdit;
-
-    void StartEdit(const QString &) override {}
-    QString EndEdit() override { return date().toString(u"yyyyMMdd"_s); }
-};
 
 QGroupBox *NewGroup(const QString &name, const QString &caption, std::initializer_list<QWidget *> content)
 {
@@ -102,7 +93,7 @@ private:
     void LoadUpdates();
     void ShowUpdates() { m_list->SetRowCount(m_updates.Count()); }
     QString GetCellText(int row, int column) const;
-    QWidget *NewEditor(QWidget *parent, int row, int column) const;
+    QWidget *NewEditor(QWidget *parent, int column) const;
     void TakeText(int row, int column, const QString &text);
     void NewUpdate();
     void DeleteUpdate();
@@ -113,6 +104,7 @@ private:
     QString GetUpdateType() const;
 
     TVakUpdates m_updates;
+    bool m_hasChanges = false; // in the list, since it was read or stored
     PathEdit *const m_folder;
     DataGrid *const m_list;
     TFormDlgExportStartOpt *const m_startOptions;
@@ -168,6 +160,7 @@ TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
     LoadSettings(m_startOptions->GetSelectedVariant());
     m_folder->SetValue(ReadUpdateFolder(config));
     LoadUpdates();
+    AskBeforeLoss([this] { return m_hasChanges; });
     ShowPage(ListPage);
 }
 
@@ -188,16 +181,13 @@ QWidget *TFormUpdateDlg::NewListPage()
     m_list->OnEdit = [this](int row, int column, const QString &text) { TakeText(row, column, text); };
     m_list->OnSelect = [this] { UpdateButtons(); };
     for (const int column : {CatalogColumn, DateColumn, DescriptionColumn, AvailableColumn})
-        m_list->SetEditor(column,
-                          [this](QWidget *parent, int row, int column) { return NewEditor(parent, row, column); });
+        m_list->SetEditor(column, [this](QWidget *parent, int, int column) { return NewEditor(parent, column); });
 
     auto *menu = new QMenu(m_list);
+    m_list->SetPopupMenu(menu);
     const auto add = [&](const QString &name, const QString &caption, const QString &picture, auto run,
                          const QKeySequence &key = {}) {
-        QAction *action = Named(name, menu->addAction(GetNamedPicture(picture).Icon(), caption, this, Guarded(run)));
-        action->setShortcut(key);
-        action->setShortcutContext(Qt::WidgetShortcut);
-        m_list->addAction(action);
+        Named(name, AddListCommand(*m_list, caption, run, key))->setIcon(GetNamedPicture(picture).Icon());
     };
     add(
         u"miNew"_s, u"!!Neues Update..."_s, u"ImgNew"_s, [this] { NewUpdate(); }, Qt::Key_Insert);
@@ -206,7 +196,6 @@ QWidget *TFormUpdateDlg::NewListPage()
     menu->addSeparator();
     add(u"miSend"_s, u"!!Update an den Server senden"_s, u"ImgTransferOutgoing"_s, [this] { SendSelected(); });
     add(u"miServer"_s, u"!!Konfiguration Upload..."_s, u"ImgSettings_32"_s, [this] { ShowServerSettings(); });
-    m_list->SetPopupMenu(menu);
     auto *toolBar = Named(u"ToolBar"_s, new TCVEditToolBar);
     toolBar->BuildFromMenu(menu);
     toolBar->SetShowCaptions(true);
@@ -324,6 +313,7 @@ bool TFormUpdateDlg::SaveUpdates()
     const int row = m_list->GetSelectedRow();
     const QString selected = row < 0 ? QString() : m_updates.Items(row).UpdNr;
     m_updates.Save();
+    m_hasChanges = false;
     ShowUpdates();
     const int newRow = m_updates.IndexOfUpdNr(selected);
     if (newRow >= 0)
@@ -352,6 +342,7 @@ void TFormUpdateDlg::LoadUpdates()
     if (folder == m_updates.Folder)
         return;
     m_updates.Folder = folder;
+    m_hasChanges = false;
     QString problem;
     try {
         m_updates.LoadToEdit();
@@ -400,13 +391,10 @@ QString TFormUpdateDlg::GetCellText(int row, int column) const
     }
 }
 
-QWidget *TFormUpdateDlg::NewEditor(QWidget *parent, int row, int column) const
+QWidget *TFormUpdateDlg::NewEditor(QWidget *parent, int column) const
 {
-    if (column == DateColumn) {
-        auto *date = new DateCellEdit(FromDateTime(m_updates.Items(row).Datum).date(), parent);
-        date->setDisplayFormat(ShortDateFormat());
-        return date;
-    }
+    if (column == DateColumn)
+        return new TCVDateEdit(parent); // in the computer's form, as the cell shows it
     if (column == AvailableColumn) {
         auto *choice = new QComboBox(parent);
         choice->addItems({GetAvailableText(true), GetAvailableText(false)});
@@ -423,6 +411,8 @@ void TFormUpdateDlg::TakeText(int row, int column, const QString &text)
         update.Katalogkennung = text;
         break;
     case DateColumn:
+        if (!IsCompactDate(text))
+            throw CVException(TranslateText(u"!!Kein Datum"_s));
         update.Datum = CompactDateToDateTime(text);
         break;
     case DescriptionColumn:
@@ -432,6 +422,7 @@ void TFormUpdateDlg::TakeText(int row, int column, const QString &text)
         update.Verfuegbar = text == GetAvailableText(true);
         break;
     }
+    m_hasChanges = true;
 }
 
 void TFormUpdateDlg::NewUpdate()
@@ -445,6 +436,7 @@ void TFormUpdateDlg::NewUpdate()
     m_updates.MergeOthersChanges();
     ShowUpdates();
     if (AddUpdate(m_updates, GetDbs())) {
+        m_hasChanges = true;
         ShowUpdates();
         m_list->SelectRow(m_updates.Count() - 1);
     }
@@ -461,6 +453,7 @@ void TFormUpdateDlg::DeleteUpdate()
     if (row < 0 || !ConfirmDeletion(m_updates, row, GetConfig()))
         return;
     m_updates.Delete(row);
+    m_hasChanges = true;
     ShowUpdates();
     UpdateButtons();
 }
