@@ -444,6 +444,7 @@ TEST_F(UpdateCreator, ProgramUpdatesHoldWhatIsNewInTheViewer)
     folder.Write(u"viewer/lib/a.dll"_s, "new");
     folder.Write(u"viewer/vak.cvk"_s, "of the viewer");
     folder.Write(u"viewer/adobe/b.dll"_s, "new");
+    folder.Write(u"viewer/.runtime/c.conf"_s, "new"); // which its receivers would refuse, with all others
     ASSERT_TRUE(Build(index)) << Messages();
     const auto unpacked = [&] {
         StoredTempDir content;
