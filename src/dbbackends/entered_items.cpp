@@ -73,7 +73,7 @@ bool IsInBasket(const QStringList &scope)
     return (scope.constFirst() == basketTable || scope.constFirst() == basketHeaderTable) && scope.size() > 2;
 }
 
-// However many of it are ordered.
+// However many of it are ordered. Parts that were found by a search are named in the details alone.
 template <typename Item>
 bool IsSamePart(const Item &first, const Item &second)
 {
@@ -83,7 +83,17 @@ bool IsSamePart(const Item &first, const Item &second)
         return index == first.rows.front().values.size() ||
                first.rows.front().values.at(index) == second.rows.front().values.at(index);
     };
+    const auto detailsOf = [](const Item &item) {
+        QByteArrayList details;
+        for (const auto &row : item.rows) {
+            if (row.table->name != basketTable)
+                details << row.digest;
+        }
+        std::ranges::sort(details);
+        return details;
+    };
     return table.name == basketTable && second.rows.front().table->name == basketTable &&
+           detailsOf(first) == detailsOf(second) &&
            std::ranges::all_of(
                QStringList{u"B_KVARI"_s, u"B_KVER"_s, u"B_KLFDNR"_s, u"B_ITEMID"_s, u"B_PARTNO"_s, u"B_PARTVER"_s},
                isSame);
