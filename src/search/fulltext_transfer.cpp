@@ -92,15 +92,17 @@ void CheckHoldsOnlyIndex(const QString &folder)
     // With what file managers and servers leave in any folder.
     static const QRegularExpression ownName(
         u"^(_\\w+\\.\\w+|segments.*|write\\.lock|password\\.check|thumbs\\.db|desktop\\.ini|"
-        "\\.directory|\\.DS_Store|\\._.*|\\.nfs\\w+)$"_s,
+        "\\.directory|\\.DS_Store|\\._.*|\\.nfs\\w+|\\.fuse_hidden\\w+)$"_s,
         QRegularExpression::CaseInsensitiveOption);
     const auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
     for (const QFileInfo &entry : QDir(PathMap::ToNative(folder)).entryInfoList(all)) {
         const QString name = entry.fileName();
         if (entry.isDir() || !(ownName.match(name).hasMatch() || FileLock::IsCompanion(name)))
-            throw CVException(WideFormatText(
-                TranslateText(u"!!In %s liegen andere Dateien als ein Volltextindex. Sie gingen verloren."_s),
-                {PathMap::ToNative(folder)}));
+            throw CVException(
+                WideFormatText(
+                    TranslateText(u"!!In %s liegen andere Dateien als ein Volltextindex. Sie gingen verloren."_s),
+                    {PathMap::ToNative(folder)}) +
+                " ("_L1 + name + u')'); // it may be hidden
     }
 }
 
