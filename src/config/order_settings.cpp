@@ -117,14 +117,14 @@ TVakBestAdress ReadDefaultAddress(TVakConfig &config, AdressKind kind)
 
 void WriteDefaultAddress(TVakBestAdress address, TVakConfig &config, AdressKind kind)
 {
-    // Whoever saves what he has chosen before, maybe in another medium, has not returned to the maker of this one.
-    const auto isKept = [&] {
-        return UserSettings::HasOwnReceiver(config) && ReadDefaultAddress(config, kind).SameAddress(address);
-    };
-    const bool isChosen = kind == akSupplier && !config.GetPelmarIstRunning() && !isKept();
     ConfigCache cache(config);
-    if (isChosen)
-        UserSettings::RememberReceiver(config);
+    if (kind == akSupplier && !config.GetPelmarIstRunning()) {
+        const TVakBestAdress present = ReadDefaultAddress(config, kind);
+        if (present.SameAddress(address))
+            return; // whoever saves without a change has not chosen this medium's maker
+        if (!UserSettings::HasOwnReceiver(config) || present.GetField(afName) != address.GetField(afName))
+            UserSettings::RememberReceiver(config);
+    }
     SaveToConfigNumbered(address, config, kind, DefaultAddressKey(kind));
     cache.Finish();
 }

@@ -159,6 +159,11 @@ QString JoinValues(const Values &values)
 
 const QString noAddress = QString(AdressColumnCount - 1, u'|');
 
+QString GetCompany(const QString &address)
+{
+    return address.section(u'|', 0, 0);
+}
+
 template <typename Config>
 QString ReadNumbered(Config &config, const QString &key)
 {
@@ -207,6 +212,12 @@ void TakeOverReceivers(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user, co
     }
 }
 
+QString ReadNamedReceiver(IVakConfigNat &config)
+{
+    const WithoutUserFile asNamed(config);
+    return ReadNumbered(config, defaultReceiverKey);
+}
+
 // What a medium named when it was opened last. Its next edition has the same key.
 QString GetNamedReceiverKey(TVakConfigXMLFast &catalogue)
 {
@@ -215,16 +226,8 @@ QString GetNamedReceiverKey(TVakConfigXMLFast &catalogue)
     return namedReceiversKey + u"\\M"_s + QString::number(TextChecksum(medium), 16);
 }
 
-// By any medium.
-bool IsNamed(TVakConfigXMLFast &user, const QString &receiver)
-{
-    return std::ranges::any_of(user.ReadSubKeys(namedReceiversKey), [&](const QString &medium) {
-        return user.ReadString(namedReceiversKey + u'\\' + medium) == receiver;
-    });
-}
-
-// Whom the user has chosen gets the orders of all media, also when one of them names the same. When a maker moves whom
-// he has chosen, the choice goes along. It ends when he had only corrected an address and its maker now does the same.
+// Whom the user has chosen stays when a medium names the same, or another one. When its maker moves, the choice goes
+// along.
 void TakeOverReceiver(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
 {
     const QString named = ReadNumbered(catalogue, defaultReceiverKey);
@@ -232,14 +235,12 @@ void TakeOverReceiver(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
     // Earlier versions did not always note in whose place it stands.
     const QString replaced = user.ReadString(knownReceiverKey, present == named ? named : noAddress);
     const QString namedKey = GetNamedReceiverKey(catalogue);
-    const QString former = user.ReadString(namedKey);
-    user.WriteString(namedKey, named);
     const bool isOfMaker = present == replaced;
-    const bool hasMoved = present == former && former != noAddress;
-    const bool isCorrection = present == named && former == replaced && !IsNamed(user, replaced);
+    const bool hasMoved = present == user.ReadString(namedKey) && present != noAddress;
+    user.WriteString(namedKey, named);
     if (isOfMaker || hasMoved)
         CopyNumbered(catalogue, user, defaultReceiverKey);
-    if (isOfMaker || isCorrection)
+    if (isOfMaker)
         user.WriteString(knownReceiverKey, named);
 }
 
@@ -409,17 +410,15 @@ QString UserSettings::GetDownloadKey(IVakConfigNat &config)
 
 bool UserSettings::HasOwnReceiver(IVakConfigNat &config)
 {
-    return ReadNumbered(config, defaultReceiverKey) != config.ReadString(knownReceiverKey, noAddress);
+    const QString present = ReadNumbered(config, defaultReceiverKey);
+    const QString replaced = config.ReadString(knownReceiverKey, noAddress);
+    const bool isCorrection = GetCompany(present) == GetCompany(replaced);
+    return present != replaced && (!isCorrection || GetCompany(ReadNamedReceiver(config)) == GetCompany(replaced));
 }
 
 void UserSettings::RememberReceiver(IVakConfigNat &config)
 {
-    QString named;
-    {
-        const WithoutUserFile asNamed(config);
-        named = ReadNumbered(config, defaultReceiverKey);
-    }
-    config.WriteString(knownReceiverKey, named);
+    config.WriteString(knownReceiverKey, ReadNamedReceiver(config));
 }
 
 void UserSettings::CopyChanges(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
@@ -447,7 +446,7 @@ void UserSettings::CopyMaker(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &us
 
 QString UserSettings::GetKnownMaker(TVakConfigXMLFast &user)
 {
-    return user.ReadString(knownReceiverKey).section(u'|', 0, 0);
+    return GetCompany(user.ReadString(knownReceiverKey));
 }
 
 void UserSettings::RememberCatalogue(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)

@@ -249,23 +249,25 @@ TEST_F(ConfigStore, KeepsWhatMakersNameApartInOneFolder)
     EXPECT_EQ(receiverOf(honest), u"dealer"_s);
 }
 
-// Three media with one folder. "1:x" opens the first one in an edition whose maker is at x, "1>x" chooses this address
-// there, "1=x" tells where its orders go.
+// Three media with one folder. "1:a" opens the first one in an edition whose maker is a, "1>b" chooses b there, "1=b"
+// tells where its orders go. "a2" is another address of a.
 TEST_F(ConfigStore, OrdersGoToWhomTheUserHasChosen)
 {
     const QString cases[] = {
-        u"1:a 2:b 1=a 2=b 1:c 2=b 1=c"_s,                     // nobody has chosen
-        u"1:a 1>b 2:b 1=b 1:a 1=b 2:b 2>b 1:a 1=b 3:c 3=b"_s, // whom another medium names
-        u"2:b 1:a 1>b 2:b 1:c 1=b 2=b 2:d 2=d 1:c 1=d"_s,     // in new editions, too
-        u"1:a 1>x 2:b 2=x 1:c 1=x 2:d 1=x 1>c 1=c 2=d"_s,     // a dealer, and back to the makers
-        u"1:a 2:a 3:d 1>b 1:b 2:a 2=b 2:b 3=d 1:c 1=c 2=b"_s, // the maker's new one, before he names it
-        u"1:a 1>- 2:b 1:c 1=- 3:- 3:d 3=- 2=-"_s,             // nobody
-        u"1:- 1=- 1>b 2:b 1:- 1=b 1:c 1=b"_s,                 // the maker has named none
+        u"1:a 2:b 1=a 2=b 1:a2 2=b 1=a2"_s,                           // nobody has chosen
+        u"1:a 1>b 2:b 1=b 1:a 1=b 2:b 2>b 1:a 1=b 3:c 3=b"_s,         // whom another medium names
+        u"2:b 1:a 1>b 2:b 1:a2 1=b 2=b 2:b2 2=b2 1:a2 1=b2"_s,        // who moves later
+        u"1:a 1>b 2:b 2>b2 1=b2 2=b2"_s,                              // whose address is corrected later
+        u"1:a 1>x 2:b 2=x 1:a2 1=x 2:b2 1=x 1>a2 1=a2 2=b2"_s,        // a dealer, and back to the makers
+        u"1:a 2:a 3:d 1>a2 2=a2 3=d 3>d 1=a2 3:d 3=d"_s,              // a corrected address
+        u"1:a 2:a 1>a2 1:a2 2:a 2=a2 1:a3 1=a3 2:a 2=a3 2:a3 2=a3"_s, // which the maker corrects, too
+        u"1:a 1>- 2:b 1:a2 1=- 3:- 3:d 3=- 2=-"_s,                    // nobody
+        u"1:- 1=- 1>b 2:b 1:- 1=b 1:c 1=b"_s,                         // the maker has named none
     };
     const auto at = [](const QString &place) {
         TVakBestAdress address;
         if (place != "-"_L1) {
-            address.SetField(afName, u"maker"_s);
+            address.SetField(afName, place.left(1));
             address.SetField(afStreet, place);
         }
         return address;
