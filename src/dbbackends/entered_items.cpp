@@ -10,6 +10,9 @@ const QString basketTable = u"BESTELL"_s;
 const QString basketHeaderTable = u"BEST_H"_s;
 const QString quotationTable = u"ORDERTAB"_s;
 const QString quotationNumber = u"O_DISPID"_s;
+// In saved items; nobody types these.
+constexpr char itemEnd = '\x1e';
+constexpr QChar fieldEnd(0x1f);
 const QStringList notCompared = {quotationNumber, u"T_STAMP"_s};
 
 // How the rows of a table belong to items. All rows of an item have the same key.
@@ -74,29 +77,52 @@ bool IsInBasket(const QStringList &scope)
 }
 
 // However many of it are ordered. Parts that were found by a search are named in the details alone.
-template <typename Item>
-bool IsSamePart(const Item &first, const Item &second)
+QByteArray GetPart(const TVakDataBaseTable &table, const QStringList &values)
 {
-    const TVakDataBaseTable &table = *first.rows.front().table;
-    const auto isSame = [&](const QString &field) {
-        const qsizetype index = IndexOfField(table, field);
-        return index == first.rows.front().values.size() ||
-               first.rows.front().values.at(index) == second.rows.front().values.at(index);
+    if (table.name != basketTable)
+        return {};
+    QStringList part;
+    for (const QString &field :
+         {u"B_KVARI"_s, u"B_KVER"_s, u"B_KLFDNR"_s, u"B_ITEMID"_s, u"B_PARTNO"_s, u"B_PARTVER"_s})
+        part << values.value(IndexOfField(table, field));
+    return GetDigest(part.join(u'\n').toUtf8());
+}
+
+// In the source, and where they are copied to.
+using KeysOfRows = QHash<QStringList, QStringList>;
+
+// Many at once: a statement for each would take longer than all the rest.
+void CopyAttachments(SqlSession &source, SqlSession &target, const QString &table, const QString &field,
+                     const QStringList &key, const KeysOfRows &keysOfRows)
+{
+    constexpr qsizetype blockSize = 1 << 20;
+    const QString update = "update %1 set %2 = substring(cast(? as blob), ?, ?) where %3 = ?"_L1.arg(
+        table, field, key.join(" = ? and "_L1));
+    QByteArray block;
+    std::vector<QStringList> places; // in the block, with the key
+    const auto write = [&] {
+        target.Update(update, places, &block);
+        block.clear();
+        places.clear();
     };
-    const auto detailsOf = [](const Item &item) {
-        QByteArrayList details;
-        for (const auto &row : item.rows) {
-            if (row.table->name != basketTable)
-                details << row.digest;
-        }
-        std::ranges::sort(details);
-        return details;
-    };
-    return table.name == basketTable && second.rows.front().table->name == basketTable &&
-           detailsOf(first) == detailsOf(second) &&
-           std::ranges::all_of(
-               QStringList{u"B_KVARI"_s, u"B_KVER"_s, u"B_KLFDNR"_s, u"B_ITEMID"_s, u"B_PARTNO"_s, u"B_PARTVER"_s},
-               isSame);
+    // Small ones come with their rows; to ask for the blob of a row takes the longer the more there are.
+    const auto rows = source.Select("select %1, case when octet_length(%2) <= 65536 then rawtohex(%2) end from %3 "
+                                    "where octet_length(%2) > 0"_L1.arg(key.join(u','), field, table));
+    const QString selectOne = "select %1 from %2 where %3 = ?"_L1.arg(field, table, key.join(" = ? and "_L1));
+    for (; !rows->IsEof(); rows->Next()) {
+        const QStringList keyThere = rows->Row().first(key.size());
+        const auto found = keysOfRows.constFind(keyThere);
+        if (found == keysOfRows.constEnd())
+            continue;
+        const QString &hex = rows->Row().last();
+        const QByteArray data =
+            hex.isEmpty() ? source.Select(selectOne, keyThere)->ReadBlob(0) : QByteArray::fromHex(hex.toLatin1());
+        places.push_back(QStringList{QString::number(block.size() + 1), QString::number(data.size())} + *found);
+        block += data;
+        if (block.size() >= blockSize)
+            write();
+    }
+    write();
 }
 } // namespace
 
@@ -108,22 +134,62 @@ EnteredItems::EnteredItems(const Description &description, const QStringList &ta
             ReadTable(*table, getSession(name));
     }
     for (auto &[key, item] : m_items) {
-        QByteArrayList digests;
-        for (const Row &row : item.rows)
+        QByteArrayList digests, details;
+        for (const Row &row : item.rows) {
             digests << row.digest;
+            if (row.table->name != basketTable)
+                details << row.digest;
+        }
         std::ranges::sort(digests);
+        std::ranges::sort(details);
+        if (!item.part.isEmpty())
+            item.part = GetDigest(item.part + details.join());
         item.content = GetDigest(digests.join());
     }
+}
+
+EnteredItems::EnteredItems(const QByteArray &saved)
+{
+    for (const QByteArray &line : saved.split(itemEnd)) {
+        QStringList fields = QString::fromUtf8(line).split(fieldEnd);
+        if (fields.size() < 4)
+            continue;
+        Item item;
+        item.content = QByteArray::fromBase64(fields.takeFirst().toLatin1());
+        item.part = QByteArray::fromBase64(fields.takeFirst().toLatin1());
+        item.number = fields.takeFirst();
+        item.scope = fields;
+        m_items[{item.scope, item.number}] = std::move(item);
+    }
+}
+
+QByteArray EnteredItems::Save() const
+{
+    QByteArray saved;
+    for (const auto &[key, item] : m_items) {
+        const QStringList fields = QStringList{QString::fromLatin1(item.content.toBase64()),
+                                               QString::fromLatin1(item.part.toBase64()), item.number} +
+                                   item.scope;
+        saved += fields.join(fieldEnd).toUtf8() + itemEnd;
+    }
+    return saved;
 }
 
 void EnteredItems::ReadTable(const TVakDataBaseTable &table, SqlSession &session)
 {
     const RowKind kind = GetKind(table);
-    const auto rows = session.Select(u"select * from "_s + table.name);
-    m_columns[table.name] = rows->Names();
+    const QStringList names = session.Select(u"select * from %1 where 1=2"_s.arg(table.name))->Names();
+    m_columns[table.name] = names;
+    QStringList selected;
     std::vector<qsizetype> columns;
-    for (const TVakDataBaseField &field : table.fields)
-        columns.push_back(rows->Names().indexOf(field.GetName()));
+    for (const TVakDataBaseField &field : table.fields) {
+        const QString &name = field.GetName();
+        const bool isHere = names.contains(name);
+        columns.push_back(isHere ? selected.size() : -1);
+        if (isHere)
+            selected << (field.GetFieldType() == dtBlob ? u"rawtohex(hash('SHA-256', %1))"_s.arg(name) : name);
+    }
+    const auto rows = session.Select("select %1 from %2"_L1.arg(selected.join(u','), table.name));
     for (; !rows->IsEof(); rows->Next()) {
         Row row{.table = &table, .values = {}, .digest = {}, .source = &session};
         QStringList content(table.name);
@@ -131,8 +197,6 @@ void EnteredItems::ReadTable(const TVakDataBaseTable &table, SqlSession &session
             const TVakDataBaseField &field = table.fields[i];
             const qsizetype column = columns[i];
             QString value = column < 0 ? QString() : rows->Row().at(column);
-            if (field.GetFieldType() == dtBlob && !value.isEmpty())
-                value = QString::fromLatin1(GetDigest(rows->ReadBlob(int(column))).toHex());
             if (value.isEmpty() && (field.IsBoolean() || field.IsInteger()))
                 value = u"0"_s; // of an edition without this field
             row.values << value;
@@ -150,6 +214,8 @@ void EnteredItems::ReadTable(const TVakDataBaseTable &table, SqlSession &session
         item.scope = scope;
         item.number = number;
         item.isNumbered = kind.isNumbered;
+        if (item.part.isEmpty())
+            item.part = GetPart(table, row.values);
         item.rows.push_back(row);
     }
 }
@@ -220,24 +286,29 @@ QStringList EnteredItems::GetTables() const
 ItemsUpdate::ItemsUpdate(const ItemsChange &change, const EnteredItems &target) : m_result(target)
 {
     const EnteredItems &source = change.source;
-    const EnteredItems *const base = change.base;
+    const auto findKnown = [&](const Item &item) {
+        const Item *const given = change.given ? change.given->Find(item) : nullptr;
+        return given && target.FindSame(*given) ? given : change.base ? change.base->Find(item) : nullptr;
+    };
     for (const auto &[key, item] : target.m_items) {
         if (const QString *number = FindQuotationNumber(item))
             TakeQuotationNumber(*number);
     }
     for (const auto &[key, item] : source.m_items) {
-        const Item *const known = base ? base->Find(item) : nullptr;
+        const Item *const known = findKnown(item);
         const auto isRefused = [&](const EnteredItems *entries) { return entries->FindSame(item); };
         if ((!known || known->content != item.content) && std::ranges::none_of(change.refused, isRefused))
             Take(item, known);
     }
-    if (!base || !change.isStillSameFile)
-        return;
     // What was ordered there is not to be ordered again.
-    for (const auto &[key, item] : base->m_items) {
-        const Item *present = IsInBasket(item.scope) && !source.Find(item) ? m_result.FindSame(item) : nullptr;
-        if (present)
-            Remove(Item(*present));
+    for (const EnteredItems *former : {change.isStillSameFile ? change.base : nullptr, change.given}) {
+        if (!former)
+            continue;
+        for (const auto &[key, item] : former->m_items) {
+            const Item *present = IsInBasket(item.scope) && !source.Find(item) ? m_result.FindSame(item) : nullptr;
+            if (present)
+                Remove(Item(*present));
+        }
     }
 }
 
@@ -255,9 +326,9 @@ void ItemsUpdate::Take(const Item &item, const Item *base)
     }
     // A line of a basket that was changed on both sides: nobody wants to order it twice.
     const auto isSameLine = [&](const auto &entry) {
-        return entry.second.scope == item.scope && IsSamePart(entry.second, item);
+        return entry.second.scope == item.scope && entry.second.part == item.part;
     };
-    if (base && IsSamePart(*base, item) && std::ranges::any_of(m_result.m_items, isSameLine))
+    if (base && !item.part.isEmpty() && base->part == item.part && std::ranges::any_of(m_result.m_items, isSameLine))
         return;
     const Item *const present = m_result.Find(item);
     if (!present)
@@ -322,6 +393,13 @@ void ItemsUpdate::TakeQuotationNumber(const QString &number)
     m_lastQuotation = std::max(m_lastQuotation, number.toInt());
 }
 
+EnteredItems ItemsUpdate::GetShared(const EnteredItems &source) const
+{
+    EnteredItems shared = m_result;
+    std::erase_if(shared.m_items, [&](const auto &entry) { return !source.FindSame(entry.second); });
+    return shared;
+}
+
 void ItemsUpdate::Write(const EnteredItems::GetSession &getSession) const
 {
     for (const auto &[name, columns] : m_result.m_columns.asKeyValueRange()) {
@@ -379,17 +457,13 @@ void ItemsUpdate::WriteTable(const TVakDataBaseTable &table, const QStringList &
             texts << values.at(IndexOfField(table, field));
         return texts;
     };
+    std::map<SqlSession *, KeysOfRows> keys;
+    for (const auto &[row, values] : withAttachments)
+        keys[row->source].insert(valuesOfKey(row->values), valuesOfKey(values));
     for (const TVakDataBaseField &field : table.fields) {
         if (field.GetFieldType() != dtBlob || !columns.contains(field.GetName()) || key.isEmpty())
             continue;
-        for (const auto &[row, values] : withAttachments) {
-            if (values.at(IndexOfField(table, field.GetName())).isEmpty())
-                continue;
-            const auto source = row->source->Select(
-                "select %1 from %2"_L1.arg(field.GetName(), table.name) + whereAll(key), valuesOfKey(row->values));
-            const QByteArray data = source->ReadBlob(0);
-            session.Update("update %1 set %2 = ?"_L1.arg(table.name, field.GetName()) + whereAll(key),
-                           std::array{valuesOfKey(values)}, &data);
-        }
+        for (const auto &[source, keysOfRows] : keys)
+            CopyAttachments(*source, session, table.name, field.GetName(), key, keysOfRows);
     }
 }

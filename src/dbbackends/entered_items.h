@@ -17,6 +17,11 @@ public:
     // Of tables that the database has. It stays open for as long as this lives: attachments are read when they are
     // copied.
     EnteredItems(const Description &description, const QStringList &tables, const GetSession &getSession);
+    // To compare with later: only keys and digests, since it also lies where others can read it.
+    explicit EnteredItems(const QByteArray &saved = {});
+    QByteArray Save() const;
+
+    bool IsEmpty() const { return m_items.empty(); }
 
     // Whoever has something in a basket. An empty name stands for the basket that everybody shares.
     QStringList GetBasketOwners() const;
@@ -39,6 +44,7 @@ private:
         QString number;          // within the scope
         bool isNumbered = false; // else there is one in a scope
         std::vector<Row> rows;
+        QByteArray part;    // a digest of what a line of a basket orders
         QByteArray content; // a digest of all but its key
     };
     using Items = std::map<std::pair<QStringList, QString>, Item>;
@@ -57,6 +63,7 @@ private:
 struct ItemsChange {
     const EnteredItems &source;
     const EnteredItems *base = nullptr;        // the source as it was the last time: only what has changed since counts
+    const EnteredItems *given = nullptr;       // what the source has from the other one: the same, while it is there
     bool isStillSameFile = true;               // else what is missing there was not deleted by anybody
     std::vector<const EnteredItems *> refused; // what is there as well stays away
 };
@@ -72,6 +79,8 @@ public:
     int CountNew() const { return int(m_added.size()); }
     // Both numbers of each quotation that had that of another one.
     const QStringList &GetRenumbered() const { return m_renumbered; }
+    // What both have afterwards, as it stands in the other one.
+    EnteredItems GetShared(const EnteredItems &source) const;
     // To be called within a transaction.
     void Write(const EnteredItems::GetSession &getSession) const;
 

@@ -65,6 +65,16 @@ bool HoldsEntries(const QString &folder)
     return IsExistingFile(DataOf(folder) + u'\\' + UserFolder::databaseFile);
 }
 
+// Another state has other files. The number of the last state comes first.
+QString DescribeFiles(const QString &folder)
+{
+    QStringList files(QString::number(ReadState(folder + u'\\' + UserFolder::databaseFile)));
+    for (const QString &file : ListFilesInDirectory(folder, UserFolder::databaseFile + u'*'))
+        files << UniExtractFileName(file) + u' ' + QString::number(QueryFileSize(file)) + u' ' +
+                     QString::number(FileCrc32(file), 16);
+    return files.join(u'\n');
+}
+
 // Those who have something in their baskets.
 QStringList ReadBasketOwners(SqlSession &session)
 {
@@ -73,6 +83,21 @@ QStringList ReadBasketOwners(SqlSession &session)
     for (; !rows->IsEof(); rows->Next())
         owners << rows->Row().constFirst();
     return owners;
+}
+
+// In every database that holds entries; see H2UserTables::Received.
+const QString receivedTable = u"RECEIVED"_s;
+
+// Of a folder, also after the home folder got another name.
+QString GetName(const QString &folder)
+{
+    return UniExtractFileName(UserFolder::GetCopyOfPlace({}, folder));
+}
+
+// That of this user: others can have a place of the same name.
+QString GetNameInCatalogue(const QString &folder)
+{
+    return GetName(folder) + u' ' + GetUser();
 }
 
 void TellOfRenumbered(const QStringList &quotations)
@@ -85,163 +110,71 @@ void TellOfRenumbered(const QStringList &quotations)
 } // namespace
 
 // A folder where users have entered something that is not in sight here. It stays as it is: what is read is a copy.
-// That copy stays, too, when all of it was taken over, so that the next time only what has changed since counts.
 class H2UserTables::Place
 {
 public:
-    // The copies lie below the folder.
-    Place(H2UserTables &tables, const QString &place, const QString &folder)
-        : m_tables(tables), m_place(place), m_copies(UserFolder::GetCopyOfPlace(folder, place))
+    Place(H2UserTables &tables, const QString &place)
+        : m_tables(tables), m_place(place), m_copies(UserFolder::GetCopyOfPlace(tables.m_folder, place))
     {
     }
     ~Place()
     {
-        m_opened.clear();
-        if (UniDirectoryExists(NewCopy()))
-            DeleteDirectory(NewCopy(), true);
+        m_opened.reset();
+        if (UniDirectoryExists(GetCopy()))
+            DeleteDirectory(GetCopy(), true);
     }
     Q_DISABLE_COPY_MOVE(Place)
 
-    // Whether something has come there since the last time. Then others who ask have to wait until this object goes.
-    bool HasNews()
+    // Empty when nobody has entered anything there.
+    QString GetState() const { return HoldsEntries(m_place) ? DescribeFiles(DataOf(m_place)) : QString(); }
+
+    // Also while other programs have it open. Who else asks has to wait until this object goes. Returns the state.
+    QString Copy()
     {
-        if (!HoldsEntries(m_place) || Describe(DataOf(m_place)) == ReadDescription(GetLastCopy()))
-            return false;
         UniForceDirectories(m_copies);
         m_tables.CloseAll();
         m_turn = LockWithTimeOut(m_copies + u"\\Copy"_s, FileLock::Exclusive, true);
-        Copy();
-        return ReadDescription(NewCopy()) != ReadDescription(GetLastCopy());
-    }
-    EnteredItems ReadNews() { return Read(NewCopy()); }
-    bool IsKnown() const { return !GetLastCopy().isEmpty(); }
-    void Forget()
-    {
-        m_opened.clear();
-        DeleteDirectory(m_copies, true);
-    }
-    // As it was the last time. Without it all counts as new, and what is there already is not added again.
-    std::optional<EnteredItems> ReadKnown()
-    {
-        const QString copy = GetLastCopy();
-        try {
-            return copy.isEmpty() ? std::nullopt : std::optional(Read(copy));
-        } catch (const std::exception &e) {
-            qWarning("%s: %s", qUtf8Printable(copy), qUtf8Printable(GetExceptionTextW(e)));
-            return std::nullopt;
-        }
-    }
-    // To be called when the news cannot be read: whether somebody asked before. A damaged file is told of once.
-    bool IsKnownAsUnreadable() const
-    {
-        const QString file = m_copies + u"\\Unreadable.txt"_s, description = ReadDescription(NewCopy());
-        QByteArray known;
-        ReadFileToString(file, known);
-        WriteStringToFile(file, description.toUtf8());
-        return known == description.toUtf8();
-    }
-    // Another program can have begun a new file there. Then what is missing was not deleted by anybody.
-    bool IsStillSameFile() const
-    {
-        const QString file = u'\\' + UserFolder::databaseFile;
-        return ReadState(DataOf(NewCopy()) + file) >= ReadState(DataOf(GetLastCopy()) + file);
-    }
-    // The former copy goes when the new one has its name.
-    void RememberNews()
-    {
-        m_opened.clear();
-        const QString last = GetLastCopy();
-        const QString copy = m_copies + u'\\' + QString::number(UniExtractFileName(last).toInt() + 1);
-        if (!UniRenameFile(NewCopy(), copy))
-            throw EFCreateError(copy);
-        if (!last.isEmpty())
-            DeleteDirectory(last, true);
-    }
-
-private:
-    QString NewCopy() const { return m_copies + u"\\New"_s; }
-
-    QString GetLastCopy() const
-    {
-        int last = 0;
-        for (const QString &copy : FindFoldersByMode(m_copies, RelativeTopOnly))
-            last = std::max(last, copy.toInt());
-        return last == 0 ? QString() : m_copies + u'\\' + QString::number(last);
-    }
-
-    static QString Describe(const QString &folder)
-    {
-        QStringList files;
-        for (const QString &file : ListFilesInDirectory(folder, UserFolder::databaseFile + u'*'))
-            files << UniExtractFileName(file) + u' ' + QString::number(QueryFileSize(file)) + u' ' +
-                         QString::number(FileCrc32(file), 16);
-        return files.join(u'\n');
-    }
-
-    static QString ReadDescription(const QString &copy)
-    {
-        QByteArray text;
-        if (!copy.isEmpty())
-            ReadFileToString(copy + u"\\Files.txt"_s, text);
-        return QString::fromUtf8(text);
-    }
-
-    // Also while other programs have it open.
-    void Copy()
-    {
-        const QString data = DataOf(m_place), copy = DataOf(NewCopy());
+        const QString data = DataOf(m_place), copy = DataOf(GetCopy());
         TH2LockObject lock(data, TVakDbsDataBaseH2::localName, !IsDirectoryWritable(data), true);
         lock.LockForRead();
-        DeleteDirectory(NewCopy(), true);
+        DeleteDirectory(GetCopy(), true);
         UniForceDirectories(copy);
         for (const QString &file : ListFilesInDirectory(lock.GetActiveDir(), UserFolder::databaseFile + u'*'))
             CopyFileWithOptions(file, copy, true);
-        WriteStringToFile(NewCopy() + u"\\Files.txt"_s, Describe(lock.GetActiveDir()).toUtf8());
+        m_state = DescribeFiles(lock.GetActiveDir());
+        return m_state;
     }
 
-    EnteredItems Read(const QString &copy)
+    SqlSession &Open()
     {
-        Database &database = m_opened.emplace_back(TVakDbsDataBaseH2::localName);
-        database.folder = DataOf(copy);
+        Database &database = m_opened.emplace(TVakDbsDataBaseH2::localName);
+        database.folder = DataOf(GetCopy());
         database.lock = std::make_unique<TH2LockObject>(database.folder, database.name, false, false);
         // A program that was ended while it wrote has left one that opens only for writing.
         database.openForWrite = GetH2State(TVakDbsDataBaseH2::GetFile(database), {}) < 0;
         database.session = m_tables.m_catalogue.OpenSession(database, database.openForWrite);
-        return m_tables.Read(database);
+        return *database.session;
     }
 
-    H2UserTables &m_tables;
-    const QString m_place;
-    const QString m_copies;
-    std::unique_ptr<FileLock> m_turn;
-    std::list<Database> m_opened;
-};
-
-// All that was taken over from such folders, as it was there then.
-class H2UserTables::TakenOver
-{
-public:
-    explicit TakenOver(H2UserTables &tables)
+    // To be called when it cannot be read: whether somebody asked before. A damaged file is told of once.
+    bool IsKnownAsUnreadable() const
     {
-        for (const QString &folder : tables.GetFormerPlaces()) {
-            std::optional<EnteredItems> items = m_places.emplace_back(tables, folder, tables.m_folder).ReadKnown();
-            if (!items)
-                continue;
-            tables.ClaimBasket(*items, nullptr, folder);
-            m_items.push_back(std::move(*items));
-        }
-    }
-    std::vector<const EnteredItems *> Get() const
-    {
-        std::vector<const EnteredItems *> items;
-        for (const EnteredItems &place : m_items)
-            items.push_back(&place);
-        return items;
+        const QString file = m_copies + u"\\Unreadable.txt"_s;
+        QByteArray known;
+        ReadFileToString(file, known);
+        WriteStringToFile(file, m_state.toUtf8());
+        return known == m_state.toUtf8();
     }
 
 private:
-    std::list<Place> m_places;
-    std::list<EnteredItems> m_items;
+    QString GetCopy() const { return m_copies + u"\\New"_s; }
+
+    H2UserTables &m_tables;
+    const QString m_place;
+    const QString m_copies; // below the user's folder
+    QString m_state;
+    std::unique_ptr<FileLock> m_turn;
+    std::optional<Database> m_opened;
 };
 
 H2UserTables::H2UserTables(TVakDbsDataBaseH2 &catalogue)
@@ -280,10 +213,15 @@ void H2UserTables::Open()
     if (!m_tables.isEmpty())
         OpenOwn();
     try {
-        if (m_tables.isEmpty())
+        if (!m_tables.isEmpty()) {
+            TakeOverFormerBasket();
+            TakeOverFromCatalogue();
+        } else if (CanReceive()) {
             GiveBack();
-        else
-            TakeOverPlaces();
+        } else {
+            return;
+        }
+        TakeOverPlaces();
     } catch (const std::exception &e) {
         MessageDialog(TranslateWideText(u"!!Was Sie früher eingetragen haben, fehlt noch. Es ist nicht verloren, und "
                                         "beim nächsten Öffnen wird es wieder geholt:"_s) +
@@ -310,7 +248,7 @@ void H2UserTables::OpenOwn()
         isOpen = true;
         Update();
         if (!m_isMedium)
-            RememberBeginning(!isThere);
+            WriteStringToFile(m_folder + catalogueFile, m_config.GetMainConfigFile().toUtf8());
     } catch (const std::exception &e) {
         m_catalogue.Close(m_own);
         m_own.isNew = !isComplete;
@@ -410,24 +348,6 @@ void H2UserTables::CopyFromCatalogue(const TVakDataBaseTable &table)
     own.Execute(u"alter table %1 rename to %2"_s.arg(copy.name, table.name));
 }
 
-// Who enters nothing there has nothing for the catalogue either.
-void H2UserTables::RememberBeginning(bool isNew)
-{
-    Place beginning(*this, m_folder, m_folder);
-    if (!isNew && beginning.IsKnown())
-        return;
-    m_catalogue.Close(m_own);
-    try {
-        WriteStringToFile(m_folder + catalogueFile, m_config.GetMainConfigFile().toUtf8());
-        if (beginning.HasNews())
-            beginning.RememberNews();
-    } catch (const std::exception &) {
-        if (isNew)
-            DeleteFilesInDirectory(m_own.folder, m_own.name + u".mv.db*"_s, false, false);
-        throw;
-    }
-}
-
 void H2UserTables::CloseAll()
 {
     for (Database *database : m_catalogue.m_databases)
@@ -494,19 +414,8 @@ void H2UserTables::ClaimBasket(EnteredItems &entries, EnteredItems *before, cons
     }
 }
 
-EnteredItems H2UserTables::Read(const Database &database)
+EnteredItems H2UserTables::Read(const EnteredItems::GetSession &sessionOf)
 {
-    QStringList tables = TablesOfUsers;
-    tables.removeIf([&](const QString &table) { return !HasTable(*database.session, table); });
-    return EnteredItems(m_config.GetDataBaseDescription(), tables,
-                        [&](const QString &) -> SqlSession & { return *database.session; });
-}
-
-EnteredItems H2UserTables::ReadPresent()
-{
-    const auto sessionOf = [this](const QString &table) -> SqlSession & {
-        return *m_catalogue.DatabaseOf(table).session;
-    };
     const auto description = m_config.GetDataBaseDescription();
     QStringList tables = TablesOfUsers;
     tables.removeIf([&](const QString &table) {
@@ -516,8 +425,40 @@ EnteredItems H2UserTables::ReadPresent()
     return EnteredItems(description, tables, sessionOf);
 }
 
+EnteredItems H2UserTables::ReadPresent()
+{
+    return Read([this](const QString &table) -> SqlSession & { return *m_catalogue.DatabaseOf(table).session; });
+}
+
+// Of others only what everybody shares.
+EnteredItems H2UserTables::ReadCatalogue()
+{
+    EnteredItems items =
+        Read([this](const QString &table) -> SqlSession & { return *GetDatabaseOfCatalogue(table).session; });
+    items.KeepBasketsOf({QString(), GetUser()});
+    return items;
+}
+
+std::vector<H2UserTables::Received> H2UserTables::ReadReceived(SqlSession &session)
+{
+    std::vector<Received> received;
+    if (!HasTable(session, receivedTable))
+        return received;
+    const auto rows = session.Select(u"select PLACE, FILES, ITEMS, HERE from "_s + receivedTable);
+    for (; !rows->IsEof(); rows->Next())
+        received.push_back({rows->Row()[0], rows->Row()[1], rows->ReadBlob(2), rows->ReadBlob(3)});
+    return received;
+}
+
+std::optional<H2UserTables::Received> H2UserTables::FindReceived(SqlSession &session, const QString &place)
+{
+    std::vector<Received> received = ReadReceived(session);
+    const auto found = std::ranges::find(received, place, &Received::place);
+    return found == received.end() ? std::nullopt : std::optional(std::move(*found));
+}
+
 // All or nothing.
-void H2UserTables::Write(const ItemsChange &change)
+void H2UserTables::Write(const ItemsChange &change, const std::vector<Received> &received)
 {
     const bool hasOwn = !m_tables.isEmpty();
     // Catalogues get some of them with the first quotation.
@@ -526,17 +467,28 @@ void H2UserTables::Write(const ItemsChange &change)
         if (!hasOwn && description->HasTable(table) && !m_catalogue.TableExists(table))
             m_catalogue.CreateTable(*description->FindTable(table), nullptr);
     }
+    if (!HasTable(m_catalogue.Open(GetReceiver(), false), receivedTable))
+        m_catalogue.Open(GetReceiver(), true)
+            .Execute(u"create table if not exists %1 (PLACE nvarchar(400) primary key, FILES ntext, "
+                     "ITEMS image, HERE image)"_s.arg(receivedTable));
     m_catalogue.StartTransaction(); // nothing gives way meanwhile
     auto undo = qScopeGuard([this] { m_catalogue.RollbackTransaction(); });
     m_catalogue.OpenAll(!hasOwn, !hasOwn, hasOwn);
+    const auto sessionOf = [this](Database &database) -> SqlSession & {
+        database.session->EnterLevel(m_catalogue.GetLevel());
+        return *database.session;
+    };
     const ItemsUpdate update(change, ReadPresent());
-    if (update.IsEmpty())
-        return;
-    update.Write([this](const QString &table) -> SqlSession & {
-        SqlSession &session = *m_catalogue.DatabaseOf(table).session;
-        session.EnterLevel(m_catalogue.GetLevel());
-        return session;
-    });
+    update.Write([&](const QString &table) -> SqlSession & { return sessionOf(m_catalogue.DatabaseOf(table)); });
+    SqlSession &receiver = sessionOf(GetReceiver());
+    const QByteArray shared = update.GetShared(change.source).Save();
+    for (const Received &place : received) {
+        receiver.Update(u"delete from %1 where PLACE = ?"_s.arg(receivedTable), std::array{QStringList(place.place)});
+        receiver.Update(u"insert into %1 (ITEMS, PLACE, FILES) values (?, ?, ?)"_s.arg(receivedTable),
+                        std::array{QStringList{place.place, place.files}}, &place.items);
+        receiver.Update(u"update %1 set HERE = ? where PLACE = ?"_s.arg(receivedTable),
+                        std::array{QStringList(place.place)}, change.source.IsEmpty() ? &place.here : &shared);
+    }
     undo.dismiss();
     m_catalogue.CommitTransaction();
     m_renumbered += update.GetRenumbered();
@@ -552,12 +504,15 @@ int H2UserTables::CountNew(const ItemsChange &change)
 }
 
 // Earlier versions made no difference between a medium and a catalogue that cannot be written.
-QStringList H2UserTables::GetFormerPlaces()
+QStringList H2UserTables::GetPlaces()
 {
     QStringList places = UserFolder::GetFormerPlaces(m_config, m_mediumFolder);
-    if (m_isMedium || UserFolder::IsSample(m_config.GetMainConfigFile()))
+    if (UserFolder::IsSample(m_config.GetMainConfigFile()))
         return places;
-    places.prepend(m_mediumFolder);
+    if (m_tables.isEmpty() || !m_isMedium)
+        places.prepend(m_mediumFolder);
+    if (m_isMedium)
+        return places;
     // Catalogues get other names, and servers are reached by other ways.
     for (const QString &folder : FindFoldersByMode(UniExtractFileDir(m_folder), FullTopOnly)) {
         QByteArray catalogue;
@@ -570,11 +525,11 @@ QStringList H2UserTables::GetFormerPlaces()
 
 void H2UserTables::TakeOverPlaces()
 {
-    TakeOverFormerBasket();
     std::exception_ptr failure;
-    for (const QString &folder : GetFormerPlaces()) {
+    for (const QString &folder : GetPlaces()) {
         try {
-            TakeOver(folder);
+            if (m_answer != mbCancel)
+                TakeOver(folder);
         } catch (const std::exception &) {
             failure = std::current_exception(); // the others come all the same
         }
@@ -583,112 +538,180 @@ void H2UserTables::TakeOverPlaces()
         std::rethrow_exception(failure);
 }
 
+// Whoever passes a catalogue on passes on what is in it. Just Enter decides nothing.
+bool H2UserTables::MayOthersSee(const QString &folder)
+{
+    if (!m_answer)
+        m_answer = MessageDialogOwned(
+            TranslateWideText(u"!!Als ein Katalog dieses Namens schreibgeschützt war, vielleicht auf einer CD, haben "
+                              "Sie etwas eingetragen, zum Beispiel Warenkörbe oder Notizen. Soll es in diesen Katalog "
+                              "kommen? Jeder, der ihn benutzt, sieht es dann."_s) +
+                u"\r\n\r\n"_s +
+                TranslateWideText(u"!!Es bleibt auch, wo es ist, und ist dort zu sehen, sobald der Katalog "
+                                  "schreibgeschützt ist. Nach \"Nein\" werden Sie wieder gefragt, wenn dort etwas "
+                                  "dazugekommen ist:"_s) +
+                u"\r\n"_s + PathMap::ToNative(folder),
+            mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
+    return m_answer == mbYes;
+}
+
 void H2UserTables::TakeOver(const QString &folder)
 {
-    Place place(*this, folder, m_folder);
-    if (!place.HasNews())
+    Place place(*this, folder);
+    Received news{.place = m_tables.isEmpty() ? GetNameInCatalogue(folder) : GetName(folder),
+                  .files = place.GetState(),
+                  .items = {},
+                  .here = {}};
+    std::optional<Received> known;
+    const auto isKnown = [&] {
+        known = FindReceived(m_catalogue.Open(GetReceiver(), false), news.place);
+        return known && known->files == news.files;
+    };
+    if (news.files.isEmpty() || isKnown())
         return;
-    std::optional<EnteredItems> news, known = place.ReadKnown();
+    news.files = place.Copy();
+    if (isKnown()) // another program has done it meanwhile
+        return;
+    std::optional<EnteredItems> entries, given;
     try {
-        news = place.ReadNews();
+        SqlSession &session = place.Open();
+        entries = Read([&](const QString &) -> SqlSession & { return session; });
+        if (const auto received = FindReceived(session, GetName(GetCatalogueFolder())))
+            given.emplace(received->here);
     } catch (const std::exception &e) {
         if (!place.IsKnownAsUnreadable())
             throw;
         qWarning("%s: %s", qUtf8Printable(folder), qUtf8Printable(GetExceptionTextW(e)));
         return;
     }
-    ClaimBasket(*news, known ? &*known : nullptr, folder);
-    ItemsChange change{.source = *news};
-    std::optional<TakenOver> taken;
+    news.items = entries->Save();
+    std::optional<EnteredItems> base;
+    if (known)
+        base.emplace(known->items);
+    ClaimBasket(*entries, base ? &*base : nullptr, folder);
+    ItemsChange change{.source = *entries, .given = given ? &*given : nullptr};
+    std::vector<EnteredItems> taken;
     if (known) {
-        change.base = &*known;
-        change.isStillSameFile = place.IsStillSameFile();
+        change.base = &*base;
+        change.isStillSameFile = news.GetNumber() >= known->GetNumber();
     } else { // an earlier version can have moved it there from another one
-        change.refused = taken.emplace(*this).Get();
+        taken = ReadTaken();
+        for (const EnteredItems &items : taken)
+            change.refused.push_back(&items);
     }
-    Write(change);
-    place.RememberNews();
+    if (!m_tables.isEmpty() || CountNew(change) == 0 || MayOthersSee(folder))
+        return Write(change, {news});
+    if (m_answer == mbCancel) // he is asked again
+        return;
+    news.items = known ? known->items : QByteArray();
+    news.here = known ? known->here : QByteArray();
+    Write({.source = EnteredItems()}, {news});
 }
 
-void H2UserTables::GiveBack()
+// All that has come from elsewhere, as it was there then.
+std::vector<EnteredItems> H2UserTables::ReadTaken()
+{
+    std::vector<EnteredItems> taken;
+    for (Database *database : {&m_own, &m_catalogue.m_local}) {
+        if (database == &m_own && m_tables.isEmpty())
+            continue;
+        for (const Received &received : ReadReceived(m_catalogue.Open(*database, false))) {
+            taken.emplace_back(received.items);
+            ClaimBasket(taken.back(), nullptr, m_folder);
+        }
+    }
+    return taken;
+}
+
+// What a new place begins with, and what was entered in a medium while it could be written. A catalogue gets back what
+// was entered in its place, so that always begins with what it has.
+void H2UserTables::TakeOverFromCatalogue()
+{
+    Received news{.place = GetName(GetCatalogueFolder()), .files = {}, .items = {}, .here = {}};
+    QStringList files;
+    for (const Database *database : {&m_catalogue.m_local, &m_catalogue.m_data}) {
+        const QString file = TVakDbsDataBaseH2::GetFile(*database);
+        files << QString::number(ReadState(file)) << QString::number(QueryFileSize(file));
+    }
+    news.files = files.join(u'\n');
+    const std::optional<Received> known = FindReceived(m_catalogue.Open(m_own, false), news.place);
+    if (known && (!m_isMedium || known->files == news.files))
+        return;
+    const std::optional<Received> given =
+        FindReceived(m_catalogue.Open(m_catalogue.m_local, false), GetNameInCatalogue(m_folder));
+    const EnteredItems base(known ? known->items : QByteArray()), givenItems(given ? given->here : QByteArray());
+
+    m_catalogue.StartTransaction(); // nothing gives way meanwhile
+    auto undo = qScopeGuard([this] { m_catalogue.RollbackTransaction(); });
+    m_catalogue.OpenAll(false, false, false);
+    if (!known && !given && ReadCatalogue().IsEmpty()) // as on each CD
+        return;
+    m_catalogue.OpenAll(false, false, true);
+    const EnteredItems entries = ReadCatalogue();
+    news.items = entries.Save();
+    Write({.source = entries,
+           .base = &base,
+           .given = &givenItems,
+           .isStillSameFile = !known || news.GetNumber() >= known->GetNumber()},
+          {news});
+    undo.dismiss();
+    m_catalogue.CommitTransaction();
+}
+
+bool H2UserTables::CanReceive() const
 {
     const bool isViewer = m_config.GetFileNameForKey(u"USER"_s) != m_config.GetMainConfigFile();
-    if (m_isMedium || !isViewer || m_catalogue.m_serverMode || m_catalogue.m_data.readOnly ||
-        m_catalogue.m_local.readOnly)
+    return isViewer && !m_catalogue.m_serverMode && !m_catalogue.m_data.readOnly && !m_catalogue.m_local.readOnly;
+}
+
+// What was entered in the place of this catalogue alone. The next time that begins with what the catalogue has then.
+void H2UserTables::GiveBack()
+{
+    if (m_isMedium || !HoldsEntries(m_folder))
         return;
-    const QString copies = m_folder + u"\\Former"_s;
-    TMsgDlgBtn answer = mbYes;
-    if (HoldsEntries(m_folder))
-        answer = GiveBackEntries();
-    else if (!UniDirectoryExists(copies))
-        answer = OfferPlaces();
-    if (answer == mbCancel)
-        DeleteDirectory(copies, true); // he is asked again
-    else
-        UniForceDirectories(copies);
-}
-
-// Whoever passes a catalogue on passes on what is in it. Just Enter decides nothing.
-static TMsgDlgBtn AskForEntries()
-{
-    return MessageDialogOwned(
-        TranslateWideText(u"!!Als ein Katalog dieses Namens schreibgeschützt war, vielleicht auf einer CD, haben Sie "
-                          "etwas eingetragen, zum Beispiel Warenkörbe oder Notizen. Soll es in diesen Katalog kommen? "
-                          "Jeder, der ihn benutzt, sieht es dann."_s),
-        mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
-}
-
-TMsgDlgBtn H2UserTables::GiveBackEntries()
-{
     Database waiting{TVakDbsDataBaseH2::localName};
     waiting.folder = DataOf(m_folder);
     m_catalogue.Prepare(waiting);
     CloseAll();
     waiting.lock->LockForWrite();
     if (!HoldsEntries(m_folder)) // another program has done it
-        return mbYes;
+        return;
     waiting.session = m_catalogue.OpenSession(waiting, true);
-    const EnteredItems entries = Read(waiting);
-    Place beginning(*this, m_folder, m_folder);
-    const std::optional<EnteredItems> known = beginning.ReadKnown();
+    EnteredItems entries = Read([&](const QString &) -> SqlSession & { return *waiting.session; });
+    entries.KeepBasketsOf({QString(), GetUser()});
 
-    const TakenOver taken(*this);
-    ItemsChange change{.source = entries, .base = known ? &*known : nullptr};
-    TMsgDlgBtn answer = mbYes;
-    if (!taken.Get().empty()) {
+    std::optional<EnteredItems> base;
+    std::vector<Received> others;
+    std::vector<EnteredItems> taken;
+    for (Received &received : ReadReceived(*waiting.session)) {
+        if (received.place == GetName(GetCatalogueFolder())) {
+            base.emplace(received.items);
+            continue;
+        }
+        taken.emplace_back(received.items);
+        ClaimBasket(taken.back(), nullptr, m_folder);
+        received.place += u' ' + GetUser();
+        others.push_back(std::move(received));
+    }
+    ItemsChange change{.source = entries, .base = base ? &*base : nullptr};
+    if (!taken.empty()) {
         const int count = CountNew(change);
-        change.refused = taken.Get();
-        if (CountNew(change) < count && (answer = AskForEntries()) == mbYes)
+        for (const EnteredItems &items : taken)
+            change.refused.push_back(&items);
+        if (CountNew(change) < count && MayOthersSee(m_mediumFolder))
             change.refused.clear();
     }
-    Write(change);
+    if (m_answer == mbCancel)
+        others.clear();
+    for (Received &received : others) {
+        if (m_answer == mbNo)
+            received.items.clear();
+    }
+    Write(change, others);
 
-    // The next time it begins with what the catalogue has then.
     waiting.session.reset();
     DeleteFilesInDirectory(waiting.folder, waiting.name + u".mv.db*"_s, false, false);
     waiting.lock->Release();
     waiting.lock->Cleanup();
     DeleteDirectory(waiting.folder, true);
-    beginning.Forget();
-    return answer;
-}
-
-TMsgDlgBtn H2UserTables::OfferPlaces()
-{
-    std::optional<TMsgDlgBtn> answer;
-    for (const QString &folder : GetFormerPlaces()) {
-        Place place(*this, folder, m_folder);
-        if (!place.HasNews())
-            continue;
-        EnteredItems news = place.ReadNews();
-        ClaimBasket(news, nullptr, folder);
-        if (!answer && CountNew({.source = news}) > 0)
-            answer = AskForEntries();
-        if (answer == mbCancel)
-            break;
-        if (answer == mbYes)
-            Write({.source = news});
-        place.RememberNews();
-    }
-    return answer.value_or(mbYes);
 }

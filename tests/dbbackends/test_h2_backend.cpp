@@ -758,7 +758,8 @@ TEST(H2Backend, AsksBeforeOthersSeeWhatWasEnteredInAMedium)
     };
     config.WriteBool(u"VIEWER\\CD-Start"_s, true);
     const bool isAllowed = openFixed([&] {
-        database.UpdateRecord(notes, {u"N_TITEL"_s}, {u"his"_s}, {{u"N_TITEL"_s, u"mine"_s}}, nullptr);
+        database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}, {u"N_LFDNR"_s, u"00002"_s}, {u"N_TITEL"_s, u"mine"_s}},
+                              nullptr);
     });
     if (!isAllowed)
         GTEST_SKIP() << "mounting is not allowed here";
@@ -784,6 +785,70 @@ TEST(H2Backend, AsksBeforeOthersSeeWhatWasEnteredInAMedium)
         EXPECT_EQ(countNotes(), 2);
     }
     EXPECT_EQ(countNotes(), 2) << "he is not asked again";
+}
+
+// As a CD that was copied to a disk, and whose copy loses its rights later.
+TEST(H2Backend, ShowsWhatWasEnteredInAMediumBeforeItCouldBeWrittenAndAfterwards)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    TVakConfig &config = catalogue.config;
+    config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
+    DeleteDirectory(config.GetCatalogUserDirectory(), true); // that of another test
+    config.WriteBool(u"VIEWER\\CD-Start"_s, true);           // a medium
+    const auto order = [&](const QString &position, const QString &part) {
+        database.InsertRecord(u"BESTELL"_s,
+                              {{u"B_USER"_s, GetLoginUserName(true, true)},
+                               {u"B_SATZID"_s, u"1"_s},
+                               {u"B_LFDNR"_s, position},
+                               {u"B_PARTNO"_s, part}},
+                              nullptr);
+    };
+    const auto sendOrder = [&](const QString &part) { database.DeleteRecords(u"BESTELL"_s, {u"B_PARTNO"_s}, {part}); };
+    // Returns the parts in the basket. The user is asked when there is an answer.
+    const auto open = [&](bool isFixed, std::optional<TMsgDlgBtn> answer, const std::function<void()> &use = {}) {
+        database.SetConnected(false);
+        std::optional<ReadOnlyFolder> folder;
+        if (isFixed)
+            folder.emplace(catalogue.folder.Native());
+        ScriptedUser user;
+        if (answer)
+            user.Expect(u"vielleicht auf einer CD"_s, *answer);
+        database.SetConnected(true);
+        if (use)
+            use();
+        QStringList parts;
+        for (const OpenQuery query(database, database.CreateAbfrageTable(u"BESTELL"_s, {u"B_PARTNO"_s}, 0));
+             !database.IsEof(query); database.NextRecord(query))
+            parts << database.GetFieldValueByName(query, u"B_PARTNO"_s);
+        database.SetConnected(false);
+        return parts.join(u' ');
+    };
+    database.SetConnected(false);
+    if (!ReadOnlyFolder(catalogue.folder.Native()))
+        GTEST_SKIP() << "mounting is not allowed here";
+    const QByteArray asDelivered = catalogue.folder.Read(u"Data/TSLocal.mv.db"_s);
+
+    open(true, {}, [&] { order(u"1"_s, u"A"_s), order(u"2"_s, u"B"_s); });
+    EXPECT_EQ(open(false, mbCancel), QString());
+    EXPECT_EQ(open(false, mbNo), QString());
+    EXPECT_EQ(open(false, {}), QString()) << "he is not asked at each start";
+    open(true, {}, [&] { order(u"3"_s, u"C"_s); });
+    EXPECT_EQ(open(false, mbYes), u"A B C"_s) << "there was something new";
+    EXPECT_EQ(open(false, {}, [&] { sendOrder(u"A"_s), order(u"4"_s, u"D"_s); }), u"B C D"_s);
+    EXPECT_EQ(open(false, {}), u"B C D"_s) << "what was ordered does not come back";
+    const QByteArray later = catalogue.folder.Read(u"Data/TSLocal.mv.db"_s);
+
+    EXPECT_EQ(open(true, {}, [&] { sendOrder(u"D"_s); }), u"B C"_s) << "it can no longer be written";
+    EXPECT_EQ(open(true, {}), u"B C"_s);
+    EXPECT_EQ(open(false, {}), u"B C"_s);
+
+    QFile::remove(catalogue.folder.Native(u"Data/TSLocal.mv.db.state"_s));
+    catalogue.folder.Write(u"Data/TSLocal.mv.db"_s, later); // a copy that was made before
+    EXPECT_EQ(open(false, {}), u"B C"_s);
+    QFile::remove(catalogue.folder.Native(u"Data/TSLocal.mv.db.state"_s));
+    catalogue.folder.Write(u"Data/TSLocal.mv.db"_s, asDelivered); // another copy of the CD
+    EXPECT_EQ(open(false, mbYes), u"B C"_s);
 }
 
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.
