@@ -30,7 +30,7 @@ void DeleteTrust(IVakConfigNat &config);
 // Below this key lie the former, but for proxies. What the user changes there ends when the maker names something else.
 QString GetDownloadKey(IVakConfigNat &config);
 // Whether the user has chosen where his orders go; else it is what the maker of the open medium says. Another company
-// gets those of all media. Who only corrects an address, or adds his customer number, does so for media of that maker.
+// gets those of all media. Who only corrects an address does so for media of that maker.
 bool HasOwnReceiver(IVakConfigNat &config);
 // Before another address is written there: in place of this one, or to return to it.
 void RememberReceiver(IVakConfigNat &config);
