@@ -1,6 +1,7 @@
 #include "serialstart/config_variants.h"
 
 #include "ui/dialog_frame.h"
+#include "ui/grid_commands.h"
 #include "ui/message_dialogs.h"
 
 #include "base/translation.h"
@@ -9,26 +10,18 @@
 
 namespace
 {
-QPushButton *NewButton(const QString &name, const QString &caption)
-{
-    auto *button = new QPushButton(caption);
-    button->setObjectName(name);
-    button->setAutoDefault(false);
-    return button;
-}
-
-// The list with its buttons at the right.
-void LayOutList(QBoxLayout &layout, QListWidget *list, QPushButton *newButton, QPushButton *deleteButton)
+// The list with its buttons at the right. Returns the command that deletes.
+QAction *LayOutList(QBoxLayout &layout, QListWidget *list, const std::function<void()> &create,
+                    const std::function<void()> &remove)
 {
     list->setObjectName(u"ListBox"_s);
-    auto *buttons = new QVBoxLayout;
-    buttons->addWidget(newButton);
-    buttons->addWidget(deleteButton);
-    buttons->addStretch();
+    auto *commands = new GridCommands(*list, Qt::Vertical);
+    commands->Add(u"ButtonNew"_s, u"!!Neu..."_s, create, Qt::Key_Insert);
     auto *row = new QHBoxLayout;
     row->addWidget(list, 1);
-    row->addLayout(buttons);
+    row->addWidget(commands);
     layout.addLayout(row, 1);
+    return commands->Add(u"ButtonDelete"_s, u"!!Löschen..."_s, remove, Qt::Key_Delete);
 }
 
 bool MayDelete(const QString &warning, QObject *owner)
@@ -71,18 +64,15 @@ class TFormDlgSelectKonfig : public TVakForm
 {
 public:
     explicit TFormDlgSelectKonfig(QObject *owner)
-        : TVakForm(owner), m_list(new QListWidget), m_delete(NewButton(u"ButtonDelete"_s, u"!!Löschen..."_s)),
-          m_buttons(new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}))
+        : TVakForm(owner), m_list(new QListWidget), m_buttons(new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}))
     {
         setObjectName(u"FormDlgSelectKonfig"_s);
         setWindowTitle(u"!!Variante wählen"_s);
-        auto *newButton = NewButton(u"ButtonNew"_s, u"!!Neu..."_s);
-        LayOutList(*LayOutDialog(this, new TCVTitle(u"!!Wählen Sie die gewünschte Variante"_s), m_buttons), m_list,
-                   newButton, m_delete);
+        m_delete = LayOutList(
+            *LayOutDialog(this, new TCVTitle(u"!!Wählen Sie die gewünschte Variante"_s), m_buttons), m_list,
+            [this] { New(); }, [this] { Delete(); });
         connect(m_list, &QListWidget::currentRowChanged, this, [this] { UpdateButtons(); });
         connect(m_list, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
-        connect(newButton, &QPushButton::clicked, this, Guarded([this] { New(); }));
-        connect(m_delete, &QPushButton::clicked, this, Guarded([this] { Delete(); }));
         PrepareLayout();
         ResizeToText(60, 18);
         FillList();
@@ -134,7 +124,7 @@ private:
     }
 
     QListWidget *const m_list;
-    QPushButton *const m_delete;
+    QAction *m_delete = nullptr;
     TCVButtonPanel *const m_buttons;
 };
 } // namespace
@@ -151,20 +141,17 @@ QString ChooseVariant(QObject *owner)
     return dialog.ShowModal() ? dialog.GetSelectedName() : QString();
 }
 
-TFormSelectKonfig::TFormSelectKonfig(QObject *owner)
-    : TVakForm(owner), m_list(new QListWidget), m_delete(NewButton(u"ButtonDelete"_s, u"!!Löschen..."_s))
+TFormSelectKonfig::TFormSelectKonfig(QObject *owner) : TVakForm(owner), m_list(new QListWidget)
 {
     setObjectName(u"FormSelectKonfig"_s);
     setWindowTitle(u"!!Variante wählen"_s);
     auto *panel = new QWidget;
     panel->setObjectName(u"PanelMain"_s);
-    auto *newButton = NewButton(u"ButtonNew"_s, u"!!Neu..."_s);
-    LayOutList(*new QVBoxLayout(panel), m_list, newButton, m_delete);
+    m_delete = LayOutList(
+        *new QVBoxLayout(panel), m_list, [this] { New(); }, [this] { Delete(); });
     SetMainPanel(panel);
     m_delete->setEnabled(false);
     connect(m_list, &QListWidget::currentRowChanged, this, [this](int row) { m_delete->setEnabled(row > 0); });
-    connect(newButton, &QPushButton::clicked, this, Guarded([this] { New(); }));
-    connect(m_delete, &QPushButton::clicked, this, Guarded([this] { Delete(); }));
     PrepareLayout();
 }
 

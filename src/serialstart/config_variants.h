@@ -2,8 +2,8 @@
 
 #include "ui/vak_form.h"
 
+class QAction;
 class QListWidget;
-class QPushButton;
 
 // The configuration can hold named variants, which replace some of its settings for as long as they are selected.
 
@@ -44,7 +44,7 @@ private:
     QString CVKKey;
     QStringList NewVariants; // chosen here, but still without settings below the key
     QListWidget *const m_list;
-    QPushButton *const m_delete;
+    QAction *m_delete = nullptr;
 };
 
 // Lets the user choose among all variants, make new ones and delete them. Empty when cancelled.

@@ -64,16 +64,21 @@ public:
         UpdateButtons();
     }
 
-    void Save(TVakConfig &config) const
+    void Save(TVakConfig &config)
     {
+        if (m_add->isEnabled())
+            Add();
         config.WriteStringList(BrannokStructureKey + "\\EngineListTyps"_L1, GetTypes());
     }
 
+    // With one that was entered but not added yet.
     QStringList GetTypes() const
     {
         QStringList types;
         for (int i = 0; i < m_types->count(); ++i)
             types << m_types->item(i)->text();
+        if (m_add->isEnabled())
+            types << m_type->currentText();
         return types;
     }
 
@@ -87,7 +92,8 @@ private:
     void UpdateButtons()
     {
         const QString type = m_type->currentText();
-        m_add->setEnabled(!type.isEmpty() && !GetTypes().contains(type));
+        m_add->setEnabled(!type.isEmpty() &&
+                          m_types->findItems(type, Qt::MatchFixedString | Qt::MatchCaseSensitive).isEmpty());
         m_delete->setEnabled(m_types->currentItem());
     }
 

@@ -45,24 +45,28 @@ TFormEdFilter::TFormEdFilter(QObject *owner, const TVakFilterTyp &criterion)
     m_list->setEditTriggers(QListView::NoEditTriggers);
 
     auto *buttons = new QVBoxLayout;
-    const auto add = [&](const QString &name, const QString &caption, void (TFormEdFilter::*run)(),
-                         const QKeySequence &key = {}) {
+    const auto add = [&](const QString &name, const QString &caption, void (TFormEdFilter::*run)()) {
         auto *button = new QPushButton(caption);
         button->setObjectName(name);
         button->setAutoDefault(false);
         connect(button, &QPushButton::clicked, this, Guarded(this, run));
         buttons->addWidget(button);
-        if (IsKeyToDelete(key)) {
-            button->setFocusPolicy(Qt::NoFocus);
-            AddListCommand(
-                *m_list, caption, [button] { button->click(); }, key);
-        }
+        return button;
+    };
+    const auto addDeletion = [&](const QString &name, const QString &caption, void (TFormEdFilter::*run)(),
+                                 void (TFormEdFilter::*runInList)(), const QKeySequence &key) {
+        QPushButton *button = add(name, caption, run);
+        button->setFocusPolicy(Qt::NoFocus);
+        AddListCommand(
+            *m_list, caption, [this, runInList] { (this->*runInList)(); }, key);
         return button;
     };
     QPushButton *addButton = add(u"Btn_neu"_s, u"!!Hinzufügen"_s, &TFormEdFilter::AddValue);
     m_change = add(u"Btn_change"_s, u"!!Ändern"_s, &TFormEdFilter::ChangeValue);
-    m_delete = add(u"btn_Delete"_s, u"!!Wert löschen"_s, &TFormEdFilter::DeleteValue, Qt::Key_Delete);
-    add(u"btn_DelAll"_s, u"!!Alle löschen"_s, &TFormEdFilter::DeleteAll, Qt::CTRL | Qt::SHIFT | Qt::Key_Delete);
+    m_delete = addDeletion(u"btn_Delete"_s, u"!!Wert löschen"_s, &TFormEdFilter::DeleteValue,
+                           &TFormEdFilter::DeleteSelected, Qt::Key_Delete);
+    addDeletion(u"btn_DelAll"_s, u"!!Alle löschen"_s, &TFormEdFilter::DeleteAll, &TFormEdFilter::DeleteAll,
+                Qt::CTRL | Qt::SHIFT | Qt::Key_Delete);
     add(u"Btn_Load"_s, u"!!Laden"_s, &TFormEdFilter::Load);
     buttons->addStretch();
 
@@ -161,6 +165,17 @@ void TFormEdFilter::DeleteValue()
     if (m_values.removeOne(entered.isEmpty() && selected >= 0 ? m_values.at(selected) : entered))
         ResetEntry();
     ShowValues();
+}
+
+// By its key, whatever stands in the entry.
+void TFormEdFilter::DeleteSelected()
+{
+    const int selected = GetSelected();
+    if (selected < 0)
+        return;
+    m_values.removeAt(selected);
+    ResetEntry();
+    ShowValues(std::min(qsizetype(selected), m_values.size() - 1));
 }
 
 void TFormEdFilter::DeleteAll()

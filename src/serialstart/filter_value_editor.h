@@ -27,6 +27,7 @@ private:
     void AddValue();
     void ChangeValue();
     void DeleteValue();
+    void DeleteSelected();
     void DeleteAll();
     void Load();
 

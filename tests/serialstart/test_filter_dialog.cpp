@@ -256,8 +256,10 @@ TEST_F(DisplayFilter, EditsListsOfValues)
             Click(editor, "Btn_neu");
             Click(editor, "btn_Delete"); // of what is selected
             EXPECT_EQ(values(), (QStringList{u"7"_s, u"12"_s}));
-            line.setText(u"12"_s);
-            Click(editor, "btn_Delete");
+            list.setCurrentIndex(list.model()->index(1, 0));
+            line.setText(u"7"_s);
+            list.actions().constFirst()->trigger(); // its key deletes what is marked there
+            EXPECT_EQ(values(), QStringList(u"7"_s));
             line.setText(u"8"_s);
             Click(editor, "Btn_neu");
             Click(editor, "btnSchliessen");

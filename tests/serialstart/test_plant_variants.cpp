@@ -237,8 +237,7 @@ TEST_F(SampleForms, CustomerSettingsAreStoredByTheirDialog)
         EXPECT_EQ(types.currentItem()->text(), u"B"_s);
         type.setEditText(u"B"_s);
         Find<QPushButton>(dialog, u"btnDelete"_s).click();
-        EXPECT_TRUE(add.isEnabled());
-        add.click();
+        EXPECT_TRUE(add.isEnabled()); // "Apply" takes it
         Find<QComboBox>(dialog, u"cbxFallbackLanguage"_s).setCurrentIndex(0);
         Find<QPushButton>(dialog, u"btnUebernehmen"_s).click();
         Find<QPushButton>(dialog, u"btnDelete"_s).click();
