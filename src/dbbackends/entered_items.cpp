@@ -205,6 +205,9 @@ void EnteredItems::ReadTable(const TVakDataBaseTable &table, SqlSession &session
                 value != "0"_L1)
                 content << field.GetName() + u'=' + value;
         }
+        // A basket is shown in the language of whoever opens it, with the texts that its parts have there.
+        if (content.contains("B_KEY=MAT.M_TEXTNR"_L1))
+            content.removeIf([](const QString &field) { return field.startsWith("B_VALUE="_L1); });
         row.digest = GetDigest(content.join(u'\n').toUtf8());
         QStringList scope(kind.name);
         for (const QString &field : kind.key)

@@ -611,6 +611,7 @@ TEST(H2Backend, JoinsWhatUsersOfAFixedMediumEnteredInTwoPlaces)
         description.FindTable(u"ORDERTAB"_s)->fields.emplace_back(field);
     config.WriteDataBaseDescription(description);
     const QString owner = u"PC\\former"_s; // before he was renamed
+    const QString partText = u"MAT.M_TEXTNR"_s;
     const auto enter = [&](const QString &title, const QStringList &parts) {
         database.InsertRecord(notes, {{u"N_KVARI"_s, title}, {u"N_TITEL"_s, title}}, nullptr);
         database.InsertRecord(u"BEST_H"_s, {{u"B_USER"_s, owner}, {u"B_SATZID"_s, u"1"_s}, {u"B_BETREFF"_s, title}},
@@ -619,9 +620,13 @@ TEST(H2Backend, JoinsWhatUsersOfAFixedMediumEnteredInTwoPlaces)
         for (qsizetype i = 0; i < parts.size(); ++i) {
             const TVakRecord key = {
                 {u"B_USER"_s, owner}, {u"B_SATZID"_s, u"1"_s}, {u"B_LFDNR"_s, QString::number(i + 1)}};
-            TVakRecord row = key;
-            row.SetValue(u"B_PARTNO"_s, parts[i]);
-            database.InsertRecord(u"BESTELL"_s, row, nullptr);
+            database.InsertRecord(u"BESTELL"_s, key, nullptr);
+            for (const auto &[name, value] : {std::pair(u"MAT.M_MATNR"_s, parts[i]), std::pair(partText, u"text"_s)}) {
+                TVakRecord detail = key;
+                detail.SetValue(u"B_KEY"_s, name);
+                detail.SetValue(u"B_VALUE"_s, value);
+                database.InsertRecord(u"SBDETAIL"_s, detail, nullptr);
+            }
         }
     };
     database.SetConnected(false);
@@ -645,9 +650,9 @@ TEST(H2Backend, JoinsWhatUsersOfAFixedMediumEnteredInTwoPlaces)
         database.SetConnected(true);
         EXPECT_EQ(database.GetTableRecordCount(notes), 2);
         EXPECT_TRUE(
-            database.RecordExists(u"BESTELL"_s, {u"B_USER"_s, u"B_LFDNR"_s, u"B_PARTNO"_s}, {user, u"1"_s, u"C"_s}));
+            database.RecordExists(u"SBDETAIL"_s, {u"B_USER"_s, u"B_LFDNR"_s, u"B_VALUE"_s}, {user, u"1"_s, u"C"_s}));
         EXPECT_TRUE(
-            database.RecordExists(u"BESTELL"_s, {u"B_USER"_s, u"B_LFDNR"_s, u"B_PARTNO"_s}, {user, u"3"_s, u"B"_s}));
+            database.RecordExists(u"SBDETAIL"_s, {u"B_USER"_s, u"B_LFDNR"_s, u"B_VALUE"_s}, {user, u"3"_s, u"B"_s}));
         EXPECT_TRUE(database.RecordExists(u"BEST_H"_s, {u"B_USER"_s, u"B_BETREFF"_s}, {user, u"second, first"_s}));
         EXPECT_TRUE(database.RecordExists(u"ORDERTAB"_s, {u"O_ID"_s, u"O_DISPID"_s}, {u"first"_s, u"2"_s}));
         database.SetConnected(false);
@@ -655,20 +660,24 @@ TEST(H2Backend, JoinsWhatUsersOfAFixedMediumEnteredInTwoPlaces)
     }
 
     // An earlier version goes on there, with what it had.
-    const auto orderOther = [&](const QString &quantity) {
+    const auto orderOther = [&](const QString &quantity, const QString &text, const QString &replacement) {
         database.SetConnected(true);
-        database.UpdateRecord(u"BESTELL"_s, {u"B_PARTNO"_s}, {u"A"_s}, {{u"B_QUANTITY"_s, quantity}}, nullptr);
+        database.UpdateRecord(u"BESTELL"_s, {u"B_USER"_s}, {user}, {{u"B_QUANTITY"_s, quantity}}, nullptr);
+        database.UpdateRecord(u"SBDETAIL"_s, {u"B_KEY"_s}, {partText}, {{u"B_VALUE"_s, text}}, nullptr);
+        database.UpdateRecord(u"SBDETAIL"_s, {u"B_VALUE"_s}, {u"B"_s}, {{u"B_VALUE"_s, replacement}}, nullptr);
         database.SetConnected(false);
     };
-    orderOther(u"2"_s);
+    orderOther(u"2"_s, u"in English"_s, u"B"_s);
     ASSERT_TRUE(QFile::rename(own + "/Data"_L1, own + "/aside"_L1));
     ASSERT_TRUE(QFile::rename(own + "/Second/Data"_L1, own + "/Data"_L1));
-    orderOther(u"3"_s);
+    orderOther(u"3"_s, u"auf Deutsch"_s, u"D"_s);
     ASSERT_TRUE(QFile::rename(own + "/Data"_L1, own + "/Second/Data"_L1));
     ASSERT_TRUE(QFile::rename(own + "/aside"_L1, own + "/Data"_L1));
     database.SetConnected(true);
-    EXPECT_EQ(database.GetTableRecordCount(u"BESTELL"_s), 3) << "a line that was changed in both is no second one";
-    EXPECT_TRUE(database.RecordExists(u"BESTELL"_s, {u"B_PARTNO"_s, u"B_QUANTITY"_s}, {u"A"_s, u"2"_s}));
+    EXPECT_EQ(database.GetTableRecordCount(u"BESTELL"_s), 4) << "a line that was changed in both is no second one";
+    EXPECT_TRUE(database.RecordExists(u"BESTELL"_s, {u"B_LFDNR"_s, u"B_QUANTITY"_s}, {u"2"_s, u"2"_s}));
+    EXPECT_TRUE(database.RecordExists(u"SBDETAIL"_s, {u"B_LFDNR"_s, u"B_VALUE"_s}, {u"4"_s, u"D"_s}))
+        << "another part in the place of one";
     database.SetConnected(false);
 
     // In a folder that several share, the basket of a colleague is no reason to take it over. The user's own one
