@@ -36,7 +36,6 @@ QPushButton *NewCommandButton(const QString &name, QAction *command)
 {
     auto *button = new QPushButton(command->text());
     button->setObjectName(name);
-    button->setAutoDefault(false);
     if (IsKeyToDelete(command->shortcut()))
         button->setFocusPolicy(Qt::NoFocus);
     QObject::connect(button, &QPushButton::clicked, command, &QAction::trigger);
