@@ -6,6 +6,8 @@
 
 #include "base/html_snippets.h"
 
+#include <QDeadlineTimer>
+
 class DataGrid::Model : public QAbstractTableModel
 {
 public:
@@ -116,20 +118,25 @@ public:
         return flags;
     }
 
-    // People type what they read: in the current column or, when it has no such text, in the next one that has.
+    // People type what they read: in the current column or, when it has no such text, in the next one that has. Texts
+    // may have to be read for it; no key waits long for those, and the next one goes on.
     QModelIndexList match(const QModelIndex &start, int role, const QVariant &value, int hits,
                           Qt::MatchFlags flags) const override
     {
         if (role != Qt::DisplayRole)
             return QAbstractTableModel::match(start, role, value, hits, flags);
-        QModelIndexList found;
-        for (int i = 0; found.isEmpty() && i < m_grid.ColumnCount(); ++i) {
+        for (int i = 0; i < m_grid.ColumnCount(); ++i) {
             const int column = (start.column() + i) % m_grid.ColumnCount();
-            if (!m_grid.isColumnHidden(column))
-                found = QAbstractTableModel::match(start.siblingAtColumn(column), Qt::AccessibleTextRole, value, hits,
-                                                   flags);
+            const QDeadlineTimer end(i == 0 ? 2000 : 100);
+            for (int j = 0; j < m_grid.m_rowCount && !m_grid.isColumnHidden(column); ++j) {
+                const QModelIndex cell = index((start.row() + j) % m_grid.m_rowCount, column);
+                if (data(cell, Qt::AccessibleTextRole).toString().startsWith(value.toString(), Qt::CaseInsensitive))
+                    return {cell};
+                if (end.hasExpired())
+                    return {};
+            }
         }
-        return found;
+        return {};
     }
 
     // The owner of the grid changes its data when the delegate reports what the user did.

@@ -6,6 +6,8 @@
 
 #include <QClipboard>
 #include <QDialog>
+#include <QElapsedTimer>
+#include <QThread>
 #include <QToolButton>
 #include <QtTest/QTest>
 
@@ -210,6 +212,18 @@ TEST_F(Parts, AreFoundByTyping)
     grid.SelectRow(0); // its number is the current cell
     QTest::keyClicks(&grid, u"mut"_s);
     EXPECT_EQ(grid.GetSelectedRow(), 2);
+
+    // Texts that have to be read keep nobody waiting.
+    grid.OnCellText = [](int row, int column) {
+        QThread::msleep(column == 1 ? 2 : 0);
+        return u"%1"_s.arg(row);
+    };
+    grid.SetRowCount(5000);
+    grid.setCurrentIndex(grid.model()->index(0, 0));
+    QElapsedTimer time;
+    time.start();
+    Press(Qt::Key_Q);
+    EXPECT_LT(time.elapsed(), 5000);
 }
 
 TEST_F(Parts, HaveBoxes)

@@ -134,22 +134,24 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
 
 TFormSearchPart::~TFormSearchPart() = default;
 
-// What is typed in the result or on a button is the next thing to be searched for.
+// What is typed in the result or on a button is the next thing to be searched for, in the field that was used for text.
 bool TFormSearchPart::TypeIntoField(QKeyEvent &event)
 {
-    const auto &entries = m_edits.GetEntries();
     const bool isText = !event.text().isEmpty() && event.text().at(0).isLetterOrNumber() &&
                         !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
-    const auto used = std::find_if(entries.begin(), entries.end(),
-                                   [](const TEditControl &entry) { return !entry.Control->GetValue().isEmpty(); });
-    if (!isText || entries.empty())
+    QLineEdit *field = nullptr;
+    for (const TEditControl &entry : m_edits.GetEntries()) {
+        QWidget *edit = entry.Control->GetEdit();
+        while (edit->focusProxy())
+            edit = edit->focusProxy();
+        auto *text = qobject_cast<QLineEdit *>(edit);
+        if (text && (!field || (field->text().isEmpty() && !text->text().isEmpty())))
+            field = text;
+    }
+    if (!isText || !field)
         return false;
-    QWidget *field = (used == entries.end() ? entries.front() : *used).Control->GetEdit();
-    while (field->focusProxy())
-        field = field->focusProxy();
     field->setFocus();
-    if (auto *edit = qobject_cast<QLineEdit *>(field))
-        edit->selectAll();
+    field->selectAll();
     QCoreApplication::sendEvent(field, &event);
     return true;
 }
