@@ -429,9 +429,14 @@ QList<ScriptCommand> WindowCommands(ScriptRunner &runner)
     const auto get = [](const QStringList &arguments) { return Value(VisibleComponent(arguments.first())); };
     const auto wait = [&runner](const QStringList &arguments) {
         const QString component = arguments.value(1);
-        runner.WaitFor([component] { return !component.isEmpty() && FindComponent(component); },
-                       arguments.first().toInt(),
-                       component.isEmpty() ? QString() : u"no open window shows \"%1\""_s.arg(component));
+        const QString text = arguments.value(2);
+        const auto isShown = [component, text] {
+            QWidget *found = component.isEmpty() ? nullptr : FindComponent(component);
+            return found && (text.isEmpty() || Value(found).join(u'\n').contains(text));
+        };
+        runner.WaitFor(isShown, arguments.first().toInt(),
+                       component.isEmpty() ? QString()
+                                           : u"no open window shows \"%1\""_s.arg(text.isEmpty() ? component : text));
         return QStringList();
     };
     return {
@@ -447,7 +452,8 @@ QList<ScriptCommand> WindowCommands(ScriptRunner &runner)
         {u"type"_s, u"TEXT"_s, u"type a text where the cursor is"_s, TypeText},
         {u"key"_s, u"KEYS"_s, u"press keys, such as Return or Ctrl+S"_s, PressKeys},
         {u"focus"_s, u""_s, u"name the component that gets the keys"_s, NameFocus},
-        {u"wait"_s, u"MILLISECONDS [COMPONENT]"_s, u"wait, at most until the component can be seen"_s, wait},
+        {u"wait"_s, u"MILLISECONDS [COMPONENT [TEXT]]"_s,
+         u"wait, at most until the component can be seen, with the text"_s, wait},
         {u"screenshot"_s, u"FILE [WINDOW]"_s, u"save the picture of a window as PNG"_s, SaveWindow},
     };
 }

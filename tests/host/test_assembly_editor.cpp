@@ -112,7 +112,7 @@ TEST(AssemblyEditor, IsOpenedByAnyPartOfTheNameInTheOwnLanguage)
 TEST(AssemblyEditor, LeavesDrawingsThatCanBeDeletedOnceNothingShowsThem)
 {
     const QTemporaryDir data;
-    const QString remove = u"trigger Edit \"Delete drawing...\"\nset EditSearch LEFT\nwait 5000 Grid\nwait 1500\n"
+    const QString remove = u"trigger Edit \"Delete drawing...\"\nset EditSearch LEFT\nwait 30000 Grid LEFT\n"
                            "select Grid LEFT\nclick btnOk\n"_s;
     const QString script =
         openEngine +

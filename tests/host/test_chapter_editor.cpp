@@ -5,19 +5,19 @@
 TEST(Authors, EditTheChaptersThatTheViewerShows)
 {
     const QTemporaryDir data;
-    const QString edit =
-        u"trigger Edit Documentation...\nselect Chapters \"All documentation\"\n"
-        "click AddChapter\ntype News\nkey Return\n"
-        "click AddDocument\nwait 5000 Grid\nwait 500\nselect Grid \"Maintenance schedule\"\nclick btnOk\n"
-        "set K_TEXT \"What to do\"\n"
-        // A copy goes into another chapter, and what it was made of moves to the first place.
-        "select Chapters \"All documentation\" News\nclick Copy\n"
-        "select Chapters \"All documentation\" \"Seefeld plant\"\nclick Paste\n"
-        "select Chapters \"All documentation\" News\nclick MoveUp\nclick MoveUp\n"
-        "click RenameChapter\nset edtValue NEWS\nclick btnOk\n"
-        "select Chapters \"All documentation\" \"Auental plant\"\nclick Delete\nclick btnYes\n"
-        "click btnSchliessen\n"
-        "sql select count(*) as OLD from KAPITEL where K_KNOTEN = '@' or K_VKNOTEN = '@'\n"_s;
+    const QString edit = u"trigger Edit Documentation...\nselect Chapters \"All documentation\"\n"
+                         "click AddChapter\ntype News\nkey Return\n"
+                         "click AddDocument\nwait 30000 Grid \"Maintenance schedule\"\nselect Grid \"Maintenance "
+                         "schedule\"\nclick btnOk\n"
+                         "set K_TEXT \"What to do\"\n"
+                         // A copy goes into another chapter, and what it was made of moves to the first place.
+                         "select Chapters \"All documentation\" News\nclick Copy\n"
+                         "select Chapters \"All documentation\" \"Seefeld plant\"\nclick Paste\n"
+                         "select Chapters \"All documentation\" News\nclick MoveUp\nclick MoveUp\n"
+                         "click RenameChapter\nset edtValue NEWS\nclick btnOk\n"
+                         "select Chapters \"All documentation\" \"Auental plant\"\nclick Delete\nclick btnYes\n"
+                         "click btnSchliessen\n"
+                         "sql select count(*) as OLD from KAPITEL where K_KNOTEN = '@' or K_VKNOTEN = '@'\n"_s;
     const ProgramRun author = RunProgram({u"--authoring"_s}, edit, data.path());
     EXPECT_TRUE(author.output.endsWith(u"OLD\n0\nok\n"_s)) << qPrintable(author.output);
 
@@ -38,9 +38,10 @@ TEST(Authors, TakeDocumentsFromTheDocumentationToAnAssembly)
     const QString script =
         u"trigger Edit Documentation...\nselect Chapters \"All documentation\" \"Seefeld plant\"\n"
         "click Cut\nclick btnSchliessen\n"
-        "trigger Edit \"Open assembly...\"\nwait 5000 Grid\nwait 500\nselect Grid MO-100\nclick btnOk\n"
+        "trigger Edit \"Open assembly...\"\nwait 30000 Grid MO-100\nselect Grid MO-100\nclick btnOk\n"
         "trigger Edit \"Documents of the assembly...\"\nclick Paste\n"
-        "click AddDocument\nwait 5000 Grid\nwait 500\nselect Grid \"Maintenance schedule\"\nclick btnOk\n"
+        "click AddDocument\nwait 30000 Grid \"Maintenance schedule\"\nselect Grid \"Maintenance schedule\"\nclick "
+        "btnOk\n"
         "click EditDocument\nset D_TITEL Maintenance\nclick btnOk\nclick btnSchliessen\n"
         // What was cut elsewhere stays there.
         "sql select K_TEXT from KAPITEL where K_TEXT='Seefeld plant'\n"
