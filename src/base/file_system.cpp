@@ -273,9 +273,16 @@ bool IsDirectoryWritable(const QString &dir)
     if (dir.isEmpty() || !UniForceDirectories(dir))
         return false;
     QTemporaryDir folder(PathMap::ToNative(dir) + "/XXXXXX.tmp"_L1);
-    // The file goes before its folder: some file systems, as those of networks, keep one that is open.
     const auto canMakeFile = [&] { return QTemporaryFile(folder.filePath(u"XXXXXX.tmp"_s)).open(); };
-    return folder.isValid() && canMakeFile() && folder.remove();
+    if (!folder.isValid() || !canMakeFile())
+        return false;
+    // The file goes before its folder: some file systems, as those of networks, keep one that is open, and for a moment
+    // also one that was just closed.
+    for (const QDeadlineTimer patience(500); !folder.remove(); QThread::msleep(10)) {
+        if (patience.hasExpired())
+            return false;
+    }
+    return true;
 }
 
 bool CreateWritableDirectory(const QString &dir)
