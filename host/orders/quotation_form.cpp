@@ -199,7 +199,7 @@ QWidget *QuotationForm::MakeChargePage()
         ShowOrder();
     };
     auto *commands = new GridCommands(*m_charges);
-    commands->Add(u"AddCharge"_s, u"!!Hinzufügen"_s, add);
+    commands->Add(u"AddCharge"_s, u"!!Hinzufügen"_s, add, Qt::Key_Insert);
     m_charges->SetRowCommands({commands->Add(u"RemoveCharge"_s, u"!!Entfernen"_s, remove, Qt::CTRL | Qt::Key_Delete)});
     return NewPage(m_charges, commands);
 }

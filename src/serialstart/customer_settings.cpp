@@ -204,17 +204,21 @@ private:
                                                      m_picture->GetValue(), m_folder->GetValue()};
     }
 
+    // What was changed here: somebody else may have changed the rest meanwhile.
     void SaveSettings()
     {
         TVakConfig &config = GetConfig();
         ConfigCache bracket(config);
-        m_settings.Store(config);
-        if (m_filter.Defined)
-            config.Write(Settings::fallbackLanguageFilter, m_filter.NameAt(m_fallback->currentIndex()));
-        config.Write(Settings::machineLevel, m_machineLevel->currentText());
+        if (GetOwnValues() != m_stored) {
+            m_settings.Store(config);
+            if (m_filter.Defined)
+                config.Write(Settings::fallbackLanguageFilter, m_filter.NameAt(m_fallback->currentIndex()));
+            config.Write(Settings::machineLevel, m_machineLevel->currentText());
+            m_structure->Save(config);
+        }
         m_search->SaveSettings();
-        m_structure->Save(config);
-        m_plants->SaveToConfig(config, Settings::plantVariantsKey);
+        if (m_hasOtherPlants)
+            m_plants->SaveToConfig(config, Settings::plantVariantsKey);
         bracket.Finish();
         m_stored = GetOwnValues();
         m_hasOtherPlants = false;

@@ -129,6 +129,8 @@ void TBaseFormListEdit::SetList(std::unique_ptr<TConfigList> list, const QString
         QAction *action = AddListCommand(*m_grid, extra.Caption, [this, &extra] {
             extra.Handler(*this, extra.NeedsRow ? m_grid->GetSelectedRow() : -1);
             ShowItems();
+            if (OnChange)
+                OnChange();
         });
         action->setIcon(GetNamedPicture(extra.ImageName, false).Icon());
         action->setData(extra.NeedsRow);
@@ -203,8 +205,7 @@ bool TBaseFormListEdit::New(int)
 
 bool TBaseFormListEdit::Edit(int row)
 {
-    m_list->EditItem(m_list->GetItem(row), *this);
-    return true;
+    return m_list->EditItem(m_list->GetItem(row), *this);
 }
 
 bool TBaseFormListEdit::Delete(int row)
