@@ -44,6 +44,11 @@ bool IsOfThisUserAlone(const QString &folder)
 // In the place of a catalogue: where that one lies.
 const QString catalogueFile = u"\\Catalogue.txt"_s;
 
+bool IsViewer(TVakConfig &config)
+{
+    return config.GetFileNameForKey(u"USER"_s) != config.GetMainConfigFile(); // has own settings, too
+}
+
 QString GetUser()
 {
     return GetLoginUserName(true, true);
@@ -188,9 +193,7 @@ void H2UserTables::Find()
 {
     // Prices are entered by users of a shared catalogue; those of a medium come with the next one.
     m_tables.clear();
-    const bool isViewer =
-        m_config.GetFileNameForKey(u"USER"_s) != m_config.GetMainConfigFile(); // has own settings, too
-    if (m_catalogue.m_serverMode || !isViewer)
+    if (m_catalogue.m_serverMode || !IsViewer(m_config))
         return;
     const QString catalogue = UniExtractFileDir(m_config.GetMainConfigFile());
     const auto description = m_config.GetDataBaseDescription();
@@ -207,6 +210,30 @@ void H2UserTables::Find()
     m_tables = tables;
 }
 
+void H2UserTables::TellOfWaiting(TVakConfig &config)
+{
+    const QString folder = UserFolder::GetPlaceOfEntries(config, config.GetCatalogUserDirectory());
+    if (!IsViewer(config) || UserFolder::IsMedium(config) || !HoldsEntries(folder))
+        return;
+    const QString note = DataOf(folder) + u"\\Told.txt"_s;
+    const QByteArray state = QByteArray::number(ReadState(DataOf(folder) + u'\\' + UserFolder::databaseFile));
+    QByteArray known;
+    ReadFileToString(note, known);
+    if (known == state)
+        return;
+    MessageDialog(TranslateWideText(u"!!Solange dieser Katalog schreibgeschützt war, kam alles, was Sie eingetragen "
+                                    "haben, in Ihren eigenen Ordner. Jetzt liegt der Katalog auf einem Server und "
+                                    "zeigt es nicht. Es ist nicht verloren, und sobald er wieder in Dateien liegt, "
+                                    "die sich beschreiben lassen, kommt es hinein:"_s) +
+                      u"\r\n\r\n"_s + PathMap::ToNative(folder),
+                  mtInformation, {mbOK});
+    try {
+        WriteStringToFile(note, state);
+    } catch (const std::exception &e) { // he is told again
+        qWarning("%s", qUtf8Printable(GetExceptionTextW(e)));
+    }
+}
+
 void H2UserTables::Open()
 {
     const bool isNew = !m_tables.isEmpty() && !HoldsEntries(m_folder);
@@ -219,6 +246,8 @@ void H2UserTables::Open()
         } else if (CanReceive()) {
             GiveBack();
         } else {
+            if (m_catalogue.m_serverMode)
+                TellOfWaiting(m_config);
             return;
         }
         TakeOverPlaces();
@@ -660,8 +689,8 @@ void H2UserTables::TakeOverFromCatalogue()
 
 bool H2UserTables::CanReceive() const
 {
-    const bool isViewer = m_config.GetFileNameForKey(u"USER"_s) != m_config.GetMainConfigFile();
-    return isViewer && !m_catalogue.m_serverMode && !m_catalogue.m_data.readOnly && !m_catalogue.m_local.readOnly;
+    return IsViewer(m_config) && !m_catalogue.m_serverMode && !m_catalogue.m_data.readOnly &&
+           !m_catalogue.m_local.readOnly;
 }
 
 // What was entered in the place of this catalogue alone. The next time that begins with what the catalogue has then.

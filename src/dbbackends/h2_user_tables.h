@@ -20,6 +20,8 @@ public:
     void Find();
     // To be called when they are open.
     void Open();
+    // For a catalogue on a server, which gets nothing of what was entered while it lay in write-protected files.
+    static void TellOfWaiting(TVakConfig &config);
 
     // How another place was when a database received what it has from there. That database itself keeps it, so it is
     // right for each copy of the database and each backup.

@@ -1,7 +1,10 @@
+#include "support/catalogue/maria_server.h"
 #include "support/catalogue/test_catalogue.h"
 
 #include "base/file_system.h"
 #include "base/system_environment.h"
+#include "config/login_infos.h"
+#include "config/program_settings.h"
 #include "dbbackends/h2_backend.h"
 #include "support/java_test.h"
 #include "support/read_only_folder.h"
@@ -729,6 +732,17 @@ TEST(H2Backend, TakesWhatWasEnteredWhileItCouldNotBeWritten)
         order(user, u"3"_s, u"new"_s);
         database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr);
         database.SetConnected(false);
+    }
+    {
+        MariaServer::Get().UseNewDatabase(config);
+        WriteLoginInfos(config, u"MySQLNative"_s, true, MariaServer::user, MariaServer::password, false);
+        ScriptedUser reader;
+        reader.Expect(u"auf einem Server"_s);
+        for (int start = 1; start <= 2; ++start) { // he is told once
+            database.SetConnected(true);
+            database.SetConnected(false);
+        }
+        config.Write(Settings::databaseType, Settings::databaseType.defaultValue);
     }
     for (int start = 1; start <= 2; ++start) {
         database.SetConnected(true);
