@@ -11,6 +11,7 @@
 #include "base/user_interaction.h"
 
 #include <QFormLayout>
+#include <QPushButton>
 
 static void ShowCaptionBold(const QFormLayout &layout, QWidget &edit)
 {
@@ -188,7 +189,10 @@ void FieldsForm::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
         return TVakForm::keyPressEvent(event);
-    focusNextChild();
+    const QWidget *start = focusWidget();
+    do // whoever presses Enter once too often must not press a button
+        focusNextChild();
+    while (qobject_cast<QPushButton *>(focusWidget()) && focusWidget() != start);
     if (!HasFocusWithin(GetShownFields()))
         FocusFirstControl(GetShownFields());
     if (auto *fields = FindParentOfClass<QScrollArea>(focusWidget()))

@@ -41,10 +41,12 @@ TEST(AssemblyEditor, EditsWhatIsSelectedInTheView)
     const QString select = QString(openEngine).section(u'\n', 0, 0) + u"\nselect PartsList 1010500\n"_s;
     const QString script = select +
                            u"trigger Edit \"Edit part...\"\nset M_GEWICHT 7\nkey Return\nclick btnOk\nget Heading\n"
-                           "trigger Edit \"Edit assembly...\"\nget K_MATNR\nclick AddEntry\nclick btnOk\n"
+                           "trigger Edit \"Edit assembly...\"\nget K_MATNR\n"
+                           "select Entries 1010500\nkey Return\nkey Return\nfocus\n" // past the buttons
+                           "click AddEntry\nclick btnOk\n"
                            "sql select count(*) as N from KATALOG where K_VARI='MO-100' and K_MATNR=''\n"_s;
-    EXPECT_EQ(LastAnswers(data, script, 4),
-              (QStringList{u"MO-100 (Diesel engine 18 kW)"_s, u"1010500"_s, u"N"_s, u"0"_s}));
+    EXPECT_EQ(LastAnswers(data, script, 5),
+              (QStringList{u"MO-100 (Diesel engine 18 kW)"_s, u"1010500"_s, u"K_MATNR"_s, u"N"_s, u"0"_s}));
 }
 
 TEST(AssemblyEditor, TakesDrawingsAlongWhenTheirNumbersChange)
