@@ -325,7 +325,8 @@ TEST_F(MediaTest, ReplacesAFormerMediumAndNothingElse)
     EXPECT_EQ(folder.Read(u"medium/README.txt"_s), "of the viewer");
     EXPECT_EQ(folder.Read(u"medium/README_2.txt"_s), "of somebody");
     EXPECT_TRUE(Problems().contains("README_2.txt"_L1)) << Problems().toStdString();
-    QFile::setPermissions(folder.Native(u"medium/Vak.cvk"_s), QFile::ReadOwner);
+    for (const QString &file : {u"medium/Vak.cvk"_s, u"medium/README.txt"_s}) // as from a disc
+        QFile::setPermissions(folder.Native(file), QFile::ReadOwner);
     folder.Write(u"medium/Doku/of the former medium.pdf"_s);
     folder.Write(u"medium/Icons/of somebody.png"_s);
     ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();

@@ -140,8 +140,6 @@ void NewMedium::MoveFilesOf(const QString &subfolder)
             Move(m_folder + name, target);
             m_renamed.emplace_back(target, kept);
         } else {
-            if (!QFileInfo(PathMap::ToNative(target)).permission(QFile::WriteOwner))
-                throw EFCreateError(target, EACCES);
             Move(target, m_formerFolder + "\\Medium"_L1 + name);
             Move(m_folder + name, target);
         }
