@@ -118,7 +118,8 @@ void ListSettingsForm::Store()
         config.WriteString(key + u"\\BlattIndexFeld"_s, type.BlattIndexFeld);
     }
     m_search->SaveSettings();
-    m_searchPages->SaveToConfig(config, Settings::searchPagesKey);
+    if (m_hasOtherPages) // else somebody else's stay
+        m_searchPages->SaveToConfig(config, Settings::searchPagesKey);
     bracket.Finish();
     config.ResetCaches(true);
     accept();

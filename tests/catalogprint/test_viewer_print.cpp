@@ -199,6 +199,9 @@ TEST_F(ViewerPrint, OffersAreEditedInTheirList)
         EXPECT_EQ(grid.GetCellText(0, 4), u"(keine Einschränkungen)"_s);
         Find<QPushButton>(dialog, u"BtnDown"_s).click();
         EXPECT_EQ(grid.GetSelectedRow(), 1);
+        ScriptedUser user;
+        user.Expect(u"Sollen die Änderungen verworfen werden?"_s, mbNo);
+        Find<QPushButton>(dialog, u"btnAbbrechen"_s).click();
         grid.edit(grid.model()->index(0, 0)); // now "Zwei"
         auto *edit = grid.findChild<TCVSprachEdit *>();
         edit->SetLanguageText(u"EN"_s, u"Two"_s);

@@ -188,6 +188,7 @@ TFormPrintViewerConfigDlg::TFormPrintViewerConfigDlg(QObject *owner) : TVakForm(
     ResizeToText(170, 20);
     PrepareLayout();
     ShowItems(0);
+    AskBeforeLoss([this] { return !m_configs.IsEqual(m_loaded); });
 }
 
 bool TFormPrintViewerConfigDlg::Save()
