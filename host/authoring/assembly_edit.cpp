@@ -284,6 +284,8 @@ bool AssemblyEdit::IsModified()
 void AssemblyEdit::SaveDrawing(EditedDrawing &drawing, QStringList &messages)
 {
     TPoolEntry &entry = drawing.entry;
+    for (TPoolZeichnung &file : entry.GetDrawings())
+        file.GetHotSpots().RemoveBlank(messages);
     if (!drawing.isNew) {
         entry.Update(m_database, &messages);
     } else {

@@ -254,8 +254,7 @@ QStringList THotSpotListe::MergeOthersChanges(bool keepMine)
     return both;
 }
 
-// Nothing leads to a hotspot without text, so no new ones are stored; those that a catalogue has stay.
-void THotSpotListe::RemoveBlank(QStringList *warnings)
+void THotSpotListe::RemoveBlank(QStringList &warnings)
 {
     std::set<int> stored;
     const auto isBlank = [](const THotSpot &hotspot) {
@@ -267,15 +266,16 @@ void THotSpotListe::RemoveBlank(QStringList *warnings)
     }
     const auto removed = std::erase_if(
         m_hotspots, [&](const THotSpot &hotspot) { return isBlank(hotspot) && !stored.contains(hotspot.GetLfdNr()); });
-    if (removed > 0 && warnings)
-        *warnings << TranslateText(u"!!Zeichnung \"%1\": Hotspots ohne Text wurden nicht gespeichert."_s)
-                         .arg(m_key.image.number);
+    if (removed == 0)
+        return;
+    m_modified = true;
+    warnings
+        << TranslateText(u"!!Zeichnung \"%1\": Hotspots ohne Text wurden nicht gespeichert."_s).arg(m_key.image.number);
 }
 
 void THotSpotListe::Save(QStringList *warnings)
 {
     Load();
-    RemoveBlank(warnings);
     DbTransaction transaction(*m_database);
     DeleteFromDatabase();
     for (THotSpot &hotspot : m_hotspots)

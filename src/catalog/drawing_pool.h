@@ -66,13 +66,14 @@ public:
     // Before saving what was changed: goes on from the stored ones. Returns, for people, what others have changed to
     // something else; there theirs counts, unless keepMine is set.
     QStringList MergeOthersChanges(bool keepMine);
+    // Of what was changed, for nothing leads to a hotspot without text. Those that the catalogue has so stay.
+    void RemoveBlank(QStringList &warnings);
     void Save(QStringList *warnings);
     void DeleteFromDatabase();
 
 private:
     void Load();
     void Renumber();
-    void RemoveBlank(QStringList *warnings);
 
     TVakDbs *m_database = nullptr;
     DrawingFileKey m_key;

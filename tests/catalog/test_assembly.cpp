@@ -208,7 +208,8 @@ TEST_F(Assemblies, DrawingsTakeTheirHotspotsAlong)
     hotspot.InitEmpty(database);
     entry.GetDrawings()[0].GetHotSpots().Add(hotspot);
     messages.clear();
-    entry.Update(database, &messages);
+    entry.GetDrawings()[0].GetHotSpots().RemoveBlank(messages);
+    entry.Update(database, nullptr);
     EXPECT_EQ(messages, QStringList(u"Zeichnung \"Y\": Hotspots ohne Text wurden nicht gespeichert."_s));
     EXPECT_EQ(database.GetTableRecordCount(u"LINKS"_s), 2);
     entry.Delete(database);
