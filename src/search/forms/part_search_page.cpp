@@ -18,6 +18,7 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
+#include <QScrollArea>
 
 namespace
 {
@@ -151,6 +152,8 @@ bool TFormSearchPart::TypeIntoField(QKeyEvent &event)
     if (!isText || !field)
         return false;
     field->setFocus();
+    if (auto *page = FindParentOfClass<QScrollArea>(field)) // on small screens
+        page->ensureWidgetVisible(field);
     field->selectAll();
     QCoreApplication::sendEvent(field, &event);
     return true;
