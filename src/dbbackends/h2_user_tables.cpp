@@ -12,6 +12,8 @@
 #include "db/model/table_names.h"
 #include "dbbackends/h2_files.h"
 
+#include <QCryptographicHash>
+
 #include <grp.h>
 #include <pwd.h>
 #include <unistd.h>
@@ -99,10 +101,16 @@ QString GetName(const QString &folder)
     return UniExtractFileName(UserFolder::GetCopyOfPlace({}, folder));
 }
 
-// That of this user: others can have a place of the same name.
+// Others can have a place of the same name. A medium that is passed on does not tell whose places it knows.
+QString NameInCatalogue(const QString &place)
+{
+    return place + u' ' +
+           QString::fromLatin1(QCryptographicHash::hash(GetUser().toUtf8(), QCryptographicHash::Sha256).toHex());
+}
+
 QString GetNameInCatalogue(const QString &folder)
 {
-    return GetName(folder) + u' ' + GetUser();
+    return NameInCatalogue(GetName(folder));
 }
 
 void TellOfRenumbered(const QStringList &quotations)
@@ -479,6 +487,37 @@ std::vector<H2UserTables::Received> H2UserTables::ReadReceived(SqlSession &sessi
     return received;
 }
 
+void H2UserTables::MakeReceived(SqlSession &session)
+{
+    session.Execute(
+        u"create table if not exists %1 (PLACE nvarchar(400) primary key, FILES ntext, ITEMS image, HERE image)"_s.arg(
+            receivedTable));
+}
+
+void H2UserTables::WriteReceived(SqlSession &session, const Received &received)
+{
+    const std::array key{QStringList(received.place)};
+    session.Update(u"delete from %1 where PLACE = ?"_s.arg(receivedTable), key);
+    session.Update(u"insert into %1 (ITEMS, PLACE, FILES) values (?, ?, ?)"_s.arg(receivedTable),
+                   std::array{QStringList{received.place, received.files}}, &received.items);
+    session.Update(u"update %1 set HERE = ? where PLACE = ?"_s.arg(receivedTable), key, &received.here);
+}
+
+void H2UserTables::CopyReceived(TVakDbs &source, TVakDbs &target)
+{
+    auto *const from = dynamic_cast<TVakDbsDataBaseH2 *>(source.GetVakDbsDataBase());
+    auto *const to = dynamic_cast<TVakDbsDataBaseH2 *>(target.GetVakDbsDataBase());
+    if (!from || !to)
+        return;
+    const std::vector<Received> received = ReadReceived(from->Open(from->m_local, false));
+    if (received.empty())
+        return;
+    SqlSession &session = to->Open(to->m_local, true);
+    MakeReceived(session);
+    for (const Received &place : received)
+        WriteReceived(session, place);
+}
+
 std::optional<H2UserTables::Received> H2UserTables::FindReceived(SqlSession &session, const QString &place)
 {
     std::vector<Received> received = ReadReceived(session);
@@ -497,9 +536,7 @@ void H2UserTables::Write(const ItemsChange &change, const std::vector<Received> 
             m_catalogue.CreateTable(*description->FindTable(table), nullptr);
     }
     if (!HasTable(m_catalogue.Open(GetReceiver(), false), receivedTable))
-        m_catalogue.Open(GetReceiver(), true)
-            .Execute(u"create table if not exists %1 (PLACE nvarchar(400) primary key, FILES ntext, "
-                     "ITEMS image, HERE image)"_s.arg(receivedTable));
+        MakeReceived(m_catalogue.Open(GetReceiver(), true));
     m_catalogue.StartTransaction(); // nothing gives way meanwhile
     auto undo = qScopeGuard([this] { m_catalogue.RollbackTransaction(); });
     m_catalogue.OpenAll(!hasOwn, !hasOwn, hasOwn);
@@ -511,12 +548,10 @@ void H2UserTables::Write(const ItemsChange &change, const std::vector<Received> 
     update.Write([&](const QString &table) -> SqlSession & { return sessionOf(m_catalogue.DatabaseOf(table)); });
     SqlSession &receiver = sessionOf(GetReceiver());
     const QByteArray shared = update.GetShared(change.source).Save();
-    for (const Received &place : received) {
-        receiver.Update(u"delete from %1 where PLACE = ?"_s.arg(receivedTable), std::array{QStringList(place.place)});
-        receiver.Update(u"insert into %1 (ITEMS, PLACE, FILES) values (?, ?, ?)"_s.arg(receivedTable),
-                        std::array{QStringList{place.place, place.files}}, &place.items);
-        receiver.Update(u"update %1 set HERE = ? where PLACE = ?"_s.arg(receivedTable),
-                        std::array{QStringList(place.place)}, change.source.IsEmpty() ? &place.here : &shared);
+    for (Received place : received) {
+        if (!change.source.IsEmpty())
+            place.here = shared;
+        WriteReceived(receiver, place);
     }
     undo.dismiss();
     m_catalogue.CommitTransaction();
@@ -719,7 +754,7 @@ void H2UserTables::GiveBack()
         }
         taken.emplace_back(received.items);
         ClaimBasket(taken.back(), nullptr, m_folder);
-        received.place += u' ' + GetUser();
+        received.place = NameInCatalogue(received.place);
         others.push_back(std::move(received));
     }
     ItemsChange change{.source = entries, .base = base ? &*base : nullptr};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "db/catalogue_db.h"
 #include "dbbackends/entered_items.h"
 #include "dbbackends/h2_backend.h"
 
@@ -33,6 +34,8 @@ public:
 
         qint64 GetNumber() const { return files.section(u'\n', 0, 0).toLongLong(); }
     };
+    // For a medium that is made anew with the entries of its users. Else they would get back what they have ordered.
+    static void CopyReceived(TVakDbs &source, TVakDbs &target);
 
 private:
     using Database = TVakDbsDataBaseH2::Database;
@@ -74,6 +77,8 @@ private:
     EnteredItems ReadPresent();
     EnteredItems ReadCatalogue();
     static std::vector<Received> ReadReceived(SqlSession &session);
+    static void WriteReceived(SqlSession &session, const Received &received);
+    static void MakeReceived(SqlSession &session);
     static std::optional<Received> FindReceived(SqlSession &session, const QString &place);
     int CountNew(const ItemsChange &change);
     void Write(const ItemsChange &change, const std::vector<Received> &received);

@@ -6,6 +6,7 @@
 #include "config/login_infos.h"
 #include "config/program_settings.h"
 #include "dbbackends/h2_backend.h"
+#include "dbbackends/h2_user_tables.h"
 #include "support/java_test.h"
 #include "support/read_only_folder.h"
 #include "support/scripted_user.h"
@@ -872,6 +873,15 @@ TEST(H2Backend, ShowsWhatWasEnteredInAMediumBeforeItCouldBeWrittenAndAfterwards)
     QFile::remove(catalogue.folder.Native(u"Data/TSLocal.mv.db.state"_s));
     catalogue.folder.Write(u"Data/TSLocal.mv.db"_s, asDelivered); // another copy of the CD
     EXPECT_EQ(open(false, mbYes), u"B C"_s);
+
+    TestCatalogue madeAnew;
+    database.SetConnected(true);
+    H2UserTables::CopyReceived(database, madeAnew.database);
+    for (TVakDbsExe *medium : {&database, &madeAnew.database})
+        medium->SetConnected(false);
+    QFile::remove(catalogue.folder.Native(u"Data/TSLocal.mv.db.state"_s));
+    catalogue.folder.Write(u"Data/TSLocal.mv.db"_s, madeAnew.folder.Read(u"Data/TSLocal.mv.db"_s));
+    EXPECT_EQ(open(false, {}), QString()) << "what he had received there is not offered again";
 }
 
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.

@@ -7,7 +7,7 @@
 #include "base/translation.h"
 #include "config/program_settings.h"
 #include "dbbackends/database_settings.h"
-#include "dbbackends/h2_backend.h"
+#include "dbbackends/h2_user_tables.h"
 #include "media/copy/copy_records.h"
 
 namespace
@@ -105,6 +105,7 @@ void UserEntries::AddTo(TVakCopyToDb &medium)
     medium.StartTransaction();
     CopyRows(medium);
     medium.CommitTransaction();
+    H2UserTables::CopyReceived(m_database, medium.GetDatabase());
     medium.Close();
 }
 
@@ -167,6 +168,7 @@ void UserEntries::CopyTo(const QString &folder)
     copy.StartTransaction();
     CopyRows(copy);
     copy.CommitTransaction();
+    H2UserTables::CopyReceived(m_database, copy.GetDatabase());
     copy.Close();
     RemoveFolder(folder);
     RenameFolder(newFolder, folder);
