@@ -179,8 +179,21 @@ public:
         return known == m_state.toUtf8();
     }
 
+    // What he did not want in this catalogue: the file there also changes when he only looks at it.
+    QByteArray ReadRefused() const
+    {
+        QByteArray refused;
+        ReadFileToString(GetRefusedFile(), refused);
+        return refused;
+    }
+    void WriteRefused(const QByteArray &items) const { WriteStringToFile(GetRefusedFile(), items); }
+
 private:
     QString GetCopy() const { return m_copies + u"\\New"_s; }
+    QString GetRefusedFile() const
+    {
+        return m_copies + u"\\Refused-%1.txt"_s.arg(GetName(m_tables.GetCatalogueFolder()));
+    }
 
     H2UserTables &m_tables;
     const QString m_place;
@@ -476,12 +489,13 @@ EnteredItems H2UserTables::ReadCatalogue()
     return items;
 }
 
-std::vector<H2UserTables::Received> H2UserTables::ReadReceived(SqlSession &session)
+std::vector<H2UserTables::Received> H2UserTables::ReadReceived(SqlSession &session, const QString &place)
 {
     std::vector<Received> received;
     if (!HasTable(session, receivedTable))
         return received;
-    const auto rows = session.Select(u"select PLACE, FILES, ITEMS, HERE from "_s + receivedTable);
+    const auto rows = session.Select(
+        u"select PLACE, FILES, ITEMS, HERE from %1 where ? in (PLACE, '')"_s.arg(receivedTable), {place});
     for (; !rows->IsEof(); rows->Next())
         received.push_back({rows->Row()[0], rows->Row()[1], rows->ReadBlob(2), rows->ReadBlob(3)});
     return received;
@@ -520,9 +534,8 @@ void H2UserTables::CopyReceived(TVakDbs &source, TVakDbs &target)
 
 std::optional<H2UserTables::Received> H2UserTables::FindReceived(SqlSession &session, const QString &place)
 {
-    std::vector<Received> received = ReadReceived(session);
-    const auto found = std::ranges::find(received, place, &Received::place);
-    return found == received.end() ? std::nullopt : std::optional(std::move(*found));
+    std::vector<Received> received = ReadReceived(session, place);
+    return received.empty() ? std::nullopt : std::optional(std::move(received.front()));
 }
 
 // All or nothing.
@@ -663,10 +676,18 @@ void H2UserTables::TakeOver(const QString &folder)
         for (const EnteredItems &items : taken)
             change.refused.push_back(&items);
     }
-    if (!m_tables.isEmpty() || CountNew(change) == 0 || MayOthersSee(folder))
+    if (!m_tables.isEmpty() || CountNew(change) == 0)
         return Write(change, {news});
-    if (m_answer == mbCancel) // he is asked again
-        return;
+    const EnteredItems refused(place.ReadRefused());
+    ItemsChange further = change;
+    further.refused.push_back(&refused);
+    if (CountNew(further) > 0) {
+        if (MayOthersSee(folder))
+            return Write(change, {news});
+        if (m_answer == mbCancel) // he is asked again
+            return;
+        place.WriteRefused(news.items);
+    }
     news.items = known ? known->items : QByteArray();
     news.here = known ? known->here : QByteArray();
     Write({.source = EnteredItems()}, {news});

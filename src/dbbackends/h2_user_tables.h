@@ -76,7 +76,7 @@ private:
     EnteredItems Read(const EnteredItems::GetSession &sessionOf);
     EnteredItems ReadPresent();
     EnteredItems ReadCatalogue();
-    static std::vector<Received> ReadReceived(SqlSession &session);
+    static std::vector<Received> ReadReceived(SqlSession &session, const QString &place = {}); // else of all
     static void WriteReceived(SqlSession &session, const Received &received);
     static void MakeReceived(SqlSession &session);
     static std::optional<Received> FindReceived(SqlSession &session, const QString &place);

@@ -857,6 +857,8 @@ TEST(H2Backend, ShowsWhatWasEnteredInAMediumBeforeItCouldBeWrittenAndAfterwards)
     EXPECT_EQ(open(false, mbCancel), QString());
     EXPECT_EQ(open(false, mbNo), QString());
     EXPECT_EQ(open(false, {}), QString()) << "he is not asked at each start";
+    EXPECT_EQ(open(true, {}), u"A B"_s);
+    EXPECT_EQ(open(false, {}), QString()) << "he only looked there";
     open(true, {}, [&] { order(u"3"_s, u"C"_s); });
     EXPECT_EQ(open(false, mbYes), u"A B C"_s) << "there was something new";
     EXPECT_EQ(open(false, {}, [&] { sendOrder(u"A"_s), order(u"4"_s, u"D"_s); }), u"B C D"_s);
