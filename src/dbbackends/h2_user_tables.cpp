@@ -273,6 +273,7 @@ void H2UserTables::Open()
         }
         TakeOverPlaces();
     } catch (const std::exception &e) {
+        CloseAll(); // after a full disk nothing can be read otherwise
         MessageDialog(TranslateWideText(u"!!Was Sie früher eingetragen haben, fehlt noch. Es ist nicht verloren, und "
                                         "beim nächsten Öffnen wird es wieder geholt:"_s) +
                           u"\r\n\r\n"_s + PathMap::ToNative(m_folder) + u"\r\n"_s + GetExceptionTextW(e),
