@@ -133,7 +133,7 @@ public:
     ~Place()
     {
         m_opened.reset();
-        if (UniDirectoryExists(GetCopy()))
+        if (m_turn && UniDirectoryExists(GetCopy()))
             DeleteDirectory(GetCopy(), true);
     }
     Q_DISABLE_COPY_MOVE(Place)
@@ -141,12 +141,15 @@ public:
     // Empty when nobody has entered anything there.
     QString GetState() const { return HoldsEntries(m_place) ? DescribeFiles(DataOf(m_place)) : QString(); }
 
-    // Also while other programs have it open. Who else asks has to wait until this object goes. Returns the state.
+    // Also while other programs have it open. Returns the state; empty while another window is at it, perhaps with a
+    // question: what that one brings is seen here, too.
     QString Copy()
     {
         UniForceDirectories(m_copies);
         m_tables.CloseAll();
-        m_turn = LockWithTimeOut(m_copies + u"\\Copy"_s, FileLock::Exclusive, true);
+        m_turn = FileLock::TryLock(m_copies + u"\\Copy"_s, FileLock::Exclusive);
+        if (!m_turn)
+            return {};
         const QString data = DataOf(m_place), copy = DataOf(GetCopy());
         TH2LockObject lock(data, TVakDbsDataBaseH2::localName, !IsDirectoryWritable(data), true);
         lock.LockForRead();
@@ -619,17 +622,19 @@ void H2UserTables::TakeOverPlaces()
 // Whoever passes a catalogue on passes on what is in it. Just Enter decides nothing.
 bool H2UserTables::MayOthersSee(const QString &folder)
 {
-    if (!m_answer)
-        m_answer = MessageDialogOwned(
-            TranslateWideText(u"!!Als ein Katalog dieses Namens schreibgeschützt war, vielleicht auf einer CD, haben "
-                              "Sie etwas eingetragen, zum Beispiel Warenkörbe oder Notizen. Soll es in diesen Katalog "
-                              "kommen? Jeder, der ihn benutzt, sieht es dann."_s) +
-                u"\r\n\r\n"_s +
-                TranslateWideText(u"!!Es bleibt auch, wo es ist, und ist dort zu sehen, sobald der Katalog "
-                                  "schreibgeschützt ist. Nach \"Nein\" werden Sie wieder gefragt, wenn dort etwas "
-                                  "dazugekommen ist:"_s) +
-                u"\r\n"_s + PathMap::ToNative(folder),
-            mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
+    if (m_answer)
+        return m_answer == mbYes;
+    CloseAll(); // others go on meanwhile
+    m_answer = MessageDialogOwned(
+        TranslateWideText(u"!!Als ein Katalog dieses Namens schreibgeschützt war, vielleicht auf einer CD, haben "
+                          "Sie etwas eingetragen, zum Beispiel Warenkörbe oder Notizen. Soll es in diesen Katalog "
+                          "kommen? Jeder, der ihn benutzt, sieht es dann."_s) +
+            u"\r\n\r\n"_s +
+            TranslateWideText(u"!!Es bleibt auch, wo es ist, und ist dort zu sehen, sobald der Katalog "
+                              "schreibgeschützt ist. Nach \"Nein\" werden Sie wieder gefragt, wenn dort etwas "
+                              "dazugekommen ist:"_s) +
+            u"\r\n"_s + PathMap::ToNative(folder),
+        mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
     return m_answer == mbYes;
 }
 
@@ -648,7 +653,7 @@ void H2UserTables::TakeOver(const QString &folder)
     if (news.files.isEmpty() || isKnown())
         return;
     news.files = place.Copy();
-    if (isKnown()) // another program has done it meanwhile
+    if (news.files.isEmpty() || isKnown()) // another program has done it meanwhile
         return;
     std::optional<EnteredItems> entries, given;
     try {
