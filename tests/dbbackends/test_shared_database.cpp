@@ -314,9 +314,10 @@ TEST(SharedDatabase, LiesOnAServer)
     const StoredTempDir folder;
     QProcess server;
     const auto start = [&](const QString &port) {
-        server.start(u"java"_s, {u"-Dh2.bindAddress=localhost"_s, u"-Duser.home="_s + folder.Native(), u"-cp"_s,
-                                 u"/usr/share/java/h2.jar"_s, u"org.h2.tools.Server"_s, u"-tcp"_s, u"-tcpSSL"_s,
-                                 u"-tcpPort"_s, port, u"-baseDir"_s, folder.Native(), u"-ifNotExists"_s});
+        server.start(u"java"_s,
+                     {u"-XX:-UsePerfData"_s, u"-Dh2.bindAddress=localhost"_s, u"-Duser.home="_s + folder.Native(),
+                      u"-cp"_s, u"/usr/share/java/h2.jar"_s, u"org.h2.tools.Server"_s, u"-tcp"_s, u"-tcpSSL"_s,
+                      u"-tcpPort"_s, port, u"-baseDir"_s, folder.Native(), u"-ifNotExists"_s});
         server.waitForReadyRead(-1);
         const QByteArray place = server.readLine(); // "... ssl://localhost:1234 (..."
         return QString::fromLatin1(place.mid(place.lastIndexOf(':') + 1).split(' ')[0]);

@@ -191,7 +191,8 @@ TEST(SqlDialects, RunOnH2)
     EXPECT_EQ(oracle->GetParameterValue(1), u"Rad"_s);
 
     QProcess h2;
-    h2.start(u"java"_s, {u"-cp"_s,
+    h2.start(u"java"_s, {u"-XX:-UsePerfData"_s,
+                         u"-cp"_s,
                          u"/usr/share/java/h2.jar"_s,
                          u"org.h2.tools.Shell"_s,
                          u"-url"_s,
