@@ -767,6 +767,7 @@ void H2UserTables::GiveBack()
     waiting.lock->LockForWrite();
     if (!HoldsEntries(m_folder)) // another program has done it
         return;
+    waiting.openForWrite = true;
     waiting.session = m_catalogue.OpenSession(waiting, true);
     EnteredItems entries = Read([&](const QString &) -> SqlSession & { return *waiting.session; });
     entries.KeepBasketsOf({QString(), GetUser()});
@@ -789,7 +790,13 @@ void H2UserTables::GiveBack()
         const int count = CountNew(change);
         for (const EnteredItems &items : taken)
             change.refused.push_back(&items);
-        if (CountNew(change) < count && MayOthersSee(m_mediumFolder))
+        const bool concernsThem = CountNew(change) < count;
+        if (concernsThem && !m_answer) {
+            m_catalogue.Close(waiting); // a second window opens meanwhile
+            MayOthersSee(m_mediumFolder);
+            return GiveBack();
+        }
+        if (concernsThem && m_answer == mbYes)
             change.refused.clear();
     }
     if (m_answer == mbCancel)
