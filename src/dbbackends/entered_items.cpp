@@ -276,6 +276,11 @@ void EnteredItems::KeepBasketsOf(const QStringList &owners)
     });
 }
 
+void EnteredItems::RemoveSame(const EnteredItems &others)
+{
+    std::erase_if(m_items, [&](const auto &entry) { return others.FindSame(entry.second); });
+}
+
 QStringList EnteredItems::GetTables() const
 {
     QSet<QString> tables;

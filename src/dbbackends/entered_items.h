@@ -28,6 +28,7 @@ public:
     // Gives a basket to somebody who has none.
     void RenameBasketOwner(const QString &former, const QString &owner);
     void KeepBasketsOf(const QStringList &owners);
+    void RemoveSame(const EnteredItems &others);
     QStringList GetTables() const; // that have rows
 
 private:

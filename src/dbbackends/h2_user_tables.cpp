@@ -799,11 +799,12 @@ void H2UserTables::GiveBack()
         if (concernsThem && m_answer == mbYes)
             change.refused.clear();
     }
-    if (m_answer == mbCancel)
-        others.clear();
-    for (Received &received : others) {
-        if (m_answer == mbNo)
-            received.items.clear();
+    for (size_t i = 0; m_answer.value_or(mbYes) != mbYes && i < others.size(); ++i) {
+        EnteredItems done = taken[i]; // ordered, changed or deleted since
+        done.RemoveSame(entries);
+        others[i].items = done.Save();
+        if (m_answer == mbCancel) // he is asked again for the rest
+            others[i].files.clear();
     }
     Write(change, others);
 
