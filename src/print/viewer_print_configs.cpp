@@ -65,7 +65,7 @@ QString TViewerPrintConfigElem::GetModulTypesText() const
 
 bool TViewerPrintConfigElem::IsEqual(const TViewerPrintConfigElem &other) const
 {
-    return Desc.Equals(other.Desc) && Config == other.Config && LangOpt == other.LangOpt &&
+    return Desc.SameTexts(other.Desc) && Config == other.Config && LangOpt == other.LangOpt &&
            ControlFile == other.ControlFile && ModulTypes == other.ModulTypes;
 }
 

@@ -221,6 +221,20 @@ TEST_F(ViewerPrint, OffersAreEditedInTheirList)
     EXPECT_EQ(configs.Items[2].LangOpt, 2);
 }
 
+TEST_F(ViewerPrint, WhoOnlyLookedAtADescriptionIsNotAskedAboutChanges)
+{
+    Offer({{.Desc = German(u"Eins"_s)}});
+    ScriptedUser user; // expects no question
+    WhenModal([&](QDialog &dialog) {
+        auto &grid = Find<DataGrid>(dialog, u"Grid"_s);
+        grid.edit(grid.model()->index(0, 0));
+        grid.EndEditing();
+        Find<QPushButton>(dialog, u"btnAbbrechen"_s).click();
+        EXPECT_FALSE(dialog.isVisible());
+    });
+    TFormPrintViewerConfigDlg(&owner).ShowModal();
+}
+
 TEST_F(ViewerPrint, OffersThatSomebodyElseHasChangedAreReplacedOnlyWhenWished)
 {
     const auto offers = [&] {
