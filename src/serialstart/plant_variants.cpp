@@ -227,11 +227,18 @@ TBrannokDBConfigList::TBrannokDBConfigList()
 {
     ExtraActions = {
         {true, u"!!Sonstige Einstellungen"_s, u"ImgPreferences"_s,
-         [this](TBaseFormListEdit &editor, int row) { EditVariantExtras(GetItem(row), &editor); }},
+         [this](TBaseFormListEdit &editor, int row) { return EditVariantExtras(GetItem(row), &editor); }},
         {true, u"!!Variante exportieren"_s, u"ImgExportDatabase"_s,
-         [this](TBaseFormListEdit &, int row) { ExportVariant(row); }},
+         [this](TBaseFormListEdit &, int row) {
+             ExportVariant(row);
+             return false;
+         }},
         {false, u"!!Alle Varianten exportieren"_s, u"ImgExportDatabase"_s,
-         [this](TBaseFormListEdit &, int) { ExportAllVariants(); }},
+         [this](TBaseFormListEdit &, int) {
+             const QString formerPath = LastExportPath;
+             ExportAllVariants();
+             return LastExportPath != formerPath;
+         }},
     };
 }
 

@@ -127,9 +127,9 @@ void TBaseFormListEdit::SetList(std::unique_ptr<TConfigList> list, const QString
         m_extraActions << m_menu->addSeparator();
     for (const TExtMenuItem &extra : m_list->ExtraActions) {
         QAction *action = AddListCommand(*m_grid, extra.Caption, [this, &extra] {
-            extra.Handler(*this, extra.NeedsRow ? m_grid->GetSelectedRow() : -1);
+            const bool changed = extra.Handler(*this, extra.NeedsRow ? m_grid->GetSelectedRow() : -1);
             ShowItems();
-            if (OnChange)
+            if (changed && OnChange)
                 OnChange();
         });
         action->setIcon(GetNamedPicture(extra.ImageName, false).Icon());

@@ -27,10 +27,11 @@ public:
 
 // A command of a list beside new, edit, delete, up and down.
 struct TExtMenuItem {
-    bool NeedsRow = false;                                           // only while there is a current row
-    QString Caption;                                                 // marked
-    QString ImageName;                                               // of a named picture, or empty
-    std::function<void(TBaseFormListEdit &editor, int row)> Handler; // row is -1 unless one is needed
+    bool NeedsRow = false; // only while there is a current row
+    QString Caption;       // marked
+    QString ImageName;     // of a named picture, or empty
+    // Row is -1 unless one is needed. Returns whether the list has changed.
+    std::function<bool(TBaseFormListEdit &editor, int row)> Handler;
 };
 
 class TConfigList
