@@ -113,6 +113,14 @@ QString ReplaceFileExtension(const QString &fileName, const QString &ext)
     return StripFileExtension(fileName) + ext;
 }
 
+QString FindFreeName(const QString &fileName, const std::function<bool(const QString &name)> &isTaken)
+{
+    QString name = fileName;
+    for (int number = 2; isTaken(name); ++number)
+        name = StripFileExtension(fileName) + u'_' + QString::number(number) + UniExtractFileExt(fileName);
+    return name;
+}
+
 bool IsFullPathName(const QString &path)
 {
     return path.size() >= 2 && (path.startsWith("\\\\"_L1) || path[1] == ':');

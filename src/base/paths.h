@@ -22,6 +22,8 @@ QString GetFileExtWithoutDot(const QString &fileName, const QString &fallback = 
 QString StripFileExtension(const QString &fileName, bool nameOnly = false);
 // The new extension includes its ".".
 QString ReplaceFileExtension(const QString &fileName, const QString &ext);
+// The name itself or, when it is taken, with the first number that is free: "name_2.ext".
+QString FindFreeName(const QString &fileName, const std::function<bool(const QString &name)> &isTaken);
 
 // "\\server" or a drive letter in front.
 bool IsFullPathName(const QString &path);

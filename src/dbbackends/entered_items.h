@@ -76,7 +76,6 @@ class ItemsUpdate
 public:
     ItemsUpdate(const ItemsChange &change, const EnteredItems &target);
 
-    bool IsEmpty() const { return m_removed.empty() && m_added.empty(); }
     int CountNew() const { return int(m_added.size()); }
     // Both numbers of each quotation that had that of another one.
     const QStringList &GetRenumbered() const { return m_renumbered; }

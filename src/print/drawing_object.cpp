@@ -258,11 +258,9 @@ void TPrintStaticDrawingObject::PrepareForRecord()
 
 QString CopyPrintFile(const QString &source, const QString &folder, const QString &name)
 {
-    const QString copyName = name.isEmpty() ? UniExtractFileName(source) : name;
-    QString copy = folder + u'\\' + copyName;
-    for (int number = 2; PathExists(copy) && !CompareFiles(source, copy); ++number)
-        copy = folder + u'\\' + StripFileExtension(copyName) + u'_' + QString::number(number) +
-               UniExtractFileExt(copyName);
+    const QString copy =
+        FindFreeName(folder + u'\\' + (name.isEmpty() ? UniExtractFileName(source) : name),
+                     [&](const QString &taken) { return PathExists(taken) && !CompareFiles(source, taken); });
     return IsExistingFile(copy) || UniCopyFile(source, copy, true) ? copy : QString();
 }
 

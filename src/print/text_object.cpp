@@ -245,9 +245,11 @@ bool TPrintTextObject::IsTooWide(const QString &text) const
 bool TPrintTextObject::FitLine(const QString &text)
 {
     const int size = Font->PrintFont.Size;
-    while (IsTooWide(text) && size - m_smallerBy > size * 2 / 3)
-        ++m_smallerBy;
-    return !IsTooWide(text);
+    for (; IsTooWide(text); ++m_smallerBy) {
+        if (size - m_smallerBy <= size * 2 / 3)
+            return false;
+    }
+    return true;
 }
 
 void TPrintTextObject::PaintPreview(const TPrintPainter &painter, const QString &text) const

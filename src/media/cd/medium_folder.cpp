@@ -25,14 +25,6 @@ void SyncDisk(const QString &folder)
     syncfs(handle);
     close(handle);
 }
-QString GetFreeName(const QString &file)
-{
-    for (int number = 2;; ++number) {
-        const QString name = StripFileExtension(file) + u'_' + QString::number(number) + UniExtractFileExt(file);
-        if (!PathExists(name))
-            return name;
-    }
-}
 } // namespace
 
 QString GetUnfinishedText()
@@ -135,7 +127,7 @@ void NewMedium::MoveFilesOf(const QString &subfolder)
         } else if (entry.isDir()) {
             MoveFilesOf(name);
         } else if (!m_hasFormer && !CompareFiles(target, m_folder + name)) {
-            const QString kept = GetFreeName(target);
+            const QString kept = FindFreeName(target, PathExists);
             Move(target, kept);
             Move(m_folder + name, target);
             m_renamed.emplace_back(target, kept);

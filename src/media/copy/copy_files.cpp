@@ -112,9 +112,7 @@ QString DocumentFileCopier::GetFreeName(const QString &name, const QString &sour
         return m_records.IsUpdate() &&
                m_records.GetSettings().reference->RecordExists(u"DOKU"_s, {u"D_FILE"_s}, {free});
     };
-    QString free = name;
-    for (int number = 2; isTaken(free); ++number)
-        free = StripFileExtension(name) + u'_' + QString::number(number) + UniExtractFileExt(name);
+    const QString free = FindFreeName(name, isTaken);
     m_sources.insert(UpperCaseText(free), source);
     return free;
 }
