@@ -62,13 +62,17 @@ public:
         types.removeAll(QString());
         m_types->addItems(types);
         UpdateButtons();
+        m_stored = GetTypes();
     }
 
     void Save(TVakConfig &config)
     {
         if (m_add->isEnabled())
             Add();
+        if (GetTypes() == m_stored) // somebody else may have changed them meanwhile
+            return;
         config.WriteStringList(BrannokStructureKey + "\\EngineListTyps"_L1, GetTypes());
+        m_stored = GetTypes();
     }
 
     // With one that was entered but not added yet.
@@ -101,6 +105,7 @@ private:
     QPushButton *const m_add;
     QListWidget *const m_types;
     QAction *const m_delete;
+    QStringList m_stored;
 };
 
 class TFormBrannokConfigure : public TVakForm
@@ -185,6 +190,7 @@ private:
     void LoadSettings()
     {
         TVakConfig &config = GetConfig();
+        const ConfigCache latest(config); // also what others have saved in the last seconds
         m_settings.Load(config);
         m_filter.LoadFromConfig(config, nullptr);
         m_fallback->addItems(m_filter.GetFilterCaptions(GetViewerLanguage()));

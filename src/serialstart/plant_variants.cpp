@@ -235,9 +235,8 @@ TBrannokDBConfigList::TBrannokDBConfigList()
          }},
         {false, u"!!Alle Varianten exportieren"_s, u"ImgExportDatabase"_s,
          [this](TBaseFormListEdit &, int) {
-             const QString formerPath = LastExportPath;
              ExportAllVariants();
-             return LastExportPath != formerPath;
+             return false;
          }},
     };
 }
@@ -294,6 +293,7 @@ void TBrannokDBConfigList::ExportAllVariants()
     if (!HaveDifferentFiles() || !UserInteraction::Current().ChooseFolder({}, folder))
         return;
     LastExportPath = StripTrailingDelimiters(folder);
+    Config->WriteAttribute(Settings::plantVariantsKey, u"LastExportPath"_s, LastExportPath);
     const auto report =
         UserInteraction::Current().StartProgress(TranslateText(u"!!Konfigurationen erstellen"_s), false, false);
     report->Step({}, GetCount());

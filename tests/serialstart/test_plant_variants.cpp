@@ -252,3 +252,19 @@ TEST_F(SampleForms, CustomerSettingsAreStoredByTheirDialog)
     filter.LoadFromConfig(config, nullptr);
     EXPECT_EQ(config.ReadString(structure + "FallbackLanguage"_L1), filter.NameAt(0));
 }
+
+TEST_F(SampleForms, CustomerSettingsThatWereNotTouchedStayAsOthersHaveStoredThem)
+{
+    const QString types = u"Plugin\\BrannokStart\\General\\EngineListTyps"_s;
+    const QString substitutions = u"Plugin\\BrannokStart\\PartsSearch\\SearchInSubst"_s;
+    const bool others = !config.ReadBool(substitutions, false);
+    WhenModal([&](QDialog &dialog) {
+        config.WriteStringList(types, {u"A"_s, u"B"_s});
+        config.WriteBool(substitutions, others);
+        Find<QComboBox>(dialog, u"cbxMachineLevel"_s).setCurrentIndex(0);
+        Find<QPushButton>(dialog, u"btnOk"_s).click();
+    });
+    ShowBrannokConfiguration(&owner);
+    EXPECT_EQ(config.ReadStringList(types), (QStringList{u"A"_s, u"B"_s}));
+    EXPECT_EQ(config.ReadBool(substitutions, false), others);
+}

@@ -59,7 +59,8 @@ void TFormSearchPartSetup::SetSearchConfigKey(const QString &key)
 
 void TFormSearchPartSetup::LoadSettings()
 {
-    m_substitutions->setChecked(GetConfig().ReadBool(m_configKey + substitutionsKey, false));
+    m_storedSubstitutions = GetConfig().ReadBool(m_configKey + substitutionsKey, false);
+    m_substitutions->setChecked(m_storedSubstitutions);
     m_searched->LoadSettings();
     m_shown->LoadSettings();
 }
@@ -67,18 +68,19 @@ void TFormSearchPartSetup::LoadSettings()
 void TFormSearchPartSetup::SaveSettings()
 {
     ConfigCache bracket(GetConfig());
-    GetConfig().WriteBool(m_configKey + substitutionsKey, m_substitutions->isChecked());
+    if (m_substitutions->isChecked() != m_storedSubstitutions) // else somebody else's stays
+        GetConfig().WriteBool(m_configKey + substitutionsKey, m_substitutions->isChecked());
     m_searched->Save();
     m_shown->Save();
     bracket.Finish();
+    m_storedSubstitutions = m_substitutions->isChecked();
     m_searched->SetChanged(false);
     m_shown->SetChanged(false);
 }
 
 bool TFormSearchPartSetup::HasChanges() const
 {
-    return m_searched->GetChanged() || m_shown->GetChanged() ||
-           m_substitutions->isChecked() != GetConfig().ReadBool(m_configKey + substitutionsKey, false);
+    return m_searched->GetChanged() || m_shown->GetChanged() || m_substitutions->isChecked() != m_storedSubstitutions;
 }
 
 #include "moc_part_search_setup.cpp"

@@ -24,6 +24,7 @@ private:
 
     QString m_configKey;
     QCheckBox *const m_substitutions;
+    bool m_storedSubstitutions = false;
     TFormStkListeFelderIntern *m_searched = nullptr;
     TFormStkListeFelderIntern *m_shown = nullptr;
 };
