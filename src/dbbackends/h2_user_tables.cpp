@@ -101,11 +101,12 @@ QString GetName(const QString &folder)
     return UniExtractFileName(UserFolder::GetCopyOfPlace({}, folder));
 }
 
-// Others can have a place of the same name. A medium that is passed on does not tell whose places it knows.
+// Others can have a place of the same name, and so can the same user on another computer. A medium that is passed on
+// does not tell whose places it knows.
 QString NameInCatalogue(const QString &place)
 {
-    return place + u' ' +
-           QString::fromLatin1(QCryptographicHash::hash(GetUser().toUtf8(), QCryptographicHash::Sha256).toHex());
+    const QByteArray owner = GetUser().toUtf8() + QSysInfo::machineUniqueId();
+    return place + u' ' + QString::fromLatin1(QCryptographicHash::hash(owner, QCryptographicHash::Sha256).toHex());
 }
 
 QString GetNameInCatalogue(const QString &folder)
