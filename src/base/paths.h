@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include <functional>
+
 // Path texts in the stored form (see path_map.h), with "\" between the parts. Nothing here looks at the disk.
 
 QString AddTrailingBackslash(const QString &path);
