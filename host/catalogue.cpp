@@ -215,7 +215,6 @@ void Catalogue::KeepOwnLanguages()
         const QString shared = m_config.Read(language);
         try {
             PutAsideWhenDamaged(ownFile);
-            UserFolder::CopyFormerFile(m_config, folder, UserFolder::authorFile);
             m_config.SetFileForKey(language.key, ownFile, true);
             if (!m_config.KeyExists(language.key))
                 m_config.Write(language, shared);

@@ -69,26 +69,6 @@ void FillFolder(const QString &folder, RunReport &report)
     database.SetConnected(false);
 }
 
-// The user's address, language and price list are not those of the sample alone: media that began as copies of it get
-// them, too.
-void KeepPersonalSettings(const QString &formerFolder, const QString &folder)
-{
-    const QString settings = u'\\' + UserFolder::settingsFile;
-    const QString former = PathMap::FromNative(formerFolder), target = PathMap::FromNative(folder);
-    if (!IsWholeConfigFile(ProjectFile(formerFolder)) || !IsWholeConfigFile(former + settings))
-        return;
-    TVakConfigXMLFast formerProject, formerUser, project, user;
-    formerProject.AssignFile(ProjectFile(formerFolder));
-    formerUser.AssignFile(former + settings);
-    project.AssignFile(ProjectFile(folder));
-    user.AssignFile(target + settings);
-    // Only a language that is not the sample's counts as chosen.
-    for (const auto &language : {Settings::viewerLanguage, Settings::databaseLanguage, Settings::documentLanguage})
-        project.WriteString(language.key, formerProject.ReadString(language.key));
-    user.CopyFrom(project, u"USER"_s);
-    UserSettings::CopyPersonal(formerProject, formerUser, project, user);
-}
-
 // Under another name until it is complete.
 void MakeSampleFolder(bool replace)
 {
@@ -107,8 +87,8 @@ void MakeSampleFolder(bool replace)
     try {
         QDir(unfinished).removeRecursively();
         FillFolder(unfinished, *report);
-        KeepPersonalSettings(target, unfinished);
-        UserFolder::KeepFormerPlaces(PathMap::FromNative(target), PathMap::FromNative(unfinished));
+        const QString settings = u'/' + UserFolder::settingsFile; // with the user's address and language
+        QFile::copy(target + settings, unfinished + settings);
         QDir(target).removeRecursively();
         if (!UniRenameFile(PathMap::FromNative(unfinished), PathMap::FromNative(target)))
             throw EFolderCreateError(PathMap::FromNative(target));

@@ -172,8 +172,7 @@ QString ConfigStoreBase::GetPersonalDirectory()
 {
     if (UserFolder::IsSample(GetMainConfigFile())) // what belongs to its user lies beside it
         return UniExtractFileDir(UserFolder::GetSampleFolder());
-    const QString folder = StripTrailingDelimiters(ReadPersonalDirSetting(GetPersonalFolder(), GetUseLocalPath()));
-    return UserFolder::IsFolderOfProgram(folder) ? StripTrailingDelimiters(GetPersonalFolder()) : folder;
+    return StripTrailingDelimiters(ReadPersonalDirSetting(GetPersonalFolder(), GetUseLocalPath()));
 }
 
 bool ConfigStoreBase::GetUseLocalPath()

@@ -312,76 +312,12 @@ QString TVakConfigNat::UserCfgFile()
     return (isOwn ? shared : shared + u'\\' + UserFolder::GetName(*this)) + u'\\' + UserFolder::settingsFile;
 }
 
-// The first time as a whole, later what the user has changed there since.
-void TVakConfigNat::CopyFormerUserCfg(const QString &sourceFile, const QString &userFile)
-{
-    const QString folder = UniExtractFileDir(userFile), shared = GetUserDirectory();
-    const bool wasThere = HasContent(userFile);
-    QStringList places = UserFolder::GetFormerPlaces(*this, folder);
-    if (!wasThere && !SameTextNoCase(folder, shared) && !places.contains(shared))
-        places << shared; // at first there was one file for all
-    for (const QString &place : std::as_const(places)) {
-        const QString former = place + u'\\' + UserFolder::settingsFile;
-        const QString known = UserFolder::GetCopyOfPlace(folder, place) + u'\\' + UserFolder::settingsFile;
-        const bool isOfCatalogue = !ListFilesInDirectory(place, u"*.cvk"_s).isEmpty();
-        if (isOfCatalogue || !IsWholeConfigFile(former) || CompareFiles(former, known))
-            continue;
-        UniForceDirectories(UniExtractFileDir(known));
-        const auto turn = LockWithTimeOut(UniExtractFileDir(known) + u"\\Settings"_s, FileLock::Exclusive, true);
-        if (CompareFiles(former, known)) // another program has done it
-            continue;
-        QByteArray content;
-        ReadFileToString(former, content);
-        TVakConfigXMLFast catalogue;
-        catalogue.AssignFile(sourceFile);
-        if (HasContent(userFile)) {
-            TVakConfigXMLFast before, changed, user;
-            before.AssignFile(HasContent(known) ? known : sourceFile);
-            changed.AssignFile(former);
-            user.AssignFile(userFile);
-            ConfigCache cache(user);
-            UserSettings::Join(catalogue, before, changed, user);
-            cache.Finish();
-        } else {
-            UniForceDirectories(folder);
-            ReplaceAtomically(userFile, content);
-            if (place == shared || ReadString(Settings::catalogueIdentifier.key).isEmpty()) {
-                TVakConfigXMLFast user;
-                user.AssignFile(userFile);
-                UserSettings::CopyMaker(catalogue, user);
-            }
-        }
-        ReplaceAtomically(known, content);
-        HideFromOthers(known);
-    }
-}
-
-// Copies of the sample once had its settings, and before that there were two places for them.
-bool TVakConfigNat::CopyPersonal(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
-{
-    const QString sample = UserFolder::GetSampleFolder();
-    const QString sampleProject = sample + u"\\catalogue.cvk"_s;
-    const QString sampleUser = sample + u'\\' + UserFolder::settingsFile;
-    if (ReadString(Settings::programFolder.key) != Settings::sampleFolder || UserFolder::IsSample(m_mainConfigFile) ||
-        !HasContent(sampleProject) || !IsWholeConfigFile(sampleUser))
-        return false;
-    TVakConfigXMLFast other, otherUser;
-    other.AssignFile(sampleProject);
-    otherUser.AssignFile(sampleUser);
-    return UserSettings::CopyPersonal(other, otherUser, catalogue, user);
-}
-
 QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
 {
     const QString userFile = UserCfgFile();
     m_newUserCfg = false;
     PutAsideWhenDamaged(userFile);
     const auto keepPrivate = qScopeGuard([&] { HideFromOthers(userFile); });
-    try {
-        CopyFormerUserCfg(sourceFile, userFile);
-    } catch (const std::exception &e) { // as on a full disk; the next time it is tried again
-        qWarning("Settings of an earlier version stay where they are: %s", qUtf8Printable(GetExceptionTextW(e)));
-    }
     if (HasContent(userFile))
         return userFile;
 
@@ -399,14 +335,13 @@ QString TVakConfigNat::MakeUserCfg(const QString &sourceFile)
     user.AssignFile(newFile);
     UserSettings::KeepTrust(user, [&] { user.CopyFrom(source, u"USER"_s); });
     user.DeleteKey(u"USER\\UserSettings"_s);
-    const bool hasLanguage = CopyPersonal(source, user);
     // Another program may have been quicker.
     const auto lock = LockWithTimeOut(userFile, FileLock::Exclusive, true);
     if (!HasContent(userFile)) {
         UniDeleteFile(userFile);
         if (!UniRenameFile(newFile, userFile))
             throw EFCreateError(userFile);
-        m_newUserCfg = !hasLanguage;
+        m_newUserCfg = true;
     }
     return userFile;
 }

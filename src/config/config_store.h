@@ -77,8 +77,6 @@ private:
 
     TVakConfigXMLFast &FindFile(const QString &key);
     QString UserCfgFile();
-    void CopyFormerUserCfg(const QString &sourceFile, const QString &userFile);
-    bool CopyPersonal(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user); // true with a language
 
     std::vector<BoundFile> m_files;
     QString m_mainConfigFile;

@@ -26,7 +26,6 @@ const QString pricesKey = u"USER\\Preis"_s;
 const QString countriesKey = pricesKey + u"\\LandCodes"_s;
 const QString addressesKey = u"USER\\BestellAdressen"_s;
 const QString receiversKey = addressesKey + u"\\Empfänger"_s;
-const QString sendersKey = addressesKey + u"\\Absender"_s;
 // Followed by the number of a column: the address that orders take when nobody chooses another one.
 const QString defaultReceiverKey = u"USER\\Bestellung\\EMPFAENGER"_s;
 const QString defaultSenderKey = u"USER\\Bestellung\\ABSENDER"_s;
@@ -305,27 +304,6 @@ bool IsTrust(const QString &path)
            path.startsWith("Known"_L1) || path.startsWith("OfMedia"_L1);
 }
 
-// The sender, and what is chosen. True when a language was among it.
-bool TakeOverChoices(TVakConfigXMLFast &other, TVakConfigXMLFast &otherUser, TVakConfigXMLFast &catalogue,
-                     TVakConfigXMLFast &user)
-{
-    if (ReadNumbered(otherUser, defaultSenderKey) != ReadNumbered(other, defaultSenderKey))
-        CopyNumbered(otherUser, user, defaultSenderKey);
-
-    const auto takeOver = [&](const Setting<QString> &setting, const QStringList &known) {
-        const QString value = otherUser.ReadString(setting.key);
-        const bool isOwn = !value.isEmpty() && value != other.ReadString(setting.key) && known.contains(value);
-        if (isOwn)
-            user.WriteString(setting.key, value);
-        return isOwn;
-    };
-    takeOver(Settings::priceCountry, KeysOfCountries(catalogue).keys());
-    takeOver(Settings::currency, catalogue.ReadStringList(pricesKey + u"\\allwkz"_s));
-    bool hasLanguage = takeOver(Settings::viewerLanguage, catalogue.ReadStringList(Settings::viewerLanguages.key));
-    hasLanguage |= takeOver(Settings::databaseLanguage, catalogue.ReadStringList(u"DATABASE\\LANGUAGES"_s));
-    hasLanguage |= takeOver(Settings::documentLanguage, catalogue.ReadStringList(u"DATABASE\\Doku\\LANGUAGES"_s));
-    return hasLanguage;
-}
 } // namespace
 
 void UserSettings::CopySerialNumberFilters(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
@@ -435,20 +413,6 @@ void UserSettings::CopyChanges(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &
     wanted.Save(user);
 }
 
-void UserSettings::CopyMaker(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
-{
-    if (user.KeyExists(knownValuesKey))
-        return;
-    CopyNumbered(catalogue, user, defaultReceiverKey);
-    CopyDownload(catalogue, user);
-    user.WriteString(knownDownloadKey, GetDownloadChecksum(catalogue));
-}
-
-QString UserSettings::GetKnownMaker(TVakConfigXMLFast &user)
-{
-    return GetCompany(user.ReadString(knownReceiverKey));
-}
-
 void UserSettings::RememberCatalogue(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
 {
     user.WriteString(knownDownloadKey, GetDownloadChecksum(catalogue));
@@ -462,28 +426,4 @@ bool UserSettings::IsPartOfEntry(const QString &path)
     static const QStringList entries = {u"Preis\\LandCodes\\"_s, u"BestellAdressen\\Empfänger\\ADRESS"_s,
                                         u"BestellAdressen\\Absender\\ADRESS"_s, u"Bestellung\\EMPFAENGER"_s};
     return std::ranges::any_of(entries, [&](const QString &entry) { return path.startsWith(entry); });
-}
-
-bool UserSettings::CopyPersonal(TVakConfigXMLFast &other, TVakConfigXMLFast &otherUser, TVakConfigXMLFast &catalogue,
-                                TVakConfigXMLFast &user)
-{
-    if (ReadValues(otherUser, sendersKey) != ReadValues(other, sendersKey))
-        user.CopyFrom(otherUser, sendersKey);
-    return TakeOverChoices(other, otherUser, catalogue, user);
-}
-
-void UserSettings::Join(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &before, TVakConfigXMLFast &changed,
-                        TVakConfigXMLFast &user)
-{
-    for (const QString &kind : changed.ReadSubKeys(addressesKey)) {
-        const QString list = addressesKey + u'\\' + kind;
-        const QStringList known = ReadAddresses(before, list) + ReadAddresses(user, list);
-        for (const QString &key : EntryKeys(changed, list, u"ADRESS"_s)) {
-            if (!known.contains(JoinValues(ReadValues(changed, key))))
-                CopyEntry(changed, key, user, AddEntry(user, list, u"ADRESS"_s));
-        }
-    }
-    TakeOverChoices(before, changed, catalogue, user);
-    if (ReadValues(user, Settings::filterStateKey) == ReadValues(before, Settings::filterStateKey))
-        user.CopyFrom(changed, Settings::filterStateKey);
 }

@@ -38,22 +38,8 @@ void RememberReceiver(IVakConfigNat &config);
 // What the maker has changed since the last call, where the user has nothing of his own: the address for orders,
 // countries, currencies and taxes.
 void CopyChanges(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user);
-// For settings that media of several makers had in common, when nobody knows whose they are: orders go where the
-// catalogue says, and updates come from there.
-void CopyMaker(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user);
-// As the catalogue named him when it was opened last.
-QString GetKnownMaker(TVakConfigXMLFast &user);
 // The user has all that the catalogue brings.
 void RememberCatalogue(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user);
 // Whether a path below "USER" is a part of a country or an address. Those of two make no sense together.
 bool IsPartOfEntry(const QString &path);
-
-// What people enter for themselves: sender with customer number, country and currency of the prices, languages. From
-// the settings of another catalogue, where they differ from what that one brings, and as far as this one knows them.
-// True when a language was among them.
-bool CopyPersonal(TVakConfigXMLFast &other, TVakConfigXMLFast &otherUser, TVakConfigXMLFast &catalogue,
-                  TVakConfigXMLFast &user);
-// The same for other settings of the same user of this catalogue, with his addresses and his choice of machines: what
-// was changed there since they were as in the first.
-void Join(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &before, TVakConfigXMLFast &changed, TVakConfigXMLFast &user);
 } // namespace UserSettings

@@ -3,102 +3,50 @@
 #include "db/model/database_description.h"
 #include "dbbackends/sql_session.h"
 
-#include <map>
-#include <memory>
-
-// What users of a viewer have entered, as it stands in one database at one moment: lines of baskets, notes, quotations
-// with their items, companies. Each is an item, of one row or of several that belong together.
+// One kind of what users of a viewer enter, such as quotations, and how it passes from one H2 database to another. The
+// rows of an item have the same key, as a quotation and its positions do, and are always taken as a whole.
+//
+// The same tables lie in several places, told apart by what their names begin with.
 class EnteredItems
 {
 public:
-    using Description = std::shared_ptr<const TVakDataBaseDescription>;
-    using GetSession = std::function<SqlSession &(const QString &table)>;
+    inline static const QString here;
+    inline static const QString there = QStringLiteral("THERE_"); // in the other database, linked into this one
+    inline static const QString known = QStringLiteral("KNOWN_"); // as both had them once
 
-    // Of tables that the database has. It stays open for as long as this lives: attachments are read when they are
-    // copied.
-    EnteredItems(const Description &description, const QStringList &tables, const GetSession &getSession);
-    // To compare with later: only keys and digests, since it also lies where others can read it.
-    explicit EnteredItems(const QByteArray &saved = {});
-    QByteArray Save() const;
+    // All kinds of which the description has tables.
+    static std::vector<EnteredItems> Describe(const TVakDataBaseDescription &description);
 
-    bool IsEmpty() const { return m_items.empty(); }
+    const QString &GetTable() const { return m_parts.front().table; }
+    QStringList GetTables() const;
+    bool AreOfUser() const; // as baskets
+    // Fields that only one side has are left alone.
+    void KeepFields(const QString &table, const QStringList &present);
 
-    // Whoever has something in a basket. An empty name stands for the basket that everybody shares.
-    QStringList GetBasketOwners() const;
-    // Gives a basket to somebody who has none.
-    void RenameBasketOwner(const QString &former, const QString &owner);
-    void KeepBasketsOf(const QStringList &owners);
-    void RemoveSame(const EnteredItems &others);
-    QStringList GetTables() const; // that have rows
+    QString SelectKeys() const;
+    // For their keys: items that have rows in one place which are not in the other; of which that is so either way.
+    QString SelectNew(const QString &place, const QString &other) const;
+    QString SelectChanged(const QString &place, const QString &other) const;
 
-private:
-    friend class ItemsUpdate;
-
-    struct Row {
-        const TVakDataBaseTable *table;
-        QStringList values; // in the order of the fields; a digest for a blob
-        QByteArray digest;  // of all but its key
-        SqlSession *source;
-    };
-    struct Item {
-        QStringList scope;       // its kind, then its key without the number
-        QString number;          // within the scope
-        bool isNumbered = false; // else there is one in a scope
-        std::vector<Row> rows;
-        QByteArray part;    // a digest of what a line of a basket orders
-        QByteArray content; // a digest of all but its key
-    };
-    using Items = std::map<std::pair<QStringList, QString>, Item>;
-
-    void ReadTable(const TVakDataBaseTable &table, SqlSession &session);
-    const Item *Find(const Item &item) const;
-    const Item *FindSame(const Item &item) const; // whatever its number
-    QString GetFreeNumber(const Item &item) const;
-
-    Description m_description;
-    QHash<QString, QStringList> m_columns; // by table
-    Items m_items;
-};
-
-// What shall come from one database into another.
-struct ItemsChange {
-    const EnteredItems &source;
-    const EnteredItems *base = nullptr;        // the source as it was the last time: only what has changed since counts
-    const EnteredItems *given = nullptr;       // what the source has from the other one: the same, while it is there
-    bool isStillSameFile = true;               // else what is missing there was not deleted by anybody
-    std::vector<const EnteredItems *> refused; // what is there as well stays away
-};
-
-// What has to be changed for it in the other one. What was changed on both sides stays as it is there, and to do the
-// same once more changes nothing.
-class ItemsUpdate
-{
-public:
-    ItemsUpdate(const ItemsChange &change, const EnteredItems &target);
-
-    int CountNew() const { return int(m_added.size()); }
-    // Both numbers of each quotation that had that of another one.
-    const QStringList &GetRenumbered() const { return m_renumbered; }
-    // What both have afterwards, as it stands in the other one.
-    EnteredItems GetShared(const EnteredItems &source) const;
-    // To be called within a transaction.
-    void Write(const EnteredItems::GetSession &getSession) const;
+    // Those with the selected keys, for as long as the session lives. False when there are none.
+    bool Choose(SqlSession &session, const QString &keys) const;
+    QString SelectChosen() const { return "select * from CHOSEN_"_L1 + GetTable(); }
+    // Gives the chosen ones the form that they have there. To be called within a transaction.
+    void Take(SqlSession &session) const;
+    // Remembers all as they are there.
+    void Remember(SqlSession &session) const;
+    // Gives an item the other key or, when that is taken here or there, the next one that is free.
+    void Rename(SqlSession &session, const QStringList &key, QStringList newKey) const;
 
 private:
-    using Item = EnteredItems::Item;
+    struct Part {
+        QString table;
+        QStringList key;
+        QStringList fields;
+        QStringList blobs;
+    };
 
-    void Take(const Item &item, const Item *base);
-    void Remove(const Item &item);
-    void Add(Item item);
-    void JoinSubjects(Item present, const Item &item);
-    void GiveFreeQuotationNumber(Item &item);
-    void TakeQuotationNumber(const QString &number);
-    void WriteTable(const TVakDataBaseTable &table, const QStringList &columns, SqlSession &session) const;
+    bool IsTaken(SqlSession &session, const QStringList &key) const;
 
-    EnteredItems m_result; // the target as it will be
-    QSet<QString> m_quotationNumbers;
-    int m_lastQuotation = 0;
-    std::vector<Item> m_removed;
-    std::vector<Item> m_added;
-    QStringList m_renumbered;
+    std::vector<Part> m_parts;
 };

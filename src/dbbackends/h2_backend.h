@@ -8,8 +8,8 @@
 #include <QTimer>
 
 // The catalogue in two H2 databases: "TSData" holds the catalogue's tables, "TSLocal" those of the user. Both are
-// either files in folders that several programs share, or lie on an H2 server. Where a medium cannot be written, what
-// users of the viewer enter lies in a third one, in their own folder for this catalogue.
+// either files in folders that several programs share, or lie on an H2 server. What users of the viewer enter in media,
+// and in catalogues that they cannot write, lies in a third one, see H2UserTables.
 //
 // Files can be open for writing in one program, or for reading in many. So a connection is opened when a statement
 // needs it, and given up when others wait for the database or nothing has happened for a while.

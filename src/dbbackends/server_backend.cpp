@@ -3,7 +3,6 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "config/login_infos.h"
-#include "dbbackends/h2_user_tables.h"
 #include "dbbackends/native_database.h"
 
 namespace
@@ -59,8 +58,6 @@ void TVakDbsDataBaseServer::Connect(DbLogin &login)
             m_usesStoredLogin = false;
         }
     }
-    if (!login.silent)
-        H2UserTables::TellOfWaiting(GetConfig());
 }
 
 void TVakDbsDataBaseServer::OpenWithLogin(const DbLogin &login)

@@ -15,14 +15,6 @@
 #include <QTest>
 
 struct ConfigStore : testing::Test, StoredTempDir {
-    const QString database = u"\\Data\\TSLocal.mv.db"_s; // below the folder of a medium
-
-    static void MakeDatabase(const QString &fileName, const char *content = "")
-    {
-        UniForceDirectories(UniExtractFileDir(fileName));
-        QFile file(PathMap::ToNative(fileName));
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) >= 0);
-    }
 };
 
 TEST_F(ConfigStore, RoutesKeysByTheLongestPrefix)
@@ -154,29 +146,6 @@ TEST_F(ConfigStore, KeepsWhatTheUserHasAndTheProjectLacks)
     EXPECT_TRUE(config.CompareAndUpdateUserCfg(config.GetMainConfigFile()));
     EXPECT_EQ(config.ReadString(u"USER\\New\\Sub"_s), u"1"_s);
     EXPECT_FALSE(config.CompareAndUpdateUserCfg(config.GetMainConfigFile()));
-}
-
-// Of earlier days, when all catalogues without a folder of their own shared one file.
-TEST_F(ConfigStore, BeginsWithTheSettingsThatCataloguesHadInCommon)
-{
-    const auto open = [this](const QString &name) {
-        TVakConfigNat config;
-        config.SetMainConfigFile(Path(name + u".cvk"_s), true);
-        config.WriteString(u"VIEWER\\Kennung"_s, name);
-        config.WriteString(u"USER\\Preis\\aktwkz"_s, u"EUR"_s);
-        EXPECT_TRUE(config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true));
-        return config.ReadString(u"USER\\Preis\\aktwkz"_s);
-    };
-    TVakConfigNat former;
-    former.SetMainConfigFile(Path(u"former.cvk"_s), true);
-    const QString shared = former.GetUserDirectory() + u"\\KymUser.cfg"_s;
-    UniForceDirectories(former.GetUserDirectory());
-    TVakConfigXMLFast sharedFile;
-    sharedFile.AssignFile(shared);
-    sharedFile.WriteString(u"USER\\Preis\\aktwkz"_s, u"USD"_s);
-    for (const QString &name : {u"First"_s, u"Second"_s, u"First"_s})
-        EXPECT_EQ(open(name), u"USD"_s);
-    UniDeleteFile(shared);
 }
 
 TEST_F(ConfigStore, ReplacesTheAddressForUpdatesWhenTheCatalogueHasAnother)
@@ -421,73 +390,6 @@ TEST_F(ConfigStore, BeginsDamagedSettingsAnew)
     QTest::qWait(1200);
 }
 
-// Media that began as copies of the sample once had its folder, address and language.
-TEST_F(ConfigStore, SeparatesMediaFromTheSampleFromWhichTheyWereCopied)
-{
-    const QString sample = UserFolder::GetSampleFolder();
-    const QString programs = UniExtractFileDir(sample);
-    UniForceDirectories(sample);
-    const auto writeUser = [](TVakConfigNat &config, const QString &sender, const QString &language) {
-        config.WriteString(u"USER\\Bestellung\\ABSENDER1"_s, sender);
-        config.WriteString(u"USER\\Bestellung\\EMPFAENGER1"_s, sender + u"'s maker"_s);
-        config.WriteString(u"USER\\ViewerSprache"_s, language);
-    };
-    TVakConfigNat sampleProject, sampleUser;
-    sampleProject.SetMainConfigFile(sample + u"\\catalogue.cvk"_s, true);
-    sampleProject.WriteString(u"INSTALL\\INSTDIR"_s, u"sample"_s);
-    writeUser(sampleProject, u"invented"_s, u"EN"_s);
-    sampleUser.SetMainConfigFile(sampleProject.MakeUserCfg(sampleProject.GetMainConfigFile()), true);
-    EXPECT_EQ(sampleUser.GetMainConfigFile(), sample + u"\\KymUser.cfg"_s);
-    writeUser(sampleUser, u"me"_s, u"DE"_s);
-
-    const auto open = [&](TVakConfigNat &medium, const QString &identifier) {
-        medium.SetMainConfigFile(Path(identifier + u".cvk"_s), true);
-        medium.WriteString(u"INSTALL\\INSTDIR"_s, u"sample"_s);
-        medium.WriteBool(u"INSTALL\\USELOCALPATH"_s, true);
-        medium.WriteString(u"VIEWER\\Kennung"_s, identifier);
-        medium.WriteStringList(u"VIEWER\\LANGUAGES"_s, {u"DE"_s, u"EN"_s});
-        writeUser(medium, u"medium"_s, u"EN"_s);
-        medium.SetFileForKey(u"USER"_s, medium.MakeUserCfg(medium.GetMainConfigFile()), true);
-        return QStringList({medium.ReadString(u"USER\\Bestellung\\ABSENDER1"_s),
-                            medium.ReadString(u"USER\\Bestellung\\EMPFAENGER1"_s),
-                            medium.ReadString(u"USER\\ViewerSprache"_s)});
-    };
-    const QStringList own = {u"me"_s, u"medium's maker"_s, u"DE"_s};
-    TVakConfigNat other;
-    EXPECT_EQ(open(other, u"Other"_s), own);
-    EXPECT_FALSE(other.IsNewUserCfg()) << "somebody has chosen a language";
-
-    // An earlier version had their folders there, and can still be in use.
-    RegWriteText(RegistryStore::CurrentUser, u"SOFTWARE\\Corvane\\Viewer\\CVPersonalDir"_s, u"PersonalDir"_s, programs);
-    const auto enterThere = [&](const QString &sender) {
-        TVakConfigXMLFast former;
-        former.AssignFile(sample + u"\\Medium\\KymUser.cfg"_s);
-        former.WriteString(u"USER\\Bestellung\\ABSENDER1"_s, sender);
-    };
-    UniForceDirectories(sample + u"\\Medium"_s);
-    enterThere(u"former"_s);
-    const auto senderAtStart = [&] {
-        TVakConfigNat medium;
-        return open(medium, u"Medium"_s).constFirst();
-    };
-    EXPECT_EQ(senderAtStart(), u"former"_s);
-    enterThere(u"later"_s);
-    EXPECT_EQ(senderAtStart(), u"later"_s);
-    TVakConfigNat medium;
-    open(medium, u"Medium"_s);
-    EXPECT_EQ(medium.GetUserDirectory(), GetPersonalFolder() + u"\\sample"_s);
-    medium.WriteString(u"USER\\Bestellung\\ABSENDER1"_s, u"own"_s);
-    EXPECT_EQ(senderAtStart(), u"own"_s) << "what was taken over once is not taken again";
-
-    // A new sample takes the place of that folder.
-    MakeDatabase(sample + u"\\Third"_s + database);
-    MakeDatabase(sample + database, "BESTELL ORDERTAB");
-    UserFolder::KeepFormerPlaces(sample, Path(u"new"_s));
-    EXPECT_TRUE(IsExistingFile(Path(u"new"_s) + u"\\Third"_s + database));
-    EXPECT_TRUE(IsExistingFile(Path(u"new"_s) + u"\\Second"_s + database)) << "of media without an identifier";
-    DeleteDirectory(sample, true);
-}
-
 TEST_F(ConfigStore, KeepsMediaWithoutIdentifierApart)
 {
     const auto open = [this](TVakConfigNat &medium, const QString &maker) {
@@ -502,24 +404,11 @@ TEST_F(ConfigStore, KeepsMediaWithoutIdentifierApart)
         return UniExtractFileDir(file);
     };
     TVakConfigNat first, second, again, translated;
-    first.SetMainConfigFile(Path(u"First.cvk"_s), true);
-    const QString common = first.GetUserDirectory();
     const QString folder = open(first, u"First"_s);
-    EXPECT_TRUE(UserFolder::GetFormerPlaces(first, folder).contains(common)) << "they had one for all";
     EXPECT_NE(open(second, u"Second"_s), folder);
     EXPECT_EQ(open(again, u"First"_s), folder);
     translated.SetMainConfigFile(Path(u"First.cvk"_s), true);
     translated.DeleteKey(u"VIEWER\\ProgName"_s);
     translated.WriteString(u"VIEWER\\ProgName\\CS"_s, u"Katalog dílů"_s); // before the others
     EXPECT_EQ(open(translated, u"First"_s), folder) << "a later edition in more languages";
-
-    // The version before gave each edition a folder, which does not tell its product.
-    for (const QString &name : {u"QVD-1"_s, u"QVD-2"_s}) {
-        UniForceDirectories(common + u'\\' + name);
-        TVakConfigXMLFast catalogue, user;
-        catalogue.AssignFile(Path(u"First.cvk"_s));
-        user.AssignFile(common + u'\\' + name + u"\\KymUser.cfg"_s);
-        UserSettings::RememberCatalogue(catalogue, user);
-        EXPECT_TRUE(UserFolder::GetFormerPlaces(first, folder).contains(common + u'\\' + name)) << qPrintable(name);
-    }
 }

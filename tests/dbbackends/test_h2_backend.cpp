@@ -534,8 +534,8 @@ TEST(H2Backend, ReadsFromFoldersThatCannotBeWritten)
     database.SetConnected(false);
 }
 
-// On a medium people order and take notes all the same. The next edition finds what they have entered.
-TEST(H2Backend, KeepsWhatUsersOfAFixedMediumEnter)
+// On a medium people order and take notes all the same. What they have entered is there in each copy and edition.
+TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
 {
     TestCatalogue catalogue;
     TVakDbsExe &database = catalogue.database;
@@ -581,9 +581,9 @@ TEST(H2Backend, KeepsWhatUsersOfAFixedMediumEnter)
     if (!isAllowed)
         GTEST_SKIP() << "mounting is not allowed here";
 
-    // The next one has no prices, longer numbers and a field more.
+    // The next one has no notes and prices, longer numbers and a field more.
     database.SetConnected(true);
-    EXPECT_EQ(database.GetTableRecordCount(notes), 1);
+    EXPECT_EQ(database.GetTableRecordCount(notes), 3) << "also where it can be written";
     database.DeleteAllRecords(prices);
     TVakDataBaseDescription description = *config.GetDataBaseDescription();
     const QString longNumber(description.GetTypeLength(ltMatNr) + 1, u'x');
@@ -599,173 +599,50 @@ TEST(H2Backend, KeepsWhatUsersOfAFixedMediumEnter)
     });
 }
 
-// Earlier versions had two places for the same medium.
-TEST(H2Backend, JoinsWhatUsersOfAFixedMediumEnteredInTwoPlaces)
+// Some only read a catalogue that others write, and may write it one day themselves.
+TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
 {
     TestCatalogue catalogue;
     TVakDbsExe &database = catalogue.database;
     TVakConfig &config = catalogue.config;
-    config.WriteBool(u"VIEWER\\CD-Start"_s, true); // a medium
-    config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
-    const QString own = PathMap::ToNative(config.GetCatalogUserDirectory());
-    QDir(own + "/Data"_L1).removeRecursively(); // that of another test
+    const QString quotations = u"ORDERTAB"_s, baskets = u"BESTELL"_s, user = GetLoginUserName(true, true);
     TVakDataBaseDescription description = *config.GetDataBaseDescription();
-    description.AddTable(u"ORDERTAB"_s, {}, 6);
-    for (const QString &field : {u"O_ID"_s, u"O_DISPID"_s})
-        description.FindTable(u"ORDERTAB"_s)->fields.emplace_back(field);
+    description.AddTable(quotations, {}, 6);
+    for (const QString &field : {u"O_ID"_s, u"O_DISPID"_s, u"O_COMMENT"_s})
+        description.FindTable(quotations)->fields.emplace_back(field);
     config.WriteDataBaseDescription(description);
-    const QString owner = u"PC\\former"_s; // before he was renamed
-    const QString partText = u"MAT.M_TEXTNR"_s;
-    const auto enter = [&](const QString &title, const QStringList &parts) {
-        database.InsertRecord(notes, {{u"N_KVARI"_s, title}, {u"N_TITEL"_s, title}}, nullptr);
-        database.InsertRecord(u"BEST_H"_s, {{u"B_USER"_s, owner}, {u"B_SATZID"_s, u"1"_s}, {u"B_BETREFF"_s, title}},
-                              nullptr);
-        database.InsertRecord(u"ORDERTAB"_s, {{u"O_ID"_s, title}, {u"O_DISPID"_s, u"1"_s}}, nullptr);
-        for (qsizetype i = 0; i < parts.size(); ++i) {
-            const TVakRecord key = {
-                {u"B_USER"_s, owner}, {u"B_SATZID"_s, u"1"_s}, {u"B_LFDNR"_s, QString::number(i + 1)}};
-            database.InsertRecord(u"BESTELL"_s, key, nullptr);
-            for (const auto &[name, value] : {std::pair(u"MAT.M_MATNR"_s, parts[i]), std::pair(partText, u"text"_s)}) {
-                TVakRecord detail = key;
-                detail.SetValue(u"B_KEY"_s, name);
-                detail.SetValue(u"B_VALUE"_s, value);
-                database.InsertRecord(u"SBDETAIL"_s, detail, nullptr);
-            }
-        }
-    };
     database.SetConnected(false);
-    const ReadOnlyFolder medium(catalogue.folder.Native());
-    if (!medium)
-        GTEST_SKIP() << "mounting is not allowed here";
-    database.SetConnected(true);
-    enter(u"first"_s, {u"A"_s, u"B"_s});
-    database.SetConnected(false);
-    QDir().mkpath(own + "/Second"_L1);
-    ASSERT_TRUE(QFile::rename(own + "/Data"_L1, own + "/aside"_L1));
-    database.SetConnected(true);
-    enter(u"second"_s, {u"C"_s});
-    database.SetConnected(false);
-    ASSERT_TRUE(QFile::rename(own + "/aside"_L1, own + "/Second/Data"_L1));
-
-    const QString user = GetLoginUserName(true, true);
-    ScriptedUser reader;
-    reader.Expect(u"1 → 2"_s);
-    for (int start = 1; start <= 2; ++start) {
-        database.SetConnected(true);
-        EXPECT_EQ(database.GetTableRecordCount(notes), 2);
-        EXPECT_TRUE(
-            database.RecordExists(u"SBDETAIL"_s, {u"B_USER"_s, u"B_LFDNR"_s, u"B_VALUE"_s}, {user, u"1"_s, u"C"_s}));
-        EXPECT_TRUE(
-            database.RecordExists(u"SBDETAIL"_s, {u"B_USER"_s, u"B_LFDNR"_s, u"B_VALUE"_s}, {user, u"3"_s, u"B"_s}));
-        EXPECT_TRUE(database.RecordExists(u"BEST_H"_s, {u"B_USER"_s, u"B_BETREFF"_s}, {user, u"second, first"_s}));
-        EXPECT_TRUE(database.RecordExists(u"ORDERTAB"_s, {u"O_ID"_s, u"O_DISPID"_s}, {u"first"_s, u"2"_s}));
-        database.SetConnected(false);
-        EXPECT_TRUE(QFile::exists(own + "/Second/Data"_L1)) << "it is copied";
-    }
-
-    // An earlier version goes on there, with what it had.
-    const auto orderOther = [&](const QString &quantity, const QString &text, const QString &replacement) {
-        database.SetConnected(true);
-        database.UpdateRecord(u"BESTELL"_s, {u"B_USER"_s}, {user}, {{u"B_QUANTITY"_s, quantity}}, nullptr);
-        database.UpdateRecord(u"SBDETAIL"_s, {u"B_KEY"_s}, {partText}, {{u"B_VALUE"_s, text}}, nullptr);
-        database.UpdateRecord(u"SBDETAIL"_s, {u"B_VALUE"_s}, {u"B"_s}, {{u"B_VALUE"_s, replacement}}, nullptr);
-        database.SetConnected(false);
-    };
-    orderOther(u"2"_s, u"in English"_s, u"B"_s);
-    ASSERT_TRUE(QFile::rename(own + "/Data"_L1, own + "/aside"_L1));
-    ASSERT_TRUE(QFile::rename(own + "/Second/Data"_L1, own + "/Data"_L1));
-    orderOther(u"3"_s, u"auf Deutsch"_s, u"D"_s);
-    ASSERT_TRUE(QFile::rename(own + "/Data"_L1, own + "/Second/Data"_L1));
-    ASSERT_TRUE(QFile::rename(own + "/aside"_L1, own + "/Data"_L1));
-    database.SetConnected(true);
-    EXPECT_EQ(database.GetTableRecordCount(u"BESTELL"_s), 4) << "a line that was changed in both is no second one";
-    EXPECT_TRUE(database.RecordExists(u"BESTELL"_s, {u"B_LFDNR"_s, u"B_QUANTITY"_s}, {u"2"_s, u"2"_s}));
-    EXPECT_TRUE(database.RecordExists(u"SBDETAIL"_s, {u"B_LFDNR"_s, u"B_VALUE"_s}, {u"4"_s, u"D"_s}))
-        << "another part in the place of one";
-    database.SetConnected(false);
-
-    // In a folder that several share, the basket of a colleague is no reason to take it over. The user's own one
-    // follows him to another computer.
-    ASSERT_EQ(chmod(QFile::encodeName(own + "/Data"_L1).constData(), 0777), 0);
-    const auto renameOwner = [&](const QString &former, const QString &present) {
-        database.SetConnected(true);
-        database.UpdateRecord(u"BESTELL"_s, {u"B_USER"_s}, {former}, {{u"B_USER"_s, present}}, nullptr);
-        database.SetConnected(false);
-        database.SetConnected(true);
-        const bool isMine = database.RecordExists(u"BESTELL"_s, {u"B_USER"_s}, {user});
-        database.SetConnected(false);
-        return isMine;
-    };
-    EXPECT_FALSE(renameOwner(user, u"PC\\colleague"_s));
-    EXPECT_TRUE(renameOwner(u"PC\\colleague"_s, u"former"_s + user.mid(user.indexOf(u'\\'))));
-}
-
-// As after a backup was restored with the wrong rights.
-TEST(H2Backend, TakesWhatWasEnteredWhileItCouldNotBeWritten)
-{
-    TestCatalogue catalogue;
-    TVakDbsExe &database = catalogue.database;
-    TVakConfig &config = catalogue.config;
+    ASSERT_TRUE(database.CreateDatabase(false));
+    TVakConfigExe colleaguesConfig; // works in the catalogue itself
+    colleaguesConfig.SetMainConfigFile(config.GetMainConfigFile(), true);
+    TVakDbsExe colleague;
+    colleague.SetConfig(&colleaguesConfig);
     config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
     DeleteDirectory(config.GetCatalogUserDirectory(), true); // that of another test
-    const QString user = GetLoginUserName(true, true), colleague = u"PC\\colleague"_s;
-    const auto order = [&](const QString &owner, const QString &position, const QString &part) {
-        database.InsertRecord(
-            u"BESTELL"_s,
-            {{u"B_USER"_s, owner}, {u"B_SATZID"_s, u"1"_s}, {u"B_LFDNR"_s, position}, {u"B_PARTNO"_s, part}}, nullptr);
-    };
-    const auto has = [&](const QString &owner, const QString &part) {
-        return database.RecordExists(u"BESTELL"_s, {u"B_USER"_s, u"B_PARTNO"_s}, {owner, part});
-    };
-    order(user, u"1"_s, u"ordered meanwhile"_s);
-    order(user, u"2"_s, u"kept"_s);
-    order(colleague, u"1"_s, u"his"_s);
-    database.SetConnected(false);
-    {
-        const ReadOnlyFolder folder(catalogue.folder.Native());
-        if (!folder)
-            GTEST_SKIP() << "mounting is not allowed here";
-        ScriptedUser reader;
-        reader.Expect(u"sehen nur Sie"_s);
-        database.SetConnected(true);
-        EXPECT_TRUE(has(user, u"kept"_s));
-        database.DeleteRecords(u"BESTELL"_s, {u"B_USER"_s, u"B_LFDNR"_s}, {user, u"1"_s});
-        order(user, u"3"_s, u"new"_s);
-        database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr);
-        database.SetConnected(false);
-    }
-    {
-        MariaServer::Get().UseNewDatabase(config);
-        WriteLoginInfos(config, u"MySQLNative"_s, true, MariaServer::user, MariaServer::password, false);
-        ScriptedUser reader;
-        reader.Expect(u"auf einem Server"_s);
-        for (int start = 1; start <= 2; ++start) { // he is told once
-            database.SetConnected(true);
-            database.SetConnected(false);
-        }
-        config.Write(Settings::databaseType, Settings::databaseType.defaultValue);
-    }
-    for (int start = 1; start <= 2; ++start) {
-        database.SetConnected(true);
-        EXPECT_EQ(database.GetTableRecordCount(u"BESTELL"_s), 3);
-        EXPECT_TRUE(has(user, u"kept"_s) && has(user, u"new"_s) && has(colleague, u"his"_s));
-        EXPECT_EQ(database.GetTableRecordCount(notes), 1);
-        database.SetConnected(false);
-    }
-}
 
-// Earlier versions kept it where what is entered in a medium of the same name lies, so it can come from there.
-TEST(H2Backend, AsksBeforeOthersSeeWhatWasEnteredInAMedium)
-{
-    TestCatalogue catalogue;
-    TVakDbsExe &database = catalogue.database;
-    TVakConfig &config = catalogue.config;
-    config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
-    DeleteDirectory(config.GetCatalogUserDirectory(), true); // that of another test
-    database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}, {u"N_LFDNR"_s, u"00001"_s}, {u"N_TITEL"_s, u"his"_s}},
-                          nullptr);
-    const auto openFixed = [&](const std::function<void()> &use) {
-        database.SetConnected(false);
+    const auto write = [](TVakDbsExe &person, const QString &table, const TVakRecord &record) {
+        person.InsertRecord(table, record, nullptr);
+    };
+    const auto order = [&](TVakDbsExe &person, const QString &owner, const QString &part) {
+        write(person, baskets,
+              {{u"B_USER"_s, owner}, {u"B_SATZID"_s, u"1"_s}, {u"B_LFDNR"_s, part}, {u"B_PARTNO"_s, part}});
+    };
+    const auto comment = [&](TVakDbsExe &person, const QString &text) {
+        person.UpdateRecord(quotations, {u"O_ID"_s}, {u"A"_s}, {{u"O_COMMENT"_s, text}}, nullptr);
+    };
+    const auto list = [](TVakDbsExe &person, const QString &table, const QStringList &fields) {
+        QStringList rows;
+        for (const OpenQuery query(person, person.CreateAbfrageTable(table, fields, 0)); !person.IsEof(query);
+             person.NextRecord(query)) {
+            QStringList values;
+            for (const QString &field : fields)
+                values << person.GetFieldValueByName(query, field);
+            rows << values.join(u' ');
+        }
+        rows.sort();
+        return rows.join(u", "_s);
+    };
+    const auto read = [&](const std::function<void()> &use) {
         const ReadOnlyFolder folder(catalogue.folder.Native());
         if (!folder)
             return false;
@@ -774,116 +651,55 @@ TEST(H2Backend, AsksBeforeOthersSeeWhatWasEnteredInAMedium)
         database.SetConnected(false);
         return true;
     };
-    const auto countNotes = [&] {
-        database.SetConnected(true);
-        const int count = database.GetTableRecordCount(notes);
-        database.SetConnected(false);
-        return count;
+    const auto work = [&](TVakDbsExe &person, const std::function<void()> &use) {
+        person.SetConnected(true);
+        use();
+        person.SetConnected(false);
     };
-    config.WriteBool(u"VIEWER\\CD-Start"_s, true);
-    const bool isAllowed = openFixed([&] {
-        database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}, {u"N_LFDNR"_s, u"00002"_s}, {u"N_TITEL"_s, u"mine"_s}},
-                              nullptr);
+
+    work(colleague, [&] {
+        write(colleague, notes, {{u"N_KVARI"_s, u"1"_s}, {u"N_TITEL"_s, u"180 bar"_s}});
+        write(colleague, notes, {{u"N_KVARI"_s, u"2"_s}, {u"N_TITEL"_s, u"withdrawn"_s}});
+        write(colleague, quotations, {{u"O_ID"_s, u"A"_s}, {u"O_DISPID"_s, u"1"_s}, {u"O_COMMENT"_s, u"first"_s}});
+        order(colleague, user, u"1"_s);
+        order(colleague, u"PC\\colleague"_s, u"1"_s);
+    });
+    ScriptedUser reader;
+    reader.Expect(u"sehen nur Sie"_s); // once
+    const bool isAllowed = read([&] {
+        EXPECT_EQ(list(database, notes, {u"N_TITEL"_s}), u"180 bar, withdrawn"_s);
+        EXPECT_EQ(list(database, baskets, {u"B_PARTNO"_s}), u"1"_s);
+        comment(database, u"call back"_s);
+        write(database, quotations, {{u"O_ID"_s, u"B"_s}, {u"O_DISPID"_s, u"2"_s}, {u"O_COMMENT"_s, u"mine"_s}});
+        write(database, notes, {{u"N_KVARI"_s, u"3"_s}, {u"N_TITEL"_s, u"my note"_s}});
+        database.DeleteAllRecords(baskets);
+        order(database, u"former name"_s + user.mid(user.indexOf(u'\\')), u"2"_s); // of his computer
     });
     if (!isAllowed)
         GTEST_SKIP() << "mounting is not allowed here";
-    config.DeleteKey(u"VIEWER\\CD-Start"_s);
-    {
-        ScriptedUser user;
-        user.Expect(u"vielleicht auf einer CD"_s, mbCancel);
-        EXPECT_EQ(countNotes(), 1);
-    }
-    // Only he sees it there.
-    {
-        ScriptedUser user;
-        user.Expect(u"sehen nur Sie"_s);
-        openFixed([&] {
-            EXPECT_TRUE(database.RecordExists(notes, {u"N_LFDNR"_s, u"N_TITEL"_s}, {u"00002"_s, u"mine"_s}));
-            database.InsertRecord(notes, {{u"N_KVARI"_s, u"2"_s}}, nullptr);
-        });
-        openFixed([&] { EXPECT_EQ(database.GetTableRecordCount(notes), 3); });
-    }
-    {
-        ScriptedUser user;
-        user.Expect(u"vielleicht auf einer CD"_s, mbNo);
-        EXPECT_EQ(countNotes(), 2);
-    }
-    EXPECT_EQ(countNotes(), 2) << "he is not asked again";
-}
+    work(colleague, [&] {
+        comment(colleague, u"sent"_s);
+        colleague.UpdateRecord(notes, {u"N_KVARI"_s}, {u"1"_s}, {{u"N_TITEL"_s, u"120 bar"_s}}, nullptr);
+        colleague.DeleteRecords(notes, {u"N_KVARI"_s}, {u"2"_s});
+    });
+    const QString allNotes = u"120 bar, my note"_s;
+    read([&] {
+        EXPECT_EQ(list(database, notes, {u"N_TITEL"_s}), allNotes);
+        EXPECT_EQ(list(database, quotations, {u"O_COMMENT"_s}), u"call back, mine, sent"_s);
+        EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), user + u" 2"_s);
+    });
 
-// As a CD that was copied to a disk, and whose copy loses its rights later.
-TEST(H2Backend, ShowsWhatWasEnteredInAMediumBeforeItCouldBeWrittenAndAfterwards)
-{
-    TestCatalogue catalogue;
-    TVakDbsExe &database = catalogue.database;
-    TVakConfig &config = catalogue.config;
-    config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
-    DeleteDirectory(config.GetCatalogUserDirectory(), true); // that of another test
-    config.WriteBool(u"VIEWER\\CD-Start"_s, true);           // a medium
-    const auto order = [&](const QString &position, const QString &part) {
-        database.InsertRecord(u"BESTELL"_s,
-                              {{u"B_USER"_s, GetLoginUserName(true, true)},
-                               {u"B_SATZID"_s, u"1"_s},
-                               {u"B_LFDNR"_s, position},
-                               {u"B_PARTNO"_s, part}},
-                              nullptr);
-    };
-    const auto sendOrder = [&](const QString &part) { database.DeleteRecords(u"BESTELL"_s, {u"B_PARTNO"_s}, {part}); };
-    // Returns the parts in the basket. The user is asked when there is an answer.
-    const auto open = [&](bool isFixed, std::optional<TMsgDlgBtn> answer, const std::function<void()> &use = {}) {
-        database.SetConnected(false);
-        std::optional<ReadOnlyFolder> folder;
-        if (isFixed)
-            folder.emplace(catalogue.folder.Native());
-        ScriptedUser user;
-        if (answer)
-            user.Expect(u"vielleicht auf einer CD"_s, *answer);
-        database.SetConnected(true);
-        if (use)
-            use();
-        QStringList parts;
-        for (const OpenQuery query(database, database.CreateAbfrageTable(u"BESTELL"_s, {u"B_PARTNO"_s}, 0));
-             !database.IsEof(query); database.NextRecord(query))
-            parts << database.GetFieldValueByName(query, u"B_PARTNO"_s);
-        database.SetConnected(false);
-        return parts.join(u' ');
-    };
-    database.SetConnected(false);
-    if (!ReadOnlyFolder(catalogue.folder.Native()))
-        GTEST_SKIP() << "mounting is not allowed here";
-    const QByteArray asDelivered = catalogue.folder.Read(u"Data/TSLocal.mv.db"_s);
-
-    open(true, {}, [&] { order(u"1"_s, u"A"_s), order(u"2"_s, u"B"_s); });
-    EXPECT_EQ(open(false, mbCancel), QString());
-    EXPECT_EQ(open(false, mbNo), QString());
-    EXPECT_EQ(open(false, {}), QString()) << "he is not asked at each start";
-    EXPECT_EQ(open(true, {}), u"A B"_s);
-    EXPECT_EQ(open(false, {}), QString()) << "he only looked there";
-    open(true, {}, [&] { order(u"3"_s, u"C"_s); });
-    EXPECT_EQ(open(false, mbYes), u"A B C"_s) << "there was something new";
-    EXPECT_EQ(open(false, {}, [&] { sendOrder(u"A"_s), order(u"4"_s, u"D"_s); }), u"B C D"_s);
-    EXPECT_EQ(open(false, {}), u"B C D"_s) << "what was ordered does not come back";
-    const QByteArray later = catalogue.folder.Read(u"Data/TSLocal.mv.db"_s);
-
-    EXPECT_EQ(open(true, {}, [&] { sendOrder(u"D"_s); }), u"B C"_s) << "it can no longer be written";
-    EXPECT_EQ(open(true, {}), u"B C"_s);
-    EXPECT_EQ(open(false, {}), u"B C"_s);
-
-    QFile::remove(catalogue.folder.Native(u"Data/TSLocal.mv.db.state"_s));
-    catalogue.folder.Write(u"Data/TSLocal.mv.db"_s, later); // a copy that was made before
-    EXPECT_EQ(open(false, {}), u"B C"_s);
-    QFile::remove(catalogue.folder.Native(u"Data/TSLocal.mv.db.state"_s));
-    catalogue.folder.Write(u"Data/TSLocal.mv.db"_s, asDelivered); // another copy of the CD
-    EXPECT_EQ(open(false, mbYes), u"B C"_s);
-
-    TestCatalogue madeAnew;
-    database.SetConnected(true);
-    H2UserTables::CopyReceived(database, madeAnew.database);
-    for (TVakDbsExe *medium : {&database, &madeAnew.database})
-        medium->SetConnected(false);
-    QFile::remove(catalogue.folder.Native(u"Data/TSLocal.mv.db.state"_s));
-    catalogue.folder.Write(u"Data/TSLocal.mv.db"_s, madeAnew.folder.Read(u"Data/TSLocal.mv.db"_s));
-    EXPECT_EQ(open(false, {}), QString()) << "what he had received there is not offered again";
+    reader.Expect(u"1 → 3"_s);
+    work(database, [&] {
+        EXPECT_EQ(list(database, quotations, {u"O_DISPID"_s, u"O_COMMENT"_s}), u"1 sent, 2 mine, 3 call back"_s);
+        EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), u"PC\\colleague 1, "_s + user + u" 2"_s);
+        EXPECT_EQ(list(database, notes, {u"N_TITEL"_s}), allNotes);
+        database.DeleteRecords(baskets, {u"B_USER"_s}, {user}); // the order is sent
+    });
+    const QString atLast = u"PC\\colleague 1"_s;
+    work(database, [&] { EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), atLast); });
+    read([&] { EXPECT_EQ(list(database, baskets, {u"B_PARTNO"_s}), QString()); });
+    work(colleague, [&] { EXPECT_EQ(list(colleague, notes, {u"N_TITEL"_s}), allNotes); });
 }
 
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.

@@ -113,80 +113,29 @@ TEST_F(MediaTest, CustomersOfTheAuthorStayBehind)
     }
 }
 
-TEST_F(MediaTest, WhatUsersHaveEnteredStaysWhenTheMediumIsMadeAgain)
-{
-    order.convertDrawings = false;
-    order.password = u"Zugang"_s;
-    ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
-    {
-        Medium medium(order.targetFolder);
-        medium.database.InsertRecord(u"BESTELL"_s, {{u"B_USER"_s, u"anna"_s}, {u"B_SATZID"_s, u"1"_s}}, nullptr);
-        medium.database.InsertRecord(u"ORDERTAB"_s, {{u"O_ID"_s, u"1"_s}, {u"O_DISPID"_s, u"4711"_s}}, nullptr);
-        medium.database.WriteBlobText(u"ORDERTAB"_s, {u"O_ID"_s}, {u"1"_s}, u"O_DETAILS"_s, u"Fracht"_s, nullptr);
-    }
-    const auto holdsEntries = [&] {
-        Medium medium(order.targetFolder);
-        return medium.database.GetTableRecordCount(u"BESTELL"_s) == 1 &&
-               medium.database.ReadBlobText(u"ORDERTAB"_s, {u"O_ID"_s}, {u"1"_s}, u"O_DETAILS"_s) == "Fracht"_L1;
-    };
-    const auto countsInLog = [&] { return report.messages.filter(u"Warenkörben: 1, Angebote: 1"_s).size(); };
-    order.password = u"anderer"_s;
-    EXPECT_TRUE(Create());
-    EXPECT_TRUE(holdsEntries());
-    EXPECT_EQ(countsInLog(), 1);
-
-    order.deletesFormer = true;
-    EXPECT_TRUE(Cancel());
-    EXPECT_TRUE(IsMarked());
-    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/Data"_s)));
-    order.deletesFormer = false;
-    order.password.clear();
-    EXPECT_TRUE(Create());
-    EXPECT_TRUE(holdsEntries());
-    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/Eingaben"_s)));
-
-    const QByteArray whole = folder.Read(u"medium/Data/TSLocal.mv.db"_s);
-    folder.Write(u"medium/Data/TSLocal.mv.db"_s, "damaged");
-    EXPECT_FALSE(Create());
-    EXPECT_FALSE(IsMarked());
-    EXPECT_TRUE(Problems().contains("nicht lesbar"_L1));
-    folder.Write(u"medium/Data/TSLocal.mv.db"_s, whole);
-
-    order.keepsEntries = false;
-    EXPECT_TRUE(Create());
-    EXPECT_FALSE(holdsEntries());
-    EXPECT_EQ(countsInLog(), 1);
-}
-
 TEST_F(MediaTest, PeopleGoOnWithAMediumWhileItIsMadeAgain)
 {
     order.convertDrawings = false;
     ASSERT_TRUE(Create());
     Medium medium(order.targetFolder);
+    medium.database.SetConnected(false);
+    medium.config.SetFileForKey(u"USER"_s, medium.config.MakeUserCfg(medium.config.GetMainConfigFile()), true);
+    medium.database.SetConnected(true);
     int saved = 0;
     const auto enter = [&] {
-        try {
-            medium.database.InsertRecord(u"BESTELL"_s,
-                                         {{u"B_USER"_s, u"anna"_s}, {u"B_SATZID"_s, QString::number(saved)}}, nullptr);
-            ++saved;
-        } catch (const CVException &) { // while both are exchanged he is told that it was not saved
-        }
+        medium.database.InsertRecord(u"BESTELL"_s, {{u"B_USER"_s, u"anna"_s}, {u"B_SATZID"_s, QString::number(saved)}},
+                                     nullptr);
+        ++saved;
     };
-    enter();
     report.onShow = enter;
-    EXPECT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
-    EXPECT_GT(saved, 5);
-    EXPECT_EQ(medium.database.GetTableRecordCount(u"BESTELL"_s), saved);
-    enter();
-    EXPECT_EQ(medium.database.GetTableRecordCount(u"BESTELL"_s), saved);
-
-    report.onShow = [] {};
-    order.exportType = Intranet; // works on the author's data
-    EXPECT_FALSE(Create());
-    EXPECT_FALSE(IsMarked());
-    EXPECT_EQ(medium.database.GetTableRecordCount(u"BESTELL"_s), saved);
-    order.keepsEntries = false;
-    EXPECT_TRUE(Create());
+    for (const bool deletesFormer : {false, true}) {
+        order.deletesFormer = deletesFormer;
+        order.password = deletesFormer ? u"another"_s : QString();
+        EXPECT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
+        EXPECT_GT(saved, 5);
+        EXPECT_EQ(medium.database.GetTableRecordCount(u"BESTELL"_s), saved);
+        EXPECT_EQ(report.messages.filter(u"eingetragen haben"_s).size(), 1);
+    }
 }
 
 TEST_F(MediaTest, NothingReplacesAMediumWhenItWouldBeEmpty)
@@ -306,8 +255,8 @@ TEST_F(MediaTest, WhatFailedOrWasCancelledIsMarkedUntilItIsMadeAgain)
 TEST_F(MediaTest, ReplacesAFormerMediumAndNothingElse)
 {
     const QString photo = u"medium/Doku/summer/photo.jpg"_s;
-    for (const QString &name : {u"medium/Data/accounts.ods"_s, photo, u"medium/Lucene/x"_s, u"medium/Eingaben/x"_s,
-                                u"medium/Vak.cvk"_s, u"medium/lib/x"_s}) {
+    for (const QString &name :
+         {u"medium/Data/accounts.ods"_s, photo, u"medium/Lucene/x"_s, u"medium/Vak.cvk"_s, u"medium/lib/x"_s}) {
         folder.Write(name, "<Vak/>");
         folder.Write(u"tablet/RAVovodi.exe.version"_s, "1\nTablet Catalogue Offline\n");
         order.exportType = name.contains("lib"_L1) ? Tablet : CD;
@@ -335,18 +284,13 @@ TEST_F(MediaTest, ReplacesAFormerMediumAndNothingElse)
     EXPECT_TRUE(QFile::exists(folder.Native(u"medium/Photos/summer.jpg"_s)));
 }
 
-TEST_F(MediaTest, PartsThatAreLinksLoseNeitherEntriesNorWhatOthersKeepThere)
+TEST_F(MediaTest, PartsThatAreLinksDoNotLoseWhatOthersKeepThere)
 {
     order.convertDrawings = false;
     ASSERT_TRUE(Create());
     const QString data = folder.Native(u"medium/Data"_s), documents = folder.Native(u"medium/Doku"_s);
     folder.Write(u"disk/manual.pdf"_s);
     for (const bool deletesFormer : {false, true}) {
-        {
-            Medium medium(order.targetFolder);
-            medium.database.InsertRecord(
-                u"BESTELL"_s, {{u"B_USER"_s, u"anna"_s}, {u"B_SATZID"_s, QString::number(deletesFormer)}}, nullptr);
-        }
         const QString place = u"disk/"_s + QString::number(deletesFormer);
         ASSERT_TRUE(QFile::rename(data, folder.Native(place)));
         ASSERT_TRUE(QFile::link(u"../"_s + place, data));
@@ -354,7 +298,6 @@ TEST_F(MediaTest, PartsThatAreLinksLoseNeitherEntriesNorWhatOthersKeepThere)
         ASSERT_TRUE(QFile::link(u"../disk"_s, documents));
         order.deletesFormer = deletesFormer;
         ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
-        EXPECT_EQ(Medium(order.targetFolder).database.GetTableRecordCount(u"BESTELL"_s), deletesFormer + 1);
         EXPECT_TRUE(QFile::exists(folder.Native(u"disk/manual.pdf"_s)));
     }
 }
@@ -390,7 +333,7 @@ TEST_F(MediaTest, AFormerMediumStaysUntilTheNewOneIsWhole)
     EXPECT_TRUE(QFile::remove(folder.Native(u"medium/Zusatz"_s)));
     EXPECT_TRUE(isAsItWas());
     EXPECT_FALSE(QFile::exists(folder.Native(u"medium/.new-medium"_s)));
-    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/Eingaben.alt"_s)));
+    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/.former-medium"_s)));
 }
 
 TEST_F(MediaTest, ADiskWithRoomForOneMediumKeepsTheFormerOneUntilItMayGo)
@@ -415,7 +358,6 @@ TEST_F(MediaTest, ADiskWithRoomForOneMediumKeepsTheFormerOneUntilItMayGo)
 
     order.deletesFormer = true;
     EXPECT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
-    EXPECT_EQ(Medium(order.targetFolder).database.GetTableRecordCount(u"BESTELL"_s), 1);
 }
 
 TEST_F(MediaTest, AFullDiskIsNoSuccess)

@@ -122,28 +122,6 @@ TEST_F(MediaWizard, AsksBeforeItReplacesOrStops)
     EXPECT_EQ(folder.Read(u"medium/Vak.exe"_s), "former");
 }
 
-TEST_F(MediaWizard, AsksWhetherEntriesOfUsersStay)
-{
-    const QString medium = folder.Path(u"medium"_s);
-    TestReport report;
-    ASSERT_TRUE(ExportCDBatch(database, {folder.Native(u"medium"_s), u"HL.20"_s, {}, {}, {}, {}}, report));
-    Medium(medium).database.InsertRecord(u"BESTELL"_s, {{u"B_USER"_s, u"anna"_s}, {u"B_SATZID"_s, u"1"_s}}, nullptr);
-    config.Write(Settings::mediaFolder.Of(GetExportTypeKey(CD)), medium);
-    ScriptedUser user;
-    for (const auto &[answer, count] : {std::pair(mbCancel, 1), std::pair(mbYes, 1), std::pair(mbNo, 0)}) {
-        WhenModal([&](QDialog &wizard) {
-            GoTo(wizard, u"tshOtherSettings"_s);
-            user.Expect(u"überschreiben"_s, mbYes);
-            user.Expect(u"Warenkörben: 1"_s, answer);
-            Click(wizard, u"btnStarten"_s);
-            EXPECT_EQ(Page(wizard) == "tshExport"_L1, answer != mbCancel);
-            wizard.reject();
-        });
-        ShowMediaWizard(&owner);
-        EXPECT_EQ(Medium(medium).database.GetTableRecordCount(u"BESTELL"_s), count);
-    }
-}
-
 TEST_F(MediaWizard, OffersToDeleteTheFormerMediumWhereThereIsNoRoomForBoth)
 {
     QDir().mkpath(folder.Native(u"medium"_s));

@@ -12,6 +12,7 @@
 #include "base/user_interaction.h"
 #include "config/medium_identity.h"
 #include "config/program_settings.h"
+#include "config/user_folder.h"
 #include "config/viewer_programs.h"
 #include "db/edit_bracket.h"
 #include "dbbackends/database_settings.h"
@@ -20,7 +21,6 @@
 #include "media/cd/media_content.h"
 #include "media/cd/medium_folder.h"
 #include "media/cd/tablet_viewer.h"
-#include "media/cd/user_entries.h"
 #include "search/fulltext_index.h"
 #include "search/index_build.h"
 
@@ -109,8 +109,6 @@ bool TVakStandardCDCreator::RunSteps()
     const auto tidyUp = qScopeGuard([&] { FileLock::DeleteCompanion(note); });
     NewMedium::DeleteRest(folder);
     m_hasFormerMedium = IsMedium(folder);
-    if (m_hasFormerMedium && !CheckEntries())
-        return false;
     if (!isEmpty && !IsMediumUnfinished(folder) && !m_order.deletesFormer)
         return MakeBeside();
     BeginMedium();
@@ -146,19 +144,7 @@ bool TVakStandardCDCreator::MakeBeside()
     QStringList parts = ListMediumParts(m_order) << u"\\Vak.cvk"_s; // which can be protected from its users
     if (IsExistingFile(medium.GetFolder() + "\\splash.png"_L1))     // see PrepareTabletViewer
         parts << u"\\splash.jpg"_s;
-    const bool isExchanged = medium.Exchange(parts, [this](const QString &formerFolder) {
-        if (!m_order.keepsEntries)
-            return true;
-        UserEntries entries(formerFolder);
-        if (!TellEntries(entries.GetSummary()))
-            return false;
-        MediaConfig target(GetConfigFile());
-        TVakCopyToDb copy(target);
-        entries.AddTo(copy);
-        return true;
-    });
-    if (!isExchanged)
-        return false;
+    medium.Exchange(parts);
     DeleteFormerConfiguration(folder);
     for (const auto &[name, newName] : medium.GetRenamed())
         m_report.Message(WideFormatText(TranslateWideText(u"!!%s gehörte zu keinem Medium und heißt jetzt %s"_s),
@@ -172,7 +158,7 @@ bool TVakStandardCDCreator::NeedsRoomOfFormer() const
     return m_hasFormerMedium && (m_hadNoRoom || m_report.WasDiskFull()) && !IsMediumUnfinished(m_folder);
 }
 
-// In the place of a former one, of which only the entries stay.
+// In the place of a former one.
 void TVakStandardCDCreator::BeginMedium()
 {
     const QString &folder = m_order.targetFolder;
@@ -181,43 +167,13 @@ void TVakStandardCDCreator::BeginMedium()
             UnmarkAsUnfinished(folder);
     });
     MarkAsUnfinished(folder);
-    UserEntries::MoveDataAside(folder);
+    MoveMediumData(folder, folder + newMediumData);
     staysComplete.dismiss();
     // Its data can have another password, and documents that do not belong to the new one.
     for (const QString &part : ListMediumParts(m_order) + QStringList{newMediumData}) {
         if (!DeleteFolder(folder + part))
             throw EFCreateError(folder + part);
     }
-    m_order.keepsEntries ? UserEntries::KeepAside(folder) : UserEntries::DeleteAside(folder);
-}
-
-// Before anything is touched: what cannot be read or taken over would be lost.
-bool TVakStandardCDCreator::CheckEntries()
-{
-    QString summary;
-    try {
-        summary = UserEntries::Find(m_order.targetFolder)->GetSummary();
-    } catch (const std::exception &) {
-        if (m_order.keepsEntries)
-            throw;
-    }
-    return TellEntries(summary);
-}
-
-// False when they stand in the way.
-bool TVakStandardCDCreator::TellEntries(const QString &summary)
-{
-    if (std::exchange(m_toldEntries, summary) == summary)
-        return true;
-    const bool areKept = m_order.keepsEntries;
-    const bool isPossible = !areKept || m_order.GetType().copiesData || summary.isEmpty();
-    const QString text = !isPossible ? u"!!Ein Medium dieser Art kann die Eingaben der Benutzer des bisherigen Mediums "
-                                       "nicht übernehmen. Es bleibt deshalb, wie es ist: %s"_s
-                         : areKept ? u"!!Eingaben der Benutzer des bisherigen Mediums bleiben erhalten: %s"_s
-                                   : u"!!Eingaben der Benutzer des bisherigen Mediums werden gelöscht: %s"_s;
-    if (!summary.isEmpty())
-        m_report.Message(WideFormatText(TranslateWideText(text), {summary}), isPossible ? mlNormal : mlError, true);
-    return isPossible;
 }
 
 void TVakStandardCDCreator::LogOutcome(bool isComplete)
@@ -245,6 +201,11 @@ void TVakStandardCDCreator::LogOutcome(bool isComplete)
             TranslateWideText(u"!!Auf dem Datenträger ist kein Platz für das neue Medium neben dem bisherigen."_s));
     if (!isComplete && m_hasFormerMedium && !IsMediumUnfinished(m_order.targetFolder))
         m_report.Message(TranslateWideText(u"!!Das bisherige Medium bleibt, wie es war."_s));
+    const QString entries = m_order.targetFolder + UserFolder::sharedEntries;
+    if (UniDirectoryExists(entries))
+        m_report.Message(TranslateWideText(u"!!Was Benutzer in diesem Medium eingetragen haben, bleibt darin. Löschen "
+                                           "Sie dieses Verzeichnis, bevor Sie es an andere weitergeben:"_s) +
+                         u' ' + PathMap::ToNative(entries));
     m_report.Message(stars);
 }
 
@@ -487,7 +448,6 @@ bool TVakStandardCDCreator::CopyData()
         return false;
     if (!DeleteFolder(folder + mediumData) || !UniRenameFile(folder + newMediumData, folder + mediumData))
         throw EFCreateError(folder + mediumData);
-    UserEntries::DeleteAside(folder);
     return true;
 }
 
@@ -515,7 +475,6 @@ bool TVakStandardCDCreator::FillData(const QString &dataPath)
                                 .updateFullText = m_order.updateFullText};
     if (!CreateCopyWorker(settings, {m_order.nodes, m_order.start})->Execute())
         return false;
-    UserEntries(UserEntries::GetAsideFolder(m_order.targetFolder)).AddTo(copy); // of a medium that is replaced here
     return !IsSearchIndexAutoInvalidate(target) || BuildSearchIndex(copy);
 }
 

@@ -68,8 +68,6 @@ private:
     bool MakeParts();
     bool MakeBeside();
     void BeginMedium();
-    bool CheckEntries();
-    bool TellEntries(const QString &summary);
     void LogOutcome(bool isComplete);
     bool CheckViewer(const QString &program);
     bool CheckIsOfAuthor(const QString &program);
@@ -85,7 +83,6 @@ private:
     const QString m_begin = ContentTime::Now(); // what is published meanwhile may not be in the medium
     bool m_hasFormerMedium = false;
     bool m_hadNoRoom = false; // beside it
-    QString m_toldEntries;
 };
 
 // The customer's media are named after their content; those for training are also installed under that name.

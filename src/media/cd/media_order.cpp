@@ -9,7 +9,6 @@
 #include "dbbackends/database_settings.h"
 #include "dbbackends/h2_backend.h"
 #include "media/cd/medium_folder.h"
-#include "media/cd/user_entries.h"
 #include "search/fulltext_index.h"
 
 #include <QScopedValueRollback>
@@ -46,13 +45,11 @@ bool HoldsSomething(const QString &path)
 QString FindForeignPart(const MediaOrder &order)
 {
     const QString &target = order.targetFolder;
-    if (IsMediumUnfinished(target))
+    if (IsMedium(target))
         return {};
-    QStringList paths = UserEntries::ListAsideFolders(target); // only what was not completed has them
-    if (!IsMedium(target)) {
-        for (const QString &part : QStringList{u"\\Vak.cvk"_s} + ListMediumParts(order))
-            paths << target + part;
-    }
+    QStringList paths(target + u"\\Vak.cvk"_s);
+    for (const QString &part : ListMediumParts(order))
+        paths << target + part;
     const auto foreign = std::ranges::find_if(paths, HoldsSomething);
     return foreign == paths.end() ? QString() : *foreign;
 }

@@ -30,7 +30,6 @@ struct MediaOrder {
     bool withoutPrices = false;  // also where the catalogue shows them
     bool convertDrawings = true; // beforehand, for tablets
     bool withInstallers = true;  // the programs that its installer runs
-    bool keepsEntries = true;    // of the users of the medium that it replaces
     bool deletesFormer = false;  // before the new one is made, where there is no room for both
     QString keysFolder;          // of a medium whose viewers take this configuration; empty: those of the author
     RunLog log;

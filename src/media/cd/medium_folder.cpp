@@ -6,7 +6,7 @@
 #include "base/shared_file.h"
 #include "base/translation.h"
 #include "config/user_folder.h"
-#include "media/cd/user_entries.h"
+#include "dbbackends/h2_backend.h"
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -15,6 +15,8 @@ namespace
 {
 // Listings and people do not see it.
 const QString newFolder = u"\\.new-medium"_s;
+const QString formerFolder = u"\\.former-medium"_s;
+const QString dataFolder = u"\\Data"_s;
 
 // Else a disk that is taken away could hold the names of the new files without their content.
 void SyncDisk(const QString &folder)
@@ -76,9 +78,17 @@ bool IsMedium(const QString &folder)
     }
 }
 
+void MoveMediumData(const QString &mediumFolder, const QString &newFolder)
+{
+    DeleteDirectoryTree(newFolder, true);
+    UniForceDirectories(UniExtractFileDir(newFolder));
+    if (UniDirectoryExists(mediumFolder + dataFolder))
+        TVakDbsDataBaseH2::MoveFiles(mediumFolder + dataFolder, newFolder);
+}
+
 NewMedium::NewMedium(const QString &mediumFolder)
-    : m_mediumFolder(mediumFolder), m_folder(mediumFolder + newFolder),
-      m_formerFolder(UserEntries::GetFormerFolder(mediumFolder)), m_hasFormer(IsMedium(mediumFolder))
+    : m_mediumFolder(mediumFolder), m_folder(mediumFolder + newFolder), m_formerFolder(mediumFolder + formerFolder),
+      m_hasFormer(IsMedium(mediumFolder))
 {
     DeleteRest(mediumFolder);
     if (!UniForceDirectories(m_folder))
@@ -87,30 +97,28 @@ NewMedium::NewMedium(const QString &mediumFolder)
 
 void NewMedium::DeleteRest(const QString &mediumFolder)
 {
-    DeleteDirectoryTree(mediumFolder + newFolder, true);
+    for (const QString &folder : {newFolder, formerFolder})
+        DeleteDirectoryTree(mediumFolder + folder, true);
 }
 
-bool NewMedium::Exchange(const QStringList &parts, const std::function<bool(const QString &formerFolder)> &takeEntries)
+void NewMedium::Exchange(const QStringList &parts)
 {
     SyncDisk(m_folder);
     auto putBack = qScopeGuard([this] { MoveBack(); });
     MarkAsUnfinished(m_mediumFolder);
-    UserEntries::MoveDataAside(m_mediumFolder);
-    if (!takeEntries(m_formerFolder))
-        return false;
+    if (UniDirectoryExists(m_mediumFolder + dataFolder)) {
+        MoveMediumData(m_mediumFolder, m_formerFolder + dataFolder);
+        m_moves.emplace_back(m_mediumFolder + dataFolder, m_formerFolder + dataFolder);
+    }
     for (const QString &part : parts) {
         if (PathExists(m_mediumFolder + part))
-            Move(m_mediumFolder + part, m_formerFolder + "\\Medium"_L1 + part);
+            Move(m_mediumFolder + part, m_formerFolder + part);
     }
     MoveFilesOf({});
-    // Now its entries are in the new one. There it goes with what is left of that folder.
-    if (UniDirectoryExists(m_formerFolder))
-        Move(m_formerFolder, m_folder + "\\Medium.alt"_L1);
     if (!UnmarkAsUnfinished(m_mediumFolder))
         throw EFCreateError(GetUnfinishedNote(m_mediumFolder));
     putBack.dismiss();
     SyncDisk(m_mediumFolder); // before the former files are deleted
-    return true;
 }
 
 void NewMedium::MoveFilesOf(const QString &subfolder)
@@ -132,7 +140,7 @@ void NewMedium::MoveFilesOf(const QString &subfolder)
             Move(m_folder + name, target);
             m_renamed.emplace_back(target, kept);
         } else {
-            Move(target, m_formerFolder + "\\Medium"_L1 + name);
+            Move(target, m_formerFolder + name);
             Move(m_folder + name, target);
         }
         return true;
@@ -147,7 +155,7 @@ void NewMedium::Move(const QString &from, const QString &to)
     m_moves.emplace_back(from, to);
 }
 
-// Where that is not possible the note stays, and what users have entered lies aside.
+// Where that is not possible the note stays.
 void NewMedium::MoveBack()
 {
     while (!m_moves.empty()) {
@@ -156,6 +164,5 @@ void NewMedium::MoveBack()
             return;
         m_moves.pop_back();
     }
-    if (UserEntries::MoveDataBack(m_mediumFolder))
-        UnmarkAsUnfinished(m_mediumFolder);
+    UnmarkAsUnfinished(m_mediumFolder);
 }

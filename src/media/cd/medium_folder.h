@@ -20,6 +20,9 @@ void CheckMediumIsComplete(const QString &folder);
 // Whether a medium lies there, complete or not, and not the catalogue of an author.
 bool IsMedium(const QString &folder);
 
+// Once no program has them open. Those that had are told when they ask for more.
+void MoveMediumData(const QString &mediumFolder, const QString &newFolder);
+
 // A new medium that is made beside what is in its folder. A former one stays as it is and in use until the new one is
 // whole; files that belong to none get another name where the new one needs theirs.
 //
@@ -38,10 +41,9 @@ public:
 
     const QString &GetFolder() const { return m_folder; }
     // Puts the new medium in the place of the former one, file by file, as others can lie beside them, but whole for
-    // the parts named: of these nothing former is left. Once nobody can enter anything in the former one, takeEntries
-    // gets the folder with its data; it returns false when they do not fit in. Then, and after an exception, the former
-    // medium is back. After a kill the note stays, and UserEntries finds what users have entered.
-    bool Exchange(const QStringList &parts, const std::function<bool(const QString &formerFolder)> &takeEntries);
+    // the parts named: of these nothing former is left. After an exception the former medium is back; after a kill the
+    // note stays.
+    void Exchange(const QStringList &parts);
     // The files that got another name, with that.
     const std::vector<std::pair<QString, QString>> &GetRenamed() const { return m_renamed; }
 

@@ -19,7 +19,6 @@
 #include "base/translation.h"
 #include "config/viewer_programs.h"
 #include "db/record_filter.h"
-#include "media/cd/user_entries.h"
 
 #include <QButtonGroup>
 #include <QGroupBox>
@@ -314,8 +313,6 @@ bool TFormMakeCD::ConfirmRun()
         m_folder->GetLine().selectAll();
         return false;
     }
-    if (!AskAboutEntries(order))
-        return false;
     SaveSettings();
     TVakConfig &config = GetConfig();
     const bool isAgreed = AskPlugins(GetFilterWrapper());
@@ -327,44 +324,9 @@ bool TFormMakeCD::ConfirmRun()
     return isAgreed;
 }
 
-// A medium that is sent out must not have what its testers have entered, one in use must not lose it. False when the
-// author does not want to go on.
-bool TFormMakeCD::AskAboutEntries(const MediaOrder &order)
-{
-    const QString emptyLine = u"\r\n\r\n"_s;
-    QString entered;
-    m_keepsEntries = true;
-    try {
-        entered = UserEntries::Find(order.targetFolder)->GetSummary();
-    } catch (const std::exception &e) {
-        m_keepsEntries = false;
-        return ConfirmLoss(GetExceptionTextW(e) + emptyLine +
-                           TranslateText(u"!!Soll das Medium trotzdem neu erstellt werden?"_s));
-    }
-    if (entered.isEmpty())
-        return true;
-    const QString found = TranslateText(u"!!In dem bisherigen Medium haben Benutzer etwas eingegeben:"_s) + "\r\n"_L1 +
-                          entered + emptyLine;
-    if (!order.GetType().copiesData) {
-        m_keepsEntries = false;
-        return ConfirmLoss(found + TranslateText(u"!!Das geht verloren. Wollen Sie fortfahren?"_s));
-    }
-    const TMsgDlgBtn answer =
-        UserInteraction::Current().Ask({.message = found + TranslateText(u"!!Soll es im neuen Medium bleiben?"_s),
-                                        .type = mtConfirmation,
-                                        .buttons = {mbYes, mbNo, mbCancel},
-                                        .defaultButton = mbYes,
-                                        .safeAnswer = mbYes,
-                                        .captions = {TranslateText(u"!!Behalten"_s), TranslateText(u"!!Löschen"_s)},
-                                        .owner = this});
-    m_keepsEntries = answer != mbNo;
-    return answer == mbYes || answer == mbNo;
-}
-
 void TFormMakeCD::Run()
 {
     MediaOrder order = GetOrder();
-    order.keepsEntries = m_keepsEntries;
     m_busy->SetEnableAnimation(true);
     m_busy->show();
     const auto finish = qScopeGuard([this] {
@@ -391,7 +353,7 @@ bool TFormMakeCD::ConfirmDeletion()
         TranslateText(u"!!Auf dem Datenträger ist kein Platz für das neue Medium neben dem bisherigen."_s) +
         u"\r\n\r\n"_s +
         TranslateText(u"!!Soll das bisherige zuerst gelöscht werden? Bis das neue vollständig ist, kann dann niemand "
-                      "damit arbeiten. Was Benutzer eingegeben haben, bleibt, wenn Sie es behalten wollten."_s));
+                      "damit arbeiten. Was Benutzer eingetragen haben, bleibt."_s));
 }
 
 // The author chooses what users see at first.

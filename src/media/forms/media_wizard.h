@@ -51,7 +51,6 @@ private:
     MediaOrder GetOrder() const;
     bool CheckFolderPage();
     bool ConfirmRun();
-    bool AskAboutEntries(const MediaOrder &order);
     void EditFilter();
     bool ConfirmDeletion();
     void ApplyFilterToMedium(const MediaOrder &order);
@@ -71,8 +70,7 @@ private:
     TCVRunProgress *const m_progress;
     TCVBiAutoProgress *const m_busy;
     TCVRunLog *const m_log;
-    bool m_isLoaded = false;    // the settings of the chosen type
-    bool m_keepsEntries = true; // of the users of the former medium
+    bool m_isLoaded = false; // the settings of the chosen type
     bool m_hasAddresses = false;
     bool m_areAddressesChanged = false;
 };
