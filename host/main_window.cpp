@@ -399,7 +399,7 @@ void MainWindow::ShowSearch()
     if (!m_search) {
         std::function<void(const TVakRecords &parts)> order;
         if (!m_catalogue.Config().GetPelmarIstRunning()) // authors order nothing
-            order = [this](const TVakRecords &parts) { AddToBasket(parts); };
+            order = [this](const TVakRecords &parts) { OrderFound(parts); };
         m_search = new SearchWindow(&m_catalogue.FormOwner(), order);
     } else if (m_catalogue.Config().GetPelmarIstRunning() && m_searchedState != TVakDbsDataBaseSQL::CountWrites()) {
         m_search->SearchAgain();
@@ -550,10 +550,15 @@ void MainWindow::ShowCatalogue()
         ShowView(true);
 }
 
+// The serial number that was stored last says nothing before a machine is open.
+bool MainWindow::ChoosesMachine() const
+{
+    return m_pages->currentWidget() == m_startPage && m_view->GetStart().IsEmpty();
+}
+
 void MainWindow::ShowFilter()
 {
-    // The number that was stored last says nothing before a machine is open.
-    const bool choosesMachine = m_pages->currentWidget() == m_startPage && m_view->GetStart().IsEmpty();
+    const bool choosesMachine = ChoosesMachine();
     const QString filter = m_catalogue.DescribeFilter(!choosesMachine);
     m_showEverything->defaultAction()->setEnabled(!filter.isEmpty());
     m_showEverything->setVisible(!filter.isEmpty());
@@ -737,6 +742,17 @@ void MainWindow::AddToBasket(const TVakRecords &parts)
     form.ShowAdded(added);
     form.ShowModal();
     CountBasket();
+}
+
+void MainWindow::OrderFound(const TVakRecords &parts)
+{
+    for (const TVakRecord &part : parts) {
+        const VersionedKey key = part.GetKey(u"M_MATNR"_s, u"M_VER"_s);
+        const QString question = u"!!%1 passt nicht zu dem, was gerade gezeigt wird. Trotzdem bestellen?"_s;
+        if (!ChoosesMachine() && !m_view->OffersPart(key) && !ConfirmLoss(TranslateText(question).arg(key.number)))
+            return;
+    }
+    AddToBasket(parts);
 }
 
 void MainWindow::ShowNewUpdates()

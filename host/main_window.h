@@ -40,6 +40,8 @@ public:
     void StartCatalogue(const VersionedKey &node);
     // Parts to be ordered. Shows what is in the basket then.
     void AddToBasket(const TVakRecords &parts);
+    // The searches find everything: asks before something comes in that does not fit the open machine.
+    void OrderFound(const TVakRecords &parts);
     // The menu, made when there is none of that name yet, and the texts are marked. The caption "-" is a separator.
     void AddLibraryCommand(const QString &menu, const QString &caption, const QString &hint, void (*run)());
     // Lets the user install updates of the catalogue.
@@ -89,6 +91,7 @@ private:
     void EditPartsListLayout();
     void CheckAssembly() const; // raises CVException when none is shown
     void ShowCatalogue();
+    bool ChoosesMachine() const;
     void ShowFilter();
     void ShowTitle();
     void ShowTextSearch();

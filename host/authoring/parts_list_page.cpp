@@ -129,6 +129,8 @@ void PartsListPage::MakeFields()
     m_fields->OnChange = [this](const QString &field) {
         if (PartFields.contains(field) || AssemblyFields.contains(field))
             m_enteredKey = PartFields.contains(field) ? PartFields : AssemblyFields;
+        if (AssemblyFields.contains(field))
+            SetKinds();
         FieldChanged();
     };
     AddSearch(PartFields, ChooseOrMakePart);
@@ -288,7 +290,7 @@ void PartsListPage::ShowSelected()
         CheckValues();
     }
     m_shownRows = rows;
-    m_assemblyOfPart = {};
+    NoteParts();
     QList<TVakDatenSatz *> entries;
     for (const int row : rows)
         entries << &GetList().GetEntry(row);
@@ -305,6 +307,7 @@ void PartsListPage::AddEntry()
     TStueckListenEntry &entry = GetList().InsertEntry(row);
     if (entry.HasField(RowTable, u"K_BESTFLAG"_s))
         entry.SetFieldValue(RowTable, u"K_BESTFLAG"_s, u"1"_s);
+    entry.SetKindBySubAssembly();
     entry.TakeOverAsOriginal(); // blank, until something is typed
     m_texts.insert(m_texts.begin() + row, QStringList());
     ListChanged({row});
@@ -393,7 +396,15 @@ void PartsListPage::SetKey(const QStringList &keyFields, const VersionedKey &key
         if (FieldEdit *edit = m_fields->GetEdit(field))
             edit->SetValue(value);
     }
+    if (keyFields == AssemblyFields)
+        SetKinds();
     FieldChanged();
+}
+
+void PartsListPage::SetKinds()
+{
+    for (const int row : std::as_const(m_shownRows))
+        GetList().GetEntry(row).SetKindBySubAssembly();
 }
 
 // Once for each that is entered: the other one can be changed afterwards.
@@ -402,30 +413,43 @@ void PartsListPage::CompleteKeys()
     if (m_enteredKey == PartFields) {
         TakeAssemblyOfPart();
     } else if (m_enteredKey == AssemblyFields) {
-        m_assemblyOfPart = {};
         TakePartOfAssembly(GetShownKey(AssemblyFields));
+        m_formerParts.clear(); // the assembly stays when they change
     }
     m_enteredKey.clear(); // only now: the edits tell of what they are given, too
+}
+
+void PartsListPage::NoteParts()
+{
+    m_formerParts.clear();
+    for (const int row : std::as_const(m_shownRows))
+        m_formerParts << GetList().GetEntry(row).GetRecord().GetKey(PartFields.first(), PartFields.last());
 }
 
 // Whoever enters the number of an assembly wants the row to open it, until he corrects the number or its version.
 void PartsListPage::TakeAssemblyOfPart()
 {
-    const VersionedKey former = std::exchange(m_assemblyOfPart, {});
-    const bool hasOwn = std::ranges::any_of(m_shownRows, [&](int row) {
-        const VersionedKey opened = GetList().GetEntry(row).GetSubAssembly();
-        return !opened.IsEmpty() && opened != former;
-    });
-    if (hasOwn || !m_fields->GetEdit(AssemblyFields.first()))
+    bool opensOne = false;
+    for (qsizetype i = 0; i < m_shownRows.size(); ++i) {
+        const VersionedKey opened = GetList().GetEntry(m_shownRows[i]).GetSubAssembly();
+        if (opened.IsEmpty())
+            continue;
+        TVakRecord header;
+        if (i >= m_formerParts.size() || !m_form.GetDbs().ReadBaugruppenKopf(header, opened) ||
+            header.GetKey(PartFields.first(), PartFields.last()) != m_formerParts[i])
+            return; // one of its own
+        opensOne = true;
+    }
+    if (!m_fields->GetEdit(AssemblyFields.first()))
         return;
     const VersionedKey part = GetShownKey(PartFields);
     if (IsAssemblyToOpen(part)) {
         SetKey(AssemblyFields, part);
         TakePartOfAssembly(part);
-        m_assemblyOfPart = part;
-    } else if (!former.IsEmpty()) {
+    } else if (opensOne) {
         SetKey(AssemblyFields, {});
     }
+    NoteParts();
 }
 
 bool PartsListPage::IsAssemblyToOpen(const VersionedKey &part)

@@ -43,6 +43,8 @@ private:
     void AddSearch(const QStringList &keyFields, bool (*choose)(TVakForm &, VersionedKey &));
     VersionedKey GetShownKey(const QStringList &keyFields) const;
     void SetKey(const QStringList &keyFields, const VersionedKey &key);
+    void SetKinds();
+    void NoteParts();
     void CompleteKeys(); // the assembly of a part that was entered, or the part of an assembly
     void TakeAssemblyOfPart();
     void TakePartOfAssembly(const VersionedKey &assembly);
@@ -52,11 +54,11 @@ private:
     TVakForm &m_form;
     AssemblyEdit &m_edit;
     TStuecklistenFelder m_columns;
-    std::vector<QStringList> m_texts; // by row, read when it is shown
-    QList<int> m_shownRows;           // in the fields
-    bool m_appends = false;           // nobody has chosen the row yet
-    QStringList m_enteredKey;         // its fields, until the rest follows
-    VersionedKey m_assemblyOfPart;    // that the rows open because of the part that was entered
+    std::vector<QStringList> m_texts;  // by row, read when it is shown
+    QList<int> m_shownRows;            // in the fields
+    bool m_appends = false;            // nobody has chosen the row yet
+    QStringList m_enteredKey;          // its fields, until the rest follows
+    QList<VersionedKey> m_formerParts; // of the shown rows, before another is entered
     DataGrid *const m_grid;
     QSplitter *const m_parts;
     QString m_type; // of the list, to which the fields belong

@@ -24,6 +24,8 @@
 #include "db/field_types.h"
 #include "db/module_heading.h"
 #include "db/parts_list_rows.h"
+#include "db/record_filter.h"
+#include "search/substitution.h"
 
 namespace
 {
@@ -686,6 +688,25 @@ bool CatalogueForm::ShowAssembly(const VersionedKey &assembly, const VersionedKe
 bool CatalogueForm::HasAssembly(const VersionedKey &assembly)
 {
     return GetDbs().BaugruppeExists(assembly) && FindAssembly(assembly);
+}
+
+bool CatalogueForm::OffersPart(const VersionedKey &part)
+{
+    TVakRecords places, replaced;
+    GetDbs().ReadVerwendungen(part, places);
+    if (GetConfig().GetDataBaseVersion() >= 5.1)
+        FindSubstituteUsages(GetDbs(), replaced, part, true);
+    for (const TVakRecord &place : std::as_const(replaced))
+        places.Add(place);
+    QSet<VersionedKey> known;
+    return places.Count() == 0 || std::ranges::any_of(places, [&](const TVakRecord &place) {
+               const VersionedKey assembly = place.GetKey(u"K_VARI"_s, u"K_VER"_s);
+               if (known.contains(assembly) || !PassesDisplayFilter(GetDbs(), RowTable, place) ||
+                   !GetDbs().MaterialPassesFilter(place))
+                   return false;
+               known.insert(assembly);
+               return HasAssembly(assembly);
+           });
 }
 
 bool CatalogueForm::ShowPlace(const VersionedKey &assembly, const VersionedKey &drawing, const QString &text)

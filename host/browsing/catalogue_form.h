@@ -34,6 +34,8 @@ public:
     bool ShowPath(const TNavigationPath &path);
     // An assembly that the tree leads to, and in a drawing the place with this text.
     bool HasAssembly(const VersionedKey &assembly);
+    // Somewhere in the tree, the part or one that it replaces. Also those that no parts list has.
+    bool OffersPart(const VersionedKey &part);
     bool ShowPlace(const VersionedKey &assembly, const VersionedKey &drawing, const QString &text);
     // In its circuit diagram. False when there is no such item.
     bool ShowSchematicItem(const TEDocuFromMechanikLink &item);

@@ -42,7 +42,7 @@ HostBool OrderParts(HostRecordSet records)
 {
     TVakRecords parts;
     ApiTextsToRecords(records, parts);
-    mainWindow->AddToBasket(parts);
+    mainWindow->OrderFound(parts);
     return ToHostBool(true);
 }
 } // namespace

@@ -102,9 +102,8 @@ bool IsNumberTaken(TVakDbs &database, const TVakRecord &order)
 void AddOwnAddresses(TOrder &order, TVakConfig &config, Companies &companies)
 {
     for (const AdressKind kind : {akSupplier, akBuyer}) {
-        const TVakBestAdress address = ReadDefaultAddress(config, kind);
-        if (GetOrderAddress(order, kind).id.isEmpty() && !address.IsEmpty())
-            SetOrderAddress(order, kind, companies.FindOrAdd(address));
+        if (LacksOwnAddress(order, config, kind))
+            SetOrderAddress(order, kind, companies.FindOrAdd(ReadDefaultAddress(config, kind)));
     }
 }
 
@@ -339,6 +338,11 @@ OrderState GetOrderState(const TOrder &order)
         state[items[i]] = item.GetAsText();
     }
     return state;
+}
+
+bool LacksOwnAddress(const TOrder &order, TVakConfig &config, AdressKind kind)
+{
+    return GetOrderAddress(order, kind).id.isEmpty() && !ReadDefaultAddress(config, kind).IsEmpty();
 }
 
 void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer)

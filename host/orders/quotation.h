@@ -33,6 +33,8 @@ QString NumberText(double number); // as people type it
 // all of it.
 using OrderState = QMap<QString, QString>;
 OrderState GetOrderState(const TOrder &order);
+// One that the user has entered since the order was saved.
+bool LacksOwnAddress(const TOrder &order, TVakConfig &config, AdressKind kind);
 // Gives a new one its number, and the user's own addresses where it has none. What others have changed since it was
 // loaded stays; raises EOthersChanges where both have changed the same, until the answer knows it.
 void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer = {});

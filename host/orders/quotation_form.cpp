@@ -332,7 +332,7 @@ void QuotationForm::ShowAddresses()
     const AdressKind delivery = GetDeliveryKind(m_order, m_side);
     const TVakBestAdress &chosen = m_order.Addresses[delivery];
     // The dealer's own one is entered when the order is saved.
-    const bool isOwn = delivery == akBuyer && GetOrderAddress(m_order, akBuyer).id.isEmpty();
+    const bool isOwn = delivery == akBuyer && LacksOwnAddress(m_order, GetConfig(), akBuyer);
     m_addresses[akBill]->setText(GetAddressLine(m_order.Addresses[akBill]));
     m_addresses[akDeliver]->setText(GetAddressLine(isOwn ? ReadDefaultAddress(GetConfig(), akBuyer) : chosen));
     m_chooseDelivery->setEnabled(delivery == akDeliver);
@@ -375,8 +375,9 @@ void QuotationForm::showEvent(QShowEvent *event)
 bool QuotationForm::Save(bool toPrint)
 {
     TakeFields();
-    // What is only printed again keeps its date.
-    const bool isSaved = GetOrderState(m_order) == m_savedState;
+    // What is only printed again keeps its date, unless it gets addresses that the window shows already.
+    const bool isSaved = GetOrderState(m_order) == m_savedState && !LacksOwnAddress(m_order, GetConfig(), akSupplier) &&
+                         !LacksOwnAddress(m_order, GetConfig(), akBuyer);
     if (!isSaved) {
         DropDeletedAddresses(m_order, Companies(GetDbs()));
         ShowAddresses();

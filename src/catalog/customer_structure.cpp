@@ -8,6 +8,23 @@ namespace
 {
 const QString documentKinds = u"Dokuart"_s; // their enumeration
 
+// All of the catalogue, also those that the structure does not lead to.
+QList<VersionedKey> ReadMachines(TVakDbs &database, const QStringList &levels)
+{
+    QList<VersionedKey> machines;
+    for (const QString &level : levels) {
+        TVakRecords rows;
+        if (!level.isEmpty())
+            database.GetRecords(rows, RowTable, {u"K_EBENE"_s}, {level});
+        for (const TVakRecord &row : rows) {
+            if (TVakDbs::IsBaugruppenKopf(row))
+                machines << row.GetKey(u"K_VARI"_s, u"K_VER"_s);
+        }
+    }
+    std::ranges::sort(machines);
+    return machines;
+}
+
 class TBrannokStructurCreator : public TVakStructurCreator
 {
 public:
@@ -23,7 +40,6 @@ protected:
     ModuleClass ClassifyModule(const QString &parentLevel, const QString &level, const VersionedKey &module) override;
 
 private:
-    QList<VersionedKey> ReadMachines();
     QString FindPlant(const TVakRecord &row);
     QString FindPlantAbove(VersionedKey module);
 
@@ -48,7 +64,7 @@ void TBrannokStructurCreator::StructureWritten()
     static const QRegularExpression series(u"^[0-9A-Za-z]{2}\\.[0-9A-Za-z]{2}$"_s);
     const QSet<VersionedKey> opened = GetOpenedAssemblies();
     QStringList misnamed, unreachable;
-    for (const VersionedKey &machine : ReadMachines()) {
+    for (const VersionedKey &machine : ReadMachines(GetDbs(), GetEngineLevels())) {
         const QString name = TrimText(machine.number + u' ' + machine.version);
         if (!machine.version.isEmpty() || !series.match(machine.number).hasMatch())
             misnamed << name;
@@ -66,23 +82,6 @@ void TBrannokStructurCreator::StructureWritten()
                                     {start.IsRoot() ? TranslateText(u"!!Gesamter Katalog"_s) : start.number}));
     if (!parts.isEmpty())
         Log(WideFormatText(TranslateText(u"!!Keine Seriennummer öffnet diese Maschinen: %s"_s), {parts.join("; "_L1)}));
-}
-
-// All of the catalogue, also those that the structure does not lead to.
-QList<VersionedKey> TBrannokStructurCreator::ReadMachines()
-{
-    QList<VersionedKey> machines;
-    for (const QString &level : GetEngineLevels()) {
-        TVakRecords rows;
-        if (!level.isEmpty())
-            GetDbs().GetRecords(rows, RowTable, {u"K_EBENE"_s}, {level});
-        for (const TVakRecord &row : rows) {
-            if (TVakDbs::IsBaugruppenKopf(row))
-                machines << row.GetKey(u"K_VARI"_s, u"K_VER"_s);
-        }
-    }
-    std::ranges::sort(machines);
-    return machines;
 }
 
 // A circuit diagram can be shown under the name of its kind of documents.
@@ -189,4 +188,16 @@ TVakStructurCreator::ModuleClass TBrannokStructurCreator::ClassifyModule(const Q
 std::unique_ptr<TVakStructurCreator> CreateBrannokStructurCreator(TVakDbs &database, TVisObject &vis, RunReport &report)
 {
     return std::make_unique<TBrannokStructurCreator>(database, vis, report);
+}
+
+QStringList FindMachinesOutsideStructure(TVakDbs &database)
+{
+    QStringList machines;
+    for (const VersionedKey &machine :
+         ReadMachines(database, ReadEngineListTyps(database.GetConfig(), BrannokStructureKey))) {
+        if (!database.RecordExists(StructureTable, {u"S_TYP"_s, u"S_KVARI"_s, u"S_KVER"_s},
+                                   QStringList{u"K"_s} + machine.Values()))
+            machines << TrimText(machine.number + u' ' + machine.version);
+    }
+    return machines;
 }

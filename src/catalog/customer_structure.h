@@ -9,3 +9,5 @@ inline const QString BrannokStructureKey = u"Plugin\\BrannokStart\\General"_s;
 // with the plant that makes it and with all circuit diagrams that were recorded for it.
 std::unique_ptr<TVakStructurCreator> CreateBrannokStructurCreator(TVakDbs &database, TVisObject &vis,
                                                                   RunReport &report);
+// Such as those that are newer than the structure: what follows it lacks them.
+QStringList FindMachinesOutsideStructure(TVakDbs &database);

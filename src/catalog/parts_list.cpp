@@ -59,7 +59,12 @@ void TStueckListenEntry::SetAssembly(const VersionedKey &assembly)
 
 bool TStueckListenEntry::IsSubAssembly() const
 {
-    return GetRecord().ValueOrEmpty(u"K_ART"_s).isEmpty() && !GetSubAssembly().IsEmpty();
+    return !GetInnerAssembly(GetRecord()).IsEmpty();
+}
+
+void TStueckListenEntry::SetKindBySubAssembly()
+{
+    SetFieldValue(RowTable, u"K_ART"_s, GetSubAssembly().IsEmpty() ? u"1"_s : QString());
 }
 
 QString TStueckListenEntry::GetSubAssemblyLevel() const

@@ -19,6 +19,7 @@ public:
     void SetKLfdNr(const QString &number) { GetRecord().SetValue(u"K_LFDNR"_s, number); }
     // An entry without K_ART opens an assembly when it names one.
     bool IsSubAssembly() const;
+    void SetKindBySubAssembly(); // after that was changed
     VersionedKey GetSubAssembly() const { return GetRecord().GetKey(u"K_SACH"_s, u"K_SVER"_s); }
     // Empty for an entry that opens none.
     QString GetSubAssemblyLevel() const;

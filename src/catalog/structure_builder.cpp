@@ -262,7 +262,7 @@ std::vector<TVakStructurCreator::ModuleRow> TVakStructurCreator::ReadModuleRows(
     m_database.GetRecords(found, RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_ART"_s}, module.Values() + QStringList(u""_s));
     TVakRecords records;
     for (TVakRecord &record : found) {
-        if (!TVakDbs::IsBaugruppenKopf(record) && !record.GetKey(u"K_SACH"_s, u"K_SVER"_s).IsEmpty())
+        if (!TVakDbs::IsBaugruppenKopf(record) && !GetInnerAssembly(record).IsEmpty())
             records.Add(std::move(record));
     }
     const QStringList sortTexts = SortPartsList(m_database, level, records);

@@ -215,6 +215,18 @@ TEST(AssemblyEditor, OpensAnotherAssemblyWhenNumberOrVersionIsCorrected)
                                                          u"93\tPUMP\tHY-110/1"_s, u"94\tHY-110\tHY-110/"_s}));
 }
 
+TEST(AssemblyEditor, ARowIsAPartOrOpensAnAssemblyAlsoWhenItIsCorrectedLater)
+{
+    const QTemporaryDir data;
+    const QString enter = u"select Entries %1\nset K_MATNR %2\nkey Tab\nkey Tab\nselect Entries 1010500\n"_s;
+    const QString row = u"click btnOk\nsql select K_ART, K_SACH, K_MATNR from KATALOG where K_VARI='MO-100' and "
+                        "K_LFDNR='00005'\n"_s;
+    EXPECT_EQ(LastAnswers(data, openEngine + enter.arg(u"1010200"_s, u"HY-110"_s) + row, 1),
+              QStringList(u"\tHY-110\tHY-110"_s));
+    EXPECT_EQ(LastAnswers(data, openEngine + enter.arg(u"HY-110"_s, u"1010200"_s) + row, 1),
+              QStringList(u"1\t\t1010200"_s));
+}
+
 TEST(NewAssemblies, HaveThePartOfTheirNumberUntilAnotherOneIsChosen)
 {
     SampleCatalogue catalogue;

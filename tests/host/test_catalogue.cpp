@@ -344,6 +344,16 @@ TEST(Viewer, KeepsTheBasketAndPrintsTheOrder)
               u"ok\nSpring\nok\n1020300\tFuel filter\t3\tPlease by noon\t7.60 EUR\t22.80 EUR\nok\nok\n1 / 1\nok\n"_s);
 }
 
+TEST(Viewer, AsksBeforeItOrdersWhatDoesNotFitTheOpenMachine)
+{
+    const QString order = u"set Edit_M_MATNR %1\nclick ButtonStart\nselect TreeView %1\nclick btnOrder\n"_s;
+    EXPECT_EQ(Answers({}, u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\ntrigger File Search...\n"_s +
+                              order.arg(3020200) + u"get LabelInstruction\nclick btnNo\n"_s + order.arg(3020210) +
+                              u"get Basket\n"_s),
+              (QStringList{u"3020200 does not fit what is shown now. Order it all the same?"_s,
+                           u"3020210\tTyre 27x8.50-15\t1\t\t138.00 EUR\t138.00 EUR"_s}));
+}
+
 TEST(Viewer, MakesQuotationsAndOrdersOfTheBasket)
 {
     const QTemporaryDir data;

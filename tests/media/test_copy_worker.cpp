@@ -227,6 +227,21 @@ TEST(CopyWorker, AMachineComesWithAllThatItNeedsAndNothingElse)
     EXPECT_EQ(ReadKeys(medium, StructureTable, u"S_KNOTEN"_s, u"S_VER"_s), (QSet<VersionedKey>{{u"0"_s}, machine}));
 }
 
+TEST(CopyWorker, WhatIsNewerThanTheStructureComesAlongOrIsNamed)
+{
+    SampleCatalogue source;
+    source.database.DeleteRecords(StructureTable, {u"S_TYP"_s}, {u"D"_s});
+    source.database.DeleteRecords(StructureTable, {u"S_KVARI"_s}, {u"RL.40"_s});
+    CopyTarget copy(source);
+    CopySelection selection;
+    selection.nodes << VersionedKey{u"KM.10"_s};
+    TestReport report;
+    ASSERT_TRUE(TBrannokCopyDBWorker({}, {source.database, copy.target}, selection, report).Execute());
+    EXPECT_TRUE(ReadKeys(copy.Open(), u"KAPITEL"_s, u"K_KNOTEN"_s, u"K_KNVER"_s).contains({u"KM.10"_s}));
+    EXPECT_TRUE(report.messages.contains(u"[W] Zu diesen Maschinen führt die Navigationsstruktur nicht: RL.40"_s))
+        << qPrintable(report.messages.join(u'\n'));
+}
+
 TEST(CopyWorker, TheCustomersRunsTakeTheNodeOfTheDocumentationAndAreLogged)
 {
     SampleCatalogue source;

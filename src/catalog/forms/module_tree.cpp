@@ -101,13 +101,13 @@ void TFormVakTreeView::ReadEntries(const VersionedKey &module, TreeLoader::Nodes
     GetDbs().ReadStuecklisteRecords(level, rows, m_useFilter, false, module);
     TVakRecords modules;
     for (TVakRecord &row : rows) {
-        if (!row.GetKey(u"K_SACH"_s, u"K_SVER"_s).IsEmpty())
+        if (!GetInnerAssembly(row).IsEmpty())
             modules.Add(std::move(row));
     }
     SortPartsList(GetDbs(), level, modules);
     for (const TVakRecord &row : modules) {
-        entries.push_back(std::make_unique<ModuleNode>(row.GetKey(u"K_SACH"_s, u"K_SVER"_s),
-                                                       TModuleId{module, row.ValueOrEmpty(u"K_LFDNR"_s)}));
+        entries.push_back(
+            std::make_unique<ModuleNode>(GetInnerAssembly(row), TModuleId{module, row.ValueOrEmpty(u"K_LFDNR"_s)}));
     }
 }
 

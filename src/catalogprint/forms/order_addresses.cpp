@@ -354,6 +354,9 @@ bool TFormBestAdrGrid::EditAddress(bool isNew, bool replace)
         m_grid->Refresh();
         SelectionChanged();
         SetChanged(true);
+        // Every order needs these two; the others are for some.
+        if (!replace && m_addresses.size() == 1 && (m_kind == akSupplier || m_kind == akBuyer))
+            SetDefault(0);
         return true;
     }
     return false;

@@ -68,7 +68,7 @@ void AssemblyCopier::CopyAssembly(const VersionedKey &assembly)
 
     for (const TVakRecord &entry : std::as_const(entries)) {
         const VersionedKey inner = GetInnerAssembly(entry);
-        if (inner.IsEmpty() || inner == assembly || !entry.ValueOrEmpty(u"K_ART"_s).isEmpty())
+        if (inner.IsEmpty() || inner == assembly)
             continue;
         m_loose.remove(inner);
         CopyAssembly(inner);
@@ -81,7 +81,7 @@ bool AssemblyCopier::CopyEntryDetails(const TVakRecord &entry)
     if (!m_parts.CopyMaterial(entry.GetKey(u"K_MATNR"_s, u"K_MVER"_s)))
         return false;
     if (TVakDbs::IsBaugruppenKopf(entry))
-        m_drawings.CopyAssemblyImages(GetInnerAssembly(entry));
+        m_drawings.CopyAssemblyImages(entry.GetKey(u"K_VARI"_s, u"K_VER"_s));
     return true;
 }
 

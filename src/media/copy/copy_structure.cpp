@@ -50,12 +50,16 @@ void StructureCopier::SelectTarget(const TVakRecord &row)
     const QString type = row.ValueOrEmpty(u"S_TYP"_s);
     const VersionedKey target = row.GetKey(u"S_KVARI"_s, u"S_KVER"_s);
     const CopyPlace place{target, row.ValueOrEmpty(u"S_KLFDNR"_s)};
-    if (type == "K"_L1)
+    if (type == "K"_L1) {
         m_selection.assemblies << target;
-    else if (type == "D"_L1)
+        // People see its documents there also when they came after the structure, which does not name them then.
+        if (!target.IsRoot())
+            m_selection.chapters << CopyPlace{target, {}};
+    } else if (type == "D"_L1) {
         m_selection.chapters << place;
-    else if (type == "E"_L1)
+    } else if (type == "E"_L1) {
         m_selection.schematics << place;
+    }
 }
 
 // Puts a node that nothing in the copy opens directly below the root. In an update it has the place that the receivers

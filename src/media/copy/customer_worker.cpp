@@ -2,6 +2,8 @@
 
 #include "base/number_date_text.h"
 #include "base/text_files.h"
+#include "base/translation.h"
+#include "catalog/customer_structure.h"
 
 TBrannokCopyDBWorker::TBrannokCopyDBWorker(const QString &runName, const CopySettings &settings,
                                            const CopySelection &selection, RunReport &report)
@@ -23,6 +25,14 @@ TBrannokCopyDBWorker::~TBrannokCopyDBWorker()
 void TBrannokCopyDBWorker::AfterCopy()
 {
     m_structure.CopyStructureNode({u"DOKU"_s});
+    if (m_selection.nodes.isEmpty())
+        return;
+    const QStringList machines = FindMachinesOutsideStructure(m_records.GetSource());
+    if (!machines.isEmpty())
+        m_records.GetReport().Message(
+            TranslateWideText(u"!!Zu diesen Maschinen führt die Navigationsstruktur nicht:"_s) + u' ' +
+                machines.join(", "_L1),
+            mlWarning);
 }
 
 // A run does not fail for its log.
