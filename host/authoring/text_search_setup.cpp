@@ -4,8 +4,6 @@
 #include "search/fulltext_run.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
-#include "ui/progress_dialogs.h"
-#include "ui/run_log.h"
 #include "ui/wizard_form.h"
 
 #include <QCheckBox>
@@ -20,31 +18,26 @@ public:
 
 protected:
     void Run() override;
-    void ShowPosition(const QString &text, qint64 position, qint64 max) override;
-    void ShowMessage(const QString &text, TMessageLogType type, bool highlight) override;
 
 private:
     QWidget *NewSettingsPage();
-    QWidget *NewRunPage();
 
     const QString m_password; // of the index that is there
     QCheckBox *const m_rebuild;
     QCheckBox *const m_ownProcess;
     QLineEdit *const m_newPassword;
-    TCVRunLog *const m_log;
-    TCVRunProgress *const m_progress;
 };
 
 TextSearchSetup::TextSearchSetup(QObject *owner)
     : WizardForm(owner), m_password(GetConfig().ReadEncryptedString(Settings::fulltextPasswordKey)),
       m_rebuild(new QCheckBox(u"!!Alle Dokumente neu lesen"_s)),
       m_ownProcess(new QCheckBox(u"!!Den Index in einem eigenen Prozess schreiben"_s)),
-      m_newPassword(new QLineEdit(m_password)), m_log(new TCVRunLog), m_progress(new TCVRunProgress(u"Text"_s))
+      m_newPassword(new QLineEdit(m_password))
 {
     setObjectName(u"TextSearchSetup"_s);
     setWindowTitle(u"!!Volltextindex"_s);
     AddPage(u"Settings"_s, u"!!Dokumente für die Suche aufbereiten"_s, NewSettingsPage());
-    AddPage(u"Run"_s, u"!!Dokumente für die Suche aufbereiten"_s, NewRunPage());
+    AddRunPage(u"Run"_s, u"!!Dokumente für die Suche aufbereiten"_s, u"Log"_s, u"Text"_s);
     PrepareLayout();
     ResizeToText(100, 24);
     ShowPage(0);
@@ -71,19 +64,8 @@ QWidget *TextSearchSetup::NewSettingsPage()
     return page;
 }
 
-QWidget *TextSearchSetup::NewRunPage()
-{
-    m_log->setObjectName(u"Log"_s);
-    auto *page = new QWidget;
-    auto *layout = new QVBoxLayout(page);
-    layout->addWidget(m_log, 1);
-    layout->addWidget(m_progress);
-    return page;
-}
-
 void TextSearchSetup::Run()
 {
-    const auto finish = qScopeGuard([this] { m_progress->Clear(); });
     GetConfig().Write(Settings::fulltextOwnProcess, m_ownProcess->isChecked());
     const bool done = m_rebuild->isChecked() ? RebuildCatalogueIndex(GetDbs(), m_newPassword->text(), *this)
                                              : UpdateCatalogueIndex(GetDbs(), *this);
@@ -91,17 +73,6 @@ void TextSearchSetup::Run()
         Message(TranslateText(u"!!Abbruch durch Benutzer!"_s), mlWarning);
     else if (done)
         Message(TranslateText(u"!!Die Dokumentensuche ist auf dem neuesten Stand."_s));
-}
-
-void TextSearchSetup::ShowPosition(const QString &text, qint64 position, qint64 max)
-{
-    m_progress->ShowPosition(text, position, max);
-    WizardForm::ShowPosition(text, position, max);
-}
-
-void TextSearchSetup::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
-{
-    m_log->Add(text, type, highlight);
 }
 } // namespace
 

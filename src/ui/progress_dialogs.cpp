@@ -64,26 +64,31 @@ void TCVBiAutoProgress::SetEnableAnimation(bool enable)
 }
 
 TCVRunProgress::TCVRunProgress(const QString &textName, QWidget *parent)
-    : QWidget(parent), m_text(Named(textName, new QLabel)), m_bar(Named(u"ProgressBar"_s, new TCVProgressBar))
+    : QWidget(parent), m_text(Named(textName, new QLabel)), m_bar(Named(u"ProgressBar"_s, new TCVProgressBar)),
+      m_busy(Named(u"Animate"_s, new TCVBiAutoProgress))
 {
     m_text->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // it changes all the time
     m_bar->hide();
+    m_busy->SetEnableAnimation(true);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(m_text);
     layout->addWidget(m_bar);
+    layout->addWidget(m_busy);
 }
 
 void TCVRunProgress::ShowPosition(const QString &text, qint64 position, qint64 max)
 {
     m_text->setText(text);
     m_bar->ShowPosition(position, max);
+    m_busy->setVisible(max <= 0);
 }
 
 void TCVRunProgress::Clear()
 {
     m_text->clear();
     m_bar->hide();
+    m_busy->hide();
 }
 
 TCVRunWindow::TCVRunWindow(QObject *owner) : TCVForm(owner)

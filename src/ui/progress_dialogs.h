@@ -50,7 +50,8 @@ public:
     void SetEnableAnimation(bool enable);
 };
 
-// What a run does at the moment, and a bar that tells how far it is, for a page of a form.
+// What a run does at the moment, and a bar that tells how far it is, or only that it goes on while nobody knows how
+// far, for a page of a form.
 class TCVRunProgress : public QWidget
 {
     Q_OBJECT
@@ -66,6 +67,7 @@ public:
 private:
     QLabel *const m_text;
     TCVProgressBar *const m_bar;
+    TCVBiAutoProgress *const m_busy;
 };
 
 // A window that is open while the program is busy. It takes all input, but only while the work serves it.

@@ -2,6 +2,8 @@
 
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
+#include "ui/progress_dialogs.h"
+#include "ui/run_log.h"
 
 #include "base/app_loop.h"
 #include "base/translation.h"
@@ -9,6 +11,7 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QSplitter>
 
 namespace
 {
@@ -61,6 +64,39 @@ void WizardForm::AddPage(const QString &name, const QString &caption, QWidget *c
         content->layout()->setContentsMargins({}); // the form has them
     m_pages->addWidget(Named(name, new ScrolledPage(*content)));
     m_captions << caption;
+}
+
+void WizardForm::AddRunPage(const QString &name, const QString &caption, const QString &logName,
+                            const QString &textName, QWidget *preview)
+{
+    m_log = Named(logName, new TCVRunLog);
+    m_progress = new TCVRunProgress(textName);
+    auto *parts = new QSplitter(Qt::Vertical);
+    parts->setChildrenCollapsible(false);
+    const auto addPart = [parts](const QString &partCaption, QWidget *content, int share) {
+        auto *part = new QWidget;
+        auto *layout = new QVBoxLayout(part);
+        layout->setContentsMargins({});
+        auto *label = new QLabel(partCaption);
+        label->setBuddy(content);
+        layout->addWidget(label);
+        layout->addWidget(content);
+        parts->addWidget(part);
+        parts->setStretchFactor(parts->count() - 1, share);
+    };
+    if (preview)
+        addPart(u"!!Vorschau"_s, preview, 2);
+    addPart(u"!!Meldungen"_s, m_log, 1);
+    auto *page = new QWidget;
+    auto *layout = new QVBoxLayout(page);
+    layout->addWidget(parts, 1);
+    layout->addWidget(m_progress);
+    AddPage(name, caption, page);
+}
+
+QStringList WizardForm::GetLog() const
+{
+    return m_log->GetLines();
 }
 
 QWidget *WizardForm::NewPageOf(TVakForm &form)
@@ -125,6 +161,8 @@ void WizardForm::StartRun()
     m_running = true;
     const auto finish = [this] {
         m_running = false;
+        if (m_progress)
+            m_progress->Clear();
         m_buttons->GetButton(btEnde)->setEnabled(true);
         const bool isRunPage = GetPage() == GetPageCount() - 1;
         const QString caption = WasCancelled() ? u"!!Abgebrochen"_s : u"!!Der Vorgang ist beendet"_s;
@@ -156,9 +194,19 @@ void WizardForm::reject()
     repaint();
 }
 
-void WizardForm::ShowPosition(const QString &, qint64, qint64)
+void WizardForm::ShowPosition(const QString &text, qint64 position, qint64 max)
 {
+    if (m_progress)
+        m_progress->ShowPosition(text, position, max);
     AppLoop::ProcessMessages(this);
+}
+
+void WizardForm::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
+{
+    if (m_log)
+        m_log->Add(text, type, highlight);
+    else
+        RunReport::ShowMessage(text, type, highlight);
 }
 
 #include "moc_wizard_form.cpp"

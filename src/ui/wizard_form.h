@@ -4,17 +4,18 @@
 
 class QStackedWidget;
 class TCVButtonPanel;
+class TCVRunLog;
+class TCVRunProgress;
 class TCVTitle;
 
 // Base of the wizards: pages that follow each other below a title with the caption of the page. The last page shows the
 // run; until then "Schließen" leaves the wizard, during the run only "Abbruch" (btEnde) is there. One with a single
-// page before the run needs just "Starten". The wizard is the report of its run: override ShowPosition and ShowMessage
-// to show it on the last page.
+// page before the run needs just "Starten". The wizard is the report of its run.
 //
 //     TFormMakeCD::TFormMakeCD(QObject *owner) : WizardForm(owner)
 //     {
 //         AddPage(u"tshHeader"_s, u"!!Medium auswählen"_s, new HeaderPage);
-//         AddPage(u"tshExport"_s, u"!!Export läuft..."_s, new RunPage);
+//         AddRunPage(u"tshExport"_s, u"!!Export läuft..."_s, u"ListBoxLog"_s, u"LabelInfo"_s);
 //         PrepareLayout();
 //         ShowPage(0);
 //     }
@@ -32,9 +33,14 @@ public:
     virtual bool CheckPage() { return true; }
 
     bool IsRunning() const { return m_running; }
+    QStringList GetLog() const; // the messages of the run
 
 protected:
     void AddPage(const QString &name, const QString &caption, QWidget *content);
+    // The last one shows the messages of the run and how far it is, below what it makes, if that can be seen. The names
+    // are those of the messages and of the text below them.
+    void AddRunPage(const QString &name, const QString &caption, const QString &logName, const QString &textName,
+                    QWidget *preview = nullptr);
     // For AddPage: shows another form, which loses its own margins.
     static QWidget *NewPageOf(TVakForm &form);
     int GetPageCount() const;
@@ -63,6 +69,7 @@ protected:
     void reject() override;
     // Serves the wizard, so that "Abbruch" works.
     void ShowPosition(const QString &text, qint64 position, qint64 max) override;
+    void ShowMessage(const QString &text, TMessageLogType type, bool highlight) override;
 
 private:
     void ShowCaption(const QString &caption);
@@ -70,6 +77,8 @@ private:
     TCVTitle *const m_title;
     QStackedWidget *const m_pages;
     TCVButtonPanel *const m_buttons;
+    TCVRunLog *m_log = nullptr; // these are there with AddRunPage
+    TCVRunProgress *m_progress = nullptr;
     QStringList m_captions; // marked
     bool m_running = false;
 };

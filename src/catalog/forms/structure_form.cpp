@@ -3,8 +3,6 @@
 #include "catalog/forms/module_tree.h"
 #include "ui/choice_edits.h"
 #include "ui/dialog_frame.h"
-#include "ui/progress_dialogs.h"
-#include "ui/run_log.h"
 #include "ui/setting_edits.h"
 #include "ui/value_edits.h"
 #include "ui/wizard_form.h"
@@ -20,7 +18,6 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
-#include <QSplitter>
 
 namespace
 {
@@ -95,7 +92,6 @@ public:
 
     // Starts by itself when the form is shown, and closes it.
     bool RunUnattended(bool createDocuRoot, const VersionedKey &startModule);
-    QStringList GetLog() const { return m_log->GetLines(); }
 
 protected:
     bool CheckPage() override;
@@ -107,7 +103,6 @@ protected:
 
 private:
     QWidget *NewSettingsPage();
-    QWidget *NewRunPage();
     QComboBox *NewLinkList(const QString &name, const QString &key);
     QCheckBox *NewBox(const QString &name, const QString &caption, const QString &key, bool defaultValue);
     void LoadSettings();
@@ -137,18 +132,16 @@ private:
     QCheckBox *m_writeLog;
     PathEdit *m_logFileEdit;
     StructurePreview *const m_preview;
-    TCVRunLog *const m_log;
-    TCVRunProgress *const m_progress;
 };
 
 TFormStructurGenerator::TFormStructurGenerator(QObject *owner, StructurCreatorFactory creator, const QString &optionKey)
     : WizardForm(owner), m_newCreator(creator), m_optionKey(optionKey), m_startNode(new TFormVakTreeView(this)),
-      m_preview(new StructurePreview), m_log(new TCVRunLog), m_progress(new TCVRunProgress(u"lblMessage"_s))
+      m_preview(Named(u"TreeView"_s, new StructurePreview))
 {
     setObjectName(u"FormStructurGenerator"_s);
     setWindowTitle(u"!!Struktur erzeugen"_s);
     AddPage(u"Settings"_s, u"!!Struktur erzeugen"_s, NewSettingsPage());
-    AddPage(u"Create"_s, u"!!Struktur erzeugen"_s, NewRunPage());
+    AddRunPage(u"Create"_s, u"!!Struktur erzeugen"_s, u"lbxMain"_s, u"lblMessage"_s, m_preview);
     PrepareLayout();
     ResizeToText(140, 34);
     LoadSettings();
@@ -204,35 +197,6 @@ QWidget *TFormStructurGenerator::NewSettingsPage()
     auto *layout = new QHBoxLayout(page);
     layout->addLayout(start, 1);
     layout->addLayout(groups);
-    return page;
-}
-
-QWidget *TFormStructurGenerator::NewRunPage()
-{
-    m_preview->setObjectName(u"TreeView"_s);
-    m_log->setObjectName(u"lbxMain"_s);
-
-    auto *splitter = new QSplitter(Qt::Vertical);
-    const auto addPart = [splitter](const QString &caption, QWidget *content) {
-        auto *part = new QWidget;
-        auto *layout = new QVBoxLayout(part);
-        layout->setContentsMargins({});
-        auto *label = new QLabel(caption);
-        label->setBuddy(content);
-        layout->addWidget(label);
-        layout->addWidget(content);
-        splitter->addWidget(part);
-    };
-    addPart(u"!!Vorschau"_s, m_preview);
-    addPart(u"!!Meldungen"_s, m_log);
-    splitter->setStretchFactor(0, 2);
-    splitter->setStretchFactor(1, 1);
-    splitter->setChildrenCollapsible(false);
-
-    auto *page = new QWidget;
-    auto *layout = new QVBoxLayout(page);
-    layout->addWidget(splitter, 1);
-    layout->addWidget(m_progress);
     return page;
 }
 
@@ -316,7 +280,6 @@ void TFormStructurGenerator::Run()
 {
     if (!m_givenStart)
         SaveSettings();
-    const auto finish = qScopeGuard([this] { m_progress->Clear(); });
     const RunLog log = {.fileName = !m_givenStart && m_writeLog->isChecked() ? m_logFileEdit->GetValue() : QString(),
                         .isUnicode = GetConfig().IsUnicodeLogFile(),
                         .marksLines = m_givenStart.has_value()};
@@ -351,14 +314,13 @@ bool TFormStructurGenerator::RunUnattended(bool createDocuRoot, const VersionedK
 
 void TFormStructurGenerator::ShowPosition(const QString &text, qint64 position, qint64 max)
 {
-    m_progress->ShowPosition(text, position, max);
     m_preview->Update(m_creator->GetTree());
     WizardForm::ShowPosition(text, position, max);
 }
 
 void TFormStructurGenerator::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
 {
-    m_log->Add(text, type, highlight);
+    WizardForm::ShowMessage(text, type, highlight);
     if (m_givenStart) // whoever started the job gets errors, too
         RunReport::ShowMessage(text, type, highlight);
 }

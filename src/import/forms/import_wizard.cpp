@@ -5,8 +5,6 @@
 
 #include "ui/dialog_frame.h"
 #include "ui/multi_file_edit.h"
-#include "ui/progress_dialogs.h"
-#include "ui/run_log.h"
 
 #include "base/file_system.h"
 #include "base/path_map.h"
@@ -23,7 +21,7 @@ const Setting<bool> backgroundProcess{u"PELMAR\\BackgroundProcess"_s, false};
 
 TVakImportWizardForm::TVakImportWizardForm(QObject *owner)
     : WizardForm(owner), m_background(new QCheckBox(u"!!Anwendung als Icon während des Imports"_s)),
-      m_problems(new QPlainTextEdit), m_info(new QLabel), m_busy(new TCVBiAutoProgress), m_log(new TCVRunLog)
+      m_problems(new QPlainTextEdit)
 {
 }
 
@@ -74,17 +72,7 @@ void TVakImportWizardForm::AddRunPages()
     checkLayout->addWidget(m_problems);
     checkLayout->addWidget(m_background);
     AddPage(u"tshPRUEFUNG"_s, u"!!Einstellungen werden geprüft..."_s, check);
-
-    m_info->setObjectName(u"LabelInfo"_s);
-    m_info->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // it changes all the time
-    m_busy->setObjectName(u"Animate"_s);
-    m_log->setObjectName(u"ListBoxLog"_s);
-    auto *run = new QWidget;
-    auto *runLayout = new QVBoxLayout(run);
-    runLayout->addWidget(m_log);
-    runLayout->addWidget(m_info);
-    runLayout->addWidget(m_busy);
-    AddPage(u"tshIMPORT"_s, u"!!Import läuft..."_s, run);
+    AddRunPage(u"tshIMPORT"_s, u"!!Import läuft..."_s, u"ListBoxLog"_s, u"LabelInfo"_s);
 }
 
 QGroupBox *TVakImportWizardForm::NewLogBox(const QString &boxName, const QString &editName,
@@ -228,26 +216,11 @@ void TVakImportWizardForm::Run()
         SaveSettings();
     if (m_background->isChecked())
         SendToBackground();
-    m_busy->SetEnableAnimation(true);
-    m_busy->show();
     const auto finish = qScopeGuard([this] {
-        m_busy->hide();
-        m_info->clear();
         if (m_background->isChecked())
             RestoreFromBackground();
     });
     RunImport(GetDbs(), *MakeLoggedOrder(), *this, m_result);
-}
-
-void TVakImportWizardForm::ShowPosition(const QString &text, qint64 position, qint64 max)
-{
-    m_info->setText(text);
-    WizardForm::ShowPosition(text, position, max);
-}
-
-void TVakImportWizardForm::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
-{
-    m_log->Add(text, type, highlight);
 }
 
 #include "moc_import_wizard.cpp"

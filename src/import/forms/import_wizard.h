@@ -7,12 +7,9 @@
 #include <list>
 
 class QGroupBox;
-class QLabel;
 class QPlainTextEdit;
 class QVBoxLayout;
-class TCVBiAutoProgress;
 class TCVMultiFileEdit;
-class TCVRunLog;
 class TFormFormatExcel;
 class TFormFormatExcelAscii;
 
@@ -87,8 +84,6 @@ protected:
     bool CanStart() const override;
     void UpdateButtons() override;
     void Run() override;
-    void ShowPosition(const QString &text, qint64 position, qint64 max) override;
-    void ShowMessage(const QString &text, TMessageLogType type, bool highlight) override;
 
 private:
     bool PreparePage(int page);
@@ -102,9 +97,6 @@ private:
     PathEdit *m_logFile = nullptr;
     QCheckBox *const m_background;
     QPlainTextEdit *const m_problems;
-    QLabel *const m_info;
-    TCVBiAutoProgress *const m_busy;
-    TCVRunLog *const m_log;
     bool m_isChecked = false; // and nothing is wrong
     ImportResult m_result;
 };

@@ -10,8 +10,6 @@
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
-#include "ui/progress_dialogs.h"
-#include "ui/run_log.h"
 #include "ui/value_edits.h"
 
 #include "base/file_system.h"
@@ -22,7 +20,6 @@
 
 #include <QButtonGroup>
 #include <QGroupBox>
-#include <QLabel>
 #include <QRadioButton>
 #include <QScopedValueRollback>
 
@@ -74,9 +71,7 @@ TFormMakeCD::TFormMakeCD(QObject *owner)
       m_cdViewerBox(NewGroupOf(u"gbx_Viewer"_s, u"!!Viewer"_s, *m_cdViewer)),
       m_tabletViewerBox(NewGroupOf(u"gbx_TabletViewer"_s, u"!!Tablet Viewer"_s, *m_tabletViewer)),
       m_folder(Named(u"FilenameEditPfad"_s, new PathEdit(PathEdit::Folder))), m_options(new MediaOptionsPage),
-      m_recipients(new TFormBestAdrGrid(this)), m_senders(new TFormBestAdrGrid(this)),
-      m_progress(new TCVRunProgress(u"LabelInfo"_s)), m_busy(Named(u"Animate"_s, new TCVBiAutoProgress)),
-      m_log(Named(u"ListBoxLog"_s, new TCVRunLog))
+      m_recipients(new TFormBestAdrGrid(this)), m_senders(new TFormBestAdrGrid(this))
 {
     setObjectName(u"FormMakeCD"_s);
     AddPage(u"tshSelectExportType"_s, u"!!Katalogtyp wählen..."_s, NewTypePage());
@@ -86,7 +81,7 @@ TFormMakeCD::TFormMakeCD(QObject *owner)
     AddPage(u"tshOtherSettings"_s, u"!!Sonstige Einstellungen"_s, m_options);
     AddPage(u"tshStandardEmpf"_s, u"!!Auswahl des Standardempfängers für den Warenkorb"_s, NewPageOf(*m_recipients));
     AddPage(u"tshAbsender"_s, u"!!Auswahl des Standardabsenders für den Warenkorb"_s, NewPageOf(*m_senders));
-    AddPage(u"tshExport"_s, u"!!Export läuft..."_s, NewRunPage());
+    AddRunPage(u"tshExport"_s, u"!!Export läuft..."_s, u"ListBoxLog"_s, u"LabelInfo"_s);
     PrepareLayout();
     ResizeToText(110, 34);
 
@@ -135,17 +130,6 @@ QWidget *TFormMakeCD::NewFolderPage()
     for (QGroupBox *box : {m_cdViewerBox, m_tabletViewerBox, folder})
         layout->addWidget(box);
     layout->addStretch();
-    return page;
-}
-
-QWidget *TFormMakeCD::NewRunPage()
-{
-    auto *caption = new QLabel(u"!!Meldungen"_s);
-    caption->setBuddy(m_log);
-    auto *page = new QWidget;
-    auto *layout = new QVBoxLayout(page);
-    for (QWidget *part : std::initializer_list<QWidget *>{caption, m_log, m_progress, m_busy})
-        layout->addWidget(part);
     return page;
 }
 
@@ -327,12 +311,6 @@ bool TFormMakeCD::ConfirmRun()
 void TFormMakeCD::Run()
 {
     MediaOrder order = GetOrder();
-    m_busy->SetEnableAnimation(true);
-    m_busy->show();
-    const auto finish = qScopeGuard([this] {
-        m_progress->Clear();
-        m_busy->hide();
-    });
     auto creator = CreateCreator(order, *this);
     bool isComplete = creator->ExportCD();
     if (!isComplete && !WasCancelled() && creator->NeedsRoomOfFormer() && ConfirmDeletion()) {
@@ -396,18 +374,6 @@ void TFormMakeCD::reject()
         TellResult(GetFilterWrapper(), u"MakeCdCancel"_s);
         WizardForm::reject();
     }
-}
-
-void TFormMakeCD::ShowPosition(const QString &text, qint64 position, qint64 max)
-{
-    m_progress->ShowPosition(text, position, max);
-    m_busy->setVisible(max <= 0);
-    WizardForm::ShowPosition(text, position, max);
-}
-
-void TFormMakeCD::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
-{
-    m_log->Add(text, type, highlight);
 }
 
 namespace

@@ -7,9 +7,6 @@ class MediaOptionsPage;
 class PathEdit;
 class QButtonGroup;
 class QGroupBox;
-class TCVBiAutoProgress;
-class TCVRunLog;
-class TCVRunProgress;
 class TFormBestAdrGrid;
 class TFormDlgExportStartOpt;
 class TFormDlgSelectViewerPanel;
@@ -38,15 +35,12 @@ protected:
     void Run() override;
     bool ConfirmCancel() override;
     void reject() override;
-    void ShowPosition(const QString &text, qint64 position, qint64 max) override;
-    void ShowMessage(const QString &text, TMessageLogType type, bool highlight) override;
 
 private:
     enum Page { TypePage, StartPage, SelectionPage, FolderPage, OptionsPage, RecipientPage, SenderPage, RunPage };
 
     QWidget *NewTypePage();
     QWidget *NewFolderPage();
-    QWidget *NewRunPage();
     void LoadSettings(const QString &variant);
     MediaOrder GetOrder() const;
     bool CheckFolderPage();
@@ -67,9 +61,6 @@ private:
     MediaOptionsPage *const m_options;
     TFormBestAdrGrid *const m_recipients;
     TFormBestAdrGrid *const m_senders;
-    TCVRunProgress *const m_progress;
-    TCVBiAutoProgress *const m_busy;
-    TCVRunLog *const m_log;
     bool m_isLoaded = false; // the settings of the chosen type
     bool m_hasAddresses = false;
     bool m_areAddressesChanged = false;

@@ -10,8 +10,6 @@
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
 #include "ui/grid_commands.h"
-#include "ui/progress_dialogs.h"
-#include "ui/run_log.h"
 #include "ui/tool_bars.h"
 #include "ui/value_edits.h"
 #include "ui/wizard_form.h"
@@ -75,15 +73,12 @@ protected:
     void SaveSettings() override { Save(); }
     void Run() override;
     bool ConfirmCancel() override;
-    void ShowPosition(const QString &text, qint64 position, qint64 max) override;
-    void ShowMessage(const QString &text, TMessageLogType type, bool highlight) override;
 
 private:
     enum Page { ListPage, StartPage, SelectionPage, SettingsPage, RunPage };
 
     QWidget *NewListPage();
     QWidget *NewSettingsPage();
-    QWidget *NewRunPage();
     void LoadSettings(const QString &variant);
     UpdateOrder GetOrder() const;
     bool Save();
@@ -116,8 +111,6 @@ private:
     QButtonGroup *const m_filter;
     QGroupBox *m_viewerBox = nullptr;
     TFormDlgSelectViewerPanel *const m_viewer;
-    TCVRunLog *const m_log;
-    TCVRunProgress *const m_progress;
     TCVButtonPanel *const m_listButtons; // instead of the wizard's, where there is nothing to build
     bool m_isSending = false;            // and not building
 };
@@ -128,8 +121,7 @@ TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
       m_selections(new TMakeCDSelections(*this, *m_startOptions)),
       m_logFile(Named(u"FilenameEditLogdatei"_s, new PathEdit(PathEdit::File))),
       m_reference(Named(u"edtOrgCD"_s, new PathEdit(PathEdit::File))), m_filter(new QButtonGroup(this)),
-      m_viewer(new TFormDlgSelectViewerPanel(this)), m_log(Named(u"lbxMeldung"_s, new TCVRunLog)),
-      m_progress(new TCVRunProgress(u"lbProgress"_s)),
+      m_viewer(new TFormDlgSelectViewerPanel(this)),
       m_listButtons(Named(u"DialogButtons"_s, new TCVButtonPanel(dsDialog, {btOK, btAbbrechen})))
 {
     setObjectName(u"FormUpdateDlg"_s);
@@ -138,7 +130,7 @@ TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
     AddPage(u"tshHauptauswahl"_s, u"!!Wie soll die Aktualisierung gestartet werden?"_s, NewPageOf(*m_startOptions));
     AddPage(u"tshActSelection"_s, u"!!Wählen Sie den gewünschten Knoten"_s, m_selections);
     AddPage(u"tshMethode"_s, u"!!Wählen Sie den Updatemodus"_s, NewSettingsPage());
-    AddPage(u"tshExport"_s, u"!!Export läuft..."_s, NewRunPage());
+    AddRunPage(u"tshExport"_s, u"!!Export läuft..."_s, u"lbxMeldung"_s, u"lbProgress"_s);
     layout()->addWidget(m_listButtons);
     PrepareLayout();
     ResizeToText(150, 32);
@@ -242,15 +234,6 @@ QWidget *TFormUpdateDlg::NewSettingsPage()
     layout->addWidget(m_filterBox);
     layout->addWidget(m_viewerBox);
     layout->addStretch();
-    return page;
-}
-
-QWidget *TFormUpdateDlg::NewRunPage()
-{
-    auto *page = new QWidget;
-    auto *layout = new QVBoxLayout(page);
-    layout->addWidget(m_log);
-    layout->addWidget(m_progress);
     return page;
 }
 
@@ -552,7 +535,6 @@ void TFormUpdateDlg::Run()
     }
     TBrannokUpdateCreator creator(GetOrder(), GetDbs(), *this);
     const bool isPublished = creator.BuildUpdate(m_updates, m_list->GetSelectedRow());
-    m_progress->Clear();
     if (WasCancelled())
         TVakForm::reject(); // the run is over
     else if (isPublished && !creator.GetReportFile().isEmpty())
@@ -562,17 +544,6 @@ void TFormUpdateDlg::Run()
 bool TFormUpdateDlg::ConfirmCancel()
 {
     return ConfirmLoss(TranslateText(u"!!Wollen Sie die Update-Erstellung wirklich abbrechen?"_s));
-}
-
-void TFormUpdateDlg::ShowPosition(const QString &text, qint64 position, qint64 max)
-{
-    m_progress->ShowPosition(text, position, max);
-    WizardForm::ShowPosition(text, position, max);
-}
-
-void TFormUpdateDlg::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
-{
-    m_log->Add(text, type, highlight);
 }
 } // namespace
 
