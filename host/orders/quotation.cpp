@@ -8,6 +8,7 @@
 #include "base/translation.h"
 #include "catalogprint/orders/simple_basket.h"
 #include "config/order_settings.h"
+#include "db/backend_base.h"
 #include "db/native_db.h"
 #include "db/price_text.h"
 
@@ -86,7 +87,9 @@ QString NextNumber(TVakDbs &database, const QString &id)
         }
         if (first.second == held) {
             database.GetConfig().Write(lastNumber, last + 1);
-            return QString::number(last + 1);
+            // What others get meanwhile is another one.
+            const bool isWaiting = database.GetVakDbsDataBase()->IsWaiting(orderTable);
+            return QString::number(last + 1) + (isWaiting ? u'-' + id.left(4) : QString());
         }
         held = first.second;
         HoldRows(database, orderTable, {u"O_ID"_s}, {held});

@@ -44,6 +44,8 @@ public:
     virtual bool IsUnicodeTable(const QString &table) { return true; }
     virtual QString GetDatabaseAlias() { return {}; }
     virtual void SetDatabaseAlias(const QString &alias) {}
+    // Whether the catalogue receives what is written there only later, beside what others have entered meanwhile.
+    virtual bool IsWaiting(const QString &table) { return false; }
     virtual bool IsTheSameDatabase(TVakDbsDataBase &other) = 0;
     // Removes the files of a database that lives in files, before it is created anew.
     virtual void DeleteDatabase() {}

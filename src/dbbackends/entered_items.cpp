@@ -5,16 +5,21 @@
 
 namespace
 {
-// The tables of each kind with the key of its items, whose last field can be counted on.
-const std::vector<std::vector<std::pair<QString, QString>>> kinds = {
-    {{u"BESTELL"_s, u"B_USER,B_SATZID,B_LFDNR"_s}, {u"SBDETAIL"_s, u"B_USER,B_SATZID,B_LFDNR"_s}},
-    {{u"BEST_H"_s, u"B_USER,B_SATZID"_s}},
-    {{u"NOTIZ"_s, u"N_TYP,N_KVARI,N_KVER,N_DVER,N_KLFDNR,N_LFDNR"_s}},
-    {{u"ORDERTAB"_s, u"O_ID"_s}, {u"ORDERITEM"_s, u"OI_OID"_s}},
-    {{u"USERTAB"_s, u"U_ID"_s}},
-    {{u"ADDRESS"_s, u"A_ID"_s}},
-    {{u"SBADR"_s, u"A_ID"_s}},
-    {{u"USERSETTINGS"_s, u"US_USERID"_s}}};
+const QString quotationNumber = u"O_DISPID"_s;
+
+struct Kind {
+    std::vector<std::pair<QString, QString>> tables; // with the key of its items, whose last field can be counted on
+    QString name = {};
+};
+const std::vector<Kind> kinds = {
+    {{{u"BESTELL"_s, u"B_USER,B_SATZID,B_LFDNR"_s}, {u"SBDETAIL"_s, u"B_USER,B_SATZID,B_LFDNR"_s}}},
+    {{{u"BEST_H"_s, u"B_USER,B_SATZID"_s}}},
+    {{{u"NOTIZ"_s, u"N_SPRACH,N_TYP,N_KVARI,N_KVER,N_DVER,N_KLFDNR,N_LFDNR"_s}}, u"N_TITEL"_s},
+    {{{u"ORDERTAB"_s, u"O_ID"_s}, {u"ORDERITEM"_s, u"OI_OID"_s}}, quotationNumber},
+    {{{u"USERTAB"_s, u"U_ID"_s}}, u"U_COMPANY"_s},
+    {{{u"ADDRESS"_s, u"A_ID"_s}}, u"A_NAME"_s},
+    {{{u"SBADR"_s, u"A_ID"_s}}},
+    {{{u"USERSETTINGS"_s, u"US_USERID"_s}}}};
 
 QString Where(const QStringList &key)
 {
@@ -30,9 +35,9 @@ QString Join(const QStringList &fields)
 std::vector<EnteredItems> EnteredItems::Describe(const TVakDataBaseDescription &description)
 {
     std::vector<EnteredItems> all;
-    for (const auto &tables : kinds) {
+    for (const Kind &kind : kinds) {
         EnteredItems items;
-        for (const auto &[name, key] : tables) {
+        for (const auto &[name, key] : kind.tables) {
             const TVakDataBaseTable *table = description.FindTable(name);
             if (!table)
                 continue;
@@ -42,6 +47,8 @@ std::vector<EnteredItems> EnteredItems::Describe(const TVakDataBaseDescription &
                 (field.GetFieldType() == dtBlob ? part.blobs : part.fields) << field.GetName();
             if (part.key.isEmpty()) // a table in a form of its own
                 part.key = table->GetPrimaryIndex() ? table->GetPrimaryIndex()->Fields : part.fields;
+            if (table->HasField(kind.name))
+                items.m_name = kind.name;
             items.m_parts.push_back(part);
         }
         if (!items.m_parts.empty())
@@ -58,11 +65,6 @@ QStringList EnteredItems::GetTables() const
     return tables;
 }
 
-bool EnteredItems::AreOfUser() const
-{
-    return m_parts.front().key.constFirst() == "B_USER"_L1;
-}
-
 void EnteredItems::KeepFields(const QString &table, const QStringList &present)
 {
     for (Part &part : m_parts) {
@@ -73,53 +75,36 @@ void EnteredItems::KeepFields(const QString &table, const QStringList &present)
     }
 }
 
-QString EnteredItems::SelectKeys() const
-{
-    return "select distinct %1 from %2"_L1.arg(Join(m_parts.front().key), GetTable());
-}
-
-QString EnteredItems::SelectNew(const QString &place, const QString &other) const
+QString EnteredItems::SelectChanged(const QString &place, const QString &other) const
 {
     QStringList selects;
     for (const Part &part : m_parts) {
         // Another blob comes with another time stamp.
-        selects << "select %1 from (select %2 from %3 except select %2 from %4)"_L1.arg(
-            Join(part.key), Join(part.fields), place + part.table, other + part.table);
+        for (const auto &[one, two] : {std::pair(place, other), std::pair(other, place)})
+            selects << "select %1 from (select %2 from %3 except select %2 from %4)"_L1.arg(
+                Join(part.key), Join(part.fields), one + part.table, two + part.table);
     }
     return selects.join(" union "_L1);
-}
-
-QString EnteredItems::SelectChanged(const QString &place, const QString &other) const
-{
-    return SelectNew(place, other) + " union "_L1 + SelectNew(other, place);
-}
-
-static void Replace(SqlSession &session, const QString &table, const QString &source, const QStringList &fields,
-                    const QString &condition = {})
-{
-    session.Execute("delete from "_L1 + table + condition);
-    session.Execute("insert into %1 (%2) select %2 from %3"_L1.arg(table, Join(fields), source) + condition);
 }
 
 bool EnteredItems::Choose(SqlSession &session, const QString &keys) const
 {
     // H2 would look for them again with each row.
-    session.Execute("drop table if exists CHOSEN_"_L1 + GetTable());
-    session.Execute("create local temporary table CHOSEN_%1 as %2"_L1.arg(GetTable(), keys));
+    const QString table = "CHOSEN_"_L1 + m_parts.front().table;
+    session.Execute("drop table if exists "_L1 + table);
+    session.Execute("create local temporary table %1 as %2"_L1.arg(table, keys));
     return !session.Select(SelectChosen())->IsEof();
 }
 
-void EnteredItems::Take(SqlSession &session) const
+void EnteredItems::Take(SqlSession &session, const QString &place) const
 {
-    for (const Part &part : m_parts)
-        Replace(session, part.table, there + part.table, part.fields + part.blobs,
-                " where (%1) in (%2)"_L1.arg(Join(part.key), SelectChosen()));
-}
-
-void EnteredItems::Remember(SqlSession &session) const
-{
-    for (const Part &part : m_parts)
-        Replace(session, known + part.table, there + part.table, part.fields);
+    for (const Part &part : m_parts) {
+        const QString table = place + part.table;
+        const QString chosen = " where (%1) in (%2)"_L1.arg(Join(part.key), SelectChosen());
+        const QString fields = Join(place == known ? part.fields : part.fields + part.blobs);
+        session.Execute("delete from "_L1 + table + chosen);
+        session.Execute("insert into %1 (%2) select %2 from %3"_L1.arg(table, fields, there + part.table) + chosen);
+    }
 }
 
 bool EnteredItems::IsTaken(SqlSession &session, const QStringList &key) const
@@ -130,8 +115,9 @@ bool EnteredItems::IsTaken(SqlSession &session, const QStringList &key) const
     });
 }
 
-void EnteredItems::Rename(SqlSession &session, const QStringList &key, QStringList newKey) const
+QString EnteredItems::Rename(SqlSession &session, const QStringList &key) const
 {
+    QStringList newKey = key;
     for (QString &last = newKey.last(); IsTaken(session, newKey);)
         last = (last.isEmpty() || IsIntegerText(last))
                    ? QString::number(last.toInt() + 1).rightJustified(last.size(), u'0')
@@ -139,4 +125,12 @@ void EnteredItems::Rename(SqlSession &session, const QStringList &key, QStringLi
     for (const Part &part : m_parts)
         session.Update("update %1 set %2 = ?"_L1.arg(part.table, part.key.join(" = ?, "_L1)) + Where(part.key),
                        std::array{newKey + key});
+    if (m_name.isEmpty())
+        return {};
+    const Part &part = m_parts.front();
+    if (m_name == quotationNumber)
+        session.Update("update %1 set %2 = %2 || '-' || left(%3, 4)"_L1.arg(part.table, m_name, part.key.last()) +
+                           Where(part.key),
+                       std::array{newKey});
+    return SelectValue(session, "select %1 from %2"_L1.arg(m_name, part.table) + Where(part.key), newKey);
 }

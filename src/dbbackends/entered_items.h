@@ -3,8 +3,8 @@
 #include "db/model/database_description.h"
 #include "dbbackends/sql_session.h"
 
-// One kind of what users of a viewer enter, such as quotations, and how it passes from one H2 database to another. The
-// rows of an item have the same key, as a quotation and its positions do, and are always taken as a whole.
+// One kind of what users of a viewer enter, such as quotations, and how what has changed in one H2 database comes into
+// another. The rows of an item have the same key, as a quotation and its positions do, and are always taken as a whole.
 //
 // The same tables lie in several places, told apart by what their names begin with.
 class EnteredItems
@@ -17,26 +17,21 @@ public:
     // All kinds of which the description has tables.
     static std::vector<EnteredItems> Describe(const TVakDataBaseDescription &description);
 
-    const QString &GetTable() const { return m_parts.front().table; }
     QStringList GetTables() const;
-    bool AreOfUser() const; // as baskets
     // Fields that only one side has are left alone.
     void KeepFields(const QString &table, const QStringList &present);
 
-    QString SelectKeys() const;
-    // For their keys: items that have rows in one place which are not in the other; of which that is so either way.
-    QString SelectNew(const QString &place, const QString &other) const;
+    // For the keys of items that differ between two places.
     QString SelectChanged(const QString &place, const QString &other) const;
 
     // Those with the selected keys, for as long as the session lives. False when there are none.
     bool Choose(SqlSession &session, const QString &keys) const;
-    QString SelectChosen() const { return "select * from CHOSEN_"_L1 + GetTable(); }
-    // Gives the chosen ones the form that they have there. To be called within a transaction.
-    void Take(SqlSession &session) const;
-    // Remembers all as they are there.
-    void Remember(SqlSession &session) const;
-    // Gives an item the other key or, when that is taken here or there, the next one that is free.
-    void Rename(SqlSession &session, const QStringList &key, QStringList newKey) const;
+    QString SelectChosen() const { return "select * from CHOSEN_"_L1 + m_parts.front().table; }
+    // Gives the chosen ones in a place the form that they have there. To be called within a transaction.
+    void Take(SqlSession &session, const QString &place) const;
+    // Gives an item a key that is free here and there, and a quotation a number of its own. Returns its name for
+    // people, if it has one.
+    QString Rename(SqlSession &session, const QStringList &key) const;
 
 private:
     struct Part {
@@ -49,4 +44,5 @@ private:
     bool IsTaken(SqlSession &session, const QStringList &key) const;
 
     std::vector<Part> m_parts;
+    QString m_name; // the field by which people know them
 };

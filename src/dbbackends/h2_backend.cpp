@@ -33,11 +33,6 @@ const QString &CheckedPath(const QString &path)
     return path;
 }
 
-bool IsWritable(const QString &folder, const QString &name)
-{
-    return IsDirectoryWritable(folder) && !IsFileWriteProtected(folder + u'\\' + name + u".mv.db"_s, true);
-}
-
 // Why H2 cannot open a database, for people; its own words are for programmers. Nothing for other reasons.
 QString ExplainH2Error(int errorCode)
 {
@@ -155,6 +150,11 @@ QStringList TVakDbsDataBaseH2::GetDatabaseInfo()
             u"Max Java-Memory= %1 MB"_s.arg(GetJavaMaxHeapMB())};
 }
 
+bool TVakDbsDataBaseH2::IsWaiting(const QString &table)
+{
+    return m_userTables && m_userTables->IsWaiting(table);
+}
+
 bool TVakDbsDataBaseH2::IsTheSameDatabase(TVakDbsDataBase &other)
 {
     if (!dynamic_cast<TVakDbsDataBaseH2 *>(&other))
@@ -183,11 +183,11 @@ void TVakDbsDataBaseH2::ReadSettings()
     m_data.folder = config.Read(Settings::h2DataFolder);
     m_local.folder = config.GetLocalDataBaseFolder();
 
-    m_localTables.clear();
+    m_databaseOf.clear();
     const auto description = config.GetDataBaseDescription();
     for (const TVakDataBaseTable &table : *description) {
         if (config.IsUserDataTable(table.name))
-            m_localTables.insert(table.name);
+            m_databaseOf.insert(table.name, &m_local);
     }
 }
 
@@ -197,19 +197,24 @@ void TVakDbsDataBaseH2::Connect(DbLogin &)
     ForgetFieldInfos();
     for (Database *database : {&m_data, &m_local})
         Prepare(*database);
-    H2UserTables userTables(*this);
-    userTables.Find();
     m_connected = true;
     try {
         for (Database *database : {&m_local, &m_data})
             Open(*database, false);
-        userTables.Open();
+        if (!m_serverMode && H2UserTables::IsViewer(GetConfig()))
+            m_userTables = std::make_unique<H2UserTables>(*this);
     } catch (const std::exception &) {
         Disconnect();
         throw;
     }
     if (!m_serverMode)
         m_timer.start();
+}
+
+bool TVakDbsDataBaseH2::IsWritable(const Database &database)
+{
+    return IsDirectoryWritable(database.folder) &&
+           !IsFileWriteProtected(database.folder + u'\\' + database.name + u".mv.db"_s, true);
 }
 
 void TVakDbsDataBaseH2::Prepare(Database &database)
@@ -219,7 +224,7 @@ void TVakDbsDataBaseH2::Prepare(Database &database)
     if (m_serverMode)
         return;
     UniForceDirectories(database.folder);
-    database.readOnly = !IsWritable(database.folder, database.name);
+    database.readOnly = !IsWritable(database);
     database.toldOfLoss = false;
     database.lock =
         std::make_unique<TH2LockObject>(database.folder, database.name, database.readOnly, &database != &m_data);
@@ -259,7 +264,8 @@ void TVakDbsDataBaseH2::Disconnect()
     }
     m_timer.stop();
     m_connected = false;
-    for (Database *database : {&m_data, &m_local, &m_own})
+    m_userTables.reset();
+    for (Database *database : m_databases)
         Close(*database);
     for (Database *database : m_databases) {
         if (database->lock) {
@@ -496,7 +502,7 @@ void TVakDbsDataBaseH2::ShareFiles(const Database &database)
         TakeRights(part, file);
 }
 
-void TVakDbsDataBaseH2::DeleteIfEmpty(Database &database, bool wasThere)
+void TVakDbsDataBaseH2::DeleteIfEmpty(Database &database)
 {
     if (!std::exchange(database.isNew, false) || !database.lock->TryLockForWrite() ||
         !IsExistingFile(GetFile(database)))
@@ -508,11 +514,6 @@ void TVakDbsDataBaseH2::DeleteIfEmpty(Database &database, bool wasThere)
                       ->IsEof();
     } catch (const std::exception &) {
         isEmpty = ReadState(GetFile(database)) == 0; // never complete, as on a full disk
-        if (isEmpty && wasThere) {
-            PutAside(database.lock->GetActiveDir(), database.name);
-            MessageDialog(ExplainH2Error(90030) + u' ' + PathMap::ToNative(GetFile(database)), mtWarning, {mbOK});
-            return;
-        }
     }
     if (isEmpty)
         DeleteFilesInDirectory(database.lock->GetActiveDir(), database.name + u".mv.db*"_s, false, false);
@@ -589,23 +590,28 @@ void TVakDbsDataBaseH2::GiveWayWhileWaiting(const Database &wanted)
     }
 }
 
-void TVakDbsDataBaseH2::OpenAll(bool writeData, bool writeLocal, bool writeOwn)
+void TVakDbsDataBaseH2::OpenAll(const Database *written)
 {
-    const bool hasOwn = !m_ownTables.isEmpty();
-    do {
-        if (hasOwn)
-            Open(m_own, writeOwn);
-        Open(m_local, writeLocal);
-        Open(m_data, writeData);
-    } while (!m_local.session || (hasOwn && !m_own.session)); // it gave way meanwhile
+    const QList<Database *> used = m_databaseOf.values() << &m_data;
+    bool isOpen = false;
+    while (!std::exchange(isOpen, true)) {
+        for (Database *database : m_databases) {
+            if (used.contains(database))
+                Open(*database, written && (database == written || (database != &m_data && !database->readOnly)));
+        }
+        for (const Database *database : used)
+            isOpen = isOpen && database->session; // or it gave way meanwhile
+    }
 }
 
 SqlSession &TVakDbsDataBaseH2::GetSession(const QString &table, bool write)
 {
+    if (m_userTables)
+        m_userTables->Find(table, write);
     // Once something is written, nothing can be let go until the end. So a transaction takes at once all it may need.
     Database &database = DatabaseOf(table);
     if (write && GetLevel() > 0 && !m_serverMode)
-        OpenAll(&database == &m_data, !m_local.readOnly, true);
+        OpenAll(&database);
     return Open(database, write);
 }
 
@@ -618,6 +624,8 @@ SqlSession &TVakDbsDataBaseH2::GetSessionForSql(const QString &sql)
     bool hasOthers = false;
     for (auto it = textOrName.globalMatch(sql); it.hasNext();) {
         const QString name = UpperCaseText(it.next().captured());
+        if (m_userTables)
+            m_userTables->Find(name, false);
         Database *const database = &DatabaseOf(name);
         if (database == &m_data) {
             hasOthers = hasOthers || description->HasTable(name);
@@ -637,7 +645,7 @@ SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
     // What this program has written counts even before it is committed; nobody else writes meanwhile.
     static const QString readUncommitted = u"SET SESSION CHARACTERISTICS AS TRANSACTION ISOLATION LEVEL "
                                            "READ UNCOMMITTED"_s;
-    OpenAll(false, false, false);
+    OpenAll();
     if (!m_joins) {
         m_joins = OpenSession(m_data, m_data.openForWrite);
         m_joins->Execute(readUncommitted);
@@ -656,7 +664,7 @@ SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
 void TVakDbsDataBaseH2::LeaveLevel(int level, bool commit)
 {
     std::exception_ptr failure;
-    for (Database *database : {&m_data, &m_local, &m_own}) {
+    for (Database *database : m_databases) {
         if (!database->session)
             continue;
         try {

@@ -7,9 +7,11 @@
 #include <QElapsedTimer>
 #include <QTimer>
 
+class H2UserTables;
+
 // The catalogue in two H2 databases: "TSData" holds the catalogue's tables, "TSLocal" those of the user. Both are
 // either files in folders that several programs share, or lie on an H2 server. What users of the viewer enter in media,
-// and in catalogues that they cannot write, lies in a third one, see H2UserTables.
+// and in catalogues that they cannot write, lies in databases of its own, see H2UserTables.
 //
 // Files can be open for writing in one program, or for reading in many. So a connection is opened when a statement
 // needs it, and given up when others wait for the database or nothing has happened for a while.
@@ -32,6 +34,7 @@ public:
     bool HasCreateTablePermission() override { return !m_data.readOnly; }
     bool GetLoginPassword(QString &password) override;
     QStringList GetDatabaseInfo() override;
+    bool IsWaiting(const QString &table) override;
     bool IsTheSameDatabase(TVakDbsDataBase &other) override;
     void DeleteDatabase() override;
     void BeginMaking() override;
@@ -77,10 +80,8 @@ private:
     // All of this program: one can hold what another waits for.
     inline static QList<TVakDbsDataBaseH2 *> m_all;
 
-    Database &DatabaseOf(const QString &table)
-    {
-        return m_ownTables.contains(table) ? m_own : m_localTables.contains(table) ? m_local : m_data;
-    }
+    Database &DatabaseOf(const QString &table) { return *m_databaseOf.value(table, &m_data); }
+    static bool IsWritable(const Database &database);
     void Prepare(Database &database);
     SqlSession &Open(Database &database, bool write);
     // The same for the files: true when the database must be opened for writing, even if it shall only be read.
@@ -92,13 +93,14 @@ private:
     static QString GetFile(const Database &database);
     // All programs take the user's database first, then the catalogue's: whoever waits for the first holds nothing, and
     // whoever waits for the second will get it. Otherwise several that save at once would wait for each other for ever.
-    void OpenAll(bool writeData, bool writeLocal, bool writeOwn);
+    // The catalogue's is open for writing only when it is the one that is written.
+    void OpenAll(const Database *written = nullptr);
     void MakeLaterIndexes();
     void Close(Database &database);
     static void ShareFiles(const Database &database);
     void CloseJoins();
     // Whoever opens a catalogue whose database is missing shall not find an empty one in its place.
-    void DeleteIfEmpty(Database &database, bool wasThere = false);
+    void DeleteIfEmpty(Database &database);
     void Compact(Database &database);
     static void CompactSeveralFiles(const Database &database);
     QString GetUrl(const Database &database, bool write) const;
@@ -113,13 +115,15 @@ private:
 
     Database m_data{dataName};
     Database m_local{localName};
-    Database m_own{localName}; // used only while it has tables
-    QSet<QString> m_ownTables;
-    const std::array<Database *, 3> m_databases{&m_own, &m_local, &m_data}; // in the order in which they are taken
+    Database m_entries{localName}; // of the users of a medium
+    Database m_place{localName};   // of this user alone
+    // In the order in which they are taken.
+    const std::array<Database *, 4> m_databases{&m_place, &m_entries, &m_local, &m_data};
+    QHash<QString, Database *> m_databaseOf;    // of tables that are not in the data, by their names in the description
+    std::unique_ptr<H2UserTables> m_userTables; // only for viewers, and files
     // Sees both: a connection to the data with the tables of the user linked into it. Only for reading.
     std::unique_ptr<TJDBCConnection> m_joins;
     QSet<QString> m_linkedTables;
-    QSet<QString> m_localTables; // by their names in the description
     QString m_userPassword;
     bool m_serverMode = false;
     QString m_server;

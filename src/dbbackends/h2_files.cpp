@@ -34,12 +34,20 @@ QString GetFreeName(const QString &folder, const QString &database)
     }
 }
 
+void RenameDatabase(const QString &folder, const QString &database, const QString &newName)
+{
+    const QString file = folder + u'\\' + database + u".mv.db"_s, newFile = folder + u'\\' + newName + u".mv.db"_s;
+    QStringList parts = ListFilesInDirectory(folder, database + u".mv.db*"_s);
+    std::ranges::sort(parts, std::greater());
+    for (const QString &part : std::as_const(parts)) {
+        if (!UniRenameFile(part, newFile + part.mid(file.size())))
+            throw EFCreateError(newFile);
+    }
+}
+
 void PutAside(const QString &folder, const QString &database)
 {
-    const QString file = folder + u'\\' + database + u".mv.db"_s;
-    const QString copy = GetFreeName(folder, database);
-    for (const QString &part : ListFilesInDirectory(folder, database + u".mv.db*"_s))
-        UniRenameFile(part, copy + part.mid(file.size()));
+    RenameDatabase(folder, database, UniExtractFileName(GetFreeName(folder, database)).chopped(6));
 }
 
 bool HasTable(SqlSession &session, const QString &table)

@@ -12,6 +12,8 @@ qint64 ReadState(const QString &file);
 void WriteState(const QString &file, qint64 state);
 // For a copy that stays beside the database.
 QString GetFreeName(const QString &folder, const QString &database);
+// The main file comes last: until then there is no database of that name.
+void RenameDatabase(const QString &folder, const QString &database, const QString &newName);
 // Gives the files such a name: what cannot be read may still be of value to somebody. A backup belongs into its former
 // place.
 void PutAside(const QString &folder, const QString &database);

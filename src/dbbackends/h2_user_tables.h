@@ -3,67 +3,69 @@
 #include "dbbackends/entered_items.h"
 #include "dbbackends/h2_backend.h"
 
-// What users of a viewer enter in a medium, or in a catalogue that they cannot write: a database of its own, the place,
-// stands for its tables.
+// Where the tables lie that users of a viewer fill. A catalogue that can be written holds them itself; a medium in its
+// folder Entries, which comes with the first entry.
 //
-// A medium that can be written holds the place, for all who use it, beside its data: it stays when those are made anew.
-// For a write-protected one it lies in the user's own folder, for all its editions. Between these two nothing passes,
-// but that a medium in which nobody has entered anything begins with what its user has in his own.
+// Who may only read these has a place in his own folder, which comes with his first entry. It holds all that he sees
+// and, beside each table, that as he received it: what differs is his own. At each opening the place receives what has
+// changed in the catalogue. Once he may write, the catalogue receives what is his own, and the place goes.
 //
-// The place of a catalogue lies in the user's own folder. At each opening it receives what has changed in the
-// catalogue. Once that can be written, it receives what its user has changed in the place, and is used itself. For that
-// the place also keeps all items as the catalogue had them the last time: what differs from them is the user's own.
-//
-// Works on the databases of the catalogue while they are opened.
+// A medium without entries that cannot be written, as a disc, has one place for all its editions.
 class H2UserTables
 {
 public:
+    static bool IsViewer(TVakConfig &config);
+
     explicit H2UserTables(TVakDbsDataBaseH2 &catalogue);
 
-    // Which tables that are. To be called when the other databases are known, but not open yet.
-    void Find();
-    // To be called when they are open.
-    void Open();
+    // To be called before a table is used: it can lie elsewhere than before, also while the catalogue is open.
+    void Find(const QString &table, bool write);
+    // Whether it is in a place of which the catalogue will receive it.
+    bool IsWaiting(const QString &table) const;
 
 private:
     using Database = TVakDbsDataBaseH2::Database;
 
-    bool PreparePlace(const QString &folder); // false when it cannot be written
-    void BeginPlace();
-    // Where there is no room for it, as on a full disk, the catalogue shows what it brings.
-    void OpenPlace();
-    static bool WantsNewFile(const Database &database, const QString &reason);
-    // Gives its tables the structure that this catalogue describes.
-    void Adapt();
+    static QString GetFile(const Database &database) { return database.folder + u'\\' + database.name + u".mv.db"_s; }
+    bool IsDisc() const { return m_isMedium && !m_entries.lock; } // or like one, before the first entry
+    // Where those who can write it have the table.
+    Database &GetShared(const QString &table) const;
+    // Gives those a lock that are there.
+    void FindFiles();
+    void FindFile(Database &database);
+    void OfferNewFile(Database &database, const QString &reason);
 
+    void Begin(Database &database);
+    bool TakesEntriesOfDisc();
     void Exchange();
-    // Opens all, with a session of the place that sees both.
-    void Link(bool writesCatalogue);
-    void LinkTables(SqlSession &session, EnteredItems &items, const Database &other, const QString &place);
-    // Whether there is something of the user's own, and the catalogue can take it.
-    bool IsForCatalogue(const EnteredItems &items);
-    void Receive(const EnteredItems &items);
-    void GiveBack(EnteredItems &items);
-    bool IsPlaceEmpty();
-    void CopyOwn();
-    void RenumberQuotations();
-
-    Database &GetCatalogue(const QString &table) const
-    {
-        return m_catalogue.m_localTables.contains(table) ? m_catalogue.m_local : m_catalogue.m_data;
-    }
-    bool CanGiveBack(const QString &table) const { return !m_isMedium && !GetCatalogue(table).readOnly; }
-    // Before a wait for another program, which may need what is open here. All are opened again when they are asked.
+    // Gives its tables the structure that this catalogue describes.
+    void Adapt(Database &database, const QString &place);
+    // What the source, else where the tables are shared, has other than before.
+    void Receive(const Database &target, const QString &before, Database *source = nullptr);
+    bool GiveBack(); // false when a part has to wait
+    void DeletePlace();
+    bool Link(SqlSession &session, EnteredItems &items, const Database &other, const QString &place) const;
     void CloseAll();
+    auto Hold() // nothing gives way until the end
+    {
+        m_catalogue.StartTransaction();
+        return qScopeGuard([this] {
+            CloseAll();
+            m_catalogue.RollbackTransaction();
+        });
+    }
+    void Tell();
 
     TVakDbsDataBaseH2 &m_catalogue;
     TVakConfig &m_config;
     Database &m_place;
-    QSet<QString> &m_tables;
+    Database &m_entries;
     const bool m_isMedium;
-    const QString m_folder;  // of the place, in the user's own
-    bool m_isShared = false; // the medium holds it
-    std::unique_ptr<SqlSession> m_session;
-    std::vector<EnteredItems> m_items;
-    QStringList m_renumbered; // quotations
+    QString m_discFolder, m_waitingFolder; // for the place
+    QStringList m_tables;
+    QSet<QString> m_unreadable; // files
+    bool m_isBusy = false;
+    bool m_isReceived = false;
+    QStringList m_copies; // names of what others have changed, too
+    QString m_news;       // for the user, once nobody waits
 };

@@ -542,19 +542,13 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
     TVakConfig &config = catalogue.config;
     config.WriteBool(u"VIEWER\\CD-Start"_s, true); // a medium
     config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
+    DeleteDirectory(config.GetCatalogUserDirectory(), true); // that of another test
     const QString prices = u"PREISE"_s;
     const auto insertNote = [&](const QString &title) {
         database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}, {u"N_LFDNR"_s, title}, {u"N_TITEL"_s, title}}, nullptr);
     };
     database.InsertRecord(PartTable, {{PartNumber, u"1"_s}}, nullptr);
     database.InsertRecord(prices, {{u"P_MATNR"_s, u"1"_s}, {u"P_PREIS"_s, u"5"_s}}, nullptr);
-    insertNote(u"1"_s);
-    // A program was ended while it made the database for this user.
-    const QString own = PathMap::ToNative(config.GetCatalogUserDirectory() + u"\\Data"_s);
-    QDir().mkpath(own);
-    QFile unfinished(own + u"/TSLocal.mv.db"_s);
-    ASSERT_TRUE(unfinished.open(QIODevice::WriteOnly));
-
     const auto openFixed = [&](const std::function<void()> &use) {
         database.SetConnected(false);
         const ReadOnlyFolder medium(catalogue.folder.Native());
@@ -566,24 +560,27 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
         return true;
     };
     const bool isAllowed = openFixed([&] {
-        EXPECT_EQ(database.GetTableRecordCount(notes), 1);
+        EXPECT_EQ(database.GetTableRecordCount(notes), 0);
+        // A program was ended while it made the database for this user.
+        const QString own = PathMap::ToNative(config.GetCatalogUserDirectory() + u"\\Data"_s);
+        QDir().mkpath(own);
+        ASSERT_TRUE(QFile(own + u"/TSLocalNew.mv.db"_s).open(QIODevice::WriteOnly));
         DbTransaction transaction(database);
-        insertNote(u"2"_s);
+        insertNote(u"1"_s);
         transaction.Commit();
-        insertNote(u"3"_s);
+        insertNote(u"2"_s);
         EXPECT_NE(ErrorText([&] { database.DeleteAllRecords(prices); }), QString());
         const OpenQuery query(database,
                               database.CreateAbfrageSqlString(u"select m_matnr from mat inner join notiz on m_matnr = "
                                                               "n_kvari inner join preise on m_matnr = p_matnr"_s,
                                                               {}, {}));
-        EXPECT_EQ(database.GetAbfrageRecordCount(query), 3);
+        EXPECT_EQ(database.GetAbfrageRecordCount(query), 2);
     });
     if (!isAllowed)
         GTEST_SKIP() << "mounting is not allowed here";
 
-    // The next one has no notes and prices, longer numbers and a field more.
+    // The next one has no prices, longer numbers and a field more.
     database.SetConnected(true);
-    EXPECT_EQ(database.GetTableRecordCount(notes), 3) << "also where it can be written";
     database.DeleteAllRecords(prices);
     TVakDataBaseDescription description = *config.GetDataBaseDescription();
     const QString longNumber(description.GetTypeLength(ltMatNr) + 1, u'x');
@@ -592,11 +589,34 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
     config.WriteDataBaseDescription(description);
     openFixed([&] {
         EXPECT_EQ(database.GetTableRecordCount(prices), 0);
-        EXPECT_EQ(database.GetTableRecordCount(notes), 3);
-        database.UpdateRecord(notes, {u"N_TITEL"_s}, {u"3"_s}, {{u"N_KVARI"_s, longNumber}, {u"N_EXTRA"_s, u"4"_s}},
+        EXPECT_EQ(database.GetTableRecordCount(notes), 2);
+        database.UpdateRecord(notes, {u"N_TITEL"_s}, {u"2"_s}, {{u"N_KVARI"_s, longNumber}, {u"N_EXTRA"_s, u"4"_s}},
                               nullptr);
         EXPECT_TRUE(database.RecordExists(notes, {u"N_KVARI"_s, u"N_EXTRA"_s}, {longNumber, u"4"_s}));
     });
+
+    // A copy that can be written holds what all enter, from the first entry on.
+    const QString entries = catalogue.folder.Native(u"Entries"_s);
+    ScriptedUser user;
+    for (const TMsgDlgBtn answer : {mbYes, mbNo}) {
+        EXPECT_TRUE(QDir(entries).removeRecursively());
+        database.SetConnected(true);
+        EXPECT_EQ(database.GetTableRecordCount(notes), 0);
+        EXPECT_FALSE(QFile::exists(entries));
+        config.DeleteKey(u"USER\\Bestellung\\FromDisc"_s);
+        user.Expect(u"hierher mitkommen"_s, answer);
+        insertNote(u"3"_s);
+        EXPECT_EQ(database.GetTableRecordCount(notes), answer == mbYes ? 3 : 1);
+        database.SetConnected(false);
+    }
+    openFixed([&] {
+        EXPECT_EQ(database.GetTableRecordCount(notes), 1);
+        user.Expect(u"sehen nur Sie"_s);
+        insertNote(u"4"_s);
+    });
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(notes), 2);
+    EXPECT_EQ(QDir(entries).entryList({u"*.mv.db"_s}, QDir::Files), QStringList(u"TSLocal.mv.db"_s));
 }
 
 // Some only read a catalogue that others write, and may write it one day themselves.
@@ -665,15 +685,14 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
         order(colleague, u"PC\\colleague"_s, u"1"_s);
     });
     ScriptedUser reader;
-    reader.Expect(u"sehen nur Sie"_s); // once
     const bool isAllowed = read([&] {
         EXPECT_EQ(list(database, notes, {u"N_TITEL"_s}), u"180 bar, withdrawn"_s);
-        EXPECT_EQ(list(database, baskets, {u"B_PARTNO"_s}), u"1"_s);
+        reader.Expect(u"sehen nur Sie"_s); // once
         comment(database, u"call back"_s);
         write(database, quotations, {{u"O_ID"_s, u"B"_s}, {u"O_DISPID"_s, u"2"_s}, {u"O_COMMENT"_s, u"mine"_s}});
         write(database, notes, {{u"N_KVARI"_s, u"3"_s}, {u"N_TITEL"_s, u"my note"_s}});
-        database.DeleteAllRecords(baskets);
-        order(database, u"former name"_s + user.mid(user.indexOf(u'\\')), u"2"_s); // of his computer
+        database.DeleteRecords(baskets, {u"B_USER"_s}, {user});
+        order(database, user, u"2"_s);
     });
     if (!isAllowed)
         GTEST_SKIP() << "mounting is not allowed here";
@@ -682,24 +701,28 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
         colleague.UpdateRecord(notes, {u"N_KVARI"_s}, {u"1"_s}, {{u"N_TITEL"_s, u"120 bar"_s}}, nullptr);
         colleague.DeleteRecords(notes, {u"N_KVARI"_s}, {u"2"_s});
     });
-    const QString allNotes = u"120 bar, my note"_s;
-    read([&] {
-        EXPECT_EQ(list(database, notes, {u"N_TITEL"_s}), allNotes);
-        EXPECT_EQ(list(database, quotations, {u"O_COMMENT"_s}), u"call back, mine, sent"_s);
-        EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), user + u" 2"_s);
-    });
+    const QString allNotes = u"120 bar, my note"_s, allBaskets = u"PC\\colleague 1, "_s + user + u" 2"_s;
+    const auto expectAll = [&](TVakDbsExe &person) {
+        EXPECT_EQ(list(person, notes, {u"N_TITEL"_s}), allNotes);
+        EXPECT_EQ(list(person, quotations, {u"O_COMMENT"_s}), u"call back, mine, sent"_s);
+        EXPECT_EQ(list(person, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), allBaskets);
+        EXPECT_TRUE(person.RecordExists(quotations, {u"O_DISPID"_s, u"O_COMMENT"_s}, {u"1"_s, u"sent"_s}));
+    };
+    std::optional<ReadOnlyFolder> protection(std::in_place, catalogue.folder.Native());
+    reader.Expect(u"\r\n1-"_s); // the number of his version
+    database.SetConnected(true);
+    expectAll(database);
 
-    reader.Expect(u"1 → 3"_s);
-    work(database, [&] {
-        EXPECT_EQ(list(database, quotations, {u"O_DISPID"_s, u"O_COMMENT"_s}), u"1 sent, 2 mine, 3 call back"_s);
-        EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), u"PC\\colleague 1, "_s + user + u" 2"_s);
-        EXPECT_EQ(list(database, notes, {u"N_TITEL"_s}), allNotes);
-        database.DeleteRecords(baskets, {u"B_USER"_s}, {user}); // the order is sent
+    // He has it open when he may write again.
+    protection.reset();
+    database.DeleteRecords(notes, {u"N_TITEL"_s}, {u"none"_s});
+    expectAll(database);
+    database.SetConnected(false);
+    work(colleague, [&] {
+        expectAll(colleague);
+        colleague.DeleteRecords(baskets, {u"B_USER"_s}, {user}); // the order is sent
     });
-    const QString atLast = u"PC\\colleague 1"_s;
-    work(database, [&] { EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), atLast); });
-    read([&] { EXPECT_EQ(list(database, baskets, {u"B_PARTNO"_s}), QString()); });
-    work(colleague, [&] { EXPECT_EQ(list(colleague, notes, {u"N_TITEL"_s}), allNotes); });
+    read([&] { EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), u"PC\\colleague 1"_s); });
 }
 
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.
@@ -710,53 +733,40 @@ TEST(H2Backend, ShowsAFixedMediumWithoutRoomForTheUser)
     TVakConfig &config = catalogue.config;
     config.WriteBool(u"VIEWER\\CD-Start"_s, true); // a medium
     config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
-    database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr);
     database.SetConnected(false);
     const ReadOnlyFolder medium(catalogue.folder.Native());
     const QString own = PathMap::ToNative(config.GetCatalogUserDirectory());
     QDir(own + "/Data"_L1).removeRecursively(); // that of another test
     if (!medium)
         GTEST_SKIP() << "mounting is not allowed here";
+    const auto enter = [&] { database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr); };
     {
         const SmallDisk disk(own, 64);
         disk.Fill();
-        ScriptedUser user;
-        user.Expect(u"Warenkorb"_s);
-        EXPECT_EQ(ErrorText([&] { database.SetConnected(true); }), QString());
-        EXPECT_EQ(database.GetTableRecordCount(notes), 1);
-        EXPECT_NE(ErrorText([&] { database.DeleteAllRecords(notes); }), QString());
+        database.SetConnected(true);
+        EXPECT_EQ(database.GetTableRecordCount(notes), 0);
+        EXPECT_NE(ErrorText(enter), QString());
+        EXPECT_EQ(database.GetTableRecordCount(notes), 0);
         database.SetConnected(false);
-        EXPECT_FALSE(QFile::exists(own + "/Data/TSLocal.mv.db"_L1));
+        EXPECT_EQ(QDir(own + "/Data"_L1).entryList({u"*.db"_s}, QDir::Files), QStringList());
     }
     database.SetConnected(true);
-    database.DeleteAllRecords(notes);
-    EXPECT_EQ(database.GetTableRecordCount(notes), 0);
+    enter();
+    EXPECT_EQ(database.GetTableRecordCount(notes), 1);
     database.SetConnected(false);
 
-    // A full disk also takes the sign that the file was complete once.
+    // Nothing is made anew before the user has said so.
     const QString file = own + "/Data/TSLocal"_L1;
-    QFile::remove(file + ".mv.db.state"_L1);
     QFile damaged(file + ".mv.db"_L1);
     ASSERT_TRUE(damaged.open(QIODevice::ReadWrite) && damaged.write(QByteArray(8192, 'x')) > 0);
     damaged.close();
     ScriptedUser user;
-    user.Expect(u"TSLocal.mv.db"_s);
-    database.SetConnected(true);
-    EXPECT_EQ(database.GetTableRecordCount(notes), 1);
-    database.DeleteAllRecords(notes);
-    database.SetConnected(false);
-    EXPECT_TRUE(QFile::exists(file + "_1.mv.db"_L1));
-
-    // With that sign nothing is made anew before the user has said so.
-    ASSERT_TRUE(QFile::exists(file + ".mv.db.state"_L1));
-    ASSERT_TRUE(damaged.open(QIODevice::ReadWrite) && damaged.write(QByteArray(8192, 'x')) > 0);
-    damaged.close();
     for (const TMsgDlgBtn answer : {mbNo, mbYes}) {
         user.Expect(u"neue Datei"_s, answer);
         database.SetConnected(true);
-        EXPECT_EQ(database.GetTableRecordCount(notes), 1);
-        EXPECT_EQ(ErrorText([&] { database.DeleteAllRecords(notes); }).isEmpty(), answer == mbYes);
+        EXPECT_EQ(database.GetTableRecordCount(notes), 0);
+        EXPECT_EQ(ErrorText(enter).isEmpty(), answer == mbYes);
         database.SetConnected(false);
-        EXPECT_EQ(QFile::exists(file + "_2.mv.db"_L1), answer == mbYes);
+        EXPECT_EQ(QFile::exists(file + "_1.mv.db"_L1), answer == mbYes);
     }
 }
