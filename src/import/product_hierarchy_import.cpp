@@ -101,6 +101,8 @@ bool ProductHierarchyImport::ImportModel(int row, const QStringList &cells)
     TVakRecord record;
     m_modelFields.FillRecord(cells, record);
     FillSystemFields(m_hierarchy.mapping, {moduleField, moduleVersionField}, cells, record);
+    if (m_run.IsBehindTable() && record.Value(moduleField).isEmpty())
+        return false; // a sum or a date
     if (!CheckLevels(row, levels, record))
         return false;
     Try(u"!!Fehler beim Import der Navigationsstruktur."_s, [&] {

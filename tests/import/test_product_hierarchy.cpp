@@ -56,7 +56,8 @@ struct ProductHierarchy : SampleForms {
                                                                        ";HL.20\n"
                                                                        "ALT;LADER;A1;RL.40\n"
                                                                        ";;;\n"
-                                                                       "Summe: 6;;;\n");
+                                                                       "Summe: 6;;;\n"
+                                                                       "Stand:;2026;12;\n");
     const QString texts = catalogue.folder.Write(u"texts.csv"_s, "Schluessel;Sprache;Text;Bild\n"
                                                                  "NEU;DE;Neue Firma;HL\n"
                                                                  "NEU;EN;New company;\n"
@@ -111,6 +112,16 @@ TEST_F(ProductHierarchy, StayWhenNothingSensibleTakesTheirPlace)
         EXPECT_FALSE(logged.filter(problem).isEmpty()) << qPrintable(logged.join(u'\n'));
         EXPECT_EQ(Select(u"select P_KEY from U_PRODTEXT"_s), names);
     }
+}
+
+TEST_F(ProductHierarchy, StayWhenMachinesFollowAnEmptyRow)
+{
+    const QStringList products = Products();
+    EXPECT_FALSE(Import(catalogue.folder.Write(u"models.csv"_s, "Firma;Gruppe;Modell;Baugruppe\nNEU;LADER;L1;HL.20\n"
+                                                                ";;;\nSumme:;1;LADER;\nNEU;LADER;L2;HL.25\n"),
+                        texts)
+                     .isStored);
+    EXPECT_EQ(Products(), products);
 }
 
 TEST_F(ProductHierarchy, ReadsSeveralFilesAsOne)
