@@ -96,6 +96,9 @@ TEST_F(SvgSceneTest, NewerAndDamagedAttributesCostNoShape)
              "<path d=\"M0 0 h50 v50 -50 L0 60 Q 3\"/>"_ba,
              "<polygon points=\"0,0 50,0 50,50 0,50 7\"/>"_ba,
              "<path d=\"L9 9\"/><rect width=\"50\" height=\"50\"/>"_ba,
+             // Letters that are not there cannot be turned.
+             "<text y=\"90\">1 <tspan rotate=\"9 5\"> <tspan rotate=\"3\"/></tspan>2</text>"
+             "<rect width=\"50\" height=\"50\"/>"_ba,
          })
         EXPECT_EQ(PixelAt(SvgScene(Drawing(shape)), {20, 20}), 0xFF000000) << shape.constData();
 }

@@ -14,6 +14,7 @@ import java.io.StringReader;
 import java.lang.management.ManagementFactory;
 import java.nio.FloatBuffer;
 import java.nio.charset.StandardCharsets;
+import java.text.AttributedString;
 import java.text.CharacterIterator;
 import java.util.ArrayDeque;
 import java.util.ArrayList;
@@ -496,6 +497,15 @@ public final class SvgScene {
         @Override
         public Bridge getInstance() {
             return new TextBridge();
+        }
+
+        /** Batik refuses to turn the letters of a piece that has none, or only blanks that are not drawn. */
+        @Override
+        protected void addGlyphPositionAttributes(AttributedString text, Element element, BridgeContext context) {
+            TextPaintInfo info = (TextPaintInfo) elemTPI.get(element);
+            if (info == null || info.startChar <= info.endChar) {
+                super.addGlyphPositionAttributes(text, element, context);
+            }
         }
 
         int startOf(Element element) {
