@@ -65,9 +65,23 @@ static bool IsReference(const TGearLink &link)
     return link.Kind == "G"_L1 && !IsDigitChars(link.Text);
 }
 
+namespace
+{
+// One line that ends in dots where its place is too narrow.
+class LineLabel : public QLabel
+{
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        const QString line = fontMetrics().elidedText(text(), Qt::ElideRight, width());
+        style()->drawItemText(&painter, rect(), Qt::AlignVCenter, palette(), isEnabled(), line, foregroundRole());
+    }
+};
+} // namespace
+
 AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     : m_form(form), m_library(library), m_heading(new QLabel), m_orderButton(new QToolButton),
-      m_order(new QAction(this)), m_replacement(new QLabel), m_headingLines(new QLabel), m_sheetTabs(new QTabBar),
+      m_order(new QAction(this)), m_replacement(new LineLabel), m_headingLines(new QLabel), m_sheetTabs(new QTabBar),
       m_drawing(new DrawingPanel), m_noDrawing(new QLabel), m_list(new DataGrid), m_related(new RelatedPanels(library)),
       m_notes(new NotesPanel)
 {
@@ -462,11 +476,13 @@ void AssemblyView::RowSelected()
 {
     const int row = m_list->GetSelectedRow();
     m_order->setEnabled(CanOrder(row));
-    m_replacement->setText(row < 0 ? QString()
-                                   : DescribeReplacements(m_form.GetDbs(), GetSelectedPart(),
-                                                          m_form.GetDataBaseLanguage(), &m_rows[size_t(row)].katalog));
-    const QString hint = HtmlEncodeText(m_replacement->text(), false, true);
-    m_replacement->setToolTip(hint.isEmpty() ? hint : u"<p>"_s + hint + u"</p>"_s); // the line can be cut
+    const Replacements replacements =
+        row < 0 ? Replacements()
+                : DescribeReplacements(m_form.GetDbs(), GetSelectedPart(), m_form.GetDataBaseLanguage(),
+                                       &m_rows[size_t(row)].katalog);
+    m_replacement->setText(replacements.numbers);
+    const QString hint = HtmlEncodeText(replacements.text, false, true);
+    m_replacement->setToolTip(hint.isEmpty() ? hint : u"<p>"_s + hint + u"</p>"_s);
     if (row >= 0)
         ShowSheetOf(row);
     m_drawing->MarkLinks(row < 0 ? QString() : GetValue(row, GetKeyField()));

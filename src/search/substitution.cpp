@@ -90,22 +90,23 @@ void ReadChains(TVakDbsBase &database, TVakRecords &records, QStringList fields,
     records.SortByFieldKinds({u"SC_ST_DEST_SORT"_s}, {feAutomatic});
 }
 // The parts that come together; empty when it is only the replaced part itself.
-QString DescribeSet(TVakDbs &database, const VersionedKey &set, const VersionedKey &replaced, const QString &language)
+Replacements DescribeSet(TVakDbs &database, const VersionedKey &set, const VersionedKey &replaced,
+                         const QString &language)
 {
     TVakRecords items;
     database.GetRecords(items, u"S_ITEMS"_s, {u"SI_ST_NR"_s, u"SI_ST_VER"_s}, set.Values());
     items.SortByFieldKinds({u"SI_LFDNR"_s}, {feAutomatic});
-    QStringList parts;
+    QStringList numbers, texts;
     bool isOther = false;
     for (const TVakRecord &item : items) {
         const VersionedKey part = item.GetKey(u"SI_MATNR"_s, u"SI_MVER"_s);
         const QString quantity = item.ValueOrEmpty(u"SI_MENGE"_s);
         const bool isOne = quantity.isEmpty() || quantity == "1"_L1;
         isOther |= part != replaced;
-        parts << (isOne ? QString() : quantity + u" \u00d7 "_s) + part.number + u' ' +
-                     database.GetMaterialText(part, language, true);
+        numbers << (isOne ? QString() : quantity + u" \u00d7 "_s) + part.number;
+        texts << numbers.last() + u' ' + database.GetMaterialText(part, language, true);
     }
-    return isOther ? parts.join(u" + "_s) : QString();
+    return isOther ? Replacements{numbers.join(u" + "_s), texts.join(u" + "_s)} : Replacements();
 }
 } // namespace
 
@@ -132,8 +133,8 @@ std::optional<QSet<VersionedKey>> ReadFewSubstitutes(TVakDbs &database)
     return parts;
 }
 
-QString DescribeReplacements(TVakDbs &database, const VersionedKey &part, const QString &language,
-                             const TVakRecord *row)
+Replacements DescribeReplacements(TVakDbs &database, const VersionedKey &part, const QString &language,
+                                  const TVakRecord *row)
 {
     const double version = database.GetConfig().GetDataBaseVersion();
     if (version < 5.1 || part.IsEmpty())
@@ -150,26 +151,30 @@ QString DescribeReplacements(TVakDbs &database, const VersionedKey &part, const 
             chains.Add(chain);
     }
     chains.SortByFieldKinds({u"SC_ST_DEST_SORT"_s}, {feAutomatic});
-    QStringList replacements;
+    QStringList numbers, texts;
     for (const TVakRecord &chain : chains) {
         const VersionedKey assembly = chain.GetKey(u"SC_VARI"_s, u"SC_VER"_s);
         if (row && !assembly.IsEmpty() && assembly != shown)
             continue;
-        QString text = DescribeSet(database, chain.GetKey(u"SC_ST_DEST"_s, u"SC_ST_DEST_VER"_s), part, language);
-        if (!text.isEmpty() && !row && !assembly.IsEmpty()) {
+        auto [number, text] = DescribeSet(database, chain.GetKey(u"SC_ST_DEST"_s, u"SC_ST_DEST_VER"_s), part, language);
+        if (text.isEmpty())
+            continue;
+        if (!row && !assembly.IsEmpty()) {
             TVakRecord head;
             database.ReadBaugruppenKopf(head, assembly);
             const QString name = database.GetMaterialText(head.GetKey(u"K_MATNR"_s, u"K_MVER"_s), language, true);
             text +=
                 u" ("_s + WideFormatText(TranslateWideText(u"!!nur in %s"_s), {assembly.number + u' ' + name}) + u')';
         }
-        if (!text.isEmpty())
-            replacements << text;
+        numbers << number;
+        texts << text;
     }
-    replacements.removeDuplicates();
-    return replacements.isEmpty()
-               ? QString()
-               : TranslateWideText(u"!!Kann ersetzt werden durch:"_s) + u' ' + replacements.join(u"; "_s);
+    if (texts.isEmpty())
+        return {};
+    numbers.removeDuplicates();
+    texts.removeDuplicates();
+    const QString caption = TranslateWideText(u"!!Kann ersetzt werden durch:"_s) + u' ';
+    return {caption + numbers.join(u"; "_s), caption + texts.join(u"; "_s)};
 }
 
 int ReadPartChains(TVakDbsBase &database, TVakRecords &records, const VersionedKey &part)

@@ -11,10 +11,15 @@ void FindSubstituteUsages(TVakDbs &database, TVakRecords &records, const Version
 
 // All parts that can replace others; none when there are too many to know them all.
 std::optional<QSet<VersionedKey>> ReadFewSubstitutes(TVakDbs &database);
-// What can come in the place of the part, and where it only holds in one assembly; for people, empty for nothing. Of a
-// row of KATALOG only what holds there.
-QString DescribeReplacements(TVakDbs &database, const VersionedKey &part, const QString &language,
-                             const TVakRecord *row = nullptr);
+// For people; empty for nothing.
+struct Replacements {
+    QString numbers; // with their quantities
+    QString text;    // with the names, too
+};
+// What can come in the place of the part, and where it only holds in one assembly. Of a row of KATALOG only what holds
+// there.
+Replacements DescribeReplacements(TVakDbs &database, const VersionedKey &part, const QString &language,
+                                  const TVakRecord *row = nullptr);
 
 // Plain rows of S_CHAIN, by SC_ST_DEST_SORT.
 // Those of a part that hold in every assembly. Returns their number.

@@ -190,7 +190,7 @@ TEST(Viewer, SaysWhatReplacesAPartOfTheList)
                          "\"Yard loader HL 20\" \"Parts catalogue\" \"HU-100 (Lift arm)\" \"HY-130 (Lift cylinder)\" "
                          "%1\nselect PartsList %2\nget Replacement\n"_s;
     EXPECT_EQ(Answers({}, show.arg(u"\"HY-131 (Piston with seals)\""_s, u"2050190"_s)),
-              QStringList(u"Can be replaced by: 2050200 Piston seal 50 mm + 2 × 2050300 Guide ring 50 mm"_s));
+              QStringList(u"Can be replaced by: 2050200 + 2 × 2050300"_s));
 }
 
 TEST(Viewer, ShowsWhatTheLibraryKnowsOfAPartsList)

@@ -741,7 +741,7 @@ void TFormSearchPart::ShowReplacement()
         return;
     m_replacement->setText(node->kind == Calculation::wuSubstitute
                                ? TranslateWideText(PlacesOfSubstitute)
-                               : DescribeReplacements(GetDbs(), node->key, GetDataBaseLanguage()));
+                               : DescribeReplacements(GetDbs(), node->key, GetDataBaseLanguage()).text);
 }
 
 void TFormSearchPart::OrderSelected()
