@@ -89,7 +89,7 @@ QuotationForm::QuotationForm(QObject *owner, TOrder order, OrderSide side, Baske
         if (Save())
             accept();
     };
-    buttons->AddCustomButton(u"Print"_s, u"!!Drucken..."_s, [this] { Print(); });
+    buttons->AddCustomButton(u"Print"_s, u"!!Speichern und drucken..."_s, [this] { Print(); });
     buttons->SetCustomButtonsLeft(true);
     QVBoxLayout *layout = LayOutDialog(this, nullptr, buttons);
     layout->addWidget(MakeHeader());
