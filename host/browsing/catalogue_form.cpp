@@ -12,6 +12,7 @@
 #include "serialstart/chapter_tree.h"
 #include "ui/tool_bars.h"
 
+#include "base/app_loop.h"
 #include "base/ciphers.h"
 #include "base/file_system.h"
 #include "base/file_types.h"
@@ -154,7 +155,8 @@ CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
     auto *menu = new QMenu(m_tree);
     menu->setObjectName(u"AssemblyMenu"_s);
     m_tree->OnSelect = [this, menu, &library] {
-        ShowSelected();
+        if (DataTreeItem *item = m_tree->GetSelectedItem())
+            ShowPage([&] { ShowItem(*item); });
         const bool hasCommands = !m_assemblyCommands.isEmpty() || library.Find(HostCallback::GetAssemblyCommandCount);
         m_tree->SetPopupMenu(GetAssembly() && hasCommands ? menu : nullptr);
     };
@@ -283,9 +285,8 @@ QString CatalogueForm::GetStartName() const
     return m_start.IsEmpty() || m_tree->topLevelItemCount() == 0 ? QString() : m_tree->TopItem(0)->text(0);
 }
 
-void CatalogueForm::ShowContents(DataTreeItem &folder)
+void CatalogueForm::ShowContents(const DataTreeItem &folder)
 {
-    Fill(folder);
     m_contents->clear();
     for (int i = 0; i < folder.childCount(); ++i)
         m_contents->addItem(new QListWidgetItem(folder.Child(i)->icon(0), folder.Child(i)->text(0)));
@@ -510,8 +511,9 @@ DataTreeItem *CatalogueForm::FindInner(DataTreeItem &item, const VersionedKey &a
 void CatalogueForm::Fill(DataTreeItem &item)
 {
     Place *place = item.Get<Place>();
-    if (!place || std::exchange(place->isFilled, true))
+    if (!place || place->isFilled)
         return;
+    qDeleteAll(item.takeChildren()); // of an attempt that failed
     if (place->kind == Place::Structure) {
         for (const TVakRecord &row : ReadNodeEntries(GetDbs(), GetStructureTable(), place->id))
             AddStructureEntry(&item, row);
@@ -529,16 +531,33 @@ void CatalogueForm::Fill(DataTreeItem &item)
             AddAssembly(item, assembly, row.Value(u"K_LFDNR"_s));
         }
     }
+    place->isFilled = true;
 }
 
-void CatalogueForm::ShowSelected()
+// What cannot be shown, as without the server, is not selected either once the click is over, so that the next one
+// counts.
+void CatalogueForm::ShowPage(const std::function<void()> &page)
 {
-    DataTreeItem *item = m_tree->GetSelectedItem();
-    const Place *place = item ? item->Get<Place>() : nullptr;
-    if (!place)
-        return;
+    try {
+        page();
+    } catch (const std::exception &) {
+        m_assembly->Forget();
+        m_contents->clear();
+        m_pages->setCurrentWidget(m_contents);
+        AppLoop::Post(this, [this, problem = std::current_exception()] {
+            m_tree->clearSelection();
+            std::rethrow_exception(problem);
+        });
+    }
+    NoteVisit();
+}
+
+void CatalogueForm::ShowItem(DataTreeItem &item)
+{
+    const Place *place = item.Get<Place>();
+    Fill(item);
     if (place->kind == Place::Assembly) {
-        m_assembly->ShowAssembly(PathOf(*item));
+        m_assembly->ShowAssembly(PathOf(item));
         m_pages->setCurrentWidget(m_assembly);
     } else if (place->kind == Place::Documents) {
         TDokuKapitelPosition start;
@@ -550,9 +569,8 @@ void CatalogueForm::ShowSelected()
         if (m_schematic->ShowSchematic(place->id))
             m_pages->setCurrentWidget(m_schematic);
     } else {
-        ShowContents(*item);
+        ShowContents(item);
     }
-    NoteVisit();
 }
 
 // Null when the tree does not lead to it. What belongs to the open machine comes first.
@@ -678,9 +696,10 @@ bool CatalogueForm::ShowAssembly(const VersionedKey &assembly, const VersionedKe
         m_tree->clearSelection();
         TNavigationPath path;
         path.AddModuleId(assembly);
-        m_assembly->ShowAssembly(path);
-        m_pages->setCurrentWidget(m_assembly);
-        NoteVisit();
+        ShowPage([&] {
+            m_assembly->ShowAssembly(path);
+            m_pages->setCurrentWidget(m_assembly);
+        });
     }
     return part.IsEmpty() || m_assembly->SelectMaterial(part);
 }

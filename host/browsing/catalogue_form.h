@@ -77,7 +77,8 @@ private:
     void ShowStructure(const VersionedKey &node);
     void ShowFirst();
     bool ShowAgain(const VersionedKey &formerName = {}, const VersionedKey &newName = {});
-    void ShowSelected();
+    void ShowPage(const std::function<void()> &page);
+    void ShowItem(DataTreeItem &item);
     void Fill(DataTreeItem &item);
     void AddStartPlaces();
     void AddWholeCatalogue();
@@ -85,7 +86,7 @@ private:
     void AddAssembly(DataTreeItem &parent, const VersionedKey &assembly, const QString &runningNumber);
     QString GetHeading(const DataTreeItem &item);
     DataTreeItem *FindInner(DataTreeItem &item, const VersionedKey &assembly, const QString &runningNumber);
-    void ShowContents(DataTreeItem &folder);
+    void ShowContents(const DataTreeItem &folder);
     void NoteVisit();       // whenever another page is shown
     Visit GetVisit() const; // an empty one for folders and documents
     void KeepVisit();

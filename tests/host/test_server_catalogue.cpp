@@ -55,6 +55,26 @@ TEST(ServerCatalogue, EmptiesTheBasketInASecondAttempt)
         (QStringList{u"An internal error occurred."_s, u"COUNT(*)"_s, u"0"_s, u"COUNT(*)"_s, u"1"_s}));
 }
 
+TEST(ServerCatalogue, ShowsWhatIsChosenAgainAfterAFailure)
+{
+    SampleCatalogue sample(u"MySQLNative"_s);
+    TJDBCConnection connection(u"jdbc:mariadb://127.0.0.1:%1/%2"_s.arg(MariaServer::Get().Port())
+                                   .arg(sample.config.Read(Settings::mySqlDatabase)),
+                               MariaServer::user, MariaServer::password);
+    connection.Execute(u"create function fail_once() returns int begin if @tried is null then set @tried = 1; "
+                       "signal sqlstate '45000'; end if; return 1; end"_s);
+    connection.Execute(u"alter table images rename to all_images"_s);
+    connection.Execute(u"create view images as select * from all_images where i_tiffname <> 'MO-100' or "
+                       "fail_once() = 1"_s);
+    const QString choose =
+        u"select Structure \"Yard loader HL 20\" \"Parts catalogue\" \"MO-100 (Diesel engine 18 kW)\"\n"_s;
+    EXPECT_EQ(Answers({sample.folder.Native(u"catalogue.cvk"_s)},
+                      u"set edtUser katalog\nset edtPassword \"%1\"\nclick btnOk\n"
+                      "set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\n"_s.arg(MariaServer::password) +
+                          choose + u"get LabelInstruction\nclick btnOk\n"_s + choose + u"hotspot 6\nget Heading\n"_s),
+              (QStringList{u"An internal error occurred."_s, u"MO-100 (Diesel engine 18 kW)"_s}));
+}
+
 // Nothing of it was saved then.
 TEST(SavedQuotation, LeavesTheBasketWhenItsPartsAreTakenOutAgain)
 {
