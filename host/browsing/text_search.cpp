@@ -32,12 +32,6 @@ private:
 };
 } // namespace
 
-void TextSearch::Reset()
-{
-    m_titles.reset();
-    m_index.reset();
-}
-
 void TextSearch::OpenIndex()
 {
     if (m_index && m_index->IsCurrent())

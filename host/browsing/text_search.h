@@ -17,8 +17,6 @@ public:
     // Looks only in the documents of this node of the structure, as when the catalogue begins there; an empty one
     // stands for all.
     void SetStart(const VersionedKey &node) { m_start = node; }
-    // After the filter, the language or the catalogue has changed.
-    void Reset();
 
     // The best first. Raises CVException when there is no index.
     std::vector<FoundText> Find(const QString &words);

@@ -186,11 +186,6 @@ void XmlNode::SetAttribute(const QString &attribute, const QString &value)
     attributes.emplace_back(attribute, value);
 }
 
-void XmlNode::RemoveAttribute(const QString &attribute)
-{
-    std::erase_if(attributes, [&](const auto &entry) { return entry.first == attribute; });
-}
-
 XmlNode *XmlNode::Child(const QString &childName) const
 {
     for (const auto &child : children) {
@@ -215,11 +210,6 @@ QString XmlNode::ChildText(const QString &childName, const QString &fallback) co
 {
     const XmlNode *child = Child(childName);
     return child ? child->text : fallback;
-}
-
-int XmlNode::RemoveChildren(const QString &childName)
-{
-    return int(std::erase_if(children, [&](const auto &child) { return child->name == childName; }));
 }
 
 std::unique_ptr<XmlNode> XmlNode::Read(QIODevice &device)

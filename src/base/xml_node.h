@@ -25,15 +25,12 @@ public:
     QString Attribute(const QString &attribute, const QString &fallback = {}) const;
     // Replaces the value in its place, or appends the attribute.
     void SetAttribute(const QString &attribute, const QString &value);
-    void RemoveAttribute(const QString &attribute);
 
     // The first child of that name, or null.
     XmlNode *Child(const QString &childName) const;
     XmlNode &AddChild(const QString &childName, const QString &childText = {});
     XmlNode &ChildOrNew(const QString &childName);
     QString ChildText(const QString &childName, const QString &fallback = {}) const;
-    // Removes all children of that name and returns their number.
-    int RemoveChildren(const QString &childName);
 
     struct WriteOptions {
         QByteArray encoding = "UTF-8"; // "UTF-8" or "UTF-16"

@@ -94,14 +94,6 @@ QString GetUnitName(quint8 massSystem)
     return massSystem == msInches ? u"inch"_s : u"cm"_s;
 }
 
-QString JoinStoredNumbers(const QList<double> &numbers)
-{
-    QStringList texts;
-    for (const double number : numbers)
-        texts << FloatToTextDot(number).replace(u'.', u',');
-    return texts.join(u';');
-}
-
 QList<double> SplitStoredNumbers(const QString &text)
 {
     QList<double> numbers;

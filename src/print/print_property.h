@@ -89,7 +89,6 @@ double ToInternalUnit(quint8 massSystem, double value);
 QString GetUnitName(quint8 massSystem);
 
 // Several numbers in one stored text, separated by ";", with "," as the decimal sign whatever the user's is.
-QString JoinStoredNumbers(const QList<double> &numbers);
 // What is no number ends the list.
 QList<double> SplitStoredNumbers(const QString &text);
 

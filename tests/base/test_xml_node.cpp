@@ -28,7 +28,6 @@ TEST(XmlNode, ReadsBackWhatItWrote)
         EXPECT_EQ(copy->Clone()->ToByteArray(options), document);
     }
     EXPECT_TRUE(root.ToByteArray({}).contains("\n<Mixed>own<B><C/></B></Mixed>\n"));
-    EXPECT_EQ(root.RemoveChildren(u"Text"_s), 2);
 }
 
 TEST(XmlNode, RefusesDamagedDocumentsAndWhatXmlCannotHold)
