@@ -235,7 +235,7 @@ TEST_F(MediaTest, StartsNoProgramsOfTheCatalogue)
     EXPECT_FALSE(QFile::exists(folder.Native(u"started"_s)));
 }
 
-TEST_F(MediaTest, WhatFailedOrWasCancelledIsMarkedUntilItIsMadeAgain)
+TEST_F(MediaTest, WhatWasCancelledLeavesNothingOrIsMarkedUntilItIsMadeAgain)
 {
     const QString viewer = std::exchange(order.cdViewer, folder.Path(u"gone\\missing.exe"_s));
     EXPECT_FALSE(Create());
@@ -243,7 +243,14 @@ TEST_F(MediaTest, WhatFailedOrWasCancelledIsMarkedUntilItIsMadeAgain)
 
     order.cdViewer = viewer;
     EXPECT_TRUE(Cancel());
+    EXPECT_TRUE(
+        QDir(PathMap::ToNative(order.targetFolder)).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot));
+
+    ASSERT_TRUE(Create());
+    order.deletesFormer = true;
+    EXPECT_TRUE(Cancel());
     EXPECT_TRUE(IsMarked());
+    order.deletesFormer = false;
     EXPECT_THROW(CheckMediumIsComplete(order.targetFolder), CVException);
 
     folder.Write(u"medium/Doku/of the former medium.pdf"_s);

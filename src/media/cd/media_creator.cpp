@@ -27,7 +27,6 @@
 namespace
 {
 const QString mediumData = u"\\Data"_s;
-const QString newMediumData = u"\\Data.neu"_s; // until they are whole
 
 void ShowStep(RunReport &report, const QString &text, const QString &title)
 {
@@ -98,7 +97,6 @@ bool TVakStandardCDCreator::RunSteps()
                          mlError);
         return false;
     }
-    const bool isEmpty = QDir(PathMap::ToNative(folder)).isEmpty();
     const QString note = GetUnfinishedNote(folder);
     const auto turn = FileLock::TryLock(note, FileLock::Exclusive);
     if (!turn) {
@@ -107,15 +105,10 @@ bool TVakStandardCDCreator::RunSteps()
         return false;
     }
     const auto tidyUp = qScopeGuard([&] { FileLock::DeleteCompanion(note); });
-    NewMedium::DeleteRest(folder);
     m_hasFormerMedium = IsMedium(folder);
-    if (!isEmpty && !IsMediumUnfinished(folder) && !m_order.deletesFormer)
-        return MakeBeside();
-    BeginMedium();
-    if (!MakeParts())
-        return false;
-    DeleteFormerConfiguration(folder);
-    return UnmarkAsUnfinished(folder);
+    if (m_order.deletesFormer || IsMediumUnfinished(folder))
+        NewMedium::DeleteFormer(folder, ListMediumParts(m_order));
+    return MakeBeside();
 }
 
 bool TVakStandardCDCreator::MakeParts()
@@ -156,24 +149,6 @@ bool TVakStandardCDCreator::MakeBeside()
 bool TVakStandardCDCreator::NeedsRoomOfFormer() const
 {
     return m_hasFormerMedium && (m_hadNoRoom || m_report.WasDiskFull()) && !IsMediumUnfinished(m_folder);
-}
-
-// In the place of a former one.
-void TVakStandardCDCreator::BeginMedium()
-{
-    const QString &folder = m_order.targetFolder;
-    auto staysComplete = qScopeGuard([&, isComplete = !IsMediumUnfinished(folder)] {
-        if (isComplete)
-            UnmarkAsUnfinished(folder);
-    });
-    MarkAsUnfinished(folder);
-    MoveMediumData(folder, folder + newMediumData);
-    staysComplete.dismiss();
-    // Its data can have another password, and documents that do not belong to the new one.
-    for (const QString &part : ListMediumParts(m_order) + QStringList{newMediumData}) {
-        if (!DeleteFolder(folder + part))
-            throw EFCreateError(folder + part);
-    }
 }
 
 void TVakStandardCDCreator::LogOutcome(bool isComplete)
@@ -271,13 +246,14 @@ bool TVakStandardCDCreator::CopyViewer(const QString &program, QStringList exclu
     copy.Caption = TranslateWideText(u"!!Kopieren"_s);
     copy.ExcludedFolders = exclusions;
     const QString source = StripTrailingDelimiters(UniExtractFileDir(program));
+    const bool isFormerDeleted = IsMediumUnfinished(m_folder);
     copy.Accepts = [&](const QString &file) {
         if (IsOldPluginDll(file)) {
             outdated << file;
             return false;
         }
-        if (m_order.deletesFormer) // else it would need room until the new one is whole
-            DeleteFileQuiet(m_order.targetFolder + file.sliced(source.size()));
+        if (isFormerDeleted) // else it would need room until the new one is whole
+            DeleteFileQuiet(m_folder + file.sliced(source.size()));
         return true;
     };
     const bool allCopied = copy.Execute(source, m_order.targetFolder, m_report);
@@ -439,24 +415,13 @@ bool TVakStandardCDCreator::UseSourceData()
            (!UniDirectoryExists(sourceIndex) || TCVPathCopy::CopyTree(sourceIndex, index, m_report));
 }
 
-// Whoever still has the former medium open finds the new data whole or not at all.
 bool TVakStandardCDCreator::CopyData()
 {
     WriteDatabaseConfiguration();
-    const QString &folder = m_order.targetFolder;
-    if (!FillData(folder + newMediumData))
-        return false;
-    if (!DeleteFolder(folder + mediumData) || !UniRenameFile(folder + newMediumData, folder + mediumData))
-        throw EFCreateError(folder + mediumData);
-    return true;
-}
-
-bool TVakStandardCDCreator::FillData(const QString &dataPath)
-{
     MediaConfig target(GetConfigFile());
     target.SetFileForKey(u"DATABASE\\H2Database\\Verzeichnis"_s, {}, true); // in memory
     for (const auto &setting : {Settings::h2DataFolder, Settings::h2LocalFolder})
-        target.Write(setting, dataPath);
+        target.Write(setting, m_order.targetFolder + mediumData);
     TVakCopyToDb copy(target);
     if (target.Read(Settings::quotationSystem)) // nobody can add them to a medium
         DescribeOrderTables(target, copy.GetDatabase());

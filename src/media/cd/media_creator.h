@@ -27,7 +27,7 @@ public:
 
     // All steps in their order, with the outcome as last message; a former medium in the folder is replaced once the
     // new one is complete, but for what its users have entered. True when the medium is complete, though there may be
-    // warnings, as of documents that do not exist. An empty folder has a note until then.
+    // warnings, as of documents that do not exist.
     bool ExportCD();
     // After a run that failed: whether there was no room for the new medium beside the former one, which is still
     // there.
@@ -56,7 +56,7 @@ protected:
                                                                const CopySelection &selection);
     QString GetConfigFile() const { return m_order.targetFolder + "\\Vak.cvk"_L1; }
 
-    MediaOrder m_order; // its folder is another one while the former medium is still in use
+    MediaOrder m_order; // its folder is another one until the medium is whole
     const QString m_folder;
     TVakDbs &m_source;
     TVakConfig &m_config; // of the source
@@ -67,7 +67,6 @@ private:
     bool RunSteps();
     bool MakeParts();
     bool MakeBeside();
-    void BeginMedium();
     void LogOutcome(bool isComplete);
     bool CheckViewer(const QString &program);
     bool CheckIsOfAuthor(const QString &program);
@@ -77,7 +76,6 @@ private:
     void WriteContentTimes(TVakConfig &target);
     bool UseSourceData();
     bool CopyData();
-    bool FillData(const QString &dataPath);
     bool BuildSearchIndex(TVakCopyToDb &copy);
 
     const QString m_begin = ContentTime::Now(); // what is published meanwhile may not be in the medium

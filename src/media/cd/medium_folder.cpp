@@ -27,6 +27,16 @@ void SyncDisk(const QString &folder)
     syncfs(handle);
     close(handle);
 }
+
+void MarkAsUnfinished(const QString &folder)
+{
+    ReplaceAtomically(PathMap::ToNative(GetUnfinishedNote(folder)), GetUnfinishedText().toUtf8() + "\r\n");
+}
+
+bool UnmarkAsUnfinished(const QString &folder)
+{
+    return UniDeleteFile(GetUnfinishedNote(folder));
+}
 } // namespace
 
 QString GetUnfinishedText()
@@ -42,16 +52,6 @@ QString GetUnfinishedNote(const QString &folder)
 bool IsMediumUnfinished(const QString &folder)
 {
     return IsExistingFile(GetUnfinishedNote(folder));
-}
-
-void MarkAsUnfinished(const QString &folder)
-{
-    ReplaceAtomically(PathMap::ToNative(GetUnfinishedNote(folder)), GetUnfinishedText().toUtf8() + "\r\n");
-}
-
-bool UnmarkAsUnfinished(const QString &folder)
-{
-    return UniDeleteFile(GetUnfinishedNote(folder));
 }
 
 void CheckMediumIsComplete(const QString &folder)
@@ -78,14 +78,6 @@ bool IsMedium(const QString &folder)
     }
 }
 
-void MoveMediumData(const QString &mediumFolder, const QString &newFolder)
-{
-    DeleteDirectoryTree(newFolder, true);
-    UniForceDirectories(UniExtractFileDir(newFolder));
-    if (UniDirectoryExists(mediumFolder + dataFolder))
-        TVakDbsDataBaseH2::MoveFiles(mediumFolder + dataFolder, newFolder);
-}
-
 NewMedium::NewMedium(const QString &mediumFolder)
     : m_mediumFolder(mediumFolder), m_folder(mediumFolder + newFolder), m_formerFolder(mediumFolder + formerFolder),
       m_hasFormer(IsMedium(mediumFolder))
@@ -95,21 +87,49 @@ NewMedium::NewMedium(const QString &mediumFolder)
         throw EFolderCreateError(m_folder);
 }
 
+// Also what a killed run has left.
 void NewMedium::DeleteRest(const QString &mediumFolder)
 {
     for (const QString &folder : {newFolder, formerFolder})
         DeleteDirectoryTree(mediumFolder + folder, true);
 }
 
+// Once nobody has them open.
+bool NewMedium::MoveData(const QString &mediumFolder)
+{
+    if (!UniDirectoryExists(mediumFolder + dataFolder))
+        return false;
+    UniForceDirectories(mediumFolder + formerFolder);
+    TVakDbsDataBaseH2::MoveFiles(mediumFolder + dataFolder, mediumFolder + formerFolder + dataFolder);
+    return true;
+}
+
+void NewMedium::DeleteFormer(const QString &mediumFolder, const QStringList &parts)
+{
+    auto staysComplete = qScopeGuard([&, isComplete = !IsMediumUnfinished(mediumFolder)] {
+        if (isComplete)
+            UnmarkAsUnfinished(mediumFolder);
+    });
+    MarkAsUnfinished(mediumFolder);
+    MoveData(mediumFolder);
+    staysComplete.dismiss();
+    DeleteRest(mediumFolder);
+    for (const QString &part : parts) {
+        if (UniDirectoryExists(mediumFolder + part) && DeleteDirectoryTree(mediumFolder + part, true) != 0)
+            throw EFCreateError(mediumFolder + part);
+    }
+}
+
 void NewMedium::Exchange(const QStringList &parts)
 {
     SyncDisk(m_folder);
-    auto putBack = qScopeGuard([this] { MoveBack(); });
+    auto putBack = qScopeGuard([this, isComplete = !IsMediumUnfinished(m_mediumFolder)] {
+        if (MoveBack() && isComplete)
+            UnmarkAsUnfinished(m_mediumFolder);
+    });
     MarkAsUnfinished(m_mediumFolder);
-    if (UniDirectoryExists(m_mediumFolder + dataFolder)) {
-        MoveMediumData(m_mediumFolder, m_formerFolder + dataFolder);
+    if (MoveData(m_mediumFolder))
         m_moves.emplace_back(m_mediumFolder + dataFolder, m_formerFolder + dataFolder);
-    }
     for (const QString &part : parts) {
         if (PathExists(m_mediumFolder + part))
             Move(m_mediumFolder + part, m_formerFolder + part);
@@ -155,14 +175,12 @@ void NewMedium::Move(const QString &from, const QString &to)
     m_moves.emplace_back(from, to);
 }
 
-// Where that is not possible the note stays.
-void NewMedium::MoveBack()
+bool NewMedium::MoveBack()
 {
-    while (!m_moves.empty()) {
+    for (; !m_moves.empty(); m_moves.pop_back()) {
         const auto &[from, to] = m_moves.back();
         if (!UniRenameFile(to, from))
-            return;
-        m_moves.pop_back();
+            return false;
     }
-    UnmarkAsUnfinished(m_mediumFolder);
+    return true;
 }

@@ -5,13 +5,10 @@
 #include <functional>
 #include <vector>
 
-// The folder of a medium has a note while one is made in it, and when that broke off.
+// The folder of a medium has a note while the medium there is not whole.
 
 QString GetUnfinishedText();
 bool IsMediumUnfinished(const QString &folder);
-// Raises EFCreateError or EStreamError.
-void MarkAsUnfinished(const QString &folder);
-bool UnmarkAsUnfinished(const QString &folder);
 // The file by whose lock programs tell each other that they make a medium there.
 QString GetUnfinishedNote(const QString &folder);
 // Raises CVException when the catalogue in that folder is a medium that was not completed.
@@ -19,9 +16,6 @@ void CheckMediumIsComplete(const QString &folder);
 
 // Whether a medium lies there, complete or not, and not the catalogue of an author.
 bool IsMedium(const QString &folder);
-
-// Once no program has them open. Those that had are told when they ask for more.
-void MoveMediumData(const QString &mediumFolder, const QString &newFolder);
 
 // A new medium that is made beside what is in its folder. A former one stays as it is and in use until the new one is
 // whole; files that belong to none get another name where the new one needs theirs.
@@ -36,8 +30,8 @@ public:
     ~NewMedium() { DeleteRest(m_mediumFolder); }
     Q_DISABLE_COPY_MOVE(NewMedium)
 
-    // What a killed run has left.
-    static void DeleteRest(const QString &mediumFolder);
+    // Where there is no room for both. The parts are those of the medium alone.
+    static void DeleteFormer(const QString &mediumFolder, const QStringList &parts);
 
     const QString &GetFolder() const { return m_folder; }
     // Puts the new medium in the place of the former one, file by file, as others can lie beside them, but whole for
@@ -50,7 +44,9 @@ public:
 private:
     void Move(const QString &from, const QString &to);
     void MoveFilesOf(const QString &subfolder);
-    void MoveBack();
+    bool MoveBack();
+    static bool MoveData(const QString &mediumFolder);
+    static void DeleteRest(const QString &mediumFolder);
 
     const QString m_mediumFolder;
     const QString m_folder;
