@@ -39,13 +39,32 @@ bool ExchangeFolders(const QString &a, const QString &b)
                      QFile::encodeName(PathMap::ToNative(b)).constData(), RENAME_EXCHANGE) == 0;
 }
 
+// Settings can name any folder, and network disks put their own things into all of them: only the files of the index
+// go, and the rest moves into its new folder.
+void DeleteIndex(const QString &folder, const QString &newFolder)
+{
+    static const QRegularExpression ownName(
+        u"^(_[0-9a-z]+(_[0-9a-z]+)?\\.(cf[sx]|fdt|fdx|fnm|frq|prx|nrm|ti[is]|tv[dfx]|"
+        "del|[fs]\\d+)|segments(_[0-9a-z]+|\\.gen)|write\\.lock|password\\.check)$"_s,
+        QRegularExpression::CaseInsensitiveOption);
+    const auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+    for (const QFileInfo &entry : QDir(PathMap::ToNative(folder)).entryInfoList(all)) {
+        const QString file = folder + u'\\' + entry.fileName();
+        if (!entry.isDir() && ownName.match(entry.fileName()).hasMatch())
+            UniDeleteFile(file);
+        else if (UniDirectoryExists(newFolder))
+            UniRenameFile(file, FindFreeName(newFolder + u'\\' + entry.fileName(), PathExists));
+    }
+    QDir().rmdir(PathMap::ToNative(folder)); // if it is empty
+}
+
 // In one step, where the file system can do that.
 bool ReplaceIndex(const QString &folder, const QString &by, const QString &old)
 {
     if (!UniDirectoryExists(folder))
         return UniRenameFile(by, folder);
     if (ExchangeFolders(by, folder)) {
-        DeleteDirectoryTree(by, true);
+        DeleteIndex(by, folder);
         return true;
     }
     if (!UniRenameFile(folder, old))
@@ -54,7 +73,7 @@ bool ReplaceIndex(const QString &folder, const QString &by, const QString &old)
         UniRenameFile(old, folder);
         return false;
     }
-    DeleteDirectoryTree(old, true);
+    DeleteIndex(old, folder);
     return true;
 }
 
@@ -85,27 +104,6 @@ bool CopyDocuments(TCVLuceneBase &writer, TCVLucene &reader, const QSet<QString>
 }
 } // namespace
 
-void CheckHoldsOnlyIndex(const QString &folder)
-{
-    if (folder.isEmpty())
-        return;
-    // With what file managers and servers leave in any folder.
-    static const QRegularExpression ownName(
-        u"^(_\\w+\\.\\w+|segments.*|write\\.lock|password\\.check|thumbs\\.db|desktop\\.ini|"
-        "\\.directory|\\.DS_Store|\\._.*|\\.nfs\\w+|\\.fuse_hidden\\w+)$"_s,
-        QRegularExpression::CaseInsensitiveOption);
-    const auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
-    for (const QFileInfo &entry : QDir(PathMap::ToNative(folder)).entryInfoList(all)) {
-        const QString name = entry.fileName();
-        if (entry.isDir() || !(ownName.match(name).hasMatch() || FileLock::IsCompanion(name)))
-            throw CVException(
-                WideFormatText(
-                    TranslateText(u"!!In %s liegen andere Dateien als ein Volltextindex. Sie gingen verloren."_s),
-                    {PathMap::ToNative(folder)}) +
-                " ("_L1 + name + u')'); // it may be hidden
-    }
-}
-
 SharedIndex::SharedIndex(const QString &folder) : m_folder(folder)
 {
     MakeSharedFolder(PathMap::ToNative(folder));
@@ -126,22 +124,18 @@ bool ChangeIndex(const QString &folder, bool rebuild, RunReport &report,
     }
     const QString old = folder + u"_Old"_s;
     const QString newFolder = folder + u"_Merge"_s;
-    if (rebuild || !IndexExists(folder))
-        CheckHoldsOnlyIndex(folder);
-    CheckHoldsOnlyIndex(old);
-    CheckHoldsOnlyIndex(newFolder);
     if (!UniDirectoryExists(folder) && IndexExists(old))
         UniRenameFile(old, folder);
     else
-        DeleteDirectoryTree(old, true);
+        DeleteIndex(old, folder);
+    DeleteIndex(newFolder, folder);
     if (!rebuild) {
         const SharedIndex shared(folder);
         return write(folder);
     }
 
-    DeleteDirectoryTree(newFolder, true);
     Tell(report, u"!!Volltextindex neu aufbauen"_s);
-    const auto discard = qScopeGuard([&] { DeleteDirectoryTree(newFolder, true); });
+    const auto discard = qScopeGuard([&] { DeleteIndex(newFolder, folder); });
     {
         const SharedIndex shared(newFolder);
         if (!write(newFolder))

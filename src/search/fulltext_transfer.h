@@ -19,12 +19,9 @@ private:
     const QString m_folder;
 };
 
-// Settings can name any folder, and what lies in that of an index goes with it. Raises CVException when it holds
-// something else.
-void CheckHoldsOnlyIndex(const QString &folder);
-
 // Changes the index of a catalogue while no other program does, and mends what one left behind that was killed. With
 // rebuild a new index is written into another folder and takes the place of the former in one step, if that succeeded.
+// What else lies in the folder stays there.
 bool ChangeIndex(const QString &folder, bool rebuild, RunReport &report,
                  const std::function<bool(const QString &folder)> &write);
 

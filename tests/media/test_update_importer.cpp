@@ -239,11 +239,6 @@ TEST_F(UpdateImporterTest, TheyWriteOnlyIntoTheFolderOfTheCatalogue)
         QString file = u"Lucene/a"_s;
     } cases[] = {
         {"the index in place of photos", UpdateTypes::data, [&] { config.WriteString(index, other.Path(u"Fotos"_s)); }},
-        {"also of those beside the catalogue", UpdateTypes::data,
-         [&] {
-             installed.folder.Write(u"Fotos/1.jpg"_s, "photo");
-             config.WriteString(index, u"Fotos"_s);
-         }},
         {"a setting for the desktop", UpdateTypes::configuration, [] {}, u".config/autostart/a.desktop"_s},
         {"a file through a link", UpdateTypes::configuration, [] {}, u"Linked/a.desktop"_s},
     };
@@ -262,7 +257,6 @@ TEST_F(UpdateImporterTest, TheyWriteOnlyIntoTheFolderOfTheCatalogue)
         EXPECT_FALSE(PathExists(installed.folder.Path(u".config"_s)));
         config.WriteString(index, formerIndex);
     }
-    EXPECT_EQ(installed.folder.Read(u"Fotos/1.jpg"_s), "photo");
 
     // Documents come behind their data.
     updates.Clear();

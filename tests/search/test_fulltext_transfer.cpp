@@ -175,18 +175,23 @@ TEST_F(FulltextMerge, SwapsAnEncryptedIndexWithTheNewOne)
     EXPECT_EQ(Read(installed, password), (Texts{{u"a"_s, u"one"_s}, {u"b"_s, u"three"_s}}));
 }
 
-// Settings can name any folder.
-TEST_F(FulltextMerge, ReplacesNothingButAnIndex)
+// Settings can name any folder, and network disks put their own things into each.
+TEST_F(FulltextMerge, KeepsWhatIsNotOfTheIndex)
 {
-    Fill(update, {{u"a"_s, u"two"_s}});
-    for (const QString &file :
-         {u"Lucene/photo.jpg"_s, u"Lucene/.photo"_s, u"Lucene_Old/photo.jpg"_s, u"Lucene_Merge/album/photo.jpg"_s}) {
-        folder.Write(file, "photo");
-        EXPECT_THROW(Merge(), CVException);
-        EXPECT_EQ(folder.Read(file), "photo");
-        DeleteDirectoryTree(folder.Path(file.section(u'/', 0, 0)), true);
+    const QString password = u"geheim"_s;
+    Fill(update, {{u"a"_s, u"two"_s}}, password);
+    const QStringList files = {u"photo.jpg"_s, u"_notes.txt"_s, u".Trash-1000/photo.jpg"_s, u"@eaDir/_0.cfs"_s};
+    for (const QString &file : files)
+        folder.Write(u"Lucene/"_s + file, "own");
+    folder.Write(u"Lucene_Merge/@eaDir/photo.jpg"_s, "other");
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_TRUE(Merge(password)) << qPrintable(report.messages.join(u'\n'));
+        EXPECT_EQ(Read(installed, password), (Texts{{u"a"_s, u"two"_s}}));
+        for (const QString &file : files)
+            EXPECT_EQ(folder.Read(u"Lucene/"_s + file), "own") << qPrintable(file);
+        EXPECT_EQ(folder.Read(u"Lucene/@eaDir_2/photo.jpg"_s), "other");
+        EXPECT_FALSE(PathExists(installed + u"_Merge"_s));
     }
-    EXPECT_TRUE(Merge());
 }
 
 TEST_F(FulltextMerge, ThatFailsChangesNothing)

@@ -553,13 +553,8 @@ void TVakStandardUpdateImporter::CheckPlaces(const TVakUpdateItem &update)
         places.Check(m_config.Read(Settings::h2DataFolder));
         places.Check(m_config.GetLocalDataBaseFolder());
     }
-    if (KindOf(update) == ukData) {
-        const QString index = m_config.Read(Settings::fulltextFolder);
-        places.Check(index);
-        const bool isReplaced = !m_config.ReadEncryptedString(Settings::fulltextPasswordKey).isEmpty();
-        if (isReplaced || !IndexExists(index))
-            CheckHoldsOnlyIndex(index);
-    }
+    if (KindOf(update) == ukData)
+        places.Check(m_config.Read(Settings::fulltextFolder));
 }
 
 bool TVakStandardUpdateImporter::ImportContent(const TVakUpdateItem &update, const QString &folder)
