@@ -1,6 +1,7 @@
 #include "db/renames.h"
 
 #include "base/ciphers.h"
+#include "base/translation.h"
 #include "db/data_record.h"
 
 #include <QUrl>
@@ -33,6 +34,21 @@ QStringList ReadTrace(TVakDbsBase &database, const QString &table, const QString
         text += row.ValueOrEmpty(u"KV_VALUE"_s);
     }
     return QUrl::fromPercentEncoding(text.toLatin1()).split(u'\t');
+}
+
+// Each with the new number at its end.
+QStringList ListTraces(TVakDbsBase &database)
+{
+    TVakRecords rows;
+    if (database.TableExists(keyValues))
+        database.GetAllRecords(rows, keyValues);
+    QStringList traces;
+    for (const TVakRecord &row : rows) {
+        if (row.Value(keyField).startsWith(mark + u'0'))
+            traces << row.Value(keyField) + row.Value(u"T_STAMP"_s) + u'\t' +
+                          QUrl::fromPercentEncoding(row.Value(u"KV_VALUE"_s).toLatin1()).section(u'\t', 0, 0);
+    }
+    return traces;
 }
 } // namespace
 
@@ -82,4 +98,22 @@ void ForgetAllRenames(TVakDbsBase &database)
 {
     if (database.TableExists(keyValues))
         database.DeleteRecordsLike(keyValues, {keyField}, {mark + u'%'});
+}
+
+RenameWatch::RenameWatch(TVakDbsBase &database) : m_database(database), m_before(ListTraces(database)) {}
+
+QString RenameWatch::GetWarning() const
+{
+    const QSet<QString> before(m_before.begin(), m_before.end());
+    QStringList numbers;
+    for (const QString &trace : ListTraces(m_database)) {
+        if (!before.contains(trace))
+            numbers << trace.section(u'\t', 1);
+    }
+    numbers.removeDuplicates();
+    if (numbers.isEmpty())
+        return {};
+    return WideFormatText(TranslateWideText(u"!!Inzwischen wurde umbenannt: %s. Zeichnungen, Preise oder Seiten davon "
+                                            "können fehlen. Bitte wiederholen Sie den Vorgang."_s),
+                          {numbers.join(u", "_s)});
 }

@@ -19,3 +19,16 @@ QStringList FollowRename(TVakDbsBase &database, const TVakDatenSatz &row);
 // Of the table KEYVALUE: the traces belong to the catalogue in which people work, and not into copies of it.
 bool IsRenameTrace(const TVakRecord &row);
 void ForgetAllRenames(TVakDbsBase &database);
+
+// For runs that read a row now and its drawing or prices later, such as those that make a medium or a book.
+class RenameWatch
+{
+public:
+    explicit RenameWatch(TVakDbsBase &database);
+    // For whoever waits for the run; empty when nobody has renamed anything since.
+    QString GetWarning() const;
+
+private:
+    TVakDbsBase &m_database;
+    const QStringList m_before; // the traces
+};

@@ -4,6 +4,7 @@
 #include "catalog/module_hierarchy.h"
 #include "copy_target.h"
 #include "db/plugin_hooks.h"
+#include "db/renames.h"
 #include "read_table.h"
 #include "search/fulltext_index.h"
 #include "support/test_report.h"
@@ -158,6 +159,17 @@ TEST(CopyWorker, AFailureOrACancelLeavesNothingHalfDone)
     cancelled.onShow = [&] { cancelled.Cancel(); };
     EXPECT_FALSE(TVakCopyDBWorker({source.database, copy.target}, {}, cancelled).Execute());
     EXPECT_EQ(cancelled.messages.constLast(), u"0 Datensätze, 0 Zeichnung(en), 0 Dokument(e) wurden übernommen"_s);
+}
+
+TEST(CopyWorker, WhatIsRenamedMeanwhileIsNamed)
+{
+    SampleCatalogue source;
+    CopyTarget copy(source);
+    NoteRename(source.database, PartTable, {u"A"_s, {}}, {u"before"_s, {}});
+    TestReport report;
+    report.onShow = [&] { NoteRename(source.database, PartTable, {u"A"_s, {}}, {u"50 %"_s, {}}); };
+    EXPECT_TRUE(TVakCopyDBWorker({source.database, copy.target}, {}, report).Execute());
+    EXPECT_EQ(report.messages.filter(u"[W] Inzwischen wurde umbenannt: 50 %."_s).size(), 1);
 }
 
 // The values of fields in all rows of a table, each once.

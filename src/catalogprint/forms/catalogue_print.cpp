@@ -10,6 +10,7 @@
 #include "base/user_interaction.h"
 #include "db/module_heading.h"
 #include "db/plugin_filter.h"
+#include "db/renames.h"
 #include "drawings/drawing_import.h"
 #include "drawings/gear_factory.h"
 #include "print/forms/print_windows.h"
@@ -47,7 +48,11 @@ bool LayOutPages(TPrintConfigBase &layout, TPrintDataObjectBase &data, TCVVPEngi
     });
     engine.SetInchRulers(layout.MassSystem->Value == msInches);
     engine.NewDocument();
-    return layout.PrintObject();
+    const RenameWatch renames(data.GetDbs());
+    const bool isPrinted = layout.PrintObject();
+    if (const QString warning = renames.GetWarning(); !warning.isEmpty() && !report.Cancelled())
+        ShowInfoMessage(warning);
+    return isPrinted;
 }
 
 // The settings of the printer that the output names; empty when it has none of its own.

@@ -6,6 +6,7 @@
 #include "config/medium_identity.h"
 #include "db/plugin_hooks.h"
 #include "db/record_filter.h"
+#include "db/renames.h"
 #include "search/fulltext_run.h"
 #include "search/fulltext_transfer.h"
 #include "search/search_pages.h"
@@ -77,8 +78,11 @@ bool TVakCopyDBWorker::Execute()
             WriteUpdateConfiguration();
         ShowCatalogId();
         target.StartTransaction();
+        const RenameWatch renames(settings.source);
         if (settings.data)
             CopyData();
+        if (const QString warning = renames.GetWarning(); !warning.isEmpty())
+            report.Message(warning, mlWarning);
         AfterCopy();
         target.CommitTransaction();
     }
