@@ -137,7 +137,8 @@ bool TVakStandardCDCreator::MakeBeside()
     QStringList parts = ListMediumParts(m_order) << u"\\Vak.cvk"_s; // which can be protected from its users
     if (IsExistingFile(medium.GetFolder() + "\\splash.png"_L1))     // see PrepareTabletViewer
         parts << u"\\splash.jpg"_s;
-    medium.Exchange(parts);
+    if (!medium.Exchange(parts, m_report))
+        return false;
     DeleteFormerConfiguration(folder);
     for (const auto &[name, newName] : medium.GetRenamed())
         m_report.Message(WideFormatText(TranslateWideText(u"!!%s gehörte zu keinem Medium und heißt jetzt %s"_s),

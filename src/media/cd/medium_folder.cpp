@@ -8,7 +8,10 @@
 #include "config/user_folder.h"
 #include "dbbackends/h2_backend.h"
 
+#include <QDirIterator>
+
 #include <fcntl.h>
+#include <future>
 #include <unistd.h>
 
 namespace
@@ -18,14 +21,46 @@ const QString newFolder = u"\\.new-medium"_s;
 const QString formerFolder = u"\\.former-medium"_s;
 const QString dataFolder = u"\\Data"_s;
 
-// Else a disk that is taken away could hold the names of the new files without their content.
-void SyncDisk(const QString &folder)
+// Else a disk that is taken away could hold the names of the new files without their content. A slow one takes minutes
+// for that. False when the user cancels while the files are written, which only a run with files allows.
+bool SyncDisk(const QString &folder, RunReport &report, const QFileInfoList &files = {})
 {
-    const int handle = open(QFile::encodeName(PathMap::ToNative(folder)).constData(), O_RDONLY | O_CLOEXEC);
-    if (handle < 0)
-        return;
-    syncfs(handle);
-    close(handle);
+    const auto add = [](qint64 sum, const QFileInfo &file) { return sum + file.size(); };
+    report.Step(TranslateWideText(u"!!Der Datenträger wird beschrieben"_s),
+                std::accumulate(files.begin(), files.end(), qint64(0), add));
+    std::atomic<qint64> written = 0;
+    std::atomic_bool isCancelled = false;
+    const auto disk = std::async(std::launch::async, [&, path = QFile::encodeName(PathMap::ToNative(folder))] {
+        constexpr qint64 portion = 1 << 22;
+        for (const QFileInfo &info : files) {
+            QFile file(info.filePath());
+            if (!file.open(QIODevice::ReadOnly))
+                continue;
+            for (qint64 start = 0; start < info.size() && !isCancelled; start += portion) {
+                sync_file_range(file.handle(), start, portion, SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER);
+                written += std::min(portion, info.size() - start);
+            }
+        }
+        const int handle = isCancelled ? -1 : open(path.constData(), O_RDONLY | O_CLOEXEC);
+        if (handle < 0)
+            return;
+        syncfs(handle);
+        close(handle);
+    });
+    while (disk.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready) {
+        report.Position(written);
+        isCancelled = !files.isEmpty() && report.Cancelled();
+    }
+    return !isCancelled;
+}
+
+QFileInfoList ListFiles(const QString &folder)
+{
+    QFileInfoList files;
+    for (QDirIterator file(PathMap::ToNative(folder), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+         file.hasNext();)
+        files << file.nextFileInfo();
+    return files;
 }
 
 void MarkAsUnfinished(const QString &folder)
@@ -120,9 +155,10 @@ void NewMedium::DeleteFormer(const QString &mediumFolder, const QStringList &par
     }
 }
 
-void NewMedium::Exchange(const QStringList &parts)
+bool NewMedium::Exchange(const QStringList &parts, RunReport &report)
 {
-    SyncDisk(m_folder);
+    if (!SyncDisk(m_folder, report, ListFiles(m_folder)))
+        return false;
     auto putBack = qScopeGuard([this, isComplete = !IsMediumUnfinished(m_mediumFolder)] {
         if (MoveBack() && isComplete)
             UnmarkAsUnfinished(m_mediumFolder);
@@ -138,7 +174,8 @@ void NewMedium::Exchange(const QStringList &parts)
     if (!UnmarkAsUnfinished(m_mediumFolder))
         throw EFCreateError(GetUnfinishedNote(m_mediumFolder));
     putBack.dismiss();
-    SyncDisk(m_mediumFolder); // before the former files are deleted
+    SyncDisk(m_mediumFolder, report); // before the former files are deleted
+    return true;
 }
 
 void NewMedium::MoveFilesOf(const QString &subfolder)

@@ -5,6 +5,8 @@
 #include <functional>
 #include <vector>
 
+class RunReport;
+
 // The folder of a medium has a note while the medium there is not whole.
 
 QString GetUnfinishedText();
@@ -22,7 +24,8 @@ bool IsMedium(const QString &folder);
 //
 //     NewMedium medium(folder);
 //     ... // makes it in medium.GetFolder()
-//     medium.Exchange(...);
+//     if (medium.Exchange(...))
+//         ...
 class NewMedium
 {
 public:
@@ -36,8 +39,8 @@ public:
     const QString &GetFolder() const { return m_folder; }
     // Puts the new medium in the place of the former one, file by file, as others can lie beside them, but whole for
     // the parts named: of these nothing former is left. After an exception the former medium is back; after a kill the
-    // note stays.
-    void Exchange(const QStringList &parts);
+    // note stays. False when the user has cancelled while the disk still wrote the new one.
+    bool Exchange(const QStringList &parts, RunReport &report);
     // The files that got another name, with that.
     const std::vector<std::pair<QString, QString>> &GetRenamed() const { return m_renamed; }
 
