@@ -2,8 +2,6 @@
 
 #include "config/setting.h"
 
-#include <QDateTime>
-
 // What a medium is for: its name follows.
 enum class DvdKind { Documentation = 0, Training = 1, Standard = 2 };
 
@@ -18,8 +16,7 @@ inline const Setting<DvdKind> dvdKind{u"Plugin\\VakPlug_Orven\\ApplicationType"_
 inline const Setting<bool> updatesEnabled{u"VIEWER\\MitUpdate"_s, false};
 // The numbers of the updates that were installed.
 inline const Setting<QStringList> installedUpdates{u"PELMAR\\Update\\UpdateList"_s};
-// Of when each kind of content of a medium is, see ContentTime. Empty: it has none of that kind, or a former version
-// has made it.
+// Of when each kind of content of a medium is, see ContentTime. Empty: it has none of that kind.
 inline const Setting<QString> mediumDataTime{u"PELMAR\\Medium\\Data"_s};
 inline const Setting<QString> mediumPricesTime{u"PELMAR\\Medium\\Prices"_s};
 inline const Setting<QString> mediumSettingsTime{u"PELMAR\\Medium\\Settings"_s};
@@ -31,19 +28,3 @@ inline const Setting<bool> mediumHasPrices{u"PELMAR\\Update\\MitPreisen"_s, true
 // The customer's plants with their databases, for authors alone.
 inline const QString plantVariantsKey = u"Plugin\\BrannokStart\\CVKVariants"_s;
 } // namespace Settings
-
-// In texts that can be compared, the same in all time zones. A day alone, as former versions note it, is before all
-// times of that day; with "~" behind it is after them.
-namespace ContentTime
-{
-inline QString Of(const QDateTime &time)
-{
-    return time.toUTC().toString(u"yyyyMMdd'T'HHmmsszzz"_s);
-}
-inline QString Now()
-{
-    return Of(QDateTime::currentDateTimeUtc());
-}
-// Of a medium that shows the catalogue of its authors.
-inline const QString always = u"~"_s;
-} // namespace ContentTime

@@ -3,8 +3,8 @@
 #include "base/number_date_text.h"
 #include "base/path_map.h"
 #include "base/translation.h"
-#include "config/medium_identity.h"
 #include "config/program_settings.h"
+#include "db/content_time.h"
 #include "db/plugin_filter.h"
 
 #include <QFileInfo>
@@ -373,7 +373,7 @@ static QString ReadPriceDay(TVakDbs &database)
 
 void NotePriceTime(TVakDbs &database, const QStringList &files)
 {
-    const QString now = ContentTime::Now();
+    const QString now = ContentTime::Next(database);
     for (const QString &file : files)
         database.WriteKeyValue(PriceListKey(file), now);
     database.WriteKeyValue(priceTimeKey, ReadPriceDay(database) + u' ' + now);
@@ -382,7 +382,7 @@ void NotePriceTime(TVakDbs &database, const QStringList &files)
 QString ReadPriceTime(TVakDbs &database)
 {
     if (!HasCountries(database))
-        return ContentTime::Now();
+        return ContentTime::always;
     const QString day = ReadPriceDay(database);
     const QString noted = database.ReadKeyValue(priceTimeKey);
     return noted.section(u' ', 0, 0) == day ? noted.section(u' ', 1) : day + u'~';

@@ -116,7 +116,8 @@ void WritePriceImportStamp(TVakDbs &database);
 
 // When prices last came into a catalogue, see ContentTime: by price lists, or with whole tables.
 void NotePriceTime(TVakDbs &database, const QStringList &files = {});
-// Empty: never. Catalogues of before version 3.1 do not tell it; theirs count as new.
+// Empty: nobody knows, as when others have written them. Catalogues of before version 3.1 do not tell it; theirs count
+// as new.
 QString ReadPriceTime(TVakDbs &database);
 // When this list came into the catalogue; empty when it did not.
 QString ReadPriceListTime(TVakDbs &database, const QString &file);

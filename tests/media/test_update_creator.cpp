@@ -306,11 +306,33 @@ TEST_F(UpdateCreator, NewMediaHaveWhatWasPublishedBefore)
         return numbers;
     };
     const QStringList allButPrices = {u"00001"_s, u"00003"_s, u"00004"_s};
-    EXPECT_EQ(contained(), allButPrices) << "nobody has imported their prices here";
+    const QStringList all = {u"00001"_s, u"00002"_s, u"00003"_s, u"00004"_s};
+    EXPECT_EQ(contained(), all) << "nobody knows since when the catalogue has its prices";
     WritePriceImportStamp(source.database);
-    EXPECT_EQ(contained(), QStringList({u"00001"_s, u"00002"_s, u"00003"_s, u"00004"_s}));
+    EXPECT_EQ(contained(), all);
     order.medium.withoutPrices = true;
     EXPECT_EQ(contained(), allButPrices);
+    order.medium.withoutPrices = false;
+    source.database.DeleteAllRecords(u"PREISE"_s);
+    EXPECT_EQ(contained(), allButPrices);
+}
+
+TEST_F(UpdateCreator, ReachesMediaThatWereMadeWithAClockAhead)
+{
+    source.database.WriteKeyValue(u"ContentTime"_s, ContentTime::Of(QDateTime::currentDateTime().addDays(1)));
+    MakeMedium();
+    Medium medium(folder.Path(u"medium"_s));
+    for (const bool isSameDatabase : {true, false}) {
+        if (!isSameDatabase)
+            source.database.DeleteAllRecords(u"KEYVALUE"_s);
+        ChangeData(source.database);
+        const int index = Add();
+        ASSERT_TRUE(Build(index)) << Messages();
+        EXPECT_FALSE(ReadUpdateState(medium.config).Has(updates.Items(index)));
+        MakeMedium(u"next"_s);
+        Medium next(folder.Path(u"next"_s));
+        EXPECT_TRUE(ReadUpdateState(next.config).Has(updates.Items(index)));
+    }
 }
 
 TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)

@@ -14,6 +14,7 @@
 #include "config/program_settings.h"
 #include "config/user_folder.h"
 #include "config/viewer_programs.h"
+#include "db/content_time.h"
 #include "db/edit_bracket.h"
 #include "dbbackends/database_settings.h"
 #include "import/price_import.h"
@@ -105,6 +106,7 @@ bool TVakStandardCDCreator::RunSteps()
         return false;
     }
     const auto tidyUp = qScopeGuard([&] { FileLock::DeleteCompanion(note); });
+    m_begin = ContentTime::Next(m_source);
     m_hasFormerMedium = IsMedium(folder);
     if (m_order.deletesFormer || IsMediumUnfinished(folder))
         NewMedium::DeleteFormer(folder, ListMediumParts(m_order));
@@ -390,7 +392,11 @@ bool TVakStandardCDCreator::CreateDatabase()
 void TVakStandardCDCreator::WriteContentTimes(TVakConfig &target)
 {
     const TMakeCDExportTypesDef &type = m_order.GetType();
-    const QString prices = HasPrices(m_order, m_config) ? std::min(ReadPriceTime(m_source), m_begin) : QString();
+    QString prices;
+    if (HasPrices(m_order, m_config) && m_source.GetTableRecordCount(u"PREISE"_s) > 0) {
+        const QString imported = ReadPriceTime(m_source);
+        prices = imported.isEmpty() ? m_begin : std::min(imported, m_begin);
+    }
     target.Write(Settings::mediumDataTime, type.copiesData ? m_begin : ContentTime::always);
     target.Write(Settings::mediumPricesTime, type.copiesData ? prices : ContentTime::always);
     target.Write(Settings::mediumSettingsTime, m_begin);

@@ -78,7 +78,7 @@ private:
     bool CopyData();
     bool BuildSearchIndex(TVakCopyToDb &copy);
 
-    const QString m_begin = ContentTime::Now(); // what is published meanwhile may not be in the medium
+    QString m_begin; // see ContentTime: what is published meanwhile may not be in the medium
     bool m_hasFormerMedium = false;
     bool m_hadNoRoom = false; // beside it
 };

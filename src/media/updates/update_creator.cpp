@@ -191,14 +191,16 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
             mlError);
         return false;
     }
-    if (const QString identifier = ReadMediumIdentifier(m_order.reference); !identifier.isEmpty())
+    TVakConfigExe reference;
+    reference.SetMainConfigFile(m_order.reference, true);
+    if (const QString identifier = reference.Read(Settings::catalogueIdentifier); !identifier.isEmpty())
         update.Katalogkennung = identifier;
     // Who has one of that number already would never get this one.
-    if (const QStringList known = ReadInstalledUpdates(m_order.reference);
+    if (const QStringList known = reference.Read(Settings::installedUpdates);
         !update.Verfuegbar && known.contains(update.UpdNr))
         updates.Renumber(index, known);
-    update.ContentTime = ContentTime::Now();
-    WarnOfMissingUpdates(updates, update);
+    update.ContentTime = ContentTime::Next(m_source, reference.Read(Settings::mediumSettingsTime));
+    WarnOfMissingUpdates(updates, update, reference);
     // The receivers have the keys of their medium; the author's can have changed since, as with a new computer.
     const CatalogueFileKey key(GetReferenceFolder(), CatalogueFileKey::ForWriting);
     const BuildFolder folder;
@@ -234,7 +236,8 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
 }
 
 // An update has what differs from the reference, so that must be what its receivers have.
-void TVakStandardUpdateCreator::WarnOfMissingUpdates(const TVakUpdates &updates, const TVakUpdateItem &update)
+void TVakStandardUpdateCreator::WarnOfMissingUpdates(const TVakUpdates &updates, const TVakUpdateItem &update,
+                                                     TVakConfig &reference)
 {
     const auto warn = [&](const QString &text, const UpdateState &state, bool withPrices) {
         const QStringList missing = FindMissingUpdates(updates, state, update, withPrices);
@@ -242,8 +245,6 @@ void TVakStandardUpdateCreator::WarnOfMissingUpdates(const TVakUpdates &updates,
             m_report.Message(WideFormatText(TranslateWideText(text), {missing.join(u", "_s)}), mlWarning);
     };
     const bool withPrices = HasPrices(m_order.medium, m_config);
-    TVakConfigExe reference;
-    reference.SetMainConfigFile(m_order.reference, true);
     UpdateState state = ReadUpdateState(reference);
     warn(u"!!Der Referenz-CD fehlen Updates: %s. Was Sie danach gelöscht haben, behalten die Empfänger. "
          "Bringen Sie die Referenz-CD zuerst mit \"Import Update in Referenz-CD\" auf deren Stand."_s,

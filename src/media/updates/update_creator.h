@@ -35,7 +35,7 @@ protected:
 
 private:
     bool Publish(TVakUpdates &updates, int index);
-    void WarnOfMissingUpdates(const TVakUpdates &updates, const TVakUpdateItem &update);
+    void WarnOfMissingUpdates(const TVakUpdates &updates, const TVakUpdateItem &update, TVakConfig &reference);
     QStringList BuildDocumentPackages(const QMap<QString, QString> &folders, const QString &updateArchive);
     void PackUpdate(const QString &folder, const QStringList &files, const QString &archive);
     bool ExportChanges(const QString &folder, TVakUpdateItem &update);

@@ -143,11 +143,10 @@ QString CopyPriceFile(const TVakUpdates &updates, TVakDbs &database)
 QString GetPriceTime(const TVakUpdates &updates, const QString &file, TVakDbs &database)
 {
     const QString imported = ReadPriceListTime(database, updates.GetFolder() + u'\\' + file);
-    for (int i = 0; i < updates.Count() - 1; ++i) {
-        if (updates.Items(i).Typ == UpdateTypes::prices && updates.Items(i).GetContentTime() >= imported)
-            return ContentTime::Now();
-    }
-    return imported.isEmpty() ? ContentTime::Now() : imported;
+    bool isNew = imported.isEmpty();
+    for (int i = 0; i < updates.Count() - 1; ++i)
+        isNew |= updates.Items(i).Typ == UpdateTypes::prices && updates.Items(i).GetContentTime() >= imported;
+    return isNew ? ContentTime::Next(database) : imported;
 }
 } // namespace
 
@@ -181,7 +180,8 @@ TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database)
     update.Typ = kind->type;
     update.Katalogkennung = identifier;
     update.Zipdatei = file;
-    update.ContentTime = kind->type == UpdateTypes::prices ? GetPriceTime(updates, file, database) : ContentTime::Now();
+    update.ContentTime =
+        kind->type == UpdateTypes::prices ? GetPriceTime(updates, file, database) : ContentTime::Next(database);
     if (!file.isEmpty())
         update.Beschreibung = TranslateText(kind->caption);
     return &update;

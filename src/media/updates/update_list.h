@@ -3,6 +3,7 @@
 #include "base/exceptions.h"
 #include "base/number_date_text.h"
 #include "config/medium_identity.h"
+#include "db/content_time.h"
 
 class TVakConfig;
 
