@@ -46,7 +46,8 @@ public:
     virtual void SetDatabaseAlias(const QString &alias) {}
     // Whether the catalogue receives what is written there only later, beside what others have entered meanwhile.
     virtual bool IsWaiting(const QString &table) { return false; }
-    virtual bool IsTheSameDatabase(TVakDbsDataBase &other) = 0;
+    // Where the settings say that the database is: two of a type in the same place are the same.
+    virtual QStringList GetPlace() = 0;
     // Removes the files of a database that lives in files, before it is created anew.
     virtual void DeleteDatabase() {}
     // Until it is disconnected nobody relies on the database: it may be lost when the program dies.

@@ -155,17 +155,13 @@ bool TVakDbsDataBaseH2::IsWaiting(const QString &table)
     return m_userTables && m_userTables->IsWaiting(table);
 }
 
-bool TVakDbsDataBaseH2::IsTheSameDatabase(TVakDbsDataBase &other)
+QStringList TVakDbsDataBaseH2::GetPlace()
 {
-    if (!dynamic_cast<TVakDbsDataBaseH2 *>(&other))
-        return false;
-    const auto placeOf = [](TVakConfig &config) {
-        const bool onServer = config.Read(Settings::h2OnServer);
-        const QString server = onServer ? config.Read(Settings::h2Server) : GetLocalComputerName();
-        const QString &key = onServer ? Settings::h2ServerDatabase.key : Settings::h2DataFolder.key;
-        return UpperCaseText(server + u':' + config.ReadFileName(key, Settings::h2DataFolder.defaultValue));
-    };
-    return placeOf(GetConfig()) == placeOf(other.GetConfig());
+    TVakConfig &config = GetConfig();
+    const bool onServer = config.Read(Settings::h2OnServer);
+    const QString &key = onServer ? Settings::h2ServerDatabase.key : Settings::h2DataFolder.key;
+    return {UpperCaseText(onServer ? config.Read(Settings::h2Server) : GetLocalComputerName()),
+            UpperCaseText(config.ReadFileName(key, Settings::h2DataFolder.defaultValue))};
 }
 
 // Connection

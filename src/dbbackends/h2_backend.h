@@ -35,7 +35,7 @@ public:
     bool GetLoginPassword(QString &password) override;
     QStringList GetDatabaseInfo() override;
     bool IsWaiting(const QString &table) override;
-    bool IsTheSameDatabase(TVakDbsDataBase &other) override;
+    QStringList GetPlace() override;
     void DeleteDatabase() override;
     void BeginMaking() override;
 

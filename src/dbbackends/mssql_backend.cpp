@@ -94,14 +94,9 @@ void TVakDbsDatabaseADOMSSQL::GetReplicationState(bool &published, bool &subscri
     subscribed = !Session().Select(u"exec sp_helppullsubscription"_s)->IsEof();
 }
 
-bool TVakDbsDatabaseADOMSSQL::IsTheSameDatabase(TVakDbsDataBase &other)
+QStringList TVakDbsDatabaseADOMSSQL::GetPlace()
 {
-    if (!dynamic_cast<TVakDbsDatabaseADOMSSQL *>(&other))
-        return false;
-    const auto placeOf = [](TVakConfig &config) {
-        return std::pair(UpperCaseText(config.Read(Settings::msSqlServer)), config.Read(Settings::msSqlDatabase));
-    };
-    return placeOf(GetConfig()) == placeOf(other.GetConfig());
+    return {UpperCaseText(GetConfig().Read(Settings::msSqlServer)), GetConfig().Read(Settings::msSqlDatabase)};
 }
 
 // Connection

@@ -17,7 +17,7 @@ public:
     QString GetLikeEscapeClause(const QString &) const override { return {}; } // brackets escape
     QStringList GetDatabaseInfo() override;
     void GetReplicationState(bool &published, bool &subscribed) override;
-    bool IsTheSameDatabase(TVakDbsDataBase &other) override;
+    QStringList GetPlace() override;
     bool TableExists(const QString &table) override;
     bool GetTableIndexes(const QString &table, QStringList &indexes) override;
     void CreateTable(const TVakDataBaseTable &table, QStringList *messages) override;

@@ -54,15 +54,10 @@ QStringList TVakDbsDataBaseMySQLDAC::GetDatabaseInfo()
             u"all tables are Unicode= "_s + TranslateWideText(m_isUnicode ? u"!!Ja"_s : u"!!Nein"_s)};
 }
 
-bool TVakDbsDataBaseMySQLDAC::IsTheSameDatabase(TVakDbsDataBase &other)
+QStringList TVakDbsDataBaseMySQLDAC::GetPlace()
 {
-    if (!dynamic_cast<TVakDbsDataBaseMySQLDAC *>(&other))
-        return false;
-    const auto placeOf = [](TVakConfig &config) {
-        return std::tuple(config.Read(Settings::mySqlHost), config.Read(Settings::mySqlPort),
-                          config.Read(Settings::mySqlDatabase));
-    };
-    return placeOf(GetConfig()) == placeOf(other.GetConfig());
+    return {GetConfig().Read(Settings::mySqlHost), QString::number(GetConfig().Read(Settings::mySqlPort)),
+            GetConfig().Read(Settings::mySqlDatabase)};
 }
 
 // Connection

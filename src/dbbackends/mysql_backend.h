@@ -20,7 +20,7 @@ public:
     bool IsUnicodeTable(const QString &) override { return m_isUnicode; }
     QString GetLikeEscapeClause(const QString &) const override { return {}; } // the backslash always escapes
     QStringList GetDatabaseInfo() override;
-    bool IsTheSameDatabase(TVakDbsDataBase &other) override;
+    QStringList GetPlace() override;
     void Disconnect() override;
     bool TableExists(const QString &table) override;
     bool GetTableIndexes(const QString &table, QStringList &indexes) override;

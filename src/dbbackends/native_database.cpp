@@ -199,7 +199,8 @@ void TVakDbsNat::Configure()
 bool TVakDbsNat::IsTheSameDatabase(IVakDbsNat &other)
 {
     TVakDbsDataBase *otherBackEnd = other.GetVakDbsDataBase();
-    return otherBackEnd && BackEnd().IsTheSameDatabase(*otherBackEnd);
+    return otherBackEnd && typeid(*otherBackEnd) == typeid(BackEnd()) &&
+           otherBackEnd->GetPlace() == BackEnd().GetPlace();
 }
 
 // Drivers and abilities

@@ -48,14 +48,9 @@ QStringList TVakDbsDatabaseSQLOracleNative::GetDatabaseInfo()
     return info;
 }
 
-bool TVakDbsDatabaseSQLOracleNative::IsTheSameDatabase(TVakDbsDataBase &other)
+QStringList TVakDbsDatabaseSQLOracleNative::GetPlace()
 {
-    if (!dynamic_cast<TVakDbsDatabaseSQLOracleNative *>(&other))
-        return false;
-    const auto placeOf = [](TVakConfig &config) {
-        return std::pair(config.Read(Settings::oracleAlias), config.Read(Settings::oracleOwner));
-    };
-    return placeOf(GetConfig()) == placeOf(other.GetConfig());
+    return {GetConfig().Read(Settings::oracleAlias), GetConfig().Read(Settings::oracleOwner)};
 }
 
 // Connection

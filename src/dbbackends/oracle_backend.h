@@ -19,7 +19,7 @@ public:
     QString GetSqlTableName(const QString &name) const override { return LowerCaseText(name); }
     QString GetSqlAliasName(const QString &name) const override { return LowerCaseText(name); }
     QStringList GetDatabaseInfo() override;
-    bool IsTheSameDatabase(TVakDbsDataBase &other) override;
+    QStringList GetPlace() override;
     bool TableExists(const QString &table) override;
     bool GetTableIndexes(const QString &table, QStringList &indexes) override;
     void UpdateRecord(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
